@@ -1,0 +1,123 @@
+// Exact decimal numbers: a 64-bit mantissa and a count of decimal places.
+//
+// The digits and the scale of every result are part of the language: programs see where an operator
+// rounds, truncates or gives up a decimal place.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace vlt {
+
+// mantissa / 10^scale. One value has several forms (1.5 and 1.50).
+struct Number {
+  int64_t mantissa = 0;
+  int8_t scale = 0;
+
+  constexpr Number() = default;
+  constexpr Number(int64_t m, int s = 0) : mantissa(m), scale(static_cast<int8_t>(s)) {}
+  bool IsZero() const { return mantissa == 0; }
+};
+
+enum RoundingPoint : uint16_t {
+  kRoundStore = 1,
+  kRoundAfterAdd = 2,
+  kRoundAfterMultiply = 4,
+  kRoundAfterFunction = 8,
+  kRoundOperators = 64,
+  kRoundParentheses = 256,
+  kRoundComparisons = 512,
+};
+
+enum class ScaleMode { kTruncate, kRound, kExact };
+
+// What a program has set for its arithmetic, and the marks that the store of a result looks at.
+struct Arithmetic {
+  uint8_t precision = 2;          // decimal places of quotients and of every rounding point
+  bool floating = false;          // 18-digit form, set by FLOATING
+  bool unrounded = false;         // ROUND OFF
+  bool noRounding = false;        // parameter NR
+  uint16_t rounding = kRoundStore;  // parameter RN, RoundingPoint bits
+  bool zeroDivisorGivesZero = false;  // D0
+  bool divideInDoubles = false;       // FP
+  bool remainderTakesDivisorSign = false;  // MP
+  char currency = '$', point = '.', thousands = ',';  // CU, DP, TH
+  bool localText = false;         // !D: text conversion uses point and thousands
+  bool blanksInNumbers = false;   // NI
+  uint8_t marks = 0;              // kRoundAfterAdd, kRoundAfterMultiply, kRoundAfterFunction
+
+  bool EighteenDigits() const { return floating || unrounded || noRounding; }
+};
+
+void ScaleNumber(Number& x, int target, ScaleMode mode);
+void RoundToPrecision(const Arithmetic& a, Number& x);  // only when the scale exceeds the precision
+void RoundForStore(const Arithmetic& a, Number& x);     // as a store into a decimal variable does
+
+Number AddSlow(Arithmetic& a, Number x, Number y);
+Number SubtractSlow(Arithmetic& a, Number x, Number y);
+Number MultiplySlow(Arithmetic& a, Number x, Number y);
+int CompareSlow(const Arithmetic& a, Number x, Number y);
+
+inline bool FitsThirtyBits(int64_t m) { return m >= -(1LL << 30) && m < (1LL << 30); }
+
+inline Number Add(Arithmetic& a, Number x, Number y) {
+  if (x.scale == y.scale && FitsThirtyBits(x.mantissa) && FitsThirtyBits(y.mantissa)) {
+    a.marks |= kRoundAfterAdd;
+    return {x.mantissa + y.mantissa, x.scale};
+  }
+  return AddSlow(a, x, y);
+}
+
+inline Number Subtract(Arithmetic& a, Number x, Number y) {
+  if (x.scale == y.scale && FitsThirtyBits(x.mantissa) && FitsThirtyBits(y.mantissa)) {
+    a.marks |= kRoundAfterAdd;
+    return {x.mantissa - y.mantissa, x.scale};
+  }
+  return SubtractSlow(a, x, y);
+}
+
+inline Number Multiply(Arithmetic& a, Number x, Number y) {
+  if (FitsThirtyBits(x.mantissa) && FitsThirtyBits(y.mantissa)) {
+    int scale = x.scale + y.scale;
+    if (scale >= -128 && scale <= 127) {
+      a.marks |= kRoundAfterMultiply;
+      return {x.mantissa * y.mantissa, scale};
+    }
+  }
+  return MultiplySlow(a, x, y);
+}
+
+Number Divide(Arithmetic& a, Number x, Number y);
+Number Power(Arithmetic& a, Number x, Number y);
+Number Remainder(Arithmetic& a, Number x, Number y);
+
+// 1, 0 or -1 for x greater, equal or less than y.
+inline int Compare(const Arithmetic& a, Number x, Number y) {
+  if (x.scale == y.scale && !(a.rounding & kRoundComparisons))
+    return x.mantissa > y.mantissa ? 1 : x.mantissa < y.mantissa ? -1 : 0;
+  return CompareSlow(a, x, y);
+}
+
+Number Negate(Number x);
+double ToDouble(Number x);
+Number FromDouble(const Arithmetic& a, double value);  // Error::Arithmetic beyond 1e127
+int64_t ToInt64(Number x);  // Error::Range when a fraction or high digits would be lost
+int32_t ToInt32(Number x);  // rounds half up; Error::Range beyond 32 bits
+
+// Reads a number as a person or a file may write it. False when the text is none; x is then unchanged.
+bool ParseNumber(const Arithmetic& a, std::string_view text, Number& x);
+
+struct Digits {
+  char text[20];      // the digits of the magnitude, without leading zeros
+  int length = 0;
+  int point = 0;      // how many of them stand before the decimal point; 0 or less for values below 1
+  bool negative = false;
+  std::string_view View() const { return {text, static_cast<size_t>(length)}; }
+};
+Digits ToDigits(Number x);
+
+Number FromBinary(Arithmetic& a, std::string_view bytes);        // big-endian two's complement
+std::string ToBinary(Arithmetic& a, Number x, int length);
+
+}  // namespace vlt

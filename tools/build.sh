@@ -1,0 +1,28 @@
+#!/usr/bin/env bash
+# Installs the Debian packages that are missing, configures once, and builds the given target into build/.
+# On a machine that is ready and a tree without changes this takes a few milliseconds.
+set -euo pipefail
+root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+target=${1:-all}
+packages=(g++ cmake ninja-build ccache zlib1g-dev libssl-dev libgtest-dev python3 tmux)
+
+if [ ! -f "$root/build/build.ninja" ]; then
+  missing=()
+  for package in "${packages[@]}"; do
+    dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+  done
+  if [ ${#missing[@]} -gt 0 ]; then
+    echo "Installing: ${missing[*]}" >&2
+    as_root=$([ "$(id -u)" = 0 ] || echo sudo)
+    $as_root apt-get update -qq >&2
+    DEBIAN_FRONTEND=noninteractive $as_root apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2
+  fi
+  cmake -S "$root" -B "$root/build" -G Ninja >&2
+fi
+
+log=$(mktemp)
+trap 'rm -f "$log"' EXIT
+if ! ninja -C "$root/build" "$target" >"$log" 2>&1; then
+  cat "$log" >&2
+  exit 1
+fi
