@@ -1,12 +1,12 @@
-// The numbers of all interpreter errors, with their names, and the exception by which code without an
-// interpreter at hand reports one.
+// The numbers of all interpreter errors, with their names, and the exception by which code without
+// an interpreter at hand reports one.
 #pragma once
 
 namespace vlt {
 
 enum class Error : int {
-  Busy = 0,                  // record or file is busy: the statement is tried again
-  Refused = 1,               // operation refused, or record too long
+  Busy = 0,     // record or file is busy: the statement is tried again
+  Refused = 1,  // operation refused, or record too long
   EndOfFile = 2,
   FileIo = 3,
   NotReady = 4,
@@ -14,10 +14,10 @@ enum class Error : int {
   ShareChange = 6,
   WriteFailed = 8,
   FileName = 10,
-  NoRecord = 11,             // record not found, or duplicate key
-  NoFile = 12,               // file not found, or it exists already
-  NotAllowed = 13,           // operation not allowed on this file
-  Channel = 14,              // channel not open, or open already
+  NoRecord = 11,    // record not found, or duplicate key
+  NoFile = 12,      // file not found, or it exists already
+  NotAllowed = 13,  // operation not allowed on this file
+  Channel = 14,     // channel not open, or open already
   SystemCall = 15,
   CannotExtend = 16,
   FileType = 17,
@@ -29,10 +29,10 @@ enum class Error : int {
   Name = 23,
   Duplicate = 24,
   Function = 25,
-  ValueKind = 26,            // a number where a string must stand, or the other way round
-  Structure = 27,            // the open structure is of another kind
+  ValueKind = 26,  // a number where a string must stand, or the other way round
+  Structure = 27,  // the open structure is of another kind
   NoStructure = 28,
-  Position = 29,             // mnemonic or position invalid
+  Position = 29,  // mnemonic or position invalid
   Nesting = 30,
   MemoryLimit = 31,
   Option = 32,
@@ -41,21 +41,21 @@ enum class Error : int {
   Date = 35,
   Arguments = 36,
   NoCall = 37,
-  Arithmetic = 40,           // division by zero or overflow
-  Range = 41,                // number out of range
+  Arithmetic = 40,  // division by zero or overflow
+  Range = 41,       // number out of range
   Subscript = 42,
-  Mask = 43,                 // mask or pattern mismatch
+  Mask = 43,  // mask or pattern mismatch
   StepZero = 44,
   Usage = 45,
-  Length = 46,               // length of a string invalid
+  Length = 46,  // length of a string invalid
   Substring = 47,
   ValueList = 48,
-  Code = 49,                 // damaged program code
+  Code = 49,  // damaged program code
   Capture = 51,
   Protected = 52,
   Password = 53,
   ErrorProgram = 54,
-  NoLine = 55,               // line or label not found
+  NoLine = 55,  // line or label not found
   Listed = 56,
   Window = 57,
   LineInUse = 58,
@@ -63,7 +63,7 @@ enum class Error : int {
   Component = 60,
   Access = 61,
   NoLexicon = 64,
-  NoObject = 65,             // unknown control or object
+  NoObject = 65,  // unknown control or object
   RemoteLink = 68,
   NoJournal = 69,
   EditCommand = 70,
@@ -72,7 +72,7 @@ enum class Error : int {
   Renumber = 74,
   HexDigits = 75,
   NoLineNumber = 77,
-  Key = 80,                  // key or key definition invalid
+  Key = 80,  // key or key definition invalid
   FieldList = 81,
   MustLock = 82,
   RangeReversed = 83,
@@ -80,7 +80,7 @@ enum class Error : int {
   LineReference = 85,
   TerminalLost = 86,
   Menu = 87,
-  NoMember = 88,             // unknown property or method
+  NoMember = 88,  // unknown property or method
   Suspended = 89,
   NoClass = 90,
   ClassInUse = 91,
@@ -90,7 +90,7 @@ enum class Error : int {
   Object = 95,
   ClientTooOld = 97,
   NeedsWindow = 98,
-  NotAvailable = 99,         // also: not built yet
+  NotAvailable = 99,  // also: not built yet
   NoTerminalDriver = 100,
   // 105 to 118 report damage in a data file; each engine names its own.
   Damaged = 105,
@@ -103,12 +103,14 @@ enum class Error : int {
   IsDirectory = 277,
 };
 
-// Thrown by the stateless code of base/ and platform/. The evaluator and the statement loop turn it into
-// a raised error of their interpreter; nothing else needs to catch it.
+// Thrown by the stateless code of base/ and platform/. The evaluator and the statement loop turn it
+// into a raised error of their interpreter; nothing else needs to catch it.
 struct ValueError {
   Error error;
 };
 
-[[noreturn]] inline void Fail(Error error) { throw ValueError{error}; }
+[[noreturn]] inline void Fail(Error error) {
+  throw ValueError{error};
+}
 
 }  // namespace vlt

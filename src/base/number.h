@@ -34,18 +34,18 @@ enum class ScaleMode { kTruncate, kRound, kExact };
 
 // What a program has set for its arithmetic, and the marks that the store of a result looks at.
 struct Arithmetic {
-  uint8_t precision = 2;          // decimal places of quotients and of every rounding point
-  bool floating = false;          // 18-digit form, set by FLOATING
-  bool unrounded = false;         // ROUND OFF
-  bool noRounding = false;        // parameter NR
-  uint16_t rounding = kRoundStore;  // parameter RN, RoundingPoint bits
+  uint8_t precision = 2;              // decimal places of quotients and of every rounding point
+  bool floating = false;              // 18-digit form, set by FLOATING
+  bool unrounded = false;             // ROUND OFF
+  bool noRounding = false;            // parameter NR
+  uint16_t rounding = kRoundStore;    // parameter RN, RoundingPoint bits
   bool zeroDivisorGivesZero = false;  // D0
   bool divideInDoubles = false;       // FP
-  bool remainderTakesDivisorSign = false;  // MP
+  bool remainderTakesDivisorSign = false;             // MP
   char currency = '$', point = '.', thousands = ',';  // CU, DP, TH
-  bool localText = false;         // !D: text conversion uses point and thousands
-  bool blanksInNumbers = false;   // NI
-  uint8_t marks = 0;              // kRoundAfterAdd, kRoundAfterMultiply, kRoundAfterFunction
+  bool localText = false;        // !D: text conversion uses point and thousands
+  bool blanksInNumbers = false;  // NI
+  uint8_t marks = 0;             // kRoundAfterAdd, kRoundAfterMultiply, kRoundAfterFunction
 
   bool EighteenDigits() const { return floating || unrounded || noRounding; }
 };
@@ -59,7 +59,9 @@ Number SubtractSlow(Arithmetic& a, Number x, Number y);
 Number MultiplySlow(Arithmetic& a, Number x, Number y);
 int CompareSlow(const Arithmetic& a, Number x, Number y);
 
-inline bool FitsThirtyBits(int64_t m) { return m >= -(1LL << 30) && m < (1LL << 30); }
+inline bool FitsThirtyBits(int64_t m) {
+  return m >= -(1LL << 30) && m < (1LL << 30);
+}
 
 inline Number Add(Arithmetic& a, Number x, Number y) {
   if (x.scale == y.scale && FitsThirtyBits(x.mantissa) && FitsThirtyBits(y.mantissa)) {
@@ -105,19 +107,20 @@ Number FromDouble(const Arithmetic& a, double value);  // Error::Arithmetic beyo
 int64_t ToInt64(Number x);  // Error::Range when a fraction or high digits would be lost
 int32_t ToInt32(Number x);  // rounds half up; Error::Range beyond 32 bits
 
-// Reads a number as a person or a file may write it. False when the text is none; x is then unchanged.
+// Reads a number as a person or a file may write it. False when the text is none; x is then
+// unchanged.
 bool ParseNumber(const Arithmetic& a, std::string_view text, Number& x);
 
 struct Digits {
-  char text[20];      // the digits of the magnitude, without leading zeros
+  char text[20];  // the digits of the magnitude, without leading zeros
   int length = 0;
-  int point = 0;      // how many of them stand before the decimal point; 0 or less for values below 1
+  int point = 0;  // how many of them stand before the decimal point; 0 or less for values below 1
   bool negative = false;
   std::string_view View() const { return {text, static_cast<size_t>(length)}; }
 };
 Digits ToDigits(Number x);
 
-Number FromBinary(Arithmetic& a, std::string_view bytes);        // big-endian two's complement
+Number FromBinary(Arithmetic& a, std::string_view bytes);  // big-endian two's complement
 std::string ToBinary(Arithmetic& a, Number x, int length);
 
 }  // namespace vlt
