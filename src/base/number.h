@@ -50,9 +50,50 @@ struct Arithmetic {
   bool EighteenDigits() const { return floating || unrounded || noRounding; }
 };
 
+constexpr int kMostPlaces = 18;  // the highest power of ten that a mantissa can be raised by
+constexpr uint64_t kPowerOfTen[] = {
+    1,
+    10,
+    100,
+    1000,
+    10000,
+    100000,
+    1000000,
+    10000000,
+    100000000,
+    1000000000,
+    10000000000,
+    100000000000,
+    1000000000000,
+    10000000000000,
+    100000000000000,
+    1000000000000000,
+    10000000000000000,
+    100000000000000000,
+    1000000000000000000,
+    10000000000000000000u,
+};
+
+void SetPrecision(Arithmetic& a, int places);  // Error::Range outside 0 to 18
+
+// Brings x to the target scale. A raise stops where the mantissa is full, without an error; a loss
+// of digits is Error::Range in exact mode.
 void ScaleNumber(Number& x, int target, ScaleMode mode);
-void RoundToPrecision(const Arithmetic& a, Number& x);  // only when the scale exceeds the precision
-void RoundForStore(const Arithmetic& a, Number& x);     // as a store into a decimal variable does
+
+inline void RoundToPrecision(const Arithmetic& a, Number& x) {
+  if (x.scale > a.precision) ScaleNumber(x, a.precision, ScaleMode::kRound);
+}
+
+// As a store into a decimal variable does.
+inline void RoundForStore(const Arithmetic& a, Number& x) {
+  if (x.scale > a.precision && !a.unrounded && (a.rounding & (a.marks | kRoundStore)))
+    ScaleNumber(x, a.precision, ScaleMode::kRound);
+}
+
+// As a store into an integer variable does.
+inline void TruncateForStore(Number& x) {
+  if (x.scale > 0) ScaleNumber(x, 0, ScaleMode::kTruncate);
+}
 
 Number AddSlow(Arithmetic& a, Number x, Number y);
 Number SubtractSlow(Arithmetic& a, Number x, Number y);
@@ -110,6 +151,10 @@ int32_t ToInt32(Number x);  // rounds half up; Error::Range beyond 32 bits
 // Reads a number as a person or a file may write it. False when the text is none; x is then
 // unchanged.
 bool ParseNumber(const Arithmetic& a, std::string_view text, Number& x);
+
+// Between the characters of the settings and the plain ones: comma, point and dollar sign.
+void UnlocalizeNumberText(const Arithmetic& a, std::string& text);
+void LocalizeNumberText(const Arithmetic& a, std::string& text);
 
 struct Digits {
   char text[20];  // the digits of the magnitude, without leading zeros

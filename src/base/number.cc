@@ -1,0 +1,445 @@
+// Decimal arithmetic: the general cases behind the fast paths of number.h, and the conversions to
+// and from doubles, text, digits and binary strings.
+#include "base/number.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "base/error.h"
+
+namespace vlt {
+namespace {
+
+using Wide = unsigned __int128;
+
+// A number whose digits are being worked on: the sign stands aside, the magnitude stays below 2^63.
+struct Magnitude {
+  uint64_t value;
+  int scale;
+  bool negative;
+};
+
+constexpr uint64_t kLimit = uint64_t{1} << 63;
+// What 2^63 becomes where it does not fit: one digit less, and one decimal place less.
+constexpr uint64_t kLimitShortened = 922337203685477581;
+// Below this mantissa one more digit fits for certain.
+constexpr uint64_t kRoomForDigit = uint64_t{3276} << 48;
+
+Magnitude Split(Number x) {
+  if (x.mantissa >= 0) return {static_cast<uint64_t>(x.mantissa), x.scale, false};
+  if (x.mantissa == INT64_MIN) return {kLimitShortened, x.scale - 1, true};
+  return {static_cast<uint64_t>(-x.mantissa), x.scale, true};
+}
+
+// A value too large for the scale is an error, one too small is zero.
+Number Join(int64_t mantissa, int scale) {
+  if (scale >= INT8_MIN && scale <= INT8_MAX) return {mantissa, scale};
+  if (scale < INT8_MIN && mantissa != 0) Fail(Error::Arithmetic);
+  return {};
+}
+
+Number Join(const Magnitude& m) {
+  int64_t mantissa = static_cast<int64_t>(m.value);
+  return Join(m.negative ? -mantissa : mantissa, m.scale);
+}
+
+void Increment(Magnitude& m) {
+  if (++m.value == kLimit) {
+    m.value = kLimitShortened;
+    --m.scale;
+  }
+}
+
+// Brings the scale up to the target, or as near as the magnitude allows.
+void Raise(Magnitude& m, int target) {
+  if (m.value == 0) {
+    m.scale = target;
+    return;
+  }
+  for (int places = std::min(target - m.scale, kMostPlaces); places > 0; --places) {
+    if (m.value <= INT64_MAX / kPowerOfTen[places]) {
+      m.value *= kPowerOfTen[places];
+      m.scale += places;
+      return;
+    }
+  }
+}
+
+void Lower(Magnitude& m, int target, ScaleMode mode) {
+  int places = m.scale - target;
+  if (places <= 0) return;
+  m.scale = target;
+  uint64_t divisor = kPowerOfTen[std::min(places, kMostPlaces + 1)];
+  uint64_t rest = m.value % divisor;
+  m.value /= divisor;
+  if (mode == ScaleMode::kExact && rest != 0) Fail(Error::Range);
+  if (places > kMostPlaces + 1) return;  // even 2^63 is less than half of 10^20
+  if (mode == ScaleMode::kRound && rest >= divisor - rest) ++m.value;
+}
+
+void AlignScales(Number& x, Number& y) {
+  Number& low = x.scale < y.scale ? x : y;
+  Number& high = x.scale < y.scale ? y : x;
+  ScaleNumber(low, high.scale, ScaleMode::kRound);
+  ScaleNumber(high, low.scale, ScaleMode::kRound);
+}
+
+// Gives an exact result the scale that FromDouble would give it.
+Number WithScaleOfDouble(const Arithmetic& a, Number x) {
+  if (x.IsZero()) return {};
+  int target = a.EighteenDigits() ? x.scale + 18 - ToDigits(x).length : a.precision;
+  if (target > x.scale || !a.EighteenDigits()) ScaleNumber(x, target, ScaleMode::kRound);
+  return x;
+}
+
+}  // namespace
+
+void ScaleNumber(Number& x, int target, ScaleMode mode) {
+  if (target == x.scale) return;
+  target = std::clamp(target, INT8_MIN, INT8_MAX);
+  Magnitude m = Split(x);
+  if (target > x.scale) {
+    Raise(m, target);
+  } else {
+    Lower(m, target, mode);
+  }
+  x = Join(m);
+}
+
+void SetPrecision(Arithmetic& a, int places) {
+  if (places < 0 || places > 18) Fail(Error::Range);
+  a.precision = static_cast<uint8_t>(places);
+}
+
+Number AddSlow(Arithmetic& a, Number x, Number y) {
+  a.marks |= kRoundAfterAdd;
+  if (x.scale != y.scale) AlignScales(x, y);
+  int64_t sum;
+  if (!__builtin_add_overflow(x.mantissa, y.mantissa, &sum)) return {sum, x.scale};
+  // Give up a decimal place. Halves round towards plus infinity, also in negative sums.
+  __int128 shifted = static_cast<__int128>(x.mantissa) + y.mantissa + 5;
+  __int128 tenth = shifted / 10;
+  if (shifted < 0 && shifted % 10 != 0) --tenth;
+  return Join(static_cast<int64_t>(tenth), x.scale - 1);
+}
+
+Number SubtractSlow(Arithmetic& a, Number x, Number y) {
+  a.marks |= kRoundAfterAdd;
+  if (x.scale != y.scale) AlignScales(x, y);
+  constexpr int64_t kBound = int64_t{1} << 62;
+  while (true) {
+    int64_t difference;
+    bool overflow = __builtin_sub_overflow(x.mantissa, y.mantissa, &difference);
+    if (!overflow && difference > -kBound && difference < kBound) return {difference, x.scale};
+    if (x.scale == INT8_MIN) Fail(Error::Arithmetic);
+    int scale = x.scale - 1;
+    ScaleNumber(x, scale, ScaleMode::kRound);
+    ScaleNumber(y, scale, ScaleMode::kRound);
+  }
+}
+
+Number MultiplySlow(Arithmetic& a, Number x, Number y) {
+  a.marks |= kRoundAfterMultiply;
+  Magnitude left = Split(x), right = Split(y);
+  Wide product = static_cast<Wide>(left.value) * right.value;
+  int scale = left.scale + right.scale;
+  unsigned divisor = 1, rest = 0;
+  while (product >> 62 != 0) {
+    int places = product >> 80 != 0 ? 4 : product >> 64 != 0 ? 2 : 1;
+    divisor = static_cast<unsigned>(kPowerOfTen[places]);
+    rest = static_cast<unsigned>(product % divisor);
+    product /= divisor;
+    scale -= places;
+  }
+  if (rest * 2 > divisor) ++product;  // an exact half is dropped
+  return Join({static_cast<uint64_t>(product), scale, left.negative != right.negative});
+}
+
+Number Divide(Arithmetic& a, Number x, Number y) {
+  a.marks |= kRoundAfterMultiply;
+  if (y.IsZero()) {
+    if (!a.zeroDivisorGivesZero) Fail(Error::Arithmetic);
+    return {};
+  }
+  if (x.IsZero()) return {};
+
+  Magnitude dividend = Split(x), divisor = Split(y);
+  bool negative = dividend.negative != divisor.negative;
+  if (x.scale == y.scale && (dividend.value | divisor.value) < (1u << 30)) {
+    uint32_t whole = static_cast<uint32_t>(dividend.value) / static_cast<uint32_t>(divisor.value);
+    if (whole * divisor.value == dividend.value) return Join({whole, 0, negative});
+  }
+
+  bool eighteen = a.EighteenDigits();
+  int target = eighteen ? dividend.scale + 18 : a.precision + divisor.scale;
+  if (target > dividend.scale) Raise(dividend, target);
+  if (a.divideInDoubles) {
+    dividend.negative = divisor.negative = false;
+    Number quotient = FromDouble(a, ToDouble(Join(dividend)) / ToDouble(Join(divisor)));
+    return negative ? Negate(quotient) : quotient;
+  }
+
+  Magnitude quotient{dividend.value / divisor.value, dividend.scale - divisor.scale, negative};
+  uint64_t rest = dividend.value % divisor.value;
+  while (rest != 0 && quotient.value < kRoomForDigit &&
+         (eighteen || quotient.scale < a.precision)) {
+    uint64_t larger = std::max(quotient.value, rest) >> 48;
+    int places = larger < 32 ? 3 : larger < 327 ? 2 : 1;
+    if (!eighteen) places = std::min(places, a.precision - quotient.scale);
+    Wide shifted = static_cast<Wide>(rest) * kPowerOfTen[places];
+    quotient.value =
+        quotient.value * kPowerOfTen[places] + static_cast<uint64_t>(shifted / divisor.value);
+    rest = static_cast<uint64_t>(shifted % divisor.value);
+    quotient.scale += places;
+  }
+  if (rest >= divisor.value - rest) Increment(quotient);
+  return Join(quotient);
+}
+
+Number Power(Arithmetic& a, Number x, Number y) {
+  a.marks |= kRoundAfterMultiply;
+  if (y.scale == 0 && y.mantissa >= 0 && y.mantissa < 500) {
+    Number result{1};
+    for (int64_t i = 0; i < y.mantissa; ++i) result = Multiply(a, result, x);
+    return result;
+  }
+  if (x.mantissa < 0) Fail(Error::Arithmetic);
+  return FromDouble(a, std::pow(ToDouble(x), ToDouble(y)));
+}
+
+Number Remainder(Arithmetic& a, Number x, Number y) {
+  if (y.IsZero() && a.zeroDivisorGivesZero) return {};
+  a.marks |= kRoundAfterMultiply;
+  if (x.scale != y.scale) AlignScales(x, y);
+  if (y.IsZero()) Fail(Error::Arithmetic);
+
+  int64_t rest = y.mantissa == -1 ? 0 : x.mantissa % y.mantissa;
+  if (a.remainderTakesDivisorSign && rest != 0 && (rest < 0) != (y.mantissa < 0))
+    rest += y.mantissa;
+  auto isShort = [](int64_t m) { return m == static_cast<int32_t>(m); };
+  Number result{rest, x.scale};
+  return isShort(x.mantissa) && isShort(y.mantissa) ? result : WithScaleOfDouble(a, result);
+}
+
+int CompareSlow(const Arithmetic& a, Number x, Number y) {
+  if (x.scale != y.scale) AlignScales(x, y);
+  if (a.rounding & kRoundComparisons) {
+    RoundToPrecision(a, x);
+    RoundToPrecision(a, y);
+  }
+  return x.mantissa > y.mantissa ? 1 : x.mantissa < y.mantissa ? -1 : 0;
+}
+
+Number Negate(Number x) {
+  if (x.mantissa != INT64_MIN) return {-x.mantissa, x.scale};
+  return Join(kLimitShortened, x.scale - 1);
+}
+
+double ToDouble(Number x) {
+  // One rounded step for each place: a single division by a power of ten ends in other last bits.
+  double value = static_cast<double>(x.mantissa);
+  for (int i = x.scale; i > 0; --i) value /= 10.0;
+  for (int i = x.scale; i < 0; ++i) value *= 10.0;
+  return value;
+}
+
+Number FromDouble(const Arithmetic& a, double value) {
+  double rest = std::fabs(value);
+  if (rest == 0) return {};
+  if (!(rest <= 1e127)) Fail(Error::Arithmetic);
+
+  int scale = 0;
+  if (a.EighteenDigits()) {
+    for (; rest < 1e17; ++scale) rest *= 10;
+  } else {
+    scale = a.precision;
+    rest *= static_cast<double>(kPowerOfTen[a.precision]);
+  }
+  for (; rest >= 1e18; --scale) rest /= 10;
+
+  // Halves are added to the low part alone: the whole value has no bit left for them.
+  constexpr double kHighUnit = 4294967296.0;
+  double high = std::floor(rest / kHighUnit);
+  double low = rest - high * kHighUnit;
+  if (!a.unrounded) low += 0.5;
+  int64_t mantissa = (static_cast<int64_t>(high) << 32) + static_cast<int64_t>(low);
+  return Join(value < 0 ? -mantissa : mantissa, scale);
+}
+
+int64_t ToInt64(Number x) {
+  ScaleNumber(x, 0, ScaleMode::kExact);
+  if (x.scale != 0) Fail(Error::Range);
+  return x.mantissa;
+}
+
+int32_t ToInt32(Number x) {
+  ScaleNumber(x, 0, ScaleMode::kRound);
+  if (x.scale != 0 || x.mantissa != static_cast<int32_t>(x.mantissa)) Fail(Error::Range);
+  return static_cast<int32_t>(x.mantissa);
+}
+
+namespace {
+
+// The parts of a number's text, read one behind the other: prefix, digits, suffix.
+class NumberReader {
+ public:
+  NumberReader(const Arithmetic& a, std::string_view text) : a_(a), rest_(text) {}
+
+  bool Read(Number& x) {
+    if (!Prefix()) return false;
+    if (rest_.empty() && !sign_ && !currency_) {
+      x = {};
+      return true;
+    }
+    if (!Digits() || !anyDigit_ || !Suffix()) return false;
+    x = Join({mantissa_, scale_, sign_ == '-'});
+    return true;
+  }
+
+ private:
+  static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+  bool Sign(char c) {
+    if (sign_) return false;
+    sign_ = c;
+    return true;
+  }
+
+  bool Prefix() {
+    for (; !rest_.empty(); rest_.remove_prefix(1)) {
+      char c = rest_.front();
+      if (c == a_.currency) {
+        if (currency_) return false;
+        currency_ = true;
+      } else if (c == '+' || c == '-') {
+        if (!Sign(c)) return false;
+      } else if (c != ' ') {
+        break;
+      }
+    }
+    return true;
+  }
+
+  bool Digits() {
+    char point = a_.localText ? a_.point : '.';
+    char thousands = a_.localText ? a_.thousands : ',';
+    bool behindPoint = false;
+    for (; !rest_.empty(); rest_.remove_prefix(1)) {
+      char c = rest_.front();
+      if (IsDigit(c)) {
+        anyDigit_ = true;
+        if (behindPoint) ++scale_;
+        if (mantissa_ < kRoomForDigit) {
+          mantissa_ = mantissa_ * 10 + static_cast<uint64_t>(c - '0');
+        } else {
+          --scale_;
+        }
+      } else if (c == point) {
+        if (behindPoint) return false;
+        behindPoint = true;
+      } else if (c != thousands && !(c == ' ' && a_.blanksInNumbers)) {
+        break;
+      }
+    }
+    return true;
+  }
+
+  bool Suffix() {
+    for (; !rest_.empty(); rest_.remove_prefix(1)) {
+      char c = rest_.front();
+      if (c == 'E' || c == 'e') return Exponent(rest_.substr(1));
+      if (c == '+' || c == '-') {
+        if (!Sign(c)) return false;
+      } else if (c != ' ') {
+        return false;
+      }
+    }
+    return true;
+  }
+
+  bool Exponent(std::string_view text) {
+    if (text.empty() || (text[0] != '+' && text[0] != '-')) return false;
+    bool negative = text[0] == '-';
+    int exponent = 0;
+    for (char c : text.substr(1)) {
+      if (!IsDigit(c)) return false;
+      exponent = std::min(exponent * 10 + (c - '0'), 100000000);
+    }
+    scale_ += negative ? exponent : -exponent;
+    return true;
+  }
+
+  const Arithmetic& a_;
+  std::string_view rest_;
+  char sign_ = 0;
+  bool currency_ = false;
+  bool anyDigit_ = false;
+  uint64_t mantissa_ = 0;
+  int scale_ = 0;
+};
+
+void Translate(std::string& text, const char (&from)[3], const char (&to)[3]) {
+  for (char& c : text) {
+    const char* found = std::find(std::begin(from), std::end(from), c);
+    if (found != std::end(from)) c = to[found - from];
+  }
+}
+
+}  // namespace
+
+bool ParseNumber(const Arithmetic& a, std::string_view text, Number& x) {
+  return NumberReader(a, text).Read(x);
+}
+
+void UnlocalizeNumberText(const Arithmetic& a, std::string& text) {
+  Translate(text, {a.thousands, a.point, a.currency}, {',', '.', '$'});
+}
+
+void LocalizeNumberText(const Arithmetic& a, std::string& text) {
+  Translate(text, {',', '.', '$'}, {a.thousands, a.point, a.currency});
+}
+
+Digits ToDigits(Number x) {
+  Magnitude m = Split(x);
+  Digits digits;
+  digits.negative = m.negative;
+  if (m.value == 0) {
+    digits.text[0] = '0';
+    digits.length = 1;
+    return digits;
+  }
+  char* end = std::end(digits.text);
+  char* first = end;
+  for (uint64_t rest = m.value; rest != 0; rest /= 10)
+    *--first = static_cast<char>('0' + rest % 10);
+  digits.length = static_cast<int>(end - first);
+  digits.point = digits.length - m.scale;
+  std::copy(first, end, digits.text);
+  return digits;
+}
+
+Number FromBinary(Arithmetic& a, std::string_view bytes) {
+  if (bytes.empty()) return {};
+  size_t direct = std::min<size_t>(bytes.size(), 8);
+  uint64_t mantissa = static_cast<signed char>(bytes[0]) < 0 ? ~uint64_t{0} : 0;
+  for (char c : bytes.substr(0, direct)) mantissa = mantissa << 8 | static_cast<unsigned char>(c);
+  Number x{static_cast<int64_t>(mantissa)};
+  for (char c : bytes.substr(direct))
+    x = Add(a, Multiply(a, x, {256}), {static_cast<unsigned char>(c)});
+  return x;
+}
+
+std::string ToBinary(Arithmetic& a, Number x, int length) {
+  ScaleNumber(x, 0, ScaleMode::kExact);
+  std::string bytes(static_cast<size_t>(std::max(length, 0)), '\0');
+  auto next = bytes.rbegin();
+  for (; next != bytes.rend() && x.scale < 0; ++next) {
+    x = Divide(a, x, {256});
+    ScaleNumber(x, 0, ScaleMode::kTruncate);
+  }
+  for (; next != bytes.rend(); ++next, x.mantissa >>= 8) *next = static_cast<char>(x.mantissa);
+  return bytes;
+}
+
+}  // namespace vlt
