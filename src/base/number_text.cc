@@ -1,0 +1,235 @@
+#include "base/number_text.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/error.h"
+
+namespace vlt {
+namespace {
+
+std::string_view WithoutTrailingZeros(const Digits& digits) {
+  std::string_view text = digits.View();
+  while (!text.empty() && text.back() == '0') text.remove_suffix(1);
+  return text;
+}
+
+char* Put(char* out, std::string_view text) {
+  return std::copy(text.begin(), text.end(), out);
+}
+
+// .15E+21
+char* WriteExponentForm(std::string_view digits, char decimalPoint, int exponent, char* out) {
+  *out++ = decimalPoint;
+  out = Put(out, digits.empty() ? "0" : digits);
+  *out++ = 'E';
+  *out++ = exponent < 0 ? '-' : '+';
+  int size = std::abs(exponent);
+  if (size >= 100) *out++ = static_cast<char>('0' + size / 100);
+  *out++ = static_cast<char>('0' + size / 10 % 10);
+  *out++ = static_cast<char>('0' + size % 10);
+  return out;
+}
+
+// What a first look at a mask finds out.
+struct MaskPlan {
+  int places = 0;
+  int decimals = 0;
+  bool hasZeroPlace = false;
+  bool blankWhenZero = false;
+  char fill = ' ';
+
+  explicit MaskPlan(std::string_view mask) {
+    bool behindPoint = false;
+    for (char c : mask) {
+      if (c == '.' || c == '!') {
+        behindPoint = true;
+        blankWhenZero |= c == '!';
+      } else if (c == '#' || c == '0' || (c == '*' && places == 0)) {
+        ++places;
+        if (behindPoint) ++decimals;
+        hasZeroPlace |= c == '0';
+        if (c == '*') fill = '*';
+      }
+    }
+  }
+};
+
+// Walks a mask from left to right. Until the number becomes significant (at its first digit that
+// shows, at the point, or at a sign between digits) currency and signs are held back.
+class MaskWriter {
+ public:
+  MaskWriter(const Arithmetic& a, const MaskPlan& plan, const Digits& digits, std::string& text)
+      : a_(a),
+        plan_(plan),
+        digits_(WithoutTrailingZeros(digits)),
+        nextDigit_(digits.point - (plan.places - plan.decimals)),
+        negative_(digits.negative),
+        text_(text) {}
+
+  void Write(std::string_view mask) {
+    for (size_t i = 0; i < mask.size(); ++i) {
+      bool isPair = (mask[i] == 'C' || mask[i] == 'D') && i + 1 < mask.size() && mask[i + 1] == 'R';
+      if (isPair) {
+        WriteCredit(mask[i++]);
+      } else {
+        WritePlace(mask[i]);
+      }
+    }
+    text_ += held_;
+  }
+
+ private:
+  void WritePlace(char c) {
+    switch (c) {
+      case '*':
+        if (placesDone_ > 0) {
+          text_ += c;
+          break;
+        }
+        [[fallthrough]];
+      case '#':
+      case '0':
+        WriteDigit(c == '0');
+        break;
+      case '.':
+      case '!':
+        behindPoint_ = true;
+        WriteSignificant(digits_.empty() && !plan_.hasZeroPlace ? plan_.fill : a_.point);
+        break;
+      case ',':
+        text_ += significant_ ? a_.thousands : plan_.fill;
+        break;
+      case '$':
+        WriteFloating(significant_ ? '$' : a_.currency);
+        break;
+      case '-':
+      case '(':
+      case ')':
+      case '+':
+        WriteSign(c);
+        break;
+      case 'B':
+        text_ += ' ';
+        break;
+      default:
+        text_ += c;
+    }
+  }
+
+  void WriteDigit(bool always) {
+    int index = nextDigit_++;
+    ++placesDone_;
+    bool isWithin = index >= 0 && index < static_cast<int>(digits_.size());
+    char digit = isWithin ? digits_[static_cast<size_t>(index)] : '0';
+    bool isPadding =
+        behindPoint_ ? index >= static_cast<int>(digits_.size()) : !significant_ && digit == '0';
+    if (always || !isPadding) {
+      WriteSignificant(digit);
+    } else {
+      text_ += plan_.fill;
+    }
+  }
+
+  void WriteSign(char c) {
+    if (placesDone_ >= 1 && plan_.places - placesDone_ >= 2) {
+      WriteSignificant(c);
+    } else if (c == '+') {
+      WriteFloating(negative_ ? '-' : '+');
+    } else {
+      WriteFloating(negative_ ? c : plan_.fill);
+    }
+  }
+
+  void WriteCredit(char first) {
+    if (negative_) {
+      text_ += "CR";
+    } else if (first == 'D') {
+      text_ += "DR";
+    } else {
+      text_.append(2, plan_.fill);
+    }
+  }
+
+  void WriteFloating(char c) { (significant_ ? text_ : held_) += c; }
+
+  void WriteSignificant(char c) {
+    significant_ = true;
+    text_ += held_;
+    held_.clear();
+    text_ += c;
+  }
+
+  const Arithmetic& a_;
+  const MaskPlan& plan_;
+  std::string_view digits_;
+  int nextDigit_;  // index into digits_; below 0 stand leading zeros, behind the end trailing ones
+  bool negative_;
+  int placesDone_ = 0;
+  bool behindPoint_ = false;
+  bool significant_ = false;
+  std::string held_;
+  std::string& text_;
+};
+
+}  // namespace
+
+char* WriteNumber(const Arithmetic& a, const NumberTextStyle& style, Number x, char* out) {
+  Digits digits = ToDigits(x);
+  std::string_view shown = WithoutTrailingZeros(digits);
+  char decimalPoint = a.localText ? a.point : '.';
+  char* start = out;
+  if (digits.negative) *out++ = '-';
+  if (style.alwaysExponent || std::abs(digits.point) > 18)
+    return WriteExponentForm(shown, decimalPoint, digits.point, out);
+
+  int length = static_cast<int>(shown.size());
+  int whole = std::clamp(digits.point, 0, length);
+  out = Put(out, shown.substr(0, static_cast<size_t>(whole)));
+  if (digits.point > whole) out = std::fill_n(out, digits.point - whole, '0');
+  if (digits.point <= 0) *out++ = '0';
+  if (length > whole) {
+    *out++ = decimalPoint;
+    if (digits.point < 0) out = std::fill_n(out, -digits.point, '0');
+    out = Put(out, shown.substr(static_cast<size_t>(whole)));
+  }
+  if (style.dropLeadingZero && out - start >= 2 && *start == '0')
+    out = std::copy(start + 1, out, start);
+  return out;
+}
+
+std::string NumberToText(const Arithmetic& a, const NumberTextStyle& style, Number x) {
+  char text[kMostNumberText];
+  return {text, WriteNumber(a, style, x, text)};
+}
+
+bool FormatNumberMask(const Arithmetic& a, Number x, std::string_view mask, std::string& text) {
+  MaskPlan plan(mask);
+  if (x.scale > plan.decimals) ScaleNumber(x, plan.decimals, ScaleMode::kRound);
+  Digits digits = ToDigits(x);
+  if (digits.point + plan.decimals > plan.places) return false;
+
+  size_t start = text.size();
+  MaskWriter(a, plan, digits, text).Write(mask);
+  if (x.IsZero() && plan.blankWhenZero) text.replace(start, text.npos, text.size() - start, ' ');
+  return true;
+}
+
+void FormatNumber(const Arithmetic& a, const NumberTextStyle& style, Number x,
+                  std::string_view mask, std::string& text) {
+  if (FormatNumberMask(a, x, mask, text)) return;
+  if (style.commasAsPlaces && mask.find(',') != mask.npos) {
+    std::string wider(mask);
+    std::replace(wider.begin(), wider.end(), ',', '#');
+    if (FormatNumberMask(a, x, wider, text)) return;
+  }
+  if (style.overflowFill != 0 && !mask.empty()) {
+    text.append(mask.size(), style.overflowFill);
+  } else if (style.plainTextOnOverflow) {
+    text += NumberToText(a, style, x);
+  } else {
+    Fail(Error::Mask);
+  }
+}
+
+}  // namespace vlt
