@@ -1,0 +1,299 @@
+// The bytes that stand for locks, all beyond what a file can hold:
+//   0                 the gate of the whole file (Region::Gate)
+//   2^62 + offset     the lock of a record at that offset
+//   2^63 - 2          presence: shared by everybody who has the file open, exclusive for sole use
+//
+// These are open-file-description locks. The classic ones belong to the process: they would let two
+// channels of one process overwrite each other, and closing one channel would drop the other's.
+#include "platform/file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+#include <utility>
+
+#include "platform/native_path.h"
+#include "platform/path.h"
+#include "platform/write_fault.h"
+
+namespace vlt {
+namespace {
+
+constexpr int64_t kRecordLocks = int64_t{1} << 62;
+constexpr int64_t kPresence = INT64_MAX - 1;
+
+struct flock LockRange(short type, int64_t start, int64_t length) {
+  struct flock range = {};
+  range.l_type = type;
+  range.l_whence = SEEK_SET;
+  range.l_start = start;
+  range.l_len = length;
+  return range;
+}
+
+// The one place that says where a region's lock lies.
+struct flock RangeOf(const Region& region, short type) {
+  int64_t start = region.apart ? 0 : kRecordLocks;
+  int64_t end = region.apart ? kRecordLocks : kPresence;
+  if (region.offset >= static_cast<uint64_t>(end - start)) throw OsError(kOsInvalid);
+  start += region.offset;
+  return LockRange(type, start, std::min<uint64_t>(region.length, end - start));
+}
+
+bool HeldByOthers(int error) {
+  return error == EAGAIN || error == EACCES;
+}
+
+// Somebody else holds a lock that this one would run into. A question needs no right to the file.
+bool WouldCollide(int descriptor, struct flock range) {
+  return fcntl(descriptor, F_OFD_GETLK, &range) == 0 && range.l_type != F_UNLCK;
+}
+
+// Descriptors 0 to 2 belong to the terminal: data must never go there, nor a message into a data
+// file.
+int AboveStandardStreams(int descriptor) {
+  if (descriptor < 0 || descriptor > 2) return descriptor;
+  int higher = fcntl(descriptor, F_DUPFD_CLOEXEC, 3);
+  int error = errno;
+  close(descriptor);
+  errno = error;
+  return higher;
+}
+
+// O_NONBLOCK keeps the open of a pipe or port from waiting for its other end.
+int OpenDescriptor(const char* path, int flags) {
+  return AboveStandardStreams(open(path, flags | O_CLOEXEC | O_NOCTTY | O_NONBLOCK, 0666));
+}
+
+bool IsMissingRight(int error) {
+  return error == EACCES || error == EROFS || error == EPERM || error == ETXTBSY;
+}
+
+// A plain file is opened for writing also when it is only to be read, since an exclusive lock needs
+// that right; a device or pipe means something else by it.
+int OpenAsRightsAllow(const char* path, Access access, bool& readOnly) {
+  readOnly = access == Access::kRead;
+  struct stat status;
+  if (readOnly && stat(path, &status) == 0 && !S_ISREG(status.st_mode)) {
+    if (S_ISDIR(status.st_mode)) {
+      errno = EISDIR;
+      return -1;
+    }
+    return OpenDescriptor(path, O_RDONLY);
+  }
+  int descriptor = OpenDescriptor(path, O_RDWR);
+  if (descriptor >= 0 || !IsMissingRight(errno)) return descriptor;
+  int error = errno;
+  descriptor = OpenDescriptor(path, O_RDONLY);
+  if (descriptor >= 0) {
+    readOnly = true;
+  } else if (!readOnly) {
+    descriptor = OpenDescriptor(path, O_WRONLY);
+  }
+  if (descriptor < 0) errno = error;
+  return descriptor;
+}
+
+}  // namespace
+
+File::File(File&& other) noexcept {
+  *this = std::move(other);
+}
+
+File& File::operator=(File&& other) noexcept {
+  if (this == &other) return *this;
+  Close();
+  descriptor_ = std::exchange(other.descriptor_, -1);
+  readOnly_ = other.readOnly_;
+  seekable_ = other.seekable_;
+  name_ = std::exchange(other.name_, {});
+  temporary_ = std::exchange(other.temporary_, {});
+  return *this;
+}
+
+void File::Close() noexcept {
+  if (descriptor_ < 0) return;
+  if (!temporary_.empty()) unlink(temporary_.c_str());
+  close(descriptor_);
+  descriptor_ = -1;
+  name_.clear();
+  temporary_.clear();
+}
+
+File File::Open(std::string_view name, Access access, Sharing sharing) {
+  std::string path = PlainNativePath(name);
+  // Between open and lock the file may have been erased: what the name stands for now is wanted
+  // then.
+  for (int triesLeft = 3;; --triesLeft) {
+    File file;
+    file.descriptor_ = CallOnPath(
+        path, [&](const char* p) { return OpenAsRightsAllow(p, access, file.readOnly_); });
+    if (file.descriptor_ < 0) FailOs();
+    struct stat status;
+    if (fstat(file.descriptor_, &status) != 0) FailOs();
+    if (!S_ISREG(status.st_mode)) {
+      fcntl(file.descriptor_, F_SETFL, fcntl(file.descriptor_, F_GETFL) & ~O_NONBLOCK);
+      file.seekable_ = lseek(file.descriptor_, 0, SEEK_CUR) >= 0;
+    }
+    if (!file.TryPresence(sharing)) throw OsError(kOsBusy);
+    if (fstat(file.descriptor_, &status) != 0) FailOs();
+    if (status.st_nlink > 0 || triesLeft == 0) return file;
+  }
+}
+
+File File::Create(std::string_view name, Sharing sharing) {
+  File file;
+  file.name_ = NativePath(name);
+  struct stat status;
+  if (lstat(file.name_.c_str(), &status) == 0) throw OsError(kOsExists);
+  std::string folder(FolderPart(file.name_));
+  if (folder.empty()) folder = "./";
+  file.descriptor_ = OpenDescriptor(folder.c_str(), O_RDWR | O_TMPFILE);
+  if (file.descriptor_ < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == EINVAL)) {
+    std::string temporary =
+        folder + '.' + std::string(FileNamePart(file.name_)) + '.' + std::to_string(getpid());
+    file.descriptor_ = OpenDescriptor(temporary.c_str(), O_RDWR | O_CREAT | O_EXCL);
+    if (file.descriptor_ >= 0) file.temporary_ = temporary;
+  }
+  if (file.descriptor_ < 0) FailOs();
+  if (!file.TryPresence(sharing)) throw OsError(kOsBusy);
+  return file;
+}
+
+void File::Publish() {
+  if (name_.empty()) return;
+  if (ChangeIsTorn()) DieNow();
+  if (temporary_.empty()) {
+    std::string self = "/proc/self/fd/" + std::to_string(descriptor_);
+    if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name_.c_str(), AT_SYMLINK_FOLLOW) != 0) FailOs();
+  } else {
+    MoveWithoutReplacing(temporary_, name_);
+  }
+  name_.clear();
+  temporary_.clear();
+}
+
+FileInfo File::Info() const {
+  struct statx status;
+  if (statx(descriptor_, "", AT_EMPTY_PATH, kStatusWanted, &status) != 0) FailOs();
+  return InfoFrom(status);
+}
+
+bool File::TryPresence(Sharing sharing) {
+  short type = sharing == Sharing::kAlone ? F_WRLCK : F_RDLCK;
+  struct flock range = LockRange(type, kPresence, 1);
+  if (fcntl(descriptor_, F_OFD_SETLK, &range) == 0) return true;
+  if (HeldByOthers(errno)) return false;
+  if (errno == EBADF) {
+    // A file that cannot be written is held by a shared lock, once nobody else turns out to use it;
+    // one that cannot be read by none.
+    if (WouldCollide(descriptor_, range)) return false;
+    range = LockRange(F_RDLCK, kPresence, 1);
+    return fcntl(descriptor_, F_OFD_SETLK, &range) == 0 || errno == EBADF;
+  }
+  // A file system without locks can still be used, but not alone.
+  if (sharing == Sharing::kAlone) FailOs();
+  return true;
+}
+
+bool File::TryTakeAlone() {
+  return TryPresence(Sharing::kAlone);
+}
+
+void File::Share() {
+  TryPresence(Sharing::kShared);
+}
+
+size_t File::Read(uint64_t offset, void* buffer, size_t length) const {
+  char* to = static_cast<char*>(buffer);
+  size_t done = 0;
+  while (done < length) {
+    ssize_t n = seekable_ ? pread(descriptor_, to + done, length - done, offset + done)
+                          : read(descriptor_, to, length);
+    if (n < 0 && errno == EINTR && seekable_) continue;
+    if (n < 0) FailOs();
+    done += n;
+    if (n == 0 || !seekable_) break;
+  }
+  return done;
+}
+
+std::string File::Read(uint64_t offset, size_t length) const {
+  std::string text(length, '\0');
+  text.resize(Read(offset, text.data(), length));
+  return text;
+}
+
+void File::Write(uint64_t offset, const void* data, size_t length) {
+  if (readOnly_) throw OsError(kOsBusy);
+  const char* from = static_cast<const char*>(data);
+  bool torn = ChangeIsTorn();
+  if (torn) length /= 2;
+  for (size_t done = 0; done < length;) {
+    ssize_t n = seekable_ ? pwrite(descriptor_, from + done, length - done, offset + done)
+                          : write(descriptor_, from + done, length - done);
+    if (n < 0 && errno != EINTR) FailOs();
+    if (n > 0) done += n;
+  }
+  if (torn) DieNow();
+}
+
+uint64_t File::Size() const {
+  struct stat status;
+  if (fstat(descriptor_, &status) != 0) FailOs();
+  return status.st_size;
+}
+
+void File::Resize(uint64_t size) {
+  if (readOnly_) throw OsError(kOsBusy);
+  if (ChangeIsTorn()) DieNow();
+  if (ftruncate(descriptor_, size) != 0) FailOs();
+}
+
+void File::Reserve(uint64_t size) {
+  uint64_t now = Size();
+  if (size <= now) return;
+  if (fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, now, size - now) != 0 && errno != EOPNOTSUPP)
+    FailOs();
+}
+
+void File::Sync() {
+  if (fdatasync(descriptor_) != 0) FailOs();
+}
+
+bool File::TryLock(const Region& region, LockKind kind) {
+  if (region.length == 0) return true;
+  struct flock range = RangeOf(region, kind == LockKind::kShared ? F_RDLCK : F_WRLCK);
+  if (fcntl(descriptor_, F_OFD_SETLK, &range) == 0) return true;
+  if (errno == EBADF) {
+    range.l_type = range.l_type == F_RDLCK ? F_WRLCK : F_RDLCK;
+    if (fcntl(descriptor_, F_OFD_SETLK, &range) == 0) return true;
+  }
+  if (!HeldByOthers(errno)) FailOs();
+  return false;
+}
+
+bool File::Lock(const Region& region, LockKind kind, int milliseconds) {
+  using std::chrono::steady_clock;
+  auto end = steady_clock::now() + std::chrono::milliseconds(milliseconds);
+  // Most locks are held for some microseconds: look again at once, then ever more rarely.
+  auto pause = std::chrono::microseconds(0);
+  while (!TryLock(region, kind)) {
+    if (steady_clock::now() >= end) return false;
+    std::this_thread::sleep_for(pause);
+    pause = std::min(pause * 2 + std::chrono::microseconds(5), std::chrono::microseconds(5000));
+  }
+  return true;
+}
+
+void File::Unlock(const Region& region) {
+  if (region.length == 0) return;
+  struct flock range = RangeOf(region, F_UNLCK);
+  if (fcntl(descriptor_, F_OFD_SETLK, &range) != 0) FailOs();
+}
+
+}  // namespace vlt

@@ -1,0 +1,95 @@
+// Open files, with the sharing and locking that programs rely on.
+//
+// Linux lets anybody open, erase or rename a file that others use. Here every open file holds a
+// lock on one reserved byte far behind the data: shared by all who use the file together, exclusive
+// for whoever wants it alone. Region locks lie beside the data in the same way, so they never block
+// a plain read. Both belong to the File object: two channels of one process exclude each other as
+// two processes do, and both end with the object, also when the process is killed.
+//
+// Names are the program's (path.h). A refusal is an OsError (os_error.h); a file that somebody else
+// uses gives kOsBusy.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/folder.h"
+#include "platform/os_error.h"
+
+namespace vlt {
+
+enum class Access { kReadWrite, kRead };
+enum class Sharing { kShared, kAlone };
+enum class LockKind { kShared, kExclusive };
+
+// What a region lock stands for. The gate of a whole file lies apart from all records.
+struct Region {
+  uint64_t offset = 0;
+  uint64_t length = 1;
+  bool apart = false;
+
+  static constexpr Region Gate() { return {0, 1, true}; }
+};
+
+class File {
+ public:
+  File() = default;
+  File(File&& other) noexcept;
+  File& operator=(File&& other) noexcept;
+  ~File() { Close(); }
+
+  // Where the right to write is missing the file opens for reading, and where the right to read is
+  // missing for writing, whatever was asked for: ReadOnly tells.
+  static File Open(std::string_view name, Access access = Access::kReadWrite,
+                   Sharing sharing = Sharing::kShared);
+
+  // A new file; kOsExists when there is one of that name. It gets its name by Publish: nobody sees
+  // it half made, and nothing is left of it when the process dies before.
+  static File Create(std::string_view name, Sharing sharing = Sharing::kShared);
+  void Publish();
+
+  explicit operator bool() const { return descriptor_ >= 0; }
+  int Descriptor() const { return descriptor_; }  // never 0, 1 or 2
+  void Close() noexcept;
+
+  bool ReadOnly() const { return readOnly_; }
+  FileInfo Info() const;
+  FileId Id() const { return Info().id; }
+
+  // Sole use of a file that is open already, and back again; region locks stay. False when somebody
+  // else has it open: it then stays shared.
+  bool TryTakeAlone();
+  void Share();
+
+  // Gives less than asked for only at the end of the file. A device or pipe knows no offset: it
+  // gives what it has, and waits for the first byte.
+  size_t Read(uint64_t offset, void* buffer, size_t length) const;
+  std::string Read(uint64_t offset, size_t length) const;
+  void Write(uint64_t offset, const void* data, size_t length);
+  void Write(uint64_t offset, std::string_view data) { Write(offset, data.data(), data.size()); }
+
+  uint64_t Size() const;
+  void Resize(uint64_t size);  // what is added reads as zeros
+  void Reserve(
+      uint64_t size);  // claims the disk space up to there: a full disk shows before a write
+  void Sync();         // returns when the data would survive a power cut
+
+  // Locking again changes the kind of a lock that this object holds. Without the right to write
+  // only shared locks exist: an exclusive one is then granted as a shared one.
+  bool TryLock(const Region& region, LockKind kind);
+  bool Lock(const Region& region, LockKind kind, int milliseconds);  // waits at most that long
+  void Unlock(const Region& region);
+
+ private:
+  bool TryPresence(Sharing sharing);
+
+  int descriptor_ = -1;
+  bool readOnly_ = false;
+  bool seekable_ = true;
+  std::string name_;       // what Publish will call the file
+  std::string temporary_;  // its name until then, where a file cannot be without one
+};
+
+}  // namespace vlt

@@ -1,0 +1,149 @@
+#include "platform/folder.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <linux/fs.h>
+#include <stdio.h>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+
+#include "platform/file.h"
+#include "platform/native_path.h"
+#include "platform/os_error.h"
+#include "platform/path.h"
+
+namespace vlt {
+namespace {
+
+FileKind KindOf(uint32_t mode) {
+  if (S_ISREG(mode)) return FileKind::kFile;
+  if (S_ISDIR(mode)) return FileKind::kFolder;
+  if (S_ISCHR(mode)) return FileKind::kCharacterDevice;
+  return S_ISFIFO(mode) ? FileKind::kPipe : FileKind::kOther;
+}
+
+bool IsFolder(const std::string& path) {
+  struct stat status;
+  return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+std::optional<FileId> IdOf(const std::string& path) {
+  struct stat status;
+  if (stat(path.c_str(), &status) != 0) return std::nullopt;
+  return FileId{status.st_dev, status.st_ino};
+}
+
+}  // namespace
+
+FileInfo InfoFrom(const struct statx& status) {
+  FileInfo info;
+  info.kind = KindOf(status.stx_mode);
+  info.size = status.stx_size;
+  info.modified = status.stx_mtime.tv_sec;
+  info.accessed = status.stx_atime.tv_sec;
+  info.created = status.stx_mask & STATX_BTIME ? status.stx_btime.tv_sec : 0;
+  info.id.device = makedev(status.stx_dev_major, status.stx_dev_minor);
+  info.id.inode = status.stx_ino;
+  info.links = status.stx_nlink;
+  info.user = status.stx_uid;
+  info.group = status.stx_gid;
+  return info;
+}
+
+std::optional<FileInfo> FindFile(std::string_view name) {
+  std::string path = PlainNativePath(name);
+  struct statx status;
+  if (CallOnPath(path,
+                 [&](const char* p) { return statx(AT_FDCWD, p, 0, kStatusWanted, &status); })) {
+    if (errno == ENOENT || errno == ENOTDIR) return std::nullopt;
+    FailOs();
+  }
+  return InfoFrom(status);
+}
+
+std::vector<FolderEntry> ListFolder(std::string_view name) {
+  std::string path = NativePath(name);
+  std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
+  if (!folder) FailOs();
+  std::vector<FolderEntry> entries = {{".", true}, {"..", true}};
+  while (const dirent* entry = readdir(folder.get())) {
+    std::string_view native = entry->d_name;
+    if (native == "." || native == "..") continue;
+    bool isFolder = entry->d_type == DT_DIR;
+    if (entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN)
+      isFolder = IsFolder(path + '/' + entry->d_name);
+    entries.push_back({NameFromNative(native), isFolder});
+  }
+  std::sort(entries.begin() + 2, entries.end(), [](const FolderEntry& a, const FolderEntry& b) {
+    if (NameComesBefore(a.name, b.name)) return true;
+    return !NameComesBefore(b.name, a.name) && a.name < b.name;
+  });
+  return entries;
+}
+
+void MakeFolder(std::string_view name) {
+  std::string path = NativePath(name);
+  if (mkdir(path.c_str(), 0777) != 0) FailOs();
+}
+
+void RemoveFolder(std::string_view name) {
+  std::string path = NativePath(name);
+  if (rmdir(path.c_str()) != 0) FailOs();
+}
+
+void EraseFile(std::string_view name) {
+  File alone = File::Open(name, Access::kReadWrite, Sharing::kAlone);
+  if (alone.ReadOnly()) throw OsError(kOsBusy);
+  if (unlink(NativePath(name).c_str()) != 0) FailOs();
+}
+
+void MoveWithoutReplacing(const std::string& from, const std::string& to) {
+  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return;
+  if (errno != EINVAL && errno != ENOSYS) FailOs();
+  // Some file systems have no such rename; a link never replaces either, but folders have none.
+  if (IsFolder(from)) {
+    if (IdOf(to)) throw OsError(kOsExists);
+    if (rename(from.c_str(), to.c_str()) != 0) FailOs();
+  } else if (link(from.c_str(), to.c_str()) != 0 || unlink(from.c_str()) != 0) {
+    FailOs();
+  }
+}
+
+void RenameFile(std::string_view from, std::string_view to) {
+  std::string oldPath = NativePath(from), newPath = PlainNativePath(to);
+  File alone;
+  if (!IsFolder(oldPath)) alone = File::Open(from, Access::kReadWrite, Sharing::kAlone);
+
+  // A namesake of the new name stands in its way, unless it is the file itself that changes its
+  // case.
+  std::string namesake = newPath;
+  if (FindNamesake(namesake)) {
+    std::optional<FileId> other = IdOf(namesake);
+    if (other && other != IdOf(oldPath)) throw OsError(kOsExists);
+    newPath = std::string(FolderPart(namesake)).append(FileNamePart(newPath));
+  }
+  MoveWithoutReplacing(oldPath, newPath);
+}
+
+std::string CurrentFolder() {
+  std::unique_ptr<char, void (*)(void*)> folder(getcwd(nullptr, 0), std::free);
+  if (!folder) FailOs();
+  return NameFromNative(folder.get());
+}
+
+void ChangeFolder(std::string_view name) {
+  std::string path = NativePath(name);
+  if (chdir(path.c_str()) != 0) FailOs();
+}
+
+std::string DriveFolder(int drive) {
+  if (drive != kDrive) Fail(Error::FileType);
+  return CurrentFolder().substr(1);
+}
+
+}  // namespace vlt

@@ -1,0 +1,69 @@
+#include "platform/os_error.h"
+
+#include <cerrno>
+#include <cstring>
+
+namespace vlt {
+namespace {
+
+struct NumberPair {
+  int linuxErrno;
+  int number;
+};
+
+// Where the two countings differ. Up to 34 they agree, but for the two that Linux has of its own
+// there.
+constexpr NumberPair kDiffering[] = {
+    {ETXTBSY, 13},          {EDEADLK, 36},        {ENAMETOOLONG, 38},  {ENOLCK, 39},
+    {ENOSYS, 40},           {ENOTEMPTY, 41},      {EILSEQ, 42},        {EDQUOT, 28},
+    {EADDRINUSE, 100},      {EADDRNOTAVAIL, 101}, {EAFNOSUPPORT, 102}, {EALREADY, 103},
+    {ECANCELED, 105},       {ECONNABORTED, 106},  {ECONNREFUSED, 107}, {ECONNRESET, 108},
+    {EHOSTUNREACH, 110},    {EINPROGRESS, 112},   {EISCONN, 113},      {ELOOP, 114},
+    {EMSGSIZE, 115},        {ENETDOWN, 116},      {ENETUNREACH, 118},  {ENOBUFS, 119},
+    {ENOTCONN, 126},        {ENOTSOCK, 128},      {EOPNOTSUPP, 130},   {EOVERFLOW, 132},
+    {EPROTONOSUPPORT, 135}, {ETIMEDOUT, 138},
+};
+
+constexpr int kLastCommonNumber = 34;
+
+}  // namespace
+
+int OsNumberFor(int linuxErrno) {
+  for (const NumberPair& pair : kDiffering)
+    if (pair.linuxErrno == linuxErrno) return pair.number;
+  return linuxErrno <= kLastCommonNumber ? linuxErrno : kOsInputOutput;
+}
+
+Error ErrorForOsNumber(int number) {
+  switch (number) {
+    case kOsNotFound:
+      return Error::NoFile;
+    case 11:
+    case kOsBusy:
+    case 16:
+    case 36:
+      return Error::Busy;
+    default:
+      return static_cast<Error>(static_cast<int>(Error::SystemBase) + number);
+  }
+}
+
+std::string OsErrorText(int number) {
+  int linuxErrno = number;
+  for (const NumberPair& pair : kDiffering)
+    if (pair.number == number && number > kLastCommonNumber) linuxErrno = pair.linuxErrno;
+  char buffer[128];
+  return strerror_r(linuxErrno, buffer, sizeof buffer);
+}
+
+OsError::OsError(int osNumber) : ValueError{ErrorForOsNumber(osNumber)}, number(osNumber) {}
+
+void FailOs(int linuxErrno) {
+  throw OsError(OsNumberFor(linuxErrno));
+}
+
+void FailOs() {
+  FailOs(errno);
+}
+
+}  // namespace vlt

@@ -1,0 +1,35 @@
+// Names of files and folders, from the program's form to the system's and back.
+//
+// Programs write "\" or "/", may put the drive "C:" in front, and don't care about capitals: when
+// the exact name is missing, the only one that differs in nothing but case is taken. Their names
+// are Windows-1252 bytes; on disk they are UTF-8. Every function of folder.h and file.h takes
+// program names and translates them itself.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vlt {
+
+// Absolute, with "/" throughout and without "." and "..". The ports COMn and LPTn stay as they are;
+// "_winprt_", "_windev_" and "_bitmap_" get their "*" back at both ends.
+std::string FullPath(std::string_view name);
+
+// What stands behind the last separator of either kind, and what stands before it, with the
+// separator.
+std::string_view FileNamePart(std::string_view path);
+std::string_view FolderPart(std::string_view path);
+
+// How names are told apart and put in order.
+bool SameName(std::string_view a, std::string_view b);
+bool NameComesBefore(std::string_view a, std::string_view b);
+
+// Drives count from 0 for "A". There is one.
+inline constexpr int kDrive = 2;
+
+// The border itself, for names that go to other programs or come from them: arguments, the
+// environment, commands.
+std::string NativePath(std::string_view name);
+std::string NameFromNative(std::string_view native);
+
+}  // namespace vlt

@@ -1,0 +1,159 @@
+#include "platform/file.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/stat.h>
+
+#include "platform/other_process.h"
+#include "platform/write_fault.h"
+
+namespace vlt {
+namespace {
+
+void Make(std::string_view name, std::string_view content) {
+  File file = File::Create(name);
+  file.Write(0, content);
+  file.Publish();
+}
+
+// The number of the refusal, or 0.
+template <typename Work>
+int NumberOf(Work work) {
+  try {
+    work();
+  } catch (const OsError& error) {
+    return error.number;
+  }
+  return 0;
+}
+
+int OpenElsewhere(std::string_view name, Sharing sharing) {
+  return InOtherProcess(
+      [&] { return NumberOf([&] { File::Open(name, Access::kReadWrite, sharing); }); });
+}
+
+struct FileTest : testing::Test {
+  ~FileTest() override { chdir(".."); }
+  FileTest() {
+    std::string folder = testing::UnitTest::GetInstance()->current_test_info()->name();
+    mkdir(folder.c_str(), 0777);
+    chdir(folder.c_str());
+  }
+};
+
+TEST_F(FileTest, IsSharedOrHeldAloneBetweenProcesses) {
+  Make("data", "abc");
+  File mine = File::Open("data");
+  EXPECT_EQ(OpenElsewhere("data", Sharing::kShared), 0);
+  EXPECT_EQ(OpenElsewhere("data", Sharing::kAlone), kOsBusy);
+
+  File second = File::Open("data");
+  EXPECT_FALSE(mine.TryTakeAlone()) << "a second channel of this process counts too";
+  EXPECT_EQ(OpenElsewhere("data", Sharing::kShared), 0) << "a refused wish changes nothing";
+  second.Close();
+
+  EXPECT_TRUE(mine.TryTakeAlone());
+  EXPECT_EQ(OpenElsewhere("data", Sharing::kShared), kOsBusy);
+  mine.Share();
+  EXPECT_EQ(OpenElsewhere("data", Sharing::kShared), 0);
+}
+
+TEST_F(FileTest, CannotBeErasedOrRenamedWhileOpen) {
+  Make("data", "abc");
+  File mine = File::Open("data");
+  EXPECT_EQ(InOtherProcess([] { return NumberOf([] { EraseFile("data"); }); }), kOsBusy);
+  EXPECT_EQ(NumberOf([] { RenameFile("data", "other"); }), kOsBusy);
+  mine.Close();
+  RenameFile("data", "other");
+  EraseFile("other");
+  EXPECT_FALSE(FindFile("other"));
+  EXPECT_EQ(NumberOf([] { EraseFile("other"); }), kOsNotFound);
+}
+
+TEST_F(FileTest, LocksRegionsBetweenProcessesAndChannels) {
+  Make("data", "");
+  File mine = File::Open("data"), second = File::Open("data");
+  auto elsewhere = [](Region region, LockKind kind) {
+    return InOtherProcess([&] { return File::Open("data").TryLock(region, kind); });
+  };
+  ASSERT_TRUE(mine.TryLock({10, 5}, LockKind::kExclusive));
+  EXPECT_FALSE(elsewhere({14, 1}, LockKind::kShared));
+  EXPECT_FALSE(second.TryLock({10, 5}, LockKind::kShared));
+  EXPECT_TRUE(elsewhere({15, 5}, LockKind::kExclusive));
+
+  ASSERT_TRUE(mine.TryLock({10, 5}, LockKind::kShared));
+  EXPECT_TRUE(elsewhere({10, 5}, LockKind::kShared));
+  EXPECT_FALSE(elsewhere({10, 5}, LockKind::kExclusive));
+
+  second.Close();
+  EXPECT_FALSE(elsewhere({10, 5}, LockKind::kExclusive)) << "closing another channel drops no lock";
+  mine.Unlock({10, 5});
+  EXPECT_TRUE(elsewhere({10, 5}, LockKind::kExclusive));
+
+  ASSERT_TRUE(mine.TryLock(Region::Gate(), LockKind::kExclusive));
+  EXPECT_TRUE(elsewhere({0, 1}, LockKind::kExclusive)) << "the gate is no record";
+  EXPECT_FALSE(elsewhere(Region::Gate(), LockKind::kExclusive));
+  EXPECT_FALSE(InOtherProcess(
+      [] { return File::Open("data").Lock(Region::Gate(), LockKind::kExclusive, 20); }));
+  EXPECT_TRUE(elsewhere({uint64_t{1} << 40, ~0u}, LockKind::kExclusive)) << "beyond 4 GB";
+}
+
+TEST_F(FileTest, LosesItsLocksWithItsProcess) {
+  Make("data", "");
+  EXPECT_EQ(InOtherProcess([] {
+              File file = File::Open("data", Access::kReadWrite, Sharing::kAlone);
+              file.TryLock(Region::Gate(), LockKind::kExclusive);
+              KillAtWrite(1);
+              file.Write(0, "never");
+              return 0;
+            }),
+            -SIGKILL);
+  File mine = File::Open("data", Access::kReadWrite, Sharing::kAlone);
+  EXPECT_TRUE(mine.TryLock(Region::Gate(), LockKind::kExclusive));
+  EXPECT_EQ(mine.Size(), 0u);
+}
+
+TEST_F(FileTest, DiesAtTheWriteThatATestNames) {
+  Make("data", "....");
+  auto write = [] {
+    File file = File::Open("data");
+    for (int i = 0; i < 4; ++i) file.Write(0, std::string(4, 'a' + i));
+    return 0;
+  };
+  EXPECT_EQ(InOtherProcess([&] { return KillAtWrite(3), write(); }), -SIGKILL);
+  EXPECT_EQ(File::Open("data").Read(0, 9), "bbbb");
+  EXPECT_EQ(InOtherProcess([&] { return KillAtWrite(3, true), write(); }), -SIGKILL);
+  EXPECT_EQ(File::Open("data").Read(0, 9), "ccbb");
+}
+
+TEST_F(FileTest, AppearsWholeOrNotAtAll) {
+  EXPECT_EQ(InOtherProcess([] {
+              File file = File::Create("new");
+              file.Write(0, "half");
+              KillAtWrite(1);
+              file.Publish();
+              return 0;
+            }),
+            -SIGKILL);
+  EXPECT_EQ(ListFolder(".").size(), 2u);
+
+  File first = File::Create("new"), second = File::Create("NEW");
+  first.Write(0, "first");
+  first.Publish();
+  EXPECT_EQ(NumberOf([&] { File::Create("New"); }), kOsExists);
+  EXPECT_EQ(File::Open("New").Read(0, 9), "first");
+  EXPECT_EQ(NumberOf([&] { File::Create("missing/new"); }), kOsNotFound);
+}
+
+TEST_F(FileTest, NeverTakesAStandardStream) {
+  EXPECT_EQ(InOtherProcess([] {
+              close(0);
+              close(1);
+              Make("data", "x");
+              return File::Open("data").Descriptor() > 2;
+            }),
+            1);
+}
+
+}  // namespace
+}  // namespace vlt
