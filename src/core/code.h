@@ -1,0 +1,89 @@
+// Walking over token code, the bytes of compiled lines.
+//
+// A line is its number (two bytes, high one first), the tokens of its statements, 255. A token has
+// one byte, or two behind a prefix, and some have a body:
+//
+//   1 2 10 250   name: a length below 128 and that many bytes, or, with the high bit set in the
+//                first one, two bytes that index the names of a stored program
+//   3 4          number: decimal places (signed), then six bytes, high one first
+//   5 6 9 227    text: a length of two bytes, and that many bytes
+//   7 8 11       two bytes: a line number, a mnemonic, a whole number
+//   252 253      two bytes: the index of a line in a stored program
+//   0 206 207    everything up to the 255: a line that did not compile, a remark
+//
+// The code may come from a damaged file: nothing here reads beyond `end`, and code that does not
+// end as it must raises Error::Code.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+
+#include "core/token.h"
+
+namespace vlt {
+
+enum TokenClass : uint8_t {
+  kOperandToken = 1,    // a literal or a name
+  kFunctionToken = 2,   // the first byte of a function
+  kVariableToken = 4,   // the first byte of a system variable
+  kStatementToken = 8,  // the first byte of a statement
+  kEndToken = 16,       // ends a statement
+  kOperatorToken = 32,  // between two operands
+  kSubscriptToken = 64,
+};
+
+inline constexpr auto kTokenClasses = [] {
+  std::array<uint8_t, 256> classes{};
+  auto mark = [&](int first, int last, uint8_t kind) {
+    for (int token = first; token <= last; ++token) classes[token] |= kind;
+  };
+  mark(1, 9, kOperandToken);
+  mark(12, 34, kVariableToken);
+  mark(39, 52, kOperatorToken);
+  mark(249, 249, kOperatorToken);
+  mark(53, 54, kSubscriptToken);
+  mark(72, 130, kFunctionToken);
+  mark(254, 254, kFunctionToken);
+  mark(149, 243, kStatementToken);
+  for (int token : {56, 64, 163, 165, 206, 207, 255}) classes[token] |= kEndToken;
+  return classes;
+}();
+
+inline bool EndsStatement(uint8_t token) {
+  return kTokenClasses[token] & kEndToken;
+}
+
+// The token at a place, both bytes where it has two.
+inline Token TokenAt(const uint8_t* at, const uint8_t* end) {
+  if (at >= end) return Token::None;
+  if (IsTokenPrefix(*at) && at + 1 < end) return static_cast<Token>(Two(at[0], at[1]));
+  return static_cast<Token>(*at);
+}
+
+// Behind the token there and its body.
+const uint8_t* SkipToken(const uint8_t* at, const uint8_t* end);
+// Behind one operand with its subscripts, arguments and members, or an expression of any kind.
+const uint8_t* SkipOperand(const uint8_t* at, const uint8_t* end);
+const uint8_t* SkipExpression(const uint8_t* at, const uint8_t* end);
+// Behind the 38 that closes the parenthesis or function whose first operand is there.
+const uint8_t* SkipGroup(const uint8_t* at, const uint8_t* end);
+// From behind the word of a statement to the token that ends it: ; } ELSE END_IF a remark, or the
+// end of the line.
+const uint8_t* SkipStatement(const uint8_t* at, const uint8_t* end);
+// Behind a line number, a label, or a * and its word.
+const uint8_t* SkipReference(const uint8_t* at, const uint8_t* end);
+
+// The ERR= that belongs to the statement itself, not to a function in it; null without one. The
+// line reference stands behind its token.
+const uint8_t* FindErrClause(const uint8_t* statement, const uint8_t* end);
+
+// The text of a name written out (its length byte is there), or the body of a 5, 6, 9 or 227.
+std::string_view NameAt(const uint8_t* at, const uint8_t* end);
+std::string_view TextAt(const uint8_t* at, const uint8_t* end);
+
+inline int ShortAt(const uint8_t* at) {
+  return at[0] << 8 | at[1];
+}
+
+}  // namespace vlt
