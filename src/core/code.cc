@@ -43,6 +43,8 @@ bool IsFunction(Token token) {
 // another form and have no 38 of their own.
 class Nesting {
  public:
+  explicit Nesting(Token before = Token::None) : before_(before) {}
+
   // How the token at this place changes the depth.
   int Change(Token token) {
     int change = 0;
@@ -62,7 +64,7 @@ class Nesting {
   }
 
  private:
-  Token before_ = Token::None, beforeThat_ = Token::None;
+  Token before_, beforeThat_ = Token::None;
 };
 
 // Token by token to the end of a statement. The } that closes a slice ends none.
@@ -172,8 +174,8 @@ const uint8_t* SkipToken(const uint8_t* at, const uint8_t* end) {
   }
 }
 
-const uint8_t* SkipGroup(const uint8_t* at, const uint8_t* end) {
-  Nesting nesting;
+const uint8_t* SkipGroup(const uint8_t* at, const uint8_t* end, Token opening) {
+  Nesting nesting(opening);
   for (int depth = 1; depth > 0;) {
     Token token = TokenAt(at, end);
     at = SkipToken(at, end);
@@ -207,7 +209,7 @@ const uint8_t* SkipOperand(const uint8_t* at, const uint8_t* end) {
       }
       default:
         if (!IsFunction(token)) return at;
-        return SkipGroup(TakesChannelClause(token) ? SkipToken(at, end) : at, end);
+        return SkipGroup(TakesChannelClause(token) ? SkipToken(at, end) : at, end, token);
     }
   }
 }

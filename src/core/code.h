@@ -67,7 +67,7 @@ const uint8_t* SkipToken(const uint8_t* at, const uint8_t* end);
 const uint8_t* SkipOperand(const uint8_t* at, const uint8_t* end);
 const uint8_t* SkipExpression(const uint8_t* at, const uint8_t* end);
 // Behind the 38 that closes the parenthesis or function whose first operand is there.
-const uint8_t* SkipGroup(const uint8_t* at, const uint8_t* end);
+const uint8_t* SkipGroup(const uint8_t* at, const uint8_t* end, Token opening = Token::OpenParen);
 // From behind the word of a statement to the token that ends it: ; } ELSE END_IF a remark, or the
 // end of the line.
 const uint8_t* SkipStatement(const uint8_t* at, const uint8_t* end);
