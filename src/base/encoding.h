@@ -1,0 +1,44 @@
+// Between the single bytes that programs see (Windows-1252) and UTF-8 outside.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vlt {
+
+// The five bytes that Windows-1252 leaves open stand for the control characters of their number, so
+// that every byte survives the way out and back.
+char32_t ToUnicode(char byte);
+int ToByte(char32_t character);  // -1 when no byte stands for it
+
+void AppendUtf8(std::string& out, char32_t character);
+std::string ToUtf8(std::string_view bytes);
+
+// Takes one character off the front of the text; -1 when it begins with no valid UTF-8, of which
+// one byte is then taken.
+int32_t NextUtf8(std::string_view& text);
+bool IsUtf8(std::string_view text);
+
+// Text from outside. A character without a byte becomes "?", a byte that is no UTF-8 stays.
+std::string FromUtf8(std::string_view text);
+// The same where nothing may get lost: false, and out is unchanged, when not all of the text is
+// UTF-8 with a byte for each character.
+bool FromUtf8Exactly(std::string_view text, std::string& out);
+
+// How a program text is kept in its file.
+struct TextEncoding {
+  bool utf8 = true;
+  bool mark = false;  // the file begins with the mark of UTF-8
+};
+
+struct ProgramText {
+  std::string bytes;
+  TextEncoding encoding;
+};
+
+// A file that is no UTF-8, or holds a character without a byte, is taken byte by byte: saving it
+// again changes nothing.
+ProgramText DecodeProgramText(std::string_view file);
+std::string EncodeProgramText(std::string_view bytes, TextEncoding encoding);
+
+}  // namespace vlt

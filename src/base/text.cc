@@ -1,0 +1,182 @@
+#include "base/text.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace vlt {
+namespace {
+
+constexpr std::string_view kHexDigits = "0123456789ABCDEF";
+
+bool IsDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+
+bool IsLetter(char c) {
+  return MapByte(c, kUpperCase) != c || MapByte(c, kLowerCase) != c;
+}
+
+// Reads a mask element by element: a byte, whether it is meant literally, and how often it stands.
+struct MaskElement {
+  char byte;
+  bool literal;
+  size_t count = 1;
+};
+
+constexpr size_t kMostRepeats = 1000000;
+
+// "(n)" at the front of the mask; anything else there stands for itself.
+size_t TakeRepeats(std::string_view& mask) {
+  if (mask.size() < 3 || mask[0] != '(' || !IsDigit(mask[1])) return 1;
+  size_t count = 0;
+  const char* end = mask.data() + mask.size();
+  auto [next, status] = std::from_chars(mask.data() + 1, end, count);
+  if (next == end || *next != ')') return 1;
+  mask.remove_prefix(static_cast<size_t>(next + 1 - mask.data()));
+  if (status != std::errc() || count > kMostRepeats) Fail(Error::Length);
+  return std::max<size_t>(count, 1);
+}
+
+MaskElement TakeElement(std::string_view& mask) {
+  MaskElement element{mask[0], false};
+  if (mask[0] == '\\' && mask.size() > 1) {
+    element = {mask[1], true};
+    mask.remove_prefix(1);
+  }
+  mask.remove_prefix(1);
+  element.count = TakeRepeats(mask);
+  return element;
+}
+
+bool TakesByte(char maskByte) {
+  return std::string_view("0AaZzXx").find(maskByte) != std::string_view::npos;
+}
+
+bool Accepts(char maskByte, char c) {
+  switch (maskByte) {
+    case '0':
+      return IsDigit(c);
+    case 'A':
+    case 'a':
+      return IsLetter(c) || c == ' ';
+    case 'Z':
+    case 'z':
+      return IsLetter(c) || IsDigit(c) || c == ' ';
+    default:
+      return true;
+  }
+}
+
+}  // namespace
+
+std::string MapBytes(std::string_view text, const ByteTable& table) {
+  std::string result(text);
+  for (char& c : result) c = MapByte(c, table);
+  return result;
+}
+
+int CompareIgnoringCase(std::string_view a, std::string_view b) {
+  size_t common = std::min(a.size(), b.size());
+  for (size_t i = 0; i < common; ++i) {
+    int left = static_cast<unsigned char>(MapByte(a[i], kUpperCase));
+    int right = static_cast<unsigned char>(MapByte(b[i], kUpperCase));
+    if (left != right) return left - right;
+  }
+  return a.size() < b.size() ? -1 : a.size() > b.size();
+}
+
+std::string TranslateBytes(std::string_view text, std::string_view table) {
+  std::string result(text);
+  if (table.empty()) return result;
+  for (char& c : result) {
+    c &= table[0];
+    size_t entry = static_cast<unsigned char>(c) + size_t{1};
+    if (entry < table.size()) c = table[entry];
+  }
+  return result;
+}
+
+std::optional<Error> ApplyStringMask(std::string_view text, std::string_view mask,
+                                     std::string& result) {
+  std::string output;
+  while (!mask.empty()) {
+    MaskElement element = TakeElement(mask);
+    if (element.literal || !TakesByte(element.byte)) {
+      output.append(element.count, element.byte);
+      continue;
+    }
+    bool capital = element.byte >= 'A' && element.byte <= 'Z';
+    for (; element.count > 0; --element.count) {
+      char c = text.empty() ? ' ' : text[0];
+      if (!text.empty()) text.remove_prefix(1);
+      if (!Accepts(element.byte, c)) return Error::Mask;
+      output += capital ? MapByte(c, kUpperCase) : c;
+    }
+  }
+  if (!text.empty()) return Error::Length;
+  result = std::move(output);
+  return std::nullopt;
+}
+
+std::string QuoteBasicString(std::string_view text) {
+  std::string result = "\"";
+  for (char c : text) {
+    if (c == '"') result += '"';
+    result += c;
+  }
+  return result += '"';
+}
+
+std::string_view TrimRight(std::string_view text, char pad) {
+  return text.substr(0, text.find_last_not_of(pad) + 1);
+}
+
+std::string_view TrimLeft(std::string_view text, char pad) {
+  return text.substr(std::min(text.find_first_not_of(pad), text.size()));
+}
+
+std::string PadRight(std::string_view text, size_t width) {
+  std::string result(text.substr(0, width));
+  result.resize(width, ' ');
+  return result;
+}
+
+std::string FormatLineNumber(int line) {
+  std::string digits = std::to_string(line);
+  return std::string(digits.size() < 4 ? 4 - digits.size() : 0, '0') + digits;
+}
+
+std::optional<std::string_view> NextDelimitedToken(std::string_view& text, char delimiter) {
+  text = TrimLeft(text);
+  if (text.empty()) return std::nullopt;
+  size_t end = text.find(delimiter);
+  std::string_view token = text.substr(0, end);
+  text.remove_prefix(std::min(text.size(), token.size() + 1));
+  return end == text.npos ? token : TrimRight(token);
+}
+
+std::string BytesToHex(std::string_view bytes) {
+  std::string digits;
+  digits.reserve(bytes.size() * 2);
+  for (char c : bytes) {
+    auto byte = static_cast<unsigned char>(c);
+    digits += kHexDigits[byte >> 4];
+    digits += kHexDigits[byte & 15];
+  }
+  return digits;
+}
+
+std::string HexToBytes(std::string_view digits) {
+  if (digits.size() % 2 != 0) Fail(Error::Length);
+  std::string bytes;
+  bytes.reserve(digits.size() / 2);
+  for (size_t i = 0; i < digits.size(); i += 2) {
+    size_t high = kHexDigits.find(MapByte(digits[i], kUpperCase));
+    size_t low = kHexDigits.find(MapByte(digits[i + 1], kUpperCase));
+    if (high == kHexDigits.npos || low == kHexDigits.npos) Fail(Error::HexDigits);
+    bytes += static_cast<char>(high << 4 | low);
+  }
+  return bytes;
+}
+
+}  // namespace vlt
