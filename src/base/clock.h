@@ -1,0 +1,52 @@
+// The clock that a program sees: the machine's local time moved by two offsets, so that a program
+// can set its date and time without touching the machine's.
+#pragma once
+
+#include <cstdint>
+
+#include "base/number.h"
+
+namespace vlt {
+
+constexpr int kDayMs = 86400000;
+
+// What the machine's clock shows.
+struct LocalTime {
+  int dayNumber = 0;  // see calendar.h
+  int msOfDay = 0;
+};
+
+class ProgramClock {
+ public:
+  int TimeOfDayMs(LocalTime now) const {
+    int ms = now.msOfDay + offsetMs_;
+    return ms >= kDayMs ? ms - kDayMs : ms < 0 ? ms + kDayMs : ms;
+  }
+
+  int Today(LocalTime now) const {
+    int ms = now.msOfDay + offsetMs_;
+    return now.dayNumber + offsetDays_ + (ms >= kDayMs ? 1 : ms < 0 ? -1 : 0);
+  }
+
+  // 0 to 86400; the last is midnight at the end of today.
+  void SetTime(LocalTime now, int secondOfDay) {
+    int64_t offset = int64_t{offsetMs_} + secondOfDay * int64_t{1000} - TimeOfDayMs(now);
+    for (; offset > kDayMs; offset -= kDayMs) ++offsetDays_;
+    for (; offset < -kDayMs; offset += kDayMs) --offsetDays_;
+    offsetMs_ = static_cast<int>(offset);
+  }
+
+  void SetDate(LocalTime now, int dayNumber) { offsetDays_ += dayNumber - Today(now); }
+  void Reset() { *this = {}; }
+
+ private:
+  int offsetMs_ = 0;  // within a day to either side
+  int offsetDays_ = 0;
+};
+
+// The time of day in hours, with six decimal places.
+inline Number HoursOfDay(int msOfDay) {
+  return {int64_t{msOfDay} * 10 / 36, 6};
+}
+
+}  // namespace vlt
