@@ -1,0 +1,333 @@
+// Running the frequent statements: assignment, conditions, jumps and loops.
+#include "core/control.h"
+
+#include "core/code.h"
+#include "core/expression_nodes.h"
+
+namespace vlt {
+
+// Looks a place up once for each edition of the program.
+template <class Find>
+static const Step* Cached(const Step& step, Find find) {
+  uint32_t edition = step.line->program->Edition();
+  if (step.jump.edition != edition) {
+    step.jump.step = find();
+    step.jump.edition = edition;
+  }
+  return step.jump.step;
+}
+
+const Step* FirstStep(Interpreter& in, Line& line) { return StepAt(in, line, line.FirstToken()); }
+
+const Step* StepBehind(Interpreter& in, Line& line, const uint8_t* code) {
+  const Step* step = StepAt(in, line, code);
+  return step->run == RunLineEnd ? RunLineEnd(in, *step) : step;
+}
+
+const Step* RunHandler(Interpreter& in, const Step& step) {
+  in.errors.branch = {};
+  in.errors.clauses = step.code;
+  bool word = step.code[0] >= 149 && step.code[0] <= 243;
+  Cursor c(in, *step.line, step.code + (word ? IsTokenPrefix(*step.code) ? 2 : 1 : *step.code == 250));
+  step.handler(in, c);
+  if (in.jump) return std::exchange(in.jump, nullptr);
+  if (c.Code() != step.end || !step.next) {
+    step.next = StepAt(in, *step.line, c.Code());
+    step.end = c.Code();
+  }
+  return step.next;
+}
+
+const Step* RunNothing(Interpreter& in, const Step& step) { return Following(in, step); }
+
+const Step* RunLineEnd(Interpreter& in, const Step& step) {
+  return Cached(step, [&] { return FirstStep(in, step.line->program->After(*step.line)); });
+}
+
+const Step* RunStop(Interpreter&, const Step&) { return nullptr; }
+
+// Assignment ----------------------------------------------------------------------------------------------
+
+static inline void StoreScalar(Interpreter& in, Variable& variable, Number value) {
+  if ((variable.flags & kSlowStore) || variable.accessMask) [[unlikely]] {
+    CheckWritable(in, variable);
+    AssignNumber(in, variable, variable.number, value);
+    return;
+  }
+  if (value.scale > in.arithmetic.precision) RoundForStore(in.arithmetic, value);
+  variable.flags |= kAssigned;
+  variable.number = value;
+}
+
+const Step* RunAssignNumber(Interpreter& in, const Step& step) {
+  in.arithmetic.marks = 0;
+  Number value = step.value->AsNumber(in);
+  StoreScalar(in, CellOf(in, step.name), value);
+  return Following(in, step);
+}
+
+const Step* RunAssignPlaceNumber(Interpreter& in, const Step& step) {
+  in.arithmetic.marks = 0;
+  auto& element = static_cast<const Element&>(*step.place);
+  size_t index = element.Index(in, CellOf(in, step.name));
+  Number value = step.value->AsNumber(in);
+  Variable& variable = CellOf(in, step.name);
+  CheckWritable(in, variable);
+  if (!variable.array || index >= variable.array->numbers.size()) RaiseError(in, Error::Subscript);
+  AssignNumber(in, variable, variable.array->numbers[index], value);
+  return Following(in, step);
+}
+
+const Step* RunAssignPlaceText(Interpreter& in, const Step& step) {
+  auto& target = static_cast<const PlaceExpression&>(*step.place);
+  Place place = target.Locate(in);
+  CheckWritable(in, *place.variable);
+  std::string_view value = step.value->AsText(in);
+  Store(in, place, value);
+  return Following(in, step);
+}
+
+static const Step* RunAssignText(Interpreter& in, const Step& step) {
+  std::string_view value = step.value->AsText(in);
+  Variable& variable = CellOf(in, step.name);
+  if ((variable.flags & kSlowStore) || variable.accessMask) [[unlikely]] {
+    CheckWritable(in, variable);
+    Store(in, {&variable, nullptr, &variable.text}, value);
+  } else {
+    variable.flags |= kAssigned;
+    variable.text.assign(value);
+  }
+  return Following(in, step);
+}
+
+static const Step* RunAppend(Interpreter& in, const Step& step) {
+  Variable& variable = CellOf(in, step.name);
+  if ((variable.flags & (kSlowStore | kSlowLoad)) || variable.accessMask) [[unlikely]]
+    return RunAssignText(in, step);
+  auto& joined = static_cast<const Joined&>(*step.value);
+  std::string_view tail = joined.parts[1]->AsText(in);
+  if (variable.text.size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
+  variable.flags |= kAssigned;
+  variable.text.append(tail);
+  return Following(in, step);
+}
+
+Step::Run AssignScalarText(const Expression& value, uint32_t name) {
+  auto* joined = dynamic_cast<const Joined*>(&value);
+  if (!joined || joined->parts.size() != 2) return RunAssignText;
+  auto* first = dynamic_cast<const TextVariable*>(joined->parts[0].get());
+  return first && first->name == name && !first->copy ? RunAppend : RunAssignText;
+}
+
+// Conditions ----------------------------------------------------------------------------------------------
+
+static CodePlace SkipBlock(Interpreter& in, CodePlace at) {
+  return FindBlockEnd(in, at, Token::CloseBrace, Token::OpenBrace);
+}
+
+// Passes over one part of an IF without braces, inner ones with both of their parts: to its ELSE, its
+// END_IF or the end of the line.
+static CodePlace SkipPart(Interpreter& in, CodePlace at) {
+  for (;;) {
+    const uint8_t* end = at.line->End();
+    switch (*at.code) {
+      case 0: case 206: case 207: case 255: return {at.line, end - 1};
+      case 163: case 165: return at;
+      case 181:
+        at.code = SkipExpression(at.code + 1, end);
+        if (at.code[0] == 66 && at.code[1] == 55) {
+          at = SkipBlock(in, {at.line, at.code + 2});
+          if (*at.code == 165) {
+            if (at.code[1] != 55) at = SkipPart(in, {at.line, at.code + 1});
+            else at = SkipBlock(in, {at.line, at.code + 2});
+          }
+          continue;
+        }
+        at = SkipPart(in, at);
+        if (*at.code == 165) at = SkipPart(in, {at.line, at.code + 1});
+        if (*at.code == 163) ++at.code;
+        continue;
+      default: at.code = SkipToken(at.code, end);
+    }
+  }
+}
+
+const Step* RunIf(Interpreter& in, const Step& step) {
+  bool holds = !step.value->AsNumber(in).IsZero();
+  bool block = step.end[0] == 66;
+  if (holds) {
+    if (!step.next) step.next = StepAt(in, *step.line, step.end + (block ? 2 : 0));
+    return step.next;
+  }
+  return Cached(step, [&] {
+    CodePlace at{step.line, step.end};
+    if (block) {
+      at = SkipBlock(in, {at.line, at.code + 2});
+      if (*at.code == 165) at.code += at.code[1] == 55 ? 2 : 1;
+    } else {
+      at = SkipPart(in, at);
+      if (*at.code == 165) ++at.code;
+    }
+    return StepAt(in, *at.line, at.code);
+  });
+}
+
+// Reached when the part before it has run.
+const Step* RunElse(Interpreter& in, const Step& step) {
+  return Cached(step, [&] {
+    CodePlace at{step.line, step.code + 1};
+    at = *at.code == 55 ? SkipBlock(in, {at.line, at.code + 1}) : SkipPart(in, at);
+    if (*at.code == 165) RaiseError(in, Error::MisplacedElse);
+    return StepAt(in, *at.line, at.code);
+  });
+}
+
+const Step* RunBlockEnd(Interpreter& in, const Step& step) {
+  return Cached(step, [&] { return StepAt(in, *step.line, step.code + 1); });
+}
+
+CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
+  int depth = 0;
+  Token before = Token::None;
+  for (;;) {
+    const uint8_t* end = at.line->End();
+    if (*at.code == 0 || *at.code == 206 || *at.code == 207 || *at.code == 255) {
+      if (!at.line->Number()) RaiseError(in, Error::Structure);
+      at.line = &at.line->program->After(*at.line);
+      if (at.line->Number() == kEndLine) RaiseError(in, Error::Structure);
+      at.code = at.line->FirstToken();
+      before = Token::None;
+      continue;
+    }
+    Token token = TokenAt(at.code, end);
+    const uint8_t* behind = SkipToken(at.code, end);
+    bool isRecord = *behind == 63;  // NEXT RECORD closes SELECT RECORD
+    bool isClause = token == Token::For && *behind == 251;  // FOR OBJECT, FOR EVENT
+    if (token == open && !isClause) ++depth;
+    if (token == close && before != Token::Star &&
+        (close != Token::Next || isRecord == (open == Token::Select))) {
+      if (close == Token::Next && isRecord) ++behind;
+      if (depth-- == 0) return {at.line, behind};
+    }
+    before = token;
+    at.code = behind;
+  }
+}
+
+// Jumps and calls -----------------------------------------------------------------------------------------
+
+const Step* RunGoto(Interpreter& in, const Step& step) {
+  if (step.code[1] == 47) {
+    Cursor c(in, *step.line, step.code + 1);
+    return FindTarget(in, c.Reference());
+  }
+  return Cached(step, [&] {
+    Cursor c(in, *step.line, step.code + 1);
+    return FindTarget(in, c.Reference());
+  });
+}
+
+const Step* RunGosub(Interpreter& in, const Step& step) {
+  const Step* target = RunGoto(in, step);
+  if (!step.next) step.next = StepBehind(in, *step.line, step.end);
+  PushFrame(in, FrameKind::Gosub, step.next);
+  return target;
+}
+
+const Step* RunReturn(Interpreter& in, const Step& step) {
+  Level& level = *in.level;
+  if (!level.frames.empty() && level.frames.back().kind == FrameKind::Gosub && EndsStatement(step.code[1])) {
+    const Step* back = level.frames.back().back;
+    PopFrame(in);
+    return back;
+  }
+  Cursor c(in, *step.line, step.code + 1);
+  ReturnStatement(in, c);
+  return std::exchange(in.jump, nullptr);
+}
+
+void PushFrame(Interpreter& in, FrameKind kind, const Step* back) {
+  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  Level& level = *in.level;
+  if (level.frames.size() >= kMostFrames) RaiseError(in, Error::Nesting);
+  ControlFrame& frame = level.frames.emplace_back();
+  frame.kind = kind;
+  frame.back = back;
+  frame.locals = static_cast<uint32_t>(level.locals.size());
+}
+
+void PopFrame(Interpreter& in) {
+  Level& level = *in.level;
+  if (level.locals.size() > level.frames.back().locals) RestoreLocals(in, level.frames.back().locals);
+  level.frames.pop_back();
+}
+
+void ClearControlStack(Interpreter& in) {
+  while (!in.level->frames.empty()) PopFrame(in);
+  RestoreLocals(in, 0);
+  in.level->withObjects.clear();
+}
+
+ControlFrame* InnermostLoop(Interpreter& in) {
+  auto& frames = in.level->frames;
+  size_t inner = frames.size();
+  while (inner && frames[inner - 1].kind == FrameKind::Switch) --inner;
+  if (!inner) return nullptr;
+  return &frames[inner - 1];
+}
+
+void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind) {
+  if (!frame) RaiseError(in, Error::NoStructure);
+  if (frame->kind != kind) RaiseError(in, Error::Structure);
+  while (&in.level->frames.back() != frame) PopFrame(in);
+}
+
+// Loops ---------------------------------------------------------------------------------------------------
+
+const Step* RunNext(Interpreter& in, const Step& step) {
+  auto& frames = in.level->frames;
+  if (frames.empty() || frames.back().kind != FrameKind::For) [[unlikely]]
+    RequireLoop(in, InnermostLoop(in), FrameKind::For);
+  ControlFrame& loop = frames.back();
+  if (step.name != loop.name && step.name != kNoName) [[unlikely]]
+    if (!loop.slot || &CellOf(in, step.name).number != loop.slot) RaiseError(in, Error::NoStructure);
+
+  Number& value = loop.slot ? *loop.slot : loop.counter;
+  int order;  // of the limit against the new value
+  if (value.scale == loop.limit.scale && loop.step.scale == loop.limit.scale &&
+      FitsThirtyBits(value.mantissa) && FitsThirtyBits(loop.step.mantissa)) {
+    value.mantissa += loop.step.mantissa;
+    order = value.mantissa < loop.limit.mantissa ? 1 : value.mantissa > loop.limit.mantissa ? -1 : 0;
+  } else {
+    value = Add(in.arithmetic, loop.step, value);
+    order = Compare(in.arithmetic, loop.limit, value);
+  }
+  if (order != -loop.direction) return loop.back;
+  if (loop.countsInVariable) value = loop.limit;
+  PopFrame(in);
+  return Following(in, step);
+}
+
+const Step* RunWhile(Interpreter& in, const Step& step) {
+  if (!step.value->AsNumber(in).IsZero()) {
+    PushFrame(in, FrameKind::While, &step);
+    return Following(in, step);
+  }
+  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  return Cached(step, [&] {
+    CodePlace end = FindBlockEnd(in, {step.line, step.end}, Token::Wend, Token::While);
+    return StepAt(in, *end.line, end.code);
+  });
+}
+
+const Step* RunWend(Interpreter& in, const Step& step) {
+  auto& frames = in.level->frames;
+  if (frames.empty() || frames.back().kind != FrameKind::While) [[unlikely]]
+    RequireLoop(in, InnermostLoop(in), FrameKind::While);
+  const Step& loop = *frames.back().back;
+  if (!loop.value->AsNumber(in).IsZero()) return Following(in, loop);
+  PopFrame(in);
+  return Following(in, step);
+}
+
+}  // namespace vlt

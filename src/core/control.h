@@ -1,0 +1,58 @@
+// The steps of the frequent statements, and what blocks, loops and jumps share.
+#pragma once
+
+#include "core/interpreter.h"
+#include "core/step.h"
+
+namespace vlt {
+
+inline constexpr uint32_t kNoName = 0xFFFFFFFF;
+inline constexpr size_t kMostFrames = 1 << 20;  // far beyond a program that means it
+
+const Step* RunHandler(Interpreter& in, const Step& step);
+const Step* RunNothing(Interpreter& in, const Step& step);
+const Step* RunLineEnd(Interpreter& in, const Step& step);   // on to the next line
+const Step* RunStop(Interpreter& in, const Step& step);      // the end of a line typed at the prompt
+
+const Step* RunAssignNumber(Interpreter& in, const Step& step);
+const Step* RunAssignPlaceNumber(Interpreter& in, const Step& step);
+const Step* RunAssignPlaceText(Interpreter& in, const Step& step);
+Step::Run AssignScalarText(const Expression& value, uint32_t name);  // A$=A$+... only appends
+
+const Step* RunIf(Interpreter& in, const Step& step);
+const Step* RunElse(Interpreter& in, const Step& step);
+const Step* RunBlockEnd(Interpreter& in, const Step& step);
+const Step* RunGoto(Interpreter& in, const Step& step);
+const Step* RunGosub(Interpreter& in, const Step& step);
+const Step* RunReturn(Interpreter& in, const Step& step);
+const Step* RunNext(Interpreter& in, const Step& step);
+const Step* RunWhile(Interpreter& in, const Step& step);
+const Step* RunWend(Interpreter& in, const Step& step);
+
+void AssignmentStatement(Interpreter& in, Cursor& c);  // from the first token on
+void IncrementStatement(Interpreter& in, Cursor& c);
+
+// A place in a program's code.
+struct CodePlace {
+  Line* line;
+  const uint8_t* code;
+};
+// Behind the token that closes the block, inner blocks of the same kind passed over. Error::Structure
+// without one before the end of the program.
+CodePlace FindBlockEnd(Interpreter& in, CodePlace from, Token close, Token open);
+
+// The innermost open block that is not a SWITCH; those above it are dropped. Null when there is none.
+ControlFrame* InnermostLoop(Interpreter& in);
+void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind);
+
+// BREAK and CONTINUE
+void LeaveBlock(Interpreter& in);
+void NextIteration(Interpreter& in);
+void ReturnStatement(Interpreter& in, Cursor& c);
+
+inline const Step* Following(Interpreter& in, const Step& step) {
+  if (step.next) [[likely]] return step.next;
+  return step.next = StepAt(in, *step.line, step.end);
+}
+
+}  // namespace vlt

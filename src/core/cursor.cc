@@ -1,0 +1,95 @@
+#include "core/cursor.h"
+
+#include "core/code.h"
+#include "core/interpreter.h"
+
+namespace vlt {
+
+bool Cursor::AtEnd() const { return EndsStatement(*code_) || *code_ == 0; }
+
+const Expression& Cursor::Parse(ParseMode mode) {
+  const PreparedLine::Parsed& parsed = ExpressionAt(in_, *line_, code_, mode);
+  code_ = line_->Begin() + parsed.end;
+  return *parsed.root;
+}
+
+Value Cursor::Any() { return Parse(ParseMode::Full).Evaluate(in_); }
+vlt::Number Cursor::Number() { return Parse(ParseMode::Full).AsNumber(in_); }
+std::string_view Cursor::Text() { return Parse(ParseMode::TextOnly).AsText(in_); }
+Value Cursor::Joined() { return Parse(ParseMode::TextOnly).Evaluate(in_); }
+void Cursor::Skip() { code_ = SkipExpression(code_, line_->End()); }
+
+int32_t Cursor::Integer() {
+  int64_t value = Integer64();
+  if (value != static_cast<int32_t>(value)) Fail(Error::Range);
+  return static_cast<int32_t>(value);
+}
+
+int32_t Cursor::Integer(int32_t low, int32_t high) {
+  int32_t value = Integer();
+  if (value < low || (high >= low && value > high)) Fail(Error::Range);
+  return value;
+}
+
+int64_t Cursor::Integer64() {
+  vlt::Number value = Number();
+  return value.scale == 0 ? value.mantissa : ToInt64(value);
+}
+
+int32_t Cursor::Hundredths() {
+  vlt::Number value = Number();
+  value.scale -= 2;
+  return ToInt32(value);
+}
+
+Place Cursor::Target() {
+  auto& place = static_cast<const PlaceExpression&>(Parse(ParseMode::Target));
+  Place target = place.Locate(in_);
+  CheckWritable(in_, *target.variable);
+  return target;
+}
+
+Variable& Cursor::Name(bool* whole) {
+  if (*code_ != 1 && *code_ != 2) Fail(Error::Code);
+  Kind kind = static_cast<Kind>(*code_++);
+  uint32_t index = line_->program->names.Index(kind, NameText());
+  RefreshCells(in_);
+  bool all = Accept(Token::All);
+  if (whole) *whole = all;
+  return CellVariable(in_, index);
+}
+
+LineReference Cursor::Reference() {
+  if (*code_ == static_cast<uint8_t>(Token::Star)) {
+    ++code_;
+    return {0, Take()};
+  }
+  return LineOnly();
+}
+
+LineReference Cursor::LineOnly() {
+  uint8_t token = Byte();
+  if (token == 7) return {Short(), Token::None};
+  if (token != 10) Fail(Error::Code);
+  vlt::Line* target = line_->program->FindLabel(NameText(), in_.CurrentLine());
+  if (!target) RaiseError(in_, Error::NoLine);
+  return {target->Number(), Token::None};
+}
+
+bool Cursor::ErrClause() {
+  if (!Accept(Token::OptErr)) return false;
+  in_.errors.branch = Reference();
+  in_.errors.clauses = nullptr;
+  return true;
+}
+
+std::string_view Cursor::Bytes(size_t length) {
+  if (length >= static_cast<size_t>(line_->End() - code_)) Fail(Error::Code);
+  std::string_view bytes(reinterpret_cast<const char*>(code_), length);
+  code_ += length;
+  return bytes;
+}
+
+std::string_view Cursor::NameText() { return Bytes(Byte()); }
+
+}  // namespace vlt

@@ -1,0 +1,65 @@
+// Expressions, prepared for running: a tree of nodes whose names, constants and operators are
+// resolved.
+//
+// A tree is made from token code when it is first evaluated and belongs to its line. It holds
+// nothing of a run: several call levels, and a function inside itself, evaluate the same tree.
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "core/value.h"
+
+namespace vlt {
+
+class Interpreter;
+struct Line;
+struct Variable;
+
+class Expression {
+ public:
+  explicit Expression(Kind k) : kind(k) {}
+  virtual ~Expression() = default;
+
+  // Each raises Error::ValueKind when the value is of the other kind.
+  virtual vlt::Number AsNumber(Interpreter& in) const;
+  virtual std::string_view AsText(Interpreter& in) const;
+  virtual Value Evaluate(Interpreter& in) const = 0;
+
+  const Kind kind;
+};
+
+// Where a store goes: a variable, an element, or part of a string.
+struct Place {
+  Variable* variable = nullptr;
+  vlt::Number* number = nullptr;  // of a number
+  std::string* text = nullptr;    // of a text
+  int64_t start = 0;              // part of a string: 0-based
+  int64_t length = -1;            // -1 for the whole string
+  bool IsText() const { return text != nullptr; }
+};
+
+// The same names as operands that can be stored into.
+class PlaceExpression : public Expression {
+ public:
+  using Expression::Expression;
+  virtual Place Locate(Interpreter& in) const = 0;
+};
+
+enum class ParseMode : uint8_t {
+  Full,      // a number or text with all operators
+  TextOnly,  // operands joined by +; any other token ends it
+  Operand,   // one operand
+  Target,    // a variable, an element or a part of a string, to store into
+};
+
+struct ParsedExpression {
+  std::unique_ptr<Expression> root;
+  const uint8_t* end;
+};
+
+// Error::Code when the code is damaged or the line ends inside the expression.
+ParsedExpression ParseExpression(Interpreter& in, const Line& line, const uint8_t* code,
+                                 ParseMode mode);
+
+}  // namespace vlt

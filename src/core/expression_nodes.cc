@@ -1,0 +1,304 @@
+#include "core/expression_nodes.h"
+
+#include <algorithm>
+
+namespace vlt {
+
+vlt::Number Expression::AsNumber(Interpreter& in) const { return Evaluate(in).AsNumber(); }
+std::string_view Expression::AsText(Interpreter& in) const { return Evaluate(in).AsText(); }
+
+bool Holds(Token relation, int comparison) {
+  switch (relation) {
+    case Token::Equal: return comparison == 0;
+    case Token::NotEqual: return comparison != 0;
+    case Token::LessEqual: return comparison <= 0;
+    case Token::GreaterEqual: return comparison >= 0;
+    case Token::Greater: return comparison > 0;
+    case Token::Less: return comparison < 0;
+    default: Fail(Error::Code);
+  }
+}
+
+namespace {
+
+std::string_view Shown(Interpreter& in, Variable& variable, std::string_view text, bool copy) {
+  if (variable.flags & kTemplated) [[unlikely]] return in.scratch.Copy(RecordText(in, variable));
+  return copy ? in.scratch.Copy(text) : text;
+}
+
+int64_t WholeNumber(Number n) { return n.scale == 0 ? n.mantissa : ToInt64(n); }
+
+}  // namespace
+
+std::string_view TextVariable::AsText(Interpreter& in) const {
+  Variable& v = CellOf(in, name);
+  if (copy || (v.flags & kTemplated)) [[unlikely]] return Shown(in, v, v.text, copy);
+  return v.text;
+}
+
+// Elements ------------------------------------------------------------------------------------------------
+
+size_t Element::Index(Interpreter& in, const Variable& variable) const {
+  if (!variable.array) RaiseError(in, Error::Subscript);
+  const Array& a = *variable.array;
+  if (subscripts.empty()) {
+    if (in.elementIndex >= a.Count() || in.elementCount != a.Count()) RaiseError(in, Error::Subscript);
+    return in.elementIndex;
+  }
+  if (slice) return SliceElement(in, a, subscripts, in.elementIndex, in.elementCount);
+  int64_t index = 0;
+  for (size_t d = 0; d < 3; ++d) {
+    int64_t i = d < subscripts.size() ? WholeNumber(subscripts[d]->AsNumber(in)) - a.lower[d] : 0;
+    if (i < 0 || i >= a.sizes[d]) RaiseError(in, Error::Subscript);
+    index = index * a.sizes[d] + i;
+  }
+  return index;
+}
+
+vlt::Number Element::AsNumber(Interpreter& in) const {
+  if (kind == Kind::Text) Fail(Error::ValueKind);
+  const Variable& v = CellOf(in, name);
+  if (subscripts.size() == 1 && v.array && !slice) [[likely]] {
+    vlt::Number n = subscripts[0]->AsNumber(in);
+    uint64_t i = WholeNumber(n) - v.array->lower[0];
+    if (i < v.array->numbers.size() && v.array->dimensions == 1) return v.array->numbers[i];
+    if (v.array->dimensions == 1) RaiseError(in, Error::Subscript);
+  }
+  size_t index = Index(in, v);
+  return v.array->numbers[index];
+}
+
+std::string_view Element::AsText(Interpreter& in) const {
+  if (kind == Kind::Number) Fail(Error::ValueKind);
+  Variable& v = CellOf(in, name);
+  size_t index = Index(in, v);
+  std::string_view text = v.array->texts[index];
+  return copy ? in.scratch.Copy(text) : text;
+}
+
+Place Element::Locate(Interpreter& in) const {
+  Variable& v = CellOf(in, name);
+  size_t index = Index(in, v);
+  if (kind == Kind::Text) return {&v, nullptr, &v.array->texts[index]};
+  return {&v, &v.array->numbers[index]};
+}
+
+// Parts of texts ------------------------------------------------------------------------------------------
+
+void PartOfText::Bounds(Interpreter& in, size_t size, int64_t& from, int64_t& count) const {
+  from = WholeNumber(start->AsNumber(in));
+  count = length ? WholeNumber(length->AsNumber(in)) : static_cast<int64_t>(size) - from + 1;
+  bool emptyAtZero = count == 0 && in.parameters["I0"];
+  if (count < 0 || from > static_cast<int64_t>(size) + 1 || (from < 1 && !emptyAtZero) ||
+      from + count - 1 > static_cast<int64_t>(size))
+    RaiseError(in, Error::Substring);
+  --from;
+}
+
+std::string_view PartOfText::AsText(Interpreter& in) const {
+  std::string_view text = whole->AsText(in);
+  int64_t from, count;
+  Bounds(in, text.size(), from, count);
+  return count ? text.substr(from, count) : std::string_view();
+}
+
+Place PartOfText::Locate(Interpreter& in) const {
+  Place place = whole->Locate(in);
+  int64_t from, count;
+  Bounds(in, place.text->size(), from, count);
+  place.start = std::max<int64_t>(from, 0);
+  place.length = count;
+  return place;
+}
+
+// Operators -----------------------------------------------------------------------------------------------
+
+vlt::Number Increment::AsNumber(Interpreter& in) const {
+  auto& place = static_cast<const PlaceExpression&>(*target);
+  Place at = place.Locate(in);
+  if (in.increments.size() == 24) RaiseError(in, Error::Length);
+  in.increments.push_back({at.number, at.variable, by});
+  in.Request(kPendingIncrements);
+  return prefix ? Add(in.arithmetic, *at.number, by) : *at.number;
+}
+
+vlt::Number Parentheses::AsNumber(Interpreter& in) const {
+  uint8_t marks = in.arithmetic.marks;
+  vlt::Number n = operand->AsNumber(in);
+  if (in.arithmetic.rounding & kRoundParentheses) {
+    RoundToPrecision(in.arithmetic, n);
+    in.arithmetic.marks = marks;
+  }
+  return n;
+}
+
+Value Parentheses::Evaluate(Interpreter& in) const {
+  if (kind == Kind::Number) return AsNumber(in);
+  Value v = operand->Evaluate(in);
+  if (!v.IsText() && (in.arithmetic.rounding & kRoundParentheses)) RoundToPrecision(in.arithmetic, v.number);
+  return v;
+}
+
+std::string_view Joined::AsText(Interpreter& in) const {
+  constexpr size_t kFew = 8;
+  std::string_view few[kFew];
+  std::vector<std::string_view> many;
+  std::string_view* texts = few;
+  if (parts.size() > kFew) {
+    many.resize(parts.size());
+    texts = many.data();
+  }
+  size_t total = 0;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    texts[i] = parts[i]->AsText(in);
+    total += texts[i].size();
+  }
+  if (total > kTextLimit) RaiseError(in, Error::Length);
+  char* at = in.scratch.Allocate(total);
+  char* to = at;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    std::memcpy(to, texts[i].data(), texts[i].size());
+    to += texts[i].size();
+  }
+  return {at, total};
+}
+
+vlt::Number TextComparison::AsNumber(Interpreter& in) const {
+  std::string_view a = left->AsText(in);
+  std::string_view b = right->AsText(in);
+  if (op == Token::Like) return MatchText(in, a, b);
+  if (op == Token::Equal) return a == b;
+  if (op == Token::NotEqual) return a != b;
+  return Holds(op, a.compare(b));
+}
+
+namespace {
+
+// One operator over two operands, each read by its own small class, so that the compiler folds them into
+// one function.
+struct AnyOperand {
+  const ExpressionPtr node;
+  vlt::Number Get(Interpreter& in) const { return node->AsNumber(in); }
+};
+struct ScalarOperand {
+  const uint32_t name;
+  vlt::Number Get(Interpreter& in) const { return CellOf(in, name).number; }
+};
+struct ConstantOperand {
+  const vlt::Number value;
+  vlt::Number Get(Interpreter&) const { return value; }
+};
+
+struct AddOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Add(a, x, y); } };
+struct SubtractOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Subtract(a, x, y); } };
+struct MultiplyOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Multiply(a, x, y); } };
+struct DivideOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Divide(a, x, y); } };
+struct PowerOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Power(a, x, y); } };
+struct RemainderOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Remainder(a, x, y); } };
+template <Token relation>
+struct CompareOp {
+  static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) {
+    return Holds(relation, Compare(a, x, y)) ? 1 : 0;
+  }
+};
+
+template <class Op, class Left, class Right>
+struct Binary final : NumberNode {
+  Binary(Left l, Right r) : left(std::move(l)), right(std::move(r)) {}
+  vlt::Number AsNumber(Interpreter& in) const override {
+    vlt::Number x = left.Get(in);
+    vlt::Number result = Op::Do(in.arithmetic, x, right.Get(in));
+    if (in.arithmetic.rounding & kRoundOperators) [[unlikely]] RoundToPrecision(in.arithmetic, result);
+    return result;
+  }
+  const Left left;
+  const Right right;
+};
+
+template <class Op, class Left>
+ExpressionPtr WithRight(Left left, ExpressionPtr right) {
+  if (auto* constant = dynamic_cast<ConstantNumber*>(right.get()))
+    return std::make_unique<Binary<Op, Left, ConstantOperand>>(std::move(left), ConstantOperand{constant->value});
+  if (auto* variable = dynamic_cast<NumberVariable*>(right.get()))
+    return std::make_unique<Binary<Op, Left, ScalarOperand>>(std::move(left), ScalarOperand{variable->name});
+  return std::make_unique<Binary<Op, Left, AnyOperand>>(std::move(left), AnyOperand{std::move(right)});
+}
+
+template <class Op>
+ExpressionPtr Make(ExpressionPtr left, ExpressionPtr right) {
+  if (auto* variable = dynamic_cast<NumberVariable*>(left.get()))
+    return WithRight<Op>(ScalarOperand{variable->name}, std::move(right));
+  return WithRight<Op>(AnyOperand{std::move(left)}, std::move(right));
+}
+
+}  // namespace
+
+ExpressionPtr MakeBinary(Token op, ExpressionPtr left, ExpressionPtr right) {
+  switch (op) {
+    case Token::Plus: return Make<AddOp>(std::move(left), std::move(right));
+    case Token::Minus: return Make<SubtractOp>(std::move(left), std::move(right));
+    case Token::Star: return Make<MultiplyOp>(std::move(left), std::move(right));
+    case Token::Slash: return Make<DivideOp>(std::move(left), std::move(right));
+    case Token::Power: return Make<PowerOp>(std::move(left), std::move(right));
+    case Token::Remainder: return Make<RemainderOp>(std::move(left), std::move(right));
+    case Token::Equal: return Make<CompareOp<Token::Equal>>(std::move(left), std::move(right));
+    case Token::NotEqual: return Make<CompareOp<Token::NotEqual>>(std::move(left), std::move(right));
+    case Token::LessEqual: return Make<CompareOp<Token::LessEqual>>(std::move(left), std::move(right));
+    case Token::GreaterEqual: return Make<CompareOp<Token::GreaterEqual>>(std::move(left), std::move(right));
+    case Token::Greater: return Make<CompareOp<Token::Greater>>(std::move(left), std::move(right));
+    case Token::Less: return Make<CompareOp<Token::Less>>(std::move(left), std::move(right));
+    default: Fail(Error::Code);
+  }
+}
+
+namespace {
+
+// AND and OR work strictly from left to right; what no longer matters is not evaluated.
+template <bool isAnd>
+struct Logical final : NumberNode {
+  Logical(ExpressionPtr l, ExpressionPtr r) : left(std::move(l)), right(std::move(r)) {}
+  vlt::Number AsNumber(Interpreter& in) const override {
+    bool first = !left->AsNumber(in).IsZero();
+    if (first != isAnd) return first;
+    return !right->AsNumber(in).IsZero();
+  }
+  const ExpressionPtr left, right;
+};
+
+}  // namespace
+
+ExpressionPtr MakeLogical(Token op, ExpressionPtr left, ExpressionPtr right) {
+  if (op == Token::And) return std::make_unique<Logical<true>>(std::move(left), std::move(right));
+  return std::make_unique<Logical<false>>(std::move(left), std::move(right));
+}
+
+// Functions, system variables, members --------------------------------------------------------------------
+
+Value SystemVariable::Evaluate(Interpreter& in) const {
+  if (!entry.handler) RaiseError(in, Error::NotAvailable);
+  return entry.handler(in);
+}
+
+Value FunctionCall::Evaluate(Interpreter& in) const {
+  if (!entry.handler) RaiseError(in, Error::NotAvailable);
+  // An error inside looks for an ERR= among these arguments first. Whoever catches it takes the entry away.
+  in.errors.functions.push_back(arguments);
+  Cursor c(in, line, arguments);
+  Value value = entry.handler(in, c);
+  in.errors.functions.pop_back();
+  return value;
+}
+
+Value MemberValue::Evaluate(Interpreter& in) const {
+  Cursor c(in, line, code);
+  return in.objects->Member(c);
+}
+
+Value Choice::Evaluate(Interpreter& in) const {
+  Value value = operand->Evaluate(in);
+  if (value.IsText() && !asText) Fail(Error::ValueKind);
+  in.held = value;
+  return (value.IsText() ? asText : asNumber)->Evaluate(in);
+}
+
+}  // namespace vlt

@@ -1,0 +1,183 @@
+// The nodes of prepared expressions. The frequent shapes (a variable and a constant, two variables) have
+// nodes of their own, so that a loop's counting and comparing costs few calls.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "core/interpreter.h"
+
+namespace vlt {
+
+using ExpressionPtr = std::unique_ptr<Expression>;
+
+// The running program's variable for a name's index.
+inline Variable& CellOf(Interpreter& in, uint32_t name) {
+  Variable* variable = in.cells[name];
+  if (variable) [[likely]] return *variable;
+  return CellVariable(in, name);
+}
+
+class NumberNode : public Expression {
+ public:
+  NumberNode() : Expression(Kind::Number) {}
+  std::string_view AsText(Interpreter&) const override { Fail(Error::ValueKind); }
+  Value Evaluate(Interpreter& in) const override { return AsNumber(in); }
+};
+
+class TextNode : public Expression {
+ public:
+  TextNode() : Expression(Kind::Text) {}
+  vlt::Number AsNumber(Interpreter&) const override { Fail(Error::ValueKind); }
+  Value Evaluate(Interpreter& in) const override { return AsText(in); }
+};
+
+struct ConstantNumber final : NumberNode {
+  explicit ConstantNumber(vlt::Number v) : value(v) {}
+  vlt::Number AsNumber(Interpreter&) const override { return value; }
+  const vlt::Number value;
+};
+
+struct ConstantText final : TextNode {
+  explicit ConstantText(std::string v) : value(std::move(v)) {}
+  std::string_view AsText(Interpreter&) const override { return value; }
+  const std::string value;
+};
+
+struct NumberVariable final : PlaceExpression {
+  explicit NumberVariable(uint32_t n) : PlaceExpression(Kind::Number), name(n) {}
+  vlt::Number AsNumber(Interpreter& in) const override { return CellOf(in, name).number; }
+  std::string_view AsText(Interpreter&) const override { Fail(Error::ValueKind); }
+  Value Evaluate(Interpreter& in) const override { return CellOf(in, name).number; }
+  Place Locate(Interpreter& in) const override {
+    Variable& v = CellOf(in, name);
+    return {&v, &v.number};
+  }
+  const uint32_t name;
+};
+
+struct TextVariable final : PlaceExpression {
+  TextVariable(uint32_t n, bool c) : PlaceExpression(Kind::Text), name(n), copy(c) {}
+  vlt::Number AsNumber(Interpreter&) const override { Fail(Error::ValueKind); }
+  std::string_view AsText(Interpreter& in) const override;
+  Value Evaluate(Interpreter& in) const override { return AsText(in); }
+  Place Locate(Interpreter& in) const override {
+    Variable& v = CellOf(in, name);
+    return {&v, nullptr, &v.text};
+  }
+  const uint32_t name;
+  const bool copy;  // program code may run while the text is in use
+};
+
+// An element by up to three subscripts, or, without any, the element in hand of a whole-array assignment.
+struct Element final : PlaceExpression {
+  Element(Kind k, uint32_t n, bool c) : PlaceExpression(k), name(n), copy(c) {}
+  vlt::Number AsNumber(Interpreter& in) const override;
+  std::string_view AsText(Interpreter& in) const override;
+  Value Evaluate(Interpreter& in) const override {
+    return kind == Kind::Text ? Value(AsText(in)) : Value(AsNumber(in));
+  }
+  Place Locate(Interpreter& in) const override;
+  size_t Index(Interpreter& in, const Variable& variable) const;
+
+  const uint32_t name;
+  const bool copy;
+  std::vector<ExpressionPtr> subscripts;
+  bool slice = false;      // subscripts are from, to in pairs; null, null for a whole dimension
+};
+
+struct PartOfText final : PlaceExpression {
+  PartOfText(std::unique_ptr<PlaceExpression> w, ExpressionPtr s, ExpressionPtr l)
+      : PlaceExpression(Kind::Text), whole(std::move(w)), start(std::move(s)), length(std::move(l)) {}
+  vlt::Number AsNumber(Interpreter&) const override { Fail(Error::ValueKind); }
+  std::string_view AsText(Interpreter& in) const override;
+  Value Evaluate(Interpreter& in) const override { return AsText(in); }
+  Place Locate(Interpreter& in) const override;
+  void Bounds(Interpreter& in, size_t size, int64_t& from, int64_t& count) const;
+
+  const std::unique_ptr<PlaceExpression> whole;
+  const ExpressionPtr start, length;  // length may be null: to the end
+};
+
+// X++, ++X: the variable changes when the statement is done.
+struct Increment final : NumberNode {
+  Increment(ExpressionPtr t, int b, bool p) : target(std::move(t)), by(b), prefix(p) {}
+  vlt::Number AsNumber(Interpreter& in) const override;
+  const ExpressionPtr target;
+  const int by;
+  const bool prefix;
+};
+
+struct Negative final : NumberNode {
+  explicit Negative(ExpressionPtr o) : operand(std::move(o)) {}
+  vlt::Number AsNumber(Interpreter& in) const override { return Negate(operand->AsNumber(in)); }
+  const ExpressionPtr operand;
+};
+
+// (expr): a rounding point, and the marks for the store's rounding stay as they were.
+struct Parentheses final : Expression {
+  explicit Parentheses(ExpressionPtr o) : Expression(o->kind), operand(std::move(o)) {}
+  vlt::Number AsNumber(Interpreter& in) const override;
+  std::string_view AsText(Interpreter& in) const override { return operand->AsText(in); }
+  Value Evaluate(Interpreter& in) const override;
+  const ExpressionPtr operand;
+};
+
+struct Joined final : TextNode {
+  std::string_view AsText(Interpreter& in) const override;
+  std::vector<ExpressionPtr> parts;
+};
+
+struct TextComparison final : NumberNode {
+  TextComparison(Token o, ExpressionPtr l, ExpressionPtr r)
+      : op(o), left(std::move(l)), right(std::move(r)) {}
+  vlt::Number AsNumber(Interpreter& in) const override;
+  const Token op;
+  const ExpressionPtr left, right;
+};
+
+struct SystemVariable final : Expression {
+  SystemVariable(const VariableEntry& e) : Expression(e.kind), entry(e) {}
+  Value Evaluate(Interpreter& in) const override;
+  const VariableEntry entry;
+};
+
+struct FunctionCall final : Expression {
+  FunctionCall(const FunctionEntry& e, Line& l, const uint8_t* a)
+      : Expression(e.kind), entry(e), line(l), arguments(a) {}
+  Value Evaluate(Interpreter& in) const override;
+  const FunctionEntry entry;
+  Line& line;
+  const uint8_t* const arguments;
+};
+
+// handle'member
+struct MemberValue final : Expression {
+  MemberValue(Kind k, Line& l, const uint8_t* c) : Expression(k), line(l), code(c) {}
+  Value Evaluate(Interpreter& in) const override;
+  Line& line;
+  const uint8_t* const code;
+};
+
+// The operand whose kind had to be seen first, within what follows it; see Choice.
+struct HeldOperand final : Expression {
+  explicit HeldOperand(Kind k) : Expression(k) {}
+  Value Evaluate(Interpreter& in) const override { return in.held; }
+};
+
+// An operand of either kind with operators behind it: they bind differently for numbers and for texts, so
+// both readings are prepared. The operand comes first in either, so one register holds it safely.
+struct Choice final : Expression {
+  Choice(ExpressionPtr o, ExpressionPtr n, ExpressionPtr t)
+      : Expression(Kind::Either), operand(std::move(o)), asNumber(std::move(n)), asText(std::move(t)) {}
+  Value Evaluate(Interpreter& in) const override;
+  const ExpressionPtr operand, asNumber, asText;  // asText null: no such reading
+};
+
+// An arithmetic operator or a comparison of numbers, in the shape that is fastest for its operands.
+ExpressionPtr MakeBinary(Token op, ExpressionPtr left, ExpressionPtr right);
+ExpressionPtr MakeLogical(Token op, ExpressionPtr left, ExpressionPtr right);
+
+bool Holds(Token relation, int comparison);
+
+}  // namespace vlt

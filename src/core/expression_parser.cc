@@ -1,0 +1,290 @@
+// Makes expression trees from token code.
+#include <algorithm>
+
+#include "core/code.h"
+#include "core/expression_nodes.h"
+#include "core/step.h"
+
+namespace vlt {
+namespace {
+
+int Precedence(uint8_t token) {
+  if (token >= 39 && token <= 44) return 1;
+  if (token == 45 || token == 46) return 2;
+  if (token == 47 || token == 48 || token == 50) return 3;
+  return token == 49 ? 4 : 0;
+}
+
+constexpr uint8_t Byte(Token t) { return static_cast<uint8_t>(t); }
+
+class Parser {
+ public:
+  Parser(Interpreter& i, const Line& l, const uint8_t* c)
+      : in(i), line(const_cast<Line&>(l)), p(c), end(l.End()), copies(l.prepared && l.prepared->runsCode) {}
+
+  ParsedExpression Parse(ParseMode mode) {
+    ExpressionPtr root;
+    switch (mode) {
+      case ParseMode::Full: root = Full(); break;
+      case ParseMode::TextOnly: root = WithJoins(Operand()); break;
+      case ParseMode::Operand: root = Operand(); break;
+      case ParseMode::Target: root = Target(); break;
+    }
+    return {std::move(root), p};
+  }
+
+ private:
+  // The loops keep to the rules of the language: strings are joined and compared before anything else,
+  // every level works from left to right, and so do AND and OR.
+  ExpressionPtr Full(ExpressionPtr first = nullptr) {
+    ExpressionPtr left = Operators(0, std::move(first));
+    while (At(51) || At(52)) {
+      Token op = static_cast<Token>(*p++);
+      left = MakeLogical(op, std::move(left), Operators(0));
+    }
+    return left;
+  }
+
+  ExpressionPtr Operators(int level, ExpressionPtr left = nullptr) {
+    if (!left) {
+      left = Operand();
+      if (left->kind == Kind::Either && BeginsOperator()) return Either(std::move(left), level);
+    }
+    left = Compared(std::move(left));
+    while (p < end && Precedence(*p) > level) {
+      Token op = static_cast<Token>(*p);
+      int strength = Precedence(*p++);
+      left = MakeBinary(op, std::move(left), Operators(strength));
+    }
+    return left;
+  }
+
+  // An operand whose kind only its evaluation tells: what follows is read both ways. Both readings take the
+  // same tokens, to the end of the comparison or sum at this level.
+  ExpressionPtr Either(ExpressionPtr operand, int level) {
+    const uint8_t* start = p;
+    ExpressionPtr text;
+    const uint8_t* textEnd = nullptr;
+    try {
+      text = Operators(level, std::make_unique<HeldOperand>(Kind::Text));
+      textEnd = p;
+    } catch (const ValueError&) {
+      text = nullptr;
+    }
+    p = start;
+    ExpressionPtr number = Operators(level, std::make_unique<HeldOperand>(Kind::Number));
+    if (text && textEnd != p) text = nullptr;
+    return std::make_unique<Choice>(std::move(operand), std::move(number), std::move(text));
+  }
+
+  bool BeginsOperator() const { return p < end && (Precedence(*p) > 0 || *p == 249); }
+
+  ExpressionPtr WithJoins(ExpressionPtr first) {
+    if (first->kind == Kind::Number || !At(45)) return first;
+    auto joined = std::make_unique<Joined>();
+    joined->parts.push_back(std::move(first));
+    while (At(45)) {
+      ++p;
+      joined->parts.push_back(Operand());
+    }
+    return joined;
+  }
+
+  // A string operand with its joins, comparison or pattern.
+  ExpressionPtr Compared(ExpressionPtr first) {
+    if (first->kind != Kind::Text) return first;
+    ExpressionPtr left = WithJoins(std::move(first));
+    if (p < end && (Precedence(*p) == 1 || *p == 249)) {
+      Token op = static_cast<Token>(*p++);
+      return std::make_unique<TextComparison>(op, std::move(left), WithJoins(Operand()));
+    }
+    if (p < end && Precedence(*p) > 0) Fail(Error::Code);
+    return left;
+  }
+
+  ExpressionPtr Operand() {
+    Token token = static_cast<Token>(Next());
+    switch (token) {
+      case Token::NumberName: return NumberOperand();
+      case Token::StringName: return TextOperand();
+      case Token::LitInteger: return std::make_unique<ConstantNumber>(vlt::Number(Short()));
+      case Token::LitScaled:
+      case Token::LitExponent: return Literal();
+      case Token::LitString:
+      case Token::LitHex: return std::make_unique<ConstantText>(std::string(Bytes(Short())));
+      case Token::LitMnemonic: return std::make_unique<ConstantText>("\x1b" + std::string(Bytes(2)));
+      case Token::OpenParen: {
+        ExpressionPtr inner = Full();
+        Close(Token::CloseParen);
+        return std::make_unique<Parentheses>(std::move(inner));
+      }
+      case Token::Plus: return Operand();
+      case Token::Minus: return std::make_unique<Negative>(Operand());
+      case Token::Handle: return Member();
+      case static_cast<Token>(35): {
+        int by = Next() == 70 ? 1 : -1;
+        ExpressionPtr target = Operand();
+        if (!dynamic_cast<PlaceExpression*>(target.get()) || target->kind != Kind::Number)
+          Fail(Error::ValueKind);
+        return std::make_unique<Increment>(std::move(target), by, true);
+      }
+      default: --p; return FunctionOrVariable();
+    }
+  }
+
+  ExpressionPtr Literal() {
+    int scale = static_cast<int8_t>(Next());
+    int64_t mantissa = 0;
+    for (int i = 0; i < 6; ++i) mantissa = mantissa << 8 | Next();
+    return std::make_unique<ConstantNumber>(vlt::Number(mantissa, scale));
+  }
+
+  ExpressionPtr NumberOperand() {
+    ExpressionPtr place = Subscripted(Kind::Number, line.program->names.Index(Kind::Number, Name()));
+    if (!At(35)) return place;
+    ++p;
+    int by = Next() == 70 ? 1 : -1;
+    return std::make_unique<Increment>(std::move(place), by, false);
+  }
+
+  ExpressionPtr TextOperand() {
+    std::unique_ptr<PlaceExpression> place =
+        Subscripted(Kind::Text, line.program->names.Index(Kind::Text, Name()));
+    return Part(std::move(place));
+  }
+
+  std::unique_ptr<PlaceExpression> Part(std::unique_ptr<PlaceExpression> place) {
+    if (!At(36)) return place;
+    ++p;
+    ExpressionPtr start = Full(), length;
+    if (At(37)) {
+      ++p;
+      length = Full();
+    }
+    Close(Token::CloseParen);
+    return std::make_unique<PartOfText>(std::move(place), std::move(start), std::move(length));
+  }
+
+  std::unique_ptr<PlaceExpression> Subscripted(Kind kind, uint32_t name) {
+    RefreshCells(in);
+    bool list = At(53) || (kind == Kind::Number && At(36));
+    if (!list && !At(55) && !At(57)) {
+      if (kind == Kind::Text) return std::make_unique<TextVariable>(name, copies);
+      return std::make_unique<NumberVariable>(name);
+    }
+    auto element = std::make_unique<Element>(kind, name, copies);
+    uint8_t opening = Next();
+    if (opening == 57) return element;
+    if (opening == 55) {
+      element->slice = true;
+      ParseSlice(element->subscripts);
+      return element;
+    }
+    do {
+      if (element->subscripts.size() == 3) Fail(Error::Range);
+      element->subscripts.push_back(Full());
+    } while (At(37) && ++p);
+    Close(opening == 53 ? Token::CloseSubscript : Token::CloseParen);
+    return element;
+  }
+
+  void ParseSlice(std::vector<ExpressionPtr>& parts) {
+    while (!At(56)) {
+      if (parts.size() == 6) Fail(Error::Range);
+      if (At(47)) {
+        ++p;
+        parts.resize(parts.size() + 2);
+      } else {
+        parts.push_back(Full());
+        ExpressionPtr to;
+        if (At(58)) {
+          ++p;
+          to = Full();
+        }
+        parts.push_back(std::move(to));
+      }
+      if (At(37)) ++p;
+    }
+    ++p;
+  }
+
+  ExpressionPtr Target() {
+    Token token = static_cast<Token>(Next());
+    if (token == Token::NumberName)
+      return Subscripted(Kind::Number, line.program->names.Index(Kind::Number, Name()));
+    if (token != Token::StringName) Fail(Error::Code);
+    return Part(Subscripted(Kind::Text, line.program->names.Index(Kind::Text, Name())));
+  }
+
+  // handle'member{'member}: only the objects understand the members. Here it is enough to know where they
+  // end, and whether the last one is a text.
+  ExpressionPtr Member() {
+    const uint8_t* start = p;
+    p = SkipOperand(start - 1, end);
+    Kind kind = Kind::Number;
+    for (const uint8_t* at = SkipToken(start - 1, end); at < p;) {
+      if (*at == Byte(Token::Member) && at[1] == Byte(Token::Star)) kind = Kind::Text;
+      if (*at == 1 || *at == 2) kind = static_cast<Kind>(*at);
+      bool list = *at == Byte(Token::OpenParen) || *at == Byte(Token::OpenSubscript);
+      at = list ? SkipList(at) : SkipToken(at, end);
+    }
+    return std::make_unique<MemberValue>(kind, line, start);
+  }
+
+  const uint8_t* SkipList(const uint8_t* at) const {
+    if (*at == Byte(Token::OpenParen)) return SkipGroup(at + 1, end);
+    do at = SkipExpression(at + 1, end);
+    while (*at == Byte(Token::Comma));
+    return at + 1;
+  }
+
+  ExpressionPtr FunctionOrVariable() {
+    Token token = TokenAt(p, end);
+    uint8_t kinds = kTokenClasses[*p];
+    const uint8_t* arguments = p + (IsTwoByte(token) ? 2 : 1);
+    if (kinds & kVariableToken) {
+      p = arguments;
+      return std::make_unique<SystemVariable>(in.handlers.Variable(token));
+    }
+    if (!(kinds & kFunctionToken)) Fail(Error::Code);
+    p = SkipOperand(p, end);
+    FunctionEntry entry = in.handlers.Function(token);
+    if (token == Token::FnFn) entry.kind = *arguments == 2 ? Kind::Text : Kind::Number;
+    return std::make_unique<FunctionCall>(entry, line, arguments);
+  }
+
+  bool At(uint8_t token) const { return p < end && *p == token; }
+  void Close(Token token) {
+    if (!At(Byte(token))) Fail(Error::Code);
+    ++p;
+  }
+  uint8_t Next() {
+    if (p >= end - 1) Fail(Error::Code);  // the last byte is the end of the line
+    return *p++;
+  }
+  int Short() {
+    int high = Next();
+    return high << 8 | Next();
+  }
+  std::string_view Bytes(size_t length) {
+    if (length > static_cast<size_t>(end - 1 - p)) Fail(Error::Code);
+    std::string_view bytes(reinterpret_cast<const char*>(p), length);
+    p += length;
+    return bytes;
+  }
+  std::string_view Name() { return Bytes(Next()); }
+
+  Interpreter& in;
+  Line& line;
+  const uint8_t* p;
+  const uint8_t* const end;
+  const bool copies;
+};
+
+}  // namespace
+
+ParsedExpression ParseExpression(Interpreter& in, const Line& line, const uint8_t* code, ParseMode mode) {
+  return Parser(in, line, code).Parse(mode);
+}
+
+}  // namespace vlt

@@ -1,0 +1,216 @@
+// One running interpreter. All its state hangs here; there is nothing global.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/error.h"
+#include "core/cursor.h"
+#include "core/level.h"
+#include "core/parameters.h"
+#include "core/ports.h"
+#include "core/scratch.h"
+
+namespace vlt {
+
+class Lexicon;
+struct BuiltinsState;
+struct ChannelsState;
+struct KeyedState;
+struct HostState;
+
+// A statement's handler starts behind its token and leaves the cursor on the token that ends it. To
+// go elsewhere it calls Goto or sets in.jump.
+using StatementHandler = void (*)(Interpreter& in, Cursor& c);
+// A function's handler starts on its first argument and leaves the cursor on ERR= or the closing
+// token.
+using FunctionHandler = Value (*)(Interpreter& in, Cursor& c);
+using VariableHandler = Value (*)(Interpreter& in);  // of a system variable
+
+struct FunctionEntry {
+  FunctionHandler handler = nullptr;
+  Kind kind = Kind::Number;  // Kind::Either where the arguments decide
+};
+struct VariableEntry {
+  VariableHandler handler = nullptr;
+  Kind kind = Kind::Number;
+};
+
+// Rooms enter their handlers here at start-up. An empty slot is something not built yet: error 99.
+struct HandlerTables {
+  StatementHandler statements[256] = {};     // by token
+  StatementHandler statements149[256] = {};  // by the second byte
+  FunctionEntry functions[256] = {};
+  FunctionEntry functions72[256] = {};
+  FunctionEntry functions254[256] = {};
+  VariableEntry variables[256] = {};
+  VariableEntry variables12[256] = {};
+
+  void Set(Token token, StatementHandler handler);
+  void Set(Token token, FunctionHandler handler, Kind kind);
+  void Set(Token token, VariableHandler handler, Kind kind);
+  const FunctionEntry& Function(Token token) const;
+  const VariableEntry& Variable(Token token) const;
+};
+
+// What waits to be done between two statements.
+enum Pending : uint32_t {
+  kPendingIncrements = 1,
+  kPendingStep = 2,  // single steps
+  kPendingTrace = 4,
+  kPendingBreakpoints = 8,
+  kPendingStop = 16,  // the run ends
+  kPendingHook = 32,  // a text is tied to this place
+  kPendingMemory = 64,
+  kPendingWait = 128,
+};
+
+struct DeferredIncrement {
+  vlt::Number* slot;
+  Variable* variable;
+  int by;
+};
+
+struct ErrorState {
+  int number = 0;                    // ERR
+  int systemError = 0;               // the operating system's number
+  std::string apiText;               // what a library or the system said of it
+  LineReference branch;              // the running statement's ERR=, once read
+  const uint8_t* clauses = nullptr;  // where to look for it otherwise; null: nowhere
+  std::vector<const uint8_t*>
+      functions;          // first arguments of the functions in progress, innermost last
+  int traps = 0;          // protected operations around the running code
+  int* caught = nullptr;  // an executed text's error goes here instead of to the user
+  int busyTries = 0;
+};
+
+// Storage that a nested run has let go while a statement around it may still point there. Freed when no
+// nested run is left.
+struct Retired {
+  std::vector<std::unique_ptr<Array>> arrays;
+  std::vector<std::unique_ptr<VariableTables>> tables;
+};
+
+class Interpreter {
+ public:
+  Interpreter();
+  ~Interpreter();
+  Interpreter(const Interpreter&) = delete;
+
+  Arithmetic arithmetic;
+  Parameters parameters;
+  Scratch scratch;
+
+  std::unique_ptr<Level> level;  // the running program's; the callers hang on it
+  Variable** cells = nullptr;    // its cells, for the fast path
+  VariableTables globals;        // names that begin with "%"
+
+  const Step* step = nullptr;  // the running statement
+  const Step* jump = nullptr;  // set by a handler that goes elsewhere
+  int budget = 0;              // statements until the next look at what is pending
+  uint32_t pending = 0;
+  std::atomic<int> interrupts = 0;  // Ctrl-C, counted by the signal handler
+  std::vector<DeferredIncrement> increments;
+  Value held;                // an operand whose kind only its evaluation told
+  int64_t elementIndex = 0;  // in an assignment to a whole array or a slice
+  int64_t elementCount = 0;
+  int nestedRuns = 0;
+  Retired retired;
+
+  ErrorState errors;
+  HandlerTables handlers;
+  std::unique_ptr<Lexicon> lexicon;
+  bool wantsExit = false;  // "XT" or QUIT: the prompt does not come again
+  int exitCode = 0;
+
+  std::unique_ptr<ChannelPort> channels;
+  std::unique_ptr<ObjectPort> objects;
+  std::unique_ptr<HostPort> host;
+
+  // The state of the other rooms; each defines its own struct.
+  std::shared_ptr<BuiltinsState> builtins;
+  std::shared_ptr<ChannelsState> channelsState;
+  std::shared_ptr<KeyedState> keyedState;
+  std::shared_ptr<HostState> hostState;
+
+  int CurrentLine() const { return step && step->line ? step->line->Number() : 0; }
+  bool IsRunningProgram() const { return CurrentLine() != 0; }
+  // Asks the statement loop to look at what is pending before the next statement.
+  void Request(uint32_t what) {
+    pending |= what;
+    budget = 0;
+  }
+};
+
+// Errors
+// ------------------------------------------------------------------------------------------------
+
+// Thrown by RaiseError when a protected operation is to take the error: nothing else has happened
+// yet.
+struct TrappedError {
+  Error error;
+};
+// Thrown by RaiseError when it has decided where the program goes on (in.jump; null ends the run).
+struct Resume {};
+
+[[noreturn]] void RaiseError(Interpreter& in, Error error);
+[[noreturn]] inline void RaiseError(Interpreter& in, int error) {
+  RaiseError(in, static_cast<Error>(error));
+}
+// From an errno in the numbering of the platform layer.
+[[noreturn]] void RaiseSystemError(Interpreter& in, int number);
+
+// Runs an operation that must survive an error; gives its number, or nothing when all went well.
+// The evaluator's state is as it was afterwards; what the operation opened or pushed is the
+// caller's to undo.
+std::optional<Error> Protected(Interpreter& in, const std::function<void()>& operation);
+
+std::string ErrorText(Interpreter& in, int error);
+
+// Control
+// -----------------------------------------------------------------------------------------------
+
+// Where the program goes on after this statement.
+void Goto(Interpreter& in, LineReference target);
+const Step* FindTarget(Interpreter& in, LineReference target);
+void PushFrame(Interpreter& in, FrameKind kind, const Step* back);
+void PopFrame(Interpreter& in);
+void ClearControlStack(Interpreter& in);
+
+// Runs statements from a step until the run ends.
+void RunStatements(Interpreter& in, const Step* from);
+// The same inside a running statement: what that one needs is set aside and put back, also on an
+// error.
+void RunNested(Interpreter& in, const Step* from);
+// Compiles and runs a text as a line typed at the prompt; a numbered line is stored. Raises its
+// error.
+void ExecuteText(Interpreter& in, std::string_view text);
+
+// Variables
+// ---------------------------------------------------------------------------------------------
+
+Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name);
+Variable& CellVariable(Interpreter& in, uint32_t name);  // by index in the running program's names
+void CheckWritable(Interpreter& in, const Variable& variable);  // Error::Access
+// With the rounding that an assignment does; Store as an input does, with none but a whole number's.
+void AssignNumber(Interpreter& in, Variable& variable, vlt::Number& slot, vlt::Number value);
+void Store(Interpreter& in, const Place& place,
+           const Value& value);  // Error::ValueKind for the other kind
+// A string with a record template has no text of its own: its fields make it, and take it apart again.
+std::string RecordText(Interpreter& in, Variable& variable);
+void StoreRecord(Interpreter& in, Variable& variable, std::string_view text);
+void ClearVariables(Interpreter& in);
+void FreeArray(Interpreter& in, Variable& variable);
+// The element of a slice at a position; `parts` holds from and to in pairs, nulls for a whole dimension.
+size_t SliceElement(Interpreter& in, const Array& array,
+                    const std::vector<std::unique_ptr<Expression>>& parts, int64_t position, int64_t count);
+void SaveLocal(Interpreter& in, Variable& variable, bool array);
+void RestoreLocals(Interpreter& in, size_t down_to);
+// After the running program's names or the level have changed.
+void RefreshCells(Interpreter& in);
+
+}  // namespace vlt

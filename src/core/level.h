@@ -1,0 +1,79 @@
+// What belongs to one running program: its variables, open loops and calls, and what it has set for
+// errors. A call puts a new level on top of the caller's; the return takes it away again.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "core/cursor.h"
+#include "core/program.h"
+#include "core/step.h"
+#include "core/variable.h"
+
+namespace vlt {
+
+enum class FrameKind : uint8_t { Gosub, For, While, Repeat, Switch, Function, Selection };
+
+// What an open record selection owns; its room derives from it.
+struct SelectionLoop {
+  virtual ~SelectionLoop() = default;
+};
+
+struct ControlFrame {
+  FrameKind kind;
+  const Step* back;     // where a return or the next round goes on
+  uint32_t locals = 0;  // saved variables below this frame
+
+  // A counting loop
+  int8_t direction = 0;           // 1 upwards, -1 downwards
+  bool countsInVariable = false;  // FOR :N
+  vlt::Number* slot = nullptr;    // null: counter
+  vlt::Number counter;
+  vlt::Number step, limit;
+  uint32_t name = 0;
+  std::shared_ptr<SelectionLoop> selection;
+};
+
+// A variable's value while a level, loop or function has its own under the same name.
+struct SavedVariable {
+  Variable* variable;
+  Variable saved;
+  bool isArray;
+};
+
+struct ErrorHandling {
+  LineReference handler;  // SETERR: a line, or *RETRY, *PROCEED
+  bool inHandler = false;
+  int lastLine = 0;             // where the last error was
+  const Step* retry = nullptr;  // RETRY runs it again
+  int retryLine = 0;
+};
+
+struct CallData;  // arguments and what else program calls keep with a level
+
+struct Level {
+  explicit Level(std::shared_ptr<Program> p);
+  ~Level();
+
+  std::unique_ptr<Level> caller;
+  std::shared_ptr<Program> program;
+  std::shared_ptr<VariableTables> variables;  // shared with the caller where it lends them
+  std::vector<Variable*> cells;  // by index in the program's name table; null: look it up
+
+  std::vector<ControlFrame> frames;
+  std::vector<SavedVariable> locals;
+  ErrorHandling errors;
+  LineReference interrupt;             // SETESC
+  const Step* callingStep = nullptr;   // in the caller: the statement that called
+  const Step* returnStep = nullptr;    // in the caller: where it goes on; null: the prompt
+  const Step* continueStep = nullptr;  // where RUN goes on after a stop
+  int defaultPrecision = 2;
+  uint16_t accessMask = 0xFFFF;
+  int functionDepth = 0;             // user functions being evaluated
+  std::vector<int32_t> withObjects;  // WITH; the innermost last
+  std::shared_ptr<CallData> call;
+
+  void ForgetCells() { std::fill(cells.begin(), cells.end(), nullptr); }
+};
+
+}  // namespace vlt

@@ -1,0 +1,64 @@
+// What the language needs of the rooms below it. They implement these at start-up; the versions
+// here answer for a room that isn't there.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/error.h"
+#include "core/cursor.h"
+#include "core/value.h"
+
+namespace vlt {
+
+class Interpreter;
+
+class ChannelPort {
+ public:
+  virtual ~ChannelPort() = default;
+
+  // The channel that the running statement works on, with its options, is a value. A nested run
+  // pushes a fresh one and pops it afterwards.
+  virtual void PushContext() {}
+  virtual void PopContext() {}
+  virtual void SelectTerminal() {}
+
+  // Where a failed channel operation goes (DOM=, END=) before anything else looks for a branch.
+  virtual LineReference BranchFor(Error) { return {}; }
+  // True when a busy record or file is to be tried again: it has then waited.
+  virtual bool RetryBusy(int /*tries*/) { return false; }
+
+  virtual void Write(std::string_view) {}  // to the terminal
+  virtual void Flush() {}
+  virtual void RollBack() {}
+  virtual void CloseUserChannels() {}
+  virtual void CloseAll() {}
+};
+
+class ObjectPort {
+ public:
+  virtual ~ObjectPort() = default;
+
+  // Ahead of the ordinary variables: loaded sets, and the properties of the object whose method
+  // runs.
+  virtual Variable* FindVariable(Kind, std::string_view /*name*/) { return nullptr; }
+  // handle'member ..., the cursor behind the 250; as an operand, and as a statement.
+  virtual Value Member(Cursor&) { Fail(Error::NotAvailable); }
+  virtual void MemberStatement(Cursor&) { Fail(Error::NotAvailable); }
+  // A return or the end of a program at which a called program or method is left. False: there is
+  // none.
+  virtual bool LeaveProgram(const Value* /*result*/) { return false; }
+  virtual void VariablesCleared() {}
+};
+
+class HostPort {
+ public:
+  virtual ~HostPort() = default;
+
+  // Keeps the screen current and serves timers and events between statements.
+  virtual void BetweenStatements() {}
+  virtual void Wait(int /*hundredths*/) {}
+};
+
+}  // namespace vlt

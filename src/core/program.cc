@@ -1,0 +1,106 @@
+#include "core/program.h"
+
+#include <algorithm>
+
+#include "core/code.h"
+#include "core/step.h"
+
+namespace vlt {
+namespace {
+
+const std::string kEndCode = {'\xFD', '\xE8', '\xA6', '\xFF'};  // 65000 END
+
+bool LessNumber(const std::shared_ptr<Line>& line, int number) { return line->Number() < number; }
+
+}  // namespace
+
+Line::Line(std::string c, Program* p) : code(std::move(c)), program(p) {}
+Line::~Line() = default;
+
+uint32_t NameTable::Index(Kind kind, std::string_view name) {
+  std::string key(1, static_cast<char>(kind));
+  for (char c : name) key += c >= 'a' && c <= 'z' ? c - 32 : c;
+  auto [at, isNew] = indexes_.try_emplace(std::move(key), static_cast<uint32_t>(entries_.size()));
+  if (isNew) entries_.push_back({kind, std::string(name)});
+  return at->second;
+}
+
+Program::Program() { lines_.push_back(std::make_shared<Line>(kEndCode, this)); }
+Program::~Program() = default;
+
+size_t Program::IndexAt(int number) const {
+  size_t index = std::lower_bound(lines_.begin(), lines_.end(), number, LessNumber) - lines_.begin();
+  return std::min(index, lines_.size() - 1);
+}
+
+Line* Program::FindExactly(int number) const {
+  Line& line = LineAt(number);
+  return line.Number() == number ? &line : nullptr;
+}
+
+Line& Program::After(const Line& line) const {
+  // A line that was taken out while it runs goes on with what now stands behind its number.
+  return LineAt(std::min(line.Number() + 1, kEndLine));
+}
+
+Line* Program::FindLabel(std::string_view label, int after) const {
+  if (labelsEdition_ != edition_) {
+    labels_.clear();
+    for (size_t i = 0; i < lines_.size(); ++i) {
+      const Line& line = *lines_[i];
+      if (*line.FirstToken() == 10) labels_.emplace(NameAt(line.FirstToken() + 1, line.End()), i);
+    }
+    labelsEdition_ = edition_;
+  }
+  auto [first, last] = labels_.equal_range(label);
+  if (first == last) return nullptr;
+  for (auto at = first; at != last; ++at)
+    if (lines_[at->second]->Number() > after) return lines_[at->second].get();
+  return lines_[first->second].get();
+}
+
+bool Program::Store(std::string code) {
+  auto line = std::make_shared<Line>(std::move(code), this);
+  int number = line->Number();
+  auto at = std::lower_bound(lines_.begin(), lines_.end(), number, LessNumber);
+  bool exists = (*at)->Number() == number;
+  bool isDelete = line->code.size() == 3;
+  if (!exists && isDelete) return false;
+  if (exists) retired_.push_back(*at);
+  if (isDelete) lines_.erase(at);
+  else if (exists) *at = std::move(line);
+  else lines_.insert(at, std::move(line));
+  Changed();
+  return true;
+}
+
+void Program::Erase(size_t first, size_t last) {
+  last = std::min(last, lines_.size() - 1);
+  if (first >= last) return;
+  retired_.insert(retired_.end(), lines_.begin() + first, lines_.begin() + last);
+  lines_.erase(lines_.begin() + first, lines_.begin() + last);
+  Changed();
+}
+
+void Program::Replace(std::vector<std::string> codes) {
+  retired_.insert(retired_.end(), lines_.begin(), lines_.end());
+  lines_.clear();
+  for (std::string& code : codes) lines_.push_back(std::make_shared<Line>(std::move(code), this));
+  if (lines_.empty() || lines_.back()->Number() != kEndLine)
+    lines_.push_back(std::make_shared<Line>(kEndCode, this));
+  Changed();
+}
+
+size_t Program::Size() const {
+  size_t size = 0;
+  for (const auto& line : lines_)
+    if (line->Number() != kEndLine) size += line->code.size() + 4;
+  return size;
+}
+
+void Program::Changed() {
+  ++edition_;
+  changed = true;
+}
+
+}  // namespace vlt

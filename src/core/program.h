@@ -1,0 +1,100 @@
+// A program in memory: its lines in the order of their numbers, each with its token code and what
+// was prepared from it for running.
+//
+// Programs are shared: the cache, several call levels and a running program may hold the same one.
+// What belongs to one run (variables, open loops) is in Level.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "core/value.h"
+
+namespace vlt {
+
+class Program;
+struct PreparedLine;
+
+inline constexpr int kEndLine = 65000;  // the line behind the last one, which ends the program
+
+// Token code: line number (two bytes, high one first), tokens, 255. Number 0 is a line typed to run
+// at once.
+struct Line {
+  std::string code;
+  Program* program;
+  std::unique_ptr<PreparedLine> prepared;
+
+  Line(std::string c, Program* p);
+  ~Line();
+  int Number() const { return static_cast<uint8_t>(code[0]) << 8 | static_cast<uint8_t>(code[1]); }
+  const uint8_t* Begin() const { return reinterpret_cast<const uint8_t*>(code.data()); }
+  const uint8_t* End() const { return Begin() + code.size(); }  // behind the 255
+  const uint8_t* FirstToken() const { return Begin() + 2; }
+};
+
+// Every variable name in a program has an index. A level finds its variable for it in one load.
+class NameTable {
+ public:
+  struct Entry {
+    Kind kind;
+    std::string name;
+  };
+  uint32_t Index(Kind kind, std::string_view name);
+  const Entry& operator[](uint32_t index) const { return entries_[index]; }
+  size_t Size() const { return entries_.size(); }
+
+ private:
+  std::vector<Entry> entries_;
+  std::unordered_map<std::string, uint32_t> indexes_;
+};
+
+class Program {
+ public:
+  Program();
+  ~Program();
+
+  // Lines in ascending order; the last one is the end line, numbered 65000.
+  const std::vector<std::shared_ptr<Line>>& Lines() const { return lines_; }
+  size_t IndexAt(int number) const;  // the first line numbered at least this
+  Line& LineAt(int number) const { return *lines_[IndexAt(number)]; }
+  Line* FindExactly(int number) const;
+  Line& After(const Line& line) const;  // the end line follows itself
+  Line* FindLabel(std::string_view label,
+                  int after) const;  // from the line behind `after` on, around
+
+  // Stores, replaces or (without statements) deletes a line. False when a delete found none.
+  bool Store(std::string code);
+  void Erase(size_t first, size_t last);         // by index, last not included
+  void Replace(std::vector<std::string> codes);  // the whole text
+  bool IsEmpty() const { return lines_.size() == 1; }
+  size_t Size() const;  // bytes: each line's code and 4
+
+  // Changes with every edit. What was resolved against an older edition must be looked up again.
+  uint32_t Edition() const { return edition_; }
+  // Lines taken out while they may still run stay alive until nothing runs any more.
+  void ForgetRetiredLines() { retired_.clear(); }
+
+  NameTable names;
+  std::string name;  // as the caller wrote it
+  std::string path;
+  bool changed = false;
+  bool isProtected = false;
+  std::string passwordDigest;
+  uint16_t accessMask = 0;
+
+ private:
+  void Changed();
+
+  std::vector<std::shared_ptr<Line>> lines_;
+  std::vector<std::shared_ptr<Line>> retired_;
+  uint32_t edition_ = 1;
+  mutable uint32_t labelsEdition_ = 0;
+  mutable std::multimap<std::string, size_t, std::less<>> labels_;
+};
+
+}  // namespace vlt

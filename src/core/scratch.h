@@ -1,0 +1,60 @@
+// Memory for the texts that an expression makes: taken in a row, given back all at once.
+//
+// The statement loop takes a mark when it begins and goes back to it before every statement, so a
+// result lives until the end of its statement, also while nested runs come and go.
+#pragma once
+
+#include <cstring>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+namespace vlt {
+
+class Scratch {
+ public:
+  struct Mark {
+    char* top;
+    size_t blocks;
+  };
+
+  Scratch() : first_(new char[kFirst]), top_(first_.get()), end_(top_ + kFirst) {}
+
+  char* Allocate(size_t size) {
+    if (size <= static_cast<size_t>(end_ - top_)) [[likely]] {
+      char* at = top_;
+      top_ += size;
+      return at;
+    }
+    return AllocateBlock(size);
+  }
+
+  std::string_view Copy(std::string_view text) {
+    char* at = Allocate(text.size());
+    std::memcpy(at, text.data(), text.size());
+    return {at, text.size()};
+  }
+
+  Mark Top() const { return {top_, blocks_.size()}; }
+  void GoBack(Mark mark) {
+    if (blocks_.size() != mark.blocks) [[unlikely]]
+      blocks_.resize(mark.blocks);
+    top_ = mark.top;
+  }
+
+ private:
+  static constexpr size_t kFirst = 1 << 20;
+
+  // What does not fit the row gets a block of its own, freed with the mark below it.
+  char* AllocateBlock(size_t size) {
+    blocks_.emplace_back(new char[size]);
+    return blocks_.back().get();
+  }
+
+  std::unique_ptr<char[]> first_;
+  char* top_;
+  char* end_;
+  std::vector<std::unique_ptr<char[]>> blocks_;
+};
+
+}  // namespace vlt

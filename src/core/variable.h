@@ -1,0 +1,92 @@
+// Variables, their arrays, and the tables that hold them by name.
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/value.h"
+
+namespace vlt {
+
+// The element storage of a variable. Up to three dimensions; those not declared have one element.
+struct Array {
+  std::array<int32_t, 3> sizes{1, 1, 1};
+  std::array<int32_t, 3> lower{0, 0, 0};
+  int dimensions = 1;
+  int madeInRun = 0;  // how deep in nested runs; see Retired
+  std::vector<Number> numbers;     // of a numeric variable
+  std::vector<std::string> texts;  // of a string variable
+
+  int64_t Count() const { return int64_t{sizes[0]} * sizes[1] * sizes[2]; }
+};
+
+struct RecordTemplate;  // splits a string into fields; belongs to the templates
+
+enum VariableFlag : uint8_t {
+  kIntegerVariable = 1,  // the name ends with "%": stores drop the decimals
+  kTemplated = 2,        // the value is built from the fields of a template
+  kAssigned = 4,
+  kReadOnly = 8,
+  kFixedLength = 0x80,  // stores pad with blanks or cut
+  // Any of these, or an access mask, takes the loads and stores off their fast path.
+  kSlowLoad = kTemplated,
+  kSlowStore = kIntegerVariable | kTemplated | kReadOnly | kFixedLength,
+};
+
+struct Variable {
+  vlt::Number number;
+  std::string text;
+  std::unique_ptr<Array> array;
+  uint8_t flags = 0;
+  Kind kind;
+  uint16_t accessMask = 0;  // who may touch it; 0 for everybody
+  uint16_t attribute = 0;
+  std::shared_ptr<RecordTemplate> record;
+  std::string name;  // as first written, without the $ of a string
+
+  Variable(Kind k, std::string_view n) : kind(k), name(n) {
+    if (!n.empty() && n.back() == '%') flags = kIntegerVariable;
+  }
+  bool HasValue() const {
+    return array || !text.empty() || !number.IsZero() || (flags & kAssigned);
+  }
+};
+
+struct CaseBlindLess {
+  using is_transparent = void;
+  bool operator()(std::string_view a, std::string_view b) const;
+};
+bool EqualCaseBlind(std::string_view a, std::string_view b);
+
+// The variables of one kind, in the order of their names. Their addresses never change.
+class VariableTable {
+ public:
+  explicit VariableTable(Kind kind) : kind_(kind) {}
+  Variable* Find(std::string_view name);
+  Variable& FindOrMake(std::string_view name);
+  void Erase(std::string_view name);
+  void Clear() { variables_.clear(); }
+  bool IsEmpty() const { return variables_.empty(); }
+  auto begin() { return variables_.begin(); }
+  auto end() { return variables_.end(); }
+
+ private:
+  Kind kind_;
+  std::map<std::string, Variable, CaseBlindLess> variables_;
+};
+
+struct VariableTables {
+  VariableTable numbers{Kind::Number};
+  VariableTable texts{Kind::Text};
+  VariableTable& Of(Kind kind) { return kind == Kind::Text ? texts : numbers; }
+  void Clear() {
+    numbers.Clear();
+    texts.Clear();
+  }
+};
+
+}  // namespace vlt

@@ -1,0 +1,157 @@
+// Finding, storing, clearing and setting aside variables.
+#include <algorithm>
+
+#include "core/expression_nodes.h"
+#include "core/interpreter.h"
+
+namespace vlt {
+
+Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name) {
+  if (Variable* found = in.objects->FindVariable(kind, name)) return *found;
+  bool global = !name.empty() && name.front() == '%';
+  VariableTables& tables = global ? in.globals : *in.level->variables;
+  return tables.Of(kind).FindOrMake(name);
+}
+
+Variable& CellVariable(Interpreter& in, uint32_t name) {
+  Variable*& cell = in.cells[name];
+  if (!cell) {
+    const NameTable::Entry& entry = in.level->program->names[name];
+    cell = &FindVariable(in, entry.kind, entry.name);
+  }
+  if (cell->accessMask & ~in.level->accessMask) RaiseError(in, Error::Access);
+  return *cell;
+}
+
+void RefreshCells(Interpreter& in) {
+  Level& level = *in.level;
+  size_t names = level.program->names.Size();
+  // With room to spare, so that a line's next names seldom move them.
+  if (level.cells.size() < names) level.cells.resize(names + 16);
+  in.cells = level.cells.data();
+}
+
+void CheckWritable(Interpreter& in, const Variable& variable) {
+  if ((variable.flags & kReadOnly) || (variable.accessMask & ~in.level->accessMask))
+    RaiseError(in, Error::Access);
+}
+
+void AssignNumber(Interpreter& in, Variable& variable, Number& slot, Number value) {
+  if (variable.flags & kIntegerVariable) {
+    if (value.scale > 0) ScaleNumber(value, 0, ScaleMode::kTruncate);
+  } else if (value.scale > in.arithmetic.precision) {
+    RoundForStore(in.arithmetic, value);
+  }
+  variable.flags |= kAssigned;
+  slot = value;
+}
+
+namespace {
+
+void StoreText(Interpreter& in, const Place& place, std::string_view text) {
+  Variable& variable = *place.variable;
+  variable.flags |= kAssigned;
+  std::string& whole = *place.text;
+  if (place.length >= 0 || (variable.flags & kFixedLength)) {
+    size_t length = place.length >= 0 ? place.length : whole.size();
+    std::string_view fitting = text.substr(0, length);
+    std::string own;
+    if (fitting.data() >= whole.data() && fitting.data() <= whole.data() + whole.size())
+      fitting = own = fitting;
+    whole.replace(place.start, fitting.size(), fitting);
+    std::fill_n(whole.begin() + place.start + fitting.size(), length - fitting.size(), ' ');
+  } else {
+    whole.assign(text);
+  }
+  if (variable.flags & kTemplated) StoreRecord(in, variable, whole);
+}
+
+}  // namespace
+
+void Store(Interpreter& in, const Place& place, const Value& value) {
+  if (place.IsText() != value.IsText()) RaiseError(in, Error::ValueKind);
+  if (place.IsText()) return StoreText(in, place, value.text);
+  Number number = value.number;
+  if ((place.variable->flags & kIntegerVariable) && number.scale > 0)
+    ScaleNumber(number, 0, ScaleMode::kTruncate);
+  place.variable->flags |= kAssigned;
+  *place.number = number;
+}
+
+void FreeArray(Interpreter& in, Variable& variable) {
+  if (variable.array && variable.array->madeInRun < in.nestedRuns)
+    in.retired.arrays.push_back(std::move(variable.array));
+  variable.array.reset();
+}
+
+size_t SliceElement(Interpreter& in, const Array& array, const std::vector<ExpressionPtr>& parts,
+                    int64_t position, int64_t count) {
+  int64_t starts[3], counts[3], total = 1;
+  int direction = 0;
+  for (size_t d = 0; d < 3; ++d) {
+    const Expression* from = 2 * d < parts.size() ? parts[2 * d].get() : nullptr;
+    const Expression* to = 2 * d + 1 < parts.size() ? parts[2 * d + 1].get() : nullptr;
+    int64_t first = from ? ToInt64(from->AsNumber(in)) - array.lower[d] : 0;
+    int64_t last = to ? ToInt64(to->AsNumber(in)) - array.lower[d] : from ? first : array.sizes[d] - 1;
+    int way = last < first ? -1 : last > first ? 1 : 0;
+    if (first < 0 || last < 0 || std::max(first, last) >= array.sizes[d] || way * direction < 0)
+      RaiseError(in, Error::Subscript);
+    if (way) direction = way;
+    starts[d] = std::min(first, last);
+    counts[d] = std::abs(last - first) + 1;
+    total *= counts[d];
+  }
+  if (total != count || position >= total) RaiseError(in, Error::Subscript);
+  if (direction < 0) position = total - 1 - position;
+  int64_t third = position % counts[2];
+  int64_t second = position / counts[2] % counts[1];
+  int64_t first = position / counts[2] / counts[1];
+  return ((starts[0] + first) * array.sizes[1] + starts[1] + second) * array.sizes[2] + starts[2] + third;
+}
+
+namespace {
+
+void SwapScalar(Variable& a, Variable& b) {
+  std::swap(a.number, b.number);
+  std::swap(a.text, b.text);
+  std::swap(a.flags, b.flags);
+  std::swap(a.accessMask, b.accessMask);
+  std::swap(a.attribute, b.attribute);
+  std::swap(a.record, b.record);
+}
+
+}  // namespace
+
+void SaveLocal(Interpreter& in, Variable& variable, bool array) {
+  in.level->locals.push_back({&variable, Variable(variable.kind, variable.name), array});
+  Variable& saved = in.level->locals.back().saved;
+  if (array) std::swap(saved.array, variable.array);
+  else SwapScalar(saved, variable);
+}
+
+void RestoreLocals(Interpreter& in, size_t downTo) {
+  auto& locals = in.level->locals;
+  while (locals.size() > downTo) {
+    SavedVariable& entry = locals.back();
+    if (entry.isArray) {
+      FreeArray(in, *entry.variable);
+      entry.variable->array = std::move(entry.saved.array);
+    } else {
+      SwapScalar(entry.saved, *entry.variable);
+    }
+    locals.pop_back();
+  }
+}
+
+void ClearVariables(Interpreter& in) {
+  in.increments.clear();
+  RestoreLocals(in, 0);
+  Level& level = *in.level;
+  auto old = std::make_unique<VariableTables>();
+  std::swap(*old, *level.variables);
+  if (in.nestedRuns) in.retired.tables.push_back(std::move(old));
+  in.objects->VariablesCleared();
+  level.ForgetCells();
+}
+
+}  // namespace vlt
