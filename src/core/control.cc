@@ -17,7 +17,9 @@ static const Step* Cached(const Step& step, Find find) {
   return step.jump.step;
 }
 
-const Step* FirstStep(Interpreter& in, Line& line) { return StepAt(in, line, line.FirstToken()); }
+const Step* FirstStep(Interpreter& in, Line& line) {
+  return StepAt(in, line, line.FirstToken());
+}
 
 const Step* StepBehind(Interpreter& in, Line& line, const uint8_t* code) {
   const Step* step = StepAt(in, line, code);
@@ -28,7 +30,8 @@ const Step* RunHandler(Interpreter& in, const Step& step) {
   in.errors.branch = {};
   in.errors.clauses = step.code;
   bool word = step.code[0] >= 149 && step.code[0] <= 243;
-  Cursor c(in, *step.line, step.code + (word ? IsTokenPrefix(*step.code) ? 2 : 1 : *step.code == 250));
+  Cursor c(in, *step.line,
+           step.code + (word ? IsTokenPrefix(*step.code) ? 2 : 1 : *step.code == 250));
   step.handler(in, c);
   if (in.jump) return std::exchange(in.jump, nullptr);
   if (c.Code() != step.end || !step.next) {
@@ -38,15 +41,20 @@ const Step* RunHandler(Interpreter& in, const Step& step) {
   return step.next;
 }
 
-const Step* RunNothing(Interpreter& in, const Step& step) { return Following(in, step); }
+const Step* RunNothing(Interpreter& in, const Step& step) {
+  return Following(in, step);
+}
 
 const Step* RunLineEnd(Interpreter& in, const Step& step) {
   return Cached(step, [&] { return FirstStep(in, step.line->program->After(*step.line)); });
 }
 
-const Step* RunStop(Interpreter&, const Step&) { return nullptr; }
+const Step* RunStop(Interpreter&, const Step&) {
+  return nullptr;
+}
 
-// Assignment ----------------------------------------------------------------------------------------------
+// Assignment
+// ----------------------------------------------------------------------------------------------
 
 static inline void StoreScalar(Interpreter& in, Variable& variable, Number value) {
   if ((variable.flags & kSlowStore) || variable.accessMask) [[unlikely]] {
@@ -119,27 +127,36 @@ Step::Run AssignScalarText(const Expression& value, uint32_t name) {
   return first && first->name == name && !first->copy ? RunAppend : RunAssignText;
 }
 
-// Conditions ----------------------------------------------------------------------------------------------
+// Conditions
+// ----------------------------------------------------------------------------------------------
 
 static CodePlace SkipBlock(Interpreter& in, CodePlace at) {
   return FindBlockEnd(in, at, Token::CloseBrace, Token::OpenBrace);
 }
 
-// Passes over one part of an IF without braces, inner ones with both of their parts: to its ELSE, its
-// END_IF or the end of the line.
+// Passes over one part of an IF without braces, inner ones with both of their parts: to its ELSE,
+// its END_IF or the end of the line.
 static CodePlace SkipPart(Interpreter& in, CodePlace at) {
   for (;;) {
     const uint8_t* end = at.line->End();
     switch (*at.code) {
-      case 0: case 206: case 207: case 255: return {at.line, end - 1};
-      case 163: case 165: return at;
+      case 0:
+      case 206:
+      case 207:
+      case 255:
+        return {at.line, end - 1};
+      case 163:
+      case 165:
+        return at;
       case 181:
         at.code = SkipExpression(at.code + 1, end);
         if (at.code[0] == 66 && at.code[1] == 55) {
           at = SkipBlock(in, {at.line, at.code + 2});
           if (*at.code == 165) {
-            if (at.code[1] != 55) at = SkipPart(in, {at.line, at.code + 1});
-            else at = SkipBlock(in, {at.line, at.code + 2});
+            if (at.code[1] != 55)
+              at = SkipPart(in, {at.line, at.code + 1});
+            else
+              at = SkipBlock(in, {at.line, at.code + 2});
           }
           continue;
         }
@@ -147,7 +164,8 @@ static CodePlace SkipPart(Interpreter& in, CodePlace at) {
         if (*at.code == 165) at = SkipPart(in, {at.line, at.code + 1});
         if (*at.code == 163) ++at.code;
         continue;
-      default: at.code = SkipToken(at.code, end);
+      default:
+        at.code = SkipToken(at.code, end);
     }
   }
 }
@@ -201,7 +219,7 @@ CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
     }
     Token token = TokenAt(at.code, end);
     const uint8_t* behind = SkipToken(at.code, end);
-    bool isRecord = *behind == 63;  // NEXT RECORD closes SELECT RECORD
+    bool isRecord = *behind == 63;                          // NEXT RECORD closes SELECT RECORD
     bool isClause = token == Token::For && *behind == 251;  // FOR OBJECT, FOR EVENT
     if (token == open && !isClause) ++depth;
     if (token == close && before != Token::Star &&
@@ -214,7 +232,8 @@ CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
   }
 }
 
-// Jumps and calls -----------------------------------------------------------------------------------------
+// Jumps and calls
+// -----------------------------------------------------------------------------------------
 
 const Step* RunGoto(Interpreter& in, const Step& step) {
   if (step.code[1] == 47) {
@@ -236,7 +255,8 @@ const Step* RunGosub(Interpreter& in, const Step& step) {
 
 const Step* RunReturn(Interpreter& in, const Step& step) {
   Level& level = *in.level;
-  if (!level.frames.empty() && level.frames.back().kind == FrameKind::Gosub && EndsStatement(step.code[1])) {
+  if (!level.frames.empty() && level.frames.back().kind == FrameKind::Gosub &&
+      EndsStatement(step.code[1])) {
     const Step* back = level.frames.back().back;
     PopFrame(in);
     return back;
@@ -258,7 +278,8 @@ void PushFrame(Interpreter& in, FrameKind kind, const Step* back) {
 
 void PopFrame(Interpreter& in) {
   Level& level = *in.level;
-  if (level.locals.size() > level.frames.back().locals) RestoreLocals(in, level.frames.back().locals);
+  if (level.locals.size() > level.frames.back().locals)
+    RestoreLocals(in, level.frames.back().locals);
   level.frames.pop_back();
 }
 
@@ -282,7 +303,8 @@ void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind) {
   while (&in.level->frames.back() != frame) PopFrame(in);
 }
 
-// Loops ---------------------------------------------------------------------------------------------------
+// Loops
+// ---------------------------------------------------------------------------------------------------
 
 const Step* RunNext(Interpreter& in, const Step& step) {
   auto& frames = in.level->frames;
@@ -290,14 +312,17 @@ const Step* RunNext(Interpreter& in, const Step& step) {
     RequireLoop(in, InnermostLoop(in), FrameKind::For);
   ControlFrame& loop = frames.back();
   if (step.name != loop.name && step.name != kNoName) [[unlikely]]
-    if (!loop.slot || &CellOf(in, step.name).number != loop.slot) RaiseError(in, Error::NoStructure);
+    if (!loop.slot || &CellOf(in, step.name).number != loop.slot)
+      RaiseError(in, Error::NoStructure);
 
   Number& value = loop.slot ? *loop.slot : loop.counter;
   int order;  // of the limit against the new value
   if (value.scale == loop.limit.scale && loop.step.scale == loop.limit.scale &&
       FitsThirtyBits(value.mantissa) && FitsThirtyBits(loop.step.mantissa)) {
     value.mantissa += loop.step.mantissa;
-    order = value.mantissa < loop.limit.mantissa ? 1 : value.mantissa > loop.limit.mantissa ? -1 : 0;
+    order = value.mantissa < loop.limit.mantissa   ? 1
+            : value.mantissa > loop.limit.mantissa ? -1
+                                                   : 0;
   } else {
     value = Add(in.arithmetic, loop.step, value);
     order = Compare(in.arithmetic, loop.limit, value);

@@ -11,8 +11,8 @@ inline constexpr size_t kMostFrames = 1 << 20;  // far beyond a program that mea
 
 const Step* RunHandler(Interpreter& in, const Step& step);
 const Step* RunNothing(Interpreter& in, const Step& step);
-const Step* RunLineEnd(Interpreter& in, const Step& step);   // on to the next line
-const Step* RunStop(Interpreter& in, const Step& step);      // the end of a line typed at the prompt
+const Step* RunLineEnd(Interpreter& in, const Step& step);  // on to the next line
+const Step* RunStop(Interpreter& in, const Step& step);     // the end of a line typed at the prompt
 
 const Step* RunAssignNumber(Interpreter& in, const Step& step);
 const Step* RunAssignPlaceNumber(Interpreter& in, const Step& step);
@@ -37,11 +37,15 @@ struct CodePlace {
   Line* line;
   const uint8_t* code;
 };
-// Behind the token that closes the block, inner blocks of the same kind passed over. Error::Structure
-// without one before the end of the program.
+// Behind the token that closes the block, inner blocks of the same kind passed over.
+// Error::Structure without one before the end of the program.
 CodePlace FindBlockEnd(Interpreter& in, CodePlace from, Token close, Token open);
 
-// The innermost open block that is not a SWITCH; those above it are dropped. Null when there is none.
+// Behind the END_SWITCH of the block that the line stands in.
+CodePlace FindSwitchEnd(Interpreter& in, Line& from);
+
+// The innermost open block that is not a SWITCH; those above it are dropped. Null when there is
+// none.
 ControlFrame* InnermostLoop(Interpreter& in);
 void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind);
 
@@ -51,7 +55,8 @@ void NextIteration(Interpreter& in);
 void ReturnStatement(Interpreter& in, Cursor& c);
 
 inline const Step* Following(Interpreter& in, const Step& step) {
-  if (step.next) [[likely]] return step.next;
+  if (step.next) [[likely]]
+    return step.next;
   return step.next = StepAt(in, *step.line, step.end);
 }
 

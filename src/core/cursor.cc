@@ -5,7 +5,9 @@
 
 namespace vlt {
 
-bool Cursor::AtEnd() const { return EndsStatement(*code_) || *code_ == 0; }
+bool Cursor::AtEnd() const {
+  return EndsStatement(*code_) || *code_ == 0;
+}
 
 const Expression& Cursor::Parse(ParseMode mode) {
   const PreparedLine::Parsed& parsed = ExpressionAt(in_, *line_, code_, mode);
@@ -13,11 +15,21 @@ const Expression& Cursor::Parse(ParseMode mode) {
   return *parsed.root;
 }
 
-Value Cursor::Any() { return Parse(ParseMode::Full).Evaluate(in_); }
-vlt::Number Cursor::Number() { return Parse(ParseMode::Full).AsNumber(in_); }
-std::string_view Cursor::Text() { return Parse(ParseMode::TextOnly).AsText(in_); }
-Value Cursor::Joined() { return Parse(ParseMode::TextOnly).Evaluate(in_); }
-void Cursor::Skip() { code_ = SkipExpression(code_, line_->End()); }
+Value Cursor::Any() {
+  return Parse(ParseMode::Full).Evaluate(in_);
+}
+vlt::Number Cursor::Number() {
+  return Parse(ParseMode::Full).AsNumber(in_);
+}
+std::string_view Cursor::Text() {
+  return Parse(ParseMode::TextOnly).AsText(in_);
+}
+Value Cursor::Joined() {
+  return Parse(ParseMode::TextOnly).Evaluate(in_);
+}
+void Cursor::Skip() {
+  code_ = SkipExpression(code_, line_->End());
+}
 
 int32_t Cursor::Integer() {
   int64_t value = Integer64();
@@ -90,6 +102,8 @@ std::string_view Cursor::Bytes(size_t length) {
   return bytes;
 }
 
-std::string_view Cursor::NameText() { return Bytes(Byte()); }
+std::string_view Cursor::NameText() {
+  return Bytes(Byte());
+}
 
 }  // namespace vlt

@@ -4,45 +4,62 @@
 
 namespace vlt {
 
-vlt::Number Expression::AsNumber(Interpreter& in) const { return Evaluate(in).AsNumber(); }
-std::string_view Expression::AsText(Interpreter& in) const { return Evaluate(in).AsText(); }
+vlt::Number Expression::AsNumber(Interpreter& in) const {
+  return Evaluate(in).AsNumber();
+}
+std::string_view Expression::AsText(Interpreter& in) const {
+  return Evaluate(in).AsText();
+}
 
 bool Holds(Token relation, int comparison) {
   switch (relation) {
-    case Token::Equal: return comparison == 0;
-    case Token::NotEqual: return comparison != 0;
-    case Token::LessEqual: return comparison <= 0;
-    case Token::GreaterEqual: return comparison >= 0;
-    case Token::Greater: return comparison > 0;
-    case Token::Less: return comparison < 0;
-    default: Fail(Error::Code);
+    case Token::Equal:
+      return comparison == 0;
+    case Token::NotEqual:
+      return comparison != 0;
+    case Token::LessEqual:
+      return comparison <= 0;
+    case Token::GreaterEqual:
+      return comparison >= 0;
+    case Token::Greater:
+      return comparison > 0;
+    case Token::Less:
+      return comparison < 0;
+    default:
+      Fail(Error::Code);
   }
 }
 
 namespace {
 
 std::string_view Shown(Interpreter& in, Variable& variable, std::string_view text, bool copy) {
-  if (variable.flags & kTemplated) [[unlikely]] return in.scratch.Copy(RecordText(in, variable));
+  if (variable.flags & kTemplated) [[unlikely]]
+    return in.scratch.Copy(RecordText(in, variable));
   return copy ? in.scratch.Copy(text) : text;
 }
 
-int64_t WholeNumber(Number n) { return n.scale == 0 ? n.mantissa : ToInt64(n); }
+int64_t WholeNumber(Number n) {
+  return n.scale == 0 ? n.mantissa : ToInt64(n);
+}
 
 }  // namespace
 
 std::string_view TextVariable::AsText(Interpreter& in) const {
   Variable& v = CellOf(in, name);
-  if (copy || (v.flags & kTemplated)) [[unlikely]] return Shown(in, v, v.text, copy);
+  if (copy || (v.flags & kTemplated)) [[unlikely]]
+    return Shown(in, v, v.text, copy);
   return v.text;
 }
 
-// Elements ------------------------------------------------------------------------------------------------
+// Elements
+// ------------------------------------------------------------------------------------------------
 
 size_t Element::Index(Interpreter& in, const Variable& variable) const {
   if (!variable.array) RaiseError(in, Error::Subscript);
   const Array& a = *variable.array;
   if (subscripts.empty()) {
-    if (in.elementIndex >= a.Count() || in.elementCount != a.Count()) RaiseError(in, Error::Subscript);
+    if (in.elementIndex >= a.Count() || in.elementCount != a.Count())
+      RaiseError(in, Error::Subscript);
     return in.elementIndex;
   }
   if (slice) return SliceElement(in, a, subscripts, in.elementIndex, in.elementCount);
@@ -83,7 +100,8 @@ Place Element::Locate(Interpreter& in) const {
   return {&v, &v.array->numbers[index]};
 }
 
-// Parts of texts ------------------------------------------------------------------------------------------
+// Parts of texts
+// ------------------------------------------------------------------------------------------
 
 void PartOfText::Bounds(Interpreter& in, size_t size, int64_t& from, int64_t& count) const {
   from = WholeNumber(start->AsNumber(in));
@@ -111,7 +129,8 @@ Place PartOfText::Locate(Interpreter& in) const {
   return place;
 }
 
-// Operators -----------------------------------------------------------------------------------------------
+// Operators
+// -----------------------------------------------------------------------------------------------
 
 vlt::Number Increment::AsNumber(Interpreter& in) const {
   auto& place = static_cast<const PlaceExpression&>(*target);
@@ -135,7 +154,8 @@ vlt::Number Parentheses::AsNumber(Interpreter& in) const {
 Value Parentheses::Evaluate(Interpreter& in) const {
   if (kind == Kind::Number) return AsNumber(in);
   Value v = operand->Evaluate(in);
-  if (!v.IsText() && (in.arithmetic.rounding & kRoundParentheses)) RoundToPrecision(in.arithmetic, v.number);
+  if (!v.IsText() && (in.arithmetic.rounding & kRoundParentheses))
+    RoundToPrecision(in.arithmetic, v.number);
   return v;
 }
 
@@ -174,10 +194,10 @@ vlt::Number TextComparison::AsNumber(Interpreter& in) const {
 
 namespace {
 
-// One operator over two operands, each read by its own small class, so that the compiler folds them into
-// one function.
+// One operator over two operands, each read by its own small class, so that the compiler folds them
+// into one function.
 struct AnyOperand {
-  const ExpressionPtr node;
+  ExpressionPtr node;
   vlt::Number Get(Interpreter& in) const { return node->AsNumber(in); }
 };
 struct ScalarOperand {
@@ -189,12 +209,24 @@ struct ConstantOperand {
   vlt::Number Get(Interpreter&) const { return value; }
 };
 
-struct AddOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Add(a, x, y); } };
-struct SubtractOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Subtract(a, x, y); } };
-struct MultiplyOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Multiply(a, x, y); } };
-struct DivideOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Divide(a, x, y); } };
-struct PowerOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Power(a, x, y); } };
-struct RemainderOp { static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Remainder(a, x, y); } };
+struct AddOp {
+  static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Add(a, x, y); }
+};
+struct SubtractOp {
+  static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Subtract(a, x, y); }
+};
+struct MultiplyOp {
+  static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Multiply(a, x, y); }
+};
+struct DivideOp {
+  static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Divide(a, x, y); }
+};
+struct PowerOp {
+  static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Power(a, x, y); }
+};
+struct RemainderOp {
+  static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) { return Remainder(a, x, y); }
+};
 template <Token relation>
 struct CompareOp {
   static vlt::Number Do(Arithmetic& a, vlt::Number x, vlt::Number y) {
@@ -208,7 +240,8 @@ struct Binary final : NumberNode {
   vlt::Number AsNumber(Interpreter& in) const override {
     vlt::Number x = left.Get(in);
     vlt::Number result = Op::Do(in.arithmetic, x, right.Get(in));
-    if (in.arithmetic.rounding & kRoundOperators) [[unlikely]] RoundToPrecision(in.arithmetic, result);
+    if (in.arithmetic.rounding & kRoundOperators) [[unlikely]]
+      RoundToPrecision(in.arithmetic, result);
     return result;
   }
   const Left left;
@@ -218,10 +251,13 @@ struct Binary final : NumberNode {
 template <class Op, class Left>
 ExpressionPtr WithRight(Left left, ExpressionPtr right) {
   if (auto* constant = dynamic_cast<ConstantNumber*>(right.get()))
-    return std::make_unique<Binary<Op, Left, ConstantOperand>>(std::move(left), ConstantOperand{constant->value});
+    return std::make_unique<Binary<Op, Left, ConstantOperand>>(std::move(left),
+                                                               ConstantOperand{constant->value});
   if (auto* variable = dynamic_cast<NumberVariable*>(right.get()))
-    return std::make_unique<Binary<Op, Left, ScalarOperand>>(std::move(left), ScalarOperand{variable->name});
-  return std::make_unique<Binary<Op, Left, AnyOperand>>(std::move(left), AnyOperand{std::move(right)});
+    return std::make_unique<Binary<Op, Left, ScalarOperand>>(std::move(left),
+                                                             ScalarOperand{variable->name});
+  return std::make_unique<Binary<Op, Left, AnyOperand>>(std::move(left),
+                                                        AnyOperand{std::move(right)});
 }
 
 template <class Op>
@@ -235,19 +271,32 @@ ExpressionPtr Make(ExpressionPtr left, ExpressionPtr right) {
 
 ExpressionPtr MakeBinary(Token op, ExpressionPtr left, ExpressionPtr right) {
   switch (op) {
-    case Token::Plus: return Make<AddOp>(std::move(left), std::move(right));
-    case Token::Minus: return Make<SubtractOp>(std::move(left), std::move(right));
-    case Token::Star: return Make<MultiplyOp>(std::move(left), std::move(right));
-    case Token::Slash: return Make<DivideOp>(std::move(left), std::move(right));
-    case Token::Power: return Make<PowerOp>(std::move(left), std::move(right));
-    case Token::Remainder: return Make<RemainderOp>(std::move(left), std::move(right));
-    case Token::Equal: return Make<CompareOp<Token::Equal>>(std::move(left), std::move(right));
-    case Token::NotEqual: return Make<CompareOp<Token::NotEqual>>(std::move(left), std::move(right));
-    case Token::LessEqual: return Make<CompareOp<Token::LessEqual>>(std::move(left), std::move(right));
-    case Token::GreaterEqual: return Make<CompareOp<Token::GreaterEqual>>(std::move(left), std::move(right));
-    case Token::Greater: return Make<CompareOp<Token::Greater>>(std::move(left), std::move(right));
-    case Token::Less: return Make<CompareOp<Token::Less>>(std::move(left), std::move(right));
-    default: Fail(Error::Code);
+    case Token::Plus:
+      return Make<AddOp>(std::move(left), std::move(right));
+    case Token::Minus:
+      return Make<SubtractOp>(std::move(left), std::move(right));
+    case Token::Star:
+      return Make<MultiplyOp>(std::move(left), std::move(right));
+    case Token::Slash:
+      return Make<DivideOp>(std::move(left), std::move(right));
+    case Token::Power:
+      return Make<PowerOp>(std::move(left), std::move(right));
+    case Token::Remainder:
+      return Make<RemainderOp>(std::move(left), std::move(right));
+    case Token::Equal:
+      return Make<CompareOp<Token::Equal>>(std::move(left), std::move(right));
+    case Token::NotEqual:
+      return Make<CompareOp<Token::NotEqual>>(std::move(left), std::move(right));
+    case Token::LessEqual:
+      return Make<CompareOp<Token::LessEqual>>(std::move(left), std::move(right));
+    case Token::GreaterEqual:
+      return Make<CompareOp<Token::GreaterEqual>>(std::move(left), std::move(right));
+    case Token::Greater:
+      return Make<CompareOp<Token::Greater>>(std::move(left), std::move(right));
+    case Token::Less:
+      return Make<CompareOp<Token::Less>>(std::move(left), std::move(right));
+    default:
+      Fail(Error::Code);
   }
 }
 
@@ -272,7 +321,8 @@ ExpressionPtr MakeLogical(Token op, ExpressionPtr left, ExpressionPtr right) {
   return std::make_unique<Logical<false>>(std::move(left), std::move(right));
 }
 
-// Functions, system variables, members --------------------------------------------------------------------
+// Functions, system variables, members
+// --------------------------------------------------------------------
 
 Value SystemVariable::Evaluate(Interpreter& in) const {
   if (!entry.handler) RaiseError(in, Error::NotAvailable);
@@ -281,7 +331,8 @@ Value SystemVariable::Evaluate(Interpreter& in) const {
 
 Value FunctionCall::Evaluate(Interpreter& in) const {
   if (!entry.handler) RaiseError(in, Error::NotAvailable);
-  // An error inside looks for an ERR= among these arguments first. Whoever catches it takes the entry away.
+  // An error inside looks for an ERR= among these arguments first. Whoever catches it takes the
+  // entry away.
   in.errors.functions.push_back(arguments);
   Cursor c(in, line, arguments);
   Value value = entry.handler(in, c);

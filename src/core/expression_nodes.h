@@ -1,5 +1,5 @@
-// The nodes of prepared expressions. The frequent shapes (a variable and a constant, two variables) have
-// nodes of their own, so that a loop's counting and comparing costs few calls.
+// The nodes of prepared expressions. The frequent shapes (a variable and a constant, two variables)
+// have nodes of their own, so that a loop's counting and comparing costs few calls.
 #pragma once
 
 #include <string>
@@ -14,7 +14,8 @@ using ExpressionPtr = std::unique_ptr<Expression>;
 // The running program's variable for a name's index.
 inline Variable& CellOf(Interpreter& in, uint32_t name) {
   Variable* variable = in.cells[name];
-  if (variable) [[likely]] return *variable;
+  if (variable) [[likely]]
+    return *variable;
   return CellVariable(in, name);
 }
 
@@ -69,7 +70,8 @@ struct TextVariable final : PlaceExpression {
   const bool copy;  // program code may run while the text is in use
 };
 
-// An element by up to three subscripts, or, without any, the element in hand of a whole-array assignment.
+// An element by up to three subscripts, or, without any, the element in hand of a whole-array
+// assignment.
 struct Element final : PlaceExpression {
   Element(Kind k, uint32_t n, bool c) : PlaceExpression(k), name(n), copy(c) {}
   vlt::Number AsNumber(Interpreter& in) const override;
@@ -83,12 +85,15 @@ struct Element final : PlaceExpression {
   const uint32_t name;
   const bool copy;
   std::vector<ExpressionPtr> subscripts;
-  bool slice = false;      // subscripts are from, to in pairs; null, null for a whole dimension
+  bool slice = false;  // subscripts are from, to in pairs; null, null for a whole dimension
 };
 
 struct PartOfText final : PlaceExpression {
   PartOfText(std::unique_ptr<PlaceExpression> w, ExpressionPtr s, ExpressionPtr l)
-      : PlaceExpression(Kind::Text), whole(std::move(w)), start(std::move(s)), length(std::move(l)) {}
+      : PlaceExpression(Kind::Text),
+        whole(std::move(w)),
+        start(std::move(s)),
+        length(std::move(l)) {}
   vlt::Number AsNumber(Interpreter&) const override { Fail(Error::ValueKind); }
   std::string_view AsText(Interpreter& in) const override;
   Value Evaluate(Interpreter& in) const override { return AsText(in); }
@@ -165,11 +170,15 @@ struct HeldOperand final : Expression {
   Value Evaluate(Interpreter& in) const override { return in.held; }
 };
 
-// An operand of either kind with operators behind it: they bind differently for numbers and for texts, so
-// both readings are prepared. The operand comes first in either, so one register holds it safely.
+// An operand of either kind with operators behind it: they bind differently for numbers and for
+// texts, so both readings are prepared. The operand comes first in either, so one register holds it
+// safely.
 struct Choice final : Expression {
   Choice(ExpressionPtr o, ExpressionPtr n, ExpressionPtr t)
-      : Expression(Kind::Either), operand(std::move(o)), asNumber(std::move(n)), asText(std::move(t)) {}
+      : Expression(Kind::Either),
+        operand(std::move(o)),
+        asNumber(std::move(n)),
+        asText(std::move(t)) {}
   Value Evaluate(Interpreter& in) const override;
   const ExpressionPtr operand, asNumber, asText;  // asText null: no such reading
 };

@@ -15,27 +15,41 @@ int Precedence(uint8_t token) {
   return token == 49 ? 4 : 0;
 }
 
-constexpr uint8_t Byte(Token t) { return static_cast<uint8_t>(t); }
+constexpr uint8_t Byte(Token t) {
+  return static_cast<uint8_t>(t);
+}
 
 class Parser {
  public:
   Parser(Interpreter& i, const Line& l, const uint8_t* c)
-      : in(i), line(const_cast<Line&>(l)), p(c), end(l.End()), copies(l.prepared && l.prepared->runsCode) {}
+      : in(i),
+        line(const_cast<Line&>(l)),
+        p(c),
+        end(l.End()),
+        copies(l.prepared && l.prepared->runsCode) {}
 
   ParsedExpression Parse(ParseMode mode) {
     ExpressionPtr root;
     switch (mode) {
-      case ParseMode::Full: root = Full(); break;
-      case ParseMode::TextOnly: root = WithJoins(Operand()); break;
-      case ParseMode::Operand: root = Operand(); break;
-      case ParseMode::Target: root = Target(); break;
+      case ParseMode::Full:
+        root = Full();
+        break;
+      case ParseMode::TextOnly:
+        root = WithJoins(Operand());
+        break;
+      case ParseMode::Operand:
+        root = Operand();
+        break;
+      case ParseMode::Target:
+        root = Target();
+        break;
     }
     return {std::move(root), p};
   }
 
  private:
-  // The loops keep to the rules of the language: strings are joined and compared before anything else,
-  // every level works from left to right, and so do AND and OR.
+  // The loops keep to the rules of the language: strings are joined and compared before anything
+  // else, every level works from left to right, and so do AND and OR.
   ExpressionPtr Full(ExpressionPtr first = nullptr) {
     ExpressionPtr left = Operators(0, std::move(first));
     while (At(51) || At(52)) {
@@ -59,8 +73,8 @@ class Parser {
     return left;
   }
 
-  // An operand whose kind only its evaluation tells: what follows is read both ways. Both readings take the
-  // same tokens, to the end of the comparison or sum at this level.
+  // An operand whose kind only its evaluation tells: what follows is read both ways. Both readings
+  // take the same tokens, to the end of the comparison or sum at this level.
   ExpressionPtr Either(ExpressionPtr operand, int level) {
     const uint8_t* start = p;
     ExpressionPtr text;
@@ -103,33 +117,47 @@ class Parser {
   }
 
   ExpressionPtr Operand() {
+    if (At(35)) return PrefixIncrement();
     Token token = static_cast<Token>(Next());
     switch (token) {
-      case Token::NumberName: return NumberOperand();
-      case Token::StringName: return TextOperand();
-      case Token::LitInteger: return std::make_unique<ConstantNumber>(vlt::Number(Short()));
+      case Token::NumberName:
+        return NumberOperand();
+      case Token::StringName:
+        return TextOperand();
+      case Token::LitInteger:
+        return std::make_unique<ConstantNumber>(vlt::Number(Short()));
       case Token::LitScaled:
-      case Token::LitExponent: return Literal();
+      case Token::LitExponent:
+        return Literal();
       case Token::LitString:
-      case Token::LitHex: return std::make_unique<ConstantText>(std::string(Bytes(Short())));
-      case Token::LitMnemonic: return std::make_unique<ConstantText>("\x1b" + std::string(Bytes(2)));
+      case Token::LitHex:
+        return std::make_unique<ConstantText>(std::string(Bytes(Short())));
+      case Token::LitMnemonic:
+        return std::make_unique<ConstantText>("\x1b" + std::string(Bytes(2)));
       case Token::OpenParen: {
         ExpressionPtr inner = Full();
         Close(Token::CloseParen);
         return std::make_unique<Parentheses>(std::move(inner));
       }
-      case Token::Plus: return Operand();
-      case Token::Minus: return std::make_unique<Negative>(Operand());
-      case Token::Handle: return Member();
-      case static_cast<Token>(35): {
-        int by = Next() == 70 ? 1 : -1;
-        ExpressionPtr target = Operand();
-        if (!dynamic_cast<PlaceExpression*>(target.get()) || target->kind != Kind::Number)
-          Fail(Error::ValueKind);
-        return std::make_unique<Increment>(std::move(target), by, true);
-      }
-      default: --p; return FunctionOrVariable();
+      case Token::Plus:
+        return Operand();
+      case Token::Minus:
+        return std::make_unique<Negative>(Operand());
+      case Token::Handle:
+        return Member();
+      default:
+        --p;
+        return FunctionOrVariable();
     }
+  }
+
+  ExpressionPtr PrefixIncrement() {
+    ++p;
+    int by = Next() == 70 ? 1 : -1;
+    ExpressionPtr target = Operand();
+    if (!dynamic_cast<PlaceExpression*>(target.get()) || target->kind != Kind::Number)
+      Fail(Error::ValueKind);
+    return std::make_unique<Increment>(std::move(target), by, true);
   }
 
   ExpressionPtr Literal() {
@@ -140,7 +168,8 @@ class Parser {
   }
 
   ExpressionPtr NumberOperand() {
-    ExpressionPtr place = Subscripted(Kind::Number, line.program->names.Index(Kind::Number, Name()));
+    ExpressionPtr place =
+        Subscripted(Kind::Number, line.program->names.Index(Kind::Number, Name()));
     if (!At(35)) return place;
     ++p;
     int by = Next() == 70 ? 1 : -1;
@@ -216,8 +245,8 @@ class Parser {
     return Part(Subscripted(Kind::Text, line.program->names.Index(Kind::Text, Name())));
   }
 
-  // handle'member{'member}: only the objects understand the members. Here it is enough to know where they
-  // end, and whether the last one is a text.
+  // handle'member{'member}: only the objects understand the members. Here it is enough to know
+  // where they end, and whether the last one is a text.
   ExpressionPtr Member() {
     const uint8_t* start = p;
     p = SkipOperand(start - 1, end);
@@ -283,7 +312,8 @@ class Parser {
 
 }  // namespace
 
-ParsedExpression ParseExpression(Interpreter& in, const Line& line, const uint8_t* code, ParseMode mode) {
+ParsedExpression ParseExpression(Interpreter& in, const Line& line, const uint8_t* code,
+                                 ParseMode mode) {
   return Parser(in, line, code).Parse(mode);
 }
 

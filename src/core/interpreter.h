@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/error.h"
@@ -18,6 +19,7 @@
 namespace vlt {
 
 class Lexicon;
+class MessageFile;
 struct BuiltinsState;
 struct ChannelsState;
 struct KeyedState;
@@ -75,21 +77,32 @@ struct DeferredIncrement {
   int by;
 };
 
+struct ErrorInfo;
+
 struct ErrorState {
-  int number = 0;                    // ERR
-  int systemError = 0;               // the operating system's number
-  std::string apiText;               // what a library or the system said of it
-  LineReference branch;              // the running statement's ERR=, once read
-  const uint8_t* clauses = nullptr;  // where to look for it otherwise; null: nowhere
-  std::vector<const uint8_t*>
-      functions;          // first arguments of the functions in progress, innermost last
-  int traps = 0;          // protected operations around the running code
-  int* caught = nullptr;  // an executed text's error goes here instead of to the user
+  int number = 0;                          // ERR
+  int systemError = 0;                     // the operating system's number
+  std::string apiText;                     // what a library or the system said of it
+  LineReference branch;                    // the running statement's ERR=, once read
+  const uint8_t* clauses = nullptr;        // where to look for it otherwise; null: nowhere
+  std::vector<const uint8_t*> functions;   // arguments of the functions in progress, innermost last
+  int traps = 0;                           // protected operations around the running code
+  std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
   int busyTries = 0;
+  std::shared_ptr<ErrorInfo> info;  // of the last error that a handler or the user got to see
 };
 
-// Storage that a nested run has let go while a statement around it may still point there. Freed when no
-// nested run is left.
+// The memory that a program may use: an estimate that only grows, counted anew when it passes the
+// limit.
+struct Memory {
+  int64_t limit = 32000 * 1024;
+  int64_t grown = 0;
+  void Grow(Interpreter& in, int64_t bytes);
+};
+int64_t CountMemory(const Interpreter& in);
+
+// Storage that a nested run has let go while a statement around it may still point there. Freed
+// when no nested run is left.
 struct Retired {
   std::vector<std::unique_ptr<Array>> arrays;
   std::vector<std::unique_ptr<VariableTables>> tables;
@@ -115,15 +128,18 @@ class Interpreter {
   uint32_t pending = 0;
   std::atomic<int> interrupts = 0;  // Ctrl-C, counted by the signal handler
   std::vector<DeferredIncrement> increments;
-  Value held;                // an operand whose kind only its evaluation told
+  Value held;            // an operand whose kind only its evaluation told
+  Value functionResult;  // of a function's RETURN; a text is kept in functionText
+  std::string functionText;
   int64_t elementIndex = 0;  // in an assignment to a whole array or a slice
   int64_t elementCount = 0;
   int nestedRuns = 0;
   Retired retired;
+  Memory memory;
 
   ErrorState errors;
   HandlerTables handlers;
-  std::unique_ptr<Lexicon> lexicon;
+  std::shared_ptr<Lexicon> lexicon;
   bool wantsExit = false;  // "XT" or QUIT: the prompt does not come again
   int exitCode = 0;
 
@@ -146,11 +162,9 @@ class Interpreter {
   }
 };
 
-// Errors
-// ------------------------------------------------------------------------------------------------
+// Errors.
 
-// Thrown by RaiseError when a protected operation is to take the error: nothing else has happened
-// yet.
+// Thrown by RaiseError when a protected operation is to take the error: nothing else happened yet.
 struct TrappedError {
   Error error;
 };
@@ -165,14 +179,19 @@ struct Resume {};
 [[noreturn]] void RaiseSystemError(Interpreter& in, int number);
 
 // Runs an operation that must survive an error; gives its number, or nothing when all went well.
-// The evaluator's state is as it was afterwards; what the operation opened or pushed is the
-// caller's to undo.
+// The evaluator is put back to where it stood; what else the operation began is the caller's to undo.
 std::optional<Error> Protected(Interpreter& in, const std::function<void()>& operation);
 
 std::string ErrorText(Interpreter& in, int error);
 
-// Control
-// -----------------------------------------------------------------------------------------------
+// What ERR("name") tells of the last error, in the order in which "*" lists the names.
+struct ErrorInfo {
+  int number = 0, system = 0, line = 0, object = 0, lastChannel = 0, lastOpened = 0;
+  std::string apiText, program, method, path, key;
+};
+void SnapshotError(Interpreter& in);
+
+// Control.
 
 // Where the program goes on after this statement.
 void Goto(Interpreter& in, LineReference target);
@@ -181,36 +200,52 @@ void PushFrame(Interpreter& in, FrameKind kind, const Step* back);
 void PopFrame(Interpreter& in);
 void ClearControlStack(Interpreter& in);
 
+// The place where a statement that ends at `code` goes on: the next one, or the next line's first.
+const Step* StepBehind(Interpreter& in, Line& line, const uint8_t* code);
+const Step* FirstStep(Interpreter& in, Line& line);
 // Runs statements from a step until the run ends.
 void RunStatements(Interpreter& in, const Step* from);
-// The same inside a running statement: what that one needs is set aside and put back, also on an
-// error.
-void RunNested(Interpreter& in, const Step* from);
-// Compiles and runs a text as a line typed at the prompt; a numbered line is stored. Raises its
-// error.
+// The same inside a running statement: what that one needs is set aside and put back. Gives the
+// error that nothing in the run has taken.
+std::optional<Error> RunNested(Interpreter& in, const Step* from);
+// Ends the innermost run after this statement.
+void EndRun(Interpreter& in);
+// What has come up between two statements; each gives the step to go on with, null to end the run.
+const Step* ServeInterrupt(Interpreter& in, const Step* next);
+const Step* ServePending(Interpreter& in, const Step* next);
+// Compiles and runs a text as a line typed at the prompt; a numbered line is stored. Raises its error.
 void ExecuteText(Interpreter& in, std::string_view text);
 
-// Variables
-// ---------------------------------------------------------------------------------------------
+// Texts and variables.
+
+constexpr size_t kTextLimit = 0x7FFFFFFF;
+constexpr int64_t kMostElements = 10000000;
 
 Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name);
 Variable& CellVariable(Interpreter& in, uint32_t name);  // by index in the running program's names
 void CheckWritable(Interpreter& in, const Variable& variable);  // Error::Access
-// With the rounding that an assignment does; Store as an input does, with none but a whole number's.
+// With the rounding that an assignment does.
 void AssignNumber(Interpreter& in, Variable& variable, vlt::Number& slot, vlt::Number value);
-void Store(Interpreter& in, const Place& place,
-           const Value& value);  // Error::ValueKind for the other kind
-// A string with a record template has no text of its own: its fields make it, and take it apart again.
+// As an input does: only whole-number variables drop decimals. Error::ValueKind for the other kind.
+void Store(Interpreter& in, const Place& place, const Value& value);
+// A string with a record template has no text of its own: its fields make it, and take it apart.
 std::string RecordText(Interpreter& in, Variable& variable);
 void StoreRecord(Interpreter& in, Variable& variable, std::string_view text);
+
 void ClearVariables(Interpreter& in);
 void FreeArray(Interpreter& in, Variable& variable);
-// The element of a slice at a position; `parts` holds from and to in pairs, nulls for a whole dimension.
+// Gives a variable fresh elements with these bounds (its numbers and texts are not looked at).
+void MakeArray(Interpreter& in, Variable& variable, const Array& bounds);
+// The index of a slice's element at a position. `parts` holds from and to in pairs, nulls for all.
 size_t SliceElement(Interpreter& in, const Array& array,
-                    const std::vector<std::unique_ptr<Expression>>& parts, int64_t position, int64_t count);
+                    const std::vector<std::unique_ptr<Expression>>& parts, int64_t position,
+                    int64_t count);
 void SaveLocal(Interpreter& in, Variable& variable, bool array);
-void RestoreLocals(Interpreter& in, size_t down_to);
+void RestoreLocals(Interpreter& in, size_t downTo);
 // After the running program's names or the level have changed.
 void RefreshCells(Interpreter& in);
+
+// The position of the pattern's first match, from 1 on, or 0; its length goes to MATCH_LENGTH.
+vlt::Number MatchText(Interpreter& in, std::string_view text, std::string_view pattern);
 
 }  // namespace vlt

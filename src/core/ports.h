@@ -50,6 +50,11 @@ class ObjectPort {
   // none.
   virtual bool LeaveProgram(const Value* /*result*/) { return false; }
   virtual void VariablesCleared() {}
+  // An error that the running program does not take: the error program may (true: in.jump says
+  // where to go on), or the caller gets it (the called program has then been left, and the error is
+  // raised there).
+  virtual bool CallErrorProgram(Error) { return false; }
+  virtual bool LeaveWithError(Error) { return false; }
 };
 
 class HostPort {
@@ -59,6 +64,10 @@ class HostPort {
   // Keeps the screen current and serves timers and events between statements.
   virtual void BetweenStatements() {}
   virtual void Wait(int /*hundredths*/) {}
+  // The prompt's answer to an error that nobody took.
+  virtual void ReportError(int /*error*/) {}
+  // Ctrl-C, a stop line or ESCAPE: the program stands still here and the prompt comes.
+  virtual void Stopped() {}
 };
 
 }  // namespace vlt

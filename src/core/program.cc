@@ -10,7 +10,9 @@ namespace {
 
 const std::string kEndCode = {'\xFD', '\xE8', '\xA6', '\xFF'};  // 65000 END
 
-bool LessNumber(const std::shared_ptr<Line>& line, int number) { return line->Number() < number; }
+bool LessNumber(const std::shared_ptr<Line>& line, int number) {
+  return line->Number() < number;
+}
 
 }  // namespace
 
@@ -25,11 +27,14 @@ uint32_t NameTable::Index(Kind kind, std::string_view name) {
   return at->second;
 }
 
-Program::Program() { lines_.push_back(std::make_shared<Line>(kEndCode, this)); }
+Program::Program() {
+  lines_.push_back(std::make_shared<Line>(kEndCode, this));
+}
 Program::~Program() = default;
 
 size_t Program::IndexAt(int number) const {
-  size_t index = std::lower_bound(lines_.begin(), lines_.end(), number, LessNumber) - lines_.begin();
+  size_t index =
+      std::lower_bound(lines_.begin(), lines_.end(), number, LessNumber) - lines_.begin();
   return std::min(index, lines_.size() - 1);
 }
 
@@ -67,9 +72,12 @@ bool Program::Store(std::string code) {
   bool isDelete = line->code.size() == 3;
   if (!exists && isDelete) return false;
   if (exists) retired_.push_back(*at);
-  if (isDelete) lines_.erase(at);
-  else if (exists) *at = std::move(line);
-  else lines_.insert(at, std::move(line));
+  if (isDelete)
+    lines_.erase(at);
+  else if (exists)
+    *at = std::move(line);
+  else
+    lines_.insert(at, std::move(line));
   Changed();
   return true;
 }

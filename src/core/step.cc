@@ -9,7 +9,8 @@
 namespace vlt {
 namespace {
 
-// Functions and members that may run program code, which may change a variable whose text is in use.
+// Functions and members that may run program code, which may change a variable whose text is in
+// use.
 bool RunsCode(const Line& line) {
   try {
     for (const uint8_t* at = line.FirstToken();;) {
@@ -33,8 +34,10 @@ bool RunsCode(const Line& line) {
         case Token::FnRno:
         case Token::FnFib:
         case Token::FnFid:
-        case Token::FnFin: return true;
-        default: break;
+        case Token::FnFin:
+          return true;
+        default:
+          break;
       }
       at = SkipToken(at, line.End());
     }
@@ -53,14 +56,16 @@ PreparedLine& Prepare(Line& line) {
   return *line.prepared;
 }
 
-const PreparedLine::Parsed& ExpressionAt(Interpreter& in, Line& line, const uint8_t* code, ParseMode mode) {
+const PreparedLine::Parsed& ExpressionAt(Interpreter& in, Line& line, const uint8_t* code,
+                                         ParseMode mode) {
   PreparedLine& prepared = Prepare(line);
   std::unique_ptr<PreparedLine::Parsed>* place = &prepared.expressions[code - line.Begin()];
   while (*place && (*place)->mode != mode) place = &(*place)->other;
   if (!*place) {
     ParsedExpression parsed = ParseExpression(in, line, code, mode);
     uint32_t end = static_cast<uint32_t>(parsed.end - line.Begin());
-    *place = std::make_unique<PreparedLine::Parsed>(PreparedLine::Parsed{std::move(parsed.root), end, mode, {}});
+    *place = std::make_unique<PreparedLine::Parsed>(
+        PreparedLine::Parsed{std::move(parsed.root), end, mode, {}});
   }
   return **place;
 }
@@ -73,7 +78,8 @@ struct Maker {
   Line& line;
   Step& step;
 
-  const uint8_t* Expression(const uint8_t* at, const vlt::Expression*& root, ParseMode mode = ParseMode::Full) {
+  const uint8_t* Expression(const uint8_t* at, const vlt::Expression*& root,
+                            ParseMode mode = ParseMode::Full) {
     const PreparedLine::Parsed& parsed = ExpressionAt(in, line, at, mode);
     root = parsed.root.get();
     return line.Begin() + parsed.end;
@@ -90,22 +96,28 @@ struct Maker {
     const vlt::Expression* place;
     const uint8_t* at = Expression(step.code, place, ParseMode::Target);
     if (*at != 39) return false;
-    if (auto* element = dynamic_cast<const Element*>(place); element && (element->subscripts.empty() || element->slice))
+    if (auto* element = dynamic_cast<const Element*>(place);
+        element && (element->subscripts.empty() || element->slice))
       return false;
     bool isText = *step.code == 2;
     at = Expression(at + 1, step.value, isText ? ParseMode::TextOnly : ParseMode::Full);
     step.place = place;
-    bool scalar = dynamic_cast<const NumberVariable*>(place) || dynamic_cast<const TextVariable*>(place);
-    step.name = line.program->names.Index(isText ? Kind::Text : Kind::Number, NameAt(name, line.End()));
-    if (scalar) step.run = isText ? AssignScalarText(*step.value, step.name) : RunAssignNumber;
-    else step.run = isText ? RunAssignPlaceText : RunAssignPlaceNumber;
+    bool scalar =
+        dynamic_cast<const NumberVariable*>(place) || dynamic_cast<const TextVariable*>(place);
+    step.name =
+        line.program->names.Index(isText ? Kind::Text : Kind::Number, NameAt(name, line.End()));
+    if (scalar)
+      step.run = isText ? AssignScalarText(*step.value, step.name) : RunAssignNumber;
+    else
+      step.run = isText ? RunAssignPlaceText : RunAssignPlaceNumber;
     EndsAt(*at == 37 ? at + 1 : at);
     return true;
   }
 
   void Handler(StatementHandler handler) {
     step.run = RunHandler;
-    step.handler = handler ? handler : [](Interpreter& i, Cursor&) { RaiseError(i, Error::NotAvailable); };
+    step.handler =
+        handler ? handler : [](Interpreter& i, Cursor&) { RaiseError(i, Error::NotAvailable); };
   }
 
   void Make() {
@@ -116,16 +128,27 @@ struct Maker {
       case 2:
         if (!Assignment()) Handler(AssignmentStatement);
         return;
-      case 5: return Handler(tables.statements[184]);
-      case 35: return Handler(IncrementStatement);
-      case 250: return Handler([](Interpreter& i, Cursor& c) { i.objects->MemberStatement(c); });
-      case 56: step.run = RunBlockEnd; return;
-      case 165: step.run = RunElse; return;
-      case 163: step.run = RunNothing; return EndsAt(at + 1);
+      case 5:
+        return Handler(tables.statements[184]);
+      case 35:
+        return Handler(IncrementStatement);
+      case 250:
+        return Handler([](Interpreter& i, Cursor& c) { i.objects->MemberStatement(c); });
+      case 56:
+        step.run = RunBlockEnd;
+        return;
+      case 165:
+        step.run = RunElse;
+        return;
+      case 163:
+        step.run = RunNothing;
+        return EndsAt(at + 1);
       case 181:
         step.run = RunIf;
         return EndsAt(Expression(at + 1, step.value));
-      case 180: step.run = RunGoto; return;
+      case 180:
+        step.run = RunGoto;
+        return;
       case 179:
         step.run = RunGosub;
         return EndsAt(SkipReference(at + 1, line.End()));
@@ -145,11 +168,19 @@ struct Maker {
       case 231:
         step.run = RunWhile;
         return EndsAt(Expression(at + 1, step.value));
-      case 230: step.run = RunWend; return EndsAt(at + 1);
-      case 185: case 206: case 207: case 227: case 241: case 255:
+      case 230:
+        step.run = RunWend;
+        return EndsAt(at + 1);
+      case 185:
+      case 206:
+      case 207:
+      case 227:
+      case 241:
+      case 255:
         step.run = line.Number() ? RunLineEnd : RunStop;
         return;
-      case 149: return Handler(tables.statements149[at[1]]);
+      case 149:
+        return Handler(tables.statements149[at[1]]);
       default:
         if (!(kTokenClasses[*at] & kStatementToken))
           return Handler([](Interpreter& i, Cursor&) { RaiseError(i, Error::Syntax); });
@@ -163,9 +194,12 @@ struct Maker {
 const Step* StepAt(Interpreter& in, Line& line, const uint8_t* code) {
   // Separators, LET and labels are only passed.
   for (;;) {
-    if (*code == 64 || *code == 187) ++code;
-    else if (*code == 10) code = SkipToken(code, line.End()) + 1;
-    else break;
+    if (*code == 64 || *code == 187)
+      ++code;
+    else if (*code == 10)
+      code = SkipToken(code, line.End()) + 1;
+    else
+      break;
   }
   PreparedLine& prepared = Prepare(line);
   size_t offset = code - line.Begin();

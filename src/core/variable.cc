@@ -6,7 +6,9 @@ namespace vlt {
 namespace {
 
 // Names hold only letters, digits, "_", "." and "%".
-char Upper(char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; }
+char Upper(char c) {
+  return c >= 'a' && c <= 'z' ? c - 32 : c;
+}
 
 }  // namespace
 

@@ -17,7 +17,7 @@ struct Array {
   std::array<int32_t, 3> sizes{1, 1, 1};
   std::array<int32_t, 3> lower{0, 0, 0};
   int dimensions = 1;
-  int madeInRun = 0;  // how deep in nested runs; see Retired
+  int madeInRun = 0;               // how deep in nested runs; see Retired
   std::vector<Number> numbers;     // of a numeric variable
   std::vector<std::string> texts;  // of a string variable
 

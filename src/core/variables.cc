@@ -84,6 +84,23 @@ void FreeArray(Interpreter& in, Variable& variable) {
   variable.array.reset();
 }
 
+void MakeArray(Interpreter& in, Variable& variable, const Array& bounds) {
+  auto array = std::make_unique<Array>();
+  array->sizes = bounds.sizes;
+  array->lower = bounds.lower;
+  array->dimensions = bounds.dimensions;
+  array->madeInRun = in.nestedRuns;
+  int64_t count = array->Count();
+  if (count < 1 || count > kMostElements) RaiseError(in, Error::Range);
+  if (variable.kind == Kind::Text)
+    array->texts.resize(count);
+  else
+    array->numbers.resize(count);
+  FreeArray(in, variable);
+  variable.array = std::move(array);
+  in.memory.Grow(in, count * (variable.kind == Kind::Text ? 8 : 10));
+}
+
 size_t SliceElement(Interpreter& in, const Array& array, const std::vector<ExpressionPtr>& parts,
                     int64_t position, int64_t count) {
   int64_t starts[3], counts[3], total = 1;
@@ -92,7 +109,9 @@ size_t SliceElement(Interpreter& in, const Array& array, const std::vector<Expre
     const Expression* from = 2 * d < parts.size() ? parts[2 * d].get() : nullptr;
     const Expression* to = 2 * d + 1 < parts.size() ? parts[2 * d + 1].get() : nullptr;
     int64_t first = from ? ToInt64(from->AsNumber(in)) - array.lower[d] : 0;
-    int64_t last = to ? ToInt64(to->AsNumber(in)) - array.lower[d] : from ? first : array.sizes[d] - 1;
+    int64_t last = to     ? ToInt64(to->AsNumber(in)) - array.lower[d]
+                   : from ? first
+                          : array.sizes[d] - 1;
     int way = last < first ? -1 : last > first ? 1 : 0;
     if (first < 0 || last < 0 || std::max(first, last) >= array.sizes[d] || way * direction < 0)
       RaiseError(in, Error::Subscript);
@@ -106,7 +125,8 @@ size_t SliceElement(Interpreter& in, const Array& array, const std::vector<Expre
   int64_t third = position % counts[2];
   int64_t second = position / counts[2] % counts[1];
   int64_t first = position / counts[2] / counts[1];
-  return ((starts[0] + first) * array.sizes[1] + starts[1] + second) * array.sizes[2] + starts[2] + third;
+  return ((starts[0] + first) * array.sizes[1] + starts[1] + second) * array.sizes[2] + starts[2] +
+         third;
 }
 
 namespace {
@@ -125,8 +145,10 @@ void SwapScalar(Variable& a, Variable& b) {
 void SaveLocal(Interpreter& in, Variable& variable, bool array) {
   in.level->locals.push_back({&variable, Variable(variable.kind, variable.name), array});
   Variable& saved = in.level->locals.back().saved;
-  if (array) std::swap(saved.array, variable.array);
-  else SwapScalar(saved, variable);
+  if (array)
+    std::swap(saved.array, variable.array);
+  else
+    SwapScalar(saved, variable);
 }
 
 void RestoreLocals(Interpreter& in, size_t downTo) {

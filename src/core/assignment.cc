@@ -1,0 +1,182 @@
+// The less frequent assignments: with an operator, appending, to whole arrays and slices,
+// increments.
+#include <algorithm>
+
+#include "core/code.h"
+#include "core/control.h"
+#include "core/expression_nodes.h"
+
+namespace vlt {
+namespace {
+
+Number Combine(Interpreter& in, Token op, Number left, Number right) {
+  switch (op) {
+    case Token::Plus:
+      return Add(in.arithmetic, left, right);
+    case Token::Minus:
+      return Subtract(in.arithmetic, left, right);
+    case Token::Star:
+      return Multiply(in.arithmetic, left, right);
+    case Token::Slash:
+      return Divide(in.arithmetic, left, right);
+    case Token::Power:
+      return Power(in.arithmetic, left, right);
+    case Token::Remainder:
+      return Remainder(in.arithmetic, left, right);
+    default:
+      RaiseError(in, Error::Code);
+  }
+}
+
+void Repeat(Interpreter& in, const Place& place, int count) {
+  if (count < 0) RaiseError(in, Error::Range);
+  std::string text = place.length < 0 ? *place.text : place.text->substr(place.start, place.length);
+  if (text.size() * count > kTextLimit) RaiseError(in, Error::Length);
+  std::string repeated;
+  repeated.reserve(text.size() * count);
+  for (int i = 0; i < count; ++i) repeated += text;
+  Store(in, place, std::string_view(repeated));
+}
+
+void Append(Interpreter& in, const Place& place, std::string_view tail) {
+  Variable& variable = *place.variable;
+  if (place.length < 0 && !(variable.flags & (kSlowStore | kSlowLoad))) {
+    if (place.text->size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
+    variable.flags |= kAssigned;
+    place.text->append(tail);
+    return;
+  }
+  std::string whole = variable.flags & kTemplated ? RecordText(in, variable) : *place.text;
+  if (place.length >= 0) whole = whole.substr(place.start, place.length);
+  Store(in, place, std::string_view(whole += tail));
+}
+
+// The cursor stands behind the target, on "=" or the operator in front of it.
+void AssignOne(Interpreter& in, Cursor& c, const Place& place) {
+  in.arithmetic.marks = 0;
+  Token op = c.Take();
+  if (op != Token::Equal) c.Expect(Token::Equal);
+  if (place.IsText()) {
+    if (op == Token::Equal)
+      Store(in, place, c.Text());
+    else if (op == Token::Plus)
+      Append(in, place, c.Text());
+    else
+      Repeat(in, place, c.Integer());
+    return;
+  }
+  Number old = *place.number;
+  Number value = c.Number();
+  if (op != Token::Equal) value = Combine(in, op, old, value);
+  AssignNumber(in, *place.variable, *place.number, value);
+}
+
+// A{ALL}=B{ALL} gives A the bounds of B when their sizes differ.
+void TakeBounds(Interpreter& in, Cursor c, Variable& target) {
+  c.Expect(Token::Equal, Error::Subscript);
+  if (!c.At(Token::NumberName) && !c.At(Token::StringName)) RaiseError(in, Error::Subscript);
+  bool whole;
+  Variable& source = c.Name(&whole);
+  if (!whole || source.kind != target.kind || !source.array) RaiseError(in, Error::Subscript);
+  if (target.array && target.array->Count() == source.array->Count()) return;
+  auto array = std::make_unique<Array>(*source.array);
+  array->madeInRun = in.nestedRuns;
+  std::fill(array->numbers.begin(), array->numbers.end(), Number());
+  std::fill(array->texts.begin(), array->texts.end(), std::string());
+  FreeArray(in, target);
+  target.array = std::move(array);
+}
+
+// Runs the assignment once for each element; operands like B{ALL} give the element at the same
+// place.
+void AssignElements(Interpreter& in, Cursor& c, const uint8_t* target, int64_t count) {
+  if (count == 0) RaiseError(in, Error::Subscript);
+  const int64_t outerIndex = in.elementIndex, outerCount = in.elementCount;
+  const Scratch::Mark mark = in.scratch.Top();
+  in.elementCount = count;
+  for (in.elementIndex = 0; in.elementIndex < count; ++in.elementIndex) {
+    c.Move(target);
+    Place place = c.Target();
+    AssignOne(in, c, place);
+    in.scratch.GoBack(mark);
+  }
+  in.elementIndex = outerIndex;
+  in.elementCount = outerCount;
+}
+
+int64_t SliceCount(Interpreter& in, Cursor c, Variable& variable);
+
+}  // namespace
+
+void AssignmentStatement(Interpreter& in, Cursor& c) {
+  do {
+    if (c.Accept(Token::Handle)) {
+      in.objects->MemberStatement(c);
+      continue;
+    }
+    const uint8_t* target = c.Code();
+    Cursor ahead = c;
+    Variable& variable = ahead.Name();
+    const uint8_t* behindName = SkipToken(target, c.InLine().End());
+    if (*behindName == 57) {
+      if (!variable.array || in.parameters["AD"]) TakeBounds(in, ahead, variable);
+      AssignElements(in, c, target, variable.array->Count());
+    } else if (*behindName == 55) {
+      ahead.Move(behindName + 1);
+      AssignElements(in, c, target, SliceCount(in, ahead, variable));
+    } else {
+      Place place = c.Target();
+      if (c.At(Token::Increment) || c.At(Token::Decrement)) {
+        int by = c.Take() == Token::Increment ? 1 : -1;
+        if (place.IsText()) RaiseError(in, Error::ValueKind);
+        AssignNumber(in, *place.variable, *place.number, Add(in.arithmetic, *place.number, by));
+      } else {
+        AssignOne(in, c, place);
+      }
+    }
+  } while (c.Accept(Token::Comma));
+}
+
+void IncrementStatement(Interpreter& in, Cursor& c) {
+  int by = c.Take() == Token::Increment ? 1 : -1;
+  Place place = c.Target();
+  if (place.IsText()) RaiseError(in, Error::ValueKind);
+  AssignNumber(in, *place.variable, *place.number, Add(in.arithmetic, *place.number, by));
+}
+
+namespace {
+
+// How many elements a slice names; it gives an undimensioned variable its bounds.
+int64_t SliceCount(Interpreter& in, Cursor c, Variable& variable) {
+  Array bounds;
+  int64_t count = 1;
+  int d = 0;
+  for (; !c.At(Token::CloseBrace); ++d) {
+    if (d == 3) RaiseError(in, Error::Range);
+    int from, to;
+    if (c.Accept(Token::Star)) {
+      if (!variable.array) RaiseError(in, Error::Subscript);
+      from = variable.array->lower[d];
+      to = from + variable.array->sizes[d] - 1;
+    } else {
+      from = c.Integer();
+      to = c.Accept(Token::Colon) ? c.Integer() : from;
+    }
+    bounds.lower[d] = std::min(from, to);
+    bounds.sizes[d] = std::abs(to - from) + 1;
+    count *= bounds.sizes[d];
+    if (count > kMostElements) RaiseError(in, Error::Range);
+    c.Accept(Token::Comma);
+  }
+  if (!variable.array) {
+    bounds.dimensions = std::max(d, 1);
+    MakeArray(in, variable, bounds);
+  } else {
+    for (; d < 3; ++d) count *= variable.array->sizes[d];
+  }
+  return count;
+}
+
+}  // namespace
+
+}  // namespace vlt

@@ -1,0 +1,122 @@
+// Raising an error: decides where the program goes on before anything is unwound.
+#include "core/code.h"
+#include "core/control.h"
+#include "core/interpreter.h"
+
+namespace vlt {
+namespace {
+
+// The target of the statement's or function's own ERR=, if it has one.
+LineReference FindBranch(Interpreter& in) {
+  ErrorState& errors = in.errors;
+  if (!in.step || !in.step->line) return {};
+  Line& line = *in.step->line;
+  const uint8_t* from = nullptr;
+  if (!errors.functions.empty())
+    from = errors.functions.back();
+  else if (in.step->handler && errors.branch)
+    return errors.branch;
+  else if (in.step->handler)
+    from = errors.clauses;
+  if (!from || from < line.Begin() || from >= line.End()) return {};
+  const uint8_t* clause = FindErrClause(from, line.End());
+  if (!clause) return {};
+  Cursor c(in, line, clause + 1);
+  return c.Reference();
+}
+
+[[noreturn]] void ResumeAt(Interpreter& in, const Step* step) {
+  in.jump = step;
+  throw Resume{};
+}
+
+void RememberForRetry(Interpreter& in) {
+  in.level->errors.retry = in.step;
+  in.level->errors.retryLine = in.CurrentLine();
+}
+
+const Step* StatementAfter(Interpreter& in) {
+  return StepAt(in, *in.step->line, SkipStatement(in.step->code, in.step->line->End()));
+}
+
+}  // namespace
+
+void RaiseError(Interpreter& in, Error error) {
+  if (in.errors.traps > 0) throw TrappedError{error};
+
+  Level& level = *in.level;
+  if (error == Error::Busy && in.channels->RetryBusy(in.errors.busyTries)) {
+    ++in.errors.busyTries;
+    ResumeAt(in, in.step);
+  }
+  in.errors.busyTries = 0;
+  int number = static_cast<int>(error);
+  in.errors.number = number;
+
+  LineReference branch = in.channels->BranchFor(error);
+  if (!branch) branch = FindBranch(in);
+  in.errors.functions.clear();
+  in.errors.branch = {};
+  in.errors.clauses = nullptr;
+
+  if (in.IsRunningProgram()) {
+    level.errors.lastLine = in.CurrentLine();
+    if (branch) {
+      RememberForRetry(in);
+      ResumeAt(in, FindTarget(in, branch));
+    }
+    if (level.errors.handler && !level.errors.inHandler) {
+      SnapshotError(in);
+      if (level.errors.handler.word == Token::WordProceed) ResumeAt(in, StatementAfter(in));
+      if (level.errors.handler.word == Token::Retry) ResumeAt(in, in.step);
+      level.errors.inHandler = true;
+      RememberForRetry(in);
+      ResumeAt(in, FindTarget(in, level.errors.handler));
+    }
+  } else if (branch) {
+    in.level->continueStep = FindTarget(in, branch);
+    ResumeAt(in, nullptr);
+  }
+
+  if (in.IsRunningProgram()) {
+    SnapshotError(in);
+    if (in.objects->CallErrorProgram(error)) ResumeAt(in, std::exchange(in.jump, nullptr));
+    if (in.objects->LeaveWithError(error)) RaiseError(in, error);
+  }
+  if (in.errors.caught) {
+    *in.errors.caught = error;
+    ResumeAt(in, nullptr);
+  }
+  in.level->continueStep = in.IsRunningProgram() ? in.step : nullptr;
+  in.host->ReportError(number);
+  ResumeAt(in, nullptr);
+}
+
+void RaiseSystemError(Interpreter& in, int number) {
+  in.errors.systemError = number;
+  switch (number) {
+    case 2:
+      RaiseError(in, Error::NoFile);
+    case 11:
+    case 13:
+    case 16:
+    case 36:
+      RaiseError(in, Error::Busy);
+    default:
+      RaiseError(in, number + static_cast<int>(Error::SystemBase));
+  }
+}
+
+void SnapshotError(Interpreter& in) {
+  if (!in.errors.info) in.errors.info = std::make_shared<ErrorInfo>();
+  ErrorInfo& info = *in.errors.info;
+  info = {};
+  info.number = in.errors.number;
+  info.system = in.errors.systemError + static_cast<int>(Error::SystemBase);
+  info.line = in.CurrentLine();
+  info.apiText = in.errors.apiText;
+  info.program =
+      in.level->program->path.empty() ? in.level->program->name : in.level->program->path;
+}
+
+}  // namespace vlt

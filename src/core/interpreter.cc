@@ -1,0 +1,91 @@
+#include "core/interpreter.h"
+
+#include "core/statements.h"
+
+namespace vlt {
+
+Level::Level(std::shared_ptr<Program> p)
+    : program(std::move(p)), variables(std::make_shared<VariableTables>()) {}
+Level::~Level() = default;
+
+Interpreter::Interpreter()
+    : level(std::make_unique<Level>(std::make_shared<Program>())),
+      channels(std::make_unique<ChannelPort>()),
+      objects(std::make_unique<ObjectPort>()),
+      host(std::make_unique<HostPort>()) {
+  RegisterCoreStatements(*this);
+}
+
+Interpreter::~Interpreter() = default;
+
+namespace {
+
+int Second(Token token) {
+  return static_cast<int>(token) & 0xFF;
+}
+int First(Token token) {
+  return static_cast<int>(token) >> 8;
+}
+
+}  // namespace
+
+void HandlerTables::Set(Token token, StatementHandler handler) {
+  (First(token) == 149 ? statements149 : statements)[Second(token)] = handler;
+}
+
+void HandlerTables::Set(Token token, FunctionHandler handler, Kind kind) {
+  const_cast<FunctionEntry&>(Function(token)) = {handler, kind};
+}
+
+void HandlerTables::Set(Token token, VariableHandler handler, Kind kind) {
+  const_cast<VariableEntry&>(Variable(token)) = {handler, kind};
+}
+
+const FunctionEntry& HandlerTables::Function(Token token) const {
+  const auto& table = First(token) == 72    ? functions72
+                      : First(token) == 254 ? functions254
+                                            : functions;
+  return table[Second(token)];
+}
+
+const VariableEntry& HandlerTables::Variable(Token token) const {
+  return (First(token) == 12 ? variables12 : variables)[Second(token)];
+}
+
+// Memory
+// --------------------------------------------------------------------------------------------------
+
+void Memory::Grow(Interpreter& in, int64_t bytes) {
+  grown += bytes;
+  if (grown <= limit) return;
+  grown = CountMemory(in);
+  if (grown > limit && !in.parameters["IZ"]) in.Request(kPendingMemory);
+}
+
+namespace {
+
+int64_t CountTable(VariableTable& table) {
+  int64_t bytes = 0;
+  for (auto& [name, variable] : table) {
+    bytes += 100 + static_cast<int64_t>(variable.text.size());
+    if (!variable.array) continue;
+    bytes += variable.array->Count() * (variable.kind == Kind::Text ? 8 : 10);
+    for (const std::string& text : variable.array->texts) bytes += text.size();
+  }
+  return bytes;
+}
+
+int64_t CountTables(VariableTables& tables) {
+  return CountTable(tables.numbers) + CountTable(tables.texts);
+}
+
+}  // namespace
+
+int64_t CountMemory(const Interpreter& in) {
+  int64_t bytes = CountTables(const_cast<VariableTables&>(in.globals));
+  for (const Level* level = in.level.get(); level; level = level->caller.get())
+    bytes += CountTables(*level->variables) + static_cast<int64_t>(level->program->Size());
+  return bytes;
+}
+
+}  // namespace vlt

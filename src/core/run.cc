@@ -1,0 +1,283 @@
+// The statement loop, nested runs, and where control goes when a statement sends it elsewhere.
+#include "core/code.h"
+#include "core/control.h"
+#include "core/expression_nodes.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kStatementsBetweenLooks = 2000;
+constexpr int kDeepestNesting = 200;  // well before the C++ stack ends
+
+const Step kEnd{[](Interpreter&, const Step&) -> const Step* { return nullptr; }};
+
+void FlushIncrements(Interpreter& in) {
+  while (!in.increments.empty()) {
+    DeferredIncrement last = in.increments.back();
+    in.increments.pop_back();
+    *last.slot = Add(in.arithmetic, *last.slot, last.by);
+    last.variable->flags |= kAssigned;
+  }
+  in.pending &= ~kPendingIncrements;
+}
+
+// What waits between two statements. Gives the step to go on with, null to end the run.
+const Step* LookAround(Interpreter& in, const Step* next) {
+  if (in.pending & kPendingIncrements) FlushIncrements(in);
+  if (in.pending & kPendingStop) {
+    in.pending &= ~kPendingStop;
+    return nullptr;
+  }
+  if (in.interrupts.load(std::memory_order_relaxed)) next = ServeInterrupt(in, next);
+  if (in.pending && next) next = ServePending(in, next);
+  in.host->BetweenStatements();
+  in.budget = in.pending ? 0 : kStatementsBetweenLooks;
+  return next;
+}
+
+// Puts the evaluator back to where it stood, whatever way the guarded code is left.
+class EvaluatorGuard {
+ public:
+  explicit EvaluatorGuard(Interpreter& i)
+      : in(i),
+        functions(i.errors.functions.size()),
+        held(i.held),
+        index(i.elementIndex),
+        count(i.elementCount) {}
+  ~EvaluatorGuard() {
+    in.errors.functions.resize(functions);
+    in.held = held;
+    in.elementIndex = index;
+    in.elementCount = count;
+  }
+
+ private:
+  Interpreter& in;
+  size_t functions;
+  Value held;
+  int64_t index, count;
+};
+
+}  // namespace
+
+void RunStatements(Interpreter& in, const Step* next) {
+  const Scratch::Mark mark = in.scratch.Top();
+  const size_t functions = in.errors.functions.size();
+  const int traps = std::exchange(in.errors.traps, 0);
+  const Step* const outer = in.step;
+
+  while (next) {
+    try {
+      do {
+        if (--in.budget < 0) [[unlikely]] {
+          next = LookAround(in, next);
+          if (!next) break;
+        }
+        in.scratch.GoBack(mark);
+        in.step = next;
+        next = next->run(in, *next);
+      } while (next);
+    } catch (const Resume&) {
+      next = std::exchange(in.jump, nullptr);
+    } catch (const ValueError& e) {
+      // From code without an interpreter at hand: the error is raised here, in the statement that
+      // called it.
+      try {
+        RaiseError(in, e.error);
+      } catch (const Resume&) {
+        next = std::exchange(in.jump, nullptr);
+      }
+    }
+    in.errors.functions.resize(functions);
+  }
+  if (in.pending & kPendingIncrements) FlushIncrements(in);
+  in.scratch.GoBack(mark);
+  in.errors.traps = traps;
+  in.step = outer;
+}
+
+std::optional<Error> RunNested(Interpreter& in, const Step* from) {
+  if (in.nestedRuns >= kDeepestNesting) RaiseError(in, Error::Nesting);
+  EvaluatorGuard evaluator(in);
+  ErrorState errors = std::exchange(in.errors, ErrorState{});
+  in.errors.number = errors.number;
+  std::vector<DeferredIncrement> increments = std::exchange(in.increments, {});
+  std::optional<Error> failed;
+  in.errors.caught = &failed;
+  ++in.nestedRuns;
+  in.channels->PushContext();
+
+  RunStatements(in, from);
+
+  in.channels->PopContext();
+  if (--in.nestedRuns == 0) in.retired = {};
+  int number = in.errors.number;
+  in.errors = std::move(errors);
+  in.errors.number = number;
+  in.increments = std::move(increments);
+  if (!in.increments.empty()) in.Request(kPendingIncrements);
+  return failed;
+}
+
+std::optional<Error> Protected(Interpreter& in, const std::function<void()>& operation) {
+  EvaluatorGuard evaluator(in);
+  const Scratch::Mark mark = in.scratch.Top();
+  const int traps = in.errors.traps++;
+  std::optional<Error> failed;
+  try {
+    operation();
+  } catch (const TrappedError& e) {
+    failed = e.error;
+  } catch (const ValueError& e) {
+    failed = e.error;
+  }
+  in.errors.traps = traps;
+  if (failed) in.scratch.GoBack(mark);
+  return failed;
+}
+
+void EndRun(Interpreter& in) {
+  in.jump = &kEnd;
+}
+
+// Where control goes
+// --------------------------------------------------------------------------------------
+
+namespace {
+
+const Step* StatementBehind(Interpreter& in, const Step& step) {
+  if (step.next) return step.next;
+  const uint8_t* end = SkipStatement(step.code, step.line->End());
+  return StepAt(in, *step.line, end);
+}
+
+}  // namespace
+
+const Step* FindTarget(Interpreter& in, LineReference target) {
+  if (target.word == Token::None) {
+    Program& program = *in.level->program;
+    return FirstStep(in, program.LineAt(target.number));
+  }
+  if (!in.IsRunningProgram()) RaiseError(in, Error::Usage);
+  const Step& step = *in.step;
+  Line& line = *step.line;
+  Program& program = *line.program;
+  switch (target.word) {
+    case Token::WordProceed:
+      return StatementBehind(in, step);
+    case Token::WordSame:
+      return FirstStep(in, line);
+    case Token::End:
+      return FirstStep(in, program.LineAt(kEndLine));
+    case Token::Next:
+      return FirstStep(in, program.After(line));
+    case Token::Retry:
+    case Token::Escape:
+      return &step;
+    case Token::Break:
+      LeaveBlock(in);
+      break;
+    case Token::Continue:
+      NextIteration(in);
+      break;
+    case Token::Return: {
+      static const uint8_t end[] = {255};
+      Cursor c(in, line, end);
+      ReturnStatement(in, c);
+      break;
+    }
+    default:
+      RaiseError(in, Error::Code);
+  }
+  return std::exchange(in.jump, nullptr);
+}
+
+void Goto(Interpreter& in, LineReference target) {
+  const Step* step = FindTarget(in, target);
+  if (in.IsRunningProgram())
+    in.jump = step;
+  else
+    in.level->continueStep = step;  // typed at the prompt: RUN goes on there
+}
+
+void LeaveBlock(Interpreter& in) {
+  auto& frames = in.level->frames;
+  if (frames.empty()) RaiseError(in, Error::Structure);
+  CodePlace at{in.step->line, in.step->code};
+  const ControlFrame& frame = frames.back();
+  switch (frame.kind) {
+    case FrameKind::For:
+      at = FindBlockEnd(in, at, Token::Next, Token::For);
+      if (*at.code == 1) at.code = SkipToken(at.code, at.line->End());
+      break;
+    case FrameKind::While:
+      at = FindBlockEnd(in, at, Token::Wend, Token::While);
+      break;
+    case FrameKind::Repeat:
+      at = FindBlockEnd(in, at, Token::Until, Token::Repeat);
+      at.code = SkipExpression(at.code, at.line->End());
+      break;
+    case FrameKind::Selection:
+      at = FindBlockEnd(in, at, Token::Next, Token::Select);
+      break;
+    case FrameKind::Switch:
+      at = FindSwitchEnd(in, *at.line);
+      break;
+    default:
+      RaiseError(in, Error::Structure);
+  }
+  PopFrame(in);
+  in.jump = StepAt(in, *at.line, at.code);
+}
+
+void NextIteration(Interpreter& in) {
+  ControlFrame* loop = InnermostLoop(in);
+  if (!loop) RaiseError(in, Error::NoStructure);
+  RequireLoop(in, loop, loop->kind);
+  CodePlace at{in.step->line, in.step->code};
+  int closing = 1;
+  switch (loop->kind) {
+    case FrameKind::For:
+      at = FindBlockEnd(in, at, Token::Next, Token::For);
+      break;
+    case FrameKind::While:
+      at = FindBlockEnd(in, at, Token::Wend, Token::While);
+      break;
+    case FrameKind::Repeat:
+      at = FindBlockEnd(in, at, Token::Until, Token::Repeat), closing = 2;
+      break;
+    case FrameKind::Selection:
+      at = FindBlockEnd(in, at, Token::Next, Token::Select), closing = 2;
+      break;
+    default:
+      RaiseError(in, Error::Structure);
+  }
+  in.jump = StepAt(in, *at.line, at.code - closing);
+}
+
+void ReturnStatement(Interpreter& in, Cursor& c) {
+  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  ControlFrame* frame = InnermostLoop(in);
+  bool hasValue = !c.AtEnd();
+  if (!frame) {
+    Value value;
+    if (hasValue) value = c.Any();
+    if (!in.objects->LeaveProgram(hasValue ? &value : nullptr)) RaiseError(in, Error::NoStructure);
+    return;
+  }
+  if (frame->kind == FrameKind::Function) {
+    if (!hasValue) RaiseError(in, Error::Structure);
+    Value value = c.Any();
+    in.functionResult = value;
+    if (value.IsText()) in.functionText = value.text;
+    RequireLoop(in, InnermostLoop(in), FrameKind::Function);
+    PopFrame(in);
+    return EndRun(in);
+  }
+  RequireLoop(in, frame, FrameKind::Gosub);
+  if (hasValue) RaiseError(in, Error::Structure);
+  in.jump = frame->back;
+  PopFrame(in);
+}
+
+}  // namespace vlt
