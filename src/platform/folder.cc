@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "base/text.h"
 #include "platform/file.h"
 #include "platform/native_path.h"
 #include "platform/os_error.h"
@@ -56,6 +57,7 @@ FileInfo InfoFrom(const struct statx& status) {
 }
 
 std::optional<FileInfo> FindFile(std::string_view name) {
+  if (!IsOnOurDrive(name)) return std::nullopt;
   std::string path = PlainNativePath(name);
   struct statx status;
   if (CallOnPath(path,
@@ -80,8 +82,8 @@ std::vector<FolderEntry> ListFolder(std::string_view name) {
     entries.push_back({NameFromNative(native), isFolder});
   }
   std::sort(entries.begin() + 2, entries.end(), [](const FolderEntry& a, const FolderEntry& b) {
-    if (NameComesBefore(a.name, b.name)) return true;
-    return !NameComesBefore(b.name, a.name) && a.name < b.name;
+    int order = CompareIgnoringCase(a.name, b.name);
+    return order ? order < 0 : a.name < b.name;
   });
   return entries;
 }

@@ -11,6 +11,9 @@
 
 namespace vlt {
 
+// Names on another drive are refused by all others here with kOsNotFound.
+bool IsOnOurDrive(std::string_view name);
+
 // The name in the system's form, without a look at the disk.
 std::string PlainNativePath(std::string_view name);
 

@@ -20,10 +20,6 @@ std::string FullPath(std::string_view name);
 std::string_view FileNamePart(std::string_view path);
 std::string_view FolderPart(std::string_view path);
 
-// How names are told apart and put in order.
-bool SameName(std::string_view a, std::string_view b);
-bool NameComesBefore(std::string_view a, std::string_view b);
-
 // Drives count from 0 for "A". There is one.
 inline constexpr int kDrive = 2;
 

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
-#include <sys/stat.h>
 
 #include "platform/other_process.h"
+#include "platform/scratch.h"
 #include "platform/write_fault.h"
 
 namespace vlt {
@@ -16,30 +16,12 @@ void Make(std::string_view name, std::string_view content) {
   file.Publish();
 }
 
-// The number of the refusal, or 0.
-template <typename Work>
-int NumberOf(Work work) {
-  try {
-    work();
-  } catch (const OsError& error) {
-    return error.number;
-  }
-  return 0;
-}
-
 int OpenElsewhere(std::string_view name, Sharing sharing) {
   return InOtherProcess(
-      [&] { return NumberOf([&] { File::Open(name, Access::kReadWrite, sharing); }); });
+      [&] { return OsNumberOf([&] { File::Open(name, Access::kReadWrite, sharing); }); });
 }
 
-struct FileTest : testing::Test {
-  ~FileTest() override { chdir(".."); }
-  FileTest() {
-    std::string folder = testing::UnitTest::GetInstance()->current_test_info()->name();
-    mkdir(folder.c_str(), 0777);
-    chdir(folder.c_str());
-  }
-};
+using FileTest = Scratch;
 
 TEST_F(FileTest, IsSharedOrHeldAloneBetweenProcesses) {
   Make("data", "abc");
@@ -61,13 +43,13 @@ TEST_F(FileTest, IsSharedOrHeldAloneBetweenProcesses) {
 TEST_F(FileTest, CannotBeErasedOrRenamedWhileOpen) {
   Make("data", "abc");
   File mine = File::Open("data");
-  EXPECT_EQ(InOtherProcess([] { return NumberOf([] { EraseFile("data"); }); }), kOsBusy);
-  EXPECT_EQ(NumberOf([] { RenameFile("data", "other"); }), kOsBusy);
+  EXPECT_EQ(InOtherProcess([] { return OsNumberOf([] { EraseFile("data"); }); }), kOsBusy);
+  EXPECT_EQ(OsNumberOf([] { RenameFile("data", "other"); }), kOsBusy);
   mine.Close();
   RenameFile("data", "other");
   EraseFile("other");
   EXPECT_FALSE(FindFile("other"));
-  EXPECT_EQ(NumberOf([] { EraseFile("other"); }), kOsNotFound);
+  EXPECT_EQ(OsNumberOf([] { EraseFile("other"); }), kOsNotFound);
 }
 
 TEST_F(FileTest, LocksRegionsBetweenProcessesAndChannels) {
@@ -140,9 +122,9 @@ TEST_F(FileTest, AppearsWholeOrNotAtAll) {
   File first = File::Create("new"), second = File::Create("NEW");
   first.Write(0, "first");
   first.Publish();
-  EXPECT_EQ(NumberOf([&] { File::Create("New"); }), kOsExists);
+  EXPECT_EQ(OsNumberOf([&] { File::Create("New"); }), kOsExists);
   EXPECT_EQ(File::Open("New").Read(0, 9), "first");
-  EXPECT_EQ(NumberOf([&] { File::Create("missing/new"); }), kOsNotFound);
+  EXPECT_EQ(OsNumberOf([&] { File::Create("missing/new"); }), kOsNotFound);
 }
 
 TEST_F(FileTest, NeverTakesAStandardStream) {

@@ -1,0 +1,45 @@
+#include "platform/clock.h"
+
+#include <time.h>
+
+namespace vlt {
+
+int64_t Ticks() {
+  timespec now;
+  clock_gettime(CLOCK_MONOTONIC, &now);
+  return now.tv_sec * int64_t{1000} + now.tv_nsec / 1000000;
+}
+
+int64_t Clock::Microseconds() const {
+  timespec now;
+  clock_gettime(CLOCK_REALTIME, &now);
+  return now.tv_sec * int64_t{1000000} + now.tv_nsec / 1000;
+}
+
+LocalTime ToLocalTime(int64_t seconds) {
+  time_t time = seconds;
+  tm parts;
+  localtime_r(&time, &parts);
+  return {parts.tm_year + 1900, parts.tm_mon + 1,   parts.tm_mday,
+          parts.tm_hour,        parts.tm_min,       parts.tm_sec,
+          parts.tm_wday,        parts.tm_isdst > 0, static_cast<int>(parts.tm_gmtoff)};
+}
+
+int64_t FromLocalTime(const LocalTime& local) {
+  tm parts = {};
+  parts.tm_year = local.year - 1900;
+  parts.tm_mon = local.month - 1;
+  parts.tm_mday = local.day;
+  parts.tm_hour = local.hour;
+  parts.tm_min = local.minute;
+  parts.tm_sec = local.second;
+  parts.tm_isdst = -1;
+  return mktime(&parts);
+}
+
+int ZoneSecondsWest() {
+  tzset();
+  return static_cast<int>(timezone);
+}
+
+}  // namespace vlt

@@ -1,0 +1,151 @@
+#include "platform/console.h"
+
+#include <poll.h>
+#include <sys/ioctl.h>
+#include <termios.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+
+#include "platform/os_error.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+struct Sequence {
+  char bytes[200];
+  size_t length = 0;
+
+  explicit Sequence(std::string_view text) : length(std::min(text.size(), sizeof bytes)) {
+    std::memcpy(bytes, text.data(), length);
+  }
+};
+
+// What a signal handler needs to put the terminal right. It is complete before the handlers can see
+// it.
+struct Terminal {
+  termios before;
+  termios ours;
+  Sequence greeting;
+  Sequence farewell;
+  std::atomic<bool> taken{false};
+  std::atomic<bool> wanted{false};  // not while a command of the user has the terminal
+};
+
+std::atomic<Terminal*> theTerminal{nullptr};
+std::atomic<bool> mustRepaint{false};
+
+void Send(const Sequence& sequence) {
+  for (size_t done = 0; done < sequence.length;) {
+    ssize_t n = write(STDOUT_FILENO, sequence.bytes + done, sequence.length - done);
+    if (n < 0 && errno != EINTR) return;
+    if (n > 0) done += n;
+  }
+}
+
+// In the background the terminal belongs to somebody else, and touching it would stop the process.
+bool InForeground() {
+  return tcgetpgrp(STDIN_FILENO) == getpgrp();
+}
+
+void GiveBackNow() {
+  Terminal* terminal = theTerminal;
+  if (!terminal || !terminal->taken.exchange(false) || !InForeground()) return;
+  Send(terminal->farewell);
+  tcsetattr(STDIN_FILENO, TCSANOW, &terminal->before);
+}
+
+void TakeNow() {
+  Terminal* terminal = theTerminal;
+  if (!terminal || !terminal->wanted || !InForeground()) return;
+  terminal->taken = true;
+  tcsetattr(STDIN_FILENO, TCSANOW, &terminal->ours);
+  Send(terminal->greeting);
+  mustRepaint = true;
+}
+
+termios SingleKeys(termios mode) {
+  // Every key arrives as it was typed, but for those of job control. Output stays as it is: other
+  // programs end their lines with a line feed alone.
+  mode.c_iflag &= ~(ICRNL | INLCR | IGNCR | IXON | IXOFF | ISTRIP | INPCK | BRKINT | PARMRK);
+  mode.c_lflag &= ~(ICANON | ECHO | ECHONL | IEXTEN);
+  mode.c_lflag |= ISIG | NOFLSH;  // Ctrl+C leaves what was typed ahead
+  mode.c_cc[VMIN] = 1;
+  mode.c_cc[VTIME] = 0;
+  return mode;
+}
+
+}  // namespace
+
+bool Console::IsThere() {
+  return isatty(STDIN_FILENO) && isatty(STDOUT_FILENO);
+}
+
+Console::Console(std::string_view greeting, std::string_view farewell) {
+  termios before;
+  if (tcgetattr(STDIN_FILENO, &before) != 0) FailOs();
+  theTerminal = new Terminal{before, SingleKeys(before), Sequence(greeting), Sequence(farewell)};
+  CatchSignals();
+  SetTerminalHooks({GiveBackNow, TakeNow, [] { mustRepaint = true; }});
+  [[maybe_unused]] static const int registered =
+      std::atexit(GiveBackNow);  // exit() unwinds nothing
+  TakeAgain();
+}
+
+Console::~Console() {
+  GiveBack();
+  SetTerminalHooks({});
+  delete theTerminal.exchange(nullptr);
+}
+
+void Console::GiveBack() {
+  theTerminal.load()->wanted = false;
+  GiveBackNow();
+}
+
+void Console::TakeAgain() {
+  theTerminal.load()->wanted = true;
+  TakeNow();
+}
+
+ConsoleSize Console::Size() const {
+  winsize size = {};
+  ioctl(STDOUT_FILENO, TIOCGWINSZ, &size);
+  return {size.ws_col, size.ws_row};
+}
+
+bool Console::TakeRepaintWish() {
+  return mustRepaint.exchange(false);
+}
+
+std::string Console::Read(int milliseconds) {
+  pollfd input = {kInput, POLLIN, 0};
+  if (poll(&input, 1, milliseconds) <= 0) return {};
+  char bytes[4096];
+  ssize_t n = read(kInput, bytes, sizeof bytes);
+  if (n > 0) return {bytes, static_cast<size_t>(n)};
+  if (n == 0 || (errno != EINTR && errno != EAGAIN)) gone_ = true;
+  return {};
+}
+
+void Console::Write(std::string_view bytes) {
+  while (!bytes.empty() && !gone_) {
+    ssize_t n = write(STDOUT_FILENO, bytes.data(), bytes.size());
+    if (n > 0) {
+      bytes.remove_prefix(n);
+    } else if (errno == EAGAIN) {
+      // Another program of the same terminal has switched off its waiting.
+      pollfd output = {STDOUT_FILENO, POLLOUT, 0};
+      poll(&output, 1, -1);
+    } else if (errno != EINTR) {
+      gone_ = true;
+    }
+  }
+}
+
+}  // namespace vlt

@@ -1,0 +1,78 @@
+#include "platform/library.h"
+
+#include <dlfcn.h>
+
+#include <utility>
+#include <vector>
+
+#include "base/text.h"
+#include "platform/path.h"
+
+namespace vlt {
+namespace {
+
+std::vector<std::string> FileNamesFor(std::string_view name) {
+  std::vector<std::string> names = {NativePath(name)};
+  std::string_view base = name;
+  if (base.size() > 4 && EqualIgnoringCase(base.substr(base.size() - 4), ".dll"))
+    base.remove_suffix(4);
+  else if (base.find('.') != base.npos)
+    return names;
+  std::string folder(FolderPart(base)), file(FileNamePart(base));
+  for (const std::string& form : {file, MapBytes(file, kLowerCase)}) {
+    names.push_back(NativePath(folder + form + ".so"));
+    names.push_back(NativePath(folder + "lib" + form + ".so"));
+  }
+  return names;
+}
+
+}  // namespace
+
+Libraries::~Libraries() {
+  while (!loaded_.empty()) Free(loaded_.begin()->first);
+}
+
+int64_t Libraries::Load(std::string_view name) {
+  lastFailure_.clear();
+  for (const std::string& path : FileNamesFor(name)) {
+    if (void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL)) {
+      int64_t number = reinterpret_cast<int64_t>(library);
+      ++loaded_[number];
+      return number;
+    }
+    // The first file that is there says best what is wrong with it; else the first name asked for.
+    const char* reason = dlerror();
+    if (reason && lastFailure_.empty()) lastFailure_ = reason;
+  }
+  return 0;
+}
+
+bool Libraries::Free(int64_t library) {
+  auto found = loaded_.find(library);
+  if (found == loaded_.end()) return false;
+  if (--found->second == 0) loaded_.erase(found);
+  dlclose(reinterpret_cast<void*>(library));
+  return true;
+}
+
+void* Libraries::Find(int64_t library, std::string_view entry) const {
+  if (!loaded_.contains(library)) return nullptr;
+  return dlsym(reinterpret_cast<void*>(library), std::string(entry).c_str());
+}
+
+namespace {
+
+template <size_t... kIndex>
+int32_t CallWithAll(void* entry, const int64_t* arguments, std::index_sequence<kIndex...>) {
+  using Entry = int32_t (*)(decltype(static_cast<void>(kIndex), int64_t{})...);
+  return reinterpret_cast<Entry>(entry)(arguments[kIndex]...);
+}
+
+}  // namespace
+
+int32_t CallEntry(void* entry, const std::array<int64_t, kMostCallArguments>& arguments) {
+  // C lets the caller clear the arguments away, so those that the function doesn't take do no harm.
+  return CallWithAll(entry, arguments.data(), std::make_index_sequence<kMostCallArguments>());
+}
+
+}  // namespace vlt

@@ -1,0 +1,37 @@
+// Libraries loaded by name while the interpreter runs.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+
+namespace vlt {
+
+// Programs hold a library by a number, which is checked here, never used as an address.
+class Libraries {
+ public:
+  Libraries() = default;
+  ~Libraries();
+  Libraries(const Libraries&) = delete;
+  Libraries& operator=(const Libraries&) = delete;
+
+  // "tools.dll" is also looked for as tools.so and libtools.so. 0 when there is none.
+  int64_t Load(std::string_view name);
+  bool Free(int64_t library);  // false when it isn't loaded
+  // The address of an entry; nullptr when it doesn't exist.
+  void* Find(int64_t library, std::string_view entry) const;
+
+  std::string LastFailure() const { return lastFailure_; }  // why Load gave 0
+
+ private:
+  std::map<int64_t, int> loaded_;  // how often each was loaded
+  std::string lastFailure_;
+};
+
+// Calls a C function that takes whole numbers and addresses and returns an int.
+inline constexpr int kMostCallArguments = 40;
+int32_t CallEntry(void* entry, const std::array<int64_t, kMostCallArguments>& arguments);
+
+}  // namespace vlt

@@ -1,0 +1,127 @@
+#include "platform/process.h"
+
+#include <fcntl.h>
+#include <pwd.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <climits>
+#include <cstdlib>
+
+#include "base/encoding.h"
+#include "platform/os_error.h"
+#include "platform/path.h"
+#include "platform/signals.h"
+#include "platform/wait.h"
+
+namespace vlt {
+namespace {
+
+// What a shell answers for a command that it cannot find or may not start.
+constexpr int kShellMayNotStart = 126;
+constexpr int kShellFindsNothing = 127;
+
+pid_t Spawn(std::string_view line, bool detached) {
+  const char* shell = std::getenv("SHELL");
+  if (!shell || !*shell) shell = "/bin/sh";
+  std::string command = ToUtf8(line);
+  const char* arguments[] = {shell, command.empty() ? nullptr : "-c", command.c_str(), nullptr};
+
+  posix_spawnattr_t attributes;
+  posix_spawnattr_init(&attributes);
+  sigset_t signals;
+  sigemptyset(&signals);
+  posix_spawnattr_setsigmask(&attributes, &signals);
+  sigaddset(&signals, SIGPIPE);
+  posix_spawnattr_setsigdefault(&attributes, &signals);
+  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF |
+                                            (detached ? POSIX_SPAWN_SETSID : 0));
+  posix_spawn_file_actions_t files;
+  posix_spawn_file_actions_init(&files);
+  for (int stream = 0; detached && stream <= 2; ++stream)
+    posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
+
+  pid_t process = 0;
+  int error =
+      posix_spawn(&process, shell, &files, &attributes, const_cast<char**>(arguments), environ);
+  posix_spawn_file_actions_destroy(&files);
+  posix_spawnattr_destroy(&attributes);
+  if (error != 0) FailOs(error);
+  return process;
+}
+
+}  // namespace
+
+int RunCommand(std::string_view line, WaitPoint& wait) {
+  InterruptsIgnored theirs;
+  pid_t process = Spawn(line, false);
+  int descriptor = static_cast<int>(syscall(SYS_pidfd_open, process, 0));
+  if (descriptor >= 0) {
+    bool ended = false;
+    int watch = wait.OnReadable(descriptor, [&] { ended = true; });
+    wait.Until([&] { return ended; });
+    wait.Forget(watch);
+    close(descriptor);
+  }
+  int status = 0;
+  while (waitpid(process, &status, 0) < 0 && errno == EINTR) continue;
+  if (WIFSIGNALED(status)) return 128 + WTERMSIG(status);
+  if (WEXITSTATUS(status) == kShellFindsNothing) throw OsError(kOsNotFound);
+  if (WEXITSTATUS(status) == kShellMayNotStart) throw OsError(kOsBusy);
+  return WEXITSTATUS(status);
+}
+
+int StartCommand(std::string_view line) {
+  // Those that have ended meanwhile would stay in the system's table for as long as we run.
+  static std::vector<pid_t> started;
+  std::erase_if(started, [](pid_t process) { return waitpid(process, nullptr, WNOHANG) != 0; });
+  started.push_back(Spawn(line, true));
+  return started.back();
+}
+
+int ProcessId() {
+  return getpid();
+}
+
+std::string ProgramPath() {
+  char path[PATH_MAX];
+  ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+  if (length < 0) FailOs();
+  return NameFromNative({path, static_cast<size_t>(length)});
+}
+
+std::string HostName() {
+  char name[HOST_NAME_MAX + 1] = "";
+  gethostname(name, HOST_NAME_MAX);
+  return name;
+}
+
+std::string LoginName() {
+  char buffer[4096];
+  passwd entry, *found = nullptr;
+  getpwuid_r(getuid(), &entry, buffer, sizeof buffer, &found);
+  return found ? NameFromNative(entry.pw_name) : std::string();
+}
+
+std::vector<std::string> Environment() {
+  std::vector<std::string> all;
+  for (char** entry = environ; entry && *entry; ++entry) all.push_back(NameFromNative(*entry));
+  return all;
+}
+
+std::optional<std::string> EnvironmentValue(std::string_view name) {
+  const char* value = std::getenv(ToUtf8(name).c_str());
+  if (!value) return std::nullopt;
+  return NameFromNative(value);
+}
+
+void SetEnvironmentValue(std::string_view name, std::string_view value) {
+  if (setenv(ToUtf8(name).c_str(), ToUtf8(value).c_str(), 1) != 0) FailOs();
+  tzset();  // in case it was TZ
+}
+
+}  // namespace vlt

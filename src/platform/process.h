@@ -1,0 +1,31 @@
+// Other programs, and what the system knows about this one.
+// Texts are the program's bytes; a refusal is an OsError (os_error.h).
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vlt {
+
+class WaitPoint;
+
+// The user's shell (SHELL, else /bin/sh) runs the command line; an empty one is the shell itself.
+// Other events are served while it runs, and Ctrl+C is meant for it alone. The answer is its exit
+// code, or 128 and the signal that ended it. A command that doesn't exist is kOsNotFound.
+int RunCommand(std::string_view line, WaitPoint& wait);
+
+// The same without waiting, cut off from the terminal; the number of the new process.
+int StartCommand(std::string_view line);
+
+int ProcessId();
+std::string ProgramPath();  // of this interpreter
+std::string HostName();
+std::string LoginName();  // of the user that the process runs as, never what the environment claims
+
+std::vector<std::string> Environment();  // as name=value
+std::optional<std::string> EnvironmentValue(std::string_view name);
+void SetEnvironmentValue(std::string_view name, std::string_view value);
+
+}  // namespace vlt

@@ -1,0 +1,114 @@
+#include "platform/signals.h"
+
+#include <signal.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace vlt {
+
+std::atomic<int> signals_detail::interrupts{0};
+
+namespace {
+
+using signals_detail::interrupts;
+
+constexpr int kPatience = 6;
+
+std::atomic<unsigned> signalCount{0};
+std::atomic<bool> endRequested{false};
+std::atomic<bool> interruptsIgnored{false};
+TerminalHooks terminal;
+
+void CallHook(void (*hook)()) {
+  if (hook) hook();
+}
+
+// Ends the process as the signal would have without us, so that whoever started it sees the reason.
+void Die(int signal) {
+  CallHook(terminal.giveBack);
+  ::signal(signal, SIG_DFL);
+  raise(signal);
+}
+
+void Handle(int signal) {
+  int error = errno;
+  ++signalCount;
+  switch (signal) {
+    case SIGINT:
+      if (!interruptsIgnored && ++interrupts > kPatience) Die(signal);
+      break;
+    case SIGTERM:
+    case SIGHUP:
+      if (endRequested.exchange(true)) Die(signal);
+      break;
+    case SIGTSTP:
+      CallHook(terminal.giveBack);
+      raise(SIGSTOP);
+      break;
+    case SIGCONT:
+      CallHook(terminal.takeAgain);
+      break;
+    case SIGWINCH:
+      CallHook(terminal.resized);
+      break;
+    default:
+      Die(signal);
+  }
+  errno = error;
+}
+
+}  // namespace
+
+void CatchSignals() {
+  // A stack that recursion has used up is one of the things to report.
+  static char spareStack[32768];
+  stack_t stack = {};
+  stack.ss_sp = spareStack;
+  stack.ss_size = sizeof spareStack;
+  sigaltstack(&stack, nullptr);
+
+  struct sigaction action = {};
+  action.sa_handler = Handle;
+  action.sa_flags = SA_ONSTACK | SA_RESTART;
+  for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGTSTP, SIGCONT, SIGWINCH, SIGQUIT, SIGILL, SIGABRT,
+                     SIGBUS, SIGFPE, SIGSEGV})
+    sigaction(signal, &action, nullptr);
+  // A reader that went away is an error of the write, not the end.
+  ::signal(SIGPIPE, SIG_IGN);
+}
+
+void RequestInterrupt() {
+  ++interrupts;
+}
+
+void ClearInterrupt() {
+  interrupts = 0;
+}
+
+bool EndRequested() {
+  return endRequested;
+}
+
+unsigned SignalCount() {
+  return signalCount;
+}
+
+InterruptsIgnored::InterruptsIgnored() {
+  interruptsIgnored = true;
+}
+
+InterruptsIgnored::~InterruptsIgnored() {
+  interruptsIgnored = false;
+}
+
+void SetTerminalHooks(TerminalHooks hooks) {
+  // A handler must not meet half of them.
+  sigset_t all, before;
+  sigfillset(&all);
+  pthread_sigmask(SIG_SETMASK, &all, &before);
+  terminal = hooks;
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
+}
+
+}  // namespace vlt

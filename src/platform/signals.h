@@ -1,0 +1,46 @@
+// What the user and the system ask of the process from outside, as questions that the interpreter
+// answers when it is ready. Signals belong to the process, so this state does too.
+#pragma once
+
+#include <atomic>
+
+namespace vlt {
+
+namespace signals_detail {
+extern std::atomic<int> interrupts;
+}
+
+// From now on Ctrl+C is a wish and not the end. Whoever doesn't listen is ended by the seventh. A
+// terminal that was taken over (console.h) is given back first whatever ends the process.
+void CatchSignals();
+
+// Asked by the statement loop before every statement.
+inline bool InterruptPending() {
+  return signals_detail::interrupts.load(std::memory_order_relaxed) != 0;
+}
+void RequestInterrupt();
+void ClearInterrupt();
+
+// Somebody wants the process to end, or its terminal is gone. Asking twice ends it at once.
+bool EndRequested();
+
+// Changes with every signal, so that a wait can tell whether one came just before it began.
+unsigned SignalCount();
+
+// While it lives, Ctrl+C is meant for another program.
+class InterruptsIgnored {
+ public:
+  InterruptsIgnored();
+  ~InterruptsIgnored();
+  InterruptsIgnored(const InterruptsIgnored&) = delete;
+};
+
+// For console.h. All of them run inside signal handlers.
+struct TerminalHooks {
+  void (*giveBack)() = nullptr;
+  void (*takeAgain)() = nullptr;  // after a stop
+  void (*resized)() = nullptr;
+};
+void SetTerminalHooks(TerminalHooks hooks);
+
+}  // namespace vlt

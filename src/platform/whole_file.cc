@@ -1,0 +1,104 @@
+#include "platform/whole_file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <climits>
+#include <cstdio>
+#include <cstdlib>
+
+#include "platform/file.h"
+#include "platform/native_path.h"
+#include "platform/path.h"
+#include "platform/write_fault.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kMillisecondsForReaders = 500;
+
+// Somebody who reads the file in one piece is done at once; only who keeps it open is in the way.
+File OpenAlone(std::string_view name) {
+  File file = File::Open(name);
+  if (file.ReadOnly()) throw OsError(kOsBusy);
+  for (int waited = 0; !file.TryTakeAlone(); waited += 5) {
+    if (waited >= kMillisecondsForReaders) throw OsError(kOsBusy);
+    usleep(5000);
+  }
+  return file;
+}
+
+void WriteAll(int descriptor, std::string_view text) {
+  bool torn = ChangeIsTorn();
+  if (torn) text = text.substr(0, text.size() / 2);
+  while (!text.empty()) {
+    ssize_t done = write(descriptor, text.data(), text.size());
+    if (done < 0 && errno != EINTR) FailOs();
+    if (done > 0) text.remove_prefix(done);
+  }
+  if (torn) DieNow();
+}
+
+// Closes its descriptor, and takes the name away again unless the work ended well.
+struct Output {
+  std::string path;
+  int descriptor;
+  ~Output() {
+    if (descriptor >= 0) close(descriptor);
+    if (!path.empty()) unlink(path.c_str());
+  }
+};
+
+void Replace(const File& old, const std::string& path, std::string_view content) {
+  struct stat status;
+  if (fstat(old.Descriptor(), &status) != 0) FailOs();
+  std::string temporary = path + ".new" + std::to_string(getpid());
+  Output file = {temporary,
+                 open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600)};
+  if (file.descriptor < 0) FailOs();
+  WriteAll(file.descriptor, content);
+  // Only root can give a file to its old owner; for everybody else it mostly is his own already.
+  if (fchown(file.descriptor, status.st_uid, status.st_gid) != 0 && errno != EPERM) FailOs();
+  if (fchmod(file.descriptor, status.st_mode & 07777) != 0) FailOs();
+  if (fsync(file.descriptor) != 0) FailOs();
+  if (ChangeIsTorn()) DieNow();
+  if (std::rename(temporary.c_str(), path.c_str()) != 0) FailOs();
+  file.path.clear();
+}
+
+}  // namespace
+
+std::string ReadWholeFile(std::string_view name) {
+  File file = File::Open(name, Access::kRead);
+  std::string content = file.Read(0, file.Size());
+  // A pipe or a file of the system has no size before it is read.
+  for (std::string more; !(more = file.Read(content.size(), 65536)).empty();) content += more;
+  return content;
+}
+
+void WriteWholeFile(std::string_view name, std::string_view content) {
+  if (!FindFile(name)) {
+    File file = File::Create(name);
+    file.Write(0, content);
+    file.Sync();
+    file.Publish();
+    return;
+  }
+  File old = OpenAlone(name);
+  char target[PATH_MAX];  // a link stays a link
+  if (!realpath(NativePath(name).c_str(), target)) FailOs();
+  Replace(old, target, content);
+}
+
+void AppendToFile(std::string_view name, std::string_view text) {
+  std::string path = PlainNativePath(name);
+  int flags = O_WRONLY | O_APPEND | O_CLOEXEC | O_NOCTTY;
+  Output file = {{}, CallOnPath(path, [&](const char* p) { return open(p, flags); })};
+  if (file.descriptor < 0) file.descriptor = open(path.c_str(), flags | O_CREAT, 0666);
+  if (file.descriptor < 0) FailOs();
+  WriteAll(file.descriptor, text);
+}
+
+}  // namespace vlt

@@ -1,0 +1,112 @@
+#include "platform/folder.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "platform/os_error.h"
+#include "platform/path.h"
+#include "platform/scratch.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+namespace {
+
+using FolderTest = Scratch;
+
+TEST_F(FolderTest, FindsNamesAsProgramsWriteThem) {
+  MakeFolder("Data");
+  WriteWholeFile("Data/Orders", "x");
+  for (std::string_view name :
+       {"Data/Orders", "data\\ORDERS", "C:data/orders", "./DATA//orders", "data\\..\\Data\\Orders"})
+    EXPECT_EQ(ReadWholeFile(name), "x") << name;
+  EXPECT_EQ(ReadWholeFile("c:" + CurrentFolder() + "\\DATA\\ORDERS"), "x");
+  EXPECT_FALSE(FindFile("D:\\Data\\Orders")) << "there is no other drive";
+
+  // The exact name comes first, and a choice between two others is none.
+  WriteWholeFile("data/new", "small");
+  EXPECT_EQ(rename("Data/new", "Data/orders"), 0);
+  EXPECT_EQ(ReadWholeFile("data/orders"), "small");
+  EXPECT_FALSE(FindFile("data/ORDERS"));
+}
+
+TEST_F(FolderTest, KeepsLettersBeyondAscii) {
+  WriteWholeFile(
+      "Gr\xF6\xDF"
+      "e \x80",
+      "x");  // "Größe €"
+  EXPECT_EQ(access("Gr\xC3\xB6\xC3\x9F"
+                   "e \xE2\x82\xAC",
+                   F_OK),
+            0);
+  EXPECT_EQ(ReadWholeFile("GR\xD6\xDF"
+                          "E \x80"),
+            "x");
+  EXPECT_EQ(ListFolder(".")[2].name,
+            "Gr\xF6\xDF"
+            "e \x80");
+
+  // A name that no program can write still opens as the folder lists it.
+  EraseFile(
+      "Gr\xF6\xDF"
+      "e \x80");
+  for (const char* foreign : {"\xE4\xB8\xAD",
+                              "\xF6"
+                              "ld"}) {
+    ASSERT_EQ(close(creat(foreign, 0666)), 0);
+    EXPECT_TRUE(FindFile(ListFolder(".")[2].name)) << foreign;
+    EraseFile(ListFolder(".")[2].name);
+  }
+  EXPECT_THROW(FindFile(std::string_view("a\0b", 3)), ValueError);
+}
+
+TEST_F(FolderTest, ListsInOrderWithoutCase) {
+  MakeFolder("beta");
+  for (std::string_view name : {"Gamma", "alpha", "Delta", "a"}) WriteWholeFile(name, "");
+  std::string all;
+  for (const FolderEntry& entry : ListFolder("."))
+    all += entry.name + (entry.isFolder ? "/ " : " ");
+  EXPECT_EQ(all, "./ ../ a alpha beta/ Delta Gamma ");
+}
+
+TEST_F(FolderTest, NeverReplacesByRenaming) {
+  WriteWholeFile("a", "a");
+  WriteWholeFile("b", "b");
+  EXPECT_EQ(OsNumberOf([] { RenameFile("a", "b"); }), kOsExists);
+  EXPECT_EQ(OsNumberOf([] { RenameFile("a", "B"); }), kOsExists);
+  RenameFile("./a", "A");
+  EXPECT_EQ(ListFolder(".")[2].name, "A");
+  EXPECT_EQ(ReadWholeFile("b"), "b");
+  EXPECT_EQ(OsNumberOf([] { RenameFile("none", "c"); }), kOsNotFound);
+  EXPECT_EQ(OsNumberOf([] { RenameFile("b", "none/b"); }), kOsNotFound);
+}
+
+TEST_F(FolderTest, NumbersRefusalsAsProgramsKnowThem) {
+  MakeFolder("full");
+  WriteWholeFile("full/x", "");
+  EXPECT_EQ(OsNumberOf([] { RemoveFolder("full"); }), 41);
+  EXPECT_EQ(OsNumberOf([] { MakeFolder(std::string(300, 'x')); }), 38);
+  EXPECT_EQ(OsNumberOf([] { MakeFolder("FULL"); }), kOsExists);
+  EXPECT_EQ(OsNumberOf([] { ChangeFolder("none"); }), kOsNotFound);
+  EXPECT_EQ(OsErrorText(41), "Directory not empty");
+  EXPECT_EQ(OsErrorText(2), "No such file or directory");
+  EXPECT_EQ(OsError(36).error, Error::Busy);
+  EXPECT_EQ(static_cast<int>(OsError(38).error), 256 + 38);
+}
+
+TEST_F(FolderTest, MakesFullPaths) {
+  std::string here = CurrentFolder();
+  EXPECT_EQ(FullPath("x"), here + "/x");
+  EXPECT_EQ(FullPath("a\\.\\b/../c\\"), here + "/a/c");
+  EXPECT_EQ(FullPath("C:\\a\\b"), "/a/b");
+  EXPECT_EQ(FullPath("\\..\\.."), "/");
+  EXPECT_EQ(FullPath("com12"), "com12");
+  EXPECT_EQ(FullPath("LPT1"), "LPT1");
+  EXPECT_EQ(FullPath("LPT1X"), here + "/LPT1X");
+  EXPECT_EQ(FullPath("_winprt_;x"), "*winprt*;x");
+  EXPECT_EQ(FileNamePart("a/b\\c"), "c");
+  EXPECT_EQ(FolderPart("a/b\\c"), "a/b\\");
+}
+
+}  // namespace
+}  // namespace vlt

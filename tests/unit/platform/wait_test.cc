@@ -1,0 +1,61 @@
+#include "platform/wait.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <string>
+#include <thread>
+
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+TEST(WaitPoint, ServesAllThatHappens) {
+  WaitPoint wait;
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  std::string order;
+  char byte;
+  wait.OnReadable(ends[0], [&] { order += read(ends[0], &byte, 1) == 1 ? byte : '?'; });
+  wait.After(20, [&] { order += write(ends[1], "p", 1) == 1 ? '2' : '?'; });
+  wait.After(10, [&] { order += '1'; });
+  int never = wait.After(15, [&] { order += '!'; });
+  wait.Forget(never);
+  EXPECT_TRUE(wait.Until([&] { return order.size() == 3; }, 5000));
+  EXPECT_EQ(order, "12p");
+  EXPECT_FALSE(wait.Until([] { return false; }, 10));
+  close(ends[0]), close(ends[1]);
+}
+
+TEST(WaitPoint, ServesOthersWhileAHandlerWaits) {
+  WaitPoint wait;
+  int inner = 0, outer = 0, number = 0;
+  wait.Every(5, [&] { ++inner; });
+  number = wait.Every(5, [&] {
+    ++outer;
+    wait.Forget(number);  // also while it runs
+    wait.Until([&] { return inner >= 3; });
+  });
+  EXPECT_TRUE(wait.Until([&] { return inner >= 5; }, 5000));
+  EXPECT_EQ(outer, 1);
+}
+
+TEST(WaitPoint, EndsBySignalsAndWakes) {
+  CatchSignals();
+  WaitPoint wait;
+  wait.Serve(0);
+  int64_t start = Ticks();
+  raise(SIGWINCH);  // came before the wait
+  wait.Serve(5000);
+  wait.Wake();
+  wait.Serve(5000);
+  std::thread other([&] { wait.Wake(); });
+  wait.Serve(5000);
+  other.join();
+  EXPECT_LT(Ticks() - start, 4000);
+}
+
+}  // namespace
+}  // namespace vlt

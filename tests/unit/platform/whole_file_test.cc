@@ -1,0 +1,65 @@
+#include "platform/whole_file.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/stat.h>
+
+#include "platform/file.h"
+#include "platform/ini_file.h"
+#include "platform/other_process.h"
+#include "platform/scratch.h"
+#include "platform/write_fault.h"
+
+namespace vlt {
+namespace {
+
+using WholeFileTest = Scratch;
+
+TEST_F(WholeFileTest, IsOldOrNewWhereverTheProcessDies) {
+  WriteWholeFile("program", "old");
+  chmod("program", 0750);
+  ASSERT_EQ(symlink("program", "link"), 0);
+  for (int n = 1;; ++n) {
+    int end = InOtherProcess([&] {
+      KillAtWrite(n, true);
+      WriteWholeFile("link", "the new text");
+      return 0;
+    });
+    EXPECT_EQ(ReadWholeFile("program"), end == 0 ? "the new text" : "old") << n;
+    if (end == 0) break;
+    ASSERT_EQ(end, -SIGKILL);
+    ASSERT_LT(n, 9);
+  }
+  struct stat status;
+  ASSERT_EQ(stat("program", &status), 0);
+  EXPECT_EQ(status.st_mode & 0777, 0750u);
+
+  File user = File::Open("program");
+  EXPECT_EQ(OsNumberOf([] { WriteWholeFile("program", "lost"); }), kOsBusy);
+}
+
+TEST_F(WholeFileTest, KeepsEverythingElseOfSettings) {
+  WriteWholeFile("vlt.ini",
+                 "\xEF\xBB\xBF; remark\r\n[CONFIG]\r\n logfile = \" a \"\r\nName=M\xC3\xBCller\r\n"
+                 "Size=-12 px\r\n\r\n[Other]\r\nName=x\r\n");
+  IniFile ini("vlt.ini");
+  EXPECT_EQ(ini.Text("Config", "LogFile"), " a ");
+  EXPECT_EQ(ini.Text("Config", "name"), "M\xFCller");
+  EXPECT_EQ(ini.Text("Config", "none", "default"), "default");
+  EXPECT_EQ(ini.Number("Config", "Size"), -12);
+  EXPECT_EQ(ini.Keys("other"), std::vector<std::string>{"Name"});
+  EXPECT_FALSE(ini.Find("Nowhere", "Name"));
+
+  ini.Set("config", "Name", " \xE4 ");
+  ini.Set("config", "New", "1");
+  ini.Set("Third", "a", "b");
+  ini.Remove("other", "name");
+  EXPECT_EQ(ReadWholeFile("vlt.ini"),
+            "\xEF\xBB\xBF; remark\r\n[CONFIG]\r\n logfile = \" a \"\r\nName=\" \xC3\xA4 \"\r\n"
+            "Size=-12 px\r\nNew=1\r\n\r\n[Other]\r\n[Third]\r\na=b\r\n");
+  EXPECT_EQ(IniFile("vlt.ini").Text("Config", "NAME"), " \xE4 ");
+  EXPECT_EQ(IniFile("missing.ini").Number("a", "b", 7), 7);
+}
+
+}  // namespace
+}  // namespace vlt
