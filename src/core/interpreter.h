@@ -11,6 +11,7 @@
 
 #include "base/error.h"
 #include "core/cursor.h"
+#include "core/file_names.h"
 #include "core/level.h"
 #include "core/parameters.h"
 #include "core/ports.h"
@@ -116,6 +117,7 @@ class Interpreter {
 
   Arithmetic arithmetic;
   Parameters parameters;
+  FileNameSettings fileNames;
   Scratch scratch;
 
   std::unique_ptr<Level> level;  // the running program's; the callers hang on it
