@@ -1,171 +1,218 @@
-// A first terminal: plain lines on standard output, input by lines from standard input.
 #include "host/terminal/terminal.h"
 
-#include <cstdio>
-#include <deque>
-#include <iostream>
+#include <algorithm>
 
 #include "base/error.h"
+#include "base/text.h"
+#include "host/terminal/stream_view.h"
+#include "host/terminal/terminal_parts.h"
+#include "host/terminal/tty_view.h"
+#include "platform/clock.h"
+#include "platform/process.h"
 
 namespace vlt {
-
 namespace {
-constexpr int kColumns = 80, kLines = 25;
+
+constexpr int kShowInterval = 50;  // milliseconds
+
+// Pasted text comes between marks, so that a line end in it is told from a typed Enter.
+constexpr std::string_view kGreeting = "\x1b[?2004h";
+constexpr std::string_view kFarewell = "\x1b[0m\x1b[?25h\x1b[0 q\x1b[?1000l\x1b[?1006l\x1b[?2004l";
+
+ColourDepth DepthOfTty() {
+  std::string colours = EnvironmentValue("COLORTERM").value_or("");
+  std::string name = EnvironmentValue("TERM").value_or("");
+  if (colours == "truecolor" || colours == "24bit") return ColourDepth::kTrue;
+  return name.find("256color") != name.npos ? ColourDepth::k256 : ColourDepth::k16;
 }
 
-struct Terminal::Parts {
-  struct Ahead {
-    std::string text;
-    int code;
-  };
-  std::string pending;     // printed and not yet written
-  std::string lineOutput;  // the line being printed; the cursor may stand inside it
-  size_t column = 0;
-  int line = 0;
-  std::string escape;  // an unfinished sequence
-  std::deque<Ahead> ahead;
+}  // namespace
 
-  void Put(char c) {
-    if (column < lineOutput.size()) {
-      lineOutput[column] = c;
-    } else {
-      lineOutput.resize(column, ' ');
-      lineOutput += c;
-    }
-    ++column;
+Terminal::Parts::Parts(Kind k, WaitPoint& w, int columns, int lines)
+    : kind(k), wait(w), screen(columns, lines), mnemonics(screen, *this), decoder(ring) {
+  decoder.onRefused = [this] { view->Bell(); };
+  // A script's bytes are data: only what a program defines is a key there.
+  if (kind != Kind::kStream) keys = KeyDefinitions::Usual();
+}
+
+Terminal::Parts::~Parts() {
+  StopListening();
+  try {
+    Show();
+    if (ttyView) ttyView->Leave(screen);
+  } catch (const ValueError&) {
+    // The end of the run is no place to report a full disk; the last Flush was.
   }
-  void EndLine() {
-    pending += lineOutput;
-    pending += '\n';
-    lineOutput.clear();
-    column = 0;
-    if (line < kLines - 1) ++line;
-  }
-  // True when the sequence is complete (and has been carried out).
-  bool Escape(Terminal& terminal) {
-    if (escape.size() < 3) return false;
-    if (escape[1] == '@') {
-      size_t need = escape[2] == '2' ? 5 : 4;
-      if (escape.size() < need) return false;
-      int at = static_cast<uint8_t>(escape[3]);
-      if (need == 5)
-        terminal.MoveTo(at, static_cast<uint8_t>(escape[4]));
-      else
-        terminal.MoveToColumn(at);
-      return true;
-    }
-    if (escape[1] == 'm' && escape[2] == 'n')
-      return escape.size() >= 5 &&
-             escape.size() >= 5 + static_cast<size_t>(static_cast<uint8_t>(escape[4]));
-    terminal.Mnemonic(static_cast<uint16_t>(static_cast<uint8_t>(escape[1]) << 8 |
-                                            static_cast<uint8_t>(escape[2])));
-    return true;
-  }
-};
+}
 
 Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {}
-Terminal::~Terminal() {
-  Flush();
+Terminal::~Terminal() = default;
+
+std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
+  if (!Console::IsThere()) {
+    auto parts =
+        std::make_unique<Parts>(Kind::kStream, wait, Screen::kLeastColumns, Screen::kLeastLines);
+    parts->view = std::make_unique<StreamView>(
+        [p = parts.get()](std::string_view bytes) { p->streams.Write(bytes); });
+    return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
+  }
+  auto console = std::make_unique<Console>(kGreeting, kFarewell);
+  ConsoleSize size = console->Size();
+  if (size.columns == 0 || size.rows == 0) size = {Screen::kLeastColumns, Screen::kLeastLines};
+  auto parts = std::make_unique<Parts>(Kind::kText, wait, size.columns, size.rows);
+  auto view = std::make_unique<TtyView>(
+      [p = parts.get()](std::string_view bytes) { p->console->Write(bytes); }, size.columns,
+      size.rows, DepthOfTty());
+  parts->ttyView = view.get();
+  parts->view = std::move(view);
+  parts->console = std::move(console);
+  parts->console->TakeRepaintWish();
+  parts->screen.beforeTakeOver = [p = parts.get()] { p->Show(); };
+  parts->Listen();
+  return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
 }
 
-std::unique_ptr<Terminal> Terminal::OpenStandard() {
-  return std::unique_ptr<Terminal>(new Terminal(std::make_unique<Parts>()));
+std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait, int columns, int lines,
+                                               std::unique_ptr<View> view) {
+  auto parts = std::make_unique<Parts>(Kind::kHidden, wait, columns, lines);
+  parts->view = view ? std::move(view) : std::make_unique<NullView>();
+  return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
 }
 
-Terminal::Kind Terminal::kind() const {
-  return Kind::kStream;
+// --- Printing ---
+
+void Terminal::Parts::Print(std::string_view characters) {
+  view->Printed(characters);
+  screen.Print(characters);
+}
+
+// Tells a view of plain lines where the cursor went.
+template <typename Action>
+void Terminal::Parts::Follow(Action action, bool leavesLine) {
+  const TextWindow* window = &screen.window();
+  int column = window->column(), line = window->line();
+  action();
+  const TextWindow& now = screen.window();
+  if (leavesLine || &now != window || now.line() != line)
+    view->MovedAway(now.column());
+  else if (now.column() != column)
+    view->MovedAlong(column, now.column());
+}
+
+void Terminal::Parts::Mnemonic(uint16_t code) {
+  if (code == MnemonicCode("LF")) {
+    view->EndedLine();
+    mnemonics.Run(code);
+    return;
+  }
+  bool clears = code == MnemonicCode("CS") || code == MnemonicCode("FF");
+  Follow([&] { mnemonics.Run(code); }, clears);
+}
+
+void Terminal::Parts::MoveTo(int column, int line) {
+  Follow([&] { screen.MoveTo(column, line); });
+}
+
+void Terminal::Parts::MoveToColumn(int column) {
+  MoveTo(column, screen.window().line());
+}
+
+void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
+  std::string opening;
+  Follow([&] { mnemonics.RunWindow(kind, data, opening); });
+  if (!opening.empty()) MnemonicStream().Write(opening, *this);
+}
+
+void Terminal::Parts::Show() {
+  if (console && console->TakeRepaintWish()) {
+    ConsoleSize size = console->Size();
+    if (size.columns > 0 && size.rows > 0) ttyView->Resized(size.columns, size.rows);
+  }
+  view->Show(screen);
+  shown = Ticks();
 }
 
 void Terminal::Write(std::string_view bytes) {
-  Parts& p = *parts_;
-  for (char c : bytes) {
-    if (!p.escape.empty()) {
-      p.escape += c;
-      if (p.Escape(*this)) p.escape.clear();
-    } else if (c == '\x1b') {
-      p.escape = c;
-    } else if (c == '\n') {
-      p.EndLine();
-    } else if (c == '\r') {
-      p.column = 0;
-    } else {
-      p.Put(c);
-    }
-  }
-  if (p.pending.size() > 4096) Flush();
+  MnemonicStream& stream = parts_->stream;
+  // 'RM' also ends a sequence that was cut short and would swallow it.
+  if (stream.IsInside() && bytes.starts_with("\x1bRM")) stream.Reset();
+  stream.Write(bytes, *parts_);
+  if (parts_->screen.scrolled.size() > 1000) parts_->Show();
 }
 
 void Terminal::Mnemonic(uint16_t code) {
-  if (code == MnemonicCode("LF")) parts_->EndLine();
-  if (code == MnemonicCode("CR")) parts_->column = 0;
+  bool header = code == MnemonicCode("mn") || code == MnemonicCode("mx");
+  if (code == MnemonicCode("RM")) parts_->stream.Reset();
+  if (!header) return parts_->Mnemonic(code);
+  // The rest of the window mnemonic is printed behind it.
+  const char start[] = {27, 'm', static_cast<char>(code)};
+  Write({start, sizeof start});
 }
 
 void Terminal::MoveTo(int column, int line) {
-  if (column < 0 || column >= kColumns || line < 0 || line >= kLines) Fail(Error::Position);
-  if (line != parts_->line && !parts_->lineOutput.empty()) parts_->EndLine();
-  parts_->line = line;
-  parts_->column = static_cast<size_t>(column);
+  parts_->MoveTo(column, line);
 }
-
 void Terminal::MoveToColumn(int column) {
-  MoveTo(column, parts_->line);
-}
-
-int Terminal::column() const {
-  return static_cast<int>(parts_->column);
-}
-int Terminal::line() const {
-  return parts_->line;
-}
-int Terminal::columns() const {
-  return kColumns;
-}
-int Terminal::lines() const {
-  return kLines;
-}
-
-LineInput Terminal::ReadLine(const LineRequest& request) {
-  Flush();
-  LineInput input;
-  if (!parts_->ahead.empty()) {
-    input.text = parts_->ahead.front().text;
-    input.control = parts_->ahead.front().code;
-    parts_->ahead.pop_front();
-    return input;
-  }
-  if (!std::getline(std::cin, input.text)) input.end = LineInput::End::kEndOfInput;
-  if (!input.text.empty() && input.text.back() == '\r') input.text.pop_back();
-  if (request.limit > 0 && input.text.size() > static_cast<size_t>(request.limit))
-    input.text.resize(static_cast<size_t>(request.limit));
-  return input;
-}
-
-std::optional<uint8_t> Terminal::ReadKey(int) {
-  Flush();
-  int c = std::cin.get();
-  if (c < 0) return std::nullopt;
-  return static_cast<uint8_t>(c == '\n' ? '\r' : c);
-}
-
-void Terminal::TypeAhead(std::string_view text, int code) {
-  parts_->ahead.push_back({std::string(text), code});
+  parts_->MoveToColumn(column);
 }
 
 void Terminal::Flush() {
-  Parts& p = *parts_;
-  std::fwrite(p.pending.data(), 1, p.pending.size(), stdout);
-  std::fwrite(p.lineOutput.data(), 1, p.lineOutput.size(), stdout);
-  std::fflush(stdout);
-  p.pending.clear();
-  p.lineOutput.clear();
+  parts_->Show();
 }
 
-bool Terminal::TakeInterrupt() {
-  return false;
+void Terminal::FlushNowAndThen() {
+  bool held = (parts_->mnemonics.terminalSwitches & kHoldUpdates) != 0;
+  if (!held && Ticks() - parts_->shown >= kShowInterval) parts_->Show();
 }
+
 void Terminal::Suspend() {
-  Flush();
+  parts_->Show();
+  parts_->StopListening();
+  if (!parts_->console) return;
+  parts_->ttyView->Leave(parts_->screen);
+  parts_->console->GiveBack();
 }
-void Terminal::Resume() {}
+
+void Terminal::Resume() {
+  if (!parts_->console) return;
+  parts_->console->TakeAgain();
+  parts_->console->TakeRepaintWish();
+  parts_->mouseAsked = false;
+  parts_->ttyView->Restart();
+  parts_->Listen();
+}
+
+// --- What it is ---
+
+Terminal::Kind Terminal::kind() const {
+  return parts_->kind;
+}
+bool Terminal::IsGone() const {
+  return parts_->console ? parts_->console->IsGone() : parts_->streams.ReaderIsGone();
+}
+int Terminal::column() const {
+  return parts_->screen.window().column();
+}
+int Terminal::line() const {
+  return parts_->screen.window().line();
+}
+int Terminal::columns() const {
+  return parts_->screen.window().area().width;
+}
+int Terminal::lines() const {
+  return parts_->screen.window().area().height;
+}
+Screen& Terminal::screen() {
+  return parts_->screen;
+}
+Mnemonics& Terminal::mnemonics() {
+  return parts_->mnemonics;
+}
+KeyDefinitions& Terminal::keys() {
+  return parts_->keys;
+}
+InputRing& Terminal::ring() {
+  return parts_->ring;
+}
 
 }  // namespace vlt

@@ -1,32 +1,38 @@
 // The terminal of one interpreter: the place where its prompt appears, where programs print and
 // where people type. Everything else in this folder stands behind it.
 //
-// Text and keys are bytes of Windows-1252. Printed text carries its mnemonics as the language
-// builds them: ESC and two letters, ESC @ 1 column, ESC @ 2 column line, ESC m n kind length data.
+// Text and keys are bytes of Windows-1252. Printed text carries its mnemonics as the language builds
+// them (mnemonic_stream.h).
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 
+#include "host/terminal/mnemonic_code.h"
+
 namespace vlt {
 
-// A mnemonic's two letters, the first in the high byte: MnemonicCode("CS").
-constexpr uint16_t MnemonicCode(const char (&letters)[3]) {
-  return static_cast<uint16_t>(static_cast<uint8_t>(letters[0]) << 8 |
-                               static_cast<uint8_t>(letters[1]));
-}
+struct Arithmetic;
+class InputRing;
+class KeyDefinitions;
+class Mnemonics;
+class Screen;
+class View;
+class WaitPoint;
 
 // How one line is to be read.
 struct LineRequest {
-  int limit = 0;               // most characters to take; 0: as many as fit
-  std::string mask;            // guides the typing: "000-00", "AA", or a number mask with '#'
-  std::string text;            // offered for editing
-  int cursor = 0;              // where in that text the cursor starts
-  int timeLimit = -1;          // hundredths of a second; -1: as long as it takes
+  size_t limit = 0;            // most characters to take; 0: any number
+  std::string mask;            // guides the typing (input_mask.h)
+  std::string text;            // offered for editing, the cursor behind it
+  std::optional<int> cursor;   // ... or at this place
+  int timeLimit = -1;          // hundredths of a second for each key; -1: as long as it takes
   bool commandPrompt = false;  // the recall keys end the line too, for the prompt's history
+  const Arithmetic* arithmetic = nullptr;  // for a number's mask
 };
 
 // What a read brought, and what ended it.
@@ -34,25 +40,38 @@ struct LineInput {
   enum class End {
     kKey,          // Enter, or another key or event that has a value: see `control`
     kTimeLimit,    // the text typed so far is kept
-    kEndOfInput,   // a script has no more lines
+    kEndOfInput,   // a script has no more lines, or the tty is gone
     kInterrupted,  // Ctrl-C
   };
   std::string text;
   End end = End::kKey;
-  int control = 0;         // what programs see as CTL: 0 for Enter
-  std::string terminator;  // the bytes that ended the line, at most 10; empty for Enter
+  int control = 0;           // what programs see as CTL: 0 for Enter
+  std::string terminator;    // the bytes of the key that ended the line, at most 10
+  int column = 0, line = 0;  // where the input began
+};
+
+// A line of input that waits to be taken as if it had been typed.
+struct TypedAhead {
+  std::string text;
+  int code = 0;        // what follows the text: 0 Enter, an EditCode goes on editing, another value
+                       // ends the line with that value
+  bool stays = false;  // 'CI' leaves it
 };
 
 class Terminal {
  public:
-  enum class Kind { kStream, kText };
+  enum class Kind { kStream, kText, kHidden };
 
   // The terminal on standard input and output: text when both are a tty, otherwise a stream that
   // prints plain lines and never echoes.
-  static std::unique_ptr<Terminal> OpenStandard();
+  static std::unique_ptr<Terminal> OpenStandard(WaitPoint& wait);
+  // One that nobody sits at: a service's, a test's. Input comes through its ring alone.
+  static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait, int columns = 80, int lines = 25,
+                                              std::unique_ptr<View> view = nullptr);
 
   ~Terminal();
   Kind kind() const;
+  bool IsGone() const;  // nobody reads or types any more: the run should end
 
   void Write(std::string_view bytes);
   void Mnemonic(uint16_t code);
@@ -68,17 +87,23 @@ class Terminal {
   LineInput ReadLine(const LineRequest& request);
   // The next byte of the next key, without echo; nothing when the time is up or the input ends.
   std::optional<uint8_t> ReadKey(int timeLimit = -1);
-  // A line that the next ReadLine takes as if it had been typed. Its code says what comes then: 0
-  // Enter, -1000 goes on editing, another value ends the line with that value.
-  void TypeAhead(std::string_view text, int code = 0);
+  void TypeAhead(TypedAhead line, bool first = false);
+  bool HasTypedAhead() const;
 
   // Shows what has been printed. Reading does so by itself.
   void Flush();
-  // True once after Ctrl-C was typed while no key was being read.
-  bool TakeInterrupt();
+  // For the statement loop: shows it when that was not done for a twentieth of a second.
+  void FlushNowAndThen();
+
   // Gives the tty to somebody else, as it was at the start, and takes it back.
   void Suspend();
   void Resume();
+
+  // For the statements and functions that reach further in.
+  Screen& screen();
+  Mnemonics& mnemonics();
+  KeyDefinitions& keys();
+  InputRing& ring();
 
  private:
   struct Parts;

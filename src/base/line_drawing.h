@@ -1,0 +1,37 @@
+// The line-drawing characters. While 'GS' is on, a program prints them by letter, or by digit:
+//
+//     E ─ 0   F │ 1      A ┌ 2   B ┐ 3   C └ 4   D ┘ 5
+//     G ┼ :              H ├ 6   I ┤ 7   J ┬ 8   K ┴ 9
+//
+// A cell keeps the letter or digit; whoever draws it asks here what it means.
+#pragma once
+
+#include <string_view>
+
+namespace vlt {
+
+enum class LineGlyph : char {
+  kTopLeft = 'A',
+  kTopRight,
+  kBottomLeft,
+  kBottomRight,
+  kHorizontal,
+  kVertical,
+  kCross,
+  kLeftTee,  // its arm points right
+  kRightTee,
+  kTopTee,
+  kBottomTee,
+};
+
+// The Unicode character for a byte printed as graphics; '*' for one that names none.
+constexpr char32_t LineDrawing(char byte) {
+  constexpr std::u32string_view kGlyphs = U"┌┐└┘─│┼├┤┬┴";
+  constexpr std::string_view kDigits = "EFABCDHIJKG";  // for '0' to '9' and ':'
+  if (byte == ' ') return U' ';
+  if (byte >= '0' && byte <= ':') byte = kDigits[static_cast<size_t>(byte - '0')];
+  size_t index = static_cast<size_t>(static_cast<unsigned char>(byte)) - 'A';
+  return index < kGlyphs.size() ? kGlyphs[index] : U'*';
+}
+
+}  // namespace vlt

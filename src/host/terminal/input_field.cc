@@ -1,0 +1,56 @@
+#include "host/terminal/input_field.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace vlt {
+
+InputField::InputField(Screen& screen)
+    : screen_(screen),
+      window_(&screen.window()),
+      column_(screen.window().column()),
+      line_(screen.window().line()) {}
+
+void InputField::Draw(std::string_view text, size_t cursor) {
+  TextWindow& w = screen_.window();
+  if (&w != window_) return;
+  if (w.modes & (kNoWrap | kNoScroll))
+    DrawInLine(w, text, cursor);
+  else
+    DrawWrapped(w, text, cursor);
+}
+
+void InputField::DrawInLine(TextWindow& w, std::string_view text, size_t cursor) {
+  size_t width = static_cast<size_t>(w.area().width - column_);
+  first_ = std::clamp(first_, cursor < width ? 0 : cursor - width + 1, cursor);
+  std::string_view part = text.substr(std::min(first_, text.size()), width);
+  w.MoveTo(column_, line_);
+  w.Put(PadRight(part, std::max(part.size(), drawn_)));
+  drawn_ = part.size();
+  w.MoveTo(column_ + static_cast<int>(cursor - first_), line_);
+}
+
+void InputField::DrawWrapped(TextWindow& w, std::string_view text, size_t cursor) {
+  int width = w.area().width;
+  std::string cells = PadRight(text, std::max(text.size(), drawn_));
+  drawn_ = text.size();
+  // The cursor may stand one place behind the text, on a line of its own.
+  int places = column_ + static_cast<int>(std::max(text.size(), cursor + 1));
+  for (int below = line_ + (places - 1) / width - w.lastLine(); below > 0; --below, --line_) {
+    w.MoveTo(0, w.lastLine());
+    screen_.LineFeed();
+  }
+  std::string_view rest = cells;
+  for (int line = line_, column = column_; !rest.empty(); ++line, column = 0) {
+    std::string_view part = rest.substr(0, static_cast<size_t>(width - column));
+    rest.remove_prefix(part.size());
+    if (line < 0 || line > w.lastLine()) continue;
+    w.MoveTo(column, line);
+    w.Put(part);
+  }
+  int at = column_ + static_cast<int>(cursor);
+  w.MoveTo(at % width, std::max(0, line_ + at / width));
+}
+
+}  // namespace vlt

@@ -1,0 +1,34 @@
+// Where a line is typed on the screen. The text is written as cells: nothing that a person types or
+// pastes acts as a mnemonic.
+#pragma once
+
+#include <string_view>
+
+#include "host/terminal/screen.h"
+
+namespace vlt {
+
+class InputField {
+ public:
+  // The field begins at the cursor. A long text goes on in the next lines, or, where the window may
+  // not scroll or wrap, moves along in the rest of the line.
+  explicit InputField(Screen& screen);
+
+  // Shows the text, with the screen's cursor at one of its places.
+  void Draw(std::string_view text, size_t cursor);
+
+  int column() const { return column_; }
+  int line() const { return line_; }
+
+ private:
+  void DrawInLine(TextWindow& w, std::string_view text, size_t cursor);
+  void DrawWrapped(TextWindow& w, std::string_view text, size_t cursor);
+
+  Screen& screen_;
+  const TextWindow* window_;  // an event may have opened another one meanwhile
+  int column_, line_;
+  size_t first_ = 0;  // of the text that moves along
+  size_t drawn_ = 0;  // places to blank when the text gets shorter
+};
+
+}  // namespace vlt

@@ -1,0 +1,56 @@
+// Everything that people do at the keyboard and the mouse, and what controls report, waits here in
+// the order in which it happened, until a program reads it byte by byte. key_definitions.h tells
+// which bytes a key has. Nothing is ever lost or cut: the queue grows.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace vlt {
+
+enum MouseButtons : uint8_t {
+  kLeftButton = 1,
+  kRightButton = 2,
+  kMiddleButton = 4,
+  kDoubleClick = 16,
+  kMouseShift = 32,
+  kMouseCtrl = 64,
+  kReleased = 128,  // with the code of the press
+};
+
+enum WheelStep : uint8_t {
+  kWheelUp = 1,
+  kWheelDown = 2,
+  kWheelLeft = 4,
+  kWheelRight = 8,
+  kWheelShift = 0x20,
+  kWheelCtrl = 0x40,
+};
+
+class InputRing {
+ public:
+  // One event, or a text as it was typed or pasted.
+  void Put(std::string_view bytes);
+  void PutControlEvent(int id);
+  void PutMouse(int buttons) { PutEvent('\xFF', buttons); }
+  void PutWheel(int step) { PutEvent('\xFE', step); }
+  // Makes bytes that were taken the next ones again.
+  void PutBack(std::string_view bytes) { waiting_.replace(0, next_, bytes), next_ = 0; }
+
+  bool IsEmpty() const { return next_ == waiting_.size(); }
+  std::string_view Waiting() const { return std::string_view(waiting_).substr(next_); }
+  char Take();
+  void Clear() { waiting_.clear(), next_ = 0; }
+
+  std::function<void()> onInput;  // called before something new is put
+
+ private:
+  void PutEvent(char kind, int code);
+
+  std::string waiting_;
+  size_t next_ = 0;
+};
+
+}  // namespace vlt

@@ -1,0 +1,16 @@
+// A mnemonic is two letters, case and all. As a number the first one is the high byte.
+#pragma once
+
+#include <cstdint>
+
+namespace vlt {
+
+constexpr uint16_t MnemonicCode(char first, char second) {
+  return static_cast<uint16_t>(static_cast<uint8_t>(first) << 8 | static_cast<uint8_t>(second));
+}
+
+constexpr uint16_t MnemonicCode(const char (&letters)[3]) {
+  return MnemonicCode(letters[0], letters[1]);
+}
+
+}  // namespace vlt

@@ -1,0 +1,108 @@
+#include "host/terminal/mnemonic_stream.h"
+
+#include <algorithm>
+
+#include "base/error.h"
+#include "host/terminal/mnemonic_code.h"
+
+namespace vlt {
+namespace {
+
+constexpr char kEscape = 27;
+constexpr size_t kShortHeader = 5, kLongHeader = 8;
+// No drawing or text comes near this; a length beyond it is garbage that would swallow all output.
+constexpr uint32_t kLongestData = 1 << 20;
+
+uint8_t Byte(std::string_view bytes, size_t at) {
+  return static_cast<uint8_t>(bytes[at]);
+}
+
+uint32_t LongLength(std::string_view s) {
+  return static_cast<uint32_t>(Byte(s, 4)) << 24 | static_cast<uint32_t>(Byte(s, 5)) << 16 |
+         static_cast<uint32_t>(Byte(s, 6)) << 8 | Byte(s, 7);
+}
+
+constexpr size_t kAbsurd = static_cast<size_t>(-1);
+
+// How many bytes a sequence has, as far as its first ones tell.
+size_t SequenceLength(std::string_view s) {
+  if (s.size() < 2) return 2;
+  if (s[1] == 1) return 3;
+  if (s[1] == 2) return 4;
+  if (s.size() < 3) return 3;
+  std::string_view letters = s.substr(1, 2);
+  if (letters == "@1") return 4;
+  if (letters == "@2") return 5;
+  if (letters == "mn") return s.size() < kShortHeader ? kShortHeader : kShortHeader + Byte(s, 4);
+  if (letters == "mx") {
+    if (s.size() < kLongHeader) return kLongHeader;
+    return LongLength(s) > kLongestData ? kAbsurd : kLongHeader + LongLength(s);
+  }
+  return 3;
+}
+
+bool IsPrintable(char c) {
+  return c != '\n' && c != '\r' && c != '\b' && c != '\f' && c != kEscape;
+}
+
+}  // namespace
+
+void MnemonicStream::Write(std::string_view bytes, TextSink& sink) {
+  while (!bytes.empty()) {
+    if (IsInside()) {
+      size_t take = std::min(bytes.size(), need_ - sequence_.size());
+      sequence_.append(bytes.substr(0, take));
+      bytes.remove_prefix(take);
+      if (sequence_.size() == need_) Finish(sink);
+      continue;
+    }
+    size_t run = static_cast<size_t>(std::find_if_not(bytes.begin(), bytes.end(), IsPrintable) -
+                                     bytes.begin());
+    if (run > 0) {
+      sink.Print(bytes.substr(0, run));
+      bytes.remove_prefix(run);
+      continue;
+    }
+    char c = bytes.front();
+    bytes.remove_prefix(1);
+    switch (c) {
+      case '\n':
+        sink.Mnemonic(MnemonicCode("LF"));
+        break;
+      case '\r':
+        sink.Mnemonic(MnemonicCode("CR"));
+        break;
+      case '\b':
+        sink.Mnemonic(MnemonicCode("BS"));
+        break;
+      case '\f':
+        sink.Mnemonic(MnemonicCode("FF"));
+        break;
+      default:
+        sequence_ = c;
+        need_ = 2;
+    }
+  }
+}
+
+// The bytes known to be needed have arrived: either they tell that there are more, or that is all.
+void MnemonicStream::Finish(TextSink& sink) {
+  need_ = SequenceLength(sequence_);
+  if (need_ > sequence_.size() && need_ != kAbsurd) return;
+  // The sink may throw, or print more text through this stream.
+  std::string s;
+  s.swap(sequence_);
+  if (need_ == kAbsurd) Fail(Error::Position);
+  std::string_view letters = std::string_view(s).substr(1, 2);
+  if (s[1] == 1) return sink.MoveToColumn(Byte(s, 2));
+  if (s[1] == 2) return sink.MoveTo(Byte(s, 2), Byte(s, 3));
+  if (letters == "@1") return sink.MoveToColumn(Byte(s, 3));
+  if (letters == "@2") return sink.MoveTo(Byte(s, 3), Byte(s, 4));
+  if (letters == "mn")
+    return sink.WindowMnemonic(Byte(s, 3), std::string_view(s).substr(kShortHeader));
+  if (letters == "mx")
+    return sink.WindowMnemonic(Byte(s, 3), std::string_view(s).substr(kLongHeader));
+  sink.Mnemonic(MnemonicCode(s[1], s[2]));
+}
+
+}  // namespace vlt

@@ -1,0 +1,45 @@
+// Printed text: characters mixed with the sequences by which programs control a terminal.
+//
+//     ESC a b                     mnemonic of two letters, as ESC C S
+//     ESC @ 1 column              moves to a column          (also ESC 01 column)
+//     ESC @ 2 column line         moves to a place           (also ESC 02 column line)
+//     ESC m n kind length data    window mnemonic, length in one byte
+//     ESC m x kind length data    window mnemonic, length in four bytes, high byte first
+//
+// 01 and 02 are bytes, not digits: ESC 2 D is the mnemonic '2D'.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace vlt {
+
+// Whoever prints: a screen, a stream, a file or a printer.
+class TextSink {
+ public:
+  virtual ~TextSink() = default;
+  virtual void Print(std::string_view characters) = 0;
+  virtual void Mnemonic(uint16_t code) = 0;
+  virtual void MoveTo(int column, int line) = 0;
+  virtual void MoveToColumn(int column) = 0;
+  virtual void WindowMnemonic(uint8_t kind, std::string_view data) = 0;
+};
+
+// Takes printed bytes apart. A sequence may arrive in pieces. When the sink throws, the rest of the
+// text is not printed and the next text begins afresh.
+class MnemonicStream {
+ public:
+  void Write(std::string_view bytes, TextSink& sink);
+  // Forgets an unfinished sequence.
+  void Reset() { sequence_.clear(); }
+  bool IsInside() const { return !sequence_.empty(); }
+
+ private:
+  void Finish(TextSink& sink);
+
+  std::string sequence_;  // from its ESC on
+  size_t need_ = 0;       // its length, as far as that is known
+};
+
+}  // namespace vlt

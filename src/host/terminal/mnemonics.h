@@ -1,0 +1,121 @@
+// What each mnemonic does on the character screen.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "host/terminal/mnemonic_code.h"
+#include "host/terminal/screen.h"
+
+namespace vlt {
+
+// The channel's switches. RM keeps only 0x20.
+enum OutputSwitch : uint16_t {
+  kEchoOff = 0x0001,
+  kIgnoreErrors = 0x0002,
+  kSwitchBI = 0x0004,
+  kSwitchBO = 0x0008,
+  kSwitchET = 0x0010,
+  kOutputKept = 0x0020,
+  kSwitchRC = 0x0040,
+  kSwitchTR = 0x0080,
+  kSwitchRL = 0x0100,
+  kSwitchNI = 0x1000,
+  kSwitchRP = 0x2000,
+};
+
+// Switches of a text window that its controls read.
+enum WindowSwitch : uint32_t {
+  kWindowNoT = 1u << 0,
+  kWindowP = 1u << 1,
+  kWindowF = 1u << 2,
+  kWindow3D = 1u << 4,
+  kWindowE = 1u << 5,
+  kWindowX = 1u << 7,
+  kWindowI = 1u << 14,
+  kWindowV = 1u << 17,
+  kWindowZX = 1u << 18,
+  kWindowZ = 1u << 19,
+  kWindow4D = 1u << 21,
+};
+
+// Switches of the whole terminal.
+enum TerminalSwitch : uint32_t {
+  kColourBehindNext = 1u << 0,  // BK: the next Fn colours what is behind the text
+  kTerminalNoW = 1u << 1,
+  kTerminalCD = 1u << 2,
+  kTerminalN = 1u << 3,
+  kTerminalHelp = 1u << 4,  // !w
+  kHoldUpdates = 1u << 5,   // -U
+  kLineStore = 1u << 6,     // SL: S0 to S? are allowed
+  kCapture = 1u << 7,       // EL, FL
+};
+
+// A mnemonic that a program has defined, with the text that it sends to the device.
+struct MnemonicDefinition {
+  uint16_t code = 0;
+  std::string text;
+  int columns = 0, lines = 0;  // the page's size afterwards; 0 keeps it
+};
+
+class MnemonicDefinitions {
+ public:
+  void Define(MnemonicDefinition definition);  // an empty text takes the definition away
+  const MnemonicDefinition* Find(uint16_t code) const;
+
+ private:
+  std::vector<MnemonicDefinition> definitions_;
+};
+
+// What mnemonics do outside the screen.
+class TerminalEffects {
+ public:
+  virtual ~TerminalEffects() = default;
+  virtual void Bell() = 0;
+  virtual void ClearInput() = 0;
+  virtual void AnswerInput(std::string_view bytes) = 0;  // as if typed
+  virtual void ShowNow() = 0;
+  virtual void SendToDevice(std::string_view control) = 0;
+};
+
+class Mnemonics {
+ public:
+  Mnemonics(Screen& screen, TerminalEffects& effects) : screen_(screen), effects_(effects) {}
+
+  // Carries one out. Error::Position for a code that nobody knows.
+  void Run(uint16_t code);
+  // The window mnemonics (ESC m n); texts to be printed in a new window are left in `opening`.
+  void RunWindow(uint8_t kind, std::string_view data, std::string& opening);
+
+  MnemonicDefinitions definitions;
+  uint16_t outputSwitches = 0;
+  uint32_t terminalSwitches = 0;
+  bool alwaysIgnoreErrors = false;  // parameter 'EG'
+  int firstNumber = 1;              // what programs call the first window: parameter 'B0'
+
+ private:
+  bool RunColour(char letter, char digit);
+  bool RunSwitch(uint16_t code);
+  bool RunAction(uint16_t code);
+  bool RunDefinition(uint16_t code);
+  void ClearScreen();
+  void ResetModes();
+  void MoveBy(uint16_t code);
+  void AnswerWindowNumbers();
+  void UpdateErrors() {
+    screen_.ignoreErrors = alwaysIgnoreErrors || (outputSwitches & kIgnoreErrors) != 0;
+  }
+
+  void OpenWindow(uint8_t kind, std::string_view data, std::string& opening);
+  void SetUsablePart(std::string_view data);
+  void SetAttributes(std::string_view data);
+  void SetColour(bool behind, std::string_view data);
+  void SetWindowSetting(std::string_view data, int lengthBytes);
+
+  Screen& screen_;
+  TerminalEffects& effects_;
+};
+
+}  // namespace vlt

@@ -1,0 +1,246 @@
+#include "host/terminal/screen.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/error.h"
+
+namespace vlt {
+
+Screen::Screen(int columns, int lines)
+    : columns_(std::clamp(columns, kLeastColumns, kMost)),
+      lines_(std::clamp(lines, kLeastLines, kMost)),
+      picture_(static_cast<size_t>(columns_ * lines_)) {
+  windows_.push_back(
+      std::make_unique<TextWindow>(1, Rectangle{0, 0, columns_, lines_}, Attributes{}));
+  base_ = windows_.front().get();
+}
+
+void Screen::Resize(int columns, int lines) {
+  columns = std::clamp(columns, kLeastColumns, kMost);
+  lines = std::clamp(lines, kLeastLines, kMost);
+  if (!IsBaseAlone() || (columns == columns_ && lines == lines_)) return;
+  TextWindow& old = window();
+  auto base = std::make_unique<TextWindow>(old.number, Rectangle{0, 0, columns, lines}, old.normal);
+  base->attributes = old.attributes;
+  base->modes = old.modes;
+  base->switches = old.switches;
+  base->keys = old.keys;
+  // A lower screen keeps the lines around the cursor and loses those at the top.
+  int lost = std::max(0, old.area().line + old.line() - (lines - 1));
+  for (int line = 0; line < std::min(lines, lines_ - lost); ++line)
+    std::copy_n(old.Row(line + lost), std::min(columns, columns_), &base->Change(0, line));
+  base->MoveTo(std::min(old.column(), columns - 1), old.area().line + old.line() - lost);
+  base_ = base.get();
+  windows_.back() = std::move(base);
+  columns_ = columns;
+  lines_ = lines;
+  picture_.assign(static_cast<size_t>(columns * lines), Cell{});
+}
+
+void Screen::Refuse() const {
+  if (!ignoreErrors) Fail(Error::Position);
+}
+
+// --- Windows ---
+
+Screen::Windows::iterator Screen::Find(int number) {
+  return std::find_if(windows_.begin(), windows_.end(),
+                      [number](const auto& window) { return window->number == number; });
+}
+
+int Screen::FreeNumber(int wanted) const {
+  std::bitset<256> used;
+  used.set(0);
+  for (const auto& window : windows_) used.set(static_cast<size_t>(window->number));
+  if (wanted == 0)
+    while (used.test(static_cast<size_t>(wanted))) ++wanted;
+  bool allowed = wanted <= kHighestNumber || wanted == kSystemNumber;
+  if (!allowed || used.test(static_cast<size_t>(wanted))) Fail(Error::Window);
+  return wanted;
+}
+
+void Screen::MarkCovered(const TextWindow& window) {
+  for (int line = std::max(0, window.place.line); line < std::min(lines_, window.place.bottom());
+       ++line)
+    stale_.set(static_cast<size_t>(line));
+}
+
+void Screen::Open(const WindowRequest& request) {
+  const TextWindow& below = window();
+  Rectangle place = request.place;
+  std::optional<std::string> title = request.title;
+  if (!title && request.kind == kStandAloneWindow) title = "Varlenta";
+  bool framed = title.has_value();
+  if (framed && (below.modes & kExtended) && (place.width <= 2 || place.height <= 2))
+    framed = false;
+  int frame = framed ? 2 : 0;
+  if (place.width <= frame || place.height <= frame || place.width > kMost || place.height > kMost)
+    return Refuse();
+  int number = FreeNumber(request.number);
+  if (request.kind == kInnerWindow) {
+    place.column += below.place.column + below.area().column;
+    place.line += below.place.line + below.area().line;
+  }
+
+  auto window = std::make_unique<TextWindow>(number, place, below.attributes);
+  window->kind = request.kind;
+  window->modes = below.modes;
+  if (!(below.modes & kExtended)) window->normal = below.attributes.ColoursOnly();
+  TakeOver();
+  // A new window begins with what it covers.
+  Compose();
+  for (int line = std::max(0, place.line); line < std::min(lines_, place.bottom()); ++line)
+    for (int column = std::max(0, place.column); column < std::min(columns_, place.right());
+         ++column)
+      window->Change(column - place.column, line - place.line) = Row(line)[column];
+  if (framed) {
+    window->title = *title;
+    window->DrawFrame();
+    if (request.kind == kStandAloneWindow && !window->title.empty()) window->DrawTitleBar();
+    window->frameless = {1, 1, place.width - 2, place.height - 2};
+    window->SetArea(window->frameless);
+  }
+  windows_.push_back(std::move(window));
+}
+
+void Screen::Remove(Windows::iterator window) {
+  if (window->get() == base_) Fail(Error::NotAllowed);
+  MarkCovered(**window);
+  windows_.erase(window);
+}
+
+void Screen::DropCurrent() {
+  Remove(windows_.end() - 1);
+}
+
+void Screen::Drop(int number) {
+  auto window = Find(number);
+  if (window == windows_.end()) Fail(Error::Window);
+  Remove(window);
+}
+
+void Screen::BringForward(int number) {
+  auto window = Find(number);
+  if (window == windows_.end()) Fail(Error::Window);
+  std::rotate(window, window + 1, windows_.end());
+  MarkCovered(*windows_.back());
+}
+
+void Screen::Exchange() {
+  if (IsBaseAlone()) Fail(Error::NotAllowed);
+  std::swap(windows_.back(), windows_[windows_.size() - 2]);
+  MarkCovered(*windows_.back());
+}
+
+void Screen::Duplicate() {
+  TakeOver();
+  int number = 0;
+  for (const auto& window : windows_) number = std::max(number, window->number + 1);
+  if (number > kHighestNumber)
+    for (number = kHighestNumber; Find(number) != windows_.end();) --number;
+  auto copy = std::make_unique<TextWindow>(window());
+  copy->number = FreeNumber(number);
+  copy->MarkAll();
+  windows_.push_back(std::move(copy));
+}
+
+void Screen::Reset() {
+  TakeOver();
+  TextWindow& old = window();
+  MarkCovered(old);
+  auto fresh =
+      std::make_unique<TextWindow>(old.number, Rectangle{0, 0, columns_, lines_}, Attributes{});
+  fresh->modes = old.modes;
+  if (base_ == &old) base_ = fresh.get();
+  windows_.back() = std::move(fresh);
+}
+
+// --- Printing ---
+
+void Screen::Print(std::string_view characters) {
+  TextWindow& w = window();
+  while (!characters.empty()) {
+    characters.remove_prefix(w.Put(characters));
+    if (w.column() <= w.lastColumn()) continue;
+    if (w.modes & kNoWrap)
+      w.MoveTo(w.lastColumn(), w.line());
+    else
+      LineFeed();
+  }
+}
+
+void Screen::LineFeed() {
+  TextWindow& w = window();
+  if (w.line() < w.lastLine()) return w.MoveTo(0, w.line() + 1);
+  if (w.modes & kNoScroll) return MoveTo(0, 0);
+  ScrollUp();
+  w.MoveTo(0, w.line());
+}
+
+void Screen::ScrollUp() {
+  TextWindow& w = window();
+  if (keepScrolled && w.area().width == columns_ && w.area().height == lines_ &&
+      w.place.column == 0 && w.place.line == 0)
+    scrolled.emplace_back(w.Row(0), w.Row(0) + columns_);
+  w.ScrollUp();
+}
+
+void Screen::MoveTo(int column, int line) {
+  TextWindow& w = window();
+  if (column < 0 || line < 0 || column > w.lastColumn() || line > w.lastLine()) return Refuse();
+  if (line < w.line()) TakeOver();
+  w.MoveTo(column, line);
+}
+
+void Screen::Clear() {
+  TakeOver();
+  window().Clear();
+}
+
+void Screen::TakeOver() {
+  if (!flowing_) return;
+  if (beforeTakeOver) beforeTakeOver();
+  flowing_ = false;
+}
+
+// --- The picture ---
+
+void Screen::Compose() {
+  for (const auto& window : windows_) {
+    auto [first, last] = window->TakeChanges();
+    for (int line = std::max(0, first + window->place.line);
+         line <= std::min(lines_ - 1, last + window->place.line); ++line)
+      stale_.set(static_cast<size_t>(line));
+  }
+  for (int line = 0; line < lines_; ++line) {
+    if (!stale_.test(static_cast<size_t>(line))) continue;
+    Cell* row = &picture_[static_cast<size_t>(line * columns_)];
+    for (const auto& window : windows_) {
+      const Rectangle& place = window->place;
+      if (line < place.line || line >= place.bottom()) continue;
+      int from = std::max(0, place.column), to = std::min(columns_, place.right());
+      if (from < to)
+        std::copy_n(window->Row(line - place.line) + (from - place.column), to - from, row + from);
+    }
+  }
+  unseen_ |= stale_;
+  stale_.reset();
+}
+
+std::bitset<Screen::kMost> Screen::Refresh() {
+  Compose();
+  return std::exchange(unseen_, {});
+}
+
+int Screen::cursorColumn() const {
+  const TextWindow& w = window();
+  return w.place.column + w.area().column + w.column();
+}
+
+int Screen::cursorLine() const {
+  const TextWindow& w = window();
+  return w.place.line + w.area().line + w.line();
+}
+
+}  // namespace vlt

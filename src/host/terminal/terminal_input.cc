@@ -1,0 +1,349 @@
+// How a terminal reads: lines and single keys, from people and from scripts.
+#include <algorithm>
+#include <utility>
+
+#include "base/encoding.h"
+#include "base/number.h"
+#include "base/text.h"
+#include "host/terminal/input_field.h"
+#include "host/terminal/line_editor.h"
+#include "host/terminal/terminal_parts.h"
+#include "host/terminal/tty_view.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+constexpr char kInterruptKey = 3;
+constexpr std::string_view kControlEvent("\0\x80", 2);
+
+int Milliseconds(int hundredths) {
+  return hundredths < 0 ? WaitPoint::kForever : hundredths * 10;
+}
+
+bool IsMouse(std::string_view keys) {
+  return keys.size() > 1 && keys[0] == '\0' && (keys[1] == '\xFF' || keys[1] == '\xFE');
+}
+
+}  // namespace
+
+// --- Waiting for keys ---
+
+void Terminal::Parts::Listen() {
+  if (watch == 0) watch = wait.OnReadable(Console::kInput, [this] { TakeKeys(); });
+}
+
+void Terminal::Parts::StopListening() {
+  if (watch != 0) wait.Forget(std::exchange(watch, 0));
+  if (escapeTimer != 0) wait.Forget(std::exchange(escapeTimer, 0));
+}
+
+void Terminal::Parts::TakeKeys() {
+  if (escapeTimer != 0) wait.Forget(std::exchange(escapeTimer, 0));
+  decoder.Decode(console->Read());
+  if (console->IsGone()) return StopListening();
+  if (decoder.IsWaiting()) {
+    escapeTimer = wait.After(KeyDecoder::kEscapeMilliseconds, [this] {
+      escapeTimer = 0;
+      decoder.GiveUp();
+    });
+  }
+}
+
+// Without somebody who wants them, mouse reports would only keep people from marking text.
+void Terminal::Parts::AskForMouse() {
+  bool wanted = keys.MouseWanted() || screen.window().keys.MouseWanted();
+  if (!console || wanted == mouseAsked) return;
+  console->Write(wanted ? "\x1b[?1000h\x1b[?1006h" : "\x1b[?1006l\x1b[?1000l");
+  mouseAsked = wanted;
+}
+
+Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit) {
+  if (!ring.IsEmpty()) return Waited::kKey;
+  Show();
+  AskForMouse();
+  bool ended = false;
+  auto done = [&] {
+    // A changed size is shown at once, not only behind the next key.
+    if (console && console->TakeRepaintWish()) {
+      ConsoleSize size = console->Size();
+      ttyView->Resized(size.columns, size.rows);
+      Show();
+    }
+    ended = EndRequested() || (console && console->IsGone());
+    return !ring.IsEmpty() || InterruptPending() || ended;
+  };
+  if (kind == Kind::kHidden && timeLimit < 0 && !done()) return Waited::kEnd;
+  if (!wait.Until(done, Milliseconds(timeLimit))) return Waited::kTimeLimit;
+  if (ended) return Waited::kEnd;
+  if (!InterruptPending()) return Waited::kKey;
+  // What was typed before Ctrl-C is not meant for whatever reads next.
+  ClearInterrupt();
+  if (console) TakeKeys();
+  ring.Clear();
+  return Waited::kInterrupt;
+}
+
+// --- Keys and what they mean ---
+
+const KeyDefinition* Terminal::Parts::Find(std::string_view key) const {
+  const KeyDefinition* ofWindow = screen.window().keys.Find(key);
+  return ofWindow ? ofWindow : keys.Find(key);
+}
+
+bool Terminal::Parts::Continues(std::string_view begin) const {
+  return screen.window().keys.Continues(begin) || keys.Continues(begin);
+}
+
+// A program may give an editing code a value of its own, for every key that has the code.
+int Terminal::Parts::ValueOf(const KeyDefinition& definition) const {
+  const KeyDefinition* other = screen.window().keys.FindCode(definition.value);
+  if (!other) other = keys.FindCode(definition.value);
+  return other ? other->value : definition.value;
+}
+
+// A key or event comes whole, unless a program has read its first bytes by itself.
+std::string Terminal::Parts::TakeEvent() {
+  std::string event(1, ring.Take());
+  if (event[0] != '\0' || ring.IsEmpty()) return event;
+  event += ring.Take();
+  for (size_t length = event == kControlEvent ? 4 : 3; event.size() < length && !ring.IsEmpty();)
+    event += ring.Take();
+  return event;
+}
+
+// Reads one key, or as many as the longest definition that they make up.
+Terminal::Parts::Waited Terminal::Parts::ReadSequence(int timeLimit, std::string& taken) {
+  Waited waited = WaitForKey(timeLimit);
+  if (waited != Waited::kKey) return waited;
+  taken = TakeEvent();
+  std::string longer = taken;
+  size_t found = Find(taken) ? taken.size() : 0;
+  while (Continues(longer)) {
+    // A key that means something alone waits only a moment for others.
+    int patience = found ? KeyDecoder::kEscapeMilliseconds / 10 : timeLimit;
+    if (WaitForKey(patience) != Waited::kKey) break;
+    longer += TakeEvent();
+    if (Find(longer)) found = longer.size();
+  }
+  size_t length = std::max(found, taken.size());
+  ring.PutBack(std::string_view(longer).substr(length));
+  taken = longer.substr(0, length);
+  return Waited::kKey;
+}
+
+void Terminal::Parts::ClearInput() {
+  if (console) TakeKeys();
+  decoder.GiveUp();
+  ring.Clear();
+  std::erase_if(ahead, [](const TypedAhead& line) { return !line.stays; });
+}
+
+void Terminal::Parts::AnswerInput(std::string_view bytes) {
+  ahead.push_back({std::string(bytes)});
+}
+
+// --- A line typed by a person ---
+
+// Takes what waits as if it were typed. True when that ended the line.
+bool Terminal::Parts::TakeAhead(LineEditor& editor, LineInput& input) {
+  while (!ahead.empty()) {
+    TypedAhead next = std::move(ahead.front());
+    ahead.pop_front();
+    if (next.code == kEditOffer || next.code == kEditLine) {
+      editor.Offer(next.text);
+      continue;
+    }
+    if (!next.text.empty() && next.code != kEditGoOn) editor.ReplaceOffer();
+    for (char c : next.text) editor.Type(c);
+    if (next.code != kEditGoOn) {
+      input.control = next.code;
+      return true;
+    }
+  }
+  return false;
+}
+
+LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
+  static const Arithmetic usual;
+  if (request.commandPrompt && console && screen.IsBaseAlone()) {
+    Show();
+    ConsoleSize size = console->Size();
+    if (size.columns > 0 && size.rows > 0) screen.Resize(size.columns, size.rows);
+  }
+  LineEditor editor(request.limit, request.mask, request.arithmetic ? *request.arithmetic : usual);
+  editor.insertMode = insertMode;
+  editor.capitals = (screen.window().modes & kUpperInput) != 0;
+  editor.Offer(request.text);
+  if (request.cursor) editor.SetCursor(static_cast<size_t>(std::max(0, *request.cursor)));
+
+  InputField field(screen);
+  bool echo = !(mnemonics.outputSwitches & kEchoOff);
+  LineInput input;
+  input.column = field.column();
+  input.line = field.line();
+  auto finish = [&](LineInput::End end) {
+    std::string final = editor.Final();
+    if (echo) field.Draw(final, final.size());
+    insertMode = editor.insertMode;
+    input.text = editor.Text();
+    input.end = end;
+    return std::move(input);
+  };
+
+  if (TakeAhead(editor, input)) return finish(LineInput::End::kKey);
+  for (;;) {
+    if (echo) field.Draw(editor.Shown(), editor.cursor());
+    std::string key;
+    Waited waited = ReadSequence(request.timeLimit, key);
+    if (waited == Waited::kTimeLimit) return finish(LineInput::End::kTimeLimit);
+    if (waited == Waited::kEnd) return finish(LineInput::End::kEndOfInput);
+    if (waited == Waited::kInterrupt) {
+      key = kInterruptKey;
+      if (!Find(key)) return finish(LineInput::End::kInterrupted);
+    }
+
+    const KeyDefinition* definition = Find(key);
+    if (!definition && key.starts_with(kControlEvent) && key.size() == 4) {
+      input.control =
+          static_cast<int16_t>(static_cast<uint8_t>(key[2]) << 8 | static_cast<uint8_t>(key[3]));
+      input.terminator = key;
+      return finish(LineInput::End::kKey);
+    }
+    if (!definition) {
+      bool character = key.size() == 1 && static_cast<uint8_t>(key[0]) >= ' ' && key[0] != '\x7F';
+      if (!(character && editor.Type(key[0])) && !IsMouse(key)) view->Bell();
+      continue;
+    }
+    int value = ValueOf(*definition);
+    bool recalls = request.commandPrompt && (value == kEditUp || value == kEditDown);
+    if (!recalls && IsEditCode(value)) {
+      if (!editor.Edit(value)) view->Bell();
+      continue;
+    }
+    input.control = value;
+    input.terminator = key;
+    return finish(LineInput::End::kKey);
+  }
+}
+
+// --- A line of a script ---
+
+// Reads more of standard input; false at its end, or when the time is up.
+bool Terminal::Parts::FillScript(int timeLimit, Waited& waited) {
+  waited = Waited::kEnd;
+  if (scriptEnded) return false;
+  bool ready = false;
+  int number = wait.OnReadable(StandardStreams::kInput, [&ready] { ready = true; });
+  bool inTime = wait.Until([&ready] { return ready || InterruptPending() || EndRequested(); },
+                           Milliseconds(timeLimit));
+  wait.Forget(number);
+  if (!inTime) waited = Waited::kTimeLimit;
+  if (InterruptPending()) waited = Waited::kInterrupt;
+  if (!ready) return false;
+  std::string more = streams.Read();
+  scriptEnded = more.empty();
+  script.erase(0, std::exchange(scriptAt, 0));
+  script += more;
+  return !scriptEnded;
+}
+
+// The first key in the line that the program has given a value; its place, or the line's length.
+size_t Terminal::Parts::FindDefinedKey(std::string_view line, const KeyDefinition*& found) const {
+  found = nullptr;
+  if (keys.all().empty() && screen.window().keys.all().empty()) return line.size();
+  for (size_t at = 0; at < line.size(); ++at)
+    for (size_t length = KeyDefinitions::kLongestKey; length > 0; --length)
+      if ((found = Find(line.substr(at, length)))) return at;
+  return line.size();
+}
+
+LineInput Terminal::Parts::ReadScript(const LineRequest& request) {
+  static const Arithmetic usual;
+  LineInput input;
+  input.column = screen.window().column();
+  input.line = screen.window().line();
+  LineEditor editor(request.limit, request.mask, request.arithmetic ? *request.arithmetic : usual);
+  editor.capitals = (screen.window().modes & kUpperInput) != 0;
+  editor.Offer(request.text);
+  bool ended = TakeAhead(editor, input);
+  if (!ended) {
+    Show();
+    size_t end;
+    while ((end = script.find('\n', scriptAt)) == script.npos) {
+      Waited waited;
+      if (FillScript(request.timeLimit, waited)) continue;
+      if (waited == Waited::kTimeLimit) input.end = LineInput::End::kTimeLimit;
+      if (waited == Waited::kInterrupt) input.end = LineInput::End::kInterrupted;
+      if (waited == Waited::kEnd && scriptAt == script.size())
+        input.end = LineInput::End::kEndOfInput;
+      if (input.end != LineInput::End::kKey) return input;
+      end = script.size();
+      break;
+    }
+    std::string_view line = std::string_view(script).substr(scriptAt, end - scriptAt);
+    const KeyDefinition* key;
+    size_t length = FindDefinedKey(line, key);
+    scriptAt = key ? scriptAt + length + key->key.size() : std::min(script.size(), end + 1);
+    if (key) {
+      input.control = key->value;
+      input.terminator = key->key;
+    }
+    line = line.substr(0, length);
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    std::string text = FromUtf8(line);
+    // A plain line needs no editor, and scripts are long.
+    if (request.limit == 0 && request.mask.empty() && editor.Text().empty()) {
+      input.text = editor.capitals ? MapBytes(text, kUpperCase) : std::move(text);
+      return input;
+    }
+    if (!text.empty()) editor.ReplaceOffer();
+    for (char c : text) editor.Type(c);
+  }
+  input.text = editor.Text();
+  return input;
+}
+
+// --- The terminal's side ---
+
+LineInput Terminal::ReadLine(const LineRequest& request) {
+  return parts_->kind == Kind::kStream ? parts_->ReadScript(request) : parts_->ReadTyped(request);
+}
+
+std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
+  Parts& p = *parts_;
+  if (p.kind != Kind::kStream) {
+    switch (p.WaitForKey(timeLimit)) {
+      case Parts::Waited::kKey:
+        return static_cast<uint8_t>(p.ring.Take());
+      case Parts::Waited::kInterrupt:
+        return static_cast<uint8_t>(kInterruptKey);
+      default:
+        return std::nullopt;
+    }
+  }
+  p.Show();
+  Parts::Waited waited;
+  while (p.scriptAt == p.script.size())
+    if (!p.FillScript(timeLimit, waited)) return std::nullopt;
+  std::string_view rest = std::string_view(p.script).substr(p.scriptAt);
+  size_t before = rest.size();
+  int32_t character = NextUtf8(rest);
+  int byte = character < 0 ? -1 : ToByte(static_cast<char32_t>(character));
+  char c = byte < 0 ? p.script[p.scriptAt] : static_cast<char>(byte);
+  p.scriptAt += before - rest.size();
+  return static_cast<uint8_t>(c == '\n' ? '\r' : c);
+}
+
+void Terminal::TypeAhead(TypedAhead line, bool first) {
+  if (first)
+    parts_->ahead.push_front(std::move(line));
+  else
+    parts_->ahead.push_back(std::move(line));
+}
+
+bool Terminal::HasTypedAhead() const {
+  return !parts_->ahead.empty();
+}
+
+}  // namespace vlt

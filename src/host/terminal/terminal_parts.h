@@ -1,0 +1,91 @@
+// What a terminal consists of. Only terminal.cc and terminal_input.cc look in here.
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <string>
+
+#include "host/terminal/input_ring.h"
+#include "host/terminal/key_decoder.h"
+#include "host/terminal/key_definitions.h"
+#include "host/terminal/mnemonic_stream.h"
+#include "host/terminal/mnemonics.h"
+#include "host/terminal/screen.h"
+#include "host/terminal/terminal.h"
+#include "host/terminal/view.h"
+#include "platform/console.h"
+#include "platform/standard_streams.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+class LineEditor;
+class TtyView;
+
+struct Terminal::Parts : TextSink, TerminalEffects {
+  Parts(Kind kind, WaitPoint& wait, int columns, int lines);
+  ~Parts() override;
+
+  // --- Output (terminal.cc) ---
+  void Print(std::string_view characters) override;
+  void Mnemonic(uint16_t code) override;
+  void MoveTo(int column, int line) override;
+  void MoveToColumn(int column) override;
+  void WindowMnemonic(uint8_t kind, std::string_view data) override;
+  template <typename Action>
+  void Follow(Action action, bool leavesLine = false);
+
+  void Bell() override { view->Bell(); }
+  void ClearInput() override;
+  void AnswerInput(std::string_view bytes) override;
+  void ShowNow() override { Show(); }
+  void SendToDevice(std::string_view control) override { view->SendToDevice(control); }
+
+  void Show();
+
+  // --- Input (terminal_input.cc) ---
+  enum class Waited { kKey, kTimeLimit, kEnd, kInterrupt };
+  Waited WaitForKey(int timeLimit);
+  void Listen();
+  void StopListening();
+  void TakeKeys();
+  void AskForMouse();
+
+  LineInput ReadTyped(const LineRequest& request);
+  bool TakeAhead(LineEditor& editor, LineInput& input);
+  Waited ReadSequence(int timeLimit, std::string& keys);
+  std::string TakeEvent();
+  const KeyDefinition* Find(std::string_view keys) const;
+  int ValueOf(const KeyDefinition& definition) const;
+  bool Continues(std::string_view keys) const;
+
+  LineInput ReadScript(const LineRequest& request);
+  bool FillScript(int timeLimit, Waited& waited);
+  size_t FindDefinedKey(std::string_view line, const KeyDefinition*& found) const;
+
+  const Kind kind;
+  WaitPoint& wait;
+  std::unique_ptr<Console> console;  // of a text terminal
+  StandardStreams streams;           // of a stream
+  std::unique_ptr<View> view;
+  TtyView* ttyView = nullptr;  // the view of a text terminal
+
+  Screen screen;
+  MnemonicStream stream;
+  Mnemonics mnemonics;
+  int64_t shown = 0;  // when
+
+  InputRing ring;
+  KeyDecoder decoder;
+  KeyDefinitions keys;
+  std::deque<TypedAhead> ahead;
+  bool insertMode = true;
+  bool mouseAsked = false;
+  int watch = 0, escapeTimer = 0;  // numbers at the wait point; 0: none
+
+  std::string script;  // read from standard input and not yet taken, from scriptAt on
+  size_t scriptAt = 0;
+  bool scriptEnded = false;
+};
+
+}  // namespace vlt

@@ -1,0 +1,149 @@
+#include "host/terminal/text_window.h"
+
+#include <algorithm>
+
+#include "base/line_drawing.h"
+
+namespace vlt {
+
+TextWindow::TextWindow(int n, Rectangle where, Attributes look)
+    : number(n),
+      place(where),
+      frameless{0, 0, where.width, where.height},
+      attributes(look),
+      normal(look),
+      area_(frameless),
+      cells_(static_cast<size_t>(where.width) * static_cast<size_t>(where.height), Cell{look, ' '}),
+      changes_{0, where.height - 1} {}
+
+void TextWindow::SetArea(Rectangle area) {
+  area_ = area;
+  MoveTo(0, 0);
+}
+
+Cell& TextWindow::Change(int column, int line) {
+  changes_ = {std::min(changes_.first, line), std::max(changes_.last, line)};
+  return cells_[Index(column, line)];
+}
+
+void TextWindow::Mark(int first, int last) {
+  changes_ = {std::min(changes_.first, area_.line + first),
+              std::max(changes_.last, area_.line + last)};
+}
+
+TextWindow::Lines TextWindow::TakeChanges() {
+  Lines taken = changes_;
+  changes_ = {place.height, -1};
+  return taken;
+}
+
+size_t TextWindow::Put(std::string_view characters) {
+  size_t count = std::min(characters.size(), static_cast<size_t>(area_.width - column_));
+  Cell* cell = AreaLine(line_) + column_;
+  for (size_t i = 0; i < count; ++i) cell[i] = {attributes, characters[i]};
+  column_ += static_cast<int>(count);
+  Mark(line_, line_);
+  return count;
+}
+
+void TextWindow::Clear() {
+  MoveTo(0, 0);
+  ClearToEnd();
+}
+
+void TextWindow::ClearToEnd() {
+  ClearLine();
+  for (int line = line_ + 1; line < area_.height; ++line)
+    std::fill_n(AreaLine(line), area_.width, Blank());
+  Mark(line_, lastLine());
+}
+
+void TextWindow::ClearLine() {
+  std::fill_n(AreaLine(line_) + column_, area_.width - column_, Blank());
+  Mark(line_, line_);
+}
+
+void TextWindow::ClearUnprotected() {
+  for (int line = 0; line < area_.height; ++line)
+    std::replace_if(
+        AreaLine(line), AreaLine(line) + area_.width,
+        [](const Cell& cell) { return !cell.attributes.Has(kDim); }, Blank());
+  Mark(0, lastLine());
+}
+
+// Copies `count` lines of the area; the two stretches may overlap.
+void TextWindow::MoveLines(int from, int to, int count) {
+  bool down = to > from;
+  for (int i = 0; i < count; ++i) {
+    int step = down ? count - 1 - i : i;
+    std::copy_n(AreaLine(from + step), area_.width, AreaLine(to + step));
+  }
+  Mark(std::min(from, to), lastLine());
+}
+
+void TextWindow::ScrollUp() {
+  MoveLines(1, 0, area_.height - 1);
+  std::fill_n(AreaLine(lastLine()), area_.width, Blank());
+  Mark(0, lastLine());
+}
+
+void TextWindow::InsertCharacter() {
+  Cell* line = AreaLine(line_);
+  std::copy_backward(line + column_, line + area_.width - 1, line + area_.width);
+  line[column_] = Blank();
+  Mark(line_, line_);
+}
+
+void TextWindow::DeleteCharacter() {
+  Cell* line = AreaLine(line_);
+  std::copy(line + column_ + 1, line + area_.width, line + column_);
+  line[area_.width - 1] = Blank();
+  Mark(line_, line_);
+}
+
+void TextWindow::InsertLine() {
+  MoveLines(line_, line_ + 1, lastLine() - line_);
+  std::fill_n(AreaLine(line_), area_.width, Blank());
+  Mark(line_, lastLine());
+}
+
+void TextWindow::DeleteLine() {
+  MoveLines(line_ + 1, line_, lastLine() - line_);
+  std::fill_n(AreaLine(lastLine()), area_.width, Blank());
+  Mark(line_, lastLine());
+}
+
+void TextWindow::DrawFrame() {
+  int right = place.width - 1, bottom = place.height - 1;
+  auto draw = [&](int column, int line, LineGlyph glyph) {
+    Change(column, line) = {attributes.With(kGraphics), static_cast<char>(glyph)};
+  };
+  for (int column = 1; column < right; ++column) {
+    draw(column, 0, LineGlyph::kHorizontal);
+    draw(column, bottom, LineGlyph::kHorizontal);
+  }
+  for (int line = 1; line < bottom; ++line) {
+    draw(0, line, LineGlyph::kVertical);
+    draw(right, line, LineGlyph::kVertical);
+  }
+  draw(0, 0, LineGlyph::kTopLeft);
+  draw(right, 0, LineGlyph::kTopRight);
+  draw(0, bottom, LineGlyph::kBottomLeft);
+  draw(right, bottom, LineGlyph::kBottomRight);
+
+  std::string_view shown = std::string_view(title).substr(0, static_cast<size_t>(right - 1));
+  int column = (place.width - static_cast<int>(shown.size())) / 2;
+  for (char c : shown) Change(column++, 0) = {attributes.With(kGraphics, false), c};
+}
+
+void TextWindow::DrawTitleBar() {
+  size_t width = static_cast<size_t>(place.width);
+  std::string_view shown = std::string_view(title).substr(0, width);
+  std::string text(width, ' ');
+  text.replace((width - shown.size()) / 2, shown.size(), shown);
+  Attributes look = attributes.With(kReverse).With(kGraphics, false);
+  for (int column = 0; column < place.width; ++column)
+    Change(column, 0) = {look, text[static_cast<size_t>(column)]};
+}
+
+}  // namespace vlt

@@ -1,0 +1,110 @@
+// One text window: a rectangle of cells with a cursor, and the operations that stay inside it.
+//
+// Every window keeps all its cells, also where another one covers it; what the screen shows is made
+// from the whole stack (screen.h). So closing a window or bringing one forward has nothing to
+// restore.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "host/terminal/attributes.h"
+#include "host/terminal/key_definitions.h"
+
+namespace vlt {
+
+// The terminal's mode word. Programs see it in the record of WINDOW_INFO.
+enum ModeSwitch : uint16_t {
+  kCursorShapeMask = 0x0003,
+  kNoWrap = 0x0100,
+  kModeME = 0x0200,
+  kUpperInput = 0x0800,
+  kNoScroll = 0x1000,
+  kModeBJ = 0x2000,
+  kExtended = 0x4000,  // the window's own look keeps its switches, not only its colours
+};
+
+struct Rectangle {
+  int column = 0, line = 0, width = 0, height = 0;
+
+  int right() const { return column + width; }
+  int bottom() const { return line + height; }
+  bool Contains(int c, int l) const {
+    return c >= column && c < right() && l >= line && l < bottom();
+  }
+};
+
+class TextWindow {
+ public:
+  TextWindow(int number, Rectangle place, Attributes attributes);
+
+  int number;
+  int kind = 1;         // of the mnemonic that opened it; 20 stands alone
+  Rectangle place;      // on the screen; may lie partly outside
+  Rectangle frameless;  // the part inside the frame, seen from the window's corner
+  std::string title;
+  uint16_t modes = 1;
+  uint32_t switches = 0;  // WindowSwitch bits of the mnemonics
+  Attributes attributes;  // what is printed next looks like this
+  Attributes normal;      // what 'RM' and the clears go back to
+  KeyDefinitions keys;
+
+  // The usable part, in which the cursor moves and everything below works.
+  const Rectangle& area() const { return area_; }
+  void SetArea(Rectangle area);
+  int column() const { return column_; }
+  int line() const { return line_; }
+  int lastColumn() const { return area_.width - 1; }
+  int lastLine() const { return area_.height - 1; }
+  void MoveTo(int column, int line) { column_ = column, line_ = line; }
+
+  // Characters from the cursor on, as many as fit on its line; gives their number. The cursor may
+  // then stand behind the last column.
+  size_t Put(std::string_view characters);
+
+  void Clear();
+  void ClearToEnd();
+  void ClearLine();  // from the cursor on
+  void ClearUnprotected();
+  void ScrollUp();
+  void InsertCharacter();
+  void DeleteCharacter();
+  void InsertLine();
+  void DeleteLine();
+
+  // A frame of line-drawing characters around the whole window, with its title in the top edge.
+  void DrawFrame();
+  // A reversed line with the centred title along the top.
+  void DrawTitleBar();
+
+  // Cells by their place in the whole window.
+  const Cell& At(int column, int line) const { return cells_[Index(column, line)]; }
+  Cell& Change(int column, int line);
+  const Cell* Row(int line) const { return &cells_[Index(0, line)]; }
+
+  // The lines of the window changed since the last call: [first, last], empty when first > last.
+  struct Lines {
+    int first, last;
+  };
+  Lines TakeChanges();
+  void MarkAll() { changes_ = {0, place.height - 1}; }
+
+ private:
+  size_t Index(int column, int line) const {
+    return static_cast<size_t>(line) * static_cast<size_t>(place.width) +
+           static_cast<size_t>(column);
+  }
+  Cell* AreaLine(int line) { return &cells_[Index(area_.column, area_.line + line)]; }
+  Cell Blank() const { return {attributes, ' '}; }
+  void Mark(int firstAreaLine, int lastAreaLine);
+  void MoveLines(int from, int to, int count);
+
+  Rectangle area_;
+  int column_ = 0, line_ = 0;
+  std::vector<Cell> cells_;
+  Lines changes_;
+};
+
+}  // namespace vlt

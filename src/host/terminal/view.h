@@ -1,0 +1,33 @@
+// What shows a screen to people. The screen itself never waits for a view: it is the same for a
+// service, in a test, and behind any of these.
+#pragma once
+
+#include <string_view>
+
+#include "host/terminal/screen.h"
+
+namespace vlt {
+
+class View {
+ public:
+  virtual ~View() = default;
+
+  // Brings what people see up to date.
+  virtual void Show(Screen& screen) = 0;
+  virtual void Bell() {}
+  virtual void SendToDevice(std::string_view /*control*/) {}
+
+  // How the text came about, for a view that writes lines and has no screen.
+  virtual void Printed(std::string_view /*characters*/) {}
+  virtual void MovedAlong(int /*from*/, int /*to*/) {}  // columns of the same line
+  virtual void MovedAway(int /*column*/) {}             // to another line, or after a clear
+  virtual void EndedLine() {}
+};
+
+// Shows nothing, for tests and for programs that nobody watches.
+class NullView : public View {
+ public:
+  void Show(Screen&) override {}
+};
+
+}  // namespace vlt

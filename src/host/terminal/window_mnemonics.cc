@@ -1,0 +1,199 @@
+// The window mnemonics: ESC m n kind length data. Numbers in the data have the high byte first.
+//
+//      1, 2, 20, 27   open a window: x, y (2 bytes each), width, height, number, then its title,
+//      its
+//                     first text and its option letters, each behind its length; 255 for none
+//      3, 4           drop, bring forward: number; 255 the current one
+//      6              usable part: column, line, width, height; 0 for as far as there is
+//      7              attributes: switches, or foreground and background, or all three
+//      21             sound
+//      23             caret: high half 0 flat, low half 0 thin, both 0 none
+//      40, 45         window setting: name and value, each counted; 45 counts the value in 4 bytes
+//      43, 44         colour of the text, colour behind it: number (2 bytes) or counted name
+//
+// The other kinds draw or belong to windows and printers. A character screen passes them over.
+#include <charconv>
+
+#include "base/error.h"
+#include "base/text.h"
+#include "host/terminal/mnemonics.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kNone = 255;
+
+// Reads a mnemonic's data; past its end everything is `missing`, which the callers look at once.
+class Data {
+ public:
+  explicit Data(std::string_view bytes) : bytes_(bytes) {}
+
+  int Byte() {
+    if (bytes_.empty()) {
+      missing = true;
+      return 0;
+    }
+    int value = static_cast<uint8_t>(bytes_.front());
+    bytes_.remove_prefix(1);
+    return value;
+  }
+  int Word() {
+    int high = Byte();
+    return static_cast<int16_t>(high << 8 | Byte());
+  }
+  std::string_view Text(size_t length) {
+    if (length > bytes_.size()) missing = true;
+    std::string_view text = bytes_.substr(0, length);
+    bytes_.remove_prefix(text.size());
+    return text;
+  }
+  std::optional<std::string_view> OptionalText() {
+    int length = bytes_.empty() ? kNone : Byte();
+    if (length == kNone) return std::nullopt;
+    return Text(static_cast<size_t>(length));
+  }
+  size_t left() const { return bytes_.size(); }
+
+  bool missing = false;
+
+ private:
+  std::string_view bytes_;
+};
+
+}  // namespace
+
+void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& opening) {
+  UpdateErrors();
+  Data bytes(data);
+  switch (kind) {
+    case 1:
+    case kDialogueWindow:
+    case kStandAloneWindow:
+    case kInnerWindow:
+      return OpenWindow(kind, data, opening);
+    case 3: {
+      int number = bytes.Byte();
+      if (bytes.missing) return screen_.Refuse();
+      return number == kNone ? screen_.DropCurrent() : screen_.Drop(number);
+    }
+    case 4: {
+      int number = bytes.Byte();
+      return bytes.missing ? screen_.Refuse() : screen_.BringForward(number);
+    }
+    case 6:
+      return SetUsablePart(data);
+    case 7:
+      return SetAttributes(data);
+    case 8:  // a picture
+      return screen_.Refuse();
+    case 21:
+      return effects_.Bell();
+    case 23: {
+      int shape = bytes.Byte();
+      bool wide = (shape & 0x0F) != 0, high = (shape & 0xF0) != 0;
+      screen_.caret =
+          high ? (wide ? Caret::kBlock : Caret::kBar) : (wide ? Caret::kUnderline : Caret::kHidden);
+      return;
+    }
+    case 40:
+      return SetWindowSetting(data, 1);
+    case 45:
+      return SetWindowSetting(data, 4);
+    case 43:
+    case 44:
+      return SetColour(kind == 44, data);
+    default:
+      return;
+  }
+}
+
+void Mnemonics::OpenWindow(uint8_t kind, std::string_view data, std::string& opening) {
+  Data bytes(data);
+  WindowRequest request;
+  request.kind = kind;
+  request.place.column = bytes.Word();
+  request.place.line = bytes.Word();
+  request.place.width = bytes.Byte();
+  request.place.height = bytes.Byte();
+  if (bytes.missing) return screen_.Refuse();
+  if (bytes.left() > 0) request.number = bytes.Byte();
+  if (auto title = bytes.OptionalText()) request.title = *title;
+  auto text = bytes.OptionalText();
+  // The letters choose the frame, menu and buttons of a window system. All are welcome here, so
+  // that forms made for one open on a character screen too.
+  bytes.OptionalText();
+  if (bytes.missing) return screen_.Refuse();
+  size_t before = screen_.windows().size();
+  screen_.Open(request);
+  if (text && screen_.windows().size() > before) opening = *text;
+}
+
+void Mnemonics::SetUsablePart(std::string_view data) {
+  Data bytes(data);
+  TextWindow& w = screen_.window();
+  const Rectangle& whole = w.frameless;
+  Rectangle part;
+  part.column = whole.column + bytes.Byte();
+  part.line = whole.line + bytes.Byte();
+  part.width = bytes.Byte();
+  part.height = bytes.Byte();
+  if (part.width == 0) part.width = whole.right() - part.column;
+  if (part.height == 0) part.height = whole.bottom() - part.line;
+  if (bytes.missing || part.width <= 0 || part.height <= 0 || part.right() > whole.right() ||
+      part.bottom() > whole.bottom())
+    return screen_.Refuse();
+  w.SetArea(part);
+}
+
+void Mnemonics::SetAttributes(std::string_view data) {
+  Data bytes(data);
+  Attributes& attributes = screen_.window().attributes;
+  if (data.size() == 1 || data.size() == 3)
+    attributes.word =
+        (attributes.word & Attributes::kColours) | static_cast<uint32_t>(bytes.Byte());
+  if (bytes.left() == 2) {
+    auto colour = [&bytes] {
+      int number = bytes.Byte();
+      return number == kNone ? 0 : number;
+    };
+    attributes = attributes.WithForeground(colour());
+    attributes = attributes.WithBackground(colour());
+  }
+}
+
+void Mnemonics::SetColour(bool behind, std::string_view data) {
+  Data bytes(data);
+  const TextWindow& w = screen_.window();
+  int number = behind ? w.normal.background() : w.normal.foreground();
+  if (data.size() == 2 && data[0] == 0) {
+    number = bytes.Word();
+  } else {
+    std::string_view name = bytes.Text(static_cast<size_t>(bytes.Byte()));
+    auto colour = screen_.palette.Parse(name);
+    if (bytes.missing || (!colour && !IsDefaultColour(name))) return screen_.Refuse();
+    if (colour) number = screen_.palette.Add(*colour);
+  }
+  Attributes& attributes = screen_.window().attributes;
+  attributes = behind ? attributes.WithBackground(number) : attributes.WithForeground(number);
+}
+
+void Mnemonics::SetWindowSetting(std::string_view data, int lengthBytes) {
+  Data bytes(data);
+  std::string name = MapBytes(bytes.Text(static_cast<size_t>(bytes.Byte())), kUpperCase);
+  size_t length = 0;
+  for (int i = 0; i < lengthBytes; ++i) length = length << 8 | static_cast<size_t>(bytes.Byte());
+  std::string_view value = bytes.Text(length);
+  if (bytes.missing || bytes.left() > 0) return screen_.Refuse();
+
+  // "COLOURn" sets an entry of the palette. All other settings are those of a window system.
+  size_t digits = name.starts_with("COLOUR") ? 6 : name.starts_with("COLOR") ? 5 : name.size();
+  int entry = -1;
+  std::from_chars(name.data() + digits, name.data() + name.size(), entry);
+  auto colour = screen_.palette.Parse(value);
+  if (entry < 0 || !colour) return;
+  if (entry >= Palette::kMost) return screen_.Refuse();
+  screen_.palette.Set(entry, *colour);
+  screen_.RepaintAll();
+}
+
+}  // namespace vlt

@@ -1,0 +1,23 @@
+// Standard input and output where they are files or pipes. A terminal is for console.h.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vlt {
+
+class StandardStreams {
+ public:
+  static constexpr int kInput = 0;  // the descriptor to watch (wait.h)
+
+  // What is there, waiting for the first byte; empty at the end.
+  std::string Read();
+  // All of it, or OsError. Once the reader has gone away, the rest goes nowhere.
+  void Write(std::string_view bytes);
+  bool ReaderIsGone() const { return readerIsGone_; }
+
+ private:
+  bool readerIsGone_ = false;
+};
+
+}  // namespace vlt
