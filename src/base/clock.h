@@ -11,32 +11,32 @@ namespace vlt {
 constexpr int kDayMs = 86400000;
 
 // What the machine's clock shows.
-struct LocalTime {
+struct MachineTime {
   int dayNumber = 0;  // see calendar.h
   int msOfDay = 0;
 };
 
 class ProgramClock {
  public:
-  int TimeOfDayMs(LocalTime now) const {
+  int TimeOfDayMs(MachineTime now) const {
     int ms = now.msOfDay + offsetMs_;
     return ms >= kDayMs ? ms - kDayMs : ms < 0 ? ms + kDayMs : ms;
   }
 
-  int Today(LocalTime now) const {
+  int Today(MachineTime now) const {
     int ms = now.msOfDay + offsetMs_;
     return now.dayNumber + offsetDays_ + (ms >= kDayMs ? 1 : ms < 0 ? -1 : 0);
   }
 
   // 0 to 86400; the last is midnight at the end of today.
-  void SetTime(LocalTime now, int secondOfDay) {
+  void SetTime(MachineTime now, int secondOfDay) {
     int64_t offset = int64_t{offsetMs_} + secondOfDay * int64_t{1000} - TimeOfDayMs(now);
     for (; offset > kDayMs; offset -= kDayMs) ++offsetDays_;
     for (; offset < -kDayMs; offset += kDayMs) --offsetDays_;
     offsetMs_ = static_cast<int>(offset);
   }
 
-  void SetDate(LocalTime now, int dayNumber) { offsetDays_ += dayNumber - Today(now); }
+  void SetDate(MachineTime now, int dayNumber) { offsetDays_ += dayNumber - Today(now); }
   void Reset() { *this = {}; }
 
  private:

@@ -1,5 +1,7 @@
 #include "core/code.h"
 
+#include <algorithm>
+
 #include "base/error.h"
 
 namespace vlt {
@@ -234,12 +236,15 @@ const uint8_t* SkipReference(const uint8_t* at, const uint8_t* end) {
 
 const uint8_t* FindErrClause(const uint8_t* statement, const uint8_t* end) {
   Nesting nesting;
-  int depth = 0;
+  // Where the walk has left the parentheses it began in, a clause counts out there, but not one of a
+  // later function.
+  int depth = 0, outermost = 0;
   for (StatementWalk walk(statement, end); !walk.AtEnd();) {
     const uint8_t* at = walk.at;
     Token token = walk.Step();
-    if (token == Token::OptErr && depth <= 0) return at;
+    if (token == Token::OptErr && depth == outermost) return at;
     depth += nesting.Change(token);
+    outermost = std::min(depth, outermost);
   }
   return nullptr;
 }

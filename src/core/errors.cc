@@ -1,4 +1,6 @@
 // Raising an error: decides where the program goes on before anything is unwound.
+#include <algorithm>
+
 #include "core/code.h"
 #include "core/control.h"
 #include "core/interpreter.h"
@@ -6,23 +8,25 @@
 namespace vlt {
 namespace {
 
-// The target of the statement's or function's own ERR=, if it has one.
+LineReference BranchBehind(Interpreter& in, const uint8_t* code) {
+  Line& line = *in.step->line;
+  const uint8_t* clause = FindErrClause(code, line.End());
+  return clause ? Cursor(in, line, clause + 1).Reference() : LineReference();
+}
+
+// The target of an ERR=: the function's own, one of a function around it, or the statement's.
 LineReference FindBranch(Interpreter& in) {
   ErrorState& errors = in.errors;
   if (!in.step || !in.step->line) return {};
-  Line& line = *in.step->line;
-  const uint8_t* from = nullptr;
-  if (!errors.functions.empty())
-    from = errors.functions.back();
-  else if (in.step->handler && errors.branch)
-    return errors.branch;
-  else if (in.step->handler)
-    from = errors.clauses;
-  if (!from || from < line.Begin() || from >= line.End()) return {};
-  const uint8_t* clause = FindErrClause(from, line.End());
-  if (!clause) return {};
-  Cursor c(in, line, clause + 1);
-  return c.Reference();
+  const Line& line = *in.step->line;
+  auto isInLine = [&](const uint8_t* code) { return code >= line.Begin() && code < line.End(); };
+  // Those of another line belong to the body of a user's function.
+  auto function = std::find_if(errors.functions.rbegin(), errors.functions.rend(), isInLine);
+  if (function != errors.functions.rend())
+    if (LineReference branch = BranchBehind(in, *function)) return branch;
+  if (!in.step->handler) return {};
+  if (errors.branch || !errors.clauses) return errors.branch;
+  return BranchBehind(in, errors.clauses);
 }
 
 [[noreturn]] void ResumeAt(Interpreter& in, const Step* step) {

@@ -10,7 +10,10 @@
 #include <vector>
 
 #include "base/error.h"
+#include "base/number_text.h"
+#include "base/pattern.h"
 #include "core/cursor.h"
+#include "core/file_names.h"
 #include "core/level.h"
 #include "core/parameters.h"
 #include "core/ports.h"
@@ -116,6 +119,7 @@ class Interpreter {
 
   Arithmetic arithmetic;
   Parameters parameters;
+  FileNameSettings fileNames;
   Scratch scratch;
 
   std::unique_ptr<Level> level;  // the running program's; the callers hang on it
@@ -133,6 +137,8 @@ class Interpreter {
   std::string functionText;
   int64_t elementIndex = 0;  // in an assignment to a whole array or a slice
   int64_t elementCount = 0;
+  Pattern pattern;  // the last one searched for
+  int64_t matchLength = 0;
   int nestedRuns = 0;
   Retired retired;
   Memory memory;
@@ -245,7 +251,12 @@ void RestoreLocals(Interpreter& in, size_t downTo);
 // After the running program's names or the level have changed.
 void RefreshCells(Interpreter& in);
 
+NumberTextStyle TextStyle(const Interpreter& in);
+std::string_view NumberText(Interpreter& in, vlt::Number x);  // the plain form, in in.scratch
+
 // The position of the pattern's first match, from 1 on, or 0; its length goes to MATCH_LENGTH.
+// Without a pattern the last one counts again.
 vlt::Number MatchText(Interpreter& in, std::string_view text, std::string_view pattern);
+vlt::Number MatchText(Interpreter& in, std::string_view text);
 
 }  // namespace vlt

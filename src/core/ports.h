@@ -29,6 +29,10 @@ class ChannelPort {
   // True when a busy record or file is to be tried again: it has then waited.
   virtual bool RetryBusy(int /*tries*/) { return false; }
 
+  // Gives a file its other name, when an open prefix file holds one, and what is to be added to its
+  // options.
+  virtual void TranslateFileName(std::string& /*name*/, std::string& /*options*/) {}
+
   virtual void Write(std::string_view) {}  // to the terminal
   virtual void Flush() {}
   virtual void RollBack() {}

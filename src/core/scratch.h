@@ -6,8 +6,11 @@
 
 #include <cstring>
 #include <memory>
+#include <new>
 #include <string_view>
 #include <vector>
+
+#include "base/error.h"
 
 namespace vlt {
 
@@ -47,7 +50,9 @@ class Scratch {
 
   // What does not fit the row gets a block of its own, freed with the mark below it.
   char* AllocateBlock(size_t size) {
-    blocks_.emplace_back(new char[size]);
+    char* block = new (std::nothrow) char[size];
+    if (!block) Fail(Error::Memory);
+    blocks_.emplace_back(block);
     return blocks_.back().get();
   }
 

@@ -24,8 +24,5 @@ std::string RecordText(Interpreter& in, Variable&) {
 void StoreRecord(Interpreter& in, Variable&, std::string_view) {
   RaiseError(in, Error::NotAvailable);
 }
-vlt::Number MatchText(Interpreter& in, std::string_view, std::string_view) {
-  RaiseError(in, Error::NotAvailable);
-}
 
 }  // namespace vlt

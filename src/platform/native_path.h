@@ -8,11 +8,9 @@
 #include <string_view>
 
 #include "platform/folder.h"
+#include "platform/path.h"
 
 namespace vlt {
-
-// Names on another drive are refused by all others here with kOsNotFound.
-bool IsOnOurDrive(std::string_view name);
 
 // The name in the system's form, without a look at the disk.
 std::string PlainNativePath(std::string_view name);

@@ -22,6 +22,8 @@ std::string_view FolderPart(std::string_view path);
 
 // Drives count from 0 for "A". There is one.
 inline constexpr int kDrive = 2;
+// Names on another one are refused by everything else here with kOsNotFound.
+bool IsOnOurDrive(std::string_view name);
 
 // The border itself, for names that go to other programs or come from them: arguments, the
 // environment, commands.

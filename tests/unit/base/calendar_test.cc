@@ -137,12 +137,12 @@ TEST(Calendar, MasksOfFixedWidth) {
 
 TEST(Clock, OffsetsMoveWholeDaysIntoTheDate) {
   ProgramClock clock;
-  LocalTime noon{1000, kDayMs / 2};
+  MachineTime noon{1000, kDayMs / 2};
   clock.SetTime(noon, 86400);  // midnight at the end of today
   EXPECT_EQ(clock.TimeOfDayMs(noon), 0);
   EXPECT_EQ(clock.Today(noon), 1001);
 
-  LocalTime evening{1000, kDayMs - 1000};
+  MachineTime evening{1000, kDayMs - 1000};
   for (int i = 0; i < 3; ++i) {
     int today = clock.Today(evening);
     clock.SetTime(evening, 86400);

@@ -1,0 +1,223 @@
+// Numbers and texts turned into each other, packed forms of both, check values.
+#include "base/bytes.h"
+#include "base/crc.h"
+#include "base/digest.h"
+#include "base/text.h"
+#include "builtins/functions.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kMostMask = 8192;
+
+Value Asc(Interpreter& in, Cursor& c) {
+  std::string_view text = c.Text();
+  if (text.empty()) RaiseError(in, Error::Length);
+  return static_cast<unsigned char>(text[0]);
+}
+
+Value Chr(Interpreter& in, Cursor& c) {
+  char* byte = in.scratch.Allocate(1);
+  *byte = static_cast<char>(c.Integer());
+  return std::string_view(byte, 1);
+}
+
+Value Num(Interpreter& in, Cursor& c) {
+  Number x;
+  if (!ParseNumber(in.arithmetic, c.Text(), x)) RaiseError(in, Error::ValueKind);
+  return x;
+}
+
+Value PlainText(Interpreter& in, Value value) {
+  return value.IsText() ? value : Value(NumberText(in, value.number));
+}
+
+Value Str(Interpreter& in, Cursor& c) {
+  Value value = c.Any();
+  if (!c.Accept(Token::Colon)) {
+    if (!value.IsText() && in.parameters["RS"]) RoundToPrecision(in.arithmetic, value.number);
+    return PlainText(in, value);
+  }
+  std::string_view mask = c.Text();
+  if (mask.size() > kMostMask) RaiseError(in, Error::Length);
+  std::string text;
+  std::optional<Error> failed;
+  if (value.IsText())
+    failed = ApplyStringMask(value.text, mask, text);
+  else if (!FormatNumberMask(in.arithmetic, value.number, mask, text))
+    failed = Error::Mask;
+  if (!failed) return in.scratch.Copy(text);
+  if (c.Accept(Token::Comma)) return c.Text();
+  if (c.At(Token::OptErr) || !in.parameters["FI"]) RaiseError(in, *failed);
+  return PlainText(in, value);
+}
+
+Value Bin(Interpreter& in, Cursor& c) {
+  Number x = c.Number();
+  c.Expect(Token::Comma);
+  return in.scratch.Copy(ToBinary(in.arithmetic, x, c.Integer(0, 1024)));
+}
+
+Value Dec(Interpreter& in, Cursor& c) {
+  return FromBinary(in.arithmetic, c.Text());
+}
+
+// Base 100: a byte holds two digits as their value and 32, one higher from the field separator on,
+// which therefore never occurs. A negative number has 100 added to its first pair.
+// -------------------------------------------------------------------------------------------------
+
+struct PairCode {
+  explicit PairCode(const Interpreter& in) : separator(in.parameters["FS"]) {}
+  int ToByte(int pair) const { return pair + 32 + IsShifted(pair + 32); }
+  int ToPair(int byte) const { return byte - 32 - IsShifted(byte); }
+  bool IsShifted(int byte) const { return separator > ' ' && byte >= separator; }
+  const int separator;
+};
+
+Value Base100(Interpreter& in, Cursor& c) {
+  Number x = c.Number();
+  ScaleNumber(x, 0, ScaleMode::kExact);
+  int length = c.Accept(Token::Comma) ? c.Integer(0, 8) : 8;
+  uint64_t rest = x.mantissa < 0 ? -static_cast<uint64_t>(x.mantissa) : x.mantissa;
+  const PairCode code(in);
+  char* bytes = in.scratch.Allocate(length);
+  for (int i = length - 1; i >= 0; --i, rest /= 100) {
+    int pair = static_cast<int>(rest % 100) + (i == 0 && x.mantissa < 0 ? 100 : 0);
+    bytes[i] = static_cast<char>(code.ToByte(pair));
+  }
+  return std::string_view(bytes, length);
+}
+
+Value Unbase100(Interpreter& in, Cursor& c) {
+  std::string_view bytes = c.Text();
+  if (bytes.size() > 8) RaiseError(in, Error::Length);
+  const PairCode code(in);
+  int64_t value = 0;
+  bool negative = false;
+  for (char b : bytes) {
+    int byte = static_cast<unsigned char>(b);
+    int pair = byte < 32 ? -1 : code.ToPair(byte);
+    if (pair > 99) {
+      negative = true;
+      pair -= 100;
+    }
+    if (pair < 0 || pair > 99) RaiseError(in, Error::ValueKind);
+    value = value * 100 + pair;
+  }
+  return negative ? -value : value;
+}
+
+// Radix 40: three characters in two bytes.
+// -------------------------------------------------------------------------------------------------
+
+constexpr std::string_view kRadix40 = " 0123456789-$ABCDEFGHIJKLMNOPQRSTUVWXYZ.";
+
+Value Radix40(Interpreter& in, Cursor& c) {
+  std::string_view text = c.Text();
+  size_t words = (text.size() + 2) / 3;
+  char* bytes = in.scratch.Allocate(words * 2);
+  for (size_t word = 0; word < words; ++word) {
+    size_t value = 0;
+    for (size_t i = word * 3; i < word * 3 + 3; ++i) {
+      char letter = i < text.size() ? text[i] : ' ';
+      if (letter >= 'a' && letter <= 'z') letter -= 32;
+      size_t index = kRadix40.find(letter);
+      value = value * 40 + (index == kRadix40.npos ? 0 : index);
+    }
+    WriteBig<uint16_t>(bytes + word * 2, static_cast<uint16_t>(value));
+  }
+  return std::string_view(bytes, words * 2);
+}
+
+Value Radix40Text(Interpreter& in, Cursor& c) {
+  std::string_view bytes = c.Text();
+  if (bytes.size() % 2) RaiseError(in, Error::Length);
+  size_t length = bytes.size() / 2 * 3;
+  char* text = in.scratch.Allocate(length);
+  char* to = text;
+  for (size_t i = 0; i < bytes.size(); i += 2) {
+    int word = ReadBig<uint16_t>(&bytes[i]);
+    *to++ = word < 64000 ? kRadix40[word / 1600] : '\0';
+    *to++ = kRadix40[word / 40 % 40];
+    *to++ = kRadix40[word % 40];
+  }
+  return std::string_view(text, length);
+}
+
+// Check values
+// -------------------------------------------------------------------------------------------------
+
+std::string_view TwoBytes(Interpreter& in, uint16_t value) {
+  char* bytes = in.scratch.Allocate(2);
+  WriteBig<uint16_t>(bytes, value);
+  return {bytes, 2};
+}
+
+uint16_t StartValue(Interpreter& in, std::string_view bytes) {
+  if (bytes.size() != 2) RaiseError(in, Error::Length);
+  return ReadBig<uint16_t>(bytes.data());
+}
+
+Value XorCheck(Interpreter& in, Cursor& c) {
+  char check = 0;
+  for (char b : c.Text()) check ^= b;
+  return in.scratch.Copy({&check, 1});
+}
+
+Value Crc(Interpreter& in, Cursor& c) {
+  std::string_view bytes = c.Text();
+  uint16_t start = c.Accept(Token::Comma) ? StartValue(in, c.Text()) : 0;
+  return TwoBytes(in, Crc16Update(bytes, start));
+}
+
+Value Hash(Interpreter& in, Cursor& c) {
+  // The ciphers.
+  if (c.At(Token::Password) || c.At(Token::Extract)) RaiseError(in, Error::NotAvailable);
+  std::string_view bytes = c.Text();
+  std::optional<std::string_view> key;
+  int64_t type = 0, keyedType = 0;
+  if (c.Accept(Token::Comma)) {
+    Value next = c.Any();
+    if (next.IsText()) {
+      key = next.text;
+      if (c.Accept(Token::Comma)) type = c.Integer();
+      if (c.Accept(Token::Comma)) keyedType = c.Integer();
+    } else {
+      type = ToInt64(next.number);
+    }
+  }
+  if (type != 0) {
+    if (type != static_cast<int>(type)) RaiseError(in, Error::Range);
+    return in.scratch.Copy(MessageDigest(static_cast<int>(type), bytes, key.value_or(""),
+                                         static_cast<int>(keyedType)));
+  }
+  if (keyedType != 0) RaiseError(in, Error::Range);
+  return TwoBytes(in, HashUpdate(bytes, key ? StartValue(in, *key) : 0));
+}
+
+template <bool odd>
+Value Parity(Interpreter& in, Cursor& c) {
+  return in.scratch.Copy(WithParity(c.Text(), odd));
+}
+
+}  // namespace
+
+void RegisterConversionFunctions(HandlerTables& t) {
+  t.Set(Token::FnAsc, Asc, Kind::Number);
+  t.Set(Token::FnChr, Chr, Kind::Text);
+  t.Set(Token::FnNum, Num, Kind::Number);
+  t.Set(Token::FnStr, Str, Kind::Text);
+  t.Set(Token::FnBin, Bin, Kind::Text);
+  t.Set(Token::FnDec, Dec, Kind::Number);
+  t.Set(Token::FnBase100, Base100, Kind::Text);
+  t.Set(Token::FnUnbase100, Unbase100, Kind::Number);
+  t.Set(Token::FnRadix40, Radix40, Kind::Text);
+  t.Set(Token::FnRadix40Text, Radix40Text, Kind::Text);
+  t.Set(Token::FnXorCheck, XorCheck, Kind::Text);
+  t.Set(Token::FnCrc, Crc, Kind::Text);
+  t.Set(Token::FnHash, Hash, Kind::Text);
+  t.Set(Token::FnOddParity, Parity<true>, Kind::Text);
+  t.Set(Token::FnEvenParity, Parity<false>, Kind::Text);
+}
+
+}  // namespace vlt

@@ -1,0 +1,30 @@
+#include "builtins/functions.h"
+
+#include "base/calendar.h"
+#include "builtins/state.h"
+
+namespace vlt {
+
+void RegisterFunctions(Interpreter& in) {
+  in.builtins = std::make_shared<BuiltinsState>();
+  HandlerTables& t = in.handlers;
+  RegisterNumericFunctions(t);
+  RegisterConversionFunctions(t);
+  RegisterStringFunctions(t);
+  RegisterByteFunctions(t);
+}
+
+MachineTime Now(const BuiltinsState& state) {
+  int64_t microseconds = state.clock->Microseconds();
+  LocalTime local = ToLocalTime(microseconds / 1000000);
+  int seconds = (local.hour * 60 + local.minute) * 60 + local.second;
+  return {DateToDayNumber(local.year, local.month, local.day),
+          seconds * 1000 + static_cast<int>(microseconds / 1000 % 1000)};
+}
+
+Number RandomFraction(Random& random) {
+  int high = random.Next();
+  return {(int64_t{high} << 15 | random.Next()) % 100000000, 8};
+}
+
+}  // namespace vlt

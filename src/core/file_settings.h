@@ -1,0 +1,24 @@
+// The system parameters that change how files are named, made, read and written.
+#pragma once
+
+#include "core/parameters.h"
+
+namespace vlt::file_settings {
+
+// Names
+inline constexpr ParameterName kUpperCaseNames{"FU"};
+inline constexpr ParameterName kLowerCaseNames{"FL"};
+inline constexpr ParameterName kTypedNameFirst{"FT"};  // before the prefixes
+inline constexpr ParameterName kStrictCreate{"SC"};    // what can't be looked at counts as a file
+inline constexpr ParameterName kRenameInPlace{"RI"};   // the new name is taken as typed
+inline constexpr ParameterName kMarkFolders{"FX"};     // listed with a path mark behind
+
+// Records
+inline constexpr ParameterName kSharedSerialOutput{"SS"};  // several may write to one text file
+inline constexpr ParameterName kSerialAsBytes{"TB"};       // once SIZ= reads a text file
+inline constexpr ParameterName kIndexedGrows{"EX"};        // beyond the records it was made for
+inline constexpr ParameterName kJournalAll{"!T"};          // not only the files marked for it
+inline constexpr ParameterName kKeepDefaultKey{"NK"};      // KNO= counts for its statement only
+inline constexpr ParameterName kRelaxedLimits{"TX"};  // RETRY=, SIZ= and TIM= below their least
+
+}  // namespace vlt::file_settings

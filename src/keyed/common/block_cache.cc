@@ -1,0 +1,91 @@
+#include "keyed/common/block_cache.h"
+
+#include <algorithm>
+
+namespace vlt {
+namespace {
+
+// How many places are looked at to find one that was not used for long. The oldest of a few is
+// nearly as good a choice as the oldest of all, and needs no list kept in order at every use.
+constexpr size_t kCandidates = 12;
+constexpr size_t kFarthest = 64;
+
+}  // namespace
+
+void BlockCache::Link(Block& block) {
+  Block*& bucket = buckets_[Bucket(block.id)];
+  block.next = bucket;
+  bucket = &block;
+}
+
+void BlockCache::Unlink(Block& block) {
+  Block** link = &buckets_[Bucket(block.id)];
+  while (*link != &block) link = &(*link)->next;
+  *link = block.next;
+}
+
+void BlockCache::Grow() {
+  buckets_.assign(buckets_.size() * 2, nullptr);
+  for (auto& place : places_)
+    if (place->id) Link(*place);
+}
+
+Block* BlockCache::LeastUsed() {
+  Block* oldest = nullptr;
+  for (size_t i = 0, seen = 0; i < kFarthest && seen < kCandidates; ++i) {
+    if (++hand_ >= places_.size()) hand_ = 0;
+    Block* block = places_[hand_].get();
+    if (!block->id || block->dirty || block->used > operation_) continue;
+    ++seen;
+    if (!oldest || block->used < oldest->used) oldest = block;
+  }
+  return oldest;
+}
+
+void BlockCache::Release(Place& place) {
+  place.memory.reset();
+  bytes_ -= place.size;
+  place.size = 0;
+}
+
+Block& BlockCache::Add(uint64_t id, uint32_t size) {
+  if (bytes_ + size > limit_ && !places_.empty()) {
+    // Two leave for one that comes, while there are more than there should be.
+    for (int i = 0; i < 2; ++i)
+      if (Block* oldest = LeastUsed()) Drop(*oldest);
+    if (free_.size() > 1) Release(*free_.front());
+  }
+  Place* place;
+  if (!free_.empty()) {
+    place = free_.back();
+    free_.pop_back();
+  } else {
+    place = places_.emplace_back(std::make_unique<Place>()).get();
+    if (places_.size() > buckets_.size()) Grow();
+  }
+  if (place->size != size) {
+    place->memory.reset(new char[size]);
+    bytes_ += size - place->size;
+    place->bytes = place->memory.get();
+    place->size = size;
+  }
+  place->id = id;
+  place->generation = place->statement = 0;
+  place->used = ++clock_;
+  Link(*place);
+  return *place;
+}
+
+void BlockCache::Drop(Block& block) {
+  Unlink(block);
+  block.id = 0;
+  block.dirty = false;
+  free_.push_back(static_cast<Place*>(&block));
+}
+
+void BlockCache::DropOwner(uint64_t owner) {
+  for (auto& place : places_)
+    if (place->id && place->id >> 32 == owner >> 32) Drop(*place);
+}
+
+}  // namespace vlt

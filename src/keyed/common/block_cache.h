@@ -1,0 +1,70 @@
+// The blocks of all keyed files that an interpreter has open.
+//
+// Whoever finds a block works on it in place; nothing is copied. A block that was used since the
+// last BeginOperation keeps its place, as does a dirty one: the cache grows past its limit rather
+// than move them.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "keyed/common/block.h"
+
+namespace vlt {
+
+class BlockCache {
+ public:
+  static constexpr size_t kDefaultLimit = size_t{32} << 20;
+
+  explicit BlockCache(size_t limit = kDefaultLimit) : limit_(limit), buckets_(1024) {}
+  BlockCache(const BlockCache&) = delete;
+  BlockCache& operator=(const BlockCache&) = delete;
+
+  void SetLimit(size_t bytes) { limit_ = bytes; }
+
+  // A name under which one file keeps its blocks.
+  uint64_t NewOwner() { return ++lastOwner_ << 32; }
+  void DropOwner(uint64_t owner);
+
+  void BeginOperation() { operation_ = clock_; }
+
+  // Null when it isn't here.
+  Block* Find(uint64_t id) {
+    for (Block* block = buckets_[Bucket(id)]; block; block = block->next) {
+      if (block->id != id) continue;
+      block->used = ++clock_;
+      return block;
+    }
+    return nullptr;
+  }
+
+  // A place for a block that Find has not found; its bytes are whatever stood there.
+  Block& Add(uint64_t id, uint32_t size);
+  void Drop(Block& block);
+
+ private:
+  struct Place : Block {
+    std::unique_ptr<char[]> memory;
+  };
+
+  size_t Bucket(uint64_t id) const {
+    return (id * 0x9E3779B97F4A7C15u >> 32) & (buckets_.size() - 1);
+  }
+  void Link(Block& block);
+  void Unlink(Block& block);
+  void Grow();
+  Block* LeastUsed();
+  void Release(Place& place);
+
+  size_t limit_;
+  size_t bytes_ = 0;
+  uint64_t lastOwner_ = 0;
+  uint64_t clock_ = 1;
+  uint64_t operation_ = 0;
+  size_t hand_ = 0;
+  std::vector<std::unique_ptr<Place>> places_;
+  std::vector<Place*> free_;
+  std::vector<Block*> buckets_;  // a power of two of them
+};
+
+}  // namespace vlt

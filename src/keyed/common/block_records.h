@@ -1,0 +1,55 @@
+// Records in data blocks (kind 0x80, laid out as slot_page.h says). A record:
+//
+//   length of the external key (1) and its bytes, filled up to the file's length of it
+//   length of the data (2), the data, packed where the file says so
+//   number (4), in files that number their records
+//   address of the piece that continues it (4), when the top bit of the data length is set
+//
+// Only files with long records have that bit. A piece looks like a record; the top bit of its first
+// byte is set, and no key leads to it.
+#pragma once
+
+#include <string>
+
+#include "keyed/common/record_store.h"
+#include "keyed/common/slot_page.h"
+
+namespace vlt {
+
+class BlockRecords : public RecordStore {
+ public:
+  BlockRecords(BlockStore& store, const RecordShape& shape) : store_(store), shape_(shape) {}
+
+  // The most bytes that a record with this shape takes in a block.
+  static uint32_t LargestSize(const RecordShape& shape);
+
+  uint32_t Add(const RecordView& record, uint32_t number) override;
+  uint32_t Replace(uint32_t address, const RecordView& record) override;
+  void Remove(uint32_t address) override;
+  bool Read(uint32_t address, StoredRecord& record) override;
+  uint32_t Next(uint32_t address, uint64_t& damaged) override;
+
+ private:
+  struct Image {
+    std::string_view all;
+    std::string_view externalKey;
+    std::string_view data;
+    uint32_t number = 0;
+    uint32_t rest = 0;  // address of the next piece
+    bool isPiece = false;
+  };
+
+  Image Parse(std::string_view from) const;
+  Image At(uint32_t address) const;
+  std::string_view Build(const RecordView& record, uint32_t number, uint32_t rest, bool isPiece);
+  uint32_t Put(std::string_view image);
+  uint32_t PutPieces(const RecordView& record, uint32_t number);
+  void RemovePieces(uint32_t address);
+  void RemoveOne(uint32_t address, uint32_t size);
+
+  BlockStore& store_;
+  const RecordShape shape_;
+  std::string image_, packed_, unpacked_, joined_;
+};
+
+}  // namespace vlt

@@ -1,0 +1,115 @@
+// What the key trees, the records and the items of a keyed file stand on: numbered blocks of one
+// size, of which a statement changes several or none.
+//
+// The formats differ in how a block is found on disk, how free ones are kept, and how changes
+// become valid. All that is theirs; here are the blocks in memory and their state before the
+// running statement, so that an error in the middle of one leaves nothing half done.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "keyed/common/block_cache.h"
+#include "keyed/common/damage.h"
+
+namespace vlt {
+
+class BlockStore {
+ public:
+  // A slot's address is its block's number and the slot's in the low byte. Numbers that are file
+  // offsets have that byte free; others are shifted to make room.
+  enum class Numbers { kOffsets, kCounted };
+
+  BlockStore(BlockCache& cache, uint32_t blockSize, Numbers numbers)
+      : cache_(cache),
+        blockSize_(blockSize),
+        shift_(numbers == Numbers::kCounted ? 8 : 0),
+        owner_(cache.NewOwner()) {}
+  virtual ~BlockStore() { cache_.DropOwner(owner_); }
+  BlockStore(const BlockStore&) = delete;
+  BlockStore& operator=(const BlockStore&) = delete;
+
+  uint32_t BlockSize() const { return blockSize_; }
+  uint32_t BodySize() const { return blockSize_ - kBlockHead; }
+
+  uint32_t AddressOf(uint32_t block, uint32_t slot) const { return block << shift_ | slot; }
+  uint32_t BlockOf(uint32_t address) const { return (address & ~0xFFu) >> shift_; }
+  static uint32_t SlotOf(uint32_t address) { return address & 0xFF; }
+
+  // The block stays where it is until the operation ends.
+  Block& Get(uint32_t number, BlockKind kind) {
+    Block& block = GetAny(number);
+    if (block.Kind() != kind) Fail(kWrongBlockKind);
+    return block;
+  }
+  Block& GetAny(uint32_t number) {
+    Block* block = cache_.Find(owner_ | number);
+    if (!block || block->generation != generation_) return Fetch(number, block);
+    return *block;
+  }
+
+  // To be called before a statement's first change of a block, and may be called before each.
+  void Change(Block& block) {
+    if (block.statement != statement_) KeepImage(block);
+  }
+
+  // A block with an empty body. Free gives one back.
+  virtual Block& Allocate(BlockKind kind) = 0;
+  virtual void Free(Block& block) = 0;
+
+  // A data block with room for a record of that size; word that one has more or less room than
+  // before; and the first one behind a number, 0 when there is none.
+  virtual Block& DataBlockFor(uint32_t size) = 0;
+  virtual void RoomChanged(Block& block) = 0;
+  virtual uint32_t NextDataBlock(uint32_t number) = 0;
+
+  // The first block of a key's tree; 0: the key has no entries.
+  virtual uint32_t Root(int key) const = 0;
+  virtual void SetRoot(int key, uint32_t number) = 0;
+
+  // Places in key trees that were found under one version still hold under the same.
+  uint64_t TreeVersion() const { return treeVersion_; }
+  void TreeChanged() { ++treeVersion_; }
+
+  virtual void BeginStatement();
+  virtual void UndoStatement();
+
+ protected:
+  // Fills in the block of that number; its size is BlockSize.
+  virtual void Load(uint32_t number, Block& block) = 0;
+
+  // A block that is on disk nowhere yet, zeroed but for its head.
+  Block& AddNew(uint32_t number, BlockKind kind);
+
+  // What is in memory is out of date. Changes that are not committed are lost.
+  void Discard();
+
+  std::vector<Block*>& Dirty() { return dirty_; }
+  void AllWritten();
+
+  BlockCache& cache_;
+
+ private:
+  struct Image {
+    Block* block;
+    bool wasDirty;
+    bool isNew;
+    std::unique_ptr<char[]> bytes;
+  };
+
+  Block& Fetch(uint32_t number, Block* outdated);
+  void KeepImage(Block& block);
+  Image& NextImage(Block& block);
+
+  const uint32_t blockSize_;
+  const int shift_;
+  const uint64_t owner_;
+  uint64_t generation_ = 1;
+  uint64_t statement_ = 1;
+  uint64_t treeVersion_ = 1;
+  std::vector<Block*> dirty_;
+  std::vector<Image> images_;  // those behind imageCount_ wait to be used again
+  size_t imageCount_ = 0;
+};
+
+}  // namespace vlt

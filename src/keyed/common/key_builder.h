@@ -1,0 +1,52 @@
+// From a record to its keys, from a program's KEY= to the form in which keys are stored, and back.
+//
+// A stored key is made of its segments one after the other, each filled to its length. All keys but
+// key 0 end in 4 bytes that tell equal ones apart. In a file that doesn't pad its keys these 4
+// bytes stand right behind what the last segment holds; the fill comes after them and doesn't count
+// for the length.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "keyed/common/key_definition.h"
+#include "keyed/common/key_tree.h"
+
+namespace vlt {
+
+struct RecordView {
+  std::string_view externalKey;
+  std::string_view data;
+};
+
+struct KeyRules {
+  int separator = -1;  // between the fields of a record; -1: fields that describe themselves
+  bool padded = false;
+  // Numbers of 8 bytes were once taken for empty fields, and their keys stand in old files.
+  bool oldNumbers = false;
+};
+
+// The bytes of a record, or of its external key, that a segment is taken from: all of the field
+// from the segment's offset on.
+std::string_view SegmentSource(const KeySegment& segment, const KeyRules& rules,
+                               const RecordView& record);
+
+// An empty key stands for a record that is not in this key.
+void BuildKey(const KeyDefinition& definition, const KeyRules& rules, const RecordView& record,
+              std::optional<uint32_t> suffix, KeyValue& key);
+
+// Brings the first bytes of a program's key into the stored form, and those of a stored one back:
+// every step is its own reverse, but for folded letters.
+void ConvertKey(const KeyDefinition& definition, KeyValue& key, uint32_t length);
+
+// What the key functions answer for a stored key.
+std::string KeyText(const KeyDefinition& definition, const KeyRules& rules, const char* stored,
+                    bool hasSuffix);
+
+// Several parts of a KEY=: each fills a segment but the last, which counts with its own bytes.
+// Parts beyond the key's segments are ignored.
+std::string JoinKeyParts(const KeyDefinition& definition,
+                         const std::vector<std::string_view>& parts);
+
+}  // namespace vlt

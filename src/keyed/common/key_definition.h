@@ -1,0 +1,71 @@
+// What the keys of a file are made of, and the packed table in which headers and new files give it:
+//
+//   4 bytes for each segment, the keys in order:
+//     0  bits 0-3 the key's number, modulo 16; bits 4-7 offset bits 8-11
+//     1  field: 0 the whole record, 1-254 the field of that number, 255 the external key
+//     2  offset bits 0-7
+//     3  bit 7 descending; bits 0-6 length
+//   behind a segment with options 4 more:
+//     0  0xFE
+//     1  options bits 0-7; 2 options bits 8-15
+//     3  the pad character
+//   0xFF ends the table
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vlt {
+
+enum KeyOption : uint16_t {
+  kUnique = 0x0001,
+  kUpper = 0x0002,
+  kLower = 0x0004,
+  kPlainLetters = 0x0008,  // without accents
+  kReversed = 0x0010,      // little-endian numbers so sort as they count
+  kSequence = 0x0020,      // key 0 ends in a number that makes it unique
+  kNoneIfPad = 0x0040,     // nothing but pad characters: the record isn't in this key
+  kDescending = 0x0080,
+  kEmptyIfPad = 0x0100,  // the same, for keys of this one segment
+  kAutoBinary = 0x0200,  // the file fills in the next number
+  kStopAtZero = 0x0400,  // a zero byte ends the text
+  kAutoZeros = 0x0800,   // the next number in digits, filled with "0"
+  kAutoBlanks = 0x1000,  // or with blanks
+  kSigned = 0x2000,      // negative numbers sort before positive ones
+  kAutoNumber = kAutoBinary | kAutoZeros | kAutoBlanks,
+};
+
+struct KeySegment {
+  static constexpr uint16_t kExternalKey = 0xFFFF;
+
+  uint16_t field = 0;
+  uint16_t offset = 0;
+  uint8_t length = 0;
+  char pad = 0;
+  uint16_t options = 0;
+
+  bool operator==(const KeySegment&) const = default;
+};
+
+struct KeyDefinition {
+  std::string name;
+  std::vector<KeySegment> segments;
+
+  uint32_t Width() const;  // of all segments
+  bool Has(uint16_t options) const;
+  bool operator==(const KeyDefinition&) const = default;
+};
+
+using KeyDefinitions = std::vector<KeyDefinition>;
+
+constexpr uint32_t kWidestKey = 240;
+constexpr size_t kKeyTableSize = 384;  // in a file; a new file may be given more
+
+std::string PackKeyTable(const KeyDefinitions& keys);  // with its end mark
+
+// Numbers that fall begin with the next sixteen keys. A table that breaks off gives what is there.
+KeyDefinitions UnpackKeyTable(std::string_view table);
+
+}  // namespace vlt

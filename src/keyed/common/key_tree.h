@@ -1,0 +1,117 @@
+// One key of a keyed file: a tree of key blocks, the same in all formats.
+//
+// Key block (kind 0xFE), from byte 6 on: entries of key length + 5 bytes, in order:
+//
+//   0-3  the number of a child block; or, at the leaves, the negated address of a record, which is
+//   0
+//        in files that hold nothing but keys
+//   4    length of the key
+//   5-   key, zero-filled
+//
+// The entry of a child carries a key that none below it exceeds. The last entry of every level is
+// the high key, above all others: its length is 255 and its bytes are too. At the leaves it stands
+// for no record.
+//
+// Keys compare by all their bytes, then by length.
+#pragma once
+
+#include <cstring>
+
+#include "keyed/common/block_store.h"
+
+namespace vlt {
+
+constexpr uint32_t kLongestKey = 250;
+
+// A key as the tree keeps it: a length byte and the bytes, zero-filled to the length of the key.
+struct KeyValue {
+  char bytes[kLongestKey + 1] = {};
+
+  uint32_t Length() const { return static_cast<uint8_t>(bytes[0]); }
+  void SetLength(uint32_t length) { bytes[0] = static_cast<char>(length); }
+  bool Empty() const { return bytes[0] == 0; }
+};
+
+// The way from the root to an entry. Empty when the key has no entries.
+struct KeyPath {
+  static constexpr uint32_t kDeepest = 36;
+  struct Step {
+    uint32_t block;
+    uint32_t index;
+  };
+  uint32_t depth = 0;
+  Step steps[kDeepest];
+
+  Step& Leaf() { return steps[depth - 1]; }
+  const Step& Leaf() const { return steps[depth - 1]; }
+};
+
+class KeyTree {
+ public:
+  // A key that falls between two leaves belongs to the end of the first where keepsToLeaf is set,
+  // else to the front of the second. Files exist of both kinds, and one cannot be read as the
+  // other.
+  KeyTree(BlockStore& store, int number, uint32_t keyLength, bool keepsToLeaf);
+
+  uint32_t KeyLength() const { return keyLength_; }
+
+  // Leads to the first entry that isn't below the key, or to the place between two leaves where the
+  // key belongs. True when that entry has this very key.
+  bool Find(const KeyValue& key, KeyPath& path) const;
+
+  // An entry with a record, seen from any place: the one there or the next one; the next one behind
+  // it; the one before it. False, and the path is where it was, when there is none.
+  bool Settle(KeyPath& path) const;
+  bool Next(KeyPath& path) const;
+  bool Previous(KeyPath& path) const;
+  bool First(KeyPath& path) const;
+
+  // For a path that leads to an entry with a record.
+  const char* Key(const KeyPath& path) const;  // its length byte first
+  uint32_t Record(const KeyPath& path) const;
+  void SetRecord(const KeyPath& path, uint32_t address);
+
+  // At a place that Find gave for this key. The path then leads to the new entry, or nowhere when
+  // blocks had to be divided.
+  void Insert(KeyPath& path, const KeyValue& key, uint32_t address);
+  void Remove(KeyPath& path);  // which leads nowhere afterwards
+
+  // Entries count from 0.
+  bool Nth(uint64_t n, KeyPath& path) const;
+  uint64_t IndexOf(const KeyPath& path) const;
+
+  // Gives back all blocks of the tree; of a damaged one those that can still be reached.
+  void Clear();
+
+ private:
+  static constexpr uint32_t kHighKey = 255;
+
+  Block& Node(uint32_t number) const;
+  char* Entry(Block& node, uint32_t index) const { return node.Body() + index * entrySize_; }
+  uint32_t Child(Block& node, uint32_t index) const;
+  bool IsInner(Block& node) const;
+  bool IsBelow(const char* entry, const KeyValue& key) const;
+  uint32_t LowerBound(Block& node, const KeyValue& key) const;
+  void Push(KeyPath& path, uint32_t block, uint32_t index) const;
+  bool ToNextBranch(KeyPath& path) const;
+  void DescendFirst(KeyPath& path) const;
+  void DescendLast(KeyPath& path) const;
+  bool AtHighKey(const KeyPath& path) const;
+
+  void AddRoot(KeyPath& path);
+  void InsertAt(KeyPath& path, uint32_t level, const char* key, int32_t pointer);
+  void RemoveAt(KeyPath& path, uint32_t level);
+  void RaiseAbove(const KeyPath& path, const KeyValue& key);
+  void DropEmptyRoots(Block& root);
+  void Prepend(Block& from, Block& to);
+  void FreeBelow(uint32_t number, uint32_t depth);
+
+  BlockStore& store_;
+  int number_;
+  uint32_t keyLength_;
+  uint32_t entrySize_;
+  uint32_t capacity_;  // entries of a block
+  bool keepsToLeaf_;
+};
+
+}  // namespace vlt

@@ -1,0 +1,43 @@
+// Where the records of a keyed file are kept, each under an address.
+#pragma once
+
+#include <cstdint>
+
+#include "keyed/common/key_builder.h"
+#include "keyed/common/record_packing.h"
+
+namespace vlt {
+
+struct RecordShape {
+  uint32_t recordSize = 0;         // 0: the file holds nothing but keys
+  uint32_t externalKeyLength = 0;  // of a key that is no part of the record
+  Packing packing = Packing::kNone;
+  bool isLong = false;      // records longer than recordSize go on in pieces
+  bool isNumbered = false;  // each has a number of its own, which stays when it moves
+};
+
+struct StoredRecord {
+  RecordView view;
+  uint32_t number = 0;  // what the keys of the record end in
+};
+
+// All views hold until the next call.
+class RecordStore {
+ public:
+  virtual ~RecordStore() = default;
+
+  virtual uint32_t Add(const RecordView& record, uint32_t number) = 0;
+
+  // Gives the record's new address: it moves when it no longer fits where it was.
+  virtual uint32_t Replace(uint32_t address, const RecordView& record) = 0;
+  virtual void Remove(uint32_t address) = 0;
+
+  // False when no record has this address.
+  virtual bool Read(uint32_t address, StoredRecord& record) = 0;
+
+  // The next one as they lie in the file, 0 behind the last. From 0 on it gives them all. Damaged
+  // places are passed over and counted.
+  virtual uint32_t Next(uint32_t address, uint64_t& damaged) = 0;
+};
+
+}  // namespace vlt
