@@ -52,37 +52,63 @@ void Increment(Magnitude& m) {
 }
 
 // Brings the scale up to the target, or as near as the magnitude allows.
-void Raise(Magnitude& m, int target) {
-  if (m.value == 0) {
-    m.scale = target;
-    return;
-  }
+Magnitude Raise(Magnitude m, int target) {
+  if (m.value == 0) return {0, target, m.negative};
   for (int places = std::min(target - m.scale, kMostPlaces); places > 0; --places) {
-    if (m.value <= INT64_MAX / kPowerOfTen[places]) {
-      m.value *= kPowerOfTen[places];
-      m.scale += places;
-      return;
-    }
+    if (m.value <= INT64_MAX / kPowerOfTen[places])
+      return {m.value * kPowerOfTen[places], m.scale + places, m.negative};
   }
+  return m;
 }
 
-void Lower(Magnitude& m, int target, ScaleMode mode) {
-  int places = m.scale - target;
-  if (places <= 0) return;
-  m.scale = target;
-  uint64_t divisor = kPowerOfTen[std::min(places, kMostPlaces + 1)];
-  uint64_t rest = m.value % divisor;
-  m.value /= divisor;
-  if (mode == ScaleMode::kExact && rest != 0) Fail(Error::Range);
-  if (places > kMostPlaces + 1) return;  // even 2^63 is less than half of 10^20
-  if (mode == ScaleMode::kRound && rest >= divisor - rest) ++m.value;
+int64_t DropPlaces(int64_t mantissa, int places, ScaleMode mode) {
+  auto divide = [&mantissa](int64_t divisor) {
+    int64_t rest = mantissa % divisor;
+    return mantissa / divisor + (rest * 2 >= divisor) - (rest * 2 <= -divisor);
+  };
+  // What products and quotients of prices and quantities need. Constants divide faster.
+  if (mode == ScaleMode::kRound && places == 2) return divide(100);
+  if (mode == ScaleMode::kRound && places == 1) return divide(10);
+
+  if (mantissa == INT64_MIN)  // has lost its first place already
+    return DropPlaces(-static_cast<int64_t>(kLimitShortened), places - 1, mode);
+  if (places > kMostPlaces) {
+    if (mode == ScaleMode::kExact && mantissa != 0) Fail(Error::Range);
+    constexpr auto kHalf = static_cast<int64_t>(kPowerOfTen[kMostPlaces] * 5);
+    if (mode != ScaleMode::kRound || places > kMostPlaces + 1) return 0;
+    return (mantissa >= kHalf) - (mantissa <= -kHalf);
+  }
+  auto divisor = static_cast<int64_t>(kPowerOfTen[places]);
+  if (mode == ScaleMode::kRound) return divide(divisor);
+  if (mode == ScaleMode::kExact && mantissa % divisor != 0) Fail(Error::Range);
+  return mantissa / divisor;
 }
 
-void AlignScales(Number& x, Number& y) {
+// Two numbers brought to one scale.
+struct Aligned {
+  int64_t x, y;
+  int scale;
+};
+
+Aligned AlignFarApart(Number x, Number y) {
   Number& low = x.scale < y.scale ? x : y;
   Number& high = x.scale < y.scale ? y : x;
   ScaleNumber(low, high.scale, ScaleMode::kRound);
   ScaleNumber(high, low.scale, ScaleMode::kRound);
+  return {x.mantissa, y.mantissa, x.scale};
+}
+
+inline Aligned Align(const Number& x, const Number& y) {
+  int places = x.scale - y.scale;
+  if (places == 0) return {x.mantissa, y.mantissa, x.scale};
+  int64_t raised;
+  auto raise = [&raised](int64_t mantissa, int by) {
+    return by <= kMostPlaces &&
+           !__builtin_mul_overflow(mantissa, static_cast<int64_t>(kPowerOfTen[by]), &raised);
+  };
+  if (places > 0 && raise(y.mantissa, places)) return {x.mantissa, raised, x.scale};
+  if (places < 0 && raise(x.mantissa, -places)) return {raised, y.mantissa, y.scale};
+  return AlignFarApart(x, y);
 }
 
 // Gives an exact result the scale that FromDouble would give it.
@@ -98,13 +124,12 @@ Number WithScaleOfDouble(const Arithmetic& a, Number x) {
 void ScaleNumber(Number& x, int target, ScaleMode mode) {
   if (target == x.scale) return;
   target = std::clamp(target, INT8_MIN, INT8_MAX);
-  Magnitude m = Split(x);
   if (target > x.scale) {
-    Raise(m, target);
+    x = Join(Raise(Split(x), target));
   } else {
-    Lower(m, target, mode);
+    x.mantissa = DropPlaces(x.mantissa, x.scale - target, mode);
+    x.scale = static_cast<int8_t>(target);
   }
-  x = Join(m);
 }
 
 void SetPrecision(Arithmetic& a, int places) {
@@ -112,34 +137,35 @@ void SetPrecision(Arithmetic& a, int places) {
   a.precision = static_cast<uint8_t>(places);
 }
 
-Number AddSlow(Arithmetic& a, Number x, Number y) {
+Number AddSlow(Arithmetic& a, const Number& left, const Number& right) {
   a.marks |= kRoundAfterAdd;
-  if (x.scale != y.scale) AlignScales(x, y);
+  auto [x, y, scale] = Align(left, right);
   int64_t sum;
-  if (!__builtin_add_overflow(x.mantissa, y.mantissa, &sum)) return {sum, x.scale};
+  if (!__builtin_add_overflow(x, y, &sum)) return {sum, scale};
   // Give up a decimal place. Halves round towards plus infinity, also in negative sums.
-  __int128 shifted = static_cast<__int128>(x.mantissa) + y.mantissa + 5;
+  __int128 shifted = static_cast<__int128>(x) + y + 5;
   __int128 tenth = shifted / 10;
   if (shifted < 0 && shifted % 10 != 0) --tenth;
-  return Join(static_cast<int64_t>(tenth), x.scale - 1);
+  return Join(static_cast<int64_t>(tenth), scale - 1);
 }
 
-Number SubtractSlow(Arithmetic& a, Number x, Number y) {
+Number SubtractSlow(Arithmetic& a, const Number& left, const Number& right) {
   a.marks |= kRoundAfterAdd;
-  if (x.scale != y.scale) AlignScales(x, y);
-  constexpr int64_t kBound = int64_t{1} << 62;
-  while (true) {
-    int64_t difference;
-    bool overflow = __builtin_sub_overflow(x.mantissa, y.mantissa, &difference);
-    if (!overflow && difference > -kBound && difference < kBound) return {difference, x.scale};
-    if (x.scale == INT8_MIN) Fail(Error::Arithmetic);
-    int scale = x.scale - 1;
-    ScaleNumber(x, scale, ScaleMode::kRound);
-    ScaleNumber(y, scale, ScaleMode::kRound);
+  auto [x, y, scale] = Align(left, right);
+  int64_t difference;
+  while (__builtin_sub_overflow(x, y, &difference) || !FitsSixtyTwoBits(difference)) {
+    // Both give up a decimal place.
+    Number shorterX{x, scale}, shorterY{y, scale};
+    if (--scale < INT8_MIN) Fail(Error::Arithmetic);
+    ScaleNumber(shorterX, scale, ScaleMode::kRound);
+    ScaleNumber(shorterY, scale, ScaleMode::kRound);
+    x = shorterX.mantissa;
+    y = shorterY.mantissa;
   }
+  return {difference, scale};
 }
 
-Number MultiplySlow(Arithmetic& a, Number x, Number y) {
+Number MultiplySlow(Arithmetic& a, const Number& x, const Number& y) {
   a.marks |= kRoundAfterMultiply;
   Magnitude left = Split(x), right = Split(y);
   Wide product = static_cast<Wide>(left.value) * right.value;
@@ -156,7 +182,7 @@ Number MultiplySlow(Arithmetic& a, Number x, Number y) {
   return Join({static_cast<uint64_t>(product), scale, left.negative != right.negative});
 }
 
-Number Divide(Arithmetic& a, Number x, Number y) {
+Number Divide(Arithmetic& a, const Number& x, const Number& y) {
   a.marks |= kRoundAfterMultiply;
   if (y.IsZero()) {
     if (!a.zeroDivisorGivesZero) Fail(Error::Arithmetic);
@@ -173,7 +199,7 @@ Number Divide(Arithmetic& a, Number x, Number y) {
 
   bool eighteen = a.EighteenDigits();
   int target = eighteen ? dividend.scale + 18 : a.precision + divisor.scale;
-  if (target > dividend.scale) Raise(dividend, target);
+  if (target > dividend.scale) dividend = Raise(dividend, target);
   if (a.divideInDoubles) {
     dividend.negative = divisor.negative = false;
     Number quotient = FromDouble(a, ToDouble(Join(dividend)) / ToDouble(Join(divisor)));
@@ -197,7 +223,7 @@ Number Divide(Arithmetic& a, Number x, Number y) {
   return Join(quotient);
 }
 
-Number Power(Arithmetic& a, Number x, Number y) {
+Number Power(Arithmetic& a, const Number& x, const Number& y) {
   a.marks |= kRoundAfterMultiply;
   if (y.scale == 0 && y.mantissa >= 0 && y.mantissa < 500) {
     Number result{1};
@@ -208,27 +234,28 @@ Number Power(Arithmetic& a, Number x, Number y) {
   return FromDouble(a, std::pow(ToDouble(x), ToDouble(y)));
 }
 
-Number Remainder(Arithmetic& a, Number x, Number y) {
-  if (y.IsZero() && a.zeroDivisorGivesZero) return {};
+Number Remainder(Arithmetic& a, const Number& left, const Number& right) {
+  if (right.IsZero() && a.zeroDivisorGivesZero) return {};
   a.marks |= kRoundAfterMultiply;
-  if (x.scale != y.scale) AlignScales(x, y);
-  if (y.IsZero()) Fail(Error::Arithmetic);
+  auto [x, y, scale] = Align(left, right);
+  if (y == 0) Fail(Error::Arithmetic);
 
-  int64_t rest = y.mantissa == -1 ? 0 : x.mantissa % y.mantissa;
-  if (a.remainderTakesDivisorSign && rest != 0 && (rest < 0) != (y.mantissa < 0))
-    rest += y.mantissa;
+  int64_t rest = y == -1 ? 0 : x % y;
+  if (a.remainderTakesDivisorSign && rest != 0 && (rest < 0) != (y < 0)) rest += y;
   auto isShort = [](int64_t m) { return m == static_cast<int32_t>(m); };
-  Number result{rest, x.scale};
-  return isShort(x.mantissa) && isShort(y.mantissa) ? result : WithScaleOfDouble(a, result);
+  return isShort(x) && isShort(y) ? Number{rest, scale} : WithScaleOfDouble(a, {rest, scale});
 }
 
-int CompareSlow(const Arithmetic& a, Number x, Number y) {
-  if (x.scale != y.scale) AlignScales(x, y);
-  if (a.rounding & kRoundComparisons) {
-    RoundToPrecision(a, x);
-    RoundToPrecision(a, y);
+int CompareSlow(const Arithmetic& a, const Number& left, const Number& right) {
+  auto [x, y, scale] = Align(left, right);
+  if ((a.rounding & kRoundComparisons) && scale > a.precision) {
+    Number shorterX{x, scale}, shorterY{y, scale};
+    RoundToPrecision(a, shorterX);
+    RoundToPrecision(a, shorterY);
+    x = shorterX.mantissa;
+    y = shorterY.mantissa;
   }
-  return x.mantissa > y.mantissa ? 1 : x.mantissa < y.mantissa ? -1 : 0;
+  return x > y ? 1 : x < y ? -1 : 0;
 }
 
 Number Negate(Number x) {
@@ -273,7 +300,7 @@ int64_t ToInt64(Number x) {
   return x.mantissa;
 }
 
-int32_t ToInt32(Number x) {
+int32_t ToInt32Slow(Number x) {
   ScaleNumber(x, 0, ScaleMode::kRound);
   if (x.scale != 0 || x.mantissa != static_cast<int32_t>(x.mantissa)) Fail(Error::Range);
   return static_cast<int32_t>(x.mantissa);

@@ -95,58 +95,71 @@ inline void TruncateForStore(Number& x) {
   if (x.scale > 0) ScaleNumber(x, 0, ScaleMode::kTruncate);
 }
 
-Number AddSlow(Arithmetic& a, Number x, Number y);
-Number SubtractSlow(Arithmetic& a, Number x, Number y);
-Number MultiplySlow(Arithmetic& a, Number x, Number y);
-int CompareSlow(const Arithmetic& a, Number x, Number y);
+Number AddSlow(Arithmetic& a, const Number& left, const Number& right);
+Number SubtractSlow(Arithmetic& a, const Number& left, const Number& right);
+Number MultiplySlow(Arithmetic& a, const Number& x, const Number& y);
+int CompareSlow(const Arithmetic& a, const Number& left, const Number& right);
 
 inline bool FitsThirtyBits(int64_t m) {
   return m >= -(1LL << 30) && m < (1LL << 30);
 }
 
-inline Number Add(Arithmetic& a, Number x, Number y) {
-  if (x.scale == y.scale && FitsThirtyBits(x.mantissa) && FitsThirtyBits(y.mantissa)) {
-    a.marks |= kRoundAfterAdd;
-    return {x.mantissa + y.mantissa, x.scale};
-  }
-  return AddSlow(a, x, y);
+// Differences and products are kept below 2^62.
+inline bool FitsSixtyTwoBits(int64_t m) {
+  return m > -(1LL << 62) && m < (1LL << 62);
 }
 
-inline Number Subtract(Arithmetic& a, Number x, Number y) {
-  if (x.scale == y.scale && FitsThirtyBits(x.mantissa) && FitsThirtyBits(y.mantissa)) {
-    a.marks |= kRoundAfterAdd;
-    return {x.mantissa - y.mantissa, x.scale};
-  }
-  return SubtractSlow(a, x, y);
+// Operands come by reference: by value, a number just stored would be read back wider than it was
+// written, which makes the processor wait for the store.
+
+inline Number Add(Arithmetic& a, const Number& x, const Number& y) {
+  int64_t sum;
+  if (x.scale != y.scale || __builtin_add_overflow(x.mantissa, y.mantissa, &sum))
+    return AddSlow(a, x, y);
+  a.marks |= kRoundAfterAdd;
+  return {sum, x.scale};
 }
 
-inline Number Multiply(Arithmetic& a, Number x, Number y) {
-  if (FitsThirtyBits(x.mantissa) && FitsThirtyBits(y.mantissa)) {
-    int scale = x.scale + y.scale;
-    if (scale >= -128 && scale <= 127) {
-      a.marks |= kRoundAfterMultiply;
-      return {x.mantissa * y.mantissa, scale};
-    }
-  }
-  return MultiplySlow(a, x, y);
+inline Number Subtract(Arithmetic& a, const Number& x, const Number& y) {
+  int64_t difference;
+  if (x.scale != y.scale || __builtin_sub_overflow(x.mantissa, y.mantissa, &difference) ||
+      !FitsSixtyTwoBits(difference))
+    return SubtractSlow(a, x, y);
+  a.marks |= kRoundAfterAdd;
+  return {difference, x.scale};
 }
 
-Number Divide(Arithmetic& a, Number x, Number y);
-Number Power(Arithmetic& a, Number x, Number y);
-Number Remainder(Arithmetic& a, Number x, Number y);
+inline Number Multiply(Arithmetic& a, const Number& x, const Number& y) {
+  int64_t product;
+  int scale = x.scale + y.scale;
+  if (__builtin_mul_overflow(x.mantissa, y.mantissa, &product) || !FitsSixtyTwoBits(product) ||
+      scale != static_cast<int8_t>(scale))
+    return MultiplySlow(a, x, y);
+  a.marks |= kRoundAfterMultiply;
+  return {product, scale};
+}
+
+Number Divide(Arithmetic& a, const Number& x, const Number& y);
+Number Power(Arithmetic& a, const Number& x, const Number& y);
+Number Remainder(Arithmetic& a, const Number& left, const Number& right);
 
 // 1, 0 or -1 for x greater, equal or less than y.
-inline int Compare(const Arithmetic& a, Number x, Number y) {
-  if (x.scale == y.scale && !(a.rounding & kRoundComparisons))
-    return x.mantissa > y.mantissa ? 1 : x.mantissa < y.mantissa ? -1 : 0;
-  return CompareSlow(a, x, y);
+inline int Compare(const Arithmetic& a, const Number& x, const Number& y) {
+  if (x.scale != y.scale || (a.rounding & kRoundComparisons)) return CompareSlow(a, x, y);
+  return x.mantissa > y.mantissa ? 1 : x.mantissa < y.mantissa ? -1 : 0;
 }
 
 Number Negate(Number x);
 double ToDouble(Number x);
 Number FromDouble(const Arithmetic& a, double value);  // Error::Arithmetic beyond 1e127
 int64_t ToInt64(Number x);  // Error::Range when a fraction or high digits would be lost
-int32_t ToInt32(Number x);  // rounds half up; Error::Range beyond 32 bits
+
+int32_t ToInt32Slow(Number x);
+// Rounds half up; Error::Range beyond 32 bits.
+inline int32_t ToInt32(const Number& x) {
+  bool isShort = x.scale == 0 && x.mantissa == static_cast<int32_t>(x.mantissa);
+  return isShort ? static_cast<int32_t>(x.mantissa) : ToInt32Slow(x);
+}
 
 // Reads a number as a person or a file may write it. False when the text is none; x is then
 // unchanged.

@@ -29,7 +29,7 @@ Error ErrorOf(Action action) {
   return Error{-1};
 }
 
-using Operation = Number (*)(Arithmetic&, Number, Number);
+using Operation = Number (*)(Arithmetic&, const Number&, const Number&);
 
 struct OperatorCase {
   Operation operation;
@@ -164,6 +164,7 @@ TEST(Number, ScalesAndRounds) {
       {{5}, 20, ScaleMode::kRound, {5000000000000000000, 18}},
       {{0}, 100, ScaleMode::kRound, {0, 100}},
       {{INT64_MAX, 19}, 0, ScaleMode::kRound, {1}},
+      {{INT64_MIN, 19}, 0, ScaleMode::kRound, {-1}},
       {{INT64_MAX, 20}, 0, ScaleMode::kRound, {0}},
       {{INT64_MIN, 1}, 0, ScaleMode::kRound, {-922337203685477581}},
   };
