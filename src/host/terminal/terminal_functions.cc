@@ -45,13 +45,6 @@ Value MnemonicText(Interpreter& in, Cursor& c) {
   return definition ? in.scratch.Copy(definition->text) : std::string_view();
 }
 
-Value ParameterValue(Interpreter& in, Cursor& c) {
-  std::string_view mnemonic = c.Text();
-  if (mnemonic.size() != 3) RaiseError(in, Error::Length);
-  if (mnemonic[0] != kEscape) RaiseError(in, Error::Position);
-  return GetParameter(in, mnemonic[1], mnemonic[2]);
-}
-
 // Places in a window are counted from its corner, the frame included.
 Value AtX(Interpreter& in, Cursor& c) {
   int64_t hundredths = c.Hundredths();
@@ -159,7 +152,6 @@ Value WindowInfo(Interpreter& in, Cursor& c) {
 
 void RegisterTerminalFunctions(HandlerTables& t) {
   t.Set(Token::FnMnemonicText, MnemonicText, Kind::Text);
-  t.Set(Token::FnParameter, ParameterValue, Kind::Number);
   t.Set(Token::FnAtX, AtX, Kind::Number);
   t.Set(Token::FnAtY, AtY, Kind::Number);
   t.Set(Token::FnTextWidth, TextWidth, Kind::Number);

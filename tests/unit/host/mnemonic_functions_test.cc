@@ -164,7 +164,6 @@ TEST_F(MnemonicFunctions, AskTheTerminal) {
   EXPECT_EQ(Give("72 97 11 0 0 37 5 0 1 13 38"), "0");  // KEY_CODE(0,"<Enter>")
   EXPECT_EQ(Give("72 97 11 0 0 37 5 0 1 65 38"), "-1099");
   EXPECT_EQ(Give("72 97 204 11 0 0 37 11 0 2 38"), "3 0 0 113");  // the keys with code 2: F2
-  EXPECT_EQ(Give("72 118 8 87 84 38"), "2");                      // PARAMETER('WT')
   EXPECT_EQ(Give("254 102 5 0 5 65 65 65 65 65 38"), "5");
 }
 
