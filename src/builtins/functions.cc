@@ -2,7 +2,6 @@
 
 #include "base/calendar.h"
 #include "builtins/state.h"
-#include "builtins/user_functions.h"
 
 namespace vlt {
 
@@ -13,8 +12,6 @@ void RegisterFunctions(Interpreter& in) {
   RegisterConversionFunctions(t);
   RegisterStringFunctions(t);
   RegisterByteFunctions(t);
-  RegisterUserFunctions(t);
-  RegisterDefineStatement(t);
 }
 
 MachineTime Now(const BuiltinsState& state) {

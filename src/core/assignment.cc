@@ -179,4 +179,17 @@ int64_t SliceCount(Interpreter& in, Cursor c, Variable& variable) {
 
 }  // namespace
 
+int64_t ElementsNamed(Interpreter& in, Cursor c) {
+  if (!c.At(Token::NumberName) && !c.At(Token::StringName)) return 0;
+  const uint8_t* behindName = SkipToken(c.Code(), c.InLine().End());
+  if (*behindName != 57 && *behindName != 55) return 0;
+  Variable& variable = c.Name();
+  if (!variable.array) RaiseError(in, Error::Subscript);
+  if (*behindName == 57) return variable.array->Count();
+  c.Move(behindName + 1);
+  int64_t count = SliceCount(in, c, variable);
+  if (count == 0) RaiseError(in, Error::Subscript);
+  return count;
+}
+
 }  // namespace vlt

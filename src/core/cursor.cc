@@ -10,22 +10,22 @@ bool Cursor::AtEnd() const {
 }
 
 const Expression& Cursor::Parse(ParseMode mode) {
-  const PreparedLine::Parsed& parsed = ExpressionAt(in_, *line_, code_, mode);
+  const PreparedLine::Parsed& parsed = ExpressionAt(*in_, *line_, code_, mode);
   code_ = line_->Begin() + parsed.end;
   return *parsed.root;
 }
 
 Value Cursor::Any() {
-  return Parse(ParseMode::Full).Evaluate(in_);
+  return Parse(ParseMode::Full).Evaluate(*in_);
 }
 vlt::Number Cursor::Number() {
-  return Parse(ParseMode::Full).AsNumber(in_);
+  return Parse(ParseMode::Full).AsNumber(*in_);
 }
 std::string_view Cursor::Text() {
-  return Parse(ParseMode::TextOnly).AsText(in_);
+  return Parse(ParseMode::TextOnly).AsText(*in_);
 }
 Value Cursor::Joined() {
-  return Parse(ParseMode::TextOnly).Evaluate(in_);
+  return Parse(ParseMode::TextOnly).Evaluate(*in_);
 }
 void Cursor::Skip() {
   code_ = SkipExpression(code_, line_->End());
@@ -56,8 +56,8 @@ int32_t Cursor::Hundredths() {
 
 Place Cursor::Target() {
   auto& place = static_cast<const PlaceExpression&>(Parse(ParseMode::Target));
-  Place target = place.Locate(in_);
-  CheckWritable(in_, *target.variable);
+  Place target = place.Locate(*in_);
+  CheckWritable(*in_, *target.variable);
   return target;
 }
 
@@ -65,10 +65,10 @@ Variable& Cursor::Name(bool* whole) {
   if (*code_ != 1 && *code_ != 2) Fail(Error::Code);
   Kind kind = static_cast<Kind>(*code_++);
   uint32_t index = line_->program->names.Index(kind, NameText());
-  RefreshCells(in_);
+  RefreshCells(*in_);
   bool all = Accept(Token::All);
   if (whole) *whole = all;
-  return CellVariable(in_, index);
+  return CellVariable(*in_, index);
 }
 
 LineReference Cursor::Reference() {
@@ -83,15 +83,15 @@ LineReference Cursor::LineOnly() {
   uint8_t token = Byte();
   if (token == 7) return {Short(), Token::None};
   if (token != 10) Fail(Error::Code);
-  vlt::Line* target = line_->program->FindLabel(NameText(), in_.CurrentLine());
-  if (!target) RaiseError(in_, Error::NoLine);
+  vlt::Line* target = line_->program->FindLabel(NameText(), in_->CurrentLine());
+  if (!target) RaiseError(*in_, Error::NoLine);
   return {target->Number(), Token::None};
 }
 
 bool Cursor::ErrClause() {
   if (!Accept(Token::OptErr)) return false;
-  in_.errors.branch = Reference();
-  in_.errors.clauses = nullptr;
+  in_->errors.branch = Reference();
+  in_->errors.clauses = nullptr;
   return true;
 }
 

@@ -26,7 +26,7 @@ struct LineReference {
 
 class Cursor {
  public:
-  Cursor(Interpreter& in, Line& line, const uint8_t* code) : in_(in), line_(&line), code_(code) {}
+  Cursor(Interpreter& in, Line& line, const uint8_t* code) : in_(&in), line_(&line), code_(code) {}
 
   // The next token, of one or two bytes, without taking it.
   Token Peek() const {
@@ -84,12 +84,12 @@ class Cursor {
   const uint8_t* Code() const { return code_; }
   void Move(const uint8_t* code) { code_ = code; }
   vlt::Line& InLine() const { return *line_; }
-  Interpreter& In() const { return in_; }
+  Interpreter& In() const { return *in_; }
 
  private:
   const Expression& Parse(ParseMode mode);
 
-  Interpreter& in_;
+  Interpreter* in_;
   vlt::Line* line_;
   const uint8_t* code_;
 };

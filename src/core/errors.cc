@@ -96,6 +96,18 @@ void RaiseError(Interpreter& in, Error error) {
   ResumeAt(in, nullptr);
 }
 
+void BranchWithError(Interpreter& in, Error error, LineReference branch) {
+  if (in.errors.traps > 0 || !in.errors.functions.empty() || !in.IsRunningProgram())
+    RaiseError(in, error);
+  in.errors.busyTries = 0;
+  in.errors.number = static_cast<int>(error);
+  in.errors.branch = {};
+  in.errors.clauses = nullptr;
+  in.level->errors.lastLine = in.CurrentLine();
+  RememberForRetry(in);
+  in.jump = FindTarget(in, branch);
+}
+
 void RaiseSystemError(Interpreter& in, int number) {
   in.errors.systemError = number;
   switch (number) {

@@ -277,8 +277,8 @@ class Parser {
     }
     if (!(kinds & kFunctionToken)) Fail(Error::Code);
     p = SkipOperand(p, end);
-    const FunctionEntry& entry = in.handlers.Function(token);
-    if (entry.prepare) return entry.prepare(in, line, arguments);
+    FunctionEntry entry = in.handlers.Function(token);
+    if (token == Token::FnFn) entry.kind = *arguments == 2 ? Kind::Text : Kind::Number;
     return std::make_unique<FunctionCall>(entry, line, arguments);
   }
 

@@ -30,6 +30,7 @@ struct FileNameSettings {
   std::string libraryFolder;            // empty: there is none
   std::string substitutions;            // pairs of characters, from and to; VLTFLMAP
   std::string lastPath;                 // the place tried last, for error reports
+  std::string magic = "[Vlt";           // begins every native file; VLT__ID
 };
 
 class FileName {

@@ -21,4 +21,7 @@ inline constexpr ParameterName kJournalAll{"!T"};          // not only the files
 inline constexpr ParameterName kKeepDefaultKey{"NK"};      // KNO= counts for its statement only
 inline constexpr ParameterName kRelaxedLimits{"TX"};  // RETRY=, SIZ= and TIM= below their least
 
+// INPUT fills a text with blanks before it looks for it among those accepted.
+inline constexpr ParameterName kPadAcceptedInput{"IM"};
+
 }  // namespace vlt::file_settings

@@ -34,11 +34,7 @@ void HandlerTables::Set(Token token, StatementHandler handler) {
 }
 
 void HandlerTables::Set(Token token, FunctionHandler handler, Kind kind) {
-  const_cast<FunctionEntry&>(Function(token)) = {handler, kind, nullptr};
-}
-
-void HandlerTables::Set(Token token, FunctionPreparer prepare) {
-  const_cast<FunctionEntry&>(Function(token)).prepare = prepare;
+  const_cast<FunctionEntry&>(Function(token)) = {handler, kind};
 }
 
 void HandlerTables::Set(Token token, VariableHandler handler, Kind kind) {

@@ -54,6 +54,10 @@ class ObjectPort {
   // none.
   virtual bool LeaveProgram(const Value* /*result*/) { return false; }
   virtual void VariablesCleared() {}
+  virtual int32_t Current() const { return 0; }  // the object whose method runs
+  // A channel was opened, or is about to close; owner: the object that it belongs to, or 0.
+  virtual void ChannelOpened(int /*number*/, int32_t /*owner*/) {}
+  virtual void ChannelClosing(int /*number*/, int32_t /*owner*/) {}
   // An error that the running program does not take: the error program may (true: in.jump says
   // where to go on), or the caller gets it (the called program has then been left, and the error is
   // raised there).

@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "base/bytes.h"
 #include "base/error.h"
-#include "host/terminal/mnemonic_code.h"
+#include "core/mnemonic_code.h"
 
 namespace vlt {
 namespace {
@@ -19,7 +18,8 @@ uint8_t Byte(std::string_view bytes, size_t at) {
 }
 
 uint32_t LongLength(std::string_view s) {
-  return ReadBig<uint32_t>(&s[4]);
+  return static_cast<uint32_t>(Byte(s, 4)) << 24 | static_cast<uint32_t>(Byte(s, 5)) << 16 |
+         static_cast<uint32_t>(Byte(s, 6)) << 8 | Byte(s, 7);
 }
 
 constexpr size_t kAbsurd = static_cast<size_t>(-1);

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "host/terminal/mnemonic_code.h"
+#include "core/mnemonic_code.h"
 #include "host/terminal/screen.h"
 
 namespace vlt {

@@ -21,7 +21,7 @@ int OpenElsewhere(std::string_view name, Sharing sharing) {
       [&] { return OsNumberOf([&] { File::Open(name, Access::kReadWrite, sharing); }); });
 }
 
-using FileTest = Scratch;
+using FileTest = ScratchFolder;
 
 TEST_F(FileTest, IsSharedOrHeldAloneBetweenProcesses) {
   Make("data", "abc");

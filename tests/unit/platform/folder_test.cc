@@ -12,7 +12,7 @@
 namespace vlt {
 namespace {
 
-using FolderTest = Scratch;
+using FolderTest = ScratchFolder;
 
 TEST_F(FolderTest, FindsNamesAsProgramsWriteThem) {
   MakeFolder("Data");

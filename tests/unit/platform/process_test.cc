@@ -15,7 +15,7 @@
 namespace vlt {
 namespace {
 
-using ProcessTest = Scratch;
+using ProcessTest = ScratchFolder;
 
 TEST_F(ProcessTest, RunsCommandsWhileOtherThingsGoOn) {
   WaitPoint wait;

@@ -11,13 +11,13 @@
 
 namespace vlt {
 
-struct Scratch : testing::Test {
-  Scratch() {
+struct ScratchFolder : testing::Test {
+  ScratchFolder() {
     const testing::TestInfo* test = testing::UnitTest::GetInstance()->current_test_info();
     std::string folder = std::string(test->test_suite_name()) + test->name();
     if (mkdir(folder.c_str(), 0777) != 0 || chdir(folder.c_str()) != 0) ADD_FAILURE() << folder;
   }
-  ~Scratch() override {
+  ~ScratchFolder() override {
     if (chdir("..") != 0) ADD_FAILURE();
   }
 };

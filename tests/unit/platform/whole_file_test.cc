@@ -13,7 +13,7 @@
 namespace vlt {
 namespace {
 
-using WholeFileTest = Scratch;
+using WholeFileTest = ScratchFolder;
 
 TEST_F(WholeFileTest, IsOldOrNewWhereverTheProcessDies) {
   WriteWholeFile("program", "old");

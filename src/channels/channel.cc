@@ -1,0 +1,63 @@
+#include "channels/channel.h"
+
+namespace vlt {
+
+Channel::~Channel() = default;
+
+Answer Channel::Read(const Request&, std::string_view&) {
+  Refuse();
+}
+Answer Channel::Write(const Request&, std::string_view) {
+  Refuse();
+}
+Answer Channel::Remove(const Request&) {
+  Refuse();
+}
+Answer Channel::MoveToKey(const Request&) {
+  Refuse();
+}
+Answer Channel::MoveToIndex(const Request&) {
+  Refuse();
+}
+void Channel::MoveBy(const Request&, int) {}
+
+Answer Channel::Key(const Request&, KeyOf, std::string_view&) {
+  Refuse();
+}
+Answer Channel::Index(const Request&, vlt::Number&) {
+  Refuse();
+}
+Answer Channel::RecordNumber(const Request& request, vlt::Number& number) {
+  Answer answer = Index(request, number);
+  ++number.mantissa;
+  return answer;
+}
+std::string_view Channel::JoinKey(int, const std::vector<std::string_view>&) {
+  Refuse(Error::Key);
+}
+
+void Channel::PutText(std::string_view) {
+  Refuse(Error::Refused);
+}
+void Channel::Mnemonic(uint16_t) {
+  Refuse(Error::Refused);
+}
+void Channel::MoveTo(int, int) {
+  Refuse(Error::Refused);
+}
+void Channel::MoveToColumn(int) {
+  Refuse(Error::Refused);
+}
+
+void Channel::Purge(const Request&) {
+  Refuse();
+}
+
+bool Channel::TryTakeAlone() {
+  return !file || file.TryTakeAlone();
+}
+void Channel::Share() {
+  if (file) file.Share();
+}
+
+}  // namespace vlt

@@ -1,0 +1,217 @@
+// An open channel: what all kinds have in common, and the operations that each carries out in its
+// own way. A kind is a class derived from Channel (or TextChannel, for those that take text in
+// lines) and a function that opens it (driver.h).
+//
+// What ends ordinary loops is no error: an operation answers kEnd or kNoRecord, and the statement
+// takes the program's branch for it. Everything else is raised. What a kind doesn't override is
+// refused with Error::NotAllowed.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "channels/request.h"
+#include "core/interpreter.h"
+#include "core/mnemonic_code.h"
+#include "platform/file.h"
+
+namespace vlt {
+
+enum class ChannelType : uint8_t {
+  kTerminal = 0,  // and ports
+  kSerial = 1,
+  kKeyed = 2,
+  kIndexed = 3,
+  kProgram = 4,
+  kFixedRecord = 5,
+  kDirectory = 6,
+  kDeviceLink = 7,
+  kNull = 8,
+  kIsam = 9,
+  kPrinter = 10,
+  kDde = 11,
+  kOdbc = 12,
+  kRemote = 13,
+  kForeignKeyed = 14,
+  kForeignKeyed2 = 15,
+  kTcp = 16,
+  kVariables = 17,
+  kMemory = 18,
+  kOracle = 19,
+  kUserLibrary = 20,
+  kKeyed2 = 21,
+  kProgramLibrary = 22,
+  kPdf = 23,
+  kDb2 = 24,
+  kKeyedMemory = 25,
+  kMySql = 26,
+  kAdo = 27,
+};
+inline constexpr int kChannelTypes = 28;
+
+// Channels that programs may number end below these; the interpreter has its own above.
+inline constexpr int kMostChannel = 65000;
+inline constexpr int kFileWorkChannel = 65001;  // REFILE, ADD KEY, DROP KEY, ...
+inline constexpr int kPrefixFileChannel = 65002;
+
+enum class Answer : uint8_t {
+  kDone,
+  kEnd,       // of the data: END=, or error 2
+  kNoRecord,  // there is no such record, or there is one already: DOM=, or error 11
+};
+
+// What the key functions ask for.
+enum class KeyOf : uint8_t {
+  kCurrent,   // KEC( the record last read or written
+  kNext,      // KEY(
+  kPrevious,  // KEP(
+  kFirst,     // KEF(
+  kLast,      // KEL(
+  kStep,      // KEN( the next, and goes there
+};
+
+class StoredFieldList;
+
+// What MNEMONIC has set for a channel: the text that a mnemonic sends, and the columns and lines that
+// the page has afterwards (0: as before).
+struct MnemonicDefinition {
+  std::string text;
+  int columns = 0;
+  int lines = 0;
+};
+// What is kept for every channel.
+struct ChannelData {
+  int number = -1;
+  File file;
+
+  std::string path;         // in full
+  std::string givenName;    // as opened, always 12 characters
+  std::string deviceType;   // from a device link
+  std::string openOptions;  // OPT=
+  std::string recordName;   // REC=
+  int recordSize = 0;       // the longest record that may be written
+  int bufferSize = 0;
+  int separator = 138;  // ends a field; -1: fields carry their own length
+  bool readOnly = false;
+  bool writeOnly = false;
+  bool exclusive = false;  // nobody else has the file: no record locks are needed
+  bool purgedAtOpen = false;
+  bool deviceLink = false;
+  bool isAlias = false;  // another number for the terminal
+  bool suspended = false;
+  bool closed = false;  // closed while a statement still works on it
+  int32_t owner = 0;    // the object that opened it
+
+  // Keys
+  int highestKey = 0;
+  int defaultKey = 0;
+  std::vector<std::string> keyNames;  // by number; may be shorter than the keys are many
+
+  // Field lists: the one that statements without a list use, and those that the file itself offers.
+  std::shared_ptr<StoredFieldList> fieldList, ownList, otherList, thirdList;
+
+  std::map<uint16_t, MnemonicDefinition> definitions;  // by the mnemonic's code
+
+  // Triggers
+  std::string trigger;         // the program; empty: none
+  uint32_t missingLabels = 0;  // labels it doesn't have, see trigger.h
+  bool inTrigger = false;
+  bool closeTriggered = false;
+
+  // Journal and update logs
+  int64_t journalId = 0;  // 0: takes no part; -1: not in the journal yet
+  bool changed = false;
+  bool logged = false;
+};
+
+class Channel : public ChannelData {
+ public:
+  Channel(Interpreter& i, ChannelType t) : in(i), type(t) {}
+  virtual ~Channel();
+  Channel(const Channel&) = delete;
+
+  // Records. A text that an operation gives lives until the next operation on the channel.
+  virtual Answer Read(const Request& request, std::string_view& record);
+  virtual Answer Write(const Request& request, std::string_view record);
+  virtual Answer Remove(const Request& request);
+
+  // Go to the record that the statement names, before its own work begins. A kind that does so as
+  // part of that work leaves them empty.
+  virtual Answer MoveToKey(const Request& request);
+  virtual Answer MoveToIndex(const Request& request);
+  // POSITION=: so many records on, or back, from where a read has left off.
+  virtual void MoveBy(const Request& request, int records);
+
+  virtual Answer Key(const Request& request, KeyOf which, std::string_view& key);
+  virtual Answer Index(const Request& request, vlt::Number& index);  // IND(
+  virtual Answer RecordNumber(const Request& request,
+                              vlt::Number& number);  // RNO(, the index and 1
+  // One text made of the values for the key's segments.
+  virtual std::string_view JoinKey(int key, const std::vector<std::string_view>& parts);
+
+  // Text. Without TextChannel a kind takes none (Error::Refused).
+  virtual void PutText(std::string_view text);  // with the mnemonics that it carries
+  virtual void Mnemonic(uint16_t code);
+  virtual void MoveTo(int column, int line);
+  virtual void MoveToColumn(int column);
+  virtual int Column() const { return 0; }
+  virtual int Line() const { return 0; }
+  // An output statement ends: what it has written may go out.
+  virtual void EndText(const Request&) {}
+  // An input has ended: where it can be seen, the next text begins on a new line.
+  virtual void EndInput() {}
+
+  // Called before every output statement.
+  virtual void PrepareOutput() {}
+  virtual void Purge(const Request& request);
+  // Writes out what is held back, between statements and before the interpreter waits.
+  virtual void Flush() {}
+  // Raises what stands against closing it now, before anything is given up.
+  virtual void CheckClose() {}
+  virtual void Close() {}
+  // All other channels were closed: a terminal shows its first window alone.
+  virtual void Reset() {}
+
+  // Sole use of the whole file. False when somebody else has it open.
+  virtual bool TryTakeAlone();
+  virtual void Share();
+  virtual void ReleaseRecordLock() {}
+
+  // The statement that waits on this channel is interrupted by program code, and goes on.
+  virtual void Suspend() {}
+  virtual void Resume() {}
+
+  Interpreter& in;
+  const ChannelType type;
+
+ protected:
+  [[noreturn]] void Refuse(Error error = Error::NotAllowed) const { RaiseError(in, error); }
+};
+
+inline bool HasKeys(ChannelType type) {
+  switch (type) {
+    case ChannelType::kKeyed:
+    case ChannelType::kIsam:
+    case ChannelType::kOdbc:
+    case ChannelType::kRemote:
+    case ChannelType::kForeignKeyed2:
+    case ChannelType::kMemory:
+    case ChannelType::kOracle:
+    case ChannelType::kUserLibrary:
+    case ChannelType::kKeyed2:
+    case ChannelType::kDb2:
+    case ChannelType::kKeyedMemory:
+    case ChannelType::kMySql:
+    case ChannelType::kAdo:
+      return true;
+    default:
+      return false;
+  }
+}
+
+}  // namespace vlt

@@ -1,0 +1,191 @@
+#include "channels/channels.h"
+
+#include <algorithm>
+
+#include "channels/state.h"
+#include "channels/statements.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kMostPlainUserChannel = 63;
+constexpr int kMostExtendedUserChannel = 32767;
+
+bool LessNumber(const std::unique_ptr<Channel>& channel, int number) {
+  return channel->number < number;
+}
+
+auto PlaceOf(ChannelsState& state, int number) {
+  return std::lower_bound(state.open.begin(), state.open.end(), number, LessNumber);
+}
+
+// What the core asks of the channels.
+class Port : public ChannelPort {
+ public:
+  explicit Port(Interpreter& in) : in_(in) {}
+
+  void PushContext() override {
+    StateOf(in_).outer.push_back(StateOf(in_).request);
+    SelectTerminal();
+  }
+  void PopContext() override {
+    StateOf(in_).request = StateOf(in_).outer.back();
+    StateOf(in_).outer.pop_back();
+  }
+  void SelectTerminal() override {
+    StateOf(in_).request = Request{};
+    StateOf(in_).request.channel = StateOf(in_).open.front().get();
+  }
+
+  LineReference BranchFor(Error error) override {
+    const Request& r = StateOf(in_).request;
+    if (r.step != in_.step) return {};
+    switch (error) {
+      case Error::Busy:
+        return r.busy;
+      case Error::EndOfFile:
+        return r.end;
+      case Error::NoRecord:
+        return r.missing;
+      default:
+        return {};
+    }
+  }
+
+  bool RetryBusy(int tries) override {
+    const Request& r = StateOf(in_).request;
+    if (tries >= (r.step == in_.step ? r.retries : in_.parameters["WT"])) return false;
+    FlushChannels(in_);
+    in_.host->Wait(100);
+    return true;
+  }
+
+  void Write(std::string_view text) override { StateOf(in_).open.front()->PutText(text); }
+  void Flush() override { FlushChannels(in_); }
+  void CloseUserChannels() override { vlt::CloseUserChannels(in_); }
+  void CloseAll() override { vlt::CloseAllChannels(in_); }
+
+ private:
+  Interpreter& in_;
+};
+
+// Until a host brings one: it takes everything and shows nothing.
+class NoTerminal : public Channel {
+ public:
+  explicit NoTerminal(Interpreter& in) : Channel(in, ChannelType::kTerminal) {}
+  Answer Read(const Request&, std::string_view&) override { return Answer::kEnd; }
+  void PutText(std::string_view) override {}
+  void Mnemonic(uint16_t) override {}
+  void MoveTo(int, int) override {}
+  void MoveToColumn(int) override {}
+};
+
+}  // namespace
+
+void RegisterChannels(Interpreter& in) {
+  in.channelsState = std::make_shared<ChannelsState>();
+  auto terminal = std::make_unique<NoTerminal>(in);
+  terminal->number = 0;
+  StateOf(in).open.push_back(std::move(terminal));
+  in.channels = std::make_unique<Port>(in);
+  in.channels->SelectTerminal();
+  RegisterKinds(in);
+  RegisterOpenStatements(in);
+  RegisterReadStatements(in);
+  RegisterWriteStatements(in);
+  RegisterPrintStatements(in);
+  RegisterInputStatements(in);
+}
+
+std::unique_ptr<Channel> SetTerminal(Interpreter& in, std::unique_ptr<Channel> terminal) {
+  terminal->number = 0;
+  std::swap(StateOf(in).open.front(), terminal);
+  in.channels->SelectTerminal();
+  return terminal;
+}
+
+void SetChannelKind(Interpreter& in, ChannelType type, OpenChannelKind open) {
+  StateOf(in).kinds[static_cast<int>(type)] = open;
+}
+
+Channel* FindChannel(Interpreter& in, int number) {
+  for (const auto& channel : StateOf(in).open)
+    if (channel->number >= number) return channel->number == number ? channel.get() : nullptr;
+  return nullptr;
+}
+
+Channel& NeedChannel(Interpreter& in, int number) {
+  Channel* channel = FindChannel(in, number);
+  if (!channel) RaiseError(in, Error::NotAllowed);
+  return *channel;
+}
+
+Channel* ChannelFrom(Interpreter& in, int number) {
+  auto at = PlaceOf(StateOf(in), number);
+  return at == StateOf(in).open.end() ? nullptr : at->get();
+}
+
+int FreeChannelNumber(Interpreter& in, int low, int high) {
+  const auto& open = StateOf(in).open;
+  int free = high;
+  for (auto at = open.rbegin(); at != open.rend() && (*at)->number >= free; ++at)
+    if ((*at)->number == free) --free;
+  return free >= low ? free : -1;
+}
+
+int MostUserChannel(Interpreter& in) {
+  return in.parameters["XF"] ? kMostExtendedUserChannel : kMostPlainUserChannel;
+}
+
+void AddChannel(Interpreter& in, std::unique_ptr<Channel> channel) {
+  ChannelsState& state = StateOf(in);
+  state.open.insert(PlaceOf(state, channel->number), std::move(channel));
+}
+
+void RemoveChannel(Interpreter& in, Channel& channel) {
+  ChannelsState& state = StateOf(in);
+  auto at = PlaceOf(state, channel.number);
+  if (at == state.open.end() || at->get() != &channel) return;
+  channel.closed = true;
+  state.closed.push_back(std::move(*at));
+  state.open.erase(at);
+}
+
+Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Channel> other) {
+  ChannelsState& state = StateOf(in);
+  static_cast<ChannelData&>(*other) = std::move(static_cast<ChannelData&>(channel));
+  channel.closed = true;
+  channel.number = other->number;
+  Channel& now = *other;
+  state.closed.push_back(std::exchange(*PlaceOf(state, now.number), std::move(other)));
+  if (state.request.channel == &channel) state.request.channel = &now;
+  return now;
+}
+
+void FlushChannels(Interpreter& in) {
+  for (const auto& channel : StateOf(in).open) channel->Flush();
+}
+
+RequestGuard::RequestGuard(Interpreter& in) : in_(in) {
+  StateOf(in).outer.push_back(StateOf(in).request);
+}
+
+RequestGuard::~RequestGuard() {
+  StateOf(in_).request = StateOf(in_).outer.back();
+  StateOf(in_).outer.pop_back();
+}
+
+Request& CurrentRequest(Interpreter& in) {
+  return StateOf(in).request;
+}
+
+void EndAt(Interpreter& in, Answer answer) {
+  const Request& r = StateOf(in).request;
+  const bool atEnd = answer == Answer::kEnd;
+  const LineReference branch = atEnd ? r.end : r.missing;
+  const Error error = atEnd ? Error::EndOfFile : Error::NoRecord;
+  if (!branch || r.step != in.step) RaiseError(in, error);
+  BranchWithError(in, error, branch);
+}
+
+}  // namespace vlt

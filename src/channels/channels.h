@@ -1,0 +1,64 @@
+// The open channels of an interpreter, and what its rooms do with them beside the statements of
+// programs.
+#pragma once
+
+#include <string_view>
+
+#include "channels/channel.h"
+
+namespace vlt {
+
+// Enters the room's statements, functions and channel kinds, and opens a terminal that shows
+// nothing.
+void RegisterChannels(Interpreter& in);
+// Channel 0, which is always open. Gives back the one before.
+std::unique_ptr<Channel> SetTerminal(Interpreter& in, std::unique_ptr<Channel> terminal);
+
+// Null when that number is not open.
+Channel* FindChannel(Interpreter& in, int number);
+// The same, with Error::NotAllowed for none.
+Channel& NeedChannel(Interpreter& in, int number);
+// In the order of their numbers; the next one open from that number on, null behind the last.
+Channel* ChannelFrom(Interpreter& in, int number);
+// The highest free number in a range; -1 when there is none.
+int FreeChannelNumber(Interpreter& in, int low, int high);
+// The highest number that programs may open.
+int MostUserChannel(Interpreter& in);
+
+// What an OPEN statement can ask for.
+struct OpenMode {
+  bool readOnly = false;
+  bool forLoad = false;
+  bool exclusive = false;
+  bool purge = false;
+};
+// Looks for the file and opens it. Error::NoFile when no place has it.
+Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode = {});
+void CloseChannel(Interpreter& in, Channel& channel);
+
+// Keeps the options of the running statement while something else works on a channel.
+class RequestGuard {
+ public:
+  explicit RequestGuard(Interpreter& in);
+  ~RequestGuard();
+  RequestGuard(const RequestGuard&) = delete;
+
+ private:
+  Interpreter& in_;
+};
+
+// Reads a channel clause: (number, options). Without one it means the terminal. The channel is
+// open, and stands at the record that KEY= or IND= names, except where the statement is OPEN or
+// CLOSE. False when it couldn't go there and the program goes on elsewhere (DOM=, END=): the
+// statement ends at once.
+bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement);
+Request& CurrentRequest(Interpreter& in);
+// Behind REC=: the name in front of the names in a list; empty for *.
+std::string_view ReadRecordName(Interpreter& in, Cursor& c);
+// The key that a number, a name or "#n" means.
+int KeyNumber(Interpreter& in, const Channel* channel, const Value& value);
+
+// Takes the program's branch for an answer, or raises its error.
+void EndAt(Interpreter& in, Answer answer);
+
+}  // namespace vlt

@@ -1,0 +1,343 @@
+// The channel clause of a statement: ( number {, option} ).
+#include <algorithm>
+
+#include "channels/channels.h"
+#include "channels/field_list.h"
+#include "channels/state.h"
+#include "core/code.h"
+#include "core/file_settings.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kMostSeconds = 2000;
+constexpr int kMostHundredths = 999900;
+constexpr int kMostRecordSize = 32000;
+constexpr size_t kLongestKeptText = 65532;  // with its length in two bytes
+constexpr size_t kLongestName = 127;
+constexpr size_t kLongestInputOption = 40;
+constexpr int kMostPlainChannel = 127;
+
+bool IsSql(ChannelType type) {
+  switch (type) {
+    case ChannelType::kOdbc:
+    case ChannelType::kOracle:
+    case ChannelType::kDb2:
+    case ChannelType::kMySql:
+    case ChannelType::kAdo:
+      return true;
+    default:
+      return false;
+  }
+}
+
+// Whose time limit is one of a device, and not a number of tries.
+bool IsTimed(ChannelType type) {
+  return type == ChannelType::kTerminal || type == ChannelType::kNull ||
+         type == ChannelType::kRemote || type == ChannelType::kTcp;
+}
+
+// RNO= counts records by a key there; elsewhere it is the index and 1.
+bool CountsRecords(ChannelType type) {
+  switch (type) {
+    case ChannelType::kKeyed:
+    case ChannelType::kRemote:
+    case ChannelType::kForeignKeyed:
+    case ChannelType::kForeignKeyed2:
+    case ChannelType::kUserLibrary:
+    case ChannelType::kKeyed2:
+    case ChannelType::kKeyedMemory:
+      return true;
+    default:
+      return IsSql(type);
+  }
+}
+
+bool TakesPosition(ChannelType type) {
+  switch (type) {
+    case ChannelType::kKeyed:
+    case ChannelType::kKeyed2:
+    case ChannelType::kKeyedMemory:
+    case ChannelType::kIndexed:
+    case ChannelType::kFixedRecord:
+      return true;
+    default:
+      return IsSql(type);
+  }
+}
+
+// Statements that make a record find it by the file's first key.
+bool UsesFirstKey(Token statement) {
+  return statement == Token::Remove || statement == Token::Write || statement == Token::Insert ||
+         statement == Token::Update;
+}
+
+// Reads the options behind the channel's number.
+class OptionReader {
+ public:
+  OptionReader(Interpreter& in, Cursor& c, Request& r)
+      : in_(in), c_(c), r_(r), type_(r.channel ? r.channel->type : ChannelType::kTerminal) {}
+
+  void Read() {
+    while (!c_.Accept(Token::CloseParen)) {
+      if (c_.At(Token::OptErr))
+        ReadErrClause();
+      else
+        ReadOption(c_.Take());
+    }
+    if (!parts_.empty()) {
+      r_.by = RecordBy::kKey;
+      r_.key = parts_[0];
+    }
+    if (parts_.size() > 1) {
+      if (!r_.channel) RaiseError(in_, Error::Key);
+      int key = r_.keyNumber >= 0            ? r_.keyNumber
+                : UsesFirstKey(r_.statement) ? 0
+                                             : r_.channel->defaultKey;
+      r_.key = in_.scratch.Copy(r_.channel->JoinKey(key, parts_));
+    }
+  }
+
+ private:
+  // That of a function is found when it is needed; the statement's own is another.
+  void ReadErrClause() {
+    r_.hasErr = true;
+    if (in_.errors.functions.empty())
+      c_.ErrClause();
+    else
+      c_.Move(SkipReference(c_.Code() + 1, c_.InLine().End()));
+  }
+
+  void ReadOption(Token option) {
+    switch (option) {
+      case Token::Comma:
+        return ReadLimitOrList();
+      case Token::OptRecordSize:
+        r_.recordSize = std::abs(c_.Integer(-1, kMostRecordSize));
+        return;
+      case Token::OptPosition:
+        if (!TakesPosition(type_)) RaiseError(in_, Error::FileType);
+        r_.position = c_.Integer();
+        return;
+      case Token::OptEmpty:
+        r_.noKey = c_.Reference();
+        return;
+      case Token::OptAttr: {
+        std::string_view text = c_.Text();
+        if (text.size() > kLongestInputOption) RaiseError(in_, Error::Length);
+        StateOf(in_).inputOption = text;
+        return;
+      }
+      case Token::OptBusy:
+        r_.busy = c_.Reference();
+        return;
+      case Token::OptBsz:
+      case Token::OptSiz:
+        return ReadSize();
+      case Token::OptDom:
+        r_.missing = c_.Reference();
+        return;
+      case Token::OptEnd:
+        r_.end = c_.Reference();
+        return;
+      case Token::OptInd:
+        return ReadIndex();
+      case Token::OptKey:
+        do parts_.push_back(in_.scratch.Copy(c_.Text()));
+        while (c_.Accept(Token::Colon));
+        return;
+      case Token::OptBuffers:
+        r_.buffers = c_.Integer(3, 255);
+        return;
+      case Token::OptRetry:
+        return ReadRetries(c_.Integer());
+      case Token::OptTbl:
+        r_.table = ReadTable();
+        return;
+      case Token::OptTim:
+        return ReadTimeLimit();
+      case Token::OptRec:
+        r_.recordName = ReadRecordName(in_, c_);
+        return;
+      case Token::OptOpt:
+        r_.options = in_.scratch.Copy(c_.Text());
+        if (r_.options.size() > kLongestKeptText) RaiseError(in_, Error::Length);
+        return;
+      case Token::OptRno:
+        return ReadRecordNumber();
+      case Token::OptKno:
+        return ReadKeyNumber();
+      default:
+        RaiseError(in_, option == Token{138} ? Error::NotAvailable : Error::Code);
+    }
+  }
+
+  // ,n is the longest input; ,IOL= the list that the channel keeps.
+  void ReadLimitOrList() {
+    if (!c_.Accept(Token::Iol)) {
+      r_.inputLimit = c_.Integer(1, 512);
+    } else if (c_.Accept(Token::Star)) {
+      r_.layout = Request::Layout::kOwn;
+    } else if (c_.Accept(Token::Power)) {
+      r_.layout = Request::Layout::kOther;
+    } else {
+      r_.layout = Request::Layout::kGiven;
+      r_.layoutItems = in_.scratch.Copy(ItemsFrom(LocateFieldList(in_, c_)));
+      if (r_.layoutItems.size() > kLongestKeptText) RaiseError(in_, Error::Length);
+    }
+  }
+
+  void ReadSize() {
+    r_.size = c_.Integer();
+    bool mayBeNegative = type_ == ChannelType::kTerminal || type_ == ChannelType::kFixedRecord ||
+                         type_ == ChannelType::kNull || type_ == ChannelType::kTcp;
+    if (r_.size == 0 && !Relaxed()) RaiseError(in_, Error::Range);
+    if (r_.size < 0 && !mayBeNegative) RaiseError(in_, Error::Range);
+  }
+
+  void ReadIndex() {
+    bool mayBeNegative =
+        IsSql(type_) || type_ == ChannelType::kRemote || r_.statement == Token::Dictionary;
+    r_.index = type_ == ChannelType::kFixedRecord ? c_.Integer64() : c_.Integer();
+    if (r_.index < 0 && !mayBeNegative) RaiseError(in_, Error::Range);
+    r_.by = RecordBy::kIndex;
+  }
+
+  void ReadRecordNumber() {
+    r_.index = c_.Integer(1, 0);
+    r_.by = RecordBy::kNumber;
+    if (!CountsRecords(type_)) {
+      --r_.index;
+      r_.by = RecordBy::kIndex;
+    }
+  }
+
+  void ReadRetries(int seconds) {
+    if (seconds > kMostSeconds || seconds < (Relaxed() ? -1 : 0)) RaiseError(in_, Error::Range);
+    if (seconds >= 0) r_.retries = seconds;
+  }
+
+  void ReadTimeLimit() {
+    if (r_.channel && !IsTimed(type_)) return ReadRetries(c_.Integer());
+    r_.timeLimit = c_.Hundredths();
+    if (r_.timeLimit > kMostHundredths || (r_.timeLimit < 0 && !Relaxed()))
+      RaiseError(in_, Error::Range);
+  }
+
+  void ReadKeyNumber() {
+    r_.keyNumber = KeyNumber(in_, r_.channel, c_.Any());
+    if (r_.channel && r_.keyNumber >= 0 && !in_.parameters[file_settings::kKeepDefaultKey])
+      r_.channel->defaultKey = r_.keyNumber;
+  }
+
+  // A line with a TABLE, or the table itself.
+  std::string_view ReadTable() {
+    if (!c_.At(Token::LineNumber) && !c_.At(Token::Label)) return in_.scratch.Copy(c_.Text());
+    Line& line = c_.InLine().program->LineAt(c_.LineOnly().number);
+    const uint8_t* statement = line.FirstToken();
+    if (*statement == static_cast<uint8_t>(Token::Label))
+      statement = SkipToken(statement, line.End()) + 1;
+    if (*statement != static_cast<uint8_t>(Token::Table)) RaiseError(in_, Error::Usage);
+    return TextAt(statement + 1, line.End());
+  }
+
+  bool Relaxed() const { return in_.parameters[file_settings::kRelaxedLimits]; }
+
+  Interpreter& in_;
+  Cursor& c_;
+  Request& r_;
+  const ChannelType type_;
+  std::vector<std::string_view> parts_;  // of KEY=
+};
+
+// The channel that a statement means by a number. An alias of the terminal stands for it, except
+// where the alias itself is to be closed.
+Channel* ChannelOf(Interpreter& in, Request& r) {
+  Channel* channel = FindChannel(in, r.number);
+  const bool opens = r.statement == Token::Open, closes = r.statement == Token::Close;
+  if (!channel) {
+    if (!opens && !closes) RaiseError(in, Error::Channel);
+    return nullptr;
+  }
+  if (opens) RaiseError(in, Error::Channel);
+  if (channel->isAlias && !closes) channel = FindChannel(in, 0);
+  if (channel->owner && channel->owner != in.objects->Current()) RaiseError(in, Error::NotAllowed);
+  if (channel->suspended && r.number != 0) RaiseError(in, Error::Suspended);
+  return channel;
+}
+
+}  // namespace
+
+std::string_view ReadRecordName(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::Star)) return {};
+  std::string_view name;
+  if (c.Accept(Token::FnFieldStr)) {
+    name = c.Text();
+  } else {
+    c.Take();
+    name = c.NameText();
+  }
+  if (!name.empty() && name.back() == '$') name.remove_suffix(1);
+  if (name.empty() || name.size() > kLongestName) RaiseError(in, Error::Name);
+  return in.scratch.Copy(name);
+}
+
+int KeyNumber(Interpreter& in, const Channel* channel, const Value& value) {
+  int key = -1;
+  if (!value.IsText()) {
+    key = ToInt32(value.number);
+    if (key == -1) return key;
+  } else if (value.text.empty()) {
+    key = 0;
+  } else if (value.text[0] == '#') {
+    key = 0;
+    for (char digit : value.text.substr(1)) {
+      if (digit < '0' || digit > '9' || key > 255) RaiseError(in, Error::Key);
+      key = key * 10 + digit - '0';
+    }
+  } else if (channel) {
+    const auto& names = channel->keyNames;
+    auto found = std::find(names.begin(), names.end(), value.text);
+    if (found != names.end()) key = static_cast<int>(found - names.begin());
+  }
+  if (key < 0) RaiseError(in, Error::Key);
+  if (channel && !HasKeys(channel->type)) RaiseError(in, Error::Option);
+  if (channel && key > channel->highestKey) RaiseError(in, Error::Key);
+  return key;
+}
+
+bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
+  ChannelsState& state = StateOf(in);
+  if (state.outer.empty()) state.closed.clear();
+  Request& r = state.request;
+  r = Request{};
+  r.statement = statement;
+  r.step = in.step;
+  r.retries = in.parameters["WT"];
+  r.separator = in.parameters["FS"];
+  r.wholeRecord = c.Accept(Token::Record);
+  if (!c.Accept(Token::OpenParen)) {
+    r.channel = state.open.front().get();
+    return true;
+  }
+  r.number = c.Integer(0, kMostChannel);
+  state.lastChannel = r.number;
+  if (statement == Token::Open && r.number > kMostPlainChannel && !in.parameters["XF"])
+    RaiseError(in, Error::Range);
+  r.channel = ChannelOf(in, r);
+  if (r.channel) {
+    r.separator = r.channel->separator;
+    r.recordName = r.channel->recordName;
+  }
+  OptionReader(in, c, r).Read();
+  if (!r.channel || statement == Token::Close) return true;
+
+  Answer answer = r.by == RecordBy::kKey     ? r.channel->MoveToKey(r)
+                  : r.by == RecordBy::kIndex ? r.channel->MoveToIndex(r)
+                                             : Answer::kDone;
+  if (answer == Answer::kDone) return true;
+  EndAt(in, answer);
+  return false;
+}
+
+}  // namespace vlt

@@ -1,0 +1,300 @@
+#include "channels/field_format.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/bytes.h"
+#include "base/number_text.h"
+#include "base/tagged_field.h"
+#include "base/text.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kMostPlaces = 20;
+constexpr int kMostReadBinary = 6;
+constexpr int kMostWrittenBinary = 8;
+constexpr int kMostWidth = 4096;
+
+enum class Code : uint8_t {
+  kSignedBinary = static_cast<uint8_t>(Token::FnBin),
+  kText = static_cast<uint8_t>(Token::FnChr),
+  kPicture = static_cast<uint8_t>(Token::FnDec),
+  kBinary = static_cast<uint8_t>(Token::FnInt),
+  kRawText = static_cast<uint8_t>(Token::FnLen),
+  kDigits = static_cast<uint8_t>(Token::FnNum),
+  kSignedDigits = static_cast<uint8_t>(Token::FnSgn),
+  kQuoted = static_cast<uint8_t>(Token::FnStr),
+};
+
+// :[CODE(length, decimals, SIZ=..., SEP=...)]
+struct Format {
+  Code code;
+  std::optional<int> length;
+  int terminator = -1;  // the character that ends the field, in place of a length
+  int places = 0;       // decimal places that have no point in the field
+  int separator = -1;   // SEP=: may end the field before its length
+};
+
+Format ReadFormat(Interpreter& in, Cursor& c, const Request& request, int leastLength) {
+  Format format{static_cast<Code>(c.Byte())};
+  Value length = c.Any();
+  if (!length.IsText()) {
+    format.length = ToInt32(length.number);
+    if (*format.length < leastLength) RaiseError(in, Error::Range);
+  } else if (!length.text.empty()) {
+    format.terminator = static_cast<uint8_t>(length.text[0]);
+  }
+  if (c.Accept(Token::Comma)) format.places = c.Integer(0, kMostPlaces);
+  if (c.Accept(Token::OptSiz)) {
+    int width = c.Integer(0, kMostWidth);
+    if (leastLength > 0) format.length = width;
+    if (c.Accept(Token::Comma)) format.places = c.Integer(0, kMostPlaces);
+  }
+  if (c.Accept(Token::OptSep)) {
+    std::string_view text = c.Text();
+    format.separator = text.empty() ? request.separator : static_cast<uint8_t>(text[0]);
+  }
+  c.Expect(Token::CloseSubscript);
+  return format;
+}
+
+size_t FindByte(std::string_view text, int byte) {
+  return byte < 0 ? text.npos : text.find(static_cast<char>(byte));
+}
+
+// The field's first byte stands where the length says; missing bytes at the end of a short record
+// repeat the sign.
+int64_t BinaryValue(std::string_view bytes, int length, bool isSigned) {
+  const bool negative = isSigned && !bytes.empty() && static_cast<signed char>(bytes[0]) < 0;
+  uint64_t value = negative ? ~uint64_t{0} : 0;
+  for (int i = 0; i < length; ++i)
+    value = value << 8 | (static_cast<size_t>(i) < bytes.size() ? static_cast<uint8_t>(bytes[i])
+                          : negative                            ? 0xFF
+                                                                : 0);
+  return static_cast<int64_t>(value);
+}
+
+// "text" with each quote in it doubled, up to a quote and the terminator. The record goes on behind
+// them.
+std::string_view TakeQuoted(Interpreter& in, std::string_view& record, int terminator) {
+  char* text = in.scratch.Allocate(record.size());
+  char* to = text;
+  size_t i = 1;
+  for (; i < record.size(); ++i) {
+    if (record[i] != '"') {
+      *to++ = record[i];
+      continue;
+    }
+    if (++i == record.size()) break;
+    if (static_cast<uint8_t>(record[i]) == terminator) {
+      ++i;
+      break;
+    }
+    *to++ = record[i];
+  }
+  record.remove_prefix(std::min(i, record.size()));
+  return {text, static_cast<size_t>(to - text)};
+}
+
+Value TakeFormatted(Interpreter& in, Cursor& c, const Request& request, std::string_view& record) {
+  const Format format = ReadFormat(in, c, request, 0);
+  if (format.code == Code::kQuoted && record.starts_with('"'))
+    return TakeQuoted(in, record, format.terminator);
+
+  const size_t separator = FindByte(record, format.separator);
+  const size_t end =
+      format.length ? static_cast<size_t>(*format.length) : FindByte(record, format.terminator);
+  std::string_view field = record.substr(0, std::min({separator, end, record.size()}));
+  const bool ended = field.size() < record.size() &&
+                     (field.size() == separator || (!format.length && field.size() == end));
+  const size_t available = field.size() + (ended ? 1 : 0);
+
+  Value value;
+  switch (format.code) {
+    case Code::kSignedBinary:
+    case Code::kBinary: {
+      const int length =
+          format.length.value_or(static_cast<int>(std::min<size_t>(field.size(), 7)));
+      if (length > kMostReadBinary) RaiseError(in, Error::Length);
+      value = vlt::Number(BinaryValue(field, length, format.code == Code::kSignedBinary),
+                          format.places);
+      break;
+    }
+    case Code::kSignedDigits:
+      if (format.length && *format.length < 1) RaiseError(in, Error::Length);
+      [[fallthrough]];
+    case Code::kDigits: {
+      vlt::Number number = NumberFromField(in, field);
+      number.scale = static_cast<int8_t>(number.scale + format.places);
+      value = number;
+      break;
+    }
+    case Code::kText:
+    case Code::kQuoted:
+    case Code::kPicture:
+      value = TrimRight(field);
+      break;
+    case Code::kRawText:
+      value = field;
+      break;
+    default:
+      RaiseError(in, Error::Code);
+  }
+  record.remove_prefix(available);
+  return value;
+}
+
+}  // namespace
+
+Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_view& record) {
+  if (c.Accept(Token::ColonSubscript)) [[unlikely]]
+    return TakeFormatted(in, c, request, record);
+  if (request.separator < 0) {
+    TaggedField field = TakeTaggedField(record);
+    return field.isNumber ? Value(field.number) : Value(field.text);
+  }
+  const size_t end = FindByte(record, request.separator);
+  std::string_view field = record.substr(0, end);
+  record.remove_prefix(end == record.npos ? record.size() : end + 1);
+  return field;
+}
+
+vlt::Number NumberFromField(Interpreter& in, std::string_view text) {
+  vlt::Number number;
+  if (!text.empty() && !ParseNumber(in.arithmetic, text, number)) RaiseError(in, Error::ValueKind);
+  return number;
+}
+
+std::string_view TextOfNumber(Interpreter& in, Cursor& c, vlt::Number number) {
+  if (!c.Accept(Token::Colon)) return NumberText(in, number);
+  std::string text;
+  FormatNumber(in.arithmetic, TextStyle(in), number, c.Text(), text);
+  return in.scratch.Copy(text);
+}
+
+// Writing
+// ------------------------------------------------------------------------------------------------
+
+namespace {
+
+void AppendDigits(int64_t value, int width, std::string& record) {
+  std::string digits = std::to_string(value < 0 ? -static_cast<uint64_t>(value) : value);
+  const size_t length = static_cast<size_t>(width);
+  if (digits.size() < length)
+    record.append(length - digits.size(), '0').append(digits);
+  else
+    record.append(digits, digits.size() - length);
+}
+
+// The number with its point, as wide as the field: "-###0.00".
+void AppendPicture(Interpreter& in, vlt::Number number, int width, int places,
+                   std::string& record) {
+  std::string mask = "-";
+  const int whole = width - 1 - (places ? places + 1 : 0);
+  if (whole > 1) mask.append(static_cast<size_t>(whole - 1), '#');
+  if (whole > 0) mask += '0';
+  if (places) mask.append(".").append(static_cast<size_t>(places), '0');
+  const size_t start = record.size();
+  if (!FormatNumberMask(in.arithmetic, number, mask, record)) RaiseError(in, Error::Mask);
+  std::replace(record.begin() + static_cast<ptrdiff_t>(start), record.end(), in.arithmetic.point,
+               '.');
+}
+
+void AppendText(std::string_view text, std::optional<int> length, bool toTheRight,
+                std::string& record) {
+  const size_t width = length ? static_cast<size_t>(*length) : text.size();
+  text = text.substr(0, width);
+  if (toTheRight) record.append(width - text.size(), ' ');
+  record += text;
+  if (!toTheRight) record.append(width - text.size(), ' ');
+}
+
+void AppendFormatted(Interpreter& in, Cursor& c, const Request& request, Value value,
+                     std::string& record) {
+  const bool isNumber = !value.IsText();
+  const Format format = ReadFormat(in, c, request, 1);
+  auto needLength = [&](int least, int most) {
+    if (!format.length || *format.length < least || *format.length > most)
+      RaiseError(in, Error::Length);
+    return *format.length;
+  };
+  auto whole = [&] {  // the value without its decimals, those that the field holds included
+    vlt::Number number = isNumber ? value.number : NumberFromField(in, value.text);
+    for (int i = 0; i < format.places; ++i) number = Multiply(in.arithmetic, number, 10);
+    TruncateForStore(number);
+    return number.mantissa;
+  };
+  int end = format.terminator;
+  switch (format.code) {
+    case Code::kSignedBinary:
+    case Code::kBinary: {
+      const int length = needLength(1, kMostWrittenBinary);
+      char bytes[kMostWrittenBinary];
+      WriteBigField(bytes, length, static_cast<uint64_t>(whole()));
+      record.append(bytes, static_cast<size_t>(length));
+      break;
+    }
+    case Code::kDigits: {
+      const int64_t number = whole();
+      if (format.length)
+        AppendDigits(number, *format.length, record);
+      else
+        record += std::to_string(number < 0 ? -static_cast<uint64_t>(number) : number);
+      if (format.separator >= 0) end = format.separator;
+      break;
+    }
+    case Code::kSignedDigits: {
+      const int length = needLength(2, kMostWidth);
+      const int64_t number = whole();
+      AppendDigits(number, length - 1, record);
+      record += number < 0 ? '-' : '+';
+      if (format.separator >= 0) end = format.separator;
+      break;
+    }
+    case Code::kPicture:
+      AppendPicture(in, isNumber ? value.number : NumberFromField(in, value.text),
+                    needLength(1, kMostWidth), format.places, record);
+      break;
+    case Code::kQuoted:
+      if (isNumber)
+        record += NumberText(in, value.number);
+      else
+        record += QuoteBasicString(value.text);
+      break;
+    case Code::kText:
+    case Code::kRawText:
+      AppendText(isNumber ? NumberText(in, value.number) : value.text, format.length, isNumber,
+                 record);
+      break;
+    default:
+      RaiseError(in, Error::Code);
+  }
+  if (end >= 0) record += static_cast<char>(end);
+}
+
+}  // namespace
+
+void AppendField(Interpreter& in, Cursor& c, const Request& request, const Value& value,
+                 std::string& record) {
+  if (c.Accept(Token::ColonSubscript)) [[unlikely]]
+    return AppendFormatted(in, c, request, value, record);
+  if (request.separator < 0) {
+    if (value.IsText())
+      AppendTaggedField(record, value.text);
+    else
+      AppendTaggedField(record, value.number);
+    return;
+  }
+  if (value.IsText()) {
+    record += value.text;
+  } else if (c.At(Token::Colon)) {
+    record += TextOfNumber(in, c, value.number);
+  } else {
+    char text[kMostNumberText];
+    record.append(text, WriteNumber(in.arithmetic, TextStyle(in), value.number, text));
+  }
+  record += static_cast<char>(request.separator);
+}
+
+}  // namespace vlt

@@ -1,0 +1,27 @@
+// How one field of a record is cut off and how it is written: by the format behind the item, up to a
+// separator, or, without one, as a field that carries its own length.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "channels/request.h"
+#include "core/interpreter.h"
+
+namespace vlt {
+
+// Takes the next field off the front of a record; the cursor stands behind the item. A field behind
+// the record's end is empty.
+Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_view& record);
+
+// Adds a value to a record, with what ends its field.
+void AppendField(Interpreter& in, Cursor& c, const Request& request, const Value& value,
+                 std::string& record);
+
+// A text as the number for a numeric variable: an empty one is 0. Error::ValueKind for none.
+vlt::Number NumberFromField(Interpreter& in, std::string_view text);
+
+// A number as text: by the mask that may follow at the cursor, else in its plain form.
+std::string_view TextOfNumber(Interpreter& in, Cursor& c, vlt::Number number);
+
+}  // namespace vlt

@@ -1,0 +1,132 @@
+#include "channels/field_list.h"
+
+#include <algorithm>
+
+#include "channels/channel.h"
+#include "channels/state.h"
+#include "core/code.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kRememberedTexts = 16;
+
+// Behind a label, if the line has one.
+const uint8_t* FirstStatement(const Line& line) {
+  const uint8_t* at = line.FirstToken();
+  return *at == static_cast<uint8_t>(Token::Label) ? SkipToken(at, line.End()) + 1 : at;
+}
+
+// Texts are compiled again and again at the same place: their lists are kept for a while.
+Cursor ListInText(Interpreter& in, std::string_view text) {
+  constexpr uint8_t kIolist = static_cast<uint8_t>(Token::Iolist);
+  if (text.size() < 4 || static_cast<uint8_t>(text[2]) != kIolist || text.back() != '\xFF')
+    RaiseError(in, Error::Usage);
+  text = text.substr(3, text.size() - 4);
+  auto& lists = StateOf(in).textLists;
+  auto found = std::find_if(lists.begin(), lists.end(),
+                            [&](const auto& list) { return list->Items() == text; });
+  if (found == lists.end()) {
+    if (lists.size() >= kRememberedTexts && StateOf(in).outer.empty()) lists.clear();
+    found = lists.insert(lists.end(), std::make_shared<StoredFieldList>(text));
+  }
+  return (*found)->In(in);
+}
+
+}  // namespace
+
+StoredFieldList::StoredFieldList(std::string_view items)
+    : code_({'\0', '\0', static_cast<char>(Token::Iolist)}) {
+  code_.append(items).push_back('\xFF');
+}
+
+Cursor StoredFieldList::In(Interpreter& in) {
+  const std::shared_ptr<Program>& program = in.level->program;
+  for (Use& use : uses_)
+    if (use.line->program == program.get() && !use.program.expired())
+      return Cursor(in, *use.line, use.line->FirstToken() + 1);
+  std::erase_if(uses_, [](const Use& use) { return use.program.expired(); });
+  uses_.push_back({program, std::make_unique<Line>(code_, program.get())});
+  Line& line = *uses_.back().line;
+  return Cursor(in, line, line.FirstToken() + 1);
+}
+
+Cursor LocateFieldList(Interpreter& in, Cursor& c) {
+  if (!c.At(Token::LineNumber) && !c.At(Token::Label)) return ListInText(in, c.Text());
+  Line& line = c.InLine().program->LineAt(c.LineOnly().number);
+  const uint8_t* statement = FirstStatement(line);
+  if (*statement != static_cast<uint8_t>(Token::Iolist)) RaiseError(in, Error::Usage);
+  return Cursor(in, line, statement + 1);
+}
+
+std::string_view ItemsFrom(const Cursor& c) {
+  const uint8_t* end = SkipStatement(c.Code(), c.InLine().End());
+  return {reinterpret_cast<const char*>(c.Code()), static_cast<size_t>(end - c.Code())};
+}
+
+FieldListWalk::FieldListWalk(Interpreter& in, Cursor& c, Request& request)
+    : in_(in), c_(c), request_(request) {}
+
+bool FieldListWalk::AtLevelEnd() const {
+  return c_.AtEnd() || c_.At(Token::OptRec) || *c_.Code() == 251;
+}
+
+bool FieldListWalk::AtLastComma() const {
+  if (!c_.At(Token::Comma)) return false;
+  Cursor behind = c_;
+  behind.Take();
+  return behind.AtEnd() && std::all_of(outer_.begin(), outer_.end(),
+                                       [](const Outer& outer) { return outer.cursor.AtEnd(); });
+}
+
+void FieldListWalk::Enter(Cursor list) {
+  outer_.push_back({c_, request_.separator});
+  c_ = list;
+}
+
+bool FieldListWalk::Next() {
+  if (inItem_) {
+    c_.ErrClause();
+    comma_ = c_.Accept(Token::Comma);
+    if (!comma_ && !AtLevelEnd()) RaiseError(in_, Error::FieldList);
+    inItem_ = false;
+  }
+  for (;;) {
+    if (AtLevelEnd()) {
+      if (outer_.empty()) {
+        StoredFieldList* own = request_.channel ? request_.channel->fieldList.get() : nullptr;
+        if (sawItem_ || !own) return false;
+        sawItem_ = true;
+        Enter(own->In(in_));
+        continue;
+      }
+      c_ = outer_.back().cursor;
+      request_.separator = outer_.back().separator;
+      outer_.pop_back();
+      if (c_.Accept(Token::Comma)) comma_ = true;
+      continue;
+    }
+    sawItem_ = true;
+    if (c_.At(Token::VarSep) && c_.Code()[2] == static_cast<uint8_t>(Token::Equal)) {
+      c_.Take();
+      c_.Take();
+      if (c_.Accept(Token::Star)) {
+        request_.separator = -1;
+      } else {
+        std::string_view text = c_.Text();
+        request_.separator = text.empty() ? -1 : static_cast<uint8_t>(text[0]);
+      }
+      c_.Accept(Token::Comma);
+    } else if (c_.Accept(Token::Iol)) {
+      if (outer_.size() >= kDeepest) RaiseError(in_, Error::Option);
+      Cursor list = LocateFieldList(in_, c_);
+      comma_ = false;
+      Enter(list);
+    } else {
+      inItem_ = true;
+      return true;
+    }
+  }
+}
+
+}  // namespace vlt

@@ -1,0 +1,92 @@
+// Field lists: what READ, WRITE, INPUT and PRINT name, and the lists that they bring in with IOL= or
+// that a channel has of its own.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/interpreter.h"
+
+namespace vlt {
+
+class Channel;
+struct Request;
+
+// A list kept apart from the program that wrote it. Any program can use it: the names in it are
+// then those of the program that runs.
+class StoredFieldList {
+ public:
+  explicit StoredFieldList(std::string_view items);  // token code without an end
+
+  std::string_view Items() const { return std::string_view(code_).substr(3, code_.size() - 4); }
+  const std::string& Code() const { return code_; }  // a whole line: number 0, IOLIST, items, 255
+  Cursor In(Interpreter& in);
+
+ private:
+  struct Use {
+    std::weak_ptr<Program> program;
+    std::unique_ptr<Line> line;
+  };
+  std::string code_;
+  std::vector<Use> uses_;
+};
+
+// The items that a reference names: a line with an IOLIST, or a text that holds a compiled one.
+// Error::Usage when there is none.
+Cursor LocateFieldList(Interpreter& in, Cursor& c);
+// The token code of a list's items from there on, to be kept.
+std::string_view ItemsFrom(const Cursor& c);
+
+// Goes through the items of a statement's list and of all lists that it brings in. A statement
+// without any item uses the channel's own list.
+class FieldListWalk {
+ public:
+  // The cursor stands at the list's start, and behind it at the end.
+  FieldListWalk(Interpreter& in, Cursor& c, Request& request);
+
+  // Goes to the next item; false at the end. The caller takes the item itself, and what belongs to
+  // it, from the cursor.
+  bool Next();
+  // Behind the last item stood a comma.
+  bool EndedWithComma() const { return comma_; }
+  // The item in hand is the list's last one, and a comma stands behind it.
+  bool AtLastComma() const;
+
+  // Runs `each` with the cursor at the item: once, or for every element of an array or a range.
+  template <typename Each>
+  void ForEachElement(Each each) {
+    const uint8_t* item = c_.Code();
+    const int64_t count = ElementsNamed(in_, c_);
+    if (count == 0) return each();
+    const int64_t outerIndex = in_.elementIndex, outerCount = in_.elementCount;
+    in_.elementCount = count;
+    for (in_.elementIndex = 0; in_.elementIndex < count; ++in_.elementIndex) {
+      c_.Move(item);
+      each();
+    }
+    in_.elementIndex = outerIndex;
+    in_.elementCount = outerCount;
+  }
+
+ private:
+  struct Outer {
+    Cursor cursor;
+    int separator;
+  };
+  static constexpr size_t kDeepest = 9;
+
+  bool AtLevelEnd() const;
+  void Enter(Cursor list);
+
+  Interpreter& in_;
+  Cursor& c_;
+  Request& request_;
+  std::vector<Outer> outer_;
+  bool inItem_ = false;
+  bool sawItem_ = false;
+  bool comma_ = false;
+};
+
+}  // namespace vlt

@@ -1,0 +1,170 @@
+// INPUT and OBTAIN: prompts and variables in one list.
+#include <algorithm>
+
+#include "base/text.h"
+#include "channels/field_format.h"
+#include "channels/field_list.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "core/code.h"
+#include "core/file_settings.h"
+
+namespace vlt {
+namespace {
+
+// :( ... ) behind a variable: what may be typed. A listed text sends the program to its line. False
+// when it does so.
+class AcceptedValues {
+ public:
+  AcceptedValues(Interpreter& in, Cursor& c) : in_(in), c_(c) {}
+
+  bool Check(std::string_view text) {
+    bool found = false;
+    LineReference target;
+    do {
+      std::string_view listed = c_.Text();
+      c_.Expect(Token::Equal, Error::ValueList);
+      const bool matches =
+          !found && (text == listed || (Pads() && PadRight(text, listed.size()) == listed));
+      LineReference line = c_.Reference();
+      if (matches) target = line;
+      found |= matches;
+    } while (c_.Accept(Token::Comma));
+    c_.Expect(Token::CloseParen, Error::ValueList);
+    if (!found) RaiseError(in_, Error::ValueKind);
+    Goto(in_, target);
+    if (!in_.jump) EndRun(in_);
+    return false;
+  }
+
+  bool Check(vlt::Number number) {
+    bool found = false;
+    do {
+      vlt::Number low = c_.Number(), high = low;
+      if (c_.Accept(Token::To)) high = c_.Number();
+      found |=
+          Compare(in_.arithmetic, number, low) >= 0 && Compare(in_.arithmetic, number, high) <= 0;
+    } while (c_.Accept(Token::Comma));
+    c_.Expect(Token::CloseParen, Error::ValueList);
+    if (!found) RaiseError(in_, Error::ValueKind);
+    return true;
+  }
+
+ private:
+  bool Pads() const { return in_.parameters[file_settings::kPadAcceptedInput]; }
+
+  Interpreter& in_;
+  Cursor& c_;
+};
+
+class InputWalk {
+ public:
+  InputWalk(Interpreter& in, Cursor& c, Request& request, bool edit, bool noLineEnds)
+      : in_(in), c_(c), request_(request), edit_(edit), noLineEnds_(noLineEnds) {}
+
+  void Run() {
+    FieldListWalk walk(in_, c_, request_);
+    while (walk.Next()) {
+      Channel& channel = LiveChannel(in_, request_);
+      if (c_.Accept(Token::Star)) {
+        std::string_view dropped;
+        if (!Read(dropped)) return;
+        EndLine(walk);
+      } else if ((c_.At(Token::NumberName) || c_.At(Token::StringName)) && IsWholeItem(c_)) {
+        bool goesOn = true;
+        walk.ForEachElement([&] {
+          if (goesOn) goesOn = Fill(walk);
+        });
+        if (!goesOn) return;
+      } else {
+        PrepareOutput(in_, channel);
+        if (!TakeMnemonic(c_, channel))
+          walk.ForEachElement([&] { PutValue(in_, c_, request_, c_.Any()); });
+      }
+    }
+    LiveChannel(in_, request_).EndText(request_);
+  }
+
+ private:
+  // False when the program goes on elsewhere.
+  bool Fill(FieldListWalk& walk) {
+    Place place = c_.Target();
+    request_.inputNumber = !place.IsText();
+    request_.inputMask = c_.Accept(Token::Colon) ? in_.scratch.Copy(c_.Text()) : std::string_view();
+    request_.inputOffer = edit_ ? Offer(place) : std::string_view();
+    std::string_view text;
+    if (!Read(text)) return false;
+
+    AcceptedValues accepted(in_, c_);
+    if (place.IsText()) {
+      Store(in_, place, text);
+      EndLine(walk);
+      return !c_.Accept(Token::ColonOpen) || accepted.Check(text);
+    }
+    std::string plain(text);
+    if (!request_.inputMask.empty()) UnlocalizeNumberText(in_.arithmetic, plain);
+    vlt::Number number = NumberFromField(in_, plain);
+    if (c_.Accept(Token::ColonOpen)) accepted.Check(number);
+    Store(in_, place, number);
+    EndLine(walk);
+    return true;
+  }
+
+  bool Read(std::string_view& text) {
+    Channel& channel = LiveChannel(in_, request_);
+    Answer answer = channel.Read(request_, text);
+    if (answer != Answer::kDone) {
+      EndAt(in_, answer);
+      return false;
+    }
+    text = in_.scratch.Copy(text);
+    if (!request_.table.empty()) text = in_.scratch.Copy(TranslateBytes(text, request_.table));
+    return true;
+  }
+
+  // The variable's present value, as a text to edit.
+  std::string_view Offer(const Place& place) {
+    if (place.IsText()) {
+      std::string_view text = *place.text;
+      if (place.length >= 0)
+        text = text.substr(static_cast<size_t>(place.start), static_cast<size_t>(place.length));
+      return in_.scratch.Copy(text);
+    }
+    std::string text;
+    if (request_.inputMask.empty())
+      text = NumberText(in_, *place.number);
+    else
+      FormatNumber(in_.arithmetic, TextStyle(in_), *place.number, request_.inputMask, text);
+    return in_.scratch.Copy(TrimLeft(text));
+  }
+
+  void EndLine(const FieldListWalk& walk) {
+    if (!noLineEnds_ && !walk.AtLastComma()) LiveChannel(in_, request_).EndInput();
+  }
+
+  Interpreter& in_;
+  Cursor& c_;
+  Request& request_;
+  const bool edit_, noLineEnds_;
+};
+
+}  // namespace
+
+void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds) {
+  StateOf(in).inputOption.clear();
+  if (!ReadChannelClause(in, c, Token::Input)) return;
+  InputWalk(in, c, CurrentRequest(in), edit, noLineEnds).Run();
+}
+
+void RegisterInputStatements(Interpreter& in) {
+  in.handlers.Set(Token::Input, [](Interpreter& i, Cursor& c) {
+    const bool edit = c.Accept(Token::Edit);
+    InputFields(i, c, edit, false);
+  });
+  in.handlers.Set(Token::Obtain, [](Interpreter& i, Cursor& c) {
+    const bool edit = c.Accept(Token::Edit);
+    InputFields(i, c, edit, true);
+  });
+}
+
+}  // namespace vlt

@@ -1,0 +1,46 @@
+// The journal: one file for a process, in which the changes of all files that take part are written
+// down, one after the other and by all processes that share it.
+//
+//   0-3    where the next entry goes
+//   4      entries:
+//          0      kind, a letter
+//          1-3    length of the entry
+//          4-7    when, in seconds
+//          8-11   the entry before it of the same process; 0: it is the first
+//          12-15  the channel: the place of its "o" entry
+//          16     the data
+//
+// Numbers begin with the high byte.
+#pragma once
+
+#include <string_view>
+
+#include "channels/channel.h"
+
+namespace vlt {
+
+enum class JournalKind : char {
+  kOpen = 'o',     // a channel changes its file for the first time; the path
+  kAfter = 'A',    // a record as it was written
+  kBefore = 'B',   // a record as it was before
+  kRemoved = 'D',  // a record that was removed
+  kPurge = 'P',
+  kClose = 'c',
+  kErase = 'E',  // the file's name
+  kBegin = 'O',  // of the journal: its path, the user, the terminal
+  kText = 'U',   // a program's own
+  kEnd = 'C',
+};
+
+bool IsJournalOpen(const Interpreter& in);
+void OpenJournal(Interpreter& in,
+                 std::string_view name);  // a new file: Error::NoFile when there is one
+void CloseJournal(Interpreter& in);
+
+// Nothing happens while no journal is open. Without an id the entry is the process's.
+void AppendToJournal(Interpreter& in, JournalKind kind, std::string_view data, int64_t id = 0);
+
+// To be called before a channel changes its file. True when the change is to be written down.
+bool TakesPartInJournal(Interpreter& in, Channel& channel);
+
+}  // namespace vlt

@@ -1,0 +1,45 @@
+// Folders: each read gives the next name.
+#include "channels/kinds/kinds.h"
+#include "core/file_settings.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kEntrySize = 261;
+
+class DirectoryChannel : public Channel {
+ public:
+  explicit DirectoryChannel(Interpreter& i) : Channel(i, ChannelType::kDirectory) {
+    recordSize = bufferSize = kEntrySize;
+  }
+
+  // What was in the folder at the first read.
+  Answer Read(const Request&, std::string_view& record) override {
+    if (!listed_) entries_ = ListFolder(path);
+    listed_ = true;
+    if (next_ == entries_.size()) return Answer::kEnd;
+    FolderEntry& entry = entries_[next_++];
+    if (entry.isFolder && in.parameters[file_settings::kMarkFolders])
+      entry.name += in.parameters["DD"] ? '/' : '\\';
+    record = entry.name;
+    return Answer::kDone;
+  }
+
+  void PutText(std::string_view) override {}
+  void Mnemonic(uint16_t) override {}
+  void MoveTo(int, int) override {}
+  void MoveToColumn(int) override {}
+
+ private:
+  std::vector<FolderEntry> entries_;
+  size_t next_ = 0;
+  bool listed_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<Channel> OpenDirectory(Interpreter& in, Opening&) {
+  return std::make_unique<DirectoryChannel>(in);
+}
+
+}  // namespace vlt

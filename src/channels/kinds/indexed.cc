@@ -1,0 +1,162 @@
+// Indexed files: records of one length, found by their number.
+#include "channels/kinds/indexed.h"
+
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "base/text.h"
+#include "channels/journal.h"
+#include "channels/kinds/kinds.h"
+#include "channels/locked_records.h"
+#include "core/file_settings.h"
+
+namespace vlt {
+
+IndexedHeader IndexedHeader::Unpack(std::string_view bytes) {
+  IndexedHeader h;
+  h.recordSize = ReadBig<uint16_t>(bytes.data() + 8);
+  h.capacity = ReadBig<uint32_t>(bytes.data() + 10);
+  h.inUse = ReadBig<uint32_t>(bytes.data() + 14);
+  h.flags = static_cast<uint8_t>(bytes[18]);
+  h.separator = bytes[19];
+  return h;
+}
+
+std::string IndexedHeader::Pack(std::string_view magic) const {
+  std::string bytes(magic);
+  bytes += "ind]";
+  AppendBig<uint16_t>(bytes, recordSize);
+  AppendBig<uint32_t>(bytes, capacity);
+  AppendBig<uint32_t>(bytes, inUse);
+  bytes += static_cast<char>(flags);
+  bytes += separator;
+  bytes.resize(kUsed);
+  return bytes;
+}
+
+namespace {
+
+constexpr Region kHeaderLock{10, 246};
+constexpr int kPatience = 10000;  // growth is over in a moment
+
+class IndexedChannel : public Channel {
+ public:
+  IndexedChannel(Interpreter& i, Opening& opening)
+      : Channel(i, ChannelType::kIndexed), header_(IndexedHeader::Unpack(opening.header)) {
+    if (header_.recordSize == 0) Refuse(Error::FileType);
+    file = std::move(opening.file);
+    recordSize = bufferSize = header_.recordSize;
+    buffer_.resize(header_.recordSize);
+    seen_ = header_.inUse;
+    if (header_.flags & IndexedHeader::kHasSeparator)
+      opening.separator = static_cast<uint8_t>(header_.separator);
+    else if (header_.flags & IndexedHeader::kNoSeparator)
+      opening.separator = -1;
+    if ((header_.flags & IndexedHeader::kJournal) || in.parameters[file_settings::kJournalAll])
+      journalId = -1;
+  }
+
+  Answer Read(const Request& request, std::string_view& record) override {
+    if (std::exchange(beforeStart_, false) && request.by == RecordBy::kOrder) return Answer::kEnd;
+    const size_t count = records_.Read(*this, request, Offset(), buffer_.data(), buffer_.size());
+    if (count < buffer_.size()) {
+      records_.Release(*this);
+      return Answer::kEnd;
+    }
+    seen_ = std::max<int64_t>(seen_, index_ + 1);
+    if (!records_.IsHeld()) ++index_;
+    record = buffer_;
+    return Answer::kDone;
+  }
+
+  Answer Write(const Request& request, std::string_view record) override {
+    if (record.size() > buffer_.size()) Refuse(Error::Refused);
+    if (IsBeyondCapacity(index_) && !in.parameters[file_settings::kIndexedGrows])
+      return Answer::kEnd;
+    const bool journaled = TakesPartInJournal(in, *this);
+    if (journaled && index_ < seen_)
+      AppendToJournal(in, JournalKind::kBefore,
+                      TrimRight(file.Read(Offset(), buffer_.size()), '\0'), journalId);
+    std::fill(std::copy(record.begin(), record.end(), buffer_.begin()), buffer_.end(), '\0');
+    records_.Write(*this, request, Offset(), buffer_);
+    if (journaled) AppendToJournal(in, JournalKind::kAfter, record, journalId);
+    if (index_ >= header_.inUse) CountRecord();
+    ++index_;
+    return Answer::kDone;
+  }
+
+  Answer MoveToIndex(const Request& request) override {
+    if (IsBeyondCapacity(request.index)) return Answer::kEnd;
+    index_ = request.index;
+    beforeStart_ = false;
+    return Answer::kDone;
+  }
+
+  void MoveBy(const Request&, int records) override {
+    index_ += records;
+    beforeStart_ = index_ < 0;
+    index_ = std::max<int64_t>(index_, 0);
+  }
+
+  Answer Index(const Request&, vlt::Number& index) override {
+    if (index_ >= (header_.capacity ? header_.capacity : std::max<int64_t>(seen_, header_.inUse)))
+      return Answer::kEnd;
+    index = index_;
+    return Answer::kDone;
+  }
+
+  // A file without a limit is cut, one with a limit keeps its room.
+  void Purge(const Request&) override {
+    header_ = IndexedHeader::Unpack(file.Read(0, IndexedHeader::kUsed));
+    header_.inUse = 0;
+    file.Write(0, header_.Pack(in.fileNames.magic));
+    file.Resize(IndexedHeader::kSize);
+    if (header_.capacity)
+      file.Resize(IndexedHeader::kSize + uint64_t{header_.capacity} * header_.recordSize);
+    index_ = seen_ = 0;
+    beforeStart_ = false;
+  }
+
+  void ReleaseRecordLock() override { records_.Release(*this); }
+
+ private:
+  uint64_t Offset() const {
+    return IndexedHeader::kSize + static_cast<uint64_t>(index_) * header_.recordSize;
+  }
+  bool IsBeyondCapacity(int64_t index) const {
+    return header_.capacity && index >= header_.capacity;
+  }
+
+  // Several may add records at once: the count in the file is the one that counts. What lies between
+  // reads as zeros by itself.
+  void CountRecord() {
+    if (!file.Lock(kHeaderLock, LockKind::kExclusive, kPatience)) Refuse(Error::Busy);
+    try {
+      header_ = IndexedHeader::Unpack(file.Read(0, IndexedHeader::kUsed));
+      if (index_ >= header_.inUse) {
+        header_.inUse = static_cast<uint32_t>(index_ + 1);
+        file.Write(0, header_.Pack(in.fileNames.magic));
+      }
+    } catch (...) {
+      file.Unlock(kHeaderLock);
+      throw;
+    }
+    file.Unlock(kHeaderLock);
+    seen_ = std::max<int64_t>(seen_, header_.inUse);
+  }
+
+  IndexedHeader header_;
+  LockedRecords records_;
+  std::string buffer_;  // one record
+  int64_t index_ = 0;
+  int64_t seen_ = 0;  // records that exist, as far as this channel has come
+  bool beforeStart_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<Channel> OpenIndexed(Interpreter& in, Opening& opening) {
+  return std::make_unique<IndexedChannel>(in, opening);
+}
+
+}  // namespace vlt

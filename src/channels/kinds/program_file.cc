@@ -1,0 +1,79 @@
+// Program files ("prg]") and saved variables ("vdf]"): a stream of bytes behind a header of 256 bytes,
+// which holds "[Vlt", the kind and zeros where nobody else has filled it in.
+#include "channels/channels.h"
+#include "channels/kinds/kinds.h"
+#include "channels/text_channel.h"
+
+namespace vlt {
+namespace {
+
+constexpr uint64_t kHeaderSize = 256;
+constexpr int kReadAtOnce = 512;
+
+class ProgramFileChannel : public TextChannel {
+ public:
+  ProgramFileChannel(Interpreter& i, ChannelType t, Opening& opening) : TextChannel(i, t) {
+    file = std::move(opening.file);
+    recordSize = bufferSize = kReadAtOnce;
+  }
+
+  // All bytes that were asked for, or none.
+  Answer Read(const Request& request, std::string_view& record) override {
+    buffer_ =
+        file.Read(position_, static_cast<size_t>(request.size > 0 ? request.size : kReadAtOnce));
+    if (buffer_.size() < static_cast<size_t>(request.size > 0 ? request.size : kReadAtOnce))
+      return Answer::kEnd;
+    position_ += buffer_.size();
+    record = buffer_;
+    return Answer::kDone;
+  }
+
+  Answer Write(const Request&, std::string_view record) override {
+    file.Write(position_, record);
+    position_ += record.size();
+    return Answer::kDone;
+  }
+
+  Answer MoveToIndex(const Request& request) override {
+    position_ = static_cast<uint64_t>(request.index);
+    return Answer::kDone;
+  }
+  Answer Index(const Request&, vlt::Number& index) override {
+    index = static_cast<int64_t>(position_);
+    return Answer::kDone;
+  }
+
+  void Purge(const Request&) override {
+    file.Resize(kHeaderSize);
+    file.Write(0, EmptyProgramHeader(in, type));
+    position_ = kHeaderSize;
+  }
+
+ protected:
+  void EndLine(std::string_view text) override {
+    line_.assign(text).append("\r\n");
+    Write(CurrentRequest(in), line_);
+  }
+  void PutPart(std::string_view text) override { Write(CurrentRequest(in), text); }
+
+ private:
+  std::string buffer_, line_;
+  uint64_t position_ = kHeaderSize;
+};
+
+}  // namespace
+
+std::string EmptyProgramHeader(Interpreter& in, ChannelType type) {
+  std::string header = in.fileNames.magic + (type == ChannelType::kVariables ? "vdf]" : "prg]");
+  header.resize(kHeaderSize);
+  return header;
+}
+
+std::unique_ptr<Channel> OpenProgramFile(Interpreter& in, Opening& opening) {
+  return std::make_unique<ProgramFileChannel>(in, ChannelType::kProgram, opening);
+}
+std::unique_ptr<Channel> OpenVariablesFile(Interpreter& in, Opening& opening) {
+  return std::make_unique<ProgramFileChannel>(in, ChannelType::kVariables, opening);
+}
+
+}  // namespace vlt

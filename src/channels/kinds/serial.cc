@@ -1,0 +1,245 @@
+// Text files: lines that end with a line feed, a carriage return in front of it included. A byte 26
+// at the very end of the file is no data.
+//
+// A channel reads from the start of the file. Its first output goes to the end of the file, and from
+// then on it only writes, until IND= goes back or PURGE empties the file. Whoever writes has the
+// file alone, unless a parameter lets several write: then every line is added on its own.
+#include <cstring>
+
+#include "base/bytes.h"
+#include "channels/driver.h"
+#include "channels/kinds/kinds.h"
+#include "channels/statements.h"
+#include "channels/text_channel.h"
+#include "core/file_settings.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kDefaultBuffer = 512;
+constexpr int kSpareBuffer = 256;
+constexpr size_t kReadAtOnce = 64 * 1024;
+constexpr size_t kWriteAtOnce = 64 * 1024;
+constexpr char kEndOfFileMark = 26;
+constexpr size_t kKeySize = 4;
+
+class SerialChannel : public TextChannel {
+ public:
+  SerialChannel(Interpreter& i, Opening& opening) : TextChannel(i, ChannelType::kSerial) {
+    file = std::move(opening.file);
+    recordSize = opening.request.size > 0 ? opening.request.size : kDefaultBuffer;
+    bufferSize = recordSize + kSpareBuffer;
+  }
+
+  Answer Read(const Request& request, std::string_view& record) override {
+    if (request.size && MayBecomeBytes()) return BecomeBytes().Read(request, record);
+    isText_ = true;
+    if (output_ || writeOnly) Refuse();
+    if (!ReadLine(record)) return Answer::kEnd;
+    ++index_;
+    return Answer::kDone;
+  }
+
+  Answer Write(const Request&, std::string_view record) override {
+    isText_ = true;
+    const size_t before = pending_.size();
+    pending_.append(record).append("\r\n");
+    ++index_;
+    FlushWhenFull(before);
+    return Answer::kDone;
+  }
+
+  // Lines are skipped; to go back, from the start of the file.
+  Answer MoveToIndex(const Request& request) override {
+    if (MayBecomeBytes()) return BecomeBytes().MoveToIndex(request);
+    if (request.index < index_) {
+      Flush();
+      Restart(0);
+      index_ = 0;
+    }
+    std::string_view skipped;
+    for (; index_ < request.index; ++index_)
+      if (output_ || !ReadLine(skipped)) return Answer::kEnd;
+    return Answer::kDone;
+  }
+
+  Answer Index(const Request&, vlt::Number& index) override {
+    if (output_) return Answer::kEnd;
+    index = index_;
+    return Answer::kDone;
+  }
+
+  // Keys are places in the file.
+  Answer MoveToKey(const Request& request) override {
+    if (output_) Refuse();
+    if (request.key.size() < kKeySize) Refuse(Error::Length);
+    uint64_t offset = ReadBig<uint32_t>(request.key.data());
+    if (offset > file.Size()) return Answer::kEnd;
+    Restart(offset);
+    return Answer::kDone;
+  }
+
+  Answer Key(const Request&, KeyOf which, std::string_view& key) override {
+    uint64_t place = 0;
+    if (which == KeyOf::kCurrent) {
+      place = output_ ? end_ + pending_.size() : start_ + next_;
+    } else if (which == KeyOf::kLast) {
+      Flush();
+      place = file.Size();
+    } else if (which != KeyOf::kFirst) {
+      Refuse();
+    }
+    WriteBig<uint32_t>(key_, static_cast<uint32_t>(place));
+    key = {key_, kKeySize};
+    return Answer::kDone;
+  }
+
+  void PrepareOutput() override {
+    const bool shared = !exclusive && in.parameters[file_settings::kSharedSerialOutput];
+    if (!exclusive && !shared) Refuse();
+    if (output_ && !moved_) return;
+    end_ = file.Size();
+    char last = 0;
+    if (end_ > 0 && file.Read(end_ - 1, &last, 1) == 1 && last == kEndOfFileMark) --end_;
+    if (!output_) index_ = 0;
+    output_ = true;
+    moved_ = shared;
+  }
+
+  void Purge(const Request&) override {
+    pending_.clear();
+    DropText();
+    file.Resize(0);
+    Restart(0);
+    index_ = 0;
+  }
+
+  // Text that cannot be written stays for the next try; the file is left as it was.
+  void Flush() override {
+    if (pending_.empty()) return;
+    const bool shared = !exclusive;
+    if (shared) LockEnd();
+    try {
+      file.Write(end_, pending_);
+    } catch (...) {
+      if (file.Size() > end_) file.Resize(end_);
+      if (shared) file.Unlock(Region::Gate());
+      throw;
+    }
+    if (shared) file.Unlock(Region::Gate());
+    end_ += pending_.size();
+    pending_.clear();
+  }
+
+  void Close() override {
+    try {
+      Flush();
+    } catch (...) {
+      pending_.clear();
+      throw;
+    }
+  }
+
+  void Share() override {
+    Flush();
+    moved_ = true;  // others may write from now on
+    TextChannel::Share();
+  }
+
+ protected:
+  void EndLine(std::string_view text) override { WriteRecord(in, CurrentRequest(in), *this, text); }
+  void PutPart(std::string_view text) override {
+    const size_t before = pending_.size();
+    pending_ += text;
+    FlushWhenFull(before);
+  }
+
+ private:
+  // The next line, without its end. False when there is none.
+  bool ReadLine(std::string_view& line) {
+    size_t looked = next_;
+    for (;;) {
+      const char* begin = buffer_.data() + next_;
+      const char* found =
+          looked < held_
+              ? static_cast<const char*>(std::memchr(buffer_.data() + looked, '\n', held_ - looked))
+              : nullptr;
+      if (found) {
+        line = {begin, static_cast<size_t>(found - begin)};
+        next_ += line.size() + 1;
+        if (!line.empty() && line.back() == '\r') line.remove_suffix(1);
+        return true;
+      }
+      const size_t rest = held_ - next_;
+      if (rest > kTextLimit) Refuse(Error::Length);
+      if (!ReadMore()) {
+        line = {buffer_.data(), rest};
+        next_ = held_;
+        if (rest > 0 && line.back() == kEndOfFileMark) line.remove_suffix(1);
+        return !line.empty();
+      }
+      looked = rest;
+    }
+  }
+
+  // What isn't used yet moves to the front. False at the end of the file.
+  bool ReadMore() {
+    const size_t rest = held_ - next_;
+    if (buffer_.size() < rest + kReadAtOnce) {
+      std::string larger(std::max(2 * buffer_.size(), rest + kReadAtOnce), '\0');
+      std::memcpy(larger.data(), buffer_.data() + next_, rest);
+      buffer_.swap(larger);
+    } else {
+      std::memmove(buffer_.data(), buffer_.data() + next_, rest);
+    }
+    start_ += next_;
+    next_ = 0;
+    const size_t more = file.Read(start_ + rest, buffer_.data() + rest, buffer_.size() - rest);
+    held_ = rest + more;
+    return more > 0;
+  }
+
+  void Restart(uint64_t offset) {
+    start_ = offset;
+    next_ = held_ = 0;
+    output_ = moved_ = false;
+  }
+
+  // On a failure the text added last is not part of the file, the program hears of it.
+  void FlushWhenFull(size_t before) {
+    if (exclusive && pending_.size() < kWriteAtOnce) return;
+    try {
+      Flush();
+    } catch (...) {
+      pending_.resize(before);
+      throw;
+    }
+  }
+
+  void LockEnd() {
+    if (!file.Lock(Region::Gate(), LockKind::kExclusive, 1000)) Refuse(Error::Busy);
+    end_ = file.Size();
+  }
+
+  bool MayBecomeBytes() const { return !isText_ && in.parameters[file_settings::kSerialAsBytes]; }
+  Channel& BecomeBytes() { return ReplaceChannel(in, *this, MakeByteChannel(in)); }
+
+  std::string buffer_;
+  uint64_t start_ = 0;          // of the buffer in the file
+  size_t next_ = 0, held_ = 0;  // in the buffer
+  std::string pending_;         // lines to be written at end_
+  uint64_t end_ = 0;
+  int64_t index_ = 0;  // of the next line
+  bool output_ = false;
+  bool moved_ = false;   // the end of the file has to be looked for again
+  bool isText_ = false;  // no longer to become a byte stream
+  char key_[kKeySize] = {};
+};
+
+}  // namespace
+
+std::unique_ptr<Channel> OpenSerial(Interpreter& in, Opening& opening) {
+  return std::make_unique<SerialChannel>(in, opening);
+}
+
+}  // namespace vlt

@@ -1,0 +1,308 @@
+// Opening: from a name to a channel of the right kind.
+//
+// The name alone tells what is no file ("[odb]...", "*memory*", COM1). Of a file the first bytes
+// tell:
+//
+//   0-3    "[Vlt"
+//   4-7    the kind: "key]" "ky2]" "ind]" "prg]" "vdf]", or a link: "lnk]" to another file, "dev]"
+//          and "apr]" to a device
+//   8-67   of a link: the name that it stands for, filled with blanks
+//   68-79  of a link: the type of the device
+//
+// Everything else is a text file.
+#include <algorithm>
+
+#include "base/text.h"
+#include "channels/journal.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "channels/trigger.h"
+#include "core/file_names.h"
+#include "platform/path.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kHeaderSize = 256;
+constexpr int kMostLinks = 11;
+constexpr size_t kShortName = 12;
+constexpr int kCannotRead = 9;  // the system's number for a file open only for writing
+
+struct SpecialName {
+  std::string_view begin;
+  ChannelType type;
+  bool hasRecordSize;  // RECORD_SIZE= may be given
+};
+constexpr SpecialName kSpecialNames[] = {
+    {"[rmt]", ChannelType::kRemote, true},
+    {"[odb]", ChannelType::kOdbc, false},
+    {"[oci]", ChannelType::kOracle, false},
+    {"[db2]", ChannelType::kDb2, false},
+    {"[mysql]", ChannelType::kMySql, false},
+    {"[ado]", ChannelType::kAdo, false},
+    {"[dll:", ChannelType::kUserLibrary, true},
+    {"[rpc:", ChannelType::kRemote, true},
+    {"[tcp]", ChannelType::kTcp, false},
+    {"[lib:", ChannelType::kProgramLibrary, true},
+    {"*memory*;", ChannelType::kKeyedMemory, false},
+    {"*memory*", ChannelType::kMemory, false},
+    {"*winprt*", ChannelType::kPrinter, true},
+    {"*windev*", ChannelType::kPrinter, true},
+    {"*bitmap*", ChannelType::kPrinter, true},
+    {"[dde]", ChannelType::kDde, false},
+    {"*pdf*", ChannelType::kPdf, true},
+};
+
+struct FileTag {
+  std::string_view tag;
+  ChannelType type;
+};
+constexpr FileTag kFileTags[] = {
+    {"key]", ChannelType::kKeyed},     {"ky2]", ChannelType::kKeyed2},
+    {"ind]", ChannelType::kIndexed},   {"prg]", ChannelType::kProgram},
+    {"vdf]", ChannelType::kVariables},
+};
+
+bool BeginsWith(std::string_view name, std::string_view begin) {
+  return EqualIgnoringCase(name.substr(0, begin.size()), begin);
+}
+
+// COM1 to COM99, LPT1 to LPT9, with a colon or without.
+bool IsPort(std::string_view name) {
+  name = FileNamePart(name);
+  if (!BeginsWith(name, "COM") && !BeginsWith(name, "LPT")) return false;
+  std::string_view digits = name.substr(3);
+  if (!digits.empty() && digits.back() == ':') digits.remove_suffix(1);
+  return !digits.empty() && digits.size() <= (BeginsWith(name, "COM") ? 2u : 1u) &&
+         digits.find_first_not_of("0123456789") == digits.npos;
+}
+
+// One attempt to open a name at one place.
+class Opener {
+ public:
+  Opener(Interpreter& in, const Request& request, OpenMode mode, std::string path)
+      : in_(in), mode_(mode), opening_{request, std::move(path)} {
+    opening_.separator = request.separator;
+    opening_.readOnly = mode.readOnly;
+    opening_.forLoad = mode.forLoad;
+    opening_.exclusive = mode.exclusive;
+  }
+
+  // Null when there is no such file.
+  std::unique_ptr<Channel> Open() {
+    if (!FindType()) return nullptr;
+    OpenChannelKind open = StateOf(in_).kinds[static_cast<int>(type_)];
+    if (!open) RaiseError(in_, Error::NotAvailable);
+    std::unique_ptr<Channel> channel = open(in_, opening_);
+    channel->path = opening_.path;
+    channel->separator = opening_.separator;
+    channel->deviceType = deviceType_;
+    channel->deviceLink = deviceLink_;
+    channel->exclusive |= opening_.exclusive;
+    channel->readOnly |= opening_.readOnly;
+    channel->writeOnly = writeOnly_;
+    return channel;
+  }
+
+ private:
+  bool FindType() {
+    for (int links = 0;; ++links) {
+      if (links > kMostLinks) RaiseError(in_, Error::FileName);
+      if (IsSpecial()) return true;
+      auto info = FindFile(opening_.path);
+      if (!info) return false;
+      if (info->kind == FileKind::kFolder) {
+        type_ = ChannelType::kDirectory;
+        opening_.readOnly = true;
+        return true;
+      }
+      if (info->kind == FileKind::kCharacterDevice) {
+        if (type_ != ChannelType::kDeviceLink) type_ = ChannelType::kTerminal;
+        opening_.exclusive = true;
+        OpenTheFile();
+        return true;
+      }
+      OpenTheFile();
+      if (opening_.request.recordSize) {
+        type_ = ChannelType::kFixedRecord;
+        return true;
+      }
+      if (info->kind != FileKind::kFile || !IsLink()) return true;
+      FollowLink();
+    }
+  }
+
+  bool IsSpecial() {
+    for (const SpecialName& name : kSpecialNames) {
+      if (!BeginsWith(opening_.path, name.begin)) continue;
+      if (opening_.request.recordSize && !name.hasRecordSize) RaiseError(in_, Error::FileType);
+      type_ = name.type;
+      return true;
+    }
+    if (!IsPort(opening_.path)) return false;
+    if (type_ != ChannelType::kDeviceLink) type_ = ChannelType::kTerminal;
+    return true;
+  }
+
+  void OpenTheFile() {
+    opening_.file = File::Open(opening_.path, mode_.readOnly ? Access::kRead : Access::kReadWrite,
+                               opening_.exclusive ? Sharing::kAlone : Sharing::kShared);
+    if (!opening_.file.ReadOnly()) return;
+    if (mode_.purge) RaiseError(in_, Error::NotAllowed);
+    opening_.readOnly = true;
+  }
+
+  bool IsLink() {
+    try {
+      opening_.header = opening_.file.Read(0, kHeaderSize);
+    } catch (const OsError& error) {
+      if (error.number != kCannotRead) throw;
+      if (mode_.readOnly) RaiseError(in_, Error::NotAllowed);
+      writeOnly_ = true;
+    }
+    std::string_view header = opening_.header;
+    const bool native = header.size() == kHeaderSize && header.starts_with(in_.fileNames.magic);
+    std::string_view tag = native ? header.substr(4, 4) : std::string_view();
+    type_ = type_ == ChannelType::kDeviceLink ? type_ : ChannelType::kSerial;
+    if (tag == "lnk]" || tag == "dev]" || tag == "apr]") {
+      deviceLink_ |= tag != "lnk]";
+      if (tag == "apr]") type_ = ChannelType::kDeviceLink;
+      return true;
+    }
+    auto known = std::ranges::find(kFileTags, tag, &FileTag::tag);
+    if (known != std::end(kFileTags)) type_ = known->type;
+    return false;
+  }
+
+  void FollowLink() {
+    std::string_view header = opening_.header;
+    std::string_view type = TrimRight(header.substr(68, kShortName));
+    if (!type.empty()) deviceType_ = type;
+    std::string target(TrimRight(header.substr(8, 60)));
+    if (target.empty()) RaiseError(in_, Error::FileName);
+    opening_.file.Close();
+    if (target == "*") {
+      target = FindChannel(in_, 0)->path;
+    } else if (target[0] == '*' && !in_.fileNames.libraryFolder.empty()) {
+      std::string path = in_.fileNames.libraryFolder + "/_" + target.substr(1);
+      if (FindFile(path)) target = path;
+    }
+    const bool special = target[0] == '[' || target[0] == '*';
+    opening_.path = special ? target : FullPath(target);
+  }
+
+  Interpreter& in_;
+  const OpenMode mode_;
+  Opening opening_;
+  ChannelType type_ = ChannelType::kSerial;
+  std::string deviceType_;
+  bool deviceLink_ = false;
+  bool writeOnly_ = false;
+};
+
+void TakeRequest(Channel& channel, const Request& request) {
+  channel.number = request.number;
+  channel.recordName = request.recordName;
+  channel.openOptions = request.options;
+  if (request.layout == Request::Layout::kGiven)
+    channel.fieldList = std::make_shared<StoredFieldList>(request.layoutItems);
+}
+
+// IOL=* and IOL=^: one of the lists that the file itself has.
+void ChooseOwnList(Interpreter& in, Channel& channel, Request::Layout layout) {
+  if (layout != Request::Layout::kOwn && layout != Request::Layout::kOther) return;
+  channel.fieldList = layout == Request::Layout::kOwn ? channel.ownList : channel.otherList;
+  if (!channel.fieldList) RaiseError(in, Error::NoLayout);
+}
+
+class TerminalAlias : public Channel {
+ public:
+  explicit TerminalAlias(Interpreter& in) : Channel(in, ChannelType::kTerminal) { isAlias = true; }
+};
+
+}  // namespace
+
+Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typed, OpenMode mode) {
+  FileName name(in, typed);
+  std::unique_ptr<Channel> opened;
+  while (!opened && name.Next()) opened = Opener(in, request, mode, name.Path()).Open();
+  if (!opened) RaiseError(in, Error::NoFile);
+
+  ChannelsState& state = StateOf(in);
+  Channel& channel = *opened;
+  TakeRequest(channel, request);
+  channel.givenName = name.ShortName();
+  if (!name.OpenOptions().empty())
+    channel.openOptions = channel.openOptions.empty()
+                              ? name.OpenOptions()
+                              : name.OpenOptions() + ';' + channel.openOptions;
+  if (channel.readOnly) channel.journalId = 0;
+  AddChannel(in, std::move(opened));
+  ++state.opens;
+  state.lastOpened = channel.number;
+  if (channel.journalId != 0 && !IsJournalOpen(in)) {
+    CloseChannel(in, channel);
+    RaiseError(in, Error::NoJournal);
+  }
+  return channel;
+}
+
+Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode) {
+  Request request;
+  request.statement = Token::Open;
+  request.number = number;
+  request.separator = in.parameters["FS"];
+  return OpenNamed(in, request, name, mode);
+}
+
+static void OpenStatement(Interpreter& in, Cursor& c) {
+  const bool forObject = c.Accept(Token::WordObject);
+  if (forObject && !in.objects->Current()) RaiseError(in, Error::Object);
+  OpenMode mode;
+  if (c.Accept(Token::Input))
+    mode.readOnly = true;
+  else if (c.Accept(Token::Load))
+    mode.readOnly = mode.forLoad = true;
+  else if (c.Accept(Token::Lock))
+    mode.exclusive = true;
+  else if (c.Accept(Token::Purge))
+    mode.exclusive = mode.purge = true;
+
+  do {
+    if (!ReadChannelClause(in, c, Token::Open)) return;
+    const Request request = CurrentRequest(in);
+    if (request.number == 0) RaiseError(in, Error::Channel);
+    std::string name(TrimRight(c.Text(), '\0'));
+    if (name.empty() || name.size() > 512) RaiseError(in, Error::FileName);
+
+    Channel& terminal = *FindChannel(in, 0);
+    if (name.size() <= kShortName && PadRight(name, kShortName) == terminal.givenName) {
+      auto alias = std::make_unique<TerminalAlias>(in);
+      alias->number = request.number;
+      AddChannel(in, std::move(alias));
+      continue;
+    }
+    Channel& channel = OpenNamed(in, request, name, mode);
+    if (forObject) channel.owner = in.objects->Current();
+    std::optional<Error> refused = Protected(in, [&] {
+      if (mode.purge) channel.Purge(request);
+      channel.purgedAtOpen = mode.purge;
+      CheckTriggerProgram(in, channel);
+      ChooseOwnList(in, channel, request.layout);
+    });
+    if (refused) {
+      CloseChannel(in, channel);
+      RaiseError(in, *refused);
+    }
+    in.objects->ChannelOpened(channel.number, channel.owner);
+  } while (c.Accept(Token::Comma));
+}
+
+void CloseStatement(Interpreter& in, Cursor& c);
+
+void RegisterOpenStatements(Interpreter& in) {
+  in.handlers.Set(Token::Open, OpenStatement);
+  in.handlers.Set(Token::Close, CloseStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,86 @@
+// PRINT, and how the values of a list get onto a channel.
+#include "base/text.h"
+#include "channels/field_format.h"
+#include "channels/field_list.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "core/code.h"
+
+namespace vlt {
+
+bool IsKeyed(ChannelType type) {
+  return type == ChannelType::kKeyed || type == ChannelType::kKeyed2 ||
+         type == ChannelType::kKeyedMemory;
+}
+
+bool IsWholeItem(const Cursor& c) {
+  const uint8_t next = *SkipOperand(c.Code(), c.InLine().End());
+  return !(kTokenClasses[next] & kOperatorToken);
+}
+
+// 'XX' and @(column, line) move the cursor or switch something, when they stand alone.
+bool TakeMnemonic(Cursor& c, Channel& channel) {
+  if (c.At(Token::LitMnemonic) && IsWholeItem(c)) {
+    c.Take();
+    channel.Mnemonic(static_cast<uint16_t>(c.Short()));
+    return true;
+  }
+  if (c.At(Token::FnAt) && IsWholeItem(c)) {
+    c.Take();
+    const int column = c.Integer();
+    if (c.Accept(Token::Comma)) {
+      const int line = c.Integer();
+      channel.MoveTo(column, line);
+    } else {
+      channel.MoveToColumn(column);
+    }
+    c.Expect(Token::CloseParen);
+    return true;
+  }
+  return false;
+}
+
+void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value) {
+  Channel& channel = LiveChannel(in, request);
+  auto put = [&](std::string_view text) {
+    if (request.table.empty())
+      channel.PutText(text);
+    else
+      channel.PutText(TranslateBytes(text, request.table));
+  };
+  if (value.IsText()) {
+    put(value.text);
+    if (c.Accept(Token::Colon)) c.Skip();
+    return;
+  }
+  const bool masked = c.At(Token::Colon);
+  std::string_view text = TextOfNumber(in, c, value.number);
+  if (!masked && !text.starts_with('-')) put(" ");
+  put(text);
+}
+
+namespace {
+
+void PrintStatement(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::Print)) return;
+  Request& request = CurrentRequest(in);
+  Channel& channel = LiveChannel(in, request);
+  if (IsKeyed(channel.type)) RaiseError(in, Error::NotAllowed);
+  PrepareOutput(in, channel);
+
+  FieldListWalk walk(in, c, request);
+  while (walk.Next()) {
+    if (TakeMnemonic(c, channel)) continue;
+    walk.ForEachElement([&] { PutValue(in, c, request, c.Any()); });
+  }
+  if (!walk.EndedWithComma()) channel.Mnemonic(MnemonicCode("LF"));
+  channel.EndText(request);
+}
+
+}  // namespace
+
+void RegisterPrintStatements(Interpreter& in) {
+  in.handlers.Set(Token::Print, PrintStatement);
+}
+
+}  // namespace vlt

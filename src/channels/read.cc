@@ -1,0 +1,110 @@
+// READ, FIND and EXTRACT, and how a record's fields get into variables.
+#include "base/text.h"
+#include "channels/field_format.h"
+#include "channels/field_list.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "channels/trigger.h"
+
+namespace vlt {
+
+Channel& LiveChannel(Interpreter& in, const Request& request) {
+  if (!request.channel || request.channel->closed) RaiseError(in, Error::Channel);
+  return *request.channel;
+}
+
+Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record) {
+  Channel& channel = *request.channel;
+  const bool extract = request.statement == Token::Extract;
+  const bool triggered = !channel.trigger.empty();
+  if (triggered) {
+    auto answer = RunTrigger(in, channel, extract ? Label::kPreExtract : Label::kPreRead);
+    if (answer) {
+      record = answer->AsText();
+      return Answer::kDone;
+    }
+  }
+  ++StateOf(in).reads;
+  Answer answer = LiveChannel(in, request).Read(request, record);
+  if (!extract) channel.ReleaseRecordLock();
+  if (answer == Answer::kDone && triggered) {
+    record = in.scratch.Copy(record);
+    RunTrigger(in, channel, extract ? Label::kPostExtract : Label::kPostRead, record);
+  }
+  return answer;
+}
+
+namespace {
+
+void StoreField(Interpreter& in, Cursor& c, const Place& place, const Value& field) {
+  if (place.IsText() == field.IsText()) {
+    Store(in, place, field);
+  } else if (place.IsText()) {
+    Store(in, place, TextOfNumber(in, c, field.number));
+  } else {
+    Store(in, place, NumberFromField(in, field.text));
+  }
+}
+
+void AssignWhole(Interpreter& in, Cursor& c, Request& request, std::string_view record) {
+  FieldListWalk walk(in, c, request);
+  if (!walk.Next()) return;
+  if (c.Accept(Token::Star)) return;
+  if (!c.At(Token::StringName)) RaiseError(in, Error::ValueKind);
+  Place place = c.Target();
+  if (request.size > 0) record = record.substr(0, static_cast<size_t>(request.size));
+  Store(in, place, record);
+  if (walk.Next()) RaiseError(in, Error::FieldList);
+}
+
+}  // namespace
+
+void AssignFields(Interpreter& in, Cursor& c, Request& request, std::string_view record) {
+  if (request.wholeRecord) return AssignWhole(in, c, request, record);
+  if (request.separator > 0) record = TrimRight(record, '\0');
+  FieldListWalk walk(in, c, request);
+  while (walk.Next()) {
+    if (c.Accept(Token::Star)) {
+      TakeField(in, c, request, record);
+      continue;
+    }
+    if (!c.At(Token::NumberName) && !c.At(Token::StringName)) RaiseError(in, Error::FieldList);
+    walk.ForEachElement([&] {
+      Place place = c.Target();
+      StoreField(in, c, place, TakeField(in, c, request, record));
+    });
+  }
+}
+
+namespace {
+
+void ReadStatement(Interpreter& in, Cursor& c, Token statement) {
+  const bool edit = c.Accept(Token::Edit);
+  const uint8_t* clause = c.Code();
+  if (!ReadChannelClause(in, c, statement)) return;
+  Request& request = CurrentRequest(in);
+  if (request.number == 0 && in.parameters["!X"]) {
+    c.Move(clause);
+    return InputFields(in, c, edit, false);
+  }
+  if (edit) RaiseError(in, Error::FieldList);
+
+  std::string_view record;
+  Answer answer = ReadRecord(in, request, record);
+  if (answer != Answer::kDone) return EndAt(in, answer);
+  if (!request.table.empty()) record = in.scratch.Copy(TranslateBytes(record, request.table));
+  AssignFields(in, c, request, record);
+  if (request.position != 1 && statement != Token::Extract)
+    LiveChannel(in, request).MoveBy(request, request.position - 1);
+}
+
+}  // namespace
+
+void RegisterReadStatements(Interpreter& in) {
+  in.handlers.Set(Token::Read, [](Interpreter& i, Cursor& c) { ReadStatement(i, c, Token::Read); });
+  in.handlers.Set(Token::Find, [](Interpreter& i, Cursor& c) { ReadStatement(i, c, Token::Find); });
+  in.handlers.Set(Token::Extract,
+                  [](Interpreter& i, Cursor& c) { ReadStatement(i, c, Token::Extract); });
+}
+
+}  // namespace vlt

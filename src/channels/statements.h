@@ -1,0 +1,50 @@
+// What the files of this room share.
+#pragma once
+
+#include "channels/channels.h"
+
+namespace vlt {
+
+void RegisterOpenStatements(Interpreter& in);
+void RegisterReadStatements(Interpreter& in);
+void RegisterWriteStatements(Interpreter& in);
+void RegisterPrintStatements(Interpreter& in);
+void RegisterInputStatements(Interpreter& in);
+void RegisterKinds(Interpreter& in);
+
+// The list of open channels
+void AddChannel(Interpreter& in, std::unique_ptr<Channel> channel);
+void RemoveChannel(Interpreter& in, Channel& channel);
+// Another kind takes over a channel with all that is kept for it.
+Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Channel> other);
+void FlushChannels(Interpreter& in);
+void CloseUserChannels(Interpreter& in);
+void CloseAllChannels(Interpreter& in);
+
+// Records, with the triggers around them. The channel that a request names may be gone afterwards.
+Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record);
+Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
+                   std::string_view record);
+// The channel of the running statement; Error::Channel when program code has closed it meanwhile.
+Channel& LiveChannel(Interpreter& in, const Request& request);
+// Before output: refuses channels that are only to be read.
+void PrepareOutput(Interpreter& in, Channel& channel);
+
+// Opens by a request whose OPEN options were read.
+Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view name, OpenMode mode);
+
+// Gives the fields of a record to the variables of a list.
+void AssignFields(Interpreter& in, Cursor& c, Request& request, std::string_view record);
+
+// Lists with text to show. The item at the cursor is a mnemonic or a position and nothing else: it is
+// carried out.
+bool IsWholeItem(const Cursor& c);
+bool TakeMnemonic(Cursor& c, Channel& channel);
+void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value);
+void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds);
+
+// Notes that a channel's file changes, for the logs of changed files.
+void MarkUpdated(Interpreter& in, Channel& channel);
+void WriteByLayout(Interpreter& in, Cursor& c, Token statement);
+
+}  // namespace vlt

@@ -1,0 +1,59 @@
+// Channels that take text as a printer does: files, ports and the like. The terminal has a screen
+// instead and its own rules.
+//
+// A line is put together here until it ends or the statement does: until then text can go back and
+// overwrite what stands there. Text carries mnemonics as ESC and two letters; ESC 1 column and ESC 2
+// column line move, and so do ESC @ 1 and ESC @ 2.
+#pragma once
+
+#include <string>
+
+#include "channels/channel.h"
+
+namespace vlt {
+
+class TextChannel : public Channel {
+ public:
+  using Channel::Channel;
+
+  void PutText(std::string_view text) override;
+  void Mnemonic(uint16_t code) override;
+  void MoveTo(int column, int line) override;
+  void MoveToColumn(int column) override;
+  int Column() const override { return column_; }
+  int Line() const override { return line_; }
+  void EndText(const Request& request) override;
+
+  // The page: lines break at the last column. 0: there is no edge.
+  int columns = 0;
+  int lines = 0;
+
+ protected:
+  // A line is complete, its end not included.
+  virtual void EndLine(std::string_view text) = 0;
+  // A part of a line, at the end of a statement that leaves the line open.
+  virtual void PutPart(std::string_view text) = 0;
+
+  // What is waiting: it is taken away from here.
+  std::string_view TakeText();
+  void DropText();
+  void SetLine(int column, int line) { column_ = column, line_ = line; }
+
+ private:
+  enum class Escape : uint8_t { kNone, kFirst, kSecond, kColumn, kPosition, kLine };
+
+  void PutByte(char c);
+  void Print(std::string_view text);
+  void TakeEscape(char c);
+  void Append(char c) { Print(std::string_view(&c, 1)); }
+  void Send(std::string_view text);  // without a look at the column
+
+  std::string text_;  // of the line
+  size_t at_ = 0;     // where the next character goes
+  std::string taken_;
+  int column_ = 0, line_ = 0;
+  Escape escape_ = Escape::kNone;
+  char escapeByte_ = 0;
+};
+
+}  // namespace vlt

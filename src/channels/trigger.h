@@ -1,0 +1,56 @@
+// Trigger programs: a channel may name a program that has a say in everything done on it. Around each
+// operation it is run at a label, PRE_READ before a read and POST_READ after it. A PRE_ label can let
+// the operation happen (it just ends), take its place (it returns a value) or refuse it (it ends with
+// an error's number).
+//
+// A label receives six values: how the record is named (1 KEY=, 2 IND=, 3 RNO=, 0 not at all), the key,
+// the key's or record's number, the record, which options the statement has (1 DOM=, 2 END=, 4 ERR=,
+// 8 BUSY=, 16 FIND, 32 EXTRACT), and KNO=.
+#pragma once
+
+#include <optional>
+
+#include "channels/channel.h"
+
+namespace vlt {
+
+enum class Label : uint32_t {
+  kPreRead = 0x1,
+  kPostRead = 0x2,
+  kPreExtract = 0x4,
+  kPostExtract = 0x8,
+  kPreWrite = 0x10,
+  kPostWrite = 0x20,
+  kPrePurge = 0x40,
+  kPostPurge = 0x80,
+  kPreRemove = 0x100,
+  kPostRemove = 0x200,
+  kPreLock = 0x400,
+  kPostLock = 0x800,
+  kPreUnlock = 0x1000,
+  kPostUnlock = 0x2000,
+  kGetPassword = 0x4000,
+  kPreKey = 0x10000,
+  kPreKef = 0x20000,
+  kPreKel = 0x40000,
+  kPreKep = 0x80000,
+  kPreKec = 0x100000,
+  kPreKen = 0x200000,
+  kPreRno = 0x400000,
+  kPreInd = 0x800000,
+  kPostFib = 0x1000000,
+  kPostFid = 0x2000000,
+  kPostFin = 0x4000000,
+  kPreClose = 0x10000000,
+};
+
+// Runs a label. Gives the value when the program has taken the operation's place; its text lives
+// until the end of the statement. Raises what the program refuses with.
+std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
+                                std::string_view record = {});
+
+// After an OPEN: closes the channel again and raises the error when its program cannot be used. One
+// that does not exist is dropped.
+void CheckTriggerProgram(Interpreter& in, Channel& channel);
+
+}  // namespace vlt
