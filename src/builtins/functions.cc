@@ -2,6 +2,7 @@
 
 #include "base/calendar.h"
 #include "builtins/state.h"
+#include "builtins/user_functions.h"
 
 namespace vlt {
 
@@ -12,6 +13,8 @@ void RegisterFunctions(Interpreter& in) {
   RegisterConversionFunctions(t);
   RegisterStringFunctions(t);
   RegisterByteFunctions(t);
+  RegisterUserFunctions(t);
+  RegisterDefineStatement(t);
 }
 
 MachineTime Now(const BuiltinsState& state) {

@@ -11,5 +11,6 @@ void RegisterNumericFunctions(HandlerTables& t);
 void RegisterConversionFunctions(HandlerTables& t);
 void RegisterStringFunctions(HandlerTables& t);
 void RegisterByteFunctions(HandlerTables& t);
+void RegisterDefineStatement(HandlerTables& t);
 
 }  // namespace vlt

@@ -1,7 +1,9 @@
 // What the built-in functions keep between calls.
 #pragma once
 
+#include <map>
 #include <memory>
+#include <string>
 
 #include "base/clock.h"
 #include "base/random.h"
@@ -21,6 +23,19 @@ struct BuiltinsState {
   ProgramClock programClock;
   int timerStart = 0;  // of TIMER, in milliseconds of the day
   Random random;
+
+  int functionDepth = 0;          // user functions that are being worked out
+  uint64_t functionVersions = 0;  // see UserFunctions
+  // FN%...: for all programs, each with its DEF statement as a line of its own.
+  struct GlobalFunction {
+    std::string code;
+    std::string program;  // that holds the lines of its body; empty for a single expression
+  };
+  using GlobalFunctionTable = std::map<std::string, GlobalFunction, LessIgnoringCase>;
+  GlobalFunctionTable globalNumbers, globalTexts;
+  GlobalFunctionTable& GlobalFunctions(Kind kind) {
+    return kind == Kind::Text ? globalTexts : globalNumbers;
+  }
 };
 
 MachineTime Now(const BuiltinsState& state);

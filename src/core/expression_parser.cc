@@ -277,8 +277,8 @@ class Parser {
     }
     if (!(kinds & kFunctionToken)) Fail(Error::Code);
     p = SkipOperand(p, end);
-    FunctionEntry entry = in.handlers.Function(token);
-    if (token == Token::FnFn) entry.kind = *arguments == 2 ? Kind::Text : Kind::Number;
+    const FunctionEntry& entry = in.handlers.Function(token);
+    if (entry.prepare) return entry.prepare(in, line, arguments);
     return std::make_unique<FunctionCall>(entry, line, arguments);
   }
 

@@ -34,7 +34,11 @@ void HandlerTables::Set(Token token, StatementHandler handler) {
 }
 
 void HandlerTables::Set(Token token, FunctionHandler handler, Kind kind) {
-  const_cast<FunctionEntry&>(Function(token)) = {handler, kind};
+  const_cast<FunctionEntry&>(Function(token)) = {handler, kind, nullptr};
+}
+
+void HandlerTables::Set(Token token, FunctionPreparer prepare) {
+  const_cast<FunctionEntry&>(Function(token)).prepare = prepare;
 }
 
 void HandlerTables::Set(Token token, VariableHandler handler, Kind kind) {

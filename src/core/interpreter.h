@@ -36,9 +36,14 @@ using StatementHandler = void (*)(Interpreter& in, Cursor& c);
 using FunctionHandler = Value (*)(Interpreter& in, Cursor& c);
 using VariableHandler = Value (*)(Interpreter& in);  // of a system variable
 
+// A function that wants its operands resolved once makes a node of its own for each of its calls.
+using FunctionPreparer = std::unique_ptr<Expression> (*)(Interpreter& in, Line& line,
+                                                         const uint8_t* arguments);
+
 struct FunctionEntry {
   FunctionHandler handler = nullptr;
   Kind kind = Kind::Number;  // Kind::Either where the arguments decide
+  FunctionPreparer prepare = nullptr;
 };
 struct VariableEntry {
   VariableHandler handler = nullptr;
@@ -57,6 +62,7 @@ struct HandlerTables {
 
   void Set(Token token, StatementHandler handler);
   void Set(Token token, FunctionHandler handler, Kind kind);
+  void Set(Token token, FunctionPreparer prepare);
   void Set(Token token, VariableHandler handler, Kind kind);
   const FunctionEntry& Function(Token token) const;
   const VariableEntry& Variable(Token token) const;
@@ -133,7 +139,7 @@ class Interpreter {
   std::atomic<int> interrupts = 0;  // Ctrl-C, counted by the signal handler
   std::vector<DeferredIncrement> increments;
   Value held;            // an operand whose kind only its evaluation told
-  Value functionResult;  // of a function's RETURN; a text is kept in functionText
+  std::optional<Value> functionResult;  // of a function's RETURN; a text is kept in functionText
   std::string functionText;
   int64_t elementIndex = 0;  // in an assignment to a whole array or a slice
   int64_t elementCount = 0;
@@ -254,7 +260,8 @@ size_t SliceElement(Interpreter& in, const Array& array,
 // other. Operands then mean the element in hand (Interpreter::elementIndex).
 int64_t ElementsNamed(Interpreter& in, Cursor c);
 void SaveLocal(Interpreter& in, Variable& variable, bool array);
-void RestoreLocals(Interpreter& in, size_t downTo);
+void RestoreLocals(Interpreter& in, Level& level, size_t downTo);
+inline void RestoreLocals(Interpreter& in, size_t downTo) { RestoreLocals(in, *in.level, downTo); }
 // After the running program's names or the level have changed.
 void RefreshCells(Interpreter& in);
 

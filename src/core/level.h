@@ -49,7 +49,8 @@ struct ErrorHandling {
   int retryLine = 0;
 };
 
-struct CallData;  // arguments and what else program calls keep with a level
+struct CallData;       // arguments and what else program calls keep with a level
+struct UserFunctions;  // what the program has defined with DEF FN
 
 struct Level {
   explicit Level(std::shared_ptr<Program> p);
@@ -69,9 +70,10 @@ struct Level {
   const Step* continueStep = nullptr;  // where RUN goes on after a stop
   int defaultPrecision = 2;
   uint16_t accessMask = 0xFFFF;
-  int functionDepth = 0;             // user functions being evaluated
+  int functionDepth = 0;             // bodies of user functions that run here
   std::vector<int32_t> withObjects;  // WITH; the innermost last
   std::shared_ptr<CallData> call;
+  std::shared_ptr<UserFunctions> functions;
 
   void ForgetCells() { std::fill(cells.begin(), cells.end(), nullptr); }
 };

@@ -151,8 +151,8 @@ void SaveLocal(Interpreter& in, Variable& variable, bool array) {
     SwapScalar(saved, variable);
 }
 
-void RestoreLocals(Interpreter& in, size_t downTo) {
-  auto& locals = in.level->locals;
+void RestoreLocals(Interpreter& in, Level& level, size_t downTo) {
+  auto& locals = level.locals;
   while (locals.size() > downTo) {
     SavedVariable& entry = locals.back();
     if (entry.isArray) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/bytes.h"
 #include "base/error.h"
 #include "core/mnemonic_code.h"
 
@@ -18,8 +19,7 @@ uint8_t Byte(std::string_view bytes, size_t at) {
 }
 
 uint32_t LongLength(std::string_view s) {
-  return static_cast<uint32_t>(Byte(s, 4)) << 24 | static_cast<uint32_t>(Byte(s, 5)) << 16 |
-         static_cast<uint32_t>(Byte(s, 6)) << 8 | Byte(s, 7);
+  return ReadBig<uint32_t>(&s[4]);
 }
 
 constexpr size_t kAbsurd = static_cast<size_t>(-1);

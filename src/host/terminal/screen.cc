@@ -49,6 +49,11 @@ Screen::Windows::iterator Screen::Find(int number) {
                       [number](const auto& window) { return window->number == number; });
 }
 
+bool Screen::HasWindow(int number) const {
+  return std::any_of(windows_.begin(), windows_.end(),
+                     [number](const auto& window) { return window->number == number; });
+}
+
 int Screen::FreeNumber(int wanted) const {
   std::bitset<256> used;
   used.set(0);
@@ -138,7 +143,7 @@ void Screen::Duplicate() {
   int number = 0;
   for (const auto& window : windows_) number = std::max(number, window->number + 1);
   if (number > kHighestNumber)
-    for (number = kHighestNumber; Find(number) != windows_.end();) --number;
+    for (number = kHighestNumber; HasWindow(number);) --number;
   auto copy = std::make_unique<TextWindow>(window());
   copy->number = FreeNumber(number);
   copy->MarkAll();

@@ -44,6 +44,7 @@ class Screen {
   const TextWindow& window() const { return *windows_.back(); }
   const std::vector<std::unique_ptr<TextWindow>>& windows() const { return windows_; }  // top last
   bool IsBaseAlone() const { return windows_.size() == 1; }
+  bool HasWindow(int number) const;
 
   // While errors are to be ignored, a request that cannot be met does nothing.
   bool ignoreErrors = false;

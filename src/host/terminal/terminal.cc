@@ -75,8 +75,12 @@ std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
 std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait, int columns, int lines,
                                                std::unique_ptr<View> view) {
   auto parts = std::make_unique<Parts>(Kind::kHidden, wait, columns, lines);
-  parts->view = view ? std::move(view) : std::make_unique<NullView>();
+  parts->view = std::move(view);
   return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
+}
+
+std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait) {
+  return OpenHidden(wait, Screen::kLeastColumns, Screen::kLeastLines, std::make_unique<NullView>());
 }
 
 // --- Printing ---

@@ -66,8 +66,9 @@ class Terminal {
   // prints plain lines and never echoes.
   static std::unique_ptr<Terminal> OpenStandard(WaitPoint& wait);
   // One that nobody sits at: a service's, a test's. Input comes through its ring alone.
-  static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait, int columns = 80, int lines = 25,
-                                              std::unique_ptr<View> view = nullptr);
+  static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait);
+  static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait, int columns, int lines,
+                                              std::unique_ptr<View> view);
 
   ~Terminal();
   Kind kind() const;

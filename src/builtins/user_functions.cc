@@ -1,0 +1,425 @@
+#include "builtins/user_functions.h"
+
+#include <unordered_map>
+
+#include "base/text.h"
+#include "builtins/state.h"
+#include "core/code.h"
+#include "core/control.h"
+#include "core/expression_nodes.h"
+
+namespace vlt {
+
+// Definitions
+// -------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Parameter {
+  Kind kind;
+  uint32_t name;
+  bool isLocal;
+  bool isArray;
+};
+
+}  // namespace
+
+// One DEF line. It stays as it is; a name that is defined anew gets another one.
+struct UserFunction {
+  Kind kind = Kind::Number;
+  std::string name;
+  std::vector<Parameter> parameters;
+  Line* line = nullptr;
+  const uint8_t* bodyCode = nullptr;         // of a single expression
+  mutable const Expression* body = nullptr;  // the same, prepared when it is first called
+  Line* firstLine = nullptr;                 // of a body of lines
+  Line* next = nullptr;                      // where the program goes on behind the definition
+};
+
+// What one program has defined. Its edits make all definitions void.
+struct UserFunctions {
+  std::shared_ptr<Program> program;
+  uint32_t edition = 0;
+  // Changes whenever a name means another function; never the same for two programs. Calls remember
+  // what they have found under it.
+  uint64_t version = 0;
+  bool isScanned = false;
+  std::unordered_map<const uint8_t*, std::unique_ptr<UserFunction>> lines;
+  std::map<std::string, const UserFunction*, LessIgnoringCase> numbers, texts;
+  std::vector<std::shared_ptr<Line>> copies;  // of the definitions of global functions
+  std::shared_ptr<UserFunctions> before;      // may still run
+
+  auto& Of(Kind kind) { return kind == Kind::Text ? texts : numbers; }
+};
+
+namespace {
+
+UserFunctions& Definitions(Interpreter& in) {
+  std::shared_ptr<UserFunctions>& own = in.level->functions;
+  const std::shared_ptr<Program>& program = in.level->program;
+  if (own && own->program == program && own->edition == program->Edition()) return *own;
+  auto fresh = std::make_shared<UserFunctions>();
+  fresh->program = program;
+  fresh->edition = program->Edition();
+  fresh->version = ++in.builtins->functionVersions;
+  if (in.builtins->functionDepth > 0) fresh->before = std::move(own);
+  own = std::move(fresh);
+  return *own;
+}
+
+bool BeginsFunction(const uint8_t* statement) {
+  return *statement == static_cast<uint8_t>(Token::Def) && (statement[1] == 1 || statement[1] == 2);
+}
+
+// The first statement of a line, behind its label.
+const uint8_t* FirstStatement(const Line& line) {
+  const uint8_t* at = line.FirstToken();
+  return *at == static_cast<uint8_t>(Token::Label) ? SkipToken(at, line.End()) + 1 : at;
+}
+
+// The line behind END_DEF, or the next definition.
+Line& BehindBody(Interpreter& in, Line& definition) {
+  Program& program = *definition.program;
+  for (Line* line = &program.After(definition);; line = &program.After(*line)) {
+    if (line->Number() == kEndLine) RaiseError(in, Error::Function);
+    const uint8_t* statement = FirstStatement(*line);
+    if (BeginsFunction(statement)) return *line;
+    if (TokenAt(statement, line->End()) == Token::EndDef) return program.After(*line);
+  }
+}
+
+// From the name on. The copy of a global function's definition has no lines behind it.
+std::unique_ptr<UserFunction> ReadDefinition(Interpreter& in, Cursor c) {
+  auto function = std::make_unique<UserFunction>();
+  Line& line = c.InLine();
+  Program& program = *line.program;
+  function->line = &line;
+  function->kind = static_cast<Kind>(c.Byte());
+  function->name = c.NameText();
+  if (c.Accept(Token::OpenParen)) {
+    do {
+      Parameter parameter;
+      parameter.isLocal = c.Accept(Token::Local);
+      parameter.kind = static_cast<Kind>(c.Byte());
+      parameter.name = program.names.Index(parameter.kind, c.NameText());
+      parameter.isArray = c.Accept(Token::All);
+      function->parameters.push_back(parameter);
+    } while (c.Accept(Token::Comma));
+    c.Expect(Token::CloseParen);
+  }
+  function->next = &program.After(line);
+  if (c.Accept(Token::Equal)) {
+    function->bodyCode = c.Code();
+  } else if (line.Number()) {
+    function->firstLine = function->next;
+    function->next = &BehindBody(in, line);
+  }
+  return function;
+}
+
+const UserFunction& Record(Interpreter& in, const Cursor& c) {
+  UserFunctions& own = Definitions(in);
+  std::unique_ptr<UserFunction>& function = own.lines[c.Code()];
+  if (!function) function = ReadDefinition(in, c);
+  const UserFunction*& named = own.Of(function->kind)[function->name];
+  if (named != function.get()) {
+    named = function.get();
+    own.version = ++in.builtins->functionVersions;
+  }
+  return *function;
+}
+
+// Global functions
+//
+// Their DEF statement is copied, and every program that calls one makes a line of the copy.
+
+bool IsGlobal(std::string_view name) {
+  return !name.empty() && name.front() == '%';
+}
+
+void PublishGlobal(Interpreter& in, const Cursor& c, const UserFunction& function) {
+  BuiltinsState::GlobalFunction global;
+  const Line& line = *function.line;
+  global.code = std::string(2, '\0') + std::string(c.Code() - 1, line.End());
+  if (function.firstLine) {
+    global.program = line.program->path.empty() ? line.program->name : line.program->path;
+    if (global.program.empty()) RaiseError(in, Error::Function);
+  }
+  BuiltinsState::GlobalFunction& old = in.builtins->GlobalFunctions(function.kind)[function.name];
+  if (old.code == global.code && old.program == global.program) return;
+  old = std::move(global);
+  for (Level* level = in.level.get(); level; level = level->caller.get()) {
+    if (!level->functions) continue;
+    level->functions->Of(function.kind).erase(function.name);
+    level->functions->version = ++in.builtins->functionVersions;
+  }
+}
+
+void AdoptGlobal(Interpreter& in, Kind kind, const std::string& name) {
+  auto& globals = in.builtins->GlobalFunctions(kind);
+  auto at = globals.find(name);
+  if (at == globals.end()) return;
+  UserFunctions& own = Definitions(in);
+  own.copies.push_back(std::make_shared<Line>(at->second.code, own.program.get()));
+  Line& line = *own.copies.back();
+  Record(in, Cursor(in, line, line.FirstToken() + 1));
+}
+
+// Gives the line where the program goes on.
+Line& Define(Interpreter& in, const Cursor& c) {
+  const UserFunction& function = Record(in, c);
+  if (IsGlobal(function.name)) PublishGlobal(in, c, function);
+  return *function.next;
+}
+
+// A call may stand in front of its definition: the first one that finds none looks through the
+// program.
+void ScanProgram(Interpreter& in) {
+  for (const auto& line : in.level->program->Lines()) {
+    const uint8_t* statement = FirstStatement(*line);
+    if (BeginsFunction(statement)) Define(in, Cursor(in, *line, statement + 1));
+  }
+  Definitions(in).isScanned = true;
+}
+
+const UserFunction* FindDefinition(Interpreter& in, Kind kind, const std::string& name) {
+  auto& names = Definitions(in).Of(kind);
+  auto at = names.find(name);
+  return at == names.end() ? nullptr : at->second;
+}
+
+}  // namespace
+
+void DefineFunction(Interpreter& in, Cursor& c) {
+  if (!c.InLine().Number()) RaiseError(in, Error::OnlyInProgram);
+  in.jump = FirstStep(in, Define(in, c));
+}
+
+// Calls
+// -------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr int kDeepestCalls = 100;
+
+// Undoes what a call has begun, also when an error leaves it. The error may have left the program
+// too, with its level; then there is nothing to undo.
+class CallGuard {
+ public:
+  explicit CallGuard(Interpreter& i) : in(i), level(i.level.get()), locals(level->locals.size()) {
+    if (in.builtins->functionDepth >= kDeepestCalls) RaiseError(in, Error::Function);
+    ++in.builtins->functionDepth;
+  }
+  ~CallGuard() {
+    --in.builtins->functionDepth;
+    if (in.level.get() == level) {
+      if (level->locals.size() > locals) RestoreLocals(in, locals);
+      return;
+    }
+    for (Level* left = in.level.get(); left; left = left->caller.get())
+      if (left == level) RestoreLocals(in, *left, locals);
+  }
+
+ private:
+  Interpreter& in;
+  Level* const level;
+  const size_t locals;
+};
+
+class UserCall final : public Expression {
+ public:
+  UserCall(Interpreter& in, Line& l, const uint8_t* code)
+      : Expression(static_cast<Kind>(*code)), line(l), name(NameAt(code + 1, l.End())) {
+    code = SkipToken(code, line.End());
+    if (*code != static_cast<uint8_t>(Token::OpenParen)) return;
+    firstArgument = code + 1;
+    do code = ReadArgument(in, code + 1);
+    while (*code == static_cast<uint8_t>(Token::Comma));
+  }
+
+  Number AsNumber(Interpreter& in) const override {
+    const UserFunction& function = Find(in);
+    if (!function.body || function.kind == Kind::Text) return Evaluate(in).AsNumber();
+    Call call(in, *this);
+    Bind(in, function, 0);
+    return function.body->AsNumber(in);
+  }
+
+  Value Evaluate(Interpreter& in) const override {
+    const UserFunction& function = Find(in);
+    Call call(in, *this);
+    Bind(in, function, 0);
+    if (!function.body) return RunBody(in, function);
+    Value value = function.body->Evaluate(in);
+    // The text may be a parameter's, which the next call changes.
+    return value.IsText() ? Value(in.scratch.Copy(value.text)) : value;
+  }
+
+ private:
+  struct Argument {
+    ExpressionPtr value;  // null for a whole array
+    Kind kind = Kind::Number;
+    uint32_t name = 0;
+  };
+
+  // While it runs, the call's own ERR= counts for every error in it.
+  struct Call {
+    Call(Interpreter& i, const UserCall& c) : guard(i), in(i), hasErr(c.hasErr) {
+      if (hasErr) in.errors.functions.push_back(c.firstArgument);
+    }
+    ~Call() {
+      if (hasErr && !in.errors.functions.empty()) in.errors.functions.pop_back();
+    }
+    CallGuard guard;
+    Interpreter& in;
+    const bool hasErr;
+  };
+
+  const uint8_t* ReadArgument(Interpreter& in, const uint8_t* code) {
+    Argument argument;
+    const uint8_t* behind = SkipToken(code, line.End());
+    bool isName = *code == 1 || *code == 2;
+    if (isName && *behind == static_cast<uint8_t>(Token::All)) {
+      argument.kind = static_cast<Kind>(*code);
+      argument.name = line.program->names.Index(argument.kind, NameAt(code + 1, line.End()));
+      code = behind + 1;
+    } else {
+      ParsedExpression parsed = ParseExpression(in, line, code, ParseMode::Full);
+      argument.value = std::move(parsed.root);
+      code = parsed.end;
+    }
+    arguments.push_back(std::move(argument));
+    if (*code != static_cast<uint8_t>(Token::OptErr)) return code;
+    hasErr = true;
+    return SkipReference(code + 1, line.End());
+  }
+
+  const UserFunction& Find(Interpreter& in) const {
+    const UserFunctions* own = in.level->functions.get();
+    if (own && own->version == version && own->edition == own->program->Edition()) [[likely]]
+      return *found;
+    return Look(in);
+  }
+
+  const UserFunction& Look(Interpreter& in) const {
+    const UserFunction* function = FindDefinition(in, kind, name);
+    if (!function && IsGlobal(name)) {
+      AdoptGlobal(in, kind, name);
+      function = FindDefinition(in, kind, name);
+    }
+    if (!function && !Definitions(in).isScanned) {
+      ScanProgram(in);
+      function = FindDefinition(in, kind, name);
+    }
+    if (!function || function->parameters.size() != arguments.size())
+      RaiseError(in, Error::Function);
+    if (function->bodyCode && !function->body)
+      function->body =
+          ExpressionAt(in, *function->line, function->bodyCode, ParseMode::Full).root.get();
+    RefreshCells(in);
+    found = function;
+    version = in.level->functions->version;
+    return *function;
+  }
+
+  // All arguments are worked out before the first parameter changes, unless parameter !F asks for
+  // one after the other.
+  void Bind(Interpreter& in, const UserFunction& function, size_t i) const {
+    if (i == arguments.size()) return;
+    const Argument& argument = arguments[i];
+    const Parameter& parameter = function.parameters[i];
+    if (!argument.value || parameter.isArray) {
+      BindArray(in, function, i);
+    } else if (parameter.kind == Kind::Number) {
+      Number value = argument.value->AsNumber(in);
+      if (in.parameters["RS"]) RoundToPrecision(in.arithmetic, value);
+      if (!in.parameters["!F"]) Bind(in, function, i + 1);
+      Variable& variable = Target(in, parameter);
+      if (variable.flags & kSlowStore) [[unlikely]] {
+        Store(in, {&variable, &variable.number}, value);
+      } else {
+        variable.flags |= kAssigned;
+        variable.number = value;
+      }
+    } else {
+      std::string_view value = argument.value->AsText(in);
+      if (!in.parameters["!F"]) Bind(in, function, i + 1);
+      Variable& variable = Target(in, parameter);
+      Store(in, {&variable, nullptr, &variable.text}, value);
+    }
+    if (in.parameters["!F"]) Bind(in, function, i + 1);
+  }
+
+  static Variable& Target(Interpreter& in, const Parameter& parameter) {
+    Variable& variable = CellOf(in, parameter.name);
+    if ((variable.flags & kReadOnly) || variable.accessMask) [[unlikely]]
+      CheckWritable(in, variable);
+    if (parameter.isLocal) SaveLocal(in, variable, false);
+    return variable;
+  }
+
+  // Arrays are passed by value.
+  void BindArray(Interpreter& in, const UserFunction& function, size_t i) const {
+    const Argument& argument = arguments[i];
+    const Parameter& parameter = function.parameters[i];
+    if (argument.value || !parameter.isArray || argument.kind != parameter.kind)
+      RaiseError(in, Error::ValueKind);
+    const Variable& source = CellOf(in, argument.name);
+    std::unique_ptr<Array> copy;
+    if (source.array) {
+      copy = std::make_unique<Array>(*source.array);
+      copy->madeInRun = in.nestedRuns;
+    }
+    if (!in.parameters["!F"]) Bind(in, function, i + 1);
+    Variable& variable = CellOf(in, parameter.name);
+    CheckWritable(in, variable);
+    if (parameter.isLocal)
+      SaveLocal(in, variable, true);
+    else
+      FreeArray(in, variable);
+    variable.array = std::move(copy);
+  }
+
+  // The lines of a body run until RETURN gives the value. Errors that they don't take themselves
+  // arise in the call: what SETERR has set is for the program outside.
+  Value RunBody(Interpreter& in, const UserFunction& function) const {
+    // A global function whose lines stand in another program.
+    if (!function.firstLine) RaiseError(in, Error::NotAvailable);
+    Level& level = *in.level;
+    const size_t frames = level.frames.size();
+    level.frames.emplace_back().kind = FrameKind::Function;
+    level.frames.back().locals = static_cast<uint32_t>(level.locals.size());
+    in.functionResult.reset();
+    const ErrorHandling outside = std::exchange(level.errors, {});
+    ++level.functionDepth;
+    std::optional<Error> failed = RunNested(in, FirstStep(in, *function.firstLine));
+    --level.functionDepth;
+    level.errors = outside;
+    while (level.frames.size() > frames) PopFrame(in);
+    if (failed) RaiseError(in, *failed);
+    if (!in.functionResult) RaiseError(in, Error::InFunction);
+    Value value = *in.functionResult;
+    if (value.kind != function.kind) RaiseError(in, Error::ValueKind);
+    return value.IsText() ? Value(in.scratch.Copy(in.functionText)) : value;
+  }
+
+  Line& line;
+  const std::string name;
+  std::vector<Argument> arguments;
+  const uint8_t* firstArgument = nullptr;
+  bool hasErr = false;
+  mutable const UserFunction* found = nullptr;
+  mutable uint64_t version = 0;
+};
+
+ExpressionPtr PrepareCall(Interpreter& in, Line& line, const uint8_t* code) {
+  return std::make_unique<UserCall>(in, line, code);
+}
+
+}  // namespace
+
+void RegisterUserFunctions(HandlerTables& t) {
+  t.Set(Token::FnFn, PrepareCall);
+}
+
+}  // namespace vlt

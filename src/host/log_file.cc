@@ -1,0 +1,33 @@
+#include "host/log_file.h"
+
+#include <cstdio>
+
+#include "platform/os_error.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+
+void LogFile::Write(const Clock& clock, std::string_view program, int line, std::string_view text) {
+  constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                     "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+  if (path_.empty()) return;
+  LocalTime now = ToLocalTime(clock.Seconds());
+  char stamp[40];
+  std::snprintf(stamp, sizeof stamp, "%s %2d %02d:%02d", kMonths[now.month - 1], now.day, now.hour,
+                now.minute);
+  std::string entry = stamp;
+  entry.append(" [").append(program.empty() ? "<noprog>" : program);
+  entry.append(":").append(std::to_string(line)).append("] ").append(text);
+  WritePlain(entry);
+}
+
+void LogFile::WritePlain(std::string_view text) {
+  if (path_.empty()) return;
+  try {
+    AppendToFile(path_, std::string(text) + "\n");
+  } catch (const OsError&) {
+    path_.clear();
+  }
+}
+
+}  // namespace vlt

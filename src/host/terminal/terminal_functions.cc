@@ -1,0 +1,164 @@
+// The functions that ask the terminal about its windows, its keys and its measures.
+#include "host/terminal/terminal_functions.h"
+
+#include "base/bytes.h"
+#include "base/text.h"
+#include "host/host_state.h"
+#include "host/terminal/key_definitions.h"
+#include "host/terminal/mnemonics.h"
+#include "host/terminal/screen.h"
+
+namespace vlt {
+
+Terminal& TerminalOf(Interpreter& in) {
+  return *in.hostState->terminal;
+}
+
+void RefuseMnemonic(Interpreter& in) {
+  if (!in.parameters["EG"] && !TerminalOf(in).screen().ignoreErrors)
+    RaiseError(in, Error::Position);
+}
+
+namespace {
+
+constexpr char kEscape = 27;
+
+// Graphics units: 16 to a column. A character is this much higher than wide, in hundredths.
+constexpr int64_t kUnitsToColumn = 16, kAspect = 2666;
+
+// The terminal with that channel number.
+Terminal& TerminalAt(Interpreter& in, int number, Error none) {
+  if (number != 0) RaiseError(in, none);
+  return TerminalOf(in);
+}
+
+Terminal& OptionalTerminal(Interpreter& in, Cursor& c, Error none) {
+  return TerminalAt(in, c.Accept(Token::Comma) ? c.Integer(0, 65000) : 0, none);
+}
+
+Value MnemonicText(Interpreter& in, Cursor& c) {
+  std::string_view mnemonic = c.Text();
+  if (mnemonic.size() < 3 || mnemonic[0] != kEscape) RaiseError(in, Error::ValueKind);
+  Terminal& terminal = OptionalTerminal(in, c, Error::NotAllowed);
+  const MnemonicDefinition* definition =
+      terminal.mnemonics().definitions.Find(MnemonicCode(mnemonic[1], mnemonic[2]));
+  return definition ? in.scratch.Copy(definition->text) : std::string_view();
+}
+
+// Places in a window are counted from its corner, the frame included.
+Value AtX(Interpreter& in, Cursor& c) {
+  int64_t hundredths = c.Hundredths();
+  const TextWindow& w = OptionalTerminal(in, c, Error::Channel).screen().window();
+  return (hundredths + w.frameless.column * 100) * kUnitsToColumn / 100;
+}
+
+Value AtY(Interpreter& in, Cursor& c) {
+  int64_t hundredths = c.Hundredths();
+  const TextWindow& w = OptionalTerminal(in, c, Error::Channel).screen().window();
+  return (hundredths + w.frameless.line * 100) * kAspect / 10000;
+}
+
+// On a character screen every character is as wide as the next: only the length counts.
+struct Measured {
+  int64_t length;
+  int64_t width;  // to wrap at; 0 for none
+};
+
+Measured Measure(Interpreter& in, Cursor& c) {
+  Measured measured = {static_cast<int64_t>(c.Text().size()), 0};
+  int channel = 0;
+  for (;;) {
+    if (c.Accept(Token::OptFont))
+      c.Text();
+    else if (c.Accept(Token::OptSiz))
+      measured.width = c.Integer();
+    else if (c.Accept(Token::Comma))
+      channel = c.Integer(0, 65000);
+    else
+      break;
+  }
+  if (measured.length > 0) TerminalAt(in, channel, Error::Channel);
+  return measured;
+}
+
+Value TextWidth(Interpreter& in, Cursor& c) {
+  return Measure(in, c).length;
+}
+
+Value TextHeight(Interpreter& in, Cursor& c) {
+  Measured measured = Measure(in, c);
+  return measured.length / std::max<int64_t>(1, measured.width);
+}
+
+Value FreeWindow(Interpreter& in, Cursor& c) {
+  Terminal& terminal = TerminalAt(in, c.Integer(0, 65000), Error::NotAllowed);
+  int number = Screen::kHighestNumber;
+  while (number >= 0 && terminal.screen().HasWindow(number)) --number;
+  return number - in.parameters["B0"];
+}
+
+// KEY_CODE(READ channel,code): the keys that have a code. KEY_CODE(channel,key): the code of a key.
+Value CodeOfKey(Interpreter& in, Cursor& c) {
+  constexpr int kNoCode = -1099;
+  bool list = c.Accept(Token::Read);
+  Terminal& terminal = TerminalAt(in, c.Integer(0, 65000), Error::NotAllowed);
+  const KeyDefinitions* both[] = {&terminal.screen().window().keys, &terminal.keys()};
+  c.Expect(Token::Comma);
+  if (list) {
+    int code = c.Integer(-32000, 32000);
+    std::string keys;
+    for (const KeyDefinitions* definitions : both)
+      for (const KeyDefinition& d : definitions->all())
+        if (d.value == code) keys += static_cast<char>(d.key.size()) + d.key;
+    return in.scratch.Copy(keys);
+  }
+  Value key = c.Any();
+  int code = key.IsText() ? 0 : ToInt32(key.number);
+  if (!key.IsText() && code >= 0) RaiseError(in, Error::Range);
+  for (const KeyDefinitions* definitions : both)
+    if (auto* found = key.IsText() ? definitions->Find(key.text) : definitions->FindCode(code))
+      return found->value;
+  return kNoCode;
+}
+
+// The record of the current text window, 64 bytes. The fields of a window system stay 0.
+Value WindowInfo(Interpreter& in, Cursor& c) {
+  c.Accept(Token::Star);
+  int id = c.Integer(-32000, 32767);
+  if (c.Accept(Token::Comma)) {
+    std::string_view what = c.Text();
+    if (!EqualIgnoringCase(what, "HANDLE")) return what;
+    if (id != 0) RaiseError(in, Error::NoObject);
+    return in.scratch.Copy(std::string(8, '\0'));
+  }
+  if (id != 0) RaiseError(in, Error::NoObject);
+  const TextWindow& w = TerminalOf(in).screen().window();
+  std::string record(64, '\0');
+  auto put = [&record](size_t offset, int value) {
+    WriteBig<uint16_t>(&record[offset], static_cast<uint16_t>(value));
+  };
+  put(2, w.modes);
+  put(4, w.column());
+  put(6, w.line());
+  put(8, w.place.width);
+  put(10, w.place.height);
+  WriteBig<uint32_t>(&record[12], w.attributes.word);
+  put(32, w.place.width);
+  put(34, w.place.height);
+  return in.scratch.Copy(record);
+}
+
+}  // namespace
+
+void RegisterTerminalFunctions(HandlerTables& t) {
+  t.Set(Token::FnMnemonicText, MnemonicText, Kind::Text);
+  t.Set(Token::FnAtX, AtX, Kind::Number);
+  t.Set(Token::FnAtY, AtY, Kind::Number);
+  t.Set(Token::FnTextWidth, TextWidth, Kind::Number);
+  t.Set(Token::FnTextHeight, TextHeight, Kind::Number);
+  t.Set(Token::FnFreeWindow, FreeWindow, Kind::Number);
+  t.Set(Token::FnKeyCode, CodeOfKey, Kind::Either);
+  t.Set(Token::FnWindowInfo, WindowInfo, Kind::Text);
+}
+
+}  // namespace vlt

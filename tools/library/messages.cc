@@ -1,0 +1,133 @@
+#include "messages.h"
+
+#include <array>
+#include <cstdint>
+#include <sstream>
+#include <vector>
+
+#include "words.h"
+
+namespace vlt::library {
+namespace {
+
+constexpr size_t kRecord = 80;
+constexpr int kRecords = 152;
+
+// The characters of a UTF-8 text as bytes of Windows-1252, as far as letters need it.
+std::string Letters(const std::string& utf8) {
+  std::string bytes;
+  for (size_t i = 0; i < utf8.size(); ++i) {
+    int c = static_cast<uint8_t>(utf8[i]);
+    if (c >= 0xC0) c = (c & 31) << 6 | (utf8[++i] & 63);
+    switch (c) {
+      case 0x160:
+        c = 138;
+        break;  // Š
+      case 0x152:
+        c = 140;
+        break;  // Œ
+      case 0x17D:
+        c = 142;
+        break;  // Ž
+      case 0x161:
+        c = 154;
+        break;
+      case 0x153:
+        c = 156;
+        break;
+      case 0x17E:
+        c = 158;
+        break;
+      case 0x178:
+        c = 159;
+        break;  // Ÿ
+      default:
+        break;
+    }
+    bytes += static_cast<char>(c);
+  }
+  return bytes;
+}
+
+using Table = std::array<uint8_t, 256>;
+
+Table Plain(int firstFrom, int firstTo) {
+  Table table;
+  for (int i = 0; i < 256; ++i) table[i] = static_cast<uint8_t>(i);
+  if (firstFrom != firstTo)
+    for (int i = 0; i < 26; ++i) table[firstFrom + i] = static_cast<uint8_t>(firstTo + i);
+  return table;
+}
+
+void Map(Table& table, const std::string& from, const std::string& to) {
+  if (from.size() != to.size()) Complain("messages.txt: rows of letters differ in length");
+  for (size_t i = 0; i < from.size(); ++i)
+    table[static_cast<uint8_t>(from[i])] = static_cast<uint8_t>(to[i]);
+}
+
+class File {
+ public:
+  void Set(int record, const std::string& text) {
+    if (record < 0 || record >= kRecords || text.size() > kRecord)
+      Complain("messages.txt: " + text);
+    bytes_.replace(record * kRecord, text.size(), text);
+  }
+  void SetTable(int record, const Table& table) {
+    for (int i = 0; i < 4; ++i)
+      Set(record + i, {table.begin() + i * 64, table.begin() + i * 64 + 64});
+  }
+  // Spread over seven records, cut between names.
+  void SetNames(const std::vector<std::string>& names) {
+    if (names.size() != 46) Complain("messages.txt: not 46 names of dates and times");
+    for (size_t record = 0, name = 0; record < 7; ++record) {
+      std::string text;
+      for (size_t end = (record + 1) * names.size() / 7; name < end; ++name)
+        text += (text.empty() ? "" : ",") + names[name];
+      Set(static_cast<int>(129 + record), text);
+    }
+  }
+  std::string Bytes() const { return bytes_; }
+
+ private:
+  std::string bytes_ = std::string(kRecords * kRecord, '\0');
+};
+
+}  // namespace
+
+std::string MessageFile(std::string_view text) {
+  File file;
+  std::vector<std::string> names;
+  std::string small, capital, marked, plain;
+  std::istringstream lines{std::string(text)};
+  for (std::string line; std::getline(lines, line);) {
+    if (line.empty() || line[0] == '#') continue;
+    size_t end = line.find(' ');
+    std::string word = line.substr(0, end);
+    std::string rest = line.substr(line.find_first_not_of(' ', end));
+    if (word == "small")
+      small = Letters(rest);
+    else if (word == "capital")
+      capital = Letters(rest);
+    else if (word == "marked")
+      marked = Letters(rest);
+    else if (word == "plain")
+      plain = Letters(rest);
+    else if (word == "months" || word == "weekdays" || word == "halves") {
+      std::istringstream words(rest);
+      for (std::string name; words >> name;) names.push_back(name);
+    } else {
+      file.Set(std::atoi(word.c_str()), rest);
+    }
+  }
+  file.SetNames(names);
+  Table upper = Plain('a', 'A'), lower = Plain('A', 'a'), fold = Plain(0, 0);
+  Map(upper, small, capital);
+  Map(lower, capital, small);
+  Map(fold, marked, plain);
+  file.SetTable(140, upper);
+  file.SetTable(144, lower);
+  file.SetTable(148, fold);
+  return file.Bytes();
+}
+
+}  // namespace vlt::library

@@ -1,0 +1,64 @@
+#include "reference.h"
+
+#include <regex>
+#include <set>
+#include <sstream>
+
+namespace vlt::library {
+namespace {
+
+// A form without the marks that only compiler and lister need.
+std::string Shown(std::string text) {
+  static const std::pair<std::regex, const char*> kMarks[] = {
+      {std::regex(R"( \| \\\d+>)"), ">"},  // bytes without a text
+      {std::regex(R"(\[[^\]]*\\\d+\])"), ""},
+      {std::regex(R"( ?\\\d+ ?)"), ""},
+      {std::regex(R"( ?[&!?@][a-z]+ ?)"), " "},  // tests
+      {std::regex(R"(~)"), ""},
+      {std::regex(R"( ?\.\.\.$)"), " statement"},
+      {std::regex("\"([^\"]+)\""), "$1"},
+      {std::regex(R"( +$)"), ""},
+  };
+  for (auto& [mark, shown] : kMarks) text = std::regex_replace(text, mark, shown);
+  return text;
+}
+
+}  // namespace
+
+std::string Reference(const Grammar& grammar) {
+  // Rules that only the marks name are of no use to a reader.
+  std::set<std::string> named;
+  for (const Entry& entry : grammar.entries) {
+    for (const Entry::Piece& piece : entry.pieces) {
+      if (!piece.isForm) continue;
+      std::string text = Shown(piece.text.substr(4 + piece.rule.size()));
+      static const std::regex kWord("[a-z]+");
+      for (std::sregex_iterator i(text.begin(), text.end(), kWord), end; i != end; ++i)
+        named.insert(i->str());
+    }
+  }
+
+  std::ostringstream out;
+  out << "<!-- Made by the build from library/grammar.md: change it there. -->\n\n"
+      << "# The language\n\n"
+      << "Every statement, function and system variable, with its forms. Words in capitals and "
+         "signs "
+         "stand for themselves, words in small letters are told on this page. `[a]` may be left "
+         "out, "
+         "`{a}` may stand any number of times or not at all, `<a | b>` is one of several. Behind "
+         "`->` "
+         "stands what a function gives; each takes `,ERR=target` before its last parenthesis.\n\n";
+  for (size_t i = 1; i < grammar.entries.size(); ++i) {
+    const Entry& entry = grammar.entries[i];
+    out << "#" << entry.heading << "\n";
+    for (const Entry::Piece& piece : entry.pieces) {
+      if (!piece.isForm)
+        out << piece.text << "\n";
+      else if (piece.rule.empty() || named.count(piece.rule))
+        out << Shown(piece.text) << "\n";
+    }
+  }
+  return out.str();
+}
+
+}  // namespace vlt::library
