@@ -46,6 +46,8 @@ class Machine {
  private:
   static constexpr int kDeepest = 250;  // calls
   static constexpr int kStackSize = 1000;
+  // Nobody writes a line that needs as many tries; a text made to hold us up might.
+  static constexpr int kMostTries = 1000000;
 
   struct Entry {
     uint16_t pc;
@@ -75,6 +77,7 @@ class Machine {
   Entry stack_[kStackSize];
   int size_ = 0;
   int depth_ = 0;
+  int tries_ = 0;
   uint16_t pc_ = 0;
   uint16_t sign_ = 0;  // the token taken last
   uint8_t kind_ = 0;   // of the value read last
@@ -107,6 +110,7 @@ bool Machine<Tape>::Return(bool value) {
 template <class Tape>
 bool Machine<Tape>::GoBack() {
   tape_.Failed();
+  if (++tries_ > kMostTries) Fail(Error::Nesting);
   while (size_ > 0) {
     const Entry& entry = stack_[--size_];
     if (!entry.choice) {

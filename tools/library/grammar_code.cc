@@ -246,6 +246,8 @@ class Assembler {
       case Node::Optional:
       case Node::Repeat: {
         const Node& part = node.parts[0];
+        if (node.kind == Node::Repeat && FirstOf(part).nothing)
+          Complain("grammar.md: something that may be empty is repeated");
         uint16_t start = Here();
         int test = EmitTest(part);
         // A single token needs no way back.

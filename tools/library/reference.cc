@@ -13,11 +13,13 @@ std::string Shown(std::string text) {
       {std::regex(R"( \| \\\d+>)"), ">"},  // bytes without a text
       {std::regex(R"(\[[^\]]*\\\d+\])"), ""},
       {std::regex(R"( ?\\\d+ ?)"), ""},
-      {std::regex(R"( ?[&!?@][a-z]+ ?)"), " "},  // tests
+      {std::regex(R"( ?[&!?@][a-z]+)"), ""},  // tests
       {std::regex(R"(~)"), ""},
       {std::regex(R"( ?\.\.\.$)"), " statement"},
-      {std::regex("\"([^\"]+)\""), "$1"},
-      {std::regex(R"( +$)"), ""},
+      {std::regex(R"((\S)  +)"), "$1 "},
+      {std::regex(R"(<([^<>|"]+)>)"), "$1"},
+      {std::regex(R"( +([\]}>]))"), "$1"},
+      {std::regex(R"( +(\n|$))"), "$1"},
   };
   for (auto& [mark, shown] : kMarks) text = std::regex_replace(text, mark, shown);
   return text;

@@ -164,14 +164,23 @@ TEST(Lister, MarksPartsOfALineForTheTerminal) {
             "0010 \x1B\x46NA\x1BRM\x1B\x46S=\x1BRM\x1B\x46L5\x1BRM");
 }
 
-// Nested functions that have several forms must not be read anew for every form.
-TEST(Compiler, DeepNestingTakesNoTime) {
-  for (const char* word :
-       {"HASH(", "TBL(", "ERR(", "JUL(", "KEY_OF(", "STR(", "(", "AND(", "MEM("}) {
-    std::string source = "A$=";
-    for (int i = 0; i < 60; ++i) source += word;
-    Compile(source + "A$");
+// Nested functions that have several forms must not be read anew for every form: the number of tries
+// would double with each level.
+TEST(Compiler, NestedFunctionsAreReadOnce) {
+  std::istringstream words(ProjectFile("library/keywords.tsv"));
+  int count = 0;
+  for (std::string line; std::getline(words, line);) {
+    if (!line.starts_with("function")) continue;
+    size_t start = line.find('\t', line.find('\t') + 1) + 1;
+    std::string word = line.substr(start, line.find('\t', start) - start);
+    for (const char* before : {"", "1,", "A$,", "A$,A$,", "A$,1,", "1,1,1,1,", "*"}) {
+      std::string source = "A=";
+      for (int i = 0; i < 24; ++i) source += word + before;
+      EXPECT_NE(Compile(source + "1").error, Error::Nesting) << word << before;
+      ++count;
+    }
   }
+  EXPECT_GT(count, 1000);
 }
 
 // Whatever arrives from a file or a keyboard: nothing but an error may come of it.
