@@ -1,0 +1,182 @@
+#include "core/renumber.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/error.h"
+#include "core/code.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kLastNumber = 64999;
+
+int NumberOf(const std::string& line) {
+  return static_cast<uint8_t>(line[0]) << 8 | static_cast<uint8_t>(line[1]);
+}
+
+void SetShort(char* at, int value) {
+  at[0] = static_cast<char>(value >> 8);
+  at[1] = static_cast<char>(value);
+}
+
+// What the remark at the start of a line asks for.
+struct Wish {
+  int value = 0;
+  bool multiple = false;
+  int step = 0;
+};
+
+std::optional<Wish> ReadWish(const std::string& line) {
+  const uint8_t* begin = reinterpret_cast<const uint8_t*>(line.data());
+  const uint8_t* end = begin + line.size() - 1;
+  const uint8_t* at = begin + 2;
+  if (at < end && *at == static_cast<uint8_t>(Token::Label)) at = SkipToken(at, end) + 1;
+  if (at >= end || (*at != 206 && *at != 207)) return {};
+  ++at;
+  auto readDigits = [&](bool& multiple) {
+    std::optional<int> value;
+    for (; at < end; ++at) {
+      if (*at == '^' && !multiple)
+        multiple = true;
+      else if (*at >= '0' && *at <= '9')
+        value = std::min(value.value_or(0) * 10 + *at - '0', 65000);
+      else
+        break;
+    }
+    return value;
+  };
+  while (at < end && *at == ' ') ++at;
+  Wish wish;
+  std::optional<int> value = readDigits(wish.multiple);
+  if (!value) return {};
+  wish.value = *value;
+  if (at < end && *at == ',') {
+    ++at;
+    bool none = true;
+    wish.step = readDigits(none).value_or(0);
+  }
+  return wish;
+}
+
+struct Change {
+  int before;
+  int now;
+  int next;  // what a line behind this one would get
+};
+
+class Renumberer {
+ public:
+  Renumberer(std::vector<std::string>& lines, const Renumbering& how) : lines_(lines), how_(how) {
+    auto below = [](const std::string& line, int number) { return NumberOf(line) < number; };
+    begin_ = std::lower_bound(lines.begin(), lines.end(), how.first, below) - lines.begin();
+    end_ = std::lower_bound(lines.begin(), lines.end(), how.last + 1, below) - lines.begin();
+  }
+
+  bool IsEmpty() const { return begin_ == end_; }
+
+  // False when a line can have no number; `result` then says which.
+  bool Plan(RenumberedProgram& result);
+  void Apply();
+
+ private:
+  int MendedReference(int number) const;
+  void MendReferences(std::string& line) const;
+
+  std::vector<std::string>& lines_;
+  const Renumbering& how_;
+  size_t begin_, end_;
+  std::vector<Change> changes_;
+};
+
+bool Renumberer::Plan(RenumberedProgram& result) {
+  int before = begin_ > 0 ? NumberOf(lines_[begin_ - 1]) : 0;
+  changes_.push_back({before, before, how_.start});
+  int step = how_.step;
+  bool keep = false;
+  for (size_t i = begin_; i < end_; ++i) {
+    int old = NumberOf(lines_[i]);
+    int previous = changes_.back().now;
+    int number = changes_.back().next;
+    if (std::optional<Wish> wish = ReadWish(lines_[i])) {
+      int value = wish->value;
+      if (wish->multiple && value > 0) value = (previous / value + 1) * value;
+      keep = value == 0;
+      if (!keep) {
+        step = how_.step;
+        if (value <= kLastNumber && value > previous)
+          number = value;
+        else
+          result.refused.push_back(number);
+      }
+      if (wish->step) step = wish->step;
+    }
+    if (keep) number = old;
+    if (number > kLastNumber || (keep && number <= previous)) {
+      result.stuck = old;
+      return false;
+    }
+    changes_.push_back({old, number, std::min(number + step, kLastNumber + 1)});
+  }
+
+  // The new numbers must be free.
+  for (size_t i = 0; i < lines_.size(); ++i) {
+    if (i == begin_) i = end_;
+    if (i == lines_.size()) break;
+    int taken = NumberOf(lines_[i]);
+    auto change = std::lower_bound(changes_.begin() + 1, changes_.end(), taken,
+                                   [](const Change& c, int number) { return c.now < number; });
+    if (change == changes_.end() || change->now != taken) continue;
+    result.stuck = change->before;
+    return false;
+  }
+  int behind = end_ < lines_.size() ? NumberOf(lines_[end_]) : kLastNumber + 1;
+  changes_.push_back({behind, std::max(changes_.back().next, behind), 0});
+  return true;
+}
+
+void Renumberer::Apply() {
+  for (std::string& line : lines_) MendReferences(line);
+  for (size_t i = begin_; i < end_; ++i) SetShort(lines_[i].data(), changes_[i - begin_ + 1].now);
+  std::stable_sort(lines_.begin(), lines_.end(), [](const std::string& a, const std::string& b) {
+    return NumberOf(a) < NumberOf(b);
+  });
+}
+
+// A reference to a line that does not exist stays between the lines where it was.
+int Renumberer::MendedReference(int number) const {
+  auto entry = std::lower_bound(changes_.begin() + 1, changes_.end(), number,
+                                [](const Change& c, int wanted) { return c.before < wanted; });
+  if (entry == changes_.end()) return number;
+  if (entry->before == number) return entry->now;
+  const Change& before = entry[-1];
+  if (number > before.now && number < entry->now) return number;
+  if (before.next < entry->now) return before.next;
+  return entry->now - (entry->now - before.now) / 2;
+}
+
+void Renumberer::MendReferences(std::string& line) const {
+  uint8_t* at = reinterpret_cast<uint8_t*>(line.data()) + 2;
+  const uint8_t* end = reinterpret_cast<uint8_t*>(line.data()) + line.size();
+  while (at < end && *at != 0 && *at != 206 && *at != 207 && *at != 255) {
+    if (*at == static_cast<uint8_t>(Token::LineNumber)) {
+      int number = ShortAt(at + 1);
+      if (number >= how_.first && number <= how_.last)
+        SetShort(reinterpret_cast<char*>(at) + 1, MendedReference(number));
+    }
+    at += SkipToken(at, end) - at;
+  }
+}
+
+}  // namespace
+
+RenumberedProgram Renumber(std::vector<std::string> lines, const Renumbering& how) {
+  if (how.step <= 0) Fail(Error::Range);
+  RenumberedProgram result;
+  Renumberer renumberer(lines, how);
+  if (!renumberer.IsEmpty() && renumberer.Plan(result)) renumberer.Apply();
+  result.lines = std::move(lines);
+  return result;
+}
+
+}  // namespace vlt

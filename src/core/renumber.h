@@ -1,0 +1,35 @@
+// Gives program lines new numbers and mends what refers to them.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace vlt {
+
+struct Renumbering {
+  int start = 10;
+  int step = 10;
+  int first = 1, last = 64999;  // the lines to change
+};
+
+struct RenumberedProgram {
+  std::vector<std::string> lines;
+  // Lines whose remark asked for a number that they could not get, by their new numbers.
+  std::vector<int> refused;
+  // A line for which there is no number left, or only one that another line has: its old number.
+  // Nothing is renumbered then.
+  int stuck = 0;
+};
+
+// The lines are compiled ones in the order of their numbers, without the end line. A line that begins
+// with a remark can ask for its number by the digits there:
+//
+//   REM 1000      this number
+//   REM ^100      the next multiple of 100
+//   REM 1000,5    this number, and then steps of 5
+//   REM 0         this line and those behind it keep their numbers
+//
+// A step of 0 is Error::Range.
+RenumberedProgram Renumber(std::vector<std::string> lines, const Renumbering& how);
+
+}  // namespace vlt
