@@ -133,14 +133,13 @@ File File::Open(std::string_view name, Access access, Sharing sharing) {
     file.descriptor_ = CallOnPath(
         path, [&](const char* p) { return OpenAsRightsAllow(p, access, file.readOnly_); });
     if (file.descriptor_ < 0) FailOs();
+    if (!file.TryPresence(sharing)) throw OsError(kOsBusy);
     struct stat status;
     if (fstat(file.descriptor_, &status) != 0) FailOs();
     if (!S_ISREG(status.st_mode)) {
       fcntl(file.descriptor_, F_SETFL, fcntl(file.descriptor_, F_GETFL) & ~O_NONBLOCK);
       file.seekable_ = lseek(file.descriptor_, 0, SEEK_CUR) >= 0;
     }
-    if (!file.TryPresence(sharing)) throw OsError(kOsBusy);
-    if (fstat(file.descriptor_, &status) != 0) FailOs();
     if (status.st_nlink > 0 || triesLeft == 0) return file;
   }
 }
@@ -281,11 +280,15 @@ bool File::Lock(const Region& region, LockKind kind, int milliseconds) {
   using std::chrono::steady_clock;
   auto end = steady_clock::now() + std::chrono::milliseconds(milliseconds);
   // Most locks are held for some microseconds: look again at once, then ever more rarely.
-  auto pause = std::chrono::microseconds(0);
-  while (!TryLock(region, kind)) {
+  std::chrono::microseconds pause(0);
+  for (int tries = 1; !TryLock(region, kind); ++tries) {
     if (steady_clock::now() >= end) return false;
-    std::this_thread::sleep_for(pause);
-    pause = std::min(pause * 2 + std::chrono::microseconds(5), std::chrono::microseconds(5000));
+    if (tries <= 10) {
+      std::this_thread::yield();
+    } else {
+      std::this_thread::sleep_for(pause);
+      pause = std::min(pause * 2 + std::chrono::microseconds(5), std::chrono::microseconds(500));
+    }
   }
   return true;
 }

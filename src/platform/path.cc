@@ -1,15 +1,14 @@
 #include "platform/path.h"
 
-#include <dirent.h>
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <memory>
 #include <optional>
 #include <vector>
 
 #include "base/encoding.h"
 #include "base/text.h"
+#include "platform/namesakes.h"
 #include "platform/native_path.h"
 #include "platform/os_error.h"
 
@@ -43,28 +42,9 @@ bool IsPort(std::string_view name) {
   return EqualIgnoringCase(kind, "com") || (EqualIgnoringCase(kind, "lpt") && digits == 4);
 }
 
-struct CloseFolder {
-  void operator()(DIR* folder) const { closedir(folder); }
-};
-using Folder = std::unique_ptr<DIR, CloseFolder>;
-
 bool Exists(const std::string& path) {
   struct stat status;
   return lstat(path.c_str(), &status) == 0;
-}
-
-// The only entry of a folder that differs from the name in nothing but case; else empty.
-std::string Namesake(const std::string& folder, std::string_view name) {
-  Folder open(opendir(folder.empty() ? "." : folder.c_str()));
-  if (!open) return {};
-  std::string wanted = NameFromNative(name), found;
-  while (const dirent* entry = readdir(open.get())) {
-    std::string_view candidate = entry->d_name;
-    if (!EqualIgnoringCase(NameFromNative(candidate), wanted)) continue;
-    if (!found.empty()) return {};
-    found = candidate;
-  }
-  return found;
 }
 
 }  // namespace
@@ -130,7 +110,7 @@ bool FindNamesake(std::string& path) {
 
   bool changed = !folder.empty() && !Exists(folder) && FindNamesake(folder);
   if (!changed || !Exists(folder + name)) {
-    std::string other = Namesake(folder, name);
+    std::string other = FindNamesakeIn(folder, name);
     if (!other.empty() && other != name) {
       name = other;
       changed = true;

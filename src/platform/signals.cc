@@ -74,8 +74,9 @@ void CatchSignals() {
   for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGTSTP, SIGCONT, SIGWINCH, SIGQUIT, SIGILL, SIGABRT,
                      SIGBUS, SIGFPE, SIGSEGV})
     sigaction(signal, &action, nullptr);
-  // A reader that went away is an error of the write, not the end.
+  // A reader that went away, or a file that may not grow, is an error of the write and not the end.
   ::signal(SIGPIPE, SIG_IGN);
+  ::signal(SIGXFSZ, SIG_IGN);
 }
 
 void RequestInterrupt() {

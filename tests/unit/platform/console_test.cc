@@ -101,8 +101,8 @@ TEST(Console, GivesTheTerminalBackWhateverEndsOrStopsIt) {
     user.See(";");
     signal == SIGABRT ? user.Type("!") : user.Signal(signal);
     EXPECT_EQ(user.See("<out>"), "<out>");
-    EXPECT_TRUE(user.Echoes());
     EXPECT_EQ(user.End(), -signal);
+    EXPECT_TRUE(user.Echoes());
   }
   AtTerminal user(ShowKeys);
   user.See(";");

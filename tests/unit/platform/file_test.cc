@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/stat.h>
 
 #include "platform/other_process.h"
 #include "platform/scratch.h"
@@ -125,6 +126,39 @@ TEST_F(FileTest, AppearsWholeOrNotAtAll) {
   EXPECT_EQ(OsNumberOf([&] { File::Create("New"); }), kOsExists);
   EXPECT_EQ(File::Open("New").Read(0, 9), "first");
   EXPECT_EQ(OsNumberOf([&] { File::Create("missing/new"); }), kOsNotFound);
+}
+
+TEST_F(FileTest, MakesTheBestOfMissingRights) {
+  Make("data", "abc");
+  ASSERT_EQ(chmod("data", 0444), 0);
+  File user = File::Open("data", Access::kRead);
+  auto other = [](auto work) {
+    return InOtherProcess([&] {
+      // Root may write everything.
+      if (getuid() == 0 && setuid(65534) != 0) return 254;
+      File file = File::Open("data");
+      return static_cast<int>(work(file));
+    });
+  };
+  EXPECT_EQ(other([](File& file) { return file.ReadOnly() && file.Read(0, 9) == "abc"; }), 1);
+  EXPECT_EQ(other([](File& file) { return OsNumberOf([&] { file.Write(0, "x"); }); }), kOsBusy);
+  EXPECT_EQ(other([](File&) { return OsNumberOf([] { EraseFile("data"); }); }), kOsBusy);
+  EXPECT_EQ(other([](File& file) { return file.TryTakeAlone(); }), 0);
+  EXPECT_EQ(other([](File& file) { return file.TryLock({1, 1}, LockKind::kExclusive); }), 1);
+  ASSERT_TRUE(user.TryLock({1, 1}, LockKind::kExclusive));
+  EXPECT_EQ(other([](File& file) { return file.TryLock({1, 1}, LockKind::kExclusive); }), 0);
+  user.Close();
+  EXPECT_EQ(other([](File& file) { return file.TryTakeAlone(); }), 1);
+}
+
+TEST_F(FileTest, WorksWithDevicesPipesAndFolders) {
+  EXPECT_EQ(OsNumberOf([] { File::Open("/dev/full").Write(0, "x"); }), kOsDiskFull);
+  EXPECT_EQ(OsNumberOf([] { File::Open("."); }), kOsIsFolder);
+  EXPECT_EQ(OsNumberOf([] { File::Open(".", Access::kRead); }), kOsIsFolder);
+  ASSERT_EQ(mkfifo("pipe", 0666), 0);
+  File reader = File::Open("pipe", Access::kRead), writer = File::Open("pipe");
+  writer.Write(0, "abc");
+  EXPECT_EQ(reader.Read(0, 100), "abc");
 }
 
 TEST_F(FileTest, NeverTakesAStandardStream) {

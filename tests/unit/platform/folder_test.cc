@@ -30,6 +30,16 @@ TEST_F(FolderTest, FindsNamesAsProgramsWriteThem) {
   EXPECT_FALSE(FindFile("data/ORDERS"));
 }
 
+TEST_F(FolderTest, SeesEachNewNamesakeAtOnce) {
+  for (int i = 0; i < 60; ++i) {
+    std::string name = "File" + std::to_string(i);
+    EXPECT_FALSE(FindFile(name));
+    ASSERT_EQ(close(creat(name.c_str(), 0666)), 0);
+    EXPECT_TRUE(FindFile("FILE" + std::to_string(i))) << i;
+    if (i % 10 == 0) usleep(25000);
+  }
+}
+
 TEST_F(FolderTest, KeepsLettersBeyondAscii) {
   WriteWholeFile(
       "Gr\xF6\xDF"

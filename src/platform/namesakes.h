@@ -1,0 +1,13 @@
+// Names in a folder that differ only in case, found fast.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vlt {
+
+// The only entry of the folder that differs from the name in nothing but case; empty when there is none,
+// or a choice. Both names are native.
+std::string FindNamesakeIn(const std::string& folder, std::string_view name);
+
+}  // namespace vlt
