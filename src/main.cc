@@ -1,2 +1,7 @@
 // The interpreter as a program of its own.
-int main() { return 0; }
+#include "host/session.h"
+
+int main(int argc, char** argv) {
+  vlt::Session session(std::vector<std::string>(argv + 1, argv + argc));
+  return session.Run();
+}

@@ -246,6 +246,11 @@ const Step* RunGoto(Interpreter& in, const Step& step) {
   });
 }
 
+const Step* RunGotoLater(Interpreter& in, const Step& step) {
+  in.level->continueStep = RunGoto(in, step);
+  return Following(in, step);
+}
+
 const Step* RunGosub(Interpreter& in, const Step& step) {
   const Step* target = RunGoto(in, step);
   if (!step.next) step.next = StepBehind(in, *step.line, step.end);
@@ -267,7 +272,7 @@ const Step* RunReturn(Interpreter& in, const Step& step) {
 }
 
 void PushFrame(Interpreter& in, FrameKind kind, const Step* back) {
-  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  if (!in.IsRunningProgram() && !in.executedTexts) RaiseError(in, Error::OnlyInProgram);
   Level& level = *in.level;
   if (level.frames.size() >= kMostFrames) RaiseError(in, Error::Nesting);
   ControlFrame& frame = level.frames.emplace_back();
@@ -286,7 +291,8 @@ void PopFrame(Interpreter& in) {
 void ClearControlStack(Interpreter& in) {
   while (!in.level->frames.empty()) PopFrame(in);
   RestoreLocals(in, 0);
-  in.level->withObjects.clear();
+  if (!in.level->outerWith.empty()) in.level->with.number = in.level->outerWith.front();
+  in.level->outerWith.clear();
 }
 
 ControlFrame* InnermostLoop(Interpreter& in) {

@@ -5,7 +5,9 @@
 namespace vlt {
 
 Level::Level(std::shared_ptr<Program> p)
-    : program(std::move(p)), variables(std::make_shared<VariableTables>()) {}
+    : program(std::move(p)), variables(std::make_shared<VariableTables>()) {
+  with.flags = kReadOnly;
+}
 Level::~Level() = default;
 
 Interpreter::Interpreter()

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -15,6 +16,7 @@
 #include "core/cursor.h"
 #include "core/file_names.h"
 #include "core/level.h"
+#include "core/messages.h"
 #include "core/parameters.h"
 #include "core/ports.h"
 #include "core/scratch.h"
@@ -22,7 +24,7 @@
 namespace vlt {
 
 class Lexicon;
-class MessageFile;
+struct Debugging;
 struct BuiltinsState;
 struct ChannelsState;
 struct KeyedState;
@@ -101,6 +103,14 @@ struct ErrorState {
   std::shared_ptr<ErrorInfo> info;  // of the last error that a handler or the user got to see
 };
 
+// What Ctrl-C and ESCAPE do, besides the line that the program names for it.
+struct Interrupts {
+  bool off = false;
+  bool lineAside = false;  // the program's line is not used
+  bool noStops = false;    // ESCAPE alone does nothing
+  std::string program;     // called instead
+};
+
 // The memory that a program may use: an estimate that only grows, counted anew when it passes the
 // limit.
 struct Memory {
@@ -138,7 +148,7 @@ class Interpreter {
   uint32_t pending = 0;
   std::atomic<int> interrupts = 0;  // Ctrl-C, counted by the signal handler
   std::vector<DeferredIncrement> increments;
-  Value held;            // an operand whose kind only its evaluation told
+  Value held;                           // an operand whose kind only its evaluation told
   std::optional<Value> functionResult;  // of a function's RETURN; a text is kept in functionText
   std::string functionText;
   int64_t elementIndex = 0;  // in an assignment to a whole array or a slice
@@ -146,14 +156,25 @@ class Interpreter {
   Pattern pattern;  // the last one searched for
   int64_t matchLength = 0;
   int nestedRuns = 0;
+  int executedTexts = 0;  // EXECUTE inside a program: its text may call subroutines
   Retired retired;
   Memory memory;
+
+  int control = 0;         // CTL: what ended the last input on the terminal
+  std::string terminator;  // and its bytes
+  Interrupts interruptSettings;
+  std::string errorProgram;
 
   ErrorState errors;
   HandlerTables handlers;
   std::shared_ptr<Lexicon> lexicon;
-  bool wantsExit = false;  // "XT" or QUIT: the prompt does not come again
+  Messages messages;
+  std::map<int, std::string> messageTexts;  // given by the program for an error's number
+  bool wantsExit = false;                   // "XT" or QUIT: the prompt does not come again
   int exitCode = 0;
+
+  std::vector<std::shared_ptr<Line>> executedLines;  // texts run by EXECUTE, until the prompt
+  std::shared_ptr<Debugging> debugging;
 
   std::unique_ptr<ChannelPort> channels;
   std::unique_ptr<ObjectPort> objects;
@@ -261,7 +282,9 @@ size_t SliceElement(Interpreter& in, const Array& array,
 int64_t ElementsNamed(Interpreter& in, Cursor c);
 void SaveLocal(Interpreter& in, Variable& variable, bool array);
 void RestoreLocals(Interpreter& in, Level& level, size_t downTo);
-inline void RestoreLocals(Interpreter& in, size_t downTo) { RestoreLocals(in, *in.level, downTo); }
+inline void RestoreLocals(Interpreter& in, size_t downTo) {
+  RestoreLocals(in, *in.level, downTo);
+}
 // After the running program's names or the level have changed.
 void RefreshCells(Interpreter& in);
 

@@ -12,17 +12,15 @@
 
 namespace vlt {
 
-enum class FrameKind : uint8_t { Gosub, For, While, Repeat, Switch, Function, Selection };
-
 // What an open record selection owns; its room derives from it.
 struct SelectionLoop {
   virtual ~SelectionLoop() = default;
 };
 
 struct ControlFrame {
-  FrameKind kind;
-  const Step* back;     // where a return or the next round goes on
-  uint32_t locals = 0;  // saved variables below this frame
+  FrameKind kind = FrameKind::Gosub;
+  const Step* back = nullptr;  // where a return or the next round goes on
+  uint32_t locals = 0;         // saved variables below this frame
 
   // A counting loop
   int8_t direction = 0;           // 1 upwards, -1 downwards
@@ -70,8 +68,9 @@ struct Level {
   const Step* continueStep = nullptr;  // where RUN goes on after a stop
   int defaultPrecision = 2;
   uint16_t accessMask = 0xFFFF;
-  int functionDepth = 0;             // bodies of user functions that run here
-  std::vector<int32_t> withObjects;  // WITH; the innermost last
+  int functionDepth = 0;               // user functions being evaluated
+  std::vector<vlt::Number> outerWith;  // handles of the WITH blocks around the innermost one
+  Variable with{Kind::Number, "."};    // the handle that .'name means
   std::shared_ptr<CallData> call;
   std::shared_ptr<UserFunctions> functions;
 

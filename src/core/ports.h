@@ -35,6 +35,7 @@ class ChannelPort {
 
   virtual void Write(std::string_view) {}  // to the terminal
   virtual void Flush() {}
+  virtual void ParameterChanged(char, char) {}
   virtual void RollBack() {}
   virtual void CloseUserChannels() {}
   virtual void CloseAll() {}
@@ -53,11 +54,23 @@ class ObjectPort {
   // A return or the end of a program at which a called program or method is left. False: there is
   // none.
   virtual bool LeaveProgram(const Value* /*result*/) { return false; }
+  virtual void LeaveAllPrograms() {}
+  // A command whose first word is unknown may name a program of the library. False: there is none.
+  virtual bool RunUtility(const std::string& /*line*/) { return false; }
   virtual void VariablesCleared() {}
   virtual int32_t Current() const { return 0; }  // the object whose method runs
   // A channel was opened, or is about to close; owner: the object that it belongs to, or 0.
   virtual void ChannelOpened(int /*number*/, int32_t /*owner*/) {}
   virtual void ChannelClosing(int /*number*/, int32_t /*owner*/) {}
+  virtual void ClearProperties() {}  // of the object whose method runs
+  virtual void SetPrecision(int /*places*/) { Fail(Error::Object); }  // likewise
+  // Statements whose core part ends in the builtins; the cursor stands behind the words named.
+  virtual void LoadForRun(Cursor&) { Fail(Error::NotAvailable); }  // RUN, before the name
+  virtual void OnEvent(Cursor&) { Fail(Error::NotAvailable); }     // ON EVENT
+  // EXECUTE text ON, PERFORM program ON
+  virtual void MapEntry(Cursor&, std::string_view, bool /*isProgram*/) {
+    Fail(Error::NotAvailable);
+  }
   // An error that the running program does not take: the error program may (true: in.jump says
   // where to go on), or the caller gets it (the called program has then been left, and the error is
   // raised there).
@@ -74,6 +87,7 @@ class HostPort {
   virtual void Wait(int /*hundredths*/) {}
   // The prompt's answer to an error that nobody took.
   virtual void ReportError(int /*error*/) {}
+  virtual void ShowError(const std::string& /*text*/) {}
   // Ctrl-C, a stop line or ESCAPE: the program stands still here and the prompt comes.
   virtual void Stopped() {}
 };

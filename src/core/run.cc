@@ -2,6 +2,7 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
+#include "platform/os_error.h"
 
 namespace vlt {
 namespace {
@@ -58,6 +59,15 @@ class EvaluatorGuard {
   int64_t index, count;
 };
 
+// An error from code without an interpreter at hand: it is raised in the statement that called that code.
+const Step* Raised(Interpreter& in, Error error) {
+  try {
+    RaiseError(in, error);
+  } catch (const Resume&) {
+    return std::exchange(in.jump, nullptr);
+  }
+}
+
 }  // namespace
 
 void RunStatements(Interpreter& in, const Step* next) {
@@ -79,14 +89,11 @@ void RunStatements(Interpreter& in, const Step* next) {
       } while (next);
     } catch (const Resume&) {
       next = std::exchange(in.jump, nullptr);
+    } catch (const OsError& e) {
+      in.errors.systemError = e.number;
+      next = Raised(in, e.error);
     } catch (const ValueError& e) {
-      // From code without an interpreter at hand: the error is raised here, in the statement that
-      // called it.
-      try {
-        RaiseError(in, e.error);
-      } catch (const Resume&) {
-        next = std::exchange(in.jump, nullptr);
-      }
+      next = Raised(in, e.error);
     }
     in.errors.functions.resize(functions);
   }
@@ -200,59 +207,69 @@ void Goto(Interpreter& in, LineReference target) {
     in.level->continueStep = step;  // typed at the prompt: RUN goes on there
 }
 
-void LeaveBlock(Interpreter& in) {
-  auto& frames = in.level->frames;
-  if (frames.empty()) RaiseError(in, Error::Structure);
-  CodePlace at{in.step->line, in.step->code};
-  const ControlFrame& frame = frames.back();
-  switch (frame.kind) {
+namespace {
+
+// Where BREAK or CONTINUE goes from the running statement, looked up once for each kind of block.
+template <class Find>
+const Step* LoopTarget(Interpreter& in, FrameKind kind, Find find) {
+  CachedStep& cached = in.step->jump;
+  uint32_t edition = in.step->line->program->Edition();
+  if (cached.edition != edition || cached.loop != kind) {
+    CodePlace at = find();
+    cached = {StepAt(in, *at.line, at.code), edition, kind};
+  }
+  return cached.step;
+}
+
+struct Closing {
+  Token close, open;
+};
+
+Closing ClosingOf(Interpreter& in, FrameKind kind) {
+  switch (kind) {
     case FrameKind::For:
-      at = FindBlockEnd(in, at, Token::Next, Token::For);
-      if (*at.code == 1) at.code = SkipToken(at.code, at.line->End());
-      break;
+      return {Token::Next, Token::For};
     case FrameKind::While:
-      at = FindBlockEnd(in, at, Token::Wend, Token::While);
-      break;
+      return {Token::Wend, Token::While};
     case FrameKind::Repeat:
-      at = FindBlockEnd(in, at, Token::Until, Token::Repeat);
-      at.code = SkipExpression(at.code, at.line->End());
-      break;
+      return {Token::Until, Token::Repeat};
     case FrameKind::Selection:
-      at = FindBlockEnd(in, at, Token::Next, Token::Select);
-      break;
-    case FrameKind::Switch:
-      at = FindSwitchEnd(in, *at.line);
-      break;
+      return {Token::Next, Token::Select};
     default:
       RaiseError(in, Error::Structure);
   }
+}
+
+}  // namespace
+
+void LeaveBlock(Interpreter& in) {
+  auto& frames = in.level->frames;
+  if (frames.empty()) RaiseError(in, Error::Structure);
+  FrameKind kind = frames.back().kind;
+  const Step* target = LoopTarget(in, kind, [&]() -> CodePlace {
+    if (kind == FrameKind::Switch) return FindSwitchEnd(in, *in.step->line);
+    Closing closing = ClosingOf(in, kind);
+    CodePlace at = FindBlockEnd(in, {in.step->line, in.step->code}, closing.close, closing.open);
+    if (kind == FrameKind::For && *at.code == 1) at.code = SkipToken(at.code, at.line->End());
+    if (kind == FrameKind::Repeat) at.code = SkipExpression(at.code, at.line->End());
+    return at;
+  });
   PopFrame(in);
-  in.jump = StepAt(in, *at.line, at.code);
+  in.jump = target;
 }
 
 void NextIteration(Interpreter& in) {
   ControlFrame* loop = InnermostLoop(in);
   if (!loop) RaiseError(in, Error::NoStructure);
-  RequireLoop(in, loop, loop->kind);
-  CodePlace at{in.step->line, in.step->code};
-  int closing = 1;
-  switch (loop->kind) {
-    case FrameKind::For:
-      at = FindBlockEnd(in, at, Token::Next, Token::For);
-      break;
-    case FrameKind::While:
-      at = FindBlockEnd(in, at, Token::Wend, Token::While);
-      break;
-    case FrameKind::Repeat:
-      at = FindBlockEnd(in, at, Token::Until, Token::Repeat), closing = 2;
-      break;
-    case FrameKind::Selection:
-      at = FindBlockEnd(in, at, Token::Next, Token::Select), closing = 2;
-      break;
-    default:
-      RaiseError(in, Error::Structure);
-  }
-  in.jump = StepAt(in, *at.line, at.code - closing);
+  FrameKind kind = loop->kind;
+  RequireLoop(in, loop, kind);
+  in.jump = LoopTarget(in, kind, [&]() -> CodePlace {
+    Closing closing = ClosingOf(in, kind);
+    CodePlace at = FindBlockEnd(in, {in.step->line, in.step->code}, closing.close, closing.open);
+    // Back onto the closing statement: NEXT RECORD and UNTIL have two bytes.
+    bool isLong = kind == FrameKind::Repeat || kind == FrameKind::Selection;
+    return {at.line, at.code - (isLong ? 2 : 1)};
+  });
 }
 
 void ReturnStatement(Interpreter& in, Cursor& c) {

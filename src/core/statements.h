@@ -12,6 +12,24 @@ void SwitchStatement(Interpreter& in, Cursor& c);
 void EndSwitchStatement(Interpreter& in, Cursor& c);
 void CaseStatement(Interpreter& in, Cursor& c);
 
-void RegisterCoreStatements(Interpreter& in);
+void ErrorProgramStatement(Interpreter& in, Cursor& c);
+
+// RESET: open loops, calls and error lines are forgotten; variables stay.
+void ResetProgram(Interpreter& in);
+// END at the top level: ends the run with all that belongs to it.
+void EndProgram(Interpreter& in);
+void SetPrecision(Interpreter& in, int places);  // -1: FLOATING
+void StopTracing(Interpreter& in);
+// DIM A$:template, the cursor behind the colon.
+void DefineRecord(Interpreter& in, Cursor& c, Variable& variable);
+
+void RegisterFlowStatements(Interpreter& in);
+void RegisterDeclareStatements(Interpreter& in);
+void RegisterSettingStatements(Interpreter& in);
+inline void RegisterCoreStatements(Interpreter& in) {
+  RegisterFlowStatements(in);
+  RegisterDeclareStatements(in);
+  RegisterSettingStatements(in);
+}
 
 }  // namespace vlt

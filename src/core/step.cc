@@ -147,8 +147,8 @@ struct Maker {
         step.run = RunIf;
         return EndsAt(Expression(at + 1, step.value));
       case 180:
-        step.run = RunGoto;
-        return;
+        step.run = line.Number() ? RunGoto : RunGotoLater;
+        return EndsAt(SkipReference(at + 1, line.End()));
       case 179:
         step.run = RunGosub;
         return EndsAt(SkipReference(at + 1, line.End()));

@@ -15,11 +15,13 @@
 namespace vlt {
 
 struct Step;
+enum class FrameKind : uint8_t { Gosub, For, While, Repeat, Switch, Function, Selection };
 
 // A place in the program that a step has found once. It holds until the program is edited.
 struct CachedStep {
   const Step* step = nullptr;
   uint32_t edition = 0;
+  FrameKind loop{};  // for BREAK and CONTINUE: the kind of loop that it belongs to
 };
 
 struct Step {

@@ -7,6 +7,7 @@
 namespace vlt {
 
 Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name) {
+  if (name == "." && kind == Kind::Number) return in.level->with;
   if (Variable* found = in.objects->FindVariable(kind, name)) return *found;
   bool global = !name.empty() && name.front() == '%';
   VariableTables& tables = global ? in.globals : *in.level->variables;

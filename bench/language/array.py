@@ -1,0 +1,6 @@
+a = [[0] * 301 for _ in range(301)]
+for r in range(10):
+    for i in range(300):
+        for j in range(300):
+            a[i][j] = a[i][j] + i * j
+print(a[299][299])

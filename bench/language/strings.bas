@@ -1,0 +1,11 @@
+FOR R=1 TO 20
+A$=""
+FOR I=1 TO 20000
+A$=A$+"abcde"
+IF MID(A$,I,1)="c" THEN N=N+1
+NEXT I
+FOR I=1 TO 200
+P=P+POS("x"=A$)
+NEXT I
+NEXT R
+PRINT LEN(A$),N,P

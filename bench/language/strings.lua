@@ -1,0 +1,10 @@
+local a, n, p = "", 0, 0
+for r = 1, 20 do
+  a = ""
+  for i = 1, 20000 do
+    a = a .. "abcde"
+    if a:sub(i, i) == "c" then n = n + 1 end
+  end
+  for i = 1, 200 do p = p + (a:find("x", 1, true) or 0) end
+end
+print(#a, n, p)

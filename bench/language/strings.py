@@ -1,0 +1,10 @@
+n = p = 0
+for r in range(20):
+    a = ""
+    for i in range(1, 20001):
+        a = a + "abcde"
+        if a[i - 1:i] == "c":
+            n = n + 1
+    for i in range(200):
+        p = p + a.find("x") + 1
+print(len(a), n, p)

@@ -1,0 +1,7 @@
+local s, i = 0, 0
+local function add() s = s + i end
+for n = 1, 1500000 do
+  i = n
+  add()
+end
+print(s)

@@ -1,0 +1,170 @@
+#include "core/command_mode.h"
+
+#include <algorithm>
+
+#include "core/compiler.h"
+#include "core/control.h"
+#include "core/lexicon.h"
+#include "core/lister.h"
+
+namespace vlt {
+namespace {
+
+// A line that does not compile is shown from the place where the compiler gave up.
+void ShowCompileError(Interpreter& in, const std::string& source, const CompileResult& compiled) {
+  constexpr size_t kShown = 10;
+  std::string text = ErrorText(in, static_cast<int>(*compiled.error));
+  if (compiled.stop < source.size()) {
+    text += " ..." + source.substr(compiled.stop, kShown);
+    if (compiled.stop + kShown < source.size()) text += "...";
+  }
+  in.host->ShowError(text);
+}
+
+void AddStopLine(Interpreter& in, int number, bool isNew) {
+  std::vector<int>& lines = in.debugging->stopLines;
+  bool isListed = std::find(lines.begin(), lines.end(), number) != lines.end();
+  if (isListed && isNew) RaiseError(in, Error::Listed);
+  if (isListed) return;
+  if (lines.size() == Debugging::kMostStopLines) RaiseError(in, Error::LineNumber);
+  lines.push_back(number);
+}
+
+// > forgets all stop lines, >100 adds one and runs, >+100 adds one, >-100 removes it.
+void StopLineCommand(Interpreter& in, Cursor& c, bool& runs) {
+  std::vector<int>& lines = in.debugging->stopLines;
+  runs = false;
+  if (c.AtEnd()) {
+    lines.clear();
+  } else {
+    Token way = c.At(Token::Plus) || c.At(Token::Minus) ? c.Take() : Token::None;
+    int number = c.LineOnly().number;
+    if (!number || !in.level->program->FindExactly(number) || number == kEndLine)
+      RaiseError(in, Error::LineNumber);
+    if (way == Token::Minus) {
+      auto at = std::find(lines.begin(), lines.end(), number);
+      if (at == lines.end()) RaiseError(in, Error::LineNumber);
+      lines.erase(at);
+    } else {
+      AddStopLine(in, number, way == Token::Plus);
+      runs = way == Token::None;
+    }
+  }
+  if (lines.empty())
+    in.pending &= ~kPendingBreakpoints;
+  else
+    in.Request(kPendingBreakpoints);
+}
+
+// Runs a compiled line that stands outside the program. It lives until nothing it began can come back to it.
+void RunLine(Interpreter& in, std::string code) {
+  auto line = std::make_shared<Line>(std::move(code), in.level->program.get());
+  std::shared_ptr<Program> program = in.level->program;
+  RunStatements(in, FirstStep(in, *line));
+}
+
+CompileResult Compile(Interpreter& in, std::string_view source) {
+  CompileSettings settings;
+  settings.shortNames = in.parameters["SF"];
+  settings.keepCase = in.parameters["MC"];
+  settings.noLineNumbers = in.parameters["NN"];
+  settings.lineText = [&in](int number) {
+    Line* line = in.level->program->FindExactly(number);
+    return line ? ListLine(*in.lexicon, {}, line->code) : std::string();
+  };
+  return CompileLine(in.lexicon.get(), settings, source);
+}
+
+void Execute(Interpreter& in, const std::string& source) {
+  CompileResult compiled = Compile(in, source);
+  const std::string& code = compiled.code;
+  uint8_t first = static_cast<uint8_t>(code[2]);
+  bool isNumbered = code[0] || code[1];
+  if (compiled.error) {
+    if (!isNumbered && in.objects->RunUtility(source)) return;
+    ShowCompileError(in, source, compiled);
+  } else if (first == 9 || first == 37 || first == 47) {
+    RaiseError(in, Error::NotAvailable);
+  } else if (first == 43) {
+    if (isNumbered) RaiseError(in, Error::LineNumber);
+    Line line(code, in.level->program.get());
+    Cursor c(in, line, line.FirstToken() + 1);
+    bool runs;
+    StopLineCommand(in, c, runs);
+    if (runs) RunLine(in, std::string("\0\0\xD7\xFF", 4));
+    return;
+  }
+  if (isNumbered)
+    StoreProgramLine(in, code);
+  else if (!compiled.error)
+    RunLine(in, code);
+}
+
+// "." and ";" run a number of lines or statements, "..": to the end of this subroutine, "...": freely.
+bool StepCommand(Interpreter& in, const std::string& line) {
+  if (line.empty() || (line[0] != '.' && line[0] != ';')) return false;
+  Debugging& d = *in.debugging;
+  if (line == "...") {
+    d.stepsLeft = 0;
+    in.pending &= ~kPendingStep;
+  } else {
+    d.lastStep = line[0];
+    d.byStatement = line[0] == ';';
+    d.stepsLeft = line == ".." ? -1 : std::max(1, atoi(line.c_str() + 1)) + d.byStatement;
+    d.steppedLine = 0;
+    d.level = in.level.get();
+    d.frames = in.level->frames.size();
+    in.Request(kPendingStep);
+  }
+  return true;
+}
+
+}  // namespace
+
+void ExecuteCommand(Interpreter& in, std::string line) {
+  if (line.empty()) return;
+  if (line[0] == '/') line[0] = '\\';
+  if (line[0] == '\'') line[0] = '`';
+  if (StepCommand(in, line)) line = "RUN";
+  std::optional<Error> failed = Protected(in, [&] { Execute(in, line); });
+  if (failed) in.host->ShowError(ErrorText(in, static_cast<int>(*failed)));
+}
+
+bool StoreProgramLine(Interpreter& in, std::string code) {
+  Program& program = *in.level->program;
+  if (!in.IsRunningProgram() && program.isProtected) RaiseError(in, Error::Protected);
+  int number = static_cast<uint8_t>(code[0]) << 8 | static_cast<uint8_t>(code[1]);
+  for (const Level* level = in.level.get(); level; level = level->caller.get())
+    for (const ControlFrame& frame : level->frames)
+      if (frame.back && frame.back->line->program == &program &&
+          frame.back->line->Number() == number)
+        RaiseError(in, Error::LineInUse);
+  const Step* next = in.level->continueStep;
+  if (next && next->line->Number() == number) in.level->continueStep = nullptr;
+  return program.Store(std::move(code));
+}
+
+void ExecuteText(Interpreter& in, std::string_view text) {
+  CompileResult compiled = Compile(in, text);
+  if (compiled.code[0] || compiled.code[1]) {
+    StoreProgramLine(in, std::move(compiled.code));
+    if (compiled.error) RaiseError(in, *compiled.error);
+    return;
+  }
+  if (compiled.error) RaiseError(in, *compiled.error);
+
+  auto line = std::make_shared<Line>(std::move(compiled.code), in.level->program.get());
+  in.executedLines.push_back(line);  // a subroutine that it calls may outlive this statement
+  const Step* outer = std::exchange(in.level->continueStep, nullptr);
+  Level* level = in.level.get();
+  ++in.executedTexts;
+  std::optional<Error> failed = RunNested(in, FirstStep(in, *line));
+  --in.executedTexts;
+  if (in.level.get() != level) return;
+  // A jump in the text takes effect behind this statement.
+  const Step* target = std::exchange(in.level->continueStep, outer);
+  if (failed) RaiseError(in, *failed);
+  if (target) in.jump = target;
+}
+
+}  // namespace vlt

@@ -1,0 +1,35 @@
+// The prompt's side of the language: a typed line is stored in the program, or runs at once.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/interpreter.h"
+
+namespace vlt {
+
+// Single steps (".", ";"), and the lines at which a run stops (">100").
+struct Debugging {
+  static constexpr size_t kMostStopLines = 10;
+  std::vector<int> stopLines;
+  int lastStop = 0;   // the stop line that has just been served
+  int stepsLeft = 0;  // -1: until the level and loop where the steps began are left
+  char lastStep = '.';
+  bool byStatement = false;  // ";" counts statements, "." lines
+  int steppedLine = 0;
+  const Level* level = nullptr;
+  size_t frames = 0;
+};
+
+// Works on one line as the prompt does. Shows what is wrong with it and goes on; what it runs may end the
+// interpreter (in.wantsExit).
+void ExecuteCommand(Interpreter& in, std::string line);
+
+// Stores a compiled line in the running program, or deletes it when it has no statements. False when there
+// was none to delete. Error::Protected, Error::LineInUse before anything has changed.
+bool StoreProgramLine(Interpreter& in, std::string code);
+
+}  // namespace vlt

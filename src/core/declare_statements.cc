@@ -1,0 +1,238 @@
+// DIM, LOCAL, REDIM, CLEAR, BEGIN and TRANSLATE.
+#include <algorithm>
+
+#include "core/code.h"
+#include "core/control.h"
+#include "core/statements.h"
+
+namespace vlt {
+namespace {
+
+// [n], [low:high], up to three of them; numeric arrays may have them in parentheses.
+Array Bounds(Interpreter& in, Cursor& c) {
+  Array bounds;
+  Token closing = c.Take() == Token::OpenSubscript ? Token::CloseSubscript : Token::CloseParen;
+  int64_t count = 1;
+  int d = 0;
+  do {
+    if (d == 3) RaiseError(in, Error::Range);
+    int64_t low = 0, high = c.Integer();
+    if (std::abs(high) > kMostElements) RaiseError(in, Error::Range);
+    if (c.Accept(Token::Colon)) low = high, high = c.Integer();
+    if (high < low || high - low >= kMostElements + 1) RaiseError(in, Error::Range);
+    bounds.lower[d] = static_cast<int32_t>(low);
+    bounds.sizes[d++] = static_cast<int32_t>(high - low + 1);
+    count *= high - low + 1;
+    if (count > kMostElements) RaiseError(in, Error::Range);
+  } while (c.Accept(Token::Comma));
+  c.Expect(closing);
+  bounds.dimensions = d;
+  return bounds;
+}
+
+// (length[,fill])
+std::string Filling(Interpreter& in, Cursor& c) {
+  c.Expect(Token::OpenParen);
+  int32_t length = c.Integer();
+  if (length < 0) RaiseError(in, Error::Range);
+  char fill = ' ';
+  if (c.Accept(Token::Comma)) {
+    std::string_view text = c.Text();
+    if (!text.empty()) fill = text.front();
+  }
+  c.Expect(Token::CloseParen);
+  return std::string(length, fill);
+}
+
+bool HasSubscripts(const Cursor& c, const Variable& variable) {
+  return c.At(Token::OpenSubscript) || (variable.kind == Kind::Number && c.At(Token::OpenParen));
+}
+
+void Declare(Interpreter& in, Cursor& c, bool isLocal) {
+  do {
+    if (!c.At(Token::NumberName) && !c.At(Token::StringName)) RaiseError(in, Error::Syntax);
+    Variable& variable = c.Name();
+    if (variable.flags & kReadOnly) RaiseError(in, Error::Access);
+    if (HasSubscripts(c, variable)) {
+      Array bounds = Bounds(in, c);
+      if (isLocal) SaveLocal(in, variable, true);
+      MakeArray(in, variable, bounds);
+      if (c.At(Token::OpenParen)) {
+        std::string filling = Filling(in, c);
+        in.memory.Grow(in, static_cast<int64_t>(filling.size()) * variable.array->Count());
+        std::fill(variable.array->texts.begin(), variable.array->texts.end(), filling);
+      }
+    } else if (variable.kind == Kind::Text && c.Accept(Token::Colon)) {
+      if (isLocal) SaveLocal(in, variable, false);
+      DefineRecord(in, c, variable);
+    } else if (variable.kind == Kind::Text && c.At(Token::OpenParen)) {
+      std::string filling = Filling(in, c);
+      if (isLocal) SaveLocal(in, variable, false);
+      variable.flags = kAssigned;
+      variable.record.reset();
+      variable.text = std::move(filling);
+    } else {
+      if (isLocal)
+        SaveLocal(in, variable, true);
+      else
+        FreeArray(in, variable);
+    }
+  } while (c.Accept(Token::Comma));
+}
+
+void LocalStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::Dim)) return Declare(in, c, true);
+  do {
+    Variable& variable = c.Name();
+    Value initial;
+    bool hasValue = c.Accept(Token::Equal);
+    if (hasValue) {
+      // The value may use the variable as it was outside.
+      initial = variable.kind == Kind::Text ? Value(in.scratch.Copy(c.Text())) : c.Any();
+      if (initial.kind != variable.kind) RaiseError(in, Error::ValueKind);
+    }
+    if (variable.flags & kReadOnly) RaiseError(in, Error::Access);
+    SaveLocal(in, variable, false);
+    if (hasValue)
+      Store(in, {&variable, &variable.number, initial.IsText() ? &variable.text : nullptr},
+            initial);
+  } while (c.Accept(Token::Comma));
+}
+
+// Copies the elements whose subscripts exist in both arrays.
+template <class T>
+void MoveElements(const Array& from, std::vector<T>& old, const Array& to, std::vector<T>& now) {
+  std::array<int32_t, 3> first, last;
+  for (int d = 0; d < 3; ++d) {
+    first[d] = std::max(from.lower[d], to.lower[d]);
+    last[d] = std::min(from.lower[d] + from.sizes[d], to.lower[d] + to.sizes[d]);
+  }
+  auto at = [](const Array& a, int64_t i, int64_t j, int64_t k) {
+    return ((i - a.lower[0]) * a.sizes[1] + j - a.lower[1]) * a.sizes[2] + k - a.lower[2];
+  };
+  for (int64_t i = first[0]; i < last[0]; ++i)
+    for (int64_t j = first[1]; j < last[1]; ++j)
+      for (int64_t k = first[2]; k < last[2]; ++k)
+        now[at(to, i, j, k)] = std::move(old[at(from, i, j, k)]);
+}
+
+void RedimStatement(Interpreter& in, Cursor& c) {
+  do {
+    Variable& variable = c.Name();
+    if (!variable.array) RaiseError(in, Error::Subscript);
+    if (variable.flags & kReadOnly) RaiseError(in, Error::Access);
+    Array bounds = Bounds(in, c);
+    auto old = std::make_unique<Array>(*variable.array);
+    MakeArray(in, variable, bounds);
+    MoveElements(*old, old->numbers, *variable.array, variable.array->numbers);
+    MoveElements(*old, old->texts, *variable.array, variable.array->texts);
+  } while (c.Accept(Token::Comma));
+}
+
+// TRANSLATE A$,table[,base]: bytes by their place in the table, or entries of old byte, count, new bytes.
+void TranslateStatement(Interpreter& in, Cursor& c) {
+  Place place = c.Target();
+  if (!place.IsText()) RaiseError(in, Error::ValueKind);
+  c.Take();
+  std::string table(c.Text());
+  std::string text = place.length < 0 ? *place.text : place.text->substr(place.start, place.length);
+  if (c.Accept(Token::Comma)) {
+    Value base = c.Any();
+    uint8_t first = base.IsText() ? base.text.empty() ? 0 : base.text[0] : ToInt32(base.number);
+    for (char& byte : text) {
+      uint8_t index = static_cast<uint8_t>(byte) - first;
+      if (index < table.size()) byte = table[index];
+    }
+    return Store(in, place, std::string_view(text));
+  }
+  std::array<std::optional<std::string_view>, 256> entries;
+  for (size_t i = 0; i < table.size();) {
+    size_t count = i + 1 < table.size() ? static_cast<uint8_t>(table[i + 1]) : table.size();
+    if (i + 2 + count > table.size()) RaiseError(in, Error::Length);
+    auto& entry = entries[static_cast<uint8_t>(table[i])];
+    if (!entry) entry = std::string_view(table).substr(i + 2, count);
+    i += 2 + count;
+  }
+  std::string result;
+  for (char byte : text) {
+    const auto& entry = entries[static_cast<uint8_t>(byte)];
+    if (entry)
+      result += *entry;
+    else
+      result += byte;
+  }
+  Store(in, place, std::string_view(result));
+}
+
+void ClearListed(Interpreter& in, Cursor& c) {
+  do {
+    bool whole = false;
+    Cursor ahead = c;
+    Variable& variable = ahead.Name(&whole);
+    if (whole) {
+      FreeArray(in, variable);
+      c = ahead;
+      continue;
+    }
+    Place place = c.Target();
+    Store(in, place, place.IsText() ? Value(std::string_view()) : Value(0));
+  } while (c.Accept(Token::Comma));
+}
+
+// Everything goes but what is listed.
+void KeepListed(Interpreter& in, Cursor& c) {
+  struct Kept {
+    Variable copy;
+    bool whole;
+  };
+  std::vector<Kept> kept;
+  do {
+    bool whole = false;
+    Variable& variable = c.Name(&whole);
+    kept.push_back({Variable(variable.kind, variable.name), whole});
+    if (whole)
+      std::swap(kept.back().copy.array, variable.array);
+    else
+      std::swap(kept.back().copy, variable);
+  } while (c.Accept(Token::Comma));
+  ClearVariables(in);
+  in.objects->ClearProperties();
+  for (Kept& entry : kept) {
+    Variable& variable = FindVariable(in, entry.copy.kind, entry.copy.name);
+    if (entry.whole) {
+      variable.array = std::move(entry.copy.array);
+    } else {
+      std::unique_ptr<Array> array = std::move(variable.array);
+      variable = std::move(entry.copy);
+      if (array) variable.array = std::move(array);
+    }
+  }
+}
+
+void ClearStatement(Interpreter& in, Cursor& c) {
+  ResetProgram(in);
+  if (c.Accept(Token::Except)) return KeepListed(in, c);
+  if (!c.AtEnd()) return ClearListed(in, c);
+  ClearVariables(in);
+  in.objects->ClearProperties();
+}
+
+void BeginStatement(Interpreter& in, Cursor& c) {
+  in.channels->RollBack();
+  in.channels->CloseUserChannels();
+  ClearStatement(in, c);
+}
+
+}  // namespace
+
+void RegisterDeclareStatements(Interpreter& in) {
+  HandlerTables& t = in.handlers;
+  t.Set(Token::Dim, [](Interpreter& i, Cursor& c) { Declare(i, c, false); });
+  t.Set(Token::Local, LocalStatement);
+  t.Set(Token::Redim, RedimStatement);
+  t.Set(Token::Translate, TranslateStatement);
+  t.Set(Token::Clear, ClearStatement);
+  t.Set(Token::Begin, BeginStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,222 @@
+// Statements that send control elsewhere, end a run, or say what errors and interrupts do.
+#include "core/code.h"
+#include "core/control.h"
+#include "core/statements.h"
+
+namespace vlt {
+namespace {
+
+// ON n GOTO / GOSUB: 0 and below take the first target, too large a number the last.
+void OnStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::WordEvent)) return in.objects->OnEvent(c);
+  int32_t n = std::max(c.Integer(), 0);
+  bool isCall = c.Take() == Token::Gosub;
+  if (isCall && !in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  const uint8_t* chosen = c.Code();
+  for (int i = 0;; ++i) {
+    if (i <= n) chosen = c.Code();
+    c.Move(SkipReference(c.Code(), c.InLine().End()));
+    if (!c.Accept(Token::Comma)) break;
+  }
+  Cursor target(in, c.InLine(), chosen);
+  LineReference reference = target.Reference();
+  if (isCall) PushFrame(in, FrameKind::Gosub, StepBehind(in, c.InLine(), c.Code()));
+  Goto(in, reference);
+}
+
+// Drops the innermost call or loop, with the SWITCH blocks above it.
+void DropFrame(Interpreter& in) {
+  if (in.level->frames.empty()) RaiseError(in, Error::Structure);
+  if (in.level->frames.back().kind == FrameKind::Function) RaiseError(in, Error::InFunction);
+  ControlFrame* frame = InnermostLoop(in);
+  if (!frame) RaiseError(in, Error::NoStructure);
+  RequireLoop(in, frame, frame->kind);
+  PopFrame(in);
+}
+
+void ExitToStatement(Interpreter& in, Cursor& c) {
+  DropFrame(in);
+  Goto(in, c.Reference());
+}
+
+void RetryStatement(Interpreter& in, Cursor&) {
+  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  ErrorHandling& errors = in.level->errors;
+  if (!errors.retry) RaiseError(in, Error::Structure);
+  errors.inHandler = false;
+  in.jump = errors.retry;
+}
+
+// END closes a WITH, leaves a called program, or ends the run.
+void EndStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::With)) {
+    if (in.level->outerWith.empty()) RaiseError(in, Error::Structure);
+    in.level->with.number = in.level->outerWith.back();
+    in.level->outerWith.pop_back();
+    return;
+  }
+  if (in.IsRunningProgram() && in.objects->LeaveProgram(nullptr)) return;
+  EndProgram(in);
+}
+
+void WithStatement(Interpreter& in, Cursor& c) {
+  constexpr size_t kDeepest = 20;
+  int32_t object = c.Integer();
+  c.ErrClause();
+  if (in.level->outerWith.size() == kDeepest) RaiseError(in, Error::Structure);
+  in.level->outerWith.push_back(in.level->with.number);
+  in.level->with.number = object;
+}
+
+void RunStatement(Interpreter& in, Cursor& c) {
+  if (!c.AtEnd()) {
+    if (in.level->functionDepth) RaiseError(in, Error::InFunction);
+    in.objects->LoadForRun(c);
+    if (in.parameters["RR"]) ResetProgram(in);
+  }
+  Level& level = *in.level;
+  const Step* start = std::exchange(level.continueStep, nullptr);
+  in.jump = start ? start : FirstStep(in, level.program->LineAt(0));
+}
+
+void ExecuteStatement(Interpreter& in, Cursor& c) {
+  std::string text(c.Text());
+  if (c.Accept(Token::On)) return in.objects->MapEntry(c, text, false);
+  c.ErrClause();
+  if (!text.empty()) ExecuteText(in, text);
+}
+
+void SetErrorStatement(Interpreter& in, Cursor& c) {
+  ErrorHandling& errors = in.level->errors;
+  if (c.At(Token::LineNumber) || c.At(Token::Label)) {
+    errors.handler = c.LineOnly();
+  } else if (c.Accept(Token::Star)) {
+    Token word = c.Take();
+    if (word == Token::Escape)
+      errors.handler = {};
+    else if (word == Token::Retry || word == Token::WordProceed)
+      errors.handler = {0, word};
+    else
+      RaiseError(in, Error::Code);
+  } else {
+    return ErrorProgramStatement(in, c);
+  }
+  errors.inHandler = false;
+}
+
+void SetEscapeStatement(Interpreter& in, Cursor& c) {
+  Interrupts& interrupts = in.interruptSettings;
+  if (c.Accept(Token::Disable)) {
+    interrupts.lineAside = true;
+  } else if (c.Accept(Token::Enable)) {
+    interrupts.lineAside = false;
+  } else if (c.At(Token::LineNumber) || c.At(Token::Label)) {
+    in.level->interrupt = c.LineOnly();
+  } else if (c.Accept(Token::Star)) {
+    if (!c.Accept(Token::Escape)) RaiseError(in, Error::Code);
+    in.level->interrupt = {};
+  } else if (c.Accept(Token::Off)) {
+    interrupts.off = true;
+  } else if (c.Accept(Token::On)) {
+    interrupts.off = false;
+  } else {
+    interrupts.program = c.Text();
+  }
+}
+
+// Stops where the program stands, or raises an error by its number.
+void EscapeStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::On))
+    in.interruptSettings.noStops = false;
+  else if (c.Accept(Token::Off))
+    in.interruptSettings.noStops = true;
+  if (!c.AtEnd()) {
+    in.errors.systemError = 0;
+    RaiseError(in, c.Integer(0, 255));
+  }
+  if (in.interruptSettings.noStops) return;
+  in.level->continueStep = StepBehind(in, c.InLine(), c.Code());
+  in.host->Stopped();
+  EndRun(in);
+}
+
+void QuitStatement(Interpreter& in, Cursor& c) {
+  if (!c.AtEnd()) {
+    Value code = c.Any();
+    if (!code.IsText())
+      in.exitCode = ToInt32(code.number);
+    else if (code.text.size() != 2)
+      RaiseError(in, Error::Length);
+  }
+  in.objects->LeaveAllPrograms();
+  EndProgram(in);
+  in.wantsExit = true;
+}
+
+}  // namespace
+
+void ErrorProgramStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::Read)) {
+    Store(in, c.Target(), std::string_view(in.errorProgram));
+    return;
+  }
+  in.errorProgram.clear();
+  if (c.AtEnd()) return;
+  std::string name(c.Text());
+  c.ErrClause();
+  in.errorProgram = std::move(name);
+}
+
+void ResetProgram(Interpreter& in) {
+  if (in.level->functionDepth) RaiseError(in, Error::InFunction);
+  in.errors.number = 0;
+  in.control = 0;
+  in.terminator.clear();
+  in.level->errors = {};
+  in.level->interrupt = {};
+  ClearControlStack(in);
+  in.arithmetic.precision = static_cast<uint8_t>(in.parameters["PD"]);
+  in.arithmetic.floating = false;
+}
+
+void EndProgram(Interpreter& in) {
+  in.channels->RollBack();
+  in.objects->LeaveAllPrograms();
+  ResetProgram(in);
+  StopTracing(in);
+  in.channels->CloseUserChannels();
+  in.level->continueStep = nullptr;
+  EndRun(in);
+  if (in.nestedRuns) in.Request(kPendingStop);
+}
+
+void RegisterFlowStatements(Interpreter& in) {
+  HandlerTables& t = in.handlers;
+  t.Set(Token::On, OnStatement);
+  t.Set(Token::ExitTo, ExitToStatement);
+  t.Set(Token::Pop, [](Interpreter& i, Cursor&) { DropFrame(i); });
+  t.Set(Token::Retry, RetryStatement);
+  t.Set(Token::End, EndStatement);
+  t.Set(Token::Stop, EndStatement);
+  t.Set(Token::With, WithStatement);
+  t.Set(Token::Run, RunStatement);
+  t.Set(Token::Execute, ExecuteStatement);
+  t.Set(Token::Reset, [](Interpreter& i, Cursor&) { ResetProgram(i); });
+  t.Set(Token::Seterr, SetErrorStatement);
+  t.Set(Token::ErrorProgram, ErrorProgramStatement);
+  t.Set(Token::Setesc, SetEscapeStatement);
+  t.Set(Token::Escape, EscapeStatement);
+  t.Set(Token::Quit, QuitStatement);
+  t.Set(Token::QuitWith, QuitStatement);
+  t.Set(Token::Repeat, RepeatStatement);
+  t.Set(Token::Until, UntilStatement);
+  t.Set(Token::For, ForStatement);
+  t.Set(Token::Switch, SwitchStatement);
+  t.Set(Token::EndSwitch, EndSwitchStatement);
+  t.Set(Token::Case, CaseStatement);
+  t.Set(Token::Default, [](Interpreter&, Cursor&) {});
+  t.Set(Token::Break, [](Interpreter& i, Cursor&) { LeaveBlock(i); });
+  t.Set(Token::Continue, [](Interpreter& i, Cursor&) { NextIteration(i); });
+}
+
+}  // namespace vlt

@@ -1,0 +1,176 @@
+#include "host/session.h"
+
+#include <cstdlib>
+#include <iostream>
+
+#include "base/text.h"
+#include "builtins/functions.h"
+#include "channels/channels.h"
+#include "core/command_mode.h"
+#include "core/compiler.h"
+#include "core/control.h"
+#include "core/lexicon.h"
+#include "core/lister.h"
+#include "host/terminal_channel.h"
+#include "platform/folder.h"
+#include "platform/process.h"
+#include "platform/signals.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+
+StartOptions ReadCommandLine(const std::vector<std::string>& words) {
+  auto capital = [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; };
+  StartOptions options;
+  for (size_t i = 0; i < words.size(); ++i) {
+    const std::string& word = words[i];
+    if (word.empty()) continue;
+    if (word[0] != '-') {
+      options.program = word;
+      continue;
+    }
+    if (word.size() < 3) continue;
+    char first = capital(word[1]), second = capital(word[2]);
+    if (first == 'A' && second == 'R' && word.size() > 3 && capital(word[3]) == 'G') {
+      options.arguments.assign(words.begin() + i + 1, words.end());
+      break;
+    }
+    bool hasValue = word.size() > 3 && word[3] == '=';
+    std::string value = hasValue ? word.substr(4) : "1";
+    if (hasValue && first == 'I' && second == 'D')
+      options.terminalId = value;
+    else if (hasValue && first == 'D' && second == 'R')
+      options.folder = value;
+    else
+      options.parameters.push_back({first, second, std::atoi(value.c_str())});
+  }
+  return options;
+}
+
+// What the language asks of its host.
+class Session::Port : public HostPort {
+ public:
+  explicit Port(Session& session) : session_(session) {}
+
+  void BetweenStatements() override {
+    session_.terminal_->FlushNowAndThen();
+    if (InterruptPending()) {
+      ClearInterrupt();
+      session_.in_.interrupts = 1;
+    }
+  }
+  void Wait(int hundredths) override {
+    session_.terminal_->Flush();
+    session_.wait_.Until([] { return InterruptPending(); }, hundredths * 10);
+  }
+  void ReportError(int error) override { session_.ReportError(error); }
+  void ShowError(const std::string& text) override { session_.ShowError(text); }
+  void Stopped() override { session_.ReportError(0); }
+
+ private:
+  Session& session_;
+};
+
+Session::Session(const std::vector<std::string>& words)
+    : options_(ReadCommandLine(words)), terminal_(Terminal::OpenStandard(wait_)) {
+  in_.host = std::make_unique<Port>(*this);
+  in_.debugging = std::make_shared<Debugging>();
+  RegisterFunctions(in_);
+  RegisterChannels(in_);
+  SetTerminal(in_, std::make_unique<TerminalChannel>(in_, *terminal_));
+}
+
+bool Session::LoadLibrary() {
+  std::string folder = EnvironmentValue("VLTLIB").value_or("");
+  if (folder.empty()) {
+    std::string path = ProgramPath();
+    folder = path.substr(0, path.rfind('/') + 1) + "library";
+  }
+  try {
+    in_.messages = Messages(ReadWholeFile(folder + "/_mlfile.en"));
+    in_.lexicon = std::make_shared<Lexicon>(ReadWholeFile(folder + "/_lextbl.en"));
+  } catch (const ValueError&) {
+    std::cerr << "The library folder is missing or damaged: " << folder << "\n";
+    return false;
+  }
+  in_.fileNames.libraryFolder = folder;
+  return true;
+}
+
+int Session::Run() {
+  if (!LoadLibrary()) return 1;
+  CatchSignals();
+  for (const StartOptions::Parameter& p : options_.parameters)
+    SetParameter(in_, p.first, p.second, p.value);
+  if (!options_.program.empty())
+    RunStartProgram();
+  else
+    RunPrompt();
+  terminal_->Flush();
+  return in_.exitCode;
+}
+
+void Session::RunStartProgram() {
+  in_.wantsExit = true;
+  std::string text;
+  try {
+    text = ReadWholeFile(options_.program);
+  } catch (const ValueError& e) {
+    std::cerr << options_.program << ": " << ErrorText(in_, static_cast<int>(e.error)) << "\n";
+    in_.exitCode = 1;
+    return;
+  }
+  in_.level->program->name = options_.program;
+  int number = 0;
+  for (size_t at = 0; at < text.size();) {
+    size_t end = std::min(text.find('\n', at), text.size());
+    std::string line = text.substr(at, end - at);
+    at = end + 1;
+    if (line.find_first_not_of(" \t\r") == line.npos) continue;
+    CompileResult compiled = CompileLine(in_.lexicon.get(), {}, line);
+    if (!compiled.code[0] && !compiled.code[1]) {
+      number += 10;
+      compiled.code[0] = static_cast<char>(number >> 8);
+      compiled.code[1] = static_cast<char>(number);
+    }
+    if (compiled.error)
+      std::cerr << line << "\n" << ErrorText(in_, static_cast<int>(*compiled.error)) << "\n";
+    in_.level->program->Store(std::move(compiled.code));
+  }
+  ExecuteCommand(in_, "RUN");
+}
+
+void Session::RunPrompt() {
+  while (!in_.wantsExit) {
+    bool isStream = terminal_->kind() == Terminal::Kind::kStream;
+    if (!isStream) terminal_->Write("->");
+    LineInput input = terminal_->ReadLine({.commandPrompt = true});
+    if (input.end == LineInput::End::kEndOfInput) return;
+    if (!isStream) terminal_->Mnemonic(MnemonicCode("LF"));
+    if (input.end == LineInput::End::kInterrupted) continue;
+    ExecuteCommand(in_, input.text);
+    in_.executedLines.clear();
+  }
+}
+
+void Session::ShowError(const std::string& text) {
+  terminal_->Write(text);
+  terminal_->Mnemonic(MnemonicCode("LF"));
+}
+
+void Session::ReportError(int error) {
+  std::string line;
+  if (in_.IsRunningProgram()) line = ListLine(*in_.lexicon, {}, in_.step->line->code);
+  if (!in_.wantsExit) {
+    if (!line.empty()) ShowError(line);
+    if (error) ShowError(ErrorText(in_, error));
+    return;
+  }
+  terminal_->Flush();
+  std::cerr << ErrorText(in_, error) << " (error " << error << ") in " << in_.level->program->name
+            << "\n"
+            << line << "\n";
+  in_.exitCode = 1;
+}
+
+}  // namespace vlt

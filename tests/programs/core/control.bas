@@ -1,0 +1,56 @@
+! Loops, conditions, jumps and blocks.
+FOR I=5 TO 1                         ! the body runs once
+PRINT I                              ! =>  5
+NEXT I
+PRINT I                              ! =>  6
+FOR I=1 TO 0 STEP -.5
+PRINT I,                             ! =>  1 0.5 0-0.5
+NEXT I
+PRINT I
+SWITCH 5
+CASE <3
+PRINT "A"
+CASE >=5
+PRINT "B"                            ! => B
+DEFAULT
+PRINT "C"                            ! => C
+END_SWITCH
+SWITCH 4
+CASE <3
+PRINT "A"
+CASE >=5
+PRINT "B"
+END_SWITCH
+IF 1=2 THEN PRINT "no"; PRINT "neither"
+IF 1=2 THEN PRINT "no" ELSE PRINT "else" END_IF; PRINT "after"  ! => else
+                                     ! => after
+IF 1 THEN { PRINT "one"              ! => one
+PRINT "two" } ELSE { PRINT "no" }    ! => two
+FOR I=1 TO 4
+IF I=2 THEN CONTINUE
+IF I=4 THEN BREAK
+PRINT I                              ! =>  1
+NEXT I                               ! =>  3
+N=3
+FOR :N
+PRINT N,                             ! =>  1 2 3
+NEXT
+PRINT ""
+ON 7 GOTO FIRST,LAST
+FIRST: PRINT "first"
+LAST: PRINT "last"                   ! => last
+GOSUB SUB
+PRINT "back"                         ! => back
+EXECUTE "GOTO YES"
+PRINT "no"
+YES: PRINT "yes"                     ! => yes
+W=0
+WHILE W<3; W=W+1; WEND; PRINT W      ! =>  3
+REPEAT; W=W-1; UNTIL W=0; PRINT W    ! =>  0
+SETERR TRAPPED
+PRINT 1/0
+TRAPPED: PRINT "trapped"             ! => trapped
+SETERR *PROCEED
+PRINT 1/0; PRINT "went on"           ! => went on
+END
+SUB: RETURN
