@@ -95,6 +95,11 @@ void RegisterChannels(Interpreter& in) {
   RegisterWriteStatements(in);
   RegisterPrintStatements(in);
   RegisterInputStatements(in);
+  RegisterCreateStatements(in);
+  RegisterFileStatements(in);
+  RegisterLockStatements(in);
+  RegisterKeyFunctions(in);
+  RegisterChannelFunctions(in);
 }
 
 std::unique_ptr<Channel> SetTerminal(Interpreter& in, std::unique_ptr<Channel> terminal) {

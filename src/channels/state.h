@@ -30,7 +30,7 @@ struct ChannelsState {
   std::array<OpenChannelKind, kChannelTypes> kinds = {};
 
   int lastChannel = 0;  // named in a channel clause
-  int lastOpened = 0;
+  int lastOpened = -1;
   std::string inputOption;  // ATTR=
   int64_t opens = 0, reads = 0, writes = 0;
   std::string record;  // the record that a WRITE builds

@@ -10,6 +10,11 @@ void RegisterReadStatements(Interpreter& in);
 void RegisterWriteStatements(Interpreter& in);
 void RegisterPrintStatements(Interpreter& in);
 void RegisterInputStatements(Interpreter& in);
+void RegisterCreateStatements(Interpreter& in);
+void RegisterFileStatements(Interpreter& in);
+void RegisterLockStatements(Interpreter& in);
+void RegisterKeyFunctions(Interpreter& in);
+void RegisterChannelFunctions(Interpreter& in);
 void RegisterKinds(Interpreter& in);
 
 // The list of open channels

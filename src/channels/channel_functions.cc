@@ -1,0 +1,116 @@
+// What functions and system variables tell of the open channels.
+#include "base/bytes.h"
+#include "base/text.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kMostPlainUpper = 127;
+
+Channel& ChannelArgument(Interpreter& in, Cursor& c) {
+  return NeedChannel(in, c.Integer(0, kMostChannel));
+}
+
+Value PathFunction(Interpreter& in, Cursor& c) {
+  const int number = c.Integer(-1, kMostChannel);
+  return std::string_view(number < 0 ? in.fileNames.lastPath : NeedChannel(in, number).path);
+}
+
+// By the name that it was opened with, else by the places where the name is looked for.
+Value ChannelOfFunction(Interpreter& in, Cursor& c) {
+  const std::string typed(c.Text());
+  const bool forObject = c.At(Token::For);
+  const int32_t object = in.objects->Current();
+  if (forObject && !object) RaiseError(in, Error::Object);
+  auto find = [&](auto isWanted) -> const Channel* {
+    for (const auto& channel : StateOf(in).open) {
+      if (channel->number > kMostChannel) break;
+      const bool qualifies = channel->owner ? channel->owner == object : !forObject;
+      if (qualifies && isWanted(*channel)) return channel.get();
+    }
+    return nullptr;
+  };
+  RequestGuard guard(in);
+  FileName name(in, typed);
+  const Channel* found = nullptr;
+  if (TrimRight(typed).size() <= 12)
+    found =
+        find([&](const Channel& ch) { return EqualIgnoringCase(ch.givenName, name.ShortName()); });
+  while (!found && name.Next())
+    found = find([&](const Channel& ch) { return EqualIgnoringCase(ch.path, name.Path()); });
+  return found ? found->number : -1;
+}
+
+Value SeparatorFunction(Interpreter& in, Cursor& c) {
+  const int separator = ChannelArgument(in, c).separator;
+  if (separator < 0) return std::string_view();
+  const char byte = static_cast<char>(separator);
+  return in.scratch.Copy({&byte, 1});
+}
+
+Value OpenOptionFunction(Interpreter& in, Cursor& c) {
+  return std::string_view(ChannelArgument(in, c).openOptions);
+}
+
+Value ColumnFunction(Interpreter& in, Cursor& c) {
+  return ChannelArgument(in, c).Column();
+}
+Value LineFunction(Interpreter& in, Cursor& c) {
+  return ChannelArgument(in, c).Line();
+}
+
+// System variables
+// ------------------------------------------------------------------------------------------------
+
+Value FreeChannel(Interpreter& in) {
+  int free = 0;
+  for (const auto& channel : StateOf(in).open) {
+    if (channel->number != free) break;
+    ++free;
+  }
+  return free > MostUserChannel(in) ? -1 : free;
+}
+
+Value HighChannel(Interpreter& in) {
+  return FreeChannelNumber(in, 1, MostUserChannel(in));
+}
+Value UpperChannel(Interpreter& in) {
+  return FreeChannelNumber(in, MostUserChannel(in) + 1,
+                           in.parameters["XF"] ? kMostChannel : kMostPlainUpper);
+}
+
+Value OpenChannels(Interpreter& in) {
+  std::string numbers;
+  for (const auto& channel : StateOf(in).open)
+    if (channel->number <= kMostChannel)
+      AppendBig<uint16_t>(numbers, static_cast<uint16_t>(channel->number));
+  return in.scratch.Copy(numbers);
+}
+
+}  // namespace
+
+void RegisterChannelFunctions(Interpreter& in) {
+  HandlerTables& t = in.handlers;
+  t.Set(Token::FnPath, PathFunction, Kind::Text);
+  t.Set(Token::FnChannelOf, ChannelOfFunction, Kind::Number);
+  t.Set(Token::FnSeparator, SeparatorFunction, Kind::Text);
+  t.Set(Token::FnOpenOption, OpenOptionFunction, Kind::Text);
+  t.Set(Token::FnCol, ColumnFunction, Kind::Number);
+  t.Set(Token::FnRow, LineFunction, Kind::Number);
+
+  t.Set(Token::VarFreeChannel, FreeChannel, Kind::Number);
+  t.Set(Token::VarHighChannel, HighChannel, Kind::Number);
+  t.Set(Token::VarUpperChannel, UpperChannel, Kind::Number);
+  t.Set(Token::VarOpenChannels, OpenChannels, Kind::Text);
+  t.Set(
+      Token::VarLfa, [](Interpreter& i) { return Value(StateOf(i).lastChannel); }, Kind::Number);
+  t.Set(
+      Token::VarLfo, [](Interpreter& i) { return Value(StateOf(i).lastOpened); }, Kind::Number);
+  t.Set(
+      Token::VarInputOption,
+      [](Interpreter& i) { return Value(std::string_view(StateOf(i).inputOption)); }, Kind::Text);
+}
+
+}  // namespace vlt

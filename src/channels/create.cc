@@ -1,0 +1,148 @@
+// SERIAL, INDEXED, PROGRAM and DIRECTORY.
+#include "channels/create.h"
+
+#include "channels/kinds/indexed.h"
+#include "channels/kinds/kinds.h"
+#include "channels/statements.h"
+#include "core/file_settings.h"
+
+namespace vlt {
+
+CreateOptions ReadCreateOptions(Interpreter& in, Cursor& c) {
+  CreateOptions options;
+  while (!c.AtEnd()) {
+    if (c.ErrClause()) continue;
+    switch (c.Take()) {
+      case Token::OptBsz:
+        options.blockKilobytes = c.Integer();
+        break;
+      case Token::OptOpt:
+        options.options = c.Text();
+        break;
+      case Token::OptSep:
+        if (c.Accept(Token::Star)) {
+          options.separator = -1;
+        } else {
+          std::string_view text = c.Text();
+          options.separator = text.empty() ? -1 : static_cast<uint8_t>(text[0]);
+        }
+        break;
+      default:
+        RaiseError(in, Error::Syntax);
+    }
+  }
+  return options;
+}
+
+std::optional<int> ReadOptionalNumber(Cursor& c) {
+  if (!c.Accept(Token::Comma)) return std::nullopt;
+  switch (c.Peek()) {
+    case Token::Comma:
+    case Token::OptBsz:
+    case Token::OptOpt:
+    case Token::OptSep:
+    case Token::OptErr:
+      return std::nullopt;
+    default:
+      if (c.AtEnd()) return std::nullopt;
+      return c.Integer();
+  }
+}
+
+namespace {
+
+// What cannot be looked at may be a file.
+bool IsTaken(Interpreter& in, const std::string& path) {
+  try {
+    return FindFile(path).has_value();
+  } catch (const OsError& error) {
+    return error.number == kOsBusy || in.parameters[file_settings::kStrictCreate];
+  }
+}
+
+// Calls `make` for one place after the other until one has a folder for the new name.
+void MakeInPlace(Interpreter& in, std::string_view typed,
+                 const std::function<void(const std::string&)>& make) {
+  FileName name(in, typed);
+  if (name.IsSpecial()) RaiseError(in, Error::FileName);
+  while (name.Next())
+    if (IsTaken(in, name.Path())) RaiseError(in, Error::NoFile);
+  for (name.RestartForCreation(); name.Next();) {
+    try {
+      return make(name.Path());
+    } catch (const OsError& error) {
+      if (error.number == kOsExists) RaiseError(in, Error::NoFile);
+      if (error.number != kOsNotFound) throw;
+    }
+  }
+  RaiseError(in, Error::NoFile);
+}
+
+void SerialStatement(Interpreter& in, Cursor& c) {
+  std::string name(c.Text());
+  ReadOptionalNumber(c);
+  ReadOptionalNumber(c);
+  ReadCreateOptions(in, c);
+  CreateFile(in, name, [](File&) {});
+}
+
+void IndexedStatement(Interpreter& in, Cursor& c) {
+  std::string name(c.Text());
+  IndexedHeader header;
+  const int records = ReadOptionalNumber(c).value_or(0);
+  const int size = ReadOptionalNumber(c).value_or(0);
+  if (records < 0 || size < 1 || size > INT16_MAX) RaiseError(in, Error::Range);
+  header.capacity = static_cast<uint32_t>(records);
+  header.recordSize = static_cast<uint16_t>(size);
+  const CreateOptions options = ReadCreateOptions(in, c);
+  if (options.separator) {
+    header.flags =
+        *options.separator < 0 ? IndexedHeader::kNoSeparator : IndexedHeader::kHasSeparator;
+    if (*options.separator >= 0) header.separator = static_cast<char>(*options.separator);
+  }
+  CreateFile(in, name, [&](File& file) {
+    const uint64_t length = IndexedHeader::kSize + uint64_t{header.capacity} * header.recordSize;
+    try {
+      file.Reserve(length);  // a full disk shows now and not at some WRITE
+      file.Resize(length);
+    } catch (const OsError&) {
+      RaiseError(in, Error::CannotExtend);
+    }
+    file.Write(0, header.Pack(in.fileNames.magic));
+  });
+}
+
+void ProgramStatement(Interpreter& in, Cursor& c) {
+  std::string name(c.Text());
+  ReadOptionalNumber(c);
+  ReadCreateOptions(in, c);
+  CreateFile(in, name,
+             [&](File& file) { file.Write(0, EmptyProgramHeader(in, ChannelType::kProgram)); });
+}
+
+void DirectoryStatement(Interpreter& in, Cursor& c) {
+  std::string name(c.Text());
+  c.ErrClause();
+  if (name.size() > 1 && (name.back() == '/' || name.back() == '\\')) name.pop_back();
+  MakeInPlace(in, name, [](const std::string& path) { MakeFolder(path); });
+}
+
+}  // namespace
+
+void CreateFile(Interpreter& in, std::string_view name, const std::function<void(File&)>& fill) {
+  MakeInPlace(in, name, [&](const std::string& path) {
+    File file = File::Create(path);
+    fill(file);
+    file.Publish();
+  });
+}
+
+void RegisterCreateStatements(Interpreter& in) {
+  HandlerTables& t = in.handlers;
+  t.Set(Token::Serial, SerialStatement);
+  t.Set(Token::Indexed, IndexedStatement);
+  t.Set(Token::Program, ProgramStatement);
+  t.Set(Token::Directory, DirectoryStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,142 @@
+// Statements on whole files: ERASE, RENAME, REFILE, PURGE; and REMOVE, which takes a record away.
+#include "channels/journal.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "channels/trigger.h"
+#include "core/file_settings.h"
+#include "platform/path.h"
+
+namespace vlt {
+namespace {
+
+// Empties the file of a channel, unless its trigger program sees to it.
+void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
+  if (RunTrigger(in, channel, Label::kPrePurge)) return;
+  if (channel.closed) RaiseError(in, Error::Channel);
+  if (TakesPartInJournal(in, channel))
+    AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
+  channel.Purge(request);
+  RunTrigger(in, channel, Label::kPostPurge);
+}
+
+bool IsPurgedShared(ChannelType type) {
+  switch (type) {
+    case ChannelType::kOdbc:
+    case ChannelType::kRemote:
+    case ChannelType::kOracle:
+    case ChannelType::kDb2:
+    case ChannelType::kMySql:
+    case ChannelType::kAdo:
+      return true;
+    default:
+      return false;
+  }
+}
+
+void PurgeStatement(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::Purge)) return;
+  const Request& request = CurrentRequest(in);
+  Channel& channel = LiveChannel(in, request);
+  if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+  const bool isDevice = !channel.file && !HasKeys(channel.type);
+  if (!channel.exclusive && !IsPurgedShared(channel.type) && !isDevice)
+    RaiseError(in, Error::MustLock);
+  PurgeChannel(in, channel, request);
+}
+
+void RefileStatement(Interpreter& in, Cursor& c) {
+  do {
+    Channel& channel = OpenFile(in, kFileWorkChannel, c.Text(), {.exclusive = true});
+    std::optional<Error> refused = Protected(in, [&] {
+      if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+      PurgeChannel(in, channel, Request{.channel = &channel, .statement = Token::Refile});
+    });
+    CloseChannel(in, channel);
+    if (refused) RaiseError(in, *refused);
+  } while (c.Accept(Token::Comma));
+  c.ErrClause();
+}
+
+void RemoveStatement(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::Remove)) return;
+  const Request& request = CurrentRequest(in);
+  Channel& channel = LiveChannel(in, request);
+  PrepareOutput(in, channel);
+  MarkUpdated(in, channel);
+  if (auto answer = RunTrigger(in, channel, Label::kPreRemove); answer && !answer->IsText()) return;
+  Answer answer = LiveChannel(in, request).Remove(request);
+  if (answer != Answer::kDone) return EndAt(in, answer);
+  channel.ReleaseRecordLock();
+  RunTrigger(in, channel, Label::kPostRemove);
+}
+
+void EraseOne(Interpreter& in, std::string_view typed) {
+  for (FileName name(in, typed); name.Next();) {
+    if (name.IsSpecial()) RaiseError(in, Error::NotAvailable);
+    auto found = FindFile(name.Path());
+    if (!found) continue;
+    if (found->kind == FileKind::kFolder) {
+      try {
+        RemoveFolder(name.Path());
+      } catch (const OsError&) {
+        RaiseError(in, Error::Busy);
+      }
+    } else {
+      EraseFile(name.Path());
+    }
+    return AppendToJournal(in, JournalKind::kErase, name.Path());
+  }
+  RaiseError(in, Error::NoFile);
+}
+
+void EraseStatement(Interpreter& in, Cursor& c) {
+  do EraseOne(in, c.Text());
+  while (c.Accept(Token::Comma));
+  c.ErrClause();
+}
+
+std::string FindOld(Interpreter& in, std::string_view typed) {
+  for (FileName name(in, typed); name.Next();)
+    if (FindFile(name.Path())) return name.Path();
+  RaiseError(in, Error::NoFile);
+}
+
+// The new file goes to the first place whose folder exists.
+void RenameStatement(Interpreter& in, Cursor& c) {
+  std::string oldName(c.Text());
+  c.Expect(Token::To);
+  std::string newName(c.Text());
+  c.ErrClause();
+  if (newName.empty() || newName.size() > 512) RaiseError(in, Error::Length);
+  const std::string from = FindOld(in, oldName);
+  if (in.parameters[file_settings::kRenameInPlace]) return RenameFile(from, newName);
+
+  FileName to(in, newName);
+  if (to.IsSpecial()) RaiseError(in, Error::FileName);
+  while (to.Next()) {
+    auto taken = FindFile(to.Path());
+    if (taken && taken->id != FindFile(from)->id) RaiseError(in, Error::NoFile);
+  }
+  for (to.Restart(); to.Next();) {
+    try {
+      return RenameFile(from, to.Path());
+    } catch (const OsError& error) {
+      if (error.number == kOsExists) RaiseError(in, Error::NoFile);
+      if (error.number != kOsNotFound) throw;
+    }
+  }
+  RaiseError(in, Error::NoFile);
+}
+
+}  // namespace
+
+void RegisterFileStatements(Interpreter& in) {
+  HandlerTables& t = in.handlers;
+  t.Set(Token::Purge, PurgeStatement);
+  t.Set(Token::Refile, RefileStatement);
+  t.Set(Token::Remove, RemoveStatement);
+  t.Set(Token::Erase, EraseStatement);
+  t.Set(Token::Rename, RenameStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,74 @@
+// The functions that ask a channel for a key, an index or a record. They leave the statement around
+// them with its own channel and options.
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "channels/trigger.h"
+
+namespace vlt {
+namespace {
+
+// A trigger program may have taken the operation's place; what it gives must be of the right kind.
+template <typename Ask>
+Value AskChannel(Interpreter& in, Cursor& c, Label label, Kind kind, Ask ask) {
+  RequestGuard guard(in);
+  ReadChannelClause(in, c, Token::Read);
+  const Request& request = CurrentRequest(in);
+  Channel& channel = LiveChannel(in, request);
+  if (auto answer = RunTrigger(in, channel, label)) {
+    if (answer->kind != kind) RaiseError(in, Error::ValueKind);
+    return *answer;
+  }
+  Value value;
+  Answer answer = ask(LiveChannel(in, request), request, value);
+  if (answer != Answer::kDone) EndAt(in, answer);
+  if (value.IsText()) value.text = in.scratch.Copy(value.text);
+  return value;
+}
+
+template <KeyOf which, Label label>
+Value KeyFunction(Interpreter& in, Cursor& c) {
+  return AskChannel(in, c, label, Kind::Text, [](Channel& channel, const Request& r, Value& value) {
+    value.kind = Kind::Text;
+    return channel.Key(r, which, value.text);
+  });
+}
+
+Value IndexFunction(Interpreter& in, Cursor& c) {
+  return AskChannel(in, c, Label::kPreInd, Kind::Number,
+                    [](Channel& channel, const Request& r, Value& value) {
+                      return channel.Index(r, value.number);
+                    });
+}
+
+Value RecordNumberFunction(Interpreter& in, Cursor& c) {
+  return AskChannel(in, c, Label::kPreRno, Kind::Number,
+                    [](Channel& channel, const Request& r, Value& value) {
+                      return channel.RecordNumber(r, value.number);
+                    });
+}
+
+Value ReadRecordFunction(Interpreter& in, Cursor& c) {
+  RequestGuard guard(in);
+  ReadChannelClause(in, c, Token::Read);
+  std::string_view record;
+  Answer answer = ReadRecord(in, CurrentRequest(in), record);
+  if (answer != Answer::kDone) EndAt(in, answer);
+  return in.scratch.Copy(record);
+}
+
+}  // namespace
+
+void RegisterKeyFunctions(Interpreter& in) {
+  HandlerTables& t = in.handlers;
+  t.Set(Token::FnKec, KeyFunction<KeyOf::kCurrent, Label::kPreKec>, Kind::Text);
+  t.Set(Token::FnKey, KeyFunction<KeyOf::kNext, Label::kPreKey>, Kind::Text);
+  t.Set(Token::FnKep, KeyFunction<KeyOf::kPrevious, Label::kPreKep>, Kind::Text);
+  t.Set(Token::FnKef, KeyFunction<KeyOf::kFirst, Label::kPreKef>, Kind::Text);
+  t.Set(Token::FnKel, KeyFunction<KeyOf::kLast, Label::kPreKel>, Kind::Text);
+  t.Set(Token::FnKen, KeyFunction<KeyOf::kStep, Label::kPreKen>, Kind::Text);
+  t.Set(Token::FnInd, IndexFunction, Kind::Number);
+  t.Set(Token::FnRno, RecordNumberFunction, Kind::Number);
+  t.Set(Token::FnReadRecord, ReadRecordFunction, Kind::Text);
+}
+
+}  // namespace vlt

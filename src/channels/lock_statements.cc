@@ -1,0 +1,57 @@
+// LOCK and UNLOCK: sole use of a whole file.
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "channels/trigger.h"
+
+namespace vlt {
+namespace {
+
+void LockStatement(Interpreter& in, Cursor& c) {
+  if (c.At(Token::On) || c.At(Token::Off)) {
+    StateOf(in).locksReads = c.Take() == Token::On;
+    return;
+  }
+  if (!ReadChannelClause(in, c, Token::Lock)) return;
+  Channel& channel = LiveChannel(in, CurrentRequest(in));
+  if (channel.exclusive) return;
+  if (channel.number == 0) {
+    CurrentRequest(in).retries = 0;
+    RaiseError(in, Error::Busy);
+  }
+  channel.ReleaseRecordLock();
+  if (RunTrigger(in, channel, Label::kPreLock)) {
+    channel.exclusive = true;
+    return;
+  }
+  if (!LiveChannel(in, CurrentRequest(in)).TryTakeAlone()) RaiseError(in, Error::Busy);
+  channel.exclusive = true;
+  RunTrigger(in, channel, Label::kPostLock);
+}
+
+void UnlockStatement(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::Unlock)) return;
+  Channel& channel = LiveChannel(in, CurrentRequest(in));
+  if (!channel.trigger.empty()) {
+    channel.ReleaseRecordLock();
+    if (RunTrigger(in, channel, Label::kPreUnlock)) {
+      channel.exclusive = false;
+      return;
+    }
+    LiveChannel(in, CurrentRequest(in));
+  }
+  if (channel.type == ChannelType::kMemory || channel.type == ChannelType::kKeyedMemory) return;
+  if (!channel.exclusive || channel.purgedAtOpen) RaiseError(in, Error::Channel);
+  channel.ReleaseRecordLock();
+  channel.Share();
+  channel.exclusive = false;
+  RunTrigger(in, channel, Label::kPostUnlock);
+}
+
+}  // namespace
+
+void RegisterLockStatements(Interpreter& in) {
+  in.handlers.Set(Token::Lock, LockStatement);
+  in.handlers.Set(Token::Unlock, UnlockStatement);
+}
+
+}  // namespace vlt
