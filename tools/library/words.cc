@@ -37,11 +37,12 @@ uint8_t Flags(const Word& word, const std::string& names) {
 }
 
 // Where the source may have a blank inside a word: behind the comma and before the = of an option,
-// before the parenthesis of a function. AND( has none, so that "A AND (B)" is the operator.
+// before the parenthesis of a function, inside {ALL}. AND( has none, so that "A AND (B)" is the operator.
 std::string WithBlanks(const Word& word) {
   std::string text = word.text;
   if (word.kind == "option") text.insert(1, " ");
   if (word.kind == "option" || text == "IOL=") text.insert(text.size() - 1, " ");
+  if (word.slot == SlotOf(Token::All)) text.insert(text.size() - 1, " ").insert(1, " ");
   if (word.kind == "function" && text.back() == '(' && text != "AND(")
     text.insert(text.size() - 1, " ");
   return text;

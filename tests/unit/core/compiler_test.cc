@@ -198,7 +198,8 @@ TEST(Compiler, SurvivesRandomInput) {
                  random() % 12);
     text.insert(0, "10 ");
     std::string code = Compile(text).code;
-    EXPECT_EQ(Bytes(Compile(List(code)).code), Bytes(code)) << text;
+    std::string listed = List(code);
+    EXPECT_EQ(List(Compile(listed).code), listed) << text;
 
     code[random() % code.size()] = static_cast<char>(random());
     if (random() % 4 == 0) code.resize(random() % code.size());
