@@ -42,6 +42,8 @@ size_t SequenceLength(std::string_view s) {
 }
 
 bool IsPrintable(char c) {
+  if (static_cast<uint8_t>(c) > kEscape) [[likely]]
+    return true;
   return c != '\n' && c != '\r' && c != '\b' && c != '\f' && c != kEscape;
 }
 

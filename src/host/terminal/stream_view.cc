@@ -40,17 +40,18 @@ void StreamView::EndedLine() {
   line_.clear();
   at_ = 0;
   lineBegun_ = false;
-  if (ready_.size() >= kEnough) {
-    output_(ready_);
-    ready_.clear();
-  }
+  if (ready_.size() >= kEnough) SendLines();
 }
 
-void StreamView::Flush() {
+void StreamView::Show(Screen&) {
   lineBegun_ |= !line_.empty();
   ready_ += ToUtf8(line_);
   at_ -= std::min(at_, line_.size());
   line_.clear();
+  SendLines();
+}
+
+void StreamView::SendLines() {
   if (!ready_.empty()) output_(ready_);
   ready_.clear();
 }

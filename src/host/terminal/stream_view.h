@@ -17,14 +17,15 @@ class StreamView : public View {
   using Output = std::function<void(std::string_view)>;
   explicit StreamView(Output output) : output_(std::move(output)) {}
 
-  void Show(Screen&) override { Flush(); }
+  void Show(Screen&) override;
+  void ShowMeanwhile(Screen&) override { SendLines(); }  // the last line may still change
   void Printed(std::string_view characters) override;
   void MovedAlong(int from, int to) override;
   void MovedAway(int column) override;
   void EndedLine() override;
 
  private:
-  void Flush();
+  void SendLines();
 
   Output output_;
   std::string ready_;  // whole lines

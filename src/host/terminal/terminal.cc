@@ -127,12 +127,15 @@ void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
   if (!opening.empty()) MnemonicStream().Write(opening, *this);
 }
 
-void Terminal::Parts::Show() {
+void Terminal::Parts::Show(bool meanwhile) {
   if (console && console->TakeRepaintWish()) {
     ConsoleSize size = console->Size();
     if (size.columns > 0 && size.rows > 0) ttyView->Resized(size.columns, size.rows);
   }
-  view->Show(screen);
+  if (meanwhile)
+    view->ShowMeanwhile(screen);
+  else
+    view->Show(screen);
   shown = Ticks();
 }
 
@@ -141,7 +144,7 @@ void Terminal::Write(std::string_view bytes) {
   // 'RM' also ends a sequence that was cut short and would swallow it.
   if (stream.IsInside() && bytes.starts_with("\x1bRM")) stream.Reset();
   stream.Write(bytes, *parts_);
-  if (parts_->screen.scrolled.size() > 1000) parts_->Show();
+  if (parts_->screen.scrolled.size() > 1000) parts_->Show(true);
 }
 
 void Terminal::Mnemonic(uint16_t code) {
@@ -166,7 +169,7 @@ void Terminal::Flush() {
 
 void Terminal::FlushNowAndThen() {
   bool held = (parts_->mnemonics.terminalSwitches & kHoldUpdates) != 0;
-  if (!held && Ticks() - parts_->shown >= kShowInterval) parts_->Show();
+  if (!held && Ticks() - parts_->shown >= kShowInterval) parts_->Show(true);
 }
 
 void Terminal::Suspend() {

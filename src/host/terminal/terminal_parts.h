@@ -41,7 +41,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void ShowNow() override { Show(); }
   void SendToDevice(std::string_view control) override { view->SendToDevice(control); }
 
-  void Show();
+  void Show(bool meanwhile = false);
 
   // --- Input (terminal_input.cc) ---
   enum class Waited { kKey, kTimeLimit, kEnd, kInterrupt };

@@ -1,6 +1,7 @@
 #include "host/terminal/text_window.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "base/line_drawing.h"
 
@@ -14,7 +15,10 @@ TextWindow::TextWindow(int n, Rectangle where, Attributes look)
       normal(look),
       area_(frameless),
       cells_(static_cast<size_t>(where.width) * static_cast<size_t>(where.height), Cell{look, ' '}),
-      changes_{0, where.height - 1} {}
+      rows_(static_cast<size_t>(where.height)),
+      changes_{0, where.height - 1} {
+  std::iota(rows_.begin(), rows_.end(), uint8_t{0});
+}
 
 void TextWindow::SetArea(Rectangle area) {
   area_ = area;
@@ -53,8 +57,7 @@ void TextWindow::Clear() {
 
 void TextWindow::ClearToEnd() {
   ClearLine();
-  for (int line = line_ + 1; line < area_.height; ++line)
-    std::fill_n(AreaLine(line), area_.width, Blank());
+  for (int line = line_ + 1; line < area_.height; ++line) BlankLine(line);
   Mark(line_, lastLine());
 }
 
@@ -71,20 +74,32 @@ void TextWindow::ClearUnprotected() {
   Mark(0, lastLine());
 }
 
-// Copies `count` lines of the area; the two stretches may overlap.
-void TextWindow::MoveLines(int from, int to, int count) {
-  bool down = to > from;
-  for (int i = 0; i < count; ++i) {
-    int step = down ? count - 1 - i : i;
-    std::copy_n(AreaLine(from + step), area_.width, AreaLine(to + step));
-  }
-  Mark(std::min(from, to), lastLine());
+void TextWindow::BlankLine(int line) {
+  std::fill_n(AreaLine(line), area_.width, Blank());
 }
 
-void TextWindow::ScrollUp() {
-  MoveLines(1, 0, area_.height - 1);
-  std::fill_n(AreaLine(lastLine()), area_.width, Blank());
-  Mark(0, lastLine());
+void TextWindow::RollUp(int first) {
+  if (area_.width == place.width) {
+    auto from = rows_.begin() + area_.line + first;
+    std::rotate(from, from + 1, rows_.begin() + area_.bottom());
+  } else {
+    for (int line = first; line < lastLine(); ++line)
+      std::copy_n(AreaLine(line + 1), area_.width, AreaLine(line));
+  }
+  BlankLine(lastLine());
+  Mark(first, lastLine());
+}
+
+void TextWindow::RollDown(int first) {
+  if (area_.width == place.width) {
+    auto end = rows_.begin() + area_.bottom();
+    std::rotate(rows_.begin() + area_.line + first, end - 1, end);
+  } else {
+    for (int line = lastLine(); line > first; --line)
+      std::copy_n(AreaLine(line - 1), area_.width, AreaLine(line));
+  }
+  BlankLine(first);
+  Mark(first, lastLine());
 }
 
 void TextWindow::InsertCharacter() {
@@ -99,18 +114,6 @@ void TextWindow::DeleteCharacter() {
   std::copy(line + column_ + 1, line + area_.width, line + column_);
   line[area_.width - 1] = Blank();
   Mark(line_, line_);
-}
-
-void TextWindow::InsertLine() {
-  MoveLines(line_, line_ + 1, lastLine() - line_);
-  std::fill_n(AreaLine(line_), area_.width, Blank());
-  Mark(line_, lastLine());
-}
-
-void TextWindow::DeleteLine() {
-  MoveLines(line_ + 1, line_, lastLine() - line_);
-  std::fill_n(AreaLine(lastLine()), area_.width, Blank());
-  Mark(line_, lastLine());
 }
 
 void TextWindow::DrawFrame() {

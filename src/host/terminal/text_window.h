@@ -68,11 +68,11 @@ class TextWindow {
   void ClearToEnd();
   void ClearLine();  // from the cursor on
   void ClearUnprotected();
-  void ScrollUp();
+  void ScrollUp() { RollUp(0); }
   void InsertCharacter();
   void DeleteCharacter();
-  void InsertLine();
-  void DeleteLine();
+  void InsertLine() { RollDown(line_); }
+  void DeleteLine() { RollUp(line_); }
 
   // A frame of line-drawing characters around the whole window, with its title in the top edge.
   void DrawFrame();
@@ -93,17 +93,22 @@ class TextWindow {
 
  private:
   size_t Index(int column, int line) const {
-    return static_cast<size_t>(line) * static_cast<size_t>(place.width) +
+    return static_cast<size_t>(rows_[static_cast<size_t>(line)]) *
+               static_cast<size_t>(place.width) +
            static_cast<size_t>(column);
   }
   Cell* AreaLine(int line) { return &cells_[Index(area_.column, area_.line + line)]; }
   Cell Blank() const { return {attributes, ' '}; }
   void Mark(int firstAreaLine, int lastAreaLine);
-  void MoveLines(int from, int to, int count);
+  void BlankLine(int line);
+  // The lines from this one on move up or down by one; what comes in is blank.
+  void RollUp(int first);
+  void RollDown(int first);
 
   Rectangle area_;
   int column_ = 0, line_ = 0;
   std::vector<Cell> cells_;
+  std::vector<uint8_t> rows_;  // where in cells_ each line is: scrolling only moves these
   Lines changes_;
 };
 

@@ -14,6 +14,8 @@ class View {
 
   // Brings what people see up to date.
   virtual void Show(Screen& screen) = 0;
+  // The same while a program runs on, at any moment: what it prints must not depend on when.
+  virtual void ShowMeanwhile(Screen& screen) { Show(screen); }
   virtual void Bell() {}
   virtual void SendToDevice(std::string_view /*control*/) {}
 
