@@ -11,6 +11,8 @@
 #include "core/control.h"
 #include "core/lexicon.h"
 #include "core/lister.h"
+#include "host/prompt.h"
+#include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
 #include "platform/folder.h"
 #include "platform/process.h"
@@ -78,6 +80,7 @@ Session::Session(const std::vector<std::string>& words)
   RegisterFunctions(in_);
   RegisterChannels(in_);
   SetTerminal(in_, std::make_unique<TerminalChannel>(in_, *terminal_));
+  RegisterTerminal(in_.handlers);
 }
 
 bool Session::LoadLibrary() {
@@ -141,14 +144,11 @@ void Session::RunStartProgram() {
 }
 
 void Session::RunPrompt() {
+  Prompt prompt(in_, *terminal_);
   while (!in_.wantsExit) {
-    bool isStream = terminal_->kind() == Terminal::Kind::kStream;
-    if (!isStream) terminal_->Write("->");
-    LineInput input = terminal_->ReadLine({.commandPrompt = true});
-    if (input.end == LineInput::End::kEndOfInput) return;
-    if (!isStream) terminal_->Mnemonic(MnemonicCode("LF"));
-    if (input.end == LineInput::End::kInterrupted) continue;
-    ExecuteCommand(in_, input.text);
+    std::optional<std::string> command = prompt.Read();
+    if (!command) return;
+    ExecuteCommand(in_, *command);
     in_.executedLines.clear();
   }
 }

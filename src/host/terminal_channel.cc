@@ -1,19 +1,41 @@
 #include "host/terminal_channel.h"
 
+#include "channels/channels.h"
+#include "host/terminal/mnemonics.h"
+#include "host/terminal/screen.h"
+
 namespace vlt {
+
+TerminalChannel::TerminalChannel(Interpreter& i, Terminal& terminal)
+    : Channel(i, ChannelType::kTerminal), terminal_(terminal) {
+  terminal_.mnemonics().findDefinition = [this](uint16_t code) -> std::string_view {
+    auto found = definitions.find(code);
+    return found == definitions.end() ? std::string_view() : found->second.text;
+  };
+}
+
+Terminal& TerminalChannel::Ready() {
+  terminal_.screen().alwaysIgnoreErrors = in.parameters["EG"];
+  terminal_.mnemonics().firstNumber = in.parameters["B0"] ? 0 : 1;
+  return terminal_;
+}
 
 Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   LineRequest wanted;
-  wanted.limit = request.inputLimit ? request.inputLimit : request.size;
+  wanted.limit =
+      static_cast<size_t>(request.inputLimit ? request.inputLimit : std::max(0, request.size));
   wanted.mask = request.inputMask;
   wanted.text = request.inputOffer;
+  if (request.by == RecordBy::kIndex) wanted.cursor = static_cast<int>(request.index);
   wanted.timeLimit = request.timeLimit;
   wanted.arithmetic = &in.arithmetic;
-  LineInput input = terminal_.ReadLine(wanted);
+  LineInput input = Ready().ReadLine(wanted);
   switch (input.end) {
     case LineInput::End::kEndOfInput:
       return Answer::kEnd;
     case LineInput::End::kTimeLimit:
+      // Error 0 asks for another try, but here the waiting is over.
+      CurrentRequest(in).retries = 0;
       RaiseError(in, Error::Busy);
     case LineInput::End::kInterrupted:
       RaiseError(in, Error::Interrupted);
@@ -30,6 +52,19 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
 // A stream shows nothing of what it reads, so there is no line to end.
 void TerminalChannel::EndInput() {
   if (terminal_.kind() != Terminal::Kind::kStream) terminal_.Mnemonic(MnemonicCode("LF"));
+}
+
+void TerminalChannel::Reset() {
+  terminal_.screen().DropAll();
+}
+
+Terminal& TerminalOf(Interpreter& in) {
+  return *TerminalOf(in, *FindChannel(in, 0));
+}
+
+Terminal* TerminalOf(Interpreter& in, Channel& channel) {
+  auto* terminal = dynamic_cast<TerminalChannel*>(channel.isAlias ? FindChannel(in, 0) : &channel);
+  return terminal ? &terminal->terminal() : nullptr;
 }
 
 }  // namespace vlt

@@ -8,22 +8,33 @@ namespace vlt {
 
 class TerminalChannel : public Channel {
  public:
-  TerminalChannel(Interpreter& in, Terminal& terminal)
-      : Channel(in, ChannelType::kTerminal), terminal_(terminal) {}
+  TerminalChannel(Interpreter& in, Terminal& terminal);
 
   Answer Read(const Request& request, std::string_view& record) override;
-  void PutText(std::string_view text) override { terminal_.Write(text); }
-  void Mnemonic(uint16_t code) override { terminal_.Mnemonic(code); }
-  void MoveTo(int column, int line) override { terminal_.MoveTo(column, line); }
-  void MoveToColumn(int column) override { terminal_.MoveToColumn(column); }
+  // IND= only says where the cursor starts in an offered text.
+  Answer MoveToIndex(const Request&) override { return Answer::kDone; }
+  void PutText(std::string_view text) override { Ready().Write(text); }
+  void Mnemonic(uint16_t code) override { Ready().Mnemonic(code); }
+  void MoveTo(int column, int line) override { Ready().MoveTo(column, line); }
+  void MoveToColumn(int column) override { Ready().MoveToColumn(column); }
   int Column() const override { return terminal_.column(); }
   int Line() const override { return terminal_.line(); }
   void EndInput() override;
   void Flush() override { terminal_.Flush(); }
+  void Reset() override;
+
+  Terminal& terminal() { return terminal_; }
 
  private:
+  Terminal& Ready();  // with the parameters that concern it
+
   Terminal& terminal_;
   std::string typed_;
 };
+
+// Channel 0's terminal.
+Terminal& TerminalOf(Interpreter& in);
+// The terminal that a channel is, or null.
+Terminal* TerminalOf(Interpreter& in, Channel& channel);
 
 }  // namespace vlt

@@ -105,20 +105,7 @@ void Set(T& word, uint32_t bits, bool on) {
 
 }  // namespace
 
-void MnemonicDefinitions::Define(MnemonicDefinition definition) {
-  std::erase_if(definitions_,
-                [&](const MnemonicDefinition& d) { return d.code == definition.code; });
-  if (!definition.text.empty()) definitions_.push_back(std::move(definition));
-}
-
-const MnemonicDefinition* MnemonicDefinitions::Find(uint16_t code) const {
-  for (const MnemonicDefinition& d : definitions_)
-    if (d.code == code) return &d;
-  return nullptr;
-}
-
 void Mnemonics::Run(uint16_t code) {
-  UpdateErrors();
   bool known = RunColour(static_cast<char>(code >> 8), static_cast<char>(code & 0xFF)) ||
                RunSwitch(code) || RunAction(code) || RunDefinition(code) ||
                std::find(std::begin(kIdle), std::end(kIdle), code) != std::end(kIdle);
@@ -177,7 +164,7 @@ bool Mnemonics::RunSwitch(uint16_t code) {
       break;
     case Word::kOutput:
       Set(outputSwitches, found->bits, found->on);
-      UpdateErrors();
+      screen_.ignoreErrors = (outputSwitches & kIgnoreErrors) != 0;
       break;
     case Word::kWindow:
       Set(w.switches, found->bits, found->on);
@@ -296,9 +283,9 @@ bool Mnemonics::RunAction(uint16_t code) {
 // A program's own mnemonic goes to the device as it stands. What it does there nobody knows, so the
 // screen begins afresh.
 bool Mnemonics::RunDefinition(uint16_t code) {
-  const MnemonicDefinition* definition = definitions.Find(code);
-  if (!definition) return false;
-  effects_.SendToDevice(definition->text);
+  std::string_view text = findDefinition ? findDefinition(code) : std::string_view();
+  if (text.empty()) return false;
+  effects_.SendToDevice(text);
   screen_.Reset();
   ResetModes();
   return true;
@@ -317,8 +304,8 @@ void Mnemonics::ResetModes() {
   w.modes = static_cast<uint16_t>((w.modes & kModesKept) | 1);
   screen_.caret = Caret::kNormal;
   outputSwitches &= kOutputKept;
+  screen_.ignoreErrors = false;
   Set(terminalSwitches, kColourBehindNext | kLineStore | kCapture, false);
-  UpdateErrors();
 }
 
 // One step; at an edge of the window most of them go on at the other side.

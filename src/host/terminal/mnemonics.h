@@ -2,9 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "core/mnemonic_code.h"
 #include "host/terminal/screen.h"
@@ -53,22 +53,6 @@ enum TerminalSwitch : uint32_t {
   kCapture = 1u << 7,       // EL, FL
 };
 
-// A mnemonic that a program has defined, with the text that it sends to the device.
-struct MnemonicDefinition {
-  uint16_t code = 0;
-  std::string text;
-  int columns = 0, lines = 0;  // the page's size afterwards; 0 keeps it
-};
-
-class MnemonicDefinitions {
- public:
-  void Define(MnemonicDefinition definition);  // an empty text takes the definition away
-  const MnemonicDefinition* Find(uint16_t code) const;
-
- private:
-  std::vector<MnemonicDefinition> definitions_;
-};
-
 // What mnemonics do outside the screen.
 class TerminalEffects {
  public:
@@ -89,11 +73,11 @@ class Mnemonics {
   // The window mnemonics (ESC m n); texts to be printed in a new window are left in `opening`.
   void RunWindow(uint8_t kind, std::string_view data, std::string& opening);
 
-  MnemonicDefinitions definitions;
+  // What a program has made a mnemonic send to the device; empty: nothing.
+  std::function<std::string_view(uint16_t)> findDefinition;
   uint16_t outputSwitches = 0;
   uint32_t terminalSwitches = 0;
-  bool alwaysIgnoreErrors = false;  // parameter 'EG'
-  int firstNumber = 1;              // what programs call the first window: parameter 'B0'
+  int firstNumber = 1;  // what programs call the first window: parameter 'B0'
 
  private:
   bool RunColour(char letter, char digit);
@@ -104,9 +88,6 @@ class Mnemonics {
   void ResetModes();
   void MoveBy(uint16_t code);
   void AnswerWindowNumbers();
-  void UpdateErrors() {
-    screen_.ignoreErrors = alwaysIgnoreErrors || (outputSwitches & kIgnoreErrors) != 0;
-  }
 
   void OpenWindow(uint8_t kind, std::string_view data, std::string& opening);
   void SetUsablePart(std::string_view data);

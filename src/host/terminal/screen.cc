@@ -39,7 +39,7 @@ void Screen::Resize(int columns, int lines) {
 }
 
 void Screen::Refuse() const {
-  if (!ignoreErrors) Fail(Error::Position);
+  if (!ignoreErrors && !alwaysIgnoreErrors) Fail(Error::Position);
 }
 
 // --- Windows ---
@@ -123,6 +123,10 @@ void Screen::Drop(int number) {
   auto window = Find(number);
   if (window == windows_.end()) Fail(Error::Window);
   Remove(window);
+}
+
+void Screen::DropAll() {
+  while (!IsBaseAlone()) Remove(windows_.end() - (windows_.back().get() == base_ ? 2 : 1));
 }
 
 void Screen::BringForward(int number) {

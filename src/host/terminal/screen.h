@@ -47,12 +47,14 @@ class Screen {
   bool HasWindow(int number) const;
 
   // While errors are to be ignored, a request that cannot be met does nothing.
-  bool ignoreErrors = false;
-  void Refuse() const;  // Error::Position, unless errors are ignored
+  bool ignoreErrors = false;        // 'EG'
+  bool alwaysIgnoreErrors = false;  // parameter 'EG'
+  void Refuse() const;              // Error::Position, unless errors are ignored
 
   void Open(const WindowRequest& request);
   void DropCurrent();
   void Drop(int number);
+  void DropAll();  // but the base window
   void BringForward(int number);
   void Exchange();   // the current window with the one below it
   void Duplicate();  // a copy of the current window, over it

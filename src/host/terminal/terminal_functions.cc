@@ -3,16 +3,13 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
-#include "host/host_state.h"
+#include "channels/channels.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/mnemonics.h"
 #include "host/terminal/screen.h"
+#include "host/terminal_channel.h"
 
 namespace vlt {
-
-Terminal& TerminalOf(Interpreter& in) {
-  return *in.hostState->terminal;
-}
 
 void RefuseMnemonic(Interpreter& in) {
   if (!in.parameters["EG"] && !TerminalOf(in).screen().ignoreErrors)
@@ -26,35 +23,45 @@ constexpr char kEscape = 27;
 // Graphics units: 16 to a column. A character is this much higher than wide, in hundredths.
 constexpr int64_t kUnitsToColumn = 16, kAspect = 2666;
 
-// The terminal with that channel number.
-Terminal& TerminalAt(Interpreter& in, int number, Error none) {
-  if (number != 0) RaiseError(in, none);
-  return TerminalOf(in);
+// The terminal with that channel number. Other channels have no windows.
+Terminal& TerminalAt(Interpreter& in, int number, Error notOpen) {
+  Channel* channel = FindChannel(in, number);
+  if (!channel) RaiseError(in, notOpen);
+  Terminal* terminal = TerminalOf(in, *channel);
+  if (!terminal) RaiseError(in, Error::NotAllowed);
+  return *terminal;
 }
 
-Terminal& OptionalTerminal(Interpreter& in, Cursor& c, Error none) {
-  return TerminalAt(in, c.Accept(Token::Comma) ? c.Integer(0, 65000) : 0, none);
+int OptionalChannel(Cursor& c) {
+  return c.Accept(Token::Comma) ? c.Integer(0, kMostChannel) : 0;
 }
 
 Value MnemonicText(Interpreter& in, Cursor& c) {
   std::string_view mnemonic = c.Text();
   if (mnemonic.size() < 3 || mnemonic[0] != kEscape) RaiseError(in, Error::ValueKind);
-  Terminal& terminal = OptionalTerminal(in, c, Error::NotAllowed);
-  const MnemonicDefinition* definition =
-      terminal.mnemonics().definitions.Find(MnemonicCode(mnemonic[1], mnemonic[2]));
-  return definition ? in.scratch.Copy(definition->text) : std::string_view();
+  Channel& channel = NeedChannel(in, OptionalChannel(c));
+  auto found = channel.definitions.find(MnemonicCode(mnemonic[1], mnemonic[2]));
+  return found == channel.definitions.end() ? std::string_view()
+                                            : in.scratch.Copy(found->second.text);
+}
+
+Value ParameterValue(Interpreter& in, Cursor& c) {
+  std::string_view mnemonic = c.Text();
+  if (mnemonic.size() != 3) RaiseError(in, Error::Length);
+  if (mnemonic[0] != kEscape) RaiseError(in, Error::Position);
+  return GetParameter(in, mnemonic[1], mnemonic[2]);
 }
 
 // Places in a window are counted from its corner, the frame included.
 Value AtX(Interpreter& in, Cursor& c) {
   int64_t hundredths = c.Hundredths();
-  const TextWindow& w = OptionalTerminal(in, c, Error::Channel).screen().window();
+  const TextWindow& w = TerminalAt(in, OptionalChannel(c), Error::Channel).screen().window();
   return (hundredths + w.frameless.column * 100) * kUnitsToColumn / 100;
 }
 
 Value AtY(Interpreter& in, Cursor& c) {
   int64_t hundredths = c.Hundredths();
-  const TextWindow& w = OptionalTerminal(in, c, Error::Channel).screen().window();
+  const TextWindow& w = TerminalAt(in, OptionalChannel(c), Error::Channel).screen().window();
   return (hundredths + w.frameless.line * 100) * kAspect / 10000;
 }
 
@@ -73,11 +80,11 @@ Measured Measure(Interpreter& in, Cursor& c) {
     else if (c.Accept(Token::OptSiz))
       measured.width = c.Integer();
     else if (c.Accept(Token::Comma))
-      channel = c.Integer(0, 65000);
+      channel = c.Integer(0, kMostChannel);
     else
       break;
   }
-  if (measured.length > 0) TerminalAt(in, channel, Error::Channel);
+  if (measured.length > 0 && !FindChannel(in, channel)) RaiseError(in, Error::Channel);
   return measured;
 }
 
@@ -91,7 +98,7 @@ Value TextHeight(Interpreter& in, Cursor& c) {
 }
 
 Value FreeWindow(Interpreter& in, Cursor& c) {
-  Terminal& terminal = TerminalAt(in, c.Integer(0, 65000), Error::NotAllowed);
+  Terminal& terminal = TerminalAt(in, c.Integer(0, kMostChannel), Error::NotAllowed);
   int number = Screen::kHighestNumber;
   while (number >= 0 && terminal.screen().HasWindow(number)) --number;
   return number - in.parameters["B0"];
@@ -101,7 +108,7 @@ Value FreeWindow(Interpreter& in, Cursor& c) {
 Value CodeOfKey(Interpreter& in, Cursor& c) {
   constexpr int kNoCode = -1099;
   bool list = c.Accept(Token::Read);
-  Terminal& terminal = TerminalAt(in, c.Integer(0, 65000), Error::NotAllowed);
+  Terminal& terminal = TerminalAt(in, c.Integer(0, kMostChannel), Error::NotAllowed);
   const KeyDefinitions* both[] = {&terminal.screen().window().keys, &terminal.keys()};
   c.Expect(Token::Comma);
   if (list) {
@@ -152,6 +159,7 @@ Value WindowInfo(Interpreter& in, Cursor& c) {
 
 void RegisterTerminalFunctions(HandlerTables& t) {
   t.Set(Token::FnMnemonicText, MnemonicText, Kind::Text);
+  t.Set(Token::FnParameter, ParameterValue, Kind::Number);
   t.Set(Token::FnAtX, AtX, Kind::Number);
   t.Set(Token::FnAtY, AtY, Kind::Number);
   t.Set(Token::FnTextWidth, TextWidth, Kind::Number);

@@ -63,7 +63,6 @@ class Data {
 }  // namespace
 
 void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& opening) {
-  UpdateErrors();
   Data bytes(data);
   switch (kind) {
     case 1:

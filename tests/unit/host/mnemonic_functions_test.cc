@@ -4,8 +4,10 @@
 
 #include <sstream>
 
-#include "host/host_state.h"
+#include "channels/channels.h"
 #include "host/terminal/terminal_functions.h"
+#include "host/terminal_channel.h"
+#include "platform/wait.h"
 
 namespace vlt {
 namespace {
@@ -27,10 +29,9 @@ std::string Decimals(std::string_view bytes) {
 class MnemonicFunctions : public testing::Test {
  protected:
   MnemonicFunctions() {
-    RegisterMnemonicFunctions(in.handlers);
-    RegisterTerminalFunctions(in.handlers);
-    in.hostState = std::make_shared<HostState>();
-    in.hostState->terminal = Terminal::OpenHidden(in.hostState->wait);
+    RegisterChannels(in);
+    SetTerminal(in, std::make_unique<TerminalChannel>(in, *terminal));
+    RegisterTerminal(in.handlers);
   }
 
   // The value of an expression in token code: a number, a text's bytes, or "error N".
@@ -45,6 +46,8 @@ class MnemonicFunctions : public testing::Test {
     return failed ? "error " + std::to_string(static_cast<int>(*failed)) : result;
   }
 
+  WaitPoint wait;
+  std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
   Interpreter in;
 };
 
@@ -164,6 +167,7 @@ TEST_F(MnemonicFunctions, AskTheTerminal) {
   EXPECT_EQ(Give("72 97 11 0 0 37 5 0 1 13 38"), "0");  // KEY_CODE(0,"<Enter>")
   EXPECT_EQ(Give("72 97 11 0 0 37 5 0 1 65 38"), "-1099");
   EXPECT_EQ(Give("72 97 204 11 0 0 37 11 0 2 38"), "3 0 0 113");  // the keys with code 2: F2
+  EXPECT_EQ(Give("72 118 8 87 84 38"), "2");                      // PARAMETER('WT')
   EXPECT_EQ(Give("254 102 5 0 5 65 65 65 65 65 38"), "5");
 }
 

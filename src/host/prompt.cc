@@ -1,0 +1,76 @@
+#include "host/prompt.h"
+
+#include "core/command_mode.h"
+#include "host/terminal/key_definitions.h"
+#include "host/terminal/screen.h"
+
+namespace vlt {
+
+std::optional<std::string> Prompt::Read() {
+  Show();
+  LineInput input = terminal_.ReadLine({.commandPrompt = true});
+  switch (input.end) {
+    case LineInput::End::kEndOfInput:
+      return std::nullopt;
+    case LineInput::End::kInterrupted:
+      next_ = 0;
+      terminal_.Mnemonic(MnemonicCode("LF"));
+      return "";
+    default:
+      return TakeCommand(std::move(input));
+  }
+}
+
+// Whatever a program has left behind, one can see what one types.
+void Prompt::Show() {
+  terminal_.Mnemonic(MnemonicCode("+U"));
+  if (in_.parameters["QT"]) return;
+  bool extended = (terminal_.screen().window().modes & kExtended) != 0;
+  if (extended) terminal_.Mnemonic(MnemonicCode("SN"));
+  terminal_.Mnemonic(MnemonicCode("RM"));
+  if (extended) terminal_.Mnemonic(MnemonicCode("SX"));
+  if (terminal_.kind() != Terminal::Kind::kStream) terminal_.Write("->");
+}
+
+std::string Prompt::TakeCommand(LineInput input) {
+  switch (input.control) {
+    case kEditUp:
+    case kRecall:
+      Recall(input.text);
+      return "";
+    case kEditDown:
+      // The entry before the one that is shown; from the newest one on, an empty line.
+      next_ = next_ > 2 ? next_ - 2 : next_ == 2 ? history_.size() + 1 : history_.size();
+      Recall(input.text);
+      return "";
+  }
+  next_ = 0;
+  if (terminal_.kind() != Terminal::Kind::kStream) terminal_.Mnemonic(MnemonicCode("LF"));
+  if (!input.text.empty()) {
+    size_t most = static_cast<size_t>(in_.parameters["SL"]);
+    if (history_.size() >= most) history_.resize(most - 1);
+    history_.push_front(input.text);
+  }
+  if (input.control == kRunKey) return "RUN";
+  if (input.control == kRepeatStep && input.text.empty())
+    return std::string(1, in_.debugging->lastStep);
+  return input.text;
+}
+
+// Puts an old command on the line to be edited. What was typed before stays in front of it.
+void Prompt::Recall(const std::string& typed) {
+  std::string text;
+  if (next_ == 0) {
+    next_ = 1;
+    text = typed;
+  }
+  bool exists = next_ <= history_.size();
+  if (exists && history_[next_ - 1].size() > text.size())
+    text += history_[next_ - 1].substr(text.size());
+  next_ = exists ? next_ + 1 : 1;
+  terminal_.TypeAhead({text, kEditGoOn});
+  terminal_.Mnemonic(MnemonicCode("CR"));
+  terminal_.Mnemonic(MnemonicCode("CL"));
+}
+
+}  // namespace vlt

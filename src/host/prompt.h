@@ -1,0 +1,34 @@
+// The prompt: asks for commands and remembers them.
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <string>
+
+#include "core/interpreter.h"
+#include "host/terminal/terminal.h"
+
+namespace vlt {
+
+class Prompt {
+ public:
+  Prompt(Interpreter& in, Terminal& terminal) : in_(in), terminal_(terminal) {}
+
+  // The next command, empty when there is nothing to do; nothing at the end of the input.
+  std::optional<std::string> Read();
+
+ private:
+  // The values of keys that the prompt answers itself; see also the recall keys (EditCode).
+  enum Key { kRepeatStep = 2, kRecall = 3, kRunKey = 32003 };
+
+  void Show();
+  void Recall(const std::string& typed);
+  std::string TakeCommand(LineInput input);
+
+  Interpreter& in_;
+  Terminal& terminal_;
+  std::deque<std::string> history_;  // newest first
+  size_t next_ = 0;                  // to be recalled, from 1 on; 0 when nothing is
+};
+
+}  // namespace vlt

@@ -1,0 +1,174 @@
+// The statements that set up the terminal, its keys and its colours, and that read single keys.
+#include "channels/channels.h"
+#include "channels/text_channel.h"
+#include "host/terminal/key_definitions.h"
+#include "host/terminal/screen.h"
+#include "host/terminal/terminal_functions.h"
+#include "host/terminal_channel.h"
+
+namespace vlt {
+namespace {
+
+// DEFCTL: a key, or an editing code, gets the value with which it ends an input.
+void DefineKey(Interpreter& in, Cursor& c) {
+  bool ofWindow = c.Accept(Token::Window);
+  bool marked = ofWindow && c.Accept(Token::Plus);
+  if (!ReadChannelClause(in, c, Token::Defctl)) return;
+  Terminal* terminal = TerminalOf(in, *CurrentRequest(in).channel);
+  if (!terminal) RaiseError(in, Error::FileType);
+  KeyDefinitions& keys = ofWindow ? terminal->screen().window().keys : terminal->keys();
+
+  Value given = c.Joined();
+  std::string key(given.text);
+  int code = given.IsText() ? 0 : ToInt32(given.number);
+  c.Expect(Token::Equal);
+  if (c.Accept(Token::Star))
+    given.IsText() ? keys.Remove(key) : keys.RemoveCode(code);
+  else if (given.IsText())
+    keys.Define(key, c.Integer(INT16_MIN, INT16_MAX), marked);
+  else
+    keys.DefineCode(code, c.Integer(INT16_MIN, INT16_MAX), marked);
+}
+
+void DefineMnemonics(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::Mnemonic)) return;
+  Channel& channel = *CurrentRequest(in).channel;
+  do {
+    c.Expect(Token::LitMnemonic);
+    uint16_t code = static_cast<uint16_t>(c.Short());
+    MnemonicDefinition definition;
+    definition.text = c.Text();
+    if (c.Accept(Token::Colon)) {
+      definition.columns = c.Integer(0, 255);
+      c.Expect(Token::Comma);
+      definition.lines = c.Integer(0, 255);
+    }
+    channel.definitions.erase(code);
+    if (!definition.text.empty()) channel.definitions[code] = std::move(definition);
+  } while (c.Accept(Token::Comma));
+}
+
+// TERMINAL makes a screen of a device. The terminal of the session is one already.
+void MakeTerminal(Interpreter& in, Cursor& c) {
+  c.Accept(Token::Window);
+  if (!ReadChannelClause(in, c, Token::Terminal)) return;
+  Channel& channel = *CurrentRequest(in).channel;
+  if (channel.type != ChannelType::kTerminal || TerminalOf(in, channel))
+    RaiseError(in, Error::NotAllowed);
+  RaiseError(in, Error::NotAvailable);
+}
+
+void SetTerminalSize(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::TerminalSize)) return;
+  Channel& channel = *CurrentRequest(in).channel;
+  int columns = c.Integer(0, 255);
+  c.Expect(Token::Comma);
+  int lines = c.Integer(0, 255);
+  if (Terminal* terminal = TerminalOf(in, channel)) {
+    Screen& screen = terminal->screen();
+    if (!screen.IsBaseAlone()) RaiseError(in, Error::NotAllowed);
+    screen.Resize(columns ? columns : screen.columns(), lines ? lines : screen.lines());
+  } else if (auto* text = dynamic_cast<TextChannel*>(&channel)) {
+    if (columns) text->columns = columns;
+    if (lines) text->lines = lines;
+  } else {
+    RaiseError(in, Error::NotAllowed);
+  }
+}
+
+// REDIRECT wants another terminal in place of this one. Nothing that can be opened is one yet.
+void Redirect(Interpreter& in, Cursor& c) {
+  if (c.AtEnd()) return;
+  Value target = c.Any();
+  if (!target.IsText()) {
+    NeedChannel(in, ToInt32(target.number));
+  } else {
+    std::string name(target.text);
+    c.ErrClause();
+    int number = FreeChannelNumber(in, 1, MostUserChannel(in));
+    CloseChannel(in, OpenFile(in, number, name));
+  }
+  RaiseError(in, Error::FileName);
+}
+
+// PALETTE: three bytes for each colour, the first 16 or all.
+void SetOrReadPalette(Interpreter& in, Cursor& c) {
+  Screen& screen = TerminalOf(in).screen();
+  Palette& palette = screen.palette;
+  bool read = c.Accept(Token::Read);
+  int count = c.Accept(Token::Star) ? palette.size() : Palette::kFixed;
+  if (read) {
+    Place place = c.Target();
+    std::string bytes;
+    for (int i = 0; i < count; ++i) {
+      Rgb colour = palette.At(i);
+      for (uint8_t part : {colour.red, colour.green, colour.blue}) bytes += static_cast<char>(part);
+    }
+    c.ErrClause();
+    Store(in, place, std::string_view(bytes));
+    return;
+  }
+  std::string_view bytes = c.Text();
+  c.ErrClause();
+  int most = count == Palette::kFixed ? Palette::kFixed : Palette::kMost;
+  if (bytes.size() % 3 != 0 || bytes.size() > static_cast<size_t>(most) * 3)
+    RaiseError(in, Error::Length);
+  for (size_t at = 0; at < bytes.size(); at += 3)
+    palette.Set(static_cast<int>(at / 3),
+                {static_cast<uint8_t>(bytes[at]), static_cast<uint8_t>(bytes[at + 1]),
+                 static_cast<uint8_t>(bytes[at + 2])});
+  screen.RepaintAll();
+}
+
+// PREINPUT: a line, or the value of a key alone, waits as if it had been typed.
+void TypeAhead(Interpreter& in, Cursor& c) {
+  TypedAhead line;
+  bool first = c.Accept(Token::Next);
+  line.stays = c.Accept(Token::Star);
+  Value value = c.Joined();
+  if (value.IsText()) {
+    line.text = value.text;
+    if (c.Accept(Token::Comma)) line.code = c.Integer(INT16_MIN, INT16_MAX);
+  } else {
+    line.code = ToInt32(value.number);
+  }
+  TerminalOf(in).TypeAhead(std::move(line), first);
+}
+
+// ACCEPT: the next byte that the keyboard gives.
+void AcceptKey(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::Accept)) return;
+  Request& request = CurrentRequest(in);
+  Terminal* terminal = TerminalOf(in, *request.channel);
+  if (!terminal) RaiseError(in, Error::NotAllowed);
+  Place place = c.Target();
+  if (std::optional<uint8_t> key = terminal->ReadKey(request.timeLimit)) {
+    char byte = static_cast<char>(*key);
+    return Store(in, place, std::string_view(&byte, 1));
+  }
+  if (request.timeLimit < 0) return EndAt(in, Answer::kEnd);
+  if (request.noKey) return Goto(in, request.noKey);
+  request.retries = 0;  // the waiting is over, whatever error 0 asks for elsewhere
+  RaiseError(in, Error::Busy);
+}
+
+}  // namespace
+
+void RegisterTerminalStatements(HandlerTables& t) {
+  t.Set(Token::Defctl, DefineKey);
+  t.Set(Token::Mnemonic, DefineMnemonics);
+  t.Set(Token::Terminal, MakeTerminal);
+  t.Set(Token::TerminalSize, SetTerminalSize);
+  t.Set(Token::Redirect, Redirect);
+  t.Set(Token::Palette, SetOrReadPalette);
+  t.Set(Token::Preinput, TypeAhead);
+  t.Set(Token::Accept, AcceptKey);
+}
+
+void RegisterTerminal(HandlerTables& t) {
+  RegisterMnemonicFunctions(t);
+  RegisterTerminalFunctions(t);
+  RegisterTerminalStatements(t);
+}
+
+}  // namespace vlt
