@@ -1,6 +1,6 @@
-FOR R=1 TO 20
+FOR R=1 TO 5
 A$=""
-FOR I=1 TO 20000
+FOR I=1 TO 8000
 A$=A$+"abcde"
 IF MID(A$,I,1)="c" THEN N=N+1
 NEXT I

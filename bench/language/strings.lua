@@ -1,7 +1,7 @@
 local a, n, p = "", 0, 0
-for r = 1, 20 do
+for r = 1, 5 do
   a = ""
-  for i = 1, 20000 do
+  for i = 1, 8000 do
     a = a .. "abcde"
     if a:sub(i, i) == "c" then n = n + 1 end
   end

@@ -1,7 +1,7 @@
 n = p = 0
-for r in range(20):
+for r in range(5):
     a = ""
-    for i in range(1, 20001):
+    for i in range(1, 8001):
         a = a + "abcde"
         if a[i - 1:i] == "c":
             n = n + 1

@@ -1,6 +1,6 @@
 local s, i = 0, 0
-local function add() s = s + i end
-for n = 1, 1500000 do
+local function add() s = i end
+for n = 1, 1000000 do
   i = n
   add()
 end

@@ -1,7 +1,7 @@
 s = 0
 def add():
     global s
-    s = s + i
-for i in range(1, 1500001):
+    s = i
+for i in range(1, 1000001):
     add()
 print(s)
