@@ -100,8 +100,9 @@ void Execute(Interpreter& in, const std::string& source) {
     RunLine(in, code);
 }
 
-// "." and ";" run a number of lines or statements, "..": to the end of this subroutine, "...": freely.
-bool StepCommand(Interpreter& in, const std::string& line) {
+}  // namespace
+
+bool PrepareSteps(Interpreter& in, const std::string& line) {
   if (line.empty() || (line[0] != '.' && line[0] != ';')) return false;
   Debugging& d = *in.debugging;
   if (line == "...") {
@@ -119,13 +120,11 @@ bool StepCommand(Interpreter& in, const std::string& line) {
   return true;
 }
 
-}  // namespace
-
 void ExecuteCommand(Interpreter& in, std::string line) {
   if (line.empty()) return;
   if (line[0] == '/') line[0] = '\\';
   if (line[0] == '\'') line[0] = '`';
-  if (StepCommand(in, line)) line = "RUN";
+  if (PrepareSteps(in, line)) line = "RUN";
   std::optional<Error> failed = Protected(in, [&] { Execute(in, line); });
   if (failed) in.host->ShowError(ErrorText(in, static_cast<int>(*failed)));
 }

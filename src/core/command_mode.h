@@ -28,6 +28,10 @@ struct Debugging {
 // interpreter (in.wantsExit).
 void ExecuteCommand(Interpreter& in, std::string line);
 
+// "." and ";" run a number of lines or statements, "..": to the end of this subroutine, "...": freely.
+// False when the line is no such command.
+bool PrepareSteps(Interpreter& in, const std::string& line);
+
 // Stores a compiled line in the running program, or deletes it when it has no statements. False when there
 // was none to delete. Error::Protected, Error::LineInUse before anything has changed.
 bool StoreProgramLine(Interpreter& in, std::string code);

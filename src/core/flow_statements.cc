@@ -135,9 +135,10 @@ void EscapeStatement(Interpreter& in, Cursor& c) {
     RaiseError(in, c.Integer(0, 255));
   }
   if (in.interruptSettings.noStops) return;
-  in.level->continueStep = StepBehind(in, c.InLine(), c.Code());
-  in.host->Stopped();
-  EndRun(in);
+  const Step* next = StepBehind(in, c.InLine(), c.Code());
+  in.level->continueStep = next;
+  in.jump = in.host->Stopped(next);
+  if (!in.jump) EndRun(in);
 }
 
 void QuitStatement(Interpreter& in, Cursor& c) {

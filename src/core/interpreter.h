@@ -111,6 +111,13 @@ struct Interrupts {
   std::string program;     // called instead
 };
 
+struct Tracing {
+  int channel = -1;       // 0: the terminal; -1: none
+  int lastLine = 0;       // the line listed last
+  bool extended = false;  // TRACE ALWAYS
+  bool IsOn() const { return channel >= 0; }
+};
+
 // The memory that a program may use: an estimate that only grows, counted anew when it passes the
 // limit.
 struct Memory {
@@ -163,6 +170,7 @@ class Interpreter {
   int control = 0;         // CTL: what ended the last input on the terminal
   std::string terminator;  // and its bytes
   Interrupts interruptSettings;
+  Tracing tracing;
   std::string errorProgram;
 
   ErrorState errors;

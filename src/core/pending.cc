@@ -1,8 +1,26 @@
-// What is served between two statements: Ctrl-C, the memory limit, single steps, stop lines.
+// What is served between two statements: Ctrl-C, the memory limit, single steps, stop lines, tracing.
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/command_mode.h"
 #include "core/control.h"
+#include "core/lexicon.h"
+#include "core/lister.h"
+#include "core/statements.h"
 
 namespace vlt {
 namespace {
+
+int LineOf(const Step* step) {
+  return step->line ? step->line->Number() : 0;
+}
+
+// The program stands still before this statement.
+const Step* Stop(Interpreter& in, const Step* next) {
+  in.step = next;
+  in.level->continueStep = next;
+  return in.host->Stopped(next);
+}
 
 // With the memory used up, only what can free some, or end, may run.
 bool FreesMemory(const uint8_t* code) {
@@ -23,35 +41,88 @@ bool FreesMemory(const uint8_t* code) {
   }
 }
 
+void CheckMemory(Interpreter& in, const Step* next) {
+  in.pending &= ~kPendingMemory;
+  in.memory.grown = CountMemory(in);
+  if (in.memory.grown <= in.memory.limit || in.parameters["IZ"]) return;
+  in.Request(kPendingMemory);
+  if (FreesMemory(next->code)) return;
+  in.step = next;
+  RaiseError(in, Error::MemoryLimit);
+}
+
+bool IsStopLine(Interpreter& in, int line) {
+  Debugging& d = *in.debugging;
+  if (line == d.lastStop) return false;  // only the first statement of the line stops
+  d.lastStop = 0;
+  if (std::find(d.stopLines.begin(), d.stopLines.end(), line) == d.stopLines.end()) return false;
+  d.lastStop = line;
+  return true;
+}
+
+// Counts lines or statements; true when the steps asked for are done.
+bool IsLastStep(Interpreter& in, const Step* next) {
+  Debugging& d = *in.debugging;
+  int line = LineOf(next);
+  if (line == d.steppedLine && !d.byStatement) return false;
+  if (d.stepsLeft < 0) {
+    // "..": until the subroutine or loop in which it was typed has been left.
+    if (in.level.get() != d.level || in.level->frames.size() > d.frames) return false;
+    d.stepsLeft = 1;
+  }
+  d.steppedLine = line;
+  if (d.stepsLeft > 0 && --d.stepsLeft > 0) return false;
+  in.pending &= ~kPendingStep;
+  return true;
+}
+
+// "TT": 8 the depth of calls, 2 the program, 1 the time, 4 no end of line.
+std::string TracePrefix(Interpreter& in) {
+  int wanted = in.parameters["TT"];
+  if (!wanted) return {};
+  std::string mark = wanted & 2 ? "|" : " ", text;
+  if (wanted & 8) {
+    int depth = 1;
+    for (const Level* level = in.level->caller.get(); level; level = level->caller.get()) ++depth;
+    text += std::to_string(depth) + mark;
+  }
+  if (wanted & 2)
+    text += (in.level->program->name.empty() ? "<N/A>" : in.level->program->name) + mark;
+  return text;
+}
+
+void Trace(Interpreter& in, const Step* next) {
+  int line = LineOf(next);
+  if (!line || line == in.tracing.lastLine) return;
+  in.tracing.lastLine = line;
+  std::string text = TracePrefix(in) + ListLine(*in.lexicon, {}, next->line->code);
+  if (!in.channels->WriteLine(in.tracing.channel, text)) StopTracing(in);
+}
+
 }  // namespace
 
 const Step* ServeInterrupt(Interpreter& in, const Step* next) {
   in.interrupts = 0;
-  Level& level = *in.level;
-  if (!next->line || !next->line->Number()) return nullptr;
-  if (level.interrupt) {
+  if (!LineOf(next)) return nullptr;
+  const Interrupts& settings = in.interruptSettings;
+  if (settings.off) return next;
+  if (in.level->interrupt && !settings.lineAside) {
     in.errors.number = static_cast<int>(Error::Interrupted);
     in.step = next;
     PushFrame(in, FrameKind::Gosub, next);
-    return FindTarget(in, level.interrupt);
+    return FindTarget(in, in.level->interrupt);
   }
-  level.continueStep = next;
-  in.host->Stopped();
-  return nullptr;
+  if (!settings.program.empty()) return in.objects->CallProgram(settings.program, next);
+  return Stop(in, next);
 }
 
 const Step* ServePending(Interpreter& in, const Step* next) {
-  if (in.pending & kPendingMemory) {
-    in.pending &= ~kPendingMemory;
-    in.memory.grown = CountMemory(in);
-    if (in.memory.grown > in.memory.limit && !in.parameters["IZ"]) {
-      in.Request(kPendingMemory);
-      if (!FreesMemory(next->code)) {
-        in.step = next;
-        RaiseError(in, Error::MemoryLimit);
-      }
-    }
-  }
+  if (in.pending & kPendingMemory) CheckMemory(in, next);
+  if (in.pending & kPendingHook) next = in.objects->RunEntryHook(next);
+  if (!next || !LineOf(next)) return next;
+  if ((in.pending & kPendingBreakpoints) && IsStopLine(in, LineOf(next))) return Stop(in, next);
+  if ((in.pending & kPendingStep) && IsLastStep(in, next)) return Stop(in, next);
+  if (in.pending & kPendingTrace) Trace(in, next);
   return next;
 }
 

@@ -13,6 +13,7 @@
 namespace vlt {
 
 class Interpreter;
+struct Step;
 
 class ChannelPort {
  public:
@@ -32,6 +33,12 @@ class ChannelPort {
   // Gives a file its other name, when an open prefix file holds one, and what is to be added to its
   // options.
   virtual void TranslateFileName(std::string& /*name*/, std::string& /*options*/) {}
+
+  virtual void OpenPrefixFile(Cursor&) { Fail(Error::NotAvailable); }  // PREFIX FILE
+  // Reads a channel clause; the number of the channel, which is open and takes text.
+  virtual int OutputChannel(Cursor&) { Fail(Error::NotAvailable); }
+  // False when the channel is no longer open.
+  virtual bool WriteLine(int /*channel*/, std::string_view /*text*/) { return false; }
 
   virtual void Write(std::string_view) {}  // to the terminal
   virtual void Flush() {}
@@ -66,11 +73,16 @@ class ObjectPort {
   virtual void SetPrecision(int /*places*/) { Fail(Error::Object); }  // likewise
   // Statements whose core part ends in the builtins; the cursor stands behind the words named.
   virtual void LoadForRun(Cursor&) { Fail(Error::NotAvailable); }  // RUN, before the name
-  virtual void OnEvent(Cursor&) { Fail(Error::NotAvailable); }     // ON EVENT
+  virtual void SwitchEvent(Cursor&, bool /*on*/) { Fail(Error::NotAvailable); }  // ENABLE EVENT
+  virtual void OnEvent(Cursor&) { Fail(Error::NotAvailable); }                   // ON EVENT
   // EXECUTE text ON, PERFORM program ON
   virtual void MapEntry(Cursor&, std::string_view, bool /*isProgram*/) {
     Fail(Error::NotAvailable);
   }
+  // Calls a program between two statements; `next` runs when it comes back. Gives its first step.
+  virtual const Step* CallProgram(const std::string& /*name*/, const Step* next) { return next; }
+  // The statement there may have a text tied to it. Gives the step to go on with.
+  virtual const Step* RunEntryHook(const Step* next) { return next; }
   // An error that the running program does not take: the error program may (true: in.jump says
   // where to go on), or the caller gets it (the called program has then been left, and the error is
   // raised there).
@@ -88,8 +100,24 @@ class HostPort {
   // The prompt's answer to an error that nobody took.
   virtual void ReportError(int /*error*/) {}
   virtual void ShowError(const std::string& /*text*/) {}
-  // Ctrl-C, a stop line or ESCAPE: the program stands still here and the prompt comes.
-  virtual void Stopped() {}
+  // Ctrl-C, a stop line or ESCAPE: the program stands still here and the prompt comes. Inside a
+  // nested run it comes at once, and gives the step where the run goes on; otherwise null ends the run.
+  virtual const Step* Stopped(const Step* /*next*/) { return nullptr; }
+
+  struct Command {
+    std::string line;
+    bool waits = false;
+    bool hidden = false;
+    bool asAdministrator = false;
+  };
+  virtual int RunCommand(const Command&) { return 0; }  // the system's error number, or 0
+
+  struct Restart {
+    bool whole = false;  // the interpreter, not only its program
+    int kilobytes = 0;   // of memory; 0: as before
+    std::string program;
+  };
+  virtual void Start(const Restart&) {}
 };
 
 }  // namespace vlt

@@ -57,10 +57,6 @@ void SetPrecision(Interpreter& in, int places) {
   in.arithmetic.precision = static_cast<uint8_t>(places < 0 ? 18 : places);
 }
 
-void StopTracing(Interpreter& in) {
-  in.pending &= ~kPendingTrace;
-}
-
 void RegisterSettingStatements(Interpreter& in) {
   HandlerTables& t = in.handlers;
   t.Set(Token::Precision, PrecisionStatement);

@@ -23,13 +23,18 @@ void StopTracing(Interpreter& in);
 // DIM A$:template, the cursor behind the colon.
 void DefineRecord(Interpreter& in, Cursor& c, Variable& variable);
 
+// A drive or a numbered thing: "A" and 0 are the first; -1 for an empty text.
+int DriveIndex(Interpreter& in, Cursor& c);
+
 void RegisterFlowStatements(Interpreter& in);
 void RegisterDeclareStatements(Interpreter& in);
 void RegisterSettingStatements(Interpreter& in);
+void RegisterEnvironmentStatements(Interpreter& in);
 inline void RegisterCoreStatements(Interpreter& in) {
   RegisterFlowStatements(in);
   RegisterDeclareStatements(in);
   RegisterSettingStatements(in);
+  RegisterEnvironmentStatements(in);
 }
 
 }  // namespace vlt

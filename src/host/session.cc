@@ -14,7 +14,7 @@
 #include "host/prompt.h"
 #include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
-#include "platform/folder.h"
+#include "platform/os_error.h"
 #include "platform/process.h"
 #include "platform/signals.h"
 #include "platform/whole_file.h"
@@ -67,14 +67,32 @@ class Session::Port : public HostPort {
   }
   void ReportError(int error) override { session_.ReportError(error); }
   void ShowError(const std::string& text) override { session_.ShowError(text); }
-  void Stopped() override { session_.ReportError(0); }
+  const Step* Stopped(const Step* next) override { return session_.Stopped(next); }
+  int RunCommand(const Command& command) override;
 
  private:
   Session& session_;
 };
 
+int Session::Port::RunCommand(const Command& command) {
+  session_.terminal_->Suspend();
+  int number = 0;
+  try {
+    if (command.waits)
+      vlt::RunCommand(command.line, session_.wait_);
+    else
+      StartCommand(command.line);
+  } catch (const OsError& e) {
+    number = e.number;
+  }
+  session_.terminal_->Resume();
+  return number;
+}
+
 Session::Session(const std::vector<std::string>& words)
-    : options_(ReadCommandLine(words)), terminal_(Terminal::OpenStandard(wait_)) {
+    : options_(ReadCommandLine(words)),
+      terminal_(Terminal::OpenStandard(wait_)),
+      prompt_(in_, *terminal_) {
   in_.host = std::make_unique<Port>(*this);
   in_.debugging = std::make_shared<Debugging>();
   RegisterFunctions(in_);
@@ -144,13 +162,27 @@ void Session::RunStartProgram() {
 }
 
 void Session::RunPrompt() {
-  Prompt prompt(in_, *terminal_);
   while (!in_.wantsExit) {
-    std::optional<std::string> command = prompt.Read();
+    std::optional<std::string> command = prompt_.Read();
     if (!command) return;
     ExecuteCommand(in_, *command);
     in_.executedLines.clear();
   }
+}
+
+// A function, trigger or event stands still while the statement that needs it waits: the prompt comes
+// here, and RUN or a step goes on.
+const Step* Session::Stopped(const Step* next) {
+  ShowError(ListLine(*in_.lexicon, {}, next->line->code));
+  if (!in_.nestedRuns) return nullptr;
+  while (!in_.wantsExit) {
+    std::optional<std::string> command = prompt_.Read();
+    if (!command) break;
+    if (PrepareSteps(in_, *command) || EqualCaseBlind(*command, "RUN"))
+      return std::exchange(in_.level->continueStep, nullptr);
+    ExecuteCommand(in_, *command);
+  }
+  return nullptr;
 }
 
 void Session::ShowError(const std::string& text) {

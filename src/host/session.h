@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/interpreter.h"
+#include "host/prompt.h"
 #include "host/terminal/terminal.h"
 #include "platform/wait.h"
 
@@ -37,6 +38,7 @@ class Session {
   bool LoadLibrary();
   void RunStartProgram();
   void RunPrompt();
+  const Step* Stopped(const Step* next);
   void ShowError(const std::string& text);
   void ReportError(int error);
 
@@ -44,6 +46,7 @@ class Session {
   WaitPoint wait_;
   std::unique_ptr<Terminal> terminal_;
   Interpreter in_;
+  Prompt prompt_;
 };
 
 }  // namespace vlt

@@ -1,0 +1,153 @@
+// Statements on what surrounds the program: folders, file-name prefixes, commands of the system, tracing.
+#include "base/text.h"
+#include "core/control.h"
+#include "core/statements.h"
+#include "platform/folder.h"
+#include "platform/os_error.h"
+#include "platform/path.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kProgramPrefix = 10;  // the last one; the others are numbered
+
+void ChdirStatement(Interpreter& in, Cursor& c) {
+  std::string folder(c.Text());
+  c.ErrClause();
+  bool hasMark = folder.size() > 1 && (folder.back() == '/' || folder.back() == '\\');
+  if (hasMark && folder[folder.size() - 2] != ':') folder.pop_back();
+  try {
+    ChangeFolder(folder);
+  } catch (const OsError& e) {
+    in.errors.systemError = e.number;
+    RaiseError(in, Error::NoFile);
+  }
+}
+
+void ChdriveStatement(Interpreter& in, Cursor& c) {
+  int drive = DriveIndex(in, c);
+  c.ErrClause();
+  if (drive != kDrive) RaiseError(in, Error::FileType);
+}
+
+void PrefixStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::File)) return in.channels->OpenPrefixFile(c);
+  do {
+    size_t number = 0;
+    if (c.Accept(Token::OpenParen)) {
+      number = c.Integer(0, 9);
+      c.Expect(Token::CloseParen);
+    } else if (c.Accept(Token::Program)) {
+      number = kProgramPrefix;
+    }
+    std::string text;
+    if (!c.AtEnd()) text = c.Text();
+    if (!text.empty() && static_cast<uint8_t>(text[0]) >= 0x80) RaiseError(in, Error::FileName);
+    in.fileNames.prefixes[number] = {std::move(text), true};
+  } while (c.Accept(Token::Comma));
+}
+
+// ENABLE and DISABLE: a prefix by number or letter, an event, or controls.
+void SwitchStatement(Interpreter& in, Cursor& c, bool on) {
+  if (c.Accept(Token::WordEvent)) return in.objects->SwitchEvent(c, on);
+  if (c.At(Token::WordControl)) RaiseError(in, Error::NotAvailable);
+  int number = DriveIndex(in, c);
+  c.ErrClause();
+  if (number < 0 || number > 9) RaiseError(in, Error::Range);
+  FilePrefix& prefix = in.fileNames.prefixes[number];
+  if (prefix.text.empty() || prefix.enabled == on) RaiseError(in, Error::Channel);
+  prefix.enabled = on;
+}
+
+// SHELL, and a line that begins with a quoted command.
+void ShellStatement(Interpreter& in, Cursor& c) {
+  HostPort::Command command;
+  command.waits =
+      c.At(Token::LitString) && *in.step->code == static_cast<uint8_t>(Token::LitString);
+  for (;;) {
+    if (c.Accept(Token::Wait))
+      command.waits = true;
+    else if (c.Accept(Token::Hide))
+      command.hidden = true;
+    else if (c.Accept(Token::WordControl))
+      command.asAdministrator = true;
+    else
+      break;
+  }
+  command.line = c.Text();
+  bool hasBranch = c.ErrClause();
+  in.errors.systemError = in.host->RunCommand(command);
+  if (in.errors.systemError && hasBranch && in.IsRunningProgram())
+    RaiseSystemError(in, in.errors.systemError);
+}
+
+void TraceStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::Print)) {
+    std::string text(c.Text());
+    if (in.tracing.IsOn()) in.channels->WriteLine(in.tracing.channel, text);
+    return;
+  }
+  if (c.Accept(Token::WordAlways)) {
+    in.tracing.extended = true;
+    return;
+  }
+  in.tracing.channel = c.AtEnd() ? 0 : in.channels->OutputChannel(c);
+  in.tracing.lastLine = 0;
+  in.Request(kPendingTrace);
+}
+
+void EndTraceStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::WordAlways))
+    in.tracing.extended = false;
+  else
+    StopTracing(in);
+}
+
+// START: the interpreter begins afresh, with more memory or another program.
+void StartStatement(Interpreter& in, Cursor& c) {
+  HostPort::Restart restart;
+  bool hasOperands = !c.AtEnd();
+  for (bool more = hasOperands; more; more = c.Accept(Token::Comma)) {
+    Value value = c.Any();
+    if (value.IsText()) {
+      if (restart.program.empty()) restart.program = value.text;
+      continue;
+    }
+    restart.kilobytes = ToInt32(value.number);
+    if (in.parameters["BX"]) restart.kilobytes = restart.kilobytes / 4 + 10;
+    if (restart.kilobytes < 11 || restart.kilobytes > 16000) RaiseError(in, Error::Range);
+  }
+  restart.whole = !in.parameters["QS"] || !hasOperands;
+  in.host->Start(restart);
+  EndRun(in);
+}
+
+}  // namespace
+
+int DriveIndex(Interpreter& in, Cursor& c) {
+  Value value = c.Any();
+  if (!value.IsText()) return ToInt32(value.number);
+  if (value.text.empty()) return -1;
+  (void)in;
+  return kUpperCase[static_cast<uint8_t>(value.text[0])] - 'A';
+}
+
+void StopTracing(Interpreter& in) {
+  in.tracing.channel = -1;
+  in.pending &= ~kPendingTrace;
+}
+
+void RegisterEnvironmentStatements(Interpreter& in) {
+  HandlerTables& t = in.handlers;
+  t.Set(Token::Chdir, ChdirStatement);
+  t.Set(Token::Chdrive, ChdriveStatement);
+  t.Set(Token::Prefix, PrefixStatement);
+  t.Set(Token::Enable, [](Interpreter& i, Cursor& c) { SwitchStatement(i, c, true); });
+  t.Set(Token::Disable, [](Interpreter& i, Cursor& c) { SwitchStatement(i, c, false); });
+  t.Set(Token::Shell, ShellStatement);
+  t.Set(Token::Trace, TraceStatement);
+  t.Set(Token::EndTrace, EndTraceStatement);
+  t.Set(Token::Start, StartStatement);
+}
+
+}  // namespace vlt
