@@ -41,7 +41,8 @@ class File {
   ~File() { Close(); }
 
   // Where the right to write is missing the file opens for reading, and where the right to read is
-  // missing for writing, whatever was asked for: ReadOnly tells.
+  // missing for writing, whatever was asked for: ReadOnly tells. Sole use of a file without the
+  // right to write means that nobody else had it then; it cannot keep out who comes later.
   static File Open(std::string_view name, Access access = Access::kReadWrite,
                    Sharing sharing = Sharing::kShared);
 
