@@ -103,14 +103,22 @@ void WaitPoint::Serve(int milliseconds) {
   }
   now = Ticks();
   int newest = lastNumber_;  // a timer that a handler starts has its turn in the next pass
-  for (Entry& entry : entries_) {
-    if (!entry.IsTimer() || !entry.Waits() || entry.due > now || entry.number > newest) continue;
+  while (Entry* entry = FirstDue(now, newest)) {
     // Beats that a busy program missed are dropped, not made up for.
-    entry.due = entry.interval ? std::max(entry.due + entry.interval, now) : INT64_MAX;
-    bool once = entry.interval == 0;
-    Run(entry);
-    if (once) entry.number = 0;
+    entry->due = entry->interval ? std::max(entry->due + entry->interval, now + 1) : INT64_MAX;
+    bool once = entry->interval == 0;
+    Run(*entry);
+    if (once) entry->number = 0;
   }
+}
+
+WaitPoint::Entry* WaitPoint::FirstDue(int64_t now, int newest) {
+  Entry* first = nullptr;
+  for (Entry& entry : entries_)
+    if (entry.IsTimer() && entry.Waits() && entry.due <= now && entry.number <= newest &&
+        (!first || entry.due < first->due))
+      first = &entry;
+  return first;
 }
 
 void WaitPoint::Wake() {

@@ -57,6 +57,7 @@ class WaitPoint {
  private:
   struct Entry;
   void Run(Entry& entry);
+  Entry* FirstDue(int64_t now, int newest);
 
   std::list<Entry> entries_;
   int lastNumber_ = 0;

@@ -51,6 +51,11 @@ class AtTerminal {
     termios mode;
     return tcgetattr(side_, &mode) == 0 && (mode.c_lflag & ECHO) && (mode.c_lflag & ICANON);
   }
+  void WaitForStop() {
+    int status = 0;
+    waitpid(process_, &status, WUNTRACED);
+    EXPECT_TRUE(WIFSTOPPED(status));
+  }
   int End() {
     int status = 0;
     for (int tries = 500; waitpid(process_, &status, WNOHANG) == 0; --tries) {
@@ -108,6 +113,7 @@ TEST(Console, GivesTheTerminalBackWhateverEndsOrStopsIt) {
   user.See(";");
   user.Signal(SIGTSTP);
   EXPECT_EQ(user.See("<out>"), "<out>");
+  user.WaitForStop();
   user.Signal(SIGCONT);
   EXPECT_EQ(user.See(";"), "<in>paint80;");
   EXPECT_FALSE(user.Echoes());
