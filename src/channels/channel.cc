@@ -53,6 +53,10 @@ void Channel::Purge(const Request&) {
   Refuse();
 }
 
+void Channel::SetJournaled(bool) {
+  Refuse(Error::FileType);
+}
+
 bool Channel::TryTakeAlone() {
   return !file || file.TryTakeAlone();
 }

@@ -169,6 +169,8 @@ class Channel : public ChannelData {
   // Called before every output statement.
   virtual void PrepareOutput() {}
   virtual void Purge(const Request& request);
+  // The file takes part in the journal from now on, or no longer. Error::FileType where it can't.
+  virtual void SetJournaled(bool on);
   // Writes out what is held back, between statements and before the interpreter waits.
   virtual void Flush() {}
   // Raises what stands against closing it now, before anything is given up.

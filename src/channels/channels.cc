@@ -62,7 +62,12 @@ class Port : public ChannelPort {
 
   void Write(std::string_view text) override { StateOf(in_).open.front()->PutText(text); }
   void Flush() override { FlushChannels(in_); }
-  void CloseUserChannels() override { vlt::CloseUserChannels(in_); }
+  void RollBack() override { RollBackAtEnd(in_); }
+  // The run is over: its DATA lines are read from the first one again.
+  void CloseUserChannels() override {
+    StateOf(in_).dataPlaces.clear();
+    vlt::CloseUserChannels(in_);
+  }
   void CloseAll() override { vlt::CloseAllChannels(in_); }
 
  private:
@@ -98,6 +103,8 @@ void RegisterChannels(Interpreter& in) {
   RegisterCreateStatements(in);
   RegisterFileStatements(in);
   RegisterLockStatements(in);
+  RegisterDataStatements(in);
+  RegisterTransactionStatements(in);
   RegisterKeyFunctions(in);
   RegisterChannelFunctions(in);
 }

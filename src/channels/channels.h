@@ -31,6 +31,7 @@ struct OpenMode {
   bool forLoad = false;
   bool exclusive = false;
   bool purge = false;
+  bool anyJournal = false;  // also a file that needs a journal while none is open
 };
 // Looks for the file and opens it. Error::NoFile when no place has it.
 Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode = {});

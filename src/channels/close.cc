@@ -23,7 +23,7 @@ void CloseChannel(Interpreter& in, Channel& channel) {
     channel.file.Close();
   }
   RemoveChannel(in, channel);
-  if (channel.changed) StateOf(in).logsPending = true;
+  if (channel.changed) WriteUpdateLogs(in);
 }
 
 namespace {

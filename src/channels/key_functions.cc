@@ -7,11 +7,18 @@
 namespace vlt {
 namespace {
 
+// The ERR= of these functions stands among the options, within the parentheses of the clause.
+void ReadFunctionClause(Interpreter& in, Cursor& c) {
+  if (!in.errors.functions.empty() && c.At(Token::OpenParen))
+    in.errors.functions.back() = c.Code() + 1;
+  ReadChannelClause(in, c, Token::Read);
+}
+
 // A trigger program may have taken the operation's place; what it gives must be of the right kind.
 template <typename Ask>
 Value AskChannel(Interpreter& in, Cursor& c, Label label, Kind kind, Ask ask) {
   RequestGuard guard(in);
-  ReadChannelClause(in, c, Token::Read);
+  ReadFunctionClause(in, c);
   const Request& request = CurrentRequest(in);
   Channel& channel = LiveChannel(in, request);
   if (auto answer = RunTrigger(in, channel, label)) {
@@ -49,7 +56,7 @@ Value RecordNumberFunction(Interpreter& in, Cursor& c) {
 
 Value ReadRecordFunction(Interpreter& in, Cursor& c) {
   RequestGuard guard(in);
-  ReadChannelClause(in, c, Token::Read);
+  ReadFunctionClause(in, c);
   std::string_view record;
   Answer answer = ReadRecord(in, CurrentRequest(in), record);
   if (answer != Answer::kDone) EndAt(in, answer);

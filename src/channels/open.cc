@@ -240,7 +240,7 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typ
   AddChannel(in, std::move(opened));
   ++state.opens;
   state.lastOpened = channel.number;
-  if (channel.journalId != 0 && !IsJournalOpen(in)) {
+  if (channel.journalId != 0 && !mode.anyJournal && !IsJournalOpen(in)) {
     CloseChannel(in, channel);
     RaiseError(in, Error::NoJournal);
   }

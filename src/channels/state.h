@@ -9,12 +9,35 @@
 #include "channels/channels.h"
 #include "channels/driver.h"
 #include "channels/field_list.h"
+#include "channels/transactions.h"
 
 namespace vlt {
 
 struct Journal {
   File file;
   uint64_t previous = 0;  // this process's last entry
+};
+
+// Where READ_DATA goes on in a program.
+struct DataPlace {
+  std::weak_ptr<Program> program;
+  int line = 0;
+  ptrdiff_t offset = 0;  // in the line's code, while the program is of that edition
+  uint32_t edition = 0;
+};
+
+struct Transactions {
+  std::vector<std::unique_ptr<TransactionPart>> parts;
+  bool isOpen = false;
+  bool keepsOpen = false;  // AUTO OFF: databases never keep a change by themselves
+  bool hasWarned = false;
+};
+
+// Where changed files are listed; empty for nowhere.
+struct UpdateLogs {
+  std::string list;  // of all users
+  std::string user;  // the user's own, without its date
+  std::string file;  // and with it
 };
 
 struct ChannelsState {
@@ -35,9 +58,12 @@ struct ChannelsState {
   int64_t opens = 0, reads = 0, writes = 0;
   std::string record;  // the record that a WRITE builds
 
+  std::vector<DataPlace> dataPlaces;
+
   Journal journal;
-  bool logsPending = false;  // some changed file isn't in the update logs yet
-  bool locksReads = true;    // LOCK OFF: plain reads take no record lock
+  Transactions transactions;
+  UpdateLogs updateLogs;
+  bool locksReads = true;  // LOCK OFF: plain reads take no record lock
 };
 
 inline ChannelsState& StateOf(Interpreter& in) {

@@ -13,6 +13,8 @@ void RegisterInputStatements(Interpreter& in);
 void RegisterCreateStatements(Interpreter& in);
 void RegisterFileStatements(Interpreter& in);
 void RegisterLockStatements(Interpreter& in);
+void RegisterDataStatements(Interpreter& in);
+void RegisterTransactionStatements(Interpreter& in);
 void RegisterKeyFunctions(Interpreter& in);
 void RegisterChannelFunctions(Interpreter& in);
 void RegisterKinds(Interpreter& in);
@@ -50,6 +52,8 @@ void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds);
 
 // Notes that a channel's file changes, for the logs of changed files.
 void MarkUpdated(Interpreter& in, Channel& channel);
-void WriteByLayout(Interpreter& in, Cursor& c, Token statement);
+void WriteUpdateLogs(Interpreter& in);
+void SetUpdateList(Interpreter& in, std::string_view name);
+void SetUpdateFolder(Interpreter& in, std::string_view name);
 
 }  // namespace vlt

@@ -1,8 +1,111 @@
+// The lists of changed files, for whoever saves or copies them.
+//
+// One is a text file of all users: a line with the path of each file that a program has changed. The
+// other belongs to one user and names the files that he has open and has changed: it lies in a folder
+// as user.MMDDhhmmnn.log, is written anew with every change of the list and goes when that is empty.
+#include <cstdio>
+
+#include "base/text.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "platform/clock.h"
+#include "platform/path.h"
+#include "platform/process.h"
+#include "platform/whole_file.h"
+
 namespace vlt {
-void MarkUpdated(Interpreter&, Channel&) {}
-void WriteByLayout(Interpreter& in, Cursor&, Token) {
-  RaiseError(in, Error::NotAvailable);
+namespace {
+
+constexpr int kMostLogsAMinute = 1000;
+
+// Names that come from outside must not lead out of the folder.
+std::string SafeName(std::string name) {
+  for (char& c : name)
+    if (c == '/' || c == '\\' || c == ':' || c == '\0') c = '_';
+  if (name.starts_with('.')) name[0] = '_';
+  return name;
 }
+
+// The first name that is free in this minute; empty when there is none.
+std::string FreeLogName(const std::string& user) {
+  const LocalTime now = ToLocalTime(Clock().Seconds());
+  for (int count = 0; count < kMostLogsAMinute; ++count) {
+    char end[32];
+    std::snprintf(end, sizeof end, ".%02d%02d%02d%02d%02d.log", now.month, now.day, now.hour,
+                  now.minute, count);
+    if (!FindFile(user + end)) return user + end;
+  }
+  return {};
+}
+
+}  // namespace
+
+void WriteUpdateLogs(Interpreter& in) {
+  UpdateLogs& logs = StateOf(in).updateLogs;
+  std::string changed;
+  for (const auto& channel : StateOf(in).open) {
+    if (!channel->changed) continue;
+    changed += channel->path + '\n';
+    if (logs.list.empty() || std::exchange(channel->logged, true)) continue;
+    try {
+      AppendToFile(logs.list, channel->path + '\n');
+    } catch (const OsError&) {  // changes go on without the list
+    }
+  }
+  if (logs.user.empty()) return;
+  if (logs.file.empty()) logs.file = FreeLogName(logs.user);
+  if (logs.file.empty()) return;
+  try {
+    if (!changed.empty())
+      WriteWholeFile(logs.file, changed);
+    else if (FindFile(logs.file))
+      EraseFile(logs.file);
+  } catch (const OsError&) {
+  }
+}
+
+void MarkUpdated(Interpreter& in, Channel& channel) {
+  const UpdateLogs& logs = StateOf(in).updateLogs;
+  if (logs.user.empty() && logs.list.empty()) return;
+  const bool counts = channel.type == ChannelType::kKeyed || channel.type == ChannelType::kKeyed2 ||
+                      channel.type == ChannelType::kIndexed;
+  if (!counts || (channel.changed && (channel.logged || logs.list.empty()))) return;
+  channel.changed = true;
+  WriteUpdateLogs(in);
+}
+
+void SetUpdateList(Interpreter& in, std::string_view name) {
+  UpdateLogs& logs = StateOf(in).updateLogs;
+  for (const auto& channel : StateOf(in).open) channel->logged = false;
+  logs.list.clear();
+  if (name.empty()) return;
+  std::string typed(name);
+  std::optional<Error> missing = Protected(in, [&] {
+    Channel& channel = OpenFile(in, kFileWorkChannel, typed);
+    logs.list = channel.path;
+    const bool isText = channel.type == ChannelType::kSerial;
+    CloseChannel(in, channel);
+    if (!isText) logs.list.clear();
+  });
+  if (missing)
+    logs.list = FullPath(typed);
+  else if (logs.list.empty())
+    RaiseError(in, Error::NotAllowed);
+}
+
+void SetUpdateFolder(Interpreter& in, std::string_view name) {
+  UpdateLogs& logs = StateOf(in).updateLogs;
+  logs.user.clear();
+  logs.file.clear();
+  if (name.empty()) return;
+  for (FileName folder(in, name); folder.Next();) {
+    auto found = FindFile(folder.Path());
+    if (!found) continue;
+    if (found->kind != FileKind::kFolder) RaiseError(in, Error::NotAllowed);
+    logs.user = folder.Path() + '/' + SafeName(LoginName());
+    return;
+  }
+  RaiseError(in, Error::NoFile);
+}
+
 }  // namespace vlt

@@ -1,4 +1,6 @@
 // WRITE: makes a record of the list's values and hands it to the channel in one piece.
+#include <algorithm>
+
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
@@ -43,13 +45,25 @@ void AddValue(Interpreter& in, Cursor& c, const Request& request, Value value,
   AppendField(in, c, request, value, record);
 }
 
-void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& record) {
+// `wanted`: of the variables in the list only these count, the fields of all others stay empty.
+void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& record,
+                 const std::vector<const Variable*>* wanted = nullptr) {
+  auto isLeftOut = [&] {
+    if (!wanted || (!c.At(Token::NumberName) && !c.At(Token::StringName))) return false;
+    Cursor name = c;
+    return std::ranges::find(*wanted, &name.Name()) == wanted->end();
+  };
   FieldListWalk walk(in, c, request);
   while (walk.Next()) {
     if (request.wholeRecord) {
       record += c.Text();
     } else if (c.Accept(Token::Star)) {
       AppendField(in, c, request, std::string_view(), record);
+    } else if (isLeftOut()) {
+      walk.ForEachElement([&] {
+        c.Skip();
+        AppendField(in, c, request, std::string_view(), record);
+      });
     } else {
       walk.ForEachElement([&] { AddValue(in, c, request, c.Any(), record); });
     }
@@ -69,28 +83,76 @@ class BorrowedText {
   std::string text;
 };
 
-void WriteStatement(Interpreter& in, Cursor& c) {
-  if (c.Accept(Token::Data)) return WriteByLayout(in, c, Token::Write);
-  const bool keepLock = c.Accept(Token::Lock);
-  if (!ReadChannelClause(in, c, Token::Write)) return;
-  Request& request = CurrentRequest(in);
-  request.keepLock = keepLock;
+Answer WriteList(Interpreter& in, Cursor& c, Request& request,
+                 const std::vector<const Variable*>* wanted = nullptr) {
   Channel& channel = LiveChannel(in, request);
   if (channel.type == ChannelType::kProgram) RaiseError(in, Error::FileType);
   PrepareOutput(in, channel);
   MarkUpdated(in, channel);
 
   BorrowedText record(StateOf(in).record);
-  BuildRecord(in, c, request, record.text);
+  BuildRecord(in, c, request, record.text, wanted);
   if (!request.table.empty()) record.text = TranslateBytes(record.text, request.table);
-  Answer answer = WriteRecord(in, request, LiveChannel(in, request), record.text);
+  return WriteRecord(in, request, LiveChannel(in, request), record.text);
+}
+
+// WRITE DATA, INSERT and UPDATE write by the file's own list. The cursor stands behind it.
+void WriteByLayout(Interpreter& in, Cursor& c, Request& request,
+                   const std::vector<const Variable*>& variables) {
+  Channel& channel = LiveChannel(in, request);
+  if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+  if (!channel.fieldList) RaiseError(in, Error::NoLayout);
+  Cursor list = channel.fieldList->In(in);
+  Answer answer = WriteList(in, list, request, variables.empty() ? nullptr : &variables);
+  if (answer != Answer::kDone) EndAt(in, answer);
+}
+
+// The file is open for this one record.
+void WriteToFile(Interpreter& in, Cursor& c, Token statement,
+                 const std::vector<const Variable*>& variables) {
+  std::string name(c.Text());
+  c.ErrClause();
+  const int number = FreeChannelNumber(in, 1, MostUserChannel(in));
+  if (number < 0) RaiseError(in, Error::Channel);
+  Channel& channel = OpenFile(in, number, name);
+  in.channels->SelectTerminal();
+  Request& request = CurrentRequest(in);
+  request.channel = &channel;
+  request.statement = statement;
+  request.separator = channel.separator;
+  std::optional<Error> failed = Protected(in, [&] { WriteByLayout(in, c, request, variables); });
+  CloseChannel(in, channel);
+  if (failed) RaiseError(in, *failed);
+}
+
+void LayoutStatement(Interpreter& in, Cursor& c, Token statement) {
+  std::vector<const Variable*> variables;
+  if (!c.At(Token::OpenParen)) {
+    do variables.push_back(&c.Name());
+    while (c.Accept(Token::Comma));
+    c.Expect(Token::To);
+    if (!c.At(Token::OpenParen)) return WriteToFile(in, c, statement, variables);
+  }
+  if (ReadChannelClause(in, c, statement)) WriteByLayout(in, c, CurrentRequest(in), variables);
+}
+
+void WriteStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::Data)) return LayoutStatement(in, c, Token::Write);
+  const bool keepLock = c.Accept(Token::Lock);
+  if (!ReadChannelClause(in, c, Token::Write)) return;
+  Request& request = CurrentRequest(in);
+  request.keepLock = keepLock;
+  Answer answer = WriteList(in, c, request);
   if (answer != Answer::kDone) EndAt(in, answer);
 }
 
 }  // namespace
 
 void RegisterWriteStatements(Interpreter& in) {
-  in.handlers.Set(Token::Write, WriteStatement);
+  HandlerTables& t = in.handlers;
+  t.Set(Token::Write, WriteStatement);
+  t.Set(Token::Insert, [](Interpreter& i, Cursor& c) { LayoutStatement(i, c, Token::Insert); });
+  t.Set(Token::Update, [](Interpreter& i, Cursor& c) { LayoutStatement(i, c, Token::Update); });
 }
 
 }  // namespace vlt

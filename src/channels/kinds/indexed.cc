@@ -117,6 +117,14 @@ class IndexedChannel : public Channel {
     beforeStart_ = false;
   }
 
+  void SetJournaled(bool on) override {
+    ChangeHeader([&] {
+      const int flags = header_.flags & ~IndexedHeader::kJournal;
+      header_.flags = static_cast<uint8_t>(on ? flags | IndexedHeader::kJournal : flags);
+      return true;
+    });
+  }
+
   void ReleaseRecordLock() override { records_.Release(*this); }
 
  private:
@@ -130,19 +138,26 @@ class IndexedChannel : public Channel {
   // Several may add records at once: the count in the file is the one that counts. What lies between
   // reads as zeros by itself.
   void CountRecord() {
+    ChangeHeader([&] {
+      if (index_ < header_.inUse) return false;
+      header_.inUse = static_cast<uint32_t>(index_ + 1);
+      return true;
+    });
+    seen_ = std::max<int64_t>(seen_, header_.inUse);
+  }
+
+  // `change` works on what is in the file now; false when there is nothing to write back.
+  template <typename Change>
+  void ChangeHeader(Change change) {
     if (!file.Lock(kHeaderLock, LockKind::kExclusive, kPatience)) Refuse(Error::Busy);
     try {
       header_ = IndexedHeader::Unpack(file.Read(0, IndexedHeader::kUsed));
-      if (index_ >= header_.inUse) {
-        header_.inUse = static_cast<uint32_t>(index_ + 1);
-        file.Write(0, header_.Pack(in.fileNames.magic));
-      }
+      if (change()) file.Write(0, header_.Pack(in.fileNames.magic));
     } catch (...) {
       file.Unlock(kHeaderLock);
       throw;
     }
     file.Unlock(kHeaderLock);
-    seen_ = std::max<int64_t>(seen_, header_.inUse);
   }
 
   IndexedHeader header_;

@@ -1,0 +1,122 @@
+// READ_DATA and RESTORE: the values of the program's DATA lines.
+#include <algorithm>
+
+#include "channels/field_format.h"
+#include "channels/field_list.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "core/code.h"
+
+namespace vlt {
+namespace {
+
+// Each program has its own place, so that a called one doesn't disturb its caller.
+DataPlace& PlaceOfProgram(Interpreter& in) {
+  auto& places = StateOf(in).dataPlaces;
+  std::erase_if(places, [](const DataPlace& place) { return place.program.expired(); });
+  const auto& program = in.level->program;
+  for (DataPlace& place : places)
+    if (place.program.lock() == program) return place;
+  return places.emplace_back(DataPlace{program});
+}
+
+// The items of a line that begins with DATA; null for any other.
+const uint8_t* DataItems(const Line& line) {
+  const uint8_t* at = line.FirstToken();
+  if (*at == static_cast<uint8_t>(Token::Label)) at = SkipToken(at, line.End()) + 1;
+  return *at == static_cast<uint8_t>(Token::Data) ? at + 1 : nullptr;
+}
+
+// Puts the cursor on the next item; false when there is none.
+bool NextItem(Interpreter& in, Cursor& item) {
+  DataPlace& place = PlaceOfProgram(in);
+  Program& program = *in.level->program;
+  for (;;) {
+    Line& line = program.LineAt(place.line);
+    if (line.Number() == kEndLine) return false;
+    const uint8_t* items = DataItems(line);
+    const bool isSame = place.line == line.Number() && place.edition == program.Edition();
+    if (items) {
+      const uint8_t* at = line.Begin() + (isSame ? place.offset : items - line.Begin());
+      item = Cursor(in, line, at);
+      if (!item.AtEnd()) {
+        place.line = line.Number();
+        place.edition = program.Edition();
+        return true;
+      }
+    }
+    place.line = line.Number() + 1;
+    place.offset = 0;
+    place.edition = 0;
+  }
+}
+
+std::optional<Value> TakeItem(Interpreter& in) {
+  Cursor item(in, *in.step->line, in.step->code);
+  if (!NextItem(in, item)) return std::nullopt;
+  Value value = item.Any();
+  item.Accept(Token::Comma);
+  PlaceOfProgram(in).offset = item.Code() - item.InLine().Begin();
+  return value;
+}
+
+void StoreItem(Interpreter& in, const Place& place, const Value& value) {
+  if (place.IsText() == value.IsText())
+    Store(in, place, value);
+  else if (place.IsText())
+    Store(in, place, NumberText(in, value.number));
+  else
+    Store(in, place, NumberFromField(in, value.text));
+}
+
+// READ_DATA FROM text TO list: the fields of a text.
+void ReadFromText(Interpreter& in, Cursor& c, Request& request) {
+  std::string_view text = in.scratch.Copy(c.Text());
+  if (c.Accept(Token::OptSep)) {
+    if (c.Accept(Token::Star)) {
+      request.separator = -1;
+    } else {
+      std::string_view separator = c.Text();
+      request.separator = separator.empty() ? -1 : static_cast<uint8_t>(separator[0]);
+    }
+  }
+  c.Expect(Token::To);
+  request.channel = nullptr;  // its own list is not meant here
+  AssignFields(in, c, request, text);
+}
+
+void ReadDataStatement(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::ReadData)) return;
+  Request& request = CurrentRequest(in);
+  if (c.Accept(Token::WordFrom)) return ReadFromText(in, c, request);
+  request.channel = nullptr;
+  FieldListWalk walk(in, c, request);
+  bool atEnd = false;
+  while (walk.Next()) {
+    const bool skipped = c.Accept(Token::Star);
+    walk.ForEachElement([&] {
+      if (atEnd) return;
+      Place place;
+      if (!skipped) place = c.Target();
+      std::optional<Value> value = TakeItem(in);
+      atEnd = !value;
+      if (value && !skipped) StoreItem(in, place, *value);
+    });
+    if (atEnd) return EndAt(in, Answer::kEnd);
+  }
+}
+
+void RestoreStatement(Interpreter& in, Cursor& c) {
+  DataPlace& place = PlaceOfProgram(in);
+  place = DataPlace{place.program};
+  if (!c.AtEnd()) place.line = c.LineOnly().number;
+}
+
+}  // namespace
+
+void RegisterDataStatements(Interpreter& in) {
+  in.handlers.Set(Token::ReadData, ReadDataStatement);
+  in.handlers.Set(Token::Restore, RestoreStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,29 @@
+// Transactions over all files and databases that know them. Each engine takes part by an object that
+// it enters at start-up.
+#pragma once
+
+#include <memory>
+
+#include "core/interpreter.h"
+
+namespace vlt {
+
+class TransactionPart {
+ public:
+  virtual ~TransactionPart() = default;
+
+  // From now on changes wait for Commit or RollBack, or count at once again.
+  virtual void SetAutoCommit(bool on) = 0;
+  virtual void Commit() = 0;
+  virtual void RollBack() = 0;
+  // Changes wait that an end of the run would lose.
+  virtual bool HasChanges() const = 0;
+};
+
+void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part);
+bool IsTransactionOpen(const Interpreter& in);
+
+// At the end of a run. The first time Error::TransactionOpen warns of changes that would be lost.
+void RollBackAtEnd(Interpreter& in);
+
+}  // namespace vlt
