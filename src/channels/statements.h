@@ -43,6 +43,11 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view nam
 // Gives the fields of a record to the variables of a list.
 void AssignFields(Interpreter& in, Cursor& c, Request& request, std::string_view record);
 
+// Puts the fields of a list together. `wanted`: of the variables in it only these count, the fields of
+// all others stay empty.
+void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& record,
+                 const std::vector<const Variable*>* wanted = nullptr);
+
 // Lists with text to show. The item at the cursor is a mnemonic or a position and nothing else: it is
 // carried out.
 bool IsWholeItem(const Cursor& c);

@@ -45,9 +45,10 @@ void AddValue(Interpreter& in, Cursor& c, const Request& request, Value value,
   AppendField(in, c, request, value, record);
 }
 
-// `wanted`: of the variables in the list only these count, the fields of all others stay empty.
+}  // namespace
+
 void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& record,
-                 const std::vector<const Variable*>* wanted = nullptr) {
+                 const std::vector<const Variable*>* wanted) {
   auto isLeftOut = [&] {
     if (!wanted || (!c.At(Token::NumberName) && !c.At(Token::StringName))) return false;
     Cursor name = c;
@@ -69,6 +70,8 @@ void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& reco
     }
   }
 }
+
+namespace {
 
 // A text that is worked on while statements inside statements may want it too.
 class BorrowedText {
