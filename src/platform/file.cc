@@ -98,6 +98,13 @@ int OpenAsRightsAllow(const char* path, Access access, bool& readOnly) {
   return descriptor;
 }
 
+// A kill stops the system between two pages of a write, never inside one.
+size_t TornLength(uint64_t offset, size_t length) {
+  constexpr uint64_t kPage = 4096;
+  uint64_t end = (offset + length / 2) / kPage * kPage;
+  return end > offset ? end - offset : 0;
+}
+
 }  // namespace
 
 File::File(File&& other) noexcept {
@@ -231,7 +238,7 @@ void File::Write(uint64_t offset, const void* data, size_t length) {
   if (readOnly_) throw OsError(kOsBusy);
   const char* from = static_cast<const char*>(data);
   bool torn = ChangeIsTorn();
-  if (torn) length /= 2;
+  if (torn) length = TornLength(offset, length);
   for (size_t done = 0; done < length;) {
     ssize_t n = seekable_ ? pwrite(descriptor_, from + done, length - done, offset + done)
                           : write(descriptor_, from + done, length - done);
@@ -291,6 +298,10 @@ bool File::Lock(const Region& region, LockKind kind, int milliseconds) {
     }
   }
   return true;
+}
+
+bool File::IsLocked(const Region& region, LockKind kind) const {
+  return WouldCollide(descriptor_, RangeOf(region, kind == LockKind::kShared ? F_RDLCK : F_WRLCK));
 }
 
 void File::Unlock(const Region& region) {

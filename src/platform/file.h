@@ -83,6 +83,9 @@ class File {
   bool Lock(const Region& region, LockKind kind, int milliseconds);  // waits at most that long
   void Unlock(const Region& region);
 
+  // Somebody else holds a lock that this one would run into. Nothing is taken.
+  bool IsLocked(const Region& region, LockKind kind) const;
+
  private:
   bool TryPresence(Sharing sharing);
 

@@ -5,8 +5,8 @@
 
 namespace vlt {
 
-// Ends the process by SIGKILL at its n-th change of a file from now on (0: never). With torn, half
-// of that write still reaches the file. The environment variable VLT_KILL_AT_WRITE does the same
+// Ends the process by SIGKILL at its n-th change of a file from now on (0: never). With torn, the
+// pages of that write up to its middle still reach the file. The environment variable VLT_KILL_AT_WRITE does the same
 // from the start of a process; "-5" there is the fifth write, torn.
 void KillAtWrite(int64_t n, bool torn = false);
 

@@ -54,6 +54,11 @@ BlockRecords::Image BlockRecords::At(uint32_t address) const {
   return Parse(from);
 }
 
+BlockRecords::SlotUse BlockRecords::UseOf(uint32_t address) const {
+  Image image = At(address);
+  return {static_cast<uint32_t>(image.all.size()), image.isPiece, image.rest};
+}
+
 std::string_view BlockRecords::Build(const RecordView& record, uint32_t number, uint32_t rest,
                                      bool isPiece) {
   std::string_view data = Pack(shape_.packing, record.data, packed_);

@@ -29,6 +29,14 @@ class BlockRecords : public RecordStore {
   bool Read(uint32_t address, StoredRecord& record) override;
   uint32_t Next(uint32_t address, uint64_t& damaged) override;
 
+  // For checks: the bytes of a slot, whether it holds a piece, and the piece that continues it.
+  struct SlotUse {
+    uint32_t size = 0;  // 0: the slot is empty
+    bool isPiece = false;
+    uint32_t rest = 0;
+  };
+  SlotUse UseOf(uint32_t address) const;
+
  private:
   struct Image {
     std::string_view all;

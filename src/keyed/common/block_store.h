@@ -53,6 +53,9 @@ class BlockStore {
     if (block.statement != statement_) KeepImage(block);
   }
 
+  // Lets go of the blocks that a long operation has used so far.
+  void ReleaseBlocks() { cache_.BeginOperation(); }
+
   // A block with an empty body. Free gives one back.
   virtual Block& Allocate(BlockKind kind) = 0;
   virtual void Free(Block& block) = 0;

@@ -23,6 +23,8 @@ class ItemChain {
   // Nothing when there is no item n. Negative numbers count back from item 0.
   std::optional<std::string_view> Read(int n) const;
 
+  uint32_t AddressOf(int n) const { return Walk(n).address; }
+
   // Replaces item n. The one behind the last is added there, item -1 in front of all. False when
   // that would leave a gap.
   bool Write(int n, std::string_view content);

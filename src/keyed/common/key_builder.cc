@@ -9,7 +9,6 @@ namespace vlt {
 namespace {
 
 constexpr char kSignBit = '\x80';
-constexpr uint32_t kSuffix = 4;
 
 // Segments without any of these are stored as they are.
 constexpr uint16_t kBytewise = kUpper | kLower | kPlainLetters | kReversed | kNoneIfPad |
@@ -70,8 +69,8 @@ bool StoreSegment(const KeySegment& segment, std::string_view source, char* to) 
 
 }  // namespace
 
-std::string_view SegmentSource(const KeySegment& segment, const KeyRules& rules,
-                               const RecordView& record) {
+std::string_view SegmentField(const KeySegment& segment, const KeyRules& rules,
+                              const RecordView& record) {
   std::string_view field = record.data;
   if (segment.field == KeySegment::kExternalKey) {
     field = record.externalKey;
@@ -80,17 +79,18 @@ std::string_view SegmentSource(const KeySegment& segment, const KeyRules& rules,
   } else if (segment.field != 0) {
     field = TaggedFieldBytes(field, rules, segment.field);
   }
-  field.remove_prefix(std::min<size_t>(segment.offset, field.size()));
   return field;
 }
 
 void BuildKey(const KeyDefinition& definition, const KeyRules& rules, const RecordView& record,
               std::optional<uint32_t> suffix, KeyValue& key) {
-  std::memset(key.bytes, 0, std::min(definition.Width() + kSuffix, kLongestKey) + 1);
+  std::memset(key.bytes, 0, std::min(definition.Width() + kKeySuffix, kLongestKey) + 1);
   char* to = key.bytes + 1;
   bool isEmpty = false;
   for (const KeySegment& segment : definition.segments) {
-    std::string_view source = SegmentSource(segment, rules, record).substr(0, segment.length);
+    std::string_view source = SegmentField(segment, rules, record);
+    source.remove_prefix(std::min<size_t>(segment.offset, source.size()));
+    source = source.substr(0, segment.length);
     if (!(segment.options & kBytewise)) {
       std::memcpy(to, source.data(), source.size());
     } else if (StoreSegment(segment, source, to)) {
@@ -104,7 +104,7 @@ void BuildKey(const KeyDefinition& definition, const KeyRules& rules, const Reco
     auto addSuffix = [&] {
       if (!suffix) return;
       WriteBig<uint32_t>(to, *suffix);
-      to += kSuffix;
+      to += kKeySuffix;
     };
     if (isLast && !rules.padded) addSuffix();
     std::memset(to, segment.options & kDescending ? 0xFF : 0, rest);
@@ -140,9 +140,9 @@ void ConvertKey(const KeyDefinition& definition, KeyValue& key, uint32_t length)
 std::string KeyText(const KeyDefinition& definition, const KeyRules& rules, const char* stored,
                     bool hasSuffix) {
   KeyValue key;
-  std::memcpy(key.bytes, stored, definition.Width() + (hasSuffix ? kSuffix : 0) + 1);
+  std::memcpy(key.bytes, stored, definition.Width() + (hasSuffix ? kKeySuffix : 0) + 1);
   uint32_t length = key.Length();
-  if (hasSuffix) length -= std::min(length, kSuffix);
+  if (hasSuffix) length -= std::min(length, kKeySuffix);
   length = std::min(length, definition.Width());
   ConvertKey(definition, key, hasSuffix ? length : definition.Width());
   std::string_view text(key.bytes + 1, length);

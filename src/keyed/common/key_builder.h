@@ -15,6 +15,8 @@
 
 namespace vlt {
 
+constexpr uint32_t kKeySuffix = 4;
+
 struct RecordView {
   std::string_view externalKey;
   std::string_view data;
@@ -27,10 +29,9 @@ struct KeyRules {
   bool oldNumbers = false;
 };
 
-// The bytes of a record, or of its external key, that a segment is taken from: all of the field
-// from the segment's offset on.
-std::string_view SegmentSource(const KeySegment& segment, const KeyRules& rules,
-                               const RecordView& record);
+// The field of a record that a segment is taken from; null data when the record ends before it.
+std::string_view SegmentField(const KeySegment& segment, const KeyRules& rules,
+                              const RecordView& record);
 
 // An empty key stands for a record that is not in this key.
 void BuildKey(const KeyDefinition& definition, const KeyRules& rules, const RecordView& record,

@@ -171,6 +171,15 @@ bool KeyTree::First(KeyPath& path) const {
   return !AtHighKey(path);
 }
 
+bool KeyTree::Last(KeyPath& path) const {
+  path.depth = 0;
+  uint32_t root = store_.Root(number_);
+  if (root == 0) return false;
+  Push(path, root, std::max(Node(root).Count(), 1u) - 1);
+  DescendLast(path);
+  return !AtHighKey(path) || Previous(path);
+}
+
 const char* KeyTree::Key(const KeyPath& path) const {
   return Entry(Node(path.Leaf().block), path.Leaf().index) + kPointer;
 }

@@ -65,6 +65,7 @@ class KeyTree {
   bool Next(KeyPath& path) const;
   bool Previous(KeyPath& path) const;
   bool First(KeyPath& path) const;
+  bool Last(KeyPath& path) const;
 
   // For a path that leads to an entry with a record.
   const char* Key(const KeyPath& path) const;  // its length byte first

@@ -1,0 +1,73 @@
+// What both file formats share: the lock under which a file is written, the header that tells
+// whether the blocks in memory are still those of the file, and files that one channel holds.
+//
+// A read takes no lock as long as it finds all in memory. An update waits for the header lock, and
+// is written before it gives the lock back: blocks first, the header last.
+#pragma once
+
+#include <functional>
+
+#include "keyed/common/keyed_store.h"
+
+namespace vlt {
+
+// What the engine needs of the program around it.
+struct KeyedHost {
+  // Called again and again while another process keeps a file. Throws to give up.
+  std::function<void()> whileWaiting;
+};
+
+class DiskStore : public KeyedStore {
+ public:
+  // The lock is kept and nothing is written until Release or Commit, so every step sees and changes
+  // the file as this process left it. alone: nobody else has the file open, and it needs no lock.
+  void Hold(File& file, bool alone);
+  bool IsHeld() const { return held_; }
+  void Commit();
+  void Release();   // commits
+  void RollBack();  // to the last commit; the file is no longer held
+
+ protected:
+  // Whether a block can be read while others write, and found to be wrong afterwards.
+  enum class Reading { kLocked, kOptimistic };
+
+  DiskStore(const KeyedHost& host, BlockCache& cache, uint32_t blockSize, Numbers numbers,
+            Region headerLock, Reading reading)
+      : KeyedStore(cache, blockSize, numbers),
+        host_(host),
+        headerLock_(headerLock),
+        reading_(reading) {}
+
+  // Reads the header. True when the file is not as it was in memory.
+  virtual bool LoadHeader(bool locked) = 0;
+  virtual void ReadBlock(uint32_t number, Block& block) = 0;
+
+  // Writes all changes, so that they become valid together.
+  virtual void WriteChanges() = 0;
+  virtual bool HeaderChanged() const = 0;
+
+  void BeginRead(File& file, bool keepOthersOut) override;
+  bool EndRead() override;
+  void BeginUpdate(File& file) override;
+  void EndUpdate() override;
+  void AbandonUpdate() noexcept override;
+  void Load(uint32_t number, Block& block) override;
+
+  File& CurrentFile() const { return *file_; }
+
+ private:
+  void Lock(LockKind kind);
+  void Unlock() noexcept;
+  void Refresh();
+
+  const KeyedHost& host_;
+  const Region headerLock_;
+  const Reading reading_;
+  File* file_ = nullptr;
+  File* holder_ = nullptr;
+  bool locked_ = false;
+  bool held_ = false;
+  bool readFromDisk_ = false;
+};
+
+}  // namespace vlt

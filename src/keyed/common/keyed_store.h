@@ -1,0 +1,74 @@
+// A keyed file as its records and keys see it: blocks, two counters, and operations that see one
+// state of the file and leave it changed wholly or not at all.
+#pragma once
+
+#include "keyed/common/block_store.h"
+#include "platform/file.h"
+
+namespace vlt {
+
+// Thrown inside an operation that must begin again, because another process changed the file.
+struct StaleRead {};
+
+class KeyedStore : public BlockStore {
+ public:
+  using BlockStore::BlockStore;
+
+  virtual uint64_t Records() const = 0;
+  virtual void SetRecords(uint64_t count) = 0;
+
+  // The highest number given to a record, or filled into one.
+  virtual uint32_t LastNumber() const = 0;
+  virtual void SetLastNumber(uint32_t number) = 0;
+
+  // Where a chain of items begins (item_chain.h), for items of either kind.
+  virtual uint32_t FirstItem(BlockKind kind) = 0;
+  virtual void SetFirstItem(BlockKind kind, uint32_t address) = 0;
+
+  // What IND= means: a number for each record's address, and the address for a number, 0 when no
+  // record can be there.
+  virtual uint32_t IndexOf(uint32_t address) const = 0;
+  virtual uint32_t AddressAt(uint32_t index) = 0;
+
+  // Runs the step until all that it read belongs to one state of the file. It must be able to begin
+  // again. The file is the one of the channel that asks. Whoever locks a record keeps others from
+  // writing meanwhile.
+  template <typename Step>
+  auto Read(File& file, bool keepOthersOut, Step step) {
+    for (int attempt = 1;; ++attempt) {
+      try {
+        BeginRead(file, keepOthersOut || attempt >= kAttempts);
+        auto answer = step();
+        if (EndRead()) return answer;
+      } catch (const StaleRead&) {
+      } catch (const ValueError&) {
+        if (EndRead()) throw;  // else it may be no more than a sign of the change
+      }
+    }
+  }
+
+  // What the step changes becomes valid when it returns, and is undone when it throws.
+  template <typename Step>
+  auto Update(File& file, Step step) {
+    BeginUpdate(file);
+    try {
+      auto answer = step();
+      EndUpdate();
+      return answer;
+    } catch (...) {
+      AbandonUpdate();
+      throw;
+    }
+  }
+
+ protected:
+  static constexpr int kAttempts = 3;  // the last one keeps others from writing
+
+  virtual void BeginRead(File& file, bool keepOthersOut) = 0;
+  virtual bool EndRead() = 0;
+  virtual void BeginUpdate(File& file) = 0;
+  virtual void EndUpdate() = 0;
+  virtual void AbandonUpdate() noexcept = 0;
+};
+
+}  // namespace vlt

@@ -1,0 +1,27 @@
+#include "keyed/formats.h"
+
+#include "keyed/key2/file.h"
+
+namespace vlt {
+
+void CreateByFormat(File& file, const KeyedDefinition& definition, uint32_t stamp) {
+  CreateKey2(file, definition, stamp);
+}
+
+std::shared_ptr<OpenKeyedFile> OpenByFormat(File& file, const KeyedHost& host, BlockCache& cache) {
+  std::shared_ptr<OpenKeyedFile> open = OpenKey2(file, host, cache);
+  const KeyedDefinition& d = open->definition;
+  open->rules = {d.separator, d.paddedKeys};
+  for (const KeyDefinition& key : d.keys) {
+    int number = static_cast<int>(open->trees.size());
+    bool hasSuffix = number > 0 || key.Has(kSequence);
+    // Key 0 of the older format, unless it ends in a number, is built in the other way.
+    bool keepsToLeaf = !hasSuffix && d.format == KeyedFormat::kKey1;
+    open->trees.emplace_back(*open->store, number, key.Width() + (hasSuffix ? kKeySuffix : 0),
+                             keepsToLeaf);
+    open->hasAutoNumbers |= key.Has(kAutoNumber);
+  }
+  return open;
+}
+
+}  // namespace vlt

@@ -1,0 +1,331 @@
+#include "keyed/key2/store.h"
+
+#include <algorithm>
+
+#include "keyed/common/slot_page.h"
+
+namespace vlt {
+namespace {
+
+constexpr uint32_t kEntrySize = 4;
+constexpr uint32_t kMapCopies = 2;  // the first two blocks of every group
+constexpr uint32_t kMostDataSlots = 253;
+constexpr uint32_t kLevels = 16;
+
+// So many blocks at the end of each group are never given to anything new. A changed block of the
+// group then finds a free place there, and one map tells of both.
+constexpr uint32_t kSpareBlocks = 16;
+
+constexpr uint8_t kDataType = 0x80;
+
+constexpr uint32_t kDefinitionsHead = 20;  // in block 0
+constexpr uint32_t kItemsHead = 28;
+
+bool IsData(uint8_t type) {
+  return type >= kDataType && type < kDataType + kLevels;
+}
+
+uint32_t MostBlocks(const Key2Header& header, uint32_t perMap) {
+  uint32_t most = header.wideOffsets ? (1u << 23) - 1 : INT32_MAX / header.blockSize;
+  uint32_t mostGroups = header.blockSize - Key2Header::kAreaEnd - 36;
+  return std::min(most, mostGroups * perMap);
+}
+
+}  // namespace
+
+Key2Store::Key2Store(const KeyedHost& host, BlockCache& cache, const Key2Header& header)
+    : DiskStore(host, cache, header.blockSize, Numbers::kCounted, Region{header.blockSize},
+                Reading::kOptimistic),
+      perMap_(BodySize() / kEntrySize),
+      mostBlocks_(MostBlocks(header, perMap_)),
+      area_(header.keys) {}
+
+bool Key2Store::LoadHeader(bool) {
+  size_t size = area_.Bytes().size();
+  size_t fixed = size - area_.Groups();
+  for (int attempt = 0; attempt < 3; ++attempt) {
+    loaded_.resize(size);
+    if (CurrentFile().Read(area_.Offset(), loaded_.data(), size) < size) Fail(Error::FileIo);
+    size_t wanted = fixed + ReadBig<uint16_t>(&loaded_[fixed - 8]);
+    if (wanted == size) break;
+    if (area_.Offset() + wanted > BlockSize()) Fail(kWrongBlockKind);
+    size = wanted;
+  }
+  if (loaded_ == committed_) return false;
+  committed_ = loaded_;
+  area_.Bytes() = loaded_;
+  groups_.assign(area_.Groups(), {});
+  heads_.isKnown = false;
+  return true;
+}
+
+// --- Maps
+
+uint32_t Key2Store::PlaceOf(const char* entry, uint32_t number) {
+  uint32_t place = ReadBig<uint32_t>(entry) & 0xFFFFFF;
+  return place ? place : number;
+}
+
+void Key2Store::SetPlace(char* entry, uint32_t place) {
+  WriteBigField(entry + 1, 3, place);
+}
+
+Block& Key2Store::Map(uint32_t group) {
+  if (group >= area_.Groups()) Fail(kNoSuchSlot);
+  return Get(MapNumber(group), BlockKind::kMap);
+}
+
+char* Key2Store::Entry(uint32_t number) {
+  return Map(GroupOf(number)).Body() + PlaceInMap(number) * kEntrySize;
+}
+
+char* Key2Store::ChangeEntry(uint32_t number) {
+  Block& map = Map(GroupOf(number));
+  Change(map);
+  return map.Body() + PlaceInMap(number) * kEntrySize;
+}
+
+uint32_t& Key2Store::Touched(uint32_t number) {
+  std::vector<uint32_t>& touched = groups_[GroupOf(number)].touched;
+  if (touched.empty()) touched.resize(perMap_);
+  return touched[PlaceInMap(number)];
+}
+
+// The first free block of the group before the given index, 0 when there is none.
+uint32_t Key2Store::FindFree(uint32_t groupNumber, uint32_t end) {
+  if (!(area_.Group(groupNumber) & kHasFree)) return 0;
+  Group& group = groups_[groupNumber];
+  const char* entries = Map(groupNumber).Body();
+  bool seen = false;
+  for (uint32_t i = std::max(group.lowestFree, kMapCopies); i < end; ++i) {
+    if (TypeOf(entries + i * kEntrySize) != 0) continue;
+    if (!seen) group.lowestFree = i;
+    seen = true;
+    if (group.touched.empty() || group.touched[i] != update_) return MapNumber(groupNumber) + i;
+  }
+  if (!seen) group.lowestFree = std::max(group.lowestFree, end);
+  return 0;
+}
+
+uint32_t Key2Store::AddGroup() {
+  uint32_t group = area_.Groups();
+  uint32_t first = MapNumber(group);
+  if (first + perMap_ - 1 > mostBlocks_) Fail(Error::CannotExtend);
+  Block& map = AddNew(first, BlockKind::kMap);
+  for (uint32_t i = 0; i < kMapCopies; ++i) {
+    char* entry = map.Body() + i * kEntrySize;
+    entry[0] = static_cast<char>(BlockKind::kMap);
+    SetPlace(entry, first + i);
+  }
+  CurrentFile().Write(OffsetOf(first), map.bytes, BlockSize());  // the commit writes the other copy
+  area_.AddGroup(kHasFree);
+  area_.SetHighestBlock(first + 1);
+  groups_.emplace_back();
+  return group;
+}
+
+// --- Blocks
+
+void Key2Store::ReadBlock(uint32_t number, Block& block) {
+  if (number == 0) Fail(kNoSuchSlot);
+  if (number > area_.HighestBlock()) Fail(kBlockCutOff);
+  bool isMap = PlaceInMap(number) == 0;
+  uint32_t place = isMap ? number + (area_.Group(GroupOf(number)) & kSecondCopy ? 1 : 0)
+                         : PlaceOf(Entry(number), number);
+  if (CurrentFile().Read(OffsetOf(place), block.bytes, BlockSize()) < BlockSize())
+    Fail(kBlockCutOff);
+  if (block.Number() != (isMap ? place : number)) Fail(kForeignBlock);
+  // In memory a map goes by the number of its first copy.
+  if (isMap) block.SetHead(BlockKind::kMap, number);
+}
+
+Block& Key2Store::Allocate(BlockKind kind) {
+  uint32_t end = perMap_ - kSpareBlocks;
+  uint32_t number = FindFree(area_.Groups() - 1, end);
+  while (!number && swept_ + 1 < area_.Groups()) {
+    number = FindFree(swept_, end);
+    if (!number) ++swept_;
+  }
+  if (!number) {
+    number = FindFree(AddGroup(), end);
+    swept_ = 0;
+  }
+  char* entry = ChangeEntry(number);
+  entry[0] = static_cast<char>(kind);
+  Touched(number) = update_;
+  area_.SetHighestBlock(std::max({area_.HighestBlock(), number, PlaceOf(entry, number)}));
+  return AddNew(number, kind);
+}
+
+void Key2Store::Free(Block& block) {
+  uint32_t number = block.Number(), group = GroupOf(number);
+  ChangeEntry(number)[0] = 0;
+  Touched(number) = update_;
+  groups_[group].lowestFree = std::min(groups_[group].lowestFree, PlaceInMap(number));
+  swept_ = std::min(swept_, group);
+  Change(block);
+  block.SetHead(BlockKind::kFree, number);
+}
+
+bool Key2Store::IsDataBlock(uint32_t number) {
+  return number != 0 && number <= area_.HighestBlock() && IsData(TypeOf(Entry(number)));
+}
+
+uint32_t Key2Store::AddressAt(uint32_t index) {
+  if (SlotOf(index) == 0) return 0;
+  uint32_t block = BlockOf(index);
+  if (block <= kMapCopies || block > area_.HighestBlock()) Fail(kBlockCutOff);
+  return IsDataBlock(block) ? index : 0;
+}
+
+bool Key2Store::HasRoom(uint32_t number, uint32_t size) {
+  if (!IsDataBlock(number)) return false;
+  SlotPage page(Get(number, BlockKind::kData));
+  return page.HasRoomFor(size) && page.Slots() <= kMostDataSlots;
+}
+
+// A block with more room than needed, so that the next record finds some too. 0: none.
+uint32_t Key2Store::FindRoom(uint32_t size) {
+  uint32_t level = (size + 2) * kLevels / BodySize() + 2;
+  for (uint32_t group = 0; group < area_.Groups(); ++group) {
+    uint8_t state = area_.Group(group);
+    if ((state & kMostRoom) < level) continue;
+    const char* entries = Map(group).Body();
+    uint32_t most = 0;
+    for (uint32_t i = kMapCopies; i < perMap_; ++i) {
+      uint8_t type = TypeOf(entries + i * kEntrySize);
+      if (!IsData(type)) continue;
+      uint32_t number = MapNumber(group) + i;
+      if ((type & kMostRoom) >= level && HasRoom(number, size)) return number;
+      most = std::max<uint32_t>(most, std::min<uint32_t>(type & kMostRoom, level - 1));
+    }
+    area_.SetGroup(group, static_cast<uint8_t>((state & ~kMostRoom) | most));
+  }
+  return 0;
+}
+
+Block& Key2Store::DataBlockFor(uint32_t size) {
+  if (!HasRoom(filling_, size)) {
+    filling_ = FindRoom(size);
+    if (!filling_) {
+      Block& block = Allocate(BlockKind::kData);
+      SlotPage::Format(block);
+      filling_ = block.Number();
+      return block;
+    }
+  }
+  return Get(filling_, BlockKind::kData);
+}
+
+uint32_t Key2Store::NextDataBlock(uint32_t number) {
+  while (++number <= area_.HighestBlock())
+    if (IsData(TypeOf(Entry(number)))) return number;
+  return 0;
+}
+
+// --- Commit
+
+void Key2Store::WriteBlock(Block& block) {
+  uint32_t number = block.Number();
+  char* entry = ChangeEntry(number);
+  if (Touched(number) != update_) {
+    uint32_t group = GroupOf(number), spare = FindFree(group, perMap_);
+    for (uint32_t other = area_.Groups(); !spare && other > 0;) spare = FindFree(--other, perMap_);
+    if (!spare) spare = FindFree(AddGroup(), perMap_);
+    char* spareEntry = ChangeEntry(spare);
+    uint32_t newPlace = PlaceOf(spareEntry, spare);
+    SetPlace(spareEntry, PlaceOf(entry, number));
+    SetPlace(entry, newPlace);
+    Touched(number) = Touched(spare) = update_;
+    area_.SetHighestBlock(std::max(area_.HighestBlock(), newPlace));
+  }
+  if (block.Kind() == BlockKind::kData) {
+    SlotPage page(block);
+    uint32_t level = page.Slots() > kMostDataSlots ? 0 : page.FreeBytes() * kLevels / BodySize();
+    entry[0] = static_cast<char>(kDataType + level);
+  }
+  CurrentFile().Write(OffsetOf(PlaceOf(entry, number)), block.bytes, BlockSize());
+}
+
+void Key2Store::WriteMap(Block& map) {
+  Change(map);
+  uint32_t number = map.Number(), group = GroupOf(number);
+  bool hasFree = false;
+  uint8_t most = kDataType;
+  for (const char *entry = map.Body(), *end = entry + perMap_ * kEntrySize; entry != end;
+       entry += kEntrySize) {
+    uint8_t type = TypeOf(entry);
+    hasFree |= type == 0;
+    if (IsData(type)) most = std::max(most, type);
+  }
+  bool second = !(area_.Group(group) & kSecondCopy);
+  area_.SetGroup(group, static_cast<uint8_t>((second ? kSecondCopy : 0) | (hasFree ? kHasFree : 0) |
+                                             (most & kMostRoom)));
+  uint32_t place = number + (second ? 1 : 0);
+  map.SetHead(BlockKind::kMap, place);
+  CurrentFile().Write(OffsetOf(place), map.bytes, BlockSize());
+  map.SetHead(BlockKind::kMap, number);
+}
+
+void Key2Store::WriteChanges() {
+  // Writing a block changes maps, which join the list.
+  std::vector<Block*>& dirty = Dirty();
+  for (size_t i = 0; i < dirty.size(); ++i)
+    if (dirty[i]->Kind() != BlockKind::kMap && dirty[i]->Kind() != BlockKind::kFree)
+      WriteBlock(*dirty[i]);
+  for (Block* block : dirty)
+    if (block->Kind() == BlockKind::kMap) WriteMap(*block);
+  area_.SetUpdates(area_.Updates() + 1);
+  WriteHeader();
+  committed_ = area_.Bytes();
+  AllWritten();
+  ++update_;
+}
+
+// Where the item chains begin must become valid together with the rest. They lie in front of the
+// header area, with bytes between them that never change, so one write can do it.
+void Key2Store::WriteHeader() {
+  if (!heads_.isChanged) {
+    CurrentFile().Write(area_.Offset(), area_.Bytes());
+    return;
+  }
+  std::string bytes = CurrentFile().Read(kDefinitionsHead, area_.Offset() - kDefinitionsHead);
+  WriteBig<uint32_t>(bytes.data(), heads_.definitions);
+  WriteBig<uint32_t>(&bytes[kItemsHead - kDefinitionsHead], heads_.items);
+  CurrentFile().Write(kDefinitionsHead, bytes + area_.Bytes());
+  heads_.isChanged = false;
+}
+
+Key2Store::ItemHeads& Key2Store::Heads() {
+  if (!heads_.isKnown) {
+    std::string bytes = CurrentFile().Read(0, Key2Header::kFixedSize);
+    if (bytes.size() < Key2Header::kFixedSize) Fail(Error::FileIo);
+    heads_ = {ReadBig<uint32_t>(&bytes[kDefinitionsHead]), ReadBig<uint32_t>(&bytes[kItemsHead]),
+              true, false};
+  }
+  return heads_;
+}
+
+void Key2Store::SetFirstItem(BlockKind kind, uint32_t address) {
+  if (Heads().Of(kind) == address) return;
+  heads_.Of(kind) = address;
+  heads_.isChanged = true;
+}
+
+// --- Statements
+
+void Key2Store::BeginStatement() {
+  BlockStore::BeginStatement();
+  before_ = area_.Bytes();
+  headsBefore_ = heads_;
+}
+
+void Key2Store::UndoStatement() {
+  BlockStore::UndoStatement();
+  area_.Bytes() = before_;
+  heads_ = headsBefore_;
+  groups_.resize(area_.Groups());
+  for (Group& group : groups_) group.lowestFree = 0;
+}
+
+}  // namespace vlt

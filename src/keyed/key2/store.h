@@ -1,0 +1,110 @@
+// The blocks of a "ky2]" file on disk: shadow paging.
+//
+// Programs of this engine know a block by its logical number. Where it lies, the maps say: map group
+// g stands for the logical blocks g*E+1 to g*E+E (E = (block size - 6) / 4) and has its own map block
+// twice, at the numbers g*E+1 and g*E+2. A map block (kind 0xFC) holds from byte 6 on for each of its
+// blocks a type (1) and where it lies (3), a multiple of the block size, 0 standing for the number
+// itself.
+//
+//   type 0x00        free
+//   type 0x80-0x8F   data block; in the low bits the sixteenths of it that are free
+//   other types      the block's kind
+//
+// A changed block is never written over what the last update left valid. It takes the place of a
+// free one, which takes over its old place; changed maps go to their other copy; and the write of the
+// header area, which names the valid copies and the roots, makes all of it valid at once. Places
+// that were given up in an update are not used again in the same one.
+#pragma once
+
+#include <vector>
+
+#include "keyed/common/disk_store.h"
+#include "keyed/key2/header.h"
+
+namespace vlt {
+
+class Key2Store : public DiskStore {
+ public:
+  Key2Store(const KeyedHost& host, BlockCache& cache, const Key2Header& header);
+
+  Block& Allocate(BlockKind kind) override;
+  void Free(Block& block) override;
+  Block& DataBlockFor(uint32_t size) override;
+  void RoomChanged(Block&) override {}
+  uint32_t NextDataBlock(uint32_t number) override;
+
+  uint32_t Root(int key) const override { return area_.Root(key); }
+  void SetRoot(int key, uint32_t number) override { area_.SetRoot(key, number); }
+  uint64_t Records() const override { return area_.Records(); }
+  void SetRecords(uint64_t count) override { area_.SetRecords(count); }
+  uint32_t LastNumber() const override { return area_.LastNumber(); }
+  void SetLastNumber(uint32_t number) override { area_.SetLastNumber(number); }
+
+  void BeginStatement() override;
+  void UndoStatement() override;
+
+  uint32_t FirstItem(BlockKind kind) override { return Heads().Of(kind); }
+  void SetFirstItem(BlockKind kind, uint32_t address) override;
+
+  uint32_t IndexOf(uint32_t address) const override { return address; }
+  uint32_t AddressAt(uint32_t index) override;
+
+ protected:
+  bool LoadHeader(bool locked) override;
+  void ReadBlock(uint32_t number, Block& block) override;
+  void WriteChanges() override;
+  bool HeaderChanged() const override { return area_.Bytes() != committed_ || heads_.isChanged; }
+
+ private:
+  // Where the item chains begin. They stand outside the header area and change hardly ever.
+  struct ItemHeads {
+    uint32_t definitions = 0;
+    uint32_t items = 0;
+    bool isKnown = false;
+    bool isChanged = false;
+
+    uint32_t& Of(BlockKind kind) { return kind == BlockKind::kItems ? items : definitions; }
+  };
+
+  struct Group {
+    uint32_t lowestFree = 0;  // nothing is free below it
+    // For each block the last update that moved it or gave it up: what is in use lies at a place of
+    // its own then, and what is free must stay so.
+    std::vector<uint32_t> touched;
+  };
+
+  uint32_t GroupOf(uint32_t number) const { return (number - 1) / perMap_; }
+  uint32_t PlaceInMap(uint32_t number) const { return (number - 1) % perMap_; }
+  uint32_t MapNumber(uint32_t group) const { return group * perMap_ + 1; }
+  Block& Map(uint32_t group);
+  char* Entry(uint32_t number);
+  char* ChangeEntry(uint32_t number);
+  static uint8_t TypeOf(const char* entry) { return static_cast<uint8_t>(entry[0]); }
+  static uint32_t PlaceOf(const char* entry, uint32_t number);
+  static void SetPlace(char* entry, uint32_t place);
+  uint32_t& Touched(uint32_t number);
+
+  uint32_t FindFree(uint32_t group, uint32_t end);
+  uint32_t AddGroup();
+  bool IsDataBlock(uint32_t number);
+  bool HasRoom(uint32_t number, uint32_t size);
+  uint32_t FindRoom(uint32_t size);
+
+  void WriteBlock(Block& block);
+  void WriteMap(Block& map);
+  void WriteHeader();
+  ItemHeads& Heads();
+  uint64_t OffsetOf(uint32_t place) const { return uint64_t{place} * BlockSize(); }
+
+  const uint32_t perMap_;
+  const uint32_t mostBlocks_;
+  Key2Area area_;
+  std::string committed_, before_, loaded_;
+  ItemHeads heads_, headsBefore_;
+  std::vector<Group> groups_;
+  uint32_t update_ = 1;
+  uint32_t filling_ = 0;  // the data block that took the last record
+  uint32_t swept_ = 0;    // groups that have nothing free for new blocks, as last seen
+};
+
+}  // namespace vlt

@@ -1,0 +1,287 @@
+#include "keyed/keyed_file.h"
+
+#include <utility>
+
+namespace vlt {
+
+KeyedFile::KeyedFile(KeyedFiles& all, std::shared_ptr<OpenKeyedFile> shared, File file)
+    : all_(all),
+      shared_(std::move(shared)),
+      file_(std::move(file)),
+      positions_(shared_->trees.size()) {}
+
+KeyedFile::~KeyedFile() = default;
+
+uint64_t KeyedFile::Records() {
+  return Store().Read(file_, false, [this] { return Store().Records(); });
+}
+
+bool KeyedFile::IsFull() const {
+  int32_t limit = Definition().records;
+  return limit > 0 && !all_.settings.anyNumberOfRecords &&
+         Store().Records() >= static_cast<uint32_t>(limit);
+}
+
+// --- Locks
+
+void KeyedFile::ReleaseRecord() {
+  if (!holdsRecord_) return;
+  holdsRecord_ = false;
+  if (!isAlone_) file_.Unlock({heldAddress_});
+}
+
+Answer KeyedFile::LockRecord(uint32_t address, Lock lock) {
+  if (holdsRecord_ && heldAddress_ == address) return Answer::kDone;
+  ReleaseRecord();
+  if (lock == Lock::kTake) {
+    if (!isAlone_ && !file_.TryLock({address}, LockKind::kExclusive)) return Answer::kBusy;
+    holdsRecord_ = true;
+    heldAddress_ = address;
+    return Answer::kDone;
+  }
+  if (isAlone_) return Answer::kDone;
+  LockKind kind = lock == Lock::kTestToRead ? LockKind::kShared : LockKind::kExclusive;
+  return file_.IsLocked({address}, kind) ? Answer::kBusy : Answer::kDone;
+}
+
+// --- Keys
+
+void KeyedFile::MakeKey(int key, const Record& record, KeyValue& value) const {
+  BuildKey(Key(key), shared_->rules, record.View(),
+           HasSuffix(key) ? std::optional(record.number) : std::nullopt, value);
+}
+
+std::string KeyedFile::TextOf(int key, const KeyPath& path) const {
+  return KeyText(Key(key), shared_->rules, Tree(key).Key(path), HasSuffix(key));
+}
+
+// Brings a program's key into the form of the stored ones, without the bytes that make them unique.
+void KeyedFile::ConvertWanted(int key, std::string_view wanted, KeyValue& value) const {
+  const KeyDefinition& definition = Key(key);
+  uint32_t width = definition.Width(), length = static_cast<uint32_t>(wanted.size());
+  if (length > width) Fail(Error::Length);
+  value = {};
+  wanted.copy(value.bytes + 1, length);
+  value.SetLength(shared_->rules.padded ? width : length);
+  bool whole = shared_->rules.padded || (key == 0 && !all_.settings.partialFirstKey);
+  ConvertKey(definition, value, whole ? width : length);
+}
+
+// True when the path leads to an entry with this key, whatever record it is of.
+bool KeyedFile::Search(int key, const KeyValue& value, KeyPath& path) const {
+  const KeyTree& tree = Tree(key);
+  if (tree.Find(value, path)) return true;
+  if (!HasSuffix(key) || !tree.Settle(path)) return false;
+  const char* found = tree.Key(path);
+  return static_cast<uint8_t>(found[0]) == value.Length() + kKeySuffix &&
+         std::memcmp(found + 1, value.bytes + 1, value.Length()) == 0;
+}
+
+// --- Positions
+
+// Leads to the entry at which the key stands, or to where it was or would be. True when it is there.
+bool KeyedFile::AtPosition(int key, KeyPath& path) const {
+  const Position& position = positions_[static_cast<size_t>(key)];
+  bool isOwn = position.stamp == stamp_;
+  if (isOwn && position.version == Store().TreeVersion()) {
+    path = position.path;
+    return position.found;
+  }
+  if (isOwn && position.hasKey) return Tree(key).Find(position.key, path);
+  KeyValue value;
+  MakeKey(key, last_, value);
+  return Tree(key).Find(value, path);
+}
+
+// The entry that comes next. While a record is held, that is the record itself.
+bool KeyedFile::FindNext(int key, bool isHeld, KeyPath& path) const {
+  if (!hasLast_ && positions_[static_cast<size_t>(key)].stamp != stamp_)
+    return Tree(key).First(path);
+  return AtPosition(key, path) && !isHeld ? Tree(key).Next(path) : Tree(key).Settle(path);
+}
+
+void KeyedFile::SetPosition(int key, const KeyPath& path, bool found, const KeyValue* value) {
+  Position& position = positions_[static_cast<size_t>(key)];
+  position.stamp = stamp_;
+  position.found = found;
+  position.path = path;
+  position.version = Store().TreeVersion();
+  position.hasKey = value != nullptr;
+  if (value) position.key = *value;
+}
+
+// All keys stand at this record from now on.
+void KeyedFile::StandAt(Record& record, bool isCurrent) {
+  std::swap(last_, record);
+  hasLast_ = true;
+  isCurrent_ = isCurrent;
+  ++stamp_;
+}
+
+// --- Finding a record
+
+Answer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
+  int key = choice.keyNumber;
+  const KeyTree& tree = Tree(key);
+  if (choice.index) {
+    if (IsKeysOnly()) Fail(Error::NotAllowed);
+    at.address = Store().AddressAt(*choice.index);
+    if (at.address == 0 || !Load(at.address, key, at.path, next_)) return Answer::kMissing;
+    KeyValue value;
+    MakeKey(key, next_, value);
+    at.found = tree.Find(value, at.path);
+    return Answer::kDone;
+  }
+  if (choice.recordNumber > 0) {
+    at.found = tree.Nth(choice.recordNumber - 1, at.path);
+  } else if (choice.key) {
+    ConvertWanted(key, *choice.key, at.wanted);
+    at.found = Search(key, at.wanted, at.path);
+    if (!at.found) return Answer::kMissing;
+  } else {
+    at.found = FindNext(key, holdsRecord_, at.path);
+  }
+  if (!at.found) return Answer::kEnd;
+  at.address = tree.Record(at.path);
+  return Answer::kDone;
+}
+
+// A file that holds nothing but keys gives records without data.
+bool KeyedFile::Load(uint32_t address, int key, const KeyPath& path, Record& record) const {
+  record.address = address;
+  if (IsKeysOnly()) {
+    record.externalKey = TextOf(key, path);
+    return true;
+  }
+  StoredRecord stored;
+  if (!shared_->records->Read(address, stored)) return false;
+  record.number = stored.number;
+  record.externalKey = stored.view.externalKey;
+  record.data = stored.view.data;
+  return true;
+}
+
+Answer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_view& data) {
+  Located at;
+  Answer answer = Store().Read(file_, lock == Lock::kTake, [&] {
+    at = {};
+    Answer found = Locate(choice, at);
+    if (found != Answer::kDone) return found;
+    if (!Load(at.address, choice.keyNumber, at.path, next_)) return Answer::kMissing;
+    if (IsKeysOnly()) return Answer::kDone;
+    return LockRecord(at.address, lock);
+  });
+  if (answer == Answer::kBusy) return answer;
+  if (answer != Answer::kDone || lock != Lock::kTake) ReleaseRecord();
+  if (answer == Answer::kDone) {
+    StandAt(next_, true);
+    if (at.found) SetPosition(choice.keyNumber, at.path, true, nullptr);
+    data = last_.data;
+  } else if (answer == Answer::kMissing && choice.key) {
+    SetPosition(choice.keyNumber, at.path, false, &at.wanted);
+    isCurrent_ = false;
+  }
+  return answer;
+}
+
+Answer KeyedFile::Read(const RecordChoice& choice, std::string_view& data) {
+  return Fetch(choice, all_.settings.readsIgnoreLocks ? Lock::kNone : Lock::kTestToRead, data);
+}
+
+Answer KeyedFile::Extract(const RecordChoice& choice, std::string_view& data) {
+  return Fetch(choice, Lock::kTake, data);
+}
+
+// --- Functions
+
+template <typename Step>
+Answer KeyedFile::Ask(const RecordChoice& choice, Step step) {
+  return Store().Read(file_, false, [&] {
+    Located at;
+    Answer found = Locate(choice, at);
+    return found == Answer::kDone ? step(at) : found;
+  });
+}
+
+Answer KeyedFile::NextKey(const RecordChoice& choice, std::string& key) {
+  return Ask(choice, [&](Located& at) {
+    if (!at.found) return Answer::kMissing;
+    key = TextOf(choice.keyNumber, at.path);
+    return Answer::kDone;
+  });
+}
+
+Answer KeyedFile::CurrentKey(int keyNumber, std::string& key) {
+  if (!isCurrent_) return Answer::kMissing;
+  KeyValue value;
+  MakeKey(keyNumber, last_, value);
+  key = KeyText(Key(keyNumber), shared_->rules, value.bytes, HasSuffix(keyNumber));
+  return Answer::kDone;
+}
+
+Answer KeyedFile::KeyAfterNext(const RecordChoice& choice, std::string& key) {
+  int number = choice.keyNumber;
+  auto step = [&](KeyPath& path, bool further) {
+    if (further && !Tree(number).Next(path)) return Answer::kEnd;
+    key = TextOf(number, path);
+    return Answer::kDone;
+  };
+  if (NamesARecord(choice)) return Ask(choice, [&](Located& at) { return step(at.path, true); });
+  return Store().Read(file_, false, [&] {
+    KeyPath path;
+    if (!FindNext(number, false, path)) return Answer::kEnd;
+    return step(path, !holdsRecord_);
+  });
+}
+
+Answer KeyedFile::PreviousKey(const RecordChoice& choice, std::string& key) {
+  int number = choice.keyNumber;
+  auto step = [&](KeyPath& path) {
+    if (!Tree(number).Previous(path)) return Answer::kEnd;
+    key = TextOf(number, path);
+    return Answer::kDone;
+  };
+  if (NamesARecord(choice)) return Ask(choice, [&](Located& at) { return step(at.path); });
+  return Store().Read(file_, false, [&] {
+    KeyPath path;
+    if (!hasLast_ && positions_[static_cast<size_t>(number)].stamp != stamp_) return Answer::kEnd;
+    AtPosition(number, path);
+    return step(path);
+  });
+}
+
+Answer KeyedFile::FirstKey(int keyNumber, std::string& key) {
+  return Store().Read(file_, false, [&] {
+    KeyPath path;
+    if (!Tree(keyNumber).First(path)) return Answer::kEnd;
+    key = TextOf(keyNumber, path);
+    return Answer::kDone;
+  });
+}
+
+Answer KeyedFile::LastKey(int keyNumber, std::string& key) {
+  return Store().Read(file_, false, [&] {
+    KeyPath path;
+    if (!Tree(keyNumber).Last(path)) return shared_->noLastKey;
+    key = TextOf(keyNumber, path);
+    return Answer::kDone;
+  });
+}
+
+Answer KeyedFile::Index(const RecordChoice& choice, uint32_t& index) {
+  if (IsKeysOnly()) Fail(Error::NotAllowed);
+  return Ask(choice, [&](Located& at) {
+    index = Store().IndexOf(at.address);
+    return Answer::kDone;
+  });
+}
+
+Answer KeyedFile::RecordNumber(const RecordChoice& choice, uint64_t& number) {
+  return Ask(choice, [&](Located& at) {
+    if (!at.found) return Answer::kMissing;
+    number = Tree(choice.keyNumber).IndexOf(at.path) + 1;
+    return Answer::kDone;
+  });
+}
+
+}  // namespace vlt

@@ -1,0 +1,217 @@
+// Keyed files as programs use them: one KeyedFile for each channel.
+//
+// What belongs to ordinary work is an Answer; everything else, damage above all, is a ValueError. A
+// statement that ends in either leaves the file as it was.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "keyed/common/disk_store.h"
+#include "keyed/common/key_builder.h"
+#include "keyed/common/record_store.h"
+#include "keyed/definition.h"
+
+namespace vlt {
+
+enum class Answer {
+  kDone,
+  kMissing,    // no such record; the place for it is where reading goes on
+  kDuplicate,  // a key that may stand only once is there already
+  kEnd,        // no further record; or no room for a new one
+  kBusy,       // somebody else holds the record
+};
+
+// How a statement names its record. Without any of the first three it is the next one.
+struct RecordChoice {
+  std::optional<std::string_view> key;  // KEY=
+  std::optional<uint32_t> index;        // IND=
+  uint64_t recordNumber = 0;            // RNO=, from 1
+  int keyNumber = 0;                    // KNO=, or the channel's own
+};
+
+struct WriteOptions {
+  enum Wanted { kAny, kNew, kExisting };
+  Wanted wanted = kAny;
+  bool keepLock = false;
+};
+
+// Sees every change of records, for the journal: what a record was just before the change, and what
+// became of it when the change stands.
+class KeyedObserver {
+ public:
+  virtual ~KeyedObserver() = default;
+  virtual void BeforeReplace(const RecordView& old) = 0;
+  virtual void BeforeRemove(const RecordView& old) = 0;
+  virtual void AfterWrite(const RecordView& record) = 0;
+};
+
+struct KeyedSettings {
+  bool lockToReplace = false;  // a record must be held by the channel that overwrites it
+  bool anyNumberOfRecords = false;
+  bool partialFirstKey = false;  // KEY= of key 0 may be shorter than the key, whatever its options
+  bool readsIgnoreLocks = false;
+};
+
+class KeyedFile;
+
+// One open file, shared by all channels of an interpreter that have it.
+struct OpenKeyedFile {
+  KeyedDefinition definition;
+  KeyRules rules;
+  std::unique_ptr<KeyedStore> store;
+  std::unique_ptr<RecordStore> records;
+  std::vector<KeyTree> trees;   // one for each key
+  bool numbersRecords = false;  // else the keys of a record end in its address
+  bool hasAutoNumbers = false;
+  Answer noLastKey = Answer::kEnd;  // what LastKey says of an empty file
+};
+
+// All keyed files of an interpreter.
+class KeyedFiles {
+ public:
+  KeyedHost host;
+  KeyedSettings settings;
+  // Asked when an old key of a record is not where it should be. False gives the statement up.
+  std::function<bool()> correctMissingKey;
+
+  // A new file. Error::Key or Error::Range when it cannot be as defined; nothing is left of it then.
+  void Create(std::string_view name, const KeyedDefinition& definition);
+
+  // The file is open already, by its name and sharing.
+  std::unique_ptr<KeyedFile> Open(File file);
+
+ private:
+  BlockCache cache_;
+  std::map<FileId, std::weak_ptr<OpenKeyedFile>> open_;
+  uint32_t lastStamp_ = 0;
+};
+
+class KeyedFile {
+ public:
+  KeyedFile(KeyedFiles& all, std::shared_ptr<OpenKeyedFile> shared, File file);
+  ~KeyedFile();
+
+  const KeyedDefinition& Definition() const { return shared_->definition; }
+  uint64_t Records();
+
+  // --- Records
+
+  // The record's data, good until the next call.
+  Answer Read(const RecordChoice& choice, std::string_view& data);
+  // The same, and nobody else may touch the record until this channel goes on to another.
+  Answer Extract(const RecordChoice& choice, std::string_view& data);
+  Answer Write(const RecordChoice& choice, std::string_view data, const WriteOptions& options = {});
+  Answer Remove(const RecordChoice& choice);
+
+  // --- What the functions KEY, KEC, KEN, KEP, KEF, KEL, IND and RNO answer. None of them moves the
+  // channel.
+
+  Answer NextKey(const RecordChoice& choice, std::string& key);
+  Answer CurrentKey(int keyNumber, std::string& key);
+  Answer KeyAfterNext(const RecordChoice& choice, std::string& key);
+  Answer PreviousKey(const RecordChoice& choice, std::string& key);
+  Answer FirstKey(int keyNumber, std::string& key);
+  Answer LastKey(int keyNumber, std::string& key);
+  Answer Index(const RecordChoice& choice, uint32_t& index);
+  Answer RecordNumber(const RecordChoice& choice, uint64_t& number);
+
+  bool HoldsRecord() const { return holdsRecord_; }
+  void ReleaseRecord();
+
+  void SetObserver(KeyedObserver* observer) { observer_ = observer; }
+
+ private:
+  struct Record {
+    uint32_t address = 0;
+    uint32_t number = 0;  // what its keys end in
+    std::string externalKey;
+    std::string data;
+
+    RecordView View() const { return {externalKey, data}; }
+  };
+
+  // Where a key stands when that isn't simply at the last record: at a value that a program asked
+  // for. Also, for both, where in the tree that was found.
+  struct Position {
+    uint64_t stamp = 0;  // another one than the channel's: none of this counts
+    bool found = false;
+    bool hasKey = false;
+    KeyValue key;
+    KeyPath path;
+    uint64_t version = 0;  // of the trees when the path was found
+  };
+
+  struct Located {
+    uint32_t address = 0;
+    bool found = false;  // path leads to an entry; not when the record isn't in this key
+    KeyPath path;
+    KeyValue wanted;
+  };
+
+  enum class Lock { kNone, kTestToRead, kTestToWrite, kTake };
+
+  KeyedStore& Store() const { return *shared_->store; }
+  const KeyTree& Tree(int key) const { return shared_->trees[static_cast<size_t>(key)]; }
+  KeyTree& Tree(int key) { return shared_->trees[static_cast<size_t>(key)]; }
+  const KeyDefinition& Key(int key) const { return Definition().keys[static_cast<size_t>(key)]; }
+  int Keys() const { return static_cast<int>(shared_->trees.size()); }
+  bool HasSuffix(int key) const { return Tree(key).KeyLength() > Key(key).Width(); }
+  bool IsKeysOnly() const { return Definition().recordSize == 0; }
+  static bool NamesARecord(const RecordChoice& choice) {
+    return choice.key || choice.index || choice.recordNumber > 0;
+  }
+
+  void MakeKey(int key, const Record& record, KeyValue& value) const;
+  void ConvertWanted(int key, std::string_view wanted, KeyValue& value) const;
+  std::string TextOf(int key, const KeyPath& path) const;
+  bool Search(int key, const KeyValue& value, KeyPath& path) const;
+
+  bool AtPosition(int key, KeyPath& path) const;
+  bool FindNext(int key, bool isHeld, KeyPath& path) const;
+  void SetPosition(int key, const KeyPath& path, bool found, const KeyValue* value);
+  void StandAt(Record& record, bool isCurrent);
+
+  bool Load(uint32_t address, int key, const KeyPath& path, Record& record) const;
+  Answer Locate(const RecordChoice& choice, Located& at);
+  Answer Fetch(const RecordChoice& choice, Lock lock, std::string_view& data);
+  Answer LockRecord(uint32_t address, Lock lock);
+  template <typename Step>
+  Answer Ask(const RecordChoice& choice, Step step);
+
+  class LockRelease;
+  void SetExternalKey(const RecordChoice& choice);
+  Answer FillNumbers(uint32_t number, bool exists, uint32_t& last);
+  bool IsTaken(int key, bool exists) const;
+  bool IsFull() const;
+  bool FindEntry(int key, const Record& record, KeyPath& path) const;
+  void CheckOldKeys(bool isRemoved);
+  void RemoveEntry(int key, const Record& record);
+  void UpdateKeys(bool exists, KeyPath& path);
+  Answer WriteRecord(const RecordChoice& choice, const WriteOptions& options);
+  Answer RemoveRecord(const RecordChoice& choice);
+
+  KeyedFiles& all_;
+  std::shared_ptr<OpenKeyedFile> shared_;
+  File file_;
+  bool isAlone_ = false;
+  KeyedObserver* observer_ = nullptr;
+
+  Record last_;  // read, written or removed; all keys stand at it unless they say otherwise
+  bool hasLast_ = false;    // false: before the first record
+  bool isCurrent_ = false;  // last_ is the program's current record, and not a removed one
+  Record next_;             // being read, or about to be replaced or removed
+  Record draft_;            // being written
+  std::vector<Position> positions_;
+  uint64_t stamp_ = 1;
+
+  bool holdsRecord_ = false;
+  uint32_t heldAddress_ = 0;
+};
+
+}  // namespace vlt

@@ -1,0 +1,29 @@
+#include <algorithm>
+
+#include "keyed/formats.h"
+#include "keyed/keyed_file.h"
+#include "platform/clock.h"
+
+namespace vlt {
+
+KeyDefinition WholeExternalKey(uint32_t length) {
+  KeyDefinition key;
+  key.segments.push_back({KeySegment::kExternalKey, 0, static_cast<uint8_t>(length), 0, 0});
+  return key;
+}
+
+void KeyedFiles::Create(std::string_view name, const KeyedDefinition& definition) {
+  File file = File::Create(name, Sharing::kAlone);
+  lastStamp_ = std::max(lastStamp_ + 1, static_cast<uint32_t>(Clock().Seconds()));
+  CreateByFormat(file, definition, lastStamp_);
+  file.Publish();
+}
+
+std::unique_ptr<KeyedFile> KeyedFiles::Open(File file) {
+  std::weak_ptr<OpenKeyedFile>& known = open_[file.Id()];
+  std::shared_ptr<OpenKeyedFile> shared = known.lock();
+  if (!shared) known = shared = OpenByFormat(file, host, cache_);
+  return std::make_unique<KeyedFile>(*this, std::move(shared), std::move(file));
+}
+
+}  // namespace vlt

@@ -1,0 +1,245 @@
+// Writing and removing records. Everything that can refuse a statement, or ask somebody, comes
+// before the first change.
+#include <algorithm>
+
+#include "keyed/common/auto_number.h"
+#include "keyed/keyed_file.h"
+
+namespace vlt {
+
+// A statement gives up the record that the channel held, also when it fails.
+class KeyedFile::LockRelease {
+ public:
+  LockRelease(KeyedFile& file, bool wanted) : file_(file), wanted_(wanted) {}
+  ~LockRelease() {
+    if (wanted_) file_.ReleaseRecord();
+  }
+
+ private:
+  KeyedFile& file_;
+  bool wanted_;
+};
+
+// The key that a program gives beside the record, or that of the record it holds.
+void KeyedFile::SetExternalKey(const RecordChoice& choice) {
+  draft_.externalKey.clear();
+  if (!Definition().HasExternalKey()) {
+    if (choice.key) Fail(Error::NotAllowed);
+    return;
+  }
+  if (choice.index) {
+    draft_.externalKey = next_.externalKey;
+  } else if (choice.key) {
+    draft_.externalKey = *choice.key;
+  } else if (holdsRecord_) {
+    draft_.externalKey = last_.externalKey;
+  } else {
+    Fail(Error::NotAllowed);
+  }
+  if (draft_.externalKey.size() > Definition().externalKeyLength) Fail(Error::Length);
+  if (shared_->rules.padded) draft_.externalKey.resize(Definition().externalKeyLength);
+}
+
+// Numbers that the file fills in. A higher one that the record brings along becomes the last.
+Answer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last) {
+  for (const KeyDefinition& key : Definition().keys) {
+    for (const KeySegment& segment : key.segments) {
+      if (!(segment.options & kAutoNumber)) continue;
+      AutoField field(segment, shared_->rules, draft_.externalKey, draft_.data);
+      uint64_t present = field.Number();
+      if (present != 0) {
+        last = std::max(last, static_cast<uint32_t>(present));
+      } else if (exists) {
+        return Answer::kDuplicate;
+      } else if (number == 0 || !field.Fill(number)) {
+        return Answer::kEnd;
+      }
+    }
+  }
+  return Answer::kDone;
+}
+
+// A key that may stand only once, and does so for another record.
+bool KeyedFile::IsTaken(int key, bool exists) const {
+  if (!Key(key).Has(kUnique)) return false;
+  KeyValue value, old;
+  BuildKey(Key(key), shared_->rules, draft_.View(), std::nullopt, value);
+  if (value.Empty()) return false;
+  if (exists) {
+    BuildKey(Key(key), shared_->rules, next_.View(), std::nullopt, old);
+    if (std::memcmp(value.bytes, old.bytes, Key(key).Width() + 1) == 0) return false;
+  }
+  KeyPath path;
+  return Search(key, value, path);
+}
+
+// The entry of a record that is in the file. The keys of large numbers once were built without them.
+bool KeyedFile::FindEntry(int key, const Record& record, KeyPath& path) const {
+  KeyValue value;
+  MakeKey(key, record, value);
+  if (Tree(key).Find(value, path)) return true;
+  KeyRules old = shared_->rules;
+  old.oldNumbers = true;
+  BuildKey(Key(key), old, record.View(),
+           HasSuffix(key) ? std::optional(record.number) : std::nullopt, value);
+  return Tree(key).Find(value, path);
+}
+
+// An old key that isn't in its place was lost by an earlier fault. The user decides whether to go on.
+void KeyedFile::CheckOldKeys(bool isRemoved) {
+  for (int key = 1; key < Keys(); ++key) {
+    KeyValue old, value;
+    MakeKey(key, next_, old);
+    if (old.Empty()) continue;
+    if (!isRemoved) {
+      BuildKey(Key(key), shared_->rules, draft_.View(),
+               HasSuffix(key) ? std::optional(next_.number) : std::nullopt, value);
+      if (std::memcmp(value.bytes, old.bytes, Tree(key).KeyLength() + 1) == 0) continue;
+    }
+    KeyPath path;
+    if (FindEntry(key, next_, path)) continue;
+    if (all_.correctMissingKey && !all_.correctMissingKey()) Fail(Error::Cancelled);
+    return;
+  }
+}
+
+void KeyedFile::RemoveEntry(int key, const Record& record) {
+  KeyPath path;
+  if (FindEntry(key, record, path)) Tree(key).Remove(path);
+}
+
+// The path is the one to the place of a new record in key 0.
+void KeyedFile::UpdateKeys(bool exists, KeyPath& path) {
+  for (int key = 0; key < Keys(); ++key) {
+    KeyTree& tree = Tree(key);
+    KeyValue value, old;
+    MakeKey(key, draft_, value);
+    if (!exists && key == 0) {
+      tree.Insert(path, value, draft_.address);
+      continue;
+    }
+    if (exists) {
+      MakeKey(key, next_, old);
+      if (std::memcmp(value.bytes, old.bytes, tree.KeyLength() + 1) == 0) {
+        if (draft_.address == next_.address || value.Empty()) continue;
+        if (tree.Find(value, path)) {
+          tree.SetRecord(path, draft_.address);
+          continue;
+        }
+      } else if (!old.Empty() || key == 0) {
+        RemoveEntry(key, next_);
+      }
+    }
+    if (value.Empty() && key != 0) continue;
+    if (tree.Find(value, path)) {
+      tree.SetRecord(path, draft_.address);
+    } else {
+      tree.Insert(path, value, draft_.address);
+    }
+  }
+}
+
+Answer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOptions& options) {
+  KeyedStore& store = Store();
+  Located at;
+  if (choice.index) {
+    Answer found = Locate({.index = choice.index}, at);
+    if (found != Answer::kDone) return found;
+  }
+  SetExternalKey(choice);
+  KeyValue first;
+  KeyPath path;
+  MakeKey(0, draft_, first);
+  bool exists = Tree(0).Find(first, path);
+  if (choice.index) {
+    if (exists && Tree(0).Record(path) != at.address) return Answer::kDuplicate;
+    exists = true;
+  } else if (exists) {
+    at.address = Tree(0).Record(path);
+  }
+  if (exists && options.wanted == WriteOptions::kNew) return Answer::kDuplicate;
+  if (!exists && options.wanted == WriteOptions::kExisting) return Answer::kMissing;
+
+  uint32_t number = store.LastNumber() + 1, last = exists ? number - 1 : number;
+  if (shared_->hasAutoNumbers) {
+    Answer filled = FillNumbers(number, exists, last);
+    if (filled != Answer::kDone) return filled;
+    MakeKey(0, draft_, first);
+    if (!exists && Tree(0).Find(first, path)) return Answer::kDuplicate;
+  }
+  if (draft_.data.size() > Definition().recordSize && !Definition().longRecords)
+    Fail(Error::Refused);
+  if (exists) {
+    if (all_.settings.lockToReplace && !(holdsRecord_ && heldAddress_ == at.address))
+      Fail(Error::NotAllowed);
+    if (LockRecord(at.address, Lock::kTestToWrite) == Answer::kBusy) return Answer::kBusy;
+    if (!Load(at.address, 0, path, next_)) Fail(kSlotOutside);
+  } else if (IsFull()) {
+    return Answer::kEnd;
+  }
+  for (int key = 1; key < Keys(); ++key)
+    if (IsTaken(key, exists)) return Answer::kDuplicate;
+  if (exists) {
+    CheckOldKeys(false);
+    if (observer_) observer_->BeforeReplace(next_.View());
+  }
+
+  if (!IsKeysOnly()) {
+    draft_.address = exists ? shared_->records->Replace(at.address, draft_.View())
+                            : shared_->records->Add(draft_.View(), number);
+    draft_.number = !shared_->numbersRecords ? draft_.address : exists ? next_.number : number;
+  }
+  UpdateKeys(exists, path);
+  if (!exists) store.SetRecords(store.Records() + 1);
+  if (last != store.LastNumber()) store.SetLastNumber(last);
+  if (options.keepLock && LockRecord(draft_.address, Lock::kTake) != Answer::kDone)
+    Fail(Error::Busy);
+  return Answer::kDone;
+}
+
+Answer KeyedFile::Write(const RecordChoice& choice, std::string_view data,
+                        const WriteOptions& options) {
+  if (HasSuffix(0)) Fail(Error::NotAllowed);
+  draft_.data = data;
+  LockRelease release(*this, !options.keepLock);
+  Answer answer = Store().Update(file_, [&] { return WriteRecord(choice, options); });
+  if (answer != Answer::kDone) return answer;
+  StandAt(draft_, true);
+  if (observer_) observer_->AfterWrite(last_.View());
+  return answer;
+}
+
+Answer KeyedFile::RemoveRecord(const RecordChoice& choice) {
+  KeyedStore& store = Store();
+  Located at;
+  if (NamesARecord(choice) || IsKeysOnly()) {
+    RecordChoice byFirst = choice;
+    byFirst.keyNumber = 0;
+    Answer found = Locate(byFirst, at);
+    if (found != Answer::kDone) return found;
+  } else if (isCurrent_) {
+    if (!FindEntry(0, last_, at.path)) return Answer::kMissing;
+    at.address = Tree(0).Record(at.path);
+  } else {
+    return Answer::kMissing;
+  }
+  if (!Load(at.address, 0, at.path, next_)) Fail(kSlotOutside);
+  if (LockRecord(at.address, Lock::kTestToWrite) == Answer::kBusy) return Answer::kBusy;
+  CheckOldKeys(true);
+  if (observer_) observer_->BeforeRemove(next_.View());
+
+  for (int key = 0; key < Keys(); ++key) RemoveEntry(key, next_);
+  if (!IsKeysOnly()) shared_->records->Remove(at.address);
+  store.SetRecords(store.Records() - 1);
+  return Answer::kDone;
+}
+
+Answer KeyedFile::Remove(const RecordChoice& choice) {
+  if (HasSuffix(0)) Fail(Error::NotAllowed);
+  LockRelease release(*this, true);
+  Answer answer = Store().Update(file_, [&] { return RemoveRecord(choice); });
+  if (answer == Answer::kDone) StandAt(next_, false);
+  return answer;
+}
+
+}  // namespace vlt
