@@ -97,16 +97,17 @@ TEST_F(FileTest, LosesItsLocksWithItsProcess) {
 }
 
 TEST_F(FileTest, DiesAtTheWriteThatATestNames) {
-  Make("data", "....");
+  constexpr size_t kPage = 4096;
+  Make("data", std::string(2 * kPage, '.'));
   auto write = [] {
     File file = File::Open("data");
-    for (int i = 0; i < 4; ++i) file.Write(0, std::string(4, 'a' + i));
+    for (int i = 0; i < 4; ++i) file.Write(0, std::string(2 * kPage, 'a' + i));
     return 0;
   };
   EXPECT_EQ(InOtherProcess([&] { return KillAtWrite(3), write(); }), -SIGKILL);
-  EXPECT_EQ(File::Open("data").Read(0, 9), "bbbb");
+  EXPECT_EQ(File::Open("data").Read(kPage - 2, 4), "bbbb");
   EXPECT_EQ(InOtherProcess([&] { return KillAtWrite(3, true), write(); }), -SIGKILL);
-  EXPECT_EQ(File::Open("data").Read(0, 9), "ccbb");
+  EXPECT_EQ(File::Open("data").Read(kPage - 2, 4), "ccbb") << "it ends between two pages";
 }
 
 TEST_F(FileTest, AppearsWholeOrNotAtAll) {
