@@ -2,7 +2,8 @@
 
 Unit tests are the GoogleTest programs build/tests/test_*. Program tests are the BASIC programs under
 tests/programs: each line that prints says in a remark what it must print ("! => text"); a program may begin
-with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N".
+with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". A .session file is
+what a person sees at the prompt: "> " and a line that is typed, and between them what is printed.
 """
 import concurrent.futures
 import os
@@ -30,13 +31,20 @@ def run_unit(program):
 
 def run_program(path):
     text = path.read_text(encoding="utf-8", errors="surrogateescape")
+    if path.suffix == ".session":
+        typed = re.findall(r"^> ?(.*)$", text, re.M)
+        return compare(path, [], typed, re.findall(r"^(?!>|#)(.*)\n", text, re.M), 0)
     expected = re.findall(r"! =>(?: (.*))?$", text, re.M)
     arguments = re.findall(r"^! args: (.*)$", text, re.M)
     lines = re.findall(r"^! input: ?(.*)$", text, re.M)
     status = int((re.findall(r"^! exit: (\d+)$", text, re.M) or ["0"])[0])
+    return compare(path, [path, *" ".join(arguments).split()], lines, expected, status)
+
+
+def compare(path, arguments, lines, expected, status):
     with tempfile.TemporaryDirectory() as folder:
         try:
-            result = subprocess.run([root / "build/vltwin", path, *" ".join(arguments).split()],
+            result = subprocess.run([root / "build/vltwin", *arguments],
                                     input="".join(line + "\n" for line in lines).encode(), capture_output=True,
                                     env=environment, cwd=folder, timeout=120)
         except subprocess.TimeoutExpired:
@@ -57,7 +65,8 @@ def run_program(path):
 
 def main():
     units = sorted((root / "build/tests").glob("test_*"))
-    programs = sorted((root / "tests/programs").rglob("*.bas"))
+    programs = sorted(path for path in (root / "tests/programs").rglob("*.*")
+                      if path.suffix in (".bas", ".session"))
     jobs = [(run_unit, u) for u in units if os.access(u, os.X_OK) and u.is_file()]
     jobs += [(run_program, p) for p in programs]
     jobs = [job for job in jobs if not only or any(word in str(job[1]) for word in only)]

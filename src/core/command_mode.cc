@@ -2,13 +2,18 @@
 
 #include <algorithm>
 
-#include "core/compiler.h"
+#include "core/code.h"
 #include "core/control.h"
+#include "core/program_editing.h"
 #include "core/lexicon.h"
 #include "core/lister.h"
 
 namespace vlt {
 namespace {
+
+int NumberOf(const std::string& code) {
+  return ShortAt(reinterpret_cast<const uint8_t*>(code.data()));
+}
 
 // A line that does not compile is shown from the place where the compiler gave up.
 void ShowCompileError(Interpreter& in, const std::string& source, const CompileResult& compiled) {
@@ -63,20 +68,8 @@ void RunLine(Interpreter& in, std::string code) {
   RunStatements(in, FirstStep(in, *line));
 }
 
-CompileResult Compile(Interpreter& in, std::string_view source) {
-  CompileSettings settings;
-  settings.shortNames = in.parameters["SF"];
-  settings.keepCase = in.parameters["MC"];
-  settings.noLineNumbers = in.parameters["NN"];
-  settings.lineText = [&in](int number) {
-    Line* line = in.level->program->FindExactly(number);
-    return line ? ListLine(*in.lexicon, {}, line->code) : std::string();
-  };
-  return CompileLine(in.lexicon.get(), settings, source);
-}
-
 void Execute(Interpreter& in, const std::string& source) {
-  CompileResult compiled = Compile(in, source);
+  CompileResult compiled = CompileSource(in, source);
   const std::string& code = compiled.code;
   uint8_t first = static_cast<uint8_t>(code[2]);
   bool isNumbered = code[0] || code[1];
@@ -84,7 +77,9 @@ void Execute(Interpreter& in, const std::string& source) {
     if (!isNumbered && in.objects->RunUtility(source)) return;
     ShowCompileError(in, source, compiled);
   } else if (first == 9 || first == 37 || first == 47) {
-    RaiseError(in, Error::NotAvailable);
+    Line line(code, in.level->program.get());
+    Cursor c(in, line, line.FirstToken());
+    return in.host->SearchProgram(c);
   } else if (first == 43) {
     if (isNumbered) RaiseError(in, Error::LineNumber);
     Line line(code, in.level->program.get());
@@ -94,9 +89,10 @@ void Execute(Interpreter& in, const std::string& source) {
     if (runs) RunLine(in, std::string("\0\0\xD7\xFF", 4));
     return;
   }
-  if (isNumbered)
+  if (isNumbered) {
+    in.typedLine = NumberOf(code);
     StoreProgramLine(in, code);
-  else if (!compiled.error)
+  } else if (!compiled.error)
     RunLine(in, code);
 }
 
@@ -120,6 +116,18 @@ bool PrepareSteps(Interpreter& in, const std::string& line) {
   return true;
 }
 
+CompileResult CompileSource(Interpreter& in, std::string_view source) {
+  CompileSettings settings;
+  settings.shortNames = in.parameters["SF"];
+  settings.keepCase = in.parameters["MC"];
+  settings.noLineNumbers = in.parameters["NN"];
+  settings.lineText = [&in](int number) {
+    Line* line = in.level->program->FindExactly(number);
+    return line ? ListLine(*in.lexicon, {}, line->code) : std::string();
+  };
+  return CompileLine(in.lexicon.get(), settings, source);
+}
+
 void ExecuteCommand(Interpreter& in, std::string line) {
   if (line.empty()) return;
   if (line[0] == '/') line[0] = '\\';
@@ -130,21 +138,23 @@ void ExecuteCommand(Interpreter& in, std::string line) {
 }
 
 bool StoreProgramLine(Interpreter& in, std::string code) {
-  Program& program = *in.level->program;
-  if (!in.IsRunningProgram() && program.isProtected) RaiseError(in, Error::Protected);
-  int number = static_cast<uint8_t>(code[0]) << 8 | static_cast<uint8_t>(code[1]);
-  for (const Level* level = in.level.get(); level; level = level->caller.get())
-    for (const ControlFrame& frame : level->frames)
-      if (frame.back && frame.back->line->program == &program &&
-          frame.back->line->Number() == number)
-        RaiseError(in, Error::LineInUse);
+  if (!in.IsRunningProgram()) RequireChangeable(in);
+  int number = NumberOf(code);
+  RequireUnused(in, {number, number});
+  in.objects->OwnProgram();
+  if (in.automaticLine) {
+    // An empty line ends AUTO; any other sets where it goes on.
+    bool ends = code.size() == 3 && number == in.automaticLine;
+    in.automaticLine = ends ? 0 : NextAutomaticLine(in, number);
+    if (ends) return true;
+  }
   const Step* next = in.level->continueStep;
   if (next && next->line->Number() == number) in.level->continueStep = nullptr;
-  return program.Store(std::move(code));
+  return in.level->program->Store(std::move(code));
 }
 
 void ExecuteText(Interpreter& in, std::string_view text) {
-  CompileResult compiled = Compile(in, text);
+  CompileResult compiled = CompileSource(in, text);
   if (compiled.code[0] || compiled.code[1]) {
     StoreProgramLine(in, std::move(compiled.code));
     if (compiled.error) RaiseError(in, *compiled.error);

@@ -183,6 +183,8 @@ class Interpreter {
 
   std::vector<std::shared_ptr<Line>> executedLines;  // texts run by EXECUTE, until the prompt
   std::shared_ptr<Debugging> debugging;
+  int automaticLine = 0;  // AUTO: the number that the prompt offers next; 0: none
+  int typedLine = 0;      // typed last at the prompt
 
   std::unique_ptr<ChannelPort> channels;
   std::unique_ptr<ObjectPort> objects;

@@ -62,6 +62,9 @@ class ObjectPort {
   // none.
   virtual bool LeaveProgram(const Value* /*result*/) { return false; }
   virtual void LeaveAllPrograms() {}
+  // The running program's text is about to change: whoever else holds it keeps the old one.
+  virtual void OwnProgram() {}
+  virtual void DeleteObject(Cursor&) { Fail(Error::NotAvailable); }  // DELETE OBJECT
   // A command whose first word is unknown may name a program of the library. False: there is none.
   virtual bool RunUtility(const std::string& /*line*/) { return false; }
   virtual void VariablesCleared() {}
@@ -99,6 +102,9 @@ class HostPort {
   virtual void Wait(int /*hundredths*/) {}
   // The prompt's answer to an error that nobody took.
   virtual void ReportError(int /*error*/) {}
+  // [text], 100,200[text], ...: finds or replaces a text in the program. The cursor stands on the
+  // first token.
+  virtual void SearchProgram(Cursor&) { Fail(Error::NotAvailable); }
   virtual void ShowError(const std::string& /*text*/) {}
   // Ctrl-C, a stop line or ESCAPE: the program stands still here and the prompt comes. Inside a
   // nested run it comes at once, and gives the step where the run goes on; otherwise null ends the run.

@@ -77,7 +77,7 @@ class Renumberer {
 
   // False when a line can have no number; `result` then says which.
   bool Plan(RenumberedProgram& result);
-  void Apply();
+  void Apply(RenumberedProgram& result);
 
  private:
   int MendedReference(int number) const;
@@ -135,9 +135,13 @@ bool Renumberer::Plan(RenumberedProgram& result) {
   return true;
 }
 
-void Renumberer::Apply() {
+void Renumberer::Apply(RenumberedProgram& result) {
   for (std::string& line : lines_) MendReferences(line);
-  for (size_t i = begin_; i < end_; ++i) SetShort(lines_[i].data(), changes_[i - begin_ + 1].now);
+  for (size_t i = begin_; i < end_; ++i) {
+    const Change& change = changes_[i - begin_ + 1];
+    SetShort(lines_[i].data(), change.now);
+    result.numbers.emplace_back(change.before, change.now);
+  }
   std::stable_sort(lines_.begin(), lines_.end(), [](const std::string& a, const std::string& b) {
     return NumberOf(a) < NumberOf(b);
   });
@@ -174,7 +178,7 @@ RenumberedProgram Renumber(std::vector<std::string> lines, const Renumbering& ho
   if (how.step <= 0) Fail(Error::Range);
   RenumberedProgram result;
   Renumberer renumberer(lines, how);
-  if (!renumberer.IsEmpty() && renumberer.Plan(result)) renumberer.Apply();
+  if (!renumberer.IsEmpty() && renumberer.Plan(result)) renumberer.Apply(result);
   result.lines = std::move(lines);
   return result;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace vlt {
@@ -19,6 +20,13 @@ struct RenumberedProgram {
   // A line for which there is no number left, or only one that another line has: its old number.
   // Nothing is renumbered then.
   int stuck = 0;
+  std::vector<std::pair<int, int>> numbers;  // old and new, of the lines that were changed
+
+  int NumberOf(int old) const {
+    for (auto& [before, now] : numbers)
+      if (before == old) return now;
+    return old;
+  }
 };
 
 // The lines are compiled ones in the order of their numbers, without the end line. A line that begins

@@ -30,11 +30,13 @@ void RegisterFlowStatements(Interpreter& in);
 void RegisterDeclareStatements(Interpreter& in);
 void RegisterSettingStatements(Interpreter& in);
 void RegisterEnvironmentStatements(Interpreter& in);
+void RegisterEditStatements(Interpreter& in);
 inline void RegisterCoreStatements(Interpreter& in) {
   RegisterFlowStatements(in);
   RegisterDeclareStatements(in);
   RegisterSettingStatements(in);
   RegisterEnvironmentStatements(in);
+  RegisterEditStatements(in);
 }
 
 }  // namespace vlt

@@ -1,0 +1,153 @@
+// Statements that change the program's text as a whole, and the words that it is written with.
+#include "base/text.h"
+#include "core/command_mode.h"
+#include "core/control.h"
+#include "core/lexicon.h"
+#include "core/lister.h"
+#include "core/program_editing.h"
+#include "core/renumber.h"
+#include "core/statements.h"
+#include "platform/os_error.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+
+LineRange ReadLineRange(Cursor& c) {
+  LineRange range;
+  if (c.AtEnd()) return range;
+  if (AtLine(c)) range.first = c.LineOnly().number;
+  if (!c.Accept(Token::Comma))
+    range.last = range.first;
+  else if (AtLine(c))
+    range.last = std::min(c.LineOnly().number, kLastLine);
+  if (range.last < range.first) RaiseError(c.In(), Error::RangeReversed);
+  return range;
+}
+
+void RequireChangeable(Interpreter& in) {
+  if (in.level->program->isProtected) RaiseError(in, Error::Protected);
+}
+
+void RequireUnused(Interpreter& in, LineRange range) {
+  const Program* program = in.level->program.get();
+  for (const Level* level = in.level.get(); level; level = level->caller.get()) {
+    for (const ControlFrame& frame : level->frames) {
+      if (!frame.back || frame.back->line->program != program) continue;
+      int number = frame.back->line->Number();
+      if (number >= range.first && number <= range.last) RaiseError(in, Error::LineInUse);
+    }
+  }
+}
+
+int NextAutomaticLine(const Interpreter& in, int number) {
+  int next = number + (in.parameters["AI"] ? in.parameters["AI"] : 10);
+  return next <= kLastLine ? next : 0;
+}
+
+namespace {
+
+void DeleteStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::WordObject)) return in.objects->DeleteObject(c);
+  if (!in.IsRunningProgram()) RequireChangeable(in);
+  LineRange range = ReadLineRange(c);
+  RequireUnused(in, range);
+  in.objects->OwnProgram();
+  Program& program = *in.level->program;
+  program.Erase(program.IndexAt(range.first), program.IndexAt(range.last + 1));
+}
+
+// Where a line asks in a remark for a number that it cannot have, it is shown with the one it gets.
+void ShowRefused(Interpreter& in, const RenumberedProgram& renumbered) {
+  for (int number : renumbered.refused) {
+    Line& line = in.level->program->LineAt(number);
+    in.host->ShowError(ListLine(*in.lexicon, {}, line.code));
+  }
+}
+
+void RenumberStatement(Interpreter& in, Cursor& c) {
+  RequireChangeable(in);
+  if (!in.level->frames.empty()) RaiseError(in, Error::LineInUse);
+  Renumbering how;
+  auto readNumber = [&](int& number) {
+    if (!c.At(Token::LineNumber)) return;
+    number = c.LineOnly().number;
+  };
+  readNumber(how.start);
+  if (how.start == 0) how.start = 10;
+  if (c.Accept(Token::Comma)) readNumber(how.step);
+  if (c.Accept(Token::Comma)) {
+    LineRange range = ReadLineRange(c);
+    how.first = range.first;
+    how.last = range.last;
+  }
+
+  in.objects->OwnProgram();
+  Program& program = *in.level->program;
+  std::vector<std::string> lines;
+  for (const auto& line : program.Lines())
+    if (line->Number() != kEndLine) lines.push_back(line->code);
+  RenumberedProgram renumbered = Renumber(std::move(lines), how);
+  if (renumbered.stuck) {
+    in.errors.apiText =
+        "Unable to process line " + std::to_string(renumbered.stuck) + "  - Program unchanged";
+    RaiseError(in, Error::Renumber);
+  }
+  in.debugging->stopLines.clear();
+  bool isRunning = in.IsRunningProgram();
+  int line = isRunning ? renumbered.NumberOf(in.CurrentLine()) : 0;
+  program.Replace(std::move(renumbered.lines));
+  in.level->continueStep = nullptr;
+  ShowRefused(in, renumbered);
+  if (isRunning) {
+    // A program that renumbers itself goes on behind this statement, wherever it stands now.
+    Line& moved = program.LineAt(line);
+    in.jump = StepBehind(in, moved, moved.Begin() + (c.Code() - c.InLine().Begin()));
+  }
+}
+
+void AutoStatement(Interpreter& in, Cursor& c) {
+  RequireChangeable(in);
+  int start = c.At(Token::LineNumber) ? c.LineOnly().number : 0;
+  if (c.Accept(Token::Comma) && c.At(Token::LineNumber)) {
+    int step = c.LineOnly().number;
+    if (step && !SetParameter(in, 'A', 'I', step)) RaiseError(in, Error::Range);
+  }
+  const auto& lines = in.level->program->Lines();
+  int last = lines.size() > 1 ? lines[lines.size() - 2]->Number() : 0;
+  in.automaticLine = start ? start : NextAutomaticLine(in, last);
+}
+
+void AliasStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::Clear)) return in.lexicon->ClearAliases();
+  if (c.Accept(Token::Load)) {
+    std::string file;
+    FileName name(in, c.Text());
+    while (true) {
+      if (!name.Next()) RaiseError(in, Error::NoFile);
+      try {
+        file = ReadWholeFile(name.Path());
+        break;
+      } catch (const OsError&) {
+      }
+    }
+    // A table that is damaged must not leave the interpreter without words.
+    in.lexicon = std::make_shared<Lexicon>(file);
+    return;
+  }
+  do {
+    std::string alias(c.Text());
+    c.Take();
+    in.lexicon->AddAlias(alias, c.Text());
+  } while (c.Accept(Token::Comma));
+}
+
+}  // namespace
+
+void RegisterEditStatements(Interpreter& in) {
+  in.handlers.Set(Token::Delete, DeleteStatement);
+  in.handlers.Set(Token::Renumber, RenumberStatement);
+  in.handlers.Set(Token::Auto, AutoStatement);
+  in.handlers.Set(Token::Alias, AliasStatement);
+}
+
+}  // namespace vlt
