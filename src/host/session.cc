@@ -198,7 +198,7 @@ void Session::ReportError(int error) {
     if (error) ShowError(ErrorText(in_, error));
     return;
   }
-  terminal_->Flush();
+  terminal_->Suspend();  // the message belongs below the last picture
   std::cerr << ErrorText(in_, error) << " (error " << error << ") in " << in_.level->program->name
             << "\n"
             << line << "\n";

@@ -39,7 +39,7 @@ Terminal::Parts::~Parts() {
   StopListening();
   try {
     Show();
-    if (ttyView) ttyView->Leave(screen);
+    if (ttyView && !suspended) ttyView->Leave(screen);
   } catch (const ValueError&) {
     // The end of the run is no place to report a full disk; the last Flush was.
   }
@@ -128,6 +128,7 @@ void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
 }
 
 void Terminal::Parts::Show(bool meanwhile) {
+  if (suspended) return;
   if (console && console->TakeRepaintWish()) {
     ConsoleSize size = console->Size();
     if (size.columns > 0 && size.rows > 0) ttyView->Resized(size.columns, size.rows);
@@ -174,14 +175,16 @@ void Terminal::FlushNowAndThen() {
 
 void Terminal::Suspend() {
   parts_->Show();
+  if (!parts_->console || parts_->suspended) return;
   parts_->StopListening();
-  if (!parts_->console) return;
+  parts_->suspended = true;
   parts_->ttyView->Leave(parts_->screen);
   parts_->console->GiveBack();
 }
 
 void Terminal::Resume() {
-  if (!parts_->console) return;
+  if (!parts_->suspended) return;
+  parts_->suspended = false;
   parts_->console->TakeAgain();
   parts_->console->TakeRepaintWish();
   parts_->mouseAsked = false;

@@ -73,7 +73,8 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   Screen screen;
   MnemonicStream stream;
   Mnemonics mnemonics;
-  int64_t shown = 0;  // when
+  int64_t shown = 0;       // when
+  bool suspended = false;  // somebody else has the tty: nothing is shown meanwhile
 
   InputRing ring;
   KeyDecoder decoder;

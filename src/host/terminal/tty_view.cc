@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <array>
-#include <limits>
+#include <utility>
 
 #include "base/encoding.h"
 #include "base/line_drawing.h"
@@ -81,17 +81,20 @@ void TtyView::Show(Screen& screen) {
     screen.scrolled.clear();
     screen.RepaintAll();
   }
-  if (flowing_ && !screen.flowing()) {
-    TakeWholeTty();
-    screen.RepaintAll();
-  }
+  if (flowing_ && !screen.flowing()) TakeWholeTty();
   ScrollThrough(screen);
-  if (!flowing_ && KeepInView(screen.cursorColumn(), screen.cursorLine())) screen.RepaintAll();
+  if (!flowing_) KeepInView(screen.cursorColumn(), screen.cursorLine());
+  if (std::exchange(forgotten_, false)) screen.RepaintAll();
   auto changed = screen.Refresh();
   for (int line = 0; line < lines_; ++line)
     if (changed.test(static_cast<size_t>(line))) DrawLine(line, screen.Row(line), screen.palette);
   ShowCursor(screen);
   Send();
+}
+
+void TtyView::ForgetShown() {
+  std::fill(shown_.begin(), shown_.end(), kNothing);
+  forgotten_ = true;
 }
 
 // Everything that the tty shows goes up: as many line feeds as it has lines lead from any row to
@@ -103,7 +106,7 @@ void TtyView::TakeWholeTty() {
   out_ += "\x1b[H";
   flowing_ = false;
   row_ = column_ = 0;
-  std::fill(shown_.begin(), shown_.end(), kNothing);
+  ForgetShown();
 }
 
 // Lines that came and went since the last time are shown on their way, as any command's lines are,
@@ -144,7 +147,7 @@ void TtyView::ScrollOneLine() {
 }
 
 // A tty smaller than the picture shows the part around the cursor.
-bool TtyView::KeepInView(int column, int line) {
+void TtyView::KeepInView(int column, int line) {
   auto shift = [](int& first, int size, int all, int at) {
     int before = first;
     if (at < first) first = at;
@@ -154,8 +157,7 @@ bool TtyView::KeepInView(int column, int line) {
   };
   bool moved = shift(left_, ttyColumns_, columns_, column);
   moved |= shift(top_, ttyLines_, lines_, line);
-  if (moved) std::fill(shown_.begin(), shown_.end(), kNothing);
-  return moved;
+  if (moved) ForgetShown();
 }
 
 // --- Drawing ---
@@ -327,7 +329,7 @@ void TtyView::Resized(int columns, int lines) {
   out_ += "\x1b[0m\x1b[H\x1b[2J";
   look_.clear();
   row_ = column_ = 0;
-  std::fill(shown_.begin(), shown_.end(), kNothing);
+  ForgetShown();
 }
 
 void TtyView::Restart() {

@@ -36,9 +36,10 @@ class TtyView : public View {
   static constexpr int kUnknown = -1;
 
   void TakeWholeTty();
+  void ForgetShown();
   void ScrollThrough(Screen& screen);
   void ScrollOneLine();
-  bool KeepInView(int column, int line);  // true when another part came into view
+  void KeepInView(int column, int line);
   void DrawLine(int line, const Cell* cells, const Palette& palette);
   void DrawCells(int column, int line, const Cell* cells, int count, const Palette& palette);
   void SetLook(Attributes attributes, const Palette& palette);
@@ -60,6 +61,7 @@ class TtyView : public View {
   // What the tty shows of the picture, cell by cell.
   int columns_ = 0, lines_ = 0;
   std::vector<Cell> shown_;
+  bool forgotten_ = false;  // all lines must be drawn, changed or not
   bool flowing_ = true;
   int left_ = 0, top_ = 0;  // the part of a larger picture that is in view
 

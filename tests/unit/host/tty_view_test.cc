@@ -234,6 +234,24 @@ TEST(TtyView, LongLinesFlowOnANarrowTty) {
   }
 }
 
+TEST(TtyView, PaintsEverythingAfterAChangeOfSizeOrAnotherProgram) {
+  Seat seat(80, 25);
+  seat.terminal->Write(
+      "\x1b"
+      "CS"
+      "form");
+  seat.terminal->Flush();
+  for (bool resized : {true, false}) {
+    seat.tty.Take("\x1b[Hnoise");
+    if (resized)
+      seat.view->Resized(80, 25);
+    else
+      seat.view->Restart();
+    seat.terminal->Flush();
+    EXPECT_EQ(seat.tty.Row(0), seat.Model(0));
+  }
+}
+
 TEST(TtyView, SendsOnlyWhatChanged) {
   Seat seat(80, 25);
   seat.terminal->Write(
