@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 
@@ -35,6 +36,14 @@ class Port : public ChannelPort {
   void SelectTerminal() override {
     StateOf(in_).request = Request{};
     StateOf(in_).request.channel = StateOf(in_).open.front().get();
+  }
+
+  std::string JoinRecord(Variable& variable) override { return vlt::JoinRecord(in_, variable); }
+  void SplitRecord(Variable& variable, std::string_view record) override {
+    vlt::SplitRecord(in_, variable, record);
+  }
+  void DefineTemplate(Cursor& c, Variable& variable) override {
+    vlt::DefineTemplate(in_, c, variable);
   }
 
   LineReference BranchFor(Error error) override {

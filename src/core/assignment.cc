@@ -46,7 +46,7 @@ void Append(Interpreter& in, const Place& place, std::string_view tail) {
     place.text->append(tail);
     return;
   }
-  std::string whole = variable.flags & kTemplated ? RecordText(in, variable) : *place.text;
+  std::string whole = variable.flags & kTemplated ? in.channels->JoinRecord(variable) : *place.text;
   if (place.length >= 0) whole = whole.substr(place.start, place.length);
   Store(in, place, std::string_view(whole += tail));
 }

@@ -64,7 +64,7 @@ void Declare(Interpreter& in, Cursor& c, bool isLocal) {
       }
     } else if (variable.kind == Kind::Text && c.Accept(Token::Colon)) {
       if (isLocal) SaveLocal(in, variable, false);
-      DefineRecord(in, c, variable);
+      in.channels->DefineTemplate(c, variable);
     } else if (variable.kind == Kind::Text && c.At(Token::OpenParen)) {
       std::string filling = Filling(in, c);
       if (isLocal) SaveLocal(in, variable, false);

@@ -34,7 +34,7 @@ namespace {
 
 std::string_view Shown(Interpreter& in, Variable& variable, std::string_view text, bool copy) {
   if (variable.flags & kTemplated) [[unlikely]]
-    return in.scratch.Copy(RecordText(in, variable));
+    return in.scratch.Copy(in.channels->JoinRecord(variable));
   return copy ? in.scratch.Copy(text) : text;
 }
 

@@ -64,6 +64,8 @@ struct TextVariable final : PlaceExpression {
   Value Evaluate(Interpreter& in) const override { return AsText(in); }
   Place Locate(Interpreter& in) const override {
     Variable& v = CellOf(in, name);
+    // A template's record is there only while it is worked on.
+    if (v.flags & kTemplated) [[unlikely]] v.text = in.channels->JoinRecord(v);
     return {&v, nullptr, &v.text};
   }
   const uint32_t name;

@@ -275,9 +275,6 @@ void CheckWritable(Interpreter& in, const Variable& variable);  // Error::Access
 void AssignNumber(Interpreter& in, Variable& variable, vlt::Number& slot, vlt::Number value);
 // As an input does: only whole-number variables drop decimals. Error::ValueKind for the other kind.
 void Store(Interpreter& in, const Place& place, const Value& value);
-// A string with a record template has no text of its own: its fields make it, and take it apart.
-std::string RecordText(Interpreter& in, Variable& variable);
-void StoreRecord(Interpreter& in, Variable& variable, std::string_view text);
 
 void ClearVariables(Interpreter& in);
 void FreeArray(Interpreter& in, Variable& variable);

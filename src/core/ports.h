@@ -34,6 +34,11 @@ class ChannelPort {
   // options.
   virtual void TranslateFileName(std::string& /*name*/, std::string& /*options*/) {}
 
+  // A string with a record template has no text of its own: its fields make it, and take it apart.
+  virtual std::string JoinRecord(Variable&) { Fail(Error::NotAvailable); }
+  virtual void SplitRecord(Variable&, std::string_view /*record*/) { Fail(Error::NotAvailable); }
+  virtual void DefineTemplate(Cursor&, Variable&) { Fail(Error::NotAvailable); }  // DIM A$:...
+
   virtual void OpenPrefixFile(Cursor&) { Fail(Error::NotAvailable); }  // PREFIX FILE
   // Reads a channel clause; the number of the channel, which is open and takes text.
   virtual int OutputChannel(Cursor&) { Fail(Error::NotAvailable); }

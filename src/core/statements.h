@@ -20,8 +20,6 @@ void ResetProgram(Interpreter& in);
 void EndProgram(Interpreter& in);
 void SetPrecision(Interpreter& in, int places);  // -1: FLOATING
 void StopTracing(Interpreter& in);
-// DIM A$:template, the cursor behind the colon.
-void DefineRecord(Interpreter& in, Cursor& c, Variable& variable);
 
 // A drive or a numbered thing: "A" and 0 are the first; -1 for an empty text.
 int DriveIndex(Interpreter& in, Cursor& c);

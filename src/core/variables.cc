@@ -64,7 +64,7 @@ void StoreText(Interpreter& in, const Place& place, std::string_view text) {
   } else {
     whole.assign(text);
   }
-  if (variable.flags & kTemplated) StoreRecord(in, variable, whole);
+  if (variable.flags & kTemplated) in.channels->SplitRecord(variable, whole);
 }
 
 }  // namespace

@@ -1,0 +1,248 @@
+#include "channels/record_template.h"
+
+#include "base/text.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "core/code.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kLongestField = 10240;
+
+char Byte(Token token) {
+  return static_cast<char>(token);
+}
+
+std::string NameCode(Kind kind, std::string_view name) {
+  if (name.size() > 127) Fail(Error::Name);
+  return std::string{static_cast<char>(kind), static_cast<char>(name.size())} + std::string(name);
+}
+
+std::string IntegerCode(int value) {
+  return {Byte(Token::LitInteger), static_cast<char>(value >> 8), static_cast<char>(value)};
+}
+
+// A global's mark leads the whole name.
+std::string FullName(std::string_view prefix, std::string_view name) {
+  bool global = !name.empty() && name[0] == '%';
+  if (global) name.remove_prefix(1);
+  if (!prefix.empty() && prefix[0] == '%') prefix.remove_prefix(1);
+  std::string full = global ? "%" : "";
+  if (!prefix.empty()) full += std::string(prefix) + ".";
+  return full + std::string(name);
+}
+
+Request PlainRequest(Interpreter& in) {
+  Request request;
+  request.separator = in.parameters["FS"];
+  return request;
+}
+
+// "NAME:C(6), PRICE:N(8), ..." as the items of a field list. The variables are made on the way: those of a
+// fixed length hold as many blanks.
+class TextCompiler {
+ public:
+  TextCompiler(Interpreter& in, std::string_view owner, std::string_view text)
+      : in_(in), owner_(owner), text_(text) {}
+
+  std::string Compile() {
+    std::string items;
+    do {
+      if (!items.empty()) items += Byte(Token::Comma);
+      items += Field();
+    } while (Accept(','));
+    if (at_ < text_.size()) Fail(Error::FieldList);
+    return items;
+  }
+
+ private:
+  std::string Field() {
+    if (Accept('*')) {
+      Need(':');
+      Format format = ReadFormat();
+      return Byte(Token::Star) + format.clause;
+    }
+    std::string name = Name();
+    int elements = 0;
+    if (Accept('[')) {
+      elements = Digits();
+      Need(']');
+      if (elements < 1) Fail(Error::FieldList);
+    }
+    Need(':');
+    Format format = ReadFormat();
+    std::string full = FullName(owner_, name);
+    Variable& variable = FindVariable(in_, format.kind, full);
+    if (elements) {
+      Array bounds;
+      bounds.lower[0] = 1;
+      bounds.sizes[0] = elements;
+      MakeArray(in_, variable, bounds);
+    } else if (!variable.record) {
+      variable.flags &= static_cast<uint8_t>(~kFixedLength);
+      if (format.kind == Kind::Text && format.length > 0) {
+        variable.text.assign(format.length, ' ');
+        variable.flags |= kFixedLength;
+      }
+    }
+    std::string item = NameCode(format.kind, full);
+    if (elements) item += Byte(Token::All);
+    return item + format.clause;
+  }
+
+  struct Format {
+    Kind kind = Kind::Number;
+    int length = 0;
+    std::string clause;
+  };
+
+  // A letter and, in parentheses, the length, * for the usual separator or *=n for another one.
+  Format ReadFormat() {
+    Format format;
+    char letter = Next();
+    Token type = Token::FnLen;
+    if (letter == 'C')
+      format.kind = Kind::Text;
+    else if (letter == 'I')
+      type = Token::FnBin;
+    else if (letter == 'U')
+      type = Token::FnInt;
+    else if (letter != 'N')
+      Fail(Error::FieldList);
+    Need('(');
+    std::string size;
+    if (Accept('*')) {
+      if (type != Token::FnLen) Fail(Error::FieldList);
+      int usual = in_.parameters["FS"];
+      int end = Accept('=') ? Digits() : usual;
+      if (end != usual) size = {Byte(Token::LitHex), 0, 1, static_cast<char>(end)};
+    } else {
+      format.length = Digits();
+      if (format.length > kLongestField) Fail(Error::Range);
+      size = IntegerCode(format.length);
+    }
+    Need(')');
+    if (Accept(':'))
+      while (at_ < text_.size() && text_[at_++] != ':') continue;
+    if (!size.empty())
+      format.clause =
+          Byte(Token::ColonSubscript) + (Byte(type) + size) + Byte(Token::CloseSubscript);
+    return format;
+  }
+
+  std::string Name() {
+    std::string name;
+    for (; at_ < text_.size(); ++at_) {
+      char c = Capital(text_[at_]);
+      bool letter = (c >= 'A' && c <= 'Z') || c == '_';
+      if (!letter && (name.empty() || !((c >= '0' && c <= '9') || c == '.'))) break;
+      name += c;
+    }
+    if (name.empty()) Fail(Error::FieldList);
+    return name;
+  }
+
+  int Digits() {
+    if (at_ >= text_.size() || text_[at_] < '0' || text_[at_] > '9') Fail(Error::FieldList);
+    int value = 0;
+    for (; at_ < text_.size() && text_[at_] >= '0' && text_[at_] <= '9' && value <= kLongestField;
+         ++at_)
+      value = value * 10 + text_[at_] - '0';
+    return value;
+  }
+
+  static char Capital(char c) { return static_cast<char>(kUpperCase[static_cast<uint8_t>(c)]); }
+  void SkipBlanks() {
+    while (at_ < text_.size() && text_[at_] == ' ') ++at_;
+  }
+  bool Accept(char c) {
+    SkipBlanks();
+    if (at_ >= text_.size() || text_[at_] != c) return false;
+    ++at_;
+    return true;
+  }
+  void Need(char c) {
+    if (!Accept(c)) Fail(Error::FieldList);
+  }
+  char Next() {
+    SkipBlanks();
+    if (at_ >= text_.size()) Fail(Error::FieldList);
+    return Capital(text_[at_++]);
+  }
+
+  Interpreter& in_;
+  std::string_view owner_, text_;
+  size_t at_ = 0;
+};
+
+}  // namespace
+
+std::string QualifiedItems(std::string_view items, std::string_view prefix) {
+  // The walkers want a whole line.
+  std::string code = std::string(2, '\0') + std::string(items) + '\xFF';
+  const uint8_t* at = reinterpret_cast<const uint8_t*>(code.data()) + 2;
+  const uint8_t* end = reinterpret_cast<const uint8_t*>(code.data()) + code.size();
+  std::string result;
+  bool startsItem = true;
+  while (at < end - 1) {
+    const uint8_t* behind = SkipToken(at, end);
+    bool isName = *at == 1 || *at == 2;
+    bool alone = isName && startsItem && !(kTokenClasses[*SkipOperand(at, end)] & kOperatorToken);
+    if (alone)
+      result += NameCode(static_cast<Kind>(*at), FullName(prefix, NameAt(at + 1, end)));
+    else
+      result.append(reinterpret_cast<const char*>(at), behind - at);
+    startsItem = *at == static_cast<uint8_t>(Token::Comma);
+    at = behind;
+  }
+  return result;
+}
+
+std::string JoinRecord(Interpreter& in, Variable& variable) {
+  if (variable.flags & kFixedLength) return variable.text;
+  std::shared_ptr<RecordTemplate> record = variable.record;
+  Request request = PlainRequest(in);
+  Cursor c = record->fields.In(in);
+  std::string text;
+  BuildRecord(in, c, request, text);
+  return text;
+}
+
+void SplitRecord(Interpreter& in, Variable& variable, std::string_view text) {
+  std::shared_ptr<RecordTemplate> record = variable.record;
+  Request request = PlainRequest(in);
+  Cursor c = record->fields.In(in);
+  AssignFields(in, c, request, in.scratch.Copy(text));
+}
+
+void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable) {
+  std::string items, text;
+  if (c.Accept(Token::Iolist)) {
+    items = ItemsFrom(c);
+    c.Move(c.Code() + items.size());
+    items = QualifiedItems(items, variable.name);
+  } else if (c.Accept(Token::Iol)) {
+    items = QualifiedItems(ItemsFrom(LocateFieldList(in, c)), variable.name);
+  } else {
+    text = c.Text();
+    if (!text.empty() && text.back() == '\xFF') {
+      Line line(text, in.level->program.get());
+      Cursor list(in, line, line.FirstToken());
+      if (list.Accept(Token::Label)) list.NameText(), list.Take();
+      if (!list.Accept(Token::Iolist)) RaiseError(in, Error::Usage);
+      items = QualifiedItems(ItemsFrom(list), variable.name);
+      text.clear();
+    } else {
+      items = TextCompiler(in, variable.name, text).Compile();
+    }
+  }
+  bool isNew = !text.empty();
+  variable.record =
+      std::make_shared<RecordTemplate>(RecordTemplate{StoredFieldList(items), std::move(text)});
+  variable.flags = kTemplated;
+  variable.text.clear();
+  if (isNew) SplitRecord(in, variable, {});
+}
+
+}  // namespace vlt

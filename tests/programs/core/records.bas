@@ -1,0 +1,16 @@
+! Strings that are made of fields.
+DIM R$:"code:C(6),price:N(8),note:C(*)"
+R.CODE$="AB"; R.PRICE=12.5; R.NOTE$="fine"
+PRINT LEN(R$)                        ! =>  19
+R$=PAD("XYZ",6)+PAD("7.25",8)+"later"+$8A$
+PRINT R.CODE$,"|",R.PRICE,"|",R.NOTE$  ! => XYZ   | 7.25|later
+PRINT R$(1,3)                        ! => XYZ
+R$(1,3)="abc"
+PRINT R.CODE$                        ! => abc
+DIM L$:IOLIST A$,B
+L.A$="one"; L.B=2
+PRINT HEX(L$)                        ! => 6F6E658A328A
+DIM F$(5,"*"),G$[2](3)
+PRINT F$,"|",G$[1],"|"               ! => *****|   |
+A$="CABBAGE"; TRANSLATE A$,"xyz",65
+PRINT A$                             ! => zxyyxGE
