@@ -32,6 +32,10 @@ Answer Channel::RecordNumber(const Request& request, vlt::Number& number) {
   ++number.mantissa;
   return answer;
 }
+void Channel::SetKeyName(int key, std::string_view name) {
+  if (keyNames.size() <= static_cast<size_t>(key)) keyNames.resize(static_cast<size_t>(key) + 1);
+  keyNames[static_cast<size_t>(key)] = name;
+}
 std::string_view Channel::JoinKey(int, const std::vector<std::string_view>&) {
   Refuse(Error::Key);
 }

@@ -151,6 +151,7 @@ class Channel : public ChannelData {
   virtual Answer Index(const Request& request, vlt::Number& index);  // IND(
   virtual Answer RecordNumber(const Request& request,
                               vlt::Number& number);  // RNO(, the index and 1
+  virtual void SetKeyName(int key, std::string_view name);
   // One text made of the values for the key's segments.
   virtual std::string_view JoinKey(int key, const std::vector<std::string_view>& parts);
 

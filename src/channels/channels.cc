@@ -69,6 +69,32 @@ class Port : public ChannelPort {
     return true;
   }
 
+  void OpenPrefixFile(Cursor& c) override { vlt::OpenPrefixFile(in_, c); }
+  void TranslateFileName(std::string& name, std::string& options) override {
+    if (StateOf(in_).prefixFile) vlt::TranslateFileName(in_, name, options);
+  }
+
+  int OutputChannel(Cursor& c) override {
+    if (!ReadChannelClause(in_, c, Token::Print)) RaiseError(in_, Error::NotAllowed);
+    Channel& channel = LiveChannel(in_, StateOf(in_).request);
+    PrepareOutput(in_, channel);
+    return channel.number;
+  }
+  bool WriteLine(int number, std::string_view text) override {
+    Channel* channel = FindChannel(in_, number);
+    if (!channel) return false;
+    RequestGuard guard(in_);
+    Request& r = StateOf(in_).request;
+    r = Request{};
+    r.channel = channel;
+    r.number = number;
+    r.statement = Token::Print;
+    channel->PutText(text);
+    channel->Mnemonic(MnemonicCode("LF"));
+    channel->EndText(r);
+    return true;
+  }
+
   void Write(std::string_view text) override { StateOf(in_).open.front()->PutText(text); }
   void Flush() override { FlushChannels(in_); }
   void RollBack() override { RollBackAtEnd(in_); }
@@ -114,6 +140,8 @@ void RegisterChannels(Interpreter& in) {
   RegisterLockStatements(in);
   RegisterDataStatements(in);
   RegisterTransactionStatements(in);
+  RegisterSelectStatements(in);
+  RegisterAttributeStatements(in);
   RegisterKeyFunctions(in);
   RegisterChannelFunctions(in);
 }

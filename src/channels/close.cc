@@ -22,6 +22,7 @@ void CloseChannel(Interpreter& in, Channel& channel) {
     channel.Close();
     channel.file.Close();
   }
+  if (StateOf(in).prefixFile == &channel) StateOf(in).prefixFile = nullptr;
   RemoveChannel(in, channel);
   if (channel.changed) WriteUpdateLogs(in);
 }

@@ -59,6 +59,7 @@ struct ChannelsState {
   std::string record;  // the record that a WRITE builds
 
   std::vector<DataPlace> dataPlaces;
+  Channel* prefixFile = nullptr;  // translates file names
 
   Journal journal;
   Transactions transactions;

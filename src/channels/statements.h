@@ -15,6 +15,8 @@ void RegisterFileStatements(Interpreter& in);
 void RegisterLockStatements(Interpreter& in);
 void RegisterDataStatements(Interpreter& in);
 void RegisterTransactionStatements(Interpreter& in);
+void RegisterSelectStatements(Interpreter& in);
+void RegisterAttributeStatements(Interpreter& in);
 void RegisterKeyFunctions(Interpreter& in);
 void RegisterChannelFunctions(Interpreter& in);
 void RegisterKinds(Interpreter& in);
@@ -54,6 +56,10 @@ bool IsWholeItem(const Cursor& c);
 bool TakeMnemonic(Cursor& c, Channel& channel);
 void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value);
 void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds);
+
+// PREFIX FILE: a keyed file with other names for files.
+void OpenPrefixFile(Interpreter& in, Cursor& c);
+void TranslateFileName(Interpreter& in, std::string& name, std::string& options);
 
 // Notes that a channel's file changes, for the logs of changed files.
 void MarkUpdated(Interpreter& in, Channel& channel);

@@ -1,0 +1,86 @@
+// SET_CHANNEL and CHANNEL_NAME: what a program changes about an open channel.
+#include "base/text.h"
+#include "channels/field_list.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kDeviceName = 12;
+
+std::string DeviceName(Interpreter& in, Cursor& c) {
+  std::string_view text = c.Text();
+  if (text.empty() || text.size() > kDeviceName) RaiseError(in, Error::Length);
+  std::string name = PadRight(text, kDeviceName);
+  c.ErrClause();
+  return name;
+}
+
+void SetFieldList(Interpreter& in, Cursor& c, Channel& channel) {
+  auto list = std::make_shared<StoredFieldList>(ItemsFrom(LocateFieldList(in, c)));
+  if (!c.Accept(Token::Colon)) {
+    channel.fieldList = list;
+    return;
+  }
+  switch (c.Take()) {
+    case Token::Star:
+      channel.ownList = list;
+      break;
+    case Token::Power:
+      channel.otherList = list;
+      break;
+    case Token::Hash:
+      channel.thirdList = list;
+      break;
+    default:
+      RaiseError(in, Error::Syntax);
+  }
+}
+
+void SetKeyName(Interpreter& in, Cursor& c, Channel& channel) {
+  c.Expect(Token::OpenParen);
+  const int key = c.Integer();
+  c.Expect(Token::CloseParen);
+  std::string name(c.Text());
+  if (key < 0 || key > channel.highestKey || name.starts_with('#')) RaiseError(in, Error::Key);
+  channel.SetKeyName(key, name);
+}
+
+void SetChannelStatement(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::FnFileMagic)) {
+    RaiseError(in, Error::NotAvailable);
+  }
+  if (!ReadChannelClause(in, c, Token::SetChannel)) return;
+  Channel& channel = LiveChannel(in, CurrentRequest(in));
+  if (c.Accept(Token::Hash)) {
+    SetKeyName(in, c, channel);
+  } else if (c.Accept(Token::Program)) {
+    if (!channel.trigger.empty()) RaiseError(in, Error::NoRecord);
+    channel.trigger = c.Text();
+    channel.missingLabels = 0;
+    c.ErrClause();
+  } else if (c.Accept(Token::VarSep)) {
+    std::string_view text = c.Text();
+    if (text.size() > 1) RaiseError(in, Error::Length);
+    channel.separator = text.empty() ? -1 : static_cast<uint8_t>(text[0]);
+  } else if (c.Accept(Token::Iol)) {
+    SetFieldList(in, c, channel);
+  } else {
+    channel.deviceType = DeviceName(in, c);
+  }
+}
+
+void ChannelNameStatement(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::ChannelName)) return;
+  LiveChannel(in, CurrentRequest(in)).givenName = DeviceName(in, c);
+}
+
+}  // namespace
+
+void RegisterAttributeStatements(Interpreter& in) {
+  in.handlers.Set(Token::SetChannel, SetChannelStatement);
+  in.handlers.Set(Token::ChannelName, ChannelNameStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,68 @@
+// The prefix file: a keyed file in which a program's names for files lead to the names on disk. A
+// record holds the other name and, behind the field separator, what is to be added to the options of
+// OPEN.
+#include <algorithm>
+
+#include "base/text.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+
+namespace vlt {
+namespace {
+
+bool IsPrintable(char c) {
+  return c >= ' ' && c <= '~';
+}
+
+// The record for a name; empty when there is none, or it cannot be read.
+std::string FindRecord(Interpreter& in, std::string_view key) {
+  Channel& file = *StateOf(in).prefixFile;
+  RequestGuard guard(in);
+  Request& request = StateOf(in).request;
+  request = Request{};
+  request.channel = &file;
+  request.statement = Token::Read;
+  request.by = RecordBy::kKey;
+  request.key = in.scratch.Copy(key);
+  std::string found;
+  Protected(in, [&] {
+    std::string_view record;
+    if (file.MoveToKey(request) != Answer::kDone) return;
+    if (file.Read(request, record) == Answer::kDone) found = record;
+    file.ReleaseRecordLock();
+  });
+  return found;
+}
+
+}  // namespace
+
+void OpenPrefixFile(Interpreter& in, Cursor& c) {
+  if (Channel* before = StateOf(in).prefixFile) CloseChannel(in, *before);
+  std::string name(c.Text());
+  Request request;
+  request.statement = Token::Open;
+  request.number = kPrefixFileChannel;
+  request.separator = in.parameters["FS"];
+  if (c.Accept(Token::OptBuffers)) request.buffers = c.Integer(2, 30);
+  c.ErrClause();
+  if (name.empty()) return;
+  Channel& channel = OpenNamed(in, request, name, {});
+  if (channel.type != ChannelType::kKeyed && channel.type != ChannelType::kKeyed2) {
+    CloseChannel(in, channel);
+    RaiseError(in, Error::FileType);
+  }
+  StateOf(in).prefixFile = &channel;
+}
+
+void TranslateFileName(Interpreter& in, std::string& name, std::string& options) {
+  const std::string record = FindRecord(in, name);
+  const char separator = static_cast<char>(StateOf(in).prefixFile->separator);
+  std::string_view text = record;
+  while (!text.empty() && (text.back() == '\0' || text.back() == separator)) text.remove_suffix(1);
+  std::string_view other = text.substr(0, text.find(separator));
+  if (other.empty() || !std::ranges::all_of(other, IsPrintable)) return;
+  if (other.size() < text.size()) options = text.substr(other.size() + 1);
+  name = other;
+}
+
+}  // namespace vlt

@@ -1,0 +1,212 @@
+// SELECT ... NEXT RECORD: runs a part of the program once for every record of a file.
+#include "base/text.h"
+#include "channels/field_list.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "channels/trigger.h"
+#include "core/code.h"
+#include "core/control.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kMostKeyParts = 32;
+
+enum class Gives : uint8_t { kFields, kWholeRecord, kKey };
+
+// An open loop. What it opened itself is closed with it.
+struct Selection final : SelectionLoop {
+  Selection(Interpreter& i, Line& l) : in(i), line(l) {}
+  ~Selection() override {
+    Channel* channel = opened ? FindChannel(in, number) : nullptr;
+    if (channel) Protected(in, [&] { CloseChannel(in, *channel); });
+  }
+
+  Interpreter& in;
+  Line& line;                          // of the SELECT
+  const uint8_t* list = nullptr;       // where its fields stand
+  const uint8_t* condition = nullptr;  // WHERE; null for none
+  std::string recordName;
+  Gives gives = Gives::kFields;
+  int number = 0;
+  bool opened = false;
+  int key = -1;
+  std::string begin, end;
+  bool hasEnd = false;
+  bool started = false;
+};
+
+Request RequestFor(Selection& s, Channel& channel) {
+  Request r;
+  r.channel = &channel;
+  r.number = s.number;
+  r.statement = Token::Read;
+  r.step = s.in.step;
+  r.retries = s.in.parameters["WT"];
+  r.keyNumber = s.key;
+  r.separator = channel.separator;
+  r.recordName = s.recordName.empty() ? channel.recordName : s.recordName;
+  return r;
+}
+
+Answer ReadNext(Selection& s, std::string_view& record) {
+  Request& r = CurrentRequest(s.in);
+  if (!std::exchange(s.started, true) && !s.begin.empty()) {
+    r.by = RecordBy::kKey;
+    r.key = s.begin;
+    Answer answer = r.channel->MoveToKey(r);
+    if (answer == Answer::kDone) answer = ReadRecord(s.in, r, record);
+    if (answer != Answer::kNoRecord) return answer;
+    r.by = RecordBy::kOrder;
+    r.key = {};
+  }
+  return ReadRecord(s.in, r, record);
+}
+
+// The key of the record in hand.
+std::string CurrentKey(Selection& s) {
+  Request r = CurrentRequest(s.in);
+  r.by = RecordBy::kOrder;
+  if (auto answer = RunTrigger(s.in, *r.channel, Label::kPreKec))
+    return std::string(answer->AsText());
+  std::string_view key;
+  LiveChannel(s.in, r).Key(r, KeyOf::kCurrent, key);
+  return std::string(key);
+}
+
+// Reads on to the next record that is wanted and gives its fields to the variables. False at the end.
+bool Fetch(Selection& s) {
+  Interpreter& in = s.in;
+  for (;;) {
+    Channel* channel = FindChannel(in, s.number);
+    if (!channel) return false;
+    RequestGuard guard(in);
+    CurrentRequest(in) = RequestFor(s, *channel);
+    std::string_view record;
+    if (ReadNext(s, record) != Answer::kDone) return false;
+    std::string key;
+    if (s.hasEnd || s.gives == Gives::kKey) {
+      record = in.scratch.Copy(record);
+      key = CurrentKey(s);
+      if (s.hasEnd && TrimRight(key, '\0') > s.end) return false;
+    }
+    Cursor list(in, s.line, s.list);
+    CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;
+    AssignFields(in, list, CurrentRequest(in), s.gives == Gives::kKey ? key : record);
+    if (!s.condition) return true;
+    Cursor condition(in, s.line, s.condition);
+    if (!condition.Number().IsZero()) return true;
+  }
+}
+
+std::vector<std::string_view> ReadKeyParts(Interpreter& in, Cursor& c) {
+  std::vector<std::string_view> parts;
+  do parts.push_back(in.scratch.Copy(c.Text()));
+  while (c.Accept(Token::Colon));
+  if (parts.size() > kMostKeyParts) RaiseError(in, Error::Length);
+  return parts;
+}
+
+std::string JoinParts(Channel& channel, int key, const std::vector<std::string_view>& parts) {
+  if (parts.empty()) return {};
+  if (parts.size() == 1) return std::string(parts[0]);
+  return std::string(channel.JoinKey(key < 0 ? channel.defaultKey : key, parts));
+}
+
+// FROM: an open channel or the name of a file.
+Channel& OpenSource(Interpreter& in, Selection& s, const Request& options, const Value& source) {
+  const bool ownList = EndsStatement(*s.list) || *s.list == 251;
+  if (!source.IsText()) {
+    s.number = ToInt32(source.number) & 0xFFFF;
+    Channel& channel = NeedChannel(in, s.number);
+    if (channel.owner && channel.owner != in.objects->Current()) RaiseError(in, Error::NotAllowed);
+    if (ownList && !channel.fieldList) RaiseError(in, Error::NoLayout);
+    return channel;
+  }
+  Request request = options;
+  request.number = FreeChannelNumber(in, 1, MostUserChannel(in));
+  if (request.number < 0) RaiseError(in, Error::Channel);
+  Channel& channel = OpenNamed(in, request, source.text, {});
+  s.number = request.number;
+  s.opened = true;
+  if (ownList) {
+    channel.fieldList = channel.ownList;
+    if (!channel.fieldList) RaiseError(in, Error::NoLayout);
+  }
+  CheckTriggerProgram(in, channel);
+  return channel;
+}
+
+void SelectStatement(Interpreter& in, Cursor& c) {
+  auto selection = std::make_shared<Selection>(in, c.InLine());
+  Selection& s = *selection;
+  if (c.Accept(Token::Record))
+    s.gives = Gives::kWholeRecord;
+  else if (c.Accept(Token::Hash))
+    s.gives = Gives::kKey;
+  if (!ReadChannelClause(in, c, Token::Open)) return;
+  Request options = CurrentRequest(in);
+
+  c.Accept(Token::Star);
+  s.list = c.Code();
+  while (!c.At(Token::WordFrom)) {
+    if (c.AtEnd()) RaiseError(in, Error::NoProgram);
+    if (c.Accept(Token::OptRec))
+      s.recordName = ReadRecordName(in, c);
+    else
+      c.Move(SkipToken(c.Code(), c.InLine().End()));
+  }
+  c.Take();
+  Value source = c.Any();
+  if (source.IsText()) source.text = in.scratch.Copy(source.text);
+  c.ErrClause();
+  const uint8_t* key = nullptr;
+  if (c.Accept(Token::OptKno)) {
+    key = c.Code();
+    c.Skip();
+  }
+  std::vector<std::string_view> begin, end;
+  if (c.Accept(Token::Begin)) begin = ReadKeyParts(in, c);
+  if (c.Accept(Token::End)) end = ReadKeyParts(in, c);
+  c.ErrClause();
+  if (c.Accept(Token::WordWhere)) {
+    s.condition = c.Code();
+    c.Skip();
+    c.ErrClause();
+  }
+
+  Channel& channel = OpenSource(in, s, options, source);
+  if (key) s.key = KeyNumber(in, &channel, Cursor(in, c.InLine(), key).Any());
+  const bool needsKeys = !begin.empty() || !end.empty() || s.gives == Gives::kKey;
+  if (needsKeys && !HasKeys(channel.type)) RaiseError(in, Error::NotAllowed);
+  s.begin = JoinParts(channel, s.key, begin);
+  s.end = JoinParts(channel, s.key, end);
+  s.hasEnd = !end.empty();
+
+  PushFrame(in, FrameKind::Selection, StepBehind(in, c.InLine(), c.Code()));
+  in.level->frames.back().selection = selection;
+  if (Fetch(s)) return;
+  PopFrame(in);
+  CodePlace behind = FindBlockEnd(in, {&c.InLine(), c.Code()}, Token::Next, Token::Select);
+  in.jump = StepAt(in, *behind.line, behind.code);
+}
+
+void NextStatement(Interpreter& in, Cursor& c) {
+  c.Expect(Token::Record);
+  ControlFrame* frame = InnermostLoop(in);
+  if (!frame || frame->kind != FrameKind::Selection) RaiseError(in, Error::NoStructure);
+  auto selection = std::static_pointer_cast<Selection>(frame->selection);
+  if (Fetch(*selection))
+    in.jump = InnermostLoop(in)->back;
+  else
+    PopFrame(in);
+}
+
+}  // namespace
+
+void RegisterSelectStatements(Interpreter& in) {
+  in.handlers.Set(Token::Select, SelectStatement);
+  in.handlers.Set(Token::Next, NextStatement);
+}
+
+}  // namespace vlt
