@@ -10,8 +10,11 @@
 #include "channels/driver.h"
 #include "channels/field_list.h"
 #include "channels/transactions.h"
+#include "platform/library.h"
 
 namespace vlt {
+
+class UserLibrary;
 
 struct Journal {
   File file;
@@ -41,6 +44,10 @@ struct UpdateLogs {
 };
 
 struct ChannelsState {
+  // Libraries that serve channels; they outlive them.
+  Libraries libraries;
+  std::vector<std::weak_ptr<UserLibrary>> userLibraries;
+
   // By ascending numbers; the terminal is the first.
   std::vector<std::unique_ptr<Channel>> open;
   // Closed while a statement may still work on them; freed by the next one.

@@ -11,6 +11,7 @@ void RegisterKinds(Interpreter& in) {
   SetChannelKind(in, ChannelType::kMemory, OpenMemory);
   SetChannelKind(in, ChannelType::kDirectory, OpenDirectory);
   SetChannelKind(in, ChannelType::kProgram, OpenProgramFile);
+  SetChannelKind(in, ChannelType::kUserLibrary, OpenUserLibrary);
   SetChannelKind(in, ChannelType::kVariables, OpenVariablesFile);
 }
 

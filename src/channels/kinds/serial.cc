@@ -31,6 +31,14 @@ class SerialChannel : public TextChannel {
     bufferSize = recordSize + kSpareBuffer;
   }
 
+  // Whatever ends the interpreter, what was written is written.
+  ~SerialChannel() override {
+    try {
+      Flush();
+    } catch (const ValueError&) {
+    }
+  }
+
   Answer Read(const Request& request, std::string_view& record) override {
     if (request.size && MayBecomeBytes()) return BecomeBytes().Read(request, record);
     isText_ = true;
