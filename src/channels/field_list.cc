@@ -3,13 +3,14 @@
 #include <algorithm>
 
 #include "channels/channel.h"
+#include "channels/record_template.h"
 #include "channels/state.h"
 #include "core/code.h"
 
 namespace vlt {
 namespace {
 
-constexpr size_t kRememberedTexts = 16;
+constexpr size_t kRememberedTexts = 32;
 
 // Behind a label, if the line has one.
 const uint8_t* FirstStatement(const Line& line) {
@@ -65,7 +66,12 @@ std::string_view ItemsFrom(const Cursor& c) {
 }
 
 FieldListWalk::FieldListWalk(Interpreter& in, Cursor& c, Request& request)
-    : in_(in), c_(c), request_(request) {}
+    : in_(in), c_(c), request_(request) {
+  if (request.recordName.empty() || AtLevelEnd()) return;
+  Cursor list = c_;
+  c_.Move(c_.Code() + ItemsFrom(c_).size());
+  Enter(list);
+}
 
 bool FieldListWalk::AtLevelEnd() const {
   return c_.AtEnd() || c_.At(Token::OptRec) || *c_.Code() == 251;
@@ -80,8 +86,24 @@ bool FieldListWalk::AtLastComma() const {
 }
 
 void FieldListWalk::Enter(Cursor list) {
+  if (!request_.recordName.empty()) list = Qualified(list);
   outer_.push_back({c_, request_.separator});
   c_ = list;
+}
+
+// REC=: the list with the record's name in front of its variables.
+Cursor FieldListWalk::Qualified(const Cursor& list) {
+  std::string_view items = ItemsFrom(list);
+  std::string key(request_.recordName);
+  key.append(1, '\0').append(items);
+  auto& lists = StateOf(in_).qualifiedLists;
+  auto found = lists.find(key);
+  if (found == lists.end()) {
+    if (lists.size() >= kRememberedTexts && StateOf(in_).outer.empty()) lists.clear();
+    auto made = std::make_shared<StoredFieldList>(QualifiedItems(items, request_.recordName));
+    found = lists.emplace(std::move(key), std::move(made)).first;
+  }
+  return found->second->In(in_);
 }
 
 bool FieldListWalk::Next() {

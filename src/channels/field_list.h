@@ -79,6 +79,7 @@ class FieldListWalk {
 
   bool AtLevelEnd() const;
   void Enter(Cursor list);
+  Cursor Qualified(const Cursor& list);
 
   Interpreter& in_;
   Cursor& c_;

@@ -178,23 +178,67 @@ class TextCompiler {
 
 }  // namespace
 
+namespace {
+
+// Behind the format, the mask, the accepted values and the ERR= that may follow an item's value.
+const uint8_t* SkipClauses(const uint8_t* at, const uint8_t* end) {
+  auto skipTo = [&](Token close) {
+    while (*at != static_cast<uint8_t>(close)) {
+      const bool isOperand =
+          kTokenClasses[*at] & (kOperandToken | kFunctionToken | kVariableToken) || *at == 36;
+      at = isOperand ? SkipExpression(at, end) : SkipToken(at, end);
+    }
+    ++at;
+  };
+  for (;;) {
+    switch (TokenAt(at, end)) {
+      case Token::ColonSubscript:
+        at += 2;  // the format's code is the byte of a function, without arguments of its own
+        skipTo(Token::CloseSubscript);
+        break;
+      case Token::Colon:
+        at = SkipExpression(at + 1, end);
+        break;
+      case Token::ColonOpen:
+        ++at;
+        skipTo(Token::CloseParen);
+        break;
+      case Token::OptErr:
+        at = SkipReference(at + 1, end);
+        break;
+      default:
+        return at;
+    }
+  }
+}
+
+}  // namespace
+
 std::string QualifiedItems(std::string_view items, std::string_view prefix) {
   // The walkers want a whole line.
-  std::string code = std::string(2, '\0') + std::string(items) + '\xFF';
+  const std::string code = std::string(2, '\0') + std::string(items) + '\xFF';
   const uint8_t* at = reinterpret_cast<const uint8_t*>(code.data()) + 2;
-  const uint8_t* end = reinterpret_cast<const uint8_t*>(code.data()) + code.size();
+  const uint8_t* const end = at - 2 + code.size();
   std::string result;
-  bool startsItem = true;
+  auto copyTo = [&](const uint8_t* to) {
+    result.append(reinterpret_cast<const char*>(at), static_cast<size_t>(to - at));
+    at = to;
+  };
   while (at < end - 1) {
-    const uint8_t* behind = SkipToken(at, end);
-    bool isName = *at == 1 || *at == 2;
-    bool alone = isName && startsItem && !(kTokenClasses[*SkipOperand(at, end)] & kOperatorToken);
-    if (alone)
+    const Token token = TokenAt(at, end);
+    if (token == Token::NumberName || token == Token::StringName) {
+      const uint8_t* behind = SkipExpression(at, end);
       result += NameCode(static_cast<Kind>(*at), FullName(prefix, NameAt(at + 1, end)));
-    else
-      result.append(reinterpret_cast<const char*>(at), behind - at);
-    startsItem = *at == static_cast<uint8_t>(Token::Comma);
-    at = behind;
+      at = SkipToken(at, end);
+      copyTo(behind);
+    } else if (token == Token::Comma || token == Token::Star) {
+      copyTo(at + 1);
+    } else if (token == Token::Iol) {
+      copyTo(SkipExpression(at + 1, end));
+    } else {
+      copyTo(SkipExpression(at, end));
+    }
+    copyTo(SkipClauses(at, end));
   }
   return result;
 }

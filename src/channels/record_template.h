@@ -17,7 +17,7 @@ struct RecordTemplate {
   std::string text;        // that it was made from; empty when it came from an IOLIST
 };
 
-// The items of a list with a name in front of each variable that stands alone: A$ becomes R.A$.
+// The items of a list with a name in front of each variable that an item begins with: A$ becomes R.A$.
 std::string QualifiedItems(std::string_view items, std::string_view prefix);
 
 std::string JoinRecord(Interpreter& in, Variable& variable);

@@ -23,9 +23,9 @@ struct Selection final : SelectionLoop {
   }
 
   Interpreter& in;
-  Line& line;                          // of the SELECT
-  const uint8_t* list = nullptr;       // where its fields stand
-  const uint8_t* condition = nullptr;  // WHERE; null for none
+  Line& line;                             // of the SELECT
+  std::shared_ptr<StoredFieldList> list;  // its fields; none: the channel's own
+  const uint8_t* condition = nullptr;     // WHERE; null for none
   std::string recordName;
   Gives gives = Gives::kFields;
   int number = 0;
@@ -90,7 +90,7 @@ bool Fetch(Selection& s) {
       key = CurrentKey(s);
       if (s.hasEnd && TrimRight(key, '\0') > s.end) return false;
     }
-    Cursor list(in, s.line, s.list);
+    Cursor list = s.list->In(in);
     CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;
     AssignFields(in, list, CurrentRequest(in), s.gives == Gives::kKey ? key : record);
     if (!s.condition) return true;
@@ -115,7 +115,7 @@ std::string JoinParts(Channel& channel, int key, const std::vector<std::string_v
 
 // FROM: an open channel or the name of a file.
 Channel& OpenSource(Interpreter& in, Selection& s, const Request& options, const Value& source) {
-  const bool ownList = EndsStatement(*s.list) || *s.list == 251;
+  const bool ownList = s.list->Items().empty();
   if (!source.IsText()) {
     s.number = ToInt32(source.number) & 0xFFFF;
     Channel& channel = NeedChannel(in, s.number);
@@ -148,14 +148,15 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   Request options = CurrentRequest(in);
 
   c.Accept(Token::Star);
-  s.list = c.Code();
-  while (!c.At(Token::WordFrom)) {
+  const uint8_t* items = c.Code();
+  while (!c.At(Token::OptRec) && !c.At(Token::WordFrom)) {
     if (c.AtEnd()) RaiseError(in, Error::NoProgram);
-    if (c.Accept(Token::OptRec))
-      s.recordName = ReadRecordName(in, c);
-    else
-      c.Move(SkipToken(c.Code(), c.InLine().End()));
+    c.Move(SkipToken(c.Code(), c.InLine().End()));
   }
+  s.list = std::make_shared<StoredFieldList>(std::string_view(
+      reinterpret_cast<const char*>(items), static_cast<size_t>(c.Code() - items)));
+  if (c.Accept(Token::OptRec)) s.recordName = ReadRecordName(in, c);
+  if (!c.At(Token::WordFrom)) RaiseError(in, Error::NoProgram);
   c.Take();
   Value source = c.Any();
   if (source.IsText()) source.text = in.scratch.Copy(source.text);

@@ -59,6 +59,8 @@ struct ChannelsState {
 
   std::array<OpenChannelKind, kChannelTypes> kinds = {};
 
+  std::map<std::string, std::shared_ptr<StoredFieldList>> qualifiedLists;  // by name and items
+
   int lastChannel = 0;  // named in a channel clause
   int lastOpened = -1;
   std::string inputOption;  // ATTR=
