@@ -144,6 +144,8 @@ void AliasStatement(Interpreter& in, Cursor& c) {
 }  // namespace
 
 void RegisterEditStatements(Interpreter& in) {
+  in.handlers.Set(Token::List, [](Interpreter& i, Cursor& c) { i.host->ListProgram(c); });
+  in.handlers.Set(Token::Edit, [](Interpreter& i, Cursor& c) { i.host->EditProgram(c); });
   in.handlers.Set(Token::Delete, DeleteStatement);
   in.handlers.Set(Token::Renumber, RenumberStatement);
   in.handlers.Set(Token::Auto, AutoStatement);

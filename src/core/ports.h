@@ -107,6 +107,8 @@ class HostPort {
   virtual void Wait(int /*hundredths*/) {}
   // The prompt's answer to an error that nobody took.
   virtual void ReportError(int /*error*/) {}
+  virtual void ListProgram(Cursor&) { Fail(Error::NotAvailable); }  // LIST
+  virtual void EditProgram(Cursor&) { Fail(Error::NotAvailable); }  // EDIT
   // [text], 100,200[text], ...: finds or replaces a text in the program. The cursor stands on the
   // first token.
   virtual void SearchProgram(Cursor&) { Fail(Error::NotAvailable); }

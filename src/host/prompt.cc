@@ -1,5 +1,6 @@
 #include "host/prompt.h"
 
+#include "base/text.h"
 #include "core/command_mode.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
@@ -8,6 +9,8 @@ namespace vlt {
 
 std::optional<std::string> Prompt::Read() {
   Show();
+  if (in_.automaticLine && !terminal_.HasTypedAhead())
+    terminal_.TypeAhead({FormatLineNumber(in_.automaticLine) + " ", kEditGoOn});
   LineInput input = terminal_.ReadLine({.commandPrompt = true});
   switch (input.end) {
     case LineInput::End::kEndOfInput:

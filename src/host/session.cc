@@ -69,6 +69,9 @@ class Session::Port : public HostPort {
   void ShowError(const std::string& text) override { session_.ShowError(text); }
   const Step* Stopped(const Step* next) override { return session_.Stopped(next); }
   int RunCommand(const Command& command) override;
+  void ListProgram(Cursor& c) override { session_.listing_.List(c); }
+  void EditProgram(Cursor& c) override { session_.listing_.Edit(c); }
+  void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
 
  private:
   Session& session_;
@@ -92,7 +95,8 @@ int Session::Port::RunCommand(const Command& command) {
 Session::Session(const std::vector<std::string>& words)
     : options_(ReadCommandLine(words)),
       terminal_(Terminal::OpenStandard(wait_)),
-      prompt_(in_, *terminal_) {
+      prompt_(in_, *terminal_),
+      listing_(in_, *terminal_) {
   in_.host = std::make_unique<Port>(*this);
   in_.debugging = std::make_shared<Debugging>();
   RegisterFunctions(in_);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/interpreter.h"
+#include "host/program_listing.h"
 #include "host/prompt.h"
 #include "host/terminal/terminal.h"
 #include "platform/wait.h"
@@ -47,6 +48,7 @@ class Session {
   std::unique_ptr<Terminal> terminal_;
   Interpreter in_;
   Prompt prompt_;
+  ProgramListing listing_;
 };
 
 }  // namespace vlt

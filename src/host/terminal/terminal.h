@@ -56,6 +56,7 @@ struct TypedAhead {
   int code = 0;        // what follows the text: 0 Enter, an EditCode goes on editing, another value
                        // ends the line with that value
   bool stays = false;  // 'CI' leaves it
+  std::optional<int> cursor;  // in a text to be edited
 };
 
 class Terminal {

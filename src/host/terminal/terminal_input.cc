@@ -152,6 +152,7 @@ bool Terminal::Parts::TakeAhead(LineEditor& editor, LineInput& input) {
     ahead.pop_front();
     if (next.code == kEditOffer || next.code == kEditLine) {
       editor.Offer(next.text);
+      if (next.cursor) editor.SetCursor(static_cast<size_t>(*next.cursor));
       continue;
     }
     if (!next.text.empty() && next.code != kEditGoOn) editor.ReplaceOffer();

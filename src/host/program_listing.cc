@@ -1,0 +1,216 @@
+#include "host/program_listing.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "channels/channels.h"
+#include "core/code.h"
+#include "core/command_mode.h"
+#include "core/lexicon.h"
+#include "core/line_editing.h"
+#include "core/lister.h"
+#include "core/program_editing.h"
+#include "host/terminal/key_definitions.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kPaperWidth = 79;
+constexpr int kUnbroken = 511;
+constexpr int kPageEndText = 128;  // the message at the end of a page
+constexpr uint8_t kEscapeKey = 27;
+
+// A quoted, hexadecimal or bracketed text as the editing forms have it, not evaluated.
+std::string_view ReadPlainText(Cursor& c) {
+  c.Take();
+  return c.Bytes(c.Short());
+}
+
+bool AtPlainText(const Cursor& c) {
+  return c.At(Token::LitText) || c.At(Token::LitString) || c.At(Token::LitHex);
+}
+
+}  // namespace
+
+ProgramListing::Output ProgramListing::ToTerminal() {
+  Output output{*FindChannel(in_, 0), kUnbroken};
+  if (terminal_.kind() == Terminal::Kind::kStream) return output;
+  if (terminal_.columns() > 9) output.width = terminal_.columns();
+  output.page = std::max(terminal_.lines() - 2, 1);
+  return output;
+}
+
+std::string ProgramListing::TextOf(const Line& line, bool indent, bool coloured) const {
+  ListSettings settings;
+  settings.indent = indent;
+  settings.hideLet = in_.parameters["NL"];
+  settings.smallWords = in_.parameters["LD"];
+  settings.smallNames = in_.parameters["LC"];
+  settings.width = in_.parameters["BL"];
+  if (coloured && in_.parameters["CS"]) {
+    const auto& definitions = FindChannel(in_, 0)->definitions;
+    auto colours = definitions.find(MnemonicCode("*H"));
+    if (colours != definitions.end()) settings.colours = colours->second.text;
+  }
+  return ListLine(*in_.lexicon, settings, line.code);
+}
+
+// The matches stand out where there is a screen.
+std::string ProgramListing::MarkFound(const std::string& text) const {
+  if (terminal_.kind() == Terminal::Kind::kStream || wanted_.empty()) return text;
+  std::string marked;
+  for (size_t at = 0;;) {
+    size_t found = FindInLine(text, wanted_, at, in_.parameters["IC"]);
+    marked += text.substr(at, found - at);
+    if (found == text.npos) return marked;
+    marked += "\x1B\x42R" + text.substr(found, wanted_.size()) + "\x1B\x45R";
+    at = found + wanted_.size();
+  }
+}
+
+bool ProgramListing::Show(Output& output, const Line& line, bool indent, bool markFound) {
+  bool isTerminal = output.channel.number == 0;
+  std::string text = TextOf(line, indent, isTerminal && !markFound);
+  const std::vector<int>& stops = in_.debugging->stopLines;
+  size_t behindNumber = line.Number() < 10000 ? 4 : 5;
+  bool isStop = std::find(stops.begin(), stops.end(), line.Number()) != stops.end();
+  if (isTerminal && isStop && text[behindNumber] == ' ') text[behindNumber] = '>';
+  if (markFound) text = MarkFound(text);
+  for (const std::string& row : LayOutLine(text, line.Number(), output.width)) {
+    if (output.page && !WaitAtPageEnd(output)) return false;
+    output.channel.PutText(row);
+    output.channel.Mnemonic(MnemonicCode("LF"));
+  }
+  return !InterruptPending();
+}
+
+bool ProgramListing::WaitAtPageEnd(Output& output) {
+  if (output.onPage++ < output.page) return true;
+  output.onPage = 1;
+  terminal_.Write(ErrorText(in_, kPageEndText));
+  std::optional<uint8_t> key = terminal_.ReadKey();
+  terminal_.Mnemonic(MnemonicCode("CR"));
+  terminal_.Mnemonic(MnemonicCode("CL"));
+  return key && *key != kEscapeKey;
+}
+
+// LIST [EDIT] [channel] [lines]
+void ProgramListing::List(Cursor& c) {
+  RequireChangeable(in_);
+  bool indent = c.Accept(Token::Edit) || in_.parameters["LE"];
+  if (!ReadChannelClause(in_, c, Token::List)) return;
+  const Request request = CurrentRequest(in_);
+  Channel& channel = *request.channel;
+  Output output = channel.number == 0 ? ToTerminal() : Output{channel, kPaperWidth};
+  channel.PrepareOutput();
+  LineRange range = ReadLineRange(c);
+  if (c.At(Token::NumberName) || c.At(Token::StringName)) RaiseError(in_, Error::NoLine);
+  const auto& lines = in_.level->program->Lines();
+  for (size_t i = in_.level->program->IndexAt(range.first);
+       i < lines.size() && lines[i]->Number() <= range.last; ++i)
+    if (!Show(output, *lines[i], indent)) break;
+  channel.EndText(request);
+}
+
+// EDIT [line {clause}]
+void ProgramListing::Edit(Cursor& c) {
+  RequireChangeable(in_);
+  int number = c.AtEnd() ? in_.typedLine : c.LineOnly().number;
+  Line* line = in_.level->program->FindExactly(number);
+  if (!line || number == kEndLine) RaiseError(in_, Error::LineNumber);
+  std::string text = ListLine(*in_.lexicon, {}, line->code);
+  if (c.AtEnd()) return Offer(*line);
+
+  std::vector<EditClause> clauses;
+  while (!c.AtEnd()) {
+    EditClause clause{EditClause::kInsert, ""};
+    if (c.Accept(Token::NumberName)) {
+      std::string_view name = c.NameText();
+      size_t action = name.size() == 1 ? std::string_view("CDR").find(name[0]) : name.npos;
+      if (action == name.npos || !AtPlainText(c)) RaiseError(in_, Error::EditCommand);
+      clause.action = static_cast<EditClause::Action>(action);
+    } else if (!c.At(Token::LitText)) {
+      RaiseError(in_, Error::EditCommand);
+    }
+    clause.text = ReadPlainText(c);
+    clauses.push_back(clause);
+  }
+  Output output = ToTerminal();
+  if (std::optional<Error> error = StoreAndShow(output, EditLine(text, clauses)))
+    RaiseError(in_, *error);
+}
+
+// The line comes up at the prompt to be edited; one that did not compile, where the compiler stopped.
+void ProgramListing::Offer(const Line& line) {
+  std::string text = ListLine(*in_.lexicon, {}, line.code);
+  TypedAhead ahead{text, kEditLine};
+  if (*line.FirstToken() == 0) ahead.cursor = static_cast<int>(CompileSource(in_, text).stop);
+  terminal_.TypeAhead(ahead, true);
+}
+
+std::optional<Error> ProgramListing::StoreAndShow(Output& output, const std::string& text) {
+  CompileResult compiled = CompileSource(in_, text);
+  int number = ShortAt(reinterpret_cast<const uint8_t*>(compiled.code.data()));
+  if (!number) RaiseError(in_, Error::NoLineNumber);
+  StoreProgramLine(in_, compiled.code);
+  if (Line* line = in_.level->program->FindExactly(number)) Show(output, *line);
+  return compiled.error;
+}
+
+// [text] [EDIT | =text], number[text], number,line[text], number*[text]
+ProgramListing::SearchRequest ProgramListing::ReadSearch(Cursor& c) {
+  SearchRequest request;
+  int number = c.InLine().Number();
+  if (c.Accept(Token::Comma))
+    request.range = {number, c.LineOnly().number};
+  else if (c.Accept(Token::Star))
+    request.range.first = number;
+  else if (number)
+    request.range = {number, number};
+  else
+    request.onlyNext = true;
+  if (AtPlainText(c))
+    if (std::string_view text = ReadPlainText(c); !text.empty()) wanted_ = text;
+  if (c.Accept(Token::Equal)) request.replacement = ReadPlainText(c);
+  request.edit = c.Accept(Token::Edit);
+  return request;
+}
+
+void ProgramListing::Search(Cursor& c) {
+  RequireChangeable(in_);
+  SearchRequest request = ReadSearch(c);
+  std::vector<int> numbers;
+  for (const auto& line : in_.level->program->Lines())
+    if (line->Number() >= request.range.first && line->Number() <= request.range.last)
+      numbers.push_back(line->Number());
+  // The next one begins behind the line that was found last, and goes on from the first line.
+  if (request.onlyNext)
+    std::rotate(numbers.begin(), std::upper_bound(numbers.begin(), numbers.end(), found_),
+                numbers.end());
+
+  Output output = ToTerminal();
+  bool any = false;
+  for (int number : numbers) {
+    const Line& line = in_.level->program->LineAt(number);
+    std::string text = ListLine(*in_.lexicon, {}, line.code);
+    if (FindInLine(text, wanted_, 0, in_.parameters["IC"]) == text.npos) continue;
+    bool goOn = true;
+    if (request.replacement) {
+      std::string changed =
+          ReplaceInLine(text, wanted_, *request.replacement, in_.parameters["IC"]);
+      if (changed == text) continue;
+      StoreAndShow(output, changed);
+    } else if (request.edit) {
+      Offer(line);
+    } else {
+      goOn = Show(output, line, false, true);
+    }
+    any = true;
+    found_ = number;
+    if (request.onlyNext || !goOn) break;
+  }
+  if (!any) RaiseError(in_, Error::TextNotFound);
+}
+
+}  // namespace vlt

@@ -1,0 +1,53 @@
+// The statements and commands that show the program's text: LIST, EDIT, and [text] at the prompt.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "channels/channel.h"
+#include "core/interpreter.h"
+#include "core/program_editing.h"
+#include "host/terminal/terminal.h"
+
+namespace vlt {
+
+class ProgramListing {
+ public:
+  ProgramListing(Interpreter& in, Terminal& terminal) : in_(in), terminal_(terminal) {}
+
+  void List(Cursor& c);
+  void Edit(Cursor& c);
+  void Search(Cursor& c);
+
+ private:
+  // Where a listing goes.
+  struct Output {
+    Channel& channel;
+    int width;
+    int page = 0;    // lines that are shown before somebody must ask for more; 0: any number
+    int onPage = 0;  // shown already
+  };
+  struct SearchRequest {
+    LineRange range;
+    bool onlyNext = false;
+    bool edit = false;
+    std::optional<std::string> replacement;
+  };
+
+  Output ToTerminal();
+  std::string TextOf(const Line& line, bool indent, bool coloured) const;
+  // False when somebody has seen enough.
+  bool Show(Output& output, const Line& line, bool indent = false, bool markFound = false);
+  bool WaitAtPageEnd(Output& output);
+  std::string MarkFound(const std::string& text) const;
+  void Offer(const Line& line);
+  std::optional<Error> StoreAndShow(Output& output, const std::string& text);
+  SearchRequest ReadSearch(Cursor& c);
+
+  Interpreter& in_;
+  Terminal& terminal_;
+  std::string wanted_;  // the text that was looked for last
+  int found_ = 0;       // the line that held it; 0: none yet
+};
+
+}  // namespace vlt
