@@ -143,6 +143,7 @@ void RegisterChannels(Interpreter& in) {
   RegisterSelectStatements(in);
   RegisterAttributeStatements(in);
   RegisterKeyFunctions(in);
+  RegisterLayoutFunctions(in);
   RegisterChannelFunctions(in);
 }
 

@@ -279,7 +279,7 @@ void AppendField(Interpreter& in, Cursor& c, const Request& request, const Value
                  std::string& record) {
   if (c.Accept(Token::ColonSubscript)) [[unlikely]]
     return AppendFormatted(in, c, request, value, record);
-  if (request.separator < 0) {
+  if (request.separator == -1) {
     if (value.IsText())
       AppendTaggedField(record, value.text);
     else
@@ -294,7 +294,7 @@ void AppendField(Interpreter& in, Cursor& c, const Request& request, const Value
     char text[kMostNumberText];
     record.append(text, WriteNumber(in.arithmetic, TextStyle(in), value.number, text));
   }
-  record += static_cast<char>(request.separator);
+  if (request.separator >= 0) record += static_cast<char>(request.separator);
 }
 
 }  // namespace vlt

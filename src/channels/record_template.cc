@@ -214,33 +214,44 @@ const uint8_t* SkipClauses(const uint8_t* at, const uint8_t* end) {
 
 }  // namespace
 
-std::string QualifiedItems(std::string_view items, std::string_view prefix) {
+std::vector<ListItem> ItemsOf(std::string_view items) {
   // The walkers want a whole line.
   const std::string code = std::string(2, '\0') + std::string(items) + '\xFF';
-  const uint8_t* at = reinterpret_cast<const uint8_t*>(code.data()) + 2;
-  const uint8_t* const end = at - 2 + code.size();
-  std::string result;
-  auto copyTo = [&](const uint8_t* to) {
-    result.append(reinterpret_cast<const char*>(at), static_cast<size_t>(to - at));
-    at = to;
-  };
-  while (at < end - 1) {
-    const Token token = TokenAt(at, end);
-    if (token == Token::NumberName || token == Token::StringName) {
-      const uint8_t* behind = SkipExpression(at, end);
-      result += NameCode(static_cast<Kind>(*at), FullName(prefix, NameAt(at + 1, end)));
-      at = SkipToken(at, end);
-      copyTo(behind);
-    } else if (token == Token::Comma || token == Token::Star) {
-      copyTo(at + 1);
-    } else if (token == Token::Iol) {
-      copyTo(SkipExpression(at + 1, end));
-    } else {
-      copyTo(SkipExpression(at, end));
+  const uint8_t* const begin = reinterpret_cast<const uint8_t*>(code.data()) + 2;
+  const uint8_t* const end = begin - 2 + code.size();
+  std::vector<ListItem> found;
+  for (const uint8_t* at = begin; at < end - 1;) {
+    const uint8_t* item = at;
+    ListItem now;
+    if (TokenAt(at, end) == Token::Iol) ++at;
+    if (*at == 1 || *at == 2) {
+      now.kind = static_cast<Kind>(*at);
+      now.name = NameAt(at + 1, end);
+      now.nameSize = static_cast<size_t>(SkipToken(at, end) - at);
     }
-    copyTo(SkipClauses(at, end));
+    at = SkipClauses(*at == 47 ? at + 1 : SkipExpression(at, end), end);
+    now.code.assign(reinterpret_cast<const char*>(item), static_cast<size_t>(at - item));
+    found.push_back(std::move(now));
+    if (*at == static_cast<uint8_t>(Token::Comma)) ++at;
+  }
+  return found;
+}
+
+std::string ItemsWithNames(std::string_view items,
+                           const std::function<std::string(std::string_view)>& rename) {
+  std::string result;
+  for (const ListItem& item : ItemsOf(items)) {
+    if (!result.empty()) result += Byte(Token::Comma);
+    if (item.name.empty() || item.code[0] == Byte(Token::Iol))
+      result += item.code;
+    else
+      result += NameCode(item.kind, rename(item.name)) + item.code.substr(item.nameSize);
   }
   return result;
+}
+
+std::string QualifiedItems(std::string_view items, std::string_view prefix) {
+  return ItemsWithNames(items, [&](std::string_view name) { return FullName(prefix, name); });
 }
 
 std::string JoinRecord(Interpreter& in, Variable& variable) {

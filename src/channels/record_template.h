@@ -4,8 +4,10 @@
 // them, reading it puts them together.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "channels/field_list.h"
 #include "core/interpreter.h"
@@ -16,6 +18,18 @@ struct RecordTemplate {
   StoredFieldList fields;  // with the names of the field variables in full
   std::string text;        // that it was made from; empty when it came from an IOLIST
 };
+
+// One item of a field list: its code without the comma, and the variable that it begins with.
+struct ListItem {
+  std::string code;
+  Kind kind = Kind::Either;
+  std::string name;     // empty: it begins with something else
+  size_t nameSize = 0;  // of the name in the code, with its token
+};
+std::vector<ListItem> ItemsOf(std::string_view items);
+// The same list with other names for those variables.
+std::string ItemsWithNames(std::string_view items,
+                           const std::function<std::string(std::string_view)>& rename);
 
 // The items of a list with a name in front of each variable that an item begins with: A$ becomes R.A$.
 std::string QualifiedItems(std::string_view items, std::string_view prefix);

@@ -36,9 +36,10 @@ struct Request {
   bool wholeRecord = false;  // RECORD
   bool keepLock = false;     // WRITE LOCK: the record stays locked
 
-  int separator = -1;           // ends a field; -1: fields carry their own length
-  std::string_view recordName;  // REC=: a list item A means the variable name.A
-  std::string_view table;       // TBL=: translates what is read or written; see TranslateBytes
+  static constexpr int kNoSeparator = -2;  // fields stand side by side
+  int separator = -1;                      // ends a field; -1: fields carry their own length
+  std::string_view recordName;             // REC=: a list item A means the variable name.A
+  std::string_view table;  // TBL=: translates what is read or written; see TranslateBytes
 
   int size = 0;        // BSZ= and SIZ=
   int retries = 0;     // how often a busy record is tried again, a second apart

@@ -18,6 +18,7 @@ void RegisterTransactionStatements(Interpreter& in);
 void RegisterSelectStatements(Interpreter& in);
 void RegisterAttributeStatements(Interpreter& in);
 void RegisterKeyFunctions(Interpreter& in);
+void RegisterLayoutFunctions(Interpreter& in);
 void RegisterChannelFunctions(Interpreter& in);
 void RegisterKinds(Interpreter& in);
 

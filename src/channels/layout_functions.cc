@@ -1,0 +1,199 @@
+// Functions on record layouts: the field lists of templated strings and of channels, and the values of
+// their fields by name.
+#include "base/text.h"
+#include "channels/field_format.h"
+#include "channels/record_template.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kLongestName = 127;
+
+Variable* TemplatedArgument(Interpreter& in, Cursor& c) {
+  if (!c.At(Token::StringName)) return nullptr;
+  Cursor ahead = c;
+  Variable& variable = ahead.Name();
+  if (!variable.record) return nullptr;
+  c = ahead;
+  (void)in;
+  return &variable;
+}
+
+// A template's fields go by their own names, not by those of their variables.
+std::string ItemsOfTemplate(const Variable& variable) {
+  const std::string prefix = variable.name + '.';
+  return ItemsWithNames(variable.record->fields.Items(), [&](std::string_view name) {
+    const bool isGlobal = name.starts_with('%') && !prefix.starts_with('%');
+    std::string_view rest = isGlobal ? name.substr(1) : name;
+    if (!EqualIgnoringCase(rest.substr(0, prefix.size()), prefix)) return std::string(name);
+    return (isGlobal ? "%" : "") + std::string(rest.substr(prefix.size()));
+  });
+}
+
+std::string NamedField(Interpreter& in, std::string_view typed, Kind& kind) {
+  if (typed.empty()) RaiseError(in, Error::Length);
+  if (typed.back() == '$') {
+    kind = Kind::Text;
+    typed.remove_suffix(1);
+  }
+  if (typed.empty() || typed.size() > kLongestName) RaiseError(in, Error::Name);
+  return std::string(typed);
+}
+
+// The field of that name; the last one of the other kind when there is none of the kind asked for.
+ListItem FindField(Interpreter& in, std::string_view items, std::string_view name, Kind kind) {
+  ListItem other;
+  for (ListItem& item : ItemsOf(items)) {
+    if (!EqualIgnoringCase(item.name, name)) continue;
+    if (item.kind == kind) return item;
+    other = std::move(item);
+  }
+  if (other.name.empty()) RaiseError(in, Error::FieldList);
+  return other;
+}
+
+StoredFieldList& LayoutOf(Interpreter& in, const std::shared_ptr<StoredFieldList>& list) {
+  if (!list) RaiseError(in, Error::FieldList);
+  return *list;
+}
+
+std::string_view SeparatorText(Interpreter& in) {
+  const char separator = static_cast<char>(in.parameters["FS"]);
+  return in.scratch.Copy({&separator, 1});
+}
+
+// FIELD_LIST( variable | channel [:*, :^ or :#] [, name] ), FIELD_LIST(RECORD channel)
+Value FieldListFunction(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::Record))
+    return std::string_view(NeedChannel(in, c.Integer(0, kMostChannel)).recordName);
+  std::string items;
+  if (c.At(Token::StringName)) {
+    Variable* variable = TemplatedArgument(in, c);
+    if (!variable) RaiseError(in, Error::Name);
+    items = ItemsOfTemplate(*variable);
+  } else {
+    Channel& channel = NeedChannel(in, c.Integer(0, kMostChannel));
+    std::shared_ptr<StoredFieldList> list = channel.fieldList;
+    if (c.Accept(Token::Colon)) {
+      const Token which = c.Take();
+      list = which == Token::Star    ? channel.ownList
+             : which == Token::Power ? channel.otherList
+                                     : channel.thirdList;
+    }
+    items = LayoutOf(in, list).Items();
+  }
+  if (c.Accept(Token::Comma)) {
+    std::string_view typed = c.Text();
+    if (typed.empty()) {
+      std::string names;
+      for (const ListItem& item : ItemsOf(items))
+        if (!item.name.empty()) names.append(item.name).append(SeparatorText(in));
+      return in.scratch.Copy(names);
+    }
+    Kind kind = Kind::Number;
+    std::string name = NamedField(in, typed, kind);
+    ListItem field = FindField(in, items, name, kind);
+    items = field.code.substr(0, field.nameSize);
+  }
+  return in.scratch.Copy(StoredFieldList(items).Code());
+}
+
+// An element's position by the subscripts that stand in the code, or by a single number.
+int64_t ElementIndex(Interpreter& in, Cursor& c, const Array& array) {
+  int64_t subscripts[3] = {array.lower[0], array.lower[1], array.lower[2]};
+  if (c.Accept(Token::OpenSubscript)) {
+    int d = 0;
+    do {
+      if (d == 3) RaiseError(in, Error::Subscript);
+      subscripts[d++] = c.Integer();
+    } while (c.Accept(Token::Comma));
+    c.Expect(Token::CloseSubscript);
+  } else {
+    subscripts[0] = c.Integer(-32000, 32000);
+  }
+  int64_t index = 0;
+  for (int d = 0; d < 3; ++d) {
+    const int64_t i = subscripts[d] - array.lower[d];
+    if (i < 0 || i >= array.sizes[d]) RaiseError(in, Error::Subscript);
+    index = index * array.sizes[d] + i;
+  }
+  return index;
+}
+
+Value FieldValue(Interpreter& in, Cursor& c, Kind kind) {
+  std::string name;
+  if (Variable* variable = TemplatedArgument(in, c)) {
+    c.Expect(Token::Comma);
+    name = NamedField(in, c.Text(), kind);
+    kind = FindField(in, ItemsOfTemplate(*variable), name, kind).kind;
+    name = variable->name + '.' + name;
+  } else {
+    Value source = c.Any();
+    if (source.IsText()) {
+      name = NamedField(in, source.text, kind);
+    } else {
+      const int64_t number = ToInt64(source.number);
+      if (number < 0 || number > kMostChannel) RaiseError(in, Error::Range);
+      Channel& channel = NeedChannel(in, static_cast<int>(number));
+      c.Expect(Token::Comma);
+      name = NamedField(in, c.Text(), kind);
+      kind = FindField(in, LayoutOf(in, channel.fieldList).Items(), name, kind).kind;
+    }
+  }
+  Variable& variable = FindVariable(in, kind, name);
+  if (variable.accessMask & ~in.level->accessMask) RaiseError(in, Error::Access);
+  if (!c.Accept(Token::Comma)) {
+    if (kind == Kind::Number) return variable.number;
+    return variable.record ? in.scratch.Copy(JoinRecord(in, variable))
+                           : std::string_view(variable.text);
+  }
+  if (!variable.array) RaiseError(in, Error::Subscript);
+  const size_t index = static_cast<size_t>(ElementIndex(in, c, *variable.array));
+  if (kind == Kind::Number) return variable.array->numbers[index];
+  return std::string_view(variable.array->texts[index]);
+}
+
+Value FieldNumberFunction(Interpreter& in, Cursor& c) {
+  Value value = FieldValue(in, c, Kind::Number);
+  return value.IsText() ? Value(NumberFromField(in, value.text)) : value;
+}
+
+Value FieldTextFunction(Interpreter& in, Cursor& c) {
+  Value value = FieldValue(in, c, Kind::Text);
+  return value.IsText() ? in.scratch.Copy(value.text) : NumberText(in, value.number);
+}
+
+// FIELD_TEXT( list [,REC=] [,SEP=] ): what the list's fields hold, as one text.
+Value ListTextFunction(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::File)) {
+    const std::string& name = NeedChannel(in, c.Integer(0, kMostChannel)).recordName;
+    return name.empty() ? std::string_view() : in.scratch.Copy(name + '$');
+  }
+  RequestGuard guard(in);
+  Cursor list = LocateFieldList(in, c);
+  Request request;
+  request.separator = in.parameters["FS"];
+  if (c.Accept(Token::OptRec)) request.recordName = ReadRecordName(in, c);
+  if (c.Accept(Token::OptSep)) {
+    std::string_view text;
+    if (!c.Accept(Token::Star)) text = c.Text();
+    request.separator = text.empty() ? Request::kNoSeparator : static_cast<uint8_t>(text[0]);
+  }
+  std::string text;
+  BuildRecord(in, list, request, text);
+  return in.scratch.Copy(text);
+}
+
+}  // namespace
+
+void RegisterLayoutFunctions(Interpreter& in) {
+  HandlerTables& t = in.handlers;
+  t.Set(Token::FnFieldList, FieldListFunction, Kind::Text);
+  t.Set(Token::FnFieldNum, FieldNumberFunction, Kind::Number);
+  t.Set(Token::FnFieldStr, FieldTextFunction, Kind::Text);
+  t.Set(Token::FnFieldText, ListTextFunction, Kind::Text);
+}
+
+}  // namespace vlt
