@@ -16,6 +16,9 @@ enum class KeyedFormat {
   kMemory,
 };
 
+constexpr int kNoSeparator = -1;     // fields describe themselves
+constexpr int kUsualSeparator = -2;  // older files may leave it to the program
+
 struct KeyedDefinition {
   KeyedFormat format = KeyedFormat::kKey2;
   KeyDefinitions keys;             // in order; the first may be the external key as a whole
@@ -23,7 +26,7 @@ struct KeyedDefinition {
   uint32_t recordSize = 256;       // 0: nothing but keys
   int32_t records = 0;             // above 0 no more than that many; below 0 room for that many
   uint32_t blockSizeKb = 0;        // 0: as fits the records
-  int separator = 138;             // -1: fields that describe themselves
+  int separator = 138;             // ends a field
   bool paddedKeys = false;
   bool journaled = false;
   Packing packing = Packing::kNone;

@@ -1,17 +1,21 @@
 #include "keyed/formats.h"
 
+#include "keyed/key1/file.h"
+#include "keyed/key1/header.h"
 #include "keyed/key2/file.h"
 
 namespace vlt {
 
 void CreateByFormat(File& file, const KeyedDefinition& definition, uint32_t stamp) {
+  if (definition.format == KeyedFormat::kKey1) return CreateKey1(file, definition, stamp);
   CreateKey2(file, definition, stamp);
 }
 
 std::shared_ptr<OpenKeyedFile> OpenByFormat(File& file, const KeyedHost& host, BlockCache& cache) {
-  std::shared_ptr<OpenKeyedFile> open = OpenKey2(file, host, cache);
+  bool isOlder = file.Read(0, kKey1Magic.size()) == kKey1Magic;
+  std::shared_ptr<OpenKeyedFile> open = (isOlder ? OpenKey1 : OpenKey2)(file, host, cache);
   const KeyedDefinition& d = open->definition;
-  open->rules = {d.separator, d.paddedKeys};
+  open->rules = {d.separator == kUsualSeparator ? host.usualSeparator : d.separator, d.paddedKeys};
   for (const KeyDefinition& key : d.keys) {
     int number = static_cast<int>(open->trees.size());
     bool hasSuffix = number > 0 || key.Has(kSequence);

@@ -8,6 +8,7 @@
 #include "platform/file.h"
 
 #include <fcntl.h>
+#include <limits.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -103,6 +104,16 @@ size_t TornLength(uint64_t offset, size_t length) {
   constexpr uint64_t kPage = 4096;
   uint64_t end = (offset + length / 2) / kPage * kPage;
   return end > offset ? end - offset : 0;
+}
+
+// Empty for a file that has no name, or no longer one.
+std::string PathBeside(int descriptor, std::string_view suffix, struct stat& status) {
+  if (fstat(descriptor, &status) != 0 || status.st_nlink == 0) return {};
+  std::string link = "/proc/self/fd/" + std::to_string(descriptor);
+  char path[PATH_MAX];
+  ssize_t length = readlink(link.c_str(), path, sizeof path);
+  if (length <= 0 || length == sizeof path) return {};
+  return std::string(path, length).append(suffix);
 }
 
 }  // namespace
@@ -212,6 +223,37 @@ bool File::TryTakeAlone() {
 
 void File::Share() {
   TryPresence(Sharing::kShared);
+}
+
+bool File::IsShared() const {
+  return WouldCollide(descriptor_, LockRange(F_WRLCK, kPresence, 1));
+}
+
+File File::OpenBeside(std::string_view suffix, bool make) const {
+  File file;
+  struct stat own;
+  std::string path = PathBeside(descriptor_, suffix, own);
+  if (path.empty()) return file;
+  file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR | O_NOFOLLOW);
+  if (file.descriptor_ < 0 && errno == ENOENT && make) {
+    file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR | O_NOFOLLOW | O_CREAT);
+    // Whoever may write the one must be able to write the other; an owner that cannot be given is
+    // no reason to do without.
+    if (file.descriptor_ >= 0 && fchown(file.descriptor_, own.st_uid, own.st_gid) != 0 &&
+        fchown(file.descriptor_, -1, own.st_gid) != 0)
+      errno = 0;
+    if (file.descriptor_ >= 0) fchmod(file.descriptor_, own.st_mode & 0777);
+  } else if (file.descriptor_ < 0 && IsMissingRight(errno)) {
+    file.descriptor_ = OpenDescriptor(path.c_str(), O_RDONLY | O_NOFOLLOW);
+    file.readOnly_ = true;
+  }
+  return file;
+}
+
+void File::EraseBeside(std::string_view suffix) const {
+  struct stat own;
+  std::string path = PathBeside(descriptor_, suffix, own);
+  if (!path.empty()) unlink(path.c_str());
 }
 
 size_t File::Read(uint64_t offset, void* buffer, size_t length) const {

@@ -64,6 +64,14 @@ class File {
   bool TryTakeAlone();
   void Share();
 
+  // Somebody else has it open too.
+  bool IsShared() const;
+
+  // A further file that belongs to this one: of the same name with a suffix, beside it, with the
+  // same rights. Not open when there is none, or when it may not be made.
+  File OpenBeside(std::string_view suffix, bool make) const;
+  void EraseBeside(std::string_view suffix) const;
+
   // Gives less than asked for only at the end of the file. A device or pipe knows no offset: it
   // gives what it has, and waits for the first byte.
   size_t Read(uint64_t offset, void* buffer, size_t length) const;

@@ -101,7 +101,9 @@ void RemoveFolder(std::string_view name) {
 void EraseFile(std::string_view name) {
   File alone = File::Open(name, Access::kReadWrite, Sharing::kAlone);
   if (alone.ReadOnly()) throw OsError(kOsBusy);
-  if (unlink(NativePath(name).c_str()) != 0) FailOs();
+  std::string path = NativePath(name);
+  if (unlink(path.c_str()) != 0) FailOs();
+  unlink(path.append(kUndoSuffix).c_str());
 }
 
 void MoveWithoutReplacing(const std::string& from, const std::string& to) {
@@ -129,7 +131,16 @@ void RenameFile(std::string_view from, std::string_view to) {
     if (other && other != IdOf(oldPath)) throw OsError(kOsExists);
     newPath = std::string(FolderPart(namesake)).append(FileNamePart(newPath));
   }
+  // The undo file has both names until the file has its new one.
+  std::string oldUndo = oldPath + std::string(kUndoSuffix);
+  std::string newUndo = newPath + std::string(kUndoSuffix);
+  bool hasUndo = alone && oldUndo != newUndo && IdOf(oldUndo);
+  if (hasUndo) {
+    unlink(newUndo.c_str());
+    if (link(oldUndo.c_str(), newUndo.c_str()) != 0) FailOs();
+  }
   MoveWithoutReplacing(oldPath, newPath);
+  if (hasUndo) unlink(oldUndo.c_str());
 }
 
 std::string CurrentFolder() {

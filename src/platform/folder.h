@@ -45,7 +45,12 @@ std::vector<FolderEntry> ListFolder(std::string_view name);
 void MakeFolder(std::string_view name);    // kOsExists
 void RemoveFolder(std::string_view name);  // kOsNotEmpty while something is in it
 
-// Neither works on a file that is open anywhere (kOsBusy). Rename never replaces (kOsExists).
+// A file beside another, of its name with this suffix, is needed to make the other one whole again
+// after its writer was killed.
+inline constexpr std::string_view kUndoSuffix = ".vltundo";
+
+// Neither works on a file that is open anywhere (kOsBusy). Rename never replaces (kOsExists). An undo
+// file shares the fate of its file.
 void EraseFile(std::string_view name);
 void RenameFile(std::string_view from, std::string_view to);
 

@@ -228,7 +228,11 @@ void CheckItems(KeyedStore& store, BlockKind kind, Survey& survey) {
 
 void CheckAll(File& file, OpenKeyedFile& open, CheckReport& report) {
   Survey survey(report);
-  SurveyKey2(file, survey);
+  if (open.definition.format == KeyedFormat::kKey1) {
+    SurveyKey1(*open.store, survey);
+  } else {
+    SurveyKey2(file, survey);
+  }
   size_t keys = open.trees.size();
   std::vector<uint64_t> entries;
   for (size_t key = 0; key < keys; ++key) {

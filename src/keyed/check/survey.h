@@ -38,6 +38,7 @@ class Survey {
 };
 
 // The bookkeeping of blocks, by format.
+void SurveyKey1(KeyedStore& store, Survey& survey);
 void SurveyKey2(File& file, Survey& survey);
 
 }  // namespace vlt

@@ -15,6 +15,9 @@ namespace vlt {
 struct KeyedHost {
   // Called again and again while another process keeps a file. Throws to give up.
   std::function<void()> whileWaiting;
+  int usualSeparator = 138;  // of fields in files that don't say
+  // An older file that would grow beyond so many bytes goes on in another one; 0: it cannot.
+  uint64_t segmentSize = 0;
 };
 
 class DiskStore : public KeyedStore {

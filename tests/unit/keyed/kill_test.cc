@@ -9,6 +9,7 @@
 
 #include "keyed/check/check.h"
 #include "keyed/keyed_file.h"
+#include "keyed/layouts.h"
 #include "platform/folder.h"
 #include "platform/write_fault.h"
 
@@ -18,11 +19,6 @@ namespace {
 using Model = std::map<std::string, std::string>;
 
 constexpr uint32_t kKeyLength = 60;
-
-bool IsLongRun() {
-  const char* text = std::getenv("VLT_TEST_LONG");
-  return text && *text;
-}
 
 std::string Field(unsigned n) {
   std::string text = std::to_string(n);
@@ -133,7 +129,11 @@ TEST_P(KillTest, LosesNothingAndTearsNothing) {
 
 INSTANTIATE_TEST_SUITE_P(Formats, KillTest,
                          testing::Values(Case{"ky2", KeyedFormat::kKey2, false, false},
-                                         Case{"ky2_torn", KeyedFormat::kKey2, false, true}),
+                                         Case{"ky2_torn", KeyedFormat::kKey2, false, true},
+                                         Case{"slots", KeyedFormat::kKey1, false, false},
+                                         Case{"slots_torn", KeyedFormat::kKey1, false, true},
+                                         Case{"blocks", KeyedFormat::kKey1, true, false},
+                                         Case{"blocks_torn", KeyedFormat::kKey1, true, true}),
                          [](const auto& info) { return info.param.name; });
 
 }  // namespace

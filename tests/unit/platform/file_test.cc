@@ -53,6 +53,19 @@ TEST_F(FileTest, CannotBeErasedOrRenamedWhileOpen) {
   EXPECT_EQ(OsNumberOf([] { EraseFile("other"); }), kOsNotFound);
 }
 
+TEST_F(FileTest, TakesItsUndoFileAlong) {
+  Make("data", "abc");
+  File data = File::Open("data");
+  EXPECT_FALSE(data.OpenBeside(kUndoSuffix, false));
+  data.OpenBeside(kUndoSuffix, true).Write(0, "old");
+  EXPECT_FALSE(data.IsShared());
+  data.Close();
+  RenameFile("data", "other");
+  EXPECT_EQ(File::Open("other").OpenBeside(kUndoSuffix, false).Read(0, 9), "old");
+  EraseFile("other");
+  EXPECT_EQ(ListFolder(".").size(), 2u) << "only . and .. are left";
+}
+
 TEST_F(FileTest, LocksRegionsBetweenProcessesAndChannels) {
   Make("data", "");
   File mine = File::Open("data"), second = File::Open("data");

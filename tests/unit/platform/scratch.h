@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <string>
 
 #include "platform/os_error.h"
@@ -15,6 +16,7 @@ struct ScratchFolder : testing::Test {
   ScratchFolder() {
     const testing::TestInfo* test = testing::UnitTest::GetInstance()->current_test_info();
     std::string folder = std::string(test->test_suite_name()) + test->name();
+    std::replace(folder.begin(), folder.end(), '/', '.');
     if (mkdir(folder.c_str(), 0777) != 0 || chdir(folder.c_str()) != 0) ADD_FAILURE() << folder;
   }
   ~ScratchFolder() override {

@@ -1,0 +1,250 @@
+#include "keyed/key1/mapped_store.h"
+
+#include <algorithm>
+
+#include "keyed/common/slot_page.h"
+
+namespace vlt {
+namespace {
+
+bool IsData(uint8_t type) {
+  return type == Key1MappedStore::kRoom || type == Key1MappedStore::kFull;
+}
+
+// Blocks that turn out too full before a new one is made.
+constexpr int kMostMisses = 8;
+
+constexpr uint64_t kLargestFile = 0x7FFF0000;
+
+constexpr std::string_view kSegmentMagic = "[Vltseg]";
+constexpr std::string_view kLinkMagic = "[Vltlnk]";
+constexpr size_t kLinkEnd = 68;
+constexpr int kMostLinks = 10;
+constexpr uint32_t kMostSegments = 31;
+
+std::string SegmentSuffix(uint32_t number) {
+  return (number < 10 ? ".00" : ".0") + std::to_string(number);
+}
+
+}  // namespace
+
+Key1MappedStore::Key1MappedStore(const KeyedHost& host, BlockCache& cache, const Key1Header& header)
+    : Key1Store(host, cache, header), perMap_(BodySize()), segmentSize_(host.segmentSize) {}
+
+// --- Where blocks lie
+
+Key1Store::Place Key1MappedStore::PlaceOf(uint32_t number) {
+  uint32_t segment = SegmentOf(number);
+  return {segment == 0 ? &CurrentFile() : &Segment(segment), OffsetOf(number)};
+}
+
+uint32_t Key1MappedStore::MapOf(uint32_t number) const {
+  uint32_t first = FirstOf(SegmentOf(number)), group = perMap_ * BlockSize();
+  return first + (number - first) / group * group;
+}
+
+// Where the blocks of a segment end: the last one still grows.
+uint64_t Key1MappedStore::EndOf(uint32_t segment) {
+  if (segment == header_.Segments()) return OffsetOf(header_.Get(Key1Header::kEnd));
+  return PlaceOf(FirstOf(segment)).file->Size();
+}
+
+// In the order of the file; 0 behind the last.
+uint32_t Key1MappedStore::BlockAfter(uint32_t number) {
+  uint32_t segment = SegmentOf(number);
+  if (OffsetOf(number) + 2 * uint64_t{BlockSize()} <= EndOf(segment)) return number + BlockSize();
+  return segment < header_.Segments() ? FirstOf(segment + 1) : 0;
+}
+
+uint32_t Key1MappedStore::MapAfter(uint32_t map) {
+  uint32_t segment = SegmentOf(map);
+  uint64_t group = uint64_t{perMap_} * BlockSize();
+  if (OffsetOf(map) + group < EndOf(segment)) return map + static_cast<uint32_t>(group);
+  return segment < header_.Segments() ? FirstOf(segment + 1) : 0;
+}
+
+bool Key1MappedStore::IsBefore(uint32_t a, uint32_t b) const {
+  uint32_t segmentA = SegmentOf(a), segmentB = SegmentOf(b);
+  return segmentA != segmentB ? segmentA < segmentB : a < b;
+}
+
+// --- Maps
+
+const char* Key1MappedStore::Entry(uint32_t number) {
+  uint32_t map = MapOf(number);
+  return Get(map, BlockKind::kMap).Body() + (number - map) / BlockSize();
+}
+
+void Key1MappedStore::SetEntry(uint32_t number, uint8_t type) {
+  const char* entry = Entry(number);
+  if (static_cast<uint8_t>(*entry) == type) return;
+  Change(Get(MapOf(number), BlockKind::kMap));
+  *const_cast<char*>(entry) = static_cast<char>(type);
+  if (type == kFree) Lower(Key1Header::kFree, number);
+  if (type == kFree || type == kRoom) Lower(Key1Header::kRoom, number);
+}
+
+// Searches begin at the group that a hint names.
+void Key1MappedStore::Lower(Key1Header::Field hint, uint32_t number) {
+  uint32_t lowest = header_.Get(hint), map = MapOf(number);
+  if (lowest != 0 && IsBefore(map, MapOf(lowest))) header_.Set(hint, map);
+}
+
+// Of a group whose map is damaged every block has to speak for itself.
+uint8_t Key1MappedStore::TypeOf(uint32_t number) {
+  try {
+    return static_cast<uint8_t>(*Entry(number));
+  } catch (const ValueError&) {
+    return static_cast<uint8_t>(GetAny(number).Kind());
+  }
+}
+
+// --- Free blocks
+
+uint64_t Key1MappedStore::MostBytes() const {
+  return segmentSize_ ? std::min(segmentSize_, kLargestFile) : kLargestFile;
+}
+
+uint32_t Key1MappedStore::FindFree(uint32_t map) {
+  Block& block = Get(map, BlockKind::kMap);
+  const char* entry = static_cast<const char*>(std::memchr(block.Body(), kFree, perMap_));
+  if (!entry) return 0;
+  uint32_t number = map + static_cast<uint32_t>(entry - block.Body()) * BlockSize();
+  uint32_t segment = SegmentOf(map);
+  uint64_t end = OffsetOf(map) + uint64_t(entry - block.Body() + 1) * BlockSize();
+  if (end <= EndOf(segment)) return number;
+  return segment == header_.Segments() && end <= MostBytes() ? number : 0;
+}
+
+uint32_t Key1MappedStore::AddMap() {
+  uint32_t map = header_.Get(Key1Header::kEnd), segment = header_.Segments();
+  if (map != MapOf(map) || OffsetOf(map) + 2 * uint64_t{BlockSize()} > MostBytes()) {
+    if (segmentSize_ == 0 && segment == 0) Fail(Error::CannotExtend);
+    AddSegment(++segment);
+    map = FirstOf(segment);
+  }
+  header_.Set(Key1Header::kEnd, map + BlockSize());
+  AddNew(map, BlockKind::kMap).Body()[0] = static_cast<char>(BlockKind::kMap);
+  return map;
+}
+
+Block& Key1MappedStore::Allocate(BlockKind kind) {
+  uint32_t hint = header_.Get(Key1Header::kFree);
+  uint32_t start = hint ? MapOf(hint) : Key1Header::kFirstBlock, map = start;
+  uint32_t number = FindFree(map);
+  while (!number) {
+    map = MapAfter(map);
+    if (!map) map = AddMap();
+    number = FindFree(map);
+  }
+  if (map != start) header_.Set(Key1Header::kFree, map);
+  uint32_t end = header_.Get(Key1Header::kEnd);
+  if (!IsBefore(number, end)) header_.Set(Key1Header::kEnd, number + BlockSize());
+  SetEntry(number, static_cast<uint8_t>(kind));
+  return AddNew(number, kind);
+}
+
+void Key1MappedStore::Free(Block& block) {
+  uint32_t number = block.Number();
+  AddNew(number, BlockKind::kFree);
+  SetEntry(number, kFree);
+  if (filling_ == number) filling_ = 0;
+}
+
+// --- Records
+
+uint32_t Key1MappedStore::AddressAt(uint32_t index) {
+  uint64_t address = uint64_t{index} + Key1Header::kFirstBlock;
+  if (address > kLargestFile || SlotOf(static_cast<uint32_t>(address)) == 0) return 0;
+  uint32_t number = BlockOf(static_cast<uint32_t>(address));
+  if ((number - FirstOf(SegmentOf(number))) % BlockSize() != 0) return 0;
+  if (SegmentOf(number) > header_.Segments() || OffsetOf(number) >= EndOf(SegmentOf(number)))
+    return 0;
+  return IsData(TypeOf(number)) ? static_cast<uint32_t>(address) : 0;
+}
+
+bool Key1MappedStore::HasRoom(uint32_t number, uint32_t size) {
+  SlotPage page(Get(number, BlockKind::kData));
+  return page.FreeBytes() >= header_.KeptFree() && page.HasRoomFor(size);
+}
+
+uint32_t Key1MappedStore::FindRoom(uint32_t size) {
+  uint32_t hint = header_.Get(Key1Header::kRoom);
+  uint32_t map = hint ? MapOf(hint) : Key1Header::kFirstBlock;
+  bool hasRoom = false;
+  for (int misses = 0; map != 0;) {
+    const char* entries = Get(map, BlockKind::kMap).Body();
+    for (uint32_t i = 0; i < perMap_; ++i) {
+      if (static_cast<uint8_t>(entries[i]) != kRoom) continue;
+      hasRoom = true;
+      uint32_t number = map + i * BlockSize();
+      if (HasRoom(number, size)) return number;
+      if (++misses == kMostMisses) return 0;
+    }
+    map = MapAfter(map);
+    if (!hasRoom && map) header_.Set(Key1Header::kRoom, map);
+  }
+  return 0;
+}
+
+Block& Key1MappedStore::DataBlockFor(uint32_t size) {
+  if (!filling_ || !IsBefore(filling_, header_.Get(Key1Header::kEnd)) ||
+      !IsData(TypeOf(filling_)) || !HasRoom(filling_, size))
+    filling_ = FindRoom(size);
+  if (filling_) return Get(filling_, BlockKind::kData);
+  Block& block = Allocate(BlockKind::kData);
+  SlotPage::Format(block);
+  return block;
+}
+
+void Key1MappedStore::RoomChanged(Block& block) {
+  SlotPage page(block);
+  uint32_t number = block.Number();
+  if (page.FreeBytes() < header_.KeptFree() || page.Slots() == SlotPage::kMostSlots) {
+    SetEntry(number, kFull);
+    if (filling_ == number) filling_ = 0;
+  } else {
+    SetEntry(number, kRoom);
+    filling_ = number;
+  }
+}
+
+uint32_t Key1MappedStore::NextDataBlock(uint32_t number) {
+  number = number == 0 ? Key1Header::kFirstBlock : BlockAfter(number);
+  while (number != 0 && !IsData(TypeOf(number))) number = BlockAfter(number);
+  return number;
+}
+
+// --- Segments
+
+File& Key1MappedStore::Segment(uint32_t number) {
+  if (number > header_.Segments() || number > kMostSegments) Fail(kSegmentFile);
+  if (segments_.size() < number) segments_.resize(number);
+  File& file = segments_[number - 1];
+  if (file) return file;
+  File found = CurrentFile().OpenBeside(SegmentSuffix(number), false);
+  for (int links = 0; found && links <= kMostLinks; ++links) {
+    std::string head = found.Read(0, kLinkEnd);
+    if (head.starts_with(kSegmentMagic)) return file = std::move(found);
+    if (!head.starts_with(kLinkMagic) || head.size() < kLinkEnd) break;
+    std::string name = head.substr(kSegmentMagic.size());
+    found = File::Open(name.substr(0, name.find('\0')));
+  }
+  Fail(kSegmentFile);
+}
+
+void Key1MappedStore::AddSegment(uint32_t number) {
+  if (number * 256 >= BlockSize() || number > kMostSegments) Fail(Error::CannotExtend);
+  File file = CurrentFile().OpenBeside(SegmentSuffix(number), true);
+  if (!file) Fail(kSegmentFile);
+  // One that an interrupted update has left may be taken; anything else of that name may not.
+  if (file.Size() > 0 && file.Read(0, kSegmentMagic.size()) != kSegmentMagic) Fail(kSegmentFile);
+  std::string head(header_.bytes, Key1Header::kSize);
+  kSegmentMagic.copy(head.data(), kSegmentMagic.size());
+  file.Write(0, head);
+  header_.SetSegments(number);
+  segments_.resize(number);
+  segments_[number - 1] = std::move(file);
+}
+
+}  // namespace vlt

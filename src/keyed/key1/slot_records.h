@@ -1,0 +1,30 @@
+// Records in equal slots. A slot:
+//
+//   length of the external key (1) and its bytes, filled up to the file's length of it
+//   length of the data (2), the data, zeros
+#pragma once
+
+#include <string>
+
+#include "keyed/common/record_store.h"
+#include "keyed/key1/slot_store.h"
+
+namespace vlt {
+
+class SlotRecords : public RecordStore {
+ public:
+  SlotRecords(Key1SlotStore& store, const RecordShape& shape) : store_(store), shape_(shape) {}
+
+  uint32_t Add(const RecordView& record, uint32_t number) override;
+  uint32_t Replace(uint32_t address, const RecordView& record) override;
+  void Remove(uint32_t address) override { store_.GiveSlot(address); }
+  bool Read(uint32_t address, StoredRecord& record) override;
+  uint32_t Next(uint32_t address, uint64_t& damaged) override;
+
+ private:
+  Key1SlotStore& store_;
+  const RecordShape shape_;
+  std::string image_;
+};
+
+}  // namespace vlt

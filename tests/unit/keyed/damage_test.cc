@@ -1,0 +1,87 @@
+// Files with flipped bytes or without their end give errors, and nothing worse.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "keyed/check/check.h"
+#include "keyed/keyed_file.h"
+#include "keyed/layouts.h"
+#include "platform/scratch.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+namespace {
+
+class DamageTest : public ScratchFolder, public testing::WithParamInterface<Layout> {};
+
+std::string KeyOf(unsigned number) {
+  return std::string(20, static_cast<char>('a' + number % 26)) + std::to_string(number);
+}
+
+// Every kind of work on the file; each piece may fail.
+void Use(KeyedFiles& files, std::mt19937& random) {
+  auto attempt = [](auto work) {
+    try {
+      work();
+    } catch (const ValueError&) {
+    }
+  };
+  attempt([&] {
+    auto file = files.Open(File::Open("data"));
+    std::string_view data;
+    std::string key;
+    for (int i = 0; i < 30; ++i) {
+      std::string wanted = KeyOf(random() % 400);
+      attempt([&] { file->Read({.key = wanted}, data); });
+      attempt([&] { file->Read({}, data); });
+      attempt([&] { file->PreviousKey({.keyNumber = 1}, key); });
+      attempt([&] { file->Read({.index = random()}, data); });
+      attempt([&] { file->Write({.key = wanted}, std::string(random() % 100, 'x')); });
+      attempt([&] { file->Remove({.key = KeyOf(random() % 400)}); });
+    }
+    uint64_t most = 10000;
+    attempt([&] {
+      while (file->Read({.keyNumber = 1}, data) == Answer::kDone && --most > 0) continue;
+    });
+    EXPECT_GT(most, 0u) << "runs in a circle";
+    attempt([&] { file->LastKey(0, key); });
+    attempt([] { CheckKeyedFile("data"); });
+  });
+}
+
+TEST_P(DamageTest, GivesErrors) {
+  KeyedDefinition d = GetParam().Define(30, 100);
+  d.keys.push_back({"", {{0, 0, 10, 0, 0}}});
+  d.blockSizeKb = 1;
+  KeyedFiles files;
+  files.Create("data", d);
+  {
+    auto file = files.Open(File::Open("data"));
+    for (unsigned i = 0; i < 400; ++i) file->Write({.key = KeyOf(i * 7 % 400)}, KeyOf(i));
+    for (unsigned i = 0; i < 400; i += 5) file->Remove({.key = KeyOf(i)});
+  }
+  EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
+  std::string whole = ReadWholeFile("data");
+  std::mt19937 random(11);
+  for (int round = IsLongRun() ? 3000 : 150; round > 0; --round) {
+    std::string damaged = whole;
+    if (round % 10 == 0) {
+      damaged.resize(random() % whole.size());
+    } else {
+      for (unsigned i = 1 + random() % 8; i > 0; --i) {
+        size_t at = random() % (random() % 4 ? damaged.size() : 2200);
+        damaged[at] = static_cast<char>(random() % 3 ? random() : random() % 2 - 1);
+      }
+    }
+    File file = File::Open("data");
+    file.Resize(damaged.size());
+    file.Write(0, damaged);
+    file.Close();
+    Use(files, random);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Layouts, DamageTest, kAllLayouts, NameOf);
+
+}  // namespace
+}  // namespace vlt

@@ -1,0 +1,41 @@
+// All layouts that keyed files on disk have, for tests that none of them may fail.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "keyed/definition.h"
+
+namespace vlt {
+
+struct Layout {
+  const char* name;
+  KeyedFormat format;
+  bool anyLength;
+
+  KeyedDefinition Define(uint32_t keyLength, uint32_t recordSize) const {
+    KeyedDefinition d;
+    d.format = format;
+    d.anyLength = anyLength;
+    d.keys = {WholeExternalKey(keyLength)};
+    d.externalKeyLength = keyLength;
+    d.recordSize = recordSize;
+    return d;
+  }
+};
+
+inline const auto kAllLayouts = testing::Values(Layout{"slots", KeyedFormat::kKey1, false},
+                                                Layout{"blocks", KeyedFormat::kKey1, true},
+                                                Layout{"ky2", KeyedFormat::kKey2, false});
+
+inline std::string NameOf(const testing::TestParamInfo<Layout>& info) {
+  return info.param.name;
+}
+
+inline bool IsLongRun() {
+  const char* text = std::getenv("VLT_TEST_LONG");
+  return text && *text;
+}
+
+}  // namespace vlt
