@@ -148,9 +148,9 @@ bool StoreProgramLine(Interpreter& in, std::string code) {
     in.automaticLine = ends ? 0 : NextAutomaticLine(in, number);
     if (ends) return true;
   }
-  const Step* next = in.level->continueStep;
-  if (next && next->line->Number() == number) in.level->continueStep = nullptr;
-  return in.level->program->Store(std::move(code));
+  bool stored = in.level->program->Store(std::move(code));
+  MendContinuePlace(in);
+  return stored;
 }
 
 void ExecuteText(Interpreter& in, std::string_view text) {

@@ -39,6 +39,13 @@ void RequireUnused(Interpreter& in, LineRange range) {
   }
 }
 
+void MendContinuePlace(Interpreter& in) {
+  const Step* next = in.level->continueStep;
+  if (!next || next->line->program != in.level->program.get()) return;
+  Line& now = in.level->program->LineAt(next->line->Number());
+  if (&now != next->line) in.level->continueStep = FirstStep(in, now);
+}
+
 int NextAutomaticLine(const Interpreter& in, int number) {
   int next = number + (in.parameters["AI"] ? in.parameters["AI"] : 10);
   return next <= kLastLine ? next : 0;
@@ -54,6 +61,7 @@ void DeleteStatement(Interpreter& in, Cursor& c) {
   in.objects->OwnProgram();
   Program& program = *in.level->program;
   program.Erase(program.IndexAt(range.first), program.IndexAt(range.last + 1));
+  MendContinuePlace(in);
 }
 
 // Where a line asks in a remark for a number that it cannot have, it is shown with the one it gets.
@@ -93,16 +101,17 @@ void RenumberStatement(Interpreter& in, Cursor& c) {
     RaiseError(in, Error::Renumber);
   }
   in.debugging->stopLines.clear();
-  bool isRunning = in.IsRunningProgram();
-  int line = isRunning ? renumbered.NumberOf(in.CurrentLine()) : 0;
   program.Replace(std::move(renumbered.lines));
-  in.level->continueStep = nullptr;
   ShowRefused(in, renumbered);
-  if (isRunning) {
-    // A program that renumbers itself goes on behind this statement, wherever it stands now.
-    Line& moved = program.LineAt(line);
-    in.jump = StepBehind(in, moved, moved.Begin() + (c.Code() - c.InLine().Begin()));
-  }
+  // The program goes on where it was, now or with the next RUN.
+  auto moved = [&](Line& line, const uint8_t* code) {
+    Line& now = program.LineAt(renumbered.NumberOf(line.Number()));
+    return StepBehind(in, now, now.Begin() + (code - line.Begin()));
+  };
+  if (in.IsRunningProgram()) in.jump = moved(c.InLine(), c.Code());
+  const Step* next = in.level->continueStep;
+  if (next && next->line->program == &program)
+    in.level->continueStep = moved(*next->line, next->code);
 }
 
 void AutoStatement(Interpreter& in, Cursor& c) {
