@@ -105,6 +105,23 @@ Session::Session(const std::vector<std::string>& words)
   RegisterTerminal(in_.handlers);
 }
 
+namespace {
+
+// The file for the language that the environment names, else the English one.
+std::string ReadLanguageFile(const std::string& name) {
+  std::string language = EnvironmentValue("VLTLANG").value_or("");
+  if (language.empty()) language = EnvironmentValue("LANG").value_or("");
+  if (!language.empty() && language.find('/') == language.npos) {
+    try {
+      return ReadWholeFile(name + language);
+    } catch (const ValueError&) {
+    }
+  }
+  return ReadWholeFile(name + "en");
+}
+
+}  // namespace
+
 bool Session::LoadLibrary() {
   std::string folder = EnvironmentValue("VLTLIB").value_or("");
   if (folder.empty()) {
@@ -112,8 +129,8 @@ bool Session::LoadLibrary() {
     folder = path.substr(0, path.rfind('/') + 1) + "library";
   }
   try {
-    in_.messages = Messages(ReadWholeFile(folder + "/_mlfile.en"));
-    in_.lexicon = std::make_shared<Lexicon>(ReadWholeFile(folder + "/_lextbl.en"));
+    in_.messages = Messages(ReadLanguageFile(folder + "/_mlfile."));
+    in_.lexicon = std::make_shared<Lexicon>(ReadLanguageFile(folder + "/_lextbl."));
   } catch (const ValueError&) {
     std::cerr << "The library folder is missing or damaged: " << folder << "\n";
     return false;
