@@ -3,12 +3,14 @@
 Unit tests are the GoogleTest programs build/tests/test_*. Program tests are the BASIC programs under
 tests/programs: each line that prints says in a remark what it must print ("! => text"); a program may begin
 with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". A .session file is
-what a person sees at the prompt: "> " and a line that is typed, and between them what is printed.
+what a person sees at the prompt: "> " and a line that is typed, and between them what is printed. A folder
+beside either that has its name holds further files for it: they lie in the current folder when it runs.
 """
 import concurrent.futures
 import os
 import pathlib
 import re
+import shutil
 import subprocess
 import sys
 import tempfile
@@ -43,6 +45,8 @@ def run_program(path):
 
 def compare(path, arguments, lines, expected, status):
     with tempfile.TemporaryDirectory() as folder:
+        if path.with_suffix("").is_dir():
+            shutil.copytree(path.with_suffix(""), folder, dirs_exist_ok=True)
         try:
             result = subprocess.run([root / "build/vltwin", *arguments],
                                     input="".join(line + "\n" for line in lines).encode(), capture_output=True,

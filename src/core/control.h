@@ -6,7 +6,6 @@
 
 namespace vlt {
 
-inline constexpr uint32_t kNoName = 0xFFFFFFFF;
 inline constexpr size_t kMostFrames = 1 << 20;  // far beyond a program that means it
 
 const Step* RunHandler(Interpreter& in, const Step& step);

@@ -250,6 +250,8 @@ class Parser {
   ExpressionPtr Member() {
     const uint8_t* start = p;
     p = SkipOperand(start - 1, end);
+    if (FunctionPreparer prepare = in.handlers.Function(Token::Handle).prepare)
+      return prepare(in, line, start);
     Kind kind = Kind::Number;
     for (const uint8_t* at = SkipToken(start - 1, end); at < p;) {
       if (*at == Byte(Token::Member) && at[1] == Byte(Token::Star)) kind = Kind::Text;

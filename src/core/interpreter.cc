@@ -35,6 +35,16 @@ void HandlerTables::Set(Token token, StatementHandler handler) {
   (First(token) == 149 ? statements149 : statements)[Second(token)] = handler;
 }
 
+void HandlerTables::Set(Token token, Token next, StatementHandler handler) {
+  forms.push_back({token, next, handler});
+}
+
+StatementHandler HandlerTables::Statement(Token token, Token next) const {
+  for (const Form& form : forms)
+    if (form.token == token && form.next == next) return form.handler;
+  return (First(token) == 149 ? statements149 : statements)[Second(token)];
+}
+
 void HandlerTables::Set(Token token, FunctionHandler handler, Kind kind) {
   const_cast<FunctionEntry&>(Function(token)) = {handler, kind, nullptr};
 }

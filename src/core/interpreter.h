@@ -61,8 +61,16 @@ struct HandlerTables {
   FunctionEntry functions254[256] = {};
   VariableEntry variables[256] = {};
   VariableEntry variables12[256] = {};
+  struct Form {
+    Token token, next;
+    StatementHandler handler;
+  };
+  std::vector<Form> forms;
 
   void Set(Token token, StatementHandler handler);
+  // The same statement when this word follows; the handler starts on it.
+  void Set(Token token, Token next, StatementHandler handler);
+  StatementHandler Statement(Token token, Token next) const;
   void Set(Token token, FunctionHandler handler, Kind kind);
   void Set(Token token, FunctionPreparer prepare);
   void Set(Token token, VariableHandler handler, Kind kind);
@@ -255,6 +263,7 @@ void RunStatements(Interpreter& in, const Step* from);
 // The same inside a running statement: what that one needs is set aside and put back. Gives the
 // error that nothing in the run has taken.
 std::optional<Error> RunNested(Interpreter& in, const Step* from);
+void CheckNesting(Interpreter& in);  // Error::Nesting well before the C++ stack ends
 // Ends the innermost run after this statement.
 void EndRun(Interpreter& in);
 // What has come up between two statements; each gives the step to go on with, null to end the run.
@@ -268,7 +277,8 @@ void ExecuteText(Interpreter& in, std::string_view text);
 constexpr size_t kTextLimit = 0x7FFFFFFF;
 constexpr int64_t kMostElements = 10000000;
 
-Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name);
+Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name,
+                       uint32_t index = kNoName);
 Variable& CellVariable(Interpreter& in, uint32_t name);  // by index in the running program's names
 void CheckWritable(Interpreter& in, const Variable& variable);  // Error::Access
 // With the rounding that an assignment does.

@@ -2,6 +2,7 @@
 // here answer for a room that isn't there.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -51,6 +52,10 @@ class ChannelPort {
   virtual void RollBack() {}
   virtual void CloseUserChannels() {}
   virtual void CloseAll() {}
+
+  virtual void CloseOwned(int32_t /*object*/) {}  // the channels that an object has opened
+  virtual bool IsOpen(int /*number*/) { return false; }
+  virtual bool TellsOfInput(int /*number*/) { return false; }  // without being asked
 };
 
 class ObjectPort {
@@ -58,8 +63,10 @@ class ObjectPort {
   virtual ~ObjectPort() = default;
 
   // Ahead of the ordinary variables: loaded sets, and the properties of the object whose method
-  // runs.
-  virtual Variable* FindVariable(Kind, std::string_view /*name*/) { return nullptr; }
+  // runs. The index is the name's in the running program, or kNoName.
+  virtual Variable* FindVariable(Kind, std::string_view /*name*/, uint32_t /*index*/) {
+    return nullptr;
+  }
   // handle'member ..., the cursor behind the 250; as an operand, and as a statement.
   virtual Value Member(Cursor&) { Fail(Error::NotAvailable); }
   virtual void MemberStatement(Cursor&) { Fail(Error::NotAvailable); }
@@ -105,6 +112,10 @@ class HostPort {
   // Keeps the screen current and serves timers and events between statements.
   virtual void BetweenStatements() {}
   virtual void Wait(int /*hundredths*/) {}
+  virtual void PreInput(int /*code*/) {}  // a control code for the next input
+  // Calls back again and again while the program runs or waits. Gives a number to stop it by.
+  virtual int StartTimer(int /*milliseconds*/, std::function<void()>) { return 0; }
+  virtual void StopTimer(int /*number*/) {}
   // The prompt's answer to an error that nobody took.
   virtual void ReportError(int /*error*/) {}
   virtual void ListProgram(Cursor&) { Fail(Error::NotAvailable); }  // LIST

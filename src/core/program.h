@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <memory>
 #include <string>
@@ -13,6 +14,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "base/encoding.h"
 #include "core/value.h"
 
 namespace vlt {
@@ -20,6 +22,7 @@ namespace vlt {
 class Program;
 struct PreparedLine;
 
+inline constexpr uint32_t kNoName = 0xFFFFFFFF;  // in the place of an index of a name
 inline constexpr int kEndLine = 65000;  // the line behind the last one, which ends the program
 
 // Token code: line number (two bytes, high one first), tokens, 255. Number 0 is a line typed to run
@@ -49,7 +52,7 @@ class NameTable {
   size_t Size() const { return entries_.size(); }
 
  private:
-  std::vector<Entry> entries_;
+  std::deque<Entry> entries_;  // names stay where they are
   std::unordered_map<std::string, uint32_t> indexes_;
 };
 
@@ -76,6 +79,7 @@ class Program {
 
   // Changes with every edit. What was resolved against an older edition must be looked up again.
   uint32_t Edition() const { return edition_; }
+  void ForgetPlaces() { ++edition_; }
   // Lines taken out while they may still run stay alive until nothing runs any more.
   void ForgetRetiredLines() { retired_.clear(); }
 
@@ -83,8 +87,11 @@ class Program {
   std::string name;  // as the caller wrote it
   std::string path;
   bool changed = false;
-  bool isProtected = false;
+  bool isProtected = false;  // by a password: not to be listed
+  bool isLocked = false;     // and the password has not been given: not to be changed or saved
   std::string passwordDigest;
+  TextEncoding encoding;      // of the text file that it came from
+  bool isUnnumbered = false;  // which had no line numbers
   uint16_t accessMask = 0;
 
  private:

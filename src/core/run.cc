@@ -103,8 +103,12 @@ void RunStatements(Interpreter& in, const Step* next) {
   in.step = outer;
 }
 
-std::optional<Error> RunNested(Interpreter& in, const Step* from) {
+void CheckNesting(Interpreter& in) {
   if (in.nestedRuns >= kDeepestNesting) RaiseError(in, Error::Nesting);
+}
+
+std::optional<Error> RunNested(Interpreter& in, const Step* from) {
+  CheckNesting(in);
   EvaluatorGuard evaluator(in);
   ErrorState errors = std::exchange(in.errors, ErrorState{});
   in.errors.number = errors.number;

@@ -180,12 +180,12 @@ struct Maker {
         step.run = line.Number() ? RunLineEnd : RunStop;
         return;
       case 149:
-        return Handler(tables.statements149[at[1]]);
+        return Handler(tables.Statement(TokenAt(at, line.End()), TokenAt(at + 2, line.End())));
       default:
         if (!(kTokenClasses[*at] & kStatementToken))
           return Handler([](Interpreter& i, Cursor&) { RaiseError(i, Error::Syntax); });
     }
-    Handler(tables.statements[*at]);
+    Handler(tables.Statement(static_cast<Token>(*at), TokenAt(at + 1, line.End())));
   }
 };
 

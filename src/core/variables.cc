@@ -6,22 +6,23 @@
 
 namespace vlt {
 
-Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name) {
+Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name, uint32_t index) {
   if (name == "." && kind == Kind::Number) return in.level->with;
-  if (Variable* found = in.objects->FindVariable(kind, name)) return *found;
+  if (Variable* found = in.objects->FindVariable(kind, name, index)) return *found;
   bool global = !name.empty() && name.front() == '%';
   VariableTables& tables = global ? in.globals : *in.level->variables;
   return tables.Of(kind).FindOrMake(name);
 }
 
 Variable& CellVariable(Interpreter& in, uint32_t name) {
-  Variable*& cell = in.cells[name];
-  if (!cell) {
+  Variable* variable = in.cells[name];
+  if (!variable) {
     const NameTable::Entry& entry = in.level->program->names[name];
-    cell = &FindVariable(in, entry.kind, entry.name);
+    variable = &FindVariable(in, entry.kind, entry.name, name);
+    in.cells[name] = variable;  // they may have moved: finding a property can run code
   }
-  if (cell->accessMask & ~in.level->accessMask) RaiseError(in, Error::Access);
-  return *cell;
+  if (variable->accessMask & ~in.level->accessMask) RaiseError(in, Error::Access);
+  return *variable;
 }
 
 void RefreshCells(Interpreter& in) {

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "builtins/functions.h"
+#include "builtins/program/programs.h"
 #include "channels/channels.h"
 #include "core/command_mode.h"
 #include "core/compiler.h"
@@ -100,6 +101,7 @@ Session::Session(const std::vector<std::string>& words)
   in_.host = std::make_unique<Port>(*this);
   in_.debugging = std::make_shared<Debugging>();
   RegisterFunctions(in_);
+  RegisterPrograms(in_);
   RegisterChannels(in_);
   SetTerminal(in_, std::make_unique<TerminalChannel>(in_, *terminal_));
   RegisterTerminal(in_.handlers);
@@ -154,32 +156,7 @@ int Session::Run() {
 
 void Session::RunStartProgram() {
   in_.wantsExit = true;
-  std::string text;
-  try {
-    text = ReadWholeFile(options_.program);
-  } catch (const ValueError& e) {
-    std::cerr << options_.program << ": " << ErrorText(in_, static_cast<int>(e.error)) << "\n";
-    in_.exitCode = 1;
-    return;
-  }
-  in_.level->program->name = options_.program;
-  int number = 0;
-  for (size_t at = 0; at < text.size();) {
-    size_t end = std::min(text.find('\n', at), text.size());
-    std::string line = text.substr(at, end - at);
-    at = end + 1;
-    if (line.find_first_not_of(" \t\r") == line.npos) continue;
-    CompileResult compiled = CompileLine(in_.lexicon.get(), {}, line);
-    if (!compiled.code[0] && !compiled.code[1]) {
-      number += 10;
-      compiled.code[0] = static_cast<char>(number >> 8);
-      compiled.code[1] = static_cast<char>(number);
-    }
-    if (compiled.error)
-      std::cerr << line << "\n" << ErrorText(in_, static_cast<int>(*compiled.error)) << "\n";
-    in_.level->program->Store(std::move(compiled.code));
-  }
-  ExecuteCommand(in_, "RUN");
+  ExecuteCommand(in_, "RUN " + QuoteBasicString(options_.program));
 }
 
 void Session::RunPrompt() {

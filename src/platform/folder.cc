@@ -48,6 +48,7 @@ FileInfo InfoFrom(const struct statx& status) {
   info.modified = status.stx_mtime.tv_sec;
   info.accessed = status.stx_atime.tv_sec;
   info.created = status.stx_mask & STATX_BTIME ? status.stx_btime.tv_sec : 0;
+  info.version = status.stx_ctime.tv_sec * uint64_t{1'000'000'000} + status.stx_ctime.tv_nsec;
   info.id.device = makedev(status.stx_dev_major, status.stx_dev_minor);
   info.id.inode = status.stx_ino;
   info.links = status.stx_nlink;

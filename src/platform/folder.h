@@ -27,6 +27,7 @@ struct FileInfo {
   int64_t modified = 0;  // seconds since 1970, UTC
   int64_t accessed = 0;
   int64_t created = 0;  // 0 where the file system doesn't keep it
+  uint64_t version = 0;  // nanoseconds since 1970 at the last change of the file or its rights
   uint32_t links = 0;
   uint32_t user = 0;
   uint32_t group = 0;

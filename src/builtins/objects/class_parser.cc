@@ -1,0 +1,316 @@
+// DEF CLASS: reads the lines up to END_DEF.
+#include <algorithm>
+
+#include "base/text.h"
+#include "builtins/objects/objects.h"
+#include "builtins/program/program_files.h"
+#include "core/code.h"
+#include "core/control.h"
+#include "platform/file.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kDeepestAncestry = 200;  // each generation is a step of every search
+
+int Generations(const ClassDef& type) {
+  int deepest = 0;
+  for (const ClassDef* parent : type.parents) deepest = std::max(deepest, Generations(*parent));
+  return deepest + 1;
+}
+
+std::string LabelOf(std::string_view text) {
+  std::string label;
+  for (char c : text)
+    if (c != ' ') label += MapByte(c, kUpperCase);
+  return label;
+}
+
+// The path of a program in either form.
+std::string ProgramPath(Interpreter& in, std::string_view name) {
+  std::string path = FindOnSearchPath(in, name);
+  if (path.empty()) RaiseError(in, Error::NoFile);
+  std::string head = File::Open(path, Access::kRead).Read(0, 8);
+  if (head.starts_with("[Vlt") && head != "[Vltprg]") RaiseError(in, Error::FileType);
+  return path;
+}
+
+}  // namespace
+
+class ClassParser {
+ public:
+  ClassParser(Objects& objects, ClassDef& type, Cursor& c)
+      : in_(c.In()), objects_(objects), type_(type), c_(c) {}
+
+  void ReadHeader() {
+    auto optional = [](const char* label) {
+      auto code = std::make_unique<MethodCode>();
+      code->label = label;
+      code->isOptional = true;
+      return code;
+    };
+    type_.create = optional("ON_CREATE");
+    type_.destroy = optional("ON_DELETE");
+    type_.isUnique = c_.Accept(Token::WordUnique);
+    if (c_.Accept(Token::Create)) ReadLifeMethod(type_.create, type_.createsDerived);
+    if (c_.Accept(Token::Delete)) ReadLifeMethod(type_.destroy, type_.destroysDerived);
+  }
+
+  void ReadBody() {
+    for (;;) {
+      if (c_.Accept(Token::Separator)) continue;
+      if (EndsStatement(*c_.Code())) {
+        c_ = Cursor(in_, NextLine(), NextLine().FirstToken());
+        continue;
+      }
+      switch (c_.Take()) {
+        case Token::EndDef:
+          return;
+        case Token::End:
+          if (c_.InLine().Number() != kEndLine) RaiseError(in_, Error::ClassDefinition);
+          return;
+        case Token::OptErr:
+          c_.Reference();
+          break;
+        case Token::Precision:
+          if (type_.precision != ClassDef::kNoPrecision) RaiseError(in_, Error::PrecisionTwice);
+          type_.precision = c_.Integer(-1, 18);
+          break;
+        case Token::Program:
+          ReadProgram();
+          break;
+        case Token::Local:
+          ReadProperties(true);
+          break;
+        case Token::Property:
+          ReadProperties(false);
+          break;
+        case Token::Method:
+          ReadMethod();
+          break;
+        case Token::Like:
+          ReadParents();
+          break;
+        default:
+          RaiseError(in_, Error::ClassDefinition);
+      }
+    }
+  }
+
+ private:
+  Line& NextLine() const { return c_.InLine().program->After(c_.InLine()); }
+
+  CodeSpot Spot() const {
+    return {c_.InLine().Number(), static_cast<uint32_t>(c_.Code() - c_.InLine().Begin())};
+  }
+
+  // ALWAYS, or where the code is and ALWAYS.
+  void ReadLifeMethod(std::unique_ptr<MethodCode>& code, bool& derived) {
+    if (!c_.At(Token::WordAlways)) code = ReadCode();
+    derived = c_.Accept(Token::WordAlways);
+  }
+
+  std::unique_ptr<MethodCode> ReadCode() {
+    auto code = std::make_unique<MethodCode>();
+    if (c_.AtEnd()) {
+      code->line = NextLine().Number();
+      PassCode();
+      return code;
+    }
+    if (c_.At(Token::Label) || c_.At(Token::LineNumber)) {
+      code->line = c_.LineOnly().number;
+    } else {
+      std::string text(c_.Text());
+      if (text.empty()) RaiseError(in_, Error::Length);
+      size_t semicolon = text.find(';');
+      if (semicolon != text.npos) code->label = LabelOf(text.substr(semicolon + 1));
+      if (semicolon == 0 && code->label.empty()) RaiseError(in_, Error::NoLine);
+      if (semicolon != 0) code->program = ProgramPath(in_, text.substr(0, semicolon));
+    }
+    return code;
+  }
+
+  // The lines of code that stand in the class; the next declaration or METHOD END ends them.
+  void PassCode() {
+    Line* line = &NextLine();
+    for (;; line = &line->program->After(*line)) {
+      if (line->Number() == kEndLine) break;
+      const uint8_t* at = line->FirstToken();
+      Token token = TokenAt(at, line->End());
+      if (token == Token::Method && at[2] == static_cast<uint8_t>(Token::End)) {
+        line = &line->program->After(*line);
+        break;
+      }
+      if (token == Token::Method || token == Token::Property || token == Token::EndDef) break;
+    }
+    c_ = Cursor(in_, *line, line->FirstToken());
+  }
+
+  void ReadProgram() {
+    std::string name(c_.Text());
+    if (name.empty()) RaiseError(in_, Error::Length);
+    if (name.find(';') != name.npos) RaiseError(in_, Error::FileName);
+    type_.codeProgram = ProgramPath(in_, name);
+  }
+
+  void ReadParents() {
+    do {
+      std::string name(c_.Text());
+      if (name.empty()) RaiseError(in_, Error::ClassInUse);
+      ClassDef& parent = objects_.FindClass(name);
+      if (!parent.isComplete) RaiseError(in_, Error::ParentIncomplete);
+      if (Generations(parent) >= kDeepestAncestry) RaiseError(in_, Error::Nesting);
+      ++parent.users;
+      type_.parents.push_back(&parent);
+    } while (c_.Accept(Token::Comma));
+  }
+
+  std::string ReadName(Kind& kind) {
+    if (!c_.At(Token::NumberName) && !c_.At(Token::StringName))
+      RaiseError(in_, Error::ClassDefinition);
+    kind = static_cast<Kind>(c_.Byte());
+    return std::string(c_.NameText());
+  }
+
+  void ReadProperties(bool isPrivate) {
+    do {
+      auto property = std::make_unique<PropertyDef>();
+      property->owner = &type_;
+      property->isPrivate = isPrivate;
+      property->name = ReadName(property->kind);
+      for (const auto& other : type_.properties)
+        if (other->kind == property->kind && EqualIgnoringCase(other->name, property->name))
+          RaiseError(in_, Error::Duplicate);
+      property->isObject = c_.Accept(Token::WordObject);
+      ReadAccess(*property);
+      type_.properties.push_back(std::move(property));
+    } while (c_.Accept(Token::Comma));
+  }
+
+  void ReadAccess(PropertyDef& property) {
+    if (c_.Accept(Token::Equal)) {
+      property.isReadOnly = true;
+      ReadExpression(property.expression);
+      return;
+    }
+    if (c_.Accept(Token::Get) || c_.Accept(Token::Read)) {
+      if (c_.Accept(Token::VarErr))
+        property.isHidden = true;
+      else if (c_.Accept(Token::Equal))
+        ReadExpression(property.expression);
+      else
+        property.get = ReadCode();
+    }
+    if (c_.Accept(Token::Set) || c_.Accept(Token::Write)) {
+      if (c_.Accept(Token::VarErr))
+        property.isReadOnly = true;
+      else
+        property.set = ReadCode();
+    }
+  }
+
+  void ReadExpression(CodeSpot& spot) {
+    spot = Spot();
+    c_.Skip();
+  }
+
+  void ReadMethod() {
+    if (c_.At(Token::End)) RaiseError(in_, Error::InFunction);
+    auto method = std::make_unique<MethodDef>();
+    method->owner = &type_;
+    for (;;) {
+      if (c_.Accept(Token::Perform))
+        method->sharesVariables = true;
+      else if (c_.Accept(Token::Local))
+        method->isPrivate = true;
+      else
+        break;
+    }
+    method->name = ReadName(method->kind);
+    const CodeSpot parameters = Spot();
+    ReadParameters(*method);
+    for (const auto& other : type_.methods)
+      if (other->kind == method->kind && other->signature == method->signature &&
+          other->arrays == method->arrays && EqualIgnoringCase(other->name, method->name))
+        RaiseError(in_, Error::Duplicate);
+    if (c_.Accept(Token::Equal)) {
+      c_.Skip();
+      method->expression = parameters;
+    } else {
+      ReadEvent(*method);
+      method->code = ReadCode();
+      ReadEvent(*method);
+    }
+    type_.methods.push_back(std::move(method));
+  }
+
+  void ReadParameters(MethodDef& method) {
+    c_.Expect(Token::OpenParen);
+    if (c_.Accept(Token::CloseParen)) return;
+    if (c_.Accept(Token::Star)) {
+      method.signature = kAnyArguments;
+    } else {
+      CallPattern pattern;
+      int count = 0;
+      do {
+        if (++count > kMostParameters) RaiseError(in_, Error::Arguments);
+        Kind kind;
+        ReadName(kind);
+        pattern.Add(kind, c_.Accept(Token::All));
+      } while (c_.Accept(Token::Comma));
+      method.signature = pattern.signature;
+      method.arrays = pattern.arrays;
+    }
+    c_.Expect(Token::CloseParen);
+  }
+
+  void ReadEvent(MethodDef& method) {
+    if (!c_.Accept(Token::For)) return;
+    c_.Expect(Token::WordEvent);
+    method.event = c_.Accept(Token::WordSame) ? method.name : std::string(c_.Text());
+  }
+
+  Interpreter& in_;
+  Objects& objects_;
+  ClassDef& type_;
+  Cursor& c_;
+};
+
+ClassDef& Objects::DefineClass(Cursor& c) {
+  std::string name(c.Text());
+  if (name.empty()) RaiseError(in_, Error::ClassInUse);
+  if (name.find(';') != name.npos) RaiseError(in_, Error::ClassDefinition);
+  if (ClassDef* old = FindLoaded(name)) {
+    if (old->users) RaiseError(in_, Error::ClassInUse);
+    DestroyClass(*old);
+  }
+  classes_.push_back(std::make_unique<ClassDef>());
+  ClassDef& type = *classes_.back();
+  type.id = ++lastClassId_;
+  type.isSystem = EqualIgnoringCase(name, "*system");
+  NameClass(type, std::move(name));
+  type.program = LoadedProgramOf(*in_.level);
+
+  bool hasBegun = false;
+  const int line = c.InLine().Number();
+  std::optional<Error> failed = Protected(in_, [&] {
+    ClassParser parser(*this, type, c);
+    parser.ReadHeader();
+    hasBegun = true;
+    parser.ReadBody();
+  });
+  if (failed) {
+    const Program& program = *in_.level->program;
+    if (in_.errors.apiText.empty())
+      in_.errors.apiText = "[VLT]Class definition error " +
+                           std::to_string(static_cast<int>(*failed)) + " in program " +
+                           (program.name.empty() ? "<none>" : program.name) + "@" +
+                           std::to_string(c.InLine().Number() ? c.InLine().Number() : line);
+    DestroyClass(type);
+    RaiseError(in_, hasBegun ? *failed : Error::ClassDefinition);
+  }
+  type.isComplete = true;
+  return type;
+}
+
+}  // namespace vlt

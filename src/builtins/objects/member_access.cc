@@ -1,0 +1,381 @@
+#include "builtins/objects/member_access.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "builtins/objects/member_list.h"
+#include "builtins/objects/objects.h"
+#include "builtins/program/programs.h"
+#include "core/code.h"
+#include "core/control.h"
+#include "core/expression_nodes.h"
+#include "core/step.h"
+
+namespace vlt {
+namespace {
+
+// One name behind a handle.
+struct Member {
+  Kind kind = Kind::Number;
+  std::string name;
+  const uint8_t* arguments = nullptr;     // behind the parenthesis of a call
+  std::vector<ExpressionPtr> subscripts;  // of an element
+  ExpressionPtr start, length;            // of a part of a text
+
+  // Where the property was found last.
+  mutable uint32_t classId = 0;
+  mutable int slot = -1;
+};
+
+// The whole chain: the handle and what follows it.
+class MemberPath final : public Expression {
+ public:
+  MemberPath(Interpreter& in, Line& line, const uint8_t* code)
+      : Expression(KindOf(line, code)), line_(line) {
+    Parse(in, code);
+  }
+
+  Value Evaluate(Interpreter& in) const override {
+    int64_t handle = Handle(in);
+    for (size_t i = 0; i + 1 < members_.size(); ++i) handle = Follow(in, handle, members_[i]);
+    return Read(in, handle, members_.back());
+  }
+
+  void Write(Interpreter& in, Cursor& c) const;
+  const uint8_t* End() const { return end_; }
+
+ private:
+  static Kind KindOf(const Line& line, const uint8_t* code);
+  void Parse(Interpreter& in, const uint8_t* at);
+  const uint8_t* ParseTail(Interpreter& in, const uint8_t* at, Member& member);
+  const uint8_t* ParseList(Interpreter& in, const uint8_t* at, std::vector<ExpressionPtr>& list);
+
+  int64_t Handle(Interpreter& in) const;
+  int64_t Follow(Interpreter& in, int64_t handle, const Member& member) const;
+  Value Read(Interpreter& in, int64_t handle, const Member& member) const;
+  Value ReadProperty(Interpreter& in, Object& object, const Member& member) const;
+  Value Call(Interpreter& in, Object& object, const Member& member) const;
+  PropertyValue* FindValue(Objects& objects, Object& object, const Member& member) const;
+
+  Line& line_;
+  std::unique_ptr<PlaceExpression> handle_;
+  std::vector<Member> members_;
+  const uint8_t* end_ = nullptr;
+};
+
+constexpr uint8_t ByteOf(Token token) {
+  return static_cast<uint8_t>(token);
+}
+
+// Parsing
+// ------------------------------------------------------------------------------------------------
+
+// Whether the last member of the chain is a text.
+Kind MemberPath::KindOf(const Line& line, const uint8_t* code) {
+  const uint8_t* const begin = code - 1;  // the 250
+  const uint8_t* const end = SkipOperand(begin, line.End());
+  Kind kind = Kind::Number;
+  for (const uint8_t* at = SkipToken(begin, line.End()); at < end;) {
+    switch (static_cast<Token>(*at)) {
+      case Token::Member:
+        if (at[1] == ByteOf(Token::Star)) return Kind::Text;
+        break;
+      case Token::NumberName:
+      case Token::StringName:
+        kind = static_cast<Kind>(*at);
+        break;
+      case Token::OpenParen:
+        at = SkipGroup(at + 1, line.End());
+        continue;
+      case Token::OpenSubscript:
+        do at = SkipExpression(at + 1, line.End());
+        while (*at == ByteOf(Token::Comma));
+        break;
+      default:
+        break;
+    }
+    at = SkipToken(at, line.End());
+  }
+  return kind;
+}
+
+const uint8_t* MemberPath::ParseList(Interpreter& in, const uint8_t* at,
+                                     std::vector<ExpressionPtr>& list) {
+  do {
+    ParsedExpression parsed = ParseExpression(in, line_, at + 1, ParseMode::Full);
+    list.push_back(std::move(parsed.root));
+    at = parsed.end;
+  } while (*at == ByteOf(Token::Comma));
+  return at + 1;
+}
+
+const uint8_t* MemberPath::ParseTail(Interpreter& in, const uint8_t* at, Member& member) {
+  if (*at == ByteOf(Token::OpenParen)) {
+    member.arguments = at + 1;
+    return SkipGroup(at + 1, line_.End());
+  }
+  if (*at != ByteOf(Token::OpenSubscript)) return at;
+  at = ParseList(in, at, member.subscripts);
+  if (member.subscripts.size() > 3) Fail(Error::Range);
+  if (*at != ByteOf(Token::OpenParen)) return at;
+  std::vector<ExpressionPtr> part;
+  at = ParseList(in, at, part);
+  if (part.size() > 2) Fail(Error::Code);
+  member.start = std::move(part[0]);
+  if (part.size() == 2) member.length = std::move(part[1]);
+  return at;
+}
+
+void MemberPath::Parse(Interpreter& in, const uint8_t* at) {
+  const uint8_t* const end = line_.End();
+  uint32_t name = line_.program->names.Index(Kind::Number, NameAt(at, end));
+  RefreshCells(in);
+  at = SkipToken(at - 1, end);
+  if (*at == ByteOf(Token::OpenSubscript)) {
+    auto element = std::make_unique<Element>(Kind::Number, name, false);
+    at = ParseList(in, at, element->subscripts);
+    handle_ = std::move(element);
+  } else {
+    handle_ = std::make_unique<NumberVariable>(name);
+  }
+  for (;;) {
+    Member& member = members_.emplace_back();
+    Token token = TokenAt(at, end);
+    if (token == Token::Member) {  // * : the list of all
+      member.kind = Kind::Text;
+      member.name = "*";
+      end_ = at + 2;
+      return;
+    }
+    if (token != Token::Handle && token != Token::NumberName && token != Token::StringName)
+      Fail(Error::Code);
+    member.kind = token == Token::StringName ? Kind::Text : Kind::Number;
+    member.name = NameAt(at + 1, end);
+    at = ParseTail(in, SkipToken(at, end), member);
+    if (token == Token::Handle) continue;
+    if (*at != ByteOf(Token::Member)) break;
+    ++at;
+  }
+  end_ = at;
+}
+
+// Reading
+// ------------------------------------------------------------------------------------------------
+
+int64_t MemberPath::Handle(Interpreter& in) const {
+  int64_t handle = ToInt32(handle_->AsNumber(in));
+  if (handle == 0) RaiseError(in, Error::NoObject);
+  return handle;
+}
+
+int64_t MemberPath::Follow(Interpreter& in, int64_t handle, const Member& member) const {
+  Value value = Read(in, handle, member);
+  vlt::Number number = value.number;
+  if (value.IsText() && !ParseNumber(in.arithmetic, value.text, number))
+    RaiseError(in, Error::ValueKind);
+  int32_t next = ToInt32(number);
+  if (next == 0) RaiseError(in, Error::NoObject);
+  return next;
+}
+
+Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) const {
+  Programs& programs = ProgramsOf(in);
+  if (programs.objects.IsObjectHandle(handle)) {
+    Object& object = programs.objects.Need(handle);
+    return member.arguments ? Call(in, object, member) : ReadProperty(in, object, member);
+  }
+  Cursor c(in, line_, member.arguments);
+  MemberRequest request{static_cast<int32_t>(handle), member.kind, member.name,
+                        member.arguments ? &c : nullptr};
+  Value value;
+  for (const auto& owner : programs.memberOwners)
+    if (owner->Read(in, request, value)) return value;
+  RaiseError(in, Error::NoObject);
+}
+
+PropertyValue* MemberPath::FindValue(Objects& objects, Object& object, const Member& member) const {
+  if (member.classId == object.type->id && object.added.empty())
+    return objects.ValueAt(object, member.slot);
+  PropertyValue* value = objects.FindValue(object, member.kind, member.name);
+  if (value && value->definition) {
+    member.classId = object.type->id;
+    member.slot = object.type->FindSlot(member.kind, member.name);
+  }
+  return value;
+}
+
+// A method or GET code without a value gives 0 or nothing.
+Value ResultOf(const Outcome& outcome, Kind kind) {
+  if (outcome.code == Outcome::kWithValue) return outcome.value;
+  return kind == Kind::Text ? Value(std::string_view()) : Value(0);
+}
+
+// What is left of a text behind an element: (start[,length]).
+Value PartOf(Interpreter& in, const Value& whole, const Member& member) {
+  if (!member.start) return whole;
+  const int64_t size = static_cast<int64_t>(whole.AsText().size());
+  const int64_t from = ToInt64(member.start->AsNumber(in));
+  const int64_t count = member.length ? ToInt64(member.length->AsNumber(in)) : size - from + 1;
+  if (from < 1 || count < 0 || from > size + 1 || count > size - from + 1)
+    RaiseError(in, Error::Substring);
+  return whole.text.substr(from - 1, count);
+}
+
+// Texts are copied: the object may go before the statement ends.
+Value ValueOfCell(Interpreter& in, Variable& cell, const std::vector<ExpressionPtr>& subscripts) {
+  if (!subscripts.empty()) {
+    if (!cell.array) RaiseError(in, Error::Subscript);
+    const Array& array = *cell.array;
+    int64_t index = 0;
+    for (size_t d = 0; d < 3; ++d) {
+      int64_t i = d < subscripts.size() ? ToInt64(subscripts[d]->AsNumber(in)) - array.lower[d] : 0;
+      if (i < 0 || i >= array.sizes[d]) RaiseError(in, Error::Subscript);
+      index = index * array.sizes[d] + i;
+    }
+    if (cell.kind == Kind::Text) return in.scratch.Copy(array.texts[index]);
+    return array.numbers[index];
+  }
+  if (cell.kind == Kind::Number) return cell.number;
+  if (cell.flags & kTemplated) return in.scratch.Copy(in.channels->JoinRecord(cell));
+  return in.scratch.Copy(cell.text);
+}
+
+Value MemberPath::ReadProperty(Interpreter& in, Object& object, const Member& member) const {
+  Objects& objects = ProgramsOf(in).objects;
+  if (member.kind == Kind::Text && member.name == "*")
+    return in.scratch.Copy(ListMemberNames(objects, object));
+  PropertyValue* value = FindValue(objects, object, member);
+  if (!value) {
+    if (member.kind == Kind::Text && EqualIgnoringCase(member.name, "_TYPE"))
+      return in.scratch.Copy(ListMemberTypes(objects, object));
+    if (member.kind == Kind::Text && EqualIgnoringCase(member.name, "_CLASS"))
+      return in.scratch.Copy(object.type->name);
+    if (member.kind == Kind::Number && EqualIgnoringCase(member.name, "_OBJ"))
+      return objects.Handle(object.index);
+    if (member.kind == Kind::Number && EqualIgnoringCase(member.name, "_REFCNT"))
+      return object.references;
+    RaiseError(in, Error::NoMember);
+  }
+  Value result;
+  if (const PropertyDef* property = value->definition) {
+    if ((property->isPrivate || property->isHidden) && objects.CurrentIndex() != object.index)
+      RaiseError(in, Error::NoMember);
+    if (property->expression) {
+      result = objects.Evaluate(object, *property->owner, property->expression, property->name);
+      return PartOf(in, result, member);
+    }
+    if (property->get) {
+      Outcome outcome = objects.Call(object, *property->owner, *property->get, property->name, {},
+                                     Lend::Nothing, true);
+      if (outcome.IsError()) RaiseError(in, outcome.code);
+      return PartOf(in, ResultOf(outcome, member.kind), member);
+    }
+  }
+  return PartOf(in, ValueOfCell(in, value->cell, member.subscripts), member);
+}
+
+CallPattern PatternOf(const Arguments& arguments) {
+  CallPattern pattern;
+  for (const Argument& argument : arguments) pattern.Add(argument.kind, argument.isArray);
+  return pattern;
+}
+
+Value MemberPath::Call(Interpreter& in, Object& object, const Member& member) const {
+  Objects& objects = ProgramsOf(in).objects;
+  Cursor c(in, line_, member.arguments);
+  const ClassDef* type = object.type;
+  if (c.Accept(Token::WordFrom)) {
+    std::string name(c.Text());
+    c.Accept(Token::Comma);
+    if (!objects.FindLoaded(name)) RaiseError(in, Error::NoClass);
+    type = type->FindAncestor(name);
+    if (!type) RaiseError(in, Error::ClassDefinition);
+  }
+  Arguments arguments;
+  if (!c.Accept(Token::Star)) arguments = ReadArguments(c);
+  c.ErrClause();
+  c.Expect(Token::CloseParen, Error::Syntax);
+
+  bool nameExists = false;
+  const MethodDef* method =
+      type->FindMethod(member.kind, member.name, PatternOf(arguments), nameExists);
+  if (!method) RaiseError(in, nameExists ? Error::Arguments : Error::NoMember);
+  if (method->isPrivate && objects.CurrentIndex() != object.index) RaiseError(in, Error::NoMember);
+  if (method->expression)
+    return objects.Evaluate(object, *method->owner, method->expression, method->name, &arguments);
+  Outcome outcome =
+      objects.Call(object, *method->owner, *method->code, method->name, std::move(arguments),
+                   method->sharesVariables ? Lend::Variables : Lend::Nothing, true);
+  if (outcome.IsError()) RaiseError(in, outcome.code);
+  return ResultOf(outcome, member.kind);
+}
+
+// Setting
+// ------------------------------------------------------------------------------------------------
+
+void WriteProperty(Interpreter& in, Object& object, const Member& member, PropertyValue* value,
+                   const Value& text) {
+  Objects& objects = ProgramsOf(in).objects;
+  if (!value) RaiseError(in, Error::NoMember);
+  const PropertyDef* property = value->definition;
+  if (property && (property->isPrivate || property->isReadOnly)) RaiseError(in, Error::NoMember);
+  if (property && property->set) {
+    Arguments arguments;
+    if (text.IsText())
+      arguments.emplace_back(text.text);
+    else
+      arguments.emplace_back(text.number);
+    Outcome outcome = objects.Call(object, *property->owner, *property->set, property->name,
+                                   std::move(arguments), Lend::Nothing);
+    if (outcome.IsError()) RaiseError(in, outcome.code);
+    return;
+  }
+  if (!member.subscripts.empty()) RaiseError(in, Error::Syntax);
+  Variable& cell = value->cell;
+  CheckWritable(in, cell);
+  if (cell.kind == Kind::Text)
+    Store(in, {&cell, nullptr, &cell.text}, text);
+  else
+    AssignNumber(in, cell, cell.number, text.AsNumber());
+}
+
+void MemberPath::Write(Interpreter& in, Cursor& c) const {
+  int64_t handle = Handle(in);
+  for (size_t i = 0; i + 1 < members_.size(); ++i) handle = Follow(in, handle, members_[i]);
+  const Member& member = members_.back();
+  in.arithmetic.marks = 0;
+  Value value = member.kind == Kind::Text ? Value(c.Text()) : c.Any();
+  Programs& programs = ProgramsOf(in);
+  if (programs.objects.IsObjectHandle(handle)) {
+    Object& object = programs.objects.Need(handle);
+    return WriteProperty(in, object, member, FindValue(programs.objects, object, member), value);
+  }
+  const MemberRequest request{static_cast<int32_t>(handle), member.kind, member.name, nullptr};
+  for (const auto& owner : programs.memberOwners)
+    if (owner->Write(in, request, value)) return;
+  RaiseError(in, Error::NoObject);
+}
+
+ExpressionPtr PrepareMember(Interpreter& in, Line& line, const uint8_t* code) {
+  return std::make_unique<MemberPath>(in, line, code);
+}
+
+}  // namespace
+
+void MemberStatement(Interpreter& in, Cursor& c) {
+  const PreparedLine::Parsed& parsed =
+      ExpressionAt(in, c.InLine(), c.Code() - 1, ParseMode::Operand);
+  auto& path = static_cast<const MemberPath&>(*parsed.root);
+  c.Move(path.End());
+  if (c.Accept(Token::Equal))
+    path.Write(in, c);
+  else
+    path.Evaluate(in);
+  c.Accept(Token::Comma);  // a further assignment
+}
+
+void RegisterMembers(HandlerTables& t) {
+  t.Set(Token::Handle, PrepareMember);
+}
+
+}  // namespace vlt

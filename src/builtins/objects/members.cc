@@ -1,0 +1,277 @@
+// Properties and methods of objects: what names mean inside a method, and the code that runs.
+#include <algorithm>
+
+#include "base/text.h"
+#include "builtins/objects/objects.h"
+#include "builtins/program/programs.h"
+#include "core/code.h"
+#include "core/control.h"
+#include "core/statements.h"
+
+namespace vlt {
+
+// Values
+// ------------------------------------------------------------------------------------------------
+
+PropertyValue* Objects::ValueAt(Object& object, int slot) {
+  if (object.values.empty()) object.values.resize(object.type->Slots().size());
+  std::unique_ptr<PropertyValue>& value = object.values[slot];
+  if (value) return value.get();
+  if (static_cast<size_t>(slot) < object.spare.size()) value = std::move(object.spare[slot]);
+  if (!value) {
+    const PropertyDef& definition = *object.type->Slots()[slot];
+    value = std::make_unique<PropertyValue>(&definition, definition.kind, definition.name);
+  }
+  value->order = ++object.valuesMade;
+  return value.get();
+}
+
+PropertyValue* Objects::FindValue(Object& object, Kind kind, std::string_view name) {
+  for (auto& value : object.added)
+    if (value->cell.kind == kind && EqualIgnoringCase(value->cell.name, name)) return value.get();
+  int slot = object.type->FindSlot(kind, name);
+  return slot < 0 ? nullptr : ValueAt(object, slot);
+}
+
+// _OBJ, _CLASS and _REFCNT tell of the object whose method runs. The level keeps them.
+Variable* Objects::FindPseudo(Object& object, Kind kind, std::string_view name) {
+  if (!name.starts_with('_')) return nullptr;
+  static constexpr struct {
+    Kind kind;
+    std::string_view name;
+  } kNames[] = {{Kind::Number, "_OBJ"}, {Kind::Text, "_CLASS"}, {Kind::Number, "_REFCNT"}};
+  for (const auto& row : kNames) {
+    if (row.kind != kind || !EqualIgnoringCase(row.name, name)) continue;
+    CallData& call = CallDataOf(*in_.level);
+    if (!call.pseudo) call.pseudo = std::make_unique<VariableTables>();
+    Variable& cell = call.pseudo->Of(kind).FindOrMake(row.name);
+    cell.flags |= kReadOnly;
+    if (kind == Kind::Text)
+      cell.text = object.type->name;
+    else
+      cell.number = row.name == "_OBJ" ? Handle(object.index) : object.references;
+    return &cell;
+  }
+  return nullptr;
+}
+
+// Keeps _REFCNT right for the methods that run.
+void Objects::ShowReferences(const Object& object) {
+  if (!object.running) return;
+  for (Level* level = in_.level.get(); level; level = level->caller.get()) {
+    CallData* call = level->call.get();
+    if (!call || call->object != object.index || !call->pseudo) continue;
+    if (Variable* cell = call->pseudo->numbers.Find("_REFCNT")) cell->number = object.references;
+  }
+}
+
+Variable* Objects::FindProperty(Kind kind, std::string_view name, uint32_t index) {
+  CallData& call = CallDataOf(*in_.level);
+  Object* object = ByIndex(call.object);
+  if (!object) return nullptr;
+  if (int slot = object->type->FindSlot(kind, name); slot >= 0) {
+    bool isNew = object->values.empty() || !object->values[slot];
+    PropertyValue& value = *ValueAt(*object, slot);
+    if (index != kNoName && call.classId == object->type->id)
+      call.properties.push_back({index, slot});
+    else
+      call.hasForeignCells = true;
+    // A property with an expression takes its first value from it.
+    if (isNew && value.definition->expression) {
+      Value first = Evaluate(*object, *value.definition->owner, value.definition->expression, name);
+      if (first.kind != kind) RaiseError(in_, Error::ValueKind);
+      value.cell.number = first.number;
+      value.cell.text = first.text;
+    }
+    return &value.cell;
+  }
+  auto foreign = [&](Variable* cell) {
+    call.hasForeignCells = true;
+    return cell;
+  };
+  for (auto& value : object->added)
+    if (value->cell.kind == kind && EqualIgnoringCase(value->cell.name, name))
+      return foreign(&value->cell);
+  if (Variable* pseudo = FindPseudo(*object, kind, name)) return foreign(pseudo);
+
+  // The object whose method lent its variables to this one.
+  for (Level* level = in_.level.get(); level->caller && CallDataOf(*level).own;) {
+    level = level->caller.get();
+    Object* outer = ByIndex(CallDataOf(*level).object);
+    if (!outer) break;
+    if (outer == object) continue;
+    if (PropertyValue* value = FindValue(*outer, kind, name)) return foreign(&value->cell);
+  }
+  return nullptr;
+}
+
+// The cells of a level that was used for the same class before: all but its properties are right.
+void Objects::FillCells(Object& object, CallData& call) {
+  if (!object.added.empty()) {
+    in_.level->ForgetCells();
+    call.properties.clear();
+    return;
+  }
+  if (object.values.empty()) return;
+  for (const CallData::PropertyCell& cell : call.properties)
+    if (auto& value = object.values[cell.slot]) in_.cells[cell.name] = &value->cell;
+}
+
+void Objects::ClearProperties(Object& object) {
+  for (auto* values : {&object.values, &object.added})
+    for (auto& value : *values)
+      if (value && value->definition && value->definition->isObject)
+        ReleaseHandles(value->cell, -1);
+  object.values.clear();
+  object.added.clear();
+  for (Level* level = in_.level.get(); level; level = level->caller.get()) level->ForgetCells();
+}
+
+void Objects::AddProperties(Cursor& c) {
+  Object* object = ByIndex(CurrentIndex());
+  if (!object) RaiseError(in_, Error::Object);
+  do {
+    if (c.Accept(Token::Star)) continue;
+    if (!c.At(Token::NumberName) && !c.At(Token::StringName)) RaiseError(in_, Error::FieldList);
+    Kind kind = static_cast<Kind>(c.Byte());
+    std::string name(c.NameText());
+    if (FindPseudo(*object, kind, name)) RaiseError(in_, Error::Name);
+    if (!FindValue(*object, kind, name)) {
+      object->added.push_back(std::make_unique<PropertyValue>(nullptr, kind, name));
+      object->added.back()->order = ++object->valuesMade;
+    }
+  } while (c.Accept(Token::Comma));
+  in_.level->ForgetCells();
+}
+
+// Code
+// ------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct FoundCode {
+  LoadedProgramPtr loaded;
+  const Step* first;
+};
+
+// In the program that the method names, else where its class looks for methods, else its own.
+FoundCode FindCode(Interpreter& in, const ClassDef& type, const MethodCode& code) {
+  std::string_view file = code.program;
+  if (file.empty() && !code.line) file = type.codeProgram;
+  if (!file.empty()) {
+    ProgramEntry entry = FindEntry(
+        in, code.label.empty() ? std::string(file) : std::string(file) + ';' + code.label);
+    const Step* first = FirstStep(in, entry);
+    return {std::move(entry.loaded), first};
+  }
+  Program& program = *type.program->program;
+  if (code.foundIn != &program || code.edition != program.Edition()) {
+    int line = code.line;
+    if (!code.label.empty()) {
+      const Line* labelled = program.FindLabel(code.label, 0);
+      if (!labelled) Fail(Error::NoLine);
+      line = labelled->Number();
+    }
+    code.first = FirstStep(in, ProgramEntry{type.program, line});
+    code.foundIn = &program;
+    code.edition = program.Edition();
+  }
+  return {type.program, code.first};
+}
+
+}  // namespace
+
+void Objects::ApplyPrecision(const Object& object, const ClassDef& type) {
+  int places = type.precision != ClassDef::kNoPrecision ? type.precision : object.precision;
+  if (places != ClassDef::kNoPrecision) SetPrecision(in_, places);
+}
+
+namespace {
+
+// An object stays while its methods run. One that has lost its last reference meanwhile goes now.
+class Running {
+ public:
+  Running(Objects& objects, Object& object) : objects_(objects), object_(object) {
+    ++object.running;
+  }
+  ~Running() {
+    if (--object_.running || !object_.isDoomed) return;
+    object_.isDoomed = false;
+    objects_.Destroy(object_);
+  }
+
+ private:
+  Objects& objects_;
+  Object& object_;
+};
+
+}  // namespace
+
+Outcome Objects::Call(Object& object, const ClassDef& type, const MethodCode& code,
+                      std::string_view method, Arguments arguments, Lend lend, bool wantsValue) {
+  FoundCode found;
+  auto find = [&] {
+    CheckNesting(in_);
+    found = FindCode(in_, type, code);
+  };
+  if (code.foundIn && code.foundIn == type.program->program.get() &&
+      code.edition == code.foundIn->Edition())
+    find();
+  else if (auto failed = Protected(in_, find))
+    return {static_cast<int>(*failed), false, {}};
+  Running running(*this, object);
+  PushLevel(in_, found.loaded, std::move(arguments), lend, &object);
+  CallDataOf(*in_.level).method = method;
+  ApplyPrecision(object, type);
+  return RunEntered(in_, found.first, wantsValue);
+}
+
+namespace {
+
+// (A,B$)= and what follows: each parameter is a fresh variable.
+void SetParameters(Interpreter& in, Cursor& c, const Arguments& arguments) {
+  size_t next = 0;
+  c.Expect(Token::OpenParen);
+  while (!c.Accept(Token::CloseParen)) {
+    c.Accept(Token::Comma);
+    if (next == arguments.size()) RaiseError(in, Error::Arguments);
+    const Argument& argument = arguments[next++];
+    if (argument.isArray) {
+      bool whole;
+      Variable& variable = c.Name(&whole);
+      if (argument.source->array) variable.array = std::make_unique<Array>(*argument.source->array);
+    } else {
+      Place place = c.Target();
+      Store(in, place, argument.Get());
+    }
+  }
+  c.Expect(Token::Equal);
+}
+
+}  // namespace
+
+Value Objects::Evaluate(Object& object, const ClassDef& type, const CodeSpot& code,
+                        std::string_view method, const Arguments* arguments) {
+  Line* line = type.program->program->FindExactly(code.line);
+  if (!line || code.offset >= line->code.size()) RaiseError(in_, Error::Code);
+  CheckNesting(in_);
+  Value value;
+  std::optional<Error> failed;
+  {
+    Running running(*this, object);
+    PushLevel(in_, type.program, {}, Lend::Nothing, &object);
+    LevelGuard level(in_);
+    CallDataOf(*in_.level).method = method;
+    ApplyPrecision(object, type);
+    failed = Protected(in_, [&] {
+      Cursor c(in_, *line, line->Begin() + code.offset);
+      if (arguments) SetParameters(in_, c, *arguments);
+      value = c.Any();
+      if (value.IsText()) value.text = in_.scratch.Copy(value.text);
+    });
+  }
+  if (failed) RaiseError(in_, *failed);
+  return value;
+}
+
+}  // namespace vlt

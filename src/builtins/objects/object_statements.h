@@ -1,0 +1,10 @@
+// The statements and functions that make, release and define objects and classes.
+#pragma once
+
+#include "core/interpreter.h"
+
+namespace vlt {
+
+void RegisterObjectStatements(HandlerTables& t);
+
+}  // namespace vlt

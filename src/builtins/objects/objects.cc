@@ -1,0 +1,360 @@
+#include "builtins/objects/objects.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "builtins/program/program_files.h"
+#include "builtins/program/programs.h"
+#include "core/code.h"
+#include "core/control.h"
+#include "core/statements.h"
+
+namespace vlt {
+
+Objects::Objects(Interpreter& in) : in_(in) {}
+Objects::~Objects() = default;
+
+// Classes
+// ------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr int kDeepestLoading = 100;  // classes that need each other's files
+
+bool SameClassName(std::string_view a, std::string_view b) {
+  auto isSeparator = [](char c) { return c == '/' || c == '\\'; };
+  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [&](char x, char y) {
+           return MapByte(x, kUpperCase) == MapByte(y, kUpperCase) ||
+                  (isSeparator(x) && isSeparator(y));
+         });
+}
+
+// The first line of a class file that is no remark, when it defines this class; else null.
+Line* FindDefinition(Program& program, std::string_view name) {
+  Line* line = &program.LineAt(0);
+  while (*line->FirstToken() == 206 || *line->FirstToken() == 207) line = &program.After(*line);
+  const uint8_t* at = line->FirstToken();
+  if (line->End() - at < 6 || at[0] != 156 || at[1] != 251 || at[2] != 66 || at[3] != 5)
+    return nullptr;
+  return SameClassName(TextAt(at + 4, line->End()), name) ? line : nullptr;
+}
+
+}  // namespace
+
+ClassDef* Objects::FindLoaded(std::string_view name) {
+  auto at = classesByName_.find(MemberKey(Kind::Text, name));
+  return at == classesByName_.end() ? nullptr : at->second;
+}
+
+ClassDef& Objects::FindClass(std::string_view name) {
+  if (name.find(';') != name.npos) RaiseError(in_, Error::ClassDefinition);
+  if (ClassDef* loaded = FindLoaded(name)) return *loaded;
+  std::string own(name);
+  events.ClassMissing(in_, own);
+  if (ClassDef* loaded = FindLoaded(own)) return *loaded;
+  return LoadClass(own, own + ".vtc", true);
+}
+
+ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool onDemand) {
+  if (loading_ >= kDeepestLoading) RaiseError(in_, Error::Nesting);
+  ProgramEntry entry;
+  const Step* first = nullptr;
+  if (auto failed = Protected(in_, [&] {
+        entry = FindEntry(in_, file);
+        first = FirstStep(in_, entry);
+      }))
+    RaiseError(in_, *failed == Error::NoFile ? Error::NoClass : *failed);
+
+  ClassDef* type = nullptr;
+  std::optional<Error> failed;
+  PushLevel(in_, entry.loaded, {}, Lend::Nothing);
+  {
+    LevelGuard level(in_);
+    ++loading_;
+    if (Line* line = FindDefinition(*entry.loaded->program, name))
+      failed = Protected(in_, [&] {
+        constexpr int kDefClass = 3;  // bytes
+        Cursor c(in_, *line, line->FirstToken() + kDefClass);
+        type = &DefineClass(c);
+      });
+    --loading_;
+  }
+  if (failed) RaiseError(in_, *failed);
+  if (!type) {
+    if (ClassDef* loaded = FindLoaded(name)) return *loaded;
+    RaiseError(in_, Error::NoClass);
+  }
+  type->isOnDemand = onDemand;
+  return *type;
+}
+
+void Objects::NameClass(ClassDef& type, std::string name) {
+  classesByName_.erase(MemberKey(Kind::Text, type.name));
+  type.name = std::move(name);
+  classesByName_[MemberKey(Kind::Text, type.name)] = &type;
+}
+
+void Objects::DestroyClass(ClassDef& type) {
+  classesByName_.erase(MemberKey(Kind::Text, type.name));
+  std::vector<ClassDef*> parents = std::move(type.parents);
+  LoadedProgramPtr program = std::move(type.program);
+  std::erase_if(classes_, [&](const auto& other) { return other.get() == &type; });
+  ProgramsOf(in_).cache.Release(in_, std::move(program));
+  for (ClassDef* parent : parents) ReleaseClass(*parent);
+}
+
+void Objects::ReleaseClass(ClassDef& type) {
+  if (--type.users <= 0 && type.isOnDemand) DestroyClass(type);
+}
+
+// Handles
+// ------------------------------------------------------------------------------------------------
+
+int32_t Objects::Handle(int32_t index) const {
+  if (index == 0) return 0;
+  return in_.parameters["!R"] ? -(index + kFirstHandle) : index + kFirstHandle;
+}
+
+bool Objects::IsObjectHandle(int64_t handle) const {
+  if (handle < 0 && in_.parameters["!R"]) handle = -handle;
+  return handle > kFirstHandle && handle <= kFirstHandle + kMostObjects;
+}
+
+Object* Objects::Find(int64_t handle) {
+  if (!IsObjectHandle(handle)) return nullptr;
+  size_t index = std::abs(handle) - kFirstHandle;
+  return index < table_.size() ? table_[index].get() : nullptr;
+}
+
+Object& Objects::Need(int64_t handle) {
+  Object* object = Find(handle);
+  if (!object || object->isDoomed) RaiseError(in_, Error::Object);
+  return *object;
+}
+
+Object* Objects::ByIndex(int32_t index) const {
+  return static_cast<size_t>(index) < table_.size() ? table_[index].get() : nullptr;
+}
+
+int32_t Objects::CurrentIndex() const {
+  const CallData* call = in_.level->call.get();
+  return call ? call->object : 0;
+}
+
+// Life
+// ------------------------------------------------------------------------------------------------
+
+Object& Objects::Place(ClassDef& type) {
+  if (isEnding_) RaiseError(in_, Error::Object);
+  while (firstFree_ < table_.size() && table_[firstFree_]) ++firstFree_;
+  if (firstFree_ > kMostObjects) RaiseError(in_, Error::Memory);
+  if (firstFree_ >= table_.size()) table_.resize(firstFree_ + 1);
+  std::unique_ptr<Object> object;
+  if (type.spareObjects.empty()) {
+    object = std::make_unique<Object>();
+  } else {
+    object = std::move(type.spareObjects.back());
+    type.spareObjects.pop_back();
+  }
+  object->type = &type;
+  object->index = static_cast<int32_t>(firstFree_);
+  object->creator = CurrentIndex();
+  object->references = 1;
+  ++type.users;
+  table_[firstFree_] = std::move(object);
+  return *table_[firstFree_++];
+}
+
+namespace {
+
+void SkipArguments(Cursor& c) {
+  while (c.Accept(Token::Comma)) {
+    c.Skip();
+    c.Accept(Token::All);
+  }
+}
+
+}  // namespace
+
+int32_t Objects::Make(ClassDef& type, Cursor& c) {
+  if (!type.isComplete) RaiseError(in_, Error::ClassDefinition);
+  if (Object* single = type.isUnique ? ByIndex(type.singleObject) : nullptr) {
+    SkipArguments(c);
+    ++single->references;
+    return Handle(single->index);
+  }
+  Object& object = Place(type);
+  const int32_t index = object.index;
+  if (type.isSystem) events.systemObject = index;
+  if (HasLifeMethod(type, &ClassDef::create, &ClassDef::createsDerived)) {
+    std::optional<Error> failed = Protected(in_, [&] { RunCreate(object, type, c, false); });
+    if (failed) {
+      Destroy(object);
+      RaiseError(in_, *failed);
+    }
+  }
+  SkipArguments(c);
+  if (type.isUnique) type.singleObject = index;
+  return Handle(index);
+}
+
+// Whether any method has to run when an object of the class is made or destroyed.
+bool Objects::HasLifeMethod(const ClassDef& type, LifeMethod code, bool ClassDef::*derived,
+                            bool isParent) const {
+  if (type.*code && (!isParent || type.*derived)) return true;
+  return std::any_of(type.parents.begin(), type.parents.end(), [&](const ClassDef* parent) {
+    return HasLifeMethod(*parent, code, derived, true);
+  });
+}
+
+void Objects::RunLifeMethod(Object& object, ClassDef& type, LifeMethod code, Arguments arguments) {
+  Outcome outcome = Call(object, type, *(type.*code), {}, std::move(arguments), Lend::Nothing);
+  if (!outcome.hasRun && (!(type.*code) || (type.*code)->isOptional))
+    (type.*code).reset();
+  else if (outcome.IsError())
+    RaiseError(in_, outcome.code);
+}
+
+// The oldest ancestors come first; each gets the arguments anew.
+void Objects::RunCreate(Object& object, ClassDef& type, const Cursor& arguments, bool isParent) {
+  for (ClassDef* parent : type.parents) RunCreate(object, *parent, arguments, true);
+  if (!type.create || (isParent && !type.createsDerived)) return;
+  Cursor c = arguments;
+  RunLifeMethod(object, type, &ClassDef::create, ReadArguments(c));
+}
+
+// Errors in what an object does at its end count for nothing.
+void Objects::RunDestroy(Object& object, ClassDef& type, bool isParent) {
+  if (type.destroy && (!isParent || type.destroysDerived))
+    Protected(in_, [&] { RunLifeMethod(object, type, &ClassDef::destroy, {}); });
+  for (ClassDef* parent : type.parents) RunDestroy(object, *parent, true);
+}
+
+namespace {
+
+void CopyVariable(const Variable& from, Variable& to) {
+  to.number = from.number;
+  to.text = from.text;
+  to.flags = from.flags;
+  to.accessMask = from.accessMask;
+  to.attribute = from.attribute;
+  to.record = from.record;
+  if (from.array) to.array = std::make_unique<Array>(*from.array);
+}
+
+}  // namespace
+
+int32_t Objects::Copy(Object& source) {
+  Object& copy = Place(*source.type);
+  copy.values.resize(source.values.size());
+  auto copyValue = [&](const PropertyValue& value) {
+    auto made = std::make_unique<PropertyValue>(value.definition, value.cell.kind, value.cell.name);
+    made->order = value.order;
+    CopyVariable(value.cell, made->cell);
+    if (value.definition && value.definition->isObject) ReleaseHandles(made->cell, 1);
+    return made;
+  };
+  for (size_t i = 0; i < source.values.size(); ++i)
+    if (source.values[i]) copy.values[i] = copyValue(*source.values[i]);
+  for (const auto& value : source.added) copy.added.push_back(copyValue(*value));
+  copy.valuesMade = source.valuesMade;
+  return Handle(copy.index);
+}
+
+int Objects::ChangeReferences(Object& object, int by) {
+  if (object.references + by <= 0 && CurrentIndex() == object.index)
+    RaiseError(in_, Error::ClassInUse);
+  object.references += by;
+  int left = object.references;
+  ShowReferences(object);
+  if (left <= 0) Destroy(object);
+  return left;
+}
+
+void Objects::AddReference(int64_t handle, int by) {
+  Object* object = Find(handle);
+  if (!object || object->references < 1) return;
+  if (object->references + by <= 0 && CurrentIndex() == object->index) return;
+  ChangeReferences(*object, by);
+}
+
+void Objects::ReleaseHandles(Variable& cell, int by) {
+  auto release = [&](vlt::Number handle) {
+    ScaleNumber(handle, 0, ScaleMode::kTruncate);
+    if (handle.mantissa) AddReference(handle.mantissa, by);
+  };
+  if (cell.kind != Kind::Number) return;
+  release(cell.number);
+  if (!cell.array) return;
+  // A handle may be released twice by a method that runs meanwhile: the array is looked at anew.
+  for (size_t i = 0; cell.array && i < cell.array->numbers.size(); ++i)
+    release(cell.array->numbers[i]);
+}
+
+void Objects::Destroy(Object& object) {
+  if (object.isBeingDestroyed) return;
+  if (object.running) {
+    object.isDoomed = true;
+    return;
+  }
+  object.isBeingDestroyed = true;
+  if (!isSilent_ && HasLifeMethod(*object.type, &ClassDef::destroy, &ClassDef::destroysDerived))
+    RunDestroy(object, *object.type, false);
+  if (object.channels) Protected(in_, [&] { in_.channels->CloseOwned(object.index); });
+  for (auto* values : {&object.values, &object.added})
+    for (auto& value : *values)
+      if (value && value->definition && value->definition->isObject)
+        ReleaseHandles(value->cell, -1);
+
+  ClassDef& type = *object.type;
+  if (type.singleObject == object.index) type.singleObject = 0;
+  events.Forget(in_, object);
+  firstFree_ = std::min<size_t>(firstFree_, object.index);
+  std::unique_ptr<Object> gone = std::move(table_[object.index]);
+  KeepObject(std::move(gone), type);
+  ReleaseClass(type);
+}
+
+// An object is kept with its class, its properties made and empty, for the next one.
+void Objects::KeepObject(std::unique_ptr<Object> object, ClassDef& type) {
+  constexpr size_t kMostSpare = 16;
+  if (type.spareObjects.size() >= kMostSpare) return;
+  PropertyValues values = std::move(object->values);
+  for (auto& value : values)
+    if (value) EmptyVariable(in_, value->cell);
+  *object = Object();
+  object->spare = std::move(values);
+  type.spareObjects.push_back(std::move(object));
+}
+
+// Programs' own objects go first, each with what it holds; then whatever is left, at last without
+// letting any of it run.
+void Objects::DestroyAll() {
+  isEnding_ = true;
+  for (int pass = 1; pass <= 4; ++pass) {
+    isSilent_ = pass == 4;
+    for (size_t i = 1; i < table_.size(); ++i) {
+      Object* object = table_[i].get();
+      if (!object || object->running || object->isBeingDestroyed) continue;
+      if (pass <= 2 && object->references > 1) continue;
+      if (pass == 1 && object->creator) continue;
+      Destroy(*object);
+      i = 0;
+    }
+  }
+  isSilent_ = isEnding_ = false;
+  while (!classes_.empty()) {
+    auto unused = std::find_if(classes_.begin(), classes_.end(),
+                               [](const auto& type) { return type->users <= 0; });
+    if (unused == classes_.end()) break;
+    DestroyClass(**unused);
+  }
+}
+
+int32_t Objects::LastHandle() const {
+  for (size_t i = table_.size(); i-- > 1;)
+    if (table_[i]) return static_cast<int32_t>(i) + kFirstHandle;
+  return 0;
+}
+
+}  // namespace vlt

@@ -1,0 +1,130 @@
+// Objects and their handles.
+//
+// A program holds an object by a number: 100000 and its place in the table, negated with parameter
+// "!R". It counts its references itself; the object goes with the last one. While a method runs the
+// object stays, whatever the method lets go, and is destroyed when the last of its methods ends.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "builtins/objects/class_definition.h"
+#include "builtins/objects/events.h"
+#include "builtins/program/calls.h"
+
+namespace vlt {
+
+inline constexpr int32_t kFirstHandle = 100000;  // an object's place is added
+inline constexpr int32_t kMostObjects = 100000;  // behind them begin the handles of documents
+
+struct PropertyValue {
+  PropertyValue(const PropertyDef* d, Kind kind, std::string_view name)
+      : definition(d), cell(kind, name) {}
+  const PropertyDef* definition;  // null when a method has added it to this object alone
+  uint32_t order = 0;             // a later one was made later
+  Variable cell;
+};
+using PropertyValues = std::vector<std::unique_ptr<PropertyValue>>;
+
+struct Object {
+  ClassDef* type = nullptr;
+  int32_t index = 0;
+  int32_t creator = 0;  // whose method made it; 0 for a program
+  int references = 1;
+  int running = 0;        // methods
+  bool isDoomed = false;  // goes when the last of them ends
+  bool isBeingDestroyed = false;
+  int channels = 0;  // that it has opened
+  int precision = ClassDef::kNoPrecision;
+  uint32_t valuesMade = 0;
+  PropertyValues values;  // by slot of the class; null until used
+  PropertyValues spare;   // the same, empty, of an earlier object
+  PropertyValues added;   // by ADD_PROPERTY
+  std::vector<EventBinding> events;
+  bool isEventTarget = false;  // of some other object's
+};
+
+class Objects {
+ public:
+  explicit Objects(Interpreter& in);
+  ~Objects();
+
+  // Classes
+
+  ClassDef* FindLoaded(std::string_view name);
+  // Loads the class from its file when it isn't there yet. Error::NoClass
+  ClassDef& FindClass(std::string_view name);
+  ClassDef& LoadClass(std::string_view name, std::string_view file, bool onDemand);
+  // DEF CLASS, the cursor behind the words. Leaves it behind END_DEF.
+  ClassDef& DefineClass(Cursor& c);
+  void NameClass(ClassDef& type, std::string name);
+  void DestroyClass(ClassDef& type);
+  void ReleaseClass(ClassDef& type);  // by an object or a derived class
+
+  // Objects
+
+  int32_t Handle(int32_t index) const;
+  bool IsObjectHandle(int64_t handle) const;
+  Object* Find(int64_t handle);  // null when there is none
+  Object& Need(int64_t handle);  // Error::Object
+  Object* ByIndex(int32_t index) const;
+  int32_t CurrentIndex() const;  // whose method runs; 0 for none
+  int32_t LastHandle() const;    // the highest one in use
+  size_t Size() const { return table_.size(); }
+
+  int32_t Make(ClassDef& type, Cursor& arguments);  // leaves the cursor behind them
+  int32_t Copy(Object& source);
+  int ChangeReferences(Object& object, int by);  // Error::ClassInUse for the last one in a method
+  void AddReference(int64_t handle, int by);     // quietly, for handles in properties
+  void Destroy(Object& object);
+  void DestroyAll();
+
+  // Members
+
+  // What a name means inside a method; null when it is no property.
+  Variable* FindProperty(Kind kind, std::string_view name, uint32_t index);
+  PropertyValue* ValueAt(Object& object, int slot);
+  PropertyValue* FindValue(Object& object, Kind kind, std::string_view name);
+  void FillCells(Object& object, CallData& call);
+  // Runs code of an object. The outcome tells of errors: nothing is raised.
+  Outcome Call(Object& object, const ClassDef& type, const MethodCode& code,
+               std::string_view method, Arguments arguments, Lend lend, bool wantsValue = false);
+  // A property's expression, or an inline method with its arguments.
+  Value Evaluate(Object& object, const ClassDef& type, const CodeSpot& code,
+                 std::string_view method, const Arguments* arguments = nullptr);
+  void ClearProperties(Object& object);
+  void AddProperties(Cursor& c);
+
+  Events events;
+
+ private:
+  using LifeMethod = std::unique_ptr<MethodCode> ClassDef::*;
+
+  Object& Place(ClassDef& type);
+  bool HasLifeMethod(const ClassDef& type, LifeMethod code, bool ClassDef::*derived,
+                     bool isParent = false) const;
+  void RunLifeMethod(Object& object, ClassDef& type, LifeMethod code, Arguments arguments);
+  void RunCreate(Object& object, ClassDef& type, const Cursor& arguments, bool isParent);
+  void RunDestroy(Object& object, ClassDef& type, bool isParent);
+  void KeepObject(std::unique_ptr<Object> object, ClassDef& type);
+  void ReleaseHandles(Variable& cell, int by);
+  void ApplyPrecision(const Object& object, const ClassDef& type);
+  Variable* FindPseudo(Object& object, Kind kind, std::string_view name);
+  void ShowReferences(const Object& object);
+
+  Interpreter& in_;
+  std::vector<std::unique_ptr<ClassDef>> classes_;  // the newest last
+  std::unordered_map<std::string, ClassDef*> classesByName_;
+  uint32_t lastClassId_ = 0;
+  int loading_ = 0;
+  std::vector<std::unique_ptr<Object>> table_;  // by index; 0 is empty
+  size_t firstFree_ = 1;
+  bool isEnding_ = false;
+  bool isSilent_ = false;  // nothing runs any more when objects go
+};
+
+}  // namespace vlt

@@ -1,0 +1,539 @@
+#include "builtins/program/calls.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "builtins/program/programs.h"
+#include "core/code.h"
+#include "core/control.h"
+#include "core/expression_nodes.h"
+#include "core/step.h"
+
+namespace vlt {
+
+// Arguments
+// ------------------------------------------------------------------------------------------------
+
+Value Argument::Get() const {
+  if (kind == Kind::Number) return number;
+  return std::string_view(source ? source->text : text);
+}
+
+namespace {
+
+bool EndsArgument(uint8_t token) {
+  return token == 37 || token == 38 || token == 136 || token == 0 || EndsStatement(token);
+}
+
+bool IsGlobal(const Variable& variable) {
+  return variable.name.starts_with('%');
+}
+
+bool MayPassByReference(const Interpreter& in, const Variable& variable) {
+  return !(variable.flags & kReadOnly) && !(variable.accessMask & ~in.level->accessMask);
+}
+
+void ReadArray(Interpreter& in, Cursor& c, Argument& argument) {
+  Variable& variable = c.Name();
+  if (!MayPassByReference(in, variable)) RaiseError(in, Error::Access);
+  argument.kind = variable.kind;
+  argument.isArray = true;
+  argument.source = &variable;
+}
+
+// A variable alone is passed by reference.
+bool ReadVariable(Interpreter& in, Cursor& c, const uint8_t* behind, Arguments& list) {
+  const auto& place = static_cast<const PlaceExpression&>(
+      *ExpressionAt(in, c.InLine(), c.Code(), ParseMode::Target).root);
+  Variable& variable = *place.Locate(in).variable;
+  if (!MayPassByReference(in, variable)) return false;
+  Argument& argument = list.emplace_back();
+  argument.kind = variable.kind;
+  argument.source = &variable;
+  c.Move(behind);
+  if (variable.kind == Kind::Number) {
+    argument.number = variable.number;
+    return true;
+  }
+  // The text itself moves only when ENTER takes it. The same one can't move twice.
+  for (const Argument& earlier : list) {
+    if (&earlier == &argument || earlier.source != &variable || earlier.isArray) continue;
+    argument.source = nullptr;
+    argument.text = variable.flags & kTemplated ? in.channels->JoinRecord(variable) : variable.text;
+    break;
+  }
+  return true;
+}
+
+void ReadArgument(Interpreter& in, Cursor& c, Arguments& list) {
+  const uint8_t* at = c.Code();
+  if (*at == 1 || *at == 2) {
+    const uint8_t* behind = SkipToken(at, c.InLine().End());
+    if (*behind == 57) return ReadArray(in, c, list.emplace_back());
+    if (EndsArgument(*behind) && ReadVariable(in, c, behind, list)) return;
+  }
+  Value value = c.Any();
+  if (value.IsText())
+    list.emplace_back(value.text);
+  else
+    list.emplace_back(value.number);
+}
+
+}  // namespace
+
+Arguments ReadArguments(Cursor& c) {
+  Arguments list;
+  while (c.Accept(Token::Comma) || !EndsArgument(*c.Code())) ReadArgument(c.In(), c, list);
+  return list;
+}
+
+namespace {
+
+void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
+  Variable* source = argument.source;
+  if (!source) {
+    receiver.text = std::move(argument.text);
+    return;
+  }
+  if (source->flags & kTemplated) {
+    std::string text = in.channels->JoinRecord(*source);
+    receiver.record = source->record;
+    receiver.flags |= kTemplated;
+    return in.channels->SplitRecord(receiver, text);
+  }
+  receiver.flags = (receiver.flags & ~kFixedLength) | (source->flags & kFixedLength);
+  // Whoever can still see the caller's variable finds its text there.
+  if (IsGlobal(*source) || CallDataOf(*in.level).own)
+    receiver.text = source->text;
+  else
+    receiver.text = std::exchange(source->text, {});
+}
+
+void BindArray(Interpreter& in, Argument& argument, Variable& receiver) {
+  FreeArray(in, receiver);
+  receiver.array = std::move(argument.source->array);
+  if (!receiver.array || !(receiver.flags & kIntegerVariable)) return;
+  if (!(argument.source->flags & kIntegerVariable))
+    for (vlt::Number& number : receiver.array->numbers) TruncateForStore(number);
+}
+
+void Bind(Interpreter& in, Argument& argument, Variable& receiver) {
+  if (argument.source == &receiver) {  // in shared variables under its own name
+    argument.source = nullptr;
+    return;
+  }
+  if (argument.isArray) {
+    BindArray(in, argument, receiver);
+  } else if (argument.kind == Kind::Text) {
+    BindText(in, argument, receiver);
+  } else {
+    if (argument.source) receiver.flags |= argument.source->flags & kIntegerVariable;
+    if (receiver.flags & kIntegerVariable) TruncateForStore(argument.number);
+    receiver.number = argument.number;
+  }
+  argument.receiver = &receiver;
+  if (argument.source) {
+    receiver.accessMask = argument.source->accessMask;
+    receiver.attribute = argument.source->attribute;
+  }
+  receiver.flags &= ~kAssigned;
+}
+
+// Brackets cut the way back: what arrives is a copy.
+void CutReference(Interpreter& in, Argument& argument) {
+  if (argument.isArray) RaiseError(in, Error::Arguments);
+  if (argument.source && argument.kind == Kind::Text)
+    argument.text = argument.source->flags & kTemplated ? in.channels->JoinRecord(*argument.source)
+                                                        : argument.source->text;
+  argument.source = nullptr;
+}
+
+void ReceiveOne(Interpreter& in, Cursor& c) {
+  CallData& call = CallDataOf(*in.level);
+  if (call.received == call.arguments.size()) RaiseError(in, Error::Arguments);
+  Argument& argument = call.arguments[call.received];
+  if (!c.Accept(Token::Star)) {
+    bool byValue = c.Accept(Token::OpenParen);
+    if (!c.At(Token::NumberName) && !c.At(Token::StringName)) RaiseError(in, Error::Arguments);
+    bool whole;
+    Variable& receiver = c.Name(&whole);
+    if (byValue) c.Expect(Token::CloseParen, Error::Arguments);
+    bool isBound = std::any_of(call.arguments.begin(), call.arguments.end(),
+                               [&](const Argument& a) { return a.receiver == &receiver; });
+    if (isBound || (receiver.flags & kTemplated) || receiver.kind != argument.kind ||
+        whole != argument.isArray)
+      RaiseError(in, Error::Arguments);
+    if (receiver.flags & kReadOnly) RaiseError(in, Error::Access);
+    if (byValue) CutReference(in, argument);
+    Bind(in, argument, receiver);
+  }
+  ++call.received;
+}
+
+// Without a list the caller's variables are taken over, as PERFORM does.
+void ShareVariables(Interpreter& in) {
+  Level& level = *in.level;
+  CallData& call = CallDataOf(level);
+  if (!level.caller) RaiseError(in, Error::Arguments);
+  if (call.own) return;
+  for (Kind kind : {Kind::Number, Kind::Text})
+    for (auto& [name, variable] : level.variables->Of(kind))
+      if (variable.HasValue()) RaiseError(in, Error::Arguments);
+  call.own = std::move(level.variables);
+  level.variables = level.caller->variables;
+  call.hasForeignCells = true;
+  level.ForgetCells();
+}
+
+void EnterStatement(Interpreter& in, Cursor& c) {
+  if (c.AtEnd()) return ShareVariables(in);
+  do ReceiveOne(in, c);
+  while (c.Accept(Token::Comma));
+  c.ErrClause();
+}
+
+// The value goes back to the caller's variable. A record takes it apart only when its fields are
+// the caller's again.
+struct ReturnedRecord {
+  Variable* variable;
+  std::shared_ptr<RecordTemplate> record;
+  std::string text;
+};
+
+void ReturnText(Interpreter& in, Argument& argument, std::vector<ReturnedRecord>& records) {
+  Variable &source = *argument.source, &receiver = *argument.receiver;
+  if (receiver.flags & kTemplated) {
+    records.push_back({&source, receiver.record, in.channels->JoinRecord(receiver)});
+    return;
+  }
+  if (IsGlobal(receiver))
+    source.text = receiver.text;
+  else
+    source.text = std::move(receiver.text);
+  source.flags |= receiver.flags & kAssigned;
+}
+
+void ReturnNumber(Argument& argument) {
+  vlt::Number number = argument.receiver->number;
+  if (argument.source->flags & kIntegerVariable) TruncateForStore(number);
+  argument.source->number = number;
+  argument.source->flags |= argument.receiver->flags & kAssigned;
+}
+
+void ReturnAll(Interpreter& in, Level& level, std::vector<ReturnedRecord>& records) {
+  for (Argument& argument : CallDataOf(level).arguments) {
+    if (!argument.receiver || !argument.source || (argument.source->flags & kReadOnly)) continue;
+    if (argument.isArray) {
+      FreeArray(in, *argument.source);
+      argument.source->array = std::move(argument.receiver->array);
+    } else if (argument.kind == Kind::Text) {
+      ReturnText(in, argument, records);
+    } else {
+      ReturnNumber(argument);
+    }
+  }
+}
+
+}  // namespace
+
+void ReturnArguments(Interpreter& in, Level& level) {
+  for (Argument& argument : CallDataOf(level).arguments) {
+    if (!argument.receiver || !argument.source) continue;
+    if (argument.isArray)
+      argument.source->array = std::move(argument.receiver->array);
+    else if (argument.kind == Kind::Text && !(argument.source->flags & kTemplated))
+      argument.source->text = argument.receiver->text;
+    argument.source = argument.receiver = nullptr;
+  }
+}
+
+// Levels
+// ------------------------------------------------------------------------------------------------
+
+CallData& CallDataOf(Level& level) {
+  if (!level.call) level.call = std::make_shared<CallData>();
+  return *level.call;
+}
+
+const LoadedProgramPtr& LoadedProgramOf(Level& level) {
+  CallData& call = CallDataOf(level);
+  if (!call.loaded) {
+    call.loaded = std::make_shared<LoadedProgram>();
+    call.loaded->program = level.program;
+  }
+  return call.loaded;
+}
+
+ProgramEntry FindEntry(Interpreter& in, std::string_view name) {
+  size_t semicolon = name.find(';');
+  ProgramEntry entry;
+  entry.loaded = ProgramsOf(in).cache.Find(in, name.substr(0, semicolon));
+  if (semicolon == name.npos) return entry;
+  std::string label;
+  for (char c : name.substr(semicolon + 1)) {
+    if (c == ';') break;
+    if (c != ' ') label += MapByte(c, kUpperCase);
+  }
+  if (label.empty()) return entry;
+  const Line* line = entry.loaded->program->FindLabel(label, 0);
+  if (!line) Fail(Error::NoLine);
+  entry.line = line->Number();
+  return entry;
+}
+
+void EmptyVariable(Interpreter& in, Variable& variable) {
+  constexpr size_t kLongText = 4096;  // a longer one gives its memory back
+  variable.number = {};
+  if (variable.text.capacity() > kLongText)
+    variable.text = {};
+  else
+    variable.text.clear();
+  if (variable.array) FreeArray(in, variable);
+  variable.flags = variable.name.ends_with('%') ? kIntegerVariable : 0;
+  variable.accessMask = variable.attribute = 0;
+  variable.record.reset();
+}
+
+namespace {
+
+// One whose names were last resolved for the same class is the best.
+std::unique_ptr<Level> TakeLevel(LoadedProgram& loaded, uint32_t classId) {
+  std::vector<std::unique_ptr<Level>>& spare = loaded.spareLevels;
+  if (spare.empty()) return std::make_unique<Level>(loaded.program);
+  auto best = std::find_if(spare.begin(), spare.end(),
+                           [&](const auto& level) { return level->call->classId == classId; });
+  if (best == spare.end()) {
+    best = std::prev(best);
+    (*best)->ForgetCells();
+    (*best)->call->properties.clear();
+  }
+  std::unique_ptr<Level> level = std::move(*best);
+  spare.erase(best);
+  return level;
+}
+
+// Levels are kept with their program, so that the next call finds its variables made.
+void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
+  constexpr size_t kMostSpare = 8;
+  CallData& call = *level->call;
+  LoadedProgramPtr loaded = std::move(call.loaded);
+  if (loaded && loaded->program == level->program && loaded->spareLevels.size() < kMostSpare) {
+    for (Kind kind : {Kind::Number, Kind::Text})
+      for (auto& [name, variable] : level->variables->Of(kind)) EmptyVariable(in, variable);
+    if (call.hasForeignCells) {
+      level->ForgetCells();
+      call.properties.clear();
+    }
+    for (const CallData::PropertyCell& cell : call.properties) level->cells[cell.name] = nullptr;
+    level->errors = {};
+    level->interrupt = {};
+    level->continueStep = nullptr;
+    level->functionDepth = 0;
+    CallData fresh;
+    fresh.classId = call.classId;
+    fresh.properties = std::move(call.properties);
+    call = std::move(fresh);
+    loaded->spareLevels.push_back(std::move(level));
+  }
+  ProgramsOf(in).cache.Release(in, std::move(loaded));
+}
+
+}  // namespace
+
+const Step* FirstStep(Interpreter& in, const ProgramEntry& entry) {
+  Program& program = *entry.loaded->program;
+  EntryMaps& maps = ProgramsOf(in).maps;
+  if (maps.IsEmpty()) return FirstStep(in, program.LineAt(entry.line));
+  maps.Attach(in, program);
+  return maps.Start(in, program, FirstStep(in, program.LineAt(entry.line)));
+}
+
+void PushLevel(Interpreter& in, const LoadedProgramPtr& loaded, Arguments arguments, Lend lend,
+               Object* object) {
+  std::unique_ptr<Level> level = TakeLevel(*loaded, object ? object->type->id : 0);
+  CallData& call = CallDataOf(*level);
+  call.loaded = loaded;
+  call.arguments = std::move(arguments);
+  call.callerArithmetic = in.arithmetic;
+  level->accessMask = in.level->accessMask | loaded->program->accessMask;
+  if (lend == Lend::Variables) {
+    const CallData& caller = CallDataOf(*in.level);
+    call.own = std::move(level->variables);
+    call.hasForeignCells = true;
+    call.sets = caller.sets;
+    call.object = caller.object;
+    call.method = caller.method;
+    level->variables = in.level->variables;
+  }
+  if (object) {
+    call.object = object->index;
+    call.classId = object->type->id;
+  }
+  level->caller = std::move(in.level);
+  in.level = std::move(level);
+  RefreshCells(in);
+  if (object && !call.hasForeignCells) ProgramsOf(in).objects.FillCells(*object, call);
+}
+
+const Step* EnterProgram(Interpreter& in, const ProgramEntry& entry, Arguments arguments,
+                         Lend lend) {
+  const Step* first = FirstStep(in, entry);
+  PushLevel(in, entry.loaded, std::move(arguments), lend);
+  return first;
+}
+
+void LeaveLevel(Interpreter& in) {
+  std::vector<ReturnedRecord> records;
+  ClearControlStack(in);
+  ReturnAll(in, *in.level, records);
+  CallData& call = *in.level->call;
+  if (call.own) {
+    in.level->variables = std::move(call.own);
+    std::vector<VariableSetPtr>& sets = CallDataOf(*in.level->caller).sets;
+    if (sets != call.sets) {
+      sets = std::move(call.sets);
+      in.level->caller->ForgetCells();
+    }
+  }
+  in.arithmetic = call.callerArithmetic;
+
+  std::unique_ptr<Level> level = std::move(in.level);
+  in.level = std::move(level->caller);
+  RefreshCells(in);
+  ProgramsOf(in).lastLeft = level->program;
+  KeepLevel(in, std::move(level));
+  for (ReturnedRecord& returned : records) {
+    returned.variable->record = returned.record;
+    returned.variable->flags |= kTemplated;
+    in.channels->SplitRecord(*returned.variable, returned.text);
+  }
+}
+
+// Runs inside a statement
+// ------------------------------------------------------------------------------------------------
+
+namespace {
+
+bool IsOnStack(const Interpreter& in, const Level* level) {
+  for (const Level* at = in.level.get(); at; at = at->caller.get())
+    if (at == level) return true;
+  return false;
+}
+
+}  // namespace
+
+Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
+  Level* const level = in.level.get();
+  CallData& call = CallDataOf(*level);
+  call.isNested = true;
+  call.mayReturnValue = mayReturnValue;
+  level->callingStep = in.step;
+  std::optional<Error> failed = RunNested(in, first);
+  if (!IsOnStack(in, level)) {
+    // The program was ended as a whole, and with it the statement that we are in.
+    in.jump = nullptr;
+    throw Resume{};
+  }
+  while (in.level.get() != level) LeaveLevel(in);
+
+  Outcome outcome;
+  outcome.code = failed ? static_cast<int>(*failed) : call.outcome;
+  LeaveLevel(in);
+  if (outcome.code == Outcome::kWithValue) {
+    outcome.value = in.functionResult.value_or(Value());
+    if (outcome.value.IsText()) outcome.value.text = in.scratch.Copy(in.functionText);
+  }
+  return outcome;
+}
+
+Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments, Lend lend,
+                   bool mayReturnValue) {
+  CheckNesting(in);
+  ProgramEntry entry;
+  Outcome outcome;
+  if (auto failed = Protected(in, [&] { entry = FindEntry(in, name); })) {
+    outcome.code = static_cast<int>(*failed);
+    return outcome;
+  }
+  return RunEntered(in, EnterProgram(in, entry, std::move(arguments), lend), mayReturnValue);
+}
+
+// Statements
+// ------------------------------------------------------------------------------------------------
+
+namespace {
+
+// The caller goes on behind the statement, or at the prompt when the call was typed there.
+void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend) {
+  const bool isTyped = !in.IsRunningProgram();
+  if (isTyped && *c.Code() != 255) RaiseError(in, Error::MisplacedElse);
+  const Step* back = isTyped ? nullptr : StepAt(in, c.InLine(), c.Code());
+  ProgramEntry entry = FindEntry(in, name);
+  in.jump = EnterProgram(in, entry, std::move(arguments), lend);
+  in.level->callingStep = isTyped ? nullptr : in.step;
+  in.level->returnStep = back;
+}
+
+void CallStatement(Interpreter& in, Cursor& c) {
+  std::string_view name = c.Text();
+  Arguments arguments = ReadArguments(c);
+  c.ErrClause();
+  Call(in, c, name, std::move(arguments), Lend::Nothing);
+}
+
+void PerformStatement(Interpreter& in, Cursor& c) {
+  std::string_view name = c.Text();
+  if (c.Accept(Token::On)) return in.objects->MapEntry(c, name, true);
+  c.ErrClause();
+  Call(in, c, name, {}, Lend::Variables);
+}
+
+void ProcessStatement(Interpreter& in, Cursor& c) {
+  if (c.At(Token::WordServer)) RaiseError(in, Error::NotAvailable);
+  Arguments arguments = ReadArguments(c);
+  c.ErrClause();
+  Call(in, c, "*winproc", std::move(arguments), Lend::Nothing);
+}
+
+void ExitStatement(Interpreter& in, Cursor& c) {
+  constexpr int kCallAgain = 127;
+  if (!in.level->caller) RaiseError(in, Error::NoCall);
+  if (in.level->functionDepth) RaiseError(in, Error::InFunction);
+  if (c.AtEnd()) {
+    in.objects->LeaveProgram(nullptr);
+    return;
+  }
+  const int error = c.Integer();
+  CallData& call = CallDataOf(*in.level);
+  if (call.isErrorProgram) CallDataOf(*in.level->caller).refusedByErrorProgram = true;
+  if (call.isNested) {
+    call.outcome = error;
+    return EndRun(in);
+  }
+  const Step* calling = in.level->callingStep;
+  LeaveLevel(in);
+  if (error == kCallAgain && calling) {
+    in.jump = calling;
+    return;
+  }
+  ReturnTo(in, calling);
+  RaiseError(in, error);
+}
+
+}  // namespace
+
+void ReturnTo(Interpreter& in, const Step* calling) {
+  in.step = calling;
+  in.errors.branch = {};
+  in.errors.clauses = calling ? calling->code : nullptr;
+}
+
+void RegisterCalls(HandlerTables& t) {
+  t.Set(Token::Call, CallStatement);
+  t.Set(Token::Perform, PerformStatement);
+  t.Set(Token::Process, ProcessStatement);
+  t.Set(Token::Enter, EnterStatement);
+  t.Set(Token::Exit, ExitStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,130 @@
+// Programs that call each other: what a call passes, the level that it runs on, and the way back.
+//
+// CALL, PERFORM, methods, triggers and events all enter a program here. A plain call only changes
+// the level and where the statement loop goes on; RunProgram runs a program inside a statement.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "builtins/program/program_cache.h"
+#include "builtins/program/variable_sets.h"
+#include "core/interpreter.h"
+
+namespace vlt {
+
+struct Object;
+
+struct Argument {
+  Kind kind = Kind::Number;
+  bool isArray = false;
+  vlt::Number number;
+  std::string text;
+  Variable* source = nullptr;    // the caller's, when it is passed by reference
+  Variable* receiver = nullptr;  // what ENTER has bound to it
+
+  Argument() = default;
+  explicit Argument(vlt::Number n) : number(n) {}
+  explicit Argument(std::string_view t) : kind(Kind::Text), text(t) {}
+  Value Get() const;  // of one that is no array
+};
+using Arguments = std::vector<Argument>;
+
+// Reads a list up to the closing parenthesis, ERR= or the end of the statement.
+Arguments ReadArguments(Cursor& c);
+
+// "NAME" or "NAME;LABEL".
+struct ProgramEntry {
+  LoadedProgramPtr loaded;
+  int line = 0;  // of the label; 0 for the start
+};
+ProgramEntry FindEntry(Interpreter& in, std::string_view name);  // Error::NoFile, Error::NoLine
+
+enum class Lend { Nothing, Variables };  // PERFORM lends the caller's variables
+
+// Where it begins. Whatever can go wrong with a program goes wrong here, before its level is there.
+const Step* FirstStep(Interpreter& in, const ProgramEntry& entry);
+// Puts the program on top, for a method with its object.
+void PushLevel(Interpreter& in, const LoadedProgramPtr& loaded, Arguments arguments, Lend lend,
+               Object* object = nullptr);
+// Both. The caller goes on at in.level->returnStep.
+const Step* EnterProgram(Interpreter& in, const ProgramEntry& entry, Arguments arguments,
+                         Lend lend);
+// Takes it away again: arguments by reference return to the caller, who has his level back.
+void LeaveLevel(Interpreter& in);
+// The same at the end of a scope, whatever way that is left.
+class LevelGuard {
+ public:
+  explicit LevelGuard(Interpreter& in) : in_(in), level_(in.level.get()) {}
+  ~LevelGuard() {
+    if (in_.level.get() == level_) LeaveLevel(in_);
+  }
+
+ private:
+  Interpreter& in_;
+  Level* const level_;
+};
+// Lets the arguments go that ENTER has bound; the caller gets his texts and arrays back.
+void ReturnArguments(Interpreter& in, Level& level);
+
+// How a program that ran inside a statement has ended.
+struct Outcome {
+  static constexpr int kEnded = -1, kWithValue = -2;
+  int code = kEnded;   // or the error that nothing took, or that it left with
+  bool hasRun = true;  // false: the error arose before it began
+  Value value;         // of RETURN; a text is in in.scratch
+  bool IsError() const { return code >= 0; }
+};
+
+// Runs the program that was just entered until it returns, and leaves it. With `value` it may
+// return one.
+Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue);
+
+// The whole of it for callers that only know a name: an error of any kind is the outcome.
+Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments = {},
+                   Lend lend = Lend::Nothing, bool mayReturnValue = false);
+
+// What the calls keep with a level.
+struct CallData {
+  Arguments arguments;
+  size_t received = 0;  // by ENTER so far
+  LoadedProgramPtr loaded;
+  std::vector<VariableSetPtr> sets;     // the one loaded last comes first in a search
+  std::shared_ptr<VariableTables> own;  // set aside while the level shares the caller's
+  Arithmetic callerArithmetic;
+
+  bool isNested = false;  // its end is the end of a run inside a statement
+  bool mayReturnValue = false;
+  int outcome = Outcome::kEnded;  // of that run
+  bool isErrorProgram = false;
+  bool refusedByErrorProgram = false;  // it passed the error on: it is not called for it again
+
+  int32_t object = 0;                      // whose method runs
+  std::string_view method;                 // its name
+  std::unique_ptr<VariableTables> pseudo;  // _OBJ and the like
+
+  // Names of the program whose cells lead to a property. Those of the other names hold for every
+  // object of the class.
+  struct PropertyCell {
+    uint32_t name;
+    int slot;
+  };
+  std::vector<PropertyCell> properties;
+  uint32_t classId = 0;
+  bool hasForeignCells = false;  // others lead out of the level's own variables
+};
+CallData& CallDataOf(Level& level);
+// The program of a level, as something to hold on to.
+const LoadedProgramPtr& LoadedProgramOf(Level& level);
+
+// After a level was left with an error: what is raised now is raised in the statement that called.
+void ReturnTo(Interpreter& in, const Step* calling);
+
+// As if it had never been used.
+void EmptyVariable(Interpreter& in, Variable& variable);
+
+void RegisterCalls(HandlerTables& t);
+
+}  // namespace vlt

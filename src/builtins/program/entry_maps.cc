@@ -1,0 +1,120 @@
+#include "builtins/program/entry_maps.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "builtins/program/programs.h"
+#include "core/control.h"
+#include "platform/path.h"
+
+namespace vlt {
+namespace {
+
+// By its path, by its name, or, when the tie names no folder, by the last part of the path.
+bool IsMeant(std::string_view name, const Program& program) {
+  if (name == program.path || name == program.name) return true;
+  return FolderPart(name).empty() && name == FileNamePart(program.path);
+}
+
+const Step* EndStep(Interpreter& in, Program& program) {
+  return FirstStep(in, program.LineAt(kEndLine));
+}
+
+}  // namespace
+
+EntryMaps::Entry& EntryMaps::FindOrMake(std::string_view target) {
+  size_t semicolon = target.find(';');
+  std::string_view program = target.substr(0, semicolon);
+  std::string_view place = semicolon == target.npos ? "" : target.substr(semicolon + 1);
+  int line = 0;
+  for (char c : place) {
+    if (c < '0' || c > '9' || line >= kEndLine) break;
+    line = line * 10 + (c - '0');
+  }
+  std::string_view label = line ? "" : place;
+  for (auto& entry : entries_)
+    if (entry->program == program && entry->line == line && EqualIgnoringCase(entry->label, label))
+      return *entry;
+  auto entry = std::make_unique<Entry>();
+  entry->program = program;
+  entry->line = line;
+  entry->label = label;
+  entry->start.name = static_cast<uint32_t>(entries_.size());
+  entries_.push_back(std::move(entry));
+  return *entries_.back();
+}
+
+void EntryMaps::Map(Interpreter& in, Cursor& c, std::string_view text, bool isProgram) {
+  std::string own(text);
+  bool keepsPlace = c.Accept(Token::Begin) || c.Accept(Token::End);
+  std::string target(c.Text());
+  c.ErrClause();
+  if (target.empty()) RaiseError(in, Error::Length);
+  Entry& entry = FindOrMake(target);
+  entry.text = std::move(own);
+  entry.isProgram = isProgram;
+  entry.keepsPlace = keepsPlace;
+  for (Level* level = in.level.get(); level; level = level->caller.get())
+    Attach(in, *level->program);
+}
+
+void EntryMaps::Attach(Interpreter& in, Program& program) {
+  for (size_t i = 0; i < entries_.size(); ++i) {
+    const Entry& entry = *entries_[i];
+    if ((!entry.line && entry.label.empty()) || !IsMeant(entry.program, program)) continue;
+    Line* line = entry.line ? program.FindExactly(entry.line)
+                            : program.FindLabel(MapBytes(entry.label, kUpperCase), 0);
+    if (!line || line->Number() == kEndLine) continue;
+    const Step* first = FirstStep(in, *line);
+    if (first->run == RunAtLine) continue;
+    // Nothing else uses the place of the line number. The step itself stays where it is: somebody
+    // may be on it.
+    std::vector<std::unique_ptr<Step>>& steps = line->prepared->steps;
+    std::unique_ptr<Step>& place = steps[first->code - line->Begin()];
+    steps[0] = std::move(place);
+    place = std::make_unique<Step>();
+    place->run = RunAtLine;
+    place->code = first->code;
+    place->line = line;
+    place->name = static_cast<uint32_t>(i);
+    program.ForgetPlaces();
+  }
+}
+
+void EntryMaps::RunText(Interpreter& in, const Entry& entry) {
+  if (!entry.isProgram) return ExecuteText(in, std::string(entry.text));
+  Outcome outcome = RunProgram(in, entry.text, {}, Lend::Variables, true);
+  if (outcome.IsError()) RaiseError(in, outcome.code);
+  if (outcome.code == Outcome::kWithValue && outcome.value.IsText() && !outcome.value.text.empty())
+    ExecuteText(in, outcome.value.text);
+}
+
+const Step* EntryMaps::RunAtLine(Interpreter& in, const Step& step) {
+  const Step* behind = step.line->prepared->steps[0].get();
+  const Entry& entry = *ProgramsOf(in).maps.entries_[step.name];
+  if (entry.text.empty()) return behind;
+  if (!entry.keepsPlace) behind = FirstStep(in, step.line->program->After(*step.line));
+  RunText(in, entry);
+  return in.jump ? std::exchange(in.jump, nullptr) : behind;
+}
+
+const Step* EntryMaps::Start(Interpreter& in, Program& program, const Step* first) {
+  for (auto& entry : entries_) {
+    if (entry->line || !entry->label.empty() || entry->text.empty()) continue;
+    if (!IsMeant(entry->program, program)) continue;
+    entry->start.run = RunAtStart;
+    entry->start.line = first->line;
+    entry->start.code = first->code;
+    entry->start.next = entry->keepsPlace ? first : EndStep(in, program);
+    return &entry->start;
+  }
+  return first;
+}
+
+const Step* EntryMaps::RunAtStart(Interpreter& in, const Step& step) {
+  const Step* behind = step.next;  // another call may change it
+  RunText(in, *ProgramsOf(in).maps.entries_[step.name]);
+  return in.jump ? std::exchange(in.jump, nullptr) : behind;
+}
+
+}  // namespace vlt

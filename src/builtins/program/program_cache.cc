@@ -1,0 +1,128 @@
+#include "builtins/program/program_cache.h"
+
+#include <algorithm>
+
+#include "builtins/program/program_image.h"
+#include "builtins/program/program_text.h"
+#include "core/file_names.h"
+#include "platform/clock.h"
+#include "platform/folder.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kMostRetained = 200;
+// Two changes within one tick of the system's clock look like one.
+constexpr int64_t kSettledAfter = 50'000'000;  // nanoseconds
+
+bool IsUsed(const LoadedProgramPtr& program) {
+  return program.use_count() > 1 || program->isResident;
+}
+
+bool HasSettled(const FileInfo& info) {
+  int64_t age = Clock().Microseconds() * 1000 - static_cast<int64_t>(info.version);
+  return age > kSettledAfter;
+}
+
+}  // namespace
+
+LoadedProgramPtr* ProgramCache::FindPath(std::string_view path) {
+  for (auto at = programs_.begin(); at != programs_.end(); ++at) {
+    if ((*at)->isStale || (*at)->path != path) continue;
+    programs_.splice(programs_.begin(), programs_, at);
+    return &programs_.front();
+  }
+  return nullptr;
+}
+
+LoadedProgramPtr ProgramCache::Find(Interpreter& in, std::string_view name) {
+  for (FileName file(in, name); file.Next();) {
+    LoadedProgramPtr* known = FindPath(file.Path());
+    if (known && !(*known)->isText && !(*known)->isOnlyRetained) return *known;
+    std::optional<FileInfo> info = FindFile(file.Path());
+    if (!info) continue;
+    if (known && (*known)->version == info->version && (*known)->file == info->id) {
+      (*known)->isOnlyRetained = false;
+      return *known;
+    }
+    if (known) (*known)->isStale = true;
+    LoadedProgramPtr loaded = Load(in, file.Path(), *info);
+    loaded->program->name = name;
+    loaded->isListed = true;
+    programs_.push_front(loaded);
+    return loaded;
+  }
+  Fail(Error::NoFile);
+}
+
+LoadedProgramPtr ProgramCache::Load(Interpreter& in, const std::string& path,
+                                    const FileInfo& info) {
+  if (info.kind == FileKind::kFolder) Fail(Error::FileType);
+  auto loaded = std::make_shared<LoadedProgram>();
+  loaded->path = path;
+  loaded->program = std::make_shared<Program>();
+  loaded->program->path = path;
+  loaded->file = info.id;
+  loaded->version = HasSettled(info) ? info.version : 0;
+  loaded->id = ++lastId_;
+  std::string content = ReadWholeFile(path);
+  loaded->isText = !content.starts_with("[Vlt");
+  if (loaded->isText)
+    ReadProgramText(in, content, *loaded->program);
+  else
+    ReadProgramFile(content, *loaded->program);
+  return loaded;
+}
+
+void ProgramCache::Release(const Interpreter& in, LoadedProgramPtr&& program) {
+  if (!program || !program->isListed) return program.reset();
+  bool isLast = program.use_count() <= 2;  // the list's and the one in hand
+  bool isSimple = in.parameters["PC"] == 0 && programs_.size() <= kMostRetained;
+  if (isLast && isSimple && !program->isStale) {
+    program->isOnlyRetained = !program->isResident;
+    program.reset();
+  } else {
+    program.reset();
+    Trim(in);
+  }
+}
+
+void ProgramCache::Trim(const Interpreter& in) {
+  size_t unused = 0, counted = 0, kept = in.parameters["PC"];
+  for (auto at = programs_.begin(); at != programs_.end();) {
+    LoadedProgram& program = **at;
+    bool isUsed = IsUsed(*at);
+    if (!isUsed && !program.isOnlyRetained && ++counted > kept) program.isOnlyRetained = true;
+    if (!isUsed && (program.isStale || ++unused > kMostRetained))
+      at = programs_.erase(at);
+    else
+      ++at;
+  }
+}
+
+void ProgramCache::Refresh() {
+  for (auto at = programs_.begin(); at != programs_.end();) {
+    if (!(*at)->isResident) (*at)->isStale = true;
+    at = IsUsed(*at) ? std::next(at) : programs_.erase(at);
+  }
+}
+
+void ProgramCache::MakeResident(Interpreter& in, std::string_view name) {
+  LoadedProgramPtr program = Find(in, name);
+  if (program->isText) Fail(Error::FileType);
+  if (program->isResident && in.parameters["BX"]) Fail(Error::FileType);
+  program->isResident = true;
+}
+
+void ProgramCache::DropResident(Interpreter& in, std::string_view name) {
+  for (FileName file(in, name); file.Next();) {
+    LoadedProgramPtr* known = FindPath(file.Path());
+    if (!known || !(*known)->isResident) continue;
+    (*known)->isResident = false;
+    return Trim(in);
+  }
+  Fail(Error::FileType);
+}
+
+}  // namespace vlt

@@ -1,0 +1,62 @@
+// Programs in memory, found by the path of their file.
+//
+// A program that runs, or is resident, is never read again; of the others the "PC" most recent
+// ones. That is the rule programs can see. Further ones are kept as well, but only as long as their
+// file is provably the same, which makes a repeated call fast and changes nothing else.
+#pragma once
+
+#include <list>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/interpreter.h"
+#include "platform/folder.h"
+
+namespace vlt {
+
+struct LoadedProgram {
+  std::string path;
+  std::shared_ptr<Program> program;
+  int id = 0;
+  bool isListed = false;  // in the cache
+  bool isText = false;    // read anew whenever it has changed, also while it runs
+  bool isResident = false;
+  bool isStale = false;         // no longer found by its path
+  bool isOnlyRetained = false;  // good only while the file is as it was
+
+  FileId file;
+  uint64_t version = 0;  // of the file; 0 when it was too young to tell a further change
+  std::vector<std::unique_ptr<Level>> spareLevels;  // with their variables in place, all empty
+};
+using LoadedProgramPtr = std::shared_ptr<LoadedProgram>;  // whoever holds one uses the program
+
+class ProgramCache {
+ public:
+  // The program of a file as the rules above give it. Error::NoFile when no place has it.
+  LoadedProgramPtr Find(Interpreter& in, std::string_view name);
+
+  // A user lets go. Of the programs that nobody uses now only the "PC" most recent ones stay.
+  void Release(const Interpreter& in, LoadedProgramPtr&& program);
+  // Before a RUN or SAVE at the prompt: only residents are still found, unused programs go.
+  void Refresh();
+  void Clear() { programs_.clear(); }
+
+  // ADD and DROP. Error::FileType for what is no program file, or not resident.
+  void MakeResident(Interpreter& in, std::string_view name);
+  void DropResident(Interpreter& in, std::string_view name);
+
+  // The most recent one first.
+  const std::list<LoadedProgramPtr>& Programs() const { return programs_; }
+
+ private:
+  void Trim(const Interpreter& in);
+  LoadedProgramPtr* FindPath(std::string_view path);
+  LoadedProgramPtr Load(Interpreter& in, const std::string& path, const FileInfo& info);
+
+  std::list<LoadedProgramPtr> programs_;
+  int lastId_ = 0;
+};
+
+}  // namespace vlt

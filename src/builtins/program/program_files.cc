@@ -1,0 +1,296 @@
+#include "builtins/program/program_files.h"
+
+#include "base/text.h"
+#include "builtins/program/program_image.h"
+#include "builtins/program/program_protection.h"
+#include "builtins/program/program_text.h"
+#include "builtins/program/programs.h"
+#include "core/control.h"
+#include "core/file_names.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "platform/path.h"
+#include "platform/process.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+
+void ReplaceProgram(Interpreter& in, LoadedProgramPtr loaded) {
+  Level& level = *in.level;
+  CallData& call = CallDataOf(level);
+  ClearControlStack(in);
+  level.errors = {};
+  level.interrupt = {};
+  level.continueStep = nullptr;
+  ProgramsOf(in).lastLeft = std::exchange(level.program, loaded->program);
+  level.accessMask |= level.program->accessMask;
+  level.ForgetCells();
+  RefreshCells(in);
+  LoadedProgramPtr old = std::exchange(call.loaded, std::move(loaded));
+  if (old) ProgramsOf(in).cache.Release(in, std::move(old));
+}
+
+namespace {
+
+std::shared_ptr<Program> CopyProgram(const Program& program) {
+  auto copy = std::make_shared<Program>();
+  std::vector<std::string> codes;
+  for (const auto& line : program.Lines()) codes.push_back(line->code);
+  copy->Replace(std::move(codes));
+  copy->name = program.name;
+  copy->path = program.path;
+  copy->changed = program.changed;
+  copy->isProtected = program.isProtected;
+  copy->isLocked = program.isLocked;
+  copy->passwordDigest = program.passwordDigest;
+  copy->encoding = program.encoding;
+  copy->isUnnumbered = program.isUnnumbered;
+  copy->accessMask = program.accessMask;
+  return copy;
+}
+
+}  // namespace
+
+void OwnProgram(Interpreter& in) {
+  CallData& call = CallDataOf(*in.level);
+  if (!call.loaded) return;
+  LoadedProgramPtr loaded = std::move(call.loaded);
+  const long inUse = 1 + loaded->isListed;  // here and by the cache
+  if (loaded->isResident || loaded.use_count() > inUse) {
+    loaded->program = CopyProgram(*loaded->program);
+    loaded->spareLevels.clear();
+  } else {
+    loaded->isStale = true;
+  }
+  ProgramsOf(in).cache.Release(in, std::move(loaded));
+}
+
+// Loading
+// ------------------------------------------------------------------------------------------------
+
+namespace {
+
+// A typed RUN, LOAD or SAVE brings in what has changed outside.
+void RefreshAtPrompt(Interpreter& in) {
+  if (!in.IsRunningProgram()) ProgramsOf(in).cache.Refresh();
+}
+
+void ShowName(Interpreter& in) {
+  in.host->ShowError(in.level->program->name);
+}
+
+void LoadStatement(Interpreter& in, Cursor& c) {
+  const bool isNamed = !c.AtEnd();
+  LoadForRun(c);
+  const Step* end = FirstStep(in, in.level->program->LineAt(kEndLine));
+  if (in.IsRunningProgram())
+    in.jump = end;  // the program that ran is gone
+  else
+    in.level->continueStep = nullptr;
+  if (!isNamed && !in.IsRunningProgram()) ShowName(in);
+}
+
+void MergeStatement(Interpreter& in, Cursor& c) {
+  if (c.At(Token::OpenParen)) RaiseError(in, Error::NotAvailable);
+  std::string name(c.Text());
+  c.ErrClause();
+  if (in.level->program->isLocked) RaiseError(in, Error::Protected);
+  std::string path = FindOnSearchPath(in, name);
+  if (path.empty()) RaiseError(in, Error::NoFile);
+  std::string content = ReadWholeFile(path);
+  if (content.starts_with("[Vlt")) RaiseError(in, Error::FileType);
+  Program merged;
+  ReadProgramText(in, content, merged);
+  OwnProgram(in);
+  for (const auto& line : merged.Lines())
+    if (line->Number() != kEndLine) in.level->program->Store(line->code);
+}
+
+}  // namespace
+
+void LoadForRun(Cursor& c) {
+  Interpreter& in = c.In();
+  if (c.At(Token::Data) || c.At(Token::WordClass)) RaiseError(in, Error::NotAvailable);
+  std::string name;
+  if (c.AtEnd()) {
+    const Program& program = *in.level->program;
+    name = program.path.empty() ? program.name : program.path;
+    if (name.empty()) RaiseError(in, Error::FileName);
+  } else {
+    name = c.Text();
+    c.ErrClause();
+  }
+  RefreshAtPrompt(in);
+  ProgramEntry entry = FindEntry(in, name);
+  Programs& programs = ProgramsOf(in);
+  Program& program = *entry.loaded->program;
+  if (program.passwordDigest == programs.knownPassword) program.isLocked = false;
+  ReplaceProgram(in, std::move(entry.loaded));
+  if (entry.line) in.level->continueStep = FirstStep(in, program.LineAt(entry.line));
+}
+
+// Saving
+// ------------------------------------------------------------------------------------------------
+
+std::string FindOnSearchPath(Interpreter& in, std::string_view name) {
+  for (FileName file(in, name); file.Next();)
+    if (FindFile(file.Path())) return file.Path();
+  return {};
+}
+
+std::string CreateFile(Interpreter& in, std::string_view name, std::string_view content) {
+  FileName file(in, name);
+  for (file.RestartForCreation(); file.Next();) {
+    if (!FindFile(FolderPart(file.Path()))) continue;
+    WriteWholeFile(file.Path(), content);
+    return file.Path();
+  }
+  Fail(Error::NoFile);
+}
+
+namespace {
+
+SaveStamp StampNow() {
+  int64_t now = Clock().Microseconds();
+  int64_t seconds = now / 1000000;
+  SaveStamp stamp;
+  stamp.user = LoginName();
+  stamp.time = static_cast<uint32_t>(seconds + ToLocalTime(seconds).secondsEast);
+  stamp.random = static_cast<uint16_t>(now * 40503 >> 4);
+  return stamp;
+}
+
+enum class SaveForm { Program, Text };
+
+// A program is saved in the form of the file that is there.
+SaveForm FormOf(const std::string& path) {
+  std::string head = File::Open(path, Access::kRead).Read(0, kProgramTag.size());
+  if (head == kProgramTag) return SaveForm::Program;
+  if (head.starts_with("[Vlt")) Fail(Error::NotAllowed);  // data that a program would destroy
+  return SaveForm::Text;
+}
+
+void ReportMissing(Interpreter& in, const Program& program) {
+  for (const MissingReference& missing : FindMissingReferences(program))
+    in.host->ShowError(ErrorText(in, static_cast<int>(Error::NoLine)) + ": " +
+                       FormatLineNumber(missing.line) + " " + missing.target);
+}
+
+void SaveProgram(Interpreter& in, Cursor& c) {
+  Program& program = *in.level->program;
+  if (program.isLocked) RaiseError(in, Error::Protected);
+  const bool asText = c.Accept(Token::Edit);
+  const bool isNamed = !c.AtEnd();
+  std::string name = program.path.empty() ? program.name : program.path;
+  bool isNew = false;
+  if (isNamed) {
+    name = c.Text();
+    isNew = c.Accept(Token::Comma);
+    if (isNew) c.Integer();  // a size, once: files grow by themselves
+    c.ErrClause();
+  }
+  if (name.empty()) RaiseError(in, Error::FileName);
+
+  std::string path = FindOnSearchPath(in, name);
+  if (!path.empty() && isNew) RaiseError(in, Error::NoFile);
+  SaveForm form = path.empty() ? SaveForm::Program : FormOf(path);
+  if (asText) form = SaveForm::Text;
+  if (form == SaveForm::Text && program.isProtected) RaiseError(in, Error::Protected);
+  // All of it is made before the old file is touched.
+  std::string content =
+      form == SaveForm::Text ? WriteProgramText(in, program) : MakeProgramFile(program, StampNow());
+  if (path.empty())
+    path = CreateFile(in, name, content);
+  else
+    WriteWholeFile(path, content);
+
+  OwnProgram(in);
+  Program& saved = *in.level->program;
+  if (isNamed) saved.name = name;
+  saved.path = path;
+  saved.changed = false;
+  ProgramsOf(in).cache.Refresh();
+  ReportMissing(in, saved);
+  if (!isNamed && !in.IsRunningProgram()) ShowName(in);
+}
+
+void SaveStatement(Interpreter& in, Cursor& c) {
+  if (c.At(Token::Data) || c.At(Token::File) || c.At(Token::WordControl))
+    RaiseError(in, Error::NotAvailable);
+  SaveProgram(in, c);
+}
+
+void CreateProgramStatement(Interpreter& in, Cursor& c) {
+  std::string name(c.Text());
+  if (c.Accept(Token::Comma)) c.Integer();
+  c.ErrClause();
+  if (!FindOnSearchPath(in, name).empty()) RaiseError(in, Error::NoFile);
+  std::string header(kProgramTag);
+  header.resize(kNativeHeader);
+  CreateFile(in, name, header);
+}
+
+// Residents and passwords
+// ------------------------------------------------------------------------------------------------
+
+void AddStatement(Interpreter& in, Cursor& c) {
+  std::string name(c.Text());
+  c.ErrClause();
+  ProgramsOf(in).cache.MakeResident(in, name);
+}
+
+void DropStatement(Interpreter& in, Cursor& c) {
+  Value value = c.Any();
+  if (!value.IsText()) RaiseError(in, Error::NotAvailable);
+  std::string name(value.text);
+  c.ErrClause();
+  ProgramsOf(in).cache.DropResident(in, name);
+}
+
+// A wrong password costs time: the answer waits until the clock's second has changed.
+[[noreturn]] void RefusePassword(Interpreter& in) {
+  constexpr int kSecond = 100;
+  in.host->Wait(kSecond);
+  RaiseError(in, Error::Password);
+}
+
+void PasswordStatement(Interpreter& in, Cursor& c) {
+  Programs& programs = ProgramsOf(in);
+  const bool remembers = c.Accept(Token::Star);
+  std::string digest;
+  if (!c.AtEnd()) {
+    std::string_view password = c.Text();
+    if (!password.empty()) digest = PasswordDigest(password);
+    c.ErrClause();
+  } else if (!remembers) {
+    RaiseError(in, Error::Code);
+  }
+  if (remembers) {
+    programs.knownPassword = digest;
+    return;
+  }
+  OwnProgram(in);
+  Program& program = *in.level->program;
+  if (program.isLocked) {
+    if (digest.empty()) RaiseError(in, Error::Password);
+    if (digest != program.passwordDigest) RefusePassword(in);
+    program.isLocked = false;
+    return;
+  }
+  program.isProtected = !digest.empty();
+  program.passwordDigest = digest;
+}
+
+}  // namespace
+
+void RegisterProgramFiles(HandlerTables& t) {
+  t.Set(Token::Load, LoadStatement);
+  t.Set(Token::Merge, MergeStatement);
+  t.Set(Token::Save, SaveStatement);
+  t.Set(Token::Program, CreateProgramStatement);
+  t.Set(Token::Add, AddStatement);
+  t.Set(Token::Drop, DropStatement);
+  t.Set(Token::Password, PasswordStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,27 @@
+// The statements that load, save and keep programs.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "builtins/program/program_cache.h"
+#include "core/interpreter.h"
+
+namespace vlt {
+
+// Puts a loaded program in the place of the running one. Its variables stay; what was open in the
+// old program is forgotten.
+void ReplaceProgram(Interpreter& in, LoadedProgramPtr loaded);
+// Before an edit: whoever else runs the same program keeps it as it is.
+void OwnProgram(Interpreter& in);
+
+void LoadForRun(Cursor& c);  // RUN, before the name
+
+// The first place that has a file of this name; empty when none has.
+std::string FindOnSearchPath(Interpreter& in, std::string_view name);
+// Makes a new one in the first place where that is possible, and gives its path.
+std::string CreateFile(Interpreter& in, std::string_view name, std::string_view content);
+
+void RegisterProgramFiles(HandlerTables& t);
+
+}  // namespace vlt

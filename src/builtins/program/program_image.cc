@@ -1,0 +1,422 @@
+#include "builtins/program/program_image.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "base/bytes.h"
+#include "base/text.h"
+#include "builtins/program/program_protection.h"
+#include "core/code.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kMostEntries = 0x8000;  // what an index of 15 bits can name
+constexpr size_t kLongestLine = 0xFFFF;
+constexpr size_t kWideImage = 0xFFFF;  // from this size on the short fields are 0
+constexpr size_t kConstantSize = 7;
+constexpr int kOlderEndLine = 32000;
+
+// Offsets in the header
+enum Field : size_t {
+  kShortSize = 8,
+  kShortLines = 12,
+  kShortNames = 14,
+  kNameCount = 16,
+  kUser = 18,
+  kUserWidth = 12,
+  kTime = 70,
+  kDigest = 74,
+  kForm = 84,
+  kFlags = 89,
+  kRandom = 90,
+  kAccess = 94,
+  kSize = 96,
+  kLines = 100,
+  kNames = 104,
+  kVariant = 112,
+};
+constexpr char kWithPassword = 1;
+
+bool EndsLine(uint8_t token) {
+  return token == 0 || token == 206 || token == 207 || token == 227 || token == 255;
+}
+
+// Writing
+// ------------------------------------------------------------------------------------------------
+
+// Texts of one kind, each kept once and known by its index.
+class Table {
+ public:
+  // Nothing when there is no room for another one.
+  std::optional<uint16_t> Index(std::string_view text, size_t width) {
+    auto at = indexes_.find(std::string(text));
+    if (at != indexes_.end()) return at->second;
+    if (entries_.size() == kMostEntries || size_ + width > kWideImage) return std::nullopt;
+    size_ += width;
+    indexes_.emplace(text, static_cast<uint16_t>(entries_.size()));
+    entries_.emplace_back(text);
+    return static_cast<uint16_t>(entries_.size() - 1);
+  }
+  const std::vector<std::string>& Entries() const { return entries_; }
+
+ private:
+  std::vector<std::string> entries_;
+  std::unordered_map<std::string, uint16_t> indexes_;
+  size_t size_ = 2;  // of the names with their offsets
+};
+
+class ImageWriter {
+ public:
+  explicit ImageWriter(const Program& program) : program_(program) {
+    for (const auto& line : program.Lines())
+      lineIndexes_.emplace(line->Number(), lineIndexes_.size());
+    usesConstants_ = CollectConstants();
+  }
+
+  std::string Write(size_t& lineTable, size_t& nameTable) {
+    std::vector<size_t> offsets;
+    for (const auto& line : program_.Lines()) {
+      offsets.push_back(image_.size());
+      image_.append(2, '\0');
+      WriteLine(*line);
+      size_t length = image_.size() - offsets.back() - 2;
+      if (length > kLongestLine) Fail(Error::StatementTooLong);
+      WriteBig<uint16_t>(&image_[offsets.back()], length);
+    }
+    lineTable = image_.size();
+    for (size_t offset : offsets) AppendBig<uint32_t>(image_, offset);
+    nameTable = image_.size();
+    size_t place = 2 * names_.Entries().size() + 2;
+    for (const std::string& name : names_.Entries()) {
+      AppendBig<uint16_t>(image_, place);
+      place += name.size() + 1;
+    }
+    AppendBig<uint16_t>(image_, place);
+    for (const std::string& name : names_.Entries()) image_.append(1, name.size()).append(name);
+    if (usesConstants_)
+      for (const std::string& constant : constants_.Entries()) image_ += constant;
+    return std::move(image_);
+  }
+  size_t NameCount() const { return names_.Entries().size(); }
+
+ private:
+  // With a table of constants the high bit of a scale marks an index, so that numbers with a negative
+  // scale can't be written out any more: either all of those have a place, or there is no table.
+  bool CollectConstants() {
+    bool fits = true;
+    for (bool negative : {true, false})
+      for (const auto& line : program_.Lines())
+        for (const uint8_t* at = line->FirstToken(); !EndsLine(*at);
+             at = SkipToken(at, line->End()))
+          if ((*at == 3 || *at == 4) && (at[1] >= 128) == negative)
+            fits &= constants_.Index({reinterpret_cast<const char*>(at + 1), kConstantSize}, 0)
+                        .has_value() ||
+                    !negative;
+    return fits && !constants_.Entries().empty();
+  }
+
+  void Index(uint8_t token, uint16_t index, int mark) {
+    image_ += static_cast<char>(token);
+    AppendBig<uint16_t>(image_, index | mark);
+  }
+
+  void WriteLine(const Line& line) {
+    const uint8_t* at = line.Begin();
+    auto copy = [&](const uint8_t* to) {
+      image_.append(reinterpret_cast<const char*>(at), to - at);
+      at = to;
+    };
+    copy(at + 2);
+    if (*at == 10) copy(SkipToken(at, line.End()));  // the line's own label
+    while (!EndsLine(*at)) {
+      const uint8_t* next = SkipToken(at, line.End());
+      if (WriteIndexed(line, at))
+        at = next;
+      else
+        copy(next);
+    }
+    copy(line.End());
+  }
+
+  bool WriteIndexed(const Line& line, const uint8_t* at) {
+    switch (*at) {
+      case 1:
+      case 2:
+      case 250: {
+        std::string_view name = NameAt(at + 1, line.End());
+        auto index = names_.Index(name, name.size() + 3);
+        if (index) Index(*at, *index, 0x8000);
+        return index.has_value();
+      }
+      case 3:
+      case 4: {
+        if (!usesConstants_) return false;
+        auto index = constants_.Index({reinterpret_cast<const char*>(at + 1), kConstantSize}, 0);
+        if (index) Index(*at, *index, 0x8000);
+        return index.has_value();
+      }
+      case 7: {
+        auto target = lineIndexes_.find(ShortAt(at + 1));
+        if (target == lineIndexes_.end() || target->second > 0xFFFF) return false;
+        Index(252, target->second, 0);
+        return true;
+      }
+      case 10: {
+        const Line* target = program_.FindLabel(NameAt(at + 1, line.End()), line.Number());
+        if (!target) return false;
+        Index(253, lineIndexes_.at(target->Number()), 0);
+        return true;
+      }
+      default:
+        return false;
+    }
+  }
+
+  const Program& program_;
+  std::unordered_map<int, size_t> lineIndexes_;
+  Table names_, constants_;
+  bool usesConstants_;
+  std::string image_;
+};
+
+}  // namespace
+
+std::string MakeProgramFile(const Program& program, const SaveStamp& stamp) {
+  size_t lineTable, nameTable;
+  ImageWriter writer(program);
+  std::string image = writer.Write(lineTable, nameTable);
+
+  std::string header(kNativeHeader, '\0');
+  char* h = header.data();
+  kProgramTag.copy(h, kProgramTag.size());
+  if (image.size() < kWideImage) {
+    WriteBig<uint16_t>(h + kShortSize, image.size());
+    WriteBig<uint16_t>(h + kShortLines, lineTable);
+    WriteBig<uint16_t>(h + kShortNames, nameTable);
+  }
+  WriteBig<uint16_t>(h + kNameCount, writer.NameCount());
+  PadRight(stamp.user, kUserWidth).copy(h + kUser, kUserWidth);
+  WriteBig<uint32_t>(h + kTime, stamp.time);
+  h[kForm] = 1;
+  WriteBig<uint16_t>(h + kRandom, stamp.random);
+  WriteBig<uint16_t>(h + kAccess, program.accessMask);
+  WriteBig<uint32_t>(h + kSize, image.size());
+  WriteBig<uint32_t>(h + kLines, lineTable);
+  WriteBig<uint32_t>(h + kNames, nameTable);
+  if (program.isProtected) {
+    h[kFlags] = kWithPassword;
+    h[kVariant] = static_cast<char>(stamp.random % kScramblings);
+    MaskDigest(program.passwordDigest, header.substr(kTime, 4), header.substr(kRandom, 2))
+        .copy(h + kDigest, kDigestSize);
+    Scrambler(header, program.passwordDigest).Scramble(image);
+  }
+  return header + image;
+}
+
+// Reading
+// ------------------------------------------------------------------------------------------------
+
+namespace {
+
+// All that comes from the file is checked here before it is used.
+class ImageReader {
+ public:
+  ImageReader(std::string_view image, size_t lineTable, size_t nameTable, size_t nameCount,
+              bool isOlder)
+      : image_(image), lineTable_(lineTable), isOlder_(isOlder) {
+    if (lineTable > image.size() || nameTable > image.size()) Fail(Error::FileType);
+    codeEnd_ = std::min(lineTable ? lineTable : image.size(), nameTable ? nameTable : image.size());
+    ReadNames(nameTable, nameCount);
+    FindLines();
+  }
+
+  std::vector<std::string> Lines() {
+    std::vector<std::string> codes;
+    codes.reserve(lines_.size());
+    for (const StoredLine& line : lines_) codes.push_back(Expand(line));
+    return codes;
+  }
+
+ private:
+  struct StoredLine {
+    size_t offset;  // of its length
+    std::string_view code;
+    int Number() const { return ShortAt(reinterpret_cast<const uint8_t*>(code.data())); }
+  };
+
+  void ReadNames(size_t table, size_t count) {
+    if (!table) return;
+    std::string_view area = image_.substr(table);
+    if (area.size() < 2 * count + 2) Fail(Error::FileType);
+    for (size_t i = 0; i < count; ++i) {
+      size_t at = ReadBig<uint16_t>(&area[2 * i]);
+      if (at >= area.size()) Fail(Error::FileType);
+      size_t length = static_cast<uint8_t>(area[at]);
+      if (length == 0 || length > 127 || at + 1 + length > area.size()) Fail(Error::FileType);
+      names_.push_back(area.substr(at, 1 + length));
+    }
+    size_t constants = ReadBig<uint16_t>(&area[2 * count]);
+    if (constants > area.size()) Fail(Error::FileType);
+    constants_ = area.substr(constants);
+  }
+
+  void FindLines() {
+    int before = 0;
+    for (size_t at = 0;;) {
+      if (at + 2 > codeEnd_) Fail(Error::FileType);
+      size_t length = ReadBig<uint16_t>(&image_[at]);
+      if (length < 4 || at + 2 + length > codeEnd_) Fail(Error::FileType);
+      StoredLine line{at, image_.substr(at + 2, length)};
+      at += 2 + length;
+      if (line.code.back() != '\xFF' || line.Number() <= before) Fail(Error::FileType);
+      before = line.Number();
+      lines_.push_back(line);
+      if (before == (isOlder_ ? kOlderEndLine : kEndLine)) break;
+      if (before > kEndLine) Fail(Error::FileType);
+    }
+    if (lines_.back().code.substr(2) != "\xA6\xFF") Fail(Error::FileType);
+  }
+
+  const StoredLine& LineByIndex(size_t index) const {
+    size_t entry = lineTable_ + 4 * index;
+    if (lineTable_ && entry + 4 > image_.size()) Fail(Error::FileType);
+    size_t offset = lineTable_ ? ReadBig<uint32_t>(&image_[entry]) : index;
+    auto at = std::lower_bound(lines_.begin(), lines_.end(), offset,
+                               [](const StoredLine& line, size_t o) { return line.offset < o; });
+    if (at == lines_.end() || at->offset != offset) Fail(Error::FileType);
+    return *at;
+  }
+
+  std::string Expand(const StoredLine& line) const {
+    std::string code(line.code.substr(0, 2));
+    auto* at = reinterpret_cast<const uint8_t*>(line.code.data()) + 2;
+    auto* const end = reinterpret_cast<const uint8_t*>(line.code.data()) + line.code.size();
+    while (!EndsLine(*at)) {
+      bool isConstant = (*at == 3 || *at == 4) && !constants_.empty() && at[1] >= 128;
+      const uint8_t* next = isConstant ? at + 3 : SkipToken(at, end);
+      // What every reader of the code relies on: the line's last byte belongs to no token.
+      if (next >= end) Fail(Error::FileType);
+      if (isConstant) {
+        code += static_cast<char>(*at);
+        code += Constant(ShortAt(at + 1) & 0x7FFF);
+      } else if (!ExpandIndexed(code, at)) {
+        code.append(reinterpret_cast<const char*>(at), next - at);
+      }
+      at = next;
+    }
+    if (*at == 255 && at + 1 != end) Fail(Error::FileType);
+    code.append(reinterpret_cast<const char*>(at), end - at);
+    if (line.Number() == kOlderEndLine && isOlder_) WriteBig<uint16_t>(code.data(), kEndLine);
+    return code;
+  }
+
+  std::string_view Constant(size_t index) const {
+    if ((index + 1) * kConstantSize > constants_.size()) Fail(Error::FileType);
+    return constants_.substr(index * kConstantSize, kConstantSize);
+  }
+
+  // Writes a token out that stands in its stored form.
+  bool ExpandIndexed(std::string& code, const uint8_t* at) const {
+    switch (*at) {
+      case 1:
+      case 2:
+      case 250: {
+        if (at[1] < 128) return false;
+        size_t index = ShortAt(at + 1) & 0x7FFF;
+        if (index >= names_.size()) Fail(Error::FileType);
+        code += static_cast<char>(*at);
+        code += names_[index];
+        return true;
+      }
+      case 7:
+        if (!isOlder_ || at[1] < 128) return false;
+        return ExpandLine(code, ShortAt(at + 1) & 0x7FFF);
+      case 10:
+        if (at[1] < 128) return false;
+        return ExpandLabel(code, ShortAt(at + 1) & 0x7FFF);
+      case 252:
+        return ExpandLine(code, ShortAt(at + 1));
+      case 253:
+        return ExpandLabel(code, ShortAt(at + 1));
+      default:
+        return false;
+    }
+  }
+
+  bool ExpandLine(std::string& code, size_t index) const {
+    code += '\7';
+    int number = LineByIndex(index).Number();
+    AppendBig<uint16_t>(code, number == kOlderEndLine && isOlder_ ? kEndLine : number);
+    return true;
+  }
+
+  bool ExpandLabel(std::string& code, size_t index) const {
+    std::string_view line = LineByIndex(index).code;
+    auto* at = reinterpret_cast<const uint8_t*>(line.data());
+    if (at[2] != 10) Fail(Error::FileType);
+    std::string_view name = NameAt(at + 3, at + line.size());
+    code.append(1, '\n').append(1, name.size()).append(name);
+    return true;
+  }
+
+  std::string_view image_, constants_;
+  size_t lineTable_, codeEnd_;
+  bool isOlder_;
+  std::vector<std::string_view> names_;  // with their length byte
+  std::vector<StoredLine> lines_;
+};
+
+}  // namespace
+
+void ReadProgramFile(std::string_view file, Program& program) {
+  if (file.size() < kNativeHeader || !file.starts_with(kProgramTag)) Fail(Error::FileType);
+  const char* h = file.data();
+  size_t size = ReadBig<uint16_t>(h + kShortSize);
+  size_t lineTable = ReadBig<uint16_t>(h + kShortLines);
+  size_t nameTable = ReadBig<uint16_t>(h + kShortNames);
+  if (size == 0) {
+    size = ReadBig<uint32_t>(h + kSize);
+    lineTable = ReadBig<uint32_t>(h + kLines);
+    nameTable = ReadBig<uint32_t>(h + kNames);
+  }
+  std::string_view stored = file.substr(kNativeHeader);
+  if (size == 0 || size > stored.size()) Fail(Error::EndOfFile);
+  std::string image(stored.substr(0, size));
+
+  bool isOlder = h[kForm] == 0;
+  if (h[kFlags] & kWithPassword) {
+    // The older form had another cipher.
+    if (isOlder) Fail(Error::FileType);
+    program.passwordDigest = UnmaskDigest(file.substr(kDigest, kDigestSize), file.substr(kTime, 4),
+                                          file.substr(kRandom, 2));
+    program.isProtected = program.isLocked = true;
+    Scrambler(file, program.passwordDigest).Unscramble(image);
+  }
+  program.accessMask = ReadBig<uint16_t>(h + kAccess);
+  try {
+    program.Replace(
+        ImageReader(image, lineTable, nameTable, ReadBig<uint16_t>(h + kNameCount), isOlder)
+            .Lines());
+  } catch (const ValueError&) {
+    Fail(Error::FileType);  // also for code that ends within a token
+  }
+  program.changed = false;
+}
+
+std::vector<MissingReference> FindMissingReferences(const Program& program) {
+  std::vector<MissingReference> missing;
+  for (const auto& line : program.Lines()) {
+    const uint8_t* at = line->FirstToken();
+    if (*at == 10) at = SkipToken(at, line->End());
+    for (; !EndsLine(*at); at = SkipToken(at, line->End())) {
+      if (*at == 7 && ShortAt(at + 1) && !program.FindExactly(ShortAt(at + 1)))
+        missing.push_back({line->Number(), FormatLineNumber(ShortAt(at + 1))});
+      if (*at == 10 && !program.FindLabel(NameAt(at + 1, line->End()), line->Number()))
+        missing.push_back({line->Number(), std::string(NameAt(at + 1, line->End()))});
+    }
+  }
+  return missing;
+}
+
+}  // namespace vlt

@@ -1,0 +1,176 @@
+#include "builtins/program/program_text.h"
+
+#include "base/encoding.h"
+#include "core/code.h"
+#include "core/compiler.h"
+#include "core/lister.h"
+
+namespace vlt {
+namespace {
+
+constexpr char kEndOfFile = 26;
+constexpr int kLastLine = kEndLine - 1;
+
+bool IsDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+
+// The file's lines, without their ends.
+class TextLines {
+ public:
+  explicit TextLines(std::string_view text) : rest_(text) {
+    if (rest_.ends_with(kEndOfFile)) rest_.remove_suffix(1);
+  }
+
+  bool AtEnd() const { return rest_.empty(); }
+  char First() const { return rest_.empty() ? '\0' : rest_.front(); }
+  std::string_view Next() {
+    size_t end = rest_.find('\n');
+    std::string_view line = rest_.substr(0, end);
+    rest_.remove_prefix(end == rest_.npos ? rest_.size() : end + 1);
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    if (line.ends_with(kEndOfFile)) line.remove_suffix(1);
+    for (char c : line)
+      if (static_cast<uint8_t>(c) < ' ' && c != '\t') Fail(Error::FileType);
+    return line;
+  }
+
+ private:
+  std::string_view rest_;
+};
+
+CompileResult CompileSource(Interpreter& in, std::string_view source) {
+  CompileSettings settings;
+  settings.shortNames = in.parameters["SF"];
+  settings.keepCase = in.parameters["MC"];
+  settings.noLineNumbers = in.parameters["NN"];
+  return CompileLine(in.lexicon.get(), settings, source);
+}
+
+bool EndsInRemark(const std::string& code) {
+  auto* at = reinterpret_cast<const uint8_t*>(code.data());
+  auto* const end = at + code.size();
+  for (at += 2; at < end; at = SkipToken(at, end)) {
+    if (*at == 206 || *at == 207) return true;
+    if (*at == 0 || *at == 227 || *at == 255) return false;
+  }
+  return false;
+}
+
+class TextReader {
+ public:
+  TextReader(Interpreter& in, std::string_view text, Program& program)
+      : in_(in), lines_(text), program_(program), isNumbered_(IsDigit(lines_.First())) {}
+
+  void Read() {
+    int number = 0;
+    bool isEmpty = true;
+    while (!lines_.AtEnd()) {
+      std::string source(lines_.Next());
+      if (!isNumbered_) {
+        if (IsDigit(source.empty() ? '\0' : source[0])) Fail(Error::LineNumber);
+        number += in_.parameters["AI"];
+        if (number > kLastLine) Fail(Error::LineNumber);
+        source.insert(0, std::to_string(number) + ' ');
+      }
+      std::string code = Compile(source);
+      while (GoesOn(source, code)) {
+        if (source.ends_with('\\')) source.pop_back();
+        std::string_view more = lines_.Next();
+        if (!isNumbered_ && more.starts_with(':')) more.remove_prefix(1);
+        code = Compile(source += more);
+      }
+      if (code[0] == 0 && code[1] == 0) {
+        if (source.find_first_not_of(" \t") == source.npos) continue;
+        Fail(Error::LineNumber);
+      }
+      isEmpty &= code.size() == 3;
+      program_.Store(std::move(code));
+    }
+    if (isEmpty) Fail(Error::NoProgram);
+    program_.isUnnumbered = !isNumbered_;
+  }
+
+ private:
+  std::string Compile(const std::string& source) { return CompileSource(in_, source).code; }
+
+  // A remark may end as it likes, and a line with a number of its own begins anew.
+  bool GoesOn(const std::string& source, const std::string& code) const {
+    if (lines_.AtEnd()) return false;
+    if (!isNumbered_ && lines_.First() == ':') return true;
+    if (!source.ends_with('\\') && !source.ends_with(';')) return false;
+    if (EndsInRemark(code))
+      return source.ends_with('\\') && !(isNumbered_ && IsDigit(lines_.First()));
+    return source.ends_with('\\') || !(isNumbered_ && IsDigit(lines_.First()));
+  }
+
+  Interpreter& in_;
+  TextLines lines_;
+  Program& program_;
+  const bool isNumbered_;
+};
+
+}  // namespace
+
+void ReadProgramText(Interpreter& in, std::string_view file, Program& program) {
+  ProgramText text = DecodeProgramText(file);
+  TextReader(in, text.bytes, program).Read();
+  program.encoding = text.encoding;
+}
+
+namespace {
+
+// Lines can go without their numbers when reading the file gives them the same ones again; empty
+// lines fill small gaps.
+bool CanOmitNumbers(const Program& program, int step) {
+  constexpr int kWidestGap = 10;
+  int before = 0;
+  for (const auto& line : program.Lines()) {
+    int number = line->Number();
+    if (number == kEndLine) break;
+    if (number % step != 0 || number - before > kWidestGap * step) return false;
+    before = number;
+  }
+  return program.isUnnumbered;
+}
+
+// "0010 A=1" without its number; a line that did not compile has a question mark there.
+std::string_view WithoutNumber(std::string_view source) {
+  size_t behind = source.find_first_not_of("0123456789");
+  return behind == source.npos ? std::string_view() : source.substr(behind + 1);
+}
+
+// Where a long statement goes on in a new line, the one before says so.
+void JoinBrokenLines(std::string& source) {
+  constexpr size_t kTabWidth = 6;
+  for (size_t at = source.find('\n'); at != source.npos; at = source.find('\n', at + 3)) {
+    size_t text = std::min(source.find_first_not_of('\t', at + 1), source.size());
+    std::string blanks(kTabWidth * (text - at - 1), ' ');
+    source.replace(at, text - at, " \\\n" + blanks);
+  }
+}
+
+}  // namespace
+
+std::string WriteProgramText(Interpreter& in, const Program& program) {
+  const int step = in.parameters["AI"];
+  const bool omitsNumbers = CanOmitNumbers(program, step);
+  ListSettings settings;
+  settings.width = in.parameters["BL"];
+  std::string text;
+  int next = step;
+  for (const auto& line : program.Lines()) {
+    if (line->Number() == kEndLine) break;
+    std::string source = ListLine(*in.lexicon, settings, line->code);
+    if (settings.width) JoinBrokenLines(source);
+    if (omitsNumbers) {
+      for (; next < line->Number(); next += step) text += '\n';
+      next += step;
+    }
+    text += omitsNumbers ? WithoutNumber(source) : source;
+    text += '\n';
+  }
+  return EncodeProgramText(text, program.encoding);
+}
+
+}  // namespace vlt

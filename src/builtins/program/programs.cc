@@ -1,0 +1,142 @@
+#include "builtins/program/programs.h"
+
+#include "builtins/objects/object_statements.h"
+#include "builtins/program/program_files.h"
+#include "core/control.h"
+#include "core/statements.h"
+
+namespace vlt {
+
+Variable* Programs::FindVariable(Kind kind, std::string_view name, uint32_t index) {
+  CallData* call = in_.level->call.get();
+  if (!call) return nullptr;
+  for (auto set = call->sets.rbegin(); set != call->sets.rend(); ++set)
+    if (Variable* found = (*set)->variables.Of(kind).Find(name)) {
+      call->hasForeignCells = true;
+      return found;
+    }
+  if (!call->object || name.starts_with('%') || name == ".") return nullptr;
+  return objects.FindProperty(kind, name, index);
+}
+
+void Programs::ClearProperties() {
+  if (Object* object = objects.ByIndex(objects.CurrentIndex())) objects.ClearProperties(*object);
+}
+
+void Programs::SetPrecision(int places) {
+  Object* object = objects.ByIndex(objects.CurrentIndex());
+  if (!object) RaiseError(in_, Error::Object);
+  if (places < 0) RaiseError(in_, Error::Range);
+  object->precision = places;
+  vlt::SetPrecision(in_, places);
+}
+
+void Programs::ChannelOpened(int number, int32_t owner) {
+  if (Object* object = objects.ByIndex(owner)) ++object->channels;
+  objects.events.FileOpened(in_, number);
+}
+
+void Programs::ChannelClosing(int number, int32_t owner) {
+  objects.events.FileClosing(in_, number);
+  if (Object* object = objects.ByIndex(owner)) --object->channels;
+}
+
+// "word rest" becomes CALL "*cmd\word","rest" when the library has such a program.
+bool Programs::RunUtility(const std::string& line) {
+  size_t end = 0;
+  while (end < line.size() && static_cast<uint8_t>(line[end]) > ' ') ++end;
+  std::string word = line.substr(0, end);
+  if (word.empty() || !isalpha(static_cast<uint8_t>(word[0])) || word.find(';') != word.npos)
+    return false;
+  for (const char* folder : {"*cmd/", "*cmd/system/"}) {
+    if (FindOnSearchPath(in_, folder + word).empty()) continue;
+    Arguments arguments;
+    if (end < line.size()) arguments.emplace_back(std::string_view(line).substr(end + 1));
+    ProgramEntry entry = FindEntry(in_, folder + word);
+    RunStatements(in_, EnterProgram(in_, entry, std::move(arguments), Lend::Nothing));
+    return true;
+  }
+  return false;
+}
+
+bool Programs::LeaveProgram(const Value* result) {
+  Level& level = *in_.level;
+  if (!level.caller) return false;
+  CallData& call = CallDataOf(level);
+  if (result && !call.mayReturnValue) RaiseError(in_, Error::Structure);
+  if (call.isNested) {
+    if (result) {
+      in_.functionResult = *result;
+      if (result->IsText()) in_.functionText = result->text;
+    }
+    call.outcome = result ? Outcome::kWithValue : Outcome::kEnded;
+    EndRun(in_);
+    return true;
+  }
+  const Step* back = level.returnStep;
+  LeaveLevel(in_);
+  if (back)
+    in_.jump = back;
+  else
+    EndRun(in_);
+  return true;
+}
+
+void Programs::LeaveAllPrograms() {
+  while (in_.level->caller) {
+    if (in_.nestedRuns) allLeft.push_back(in_.level->program);
+    LeaveLevel(in_);
+  }
+}
+
+void Programs::VariablesCleared() {
+  const auto& cleared = in_.level->variables;
+  CallDataOf(*in_.level).sets.clear();
+  ReturnArguments(in_, *in_.level);
+  for (Level* level = in_.level.get(); level; level = level->caller.get()) {
+    if (level->variables == cleared) level->ForgetCells();
+    if (!level->caller || level->caller->variables != cleared) continue;
+    for (Argument& argument : CallDataOf(*level).arguments) argument.source = nullptr;
+  }
+}
+
+// The error program runs as if the failing statement had called it: when it ends, that statement
+// runs again; when it exits with a number, that is the error.
+bool Programs::CallErrorProgram(Error) {
+  if (in_.errorProgram.empty()) return false;
+  if (CallDataOf(*in_.level).refusedByErrorProgram) return false;
+  for (Level* level = in_.level.get(); level; level = level->caller.get())
+    if (CallDataOf(*level).isErrorProgram) return false;
+  ProgramEntry entry;
+  if (Protected(in_, [&] { entry = FindEntry(in_, in_.errorProgram); })) {
+    in_.errors.number = static_cast<int>(Error::ErrorProgram);
+    return false;
+  }
+  in_.jump = EnterProgram(in_, entry, {}, Lend::Nothing);
+  in_.level->callingStep = in_.level->returnStep = in_.step;
+  CallDataOf(*in_.level).isErrorProgram = true;
+  return true;
+}
+
+bool Programs::LeaveWithError(Error) {
+  Level& level = *in_.level;
+  if (!level.caller || CallDataOf(level).isNested || in_.parameters["NE"]) return false;
+  CallDataOf(level).refusedByErrorProgram = false;
+  const Step* calling = level.callingStep;
+  LeaveLevel(in_);
+  ReturnTo(in_, calling);
+  return true;
+}
+
+void RegisterPrograms(Interpreter& in) {
+  // The other system variables come with the functions.
+  auto err = [](Interpreter& i) -> Value { return i.errors.number; };
+  in.handlers.Set(Token::VarErr, err, Kind::Number);
+  in.objects = std::make_unique<Programs>(in);
+  RegisterCalls(in.handlers);
+  RegisterProgramFiles(in.handlers);
+  RegisterMembers(in.handlers);
+  RegisterObjectStatements(in.handlers);
+}
+
+}  // namespace vlt

@@ -1,0 +1,62 @@
+// Program control: what the language asks of called programs, program files and objects.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "builtins/objects/member_access.h"
+#include "builtins/objects/objects.h"
+#include "builtins/program/calls.h"
+#include "builtins/program/entry_maps.h"
+#include "builtins/program/program_cache.h"
+#include "builtins/program/program_files.h"
+#include "core/interpreter.h"
+
+namespace vlt {
+
+class Programs final : public ObjectPort {
+ public:
+  explicit Programs(Interpreter& in) : objects(in), in_(in) {}
+
+  Variable* FindVariable(Kind kind, std::string_view name, uint32_t index) override;
+  int32_t Current() const override { return objects.CurrentIndex(); }
+  void ClearProperties() override;
+  void SetPrecision(int places) override;
+  void ChannelOpened(int number, int32_t owner) override;
+  void ChannelClosing(int number, int32_t owner) override;
+  void LoadForRun(Cursor& c) override { vlt::LoadForRun(c); }
+  void OnEvent(Cursor& c) override { objects.events.Bind(in_, c); }
+  void MapEntry(Cursor& c, std::string_view text, bool isProgram) override {
+    maps.Map(in_, c, text, isProgram);
+  }
+  void MemberStatement(Cursor& c) override { vlt::MemberStatement(in_, c); }
+  bool LeaveProgram(const Value* result) override;
+  void LeaveAllPrograms() override;
+  bool RunUtility(const std::string& line) override;
+  void VariablesCleared() override;
+  bool CallErrorProgram(Error error) override;
+  bool LeaveWithError(Error error) override;
+
+  ProgramCache cache;
+  EntryMaps maps;
+  Objects objects;
+  std::vector<std::unique_ptr<MemberOwner>> memberOwners;  // of handles that are no objects
+  std::string knownPassword;  // its digest: programs with this one are not locked
+
+  // Programs that were left may still be running their last statement.
+  std::shared_ptr<Program> lastLeft;
+  std::vector<std::shared_ptr<Program>> allLeft;  // when everything ended inside nested runs
+
+ private:
+  Interpreter& in_;
+};
+
+inline Programs& ProgramsOf(Interpreter& in) {
+  return static_cast<Programs&>(*in.objects);
+}
+
+// Puts program control into a new interpreter.
+void RegisterPrograms(Interpreter& in);
+
+}  // namespace vlt

@@ -1,0 +1,20 @@
+! Errors of called programs, and ways to leave them.
+CALL "fails",ERR=*NEXT; PRINT "not here"
+PRINT ERR ! =>  40
+CALL "leaves",13,ERR=TAKEN
+PRINT "not here"
+TAKEN: PRINT ERR ! =>  13
+SETERR HANDLER
+CALL "fails"
+PRINT "not here"
+! =>  40 in the handler
+AFTER: PRINT "after the handler"
+! => after the handler
+SETERR 0
+! 127 makes the call again, with the arguments as they are now.
+N=0; CALL "again",N; PRINT N ! =>  3
+! Its own handler takes it.
+CALL "handles" ! =>  40 in the program
+STOP
+HANDLER: PRINT ERR," in the handler"
+GOTO AFTER
