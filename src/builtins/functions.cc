@@ -13,7 +13,14 @@ void RegisterFunctions(Interpreter& in) {
   RegisterConversionFunctions(t);
   RegisterStringFunctions(t);
   RegisterByteFunctions(t);
+  RegisterMessageText(t);
+  RegisterDates(t);
   RegisterUserFunctions(t);
+  RegisterProgramFunctions(t);
+  RegisterGlobalStrings(t);
+  RegisterHostFunctions(t);
+  RegisterSystemInfo(t);
+  RegisterSystemVariables(t);
   RegisterDefineStatement(t);
 }
 
@@ -28,6 +35,13 @@ MachineTime Now(const BuiltinsState& state) {
 Number RandomFraction(Random& random) {
   int high = random.Next();
   return {(int64_t{high} << 15 | random.Next()) % 100000000, 8};
+}
+
+std::string DateNames(const Interpreter& in) {
+  if (!in.builtins->dateNames.empty()) return in.builtins->dateNames;
+  std::string names;
+  for (int record = 129; record <= 135; ++record) names.append(in.messages.Text(record)) += ',';
+  return names;
 }
 
 }  // namespace vlt

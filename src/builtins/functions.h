@@ -11,6 +11,19 @@ void RegisterNumericFunctions(HandlerTables& t);
 void RegisterConversionFunctions(HandlerTables& t);
 void RegisterStringFunctions(HandlerTables& t);
 void RegisterByteFunctions(HandlerTables& t);
+void RegisterMessageText(HandlerTables& t);
+void RegisterDates(HandlerTables& t);
+void RegisterProgramFunctions(HandlerTables& t);
+void RegisterGlobalStrings(HandlerTables& t);
+void RegisterHostFunctions(HandlerTables& t);
+void RegisterSystemInfo(HandlerTables& t);
+void RegisterSystemVariables(HandlerTables& t);
 void RegisterDefineStatement(HandlerTables& t);
+
+// The name that programs see of a program: as it was called, or its path with parameter OP.
+std::string_view ProgramName(const Interpreter& in, const Level& level);
+
+// DEF MSG(key,text), the cursor on the key.
+void DefineMessage(Interpreter& in, Cursor& c);
 
 }  // namespace vlt

@@ -103,6 +103,10 @@ Value RandomBelow(Interpreter& in, Cursor& c) {
   return RandomFraction(random);
 }
 
+void RandomizeStatement(Interpreter& in, Cursor& c) {
+  in.builtins->random.Seed(c.Number());
+}
+
 Value Timer(Interpreter& in, Cursor& c) {
   BuiltinsState& state = *in.builtins;
   int mode = c.Integer(0, 2);
@@ -141,6 +145,7 @@ void RegisterNumericFunctions(HandlerTables& t) {
   t.Set(Token::FnAtan, Computed<::atan>, Kind::Number);
   t.Set(Token::FnDigits, CountDigits, Kind::Number);
   t.Set(Token::FnRnd, RandomBelow, Kind::Number);
+  t.Set(Token::Randomize, RandomizeStatement);
   t.Set(Token::FnTimer, Timer, Kind::Number);
   t.Set(Token::FnMegabyte, Always<1048576>, Kind::Number);
   t.Set(Token::FnZero, Always<0>, Kind::Number);

@@ -8,10 +8,14 @@
 #include "base/clock.h"
 #include "base/random.h"
 #include "base/text.h"
+#include "builtins/global_strings.h"
 #include "core/interpreter.h"
 #include "platform/clock.h"
+#include "platform/library.h"
 
 namespace vlt {
+
+constexpr size_t kMostUserId = 32;
 
 struct BuiltinsState {
   // What UPPER, LOWER and TRANSFORM map bytes with; DEF sets them.
@@ -21,8 +25,19 @@ struct BuiltinsState {
 
   std::unique_ptr<Clock> clock = std::make_unique<Clock>();
   ProgramClock programClock;
-  int timerStart = 0;  // of TIMER, in milliseconds of the day
+  int timerStart = 0;     // of TIMER, in milliseconds of the day
+  std::string dateMask;   // of DATEMASK; empty: MM/DD/YY
+  std::string dateNames;  // of DEF DTE; empty: the system's
   Random random;
+
+  GlobalStrings globals;
+  std::map<std::string, std::string, std::less<>> messageTexts;  // of DEF MSG, by key
+  std::string userId;  // USER_ID; empty: not asked for yet
+  bool userIdLocked = false;
+  std::vector<std::string> fileMarks;  // that SET_CHANNEL lists for FILE_MAGIC
+  Libraries libraries;
+  // What DEF does for the words of other rooms; the cursor stands behind the word.
+  std::map<Token, StatementHandler> definitions;
 
   int functionDepth = 0;          // user functions that are being worked out
   uint64_t functionVersions = 0;  // see UserFunctions
@@ -45,6 +60,8 @@ inline int TimeOfDayMs(const BuiltinsState& state) {
 inline int Today(const BuiltinsState& state) {
   return state.programClock.Today(Now(state));
 }
+
+std::string DateNames(const Interpreter& in);  // the list that FormatDateTime wants
 
 // A fraction below 1 with eight decimal places.
 Number RandomFraction(Random& random);

@@ -238,21 +238,25 @@ class UserCall final : public Expression {
   }
 
   Number AsNumber(Interpreter& in) const override {
+    CallGuard guard(in);
+    BeginErr(in);
     const UserFunction& function = Find(in);
-    if (!function.body || function.kind == Kind::Text) return Evaluate(in).AsNumber();
-    Call call(in, *this);
     Bind(in, function, 0);
-    return function.body->AsNumber(in);
+    Number value = function.body ? function.body->AsNumber(in) : RunBody(in, function).AsNumber();
+    EndErr(in);
+    return value;
   }
 
   Value Evaluate(Interpreter& in) const override {
+    CallGuard guard(in);
+    BeginErr(in);
     const UserFunction& function = Find(in);
-    Call call(in, *this);
     Bind(in, function, 0);
-    if (!function.body) return RunBody(in, function);
-    Value value = function.body->Evaluate(in);
+    Value value = function.body ? function.body->Evaluate(in) : RunBody(in, function);
     // The text may be a parameter's, which the next call changes.
-    return value.IsText() ? Value(in.scratch.Copy(value.text)) : value;
+    if (value.IsText()) value.text = in.scratch.Copy(value.text);
+    EndErr(in);
+    return value;
   }
 
  private:
@@ -262,18 +266,13 @@ class UserCall final : public Expression {
     uint32_t name = 0;
   };
 
-  // While it runs, the call's own ERR= counts for every error in it.
-  struct Call {
-    Call(Interpreter& i, const UserCall& c) : guard(i), in(i), hasErr(c.hasErr) {
-      if (hasErr) in.errors.functions.push_back(c.firstArgument);
-    }
-    ~Call() {
-      if (hasErr && !in.errors.functions.empty()) in.errors.functions.pop_back();
-    }
-    CallGuard guard;
-    Interpreter& in;
-    const bool hasErr;
-  };
+  // The call's own ERR= counts for every error in it. Whoever catches one takes the entry away.
+  void BeginErr(Interpreter& in) const {
+    if (hasErr) in.errors.functions.push_back(firstArgument);
+  }
+  void EndErr(Interpreter& in) const {
+    if (hasErr) in.errors.functions.pop_back();
+  }
 
   const uint8_t* ReadArgument(Interpreter& in, const uint8_t* code) {
     Argument argument;
@@ -400,7 +399,7 @@ class UserCall final : public Expression {
     if (!in.functionResult) RaiseError(in, Error::InFunction);
     Value value = *in.functionResult;
     if (value.kind != function.kind) RaiseError(in, Error::ValueKind);
-    return value.IsText() ? Value(in.scratch.Copy(in.functionText)) : value;
+    return value.IsText() ? Value(std::string_view(in.functionText)) : value;
   }
 
   Line& line;

@@ -145,6 +145,7 @@ void RegisterChannels(Interpreter& in) {
   RegisterKeyFunctions(in);
   RegisterLayoutFunctions(in);
   RegisterChannelFunctions(in);
+  RegisterDumpStatement(in);
 }
 
 std::unique_ptr<Channel> SetTerminal(Interpreter& in, std::unique_ptr<Channel> terminal) {

@@ -4,9 +4,9 @@
 
 #include "core/code.h"
 #include "core/control.h"
-#include "core/program_editing.h"
 #include "core/lexicon.h"
-#include "core/lister.h"
+#include "core/program_editing.h"
+#include "core/source.h"
 
 namespace vlt {
 namespace {
@@ -114,18 +114,6 @@ bool PrepareSteps(Interpreter& in, const std::string& line) {
     in.Request(kPendingStep);
   }
   return true;
-}
-
-CompileResult CompileSource(Interpreter& in, std::string_view source) {
-  CompileSettings settings;
-  settings.shortNames = in.parameters["SF"];
-  settings.keepCase = in.parameters["MC"];
-  settings.noLineNumbers = in.parameters["NN"];
-  settings.lineText = [&in](int number) {
-    Line* line = in.level->program->FindExactly(number);
-    return line ? ListLine(*in.lexicon, {}, line->code) : std::string();
-  };
-  return CompileLine(in.lexicon.get(), settings, source);
 }
 
 void ExecuteCommand(Interpreter& in, std::string line) {

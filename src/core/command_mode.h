@@ -7,7 +7,6 @@
 #include <string_view>
 #include <vector>
 
-#include "core/compiler.h"
 #include "core/interpreter.h"
 
 namespace vlt {
@@ -32,9 +31,6 @@ void ExecuteCommand(Interpreter& in, std::string line);
 // "." and ";" run a number of lines or statements, "..": to the end of this subroutine, "...": freely.
 // False when the line is no such command.
 bool PrepareSteps(Interpreter& in, const std::string& line);
-
-// With the settings that the program has made for its text.
-CompileResult CompileSource(Interpreter& in, std::string_view source);
 
 // Stores a compiled line in the running program, or deletes it when it has no statements. False when there
 // was none to delete. Error::Protected, Error::LineInUse before anything has changed.

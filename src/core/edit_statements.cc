@@ -3,9 +3,9 @@
 #include "core/command_mode.h"
 #include "core/control.h"
 #include "core/lexicon.h"
-#include "core/lister.h"
 #include "core/program_editing.h"
 #include "core/renumber.h"
+#include "core/source.h"
 #include "core/statements.h"
 #include "platform/os_error.h"
 #include "platform/whole_file.h"
@@ -68,7 +68,7 @@ void DeleteStatement(Interpreter& in, Cursor& c) {
 void ShowRefused(Interpreter& in, const RenumberedProgram& renumbered) {
   for (int number : renumbered.refused) {
     Line& line = in.level->program->LineAt(number);
-    in.host->ShowError(ListLine(*in.lexicon, {}, line.code));
+    in.host->ShowError(ListText(in, line.code));
   }
 }
 

@@ -108,6 +108,12 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   in.jump = FindTarget(in, branch);
 }
 
+void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
+  in.errors.apiText = std::string(text) + " (err/ret=" + std::to_string(in.errors.systemError) +
+                      "/" + std::to_string(code) + ")";
+  RaiseError(in, error);
+}
+
 void RaiseSystemError(Interpreter& in, int number) {
   in.errors.systemError = number;
   switch (number) {

@@ -142,6 +142,17 @@ struct Retired {
   std::vector<std::unique_ptr<VariableTables>> tables;
 };
 
+// How the interpreter was started.
+struct StartUp {
+  std::string interpreter;             // its own program file, as it was called
+  std::vector<std::string> words;      // all that stood behind it
+  std::string program;                 // to be run first
+  std::vector<std::string> arguments;  // of that program
+  std::string settingsFile;
+  std::string folder;  // the current one at that time
+  bool hidden = false;
+};
+
 class Interpreter {
  public:
   Interpreter();
@@ -175,8 +186,9 @@ class Interpreter {
   Retired retired;
   Memory memory;
 
-  int control = 0;         // CTL: what ended the last input on the terminal
-  std::string terminator;  // and its bytes
+  int control = 0;                     // CTL: what ended the last input on the terminal
+  std::string terminator;              // and its bytes
+  int inputColumn = 0, inputLine = 0;  // where it began
   Interrupts interruptSettings;
   Tracing tracing;
   std::string errorProgram;
@@ -186,7 +198,8 @@ class Interpreter {
   std::shared_ptr<Lexicon> lexicon;
   Messages messages;
   std::map<int, std::string> messageTexts;  // given by the program for an error's number
-  bool wantsExit = false;                   // "XT" or QUIT: the prompt does not come again
+  StartUp start;
+  bool wantsExit = false;  // "XT" or QUIT: the prompt does not come again
   int exitCode = 0;
 
   std::vector<std::shared_ptr<Line>> executedLines;  // texts run by EXECUTE, until the prompt
@@ -223,6 +236,8 @@ struct TrappedError {
 struct Resume {};
 
 [[noreturn]] void RaiseError(Interpreter& in, Error error);
+// With what a library or the system says of it, for ERR("OSerr") and MSG(-1).
+[[noreturn]] void RaiseError(Interpreter& in, Error error, std::string_view text, int code = 0);
 [[noreturn]] inline void RaiseError(Interpreter& in, int error) {
   RaiseError(in, static_cast<Error>(error));
 }

@@ -5,7 +5,7 @@
 #include "core/command_mode.h"
 #include "core/control.h"
 #include "core/lexicon.h"
-#include "core/lister.h"
+#include "core/source.h"
 #include "core/statements.h"
 
 namespace vlt {
@@ -95,7 +95,7 @@ void Trace(Interpreter& in, const Step* next) {
   int line = LineOf(next);
   if (!line || line == in.tracing.lastLine) return;
   in.tracing.lastLine = line;
-  std::string text = TracePrefix(in) + ListLine(*in.lexicon, {}, next->line->code);
+  std::string text = TracePrefix(in) + ListText(in, next->line->code);
   if (!in.channels->WriteLine(in.tracing.channel, text)) StopTracing(in);
 }
 

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -45,6 +46,10 @@ class ChannelPort {
   virtual int OutputChannel(Cursor&) { Fail(Error::NotAvailable); }
   // False when the channel is no longer open.
   virtual bool WriteLine(int /*channel*/, std::string_view /*text*/) { return false; }
+  // The files that LOOKUP has opened: the text that one of them holds under a key, and their paths.
+  virtual std::optional<std::string> LookUpText(std::string_view /*key*/) { return std::nullopt; }
+  virtual std::string LookupFiles() { return {}; }
+  virtual std::string PrefixFile() { return {}; }  // the path of the file that PREFIX FILE opened
 
   virtual void Write(std::string_view) {}  // to the terminal
   virtual void Flush() {}
@@ -98,6 +103,11 @@ class ObjectPort {
   virtual const Step* CallProgram(const std::string& /*name*/, const Step* next) { return next; }
   // The statement there may have a text tied to it. Gives the step to go on with.
   virtual const Step* RunEntryHook(const Step* next) { return next; }
+  // What DUMP shows of an object, in lines; 0 for the one whose method runs, if any.
+  virtual std::string Dump(int32_t handle) {
+    if (handle) Fail(Error::Object);
+    return {};
+  }
   // An error that the running program does not take: the error program may (true: in.jump says
   // where to go on), or the caller gets it (the called program has then been left, and the error is
   // raised there).

@@ -10,6 +10,7 @@
 #include "core/line_editing.h"
 #include "core/lister.h"
 #include "core/program_editing.h"
+#include "core/source.h"
 #include "host/terminal/key_definitions.h"
 #include "platform/signals.h"
 

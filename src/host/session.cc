@@ -11,7 +11,7 @@
 #include "core/compiler.h"
 #include "core/control.h"
 #include "core/lexicon.h"
-#include "core/lister.h"
+#include "core/source.h"
 #include "host/prompt.h"
 #include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
@@ -100,6 +100,11 @@ Session::Session(const std::vector<std::string>& words)
       listing_(in_, *terminal_) {
   in_.host = std::make_unique<Port>(*this);
   in_.debugging = std::make_shared<Debugging>();
+  in_.start = {.interpreter = ProgramPath(),
+               .words = words,
+               .program = options_.program,
+               .arguments = options_.arguments,
+               .folder = CurrentFolder()};
   RegisterFunctions(in_);
   RegisterPrograms(in_);
   RegisterChannels(in_);
@@ -171,7 +176,7 @@ void Session::RunPrompt() {
 // A function, trigger or event stands still while the statement that needs it waits: the prompt comes
 // here, and RUN or a step goes on.
 const Step* Session::Stopped(const Step* next) {
-  ShowError(ListLine(*in_.lexicon, {}, next->line->code));
+  ShowError(ListText(in_, next->line->code));
   if (!in_.nestedRuns) return nullptr;
   while (!in_.wantsExit) {
     std::optional<std::string> command = prompt_.Read();
@@ -190,7 +195,7 @@ void Session::ShowError(const std::string& text) {
 
 void Session::ReportError(int error) {
   std::string line;
-  if (in_.IsRunningProgram()) line = ListLine(*in_.lexicon, {}, in_.step->line->code);
+  if (in_.IsRunningProgram()) line = ListText(in_, in_.step->line->code);
   if (!in_.wantsExit) {
     if (!line.empty()) ShowError(line);
     if (error) ShowError(ErrorText(in_, error));

@@ -1,0 +1,327 @@
+#include "builtins/dump.h"
+
+#include "base/text.h"
+#include "builtins/functions.h"
+#include "core/lexicon.h"
+#include "core/lister.h"
+
+namespace vlt {
+namespace {
+
+// The word of the statement that has opened a block.
+Token FrameWord(FrameKind kind) {
+  switch (kind) {
+    case FrameKind::Gosub:
+      return Token::Gosub;
+    case FrameKind::For:
+      return Token::For;
+    case FrameKind::While:
+      return Token::While;
+    case FrameKind::Repeat:
+      return Token::Repeat;
+    case FrameKind::Switch:
+      return Token::Switch;
+    case FrameKind::Selection:
+      return Token::Select;
+    case FrameKind::Function:
+      return Token::Def;
+  }
+  return Token::None;
+}
+
+enum class Form { kListing, kOneLine, kOneVariable };
+
+// A text as an expression that gives it again: "AB"+$07$+SEP.
+class TextWriter {
+ public:
+  TextWriter(std::string& out, char separator) : out_(out), separator_(separator) {}
+
+  // False when the line has enough pieces and another one would begin.
+  bool Add(char c) {
+    constexpr int kMostPieces = 21;
+    bool isWord = c == separator_ || c == 27;
+    char quote = isWord ? 0 : c >= 32 && c <= 126 ? '"' : '$';
+    if (isWord || quote != open_) {
+      if (pieces_ == kMostPieces) return false;
+      End();
+      if (pieces_++) out_ += '+';
+      if (quote) out_ += quote;
+      open_ = quote;
+    }
+    if (isWord)
+      out_ += c == 27 ? "ESC" : "SEP";
+    else if (quote == '$')
+      out_ += BytesToHex({&c, 1});
+    else
+      out_.append(c == '"' ? 2 : 1, c);
+    return true;
+  }
+  void End() {
+    if (open_) out_ += open_;
+    open_ = 0;
+  }
+
+ private:
+  std::string& out_;
+  const char separator_;
+  char open_ = 0;
+  int pieces_ = 0;
+};
+
+class Dumper {
+ public:
+  explicit Dumper(Interpreter& i, Form f = Form::kListing, std::string_view m = {})
+      : in(i), form(f), mask(m) {}
+
+  // Levels are numbered from the main program on: 1, or 0 with parameter B0.
+  int FirstLevel() const { return 1 - in.parameters["B0"]; }
+  int LastLevel() const {
+    int number = FirstLevel();
+    for (const Level* level = in.level->caller.get(); level; level = level->caller.get()) ++number;
+    return number;
+  }
+
+  void State() {
+    Item("! ERR", in.errors.number);
+    Item(", CTL", in.control);
+    Item(", RET", in.errors.systemError);
+    EndLine();
+  }
+
+  // From the running program outwards, one of them or all.
+  void Levels(std::optional<int> only) {
+    int number = LastLevel();
+    int line = in.CurrentLine();
+    for (Level* level = in.level.get(); level; level = level->caller.get(), --number) {
+      if (!only || number == *only) {
+        Item("! Level", number);
+        EndLine();
+        LevelInfo(*level, line);
+      }
+      line = CallingLine(*level);
+    }
+  }
+
+  void CallLevels() {
+    int number = LastLevel();
+    int line = in.CurrentLine();
+    for (Level* level = in.level.get(); level; level = level->caller.get(), --number) {
+      std::string_view name = ProgramName(in, *level);
+      out.append(name.empty() ? "Level " + std::to_string(number) : std::string(name));
+      out += ';' + std::to_string(line) + '|';
+      LevelInfo(*level, line);
+      if (level->caller) out += '#';
+      line = CallingLine(*level);
+    }
+  }
+
+  void Tables(VariableTables& tables) {
+    for (auto& [name, variable] : tables.numbers) NumberVariable(variable);
+    for (auto& [name, variable] : tables.texts) TextVariable(variable);
+  }
+
+  void One(Variable& variable) {
+    if (variable.kind == Kind::Text)
+      TextVariable(variable);
+    else
+      NumberVariable(variable);
+  }
+
+  std::string out;
+
+ private:
+  // Where a caller stands while the program that it has called runs.
+  static int CallingLine(const Level& called) {
+    return called.callingStep && called.callingStep->line ? called.callingStep->line->Number() : 0;
+  }
+
+  void LevelInfo(Level& level, int line) {
+    std::string_view name = ProgramName(in, level);
+    if (name.empty()) name = "<Unsaved>";
+    if (form == Form::kOneLine) {
+      out.append(name).append("|").append(std::to_string(line)).append("|");
+    } else {
+      out.append("! PGN=\"").append(name).append("\"");
+      EndLine();
+      if (line) Place("Statement", line);
+      for (auto frame = level.frames.rbegin(); frame != level.frames.rend(); ++frame)
+        Place(WordOf(frame->kind),
+              frame->back && frame->back->line ? frame->back->line->Number() : 0);
+    }
+    Tables(*level.variables);
+  }
+
+  // "!  FOR............0010"
+  void Place(std::string_view word, int line) {
+    std::string field = "!  ...............";
+    word = word.substr(0, field.size() - 3);
+    out.append(field.replace(3, word.size(), word)).append(FormatLineNumber(line));
+    EndLine();
+  }
+
+  std::string_view WordOf(FrameKind kind) const {
+    const Lexicon::Word* word =
+        in.lexicon ? in.lexicon->WordOf(grammar::SlotOf(FrameWord(kind))) : nullptr;
+    return word ? word->text : std::string_view();
+  }
+
+  void Item(std::string_view name, Number value) {
+    out.append(name).append("=");
+    AddNumber(value);
+  }
+
+  void AddNumber(Number value) {
+    if (mask.empty())
+      out += NumberText(in, value);
+    else
+      FormatNumber(in.arithmetic, TextStyle(in), value, mask, out);
+  }
+
+  void EndLine() { out += '\n'; }
+  void EndValue() { out += form == Form::kListing ? '\n' : form == Form::kOneLine ? '|' : '\t'; }
+  void Name(const Variable& variable, std::string_view element, std::string_view sign) {
+    out.append(variable.name).append(variable.kind == Kind::Text ? "$" : "").append(element);
+    out.append(form == Form::kOneLine ? "|" : sign);
+  }
+
+  void NumberVariable(Variable& variable) {
+    if (!variable.number.IsZero() || (form == Form::kOneVariable && !variable.array))
+      Show(variable, {}, variable.number);
+    Elements(variable, [&](size_t i, std::string_view place) {
+      Number value = variable.array->numbers[i];
+      if (!value.IsZero()) Show(variable, place, value);
+    });
+  }
+
+  void TextVariable(Variable& variable) {
+    std::string text = variable.flags & kTemplated ? in.channels->JoinRecord(variable) : variable.text;
+    if (!text.empty() || (form == Form::kOneVariable && !variable.array)) Show(variable, {}, text);
+    Elements(variable, [&](size_t i, std::string_view place) {
+      const std::string& value = variable.array->texts[i];
+      if (!value.empty()) Show(variable, place, value);
+    });
+  }
+
+  void Show(const Variable& variable, std::string_view element, Number value) {
+    Name(variable, element, "=");
+    AddNumber(value);
+    EndValue();
+  }
+
+  // A long text goes on in further lines, each of which adds to the one before.
+  void Show(const Variable& variable, std::string_view element, std::string_view text) {
+    Name(variable, element, "=");
+    if (text.empty()) out += "\"\"";
+    const char separator = static_cast<char>(in.parameters["FS"]);
+    while (!text.empty()) {
+      TextWriter writer(out, separator);
+      while (!text.empty() && writer.Add(text[0])) text.remove_prefix(1);
+      writer.End();
+      if (text.empty()) break;
+      EndLine();
+      Name(variable, element, "+=");
+    }
+    EndValue();
+  }
+
+  template <class Each>
+  void Elements(const Variable& variable, Each each) {
+    if (!variable.array) return;
+    const Array& array = *variable.array;
+    if (form != Form::kOneVariable) {
+      out += "DIM ";
+      out.append(variable.name).append(variable.kind == Kind::Text ? "$" : "");
+      out += Bounds(array);
+      out += form == Form::kOneLine ? '|' : '\n';
+    }
+    if (form == Form::kOneLine) return;
+    for (int64_t i = 0; i < array.Count(); ++i) each(i, Subscripts(array, i));
+  }
+
+  static std::string Bounds(const Array& array) {
+    int shown = 1;
+    for (int d = 1; d < 3; ++d)
+      if (array.sizes[d] != 1 || array.lower[d] != 0) shown = d + 1;
+    std::string text = "[";
+    for (int d = 0; d < shown; ++d) {
+      if (d) text += ',';
+      if (array.lower[d]) text += std::to_string(array.lower[d]) + ':';
+      text += std::to_string(array.lower[d] + array.sizes[d] - 1);
+    }
+    return text += ']';
+  }
+
+  static std::string Subscripts(const Array& array, int64_t element) {
+    int64_t third = element % array.sizes[2], rest = element / array.sizes[2];
+    std::string text = '[' + std::to_string(rest / array.sizes[1] + array.lower[0]);
+    if (array.sizes[1] > 1) text += ',' + std::to_string(rest % array.sizes[1] + array.lower[1]);
+    if (array.sizes[1] > 1 && array.sizes[2] > 1)
+      text += ',' + std::to_string(third + array.lower[2]);
+    return text += ']';
+  }
+
+  Interpreter& in;
+  const Form form;
+  const std::string_view mask;
+};
+
+}  // namespace
+
+std::string DumpState(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::WordObject)) return in.objects->Dump(c.Integer());
+
+  const int first = Dumper(in).FirstLevel(), last = Dumper(in).LastLevel();
+  std::optional<int> only = last;
+  if (c.Accept(Token::Star)) {
+    only.reset();
+  } else if (!c.AtEnd() && !c.At(Token::Colon)) {
+    int level = c.Integer();
+    if (level < 0) level += last;
+    if (level < first || level > last) RaiseError(in, Error::Range);
+    only = level;
+  }
+  Dumper dump(in, Form::kListing, c.Accept(Token::Colon) ? c.Text() : std::string_view());
+  dump.State();
+  dump.Levels(only);
+  dump.out += in.objects->Dump(0);
+  dump.Tables(in.globals);
+  return dump.out;
+}
+
+std::string DumpCallLevels(Interpreter& in) {
+  Dumper dump(in, Form::kOneLine);
+  dump.CallLevels();
+  dump.Tables(in.globals);
+  return dump.out + "#\n";
+}
+
+std::string DumpNamedVariable(Interpreter& in, int number, std::string_view name) {
+  Dumper dump(in, Form::kOneVariable);
+  std::string_view plain = name;
+  Kind kind = name.ends_with('$') ? Kind::Text : Kind::Number;
+  if (kind == Kind::Text) plain.remove_suffix(1);
+
+  Variable* found = nullptr;
+  const int last = dump.LastLevel();
+  if (number >= dump.FirstLevel() && number <= last) {
+    Level* level = in.level.get();
+    for (int i = last; i > number; --i) level = level->caller.get();
+    found = level->variables->Of(kind).Find(plain);
+    if (!found && number == 1) found = in.globals.Of(kind).Find(plain);
+  } else {
+    found = in.globals.Of(kind).Find(plain);
+  }
+  if (found)
+    dump.One(*found);
+  else
+    dump.out.append(name).append("=<?>\t");
+  return dump.out + "\n";
+}
+
+std::string DumpVariable(Interpreter& in, Variable& variable) {
+  Dumper dump(in);
+  dump.One(variable);
+  return dump.out;
+}
+
+}  // namespace vlt

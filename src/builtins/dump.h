@@ -1,0 +1,23 @@
+// DUMP: the state of the running program as text that a person can read.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/interpreter.h"
+
+namespace vlt {
+
+// Two short forms for a debugger at the other end of a line. All call levels in one line, the parts
+// behind "|", the levels behind "#"; and one variable, "NAME=value" and a tab. The level is numbered
+// as DUMP does; any number that names none means the global variables.
+std::string DumpCallLevels(Interpreter& in);
+std::string DumpNamedVariable(Interpreter& in, int level, std::string_view name);
+
+// The lines that DUMP shows for a variable.
+std::string DumpVariable(Interpreter& in, Variable& variable);
+
+// What the statement shows, in lines; the cursor stands behind its channel clause.
+std::string DumpState(Interpreter& in, Cursor& c);
+
+}  // namespace vlt

@@ -1,0 +1,239 @@
+// Functions that reach outside the interpreter: start-up texts, environment, drives, commands,
+// memory and libraries of machine code.
+#include "builtins/functions.h"
+#include "builtins/state.h"
+#include "core/code.h"
+#include "core/statements.h"
+#include "platform/folder.h"
+#include "platform/own_memory.h"
+#include "platform/path.h"
+#include "platform/process.h"
+
+namespace vlt {
+namespace {
+
+Value Arg(Interpreter& in, Cursor& c) {
+  const StartUp& start = in.start;
+  int number = c.Integer(-4, static_cast<int>(start.arguments.size()));
+  switch (number) {
+    case -4: {
+      bool quoted = start.interpreter.find(' ') != std::string::npos;
+      std::string line = quoted ? '"' + start.interpreter + '"' : start.interpreter;
+      for (const std::string& word : start.words) line.append(" ").append(word);
+      return in.scratch.Copy(line);
+    }
+    case -3:
+      return std::string_view();
+    case -2:
+      return std::string_view(in.fileNames.libraryFolder);
+    case -1:
+      return std::string_view(start.settingsFile);
+    case 0:
+      return std::string_view(start.interpreter);
+    default:
+      return std::string_view(start.arguments[number - 1]);
+  }
+}
+
+Value Env(Interpreter& in, Cursor& c) {
+  Value which = c.Any();
+  if (!which.IsText()) {
+    const std::vector<std::string> all = Environment();
+    uint64_t index = ToInt64(which.number);
+    if (index >= all.size()) RaiseError(in, Error::Range);
+    return in.scratch.Copy(all[index]);
+  }
+  if (which.text.empty()) RaiseError(in, Error::Length);
+  std::optional<std::string> value = EnvironmentValue(which.text);
+  if (!value && c.At(Token::OptErr)) RaiseError(in, Error::NoRecord);
+  return in.scratch.Copy(value.value_or(""));
+}
+
+// Drives: 0 for "A"; without one the current drive.
+// -------------------------------------------------------------------------------------------------
+
+int Drive(Interpreter& in, Cursor& c) {
+  int drive = DriveIndex(in, c);
+  return drive == -1 ? kDrive : drive;
+}
+
+Value Dir(Interpreter& in, Cursor& c) {
+  std::string folder = DriveFolder(Drive(in, c));
+  return in.scratch.Copy(folder.empty() ? "/" : "/" + folder + "/");
+}
+
+Value DriveName(Interpreter& in, Cursor& c) {
+  int drive = Drive(in, c);
+  DriveFolder(drive);
+  if (c.Accept(Token::Comma)) return std::string_view();  // no drive here has a label
+  return in.scratch.Copy(std::string{static_cast<char>('A' + drive), ':'});
+}
+
+Value System(Interpreter& in, Cursor& c) {
+  constexpr size_t kMostCommand = 8192;
+  Value command = c.Any();
+  if (!command.IsText()) {
+    if (c.Accept(Token::Comma)) c.Integer(0, 32000);
+    return 0;
+  }
+  if (command.text.size() > kMostCommand) RaiseError(in, Error::Length);
+  return in.host->RunCommand({.line = std::string(command.text), .waits = true});
+}
+
+// Memory
+// -------------------------------------------------------------------------------------------------
+
+int64_t AddressOf(std::string_view text) {
+  return static_cast<int64_t>(reinterpret_cast<uintptr_t>(text.data()));
+}
+
+Value Mem(Interpreter& in, Cursor& c) {
+  Value first = c.Any();
+  if (first.IsText()) return AddressOf(first.text);
+  uint64_t address = ToInt64(first.number);
+  std::string bytes;
+  bool done;
+  if (!c.Accept(Token::Comma)) {
+    done = ReadOwnMemory(address, 1, bytes);
+    if (done) return static_cast<signed char>(bytes[0]);
+  } else {
+    Value second = c.Any();
+    if (second.IsText()) {
+      if (WriteOwnMemory(address, second.text)) return second;
+      RaiseError(in, Error::Range);
+    }
+    int64_t length = ToInt64(second.number);
+    if (length < 0) RaiseError(in, Error::Range);
+    done = length ? ReadOwnMemory(address, length, bytes) : ReadOwnText(address, bytes);
+  }
+  if (!done) RaiseError(in, Error::Range);
+  return in.scratch.Copy(bytes);
+}
+
+// Libraries
+// -------------------------------------------------------------------------------------------------
+
+using CallArguments = std::array<int64_t, kMostCallArguments>;
+
+// Whether a variable alone stands there, so that a library may write into its text.
+bool IsPlainText(const Cursor& c) {
+  if (!c.At(Token::StringName)) return false;
+  uint8_t next = *SkipToken(c.Code(), c.InLine().End());
+  return next == static_cast<uint8_t>(Token::Comma) ||
+         next == static_cast<uint8_t>(Token::CloseParen) ||
+         next == static_cast<uint8_t>(Token::OptErr);
+}
+
+int64_t CallArgument(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::FnInt)) {  // passed as 32 bits
+    int32_t value = c.Integer();
+    c.Expect(Token::CloseParen);
+    return value;
+  }
+  if (IsPlainText(c)) return AddressOf(c.Name().text);
+  Value value = c.Any();
+  if (!value.IsText()) return ToInt64(value.number);
+  return AddressOf(in.scratch.Copy(std::string(value.text) + '\0'));
+}
+
+CallArguments ReadArguments(Interpreter& in, Cursor& c) {
+  CallArguments arguments{};
+  for (size_t i = 0; c.Accept(Token::Comma); ++i) {
+    if (i == arguments.size()) RaiseError(in, Error::Function);
+    arguments[i] = CallArgument(in, c);
+  }
+  return arguments;
+}
+
+int64_t LoadLibrary(Interpreter& in, std::string_view name) {
+  int64_t library = in.builtins->libraries.Load(name);
+  if (library == 0) {
+    in.errors.apiText = in.builtins->libraries.LastFailure();
+    RaiseError(in, Error::SystemCall);
+  }
+  return library;
+}
+
+void* FindEntry(Interpreter& in, int64_t library, std::string_view name) {
+  void* entry = in.builtins->libraries.Find(library, name);
+  if (!entry) RaiseError(in, Error::NoRecord);
+  return entry;
+}
+
+// A library that is loaded for one call only.
+class PassingLibrary {
+ public:
+  PassingLibrary(Interpreter& in, std::string_view name)
+      : libraries_(in.builtins->libraries), handle(LoadLibrary(in, name)) {}
+  ~PassingLibrary() { libraries_.Free(handle); }
+
+ private:
+  Libraries& libraries_;
+
+ public:
+  const int64_t handle;
+};
+
+Value Library(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::Add)) return LoadLibrary(in, c.Text());
+  if (c.Accept(Token::Drop)) {
+    int64_t library = c.Integer64();
+    in.builtins->libraries.Free(library);
+    return library;
+  }
+  if (c.Accept(Token::Find)) {
+    int64_t library = c.Integer64();
+    c.Expect(Token::Comma);
+    return static_cast<int64_t>(reinterpret_cast<uintptr_t>(FindEntry(in, library, c.Text())));
+  }
+  if (c.Accept(Token::Star)) {
+    uint64_t address = c.Integer64();
+    CallArguments arguments = ReadArguments(in, c);
+    std::string code;
+    if (!ReadOwnMemory(address, 1, code)) RaiseError(in, Error::Range);
+    return CallEntry(reinterpret_cast<void*>(address), arguments);
+  }
+  Value library = c.Any();
+  c.Expect(Token::Comma);
+  std::string_view name = c.Text();
+  std::optional<PassingLibrary> passing;
+  if (library.IsText()) passing.emplace(in, library.text);
+  void* entry = FindEntry(in, passing ? passing->handle : ToInt64(library.number), name);
+  return CallEntry(entry, ReadArguments(in, c));
+}
+
+// Settings of others
+// -------------------------------------------------------------------------------------------------
+
+Value PrefixText(Interpreter& in, Cursor& c) {
+  int number = c.Accept(Token::VarPgn) ? 10 : c.Integer(-1, 9);
+  if (number < 0) return in.scratch.Copy(in.channels->PrefixFile());
+  const FilePrefix& prefix = in.fileNames.prefixes[number];
+  if (!prefix.enabled) RaiseError(in, Error::Channel);
+  return std::string_view(prefix.text);
+}
+
+Value FileMagic(Interpreter& in, Cursor& c) {
+  const std::vector<std::string>& marks = in.builtins->fileMarks;
+  int number = c.Integer(-1, 4096);
+  if (number < 0) return std::string_view("[Vlt");
+  if (number >= static_cast<int>(marks.size())) RaiseError(in, Error::Range);
+  return std::string_view(marks[number]);
+}
+
+}  // namespace
+
+void RegisterHostFunctions(HandlerTables& t) {
+  t.Set(Token::FnArg, Arg, Kind::Text);
+  t.Set(Token::FnEnv, Env, Kind::Text);
+  t.Set(Token::FnDir, Dir, Kind::Text);
+  t.Set(Token::FnDrive, DriveName, Kind::Text);
+  t.Set(Token::FnSystem, System, Kind::Number);
+  t.Set(Token::FnMem, Mem, Kind::Either);
+  t.Set(Token::FnLibrary, Library, Kind::Number);
+  t.Set(Token::FnLibraryCall, Library, Kind::Number);
+  t.Set(Token::FnPrefixText, PrefixText, Kind::Text);
+  t.Set(Token::FnFileMagic, FileMagic, Kind::Text);
+}
+
+}  // namespace vlt

@@ -1,0 +1,188 @@
+// Functions on program code, on the programs that called each other, and on the last error.
+#include "base/text.h"
+#include "builtins/functions.h"
+#include "builtins/state.h"
+#include "core/code.h"
+#include "core/source.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kMostText = 8192;
+
+Value Compile(Interpreter& in, Cursor& c) {
+  CompileResult compiled = CompileSource(in, c.Text());
+  if (compiled.error) RaiseError(in, *compiled.error);
+  return in.scratch.Copy(compiled.code);
+}
+
+Value Listing(Interpreter& in, Cursor& c) {
+  bool indent = c.Accept(Token::Edit);
+  c.Accept(Token::Star);  // colours, where the terminal has any
+  return in.scratch.Copy(ListText(in, c.Text(), indent));
+}
+
+Value LineNumber(Interpreter&, Cursor& c) {
+  return c.LineOnly().number;
+}
+
+// Call levels
+// -------------------------------------------------------------------------------------------------
+
+// The main program has number 1, or 0 with parameter B0.
+struct Levels {
+  explicit Levels(Interpreter& i) : in(i), first(1 - i.parameters["B0"]) {
+    for (const Level* level = in.level.get(); level; level = level->caller.get()) ++count;
+  }
+  int Last() const { return first + count - 1; }
+  const Level& At(int number) const {
+    const Level* level = in.level.get();
+    for (int i = Last(); i > number; --i) level = level->caller.get();
+    return *level;
+  }
+  int LineOf(int number) const {
+    if (number == Last()) return in.CurrentLine();
+    const Step* calling = At(number + 1).callingStep;
+    return calling && calling->line ? calling->line->Number() : 0;
+  }
+
+  Interpreter& in;
+  const int first;
+  int count = 0;
+};
+
+Value CallLevel(Interpreter& in, Cursor& c) {
+  const Levels levels(in);
+  int number = c.Integer(1 - levels.count, levels.Last());
+  if (number < levels.first) number += levels.Last();
+  std::string text = std::to_string(100000 + levels.LineOf(number)).substr(1);
+  return in.scratch.Copy(text.append(ProgramName(in, levels.At(number))));
+}
+
+// Bits of a level's access mask that let a program be read: any of them, and the one that also shows
+// lines which begin with a separator.
+constexpr int kMayRead = 0x7000, kMayReadHidden = 0x4000;
+
+Value CompiledLine(Interpreter& in, const Level& level, int number, bool isOwn) {
+  const Program& program = *level.program;
+  if (!(isOwn && in.IsRunningProgram())) {
+    if (program.isProtected) RaiseError(in, Error::Protected);
+    if (!(level.accessMask & kMayRead)) RaiseError(in, Error::Access);
+  }
+  const Line* line = &program.LineAt(number);
+  while (*line->FirstToken() == static_cast<uint8_t>(Token::Separator) &&
+         !(level.accessMask & kMayReadHidden))
+    line = &program.After(*line);
+  return std::string_view(line->code);
+}
+
+// A line as COMPILE gives it, for LISTING, or one of the names of the program.
+Value ProgramLine(Interpreter& in, Cursor& c) {
+  int line = c.Integer();
+  if (line < -3 || line > 65000) RaiseError(in, Error::LineNumber);
+  const Levels levels(in);
+  bool hasLevel = c.Accept(Token::Comma);
+  int number = hasLevel ? c.Integer(levels.first, levels.Last()) : levels.Last();
+  if (line == -1) {
+    if (hasLevel) RaiseError(in, Error::LineNumber);
+    number = levels.first;
+  }
+  const Level& level = levels.At(number);
+  if (line == -3) return std::string_view(level.program->path);
+  if (line <= 0) return ProgramName(in, level);
+  return CompiledLine(in, level, line, !hasLevel);
+}
+
+// ERR("name"), ERR(11,12)
+// -------------------------------------------------------------------------------------------------
+
+Value ErrorItem(Interpreter& in, std::string_view name) {
+  const ErrorInfo none, &info = in.errors.info ? *in.errors.info : none;
+  const struct {
+    std::string_view name;
+    Value value;
+  } items[] = {
+      {"Err", info.number},
+      {"Erx", info.number * 10000},
+      {"Ret", info.system},
+      {"OSerr", std::string_view(info.apiText)},
+      {"Program", std::string_view(info.program)},
+      {"EntryPoint", 0},
+      {"Stno", info.line},
+      {"Obj", info.object},
+      {"Method", std::string_view(info.method)},
+      {"Lfa", info.lastChannel},
+      {"Lfo", info.lastOpened},
+      {"LastPath", std::string_view(info.path)},
+      {"LastKey", std::string_view(info.key)},
+  };
+  std::string names;
+  for (const auto& item : items) {
+    if (EqualIgnoringCase(item.name, name))
+      return item.value.IsText() ? in.scratch.Copy(item.value.text) : item.value;
+    names.append(item.name) += ',';
+  }
+  return name == "*" ? in.scratch.Copy(names) : std::string_view();
+}
+
+Value Err(Interpreter& in, Cursor& c) {
+  Value first = c.Any();
+  if (first.IsText()) return ErrorItem(in, first.text);
+  int64_t number = ToInt64(first.number);
+  int found = 0;
+  for (int place = 1;; ++place) {
+    if (number == in.errors.number) found = place;
+    if (!c.Accept(Token::Comma)) return found;
+    number = c.Integer();
+  }
+}
+
+// EVAL_NUM, EVAL_STR
+// -------------------------------------------------------------------------------------------------
+
+// The text is compiled as the value of an assignment. The default stands in for what fails while it
+// is worked out, not for a text that is no expression.
+template <Kind kind>
+Value Evaluate(Interpreter& in, Cursor& c) {
+  std::string_view text = c.Text();
+  if (text.size() > kMostText) RaiseError(in, Error::Length);
+  std::optional<Value> otherwise;
+  if (c.Accept(Token::Comma)) otherwise = c.Any();
+
+  const std::string source = std::string(kind == Kind::Text ? "X$=" : "X=").append(text);
+  CompileResult compiled = CompileSource(in, source);
+  if (compiled.error) RaiseError(in, *compiled.error);
+  Line line(std::move(compiled.code), in.level->program.get());
+  const uint8_t* value = SkipToken(line.FirstToken(), line.End());
+  if (*value++ != static_cast<uint8_t>(Token::Equal)) RaiseError(in, Error::Syntax);
+
+  Value result;
+  auto evaluate = [&] {
+    Cursor expression(in, line, value);
+    result = expression.Any();
+    if (*expression.Code() != static_cast<uint8_t>(Token::EndOfLine)) RaiseError(in, Error::Syntax);
+    // The text may stand in the line, which goes.
+    if (result.IsText()) result.text = in.scratch.Copy(result.text);
+  };
+  if (!otherwise)
+    evaluate();
+  else if (Protected(in, evaluate))
+    result = *otherwise;
+  if (result.kind != kind) RaiseError(in, Error::ValueKind);
+  return result;
+}
+
+}  // namespace
+
+void RegisterProgramFunctions(HandlerTables& t) {
+  t.Set(Token::FnCompile, Compile, Kind::Text);
+  t.Set(Token::FnListing, Listing, Kind::Text);
+  t.Set(Token::FnLineNumber, LineNumber, Kind::Number);
+  t.Set(Token::FnCallLevel, CallLevel, Kind::Text);
+  t.Set(Token::FnProgramLine, ProgramLine, Kind::Text);
+  t.Set(Token::FnErr, Err, Kind::Either);
+  t.Set(Token::FnEvalNum, Evaluate<Kind::Number>, Kind::Number);
+  t.Set(Token::FnEvalStr, Evaluate<Kind::Text>, Kind::Text);
+}
+
+}  // namespace vlt

@@ -1,0 +1,164 @@
+// SYSTEM_INFO: values of the running interpreter by number, facts about its build by name.
+#include "base/text.h"
+#include "builtins/functions.h"
+#include "builtins/state.h"
+#include "platform/process.h"
+
+namespace vlt {
+namespace {
+
+int FrameToken(FrameKind kind) {
+  switch (kind) {
+    case FrameKind::Gosub:
+      return 179;
+    case FrameKind::For:
+      return 178;
+    case FrameKind::While:
+      return 231;
+    case FrameKind::Repeat:
+      return 171;
+    case FrameKind::Switch:
+      return 242;
+    case FrameKind::Function:
+      return 156;
+    case FrameKind::Selection:
+      return 175;
+  }
+  return 0;
+}
+
+int CountLevels(const Interpreter& in) {
+  int count = 0;
+  for (const Level* level = in.level.get(); level; level = level->caller.get()) ++count;
+  return count;
+}
+
+// The digits of the innermost loop's counter.
+int64_t LoopCounter(const Level& level) {
+  for (auto frame = level.frames.rbegin(); frame != level.frames.rend(); ++frame)
+    if (frame->kind == FrameKind::For)
+      return (frame->slot ? *frame->slot : frame->counter).mantissa;
+  return 0;
+}
+
+int MemorySetting(const Interpreter& in) {
+  int kilobytes = static_cast<int>(in.memory.limit / 1024);
+  return in.parameters["BX"] ? (kilobytes - 10240) / 256 : kilobytes;
+}
+
+LocalTime LocalNow(const Interpreter& in) {
+  return ToLocalTime(in.builtins->clock->Seconds());
+}
+
+// Whoever counts or knows something of the list that is not here gives 0, as an unknown number does.
+int64_t InfoNumber(Interpreter& in, int number) {
+  const Level& level = *in.level;
+  switch (number) {
+    case 3:
+    case 10:
+      return in.errors.systemError;
+    case 4:
+      return in.CurrentLine();
+    case 5:
+    case 30:
+      return level.errors.lastLine;
+    case 7:
+      return level.errors.handler.number;
+    case 8:
+      return level.frames.empty() ? 0 : FrameToken(level.frames.back().kind);
+    case 11:
+      return level.errors.retryLine;
+    case 12:
+    case 13:
+      return CountLevels(in) - in.parameters["B0"];
+    case 14:
+      return in.arithmetic.floating ? -1 : in.arithmetic.precision;
+    case 15:
+      return MemorySetting(in);
+    case 17:
+      return in.builtins->functionDepth;
+    case 19:
+      return LoopCounter(level);
+    case 20:
+      return CountLevels(in) - 1;
+    case 29:
+      return 9000003;
+    case 40:
+      return -1;
+    case 44:
+      return ZoneSecondsWest() - (LocalNow(in).summerTime ? 3600 : 0);
+    case 45:
+      return LocalNow(in).summerTime;
+    case 89:
+      return ProcessId();
+    case 190:
+    case 191:
+    case 193:
+    case 194:
+    case 195:
+    case 196:
+    case 197:
+    case 198:
+    case 199:
+    case 303:
+      return 1;
+    case 304:
+    case 311:
+    case 314:
+      return 2;
+    case 302:
+    case 305:
+    case 306:
+    case 310:
+    case 312:
+      return 4;
+    case 301:
+    case 307:
+    case 308:
+    case 309:
+    case 313:
+    case 315:
+    case 316:
+      return 8;
+    default:
+      return 0;
+  }
+}
+
+// A name that begins with one of these words gets its value; the last that fits counts. Programs
+// choose what they do by the system's name, which therefore stays what they know.
+std::string_view BuildFact(std::string_view name) {
+  constexpr struct {
+    std::string_view word, value;
+  } kFacts[] = {
+      {"COMPILED_BITS", "64"},    {"COMPILED_ARCHITECTURE", "CISC"}, {"COMPILED_CPU", "x86"},
+      {"COMPILED_OS", "Windows"}, {"COMPILED_OSVER", "600"},
+  };
+  std::string_view value;
+  for (const auto& fact : kFacts)
+    if (EqualIgnoringCase(name.substr(0, fact.word.size()), fact.word)) value = fact.value;
+  return value;
+}
+
+Value SystemInfo(Interpreter& in, Cursor& c) {
+  Value which = c.Any();
+  if (!which.IsText()) {
+    int number = ToInt32(which.number);
+    if (number < 0 || number > 500) RaiseError(in, Error::Range);
+    return InfoNumber(in, number);
+  }
+  if (which.text.empty()) return std::string_view();
+  if (c.Accept(Token::Comma)) {
+    Value given = c.Any();
+    if (!given.IsText()) return given;
+  }
+  return BuildFact(which.text);
+}
+
+}  // namespace
+
+void RegisterSystemInfo(HandlerTables& t) {
+  t.Set(Token::FnSystemInfo, SystemInfo, Kind::Either);
+}
+
+}  // namespace vlt

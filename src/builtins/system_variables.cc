@@ -1,0 +1,141 @@
+// The system variables: values of the interpreter that programs read by name.
+#include "base/bytes.h"
+#include "builtins/functions.h"
+#include "builtins/state.h"
+#include "platform/folder.h"
+#include "platform/path.h"
+#include "platform/process.h"
+
+namespace vlt {
+namespace {
+
+std::string_view OneByte(Interpreter& in, int byte) {
+  char text = static_cast<char>(byte);
+  return in.scratch.Copy({&text, 1});
+}
+
+// Errors
+// -------------------------------------------------------------------------------------------------
+
+std::string FiveDigits(int number) {
+  std::string digits = std::to_string(100000 + number % 100000);
+  return digits.substr(digits.size() - 5);
+}
+
+// "0", the program's file name in 16 bytes, then line, error and system error in five digits each.
+Value ErrorStatus(Interpreter& in) {
+  std::string name(FileNamePart(ProgramName(in, *in.level)));
+  name.resize(16);
+  return in.scratch.Copy("0" + name + FiveDigits(in.level->errors.lastLine) +
+                         FiveDigits(in.errors.number) + FiveDigits(in.errors.systemError));
+}
+
+// The terminal
+// -------------------------------------------------------------------------------------------------
+
+// Colours of the text and of what is behind it, and what a window does, in the order of the tokens.
+constexpr char kMnemonics[] =
+    "\033F0\033F1\033F2\033F3\033F4\033F5\033F6\033F7\033B0\033B1\033B2\033B3\033B4\033B5\033B6\033"
+    "B7"
+    "\033WR\033WC\033WS\033BK\033DF";
+
+template <int... index>
+void RegisterMnemonics(HandlerTables& t, std::integer_sequence<int, index...>) {
+  const int first = static_cast<int>(Token::VarColourBlack);
+  (t.Set(
+       static_cast<Token>(first + index),
+       [](Interpreter&) -> Value { return std::string_view(kMnemonics + index * 3, 3); },
+       Kind::Text),
+   ...);
+}
+
+Value InputPosition(Interpreter& in) {
+  std::string text;
+  for (int place : {in.inputColumn, in.inputLine}) {
+    text += static_cast<char>('0' + place / 10);
+    text += static_cast<char>('0' + place % 10);
+  }
+  return in.scratch.Copy(text);
+}
+
+// Without a window nothing is known of the pointer: it stands at 0, and 255 says that there is none
+// to see.
+Value PointerStatus(Interpreter& in) {
+  std::string status(32, '\0');
+  status[21] = status[30] = '\xFF';
+  return in.scratch.Copy(status);
+}
+
+}  // namespace
+
+std::string_view ProgramName(const Interpreter& in, const Level& level) {
+  const Program& program = *level.program;
+  return in.parameters["OP"] && !program.path.empty() ? program.path : program.name;
+}
+
+std::string_view UserId(Interpreter& in) {
+  std::string& user = in.builtins->userId;
+  if (user.empty()) user = LoginName();
+  if (user.empty()) user = HostName();
+  if (user.empty()) user = EnvironmentValue("USER").value_or("*");
+  if (user.size() > kMostUserId) user.resize(kMostUserId);
+  return user;
+}
+
+void RegisterSystemVariables(HandlerTables& t) {
+  auto number = [&](Token token, VariableHandler value) { t.Set(token, value, Kind::Number); };
+  auto text = [&](Token token, VariableHandler value) { t.Set(token, value, Kind::Text); };
+  using In = Interpreter&;
+
+  number(Token::VarErr, [](In in) -> Value { return in.errors.number; });
+  number(Token::VarRet, [](In in) -> Value { return in.errors.systemError + 256; });
+  number(Token::VarErrorLine, [](In in) -> Value { return in.level->errors.lastLine; });
+  text(Token::VarErrorStatus, ErrorStatus);
+
+  number(Token::VarCtl, [](In in) -> Value { return in.control; });
+  text(Token::VarInputTerminator, [](In in) -> Value { return std::string_view(in.terminator); });
+  text(Token::VarInputPosition, InputPosition);
+  text(Token::VarPointerStatus, PointerStatus);
+  RegisterMnemonics(t, std::make_integer_sequence<int, 21>());
+
+  text(Token::VarPgn, [](In in) -> Value { return ProgramName(in, *in.level); });
+  number(Token::VarProgramSize,
+         [](In in) -> Value { return static_cast<int64_t>(in.level->program->Size()); });
+  text(Token::VarStartProgram, [](In in) -> Value { return std::string_view(in.start.program); });
+  number(Token::VarArgCount,
+         [](In in) -> Value { return static_cast<int64_t>(in.start.arguments.size()); });
+  number(Token::VarStartedHidden, [](In in) -> Value { return in.start.hidden; });
+  number(Token::VarThisObject, [](In in) -> Value { return in.objects->Current(); });
+
+  number(Token::VarCurrentPrecision, [](In in) -> Value { return in.arithmetic.precision; });
+  number(Token::VarFreeMemory, [](In in) -> Value { return in.memory.limit - CountMemory(in); });
+  text(Token::VarParameters, [](In in) -> Value { return in.scratch.Copy(ListParameters(in)); });
+  number(Token::VarRnd, [](In in) -> Value { return RandomFraction(in.builtins->random); });
+  number(Token::VarMatchLength, [](In in) -> Value { return in.matchLength; });
+  number(Token::VarClockSecond, [](In in) -> Value { return in.builtins->clock->Seconds() % 60; });
+  text(Token::VarSep, [](In in) -> Value { return OneByte(in, in.parameters["FS"]); });
+  text(Token::VarQuoteMark, [](In) -> Value { return std::string_view("\""); });
+  text(Token::VarEsc, [](In) -> Value { return std::string_view("\x1B"); });
+  text(Token::VarPathMark,
+       [](In in) -> Value { return std::string_view(in.parameters["DD"] ? "/" : "\\"); });
+
+  text(Token::VarFilePrefix,
+       [](In in) -> Value { return std::string_view(in.fileNames.prefixes[0].text); });
+  text(Token::VarStartDir, [](In in) -> Value { return std::string_view(in.start.folder); });
+  text(Token::VarCurrentDir, [](In in) -> Value { return in.scratch.Copy(CurrentFolder()); });
+
+  text(Token::VarStationName, [](In in) -> Value {
+    return in.scratch.Copy(in.parameters["!9"] ? HostName() : std::string(UserId(in)));
+  });
+  text(Token::VarUserId, [](In in) -> Value { return UserId(in); });
+  text(Token::VarComputerName, [](In in) -> Value { return in.scratch.Copy(HostName()); });
+  text(Token::VarProcessId, [](In in) -> Value {
+    std::string bytes;
+    AppendBig<uint16_t>(bytes, static_cast<uint16_t>(ProcessId()));
+    return in.scratch.Copy(bytes);
+  });
+  text(Token::VarSystemName, [](In) -> Value { return std::string_view("MS-WINDOWS"); });
+  text(Token::VarDosName, [](In) -> Value { return std::string_view("MSDOS"); });
+}
+
+}  // namespace vlt

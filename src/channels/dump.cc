@@ -1,0 +1,31 @@
+// DUMP: the state of the running program, on any channel that takes text.
+#include "builtins/dump.h"
+
+#include "channels/statements.h"
+
+namespace vlt {
+namespace {
+
+void DumpStatement(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::Dump)) return;
+  const Request& request = CurrentRequest(in);
+  if (IsKeyed(LiveChannel(in, request).type)) RaiseError(in, Error::NotAllowed);
+  const std::string text = DumpState(in, c);
+  Channel& channel = LiveChannel(in, request);
+  PrepareOutput(in, channel);
+  for (std::string_view rest = text; !rest.empty();) {
+    size_t end = rest.find('\n');
+    channel.PutText(rest.substr(0, end));
+    channel.Mnemonic(MnemonicCode("LF"));
+    rest.remove_prefix(end + 1);
+  }
+  channel.EndText(request);
+}
+
+}  // namespace
+
+void RegisterDumpStatement(Interpreter& in) {
+  in.handlers.Set(Token::Dump, DumpStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,32 @@
+#include "core/source.h"
+
+#include "core/interpreter.h"
+#include "core/lexicon.h"
+#include "core/lister.h"
+
+namespace vlt {
+
+CompileResult CompileSource(Interpreter& in, std::string_view source) {
+  CompileSettings settings;
+  settings.shortNames = in.parameters["SF"];
+  settings.keepCase = in.parameters["MC"];
+  settings.noLineNumbers = in.parameters["NN"];
+  settings.lineText = [&in](int number) {
+    Line* line = in.level->program->FindExactly(number);
+    return line ? ListText(in, line->code) : std::string();
+  };
+  return CompileLine(in.lexicon.get(), settings, source);
+}
+
+std::string ListText(Interpreter& in, std::string_view code, bool indent) {
+  if (!in.lexicon) RaiseError(in, Error::NoLexicon);
+  ListSettings settings;
+  settings.indent = indent;
+  settings.hideLet = in.parameters["NL"];
+  settings.smallWords = in.parameters["LD"];
+  settings.smallNames = in.parameters["LC"];
+  settings.width = in.parameters["BL"];
+  return ListLine(*in.lexicon, settings, code);
+}
+
+}  // namespace vlt

@@ -1,0 +1,37 @@
+! What functions do with a branch for errors, and what they tell of the last one.
+SET_PARAM 'D0'
+PRINT MOD(7,0) ! =>  0
+PRINT MOD(7,0,ERR=M1)
+M1: PRINT ERR ! =>  40
+SET_PARAM -'D0'
+PRINT MID("ABCDEF",5,9) ! => EF
+PRINT MID("ABCDEF",5,9,ERR=M2)
+M2: PRINT ERR ! =>  47
+PRINT STR(12345:"###.##","many") ! => many
+PRINT STR(12345:"###.##",ERR=M3)
+M3: PRINT ERR ! =>  43
+
+! The clause of a function counts for all in it, not for those beside it.
+PRINT MAX(SQR(-1),2,ERR=M4)
+M4: PRINT "around",ERR ! => around 40
+SETERR M5
+PRINT SQR(-1)+MOD(1,1,ERR=WRONG)
+M5: PRINT "outside" ! => outside
+
+! Expressions as text
+DEF ERR=0
+A=EVAL_NUM("1/0",7)
+PRINT A,ERR ! =>  7 0
+A=EVAL_NUM("1+",7,ERR=M6)
+M6: PRINT A,ERR ! =>  7 20
+B$="ab"
+PRINT EVAL_STR("B$+B$"),EVAL_NUM("LEN(B$)*2") ! => abab 4
+PRINT EVAL_NUM("B$",ERR=M7)
+M7: PRINT ERR ! =>  20
+
+! The last error
+SETERR M8
+ESCAPE 12
+M8: PRINT ERR(12,11,12),ERR("erx"),"<"+ERR("nosuch")+">" ! =>  3 120000<>
+PRINT ERR("*") ! => Err,Erx,Ret,OSerr,Program,EntryPoint,Stno,Obj,Method,Lfa,Lfo,LastPath,LastKey,
+WRONG: STOP

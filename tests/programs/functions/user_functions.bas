@@ -1,0 +1,66 @@
+! Functions that a program defines.
+
+! Without LOCAL a parameter is an ordinary variable, which the call changes.
+DEF FNA(X,Y)=X*10+Y
+X=1
+PRINT FNA(5,X) ! =>  51
+PRINT X ! =>  5
+SET_PARAM '!F'
+X=1
+PRINT FNA(5,X) ! =>  55
+SET_PARAM -'!F'
+
+! A call may stand in front of the definition, and functions may call themselves.
+PRINT FNFACT(10) ! =>  3628800
+DEF FNFACT(LOCAL N)=TBL(N>1,1,N*FNFACT(N-1))
+DEF FNR(N)=TBL(N>0,0,1+FNR(N-1))
+PRINT FNR(99) ! =>  99
+PRINT FNR(100,ERR=DEEP)
+DEEP: PRINT ERR ! =>  25
+
+! A body of lines gives its value with RETURN.
+DEF FNJOIN$(LOCAL A$,LOCAL N)
+LOCAL R$
+FOR LOCAL I=1 TO N
+R$=R$+A$
+NEXT I
+RETURN R$
+END_DEF
+A$="keep"
+N=7
+PRINT FNJOIN$("ab",3)+FNJOIN$("c",2),A$,N ! => abababcckeep 7
+
+! Arrays are passed by value.
+DEF FNSUM(LOCAL V{ALL})
+LOCAL S
+FOR LOCAL I=1 TO 3
+S=S+V[I]
+V[I]=0
+NEXT I
+RETURN S
+END_DEF
+DIM B[3]
+B[1]=1
+B[2]=2
+B[3]=3
+PRINT FNSUM(B{ALL}),FNSUM(B{ALL}) ! =>  6 6
+
+! What goes wrong inside arises in the call.
+DEF FNBAD(N)
+N=1/N
+END_DEF
+PRINT FNBAD(0,ERR=E1)
+E1: PRINT ERR ! =>  40
+PRINT FNBAD(1,ERR=E2)
+E2: PRINT ERR ! =>  59
+PRINT FNA(1,ERR=E3)
+E3: PRINT ERR ! =>  25
+PRINT FNNONE(1,ERR=E4)
+E4: PRINT ERR ! =>  25
+PRINT FNA("x",1,ERR=E5)
+E5: PRINT ERR ! =>  26
+PRINT MAX(FNBAD(0),1,ERR=E6)
+E6: PRINT ERR,FNA(1,1) ! =>  40 11
+SETERR E7
+PRINT FNBAD(0)
+E7: PRINT "outside",ERR ! => outside 40
