@@ -10,7 +10,21 @@ KeyedFile::KeyedFile(KeyedFiles& all, std::shared_ptr<OpenKeyedFile> shared, Fil
       file_(std::move(file)),
       positions_(shared_->trees.size()) {}
 
-KeyedFile::~KeyedFile() = default;
+KeyedFile::~KeyedFile() {
+  try {
+    Close();
+  } catch (const ValueError&) {
+    // Whoever wants to know closes the file before.
+  }
+}
+
+void KeyedFile::Close() {
+  if (!shared_) return;
+  ReleaseRecord();
+  Store().Close(file_, shared_.use_count() == 1);
+  shared_.reset();
+  file_.Close();
+}
 
 uint64_t KeyedFile::Records() {
   return Store().Read(file_, false, [this] { return Store().Records(); });

@@ -96,6 +96,7 @@ class KeyedFile {
  public:
   KeyedFile(KeyedFiles& all, std::shared_ptr<OpenKeyedFile> shared, File file);
   ~KeyedFile();
+  void Close();
 
   const KeyedDefinition& Definition() const { return shared_->definition; }
   uint64_t Records();

@@ -79,8 +79,13 @@ void DiskStore::BeginUpdate(File& file) {
 
 void DiskStore::EndUpdate() {
   if (held_) return;
-  if (!Dirty().empty() || HeaderChanged()) WriteChanges();
+  if (!Dirty().empty() || HeaderChanged()) Write();
   Unlock();
+}
+
+void DiskStore::Write() {
+  WriteChanges();
+  isUnsafe_ = true;
 }
 
 void DiskStore::AbandonUpdate() noexcept {
@@ -101,7 +106,7 @@ void DiskStore::Commit() {
   if (Dirty().empty() && !HeaderChanged()) return;
   BeginStatement();  // so that a full disk leaves the changes as they are, to be tried again
   try {
-    WriteChanges();
+    Write();
   } catch (...) {
     UndoStatement();
     throw;
@@ -113,6 +118,13 @@ void DiskStore::Release() {
   Commit();
   held_ = false;
   Unlock();
+}
+
+void DiskStore::Close(File& file, bool) {
+  if (held_ && holder_ == &file) Release();
+  file_ = &file;
+  if (isUnsafe_) file.Sync();
+  isUnsafe_ = false;
 }
 
 void DiskStore::RollBack() {

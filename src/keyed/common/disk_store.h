@@ -30,6 +30,8 @@ class DiskStore : public KeyedStore {
   void Release();   // commits
   void RollBack();  // to the last commit; the file is no longer held
 
+  void Close(File& file, bool isLast) override;
+
  protected:
   // Whether a block can be read while others write, and found to be wrong afterwards.
   enum class Reading { kLocked, kOptimistic };
@@ -62,6 +64,7 @@ class DiskStore : public KeyedStore {
   void Lock(LockKind kind);
   void Unlock() noexcept;
   void Refresh();
+  void Write();
 
   const KeyedHost& host_;
   const Region headerLock_;
@@ -71,6 +74,7 @@ class DiskStore : public KeyedStore {
   bool locked_ = false;
   bool held_ = false;
   bool readFromDisk_ = false;
+  bool isUnsafe_ = false;  // a power cut may cost changes of this process
 };
 
 }  // namespace vlt

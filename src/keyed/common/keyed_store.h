@@ -30,6 +30,10 @@ class KeyedStore : public BlockStore {
   virtual uint32_t IndexOf(uint32_t address) const = 0;
   virtual uint32_t AddressAt(uint32_t index) = 0;
 
+  // A channel is closed. What it has changed would survive a power cut then. isLast: it is the last
+  // one of this process.
+  virtual void Close(File& file, bool isLast) = 0;
+
   // Runs the step until all that it read belongs to one state of the file. It must be able to begin
   // again. The file is the one of the channel that asks. Whoever locks a record keeps others from
   // writing meanwhile.

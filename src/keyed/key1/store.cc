@@ -106,6 +106,19 @@ void Key1Store::WriteChanges() {
   AllWritten();
 }
 
+// The last one to leave takes the undo file away. Newcomers look for it under the header lock only, so
+// none can come upon a file that is just being erased.
+void Key1Store::Close(File& file, bool isLast) {
+  DiskStore::Close(file, isLast);
+  if (!isLast || !undo_.IsOpen() || file.ReadOnly()) return;
+  if (!file.TryLock(kHeaderLock, LockKind::kExclusive)) return;
+  if (!file.IsShared()) {
+    LoadHeader(true);
+    undo_.Erase(file);
+  }
+  file.Unlock(kHeaderLock);
+}
+
 void Key1Store::BeginStatement() {
   DiskStore::BeginStatement();
   before_ = header_;

@@ -34,6 +34,8 @@ class Key1Store : public DiskStore {
   void BeginStatement() override;
   void UndoStatement() override;
 
+  void Close(File& file, bool isLast) override;
+
   Key1Header& Header() { return header_; }
 
  protected:
