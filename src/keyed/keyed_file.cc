@@ -44,18 +44,18 @@ void KeyedFile::ReleaseRecord() {
   if (!isAlone_) file_.Unlock({heldAddress_});
 }
 
-Answer KeyedFile::LockRecord(uint32_t address, Lock lock) {
-  if (holdsRecord_ && heldAddress_ == address) return Answer::kDone;
+KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
+  if (holdsRecord_ && heldAddress_ == address) return KeyedAnswer::kDone;
   ReleaseRecord();
   if (lock == Lock::kTake) {
-    if (!isAlone_ && !file_.TryLock({address}, LockKind::kExclusive)) return Answer::kBusy;
+    if (!isAlone_ && !file_.TryLock({address}, LockKind::kExclusive)) return KeyedAnswer::kBusy;
     holdsRecord_ = true;
     heldAddress_ = address;
-    return Answer::kDone;
+    return KeyedAnswer::kDone;
   }
-  if (isAlone_) return Answer::kDone;
+  if (isAlone_) return KeyedAnswer::kDone;
   LockKind kind = lock == Lock::kTestToRead ? LockKind::kShared : LockKind::kExclusive;
-  return file_.IsLocked({address}, kind) ? Answer::kBusy : Answer::kDone;
+  return file_.IsLocked({address}, kind) ? KeyedAnswer::kBusy : KeyedAnswer::kDone;
 }
 
 // --- Keys
@@ -134,30 +134,30 @@ void KeyedFile::StandAt(Record& record, bool isCurrent) {
 
 // --- Finding a record
 
-Answer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
+KeyedAnswer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
   int key = choice.keyNumber;
   const KeyTree& tree = Tree(key);
   if (choice.index) {
     if (IsKeysOnly()) Fail(Error::NotAllowed);
     at.address = Store().AddressAt(*choice.index);
-    if (at.address == 0 || !Load(at.address, key, at.path, next_)) return Answer::kMissing;
+    if (at.address == 0 || !Load(at.address, key, at.path, next_)) return KeyedAnswer::kMissing;
     KeyValue value;
     MakeKey(key, next_, value);
     at.found = tree.Find(value, at.path);
-    return Answer::kDone;
+    return KeyedAnswer::kDone;
   }
   if (choice.recordNumber > 0) {
     at.found = tree.Nth(choice.recordNumber - 1, at.path);
   } else if (choice.key) {
     ConvertWanted(key, *choice.key, at.wanted);
     at.found = Search(key, at.wanted, at.path);
-    if (!at.found) return Answer::kMissing;
+    if (!at.found) return KeyedAnswer::kMissing;
   } else {
     at.found = FindNext(key, holdsRecord_, at.path);
   }
-  if (!at.found) return Answer::kEnd;
+  if (!at.found) return KeyedAnswer::kEnd;
   at.address = tree.Record(at.path);
-  return Answer::kDone;
+  return KeyedAnswer::kDone;
 }
 
 // A file that holds nothing but keys gives records without data.
@@ -175,126 +175,127 @@ bool KeyedFile::Load(uint32_t address, int key, const KeyPath& path, Record& rec
   return true;
 }
 
-Answer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_view& data) {
+KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_view& data) {
   Located at;
-  Answer answer = Store().Read(file_, lock == Lock::kTake, [&] {
+  KeyedAnswer answer = Store().Read(file_, lock == Lock::kTake, [&] {
     at = {};
-    Answer found = Locate(choice, at);
-    if (found != Answer::kDone) return found;
-    if (!Load(at.address, choice.keyNumber, at.path, next_)) return Answer::kMissing;
-    if (IsKeysOnly()) return Answer::kDone;
+    KeyedAnswer found = Locate(choice, at);
+    if (found != KeyedAnswer::kDone) return found;
+    if (!Load(at.address, choice.keyNumber, at.path, next_)) return KeyedAnswer::kMissing;
+    if (IsKeysOnly()) return KeyedAnswer::kDone;
     return LockRecord(at.address, lock);
   });
-  if (answer == Answer::kBusy) return answer;
-  if (answer != Answer::kDone || lock != Lock::kTake) ReleaseRecord();
-  if (answer == Answer::kDone) {
+  if (answer == KeyedAnswer::kBusy) return answer;
+  if (answer != KeyedAnswer::kDone || lock != Lock::kTake) ReleaseRecord();
+  if (answer == KeyedAnswer::kDone) {
     StandAt(next_, true);
     if (at.found) SetPosition(choice.keyNumber, at.path, true, nullptr);
     data = last_.data;
-  } else if (answer == Answer::kMissing && choice.key) {
+  } else if (answer == KeyedAnswer::kMissing && choice.key) {
     SetPosition(choice.keyNumber, at.path, false, &at.wanted);
     isCurrent_ = false;
   }
   return answer;
 }
 
-Answer KeyedFile::Read(const RecordChoice& choice, std::string_view& data) {
+KeyedAnswer KeyedFile::Read(const RecordChoice& choice, std::string_view& data) {
   return Fetch(choice, all_.settings.readsIgnoreLocks ? Lock::kNone : Lock::kTestToRead, data);
 }
 
-Answer KeyedFile::Extract(const RecordChoice& choice, std::string_view& data) {
+KeyedAnswer KeyedFile::Extract(const RecordChoice& choice, std::string_view& data) {
   return Fetch(choice, Lock::kTake, data);
 }
 
 // --- Functions
 
 template <typename Step>
-Answer KeyedFile::Ask(const RecordChoice& choice, Step step) {
+KeyedAnswer KeyedFile::Ask(const RecordChoice& choice, Step step) {
   return Store().Read(file_, false, [&] {
     Located at;
-    Answer found = Locate(choice, at);
-    return found == Answer::kDone ? step(at) : found;
+    KeyedAnswer found = Locate(choice, at);
+    return found == KeyedAnswer::kDone ? step(at) : found;
   });
 }
 
-Answer KeyedFile::NextKey(const RecordChoice& choice, std::string& key) {
+KeyedAnswer KeyedFile::NextKey(const RecordChoice& choice, std::string& key) {
   return Ask(choice, [&](Located& at) {
-    if (!at.found) return Answer::kMissing;
+    if (!at.found) return KeyedAnswer::kMissing;
     key = TextOf(choice.keyNumber, at.path);
-    return Answer::kDone;
+    return KeyedAnswer::kDone;
   });
 }
 
-Answer KeyedFile::CurrentKey(int keyNumber, std::string& key) {
-  if (!isCurrent_) return Answer::kMissing;
+KeyedAnswer KeyedFile::CurrentKey(int keyNumber, std::string& key) {
+  if (!isCurrent_) return KeyedAnswer::kMissing;
   KeyValue value;
   MakeKey(keyNumber, last_, value);
   key = KeyText(Key(keyNumber), shared_->rules, value.bytes, HasSuffix(keyNumber));
-  return Answer::kDone;
+  return KeyedAnswer::kDone;
 }
 
-Answer KeyedFile::KeyAfterNext(const RecordChoice& choice, std::string& key) {
+KeyedAnswer KeyedFile::KeyAfterNext(const RecordChoice& choice, std::string& key) {
   int number = choice.keyNumber;
   auto step = [&](KeyPath& path, bool further) {
-    if (further && !Tree(number).Next(path)) return Answer::kEnd;
+    if (further && !Tree(number).Next(path)) return KeyedAnswer::kEnd;
     key = TextOf(number, path);
-    return Answer::kDone;
+    return KeyedAnswer::kDone;
   };
   if (NamesARecord(choice)) return Ask(choice, [&](Located& at) { return step(at.path, true); });
   return Store().Read(file_, false, [&] {
     KeyPath path;
-    if (!FindNext(number, false, path)) return Answer::kEnd;
+    if (!FindNext(number, false, path)) return KeyedAnswer::kEnd;
     return step(path, !holdsRecord_);
   });
 }
 
-Answer KeyedFile::PreviousKey(const RecordChoice& choice, std::string& key) {
+KeyedAnswer KeyedFile::PreviousKey(const RecordChoice& choice, std::string& key) {
   int number = choice.keyNumber;
   auto step = [&](KeyPath& path) {
-    if (!Tree(number).Previous(path)) return Answer::kEnd;
+    if (!Tree(number).Previous(path)) return KeyedAnswer::kEnd;
     key = TextOf(number, path);
-    return Answer::kDone;
+    return KeyedAnswer::kDone;
   };
   if (NamesARecord(choice)) return Ask(choice, [&](Located& at) { return step(at.path); });
   return Store().Read(file_, false, [&] {
     KeyPath path;
-    if (!hasLast_ && positions_[static_cast<size_t>(number)].stamp != stamp_) return Answer::kEnd;
+    if (!hasLast_ && positions_[static_cast<size_t>(number)].stamp != stamp_)
+      return KeyedAnswer::kEnd;
     AtPosition(number, path);
     return step(path);
   });
 }
 
-Answer KeyedFile::FirstKey(int keyNumber, std::string& key) {
+KeyedAnswer KeyedFile::FirstKey(int keyNumber, std::string& key) {
   return Store().Read(file_, false, [&] {
     KeyPath path;
-    if (!Tree(keyNumber).First(path)) return Answer::kEnd;
+    if (!Tree(keyNumber).First(path)) return KeyedAnswer::kEnd;
     key = TextOf(keyNumber, path);
-    return Answer::kDone;
+    return KeyedAnswer::kDone;
   });
 }
 
-Answer KeyedFile::LastKey(int keyNumber, std::string& key) {
+KeyedAnswer KeyedFile::LastKey(int keyNumber, std::string& key) {
   return Store().Read(file_, false, [&] {
     KeyPath path;
     if (!Tree(keyNumber).Last(path)) return shared_->noLastKey;
     key = TextOf(keyNumber, path);
-    return Answer::kDone;
+    return KeyedAnswer::kDone;
   });
 }
 
-Answer KeyedFile::Index(const RecordChoice& choice, uint32_t& index) {
+KeyedAnswer KeyedFile::Index(const RecordChoice& choice, uint32_t& index) {
   if (IsKeysOnly()) Fail(Error::NotAllowed);
   return Ask(choice, [&](Located& at) {
     index = Store().IndexOf(at.address);
-    return Answer::kDone;
+    return KeyedAnswer::kDone;
   });
 }
 
-Answer KeyedFile::RecordNumber(const RecordChoice& choice, uint64_t& number) {
+KeyedAnswer KeyedFile::RecordNumber(const RecordChoice& choice, uint64_t& number) {
   return Ask(choice, [&](Located& at) {
-    if (!at.found) return Answer::kMissing;
+    if (!at.found) return KeyedAnswer::kMissing;
     number = Tree(choice.keyNumber).IndexOf(at.path) + 1;
-    return Answer::kDone;
+    return KeyedAnswer::kDone;
   });
 }
 

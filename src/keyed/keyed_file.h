@@ -1,6 +1,6 @@
 // Keyed files as programs use them: one KeyedFile for each channel.
 //
-// What belongs to ordinary work is an Answer; everything else, damage above all, is a ValueError. A
+// What belongs to ordinary work is a KeyedAnswer; everything else, damage above all, is a ValueError. A
 // statement that ends in either leaves the file as it was.
 #pragma once
 
@@ -19,7 +19,7 @@
 
 namespace vlt {
 
-enum class Answer {
+enum class KeyedAnswer {
   kDone,
   kMissing,    // no such record; the place for it is where reading goes on
   kDuplicate,  // a key that may stand only once is there already
@@ -69,7 +69,7 @@ struct OpenKeyedFile {
   std::vector<KeyTree> trees;   // one for each key
   bool numbersRecords = false;  // else the keys of a record end in its address
   bool hasAutoNumbers = false;
-  Answer noLastKey = Answer::kEnd;  // what LastKey says of an empty file
+  KeyedAnswer noLastKey = KeyedAnswer::kEnd;  // what LastKey says of an empty file
 };
 
 // All keyed files of an interpreter.
@@ -104,23 +104,24 @@ class KeyedFile {
   // --- Records
 
   // The record's data, good until the next call.
-  Answer Read(const RecordChoice& choice, std::string_view& data);
+  KeyedAnswer Read(const RecordChoice& choice, std::string_view& data);
   // The same, and nobody else may touch the record until this channel goes on to another.
-  Answer Extract(const RecordChoice& choice, std::string_view& data);
-  Answer Write(const RecordChoice& choice, std::string_view data, const WriteOptions& options = {});
-  Answer Remove(const RecordChoice& choice);
+  KeyedAnswer Extract(const RecordChoice& choice, std::string_view& data);
+  KeyedAnswer Write(const RecordChoice& choice, std::string_view data,
+                    const WriteOptions& options = {});
+  KeyedAnswer Remove(const RecordChoice& choice);
 
   // --- What the functions KEY, KEC, KEN, KEP, KEF, KEL, IND and RNO answer. None of them moves the
   // channel.
 
-  Answer NextKey(const RecordChoice& choice, std::string& key);
-  Answer CurrentKey(int keyNumber, std::string& key);
-  Answer KeyAfterNext(const RecordChoice& choice, std::string& key);
-  Answer PreviousKey(const RecordChoice& choice, std::string& key);
-  Answer FirstKey(int keyNumber, std::string& key);
-  Answer LastKey(int keyNumber, std::string& key);
-  Answer Index(const RecordChoice& choice, uint32_t& index);
-  Answer RecordNumber(const RecordChoice& choice, uint64_t& number);
+  KeyedAnswer NextKey(const RecordChoice& choice, std::string& key);
+  KeyedAnswer CurrentKey(int keyNumber, std::string& key);
+  KeyedAnswer KeyAfterNext(const RecordChoice& choice, std::string& key);
+  KeyedAnswer PreviousKey(const RecordChoice& choice, std::string& key);
+  KeyedAnswer FirstKey(int keyNumber, std::string& key);
+  KeyedAnswer LastKey(int keyNumber, std::string& key);
+  KeyedAnswer Index(const RecordChoice& choice, uint32_t& index);
+  KeyedAnswer RecordNumber(const RecordChoice& choice, uint64_t& number);
 
   bool HoldsRecord() const { return holdsRecord_; }
   void ReleaseRecord();
@@ -179,23 +180,23 @@ class KeyedFile {
   void StandAt(Record& record, bool isCurrent);
 
   bool Load(uint32_t address, int key, const KeyPath& path, Record& record) const;
-  Answer Locate(const RecordChoice& choice, Located& at);
-  Answer Fetch(const RecordChoice& choice, Lock lock, std::string_view& data);
-  Answer LockRecord(uint32_t address, Lock lock);
+  KeyedAnswer Locate(const RecordChoice& choice, Located& at);
+  KeyedAnswer Fetch(const RecordChoice& choice, Lock lock, std::string_view& data);
+  KeyedAnswer LockRecord(uint32_t address, Lock lock);
   template <typename Step>
-  Answer Ask(const RecordChoice& choice, Step step);
+  KeyedAnswer Ask(const RecordChoice& choice, Step step);
 
   class LockRelease;
   void SetExternalKey(const RecordChoice& choice);
-  Answer FillNumbers(uint32_t number, bool exists, uint32_t& last);
+  KeyedAnswer FillNumbers(uint32_t number, bool exists, uint32_t& last);
   bool IsTaken(int key, bool exists) const;
   bool IsFull() const;
   bool FindEntry(int key, const Record& record, KeyPath& path) const;
   void CheckOldKeys(bool isRemoved);
   void RemoveEntry(int key, const Record& record);
   void UpdateKeys(bool exists, KeyPath& path);
-  Answer WriteRecord(const RecordChoice& choice, const WriteOptions& options);
-  Answer RemoveRecord(const RecordChoice& choice);
+  KeyedAnswer WriteRecord(const RecordChoice& choice, const WriteOptions& options);
+  KeyedAnswer RemoveRecord(const RecordChoice& choice);
 
   KeyedFiles& all_;
   std::shared_ptr<OpenKeyedFile> shared_;

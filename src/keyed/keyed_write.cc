@@ -41,7 +41,7 @@ void KeyedFile::SetExternalKey(const RecordChoice& choice) {
 }
 
 // Numbers that the file fills in. A higher one that the record brings along becomes the last.
-Answer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last) {
+KeyedAnswer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last) {
   for (const KeyDefinition& key : Definition().keys) {
     for (const KeySegment& segment : key.segments) {
       if (!(segment.options & kAutoNumber)) continue;
@@ -50,13 +50,13 @@ Answer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last) {
       if (present != 0) {
         last = std::max(last, static_cast<uint32_t>(present));
       } else if (exists) {
-        return Answer::kDuplicate;
+        return KeyedAnswer::kDuplicate;
       } else if (number == 0 || !field.Fill(number)) {
-        return Answer::kEnd;
+        return KeyedAnswer::kEnd;
       }
     }
   }
-  return Answer::kDone;
+  return KeyedAnswer::kDone;
 }
 
 // A key that may stand only once, and does so for another record.
@@ -139,12 +139,12 @@ void KeyedFile::UpdateKeys(bool exists, KeyPath& path) {
   }
 }
 
-Answer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOptions& options) {
+KeyedAnswer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOptions& options) {
   KeyedStore& store = Store();
   Located at;
   if (choice.index) {
-    Answer found = Locate({.index = choice.index}, at);
-    if (found != Answer::kDone) return found;
+    KeyedAnswer found = Locate({.index = choice.index}, at);
+    if (found != KeyedAnswer::kDone) return found;
   }
   SetExternalKey(choice);
   KeyValue first;
@@ -152,33 +152,33 @@ Answer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOptions& op
   MakeKey(0, draft_, first);
   bool exists = Tree(0).Find(first, path);
   if (choice.index) {
-    if (exists && Tree(0).Record(path) != at.address) return Answer::kDuplicate;
+    if (exists && Tree(0).Record(path) != at.address) return KeyedAnswer::kDuplicate;
     exists = true;
   } else if (exists) {
     at.address = Tree(0).Record(path);
   }
-  if (exists && options.wanted == WriteOptions::kNew) return Answer::kDuplicate;
-  if (!exists && options.wanted == WriteOptions::kExisting) return Answer::kMissing;
+  if (exists && options.wanted == WriteOptions::kNew) return KeyedAnswer::kDuplicate;
+  if (!exists && options.wanted == WriteOptions::kExisting) return KeyedAnswer::kMissing;
 
   uint32_t number = store.LastNumber() + 1, last = exists ? number - 1 : number;
   if (shared_->hasAutoNumbers) {
-    Answer filled = FillNumbers(number, exists, last);
-    if (filled != Answer::kDone) return filled;
+    KeyedAnswer filled = FillNumbers(number, exists, last);
+    if (filled != KeyedAnswer::kDone) return filled;
     MakeKey(0, draft_, first);
-    if (!exists && Tree(0).Find(first, path)) return Answer::kDuplicate;
+    if (!exists && Tree(0).Find(first, path)) return KeyedAnswer::kDuplicate;
   }
   if (draft_.data.size() > Definition().recordSize && !Definition().longRecords)
     Fail(Error::Refused);
   if (exists) {
     if (all_.settings.lockToReplace && !(holdsRecord_ && heldAddress_ == at.address))
       Fail(Error::NotAllowed);
-    if (LockRecord(at.address, Lock::kTestToWrite) == Answer::kBusy) return Answer::kBusy;
+    if (LockRecord(at.address, Lock::kTestToWrite) == KeyedAnswer::kBusy) return KeyedAnswer::kBusy;
     if (!Load(at.address, 0, path, next_)) Fail(kSlotOutside);
   } else if (IsFull()) {
-    return Answer::kEnd;
+    return KeyedAnswer::kEnd;
   }
   for (int key = 1; key < Keys(); ++key)
-    if (IsTaken(key, exists)) return Answer::kDuplicate;
+    if (IsTaken(key, exists)) return KeyedAnswer::kDuplicate;
   if (exists) {
     CheckOldKeys(false);
     if (observer_) observer_->BeforeReplace(next_.View());
@@ -192,53 +192,53 @@ Answer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOptions& op
   UpdateKeys(exists, path);
   if (!exists) store.SetRecords(store.Records() + 1);
   if (last != store.LastNumber()) store.SetLastNumber(last);
-  if (options.keepLock && LockRecord(draft_.address, Lock::kTake) != Answer::kDone)
+  if (options.keepLock && LockRecord(draft_.address, Lock::kTake) != KeyedAnswer::kDone)
     Fail(Error::Busy);
-  return Answer::kDone;
+  return KeyedAnswer::kDone;
 }
 
-Answer KeyedFile::Write(const RecordChoice& choice, std::string_view data,
-                        const WriteOptions& options) {
+KeyedAnswer KeyedFile::Write(const RecordChoice& choice, std::string_view data,
+                             const WriteOptions& options) {
   if (HasSuffix(0)) Fail(Error::NotAllowed);
   draft_.data = data;
   LockRelease release(*this, !options.keepLock);
-  Answer answer = Store().Update(file_, [&] { return WriteRecord(choice, options); });
-  if (answer != Answer::kDone) return answer;
+  KeyedAnswer answer = Store().Update(file_, [&] { return WriteRecord(choice, options); });
+  if (answer != KeyedAnswer::kDone) return answer;
   StandAt(draft_, true);
   if (observer_) observer_->AfterWrite(last_.View());
   return answer;
 }
 
-Answer KeyedFile::RemoveRecord(const RecordChoice& choice) {
+KeyedAnswer KeyedFile::RemoveRecord(const RecordChoice& choice) {
   KeyedStore& store = Store();
   Located at;
   if (NamesARecord(choice) || IsKeysOnly()) {
     RecordChoice byFirst = choice;
     byFirst.keyNumber = 0;
-    Answer found = Locate(byFirst, at);
-    if (found != Answer::kDone) return found;
+    KeyedAnswer found = Locate(byFirst, at);
+    if (found != KeyedAnswer::kDone) return found;
   } else if (isCurrent_) {
-    if (!FindEntry(0, last_, at.path)) return Answer::kMissing;
+    if (!FindEntry(0, last_, at.path)) return KeyedAnswer::kMissing;
     at.address = Tree(0).Record(at.path);
   } else {
-    return Answer::kMissing;
+    return KeyedAnswer::kMissing;
   }
   if (!Load(at.address, 0, at.path, next_)) Fail(kSlotOutside);
-  if (LockRecord(at.address, Lock::kTestToWrite) == Answer::kBusy) return Answer::kBusy;
+  if (LockRecord(at.address, Lock::kTestToWrite) == KeyedAnswer::kBusy) return KeyedAnswer::kBusy;
   CheckOldKeys(true);
   if (observer_) observer_->BeforeRemove(next_.View());
 
   for (int key = 0; key < Keys(); ++key) RemoveEntry(key, next_);
   if (!IsKeysOnly()) shared_->records->Remove(at.address);
   store.SetRecords(store.Records() - 1);
-  return Answer::kDone;
+  return KeyedAnswer::kDone;
 }
 
-Answer KeyedFile::Remove(const RecordChoice& choice) {
+KeyedAnswer KeyedFile::Remove(const RecordChoice& choice) {
   if (HasSuffix(0)) Fail(Error::NotAllowed);
   LockRelease release(*this, true);
-  Answer answer = Store().Update(file_, [&] { return RemoveRecord(choice); });
-  if (answer == Answer::kDone) StandAt(next_, false);
+  KeyedAnswer answer = Store().Update(file_, [&] { return RemoveRecord(choice); });
+  if (answer == KeyedAnswer::kDone) StandAt(next_, false);
   return answer;
 }
 

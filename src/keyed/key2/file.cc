@@ -136,7 +136,7 @@ std::shared_ptr<OpenKeyedFile> OpenKey2(File& file, const KeyedHost& host, Block
     return true;
   });
   shared->numbersRecords = true;
-  shared->noLastKey = Answer::kMissing;
+  shared->noLastKey = KeyedAnswer::kMissing;
   shared->records = std::make_unique<BlockRecords>(*store, ShapeOf(d));
   shared->store = std::move(store);
   return shared;

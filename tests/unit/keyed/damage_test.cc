@@ -41,7 +41,7 @@ void Use(KeyedFiles& files, std::mt19937& random) {
     }
     uint64_t most = 10000;
     attempt([&] {
-      while (file->Read({.keyNumber = 1}, data) == Answer::kDone && --most > 0) continue;
+      while (file->Read({.keyNumber = 1}, data) == KeyedAnswer::kDone && --most > 0) continue;
     });
     EXPECT_GT(most, 0u) << "runs in a circle";
     attempt([&] { file->LastKey(0, key); });

@@ -50,7 +50,7 @@ TEST_F(Key1Test, EqualSlots) {
                       {28, "00 00 02 00 00 00 0A 00"},
                       {104, "00 FF 00 04 FF"},
                       {240, "01 40"}});
-  EXPECT_EQ(Open()->Write({.key = "AB"}, "xy\x8A"), Answer::kDone);
+  EXPECT_EQ(Open()->Write({.key = "AB"}, "xy\x8A"), KeyedAnswer::kDone);
   ExpectBytes(name_, {{2560,
                        "02 41 42 00 00 00 03 78 79 8A 00 00 00 00 00 00 00 00 00 00 00 00 "
                        "00 00 00 00 00"},
@@ -61,7 +61,7 @@ TEST_F(Key1Test, EqualSlots) {
                       {28, "00 00 00 00 00 00 0A 1B 01 00 00 00 00 00 02 00"},
                       {249, "00 00 00 01 01 00"}});
   EXPECT_EQ(File::Open(name_).Size(), 2587u);
-  EXPECT_EQ(Open()->Remove({.key = "AB"}), Answer::kDone);
+  EXPECT_EQ(Open()->Remove({.key = "AB"}), KeyedAnswer::kDone);
   ExpectBytes(name_, {{2560, "FF 00 00 00 00"},
                       {14, "00 00 00 00"},
                       {24, "00 00 0A 00 00 00 02 00"},
@@ -73,7 +73,7 @@ TEST_F(Key1Test, RecordsInBlocks) {
   KeyedDefinition definition = WithExternalKey(4, 20);
   definition.anyLength = true;
   files_.Create(name_, definition);
-  EXPECT_EQ(Open()->Write({.key = "AB"}, "xy\x8A"), Answer::kDone);
+  EXPECT_EQ(Open()->Write({.key = "AB"}, "xy\x8A"), KeyedAnswer::kDone);
   ExpectBytes(name_, {{241, "41"},
                       {518, "FC 80 FE 00"},
                       {2560, "80 00 00 0A 00 01 07 EC 07 F0"},

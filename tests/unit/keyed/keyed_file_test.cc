@@ -27,19 +27,19 @@ TEST(KeyedFile, First) {
     char key[10];
     snprintf(key, 10, "%09u", unsigned(r() % 100000));
     std::string data(r() % 100, 'a' + r() % 26);
-    ASSERT_EQ(f->Write({.key = key}, data), Answer::kDone);
+    ASSERT_EQ(f->Write({.key = key}, data), KeyedAnswer::kDone);
     model[key] = data;
   }
   EXPECT_EQ(f->Records(), model.size());
   f = files.Open(File::Open("a.dat"));
   std::string_view data;
   for (auto& [k, v] : model) {
-    ASSERT_EQ(f->Read({}, data), Answer::kDone);
+    ASSERT_EQ(f->Read({}, data), KeyedAnswer::kDone);
     ASSERT_EQ(data, v);
   }
-  EXPECT_EQ(f->Read({}, data), Answer::kEnd);
+  EXPECT_EQ(f->Read({}, data), KeyedAnswer::kEnd);
   for (auto& [k, v] : model) {
-    ASSERT_EQ(f->Read({.key = k}, data), Answer::kDone);
+    ASSERT_EQ(f->Read({.key = k}, data), KeyedAnswer::kDone);
     ASSERT_EQ(data, v);
   }
 }

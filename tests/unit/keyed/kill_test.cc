@@ -47,7 +47,7 @@ void RunStatement(KeyedFile* file, Model& model, unsigned i, unsigned count) {
                      std::string(random() % 1900, 'x') + '\x8A';
   if (grows || (random() % 3 && i < count * 3 / 4)) {
     if (file) {
-      ASSERT_EQ(file->Write({.key = key}, data), Answer::kDone);
+      ASSERT_EQ(file->Write({.key = key}, data), KeyedAnswer::kDone);
     }
     model[key] = data;
   } else {
@@ -55,7 +55,7 @@ void RunStatement(KeyedFile* file, Model& model, unsigned i, unsigned count) {
     if (any == model.end()) any = model.begin();
     if (any == model.end()) return;
     if (file) {
-      ASSERT_EQ(file->Remove({.key = any->first}), Answer::kDone);
+      ASSERT_EQ(file->Remove({.key = any->first}), KeyedAnswer::kDone);
     }
     model.erase(any);
   }
@@ -64,9 +64,9 @@ void RunStatement(KeyedFile* file, Model& model, unsigned i, unsigned count) {
 Model ReadAll(KeyedFile& file, int key) {
   Model model;
   std::string_view data;
-  while (file.Read({.keyNumber = key}, data) == Answer::kDone) {
+  while (file.Read({.keyNumber = key}, data) == KeyedAnswer::kDone) {
     std::string found;
-    EXPECT_EQ(file.CurrentKey(0, found), Answer::kDone);
+    EXPECT_EQ(file.CurrentKey(0, found), KeyedAnswer::kDone);
     EXPECT_TRUE(model.emplace(found, data).second);
   }
   return model;

@@ -39,41 +39,41 @@ int WorkUntil(std::chrono::steady_clock::time_point end, int process) {
       case 1:
       case 2: {
         std::string text(1 + random() % 100, static_cast<char>('a' + random() % 26));
-        if (file->Write({.key = key}, text) != Answer::kDone) return 1;
+        if (file->Write({.key = key}, text) != KeyedAnswer::kDone) return 1;
         model[key] = text;
         break;
       }
       case 3: {
-        Answer expected = known == model.end() ? Answer::kMissing : Answer::kDone;
+        KeyedAnswer expected = known == model.end() ? KeyedAnswer::kMissing : KeyedAnswer::kDone;
         if (file->Remove({.key = key}) != expected) return 2;
         model.erase(key);
         break;
       }
       case 4: {
-        Answer answer =
+        KeyedAnswer answer =
             file->Read({.key = KeyOf(random() % kProcesses, random() % kKeysOfEach)}, data);
-        if (answer == Answer::kDone && !isWhole()) return 3;
+        if (answer == KeyedAnswer::kDone && !isWhole()) return 3;
         break;
       }
       case 5: {
         for (int i = 0; i < 5; ++i) {
-          Answer answer = file->Read({}, data);
-          if (answer != Answer::kDone && answer != Answer::kEnd) return 4;
-          if (answer == Answer::kDone && !isWhole()) return 5;
+          KeyedAnswer answer = file->Read({}, data);
+          if (answer != KeyedAnswer::kDone && answer != KeyedAnswer::kEnd) return 4;
+          if (answer == KeyedAnswer::kDone && !isWhole()) return 5;
         }
         break;
       }
       default: {
-        Answer expected = known == model.end() ? Answer::kMissing : Answer::kDone;
+        KeyedAnswer expected = known == model.end() ? KeyedAnswer::kMissing : KeyedAnswer::kDone;
         if (file->Read({.key = key}, data) != expected) return 6;
-        if (expected == Answer::kDone && data != known->second) return 7;
+        if (expected == KeyedAnswer::kDone && data != known->second) return 7;
       }
     }
   }
   for (unsigned i = 0; i < kKeysOfEach; ++i) {
     std::string key = KeyOf(process, i);
     auto known = model.find(key);
-    bool isThere = file->Read({.key = key}, data) == Answer::kDone;
+    bool isThere = file->Read({.key = key}, data) == KeyedAnswer::kDone;
     if (isThere != (known != model.end())) return 8;
     if (isThere && data != known->second) return 9;
   }
