@@ -374,10 +374,7 @@ bool SourceTape::ReadText() {
   code_ += static_cast<char>(Token::LitString);
   WriteShort(0);
   for (;; ++at) {
-    if (at == end_) {
-      if (settings_.openTexts) break;
-      return Reject(Error::Syntax);
-    }
+    if (at == end_) return Reject(Error::Syntax);
     if (*at == '"' && (++at == end_ || *at != '"')) break;
     code_ += *at;
   }
