@@ -340,12 +340,15 @@ void TtyView::Restart() {
 
 void TtyView::Leave(const Screen& screen) {
   if (!flowing_) {
-    int line = lines_ - 1;
-    auto blank = [](const Cell& cell) { return cell.character == ' '; };
-    while (line > screen.cursorLine() && std::all_of(Shown(line), Shown(line) + columns_, blank))
-      --line;
-    MoveTo(left_, std::clamp(line, top_, top_ + ttyLines_ - 1));
-    out_ += "\x1b[0m\r\n";
+    // Below the last line that shows anything, and not above the cursor.
+    auto blank = [](const Cell& cell) {
+      return cell.character == ' ' && ShownBackground(cell.attributes) == 0;
+    };
+    int below = lines_;
+    while (below > 0 && std::all_of(Shown(below - 1), Shown(below - 1) + columns_, blank)) --below;
+    below = std::max(below, screen.cursorLine() + (screen.cursorColumn() > 0 ? 1 : 0));
+    MoveTo(left_, std::clamp(below, top_, top_ + ttyLines_ - 1));
+    out_ += below < top_ + ttyLines_ ? "\x1b[0m" : "\x1b[0m\r\n";
   } else {
     out_ += "\x1b[0m";
   }

@@ -1,0 +1,40 @@
+! The screen answers a program in the same way whether people see it or not. Here output is a
+! stream: only what is printed comes out, in plain lines.
+PRINT 'CS',@(5),"A"                            ! =>      A
+PRINT 'F3',"one",'BR',@(10),"two",'ER'         ! => one       two
+PRINT @(0,5),"three",@(0,4),"four"             ! => three
+                                               ! => four
+PRINT @X(2.5),@Y(2)                            ! =>  40 53
+
+! Windows
+PRINT 'WINDOW'(5,2,3,3,"T"),                   ! one place inside the frame
+PRINT @(1,0),ERR=*PROCEED; PRINT ERR           ! =>  29
+PRINT 'POP',
+PRINT 'POP',ERR=*PROCEED; PRINT ERR            ! =>  13
+PRINT 'WINDOW'(0,0,9,5,1),ERR=*PROCEED; PRINT ERR          ! =>  57
+PRINT 'WINDOW'(5,2,2,2,"T"),ERR=*PROCEED; PRINT ERR        ! =>  29
+PRINT 'EG','WINDOW'(5,2,2,2,"T"),'BG',         ! no error, no window
+PRINT FREE_WINDOW(0)                           ! =>  250
+
+! The cursor
+PRINT 'SD',@(0,24),"X"                         ! => X
+PRINT COL(0),ROW(0)                            ! =>  0 0
+PRINT 'SE',@(0,24),"Y"                         ! => Y
+PRINT COL(0),ROW(0)                            ! =>  0 24
+PRINT 'CH','LT',
+A=COL(0),B=ROW(0); PRINT 'CH',A,B              ! =>  79 24
+PRINT $1B40320A05$,
+A=COL(0),B=ROW(0); PRINT 'CH',A,B              ! =>  10 5
+PRINT $1B020A05$,
+A$='2D'; PRINT A$,                             ! a mnemonic, no move
+A=COL(0),B=ROW(0); PRINT 'CH',A,B              ! =>  10 5
+
+! Colours, as the window's record has them
+PRINT 'F:',
+W$=WINDOW_INFO(0); PRINT HEX(W$(13,4))         ! => 00000A00
+PRINT $1B66C8$,
+W$=WINDOW_INFO(0); PRINT HEX(W$(13,4))         ! => 0000C800
+PRINT 'COLOUR'($020104$),
+W$=WINDOW_INFO(0); PRINT HEX(W$(13,4))         ! => 00040102
+PRINT 'FA',ERR=*PROCEED; PRINT ERR             ! =>  29
+PALETTE READ P$; PRINT LEN(P$),HEX(P$(4,3))    ! =>  48FF0000
