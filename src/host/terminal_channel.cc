@@ -44,6 +44,8 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   }
   in.control = input.control;
   in.terminator = input.terminator;
+  in.inputColumn = input.column;
+  in.inputLine = input.line;
   typed_ = std::move(input.text);
   record = typed_;
   return Answer::kDone;

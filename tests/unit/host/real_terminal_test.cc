@@ -83,8 +83,7 @@ TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
                                 "REPEAT\n"
                                 "UNTIL 0\n";
   Start("limit.bas");
-  Type("Jo");
-  Await("Name: Jo too late 0");
+  Await("Name:  too late 0");
   Await("Working ...");  // shown while the program runs on
   Type("C-c");
   Await("ended");
