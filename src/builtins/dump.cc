@@ -2,8 +2,11 @@
 
 #include "base/text.h"
 #include "builtins/functions.h"
+#include "builtins/program/programs.h"
+#include "builtins/program/variable_sets.h"
 #include "core/lexicon.h"
-#include "core/lister.h"
+#include "core/source.h"
+#include "platform/path.h"
 
 namespace vlt {
 namespace {
@@ -115,6 +118,19 @@ class Dumper {
     }
   }
 
+  void Object(vlt::Object& object) {
+    Objects& objects = ProgramsOf(in).objects;
+    out += "! Dump of OBJECT information\n";
+    Item("_Obj", objects.Handle(object.index));
+    EndLine();
+    Variable name(Kind::Text, "_Class");
+    Show(name, {}, object.type->name);
+    Item("_Refcnt", object.references);
+    EndLine();
+    Properties(object, "! External Properties\n", false);
+    Properties(object, "! Local Properties\n", true);
+  }
+
   void Tables(VariableTables& tables) {
     for (auto& [name, variable] : tables.numbers) NumberVariable(variable);
     for (auto& [name, variable] : tables.texts) TextVariable(variable);
@@ -149,6 +165,22 @@ class Dumper {
               frame->back && frame->back->line ? frame->back->line->Number() : 0);
     }
     Tables(*level.variables);
+    if (!level.call) return;
+    for (const VariableSetPtr& set : level.call->sets) {
+      out.append("!  Loaded data....").append(FileNamePart(set->path));
+      out.append(" (").append(set->path).append(")");
+      EndLine();
+      Tables(set->variables);
+    }
+  }
+
+  void Properties(vlt::Object& object, std::string_view heading, bool isPrivate) {
+    for (const PropertyValues* values : {&object.values, &object.added})
+      for (const auto& value : *values) {
+        if (!value || isPrivate != (!value->definition || value->definition->isPrivate)) continue;
+        out += std::exchange(heading, {});
+        One(value->cell);
+      }
   }
 
   // "!  FOR............0010"
@@ -194,12 +226,20 @@ class Dumper {
   }
 
   void TextVariable(Variable& variable) {
-    std::string text = variable.flags & kTemplated ? in.channels->JoinRecord(variable) : variable.text;
+    if (variable.flags & kTemplated) return Template(variable);
+    const std::string& text = variable.text;
     if (!text.empty() || (form == Form::kOneVariable && !variable.array)) Show(variable, {}, text);
     Elements(variable, [&](size_t i, std::string_view place) {
       const std::string& value = variable.array->texts[i];
       if (!value.empty()) Show(variable, place, value);
     });
+  }
+
+  // The fields of a record are variables of their own; here stands what they are.
+  void Template(const Variable& variable) {
+    std::string list = ListText(in, in.channels->RecordList(variable));
+    out.append("DIM ").append(variable.name).append("$:").append(TrimLeft(list));
+    EndLine();
   }
 
   void Show(const Variable& variable, std::string_view element, Number value) {
@@ -268,7 +308,12 @@ class Dumper {
 }  // namespace
 
 std::string DumpState(Interpreter& in, Cursor& c) {
-  if (c.Accept(Token::WordObject)) return in.objects->Dump(c.Integer());
+  Objects& objects = ProgramsOf(in).objects;
+  if (c.Accept(Token::WordObject)) {
+    Dumper dump(in);
+    if (Object* object = objects.Find(c.Integer())) dump.Object(*object);
+    return dump.out;
+  }
 
   const int first = Dumper(in).FirstLevel(), last = Dumper(in).LastLevel();
   std::optional<int> only = last;
@@ -283,7 +328,7 @@ std::string DumpState(Interpreter& in, Cursor& c) {
   Dumper dump(in, Form::kListing, c.Accept(Token::Colon) ? c.Text() : std::string_view());
   dump.State();
   dump.Levels(only);
-  dump.out += in.objects->Dump(0);
+  if (Object* current = objects.ByIndex(objects.CurrentIndex())) dump.Object(*current);
   dump.Tables(in.globals);
   return dump.out;
 }
@@ -316,12 +361,6 @@ std::string DumpNamedVariable(Interpreter& in, int number, std::string_view name
   else
     dump.out.append(name).append("=<?>\t");
   return dump.out + "\n";
-}
-
-std::string DumpVariable(Interpreter& in, Variable& variable) {
-  Dumper dump(in);
-  dump.One(variable);
-  return dump.out;
 }
 
 }  // namespace vlt

@@ -14,9 +14,6 @@ namespace vlt {
 std::string DumpCallLevels(Interpreter& in);
 std::string DumpNamedVariable(Interpreter& in, int level, std::string_view name);
 
-// The lines that DUMP shows for a variable.
-std::string DumpVariable(Interpreter& in, Variable& variable);
-
 // What the statement shows, in lines; the cursor stands behind its channel clause.
 std::string DumpState(Interpreter& in, Cursor& c);
 

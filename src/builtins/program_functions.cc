@@ -1,6 +1,8 @@
 // Functions on program code, on the programs that called each other, and on the last error.
+#include "base/bytes.h"
 #include "base/text.h"
 #include "builtins/functions.h"
+#include "builtins/program/programs.h"
 #include "builtins/state.h"
 #include "core/code.h"
 #include "core/source.h"
@@ -137,6 +139,77 @@ Value Err(Interpreter& in, Cursor& c) {
   }
 }
 
+// The programs in memory, the most recent one first: the count of its names (2 bytes), 1 for a
+// resident one (1), its users (2), its number and 2^28 (4), 7 zeros, the path of its file.
+Value ListEntry(Interpreter& in, Cursor& c) {
+  int number = c.Integer(0, 30000);
+  for (const LoadedProgramPtr& loaded : ProgramsOf(in).cache.Programs()) {
+    if (number-- > 0) continue;
+    std::string entry;
+    AppendBig<uint16_t>(entry, static_cast<uint16_t>(loaded->program->names.Size()));
+    entry += loaded->isResident ? '\1' : '\0';
+    AppendBig<uint16_t>(entry, static_cast<uint16_t>(loaded.use_count() - 1));
+    AppendBig<uint32_t>(entry, loaded->id + (1 << 28));
+    entry.append(7, '\0').append(loaded->path);
+    return in.scratch.Copy(entry);
+  }
+  RaiseError(in, Error::Range);
+}
+
+// CALL_EVAL("PROGRAM",expression): the program runs first.
+Value CallEvaluate(Interpreter& in, Cursor& c) {
+  std::string_view name = c.Text();
+  if (name.size() > kMostText) RaiseError(in, Error::Length);
+  c.Expect(Token::Comma);
+  Outcome outcome = RunProgram(in, name);
+  if (outcome.IsError()) RaiseError(in, outcome.code);
+  return c.Any();
+}
+
+// CHANGED("A,B$"): those of the variables that were assigned since it was asked last.
+// -------------------------------------------------------------------------------------------------
+
+struct ListedName {
+  Kind kind = Kind::Number;
+  std::string name;
+};
+
+ListedName CheckName(Interpreter& in, std::string_view text) {
+  ListedName listed;
+  for (size_t i = 0; i < text.size(); ++i) {
+    char c = MapByte(text[i], kUpperCase);
+    bool isLetter = (c >= 'A' && c <= 'Z') || c == '_';
+    if (c == '$' && i > 0 && i + 1 == text.size())
+      listed.kind = Kind::Text;
+    else if (isLetter || (i == 0 ? c == '%' : (c >= '0' && c <= '9') || c == '.'))
+      listed.name += c;
+    else
+      RaiseError(in, Error::ValueKind);
+  }
+  if (listed.name.size() > 127) RaiseError(in, Error::ValueKind);
+  return listed;
+}
+
+Value Changed(Interpreter& in, Cursor& c) {
+  bool keep = c.Accept(Token::Read);
+  std::string_view list = c.Text();
+  std::string result;
+  while (!list.empty()) {
+    std::string_view text = list.substr(0, list.find(','));
+    list.remove_prefix(std::min(text.size() + 1, list.size()));
+    if (text.empty()) continue;
+    ListedName listed = CheckName(in, text);
+    Variable& variable = FindVariable(in, listed.kind, listed.name);
+    if (variable.accessMask & ~in.level->accessMask) RaiseError(in, Error::Access);
+    if (!(variable.flags & kAssigned)) continue;
+    if (!keep) variable.flags &= static_cast<uint8_t>(~kAssigned);
+    if (!result.empty()) result += ',';
+    result += listed.name;
+    if (listed.kind == Kind::Text) result += '$';
+  }
+  return in.scratch.Copy(result);
+}
+
 // EVAL_NUM, EVAL_STR
 // -------------------------------------------------------------------------------------------------
 
@@ -180,6 +253,9 @@ void RegisterProgramFunctions(HandlerTables& t) {
   t.Set(Token::FnLineNumber, LineNumber, Kind::Number);
   t.Set(Token::FnCallLevel, CallLevel, Kind::Text);
   t.Set(Token::FnProgramLine, ProgramLine, Kind::Text);
+  t.Set(Token::FnListEntry, ListEntry, Kind::Text);
+  t.Set(Token::FnCallEval, CallEvaluate, Kind::Either);
+  t.Set(Token::FnChanged, Changed, Kind::Text);
   t.Set(Token::FnErr, Err, Kind::Either);
   t.Set(Token::FnEvalNum, Evaluate<Kind::Number>, Kind::Number);
   t.Set(Token::FnEvalStr, Evaluate<Kind::Text>, Kind::Text);

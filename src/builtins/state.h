@@ -45,6 +45,7 @@ struct BuiltinsState {
   struct GlobalFunction {
     std::string code;
     std::string program;  // that holds the lines of its body; empty for a single expression
+    int firstLine = 0;    // of them
   };
   using GlobalFunctionTable = std::map<std::string, GlobalFunction, LessIgnoringCase>;
   GlobalFunctionTable globalNumbers, globalTexts;

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "base/text.h"
+#include "builtins/program/calls.h"
 #include "builtins/state.h"
 #include "core/code.h"
 #include "core/control.h"
@@ -144,6 +145,7 @@ void PublishGlobal(Interpreter& in, const Cursor& c, const UserFunction& functio
   if (function.firstLine) {
     global.program = line.program->path.empty() ? line.program->name : line.program->path;
     if (global.program.empty()) RaiseError(in, Error::Function);
+    global.firstLine = function.firstLine->Number();
   }
   BuiltinsState::GlobalFunction& old = in.builtins->GlobalFunctions(function.kind)[function.name];
   if (old.code == global.code && old.program == global.program) return;
@@ -382,8 +384,7 @@ class UserCall final : public Expression {
   // The lines of a body run until RETURN gives the value. Errors that they don't take themselves
   // arise in the call: what SETERR has set is for the program outside.
   Value RunBody(Interpreter& in, const UserFunction& function) const {
-    // A global function whose lines stand in another program.
-    if (!function.firstLine) RaiseError(in, Error::NotAvailable);
+    if (!function.firstLine) return RunInOtherProgram(in, function);
     Level& level = *in.level;
     const size_t frames = level.frames.size();
     level.frames.emplace_back().kind = FrameKind::Function;
@@ -400,6 +401,19 @@ class UserCall final : public Expression {
     Value value = *in.functionResult;
     if (value.kind != function.kind) RaiseError(in, Error::ValueKind);
     return value.IsText() ? Value(std::string_view(in.functionText)) : value;
+  }
+
+  // The lines of a global function's body stay in the program that has defined it, which then works
+  // with the variables of this one.
+  Value RunInOtherProgram(Interpreter& in, const UserFunction& function) const {
+    const BuiltinsState::GlobalFunction& global = in.builtins->GlobalFunctions(kind).at(name);
+    ProgramEntry entry = FindEntry(in, global.program);
+    entry.line = global.firstLine;
+    Outcome outcome = RunEntered(in, EnterProgram(in, entry, {}, Lend::Variables), true);
+    if (outcome.IsError()) RaiseError(in, outcome.code);
+    if (outcome.code != Outcome::kWithValue) RaiseError(in, Error::InFunction);
+    if (outcome.value.kind != function.kind) RaiseError(in, Error::ValueKind);
+    return outcome.value;
   }
 
   Line& line;

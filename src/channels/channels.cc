@@ -42,6 +42,9 @@ class Port : public ChannelPort {
   void SplitRecord(Variable& variable, std::string_view record) override {
     vlt::SplitRecord(in_, variable, record);
   }
+  std::string RecordList(const Variable& variable) override {
+    return variable.record->fields.Code();
+  }
   void DefineTemplate(Cursor& c, Variable& variable) override {
     vlt::DefineTemplate(in_, c, variable);
   }
@@ -146,6 +149,7 @@ void RegisterChannels(Interpreter& in) {
   RegisterLayoutFunctions(in);
   RegisterChannelFunctions(in);
   RegisterDumpStatement(in);
+  RegisterTemplateFunction(in);
 }
 
 std::unique_ptr<Channel> SetTerminal(Interpreter& in, std::unique_ptr<Channel> terminal) {

@@ -21,6 +21,7 @@ void RegisterKeyFunctions(Interpreter& in);
 void RegisterLayoutFunctions(Interpreter& in);
 void RegisterChannelFunctions(Interpreter& in);
 void RegisterDumpStatement(Interpreter& in);
+void RegisterTemplateFunction(Interpreter& in);
 void RegisterKinds(Interpreter& in);
 
 // The list of open channels

@@ -39,6 +39,7 @@ class ChannelPort {
   // A string with a record template has no text of its own: its fields make it, and take it apart.
   virtual std::string JoinRecord(Variable&) { Fail(Error::NotAvailable); }
   virtual void SplitRecord(Variable&, std::string_view /*record*/) { Fail(Error::NotAvailable); }
+  virtual std::string RecordList(const Variable&) { return {}; }  // its fields, as a compiled line
   virtual void DefineTemplate(Cursor&, Variable&) { Fail(Error::NotAvailable); }  // DIM A$:...
 
   virtual void OpenPrefixFile(Cursor&) { Fail(Error::NotAvailable); }  // PREFIX FILE
@@ -103,11 +104,6 @@ class ObjectPort {
   virtual const Step* CallProgram(const std::string& /*name*/, const Step* next) { return next; }
   // The statement there may have a text tied to it. Gives the step to go on with.
   virtual const Step* RunEntryHook(const Step* next) { return next; }
-  // What DUMP shows of an object, in lines; 0 for the one whose method runs, if any.
-  virtual std::string Dump(int32_t handle) {
-    if (handle) Fail(Error::Object);
-    return {};
-  }
   // An error that the running program does not take: the error program may (true: in.jump says
   // where to go on), or the caller gets it (the called program has then been left, and the error is
   // raised there).
