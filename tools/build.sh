@@ -4,7 +4,7 @@
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 target=${1:-all}
-packages=(g++ cmake ninja-build ccache zlib1g-dev libssl-dev libgtest-dev python3 tmux)
+packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libgtest-dev python3 tmux)
 
 if [ ! -f "$root/build/build.ninja" ]; then
   missing=()

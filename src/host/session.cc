@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "builtins/functions.h"
+#include "builtins/program/program_files.h"
 #include "builtins/program/programs.h"
 #include "channels/channels.h"
 #include "core/command_mode.h"
@@ -12,9 +13,11 @@
 #include "core/control.h"
 #include "core/lexicon.h"
 #include "core/source.h"
+#include "core/statements.h"
 #include "host/prompt.h"
 #include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
+#include "platform/folder.h"
 #include "platform/os_error.h"
 #include "platform/process.h"
 #include "platform/signals.h"
@@ -22,54 +25,31 @@
 
 namespace vlt {
 
-StartOptions ReadCommandLine(const std::vector<std::string>& words) {
-  auto capital = [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; };
-  StartOptions options;
-  for (size_t i = 0; i < words.size(); ++i) {
-    const std::string& word = words[i];
-    if (word.empty()) continue;
-    if (word[0] != '-') {
-      options.program = word;
-      continue;
-    }
-    if (word.size() < 3) continue;
-    char first = capital(word[1]), second = capital(word[2]);
-    if (first == 'A' && second == 'R' && word.size() > 3 && capital(word[3]) == 'G') {
-      options.arguments.assign(words.begin() + i + 1, words.end());
-      break;
-    }
-    bool hasValue = word.size() > 3 && word[3] == '=';
-    std::string value = hasValue ? word.substr(4) : "1";
-    if (hasValue && first == 'I' && second == 'D')
-      options.terminalId = value;
-    else if (hasValue && first == 'D' && second == 'R')
-      options.folder = value;
-    else
-      options.parameters.push_back({first, second, std::atoi(value.c_str())});
-  }
-  return options;
-}
-
 // What the language asks of its host.
 class Session::Port : public HostPort {
  public:
   explicit Port(Session& session) : session_(session) {}
 
   void BetweenStatements() override {
-    session_.terminal_->FlushNowAndThen();
+    session_.terminal_.FlushNowAndThen();
     if (InterruptPending()) {
       ClearInterrupt();
       session_.in_.interrupts = 1;
     }
+    if (EndRequested() || session_.terminal_.IsGone()) {
+      session_.in_.wantsExit = true;
+      session_.in_.Request(kPendingStop);
+    }
   }
   void Wait(int hundredths) override {
-    session_.terminal_->Flush();
+    session_.terminal_.Flush();
     session_.wait_.Until([] { return InterruptPending(); }, hundredths * 10);
   }
   void ReportError(int error) override { session_.ReportError(error); }
   void ShowError(const std::string& text) override { session_.ShowError(text); }
   const Step* Stopped(const Step* next) override { return session_.Stopped(next); }
   int RunCommand(const Command& command) override;
+  void Start(const Restart& restart) override { session_.Start(restart); }
   void ListProgram(Cursor& c) override { session_.listing_.List(c); }
   void EditProgram(Cursor& c) override { session_.listing_.Edit(c); }
   void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
@@ -79,7 +59,7 @@ class Session::Port : public HostPort {
 };
 
 int Session::Port::RunCommand(const Command& command) {
-  session_.terminal_->Suspend();
+  session_.terminal_.Suspend();
   int number = 0;
   try {
     if (command.waits)
@@ -89,26 +69,28 @@ int Session::Port::RunCommand(const Command& command) {
   } catch (const OsError& e) {
     number = e.number;
   }
-  session_.terminal_->Resume();
+  session_.terminal_.Resume();
   return number;
 }
 
-Session::Session(const std::vector<std::string>& words)
+Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Terminal& terminal)
     : options_(ReadCommandLine(words)),
-      terminal_(Terminal::OpenStandard(wait_)),
-      prompt_(in_, *terminal_),
-      listing_(in_, *terminal_) {
+      wait_(wait),
+      terminal_(terminal),
+      prompt_(in_, terminal_),
+      listing_(in_, terminal_) {
   in_.host = std::make_unique<Port>(*this);
   in_.debugging = std::make_shared<Debugging>();
   in_.start = {.interpreter = ProgramPath(),
                .words = words,
                .program = options_.program,
                .arguments = options_.arguments,
+               .settingsFile = FindSettingsFile(options_.settingsFile, ProgramPath()),
                .folder = CurrentFolder()};
   RegisterFunctions(in_);
   RegisterPrograms(in_);
   RegisterChannels(in_);
-  SetTerminal(in_, std::make_unique<TerminalChannel>(in_, *terminal_));
+  SetTerminal(in_, std::make_unique<TerminalChannel>(in_, terminal_));
   RegisterTerminal(in_.handlers);
 }
 
@@ -130,11 +112,7 @@ std::string ReadLanguageFile(const std::string& name) {
 }  // namespace
 
 bool Session::LoadLibrary() {
-  std::string folder = EnvironmentValue("VLTLIB").value_or("");
-  if (folder.empty()) {
-    std::string path = ProgramPath();
-    folder = path.substr(0, path.rfind('/') + 1) + "library";
-  }
+  std::string folder = FindLibraryFolder(in_.start.interpreter);
   try {
     in_.messages = Messages(ReadLanguageFile(folder + "/_mlfile."));
     in_.lexicon = std::make_shared<Lexicon>(ReadLanguageFile(folder + "/_lextbl."));
@@ -146,22 +124,65 @@ bool Session::LoadLibrary() {
   return true;
 }
 
-int Session::Run() {
+// The program that prepares the terminal, which must be there, and "*start.up", which may be.
+bool Session::RunLibraryPrograms() {
+  constexpr const char* kTerminalProgram = "*dev/windows";
+  bool exits = std::exchange(in_.wantsExit, false);
+  std::optional<Error> failed = Protected(in_, [&] {
+    ExecuteText(in_, "CALL " + QuoteBasicString(kTerminalProgram));
+    if (!FindOnSearchPath(in_, "*start.up").empty()) ExecuteText(in_, "CALL \"*start.up\"");
+  });
+  in_.wantsExit |= exits;
+  if (!failed) return true;
+  std::cerr << "Error #100 - No driver for terminal type or library missing\n";
+  return false;
+}
+
+std::optional<int> Session::Run() {
   if (!LoadLibrary()) return 1;
   CatchSignals();
   for (const StartOptions::Parameter& p : options_.parameters)
     SetParameter(in_, p.first, p.second, p.value);
-  if (!options_.program.empty())
-    RunStartProgram();
-  else
+  if (!options_.folder.empty()) ChangeFolder(options_.folder);
+  if (!RunLibraryPrograms()) return 1;
+
+  if (!options_.program.empty()) {
+    in_.wantsExit = true;
+    ExecuteCommand(in_, "RUN " + QuoteBasicString(options_.program));
+  } else {
     RunPrompt();
-  terminal_->Flush();
+  }
+  terminal_.Flush();
+  if (restart_) return std::nullopt;
   return in_.exitCode;
 }
 
-void Session::RunStartProgram() {
-  in_.wantsExit = true;
-  ExecuteCommand(in_, "RUN " + QuoteBasicString(options_.program));
+Session::Kept Session::WhatIsKept() const {
+  return {in_.parameters, in_.memory.limit, restart_->program};
+}
+
+void Session::TakeOver(const Kept& kept) {
+  in_.parameters = kept.parameters;
+  in_.memory.limit = kept.memoryLimit;
+  options_.parameters.clear();
+  options_.folder.clear();
+  options_.program = in_.start.program = kept.program;
+}
+
+void Session::Start(const HostPort::Restart& restart) {
+  if (restart.kilobytes) in_.memory.limit = int64_t{restart.kilobytes} * 1024;
+  if (restart.whole) {
+    restart_ = restart;
+    in_.wantsExit = true;
+    return;
+  }
+  EndProgram(in_);
+  ClearVariables(in_);
+  in_.level->program->Replace({});
+  if (!restart.program.empty()) {
+    std::string command = "RUN " + QuoteBasicString(restart.program);
+    terminal_.TypeAhead({command, 0});
+  }
 }
 
 void Session::RunPrompt() {
@@ -189,8 +210,8 @@ const Step* Session::Stopped(const Step* next) {
 }
 
 void Session::ShowError(const std::string& text) {
-  terminal_->Write(text);
-  terminal_->Mnemonic(MnemonicCode("LF"));
+  terminal_.Write(text);
+  terminal_.Mnemonic(MnemonicCode("LF"));
 }
 
 void Session::ReportError(int error) {
@@ -201,7 +222,7 @@ void Session::ReportError(int error) {
     if (error) ShowError(ErrorText(in_, error));
     return;
   }
-  terminal_->Suspend();  // the message belongs below the last picture
+  terminal_.Suspend();  // the message belongs below the last picture
   std::cerr << ErrorText(in_, error) << " (error " << error << ") in " << in_.level->program->name
             << "\n"
             << line << "\n";

@@ -8,35 +8,34 @@
 #include "core/interpreter.h"
 #include "host/program_listing.h"
 #include "host/prompt.h"
+#include "host/start.h"
 #include "host/terminal/terminal.h"
 #include "platform/wait.h"
 
 namespace vlt {
 
-// What the command line says: [-XY[=value]] ... program ... [-ARG arguments of the program]
-struct StartOptions {
-  std::string program;
-  std::vector<std::string> arguments;  // of the program
-  std::string folder;                  // -DR=
-  std::string terminalId;              // -ID=
-  struct Parameter {
-    char first, second;
-    int value;
-  };
-  std::vector<Parameter> parameters;
-};
-StartOptions ReadCommandLine(const std::vector<std::string>& words);
-
 class Session {
  public:
-  explicit Session(const std::vector<std::string>& words);
+  Session(const std::vector<std::string>& words, WaitPoint& wait, Terminal& terminal);
 
-  int Run();  // until the interpreter ends; gives the exit code
+  // Until the interpreter ends; gives the exit code, or nothing when it is to begin afresh.
+  std::optional<int> Run();
+
+  // What outlives a restart: the next session takes it over.
+  struct Kept {
+    Parameters parameters;
+    int64_t memoryLimit;
+    std::string program;
+  };
+  Kept WhatIsKept() const;
+  void TakeOver(const Kept& kept);
 
  private:
   class Port;
 
   bool LoadLibrary();
+  bool RunLibraryPrograms();
+  void Start(const HostPort::Restart& restart);
   void RunStartProgram();
   void RunPrompt();
   const Step* Stopped(const Step* next);
@@ -44,8 +43,9 @@ class Session {
   void ReportError(int error);
 
   StartOptions options_;
-  WaitPoint wait_;
-  std::unique_ptr<Terminal> terminal_;
+  std::optional<HostPort::Restart> restart_;
+  WaitPoint& wait_;
+  Terminal& terminal_;
   Interpreter in_;
   Prompt prompt_;
   ProgramListing listing_;

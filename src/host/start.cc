@@ -1,0 +1,133 @@
+#include "host/start.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/text.h"
+#include "core/variable.h"
+#include "platform/file.h"
+#include "platform/folder.h"
+#include "platform/os_error.h"
+#include "platform/path.h"
+#include "platform/process.h"
+
+namespace vlt {
+namespace {
+
+char Capital(char c) {
+  return static_cast<char>(kUpperCase[static_cast<uint8_t>(c)]);
+}
+
+bool NamesSettings(std::string_view word) {
+  if (word.size() < 5) return false;
+  std::string_view ending = word.substr(word.size() - 4);
+  return EqualCaseBlind(ending, ".INI") || EqualCaseBlind(ending, ".VLT");
+}
+
+enum class TextFile { kYes, kNo, kMissing };
+
+// A program file or anything with bytes beyond ASCII is no settings file; a UTF-8 mark is no harm.
+TextFile LookInto(const std::string& path) {
+  std::optional<FileInfo> info = FindFile(path);
+  if (!info || info->kind != FileKind::kFile) return TextFile::kMissing;
+  std::string start;
+  try {
+    start = File::Open(path, Access::kRead).Read(0, 16);
+  } catch (const OsError&) {
+    return TextFile::kMissing;
+  }
+  if (start.starts_with("\xEF\xBB\xBF")) start.erase(0, 3);
+  if (start.size() > 7 && start[0] == '[' && start.compare(4, 4, "prg]") == 0) return TextFile::kNo;
+  bool plain = std::all_of(start.begin(), start.end(), [](char c) { return !(c & 0x80); });
+  return plain ? TextFile::kYes : TextFile::kNo;
+}
+
+std::string UserFolder() {
+  std::string folder = EnvironmentValue("XDG_CONFIG_HOME").value_or("");
+  return folder.empty() ? EnvironmentValue("HOME").value_or("") + "/.config" : folder;
+}
+
+// Below the folder by the interpreter's path, and by that path without its last, last two, last three parts.
+void AddFolders(std::vector<std::string>& folders, const std::string& base, std::string path) {
+  constexpr int kPartsToDrop = 3;
+  for (int i = 0; i <= kPartsToDrop; ++i) {
+    folders.push_back(base + path);
+    if (path.empty()) break;
+    path.resize(path.rfind('/'));
+  }
+}
+
+}  // namespace
+
+StartOptions ReadCommandLine(const std::vector<std::string>& words) {
+  StartOptions options;
+  for (size_t i = 0; i < words.size(); ++i) {
+    const std::string& word = words[i];
+    if (word.empty()) continue;
+    if (i == 0 && NamesSettings(word)) {
+      options.settingsFile = word;
+      continue;
+    }
+    if (word[0] != '-') {
+      options.program = word;
+      continue;
+    }
+    if (word.size() < 3) continue;
+    char first = Capital(word[1]), second = Capital(word[2]);
+    if (first == 'A' && second == 'R' && word.size() > 3 && Capital(word[3]) == 'G') {
+      options.arguments.assign(words.begin() + static_cast<ptrdiff_t>(i) + 1, words.end());
+      break;
+    }
+    bool hasValue = word.size() > 3 && word[3] == '=';
+    std::string value = hasValue ? word.substr(4) : "1";
+    if (hasValue && first == 'I' && second == 'D')
+      options.terminalId = value;
+    else if (hasValue && first == 'D' && second == 'R')
+      options.folder = value;
+    else
+      options.parameters.push_back({first, second, std::atoi(value.c_str())});
+  }
+  return options;
+}
+
+std::string FindSettingsFile(std::string_view named, std::string_view interpreter) {
+  std::string wanted(named);
+  if (wanted.empty()) wanted = EnvironmentValue("VLTINI").value_or("");
+  if (!NamesSettings(wanted)) wanted = "vlt.ini";
+  std::replace(wanted.begin(), wanted.end(), '\\', '/');
+  if (wanted[0] == '/' && LookInto(wanted) != TextFile::kNo) return wanted;
+  if (wanted[0] == '/') wanted = "vlt.ini";
+
+  std::string own(FolderPart(interpreter));
+  while (!own.empty() && own.back() == '/') own.pop_back();
+  std::vector<std::string> folders;
+  AddFolders(folders, UserFolder(), own);
+  AddFolders(folders, "/etc", own);
+  folders.push_back(CurrentFolder());
+  folders.push_back(own);
+
+  std::string firstFree;
+  for (const std::string& folder : folders) {
+    std::string path = folder + "/" + wanted;
+    TextFile found = LookInto(path);
+    if (found == TextFile::kYes) return path;
+    if (found == TextFile::kMissing && firstFree.empty()) firstFree = path;
+  }
+  return firstFree;
+}
+
+std::string FindLibraryFolder(std::string_view interpreter) {
+  auto isFolder = [](const std::string& path) {
+    std::optional<FileInfo> info = FindFile(path);
+    return info && info->kind == FileKind::kFolder;
+  };
+  std::string named = EnvironmentValue("VLTLIB").value_or("");
+  if (!named.empty()) return isFolder(named) ? FullPath(named) : "";
+  for (const char* name : {"library", "lib"}) {
+    std::string path = std::string(FolderPart(interpreter)) + name;
+    if (isFolder(path)) return path;
+  }
+  return "";
+}
+
+}  // namespace vlt
