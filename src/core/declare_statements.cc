@@ -102,6 +102,7 @@ void LocalStatement(Interpreter& in, Cursor& c) {
 // Copies the elements whose subscripts exist in both arrays.
 template <class T>
 void MoveElements(const Array& from, std::vector<T>& old, const Array& to, std::vector<T>& now) {
+  if (old.empty()) return;  // the other kind
   std::array<int32_t, 3> first, last;
   for (int d = 0; d < 3; ++d) {
     first[d] = std::max(from.lower[d], to.lower[d]);
