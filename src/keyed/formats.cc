@@ -11,20 +11,26 @@ void CreateByFormat(File& file, const KeyedDefinition& definition, uint32_t stam
   CreateKey2(file, definition, stamp);
 }
 
+void DefineTrees(OpenKeyedFile& file) {
+  file.trees.clear();
+  file.hasAutoNumbers = false;
+  for (const KeyDefinition& key : file.definition.keys) {
+    int number = static_cast<int>(file.trees.size());
+    bool hasSuffix = number > 0 || key.Has(kSequence);
+    // Key 0 of the older format, unless it ends in a number, is built in the other way.
+    bool keepsToLeaf = !hasSuffix && file.definition.format == KeyedFormat::kKey1;
+    file.trees.emplace_back(*file.store, number, key.Width() + (hasSuffix ? kKeySuffix : 0),
+                            keepsToLeaf);
+    file.hasAutoNumbers |= key.Has(kAutoNumber);
+  }
+}
+
 std::shared_ptr<OpenKeyedFile> OpenByFormat(File& file, const KeyedHost& host, BlockCache& cache) {
   bool isOlder = file.Read(0, kKey1Magic.size()) == kKey1Magic;
   std::shared_ptr<OpenKeyedFile> open = (isOlder ? OpenKey1 : OpenKey2)(file, host, cache);
   const KeyedDefinition& d = open->definition;
   open->rules = {d.separator == kUsualSeparator ? host.usualSeparator : d.separator, d.paddedKeys};
-  for (const KeyDefinition& key : d.keys) {
-    int number = static_cast<int>(open->trees.size());
-    bool hasSuffix = number > 0 || key.Has(kSequence);
-    // Key 0 of the older format, unless it ends in a number, is built in the other way.
-    bool keepsToLeaf = !hasSuffix && d.format == KeyedFormat::kKey1;
-    open->trees.emplace_back(*open->store, number, key.Width() + (hasSuffix ? kKeySuffix : 0),
-                             keepsToLeaf);
-    open->hasAutoNumbers |= key.Has(kAutoNumber);
-  }
+  DefineTrees(*open);
   return open;
 }
 

@@ -11,4 +11,7 @@ void CreateByFormat(File& file, const KeyedDefinition& definition, uint32_t stam
 // Error::FileType when it is none of ours.
 std::shared_ptr<OpenKeyedFile> OpenByFormat(File& file, const KeyedHost& host, BlockCache& cache);
 
+// The trees of its keys, by the definition that it has now.
+void DefineTrees(OpenKeyedFile& file);
+
 }  // namespace vlt

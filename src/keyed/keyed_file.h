@@ -58,6 +58,15 @@ struct KeyedSettings {
   bool readsIgnoreLocks = false;
 };
 
+// Told how many of a hundred parts are done.
+using RebuildProgress = std::function<void(int percent)>;
+
+struct RebuiltKey {
+  uint64_t entries = 0;
+  uint64_t damaged = 0;              // blocks and records that could not be read
+  std::vector<uint32_t> duplicates;  // IND= of records whose key should be theirs alone, and isn't
+};
+
 class KeyedFile;
 
 // One open file, shared by all channels of an interpreter that have it.
@@ -126,6 +135,26 @@ class KeyedFile {
   bool HoldsRecord() const { return holdsRecord_; }
   void ReleaseRecord();
 
+  // --- The file as a whole (keyed_maintenance.cc)
+
+  // Sole use: no locks, and what a kill may cost is the last second. False when others have it open.
+  bool TryTakeAlone();
+  void Share();
+
+  // These need it: Error::MustLock for Purge, Error::NotAllowed for the others.
+  void Purge();
+  void AddKey(const KeyDefinition& key, const RebuildProgress& progress = {});
+  void DropKey(int key);
+  void NameKey(int key, std::string_view name);
+
+  // Makes a key anew from the records.
+  RebuiltKey RebuildKey(int key, const RebuildProgress& progress = {});
+
+  // Named items (common/named_items.h). Nothing or false as ItemChain answers.
+  std::optional<std::string> ReadItem(int n);
+  bool WriteItem(int n, std::string_view content);
+  bool RemoveItem(int n);
+
   void SetObserver(KeyedObserver* observer) { observer_ = observer; }
 
  private:
@@ -185,6 +214,10 @@ class KeyedFile {
   KeyedAnswer LockRecord(uint32_t address, Lock lock);
   template <typename Step>
   KeyedAnswer Ask(const RecordChoice& choice, Step step);
+
+  size_t LongestKeyName() const { return Definition().format == KeyedFormat::kKey1 ? 127 : 24; }
+  void ChangeKeys(KeyDefinitions keys, const std::function<void()>& change);
+  RebuiltKey BuildKeyTree(int key, const RebuildProgress& progress);
 
   class LockRelease;
   void SetExternalKey(const RecordChoice& choice);

@@ -1,10 +1,17 @@
 #include "keyed/common/disk_store.h"
 
+#include "platform/clock.h"
+
 namespace vlt {
 namespace {
 
 // Between two calls of the host. Most locks are held for some microseconds.
 constexpr int kPatience = 20;
+
+// A kill costs no more of a file that is held than so many milliseconds' changes, nor do these take
+// more memory.
+constexpr int64_t kCommitEvery = 1000;
+constexpr size_t kMostChanged = size_t{16} << 20;
 
 }  // namespace
 
@@ -24,9 +31,19 @@ void DiskStore::Unlock() noexcept {
   }
 }
 
+bool DiskStore::TryKeepAllOut() {
+  return isAlone_ || file_->TryLock(headerLock_, LockKind::kExclusive);
+}
+
 void DiskStore::Refresh() {
   try {
-    if (LoadHeader(locked_)) Discard();
+    if (!LoadHeader(locked_)) return;
+    Discard();
+    // All blocks have to be read again, and this header may be half of the next one.
+    if (reading_ == Reading::kLocked && !locked_) {
+      Lock(LockKind::kShared);
+      LoadHeader(true);
+    }
   } catch (...) {
     Unlock();
     throw;
@@ -37,13 +54,13 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
   cache_.BeginOperation();
   file_ = &file;
   readFromDisk_ = false;
-  if (held_ || locked_) return;  // locked: the step begins again after a StaleRead
+  if (IsHeld() || locked_) return;  // locked: the step begins again after a StaleRead
   if (keepOthersOut) Lock(LockKind::kShared);
   Refresh();
 }
 
 bool DiskStore::EndRead() {
-  if (held_) return true;
+  if (IsHeld()) return true;
   if (locked_) {
     Unlock();
     return true;
@@ -54,7 +71,7 @@ bool DiskStore::EndRead() {
 }
 
 void DiskStore::Load(uint32_t number, Block& block) {
-  if (!held_ && !locked_) {
+  if (!IsHeld() && !locked_) {
     readFromDisk_ = true;
     if (reading_ == Reading::kLocked) {
       Lock(LockKind::kShared);
@@ -70,15 +87,18 @@ void DiskStore::Load(uint32_t number, Block& block) {
 void DiskStore::BeginUpdate(File& file) {
   cache_.BeginOperation();
   file_ = &file;
-  if (!held_) {
+  if (!IsHeld()) {
     Lock(LockKind::kExclusive);
     Refresh();
+  } else if (!inTransaction_ && (Ticks() - lastCommit_ >= kCommitEvery ||
+                                 Dirty().size() * BlockSize() >= kMostChanged)) {
+    Commit();
   }
   BeginStatement();
 }
 
 void DiskStore::EndUpdate() {
-  if (held_) return;
+  if (IsHeld()) return;
   if (!Dirty().empty() || HeaderChanged()) Write();
   Unlock();
 }
@@ -90,18 +110,31 @@ void DiskStore::Write() {
 
 void DiskStore::AbandonUpdate() noexcept {
   UndoStatement();
-  if (!held_) Unlock();
+  if (!IsHeld()) Unlock();
 }
 
-void DiskStore::Hold(File& file, bool alone) {
-  if (held_) return;
+void DiskStore::TakeAlone(File& file) {
+  if (isAlone_) return;
   file_ = holder_ = &file;
-  if (!alone) Lock(LockKind::kExclusive);
+  Lock(LockKind::kExclusive);  // to find the file whole
   Refresh();
-  held_ = true;
+  Unlock();
+  isAlone_ = true;
+  lastCommit_ = Ticks();
+}
+
+void DiskStore::Share() {
+  Commit();
+  isAlone_ = false;
 }
 
 void DiskStore::Commit() {
+  if (!isAlone_ || inTransaction_) return;
+  lastCommit_ = Ticks();
+  WriteHeld();
+}
+
+void DiskStore::WriteHeld() {
   file_ = holder_;
   if (Dirty().empty() && !HeaderChanged()) return;
   BeginStatement();  // so that a full disk leaves the changes as they are, to be tried again
@@ -113,27 +146,52 @@ void DiskStore::Commit() {
   }
 }
 
-void DiskStore::Release() {
-  if (!held_) return;
+void DiskStore::BeginTransaction(File& file) {
+  if (inTransaction_) return;
   Commit();
-  held_ = false;
-  Unlock();
+  file_ = holder_ = &file;
+  if (!isAlone_) {
+    Lock(LockKind::kExclusive);
+    Refresh();
+  }
+  inTransaction_ = true;
+}
+
+void DiskStore::EndTransaction(bool isValid) {
+  if (!inTransaction_) return;
+  if (isValid) {
+    WriteHeld();
+    holder_->Sync();
+    isUnsafe_ = false;
+  } else {
+    file_ = holder_;
+    Discard();
+    LoadHeader(true);
+  }
+  inTransaction_ = false;
+  if (!isAlone_) Unlock();
+}
+
+void DiskStore::Empty(File& file) {
+  Commit();
+  Update(file, [this] {
+    Clear();
+    return true;
+  });
+  Commit();
+  file.Sync();  // no power cut may bring back a header whose blocks are gone
+  Discard();
+  Trim();
 }
 
 void DiskStore::Close(File& file, bool) {
-  if (held_ && holder_ == &file) Release();
+  if (holder_ == &file) {
+    EndTransaction(true);
+    Share();
+  }
   file_ = &file;
   if (isUnsafe_) file.Sync();
   isUnsafe_ = false;
-}
-
-void DiskStore::RollBack() {
-  if (!held_) return;
-  file_ = holder_;
-  Discard();
-  held_ = false;
-  LoadHeader(true);
-  Unlock();
 }
 
 }  // namespace vlt

@@ -22,14 +22,12 @@ struct KeyedHost {
 
 class DiskStore : public KeyedStore {
  public:
-  // The lock is kept and nothing is written until Release or Commit, so every step sees and changes
-  // the file as this process left it. alone: nobody else has the file open, and it needs no lock.
-  void Hold(File& file, bool alone);
-  bool IsHeld() const { return held_; }
-  void Commit();
-  void Release();   // commits
-  void RollBack();  // to the last commit; the file is no longer held
-
+  void TakeAlone(File& file) override;
+  void Share() override;
+  void Commit() override;
+  void BeginTransaction(File& file) override;
+  void EndTransaction(bool isValid) override;
+  void Empty(File& file) override;
   void Close(File& file, bool isLast) override;
 
  protected:
@@ -51,6 +49,10 @@ class DiskStore : public KeyedStore {
   virtual void WriteChanges() = 0;
   virtual bool HeaderChanged() const = 0;
 
+  // As Empty; every change was written before. Then the disk gets back what is no longer used.
+  virtual void Clear() = 0;
+  virtual void Trim() = 0;
+
   void BeginRead(File& file, bool keepOthersOut) override;
   bool EndRead() override;
   void BeginUpdate(File& file) override;
@@ -60,21 +62,28 @@ class DiskStore : public KeyedStore {
 
   File& CurrentFile() const { return *file_; }
 
+  // While the file is locked: true when no other reader is left, and none will come.
+  bool TryKeepAllOut();
+
  private:
   void Lock(LockKind kind);
   void Unlock() noexcept;
   void Refresh();
   void Write();
+  void WriteHeld();
+  bool IsHeld() const { return isAlone_ || inTransaction_; }
 
   const KeyedHost& host_;
   const Region headerLock_;
   const Reading reading_;
   File* file_ = nullptr;
-  File* holder_ = nullptr;
+  File* holder_ = nullptr;  // of the channel that has the file alone, or in a transaction
   bool locked_ = false;
-  bool held_ = false;
+  bool isAlone_ = false;
+  bool inTransaction_ = false;
   bool readFromDisk_ = false;
   bool isUnsafe_ = false;  // a power cut may cost changes of this process
+  int64_t lastCommit_ = 0;
 };
 
 }  // namespace vlt

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "keyed/common/block_store.h"
+#include "keyed/common/key_definition.h"
 #include "platform/file.h"
 
 namespace vlt {
@@ -29,6 +30,26 @@ class KeyedStore : public BlockStore {
   // record can be there.
   virtual uint32_t IndexOf(uint32_t address) const = 0;
   virtual uint32_t AddressAt(uint32_t index) = 0;
+
+  // Inside an update. Roots of further keys are empty, those of keys that are no longer there gone.
+  virtual void SetKeys(const KeyDefinitions& keys) = 0;
+  virtual void SetEnciphered(bool on) = 0;
+  virtual void SetJournaled(bool on) = 0;
+
+  // Tells the file from others that were made in the same way.
+  virtual uint32_t Stamp() = 0;
+
+  // Nobody else has the file open: until Share it needs no locks, and is written in steps of a second.
+  virtual void TakeAlone(File& file) = 0;
+  virtual void Share() = 0;
+  virtual void Commit() = 0;  // what such steps hold back
+
+  // All that follows becomes valid together, or never. Others wait for the end.
+  virtual void BeginTransaction(File& file) = 0;
+  virtual void EndTransaction(bool isValid) = 0;
+
+  // Takes everything but items out of a file that this channel has alone.
+  virtual void Empty(File& file) = 0;
 
   // A channel is closed. What it has changed would survive a power cut then. isLast: it is the last
   // one of this process.

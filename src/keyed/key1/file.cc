@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "keyed/common/block_records.h"
+#include "keyed/common/named_items.h"
 #include "keyed/key1/mapped_store.h"
 #include "keyed/key1/slot_records.h"
 
@@ -69,6 +70,22 @@ std::string EmptyBlock(BlockKind kind, uint32_t number, uint32_t size) {
   return bytes;
 }
 
+std::shared_ptr<OpenKeyedFile> WithStore(const Key1Header& header, const KeyedHost& host,
+                                         BlockCache& cache) {
+  auto open = std::make_shared<OpenKeyedFile>();
+  const KeyedDefinition& d = open->definition = header.Definition();
+  if (d.anyLength) {
+    auto store = std::make_unique<Key1MappedStore>(host, cache, header);
+    open->records = std::make_unique<BlockRecords>(*store, ShapeOf(d));
+    open->store = std::move(store);
+  } else {
+    auto store = std::make_unique<Key1SlotStore>(host, cache, header, SlotSizeOf(d));
+    open->records = std::make_unique<SlotRecords>(*store, ShapeOf(d));
+    open->store = std::move(store);
+  }
+  return open;
+}
+
 }  // namespace
 
 void CreateKey1(File& file, const KeyedDefinition& definition, uint32_t stamp) {
@@ -100,26 +117,34 @@ void CreateKey1(File& file, const KeyedDefinition& definition, uint32_t stamp) {
   }
   header.Set(Key1Header::kEnd, end);
   file.Write(0, header.bytes, Key1Header::kSize);
+
+  const KeyDefinitions& keys = definition.keys;
+  if (std::all_of(keys.begin(), keys.end(), [](auto& key) { return key.name.empty(); })) return;
+  KeyedHost nobody;
+  BlockCache cache;
+  std::shared_ptr<OpenKeyedFile> open = WithStore(header, nobody, cache);
+  open->store->Update(file, [&] {
+    open->store->SetKeys(keys);
+    return true;
+  });
 }
 
 std::shared_ptr<OpenKeyedFile> OpenKey1(File& file, const KeyedHost& host, BlockCache& cache) {
   Key1Header header;
   if (file.Read(0, header.bytes, Key1Header::kSize) < Key1Header::kSize) Fail(Error::FileIo);
   header.Check();
-  auto shared = std::make_shared<OpenKeyedFile>();
-  KeyedDefinition& d = shared->definition = header.Definition();
-  if (d.anyLength) {
-    if (d.recordSize > 0 && BlockRecords::LargestSize(ShapeOf(d)) + 10 > header.BlockSize())
-      Fail(Error::FileType);
-    auto store = std::make_unique<Key1MappedStore>(host, cache, header);
-    shared->records = std::make_unique<BlockRecords>(*store, ShapeOf(d));
-    shared->store = std::move(store);
-  } else {
-    auto store = std::make_unique<Key1SlotStore>(host, cache, header, SlotSizeOf(d));
-    shared->records = std::make_unique<SlotRecords>(*store, ShapeOf(d));
-    shared->store = std::move(store);
-  }
-  return shared;
+  std::shared_ptr<OpenKeyedFile> open = WithStore(header, host, cache);
+  KeyedDefinition& d = open->definition;
+  if (d.anyLength &&
+      (header.BlockSize() > kLargestBlock ||
+       (d.recordSize > 0 && BlockRecords::LargestSize(ShapeOf(d)) + 10 > header.BlockSize())))
+    Fail(Error::FileType);
+  open->store->Read(file, false, [&] {
+    NamedItems items(*open->store);
+    for (size_t key = 0; key < d.keys.size(); ++key) d.keys[key].name = items.KeyName(key);
+    return true;
+  });
+  return open;
 }
 
 }  // namespace vlt

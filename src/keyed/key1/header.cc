@@ -32,6 +32,20 @@ void Key1Header::CountUpdate() {
   for (int i = 0; i < 2; ++i) bytes[kGuard + i] = Has(kGuarded) ? guard(i) : 0;
 }
 
+void Key1Header::Clear() {
+  for (Field field : {kRecords, kOldRoot, kRoom, kFree, kFirstItem, kLastNumber}) Set(field, 0);
+  for (int key = 0; key < static_cast<int>(kMostKeys); ++key) SetRoot(key, 0);
+  Set(kEnd, kFirstBlock);
+  SetSegments(0);
+  SetFlag(kGuarded, true);
+  std::memset(bytes + kCounter, 0, 4);
+  std::memset(bytes + kGuard, 0, 2);
+}
+
+void Key1Header::SetEnciphered(bool on) {
+  bytes[255] = static_cast<char>(on ? bytes[255] | kEnciphered : bytes[255] & ~kEnciphered);
+}
+
 void Key1Header::SetKeys(const KeyDefinitions& keys) {
   size_t entries = 0;
   if (keys.size() > kMostKeys) Fail(Error::Key);

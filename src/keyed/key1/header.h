@@ -90,6 +90,8 @@ class Key1Header {
   void SetSegments(uint32_t count) { bytes[248] = static_cast<char>(count); }
 
   void CountUpdate();
+  void Clear();  // of a file without records, blocks and updates
+  void SetEnciphered(bool on);
 
   // What a definition says of the file, and the way back. Counters and addresses are left alone.
   void SetDefinition(const KeyedDefinition& definition, uint32_t blockSize);

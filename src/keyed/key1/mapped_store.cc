@@ -101,6 +101,20 @@ uint8_t Key1MappedStore::TypeOf(uint32_t number) {
 
 // --- Free blocks
 
+void Key1MappedStore::ClearBlocks() {
+  segments_.resize(header_.Segments());
+  Key1Store::ClearBlocks();
+  filling_ = 0;
+  AddMap();
+}
+
+void Key1MappedStore::Trim() {
+  Key1Store::Trim();
+  for (size_t i = 1; i <= segments_.size(); ++i)
+    CurrentFile().EraseBeside(SegmentSuffix(static_cast<uint32_t>(i)));
+  segments_.clear();
+}
+
 uint64_t Key1MappedStore::MostBytes() const {
   return segmentSize_ ? std::min(segmentSize_, kLargestFile) : kLargestFile;
 }

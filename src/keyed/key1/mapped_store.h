@@ -43,6 +43,8 @@ class Key1MappedStore : public Key1Store {
 
  protected:
   Place PlaceOf(uint32_t number) override;
+  void ClearBlocks() override;
+  void Trim() override;
 
  private:
   uint32_t SegmentOf(uint32_t number) const {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "keyed/common/named_items.h"
+
 namespace vlt {
 namespace {
 
@@ -32,8 +34,7 @@ void Key1Store::Recover() {
   File& file = CurrentFile();
   if (!undo_.IsOpen()) undo_.Open(file);
   undo_.Load(committed_);
-  if (undo_.HasImages() && !file.ReadOnly() && file.TryLock(kHeaderLock, LockKind::kExclusive))
-    PutBack();
+  if (undo_.HasImages() && !file.ReadOnly() && TryKeepAllOut()) PutBack();
 }
 
 void Key1Store::PutBack() {
@@ -102,8 +103,38 @@ void Key1Store::WriteChanges() {
   }
   CurrentFile().Write(8, header_.bytes + 8, Key1Header::kSize - 8);
   isWriting_ = false;
+  // Only an emptied file can have the same header again, since that sets back the counter.
+  if (header_ == committed_) undo_.Void();
   committed_ = header_;
   AllWritten();
+}
+
+void Key1Store::SetKeys(const KeyDefinitions& keys) {
+  header_.SetKeys(keys);
+  for (size_t key = keys.size(); key < Key1Header::kMostKeys; ++key)
+    SetRoot(static_cast<int>(key), 0);
+  NamedItems items(*this);
+  for (size_t key = 0; key < Key1Header::kMostKeys; ++key) {
+    std::string_view name = key < keys.size() ? std::string_view(keys[key].name) : "";
+    if (items.KeyName(key) != name) items.SetKeyName(key, name);
+  }
+}
+
+void Key1Store::ClearBlocks() {
+  header_.Clear();
+}
+
+void Key1Store::Clear() {
+  uint32_t first = FirstItem(BlockKind::kItems);
+  std::vector<std::string> items;
+  ItemChain old(*this, BlockKind::kItems, first);
+  while (auto item = old.Read(static_cast<int>(items.size()))) items.emplace_back(*item);
+
+  ClearBlocks();
+  first = 0;
+  ItemChain chain(*this, BlockKind::kItems, first);
+  for (size_t i = 0; i < items.size(); ++i) chain.Write(static_cast<int>(i), items[i]);
+  SetFirstItem(BlockKind::kItems, first);
 }
 
 // The last one to leave takes the undo file away. Newcomers look for it under the header lock only, so

@@ -34,6 +34,11 @@ class Key1Store : public DiskStore {
   void BeginStatement() override;
   void UndoStatement() override;
 
+  void SetKeys(const KeyDefinitions& keys) override;
+  void SetEnciphered(bool on) override { header_.SetEnciphered(on); }
+  void SetJournaled(bool on) override { header_.SetFlag(Key1Header::kJournaled, on); }
+  uint32_t Stamp() override { return header_.Get(Key1Header::kStamp); }
+
   void Close(File& file, bool isLast) override;
 
   Key1Header& Header() { return header_; }
@@ -66,6 +71,9 @@ class Key1Store : public DiskStore {
   void ReadBlock(uint32_t number, Block& block) override;
   void WriteChanges() override;
   bool HeaderChanged() const override { return !(header_ == committed_); }
+  void Clear() override;
+  virtual void ClearBlocks();
+  void Trim() override { CurrentFile().Resize(header_.Get(Key1Header::kEnd)); }
 
   Key1Header header_;
 

@@ -77,6 +77,7 @@ void Key1Undo::Load(const Key1Header& now) {
 }
 
 void Key1Undo::Void() {
+  if (!file_) return;
   file_.Write(0, std::string(kMagic.size(), '\0'));
   images_.clear();
 }

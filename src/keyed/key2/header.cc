@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "keyed/common/damage.h"
-#include "keyed/common/key_tree.h"
+#include "keyed/common/key_builder.h"
 
 namespace vlt {
 namespace {
@@ -80,6 +80,25 @@ Key2Header Key2Header::Unpack(std::string_view first) {
       h.externalKeyLength > kWidestKey)
     Fail(Error::FileType);
   return h;
+}
+
+void Key2Front::SetJournaled(bool on) {
+  bytes[49] = static_cast<char>(on ? bytes[49] | kJournaled : bytes[49] & ~kJournaled);
+}
+
+void Key2Front::SetEnciphered(bool on) {
+  bytes[50] = static_cast<char>(on ? bytes[50] | kEnciphered : bytes[50] & ~kEnciphered);
+}
+
+void Key2Front::SetKeys(const KeyDefinitions& keys) {
+  uint32_t longest = 0, segments = 0;
+  for (const KeyDefinition& key : keys) {
+    longest = std::max(longest, key.Width() + kKeySuffix);
+    segments += static_cast<uint32_t>(key.segments.size());
+  }
+  bytes[53] = static_cast<char>(longest);
+  bytes[54] = static_cast<char>(keys.size());
+  WriteBig<uint16_t>(bytes + 55, static_cast<uint16_t>(segments));
 }
 
 std::string PackKey2Definition(const KeyDefinition& key, uint32_t number) {

@@ -69,6 +69,21 @@ struct Key2Header {
   static Key2Header Unpack(std::string_view firstBlock);  // Error::FileType when it can't be true
 };
 
+// The same bytes in an open file, of which some change, though rarely.
+class Key2Front {
+ public:
+  char bytes[Key2Header::kFixedSize] = {};
+
+  uint32_t FirstDefinition() const { return ReadBig<uint32_t>(bytes + 20); }
+  void SetFirstDefinition(uint32_t address) { WriteBig<uint32_t>(bytes + 20, address); }
+  uint32_t FirstItem() const { return ReadBig<uint32_t>(bytes + 28); }
+  void SetFirstItem(uint32_t address) { WriteBig<uint32_t>(bytes + 28, address); }
+  uint32_t Stamp() const { return ReadBig<uint32_t>(bytes + 36); }
+  void SetJournaled(bool on);
+  void SetEnciphered(bool on);
+  void SetKeys(const KeyDefinitions& keys);
+};
+
 std::string PackKey2Definition(const KeyDefinition& key, uint32_t number);
 KeyDefinition UnpackKey2Definition(std::string_view item);
 
@@ -77,12 +92,17 @@ class Key2Area {
  public:
   explicit Key2Area(uint32_t keys) : keys_(keys), bytes_(4 * keys + kCounters, '\0') {}
 
+  uint32_t Keys() const { return keys_; }
+  // Roots of new keys are empty.
+  void SetKeys(uint32_t keys) {
+    if (keys < keys_) bytes_.erase(0, 4 * (keys_ - keys));
+    if (keys > keys_) bytes_.insert(0, 4 * (keys - keys_), '\0');
+    keys_ = keys;
+  }
+
   uint32_t Offset() const { return Key2Header::kAreaEnd - 4 * keys_; }
   std::string& Bytes() { return bytes_; }
   const std::string& Bytes() const { return bytes_; }
-  static uint32_t GroupsIn(const std::string& bytes, uint32_t keys) {
-    return ReadBig<uint16_t>(bytes.data() + 4 * keys + 28);
-  }
 
   uint32_t Root(int key) const { return ReadBig<uint32_t>(RootAt(key)); }
   void SetRoot(int key, uint32_t number) {
@@ -105,8 +125,12 @@ class Key2Area {
     bytes_[4 * keys_ + kCounters + n] = static_cast<char>(state);
   }
   void AddGroup(uint8_t state) {
-    bytes_ += static_cast<char>(state);
-    WriteBig<uint16_t>(Counter(28), static_cast<uint16_t>(Groups()));
+    SetGroups(Groups() + 1);
+    bytes_.back() = static_cast<char>(state);
+  }
+  void SetGroups(uint32_t count) {
+    bytes_.resize(4 * keys_ + kCounters + count);
+    WriteBig<uint16_t>(Counter(28), static_cast<uint16_t>(count));
   }
 
  private:

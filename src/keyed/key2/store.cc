@@ -1,7 +1,9 @@
 #include "keyed/key2/store.h"
 
 #include <algorithm>
+#include <map>
 
+#include "keyed/common/item_chain.h"
 #include "keyed/common/slot_page.h"
 
 namespace vlt {
@@ -17,9 +19,6 @@ constexpr uint32_t kLevels = 16;
 constexpr uint32_t kSpareBlocks = 16;
 
 constexpr uint8_t kDataType = 0x80;
-
-constexpr uint32_t kDefinitionsHead = 20;  // in block 0
-constexpr uint32_t kItemsHead = 28;
 
 bool IsData(uint8_t type) {
   return type >= kDataType && type < kDataType + kLevels;
@@ -38,7 +37,8 @@ Key2Store::Key2Store(const KeyedHost& host, BlockCache& cache, const Key2Header&
                 Reading::kOptimistic),
       perMap_(BodySize() / kEntrySize),
       mostBlocks_(MostBlocks(header, perMap_)),
-      area_(header.keys) {}
+      area_(header.keys),
+      areaBefore_(header.keys) {}
 
 bool Key2Store::LoadHeader(bool) {
   size_t size = area_.Bytes().size();
@@ -55,7 +55,7 @@ bool Key2Store::LoadHeader(bool) {
   committed_ = loaded_;
   area_.Bytes() = loaded_;
   groups_.assign(area_.Groups(), {});
-  heads_.isKnown = false;
+  front_.isKnown = false;
   return true;
 }
 
@@ -141,8 +141,9 @@ void Key2Store::ReadBlock(uint32_t number, Block& block) {
 
 Block& Key2Store::Allocate(BlockKind kind) {
   uint32_t end = perMap_ - kSpareBlocks;
-  uint32_t number = FindFree(area_.Groups() - 1, end);
-  while (!number && swept_ + 1 < area_.Groups()) {
+  uint32_t last = area_.Groups() - 1, number = 0;
+  if (!isMovingItems_ || last == 0) number = FindFree(last, end);
+  while (!number && swept_ < last) {
     number = FindFree(swept_, end);
     if (!number) ++swept_;
   }
@@ -282,48 +283,135 @@ void Key2Store::WriteChanges() {
   ++update_;
 }
 
-// Where the item chains begin must become valid together with the rest. They lie in front of the
-// header area, with bytes between them that never change, so one write can do it.
+// What stands in front of the header area must become valid together with the rest. The bytes between
+// them never change, so one write can do it.
 void Key2Store::WriteHeader() {
-  if (!heads_.isChanged) {
+  if (!front_.isChanged) {
     CurrentFile().Write(area_.Offset(), area_.Bytes());
     return;
   }
-  std::string bytes = CurrentFile().Read(kDefinitionsHead, area_.Offset() - kDefinitionsHead);
-  WriteBig<uint32_t>(bytes.data(), heads_.definitions);
-  WriteBig<uint32_t>(&bytes[kItemsHead - kDefinitionsHead], heads_.items);
-  CurrentFile().Write(kDefinitionsHead, bytes + area_.Bytes());
-  heads_.isChanged = false;
+  std::string bytes = CurrentFile().Read(0, area_.Offset());
+  std::memcpy(bytes.data(), front_.now.bytes, Key2Header::kFixedSize);
+  CurrentFile().Write(0, bytes + area_.Bytes());
+  front_.isChanged = false;
 }
 
-Key2Store::ItemHeads& Key2Store::Heads() {
-  if (!heads_.isKnown) {
-    std::string bytes = CurrentFile().Read(0, Key2Header::kFixedSize);
-    if (bytes.size() < Key2Header::kFixedSize) Fail(Error::FileIo);
-    heads_ = {ReadBig<uint32_t>(&bytes[kDefinitionsHead]), ReadBig<uint32_t>(&bytes[kItemsHead]),
-              true, false};
-  }
-  return heads_;
+const Key2Front& Key2Store::Front() {
+  if (!front_.isKnown &&
+      CurrentFile().Read(0, front_.now.bytes, Key2Header::kFixedSize) < Key2Header::kFixedSize)
+    Fail(Error::FileIo);
+  front_.isKnown = true;
+  return front_.now;
+}
+
+Key2Front& Key2Store::ChangeFront() {
+  Front();
+  front_.isChanged = true;
+  return front_.now;
+}
+
+uint32_t Key2Store::FirstItem(BlockKind kind) {
+  return kind == BlockKind::kItems ? Front().FirstItem() : Front().FirstDefinition();
 }
 
 void Key2Store::SetFirstItem(BlockKind kind, uint32_t address) {
-  if (Heads().Of(kind) == address) return;
-  heads_.Of(kind) = address;
-  heads_.isChanged = true;
+  if (FirstItem(kind) == address) return;
+  if (kind == BlockKind::kItems) {
+    ChangeFront().SetFirstItem(address);
+  } else {
+    ChangeFront().SetFirstDefinition(address);
+  }
+}
+
+// --- The file as a whole
+
+void Key2Store::SetKeys(const KeyDefinitions& keys) {
+  area_.SetKeys(static_cast<uint32_t>(keys.size()));
+  ChangeFront().SetKeys(keys);
+  uint32_t first = FirstItem(BlockKind::kDefinitions);
+  ItemChain definitions(*this, BlockKind::kDefinitions, first);
+  int count = 0;
+  for (const KeyDefinition& key : keys) {
+    definitions.Write(count, PackKey2Definition(key, static_cast<uint32_t>(count)));
+    ++count;
+  }
+  while (definitions.Remove(count)) continue;
+  SetFirstItem(BlockKind::kDefinitions, first);
+}
+
+// Items may stand anywhere among the records. Once these are gone, they move to the beginning, and the
+// file ends behind them.
+void Key2Store::Empty(File& file) {
+  DiskStore::Empty(file);
+  isMovingItems_ = true;
+  Update(file, [this] {
+    for (BlockKind kind : {BlockKind::kDefinitions, BlockKind::kItems}) {
+      uint32_t first = FirstItem(kind);
+      ItemChain chain(*this, kind, first);
+      std::vector<std::string> items;
+      while (auto item = chain.Read(static_cast<int>(items.size()))) items.emplace_back(*item);
+      for (size_t i = items.size(); i > 0;) chain.Remove(static_cast<int>(--i));
+      for (size_t i = 0; i < items.size(); ++i) chain.Write(static_cast<int>(i), items[i]);
+      SetFirstItem(kind, first);
+    }
+    return true;
+  });
+  isMovingItems_ = false;
+  DiskStore::Empty(file);
+}
+
+// Only the maps of the groups that hold items remain. There the items keep their places, and all other
+// places are free, each for the block of its own number where that is possible.
+void Key2Store::Clear() {
+  std::map<uint32_t, std::pair<uint8_t, uint32_t>> items;  // by number: type and place
+  uint32_t highest = kMapCopies;
+  for (uint32_t number = 1; number <= area_.HighestBlock(); ++number) {
+    const char* entry = Entry(number);
+    auto kind = static_cast<BlockKind>(TypeOf(entry));
+    if (kind != BlockKind::kItems && kind != BlockKind::kDefinitions) continue;
+    items[number] = {TypeOf(entry), PlaceOf(entry, number)};
+    highest = std::max({highest, number, PlaceOf(entry, number)});
+  }
+  uint32_t groups = GroupOf(highest) + 1, end = MapNumber(groups);
+
+  std::vector<uint32_t> places(end);  // whose place each one is
+  for (auto& [number, item] : items) places[item.second] = number;
+  std::vector<uint32_t> spare;
+  for (uint32_t number = 1; number < end; ++number)
+    if (places[number] == 0 && PlaceInMap(number) >= kMapCopies && items.contains(number))
+      spare.push_back(number);
+  for (uint32_t number = 1; number < end; ++number) {
+    if (PlaceInMap(number) < kMapCopies || items.contains(number)) continue;
+    char* entry = ChangeEntry(number);
+    uint32_t place = number;
+    if (places[number] != 0) {
+      place = spare.back();
+      spare.pop_back();
+    }
+    WriteBig<uint32_t>(entry, place);
+  }
+
+  for (uint32_t key = 0; key < area_.Keys(); ++key) SetRoot(static_cast<int>(key), 0);
+  area_.SetGroups(groups);
+  area_.SetHighestBlock(std::max(highest, MapNumber(groups - 1) + 1));
+  area_.SetRecords(0);
+  area_.SetLastNumber(0);
+  groups_.assign(groups, {});
+  filling_ = swept_ = 0;
 }
 
 // --- Statements
 
 void Key2Store::BeginStatement() {
   BlockStore::BeginStatement();
-  before_ = area_.Bytes();
-  headsBefore_ = heads_;
+  areaBefore_ = area_;
+  frontBefore_ = front_;
 }
 
 void Key2Store::UndoStatement() {
   BlockStore::UndoStatement();
-  area_.Bytes() = before_;
-  heads_ = headsBefore_;
+  area_ = areaBefore_;
+  front_ = frontBefore_;
   groups_.resize(area_.Groups());
   for (Group& group : groups_) group.lowestFree = 0;
 }

@@ -43,8 +43,14 @@ class Key2Store : public DiskStore {
   void BeginStatement() override;
   void UndoStatement() override;
 
-  uint32_t FirstItem(BlockKind kind) override { return Heads().Of(kind); }
+  uint32_t FirstItem(BlockKind kind) override;
   void SetFirstItem(BlockKind kind, uint32_t address) override;
+
+  void SetKeys(const KeyDefinitions& keys) override;
+  void SetEnciphered(bool on) override { ChangeFront().SetEnciphered(on); }
+  void SetJournaled(bool on) override { ChangeFront().SetJournaled(on); }
+  uint32_t Stamp() override { return Front().Stamp(); }
+  void Empty(File& file) override;
 
   uint32_t IndexOf(uint32_t address) const override { return address; }
   uint32_t AddressAt(uint32_t index) override;
@@ -53,19 +59,11 @@ class Key2Store : public DiskStore {
   bool LoadHeader(bool locked) override;
   void ReadBlock(uint32_t number, Block& block) override;
   void WriteChanges() override;
-  bool HeaderChanged() const override { return area_.Bytes() != committed_ || heads_.isChanged; }
+  bool HeaderChanged() const override { return area_.Bytes() != committed_ || front_.isChanged; }
+  void Clear() override;
+  void Trim() override { CurrentFile().Resize(OffsetOf(area_.HighestBlock() + 1)); }
 
  private:
-  // Where the item chains begin. They stand outside the header area and change hardly ever.
-  struct ItemHeads {
-    uint32_t definitions = 0;
-    uint32_t items = 0;
-    bool isKnown = false;
-    bool isChanged = false;
-
-    uint32_t& Of(BlockKind kind) { return kind == BlockKind::kItems ? items : definitions; }
-  };
-
   struct Group {
     uint32_t lowestFree = 0;  // nothing is free below it
     // For each block the last update that moved it or gave it up: what is in use lies at a place of
@@ -93,18 +91,24 @@ class Key2Store : public DiskStore {
   void WriteBlock(Block& block);
   void WriteMap(Block& map);
   void WriteHeader();
-  ItemHeads& Heads();
+  const Key2Front& Front();
+  Key2Front& ChangeFront();
   uint64_t OffsetOf(uint32_t place) const { return uint64_t{place} * BlockSize(); }
 
   const uint32_t perMap_;
   const uint32_t mostBlocks_;
-  Key2Area area_;
-  std::string committed_, before_, loaded_;
-  ItemHeads heads_, headsBefore_;
+  Key2Area area_, areaBefore_;
+  std::string committed_, loaded_;
+  struct FrontState {
+    Key2Front now;
+    bool isKnown = false;
+    bool isChanged = false;
+  } front_, frontBefore_;
   std::vector<Group> groups_;
   uint32_t update_ = 1;
-  uint32_t filling_ = 0;  // the data block that took the last record
-  uint32_t swept_ = 0;    // groups that have nothing free for new blocks, as last seen
+  uint32_t filling_ = 0;        // the data block that took the last record
+  bool isMovingItems_ = false;  // new blocks are taken from the beginning of the file
+  uint32_t swept_ = 0;          // groups that have nothing free for new blocks, as last seen
 };
 
 }  // namespace vlt

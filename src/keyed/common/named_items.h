@@ -1,0 +1,44 @@
+// What a file keeps beside its records: items that programs number and fill as they like. Item 0 names
+// the whole and is always there when others are. Two kinds have a meaning of their own: the password
+// (file_password.h), and in older files the names of keys:
+//
+//   0-3  6, "KEY"
+//   4-6  number of the key, in digits
+//   7-   length of the name (1) and the name
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "keyed/common/item_chain.h"
+#include "keyed/common/keyed_store.h"
+
+namespace vlt {
+
+class NamedItems {
+ public:
+  explicit NamedItems(KeyedStore& store)
+      : store_(store),
+        first_(store.FirstItem(BlockKind::kItems)),
+        chain_(store, BlockKind::kItems, first_) {}
+
+  std::optional<std::string_view> Read(int n) const { return chain_.Read(n); }
+
+  // Both as ItemChain does, inside an update.
+  bool Write(int n, std::string_view content);
+  bool Remove(int n);
+
+  // The item, from 1 on, that begins so; the one behind the last when there is none.
+  int Find(std::string_view beginning) const;
+
+  std::string KeyName(size_t key) const;
+  void SetKeyName(size_t key, std::string_view name);  // an empty one takes it away
+
+ private:
+  KeyedStore& store_;
+  uint32_t first_;
+  ItemChain chain_;
+};
+
+}  // namespace vlt

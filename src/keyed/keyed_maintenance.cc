@@ -1,0 +1,205 @@
+// What changes a keyed file as a whole.
+#include <algorithm>
+#include <numeric>
+
+#include "keyed/common/named_items.h"
+#include "keyed/formats.h"
+
+namespace vlt {
+
+bool KeyedFile::TryTakeAlone() {
+  if (isAlone_) return true;
+  if (!file_.TryTakeAlone()) return false;
+  Store().TakeAlone(file_);
+  isAlone_ = true;
+  return true;
+}
+
+void KeyedFile::Share() {
+  if (!isAlone_) return;
+  Store().Share();
+  isAlone_ = false;
+  file_.Share();
+}
+
+void KeyedFile::Purge() {
+  if (!isAlone_) Fail(Error::MustLock);
+  if (file_.ReadOnly()) Fail(Error::NotAllowed);
+  ReleaseRecord();
+  Store().Empty(file_);
+  hasLast_ = isCurrent_ = false;
+  ++stamp_;
+}
+
+// --- Keys
+
+namespace {
+
+// The entries of a key before they stand in its tree: one behind the other, each with the address of
+// its record in front.
+class KeyEntries {
+ public:
+  explicit KeyEntries(uint32_t keyLength) : size_(keyLength + 1 + kAddress) {}
+
+  void Add(const KeyValue& key, uint32_t address) {
+    AppendBig<uint32_t>(bytes_, address);
+    bytes_.append(key.bytes, size_ - kAddress);
+  }
+
+  // In the order of a tree: by all bytes, then by length; equal ones as they were added.
+  void Sort() {
+    order_.resize(bytes_.size() / size_);
+    std::iota(order_.begin(), order_.end(), 0);
+    std::sort(order_.begin(), order_.end(), [this](uint32_t a, uint32_t b) {
+      const char *left = At(a), *right = At(b);
+      int difference = std::memcmp(left + 1, right + 1, size_ - kAddress - 1);
+      if (difference != 0) return difference < 0;
+      return left[0] != right[0] ? static_cast<uint8_t>(left[0]) < static_cast<uint8_t>(right[0])
+                                 : a < b;
+    });
+  }
+
+  size_t Count() const { return order_.size(); }
+  uint32_t Address(size_t i) const { return ReadBig<uint32_t>(At(order_[i]) - kAddress); }
+  void Get(size_t i, KeyValue& key) const {
+    std::memcpy(key.bytes, At(order_[i]), size_ - kAddress);
+  }
+
+ private:
+  static constexpr uint32_t kAddress = 4;
+
+  const char* At(uint32_t i) const { return &bytes_[size_t{i} * size_ + kAddress]; }
+
+  uint32_t size_;
+  std::string bytes_;
+  std::vector<uint32_t> order_;
+};
+
+}  // namespace
+
+// Runs inside an update, so a kill leaves the old tree. Entries in order make it dense, and quick.
+RebuiltKey KeyedFile::BuildKeyTree(int key, const RebuildProgress& progress) {
+  if (IsKeysOnly() && Store().Records() > 0) Fail(Error::NotAllowed);
+  RebuiltKey result;
+  KeyTree& tree = Tree(key);
+  KeyEntries entries(tree.KeyLength());
+  KeyValue value, last;
+  uint64_t expected = std::max<uint64_t>(Store().Records(), 1), seen = 0;
+  bool isSequence = key == 0 && HasSuffix(0) && !shared_->numbersRecords;
+  int shown = -1;
+  for (uint32_t address = 0; (address = shared_->records->Next(address, result.damaged)) != 0;) {
+    Store().ReleaseBlocks();
+    try {
+      if (!Load(address, key, {}, draft_)) continue;
+    } catch (const ValueError&) {
+      ++result.damaged;
+      continue;
+    }
+    if (isSequence) draft_.number = static_cast<uint32_t>(seen + 1);
+    MakeKey(key, draft_, value);
+    if (!value.Empty() || key == 0) entries.Add(value, address);
+    int percent = static_cast<int>(std::min<uint64_t>(++seen * 100 / expected, 99));
+    if (progress && percent != shown) progress(shown = percent);
+  }
+  if (isSequence)
+    Store().SetLastNumber(std::max(Store().LastNumber(), static_cast<uint32_t>(seen)));
+
+  tree.Clear();
+  entries.Sort();
+  uint32_t suffix = HasSuffix(key) ? kKeySuffix : 0;
+  bool isUnique = suffix == 0 || Key(key).Has(kUnique);
+  KeyPath path;
+  for (size_t i = 0; i < entries.Count(); ++i) {
+    entries.Get(i, value);
+    if (isUnique && i > 0 && value.bytes[0] == last.bytes[0] &&
+        std::memcmp(value.bytes + 1, last.bytes + 1, value.Length() - suffix) == 0)
+      result.duplicates.push_back(Store().IndexOf(entries.Address(i)));
+    tree.Find(value, path);
+    tree.Insert(path, value, entries.Address(i));
+    last = value;
+  }
+  result.entries = entries.Count();
+  std::sort(result.duplicates.begin(), result.duplicates.end());
+  return result;
+}
+
+RebuiltKey KeyedFile::RebuildKey(int key, const RebuildProgress& progress) {
+  if (file_.ReadOnly()) Fail(Error::NotAllowed);
+  ReleaseRecord();
+  return Store().Update(file_, [&] { return BuildKeyTree(key, progress); });
+}
+
+// The change sees the new definitions; after an error the old ones hold again.
+void KeyedFile::ChangeKeys(KeyDefinitions keys, const std::function<void()>& change) {
+  if (!isAlone_ || file_.ReadOnly()) Fail(Error::NotAllowed);
+  for (size_t i = 0; i < keys.size(); ++i)
+    for (size_t other = 0; other < i; ++other)
+      if (!keys[i].name.empty() && keys[i].name == keys[other].name) Fail(Error::Key);
+  ReleaseRecord();
+  KeyDefinitions& now = shared_->definition.keys;
+  std::swap(now, keys);
+  try {
+    Store().Update(file_, [&] {
+      change();
+      return true;
+    });
+  } catch (...) {
+    std::swap(now, keys);
+    DefineTrees(*shared_);
+    throw;
+  }
+  positions_.assign(now.size(), {});
+  ++stamp_;
+}
+
+void KeyedFile::AddKey(const KeyDefinition& key, const RebuildProgress& progress) {
+  KeyDefinitions keys = Definition().keys;
+  keys.push_back(key);
+  keys.back().name.resize(std::min(key.name.size(), LongestKeyName()));
+  ChangeKeys(keys, [&] {
+    Store().SetKeys(keys);
+    DefineTrees(*shared_);
+    BuildKeyTree(Keys() - 1, progress);
+  });
+}
+
+void KeyedFile::DropKey(int key) {
+  KeyDefinitions keys = Definition().keys;
+  if (key < 1 || key >= Keys()) Fail(Error::Key);
+  keys.erase(keys.begin() + key);
+  ChangeKeys(keys, [&] {
+    Tree(key).Clear();
+    for (int i = key; i + 1 < Keys(); ++i) Store().SetRoot(i, Store().Root(i + 1));
+    Store().SetKeys(keys);
+    DefineTrees(*shared_);
+  });
+}
+
+void KeyedFile::NameKey(int key, std::string_view name) {
+  KeyDefinitions keys = Definition().keys;
+  if (key < 0 || key >= Keys()) Fail(Error::Key);
+  keys[static_cast<size_t>(key)].name = name.substr(0, LongestKeyName());
+  ChangeKeys(keys, [&] { Store().SetKeys(keys); });
+}
+
+// --- Items
+
+std::optional<std::string> KeyedFile::ReadItem(int n) {
+  return Store().Read(file_, false, [&]() -> std::optional<std::string> {
+    NamedItems items(Store());
+    if (auto item = items.Read(n)) return std::string(*item);
+    return std::nullopt;
+  });
+}
+
+bool KeyedFile::WriteItem(int n, std::string_view content) {
+  if (file_.ReadOnly()) Fail(Error::NotAllowed);
+  return Store().Update(file_, [&] { return NamedItems(Store()).Write(n, content); });
+}
+
+bool KeyedFile::RemoveItem(int n) {
+  if (file_.ReadOnly()) Fail(Error::NotAllowed);
+  return Store().Update(file_, [&] { return NamedItems(Store()).Remove(n); });
+}
+
+}  // namespace vlt

@@ -1,0 +1,160 @@
+// Work on a keyed file as a whole, after which it must be as sound as before.
+#include <gtest/gtest.h>
+
+#include "keyed/check/check.h"
+#include "keyed/keyed_file.h"
+#include "keyed/layouts.h"
+#include "platform/other_process.h"
+#include "platform/scratch.h"
+#include "platform/write_fault.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kRecords = 300;
+
+std::string KeyOf(int number) {
+  char key[8];
+  snprintf(key, sizeof key, "%05d", number);
+  return key;
+}
+
+class MaintenanceTest : public ScratchFolder, public testing::WithParamInterface<Layout> {
+ protected:
+  // Records whose text begins with two letters that ten of them share.
+  void Fill() {
+    KeyedDefinition d = GetParam().Define(5, 60);
+    d.keys.push_back({"letters", {{0, 0, 2, 0, 0}}});
+    files_.Create("data", d);
+    auto file = Open();
+    for (int i = 0; i < kRecords; ++i) {
+      int number = i * 7 % kRecords;
+      std::string text(2, static_cast<char>('a' + number / 10 % 26));
+      ASSERT_EQ(file->Write({.key = KeyOf(number)}, text + KeyOf(kRecords - number)), kDone);
+    }
+  }
+
+  std::unique_ptr<KeyedFile> Open() { return files_.Open(File::Open("data")); }
+
+  void ExpectSound(uint64_t records) {
+    CheckReport report = CheckKeyedFile("data");
+    EXPECT_EQ(report.faults, std::vector<std::string>());
+    EXPECT_EQ(report.records, records);
+  }
+
+  std::string First(KeyedFile& file, int key) {
+    std::string_view data;
+    return file.Read({.keyNumber = key}, data) == kDone ? std::string(data) : "";
+  }
+
+  static constexpr KeyedAnswer kDone = KeyedAnswer::kDone;
+  KeyedFiles files_;
+};
+
+TEST_P(MaintenanceTest, PurgeKeepsTheFileItself) {
+  Fill();
+  auto file = Open();
+  EXPECT_THROW(file->Purge(), ValueError) << "others might have it";
+  ASSERT_TRUE(file->TryTakeAlone());
+  int free = 1;
+  while (file->ReadItem(free)) ++free;
+  EXPECT_TRUE(file->WriteItem(free, "kept"));
+  uint64_t size = FindFile("data")->size;
+  for (int i = 0; i < 2; ++i) {
+    file->Purge();
+    EXPECT_EQ(file->Records(), 0u);
+    EXPECT_EQ(First(*file, 0), "");
+    EXPECT_EQ(file->ReadItem(free), "kept");
+  }
+  EXPECT_LT(FindFile("data")->size, size / 2);
+  EXPECT_LE(FindFile("data")->size, 8u * 4096);
+  EXPECT_EQ(file->Write({.key = "again"}, "xx"), kDone);
+  file->Close();
+  ExpectSound(1);
+  file = Open();
+  EXPECT_EQ(file->Definition().keys[1].name, "letters");
+  EXPECT_EQ(First(*file, 1), "xx");
+}
+
+TEST_P(MaintenanceTest, KeysComeAndGo) {
+  Fill();
+  auto file = Open();
+  KeyDefinition byEnd{"end", {{0, 2, 5, 0, 0}}};
+  EXPECT_THROW(file->AddKey(byEnd), ValueError) << "others might have it";
+  ASSERT_TRUE(file->TryTakeAlone());
+  file->AddKey(byEnd);
+  EXPECT_THROW(file->AddKey(byEnd), ValueError) << "the name is taken";
+  EXPECT_THROW(file->DropKey(0), ValueError);
+  EXPECT_EQ(First(*file, 2), "dd00001");
+  EXPECT_EQ(file->Write({.key = "99999"}, "zz00000"), kDone);
+  file->DropKey(1);
+  EXPECT_EQ(file->Definition().keys[1].name, "end");
+  file->NameKey(1, "tail");
+  file->Close();
+  ExpectSound(kRecords + 1);
+  file = Open();
+  EXPECT_EQ(file->Definition().keys.size(), 2u);
+  EXPECT_EQ(file->Definition().keys[1].name, "tail");
+  EXPECT_EQ(First(*file, 1), "zz00000");
+}
+
+TEST_P(MaintenanceTest, RebuildsKeys) {
+  Fill();
+  auto file = Open();
+  int percent = 0;
+  for (int key : {0, 1}) {
+    RebuiltKey rebuilt = file->RebuildKey(key, [&](int p) { percent = p; });
+    EXPECT_EQ(rebuilt.entries, 300u);
+    EXPECT_EQ(rebuilt.duplicates.size(), 0u);
+    EXPECT_EQ(percent, 99);
+  }
+  EXPECT_EQ(First(*file, 0), "aa00300");
+  file->Close();
+  ExpectSound(kRecords);
+}
+
+// Each is one change: it is all there after a kill, or the file is as it was.
+TEST_P(MaintenanceTest, SurvivesKills) {
+  Fill();
+  auto before = Open();
+  before->Close();
+  auto work = [this](int kind) {
+    KeyedFiles files;
+    auto file = files.Open(File::Open("data"));
+    if (!file->TryTakeAlone()) return 1;
+    if (kind == 0) file->RebuildKey(1);
+    if (kind == 1) file->AddKey({"end", {{0, 2, 5, 0, 0}}});
+    if (kind == 2) file->DropKey(1);
+    if (kind == 3) file->Purge();
+    file->Close();
+    return 0;
+  };
+  for (int kind = 0; kind < 4; ++kind) {
+    int step = IsLongRun() ? 1 : 9;
+    for (int write = 1, status = -1; status != 0; write += step) {
+      status = InOtherProcess([&] {
+        KillAtWrite(write, write % 2);
+        return work(kind);
+      });
+      ASSERT_TRUE(status == 0 || status == -SIGKILL);
+      CheckReport report = CheckKeyedFile("data");
+      EXPECT_EQ(report.faults, std::vector<std::string>()) << kind << " write " << write;
+      EXPECT_TRUE(report.records == kRecords || (kind == 3 && report.records == 0));
+      if (HasFailure() || report.records == 0) return;
+      if (kind == 2 && report.keys == 1) {
+        auto file = Open();
+        file->TryTakeAlone();
+        file->AddKey({"letters", {{0, 0, 2, 0, 0}}});
+      } else if (kind == 1 && report.keys == 3) {
+        auto file = Open();
+        file->TryTakeAlone();
+        file->DropKey(2);
+      }
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Layouts, MaintenanceTest, kAllLayouts, NameOf);
+
+}  // namespace
+}  // namespace vlt
