@@ -95,7 +95,7 @@ void Trace(Interpreter& in, const Step* next) {
   int line = LineOf(next);
   if (!line || line == in.tracing.lastLine) return;
   in.tracing.lastLine = line;
-  std::string text = TracePrefix(in) + ListText(in, next->line->code);
+  std::string text = TracePrefix(in) + ShownLine(in, *next->line);
   if (!in.channels->WriteLine(in.tracing.channel, text)) StopTracing(in);
 }
 

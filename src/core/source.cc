@@ -2,7 +2,6 @@
 
 #include "core/interpreter.h"
 #include "core/lexicon.h"
-#include "core/lister.h"
 
 namespace vlt {
 
@@ -18,15 +17,24 @@ CompileResult CompileSource(Interpreter& in, std::string_view source) {
   return CompileLine(in.lexicon.get(), settings, source);
 }
 
-std::string ListText(Interpreter& in, std::string_view code, bool indent) {
-  if (!in.lexicon) RaiseError(in, Error::NoLexicon);
+ListSettings ListingSettings(const Interpreter& in) {
   ListSettings settings;
-  settings.indent = indent;
   settings.hideLet = in.parameters["NL"];
   settings.smallWords = in.parameters["LD"];
   settings.smallNames = in.parameters["LC"];
   settings.width = in.parameters["BL"];
+  return settings;
+}
+
+std::string ListText(Interpreter& in, std::string_view code, bool indent) {
+  if (!in.lexicon) RaiseError(in, Error::NoLexicon);
+  ListSettings settings = ListingSettings(in);
+  settings.indent = indent;
   return ListLine(*in.lexicon, settings, code);
+}
+
+std::string ShownLine(Interpreter& in, const Line& line) {
+  return line.program->isProtected ? "" : ListText(in, line.code);
 }
 
 }  // namespace vlt

@@ -5,13 +5,18 @@
 #include <string_view>
 
 #include "core/compiler.h"
+#include "core/lister.h"
 
 namespace vlt {
 
 class Interpreter;
+struct Line;
 
 CompileResult CompileSource(Interpreter& in, std::string_view source);
 // Error::Code for what is no compiled line.
 std::string ListText(Interpreter& in, std::string_view code, bool indent = false);
+ListSettings ListingSettings(const Interpreter& in);
+// A line as errors and traces show it: nothing of a protected program.
+std::string ShownLine(Interpreter& in, const Line& line);
 
 }  // namespace vlt

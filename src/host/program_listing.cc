@@ -8,7 +8,6 @@
 #include "core/command_mode.h"
 #include "core/lexicon.h"
 #include "core/line_editing.h"
-#include "core/lister.h"
 #include "core/program_editing.h"
 #include "core/source.h"
 #include "host/terminal/key_definitions.h"
@@ -43,12 +42,8 @@ ProgramListing::Output ProgramListing::ToTerminal() {
 }
 
 std::string ProgramListing::TextOf(const Line& line, bool indent, bool coloured) const {
-  ListSettings settings;
+  ListSettings settings = ListingSettings(in_);
   settings.indent = indent;
-  settings.hideLet = in_.parameters["NL"];
-  settings.smallWords = in_.parameters["LD"];
-  settings.smallNames = in_.parameters["LC"];
-  settings.width = in_.parameters["BL"];
   if (coloured && in_.parameters["CS"]) {
     const auto& definitions = FindChannel(in_, 0)->definitions;
     auto colours = definitions.find(MnemonicCode("*H"));
@@ -120,7 +115,7 @@ void ProgramListing::Edit(Cursor& c) {
   int number = c.AtEnd() ? in_.typedLine : c.LineOnly().number;
   Line* line = in_.level->program->FindExactly(number);
   if (!line || number == kEndLine) RaiseError(in_, Error::LineNumber);
-  std::string text = ListLine(*in_.lexicon, {}, line->code);
+  std::string text = ListText(in_, line->code);
   if (c.AtEnd()) return Offer(*line);
 
   std::vector<EditClause> clauses;
@@ -144,7 +139,7 @@ void ProgramListing::Edit(Cursor& c) {
 
 // The line comes up at the prompt to be edited; one that did not compile, where the compiler stopped.
 void ProgramListing::Offer(const Line& line) {
-  std::string text = ListLine(*in_.lexicon, {}, line.code);
+  std::string text = ListText(in_, line.code);
   TypedAhead ahead{text, kEditLine};
   if (*line.FirstToken() == 0) ahead.cursor = static_cast<int>(CompileSource(in_, text).stop);
   terminal_.TypeAhead(ahead, true);
@@ -194,7 +189,7 @@ void ProgramListing::Search(Cursor& c) {
   bool any = false;
   for (int number : numbers) {
     const Line& line = in_.level->program->LineAt(number);
-    std::string text = ListLine(*in_.lexicon, {}, line.code);
+    std::string text = ListText(in_, line.code);
     if (FindInLine(text, wanted_, 0, in_.parameters["IC"]) == text.npos) continue;
     bool goOn = true;
     if (request.replacement) {

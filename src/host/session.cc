@@ -197,7 +197,7 @@ void Session::RunPrompt() {
 // A function, trigger or event stands still while the statement that needs it waits: the prompt comes
 // here, and RUN or a step goes on.
 const Step* Session::Stopped(const Step* next) {
-  ShowError(ListText(in_, next->line->code));
+  if (std::string line = ShownLine(in_, *next->line); !line.empty()) ShowError(line);
   if (!in_.nestedRuns) return nullptr;
   while (!in_.wantsExit) {
     std::optional<std::string> command = prompt_.Read();
@@ -216,7 +216,7 @@ void Session::ShowError(const std::string& text) {
 
 void Session::ReportError(int error) {
   std::string line;
-  if (in_.IsRunningProgram()) line = ListText(in_, in_.step->line->code);
+  if (in_.IsRunningProgram()) line = ShownLine(in_, *in_.step->line);
   if (!in_.wantsExit) {
     if (!line.empty()) ShowError(line);
     if (error) ShowError(ErrorText(in_, error));
