@@ -17,6 +17,7 @@
 #include "host/prompt.h"
 #include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
+#include "keyed/driver/keyed.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
 #include "platform/process.h"
@@ -90,6 +91,7 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
   RegisterFunctions(in_);
   RegisterPrograms(in_);
   RegisterChannels(in_);
+  RegisterKeyed(in_);
   SetTerminal(in_, std::make_unique<TerminalChannel>(in_, terminal_));
   RegisterTerminal(in_.handlers);
 }

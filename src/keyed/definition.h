@@ -21,7 +21,7 @@ constexpr int kUsualSeparator = -2;  // older files may leave it to the program
 
 struct KeyedDefinition {
   KeyedFormat format = KeyedFormat::kKey2;
-  KeyDefinitions keys;             // in order; the first may be the external key as a whole
+  FileKeys keys;                   // in order; the first may be the external key as a whole
   uint32_t externalKeyLength = 0;  // of a key that programs give beside the record
   uint32_t recordSize = 256;       // 0: nothing but keys
   int32_t records = 0;             // above 0 no more than that many; below 0 room for that many
@@ -40,6 +40,6 @@ struct KeyedDefinition {
 };
 
 // An external key alone, as key 0.
-KeyDefinition WholeExternalKey(uint32_t length);
+FileKey WholeExternalKey(uint32_t length);
 
 }  // namespace vlt

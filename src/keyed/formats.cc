@@ -14,7 +14,7 @@ void CreateByFormat(File& file, const KeyedDefinition& definition, uint32_t stam
 void DefineTrees(OpenKeyedFile& file) {
   file.trees.clear();
   file.hasAutoNumbers = false;
-  for (const KeyDefinition& key : file.definition.keys) {
+  for (const FileKey& key : file.definition.keys) {
     int number = static_cast<int>(file.trees.size());
     bool hasSuffix = number > 0 || key.Has(kSequence);
     // Key 0 of the older format, unless it ends in a number, is built in the other way.

@@ -71,7 +71,7 @@ std::string KeyedFile::TextOf(int key, const KeyPath& path) const {
 
 // Brings a program's key into the form of the stored ones, without the bytes that make them unique.
 void KeyedFile::ConvertWanted(int key, std::string_view wanted, KeyValue& value) const {
-  const KeyDefinition& definition = Key(key);
+  const FileKey& definition = Key(key);
   uint32_t width = definition.Width(), length = static_cast<uint32_t>(wanted.size());
   if (length > width) Fail(Error::Length);
   value = {};
@@ -109,6 +109,7 @@ bool KeyedFile::AtPosition(int key, KeyPath& path) const {
 
 // The entry that comes next. While a record is held, that is the record itself.
 bool KeyedFile::FindNext(int key, bool isHeld, KeyPath& path) const {
+  if (isBeyondEnd_) return false;
   if (!hasLast_ && positions_[static_cast<size_t>(key)].stamp != stamp_)
     return Tree(key).First(path);
   return AtPosition(key, path) && !isHeld ? Tree(key).Next(path) : Tree(key).Settle(path);
@@ -129,6 +130,7 @@ void KeyedFile::StandAt(Record& record, bool isCurrent) {
   std::swap(last_, record);
   hasLast_ = true;
   isCurrent_ = isCurrent;
+  isBeyondEnd_ = false;
   ++stamp_;
 }
 
@@ -186,12 +188,13 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
     return LockRecord(at.address, lock);
   });
   if (answer == KeyedAnswer::kBusy) return answer;
+  isBeyondEnd_ = false;
   if (answer != KeyedAnswer::kDone || lock != Lock::kTake) ReleaseRecord();
   if (answer == KeyedAnswer::kDone) {
     StandAt(next_, true);
     if (at.found) SetPosition(choice.keyNumber, at.path, true, nullptr);
     data = last_.data;
-  } else if (answer == KeyedAnswer::kMissing && choice.key) {
+  } else if (answer == KeyedAnswer::kMissing && choice.key && !choice.staysOnMiss) {
     SetPosition(choice.keyNumber, at.path, false, &at.wanted);
     isCurrent_ = false;
   }
@@ -204,6 +207,25 @@ KeyedAnswer KeyedFile::Read(const RecordChoice& choice, std::string_view& data) 
 
 KeyedAnswer KeyedFile::Extract(const RecordChoice& choice, std::string_view& data) {
   return Fetch(choice, Lock::kTake, data);
+}
+
+void KeyedFile::Skip(int keyNumber, int entries) {
+  KeyTree& tree = Tree(keyNumber);
+  KeyPath path;
+  KeyValue value;
+  bool isThere = Store().Read(file_, false, [&] {
+    bool found = AtPosition(keyNumber, path);
+    for (int left = entries; left != 0; left -= entries > 0 ? 1 : -1) {
+      // From a place without an entry the first step leads to the one behind it.
+      if (entries < 0 ? !tree.Previous(path) : !(found ? tree.Next(path) : tree.Settle(path)))
+        return false;
+      found = true;
+    }
+    if (found) std::memcpy(value.bytes, tree.Key(path), tree.KeyLength() + 1);
+    return found;
+  });
+  if (isThere) SetPosition(keyNumber, path, true, &value);
+  isBeyondEnd_ = !isThere;
 }
 
 // --- Functions

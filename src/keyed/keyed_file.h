@@ -33,6 +33,7 @@ struct RecordChoice {
   std::optional<uint32_t> index;        // IND=
   uint64_t recordNumber = 0;            // RNO=, from 1
   int keyNumber = 0;                    // KNO=, or the channel's own
+  bool staysOnMiss = false;             // a key that isn't there leaves the channel where it is
 };
 
 struct WriteOptions {
@@ -91,6 +92,7 @@ class KeyedFiles {
 
   // A new file. Error::Key or Error::Range when it cannot be as defined; nothing is left of it then.
   void Create(std::string_view name, const KeyedDefinition& definition);
+  void MakeEmpty(File& file, const KeyedDefinition& definition);  // of one without a name yet
 
   // The file is open already, by its name and sharing.
   std::unique_ptr<KeyedFile> Open(File file);
@@ -120,6 +122,10 @@ class KeyedFile {
                     const WriteOptions& options = {});
   KeyedAnswer Remove(const RecordChoice& choice);
 
+  // Goes on from the record where a key stands, or back, by so many entries. Beyond either end the
+  // next record is none.
+  void Skip(int keyNumber, int entries);
+
   // --- What the functions KEY, KEC, KEN, KEP, KEF, KEL, IND and RNO answer. None of them moves the
   // channel.
 
@@ -143,7 +149,7 @@ class KeyedFile {
 
   // These need it: Error::MustLock for Purge, Error::NotAllowed for the others.
   void Purge();
-  void AddKey(const KeyDefinition& key, const RebuildProgress& progress = {});
+  void AddKey(const FileKey& key, const RebuildProgress& progress = {});
   void DropKey(int key);
   void NameKey(int key, std::string_view name);
 
@@ -190,7 +196,7 @@ class KeyedFile {
   KeyedStore& Store() const { return *shared_->store; }
   const KeyTree& Tree(int key) const { return shared_->trees[static_cast<size_t>(key)]; }
   KeyTree& Tree(int key) { return shared_->trees[static_cast<size_t>(key)]; }
-  const KeyDefinition& Key(int key) const { return Definition().keys[static_cast<size_t>(key)]; }
+  const FileKey& Key(int key) const { return Definition().keys[static_cast<size_t>(key)]; }
   int Keys() const { return static_cast<int>(shared_->trees.size()); }
   bool HasSuffix(int key) const { return Tree(key).KeyLength() > Key(key).Width(); }
   bool IsKeysOnly() const { return Definition().recordSize == 0; }
@@ -216,7 +222,7 @@ class KeyedFile {
   KeyedAnswer Ask(const RecordChoice& choice, Step step);
 
   size_t LongestKeyName() const { return Definition().format == KeyedFormat::kKey1 ? 127 : 24; }
-  void ChangeKeys(KeyDefinitions keys, const std::function<void()>& change);
+  void ChangeKeys(FileKeys keys, const std::function<void()>& change);
   RebuiltKey BuildKeyTree(int key, const RebuildProgress& progress);
 
   class LockRelease;
@@ -238,10 +244,11 @@ class KeyedFile {
   KeyedObserver* observer_ = nullptr;
 
   Record last_;  // read, written or removed; all keys stand at it unless they say otherwise
-  bool hasLast_ = false;    // false: before the first record
-  bool isCurrent_ = false;  // last_ is the program's current record, and not a removed one
-  Record next_;             // being read, or about to be replaced or removed
-  Record draft_;            // being written
+  bool hasLast_ = false;      // false: before the first record
+  bool isBeyondEnd_ = false;  // Skip went there
+  bool isCurrent_ = false;    // last_ is the program's current record, and not a removed one
+  Record next_;               // being read, or about to be replaced or removed
+  Record draft_;              // being written
   std::vector<Position> positions_;
   uint64_t stamp_ = 1;
 

@@ -6,17 +6,21 @@
 
 namespace vlt {
 
-KeyDefinition WholeExternalKey(uint32_t length) {
-  KeyDefinition key;
+FileKey WholeExternalKey(uint32_t length) {
+  FileKey key;
   key.segments.push_back({KeySegment::kExternalKey, 0, static_cast<uint8_t>(length), 0, 0});
   return key;
 }
 
 void KeyedFiles::Create(std::string_view name, const KeyedDefinition& definition) {
   File file = File::Create(name, Sharing::kAlone);
+  MakeEmpty(file, definition);
+  file.Publish();
+}
+
+void KeyedFiles::MakeEmpty(File& file, const KeyedDefinition& definition) {
   lastStamp_ = std::max(lastStamp_ + 1, static_cast<uint32_t>(Clock().Seconds()));
   CreateByFormat(file, definition, lastStamp_);
-  file.Publish();
 }
 
 std::unique_ptr<KeyedFile> KeyedFiles::Open(File file) {

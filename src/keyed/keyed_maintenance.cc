@@ -130,13 +130,13 @@ RebuiltKey KeyedFile::RebuildKey(int key, const RebuildProgress& progress) {
 }
 
 // The change sees the new definitions; after an error the old ones hold again.
-void KeyedFile::ChangeKeys(KeyDefinitions keys, const std::function<void()>& change) {
+void KeyedFile::ChangeKeys(FileKeys keys, const std::function<void()>& change) {
   if (!isAlone_ || file_.ReadOnly()) Fail(Error::NotAllowed);
   for (size_t i = 0; i < keys.size(); ++i)
     for (size_t other = 0; other < i; ++other)
       if (!keys[i].name.empty() && keys[i].name == keys[other].name) Fail(Error::Key);
   ReleaseRecord();
-  KeyDefinitions& now = shared_->definition.keys;
+  FileKeys& now = shared_->definition.keys;
   std::swap(now, keys);
   try {
     Store().Update(file_, [&] {
@@ -152,8 +152,8 @@ void KeyedFile::ChangeKeys(KeyDefinitions keys, const std::function<void()>& cha
   ++stamp_;
 }
 
-void KeyedFile::AddKey(const KeyDefinition& key, const RebuildProgress& progress) {
-  KeyDefinitions keys = Definition().keys;
+void KeyedFile::AddKey(const FileKey& key, const RebuildProgress& progress) {
+  FileKeys keys = Definition().keys;
   keys.push_back(key);
   keys.back().name.resize(std::min(key.name.size(), LongestKeyName()));
   ChangeKeys(keys, [&] {
@@ -164,7 +164,7 @@ void KeyedFile::AddKey(const KeyDefinition& key, const RebuildProgress& progress
 }
 
 void KeyedFile::DropKey(int key) {
-  KeyDefinitions keys = Definition().keys;
+  FileKeys keys = Definition().keys;
   if (key < 1 || key >= Keys()) Fail(Error::Key);
   keys.erase(keys.begin() + key);
   ChangeKeys(keys, [&] {
@@ -176,7 +176,7 @@ void KeyedFile::DropKey(int key) {
 }
 
 void KeyedFile::NameKey(int key, std::string_view name) {
-  KeyDefinitions keys = Definition().keys;
+  FileKeys keys = Definition().keys;
   if (key < 0 || key >= Keys()) Fail(Error::Key);
   keys[static_cast<size_t>(key)].name = name.substr(0, LongestKeyName());
   ChangeKeys(keys, [&] { Store().SetKeys(keys); });

@@ -42,7 +42,7 @@ void KeyedFile::SetExternalKey(const RecordChoice& choice) {
 
 // Numbers that the file fills in. A higher one that the record brings along becomes the last.
 KeyedAnswer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last) {
-  for (const KeyDefinition& key : Definition().keys) {
+  for (const FileKey& key : Definition().keys) {
     for (const KeySegment& segment : key.segments) {
       if (!(segment.options & kAutoNumber)) continue;
       AutoField field(segment, shared_->rules, draft_.externalKey, draft_.data);

@@ -186,7 +186,7 @@ class RecordCheck {
       survey_.Fault(Name(address) + " has a number that was not given yet");
     for (size_t key = 0; key < file_.trees.size(); ++key) {
       const KeyTree& tree = file_.trees[key];
-      const KeyDefinition& definition = file_.definition.keys[key];
+      const FileKey& definition = file_.definition.keys[key];
       bool hasSuffix = tree.KeyLength() > definition.Width();
       KeyValue value;
       BuildKey(definition, file_.rules, record.view,

@@ -82,7 +82,7 @@ std::string_view SegmentField(const KeySegment& segment, const KeyRules& rules,
   return field;
 }
 
-void BuildKey(const KeyDefinition& definition, const KeyRules& rules, const RecordView& record,
+void BuildKey(const FileKey& definition, const KeyRules& rules, const RecordView& record,
               std::optional<uint32_t> suffix, KeyValue& key) {
   std::memset(key.bytes, 0, std::min(definition.Width() + kKeySuffix, kLongestKey) + 1);
   char* to = key.bytes + 1;
@@ -118,7 +118,7 @@ void BuildKey(const KeyDefinition& definition, const KeyRules& rules, const Reco
   }
 }
 
-void ConvertKey(const KeyDefinition& definition, KeyValue& key, uint32_t length) {
+void ConvertKey(const FileKey& definition, KeyValue& key, uint32_t length) {
   char* to = key.bytes + 1;
   for (const KeySegment& segment : definition.segments) {
     uint32_t n = std::min<uint32_t>(segment.length, length);
@@ -137,7 +137,7 @@ void ConvertKey(const KeyDefinition& definition, KeyValue& key, uint32_t length)
   }
 }
 
-std::string KeyText(const KeyDefinition& definition, const KeyRules& rules, const char* stored,
+std::string KeyText(const FileKey& definition, const KeyRules& rules, const char* stored,
                     bool hasSuffix) {
   KeyValue key;
   std::memcpy(key.bytes, stored, definition.Width() + (hasSuffix ? kKeySuffix : 0) + 1);
@@ -149,8 +149,7 @@ std::string KeyText(const KeyDefinition& definition, const KeyRules& rules, cons
   return std::string(rules.padded ? TrimRight(text, '\0') : text);
 }
 
-std::string JoinKeyParts(const KeyDefinition& definition,
-                         const std::vector<std::string_view>& parts) {
+std::string JoinKeyParts(const FileKey& definition, const std::vector<std::string_view>& parts) {
   std::string key;
   size_t count = std::min(parts.size(), definition.segments.size());
   for (size_t i = 0, filled = 0; i < count; ++i) {

@@ -34,20 +34,19 @@ std::string_view SegmentField(const KeySegment& segment, const KeyRules& rules,
                               const RecordView& record);
 
 // An empty key stands for a record that is not in this key.
-void BuildKey(const KeyDefinition& definition, const KeyRules& rules, const RecordView& record,
+void BuildKey(const FileKey& definition, const KeyRules& rules, const RecordView& record,
               std::optional<uint32_t> suffix, KeyValue& key);
 
 // Brings the first bytes of a program's key into the stored form, and those of a stored one back:
 // every step is its own reverse, but for folded letters.
-void ConvertKey(const KeyDefinition& definition, KeyValue& key, uint32_t length);
+void ConvertKey(const FileKey& definition, KeyValue& key, uint32_t length);
 
 // What the key functions answer for a stored key.
-std::string KeyText(const KeyDefinition& definition, const KeyRules& rules, const char* stored,
+std::string KeyText(const FileKey& definition, const KeyRules& rules, const char* stored,
                     bool hasSuffix);
 
 // Several parts of a KEY=: each fills a segment but the last, which counts with its own bytes.
 // Parts beyond the key's segments are ignored.
-std::string JoinKeyParts(const KeyDefinition& definition,
-                         const std::vector<std::string_view>& parts);
+std::string JoinKeyParts(const FileKey& definition, const std::vector<std::string_view>& parts);
 
 }  // namespace vlt

@@ -10,19 +10,19 @@ constexpr unsigned char kDescendingBit = 0x80;
 
 }  // namespace
 
-uint32_t KeyDefinition::Width() const {
+uint32_t FileKey::Width() const {
   uint32_t width = 0;
   for (const KeySegment& segment : segments) width += segment.length;
   return width;
 }
 
-bool KeyDefinition::Has(uint16_t options) const {
+bool FileKey::Has(uint16_t options) const {
   for (const KeySegment& segment : segments)
     if (segment.options & options) return true;
   return false;
 }
 
-std::string PackKeyTable(const KeyDefinitions& keys) {
+std::string PackKeyTable(const FileKeys& keys) {
   std::string table;
   auto add = [&table](unsigned a, unsigned b, unsigned c, unsigned d) {
     for (unsigned byte : {a, b, c, d}) table += static_cast<char>(byte);
@@ -41,8 +41,8 @@ std::string PackKeyTable(const KeyDefinitions& keys) {
   return table;
 }
 
-KeyDefinitions UnpackKeyTable(std::string_view table) {
-  KeyDefinitions keys;
+FileKeys UnpackKeyTable(std::string_view table) {
+  FileKeys keys;
   unsigned last = 0;
   for (; table.size() >= 4; table.remove_prefix(4)) {
     auto byte = [&table](size_t i) { return static_cast<unsigned char>(table[i]); };

@@ -49,23 +49,23 @@ struct KeySegment {
   bool operator==(const KeySegment&) const = default;
 };
 
-struct KeyDefinition {
+struct FileKey {
   std::string name;
   std::vector<KeySegment> segments;
 
   uint32_t Width() const;  // of all segments
   bool Has(uint16_t options) const;
-  bool operator==(const KeyDefinition&) const = default;
+  bool operator==(const FileKey&) const = default;
 };
 
-using KeyDefinitions = std::vector<KeyDefinition>;
+using FileKeys = std::vector<FileKey>;
 
 constexpr uint32_t kWidestKey = 240;
 constexpr size_t kKeyTableSize = 384;  // in a file; a new file may be given more
 
-std::string PackKeyTable(const KeyDefinitions& keys);  // with its end mark
+std::string PackKeyTable(const FileKeys& keys);  // with its end mark
 
 // Numbers that fall begin with the next sixteen keys. A table that breaks off gives what is there.
-KeyDefinitions UnpackKeyTable(std::string_view table);
+FileKeys UnpackKeyTable(std::string_view table);
 
 }  // namespace vlt

@@ -32,7 +32,7 @@ class KeyedStore : public BlockStore {
   virtual uint32_t AddressAt(uint32_t index) = 0;
 
   // Inside an update. Roots of further keys are empty, those of keys that are no longer there gone.
-  virtual void SetKeys(const KeyDefinitions& keys) = 0;
+  virtual void SetKeys(const FileKeys& keys) = 0;
   virtual void SetEnciphered(bool on) = 0;
   virtual void SetJournaled(bool on) = 0;
 

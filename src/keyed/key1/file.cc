@@ -118,7 +118,7 @@ void CreateKey1(File& file, const KeyedDefinition& definition, uint32_t stamp) {
   header.Set(Key1Header::kEnd, end);
   file.Write(0, header.bytes, Key1Header::kSize);
 
-  const KeyDefinitions& keys = definition.keys;
+  const FileKeys& keys = definition.keys;
   if (std::all_of(keys.begin(), keys.end(), [](auto& key) { return key.name.empty(); })) return;
   KeyedHost nobody;
   BlockCache cache;

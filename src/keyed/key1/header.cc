@@ -46,10 +46,10 @@ void Key1Header::SetEnciphered(bool on) {
   bytes[255] = static_cast<char>(on ? bytes[255] | kEnciphered : bytes[255] & ~kEnciphered);
 }
 
-void Key1Header::SetKeys(const KeyDefinitions& keys) {
+void Key1Header::SetKeys(const FileKeys& keys) {
   size_t entries = 0;
   if (keys.size() > kMostKeys) Fail(Error::Key);
-  for (const KeyDefinition& key : keys) {
+  for (const FileKey& key : keys) {
     if (key.segments.empty() || key.Width() > kWidestKey) Fail(Error::Key);
     for (const KeySegment& s : key.segments) {
       bool isExternal = s.field == KeySegment::kExternalKey;
@@ -117,7 +117,7 @@ void Key1Header::Check() const {
   if (!std::string_view(bytes, kSize).starts_with(kKey1Magic)) Fail(Error::FileType);
   KeyedDefinition d = Definition();
   if (d.keys.size() > kMostKeys || d.externalKeyLength > kWidestKey) Fail(Error::FileType);
-  for (const KeyDefinition& key : d.keys)
+  for (const FileKey& key : d.keys)
     if (key.Width() == 0 || key.Width() > kWidestKey + 4) Fail(Error::FileType);
 }
 

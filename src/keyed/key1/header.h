@@ -97,7 +97,7 @@ class Key1Header {
   void SetDefinition(const KeyedDefinition& definition, uint32_t blockSize);
   KeyedDefinition Definition() const;
 
-  void SetKeys(const KeyDefinitions& keys);  // Error::Key when they have no room
+  void SetKeys(const FileKeys& keys);  // Error::Key when they have no room
 
   // Error::FileType when these bytes don't begin such a file, or say what cannot be.
   void Check() const;

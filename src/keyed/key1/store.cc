@@ -109,7 +109,7 @@ void Key1Store::WriteChanges() {
   AllWritten();
 }
 
-void Key1Store::SetKeys(const KeyDefinitions& keys) {
+void Key1Store::SetKeys(const FileKeys& keys) {
   header_.SetKeys(keys);
   for (size_t key = keys.size(); key < Key1Header::kMostKeys; ++key)
     SetRoot(static_cast<int>(key), 0);

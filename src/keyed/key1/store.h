@@ -34,7 +34,7 @@ class Key1Store : public DiskStore {
   void BeginStatement() override;
   void UndoStatement() override;
 
-  void SetKeys(const KeyDefinitions& keys) override;
+  void SetKeys(const FileKeys& keys) override;
   void SetEnciphered(bool on) override { header_.SetEnciphered(on); }
   void SetJournaled(bool on) override { header_.SetFlag(Key1Header::kJournaled, on); }
   uint32_t Stamp() override { return header_.Get(Key1Header::kStamp); }

@@ -32,10 +32,10 @@ uint32_t BlockSizeFor(const KeyedDefinition& d) {
   return kb * 1024;
 }
 
-void CheckKeys(KeyDefinitions& keys) {
+void CheckKeys(FileKeys& keys) {
   if (keys.empty() || keys.size() > kMostKeys) Fail(Error::Key);
   for (size_t i = 0; i < keys.size(); ++i) {
-    KeyDefinition& key = keys[i];
+    FileKey& key = keys[i];
     if (key.segments.empty() || key.segments.size() > kMostSegments || key.Width() > kWidestKey)
       Fail(Error::Key);
     key.name = key.name.substr(0, kNameLength);
@@ -69,7 +69,7 @@ void WriteEmptyFile(File& file, const Key2Header& header) {
 }  // namespace
 
 void CreateKey2(File& file, const KeyedDefinition& definition, uint32_t stamp) {
-  KeyDefinitions keys = definition.keys;
+  FileKeys keys = definition.keys;
   CheckKeys(keys);
   Key2Header header;
   header.recordSize = definition.recordSize;
@@ -86,7 +86,7 @@ void CreateKey2(File& file, const KeyedDefinition& definition, uint32_t stamp) {
   header.longRecords = definition.longRecords;
   header.wideOffsets = definition.format == KeyedFormat::kKey2Wide;
   header.keys = static_cast<uint32_t>(keys.size());
-  for (const KeyDefinition& key : keys) {
+  for (const FileKey& key : keys) {
     header.longestKey = std::max(header.longestKey, key.Width() + kKeySuffix);
     header.segments += static_cast<uint32_t>(key.segments.size());
   }

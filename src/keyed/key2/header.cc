@@ -90,9 +90,9 @@ void Key2Front::SetEnciphered(bool on) {
   bytes[50] = static_cast<char>(on ? bytes[50] | kEnciphered : bytes[50] & ~kEnciphered);
 }
 
-void Key2Front::SetKeys(const KeyDefinitions& keys) {
+void Key2Front::SetKeys(const FileKeys& keys) {
   uint32_t longest = 0, segments = 0;
-  for (const KeyDefinition& key : keys) {
+  for (const FileKey& key : keys) {
     longest = std::max(longest, key.Width() + kKeySuffix);
     segments += static_cast<uint32_t>(key.segments.size());
   }
@@ -101,7 +101,7 @@ void Key2Front::SetKeys(const KeyDefinitions& keys) {
   WriteBig<uint16_t>(bytes + 55, static_cast<uint16_t>(segments));
 }
 
-std::string PackKey2Definition(const KeyDefinition& key, uint32_t number) {
+std::string PackKey2Definition(const FileKey& key, uint32_t number) {
   std::string item(kDefinitionHead, '\0');
   item[0] = static_cast<char>(number);
   item[1] = static_cast<char>(key.segments.size());
@@ -117,11 +117,11 @@ std::string PackKey2Definition(const KeyDefinition& key, uint32_t number) {
   return item;
 }
 
-KeyDefinition UnpackKey2Definition(std::string_view item) {
+FileKey UnpackKey2Definition(std::string_view item) {
   if (item.size() < kDefinitionHead) Fail(kSlotOutside);
   size_t count = static_cast<uint8_t>(item[1]);
   if (item.size() < kDefinitionHead + count * kSegmentSize) Fail(kSlotOutside);
-  KeyDefinition key;
+  FileKey key;
   key.name = item.substr(2, kNameSize);
   key.name.resize(std::min(key.name.find('\0'), key.name.size()));
   for (const char* at = item.data() + kDefinitionHead; count > 0; --count, at += kSegmentSize) {

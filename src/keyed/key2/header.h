@@ -81,11 +81,11 @@ class Key2Front {
   uint32_t Stamp() const { return ReadBig<uint32_t>(bytes + 36); }
   void SetJournaled(bool on);
   void SetEnciphered(bool on);
-  void SetKeys(const KeyDefinitions& keys);
+  void SetKeys(const FileKeys& keys);
 };
 
-std::string PackKey2Definition(const KeyDefinition& key, uint32_t number);
-KeyDefinition UnpackKey2Definition(std::string_view item);
+std::string PackKey2Definition(const FileKey& key, uint32_t number);
+FileKey UnpackKey2Definition(std::string_view item);
 
 // The part that changes.
 class Key2Area {

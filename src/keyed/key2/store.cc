@@ -325,13 +325,13 @@ void Key2Store::SetFirstItem(BlockKind kind, uint32_t address) {
 
 // --- The file as a whole
 
-void Key2Store::SetKeys(const KeyDefinitions& keys) {
+void Key2Store::SetKeys(const FileKeys& keys) {
   area_.SetKeys(static_cast<uint32_t>(keys.size()));
   ChangeFront().SetKeys(keys);
   uint32_t first = FirstItem(BlockKind::kDefinitions);
   ItemChain definitions(*this, BlockKind::kDefinitions, first);
   int count = 0;
-  for (const KeyDefinition& key : keys) {
+  for (const FileKey& key : keys) {
     definitions.Write(count, PackKey2Definition(key, static_cast<uint32_t>(count)));
     ++count;
   }

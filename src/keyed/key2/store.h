@@ -46,7 +46,7 @@ class Key2Store : public DiskStore {
   uint32_t FirstItem(BlockKind kind) override;
   void SetFirstItem(BlockKind kind, uint32_t address) override;
 
-  void SetKeys(const KeyDefinitions& keys) override;
+  void SetKeys(const FileKeys& keys) override;
   void SetEnciphered(bool on) override { ChangeFront().SetEnciphered(on); }
   void SetJournaled(bool on) override { ChangeFront().SetJournaled(on); }
   uint32_t Stamp() override { return Front().Stamp(); }

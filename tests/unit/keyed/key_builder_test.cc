@@ -15,7 +15,7 @@ KeySegment Field(uint16_t field, uint8_t length, uint16_t options = 0, char pad 
 }
 
 // The length byte and all bytes of the key, as hexadecimal digits.
-std::string Built(const KeyDefinition& definition, const KeyRules& rules, const RecordView& record,
+std::string Built(const FileKey& definition, const KeyRules& rules, const RecordView& record,
                   bool hasSuffix = true) {
   KeyValue key;
   BuildKey(definition, rules, record, hasSuffix ? std::optional(kAddress) : std::nullopt, key);
@@ -26,7 +26,7 @@ TEST(KeyBuilder, MakesTheBytesThatFilesHold) {
   KeyRules bars{'|'}, padded{'|', true}, tagged;
   RecordView r{"EXT", "AB|12  |\xE9t\xE9|   |x"};
   struct Case {
-    KeyDefinition key;
+    FileKey key;
     KeyRules rules;
     const char* expected;
   } cases[] = {
@@ -68,7 +68,7 @@ TEST(KeyBuilder, MakesTheBytesThatFilesHold) {
 }
 
 TEST(KeyBuilder, LeadsFromAKeyToItsStoredFormAndBack) {
-  KeyDefinition key{"", {Field(1, 2, kDescending), Field(2, 2, kReversed | kSigned)}};
+  FileKey key{"", {Field(1, 2, kDescending), Field(2, 2, kReversed | kSigned)}};
   KeyRules rules{'|'};
   KeyValue built, asked;
   BuildKey(key, rules, {"", "AB|\x01\x80"}, std::nullopt, built);
@@ -89,22 +89,21 @@ TEST(KeyBuilder, LeadsFromAKeyToItsStoredFormAndBack) {
 }
 
 TEST(KeyBuilder, JoinsTheParts) {
-  KeyDefinition key{"", {Field(1, 4), Field(2, 3)}};
+  FileKey key{"", {Field(1, 4), Field(2, 3)}};
   EXPECT_EQ(JoinKeyParts(key, {"AB", "C"}), std::string("AB\0\0C", 5));
   EXPECT_EQ(JoinKeyParts(key, {"AB", "C", "D"}), std::string("AB\0\0C", 5));
   EXPECT_EQ(JoinKeyParts(key, {"ABCDEF", "GHIJ"}), "ABCDGHI");
 }
 
-TEST(KeyDefinition, SurvivesItsPackedForm) {
-  KeyDefinitions keys = {
-      {"", {Field(KeySegment::kExternalKey, 10)}},
-      {"", {{2, 1000, 8, '\x20', kUnique | kDescending | kNoneIfPad}, Field(3, 4)}},
-      {"", {Field(0, 127, kDescending)}}};
+TEST(FileKey, SurvivesItsPackedForm) {
+  FileKeys keys = {{"", {Field(KeySegment::kExternalKey, 10)}},
+                   {"", {{2, 1000, 8, '\x20', kUnique | kDescending | kNoneIfPad}, Field(3, 4)}},
+                   {"", {Field(0, 127, kDescending)}}};
   std::string table = PackKeyTable(keys);
   EXPECT_EQ(BytesToHex(table.substr(0, 12)), "00FF000A3102E888FE410020");
   EXPECT_EQ(UnpackKeyTable(table), keys);
 
-  KeyDefinitions many(40, {"", {Field(1, 1)}});
+  FileKeys many(40, {"", {Field(1, 1)}});
   EXPECT_EQ(UnpackKeyTable(PackKeyTable(many)), many);
   EXPECT_TRUE(UnpackKeyTable("\xFE\x01\x02\x03").empty());
 }

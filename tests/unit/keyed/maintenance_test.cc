@@ -79,7 +79,7 @@ TEST_P(MaintenanceTest, PurgeKeepsTheFileItself) {
 TEST_P(MaintenanceTest, KeysComeAndGo) {
   Fill();
   auto file = Open();
-  KeyDefinition byEnd{"end", {{0, 2, 5, 0, 0}}};
+  FileKey byEnd{"end", {{0, 2, 5, 0, 0}}};
   EXPECT_THROW(file->AddKey(byEnd), ValueError) << "others might have it";
   ASSERT_TRUE(file->TryTakeAlone());
   file->AddKey(byEnd);

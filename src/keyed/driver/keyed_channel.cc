@@ -1,0 +1,150 @@
+#include "keyed/driver/keyed_channel.h"
+
+#include "channels/journal.h"
+#include "core/file_settings.h"
+#include "keyed/driver/state.h"
+
+namespace vlt {
+
+// Writes the changes of records into the journal.
+class KeyedChannel::Observer : public KeyedObserver {
+ public:
+  explicit Observer(KeyedChannel& channel) : channel_(channel) {}
+
+  void BeforeReplace(const RecordView& old) override { Append(JournalKind::kBefore, old); }
+  void BeforeRemove(const RecordView& old) override { Append(JournalKind::kRemoved, old); }
+  void AfterWrite(const RecordView& record) override { Append(JournalKind::kAfter, record); }
+
+ private:
+  // The external key with its length in front and filled up, the length of the data, the data.
+  void Append(JournalKind kind, const RecordView& record) {
+    std::string entry(1, static_cast<char>(record.externalKey.size()));
+    entry += record.externalKey;
+    entry.resize(channel_.keyed_->Definition().externalKeyLength + 1);
+    AppendBig<uint16_t>(entry, static_cast<uint16_t>(record.data.size()));
+    entry += record.data;
+    AppendToJournal(channel_.in, kind, entry, channel_.journalId);
+  }
+
+  KeyedChannel& channel_;
+};
+
+KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
+    : Channel(i, t), keyed_(i.keyedState->files.Open(std::move(opening.file))) {
+  const KeyedDefinition& d = keyed_->Definition();
+  recordSize = bufferSize = static_cast<int>(d.recordSize);
+  if (d.separator != kUsualSeparator) opening.separator = d.separator;
+  highestKey = static_cast<int>(d.keys.size()) - 1;
+  for (const FileKey& key : d.keys) keyNames.push_back(key.name);
+  if (d.journaled || in.parameters[file_settings::kJournalAll]) journalId = -1;
+  fillsRecords_ = d.format == KeyedFormat::kKey1 && !d.anyLength && opening.separator >= 0;
+  observer_ = std::make_unique<Observer>(*this);
+}
+
+KeyedChannel::~KeyedChannel() = default;
+
+RecordChoice KeyedChannel::ChoiceOf(const Request& request) const {
+  RecordChoice choice;
+  choice.keyNumber = request.keyNumber >= 0 ? request.keyNumber : defaultKey;
+  if (request.by == RecordBy::kKey) choice.key = request.key;
+  if (request.by == RecordBy::kIndex) choice.index = static_cast<uint32_t>(request.index);
+  if (request.by == RecordBy::kNumber) choice.recordNumber = static_cast<uint64_t>(request.index);
+  return choice;
+}
+
+Answer KeyedChannel::AnswerFor(KeyedAnswer answer) const {
+  switch (answer) {
+    case KeyedAnswer::kDone:
+      return Answer::kDone;
+    case KeyedAnswer::kMissing:
+    case KeyedAnswer::kDuplicate:
+      return Answer::kNoRecord;
+    case KeyedAnswer::kEnd:
+      return Answer::kEnd;
+    case KeyedAnswer::kBusy:
+      break;
+  }
+  RaiseError(in, Error::Busy);
+}
+
+Answer KeyedChannel::Read(const Request& request, std::string_view& record) {
+  RecordChoice choice = ChoiceOf(request);
+  choice.staysOnMiss = request.statement == Token::Find;
+  KeyedAnswer answer = request.statement == Token::Extract ? keyed_->Extract(choice, record)
+                                                           : keyed_->Read(choice, record);
+  if (answer == KeyedAnswer::kDone && fillsRecords_) {
+    text_ = record;
+    text_.resize(static_cast<size_t>(recordSize));
+    record = text_;
+  }
+  return AnswerFor(answer);
+}
+
+void KeyedChannel::Observe() {
+  keyed_->SetObserver(TakesPartInJournal(in, *this) ? observer_.get() : nullptr);
+}
+
+Answer KeyedChannel::Write(const Request& request, std::string_view record) {
+  Observe();
+  WriteOptions options;
+  options.keepLock = request.keepLock;
+  if (request.statement == Token::Update)
+    options.wanted = WriteOptions::kExisting;
+  else if (request.statement == Token::Insert || request.missing)
+    options.wanted = WriteOptions::kNew;
+  return AnswerFor(keyed_->Write(ChoiceOf(request), record, options));
+}
+
+Answer KeyedChannel::Remove(const Request& request) {
+  Observe();
+  return AnswerFor(keyed_->Remove(ChoiceOf(request)));
+}
+
+void KeyedChannel::MoveBy(const Request& request, int records) {
+  keyed_->Skip(ChoiceOf(request).keyNumber, records);
+}
+
+Answer KeyedChannel::Key(const Request& request, KeyOf which, std::string_view& key) {
+  const RecordChoice choice = ChoiceOf(request);
+  auto ask = [&] {
+    switch (which) {
+      case KeyOf::kCurrent:
+        return keyed_->CurrentKey(choice.keyNumber, text_);
+      case KeyOf::kNext:
+        return keyed_->NextKey(choice, text_);
+      case KeyOf::kPrevious:
+        return keyed_->PreviousKey(choice, text_);
+      case KeyOf::kFirst:
+        return keyed_->FirstKey(choice.keyNumber, text_);
+      case KeyOf::kLast:
+        return keyed_->LastKey(choice.keyNumber, text_);
+      case KeyOf::kStep:
+        break;
+    }
+    return keyed_->KeyAfterNext(choice, text_);
+  };
+  Answer answer = AnswerFor(ask());
+  key = text_;
+  return answer;
+}
+
+Answer KeyedChannel::Index(const Request& request, vlt::Number& index) {
+  uint32_t value = 0;
+  Answer answer = AnswerFor(keyed_->Index(ChoiceOf(request), value));
+  index = value;
+  return answer;
+}
+
+Answer KeyedChannel::RecordNumber(const Request& request, vlt::Number& number) {
+  uint64_t value = 0;
+  Answer answer = AnswerFor(keyed_->RecordNumber(ChoiceOf(request), value));
+  number = static_cast<int64_t>(value);
+  return answer;
+}
+
+std::string_view KeyedChannel::JoinKey(int key, const std::vector<std::string_view>& parts) {
+  text_ = JoinKeyParts(keyed_->Definition().keys[static_cast<size_t>(key)], parts);
+  return text_;
+}
+
+}  // namespace vlt

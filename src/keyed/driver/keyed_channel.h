@@ -1,0 +1,46 @@
+// Keyed files as channels.
+#pragma once
+
+#include "channels/driver.h"
+#include "keyed/keyed_file.h"
+
+namespace vlt {
+
+class KeyedChannel : public Channel {
+ public:
+  KeyedChannel(Interpreter& in, Opening& opening, ChannelType type);
+  ~KeyedChannel() override;
+
+  Answer Read(const Request& request, std::string_view& record) override;
+  Answer Write(const Request& request, std::string_view record) override;
+  Answer Remove(const Request& request) override;
+  void MoveBy(const Request& request, int records) override;
+
+  // The record is looked for by the statement's own work.
+  Answer MoveToKey(const Request&) override { return Answer::kDone; }
+  Answer MoveToIndex(const Request&) override { return Answer::kDone; }
+
+  Answer Key(const Request& request, KeyOf which, std::string_view& key) override;
+  Answer Index(const Request& request, vlt::Number& index) override;
+  Answer RecordNumber(const Request& request, vlt::Number& number) override;
+  std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override;
+
+  void ReleaseRecordLock() override { keyed_->ReleaseRecord(); }
+  void Close() override { keyed_->Close(); }
+
+  KeyedFile& Keyed() { return *keyed_; }
+
+ private:
+  class Observer;
+
+  RecordChoice ChoiceOf(const Request& request) const;
+  Answer AnswerFor(KeyedAnswer answer) const;
+  void Observe();
+
+  std::unique_ptr<KeyedFile> keyed_;
+  std::unique_ptr<Observer> observer_;
+  std::string text_;           // an answer that is none of the engine's own texts
+  bool fillsRecords_ = false;  // slots give their records in full length
+};
+
+}  // namespace vlt

@@ -1,0 +1,15 @@
+// What the files of this folder share.
+#pragma once
+
+#include "core/interpreter.h"
+#include "keyed/definition.h"
+
+namespace vlt {
+
+void RegisterKeyedCreation(Interpreter& in);
+
+// One key as programs define it, [..]+[..], behind those that are there already.
+void ReadKeyDefinition(Interpreter& in, Cursor& c, KeyedDefinition& definition);
+void MakeKeyedFile(Interpreter& in, std::string_view name, const KeyedDefinition& definition);
+
+}  // namespace vlt
