@@ -320,6 +320,8 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
     r.channel = state.open.front().get();
     return true;
   }
+  // An ERR= in here is the statement's, also for an error before it is read.
+  if (in.errors.clauses) in.errors.clauses = c.Code();
   r.number = c.Integer(0, kMostChannel);
   state.lastChannel = r.number;
   if (statement == Token::Open && r.number > kMostPlainChannel && !in.parameters["XF"])

@@ -1,19 +1,157 @@
 #include "channels/trigger.h"
 
+#include "builtins/program/calls.h"
 #include "channels/state.h"
 
 namespace vlt {
+namespace {
+
+std::string_view NameOf(Label label) {
+  switch (label) {
+    case Label::kPreRead:
+      return "PRE_READ";
+    case Label::kPostRead:
+      return "POST_READ";
+    case Label::kPreExtract:
+      return "PRE_EXTRACT";
+    case Label::kPostExtract:
+      return "POST_EXTRACT";
+    case Label::kPreWrite:
+      return "PRE_WRITE";
+    case Label::kPostWrite:
+      return "POST_WRITE";
+    case Label::kPrePurge:
+      return "PRE_PURGE";
+    case Label::kPostPurge:
+      return "POST_PURGE";
+    case Label::kPreRemove:
+      return "PRE_REMOVE";
+    case Label::kPostRemove:
+      return "POST_REMOVE";
+    case Label::kPreLock:
+      return "PRE_LOCK";
+    case Label::kPostLock:
+      return "POST_LOCK";
+    case Label::kPreUnlock:
+      return "PRE_UNLOCK";
+    case Label::kPostUnlock:
+      return "POST_UNLOCK";
+    case Label::kGetPassword:
+      return "GET_PASSWORD";
+    case Label::kPreKey:
+      return "PRE_KEY";
+    case Label::kPreKef:
+      return "PRE_KEF";
+    case Label::kPreKel:
+      return "PRE_KEL";
+    case Label::kPreKep:
+      return "PRE_KEP";
+    case Label::kPreKec:
+      return "PRE_KEC";
+    case Label::kPreKen:
+      return "PRE_KEN";
+    case Label::kPreRno:
+      return "PRE_RNO";
+    case Label::kPreInd:
+      return "PRE_IND";
+    case Label::kPostFib:
+      return "POST_FIB";
+    case Label::kPostFid:
+      return "POST_FID";
+    case Label::kPostFin:
+      return "POST_FIN";
+    case Label::kPreClose:
+      return "PRE_CLOSE";
+  }
+  return {};
+}
+
+Arguments ArgumentsFor(const Request& r, std::string_view record) {
+  enum Given { kDom = 1, kEnd = 2, kErr = 4, kBusy = 8, kFind = 16, kExtract = 32 };
+  const int given = (r.missing ? kDom : 0) | (r.end ? kEnd : 0) | (r.hasErr ? kErr : 0) |
+                    (r.busy ? kBusy : 0) | (r.statement == Token::Find ? kFind : 0) |
+                    (r.statement == Token::Extract ? kExtract : 0);
+  const int64_t position = r.by == RecordBy::kOrder ? 0
+                           : r.by == RecordBy::kKey ? r.keyNumber
+                                                    : r.index;
+  Arguments arguments;
+  arguments.emplace_back(vlt::Number(static_cast<int>(r.by)));
+  arguments.emplace_back(r.key);
+  arguments.emplace_back(vlt::Number(position));
+  arguments.emplace_back(record);
+  arguments.emplace_back(vlt::Number(given));
+  arguments.emplace_back(vlt::Number(r.keyNumber));
+  return arguments;
+}
+
+// A program that asks for the password when the file has no trigger program for that.
+std::string PasswordProgram(Interpreter& in) {
+  if (in.fileNames.libraryFolder.empty()) return {};
+  std::string path = in.fileNames.libraryFolder + "/_cmd/get_pswd";
+  return FindFile(path) ? path : std::string();
+}
+
+// Marks the channel while its trigger runs: what that does on the channel triggers nothing.
+class Running {
+ public:
+  Running(Interpreter& in, Channel& channel) : channel_(channel) {
+    channel.inTrigger = true;
+    StateOf(in).lastChannel = channel.number;
+  }
+  ~Running() { channel_.inTrigger = false; }
+
+ private:
+  Channel& channel_;
+};
+
+}  // namespace
 
 std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
-                                std::string_view /*record*/) {
-  if (channel.trigger.empty() || channel.inTrigger ||
-      (channel.missingLabels & static_cast<uint32_t>(label)))
+                                std::string_view record) {
+  const uint32_t bit = static_cast<uint32_t>(label);
+  if (channel.inTrigger) return std::nullopt;
+  std::string name = channel.trigger;
+  const bool missing = name.empty() || (channel.missingLabels & bit);
+  if (missing) {
+    if (label != Label::kGetPassword) return std::nullopt;
+    name = PasswordProgram(in);
+    if (name.empty()) return std::string_view();
+  } else {
+    name.append(";").append(NameOf(label));
+  }
+
+  ProgramEntry entry;
+  if (auto failed = Protected(in, [&] { entry = FindEntry(in, name); })) {
+    if (*failed != Error::NoFile && *failed != Error::NoLine) RaiseError(in, *failed);
+    channel.missingLabels |= bit;
     return std::nullopt;
-  RaiseError(in, Error::NotAvailable);
+  }
+  Arguments arguments;
+  if (label != Label::kPreClose) arguments = ArgumentsFor(StateOf(in).request, record);
+  Running running(in, channel);
+  const Outcome outcome =
+      RunEntered(in, EnterProgram(in, entry, std::move(arguments), Lend::Variables), true);
+  if (outcome.code == Outcome::kWithValue) return outcome.value;
+  if (!outcome.IsError()) return std::nullopt;
+  if (label == Label::kPreClose) {
+    // Only the program's own CLOSE can be refused; the next one asks again.
+    if (StateOf(in).request.statement != Token::Close) return std::nullopt;
+    channel.closeTriggered = false;
+  }
+  RaiseError(in, outcome.code);
 }
 
 void CheckTriggerProgram(Interpreter& in, Channel& channel) {
-  if (!channel.trigger.empty()) RaiseError(in, Error::NotAvailable);
+  if (channel.trigger.empty()) return;
+  ProgramEntry entry;
+  if (auto failed = Protected(in, [&] { entry = FindEntry(in, channel.trigger); })) {
+    if (*failed != Error::NoFile) RaiseError(in, *failed);
+    channel.trigger.clear();
+    return;
+  }
+  Running running(in, channel);
+  const Outcome outcome = RunEntered(in, EnterProgram(in, entry, {}, Lend::Variables), false);
+  if (outcome.IsError()) RaiseError(in, outcome.code);
 }
 
 }  // namespace vlt

@@ -40,7 +40,11 @@ void RememberForRetry(Interpreter& in) {
 }
 
 const Step* StatementAfter(Interpreter& in) {
-  return StepAt(in, *in.step->line, SkipStatement(in.step->code, in.step->line->End()));
+  Line& line = *in.step->line;
+  const uint8_t* behind = SkipStatement(in.step->code, line.End());
+  // A line that did not compile has no other statement.
+  if (behind == in.step->code) return FirstStep(in, line.program->After(line));
+  return StepAt(in, line, behind);
 }
 
 }  // namespace

@@ -1,0 +1,35 @@
+! How values become the fields of a record, and come back.
+SETERR *PROCEED; PRECISION 3
+OPEN (1,SIZ=2000)"*MEMORY*"
+! Without a separator fields carry their own length
+WRITE (1)SEP=*,"",5,-129,1.25; GOSUB SHOW  ! => 00810582FF7F91027D
+WRITE (1)SEP=*,PAD("x",200); R$=READ_RECORD(1,IND=0); PRINT HEX(R$(1,4)),LEN(R$)  ! => F200C878 203
+REMOVE (1,IND=0)
+WRITE (1)"ab",SEP=",","c",SEP=*,"d"; READ (1,IND=0)A$,SEP=",",B$,SEP=*,C$
+PRINT A$,B$,C$                       ! => abcd
+REMOVE (1,IND=0)
+
+! Formats
+WRITE (1)1.5:[NUM(3,2)],12.345:[NUM(3,2)]; GOSUB SHOW  ! => 313530323334
+WRITE (1)-12:[SGN(4)],12:[SGN(4)]; GOSUB SHOW  ! => 3031322D3031322B
+WRITE (1)"AB":[CHR(5)],7:[CHR(5)],"ABCDEFG":[LEN(3)]; GOSUB SHOW  ! => 41422020202020202037414243
+WRITE (1)-2:[BIN(2)],65534:[INT(2)]; GOSUB SHOW  ! => FFFEFFFE
+WRITE (1)12.5:[DEC(8,2)],-1:[DEC(6)]; GOSUB SHOW  ! => 20202031322E3530202020202D31
+WRITE (1)"a"+$22$+"b":[STR(",")],"x":[STR(",")]; GOSUB SHOW  ! => 2261222262222C2278222C
+WRITE (1)12345:[DEC(4,2)]; PRINT ERR  ! =>  43
+WRITE (1)1:[BIN(9)]; PRINT ERR       ! =>  46
+
+! And back
+R$=$FFFEFFFE$+"015007-  text  "+$2261222262222C$+"end"
+WRITE RECORD (1)R$
+READ (1,IND=0)A:[BIN(2,1)],B:[INT(2,1)],C:[NUM(4,2)],D:[SGN(3)],*:[LEN(1)],E$:[CHR(7)],F$:[STR(",")],G$:[LEN("")]
+PRINT A,B,C,D,"[",E$,"]",F$,"|",G$   ! => -0.2 6553.4 1.5-7[ text]a"b|end
+READ (1,IND=0)A:[BIN(7)]; PRINT ERR  ! =>  46
+
+! More variables than fields, arrays, lists within lists
+DIM M[3]
+READ_DATA FROM "a,5,,7,8,9",SEP="," TO A$,N,*,IOL=LIST
+PRINT A$,N,M[1],M[2],M[3],"[",Z$,"]"  ! => a 5 7 8 9[]
+END
+SHOW: PRINT HEX(READ_RECORD(1,IND=0)); REMOVE (1,IND=0); RETURN
+LIST: IOLIST M{1:3},Z$

@@ -1,0 +1,22 @@
+! Where files are found, made and erased.
+SETERR *PROCEED; SET_PARAM 'WT'=0
+DIRECTORY "D1"; DIRECTORY "D2"; DIRECTORY "D1"; PRINT ERR  ! =>  12
+PREFIX "D2/"; SERIAL "X"; PREFIX ""; SERIAL "X"
+PREFIX "D1/ D2/"; OPEN (1)"X"; PRINT POS("/D2/X"=PATH(1))>0  ! =>  1
+SERIAL "X"; PRINT ERR                ! =>  12
+CLOSE (1); PREFIX ""
+SERIAL "A*B"; OPEN (1)"A_B"; PRINT CHANNEL_OF("A*B")  ! =>  1
+ERASE "A_B",ERR=*NEXT
+PRINT ERR                            ! =>  0
+CLOSE (1); ERASE "A_B"; ERASE "NONE"; PRINT ERR  ! =>  12
+ERASE "D2"; PRINT ERR                ! =>  0
+RENAME "X" TO "D1/Y"; OPEN (1)"D1/Y"; CLOSE (1)
+SERIAL "X"; RENAME "X" TO "D1/Y"; PRINT ERR  ! =>  12
+PROGRAM "P1"; OPEN (1,RECORD_SIZE=1)"P1"
+READ RECORD (1,SIZ=1000)A$; PRINT LEN(A$),A$(1,8)  ! =>  256[Vltprg]
+CLOSE (1)
+
+DIRECTORY "D3"; SERIAL "D3/B"; SERIAL "D3/A"; OPEN (1)"D3"
+FOR I=1 TO 5; READ (1,END=*BREAK)A$; PRINT A$," ",; NEXT I
+PRINT                                ! => . .. A B
+WRITE (1)"X"; PRINT ERR              ! =>  13

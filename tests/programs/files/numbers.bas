@@ -1,0 +1,15 @@
+! Channel numbers, and which of them a statement takes.
+SETERR *PROCEED
+SERIAL "T1"; OPEN (1)"T1"
+OPEN (1)"T1"; PRINT ERR              ! =>  14
+OPEN (200)"T1"; PRINT ERR            ! =>  41
+READ (9)A$; PRINT ERR                ! =>  14
+READ (9,ERR=*PROCEED)A$; PRINT ERR      ! =>  14
+CLOSE (0); PRINT ERR                 ! =>  41
+RESET; CLOSE (9); PRINT ERR          ! =>  0
+CLOSE (9,ERR=*PROCEED); PRINT ERR       ! =>  14
+OPEN (5)"T1"; OPEN (70)"T1"
+PRINT HEX(OPEN_CHANNELS),FREE_CHANNEL,HIGH_CHANNEL,UPPER_CHANNEL  ! => 0000000100050046 2 63 127
+CLOSE
+PRINT HEX(OPEN_CHANNELS),LFO         ! => 00000046 70
+SET_PARAM 'XF'; OPEN (300)"T1"; PRINT FREE_CHANNEL,HIGH_CHANNEL  ! =>  1 32767

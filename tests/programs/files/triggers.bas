@@ -1,0 +1,23 @@
+! A program that has a say in what is done on a channel.
+SETERR *PROCEED
+OPEN (1)"*MEMORY*"
+SET_CHANNEL (1)PROGRAM "checks"
+SET_CHANNEL (1)PROGRAM "another"; PRINT ERR  ! =>  11
+WRITE (1,KEY="A")"a"
+WRITE (1,KEY="B")"other"; READ (1,KEY="B")A$; PRINT A$  ! => a
+WRITE (1,KEY="C")"refuse"; PRINT ERR  ! =>  50
+WRITE (1,KEY="C")"drop"; READ (1,KEY="C",DOM=*PROCEED)A$; PRINT ERR  ! =>  11
+WRITE (1,KEY="C")"long"; PRINT ERR   ! =>  1
+%LOG$=""
+READ (1,KEY="made",KNO=0,DOM=*NEXT)A$; PRINT A$  ! => by the trigger
+READ (1,KEY="gone",DOM=TAKEN)A$
+PRINT "not here"
+TAKEN: READ (1,IND=1)A$; PRINT A$    ! => a
+EXTRACT (1,KEY="A")A$; PRINT A$      ! => a
+PRINT %LOG$                          ! => R1made0,1,0 R1gone-1,1,-1 R21,0,-1
+PRINT KEY(1),KEC(1)                  ! => my keyA
+PRINT IND(1,ERR=*NEXT)
+PRINT ERR                            ! =>  26
+%LOG$=""; %KEEP=1; CLOSE (1); PRINT ERR  ! =>  51
+%KEEP=0; CLOSE (1); PRINT %LOG$      ! => CC
+READ (1)A$; PRINT ERR                ! =>  14

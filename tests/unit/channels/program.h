@@ -1,0 +1,50 @@
+// BASIC programs in an interpreter with channels and without a terminal.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+#include <string>
+
+#include "builtins/functions.h"
+#include "builtins/program/programs.h"
+#include "channels/channels.h"
+#include "core/compiler.h"
+#include "core/lexicon_file.h"
+
+namespace vlt {
+
+struct BasicProgram {
+  BasicProgram() {
+    RegisterFunctions(in);
+    RegisterPrograms(in);
+    RegisterChannels(in);
+  }
+
+  // Lines without numbers get some. The error that ends the program, or -1.
+  int Run(const std::string& text) {
+    std::vector<std::string> codes;
+    std::istringstream lines(text);
+    int number = 0;
+    for (std::string line; std::getline(lines, line);) {
+      if (line.empty()) continue;
+      CompileResult compiled = CompileLine(&ShippedLexicon(), {}, line);
+      EXPECT_FALSE(compiled.error) << line;
+      number += 10;
+      compiled.code[0] = static_cast<char>(number >> 8);
+      compiled.code[1] = static_cast<char>(number);
+      codes.push_back(std::move(compiled.code));
+    }
+    in.level->program->Replace(std::move(codes));
+    auto error = RunNested(in, FirstStep(in, in.level->program->LineAt(0)));
+    return error ? static_cast<int>(*error) : -1;
+  }
+  std::string Text(std::string_view name) { return FindVariable(in, Kind::Text, name).text; }
+  int64_t Number(std::string_view name) {
+    return FindVariable(in, Kind::Number, name).number.mantissa;
+  }
+
+  Interpreter in;
+};
+
+}  // namespace vlt
