@@ -11,6 +11,8 @@
 //
 // Everything else is a text file.
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "base/text.h"
 #include "channels/journal.h"
@@ -18,6 +20,7 @@
 #include "channels/statements.h"
 #include "channels/trigger.h"
 #include "core/file_names.h"
+#include "platform/clock.h"
 #include "platform/path.h"
 
 namespace vlt {
@@ -26,6 +29,7 @@ namespace {
 constexpr size_t kHeaderSize = 256;
 constexpr int kMostLinks = 11;
 constexpr size_t kShortName = 12;
+constexpr int kPatience = 100;  // milliseconds
 constexpr int kCannotRead = 9;  // the system's number for a file open only for writing
 
 struct SpecialName {
@@ -144,9 +148,21 @@ class Opener {
     return true;
   }
 
+  // Who wants a file alone often only just misses it: it is worth a moment's patience before the
+  // statement waits a whole second.
   void OpenTheFile() {
-    opening_.file = File::Open(opening_.path, mode_.readOnly ? Access::kRead : Access::kReadWrite,
-                               opening_.exclusive ? Sharing::kAlone : Sharing::kShared);
+    const int64_t end = Ticks() + (opening_.exclusive ? kPatience : 0);
+    for (;;) {
+      try {
+        opening_.file =
+            File::Open(opening_.path, mode_.readOnly ? Access::kRead : Access::kReadWrite,
+                       opening_.exclusive ? Sharing::kAlone : Sharing::kShared);
+        break;
+      } catch (const OsError& error) {
+        if (error.number != kOsBusy || Ticks() >= end) throw;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      }
+    }
     if (!opening_.file.ReadOnly()) return;
     if (mode_.purge) RaiseError(in_, Error::NotAllowed);
     opening_.readOnly = true;

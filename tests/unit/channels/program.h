@@ -2,6 +2,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <sstream>
 #include <string>
@@ -14,8 +15,14 @@
 
 namespace vlt {
 
+// Waits as a program does for a busy file, only shorter.
+struct BriefHost : HostPort {
+  void Wait(int hundredths) override { usleep(static_cast<useconds_t>(hundredths) * 100); }
+};
+
 struct BasicProgram {
   BasicProgram() {
+    in.host = std::make_unique<BriefHost>();
     RegisterFunctions(in);
     RegisterPrograms(in);
     RegisterChannels(in);
