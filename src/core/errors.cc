@@ -4,6 +4,8 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "core/interpreter.h"
+#include "core/message_box.h"
+#include "platform/os_error.h"
 
 namespace vlt {
 namespace {
@@ -119,18 +121,23 @@ void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
 }
 
 void RaiseSystemError(Interpreter& in, int number) {
+  constexpr int kTooManyFiles = 24;
   in.errors.systemError = number;
-  switch (number) {
-    case 2:
-      RaiseError(in, Error::NoFile);
-    case 11:
-    case 13:
-    case 16:
-    case 36:
-      RaiseError(in, Error::Busy);
-    default:
-      RaiseError(in, number + static_cast<int>(Error::SystemBase));
+  if (number == kTooManyFiles && in.errors.traps == 0) {
+    // The first time in an OPEN may be chance.
+    bool again = *in.step->code != static_cast<uint8_t>(Token::Open) || in.errors.ranOutOfFiles;
+    in.errors.ranOutOfFiles = true;
+    if (again) {
+      MessageBox box("An error has occured");
+      box.Add("Application is attempting to open more files than allowed\r\n\nTerminate it?");
+      if (box.Ask(in)) {
+        in.wantsExit = true;
+        in.jump = nullptr;
+        throw Resume{};
+      }
+    }
   }
+  RaiseError(in, ErrorForOsNumber(number));
 }
 
 void SnapshotError(Interpreter& in) {

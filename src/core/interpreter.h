@@ -108,6 +108,7 @@ struct ErrorState {
   int traps = 0;                           // protected operations around the running code
   std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
   int busyTries = 0;
+  bool ranOutOfFiles = false;
   std::shared_ptr<ErrorInfo> info;  // of the last error that a handler or the user got to see
 };
 

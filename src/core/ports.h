@@ -111,9 +111,19 @@ class ObjectPort {
   virtual bool LeaveWithError(Error) { return false; }
 };
 
+enum class BoxButtons { kOk, kOkCancel, kYesNo };
+
+struct Box {
+  std::string caption, text;
+  BoxButtons buttons = BoxButtons::kOk;
+};
+
 class HostPort {
  public:
   virtual ~HostPort() = default;
+
+  // True for OK and Yes. Where nobody can answer, it is OK and No.
+  virtual bool ShowBox(const Box& box) { return box.buttons != BoxButtons::kYesNo; }
 
   // Keeps the screen current and serves timers and events between statements.
   virtual void BetweenStatements() {}

@@ -51,6 +51,7 @@ class Session::Port : public HostPort {
   const Step* Stopped(const Step* next) override { return session_.Stopped(next); }
   int RunCommand(const Command& command) override;
   void Start(const Restart& restart) override { session_.Start(restart); }
+  bool ShowBox(const Box& box) override;
   void ListProgram(Cursor& c) override { session_.listing_.List(c); }
   void EditProgram(Cursor& c) override { session_.listing_.Edit(c); }
   void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
@@ -58,6 +59,20 @@ class Session::Port : public HostPort {
  private:
   Session& session_;
 };
+
+// In a script it is only told; at a terminal Y or Enter agrees.
+bool Session::Port::ShowBox(const Box& box) {
+  Terminal& terminal = session_.terminal_;
+  if (terminal.kind() != Terminal::Kind::kText) {
+    std::cerr << box.caption << " " << box.text << "\n";
+    return box.buttons != BoxButtons::kYesNo;
+  }
+  constexpr const char* kAnswers[] = {" (Enter)", " (Enter, or N for Cancel)", " (Y or N)"};
+  session_.ShowError(box.caption + " " + box.text + kAnswers[static_cast<int>(box.buttons)]);
+  std::optional<uint8_t> key = terminal.ReadKey();
+  if (box.buttons == BoxButtons::kYesNo) return key && (*key == 'Y' || *key == 'y');
+  return key && *key != 'N' && *key != 'n';
+}
 
 int Session::Port::RunCommand(const Command& command) {
   session_.terminal_.Suspend();
