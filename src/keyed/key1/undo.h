@@ -10,11 +10,13 @@
 //   8-15   check value of all that follows
 //   16-23  length of all that follows
 //   24-    first 512 bytes of the data file
-//   536-   for each place that will be overwritten: address (4), length (4), bytes
+//   536-   for each place that will be overwritten: address (4), length (4), bytes, zeros up to a
+//          multiple of 8
 //
 // Integers are big-endian. What lies behind that length is left from earlier updates.
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 
@@ -41,14 +43,27 @@ class Key1Undo {
     for (std::string_view rest = images_; !rest.empty();) {
       uint32_t length = ReadBig<uint32_t>(rest.data() + 4);
       visit(ReadBig<uint32_t>(rest.data()), rest.substr(8, length));
-      rest.remove_prefix(8 + length);
+      rest.remove_prefix(std::min(RoundUp(8 + size_t{length}), rest.size()));
     }
   }
   void Void();  // they are back in their places
 
  private:
+  // Two sums over words of 8 bytes. They tell a record from one of which a part is missing or old.
+  struct CheckValue {
+    uint64_t sum = 0, sumOfSums = 0;
+    void Add(std::string_view bytes);
+    uint64_t Value() const { return sum ^ (sumOfSums << 32 | sumOfSums >> 32); }
+  };
+
+  static size_t RoundUp(size_t length) { return (length + 7) & ~size_t{7}; }
+  void Flush();
+
   File file_;
-  std::string record_;  // being built
+  std::string record_;  // being built, from its byte written_ on
+  std::string head_;    // of a long one
+  uint64_t written_ = 0;
+  CheckValue check_;  // of the images that are written
   std::string images_;
 };
 
