@@ -280,7 +280,24 @@ CallPattern PatternOf(const Arguments& arguments) {
   return pattern;
 }
 
+// An error looks for an ERR= among the arguments first.
+class ArgumentErrors {
+ public:
+  ArgumentErrors(Interpreter& in, const uint8_t* arguments)
+      : functions_(in.errors.functions), size_(functions_.size()) {
+    functions_.push_back(arguments);
+  }
+  ~ArgumentErrors() {
+    if (functions_.size() > size_) functions_.resize(size_);
+  }
+
+ private:
+  std::vector<const uint8_t*>& functions_;
+  const size_t size_;
+};
+
 Value MemberPath::Call(Interpreter& in, Object& object, const Member& member) const {
+  ArgumentErrors errors(in, member.arguments);
   Objects& objects = ProgramsOf(in).objects;
   Cursor c(in, line_, member.arguments);
   const ClassDef* type = object.type;

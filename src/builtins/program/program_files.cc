@@ -110,7 +110,6 @@ void MergeStatement(Interpreter& in, Cursor& c) {
 
 void LoadForRun(Cursor& c) {
   Interpreter& in = c.In();
-  if (c.At(Token::Data) || c.At(Token::WordClass)) RaiseError(in, Error::NotAvailable);
   std::string name;
   if (c.AtEnd()) {
     const Program& program = *in.level->program;
@@ -176,7 +175,7 @@ void ReportMissing(Interpreter& in, const Program& program) {
                        FormatLineNumber(missing.line) + " " + missing.target);
 }
 
-void SaveProgram(Interpreter& in, Cursor& c) {
+void SaveStatement(Interpreter& in, Cursor& c) {
   Program& program = *in.level->program;
   if (program.isLocked) RaiseError(in, Error::Protected);
   const bool asText = c.Accept(Token::Edit);
@@ -212,12 +211,6 @@ void SaveProgram(Interpreter& in, Cursor& c) {
   ProgramsOf(in).cache.Refresh();
   ReportMissing(in, saved);
   if (!isNamed && !in.IsRunningProgram()) ShowName(in);
-}
-
-void SaveStatement(Interpreter& in, Cursor& c) {
-  if (c.At(Token::Data) || c.At(Token::File) || c.At(Token::WordControl))
-    RaiseError(in, Error::NotAvailable);
-  SaveProgram(in, c);
 }
 
 void CreateProgramStatement(Interpreter& in, Cursor& c) {
@@ -291,6 +284,9 @@ void RegisterProgramFiles(HandlerTables& t) {
   t.Set(Token::Add, AddStatement);
   t.Set(Token::Drop, DropStatement);
   t.Set(Token::Password, PasswordStatement);
+  t.Set(Token::Save, Token::Data, SaveDataStatement);
+  t.Set(Token::Load, Token::Data, LoadDataStatement);
+  t.Set(Token::Drop, Token::Data, DropDataStatement);
 }
 
 }  // namespace vlt

@@ -51,6 +51,7 @@ bool IsDataFile(const std::string& path) {
 }  // namespace
 
 void SaveDataStatement(Interpreter& in, Cursor& c) {
+  c.Expect(Token::Data);
   std::string name(c.Text());
   c.ErrClause();
   std::string file(kDataTag);
@@ -131,6 +132,7 @@ VariableSetPtr ReadSet(const std::string& path) {
 }  // namespace
 
 void LoadDataStatement(Interpreter& in, Cursor& c) {
+  c.Expect(Token::Data);
   std::string name(c.Text());
   c.ErrClause();
   std::string path = FindOnSearchPath(in, name);
@@ -142,6 +144,7 @@ void LoadDataStatement(Interpreter& in, Cursor& c) {
 }
 
 void DropDataStatement(Interpreter& in, Cursor& c) {
+  c.Expect(Token::Data);
   std::string name(c.Text());
   c.ErrClause();
   std::vector<VariableSetPtr>& sets = CallDataOf(*in.level).sets;
