@@ -27,6 +27,7 @@ const Step* StepBehind(Interpreter& in, Line& line, const uint8_t* code) {
 }
 
 const Step* RunHandler(Interpreter& in, const Step& step) {
+  in.outside += step.reachesOut;
   in.errors.branch = {};
   in.errors.clauses = step.code;
   bool word = step.code[0] >= 149 && step.code[0] <= 243;

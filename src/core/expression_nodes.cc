@@ -331,6 +331,7 @@ Value SystemVariable::Evaluate(Interpreter& in) const {
 
 Value FunctionCall::Evaluate(Interpreter& in) const {
   if (!entry.handler) RaiseError(in, Error::NotAvailable);
+  in.outside += reachesOut;
   // An error inside looks for an ERR= among these arguments first. Whoever catches it takes the
   // entry away.
   in.errors.functions.push_back(arguments);

@@ -150,12 +150,13 @@ struct SystemVariable final : Expression {
 };
 
 struct FunctionCall final : Expression {
-  FunctionCall(const FunctionEntry& e, Line& l, const uint8_t* a)
-      : Expression(e.kind), entry(e), line(l), arguments(a) {}
+  FunctionCall(const FunctionEntry& e, Line& l, const uint8_t* a, bool out)
+      : Expression(e.kind), entry(e), line(l), arguments(a), reachesOut(out) {}
   Value Evaluate(Interpreter& in) const override;
   const FunctionEntry entry;
   Line& line;
   const uint8_t* const arguments;
+  const bool reachesOut;
 };
 
 // handle'member

@@ -281,7 +281,7 @@ class Parser {
     p = SkipOperand(p, end);
     const FunctionEntry& entry = in.handlers.Function(token);
     if (entry.prepare) return entry.prepare(in, line, arguments);
-    return std::make_unique<FunctionCall>(entry, line, arguments);
+    return std::make_unique<FunctionCall>(entry, line, arguments, ReachesOut(token));
   }
 
   bool At(uint8_t token) const { return p < end && *p == token; }

@@ -182,6 +182,9 @@ class Interpreter {
   int64_t elementCount = 0;
   Pattern pattern;  // the last one searched for
   int64_t matchLength = 0;
+  // Moves on with everything by which the program may change or hear of something outside. What is
+  // known of the disk holds as long as it stands still.
+  uint64_t outside = 1;
   int nestedRuns = 0;
   int executedTexts = 0;  // EXECUTE inside a program: its text may call subroutines
   Retired retired;

@@ -24,6 +24,7 @@ void FlushIncrements(Interpreter& in) {
 
 // What waits between two statements. Gives the step to go on with, null to end the run.
 const Step* LookAround(Interpreter& in, const Step* next) {
+  ++in.outside;
   if (in.pending & kPendingIncrements) FlushIncrements(in);
   if (in.pending & kPendingStop) {
     in.pending &= ~kPendingStop;

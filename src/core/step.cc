@@ -46,7 +46,74 @@ bool RunsCode(const Line& line) {
   }
 }
 
+// Statements with a handler that only work on the program itself.
+bool StaysInside(Token statement) {
+  switch (statement) {
+    case Token::Call:
+    case Token::Perform:
+    case Token::Enter:
+    case Token::Exit:
+    case Token::End:
+    case Token::For:
+    case Token::Repeat:
+    case Token::Until:
+    case Token::Switch:
+    case Token::EndSwitch:
+    case Token::Case:
+    case Token::Default:
+    case Token::Break:
+    case Token::Continue:
+    case Token::ExitTo:
+    case Token::Pop:
+    case Token::On:
+    case Token::Seterr:
+    case Token::Retry:
+    case Token::Dim:
+    case Token::Redim:
+    case Token::Local:
+    case Token::Translate:
+    case Token::Precision:
+    case Token::Def:
+    case Token::Increment:
+    case Token::Decrement:
+    case Token::NumberName:
+    case Token::StringName:
+      return true;
+    default:
+      return false;
+  }
+}
+
 }  // namespace
+
+bool ReachesOut(Token function) {
+  switch (function) {
+    case Token::FnInd:
+    case Token::FnKey:
+    case Token::FnReadRecord:
+    case Token::FnFib:
+    case Token::FnFid:
+    case Token::FnFin:
+    case Token::FnKef:
+    case Token::FnKel:
+    case Token::FnKen:
+    case Token::FnKec:
+    case Token::FnKep:
+    case Token::FnRno:
+    case Token::FnEnv:
+    case Token::FnDir:
+    case Token::FnDrive:
+    case Token::FnPath:
+    case Token::FnMem:
+    case Token::FnSystem:
+    case Token::FnFileMagic:
+    case Token::FnLibrary:
+    case Token::FnLibraryCall:
+      return true;
+    default:
+      return false;
+  }
+}
 
 PreparedLine::PreparedLine(const Line& line)
     : expressions(line.code.size()), steps(line.code.size()), runsCode(RunsCode(line)) {}
@@ -115,6 +182,7 @@ struct Maker {
   }
 
   void Handler(StatementHandler handler) {
+    step.reachesOut = !StaysInside(TokenAt(step.code, line.End()));
     step.run = RunHandler;
     step.handler =
         handler ? handler : [](Interpreter& i, Cursor&) { RaiseError(i, Error::NotAvailable); };

@@ -11,6 +11,7 @@
 
 #include "core/expression.h"
 #include "core/program.h"
+#include "core/token.h"
 
 namespace vlt {
 
@@ -39,6 +40,7 @@ struct Step {
   uint32_t name = 0;
   void (*handler)(Interpreter&, class Cursor&) = nullptr;
   mutable CachedStep jump;
+  bool reachesOut = false;  // of the interpreter: to files, devices, other programs
 };
 
 struct PreparedLine {
@@ -55,6 +57,9 @@ struct PreparedLine {
   std::vector<std::unique_ptr<Step>> steps;          // likewise
   bool runsCode;  // some function or member in it runs program code: texts must be copied
 };
+
+// Whether a function has to do with anything outside the interpreter.
+bool ReachesOut(Token function);
 
 PreparedLine& Prepare(Line& line);
 // The step of the statement at this place; made when it isn't there yet.

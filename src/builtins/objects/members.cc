@@ -13,17 +13,18 @@ namespace vlt {
 // Values
 // ------------------------------------------------------------------------------------------------
 
-PropertyValue* Objects::ValueAt(Object& object, int slot) {
-  if (object.values.empty()) object.values.resize(object.type->Slots().size());
-  std::unique_ptr<PropertyValue>& value = object.values[slot];
-  if (value) return value.get();
-  if (static_cast<size_t>(slot) < object.spare.size()) value = std::move(object.spare[slot]);
-  if (!value) {
-    const PropertyDef& definition = *object.type->Slots()[slot];
-    value = std::make_unique<PropertyValue>(&definition, definition.kind, definition.name);
+PropertyValue* Objects::ValueAt(Object& object, int slot, bool withExpression) {
+  if (object.values.empty()) {
+    const auto& slots = object.type->Slots();
+    object.values.reserve(slots.size());
+    for (const PropertyDef* definition : slots)
+      object.values.emplace_back(definition, definition->kind, definition->name);
   }
-  value->order = ++object.valuesMade;
-  return value.get();
+  PropertyValue& value = object.values[slot];
+  if (value.order) return &value;
+  if (!withExpression && value.definition->expression) return nullptr;
+  value.order = ++object.valuesMade;
+  return &value;
 }
 
 PropertyValue* Objects::FindValue(Object& object, Kind kind, std::string_view name) {
@@ -70,12 +71,13 @@ Variable* Objects::FindProperty(Kind kind, std::string_view name, uint32_t index
   Object* object = ByIndex(call.object);
   if (!object) return nullptr;
   if (int slot = object->type->FindSlot(kind, name); slot >= 0) {
-    bool isNew = object->values.empty() || !object->values[slot];
+    bool isNew = object->values.empty() || !object->values[slot].order;
     PropertyValue& value = *ValueAt(*object, slot);
-    if (index != kNoName && call.classId == object->type->id)
-      call.properties.push_back({index, slot});
-    else
+    if (index == kNoName || call.classId != object->type->id)
       call.hasForeignCells = true;
+    else if (std::none_of(call.properties.begin(), call.properties.end(),
+                          [&](const auto& cell) { return cell.name == index; }))
+      call.properties.push_back({index, slot});
     // A property with an expression takes its first value from it.
     if (isNew && value.definition->expression) {
       Value first = Evaluate(*object, *value.definition->owner, value.definition->expression, name);
@@ -112,17 +114,18 @@ void Objects::FillCells(Object& object, CallData& call) {
     call.properties.clear();
     return;
   }
-  if (object.values.empty()) return;
-  for (const CallData::PropertyCell& cell : call.properties)
-    if (auto& value = object.values[cell.slot]) in_.cells[cell.name] = &value->cell;
+  for (const CallData::PropertyCell& cell : call.properties) {
+    PropertyValue* value = ValueAt(object, cell.slot, false);
+    if (value) in_.cells[cell.name] = &value->cell;
+  }
 }
 
 void Objects::ClearProperties(Object& object) {
-  for (auto* values : {&object.values, &object.added})
-    for (auto& value : *values)
-      if (value && value->definition && value->definition->isObject)
-        ReleaseHandles(value->cell, -1);
-  object.values.clear();
+  ReleaseHeld(object);
+  object.ForEachProperty([&](PropertyValue& value) {
+    EmptyVariable(in_, value.cell);
+    value.order = 0;
+  });
   object.added.clear();
   for (Level* level = in_.level.get(); level; level = level->caller.get()) level->ForgetCells();
 }
@@ -159,7 +162,7 @@ FoundCode FindCode(Interpreter& in, const ClassDef& type, const MethodCode& code
   std::string_view file = code.program;
   if (file.empty() && !code.line) file = type.codeProgram;
   if (!file.empty()) {
-    ProgramEntry entry = FindEntry(
+    ProgramEntry entry = ProgramsOf(in).cache.FindEntry(
         in, code.label.empty() ? std::string(file) : std::string(file) + ';' + code.label);
     const Step* first = FirstStep(in, entry);
     return {std::move(entry.loaded), first};

@@ -47,8 +47,12 @@ ClassDef* Objects::FindLoaded(std::string_view name) {
 }
 
 ClassDef& Objects::FindClass(std::string_view name) {
+  if (lastFound_ && name == lastName_) return *lastFound_;
   if (name.find(';') != name.npos) RaiseError(in_, Error::ClassDefinition);
-  if (ClassDef* loaded = FindLoaded(name)) return *loaded;
+  if (ClassDef* loaded = FindLoaded(name)) {
+    lastName_ = name;
+    return *(lastFound_ = loaded);
+  }
   std::string own(name);
   events.ClassMissing(in_, own);
   if (ClassDef* loaded = FindLoaded(own)) return *loaded;
@@ -60,7 +64,7 @@ ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool 
   ProgramEntry entry;
   const Step* first = nullptr;
   if (auto failed = Protected(in_, [&] {
-        entry = FindEntry(in_, file);
+        entry = ProgramsOf(in_).cache.FindEntry(in_, file);
         first = FirstStep(in_, entry);
       }))
     RaiseError(in_, *failed == Error::NoFile ? Error::NoClass : *failed);
@@ -89,12 +93,14 @@ ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool 
 }
 
 void Objects::NameClass(ClassDef& type, std::string name) {
+  lastFound_ = nullptr;
   classesByName_.erase(MemberKey(Kind::Text, type.name));
   type.name = std::move(name);
   classesByName_[MemberKey(Kind::Text, type.name)] = &type;
 }
 
 void Objects::DestroyClass(ClassDef& type) {
+  lastFound_ = nullptr;
   classesByName_.erase(MemberKey(Kind::Text, type.name));
   std::vector<ClassDef*> parents = std::move(type.parents);
   LoadedProgramPtr program = std::move(type.program);
@@ -187,7 +193,8 @@ int32_t Objects::Make(ClassDef& type, Cursor& c) {
   const int32_t index = object.index;
   if (type.isSystem) events.systemObject = index;
   if (HasLifeMethod(type, &ClassDef::create, &ClassDef::createsDerived)) {
-    std::optional<Error> failed = Protected(in_, [&] { RunCreate(object, type, c, false); });
+    auto create = [&] { RunCreate(object, type, c, false); };
+    std::optional<Error> failed = Protected(in_, std::ref(create));
     if (failed) {
       Destroy(object);
       RaiseError(in_, *failed);
@@ -246,17 +253,19 @@ void CopyVariable(const Variable& from, Variable& to) {
 
 int32_t Objects::Copy(Object& source) {
   Object& copy = Place(*source.type);
-  copy.values.resize(source.values.size());
-  auto copyValue = [&](const PropertyValue& value) {
-    auto made = std::make_unique<PropertyValue>(value.definition, value.cell.kind, value.cell.name);
+  source.ForEachProperty([&](PropertyValue& value) {
+    PropertyValue* made;
+    if (value.definition) {
+      made = ValueAt(copy, static_cast<int>(&value - source.values.data()));
+    } else {
+      copy.added.push_back(
+          std::make_unique<PropertyValue>(nullptr, value.cell.kind, value.cell.name));
+      made = copy.added.back().get();
+    }
     made->order = value.order;
     CopyVariable(value.cell, made->cell);
-    if (value.definition && value.definition->isObject) ReleaseHandles(made->cell, 1);
-    return made;
-  };
-  for (size_t i = 0; i < source.values.size(); ++i)
-    if (source.values[i]) copy.values[i] = copyValue(*source.values[i]);
-  for (const auto& value : source.added) copy.added.push_back(copyValue(*value));
+    if (value.definition && value.definition->isObject) ChangeHandles(made->cell, 1);
+  });
   copy.valuesMade = source.valuesMade;
   return Handle(copy.index);
 }
@@ -278,7 +287,7 @@ void Objects::AddReference(int64_t handle, int by) {
   ChangeReferences(*object, by);
 }
 
-void Objects::ReleaseHandles(Variable& cell, int by) {
+void Objects::ChangeHandles(Variable& cell, int by) {
   auto release = [&](vlt::Number handle) {
     ScaleNumber(handle, 0, ScaleMode::kTruncate);
     if (handle.mantissa) AddReference(handle.mantissa, by);
@@ -291,6 +300,13 @@ void Objects::ReleaseHandles(Variable& cell, int by) {
     release(cell.array->numbers[i]);
 }
 
+// What its object properties hold.
+void Objects::ReleaseHeld(Object& object) {
+  object.ForEachProperty([&](PropertyValue& value) {
+    if (value.definition && value.definition->isObject) ChangeHandles(value.cell, -1);
+  });
+}
+
 void Objects::Destroy(Object& object) {
   if (object.isBeingDestroyed) return;
   if (object.running) {
@@ -301,10 +317,7 @@ void Objects::Destroy(Object& object) {
   if (!isSilent_ && HasLifeMethod(*object.type, &ClassDef::destroy, &ClassDef::destroysDerived))
     RunDestroy(object, *object.type, false);
   if (object.channels) Protected(in_, [&] { in_.channels->CloseOwned(object.index); });
-  for (auto* values : {&object.values, &object.added})
-    for (auto& value : *values)
-      if (value && value->definition && value->definition->isObject)
-        ReleaseHandles(value->cell, -1);
+  ReleaseHeld(object);
 
   ClassDef& type = *object.type;
   if (type.singleObject == object.index) type.singleObject = 0;
@@ -319,11 +332,12 @@ void Objects::Destroy(Object& object) {
 void Objects::KeepObject(std::unique_ptr<Object> object, ClassDef& type) {
   constexpr size_t kMostSpare = 16;
   if (type.spareObjects.size() >= kMostSpare) return;
-  PropertyValues values = std::move(object->values);
-  for (auto& value : values)
-    if (value) EmptyVariable(in_, value->cell);
-  *object = Object();
-  object->spare = std::move(values);
+  for (PropertyValue& value : object->values) {
+    if (value.order) EmptyVariable(in_, value.cell);
+    value.order = 0;
+  }
+  object->added.clear();
+  object->Reset();
   type.spareObjects.push_back(std::move(object));
 }
 

@@ -25,27 +25,37 @@ struct PropertyValue {
   PropertyValue(const PropertyDef* d, Kind kind, std::string_view name)
       : definition(d), cell(kind, name) {}
   const PropertyDef* definition;  // null when a method has added it to this object alone
-  uint32_t order = 0;             // a later one was made later
+  uint32_t order = 0;             // a later one was first used later; 0 for one not used yet
   Variable cell;
 };
-using PropertyValues = std::vector<std::unique_ptr<PropertyValue>>;
 
-struct Object {
-  ClassDef* type = nullptr;
+struct ObjectState {
   int32_t index = 0;
   int32_t creator = 0;  // whose method made it; 0 for a program
   int references = 1;
   int running = 0;        // methods
   bool isDoomed = false;  // goes when the last of them ends
   bool isBeingDestroyed = false;
-  int channels = 0;  // that it has opened
+  bool isEventTarget = false;  // of some other object's
+  int channels = 0;            // that it has opened
   int precision = ClassDef::kNoPrecision;
   uint32_t valuesMade = 0;
-  PropertyValues values;  // by slot of the class; null until used
-  PropertyValues spare;   // the same, empty, of an earlier object
-  PropertyValues added;   // by ADD_PROPERTY
+};
+
+struct Object : ObjectState {
+  ClassDef* type = nullptr;
+  std::vector<PropertyValue> values;  // by slot of the class; none before the first is used
+  std::vector<std::unique_ptr<PropertyValue>> added;  // by ADD_PROPERTY
   std::vector<EventBinding> events;
-  bool isEventTarget = false;  // of some other object's
+
+  // Calls visit for each property that was used.
+  template <class Visit>
+  void ForEachProperty(Visit visit) {
+    for (PropertyValue& value : values)
+      if (value.order) visit(value);
+    for (auto& value : added) visit(*value);
+  }
+  void Reset() { static_cast<ObjectState&>(*this) = {}; }
 };
 
 class Objects {
@@ -87,7 +97,8 @@ class Objects {
 
   // What a name means inside a method; null when it is no property.
   Variable* FindProperty(Kind kind, std::string_view name, uint32_t index);
-  PropertyValue* ValueAt(Object& object, int slot);
+  // Made when it isn't there yet; one that begins with an expression only when that is asked for.
+  PropertyValue* ValueAt(Object& object, int slot, bool withExpression = true);
   PropertyValue* FindValue(Object& object, Kind kind, std::string_view name);
   void FillCells(Object& object, CallData& call);
   // Runs code of an object. The outcome tells of errors: nothing is raised.
@@ -111,7 +122,8 @@ class Objects {
   void RunCreate(Object& object, ClassDef& type, const Cursor& arguments, bool isParent);
   void RunDestroy(Object& object, ClassDef& type, bool isParent);
   void KeepObject(std::unique_ptr<Object> object, ClassDef& type);
-  void ReleaseHandles(Variable& cell, int by);
+  void ChangeHandles(Variable& cell, int by);
+  void ReleaseHeld(Object& object);
   void ApplyPrecision(const Object& object, const ClassDef& type);
   Variable* FindPseudo(Object& object, Kind kind, std::string_view name);
   void ShowReferences(const Object& object);
@@ -119,6 +131,8 @@ class Objects {
   Interpreter& in_;
   std::vector<std::unique_ptr<ClassDef>> classes_;  // the newest last
   std::unordered_map<std::string, ClassDef*> classesByName_;
+  std::string lastName_;  // programs mostly make one kind of object after the other
+  ClassDef* lastFound_ = nullptr;
   uint32_t lastClassId_ = 0;
   int loading_ = 0;
   std::vector<std::unique_ptr<Object>> table_;  // by index; 0 is empty

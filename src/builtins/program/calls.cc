@@ -41,11 +41,15 @@ void ReadArray(Interpreter& in, Cursor& c, Argument& argument) {
   argument.source = &variable;
 }
 
+// The variable there, by a name that is looked up once.
+Variable& VariableAt(Interpreter& in, const Cursor& c) {
+  const Expression& name = *ExpressionAt(in, c.InLine(), c.Code(), ParseMode::Target).root;
+  return *static_cast<const PlaceExpression&>(name).Locate(in).variable;
+}
+
 // A variable alone is passed by reference.
 bool ReadVariable(Interpreter& in, Cursor& c, const uint8_t* behind, Arguments& list) {
-  const auto& place = static_cast<const PlaceExpression&>(
-      *ExpressionAt(in, c.InLine(), c.Code(), ParseMode::Target).root);
-  Variable& variable = *place.Locate(in).variable;
+  Variable& variable = VariableAt(in, c);
   if (!MayPassByReference(in, variable)) return false;
   Argument& argument = list.emplace_back();
   argument.kind = variable.kind;
@@ -83,6 +87,7 @@ void ReadArgument(Interpreter& in, Cursor& c, Arguments& list) {
 
 Arguments ReadArguments(Cursor& c) {
   Arguments list;
+  if (!EndsArgument(*c.Code()) || c.At(Token::Comma)) list.reserve(4);
   while (c.Accept(Token::Comma) || !EndsArgument(*c.Code())) ReadArgument(c.In(), c, list);
   return list;
 }
@@ -148,6 +153,14 @@ void CutReference(Interpreter& in, Argument& argument) {
   argument.source = nullptr;
 }
 
+Variable& Receiver(Interpreter& in, Cursor& c, bool& whole) {
+  const uint8_t* behind = SkipToken(c.Code(), c.InLine().End());
+  if (!EndsArgument(*behind)) return c.Name(&whole);
+  Variable& variable = VariableAt(in, c);
+  c.Move(behind);
+  return variable;
+}
+
 void ReceiveOne(Interpreter& in, Cursor& c) {
   CallData& call = CallDataOf(*in.level);
   if (call.received == call.arguments.size()) RaiseError(in, Error::Arguments);
@@ -155,8 +168,8 @@ void ReceiveOne(Interpreter& in, Cursor& c) {
   if (!c.Accept(Token::Star)) {
     bool byValue = c.Accept(Token::OpenParen);
     if (!c.At(Token::NumberName) && !c.At(Token::StringName)) RaiseError(in, Error::Arguments);
-    bool whole;
-    Variable& receiver = c.Name(&whole);
+    bool whole = false;
+    Variable& receiver = Receiver(in, c, whole);
     if (byValue) c.Expect(Token::CloseParen, Error::Arguments);
     bool isBound = std::any_of(call.arguments.begin(), call.arguments.end(),
                                [&](const Argument& a) { return a.receiver == &receiver; });
@@ -264,23 +277,6 @@ const LoadedProgramPtr& LoadedProgramOf(Level& level) {
   return call.loaded;
 }
 
-ProgramEntry FindEntry(Interpreter& in, std::string_view name) {
-  size_t semicolon = name.find(';');
-  ProgramEntry entry;
-  entry.loaded = ProgramsOf(in).cache.Find(in, name.substr(0, semicolon));
-  if (semicolon == name.npos) return entry;
-  std::string label;
-  for (char c : name.substr(semicolon + 1)) {
-    if (c == ';') break;
-    if (c != ' ') label += MapByte(c, kUpperCase);
-  }
-  if (label.empty()) return entry;
-  const Line* line = entry.loaded->program->FindLabel(label, 0);
-  if (!line) Fail(Error::NoLine);
-  entry.line = line->Number();
-  return entry;
-}
-
 void EmptyVariable(Interpreter& in, Variable& variable) {
   constexpr size_t kLongText = 4096;  // a longer one gives its memory back
   variable.number = {};
@@ -329,10 +325,7 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
     level->interrupt = {};
     level->continueStep = nullptr;
     level->functionDepth = 0;
-    CallData fresh;
-    fresh.classId = call.classId;
-    fresh.properties = std::move(call.properties);
-    call = std::move(fresh);
+    call.Reset();
     loaded->spareLevels.push_back(std::move(level));
   }
   ProgramsOf(in).cache.Release(in, std::move(loaded));
@@ -451,7 +444,7 @@ Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments, 
   CheckNesting(in);
   ProgramEntry entry;
   Outcome outcome;
-  if (auto failed = Protected(in, [&] { entry = FindEntry(in, name); })) {
+  if (auto failed = Protected(in, [&] { entry = ProgramsOf(in).cache.FindEntry(in, name); })) {
     outcome.code = static_cast<int>(*failed);
     return outcome;
   }
@@ -468,7 +461,7 @@ void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments
   const bool isTyped = !in.IsRunningProgram();
   if (isTyped && *c.Code() != 255) RaiseError(in, Error::MisplacedElse);
   const Step* back = isTyped ? nullptr : StepAt(in, c.InLine(), c.Code());
-  ProgramEntry entry = FindEntry(in, name);
+  ProgramEntry entry = ProgramsOf(in).cache.FindEntry(in, name);
   in.jump = EnterProgram(in, entry, std::move(arguments), lend);
   in.level->callingStep = isTyped ? nullptr : in.step;
   in.level->returnStep = back;

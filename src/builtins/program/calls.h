@@ -35,13 +35,6 @@ using Arguments = std::vector<Argument>;
 // Reads a list up to the closing parenthesis, ERR= or the end of the statement.
 Arguments ReadArguments(Cursor& c);
 
-// "NAME" or "NAME;LABEL".
-struct ProgramEntry {
-  LoadedProgramPtr loaded;
-  int line = 0;  // of the label; 0 for the start
-};
-ProgramEntry FindEntry(Interpreter& in, std::string_view name);  // Error::NoFile, Error::NoLine
-
 enum class Lend { Nothing, Variables };  // PERFORM lends the caller's variables
 
 // Where it begins. Whatever can go wrong with a program goes wrong here, before its level is there.
@@ -86,24 +79,27 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue);
 Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments = {},
                    Lend lend = Lend::Nothing, bool mayReturnValue = false);
 
-// What the calls keep with a level.
-struct CallData {
-  Arguments arguments;
-  size_t received = 0;  // by ENTER so far
-  LoadedProgramPtr loaded;
-  std::vector<VariableSetPtr> sets;     // the one loaded last comes first in a search
-  std::shared_ptr<VariableTables> own;  // set aside while the level shares the caller's
-  Arithmetic callerArithmetic;
-
+// How a level came to be, and how its run has ended.
+struct CallState {
   bool isNested = false;  // its end is the end of a run inside a statement
   bool mayReturnValue = false;
   int outcome = Outcome::kEnded;  // of that run
   bool isErrorProgram = false;
   bool refusedByErrorProgram = false;  // it passed the error on: it is not called for it again
+  bool hasForeignCells = false;        // some names lead out of the level's own variables
+  size_t received = 0;                 // arguments, by ENTER so far
+  int32_t object = 0;                  // whose method runs
+  std::string_view method;             // its name
+};
 
-  int32_t object = 0;                      // whose method runs
-  std::string_view method;                 // its name
+// What the calls keep with a level.
+struct CallData : CallState {
+  Arguments arguments;
+  LoadedProgramPtr loaded;
+  std::vector<VariableSetPtr> sets;        // the one loaded last comes first in a search
+  std::shared_ptr<VariableTables> own;     // set aside while the level shares the caller's
   std::unique_ptr<VariableTables> pseudo;  // _OBJ and the like
+  Arithmetic callerArithmetic;
 
   // Names of the program whose cells lead to a property. Those of the other names hold for every
   // object of the class.
@@ -113,7 +109,14 @@ struct CallData {
   };
   std::vector<PropertyCell> properties;
   uint32_t classId = 0;
-  bool hasForeignCells = false;  // others lead out of the level's own variables
+
+  // Makes it ready for the next call; what was found out about names stays.
+  void Reset() {
+    static_cast<CallState&>(*this) = {};
+    arguments.clear();
+    sets.clear();
+    pseudo.reset();
+  }
 };
 CallData& CallDataOf(Level& level);
 // The program of a level, as something to hold on to.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text.h"
 #include "builtins/program/program_image.h"
 #include "builtins/program/program_text.h"
 #include "core/file_names.h"
@@ -56,6 +57,34 @@ LoadedProgramPtr ProgramCache::Find(Interpreter& in, std::string_view name) {
   Fail(Error::NoFile);
 }
 
+ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {
+  if (knownAt_ != in.outside) {
+    known_.clear();
+    knownAt_ = in.outside;
+  }
+  if (auto known = known_.find(name); known != known_.end()) {
+    LoadedProgram& loaded = *known->second.loaded;
+    loaded.isOnlyRetained = false;
+    return {loaded.shared_from_this(), known->second.line};
+  }
+
+  size_t semicolon = name.find(';');
+  ProgramEntry entry{Find(in, name.substr(0, semicolon)), 0};
+  std::string label;
+  if (semicolon != name.npos)
+    for (char c : name.substr(semicolon + 1)) {
+      if (c == ';') break;
+      if (c != ' ') label += MapByte(c, kUpperCase);
+    }
+  if (!label.empty()) {
+    const Line* line = entry.loaded->program->FindLabel(label, 0);
+    if (!line) Fail(Error::NoLine);
+    entry.line = line->Number();
+  }
+  known_.emplace(name, KnownEntry{entry.loaded.get(), entry.line});
+  return entry;
+}
+
 LoadedProgramPtr ProgramCache::Load(Interpreter& in, const std::string& path,
                                     const FileInfo& info) {
   if (info.kind == FileKind::kFolder) Fail(Error::FileType);
@@ -76,10 +105,11 @@ LoadedProgramPtr ProgramCache::Load(Interpreter& in, const std::string& path,
 }
 
 void ProgramCache::Release(const Interpreter& in, LoadedProgramPtr&& program) {
-  if (!program || !program->isListed) return program.reset();
-  bool isLast = program.use_count() <= 2;  // the list's and the one in hand
+  constexpr long kHereAndListed = 2;
+  if (!program || !program->isListed || program.use_count() > kHereAndListed)
+    return program.reset();
   bool isSimple = in.parameters["PC"] == 0 && programs_.size() <= kMostRetained;
-  if (isLast && isSimple && !program->isStale) {
+  if (isSimple && !program->isStale) {
     program->isOnlyRetained = !program->isResident;
     program.reset();
   } else {
@@ -89,6 +119,7 @@ void ProgramCache::Release(const Interpreter& in, LoadedProgramPtr&& program) {
 }
 
 void ProgramCache::Trim(const Interpreter& in) {
+  known_.clear();
   size_t unused = 0, counted = 0, kept = in.parameters["PC"];
   for (auto at = programs_.begin(); at != programs_.end();) {
     LoadedProgram& program = **at;
@@ -101,7 +132,13 @@ void ProgramCache::Trim(const Interpreter& in) {
   }
 }
 
+void ProgramCache::Clear() {
+  known_.clear();
+  programs_.clear();
+}
+
 void ProgramCache::Refresh() {
+  known_.clear();
   for (auto at = programs_.begin(); at != programs_.end();) {
     if (!(*at)->isResident) (*at)->isStale = true;
     at = IsUsed(*at) ? std::next(at) : programs_.erase(at);

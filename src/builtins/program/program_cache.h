@@ -9,6 +9,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "core/interpreter.h"
@@ -16,7 +17,7 @@
 
 namespace vlt {
 
-struct LoadedProgram {
+struct LoadedProgram : std::enable_shared_from_this<LoadedProgram> {
   std::string path;
   std::shared_ptr<Program> program;
   int id = 0;
@@ -32,8 +33,16 @@ struct LoadedProgram {
 };
 using LoadedProgramPtr = std::shared_ptr<LoadedProgram>;  // whoever holds one uses the program
 
+// "NAME" or "NAME;LABEL".
+struct ProgramEntry {
+  LoadedProgramPtr loaded;
+  int line = 0;  // of the label; 0 for the start
+};
+
 class ProgramCache {
  public:
+  // Error::NoFile, Error::NoLine
+  ProgramEntry FindEntry(Interpreter& in, std::string_view name);
   // The program of a file as the rules above give it. Error::NoFile when no place has it.
   LoadedProgramPtr Find(Interpreter& in, std::string_view name);
 
@@ -41,7 +50,7 @@ class ProgramCache {
   void Release(const Interpreter& in, LoadedProgramPtr&& program);
   // Before a RUN or SAVE at the prompt: only residents are still found, unused programs go.
   void Refresh();
-  void Clear() { programs_.clear(); }
+  void Clear();
 
   // ADD and DROP. Error::FileType for what is no program file, or not resident.
   void MakeResident(Interpreter& in, std::string_view name);
@@ -55,7 +64,19 @@ class ProgramCache {
   LoadedProgramPtr* FindPath(std::string_view path);
   LoadedProgramPtr Load(Interpreter& in, const std::string& path, const FileInfo& info);
 
+  struct TextHash {
+    using is_transparent = void;
+    size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+  };
+  // What a name led to, right as long as Interpreter::outside stands still.
+  struct KnownEntry {
+    LoadedProgram* loaded;
+    int line;
+  };
+
   std::list<LoadedProgramPtr> programs_;
+  std::unordered_map<std::string, KnownEntry, TextHash, std::equal_to<>> known_;
+  uint64_t knownAt_ = 0;
   int lastId_ = 0;
 };
 
