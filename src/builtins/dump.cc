@@ -175,12 +175,11 @@ class Dumper {
   }
 
   void Properties(vlt::Object& object, std::string_view heading, bool isPrivate) {
-    for (const PropertyValues* values : {&object.values, &object.added})
-      for (const auto& value : *values) {
-        if (!value || isPrivate != (!value->definition || value->definition->isPrivate)) continue;
-        out += std::exchange(heading, {});
-        One(value->cell);
-      }
+    for (PropertyValue* value : object.Properties()) {
+      if (isPrivate != (!value->definition || value->definition->isPrivate)) continue;
+      out += std::exchange(heading, {});
+      One(value->cell);
+    }
   }
 
   // "!  FOR............0010"

@@ -107,6 +107,17 @@ class Port : public ChannelPort {
     vlt::CloseUserChannels(in_);
   }
   void CloseAll() override { vlt::CloseAllChannels(in_); }
+  void CloseOwned(int32_t object) override {
+    for (int number = 1; Channel* channel = ChannelFrom(in_, number);) {
+      number = channel->number + 1;
+      if (channel->owner == object) CloseChannel(in_, *channel);
+    }
+  }
+  bool IsOpen(int number) override { return FindChannel(in_, number) != nullptr; }
+  bool TellsOfInput(int number) override {
+    Channel* channel = FindChannel(in_, number);
+    return channel && (number == 0 || channel->type == ChannelType::kTcp);
+  }
 
  private:
   Interpreter& in_;

@@ -90,6 +90,9 @@ class ObjectPort {
   // A channel was opened, or is about to close; owner: the object that it belongs to, or 0.
   virtual void ChannelOpened(int /*number*/, int32_t /*owner*/) {}
   virtual void ChannelClosing(int /*number*/, int32_t /*owner*/) {}
+  // Input has come on a channel that tells of it, and a line of it has been read.
+  virtual void InputArrived(int /*number*/) {}
+  virtual void InputRead(int /*number*/) {}
   virtual void ClearProperties() {}  // of the object whose method runs
   virtual void SetPrecision(int /*places*/) { Fail(Error::Object); }  // likewise
   // Statements whose core part ends in the builtins; the cursor stands behind the words named.
@@ -132,6 +135,8 @@ class HostPort {
   // Calls back again and again while the program runs or waits. Gives a number to stop it by.
   virtual int StartTimer(int /*milliseconds*/, std::function<void()>) { return 0; }
   virtual void StopTimer(int /*number*/) {}
+  // Whether somebody wants to hear of typed input also while the program runs.
+  virtual void AttendInput(bool) {}
   // The prompt's answer to an error that nobody took.
   virtual void ReportError(int /*error*/) {}
   virtual void ListProgram(Cursor&) { Fail(Error::NotAvailable); }  // LIST

@@ -15,6 +15,7 @@
 #include "core/source.h"
 #include "core/statements.h"
 #include "host/prompt.h"
+#include "host/terminal/input_ring.h"
 #include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
 #include "keyed/driver/keyed.h"
@@ -33,6 +34,7 @@ class Session::Port : public HostPort {
 
   void BetweenStatements() override {
     session_.terminal_.FlushNowAndThen();
+    if (timers_ || attendsInput_) session_.wait_.Serve(0);
     if (InterruptPending()) {
       ClearInterrupt();
       session_.in_.interrupts = 1;
@@ -46,6 +48,16 @@ class Session::Port : public HostPort {
     session_.terminal_.Flush();
     session_.wait_.Until([] { return InterruptPending(); }, hundredths * 10);
   }
+  void PreInput(int code) override { session_.terminal_.ring().PutControlEvent(code); }
+  int StartTimer(int milliseconds, std::function<void()> handler) override {
+    ++timers_;
+    return session_.wait_.Every(milliseconds, std::move(handler));
+  }
+  void StopTimer(int number) override {
+    --timers_;
+    session_.wait_.Forget(number);
+  }
+  void AttendInput(bool on) override { attendsInput_ = on; }
   void ReportError(int error) override { session_.ReportError(error); }
   void ShowError(const std::string& text) override { session_.ShowError(text); }
   const Step* Stopped(const Step* next) override { return session_.Stopped(next); }
@@ -58,6 +70,8 @@ class Session::Port : public HostPort {
 
  private:
   Session& session_;
+  int timers_ = 0;
+  bool attendsInput_ = false;
 };
 
 // In a script it is only told; at a terminal Y or Enter agrees.
@@ -96,6 +110,7 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
       prompt_(in_, terminal_),
       listing_(in_, terminal_) {
   in_.host = std::make_unique<Port>(*this);
+  terminal_.ring().onInput = [this] { in_.objects->InputArrived(0); };
   in_.debugging = std::make_shared<Debugging>();
   in_.start = {.interpreter = ProgramPath(),
                .words = words,

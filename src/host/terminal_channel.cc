@@ -48,6 +48,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   in.inputLine = input.line;
   typed_ = std::move(input.text);
   record = typed_;
+  in.objects->InputRead(0);
   return Answer::kDone;
 }
 

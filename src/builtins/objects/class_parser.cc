@@ -284,11 +284,7 @@ ClassDef& Objects::DefineClass(Cursor& c) {
     if (old->users) RaiseError(in_, Error::ClassInUse);
     DestroyClass(*old);
   }
-  classes_.push_back(std::make_unique<ClassDef>());
-  ClassDef& type = *classes_.back();
-  type.id = ++lastClassId_;
-  type.isSystem = EqualIgnoringCase(name, "*system");
-  NameClass(type, std::move(name));
+  ClassDef& type = AddClass(name);
   type.program = LoadedProgramOf(*in_.level);
 
   bool hasBegun = false;

@@ -198,6 +198,7 @@ void Events::Enable(Interpreter& in, Cursor& c, bool on) {
         arriving_.insert(number);
       else
         arriving_.erase(number);
+      in.host->AttendInput(arriving_.contains(0));
       break;
     }
     case Token::VarTimeOfDay: {

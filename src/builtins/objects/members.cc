@@ -13,7 +13,14 @@ namespace vlt {
 // Values
 // ------------------------------------------------------------------------------------------------
 
-PropertyValue* Objects::ValueAt(Object& object, int slot, bool withExpression) {
+std::vector<PropertyValue*> Object::Properties() {
+  std::vector<PropertyValue*> all;
+  ForEachProperty([&](PropertyValue& value) { all.push_back(&value); });
+  std::sort(all.begin(), all.end(), [](auto* a, auto* b) { return a->order > b->order; });
+  return all;
+}
+
+PropertyValue* Objects::ValueAt(Object& object, int slot) {
   if (object.values.empty()) {
     const auto& slots = object.type->Slots();
     object.values.reserve(slots.size());
@@ -21,9 +28,7 @@ PropertyValue* Objects::ValueAt(Object& object, int slot, bool withExpression) {
       object.values.emplace_back(definition, definition->kind, definition->name);
   }
   PropertyValue& value = object.values[slot];
-  if (value.order) return &value;
-  if (!withExpression && value.definition->expression) return nullptr;
-  value.order = ++object.valuesMade;
+  if (!value.order) value.order = ++object.valuesMade;
   return &value;
 }
 
@@ -71,7 +76,6 @@ Variable* Objects::FindProperty(Kind kind, std::string_view name, uint32_t index
   Object* object = ByIndex(call.object);
   if (!object) return nullptr;
   if (int slot = object->type->FindSlot(kind, name); slot >= 0) {
-    bool isNew = object->values.empty() || !object->values[slot].order;
     PropertyValue& value = *ValueAt(*object, slot);
     if (index == kNoName || call.classId != object->type->id)
       call.hasForeignCells = true;
@@ -79,7 +83,8 @@ Variable* Objects::FindProperty(Kind kind, std::string_view name, uint32_t index
                           [&](const auto& cell) { return cell.name == index; }))
       call.properties.push_back({index, slot});
     // A property with an expression takes its first value from it.
-    if (isNew && value.definition->expression) {
+    if (value.definition->expression && !value.isComputed) {
+      value.isComputed = true;
       Value first = Evaluate(*object, *value.definition->owner, value.definition->expression, name);
       if (first.kind != kind) RaiseError(in_, Error::ValueKind);
       value.cell.number = first.number;
@@ -115,8 +120,8 @@ void Objects::FillCells(Object& object, CallData& call) {
     return;
   }
   for (const CallData::PropertyCell& cell : call.properties) {
-    PropertyValue* value = ValueAt(object, cell.slot, false);
-    if (value) in_.cells[cell.name] = &value->cell;
+    PropertyValue* value = ValueAt(object, cell.slot);
+    if (!value->definition->expression || value->isComputed) in_.cells[cell.name] = &value->cell;
   }
 }
 
@@ -125,6 +130,7 @@ void Objects::ClearProperties(Object& object) {
   object.ForEachProperty([&](PropertyValue& value) {
     EmptyVariable(in_, value.cell);
     value.order = 0;
+    value.isComputed = false;
   });
   object.added.clear();
   for (Level* level = in_.level.get(); level; level = level->caller.get()) level->ForgetCells();

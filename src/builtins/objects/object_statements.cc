@@ -63,6 +63,13 @@ void RenameClass(Interpreter& in, Cursor& c) {
   ObjectsOf(in).NameClass(type, newName);
 }
 
+// Code that stands in its class comes back here when it runs to its end.
+void EndMethod(Interpreter& in, Cursor& c) {
+  c.Take();
+  if (!ObjectsOf(in).CurrentIndex() || !in.objects->LeaveProgram(nullptr))
+    RaiseError(in, Error::ClassDefinition);
+}
+
 void ClassOnly(Interpreter& in, Cursor&) {
   RaiseError(in, Error::ClassDefinition);
 }
@@ -164,6 +171,7 @@ void RegisterObjectStatements(HandlerTables& t) {
   t.Set(Token::Enable, Token::WordEvent, EnableEvent);
   t.Set(Token::Disable, Token::WordEvent, DisableEvent);
   t.Set(Token::AddProperty, AddProperty);
+  t.Set(Token::Method, Token::End, EndMethod);
   for (Token word : {Token::Property, Token::Method, Token::Get, Token::Set})
     t.Set(word, ClassOnly);
   t.Set(Token::FnNew, New, Kind::Number);

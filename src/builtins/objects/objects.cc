@@ -19,6 +19,7 @@ Objects::~Objects() = default;
 
 namespace {
 
+constexpr std::string_view kSystemClass = "*system";
 constexpr int kDeepestLoading = 100;  // classes that need each other's files
 
 bool SameClassName(std::string_view a, std::string_view b) {
@@ -56,7 +57,22 @@ ClassDef& Objects::FindClass(std::string_view name) {
   std::string own(name);
   events.ClassMissing(in_, own);
   if (ClassDef* loaded = FindLoaded(own)) return *loaded;
+  // The system's own class needs no declaration: it only has events.
+  if (EqualIgnoringCase(own, kSystemClass) && FindOnSearchPath(in_, own + ".vtc").empty()) {
+    ClassDef& type = AddClass(own);
+    type.isComplete = true;
+    return type;
+  }
   return LoadClass(own, own + ".vtc", true);
+}
+
+ClassDef& Objects::AddClass(std::string_view name) {
+  classes_.push_back(std::make_unique<ClassDef>());
+  ClassDef& type = *classes_.back();
+  type.id = ++lastClassId_;
+  type.isSystem = EqualIgnoringCase(name, kSystemClass);
+  NameClass(type, std::string(name));
+  return type;
 }
 
 ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool onDemand) {
@@ -263,6 +279,7 @@ int32_t Objects::Copy(Object& source) {
       made = copy.added.back().get();
     }
     made->order = value.order;
+    made->isComputed = value.isComputed;
     CopyVariable(value.cell, made->cell);
     if (value.definition && value.definition->isObject) ChangeHandles(made->cell, 1);
   });
@@ -335,6 +352,7 @@ void Objects::KeepObject(std::unique_ptr<Object> object, ClassDef& type) {
   for (PropertyValue& value : object->values) {
     if (value.order) EmptyVariable(in_, value.cell);
     value.order = 0;
+    value.isComputed = false;
   }
   object->added.clear();
   object->Reset();

@@ -26,6 +26,7 @@ struct PropertyValue {
       : definition(d), cell(kind, name) {}
   const PropertyDef* definition;  // null when a method has added it to this object alone
   uint32_t order = 0;             // a later one was first used later; 0 for one not used yet
+  bool isComputed = false;        // has the value of its expression
   Variable cell;
 };
 
@@ -55,6 +56,7 @@ struct Object : ObjectState {
       if (value.order) visit(value);
     for (auto& value : added) visit(*value);
   }
+  std::vector<PropertyValue*> Properties();  // the same, the last one made first
   void Reset() { static_cast<ObjectState&>(*this) = {}; }
 };
 
@@ -97,8 +99,7 @@ class Objects {
 
   // What a name means inside a method; null when it is no property.
   Variable* FindProperty(Kind kind, std::string_view name, uint32_t index);
-  // Made when it isn't there yet; one that begins with an expression only when that is asked for.
-  PropertyValue* ValueAt(Object& object, int slot, bool withExpression = true);
+  PropertyValue* ValueAt(Object& object, int slot);
   PropertyValue* FindValue(Object& object, Kind kind, std::string_view name);
   void FillCells(Object& object, CallData& call);
   // Runs code of an object. The outcome tells of errors: nothing is raised.
@@ -115,6 +116,7 @@ class Objects {
  private:
   using LifeMethod = std::unique_ptr<MethodCode> ClassDef::*;
 
+  ClassDef& AddClass(std::string_view name);
   Object& Place(ClassDef& type);
   bool HasLifeMethod(const ClassDef& type, LifeMethod code, bool ClassDef::*derived,
                      bool isParent = false) const;

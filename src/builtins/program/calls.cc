@@ -249,7 +249,7 @@ void ReturnAll(Interpreter& in, Level& level, std::vector<ReturnedRecord>& recor
 
 }  // namespace
 
-void ReturnArguments(Interpreter& in, Level& level) {
+void ReturnArguments(Level& level) {
   for (Argument& argument : CallDataOf(level).arguments) {
     if (!argument.receiver || !argument.source) continue;
     if (argument.isArray)

@@ -60,7 +60,7 @@ class LevelGuard {
   Level* const level_;
 };
 // Lets the arguments go that ENTER has bound; the caller gets his texts and arrays back.
-void ReturnArguments(Interpreter& in, Level& level);
+void ReturnArguments(Level& level);
 
 // How a program that ran inside a statement has ended.
 struct Outcome {

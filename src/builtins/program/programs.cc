@@ -92,7 +92,7 @@ void Programs::LeaveAllPrograms() {
 void Programs::VariablesCleared() {
   const auto& cleared = in_.level->variables;
   CallDataOf(*in_.level).sets.clear();
-  ReturnArguments(in_, *in_.level);
+  ReturnArguments(*in_.level);
   for (Level* level = in_.level.get(); level; level = level->caller.get()) {
     if (level->variables == cleared) level->ForgetCells();
     if (!level->caller || level->caller->variables != cleared) continue;
@@ -129,9 +129,6 @@ bool Programs::LeaveWithError(Error) {
 }
 
 void RegisterPrograms(Interpreter& in) {
-  // The other system variables come with the functions.
-  auto err = [](Interpreter& i) -> Value { return i.errors.number; };
-  in.handlers.Set(Token::VarErr, err, Kind::Number);
   in.objects = std::make_unique<Programs>(in);
   RegisterCalls(in.handlers);
   RegisterProgramFiles(in.handlers);

@@ -25,6 +25,8 @@ class Programs final : public ObjectPort {
   void SetPrecision(int places) override;
   void ChannelOpened(int number, int32_t owner) override;
   void ChannelClosing(int number, int32_t owner) override;
+  void InputArrived(int number) override { objects.events.DataArrived(in_, number); }
+  void InputRead(int number) override { objects.events.DataRead(number); }
   void LoadForRun(Cursor& c) override { vlt::LoadForRun(c); }
   void OnEvent(Cursor& c) override { objects.events.Bind(in_, c); }
   void MapEntry(Cursor& c, std::string_view text, bool isProgram) override {

@@ -3,8 +3,8 @@
 namespace vlt {
 
 void InputRing::Put(std::string_view bytes) {
-  if (onInput) onInput();
   waiting_.append(bytes);
+  if (onInput) onInput();
 }
 
 void InputRing::PutControlEvent(int id) {

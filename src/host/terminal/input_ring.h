@@ -44,7 +44,7 @@ class InputRing {
   char Take();
   void Clear() { waiting_.clear(), next_ = 0; }
 
-  std::function<void()> onInput;  // called before something new is put
+  std::function<void()> onInput;  // called when something new is there
 
  private:
   void PutEvent(char kind, int code);

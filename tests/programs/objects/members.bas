@@ -1,0 +1,46 @@
+! What a class declares, and who may reach it.
+DEF CLASS "Shape"
+PROPERTY Name$,Sides GET ERR SET ERR
+PROPERTY Label$="<"+Name$+">"
+PROPERTY Area SET SetArea
+LOCAL Secret
+METHOD Fill(Name$) Fill
+METHOD Fill(S,A{ALL})
+ENTER S,A{ALL}
+Sides=S; A[1]=Sides*2; Secret=S+1
+METHOD END
+METHOD LOCAL Hidden() Hidden
+METHOD Reveal()=Secret
+METHOD Twice(N)=N*2+Sides
+METHOD Any(*) Any
+END_DEF
+S=NEW("Shape")
+S'Name$="Box"
+PRINT S'Name$,S'Label$ ! => Box<Box>
+DIM A[2]; S'Fill(4,A{ALL}); PRINT A[1] ! =>  8
+S'Fill("Crate"); PRINT S'Name$,S'Reveal() ! => Crate 5
+PRINT S'Twice(10) ! =>  24
+S'Area=3; PRINT S'Area ! =>  30
+PRINT S'Any(1,"a",2) ! =>  3
+PRINT S'* ! => ANY(),AREA,FILL(),LABEL$,NAME$,REVEAL(),SIDES,TWICE(),
+PRINT S'_TYPE$ ! => ANY(*),AREA,FILL(N,N{ALL}),FILL(S),LABEL$,NAME$,REVEAL(),SIDES,TWICE(N),
+! A name that is not there is one thing, arguments that do not fit another.
+SETERR *PROCEED
+A=S'Secret; PRINT ERR ! =>  88
+A=S'Sides; PRINT ERR ! =>  88
+A=S'Hidden(); PRINT ERR ! =>  88
+A=S'Nothing; PRINT ERR ! =>  88
+A=S'Twice("x"); PRINT ERR ! =>  36
+S'Label$="new"; PRINT ERR ! =>  88
+N=55; A=N'Name; PRINT ERR ! =>  65
+N=150000; A=N'Name; PRINT ERR ! =>  95
+A=NEW("No such class"); PRINT ERR ! =>  90
+STOP
+SETAREA: ENTER V
+Area=V*10
+RETURN
+FILL: ENTER Name$
+RETURN
+HIDDEN: RETURN
+ANY: ENTER A,*,C
+RETURN A+C
