@@ -1,7 +1,7 @@
 // Numbers and texts turned into each other, packed forms of both, check values.
 #include "base/bytes.h"
 #include "base/crc.h"
-#include "base/digest.h"
+#include "base/crypto.h"
 #include "base/text.h"
 #include "builtins/functions.h"
 
@@ -170,9 +170,24 @@ Value Crc(Interpreter& in, Cursor& c) {
   return TwoBytes(in, Crc16Update(bytes, start));
 }
 
+// HASH(PASSWORD data,cipher,key[,SIZ=key length][,TBL=vector]), and EXTRACT to get the data back.
+Value CipherText(Interpreter& in, Cursor& c, CipherWay way) {
+  std::string_view data = c.Text();
+  c.Expect(Token::Comma);
+  std::string_view name = c.Text();
+  c.Expect(Token::Comma);
+  std::string key(c.Text());
+  if (c.Accept(Token::OptSiz)) key.resize(std::max<size_t>(key.size(), c.Integer(0, 1024)));
+  std::optional<std::string_view> vector;
+  if (c.Accept(Token::OptTbl)) vector = c.Text();
+  if (data.empty() || (key.empty() && name != "*")) return std::string_view();
+  if (name == "*") return in.scratch.Copy(CipherNames());
+  return in.scratch.Copy(Cipher(way, name, key, vector, data));
+}
+
 Value Hash(Interpreter& in, Cursor& c) {
-  // The ciphers.
-  if (c.At(Token::Password) || c.At(Token::Extract)) RaiseError(in, Error::NotAvailable);
+  if (c.Accept(Token::Password)) return CipherText(in, c, CipherWay::kEncipher);
+  if (c.Accept(Token::Extract)) return CipherText(in, c, CipherWay::kDecipher);
   std::string_view bytes = c.Text();
   std::optional<std::string_view> key;
   int64_t type = 0, keyedType = 0;

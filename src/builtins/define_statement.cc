@@ -93,8 +93,6 @@ void DefStatement(Interpreter& in, Cursor& c) {
     case Token::FnMsg:
       return DefineMessage(in, c);
     default:
-      // Rooms below have targets of their own.
-      if (StatementHandler define = state.definitions[target]) return define(in, c);
       DefineVariable(in, c, target);
   }
 }

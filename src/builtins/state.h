@@ -36,8 +36,6 @@ struct BuiltinsState {
   bool userIdLocked = false;
   std::vector<std::string> fileMarks;  // that SET_CHANNEL lists for FILE_MAGIC
   Libraries libraries;
-  // What DEF does for the words of other rooms; the cursor stands behind the word.
-  std::map<Token, StatementHandler> definitions;
 
   int functionDepth = 0;          // user functions that are being worked out
   uint64_t functionVersions = 0;  // see UserFunctions

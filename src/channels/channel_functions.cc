@@ -89,6 +89,16 @@ Value OpenChannels(Interpreter& in) {
   return in.scratch.Copy(numbers);
 }
 
+// DEF LFA=number, DEF LFO=number
+template <int ChannelsState::*member>
+void DefineNumber(Interpreter& in, Cursor& c) {
+  c.Take();
+  c.Expect(Token::Equal);
+  const int number = c.Integer(0, in.parameters["XF"] ? kMostChannel : 127);
+  c.ErrClause();
+  StateOf(in).*member = number;
+}
+
 }  // namespace
 
 void RegisterChannelFunctions(Interpreter& in) {
@@ -111,6 +121,8 @@ void RegisterChannelFunctions(Interpreter& in) {
   t.Set(
       Token::VarInputOption,
       [](Interpreter& i) { return Value(std::string_view(StateOf(i).inputOption)); }, Kind::Text);
+  t.Set(Token::Def, Token::VarLfa, DefineNumber<&ChannelsState::lastChannel>);
+  t.Set(Token::Def, Token::VarLfo, DefineNumber<&ChannelsState::lastOpened>);
 }
 
 }  // namespace vlt

@@ -107,6 +107,17 @@ TEST_F(Functions, ThatConvert) {
   EXPECT_EQ(Hex(Call(Token::FnHash, S("what do ya want for nothing?"), S("Jefe"), N(7), N(1))),
             "750C783E6AB0B503EAA86E310A5DB738");
   EXPECT_EQ(Give(Call(Token::FnHash, S("abc"), N(8))), "error 41");
+  const std::string encipher = T(Token::Password), decipher = T(Token::Extract);
+  const std::string key = T(Token::OptSiz) + N(16) + T(Token::OptTbl) + S("12345678");
+  for (const char* cipher : {"BF-CBC", "DES-EDE3-CBC", "CAST5-OFB", "RC4"}) {
+    std::string secret =
+        Call(Token::FnHash, encipher + S("a text of some blocks"), S(cipher), S("short") + key);
+    EXPECT_NE(Give(secret), "a text of some blocks");
+    EXPECT_EQ(Give(Call(Token::FnHash, decipher + secret, S(cipher), S("short") + key)),
+              "a text of some blocks");
+  }
+  EXPECT_EQ(Give(Call(Token::FnHash, encipher + S("x"), S("ROT-13"), S("k"))), "error 60");
+  EXPECT_EQ(Give(Call(Token::FnHash, decipher + S("no block"), S("BF-CBC"), S("k"))), "error 48");
   EXPECT_EQ(Give(Call(Token::FnStr, N(12345, 1) + mask + S("###,##0.00"))), "  1,234.50");
   EXPECT_EQ(Give(Call(Token::FnStr, N(12345) + mask + S("###.##"), S("many"))), "many");
   EXPECT_EQ(Give(Call(Token::FnStr, N(12345) + mask + S("###.##"))), "error 43");
