@@ -35,8 +35,14 @@ struct ControlFrame {
 // A variable's value while a level, loop or function has its own under the same name.
 struct SavedVariable {
   Variable* variable;
-  Variable saved;
-  bool isArray;
+  bool isArray;  // its elements alone; else all but them
+  uint8_t flags = 0;
+  uint16_t accessMask = 0;
+  uint16_t attribute = 0;
+  vlt::Number number;
+  std::string text;
+  std::shared_ptr<RecordTemplate> record;
+  std::unique_ptr<Array> array;
 };
 
 struct ErrorHandling {

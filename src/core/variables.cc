@@ -131,39 +131,38 @@ size_t SliceElement(Interpreter& in, const Array& array, const std::vector<Expre
          third;
 }
 
-namespace {
-
-void SwapScalar(Variable& a, Variable& b) {
-  std::swap(a.number, b.number);
-  std::swap(a.text, b.text);
-  std::swap(a.flags, b.flags);
-  std::swap(a.accessMask, b.accessMask);
-  std::swap(a.attribute, b.attribute);
-  std::swap(a.record, b.record);
-}
-
-}  // namespace
-
 void SaveLocal(Interpreter& in, Variable& variable, bool array) {
-  in.level->locals.push_back({&variable, Variable(variable.kind, variable.name), array});
-  Variable& saved = in.level->locals.back().saved;
-  if (array)
-    std::swap(saved.array, variable.array);
-  else
-    SwapScalar(saved, variable);
+  SavedVariable& saved = in.level->locals.emplace_back(SavedVariable{&variable, array});
+  if (array) {
+    saved.array = std::move(variable.array);
+    return;
+  }
+  saved.flags = std::exchange(variable.flags, variable.flags & kIntegerVariable);
+  saved.accessMask = std::exchange(variable.accessMask, 0);
+  saved.attribute = std::exchange(variable.attribute, 0);
+  saved.number = std::exchange(variable.number, {});
+  if (variable.kind == Kind::Number) return;
+  saved.text.swap(variable.text);
+  saved.record.swap(variable.record);
 }
 
 void RestoreLocals(Interpreter& in, Level& level, size_t downTo) {
   auto& locals = level.locals;
-  while (locals.size() > downTo) {
-    SavedVariable& entry = locals.back();
-    if (entry.isArray) {
-      FreeArray(in, *entry.variable);
-      entry.variable->array = std::move(entry.saved.array);
-    } else {
-      SwapScalar(entry.saved, *entry.variable);
+  for (; locals.size() > downTo; locals.pop_back()) {
+    SavedVariable& saved = locals.back();
+    Variable& variable = *saved.variable;
+    if (saved.isArray) {
+      FreeArray(in, variable);
+      variable.array = std::move(saved.array);
+      continue;
     }
-    locals.pop_back();
+    variable.flags = saved.flags;
+    variable.accessMask = saved.accessMask;
+    variable.attribute = saved.attribute;
+    variable.number = saved.number;
+    if (variable.kind == Kind::Number) continue;
+    variable.text.swap(saved.text);
+    variable.record.swap(saved.record);
   }
 }
 
