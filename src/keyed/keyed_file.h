@@ -147,6 +147,15 @@ class KeyedFile {
   bool TryTakeAlone();
   void Share();
 
+  void Commit() { Store().Commit(); }  // before that second is over
+
+  // All updates of the file, by whatever channel, become valid together at the end, or never. Others
+  // wait for it.
+  void BeginTransaction() { Store().BeginTransaction(file_); }
+  void EndTransaction(bool isValid) { Store().EndTransaction(isValid); }
+
+  void SetJournaled(bool on);
+
   // These need it: Error::MustLock for Purge, Error::NotAllowed for the others.
   void Purge();
   void AddKey(const FileKey& key, const RebuildProgress& progress = {});

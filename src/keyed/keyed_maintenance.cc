@@ -182,6 +182,13 @@ void KeyedFile::NameKey(int key, std::string_view name) {
   ChangeKeys(keys, [&] { Store().SetKeys(keys); });
 }
 
+void KeyedFile::SetJournaled(bool on) {
+  Store().Update(file_, [&] {
+    Store().SetJournaled(on);
+    return true;
+  });
+}
+
 // --- Items
 
 std::optional<std::string> KeyedFile::ReadItem(int n) {

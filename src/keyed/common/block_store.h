@@ -85,7 +85,7 @@ class BlockStore {
   Block& AddNew(uint32_t number, BlockKind kind);
 
   // What is in memory is out of date. Changes that are not committed are lost.
-  void Discard();
+  virtual void Discard();
 
   std::vector<Block*>& Dirty() { return dirty_; }
 

@@ -165,8 +165,8 @@ void DiskStore::EndTransaction(bool isValid) {
     isUnsafe_ = false;
   } else {
     file_ = holder_;
-    Discard();
     LoadHeader(true);
+    Discard();
   }
   inTransaction_ = false;
   if (!isAlone_) Unlock();

@@ -23,6 +23,8 @@ void RegisterKeyed(Interpreter& in) {
                    return std::make_unique<KeyedChannel>(i, o, ChannelType::kKeyed2);
                  });
   RegisterKeyedCreation(in);
+  RegisterKeyStatements(in);
+  RegisterKeyedTransactions(in);
 }
 
 }  // namespace vlt

@@ -30,7 +30,7 @@ class KeyedChannel::Observer : public KeyedObserver {
 };
 
 KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
-    : Channel(i, t), keyed_(i.keyedState->files.Open(std::move(opening.file))) {
+    : Channel(i, t), state_(i.keyedState), keyed_(state_->files.Open(std::move(opening.file))) {
   const KeyedDefinition& d = keyed_->Definition();
   recordSize = bufferSize = static_cast<int>(d.recordSize);
   if (d.separator != kUsualSeparator) opening.separator = d.separator;
@@ -39,6 +39,7 @@ KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
   if (d.journaled || in.parameters[file_settings::kJournalAll]) journalId = -1;
   fillsRecords_ = d.format == KeyedFormat::kKey1 && !d.anyLength && opening.separator >= 0;
   observer_ = std::make_unique<Observer>(*this);
+  if (opening.exclusive && !keyed_->TryTakeAlone()) Refuse(Error::Busy);
 }
 
 KeyedChannel::~KeyedChannel() = default;
@@ -80,12 +81,13 @@ Answer KeyedChannel::Read(const Request& request, std::string_view& record) {
   return AnswerFor(answer);
 }
 
-void KeyedChannel::Observe() {
+void KeyedChannel::PrepareChange() {
   keyed_->SetObserver(TakesPartInJournal(in, *this) ? observer_.get() : nullptr);
+  if (type == ChannelType::kKeyed2) state_->transaction.Join(*this);
 }
 
 Answer KeyedChannel::Write(const Request& request, std::string_view record) {
-  Observe();
+  PrepareChange();
   WriteOptions options;
   options.keepLock = request.keepLock;
   if (request.statement == Token::Update)
@@ -96,7 +98,7 @@ Answer KeyedChannel::Write(const Request& request, std::string_view record) {
 }
 
 Answer KeyedChannel::Remove(const Request& request) {
-  Observe();
+  PrepareChange();
   return AnswerFor(keyed_->Remove(ChoiceOf(request)));
 }
 
@@ -140,6 +142,24 @@ Answer KeyedChannel::RecordNumber(const Request& request, vlt::Number& number) {
   Answer answer = AnswerFor(keyed_->RecordNumber(ChoiceOf(request), value));
   number = static_cast<int64_t>(value);
   return answer;
+}
+
+void KeyedChannel::SetJournaled(bool on) {
+  if (state_->transaction.IsOpen()) Refuse();
+  keyed_->SetJournaled(on);
+}
+
+void KeyedChannel::SetKeyName(int key, std::string_view name) {
+  keyed_->NameKey(key, name);
+  keyNames[static_cast<size_t>(key)] = Keyed().Definition().keys[static_cast<size_t>(key)].name;
+}
+
+void KeyedChannel::Flush() {
+  if (exclusive) keyed_->Commit();
+}
+
+void KeyedChannel::CheckClose() {
+  if (state_->transaction.Has(*this)) Refuse(Error::Channel);
 }
 
 std::string_view KeyedChannel::JoinKey(int key, const std::vector<std::string_view>& parts) {

@@ -25,7 +25,15 @@ class KeyedChannel : public Channel {
   Answer RecordNumber(const Request& request, vlt::Number& number) override;
   std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override;
 
+  void Purge(const Request&) override { keyed_->Purge(); }
+  void SetJournaled(bool on) override;
+  void SetKeyName(int key, std::string_view name) override;
+
+  bool TryTakeAlone() override { return keyed_->TryTakeAlone(); }
+  void Share() override { keyed_->Share(); }
   void ReleaseRecordLock() override { keyed_->ReleaseRecord(); }
+  void Flush() override;
+  void CheckClose() override;
   void Close() override { keyed_->Close(); }
 
   KeyedFile& Keyed() { return *keyed_; }
@@ -35,8 +43,9 @@ class KeyedChannel : public Channel {
 
   RecordChoice ChoiceOf(const Request& request) const;
   Answer AnswerFor(KeyedAnswer answer) const;
-  void Observe();
+  void PrepareChange();
 
+  std::shared_ptr<KeyedState> state_;  // outlives the file also when the interpreter ends
   std::unique_ptr<KeyedFile> keyed_;
   std::unique_ptr<Observer> observer_;
   std::string text_;           // an answer that is none of the engine's own texts

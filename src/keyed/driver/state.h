@@ -1,13 +1,36 @@
 // What the room keeps for an interpreter.
 #pragma once
 
+#include <vector>
+
 #include "core/interpreter.h"
 #include "keyed/keyed_file.h"
 
 namespace vlt {
 
+class KeyedChannel;
+
+// The files of the newer format that the open transaction has changed. Each of them keeps other
+// processes out until the end.
+class KeyedTransaction {
+ public:
+  void SetOpen(bool open) { isOpen_ = open; }
+  bool IsOpen() const { return isOpen_; }
+  void Close(bool isValid);  // the changes count, or never were
+
+  void Join(KeyedChannel& channel);  // before a change; nothing while no transaction is open
+  bool Has(const KeyedChannel& channel) const;
+  bool HasChanges() const { return !channels_.empty(); }
+
+ private:
+  bool isOpen_ = false;
+  std::vector<KeyedChannel*> channels_;
+};
+
 struct KeyedState {
   KeyedFiles files;
+  KeyedTransaction transaction;
+  uint16_t keyMask = 0;  // KEY_MASK: the highest bit is key 1
 };
 
 }  // namespace vlt

@@ -7,6 +7,8 @@
 namespace vlt {
 
 void RegisterKeyedCreation(Interpreter& in);
+void RegisterKeyStatements(Interpreter& in);
+void RegisterKeyedTransactions(Interpreter& in);
 
 // One key as programs define it, [..]+[..], behind those that are there already.
 void ReadKeyDefinition(Interpreter& in, Cursor& c, KeyedDefinition& definition);

@@ -53,10 +53,16 @@ bool Key2Store::LoadHeader(bool) {
   }
   if (loaded_ == committed_) return false;
   committed_ = loaded_;
-  area_.Bytes() = loaded_;
-  groups_.assign(area_.Groups(), {});
-  front_.isKnown = false;
   return true;
+}
+
+// Back to what the file holds.
+void Key2Store::Discard() {
+  DiskStore::Discard();
+  area_.Bytes() = committed_;
+  front_.isKnown = front_.isChanged = false;
+  groups_.assign(area_.Groups(), {});
+  ++update_;
 }
 
 // --- Maps

@@ -61,6 +61,7 @@ class Key2Store : public DiskStore {
   void WriteChanges() override;
   bool HeaderChanged() const override { return area_.Bytes() != committed_ || front_.isChanged; }
   void Clear() override;
+  void Discard() override;
   void Trim() override { CurrentFile().Resize(OffsetOf(area_.HighestBlock() + 1)); }
 
  private:

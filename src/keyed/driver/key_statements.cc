@@ -1,0 +1,213 @@
+// ADD KEY, DROP KEY, RENAME KEY, KEYED LOAD, KEY_MASK, and DICTIONARY for what a file keeps beside its
+// records.
+#include "channels/channels.h"
+#include "channels/field_format.h"
+#include "keyed/common/definition_text.h"
+#include "keyed/driver/keyed_channel.h"
+#include "keyed/driver/state.h"
+#include "keyed/driver/statements.h"
+
+namespace vlt {
+namespace {
+
+// Opens a file that nobody else has open, for one change of its keys.
+void WithFileAlone(Interpreter& in, std::string_view name,
+                   const std::function<void(KeyedChannel&)>& work) {
+  Channel& channel = OpenFile(in, kFileWorkChannel, name, {.exclusive = true, .anyJournal = true});
+  std::optional<Error> refused = Protected(in, [&] {
+    auto* keyed = dynamic_cast<KeyedChannel*>(&channel);
+    if (!keyed || keyed->type == ChannelType::kKeyedMemory) RaiseError(in, Error::FileType);
+    if (keyed->readOnly) RaiseError(in, Error::NotAllowed);
+    work(*keyed);
+  });
+  CloseChannel(in, channel);
+  if (refused) RaiseError(in, *refused);
+}
+
+KeyedChannel& KeyedChannelOf(Interpreter& in, Error otherwise) {
+  auto* keyed = dynamic_cast<KeyedChannel*>(CurrentRequest(in).channel);
+  if (!keyed) RaiseError(in, otherwise);
+  return *keyed;
+}
+
+void AddKeyStatement(Interpreter& in, Cursor& c) {
+  c.Expect(Token::WordKey);
+  std::string name(c.Text());
+  c.Expect(Token::Comma, Error::Syntax);
+  WithFileAlone(in, name, [&](KeyedChannel& channel) {
+    KeyedDefinition d = channel.Keyed().Definition();
+    ReadKeyDefinition(in, c, d);
+    CheckDefinition(d);
+    c.ErrClause();
+    channel.Keyed().AddKey(d.keys.back());
+  });
+}
+
+void DropKeyStatement(Interpreter& in, Cursor& c) {
+  c.Expect(Token::WordKey);
+  std::string name(c.Text());
+  c.Expect(Token::Comma, Error::Syntax);
+  WithFileAlone(in, name, [&](KeyedChannel& channel) {
+    int key = KeyNumber(in, &channel, c.Any());
+    c.ErrClause();
+    channel.Keyed().DropKey(key);
+  });
+}
+
+void RenameKeyStatement(Interpreter& in, Cursor& c) {
+  c.Expect(Token::WordKey);
+  std::string name(c.Text());
+  c.Expect(Token::Comma, Error::Syntax);
+  WithFileAlone(in, name, [&](KeyedChannel& channel) {
+    int key = KeyNumber(in, &channel, c.Any());
+    c.Expect(Token::To, Error::Syntax);
+    std::string_view keyName = c.Text();
+    if (key < 0 || keyName.starts_with('#')) RaiseError(in, Error::Key);
+    c.ErrClause();
+    channel.SetKeyName(key, keyName);
+  });
+}
+
+// --- KEYED LOAD
+
+// One line of the terminal, which the next one overwrites or follows.
+void ShowLine(Interpreter& in, const std::string& text, bool isLast) {
+  Channel& terminal = NeedChannel(in, 0);
+  terminal.Mnemonic(MnemonicCode("CR"));
+  terminal.PutText(text);
+  terminal.Mnemonic(MnemonicCode("CL"));
+  if (isLast) terminal.Mnemonic(MnemonicCode("LF"));
+}
+
+void RebuildKey(Interpreter& in, KeyedFile& file, int key) {
+  ShowLine(in, "Clearing existing keys", false);
+  RebuiltKey result = file.RebuildKey(key, [&in](int percent) {
+    std::string digits = std::to_string(percent);
+    ShowLine(in, std::string(2 - std::min<size_t>(digits.size(), 2), '0') + digits + "% loaded",
+             false);
+  });
+  for (uint32_t index : result.duplicates)
+    ShowLine(in, "Duplicate key found at index " + std::to_string(index), true);
+  if (result.damaged > 0)
+    ShowLine(in, std::to_string(result.damaged) + " damaged records left out", true);
+  ShowLine(in,
+           "Done - loaded key number " + std::to_string(key) + " with " +
+               std::to_string(result.entries) + " keys",
+           true);
+}
+
+void LoadKeysStatement(Interpreter& in, Cursor& c) {
+  c.Expect(Token::Load);
+  if (!ReadChannelClause(in, c, Token::Keyed)) return;
+  KeyedChannel& channel = KeyedChannelOf(in, Error::FileType);
+  KeyedFile& file = channel.Keyed();
+  if (file.Definition().recordSize == 0) RaiseError(in, Error::FileType);
+  if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+  int only = CurrentRequest(in).keyNumber;
+  for (int key = 0; key <= channel.highestKey; ++key)
+    if (only < 0 || key == only) RebuildKey(in, file, key);
+}
+
+// --- KEY_MASK
+
+void KeyMaskStatement(Interpreter& in, Cursor& c) {
+  constexpr int kMostKey = 16;
+  uint16_t& mask = in.keyedState->keyMask;
+  if (c.Accept(Token::Read)) {
+    std::string text;
+    AppendBig<uint16_t>(text, mask);
+    Store(in, c.Target(), Value(std::string_view(in.scratch.Copy(text))));
+    return;
+  }
+  bool on = c.Take() == Token::On;
+  auto set = [&](uint16_t keys) { mask = on ? mask | keys : mask & ~keys; };
+  Value first = c.Any();
+  if (first.IsText()) {
+    if (first.text.size() != 2) RaiseError(in, Error::Length);
+    return set(ReadBig<uint16_t>(first.text.data()));
+  }
+  for (int key = ToInt32(first.number);; key = c.Integer()) {
+    if (key < 1 || key > kMostKey) RaiseError(in, Error::Range);
+    set(static_cast<uint16_t>(1 << (kMostKey - key)));
+    if (!c.Accept(Token::Comma)) return;
+  }
+}
+
+// --- DICTIONARY
+
+// An item holds texts, each behind its length: one byte up to 127, else two with the top bit set.
+constexpr size_t kShortText = 127;
+constexpr size_t kLongestText = 0x7FFF;
+constexpr uint16_t kLongMark = 0x8000;
+
+void AppendItemText(Interpreter& in, std::string& item, std::string_view text) {
+  if (text.size() > kLongestText) RaiseError(in, Error::Refused);
+  if (text.size() <= kShortText) {
+    item += static_cast<char>(text.size());
+  } else {
+    AppendBig<uint16_t>(item, static_cast<uint16_t>(kLongMark | text.size()));
+  }
+  item += text;
+}
+
+// Empty when nothing more is there, or not all of it.
+std::string_view TakeItemText(std::string_view& item) {
+  size_t head = 1, length = item.empty() ? 0 : static_cast<uint8_t>(item[0]);
+  if (length > kShortText) {
+    head = 2;
+    length = item.size() < 2 ? item.size() : ReadBig<uint16_t>(item.data()) & kLongestText;
+  }
+  if (item.size() < head + length) return item = {};
+  std::string_view text = item.substr(head, length);
+  item.remove_prefix(head + length);
+  return text;
+}
+
+void ReadItem(Interpreter& in, Cursor& c, KeyedFile& file, int number) {
+  std::optional<std::string> item = file.ReadItem(number);
+  if (!item) return EndAt(in, Answer::kNoRecord);
+  std::string_view rest = *item;
+  do Store(in, c.Target(), Value(TakeItemText(rest)));
+  while (c.Accept(Token::Comma));
+}
+
+void WriteItem(Interpreter& in, Cursor& c, KeyedFile& file, int number) {
+  constexpr size_t kMost = 40860;
+  std::string item;
+  do {
+    Value value = c.Any();
+    AppendItemText(in, item, value.IsText() ? value.text : TextOfNumber(in, c, value.number));
+  } while (c.Accept(Token::Comma));
+  if (item.size() > kMost || item.size() + 100 > file.Definition().blockSizeKb * 1024)
+    RaiseError(in, Error::Refused);
+  if (!file.WriteItem(number, item)) EndAt(in, Answer::kEnd);
+}
+
+void DictionaryStatement(Interpreter& in, Cursor& c) {
+  Token verb = c.Take();
+  if (verb == Token::Load) RaiseError(in, Error::NotAvailable);
+  bool fromEnd = c.Accept(Token::FnKey);
+  if (!ReadChannelClause(in, c, Token::Dictionary)) return;
+  KeyedChannel& channel = KeyedChannelOf(in, Error::NotAllowed);
+  if (verb != Token::Read && channel.readOnly) RaiseError(in, Error::NotAllowed);
+  const Request& request = CurrentRequest(in);
+  int number = request.by == RecordBy::kIndex ? static_cast<int>(request.index) : 0;
+  if (fromEnd) number = -number;
+  if (verb == Token::Read) return ReadItem(in, c, channel.Keyed(), number);
+  if (verb == Token::Write) return WriteItem(in, c, channel.Keyed(), number);
+  if (!channel.Keyed().RemoveItem(number)) EndAt(in, Answer::kNoRecord);
+}
+
+}  // namespace
+
+void RegisterKeyStatements(Interpreter& in) {
+  HandlerTables& t = in.handlers;
+  t.Set(Token::Add, Token::WordKey, AddKeyStatement);
+  t.Set(Token::Drop, Token::WordKey, DropKeyStatement);
+  t.Set(Token::Rename, Token::WordKey, RenameKeyStatement);
+  t.Set(Token::Keyed, Token::Load, LoadKeysStatement);
+  t.Set(Token::KeyMask, KeyMaskStatement);
+  t.Set(Token::Dictionary, DictionaryStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,57 @@
+! What keys are made of, and what a file refuses.
+KEYED "A",4,0,20; OPEN (1)"A"
+WRITE (1,KEY="A")"old"
+WRITE (1,KEY="A",DOM=STAYS)"new"
+STAYS: READ (1,KEY="A")R$; PRINT R$              ! => old
+WRITE (1,KEY="A")"new"; READ (1,KEY="A")R$; PRINT R$  ! => new
+WRITE (1,ERR=NOLOCK)"x"
+NOLOCK: PRINT ERR                                ! =>  13
+EXTRACT (1,KEY="A")R$; WRITE (1)"held"
+READ (1,KEY="A")R$; PRINT R$                     ! => held
+READ (1,KEY="ABCDE",ERR=LONG)R$
+LONG: PRINT ERR                                  ! =>  46
+CLOSE (1)
+
+! Two segments: each part of a KEY= fills one.
+KEYED "B",[1:1:4]+[2:1:3],0,30; OPEN (1)"B"
+WRITE (1)"AB","C"; WRITE (1)"AB","D"
+READ (1,KEY="AB":"C")R$,S$; PRINT R$,S$          ! => ABC
+READ (1,KEY="AB":"D":"E")R$,S$; PRINT R$,S$      ! => ABD
+CLOSE (1)
+
+! Blanks leave a record out of key 1, and descending is the other way round.
+KEYED "C",4,[1:1:3:"N:20"],[1:1:3:"D"],0,50; OPEN (1)"C"
+WRITE (1,KEY="1")"AB"; WRITE (1,KEY="2")"   "; WRITE (1,KEY="3")"AC"; WRITE (1,KEY="4")"AB"
+CLOSE (1); OPEN (1)"C"
+LOOP1: READ (1,KNO=1,END=NEXT1)R$; PRINT R$,KEC(1,KNO=0)," ",; GOTO LOOP1
+NEXT1: PRINT "."                                 ! => AB1 AB4 AC3 .
+CLOSE (1); OPEN (1)"C"
+LOOP2: READ (1,KNO=2,END=NEXT2)R$; PRINT R$,KEC(1,KNO=0)," ",; GOTO LOOP2
+NEXT2: PRINT "."                                 ! => AC3 AB1 AB4    2 .
+READ (1,KEY="2",KNO=0)R$; PRINT "[",R$,"]"       ! => [   ]
+CLOSE (1)
+
+! Numbers that the file gives.
+KEYED "D",[1:1:3:"+"],0,50; OPEN (1)"D"
+FOR I=1 TO 3; WRITE (1)"000"; NEXT I
+PRINT KEF(1),KEL(1)                              ! => 001003
+WRITE (1)"999"
+WRITE (1,END=FULL)"000"; PRINT "not reached"
+FULL: PRINT KEL(1)                               ! => 999
+CLOSE (1)
+
+! A key that may stand only once; nothing of a refused record stays.
+KEYED "E",4,[1:1:3:"U"],0,50; OPEN (1)"E"
+WRITE (1,KEY="1")"ABC"
+WRITE (1,KEY="2",DOM=TWICE)"ABC"; PRINT "not reached"
+TWICE: WRITE (1,KEY="1")"ABC"; WRITE (1,KEY="2")"ABD"
+WRITE (1,KEY="2",ERR=AGAIN)"ABC"; PRINT "not reached"
+AGAIN: PRINT ERR,KEL(1),RNO(1,KEY="2")           ! =>  112 2
+READ (1,KEY="2")R$; PRINT R$                     ! => ABD
+CLOSE (1)
+
+! Fields that say themselves how long they are.
+KEYED "F",[2:1:2],0,50,SEP=*; OPEN (1)"F"
+WRITE (1)281474976710657,"AB"
+READ (1,KEY="AB")N,R$; PRINT R$                  ! => AB
+READ RECORD (1,KEY="AB")R$; PRINT HEX(R$(1,1))   ! => 88
