@@ -22,7 +22,8 @@ fi
 
 log=$(mktemp)
 trap 'rm -f "$log"' EXIT
-if ! ninja -C "$root/build" "$target" >"$log" 2>&1; then
+# On a machine that is busy already it starts fewer compilers.
+if ! ninja -C "$root/build" -l "$(($(nproc) * 2))" "$target" >"$log" 2>&1; then
   cat "$log" >&2
   exit 1
 fi
