@@ -54,7 +54,6 @@ int NextAutomaticLine(const Interpreter& in, int number) {
 namespace {
 
 void DeleteStatement(Interpreter& in, Cursor& c) {
-  if (c.Accept(Token::WordObject)) return in.objects->DeleteObject(c);
   if (!in.IsRunningProgram()) RequireChangeable(in);
   LineRange range = ReadLineRange(c);
   RequireUnused(in, range);

@@ -82,7 +82,6 @@ class ObjectPort {
   virtual void LeaveAllPrograms() {}
   // The running program's text is about to change: whoever else holds it keeps the old one.
   virtual void OwnProgram() {}
-  virtual void DeleteObject(Cursor&) { Fail(Error::NotAvailable); }  // DELETE OBJECT
   // A command whose first word is unknown may name a program of the library. False: there is none.
   virtual bool RunUtility(const std::string& /*line*/) { return false; }
   virtual void VariablesCleared() {}
