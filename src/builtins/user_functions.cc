@@ -3,7 +3,7 @@
 #include <unordered_map>
 
 #include "base/text.h"
-#include "builtins/program/calls.h"
+#include "builtins/program/programs.h"
 #include "builtins/state.h"
 #include "core/code.h"
 #include "core/control.h"
@@ -407,7 +407,7 @@ class UserCall final : public Expression {
   // with the variables of this one.
   Value RunInOtherProgram(Interpreter& in, const UserFunction& function) const {
     const BuiltinsState::GlobalFunction& global = in.builtins->GlobalFunctions(kind).at(name);
-    ProgramEntry entry = FindEntry(in, global.program);
+    ProgramEntry entry = ProgramsOf(in).cache.FindEntry(in, global.program);
     entry.line = global.firstLine;
     Outcome outcome = RunEntered(in, EnterProgram(in, entry, {}, Lend::Variables), true);
     if (outcome.IsError()) RaiseError(in, outcome.code);

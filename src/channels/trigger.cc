@@ -1,6 +1,6 @@
 #include "channels/trigger.h"
 
-#include "builtins/program/calls.h"
+#include "builtins/program/programs.h"
 #include "channels/state.h"
 
 namespace vlt {
@@ -121,7 +121,7 @@ std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
   }
 
   ProgramEntry entry;
-  if (auto failed = Protected(in, [&] { entry = FindEntry(in, name); })) {
+  if (auto failed = Protected(in, [&] { entry = ProgramsOf(in).cache.FindEntry(in, name); })) {
     if (*failed != Error::NoFile && *failed != Error::NoLine) RaiseError(in, *failed);
     channel.missingLabels |= bit;
     return std::nullopt;
@@ -144,7 +144,8 @@ std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
 void CheckTriggerProgram(Interpreter& in, Channel& channel) {
   if (channel.trigger.empty()) return;
   ProgramEntry entry;
-  if (auto failed = Protected(in, [&] { entry = FindEntry(in, channel.trigger); })) {
+  if (auto failed =
+          Protected(in, [&] { entry = ProgramsOf(in).cache.FindEntry(in, channel.trigger); })) {
     if (*failed != Error::NoFile) RaiseError(in, *failed);
     channel.trigger.clear();
     return;
