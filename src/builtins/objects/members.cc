@@ -168,7 +168,7 @@ FoundCode FindCode(Interpreter& in, const ClassDef& type, const MethodCode& code
   std::string_view file = code.program;
   if (file.empty() && !code.line) file = type.codeProgram;
   if (!file.empty()) {
-    ProgramEntry entry = ProgramsOf(in).cache.FindEntry(
+    ProgramEntry entry = FindEntry(
         in, code.label.empty() ? std::string(file) : std::string(file) + ';' + code.label);
     const Step* first = FirstStep(in, entry);
     return {std::move(entry.loaded), first};

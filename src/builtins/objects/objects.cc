@@ -80,7 +80,7 @@ ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool 
   ProgramEntry entry;
   const Step* first = nullptr;
   if (auto failed = Protected(in_, [&] {
-        entry = ProgramsOf(in_).cache.FindEntry(in_, file);
+        entry = FindEntry(in_, file);
         first = FirstStep(in_, entry);
       }))
     RaiseError(in_, *failed == Error::NoFile ? Error::NoClass : *failed);

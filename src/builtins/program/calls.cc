@@ -277,6 +277,10 @@ const LoadedProgramPtr& LoadedProgramOf(Level& level) {
   return call.loaded;
 }
 
+ProgramEntry FindEntry(Interpreter& in, std::string_view name) {
+  return ProgramsOf(in).cache.FindEntry(in, name);
+}
+
 void EmptyVariable(Interpreter& in, Variable& variable) {
   constexpr size_t kLongText = 4096;  // a longer one gives its memory back
   variable.number = {};
@@ -444,7 +448,7 @@ Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments, 
   CheckNesting(in);
   ProgramEntry entry;
   Outcome outcome;
-  if (auto failed = Protected(in, [&] { entry = ProgramsOf(in).cache.FindEntry(in, name); })) {
+  if (auto failed = Protected(in, [&] { entry = FindEntry(in, name); })) {
     outcome.code = static_cast<int>(*failed);
     return outcome;
   }
@@ -461,7 +465,7 @@ void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments
   const bool isTyped = !in.IsRunningProgram();
   if (isTyped && *c.Code() != 255) RaiseError(in, Error::MisplacedElse);
   const Step* back = isTyped ? nullptr : StepAt(in, c.InLine(), c.Code());
-  ProgramEntry entry = ProgramsOf(in).cache.FindEntry(in, name);
+  ProgramEntry entry = FindEntry(in, name);
   in.jump = EnterProgram(in, entry, std::move(arguments), lend);
   in.level->callingStep = isTyped ? nullptr : in.step;
   in.level->returnStep = back;

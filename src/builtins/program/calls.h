@@ -35,6 +35,8 @@ using Arguments = std::vector<Argument>;
 // Reads a list up to the closing parenthesis, ERR= or the end of the statement.
 Arguments ReadArguments(Cursor& c);
 
+ProgramEntry FindEntry(Interpreter& in, std::string_view name);  // Error::NoFile, Error::NoLine
+
 enum class Lend { Nothing, Variables };  // PERFORM lends the caller's variables
 
 // Where it begins. Whatever can go wrong with a program goes wrong here, before its level is there.

@@ -120,7 +120,7 @@ void LoadForRun(Cursor& c) {
     c.ErrClause();
   }
   RefreshAtPrompt(in);
-  ProgramEntry entry = ProgramsOf(in).cache.FindEntry(in, name);
+  ProgramEntry entry = FindEntry(in, name);
   Programs& programs = ProgramsOf(in);
   Program& program = *entry.loaded->program;
   if (program.passwordDigest == programs.knownPassword) program.isLocked = false;

@@ -52,7 +52,7 @@ bool Programs::RunUtility(const std::string& line) {
     if (FindOnSearchPath(in_, folder + word).empty()) continue;
     Arguments arguments;
     if (end < line.size()) arguments.emplace_back(std::string_view(line).substr(end + 1));
-    ProgramEntry entry = ProgramsOf(in_).cache.FindEntry(in_, folder + word);
+    ProgramEntry entry = FindEntry(in_, folder + word);
     RunStatements(in_, EnterProgram(in_, entry, std::move(arguments), Lend::Nothing));
     return true;
   }
@@ -108,7 +108,7 @@ bool Programs::CallErrorProgram(Error) {
   for (Level* level = in_.level.get(); level; level = level->caller.get())
     if (CallDataOf(*level).isErrorProgram) return false;
   ProgramEntry entry;
-  if (Protected(in_, [&] { entry = ProgramsOf(in_).cache.FindEntry(in_, in_.errorProgram); })) {
+  if (Protected(in_, [&] { entry = FindEntry(in_, in_.errorProgram); })) {
     in_.errors.number = static_cast<int>(Error::ErrorProgram);
     return false;
   }
