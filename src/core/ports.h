@@ -131,6 +131,7 @@ class HostPort {
   virtual void BetweenStatements() {}
   virtual void Wait(int /*hundredths*/) {}
   virtual void PreInput(int /*code*/) {}  // a control code for the next input
+  virtual void Log(std::string_view /*text*/) {}  // to the file that the settings name
   // Calls back again and again while the program runs or waits. Gives a number to stop it by.
   virtual int StartTimer(int /*milliseconds*/, std::function<void()>) { return 0; }
   virtual void StopTimer(int /*number*/) {}

@@ -20,6 +20,7 @@
 #include "host/terminal_channel.h"
 #include "keyed/driver/keyed.h"
 #include "platform/folder.h"
+#include "platform/ini_file.h"
 #include "platform/os_error.h"
 #include "platform/process.h"
 #include "platform/signals.h"
@@ -46,9 +47,13 @@ class Session::Port : public HostPort {
   }
   void Wait(int hundredths) override {
     session_.terminal_.Flush();
-    session_.wait_.Until([] { return InterruptPending(); }, hundredths * 10);
+    session_.wait_.Until([] { return InterruptPending() || EndRequested(); }, hundredths * 10);
   }
-  void PreInput(int code) override { session_.terminal_.ring().PutControlEvent(code); }
+  void Log(std::string_view text) override {
+    const Interpreter& in = session_.in_;
+    session_.log_.Write(Clock(), in.level->program->name, in.CurrentLine(), text);
+  }
+  void PreInput(int code) override { session_.terminal_.PutEvent(code); }
   int StartTimer(int milliseconds, std::function<void()> handler) override {
     ++timers_;
     return session_.wait_.Every(milliseconds, std::move(handler));
@@ -118,6 +123,7 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
                .arguments = options_.arguments,
                .settingsFile = FindSettingsFile(options_.settingsFile, ProgramPath()),
                .folder = CurrentFolder()};
+  log_ = LogFile(IniFile(in_.start.settingsFile).Text("Config", "LogFile"));
   RegisterFunctions(in_);
   RegisterPrograms(in_);
   RegisterChannels(in_);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/interpreter.h"
+#include "host/log_file.h"
 #include "host/program_listing.h"
 #include "host/prompt.h"
 #include "host/start.h"
@@ -49,6 +50,7 @@ class Session {
   Interpreter in_;
   Prompt prompt_;
   ProgramListing listing_;
+  LogFile log_;
 };
 
 }  // namespace vlt

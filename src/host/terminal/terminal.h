@@ -91,6 +91,8 @@ class Terminal {
   std::optional<uint8_t> ReadKey(int timeLimit = -1);
   void TypeAhead(TypedAhead line, bool first = false);
   bool HasTypedAhead() const;
+  // Something happened: the line that is being read, or the next one, ends with this value.
+  void PutEvent(int value);
 
   // Shows what has been printed. Reading does so by itself.
   void Flush();

@@ -343,6 +343,13 @@ void Terminal::TypeAhead(TypedAhead line, bool first) {
     parts_->ahead.push_back(std::move(line));
 }
 
+void Terminal::PutEvent(int value) {
+  if (parts_->kind == Kind::kStream)
+    TypeAhead({"", value});
+  else
+    parts_->ring.PutControlEvent(value);
+}
+
 bool Terminal::HasTypedAhead() const {
   return !parts_->ahead.empty();
 }
