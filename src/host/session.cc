@@ -229,6 +229,9 @@ void Session::RunPrompt() {
     if (!command) return;
     ExecuteCommand(in_, *command);
     in_.executedLines.clear();
+    // Lines that were edited away may still be where a loop goes back to, or RETRY.
+    if (in_.level->frames.empty() && !in_.level->caller && !in_.level->errors.retry)
+      in_.level->program->ForgetRetiredLines();
   }
 }
 
