@@ -77,6 +77,21 @@ enum class KeyOf : uint8_t {
 
 class StoredFieldList;
 
+// What a file tells of itself, beyond what is kept for every channel.
+struct FileFacts {
+  int64_t records = 0;      // in use
+  int64_t mostRecords = 0;  // 0: any number
+  int64_t position = 0;     // of the current record
+  int keySize = 0;          // of a key beside the record
+  int keys = 0;
+  uint8_t flags = 0, options = 0;   // as the file's header has them
+  std::string keyTable;             // packed, with its end mark
+  std::string keyText, optionText;  // as statements write them
+  bool anyLength = false;           // its creation gives the record size as a negative number
+  int fillPercent = 0;              // where its creation gives one
+  int blockKilobytes = 0;
+};
+
 // What MNEMONIC has set for a channel: the text that a mnemonic sends, and the columns and lines that
 // the page has afterwards (0: as before).
 struct MnemonicDefinition {
@@ -90,7 +105,8 @@ struct ChannelData {
   File file;
 
   std::string path;         // in full
-  std::string givenName;    // as opened, always 12 characters
+  std::string typedName;    // as the program gave it
+  std::string givenName;    // its last part, always 12 characters
   std::string deviceType;   // from a device link
   std::string openOptions;  // OPT=
   std::string recordName;   // REC=
@@ -167,6 +183,8 @@ class Channel : public ChannelData {
   // An input has ended: where it can be seen, the next text begins on a new line.
   virtual void EndInput() {}
 
+  virtual FileFacts Facts() { return {}; }
+
   // Called before every output statement.
   virtual void PrepareOutput() {}
   virtual void Purge(const Request& request);
@@ -184,6 +202,7 @@ class Channel : public ChannelData {
   virtual bool TryTakeAlone();
   virtual void Share();
   virtual void ReleaseRecordLock() {}
+  virtual bool HoldsRecord() const { return false; }  // by EXTRACT
 
   // The statement that waits on this channel is interrupted by program code, and goes on.
   virtual void Suspend() {}

@@ -247,6 +247,7 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typ
   ChannelsState& state = StateOf(in);
   Channel& channel = *opened;
   TakeRequest(channel, request);
+  channel.typedName = typed;
   channel.givenName = name.ShortName();
   if (!name.OpenOptions().empty())
     channel.openOptions = channel.openOptions.empty()

@@ -125,7 +125,17 @@ class IndexedChannel : public Channel {
     });
   }
 
+  FileFacts Facts() override {
+    FileFacts facts;
+    facts.records = std::max<int64_t>(seen_, header_.inUse);
+    facts.mostRecords = header_.capacity;
+    facts.position = index_;
+    facts.flags = header_.flags;
+    return facts;
+  }
+
   void ReleaseRecordLock() override { records_.Release(*this); }
+  bool HoldsRecord() const override { return records_.IsHeld(); }
 
  private:
   uint64_t Offset() const {

@@ -24,6 +24,7 @@ void RegisterKeyed(Interpreter& in) {
                  });
   RegisterKeyedCreation(in);
   RegisterKeyStatements(in);
+  RegisterFileInformation(in);
   RegisterKeyedTransactions(in);
 }
 

@@ -2,6 +2,7 @@
 
 #include "channels/journal.h"
 #include "core/file_settings.h"
+#include "keyed/common/definition_text.h"
 #include "keyed/driver/state.h"
 
 namespace vlt {
@@ -142,6 +143,27 @@ Answer KeyedChannel::RecordNumber(const Request& request, vlt::Number& number) {
   Answer answer = AnswerFor(keyed_->RecordNumber(ChoiceOf(request), value));
   number = static_cast<int64_t>(value);
   return answer;
+}
+
+FileFacts KeyedChannel::Facts() {
+  const KeyedDefinition& d = keyed_->Definition();
+  bool isOlder = d.format == KeyedFormat::kKey1;
+  FileFacts facts;
+  facts.records = static_cast<int64_t>(keyed_->Records());
+  facts.mostRecords = std::max(d.records, 0);
+  facts.keySize = static_cast<int>(d.externalKeyLength);
+  facts.keys = static_cast<int>(d.keys.size());
+  facts.keyTable = PackKeyTable(d.keys);
+  facts.keyText = FormatKeyDefinitions(d);
+  if (d.packing == Packing::kRuns) facts.optionText += 'C';
+  if (d.longRecords) facts.optionText += 'X';
+  if (d.packing == Packing::kZlib) facts.optionText += 'Z';
+  facts.optionText += isOlder ? '0' : d.format == KeyedFormat::kKey2Wide ? '2' : '1';
+  facts.anyLength = d.anyLength || !isOlder;
+  if (d.anyLength && isOlder && d.fillPercent != KeyedDefinition().fillPercent)
+    facts.fillPercent = static_cast<int>(d.fillPercent);
+  facts.blockKilobytes = static_cast<int>(d.blockSizeKb);
+  return facts;
 }
 
 void KeyedChannel::SetJournaled(bool on) {

@@ -25,6 +25,8 @@ class KeyedChannel : public Channel {
   Answer RecordNumber(const Request& request, vlt::Number& number) override;
   std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override;
 
+  FileFacts Facts() override;
+
   void Purge(const Request&) override { keyed_->Purge(); }
   void SetJournaled(bool on) override;
   void SetKeyName(int key, std::string_view name) override;
@@ -32,6 +34,7 @@ class KeyedChannel : public Channel {
   bool TryTakeAlone() override { return keyed_->TryTakeAlone(); }
   void Share() override { keyed_->Share(); }
   void ReleaseRecordLock() override { keyed_->ReleaseRecord(); }
+  bool HoldsRecord() const override { return keyed_->HoldsRecord(); }
   void Flush() override;
   void CheckClose() override;
   void Close() override { keyed_->Close(); }

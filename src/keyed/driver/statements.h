@@ -8,6 +8,7 @@ namespace vlt {
 
 void RegisterKeyedCreation(Interpreter& in);
 void RegisterKeyStatements(Interpreter& in);
+void RegisterFileInformation(Interpreter& in);
 void RegisterKeyedTransactions(Interpreter& in);
 
 // One key as programs define it, [..]+[..], behind those that are there already.

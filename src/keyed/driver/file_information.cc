@@ -1,0 +1,378 @@
+// FIB(, FID( and FIN(: open files and devices described in fields of fixed places, and item by item.
+// Numbers begin with their high byte.
+#include "keyed/driver/file_information.h"
+
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "base/text.h"
+#include "channels/channels.h"
+#include "channels/trigger.h"
+#include "core/parameters.h"
+#include "keyed/common/key_definition.h"
+#include "keyed/driver/statements.h"
+#include "platform/clock.h"
+#include "platform/path.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kShortName = 12;
+
+// By channel type: the codes of FIB( and the short layouts of FID(, of its long ones, and the letter.
+struct TypeCode {
+  uint8_t a, b;
+  char letter;
+};
+constexpr TypeCode kTypeCodes[kChannelTypes] = {
+    {15, 15, '*'}, {1, 1, 'S'},  {2, 2, 'K'},   {0, 0, 'I'}, {4, 4, 'P'},   {3, 3, 'B'},
+    {13, 5, 'D'},  {5, 15, 'A'}, {10, 10, '>'}, {7, 7, 'C'}, {15, 1, 'W'},  {1, 1, 'E'},
+    {1, 1, 'O'},   {1, 1, 'T'},  {2, 2, 'd'},   {2, 6, 'm'}, {14, 14, 'N'}, {4, 4, 'V'},
+    {0, 0, 'M'},   {1, 1, 'o'},  {0, 0, 'l'},   {2, 2, '2'}, {4, 4, 'p'},   {15, 1, 'F'},
+    {1, 1, 'b'},   {0, 0, 'Y'},  {1, 1, 'Q'},   {1, 1, 'a'}};
+
+const TypeCode& CodeOf(const Channel& channel) {
+  return kTypeCodes[static_cast<size_t>(channel.type)];
+}
+
+bool IsDevice(const Channel& channel) {
+  switch (channel.type) {
+    case ChannelType::kTerminal:
+    case ChannelType::kPrinter:
+    case ChannelType::kTcp:
+    case ChannelType::kPdf:
+      return true;
+    default:
+      return channel.deviceLink;
+  }
+}
+
+bool IsKeyed(const Channel& channel) {
+  return channel.type == ChannelType::kKeyed || channel.type == ChannelType::kKeyed2 ||
+         channel.type == ChannelType::kKeyedMemory;
+}
+
+// A text of fixed length, zero where nothing was put.
+class Layout {
+ public:
+  explicit Layout(size_t size) : bytes_(size, '\0') {}
+
+  void Put(size_t at, int width, int64_t value) {
+    WriteBigField(&bytes_[at], width, static_cast<uint64_t>(value));
+  }
+  void Put(size_t at, std::string_view text, size_t width) {
+    text.copy(&bytes_[at], std::min(width, text.size()));
+  }
+  void PutPadded(size_t at, std::string_view text, size_t width) {
+    std::fill_n(&bytes_[at], width, ' ');
+    Put(at, text, width);
+  }
+  void Resize(size_t size) { bytes_.resize(size); }
+
+  std::string bytes_;
+};
+
+std::string_view ShownPath(Interpreter& in, const Channel& channel) {
+  return in.parameters["PO"] ? channel.typedName : channel.path;
+}
+
+// --- FIB(
+
+constexpr size_t kBlockSize = 212;
+constexpr size_t kTail = 84;
+constexpr size_t kTableInHeader = 128;
+constexpr size_t kTableBehind = 256;
+
+void PutKeyTable(Layout& block, const Channel& channel, const FileFacts& facts) {
+  if (channel.type != ChannelType::kKeyed) {
+    block.Resize(std::max(kBlockSize, kTail + facts.keyTable.size()));
+    return block.Put(kTail, facts.keyTable, facts.keyTable.size());
+  }
+  block.Resize(kBlockSize + kTableBehind);
+  block.Put(kTail, facts.keyTable, kTableInHeader + kTableBehind);
+  if (facts.keyTable.size() <= kTableInHeader) block.Put(kBlockSize, 1, 0xFF);
+}
+
+std::string FileBlock(Interpreter& in, Channel& channel) {
+  FileFacts facts = channel.Facts();
+  Layout block(kBlockSize);
+  block.Put(0, 3, facts.records);
+  block.Put(3, channel.givenName, 6);
+  block.Put(9, 1, CodeOf(channel).a);
+  block.Put(11, 3, facts.mostRecords);
+  block.Put(14, 2, channel.recordSize);
+  block.Put(18, 1, CodeOf(channel).letter);
+  block.Put(19, 1, channel.file.Descriptor());
+  block.PutPadded(24, ShownPath(in, channel), 60);
+  bool hasHeader = IsKeyed(channel) || channel.type == ChannelType::kIndexed;
+  if (hasHeader) {
+    block.Put(10, 1, facts.keys);
+    block.Put(16, 1, facts.flags);
+    block.Put(17, 1, facts.options);
+    if (channel.separator >= 0) block.Put(20, 1, channel.separator);
+  }
+  if (IsKeyed(channel)) PutKeyTable(block, channel, facts);
+  if (IsDevice(channel)) {
+    block.Put(84, 1, channel.Column());
+    block.Put(85, 1, channel.Line());
+  }
+  return block.bytes_;
+}
+
+// --- FID(
+
+enum FidLayout { kBlock = 0, kLong = 1, kShort = 2, kWithPath = 3, kWithPathAndSerial = 4 };
+
+std::string Descriptor(Interpreter& in, Channel& channel) {
+  int layout = in.parameters["FF"];
+  if (IsDevice(channel)) {
+    std::string_view name = TrimRight(channel.givenName);
+    return std::string(name.empty() ? " " : name);
+  }
+  if (layout == kBlock) return FileBlock(in, channel);
+  FileFacts facts = channel.Facts();
+  if (layout == kLong) {
+    constexpr int64_t kManyRecords = 32768;
+    Layout d(22);
+    d.Put(3, channel.givenName, 6);
+    d.Put(9, 1, CodeOf(channel).a);
+    d.Put(10, 1, facts.keySize + (facts.mostRecords >= kManyRecords ? 6 : 4));
+    d.Put(11, 3, facts.mostRecords);
+    d.Put(14, 2, channel.recordSize);
+    d.Put(20, std::string_view(channel.givenName).substr(6), 2);
+    return d.bytes_;
+  }
+  if (layout == kShort) {
+    Layout d(16);
+    d.Put(0, channel.givenName, 6);
+    d.Put(6, 1, CodeOf(channel).a);
+    d.Put(7, 1, facts.keySize);
+    d.Put(8, 2, facts.mostRecords & 0x7FFF);
+    d.Put(10, 2, channel.recordSize & 0x7FFF);
+    return d.bytes_;
+  }
+  int code = CodeOf(channel).b;
+  if (layout == kWithPathAndSerial && code == 1) code = 3;
+  if (IsKeyed(channel) && (in.parameters["!9"] || facts.keys == 0)) code = 6;
+  bool hasLimit = channel.type != ChannelType::kSerial && channel.type != ChannelType::kFixedRecord;
+  Layout d(8);
+  d.Put(0, 1, code);
+  d.Put(1, 1, facts.keySize);
+  d.Put(2, 4, hasLimit ? facts.mostRecords : -1);
+  d.Put(6, 2, channel.recordSize);
+  return d.bytes_.append(ShownPath(in, channel));
+}
+
+// --- FIN(
+
+std::optional<FileInfo> InfoOf(const Channel& channel) {
+  if (channel.file) return channel.file.Info();
+  if (channel.type == ChannelType::kDirectory) return FindFile(channel.path);
+  return std::nullopt;
+}
+
+// Eight bytes for each segment: key, field, offset (2), length, descending, zeros.
+std::string WideKeyTable(std::string_view table) {
+  constexpr size_t kMostEntries = 48;
+  std::string wide;
+  for (size_t entries = 0; table.size() >= 4 && entries < kMostEntries; table.remove_prefix(4)) {
+    auto byte = [table](size_t i) { return static_cast<uint8_t>(table[i]); };
+    if (byte(0) == 0xFF) break;
+    if (byte(0) == 0xFE) continue;
+    for (int value : {byte(0) & 0xF, int{byte(1)}, byte(0) >> 4, int{byte(2)}, byte(3) & 0x7F,
+                      byte(3) >> 7, 0, 0})
+      wide += static_cast<char>(value);
+    ++entries;
+  }
+  return wide + '\xFF';
+}
+
+std::string FileRecord(Interpreter& in, Channel& channel) {
+  constexpr size_t kPlain = 68, kKeyTable = 85, kShortRecord = 215, kLongRecord = 471;
+  constexpr size_t kWideRecord = 470;
+  Layout record(500);
+  if (std::optional<FileInfo> info = InfoOf(channel)) {
+    auto local = [](int64_t seconds) { return seconds + ToLocalTime(seconds).secondsEast; };
+    record.Put(0, 4, static_cast<int64_t>(info->size));
+    record.Put(4, 4, local(info->modified));
+    record.Put(8, 4, local(info->accessed));
+    record.Put(12, 4, local(info->created));
+    record.Put(16, 2, static_cast<int64_t>(info->id.device));
+    record.Put(18, 4, static_cast<int64_t>(info->id.inode));
+    record.Put(22, 2, info->user);
+    record.Put(24, 2, info->group);
+    record.Put(28, 2, info->links);
+  }
+  constexpr int kAlways = 5, kDirectory = 8;
+  record.Put(26, 2, kAlways | (channel.type == ChannelType::kDirectory ? kDirectory : 0));
+  FileFacts facts = channel.Facts();
+  record.Put(60, 4, facts.mostRecords);
+  record.Put(64, 4, facts.position);
+  if (!IsKeyed(channel)) {
+    record.Resize(kPlain);
+    return record.bytes_;
+  }
+  record.Put(76, 4, facts.records);
+  record.Put(84, 1, channel.defaultKey);
+  bool isWide = in.parameters["FF"] >= kWithPath;
+  std::string table = isWide ? WideKeyTable(facts.keyTable) : facts.keyTable;
+  record.Put(kKeyTable, table, kKeyTableSize);
+  record.Resize(isWide                                   ? kWideRecord
+                : facts.keyTable.size() > kTableInHeader ? kLongRecord
+                                                         : kShortRecord);
+  return record.bytes_;
+}
+
+std::string DeviceRecord(const Channel& channel) {
+  Layout record(32);
+  record.Put(0, 1, channel.Column());
+  record.Put(1, 1, channel.Line());
+  return record.bytes_ + channel.path + '\0' + std::string(TrimRight(channel.deviceType)) + '\0';
+}
+
+std::string KeyNames(const Channel& channel) {
+  std::string names;
+  for (size_t key = 0; key <= static_cast<size_t>(channel.highestKey); ++key) {
+    bool hasName = key < channel.keyNames.size() && !channel.keyNames[key].empty();
+    names += (hasName ? channel.keyNames[key] : '#' + std::to_string(key)) + ',';
+  }
+  return names;
+}
+
+std::string FileTime(const Channel& channel, int64_t FileInfo::*time) {
+  std::optional<FileInfo> info = channel.file ? InfoOf(channel) : std::nullopt;
+  return info ? std::to_string((*info).*time) : "";
+}
+
+struct NamedFact {
+  std::string_view name;
+  std::string (*get)(Channel& channel);
+};
+
+const NamedFact kNamedFacts[] = {
+    {"FILENAME", [](Channel& ch) { return std::string(FileNamePart(ch.path)); }},
+    {"PATHNAME", [](Channel& ch) { return ch.path; }},
+    {"NAME", [](Channel& ch) { return ch.path; }},
+    {"TRUE_TTY", [](Channel& ch) { return ch.path; }},
+    {"HANDLE", [](Channel& ch) { return std::to_string(ch.file.Descriptor()); }},
+    {"DEVHANDLE",
+     [](Channel& ch) { return IsDevice(ch) ? std::to_string(ch.file.Descriptor()) : ""; }},
+    {"BUFFERED", [](Channel&) { return std::string("1"); }},
+    {"MAXKNO", [](Channel& ch) { return std::to_string(ch.highestKey); }},
+    {"CURKNO", [](Channel& ch) { return std::to_string(ch.defaultKey); }},
+    {"DRIVER", [](Channel& ch) { return std::string(TrimRight(ch.deviceType)); }},
+    {"NUMREC", [](Channel& ch) { return std::to_string(ch.Facts().records); }},
+    {"RECORDS_USED", [](Channel& ch) { return std::to_string(ch.Facts().records); }},
+    {"MAXREC", [](Channel& ch) { return std::to_string(ch.Facts().mostRecords); }},
+    {"RECORDS_ALLOWED", [](Channel& ch) { return std::to_string(ch.Facts().mostRecords); }},
+    {"RSZ", [](Channel& ch) { return std::to_string(ch.recordSize); }},
+    {"RECORD_SIZE", [](Channel& ch) { return std::to_string(ch.recordSize); }},
+    {"EXTRACT", [](Channel& ch) { return std::string(ch.HoldsRecord() ? "1" : "0"); }},
+    {"SEPARATOR",
+     [](Channel& ch) {
+       return ch.separator < 0 ? "*Dynamic*" : std::string(1, static_cast<char>(ch.separator));
+     }},
+    {"KEY_SIZE", [](Channel& ch) { return std::to_string(ch.Facts().keySize); }},
+    {"KSZ", [](Channel& ch) { return std::to_string(ch.Facts().keySize); }},
+    {"KEY_NAMES", [](Channel& ch) { return HasKeys(ch.type) ? KeyNames(ch) : ""; }},
+    {"KEY_DEFINITION", [](Channel& ch) { return ch.Facts().keyText; }},
+    {"KEY_OPTIONS", [](Channel& ch) { return ch.Facts().optionText; }},
+    {"FILE_CREATE", [](Channel& ch) { return CreationText(ch, ch.Facts()); }},
+    {"UTC_CTIME", [](Channel& ch) { return FileTime(ch, &FileInfo::created); }},
+    {"UTC_MTIME", [](Channel& ch) { return FileTime(ch, &FileInfo::modified); }},
+    {"UTC_ATIME", [](Channel& ch) { return FileTime(ch, &FileInfo::accessed); }},
+    {"IO_PROGRAM", [](Channel& ch) { return ch.trigger; }},
+    {"FILELENGTH",
+     [](Channel& ch) {
+       std::optional<FileInfo> info = InfoOf(ch);
+       return std::to_string(info ? info->size : 0);
+     }},
+};
+
+std::string FactByName(Channel& channel, std::string_view name) {
+  for (const NamedFact& fact : kNamedFacts)
+    if (EqualIgnoringCase(fact.name, name)) return fact.get(channel);
+  return {};
+}
+
+// --- Functions
+
+Channel& OpenChannelArgument(Interpreter& in, Cursor& c) {
+  Channel* channel = FindChannel(in, c.Integer(0, kMostChannel));
+  if (!channel) RaiseError(in, Error::Channel);
+  return *channel;
+}
+
+// The trigger program may put its own answer in the place of ours.
+Value Answered(Interpreter& in, Channel& channel, Label label, std::string text) {
+  RequestGuard guard(in);
+  std::string_view answer = in.scratch.Copy(text);
+  std::optional<Value> other = RunTrigger(in, channel, label, answer);
+  return other && other->IsText() ? *other : Value(answer);
+}
+
+Value FibFunction(Interpreter& in, Cursor& c) {
+  Channel& channel = OpenChannelArgument(in, c);
+  return Answered(in, channel, Label::kPostFib, FileBlock(in, channel));
+}
+
+Value FidFunction(Interpreter& in, Cursor& c) {
+  Channel& channel = OpenChannelArgument(in, c);
+  std::string text = Descriptor(in, channel);
+  if (IsDevice(channel)) return in.scratch.Copy(text);
+  return Answered(in, channel, Label::kPostFid, std::move(text));
+}
+
+Value FinFunction(Interpreter& in, Cursor& c) {
+  Channel& channel = OpenChannelArgument(in, c);
+  std::string text = c.Accept(Token::Comma) ? FactByName(channel, c.Text())
+                     : IsDevice(channel)    ? DeviceRecord(channel)
+                                            : FileRecord(in, channel);
+  return Answered(in, channel, Label::kPostFin, std::move(text));
+}
+
+}  // namespace
+
+std::string CreationText(Channel& channel, const FileFacts& facts) {
+  auto statement = [&](std::string_view word) {
+    return std::string(word) + " \"" + channel.typedName + '"';
+  };
+  auto numbers = [&](int64_t a, int64_t b) {
+    return ',' + std::to_string(a) + ',' + std::to_string(b);
+  };
+  std::string text;
+  switch (channel.type) {
+    case ChannelType::kSerial:
+      return statement("SERIAL");
+    case ChannelType::kProgram:
+      return statement("PROGRAM");
+    case ChannelType::kDirectory:
+      return statement("DIRECTORY");
+    case ChannelType::kIndexed:
+      text = statement("INDEXED") + numbers(facts.mostRecords, channel.recordSize);
+      break;
+    case ChannelType::kKeyed:
+    case ChannelType::kKeyed2:
+      if (channel.recordSize == 0)
+        return statement("SORT") + ',' + std::to_string(facts.keySize & 0x7F);
+      text = statement("KEYED") + ',' + facts.keyText +
+             numbers(facts.mostRecords, facts.anyLength ? -channel.recordSize : channel.recordSize);
+      if (facts.fillPercent) text += ',' + std::to_string(facts.fillPercent);
+      text += ",BSZ=" + std::to_string(facts.blockKilobytes) + ",OPT=\"" + facts.optionText + '"';
+      break;
+    default:
+      RaiseError(channel.in, Error::FileType);
+  }
+  if (channel.separator < 0) return text + ",SEP=*";
+  char separator = static_cast<char>(channel.separator);
+  return text + ",SEP=$" + BytesToHex({&separator, 1}) + '$';
+}
+
+void RegisterFileInformation(Interpreter& in) {
+  HandlerTables& t = in.handlers;
+  t.Set(Token::FnFib, FibFunction, Kind::Text);
+  t.Set(Token::FnFid, FidFunction, Kind::Text);
+  t.Set(Token::FnFin, FinFunction, Kind::Text);
+}
+
+}  // namespace vlt
