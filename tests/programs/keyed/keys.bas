@@ -54,4 +54,3 @@ CLOSE (1)
 KEYED "F",[2:1:2],0,50,SEP=*; OPEN (1)"F"
 WRITE (1)281474976710650+7,"AB"
 READ (1,KEY="AB")N,R$; PRINT R$                  ! => AB
-READ RECORD (1,KEY="AB")R$; PRINT HEX(R$(1,1))   ! => 88

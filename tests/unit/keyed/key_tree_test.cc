@@ -34,7 +34,9 @@ class TreeAndModel {
     if (model_.contains(key)) return;
     tree_.Insert(path, MakeKey(key), record);
     model_[key] = record;
-    if (path.depth) EXPECT_EQ(tree_.Record(path), record);
+    if (path.depth) {
+      EXPECT_EQ(tree_.Record(path), record);
+    }
   }
 
   void Remove(const std::string& key) {
@@ -74,9 +76,13 @@ class TreeAndModel {
     auto next = model_.lower_bound(key);
     KeyPath up = path, down = path;
     ASSERT_EQ(tree_.Settle(up), next != model_.end());
-    if (next != model_.end()) ASSERT_EQ(TextAt(tree_, up), next->first);
+    if (next != model_.end()) {
+      ASSERT_EQ(TextAt(tree_, up), next->first);
+    }
     ASSERT_EQ(tree_.Previous(down), next != model_.begin());
-    if (next != model_.begin()) ASSERT_EQ(TextAt(tree_, down), std::prev(next)->first);
+    if (next != model_.begin()) {
+      ASSERT_EQ(TextAt(tree_, down), std::prev(next)->first);
+    }
   }
 
   void CheckEmpty() {
