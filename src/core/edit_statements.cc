@@ -25,7 +25,7 @@ LineRange ReadLineRange(Cursor& c) {
 }
 
 void RequireChangeable(Interpreter& in) {
-  if (in.level->program->isProtected) RaiseError(in, Error::Protected);
+  if (in.level->program->isLocked) RaiseError(in, Error::Protected);
 }
 
 void RequireUnused(Interpreter& in, LineRange range) {

@@ -6,12 +6,16 @@
 namespace vlt {
 
 CompileResult CompileSource(Interpreter& in, std::string_view source) {
+  return CompileSource(in, source, *in.level->program);
+}
+
+CompileResult CompileSource(Interpreter& in, std::string_view source, const Program& program) {
   CompileSettings settings;
   settings.shortNames = in.parameters["SF"];
   settings.keepCase = in.parameters["MC"];
   settings.noLineNumbers = in.parameters["NN"];
-  settings.lineText = [&in](int number) {
-    Line* line = in.level->program->FindExactly(number);
+  settings.lineText = [&](int number) {
+    const Line* line = program.FindExactly(number);
     return line ? ListText(in, line->code) : std::string();
   };
   return CompileLine(in.lexicon.get(), settings, source);

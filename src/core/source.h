@@ -10,9 +10,12 @@
 namespace vlt {
 
 class Interpreter;
+class Program;
 struct Line;
 
+// A line for the running program, or for another one that is being read.
 CompileResult CompileSource(Interpreter& in, std::string_view source);
+CompileResult CompileSource(Interpreter& in, std::string_view source, const Program& program);
 // Error::Code for what is no compiled line.
 std::string ListText(Interpreter& in, std::string_view code, bool indent = false);
 ListSettings ListingSettings(const Interpreter& in);

@@ -69,7 +69,7 @@ ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {
   }
 
   size_t semicolon = name.find(';');
-  ProgramEntry entry{Find(in, name.substr(0, semicolon)), 0};
+  ProgramEntry entry{Find(in, TrimRight(name.substr(0, semicolon))), 0};
   std::string label;
   if (semicolon != name.npos)
     for (char c : name.substr(semicolon + 1)) {

@@ -110,10 +110,11 @@ void MergeStatement(Interpreter& in, Cursor& c) {
 
 void LoadForRun(Cursor& c) {
   Interpreter& in = c.In();
-  std::string name;
+  std::string name, asWritten;
   if (c.AtEnd()) {
     const Program& program = *in.level->program;
-    name = program.path.empty() ? program.name : program.path;
+    asWritten = program.name;
+    name = program.path.empty() ? asWritten : program.path;
     if (name.empty()) RaiseError(in, Error::FileName);
   } else {
     name = c.Text();
@@ -124,6 +125,7 @@ void LoadForRun(Cursor& c) {
   Programs& programs = ProgramsOf(in);
   Program& program = *entry.loaded->program;
   if (program.passwordDigest == programs.knownPassword) program.isLocked = false;
+  if (!asWritten.empty()) program.name = asWritten;
   ReplaceProgram(in, std::move(entry.loaded));
   if (entry.line) in.level->continueStep = FirstStep(in, program.LineAt(entry.line));
 }

@@ -2,8 +2,7 @@
 
 #include "base/encoding.h"
 #include "core/code.h"
-#include "core/compiler.h"
-#include "core/lister.h"
+#include "core/source.h"
 
 namespace vlt {
 namespace {
@@ -38,14 +37,6 @@ class TextLines {
  private:
   std::string_view rest_;
 };
-
-CompileResult CompileSource(Interpreter& in, std::string_view source) {
-  CompileSettings settings;
-  settings.shortNames = in.parameters["SF"];
-  settings.keepCase = in.parameters["MC"];
-  settings.noLineNumbers = in.parameters["NN"];
-  return CompileLine(in.lexicon.get(), settings, source);
-}
 
 bool EndsInRemark(const std::string& code) {
   auto* at = reinterpret_cast<const uint8_t*>(code.data());
@@ -92,7 +83,9 @@ class TextReader {
   }
 
  private:
-  std::string Compile(const std::string& source) { return CompileSource(in_, source).code; }
+  std::string Compile(const std::string& source) {
+    return CompileSource(in_, source, program_).code;
+  }
 
   // A remark may end as it likes, and a line with a number of its own begins anew.
   bool GoesOn(const std::string& source, const std::string& code) const {
@@ -155,14 +148,12 @@ void JoinBrokenLines(std::string& source) {
 std::string WriteProgramText(Interpreter& in, const Program& program) {
   const int step = in.parameters["AI"];
   const bool omitsNumbers = CanOmitNumbers(program, step);
-  ListSettings settings;
-  settings.width = in.parameters["BL"];
   std::string text;
   int next = step;
   for (const auto& line : program.Lines()) {
     if (line->Number() == kEndLine) break;
-    std::string source = ListLine(*in.lexicon, settings, line->code);
-    if (settings.width) JoinBrokenLines(source);
+    std::string source = ListText(in, line->code);
+    if (in.parameters["BL"]) JoinBrokenLines(source);
     if (omitsNumbers) {
       for (; next < line->Number(); next += step) text += '\n';
       next += step;

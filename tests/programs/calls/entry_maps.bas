@@ -1,0 +1,19 @@
+! Texts and programs that run when another program reaches a place.
+EXECUTE "PRINT ""before"",ERR" ON BEGIN "mapped;20"
+EXECUTE "PRINT ""in its place""" ON "mapped;LAST"
+CALL "mapped" ! => one
+! => before 0
+! => two
+! => in its place
+EXECUTE "" ON "mapped;20"
+EXECUTE "GOTO LAST" ON "mapped;10"
+CALL "mapped" ! => in its place
+EXECUTE "" ON "mapped;10"; EXECUTE "" ON "mapped;LAST"
+PERFORM "says" ON END "mapped"
+CALL "mapped" ! => said
+! => from says
+! => one
+! => two
+! => last
+PERFORM "" ON "mapped"
+CALL "mapped;LAST" ! => last

@@ -1,0 +1,10 @@
+! The error program has a look at errors that nobody takes, and the last word.
+ERROR_PROGRAM "judge"
+%TRIES=0
+CALL "faulty" ! => judge: 40 1
+! => judge: 40 2
+! =>  5
+! One that leaves with a number hands the error to the caller.
+%TRIES=9; %D=0
+CALL "faulty",ERR=*NEXT ! => judge: 40 10
+PRINT ERR ! =>  13
