@@ -31,6 +31,7 @@ struct KeyedDefinition {
   bool journaled = false;
   Packing packing = Packing::kNone;
   bool longRecords = false;
+  bool enciphered = false;  // later, by a password
 
   // The older format only.
   bool anyLength = false;  // records in blocks, each as long as it is, instead of equal slots

@@ -77,6 +77,7 @@ struct OpenKeyedFile {
   std::unique_ptr<KeyedStore> store;
   std::unique_ptr<RecordStore> records;
   std::vector<KeyTree> trees;   // one for each key
+  std::string blockKey;         // of an enciphered one
   bool numbersRecords = false;  // else the keys of a record end in its address
   bool hasAutoNumbers = false;
   KeyedAnswer noLastKey = KeyedAnswer::kEnd;  // what LastKey says of an empty file
@@ -90,14 +91,32 @@ class KeyedFiles {
   // Asked when an old key of a record is not where it should be. False gives the statement up.
   std::function<bool()> correctMissingKey;
 
+  // Asked for the password of a file, and again after a wrong one. Nothing gives up (Error::Password).
+  std::function<std::optional<std::string>()> askPassword;
+  bool hasRights = false;       // to open files without their password, where it says so
+  std::string installationKey;  // for such files when they are enciphered
+  size_t mostRemembered = 100;  // files whose password was given, and isn't asked for again
+  void ForgetPasswords() { remembered_.clear(); }
+
   // A new file. Error::Key or Error::Range when it cannot be as defined; nothing is left of it then.
   void Create(std::string_view name, const KeyedDefinition& definition);
   void MakeEmpty(File& file, const KeyedDefinition& definition);  // of one without a name yet
 
   // The file is open already, by its name and sharing.
   std::unique_ptr<KeyedFile> Open(File file);
+  std::shared_ptr<OpenKeyedFile> Share(File& file);  // without a channel
 
  private:
+  // A file by what cannot be given to another one, and what opens it.
+  struct Remembered {
+    FileId id;
+    uint32_t stamp;
+    std::string blockKey;
+  };
+
+  void Unlock(File& file, OpenKeyedFile& open);
+
+  std::vector<Remembered> remembered_;  // the oldest first
   BlockCache cache_;
   std::map<FileId, std::weak_ptr<OpenKeyedFile>> open_;
   uint32_t lastStamp_ = 0;
@@ -165,6 +184,11 @@ class KeyedFile {
   // Makes a key anew from the records.
   RebuiltKey RebuildKey(int key, const RebuildProgress& progress = {});
 
+  // Of a file without records that the channel has alone. Enciphering takes records in blocks
+  // (Error::FileType). An empty password takes the present one away.
+  void SetPassword(std::string_view password, bool rightsSuffice, bool encipher);
+  void CopyPassword(KeyedFile& from);
+
   // Named items (common/named_items.h). Nothing or false as ItemChain answers.
   std::optional<std::string> ReadItem(int n);
   bool WriteItem(int n, std::string_view content);
@@ -230,6 +254,7 @@ class KeyedFile {
   template <typename Step>
   KeyedAnswer Ask(const RecordChoice& choice, Step step);
 
+  void StoreLock(std::string_view lock, bool isEnciphered, std::string_view blockKey);
   size_t LongestKeyName() const { return Definition().format == KeyedFormat::kKey1 ? 127 : 24; }
   void ChangeKeys(FileKeys keys, const std::function<void()>& change);
   RebuiltKey BuildKeyTree(int key, const RebuildProgress& progress);

@@ -23,10 +23,18 @@ void KeyedFiles::MakeEmpty(File& file, const KeyedDefinition& definition) {
   CreateByFormat(file, definition, lastStamp_);
 }
 
-std::unique_ptr<KeyedFile> KeyedFiles::Open(File file) {
+std::shared_ptr<OpenKeyedFile> KeyedFiles::Share(File& file) {
   std::weak_ptr<OpenKeyedFile>& known = open_[file.Id()];
   std::shared_ptr<OpenKeyedFile> shared = known.lock();
-  if (!shared) known = shared = OpenByFormat(file, host, cache_);
+  if (shared) return shared;
+  shared = OpenByFormat(file, host, cache_);
+  Unlock(file, *shared);
+  known = shared;
+  return shared;
+}
+
+std::unique_ptr<KeyedFile> KeyedFiles::Open(File file) {
+  std::shared_ptr<OpenKeyedFile> shared = Share(file);
   return std::make_unique<KeyedFile>(*this, std::move(shared), std::move(file));
 }
 

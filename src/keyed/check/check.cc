@@ -266,11 +266,14 @@ void CheckAll(File& file, OpenKeyedFile& open, CheckReport& report) {
 
 }  // namespace
 
-CheckReport CheckKeyedFile(std::string_view name) {
-  KeyedHost nobody;
-  BlockCache cache;
+CheckReport CheckKeyedFile(std::string_view name, std::string_view password) {
+  KeyedFiles files;
+  files.askPassword = [given = std::string(password)]() mutable -> std::optional<std::string> {
+    if (given.empty()) return std::nullopt;
+    return std::exchange(given, {});
+  };
   File file = File::Open(name, Access::kRead);
-  std::shared_ptr<OpenKeyedFile> open = OpenByFormat(file, nobody, cache);
+  std::shared_ptr<OpenKeyedFile> open = files.Share(file);
   return open->store->Read(file, true, [&] {
     CheckReport report;
     CheckAll(file, *open, report);

@@ -17,6 +17,7 @@ struct CheckReport {
   uint32_t keys = 0;
 };
 
-CheckReport CheckKeyedFile(std::string_view name);
+// Error::Password when the file has another one.
+CheckReport CheckKeyedFile(std::string_view name, std::string_view password = {});
 
 }  // namespace vlt

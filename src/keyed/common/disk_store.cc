@@ -146,6 +146,21 @@ void DiskStore::WriteHeld() {
   }
 }
 
+void DiskStore::SetBlockKey(std::string_view key) {
+  cipher_ = key.empty() ? nullptr : std::make_unique<BlockCipher>(key);
+}
+
+const char* DiskStore::Encipher(const Block& block) {
+  if (!cipher_ || !BlockCipher::Covers(block.Kind())) return block.bytes;
+  enciphered_.resize(block.size);
+  cipher_->Encipher(block, enciphered_.data());
+  return enciphered_.data();
+}
+
+void DiskStore::Decipher(Block& block) {
+  if (cipher_ && BlockCipher::Covers(block.Kind())) cipher_->Decipher(block);
+}
+
 void DiskStore::BeginTransaction(File& file) {
   if (inTransaction_) return;
   Commit();

@@ -7,6 +7,7 @@
 
 #include <functional>
 
+#include "keyed/common/block_cipher.h"
 #include "keyed/common/keyed_store.h"
 
 namespace vlt {
@@ -29,6 +30,7 @@ class DiskStore : public KeyedStore {
   void EndTransaction(bool isValid) override;
   void Empty(File& file) override;
   void Close(File& file, bool isLast) override;
+  void SetBlockKey(std::string_view key) override;
 
  protected:
   // Whether a block can be read while others write, and found to be wrong afterwards.
@@ -62,6 +64,11 @@ class DiskStore : public KeyedStore {
 
   File& CurrentFile() const { return *file_; }
 
+  // A block as it stands on disk, good until the next call; and back.
+  const char* Encipher(const Block& block);
+  void Decipher(Block& block);
+  bool IsEnciphered() const { return cipher_ != nullptr; }
+
   // While the file is locked: true when no other reader is left, and none will come.
   bool TryKeepAllOut();
 
@@ -84,6 +91,8 @@ class DiskStore : public KeyedStore {
   bool readFromDisk_ = false;
   bool isUnsafe_ = false;  // a power cut may cost changes of this process
   int64_t lastCommit_ = 0;
+  std::unique_ptr<BlockCipher> cipher_;
+  std::string enciphered_;
 };
 
 }  // namespace vlt

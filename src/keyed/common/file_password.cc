@@ -13,7 +13,6 @@
 namespace vlt {
 namespace {
 
-constexpr std::string_view kTag = "\3EXT";
 constexpr uint32_t kRounds = 100000;
 constexpr uint32_t kMostRounds = 10000000;
 constexpr size_t kSalt = 5;
@@ -85,7 +84,7 @@ ItemParts Split(std::string_view item) {
 }
 
 std::string CheckValue(std::string_view lock, uint32_t stamp) {
-  std::string checked(kTag);
+  std::string checked(kPasswordTag);
   checked += static_cast<char>(lock.size());
   checked += lock;
   AppendBig<uint32_t>(checked, stamp);
@@ -146,10 +145,6 @@ bool FileLock::OpenByRights(std::string_view installationKey, std::string& block
   return !blockKey.empty();
 }
 
-bool IsPasswordItem(std::string_view item) {
-  return item.starts_with(kTag);
-}
-
 std::string_view LockOf(std::string_view item, uint32_t stamp) {
   ItemParts parts = Split(item);
   if (!parts.lock.empty() && parts.check != CheckValue(parts.lock, stamp)) Fail(Error::Access);
@@ -157,7 +152,7 @@ std::string_view LockOf(std::string_view item, uint32_t stamp) {
 }
 
 std::string PasswordItem(std::string_view earlier, std::string_view lock, uint32_t stamp) {
-  std::string item(kTag);
+  std::string item(kPasswordTag);
   item += '\0';
   item += static_cast<char>(lock.size());
   item += lock;

@@ -41,7 +41,7 @@ struct FileLock {
   std::string KeyFrom(std::string_view secret) const;
 };
 
-bool IsPasswordItem(std::string_view item);
+constexpr std::string_view kPasswordTag = "\3EXT";  // the item begins so
 
 // The lock of an item, empty when the file has no password. Error::Access when the check value is
 // another file's.

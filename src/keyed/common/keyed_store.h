@@ -36,6 +36,9 @@ class KeyedStore : public BlockStore {
   virtual void SetEnciphered(bool on) = 0;
   virtual void SetJournaled(bool on) = 0;
 
+  // From now on blocks of keys and records are enciphered on disk; without a key they no longer are.
+  virtual void SetBlockKey(std::string_view key) = 0;
+
   // Tells the file from others that were made in the same way.
   virtual uint32_t Stamp() = 0;
 

@@ -110,6 +110,7 @@ KeyedDefinition Key1Header::Definition() const {
   if (bytes[255] & kZlib) d.packing = Packing::kZlib;
   if (bytes[255] & kRuns) d.packing = Packing::kRuns;
   d.longRecords = bytes[255] & kLong;
+  d.enciphered = bytes[255] & kEnciphered;
   return d;
 }
 

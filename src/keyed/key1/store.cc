@@ -63,6 +63,7 @@ size_t Key1Store::ReadBytes(uint32_t address, char* to, size_t size) {
 void Key1Store::ReadBlock(uint32_t number, Block& block) {
   if (ReadBytes(number, block.bytes, BlockSize()) < BlockSize()) Fail(kBlockCutOff);
   if (block.Number() != number) Fail(kForeignBlock);
+  Decipher(block);
 }
 
 void Key1Store::ListChanges(std::vector<ChangedBytes>& changes) {
@@ -99,7 +100,8 @@ void Key1Store::WriteChanges() {
   isWriting_ = true;
   for (const ChangedBytes& change : changes_) {
     Place place = PlaceOf(change.address);
-    place.file->Write(place.offset, change.now, change.size);
+    place.file->Write(place.offset, change.block ? Encipher(*change.block) : change.now,
+                      change.size);
   }
   CurrentFile().Write(8, header_.bytes + 8, Key1Header::kSize - 8);
   isWriting_ = false;

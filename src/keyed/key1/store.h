@@ -46,16 +46,19 @@ class Key1Store : public DiskStore {
  protected:
   Key1Store(const KeyedHost& host, BlockCache& cache, const Key1Header& header);
 
-  // Bytes that an update changes. What they were is null when only the file knows.
+  // Bytes that an update changes, as the whole of a block or not. What they were is null when only
+  // the file knows.
   struct ChangedBytes {
     uint32_t address;
     uint32_t size;
     const char* now;
     const char* before;
+    const Block* block = nullptr;
   };
   virtual void ListChanges(std::vector<ChangedBytes>& changes);
   ChangedBytes ChangeOf(const Block& block) const {
-    return {block.Number(), BlockSize(), block.bytes, Before(block)};
+    return {block.Number(), BlockSize(), block.bytes, IsEnciphered() ? nullptr : Before(block),
+            &block};
   }
 
   struct Place {

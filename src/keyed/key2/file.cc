@@ -107,7 +107,6 @@ void CreateKey2(File& file, const KeyedDefinition& definition, uint32_t stamp) {
 
 std::shared_ptr<OpenKeyedFile> OpenKey2(File& file, const KeyedHost& host, BlockCache& cache) {
   Key2Header header = Key2Header::Unpack(file.Read(0, Key2Header::kFixedSize));
-  if (header.enciphered) Fail(Error::NotAvailable);
   auto shared = std::make_shared<OpenKeyedFile>();
   KeyedDefinition& d = shared->definition;
   d.format = header.wideOffsets ? KeyedFormat::kKey2Wide : KeyedFormat::kKey2;
@@ -122,6 +121,7 @@ std::shared_ptr<OpenKeyedFile> OpenKey2(File& file, const KeyedHost& host, Block
               : header.packedRuns ? Packing::kRuns
                                   : Packing::kNone;
   d.longRecords = header.longRecords;
+  d.enciphered = header.enciphered;
   if (BlockRecords::LargestSize(ShapeOf(d)) > header.blockSize) Fail(Error::FileType);
 
   auto store = std::make_unique<Key2Store>(host, cache, header);

@@ -143,6 +143,7 @@ void Key2Store::ReadBlock(uint32_t number, Block& block) {
   if (block.Number() != (isMap ? place : number)) Fail(kForeignBlock);
   // In memory a map goes by the number of its first copy.
   if (isMap) block.SetHead(BlockKind::kMap, number);
+  Decipher(block);
 }
 
 Block& Key2Store::Allocate(BlockKind kind) {
@@ -251,7 +252,7 @@ void Key2Store::WriteBlock(Block& block) {
     uint32_t level = page.Slots() > kMostDataSlots ? 0 : page.FreeBytes() * kLevels / BodySize();
     entry[0] = static_cast<char>(kDataType + level);
   }
-  CurrentFile().Write(OffsetOf(PlaceOf(entry, number)), block.bytes, BlockSize());
+  CurrentFile().Write(OffsetOf(PlaceOf(entry, number)), Encipher(block), BlockSize());
 }
 
 void Key2Store::WriteMap(Block& map) {

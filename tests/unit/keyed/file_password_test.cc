@@ -12,7 +12,7 @@ TEST(FilePassword, OpensToThePasswordAlone) {
   std::string key, found;
   FileLock lock = FileLock::Make("twelve chars", false, true, "", key);
   std::string item = PasswordItem("", lock.bytes, 77);
-  EXPECT_TRUE(IsPasswordItem(item));
+  EXPECT_TRUE(item.starts_with(kPasswordTag));
   EXPECT_EQ(item.find("twelve"), item.npos);
 
   FileLock stored(LockOf(item, 77));

@@ -6,6 +6,7 @@
 #include "keyed/layouts.h"
 #include "platform/other_process.h"
 #include "platform/scratch.h"
+#include "platform/whole_file.h"
 #include "platform/write_fault.h"
 
 namespace vlt {
@@ -111,6 +112,41 @@ TEST_P(MaintenanceTest, RebuildsKeys) {
   EXPECT_EQ(First(*file, 0), "aa00300");
   file->Close();
   ExpectSound(kRecords);
+}
+
+TEST_P(MaintenanceTest, PasswordsOpenFilesAndEncipherThem) {
+  bool hasBlocks = GetParam().format != KeyedFormat::kKey1 || GetParam().anyLength;
+  files_.Create("data", GetParam().Define(5, 60));
+  files_.Create("other", GetParam().Define(5, 60));
+  auto file = Open();
+  EXPECT_THROW(file->SetPassword("twelve chars", false, false), ValueError) << "not alone";
+  ASSERT_TRUE(file->TryTakeAlone());
+  if (!hasBlocks) EXPECT_THROW(file->SetPassword("twelve chars", false, true), ValueError);
+  file->SetPassword("twelve chars", false, hasBlocks);
+  for (int i = 0; i < kRecords; ++i)
+    ASSERT_EQ(file->Write({.key = KeyOf(i)}, "plainly readable"), kDone);
+  auto other = files_.Open(File::Open("other"));
+  ASSERT_TRUE(other->TryTakeAlone());
+  other->CopyPassword(*file);
+  ASSERT_EQ(other->Write({.key = "00001"}, "plainly readable"), kDone);
+  file->Close();
+  other->Close();
+  if (hasBlocks) EXPECT_EQ(ReadWholeFile("data").find("plainly"), std::string::npos);
+
+  for (const char* name : {"data", "other"}) {
+    EXPECT_EQ(CheckKeyedFile(name, "twelve chars").faults, std::vector<std::string>());
+    KeyedFiles elsewhere;
+    int asked = 0;
+    elsewhere.askPassword = [&]() -> std::optional<std::string> {
+      if (++asked == 3) return std::nullopt;
+      return asked == 1 ? "twelve chart" : "twelve chars";
+    };
+    EXPECT_EQ(First(*elsewhere.Open(File::Open(name)), 0), "plainly readable");
+    EXPECT_EQ(First(*elsewhere.Open(File::Open(name)), 0), "plainly readable");
+    EXPECT_EQ(asked, 2) << "it remembers";
+    elsewhere.ForgetPasswords();
+    EXPECT_THROW(elsewhere.Open(File::Open(name)), ValueError);
+  }
 }
 
 // Each is one change: it is all there after a kill, or the file is as it was.

@@ -1,0 +1,81 @@
+// Passwords of keyed files: asked for at opening, set, copied and removed.
+#include "keyed/common/file_password.h"
+#include "keyed/common/named_items.h"
+#include "keyed/keyed_file.h"
+
+namespace vlt {
+namespace {
+
+// So many wrong ones in a row, and whoever asks for them is taken for a program that guesses.
+constexpr int kMostAttempts = 127;
+
+std::string StoredLock(File& file, KeyedStore& store) {
+  return store.Read(file, false, [&] {
+    NamedItems items(store);
+    std::optional<std::string_view> item = items.Read(items.Find(kPasswordTag));
+    return item ? std::string(LockOf(*item, store.Stamp())) : std::string();
+  });
+}
+
+}  // namespace
+
+void KeyedFiles::Unlock(File& file, OpenKeyedFile& open) {
+  std::string stored = StoredLock(file, *open.store);
+  if (stored.empty()) {
+    if (open.definition.enciphered) Fail(Error::NotAvailable);
+    return;
+  }
+  FileId id = file.Id();
+  uint32_t stamp = open.store->Stamp();
+  auto known = std::find_if(remembered_.begin(), remembered_.end(),
+                            [&](const Remembered& r) { return r.id == id && r.stamp == stamp; });
+  if (known != remembered_.end()) {
+    open.blockKey = known->blockKey;
+  } else {
+    FileLock lock(stored);
+    bool isOpen = hasRights && lock.OpenByRights(installationKey, open.blockKey);
+    for (int attempt = 0; !isOpen; ++attempt) {
+      std::optional<std::string> password;
+      if (askPassword && attempt < kMostAttempts) password = askPassword();
+      if (!password) Fail(Error::Password);
+      isOpen = lock.OpenByPassword(*password, open.blockKey);
+    }
+    if (remembered_.size() >= mostRemembered && !remembered_.empty())
+      remembered_.erase(remembered_.begin());
+    if (mostRemembered > 0) remembered_.push_back({id, stamp, open.blockKey});
+  }
+  open.store->SetBlockKey(open.blockKey);
+}
+
+void KeyedFile::StoreLock(std::string_view lock, bool isEnciphered, std::string_view blockKey) {
+  if (!isAlone_ || file_.ReadOnly() || Records() > 0) Fail(Error::NotAllowed);
+  Store().Update(file_, [&] {
+    NamedItems items(Store());
+    int n = items.Find(kPasswordTag);
+    std::string earlier(items.Read(n).value_or(""));
+    items.Write(n, PasswordItem(earlier, lock, Store().Stamp()));
+    Store().SetEnciphered(isEnciphered);
+    return true;
+  });
+  shared_->definition.enciphered = isEnciphered;
+  shared_->blockKey = blockKey;
+  Store().SetBlockKey(blockKey);
+}
+
+void KeyedFile::SetPassword(std::string_view password, bool rightsSuffice, bool encipher) {
+  if (encipher && Definition().format == KeyedFormat::kKey1 && !Definition().anyLength)
+    Fail(Error::FileType);
+  if (password.empty()) return StoreLock({}, false, {});
+  std::string key;
+  FileLock lock = FileLock::Make(password, rightsSuffice, encipher, all_.installationKey, key);
+  StoreLock(lock.bytes, encipher, key);
+}
+
+void KeyedFile::CopyPassword(KeyedFile& from) {
+  std::string lock = StoredLock(from.file_, from.Store());
+  if (lock.empty()) Fail(Error::Password);
+  if (!StoredLock(file_, Store()).empty()) Fail(Error::NotAllowed);
+  StoreLock(lock, from.Definition().enciphered, from.shared_->blockKey);
+}
+
+}  // namespace vlt
