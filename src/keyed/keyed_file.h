@@ -91,10 +91,8 @@ class KeyedFiles {
   // Asked when an old key of a record is not where it should be. False gives the statement up.
   std::function<bool()> correctMissingKey;
 
-  // Asked for the password of a file, and again after a wrong one. Nothing gives up (Error::Password).
-  std::function<std::optional<std::string>()> askPassword;
-  bool hasRights = false;       // to open files without their password, where it says so
-  std::string installationKey;  // for such files when they are enciphered
+  // Opens files in place of their password, where they were told to let it. Empty: there is none.
+  std::function<std::string()> installationKey;
   size_t mostRemembered = 100;  // files whose password was given, and isn't asked for again
   void ForgetPasswords() { remembered_.clear(); }
 
@@ -102,9 +100,13 @@ class KeyedFiles {
   void Create(std::string_view name, const KeyedDefinition& definition);
   void MakeEmpty(File& file, const KeyedDefinition& definition);  // of one without a name yet
 
+  // Asked for the password of the file, and again after a wrong one. Nothing gives up
+  // (Error::Password).
+  using AskPassword = std::function<std::optional<std::string>()>;
+
   // The file is open already, by its name and sharing.
-  std::unique_ptr<KeyedFile> Open(File file);
-  std::shared_ptr<OpenKeyedFile> Share(File& file);  // without a channel
+  std::unique_ptr<KeyedFile> Open(File file, const AskPassword& ask = {});
+  std::shared_ptr<OpenKeyedFile> Share(File& file, const AskPassword& ask);  // without a channel
 
  private:
   // A file by what cannot be given to another one, and what opens it.
@@ -114,7 +116,7 @@ class KeyedFiles {
     std::string blockKey;
   };
 
-  void Unlock(File& file, OpenKeyedFile& open);
+  void Unlock(File& file, OpenKeyedFile& open, const AskPassword& ask);
 
   std::vector<Remembered> remembered_;  // the oldest first
   BlockCache cache_;
@@ -185,8 +187,9 @@ class KeyedFile {
   RebuiltKey RebuildKey(int key, const RebuildProgress& progress = {});
 
   // Of a file without records that the channel has alone. Enciphering takes records in blocks
-  // (Error::FileType). An empty password takes the present one away.
-  void SetPassword(std::string_view password, bool rightsSuffice, bool encipher);
+  // (Error::FileType). An empty password takes the present one away. byInstallation: the key of the
+  // installation opens the file too (Error::Refused when it has none).
+  void SetPassword(std::string_view password, bool byInstallation, bool encipher);
   void CopyPassword(KeyedFile& from);
 
   // Named items (common/named_items.h). Nothing or false as ItemChain answers.

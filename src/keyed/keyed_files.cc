@@ -23,18 +23,18 @@ void KeyedFiles::MakeEmpty(File& file, const KeyedDefinition& definition) {
   CreateByFormat(file, definition, lastStamp_);
 }
 
-std::shared_ptr<OpenKeyedFile> KeyedFiles::Share(File& file) {
+std::shared_ptr<OpenKeyedFile> KeyedFiles::Share(File& file, const AskPassword& ask) {
   std::weak_ptr<OpenKeyedFile>& known = open_[file.Id()];
   std::shared_ptr<OpenKeyedFile> shared = known.lock();
   if (shared) return shared;
   shared = OpenByFormat(file, host, cache_);
-  Unlock(file, *shared);
+  Unlock(file, *shared, ask);
   known = shared;
   return shared;
 }
 
-std::unique_ptr<KeyedFile> KeyedFiles::Open(File file) {
-  std::shared_ptr<OpenKeyedFile> shared = Share(file);
+std::unique_ptr<KeyedFile> KeyedFiles::Open(File file, const AskPassword& ask) {
+  std::shared_ptr<OpenKeyedFile> shared = Share(file, ask);
   return std::make_unique<KeyedFile>(*this, std::move(shared), std::move(file));
 }
 

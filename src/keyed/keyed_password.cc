@@ -19,7 +19,7 @@ std::string StoredLock(File& file, KeyedStore& store) {
 
 }  // namespace
 
-void KeyedFiles::Unlock(File& file, OpenKeyedFile& open) {
+void KeyedFiles::Unlock(File& file, OpenKeyedFile& open, const AskPassword& ask) {
   std::string stored = StoredLock(file, *open.store);
   if (stored.empty()) {
     if (open.definition.enciphered) Fail(Error::NotAvailable);
@@ -33,10 +33,10 @@ void KeyedFiles::Unlock(File& file, OpenKeyedFile& open) {
     open.blockKey = known->blockKey;
   } else {
     FileLock lock(stored);
-    bool isOpen = hasRights && lock.OpenByRights(installationKey, open.blockKey);
+    bool isOpen = installationKey && lock.OpenByInstallation(installationKey(), open.blockKey);
     for (int attempt = 0; !isOpen; ++attempt) {
       std::optional<std::string> password;
-      if (askPassword && attempt < kMostAttempts) password = askPassword();
+      if (ask && attempt < kMostAttempts) password = ask();
       if (!password) Fail(Error::Password);
       isOpen = lock.OpenByPassword(*password, open.blockKey);
     }
@@ -62,13 +62,17 @@ void KeyedFile::StoreLock(std::string_view lock, bool isEnciphered, std::string_
   Store().SetBlockKey(blockKey);
 }
 
-void KeyedFile::SetPassword(std::string_view password, bool rightsSuffice, bool encipher) {
+void KeyedFile::SetPassword(std::string_view password, bool byInstallation, bool encipher) {
   if (encipher && Definition().format == KeyedFormat::kKey1 && !Definition().anyLength)
     Fail(Error::FileType);
   if (password.empty()) return StoreLock({}, false, {});
-  std::string key;
-  FileLock lock = FileLock::Make(password, rightsSuffice, encipher, all_.installationKey, key);
-  StoreLock(lock.bytes, encipher, key);
+  std::string installation, key;
+  if (byInstallation) {
+    if (all_.installationKey) installation = all_.installationKey();
+    if (installation.empty()) Fail(Error::Refused);
+  }
+  FileLock lock = FileLock::Make(password, installation, encipher, key);
+  StoreLock(lock.Bytes(), encipher, key);
 }
 
 void KeyedFile::CopyPassword(KeyedFile& from) {

@@ -267,13 +267,13 @@ void CheckAll(File& file, OpenKeyedFile& open, CheckReport& report) {
 }  // namespace
 
 CheckReport CheckKeyedFile(std::string_view name, std::string_view password) {
-  KeyedFiles files;
-  files.askPassword = [given = std::string(password)]() mutable -> std::optional<std::string> {
+  auto once = [given = std::string(password)]() mutable -> std::optional<std::string> {
     if (given.empty()) return std::nullopt;
     return std::exchange(given, {});
   };
+  KeyedFiles files;
   File file = File::Open(name, Access::kRead);
-  std::shared_ptr<OpenKeyedFile> open = files.Share(file);
+  std::shared_ptr<OpenKeyedFile> open = files.Share(file, once);
   return open->store->Read(file, true, [&] {
     CheckReport report;
     CheckAll(file, *open, report);

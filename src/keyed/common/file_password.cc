@@ -17,13 +17,12 @@ constexpr uint32_t kRounds = 100000;
 constexpr uint32_t kMostRounds = 10000000;
 constexpr size_t kSalt = 5;
 constexpr size_t kSaltSize = 16;
-constexpr size_t kCheck = 21;
+constexpr size_t kWays = 21;
 constexpr size_t kCheckSize = 16;
-constexpr size_t kWrapped = 37;
 constexpr size_t kWrappedSize = BlockCipher::kKeySize + 8;
 constexpr size_t kWrappingKey = 32;
 
-enum LockFlags : char { kRightsSuffice = 0x01, kEnciphered = 0x02 };
+enum LockFlags : char { kByInstallation = 0x01, kEnciphered = 0x02 };
 
 unsigned char* Bytes(std::string& text) {
   return reinterpret_cast<unsigned char*>(text.data());
@@ -95,53 +94,46 @@ std::string CheckValue(std::string_view lock, uint32_t stamp) {
 
 }  // namespace
 
-FileLock::FileLock(std::string_view stored) : bytes(stored) {
-  if (bytes.size() < kWrapped) Fail(Error::Access);
-  rightsSuffice = bytes[0] & kRightsSuffice;
-  isEnciphered = bytes[0] & kEnciphered;
-  size_t keys = isEnciphered ? rightsSuffice ? 2 : 1 : 0;
-  if (bytes.size() != kWrapped + keys * kWrappedSize || ReadBig<uint32_t>(&bytes[1]) > kMostRounds)
+size_t FileLock::Ways() const {
+  return bytes_[0] & kByInstallation ? 2 : 1;
+}
+
+size_t FileLock::WaySize() const {
+  return kCheckSize + (bytes_[0] & kEnciphered ? kWrappedSize : 0);
+}
+
+FileLock::FileLock(std::string_view stored) : bytes_(stored) {
+  if (bytes_.size() < kWays || bytes_.size() != kWays + Ways() * WaySize() ||
+      ReadBig<uint32_t>(&bytes_[1]) > kMostRounds)
     Fail(Error::Access);
 }
 
-FileLock FileLock::Make(std::string_view password, bool rightsSuffice, bool isEnciphered,
-                        std::string_view installationKey, std::string& blockKey) {
-  if (isEnciphered && rightsSuffice && installationKey.empty()) Fail(Error::Refused);
-  std::string bytes(1, static_cast<char>((rightsSuffice ? kRightsSuffice : 0) |
+FileLock FileLock::Make(std::string_view password, std::string_view installationKey,
+                        bool isEnciphered, std::string& blockKey) {
+  std::string bytes(1, static_cast<char>((installationKey.empty() ? 0 : kByInstallation) |
                                          (isEnciphered ? kEnciphered : 0)));
   AppendBig<uint32_t>(bytes, kRounds);
   std::string salt = Random(kSaltSize);
-  std::string key = Derive(password, salt, kRounds);
-  bytes += salt + key.substr(kWrappingKey);
-  blockKey.clear();
-  if (isEnciphered) {
-    blockKey = Random(BlockCipher::kKeySize);
-    bytes += Wrap(blockKey, key, true);
-    if (rightsSuffice) bytes += Wrap(blockKey, Derive(installationKey, salt, kRounds), true);
+  bytes += salt;
+  blockKey = isEnciphered ? Random(BlockCipher::kKeySize) : "";
+  for (std::string_view secret : {password, installationKey}) {
+    if (secret.empty()) continue;
+    std::string key = Derive(secret, salt, kRounds);
+    bytes += key.substr(kWrappingKey);
+    if (isEnciphered) bytes += Wrap(blockKey, key, true);
   }
   return FileLock(bytes);
 }
 
-std::string FileLock::KeyFrom(std::string_view secret) const {
-  return Derive(secret, std::string_view(bytes).substr(kSalt, kSaltSize),
-                ReadBig<uint32_t>(&bytes[1]));
-}
-
-bool FileLock::OpenByPassword(std::string_view password, std::string& blockKey) const {
-  std::string_view stored = bytes;
-  std::string key = KeyFrom(password);
+bool FileLock::Open(std::string_view secret, size_t way, std::string& blockKey) const {
+  std::string_view stored = bytes_;
+  std::string_view its = stored.substr(kWays + way * WaySize(), WaySize());
+  std::string key =
+      Derive(secret, stored.substr(kSalt, kSaltSize), ReadBig<uint32_t>(stored.data() + 1));
   blockKey.clear();
-  if (stored.substr(kCheck, kCheckSize) != std::string_view(key).substr(kWrappingKey)) return false;
-  if (isEnciphered) blockKey = Wrap(stored.substr(kWrapped, kWrappedSize), key, false);
-  return !isEnciphered || !blockKey.empty();
-}
-
-bool FileLock::OpenByRights(std::string_view installationKey, std::string& blockKey) const {
-  blockKey.clear();
-  if (!rightsSuffice || !isEnciphered) return rightsSuffice;
-  if (installationKey.empty()) return false;
-  std::string_view wrapped = std::string_view(bytes).substr(kWrapped + kWrappedSize);
-  blockKey = Wrap(wrapped, KeyFrom(installationKey), false);
+  if (its.substr(0, kCheckSize) != std::string_view(key).substr(kWrappingKey)) return false;
+  if (its.size() == kCheckSize) return true;
+  blockKey = Wrap(its.substr(kCheckSize), key, false);
   return !blockKey.empty();
 }
 

@@ -5,13 +5,12 @@
 //
 // The lock holds nothing that the password could be read from:
 //
-//   0      0x01 programs with rights need no password; 0x02 the blocks are enciphered
+//   0      0x01 the installation's own key opens it too; 0x02 the blocks are enciphered
 //   1-4    rounds
 //   5-20   salt
-//   21-36  what PBKDF2 (HMAC-SHA256) makes of password, salt and rounds, from byte 32 on
-//   37-    in enciphered files the key of the blocks, wrapped (RFC 3394) by its first 32 bytes; and,
-//          where programs with rights need no password, once more by what the installation's key
-//          gives in place of the password
+//   21-    for the password, and behind that for the installation's key where that opens it too: what
+//          PBKDF2 (HMAC-SHA256) makes of it with salt and rounds, from byte 32 on (16); in enciphered
+//          files the key of the blocks, wrapped (RFC 3394) by the first 32 of those bytes (72)
 #pragma once
 
 #include <cstdint>
@@ -20,25 +19,32 @@
 
 namespace vlt {
 
-struct FileLock {
-  bool rightsSuffice = false;  // instead of the password
-  bool isEnciphered = false;
-  std::string bytes;  // as stored
-
-  // With a new key for the blocks where they are to be enciphered. Error::Refused when programs with
-  // rights are to open them and the installation has no key.
-  static FileLock Make(std::string_view password, bool rightsSuffice, bool isEnciphered,
-                       std::string_view installationKey, std::string& blockKey);
-
+class FileLock {
+ public:
   // Error::Access when these are no such bytes.
   explicit FileLock(std::string_view stored);
 
+  // With a new key for the blocks where they are to be enciphered. Without a key of the installation
+  // only the password opens it.
+  static FileLock Make(std::string_view password, std::string_view installationKey,
+                       bool isEnciphered, std::string& blockKey);
+
+  const std::string& Bytes() const { return bytes_; }
+
   // True when it opens; blockKey is empty in a file that isn't enciphered.
-  bool OpenByPassword(std::string_view password, std::string& blockKey) const;
-  bool OpenByRights(std::string_view installationKey, std::string& blockKey) const;
+  bool OpenByPassword(std::string_view password, std::string& blockKey) const {
+    return Open(password, 0, blockKey);
+  }
+  bool OpenByInstallation(std::string_view key, std::string& blockKey) const {
+    return !key.empty() && Ways() > 1 && Open(key, 1, blockKey);
+  }
 
  private:
-  std::string KeyFrom(std::string_view secret) const;
+  size_t Ways() const;
+  size_t WaySize() const;
+  bool Open(std::string_view secret, size_t way, std::string& blockKey) const;
+
+  std::string bytes_;
 };
 
 constexpr std::string_view kPasswordTag = "\3EXT";  // the item begins so

@@ -24,12 +24,6 @@ void WithFileAlone(Interpreter& in, std::string_view name,
   if (refused) RaiseError(in, *refused);
 }
 
-KeyedChannel& KeyedChannelOf(Interpreter& in, Error otherwise) {
-  auto* keyed = dynamic_cast<KeyedChannel*>(CurrentRequest(in).channel);
-  if (!keyed) RaiseError(in, otherwise);
-  return *keyed;
-}
-
 void AddKeyStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordKey);
   std::string name(c.Text());
@@ -199,6 +193,12 @@ void DictionaryStatement(Interpreter& in, Cursor& c) {
 }
 
 }  // namespace
+
+KeyedChannel& KeyedChannelOf(Interpreter& in, Error otherwise) {
+  auto* keyed = dynamic_cast<KeyedChannel*>(CurrentRequest(in).channel);
+  if (!keyed) RaiseError(in, otherwise);
+  return *keyed;
+}
 
 void RegisterKeyStatements(Interpreter& in) {
   HandlerTables& t = in.handlers;

@@ -26,6 +26,7 @@ void RegisterKeyed(Interpreter& in) {
   RegisterKeyStatements(in);
   RegisterFileInformation(in);
   RegisterKeyedTransactions(in);
+  RegisterKeyedPasswords(in);
 }
 
 }  // namespace vlt

@@ -1,6 +1,7 @@
 #include "keyed/driver/keyed_channel.h"
 
 #include "channels/journal.h"
+#include "channels/trigger.h"
 #include "core/file_settings.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/driver/state.h"
@@ -31,7 +32,16 @@ class KeyedChannel::Observer : public KeyedObserver {
 };
 
 KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
-    : Channel(i, t), state_(i.keyedState), keyed_(state_->files.Open(std::move(opening.file))) {
+    : Channel(i, t), state_(i.keyedState) {
+  number = opening.request.number;
+  size_t mostRemembered = static_cast<size_t>(in.parameters["PQ"]);
+  if (mostRemembered != state_->files.mostRemembered) state_->files.ForgetPasswords();
+  state_->files.mostRemembered = mostRemembered;
+  keyed_ = state_->files.Open(std::move(opening.file), [&]() -> std::optional<std::string> {
+    std::optional<Value> password = RunTrigger(in, *this, Label::kGetPassword, opening.path);
+    if (!password || !password->IsText() || password->text.empty()) return std::nullopt;
+    return std::string(password->text);
+  });
   const KeyedDefinition& d = keyed_->Definition();
   recordSize = bufferSize = static_cast<int>(d.recordSize);
   if (d.separator != kUsualSeparator) opening.separator = d.separator;

@@ -10,6 +10,12 @@ void RegisterKeyedCreation(Interpreter& in);
 void RegisterKeyStatements(Interpreter& in);
 void RegisterFileInformation(Interpreter& in);
 void RegisterKeyedTransactions(Interpreter& in);
+void RegisterKeyedPasswords(Interpreter& in);
+
+class KeyedChannel;
+
+// The channel that a statement's clause names; the error otherwise when it is of another kind.
+KeyedChannel& KeyedChannelOf(Interpreter& in, Error otherwise);
 
 // One key as programs define it, [..]+[..], behind those that are there already.
 void ReadKeyDefinition(Interpreter& in, Cursor& c, KeyedDefinition& definition);

@@ -10,8 +10,8 @@ namespace {
 
 TEST(FilePassword, OpensToThePasswordAlone) {
   std::string key, found;
-  FileLock lock = FileLock::Make("twelve chars", false, true, "", key);
-  std::string item = PasswordItem("", lock.bytes, 77);
+  FileLock lock = FileLock::Make("twelve chars", "", true, key);
+  std::string item = PasswordItem("", lock.Bytes(), 77);
   EXPECT_TRUE(item.starts_with(kPasswordTag));
   EXPECT_EQ(item.find("twelve"), item.npos);
 
@@ -19,20 +19,23 @@ TEST(FilePassword, OpensToThePasswordAlone) {
   EXPECT_TRUE(stored.OpenByPassword("twelve chars", found));
   EXPECT_EQ(found, key);
   EXPECT_FALSE(stored.OpenByPassword("twelve chart", found));
-  EXPECT_FALSE(stored.OpenByRights("installation", found));
+  EXPECT_FALSE(stored.OpenByInstallation("installation", found));
   EXPECT_THROW(LockOf(item, 78), ValueError) << "another file's";
   EXPECT_EQ(LockOf(PasswordItem(item + "\2xy", "", 77), 77), "");
   EXPECT_TRUE(PasswordItem(item + "\2xy", "", 77).ends_with("\2xy"));
 }
 
-TEST(FilePassword, RightsCanStandInForIt) {
-  std::string key, found;
-  FileLock lock = FileLock::Make("secret", true, true, "installation", key);
-  EXPECT_TRUE(lock.OpenByRights("installation", found));
-  EXPECT_EQ(found, key);
-  EXPECT_FALSE(lock.OpenByRights("another one", found));
-  EXPECT_THROW(FileLock::Make("secret", true, true, "", key), ValueError);
-  EXPECT_TRUE(FileLock::Make("secret", true, false, "", key).OpenByRights("", found));
+TEST(FilePassword, TheInstallationCanStandInForIt) {
+  for (bool isEnciphered : {false, true}) {
+    std::string key, found;
+    FileLock lock = FileLock::Make("secret", "installation", isEnciphered, key);
+    EXPECT_TRUE(lock.OpenByInstallation("installation", found));
+    EXPECT_EQ(found, key);
+    EXPECT_FALSE(lock.OpenByInstallation("another one", found));
+    EXPECT_FALSE(lock.OpenByInstallation("", found));
+    EXPECT_TRUE(lock.OpenByPassword("secret", found));
+    EXPECT_EQ(found, key);
+  }
 }
 
 TEST(BlockCipher, KeepsHeadAndLength) {

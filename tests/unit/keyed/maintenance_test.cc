@@ -137,15 +137,15 @@ TEST_P(MaintenanceTest, PasswordsOpenFilesAndEncipherThem) {
     EXPECT_EQ(CheckKeyedFile(name, "twelve chars").faults, std::vector<std::string>());
     KeyedFiles elsewhere;
     int asked = 0;
-    elsewhere.askPassword = [&]() -> std::optional<std::string> {
+    auto ask = [&]() -> std::optional<std::string> {
       if (++asked == 3) return std::nullopt;
       return asked == 1 ? "twelve chart" : "twelve chars";
     };
-    EXPECT_EQ(First(*elsewhere.Open(File::Open(name)), 0), "plainly readable");
-    EXPECT_EQ(First(*elsewhere.Open(File::Open(name)), 0), "plainly readable");
+    EXPECT_EQ(First(*elsewhere.Open(File::Open(name), ask), 0), "plainly readable");
+    EXPECT_EQ(First(*elsewhere.Open(File::Open(name), ask), 0), "plainly readable");
     EXPECT_EQ(asked, 2) << "it remembers";
     elsewhere.ForgetPasswords();
-    EXPECT_THROW(elsewhere.Open(File::Open(name)), ValueError);
+    EXPECT_THROW(elsewhere.Open(File::Open(name), ask), ValueError);
   }
 }
 

@@ -1,0 +1,37 @@
+// PASSWORD with a channel: the password of a keyed file.
+#include "channels/channels.h"
+#include "keyed/driver/keyed_channel.h"
+#include "keyed/driver/state.h"
+#include "keyed/driver/statements.h"
+#include "platform/ini_file.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kLongestPassword = 240;
+
+void FilePasswordStatement(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::Password)) return;
+  KeyedFile& file = KeyedChannelOf(in, Error::FileType).Keyed();
+  if (c.Accept(Token::Remove)) return file.SetPassword({}, false, false);
+  if (c.Accept(Token::WordFrom)) {
+    if (!ReadChannelClause(in, c, Token::Password)) return;
+    return file.CopyPassword(KeyedChannelOf(in, Error::FileType).Keyed());
+  }
+  std::string password(c.Text());
+  if (password.size() > kLongestPassword) RaiseError(in, Error::Length);
+  bool byInstallation = c.Accept(Token::Write);
+  bool encipher = c.Accept(Token::And);
+  file.SetPassword(password, byInstallation, encipher);
+}
+
+}  // namespace
+
+void RegisterKeyedPasswords(Interpreter& in) {
+  in.keyedState->files.installationKey = [&in] {
+    return IniFile(in.start.settingsFile).Text("Config", "FileKey");
+  };
+  in.handlers.Set(Token::Password, Token::OpenParen, FilePasswordStatement);
+}
+
+}  // namespace vlt
