@@ -19,9 +19,13 @@ Value Compile(Interpreter& in, Cursor& c) {
 }
 
 Value Listing(Interpreter& in, Cursor& c) {
-  bool indent = c.Accept(Token::Edit);
-  c.Accept(Token::Star);  // colours, where the terminal has any
-  return in.scratch.Copy(ListText(in, c.Text(), indent));
+  if (!in.lexicon) RaiseError(in, Error::NoLexicon);
+  ListSettings settings = ListingSettings(in);
+  settings.indent = c.Accept(Token::Edit);
+  std::string colours;
+  if (c.Accept(Token::Star)) colours = in.channels->ListingColours();
+  settings.colours = colours;
+  return in.scratch.Copy(ListLine(*in.lexicon, settings, c.Text()));
 }
 
 Value LineNumber(Interpreter&, Cursor& c) {

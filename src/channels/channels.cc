@@ -98,6 +98,11 @@ class Port : public ChannelPort {
     return true;
   }
 
+  std::string ListingColours() override {
+    const auto& definitions = StateOf(in_).open.front()->definitions;
+    auto colours = definitions.find(MnemonicCode("*H"));
+    return colours == definitions.end() ? std::string() : colours->second.text;
+  }
   void Write(std::string_view text) override { StateOf(in_).open.front()->PutText(text); }
   void Flush() override { FlushChannels(in_); }
   void RollBack() override { RollBackAtEnd(in_); }

@@ -13,6 +13,7 @@ void DumpStatement(Interpreter& in, Cursor& c) {
   const std::string text = DumpState(in, c);
   Channel& channel = LiveChannel(in, request);
   PrepareOutput(in, channel);
+  if (channel.number == 0) return in.host->ShowPages(text);
   for (std::string_view rest = text; !rest.empty();) {
     size_t end = rest.find('\n');
     channel.PutText(rest.substr(0, end));

@@ -19,6 +19,21 @@ constexpr uint8_t Byte(Token t) {
   return static_cast<uint8_t>(t);
 }
 
+// Whether a function or system variable has this token. Others only stand in damaged code.
+bool HasMeaning(Token token) {
+  int second = static_cast<int>(token) & 0xFF;
+  switch (static_cast<int>(token) >> 8) {
+    case 12:
+      return second >= 13 && second <= 56;
+    case 72:
+      return second >= 73 && second <= 131;
+    case 254:
+      return second >= 73 && second <= 124;
+    default:
+      return true;
+  }
+}
+
 class Parser {
  public:
   Parser(Interpreter& i, const Line& l, const uint8_t* c)
@@ -271,6 +286,7 @@ class Parser {
 
   ExpressionPtr FunctionOrVariable() {
     Token token = TokenAt(p, end);
+    if (!HasMeaning(token)) Fail(Error::Code);
     uint8_t kinds = kTokenClasses[*p];
     const uint8_t* arguments = p + (IsTwoByte(token) ? 2 : 1);
     if (kinds & kVariableToken) {

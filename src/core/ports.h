@@ -52,7 +52,8 @@ class ChannelPort {
   virtual std::string LookupFiles() { return {}; }
   virtual std::string PrefixFile() { return {}; }  // the path of the file that PREFIX FILE opened
 
-  virtual void Write(std::string_view) {}  // to the terminal
+  virtual void Write(std::string_view) {}              // to the terminal
+  virtual std::string ListingColours() { return {}; }  // see ListSettings; those of the terminal
   virtual void Flush() {}
   virtual void ParameterChanged(char, char) {}
   virtual void RollBack() {}
@@ -130,7 +131,7 @@ class HostPort {
   // Keeps the screen current and serves timers and events between statements.
   virtual void BetweenStatements() {}
   virtual void Wait(int /*hundredths*/) {}
-  virtual void PreInput(int /*code*/) {}  // a control code for the next input
+  virtual void PreInput(int /*code*/) {}          // a control code for the next input
   virtual void Log(std::string_view /*text*/) {}  // to the file that the settings name
   // Calls back again and again while the program runs or waits. Gives a number to stop it by.
   virtual int StartTimer(int /*milliseconds*/, std::function<void()>) { return 0; }
@@ -140,6 +141,8 @@ class HostPort {
   // The prompt's answer to an error that nobody took.
   virtual void ReportError(int /*error*/) {}
   virtual void ListProgram(Cursor&) { Fail(Error::NotAvailable); }  // LIST
+  // Lines on the terminal, page by page until somebody has seen enough.
+  virtual void ShowPages(std::string_view /*lines*/) {}
   virtual void EditProgram(Cursor&) { Fail(Error::NotAvailable); }  // EDIT
   // [text], 100,200[text], ...: finds or replaces a text in the program. The cursor stands on the
   // first token.

@@ -44,11 +44,9 @@ ProgramListing::Output ProgramListing::ToTerminal() {
 std::string ProgramListing::TextOf(const Line& line, bool indent, bool coloured) const {
   ListSettings settings = ListingSettings(in_);
   settings.indent = indent;
-  if (coloured && in_.parameters["CS"]) {
-    const auto& definitions = FindChannel(in_, 0)->definitions;
-    auto colours = definitions.find(MnemonicCode("*H"));
-    if (colours != definitions.end()) settings.colours = colours->second.text;
-  }
+  std::string colours;
+  if (coloured && in_.parameters["CS"]) colours = in_.channels->ListingColours();
+  settings.colours = colours;
   return ListLine(*in_.lexicon, settings, line.code);
 }
 
@@ -79,6 +77,17 @@ bool ProgramListing::Show(Output& output, const Line& line, bool indent, bool ma
     output.channel.Mnemonic(MnemonicCode("LF"));
   }
   return !InterruptPending();
+}
+
+void ProgramListing::ShowPages(std::string_view lines) {
+  Output output = ToTerminal();
+  while (!lines.empty() && !InterruptPending()) {
+    if (output.page && !WaitAtPageEnd(output)) return;
+    size_t end = std::min(lines.find('\n'), lines.size());
+    output.channel.PutText(lines.substr(0, end));
+    output.channel.Mnemonic(MnemonicCode("LF"));
+    lines.remove_prefix(std::min(end + 1, lines.size()));
+  }
 }
 
 bool ProgramListing::WaitAtPageEnd(Output& output) {

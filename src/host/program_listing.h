@@ -18,6 +18,7 @@ class ProgramListing {
   void List(Cursor& c);
   void Edit(Cursor& c);
   void Search(Cursor& c);
+  void ShowPages(std::string_view lines);  // each ended by a line feed
 
  private:
   // Where a listing goes.

@@ -70,6 +70,7 @@ class Session::Port : public HostPort {
   void Start(const Restart& restart) override { session_.Start(restart); }
   bool ShowBox(const Box& box) override;
   void ListProgram(Cursor& c) override { session_.listing_.List(c); }
+  void ShowPages(std::string_view lines) override { session_.listing_.ShowPages(lines); }
   void EditProgram(Cursor& c) override { session_.listing_.Edit(c); }
   void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
 
