@@ -1,6 +1,6 @@
 local s, i = 0, 0
 local function add() s = i end
-for n = 1, 1000000 do
+for n = 1, 3000000 do
   i = n
   add()
 end

@@ -2,6 +2,6 @@ s = 0
 def add():
     global s
     s = i
-for i in range(1, 1000001):
+for i in range(1, 3000001):
     add()
 print(s)

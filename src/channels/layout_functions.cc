@@ -122,7 +122,9 @@ int64_t ElementIndex(Interpreter& in, Cursor& c, const Array& array) {
   return index;
 }
 
-Value FieldValue(Interpreter& in, Cursor& c, Kind kind) {
+// The variable, field or element that a name known only at run time means. The kind is the one wanted; where
+// only the other one exists, that is found.
+Place LocateNamed(Interpreter& in, Cursor& c, Kind kind) {
   std::string name;
   if (Variable* variable = TemplatedArgument(in, c)) {
     c.Expect(Token::Comma);
@@ -144,15 +146,42 @@ Value FieldValue(Interpreter& in, Cursor& c, Kind kind) {
   }
   Variable& variable = FindVariable(in, kind, name);
   if (variable.accessMask & ~in.level->accessMask) RaiseError(in, Error::Access);
-  if (!c.Accept(Token::Comma)) {
-    if (kind == Kind::Number) return variable.number;
-    return variable.record ? in.scratch.Copy(JoinRecord(in, variable))
-                           : std::string_view(variable.text);
-  }
+  Place place{&variable, &variable.number, kind == Kind::Text ? &variable.text : nullptr};
+  if (!c.Accept(Token::Comma)) return place;
   if (!variable.array) RaiseError(in, Error::Subscript);
   const size_t index = static_cast<size_t>(ElementIndex(in, c, *variable.array));
-  if (kind == Kind::Number) return variable.array->numbers[index];
-  return std::string_view(variable.array->texts[index]);
+  if (kind == Kind::Text)
+    place.text = &variable.array->texts[index];
+  else
+    place.number = &variable.array->numbers[index];
+  return place;
+}
+
+Value FieldValue(Interpreter& in, Cursor& c, Kind kind) {
+  Place place = LocateNamed(in, c, kind);
+  if (!place.IsText()) return *place.number;
+  Variable& variable = *place.variable;
+  if (variable.record && place.text == &variable.text)
+    return in.scratch.Copy(JoinRecord(in, variable));
+  return std::string_view(*place.text);
+}
+
+// ASSIGN name = value {, name = value}
+void AssignStatement(Interpreter& in, Cursor& c) {
+  do {
+    in.errors.clauses = c.Code();
+    Cursor name = c;
+    Place place = LocateNamed(in, c, Kind::Number);
+    c.Take();
+    Value value = c.Any();
+    if (value.IsText()) value.text = in.scratch.Copy(value.text);
+    c.ErrClause();
+    // Only the value tells whether a name without $ means a string.
+    if (value.IsText() && !place.IsText()) place = LocateNamed(in, name, Kind::Text);
+    CheckWritable(in, *place.variable);
+    Store(in, place, value);
+    in.errors.branch = {};
+  } while (c.Accept(Token::Comma));
 }
 
 Value FieldNumberFunction(Interpreter& in, Cursor& c) {
@@ -190,6 +219,7 @@ Value ListTextFunction(Interpreter& in, Cursor& c) {
 
 void RegisterLayoutFunctions(Interpreter& in) {
   HandlerTables& t = in.handlers;
+  t.Set(Token::Assign, AssignStatement);
   t.Set(Token::FnFieldList, FieldListFunction, Kind::Text);
   t.Set(Token::FnFieldNum, FieldNumberFunction, Kind::Number);
   t.Set(Token::FnFieldStr, FieldTextFunction, Kind::Text);

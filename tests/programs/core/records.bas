@@ -14,3 +14,9 @@ DIM F$(5,"*"),G$[2](3)
 PRINT F$,"|",G$[1],"|"               ! => *****|   |
 A$="CABBAGE"; TRANSLATE A$,"xyz",65
 PRINT A$                             ! => zxyyxGE
+ASSIGN "Q$"="text","N"=5,"N"=N+1
+PRINT Q$,N                           ! => text 6
+ASSIGN R$,"CODE$"="new",R$,"PRICE"=2
+PRINT R.CODE$,R.PRICE                ! => new    2
+ASSIGN "N"="no",ERR=WRONG
+WRONG: PRINT "not both"              ! => not both
