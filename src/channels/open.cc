@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "base/text.h"
+#include "builtins/program/calls.h"
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -231,6 +232,22 @@ void ChooseOwnList(Interpreter& in, Channel& channel, Request::Layout layout) {
   if (!channel.fieldList) RaiseError(in, Error::NoLayout);
 }
 
+// A device link may name a type of device: the library has a program that sets such a channel up.
+void RunDeviceProgram(Interpreter& in, Channel& channel) {
+  std::string_view type = channel.deviceType;
+  type = type.substr(0, type.find(' '));
+  if (type.empty()) return;
+  const int number = channel.number;
+  int answer = static_cast<int>(Error::FileName);
+  if (type.find_first_of("/\\:") == type.npos && type != "..") {
+    RequestGuard guard(in);
+    answer = RunProgram(in, "*dev/" + std::string(type)).code;
+  }
+  if (answer == Outcome::kEnded && !channel.closed) return;
+  if (!channel.closed) CloseChannel(in, *FindChannel(in, number));
+  RaiseError(in, answer < 0 ? static_cast<int>(Error::Channel) : answer);
+}
+
 class TerminalAlias : public Channel {
  public:
   explicit TerminalAlias(Interpreter& in) : Channel(in, ChannelType::kTerminal) { isAlias = true; }
@@ -261,6 +278,7 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typ
     CloseChannel(in, channel);
     RaiseError(in, Error::NoJournal);
   }
+  RunDeviceProgram(in, channel);
   return channel;
 }
 

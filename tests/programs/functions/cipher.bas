@@ -1,0 +1,10 @@
+! Old ciphers, whose texts must stay readable.
+SETERR *PROCEED
+E$=HASH(PASSWORD "some text of several blocks","BF-CBC","12345")
+PRINT HEX(E$)  ! => D063FBCC39CD3614E9B3FA46AAF6604A43FF86582C035424CAFF4228BF81F943
+PRINT HASH(EXTRACT E$,"BF-CBC","12345",SIZ=16)  ! => some text of several blocks
+L$=HASH(PASSWORD "X","*","K"); PRINT L$(1,8),MID(L$,-8)  ! => DES-CBC,,RC5-OFB
+PRINT HASH(EXTRACT HASH(PASSWORD "x","DES-EDE3","k"),"DES-EDE3","k")  ! => x
+A$=HASH(PASSWORD "X","ROT13","K"); PRINT ERR  ! =>  60
+A$=HASH(PASSWORD "X","RC5-CBC","K"); PRINT ERR  ! =>  99
+A$=HASH(EXTRACT "X","BF-CBC","K"); PRINT ERR  ! =>  48
