@@ -58,6 +58,7 @@ inline constexpr int kChannelTypes = 28;
 inline constexpr int kMostChannel = 65000;
 inline constexpr int kFileWorkChannel = 65001;  // REFILE, ADD KEY, DROP KEY, ...
 inline constexpr int kPrefixFileChannel = 65002;
+inline constexpr int kFirstLookupChannel = 65100;
 
 enum class Answer : uint8_t {
   kDone,
@@ -125,6 +126,7 @@ struct ChannelData {
 
   // Keys
   int highestKey = 0;
+  bool keyIsApart = false;  // the first key is no part of the record
   int defaultKey = 0;
   std::vector<std::string> keyNames;  // by number; may be shorter than the keys are many
 

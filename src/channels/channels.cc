@@ -77,6 +77,24 @@ class Port : public ChannelPort {
     if (StateOf(in_).prefixFile) vlt::TranslateFileName(in_, name, options);
   }
 
+  std::string PrefixFile() override {
+    const Channel* file = StateOf(in_).prefixFile;
+    return file ? file->path : std::string();
+  }
+
+  std::optional<std::string> LookUpText(std::string_view key) override {
+    return vlt::LookUpText(in_, key);
+  }
+  std::string LookupFiles() override {
+    std::string paths;
+    const auto& files = StateOf(in_).lookupFiles;
+    for (const Channel* file : files) {
+      paths += file->path;
+      if (files.size() > 1) paths += static_cast<char>(in_.parameters["FS"]);
+    }
+    return paths;
+  }
+
   int OutputChannel(Cursor& c) override {
     if (!ReadChannelClause(in_, c, Token::Print)) RaiseError(in_, Error::NotAllowed);
     Channel& channel = LiveChannel(in_, StateOf(in_).request);
@@ -161,6 +179,7 @@ void RegisterChannels(Interpreter& in) {
   RegisterTransactionStatements(in);
   RegisterSelectStatements(in);
   RegisterAttributeStatements(in);
+  RegisterLookupStatement(in);
   RegisterKeyFunctions(in);
   RegisterLayoutFunctions(in);
   RegisterChannelFunctions(in);

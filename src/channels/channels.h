@@ -2,6 +2,8 @@
 // programs.
 #pragma once
 
+#include <optional>
+#include <string>
 #include <string_view>
 
 #include "channels/channel.h"
@@ -36,6 +38,9 @@ struct OpenMode {
 // Looks for the file and opens it. Error::NoFile when no place has it.
 Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode = {});
 void CloseChannel(Interpreter& in, Channel& channel);
+
+// A record by its key, for the interpreter's own use: whatever stands against it, there is none then.
+std::optional<std::string> ReadByKey(Interpreter& in, Channel& channel, std::string_view key);
 
 // Keeps the options of the running statement while something else works on a channel.
 class RequestGuard {

@@ -23,6 +23,7 @@ void CloseChannel(Interpreter& in, Channel& channel) {
     channel.file.Close();
   }
   if (StateOf(in).prefixFile == &channel) StateOf(in).prefixFile = nullptr;
+  std::erase(StateOf(in).lookupFiles, &channel);
   RemoveChannel(in, channel);
   if (channel.changed) WriteUpdateLogs(in);
 }

@@ -14,26 +14,6 @@ bool IsPrintable(char c) {
   return c >= ' ' && c <= '~';
 }
 
-// The record for a name; empty when there is none, or it cannot be read.
-std::string FindRecord(Interpreter& in, std::string_view key) {
-  Channel& file = *StateOf(in).prefixFile;
-  RequestGuard guard(in);
-  Request& request = StateOf(in).request;
-  request = Request{};
-  request.channel = &file;
-  request.statement = Token::Read;
-  request.by = RecordBy::kKey;
-  request.key = in.scratch.Copy(key);
-  std::string found;
-  Protected(in, [&] {
-    std::string_view record;
-    if (file.MoveToKey(request) != Answer::kDone) return;
-    if (file.Read(request, record) == Answer::kDone) found = record;
-    file.ReleaseRecordLock();
-  });
-  return found;
-}
-
 }  // namespace
 
 void OpenPrefixFile(Interpreter& in, Cursor& c) {
@@ -55,7 +35,7 @@ void OpenPrefixFile(Interpreter& in, Cursor& c) {
 }
 
 void TranslateFileName(Interpreter& in, std::string& name, std::string& options) {
-  const std::string record = FindRecord(in, name);
+  const std::string record = ReadByKey(in, *StateOf(in).prefixFile, name).value_or("");
   const char separator = static_cast<char>(StateOf(in).prefixFile->separator);
   std::string_view text = record;
   while (!text.empty() && (text.back() == '\0' || text.back() == separator)) text.remove_suffix(1);

@@ -34,6 +34,25 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   return answer;
 }
 
+std::optional<std::string> ReadByKey(Interpreter& in, Channel& channel, std::string_view key) {
+  RequestGuard guard(in);
+  Request& request = CurrentRequest(in);
+  request = Request{};
+  request.channel = &channel;
+  request.number = channel.number;
+  request.statement = Token::Read;
+  request.by = RecordBy::kKey;
+  request.key = in.scratch.Copy(key);
+  std::optional<std::string> found;
+  Protected(in, [&] {
+    std::string_view record;
+    if (channel.MoveToKey(request) == Answer::kDone &&
+        ReadRecord(in, request, record) == Answer::kDone)
+      found = record;
+  });
+  return found;
+}
+
 namespace {
 
 void StoreField(Interpreter& in, Cursor& c, const Place& place, const Value& field) {

@@ -69,6 +69,7 @@ struct ChannelsState {
 
   std::vector<DataPlace> dataPlaces;
   Channel* prefixFile = nullptr;  // translates file names
+  std::vector<Channel*> lookupFiles;
 
   Journal journal;
   Transactions transactions;

@@ -17,6 +17,7 @@ void RegisterDataStatements(Interpreter& in);
 void RegisterTransactionStatements(Interpreter& in);
 void RegisterSelectStatements(Interpreter& in);
 void RegisterAttributeStatements(Interpreter& in);
+void RegisterLookupStatement(Interpreter& in);
 void RegisterKeyFunctions(Interpreter& in);
 void RegisterLayoutFunctions(Interpreter& in);
 void RegisterChannelFunctions(Interpreter& in);
@@ -64,6 +65,8 @@ void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds);
 // PREFIX FILE: a keyed file with other names for files.
 void OpenPrefixFile(Interpreter& in, Cursor& c);
 void TranslateFileName(Interpreter& in, std::string& name, std::string& options);
+
+std::optional<std::string> LookUpText(Interpreter& in, std::string_view key);
 
 // Notes that a channel's file changes, for the logs of changed files.
 void MarkUpdated(Interpreter& in, Channel& channel);

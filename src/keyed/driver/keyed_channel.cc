@@ -46,6 +46,7 @@ KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
   recordSize = bufferSize = static_cast<int>(d.recordSize);
   if (d.separator != kUsualSeparator) opening.separator = d.separator;
   highestKey = static_cast<int>(d.keys.size()) - 1;
+  keyIsApart = d.externalKeyLength > 0;
   for (const FileKey& key : d.keys) keyNames.push_back(key.name);
   if (d.journaled || in.parameters[file_settings::kJournalAll]) journalId = -1;
   fillsRecords_ = d.format == KeyedFormat::kKey1 && !d.anyLength && opening.separator >= 0;

@@ -1,0 +1,88 @@
+// LOOKUP: keyed files in which MSG looks for texts.
+#include <algorithm>
+
+#include "base/text.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+
+namespace vlt {
+namespace {
+
+// A text may name several files with the field separator between them.
+std::vector<std::string> NamesIn(std::string_view text, char separator) {
+  std::vector<std::string> names;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find(separator), text.size());
+    if (end > 0) names.emplace_back(text.substr(0, end));
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return names;
+}
+
+// The one added last is looked at first.
+void Add(Interpreter& in, const std::string& name, int buffers) {
+  auto& files = StateOf(in).lookupFiles;
+  Request request;
+  request.statement = Token::Open;
+  request.separator = in.parameters["FS"];
+  request.buffers = buffers;
+  request.number = kFirstLookupChannel;
+  while (FindChannel(in, request.number)) ++request.number;
+  Channel& channel = OpenNamed(in, request, name, {.readOnly = true});
+  if (channel.type != ChannelType::kKeyed && channel.type != ChannelType::kKeyed2) {
+    CloseChannel(in, channel);
+    RaiseError(in, Error::FileType);
+  }
+  files.insert(files.begin(), &channel);
+}
+
+void Drop(Interpreter& in, const std::string& typed) {
+  const auto& files = StateOf(in).lookupFiles;
+  for (FileName name(in, typed); name.Next();) {
+    auto found = std::ranges::find(files, name.Path(), &Channel::path);
+    if (found != files.end()) return CloseChannel(in, **found);
+  }
+  RaiseError(in, Error::NoFile);
+}
+
+void LookupStatement(Interpreter& in, Cursor& c) {
+  const auto& files = StateOf(in).lookupFiles;
+  if (c.Accept(Token::Pop)) {
+    c.ErrClause();
+    if (files.empty()) RaiseError(in, Error::NoFile);
+    return CloseChannel(in, *files.front());
+  }
+  const bool drops = c.Accept(Token::Drop);
+  const bool adds = c.Accept(Token::Insert);
+  const std::string text(c.Text());
+  const int buffers = c.Accept(Token::OptBuffers) ? c.Integer(2, 30) : 0;
+  c.ErrClause();
+  if (drops && text.empty()) RaiseError(in, Error::FileName);
+  if (!drops && !adds)
+    while (!files.empty()) CloseChannel(in, *files.front());
+
+  std::vector<std::string> names = NamesIn(text, static_cast<char>(in.parameters["FS"]));
+  for (auto name = names.rbegin(); name != names.rend(); ++name)
+    drops ? Drop(in, *name) : Add(in, *name, buffers);
+}
+
+}  // namespace
+
+std::optional<std::string> LookUpText(Interpreter& in, std::string_view key) {
+  for (Channel* file : std::vector(StateOf(in).lookupFiles)) {
+    auto record = ReadByKey(in, *file, key);
+    if (!record) continue;
+    const std::string_view text = TrimRight(*record, '\0');
+    const size_t separator = text.find(static_cast<char>(file->separator));
+    // A key that is part of the record stands in front of the text.
+    const bool hasKey = !file->keyIsApart && separator != text.npos;
+    return std::string(hasKey ? text.substr(separator + 1) : text);
+  }
+  return std::nullopt;
+}
+
+void RegisterLookupStatement(Interpreter& in) {
+  in.handlers.Set(Token::Lookup, LookupStatement);
+}
+
+}  // namespace vlt
