@@ -107,8 +107,8 @@ std::string Cipher(CipherWay way, std::string_view name, std::string_view key,
   const int enciphers = way == CipherWay::kEncipher;
   if (!EVP_CipherInit_ex(context.get(), cipher.get(), nullptr, nullptr, nullptr, enciphers))
     Fail(Error::ValueList);
-  // Refused by ciphers whose keys have one length.
-  EVP_CIPHER_CTX_set_key_length(context.get(), static_cast<int>(key.size()));
+  // Keys always have the cipher's full length: a shorter one would give other texts than those that
+  // programs have kept.
   const std::string fullKey = Filled(key, EVP_CIPHER_CTX_get_key_length(context.get()));
   const std::string fullVector =
       Filled(vector.value_or(""), EVP_CIPHER_CTX_get_iv_length(context.get()));

@@ -72,8 +72,9 @@ std::optional<std::string> LookUpText(Interpreter& in, std::string_view key) {
   for (Channel* file : std::vector(StateOf(in).lookupFiles)) {
     auto record = ReadByKey(in, *file, key);
     if (!record) continue;
-    const std::string_view text = TrimRight(*record, '\0');
-    const size_t separator = text.find(static_cast<char>(file->separator));
+    const char end = static_cast<char>(file->separator);
+    const std::string_view text = TrimRight(TrimRight(*record, '\0'), end);
+    const size_t separator = text.find(end);
     // A key that is part of the record stands in front of the text.
     const bool hasKey = !file->keyIsApart && separator != text.npos;
     return std::string(hasKey ? text.substr(separator + 1) : text);
