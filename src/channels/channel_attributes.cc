@@ -1,5 +1,6 @@
 // SET_CHANNEL and CHANNEL_NAME: what a program changes about an open channel.
 #include "base/text.h"
+#include "builtins/state.h"
 #include "channels/field_list.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -49,7 +50,9 @@ void SetKeyName(Interpreter& in, Cursor& c, Channel& channel) {
 
 void SetChannelStatement(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::FnFileMagic)) {
-    RaiseError(in, Error::NotAvailable);
+    do in.builtins->fileMarks.emplace_back(c.Text());
+    while (c.Accept(Token::Comma));
+    return;
   }
   if (!ReadChannelClause(in, c, Token::SetChannel)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));

@@ -14,6 +14,8 @@ PRINT SYSTEM("exit 3") ! =>  0
 PRINT DIR("")="/"+STRIP(CURRENT_DIR,"L","/")+"/" ! =>  1
 PRINT DIR("Q",ERR=S3)
 S3: PRINT ERR ! =>  17
+SET_CHANNEL FILE_MAGIC("A","B")
+PRINT FILE_MAGIC(-1),FILE_MAGIC(1) ! => [VltB
 
 ! Libraries of machine code, and memory
 PRINT LIBRARY("libc.so.6","abs",-5) ! =>  5
