@@ -33,8 +33,7 @@ struct HostState;
 // A statement's handler starts behind its token and leaves the cursor on the token that ends it. To
 // go elsewhere it calls Goto or sets in.jump.
 using StatementHandler = void (*)(Interpreter& in, Cursor& c);
-// A function's handler starts on its first argument and leaves the cursor on ERR= or the closing
-// token.
+// A function's handler starts on its first argument. It need not go on to the last one.
 using FunctionHandler = Value (*)(Interpreter& in, Cursor& c);
 using VariableHandler = Value (*)(Interpreter& in);  // of a system variable
 
