@@ -1,5 +1,7 @@
 #include "keyed/formats.h"
 
+#include "keyed/common/block_records.h"
+#include "keyed/common/memory_store.h"
 #include "keyed/key1/file.h"
 #include "keyed/key1/header.h"
 #include "keyed/key2/file.h"
@@ -30,6 +32,26 @@ std::shared_ptr<OpenKeyedFile> OpenByFormat(File& file, const KeyedHost& host, B
   std::shared_ptr<OpenKeyedFile> open = (isOlder ? OpenKey1 : OpenKey2)(file, host, cache);
   const KeyedDefinition& d = open->definition;
   open->rules = {d.separator == kUsualSeparator ? host.usualSeparator : d.separator, d.paddedKeys};
+  DefineTrees(*open);
+  return open;
+}
+
+std::shared_ptr<OpenKeyedFile> MakeInMemory(const KeyedDefinition& definition, BlockCache& cache) {
+  // Longer records go on in pieces, so any length will do.
+  constexpr uint32_t kBlock = 8192, kPiece = 4000;
+  auto open = std::make_shared<OpenKeyedFile>();
+  KeyedDefinition& d = open->definition;
+  d = definition;
+  d.format = KeyedFormat::kMemory;
+  d.recordSize = kPiece;
+  d.blockSizeKb = kBlock / 1024;
+  d.longRecords = true;
+  open->rules = {d.separator, d.paddedKeys};
+  open->store = std::make_unique<MemoryStore>(cache, kBlock, d.keys.size());
+  open->records = std::make_unique<BlockRecords>(
+      *open->store, RecordShape{kPiece, d.externalKeyLength, d.packing, true, true});
+  open->numbersRecords = true;
+  open->noLastKey = KeyedAnswer::kMissing;
   DefineTrees(*open);
   return open;
 }

@@ -11,6 +11,9 @@ void CreateByFormat(File& file, const KeyedDefinition& definition, uint32_t stam
 // Error::FileType when it is none of ours.
 std::shared_ptr<OpenKeyedFile> OpenByFormat(File& file, const KeyedHost& host, BlockCache& cache);
 
+// Without a file: only the keys, the separator and the packing of the definition count.
+std::shared_ptr<OpenKeyedFile> MakeInMemory(const KeyedDefinition& definition, BlockCache& cache);
+
 // The trees of its keys, by the definition that it has now.
 void DefineTrees(OpenKeyedFile& file);
 

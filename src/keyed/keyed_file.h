@@ -108,6 +108,9 @@ class KeyedFiles {
   std::unique_ptr<KeyedFile> Open(File file, const AskPassword& ask = {});
   std::shared_ptr<OpenKeyedFile> Share(File& file, const AskPassword& ask);  // without a channel
 
+  // A new file in memory, for this channel alone.
+  std::unique_ptr<KeyedFile> OpenInMemory(const KeyedDefinition& definition);
+
  private:
   // A file by what cannot be given to another one, and what opens it.
   struct Remembered {

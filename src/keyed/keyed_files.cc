@@ -38,4 +38,10 @@ std::unique_ptr<KeyedFile> KeyedFiles::Open(File file, const AskPassword& ask) {
   return std::make_unique<KeyedFile>(*this, std::move(shared), std::move(file));
 }
 
+std::unique_ptr<KeyedFile> KeyedFiles::OpenInMemory(const KeyedDefinition& definition) {
+  auto file = std::make_unique<KeyedFile>(*this, MakeInMemory(definition, cache_), File());
+  file->TryTakeAlone();
+  return file;
+}
+
 }  // namespace vlt

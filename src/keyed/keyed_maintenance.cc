@@ -9,14 +9,14 @@ namespace vlt {
 
 bool KeyedFile::TryTakeAlone() {
   if (isAlone_) return true;
-  if (!file_.TryTakeAlone()) return false;
+  if (file_ && !file_.TryTakeAlone()) return false;  // memory belongs to its channel
   Store().TakeAlone(file_);
   isAlone_ = true;
   return true;
 }
 
 void KeyedFile::Share() {
-  if (!isAlone_) return;
+  if (!isAlone_ || !file_) return;
   Store().Share();
   isAlone_ = false;
   file_.Share();

@@ -1,11 +1,13 @@
 #include "keyed/common/memory_store.h"
 
+#include <algorithm>
+
 #include "keyed/common/slot_page.h"
 
 namespace vlt {
 
 MemoryStore::MemoryStore(BlockCache& cache, uint32_t blockSize, size_t keys)
-    : BlockStore(cache, blockSize, Numbers::kCounted) {
+    : KeyedStore(cache, blockSize, Numbers::kCounted) {
   state_.roots.resize(keys);
 }
 
@@ -55,6 +57,30 @@ uint32_t MemoryStore::NextDataBlock(uint32_t number) {
   while (++number <= state_.blocks)
     if (GetAny(number).Kind() == BlockKind::kData) return number;
   return 0;
+}
+
+uint32_t MemoryStore::AddressAt(uint32_t index) {
+  uint32_t block = BlockOf(index);
+  bool isRecord = SlotOf(index) != 0 && block != 0 && block <= state_.blocks &&
+                  GetAny(block).Kind() == BlockKind::kData;
+  return isRecord ? index : 0;
+}
+
+void MemoryStore::Empty(File& file) {
+  Update(file, [this] {
+    for (uint32_t number = 1; number <= state_.blocks; ++number) {
+      Block& block = GetAny(number);
+      if (block.Kind() == BlockKind::kData || block.Kind() == BlockKind::kKeys) Free(block);
+    }
+    std::fill(state_.roots.begin(), state_.roots.end(), 0);
+    state_.records = 0;
+    return true;
+  });
+}
+
+void MemoryStore::BeginUpdate(File&) {
+  ReleaseBlocks();
+  BeginStatement();
 }
 
 void MemoryStore::BeginStatement() {

@@ -1,13 +1,13 @@
-// Blocks that stand in memory only: keyed memory files.
+// A keyed file that stands in memory only, and is gone when its channel closes.
 #pragma once
 
 #include <vector>
 
-#include "keyed/common/block_store.h"
+#include "keyed/common/keyed_store.h"
 
 namespace vlt {
 
-class MemoryStore : public BlockStore {
+class MemoryStore : public KeyedStore {
  public:
   MemoryStore(BlockCache& cache, uint32_t blockSize, size_t keys);
 
@@ -24,15 +24,47 @@ class MemoryStore : public BlockStore {
   void BeginStatement() override;
   void UndoStatement() override;
 
+  uint64_t Records() const override { return state_.records; }
+  void SetRecords(uint64_t count) override { state_.records = count; }
+  uint32_t LastNumber() const override { return state_.lastNumber; }
+  void SetLastNumber(uint32_t number) override { state_.lastNumber = number; }
+  uint32_t FirstItem(BlockKind) override { return state_.firstItem; }
+  void SetFirstItem(BlockKind, uint32_t address) override { state_.firstItem = address; }
+  uint32_t IndexOf(uint32_t address) const override { return address; }
+  uint32_t AddressAt(uint32_t index) override;
+  void SetKeys(const FileKeys& keys) override { state_.roots.resize(keys.size()); }
+  void Empty(File& file) override;
+
+  // Whatever concerns a file on disk and other processes.
+  void SetEnciphered(bool) override { Fail(Error::NotAllowed); }
+  void SetBlockKey(std::string_view) override { Fail(Error::NotAllowed); }
+  void SetJournaled(bool) override { Fail(Error::NotAllowed); }
+  uint32_t Stamp() override { return 0; }
+  void TakeAlone(File&) override {}
+  void Share() override {}
+  void Commit() override {}
+  void BeginTransaction(File&) override {}
+  void EndTransaction(bool) override {}
+  void Close(File&, bool) override {}
+
   uint32_t BlocksInUse() const { return state_.blocks - state_.free; }
 
  protected:
+  void BeginRead(File&, bool) override { ReleaseBlocks(); }
+  bool EndRead() override { return true; }
+  void BeginUpdate(File&) override;
+  void EndUpdate() override {}
+  void AbandonUpdate() noexcept override { UndoStatement(); }
+
   // Never needed: a block that is dirty stays in its place, and here all are.
   void Load(uint32_t, Block&) override { Fail(kBlockCutOff); }
 
  private:
   struct State {
     std::vector<uint32_t> roots;
+    uint64_t records = 0;
+    uint32_t lastNumber = 0;
+    uint32_t firstItem = 0;
     uint32_t blocks = 0;
     uint32_t free = 0;
     uint32_t freeChain = 0;  // each free block holds the next one's number in its body

@@ -6,6 +6,15 @@
 
 namespace vlt {
 
+namespace {
+
+template <ChannelType type>
+std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
+  return std::make_unique<KeyedChannel>(in, opening, type);
+}
+
+}  // namespace
+
 void RegisterKeyed(Interpreter& in) {
   in.keyedState = std::make_shared<KeyedState>();
   KeyedFiles& files = in.keyedState->files;
@@ -14,14 +23,9 @@ void RegisterKeyed(Interpreter& in) {
     in.channels->Flush();
     in.host->Wait(0);
   };
-  SetChannelKind(in, ChannelType::kKeyed,
-                 [](Interpreter& i, Opening& o) -> std::unique_ptr<Channel> {
-                   return std::make_unique<KeyedChannel>(i, o, ChannelType::kKeyed);
-                 });
-  SetChannelKind(in, ChannelType::kKeyed2,
-                 [](Interpreter& i, Opening& o) -> std::unique_ptr<Channel> {
-                   return std::make_unique<KeyedChannel>(i, o, ChannelType::kKeyed2);
-                 });
+  SetChannelKind(in, ChannelType::kKeyed, Open<ChannelType::kKeyed>);
+  SetChannelKind(in, ChannelType::kKeyed2, Open<ChannelType::kKeyed2>);
+  SetChannelKind(in, ChannelType::kKeyedMemory, Open<ChannelType::kKeyedMemory>);
   RegisterKeyedCreation(in);
   RegisterKeyStatements(in);
   RegisterFileInformation(in);

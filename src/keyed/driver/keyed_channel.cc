@@ -33,15 +33,11 @@ class KeyedChannel::Observer : public KeyedObserver {
 
 KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
     : Channel(i, t), state_(i.keyedState) {
-  number = opening.request.number;
-  size_t mostRemembered = static_cast<size_t>(in.parameters["PQ"]);
-  if (mostRemembered != state_->files.mostRemembered) state_->files.ForgetPasswords();
-  state_->files.mostRemembered = mostRemembered;
-  keyed_ = state_->files.Open(std::move(opening.file), [&]() -> std::optional<std::string> {
-    std::optional<Value> password = RunTrigger(in, *this, Label::kGetPassword, opening.path);
-    if (!password || !password->IsText() || password->text.empty()) return std::nullopt;
-    return std::string(password->text);
-  });
+  if (t == ChannelType::kKeyedMemory) {
+    OpenInMemory(opening);
+  } else {
+    OpenOnDisk(opening);
+  }
   const KeyedDefinition& d = keyed_->Definition();
   recordSize = bufferSize = static_cast<int>(d.recordSize);
   if (d.separator != kUsualSeparator) opening.separator = d.separator;
@@ -52,6 +48,27 @@ KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
   fillsRecords_ = d.format == KeyedFormat::kKey1 && !d.anyLength && opening.separator >= 0;
   observer_ = std::make_unique<Observer>(*this);
   if (opening.exclusive && !keyed_->TryTakeAlone()) Refuse(Error::Busy);
+}
+
+void KeyedChannel::OpenOnDisk(Opening& opening) {
+  number = opening.request.number;
+  size_t mostRemembered = static_cast<size_t>(in.parameters["PQ"]);
+  if (mostRemembered != state_->files.mostRemembered) state_->files.ForgetPasswords();
+  state_->files.mostRemembered = mostRemembered;
+  keyed_ = state_->files.Open(std::move(opening.file), [&]() -> std::optional<std::string> {
+    std::optional<Value> password = RunTrigger(in, *this, Label::kGetPassword, opening.path);
+    if (!password || !password->IsText() || password->text.empty()) return std::nullopt;
+    return std::string(password->text);
+  });
+}
+
+// *memory*;10,[1:1:5]: the keys stand in the name.
+void KeyedChannel::OpenInMemory(const Opening& opening) {
+  KeyedDefinition d;
+  d.separator = opening.separator;
+  ParseKeyDefinitions(std::string_view(opening.path).substr(opening.path.find(';') + 1), d);
+  keyed_ = state_->files.OpenInMemory(d);
+  exclusive = true;
 }
 
 KeyedChannel::~KeyedChannel() = default;

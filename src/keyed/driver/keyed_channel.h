@@ -44,6 +44,8 @@ class KeyedChannel : public Channel {
  private:
   class Observer;
 
+  void OpenOnDisk(Opening& opening);
+  void OpenInMemory(const Opening& opening);
   RecordChoice ChoiceOf(const Request& request) const;
   Answer AnswerFor(KeyedAnswer answer) const;
   void PrepareChange();
