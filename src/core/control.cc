@@ -36,7 +36,7 @@ const Step* RunHandler(Interpreter& in, const Step& step) {
   step.handler(in, c);
   if (in.jump) return std::exchange(in.jump, nullptr);
   if (c.Code() != step.end || !step.next) {
-    step.next = StepAt(in, *step.line, c.Code());
+    step.next = StepBehind(in, *step.line, c.Code());
     step.end = c.Code();
   }
   return step.next;
@@ -175,7 +175,7 @@ const Step* RunIf(Interpreter& in, const Step& step) {
   bool holds = !step.value->AsNumber(in).IsZero();
   bool block = step.end[0] == 66;
   if (holds) {
-    if (!step.next) step.next = StepAt(in, *step.line, step.end + (block ? 2 : 0));
+    if (!step.next) step.next = StepBehind(in, *step.line, step.end + (block ? 2 : 0));
     return step.next;
   }
   return Cached(step, [&] {
@@ -187,7 +187,7 @@ const Step* RunIf(Interpreter& in, const Step& step) {
       at = SkipPart(in, at);
       if (*at.code == 165) ++at.code;
     }
-    return StepAt(in, *at.line, at.code);
+    return StepBehind(in, *at.line, at.code);
   });
 }
 
@@ -197,12 +197,12 @@ const Step* RunElse(Interpreter& in, const Step& step) {
     CodePlace at{step.line, step.code + 1};
     at = *at.code == 55 ? SkipBlock(in, {at.line, at.code + 1}) : SkipPart(in, at);
     if (*at.code == 165) RaiseError(in, Error::MisplacedElse);
-    return StepAt(in, *at.line, at.code);
+    return StepBehind(in, *at.line, at.code);
   });
 }
 
 const Step* RunBlockEnd(Interpreter& in, const Step& step) {
-  return Cached(step, [&] { return StepAt(in, *step.line, step.code + 1); });
+  return Cached(step, [&] { return StepBehind(in, *step.line, step.code + 1); });
 }
 
 CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
@@ -348,7 +348,7 @@ const Step* RunWhile(Interpreter& in, const Step& step) {
   if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
   return Cached(step, [&] {
     CodePlace end = FindBlockEnd(in, {step.line, step.end}, Token::Wend, Token::While);
-    return StepAt(in, *end.line, end.code);
+    return StepBehind(in, *end.line, end.code);
   });
 }
 

@@ -58,7 +58,7 @@ void ReturnStatement(Interpreter& in, Cursor& c);
 inline const Step* Following(Interpreter& in, const Step& step) {
   if (step.next) [[likely]]
     return step.next;
-  return step.next = StepAt(in, *step.line, step.end);
+  return step.next = StepBehind(in, *step.line, step.end);
 }
 
 }  // namespace vlt

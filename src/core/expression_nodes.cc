@@ -63,12 +63,16 @@ size_t Element::Index(Interpreter& in, const Variable& variable) const {
     return in.elementIndex;
   }
   if (slice) return SliceElement(in, a, subscripts, in.elementIndex, in.elementCount);
-  int64_t index = 0;
-  for (size_t d = 0; d < 3; ++d) {
-    int64_t i = d < subscripts.size() ? WholeNumber(subscripts[d]->AsNumber(in)) - a.lower[d] : 0;
-    if (i < 0 || i >= a.sizes[d]) RaiseError(in, Error::Subscript);
-    index = index * a.sizes[d] + i;
-  }
+  // The usual one or two subscripts first; missing ones mean the first element of their dimension.
+  auto at = [&](size_t d) -> int64_t {
+    int64_t i = WholeNumber(subscripts[d]->AsNumber(in)) - a.lower[d];
+    if (static_cast<uint64_t>(i) >= static_cast<uint64_t>(a.sizes[d])) RaiseError(in, Error::Subscript);
+    return i;
+  };
+  int64_t index = at(0) * a.sizes[1];
+  if (subscripts.size() > 1) index += at(1);
+  index *= a.sizes[2];
+  if (subscripts.size() > 2) index += at(2);
   return index;
 }
 

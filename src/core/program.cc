@@ -108,6 +108,15 @@ size_t Program::Size() const {
 
 void Program::Changed() {
   ++edition_;
+  if (linked_) {
+    linked_ = false;
+    // A line that was just taken out may still be running.
+    for (const auto* lines : {&lines_, &retired_})
+      for (const auto& line : *lines)
+        if (line->prepared)
+          for (const auto& step : line->prepared->steps)
+            if (step) step->next = nullptr;
+  }
   changed = true;
 }
 

@@ -79,6 +79,8 @@ class Program {
 
   // Changes with every edit. What was resolved against an older edition must be looked up again.
   uint32_t Edition() const { return edition_; }
+  // Steps lead straight into the next line. They are told when lines change.
+  void StepsAreLinked() { linked_ = true; }
   void ForgetPlaces() { ++edition_; }
   // Lines taken out while they may still run stay alive until nothing runs any more.
   void ForgetRetiredLines() { retired_.clear(); }
@@ -100,6 +102,7 @@ class Program {
   std::vector<std::shared_ptr<Line>> lines_;
   std::vector<std::shared_ptr<Line>> retired_;
   uint32_t edition_ = 1;
+  bool linked_ = false;
   mutable uint32_t labelsEdition_ = 0;
   mutable std::multimap<std::string, size_t, std::less<>> labels_;
 };

@@ -278,6 +278,7 @@ const Step* StepAt(Interpreter& in, Line& line, const uint8_t* code) {
     step->line = &line;
     Maker{in, line, *step}.Make();
     RefreshCells(in);
+    line.program->StepsAreLinked();
     prepared.steps[offset] = std::move(step);
   }
   return prepared.steps[offset].get();

@@ -1,5 +1,7 @@
 #include "builtins/program/program_text.h"
 
+#include <algorithm>
+
 #include "base/encoding.h"
 #include "core/code.h"
 #include "core/source.h"
@@ -21,6 +23,7 @@ class TextLines {
     if (rest_.ends_with(kEndOfFile)) rest_.remove_suffix(1);
   }
 
+  int Count() const { return static_cast<int>(std::count(rest_.begin(), rest_.end(), '\n')) + 1; }
   bool AtEnd() const { return rest_.empty(); }
   char First() const { return rest_.empty() ? '\0' : rest_.front(); }
   std::string_view Next() {
@@ -54,13 +57,15 @@ class TextReader {
       : in_(in), lines_(text), program_(program), isNumbered_(IsDigit(lines_.First())) {}
 
   void Read() {
+    // Long programs without numbers get them closer together.
+    const int step = std::clamp(kLastLine / std::max(lines_.Count(), 1), 1, in_.parameters["AI"]);
     int number = 0;
     bool isEmpty = true;
     while (!lines_.AtEnd()) {
       std::string source(lines_.Next());
       if (!isNumbered_) {
         if (IsDigit(source.empty() ? '\0' : source[0])) Fail(Error::LineNumber);
-        number += in_.parameters["AI"];
+        number += step;
         if (number > kLastLine) Fail(Error::LineNumber);
         source.insert(0, std::to_string(number) + ' ');
       }
