@@ -108,7 +108,6 @@ bool PrepareSteps(Interpreter& in, const std::string& line) {
     d.lastStep = line[0];
     d.byStatement = line[0] == ';';
     d.stepsLeft = line == ".." ? -1 : std::max(1, atoi(line.c_str() + 1)) + d.byStatement;
-    d.steppedLine = 0;
     d.level = in.level.get();
     d.frames = in.level->frames.size();
     in.Request(kPendingStep);
