@@ -1,0 +1,12 @@
+SERIAL "lines"
+OPEN (1)"lines"
+LOCK (1)
+FOR I=1 TO 1000000
+WRITE (1)"customer",I
+NEXT I
+CLOSE (1)
+OPEN (1)"lines"
+MORE: READ (1,END=DONE)A$,N
+S=N
+GOTO MORE
+DONE: PRINT S
