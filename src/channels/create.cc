@@ -100,6 +100,33 @@ void IndexedStatement(Interpreter& in, Cursor& c) {
         *options.separator < 0 ? IndexedHeader::kNoSeparator : IndexedHeader::kHasSeparator;
     if (*options.separator >= 0) header.separator = static_cast<char>(*options.separator);
   }
+  CreateIndexedFile(in, name, header);
+}
+
+void ProgramStatement(Interpreter& in, Cursor& c) {
+  std::string name(c.Text());
+  ReadOptionalNumber(c);
+  ReadCreateOptions(in, c);
+  CreateProgramFile(in, name);
+}
+
+void DirectoryStatement(Interpreter& in, Cursor& c) {
+  std::string name(c.Text());
+  c.ErrClause();
+  CreateDirectoryFile(in, name);
+}
+
+}  // namespace
+
+void CreateFile(Interpreter& in, std::string_view name, const std::function<void(File&)>& fill) {
+  MakeInPlace(in, name, [&](const std::string& path) {
+    File file = File::Create(path);
+    fill(file);
+    file.Publish();
+  });
+}
+
+void CreateIndexedFile(Interpreter& in, std::string_view name, const IndexedHeader& header) {
   CreateFile(in, name, [&](File& file) {
     const uint64_t length = IndexedHeader::kSize + uint64_t{header.capacity} * header.recordSize;
     try {
@@ -112,29 +139,14 @@ void IndexedStatement(Interpreter& in, Cursor& c) {
   });
 }
 
-void ProgramStatement(Interpreter& in, Cursor& c) {
-  std::string name(c.Text());
-  ReadOptionalNumber(c);
-  ReadCreateOptions(in, c);
+void CreateProgramFile(Interpreter& in, std::string_view name) {
   CreateFile(in, name,
              [&](File& file) { file.Write(0, EmptyProgramHeader(in, ChannelType::kProgram)); });
 }
 
-void DirectoryStatement(Interpreter& in, Cursor& c) {
-  std::string name(c.Text());
-  c.ErrClause();
-  if (name.size() > 1 && (name.back() == '/' || name.back() == '\\')) name.pop_back();
+void CreateDirectoryFile(Interpreter& in, std::string_view name) {
+  if (name.size() > 1 && (name.back() == '/' || name.back() == '\\')) name.remove_suffix(1);
   MakeInPlace(in, name, [](const std::string& path) { MakeFolder(path); });
-}
-
-}  // namespace
-
-void CreateFile(Interpreter& in, std::string_view name, const std::function<void(File&)>& fill) {
-  MakeInPlace(in, name, [&](const std::string& path) {
-    File file = File::Create(path);
-    fill(file);
-    file.Publish();
-  });
 }
 
 void RegisterCreateStatements(Interpreter& in) {

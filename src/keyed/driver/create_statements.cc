@@ -72,14 +72,6 @@ void ReadKeys(Interpreter& in, Cursor& c, KeyedDefinition& d) {
   while (AcceptNextKey(c));
 }
 
-// The format, by OPT= or else by the parameter KF.
-KeyedFormat FormatFor(Interpreter& in, std::string_view options) {
-  constexpr KeyedFormat kByDigit[] = {KeyedFormat::kKey1, KeyedFormat::kKey2,
-                                      KeyedFormat::kKey2Wide};
-  size_t digit = options.find_first_of("012");
-  return kByDigit[digit == options.npos ? in.parameters["KF"] : options[digit] - '0'];
-}
-
 void TakeOptions(Interpreter& in, const CreateOptions& options, KeyedDefinition& d) {
   d.format = FormatFor(in, options.options);
   for (char letter : options.options) {
@@ -136,6 +128,13 @@ void SortStatement(Interpreter& in, Cursor& c) {
 }
 
 }  // namespace
+
+KeyedFormat FormatFor(Interpreter& in, std::string_view options) {
+  constexpr KeyedFormat kByDigit[] = {KeyedFormat::kKey1, KeyedFormat::kKey2,
+                                      KeyedFormat::kKey2Wide};
+  size_t digit = options.find_first_of("012");
+  return kByDigit[digit == options.npos ? in.parameters["KF"] : options[digit] - '0'];
+}
 
 void ReadKeyDefinition(Interpreter& in, Cursor& c, KeyedDefinition& d) {
   d.keys.emplace_back();

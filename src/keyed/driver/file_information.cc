@@ -121,17 +121,15 @@ std::string FileBlock(Interpreter& in, Channel& channel) {
 
 // --- FID(
 
-enum FidLayout { kBlock = 0, kLong = 1, kShort = 2, kWithPath = 3, kWithPathAndSerial = 4 };
-
 std::string Descriptor(Interpreter& in, Channel& channel) {
   int layout = in.parameters["FF"];
   if (IsDevice(channel)) {
     std::string_view name = TrimRight(channel.givenName);
     return std::string(name.empty() ? " " : name);
   }
-  if (layout == kBlock) return FileBlock(in, channel);
+  if (layout == kFidBlock) return FileBlock(in, channel);
   FileFacts facts = channel.Facts();
-  if (layout == kLong) {
+  if (layout == kFidLong) {
     constexpr int64_t kManyRecords = 32768;
     Layout d(22);
     d.Put(3, channel.givenName, 6);
@@ -142,7 +140,7 @@ std::string Descriptor(Interpreter& in, Channel& channel) {
     d.Put(20, std::string_view(channel.givenName).substr(6), 2);
     return d.bytes_;
   }
-  if (layout == kShort) {
+  if (layout == kFidShort) {
     Layout d(16);
     d.Put(0, channel.givenName, 6);
     d.Put(6, 1, CodeOf(channel).a);
@@ -152,7 +150,7 @@ std::string Descriptor(Interpreter& in, Channel& channel) {
     return d.bytes_;
   }
   int code = CodeOf(channel).b;
-  if (layout == kWithPathAndSerial && code == 1) code = 3;
+  if (layout == kFidPathAndSerial && code == 1) code = 3;
   if (IsKeyed(channel) && (in.parameters["!9"] || facts.keys == 0)) code = 6;
   bool hasLimit = channel.type != ChannelType::kSerial && channel.type != ChannelType::kFixedRecord;
   Layout d(8);
@@ -214,7 +212,7 @@ std::string FileRecord(Interpreter& in, Channel& channel) {
   }
   record.Put(76, 4, facts.records);
   record.Put(84, 1, channel.defaultKey);
-  bool isWide = in.parameters["FF"] >= kWithPath;
+  bool isWide = in.parameters["FF"] >= kFidPath;
   std::string table = isWide ? WideKeyTable(facts.keyTable) : facts.keyTable;
   record.Put(kKeyTable, table, kKeyTableSize);
   record.Resize(isWide                                   ? kWideRecord

@@ -29,6 +29,7 @@ void RegisterKeyed(Interpreter& in) {
   RegisterKeyedCreation(in);
   RegisterKeyStatements(in);
   RegisterFileInformation(in);
+  RegisterDescribedFiles(in);
   RegisterKeyedTransactions(in);
   RegisterKeyedPasswords(in);
 }

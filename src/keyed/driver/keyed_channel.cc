@@ -5,6 +5,7 @@
 #include "core/file_settings.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/driver/state.h"
+#include "keyed/key1/header.h"
 
 namespace vlt {
 
@@ -182,6 +183,10 @@ FileFacts KeyedChannel::Facts() {
   facts.keySize = static_cast<int>(d.externalKeyLength);
   facts.keys = static_cast<int>(d.keys.size());
   facts.keyTable = PackKeyTable(d.keys);
+  Key1Header header;  // the flags of both formats are the same
+  header.SetFlags(d);
+  facts.flags = static_cast<uint8_t>(header.bytes[241]);
+  if (isOlder) facts.options = static_cast<uint8_t>(header.bytes[255]);
   facts.keyText = FormatKeyDefinitions(d);
   if (d.packing == Packing::kRuns) facts.optionText += 'C';
   if (d.longRecords) facts.optionText += 'X';

@@ -75,13 +75,17 @@ void Key1Header::SetDefinition(const KeyedDefinition& d, uint32_t blockSize) {
   Set(kSizeHint, static_cast<uint32_t>(std::abs(d.records)));
   SetKeys(d.keys);
   bytes[240] = static_cast<char>(blockSize / 1024 - 1);
+  SetFlags(d);
+  SetFlag(kGuarded, true);
+  bytes[242] = static_cast<char>(d.fillPercent);
+}
+
+void Key1Header::SetFlags(const KeyedDefinition& d) {
   SetFlag(kMapped, d.anyLength);
   SetFlag(kPadded, d.paddedKeys);
   SetFlag(kSeparated, d.separator >= 0);
   SetFlag(kDescribed, d.separator == kNoSeparator);
-  SetFlag(kGuarded, true);
   SetFlag(kJournaled, d.journaled);
-  bytes[242] = static_cast<char>(d.fillPercent);
   if (d.separator >= 0) bytes[247] = static_cast<char>(d.separator);
   bytes[255] =
       static_cast<char>((d.packing == Packing::kRuns ? kRuns : 0) |

@@ -96,6 +96,7 @@ class Key1Header {
   // What a definition says of the file, and the way back. Counters and addresses are left alone.
   void SetDefinition(const KeyedDefinition& definition, uint32_t blockSize);
   KeyedDefinition Definition() const;
+  void SetFlags(const KeyedDefinition& definition);  // and the separator
 
   void SetKeys(const FileKeys& keys);  // Error::Key when they have no room
 
