@@ -177,12 +177,24 @@ bool KeyedFile::Load(uint32_t address, int key, const KeyPath& path, Record& rec
   return true;
 }
 
+// Who reads on in the order of a key mostly goes on so. Records that were written in another order lie
+// far apart, and waiting for the memory would take longer than all the rest.
+void KeyedFile::AnnounceNext(int key, const KeyPath& path) const {
+  using Step = RecordStore::Step;
+  constexpr std::pair<uint32_t, Step> kAhead[] = {
+      {12, Step::kBlock}, {8, Step::kPlace}, {4, Step::kRecord}};
+  for (auto [entries, step] : kAhead)
+    if (uint32_t record = Tree(key).RecordAhead(path, entries))
+      shared_->records->Announce(record, step);
+}
+
 KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_view& data) {
   Located at;
   KeyedAnswer answer = Store().Read(file_, lock == Lock::kTake, [&] {
     at = {};
     KeyedAnswer found = Locate(choice, at);
     if (found != KeyedAnswer::kDone) return found;
+    if (!NamesARecord(choice)) AnnounceNext(choice.keyNumber, at.path);
     if (!Load(at.address, choice.keyNumber, at.path, next_)) return KeyedAnswer::kMissing;
     if (IsKeysOnly()) return KeyedAnswer::kDone;
     return LockRecord(at.address, lock);

@@ -253,6 +253,7 @@ class KeyedFile {
   void SetPosition(int key, const KeyPath& path, bool found, const KeyValue* value);
   void StandAt(Record& record, bool isCurrent);
 
+  void AnnounceNext(int key, const KeyPath& path) const;
   bool Load(uint32_t address, int key, const KeyPath& path, Record& record) const;
   KeyedAnswer Locate(const RecordChoice& choice, Located& at);
   KeyedAnswer Fetch(const RecordChoice& choice, Lock lock, std::string_view& data);

@@ -43,7 +43,7 @@ Block* BlockCache::LeastUsed() {
 }
 
 void BlockCache::Release(Place& place) {
-  place.memory.reset();
+  if (place.size > 0) memory_.deallocate(place.bytes, place.size);
   bytes_ -= place.size;
   place.size = 0;
 }
@@ -64,10 +64,10 @@ Block& BlockCache::Add(uint64_t id, uint32_t size) {
     if (places_.size() > buckets_.size()) Grow();
   }
   if (place->size != size) {
-    place->memory.reset(new char[size]);
-    bytes_ += size - place->size;
-    place->bytes = place->memory.get();
+    Release(*place);
+    place->bytes = static_cast<char*>(memory_.allocate(size));
     place->size = size;
+    bytes_ += size;
   }
   place->id = id;
   place->generation = place->statement = 0;

@@ -6,15 +6,20 @@
 #pragma once
 
 #include <memory>
+#include <memory_resource>
 #include <vector>
 
 #include "keyed/common/block.h"
+#include "platform/large_memory.h"
 
 namespace vlt {
 
 class BlockCache {
  public:
   static constexpr size_t kDefaultLimit = size_t{32} << 20;
+  static constexpr size_t kLargestBlock = size_t{64} << 10;
+  static constexpr size_t kFirstPiece = size_t{128}
+                                        << 10;  // each further one is half as large again
 
   explicit BlockCache(size_t limit = kDefaultLimit) : limit_(limit), buckets_(1024) {}
   BlockCache(const BlockCache&) = delete;
@@ -38,14 +43,15 @@ class BlockCache {
     return nullptr;
   }
 
+  // Find will be called soon.
+  void Announce(uint64_t id) const { __builtin_prefetch(buckets_[Bucket(id)]); }
+
   // A place for a block that Find has not found; its bytes are whatever stood there.
   Block& Add(uint64_t id, uint32_t size);
   void Drop(Block& block);
 
  private:
-  struct Place : Block {
-    std::unique_ptr<char[]> memory;
-  };
+  struct Place : Block {};
 
   size_t Bucket(uint64_t id) const {
     return (id * 0x9E3779B97F4A7C15u >> 32) & (buckets_.size() - 1);
@@ -56,6 +62,9 @@ class BlockCache {
   Block* LeastUsed();
   void Release(Place& place);
 
+  LargeMemory large_;
+  std::pmr::monotonic_buffer_resource pieces_{kFirstPiece, &large_};
+  std::pmr::unsynchronized_pool_resource memory_{{0, kLargestBlock}, &pieces_};
   size_t limit_;
   size_t bytes_ = 0;
   uint64_t lastOwner_ = 0;

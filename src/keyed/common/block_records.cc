@@ -8,6 +8,7 @@ namespace {
 constexpr unsigned kPiece = 0x80;
 constexpr unsigned kContinues = 0x8000;
 constexpr size_t kAddress = 4;
+constexpr size_t kCacheLine = 64;
 constexpr size_t kNumber = 4;
 
 // A record in more pieces than this runs in a circle.
@@ -172,6 +173,18 @@ bool BlockRecords::Read(uint32_t address, StoredRecord& record) {
   }
   record.view.data = joined_;
   return true;
+}
+
+void BlockRecords::Announce(uint32_t address, Step step) {
+  uint32_t number = store_.BlockOf(address);
+  if (step == Step::kBlock) return store_.Announce(number);
+  const char* bytes = store_.Peek(number);
+  if (!bytes) return;
+  const char* entry = SlotPage::Entry(bytes, BlockStore::SlotOf(address));
+  if (step == Step::kPlace) return __builtin_prefetch(entry);
+  const char* record = bytes + kBlockHead + ReadBig<uint16_t>(entry);
+  __builtin_prefetch(record);
+  __builtin_prefetch(record + kCacheLine);
 }
 
 uint32_t BlockRecords::Next(uint32_t address, uint64_t& damaged) {

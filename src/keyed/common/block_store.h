@@ -48,6 +48,13 @@ class BlockStore {
     return *block;
   }
 
+  // Null when the block is not in memory. Announced some moments before it takes less time.
+  void Announce(uint32_t number) const { cache_.Announce(owner_ | number); }
+  const char* Peek(uint32_t number) {
+    Block* block = cache_.Find(owner_ | number);
+    return block && block->generation == generation_ ? block->bytes : nullptr;
+  }
+
   // To be called before a statement's first change of a block, and may be called before each.
   void Change(Block& block) {
     if (block.statement != statement_) KeepImage(block);

@@ -188,6 +188,12 @@ uint32_t KeyTree::Record(const KeyPath& path) const {
   return -static_cast<uint32_t>(Pointer(Entry(Node(path.Leaf().block), path.Leaf().index)));
 }
 
+uint32_t KeyTree::RecordAhead(const KeyPath& path, uint32_t entries) const {
+  Block& node = Node(path.Leaf().block);
+  uint32_t index = path.Leaf().index + entries;
+  return index < node.Count() ? -static_cast<uint32_t>(Pointer(Entry(node, index))) : 0;
+}
+
 void KeyTree::SetRecord(const KeyPath& path, uint32_t address) {
   Block& node = Node(path.Leaf().block);
   store_.Change(node);

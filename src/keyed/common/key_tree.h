@@ -72,6 +72,9 @@ class KeyTree {
   uint32_t Record(const KeyPath& path) const;
   void SetRecord(const KeyPath& path, uint32_t address);
 
+  // The record of an entry so many further on in the same block; 0 when there is none.
+  uint32_t RecordAhead(const KeyPath& path, uint32_t entries) const;
+
   // At a place that Find gave for this key. The path then leads to the new entry, or nowhere when
   // blocks had to be divided.
   void Insert(KeyPath& path, const KeyValue& key, uint32_t address);

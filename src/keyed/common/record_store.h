@@ -35,6 +35,11 @@ class RecordStore {
   // False when no record has this address.
   virtual bool Read(uint32_t address, StoredRecord& record) = 0;
 
+  // A record will be read soon: what is in memory of it makes its way to the processor meanwhile. Each
+  // step needs what the one before has brought, some moments earlier.
+  enum class Step { kBlock, kPlace, kRecord };
+  virtual void Announce(uint32_t address, Step step) = 0;
+
   // The next one as they lie in the file, 0 behind the last. From 0 on it gives them all. Damaged
   // places are passed over and counted.
   virtual uint32_t Next(uint32_t address, uint64_t& damaged) = 0;

@@ -24,6 +24,9 @@ class SlotPage {
   explicit SlotPage(Block& block);
   static void Format(Block& block);  // a new block
 
+  // Where the table says where a slot's content is.
+  static const char* Entry(const char* block, uint32_t slot) { return block + 6 + 2 * slot; }
+
   uint32_t Slots() const { return block_.Count(); }
   uint32_t FreeBytes() const { return ReadBig<uint16_t>(block_.bytes + 6); }
   bool HasRoomFor(uint32_t size) const;

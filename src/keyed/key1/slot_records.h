@@ -19,6 +19,7 @@ class SlotRecords : public RecordStore {
   uint32_t Replace(uint32_t address, const RecordView& record) override;
   void Remove(uint32_t address) override { store_.GiveSlot(address); }
   bool Read(uint32_t address, StoredRecord& record) override;
+  void Announce(uint32_t address, Step step) override { store_.AnnounceSlot(address, step); }
   uint32_t Next(uint32_t address, uint64_t& damaged) override;
 
  private:

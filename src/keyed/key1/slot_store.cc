@@ -89,6 +89,15 @@ std::string_view Key1SlotStore::ReadSlot(uint32_t address, uint32_t size) {
   return joined_;
 }
 
+void Key1SlotStore::AnnounceSlot(uint32_t address, RecordStore::Step step) {
+  if (step == RecordStore::Step::kBlock) return Announce(PageOf(address));
+  const char* page = step == RecordStore::Step::kPlace ? Peek(PageOf(address)) : nullptr;
+  if (!page) return;
+  const char* slot = page + address % BlockSize();
+  __builtin_prefetch(slot);
+  __builtin_prefetch(slot + 64);
+}
+
 void Key1SlotStore::WriteSlot(uint32_t address, std::string_view bytes) {
   written_.push_back({address, static_cast<uint32_t>(bytes.size())});
   ForEachPart(address, static_cast<uint32_t>(bytes.size()),

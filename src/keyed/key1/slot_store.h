@@ -13,6 +13,7 @@
 #include <string>
 #include <string_view>
 
+#include "keyed/common/record_store.h"
 #include "keyed/key1/store.h"
 
 namespace vlt {
@@ -38,6 +39,7 @@ class Key1SlotStore : public Key1Store {
 
   // Good until the next call.
   std::string_view ReadSlot(uint32_t address) { return ReadSlot(address, slotSize_); }
+  void AnnounceSlot(uint32_t address, RecordStore::Step step);
   void WriteSlot(uint32_t address, std::string_view bytes);
   uint32_t TakeSlot();
   void GiveSlot(uint32_t address);
@@ -65,7 +67,8 @@ class Key1SlotStore : public Key1Store {
 
   // Pages are cached beside the blocks, under odd numbers.
   static bool IsPage(uint32_t number) { return number & 1; }
-  Block& Page(uint32_t address) { return GetAny(address / BlockSize() << 1 | 1); }
+  uint32_t PageOf(uint32_t address) const { return address / BlockSize() << 1 | 1; }
+  Block& Page(uint32_t address) { return GetAny(PageOf(address)); }
   std::string_view ReadSlot(uint32_t address, uint32_t size);
   template <typename Visit>
   void ForEachPart(uint32_t address, uint32_t size, Visit visit);
