@@ -96,6 +96,13 @@ const Step* RunAssignPlaceText(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
+// Long texts count towards the memory limit as they grow; short ones when it is counted anew.
+static inline void CountGrowth(Interpreter& in, size_t size, size_t added) {
+  constexpr size_t kLong = 1 << 16;
+  if (size > kLong) [[unlikely]]
+    in.memory.Grow(in, static_cast<int64_t>(added));
+}
+
 static const Step* RunAssignText(Interpreter& in, const Step& step) {
   std::string_view value = step.value->AsText(in);
   Variable& variable = CellOf(in, step.name);
@@ -105,6 +112,7 @@ static const Step* RunAssignText(Interpreter& in, const Step& step) {
   } else {
     variable.flags |= kAssigned;
     variable.text.assign(value);
+    CountGrowth(in, value.size(), value.size());
   }
   return Following(in, step);
 }
@@ -118,6 +126,7 @@ static const Step* RunAppend(Interpreter& in, const Step& step) {
   if (variable.text.size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
   variable.flags |= kAssigned;
   variable.text.append(tail);
+  CountGrowth(in, variable.text.size(), tail.size());
   return Following(in, step);
 }
 

@@ -1,5 +1,6 @@
 #include "core/interpreter.h"
 
+#include "core/block_sizes.h"
 #include "core/statements.h"
 
 namespace vlt {
@@ -68,8 +69,7 @@ const VariableEntry& HandlerTables::Variable(Token token) const {
   return (First(token) == 12 ? variables12 : variables)[Second(token)];
 }
 
-// Memory
-// --------------------------------------------------------------------------------------------------
+// Memory.
 
 void Memory::Grow(Interpreter& in, int64_t bytes) {
   grown += bytes;
@@ -80,13 +80,20 @@ void Memory::Grow(Interpreter& in, int64_t bytes) {
 
 namespace {
 
+constexpr int64_t kTextHeader = 20;
+constexpr int64_t kVariable = 112;  // without its name
+
+int64_t CountText(const std::string& text) {
+  return text.empty() ? 0 : TextCapacity(static_cast<int64_t>(text.size())) + kTextHeader;
+}
+
 int64_t CountTable(VariableTable& table) {
   int64_t bytes = 0;
   for (auto& [name, variable] : table) {
-    bytes += 100 + static_cast<int64_t>(variable.text.size());
+    bytes += BlockSize(kVariable + static_cast<int64_t>(name.size())) + CountText(variable.text);
     if (!variable.array) continue;
     bytes += variable.array->Count() * (variable.kind == Kind::Text ? 8 : 10);
-    for (const std::string& text : variable.array->texts) bytes += text.size();
+    for (const std::string& text : variable.array->texts) bytes += CountText(text);
   }
   return bytes;
 }
