@@ -136,13 +136,25 @@ void KeyedFile::StandAt(Record& record, bool isCurrent) {
 
 // --- Finding a record
 
+// The bytes at a place that a program names need not be a record, though they may look like one.
+bool KeyedFile::LoadIfRecord(uint32_t address) {
+  KeyPath path;
+  try {
+    if (!Load(address, 0, path, next_)) return false;
+  } catch (const ValueError& e) {
+    if (e.error != kRecordTooLong && e.error != kExternalKeyTooLong) throw;
+    return false;
+  }
+  return HasSuffix(0) || (FindEntry(0, next_, path) && Tree(0).Record(path) == address);
+}
+
 KeyedAnswer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
   int key = choice.keyNumber;
   const KeyTree& tree = Tree(key);
   if (choice.index) {
     if (IsKeysOnly()) Fail(Error::NotAllowed);
     at.address = Store().AddressAt(*choice.index);
-    if (at.address == 0 || !Load(at.address, key, at.path, next_)) return KeyedAnswer::kMissing;
+    if (at.address == 0 || !LoadIfRecord(at.address)) return KeyedAnswer::kMissing;
     KeyValue value;
     MakeKey(key, next_, value);
     at.found = tree.Find(value, at.path);
@@ -159,6 +171,7 @@ KeyedAnswer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
   }
   if (!at.found) return KeyedAnswer::kEnd;
   at.address = tree.Record(at.path);
+  if (EndsInSequence(key)) std::memcpy(at.wanted.bytes, tree.Key(at.path), tree.KeyLength() + 1);
   return KeyedAnswer::kDone;
 }
 
@@ -204,7 +217,9 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
   if (answer != KeyedAnswer::kDone || lock != Lock::kTake) ReleaseRecord();
   if (answer == KeyedAnswer::kDone) {
     StandAt(next_, true);
-    if (at.found) SetPosition(choice.keyNumber, at.path, true, nullptr);
+    if (at.found)
+      SetPosition(choice.keyNumber, at.path, true,
+                  EndsInSequence(choice.keyNumber) ? &at.wanted : nullptr);
     data = last_.data;
   } else if (answer == KeyedAnswer::kMissing && choice.key && !choice.staysOnMiss) {
     SetPosition(choice.keyNumber, at.path, false, &at.wanted);

@@ -238,6 +238,10 @@ class KeyedFile {
   const FileKey& Key(int key) const { return Definition().keys[static_cast<size_t>(key)]; }
   int Keys() const { return static_cast<int>(shared_->trees.size()); }
   bool HasSuffix(int key) const { return Tree(key).KeyLength() > Key(key).Width(); }
+  // The end of such a key stands in no record, so that it can't be made anew from one.
+  bool EndsInSequence(int key) const {
+    return key == 0 && HasSuffix(0) && !shared_->numbersRecords;
+  }
   bool IsKeysOnly() const { return Definition().recordSize == 0; }
   static bool NamesARecord(const RecordChoice& choice) {
     return choice.key || choice.index || choice.recordNumber > 0;
@@ -255,6 +259,7 @@ class KeyedFile {
 
   void AnnounceNext(int key, const KeyPath& path) const;
   bool Load(uint32_t address, int key, const KeyPath& path, Record& record) const;
+  bool LoadIfRecord(uint32_t address);
   KeyedAnswer Locate(const RecordChoice& choice, Located& at);
   KeyedAnswer Fetch(const RecordChoice& choice, Lock lock, std::string_view& data);
   KeyedAnswer LockRecord(uint32_t address, Lock lock);

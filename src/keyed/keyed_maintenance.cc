@@ -85,7 +85,7 @@ RebuiltKey KeyedFile::BuildKeyTree(int key, const RebuildProgress& progress) {
   KeyEntries entries(tree.KeyLength());
   KeyValue value, last;
   uint64_t expected = std::max<uint64_t>(Store().Records(), 1), seen = 0;
-  bool isSequence = key == 0 && HasSuffix(0) && !shared_->numbersRecords;
+  bool isSequence = EndsInSequence(key);
   int shown = -1;
   for (uint32_t address = 0; (address = shared_->records->Next(address, result.damaged)) != 0;) {
     Store().ReleaseBlocks();

@@ -1,8 +1,10 @@
 // The bytes of "key]" files.
 #include <gtest/gtest.h>
 
+#include "keyed/check/check.h"
 #include "keyed/keyed_file.h"
 #include "platform/scratch.h"
+#include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
@@ -88,6 +90,89 @@ TEST_F(Key1Test, OwnSeparator) {
   definition.separator = 0x7C;
   files_.Create(name_, definition);
   ExpectBytes(name_, {{241, "48"}, {247, "7C"}});
+}
+
+void Patch(const std::string& name, uint64_t offset, std::string_view bytes) {
+  File::Open(name).Write(offset, bytes);
+}
+
+// No program of ours makes such files.
+TEST_F(Key1Test, TwoRecordsWithTheSameKey) {
+  files_.Create(name_, WithExternalKey(4, 20));
+  for (const char* key : {"A", "B", "C"}) Open()->Write({.key = key}, key);
+  Patch(name_, 2560 + 2 * 27 + 1, "B");
+  auto file = Open();
+  RebuiltKey rebuilt = file->RebuildKey(0);
+  EXPECT_EQ(rebuilt.entries, 3u);
+  EXPECT_EQ(rebuilt.duplicates, std::vector<uint32_t>{2});
+  std::string_view data;
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(file->Read({}, data), KeyedAnswer::kDone);
+  EXPECT_EQ(file->Read({}, data), KeyedAnswer::kEnd);
+}
+
+// Key 0 ends in a number that the file counts.
+TEST_F(Key1Test, SequenceKey) {
+  KeyedDefinition definition = WithExternalKey(4, 20);
+  definition.keys = {{"", {{1, 0, 2, 0, 0}}}, {"", {{2, 0, 2, 0, 0}}}};
+  definition.externalKeyLength = 0;
+  files_.Create(name_, definition);
+  for (const char* data : {"BB\x8A"
+                           "1",
+                           "AA\x8A"
+                           "2",
+                           "AB\x8A"
+                           "3"})
+    Open()->Write({}, data);
+  Patch(name_, 108, std::string_view("\xFE\x20\0\0\1\2\0\2\xFF", 9));
+  Patch(name_, 40, std::string(8, '\0'));
+  Patch(name_, 28, std::string(4, '\0'));
+  auto file = Open();
+  EXPECT_EQ(file->RebuildKey(0).duplicates.size(), 0u);
+  EXPECT_THROW(file->Write({}, "AA"), ValueError);
+  std::string_view data;
+  std::string seen;
+  while (file->Read({}, data) == KeyedAnswer::kDone) seen += data.back();
+  EXPECT_EQ(seen, "231");
+  EXPECT_EQ(file->Read({.key = "AB"}, data), KeyedAnswer::kDone);
+}
+
+TEST_F(Key1Test, IndexOfWhatIsNoRecord) {
+  files_.Create(name_, WithExternalKey(4, 20));
+  auto file = Open();
+  for (int i = 0; i < 400; ++i) file->Write({.key = std::to_string(i)}, "x");
+  uint32_t found = 0;
+  std::string_view data;
+  for (uint32_t i = 0; i < 2000; ++i) found += file->Read({.index = i}, data) == KeyedAnswer::kDone;
+  EXPECT_EQ(found, 400u) << "blocks of keys lie among the slots";
+}
+
+TEST_F(Key1Test, GoesOnInSegments) {
+  KeyedDefinition definition = WithExternalKey(9, 900);
+  definition.anyLength = true;
+  files_.host.segmentSize = 200000;
+  files_.Create(name_, definition);
+  auto file = Open();
+  for (int i = 0; i < 600; ++i)
+    ASSERT_EQ(file->Write({.key = std::to_string(i * 7 % 600)}, std::string(900, 'x')),
+              KeyedAnswer::kDone);
+  file->Close();
+  EXPECT_LE(FindFile(name_)->size, 200000u);
+  EXPECT_TRUE(FindFile("data.003"));
+  CheckReport report = CheckKeyedFile(name_);
+  EXPECT_EQ(report.faults, std::vector<std::string>());
+  EXPECT_EQ(report.records, 600u);
+
+  // A segment may lie elsewhere.
+  RenameFile("data.002", "elsewhere");
+  WriteWholeFile("data.002", "[Vltlnk]elsewhere" + std::string(60, '\0'));
+  EXPECT_EQ(CheckKeyedFile(name_).faults, std::vector<std::string>());
+  EraseFile("data.002");
+  EXPECT_THROW(
+      {
+        std::string_view data;
+        for (file = Open(); file->Read({}, data) == KeyedAnswer::kDone;) continue;
+      },
+      ValueError);
 }
 
 }  // namespace
