@@ -20,6 +20,7 @@
 #include "core/parameters.h"
 #include "core/ports.h"
 #include "core/scratch.h"
+#include "core/shared_names.h"
 
 namespace vlt {
 
@@ -166,6 +167,7 @@ class Interpreter {
 
   std::unique_ptr<Level> level;  // the running program's; the callers hang on it
   Variable** cells = nullptr;    // its cells, for the fast path
+  SharedNames sharedNames;
   VariableTables globals;        // names that begin with "%"
 
   const Step* step = nullptr;  // the running statement

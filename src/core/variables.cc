@@ -10,8 +10,14 @@ Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name, uint32
   if (name == "." && kind == Kind::Number) return in.level->with;
   if (Variable* found = in.objects->FindVariable(kind, name, index)) return *found;
   bool global = !name.empty() && name.front() == '%';
-  VariableTables& tables = global ? in.globals : *in.level->variables;
-  return tables.Of(kind).FindOrMake(name);
+  VariableTable& table = (global ? in.globals : *in.level->variables).Of(kind);
+  if (Variable* variable = table.Find(name)) return *variable;
+  Variable& variable = table.FindOrMake(name);
+  if (const SharedNames::Entry* shared = in.sharedNames.Find(name)) {
+    variable.accessMask = shared->accessMask;
+    variable.attribute = shared->attribute;
+  }
+  return variable;
 }
 
 Variable& CellVariable(Interpreter& in, uint32_t name) {

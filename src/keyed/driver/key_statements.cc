@@ -1,11 +1,13 @@
 // ADD KEY, DROP KEY, RENAME KEY, KEYED LOAD, KEY_MASK, and DICTIONARY for what a file keeps beside its
 // records.
+#include "builtins/program/program_files.h"
 #include "channels/channels.h"
 #include "channels/field_format.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/driver/keyed_channel.h"
 #include "keyed/driver/state.h"
 #include "keyed/driver/statements.h"
+#include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
@@ -177,9 +179,17 @@ void WriteItem(Interpreter& in, Cursor& c, KeyedFile& file, int number) {
   if (!file.WriteItem(number, item)) EndAt(in, Answer::kEnd);
 }
 
+void LoadSharedNames(Interpreter& in, Cursor& c) {
+  std::string name(c.Text());
+  c.ErrClause();
+  std::string path = FindOnSearchPath(in, name);
+  if (path.empty()) RaiseError(in, Error::NoFile);
+  in.sharedNames = SharedNames(ReadWholeFile(path));
+}
+
 void DictionaryStatement(Interpreter& in, Cursor& c) {
   Token verb = c.Take();
-  if (verb == Token::Load) RaiseError(in, Error::NotAvailable);
+  if (verb == Token::Load) return LoadSharedNames(in, c);
   bool fromEnd = c.Accept(Token::FnKey);
   if (!ReadChannelClause(in, c, Token::Dictionary)) return;
   KeyedChannel& channel = KeyedChannelOf(in, Error::NotAllowed);
