@@ -1,0 +1,125 @@
+// Program and variable files that are damaged in any way: the interpreter answers with errors, whether it
+// reads them or runs what it could read.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "builtins/functions.h"
+#include "builtins/program/program_image.h"
+#include "builtins/program/program_text.h"
+#include "builtins/program/programs.h"
+#include "core/command_mode.h"
+#include "core/control.h"
+#include "core/lexicon_file.h"
+
+namespace vlt {
+namespace {
+
+// Ends every run soon, and does nothing outside.
+struct ShortRuns : HostPort {
+  explicit ShortRuns(Interpreter& i) : in(i) {}
+  void BetweenStatements() override {
+    if (++looks > 2) in.Request(kPendingStop);
+  }
+  Interpreter& in;
+  int looks = 0;
+};
+
+struct Damage : testing::Test {
+  Damage() {
+    RegisterFunctions(in);
+    RegisterPrograms(in);
+    in.host = std::make_unique<ShortRuns>(in);
+    in.debugging = std::make_shared<Debugging>();
+    in.lexicon = std::shared_ptr<Lexicon>(std::shared_ptr<Lexicon>(), const_cast<Lexicon*>(&ShippedLexicon()));
+    // What foreign code does with wrong arguments is nobody's fault.
+    for (Token function : {Token::FnLibrary, Token::FnLibraryCall, Token::FnMem})
+      in.handlers.Set(function, [](Interpreter&, Cursor&) -> Value { return 0; }, Kind::Number);
+    for (Token statement : {Token::Save, Token::Program}) in.handlers.Set(statement, [](Interpreter&, Cursor&) {});
+    in.handlers.Set(Token::Save, Token::Data, [](Interpreter&, Cursor&) {});
+    in.handlers.Set(Token::Print, [](Interpreter&, Cursor& c) {
+      while (!c.AtEnd()) {
+        c.Any();
+        c.Accept(Token::Comma);
+      }
+    });
+  }
+
+  void Run(std::shared_ptr<Program> program) {
+    static_cast<ShortRuns&>(*in.host).looks = 0;
+    in.pending = 0;
+    in.objects->LeaveAllPrograms();
+    auto loaded = std::make_shared<LoadedProgram>();
+    loaded->program = std::move(program);
+    ReplaceProgram(in, std::move(loaded));
+    ClearVariables(in);
+    in.level->errors.handler = {0, Token::WordProceed};  // as much as possible is to run
+    try {
+      RunStatements(in, FirstStep(in, in.level->program->LineAt(0)));
+    } catch (const ValueError&) {  // the first line itself has no meaning
+    }
+  }
+
+  std::string Damaged(const std::string& whole) {
+    std::string file = whole;
+    auto place = [&] { return kNativeHeader + random() % (file.size() - kNativeHeader); };
+    for (int changes = 1 + random() % 3; changes > 0; --changes) {
+      switch (random() % 4) {
+        case 0:
+          file[place()] = static_cast<char>(random());
+          break;
+        case 1:  // another token
+          file[place()] = static_cast<char>(random() % 2 ? 149 + random() % 80 : 35 + random() % 30);
+          break;
+        case 2: {  // what stands elsewhere
+          size_t from = place(), to = place(), length = 1 + random() % 8;
+          for (size_t i = 0; i < length && from + i < file.size() && to + i < file.size(); ++i)
+            file[to + i] = file[from + i];
+          break;
+        }
+        default:
+          file[random() % file.size()] ^= 1 << random() % 8;
+      }
+    }
+    if (random() % 20 == 0) file.resize(random() % file.size());
+    return file;
+  }
+
+  static int Rounds(int few, int many) {
+    const char* isLong = std::getenv("VLT_TEST_LONG");
+    return isLong && *isLong ? many : few;
+  }
+
+  Interpreter in;
+  std::mt19937 random{1};
+};
+
+TEST_F(Damage, InPrograms) {
+  std::vector<std::string> files;
+  const char* root = std::getenv("VLT_ROOT");
+  for (const auto& entry :
+       std::filesystem::recursive_directory_iterator(std::string(root ? root : ".") + "/tests/programs")) {
+    if (entry.path().extension() != ".bas") continue;
+    std::ifstream file(entry.path(), std::ios::binary);
+    std::string text{std::istreambuf_iterator<char>(file), {}};
+    Program program;
+    ReadProgramText(in, text, program);
+    files.push_back(MakeProgramFile(program, {"me", 1, 2}));
+  }
+  ASSERT_FALSE(files.empty());
+  for (int i = Rounds(3000, 1000000); i > 0; --i) {
+    auto program = std::make_shared<Program>();
+    try {
+      ReadProgramFile(Damaged(files[random() % files.size()]), *program);
+    } catch (const ValueError&) {
+      continue;
+    }
+    Run(program);
+  }
+}
+
+}  // namespace
+}  // namespace vlt
