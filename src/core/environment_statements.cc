@@ -47,9 +47,8 @@ void PrefixStatement(Interpreter& in, Cursor& c) {
   } while (c.Accept(Token::Comma));
 }
 
-// ENABLE and DISABLE: a prefix by number or letter, an event, or controls.
+// ENABLE and DISABLE: a prefix by number or letter.
 void SwitchStatement(Interpreter& in, Cursor& c, bool on) {
-  if (c.Accept(Token::WordEvent)) return in.objects->SwitchEvent(c, on);
   if (c.At(Token::WordControl)) RaiseError(in, Error::NotAvailable);
   int number = DriveIndex(in, c);
   c.ErrClause();

@@ -345,11 +345,6 @@ Value FunctionCall::Evaluate(Interpreter& in) const {
   return value;
 }
 
-Value MemberValue::Evaluate(Interpreter& in) const {
-  Cursor c(in, line, code);
-  return in.objects->Member(c);
-}
-
 Value Choice::Evaluate(Interpreter& in) const {
   Value value = operand->Evaluate(in);
   if (value.IsText() && !asText) Fail(Error::ValueKind);

@@ -159,14 +159,6 @@ struct FunctionCall final : Expression {
   const bool reachesOut;
 };
 
-// handle'member
-struct MemberValue final : Expression {
-  MemberValue(Kind k, Line& l, const uint8_t* c) : Expression(k), line(l), code(c) {}
-  Value Evaluate(Interpreter& in) const override;
-  Line& line;
-  const uint8_t* const code;
-};
-
 // The operand whose kind had to be seen first, within what follows it; see Choice.
 struct HeldOperand final : Expression {
   explicit HeldOperand(Kind k) : Expression(k) {}

@@ -260,28 +260,13 @@ class Parser {
     return Part(Subscripted(Kind::Text, line.program->names.Index(Kind::Text, Name())));
   }
 
-  // handle'member{'member}: only the objects understand the members. Here it is enough to know
-  // where they end, and whether the last one is a text.
+  // handle'member{'member}: only the objects understand the members.
   ExpressionPtr Member() {
     const uint8_t* start = p;
     p = SkipOperand(start - 1, end);
-    if (FunctionPreparer prepare = in.handlers.Function(Token::Handle).prepare)
-      return prepare(in, line, start);
-    Kind kind = Kind::Number;
-    for (const uint8_t* at = SkipToken(start - 1, end); at < p;) {
-      if (*at == Byte(Token::Member) && at[1] == Byte(Token::Star)) kind = Kind::Text;
-      if (*at == 1 || *at == 2) kind = static_cast<Kind>(*at);
-      bool list = *at == Byte(Token::OpenParen) || *at == Byte(Token::OpenSubscript);
-      at = list ? SkipList(at) : SkipToken(at, end);
-    }
-    return std::make_unique<MemberValue>(kind, line, start);
-  }
-
-  const uint8_t* SkipList(const uint8_t* at) const {
-    if (*at == Byte(Token::OpenParen)) return SkipGroup(at + 1, end);
-    do at = SkipExpression(at + 1, end);
-    while (*at == Byte(Token::Comma));
-    return at + 1;
+    FunctionPreparer prepare = in.handlers.Function(Token::Handle).prepare;
+    if (!prepare) Fail(Error::NotAvailable);
+    return prepare(in, line, start);
   }
 
   ExpressionPtr FunctionOrVariable() {

@@ -8,7 +8,6 @@ namespace {
 
 // ON n GOTO / GOSUB: 0 and below take the first target, too large a number the last.
 void OnStatement(Interpreter& in, Cursor& c) {
-  if (c.Accept(Token::WordEvent)) return in.objects->OnEvent(c);
   int32_t n = std::max(c.Integer(), 0);
   bool isCall = c.Take() == Token::Gosub;
   if (isCall && !in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);

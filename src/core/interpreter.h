@@ -85,7 +85,7 @@ enum Pending : uint32_t {
   kPendingTrace = 4,
   kPendingBreakpoints = 8,
   kPendingStop = 16,  // the run ends
-  kPendingHook = 32,  // a text is tied to this place
+  kPendingRetired = 32,  // storage that nobody points to any more
   kPendingMemory = 64,
   kPendingWait = 128,
 };
@@ -137,7 +137,7 @@ struct Memory {
 int64_t CountMemory(const Interpreter& in);
 
 // Storage that a nested run has let go while a statement around it may still point there. Freed
-// when no nested run is left.
+// when the outermost of these statements is done.
 struct Retired {
   std::vector<std::unique_ptr<Array>> arrays;
   std::vector<std::unique_ptr<VariableTables>> tables;

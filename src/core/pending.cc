@@ -118,7 +118,6 @@ const Step* ServeInterrupt(Interpreter& in, const Step* next) {
 
 const Step* ServePending(Interpreter& in, const Step* next) {
   if (in.pending & kPendingMemory) CheckMemory(in, next);
-  if (in.pending & kPendingHook) next = in.objects->RunEntryHook(next);
   if (!next || !LineOf(next)) return next;
   if ((in.pending & kPendingBreakpoints) && IsStopLine(in, LineOf(next))) return Stop(in, next);
   if ((in.pending & kPendingStep) && IsLastStep(in, next)) return Stop(in, next);

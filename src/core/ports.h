@@ -74,8 +74,7 @@ class ObjectPort {
   virtual Variable* FindVariable(Kind, std::string_view /*name*/, uint32_t /*index*/) {
     return nullptr;
   }
-  // handle'member ..., the cursor behind the 250; as an operand, and as a statement.
-  virtual Value Member(Cursor&) { Fail(Error::NotAvailable); }
+  // handle'member as a statement, the cursor behind the 250.
   virtual void MemberStatement(Cursor&) { Fail(Error::NotAvailable); }
   // A return or the end of a program at which a called program or method is left. False: there is
   // none.
@@ -86,7 +85,7 @@ class ObjectPort {
   // A command whose first word is unknown may name a program of the library. False: there is none.
   virtual bool RunUtility(const std::string& /*line*/) { return false; }
   virtual void VariablesCleared() {}
-  virtual int32_t Current() const { return 0; }  // the object whose method runs
+  virtual int32_t Current() const { return 0; }  // the handle of the object whose method runs
   // A channel was opened, or is about to close; owner: the object that it belongs to, or 0.
   virtual void ChannelOpened(int /*number*/, int32_t /*owner*/) {}
   virtual void ChannelClosing(int /*number*/, int32_t /*owner*/) {}
@@ -97,16 +96,12 @@ class ObjectPort {
   virtual void SetPrecision(int /*places*/) { Fail(Error::Object); }  // likewise
   // Statements whose core part ends in the builtins; the cursor stands behind the words named.
   virtual void LoadForRun(Cursor&) { Fail(Error::NotAvailable); }  // RUN, before the name
-  virtual void SwitchEvent(Cursor&, bool /*on*/) { Fail(Error::NotAvailable); }  // ENABLE EVENT
-  virtual void OnEvent(Cursor&) { Fail(Error::NotAvailable); }                   // ON EVENT
   // EXECUTE text ON, PERFORM program ON
   virtual void MapEntry(Cursor&, std::string_view, bool /*isProgram*/) {
     Fail(Error::NotAvailable);
   }
   // Calls a program between two statements; `next` runs when it comes back. Gives its first step.
   virtual const Step* CallProgram(const std::string& /*name*/, const Step* next) { return next; }
-  // The statement there may have a text tied to it. Gives the step to go on with.
-  virtual const Step* RunEntryHook(const Step* next) { return next; }
   // An error that the running program does not take: the error program may (true: in.jump says
   // where to go on), or the caller gets it (the called program has then been left, and the error is
   // raised there).

@@ -26,6 +26,10 @@ void FlushIncrements(Interpreter& in) {
 const Step* LookAround(Interpreter& in, const Step* next) {
   ++in.outside;
   if (in.pending & kPendingIncrements) FlushIncrements(in);
+  if ((in.pending & kPendingRetired) && in.nestedRuns == 0) {
+    in.retired = {};
+    in.pending &= ~kPendingRetired;
+  }
   if (in.pending & kPendingStop) {
     in.pending &= ~kPendingStop;
     return nullptr;
@@ -122,7 +126,8 @@ std::optional<Error> RunNested(Interpreter& in, const Step* from) {
   RunStatements(in, from);
 
   in.channels->PopContext();
-  if (--in.nestedRuns == 0) in.retired = {};
+  if (--in.nestedRuns == 0 && !(in.retired.arrays.empty() && in.retired.tables.empty()))
+    in.Request(kPendingRetired);
   int number = in.errors.number;
   in.errors = std::move(errors);
   in.errors.number = number;

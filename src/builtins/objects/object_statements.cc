@@ -153,6 +153,11 @@ void EnableEvent(Interpreter& in, Cursor& c) {
   ObjectsOf(in).events.Enable(in, c, true);
 }
 
+void OnEvent(Interpreter& in, Cursor& c) {
+  c.Expect(Token::WordEvent);
+  ObjectsOf(in).events.Bind(in, c);
+}
+
 void DisableEvent(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordEvent);
   ObjectsOf(in).events.Enable(in, c, false);
@@ -168,6 +173,7 @@ void RegisterObjectStatements(HandlerTables& t) {
   t.Set(Token::Drop, Token::WordObject, DropObject);
   t.Set(Token::Delete, Token::WordObject, DropObject);
   t.Set(Token::Rename, Token::WordClass, RenameClass);
+  t.Set(Token::On, Token::WordEvent, OnEvent);
   t.Set(Token::Enable, Token::WordEvent, EnableEvent);
   t.Set(Token::Disable, Token::WordEvent, DisableEvent);
   t.Set(Token::AddProperty, AddProperty);

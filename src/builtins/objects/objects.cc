@@ -333,7 +333,7 @@ void Objects::Destroy(Object& object) {
   object.isBeingDestroyed = true;
   if (!isSilent_ && HasLifeMethod(*object.type, &ClassDef::destroy, &ClassDef::destroysDerived))
     RunDestroy(object, *object.type, false);
-  if (object.channels) Protected(in_, [&] { in_.channels->CloseOwned(object.index); });
+  if (object.channels) Protected(in_, [&] { in_.channels->CloseOwned(Handle(object.index)); });
   ReleaseHeld(object);
 
   ClassDef& type = *object.type;

@@ -32,13 +32,19 @@ void Programs::SetPrecision(int places) {
 }
 
 void Programs::ChannelOpened(int number, int32_t owner) {
-  if (Object* object = objects.ByIndex(owner)) ++object->channels;
+  if (Object* object = objects.Find(owner)) ++object->channels;
   objects.events.FileOpened(in_, number);
 }
 
 void Programs::ChannelClosing(int number, int32_t owner) {
   objects.events.FileClosing(in_, number);
-  if (Object* object = objects.ByIndex(owner)) --object->channels;
+  if (Object* object = objects.Find(owner)) --object->channels;
+}
+
+const Step* Programs::CallProgram(const std::string& name, const Step* next) {
+  const Step* first = EnterProgram(in_, FindEntry(in_, name), {}, Lend::Nothing);
+  in_.level->callingStep = in_.level->returnStep = next;
+  return first;
 }
 
 // "word rest" becomes CALL "*cmd\word","rest" when the library has such a program.

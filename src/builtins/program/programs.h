@@ -20,7 +20,7 @@ class Programs final : public ObjectPort {
   explicit Programs(Interpreter& in) : objects(in), in_(in) {}
 
   Variable* FindVariable(Kind kind, std::string_view name, uint32_t index) override;
-  int32_t Current() const override { return objects.CurrentIndex(); }
+  int32_t Current() const override { return objects.Handle(objects.CurrentIndex()); }
   void ClearProperties() override;
   void SetPrecision(int places) override;
   void ChannelOpened(int number, int32_t owner) override;
@@ -28,7 +28,7 @@ class Programs final : public ObjectPort {
   void InputArrived(int number) override { objects.events.DataArrived(in_, number); }
   void InputRead(int number) override { objects.events.DataRead(number); }
   void LoadForRun(Cursor& c) override { vlt::LoadForRun(c); }
-  void OnEvent(Cursor& c) override { objects.events.Bind(in_, c); }
+  const Step* CallProgram(const std::string& name, const Step* next) override;
   void MapEntry(Cursor& c, std::string_view text, bool isProgram) override {
     maps.Map(in_, c, text, isProgram);
   }
