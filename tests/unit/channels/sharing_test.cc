@@ -4,6 +4,7 @@
 #include "channels/program.h"
 #include "platform/other_process.h"
 #include "platform/scratch.h"
+#include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
@@ -17,23 +18,35 @@ INDEXED "ORDERS",0,40; SERIAL "LOG"
 OPEN (1)"ORDERS"; WRITE (1)0; CLOSE (1)
 )basic";
 
+// The trigger program marks every order, and refuses one without a name.
+constexpr char kTrigger[] = R"basic(PRE_WRITE:
+ENTER T.BY,T.KEY$,T.INDEX,T.RECORD$
+IF T.BY<>2 THEN EXIT
+IF T.RECORD$(1,1)<>"P" THEN EXIT 50
+RETURN T.RECORD$+"ok"+$8A$
+)basic";
+
 // Takes the next number from record 0, writes a record of that number and a line to a text file.
 constexpr char kOrderEntry[] = R"basic(
-OPEN (1)"ORDERS"
+OPEN (1)"ORDERS"; SET_CHANNEL (1)PROGRAM "CHECKS"
+OPEN (3)"*MEMORY*"
 FOR I=1 TO 300
 EXTRACT (1,IND=0,RETRY=2000)LAST
 LAST=LAST+1; WRITE (1)LAST
 WRITE (1,IND=LAST)WHO$,LAST,I
+WRITE (3,KEY=STR(LAST))I
 OPEN LOCK (2,RETRY=2000)"LOG"
 PRINT (2)WHO$,LAST; CLOSE (2)
 NEXT I
-CLOSE (1)
+WRITE (1,IND=1,ERR=REFUSED)"nobody"
+REFUSED: IF ERR<>50 THEN A=1/0
+READ (3,IND=299)I; CLOSE (1),(3)
 )basic";
 
 constexpr char kCheck[] = R"basic(
 OPEN (1)"ORDERS"; READ (1)LAST
 FOR I=1 TO LAST
-READ (1)WHO$,N,TURN; IF N<>I OR TURN<1 THEN BAD=BAD+1
+READ (1)WHO$,N,TURN,MARK$; IF N<>I OR TURN<1 OR MARK$<>"ok" THEN BAD=BAD+1
 NEXT I
 OPEN (2)"LOG"
 LOOP: READ (2,END=DONE)A$; LINES=LINES+1
@@ -44,6 +57,7 @@ DONE: CLOSE (1),(2)
 
 TEST_F(SharedFiles, LoseNothingBetweenProcesses) {
   constexpr int kProcesses = 4;
+  WriteWholeFile("CHECKS", kTrigger);
   ASSERT_EQ(ours.Run(kNewFiles), -1);
   pid_t children[kProcesses];
   for (int p = 0; p < kProcesses; ++p) {

@@ -1,0 +1,41 @@
+// A library that serves channels: it answers with what it was asked.
+#include <cstdint>
+#include <cstdio>
+#include <cstring>
+
+namespace {
+
+struct Block {
+  int32_t channel, operation, position, length;
+  char* options;
+  int32_t dataLength;
+  char* data;
+  int32_t number, keyNumber;
+};
+
+int loads = 0;
+
+}  // namespace
+
+extern "C" int32_t Entry(Block* block) {
+  switch (block->operation) {
+    case -1:
+      ++loads;
+      break;
+    case 1:
+      block->channel = 77;
+      block->length = 100;
+      block->number = 2;
+      break;
+    case 3:
+      if (block->number == 9) return 2;
+      if (block->number == 8) block->length = 5000;
+      if (block->number == 8) break;
+      block->length = std::snprintf(block->data, 100, "%d %d %d %d %d", block->channel,
+                                    block->position, block->number, block->keyNumber, loads);
+      break;
+    case 6:
+      return 11;
+  }
+  return -1;
+}
