@@ -19,7 +19,7 @@ std::string DeviceName(Interpreter& in, Cursor& c) {
 }
 
 void SetFieldList(Interpreter& in, Cursor& c, Channel& channel) {
-  auto list = std::make_shared<StoredFieldList>(ItemsFrom(LocateFieldList(in, c)));
+  auto list = std::make_shared<StoredFieldList>(ItemsFrom(LocateFieldList(in, c).items));
   if (!c.Accept(Token::Colon)) {
     channel.fieldList = list;
     return;

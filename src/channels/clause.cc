@@ -182,7 +182,7 @@ class OptionReader {
       r_.layout = Request::Layout::kOther;
     } else {
       r_.layout = Request::Layout::kGiven;
-      r_.layoutItems = in_.scratch.Copy(ItemsFrom(LocateFieldList(in_, c_)));
+      r_.layoutItems = in_.scratch.Copy(ItemsFrom(LocateFieldList(in_, c_).items));
       if (r_.layoutItems.size() > kLongestKeptText) RaiseError(in_, Error::Length);
     }
   }

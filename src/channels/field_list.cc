@@ -19,7 +19,7 @@ const uint8_t* FirstStatement(const Line& line) {
 }
 
 // Texts are compiled again and again at the same place: their lists are kept for a while.
-Cursor ListInText(Interpreter& in, std::string_view text) {
+FoundFieldList ListInText(Interpreter& in, std::string_view text) {
   constexpr uint8_t kIolist = static_cast<uint8_t>(Token::Iolist);
   if (text.size() < 4 || static_cast<uint8_t>(text[2]) != kIolist || text.back() != '\xFF')
     RaiseError(in, Error::Usage);
@@ -28,10 +28,10 @@ Cursor ListInText(Interpreter& in, std::string_view text) {
   auto found = std::find_if(lists.begin(), lists.end(),
                             [&](const auto& list) { return list->Items() == text; });
   if (found == lists.end()) {
-    if (lists.size() >= kRememberedTexts && StateOf(in).outer.empty()) lists.clear();
+    if (lists.size() >= kRememberedTexts) lists.clear();
     found = lists.insert(lists.end(), std::make_shared<StoredFieldList>(text));
   }
-  return (*found)->In(in);
+  return {(*found)->In(in), *found};
 }
 
 }  // namespace
@@ -52,12 +52,12 @@ Cursor StoredFieldList::In(Interpreter& in) {
   return Cursor(in, line, line.FirstToken() + 1);
 }
 
-Cursor LocateFieldList(Interpreter& in, Cursor& c) {
+FoundFieldList LocateFieldList(Interpreter& in, Cursor& c) {
   if (!c.At(Token::LineNumber) && !c.At(Token::Label)) return ListInText(in, c.Text());
   Line& line = c.InLine().program->LineAt(c.LineOnly().number);
   const uint8_t* statement = FirstStatement(line);
   if (*statement != static_cast<uint8_t>(Token::Iolist)) RaiseError(in, Error::Usage);
-  return Cursor(in, line, statement + 1);
+  return {Cursor(in, line, statement + 1), nullptr};
 }
 
 std::string_view ItemsFrom(const Cursor& c) {
@@ -85,25 +85,29 @@ bool FieldListWalk::AtLastComma() const {
                                        [](const Outer& outer) { return outer.cursor.AtEnd(); });
 }
 
-void FieldListWalk::Enter(Cursor list) {
-  if (!request_.recordName.empty()) list = Qualified(list);
+void FieldListWalk::Enter(Cursor list, std::shared_ptr<StoredFieldList> text) {
+  if (!request_.recordName.empty()) {
+    text = Qualified(list);
+    list = text->In(in_);
+  }
+  if (text) held_.push_back(std::move(text));
   outer_.push_back({c_, request_.separator});
   c_ = list;
 }
 
 // REC=: the list with the record's name in front of its variables.
-Cursor FieldListWalk::Qualified(const Cursor& list) {
+std::shared_ptr<StoredFieldList> FieldListWalk::Qualified(const Cursor& list) {
   std::string_view items = ItemsFrom(list);
   std::string key(request_.recordName);
   key.append(1, '\0').append(items);
   auto& lists = StateOf(in_).qualifiedLists;
   auto found = lists.find(key);
   if (found == lists.end()) {
-    if (lists.size() >= kRememberedTexts && StateOf(in_).outer.empty()) lists.clear();
+    if (lists.size() >= kRememberedTexts) lists.clear();
     auto made = std::make_shared<StoredFieldList>(QualifiedItems(items, request_.recordName));
     found = lists.emplace(std::move(key), std::move(made)).first;
   }
-  return found->second->In(in_);
+  return found->second;
 }
 
 bool FieldListWalk::Next() {
@@ -116,10 +120,11 @@ bool FieldListWalk::Next() {
   for (;;) {
     if (AtLevelEnd()) {
       if (outer_.empty()) {
-        StoredFieldList* own = request_.channel ? request_.channel->fieldList.get() : nullptr;
+        std::shared_ptr<StoredFieldList> own =
+            request_.channel ? request_.channel->fieldList : nullptr;
         if (sawItem_ || !own) return false;
         sawItem_ = true;
-        Enter(own->In(in_));
+        Enter(own->In(in_), own);
         continue;
       }
       c_ = outer_.back().cursor;
@@ -141,9 +146,9 @@ bool FieldListWalk::Next() {
       c_.Accept(Token::Comma);
     } else if (c_.Accept(Token::Iol)) {
       if (outer_.size() >= kDeepest) RaiseError(in_, Error::Option);
-      Cursor list = LocateFieldList(in_, c_);
+      FoundFieldList list = LocateFieldList(in_, c_);
       comma_ = false;
-      Enter(list);
+      Enter(list.items, list.text);
     } else {
       inItem_ = true;
       return true;

@@ -35,7 +35,11 @@ class StoredFieldList {
 
 // The items that a reference names: a line with an IOLIST, or a text that holds a compiled one.
 // Error::Usage when there is none.
-Cursor LocateFieldList(Interpreter& in, Cursor& c);
+struct FoundFieldList {
+  Cursor items;
+  std::shared_ptr<StoredFieldList> text;  // what they stand in, when that is no line of the program
+};
+FoundFieldList LocateFieldList(Interpreter& in, Cursor& c);
 // The token code of a list's items from there on, to be kept.
 std::string_view ItemsFrom(const Cursor& c);
 
@@ -78,13 +82,14 @@ class FieldListWalk {
   static constexpr size_t kDeepest = 9;
 
   bool AtLevelEnd() const;
-  void Enter(Cursor list);
-  Cursor Qualified(const Cursor& list);
+  void Enter(Cursor list, std::shared_ptr<StoredFieldList> text = nullptr);
+  std::shared_ptr<StoredFieldList> Qualified(const Cursor& list);
 
   Interpreter& in_;
   Cursor& c_;
   Request& request_;
   std::vector<Outer> outer_;
+  std::vector<std::shared_ptr<StoredFieldList>> held_;  // whatever others do with them meanwhile
   bool inItem_ = false;
   bool sawItem_ = false;
   bool comma_ = false;

@@ -201,7 +201,7 @@ Value ListTextFunction(Interpreter& in, Cursor& c) {
     return name.empty() ? std::string_view() : in.scratch.Copy(name + '$');
   }
   RequestGuard guard(in);
-  Cursor list = LocateFieldList(in, c);
+  FoundFieldList list = LocateFieldList(in, c);
   Request request;
   request.separator = in.parameters["FS"];
   if (c.Accept(Token::OptRec)) request.recordName = ReadRecordName(in, c);
@@ -211,7 +211,7 @@ Value ListTextFunction(Interpreter& in, Cursor& c) {
     request.separator = text.empty() ? Request::kNoSeparator : static_cast<uint8_t>(text[0]);
   }
   std::string text;
-  BuildRecord(in, list, request, text);
+  BuildRecord(in, list.items, request, text);
   return in.scratch.Copy(text);
 }
 

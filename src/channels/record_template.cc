@@ -278,7 +278,7 @@ void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable) {
     c.Move(c.Code() + items.size());
     items = QualifiedItems(items, variable.name);
   } else if (c.Accept(Token::Iol)) {
-    items = QualifiedItems(ItemsFrom(LocateFieldList(in, c)), variable.name);
+    items = QualifiedItems(ItemsFrom(LocateFieldList(in, c).items), variable.name);
   } else {
     text = c.Text();
     if (!text.empty() && text.back() == '\xFF') {

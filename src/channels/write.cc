@@ -105,7 +105,8 @@ void WriteByLayout(Interpreter& in, Cursor& c, Request& request,
   Channel& channel = LiveChannel(in, request);
   if (channel.readOnly) RaiseError(in, Error::NotAllowed);
   if (!channel.fieldList) RaiseError(in, Error::NoLayout);
-  Cursor list = channel.fieldList->In(in);
+  const std::shared_ptr<StoredFieldList> own = channel.fieldList;
+  Cursor list = own->In(in);
   Answer answer = WriteList(in, list, request, variables.empty() ? nullptr : &variables);
   if (answer != Answer::kDone) EndAt(in, answer);
 }

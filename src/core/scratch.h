@@ -34,7 +34,7 @@ class Scratch {
 
   std::string_view Copy(std::string_view text) {
     char* at = Allocate(text.size());
-    std::memcpy(at, text.data(), text.size());
+    if (!text.empty()) std::memcpy(at, text.data(), text.size());
     return {at, text.size()};
   }
 
