@@ -188,14 +188,10 @@ uint32_t KeyTree::Record(const KeyPath& path) const {
   return -static_cast<uint32_t>(Pointer(Entry(Node(path.Leaf().block), path.Leaf().index)));
 }
 
-std::array<uint32_t, 3> KeyTree::RecordsAhead(const KeyPath& path,
-                                              std::array<uint32_t, 3> entries) const {
+uint32_t KeyTree::RecordAhead(const KeyPath& path, uint32_t entries) const {
   Block& node = Node(path.Leaf().block);
-  for (uint32_t& entry : entries) {
-    uint32_t index = path.Leaf().index + entry;
-    entry = index < node.Count() ? -static_cast<uint32_t>(Pointer(Entry(node, index))) : 0;
-  }
-  return entries;
+  uint32_t index = path.Leaf().index + entries;
+  return index < node.Count() ? -static_cast<uint32_t>(Pointer(Entry(node, index))) : 0;
 }
 
 void KeyTree::SetRecord(const KeyPath& path, uint32_t address) {
