@@ -74,7 +74,7 @@ void KeyedFile::ConvertWanted(int key, std::string_view wanted, KeyValue& value)
   const FileKey& definition = Key(key);
   uint32_t width = definition.Width(), length = static_cast<uint32_t>(wanted.size());
   if (length > width) Fail(Error::Length);
-  value = {};
+  std::memset(value.bytes, 0, Tree(key).KeyLength() + 1);
   wanted.copy(value.bytes + 1, length);
   value.SetLength(shared_->rules.padded ? width : length);
   bool whole = shared_->rules.padded || (key == 0 && !all_.settings.partialFirstKey);
@@ -127,7 +127,7 @@ void KeyedFile::SetPosition(int key, const KeyPath& path, bool found, const KeyV
 
 // All keys stand at this record from now on.
 void KeyedFile::StandAt(Record& record, bool isCurrent) {
-  std::swap(last_, record);
+  last_.Swap(record);
   hasLast_ = true;
   isCurrent_ = isCurrent;
   isBeyondEnd_ = false;
@@ -151,6 +151,7 @@ bool KeyedFile::LoadIfRecord(uint32_t address) {
 KeyedAnswer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
   int key = choice.keyNumber;
   const KeyTree& tree = Tree(key);
+  at.found = false;
   if (choice.index) {
     if (IsKeysOnly()) Fail(Error::NotAllowed);
     at.address = Store().AddressAt(*choice.index);
@@ -194,17 +195,15 @@ bool KeyedFile::Load(uint32_t address, int key, const KeyPath& path, Record& rec
 // far apart, and waiting for the memory would take longer than all the rest.
 void KeyedFile::AnnounceNext(int key, const KeyPath& path) const {
   using Step = RecordStore::Step;
-  constexpr std::pair<uint32_t, Step> kAhead[] = {
-      {12, Step::kBlock}, {8, Step::kPlace}, {4, Step::kRecord}};
-  for (auto [entries, step] : kAhead)
-    if (uint32_t record = Tree(key).RecordAhead(path, entries))
-      shared_->records->Announce(record, step);
+  auto [inBlock, atPlace, record] = Tree(key).RecordsAhead(path, {12, 8, 4});
+  if (inBlock) shared_->records->Announce(inBlock, Step::kBlock);
+  if (atPlace) shared_->records->Announce(atPlace, Step::kPlace);
+  if (record) shared_->records->Announce(record, Step::kRecord);
 }
 
 KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_view& data) {
   Located at;
   KeyedAnswer answer = Store().Read(file_, lock == Lock::kTake, [&] {
-    at = {};
     KeyedAnswer found = Locate(choice, at);
     if (found != KeyedAnswer::kDone) return found;
     if (!NamesARecord(choice)) AnnounceNext(choice.keyNumber, at.path);

@@ -210,6 +210,12 @@ class KeyedFile {
     std::string data;
 
     RecordView View() const { return {externalKey, data}; }
+    void Swap(Record& other) {
+      std::swap(address, other.address);
+      std::swap(number, other.number);
+      externalKey.swap(other.externalKey);
+      data.swap(other.data);
+    }
   };
 
   // Where a key stands when that isn't simply at the last record: at a value that a program asked

@@ -188,10 +188,14 @@ uint32_t KeyTree::Record(const KeyPath& path) const {
   return -static_cast<uint32_t>(Pointer(Entry(Node(path.Leaf().block), path.Leaf().index)));
 }
 
-uint32_t KeyTree::RecordAhead(const KeyPath& path, uint32_t entries) const {
+std::array<uint32_t, 3> KeyTree::RecordsAhead(const KeyPath& path,
+                                              std::array<uint32_t, 3> entries) const {
   Block& node = Node(path.Leaf().block);
-  uint32_t index = path.Leaf().index + entries;
-  return index < node.Count() ? -static_cast<uint32_t>(Pointer(Entry(node, index))) : 0;
+  for (uint32_t& entry : entries) {
+    uint32_t index = path.Leaf().index + entry;
+    entry = index < node.Count() ? -static_cast<uint32_t>(Pointer(Entry(node, index))) : 0;
+  }
+  return entries;
 }
 
 void KeyTree::SetRecord(const KeyPath& path, uint32_t address) {

@@ -15,6 +15,8 @@
 // Keys compare by all their bytes, then by length.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <cstring>
 
 #include "keyed/common/block_store.h"
@@ -23,9 +25,13 @@ namespace vlt {
 
 constexpr uint32_t kLongestKey = 250;
 
-// A key as the tree keeps it: a length byte and the bytes, zero-filled to the length of the key.
+// A key as the tree keeps it: a length byte and the bytes, zero-filled to the length of the key by
+// whoever puts one here. This and KeyPath are made for every record that is read, so they begin
+// without clearing what is not used.
 struct KeyValue {
-  char bytes[kLongestKey + 1] = {};
+  char bytes[kLongestKey + 1];
+
+  KeyValue() { bytes[0] = 0; }
 
   uint32_t Length() const { return static_cast<uint8_t>(bytes[0]); }
   void SetLength(uint32_t length) { bytes[0] = static_cast<char>(length); }
@@ -41,6 +47,14 @@ struct KeyPath {
   };
   uint32_t depth = 0;
   Step steps[kDeepest];
+
+  KeyPath() {}
+  KeyPath(const KeyPath& other) { *this = other; }
+  KeyPath& operator=(const KeyPath& other) {
+    depth = other.depth;
+    std::copy_n(other.steps, depth, steps);
+    return *this;
+  }
 
   Step& Leaf() { return steps[depth - 1]; }
   const Step& Leaf() const { return steps[depth - 1]; }
@@ -72,8 +86,8 @@ class KeyTree {
   uint32_t Record(const KeyPath& path) const;
   void SetRecord(const KeyPath& path, uint32_t address);
 
-  // The record of an entry so many further on in the same block; 0 when there is none.
-  uint32_t RecordAhead(const KeyPath& path, uint32_t entries) const;
+  // The records of entries so many further on; 0 for those that are no longer in the same block.
+  std::array<uint32_t, 3> RecordsAhead(const KeyPath& path, std::array<uint32_t, 3> entries) const;
 
   // At a place that Find gave for this key. The path then leads to the new entry, or nowhere when
   // blocks had to be divided.
