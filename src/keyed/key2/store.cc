@@ -12,7 +12,6 @@ namespace {
 constexpr uint32_t kEntrySize = 4;
 constexpr uint32_t kMapCopies = 2;  // the first two blocks of every group
 constexpr uint32_t kMostDataSlots = 253;
-constexpr uint32_t kLevels = 16;
 
 // So many blocks at the end of each group are never given to anything new. A changed block of the
 // group then finds a free place there, and one map tells of both.
@@ -21,7 +20,7 @@ constexpr uint32_t kSpareBlocks = 16;
 constexpr uint8_t kDataType = 0x80;
 
 bool IsData(uint8_t type) {
-  return type >= kDataType && type < kDataType + kLevels;
+  return (type & ~kMostRoom) == kDataType;
 }
 
 uint32_t MostBlocks(const Key2Header& header, uint32_t perMap) {
@@ -91,6 +90,36 @@ char* Key2Store::ChangeEntry(uint32_t number) {
   return map.Body() + PlaceInMap(number) * kEntrySize;
 }
 
+void Key2Store::Counts::Add(uint8_t type, uint32_t blocks) {
+  if (type == 0) free += blocks;
+  if (IsData(type)) room[type & kMostRoom] += blocks;
+}
+
+uint8_t Key2Store::Counts::MostRoom() const {
+  uint8_t most = kLevels - 1;
+  while (most > 0 && room[most] == 0) --most;
+  return most;
+}
+
+const Key2Store::Counts& Key2Store::CountsOf(uint32_t group) {
+  std::optional<Counts>& counts = groups_[group].counts;
+  if (!counts) {
+    counts.emplace();
+    const char* entries = Map(group).Body();
+    for (uint32_t i = 0; i < perMap_; ++i) counts->Add(TypeOf(entries + i * kEntrySize), 1);
+  }
+  return *counts;
+}
+
+void Key2Store::SetType(uint32_t number, uint8_t type) {
+  char* entry = ChangeEntry(number);
+  if (std::optional<Counts>& counts = groups_[GroupOf(number)].counts) {
+    counts->Add(TypeOf(entry), -1u);
+    counts->Add(type, 1);
+  }
+  entry[0] = static_cast<char>(type);
+}
+
 uint32_t& Key2Store::Touched(uint32_t number) {
   std::vector<uint32_t>& touched = groups_[GroupOf(number)].touched;
   if (touched.empty()) touched.resize(perMap_);
@@ -158,16 +187,15 @@ Block& Key2Store::Allocate(BlockKind kind) {
     number = FindFree(AddGroup(), end);
     swept_ = 0;
   }
-  char* entry = ChangeEntry(number);
-  entry[0] = static_cast<char>(kind);
+  SetType(number, static_cast<uint8_t>(kind));
   Touched(number) = update_;
-  area_.SetHighestBlock(std::max({area_.HighestBlock(), number, PlaceOf(entry, number)}));
+  area_.SetHighestBlock(std::max({area_.HighestBlock(), number, PlaceOf(Entry(number), number)}));
   return AddNew(number, kind);
 }
 
 void Key2Store::Free(Block& block) {
   uint32_t number = block.Number(), group = GroupOf(number);
-  ChangeEntry(number)[0] = 0;
+  SetType(number, 0);
   Touched(number) = update_;
   groups_[group].lowestFree = std::min(groups_[group].lowestFree, PlaceInMap(number));
   swept_ = std::min(swept_, group);
@@ -250,7 +278,7 @@ void Key2Store::WriteBlock(Block& block) {
   if (block.Kind() == BlockKind::kData) {
     SlotPage page(block);
     uint32_t level = page.Slots() > kMostDataSlots ? 0 : page.FreeBytes() * kLevels / BodySize();
-    entry[0] = static_cast<char>(kDataType + level);
+    SetType(number, static_cast<uint8_t>(kDataType + level));
   }
   CurrentFile().Write(OffsetOf(PlaceOf(entry, number)), Encipher(block), BlockSize());
 }
@@ -258,17 +286,10 @@ void Key2Store::WriteBlock(Block& block) {
 void Key2Store::WriteMap(Block& map) {
   Change(map);
   uint32_t number = map.Number(), group = GroupOf(number);
-  bool hasFree = false;
-  uint8_t most = kDataType;
-  for (const char *entry = map.Body(), *end = entry + perMap_ * kEntrySize; entry != end;
-       entry += kEntrySize) {
-    uint8_t type = TypeOf(entry);
-    hasFree |= type == 0;
-    if (IsData(type)) most = std::max(most, type);
-  }
+  const Counts& counts = CountsOf(group);
   bool second = !(area_.Group(group) & kSecondCopy);
-  area_.SetGroup(group, static_cast<uint8_t>((second ? kSecondCopy : 0) | (hasFree ? kHasFree : 0) |
-                                             (most & kMostRoom)));
+  area_.SetGroup(group, static_cast<uint8_t>((second ? kSecondCopy : 0) |
+                                             (counts.free ? kHasFree : 0) | counts.MostRoom()));
   uint32_t place = number + (second ? 1 : 0);
   map.SetHead(BlockKind::kMap, place);
   CurrentFile().Write(OffsetOf(place), map.bytes, BlockSize());
@@ -420,7 +441,10 @@ void Key2Store::UndoStatement() {
   area_ = areaBefore_;
   front_ = frontBefore_;
   groups_.resize(area_.Groups());
-  for (Group& group : groups_) group.lowestFree = 0;
+  for (Group& group : groups_) {
+    group.lowestFree = 0;
+    group.counts.reset();
+  }
 }
 
 }  // namespace vlt

@@ -16,6 +16,8 @@
 // that were given up in an update are not used again in the same one.
 #pragma once
 
+#include <array>
+#include <optional>
 #include <vector>
 
 #include "keyed/common/disk_store.h"
@@ -65,8 +67,20 @@ class Key2Store : public DiskStore {
   void Trim() override { CurrentFile().Resize(OffsetOf(area_.HighestBlock() + 1)); }
 
  private:
+  static constexpr uint32_t kLevels = 16;  // of room in data blocks
+
+  // How many blocks of a group are free, and how many data blocks have so many sixteenths free.
+  struct Counts {
+    uint32_t free = 0;
+    std::array<uint32_t, kLevels> room = {};
+
+    void Add(uint8_t type, uint32_t blocks);
+    uint8_t MostRoom() const;
+  };
+
   struct Group {
-    uint32_t lowestFree = 0;  // nothing is free below it
+    uint32_t lowestFree = 0;       // nothing is free below it
+    std::optional<Counts> counts;  // nothing: not counted yet
     // For each block the last update that moved it or gave it up: what is in use lies at a place of
     // its own then, and what is free must stay so.
     std::vector<uint32_t> touched;
@@ -78,6 +92,8 @@ class Key2Store : public DiskStore {
   Block& Map(uint32_t group);
   char* Entry(uint32_t number);
   char* ChangeEntry(uint32_t number);
+  void SetType(uint32_t number, uint8_t type);
+  const Counts& CountsOf(uint32_t group);
   static uint8_t TypeOf(const char* entry) { return static_cast<uint8_t>(entry[0]); }
   static uint32_t PlaceOf(const char* entry, uint32_t number);
   static void SetPlace(char* entry, uint32_t place);

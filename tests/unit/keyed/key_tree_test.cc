@@ -12,6 +12,7 @@ namespace {
 
 KeyValue MakeKey(std::string_view text) {
   KeyValue key;
+  std::fill(std::begin(key.bytes), std::end(key.bytes), 0);
   key.SetLength(static_cast<uint32_t>(text.size()));
   std::copy(text.begin(), text.end(), key.bytes + 1);
   return key;
