@@ -5,10 +5,12 @@
 #include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "platform/clock.h"
 
 namespace vlt {
 namespace {
 
+constexpr int kFlushEvery = 100;  // milliseconds
 constexpr int kMostPlainUserChannel = 63;
 constexpr int kMostExtendedUserChannel = 32767;
 
@@ -123,6 +125,11 @@ class Port : public ChannelPort {
   }
   void Write(std::string_view text) override { StateOf(in_).open.front()->PutText(text); }
   void Flush() override { FlushChannels(in_); }
+  void FlushNowAndThen() override {
+    if (Ticks() < nextFlush_) return;
+    FlushChannels(in_);
+    nextFlush_ = Ticks() + kFlushEvery;
+  }
   void RollBack() override { RollBackAtEnd(in_); }
   // The run is over: its DATA lines are read from the first one again.
   void CloseUserChannels() override {
@@ -144,6 +151,7 @@ class Port : public ChannelPort {
 
  private:
   Interpreter& in_;
+  int64_t nextFlush_ = 0;
 };
 
 // Until a host brings one: it takes everything and shows nothing.
@@ -253,7 +261,8 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
 }
 
 void FlushChannels(Interpreter& in) {
-  for (const auto& channel : StateOf(in).open) channel->Flush();
+  for (const auto& channel : StateOf(in).open)
+    Protected(in, [&] { channel->Flush(); });
 }
 
 RequestGuard::RequestGuard(Interpreter& in) : in_(in) {

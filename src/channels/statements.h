@@ -30,6 +30,8 @@ void AddChannel(Interpreter& in, std::unique_ptr<Channel> channel);
 void RemoveChannel(Interpreter& in, Channel& channel);
 // Another kind takes over a channel with all that is kept for it.
 Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Channel> other);
+// Writes out what the channels hold back. What fails stays, and is told by the next statement that
+// writes or closes.
 void FlushChannels(Interpreter& in);
 void CloseUserChannels(Interpreter& in);
 void CloseAllChannels(Interpreter& in);

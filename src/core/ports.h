@@ -55,6 +55,8 @@ class ChannelPort {
   virtual void Write(std::string_view) {}              // to the terminal
   virtual std::string ListingColours() { return {}; }  // see ListSettings; those of the terminal
   virtual void Flush() {}
+  // For the statement loop: the same when that was not done for a tenth of a second.
+  virtual void FlushNowAndThen() {}
   virtual void ParameterChanged(char, char) {}
   virtual void RollBack() {}
   virtual void CloseUserChannels() {}

@@ -35,6 +35,7 @@ class Session::Port : public HostPort {
 
   void BetweenStatements() override {
     session_.terminal_.FlushNowAndThen();
+    session_.in_.channels->FlushNowAndThen();
     if (timers_ || attendsInput_) session_.wait_.Serve(0);
     if (InterruptPending()) {
       ClearInterrupt();
