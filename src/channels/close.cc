@@ -1,10 +1,33 @@
 // Closing, in an order that matters: whatever runs program code comes before anything is given up.
+#include "builtins/program/calls.h"
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trigger.h"
 
 namespace vlt {
+
+namespace {
+
+// What MNEMONIC can define for the end of a device's channel, besides a text that is sent to it.
+constexpr uint16_t kClosingProgram = MnemonicCode("*X");
+constexpr uint16_t kClosingText = MnemonicCode("*C");
+constexpr uint16_t kClosingCommand = MnemonicCode("*R");
+
+std::string TakeDefinition(Channel& channel, uint16_t code) {
+  auto node = channel.definitions.extract(code);
+  return node ? std::move(node.mapped().text) : std::string();
+}
+
+void RunClosingProgram(Interpreter& in, Channel& channel) {
+  const std::string program = TakeDefinition(channel, kClosingProgram);
+  if (program.empty()) return;
+  StateOf(in).lastChannel = channel.number;
+  RequestGuard guard(in);
+  RunProgram(in, program);
+}
+
+}  // namespace
 
 void CloseChannel(Interpreter& in, Channel& channel) {
   channel.CheckClose();
@@ -13,14 +36,21 @@ void CloseChannel(Interpreter& in, Channel& channel) {
     channel.closeTriggered = true;
     RunTrigger(in, channel, Label::kPreClose);
   }
+  if (!channel.closed) RunClosingProgram(in, channel);
   if (channel.closed) return;
   channel.trigger.clear();
 
   if (!channel.isAlias) {
+    if (channel.definitions.contains(kClosingText)) {
+      channel.Mnemonic(kClosingText);
+      channel.EndText(StateOf(in).request);
+    }
+    const std::string command = TakeDefinition(channel, kClosingCommand);
     channel.ReleaseRecordLock();
     if (channel.journalId > 0) AppendToJournal(in, JournalKind::kClose, {}, channel.journalId);
     channel.Close();
     channel.file.Close();
+    if (!command.empty()) in.host->RunCommand({.line = command});
   }
   if (StateOf(in).prefixFile == &channel) StateOf(in).prefixFile = nullptr;
   std::erase(StateOf(in).lookupFiles, &channel);
@@ -54,7 +84,12 @@ void CloseAllChannels(Interpreter& in) {
 }
 
 void CloseStatement(Interpreter& in, Cursor& c) {
-  if (!c.At(Token::OpenParen)) return CloseUserChannels(in);
+  if (!c.At(Token::OpenParen)) {
+    // All or none: a file that may not be closed now keeps the others open too.
+    for (const auto& channel : StateOf(in).open)
+      if (channel->number > 0 && channel->number <= MostUserChannel(in)) channel->CheckClose();
+    return CloseUserChannels(in);
+  }
   do {
     ReadChannelClause(in, c, Token::Close);
     const Request& request = CurrentRequest(in);
