@@ -82,6 +82,7 @@ class ObjectPort {
   // none.
   virtual bool LeaveProgram(const Value* /*result*/) { return false; }
   virtual void LeaveAllPrograms() {}
+  virtual void End() {}  // of the interpreter: objects get to run what they do at their end
   // The running program's text is about to change: whoever else holds it keeps the old one.
   virtual void OwnProgram() {}
   // A command whose first word is unknown may name a program of the library. False: there is none.

@@ -192,6 +192,8 @@ std::optional<int> Session::Run() {
   } else {
     RunPrompt();
   }
+  in_.objects->End();
+  in_.channels->CloseAll();
   terminal_.Flush();
   if (restart_) return std::nullopt;
   return in_.exitCode;

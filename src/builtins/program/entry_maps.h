@@ -20,6 +20,9 @@ class EntryMaps {
   // The statement's end, behind ON. An empty text removes what is tied to the place.
   void Map(Interpreter& in, Cursor& c, std::string_view text, bool isProgram);
   bool IsEmpty() const { return entries_.empty(); }
+  void Clear() {
+    for (auto& entry : entries_) entry->text.clear();
+  }
 
   // Puts the steps into a program that is about to run.
   void Attach(Interpreter& in, Program& program);

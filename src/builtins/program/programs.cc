@@ -95,6 +95,12 @@ void Programs::LeaveAllPrograms() {
   }
 }
 
+void Programs::End() {
+  maps.Clear();
+  LeaveAllPrograms();
+  objects.DestroyAll();
+}
+
 void Programs::VariablesCleared() {
   const auto& cleared = in_.level->variables;
   CallDataOf(*in_.level).sets.clear();

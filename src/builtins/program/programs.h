@@ -35,6 +35,7 @@ class Programs final : public ObjectPort {
   void MemberStatement(Cursor& c) override { vlt::MemberStatement(in_, c); }
   bool LeaveProgram(const Value* result) override;
   void LeaveAllPrograms() override;
+  void End() override;
   void OwnProgram() override { vlt::OwnProgram(in_); }
   bool RunUtility(const std::string& line) override;
   void VariablesCleared() override;

@@ -59,6 +59,9 @@ DEF CLASS "Endless" CREATE Endless
 END_DEF
 N=NEW("Endless",ERR=*NEXT)
 PRINT ERR ! =>  30
+! What is left at the end gets to run its delete method.
+A=NEW("Thing","the last one") ! => gone: other
+! => gone: the last one
 STOP
 MAKE: ENTER Name$
 RETURN
