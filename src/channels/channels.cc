@@ -22,6 +22,28 @@ auto PlaceOf(ChannelsState& state, int number) {
   return std::lower_bound(state.open.begin(), state.open.end(), number, LessNumber);
 }
 
+std::string LinesOf(Interpreter& in, Channel& channel) {
+  switch (channel.type) {
+    case ChannelType::kSerial:
+    case ChannelType::kIndexed:
+    case ChannelType::kMemory:
+      break;
+    default:
+      RaiseError(in, Error::FileType);
+  }
+  Request request;
+  request.channel = &channel;
+  request.number = channel.number;
+  request.statement = Token::Read;
+  std::string lines;
+  for (std::string_view record; channel.Read(request, record) == Answer::kDone;) {
+    // A record of fixed length goes on with zeros behind its text.
+    lines += record.substr(0, record.find_last_not_of('\0') + 1);
+    lines += '\n';
+  }
+  return lines;
+}
+
 // What the core asks of the channels.
 class Port : public ChannelPort {
  public:
@@ -137,6 +159,20 @@ class Port : public ChannelPort {
     vlt::CloseUserChannels(in_);
   }
   void CloseAll() override { vlt::CloseAllChannels(in_); }
+  std::string ReadLines(Cursor& c) override {
+    if (!ReadChannelClause(in_, c, Token::Read)) return {};
+    return LinesOf(in_, LiveChannel(in_, StateOf(in_).request));
+  }
+  std::string ReadLines(std::string_view file) override {
+    struct Closing {
+      Interpreter& in;
+      Channel& channel;
+      ~Closing() { CloseChannel(in, channel); }
+    };
+    RequestGuard request(in_);
+    Closing open{in_, OpenFile(in_, kFileWorkChannel, file, {.readOnly = true})};
+    return LinesOf(in_, open.channel);
+  }
   void CloseOwned(int32_t object) override {
     for (int number = 1; Channel* channel = ChannelFrom(in_, number);) {
       number = channel->number + 1;

@@ -62,6 +62,10 @@ class ChannelPort {
   virtual void CloseUserChannels() {}
   virtual void CloseAll() {}
 
+  // The lines from where a channel stands to its end: of one that a clause names, or of a file that
+  // is no plain text. Error::FileType for a kind that has none.
+  virtual std::string ReadLines(Cursor&) { Fail(Error::NotAvailable); }
+  virtual std::string ReadLines(std::string_view /*file*/) { Fail(Error::FileType); }
   virtual void CloseOwned(int32_t /*object*/) {}  // the channels that an object has opened
   virtual bool IsOpen(int /*number*/) { return false; }
   virtual bool TellsOfInput(int /*number*/) { return false; }  // without being asked

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "builtins/program/program_files.h"
 #include "builtins/program/program_image.h"
 #include "builtins/program/program_text.h"
 #include "core/file_names.h"
@@ -39,6 +40,7 @@ LoadedProgramPtr* ProgramCache::FindPath(std::string_view path) {
 
 LoadedProgramPtr ProgramCache::Find(Interpreter& in, std::string_view name) {
   for (FileName file(in, name); file.Next();) {
+    if (file.IsSpecial()) return LoadSpecial(in, file.Path());
     LoadedProgramPtr* known = FindPath(file.Path());
     if (known && !(*known)->isText && !(*known)->isOnlyRetained) return *known;
     std::optional<FileInfo> info = FindFile(file.Path());
@@ -47,7 +49,10 @@ LoadedProgramPtr ProgramCache::Find(Interpreter& in, std::string_view name) {
       (*known)->isOnlyRetained = false;
       return *known;
     }
-    if (known) (*known)->isStale = true;
+    if (known) {
+      (*known)->isStale = true;
+      if (!IsUsed(*known)) programs_.pop_front();
+    }
     LoadedProgramPtr loaded = Load(in, file.Path(), *info);
     loaded->program->name = name;
     loaded->isListed = true;
@@ -85,22 +90,59 @@ ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {
   return entry;
 }
 
+// A memory file and the like: always read anew.
+LoadedProgramPtr ProgramCache::LoadSpecial(Interpreter& in, const std::string& name) {
+  auto loaded = std::make_shared<LoadedProgram>();
+  loaded->path = name;
+  loaded->program = std::make_shared<Program>();
+  loaded->program->path = loaded->program->name = name;
+  loaded->isText = true;
+  ReadProgramText(in, in.channels->ReadLines(name), *loaded->program);
+  return loaded;
+}
+
+namespace {
+
+struct Source {
+  std::string path, content;
+  bool isLinked = false;
+};
+
+// A link file stands for the one that it names.
+Source ReadSource(Interpreter& in, std::string path) {
+  constexpr int kMostLinks = 11;
+  constexpr size_t kTarget = 8, kTargetWidth = 60;
+  for (int links = 0; links <= kMostLinks; ++links) {
+    std::string content = ReadWholeFile(path);
+    if (!content.starts_with("[Vltlnk]")) return {std::move(path), std::move(content), links > 0};
+    path = FindOnSearchPath(in, TrimRight(content.substr(kTarget, kTargetWidth)));
+    if (path.empty()) Fail(Error::NoFile);
+  }
+  Fail(Error::FileName);
+}
+
+}  // namespace
+
 LoadedProgramPtr ProgramCache::Load(Interpreter& in, const std::string& path,
                                     const FileInfo& info) {
   if (info.kind == FileKind::kFolder) Fail(Error::FileType);
+  const Source source = ReadSource(in, path);
   auto loaded = std::make_shared<LoadedProgram>();
   loaded->path = path;
   loaded->program = std::make_shared<Program>();
   loaded->program->path = path;
   loaded->file = info.id;
-  loaded->version = HasSettled(info) ? info.version : 0;
+  loaded->version = HasSettled(info) && !source.isLinked ? info.version : 0;
   loaded->id = ++lastId_;
-  std::string content = ReadWholeFile(path);
-  loaded->isText = !content.starts_with("[Vlt");
-  if (loaded->isText)
-    ReadProgramText(in, content, *loaded->program);
+  loaded->isText = !source.content.starts_with(kProgramTag);
+  if (!loaded->isText)
+    ReadProgramFile(source.content, *loaded->program);
+  else if (source.content.starts_with("[Vltind]"))
+    ReadProgramText(in, in.channels->ReadLines(source.path), *loaded->program, true);
+  else if (source.content.starts_with("[Vlt"))
+    Fail(Error::FileType);
   else
-    ReadProgramFile(content, *loaded->program);
+    ReadProgramText(in, source.content, *loaded->program);
   return loaded;
 }
 

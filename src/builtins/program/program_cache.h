@@ -63,6 +63,7 @@ class ProgramCache {
   void Trim(const Interpreter& in);
   LoadedProgramPtr* FindPath(std::string_view path);
   LoadedProgramPtr Load(Interpreter& in, const std::string& path, const FileInfo& info);
+  LoadedProgramPtr LoadSpecial(Interpreter& in, const std::string& name);
 
   struct TextHash {
     using is_transparent = void;

@@ -91,16 +91,23 @@ void LoadStatement(Interpreter& in, Cursor& c) {
 }
 
 void MergeStatement(Interpreter& in, Cursor& c) {
-  if (c.At(Token::OpenParen)) RaiseError(in, Error::NotAvailable);
-  std::string name(c.Text());
-  c.ErrClause();
   if (in.level->program->isLocked) RaiseError(in, Error::Protected);
-  std::string path = FindOnSearchPath(in, name);
-  if (path.empty()) RaiseError(in, Error::NoFile);
-  std::string content = ReadWholeFile(path);
-  if (content.starts_with("[Vlt")) RaiseError(in, Error::FileType);
+  std::string text;
+  if (c.At(Token::OpenParen)) {
+    text = in.channels->ReadLines(c);
+  } else {
+    std::string name(c.Text());
+    c.ErrClause();
+    std::string path = FindOnSearchPath(in, name);
+    if (path.empty()) RaiseError(in, Error::NoFile);
+    text = ReadWholeFile(path);
+    if (text.starts_with("[Vltind]"))
+      text = in.channels->ReadLines(path);
+    else if (text.starts_with("[Vlt"))
+      RaiseError(in, Error::FileType);
+  }
   Program merged;
-  ReadProgramText(in, content, merged);
+  ReadProgramText(in, text, merged);
   OwnProgram(in);
   for (const auto& line : merged.Lines())
     if (line->Number() != kEndLine) in.level->program->Store(line->code);

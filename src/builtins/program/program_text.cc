@@ -53,8 +53,12 @@ bool EndsInRemark(const std::string& code) {
 
 class TextReader {
  public:
-  TextReader(Interpreter& in, std::string_view text, Program& program)
-      : in_(in), lines_(text), program_(program), isNumbered_(IsDigit(lines_.First())) {}
+  TextReader(Interpreter& in, std::string_view text, Program& program, bool endsAtEnd)
+      : in_(in),
+        lines_(text),
+        program_(program),
+        isNumbered_(IsDigit(lines_.First())),
+        endsAtEnd_(endsAtEnd) {}
 
   void Read() {
     // Long programs without numbers get them closer together.
@@ -81,7 +85,9 @@ class TextReader {
         Fail(Error::LineNumber);
       }
       isEmpty &= code.size() == 3;
+      const bool isLast = endsAtEnd_ && static_cast<Token>(code[2] & 0xFF) == Token::End;
       program_.Store(std::move(code));
+      if (isLast) break;
     }
     if (isEmpty) Fail(Error::NoProgram);
     program_.isUnnumbered = !isNumbered_;
@@ -105,14 +111,14 @@ class TextReader {
   Interpreter& in_;
   TextLines lines_;
   Program& program_;
-  const bool isNumbered_;
+  const bool isNumbered_, endsAtEnd_;
 };
 
 }  // namespace
 
-void ReadProgramText(Interpreter& in, std::string_view file, Program& program) {
+void ReadProgramText(Interpreter& in, std::string_view file, Program& program, bool endsAtEnd) {
   ProgramText text = DecodeProgramText(file);
-  TextReader(in, text.bytes, program).Read();
+  TextReader(in, text.bytes, program, endsAtEnd).Read();
   program.encoding = text.encoding;
 }
 

@@ -14,8 +14,9 @@ namespace vlt {
 
 // Adds the lines of a file's text to a program. Error::FileType for bytes that no text has,
 // Error::LineNumber, Error::NoProgram when there is none. A line that does not compile is kept as
-// it is, and raises its error when it runs.
-void ReadProgramText(Interpreter& in, std::string_view file, Program& program);
+// it is, and raises its error when it runs. With `endsAtEnd` nothing behind a line END counts.
+void ReadProgramText(Interpreter& in, std::string_view file, Program& program,
+                     bool endsAtEnd = false);
 
 // The file's text for a program; one that came without line numbers goes without them.
 std::string WriteProgramText(Interpreter& in, const Program& program);
