@@ -12,6 +12,7 @@
 #include "builtins/program/program_text.h"
 #include "builtins/program/programs.h"
 #include "core/command_mode.h"
+#include "core/compiler.h"
 #include "core/control.h"
 #include "core/lexicon_file.h"
 
@@ -34,11 +35,14 @@ struct Damage : testing::Test {
     RegisterPrograms(in);
     in.host = std::make_unique<ShortRuns>(in);
     in.debugging = std::make_shared<Debugging>();
-    in.lexicon = std::shared_ptr<Lexicon>(std::shared_ptr<Lexicon>(), const_cast<Lexicon*>(&ShippedLexicon()));
+    in.lexicon = std::shared_ptr<Lexicon>(std::shared_ptr<Lexicon>(),
+                                          const_cast<Lexicon*>(&ShippedLexicon()));
     // What foreign code does with wrong arguments is nobody's fault.
     for (Token function : {Token::FnLibrary, Token::FnLibraryCall, Token::FnMem})
-      in.handlers.Set(function, [](Interpreter&, Cursor&) -> Value { return 0; }, Kind::Number);
-    for (Token statement : {Token::Save, Token::Program}) in.handlers.Set(statement, [](Interpreter&, Cursor&) {});
+      in.handlers.Set(
+          function, [](Interpreter&, Cursor&) -> Value { return 0; }, Kind::Number);
+    for (Token statement : {Token::Save, Token::Program})
+      in.handlers.Set(statement, [](Interpreter&, Cursor&) {});
     in.handlers.Set(Token::Save, Token::Data, [](Interpreter&, Cursor&) {});
     in.handlers.Set(Token::Print, [](Interpreter&, Cursor& c) {
       while (!c.AtEnd()) {
@@ -72,7 +76,8 @@ struct Damage : testing::Test {
           file[place()] = static_cast<char>(random());
           break;
         case 1:  // another token
-          file[place()] = static_cast<char>(random() % 2 ? 149 + random() % 80 : 35 + random() % 30);
+          file[place()] =
+              static_cast<char>(random() % 2 ? 149 + random() % 80 : 35 + random() % 30);
           break;
         case 2: {  // what stands elsewhere
           size_t from = place(), to = place(), length = 1 + random() % 8;
@@ -100,8 +105,8 @@ struct Damage : testing::Test {
 TEST_F(Damage, InPrograms) {
   std::vector<std::string> files;
   const char* root = std::getenv("VLT_ROOT");
-  for (const auto& entry :
-       std::filesystem::recursive_directory_iterator(std::string(root ? root : ".") + "/tests/programs")) {
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(
+           std::string(root ? root : ".") + "/tests/programs")) {
     if (entry.path().extension() != ".bas") continue;
     std::ifstream file(entry.path(), std::ios::binary);
     std::string text{std::istreambuf_iterator<char>(file), {}};
@@ -119,6 +124,21 @@ TEST_F(Damage, InPrograms) {
     }
     Run(program);
   }
+}
+
+TEST_F(Damage, InVariableFiles) {
+  std::string file = "[Vltvdf]";
+  file.resize(kNativeHeader);
+  file += std::string("\1\1A\1\0\0\0\0\0\x7D\2\1B\0\2XY\1\2C%\0\0\0\0\0\0\7", 28);
+  file[9] = file[99] = 28;
+  auto program = std::make_shared<Program>();
+  for (const char* line : {"10 LOAD DATA \"damaged\"", "20 A$=B$+STR(A)+STR(C%)"})
+    program->Store(CompileLine(in.lexicon.get(), {}, line).code);
+  for (int i = Rounds(500, 100000); i > 0; --i) {
+    std::ofstream("damaged", std::ios::binary) << (i == 1 ? file : Damaged(file));
+    Run(program);
+  }
+  EXPECT_EQ(FindVariable(in, Kind::Text, "A").text, "XY12.57");
 }
 
 }  // namespace
