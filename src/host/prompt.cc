@@ -11,6 +11,7 @@ std::optional<std::string> Prompt::Read() {
   Show();
   if (in_.automaticLine && !terminal_.HasTypedAhead())
     terminal_.TypeAhead({FormatLineNumber(in_.automaticLine) + " ", kEditGoOn});
+  in_.channels->Flush();
   LineInput input = terminal_.ReadLine({.commandPrompt = true});
   switch (input.end) {
     case LineInput::End::kEndOfInput:

@@ -96,6 +96,7 @@ bool Session::Port::ShowBox(const Box& box) {
 }
 
 int Session::Port::RunCommand(const Command& command) {
+  session_.in_.channels->Flush();  // the command may look at the files
   session_.terminal_.Suspend();
   int number = 0;
   try {

@@ -171,7 +171,8 @@ class KeyedFile {
   bool TryTakeAlone();
   void Share();
 
-  void Commit() { Store().Commit(); }  // before that second is over
+  // Before the program waits: nothing is held back any more.
+  void Flush() { Store().Flush(file_); }
 
   // All updates of the file, by whatever channel, become valid together at the end, or never. Others
   // wait for it.

@@ -13,6 +13,10 @@ constexpr int kPatience = 20;
 constexpr int64_t kCommitEvery = 1000;
 constexpr size_t kMostChanged = size_t{16} << 20;
 
+// Programs that read a long input line by line wait often, but never for long. A sync takes some
+// milliseconds.
+constexpr int64_t kSyncEvery = 1000;
+
 }  // namespace
 
 void DiskStore::Lock(LockKind kind) {
@@ -134,6 +138,17 @@ void DiskStore::Commit() {
   WriteHeld();
 }
 
+void DiskStore::Flush(File& file) {
+  Commit();
+  if (isUnsafe_ && Ticks() - lastSync_ >= kSyncEvery) Sync(file);
+}
+
+void DiskStore::Sync(File& file) {
+  file.Sync();
+  isUnsafe_ = false;
+  lastSync_ = Ticks();
+}
+
 void DiskStore::WriteHeld() {
   file_ = holder_;
   if (Dirty().empty() && !HeaderChanged()) return;
@@ -176,8 +191,7 @@ void DiskStore::EndTransaction(bool isValid) {
   if (!inTransaction_) return;
   if (isValid) {
     WriteHeld();
-    holder_->Sync();
-    isUnsafe_ = false;
+    Sync(*holder_);
   } else {
     file_ = holder_;
     LoadHeader(true);
@@ -194,7 +208,7 @@ void DiskStore::Empty(File& file) {
     return true;
   });
   Commit();
-  file.Sync();  // no power cut may bring back a header whose blocks are gone
+  Sync(file);  // no power cut may bring back a header whose blocks are gone
   Discard();
   Trim();
 }
@@ -205,8 +219,7 @@ void DiskStore::Close(File& file, bool) {
     Share();
   }
   file_ = &file;
-  if (isUnsafe_) file.Sync();
-  isUnsafe_ = false;
+  if (isUnsafe_) Sync(file);
 }
 
 }  // namespace vlt

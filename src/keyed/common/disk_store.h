@@ -25,7 +25,7 @@ class DiskStore : public KeyedStore {
  public:
   void TakeAlone(File& file) override;
   void Share() override;
-  void Commit() override;
+  void Flush(File& file) override;
   void BeginTransaction(File& file) override;
   void EndTransaction(bool isValid) override;
   void Empty(File& file) override;
@@ -78,6 +78,8 @@ class DiskStore : public KeyedStore {
   void Refresh();
   void Write();
   void WriteHeld();
+  void Commit();
+  void Sync(File& file);
   bool IsHeld() const { return isAlone_ || inTransaction_; }
 
   const KeyedHost& host_;
@@ -91,6 +93,7 @@ class DiskStore : public KeyedStore {
   bool readFromDisk_ = false;
   bool isUnsafe_ = false;  // a power cut may cost changes of this process
   int64_t lastCommit_ = 0;
+  int64_t lastSync_ = 0;
   std::unique_ptr<BlockCipher> cipher_;
   std::string enciphered_;
 };

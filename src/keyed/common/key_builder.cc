@@ -92,7 +92,7 @@ void BuildKey(const FileKey& definition, const KeyRules& rules, const RecordView
     source.remove_prefix(std::min<size_t>(segment.offset, source.size()));
     source = source.substr(0, segment.length);
     if (!(segment.options & kBytewise)) {
-      std::memcpy(to, source.data(), source.size());
+      source.copy(to, source.size());
     } else if (StoreSegment(segment, source, to)) {
       if (segment.options & kEmptyIfPad) isEmpty = definition.segments.size() == 1;
       if (segment.options & kNoneIfPad) isEmpty = true;

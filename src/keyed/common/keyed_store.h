@@ -45,7 +45,10 @@ class KeyedStore : public BlockStore {
   // Nobody else has the file open: until Share it needs no locks, and is written in steps of a second.
   virtual void TakeAlone(File& file) = 0;
   virtual void Share() = 0;
-  virtual void Commit() = 0;  // what such steps hold back
+
+  // Before the program waits. Writes what such a step holds back; and all changes would survive a power
+  // cut afterwards, unless that was so a moment ago.
+  virtual void Flush(File& file) = 0;
 
   // All that follows becomes valid together, or never. Others wait for the end.
   virtual void BeginTransaction(File& file) = 0;

@@ -210,7 +210,7 @@ void KeyedChannel::SetKeyName(int key, std::string_view name) {
 }
 
 void KeyedChannel::Flush() {
-  if (exclusive) keyed_->Commit();
+  keyed_->Flush();
 }
 
 void KeyedChannel::CheckClose() {

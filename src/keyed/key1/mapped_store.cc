@@ -152,8 +152,11 @@ Block& Key1MappedStore::Allocate(BlockKind kind) {
     number = FindFree(map);
   }
   if (map != start) header_.Set(Key1Header::kFree, map);
-  uint32_t end = header_.Get(Key1Header::kEnd);
-  if (!IsBefore(number, end)) header_.Set(Key1Header::kEnd, number + BlockSize());
+  if (!IsBefore(number, header_.Get(Key1Header::kEnd))) {
+    header_.Set(Key1Header::kEnd, number + BlockSize());
+  } else if (GetAny(number).Kind() != BlockKind::kFree) {
+    Fail(kWrongBlockKind);  // a damaged map must not cost the block that it hides
+  }
   SetEntry(number, static_cast<uint8_t>(kind));
   return AddNew(number, kind);
 }

@@ -28,7 +28,10 @@ Key1SlotStore::Key1SlotStore(const KeyedHost& host, BlockCache& cache, const Key
 Block& Key1SlotStore::Allocate(BlockKind kind) {
   uint32_t number = header_.Get(Key1Header::kFree);
   if (number != 0) {
-    header_.Set(Key1Header::kFree, ReadBig<uint32_t>(GetAny(number).bytes + kNextFree));
+    // Other writers may mark free blocks in their own way, but none leaves entries in them.
+    Block& free = GetAny(number);
+    if (free.Count() != 0) Fail(kWrongBlockKind);
+    header_.Set(Key1Header::kFree, ReadBig<uint32_t>(free.bytes + kNextFree));
     return AddNew(number, kind);
   }
   // Slots that fit in front of the new block are kept for later records.

@@ -28,20 +28,21 @@ void Use(KeyedFiles& files, std::mt19937& random) {
   };
   attempt([&] {
     auto file = files.Open(File::Open("data"));
+    int last = static_cast<int>(file->Definition().keys.size()) - 1;
     std::string_view data;
     std::string key;
     for (int i = 0; i < 30; ++i) {
       std::string wanted = KeyOf(random() % 400);
       attempt([&] { file->Read({.key = wanted}, data); });
       attempt([&] { file->Read({}, data); });
-      attempt([&] { file->PreviousKey({.keyNumber = 1}, key); });
+      attempt([&] { file->PreviousKey({.keyNumber = last}, key); });
       attempt([&] { file->Read({.index = random()}, data); });
       attempt([&] { file->Write({.key = wanted}, std::string(random() % 100, 'x')); });
       attempt([&] { file->Remove({.key = KeyOf(random() % 400)}); });
     }
     uint64_t most = 10000;
     attempt([&] {
-      while (file->Read({.keyNumber = 1}, data) == KeyedAnswer::kDone && --most > 0) continue;
+      while (file->Read({.keyNumber = last}, data) == KeyedAnswer::kDone && --most > 0) continue;
     });
     EXPECT_GT(most, 0u) << "runs in a circle";
     attempt([&] { file->LastKey(0, key); });
