@@ -93,13 +93,6 @@ struct FileFacts {
   int blockKilobytes = 0;
 };
 
-// What MNEMONIC has set for a channel: the text that a mnemonic sends, and the columns and lines that
-// the page has afterwards (0: as before).
-struct MnemonicDefinition {
-  std::string text;
-  int columns = 0;
-  int lines = 0;
-};
 // What is kept for every channel.
 struct ChannelData {
   int number = -1;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace vlt {
 
@@ -12,5 +13,13 @@ constexpr uint16_t MnemonicCode(char first, char second) {
 constexpr uint16_t MnemonicCode(const char (&letters)[3]) {
   return MnemonicCode(letters[0], letters[1]);
 }
+
+// What MNEMONIC has set for a channel: the text that a mnemonic sends, and the columns and lines that
+// the page has afterwards (0: as before).
+struct MnemonicDefinition {
+  std::string text;
+  int columns = 0;
+  int lines = 0;
+};
 
 }  // namespace vlt

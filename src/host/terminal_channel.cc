@@ -8,9 +8,9 @@ namespace vlt {
 
 TerminalChannel::TerminalChannel(Interpreter& i, Terminal& terminal)
     : Channel(i, ChannelType::kTerminal), terminal_(terminal) {
-  terminal_.mnemonics().findDefinition = [this](uint16_t code) -> std::string_view {
+  terminal_.mnemonics().findDefinition = [this](uint16_t code) {
     auto found = definitions.find(code);
-    return found == definitions.end() ? std::string_view() : found->second.text;
+    return found == definitions.end() ? nullptr : &found->second;
   };
 }
 

@@ -283,11 +283,14 @@ bool Mnemonics::RunAction(uint16_t code) {
 // A program's own mnemonic goes to the device as it stands. What it does there nobody knows, so the
 // screen begins afresh.
 bool Mnemonics::RunDefinition(uint16_t code) {
-  std::string_view text = findDefinition ? findDefinition(code) : std::string_view();
-  if (text.empty()) return false;
-  effects_.SendToDevice(text);
+  const MnemonicDefinition* definition = findDefinition ? findDefinition(code) : nullptr;
+  if (!definition) return false;
+  effects_.SendToDevice(definition->text);
   screen_.Reset();
   ResetModes();
+  if (definition->columns || definition->lines)
+    screen_.Resize(definition->columns ? definition->columns : screen_.columns(),
+                   definition->lines ? definition->lines : screen_.lines());
   return true;
 }
 

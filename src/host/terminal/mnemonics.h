@@ -73,8 +73,8 @@ class Mnemonics {
   // The window mnemonics (ESC m n); texts to be printed in a new window are left in `opening`.
   void RunWindow(uint8_t kind, std::string_view data, std::string& opening);
 
-  // What a program has made a mnemonic send to the device; empty: nothing.
-  std::function<std::string_view(uint16_t)> findDefinition;
+  // What a program has made a mnemonic send to the device; null: nothing.
+  std::function<const MnemonicDefinition*(uint16_t)> findDefinition;
   uint16_t outputSwitches = 0;
   uint32_t terminalSwitches = 0;
   int firstNumber = 1;  // what programs call the first window: parameter 'B0'

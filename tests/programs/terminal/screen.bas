@@ -38,3 +38,8 @@ PRINT 'COLOUR'($020104$),
 W$=WINDOW_INFO(0); PRINT HEX(W$(13,4))         ! => 00040102
 PRINT 'FA',ERR=*PROCEED; PRINT ERR             ! =>  29
 PALETTE READ P$; PRINT LEN(P$),HEX(P$(4,3))    ! =>  48FF0000
+
+! A mnemonic that the program defines may change the size
+MNEMONIC (0)'ZZ'=$1B$+"[?3h":132,43
+PRINT 'ZZ',
+W$=WINDOW_INFO(0); PRINT HEX(W$(9,4))          ! => 0084002B

@@ -9,6 +9,12 @@
 #include <string>
 #include <thread>
 
+#include "base/encoding.h"
+#include "base/line_drawing.h"
+#include "host/terminal/screen.h"
+#include "host/terminal/terminal.h"
+#include "platform/wait.h"
+
 namespace vlt {
 namespace {
 
@@ -98,6 +104,54 @@ TEST_F(RealTerminal, RemembersCommands) {
   Await("->PRINT 1+5\n 6\n->");
   Type("QUIT Enter");
   Await("->QUIT\nended");
+}
+
+// The lines of the screen as tmux gives them, and the cursor's place behind them.
+std::string Dump(Terminal& terminal) {
+  Screen& screen = terminal.screen();
+  screen.Refresh();
+  std::string dump;
+  for (int line = 0; line < screen.lines(); ++line) {
+    std::string text;
+    for (int column = 0; column < screen.columns(); ++column) {
+      const Cell& cell = screen.Row(line)[column];
+      AppendUtf8(text, cell.attributes.Has(kGraphics) ? LineDrawing(cell.character)
+                                                      : ToUnicode(cell.character));
+    }
+    dump += text.substr(0, text.find_last_not_of(' ') + 1) + "\n";
+  }
+  return dump + std::to_string(screen.cursorColumn()) + "," + std::to_string(screen.cursorLine()) +
+         "\n";
+}
+
+TEST_F(RealTerminal, ShowsWhatEveryMnemonicDoes) {
+  // Mnemonics in quotes, and text between them. ("!w" has no such form.)
+  std::string_view steps =
+      "'RS''CS''SB'protected'SF'free'CF''LF'first line'LF'second line'CR'S'RT''RT'C'LT''LT'"
+      "'BS'E'DN''DN'below'UP'above'VT'higher'CH''F1'F'F:'I'B4'R'BK''F2'S'B0''F7''DF''DN''BR'"
+      "reversed'ER''BB'blinking'EB''BU'underlined'EU''LF''LF''LF''LF''GS'0123456789:'GE''LF'"
+      "characters'CR''RT''RT''DC''DC''RT''IC''IC''LF'cleared to the end'LT''LT''LT''CL''LF'"
+      "line one'LF'line two'LF'line three'UP''LI'inserted'UP''LD''C0''C1''C2''C3''EW''CR''LT'"
+      "edge'BW''CR''ME''MN''UC''LC''BJ''EJ''SX''ZX''SN''EE''BE''BI''EI''BO''EO''ET''BT''RC'"
+      "'TR''RL''NI''RP''+E''-E''+F''-F''+I''-I''+P''-P''+T''-T''+V''-V''+X''-X''+Z''-Z''2D'"
+      "'3D''4D''+W''-W''CA''CD''+N''-N''DN''DN''-U'held'+U''+C''-C''DO''GF''ES''SL''S0''EL'"
+      "'RB''CI''TW''EG''BM''BG''SR''RM''WC''CH'copy'WS'under the copy'WS''WR''CH''LT''SD''LF'"
+      "home'SE''CH''LT''LF'scrolled'UP''UP''CE'the end'RT'";
+  WaitPoint wait;
+  std::unique_ptr<Terminal> model = Terminal::OpenHidden(wait);
+  std::ofstream program("mnemonics.bas");
+  while (!steps.empty()) {
+    bool isMnemonic = steps[0] == '\'';
+    std::string step(steps.substr(0, isMnemonic ? 4 : steps.find('\'')));
+    steps.remove_prefix(step.size());
+    model->Write(isMnemonic ? "\x1b" + step.substr(1, 2) : step);
+    program << "PRINT " << (isMnemonic ? step : '"' + step + '"') << ",\n";
+  }
+  program << "WAIT 60\n";
+  program.close();
+  Start("mnemonics.bas");
+  Await("the end");
+  EXPECT_EQ(Screen() + Tmux("display -p '#{cursor_x},#{cursor_y}'"), Dump(*model));
 }
 
 }  // namespace
