@@ -147,6 +147,10 @@ class Port : public ChannelPort {
   }
   void Write(std::string_view text) override { StateOf(in_).open.front()->PutText(text); }
   void Flush() override { FlushChannels(in_); }
+  void ParameterChanged(char first, char second) override {
+    const char name[] = {first, second};
+    for (const auto& handler : StateOf(in_).parameterHandlers) handler({name, sizeof name});
+  }
   void FlushNowAndThen() override {
     if (Ticks() < nextFlush_) return;
     FlushChannels(in_);
@@ -297,8 +301,15 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
 }
 
 void FlushChannels(Interpreter& in) {
-  for (const auto& channel : StateOf(in).open)
-    Protected(in, [&] { channel->Flush(); });
+  for (const auto& channel : StateOf(in).open) Protected(in, [&] { channel->Flush(); });
+}
+
+bool ReadsHeedLocks(Interpreter& in) {
+  return StateOf(in).locksReads;
+}
+
+void OnParameter(Interpreter& in, std::function<void(std::string_view name)> handler) {
+  StateOf(in).parameterHandlers.push_back(std::move(handler));
 }
 
 RequestGuard::RequestGuard(Interpreter& in) : in_(in) {

@@ -2,6 +2,7 @@
 // programs.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -41,6 +42,12 @@ void CloseChannel(Interpreter& in, Channel& channel);
 
 // A record by its key, for the interpreter's own use: whatever stands against it, there is none then.
 std::optional<std::string> ReadByKey(Interpreter& in, Channel& channel, std::string_view key);
+
+// LOCK OFF: plain reads look at records that others hold.
+bool ReadsHeedLocks(Interpreter& in);
+
+// Calls back with the name of each system parameter that is set.
+void OnParameter(Interpreter& in, std::function<void(std::string_view name)> handler);
 
 // Keeps the options of the running statement while something else works on a channel.
 class RequestGuard {

@@ -215,6 +215,7 @@ class OptionReader {
   void ReadRetries(int seconds) {
     if (seconds > kMostSeconds || seconds < (Relaxed() ? -1 : 0)) RaiseError(in_, Error::Range);
     if (seconds >= 0) r_.retries = seconds;
+    r_.setsRetries = seconds >= 0;
   }
 
   void ReadTimeLimit() {

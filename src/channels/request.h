@@ -41,10 +41,12 @@ struct Request {
   std::string_view recordName;             // REC=: a list item A means the variable name.A
   std::string_view table;  // TBL=: translates what is read or written; see TranslateBytes
 
-  int size = 0;        // BSZ= and SIZ=
-  int retries = 0;     // how often a busy record is tried again, a second apart
-  int timeLimit = -1;  // TIM= of terminals, devices and networks, in hundredths
-  int inputLimit = 0;  // longest input
+  int size = 0;              // BSZ= and SIZ=
+  int retries = 0;           // how often a busy record is tried again, a second apart
+  bool setsRetries = false;  // by RETRY= or TIM=, not by the parameter WT
+  int64_t waitsSince = 0;    // for a file that others keep for themselves; 0: not yet
+  int timeLimit = -1;        // TIM= of terminals, devices and networks, in hundredths
+  int inputLimit = 0;        // longest input
 
   // What INPUT wants from a terminal for the variable in hand.
   std::string_view inputMask;

@@ -75,6 +75,7 @@ struct ChannelsState {
   Transactions transactions;
   UpdateLogs updateLogs;
   bool locksReads = true;  // LOCK OFF: plain reads take no record lock
+  std::vector<std::function<void(std::string_view)>> parameterHandlers;
 };
 
 inline ChannelsState& StateOf(Interpreter& in) {

@@ -31,7 +31,8 @@ struct KeyedDefinition {
   bool journaled = false;
   Packing packing = Packing::kNone;
   bool longRecords = false;
-  bool enciphered = false;  // later, by a password
+  bool enciphered = false;    // later, by a password
+  bool correctsKeys = false;  // missing ones, without asking: somebody began to make a key anew
 
   // The older format only.
   bool anyLength = false;  // records in blocks, each as long as it is, instead of equal slots

@@ -7,6 +7,7 @@ namespace vlt {
 KeyedFile::KeyedFile(KeyedFiles& all, std::shared_ptr<OpenKeyedFile> shared, File file)
     : all_(all),
       shared_(std::move(shared)),
+      rules_(shared_->rules),
       file_(std::move(file)),
       positions_(shared_->trees.size()) {}
 
@@ -61,12 +62,18 @@ KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
 // --- Keys
 
 void KeyedFile::MakeKey(int key, const Record& record, KeyValue& value) const {
-  BuildKey(Key(key), shared_->rules, record.View(),
+  BuildKey(Key(key), rules_, record.View(),
            HasSuffix(key) ? std::optional(record.number) : std::nullopt, value);
 }
 
 std::string KeyedFile::TextOf(int key, const KeyPath& path) const {
-  return KeyText(Key(key), shared_->rules, Tree(key).Key(path), HasSuffix(key));
+  return KeyText(Key(key), rules_, Tree(key).Key(path), HasSuffix(key));
+}
+
+std::string KeyedFile::TextOf(int key, const Record& record) const {
+  KeyValue value;
+  MakeKey(key, record, value);
+  return KeyText(Key(key), rules_, value.bytes, HasSuffix(key));
 }
 
 // Brings a program's key into the form of the stored ones, without the bytes that make them unique.
@@ -76,8 +83,8 @@ void KeyedFile::ConvertWanted(int key, std::string_view wanted, KeyValue& value)
   if (length > width) Fail(Error::Length);
   std::memset(value.bytes, 0, Tree(key).KeyLength() + 1);
   wanted.copy(value.bytes + 1, length);
-  value.SetLength(shared_->rules.padded ? width : length);
-  bool whole = shared_->rules.padded || (key == 0 && !all_.settings.partialFirstKey);
+  value.SetLength(rules_.padded ? width : length);
+  bool whole = rules_.padded || (key == 0 && !all_.settings.partialFirstKey);
   ConvertKey(definition, value, whole ? width : length);
 }
 
@@ -227,8 +234,8 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
   return answer;
 }
 
-KeyedAnswer KeyedFile::Read(const RecordChoice& choice, std::string_view& data) {
-  return Fetch(choice, all_.settings.readsIgnoreLocks ? Lock::kNone : Lock::kTestToRead, data);
+KeyedAnswer KeyedFile::Read(const RecordChoice& choice, std::string_view& data, bool heedLocks) {
+  return Fetch(choice, heedLocks ? Lock::kTestToRead : Lock::kNone, data);
 }
 
 KeyedAnswer KeyedFile::Extract(const RecordChoice& choice, std::string_view& data) {
@@ -243,14 +250,18 @@ void KeyedFile::Skip(int keyNumber, int entries) {
     bool found = AtPosition(keyNumber, path);
     for (int left = entries; left != 0; left -= entries > 0 ? 1 : -1) {
       // From a place without an entry the first step leads to the one behind it.
-      if (entries < 0 ? !tree.Previous(path) : !(found ? tree.Next(path) : tree.Settle(path)))
+      if (entries < 0 ? !tree.Previous(path) : !(found ? tree.Next(path) : tree.Settle(path))) {
+        std::memset(value.bytes + 1, entries < 0 ? 0 : 0xFF, tree.KeyLength());
+        value.SetLength(entries < 0 ? 0 : tree.KeyLength());
+        tree.Find(value, path);
         return false;
+      }
       found = true;
     }
     if (found) std::memcpy(value.bytes, tree.Key(path), tree.KeyLength() + 1);
     return found;
   });
-  if (isThere) SetPosition(keyNumber, path, true, &value);
+  SetPosition(keyNumber, path, isThere, &value);
   isBeyondEnd_ = !isThere;
 }
 
@@ -273,11 +284,18 @@ KeyedAnswer KeyedFile::NextKey(const RecordChoice& choice, std::string& key) {
   });
 }
 
+KeyedAnswer KeyedFile::NextKey(const RecordChoice& choice, int keyNumber, std::string& key) {
+  return Ask(choice, [&](Located& at) {
+    if (!Load(at.address, choice.keyNumber, at.path, next_)) return KeyedAnswer::kMissing;
+    key = TextOf(keyNumber, next_);
+    return KeyedAnswer::kDone;
+  });
+}
+
 KeyedAnswer KeyedFile::CurrentKey(int keyNumber, std::string& key) {
+  if (HasNoKeys()) return KeyedAnswer::kEnd;
   if (!isCurrent_) return KeyedAnswer::kMissing;
-  KeyValue value;
-  MakeKey(keyNumber, last_, value);
-  key = KeyText(Key(keyNumber), shared_->rules, value.bytes, HasSuffix(keyNumber));
+  key = TextOf(keyNumber, last_);
   return KeyedAnswer::kDone;
 }
 
@@ -304,16 +322,20 @@ KeyedAnswer KeyedFile::PreviousKey(const RecordChoice& choice, std::string& key)
     return KeyedAnswer::kDone;
   };
   if (NamesARecord(choice)) return Ask(choice, [&](Located& at) { return step(at.path); });
+  if (isBeyondEnd_) return KeyedAnswer::kEnd;
   return Store().Read(file_, false, [&] {
     KeyPath path;
     if (!hasLast_ && positions_[static_cast<size_t>(number)].stamp != stamp_)
       return KeyedAnswer::kEnd;
-    AtPosition(number, path);
-    return step(path);
+    bool isThere = AtPosition(number, path);
+    if (!isThere || holdsRecord_ || !all_.settings.previousIsLast) return step(path);
+    key = TextOf(number, path);
+    return KeyedAnswer::kDone;
   });
 }
 
 KeyedAnswer KeyedFile::FirstKey(int keyNumber, std::string& key) {
+  if (HasNoKeys()) return KeyedAnswer::kEnd;
   return Store().Read(file_, false, [&] {
     KeyPath path;
     if (!Tree(keyNumber).First(path)) return KeyedAnswer::kEnd;
@@ -323,6 +345,7 @@ KeyedAnswer KeyedFile::FirstKey(int keyNumber, std::string& key) {
 }
 
 KeyedAnswer KeyedFile::LastKey(int keyNumber, std::string& key) {
+  if (HasNoKeys()) return KeyedAnswer::kEnd;
   return Store().Read(file_, false, [&] {
     KeyPath path;
     if (!Tree(keyNumber).Last(path)) return shared_->noLastKey;

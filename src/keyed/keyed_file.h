@@ -56,7 +56,7 @@ struct KeyedSettings {
   bool lockToReplace = false;  // a record must be held by the channel that overwrites it
   bool anyNumberOfRecords = false;
   bool partialFirstKey = false;  // KEY= of key 0 may be shorter than the key, whatever its options
-  bool readsIgnoreLocks = false;
+  bool previousIsLast = false;  // PreviousKey answers for the record last read, unless that is held
 };
 
 // Told how many of a hundred parts are done.
@@ -88,11 +88,10 @@ class KeyedFiles {
  public:
   KeyedHost host;
   KeyedSettings settings;
-  // Asked when an old key of a record is not where it should be. False gives the statement up.
-  std::function<bool()> correctMissingKey;
-
   // Opens files in place of their password, where they were told to let it. Empty: there is none.
   std::function<std::string()> installationKey;
+  void SetMemory(size_t bytes) { cache_.SetLimit(bytes); }  // for blocks of all files
+
   size_t mostRemembered = 100;  // files whose password was given, and isn't asked for again
   void ForgetPasswords() { remembered_.clear(); }
 
@@ -138,8 +137,11 @@ class KeyedFile {
 
   // --- Records
 
-  // The record's data, good until the next call.
-  KeyedAnswer Read(const RecordChoice& choice, std::string_view& data);
+  // What ends a field from now on, for this channel; -1: fields describe themselves.
+  void SetSeparator(int separator) { rules_.separator = separator; }
+
+  // The record's data, good until the next call. Without locks also of one that somebody holds.
+  KeyedAnswer Read(const RecordChoice& choice, std::string_view& data, bool heedLocks = true);
   // The same, and nobody else may touch the record until this channel goes on to another.
   KeyedAnswer Extract(const RecordChoice& choice, std::string_view& data);
   KeyedAnswer Write(const RecordChoice& choice, std::string_view data,
@@ -154,6 +156,8 @@ class KeyedFile {
   // channel.
 
   KeyedAnswer NextKey(const RecordChoice& choice, std::string& key);
+  // The same record's key of another number.
+  KeyedAnswer NextKey(const RecordChoice& choice, int keyNumber, std::string& key);
   KeyedAnswer CurrentKey(int keyNumber, std::string& key);
   KeyedAnswer KeyAfterNext(const RecordChoice& choice, std::string& key);
   KeyedAnswer PreviousKey(const RecordChoice& choice, std::string& key);
@@ -202,6 +206,12 @@ class KeyedFile {
   bool RemoveItem(int n);
 
   void SetObserver(KeyedObserver* observer) { observer_ = observer; }
+
+  // Called when an old key of a record is not where it should be; throws to give the statement up.
+  // Without it such keys are put right in silence.
+  void ConfirmCorrections(std::function<void()> confirm) {
+    confirmCorrection_ = std::move(confirm);
+  }
 
  private:
   struct Record {
@@ -257,6 +267,7 @@ class KeyedFile {
   void MakeKey(int key, const Record& record, KeyValue& value) const;
   void ConvertWanted(int key, std::string_view wanted, KeyValue& value) const;
   std::string TextOf(int key, const KeyPath& path) const;
+  std::string TextOf(int key, const Record& record) const;
   bool Search(int key, const KeyValue& value, KeyPath& path) const;
 
   bool AtPosition(int key, KeyPath& path) const;
@@ -278,7 +289,9 @@ class KeyedFile {
   void ChangeKeys(FileKeys keys, const std::function<void()>& change);
   RebuiltKey BuildKeyTree(int key, const RebuildProgress& progress);
 
-  class LockRelease;
+  struct MissingKey;
+  template <typename Work>
+  KeyedAnswer Change(bool keepLock, Work work);
   void SetExternalKey(const RecordChoice& choice);
   KeyedAnswer FillNumbers(uint32_t number, bool exists, uint32_t& last);
   bool IsTaken(int key, bool exists) const;
@@ -290,11 +303,17 @@ class KeyedFile {
   KeyedAnswer WriteRecord(const RecordChoice& choice, const WriteOptions& options);
   KeyedAnswer RemoveRecord(const RecordChoice& choice);
 
+  // Beyond the end the newer formats answer for no key at all.
+  bool HasNoKeys() const { return isBeyondEnd_ && shared_->numbersRecords; }
+
   KeyedFiles& all_;
   std::shared_ptr<OpenKeyedFile> shared_;
+  KeyRules rules_;
   File file_;
   bool isAlone_ = false;
   KeyedObserver* observer_ = nullptr;
+  std::function<void()> confirmCorrection_;
+  bool mayCorrectKeys_ = false;  // in the running statement
 
   Record last_;  // read, written or removed; all keys stand at it unless they say otherwise
   bool hasLast_ = false;      // false: before the first record

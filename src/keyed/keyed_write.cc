@@ -7,18 +7,35 @@
 
 namespace vlt {
 
-// A statement gives up the record that the channel held, also when it fails.
-class KeyedFile::LockRelease {
- public:
-  LockRelease(KeyedFile& file, bool wanted) : file_(file), wanted_(wanted) {}
-  ~LockRelease() {
-    if (wanted_) file_.ReleaseRecord();
-  }
+// Thrown when a statement may go on only if the user agrees, who is asked while others can work.
+struct KeyedFile::MissingKey {};
 
- private:
-  KeyedFile& file_;
-  bool wanted_;
-};
+// The record that the channel held is given up, also when the statement fails; but not when others keep
+// the file, since then it is tried again.
+template <typename Work>
+KeyedAnswer KeyedFile::Change(bool keepLock, Work work) {
+  KeyedAnswer answer = KeyedAnswer::kBusy;
+  try {
+    mayCorrectKeys_ = Definition().correctsKeys || !confirmCorrection_;
+    try {
+      answer = Store().Update(file_, work);
+    } catch (const MissingKey&) {
+      Record draft = draft_;
+      confirmCorrection_();
+      draft_ = std::move(draft);
+      mayCorrectKeys_ = true;
+      answer = Store().Update(file_, work);
+    }
+  } catch (const ValueError& e) {
+    if (!keepLock && e.error != Error::Busy) ReleaseRecord();
+    throw;
+  } catch (...) {
+    ReleaseRecord();
+    throw;
+  }
+  if (!keepLock && answer != KeyedAnswer::kBusy) ReleaseRecord();
+  return answer;
+}
 
 // The key that a program gives beside the record, or that of the record it holds.
 void KeyedFile::SetExternalKey(const RecordChoice& choice) {
@@ -37,7 +54,7 @@ void KeyedFile::SetExternalKey(const RecordChoice& choice) {
     Fail(Error::NotAllowed);
   }
   if (draft_.externalKey.size() > Definition().externalKeyLength) Fail(Error::Length);
-  if (shared_->rules.padded) draft_.externalKey.resize(Definition().externalKeyLength);
+  if (rules_.padded) draft_.externalKey.resize(Definition().externalKeyLength);
 }
 
 // Numbers that the file fills in. A higher one that the record brings along becomes the last.
@@ -45,7 +62,7 @@ KeyedAnswer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last)
   for (const FileKey& key : Definition().keys) {
     for (const KeySegment& segment : key.segments) {
       if (!(segment.options & kAutoNumber)) continue;
-      AutoField field(segment, shared_->rules, draft_.externalKey, draft_.data);
+      AutoField field(segment, rules_, draft_.externalKey, draft_.data);
       uint64_t present = field.Number();
       if (present != 0) {
         last = std::max(last, static_cast<uint32_t>(present));
@@ -63,10 +80,10 @@ KeyedAnswer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last)
 bool KeyedFile::IsTaken(int key, bool exists) const {
   if (!Key(key).Has(kUnique)) return false;
   KeyValue value, old;
-  BuildKey(Key(key), shared_->rules, draft_.View(), std::nullopt, value);
+  BuildKey(Key(key), rules_, draft_.View(), std::nullopt, value);
   if (value.Empty()) return false;
   if (exists) {
-    BuildKey(Key(key), shared_->rules, next_.View(), std::nullopt, old);
+    BuildKey(Key(key), rules_, next_.View(), std::nullopt, old);
     if (std::memcmp(value.bytes, old.bytes, Key(key).Width() + 1) == 0) return false;
   }
   KeyPath path;
@@ -78,28 +95,27 @@ bool KeyedFile::FindEntry(int key, const Record& record, KeyPath& path) const {
   KeyValue value;
   MakeKey(key, record, value);
   if (Tree(key).Find(value, path)) return true;
-  KeyRules old = shared_->rules;
+  KeyRules old = rules_;
   old.oldNumbers = true;
   BuildKey(Key(key), old, record.View(),
            HasSuffix(key) ? std::optional(record.number) : std::nullopt, value);
   return Tree(key).Find(value, path);
 }
 
-// An old key that isn't in its place was lost by an earlier fault. The user decides whether to go on.
+// An old key that isn't in its place was lost by an earlier fault.
 void KeyedFile::CheckOldKeys(bool isRemoved) {
+  if (mayCorrectKeys_) return;
   for (int key = 1; key < Keys(); ++key) {
     KeyValue old, value;
     MakeKey(key, next_, old);
     if (old.Empty()) continue;
     if (!isRemoved) {
-      BuildKey(Key(key), shared_->rules, draft_.View(),
+      BuildKey(Key(key), rules_, draft_.View(),
                HasSuffix(key) ? std::optional(next_.number) : std::nullopt, value);
       if (std::memcmp(value.bytes, old.bytes, Tree(key).KeyLength() + 1) == 0) continue;
     }
     KeyPath path;
-    if (FindEntry(key, next_, path)) continue;
-    if (all_.correctMissingKey && !all_.correctMissingKey()) Fail(Error::Cancelled);
-    return;
+    if (!FindEntry(key, next_, path)) throw MissingKey{};
   }
 }
 
@@ -201,8 +217,7 @@ KeyedAnswer KeyedFile::Write(const RecordChoice& choice, std::string_view data,
                              const WriteOptions& options) {
   if (HasSuffix(0)) Fail(Error::NotAllowed);
   draft_.data = data;
-  LockRelease release(*this, !options.keepLock);
-  KeyedAnswer answer = Store().Update(file_, [&] { return WriteRecord(choice, options); });
+  KeyedAnswer answer = Change(options.keepLock, [&] { return WriteRecord(choice, options); });
   if (answer != KeyedAnswer::kDone) return answer;
   StandAt(draft_, true);
   if (observer_) observer_->AfterWrite(last_.View());
@@ -236,8 +251,7 @@ KeyedAnswer KeyedFile::RemoveRecord(const RecordChoice& choice) {
 
 KeyedAnswer KeyedFile::Remove(const RecordChoice& choice) {
   if (HasSuffix(0)) Fail(Error::NotAllowed);
-  LockRelease release(*this, true);
-  KeyedAnswer answer = Store().Update(file_, [&] { return RemoveRecord(choice); });
+  KeyedAnswer answer = Change(false, [&] { return RemoveRecord(choice); });
   if (answer == KeyedAnswer::kDone) StandAt(next_, false);
   return answer;
 }

@@ -3,6 +3,7 @@
 
 #include "base/text.h"
 #include "channels/create.h"
+#include "core/file_settings.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/driver/state.h"
 #include "keyed/driver/statements.h"
@@ -74,6 +75,7 @@ void ReadKeys(Interpreter& in, Cursor& c, KeyedDefinition& d) {
 
 void TakeOptions(Interpreter& in, const CreateOptions& options, KeyedDefinition& d) {
   d.format = FormatFor(in, options.options);
+  d.paddedKeys = in.parameters[file_settings::kPadKeys];
   for (char letter : options.options) {
     switch (MapByte(letter, kUpperCase)) {
       case 'C':

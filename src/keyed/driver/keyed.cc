@@ -1,12 +1,70 @@
 #include "keyed/driver/keyed.h"
 
+#include <algorithm>
+#include <climits>
+
+#include "channels/channels.h"
+#include "core/file_settings.h"
 #include "keyed/driver/keyed_channel.h"
 #include "keyed/driver/state.h"
 #include "keyed/driver/statements.h"
+#include "platform/clock.h"
+#include "platform/signals.h"
 
 namespace vlt {
 
 namespace {
+
+// What a statement does while others keep a file for themselves. They do so for microseconds; longer
+// only when they rebuild keys or hold a transaction. A plain statement waits as long as it takes. One
+// that says how often it tries, and any inside a transaction, gives up: two transactions that wait for
+// each other's files would do so for ever.
+class FileWait {
+ public:
+  explicit FileWait(Interpreter& in) : in_(in) {}
+
+  // Called every few milliseconds while the file is not free.
+  void operator()() const {
+    in_.channels->Flush();
+    if (InterruptPending()) GiveUp(-1);  // the program is interrupted, and then tries again
+    Request& r = CurrentRequest(in_);
+    if (r.waitsSince == 0) r.waitsSince = Ticks();
+    const int64_t waited = Ticks() - r.waitsSince;
+    const bool isLimited = r.setsRetries || in_.keyedState->transaction.IsOpen();
+    if (isLimited && waited >= kSecond * r.retries + kPause) GiveUp(INT_MAX);
+    // Who waits for long need not look so often.
+    in_.host->Wait(waited < kSecond ? 0 : (kSecond * in_.parameters["WH"] + kPause) / 10);
+  }
+
+ private:
+  static constexpr int kSecond = 1000, kPause = 200;  // in milliseconds
+
+  [[noreturn]] void GiveUp(int tries) const {
+    in_.errors.busyTries = tries;
+    Fail(Error::Busy);
+  }
+
+  Interpreter& in_;
+};
+
+// BF says how much memory the blocks of all files may take, in buffers; without any, each file has those
+// of FB to itself. The usual ten of them stand for what this engine usually takes.
+void TakeParameters(Interpreter& in) {
+  constexpr int kLeastBuffers = 3;
+  constexpr size_t kBufferShare = BlockCache::kDefaultLimit / 10;
+  constexpr uint64_t kMegabyte = uint64_t{1} << 20;
+  const Parameters& p = in.parameters;
+  KeyedFiles& files = in.keyedState->files;
+  const int buffers = std::max(p["BF"] ? p["BF"] : p["FB"], kLeastBuffers);
+  files.SetMemory(static_cast<size_t>(buffers) * kBufferShare);
+  files.mostRemembered = static_cast<size_t>(p["PQ"]);
+  files.host.usualSeparator = p["FS"];
+  files.host.segmentSize = static_cast<uint64_t>(p["MB"]) * kMegabyte;
+  files.settings.lockToReplace = p[file_settings::kLockToReplace];
+  files.settings.anyNumberOfRecords = p[file_settings::kFilesGrow];
+  files.settings.partialFirstKey = p[file_settings::kShortFirstKey];
+  files.settings.previousIsLast = p[file_settings::kKeysFollowOrder];
+}
 
 template <ChannelType type>
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
@@ -18,11 +76,12 @@ std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
 void RegisterKeyed(Interpreter& in) {
   in.keyedState = std::make_shared<KeyedState>();
   KeyedFiles& files = in.keyedState->files;
-  // Others keep a file for microseconds; longer only when they rebuild keys or hold a transaction.
-  files.host.whileWaiting = [&in] {
-    in.channels->Flush();
-    in.host->Wait(0);
-  };
+  files.host.whileWaiting = FileWait(in);
+  OnParameter(in, [&in](std::string_view name) {
+    if (name == "PQ") in.keyedState->files.ForgetPasswords();
+    TakeParameters(in);
+  });
+  TakeParameters(in);
   SetChannelKind(in, ChannelType::kKeyed, Open<ChannelType::kKeyed>);
   SetChannelKind(in, ChannelType::kKeyed2, Open<ChannelType::kKeyed2>);
   SetChannelKind(in, ChannelType::kKeyedMemory, Open<ChannelType::kKeyedMemory>);

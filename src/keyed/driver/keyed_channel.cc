@@ -1,8 +1,10 @@
 #include "keyed/driver/keyed_channel.h"
 
+#include "channels/channels.h"
 #include "channels/journal.h"
 #include "channels/trigger.h"
 #include "core/file_settings.h"
+#include "core/message_box.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/driver/state.h"
 #include "keyed/key1/header.h"
@@ -46,16 +48,19 @@ KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
   keyIsApart = d.externalKeyLength > 0;
   for (const FileKey& key : d.keys) keyNames.push_back(key.name);
   if (d.journaled || in.parameters[file_settings::kJournalAll]) journalId = -1;
-  fillsRecords_ = d.format == KeyedFormat::kKey1 && !d.anyLength && opening.separator >= 0;
+  hasSlots_ = d.format == KeyedFormat::kKey1 && !d.anyLength;
+  keyed_->ConfirmCorrections([this] {
+    MessageBox box("Keyed file");
+    box.AddLine(path);
+    box.Add("Correcting missing key");
+    box.Confirm(in);
+  });
   observer_ = std::make_unique<Observer>(*this);
   if (opening.exclusive && !keyed_->TryTakeAlone()) Refuse(Error::Busy);
 }
 
 void KeyedChannel::OpenOnDisk(Opening& opening) {
   number = opening.request.number;
-  size_t mostRemembered = static_cast<size_t>(in.parameters["PQ"]);
-  if (mostRemembered != state_->files.mostRemembered) state_->files.ForgetPasswords();
-  state_->files.mostRemembered = mostRemembered;
   keyed_ = state_->files.Open(std::move(opening.file), [&]() -> std::optional<std::string> {
     std::optional<Value> password = RunTrigger(in, *this, Label::kGetPassword, opening.path);
     if (!password || !password->IsText() || password->text.empty()) return std::nullopt;
@@ -74,7 +79,8 @@ void KeyedChannel::OpenInMemory(const Opening& opening) {
 
 KeyedChannel::~KeyedChannel() = default;
 
-RecordChoice KeyedChannel::ChoiceOf(const Request& request) const {
+RecordChoice KeyedChannel::Choose(const Request& request) {
+  keyed_->SetSeparator(separator);
   RecordChoice choice;
   choice.keyNumber = request.keyNumber >= 0 ? request.keyNumber : defaultKey;
   if (request.by == RecordBy::kKey) choice.key = request.key;
@@ -99,11 +105,13 @@ Answer KeyedChannel::AnswerFor(KeyedAnswer answer) const {
 }
 
 Answer KeyedChannel::Read(const Request& request, std::string_view& record) {
-  RecordChoice choice = ChoiceOf(request);
+  RecordChoice choice = Choose(request);
   choice.staysOnMiss = request.statement == Token::Find;
-  KeyedAnswer answer = request.statement == Token::Extract ? keyed_->Extract(choice, record)
-                                                           : keyed_->Read(choice, record);
-  if (answer == KeyedAnswer::kDone && fillsRecords_) {
+  KeyedAnswer answer = request.statement == Token::Extract
+                           ? keyed_->Extract(choice, record)
+                           : keyed_->Read(choice, record, ReadsHeedLocks(in));
+  if (answer == KeyedAnswer::kDone && hasSlots_ && separator >= 0 &&
+      !in.parameters[file_settings::kShortRecords]) {
     text_ = record;
     text_.resize(static_cast<size_t>(recordSize));
     record = text_;
@@ -124,26 +132,30 @@ Answer KeyedChannel::Write(const Request& request, std::string_view record) {
     options.wanted = WriteOptions::kExisting;
   else if (request.statement == Token::Insert || request.missing)
     options.wanted = WriteOptions::kNew;
-  return AnswerFor(keyed_->Write(ChoiceOf(request), record, options));
+  return AnswerFor(keyed_->Write(Choose(request), record, options));
 }
 
 Answer KeyedChannel::Remove(const Request& request) {
   PrepareChange();
-  return AnswerFor(keyed_->Remove(ChoiceOf(request)));
+  return AnswerFor(keyed_->Remove(Choose(request)));
 }
 
 void KeyedChannel::MoveBy(const Request& request, int records) {
-  keyed_->Skip(ChoiceOf(request).keyNumber, records);
+  keyed_->Skip(Choose(request).keyNumber, records);
 }
 
 Answer KeyedChannel::Key(const Request& request, KeyOf which, std::string_view& key) {
-  const RecordChoice choice = ChoiceOf(request);
+  RecordChoice choice = Choose(request);
   auto ask = [&] {
     switch (which) {
       case KeyOf::kCurrent:
         return keyed_->CurrentKey(choice.keyNumber, text_);
       case KeyOf::kNext:
-        return keyed_->NextKey(choice, text_);
+        if (!in.parameters[file_settings::kKeysFollowOrder] || request.keyNumber < 0 ||
+            recordSize == 0 || HoldsRecord())
+          return keyed_->NextKey(choice, text_);
+        choice.keyNumber = defaultKey;
+        return keyed_->NextKey(choice, request.keyNumber, text_);
       case KeyOf::kPrevious:
         return keyed_->PreviousKey(choice, text_);
       case KeyOf::kFirst:
@@ -162,14 +174,14 @@ Answer KeyedChannel::Key(const Request& request, KeyOf which, std::string_view& 
 
 Answer KeyedChannel::Index(const Request& request, vlt::Number& index) {
   uint32_t value = 0;
-  Answer answer = AnswerFor(keyed_->Index(ChoiceOf(request), value));
+  Answer answer = AnswerFor(keyed_->Index(Choose(request), value));
   index = value;
   return answer;
 }
 
 Answer KeyedChannel::RecordNumber(const Request& request, vlt::Number& number) {
   uint64_t value = 0;
-  Answer answer = AnswerFor(keyed_->RecordNumber(ChoiceOf(request), value));
+  Answer answer = AnswerFor(keyed_->RecordNumber(Choose(request), value));
   number = static_cast<int64_t>(value);
   return answer;
 }
@@ -200,7 +212,7 @@ FileFacts KeyedChannel::Facts() {
 }
 
 void KeyedChannel::SetJournaled(bool on) {
-  if (state_->transaction.IsOpen()) Refuse();
+  if (type == ChannelType::kKeyed2 && state_->transaction.IsOpen()) Refuse();
   keyed_->SetJournaled(on);
 }
 

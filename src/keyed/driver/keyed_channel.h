@@ -46,15 +46,15 @@ class KeyedChannel : public Channel {
 
   void OpenOnDisk(Opening& opening);
   void OpenInMemory(const Opening& opening);
-  RecordChoice ChoiceOf(const Request& request) const;
+  RecordChoice Choose(const Request& request);
   Answer AnswerFor(KeyedAnswer answer) const;
   void PrepareChange();
 
   std::shared_ptr<KeyedState> state_;  // outlives the file also when the interpreter ends
   std::unique_ptr<KeyedFile> keyed_;
   std::unique_ptr<Observer> observer_;
-  std::string text_;           // an answer that is none of the engine's own texts
-  bool fillsRecords_ = false;  // slots give their records in full length
+  std::string text_;       // an answer that is none of the engine's own texts
+  bool hasSlots_ = false;  // which give their records in full length
 };
 
 }  // namespace vlt

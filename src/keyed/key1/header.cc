@@ -107,6 +107,7 @@ KeyedDefinition Key1Header::Definition() const {
   d.anyLength = Has(kMapped);
   d.paddedKeys = Has(kPadded);
   d.journaled = Has(kJournaled);
+  d.correctsKeys = Has(kRebuilding);
   d.fillPercent = static_cast<uint8_t>(bytes[242]);
   d.separator = Has(kSeparated)   ? static_cast<uint8_t>(bytes[247])
                 : Has(kDescribed) ? kNoSeparator

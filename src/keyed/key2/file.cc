@@ -117,6 +117,7 @@ std::shared_ptr<OpenKeyedFile> OpenKey2(File& file, const KeyedHost& host, Block
   d.separator = header.separator;
   d.paddedKeys = header.paddedKeys;
   d.journaled = header.journaled;
+  d.correctsKeys = header.correctsKeys;
   d.packing = header.packedZlib   ? Packing::kZlib
               : header.packedRuns ? Packing::kRuns
                                   : Packing::kNone;

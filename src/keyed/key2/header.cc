@@ -11,7 +11,13 @@ namespace {
 constexpr std::string_view kMagic = "[Vltky2]";
 constexpr uint32_t kSmallestBlockCode = 3;
 
-enum Flags49 : uint8_t { kPadded = 0x04, kSeparated = 0x08, kDescribed = 0x10, kJournaled = 0x80 };
+enum Flags49 : uint8_t {
+  kPadded = 0x04,
+  kSeparated = 0x08,
+  kDescribed = 0x10,
+  kRebuilding = 0x20,
+  kJournaled = 0x80
+};
 enum Flags50 : uint8_t { kRuns = 0x01, kEnciphered = 0x04, kLong = 0x08, kZlib = 0x40 };
 constexpr uint8_t kWideOffsets = 0x08;
 
@@ -67,6 +73,7 @@ Key2Header Key2Header::Unpack(std::string_view first) {
   h.blockSize = (byte(48) + 1u) * 1024;
   h.journaled = byte(49) & kJournaled;
   h.paddedKeys = byte(49) & kPadded;
+  h.correctsKeys = byte(49) & kRebuilding;
   h.separator = byte(49) & kDescribed ? -1 : byte(52);
   h.packedRuns = byte(50) & kRuns;
   h.enciphered = byte(50) & kEnciphered;

@@ -10,7 +10,7 @@
 //   36-39  creation stamp: seconds, different for each file that a process makes
 //   48     block size in KB, less 1
 //   49     0x80 takes part in the journal; 0x04 keys are padded; 0x08 fields are separated by the
-//          character in byte 52, 0x10 they describe themselves
+//          character in byte 52, 0x10 they describe themselves; 0x20 a key is being rebuilt
 //   50     0x01 records packed in short runs; 0x04 blocks enciphered; 0x08 long records;
 //          0x40 records packed by zlib
 //   51     0x08 file offsets of 64 bits
@@ -55,6 +55,7 @@ struct Key2Header {
   uint32_t blockSize = 4096;
   bool journaled = false;
   bool paddedKeys = false;
+  bool correctsKeys = false;
   int separator = -1;
   bool packedRuns = false;
   bool enciphered = false;
