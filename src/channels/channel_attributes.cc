@@ -1,4 +1,4 @@
-// SET_CHANNEL and CHANNEL_NAME: what a program changes about an open channel.
+// SET_CHANNEL, CHANNEL_NAME and MNEMONIC: what a program changes about an open channel.
 #include "base/text.h"
 #include "builtins/state.h"
 #include "channels/field_list.h"
@@ -79,9 +79,28 @@ void ChannelNameStatement(Interpreter& in, Cursor& c) {
   LiveChannel(in, CurrentRequest(in)).givenName = DeviceName(in, c);
 }
 
+void MnemonicStatement(Interpreter& in, Cursor& c) {
+  if (!ReadChannelClause(in, c, Token::Mnemonic)) return;
+  Channel& channel = LiveChannel(in, CurrentRequest(in));
+  do {
+    c.Expect(Token::LitMnemonic);
+    uint16_t code = static_cast<uint16_t>(c.Short());
+    MnemonicDefinition definition;
+    definition.text = c.Text();
+    if (c.Accept(Token::Colon)) {
+      definition.columns = c.Integer(0, 255);
+      c.Expect(Token::Comma);
+      definition.lines = c.Integer(0, 255);
+    }
+    channel.definitions.erase(code);
+    if (!definition.text.empty()) channel.definitions[code] = std::move(definition);
+  } while (c.Accept(Token::Comma));
+}
+
 }  // namespace
 
 void RegisterAttributeStatements(Interpreter& in) {
+  in.handlers.Set(Token::Mnemonic, MnemonicStatement);
   in.handlers.Set(Token::SetChannel, SetChannelStatement);
   in.handlers.Set(Token::ChannelName, ChannelNameStatement);
 }

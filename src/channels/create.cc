@@ -60,21 +60,26 @@ bool IsTaken(Interpreter& in, const std::string& path) {
   }
 }
 
-// Calls `make` for one place after the other until one has a folder for the new name.
-void MakeInPlace(Interpreter& in, std::string_view typed,
+// Calls `make` for one place after the other until one has a folder for the new name. A new folder
+// goes to the first place where it can be made at all.
+void MakeInPlace(Interpreter& in, std::string_view typed, bool isFolder,
                  const std::function<void(const std::string&)>& make) {
   FileName name(in, typed);
-  if (name.IsSpecial()) RaiseError(in, Error::FileName);
-  while (name.Next())
+  while (name.Next()) {
+    if (SpecialType(name.Path())) RaiseError(in, Error::FileName);
     if (IsTaken(in, name.Path())) RaiseError(in, Error::NoFile);
+  }
+  std::optional<OsError> failure;
   for (name.RestartForCreation(); name.Next();) {
     try {
       return make(name.Path());
     } catch (const OsError& error) {
       if (error.number == kOsExists) RaiseError(in, Error::NoFile);
-      if (error.number != kOsNotFound) throw;
+      if (error.number != kOsNotFound && !isFolder) throw;
+      failure = error;
     }
   }
+  if (failure) throw *failure;
   RaiseError(in, Error::NoFile);
 }
 
@@ -119,7 +124,7 @@ void DirectoryStatement(Interpreter& in, Cursor& c) {
 }  // namespace
 
 void CreateFile(Interpreter& in, std::string_view name, const std::function<void(File&)>& fill) {
-  MakeInPlace(in, name, [&](const std::string& path) {
+  MakeInPlace(in, name, false, [&](const std::string& path) {
     File file = File::Create(path);
     fill(file);
     file.Publish();
@@ -146,7 +151,7 @@ void CreateProgramFile(Interpreter& in, std::string_view name) {
 
 void CreateDirectoryFile(Interpreter& in, std::string_view name) {
   if (name.size() > 1 && (name.back() == '/' || name.back() == '\\')) name.remove_suffix(1);
-  MakeInPlace(in, name, [](const std::string& path) { MakeFolder(path); });
+  MakeInPlace(in, name, true, [](const std::string& path) { MakeFolder(path); });
 }
 
 void RegisterCreateStatements(Interpreter& in) {

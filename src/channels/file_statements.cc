@@ -70,9 +70,18 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   RunTrigger(in, channel, Label::kPostRemove);
 }
 
+// What a database or a library holds is erased by those, which aren't here; a printer or a file in memory
+// is no file at all.
+void RefuseSpecial(Interpreter& in, std::string_view path) {
+  const std::optional<ChannelType> type = SpecialType(path);
+  if (type == ChannelType::kRemote) RaiseError(in, Error::FileName);
+  if (type && path[0] == '[') RaiseError(in, Error::NotAvailable);
+  if (type) RaiseError(in, Error::NoFile);
+}
+
 void EraseOne(Interpreter& in, std::string_view typed) {
   for (FileName name(in, typed); name.Next();) {
-    if (name.IsSpecial()) RaiseError(in, Error::NotAvailable);
+    RefuseSpecial(in, name.Path());
     auto found = FindFile(name.Path());
     if (!found) continue;
     if (found->kind == FileKind::kFolder) {
@@ -112,8 +121,8 @@ void RenameStatement(Interpreter& in, Cursor& c) {
   if (in.parameters[file_settings::kRenameInPlace]) return RenameFile(from, newName);
 
   FileName to(in, newName);
-  if (to.IsSpecial()) RaiseError(in, Error::FileName);
   while (to.Next()) {
+    if (SpecialType(to.Path())) RaiseError(in, Error::FileName);
     auto taken = FindFile(to.Path());
     if (taken && taken->id != FindFile(from)->id) RaiseError(in, Error::NoFile);
   }

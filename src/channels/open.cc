@@ -72,6 +72,12 @@ bool BeginsWith(std::string_view name, std::string_view begin) {
   return EqualIgnoringCase(name.substr(0, begin.size()), begin);
 }
 
+const SpecialName* FindSpecialName(std::string_view path) {
+  auto found = std::ranges::find_if(
+      kSpecialNames, [path](const SpecialName& name) { return BeginsWith(path, name.begin); });
+  return found == std::end(kSpecialNames) ? nullptr : found;
+}
+
 // COM1 to COM99, LPT1 to LPT9, with a colon or without.
 bool IsPort(std::string_view name) {
   name = FileNamePart(name);
@@ -116,6 +122,7 @@ class Opener {
       if (IsSpecial()) return true;
       auto info = FindFile(opening_.path);
       if (!info) return false;
+      opening_.path = FullPath(opening_.path);  // "[1] x" is only a name that looks special
       if (info->kind == FileKind::kFolder) {
         type_ = ChannelType::kDirectory;
         opening_.readOnly = true;
@@ -138,10 +145,9 @@ class Opener {
   }
 
   bool IsSpecial() {
-    for (const SpecialName& name : kSpecialNames) {
-      if (!BeginsWith(opening_.path, name.begin)) continue;
-      if (opening_.request.recordSize && !name.hasRecordSize) RaiseError(in_, Error::FileType);
-      type_ = name.type;
+    if (const SpecialName* name = FindSpecialName(opening_.path)) {
+      if (opening_.request.recordSize && !name->hasRecordSize) RaiseError(in_, Error::FileType);
+      type_ = name->type;
       return true;
     }
     if (!IsPort(opening_.path)) return false;
@@ -200,6 +206,7 @@ class Opener {
     opening_.file.Close();
     if (target == "*") {
       target = FindChannel(in_, 0)->path;
+      if (target.empty()) RaiseError(in_, Error::NoFile);
     } else if (target[0] == '*' && !in_.fileNames.libraryFolder.empty()) {
       std::string path = in_.fileNames.libraryFolder + "/_" + target.substr(1);
       if (FindFile(path)) target = path;
@@ -254,6 +261,11 @@ class TerminalAlias : public Channel {
 };
 
 }  // namespace
+
+std::optional<ChannelType> SpecialType(std::string_view path) {
+  if (const SpecialName* name = FindSpecialName(path)) return name->type;
+  return IsPort(path) ? std::optional(ChannelType::kTerminal) : std::nullopt;
+}
 
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typed, OpenMode mode) {
   FileName name(in, typed);

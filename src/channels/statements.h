@@ -45,6 +45,8 @@ Channel& LiveChannel(Interpreter& in, const Request& request);
 // Before output: refuses channels that are only to be read.
 void PrepareOutput(Interpreter& in, Channel& channel);
 
+// The kind of a name that stands for no file, such as "[odb]...", "*memory*" or "COM1".
+std::optional<ChannelType> SpecialType(std::string_view path);
 // Opens by a request whose OPEN options were read.
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view name, OpenMode mode);
 

@@ -8,15 +8,32 @@ namespace {
 constexpr char kEsc = 27;
 constexpr int kMostLine = 32000;
 
+constexpr uint16_t kTranslation = MnemonicCode("@@");
+constexpr uint16_t kGlyphs = MnemonicCode("GD");
+
 // What only matters to a screen or a printer, and is passed over by all others.
 constexpr uint16_t kPassedOver[] = {
     MnemonicCode("BG"), MnemonicCode("EG"), MnemonicCode("BI"), MnemonicCode("EI"),
-    MnemonicCode("BO"), MnemonicCode("EO"), MnemonicCode("EM"), MnemonicCode("PE"),
-    MnemonicCode("EF"), MnemonicCode("+B"), MnemonicCode("-B"), MnemonicCode("+O"),
-    MnemonicCode("-O"), MnemonicCode("GS"), MnemonicCode("GE"), MnemonicCode("MP"),
-    MnemonicCode("MS"), MnemonicCode("JC"), MnemonicCode("JD"), MnemonicCode("JL"),
-    MnemonicCode("JN"), MnemonicCode("JR"), MnemonicCode("JS"),
+    MnemonicCode("BO"), MnemonicCode("EO"), MnemonicCode("EL"), MnemonicCode("EM"),
+    MnemonicCode("PE"), MnemonicCode("EF"), MnemonicCode("+B"), MnemonicCode("-B"),
+    MnemonicCode("+O"), MnemonicCode("-O"), MnemonicCode("MP"), MnemonicCode("MS"),
+    MnemonicCode("JC"), MnemonicCode("JD"), MnemonicCode("JL"), MnemonicCode("JN"),
+    MnemonicCode("JR"), MnemonicCode("JS"),
 };
+
+// The page of 'BM'.
+constexpr int kRecordedColumns = 85, kRecordedLines = 66;
+
+// JC, JD, JL, JN, JR and JS leave the place in the line alone.
+bool KeepsPlace(uint16_t code) {
+  return code >> 8 == 'J' && std::ranges::find(kPassedOver, code) != std::end(kPassedOver);
+}
+
+// Digits stand for line drawing characters too.
+char GlyphLetter(char c) {
+  constexpr std::string_view kLetters = "EFABCDHIJKG";
+  return c >= '0' && c <= ':' ? kLetters[static_cast<size_t>(c - '0')] : c;
+}
 
 bool IsPlain(char c) {
   return c != 8 && c != 10 && c != 12 && c != 13 && c != kEsc;
@@ -28,7 +45,7 @@ void TextChannel::PutText(std::string_view text) {
   while (!text.empty()) {
     if (escape_ == Escape::kNone) {
       size_t plain = std::find_if_not(text.begin(), text.end(), IsPlain) - text.begin();
-      Print(text.substr(0, plain));
+      PrintMapped(text.substr(0, plain));
       text.remove_prefix(plain);
       if (text.empty()) return;
     }
@@ -87,6 +104,23 @@ void TextChannel::Send(std::string_view text) {
   at_ += text.size();
 }
 
+void TextChannel::PrintMapped(std::string_view text) {
+  if (definitions.empty()) return Print(text);
+  const auto glyphs = graphics_ ? definitions.find(kGlyphs) : definitions.end();
+  const auto table = definitions.find(kTranslation);
+  if (glyphs == definitions.end() && table == definitions.end()) return Print(text);
+  std::string mapped(text);
+  for (char& c : mapped) {
+    if (glyphs != definitions.end() && c != ' ') {
+      const size_t index = static_cast<uint8_t>(GlyphLetter(c)) - size_t{'A'};
+      c = index < glyphs->second.text.size() ? glyphs->second.text[index] : '*';
+    } else if (glyphs == definitions.end() && table->second.text.size() == 256) {
+      c = table->second.text[static_cast<uint8_t>(c)];
+    }
+  }
+  Print(mapped);
+}
+
 void TextChannel::Print(std::string_view text) {
   while (columns > 0 && column_ + static_cast<int64_t>(text.size()) >= columns) {
     const size_t fitting = std::max(columns - column_, 0);
@@ -98,7 +132,52 @@ void TextChannel::Print(std::string_view text) {
   column_ += static_cast<int>(text.size());
 }
 
+// Between BM and EM: true when the mnemonic is part of the text now.
+bool TextChannel::RecordMnemonic(uint16_t code) {
+  if (code == MnemonicCode("BM")) {
+    records_ = true;
+    columns = kRecordedColumns;
+    lines = kRecordedLines;
+    return true;
+  }
+  if (code == MnemonicCode("EM")) records_ = false;
+  if (!records_ || code == MnemonicCode("CR") || code == MnemonicCode("LF") ||
+      code == MnemonicCode("FF"))
+    return false;
+  const char sequence[] = {kEsc, static_cast<char>(code >> 8), static_cast<char>(code)};
+  Send({sequence, sizeof sequence});
+  return true;
+}
+
+bool TextChannel::RunSwitch(uint16_t code) {
+  switch (code) {
+    case MnemonicCode("GS"):
+    case MnemonicCode("GE"):
+      graphics_ = code == MnemonicCode("GS");
+      return true;
+    case MnemonicCode("SL"):
+      lineStore_ = true;
+      return true;
+    default:
+      return lineStore_ && ((code >= MnemonicCode("S0") && code <= MnemonicCode("S?")) ||
+                            code == MnemonicCode("VT"));
+  }
+}
+
+void TextChannel::EndExpanded() {
+  if (!std::exchange(expanded_, false)) return;
+  auto end = definitions.find(MnemonicCode("EF"));
+  if (end != definitions.end()) Send(end->second.text);
+}
+
 void TextChannel::Mnemonic(uint16_t code) {
+  if (!KeepsPlace(code)) {
+    column_ += static_cast<int>(text_.size() - at_);
+    at_ = text_.size();
+  }
+  if (RecordMnemonic(code)) return;
+  if (code == MnemonicCode("LF") || code == MnemonicCode("FF")) EndExpanded();
+
   auto definition = definitions.find(code);
   const bool defined = definition != definitions.end();
   if (defined) {
@@ -108,7 +187,6 @@ void TextChannel::Mnemonic(uint16_t code) {
   }
   switch (code) {
     case MnemonicCode("LF"):
-      at_ = text_.size();
       column_ = 0;
       line_ = std::min(line_ + 1, kMostLine);
       if (lines > 0) line_ %= lines;
@@ -119,21 +197,29 @@ void TextChannel::Mnemonic(uint16_t code) {
       column_ = line_ = 0;
       return;
     case MnemonicCode("CR"):
-      at_ = text_.size();
       if (!defined) Send("\r");
       column_ = 0;
       return;
     case MnemonicCode("ES"):
       if (!defined) Send({&kEsc, 1});
       return;
+    case MnemonicCode("PE"):
+    case MnemonicCode("EF"):
+      expanded_ = defined && code == MnemonicCode("PE");
+      return;
     default:
-      if (defined || std::ranges::find(kPassedOver, code) != std::end(kPassedOver)) return;
+      if (RunSwitch(code) || defined) return;
+      if (std::ranges::find(kPassedOver, code) != std::end(kPassedOver)) return;
       if (!in.parameters["EG"]) Refuse(Error::Position);
   }
 }
 
 void TextChannel::MoveTo(int column, int line) {
-  if (column < 0 || line < 0) Refuse(Error::Position);
+  if (column == column_ && line == line_) return;
+  if (column < 0 || line < 0) {
+    if (in.parameters["EG"]) return;
+    Refuse(Error::Position);
+  }
   if (line < line_) Mnemonic(MnemonicCode("FF"));
   while (line_ < line && (lines == 0 || line < lines)) Mnemonic(MnemonicCode("LF"));
   column_ += static_cast<int>(text_.size() - at_);

@@ -4,6 +4,11 @@
 // A line is put together here until it ends or the statement does: until then text can go back and
 // overwrite what stands there. Text carries mnemonics as ESC and two letters; ESC 1 column and ESC 2
 // column line move, and so do ESC @ 1 and ESC @ 2.
+//
+// What a mnemonic sends is up to the program (MNEMONIC). Two definitions are tables instead: '@@' with
+// 256 bytes translates every character, and 'GD' has the line drawing characters in the order of their
+// letters A to K, which 'GS' switches on. Between 'BM' and 'EM' mnemonics are kept in the text as they
+// are, for whoever prints it later.
 #pragma once
 
 #include <string>
@@ -44,7 +49,11 @@ class TextChannel : public Channel {
 
   void PutByte(char c);
   void Print(std::string_view text);
+  void PrintMapped(std::string_view text);
   void TakeEscape(char c);
+  bool RecordMnemonic(uint16_t code);
+  bool RunSwitch(uint16_t code);
+  void EndExpanded();
   void Append(char c) { Print(std::string_view(&c, 1)); }
   void Send(std::string_view text);  // without a look at the column
 
@@ -54,6 +63,11 @@ class TextChannel : public Channel {
   int column_ = 0, line_ = 0;
   Escape escape_ = Escape::kNone;
   char escapeByte_ = 0;
+
+  bool expanded_ = false;   // PE, until the line ends
+  bool graphics_ = false;   // GS
+  bool records_ = false;    // BM
+  bool lineStore_ = false;  // SL
 };
 
 }  // namespace vlt

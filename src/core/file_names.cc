@@ -79,8 +79,10 @@ void FileName::Prepare(std::string_view name) {
     }
   }
   if (prepared_.size() > 4 && BeginsWith(prepared_, "LPT") &&
-      BeginsWith(std::string_view(prepared_).substr(4), ";NOBIOSTEST"))
+      BeginsWith(std::string_view(prepared_).substr(4), ";NOBIOSTEST")) {
     prepared_.resize(4);
+    shortName_ = PadRight(prepared_, kShortName);
+  }
 }
 
 void FileName::Restart() {

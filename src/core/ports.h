@@ -121,6 +121,7 @@ enum class BoxButtons { kOk, kOkCancel, kYesNo };
 struct Box {
   std::string caption, text;
   BoxButtons buttons = BoxButtons::kOk;
+  int timeLimit = -1;  // hundredths of a second, after which it counts as agreed to; -1: none
 };
 
 class HostPort {

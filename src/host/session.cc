@@ -86,11 +86,13 @@ bool Session::Port::ShowBox(const Box& box) {
   Terminal& terminal = session_.terminal_;
   if (terminal.kind() != Terminal::Kind::kText) {
     std::cerr << box.caption << " " << box.text << "\n";
+    if (box.timeLimit > 0) Wait(box.timeLimit);
     return box.buttons != BoxButtons::kYesNo;
   }
   constexpr const char* kAnswers[] = {" (Enter)", " (Enter, or N for Cancel)", " (Y or N)"};
   session_.ShowError(box.caption + " " + box.text + kAnswers[static_cast<int>(box.buttons)]);
-  std::optional<uint8_t> key = terminal.ReadKey();
+  std::optional<uint8_t> key = terminal.ReadKey(box.timeLimit);
+  if (!key && box.timeLimit >= 0) return true;
   if (box.buttons == BoxButtons::kYesNo) return key && (*key == 'Y' || *key == 'y');
   return key && *key != 'N' && *key != 'n';
 }

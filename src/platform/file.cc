@@ -10,6 +10,7 @@
 #include <fcntl.h>
 #include <limits.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -106,6 +107,12 @@ size_t TornLength(uint64_t offset, size_t length) {
   return end > offset ? end - offset : 0;
 }
 
+// /dev/null and its like, which nobody can have alone.
+bool IsForEverybody(const struct stat& status) {
+  constexpr unsigned kMemoryDevices = 1;
+  return S_ISCHR(status.st_mode) && major(status.st_rdev) == kMemoryDevices;
+}
+
 // Empty for a file that has no name, or no longer one.
 std::string PathBeside(int descriptor, std::string_view suffix, struct stat& status) {
   if (fstat(descriptor, &status) != 0 || status.st_nlink == 0) return {};
@@ -151,9 +158,9 @@ File File::Open(std::string_view name, Access access, Sharing sharing) {
     file.descriptor_ = CallOnPath(
         path, [&](const char* p) { return OpenAsRightsAllow(p, access, file.readOnly_); });
     if (file.descriptor_ < 0) FailOs();
-    if (!file.TryPresence(sharing)) throw OsError(kOsBusy);
     struct stat status;
     if (fstat(file.descriptor_, &status) != 0) FailOs();
+    if (!IsForEverybody(status) && !file.TryPresence(sharing)) throw OsError(kOsBusy);
     if (!S_ISREG(status.st_mode)) {
       fcntl(file.descriptor_, F_SETFL, fcntl(file.descriptor_, F_GETFL) & ~O_NONBLOCK);
       file.seekable_ = lseek(file.descriptor_, 0, SEEK_CUR) >= 0;

@@ -58,7 +58,7 @@ FileInfo InfoFrom(const struct statx& status) {
 }
 
 std::optional<FileInfo> FindFile(std::string_view name) {
-  if (!IsOnOurDrive(name)) return std::nullopt;
+  if (name.empty() || !IsOnOurDrive(name)) return std::nullopt;
   std::string path = PlainNativePath(name);
   struct statx status;
   if (CallOnPath(path,

@@ -5,6 +5,8 @@
 namespace vlt {
 
 void RegisterKinds(Interpreter& in) {
+  SetChannelKind(in, ChannelType::kTerminal, OpenDevice);
+  SetChannelKind(in, ChannelType::kDeviceLink, OpenDeviceLink);
   SetChannelKind(in, ChannelType::kSerial, OpenSerial);
   SetChannelKind(in, ChannelType::kIndexed, OpenIndexed);
   SetChannelKind(in, ChannelType::kFixedRecord, OpenFixedRecord);

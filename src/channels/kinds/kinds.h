@@ -15,6 +15,8 @@ std::unique_ptr<Channel> OpenMemory(Interpreter& in, Opening& opening);
 std::unique_ptr<Channel> OpenProgramFile(Interpreter& in, Opening& opening);
 std::unique_ptr<Channel> OpenVariablesFile(Interpreter& in, Opening& opening);
 std::unique_ptr<Channel> OpenUserLibrary(Interpreter& in, Opening& opening);
+std::unique_ptr<Channel> OpenDevice(Interpreter& in, Opening& opening);
+std::unique_ptr<Channel> OpenDeviceLink(Interpreter& in, Opening& opening);
 
 std::string EmptyProgramHeader(Interpreter& in, ChannelType type);
 

@@ -122,16 +122,20 @@ class SerialChannel : public TextChannel {
     index_ = 0;
   }
 
-  // Text that cannot be written stays for the next try; the file is left as it was.
+  // Text that cannot be written stays for the next try; the file is left as it was. A program may
+  // take a disk that fills up for the end of the file: END= is for both.
   void Flush() override {
     if (pending_.empty()) return;
     const bool shared = !exclusive;
     if (shared) LockEnd();
     try {
       file.Write(end_, pending_);
-    } catch (...) {
+    } catch (const OsError& error) {
       if (file.Size() > end_) file.Resize(end_);
       if (shared) file.Unlock(Region::Gate());
+      const Request& request = CurrentRequest(in);
+      if (error.number == kOsDiskFull && request.channel == this && request.end)
+        Refuse(Error::EndOfFile);
       throw;
     }
     if (shared) file.Unlock(Region::Gate());
@@ -179,7 +183,11 @@ class SerialChannel : public TextChannel {
         return true;
       }
       const size_t rest = held_ - next_;
-      if (rest > kTextLimit) Refuse(Error::Length);
+      if (rest >= kTextLimit) {  // the next read gets more of the line
+        line = {begin, kTextLimit};
+        next_ += kTextLimit;
+        return true;
+      }
       if (!ReadMore()) {
         line = {buffer_.data(), rest};
         next_ = held_;

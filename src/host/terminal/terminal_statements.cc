@@ -30,24 +30,6 @@ void DefineKey(Interpreter& in, Cursor& c) {
     keys.DefineCode(code, c.Integer(INT16_MIN, INT16_MAX), marked);
 }
 
-void DefineMnemonics(Interpreter& in, Cursor& c) {
-  if (!ReadChannelClause(in, c, Token::Mnemonic)) return;
-  Channel& channel = *CurrentRequest(in).channel;
-  do {
-    c.Expect(Token::LitMnemonic);
-    uint16_t code = static_cast<uint16_t>(c.Short());
-    MnemonicDefinition definition;
-    definition.text = c.Text();
-    if (c.Accept(Token::Colon)) {
-      definition.columns = c.Integer(0, 255);
-      c.Expect(Token::Comma);
-      definition.lines = c.Integer(0, 255);
-    }
-    channel.definitions.erase(code);
-    if (!definition.text.empty()) channel.definitions[code] = std::move(definition);
-  } while (c.Accept(Token::Comma));
-}
-
 // TERMINAL makes a screen of a device. The terminal of the session is one already.
 void MakeTerminal(Interpreter& in, Cursor& c) {
   c.Accept(Token::Window);
@@ -156,7 +138,6 @@ void AcceptKey(Interpreter& in, Cursor& c) {
 
 void RegisterTerminalStatements(HandlerTables& t) {
   t.Set(Token::Defctl, DefineKey);
-  t.Set(Token::Mnemonic, DefineMnemonics);
   t.Set(Token::Terminal, MakeTerminal);
   t.Set(Token::TerminalSize, SetTerminalSize);
   t.Set(Token::Redirect, Redirect);

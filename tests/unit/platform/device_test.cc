@@ -1,4 +1,4 @@
-#include "platform/serial_port.h"
+#include "platform/device.h"
 
 #include <gtest/gtest.h>
 #include <pty.h>
@@ -9,7 +9,7 @@
 namespace vlt {
 namespace {
 
-TEST(SerialPort, ReadsSettingsAsPeopleWriteThem) {
+TEST(Device, ReadsPortSettingsAsPeopleWriteThem) {
   struct Case {
     const char* text;
     int speed;
@@ -34,15 +34,16 @@ TEST(SerialPort, ReadsSettingsAsPeopleWriteThem) {
     EXPECT_FALSE(ParsePortSettings(wrong)) << wrong;
 }
 
-TEST(SerialPort, PassesEveryByteAndNeverWaits) {
+TEST(Device, PassesEveryByteAndNeverWaits) {
   int far, near;
   char device[64];
   ASSERT_EQ(openpty(&far, &near, device, nullptr, nullptr), 0);
-  SerialPort port(device, {});
-  EXPECT_THROW(SerialPort(device, {}), OsError);
-  EXPECT_EQ(port.ReadByte(), SerialPort::kNothing);
+  auto open = [&] { return File::Open(device, Access::kReadWrite, Sharing::kAlone); };
+  Device port(open(), PortSettings{});
+  EXPECT_THROW(open(), OsError);
+  EXPECT_EQ(port.ReadByte(), Device::kNothing);
   ASSERT_EQ(write(far, "\xFF\x03\r\n", 4), 4);
-  for (int byte : {0xFF, 0x03, 13, 10, int{SerialPort::kNothing}}) EXPECT_EQ(port.ReadByte(), byte);
+  for (int byte : {0xFF, 0x03, 13, 10, int{Device::kNothing}}) EXPECT_EQ(port.ReadByte(), byte);
   EXPECT_EQ(port.Write(std::string(600, '\n')), 512u);
   char bytes[1000];
   EXPECT_EQ(read(far, bytes, sizeof bytes), 512);

@@ -1,5 +1,6 @@
-#include "platform/serial_port.h"
+#include "platform/device.h"
 
+#include <fcntl.h>
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <termios.h>
@@ -102,57 +103,73 @@ std::optional<PortSettings> ParsePortSettings(std::string_view text) {
   return settings;
 }
 
-SerialPort::SerialPort(std::string_view device, const PortSettings& settings)
-    : file_(File::Open(device, Access::kReadWrite, Sharing::kAlone)) {
+bool Device::HasSettings(const File& file) {
   termios mode;
-  if (tcgetattr(Descriptor(), &mode) != 0) FailOs();
-  mode = ModeFor(settings, mode);
+  return tcgetattr(file.Descriptor(), &mode) == 0 && tcgetsid(file.Descriptor()) != getsid(0);
+}
+
+Device::Device(File file, const std::optional<PortSettings>& settings) : file_(std::move(file)) {
+  const int flags = fcntl(Descriptor(), F_GETFL);
+  if (flags < 0 || fcntl(Descriptor(), F_SETFL, flags | O_NONBLOCK) != 0) FailOs();
+  if (!settings) return;
+  before_ = std::make_unique<termios>();
+  if (tcgetattr(Descriptor(), before_.get()) != 0) FailOs();
+  termios mode = ModeFor(*settings, *before_);
   if (tcsetattr(Descriptor(), TCSANOW, &mode) != 0) FailOs();
 }
 
-SerialPort::~SerialPort() {
+Device::~Device() {
+  if (!before_) return;
+  tcsetattr(Descriptor(), TCSANOW, before_.get());
   int lines = TIOCM_DTR;
   ioctl(Descriptor(), TIOCMBIC, &lines);
 }
 
-bool SerialPort::NextRaw(unsigned char& byte) {
+bool Device::NextRaw(unsigned char& byte) {
   if (next_ == input_.size()) {
-    pollfd input = {Descriptor(), POLLIN, 0};
-    input_.clear();
+    input_.resize(512);
     next_ = 0;
-    if (poll(&input, 1, 0) <= 0) return false;
-    input_ = file_.Read(0, 512);
-    if (input_.empty()) return false;
+    const ssize_t count = read(Descriptor(), input_.data(), input_.size());
+    const int error = errno;
+    input_.resize(count > 0 ? static_cast<size_t>(count) : 0);
+    // A port with nobody at its other end any more answers with an error.
+    if (count == 0 || (count < 0 && error == EIO)) ended_ = true;
+    if (count < 0 && error != EIO && error != EAGAIN && error != EINTR) FailOs(error);
+    if (count <= 0) return false;
   }
-  byte = input_[next_++];
+  byte = static_cast<unsigned char>(input_[next_++]);
   return true;
 }
 
-int SerialPort::ReadByte() {
+int Device::ReadByte() {
   unsigned char byte;
-  if (!NextRaw(byte)) return kNothing;
-  if (byte != 0xFF) return byte;
+  if (!NextRaw(byte)) return ended_ ? kEnd : kNothing;
+  if (byte != 0xFF || !IsPort()) return byte;
   unsigned char mark, damaged;
   if (!NextRaw(mark) || mark == 0xFF) return 0xFF;
   if (!NextRaw(damaged)) return kLineError;
   return damaged == 0 ? kBreak : kLineError;
 }
 
-size_t SerialPort::Queued() const {
+size_t Device::Queued() const {
   int queued = 0;
-  return ioctl(Descriptor(), TIOCOUTQ, &queued) == 0 ? queued : 0;
+  return IsPort() && ioctl(Descriptor(), TIOCOUTQ, &queued) == 0 ? static_cast<size_t>(queued) : 0;
 }
 
-size_t SerialPort::Write(std::string_view bytes) {
-  size_t queued = Queued();
-  if (queued >= kOutputQueue) return 0;
-  bytes = bytes.substr(0, kOutputQueue - queued);
-  file_.Write(0, bytes);
-  return bytes.size();
+size_t Device::Write(std::string_view bytes) {
+  if (IsPort()) {
+    const size_t queued = Queued();
+    if (queued >= kOutputQueue) return 0;
+    bytes = bytes.substr(0, kOutputQueue - queued);
+  }
+  const ssize_t count = write(Descriptor(), bytes.data(), bytes.size());
+  if (count >= 0) return static_cast<size_t>(count);
+  if (errno != EAGAIN && errno != EINTR) FailOs();
+  return 0;
 }
 
-void SerialPort::SetBreak(bool on) {
-  if (ioctl(Descriptor(), on ? TIOCSBRK : TIOCCBRK) != 0) FailOs();
+void Device::SetBreak(bool on) {
+  if (IsPort() && ioctl(Descriptor(), on ? TIOCSBRK : TIOCCBRK) != 0) FailOs();
 }
 
 }  // namespace vlt

@@ -1,0 +1,270 @@
+// Devices: serial ports (COM1), printers (LPT1), whatever stands under a name in /dev, and links to them.
+//
+// The settings file says which device a port is, and how a serial one is set where OPEN has no OPT=:
+//
+//   [ports]
+//   COM1=/dev/ttyUSB0
+//   COM1:=19200,N,8,1,X
+//   LPT1=/dev/usb/lp0
+//
+// What is printed goes out when its statement ends. A read takes a line, which ends with CR, LF or both; SIZ=
+// takes so many bytes at most, a negative one exactly so many, line ends included.
+#include "platform/device.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "channels/channels.h"
+#include "channels/kinds/kinds.h"
+#include "channels/text_channel.h"
+#include "platform/clock.h"
+#include "platform/ini_file.h"
+#include "platform/path.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kDefaultBuffer = 512;
+constexpr int kDefaultLinkBuffer = 256;
+constexpr int kPrinterPatience = 3000;  // hundredths of a second, as all times here
+constexpr int kRetryDelay = 1000;
+constexpr int kRetryPatience = 200;
+constexpr int kUsualBreak = 25;
+constexpr int kDrainPatience = 300;
+constexpr int kNoLimit = -1;
+
+// COM1, from whatever folder a prefix has put in front of it.
+std::string PortName(std::string_view path) {
+  return MapBytes(TrimRight(FileNamePart(path), ':'), kUpperCase);
+}
+
+// Waiting for a device, which ends when the time is over or somebody interrupts.
+class DeviceWait {
+ public:
+  DeviceWait(Interpreter& in, int hundredths) : in_(in) { Restart(hundredths); }
+
+  void Restart(int hundredths) {
+    end_ = hundredths < 0 ? INT64_MAX : Ticks() + int64_t{hundredths} * 10;
+  }
+  bool IsOver() const { return Ticks() >= end_; }
+  // A moment's rest, in which everything else is served.
+  void Rest() const {
+    in_.host->Wait(1);
+    if (!InterruptPending() && !EndRequested()) return;
+    ClearInterrupt();
+    RaiseError(in_, Error::Interrupted);
+  }
+
+ private:
+  Interpreter& in_;
+  int64_t end_ = 0;
+};
+
+class DeviceChannel : public TextChannel {
+ public:
+  DeviceChannel(Interpreter& i, ChannelType t, std::unique_ptr<Device> device, bool isPrinter,
+                int size)
+      : TextChannel(i, t), device_(std::move(device)), isPrinter_(isPrinter) {
+    recordSize = bufferSize = size;
+    exclusive = true;
+  }
+
+  Answer Read(const Request& request, std::string_view& record) override {
+    if (type == ChannelType::kDeviceLink) Refuse();
+    const DeviceWait wait(in, request.timeLimit);
+    const size_t limit = static_cast<size_t>(request.size         ? std::abs(request.size)
+                                             : request.inputLimit ? request.inputLimit
+                                                                  : kTextLimit);
+    const bool plainBytes = request.size < 0;
+    if (std::exchange(isComplete_, false)) line_.clear();
+    // What has come before the time is up or an error stays for the next read.
+    while (line_.size() < limit) {
+      const int byte = device_->ReadByte();
+      if (byte == Device::kNothing) {
+        if (wait.IsOver()) GiveUp();
+        wait.Rest();
+      } else if (byte == Device::kLineError) {
+        Refuse(Error::Cancelled);
+      } else if (byte < 0) {
+        if (line_.empty()) return Answer::kEnd;
+        break;
+      } else if (std::exchange(afterReturn_, false) && byte == '\n' && !plainBytes) {
+        continue;
+      } else if (!plainBytes && (byte == '\r' || byte == '\n')) {
+        afterReturn_ = byte == '\r';
+        break;
+      } else {
+        line_ += static_cast<char>(byte);
+      }
+    }
+    isComplete_ = true;
+    record = line_;
+    return Answer::kDone;
+  }
+
+  Answer Write(const Request&, std::string_view record) override {
+    Send(record);
+    return Answer::kDone;
+  }
+
+  Answer MoveToIndex(const Request&) override { return Answer::kDone; }  // see Send
+  Answer Index(const Request&, vlt::Number& index) override {
+    if (type == ChannelType::kDeviceLink) Refuse();
+    index = 0;
+    return Answer::kDone;
+  }
+  void Purge(const Request&) override {}
+  void EndInput() override {
+    Mnemonic(MnemonicCode("LF"));
+    EndText(CurrentRequest(in));
+  }
+
+  void Close() override {
+    int64_t end = Ticks() + kDrainPatience * 10;
+    for (size_t queued = device_->Queued(); queued > 0 && Ticks() < end;) {
+      if (Protected(in, [&] { DeviceWait(in, kNoLimit).Rest(); })) break;
+      const size_t now = device_->Queued();
+      if (now != queued) end = Ticks() + kDrainPatience * 10;
+      queued = now;
+    }
+    device_.reset();
+  }
+
+ protected:
+  void EndLine(std::string_view text) override { PutPart(std::string(text) + "\r\n"); }
+
+  // A link to a device behind a terminal: two mnemonics of its own switch that device on and off.
+  void PutPart(std::string_view text) override {
+    if (type != ChannelType::kDeviceLink) return Send(text);
+    auto definition = [this](uint16_t code) {
+      auto found = definitions.find(code);
+      return found == definitions.end() ? std::string() : found->second.text;
+    };
+    Send(definition(MnemonicCode("PS")).append(text) + definition(MnemonicCode("PE")));
+  }
+
+ private:
+  // With IND= a port gets a break as long as TIM= says instead of the text.
+  void Send(std::string_view text) {
+    const Request& request = CurrentRequest(in);
+    const bool isOurs = request.channel == this;
+    int limit = isOurs ? request.timeLimit : kNoLimit;
+    if (limit < 0 && in.parameters["DT"]) limit = in.parameters["DT"] * 100;
+    if (isOurs && request.by == RecordBy::kIndex && device_->IsPort()) return SendBreak(limit);
+    if (isPrinter_) {
+      if (limit < 0) limit = kPrinterPatience;
+      limit += static_cast<int>(text.size()) * in.parameters["CT"] / 10;
+    }
+    for (DeviceWait wait(in, limit); !text.empty();) {
+      std::optional<size_t> sent;
+      try {
+        sent = device_->Write(text);
+        text.remove_prefix(*sent);
+      } catch (const OsError&) {
+      }
+      const bool isLate = !text.empty() && wait.IsOver();
+      if (isLate && !isPrinter_) GiveUp();
+      if (!sent || isLate) {
+        AskForRetry();
+        wait.Restart(isPrinter_ ? kRetryPatience : limit);
+      } else if (*sent == 0 || device_->IsPort()) {
+        if (!text.empty()) wait.Rest();
+      }
+    }
+  }
+
+  void SendBreak(int hundredths) {
+    device_->SetBreak(true);
+    std::optional<Error> stopped = Protected(in, [&] {
+      for (DeviceWait wait(in, hundredths < 0 ? kUsualBreak : hundredths); !wait.IsOver();)
+        wait.Rest();
+    });
+    device_->SetBreak(false);
+    if (stopped) RaiseError(in, *stopped);
+  }
+
+  // Error 0 asks for another try, but here the waiting is over.
+  [[noreturn]] void GiveUp() {
+    CurrentRequest(in).retries = 0;
+    Refuse(Error::Busy);
+  }
+
+  void AskForRetry() {
+    const int setting = IniFile(in.start.settingsFile).Number("Config", "RetryDeviceError");
+    Box box{.caption = "Device Error",
+            .text = "Error writing to device " + std::string(FileNamePart(path)) +
+                    ".\r\nSystem will retry in 10 seconds",
+            .buttons = BoxButtons::kOkCancel,
+            .timeLimit = kRetryDelay};
+    if (setting && in.host->ShowBox(box)) return;
+    if (setting & 2) in.interrupts = 1;
+    Refuse(Error::NotReady);
+  }
+
+  std::unique_ptr<Device> device_;
+  const bool isPrinter_;
+  std::string line_;
+  bool isComplete_ = false;   // it was handed out
+  bool afterReturn_ = false;  // a line feed may follow that belongs to it
+};
+
+// The device file behind a port's name.
+File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
+  const int number = std::atoi(name.c_str() + 3) - 1;
+  const std::string usual = (isPrinter ? "/dev/usb/lp" : "/dev/ttyS") + std::to_string(number);
+  const std::string device = IniFile(in.start.settingsFile).Text("ports", name, usual);
+  try {
+    return File::Open(device, Access::kReadWrite, Sharing::kAlone);
+  } catch (const OsError& error) {
+    if (isPrinter) RaiseError(in, Error::NoFile);
+    if (error.number == kOsBusy) {
+      in.errors.apiText = "IE_OPEN Device already open";
+      RaiseError(in, Error::Busy);
+    }
+    const bool isBroken = error.number == kOsInputOutput;
+    in.errors.apiText = isBroken ? "IE_HARDWARE Hardware not available/in use"
+                                 : "IE_BADID Invalid/unsupported device I.D.";
+    RaiseError(in, isBroken ? Error::Channel : Error::NoFile);
+  }
+}
+
+std::unique_ptr<Device> OpenSerialPort(Interpreter& in, const Opening& opening, File file,
+                                       std::string_view name) {
+  std::string text(opening.request.options);
+  if (text.empty())
+    text = IniFile(in.start.settingsFile).Text("ports", std::string(name) + ':', "96,N,8,1");
+  std::optional<PortSettings> settings = ParsePortSettings(text);
+  if (!settings) {
+    in.errors.apiText = "Error: Missing/Invalid Device Control information";
+    RaiseError(in, Error::NotAllowed);
+  }
+  try {
+    return std::make_unique<Device>(std::move(file), settings);
+  } catch (const OsError&) {
+    RaiseError(in, Error::NotAllowed);
+  }
+}
+
+std::unique_ptr<Channel> OpenDeviceAs(Interpreter& in, ChannelType type, Opening& opening) {
+  const std::string port = opening.file ? std::string() : PortName(opening.path);
+  const bool isPrinter = port.starts_with("LPT");
+  File file = port.empty() ? std::move(opening.file) : OpenPort(in, port, isPrinter);
+  std::unique_ptr<Device> device = !isPrinter && Device::HasSettings(file)
+                                       ? OpenSerialPort(in, opening, std::move(file), port)
+                                       : std::make_unique<Device>(std::move(file));
+  const int usual = type == ChannelType::kDeviceLink ? kDefaultLinkBuffer : kDefaultBuffer;
+  return std::make_unique<DeviceChannel>(in, type, std::move(device), isPrinter,
+                                         opening.request.size > 0 ? opening.request.size : usual);
+}
+
+}  // namespace
+
+std::unique_ptr<Channel> OpenDevice(Interpreter& in, Opening& opening) {
+  return OpenDeviceAs(in, ChannelType::kTerminal, opening);
+}
+std::unique_ptr<Channel> OpenDeviceLink(Interpreter& in, Opening& opening) {
+  return OpenDeviceAs(in, ChannelType::kDeviceLink, opening);
+}
+
+}  // namespace vlt

@@ -1,0 +1,108 @@
+// A pseudo-terminal stands in for a serial port: what programs print comes out at its far end, and what
+// is put in there they read.
+#include <fcntl.h>
+#include <pty.h>
+#include <termios.h>
+
+#include <fstream>
+#include <thread>
+
+#include "channels/program.h"
+
+namespace vlt {
+namespace {
+
+class DeviceTest : public testing::Test {
+ protected:
+  DeviceTest() {
+    int near;
+    char name[64];
+    if (openpty(&far_, &near, name, nullptr, nullptr) != 0) throw std::runtime_error("no pty");
+    fcntl(far_, F_SETFL, O_NONBLOCK);
+    near_ = near;
+    device_ = name;
+    termios mode;
+    tcgetattr(near_, &mode);
+    cfmakeraw(&mode);
+    mode.c_iflag |= PARMRK;  // as an open port has it, so that it may find bytes that came before
+    tcsetattr(near_, TCSANOW, &mode);
+    FindVariable(program_.in, Kind::Text, "DEV").text = device_;
+  }
+  ~DeviceTest() override { close(far_), close(near_); }
+
+  void Send(const std::string& bytes) {
+    ASSERT_EQ(write(far_, bytes.data(), bytes.size()), static_cast<ssize_t>(bytes.size()));
+  }
+  void ExpectReceived(const std::string& expected) {
+    std::string received;
+    for (int tries = 0; received.size() < expected.size() && tries < 200; ++tries) {
+      char bytes[4096];
+      const ssize_t count = read(far_, bytes, sizeof bytes);
+      if (count > 0) received.append(bytes, static_cast<size_t>(count));
+      if (count <= 0) usleep(5000);
+    }
+    EXPECT_EQ(received, expected);
+  }
+
+  BasicProgram program_;
+  std::string device_;
+
+ private:
+  int far_ = -1, near_ = -1;
+};
+
+TEST_F(DeviceTest, GivesLinesAndBytesAndKeepsWhatCameTooEarly) {
+  Send("one\r\ntwo\rthree\nAB\r\n\x1a\xffpart");
+  std::thread late([this] {
+    usleep(300'000);
+    Send("ial\r");
+  });
+  EXPECT_EQ(program_.Run("OPEN (1)DEV$\n"
+                         "READ (1)A$\n"
+                         "READ (1)B$\n"
+                         "READ (1)C$\n"
+                         "READ RECORD (1,SIZ=1)D$\n"
+                         "READ RECORD (1,SIZ=-5)E$\n"
+                         "READ (1,TIM=.02,ERR=*NEXT)F$\n"
+                         "N=ERR; READ (1)F$\n"),
+            -1);
+  late.join();
+  EXPECT_EQ(program_.Text("A") + program_.Text("B") + program_.Text("C"), "onetwothree");
+  EXPECT_EQ(program_.Text("D"), "A");
+  EXPECT_EQ(program_.Text("E"), "B\r\n\x1a\xff");
+  EXPECT_EQ(program_.Number("N"), 0);
+  EXPECT_EQ(program_.Text("F"), "partial");
+}
+
+TEST_F(DeviceTest, SendsWhatIsPrintedWhenItsStatementEnds) {
+  EXPECT_EQ(program_.Run("OPEN (1,OPT=\"19200,E,7,1,X\")DEV$\n"
+                         "MNEMONIC (1)'SB'=$1B45$\n"
+                         "PRINT (1)\"ABCDE\",@(1),\"X\"\n"
+                         "PRINT (1)'SB',\"N\",5,\n"
+                         "WRITE (1)\"W\"\n"
+                         "CLOSE (1)\n"),
+            -1);
+  ExpectReceived(
+      "AXCDE\r\n\x1b"
+      "EN 5W\x8a");
+  EXPECT_EQ(program_.Run("OPEN (1,OPT=\"fast\")DEV$\n"), 13);
+}
+
+// A printer behind a terminal: the link's mnemonics switch to it and back around every text.
+TEST_F(DeviceTest, WrapsWhatGoesThroughALink) {
+  std::string header = "[Vltapr]" + device_;
+  header.resize(68, ' ');
+  header.resize(256, ' ');
+  std::ofstream("slave_printer") << header;
+  EXPECT_EQ(program_.Run("OPEN (1)\"slave_printer\"\n"
+                         "MNEMONIC (1)'PS'=\"<\",'PE'=\">\"\n"
+                         "PRINT (1)\"A\",\n"
+                         "PRINT (1)\"B\"\n"
+                         "READ (1)A$\n"),
+            13);
+  ExpectReceived("<A><B\r\n>");
+  unlink("slave_printer");
+}
+
+}  // namespace
+}  // namespace vlt
