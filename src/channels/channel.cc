@@ -1,5 +1,7 @@
 #include "channels/channel.h"
 
+#include "base/text.h"
+
 namespace vlt {
 
 Channel::~Channel() = default;
@@ -38,6 +40,9 @@ void Channel::SetKeyName(int key, std::string_view name) {
 }
 std::string_view Channel::JoinKey(int, const std::vector<std::string_view>&) {
   Refuse(Error::Key);
+}
+bool Channel::IsBeyond(int, std::string_view key, std::string_view end) const {
+  return TrimRight(key, '\0') > TrimRight(end, '\0');
 }
 
 void Channel::PutText(std::string_view) {

@@ -165,6 +165,8 @@ class Channel : public ChannelData {
   virtual void SetKeyName(int key, std::string_view name);
   // One text made of the values for the key's segments.
   virtual std::string_view JoinKey(int key, const std::vector<std::string_view>& parts);
+  // In the order of that key a record's key comes behind `end`, which may leave out its last parts.
+  virtual bool IsBeyond(int keyNumber, std::string_view key, std::string_view end) const;
 
   // Text. Without TextChannel a kind takes none (Error::Refused).
   virtual void PutText(std::string_view text);  // with the mnemonics that it carries

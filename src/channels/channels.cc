@@ -5,6 +5,7 @@
 #include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/trace.h"
 #include "platform/clock.h"
 
 namespace vlt {
@@ -214,6 +215,7 @@ void RegisterChannels(Interpreter& in) {
   StateOf(in).open.push_back(std::move(terminal));
   in.channels = std::make_unique<Port>(in);
   in.channels->SelectTerminal();
+  ReadTraceOptions(in);
   RegisterKinds(in);
   RegisterOpenStatements(in);
   RegisterReadStatements(in);

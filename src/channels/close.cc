@@ -60,8 +60,10 @@ void CloseChannel(Interpreter& in, Channel& channel) {
 
 namespace {
 
-// Those of other objects stay, and those that are closing already.
+// Those of other objects stay, and those that are closing already. No trigger program can refuse.
 void CloseRange(Interpreter& in, int first, int last) {
+  RequestGuard guard(in);
+  in.channels->SelectTerminal();
   for (int number = first; Channel* channel = ChannelFrom(in, number); ++number) {
     number = channel->number;
     if (number > last) return;

@@ -258,13 +258,13 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Request& request, Value v
       break;
     case Code::kQuoted:
       if (isNumber)
-        record += NumberText(in, value.number);
+        record += TextOfNumber(in, c, value.number);
       else
         record += QuoteBasicString(value.text);
       break;
     case Code::kText:
     case Code::kRawText:
-      AppendText(isNumber ? NumberText(in, value.number) : value.text, format.length, isNumber,
+      AppendText(isNumber ? TextOfNumber(in, c, value.number) : value.text, format.length, isNumber,
                  record);
       break;
     default:

@@ -112,6 +112,7 @@ std::shared_ptr<StoredFieldList> FieldListWalk::Qualified(const Cursor& list) {
 
 bool FieldListWalk::Next() {
   if (inItem_) {
+    if (c_.Accept(Token::Colon)) c_.Skip();  // a mask that the item had no use for
     c_.ErrClause();
     comma_ = c_.Accept(Token::Comma);
     if (!comma_ && !AtLevelEnd()) RaiseError(in_, Error::FieldList);

@@ -2,6 +2,7 @@
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/trace.h"
 #include "channels/trigger.h"
 #include "core/file_settings.h"
 #include "platform/path.h"
@@ -63,6 +64,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   Channel& channel = LiveChannel(in, request);
   PrepareOutput(in, channel);
   MarkUpdated(in, channel);
+  if (Traces(in, kTraceRecords)) TraceRecord(in, request);
   if (auto answer = RunTrigger(in, channel, Label::kPreRemove); answer && !answer->IsText()) return;
   Answer answer = LiveChannel(in, request).Remove(request);
   if (answer != Answer::kDone) return EndAt(in, answer);

@@ -1,10 +1,19 @@
 // LOCK and UNLOCK: sole use of a whole file.
+#include <algorithm>
+
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trigger.h"
 
 namespace vlt {
 namespace {
+
+// A keyed file on another channel of this interpreter too.
+bool IsOpenTwice(Interpreter& in, const Channel& channel) {
+  if (channel.type != ChannelType::kKeyed && channel.type != ChannelType::kKeyed2) return false;
+  return std::ranges::count(StateOf(in).open, channel.path,
+                            [](const auto& open) { return open->path; }) > 1;
+}
 
 void LockStatement(Interpreter& in, Cursor& c) {
   if (c.At(Token::On) || c.At(Token::Off)) {
@@ -14,8 +23,8 @@ void LockStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Lock)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (channel.exclusive) return;
-  if (channel.number == 0) {
-    CurrentRequest(in).retries = 0;
+  if (channel.number == 0 || IsOpenTwice(in, channel)) {
+    CurrentRequest(in).retries = 0;  // waiting doesn't help
     RaiseError(in, Error::Busy);
   }
   channel.ReleaseRecordLock();

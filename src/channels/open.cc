@@ -19,6 +19,7 @@
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/trace.h"
 #include "channels/trigger.h"
 #include "core/file_names.h"
 #include "platform/clock.h"
@@ -121,7 +122,10 @@ class Opener {
       if (links > kMostLinks) RaiseError(in_, Error::FileName);
       if (IsSpecial()) return true;
       auto info = FindFile(opening_.path);
-      if (!info) return false;
+      if (!info) {
+        TraceFailure(kOsNotFound);
+        return false;
+      }
       opening_.path = FullPath(opening_.path);  // "[1] x" is only a name that looks special
       if (info->kind == FileKind::kFolder) {
         type_ = ChannelType::kDirectory;
@@ -166,13 +170,21 @@ class Opener {
                        opening_.exclusive ? Sharing::kAlone : Sharing::kShared);
         break;
       } catch (const OsError& error) {
-        if (error.number != kOsBusy || Ticks() >= end) throw;
+        if (error.number != kOsBusy || Ticks() >= end) {
+          TraceFailure(error.number);
+          throw;
+        }
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
       }
     }
     if (!opening_.file.ReadOnly()) return;
     if (mode_.purge) RaiseError(in_, Error::NotAllowed);
     opening_.readOnly = true;
+  }
+
+  void TraceFailure(int number) {
+    if (Traces(in_, kTraceRecords))
+      TracePath(in_, "System Error #" + std::to_string(number) + " opening file ", opening_.path);
   }
 
   bool IsLink() {
@@ -270,7 +282,11 @@ std::optional<ChannelType> SpecialType(std::string_view path) {
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typed, OpenMode mode) {
   FileName name(in, typed);
   std::unique_ptr<Channel> opened;
-  while (!opened && name.Next()) opened = Opener(in, request, mode, name.Path()).Open();
+  while (!opened && name.Next()) {
+    opened = Opener(in, request, mode, name.Path()).Open();
+    if (!opened && Traces(in, kTraceFailedOpens))
+      TracePath(in, "Tried to open ", name.Path(), " and failed");
+  }
   if (!opened) RaiseError(in, Error::NoFile);
 
   ChannelsState& state = StateOf(in);
@@ -330,6 +346,7 @@ static void OpenStatement(Interpreter& in, Cursor& c) {
       continue;
     }
     Channel& channel = OpenNamed(in, request, name, mode);
+    if (Traces(in, kTraceOpens)) TracePath(in, "Open file:", channel.path);
     if (forObject) channel.owner = in.objects->Current();
     std::optional<Error> refused = Protected(in, [&] {
       if (mode.purge) channel.Purge(request);

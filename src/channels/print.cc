@@ -49,9 +49,7 @@ void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& v
       channel.PutText(TranslateBytes(text, request.table));
   };
   if (value.IsText()) {
-    put(value.text);
-    if (c.Accept(Token::Colon)) c.Skip();
-    return;
+    return put(value.text);
   }
   const bool masked = c.At(Token::Colon);
   std::string_view text = TextOfNumber(in, c, value.number);
@@ -59,11 +57,7 @@ void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& v
   put(text);
 }
 
-namespace {
-
-void PrintStatement(Interpreter& in, Cursor& c) {
-  if (!ReadChannelClause(in, c, Token::Print)) return;
-  Request& request = CurrentRequest(in);
+void PrintFields(Interpreter& in, Cursor& c, Request& request) {
   Channel& channel = LiveChannel(in, request);
   if (IsKeyed(channel.type)) RaiseError(in, Error::NotAllowed);
   PrepareOutput(in, channel);
@@ -77,10 +71,10 @@ void PrintStatement(Interpreter& in, Cursor& c) {
   channel.EndText(request);
 }
 
-}  // namespace
-
 void RegisterPrintStatements(Interpreter& in) {
-  in.handlers.Set(Token::Print, PrintStatement);
+  in.handlers.Set(Token::Print, [](Interpreter& i, Cursor& c) {
+    if (ReadChannelClause(i, c, Token::Print)) PrintFields(i, c, CurrentRequest(i));
+  });
 }
 
 }  // namespace vlt

@@ -4,6 +4,7 @@
 #include "channels/field_list.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/trace.h"
 #include "channels/trigger.h"
 
 namespace vlt {
@@ -17,10 +18,12 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   Channel& channel = *request.channel;
   const bool extract = request.statement == Token::Extract;
   const bool triggered = !channel.trigger.empty();
+  if (Traces(in, kTraceRecords)) TraceRecord(in, request);
   if (triggered) {
     auto answer = RunTrigger(in, channel, extract ? Label::kPreExtract : Label::kPreRead);
     if (answer) {
-      record = answer->AsText();
+      if (!answer->IsText()) RaiseError(in, Error::ValueKind);
+      record = answer->text;
       return Answer::kDone;
     }
   }

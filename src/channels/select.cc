@@ -1,8 +1,8 @@
 // SELECT ... NEXT RECORD: runs a part of the program once for every record of a file.
-#include "base/text.h"
 #include "channels/field_list.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/trace.h"
 #include "channels/trigger.h"
 #include "core/code.h"
 #include "core/control.h"
@@ -31,8 +31,7 @@ struct Selection final : SelectionLoop {
   int number = 0;
   bool opened = false;
   int key = -1;
-  std::string begin, end;
-  bool hasEnd = false;
+  std::optional<std::string> begin, end;
   bool started = false;
 };
 
@@ -51,9 +50,9 @@ Request RequestFor(Selection& s, Channel& channel) {
 
 Answer ReadNext(Selection& s, std::string_view& record) {
   Request& r = CurrentRequest(s.in);
-  if (!std::exchange(s.started, true) && !s.begin.empty()) {
+  if (!std::exchange(s.started, true) && s.begin) {
     r.by = RecordBy::kKey;
-    r.key = s.begin;
+    r.key = *s.begin;
     Answer answer = r.channel->MoveToKey(r);
     if (answer == Answer::kDone) answer = ReadRecord(s.in, r, record);
     if (answer != Answer::kNoRecord) return answer;
@@ -67,8 +66,10 @@ Answer ReadNext(Selection& s, std::string_view& record) {
 std::string CurrentKey(Selection& s) {
   Request r = CurrentRequest(s.in);
   r.by = RecordBy::kOrder;
-  if (auto answer = RunTrigger(s.in, *r.channel, Label::kPreKec))
-    return std::string(answer->AsText());
+  if (auto answer = RunTrigger(s.in, *r.channel, Label::kPreKec)) {
+    if (!answer->IsText()) RaiseError(s.in, Error::ValueKind);
+    return std::string(answer->text);
+  }
   std::string_view key;
   LiveChannel(s.in, r).Key(r, KeyOf::kCurrent, key);
   return std::string(key);
@@ -85,10 +86,10 @@ bool Fetch(Selection& s) {
     std::string_view record;
     if (ReadNext(s, record) != Answer::kDone) return false;
     std::string key;
-    if (s.hasEnd || s.gives == Gives::kKey) {
+    if (s.end || s.gives == Gives::kKey) {
       record = in.scratch.Copy(record);
       key = CurrentKey(s);
-      if (s.hasEnd && TrimRight(key, '\0') > s.end) return false;
+      if (s.end && channel->IsBeyond(s.key, key, *s.end)) return false;
     }
     Cursor list = s.list->In(in);
     CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;
@@ -107,8 +108,9 @@ std::vector<std::string_view> ReadKeyParts(Interpreter& in, Cursor& c) {
   return parts;
 }
 
-std::string JoinParts(Channel& channel, int key, const std::vector<std::string_view>& parts) {
-  if (parts.empty()) return {};
+std::optional<std::string> JoinParts(Channel& channel, int key,
+                                     const std::vector<std::string_view>& parts) {
+  if (parts.empty()) return std::nullopt;
   if (parts.size() == 1) return std::string(parts[0]);
   return std::string(channel.JoinKey(key < 0 ? channel.defaultKey : key, parts));
 }
@@ -129,6 +131,7 @@ Channel& OpenSource(Interpreter& in, Selection& s, const Request& options, const
   Channel& channel = OpenNamed(in, request, source.text, {});
   s.number = request.number;
   s.opened = true;
+  if (Traces(in, kTraceOpens)) TracePath(in, "Select file:", channel.path);
   if (ownList) {
     channel.fieldList = channel.ownList;
     if (!channel.fieldList) RaiseError(in, Error::NoLayout);
@@ -182,12 +185,12 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   if (needsKeys && !HasKeys(channel.type)) RaiseError(in, Error::NotAllowed);
   s.begin = JoinParts(channel, s.key, begin);
   s.end = JoinParts(channel, s.key, end);
-  s.hasEnd = !end.empty();
 
-  PushFrame(in, FrameKind::Selection, StepBehind(in, c.InLine(), c.Code()));
-  in.level->frames.back().selection = selection;
-  if (Fetch(s)) return;
-  PopFrame(in);
+  if (Fetch(s)) {
+    PushFrame(in, FrameKind::Selection, StepBehind(in, c.InLine(), c.Code()));
+    in.level->frames.back().selection = selection;
+    return;
+  }
   CodePlace behind = FindBlockEnd(in, {&c.InLine(), c.Code()}, Token::Next, Token::Select);
   in.jump = StepAt(in, *behind.line, behind.code);
 }

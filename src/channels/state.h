@@ -64,6 +64,7 @@ struct ChannelsState {
   int lastChannel = 0;  // named in a channel clause
   int lastOpened = -1;
   std::string inputOption;  // ATTR=
+  int traceOptions = 0;     // see trace.h
   int64_t opens = 0, reads = 0, writes = 0;
   std::string record;  // the record that a WRITE builds
 

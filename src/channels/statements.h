@@ -64,6 +64,7 @@ bool IsKeyed(ChannelType type);  // takes records alone
 bool IsWholeItem(const Cursor& c);
 bool TakeMnemonic(Cursor& c, Channel& channel);
 void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value);
+void PrintFields(Interpreter& in, Cursor& c, Request& request);
 void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds);
 
 // PREFIX FILE: a keyed file with other names for files.

@@ -6,6 +6,7 @@
 #include "channels/field_list.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/trace.h"
 #include "channels/trigger.h"
 
 namespace vlt {
@@ -55,10 +56,13 @@ void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& reco
     return std::ranges::find(*wanted, &name.Name()) == wanted->end();
   };
   FieldListWalk walk(in, c, request);
+  if (request.wholeRecord) {
+    if (walk.Next()) record = c.Text();
+    if (walk.Next()) RaiseError(in, Error::FieldList);
+    return;
+  }
   while (walk.Next()) {
-    if (request.wholeRecord) {
-      record += c.Text();
-    } else if (c.Accept(Token::Star)) {
+    if (c.Accept(Token::Star)) {
       AppendField(in, c, request, std::string_view(), record);
     } else if (isLeftOut()) {
       walk.ForEachElement([&] {
@@ -92,6 +96,7 @@ Answer WriteList(Interpreter& in, Cursor& c, Request& request,
   if (channel.type == ChannelType::kProgram) RaiseError(in, Error::FileType);
   PrepareOutput(in, channel);
   MarkUpdated(in, channel);
+  if (Traces(in, kTraceRecords)) TraceRecord(in, request);
 
   BorrowedText record(StateOf(in).record);
   BuildRecord(in, c, request, record.text, wanted);
@@ -146,6 +151,7 @@ void WriteStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Write)) return;
   Request& request = CurrentRequest(in);
   request.keepLock = keepLock;
+  if (request.number == 0 && in.parameters["!X"]) return PrintFields(in, c, request);
   Answer answer = WriteList(in, c, request);
   if (answer != Answer::kDone) EndAt(in, answer);
 }

@@ -11,6 +11,11 @@ class TerminalChannel : public Channel {
   TerminalChannel(Interpreter& in, Terminal& terminal);
 
   Answer Read(const Request& request, std::string_view& record) override;
+  // Records go out as they are, with their separators and without a line end.
+  Answer Write(const Request&, std::string_view record) override {
+    PutText(record);
+    return Answer::kDone;
+  }
   // IND= only says where the cursor starts in an offered text.
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }
   void PutText(std::string_view text) override { Ready().Write(text); }

@@ -149,6 +149,21 @@ std::string KeyText(const FileKey& definition, const KeyRules& rules, const char
   return std::string(rules.padded ? TrimRight(text, '\0') : text);
 }
 
+bool IsKeyBeyond(const FileKey& definition, std::string_view key, std::string_view end) {
+  const uint32_t width = definition.Width();
+  auto stored = [&](std::string_view text) {
+    KeyValue value;
+    std::memset(value.bytes, 0, width + 1);
+    text.substr(0, width).copy(value.bytes + 1, width);
+    ConvertKey(definition, value, width);
+    return value;
+  };
+  size_t reached = 0;
+  for (const KeySegment& segment : definition.segments)
+    if (reached < end.size()) reached += segment.length;
+  return std::memcmp(stored(key).bytes + 1, stored(end).bytes + 1, reached) > 0;
+}
+
 std::string JoinKeyParts(const FileKey& definition, const std::vector<std::string_view>& parts) {
   std::string key;
   size_t count = std::min(parts.size(), definition.segments.size());

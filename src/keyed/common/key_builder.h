@@ -45,6 +45,10 @@ void ConvertKey(const FileKey& definition, KeyValue& key, uint32_t length);
 std::string KeyText(const FileKey& definition, const KeyRules& rules, const char* stored,
                     bool hasSuffix);
 
+// Whether a key comes behind another text in the order in which its tree has them, both as programs see
+// them. Segments that `end` doesn't reach don't count: behind "A" comes "B", but not "A" and "1".
+bool IsKeyBeyond(const FileKey& definition, std::string_view key, std::string_view end);
+
 // Several parts of a KEY=: each fills a segment but the last, which counts with its own bytes.
 // Parts beyond the key's segments are ignored.
 std::string JoinKeyParts(const FileKey& definition, const std::vector<std::string_view>& parts);

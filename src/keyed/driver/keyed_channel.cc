@@ -234,4 +234,9 @@ std::string_view KeyedChannel::JoinKey(int key, const std::vector<std::string_vi
   return text_;
 }
 
+bool KeyedChannel::IsBeyond(int keyNumber, std::string_view key, std::string_view end) const {
+  const size_t number = static_cast<size_t>(keyNumber >= 0 ? keyNumber : defaultKey);
+  return IsKeyBeyond(keyed_->Definition().keys[number], key, end);
+}
+
 }  // namespace vlt

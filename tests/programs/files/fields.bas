@@ -25,6 +25,13 @@ WRITE RECORD (1)R$
 READ (1,IND=0)A:[BIN(2,1)],B:[INT(2,1)],C:[NUM(4,2)],D:[SGN(3)],*:[LEN(1)],E$:[CHR(7)],F$:[STR(",")],G$:[LEN("")]
 PRINT A,B,C,D,"[",E$,"]",F$,"|",G$   ! => -0.2 6553.4 1.5-7[ text]a"b|end
 READ (1,IND=0)A:[BIN(7)]; PRINT ERR  ! =>  46
+READ_DATA FROM "AB,1234,5" TO A$:[CHR(9,SEP=",")],N:[NUM(9,2,SEP=",")],M; PRINT A$,N,M  ! => AB 12.34 5
+
+! A mask behind the format, and one that only other statements have a use for
+REMOVE (1,IND=0); WRITE (1)1234.5:[LEN(9)]:"#,##0.00","a":"AAA"; GOSUB SHOW  ! => 20312C3233342E3530618A
+
+! The whole record is one text
+WRITE RECORD (1)"a","b"; PRINT ERR   ! =>  81
 
 ! More variables than fields, arrays, lists within lists
 DIM M[3]

@@ -21,3 +21,5 @@ PRINT ERR                            ! =>  26
 %LOG$=""; %KEEP=1; CLOSE (1); PRINT ERR  ! =>  51
 %KEEP=0; CLOSE (1); PRINT %LOG$      ! => CC
 READ (1)A$; PRINT ERR                ! =>  14
+OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "checks"
+%KEEP=1; CLOSE; PRINT HEX(OPEN_CHANNELS)  ! => 0000

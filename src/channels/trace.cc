@@ -1,0 +1,118 @@
+#include "channels/trace.h"
+
+#include <cstdio>
+
+#include "base/text.h"
+#include "core/code.h"
+#include "platform/ini_file.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kLongestLine = 500;
+constexpr size_t kLongestKey = 40;
+// How a key is shown, in Windows-1252: a bullet, an unused place and an ellipsis.
+constexpr char kSeparatorShown = '\x95';
+constexpr char kByteShown = '\x81';
+constexpr char kMoreShown = '\x85';
+
+std::string PlaceOf(const Level& level, int line) {
+  const std::string& name = level.program->name;
+  char number[16];
+  std::snprintf(number, sizeof number, "%05d", line);
+  return " [Pgm=" + (name.empty() ? "<N/A>" : name) + " Stno=" + number + "]";
+}
+
+void WriteLine(Interpreter& in, std::string line) {
+  line += "  " + PlaceOf(*in.level, in.CurrentLine());
+  if (Traces(in, kTraceCallers)) {
+    for (const Level* level = in.level.get(); level->caller; level = level->caller.get()) {
+      const Step* call = level->callingStep;
+      const std::string place =
+          PlaceOf(*level->caller, call && call->line ? call->line->Number() : 0);
+      if (line.size() + place.size() > kLongestLine) break;
+      line += place;
+    }
+  }
+  in.host->Log(line);
+}
+
+// The names of databases may hold a password: PSWD=... or PWD=... up to the next semicolon.
+std::string WithoutPasswords(std::string_view text) {
+  std::string shown(text);
+  for (std::string_view word : {"PSWD=", "PWD="}) {
+    for (size_t at = 0; at + word.size() <= shown.size(); ++at) {
+      if (!EqualIgnoringCase(std::string_view(shown).substr(at, word.size()), word)) continue;
+      at += word.size();
+      shown.replace(at, std::min(shown.find(';', at), shown.size()) - at, "***");
+    }
+  }
+  return shown;
+}
+
+std::string_view VerbOf(const Step* step) {
+  switch (step ? TokenAt(step->code, step->line->End()) : Token::None) {
+    case Token::Write:
+      return "Write";
+    case Token::Read:
+      return "Read";
+    case Token::Find:
+      return "Find";
+    case Token::Extract:
+      return "Extract";
+    case Token::Remove:
+      return "Remove";
+    case Token::Next:
+      return "NextRecord";
+    case Token::Select:
+      return "Select";
+    default:
+      return "Internal IO";
+  }
+}
+
+std::string ShownKey(std::string_view key, int separator) {
+  std::string shown;
+  for (char c : key.substr(0, kLongestKey))
+    shown += static_cast<uint8_t>(c) == separator ? kSeparatorShown
+             : c >= ' ' && c <= '~'               ? c
+                                                  : kByteShown;
+  if (key.size() > kLongestKey) shown += kMoreShown;
+  return '"' + shown + '"';
+}
+
+}  // namespace
+
+void ReadTraceOptions(Interpreter& in) {
+  if (in.start.settingsFile.empty()) return;
+  StateOf(in).traceOptions = IniFile(in.start.settingsFile).Number("Config", "DebugPlusOpt");
+}
+
+void TracePath(Interpreter& in, std::string_view before, std::string_view path,
+               std::string_view behind) {
+  WriteLine(in, std::string(before) + WithoutPasswords(path) + std::string(behind));
+}
+
+void TraceRecord(Interpreter& in, const Request& request) {
+  const std::string path = request.channel ? WithoutPasswords(request.channel->path) : "";
+  std::string line(VerbOf(in.step));
+  line += " issued to " + (path.empty() ? "<NoPath>" : path);
+  line += " (" + std::to_string(request.number) + ") ";
+  switch (request.by) {
+    case RecordBy::kOrder:
+      break;
+    case RecordBy::kIndex:
+      line += "IND=" + std::to_string(request.index);
+      break;
+    case RecordBy::kNumber:
+      line += "RNO=" + std::to_string(request.index);
+      break;
+    case RecordBy::kKey:
+      if (request.keyNumber >= 0) line += "KNO=" + std::to_string(request.keyNumber) + ", ";
+      line += "KEY=" + ShownKey(request.key, request.separator);
+      break;
+  }
+  WriteLine(in, std::move(line));
+}
+
+}  // namespace vlt
