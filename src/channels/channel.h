@@ -58,6 +58,7 @@ inline constexpr int kChannelTypes = 28;
 inline constexpr int kMostChannel = 65000;
 inline constexpr int kFileWorkChannel = 65001;  // REFILE, ADD KEY, DROP KEY, ...
 inline constexpr int kPrefixFileChannel = 65002;
+inline constexpr int kFormerTerminalChannel = 65003;  // while REDIRECT ends
 inline constexpr int kFirstLookupChannel = 65100;
 
 enum class Answer : uint8_t {

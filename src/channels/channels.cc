@@ -244,6 +244,27 @@ std::unique_ptr<Channel> SetTerminal(Interpreter& in, std::unique_ptr<Channel> t
   return terminal;
 }
 
+void RedirectTerminal(Interpreter& in, Channel& channel) {
+  ChannelsState& state = StateOf(in);
+  auto at = PlaceOf(state, channel.number);
+  std::unique_ptr<Channel> terminal = std::move(*at);
+  state.open.erase(at);
+  state.ownTerminal = SetTerminal(in, std::move(terminal));
+}
+
+void EndRedirection(Interpreter& in) {
+  if (!IsRedirected(in)) return;
+  std::unique_ptr<Channel> other = SetTerminal(in, std::move(StateOf(in).ownTerminal));
+  other->number = kFormerTerminalChannel;
+  Channel& channel = *other;
+  AddChannel(in, std::move(other));
+  CloseChannel(in, channel);
+}
+
+bool IsRedirected(Interpreter& in) {
+  return StateOf(in).ownTerminal != nullptr;
+}
+
 void SetChannelKind(Interpreter& in, ChannelType type, OpenChannelKind open) {
   StateOf(in).kinds[static_cast<int>(type)] = open;
 }

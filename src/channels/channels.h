@@ -17,6 +17,15 @@ void RegisterChannels(Interpreter& in);
 // Channel 0, which is always open. Gives back the one before.
 std::unique_ptr<Channel> SetTerminal(Interpreter& in, std::unique_ptr<Channel> terminal);
 
+// REDIRECT: an open channel that is a terminal takes the place of channel 0, until the redirection ends. It
+// is closed then.
+void RedirectTerminal(Interpreter& in, Channel& channel);
+void EndRedirection(Interpreter& in);
+bool IsRedirected(Interpreter& in);
+
+// Another kind takes over a channel with all that is kept for it.
+Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Channel> other);
+
 // Null when that number is not open.
 Channel* FindChannel(Interpreter& in, int number);
 // The same, with Error::NotAllowed for none.
@@ -38,6 +47,8 @@ struct OpenMode {
 };
 // Looks for the file and opens it. Error::NoFile when no place has it.
 Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode = {});
+// The same by a request whose OPEN options were read.
+Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view name, OpenMode mode);
 void CloseChannel(Interpreter& in, Channel& channel);
 
 // A record by its key, for the interpreter's own use: whatever stands against it, there is none then.

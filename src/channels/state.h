@@ -50,6 +50,7 @@ struct ChannelsState {
 
   // By ascending numbers; the terminal is the first.
   std::vector<std::unique_ptr<Channel>> open;
+  std::unique_ptr<Channel> ownTerminal;  // while another one has its place
   // Closed while a statement may still work on them; freed by the next one.
   std::vector<std::unique_ptr<Channel>> closed;
 

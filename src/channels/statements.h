@@ -28,8 +28,6 @@ void RegisterKinds(Interpreter& in);
 // The list of open channels
 void AddChannel(Interpreter& in, std::unique_ptr<Channel> channel);
 void RemoveChannel(Interpreter& in, Channel& channel);
-// Another kind takes over a channel with all that is kept for it.
-Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Channel> other);
 // Writes out what the channels hold back. What fails stays, and is told by the next statement that
 // writes or closes.
 void FlushChannels(Interpreter& in);
@@ -47,8 +45,6 @@ void PrepareOutput(Interpreter& in, Channel& channel);
 
 // The kind of a name that stands for no file, such as "[odb]...", "*memory*" or "COM1".
 std::optional<ChannelType> SpecialType(std::string_view path);
-// Opens by a request whose OPEN options were read.
-Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view name, OpenMode mode);
 
 // Gives the fields of a record to the variables of a list.
 void AssignFields(Interpreter& in, Cursor& c, Request& request, std::string_view record);

@@ -35,9 +35,9 @@ bool AtPlainText(const Cursor& c) {
 
 ProgramListing::Output ProgramListing::ToTerminal() {
   Output output{*FindChannel(in_, 0), kUnbroken};
-  if (terminal_.kind() == Terminal::Kind::kStream) return output;
-  if (terminal_.columns() > 9) output.width = terminal_.columns();
-  output.page = std::max(terminal_.lines() - 2, 1);
+  if (terminal().kind() == Terminal::Kind::kStream) return output;
+  if (terminal().columns() > 9) output.width = terminal().columns();
+  output.page = std::max(terminal().lines() - 2, 1);
   return output;
 }
 
@@ -52,7 +52,7 @@ std::string ProgramListing::TextOf(const Line& line, bool indent, bool coloured)
 
 // The matches stand out where there is a screen.
 std::string ProgramListing::MarkFound(const std::string& text) const {
-  if (terminal_.kind() == Terminal::Kind::kStream || wanted_.empty()) return text;
+  if (terminal().kind() == Terminal::Kind::kStream || wanted_.empty()) return text;
   std::string marked;
   for (size_t at = 0;;) {
     size_t found = FindInLine(text, wanted_, at, in_.parameters["IC"]);
@@ -93,10 +93,10 @@ void ProgramListing::ShowPages(std::string_view lines) {
 bool ProgramListing::WaitAtPageEnd(Output& output) {
   if (output.onPage++ < output.page) return true;
   output.onPage = 1;
-  terminal_.Write(ErrorText(in_, kPageEndText));
-  std::optional<uint8_t> key = terminal_.ReadKey();
-  terminal_.Mnemonic(MnemonicCode("CR"));
-  terminal_.Mnemonic(MnemonicCode("CL"));
+  terminal().Write(ErrorText(in_, kPageEndText));
+  std::optional<uint8_t> key = terminal().ReadKey();
+  terminal().Mnemonic(MnemonicCode("CR"));
+  terminal().Mnemonic(MnemonicCode("CL"));
   return key && *key != kEscapeKey;
 }
 
@@ -151,7 +151,7 @@ void ProgramListing::Offer(const Line& line) {
   std::string text = ListText(in_, line.code);
   TypedAhead ahead{text, kEditLine};
   if (*line.FirstToken() == 0) ahead.cursor = static_cast<int>(CompileSource(in_, text).stop);
-  terminal_.TypeAhead(ahead, true);
+  terminal().TypeAhead(ahead, true);
 }
 
 std::optional<Error> ProgramListing::StoreAndShow(Output& output, const std::string& text) {

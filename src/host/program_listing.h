@@ -7,13 +7,13 @@
 #include "channels/channel.h"
 #include "core/interpreter.h"
 #include "core/program_editing.h"
-#include "host/terminal/terminal.h"
+#include "host/terminal_channel.h"
 
 namespace vlt {
 
 class ProgramListing {
  public:
-  ProgramListing(Interpreter& in, Terminal& terminal) : in_(in), terminal_(terminal) {}
+  explicit ProgramListing(Interpreter& in) : in_(in) {}
 
   void List(Cursor& c);
   void Edit(Cursor& c);
@@ -35,6 +35,7 @@ class ProgramListing {
     std::optional<std::string> replacement;
   };
 
+  Terminal& terminal() const { return TerminalOf(in_); }
   Output ToTerminal();
   std::string TextOf(const Line& line, bool indent, bool coloured) const;
   // False when somebody has seen enough.
@@ -46,7 +47,6 @@ class ProgramListing {
   SearchRequest ReadSearch(Cursor& c);
 
   Interpreter& in_;
-  Terminal& terminal_;
   std::string wanted_;  // the text that was looked for last
   int found_ = 0;       // the line that held it; 0: none yet
 };

@@ -9,16 +9,16 @@ namespace vlt {
 
 std::optional<std::string> Prompt::Read() {
   Show();
-  if (in_.automaticLine && !terminal_.HasTypedAhead())
-    terminal_.TypeAhead({FormatLineNumber(in_.automaticLine) + " ", kEditGoOn});
+  if (in_.automaticLine && !terminal().HasTypedAhead())
+    terminal().TypeAhead({FormatLineNumber(in_.automaticLine) + " ", kEditGoOn});
   in_.channels->Flush();
-  LineInput input = terminal_.ReadLine({.commandPrompt = true});
+  LineInput input = terminal().ReadLine({.commandPrompt = true});
   switch (input.end) {
     case LineInput::End::kEndOfInput:
       return std::nullopt;
     case LineInput::End::kInterrupted:
       next_ = 0;
-      terminal_.Mnemonic(MnemonicCode("LF"));
+      terminal().Mnemonic(MnemonicCode("LF"));
       return "";
     default:
       return TakeCommand(std::move(input));
@@ -27,13 +27,13 @@ std::optional<std::string> Prompt::Read() {
 
 // Whatever a program has left behind, one can see what one types.
 void Prompt::Show() {
-  terminal_.Mnemonic(MnemonicCode("+U"));
+  terminal().Mnemonic(MnemonicCode("+U"));
   if (in_.parameters["QT"]) return;
-  bool extended = (terminal_.screen().window().modes & kExtended) != 0;
-  if (extended) terminal_.Mnemonic(MnemonicCode("SN"));
-  terminal_.Mnemonic(MnemonicCode("RM"));
-  if (extended) terminal_.Mnemonic(MnemonicCode("SX"));
-  if (terminal_.kind() != Terminal::Kind::kStream) terminal_.Write("->");
+  bool extended = (terminal().screen().window().modes & kExtended) != 0;
+  if (extended) terminal().Mnemonic(MnemonicCode("SN"));
+  terminal().Mnemonic(MnemonicCode("RM"));
+  if (extended) terminal().Mnemonic(MnemonicCode("SX"));
+  if (terminal().kind() != Terminal::Kind::kStream) terminal().Write("->");
 }
 
 std::string Prompt::TakeCommand(LineInput input) {
@@ -49,7 +49,7 @@ std::string Prompt::TakeCommand(LineInput input) {
       return "";
   }
   next_ = 0;
-  if (terminal_.kind() != Terminal::Kind::kStream) terminal_.Mnemonic(MnemonicCode("LF"));
+  if (terminal().kind() != Terminal::Kind::kStream) terminal().Mnemonic(MnemonicCode("LF"));
   if (!input.text.empty()) {
     size_t most = static_cast<size_t>(in_.parameters["SL"]);
     if (history_.size() >= most) history_.resize(most - 1);
@@ -72,9 +72,9 @@ void Prompt::Recall(const std::string& typed) {
   if (exists && history_[next_ - 1].size() > text.size())
     text += history_[next_ - 1].substr(text.size());
   next_ = exists ? next_ + 1 : 1;
-  terminal_.TypeAhead({text, kEditGoOn});
-  terminal_.Mnemonic(MnemonicCode("CR"));
-  terminal_.Mnemonic(MnemonicCode("CL"));
+  terminal().TypeAhead({text, kEditGoOn});
+  terminal().Mnemonic(MnemonicCode("CR"));
+  terminal().Mnemonic(MnemonicCode("CL"));
 }
 
 }  // namespace vlt

@@ -6,13 +6,13 @@
 #include <string>
 
 #include "core/interpreter.h"
-#include "host/terminal/terminal.h"
+#include "host/terminal_channel.h"
 
 namespace vlt {
 
 class Prompt {
  public:
-  Prompt(Interpreter& in, Terminal& terminal) : in_(in), terminal_(terminal) {}
+  explicit Prompt(Interpreter& in) : in_(in) {}
 
   // The next command, empty when there is nothing to do; nothing at the end of the input.
   std::optional<std::string> Read();
@@ -21,12 +21,12 @@ class Prompt {
   // The values of keys that the prompt answers itself; see also the recall keys (EditCode).
   enum Key { kRepeatStep = 2, kRecall = 3, kRunKey = 32003 };
 
+  Terminal& terminal() const { return TerminalOf(in_); }
   void Show();
   void Recall(const std::string& typed);
   std::string TakeCommand(LineInput input);
 
   Interpreter& in_;
-  Terminal& terminal_;
   std::deque<std::string> history_;  // newest first
   size_t next_ = 0;                  // to be recalled, from 1 on; 0 when nothing is
 };

@@ -34,27 +34,28 @@ class Session::Port : public HostPort {
   explicit Port(Session& session) : session_(session) {}
 
   void BetweenStatements() override {
-    session_.terminal_.FlushNowAndThen();
+    Terminal& terminal = TerminalOf(session_.in_);
+    terminal.FlushNowAndThen();
     session_.in_.channels->FlushNowAndThen();
     if (timers_ || attendsInput_) session_.wait_.Serve(0);
     if (InterruptPending()) {
       ClearInterrupt();
       session_.in_.interrupts = 1;
     }
-    if (EndRequested() || session_.terminal_.IsGone()) {
+    if (EndRequested() || terminal.IsGone()) {
       session_.in_.wantsExit = true;
       session_.in_.Request(kPendingStop);
     }
   }
   void Wait(int hundredths) override {
-    session_.terminal_.Flush();
+    TerminalOf(session_.in_).Flush();
     session_.wait_.Until([] { return InterruptPending() || EndRequested(); }, hundredths * 10);
   }
   void Log(std::string_view text) override {
     const Interpreter& in = session_.in_;
     session_.log_.Write(Clock(), in.level->program->name, in.CurrentLine(), text);
   }
-  void PreInput(int code) override { session_.terminal_.PutEvent(code); }
+  void PreInput(int code) override { TerminalOf(session_.in_).PutEvent(code); }
   int StartTimer(int milliseconds, std::function<void()> handler) override {
     ++timers_;
     return session_.wait_.Every(milliseconds, std::move(handler));
@@ -83,7 +84,7 @@ class Session::Port : public HostPort {
 
 // In a script it is only told; at a terminal Y or Enter agrees.
 bool Session::Port::ShowBox(const Box& box) {
-  Terminal& terminal = session_.terminal_;
+  Terminal& terminal = TerminalOf(session_.in_);
   if (terminal.kind() != Terminal::Kind::kText) {
     std::cerr << box.caption << " " << box.text << "\n";
     if (box.timeLimit > 0) Wait(box.timeLimit);
@@ -117,8 +118,8 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
     : options_(ReadCommandLine(words)),
       wait_(wait),
       terminal_(terminal),
-      prompt_(in_, terminal_),
-      listing_(in_, terminal_) {
+      prompt_(in_),
+      listing_(in_) {
   in_.host = std::make_unique<Port>(*this);
   terminal_.ring().onInput = [this] { in_.objects->InputArrived(0); };
   in_.debugging = std::make_shared<Debugging>();
@@ -197,6 +198,7 @@ std::optional<int> Session::Run() {
   }
   in_.objects->End();
   in_.channels->CloseAll();
+  EndRedirection(in_);
   terminal_.Flush();
   if (restart_) return std::nullopt;
   return in_.exitCode;
@@ -226,7 +228,7 @@ void Session::Start(const HostPort::Restart& restart) {
   in_.level->program->Replace({});
   if (!restart.program.empty()) {
     std::string command = "RUN " + QuoteBasicString(restart.program);
-    terminal_.TypeAhead({command, 0});
+    TerminalOf(in_).TypeAhead({command, 0});
   }
 }
 
@@ -258,8 +260,8 @@ const Step* Session::Stopped(const Step* next) {
 }
 
 void Session::ShowError(const std::string& text) {
-  terminal_.Write(text);
-  terminal_.Mnemonic(MnemonicCode("LF"));
+  TerminalOf(in_).Write(text);
+  TerminalOf(in_).Mnemonic(MnemonicCode("LF"));
 }
 
 void Session::ReportError(int error) {

@@ -8,6 +8,7 @@ namespace vlt {
 
 TerminalChannel::TerminalChannel(Interpreter& i, Terminal& terminal)
     : Channel(i, ChannelType::kTerminal), terminal_(terminal) {
+  path = terminal.DeviceName();
   terminal_.mnemonics().findDefinition = [this](uint16_t code) {
     auto found = definitions.find(code);
     return found == definitions.end() ? nullptr : &found->second;
@@ -48,6 +49,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   in.inputColumn = input.column;
   in.inputLine = input.line;
   typed_ = std::move(input.text);
+  cursor_ = input.cursor;
   record = typed_;
   in.objects->InputRead(0);
   return Answer::kDone;

@@ -18,6 +18,15 @@ class TerminalChannel : public Channel {
   }
   // IND= only says where the cursor starts in an offered text.
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }
+  // IND( is where the cursor was when the last input ended.
+  Answer Index(const Request&, vlt::Number& index) override {
+    index = cursor_;
+    return Answer::kDone;
+  }
+  Answer Write(const Request&, std::string_view record) override {
+    PutText(record);
+    return Answer::kDone;
+  }
   void PutText(std::string_view text) override { Ready().Write(text); }
   void Mnemonic(uint16_t code) override { Ready().Mnemonic(code); }
   void MoveTo(int column, int line) override { Ready().MoveTo(column, line); }
@@ -35,6 +44,7 @@ class TerminalChannel : public Channel {
 
   Terminal& terminal_;
   std::string typed_;
+  int cursor_ = 0;
 };
 
 // Channel 0's terminal.

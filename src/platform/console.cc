@@ -113,6 +113,11 @@ void Console::TakeAgain() {
   TakeNow();
 }
 
+std::string Console::Name() const {
+  char name[64];
+  return ttyname_r(STDIN_FILENO, name, sizeof name) == 0 ? name : "";
+}
+
 ConsoleSize Console::Size() const {
   winsize size = {};
   ioctl(STDOUT_FILENO, TIOCGWINSZ, &size);
@@ -124,10 +129,10 @@ bool Console::TakeRepaintWish() {
 }
 
 std::string Console::Read(int milliseconds) {
-  pollfd input = {kInput, POLLIN, 0};
+  pollfd input = {STDIN_FILENO, POLLIN, 0};
   if (poll(&input, 1, milliseconds) <= 0) return {};
   char bytes[4096];
-  ssize_t n = read(kInput, bytes, sizeof bytes);
+  ssize_t n = read(STDIN_FILENO, bytes, sizeof bytes);
   if (n > 0) return {bytes, static_cast<size_t>(n)};
   if (n == 0 || (errno != EINTR && errno != EAGAIN)) gone_ = true;
   return {};

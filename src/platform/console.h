@@ -15,8 +15,27 @@ struct ConsoleSize {
   int rows = 0;
 };
 
+// What lies between a character terminal and the interpreter: the console, or a port.
+class TerminalLine {
+ public:
+  virtual ~TerminalLine() = default;
+
+  virtual int Input() const = 0;   // the descriptor to watch (wait.h)
+  virtual std::string Read() = 0;  // the bytes that are there
+  virtual void Write(std::string_view bytes) = 0;
+  virtual bool IsGone() const = 0;  // nobody is at the other end any more
+
+  virtual std::string Name() const { return {}; }  // of the device file
+  virtual ConsoleSize Size() const { return {}; }  // 0 by 0 where the terminal doesn't say
+  // Once after each change of size, stop or TakeAgain: everything must be painted anew.
+  virtual bool TakeRepaintWish() { return false; }
+  // Around another program in the same terminal.
+  virtual void GiveBack() {}
+  virtual void TakeAgain() {}
+};
+
 // Only one can exist at a time: there is one terminal.
-class Console {
+class Console : public TerminalLine {
  public:
   // Whether standard input and output are both a terminal. Without that there is no Console.
   static bool IsThere();
@@ -24,24 +43,22 @@ class Console {
   // What the terminal is sent each time it is taken over and each time it is given back: at most
   // 200 bytes each, since a signal handler sends them too.
   Console(std::string_view greeting, std::string_view farewell);
-  ~Console();
+  ~Console() override;
   Console(const Console&) = delete;
   Console& operator=(const Console&) = delete;
 
-  // Around another program in the same terminal.
-  void GiveBack();
-  void TakeAgain();
+  void GiveBack() override;
+  void TakeAgain() override;
+  std::string Name() const override;
+  ConsoleSize Size() const override;
+  bool TakeRepaintWish() override;
 
-  ConsoleSize Size() const;  // 0 by 0 where the terminal doesn't say
-  // Once after each change of size, stop or TakeAgain: everything must be painted anew.
-  bool TakeRepaintWish();
-
-  static constexpr int kInput = 0;  // the descriptor to watch (wait.h)
-  // The bytes that are there, waiting for the first at most that long; none when the time is over.
-  std::string Read(int milliseconds = 0);
-  bool IsGone() const { return gone_; }  // nobody is at the other end any more
-
-  void Write(std::string_view bytes);
+  int Input() const override { return 0; }
+  std::string Read() override { return Read(0); }
+  // The same, waiting for the first byte at most that long.
+  std::string Read(int milliseconds);
+  void Write(std::string_view bytes) override;
+  bool IsGone() const override { return gone_; }
 
  private:
   bool gone_ = false;

@@ -15,6 +15,7 @@
 
 #include "base/text.h"
 #include "channels/channels.h"
+#include "channels/kinds/device.h"
 #include "channels/kinds/kinds.h"
 #include "channels/text_channel.h"
 #include "platform/clock.h"
@@ -119,6 +120,8 @@ class DeviceChannel : public TextChannel {
     Mnemonic(MnemonicCode("LF"));
     EndText(CurrentRequest(in));
   }
+
+  std::unique_ptr<Device> TakeDevice() { return std::move(device_); }
 
   void Close() override {
     int64_t end = Ticks() + kDrainPatience * 10;
@@ -259,6 +262,11 @@ std::unique_ptr<Channel> OpenDeviceAs(Interpreter& in, ChannelType type, Opening
 }
 
 }  // namespace
+
+std::unique_ptr<Device> TakeDevice(Channel& channel) {
+  auto* device = dynamic_cast<DeviceChannel*>(&channel);
+  return device && channel.type == ChannelType::kTerminal ? device->TakeDevice() : nullptr;
+}
 
 std::unique_ptr<Channel> OpenDevice(Interpreter& in, Opening& opening) {
   return OpenDeviceAs(in, ChannelType::kTerminal, opening);

@@ -71,8 +71,7 @@ class IndexedChannel : public Channel {
 
   Answer Write(const Request& request, std::string_view record) override {
     if (record.size() > buffer_.size()) Refuse(Error::Refused);
-    if (IsBeyondCapacity(index_) && !in.parameters[file_settings::kFilesGrow])
-      return Answer::kEnd;
+    if (IsBeyondCapacity(index_) && !in.parameters[file_settings::kFilesGrow]) return Answer::kEnd;
     const bool journaled = TakesPartInJournal(in, *this);
     if (journaled && index_ < seen_)
       AppendToJournal(in, JournalKind::kBefore,

@@ -8,8 +8,8 @@
 namespace vlt {
 
 Screen::Screen(int columns, int lines)
-    : columns_(std::clamp(columns, kLeastColumns, kMost)),
-      lines_(std::clamp(lines, kLeastLines, kMost)),
+    : columns_(std::clamp(columns, 1, kMost)),
+      lines_(std::clamp(lines, 1, kMost)),
       picture_(static_cast<size_t>(columns_ * lines_)) {
   windows_.push_back(
       std::make_unique<TextWindow>(1, Rectangle{0, 0, columns_, lines_}, Attributes{}));
@@ -17,8 +17,8 @@ Screen::Screen(int columns, int lines)
 }
 
 void Screen::Resize(int columns, int lines) {
-  columns = std::clamp(columns, kLeastColumns, kMost);
-  lines = std::clamp(lines, kLeastLines, kMost);
+  columns = std::clamp(columns, 1, kMost);
+  lines = std::clamp(lines, 1, kMost);
   if (!IsBaseAlone() || (columns == columns_ && lines == lines_)) return;
   TextWindow& old = window();
   auto base = std::make_unique<TextWindow>(old.number, Rectangle{0, 0, columns, lines}, old.normal);

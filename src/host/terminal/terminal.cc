@@ -57,16 +57,25 @@ std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
     return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
   }
   auto console = std::make_unique<Console>(kGreeting, kFarewell);
-  ConsoleSize size = console->Size();
-  if (size.columns == 0 || size.rows == 0) size = {Screen::kLeastColumns, Screen::kLeastLines};
+  console->TakeRepaintWish();
+  ConsoleSize size = PictureSize(console->Size());
+  return OpenText(wait, std::move(console), size, DepthOfTty());
+}
+
+std::unique_ptr<Terminal> Terminal::OpenAt(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
+                                           int columns, int lines) {
+  return OpenText(wait, std::move(line), {columns, lines}, ColourDepth::k16);
+}
+
+std::unique_ptr<Terminal> Terminal::OpenText(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
+                                             ConsoleSize size, ColourDepth depth) {
   auto parts = std::make_unique<Parts>(Kind::kText, wait, size.columns, size.rows);
   auto view = std::make_unique<TtyView>(
       [p = parts.get()](std::string_view bytes) { p->console->Write(bytes); }, size.columns,
-      size.rows, DepthOfTty());
+      size.rows, depth);
   parts->ttyView = view.get();
   parts->view = std::move(view);
-  parts->console = std::move(console);
-  parts->console->TakeRepaintWish();
+  parts->console = std::move(line);
   parts->screen.beforeTakeOver = [p = parts.get()] { p->Show(); };
   parts->Listen();
   return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
@@ -197,6 +206,9 @@ void Terminal::Resume() {
 Terminal::Kind Terminal::kind() const {
   return parts_->kind;
 }
+std::string Terminal::DeviceName() const {
+  return parts_->console ? parts_->console->Name() : std::string();
+}
 bool Terminal::IsGone() const {
   return parts_->console ? parts_->console->IsGone() : parts_->streams.ReaderIsGone();
 }
@@ -223,6 +235,9 @@ KeyDefinitions& Terminal::keys() {
 }
 InputRing& Terminal::ring() {
   return parts_->ring;
+}
+WaitPoint& Terminal::waitPoint() {
+  return parts_->wait;
 }
 
 }  // namespace vlt

@@ -17,10 +17,13 @@
 namespace vlt {
 
 struct Arithmetic;
+struct ConsoleSize;
+enum class ColourDepth;
 class InputRing;
 class KeyDefinitions;
 class Mnemonics;
 class Screen;
+class TerminalLine;
 class View;
 class WaitPoint;
 
@@ -48,6 +51,7 @@ struct LineInput {
   int control = 0;           // what programs see as CTL: 0 for Enter
   std::string terminator;    // the bytes of the key that ended the line, at most 10
   int column = 0, line = 0;  // where the input began
+  int cursor = 0;            // where it ended, in the text
 };
 
 // A line of input that waits to be taken as if it had been typed.
@@ -66,6 +70,9 @@ class Terminal {
   // The terminal on standard input and output: text when both are a tty, otherwise a stream that
   // prints plain lines and never echoes.
   static std::unique_ptr<Terminal> OpenStandard(WaitPoint& wait);
+  // A text terminal at the other end of a line, such as a port.
+  static std::unique_ptr<Terminal> OpenAt(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
+                                          int columns, int lines);
   // One that nobody sits at: a service's, a test's. Input comes through its ring alone.
   static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait);
   static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait, int columns, int lines,
@@ -73,7 +80,8 @@ class Terminal {
 
   ~Terminal();
   Kind kind() const;
-  bool IsGone() const;  // nobody reads or types any more: the run should end
+  std::string DeviceName() const;  // empty for a stream
+  bool IsGone() const;             // nobody reads or types any more: the run should end
 
   void Write(std::string_view bytes);
   void Mnemonic(uint16_t code);
@@ -94,6 +102,8 @@ class Terminal {
   // Something happened: the line that is being read, or the next one, ends with this value.
   void PutEvent(int value);
 
+  // Takes what was typed so far, so that an interrupt at a port is heard while the program runs.
+  void TakeTyped();
   // Shows what has been printed. Reading does so by itself.
   void Flush();
   // For the statement loop: shows it when that was not done for a twentieth of a second.
@@ -108,10 +118,13 @@ class Terminal {
   Mnemonics& mnemonics();
   KeyDefinitions& keys();
   InputRing& ring();
+  WaitPoint& waitPoint();
 
  private:
   struct Parts;
   explicit Terminal(std::unique_ptr<Parts> parts);
+  static std::unique_ptr<Terminal> OpenText(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
+                                            ConsoleSize size, ColourDepth depth);
   std::unique_ptr<Parts> parts_;
 };
 

@@ -10,6 +10,7 @@ void RegisterTerminal(HandlerTables& t);  // all of them
 void RegisterMnemonicFunctions(HandlerTables& t);
 void RegisterTerminalFunctions(HandlerTables& t);
 void RegisterTerminalStatements(HandlerTables& t);
+void RegisterDeviceTerminals(HandlerTables& t);
 
 // Error::Position, unless the terminal ('EG') or the interpreter (parameter 'EG') ignores those.
 void RefuseMnemonic(Interpreter& in);

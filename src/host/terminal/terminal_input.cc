@@ -30,7 +30,7 @@ bool IsMouse(std::string_view keys) {
 // --- Waiting for keys ---
 
 void Terminal::Parts::Listen() {
-  if (watch == 0) watch = wait.OnReadable(Console::kInput, [this] { TakeKeys(); });
+  if (watch == 0) watch = wait.OnReadable(console->Input(), [this] { TakeKeys(); });
 }
 
 void Terminal::Parts::StopListening() {
@@ -170,7 +170,10 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
   if (request.commandPrompt && console && screen.IsBaseAlone()) {
     Show();
     ConsoleSize size = console->Size();
-    if (size.columns > 0 && size.rows > 0) screen.Resize(size.columns, size.rows);
+    if (size.columns > 0 && size.rows > 0) {
+      size = PictureSize(size);
+      screen.Resize(size.columns, size.rows);
+    }
   }
   LineEditor editor(request.limit, request.mask, request.arithmetic ? *request.arithmetic : usual);
   editor.insertMode = insertMode;
@@ -188,6 +191,7 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
     if (echo) field.Draw(final, final.size());
     insertMode = editor.insertMode;
     input.text = editor.Text();
+    input.cursor = static_cast<int>(editor.cursor());
     input.end = end;
     return std::move(input);
   };
@@ -334,6 +338,10 @@ std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
   char c = byte < 0 ? p.script[p.scriptAt] : static_cast<char>(byte);
   p.scriptAt += before - rest.size();
   return static_cast<uint8_t>(c == '\n' ? '\r' : c);
+}
+
+void Terminal::TakeTyped() {
+  if (parts_->console && !parts_->console->IsGone()) parts_->TakeKeys();
 }
 
 void Terminal::TypeAhead(TypedAhead line, bool first) {

@@ -22,6 +22,11 @@ namespace vlt {
 class LineEditor;
 class TtyView;
 
+// A smaller tty shows a part of the picture; one that tells no size shows all of it.
+inline ConsoleSize PictureSize(ConsoleSize tty) {
+  return {std::max(tty.columns, Screen::kLeastColumns), std::max(tty.rows, Screen::kLeastLines)};
+}
+
 struct Terminal::Parts : TextSink, TerminalEffects {
   Parts(Kind kind, WaitPoint& wait, int columns, int lines);
   ~Parts() override;
@@ -65,8 +70,8 @@ struct Terminal::Parts : TextSink, TerminalEffects {
 
   const Kind kind;
   WaitPoint& wait;
-  std::unique_ptr<Console> console;  // of a text terminal
-  StandardStreams streams;           // of a stream
+  std::unique_ptr<TerminalLine> console;  // of a text terminal
+  StandardStreams streams;                // of a stream
   std::unique_ptr<View> view;
   TtyView* ttyView = nullptr;  // the view of a text terminal
 

@@ -30,14 +30,10 @@ void DefineKey(Interpreter& in, Cursor& c) {
     keys.DefineCode(code, c.Integer(INT16_MIN, INT16_MAX), marked);
 }
 
-// TERMINAL makes a screen of a device. The terminal of the session is one already.
-void MakeTerminal(Interpreter& in, Cursor& c) {
-  c.Accept(Token::Window);
-  if (!ReadChannelClause(in, c, Token::Terminal)) return;
-  Channel& channel = *CurrentRequest(in).channel;
-  if (channel.type != ChannelType::kTerminal || TerminalOf(in, channel))
-    RaiseError(in, Error::NotAllowed);
-  RaiseError(in, Error::NotAvailable);
+bool HasPage(ChannelType type) {
+  return type == ChannelType::kTerminal || type == ChannelType::kSerial ||
+         type == ChannelType::kDeviceLink || type == ChannelType::kPrinter ||
+         type == ChannelType::kTcp;
 }
 
 void SetTerminalSize(Interpreter& in, Cursor& c) {
@@ -50,31 +46,17 @@ void SetTerminalSize(Interpreter& in, Cursor& c) {
     Screen& screen = terminal->screen();
     if (!screen.IsBaseAlone()) RaiseError(in, Error::NotAllowed);
     screen.Resize(columns ? columns : screen.columns(), lines ? lines : screen.lines());
-  } else if (auto* text = dynamic_cast<TextChannel*>(&channel)) {
-    if (columns) text->columns = columns;
-    if (lines) text->lines = lines;
-  } else {
-    RaiseError(in, Error::NotAllowed);
+    return;
   }
-}
-
-// REDIRECT wants another terminal in place of this one. Nothing that can be opened is one yet.
-void Redirect(Interpreter& in, Cursor& c) {
-  if (c.AtEnd()) return;
-  Value target = c.Any();
-  if (!target.IsText()) {
-    NeedChannel(in, ToInt32(target.number));
-  } else {
-    std::string name(target.text);
-    c.ErrClause();
-    int number = FreeChannelNumber(in, 1, MostUserChannel(in));
-    CloseChannel(in, OpenFile(in, number, name));
-  }
-  RaiseError(in, Error::FileName);
+  auto* text = dynamic_cast<TextChannel*>(&channel);
+  if (!text || !HasPage(channel.type)) RaiseError(in, Error::NotAllowed);
+  if (columns) text->columns = columns;
+  if (lines) text->lines = lines;
 }
 
 // PALETTE: three bytes for each colour, the first 16 or all.
 void SetOrReadPalette(Interpreter& in, Cursor& c) {
+  if (IsRedirected(in)) RaiseError(in, Error::NeedsWindow);
   Screen& screen = TerminalOf(in).screen();
   Palette& palette = screen.palette;
   bool read = c.Accept(Token::Read);
@@ -117,12 +99,27 @@ void TypeAhead(Interpreter& in, Cursor& c) {
   TerminalOf(in).TypeAhead(std::move(line), first);
 }
 
+// The same from a device that is no terminal.
+void AcceptByte(Interpreter& in, Cursor& c, Request& request) {
+  Channel& channel = *request.channel;
+  if (channel.type != ChannelType::kTerminal) RaiseError(in, Error::NotAllowed);
+  Place place = c.Target();
+  request.size = -1;
+  std::string_view byte;
+  Answer answer = Answer::kDone;
+  std::optional<Error> failed = Protected(in, [&] { answer = channel.Read(request, byte); });
+  if (failed == Error::Busy && request.noKey) return Goto(in, request.noKey);
+  if (failed) RaiseError(in, *failed);
+  if (answer != Answer::kDone) return EndAt(in, answer);
+  Store(in, place, byte);
+}
+
 // ACCEPT: the next byte that the keyboard gives.
 void AcceptKey(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Accept)) return;
   Request& request = CurrentRequest(in);
   Terminal* terminal = TerminalOf(in, *request.channel);
-  if (!terminal) RaiseError(in, Error::NotAllowed);
+  if (!terminal) return AcceptByte(in, c, request);
   Place place = c.Target();
   if (std::optional<uint8_t> key = terminal->ReadKey(request.timeLimit)) {
     char byte = static_cast<char>(*key);
@@ -138,9 +135,7 @@ void AcceptKey(Interpreter& in, Cursor& c) {
 
 void RegisterTerminalStatements(HandlerTables& t) {
   t.Set(Token::Defctl, DefineKey);
-  t.Set(Token::Terminal, MakeTerminal);
   t.Set(Token::TerminalSize, SetTerminalSize);
-  t.Set(Token::Redirect, Redirect);
   t.Set(Token::Palette, SetOrReadPalette);
   t.Set(Token::Preinput, TypeAhead);
   t.Set(Token::Accept, AcceptKey);
@@ -150,6 +145,7 @@ void RegisterTerminal(HandlerTables& t) {
   RegisterMnemonicFunctions(t);
   RegisterTerminalFunctions(t);
   RegisterTerminalStatements(t);
+  RegisterDeviceTerminals(t);
 }
 
 }  // namespace vlt

@@ -95,6 +95,35 @@ TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
   Await("ended");
 }
 
+// Another terminal takes the place of the program's own, which has only a pipe here.
+TEST_F(RealTerminal, StandsInForAnother) {
+  unlink("device");
+  Tmux("new-session -d -x 80 -y 25 'tty >device; exec sleep 60'");
+  std::string device;
+  for (int tries = 0; device.empty() && tries < 200; ++tries) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    std::getline(std::ifstream("device"), device);
+  }
+  std::ofstream("redirect.bas") << "PRINT \"before\"\n"
+                                   "OPEN (5)\"" +
+                                       device +
+                                       "\"\n"
+                                       "SETERR *PROCEED\n"
+                                       "REDIRECT 5; PRINT ERR\n"
+                                       "TERMINAL (5)60,12; PRINT (5)'CS',@(20,3),\"Name: \",\n"
+                                       "REDIRECT 5; INPUT A$; PRINT 'WINDOW'(30,5,12,3,\"T\"),A$,\n"
+                                       "REPEAT\nUNTIL CTL=4\n";
+  FILE* program = popen((Root() + "/build/vltwin redirect.bas 2>&1 </dev/null").c_str(), "r");
+  Await("Name:");
+  Type("Mary Enter");
+  Await("│Mary      │");
+  Type("C-c");
+  std::array<char, 4096> bytes;
+  std::string output(bytes.data(), fread(bytes.data(), 1, bytes.size(), program));
+  pclose(program);
+  EXPECT_EQ(output, "before\n 10\n");
+}
+
 TEST_F(RealTerminal, RemembersCommands) {
   Start("");
   Await("->");

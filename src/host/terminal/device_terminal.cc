@@ -1,0 +1,129 @@
+// Terminals at ports: TERMINAL makes one of a device channel, and REDIRECT lets it take the place of the
+// session's own.
+#include <chrono>
+#include <thread>
+
+#include "channels/channels.h"
+#include "channels/kinds/device.h"
+#include "host/terminal/screen.h"
+#include "host/terminal/terminal_functions.h"
+#include "host/terminal_channel.h"
+#include "platform/clock.h"
+#include "platform/console.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+class DeviceLine : public TerminalLine {
+ public:
+  explicit DeviceLine(std::unique_ptr<Device> device) : device_(std::move(device)) {}
+
+  int Input() const override { return device_->Descriptor(); }
+  bool IsGone() const override { return gone_; }
+
+  std::string Read() override {
+    constexpr char kInterruptKey = 3;
+    std::string bytes;
+    for (int byte; !gone_ && (byte = device_->ReadByte()) != Device::kNothing;) {
+      gone_ = byte == Device::kEnd;
+      if (byte == kInterruptKey || byte == Device::kBreak)
+        RequestInterrupt();
+      else if (byte >= 0)
+        bytes += static_cast<char>(byte);
+    }
+    return bytes;
+  }
+
+  // A port takes bytes as fast as they can travel. One that takes none for so long has nobody at it.
+  void Write(std::string_view bytes) override {
+    constexpr int kPatience = 30'000;  // milliseconds
+    for (int64_t end = Ticks() + kPatience; !bytes.empty() && !gone_;) {
+      size_t taken = 0;
+      try {
+        taken = device_->Write(bytes);
+      } catch (const OsError&) {
+        gone_ = true;
+      }
+      bytes.remove_prefix(taken);
+      if (taken > 0) end = Ticks() + kPatience;
+      if (taken == 0 && Ticks() >= end) gone_ = true;
+      if (!bytes.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  }
+
+ private:
+  std::unique_ptr<Device> device_;
+  bool gone_ = false;
+};
+
+class DeviceTerminalChannel : public TerminalChannel {
+ public:
+  DeviceTerminalChannel(Interpreter& i, std::unique_ptr<Terminal> terminal)
+      : TerminalChannel(i, *terminal), own_(std::move(terminal)) {}
+
+  void Flush() override {
+    own_->TakeTyped();
+    TerminalChannel::Flush();
+  }
+  void Close() override { own_.reset(); }
+
+ private:
+  std::unique_ptr<Terminal> own_;
+};
+
+// TERMINAL WINDOW is for a client that draws windows itself.
+void MakeTerminal(Interpreter& in, Cursor& c) {
+  const bool drawsWindows = c.Accept(Token::Window);
+  if (!ReadChannelClause(in, c, Token::Terminal)) return;
+  Channel& channel = *CurrentRequest(in).channel;
+  if (channel.number == 0 || channel.type != ChannelType::kTerminal)
+    RaiseError(in, Error::NotAllowed);
+  const int columns = c.Integer(1, Screen::kMost);
+  c.Expect(Token::Comma);
+  const int lines = c.Integer(1, Screen::kMost);
+  if (drawsWindows) RaiseError(in, Error::NotAvailable);
+
+  if (Terminal* terminal = TerminalOf(in, channel)) {
+    terminal->screen().DropAll();
+    terminal->screen().Resize(columns, lines);
+    return terminal->Mnemonic(MnemonicCode("RM"));
+  }
+  channel.EndText(CurrentRequest(in));
+  auto line = std::make_unique<DeviceLine>(TakeDevice(channel));
+  auto terminal = Terminal::OpenAt(TerminalOf(in).waitPoint(), std::move(line), columns, lines);
+  ReplaceChannel(in, channel, std::make_unique<DeviceTerminalChannel>(in, std::move(terminal)));
+}
+
+Channel& OpenForRedirection(Interpreter& in, Cursor& c, const std::string& name) {
+  c.ErrClause();
+  if (c.At(Token::OpenParen)) ReadChannelClause(in, c, Token::Open);
+  Request request = CurrentRequest(in);
+  request.statement = Token::Open;
+  request.number = 1;
+  while (FindChannel(in, request.number)) ++request.number;
+  return OpenNamed(in, request, name, {});
+}
+
+void Redirect(Interpreter& in, Cursor& c) {
+  EndRedirection(in);
+  if (c.AtEnd()) return;
+  Value target = c.Any();
+  const bool opens = target.IsText();
+  Channel& channel = opens ? OpenForRedirection(in, c, std::string(target.text))
+                           : NeedChannel(in, ToInt32(target.number));
+  if (channel.number == 0 || !TerminalOf(in, channel)) {
+    if (opens) CloseChannel(in, channel);
+    RaiseError(in, Error::FileName);
+  }
+  RedirectTerminal(in, channel);
+}
+
+}  // namespace
+
+void RegisterDeviceTerminals(HandlerTables& t) {
+  t.Set(Token::Terminal, MakeTerminal);
+  t.Set(Token::Redirect, Redirect);
+}
+
+}  // namespace vlt
