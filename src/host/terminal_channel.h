@@ -23,10 +23,6 @@ class TerminalChannel : public Channel {
     index = cursor_;
     return Answer::kDone;
   }
-  Answer Write(const Request&, std::string_view record) override {
-    PutText(record);
-    return Answer::kDone;
-  }
   void PutText(std::string_view text) override { Ready().Write(text); }
   void Mnemonic(uint16_t code) override { Ready().Mnemonic(code); }
   void MoveTo(int column, int line) override { Ready().MoveTo(column, line); }
