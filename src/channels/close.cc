@@ -3,6 +3,7 @@
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/transactions.h"
 #include "channels/trigger.h"
 
 namespace vlt {
@@ -80,8 +81,18 @@ void CloseUserChannels(Interpreter& in) {
   FindChannel(in, 0)->Reset();
 }
 
+// The interpreter ends: nothing that goes wrong keeps a channel open.
 void CloseAllChannels(Interpreter& in) {
-  CloseRange(in, 1, kPrefixFileChannel + 3);
+  auto tell = [&](std::optional<Error> failed) {
+    if (failed) in.host->ReportError(static_cast<int>(*failed));
+  };
+  RequestGuard guard(in);
+  in.channels->SelectTerminal();
+  tell(Protected(in, [&] { RollBackAll(in); }));
+  for (int number = 1; Channel* channel = ChannelFrom(in, number);) {
+    number = channel->number + 1;
+    tell(Protected(in, [&] { CloseChannel(in, *channel); }));
+  }
   FindChannel(in, 0)->Reset();
 }
 

@@ -19,13 +19,20 @@ std::optional<Error> WithAllParts(Interpreter& in, Work work) {
   return first;
 }
 
+// All or none: when one fails, whatever waits in the others is taken back.
+template <typename Work>
+void SwitchAllParts(Interpreter& in, Work work) {
+  std::optional<Error> failed = WithAllParts(in, work);
+  if (!failed) return;
+  WithAllParts(in, [](TransactionPart& part) { part.RollBack(); });
+  StateOf(in).transactions.isOpen = StateOf(in).transactions.keepsOpen = false;
+  RaiseError(in, *failed);
+}
+
 void Begin(Interpreter& in) {
   Transactions& t = StateOf(in).transactions;
   if (t.isOpen) return;
-  if (auto failed = WithAllParts(in, [](TransactionPart& part) { part.SetAutoCommit(false); })) {
-    WithAllParts(in, [](TransactionPart& part) { part.RollBack(); });
-    RaiseError(in, *failed);
-  }
+  SwitchAllParts(in, [](TransactionPart& part) { part.Begin(); });
   t.isOpen = true;
 }
 
@@ -33,17 +40,14 @@ void End(Interpreter& in, void (TransactionPart::*how)()) {
   Transactions& t = StateOf(in).transactions;
   std::optional<Error> failed = WithAllParts(in, [&](TransactionPart& part) { (part.*how)(); });
   t.isOpen = false;
-  if (!t.keepsOpen) {
-    auto other = WithAllParts(in, [](TransactionPart& part) { part.SetAutoCommit(true); });
-    if (!failed) failed = other;
-  }
+  auto other = WithAllParts(in, [&](TransactionPart& part) { part.SetAutoCommit(!t.keepsOpen); });
+  if (!failed) failed = other;
   if (failed) RaiseError(in, *failed);
 }
 
-void SetAuto(Interpreter& in, bool on) {
-  if (auto failed = WithAllParts(in, [&](TransactionPart& part) { part.SetAutoCommit(on); }))
-    RaiseError(in, *failed);
+void SetAutoCommit(Interpreter& in, bool on) {
   StateOf(in).transactions.keepsOpen = !on;
+  SwitchAllParts(in, [on](TransactionPart& part) { part.SetAutoCommit(on); });
 }
 
 // ENABLE and DISABLE: all files take part in the journal, or the one named does.
@@ -79,7 +83,7 @@ void TransactionStatement(Interpreter& in, Cursor& c) {
       break;
     }
     case Token::Auto:
-      SetAuto(in, c.Take() == Token::On);
+      SetAutoCommit(in, c.Take() == Token::On);
       break;
     case Token::Open:
       OpenJournal(in, c.Text());
@@ -120,13 +124,17 @@ bool IsTransactionOpen(const Interpreter& in) {
 
 void RollBackAtEnd(Interpreter& in) {
   Transactions& t = StateOf(in).transactions;
-  if (!t.isOpen) return;
   bool hasChanges = false;
   for (const auto& part : t.parts) hasChanges |= part->HasChanges();
   if (hasChanges && !in.IsRunningProgram() && !std::exchange(t.hasWarned, true))
     RaiseError(in, Error::TransactionOpen);
   t.hasWarned = false;
-  End(in, &TransactionPart::RollBack);
+  RollBackAll(in);
+}
+
+void RollBackAll(Interpreter& in) {
+  const Transactions& t = StateOf(in).transactions;
+  if (t.isOpen || t.keepsOpen) End(in, &TransactionPart::RollBack);
 }
 
 void RegisterTransactionStatements(Interpreter& in) {

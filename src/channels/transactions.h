@@ -12,8 +12,10 @@ class TransactionPart {
  public:
   virtual ~TransactionPart() = default;
 
-  // From now on changes wait for Commit or RollBack, or count at once again.
-  virtual void SetAutoCommit(bool on) = 0;
+  // From now on changes wait for Commit or RollBack, which end the transaction.
+  virtual void Begin() = 0;
+  // For databases: outside of transactions too changes wait, or count at once again.
+  virtual void SetAutoCommit(bool /*on*/) {}
   virtual void Commit() = 0;
   virtual void RollBack() = 0;
   // Changes wait that an end of the run would lose.
@@ -25,5 +27,6 @@ bool IsTransactionOpen(const Interpreter& in);
 
 // At the end of a run. The first time Error::TransactionOpen warns of changes that would be lost.
 void RollBackAtEnd(Interpreter& in);
+void RollBackAll(Interpreter& in);  // without a warning
 
 }  // namespace vlt

@@ -104,8 +104,8 @@ Answer WriteList(Interpreter& in, Cursor& c, Request& request,
   return WriteRecord(in, request, LiveChannel(in, request), record.text);
 }
 
-// WRITE DATA, INSERT and UPDATE write by the file's own list. The cursor stands behind it.
-void WriteByLayout(Interpreter& in, Cursor& c, Request& request,
+// WRITE DATA, INSERT and UPDATE write by the file's own list.
+void WriteByLayout(Interpreter& in, Request& request,
                    const std::vector<const Variable*>& variables) {
   Channel& channel = LiveChannel(in, request);
   if (channel.readOnly) RaiseError(in, Error::NotAllowed);
@@ -129,7 +129,7 @@ void WriteToFile(Interpreter& in, Cursor& c, Token statement,
   request.channel = &channel;
   request.statement = statement;
   request.separator = channel.separator;
-  std::optional<Error> failed = Protected(in, [&] { WriteByLayout(in, c, request, variables); });
+  std::optional<Error> failed = Protected(in, [&] { WriteByLayout(in, request, variables); });
   CloseChannel(in, channel);
   if (failed) RaiseError(in, *failed);
 }
@@ -142,7 +142,7 @@ void LayoutStatement(Interpreter& in, Cursor& c, Token statement) {
     c.Expect(Token::To);
     if (!c.At(Token::OpenParen)) return WriteToFile(in, c, statement, variables);
   }
-  if (ReadChannelClause(in, c, statement)) WriteByLayout(in, c, CurrentRequest(in), variables);
+  if (ReadChannelClause(in, c, statement)) WriteByLayout(in, CurrentRequest(in), variables);
 }
 
 void WriteStatement(Interpreter& in, Cursor& c) {

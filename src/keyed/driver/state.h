@@ -14,9 +14,9 @@ class KeyedChannel;
 // processes out until the end.
 class KeyedTransaction {
  public:
-  void SetOpen(bool open) { isOpen_ = open; }
+  void Begin() { isOpen_ = true; }
   bool IsOpen() const { return isOpen_; }
-  void Close(bool isValid);  // the changes count, or never were
+  void End(bool isValid);  // the changes count, or never were
 
   void Join(KeyedChannel& channel);  // before a change; nothing while no transaction is open
   bool Has(const KeyedChannel& channel) const;

@@ -19,7 +19,8 @@ bool KeyedTransaction::Has(const KeyedChannel& channel) const {
 }
 
 // Also behind a file that fails; the first error is the one that counts.
-void KeyedTransaction::Close(bool isValid) {
+void KeyedTransaction::End(bool isValid) {
+  isOpen_ = false;
   std::exception_ptr failed;
   for (KeyedChannel* channel : std::exchange(channels_, {})) {
     try {
@@ -38,9 +39,9 @@ class KeyedPart : public TransactionPart {
  public:
   explicit KeyedPart(KeyedTransaction& transaction) : transaction_(transaction) {}
 
-  void SetAutoCommit(bool on) override { transaction_.SetOpen(!on); }
-  void Commit() override { transaction_.Close(true); }
-  void RollBack() override { transaction_.Close(false); }
+  void Begin() override { transaction_.Begin(); }
+  void Commit() override { transaction_.End(true); }
+  void RollBack() override { transaction_.End(false); }
   bool HasChanges() const override { return transaction_.HasChanges(); }
 
  private:
