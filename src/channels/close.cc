@@ -84,7 +84,8 @@ void CloseUserChannels(Interpreter& in) {
 // The interpreter ends: nothing that goes wrong keeps a channel open.
 void CloseAllChannels(Interpreter& in) {
   auto tell = [&](std::optional<Error> failed) {
-    if (failed) in.host->ReportError(static_cast<int>(*failed));
+    const int number = static_cast<int>(failed.value_or(Error{}));
+    if (failed && number != in.errors.number) in.host->ReportError(number);
   };
   RequestGuard guard(in);
   in.channels->SelectTerminal();

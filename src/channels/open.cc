@@ -172,6 +172,7 @@ class Opener {
       } catch (const OsError& error) {
         if (error.number != kOsBusy || Ticks() >= end) {
           TraceFailure(error.number);
+          if (mode_.readOnly && CanOnlyBeWritten()) RaiseError(in_, Error::NotAllowed);
           throw;
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -180,6 +181,14 @@ class Opener {
     if (!opening_.file.ReadOnly()) return;
     if (mode_.purge) RaiseError(in_, Error::NotAllowed);
     opening_.readOnly = true;
+  }
+
+  bool CanOnlyBeWritten() const {
+    try {
+      return static_cast<bool>(File::Open(opening_.path, Access::kReadWrite));
+    } catch (const OsError&) {
+      return false;
+    }
   }
 
   void TraceFailure(int number) {
@@ -192,7 +201,6 @@ class Opener {
       opening_.header = opening_.file.Read(0, kHeaderSize);
     } catch (const OsError& error) {
       if (error.number != kCannotRead) throw;
-      if (mode_.readOnly) RaiseError(in_, Error::NotAllowed);
       writeOnly_ = true;
     }
     std::string_view header = opening_.header;

@@ -28,10 +28,10 @@ enum class TextFile { kYes, kNo, kMissing };
 
 // A program file or anything with bytes beyond ASCII is no settings file; a UTF-8 mark is no harm.
 TextFile LookInto(const std::string& path) {
-  std::optional<FileInfo> info = FindFile(path);
-  if (!info || info->kind != FileKind::kFile) return TextFile::kMissing;
   std::string start;
   try {
+    std::optional<FileInfo> info = FindFile(path);
+    if (!info || info->kind != FileKind::kFile) return TextFile::kMissing;
     start = File::Open(path, Access::kRead).Read(0, 16);
   } catch (const OsError&) {
     return TextFile::kMissing;

@@ -108,7 +108,8 @@ class SerialChannel : public TextChannel {
     if (output_ && !moved_) return;
     end_ = file.Size();
     char last = 0;
-    if (end_ > 0 && file.Read(end_ - 1, &last, 1) == 1 && last == kEndOfFileMark) --end_;
+    if (end_ > 0 && !writeOnly && file.Read(end_ - 1, &last, 1) == 1 && last == kEndOfFileMark)
+      --end_;
     if (!output_) index_ = 0;
     output_ = true;
     moved_ = shared;
