@@ -37,12 +37,12 @@ enum class Form { kListing, kOneLine, kOneVariable };
 // A text as an expression that gives it again: "AB"+$07$+SEP.
 class TextWriter {
  public:
-  TextWriter(std::string& out, char separator) : out_(out), separator_(separator) {}
+  TextWriter(std::string& out, int separator) : out_(out), separator_(separator) {}
 
   // False when the line has enough pieces and another one would begin.
   bool Add(char c) {
     constexpr int kMostPieces = 21;
-    bool isWord = c == separator_ || c == 27;
+    bool isWord = static_cast<unsigned char>(c) == separator_ || c == 27;
     char quote = isWord ? 0 : c >= 32 && c <= 126 ? '"' : '$';
     if (isWord || quote != open_) {
       if (pieces_ == kMostPieces) return false;
@@ -66,15 +66,14 @@ class TextWriter {
 
  private:
   std::string& out_;
-  const char separator_;
+  const int separator_;  // -1 for none
   char open_ = 0;
   int pieces_ = 0;
 };
 
 class Dumper {
  public:
-  explicit Dumper(Interpreter& i, Form f = Form::kListing, std::string_view m = {})
-      : in(i), form(f), mask(m) {}
+  Dumper(Interpreter& i, Form f, int s) : in(i), form(f), separator(s) {}
 
   // Levels are numbered from the main program on: 1, or 0 with parameter B0.
   int FirstLevel() const { return 1 - in.parameters["B0"]; }
@@ -82,6 +81,16 @@ class Dumper {
     int number = FirstLevel();
     for (const Level* level = in.level->caller.get(); level; level = level->caller.get()) ++number;
     return number;
+  }
+
+  // The one that a statement names, or the running one.
+  int ReadLevel(Cursor& c) const {
+    const int last = LastLevel();
+    if (c.AtEnd() || c.At(Token::Colon)) return last;
+    int level = c.Integer();
+    if (level < 0) level += last;
+    if (level < FirstLevel() || level > last) RaiseError(in, Error::Range);
+    return level;
   }
 
   void State() {
@@ -144,6 +153,7 @@ class Dumper {
   }
 
   std::string out;
+  std::string_view mask;  // of every number; empty for their plain form
 
  private:
   // Where a caller stands while the program that it has called runs.
@@ -152,7 +162,8 @@ class Dumper {
   }
 
   void LevelInfo(Level& level, int line) {
-    std::string_view name = ProgramName(in, level);
+    const Program& program = *level.program;
+    std::string_view name = program.path.empty() ? program.name : program.path;
     if (name.empty()) name = "<Unsaved>";
     if (form == Form::kOneLine) {
       out.append(name).append("|").append(std::to_string(line)).append("|");
@@ -251,7 +262,6 @@ class Dumper {
   void Show(const Variable& variable, std::string_view element, std::string_view text) {
     Name(variable, element, "=");
     if (text.empty()) out += "\"\"";
-    const char separator = static_cast<char>(in.parameters["FS"]);
     while (!text.empty()) {
       TextWriter writer(out, separator);
       while (!text.empty() && writer.Add(text[0])) text.remove_prefix(1);
@@ -268,26 +278,27 @@ class Dumper {
     if (!variable.array) return;
     const Array& array = *variable.array;
     if (form != Form::kOneVariable) {
-      out += "DIM ";
-      out.append(variable.name).append(variable.kind == Kind::Text ? "$" : "");
-      out += Bounds(array);
+      out.append("DIM ").append(variable.name).append(variable.kind == Kind::Text ? "$" : "");
+      AddBounds(array);
       out += form == Form::kOneLine ? '|' : '\n';
     }
     if (form == Form::kOneLine) return;
     for (int64_t i = 0; i < array.Count(); ++i) each(i, Subscripts(array, i));
   }
 
-  static std::string Bounds(const Array& array) {
+  void AddBounds(const Array& array) {
     int shown = 1;
     for (int d = 1; d < 3; ++d)
       if (array.sizes[d] != 1 || array.lower[d] != 0) shown = d + 1;
-    std::string text = "[";
     for (int d = 0; d < shown; ++d) {
-      if (d) text += ',';
-      if (array.lower[d]) text += std::to_string(array.lower[d]) + ':';
-      text += std::to_string(array.lower[d] + array.sizes[d] - 1);
+      out += d ? ',' : '[';
+      if (array.lower[d]) {
+        AddNumber(array.lower[d]);
+        out += ':';
+      }
+      AddNumber(array.lower[d] + array.sizes[d] - 1);
     }
-    return text += ']';
+    out += ']';
   }
 
   static std::string Subscripts(const Array& array, int64_t element) {
@@ -301,46 +312,42 @@ class Dumper {
 
   Interpreter& in;
   const Form form;
-  const std::string_view mask;
+  const int separator;
 };
 
 }  // namespace
 
-std::string DumpState(Interpreter& in, Cursor& c) {
+std::string DumpState(Interpreter& in, Cursor& c, int separator) {
+  Dumper dump(in, Form::kListing, separator);
   Objects& objects = ProgramsOf(in).objects;
-  if (c.Accept(Token::WordObject)) {
-    Dumper dump(in);
-    if (Object* object = objects.Find(c.Integer())) dump.Object(*object);
-    return dump.out;
-  }
+  Object* object = nullptr;
+  std::optional<int> only;
+  const bool isObject = c.Accept(Token::WordObject);
+  if (isObject)
+    object = objects.Find(c.Integer());
+  else if (!c.Accept(Token::Star))
+    only = dump.ReadLevel(c);
+  if (c.Accept(Token::Colon)) dump.mask = c.Text();
 
-  const int first = Dumper(in).FirstLevel(), last = Dumper(in).LastLevel();
-  std::optional<int> only = last;
-  if (c.Accept(Token::Star)) {
-    only.reset();
-  } else if (!c.AtEnd() && !c.At(Token::Colon)) {
-    int level = c.Integer();
-    if (level < 0) level += last;
-    if (level < first || level > last) RaiseError(in, Error::Range);
-    only = level;
+  if (!isObject) {
+    dump.State();
+    dump.Levels(only);
+    object = objects.ByIndex(objects.CurrentIndex());
   }
-  Dumper dump(in, Form::kListing, c.Accept(Token::Colon) ? c.Text() : std::string_view());
-  dump.State();
-  dump.Levels(only);
-  if (Object* current = objects.ByIndex(objects.CurrentIndex())) dump.Object(*current);
-  dump.Tables(in.globals);
+  if (object) dump.Object(*object);
+  if (!isObject) dump.Tables(in.globals);
   return dump.out;
 }
 
 std::string DumpCallLevels(Interpreter& in) {
-  Dumper dump(in, Form::kOneLine);
+  Dumper dump(in, Form::kOneLine, in.parameters["FS"]);
   dump.CallLevels();
   dump.Tables(in.globals);
   return dump.out + "#\n";
 }
 
 std::string DumpNamedVariable(Interpreter& in, int number, std::string_view name) {
-  Dumper dump(in, Form::kOneVariable);
+  Dumper dump(in, Form::kOneVariable, in.parameters["FS"]);
   std::string_view plain = name;
   Kind kind = name.ends_with('$') ? Kind::Text : Kind::Number;
   if (kind == Kind::Text) plain.remove_suffix(1);

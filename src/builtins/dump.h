@@ -14,7 +14,8 @@ namespace vlt {
 std::string DumpCallLevels(Interpreter& in);
 std::string DumpNamedVariable(Interpreter& in, int level, std::string_view name);
 
-// What the statement shows, in lines; the cursor stands behind its channel clause.
-std::string DumpState(Interpreter& in, Cursor& c);
+// What the statement shows, in lines; the cursor stands behind its channel clause. The channel's
+// separator is shown by its name.
+std::string DumpState(Interpreter& in, Cursor& c, int separator);
 
 }  // namespace vlt

@@ -23,6 +23,11 @@ void RegisterDefineStatement(HandlerTables& t);
 // The name that programs see of a program: as it was called, or its path with parameter OP.
 std::string_view ProgramName(const Interpreter& in, const Level& level);
 
+// What programs put between the parts of a path. Everything takes either of the two.
+inline char PathMark(const Interpreter& in) {
+  return in.parameters["DD"] ? '/' : '\\';
+}
+
 // DEF MSG(key,text), the cursor on the key.
 void DefineMessage(Interpreter& in, Cursor& c);
 

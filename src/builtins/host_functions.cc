@@ -1,5 +1,7 @@
 // Functions that reach outside the interpreter: start-up texts, environment, drives, commands,
 // memory and libraries of machine code.
+#include <algorithm>
+
 #include "builtins/functions.h"
 #include "builtins/state.h"
 #include "core/code.h"
@@ -59,7 +61,9 @@ int Drive(Interpreter& in, Cursor& c) {
 
 Value Dir(Interpreter& in, Cursor& c) {
   std::string folder = DriveFolder(Drive(in, c));
-  return in.scratch.Copy(folder.empty() ? "/" : "/" + folder + "/");
+  folder = folder.empty() ? "/" : "/" + folder + "/";
+  std::replace(folder.begin(), folder.end(), '/', PathMark(in));
+  return in.scratch.Copy(folder);
 }
 
 Value DriveName(Interpreter& in, Cursor& c) {

@@ -117,6 +117,11 @@ Value Timer(Interpreter& in, Cursor& c) {
   return mode == 2 ? HoursOfDay(elapsed) : Number(elapsed, 3);
 }
 
+Value Zero(Interpreter&, Cursor& c) {
+  c.Number();
+  return 0;
+}
+
 template <int constant>
 Value Always(Interpreter&, Cursor& c) {
   c.Any();
@@ -148,7 +153,7 @@ void RegisterNumericFunctions(HandlerTables& t) {
   t.Set(Token::Randomize, RandomizeStatement);
   t.Set(Token::FnTimer, Timer, Kind::Number);
   t.Set(Token::FnMegabyte, Always<1048576>, Kind::Number);
-  t.Set(Token::FnZero, Always<0>, Kind::Number);
+  t.Set(Token::FnZero, Zero, Kind::Number);
   t.Set(Token::FnPageUnit, Always<256>, Kind::Number);
 }
 

@@ -234,10 +234,11 @@ Value Evaluate(Interpreter& in, Cursor& c) {
   if (*value++ != static_cast<uint8_t>(Token::Equal)) RaiseError(in, Error::Syntax);
 
   Value result;
+  Cursor end(in, line, value);
+  end.Skip();
+  if (*end.Code() != static_cast<uint8_t>(Token::EndOfLine)) RaiseError(in, Error::Syntax);
   auto evaluate = [&] {
-    Cursor expression(in, line, value);
-    result = expression.Any();
-    if (*expression.Code() != static_cast<uint8_t>(Token::EndOfLine)) RaiseError(in, Error::Syntax);
+    result = Cursor(in, line, value).Any();
     // The text may stand in the line, which goes.
     if (result.IsText()) result.text = in.scratch.Copy(result.text);
   };

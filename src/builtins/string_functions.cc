@@ -127,9 +127,9 @@ Value Replace(Interpreter& in, Cursor& c) {
 
   int64_t count = 0;
   for (size_t at = 0; (at = text.find(old, at)) != text.npos; at += old.size()) ++count;
+  const bool all = wanted == 0;
   if (wanted < 0) wanted += count + 1;
-  bool all = wanted == 0;
-  if (count == 0 || wanted < 0 || wanted > count) return text;
+  if (count == 0 || wanted > count || (wanted <= 0 && !all)) return text;
 
   int64_t grown = static_cast<int64_t>(fresh.size()) - static_cast<int64_t>(old.size());
   size_t length = text.size() + grown * (all ? count : 1);

@@ -1,6 +1,7 @@
 // SYSTEM_INFO: values of the running interpreter by number, facts about its build by name.
 #include "base/text.h"
 #include "builtins/functions.h"
+#include "builtins/program/programs.h"
 #include "builtins/state.h"
 #include "platform/process.h"
 
@@ -46,6 +47,14 @@ int MemorySetting(const Interpreter& in) {
   return in.parameters["BX"] ? (kilobytes - 10240) / 256 : kilobytes;
 }
 
+// What programs see of the running one's state, as sums.
+int ProgramFlags(const Level& level) {
+  const Program& program = *level.program;
+  const bool isFromPrompt = level.caller && !level.returnStep;
+  return program.isProtected * 1 | isFromPrompt * 8 | program.changed * 0x1000 |
+         program.isLocked * 0x4000;
+}
+
 LocalTime LocalNow(const Interpreter& in) {
   return ToLocalTime(in.builtins->clock->Seconds());
 }
@@ -61,7 +70,9 @@ int64_t InfoNumber(Interpreter& in, int number) {
       return in.CurrentLine();
     case 5:
     case 30:
-      return level.errors.lastLine;
+      return in.errors.line;
+    case 6:
+      return level.interrupt.number;
     case 7:
       return level.errors.handler.number;
     case 8:
@@ -81,10 +92,17 @@ int64_t InfoNumber(Interpreter& in, int number) {
       return LoopCounter(level);
     case 20:
       return CountLevels(in) - 1;
+    case 26:
+    case 99:
+      return ProgramFlags(level);
     case 29:
       return 9000003;
+    case 39:
+      return ProgramsOf(in).objects.LastHandle();
     case 40:
-      return -1;
+      return in.tracing.channel;
+    case 43:
+      return static_cast<int64_t>(in.compileStop);
     case 44:
       return ZoneSecondsWest() - (LocalNow(in).summerTime ? 3600 : 0);
     case 45:
@@ -143,9 +161,9 @@ std::string_view BuildFact(std::string_view name) {
 Value SystemInfo(Interpreter& in, Cursor& c) {
   Value which = c.Any();
   if (!which.IsText()) {
-    int number = ToInt32(which.number);
+    int64_t number = ToInt64(which.number);
     if (number < 0 || number > 500) RaiseError(in, Error::Range);
-    return InfoNumber(in, number);
+    return InfoNumber(in, static_cast<int>(number));
   }
   if (which.text.empty()) return std::string_view();
   if (c.Accept(Token::Comma)) {

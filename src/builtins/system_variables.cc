@@ -26,8 +26,8 @@ std::string FiveDigits(int number) {
 Value ErrorStatus(Interpreter& in) {
   std::string name(FileNamePart(ProgramName(in, *in.level)));
   name.resize(16);
-  return in.scratch.Copy("0" + name + FiveDigits(in.level->errors.lastLine) +
-                         FiveDigits(in.errors.number) + FiveDigits(in.errors.systemError));
+  return in.scratch.Copy("0" + name + FiveDigits(in.errors.line) + FiveDigits(in.errors.number) +
+                         FiveDigits(in.errors.systemError));
 }
 
 // The terminal
@@ -89,7 +89,7 @@ void RegisterSystemVariables(HandlerTables& t) {
 
   number(Token::VarErr, [](In in) -> Value { return in.errors.number; });
   number(Token::VarRet, [](In in) -> Value { return in.errors.systemError + 256; });
-  number(Token::VarErrorLine, [](In in) -> Value { return in.level->errors.lastLine; });
+  number(Token::VarErrorLine, [](In in) -> Value { return in.errors.line; });
   text(Token::VarErrorStatus, ErrorStatus);
 
   number(Token::VarCtl, [](In in) -> Value { return in.control; });
@@ -116,8 +116,7 @@ void RegisterSystemVariables(HandlerTables& t) {
   text(Token::VarSep, [](In in) -> Value { return OneByte(in, in.parameters["FS"]); });
   text(Token::VarQuoteMark, [](In) -> Value { return std::string_view("\""); });
   text(Token::VarEsc, [](In) -> Value { return std::string_view("\x1B"); });
-  text(Token::VarPathMark,
-       [](In in) -> Value { return std::string_view(in.parameters["DD"] ? "/" : "\\"); });
+  text(Token::VarPathMark, [](In in) -> Value { return OneByte(in, PathMark(in)); });
 
   text(Token::VarFilePrefix,
        [](In in) -> Value { return std::string_view(in.fileNames.prefixes[0].text); });

@@ -365,7 +365,7 @@ class UserCall final : public Expression {
     const Parameter& parameter = function.parameters[i];
     if (argument.value || !parameter.isArray || argument.kind != parameter.kind)
       RaiseError(in, Error::ValueKind);
-    const Variable& source = CellOf(in, argument.name);
+    const Variable& source = CellVariable(in, argument.name);
     std::unique_ptr<Array> copy;
     if (source.array) {
       copy = std::make_unique<Array>(*source.array);

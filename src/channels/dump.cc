@@ -9,8 +9,9 @@ namespace {
 void DumpStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Dump)) return;
   const Request& request = CurrentRequest(in);
-  if (IsKeyed(LiveChannel(in, request).type)) RaiseError(in, Error::NotAllowed);
-  const std::string text = DumpState(in, c);
+  const Channel& target = LiveChannel(in, request);
+  if (IsKeyed(target.type)) RaiseError(in, Error::NotAllowed);
+  const std::string text = DumpState(in, c, target.separator);
   Channel& channel = LiveChannel(in, request);
   PrepareOutput(in, channel);
   if (channel.number == 0) return in.host->ShowPages(text);

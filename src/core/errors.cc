@@ -70,7 +70,7 @@ void RaiseError(Interpreter& in, Error error) {
   in.errors.clauses = nullptr;
 
   if (in.IsRunningProgram()) {
-    level.errors.lastLine = in.CurrentLine();
+    in.errors.line = in.CurrentLine();
     if (branch) {
       RememberForRetry(in);
       ResumeAt(in, FindTarget(in, branch));
@@ -109,7 +109,7 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   in.errors.number = static_cast<int>(error);
   in.errors.branch = {};
   in.errors.clauses = nullptr;
-  in.level->errors.lastLine = in.CurrentLine();
+  in.errors.line = in.CurrentLine();
   RememberForRetry(in);
   in.jump = FindTarget(in, branch);
 }

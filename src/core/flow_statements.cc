@@ -169,7 +169,7 @@ void ErrorProgramStatement(Interpreter& in, Cursor& c) {
 
 void ResetProgram(Interpreter& in) {
   if (in.level->functionDepth) RaiseError(in, Error::InFunction);
-  in.errors.number = 0;
+  in.errors.number = in.errors.line = 0;
   in.control = 0;
   in.terminator.clear();
   in.level->errors = {};

@@ -84,7 +84,7 @@ enum Pending : uint32_t {
   kPendingStep = 2,  // single steps
   kPendingTrace = 4,
   kPendingBreakpoints = 8,
-  kPendingStop = 16,  // the run ends
+  kPendingStop = 16,     // the run ends
   kPendingRetired = 32,  // storage that nobody points to any more
   kPendingMemory = 64,
   kPendingWait = 128,
@@ -100,6 +100,7 @@ struct ErrorInfo;
 
 struct ErrorState {
   int number = 0;                          // ERR
+  int line = 0;                            // ERROR_LINE
   int systemError = 0;                     // the operating system's number
   std::string apiText;                     // what a library or the system said of it
   LineReference branch;                    // the running statement's ERR=, once read
@@ -168,7 +169,7 @@ class Interpreter {
   std::unique_ptr<Level> level;  // the running program's; the callers hang on it
   Variable** cells = nullptr;    // its cells, for the fast path
   SharedNames sharedNames;
-  VariableTables globals;        // names that begin with "%"
+  VariableTables globals;  // names that begin with "%"
 
   const Step* step = nullptr;  // the running statement
   const Step* jump = nullptr;  // set by a handler that goes elsewhere
@@ -209,8 +210,9 @@ class Interpreter {
 
   std::vector<std::shared_ptr<Line>> executedLines;  // texts run by EXECUTE, until the prompt
   std::shared_ptr<Debugging> debugging;
-  int automaticLine = 0;  // AUTO: the number that the prompt offers next; 0: none
-  int typedLine = 0;      // typed last at the prompt
+  size_t compileStop = 0;  // where the compiler came to a halt last
+  int automaticLine = 0;   // AUTO: the number that the prompt offers next; 0: none
+  int typedLine = 0;       // typed last at the prompt
 
   std::unique_ptr<ChannelPort> channels;
   std::unique_ptr<ObjectPort> objects;
@@ -297,8 +299,7 @@ void ExecuteText(Interpreter& in, std::string_view text);
 constexpr size_t kTextLimit = 0x7FFFFFFF;
 constexpr int64_t kMostElements = 10000000;
 
-Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name,
-                       uint32_t index = kNoName);
+Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name, uint32_t index = kNoName);
 Variable& CellVariable(Interpreter& in, uint32_t name);  // by index in the running program's names
 void CheckWritable(Interpreter& in, const Variable& variable);  // Error::Access
 // With the rounding that an assignment does.

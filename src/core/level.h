@@ -48,7 +48,6 @@ struct SavedVariable {
 struct ErrorHandling {
   LineReference handler;  // SETERR: a line, or *RETRY, *PROCEED
   bool inHandler = false;
-  int lastLine = 0;             // where the last error was
   const Step* retry = nullptr;  // RETRY runs it again
   int retryLine = 0;
 };

@@ -117,6 +117,7 @@ std::optional<Error> RunNested(Interpreter& in, const Step* from) {
   EvaluatorGuard evaluator(in);
   ErrorState errors = std::exchange(in.errors, ErrorState{});
   in.errors.number = errors.number;
+  in.errors.line = errors.line;
   std::vector<DeferredIncrement> increments = std::exchange(in.increments, {});
   std::optional<Error> failed;
   in.errors.caught = &failed;
@@ -128,9 +129,9 @@ std::optional<Error> RunNested(Interpreter& in, const Step* from) {
   in.channels->PopContext();
   if (--in.nestedRuns == 0 && !(in.retired.arrays.empty() && in.retired.tables.empty()))
     in.Request(kPendingRetired);
-  int number = in.errors.number;
+  errors.number = in.errors.number;
+  errors.line = in.errors.line;
   in.errors = std::move(errors);
-  in.errors.number = number;
   in.increments = std::move(increments);
   if (!in.increments.empty()) in.Request(kPendingIncrements);
   return failed;

@@ -18,7 +18,9 @@ CompileResult CompileSource(Interpreter& in, std::string_view source, const Prog
     const Line* line = program.FindExactly(number);
     return line ? ListText(in, line->code) : std::string();
   };
-  return CompileLine(in.lexicon.get(), settings, source);
+  CompileResult result = CompileLine(in.lexicon.get(), settings, source);
+  in.compileStop = result.stop;
+  return result;
 }
 
 ListSettings ListingSettings(const Interpreter& in) {

@@ -19,10 +19,16 @@ std::vector<std::string> FileNamesFor(std::string_view name) {
   else if (base.find('.') != base.npos)
     return names;
   std::string folder(FolderPart(base)), file(FileNamePart(base));
-  for (const std::string& form : {file, MapBytes(file, kLowerCase)}) {
+  const std::string small = MapBytes(file, kLowerCase);
+  for (const std::string& form : {file, small}) {
     names.push_back(NativePath(folder + form + ".so"));
     names.push_back(NativePath(folder + "lib" + form + ".so"));
   }
+  // The name without a version is there for compilers only, or not at all.
+  constexpr int kVersions = 30;
+  const std::string numbered = NativePath(folder + small + ".so.");
+  for (int version = 0; version < kVersions; ++version)
+    names.push_back(numbered + std::to_string(version));
   return names;
 }
 

@@ -17,7 +17,8 @@ class Libraries {
   Libraries(const Libraries&) = delete;
   Libraries& operator=(const Libraries&) = delete;
 
-  // "tools.dll" is also looked for as tools.so and libtools.so. 0 when there is none.
+  // "tools.dll" is also looked for as tools.so and libtools.so, "libc" as libc.so.6. 0 when there is
+  // none.
   int64_t Load(std::string_view name);
   bool Free(int64_t library);  // false when it isn't loaded
   // The address of an entry; nullptr when it doesn't exist.

@@ -1,4 +1,5 @@
 // Folders: each read gives the next name.
+#include "builtins/functions.h"
 #include "channels/kinds/kinds.h"
 #include "core/file_settings.h"
 
@@ -19,8 +20,7 @@ class DirectoryChannel : public Channel {
     listed_ = true;
     if (next_ == entries_.size()) return Answer::kEnd;
     FolderEntry& entry = entries_[next_++];
-    if (entry.isFolder && in.parameters[file_settings::kMarkFolders])
-      entry.name += in.parameters["DD"] ? '/' : '\\';
+    if (entry.isFolder && in.parameters[file_settings::kMarkFolders]) entry.name += PathMark(in);
     record = entry.name;
     return Answer::kDone;
   }

@@ -8,6 +8,7 @@ SETERR HANDLER
 CALL "fails"
 PRINT "not here"
 ! =>  40 in the handler
+! =>  40 80 in a program that writes errors down
 AFTER: PRINT "after the handler"
 ! => after the handler
 SETERR 0
@@ -17,4 +18,5 @@ N=0; CALL "again",N; PRINT N ! =>  3
 CALL "handles" ! =>  40 in the program
 STOP
 HANDLER: PRINT ERR," in the handler"
+CALL "reports"
 GOTO AFTER

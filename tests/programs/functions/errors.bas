@@ -24,6 +24,8 @@ A=EVAL_NUM("1/0",7)
 PRINT A,ERR ! =>  7 0
 A=EVAL_NUM("1+",7,ERR=M6)
 M6: PRINT A,ERR ! =>  7 20
+A=EVAL_NUM("1;A=9",7,ERR=M9)
+M9: PRINT A,ERR ! =>  7 20
 B$="ab"
 PRINT EVAL_STR("B$+B$"),EVAL_NUM("LEN(B$)*2") ! => abab 4
 PRINT EVAL_NUM("B$",ERR=M7)

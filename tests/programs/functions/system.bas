@@ -11,14 +11,14 @@ PRECISION 2
 PRINT ENV("VLT_NOT_SET")="",ENV("VLT_NOT_SET",ERR=S2)
 S2: PRINT ERR ! =>  1 11
 PRINT SYSTEM("exit 3") ! =>  0
-PRINT DIR("")="/"+STRIP(CURRENT_DIR,"L","/")+"/" ! =>  1
+PRINT REPLACE(DIR(""),PATH_MARK,"/")=CURRENT_DIR+"/" ! =>  1
 PRINT DIR("Q",ERR=S3)
 S3: PRINT ERR ! =>  17
 SET_CHANNEL FILE_MAGIC("A","B")
 PRINT FILE_MAGIC(-1),FILE_MAGIC(1) ! => [VltB
 
 ! Libraries of machine code, and memory
-PRINT LIBRARY("libc.so.6","abs",-5) ! =>  5
+PRINT LIBRARY("libc","abs",-5) ! =>  5
 H=LIBRARY(ADD "libc.so.6")
 B$="12 apples"
 PRINT LIBRARY(H,"atoi",B$),LIBRARY(*LIBRARY(FIND H,"atoi"),"7") ! =>  12 7

@@ -82,6 +82,7 @@ TEST_F(Functions, OnTexts) {
   EXPECT_EQ(Give(Call(Token::FnReplace, S("a-b-c"), S("-"), S("++"))), "a++b++c");
   EXPECT_EQ(Give(Call(Token::FnReplace, S("a-b-c"), S("-"), S("+"), N(-1))), "a-b+c");
   EXPECT_EQ(Give(Call(Token::FnReplace, S("a-b-c"), S("-"), S("+"), N(5))), "a-b-c");
+  EXPECT_EQ(Give(Call(Token::FnReplace, S("a-b-c"), S("-"), S("+"), N(-3))), "a-b-c");
   EXPECT_EQ(Give(Call(Token::FnTransform, S("  hello   world  "), N(3 + 32 + 256))), "Hello World");
   EXPECT_EQ(Give(Call(Token::FnTbl, N(1), S("a"), S("b"), S("c"))), "b");
   EXPECT_EQ(Give(Call(Token::FnTbl, N(3), S("a"), S("b"), S("c"))), "error 41");
