@@ -45,6 +45,12 @@ std::string LinesOf(Interpreter& in, Channel& channel) {
   return lines;
 }
 
+struct Closing {
+  Interpreter& in;
+  Channel& channel;
+  ~Closing() { CloseChannel(in, channel); }
+};
+
 // What the core asks of the channels.
 class Port : public ChannelPort {
  public:
@@ -169,14 +175,23 @@ class Port : public ChannelPort {
     return LinesOf(in_, LiveChannel(in_, StateOf(in_).request));
   }
   std::string ReadLines(std::string_view file) override {
-    struct Closing {
-      Interpreter& in;
-      Channel& channel;
-      ~Closing() { CloseChannel(in, channel); }
-    };
     RequestGuard request(in_);
     Closing open{in_, OpenFile(in_, kFileWorkChannel, file, {.readOnly = true})};
     return LinesOf(in_, open.channel);
+  }
+  void WriteLines(std::string_view file, std::string_view lines) override {
+    RequestGuard guard(in_);
+    Closing open{in_, OpenFile(in_, kFileWorkChannel, file, {.exclusive = true})};
+    PrepareOutput(in_, open.channel);
+    const Request request{
+        .channel = &open.channel, .number = kFileWorkChannel, .statement = Token::Write};
+    open.channel.Purge(request);
+    while (!lines.empty()) {
+      const size_t end = std::min(lines.find('\n'), lines.size());
+      if (open.channel.Write(request, lines.substr(0, end)) != Answer::kDone)
+        RaiseError(in_, Error::EndOfFile);
+      lines.remove_prefix(std::min(end + 1, lines.size()));
+    }
   }
   void CloseOwned(int32_t object) override {
     for (int number = 1; Channel* channel = ChannelFrom(in_, number);) {

@@ -1,6 +1,7 @@
 // SERIAL, INDEXED, PROGRAM and DIRECTORY.
 #include "channels/create.h"
 
+#include "builtins/program/program_library.h"
 #include "channels/kinds/indexed.h"
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
@@ -54,7 +55,7 @@ namespace {
 // What cannot be looked at may be a file.
 bool IsTaken(Interpreter& in, const std::string& path) {
   try {
-    return FindFile(path).has_value();
+    return FindProgramFile(path).has_value();
   } catch (const OsError& error) {
     return error.number == kOsBusy || in.parameters[file_settings::kStrictCreate];
   }
@@ -66,11 +67,12 @@ void MakeInPlace(Interpreter& in, std::string_view typed, bool isFolder,
                  const std::function<void(const std::string&)>& make) {
   FileName name(in, typed);
   while (name.Next()) {
-    if (SpecialType(name.Path())) RaiseError(in, Error::FileName);
+    if (!IsInLibrary(name.Path()) && SpecialType(name.Path())) RaiseError(in, Error::FileName);
     if (IsTaken(in, name.Path())) RaiseError(in, Error::NoFile);
   }
   std::optional<OsError> failure;
   for (name.RestartForCreation(); name.Next();) {
+    if (IsInLibrary(name.Path())) continue;
     try {
       return make(name.Path());
     } catch (const OsError& error) {
@@ -145,8 +147,10 @@ void CreateIndexedFile(Interpreter& in, std::string_view name, const IndexedHead
 }
 
 void CreateProgramFile(Interpreter& in, std::string_view name) {
-  CreateFile(in, name,
-             [&](File& file) { file.Write(0, EmptyProgramHeader(in, ChannelType::kProgram)); });
+  const std::string header = EmptyProgramHeader(in, ChannelType::kProgram);
+  for (FileName file(in, name); file.Next() && !IsTaken(in, file.Path());)
+    if (IsInLibrary(file.Path())) return WriteProgramBytes(file.Path(), header);
+  CreateFile(in, name, [&](File& file) { file.Write(0, header); });
 }
 
 void CreateDirectoryFile(Interpreter& in, std::string_view name) {

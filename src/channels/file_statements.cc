@@ -1,4 +1,6 @@
 // Statements on whole files: ERASE, RENAME, REFILE, PURGE; and REMOVE, which takes a record away.
+#include "base/text.h"
+#include "builtins/program/program_library.h"
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -72,7 +74,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   RunTrigger(in, channel, Label::kPostRemove);
 }
 
-// What a database or a library holds is erased by those, which aren't here; a printer or a file in memory
+// What a database holds is erased by that, which isn't here; a printer or a file in memory
 // is no file at all.
 void RefuseSpecial(Interpreter& in, std::string_view path) {
   const std::optional<ChannelType> type = SpecialType(path);
@@ -83,6 +85,10 @@ void RefuseSpecial(Interpreter& in, std::string_view path) {
 
 void EraseOne(Interpreter& in, std::string_view typed) {
   for (FileName name(in, typed); name.Next();) {
+    if (IsInLibrary(name.Path())) {
+      if (EraseProgram(name.Path())) return;
+      continue;
+    }
     RefuseSpecial(in, name.Path());
     auto found = FindFile(name.Path());
     if (!found) continue;
@@ -106,9 +112,19 @@ void EraseStatement(Interpreter& in, Cursor& c) {
   c.ErrClause();
 }
 
+// SAVE FILE: the picture that a printer's channel holds. No kind of channel has one yet.
+void SavePictureStatement(Interpreter& in, Cursor& c) {
+  c.Expect(Token::File);
+  if (ReadChannelClause(in, c, Token::Save)) LiveChannel(in, CurrentRequest(in));
+  const std::string name(c.Text());
+  c.ErrClause();
+  if (EqualIgnoringCase(name.substr(0, 5), "[rmt]")) RaiseError(in, Error::FileName);
+  RaiseError(in, Error::FileType);
+}
+
 std::string FindOld(Interpreter& in, std::string_view typed) {
   for (FileName name(in, typed); name.Next();)
-    if (FindFile(name.Path())) return name.Path();
+    if (FindProgramFile(name.Path())) return name.Path();
   RaiseError(in, Error::NoFile);
 }
 
@@ -120,15 +136,21 @@ void RenameStatement(Interpreter& in, Cursor& c) {
   c.ErrClause();
   if (newName.empty() || newName.size() > 512) RaiseError(in, Error::Length);
   const std::string from = FindOld(in, oldName);
+  if (IsInLibrary(from)) {
+    RenameProgram(from, newName);
+    return;
+  }
   if (in.parameters[file_settings::kRenameInPlace]) return RenameFile(from, newName);
 
   FileName to(in, newName);
   while (to.Next()) {
+    if (IsInLibrary(to.Path())) continue;
     if (SpecialType(to.Path())) RaiseError(in, Error::FileName);
     auto taken = FindFile(to.Path());
     if (taken && taken->id != FindFile(from)->id) RaiseError(in, Error::NoFile);
   }
   for (to.Restart(); to.Next();) {
+    if (IsInLibrary(to.Path())) continue;
     try {
       return RenameFile(from, to.Path());
     } catch (const OsError& error) {
@@ -148,6 +170,7 @@ void RegisterFileStatements(Interpreter& in) {
   t.Set(Token::Remove, RemoveStatement);
   t.Set(Token::Erase, EraseStatement);
   t.Set(Token::Rename, RenameStatement);
+  t.Set(Token::Save, Token::File, SavePictureStatement);
 }
 
 }  // namespace vlt

@@ -16,6 +16,7 @@
 
 #include "base/text.h"
 #include "builtins/program/calls.h"
+#include "builtins/program/program_library.h"
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -120,6 +121,7 @@ class Opener {
   bool FindType() {
     for (int links = 0;; ++links) {
       if (links > kMostLinks) RaiseError(in_, Error::FileName);
+      if (IsInLibrary(opening_.path) && !FindProgramFile(opening_.path)) return false;
       if (IsSpecial()) return true;
       auto info = FindFile(opening_.path);
       if (!info) {

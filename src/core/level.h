@@ -71,7 +71,6 @@ struct Level {
   const Step* callingStep = nullptr;   // in the caller: the statement that called
   const Step* returnStep = nullptr;    // in the caller: where it goes on; null: the prompt
   const Step* continueStep = nullptr;  // where RUN goes on after a stop
-  int defaultPrecision = 2;
   uint16_t accessMask = 0xFFFF;
   int functionDepth = 0;               // user functions being evaluated
   std::vector<vlt::Number> outerWith;  // handles of the WITH blocks around the innermost one

@@ -66,6 +66,10 @@ class ChannelPort {
   // is no plain text. Error::FileType for a kind that has none.
   virtual std::string ReadLines(Cursor&) { Fail(Error::NotAvailable); }
   virtual std::string ReadLines(std::string_view /*file*/) { Fail(Error::FileType); }
+  // Makes lines the only records of a file that has such.
+  virtual void WriteLines(std::string_view /*file*/, std::string_view /*lines*/) {
+    Fail(Error::FileType);
+  }
   virtual void CloseOwned(int32_t /*object*/) {}  // the channels that an object has opened
   virtual bool IsOpen(int /*number*/) { return false; }
   virtual bool TellsOfInput(int /*number*/) { return false; }  // without being asked

@@ -1,6 +1,7 @@
 #include "host/terminal_channel.h"
 
 #include "channels/channels.h"
+#include "host/terminal/input_ring.h"
 #include "host/terminal/mnemonics.h"
 #include "host/terminal/screen.h"
 
@@ -44,6 +45,8 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
     case LineInput::End::kKey:
       break;
   }
+  in.objects->InputRead(0);
+  if (!terminal_.ring().IsEmpty()) in.objects->InputArrived(0);
   in.control = input.control;
   in.terminator = input.terminator;
   in.inputColumn = input.column;
@@ -51,7 +54,6 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   typed_ = std::move(input.text);
   cursor_ = input.cursor;
   record = typed_;
-  in.objects->InputRead(0);
   return Answer::kDone;
 }
 

@@ -191,9 +191,7 @@ class ClassParser {
     if (c_.Accept(Token::Equal)) {
       property.isReadOnly = true;
       ReadExpression(property.expression);
-      return;
-    }
-    if (c_.Accept(Token::Get) || c_.Accept(Token::Read)) {
+    } else if (c_.Accept(Token::Get) || c_.Accept(Token::Read)) {
       if (c_.Accept(Token::VarErr))
         property.isHidden = true;
       else if (c_.Accept(Token::Equal))
@@ -202,10 +200,8 @@ class ClassParser {
         property.get = ReadCode();
     }
     if (c_.Accept(Token::Set) || c_.Accept(Token::Write)) {
-      if (c_.Accept(Token::VarErr))
-        property.isReadOnly = true;
-      else
-        property.set = ReadCode();
+      property.isReadOnly = c_.Accept(Token::VarErr);
+      if (!property.isReadOnly) property.set = ReadCode();
     }
   }
 

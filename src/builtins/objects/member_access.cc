@@ -185,6 +185,7 @@ Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) co
     return member.arguments ? Call(in, object, member) : ReadProperty(in, object, member);
   }
   Cursor c(in, line_, member.arguments);
+  if (member.arguments && c.At(Token::WordFrom)) RaiseError(in, Error::Object);  // has no class
   MemberRequest request{static_cast<int32_t>(handle), member.kind, member.name,
                         member.arguments ? &c : nullptr};
   Value value;

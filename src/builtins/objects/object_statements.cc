@@ -125,7 +125,8 @@ void DefObject(Interpreter& in, Cursor& c) {
       }
     }
     request.name = c.Text();
-    if (request.name.empty()) RaiseError(in, Error::FileName);
+    if (request.name.empty() || EqualIgnoringCase(request.name, "[rmt]"))
+      RaiseError(in, Error::FileName);
   } else {
     request.control = ToInt32(*place.number);
     if (request.control == 0) RaiseError(in, Error::Object);

@@ -183,6 +183,17 @@ void ReceiveOne(Interpreter& in, Cursor& c) {
   ++call.received;
 }
 
+// The caller's variables, with all that is looked up ahead of them.
+void TakeOver(Level& caller, Level& level) {
+  CallData &from = CallDataOf(caller), &to = CallDataOf(level);
+  to.own = std::exchange(level.variables, caller.variables);
+  to.hasForeignCells = true;
+  to.sets = from.sets;
+  if (to.object) return;  // a method keeps its own
+  to.object = from.object;
+  to.method = from.method;
+}
+
 // Without a list the caller's variables are taken over, as PERFORM does.
 void ShareVariables(Interpreter& in) {
   Level& level = *in.level;
@@ -192,9 +203,7 @@ void ShareVariables(Interpreter& in) {
   for (Kind kind : {Kind::Number, Kind::Text})
     for (auto& [name, variable] : level.variables->Of(kind))
       if (variable.HasValue()) RaiseError(in, Error::Arguments);
-  call.own = std::move(level.variables);
-  level.variables = level.caller->variables;
-  call.hasForeignCells = true;
+  TakeOver(*level.caller, level);
   level.ForgetCells();
 }
 
@@ -278,7 +287,11 @@ const LoadedProgramPtr& LoadedProgramOf(Level& level) {
 }
 
 ProgramEntry FindEntry(Interpreter& in, std::string_view name) {
-  return ProgramsOf(in).cache.FindEntry(in, name);
+  Programs& programs = ProgramsOf(in);
+  ProgramEntry entry = programs.cache.FindEntry(in, name);
+  Program& program = *entry.loaded->program;
+  if (program.isProtected) program.isLocked = program.passwordDigest != programs.knownPassword;
+  return entry;
 }
 
 void EmptyVariable(Interpreter& in, Variable& variable) {
@@ -353,15 +366,7 @@ void PushLevel(Interpreter& in, const LoadedProgramPtr& loaded, Arguments argume
   call.arguments = std::move(arguments);
   call.callerArithmetic = in.arithmetic;
   level->accessMask = in.level->accessMask | loaded->program->accessMask;
-  if (lend == Lend::Variables) {
-    const CallData& caller = CallDataOf(*in.level);
-    call.own = std::move(level->variables);
-    call.hasForeignCells = true;
-    call.sets = caller.sets;
-    call.object = caller.object;
-    call.method = caller.method;
-    level->variables = in.level->variables;
-  }
+  if (lend == Lend::Variables) TakeOver(*in.level, *level);
   if (object) {
     call.object = object->index;
     call.classId = object->type->id;

@@ -5,29 +5,27 @@
 #include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "builtins/program/program_image.h"
+#include "builtins/program/program_library.h"
 #include "builtins/program/program_text.h"
 #include "core/file_names.h"
 #include "platform/clock.h"
-#include "platform/folder.h"
-#include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
 
 constexpr size_t kMostRetained = 200;
-// Two changes within one tick of the system's clock look like one.
-constexpr int64_t kSettledAfter = 50'000'000;  // nanoseconds
 
 bool IsUsed(const LoadedProgramPtr& program) {
   return program.use_count() > 1 || program->isResident;
 }
 
-bool HasSettled(const FileInfo& info) {
-  int64_t age = Clock().Microseconds() * 1000 - static_cast<int64_t>(info.version);
-  return age > kSettledAfter;
-}
-
 }  // namespace
+
+FileState::FileState(const FileInfo& info) : file_(info.id) {
+  constexpr int64_t kSettledAfter = 50'000'000;  // nanoseconds
+  const int64_t age = Clock().Microseconds() * 1000 - static_cast<int64_t>(info.version);
+  if (age > kSettledAfter) version_ = info.version;
+}
 
 LoadedProgramPtr* ProgramCache::FindPath(std::string_view path) {
   for (auto at = programs_.begin(); at != programs_.end(); ++at) {
@@ -39,13 +37,14 @@ LoadedProgramPtr* ProgramCache::FindPath(std::string_view path) {
 }
 
 LoadedProgramPtr ProgramCache::Find(Interpreter& in, std::string_view name) {
+  if (kept_ > in.parameters["PC"]) Trim(in);
   for (FileName file(in, name); file.Next();) {
-    if (file.IsSpecial()) return LoadSpecial(in, file.Path());
+    if (file.IsSpecial() && !IsInLibrary(file.Path())) return LoadSpecial(in, file.Path());
     LoadedProgramPtr* known = FindPath(file.Path());
     if (known && !(*known)->isText && !(*known)->isOnlyRetained) return *known;
-    std::optional<FileInfo> info = FindFile(file.Path());
+    std::optional<FileInfo> info = FindProgramFile(file.Path());
     if (!info) continue;
-    if (known && (*known)->version == info->version && (*known)->file == info->id) {
+    if (known && (*known)->file.IsStill(*info)) {
       (*known)->isOnlyRetained = false;
       return *known;
     }
@@ -101,48 +100,22 @@ LoadedProgramPtr ProgramCache::LoadSpecial(Interpreter& in, const std::string& n
   return loaded;
 }
 
-namespace {
-
-struct Source {
-  std::string path, content;
-  bool isLinked = false;
-};
-
-// A link file stands for the one that it names.
-Source ReadSource(Interpreter& in, std::string path) {
-  constexpr int kMostLinks = 11;
-  constexpr size_t kTarget = 8, kTargetWidth = 60;
-  for (int links = 0; links <= kMostLinks; ++links) {
-    std::string content = ReadWholeFile(path);
-    if (!content.starts_with("[Vltlnk]")) return {std::move(path), std::move(content), links > 0};
-    path = FindOnSearchPath(in, TrimRight(content.substr(kTarget, kTargetWidth)));
-    if (path.empty()) Fail(Error::NoFile);
-  }
-  Fail(Error::FileName);
-}
-
-}  // namespace
-
 LoadedProgramPtr ProgramCache::Load(Interpreter& in, const std::string& path,
                                     const FileInfo& info) {
   if (info.kind == FileKind::kFolder) Fail(Error::FileType);
-  const Source source = ReadSource(in, path);
+  const std::string file = FollowLinks(in, path);
+  const std::string content = ReadProgramBytes(file);
   auto loaded = std::make_shared<LoadedProgram>();
   loaded->path = path;
   loaded->program = std::make_shared<Program>();
   loaded->program->path = path;
-  loaded->file = info.id;
-  loaded->version = HasSettled(info) && !source.isLinked ? info.version : 0;
+  if (file == path) loaded->file = FileState(info);
   loaded->id = ++lastId_;
-  loaded->isText = !source.content.starts_with(kProgramTag);
+  loaded->isText = !content.starts_with(kProgramTag);
   if (!loaded->isText)
-    ReadProgramFile(source.content, *loaded->program);
-  else if (source.content.starts_with("[Vltind]"))
-    ReadProgramText(in, in.channels->ReadLines(source.path), *loaded->program, true);
-  else if (source.content.starts_with("[Vlt"))
-    Fail(Error::FileType);
+    ReadProgramFile(content, *loaded->program);
   else
-    ReadProgramText(in, source.content, *loaded->program);
+    ReadSourceFile(in, file, content, *loaded->program);
   return loaded;
 }
 
@@ -162,11 +135,13 @@ void ProgramCache::Release(const Interpreter& in, LoadedProgramPtr&& program) {
 
 void ProgramCache::Trim(const Interpreter& in) {
   known_.clear();
-  size_t unused = 0, counted = 0, kept = in.parameters["PC"];
+  size_t unused = 0, counted = 0;
+  kept_ = in.parameters["PC"];
   for (auto at = programs_.begin(); at != programs_.end();) {
     LoadedProgram& program = **at;
     bool isUsed = IsUsed(*at);
-    if (!isUsed && !program.isOnlyRetained && ++counted > kept) program.isOnlyRetained = true;
+    if (!isUsed && !program.isOnlyRetained && ++counted > static_cast<size_t>(kept_))
+      program.isOnlyRetained = true;
     if (!isUsed && (program.isStale || ++unused > kMostRetained))
       at = programs_.erase(at);
     else

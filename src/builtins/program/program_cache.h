@@ -17,6 +17,19 @@
 
 namespace vlt {
 
+// What a file was when it was read.
+class FileState {
+ public:
+  FileState() = default;
+  explicit FileState(const FileInfo& info);
+  // Provably: two changes within one tick of the system's clock would look like one.
+  bool IsStill(const FileInfo& now) const { return version_ == now.version && file_ == now.id; }
+
+ private:
+  FileId file_;
+  uint64_t version_ = 0;  // 0 when it was too young to tell a further change
+};
+
 struct LoadedProgram : std::enable_shared_from_this<LoadedProgram> {
   std::string path;
   std::shared_ptr<Program> program;
@@ -27,8 +40,7 @@ struct LoadedProgram : std::enable_shared_from_this<LoadedProgram> {
   bool isStale = false;         // no longer found by its path
   bool isOnlyRetained = false;  // good only while the file is as it was
 
-  FileId file;
-  uint64_t version = 0;  // of the file; 0 when it was too young to tell a further change
+  FileState file;
   std::vector<std::unique_ptr<Level>> spareLevels;  // with their variables in place, all empty
 };
 using LoadedProgramPtr = std::shared_ptr<LoadedProgram>;  // whoever holds one uses the program
@@ -79,6 +91,7 @@ class ProgramCache {
   std::unordered_map<std::string, KnownEntry, TextHash, std::equal_to<>> known_;
   uint64_t knownAt_ = 0;
   int lastId_ = 0;
+  int kept_ = 0;  // "PC" when programs were last let go
 };
 
 }  // namespace vlt

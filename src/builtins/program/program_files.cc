@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "builtins/program/program_image.h"
+#include "builtins/program/program_library.h"
 #include "builtins/program/program_protection.h"
 #include "builtins/program/program_text.h"
 #include "builtins/program/programs.h"
@@ -65,6 +66,8 @@ void OwnProgram(Interpreter& in) {
   ProgramsOf(in).cache.Release(in, std::move(loaded));
 }
 
+constexpr std::string_view kNativeMagic = "[Vlt", kIndexedTag = "[Vltind]";
+
 // Loading
 // ------------------------------------------------------------------------------------------------
 
@@ -92,28 +95,30 @@ void LoadStatement(Interpreter& in, Cursor& c) {
 
 void MergeStatement(Interpreter& in, Cursor& c) {
   if (in.level->program->isLocked) RaiseError(in, Error::Protected);
-  std::string text;
+  Program merged;
   if (c.At(Token::OpenParen)) {
-    text = in.channels->ReadLines(c);
+    ReadProgramText(in, in.channels->ReadLines(c), merged);
   } else {
     std::string name(c.Text());
     c.ErrClause();
     std::string path = FindOnSearchPath(in, name);
     if (path.empty()) RaiseError(in, Error::NoFile);
-    text = ReadWholeFile(path);
-    if (text.starts_with("[Vltind]"))
-      text = in.channels->ReadLines(path);
-    else if (text.starts_with("[Vlt"))
-      RaiseError(in, Error::FileType);
+    path = FollowLinks(in, path);
+    ReadSourceFile(in, path, ReadProgramBytes(path), merged);
   }
-  Program merged;
-  ReadProgramText(in, text, merged);
   OwnProgram(in);
   for (const auto& line : merged.Lines())
     if (line->Number() != kEndLine) in.level->program->Store(line->code);
 }
 
 }  // namespace
+
+void ReadSourceFile(Interpreter& in, const std::string& path, std::string_view content,
+                    Program& program) {
+  const bool isIndexed = content.starts_with(kIndexedTag);
+  if (!isIndexed && content.starts_with(kNativeMagic)) Fail(Error::FileType);
+  ReadProgramText(in, isIndexed ? in.channels->ReadLines(path) : content, program, isIndexed);
+}
 
 void LoadForRun(Cursor& c) {
   Interpreter& in = c.In();
@@ -129,9 +134,7 @@ void LoadForRun(Cursor& c) {
   }
   RefreshAtPrompt(in);
   ProgramEntry entry = FindEntry(in, name);
-  Programs& programs = ProgramsOf(in);
   Program& program = *entry.loaded->program;
-  if (program.passwordDigest == programs.knownPassword) program.isLocked = false;
   if (!asWritten.empty()) program.name = asWritten;
   ReplaceProgram(in, std::move(entry.loaded));
   if (entry.line) in.level->continueStep = FirstStep(in, program.LineAt(entry.line));
@@ -142,15 +145,28 @@ void LoadForRun(Cursor& c) {
 
 std::string FindOnSearchPath(Interpreter& in, std::string_view name) {
   for (FileName file(in, name); file.Next();)
-    if (FindFile(file.Path())) return file.Path();
+    if (FindProgramFile(file.Path())) return file.Path();
   return {};
+}
+
+std::string FollowLinks(Interpreter& in, std::string path) {
+  constexpr int kMostLinks = 11;
+  constexpr size_t kTarget = 8, kTargetWidth = 60;
+  for (int links = 0; ReadFileTag(path) == "[Vltlnk]"; ++links) {
+    if (links == kMostLinks) Fail(Error::FileName);
+    path = FindOnSearchPath(in, TrimRight(File::Open(path).Read(kTarget, kTargetWidth)));
+    if (path.empty()) Fail(Error::NoFile);
+  }
+  return path;
 }
 
 std::string CreateFile(Interpreter& in, std::string_view name, std::string_view content) {
   FileName file(in, name);
   for (file.RestartForCreation(); file.Next();) {
-    if (!FindFile(FolderPart(file.Path()))) continue;
-    WriteWholeFile(file.Path(), content);
+    if (IsInLibrary(file.Path()) ? !content.starts_with(kProgramTag)
+                                 : !FindFile(FolderPart(file.Path())))
+      continue;
+    WriteProgramBytes(file.Path(), content);
     return file.Path();
   }
   Fail(Error::NoFile);
@@ -168,14 +184,29 @@ SaveStamp StampNow() {
   return stamp;
 }
 
-enum class SaveForm { Program, Text };
+enum class SaveForm { Program, Text, Records };
 
 // A program is saved in the form of the file that is there.
 SaveForm FormOf(const std::string& path) {
-  std::string head = File::Open(path, Access::kRead).Read(0, kProgramTag.size());
-  if (head == kProgramTag) return SaveForm::Program;
-  if (head.starts_with("[Vlt")) Fail(Error::NotAllowed);  // data that a program would destroy
+  const std::string tag = ReadFileTag(path);
+  if (tag == kProgramTag) return SaveForm::Program;
+  if (tag == kIndexedTag) return SaveForm::Records;
+  if (tag.starts_with(kNativeMagic)) Fail(Error::NotAllowed);  // data that it would destroy
   return SaveForm::Text;
+}
+
+// The lines become the records of an indexed file. They may not fit: a copy of it takes them first.
+std::string WithRecords(Interpreter& in, const std::string& path, std::string_view lines) {
+  const std::string copy = path + ".saving";
+  WriteWholeFile(copy, ReadWholeFile(path));
+  std::string content;
+  std::optional<Error> failed = Protected(in, [&] {
+    in.channels->WriteLines(copy, lines);
+    content = ReadWholeFile(copy);
+  });
+  EraseFile(copy);
+  if (failed) RaiseError(in, *failed);
+  return content;
 }
 
 void ReportMissing(Interpreter& in, const Program& program) {
@@ -201,16 +232,18 @@ void SaveStatement(Interpreter& in, Cursor& c) {
 
   std::string path = FindOnSearchPath(in, name);
   if (!path.empty() && isNew) RaiseError(in, Error::NoFile);
+  if (!path.empty()) path = FollowLinks(in, path);
   SaveForm form = path.empty() ? SaveForm::Program : FormOf(path);
-  if (asText) form = SaveForm::Text;
-  if (form == SaveForm::Text && program.isProtected) RaiseError(in, Error::Protected);
+  if (asText && form == SaveForm::Program) form = SaveForm::Text;
+  if (form != SaveForm::Program && program.isProtected) RaiseError(in, Error::Protected);
   // All of it is made before the old file is touched.
-  std::string content =
-      form == SaveForm::Text ? WriteProgramText(in, program) : MakeProgramFile(program, StampNow());
+  std::string content = form == SaveForm::Program ? MakeProgramFile(program, StampNow())
+                                                  : WriteProgramText(in, program);
+  if (form == SaveForm::Records) content = WithRecords(in, path, content);
   if (path.empty())
     path = CreateFile(in, name, content);
   else
-    WriteWholeFile(path, content);
+    WriteProgramBytes(path, content);
 
   OwnProgram(in);
   Program& saved = *in.level->program;
@@ -220,16 +253,6 @@ void SaveStatement(Interpreter& in, Cursor& c) {
   ProgramsOf(in).cache.Refresh();
   ReportMissing(in, saved);
   if (!isNamed && !in.IsRunningProgram()) ShowName(in);
-}
-
-void CreateProgramStatement(Interpreter& in, Cursor& c) {
-  std::string name(c.Text());
-  if (c.Accept(Token::Comma)) c.Integer();
-  c.ErrClause();
-  if (!FindOnSearchPath(in, name).empty()) RaiseError(in, Error::NoFile);
-  std::string header(kProgramTag);
-  header.resize(kNativeHeader);
-  CreateFile(in, name, header);
 }
 
 // Residents and passwords
@@ -289,7 +312,8 @@ void RegisterProgramFiles(HandlerTables& t) {
   t.Set(Token::Load, LoadStatement);
   t.Set(Token::Merge, MergeStatement);
   t.Set(Token::Save, SaveStatement);
-  t.Set(Token::Program, CreateProgramStatement);
+  t.Set(Token::Save, Token::WordControl,
+        [](Interpreter& in, Cursor&) { RaiseError(in, Error::NotAvailable); });
   t.Set(Token::Add, AddStatement);
   t.Set(Token::Drop, DropStatement);
   t.Set(Token::Password, PasswordStatement);

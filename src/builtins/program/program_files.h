@@ -19,6 +19,12 @@ void LoadForRun(Cursor& c);  // RUN, before the name
 
 // The first place that has a file of this name; empty when none has.
 std::string FindOnSearchPath(Interpreter& in, std::string_view name);
+// A link file stands for the one that it names.
+std::string FollowLinks(Interpreter& in, std::string path);
+// Adds the lines of a file that is no program file: a text, or an indexed file with a line in each
+// record.
+void ReadSourceFile(Interpreter& in, const std::string& path, std::string_view content,
+                    Program& program);
 // Makes a new one in the first place where that is possible, and gives its path.
 std::string CreateFile(Interpreter& in, std::string_view name, std::string_view content);
 

@@ -384,14 +384,13 @@ void ReadProgramFile(std::string_view file, Program& program) {
   if (size == 0 || size > stored.size()) Fail(Error::EndOfFile);
   std::string image(stored.substr(0, size));
 
-  bool isOlder = h[kForm] == 0;
-  if (h[kFlags] & kWithPassword) {
-    // The older form had another cipher.
-    if (isOlder) Fail(Error::FileType);
+  const bool isOlder = h[kForm] == 0;
+  const bool isScrambled = h[kFlags] & kWithPassword;
+  if (isScrambled || (isOlder && ReadBig<uint16_t>(h + kDigest))) {
     program.passwordDigest = UnmaskDigest(file.substr(kDigest, kDigestSize), file.substr(kTime, 4),
                                           file.substr(kRandom, 2));
     program.isProtected = program.isLocked = true;
-    Scrambler(file, program.passwordDigest).Unscramble(image);
+    if (isScrambled) Scrambler(file, program.passwordDigest).Unscramble(image);
   }
   program.accessMask = ReadBig<uint16_t>(h + kAccess);
   try {

@@ -10,7 +10,8 @@
 //   18-29    who saved it, with blanks behind
 //   70-73    when: seconds since 1970, local time
 //   74-81    password digest, masked (program_protection.h); 0 without a password
-//   84       1; in files of older systems 0, and references are marked another way
+//   84       1; in files of older systems 0: references are marked another way, the end line is
+//            32000, and a program with a password has nothing but its digest
 //   89       1 with a password: the image is scrambled
 //   90-91    a random number drawn at saving
 //   94-95    access mask

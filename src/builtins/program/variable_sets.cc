@@ -5,9 +5,9 @@
 #include "base/bytes.h"
 #include "builtins/program/program_files.h"
 #include "builtins/program/program_image.h"
+#include "builtins/program/program_library.h"
 #include "builtins/program/programs.h"
 #include "core/file_names.h"
-#include "platform/file.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -44,8 +44,10 @@ void AppendVariable(Interpreter& in, Variable& variable, std::string& data) {
   data.append(mantissa, kMantissaBytes);
 }
 
-bool IsDataFile(const std::string& path) {
-  return File::Open(path, Access::kRead).Read(0, kDataTag.size()) == kDataTag;
+// Under the name of an array there may be a plain variable as well.
+bool HasSingleValue(const Variable& variable) {
+  if (!variable.array) return variable.HasValue();
+  return !variable.number.IsZero() || !variable.text.empty();
 }
 
 }  // namespace
@@ -61,7 +63,7 @@ void SaveDataStatement(Interpreter& in, Cursor& c) {
   } else {
     for (Kind kind : {Kind::Number, Kind::Text})
       for (auto& [key, variable] : in.level->variables->Of(kind))
-        if (variable.HasValue() && !variable.array) AppendVariable(in, variable, file);
+        if (HasSingleValue(variable)) AppendVariable(in, variable, file);
   }
   size_t length = file.size() - kNativeHeader;
   WriteBig<uint16_t>(&file[kShortLength], length <= kLongestShort ? length : 0);
@@ -69,7 +71,7 @@ void SaveDataStatement(Interpreter& in, Cursor& c) {
 
   if (std::string path = FindOnSearchPath(in, name); path.empty())
     CreateFile(in, name, file);
-  else if (IsDataFile(path))
+  else if (ReadFileTag(path) == kDataTag)
     WriteWholeFile(path, file);
   else
     RaiseError(in, Error::FileType);
@@ -119,14 +121,25 @@ class DataReader {
 };
 
 VariableSetPtr ReadSet(const std::string& path) {
-  std::string file = ReadWholeFile(path);
+  auto set = std::make_shared<VariableSet>();
+  set->path = path;
+  if (auto info = FindFile(path)) set->file = FileState(*info);
+  const std::string file = ReadWholeFile(path);
   if (!file.starts_with(kDataTag) || file.size() < kNativeHeader) Fail(Error::FileType);
   size_t length = ReadBig<uint16_t>(&file[kShortLength]);
   if (length == 0) length = ReadBig<uint32_t>(&file[kLength]);
   if (length > file.size() - kNativeHeader) Fail(Error::FileType);
-  auto set = std::make_shared<VariableSet>();
   DataReader(std::string_view(file).substr(kNativeHeader, length)).Read(set->variables);
   return set;
+}
+
+// One that this program or a caller has loaded, when its file is still the same.
+VariableSetPtr FindSet(Interpreter& in, const std::string& path) {
+  const std::optional<FileInfo> info = FindFile(path);
+  for (Level* level = in.level.get(); level && info; level = level->caller.get())
+    for (const VariableSetPtr& set : CallDataOf(*level).sets)
+      if (set->path == path && set->file.IsStill(*info)) return set;
+  return nullptr;
 }
 
 }  // namespace
@@ -137,8 +150,8 @@ void LoadDataStatement(Interpreter& in, Cursor& c) {
   c.ErrClause();
   std::string path = FindOnSearchPath(in, name);
   if (path.empty()) RaiseError(in, Error::NoFile);
-  VariableSetPtr set = ReadSet(path);
-  set->path = std::move(path);
+  VariableSetPtr set = FindSet(in, path);
+  if (!set) set = ReadSet(path);
   CallDataOf(*in.level).sets.push_back(std::move(set));
   in.level->ForgetCells();
 }

@@ -1,7 +1,7 @@
 // Variables saved in files, and such files loaded as sets of read-only variables.
 //
-// A program sees the variables of its loaded sets ahead of its own, the set loaded last first. The
-// file, all numbers big-endian:
+// A program sees the variables of its loaded sets ahead of its own, the set loaded last first.
+// Programs that call each other share a set that they all load. The file, all numbers big-endian:
 //
 //   0-7     "[Vltvdf]"
 //   8-9     length of the data; 0 above 65408
@@ -16,12 +16,14 @@
 #include <string>
 #include <vector>
 
+#include "builtins/program/program_cache.h"
 #include "core/interpreter.h"
 
 namespace vlt {
 
 struct VariableSet {
   std::string path;
+  FileState file;
   VariableTables variables;
 };
 using VariableSetPtr = std::shared_ptr<VariableSet>;

@@ -3,6 +3,7 @@ DEF CLASS "Shape"
 PROPERTY Name$,Sides GET ERR SET ERR
 PROPERTY Label$="<"+Name$+">"
 PROPERTY Area SET SetArea
+PROPERTY Half=Sides/2 SET SetHalf
 LOCAL Secret
 METHOD Fill(Name$) Fill
 METHOD Fill(S,A{ALL})
@@ -21,9 +22,10 @@ DIM A[2]; S'Fill(4,A{ALL}); PRINT A[1] ! =>  8
 S'Fill("Crate"); PRINT S'Name$,S'Reveal() ! => Crate 5
 PRINT S'Twice(10) ! =>  24
 S'Area=3; PRINT S'Area ! =>  30
+S'Half=2; PRINT S'Half ! =>  2
 PRINT S'Any(1,"a",2) ! =>  3
-PRINT S'* ! => ANY(),AREA,FILL(),LABEL$,NAME$,REVEAL(),SIDES,TWICE(),
-PRINT S'_TYPE$ ! => ANY(*),AREA,FILL(N,N{ALL}),FILL(S),LABEL$,NAME$,REVEAL(),SIDES,TWICE(N),
+PRINT S'* ! => ANY(),AREA,FILL(),HALF,LABEL$,NAME$,REVEAL(),SIDES,TWICE(),
+PRINT S'_TYPE$ ! => ANY(*),AREA,FILL(N,N{ALL}),FILL(S),HALF,LABEL$,NAME$,REVEAL(),SIDES,TWICE(N),
 ! A name that is not there is one thing, arguments that do not fit another.
 SETERR *PROCEED
 A=S'Secret; PRINT ERR ! =>  88
@@ -33,11 +35,15 @@ A=S'Nothing; PRINT ERR ! =>  88
 A=S'Twice("x"); PRINT ERR ! =>  36
 S'Label$="new"; PRINT ERR ! =>  88
 N=55; A=N'Name; PRINT ERR ! =>  65
+A=N'Name(FROM "Shape"); PRINT ERR ! =>  95
 N=150000; A=N'Name; PRINT ERR ! =>  95
 A=NEW("No such class"); PRINT ERR ! =>  90
 STOP
 SETAREA: ENTER V
 Area=V*10
+RETURN
+SETHALF: ENTER V
+Sides=V*2
 RETURN
 FILL: ENTER Name$
 RETURN

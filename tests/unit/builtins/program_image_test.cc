@@ -86,6 +86,30 @@ TEST(ProgramImage, IsScrambledWithAPassword) {
   EXPECT_EQ(BytesToHex(PasswordDigest("x")), "21BE8CC3D9D48C6C");
 }
 
+// The form of older systems: references are tokens 7 and 10 with an index, the last line is 32000, and a
+// password leaves nothing but its digest.
+TEST(ProgramImage, ReadsTheOlderForm) {
+  Program program, read;
+  Fill(program, {"10 START: GOTO START; GOTO 20", "20 A=1"});
+  std::string file = MakeProgramFile(program, {"me", 1, 2});
+  auto replace = [&](const std::string& from, const std::string& to) {
+    size_t at = file.find(from, kNativeHeader);
+    ASSERT_NE(at, file.npos);
+    file.replace(at, from.size(), to);
+  };
+  replace("\xFD\0\0"s, "\x0A\x80\0"s);
+  replace("\xFC\0\1"s, "\x07\x80\1"s);
+  replace("\xFD\xE8\xA6\xFF", "\x7D\x00\xA6\xFF"s);
+  file[84] = 0;
+  ReadProgramFile(file, read);
+  EXPECT_EQ(Codes(read), Codes(program));
+  EXPECT_FALSE(read.isLocked);
+  file[74] = 1;
+  ReadProgramFile(file, read);
+  EXPECT_EQ(Codes(read), Codes(program));
+  EXPECT_TRUE(read.isLocked);
+}
+
 // Whatever stands in a file, reading it either works or says that it doesn't.
 TEST(ProgramImage, SurvivesDamage) {
   Program program;
