@@ -84,6 +84,7 @@ struct FileFacts {
   int64_t records = 0;      // in use
   int64_t mostRecords = 0;  // 0: any number
   int64_t position = 0;     // of the current record
+  int64_t length = 0;       // in bytes, of what stands in memory and not in a file
   int keySize = 0;          // of a key beside the record
   int keys = 0;
   uint8_t flags = 0, options = 0;   // as the file's header has them
@@ -92,6 +93,19 @@ struct FileFacts {
   bool anyLength = false;           // its creation gives the record size as a negative number
   int fillPercent = 0;              // where its creation gives one
   int blockKilobytes = 0;
+};
+
+// What a screen or printer tells of itself.
+struct DeviceFacts {
+  struct Window {
+    int number = 0;
+    int column = 0, line = 0, width = 0, height = 0;  // on the screen, with its frame
+    int innerColumn = 0, innerLine = 0, innerWidth = 0, innerHeight = 0;
+    uint16_t switches = 0;
+  };
+  int columns = 0, lines = 0;
+  uint32_t look = 0;            // of what is printed next (host/terminal/attributes.h)
+  std::vector<Window> windows;  // the current one first; none where there are no windows
 };
 
 // What is kept for every channel.
@@ -163,7 +177,7 @@ class Channel : public ChannelData {
   virtual Answer Index(const Request& request, vlt::Number& index);  // IND(
   virtual Answer RecordNumber(const Request& request,
                               vlt::Number& number);  // RNO(, the index and 1
-  virtual void SetKeyName(int key, std::string_view name);
+  void SetKeyName(int key, std::string_view name);   // for this channel alone
   // One text made of the values for the key's segments.
   virtual std::string_view JoinKey(int key, const std::vector<std::string_view>& parts);
   // In the order of that key a record's key comes behind `end`, which may leave out its last parts.
@@ -182,6 +196,9 @@ class Channel : public ChannelData {
   virtual void EndInput() {}
 
   virtual FileFacts Facts() { return {}; }
+  virtual DeviceFacts Device() { return {}; }
+  // For questions about the file. The engine of a kind may keep it to itself.
+  virtual const File& SystemFile() const { return file; }
 
   // Called before every output statement.
   virtual void PrepareOutput() {}

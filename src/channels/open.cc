@@ -9,7 +9,7 @@
 //   8-67   of a link: the name that it stands for, filled with blanks
 //   68-79  of a link: the type of the device
 //
-// Everything else is a text file.
+// Key files of other systems are known by their first bytes too. Everything else is a text file.
 #include <algorithm>
 #include <chrono>
 #include <thread>
@@ -78,6 +78,10 @@ const SpecialName* FindSpecialName(std::string_view path) {
   auto found = std::ranges::find_if(
       kSpecialNames, [path](const SpecialName& name) { return BeginsWith(path, name.begin); });
   return found == std::end(kSpecialNames) ? nullptr : found;
+}
+
+bool EndsWith(std::string_view name, std::string_view end) {
+  return name.size() >= end.size() && EqualIgnoringCase(name.substr(name.size() - end.size()), end);
 }
 
 // COM1 to COM99, LPT1 to LPT9, with a colon or without.
@@ -216,7 +220,18 @@ class Opener {
     }
     auto known = std::ranges::find(kFileTags, tag, &FileTag::tag);
     if (known != std::end(kFileTags)) type_ = known->type;
+    if (header.size() == kHeaderSize && !native) FindForeignType();
     return false;
+  }
+
+  // Key files of other systems. As text files they would take records that ruin them.
+  void FindForeignType() {
+    std::string_view header = opening_.header;
+    constexpr size_t kVersion = 7;
+    if (header.starts_with("\xFE\x53") && EndsWith(opening_.path, ".idx"))
+      type_ = ChannelType::kIsam;
+    if (header.starts_with("<<bbx>>") && (header[kVersion] == 2 || header[kVersion] == 6))
+      type_ = ChannelType::kForeignKeyed;
   }
 
   void FollowLink() {

@@ -62,6 +62,21 @@ void TerminalChannel::EndInput() {
   if (terminal_.kind() != Terminal::Kind::kStream) terminal_.Mnemonic(MnemonicCode("LF"));
 }
 
+DeviceFacts TerminalChannel::Device() {
+  const Screen& screen = terminal_.screen();
+  DeviceFacts facts;
+  facts.columns = screen.columns();
+  facts.lines = screen.lines();
+  facts.look = screen.window().attributes.word;
+  for (auto at = screen.windows().rbegin(); at != screen.windows().rend(); ++at) {
+    const TextWindow& w = **at;
+    facts.windows.push_back({w.number, w.place.column, w.place.line, w.place.width, w.place.height,
+                             w.area().column, w.area().line, w.area().width, w.area().height,
+                             static_cast<uint16_t>(w.switches)});
+  }
+  return facts;
+}
+
 void TerminalChannel::Reset() {
   terminal_.screen().DropAll();
 }

@@ -133,7 +133,9 @@ class KeyedFile {
   void Close();
 
   const KeyedDefinition& Definition() const { return shared_->definition; }
+  const File& SystemFile() const { return file_; }
   uint64_t Records();
+  uint64_t MemoryTaken() { return shared_->store->MemoryTaken(); }  // of one that has no file
 
   // --- Records
 
@@ -194,11 +196,15 @@ class KeyedFile {
   // Makes a key anew from the records.
   RebuiltKey RebuildKey(int key, const RebuildProgress& progress = {});
 
-  // Of a file without records that the channel has alone. Enciphering takes records in blocks
-  // (Error::FileType). An empty password takes the present one away. byInstallation: the key of the
-  // installation opens the file too (Error::Refused when it has none).
+  // Error::NotAllowed for a file that has records, or that the channel doesn't have alone.
+  void CheckPasswordChange();
+  bool HasPassword();
+
+  // The same holds for these. Enciphering takes records in blocks (Error::FileType). An empty password
+  // takes the present one away. byInstallation: the key of the installation opens the file too
+  // (Error::Refused when it has none).
   void SetPassword(std::string_view password, bool byInstallation, bool encipher);
-  void CopyPassword(KeyedFile& from);
+  void CopyPassword(KeyedFile& from);  // Error::Password when that one has none
 
   // Named items (common/named_items.h). Nothing or false as ItemChain answers.
   std::optional<std::string> ReadItem(int n);

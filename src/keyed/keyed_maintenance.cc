@@ -201,7 +201,19 @@ std::optional<std::string> KeyedFile::ReadItem(int n) {
 
 bool KeyedFile::WriteItem(int n, std::string_view content) {
   if (file_.ReadOnly()) Fail(Error::NotAllowed);
-  return Store().Update(file_, [&] { return NamedItems(Store()).Write(n, content); });
+  FileKeys& keys = shared_->definition.keys;
+  auto named = NamedItems::NamedKey(content);
+  if (named && named->first >= keys.size()) named.reset();
+  FileKeys after = keys;
+  if (named) after[named->first].name = named->second.substr(0, LongestKeyName());
+  bool isDone = Store().Update(file_, [&] {
+    if (!NamedItems(Store()).Write(n, content)) return false;
+    // Older files look for the names of keys among the items. The others keep them apart.
+    if (named && Definition().format != KeyedFormat::kKey1) Store().SetKeys(after);
+    return true;
+  });
+  if (isDone) keys = std::move(after);
+  return isDone;
 }
 
 bool KeyedFile::RemoveItem(int n) {

@@ -47,8 +47,16 @@ void KeyedFiles::Unlock(File& file, OpenKeyedFile& open, const AskPassword& ask)
   open.store->SetBlockKey(open.blockKey);
 }
 
-void KeyedFile::StoreLock(std::string_view lock, bool isEnciphered, std::string_view blockKey) {
+void KeyedFile::CheckPasswordChange() {
   if (!isAlone_ || file_.ReadOnly() || Records() > 0) Fail(Error::NotAllowed);
+}
+
+bool KeyedFile::HasPassword() {
+  return !StoredLock(file_, Store()).empty();
+}
+
+void KeyedFile::StoreLock(std::string_view lock, bool isEnciphered, std::string_view blockKey) {
+  CheckPasswordChange();
   Store().Update(file_, [&] {
     NamedItems items(Store());
     int n = items.Find(kPasswordTag);
@@ -78,7 +86,6 @@ void KeyedFile::SetPassword(std::string_view password, bool byInstallation, bool
 void KeyedFile::CopyPassword(KeyedFile& from) {
   std::string lock = StoredLock(from.file_, from.Store());
   if (lock.empty()) Fail(Error::Password);
-  if (!StoredLock(file_, Store()).empty()) Fail(Error::NotAllowed);
   StoreLock(lock, from.Definition().enciphered, from.shared_->blockKey);
 }
 

@@ -5,6 +5,7 @@
 // that waits again: then the inner wait serves everything but the handlers that are still running.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <list>
@@ -70,8 +71,8 @@ template <typename Done>
 bool WaitPoint::Until(Done done, int milliseconds) {
   int64_t end = milliseconds < 0 ? INT64_MAX : Ticks() + milliseconds;
   while (!done()) {
-    int64_t left = end - Ticks();
-    if (left <= 0 && milliseconds != 0) return false;
+    int64_t left = std::max<int64_t>(end - Ticks(), 0);  // a negative time would never end
+    if (left == 0 && milliseconds != 0) return false;
     Serve(milliseconds < 0 ? kForever : static_cast<int>(left));
     if (milliseconds == 0) return done();
   }

@@ -39,6 +39,8 @@ class KeyedStore : public BlockStore {
   // From now on blocks of keys and records are enciphered on disk; without a key they no longer are.
   virtual void SetBlockKey(std::string_view key) = 0;
 
+  virtual uint64_t MemoryTaken() const { return 0; }  // where there is no file
+
   // Tells the file from others that were made in the same way.
   virtual uint32_t Stamp() = 0;
 

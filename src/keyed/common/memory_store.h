@@ -47,6 +47,7 @@ class MemoryStore : public KeyedStore {
   void EndTransaction(bool) override {}
   void Close(File&, bool) override {}
 
+  uint64_t MemoryTaken() const override { return uint64_t{BlocksInUse()} * BlockSize(); }
   uint32_t BlocksInUse() const { return state_.blocks - state_.free; }
 
  protected:

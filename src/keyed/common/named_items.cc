@@ -36,12 +36,25 @@ int NamedItems::Find(std::string_view beginning) const {
   }
 }
 
+std::optional<std::pair<size_t, std::string>> NamedItems::NamedKey(std::string_view item) {
+  const std::string first = NameTag(0);
+  const size_t digits = first.find('0');
+  if (item.size() <= first.size() || !item.starts_with(first.substr(0, digits)))
+    return std::nullopt;
+  size_t key = 0;
+  for (char digit : item.substr(digits, first.size() - digits)) {
+    if (digit < '0' || digit > '9') return std::nullopt;
+    key = key * 10 + static_cast<size_t>(digit - '0');
+  }
+  const size_t length = static_cast<unsigned char>(item[first.size()]);
+  return std::pair(key, std::string(item.substr(first.size() + 1, length)));
+}
+
 std::string NamedItems::KeyName(size_t key) const {
-  std::string tag = NameTag(key);
-  std::optional<std::string_view> item = chain_.Read(Find(tag));
-  if (!item || item->size() <= tag.size()) return {};
-  size_t length = static_cast<unsigned char>((*item)[tag.size()]);
-  return std::string(item->substr(tag.size() + 1, length));
+  std::optional<std::string_view> item = chain_.Read(Find(NameTag(key)));
+  if (!item) return {};
+  auto named = NamedKey(*item);
+  return named ? named->second : std::string();
 }
 
 void NamedItems::SetKeyName(size_t key, std::string_view name) {

@@ -10,6 +10,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "keyed/common/item_chain.h"
 #include "keyed/common/keyed_store.h"
@@ -34,6 +35,9 @@ class NamedItems {
 
   std::string KeyName(size_t key) const;
   void SetKeyName(size_t key, std::string_view name);  // an empty one takes it away
+
+  // A key and its name, when the item is one that names a key.
+  static std::optional<std::pair<size_t, std::string>> NamedKey(std::string_view item);
 
  private:
   KeyedStore& store_;

@@ -12,6 +12,7 @@
 #include "keyed/common/key_definition.h"
 #include "keyed/driver/statements.h"
 #include "platform/clock.h"
+#include "platform/ini_file.h"
 #include "platform/path.h"
 
 namespace vlt {
@@ -93,6 +94,36 @@ void PutKeyTable(Layout& block, const Channel& channel, const FileFacts& facts) 
   if (facts.keyTable.size() <= kTableInHeader) block.Put(kBlockSize, 1, 0xFF);
 }
 
+// The look of what is printed next: switches, colour, colour behind.
+void PutLook(Layout& layout, size_t at, uint32_t look) {
+  layout.Put(at, 1, look);
+  layout.Put(at + 1, 1, look >> 8);
+  layout.Put(at + 2, 1, look >> 16);
+}
+
+void PutDevice(Interpreter& in, Channel& channel, Layout& block) {
+  constexpr size_t kMostWindows = 10, kWindow = 11, kDriver = kBlockSize;
+  const DeviceFacts device = channel.Device();
+  PutLook(block, 20, device.look);
+  block.Put(kTail, 1, channel.Column());
+  block.Put(kTail + 1, 1, channel.Line());
+  if (device.windows.empty()) return;
+  block.Put(kTail + 2, 1, device.columns);
+  block.Put(kTail + 3, 1, device.lines);
+  size_t at = kTail + 4;
+  for (size_t i = 0; i < std::min(device.windows.size(), kMostWindows); ++i, at += kWindow) {
+    const DeviceFacts::Window& w = device.windows[i];
+    block.Put(at, 1, w.number - in.parameters["B0"]);
+    block.Put(at + 1, 2, w.column);
+    block.Put(at + 3, 2, w.line);
+    size_t byte = at + 5;
+    for (int value : {w.width, w.height, w.innerColumn, w.innerLine, w.innerWidth, w.innerHeight})
+      block.Put(byte++, 1, value);
+  }
+  block.Resize(kDriver + kShortName);
+  block.PutPadded(kDriver, channel.deviceType, kShortName);
+}
+
 std::string FileBlock(Interpreter& in, Channel& channel) {
   FileFacts facts = channel.Facts();
   Layout block(kBlockSize);
@@ -102,7 +133,7 @@ std::string FileBlock(Interpreter& in, Channel& channel) {
   block.Put(11, 3, facts.mostRecords);
   block.Put(14, 2, channel.recordSize);
   block.Put(18, 1, CodeOf(channel).letter);
-  block.Put(19, 1, channel.file.Descriptor());
+  block.Put(19, 1, channel.SystemFile().Descriptor());
   block.PutPadded(24, ShownPath(in, channel), 60);
   bool hasHeader = IsKeyed(channel) || channel.type == ChannelType::kIndexed;
   if (hasHeader) {
@@ -112,10 +143,7 @@ std::string FileBlock(Interpreter& in, Channel& channel) {
     if (channel.separator >= 0) block.Put(20, 1, channel.separator);
   }
   if (IsKeyed(channel)) PutKeyTable(block, channel, facts);
-  if (IsDevice(channel)) {
-    block.Put(84, 1, channel.Column());
-    block.Put(85, 1, channel.Line());
-  }
+  if (IsDevice(channel)) PutDevice(in, channel, block);
   return block.bytes_;
 }
 
@@ -151,7 +179,8 @@ std::string Descriptor(Interpreter& in, Channel& channel) {
   }
   int code = CodeOf(channel).b;
   if (layout == kFidPathAndSerial && code == 1) code = 3;
-  if (IsKeyed(channel) && (in.parameters["!9"] || facts.keys == 0)) code = 6;
+  const bool isNative = channel.type == ChannelType::kKeyed || channel.type == ChannelType::kKeyed2;
+  if (isNative && (in.parameters["!9"] || facts.keySize == 0)) code = 6;
   bool hasLimit = channel.type != ChannelType::kSerial && channel.type != ChannelType::kFixedRecord;
   Layout d(8);
   d.Put(0, 1, code);
@@ -164,7 +193,7 @@ std::string Descriptor(Interpreter& in, Channel& channel) {
 // --- FIN(
 
 std::optional<FileInfo> InfoOf(const Channel& channel) {
-  if (channel.file) return channel.file.Info();
+  if (channel.SystemFile()) return channel.SystemFile().Info();
   if (channel.type == ChannelType::kDirectory) return FindFile(channel.path);
   return std::nullopt;
 }
@@ -200,6 +229,8 @@ std::string FileRecord(Interpreter& in, Channel& channel) {
     record.Put(22, 2, info->user);
     record.Put(24, 2, info->group);
     record.Put(28, 2, info->links);
+  } else {
+    record.Put(0, 4, channel.Facts().length);
   }
   constexpr int kAlways = 5, kDirectory = 8;
   record.Put(26, 2, kAlways | (channel.type == ChannelType::kDirectory ? kDirectory : 0));
@@ -221,10 +252,26 @@ std::string FileRecord(Interpreter& in, Channel& channel) {
   return record.bytes_;
 }
 
-std::string DeviceRecord(const Channel& channel) {
+std::string DeviceRecord(Interpreter& in, Channel& channel) {
+  constexpr uint32_t kSwitches = 0xFF, kHighestSwitch = 0x80;
+  const DeviceFacts device = channel.Device();
   Layout record(32);
   record.Put(0, 1, channel.Column());
   record.Put(1, 1, channel.Line());
+  for (size_t at : {2u, 6u}) record.Put(at, 1, device.columns);
+  for (size_t at : {3u, 7u}) record.Put(at, 1, device.lines);
+  PutLook(record, 11, device.look);
+  record.Put(24, 1, device.look & kHighestSwitch ? 0xFF : 0);
+  record.Put(25, 1, device.look & kSwitches);
+  if (!device.windows.empty()) {
+    const DeviceFacts::Window& w = device.windows.front();
+    record.Put(4, 1, w.column + w.innerColumn);
+    record.Put(5, 1, w.line + w.innerLine);
+    record.Put(6, 1, w.innerWidth);
+    record.Put(7, 1, w.innerHeight);
+    record.Put(8, 2, w.number - in.parameters["B0"]);
+    record.Put(18, 2, w.switches);
+  }
   return record.bytes_ + channel.path + '\0' + std::string(TrimRight(channel.deviceType)) + '\0';
 }
 
@@ -238,7 +285,7 @@ std::string KeyNames(const Channel& channel) {
 }
 
 std::string FileTime(const Channel& channel, int64_t FileInfo::*time) {
-  std::optional<FileInfo> info = channel.file ? InfoOf(channel) : std::nullopt;
+  std::optional<FileInfo> info = InfoOf(channel);
   return info ? std::to_string((*info).*time) : "";
 }
 
@@ -252,9 +299,9 @@ const NamedFact kNamedFacts[] = {
     {"PATHNAME", [](Channel& ch) { return ch.path; }},
     {"NAME", [](Channel& ch) { return ch.path; }},
     {"TRUE_TTY", [](Channel& ch) { return ch.path; }},
-    {"HANDLE", [](Channel& ch) { return std::to_string(ch.file.Descriptor()); }},
+    {"HANDLE", [](Channel& ch) { return std::to_string(ch.SystemFile().Descriptor()); }},
     {"DEVHANDLE",
-     [](Channel& ch) { return IsDevice(ch) ? std::to_string(ch.file.Descriptor()) : ""; }},
+     [](Channel& ch) { return IsDevice(ch) ? std::to_string(ch.SystemFile().Descriptor()) : ""; }},
     {"BUFFERED", [](Channel&) { return std::string("1"); }},
     {"MAXKNO", [](Channel& ch) { return std::to_string(ch.highestKey); }},
     {"CURKNO", [](Channel& ch) { return std::to_string(ch.defaultKey); }},
@@ -283,8 +330,10 @@ const NamedFact kNamedFacts[] = {
     {"FILELENGTH",
      [](Channel& ch) {
        std::optional<FileInfo> info = InfoOf(ch);
-       return std::to_string(info ? info->size : 0);
+       return std::to_string(info ? static_cast<int64_t>(info->size) : ch.Facts().length);
      }},
+    {"LogFile",
+     [](Channel& ch) { return IniFile(ch.in.start.settingsFile).Text("Config", "LogFile"); }},
 };
 
 std::string FactByName(Channel& channel, std::string_view name) {
@@ -324,7 +373,7 @@ Value FidFunction(Interpreter& in, Cursor& c) {
 Value FinFunction(Interpreter& in, Cursor& c) {
   Channel& channel = OpenChannelArgument(in, c);
   std::string text = c.Accept(Token::Comma) ? FactByName(channel, c.Text())
-                     : IsDevice(channel)    ? DeviceRecord(channel)
+                     : IsDevice(channel)    ? DeviceRecord(in, channel)
                                             : FileRecord(in, channel);
   return Answered(in, channel, Label::kPostFin, std::move(text));
 }
@@ -333,7 +382,7 @@ Value FinFunction(Interpreter& in, Cursor& c) {
 
 std::string CreationText(Channel& channel, const FileFacts& facts) {
   auto statement = [&](std::string_view word) {
-    return std::string(word) + " \"" + channel.typedName + '"';
+    return std::string(word) + ' ' + QuoteBasicString(channel.typedName);
   };
   auto numbers = [&](int64_t a, int64_t b) {
     return ',' + std::to_string(a) + ',' + std::to_string(b);
@@ -351,8 +400,10 @@ std::string CreationText(Channel& channel, const FileFacts& facts) {
       break;
     case ChannelType::kKeyed:
     case ChannelType::kKeyed2:
-      if (channel.recordSize == 0)
-        return statement("SORT") + ',' + std::to_string(facts.keySize & 0x7F);
+      if (channel.recordSize == 0) {
+        text = statement("SORT") + ',' + std::to_string(facts.keySize & 0x7F);
+        break;
+      }
       text = statement("KEYED") + ',' + facts.keyText +
              numbers(facts.mostRecords, facts.anyLength ? -channel.recordSize : channel.recordSize);
       if (facts.fillPercent) text += ',' + std::to_string(facts.fillPercent);

@@ -60,7 +60,7 @@ void RenameKeyStatement(Interpreter& in, Cursor& c) {
     std::string_view keyName = c.Text();
     if (key < 0 || keyName.starts_with('#')) RaiseError(in, Error::Key);
     c.ErrClause();
-    channel.SetKeyName(key, keyName);
+    channel.Keyed().NameKey(key, keyName);
   });
 }
 
@@ -167,8 +167,9 @@ void ReadItem(Interpreter& in, Cursor& c, KeyedFile& file, int number) {
   while (c.Accept(Token::Comma));
 }
 
-void WriteItem(Interpreter& in, Cursor& c, KeyedFile& file, int number) {
+void WriteItem(Interpreter& in, Cursor& c, KeyedChannel& channel, int number) {
   constexpr size_t kMost = 40860;
+  KeyedFile& file = channel.Keyed();
   std::string item;
   do {
     Value value = c.Any();
@@ -176,7 +177,8 @@ void WriteItem(Interpreter& in, Cursor& c, KeyedFile& file, int number) {
   } while (c.Accept(Token::Comma));
   if (item.size() > kMost || item.size() + 100 > file.Definition().blockSizeKb * 1024)
     RaiseError(in, Error::Refused);
-  if (!file.WriteItem(number, item)) EndAt(in, Answer::kEnd);
+  if (!file.WriteItem(number, item)) return EndAt(in, Answer::kEnd);
+  channel.TakeKeyNames();
 }
 
 void LoadSharedNames(Interpreter& in, Cursor& c) {
@@ -198,7 +200,7 @@ void DictionaryStatement(Interpreter& in, Cursor& c) {
   int number = request.by == RecordBy::kIndex ? static_cast<int>(request.index) : 0;
   if (fromEnd) number = -number;
   if (verb == Token::Read) return ReadItem(in, c, channel.Keyed(), number);
-  if (verb == Token::Write) return WriteItem(in, c, channel.Keyed(), number);
+  if (verb == Token::Write) return WriteItem(in, c, channel, number);
   if (!channel.Keyed().RemoveItem(number)) EndAt(in, Answer::kNoRecord);
 }
 
@@ -206,7 +208,7 @@ void DictionaryStatement(Interpreter& in, Cursor& c) {
 
 KeyedChannel& KeyedChannelOf(Interpreter& in, Error otherwise) {
   auto* keyed = dynamic_cast<KeyedChannel*>(CurrentRequest(in).channel);
-  if (!keyed) RaiseError(in, otherwise);
+  if (!keyed || keyed->type == ChannelType::kKeyedMemory) RaiseError(in, otherwise);
   return *keyed;
 }
 

@@ -7,7 +7,6 @@
 #include "core/message_box.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/driver/state.h"
-#include "keyed/key1/header.h"
 
 namespace vlt {
 
@@ -46,7 +45,7 @@ KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
   if (d.separator != kUsualSeparator) opening.separator = d.separator;
   highestKey = static_cast<int>(d.keys.size()) - 1;
   keyIsApart = d.externalKeyLength > 0;
-  for (const FileKey& key : d.keys) keyNames.push_back(key.name);
+  TakeKeyNames();
   if (d.journaled || in.parameters[file_settings::kJournalAll]) journalId = -1;
   hasSlots_ = d.format == KeyedFormat::kKey1 && !d.anyLength;
   keyed_->ConfirmCorrections([this] {
@@ -187,18 +186,23 @@ Answer KeyedChannel::RecordNumber(const Request& request, vlt::Number& number) {
 }
 
 FileFacts KeyedChannel::Facts() {
-  const KeyedDefinition& d = keyed_->Definition();
+  KeyedDefinition d = keyed_->Definition();
+  for (size_t key = 0; key < std::min(d.keys.size(), keyNames.size()); ++key)
+    d.keys[key].name = keyNames[key];  // the program may have given others
   bool isOlder = d.format == KeyedFormat::kKey1;
   FileFacts facts;
+  facts.length = static_cast<int64_t>(keyed_->MemoryTaken());
   facts.records = static_cast<int64_t>(keyed_->Records());
   facts.mostRecords = std::max(d.records, 0);
   facts.keySize = static_cast<int>(d.externalKeyLength);
   facts.keys = static_cast<int>(d.keys.size());
   facts.keyTable = PackKeyTable(d.keys);
-  Key1Header header;  // the flags of both formats are the same
-  header.SetFlags(d);
-  facts.flags = static_cast<uint8_t>(header.bytes[241]);
-  if (isOlder) facts.options = static_cast<uint8_t>(header.bytes[255]);
+  if (const File& own = SystemFile()) {
+    // The header's own bytes: what this engine doesn't know of may stand there too.
+    auto byteAt = [&](uint64_t offset) { return static_cast<uint8_t>(own.Read(offset, 1)[0]); };
+    facts.flags = byteAt(isOlder ? 241 : 49);
+    if (isOlder) facts.options = byteAt(255);
+  }
   facts.keyText = FormatKeyDefinitions(d);
   if (d.packing == Packing::kRuns) facts.optionText += 'C';
   if (d.longRecords) facts.optionText += 'X';
@@ -216,9 +220,9 @@ void KeyedChannel::SetJournaled(bool on) {
   keyed_->SetJournaled(on);
 }
 
-void KeyedChannel::SetKeyName(int key, std::string_view name) {
-  keyed_->NameKey(key, name);
-  keyNames[static_cast<size_t>(key)] = Keyed().Definition().keys[static_cast<size_t>(key)].name;
+void KeyedChannel::TakeKeyNames() {
+  keyNames.clear();
+  for (const FileKey& key : keyed_->Definition().keys) keyNames.push_back(key.name);
 }
 
 void KeyedChannel::Flush() {

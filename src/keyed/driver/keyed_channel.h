@@ -27,10 +27,10 @@ class KeyedChannel : public Channel {
   bool IsBeyond(int keyNumber, std::string_view key, std::string_view end) const override;
 
   FileFacts Facts() override;
+  const File& SystemFile() const override { return keyed_->SystemFile(); }
 
   void Purge(const Request&) override { keyed_->Purge(); }
   void SetJournaled(bool on) override;
-  void SetKeyName(int key, std::string_view name) override;
 
   bool TryTakeAlone() override { return keyed_->TryTakeAlone(); }
   void Share() override { keyed_->Share(); }
@@ -41,6 +41,7 @@ class KeyedChannel : public Channel {
   void Close() override { keyed_->Close(); }
 
   KeyedFile& Keyed() { return *keyed_; }
+  void TakeKeyNames();
 
  private:
   class Observer;

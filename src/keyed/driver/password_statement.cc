@@ -13,8 +13,10 @@ constexpr size_t kLongestPassword = 240;
 void FilePasswordStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Password)) return;
   KeyedFile& file = KeyedChannelOf(in, Error::FileType).Keyed();
+  file.CheckPasswordChange();
   if (c.Accept(Token::Remove)) return file.SetPassword({}, false, false);
   if (c.Accept(Token::WordFrom)) {
+    if (file.HasPassword()) RaiseError(in, Error::NotAllowed);
     if (!ReadChannelClause(in, c, Token::Password)) return;
     return file.CopyPassword(KeyedChannelOf(in, Error::FileType).Keyed());
   }

@@ -1,4 +1,12 @@
 ! The password of a file: set while it is empty and in sole use, and asked for at OPEN.
+! input:
+! input: twelve charm
+! input: twelve chars
+! input: twelve chars
+! input:
+! input: twelve charm
+! input: twelve chars
+! input: twelve chars
 FOR F=0 TO 1
 N$="P"+STR(F)
 KEYED N$,4,0,-50,OPT=STR(F)
@@ -13,10 +21,20 @@ FULL: L$=L$+", full "+STR(ERR)
 PURGE (1)
 PASSWORD (1,ERR=NOKEY)"secret" WRITE
 NOKEY: L$=L$+", no key of the installation "+STR(ERR)
-CLOSE (1)
-OPEN (1,ERR=ASKED)N$
-ASKED: L$=L$+", nobody to ask "+STR(ERR)
+PASSWORD (1)"twelve chars"
+WRITE (1,KEY="A")"x"; CLOSE (1)
 PRINT L$
+! => shared 13, full 13, no key of the installation 1
+! It is asked for until it is right, and then no more. Nothing typed gives up.
+OPEN (1,ERR=ASKED)N$
+ASKED: PRINT "error",ERR                         ! => Password for P0: error 53
+OPEN (1)N$; READ (1,KEY="A")R$; PRINT R$         ! => Password for P0: Password for P0: x
+CLOSE (1); OPEN (1)N$; PRINT "remembered"        ! => remembered
+SET_PARAM 'PQ'=0; CLOSE (1); OPEN (1)N$; PRINT "asked"  ! => Password for P0: asked
+CLOSE (1); SET_PARAM 'PQ'=100
 NEXT F
-! => shared 13, full 13, no key of the installation 1, nobody to ask 53
-! => shared 13, full 13, no key of the installation 1, nobody to ask 53
+! => shared 13, full 13, no key of the installation 1
+! => Password for P1: error 53
+! => Password for P1: Password for P1: x
+! => remembered
+! => Password for P1: asked

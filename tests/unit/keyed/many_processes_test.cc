@@ -1,8 +1,11 @@
-// Processes that work on the same file at the same time.
+// Processes that write, rewrite, remove and read the same records at the same time, beside a plain model
+// of the file that they share.
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mman.h>
 
+#include <atomic>
 #include <chrono>
-#include <map>
 #include <random>
 
 #include "keyed/check/check.h"
@@ -15,84 +18,103 @@ namespace vlt {
 namespace {
 
 constexpr int kProcesses = 8;
-constexpr unsigned kKeysOfEach = 400;
+constexpr unsigned kKeys = 3000;
+constexpr unsigned kLongest = 100;
 
-std::string KeyOf(int process, unsigned number) {
-  char key[12];
-  snprintf(key, sizeof key, "%04u%d", number, process);
-  return key;
+// What the file must hold: for each key so many times one letter. Whoever works on a key keeps the others
+// from it, so that the model and the file change as one.
+struct Model {
+  struct Record {
+    std::atomic<bool> isTaken;
+    uint8_t length;  // 0: there is none
+    char letter;
+
+    std::string Text() const { return std::string(length, letter); }
+  };
+  Record records[kKeys];
+
+  static Model& Share() {
+    void* memory =
+        mmap(nullptr, sizeof(Model), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    return *new (memory) Model();
+  }
+};
+
+std::string KeyOf(unsigned number) {
+  return std::to_string(10000 + number);
 }
 
-// Each process knows what its own keys must hold, and that those of others hold something whole.
-int WorkUntil(std::chrono::steady_clock::time_point end, int process) {
+bool IsWhole(std::string_view data) {
+  return !data.empty() && data.find_first_not_of(data[0]) == data.npos;
+}
+
+// Zero, or the number of what was wrong.
+int WorkOn(KeyedFile& file, unsigned number, Model::Record& record, std::mt19937& random) {
+  const std::string key = KeyOf(number);
+  const KeyedAnswer expected = record.length ? KeyedAnswer::kDone : KeyedAnswer::kMissing;
+  const std::string text(1 + random() % kLongest, static_cast<char>('a' + random() % 26));
+  auto keep = [&] {
+    record.length = static_cast<uint8_t>(text.size());
+    record.letter = text[0];
+  };
+  std::string_view data;
+  switch (random() % 6) {
+    case 0:
+    case 1:
+      if (file.Write({.key = key}, text) != KeyedAnswer::kDone) return 1;
+      keep();
+      return 0;
+    case 2:
+      if (file.Remove({.key = key}) != expected) return 2;
+      record.length = 0;
+      return 0;
+    case 3:
+      if (file.Extract({.key = key}, data) != expected) return 3;
+      if (!record.length) return 0;
+      if (data != record.Text()) return 4;
+      if (file.Write({}, text) != KeyedAnswer::kDone) return 5;
+      keep();
+      return 0;
+    default:
+      if (file.Read({.key = key}, data) != expected) return 6;
+      return record.length && data != record.Text() ? 7 : 0;
+  }
+}
+
+int WorkUntil(std::chrono::steady_clock::time_point end, Model& model, unsigned seed) {
   KeyedFiles files;
   auto file = files.Open(File::Open("data"));
-  std::map<std::string, std::string> model;
-  std::mt19937 random(static_cast<unsigned>(process));
+  std::mt19937 random(seed);
   std::string_view data;
-  auto isWhole = [&] { return data.find_first_not_of(data.substr(0, 1)) == data.npos; };
   while (std::chrono::steady_clock::now() < end) {
-    std::string key = KeyOf(process, random() % kKeysOfEach);
-    auto known = model.find(key);
-    switch (random() % 8) {
-      case 0:
-      case 1:
-      case 2: {
-        std::string text(1 + random() % 100, static_cast<char>('a' + random() % 26));
-        if (file->Write({.key = key}, text) != KeyedAnswer::kDone) return 1;
-        model[key] = text;
-        break;
-      }
-      case 3: {
-        KeyedAnswer expected = known == model.end() ? KeyedAnswer::kMissing : KeyedAnswer::kDone;
-        if (file->Remove({.key = key}) != expected) return 2;
-        model.erase(key);
-        break;
-      }
-      case 4: {
-        KeyedAnswer answer =
-            file->Read({.key = KeyOf(random() % kProcesses, random() % kKeysOfEach)}, data);
-        if (answer == KeyedAnswer::kDone && !isWhole()) return 3;
-        break;
-      }
-      case 5: {
-        for (int i = 0; i < 5; ++i) {
-          KeyedAnswer answer = file->Read({}, data);
-          if (answer != KeyedAnswer::kDone && answer != KeyedAnswer::kEnd) return 4;
-          if (answer == KeyedAnswer::kDone && !isWhole()) return 5;
-        }
-        break;
-      }
-      default: {
-        KeyedAnswer expected = known == model.end() ? KeyedAnswer::kMissing : KeyedAnswer::kDone;
-        if (file->Read({.key = key}, data) != expected) return 6;
-        if (expected == KeyedAnswer::kDone && data != known->second) return 7;
-      }
-    }
-  }
-  for (unsigned i = 0; i < kKeysOfEach; ++i) {
-    std::string key = KeyOf(process, i);
-    auto known = model.find(key);
-    bool isThere = file->Read({.key = key}, data) == KeyedAnswer::kDone;
-    if (isThere != (known != model.end())) return 8;
-    if (isThere && data != known->second) return 9;
+    const unsigned number = random() % kKeys;
+    Model::Record& record = model.records[number];
+    while (record.isTaken.exchange(true)) sched_yield();
+    const int fault = WorkOn(*file, number, record, random);
+    record.isTaken = false;
+    if (fault) return fault;
+    // Records in the order of a key change while they are read; each of them must still be whole.
+    const int key = static_cast<int>(random() % 2);
+    for (int i = 0; i < 3; ++i)
+      if (file->Read({.keyNumber = key}, data) == KeyedAnswer::kDone && !IsWhole(data)) return 8;
   }
   return 0;
 }
 
 class ManyProcessesTest : public ScratchFolder, public testing::WithParamInterface<Layout> {};
 
-TEST_P(ManyProcessesTest, LoseNothing) {
-  KeyedDefinition d = GetParam().Define(5, 100);
+TEST_P(ManyProcessesTest, AgreeWithOneModel) {
+  KeyedDefinition d = GetParam().Define(5, kLongest);
   d.keys.push_back({"", {{0, 0, 3, 0, 0}}});
   KeyedFiles files;
   files.Create("data", d);
+  Model& model = Model::Share();
   auto end =
       std::chrono::steady_clock::now() + std::chrono::milliseconds(IsLongRun() ? 60000 : 300);
   std::vector<pid_t> children;
-  for (int i = 0; i < kProcesses; ++i) {
+  for (unsigned i = 0; i < kProcesses; ++i) {
     pid_t child = fork();
-    if (child == 0) _exit(InOtherProcess([&] { return WorkUntil(end, i); }));
+    if (child == 0) _exit(InOtherProcess([&] { return WorkUntil(end, model, i); }));
     children.push_back(child);
   }
   for (pid_t child : children) {
@@ -100,6 +122,20 @@ TEST_P(ManyProcessesTest, LoseNothing) {
     waitpid(child, &status, 0);
     EXPECT_EQ(WEXITSTATUS(status), 0);
   }
+
+  auto file = files.Open(File::Open("data"));
+  std::string_view data;
+  size_t count = 0;
+  for (unsigned number = 0; number < kKeys; ++number) {
+    const Model::Record& record = model.records[number];
+    if (!record.length) continue;
+    ++count;
+    ASSERT_EQ(file->Read({}, data), KeyedAnswer::kDone);
+    ASSERT_EQ(data, record.Text()) << KeyOf(number);
+  }
+  EXPECT_EQ(file->Read({}, data), KeyedAnswer::kEnd);
+  EXPECT_EQ(file->Records(), count);
+  EXPECT_GT(count, 0u);
   EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
 }
 

@@ -1,0 +1,36 @@
+! What another process holds, a statement is told of, or waits for.
+FOR F=0 TO 1
+N$="F"+STR(F); KEYED N$,4,0,50,OPT=STR(F); OPEN (1)N$
+FOR I=1 TO 3; WRITE (1,KEY=CHR(64+I))"r"+CHR(64+I); NEXT I
+W$="record"; GOSUB HOLD
+READ (1,KEY="A",TIM=0,ERR=BUSYA)R$
+BUSYA: L$="held "+STR(ERR)
+READ (1,KEY="B")R$; L$=L$+", free "+R$
+LOCK (1,TIM=0,ERR=OPENED)
+OPENED: L$=L$+", lock "+STR(ERR)
+READ (1)R$; L$=L$+", goes on with "+R$
+OPEN (2)N$; EXTRACT (2,KEY="C")R$
+READ (1,KEY="C",TIM=0,ERR=BUSYC)R$
+BUSYC: L$=L$+", own channel "+STR(ERR)
+PRINT L$; CLOSE (2)
+SERIAL "done"; GOSUB RELEASED
+IF F=0 THEN CLOSE (1)
+NEXT F
+! => held 0, free rB, lock 0, goes on with rC, own channel 0
+! => held 0, free rB, lock 0, goes on with rC, own channel 0
+! A transaction holds the whole file.
+W$="all"; GOSUB HOLD
+READ (1,KEY="A")R$; PRINT R$                     ! => rA
+WRITE (1,KEY="X",RETRY=0,ERR=BUSYT)"x"; PRINT "not reached"
+BUSYT: PRINT ERR                                 ! =>  0
+SHELL "sleep 0.1; touch done"
+WRITE (1,KEY="X")"x"; PRINT KEL(1),KEP(1)        ! => XT
+GOSUB RELEASED
+END
+HOLD:
+SHELL """$VLT_ROOT/build/vltwin"" holder -ARG "+N$+" "+W$
+NOTYET: WAIT 0.02; OPEN (9,ERR=NOTYET)"held"; CLOSE (9)
+RETURN
+RELEASED:
+WAIT 0.02; OPEN (9,ERR=GONE)"held"; CLOSE (9); GOTO RELEASED
+GONE: ERASE "done"; RETURN
