@@ -196,7 +196,7 @@ class Channel : public ChannelData {
   virtual void EndInput() {}
 
   virtual FileFacts Facts() { return {}; }
-  virtual DeviceFacts Device() { return {}; }
+  virtual DeviceFacts AsDevice() { return {}; }
   // For questions about the file. The engine of a kind may keep it to itself.
   virtual const File& SystemFile() const { return file; }
 

@@ -62,7 +62,7 @@ void TerminalChannel::EndInput() {
   if (terminal_.kind() != Terminal::Kind::kStream) terminal_.Mnemonic(MnemonicCode("LF"));
 }
 
-DeviceFacts TerminalChannel::Device() {
+DeviceFacts TerminalChannel::AsDevice() {
   const Screen& screen = terminal_.screen();
   DeviceFacts facts;
   facts.columns = screen.columns();

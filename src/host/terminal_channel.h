@@ -29,7 +29,7 @@ class TerminalChannel : public Channel {
   void MoveToColumn(int column) override { Ready().MoveToColumn(column); }
   int Column() const override { return terminal_.column(); }
   int Line() const override { return terminal_.line(); }
-  DeviceFacts Device() override;
+  DeviceFacts AsDevice() override;
   void EndInput() override;
   void Flush() override { terminal_.Flush(); }
   void Reset() override;

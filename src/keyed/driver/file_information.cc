@@ -103,7 +103,7 @@ void PutLook(Layout& layout, size_t at, uint32_t look) {
 
 void PutDevice(Interpreter& in, Channel& channel, Layout& block) {
   constexpr size_t kMostWindows = 10, kWindow = 11, kDriver = kBlockSize;
-  const DeviceFacts device = channel.Device();
+  const DeviceFacts device = channel.AsDevice();
   PutLook(block, 20, device.look);
   block.Put(kTail, 1, channel.Column());
   block.Put(kTail + 1, 1, channel.Line());
@@ -254,7 +254,7 @@ std::string FileRecord(Interpreter& in, Channel& channel) {
 
 std::string DeviceRecord(Interpreter& in, Channel& channel) {
   constexpr uint32_t kSwitches = 0xFF, kHighestSwitch = 0x80;
-  const DeviceFacts device = channel.Device();
+  const DeviceFacts device = channel.AsDevice();
   Layout record(32);
   record.Put(0, 1, channel.Column());
   record.Put(1, 1, channel.Line());
