@@ -37,6 +37,8 @@ struct BuiltinsState {
   std::vector<std::string> fileMarks;  // that SET_CHANNEL lists for FILE_MAGIC
   Libraries libraries;
 
+  std::map<int, const int64_t*> counters;  // of other rooms, by their numbers for SYSTEM_INFO
+
   int functionDepth = 0;          // user functions that are being worked out
   uint64_t functionVersions = 0;  // see UserFunctions
   // FN%...: for all programs, each with its DEF statement as a line of its own.

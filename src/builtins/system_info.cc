@@ -138,8 +138,10 @@ int64_t InfoNumber(Interpreter& in, int number) {
     case 315:
     case 316:
       return 8;
-    default:
-      return 0;
+    default: {
+      auto counter = in.builtins->counters.find(number);
+      return counter == in.builtins->counters.end() ? 0 : *counter->second;
+    }
   }
 }
 

@@ -1,6 +1,7 @@
 // What functions and system variables tell of the open channels.
 #include "base/bytes.h"
 #include "base/text.h"
+#include "builtins/state.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 
@@ -102,6 +103,13 @@ void DefineNumber(Interpreter& in, Cursor& c) {
 }  // namespace
 
 void RegisterChannelFunctions(Interpreter& in) {
+  const Counters& counters = StateOf(in).counters;
+  in.builtins->counters = {
+      {50, &counters.blocksRead},     {51, &counters.blocksWritten},  {62, &counters.opens},
+      {63, &counters.writesVerified}, {64, &counters.writesRepeated}, {65, &counters.readsVerified},
+      {66, &counters.readsRepeated},  {70, &counters.reads},          {71, &counters.writes},
+  };
+
   HandlerTables& t = in.handlers;
   t.Set(Token::FnPath, PathFunction, Kind::Text);
   t.Set(Token::FnChannelOf, ChannelOfFunction, Kind::Number);

@@ -293,7 +293,7 @@ Channel* FindChannel(Interpreter& in, int number) {
 Channel& NeedChannel(Interpreter& in, int number) {
   Channel* channel = FindChannel(in, number);
   if (!channel) RaiseError(in, Error::NotAllowed);
-  return *channel;
+  return channel->isAlias ? *FindChannel(in, 0) : *channel;
 }
 
 Channel* ChannelFrom(Interpreter& in, int number) {

@@ -28,7 +28,7 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
 
 // Null when that number is not open.
 Channel* FindChannel(Interpreter& in, int number);
-// The same, with Error::NotAllowed for none.
+// The same with Error::NotAllowed for none, and the terminal for another number of it.
 Channel& NeedChannel(Interpreter& in, int number);
 // In the order of their numbers; the next one open from that number on, null behind the last.
 Channel* ChannelFrom(Interpreter& in, int number);

@@ -11,13 +11,12 @@ namespace {
 
 constexpr size_t kLongestName = 127;
 
-Variable* TemplatedArgument(Interpreter& in, Cursor& c) {
+Variable* TemplatedArgument(Cursor& c) {
   if (!c.At(Token::StringName)) return nullptr;
   Cursor ahead = c;
   Variable& variable = ahead.Name();
   if (!variable.record) return nullptr;
   c = ahead;
-  (void)in;
   return &variable;
 }
 
@@ -70,7 +69,7 @@ Value FieldListFunction(Interpreter& in, Cursor& c) {
     return std::string_view(NeedChannel(in, c.Integer(0, kMostChannel)).recordName);
   std::string items;
   if (c.At(Token::StringName)) {
-    Variable* variable = TemplatedArgument(in, c);
+    Variable* variable = TemplatedArgument(c);
     if (!variable) RaiseError(in, Error::Name);
     items = ItemsOfTemplate(*variable);
   } else {
@@ -126,7 +125,7 @@ int64_t ElementIndex(Interpreter& in, Cursor& c, const Array& array) {
 // only the other one exists, that is found.
 Place LocateNamed(Interpreter& in, Cursor& c, Kind kind) {
   std::string name;
-  if (Variable* variable = TemplatedArgument(in, c)) {
+  if (Variable* variable = TemplatedArgument(c)) {
     c.Expect(Token::Comma);
     name = NamedField(in, c.Text(), kind);
     kind = FindField(in, ItemsOfTemplate(*variable), name, kind).kind;

@@ -67,24 +67,31 @@ void LockedRecords::Write(Channel& channel, const Request& request, uint64_t off
 }
 
 size_t ReadVerified(Channel& channel, uint64_t offset, char* to, size_t length) {
-  size_t count = channel.file.Read(offset, to, length);
-  int tries = channel.in.parameters["VR"];
-  if (tries == 0) return count;
-  for (; tries >= 0; --tries) {
+  Counters& counters = StateOf(channel.in).counters;
+  const int retries = channel.in.parameters["VR"];
+  ++counters.blocksRead;
+  for (int tries = 0; tries <= retries; ++tries) {
+    const size_t count = channel.file.Read(offset, to, length);
+    if (retries == 0) return count;
+    ++counters.readsVerified;
     if (channel.file.Read(offset, count) == std::string_view(to, count)) return count;
-    count = channel.file.Read(offset, to, length);
+    ++counters.readsRepeated;
   }
   throw OsError(kVerifyFailed);
 }
 
 void WriteVerified(Channel& channel, uint64_t offset, std::string_view data) {
-  channel.file.Write(offset, data);
-  int tries = channel.in.parameters["VW"];
-  if (tries == 0) return;
-  for (; channel.file.Read(offset, data.size()) != data; --tries) {
-    if (tries == 0) throw OsError(kVerifyFailed);
+  Counters& counters = StateOf(channel.in).counters;
+  const int retries = channel.in.parameters["VW"];
+  ++counters.blocksWritten;
+  for (int tries = 0; tries <= retries; ++tries) {
     channel.file.Write(offset, data);
+    if (retries == 0) return;
+    ++counters.writesVerified;
+    if (channel.file.Read(offset, data.size()) == data) return;
+    ++counters.writesRepeated;
   }
+  throw OsError(kVerifyFailed);
 }
 
 }  // namespace vlt

@@ -325,7 +325,7 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typ
                               : name.OpenOptions() + ';' + channel.openOptions;
   if (channel.readOnly) channel.journalId = 0;
   AddChannel(in, std::move(opened));
-  ++state.opens;
+  ++state.counters.opens;
   state.lastOpened = channel.number;
   if (channel.journalId != 0 && !mode.anyJournal && !IsJournalOpen(in)) {
     CloseChannel(in, channel);

@@ -27,7 +27,7 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
       return Answer::kDone;
     }
   }
-  ++StateOf(in).reads;
+  ++StateOf(in).counters.reads;
   Answer answer = LiveChannel(in, request).Read(request, record);
   if (!extract) channel.ReleaseRecordLock();
   if (answer == Answer::kDone && triggered) {

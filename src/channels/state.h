@@ -43,6 +43,14 @@ struct UpdateLogs {
   std::string file;  // and with it
 };
 
+// For SYSTEM_INFO. Blocks are what drivers read and write, one for a record.
+struct Counters {
+  int64_t opens = 0, reads = 0, writes = 0;
+  int64_t blocksRead = 0, blocksWritten = 0;
+  int64_t readsVerified = 0, readsRepeated = 0;
+  int64_t writesVerified = 0, writesRepeated = 0;
+};
+
 struct ChannelsState {
   // Libraries that serve channels; they outlive them.
   Libraries libraries;
@@ -66,7 +74,7 @@ struct ChannelsState {
   int lastOpened = -1;
   std::string inputOption;  // ATTR=
   int traceOptions = 0;     // see trace.h
-  int64_t opens = 0, reads = 0, writes = 0;
+  Counters counters;
   std::string record;  // the record that a WRITE builds
 
   std::vector<DataPlace> dataPlaces;

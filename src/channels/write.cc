@@ -29,7 +29,7 @@ Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
     }
     if (channel.closed) RaiseError(in, Error::Channel);
   }
-  ++StateOf(in).writes;
+  ++StateOf(in).counters.writes;
   Answer answer = channel.Write(request, record);
   if (answer != Answer::kDone) return answer;
   if (!request.keepLock) channel.ReleaseRecordLock();

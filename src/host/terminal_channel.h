@@ -31,6 +31,7 @@ class TerminalChannel : public Channel {
   int Line() const override { return terminal_.line(); }
   DeviceFacts AsDevice() override;
   void EndInput() override;
+  void Purge(const Request&) override {}  // nothing is kept that could go
   void Flush() override { terminal_.Flush(); }
   void Reset() override;
 
