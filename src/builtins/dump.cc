@@ -9,9 +9,7 @@
 #include "platform/path.h"
 
 namespace vlt {
-namespace {
 
-// The word of the statement that has opened a block.
 Token FrameWord(FrameKind kind) {
   switch (kind) {
     case FrameKind::Gosub:
@@ -31,6 +29,8 @@ Token FrameWord(FrameKind kind) {
   }
   return Token::None;
 }
+
+namespace {
 
 enum class Form { kListing, kOneLine, kOneVariable };
 
@@ -177,11 +177,13 @@ class Dumper {
     }
     Tables(*level.variables);
     if (!level.call) return;
-    for (const VariableSetPtr& set : level.call->sets) {
-      out.append("!  Loaded data....").append(FileNamePart(set->path));
-      out.append(" (").append(set->path).append(")");
+    const std::vector<VariableSetPtr>& sets = level.call->sets;
+    for (auto set = sets.rbegin(); set != sets.rend(); ++set) {
+      const std::string& path = (*set)->path;
+      out.append("!  Loaded data....").append(FileNamePart(path));
+      out.append(" (").append(path).append(")");
       EndLine();
-      Tables(set->variables);
+      Tables((*set)->variables);
     }
   }
 

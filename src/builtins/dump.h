@@ -14,6 +14,9 @@ namespace vlt {
 std::string DumpCallLevels(Interpreter& in);
 std::string DumpNamedVariable(Interpreter& in, int level, std::string_view name);
 
+// The word of the statement that has opened a block.
+Token FrameWord(FrameKind kind);
+
 // What the statement shows, in lines; the cursor stands behind its channel clause. The channel's
 // separator is shown by its name.
 std::string DumpState(Interpreter& in, Cursor& c, int separator);

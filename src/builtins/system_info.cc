@@ -1,5 +1,6 @@
 // SYSTEM_INFO: values of the running interpreter by number, facts about its build by name.
 #include "base/text.h"
+#include "builtins/dump.h"
 #include "builtins/functions.h"
 #include "builtins/program/programs.h"
 #include "builtins/state.h"
@@ -8,24 +9,9 @@
 namespace vlt {
 namespace {
 
-int FrameToken(FrameKind kind) {
-  switch (kind) {
-    case FrameKind::Gosub:
-      return 179;
-    case FrameKind::For:
-      return 178;
-    case FrameKind::While:
-      return 231;
-    case FrameKind::Repeat:
-      return 171;
-    case FrameKind::Switch:
-      return 242;
-    case FrameKind::Function:
-      return 156;
-    case FrameKind::Selection:
-      return 175;
-  }
-  return 0;
+// The last byte of the word that has opened a block; a selection goes by FILE.
+int FrameNumber(FrameKind kind) {
+  return static_cast<int>(kind == FrameKind::Selection ? Token::File : FrameWord(kind)) & 0xFF;
 }
 
 int CountLevels(const Interpreter& in) {
@@ -76,7 +62,7 @@ int64_t InfoNumber(Interpreter& in, int number) {
     case 7:
       return level.errors.handler.number;
     case 8:
-      return level.frames.empty() ? 0 : FrameToken(level.frames.back().kind);
+      return level.frames.empty() ? 0 : FrameNumber(level.frames.back().kind);
     case 11:
       return level.errors.retryLine;
     case 12:

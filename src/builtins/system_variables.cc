@@ -58,14 +58,6 @@ Value InputPosition(Interpreter& in) {
   return in.scratch.Copy(text);
 }
 
-// Without a window nothing is known of the pointer: it stands at 0, and 255 says that there is none
-// to see.
-Value PointerStatus(Interpreter& in) {
-  std::string status(32, '\0');
-  status[21] = status[30] = '\xFF';
-  return in.scratch.Copy(status);
-}
-
 }  // namespace
 
 std::string_view ProgramName(const Interpreter& in, const Level& level) {
@@ -95,7 +87,6 @@ void RegisterSystemVariables(HandlerTables& t) {
   number(Token::VarCtl, [](In in) -> Value { return in.control; });
   text(Token::VarInputTerminator, [](In in) -> Value { return std::string_view(in.terminator); });
   text(Token::VarInputPosition, InputPosition);
-  text(Token::VarPointerStatus, PointerStatus);
   RegisterMnemonics(t, std::make_integer_sequence<int, 21>());
 
   text(Token::VarPgn, [](In in) -> Value { return ProgramName(in, *in.level); });

@@ -20,6 +20,12 @@ enum MouseButtons : uint8_t {
   kReleased = 128,  // with the code of the press
 };
 
+// What is pressed, and where the mouse did something last, in cells of the tty.
+struct MouseState {
+  int buttons = 0;
+  int column = 0, line = 0;
+};
+
 enum WheelStep : uint8_t {
   kWheelUp = 1,
   kWheelDown = 2,

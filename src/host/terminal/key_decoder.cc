@@ -178,9 +178,9 @@ void KeyDecoder::Sequence(std::string_view parameters, char final) {
 void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
   constexpr int kShiftBit = 4, kCtrlBit = 16, kMotionBit = 32, kWheelBit = 64;
   auto [code, column, line] = Numbers(parameters);
-  bool moved = column - 1 != mouseColumn || line - 1 != mouseLine;
-  mouseColumn = column - 1;
-  mouseLine = line - 1;
+  bool moved = column - 1 != mouse_.column || line - 1 != mouse_.line;
+  mouse_.column = column - 1;
+  mouse_.line = line - 1;
   if (code & kWheelBit) {
     constexpr int kSteps[] = {kWheelUp, kWheelDown, kWheelLeft, kWheelRight};
     return ring_.PutWheel(kSteps[code & 3] | (code & kShiftBit ? kWheelShift : 0) |
@@ -188,17 +188,17 @@ void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
   }
   if (code & kMotionBit) return;
   if (!pressed) {
-    if (buttons_ != 0) ring_.PutMouse(buttons_ | kReleased);
-    buttons_ = 0;
+    if (mouse_.buttons != 0) ring_.PutMouse(mouse_.buttons | kReleased);
+    mouse_.buttons = 0;
     return;
   }
   constexpr int kButtons[] = {kLeftButton, kMiddleButton, kRightButton, 0};
   int64_t now = Ticks();
   bool twice = !moved && now - pressed_ < kDoubleClickMilliseconds;
   pressed_ = twice ? 0 : now;
-  buttons_ = kButtons[code & 3] | (twice ? kDoubleClick : 0) |
-             (code & kShiftBit ? kMouseShift : 0) | (code & kCtrlBit ? kMouseCtrl : 0);
-  ring_.PutMouse(buttons_);
+  mouse_.buttons = kButtons[code & 3] | (twice ? kDoubleClick : 0) |
+                   (code & kShiftBit ? kMouseShift : 0) | (code & kCtrlBit ? kMouseCtrl : 0);
+  ring_.PutMouse(mouse_.buttons);
 }
 
 // Pasted text is typed text: a line end is Enter, and nothing in it is a command key.

@@ -25,8 +25,7 @@ class KeyDecoder {
 
   std::function<void()> onRefused;  // a character was typed for which there is no byte
 
-  // Where the mouse was last, in cells of the tty.
-  int mouseColumn = 0, mouseLine = 0;
+  const MouseState& mouse() const { return mouse_; }
 
  private:
   size_t DecodeOne(std::string_view bytes);  // the bytes taken; 0 when more are needed
@@ -41,7 +40,7 @@ class KeyDecoder {
   std::string held_;
   bool pasting_ = false;
   bool afterReturn_ = false;  // the line feed of a pasted CR LF follows
-  int buttons_ = 0;
+  MouseState mouse_;
   int64_t pressed_ = 0;  // when, for double clicks
 };
 

@@ -236,6 +236,9 @@ KeyDefinitions& Terminal::keys() {
 InputRing& Terminal::ring() {
   return parts_->ring;
 }
+const MouseState& Terminal::mouse() const {
+  return parts_->decoder.mouse();
+}
 WaitPoint& Terminal::waitPoint() {
   return parts_->wait;
 }

@@ -26,6 +26,7 @@ class Screen;
 class TerminalLine;
 class View;
 class WaitPoint;
+struct MouseState;
 
 // How one line is to be read.
 struct LineRequest {
@@ -118,6 +119,7 @@ class Terminal {
   Mnemonics& mnemonics();
   KeyDefinitions& keys();
   InputRing& ring();
+  const MouseState& mouse() const;
   WaitPoint& waitPoint();
 
  private:

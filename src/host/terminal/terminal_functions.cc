@@ -4,6 +4,7 @@
 #include "base/bytes.h"
 #include "base/text.h"
 #include "channels/channels.h"
+#include "host/terminal/input_ring.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/mnemonics.h"
 #include "host/terminal/screen.h"
@@ -155,6 +156,37 @@ Value WindowInfo(Interpreter& in, Cursor& c) {
   return in.scratch.Copy(record);
 }
 
+// POINTER_STATUS, 32 bytes: 0 the buttons, 1 the mouse's column and line in the current window, 3
+// and 5 its place in pixels (two bytes each), 7 in cells of the screen, 9 a cell's size, 13 and 15
+// its pixels in the current window, 26 and 28 the largest window's size, 30 whether there is a
+// screen: 1, else 255. A cell counts as one pixel. The fields of controls stay 0; 21 is always 255.
+Value PointerStatus(Interpreter& in) {
+  Terminal& terminal = TerminalOf(in);
+  std::string status(32, '\0');
+  status[21] = '\xFF';
+  status[30] = terminal.kind() == Terminal::Kind::kText ? '\1' : '\xFF';
+  auto bytes = [&](size_t offset, int first, int second) {
+    status[offset] = static_cast<char>(first);
+    status[offset + 1] = static_cast<char>(second);
+  };
+  auto pixels = [&](size_t offset, int first, int second) {
+    WriteBig<uint16_t>(&status[offset], static_cast<uint16_t>(first));
+    WriteBig<uint16_t>(&status[offset + 2], static_cast<uint16_t>(second));
+  };
+  const MouseState& mouse = terminal.mouse();
+  const TextWindow& w = terminal.screen().window();
+  const int column = mouse.column - w.place.column - w.area().column;
+  const int line = mouse.line - w.place.line - w.area().line;
+  status[0] = static_cast<char>(mouse.buttons);
+  bytes(1, column, line);
+  pixels(3, mouse.column, mouse.line);
+  bytes(7, mouse.column, mouse.line);
+  bytes(9, 1, 1);
+  pixels(13, column, line);
+  pixels(26, terminal.screen().columns(), terminal.screen().lines());
+  return in.scratch.Copy(status);
+}
+
 }  // namespace
 
 void RegisterTerminalFunctions(HandlerTables& t) {
@@ -167,6 +199,7 @@ void RegisterTerminalFunctions(HandlerTables& t) {
   t.Set(Token::FnFreeWindow, FreeWindow, Kind::Number);
   t.Set(Token::FnKeyCode, CodeOfKey, Kind::Either);
   t.Set(Token::FnWindowInfo, WindowInfo, Kind::Text);
+  t.Set(Token::VarPointerStatus, PointerStatus, Kind::Text);
 }
 
 }  // namespace vlt

@@ -95,6 +95,19 @@ TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
   Await("ended");
 }
 
+TEST_F(RealTerminal, TellsWhereTheMouseWas) {
+  std::ofstream("mouse.bas") << "DEFCTL $00FF01$=7\n"
+                                "PRINT 'CS','WINDOW'(10,5,40,10,\"Menu\"),\"Choose\"\n"
+                                "INPUT A$\n"
+                                "P$=POINTER_STATUS\n"
+                                "PRINT CTL,ASC(P$),ASC(MID(P$,2)),ASC(MID(P$,3)),\" done\"\n"
+                                "INPUT A$\n";
+  Start("mouse.bas");
+  Await("Choose");
+  Type("-l '\x1b[<0;16;9M'");
+  Await(" 7 1 4 2 done");
+}
+
 // Another terminal takes the place of the program's own, which has only a pipe here.
 TEST_F(RealTerminal, StandsInForAnother) {
   unlink("device");
