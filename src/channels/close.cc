@@ -61,17 +61,25 @@ void CloseChannel(Interpreter& in, Channel& channel) {
 
 namespace {
 
-// Those of other objects stay, and those that are closing already. No trigger program can refuse.
+// Those of other objects stay, and those that are closing already. No trigger program can refuse, and no
+// full disk keeps a channel open: what it held back is lost then, and the first error is told in the end.
 void CloseRange(Interpreter& in, int first, int last) {
   RequestGuard guard(in);
   in.channels->SelectTerminal();
+  std::optional<Error> failure;
   for (int number = first; Channel* channel = ChannelFrom(in, number); ++number) {
     number = channel->number;
-    if (number > last) return;
+    if (number > last) break;
     if (channel->closeTriggered) continue;
     if (channel->owner && channel->owner != in.objects->Current()) continue;
-    CloseChannel(in, *channel);
+    channel->CheckClose();
+    const std::optional<Error> failed = Protected(in, [&] { CloseChannel(in, *channel); });
+    if (!failed) continue;
+    if (!failure) failure = failed;
+    if (!channel->closed && Protected(in, [&] { CloseChannel(in, *channel); }))
+      RemoveChannel(in, *channel);
   }
+  if (failure) RaiseError(in, *failure);
 }
 
 }  // namespace

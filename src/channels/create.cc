@@ -6,6 +6,7 @@
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
 #include "core/file_settings.h"
+#include "platform/path.h"
 
 namespace vlt {
 
@@ -66,6 +67,7 @@ bool IsTaken(Interpreter& in, const std::string& path) {
 void MakeInPlace(Interpreter& in, std::string_view typed, bool isFolder,
                  const std::function<void(const std::string&)>& make) {
   FileName name(in, typed);
+  if (!isFolder && FileNamePart(name.Prepared()).empty()) RaiseError(in, Error::FileName);
   while (name.Next()) {
     if (!IsInLibrary(name.Path()) && SpecialType(name.Path())) RaiseError(in, Error::FileName);
     if (IsTaken(in, name.Path())) RaiseError(in, Error::NoFile);

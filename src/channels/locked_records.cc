@@ -85,7 +85,7 @@ void WriteVerified(Channel& channel, uint64_t offset, std::string_view data) {
   const int retries = channel.in.parameters["VW"];
   ++counters.blocksWritten;
   for (int tries = 0; tries <= retries; ++tries) {
-    channel.file.Write(offset, data);
+    channel.file.WriteWhole(offset, data);
     if (retries == 0) return;
     ++counters.writesVerified;
     if (channel.file.Read(offset, data.size()) == data) return;

@@ -197,7 +197,10 @@ std::optional<int> Session::Run() {
     RunPrompt();
   }
   in_.objects->End();
-  in_.channels->CloseAll();
+  if (auto failed = Protected(in_, [&] { in_.channels->CloseAll(); })) {
+    in_.wantsExit = true;
+    ReportError(static_cast<int>(*failed));
+  }
   EndRedirection(in_);
   terminal_.Flush();
   if (restart_) return std::nullopt;

@@ -26,7 +26,8 @@ bool NamesSettings(std::string_view word) {
 
 enum class TextFile { kYes, kNo, kMissing };
 
-// A program file or anything with bytes beyond ASCII is no settings file; a UTF-8 mark is no harm.
+// A program file, anything with bytes beyond ASCII and what may not be read is no settings file; a
+// UTF-8 mark is no harm.
 TextFile LookInto(const std::string& path) {
   std::string start;
   try {
@@ -34,7 +35,7 @@ TextFile LookInto(const std::string& path) {
     if (!info || info->kind != FileKind::kFile) return TextFile::kMissing;
     start = File::Open(path, Access::kRead).Read(0, 16);
   } catch (const OsError&) {
-    return TextFile::kMissing;
+    return TextFile::kNo;
   }
   if (start.starts_with("\xEF\xBB\xBF")) start.erase(0, 3);
   if (start.size() > 7 && start[0] == '[' && start.compare(4, 4, "prg]") == 0) return TextFile::kNo;

@@ -135,6 +135,7 @@ File& File::operator=(File&& other) noexcept {
   descriptor_ = std::exchange(other.descriptor_, -1);
   readOnly_ = other.readOnly_;
   seekable_ = other.seekable_;
+  knownSize_ = other.knownSize_;
   name_ = std::exchange(other.name_, {});
   temporary_ = std::exchange(other.temporary_, {});
   return *this;
@@ -297,6 +298,25 @@ void File::Write(uint64_t offset, const void* data, size_t length) {
   if (torn) DieNow();
 }
 
+void File::WriteWhole(uint64_t offset, std::string_view data) {
+  const uint64_t end = offset + data.size();
+  if (end > knownSize_) knownSize_ = Size();
+  try {
+    Write(offset, data);
+  } catch (...) {
+    if (!seekable_) throw;
+    // What lies behind the old end goes again. Before it only a place that was never written can be
+    // refused, and such a place has a hole still.
+    if (Size() > knownSize_) Resize(knownSize_);
+    const off_t hole = lseek(descriptor_, static_cast<off_t>(offset), SEEK_HOLE);
+    if (hole >= 0 && static_cast<uint64_t>(hole) < std::min(end, Size()))
+      fallocate(descriptor_, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, static_cast<off_t>(offset),
+                static_cast<off_t>(data.size()));
+    throw;
+  }
+  knownSize_ = std::max(knownSize_, end);
+}
+
 uint64_t File::Size() const {
   struct stat status;
   if (fstat(descriptor_, &status) != 0) FailOs();
@@ -306,6 +326,7 @@ uint64_t File::Size() const {
 void File::Resize(uint64_t size) {
   if (readOnly_) throw OsError(kOsBusy);
   if (ChangeIsTorn()) DieNow();
+  knownSize_ = 0;
   if (ftruncate(descriptor_, size) != 0) FailOs();
 }
 

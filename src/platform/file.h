@@ -79,6 +79,9 @@ class File {
   void Write(uint64_t offset, const void* data, size_t length);
   void Write(uint64_t offset, std::string_view data) { Write(offset, data.data(), data.size()); }
 
+  // A record is there as a whole or not at all: when the disk is full, the file is as it was.
+  void WriteWhole(uint64_t offset, std::string_view data);
+
   uint64_t Size() const;
   void Resize(uint64_t size);  // what is added reads as zeros
   void Reserve(
@@ -100,6 +103,7 @@ class File {
   int descriptor_ = -1;
   bool readOnly_ = false;
   bool seekable_ = true;
+  uint64_t knownSize_ = 0;  // the file has that many bytes at least
   std::string name_;       // what Publish will call the file
   std::string temporary_;  // its name until then, where a file cannot be without one
 };

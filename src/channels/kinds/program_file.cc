@@ -29,7 +29,7 @@ class ProgramFileChannel : public TextChannel {
   }
 
   Answer Write(const Request&, std::string_view record) override {
-    file.Write(position_, record);
+    file.WriteWhole(position_, record);
     position_ += record.size();
     return Answer::kDone;
   }

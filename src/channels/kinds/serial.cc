@@ -123,8 +123,8 @@ class SerialChannel : public TextChannel {
     index_ = 0;
   }
 
-  // Text that cannot be written stays for the next try; the file is left as it was. A program may
-  // take a disk that fills up for the end of the file: END= is for both.
+  // Lines that don't fit on the disk any more stay for the next try; no line is written in part. A
+  // program may take a disk that fills up for the end of the file: END= is for both.
   void Flush() override {
     if (pending_.empty()) return;
     const bool shared = !exclusive;
@@ -132,7 +132,7 @@ class SerialChannel : public TextChannel {
     try {
       file.Write(end_, pending_);
     } catch (const OsError& error) {
-      if (file.Size() > end_) file.Resize(end_);
+      KeepWholeLines();
       if (shared) file.Unlock(Region::Gate());
       const Request& request = CurrentRequest(in);
       if (error.number == kOsDiskFull && request.channel == this && request.end)
@@ -222,13 +222,25 @@ class SerialChannel : public TextChannel {
     output_ = moved_ = false;
   }
 
+  // After a write that failed on its way.
+  void KeepWholeLines() {
+    const uint64_t size = file.Size();
+    if (size <= end_) return;
+    const size_t written = std::min<size_t>(size - end_, pending_.size());
+    const size_t whole = pending_.rfind('\n', written - 1) + 1;  // 0: none
+    file.Resize(end_ + whole);
+    end_ += whole;
+    pending_.erase(0, whole);
+  }
+
   // On a failure the text added last is not part of the file, the program hears of it.
   void FlushWhenFull(size_t before) {
     if (exclusive && pending_.size() < kWriteAtOnce) return;
+    const size_t added = pending_.size() - before;
     try {
       Flush();
     } catch (...) {
-      pending_.resize(before);
+      pending_.resize(pending_.size() - std::min(added, pending_.size()));
       throw;
     }
   }

@@ -1,0 +1,103 @@
+// A full disk, missing rights, a folder that vanishes: programs get an error that says so, and no record is
+// there in part.
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "channels/program.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kTooLarge = 256 + 27;
+
+class TroubleTest : public testing::Test {
+ protected:
+  TroubleTest() : before_(std::filesystem::current_path()) {
+    char folder[] = "/tmp/trouble.XXXXXX";
+    folder_ = mkdtemp(folder);
+    std::filesystem::current_path(folder_);
+  }
+  ~TroubleTest() override {
+    std::filesystem::current_path(before_);
+    std::filesystem::remove_all(folder_);
+  }
+
+  const std::filesystem::path before_;
+  std::filesystem::path folder_;
+  BasicProgram program_;
+};
+
+// No file may grow beyond this, as if the disk were full.
+class FullDisk {
+ public:
+  explicit FullDisk(rlim_t size) {
+    getrlimit(RLIMIT_FSIZE, &before_);
+    rlimit limit = {size, before_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    signal(SIGXFSZ, SIG_IGN);
+  }
+  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
+
+ private:
+  rlimit before_;
+};
+
+TEST_F(TroubleTest, AFullDiskTakesWholeRecordsOrNone) {
+  ASSERT_EQ(program_.Run("SERIAL \"S\"; INDEXED \"I\",0,300; SERIAL \"F\"\n"), -1);
+  FullDisk full(4000);
+  EXPECT_EQ(program_.Run("OPEN LOCK (1)\"S\"\n"
+                         "FOR I=1 TO 100; PRINT (1)DIM(98,\"x\"); NEXT\n"
+                         "CLOSE (1)\n"),
+            kTooLarge);
+  EXPECT_EQ(program_.Run("OPEN (2)\"I\"\n"
+                         "FOR I=1 TO 100; WRITE (2)DIM(299,\"x\"); NEXT\n"),
+            kTooLarge);
+  EXPECT_EQ(program_.Run("OPEN (3,RECORD_SIZE=300)\"F\"\n"
+                         "FOR I=1 TO 100; WRITE (3)DIM(299,\"x\"); NEXT\n"),
+            kTooLarge);
+  EXPECT_EQ(program_.Run("INDEXED \"NEW\",100,300\n"), 16);
+  EXPECT_EQ(std::filesystem::file_size("S"), 4000u);
+  EXPECT_EQ(std::filesystem::file_size("I"), 512u + 11 * 300);
+  EXPECT_EQ(std::filesystem::file_size("F"), 13u * 300);
+  EXPECT_FALSE(std::filesystem::exists("NEW"));
+}
+
+// Root has every right, so the test gives that up for a while.
+TEST_F(TroubleTest, WithoutTheRightToWriteFilesAreOnlyRead) {
+  ASSERT_EQ(program_.Run("SERIAL \"S\"; OPEN LOCK (1)\"S\"; PRINT (1)\"one\"\n"), -1);
+  chmod("S", 0444);
+  chmod(".", 0555);
+  const uid_t user = geteuid();
+  if (user == 0) ASSERT_EQ(seteuid(65534), 0);
+  EXPECT_EQ(program_.Run("OPEN (1)\"S\"; READ (1)A$; LOCK (1); PRINT (1)\"two\"\n"), 13);
+  EXPECT_EQ(program_.Run("CLOSE (1); OPEN PURGE (1)\"S\"\n"), 13);
+  for (const char* refused : {"SERIAL \"T\"\n", "DIRECTORY \"T\"\n", "ERASE \"S\"\n",
+                              "RENAME \"S\" TO \"T\"\n", "SAVE \"T\"\n"})
+    EXPECT_EQ(program_.Run(refused), 0) << refused;
+  if (user == 0) ASSERT_EQ(seteuid(user), 0);
+  chmod(".", 0755);
+  EXPECT_EQ(program_.Text("A"), "one");
+  EXPECT_EQ(ReadWholeFile("S"), "one\r\n");
+}
+
+TEST_F(TroubleTest, AFolderThatVanishesIsMissing) {
+  ASSERT_EQ(program_.Run("DIRECTORY \"D\"; SERIAL \"D/S\"\n"), -1);
+  FindVariable(program_.in, Kind::Text, "D").text = folder_;
+  EXPECT_EQ(program_.Run("OPEN LOCK (1)\"D/S\"; OPEN (2)\"D\"\n"
+                         "PRINT (1)\"x\"; RENAME \"D\" TO \"E\"\n"
+                         "CLOSE (1)\n"
+                         "READ (2)A$\n"),
+            12);
+  EXPECT_EQ(ReadWholeFile("E/S"), "x\r\n");
+  std::filesystem::remove_all(folder_);
+  for (const char* refused : {"SERIAL \"T\"\n", "DIRECTORY \"T\"\n", "OPEN (1)\"T\"\n",
+                              "INDEXED \"T\",0,5\n", "ERASE \"T\"\n"})
+    EXPECT_EQ(program_.Run(refused), 12) << refused;
+}
+
+}  // namespace
+}  // namespace vlt
