@@ -197,10 +197,7 @@ std::optional<int> Session::Run() {
     RunPrompt();
   }
   in_.objects->End();
-  if (auto failed = Protected(in_, [&] { in_.channels->CloseAll(); })) {
-    in_.wantsExit = true;
-    ReportError(static_cast<int>(*failed));
-  }
+  in_.channels->CloseAll();
   EndRedirection(in_);
   terminal_.Flush();
   if (restart_) return std::nullopt;
