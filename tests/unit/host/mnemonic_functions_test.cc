@@ -4,6 +4,7 @@
 
 #include <sstream>
 
+#include "builtins/functions.h"
 #include "channels/channels.h"
 #include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
@@ -29,6 +30,7 @@ std::string Decimals(std::string_view bytes) {
 class MnemonicFunctions : public testing::Test {
  protected:
   MnemonicFunctions() {
+    RegisterFunctions(in);
     RegisterChannels(in);
     SetTerminal(in, std::make_unique<TerminalChannel>(in, *terminal));
     RegisterTerminal(in.handlers);
