@@ -105,9 +105,10 @@ void DefineNumber(Interpreter& in, Cursor& c) {
 void RegisterChannelFunctions(Interpreter& in) {
   const Counters& counters = StateOf(in).counters;
   in.builtins->counters = {
-      {50, &counters.blocksRead},     {51, &counters.blocksWritten},  {62, &counters.opens},
-      {63, &counters.writesVerified}, {64, &counters.writesRepeated}, {65, &counters.readsVerified},
-      {66, &counters.readsRepeated},  {70, &counters.reads},          {71, &counters.writes},
+      {50, &counters.blocksRead},     {51, &counters.blocksWritten}, {60, &counters.lockWaits},
+      {61, &counters.locksRefused},   {62, &counters.opens},         {63, &counters.writesVerified},
+      {64, &counters.writesRepeated}, {65, &counters.readsVerified}, {66, &counters.readsRepeated},
+      {70, &counters.reads},          {71, &counters.writes},
   };
 
   HandlerTables& t = in.handlers;

@@ -1,6 +1,7 @@
 #include "channels/locked_records.h"
 
 #include "channels/state.h"
+#include "core/message_box.h"
 
 namespace vlt {
 namespace {
@@ -21,14 +22,23 @@ bool IsSame(const std::optional<Region>& held, const Region& region) {
 }  // namespace
 
 void LockedRecords::Lock(Channel& channel, const Region& region, LockKind kind) {
-  if (!channel.exclusive && !channel.file.Lock(region, kind, kPatience))
+  if (!channel.exclusive && !channel.file.Lock(region, kind, kPatience)) {
+    ++StateOf(channel.in).counters.locksRefused;
     RaiseError(channel.in, Error::Busy);
+  }
   held_ = region;
 }
 
 void LockedRecords::Release(Channel& channel) {
-  if (held_ && !channel.exclusive) channel.file.Unlock(*held_);
-  held_.reset();
+  const std::optional<Region> held = std::exchange(held_, std::nullopt);
+  if (!held || channel.exclusive) return;
+  try {
+    channel.file.Unlock(*held);
+  } catch (const OsError&) {
+    MessageBox box("File locking");
+    box.Add("Unlock region failure\rLikely Network/Hardware error");
+    box.Confirm(channel.in);
+  }
 }
 
 size_t LockedRecords::Read(Channel& channel, const Request& request, uint64_t offset, char* to,

@@ -49,6 +49,7 @@ struct Counters {
   int64_t blocksRead = 0, blocksWritten = 0;
   int64_t readsVerified = 0, readsRepeated = 0;
   int64_t writesVerified = 0, writesRepeated = 0;
+  int64_t lockWaits = 0, locksRefused = 0;
 };
 
 struct ChannelsState {

@@ -353,12 +353,13 @@ bool File::TryLock(const Region& region, LockKind kind) {
   return false;
 }
 
-bool File::Lock(const Region& region, LockKind kind, int milliseconds) {
+bool File::Lock(const Region& region, LockKind kind, int milliseconds, int64_t* failedTries) {
   using std::chrono::steady_clock;
   auto end = steady_clock::now() + std::chrono::milliseconds(milliseconds);
   // Most locks are held for some microseconds: look again at once, then ever more rarely.
   std::chrono::microseconds pause(0);
   for (int tries = 1; !TryLock(region, kind); ++tries) {
+    if (failedTries) ++*failedTries;
     if (steady_clock::now() >= end) return false;
     if (tries <= 10) {
       std::this_thread::yield();

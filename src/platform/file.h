@@ -91,7 +91,8 @@ class File {
   // Locking again changes the kind of a lock that this object holds. Without the right to write
   // only shared locks exist: an exclusive one is then granted as a shared one.
   bool TryLock(const Region& region, LockKind kind);
-  bool Lock(const Region& region, LockKind kind, int milliseconds);  // waits at most that long
+  // The same, waiting at most that long; counts the tries that failed.
+  bool Lock(const Region& region, LockKind kind, int milliseconds, int64_t* failedTries = nullptr);
   void Unlock(const Region& region);
 
   // Somebody else holds a lock that this one would run into. Nothing is taken.
@@ -104,8 +105,8 @@ class File {
   bool readOnly_ = false;
   bool seekable_ = true;
   uint64_t knownSize_ = 0;  // the file has that many bytes at least
-  std::string name_;       // what Publish will call the file
-  std::string temporary_;  // its name until then, where a file cannot be without one
+  std::string name_;        // what Publish will call the file
+  std::string temporary_;   // its name until then, where a file cannot be without one
 };
 
 }  // namespace vlt

@@ -8,6 +8,7 @@
 #include "channels/journal.h"
 #include "channels/kinds/kinds.h"
 #include "channels/locked_records.h"
+#include "channels/state.h"
 #include "core/file_settings.h"
 
 namespace vlt {
@@ -158,7 +159,8 @@ class IndexedChannel : public Channel {
   // `change` works on what is in the file now; false when there is nothing to write back.
   template <typename Change>
   void ChangeHeader(Change change) {
-    if (!file.Lock(kHeaderLock, LockKind::kExclusive, kPatience)) Refuse(Error::Busy);
+    if (!file.Lock(kHeaderLock, LockKind::kExclusive, kPatience, &StateOf(in).counters.lockWaits))
+      Refuse(Error::Busy);
     try {
       header_ = IndexedHeader::Unpack(file.Read(0, IndexedHeader::kUsed));
       if (change()) file.Write(0, header_.Pack(in.fileNames.magic));

@@ -9,6 +9,7 @@
 #include "base/bytes.h"
 #include "channels/driver.h"
 #include "channels/kinds/kinds.h"
+#include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/text_channel.h"
 #include "core/file_settings.h"
@@ -246,7 +247,8 @@ class SerialChannel : public TextChannel {
   }
 
   void LockEnd() {
-    if (!file.Lock(Region::Gate(), LockKind::kExclusive, 1000)) Refuse(Error::Busy);
+    if (!file.Lock(Region::Gate(), LockKind::kExclusive, 1000, &StateOf(in).counters.lockWaits))
+      Refuse(Error::Busy);
     end_ = file.Size();
   }
 

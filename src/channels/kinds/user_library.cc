@@ -194,12 +194,12 @@ class UserLibraryChannel : public Channel {
     return NumberOf(request, Operation::kRecordNumber, number);
   }
 
-  void Purge(const Request& request) override {
-    vlt::Number unused;
-    NumberOf(request, Operation::kPurge, unused);
+  void Purge(const Request& request) override { Do(request, Operation::kPurge); }
+  bool TryTakeAlone() override {
+    Do(CurrentRequest(in), Operation::kLock);
+    return true;
   }
-  bool TryTakeAlone() override { return Lock(Operation::kLock); }
-  void Share() override { Lock(Operation::kUnlock); }
+  void Share() override { Do(CurrentRequest(in), Operation::kUnlock); }
 
   void Close() override {
     Block block{.channel = handle_, .operation = Operation::kClose};
@@ -247,9 +247,12 @@ class UserLibraryChannel : public Channel {
     return answer;
   }
 
-  bool Lock(Operation operation) {
-    Block block = Prepare(CurrentRequest(in), operation);
-    return Call(block) == Answer::kDone;
+  // What has no branch for an answer raises it.
+  void Do(const Request& request, Operation operation) {
+    Block block = Prepare(request, operation);
+    const Answer answer = Call(block);
+    if (answer == Answer::kEnd) Refuse(Error::EndOfFile);
+    if (answer == Answer::kNoRecord) Refuse(Error::NoRecord);
   }
 
   // A length that a library answers is believed only where it can be true.
