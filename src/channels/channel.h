@@ -127,10 +127,10 @@ struct ChannelData {
   bool exclusive = false;  // nobody else has the file: no record locks are needed
   bool purgedAtOpen = false;
   bool deviceLink = false;
-  bool isAlias = false;  // another number for the terminal
-  bool suspended = false;
-  bool closed = false;  // closed while a statement still works on it
-  int32_t owner = 0;    // the object that opened it
+  bool isAlias = false;    // another number for the terminal
+  bool isWaiting = false;  // a statement waits on it, see Waiting
+  bool closed = false;     // closed while a statement still works on it
+  int32_t owner = 0;       // the object that opened it
 
   // Keys
   int highestKey = 0;
@@ -218,10 +218,6 @@ class Channel : public ChannelData {
   virtual void Share();
   virtual void ReleaseRecordLock() {}
   virtual bool HoldsRecord() const { return false; }  // by EXTRACT
-
-  // The statement that waits on this channel is interrupted by program code, and goes on.
-  virtual void Suspend() {}
-  virtual void Resume() {}
 
   Interpreter& in;
   const ChannelType type;

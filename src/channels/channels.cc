@@ -99,6 +99,7 @@ class Port : public ChannelPort {
     const Request& r = StateOf(in_).request;
     if (tries >= (r.step == in_.step ? r.retries : in_.parameters["WT"])) return false;
     FlushChannels(in_);
+    Waiting waiting(r.channel && r.step == in_.step ? *r.channel : *FindChannel(in_, 0));
     in_.host->Wait(100);
     return true;
   }
@@ -331,6 +332,7 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
   ChannelsState& state = StateOf(in);
   static_cast<ChannelData&>(*other) = std::move(static_cast<ChannelData&>(channel));
   channel.closed = true;
+  other->isWaiting = false;
   channel.number = other->number;
   Channel& now = *other;
   state.closed.push_back(std::exchange(*PlaceOf(state, now.number), std::move(other)));

@@ -113,7 +113,7 @@ class InputWalk {
   bool Read(std::string_view& text) {
     Channel& channel = LiveChannel(in_, request_);
     if (channel.number == 0) FlushChannels(in_);  // it may take a while
-    Answer answer = channel.Read(request_, text);
+    Answer answer = WaitForRecord(channel, request_, text);
     if (answer != Answer::kDone) {
       EndAt(in_, answer);
       return false;

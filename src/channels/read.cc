@@ -14,6 +14,11 @@ Channel& LiveChannel(Interpreter& in, const Request& request) {
   return *request.channel;
 }
 
+Answer WaitForRecord(Channel& channel, const Request& request, std::string_view& record) {
+  Waiting waiting(channel);
+  return channel.Read(request, record);
+}
+
 Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record) {
   Channel& channel = *request.channel;
   const bool extract = request.statement == Token::Extract;
@@ -28,7 +33,7 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
     }
   }
   ++StateOf(in).counters.reads;
-  Answer answer = LiveChannel(in, request).Read(request, record);
+  Answer answer = WaitForRecord(LiveChannel(in, request), request, record);
   if (!extract) channel.ReleaseRecordLock();
   if (answer == Answer::kDone && triggered) {
     record = in.scratch.Copy(record);

@@ -1,6 +1,8 @@
 // What the files of this room share.
 #pragma once
 
+#include <utility>
+
 #include "channels/channels.h"
 
 namespace vlt {
@@ -34,6 +36,22 @@ void FlushChannels(Interpreter& in);
 void CloseUserChannels(Interpreter& in);
 void CloseAllChannels(Interpreter& in);
 
+// While a statement waits on a channel, events run program code. It gets Error::Suspended there instead of
+// moving the channel under the statement's feet.
+class Waiting {
+ public:
+  explicit Waiting(Channel& channel)
+      : channel_(channel), before_(std::exchange(channel.isWaiting, true)) {}
+  ~Waiting() { channel_.isWaiting = before_; }
+  Waiting(const Waiting&) = delete;
+
+ private:
+  Channel& channel_;
+  const bool before_;
+};
+
+// What the kind of the channel has to give, as long as that takes.
+Answer WaitForRecord(Channel& channel, const Request& request, std::string_view& record);
 // Records, with the triggers around them. The channel that a request names may be gone afterwards.
 Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record);
 Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
