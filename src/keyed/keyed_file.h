@@ -93,6 +93,7 @@ class KeyedFiles {
   void SetMemory(size_t bytes) { cache_.SetLimit(bytes); }  // for blocks of all files
 
   size_t mostRemembered = 100;  // files whose password was given, and isn't asked for again
+  int64_t passwordChecks = 0;
   void ForgetPasswords() { remembered_.clear(); }
 
   // A new file. Error::Key or Error::Range when it cannot be as defined; nothing is left of it then.
@@ -104,21 +105,26 @@ class KeyedFiles {
   using AskPassword = std::function<std::optional<std::string>()>;
 
   // The file is open already, by its name and sharing.
-  std::unique_ptr<KeyedFile> Open(File file, const AskPassword& ask = {});
-  std::shared_ptr<OpenKeyedFile> Share(File& file, const AskPassword& ask);  // without a channel
+  std::unique_ptr<KeyedFile> Open(File file, const AskPassword& ask = {},
+                                  std::string_view path = {});
+  // Without a channel.
+  std::shared_ptr<OpenKeyedFile> Share(File& file, const AskPassword& ask,
+                                       std::string_view path = {});
 
   // A new file in memory, for this channel alone.
   std::unique_ptr<KeyedFile> OpenInMemory(const KeyedDefinition& definition);
 
  private:
-  // A file by what cannot be given to another one, and what opens it.
+  // A file by what cannot be given to another one, and what opens it. Under another name it is asked for
+  // again.
   struct Remembered {
     FileId id;
     uint32_t stamp;
+    std::string path;
     std::string blockKey;
   };
 
-  void Unlock(File& file, OpenKeyedFile& open, const AskPassword& ask);
+  void Unlock(File& file, OpenKeyedFile& open, const AskPassword& ask, std::string_view path);
 
   std::vector<Remembered> remembered_;  // the oldest first
   BlockCache cache_;

@@ -23,18 +23,20 @@ void KeyedFiles::MakeEmpty(File& file, const KeyedDefinition& definition) {
   CreateByFormat(file, definition, lastStamp_);
 }
 
-std::shared_ptr<OpenKeyedFile> KeyedFiles::Share(File& file, const AskPassword& ask) {
+std::shared_ptr<OpenKeyedFile> KeyedFiles::Share(File& file, const AskPassword& ask,
+                                                 std::string_view path) {
   std::weak_ptr<OpenKeyedFile>& known = open_[file.Id()];
   std::shared_ptr<OpenKeyedFile> shared = known.lock();
   if (shared) return shared;
   shared = OpenByFormat(file, host, cache_);
-  Unlock(file, *shared, ask);
+  Unlock(file, *shared, ask, path);
   known = shared;
   return shared;
 }
 
-std::unique_ptr<KeyedFile> KeyedFiles::Open(File file, const AskPassword& ask) {
-  std::shared_ptr<OpenKeyedFile> shared = Share(file, ask);
+std::unique_ptr<KeyedFile> KeyedFiles::Open(File file, const AskPassword& ask,
+                                            std::string_view path) {
+  std::shared_ptr<OpenKeyedFile> shared = Share(file, ask, path);
   return std::make_unique<KeyedFile>(*this, std::move(shared), std::move(file));
 }
 

@@ -19,7 +19,8 @@ std::string StoredLock(File& file, KeyedStore& store) {
 
 }  // namespace
 
-void KeyedFiles::Unlock(File& file, OpenKeyedFile& open, const AskPassword& ask) {
+void KeyedFiles::Unlock(File& file, OpenKeyedFile& open, const AskPassword& ask,
+                        std::string_view path) {
   std::string stored = StoredLock(file, *open.store);
   if (stored.empty()) {
     if (open.definition.enciphered) Fail(Error::NotAvailable);
@@ -27,8 +28,9 @@ void KeyedFiles::Unlock(File& file, OpenKeyedFile& open, const AskPassword& ask)
   }
   FileId id = file.Id();
   uint32_t stamp = open.store->Stamp();
-  auto known = std::find_if(remembered_.begin(), remembered_.end(),
-                            [&](const Remembered& r) { return r.id == id && r.stamp == stamp; });
+  auto known = std::find_if(remembered_.begin(), remembered_.end(), [&](const Remembered& r) {
+    return r.id == id && r.stamp == stamp && r.path == path;
+  });
   if (known != remembered_.end()) {
     open.blockKey = known->blockKey;
   } else {
@@ -38,11 +40,12 @@ void KeyedFiles::Unlock(File& file, OpenKeyedFile& open, const AskPassword& ask)
       std::optional<std::string> password;
       if (ask && attempt < kMostAttempts) password = ask();
       if (!password) Fail(Error::Password);
+      ++passwordChecks;
       isOpen = lock.OpenByPassword(*password, open.blockKey);
     }
     if (remembered_.size() >= mostRemembered && !remembered_.empty())
       remembered_.erase(remembered_.begin());
-    if (mostRemembered > 0) remembered_.push_back({id, stamp, open.blockKey});
+    if (mostRemembered > 0) remembered_.push_back({id, stamp, std::string(path), open.blockKey});
   }
   open.store->SetBlockKey(open.blockKey);
 }

@@ -91,6 +91,13 @@ class Scanner {
     return part;
   }
 
+  // Behind a quote; two of them stand for one.
+  std::string Quoted() {
+    std::string part(Until('"'));
+    while (Accept('"')) part.append(1, '"').append(Until('"'));
+    return part;
+  }
+
   // The letters of a segment, with or without quotes.
   std::string_view Options() {
     if (Accept('"')) return Until('"');
@@ -108,7 +115,7 @@ void ParseSegment(Scanner& text, KeyedDefinition& d) {
   FileKey& key = d.keys.back();
   text.Expect('[');
   if (text.Accept('"')) {
-    std::string_view name = text.Until('"');
+    std::string name = text.Quoted();
     if (name.starts_with('#')) Fail(Error::Key);
     if (!name.empty()) key.name = name;
     text.Expect(':');
@@ -204,7 +211,8 @@ std::string FormatKeyDefinitions(const KeyedDefinition& d) {
         continue;
       }
       text += '[';
-      if (isFirst && !d.keys[i].name.empty()) text += '"' + d.keys[i].name.substr(0, 127) + "\":";
+      if (isFirst && !d.keys[i].name.empty())
+        text += QuoteBasicString(d.keys[i].name.substr(0, 127)) + ':';
       text += isExternal ? "KEY" : std::to_string(segment.field);
       text += ':' + std::to_string(segment.offset + 1) + ':' + std::to_string(segment.length) +
               OptionText(segment) + ']';

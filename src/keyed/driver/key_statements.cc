@@ -75,7 +75,7 @@ void ShowLine(Interpreter& in, const std::string& text, bool isLast) {
   if (isLast) terminal.Mnemonic(MnemonicCode("LF"));
 }
 
-void RebuildKey(Interpreter& in, KeyedFile& file, int key) {
+int64_t RebuildKey(Interpreter& in, KeyedFile& file, int key) {
   ShowLine(in, "Clearing existing keys", false);
   RebuiltKey result = file.RebuildKey(key, [&in](int percent) {
     std::string digits = std::to_string(percent);
@@ -90,6 +90,7 @@ void RebuildKey(Interpreter& in, KeyedFile& file, int key) {
            "Done - loaded key number " + std::to_string(key) + " with " +
                std::to_string(result.entries) + " keys",
            true);
+  return static_cast<int64_t>(result.entries);
 }
 
 void LoadKeysStatement(Interpreter& in, Cursor& c) {
@@ -99,9 +100,14 @@ void LoadKeysStatement(Interpreter& in, Cursor& c) {
   KeyedFile& file = channel.Keyed();
   if (file.Definition().recordSize == 0) RaiseError(in, Error::FileType);
   if (channel.readOnly) RaiseError(in, Error::NotAllowed);
-  int only = CurrentRequest(in).keyNumber;
-  for (int key = 0; key <= channel.highestKey; ++key)
-    if (only < 0 || key == only) RebuildKey(in, file, key);
+  const int only = CurrentRequest(in).keyNumber;
+  int64_t& count = in.keyedState->rebuiltEntries;
+  const int first = std::max(only, 0), last = only < 0 ? channel.highestKey : only;
+  for (int key = first; key <= last; ++key) {
+    const int64_t entries = RebuildKey(in, file, key);
+    if (key == first) count = entries;
+    if (entries != count && !file.Definition().anyLength) count = -1;
+  }
 }
 
 // --- KEY_MASK

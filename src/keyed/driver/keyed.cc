@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "builtins/state.h"
 #include "channels/channels.h"
 #include "core/file_settings.h"
 #include "keyed/driver/keyed_channel.h"
@@ -82,6 +83,8 @@ void RegisterKeyed(Interpreter& in) {
     TakeParameters(in);
   });
   TakeParameters(in);
+  in.builtins->counters[67] = &in.keyedState->rebuiltEntries;
+  in.builtins->counters[68] = &files.passwordChecks;
   SetChannelKind(in, ChannelType::kKeyed, Open<ChannelType::kKeyed>);
   SetChannelKind(in, ChannelType::kKeyed2, Open<ChannelType::kKeyed2>);
   SetChannelKind(in, ChannelType::kKeyedMemory, Open<ChannelType::kKeyedMemory>);

@@ -60,11 +60,12 @@ KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
 
 void KeyedChannel::OpenOnDisk(Opening& opening) {
   number = opening.request.number;
-  keyed_ = state_->files.Open(std::move(opening.file), [&]() -> std::optional<std::string> {
+  auto ask = [&]() -> std::optional<std::string> {
     std::optional<Value> password = RunTrigger(in, *this, Label::kGetPassword, opening.path);
     if (!password || !password->IsText() || password->text.empty()) return std::nullopt;
     return std::string(password->text);
-  });
+  };
+  keyed_ = state_->files.Open(std::move(opening.file), ask, opening.path);
 }
 
 // *memory*;10,[1:1:5]: the keys stand in the name.

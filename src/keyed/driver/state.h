@@ -31,6 +31,8 @@ struct KeyedState {
   KeyedFiles files;
   KeyedTransaction transaction;
   uint16_t keyMask = 0;  // KEY_MASK: the highest bit is key 1
+  int64_t rebuiltEntries =
+      0;  // of the first key of the last KEYED LOAD; -1: others had more or less
 };
 
 }  // namespace vlt

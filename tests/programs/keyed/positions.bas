@@ -24,9 +24,13 @@ REMOVE (1,KEY="C"); READ (1)R$; L$=L$+", removed "+R$
 READ (1,RNO=2)R$; L$=L$+", number "+R$+STR(RNO(1))
 I=IND(1,KEY="B"); READ (1,IND=I)R$; L$=L$+", index "+R$
 READ (1,KEY="A",POSITION=2)R$; L$=L$+", skipped "+R$+" "+KEY(1)
+READ (1,KEY="A",POSITION=9)R$; K$=KEP(1,ERR=GONE)
+GONE: L$=L$+", off the end "+STR(ERR)
+READ (1,END=BACK)R$
+BACK: L$=L$+" "+KEP(1)
 PRINT L$
 CLOSE (1)
 NEXT F
-! => empty 2, at B BCDAAD, next rC, end 2, before B rB, held rC D, removed rD, number rB3, index rB, skipped rA D
-! => empty 2, at B BCDAAD, next rC, end 2, before B rB, held rC D, removed rD, number rB3, index rB, skipped rA D
-! => empty 11, at B BCDAAD, next rC, end 2, before B rB, held rC D, removed rD, number rB3, index rB, skipped rA D
+! => empty 2, at B BCDAAD, next rC, end 2, before B rB, held rC D, removed rD, number rB3, index rB, skipped rA D, off the end 2 D
+! => empty 2, at B BCDAAD, next rC, end 2, before B rB, held rC D, removed rD, number rB3, index rB, skipped rA D, off the end 2 D
+! => empty 11, at B BCDAAD, next rC, end 2, before B rB, held rC D, removed rD, number rB3, index rB, skipped rA D, off the end 2 D

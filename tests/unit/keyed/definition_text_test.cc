@@ -15,6 +15,7 @@ TEST(DefinitionText, ComesBackAsItWas) {
            "4,[KEY:2:2],[1:1:3:\"N:20\"],[2:1:3:\"UZK:00\"]",
            "[0:1:4:\"IS\"],[1:1:3:\"-\"]",
            "[1:1:3:\"+\"]",
+           "[\"A \"\"B\"\"\":1:1:3]",
        }) {
     KeyedDefinition d;
     ParseKeyDefinitions(text, d);

@@ -1,0 +1,26 @@
+! What the system parameters change about keyed files.
+SETERR *PROCEED
+SET_PARAM 'KF'=1; KEYED "A",4,[1:1:1],2,50; OPEN (1)"A"; PRINT FIN(1,"KEY_OPTIONS")  ! => 1
+WRITE (1,KEY="1")"C"; WRITE (1,KEY="2")"A"
+WRITE (1,KEY="3")"B"; PRINT ERR                  ! =>  2
+SET_PARAM 'EX'; WRITE (1,KEY="3")"B"; PRINT FIN(1,"NUMREC")  ! => 3
+SET_PARAM 'LU'; WRITE (1,KEY="3")"B"; PRINT ERR  ! =>  13
+EXTRACT (1,KEY="3")R$; WRITE (1)"b"; READ (1,KEY="3")R$; PRINT R$; SET_PARAM -'LU'  ! => b
+
+! The key of the record that is read next, and that of the last one.
+READ (1,KEY="1")R$
+PRINT KEY(1,KNO=1)                               ! => b
+READ (1,KEY="1",KNO=0)R$
+SET_PARAM 'KR','NK'
+PRINT KEY(1,KNO=1),KEP(1)                        ! => A1
+SET_PARAM -'KR',-'NK'; CLOSE (1)
+
+! Keys filled with zeros; a key by its beginning; slots without their fill.
+SET_PARAM 'KF'=0,'PZ'; KEYED "B",4,0,20; SET_PARAM -'PZ'; OPEN (1)"B"
+WRITE (1,KEY="AB")"x"; PRINT HEX(KEC(1)),HEX(MID(FIB(1),17,1))  ! => 414244
+READ RECORD (1,KEY="AB")R$; PRINT LEN(R$)        ! =>  20
+SET_PARAM 'SR'; READ RECORD (1,KEY="AB")R$; PRINT LEN(R$)  ! =>  2
+SORT "S",4; OPEN (2)"S"; PRINT FIN(2,"FILE_CREATE")  ! => SORT "S",4,SEP=$8A$
+KEYED LOAD (1); PRINT SYSTEM_INFO(67)
+! => Done - loaded key number 0 with 1 keys
+! =>  1
