@@ -21,12 +21,7 @@ void RegisterSystemVariables(HandlerTables& t);
 void RegisterDefineStatement(HandlerTables& t);
 
 // The name that programs see of a program: as it was called, or its path with parameter OP.
-std::string_view ProgramName(const Interpreter& in, const Level& level);
-
-// What programs put between the parts of a path. Everything takes either of the two.
-inline char PathMark(const Interpreter& in) {
-  return in.parameters["DD"] ? '/' : '\\';
-}
+std::string_view ProgramName(Interpreter& in, const Level& level);
 
 // DEF MSG(key,text), the cursor on the key.
 void DefineMessage(Interpreter& in, Cursor& c);

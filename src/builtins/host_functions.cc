@@ -5,6 +5,7 @@
 #include "builtins/functions.h"
 #include "builtins/state.h"
 #include "core/code.h"
+#include "core/program_path.h"
 #include "core/statements.h"
 #include "platform/folder.h"
 #include "platform/own_memory.h"
@@ -14,24 +15,33 @@
 namespace vlt {
 namespace {
 
+// A start-up word as ARG(-4) shows it. A quote inside is not doubled.
+std::string QuotedWord(const std::string& word) {
+  constexpr const char* kSigns = "!\"#$%&'()*+,/<>?@[\\]`{|}~";
+  if (word.find_first_of(kSigns) != word.npos) return "'" + word + "'";
+  auto isPlain = [](char c) { return c > ' ' && c < 127 && c != ';'; };
+  if (!word.empty() && std::all_of(word.begin(), word.end(), isPlain)) return word;
+  return '"' + word + '"';
+}
+
 Value Arg(Interpreter& in, Cursor& c) {
   const StartUp& start = in.start;
   int number = c.Integer(-4, static_cast<int>(start.arguments.size()));
   switch (number) {
     case -4: {
-      bool quoted = start.interpreter.find(' ') != std::string::npos;
-      std::string line = quoted ? '"' + start.interpreter + '"' : start.interpreter;
-      for (const std::string& word : start.words) line.append(" ").append(word);
+      std::string line(PathForProgram(in, start.interpreter));
+      if (line.find(' ') != line.npos) line = '"' + line + '"';
+      for (const std::string& word : start.words) line.append(" ").append(QuotedWord(word));
       return in.scratch.Copy(line);
     }
     case -3:
       return std::string_view();
     case -2:
-      return std::string_view(in.fileNames.libraryFolder);
+      return PathForProgram(in, in.fileNames.libraryFolder);
     case -1:
-      return std::string_view(start.settingsFile);
+      return PathForProgram(in, start.settingsFile);
     case 0:
-      return std::string_view(start.interpreter);
+      return PathForProgram(in, start.interpreter);
     default:
       return std::string_view(start.arguments[number - 1]);
   }
@@ -61,9 +71,7 @@ int Drive(Interpreter& in, Cursor& c) {
 
 Value Dir(Interpreter& in, Cursor& c) {
   std::string folder = DriveFolder(Drive(in, c));
-  folder = folder.empty() ? "/" : "/" + folder + "/";
-  std::replace(folder.begin(), folder.end(), '/', PathMark(in));
-  return in.scratch.Copy(folder);
+  return PathForProgram(in, folder.empty() ? "/" : "/" + folder + "/");
 }
 
 Value DriveName(Interpreter& in, Cursor& c) {
@@ -151,10 +159,7 @@ CallArguments ReadArguments(Interpreter& in, Cursor& c) {
 
 int64_t LoadLibrary(Interpreter& in, std::string_view name) {
   int64_t library = in.builtins->libraries.Load(name);
-  if (library == 0) {
-    in.errors.apiText = in.builtins->libraries.LastFailure();
-    RaiseError(in, Error::SystemCall);
-  }
+  if (library == 0) RaiseError(in, Error::SystemCall, in.builtins->libraries.LastFailure());
   return library;
 }
 
@@ -211,7 +216,7 @@ Value Library(Interpreter& in, Cursor& c) {
 
 Value PrefixText(Interpreter& in, Cursor& c) {
   int number = c.Accept(Token::VarPgn) ? 10 : c.Integer(-1, 9);
-  if (number < 0) return in.scratch.Copy(in.channels->PrefixFile());
+  if (number < 0) return PathForProgram(in, in.channels->PrefixFile());
   const FilePrefix& prefix = in.fileNames.prefixes[number];
   if (!prefix.enabled) RaiseError(in, Error::Channel);
   return std::string_view(prefix.text);

@@ -5,6 +5,7 @@
 #include "builtins/program/programs.h"
 #include "builtins/state.h"
 #include "core/code.h"
+#include "core/program_path.h"
 #include "core/source.h"
 
 namespace vlt {
@@ -94,7 +95,7 @@ Value ProgramLine(Interpreter& in, Cursor& c) {
     number = levels.first;
   }
   const Level& level = levels.At(number);
-  if (line == -3) return std::string_view(level.program->path);
+  if (line == -3) return PathForProgram(in, level.program->path);
   if (line <= 0) return ProgramName(in, level);
   return CompiledLine(in, level, line, !hasLevel);
 }
@@ -112,14 +113,14 @@ Value ErrorItem(Interpreter& in, std::string_view name) {
       {"Erx", info.number * 10000},
       {"Ret", info.system},
       {"OSerr", std::string_view(info.apiText)},
-      {"Program", std::string_view(info.program)},
+      {"Program", PathForProgram(in, info.program)},
       {"EntryPoint", 0},
       {"Stno", info.line},
       {"Obj", info.object},
       {"Method", std::string_view(info.method)},
       {"Lfa", info.lastChannel},
       {"Lfo", info.lastOpened},
-      {"LastPath", std::string_view(info.path)},
+      {"LastPath", PathForProgram(in, info.path)},
       {"LastKey", std::string_view(info.key)},
   };
   std::string names;
@@ -154,7 +155,7 @@ Value ListEntry(Interpreter& in, Cursor& c) {
     entry += loaded->isResident ? '\1' : '\0';
     AppendBig<uint16_t>(entry, static_cast<uint16_t>(loaded.use_count() - 1));
     AppendBig<uint32_t>(entry, loaded->id + (1 << 28));
-    entry.append(7, '\0').append(loaded->path);
+    entry.append(7, '\0').append(PathForProgram(in, loaded->path));
     return in.scratch.Copy(entry);
   }
   RaiseError(in, Error::Range);

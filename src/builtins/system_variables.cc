@@ -2,6 +2,7 @@
 #include "base/bytes.h"
 #include "builtins/functions.h"
 #include "builtins/state.h"
+#include "core/program_path.h"
 #include "platform/folder.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -60,9 +61,10 @@ Value InputPosition(Interpreter& in) {
 
 }  // namespace
 
-std::string_view ProgramName(const Interpreter& in, const Level& level) {
+std::string_view ProgramName(Interpreter& in, const Level& level) {
   const Program& program = *level.program;
-  return in.parameters["OP"] && !program.path.empty() ? program.path : program.name;
+  if (!in.parameters["OP"] || program.path.empty()) return program.name;
+  return PathForProgram(in, program.path);
 }
 
 std::string_view UserId(Interpreter& in) {
@@ -111,8 +113,8 @@ void RegisterSystemVariables(HandlerTables& t) {
 
   text(Token::VarFilePrefix,
        [](In in) -> Value { return std::string_view(in.fileNames.prefixes[0].text); });
-  text(Token::VarStartDir, [](In in) -> Value { return std::string_view(in.start.folder); });
-  text(Token::VarCurrentDir, [](In in) -> Value { return in.scratch.Copy(CurrentFolder()); });
+  text(Token::VarStartDir, [](In in) -> Value { return PathForProgram(in, in.start.folder); });
+  text(Token::VarCurrentDir, [](In in) -> Value { return PathForProgram(in, CurrentFolder()); });
 
   text(Token::VarStationName, [](In in) -> Value {
     return in.scratch.Copy(in.parameters["!9"] ? HostName() : std::string(UserId(in)));

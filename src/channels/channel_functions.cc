@@ -4,6 +4,7 @@
 #include "builtins/state.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "core/program_path.h"
 
 namespace vlt {
 namespace {
@@ -16,7 +17,7 @@ Channel& ChannelArgument(Interpreter& in, Cursor& c) {
 
 Value PathFunction(Interpreter& in, Cursor& c) {
   const int number = c.Integer(-1, kMostChannel);
-  return std::string_view(number < 0 ? in.fileNames.lastPath : NeedChannel(in, number).path);
+  return PathForProgram(in, number < 0 ? in.fileNames.lastPath : NeedChannel(in, number).path);
 }
 
 // By the name that it was opened with, else by the places where the name is looked for.

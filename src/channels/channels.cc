@@ -6,6 +6,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
+#include "core/program_path.h"
 #include "platform/clock.h"
 
 namespace vlt {
@@ -104,6 +105,14 @@ class Port : public ChannelPort {
     return true;
   }
 
+  void Describe(ErrorInfo& error) override {
+    constexpr size_t kMostKey = 127;
+    error.lastChannel = StateOf(in_).lastChannel;
+    error.lastOpened = StateOf(in_).lastOpened;
+    if (error.number == static_cast<int>(Error::NoRecord))
+      error.key = StateOf(in_).request.key.substr(0, kMostKey);
+  }
+
   void OpenPrefixFile(Cursor& c) override { vlt::OpenPrefixFile(in_, c); }
   void TranslateFileName(std::string& name, std::string& options) override {
     if (StateOf(in_).prefixFile) vlt::TranslateFileName(in_, name, options);
@@ -121,7 +130,7 @@ class Port : public ChannelPort {
     std::string paths;
     const auto& files = StateOf(in_).lookupFiles;
     for (const Channel* file : files) {
-      paths += file->path;
+      paths += PathForProgram(in_, file->path);
       if (files.size() > 1) paths += static_cast<char>(in_.parameters["FS"]);
     }
     return paths;

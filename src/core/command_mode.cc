@@ -15,15 +15,21 @@ int NumberOf(const std::string& code) {
   return ShortAt(reinterpret_cast<const uint8_t*>(code.data()));
 }
 
-// A line that does not compile is shown from the place where the compiler gave up.
-void ShowCompileError(Interpreter& in, const std::string& source, const CompileResult& compiled) {
+// A line that does not compile is shown from the place where the compiler gave up. False when it is a
+// mistyped command for searching, such as 100[text: kept as a line it would take the place of line 100.
+bool ShowCompileError(Interpreter& in, const std::string& source, const CompileResult& compiled) {
   constexpr size_t kShown = 10;
   std::string text = ErrorText(in, static_cast<int>(*compiled.error));
   if (compiled.stop < source.size()) {
     text += " ..." + source.substr(compiled.stop, kShown);
     if (compiled.stop + kShown < source.size()) text += "...";
   }
-  in.host->ShowError(text);
+  // Behind the number and the 0 of such a line stands its text.
+  bool isCommand = compiled.code.size() > 4 &&
+                   std::string_view(",*[{").find(compiled.code[3]) != std::string::npos;
+  if (isCommand) text += " <ignored>";
+  in.host->ShowLine(text, true);
+  return !isCommand;
 }
 
 void AddStopLine(Interpreter& in, int number, bool isNew) {
@@ -68,14 +74,46 @@ void RunLine(Interpreter& in, std::string code) {
   RunStatements(in, FirstStep(in, *line));
 }
 
+// Under "EX" a line typed while a called program stands still goes into the main program.
+std::unique_ptr<Level>& LevelOfTypedLines(Interpreter& in) {
+  std::unique_ptr<Level>* level = &in.level;
+  while (in.parameters["EX"] && (*level)->caller) level = &(*level)->caller;
+  return *level;
+}
+
+// Puts a caller in the place of the running program as long as it lives.
+class LevelOnTop {
+ public:
+  LevelOnTop(Interpreter& in, std::unique_ptr<Level>& caller) : in_(in), place_(caller) {
+    std::swap(in.level, place_);
+    RefreshCells(in);
+  }
+  ~LevelOnTop() {
+    std::swap(in_.level, place_);
+    RefreshCells(in_);
+  }
+
+ private:
+  Interpreter& in_;
+  std::unique_ptr<Level>& place_;
+};
+
+bool StoreTypedLine(Interpreter& in, const std::string& code) {
+  std::unique_ptr<Level>& level = LevelOfTypedLines(in);
+  if (&level == &in.level) return StoreProgramLine(in, code);
+  RequireUnused(in, *level->program, {NumberOf(code), NumberOf(code)});
+  LevelOnTop main(in, level);
+  return StoreProgramLine(in, code);
+}
+
 void Execute(Interpreter& in, const std::string& source) {
-  CompileResult compiled = CompileSource(in, source);
+  CompileResult compiled = CompileSource(in, source, *LevelOfTypedLines(in)->program);
   const std::string& code = compiled.code;
   uint8_t first = static_cast<uint8_t>(code[2]);
   bool isNumbered = code[0] || code[1];
   if (compiled.error) {
     if (!isNumbered && in.objects->RunUtility(source)) return;
-    ShowCompileError(in, source, compiled);
+    if (!ShowCompileError(in, source, compiled)) return;
   } else if (first == 9 || first == 37 || first == 47) {
     Line line(code, in.level->program.get());
     Cursor c(in, line, line.FirstToken());
@@ -91,7 +129,7 @@ void Execute(Interpreter& in, const std::string& source) {
   }
   if (isNumbered) {
     in.typedLine = NumberOf(code);
-    StoreProgramLine(in, code);
+    if (!StoreTypedLine(in, code)) RaiseError(in, Error::LineNumber);
   } else if (!compiled.error)
     RunLine(in, code);
 }
@@ -121,13 +159,13 @@ void ExecuteCommand(Interpreter& in, std::string line) {
   if (line[0] == '\'') line[0] = '`';
   if (PrepareSteps(in, line)) line = "RUN";
   std::optional<Error> failed = Protected(in, [&] { Execute(in, line); });
-  if (failed) in.host->ShowError(ErrorText(in, static_cast<int>(*failed)));
+  if (failed) in.host->ShowLine(ErrorText(in, static_cast<int>(*failed)));
 }
 
 bool StoreProgramLine(Interpreter& in, std::string code) {
   if (!in.IsRunningProgram()) RequireChangeable(in);
   int number = NumberOf(code);
-  RequireUnused(in, {number, number});
+  RequireUnused(in, *in.level->program, {number, number});
   in.objects->OwnProgram();
   if (in.automaticLine) {
     // An empty line ends AUTO; any other sets where it goes on.

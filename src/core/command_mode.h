@@ -25,7 +25,7 @@ struct Debugging {
 };
 
 // Works on one line as the prompt does. Shows what is wrong with it and goes on; what it runs may end the
-// interpreter (in.wantsExit).
+// interpreter (parameter "XT").
 void ExecuteCommand(Interpreter& in, std::string line);
 
 // "." and ";" run a number of lines or statements, "..": to the end of this subroutine, "...": freely.

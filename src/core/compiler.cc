@@ -497,7 +497,10 @@ CompileResult CompileLine(const Lexicon* lexicon, const CompileSettings& setting
     code.reserve(text.size() + text.size() / 2 + 16);
     SourceTape tape(*lexicon, settings, text, code);
     try {
-      if (grammar::Machine(tape).Run()) return result;
+      if (grammar::Machine(tape).Run()) {
+        result.stop = source.size();
+        return result;
+      }
       result.error = tape.FarthestError();
     } catch (const ValueError& error) {
       result.error = error.error;

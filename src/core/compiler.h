@@ -26,7 +26,7 @@ struct CompileResult {
   // no form keeps its text: number, 0, text, 255. Without statements it is number and 255.
   std::string code;
   std::optional<Error> error;
-  size_t stop = 0;  // where in the source the compiler came to a halt
+  size_t stop = 0;  // where in the source the compiler came to a halt; its end when all is well
 };
 
 // Raises Error::StatementTooLong for a source beyond all measure; every other error is in the

@@ -28,11 +28,10 @@ void RequireChangeable(Interpreter& in) {
   if (in.level->program->isLocked) RaiseError(in, Error::Protected);
 }
 
-void RequireUnused(Interpreter& in, LineRange range) {
-  const Program* program = in.level->program.get();
+void RequireUnused(Interpreter& in, const Program& program, LineRange range) {
   for (const Level* level = in.level.get(); level; level = level->caller.get()) {
     for (const ControlFrame& frame : level->frames) {
-      if (!frame.back || frame.back->line->program != program) continue;
+      if (!frame.back || frame.back->line->program != &program) continue;
       int number = frame.back->line->Number();
       if (number >= range.first && number <= range.last) RaiseError(in, Error::LineInUse);
     }
@@ -54,9 +53,14 @@ int NextAutomaticLine(const Interpreter& in, int number) {
 namespace {
 
 void DeleteStatement(Interpreter& in, Cursor& c) {
+  if (c.AtEnd()) {
+    in.objects->ClearProgram();
+    if (in.IsRunningProgram()) in.jump = FirstStep(in, in.level->program->LineAt(kEndLine));
+    return;
+  }
   if (!in.IsRunningProgram()) RequireChangeable(in);
   LineRange range = ReadLineRange(c);
-  RequireUnused(in, range);
+  RequireUnused(in, *in.level->program, range);
   in.objects->OwnProgram();
   Program& program = *in.level->program;
   program.Erase(program.IndexAt(range.first), program.IndexAt(range.last + 1));
@@ -67,7 +71,7 @@ void DeleteStatement(Interpreter& in, Cursor& c) {
 void ShowRefused(Interpreter& in, const RenumberedProgram& renumbered) {
   for (int number : renumbered.refused) {
     Line& line = in.level->program->LineAt(number);
-    in.host->ShowError(ListText(in, line.code));
+    in.host->ShowLine(ListText(in, line.code));
   }
 }
 
@@ -94,11 +98,10 @@ void RenumberStatement(Interpreter& in, Cursor& c) {
   for (const auto& line : program.Lines())
     if (line->Number() != kEndLine) lines.push_back(line->code);
   RenumberedProgram renumbered = Renumber(std::move(lines), how);
-  if (renumbered.stuck) {
-    in.errors.apiText =
-        "Unable to process line " + std::to_string(renumbered.stuck) + "  - Program unchanged";
-    RaiseError(in, Error::Renumber);
-  }
+  if (renumbered.stuck)
+    RaiseErrorSaying(
+        in, Error::Renumber,
+        "Unable to process line " + std::to_string(renumbered.stuck) + "  - Program unchanged");
   in.debugging->stopLines.clear();
   program.Replace(std::move(renumbered.lines));
   ShowRefused(in, renumbered);

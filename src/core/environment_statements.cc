@@ -104,6 +104,7 @@ void EndTraceStatement(Interpreter& in, Cursor& c) {
 
 // START: the interpreter begins afresh, with more memory or another program.
 void StartStatement(Interpreter& in, Cursor& c) {
+  if (in.nestedRuns) RaiseError(in, Error::InFunction);
   HostPort::Restart restart;
   bool hasOperands = !c.AtEnd();
   for (bool more = hasOperands; more; more = c.Accept(Token::Comma)) {

@@ -36,6 +36,19 @@ LineReference FindBranch(Interpreter& in) {
   throw Resume{};
 }
 
+// What the program did about it is done: what was said of this error belongs to no later one.
+void Settle(Interpreter& in) {
+  in.errors.systemErrorOf = in.errors.apiTextOf = -1;
+}
+
+void LogError(Interpreter& in, int number) {
+  std::string name = in.level->program->name;
+  if (name.empty()) name = "<none>";
+  in.host->Log("Error:" + std::to_string(number) + " Program=" + name + "@" +
+               std::to_string(in.CurrentLine()) +
+               " System errno=" + std::to_string(in.errors.systemError));
+}
+
 void RememberForRetry(Interpreter& in) {
   in.level->errors.retry = in.step;
   in.level->errors.retryLine = in.CurrentLine();
@@ -54,7 +67,13 @@ const Step* StatementAfter(Interpreter& in) {
 void RaiseError(Interpreter& in, Error error) {
   if (in.errors.traps > 0) throw TrappedError{error};
 
+  if (in.tracing.errors) LogError(in, static_cast<int>(error));
   Level& level = *in.level;
+  // The key or break that stopped the statement is served first; then it runs again.
+  if (error == Error::Interrupted && in.interrupts) {
+    in.Request(0);
+    ResumeAt(in, in.step);
+  }
   if (error == Error::Busy && in.channels->RetryBusy(in.errors.busyTries)) {
     ++in.errors.busyTries;
     ResumeAt(in, in.step);
@@ -62,6 +81,7 @@ void RaiseError(Interpreter& in, Error error) {
   in.errors.busyTries = 0;
   int number = static_cast<int>(error);
   in.errors.number = number;
+  if (in.errors.ownTextOf != number) in.errors.ownTextOf = -1;
 
   LineReference branch = in.channels->BranchFor(error);
   if (!branch) branch = FindBranch(in);
@@ -72,11 +92,14 @@ void RaiseError(Interpreter& in, Error error) {
   if (in.IsRunningProgram()) {
     in.errors.line = in.CurrentLine();
     if (branch) {
-      RememberForRetry(in);
-      ResumeAt(in, FindTarget(in, branch));
+      Settle(in);
+      const Step* target = FindTarget(in, branch);
+      if (target->line != in.step->line) RememberForRetry(in);
+      ResumeAt(in, target);
     }
     if (level.errors.handler && !level.errors.inHandler) {
       SnapshotError(in);
+      Settle(in);
       if (level.errors.handler.word == Token::WordProceed) ResumeAt(in, StatementAfter(in));
       if (level.errors.handler.word == Token::Retry) ResumeAt(in, in.step);
       level.errors.inHandler = true;
@@ -99,6 +122,7 @@ void RaiseError(Interpreter& in, Error error) {
   }
   in.level->continueStep = in.IsRunningProgram() ? in.step : nullptr;
   in.host->ReportError(number);
+  Settle(in);
   ResumeAt(in, nullptr);
 }
 
@@ -117,12 +141,26 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
 void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
   in.errors.apiText = std::string(text) + " (err/ret=" + std::to_string(in.errors.systemError) +
                       "/" + std::to_string(code) + ")";
+  in.errors.apiTextOf = static_cast<int>(error);
   RaiseError(in, error);
+}
+
+void RaiseErrorSaying(Interpreter& in, Error error, std::string text) {
+  in.errors.ownText = std::move(text);
+  in.errors.ownTextOf = static_cast<int>(error);
+  RaiseError(in, error);
+}
+
+Error NoteSystemError(Interpreter& in, int number) {
+  Error error = ErrorForOsNumber(number);
+  in.errors.systemError = number;
+  in.errors.systemErrorOf = static_cast<int>(error);
+  return error;
 }
 
 void RaiseSystemError(Interpreter& in, int number) {
   constexpr int kTooManyFiles = 24;
-  in.errors.systemError = number;
+  Error error = NoteSystemError(in, number);
   if (number == kTooManyFiles && in.errors.traps == 0) {
     // The first time in an OPEN may be chance.
     bool again = *in.step->code != static_cast<uint8_t>(Token::Open) || in.errors.ranOutOfFiles;
@@ -131,13 +169,13 @@ void RaiseSystemError(Interpreter& in, int number) {
       MessageBox box("An error has occured");
       box.Add("Application is attempting to open more files than allowed\r\n\nTerminate it?");
       if (box.Ask(in)) {
-        in.wantsExit = true;
+        in.parameters["XT"] = 1;
         in.jump = nullptr;
         throw Resume{};
       }
     }
   }
-  RaiseError(in, ErrorForOsNumber(number));
+  RaiseError(in, error);
 }
 
 void SnapshotError(Interpreter& in) {
@@ -147,9 +185,12 @@ void SnapshotError(Interpreter& in) {
   info.number = in.errors.number;
   info.system = in.errors.systemError + static_cast<int>(Error::SystemBase);
   info.line = in.CurrentLine();
-  info.apiText = in.errors.apiText;
+  if (in.errors.apiTextOf == info.number) info.apiText = in.errors.apiText;
   info.program =
       in.level->program->path.empty() ? in.level->program->name : in.level->program->path;
+  info.path = in.fileNames.lastPath;
+  in.channels->Describe(info);
+  in.objects->Describe(info);
 }
 
 }  // namespace vlt

@@ -73,6 +73,7 @@ void RunStatement(Interpreter& in, Cursor& c) {
     in.objects->LoadForRun(c);
     if (in.parameters["RR"]) ResetProgram(in);
   }
+  in.hasStarted = true;
   Level& level = *in.level;
   const Step* start = std::exchange(level.continueStep, nullptr);
   in.jump = start ? start : FirstStep(in, level.program->LineAt(0));
@@ -150,7 +151,7 @@ void QuitStatement(Interpreter& in, Cursor& c) {
   }
   in.objects->LeaveAllPrograms();
   EndProgram(in);
-  in.wantsExit = true;
+  in.parameters["XT"] = 1;
 }
 
 }  // namespace
@@ -186,6 +187,7 @@ void EndProgram(Interpreter& in) {
   StopTracing(in);
   in.channels->CloseUserChannels();
   in.level->continueStep = nullptr;
+  in.hasStarted = false;
   EndRun(in);
   if (in.nestedRuns) in.Request(kPendingStop);
 }

@@ -98,11 +98,19 @@ struct DeferredIncrement {
 
 struct ErrorInfo;
 
-struct ErrorState {
-  int number = 0;                          // ERR
-  int line = 0;                            // ERROR_LINE
-  int systemError = 0;                     // the operating system's number
-  std::string apiText;                     // what a library or the system said of it
+// What is known of the last error. Nested runs share it with the statement around them.
+struct LastError {
+  int number = 0;       // ERR
+  int line = 0;         // ERROR_LINE
+  int systemError = 0;  // the operating system's number
+  std::string apiText;  // what a library or the system said
+  std::string ownText;  // stands for the message of its number
+  // Which errors the three belong to; -1: one that has been dealt with.
+  int systemErrorOf = -1, apiTextOf = -1, ownTextOf = -1;
+  std::shared_ptr<ErrorInfo> info;  // of the last one that a handler or the user got to see
+};
+
+struct ErrorState : LastError {
   LineReference branch;                    // the running statement's ERR=, once read
   const uint8_t* clauses = nullptr;        // where to look for it otherwise; null: nowhere
   std::vector<const uint8_t*> functions;   // arguments of the functions in progress, innermost last
@@ -110,7 +118,6 @@ struct ErrorState {
   std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
   int busyTries = 0;
   bool ranOutOfFiles = false;
-  std::shared_ptr<ErrorInfo> info;  // of the last error that a handler or the user got to see
 };
 
 // What Ctrl-C and ESCAPE do, besides the line that the program names for it.
@@ -125,6 +132,7 @@ struct Tracing {
   int channel = -1;       // 0: the terminal; -1: none
   int lastLine = 0;       // the line listed last
   bool extended = false;  // TRACE ALWAYS
+  bool errors = false;    // every error goes to the log
   bool IsOn() const { return channel >= 0; }
 };
 
@@ -205,14 +213,14 @@ class Interpreter {
   Messages messages;
   std::map<int, std::string> messageTexts;  // given by the program for an error's number
   StartUp start;
-  bool wantsExit = false;  // "XT" or QUIT: the prompt does not come again
   int exitCode = 0;
 
   std::vector<std::shared_ptr<Line>> executedLines;  // texts run by EXECUTE, until the prompt
   std::shared_ptr<Debugging> debugging;
-  size_t compileStop = 0;  // where the compiler came to a halt last
-  int automaticLine = 0;   // AUTO: the number that the prompt offers next; 0: none
-  int typedLine = 0;       // typed last at the prompt
+  int automaticLine = 0;    // AUTO: the number that the prompt offers next; 0: none
+  int typedLine = 0;        // typed last at the prompt
+  bool hasStarted = false;  // by RUN, and the program has not ended yet
+  size_t compileStop = 0;   // where the compiler came to a halt last
 
   std::unique_ptr<ChannelPort> channels;
   std::unique_ptr<ObjectPort> objects;
@@ -245,11 +253,15 @@ struct Resume {};
 [[noreturn]] void RaiseError(Interpreter& in, Error error);
 // With what a library or the system says of it, for ERR("OSerr") and MSG(-1).
 [[noreturn]] void RaiseError(Interpreter& in, Error error, std::string_view text, int code = 0);
+// With a text that tells more than the message of its number.
+[[noreturn]] void RaiseErrorSaying(Interpreter& in, Error error, std::string text);
 [[noreturn]] inline void RaiseError(Interpreter& in, int error) {
   RaiseError(in, static_cast<Error>(error));
 }
 // From an errno in the numbering of the platform layer.
 [[noreturn]] void RaiseSystemError(Interpreter& in, int number);
+// Remembers the number as the cause of the error that it stands for.
+Error NoteSystemError(Interpreter& in, int number);
 
 // The same for what a statement has a branch for (END=, DOM=), without unwinding: the handler returns
 // at once.
@@ -263,7 +275,7 @@ std::string ErrorText(Interpreter& in, int error);
 
 // What ERR("name") tells of the last error, in the order in which "*" lists the names.
 struct ErrorInfo {
-  int number = 0, system = 0, line = 0, object = 0, lastChannel = 0, lastOpened = 0;
+  int number = 0, system = 0, line = 0, object = 0, lastChannel = 0, lastOpened = -1;
   std::string apiText, program, method, path, key;
 };
 void SnapshotError(Interpreter& in);

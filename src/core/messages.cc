@@ -28,6 +28,7 @@ std::string ErrorText(Interpreter& in, int error) {
   if (error == -1) return in.errors.apiText;
   auto own = in.messageTexts.find(error);
   if (own != in.messageTexts.end()) return own->second;
+  if (error == in.errors.ownTextOf) return in.errors.ownText;
   if (error == static_cast<int>(Error::IsDirectory)) return "Is a directory";
   constexpr int kSystem = static_cast<int>(Error::SystemBase);
   if (error >= kSystem) return OsErrorText(error - kSystem);

@@ -86,6 +86,13 @@ bool SetParameter(Interpreter& in, char first, char second, int value) {
   return true;
 }
 
+void TakeParameters(Interpreter& in, const Parameters& parameters) {
+  in.parameters = parameters;
+  Apply(in);
+  for (const ParameterRow& row : kParameterTable)
+    in.channels->ParameterChanged(row.code[0], row.code[1]);
+}
+
 std::string ListParameters(const Interpreter& in) {
   std::string list;
   for (int row = 0; row < kParameterCount; ++row) {

@@ -108,5 +108,7 @@ class Interpreter;
 int GetParameter(const Interpreter& in, char first, char second);
 bool SetParameter(Interpreter& in, char first, char second, int value);
 std::string ListParameters(const Interpreter& in);
+// All at once, as another interpreter had them.
+void TakeParameters(Interpreter& in, const Parameters& parameters);
 
 }  // namespace vlt

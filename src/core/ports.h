@@ -15,6 +15,7 @@
 namespace vlt {
 
 class Interpreter;
+struct ErrorInfo;
 struct Step;
 
 class ChannelPort {
@@ -31,6 +32,7 @@ class ChannelPort {
   virtual LineReference BranchFor(Error) { return {}; }
   // True when a busy record or file is to be tried again: it has then waited.
   virtual bool RetryBusy(int /*tries*/) { return false; }
+  virtual void Describe(ErrorInfo&) {}  // adds what the channels know of the error in it
 
   // Gives a file its other name, when an open prefix file holds one, and what is to be added to its
   // options.
@@ -93,6 +95,7 @@ class ObjectPort {
   virtual void End() {}  // of the interpreter: objects get to run what they do at their end
   // The running program's text is about to change: whoever else holds it keeps the old one.
   virtual void OwnProgram() {}
+  virtual void ClearProgram() {}  // an empty one without a name runs from now on
   // A command whose first word is unknown may name a program of the library. False: there is none.
   virtual bool RunUtility(const std::string& /*line*/) { return false; }
   virtual void VariablesCleared() {}
@@ -118,6 +121,7 @@ class ObjectPort {
   // raised there).
   virtual bool CallErrorProgram(Error) { return false; }
   virtual bool LeaveWithError(Error) { return false; }
+  virtual void Describe(ErrorInfo&) {}  // adds the object and method in which it arose
 };
 
 enum class BoxButtons { kOk, kOkCancel, kYesNo };
@@ -154,7 +158,8 @@ class HostPort {
   // [text], 100,200[text], ...: finds or replaces a text in the program. The cursor stands on the
   // first token.
   virtual void SearchProgram(Cursor&) { Fail(Error::NotAvailable); }
-  virtual void ShowError(const std::string& /*text*/) {}
+  // On a line of its own on the terminal.
+  virtual void ShowLine(std::string_view /*text*/, bool /*inErrorColour*/ = false) {}
   // Ctrl-C, a stop line or ESCAPE: the program stands still here and the prompt comes. Inside a
   // nested run it comes at once, and gives the step where the run goes on; otherwise null ends the run.
   virtual const Step* Stopped(const Step* /*next*/) { return nullptr; }

@@ -20,7 +20,7 @@ inline bool AtLine(const Cursor& c) {
 // Error::Protected for a program whose text may be neither seen nor changed.
 void RequireChangeable(Interpreter& in);
 // Error::LineInUse when an open loop or subroutine comes back to one of the lines.
-void RequireUnused(Interpreter& in, LineRange range);
+void RequireUnused(Interpreter& in, const Program& program, LineRange range);
 
 // After lines have changed: RUN goes on with the line that stands where the stopped one stood.
 void MendContinuePlace(Interpreter& in);

@@ -26,6 +26,7 @@ void FlushIncrements(Interpreter& in) {
 const Step* LookAround(Interpreter& in, const Step* next) {
   ++in.outside;
   if (in.pending & kPendingIncrements) FlushIncrements(in);
+  in.host->BetweenStatements();
   if ((in.pending & kPendingRetired) && in.nestedRuns == 0) {
     in.retired = {};
     in.pending &= ~kPendingRetired;
@@ -36,7 +37,6 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   }
   if (in.interrupts.load(std::memory_order_relaxed)) next = ServeInterrupt(in, next);
   if (in.pending && next) next = ServePending(in, next);
-  in.host->BetweenStatements();
   in.budget = in.pending ? 0 : kStatementsBetweenLooks;
   return next;
 }
@@ -95,8 +95,7 @@ void RunStatements(Interpreter& in, const Step* next) {
     } catch (const Resume&) {
       next = std::exchange(in.jump, nullptr);
     } catch (const OsError& e) {
-      in.errors.systemError = e.number;
-      next = Raised(in, e.error);
+      next = Raised(in, NoteSystemError(in, e.number));
     } catch (const ValueError& e) {
       next = Raised(in, e.error);
     }
@@ -116,8 +115,8 @@ std::optional<Error> RunNested(Interpreter& in, const Step* from) {
   CheckNesting(in);
   EvaluatorGuard evaluator(in);
   ErrorState errors = std::exchange(in.errors, ErrorState{});
-  in.errors.number = errors.number;
-  in.errors.line = errors.line;
+  LastError& last = in.errors;
+  last = std::move(static_cast<LastError&>(errors));
   std::vector<DeferredIncrement> increments = std::exchange(in.increments, {});
   std::optional<Error> failed;
   in.errors.caught = &failed;
@@ -129,8 +128,7 @@ std::optional<Error> RunNested(Interpreter& in, const Step* from) {
   in.channels->PopContext();
   if (--in.nestedRuns == 0 && !(in.retired.arrays.empty() && in.retired.tables.empty()))
     in.Request(kPendingRetired);
-  errors.number = in.errors.number;
-  errors.line = in.errors.line;
+  static_cast<LastError&>(errors) = std::move(last);
   in.errors = std::move(errors);
   in.increments = std::move(increments);
   if (!in.increments.empty()) in.Request(kPendingIncrements);
@@ -146,6 +144,8 @@ std::optional<Error> Protected(Interpreter& in, const std::function<void()>& ope
     operation();
   } catch (const TrappedError& e) {
     failed = e.error;
+  } catch (const OsError& e) {
+    failed = NoteSystemError(in, e.number);
   } catch (const ValueError& e) {
     failed = e.error;
   }

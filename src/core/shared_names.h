@@ -28,7 +28,7 @@ class SharedNames {
   const Entry* Find(std::string_view name) const;
 
  private:
-  std::map<std::string, Entry, CaseBlindLess> entries_;
+  std::map<std::string, Entry, LessIgnoringCase> entries_;
 };
 
 }  // namespace vlt

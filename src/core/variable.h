@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/text.h"
 #include "core/value.h"
 
 namespace vlt {
@@ -56,12 +57,6 @@ struct Variable {
   }
 };
 
-struct CaseBlindLess {
-  using is_transparent = void;
-  bool operator()(std::string_view a, std::string_view b) const;
-};
-bool EqualCaseBlind(std::string_view a, std::string_view b);
-
 // The variables of one kind, in the order of their names. Their addresses never change.
 class VariableTable {
  public:
@@ -76,7 +71,7 @@ class VariableTable {
 
  private:
   Kind kind_;
-  std::map<std::string, Variable, CaseBlindLess> variables_;
+  std::map<std::string, Variable, LessIgnoringCase> variables_;
 };
 
 struct VariableTables {

@@ -11,6 +11,7 @@
 #include "core/program_editing.h"
 #include "core/source.h"
 #include "host/terminal/key_definitions.h"
+#include "host/terminal/screen.h"
 #include "platform/signals.h"
 
 namespace vlt {
@@ -47,7 +48,34 @@ std::string ProgramListing::TextOf(const Line& line, bool indent, bool coloured)
   std::string colours;
   if (coloured && in_.parameters["CS"]) colours = in_.channels->ListingColours();
   settings.colours = colours;
+  const Step* next = StoppedBefore();
+  if (!colours.empty() && next && next->line == &line)
+    settings.running = static_cast<size_t>(next->code - line.Begin());
   return ListLine(*in_.lexicon, settings, line.code);
+}
+
+// Where a program that lists itself runs, or one that stands still goes on.
+const Step* ProgramListing::StoppedBefore() const {
+  return in_.IsRunningProgram() ? in_.step : in_.level->continueStep;
+}
+
+// The number shows at a glance which line is bad, stops the program, or comes next.
+void ProgramListing::ShowNumber(std::string_view number, const Line& line) {
+  TextWindow& window = terminal().screen().window();
+  const Attributes before = window.attributes;
+  const char mark = number.back();
+  if (mark == '?' || mark == '>') {
+    const int colour = mark == '?' ? in_.parameters["LS"] : in_.parameters["LB"];
+    terminal().Mnemonic(MnemonicCode('F', static_cast<char>('0' + colour)));
+  } else {
+    terminal().Mnemonic(MnemonicCode("SB"));
+  }
+  if (const Step* next = StoppedBefore(); next && next->line == &line) {
+    terminal().Mnemonic(MnemonicCode("SF"));
+    terminal().Mnemonic(MnemonicCode("BR"));
+  }
+  terminal().Write(number);
+  terminal().screen().window().attributes = before;
 }
 
 // The matches stand out where there is a screen.
@@ -71,8 +99,13 @@ bool ProgramListing::Show(Output& output, const Line& line, bool indent, bool ma
   bool isStop = std::find(stops.begin(), stops.end(), line.Number()) != stops.end();
   if (isTerminal && isStop && text[behindNumber] == ' ') text[behindNumber] = '>';
   if (markFound) text = MarkFound(text);
-  for (const std::string& row : LayOutLine(text, line.Number(), output.width)) {
+  bool isFirst = isTerminal && terminal().kind() == Terminal::Kind::kText;
+  for (std::string_view row : LayOutLine(text, line.Number(), output.width)) {
     if (output.page && !WaitAtPageEnd(output)) return false;
+    if (std::exchange(isFirst, false)) {
+      ShowNumber(row.substr(0, behindNumber + 1), line);
+      row.remove_prefix(behindNumber + 1);
+    }
     output.channel.PutText(row);
     output.channel.Mnemonic(MnemonicCode("LF"));
   }

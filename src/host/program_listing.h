@@ -38,6 +38,8 @@ class ProgramListing {
   Terminal& terminal() const { return TerminalOf(in_); }
   Output ToTerminal();
   std::string TextOf(const Line& line, bool indent, bool coloured) const;
+  const Step* StoppedBefore() const;
+  void ShowNumber(std::string_view number, const Line& line);
   // False when somebody has seen enough.
   bool Show(Output& output, const Line& line, bool indent = false, bool markFound = false);
   bool WaitAtPageEnd(Output& output);

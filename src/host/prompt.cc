@@ -33,7 +33,15 @@ void Prompt::Show() {
   if (extended) terminal().Mnemonic(MnemonicCode("SN"));
   terminal().Mnemonic(MnemonicCode("RM"));
   if (extended) terminal().Mnemonic(MnemonicCode("SX"));
-  if (terminal().kind() != Terminal::Kind::kStream) terminal().Write("->");
+  if (terminal().kind() != Terminal::Kind::kStream) terminal().Write(Depth() + ">");
+}
+
+// Of the calls in a program that stands still; a dash when none does.
+std::string Prompt::Depth() const {
+  if (!in_.hasStarted) return "-";
+  int depth = 0;
+  for (const Level* level = in_.level.get(); level; level = level->caller.get()) ++depth;
+  return std::to_string(depth);
 }
 
 std::string Prompt::TakeCommand(LineInput input) {

@@ -23,6 +23,7 @@ class Prompt {
 
   Terminal& terminal() const { return TerminalOf(in_); }
   void Show();
+  std::string Depth() const;
   void Recall(const std::string& typed);
   std::string TakeCommand(LineInput input);
 

@@ -16,12 +16,13 @@
 #include "core/statements.h"
 #include "host/prompt.h"
 #include "host/terminal/input_ring.h"
+#include "host/terminal/screen.h"
 #include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
 #include "keyed/driver/keyed.h"
 #include "platform/folder.h"
-#include "platform/ini_file.h"
 #include "platform/os_error.h"
+#include "platform/path.h"
 #include "platform/process.h"
 #include "platform/signals.h"
 #include "platform/whole_file.h"
@@ -43,13 +44,14 @@ class Session::Port : public HostPort {
       session_.in_.interrupts = 1;
     }
     if (EndRequested() || terminal.IsGone()) {
-      session_.in_.wantsExit = true;
+      session_.in_.parameters["XT"] = 1;
       session_.in_.Request(kPendingStop);
     }
   }
   void Wait(int hundredths) override {
     TerminalOf(session_.in_).Flush();
     session_.wait_.Until([] { return InterruptPending() || EndRequested(); }, hundredths * 10);
+    session_.in_.Request(0);
   }
   void Log(std::string_view text) override {
     const Interpreter& in = session_.in_;
@@ -66,7 +68,9 @@ class Session::Port : public HostPort {
   }
   void AttendInput(bool on) override { attendsInput_ = on; }
   void ReportError(int error) override { session_.ReportError(error); }
-  void ShowError(const std::string& text) override { session_.ShowError(text); }
+  void ShowLine(std::string_view text, bool inErrorColour) override {
+    session_.ShowLine(text, inErrorColour);
+  }
   const Step* Stopped(const Step* next) override { return session_.Stopped(next); }
   int RunCommand(const Command& command) override;
   void Start(const Restart& restart) override { session_.Start(restart); }
@@ -91,7 +95,7 @@ bool Session::Port::ShowBox(const Box& box) {
     return box.buttons != BoxButtons::kYesNo;
   }
   constexpr const char* kAnswers[] = {" (Enter)", " (Enter, or N for Cancel)", " (Y or N)"};
-  session_.ShowError(box.caption + " " + box.text + kAnswers[static_cast<int>(box.buttons)]);
+  session_.ShowLine(box.caption + " " + box.text + kAnswers[static_cast<int>(box.buttons)]);
   std::optional<uint8_t> key = terminal.ReadKey(box.timeLimit);
   if (!key && box.timeLimit >= 0) return true;
   if (box.buttons == BoxButtons::kYesNo) return key && (*key == 'Y' || *key == 'y');
@@ -127,23 +131,47 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
                .words = words,
                .program = options_.program,
                .arguments = options_.arguments,
-               .settingsFile = FindSettingsFile(options_.settingsFile, ProgramPath()),
+               .settingsFile = options_.isSettingsFileFixed
+                                   ? options_.settingsFile
+                                   : FindSettingsFile(options_.settingsFile, ProgramPath()),
                .folder = CurrentFolder()};
-  log_ = LogFile(IniFile(in_.start.settingsFile).Text("Config", "LogFile"));
+  settings_ = IniFile(in_.start.settingsFile);
   RegisterFunctions(in_);
   RegisterPrograms(in_);
   RegisterChannels(in_);
   RegisterKeyed(in_);
-  SetTerminal(in_, std::make_unique<TerminalChannel>(in_, terminal_));
+  auto channel = std::make_unique<TerminalChannel>(in_, terminal_);
+  NameTerminal(*channel);
+  SetTerminal(in_, std::move(channel));
   RegisterTerminal(in_.handlers);
+  ReadSettings();
+}
+
+// Programs tell terminals apart by this name, FID(0).
+void Session::NameTerminal(Channel& terminal) {
+  constexpr size_t kLength = 12;
+  std::string name = options_.terminalId;
+  if (name.empty()) name = EnvironmentValue("VLTFID0").value_or("");
+  if (name.empty()) name = settings_.Text("Config", "Fid0", "T0");
+  terminal.givenName = PadRight(name, kLength);
+  terminal.deviceType = PadRight("WINDOWS", kLength);
+  terminal.path = terminal.typedName = "CON";
+}
+
+void Session::ReadSettings() {
+  log_ = LogFile(settings_.Text("Config", "LogFile"));
+  if (settings_.Number("Config", "AutoEnablePDF") > 0) in_.parameters["AP"] = 1;
+  // The debugger's own file says what is traced; without its window only the log shows it.
+  if (settings_.Number("Config", "TraceWdwToLogfile")) {
+    IniFile debugger(std::string(FolderPart(in_.start.settingsFile)) + "vltdebug.ini");
+    in_.tracing.errors = debugger.Number("TraceWindow", "LogErrors") != 0;
+  }
 }
 
 namespace {
 
-// The file for the language that the environment names, else the English one.
-std::string ReadLanguageFile(const std::string& name) {
-  std::string language = EnvironmentValue("VLTLANG").value_or("");
-  if (language.empty()) language = EnvironmentValue("LANG").value_or("");
+// The file for a language, else the English one.
+std::string ReadLanguageFile(const std::string& name, const std::string& language) {
   if (!language.empty() && language.find('/') == language.npos) {
     try {
       return ReadWholeFile(name + language);
@@ -156,10 +184,13 @@ std::string ReadLanguageFile(const std::string& name) {
 }  // namespace
 
 bool Session::LoadLibrary() {
-  std::string folder = FindLibraryFolder(in_.start.interpreter);
+  const std::string folder = FindLibraryFolder(options_.libraryFolder, in_.start.interpreter);
+  const std::string language = EnvironmentValue("LANG").value_or("");
+  const std::string words = EnvironmentValue("VLTLANG").value_or("");
   try {
-    in_.messages = Messages(ReadLanguageFile(folder + "/_mlfile."));
-    in_.lexicon = std::make_shared<Lexicon>(ReadLanguageFile(folder + "/_lextbl."));
+    in_.messages = Messages(ReadLanguageFile(folder + "/_mlfile.", language));
+    in_.lexicon = std::make_shared<Lexicon>(
+        ReadLanguageFile(folder + "/_lextbl.", words.empty() ? language : words));
   } catch (const ValueError&) {
     std::cerr << "The library folder is missing or damaged: " << folder << "\n";
     return false;
@@ -171,12 +202,10 @@ bool Session::LoadLibrary() {
 // The program that prepares the terminal, which must be there, and "*start.up", which may be.
 bool Session::RunLibraryPrograms() {
   constexpr const char* kTerminalProgram = "*dev/windows";
-  bool exits = std::exchange(in_.wantsExit, false);
   std::optional<Error> failed = Protected(in_, [&] {
     ExecuteText(in_, "CALL " + QuoteBasicString(kTerminalProgram));
     if (!FindOnSearchPath(in_, "*start.up").empty()) ExecuteText(in_, "CALL \"*start.up\"");
   });
-  in_.wantsExit |= exits;
   if (!failed) return true;
   std::cerr << "Error #100 - No driver for terminal type or library missing\n";
   return false;
@@ -187,15 +216,24 @@ std::optional<int> Session::Run() {
   CatchSignals();
   for (const StartOptions::Parameter& p : options_.parameters)
     SetParameter(in_, p.first, p.second, p.value);
-  if (!options_.folder.empty()) ChangeFolder(options_.folder);
+  if (!options_.folder.empty()) {
+    try {
+      ChangeFolder(options_.folder);
+    } catch (const OsError& e) {
+      std::cerr << options_.folder << ": " << OsErrorText(e.number) << "\n";
+      return 1;
+    }
+  }
   if (!RunLibraryPrograms()) return 1;
+  SetPrecision(in_, in_.parameters["PD"]);
 
   if (!options_.program.empty()) {
-    in_.wantsExit = true;
-    ExecuteCommand(in_, "RUN " + QuoteBasicString(options_.program));
-  } else {
-    RunPrompt();
+    if (!isRestarted_) in_.parameters["XT"] = 1;
+    RunCommand("RUN " + QuoteBasicString(options_.program));
+  } else if (!isRestarted_ && terminal_.kind() == Terminal::Kind::kText) {
+    ShowLine(std::string("Varlenta ") + kVersion);
   }
+  RunPrompt();
   in_.objects->End();
   in_.channels->CloseAll();
   EndRedirection(in_);
@@ -209,7 +247,8 @@ Session::Kept Session::WhatIsKept() const {
 }
 
 void Session::TakeOver(const Kept& kept) {
-  in_.parameters = kept.parameters;
+  isRestarted_ = true;
+  TakeParameters(in_, kept.parameters);
   in_.memory.limit = kept.memoryLimit;
   options_.parameters.clear();
   options_.folder.clear();
@@ -220,23 +259,24 @@ void Session::Start(const HostPort::Restart& restart) {
   if (restart.kilobytes) in_.memory.limit = int64_t{restart.kilobytes} * 1024;
   if (restart.whole) {
     restart_ = restart;
-    in_.wantsExit = true;
     return;
   }
   EndProgram(in_);
   ClearVariables(in_);
-  in_.level->program->Replace({});
-  if (!restart.program.empty()) {
-    std::string command = "RUN " + QuoteBasicString(restart.program);
-    TerminalOf(in_).TypeAhead({command, 0});
-  }
+  in_.objects->ClearProgram();
+  if (!restart.program.empty()) nextCommand_ = "RUN " + QuoteBasicString(restart.program);
+}
+
+void Session::RunCommand(const std::string& line) {
+  ExecuteCommand(in_, line);
+  while (!nextCommand_.empty()) ExecuteCommand(in_, std::exchange(nextCommand_, ""));
 }
 
 void Session::RunPrompt() {
-  while (!in_.wantsExit) {
+  while (!Ends()) {
     std::optional<std::string> command = prompt_.Read();
     if (!command) return;
-    ExecuteCommand(in_, *command);
+    RunCommand(*command);
     in_.executedLines.clear();
     // Lines that were edited away may still be where a loop goes back to, or RETRY.
     if (in_.level->frames.empty() && !in_.level->caller && !in_.level->errors.retry)
@@ -245,37 +285,65 @@ void Session::RunPrompt() {
 }
 
 // A function, trigger or event stands still while the statement that needs it waits: the prompt comes
-// here, and RUN or a step goes on.
+// here, and RUN or a step goes on. At a terminal it also comes for a program that the shell has started.
 const Step* Session::Stopped(const Step* next) {
-  if (std::string line = ShownLine(in_, *next->line); !line.empty()) ShowError(line);
+  if (TerminalOf(in_).kind() == Terminal::Kind::kText) {
+    in_.parameters["XT"] = 0;
+  } else if (in_.parameters["XT"]) {
+    ReportError(static_cast<int>(Error::Interrupted));
+    return nullptr;
+  }
+  if (std::string line = ShownLine(in_, *next->line); !line.empty()) ShowLine(line);
   if (!in_.nestedRuns) return nullptr;
-  while (!in_.wantsExit) {
+  while (!Ends()) {
     std::optional<std::string> command = prompt_.Read();
     if (!command) break;
-    if (PrepareSteps(in_, *command) || EqualCaseBlind(*command, "RUN"))
+    if (PrepareSteps(in_, *command) || EqualIgnoringCase(*command, "RUN"))
       return std::exchange(in_.level->continueStep, nullptr);
     ExecuteCommand(in_, *command);
   }
   return nullptr;
 }
 
-void Session::ShowError(const std::string& text) {
-  TerminalOf(in_).Write(text);
-  TerminalOf(in_).Mnemonic(MnemonicCode("LF"));
+// Whatever was printed last, the text begins on a new line.
+void Session::ShowLine(std::string_view text, bool inErrorColour) {
+  Terminal& terminal = TerminalOf(in_);
+  if (terminal.column() > 0) terminal.Mnemonic(MnemonicCode("LF"));
+  const Attributes before = terminal.screen().window().attributes;
+  if (inErrorColour)
+    terminal.Mnemonic(MnemonicCode('F', static_cast<char>('0' + in_.parameters["LS"])));
+  terminal.Write(text);
+  terminal.screen().window().attributes = before;
+  terminal.Mnemonic(MnemonicCode("LF"));
+}
+
+// What else is known of an error: the words of a library, and with "ES" those of the system.
+std::vector<std::string> Session::ErrorDetails(int error) {
+  constexpr int kSystem = static_cast<int>(Error::SystemBase);
+  std::vector<std::string> details;
+  const LastError& last = in_.errors;
+  if (last.apiTextOf == error && !last.apiText.empty()) details.push_back(last.apiText);
+  if (last.systemErrorOf == error && in_.parameters["ES"])
+    details.push_back(ErrorText(in_, last.systemError + kSystem) + " (" +
+                      std::to_string(last.systemError) + ")");
+  return details;
 }
 
 void Session::ReportError(int error) {
   std::string line;
   if (in_.IsRunningProgram()) line = ShownLine(in_, *in_.step->line);
-  if (!in_.wantsExit) {
-    if (!line.empty()) ShowError(line);
-    if (error) ShowError(ErrorText(in_, error));
+  if (!in_.parameters["XT"]) {
+    TerminalOf(in_).Mnemonic(MnemonicCode("RM"));
+    if (!line.empty()) ShowLine(line);
+    if (error) ShowLine(ErrorText(in_, error));
+    for (const std::string& detail : ErrorDetails(error)) ShowLine(detail, true);
     return;
   }
   terminal_.Suspend();  // the message belongs below the last picture
   std::cerr << ErrorText(in_, error) << " (error " << error << ") in " << in_.level->program->name
             << "\n"
             << line << "\n";
+  for (const std::string& detail : ErrorDetails(error)) std::cerr << detail << "\n";
   in_.exitCode = 1;
 }
 

@@ -11,6 +11,7 @@
 #include "host/prompt.h"
 #include "host/start.h"
 #include "host/terminal/terminal.h"
+#include "platform/ini_file.h"
 #include "platform/wait.h"
 
 namespace vlt {
@@ -37,14 +38,21 @@ class Session {
   bool LoadLibrary();
   bool RunLibraryPrograms();
   void Start(const HostPort::Restart& restart);
-  void RunStartProgram();
+  void ReadSettings();
+  void NameTerminal(Channel& terminal);
+  bool Ends() const { return restart_ || in_.parameters["XT"]; }
   void RunPrompt();
+  void RunCommand(const std::string& line);
   const Step* Stopped(const Step* next);
-  void ShowError(const std::string& text);
+  void ShowLine(std::string_view text, bool inErrorColour = false);
+  std::vector<std::string> ErrorDetails(int error);
   void ReportError(int error);
 
   StartOptions options_;
   std::optional<HostPort::Restart> restart_;
+  bool isRestarted_ = false;
+  std::string nextCommand_;  // to be run before the prompt comes again
+  IniFile settings_;
   WaitPoint& wait_;
   Terminal& terminal_;
   Interpreter in_;

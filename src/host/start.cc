@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 #include "base/text.h"
-#include "core/variable.h"
 #include "platform/file.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -21,7 +20,7 @@ char Capital(char c) {
 bool NamesSettings(std::string_view word) {
   if (word.size() < 5) return false;
   std::string_view ending = word.substr(word.size() - 4);
-  return EqualCaseBlind(ending, ".INI") || EqualCaseBlind(ending, ".VLT");
+  return EqualIgnoringCase(ending, ".INI") || EqualIgnoringCase(ending, ".VLT");
 }
 
 enum class TextFile { kYes, kNo, kMissing };
@@ -48,6 +47,24 @@ std::string UserFolder() {
   return folder.empty() ? EnvironmentValue("HOME").value_or("") + "/.config" : folder;
 }
 
+// -C:value, or the value in the next word; any letter case.
+bool TakeValue(const std::vector<std::string>& words, size_t& at, std::string_view option,
+               std::string& value) {
+  const std::string& word = words[at];
+  if (!EqualIgnoringCase(std::string_view(word).substr(0, option.size()), option)) return false;
+  if (word.size() > option.size())
+    value = word.substr(option.size());
+  else if (at + 1 < words.size())
+    value = words[++at];
+  return true;
+}
+
+std::string FolderOf(std::string_view interpreter) {
+  std::string folder(FolderPart(interpreter));
+  while (!folder.empty() && folder.back() == '/') folder.pop_back();
+  return folder;
+}
+
 // Below the folder by the interpreter's path, and by that path without its last, last two, last three parts.
 void AddFolders(std::vector<std::string>& folders, const std::string& base, std::string path) {
   constexpr int kPartsToDrop = 3;
@@ -65,6 +82,11 @@ StartOptions ReadCommandLine(const std::vector<std::string>& words) {
   for (size_t i = 0; i < words.size(); ++i) {
     const std::string& word = words[i];
     if (word.empty()) continue;
+    if (TakeValue(words, i, "-C:", options.settingsFile)) {
+      options.isSettingsFileFixed = true;
+      continue;
+    }
+    if (TakeValue(words, i, "-L:", options.libraryFolder)) continue;
     if (i == 0 && NamesSettings(word)) {
       options.settingsFile = word;
       continue;
@@ -99,8 +121,7 @@ std::string FindSettingsFile(std::string_view named, std::string_view interprete
   if (wanted[0] == '/' && LookInto(wanted) != TextFile::kNo) return wanted;
   if (wanted[0] == '/') wanted = "vlt.ini";
 
-  std::string own(FolderPart(interpreter));
-  while (!own.empty() && own.back() == '/') own.pop_back();
+  const std::string own = FolderOf(interpreter);
   std::vector<std::string> folders;
   AddFolders(folders, UserFolder(), own);
   AddFolders(folders, "/etc", own);
@@ -117,17 +138,23 @@ std::string FindSettingsFile(std::string_view named, std::string_view interprete
   return firstFree;
 }
 
-std::string FindLibraryFolder(std::string_view interpreter) {
+// Not in the current folder, where a stranger may have put one.
+std::string FindLibraryFolder(std::string_view named, std::string_view interpreter) {
   auto isFolder = [](const std::string& path) {
     std::optional<FileInfo> info = FindFile(path);
     return info && info->kind == FileKind::kFolder;
   };
-  std::string named = EnvironmentValue("VLTLIB").value_or("");
-  if (!named.empty()) return isFolder(named) ? FullPath(named) : "";
-  for (const char* name : {"library", "lib"}) {
-    std::string path = std::string(FolderPart(interpreter)) + name;
-    if (isFolder(path)) return path;
-  }
+  std::string wanted(named);
+  if (wanted.empty()) wanted = EnvironmentValue("VLTLIB").value_or("");
+  if (!wanted.empty()) return isFolder(wanted) ? FullPath(wanted) : "";
+
+  const std::string own = FolderOf(interpreter);
+  std::vector<std::string> folders = {own};
+  AddFolders(folders, UserFolder(), own);
+  AddFolders(folders, "/etc", own);
+  for (const std::string& folder : folders)
+    for (const char* name : {"/library", "/lib"})
+      if (isFolder(folder + name + "/_dev")) return folder + name;
   return "";
 }
 

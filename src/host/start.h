@@ -8,9 +8,13 @@
 
 namespace vlt {
 
-// [-XY[=value]] ... [program] ... [-ARG arguments of the program]
+inline constexpr const char* kVersion = "0.9";
+
+// [-C:settings file] [-L:library folder] [-XY[=value]] ... [program] ... [-ARG arguments of the program]
 struct StartOptions {
-  std::string settingsFile;  // a first word that ends in .ini or .vlt
+  std::string settingsFile;          // behind -C:, or a first word that ends in .ini or .vlt
+  bool isSettingsFileFixed = false;  // -C: it is not looked for
+  std::string libraryFolder;
   std::string program;
   std::vector<std::string> arguments;  // of the program
   std::string folder;                  // -DR=
@@ -28,7 +32,8 @@ StartOptions ReadCommandLine(const std::vector<std::string>& words);
 // Where none exists, the place where one would be made.
 std::string FindSettingsFile(std::string_view named, std::string_view interpreter);
 
-// VLTLIB, or "library" or "lib" beside the interpreter. Empty when there is none.
-std::string FindLibraryFolder(std::string_view interpreter);
+// The one that is named, else VLTLIB; else "library" or "lib" beside the interpreter or in the configuration
+// folders. Empty when there is none.
+std::string FindLibraryFolder(std::string_view named, std::string_view interpreter);
 
 }  // namespace vlt

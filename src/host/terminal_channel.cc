@@ -41,6 +41,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
       CurrentRequest(in).retries = 0;
       RaiseError(in, Error::Busy);
     case LineInput::End::kInterrupted:
+      in.interrupts = 1;
       RaiseError(in, Error::Interrupted);
     case LineInput::End::kKey:
       break;

@@ -1,5 +1,7 @@
 #include "reference.h"
 
+#include <algorithm>
+#include <map>
 #include <regex>
 #include <set>
 #include <sstream>
@@ -23,6 +25,44 @@ std::string Shown(std::string text) {
   };
   for (auto& [mark, shown] : kMarks) text = std::regex_replace(text, mark, shown);
   return text;
+}
+
+// The place of a heading in the page, as the usual readers of such texts make it.
+std::string Anchor(std::string_view heading, std::map<std::string, int>& known) {
+  std::string anchor;
+  for (char c : heading) {
+    if (std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '-')
+      anchor += static_cast<char>(std::tolower(c));
+    else if (c == ' ')
+      anchor += '-';
+  }
+  int before = known[anchor]++;
+  return before ? anchor + '-' + std::to_string(before) : anchor;
+}
+
+// All words by their alphabet, under the part of the page that tells of them.
+std::string Index(const Grammar& grammar) {
+  std::map<std::string, int> anchors;
+  std::vector<std::pair<std::string, std::vector<std::string>>> parts;
+  Anchor("The language", anchors);
+  for (size_t i = 1; i < grammar.entries.size(); ++i) {
+    std::string_view heading = grammar.entries[i].heading;
+    size_t depth = heading.find(' ');
+    std::string word(heading.substr(depth + 1));
+    std::string anchor = Anchor(word, anchors);
+    if (depth == 1) parts.push_back({word, {}});
+    if (depth == 3 && !anchor.empty())
+      parts.back().second.push_back("[" + word + "](#" + anchor + ")");
+  }
+  std::string index;
+  for (auto& [part, words] : parts) {
+    if (words.size() < 2) continue;
+    std::sort(words.begin(), words.end());
+    index += "**" + part + ":**";
+    for (const std::string& word : words) index += "\n" + word;
+    index += "\n\n";
+  }
+  return index;
 }
 
 }  // namespace
@@ -49,7 +89,8 @@ std::string Reference(const Grammar& grammar) {
          "out, "
          "`{a}` may stand any number of times or not at all, `<a | b>` is one of several. Behind "
          "`->` "
-         "stands what a function gives; each takes `,ERR=target` before its last parenthesis.\n\n";
+         "stands what a function gives; each takes `,ERR=target` before its last parenthesis.\n\n"
+      << Index(grammar);
   for (size_t i = 1; i < grammar.entries.size(); ++i) {
     const Entry& entry = grammar.entries[i];
     out << "#" << entry.heading << "\n";

@@ -27,6 +27,7 @@ bool IsLetter(char c) {
 // name variables and labels, except where the table says otherwise.
 uint8_t Flags(const Word& word, const std::string& names) {
   bool letters = IsLetter(word.text[0]);
+  if (word.text == ";") return kBlankAfter;
   if (!letters) return word.text == "!" ? kBlankBefore : 0;
   if (word.kind == "operator") return kBlankBefore | kBlankAfter;
   if (word.kind != "statement" && word.kind != "clause") return 0;

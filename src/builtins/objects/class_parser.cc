@@ -293,13 +293,16 @@ ClassDef& Objects::DefineClass(Cursor& c) {
   });
   if (failed) {
     const Program& program = *in_.level->program;
-    if (in_.errors.apiText.empty())
-      in_.errors.apiText = "[VLT]Class definition error " +
-                           std::to_string(static_cast<int>(*failed)) + " in program " +
-                           (program.name.empty() ? "<none>" : program.name) + "@" +
+    const int number = static_cast<int>(*failed);
+    // What was said of a parent's definition tells more.
+    if (in_.errors.apiTextOf != number)
+      in_.errors.apiText = "[VLT]Class definition error " + std::to_string(number) +
+                           " in program " + (program.name.empty() ? "<none>" : program.name) + "@" +
                            std::to_string(c.InLine().Number() ? c.InLine().Number() : line);
+    const Error error = hasBegun ? *failed : Error::ClassDefinition;
+    in_.errors.apiTextOf = static_cast<int>(error);
     DestroyClass(type);
-    RaiseError(in_, hasBegun ? *failed : Error::ClassDefinition);
+    RaiseError(in_, error);
   }
   type.isComplete = true;
   return type;

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "builtins/objects/objects.h"
 #include "builtins/program/programs.h"
+#include "core/program_path.h"
 
 namespace vlt {
 namespace {
@@ -141,7 +142,7 @@ bool Events::Perform(Interpreter& in, int32_t from, std::string_view event, Argu
 void Events::FileOpened(Interpreter& in, int channel) {
   if (!fileOpen_) return;
   Arguments arguments;
-  arguments.emplace_back(std::string_view(in.fileNames.lastPath));
+  arguments.emplace_back(PathForProgram(in, in.fileNames.lastPath));
   arguments.emplace_back(vlt::Number(channel));
   Perform(in, systemObject, "FileOpen", std::move(arguments));
 }

@@ -79,7 +79,7 @@ void RefreshAtPrompt(Interpreter& in) {
 }
 
 void ShowName(Interpreter& in) {
-  in.host->ShowError(in.level->program->name);
+  in.host->ShowLine(in.level->program->name);
 }
 
 void LoadStatement(Interpreter& in, Cursor& c) {
@@ -211,8 +211,8 @@ std::string WithRecords(Interpreter& in, const std::string& path, std::string_vi
 
 void ReportMissing(Interpreter& in, const Program& program) {
   for (const MissingReference& missing : FindMissingReferences(program))
-    in.host->ShowError(ErrorText(in, static_cast<int>(Error::NoLine)) + ": " +
-                       FormatLineNumber(missing.line) + " " + missing.target);
+    in.host->ShowLine(ErrorText(in, static_cast<int>(Error::NoLine)) + ": " +
+                      FormatLineNumber(missing.line) + " " + missing.target);
 }
 
 void SaveStatement(Interpreter& in, Cursor& c) {

@@ -140,6 +140,17 @@ bool Programs::LeaveWithError(Error) {
   return true;
 }
 
+void Programs::Describe(ErrorInfo& error) {
+  error.object = Current();
+  error.method = CallDataOf(*in_.level).method;
+}
+
+void Programs::ClearProgram() {
+  auto empty = std::make_shared<LoadedProgram>();
+  empty->program = std::make_shared<Program>();
+  ReplaceProgram(in_, std::move(empty));
+}
+
 void RegisterPrograms(Interpreter& in) {
   in.objects = std::make_unique<Programs>(in);
   RegisterCalls(in.handlers);

@@ -37,10 +37,12 @@ class Programs final : public ObjectPort {
   void LeaveAllPrograms() override;
   void End() override;
   void OwnProgram() override { vlt::OwnProgram(in_); }
+  void ClearProgram() override;
   bool RunUtility(const std::string& line) override;
   void VariablesCleared() override;
   bool CallErrorProgram(Error error) override;
   bool LeaveWithError(Error error) override;
+  void Describe(ErrorInfo& error) override;
 
   ProgramCache cache;
   EntryMaps maps;

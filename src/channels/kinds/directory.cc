@@ -2,6 +2,7 @@
 #include "builtins/functions.h"
 #include "channels/kinds/kinds.h"
 #include "core/file_settings.h"
+#include "core/program_path.h"
 
 namespace vlt {
 namespace {

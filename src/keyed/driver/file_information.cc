@@ -9,6 +9,7 @@
 #include "channels/channels.h"
 #include "channels/trigger.h"
 #include "core/parameters.h"
+#include "core/program_path.h"
 #include "keyed/common/key_definition.h"
 #include "keyed/driver/statements.h"
 #include "platform/clock.h"
@@ -74,7 +75,7 @@ class Layout {
 };
 
 std::string_view ShownPath(Interpreter& in, const Channel& channel) {
-  return in.parameters["PO"] ? channel.typedName : channel.path;
+  return in.parameters["PO"] ? channel.typedName : PathForProgram(in, channel.path);
 }
 
 // --- FIB(
@@ -289,6 +290,10 @@ std::string FileTime(const Channel& channel, int64_t FileInfo::*time) {
   return info ? std::to_string((*info).*time) : "";
 }
 
+std::string FullName(Channel& channel) {
+  return std::string(PathForProgram(channel.in, channel.path));
+}
+
 struct NamedFact {
   std::string_view name;
   std::string (*get)(Channel& channel);
@@ -296,9 +301,9 @@ struct NamedFact {
 
 const NamedFact kNamedFacts[] = {
     {"FILENAME", [](Channel& ch) { return std::string(FileNamePart(ch.path)); }},
-    {"PATHNAME", [](Channel& ch) { return ch.path; }},
-    {"NAME", [](Channel& ch) { return ch.path; }},
-    {"TRUE_TTY", [](Channel& ch) { return ch.path; }},
+    {"PATHNAME", FullName},
+    {"NAME", FullName},
+    {"TRUE_TTY", FullName},
     {"HANDLE", [](Channel& ch) { return std::to_string(ch.SystemFile().Descriptor()); }},
     {"DEVHANDLE",
      [](Channel& ch) { return IsDevice(ch) ? std::to_string(ch.SystemFile().Descriptor()) : ""; }},

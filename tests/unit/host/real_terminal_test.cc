@@ -91,8 +91,11 @@ TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
   Start("limit.bas");
   Await("Name:  too late 0");
   Await("Working ...");  // shown while the program runs on
+  // Whoever interrupts it can look at it.
   Type("C-c");
-  Await("ended");
+  Await("UNTIL 0\n1>");
+  Type("'PRINT ERR' Enter QUIT Enter");
+  Await("1>PRINT ERR\n 0\n1>QUIT\nended");
 }
 
 TEST_F(RealTerminal, TellsWhereTheMouseWas) {

@@ -1,0 +1,20 @@
+#include "core/program_path.h"
+
+#include <algorithm>
+
+#include "core/interpreter.h"
+
+namespace vlt {
+
+char PathMark(const Interpreter& in) {
+  return in.parameters["DD"] ? '/' : '\\';
+}
+
+std::string_view PathForProgram(Interpreter& in, std::string_view path) {
+  if (!path.starts_with('/') || PathMark(in) == '/') return in.scratch.Copy(path);
+  char* copy = in.scratch.Allocate(path.size());
+  std::replace_copy(path.begin(), path.end(), copy, '/', PathMark(in));
+  return {copy, path.size()};
+}
+
+}  // namespace vlt
