@@ -29,8 +29,8 @@ Value Arg(Interpreter& in, Cursor& c) {
   int number = c.Integer(-4, static_cast<int>(start.arguments.size()));
   switch (number) {
     case -4: {
-      std::string line(PathForProgram(in, start.interpreter));
-      if (line.find(' ') != line.npos) line = '"' + line + '"';
+      bool quoted = start.interpreter.find(' ') != std::string::npos;
+      std::string line = quoted ? '"' + start.interpreter + '"' : start.interpreter;
       for (const std::string& word : start.words) line.append(" ").append(QuotedWord(word));
       return in.scratch.Copy(line);
     }
@@ -41,7 +41,7 @@ Value Arg(Interpreter& in, Cursor& c) {
     case -1:
       return PathForProgram(in, start.settingsFile);
     case 0:
-      return PathForProgram(in, start.interpreter);
+      return std::string_view(start.interpreter);
     default:
       return std::string_view(start.arguments[number - 1]);
   }

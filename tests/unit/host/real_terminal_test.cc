@@ -140,6 +140,30 @@ TEST_F(RealTerminal, StandsInForAnother) {
   EXPECT_EQ(output, "before\n 10\n");
 }
 
+TEST_F(RealTerminal, AnInterruptedInputGoesOn) {
+  std::ofstream("asks.bas") << "SETESC STOPPED\n"
+                               "INPUT \"Name: \",A$\n"
+                               "PRINT \"Hello \",A$\n"
+                               "SETESC *ESCAPE\n"
+                               "INPUT \"Town: \",A$\n"
+                               "PRINT \"In \",A$\n"
+                               "END\n"
+                               "STOPPED: PRINT \"not yet\",ERR\n"
+                               "RETURN\n";
+  Start("asks.bas");
+  Await("Name:");
+  Type("C-c");
+  Await("not yet 127\nName:");
+  Type("Ann Enter");
+  Await("Hello Ann\nTown:");
+  Type("C-c");
+  Await("INPUT \"Town: \",A$\n1>");
+  Type("RUN Enter");
+  Await("1>RUN\nTown:");
+  Type("Rome Enter");
+  Await("In Rome\n->");
+}
+
 TEST_F(RealTerminal, RemembersCommands) {
   Start("");
   Await("->");
