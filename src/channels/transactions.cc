@@ -8,7 +8,7 @@
 namespace vlt {
 namespace {
 
-// Does something with every part, also behind one that fails; raises the first error at the end.
+// Does something with every part, also behind one that fails. Gives the first error.
 template <typename Work>
 std::optional<Error> WithAllParts(Interpreter& in, Work work) {
   std::optional<Error> first;

@@ -134,9 +134,13 @@ void FileStatement(Interpreter& in, Cursor& c) {
       header.capacity = static_cast<uint32_t>(std::max(d.definition.records, 0));
       header.recordSize = static_cast<uint16_t>(d.definition.recordSize);
       if (header.recordSize == 0 || header.recordSize > INT16_MAX) RaiseError(in, Error::Range);
-      bool isSeparated = d.definition.separator >= 0;
-      header.flags = isSeparated ? IndexedHeader::kHasSeparator : IndexedHeader::kNoSeparator;
-      if (isSeparated) header.separator = static_cast<char>(d.definition.separator);
+      const int separator = d.definition.separator;
+      if (separator >= 0) {
+        header.flags = IndexedHeader::kHasSeparator;
+        header.separator = static_cast<char>(separator);
+      } else if (separator != kUsualSeparator) {
+        header.flags = IndexedHeader::kNoSeparator;
+      }
       return CreateIndexedFile(in, name, header);
     }
     case kSerial:

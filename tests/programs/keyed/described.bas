@@ -16,6 +16,9 @@ NOKEY: PRINT ERR                    ! =>  41
 A$=KEY_OF(R$,T$,0,ERR=NOEXT)
 NOEXT: PRINT ERR                    ! =>  47
 
+INDEXED "I",10,20; OPEN (2)"I"; D$=FID(2); CLOSE (2); ERASE "I"
+FILE D$; OPEN (2)"I"; PRINT FID(2)=D$  ! =>  1
+
 SET_PARAM 'FF'=3
 OPEN (1)"K"; D$=FID(1); T$=MID(FIN(1),86); CLOSE (1); ERASE "K"
 FILE D$,T$; OPEN (1)"K"
