@@ -106,17 +106,20 @@ size_t Program::Size() const {
   return size;
 }
 
-void Program::Changed() {
+void Program::ForgetPlaces() {
   ++edition_;
-  if (linked_) {
-    linked_ = false;
-    // A line that was just taken out may still be running.
-    for (const auto* lines : {&lines_, &retired_})
-      for (const auto& line : *lines)
-        if (line->prepared)
-          for (const auto& step : line->prepared->steps)
-            if (step) step->next = nullptr;
-  }
+  if (!linked_) return;
+  linked_ = false;
+  // A line that was just taken out may still be running.
+  for (const auto* lines : {&lines_, &retired_})
+    for (const auto& line : *lines)
+      if (line->prepared)
+        for (const auto& step : line->prepared->steps)
+          if (step) step->next = nullptr;
+}
+
+void Program::Changed() {
+  ForgetPlaces();
   changed = true;
 }
 

@@ -81,7 +81,7 @@ class Program {
   uint32_t Edition() const { return edition_; }
   // Steps lead straight into the next line. They are told when lines change.
   void StepsAreLinked() { linked_ = true; }
-  void ForgetPlaces() { ++edition_; }
+  void ForgetPlaces();  // the same after steps have been put in between
   // Lines taken out while they may still run stay alive until nothing runs any more.
   void ForgetRetiredLines() { retired_.clear(); }
 

@@ -16,4 +16,11 @@ CALL "mapped" ! => said
 ! => two
 ! => last
 PERFORM "" ON "mapped"
+! Also where the program has run before.
+EXECUTE "PRINT ""late""" ON BEGIN "mapped;20"
+CALL "mapped" ! => one
+! => late
+! => two
+! => last
+EXECUTE "" ON "mapped;20"
 CALL "mapped;LAST" ! => last
