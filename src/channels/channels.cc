@@ -8,6 +8,7 @@
 #include "channels/trace.h"
 #include "core/program_path.h"
 #include "platform/clock.h"
+#include "platform/signals.h"
 
 namespace vlt {
 namespace {
@@ -97,11 +98,13 @@ class Port : public ChannelPort {
   }
 
   bool RetryBusy(int tries) override {
+    if (TakeSignal()) return true;
     const Request& r = StateOf(in_).request;
     if (tries >= (r.step == in_.step ? r.retries : in_.parameters["WT"])) return false;
     FlushChannels(in_);
     Waiting waiting(r.channel && r.step == in_.step ? *r.channel : *FindChannel(in_, 0));
     in_.host->Wait(100);
+    TakeSignal();
     return true;
   }
 
@@ -216,6 +219,20 @@ class Port : public ChannelPort {
   }
 
  private:
+  // A Ctrl-C during the wait is served before the next try. So is a wish that the process may end.
+  bool TakeSignal() {
+    if (EndRequested()) {
+      in_.wantsExit = true;
+      in_.Request(kPendingStop);
+      return true;
+    }
+    if (!InterruptPending()) return false;
+    ClearInterrupt();
+    in_.interrupts = 1;
+    in_.Request(0);
+    return true;
+  }
+
   Interpreter& in_;
   int64_t nextFlush_ = 0;
 };

@@ -27,23 +27,22 @@ class FileWait {
   // Called every few milliseconds while the file is not free.
   void operator()() const {
     in_.channels->Flush();
-    if (InterruptPending()) GiveUp(-1);  // the program is interrupted, and then tries again
+    // Either is served before the statement tries again.
+    if (InterruptPending() || EndRequested()) Fail(Error::Busy);
     Request& r = CurrentRequest(in_);
     if (r.waitsSince == 0) r.waitsSince = Ticks();
     const int64_t waited = Ticks() - r.waitsSince;
     const bool isLimited = r.setsRetries || in_.keyedState->transaction.IsOpen();
-    if (isLimited && waited >= kSecond * r.retries + kPause) GiveUp(INT_MAX);
+    if (isLimited && waited >= kSecond * r.retries + kPause) {
+      in_.errors.busyTries = INT_MAX;  // these tries are over
+      Fail(Error::Busy);
+    }
     // Who waits for long need not look so often.
     in_.host->Wait(waited < kSecond ? 0 : (kSecond * in_.parameters["WH"] + kPause) / 10);
   }
 
  private:
   static constexpr int kSecond = 1000, kPause = 200;  // in milliseconds
-
-  [[noreturn]] void GiveUp(int tries) const {
-    in_.errors.busyTries = tries;
-    Fail(Error::Busy);
-  }
 
   Interpreter& in_;
 };

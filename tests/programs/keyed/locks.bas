@@ -23,10 +23,16 @@ W$="all"; GOSUB HOLD
 READ (1,KEY="A")R$; PRINT R$                     ! => rA
 WRITE (1,KEY="X",RETRY=0,ERR=BUSYT)"x"; PRINT "not reached"
 BUSYT: PRINT ERR                                 ! =>  0
-SHELL "sleep 0.1; touch done"
-WRITE (1,KEY="X")"x"; PRINT KEL(1),KEP(1)        ! => XT
+SETESC CTRLC
+SHELL "sleep 0.1; kill -INT "+STR(SYSTEM_INFO(89))
+WRITE (1,KEY="X")"x"; PRINT KEL(1),KEP(1)
+! => interrupted
+! => XT
 GOSUB RELEASED
 END
+CTRLC:
+PRINT "interrupted"; SERIAL "done"
+RETURN
 HOLD:
 SHELL """$VLT_ROOT/build/vltwin"" holder -ARG "+N$+" "+W$
 NOTYET: WAIT 0.02; OPEN (9,ERR=NOTYET)"held"; CLOSE (9)
