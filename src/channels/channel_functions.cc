@@ -68,10 +68,7 @@ Value LineFunction(Interpreter& in, Cursor& c) {
 
 Value FreeChannel(Interpreter& in) {
   int free = 0;
-  for (const auto& channel : StateOf(in).open) {
-    if (channel->number != free) break;
-    ++free;
-  }
+  while (!IsFreeNumber(in, free)) ++free;
   return free > MostUserChannel(in) ? -1 : free;
 }
 

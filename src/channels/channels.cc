@@ -328,11 +328,14 @@ Channel* ChannelFrom(Interpreter& in, int number) {
   return at == StateOf(in).open.end() ? nullptr : at->get();
 }
 
+bool IsFreeNumber(Interpreter& in, int number) {
+  const std::vector<int>& opening = StateOf(in).opening;
+  return !FindChannel(in, number) && std::ranges::find(opening, number) == opening.end();
+}
+
 int FreeChannelNumber(Interpreter& in, int low, int high) {
-  const auto& open = StateOf(in).open;
   int free = high;
-  for (auto at = open.rbegin(); at != open.rend() && (*at)->number >= free; ++at)
-    if ((*at)->number == free) --free;
+  while (free >= low && !IsFreeNumber(in, free)) --free;
   return free >= low ? free : -1;
 }
 

@@ -32,6 +32,8 @@ Channel* FindChannel(Interpreter& in, int number);
 Channel& NeedChannel(Interpreter& in, int number);
 // In the order of their numbers; the next one open from that number on, null behind the last.
 Channel* ChannelFrom(Interpreter& in, int number);
+// No channel has that number, nor will one have it when an OPEN that is under way is done.
+bool IsFreeNumber(Interpreter& in, int number);
 // The highest free number in a range; -1 when there is none.
 int FreeChannelNumber(Interpreter& in, int low, int high);
 // The highest number that programs may open.

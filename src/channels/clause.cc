@@ -257,7 +257,7 @@ Channel* ChannelOf(Interpreter& in, Request& r) {
   Channel* channel = FindChannel(in, r.number);
   const bool opens = r.statement == Token::Open, closes = r.statement == Token::Close;
   if (!channel) {
-    if (!opens && !closes) RaiseError(in, Error::Channel);
+    if (opens ? !IsFreeNumber(in, r.number) : !closes) RaiseError(in, Error::Channel);
     return nullptr;
   }
   if (opens) RaiseError(in, Error::Channel);

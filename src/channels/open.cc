@@ -292,6 +292,18 @@ void RunDeviceProgram(Interpreter& in, Channel& channel) {
   RaiseError(in, answer < 0 ? static_cast<int>(Error::Channel) : answer);
 }
 
+// While a file is being opened a program may ask for its password, and open channels of its own.
+class NumberInUse {
+ public:
+  NumberInUse(Interpreter& in, int number) : opening_(StateOf(in).opening) {
+    opening_.push_back(number);
+  }
+  ~NumberInUse() { opening_.pop_back(); }
+
+ private:
+  std::vector<int>& opening_;
+};
+
 class TerminalAlias : public Channel {
  public:
   explicit TerminalAlias(Interpreter& in) : Channel(in, ChannelType::kTerminal) { isAlias = true; }
@@ -305,6 +317,7 @@ std::optional<ChannelType> SpecialType(std::string_view path) {
 }
 
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typed, OpenMode mode) {
+  const NumberInUse inUse(in, request.number);
   FileName name(in, typed);
   std::unique_ptr<Channel> opened;
   while (!opened && name.Next()) {

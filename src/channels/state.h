@@ -63,6 +63,8 @@ struct ChannelsState {
   // Closed while a statement may still work on them; freed by the next one.
   std::vector<std::unique_ptr<Channel>> closed;
 
+  std::vector<int> opening;  // numbers that an OPEN will take when the program it runs has ended
+
   Request request;                                          // of the running statement
   std::vector<Request> outer;                               // of those around it
   std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again
