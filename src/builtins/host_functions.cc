@@ -8,6 +8,7 @@
 #include "core/program_path.h"
 #include "core/statements.h"
 #include "platform/folder.h"
+#include "platform/native_mark.h"
 #include "platform/own_memory.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -225,7 +226,7 @@ Value PrefixText(Interpreter& in, Cursor& c) {
 Value FileMagic(Interpreter& in, Cursor& c) {
   const std::vector<std::string>& marks = in.builtins->fileMarks;
   int number = c.Integer(-1, 4096);
-  if (number < 0) return std::string_view("[Vlt");
+  if (number < 0) return std::string_view(NativeMagic());
   if (number >= static_cast<int>(marks.size())) RaiseError(in, Error::Range);
   return std::string_view(marks[number]);
 }

@@ -21,6 +21,7 @@
 #include "host/terminal_channel.h"
 #include "keyed/driver/keyed.h"
 #include "platform/folder.h"
+#include "platform/native_mark.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -159,6 +160,7 @@ void Session::NameTerminal(Channel& terminal) {
 }
 
 void Session::ReadSettings() {
+  in_.fileNames.magic = NativeMagic();
   log_ = LogFile(settings_.Text("Config", "LogFile"));
   if (settings_.Number("Config", "AutoEnablePDF") > 0) in_.parameters["AP"] = 1;
   // The debugger's own file says what is traced; without its window only the log shows it.
@@ -340,9 +342,10 @@ void Session::ReportError(int error) {
     return;
   }
   terminal_.Suspend();  // the message belongs below the last picture
-  std::cerr << ErrorText(in_, error) << " (error " << error << ") in " << in_.level->program->name
-            << "\n"
-            << line << "\n";
+  const std::string& name = in_.level->program->name;
+  std::cerr << ErrorText(in_, error) << " (error " << error << ") in "
+            << (name.empty() ? options_.program : name) << "\n";
+  if (!line.empty()) std::cerr << line << "\n";
   for (const std::string& detail : ErrorDetails(error)) std::cerr << detail << "\n";
   in_.exitCode = 1;
 }

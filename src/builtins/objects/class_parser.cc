@@ -7,6 +7,7 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "platform/file.h"
+#include "platform/native_mark.h"
 
 namespace vlt {
 namespace {
@@ -31,7 +32,7 @@ std::string ProgramPath(Interpreter& in, std::string_view name) {
   std::string path = FindOnSearchPath(in, name);
   if (path.empty()) RaiseError(in, Error::NoFile);
   std::string head = File::Open(path, Access::kRead).Read(0, 8);
-  if (head.starts_with("[Vlt") && head != "[Vltprg]") RaiseError(in, Error::FileType);
+  if (head.starts_with(NativeMagic()) && head != NativeMark("prg")) RaiseError(in, Error::FileType);
   return path;
 }
 

@@ -10,6 +10,7 @@
 #include "core/file_names.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "platform/native_mark.h"
 #include "platform/path.h"
 #include "platform/process.h"
 #include "platform/whole_file.h"
@@ -66,7 +67,7 @@ void OwnProgram(Interpreter& in) {
   ProgramsOf(in).cache.Release(in, std::move(loaded));
 }
 
-constexpr std::string_view kNativeMagic = "[Vlt", kIndexedTag = "[Vltind]";
+const std::string kIndexedTag = NativeMark("ind"), kLinkTag = NativeMark("lnk");
 
 // Loading
 // ------------------------------------------------------------------------------------------------
@@ -116,7 +117,7 @@ void MergeStatement(Interpreter& in, Cursor& c) {
 void ReadSourceFile(Interpreter& in, const std::string& path, std::string_view content,
                     Program& program) {
   const bool isIndexed = content.starts_with(kIndexedTag);
-  if (!isIndexed && content.starts_with(kNativeMagic)) Fail(Error::FileType);
+  if (!isIndexed && content.starts_with(NativeMagic())) Fail(Error::FileType);
   ReadProgramText(in, isIndexed ? in.channels->ReadLines(path) : content, program, isIndexed);
 }
 
@@ -152,7 +153,7 @@ std::string FindOnSearchPath(Interpreter& in, std::string_view name) {
 std::string FollowLinks(Interpreter& in, std::string path) {
   constexpr int kMostLinks = 11;
   constexpr size_t kTarget = 8, kTargetWidth = 60;
-  for (int links = 0; ReadFileTag(path) == "[Vltlnk]"; ++links) {
+  for (int links = 0; ReadFileTag(path) == kLinkTag; ++links) {
     if (links == kMostLinks) Fail(Error::FileName);
     path = FindOnSearchPath(in, TrimRight(File::Open(path).Read(kTarget, kTargetWidth)));
     if (path.empty()) Fail(Error::NoFile);
@@ -191,7 +192,7 @@ SaveForm FormOf(const std::string& path) {
   const std::string tag = ReadFileTag(path);
   if (tag == kProgramTag) return SaveForm::Program;
   if (tag == kIndexedTag) return SaveForm::Records;
-  if (tag.starts_with(kNativeMagic)) Fail(Error::NotAllowed);  // data that it would destroy
+  if (tag.starts_with(NativeMagic())) Fail(Error::NotAllowed);  // data that it would destroy
   return SaveForm::Text;
 }
 

@@ -37,11 +37,12 @@
 #include <string_view>
 
 #include "core/program.h"
+#include "platform/native_mark.h"
 
 namespace vlt {
 
 inline constexpr size_t kNativeHeader = 256;
-inline constexpr std::string_view kProgramTag = "[Vltprg]";
+inline const std::string kProgramTag = NativeMark("prg");
 
 struct SaveStamp {
   std::string user;

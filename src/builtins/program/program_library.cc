@@ -7,6 +7,7 @@
 #include "base/error.h"
 #include "base/text.h"
 #include "platform/file.h"
+#include "platform/native_mark.h"
 #include "platform/path.h"
 #include "platform/whole_file.h"
 
@@ -14,7 +15,7 @@ namespace vlt {
 namespace {
 
 constexpr std::string_view kPlace = "[lib:";
-constexpr std::string_view kLibraryTag = "[Vltlib]";
+const std::string kLibraryTag = NativeMark("lib");
 
 class Library {
  public:

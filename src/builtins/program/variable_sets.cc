@@ -8,12 +8,13 @@
 #include "builtins/program/program_library.h"
 #include "builtins/program/programs.h"
 #include "core/file_names.h"
+#include "platform/native_mark.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
 
-constexpr std::string_view kDataTag = "[Vltvdf]";
+const std::string kDataTag = NativeMark("vdf");
 constexpr size_t kShortLength = 8, kLength = 96;  // in the header
 constexpr size_t kLongestShort = 65408;
 constexpr size_t kLongestText = 0xFFFF;

@@ -35,10 +35,11 @@
 
 #include "base/bytes.h"
 #include "keyed/definition.h"
+#include "platform/native_mark.h"
 
 namespace vlt {
 
-constexpr std::string_view kKey1Magic = "[Vltkey]";
+inline const std::string kKey1Magic = NativeMark("key");
 
 class Key1Header {
  public:

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "keyed/common/slot_page.h"
+#include "platform/native_mark.h"
 
 namespace vlt {
 namespace {
@@ -16,8 +17,8 @@ constexpr int kMostMisses = 8;
 
 constexpr uint64_t kLargestFile = 0x7FFF0000;
 
-constexpr std::string_view kSegmentMagic = "[Vltseg]";
-constexpr std::string_view kLinkMagic = "[Vltlnk]";
+const std::string kSegmentMagic = NativeMark("seg");
+const std::string kLinkMagic = NativeMark("lnk");
 constexpr size_t kLinkEnd = 68;
 constexpr int kMostLinks = 10;
 constexpr uint32_t kMostSegments = 31;

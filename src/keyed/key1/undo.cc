@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "platform/native_mark.h"
+
 namespace vlt {
 namespace {
 
-constexpr std::string_view kMagic = "[Vltund]";
+const std::string kMagic = NativeMark("und");
 constexpr size_t kCheckValue = 8;
 constexpr size_t kLength = 16;
 constexpr size_t kHeader = 24;

@@ -4,11 +4,12 @@
 
 #include "keyed/common/damage.h"
 #include "keyed/common/key_builder.h"
+#include "platform/native_mark.h"
 
 namespace vlt {
 namespace {
 
-constexpr std::string_view kMagic = "[Vltky2]";
+const std::string kMagic = NativeMark("ky2");
 constexpr uint32_t kSmallestBlockCode = 3;
 
 enum Flags49 : uint8_t {
