@@ -8,8 +8,6 @@
 namespace vlt {
 namespace {
 
-constexpr size_t kMostMask = 8192;
-
 Value Asc(Interpreter& in, Cursor& c) {
   std::string_view text = c.Text();
   if (text.empty()) RaiseError(in, Error::Length);
@@ -39,7 +37,7 @@ Value Str(Interpreter& in, Cursor& c) {
     return PlainText(in, value);
   }
   std::string_view mask = c.Text();
-  if (mask.size() > kMostMask) RaiseError(in, Error::Length);
+  if (mask.size() > kMostText) RaiseError(in, Error::Length);
   std::string text;
   std::optional<Error> failed;
   if (value.IsText())

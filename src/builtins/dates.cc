@@ -6,7 +6,6 @@
 namespace vlt {
 namespace {
 
-constexpr size_t kMostMask = 8192;
 constexpr int kSecondsOfDay = 86400;
 
 std::string_view DateMask(const Interpreter& in) {
@@ -65,7 +64,7 @@ Value Dte(Interpreter& in, Cursor& c) {
   }
   bool isMask = !c.Accept(Token::Colon);
   std::string_view format = isMask ? DateMask(in) : c.Text();
-  if (format.size() > kMostMask) RaiseError(in, Error::Length);
+  if (format.size() > kMostText) RaiseError(in, Error::Length);
   return in.scratch.Copy(FormatDateTime(format, isMask, MakeDateTime(day, second), DateNames(in)));
 }
 
@@ -103,7 +102,7 @@ void DateMaskStatement(Interpreter& in, Cursor& c) {
   }
   std::string_view mask = c.AtEnd() ? std::string_view() : c.Text();
   c.ErrClause();
-  if (mask.size() > kMostMask) RaiseError(in, Error::Length);
+  if (mask.size() > kMostText) RaiseError(in, Error::Length);
   in.builtins->dateMask = mask;
 }
 

@@ -1,10 +1,12 @@
 #include "builtins/dump.h"
 
 #include "base/text.h"
+#include "builtins/call_levels.h"
 #include "builtins/functions.h"
 #include "builtins/program/programs.h"
 #include "builtins/program/variable_sets.h"
 #include "core/lexicon.h"
+#include "core/program_path.h"
 #include "core/source.h"
 #include "platform/path.h"
 
@@ -73,24 +75,15 @@ class TextWriter {
 
 class Dumper {
  public:
-  Dumper(Interpreter& i, Form f, int s) : in(i), form(f), separator(s) {}
-
-  // Levels are numbered from the main program on: 1, or 0 with parameter B0.
-  int FirstLevel() const { return 1 - in.parameters["B0"]; }
-  int LastLevel() const {
-    int number = FirstLevel();
-    for (const Level* level = in.level->caller.get(); level; level = level->caller.get()) ++number;
-    return number;
-  }
+  Dumper(Interpreter& i, Form f, int s) : levels(i), in(i), form(f), separator(s) {}
 
   // The one that a statement names, or the running one.
   int ReadLevel(Cursor& c) const {
-    const int last = LastLevel();
-    if (c.AtEnd() || c.At(Token::Colon)) return last;
-    int level = c.Integer();
-    if (level < 0) level += last;
-    if (level < FirstLevel() || level > last) RaiseError(in, Error::Range);
-    return level;
+    if (c.AtEnd() || c.At(Token::Colon)) return levels.Last();
+    int number = c.Integer();
+    if (number < 0) number += levels.Last();
+    if (!levels.Has(number)) RaiseError(in, Error::Range);
+    return number;
   }
 
   void State() {
@@ -100,30 +93,23 @@ class Dumper {
     EndLine();
   }
 
-  // From the running program outwards, one of them or all.
-  void Levels(std::optional<int> only) {
-    int number = LastLevel();
-    int line = in.CurrentLine();
-    for (Level* level = in.level.get(); level; level = level->caller.get(), --number) {
-      if (!only || number == *only) {
-        Item("! Level", number);
-        EndLine();
-        LevelInfo(*level, line);
-      }
-      line = CallingLine(*level);
-    }
+  void OneLevel(int number) {
+    Item("! Level", number);
+    EndLine();
+    LevelInfo(number);
   }
 
-  void CallLevels() {
-    int number = LastLevel();
-    int line = in.CurrentLine();
-    for (Level* level = in.level.get(); level; level = level->caller.get(), --number) {
-      std::string_view name = ProgramName(in, *level);
+  void AllLevels() {
+    for (int number = levels.Last(); number >= levels.first; --number) OneLevel(number);
+  }
+
+  void LevelSummary() {
+    for (int number = levels.Last(); number >= levels.first; --number) {
+      std::string_view name = ProgramName(in, levels.At(number));
       out.append(name.empty() ? "Level " + std::to_string(number) : std::string(name));
-      out += ';' + std::to_string(line) + '|';
-      LevelInfo(*level, line);
-      if (level->caller) out += '#';
-      line = CallingLine(*level);
+      out += ';' + std::to_string(levels.LineOf(number)) + '|';
+      LevelInfo(number);
+      if (number > levels.first) out += '#';
     }
   }
 
@@ -152,18 +138,16 @@ class Dumper {
       NumberVariable(variable);
   }
 
+  const CallLevels levels;
   std::string out;
   std::string_view mask;  // of every number; empty for their plain form
 
  private:
-  // Where a caller stands while the program that it has called runs.
-  static int CallingLine(const Level& called) {
-    return called.callingStep && called.callingStep->line ? called.callingStep->line->Number() : 0;
-  }
-
-  void LevelInfo(Level& level, int line) {
+  void LevelInfo(int number) {
+    const Level& level = levels.At(number);
+    const int line = levels.LineOf(number);
     const Program& program = *level.program;
-    std::string_view name = program.path.empty() ? program.name : program.path;
+    std::string_view name = program.path.empty() ? program.name : PathForProgram(in, program.path);
     if (name.empty()) name = "<Unsaved>";
     if (form == Form::kOneLine) {
       out.append(name).append("|").append(std::to_string(line)).append("|");
@@ -179,7 +163,7 @@ class Dumper {
     if (!level.call) return;
     const std::vector<VariableSetPtr>& sets = level.call->sets;
     for (auto set = sets.rbegin(); set != sets.rend(); ++set) {
-      const std::string& path = (*set)->path;
+      std::string_view path = PathForProgram(in, (*set)->path);
       out.append("!  Loaded data....").append(FileNamePart(path));
       out.append(" (").append(path).append(")");
       EndLine();
@@ -322,28 +306,28 @@ class Dumper {
 std::string DumpState(Interpreter& in, Cursor& c, int separator) {
   Dumper dump(in, Form::kListing, separator);
   Objects& objects = ProgramsOf(in).objects;
-  Object* object = nullptr;
-  std::optional<int> only;
-  const bool isObject = c.Accept(Token::WordObject);
-  if (isObject)
-    object = objects.Find(c.Integer());
-  else if (!c.Accept(Token::Star))
-    only = dump.ReadLevel(c);
-  if (c.Accept(Token::Colon)) dump.mask = c.Text();
-
-  if (!isObject) {
-    dump.State();
-    dump.Levels(only);
-    object = objects.ByIndex(objects.CurrentIndex());
+  auto readMask = [&] {
+    if (c.Accept(Token::Colon)) dump.mask = c.Text();
+  };
+  if (c.Accept(Token::WordObject)) {
+    Object* object = objects.Find(c.Integer());
+    readMask();
+    if (object) dump.Object(*object);
+    return dump.out;
   }
-  if (object) dump.Object(*object);
-  if (!isObject) dump.Tables(in.globals);
+  const bool all = c.Accept(Token::Star);
+  const int number = all ? 0 : dump.ReadLevel(c);
+  readMask();
+  dump.State();
+  all ? dump.AllLevels() : dump.OneLevel(number);
+  if (Object* current = objects.ByIndex(objects.CurrentIndex())) dump.Object(*current);
+  dump.Tables(in.globals);
   return dump.out;
 }
 
 std::string DumpCallLevels(Interpreter& in) {
   Dumper dump(in, Form::kOneLine, in.parameters["FS"]);
-  dump.CallLevels();
+  dump.LevelSummary();
   dump.Tables(in.globals);
   return dump.out + "#\n";
 }
@@ -354,16 +338,9 @@ std::string DumpNamedVariable(Interpreter& in, int number, std::string_view name
   Kind kind = name.ends_with('$') ? Kind::Text : Kind::Number;
   if (kind == Kind::Text) plain.remove_suffix(1);
 
-  Variable* found = nullptr;
-  const int last = dump.LastLevel();
-  if (number >= dump.FirstLevel() && number <= last) {
-    Level* level = in.level.get();
-    for (int i = last; i > number; --i) level = level->caller.get();
-    found = level->variables->Of(kind).Find(plain);
-    if (!found && number == 1) found = in.globals.Of(kind).Find(plain);
-  } else {
-    found = in.globals.Of(kind).Find(plain);
-  }
+  const bool isLevel = dump.levels.Has(number);
+  Variable* found = isLevel ? dump.levels.At(number).variables->Of(kind).Find(plain) : nullptr;
+  if (!found && (!isLevel || number == 1)) found = in.globals.Of(kind).Find(plain);
   if (found)
     dump.One(*found);
   else

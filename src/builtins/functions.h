@@ -20,6 +20,8 @@ void RegisterSystemInfo(HandlerTables& t);
 void RegisterSystemVariables(HandlerTables& t);
 void RegisterDefineStatement(HandlerTables& t);
 
+constexpr size_t kMostText = 8192;  // of a mask, a command, or an expression given as text
+
 // The name that programs see of a program: as it was called, or its path with parameter OP.
 std::string_view ProgramName(Interpreter& in, const Level& level);
 

@@ -83,13 +83,12 @@ Value DriveName(Interpreter& in, Cursor& c) {
 }
 
 Value System(Interpreter& in, Cursor& c) {
-  constexpr size_t kMostCommand = 8192;
   Value command = c.Any();
   if (!command.IsText()) {
     if (c.Accept(Token::Comma)) c.Integer(0, 32000);
     return 0;
   }
-  if (command.text.size() > kMostCommand) RaiseError(in, Error::Length);
+  if (command.text.size() > kMostText) RaiseError(in, Error::Length);
   return in.host->RunCommand({.line = std::string(command.text), .waits = true});
 }
 
@@ -171,16 +170,12 @@ void* FindEntry(Interpreter& in, int64_t library, std::string_view name) {
 }
 
 // A library that is loaded for one call only.
-class PassingLibrary {
- public:
+struct PassingLibrary {
   PassingLibrary(Interpreter& in, std::string_view name)
-      : libraries_(in.builtins->libraries), handle(LoadLibrary(in, name)) {}
-  ~PassingLibrary() { libraries_.Free(handle); }
+      : libraries(in.builtins->libraries), handle(LoadLibrary(in, name)) {}
+  ~PassingLibrary() { libraries.Free(handle); }
 
- private:
-  Libraries& libraries_;
-
- public:
+  Libraries& libraries;
   const int64_t handle;
 };
 

@@ -1,6 +1,7 @@
 // Functions on program code, on the programs that called each other, and on the last error.
 #include "base/bytes.h"
 #include "base/text.h"
+#include "builtins/call_levels.h"
 #include "builtins/functions.h"
 #include "builtins/program/programs.h"
 #include "builtins/state.h"
@@ -10,8 +11,6 @@
 
 namespace vlt {
 namespace {
-
-constexpr size_t kMostText = 8192;
 
 Value Compile(Interpreter& in, Cursor& c) {
   CompileResult compiled = CompileSource(in, c.Text());
@@ -36,31 +35,9 @@ Value LineNumber(Interpreter&, Cursor& c) {
 // Call levels
 // -------------------------------------------------------------------------------------------------
 
-// The main program has number 1, or 0 with parameter B0.
-struct Levels {
-  explicit Levels(Interpreter& i) : in(i), first(1 - i.parameters["B0"]) {
-    for (const Level* level = in.level.get(); level; level = level->caller.get()) ++count;
-  }
-  int Last() const { return first + count - 1; }
-  const Level& At(int number) const {
-    const Level* level = in.level.get();
-    for (int i = Last(); i > number; --i) level = level->caller.get();
-    return *level;
-  }
-  int LineOf(int number) const {
-    if (number == Last()) return in.CurrentLine();
-    const Step* calling = At(number + 1).callingStep;
-    return calling && calling->line ? calling->line->Number() : 0;
-  }
-
-  Interpreter& in;
-  const int first;
-  int count = 0;
-};
-
 Value CallLevel(Interpreter& in, Cursor& c) {
-  const Levels levels(in);
-  int number = c.Integer(1 - levels.count, levels.Last());
+  const CallLevels levels(in);
+  int number = c.Integer(1 - levels.Count(), levels.Last());
   if (number < levels.first) number += levels.Last();
   std::string text = std::to_string(100000 + levels.LineOf(number)).substr(1);
   return in.scratch.Copy(text.append(ProgramName(in, levels.At(number))));
@@ -87,7 +64,7 @@ Value CompiledLine(Interpreter& in, const Level& level, int number, bool isOwn) 
 Value ProgramLine(Interpreter& in, Cursor& c) {
   int line = c.Integer();
   if (line < -3 || line > 65000) RaiseError(in, Error::LineNumber);
-  const Levels levels(in);
+  const CallLevels levels(in);
   bool hasLevel = c.Accept(Token::Comma);
   int number = hasLevel ? c.Integer(levels.first, levels.Last()) : levels.Last();
   if (line == -1) {

@@ -1,5 +1,6 @@
 // SYSTEM_INFO: values of the running interpreter by number, facts about its build by name.
 #include "base/text.h"
+#include "builtins/call_levels.h"
 #include "builtins/dump.h"
 #include "builtins/functions.h"
 #include "builtins/program/programs.h"
@@ -12,12 +13,6 @@ namespace {
 // The last byte of the word that has opened a block; a selection goes by FILE.
 int FrameNumber(FrameKind kind) {
   return static_cast<int>(kind == FrameKind::Selection ? Token::File : FrameWord(kind)) & 0xFF;
-}
-
-int CountLevels(const Interpreter& in) {
-  int count = 0;
-  for (const Level* level = in.level.get(); level; level = level->caller.get()) ++count;
-  return count;
 }
 
 // The digits of the innermost loop's counter.
@@ -67,7 +62,7 @@ int64_t InfoNumber(Interpreter& in, int number) {
       return level.errors.retryLine;
     case 12:
     case 13:
-      return CountLevels(in) - in.parameters["B0"];
+      return CallLevels(in).Last();
     case 14:
       return in.arithmetic.floating ? -1 : in.arithmetic.precision;
     case 15:
@@ -77,7 +72,7 @@ int64_t InfoNumber(Interpreter& in, int number) {
     case 19:
       return LoopCounter(level);
     case 20:
-      return CountLevels(in) - 1;
+      return CallLevels(in).Count() - 1;
     case 26:
     case 99:
       return ProgramFlags(level);

@@ -59,14 +59,6 @@ Value InputPosition(Interpreter& in) {
   return in.scratch.Copy(text);
 }
 
-}  // namespace
-
-std::string_view ProgramName(Interpreter& in, const Level& level) {
-  const Program& program = *level.program;
-  if (!in.parameters["OP"] || program.path.empty()) return program.name;
-  return PathForProgram(in, program.path);
-}
-
 std::string_view UserId(Interpreter& in) {
   std::string& user = in.builtins->userId;
   if (user.empty()) user = LoginName();
@@ -74,6 +66,14 @@ std::string_view UserId(Interpreter& in) {
   if (user.empty()) user = EnvironmentValue("USER").value_or("*");
   if (user.size() > kMostUserId) user.resize(kMostUserId);
   return user;
+}
+
+}  // namespace
+
+std::string_view ProgramName(Interpreter& in, const Level& level) {
+  const Program& program = *level.program;
+  if (!in.parameters["OP"] || program.path.empty()) return program.name;
+  return PathForProgram(in, program.path);
 }
 
 void RegisterSystemVariables(HandlerTables& t) {

@@ -1,0 +1,37 @@
+// The programs that called each other, by the numbers that programs and people have for them: from
+// the main program on, which is 1, or 0 with parameter B0.
+#pragma once
+
+#include <vector>
+
+#include "core/interpreter.h"
+
+namespace vlt {
+
+class CallLevels {
+ public:
+  explicit CallLevels(const Interpreter& in) : first(1 - in.parameters["B0"]), in_(in) {
+    for (Level* level = in.level.get(); level; level = level->caller.get())
+      levels_.push_back(level);
+  }
+
+  int Count() const { return static_cast<int>(levels_.size()); }
+  int Last() const { return first + Count() - 1; }  // the running program's
+  bool Has(int number) const { return number >= first && number <= Last(); }
+  Level& At(int number) const { return *levels_[static_cast<size_t>(Last() - number)]; }
+
+  // A caller stands on the line of its CALL.
+  int LineOf(int number) const {
+    if (number == Last()) return in_.CurrentLine();
+    const Step* calling = At(number + 1).callingStep;
+    return calling && calling->line ? calling->line->Number() : 0;
+  }
+
+  const int first;
+
+ private:
+  const Interpreter& in_;
+  std::vector<Level*> levels_;  // the running program's first
+};
+
+}  // namespace vlt
