@@ -222,7 +222,7 @@ class Port : public ChannelPort {
   // A Ctrl-C during the wait is served before the next try. So is a wish that the process may end.
   bool TakeSignal() {
     if (EndRequested()) {
-      in_.wantsExit = true;
+      in_.parameters["XT"] = 1;
       in_.Request(kPendingStop);
       return true;
     }
