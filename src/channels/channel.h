@@ -226,25 +226,23 @@ class Channel : public ChannelData {
   [[noreturn]] void Refuse(Error error = Error::NotAllowed) const { RaiseError(in, error); }
 };
 
+// A keyed file of either format, and, with IsKeyed, one in memory too.
+inline bool IsKeyedFile(ChannelType type) {
+  return type == ChannelType::kKeyed || type == ChannelType::kKeyed2;
+}
+inline bool IsKeyed(ChannelType type) {
+  return IsKeyedFile(type) || type == ChannelType::kKeyedMemory;
+}
+
+inline bool IsSql(ChannelType type) {
+  return type == ChannelType::kOdbc || type == ChannelType::kOracle || type == ChannelType::kDb2 ||
+         type == ChannelType::kMySql || type == ChannelType::kAdo;
+}
+
 inline bool HasKeys(ChannelType type) {
-  switch (type) {
-    case ChannelType::kKeyed:
-    case ChannelType::kIsam:
-    case ChannelType::kOdbc:
-    case ChannelType::kRemote:
-    case ChannelType::kForeignKeyed2:
-    case ChannelType::kMemory:
-    case ChannelType::kOracle:
-    case ChannelType::kUserLibrary:
-    case ChannelType::kKeyed2:
-    case ChannelType::kDb2:
-    case ChannelType::kKeyedMemory:
-    case ChannelType::kMySql:
-    case ChannelType::kAdo:
-      return true;
-    default:
-      return false;
-  }
+  return IsKeyed(type) || IsSql(type) || type == ChannelType::kIsam ||
+         type == ChannelType::kRemote || type == ChannelType::kForeignKeyed2 ||
+         type == ChannelType::kMemory || type == ChannelType::kUserLibrary;
 }
 
 }  // namespace vlt

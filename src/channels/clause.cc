@@ -18,19 +18,6 @@ constexpr size_t kLongestName = 127;
 constexpr size_t kLongestInputOption = 40;
 constexpr int kMostPlainChannel = 127;
 
-bool IsSql(ChannelType type) {
-  switch (type) {
-    case ChannelType::kOdbc:
-    case ChannelType::kOracle:
-    case ChannelType::kDb2:
-    case ChannelType::kMySql:
-    case ChannelType::kAdo:
-      return true;
-    default:
-      return false;
-  }
-}
-
 // Whose time limit is one of a device, and not a number of tries.
 bool IsTimed(ChannelType type) {
   return type == ChannelType::kTerminal || type == ChannelType::kNull ||
@@ -39,31 +26,14 @@ bool IsTimed(ChannelType type) {
 
 // RNO= counts records by a key there; elsewhere it is the index and 1.
 bool CountsRecords(ChannelType type) {
-  switch (type) {
-    case ChannelType::kKeyed:
-    case ChannelType::kRemote:
-    case ChannelType::kForeignKeyed:
-    case ChannelType::kForeignKeyed2:
-    case ChannelType::kUserLibrary:
-    case ChannelType::kKeyed2:
-    case ChannelType::kKeyedMemory:
-      return true;
-    default:
-      return IsSql(type);
-  }
+  return IsKeyed(type) || IsSql(type) || type == ChannelType::kRemote ||
+         type == ChannelType::kForeignKeyed || type == ChannelType::kForeignKeyed2 ||
+         type == ChannelType::kUserLibrary;
 }
 
 bool TakesPosition(ChannelType type) {
-  switch (type) {
-    case ChannelType::kKeyed:
-    case ChannelType::kKeyed2:
-    case ChannelType::kKeyedMemory:
-    case ChannelType::kIndexed:
-    case ChannelType::kFixedRecord:
-      return true;
-    default:
-      return IsSql(type);
-  }
+  return IsKeyed(type) || IsSql(type) || type == ChannelType::kIndexed ||
+         type == ChannelType::kFixedRecord;
 }
 
 // Statements that make a record find it by the file's first key.

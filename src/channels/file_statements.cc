@@ -22,28 +22,15 @@ void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
   RunTrigger(in, channel, Label::kPostPurge);
 }
 
-bool IsPurgedShared(ChannelType type) {
-  switch (type) {
-    case ChannelType::kOdbc:
-    case ChannelType::kRemote:
-    case ChannelType::kOracle:
-    case ChannelType::kDb2:
-    case ChannelType::kMySql:
-    case ChannelType::kAdo:
-      return true;
-    default:
-      return false;
-  }
-}
-
 void PurgeStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Purge)) return;
   const Request& request = CurrentRequest(in);
   Channel& channel = LiveChannel(in, request);
   if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+  // Databases see to it themselves, and a device has nobody to be kept out.
+  const bool isElsewhere = IsSql(channel.type) || channel.type == ChannelType::kRemote;
   const bool isDevice = !channel.file && !HasKeys(channel.type);
-  if (!channel.exclusive && !IsPurgedShared(channel.type) && !isDevice)
-    RaiseError(in, Error::MustLock);
+  if (!channel.exclusive && !isElsewhere && !isDevice) RaiseError(in, Error::MustLock);
   PurgeChannel(in, channel, request);
 }
 

@@ -10,7 +10,7 @@ namespace {
 
 // A keyed file on another channel of this interpreter too.
 bool IsOpenTwice(Interpreter& in, const Channel& channel) {
-  if (channel.type != ChannelType::kKeyed && channel.type != ChannelType::kKeyed2) return false;
+  if (!IsKeyedFile(channel.type)) return false;
   return std::ranges::count(StateOf(in).open, channel.path,
                             [](const auto& open) { return open->path; }) > 1;
 }

@@ -29,7 +29,7 @@ void Add(Interpreter& in, const std::string& name, int buffers) {
   request.number = kFirstLookupChannel;
   while (FindChannel(in, request.number)) ++request.number;
   Channel& channel = OpenNamed(in, request, name, {.readOnly = true});
-  if (channel.type != ChannelType::kKeyed && channel.type != ChannelType::kKeyed2) {
+  if (!IsKeyedFile(channel.type)) {
     CloseChannel(in, channel);
     RaiseError(in, Error::FileType);
   }

@@ -27,7 +27,7 @@ void OpenPrefixFile(Interpreter& in, Cursor& c) {
   c.ErrClause();
   if (name.empty()) return;
   Channel& channel = OpenNamed(in, request, name, {});
-  if (channel.type != ChannelType::kKeyed && channel.type != ChannelType::kKeyed2) {
+  if (!IsKeyedFile(channel.type)) {
     CloseChannel(in, channel);
     RaiseError(in, Error::FileType);
   }

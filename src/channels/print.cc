@@ -8,11 +8,6 @@
 
 namespace vlt {
 
-bool IsKeyed(ChannelType type) {
-  return type == ChannelType::kKeyed || type == ChannelType::kKeyed2 ||
-         type == ChannelType::kKeyedMemory;
-}
-
 bool IsWholeItem(const Cursor& c) {
   const uint8_t next = *SkipOperand(c.Code(), c.InLine().End());
   return !(kTokenClasses[next] & kOperatorToken);

@@ -74,7 +74,6 @@ void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& reco
 
 // Lists with text to show. The item at the cursor is a mnemonic or a position and nothing else: it is
 // carried out.
-bool IsKeyed(ChannelType type);  // takes records alone
 bool IsWholeItem(const Cursor& c);
 bool TakeMnemonic(Cursor& c, Channel& channel);
 void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value);

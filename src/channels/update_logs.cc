@@ -67,8 +67,7 @@ void WriteUpdateLogs(Interpreter& in) {
 void MarkUpdated(Interpreter& in, Channel& channel) {
   const UpdateLogs& logs = StateOf(in).updateLogs;
   if (logs.user.empty() && logs.list.empty()) return;
-  const bool counts = channel.type == ChannelType::kKeyed || channel.type == ChannelType::kKeyed2 ||
-                      channel.type == ChannelType::kIndexed;
+  const bool counts = IsKeyedFile(channel.type) || channel.type == ChannelType::kIndexed;
   if (!counts || (channel.changed && (channel.logged || logs.list.empty()))) return;
   channel.changed = true;
   WriteUpdateLogs(in);

@@ -49,11 +49,6 @@ bool IsDevice(const Channel& channel) {
   }
 }
 
-bool IsKeyed(const Channel& channel) {
-  return channel.type == ChannelType::kKeyed || channel.type == ChannelType::kKeyed2 ||
-         channel.type == ChannelType::kKeyedMemory;
-}
-
 // A text of fixed length, zero where nothing was put.
 class Layout {
  public:
@@ -136,14 +131,14 @@ std::string FileBlock(Interpreter& in, Channel& channel) {
   block.Put(18, 1, CodeOf(channel).letter);
   block.Put(19, 1, channel.SystemFile().Descriptor());
   block.PutPadded(24, ShownPath(in, channel), 60);
-  bool hasHeader = IsKeyed(channel) || channel.type == ChannelType::kIndexed;
+  bool hasHeader = IsKeyed(channel.type) || channel.type == ChannelType::kIndexed;
   if (hasHeader) {
     block.Put(10, 1, facts.keys);
     block.Put(16, 1, facts.flags);
     block.Put(17, 1, facts.options);
     if (channel.separator >= 0) block.Put(20, 1, channel.separator);
   }
-  if (IsKeyed(channel)) PutKeyTable(block, channel, facts);
+  if (IsKeyed(channel.type)) PutKeyTable(block, channel, facts);
   if (IsDevice(channel)) PutDevice(in, channel, block);
   return block.bytes_;
 }
@@ -180,7 +175,7 @@ std::string Descriptor(Interpreter& in, Channel& channel) {
   }
   int code = CodeOf(channel).b;
   if (layout == kFidPathAndSerial && code == 1) code = 3;
-  const bool isNative = channel.type == ChannelType::kKeyed || channel.type == ChannelType::kKeyed2;
+  const bool isNative = IsKeyedFile(channel.type);
   if (isNative && (in.parameters["!9"] || facts.keySize == 0)) code = 6;
   bool hasLimit = channel.type != ChannelType::kSerial && channel.type != ChannelType::kFixedRecord;
   Layout d(8);
@@ -238,7 +233,7 @@ std::string FileRecord(Interpreter& in, Channel& channel) {
   FileFacts facts = channel.Facts();
   record.Put(60, 4, facts.mostRecords);
   record.Put(64, 4, facts.position);
-  if (!IsKeyed(channel)) {
+  if (!IsKeyed(channel.type)) {
     record.Resize(kPlain);
     return record.bytes_;
   }
