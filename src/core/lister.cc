@@ -202,6 +202,7 @@ void CodeTape::PrintBody(uint16_t slot) {
     }
     case Token::LitHex:
       PendingBlank();
+      if (IsNameCharacter(Last())) text_ += ' ';  // else the name before it would be a string's
       Colour(TextKind::Literal);
       text_ += '$';
       PrintHex(TextAt(now_.at + 1, end_));
