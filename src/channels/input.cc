@@ -79,7 +79,7 @@ class InputWalk {
       } else {
         PrepareOutput(in_, channel);
         if (!TakeMnemonic(c_, channel))
-          walk.ForEachElement([&] { PutValue(in_, c_, request_, c_.Any()); });
+          walk.ForEachElement([&] { PutValue(in_, c_, request_, c_.Any(), SignPlace::kDropped); });
       }
     }
     LiveChannel(in_, request_).EndText(request_);

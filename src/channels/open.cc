@@ -276,19 +276,20 @@ void ChooseOwnList(Interpreter& in, Channel& channel, Request::Layout layout) {
   if (!channel.fieldList) RaiseError(in, Error::NoLayout);
 }
 
-// A device link may name a type of device: the library has a program that sets such a channel up.
-void RunDeviceProgram(Interpreter& in, Channel& channel) {
-  std::string_view type = channel.deviceType;
-  type = type.substr(0, type.find(' '));
-  if (type.empty()) return;
+// A device link may name a type of device: the library has a program that sets such a channel up. It may
+// have made a terminal of it, which is another object then.
+Channel& RunDeviceProgram(Interpreter& in, Channel& channel) {
+  const std::string type = channel.deviceType.substr(0, channel.deviceType.find(' '));
+  if (type.empty()) return channel;
   const int number = channel.number;
   int answer = static_cast<int>(Error::FileName);
   if (type.find_first_of("/\\:") == type.npos && type != "..") {
     RequestGuard guard(in);
-    answer = RunProgram(in, "*dev/" + std::string(type)).code;
+    answer = RunProgram(in, "*dev/" + type).code;
   }
-  if (answer == Outcome::kEnded && !channel.closed) return;
-  if (!channel.closed) CloseChannel(in, *FindChannel(in, number));
+  Channel* now = FindChannel(in, number);
+  if (now && answer == Outcome::kEnded) return *now;
+  if (now) CloseChannel(in, *now);
   RaiseError(in, answer < 0 ? static_cast<int>(Error::Channel) : answer);
 }
 
@@ -344,8 +345,7 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typ
     CloseChannel(in, channel);
     RaiseError(in, Error::NoJournal);
   }
-  RunDeviceProgram(in, channel);
-  return channel;
+  return RunDeviceProgram(in, channel);
 }
 
 Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode) {

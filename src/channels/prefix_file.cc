@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "core/file_settings.h"
 
 namespace vlt {
 namespace {
@@ -35,7 +36,9 @@ void OpenPrefixFile(Interpreter& in, Cursor& c) {
 }
 
 void TranslateFileName(Interpreter& in, std::string& name, std::string& options) {
-  const std::string record = ReadByKey(in, *StateOf(in).prefixFile, name).value_or("");
+  const std::string key =
+      in.parameters[file_settings::kCapitalLookups] ? MapBytes(name, kUpperCase) : name;
+  const std::string record = ReadByKey(in, *StateOf(in).prefixFile, key).value_or("");
   const char separator = static_cast<char>(StateOf(in).prefixFile->separator);
   std::string_view text = record;
   while (!text.empty() && (text.back() == '\0' || text.back() == separator)) text.remove_suffix(1);

@@ -35,7 +35,8 @@ bool TakeMnemonic(Cursor& c, Channel& channel) {
   return false;
 }
 
-void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value) {
+void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value,
+              SignPlace place) {
   Channel& channel = LiveChannel(in, request);
   auto put = [&](std::string_view text) {
     if (request.table.empty())
@@ -48,7 +49,7 @@ void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& v
   }
   const bool masked = c.At(Token::Colon);
   std::string_view text = TextOfNumber(in, c, value.number);
-  if (!masked && !text.starts_with('-')) put(" ");
+  if (!masked && place == SignPlace::kKept && !text.starts_with('-')) put(" ");
   put(text);
 }
 

@@ -76,7 +76,10 @@ void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& reco
 // carried out.
 bool IsWholeItem(const Cursor& c);
 bool TakeMnemonic(Cursor& c, Channel& channel);
-void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value);
+// A number without a mask has the place of its sign in front, but not in a prompt.
+enum class SignPlace { kKept, kDropped };
+void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value,
+              SignPlace place = SignPlace::kKept);
 void PrintFields(Interpreter& in, Cursor& c, Request& request);
 void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds);
 

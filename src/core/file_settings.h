@@ -9,6 +9,7 @@ namespace vlt::file_settings {
 inline constexpr ParameterName kUpperCaseNames{"FU"};
 inline constexpr ParameterName kLowerCaseNames{"FL"};
 inline constexpr ParameterName kTypedNameFirst{"FT"};  // before the prefixes
+inline constexpr ParameterName kCapitalLookups{"TU"};  // of names in the prefix file
 inline constexpr ParameterName kStrictCreate{"SC"};    // what can't be looked at counts as a file
 inline constexpr ParameterName kRenameInPlace{"RI"};   // the new name is taken as typed
 inline constexpr ParameterName kMarkFolders{"FX"};     // listed with a path mark behind

@@ -200,7 +200,7 @@ class DeviceChannel : public TextChannel {
                     ".\r\nSystem will retry in 10 seconds",
             .buttons = BoxButtons::kOkCancel,
             .timeLimit = kRetryDelay};
-    if (setting && in.host->ShowBox(box)) return;
+    if (setting && in.host->ShowBox(box)) return DeviceWait(in, kNoLimit).Rest();
     if (setting & 2) in.interrupts = 1;
     Refuse(Error::NotReady);
   }

@@ -4,6 +4,7 @@
 #include <pty.h>
 #include <termios.h>
 
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -102,6 +103,26 @@ TEST_F(DeviceTest, WrapsWhatGoesThroughALink) {
             13);
   ExpectReceived("<A><B\r\n>");
   unlink("slave_printer");
+}
+
+// A link may name the type of its device: a program of the library sets the channel up.
+TEST_F(DeviceTest, IsSetUpByTheProgramForItsType) {
+  std::filesystem::create_directories("devices/_dev");
+  std::ofstream("devices/_dev/tape") << "MNEMONIC (LFO)'SB'=\"<\"\n";
+  std::ofstream("devices/_dev/broken") << "OPEN (9)\"no such file\"\n";
+  program_.in.fileNames.libraryFolder = std::filesystem::current_path() / "devices";
+  for (std::string type : {"tape", "broken", "..\\x"}) {
+    std::string header = "[Vltdev]" + device_;
+    header.resize(68, ' ');
+    header += type;
+    header.resize(256, ' ');
+    std::ofstream("devices/" + type.substr(type.size() - 1)) << header;
+  }
+  EXPECT_EQ(program_.Run("OPEN (1)\"devices/e\"; PRINT (1)'SB',\n"), -1);
+  ExpectReceived("<");
+  EXPECT_EQ(program_.Run("OPEN (1)\"devices/n\"\n"), 12);
+  EXPECT_EQ(program_.Run("OPEN (1)\"devices/x\"\n"), 10);
+  std::filesystem::remove_all("devices");
 }
 
 }  // namespace
