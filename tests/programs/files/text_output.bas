@@ -1,0 +1,21 @@
+! What a program can make of the text that it prints to a file or printer.
+SERIAL "T"; OPEN LOCK (1)"T"; SETERR *PROCEED
+MNEMONIC (1)'SB'="<b>",'SF'="</b>"; PRINT (1)'SB',"bold",'SF'," plain"
+PRINT (1)'BR'; PRINT ERR                       ! =>  29
+MNEMONIC (1)'GD'="-|"; PRINT (1)'GS',"AB 0",'GE',"AB 0"
+MNEMONIC (1)'GD'="",'PE'="<<",'EF'=">>"; PRINT (1)"a",'PE',"wide"; PRINT (1)"b"
+T$=""; FOR I=0 TO 255; T$=T$+UPPER(CHR(I)); NEXT I
+MNEMONIC (1)'@@'=T$; PRINT (1)"small"; MNEMONIC (1)'@@'=""
+TERMINAL_SIZE (1)10,0; PRINT (1)"0123456789ab"; TERMINAL_SIZE (1)200,0
+PRINT (1)"ABCDE",@(1),"x",@(1),'SF',"y"
+PRINT (1)'BM',"kept",'BR','EM'," run"
+CLOSE (1); OPEN (1)"T"
+READ (1)A$; PRINT A$                           ! => <b>bold</b> plain
+READ (1)A$; PRINT A$                           ! => -| *AB 0
+READ (1)A$; PRINT A$                           ! => a<<wide>>
+READ (1)A$; PRINT A$                           ! => b
+READ (1)A$; PRINT A$                           ! => SMALL
+READ (1)A$; PRINT A$                           ! => 0123456789
+READ (1)A$; PRINT A$                           ! => ab
+READ (1)A$; PRINT A$                           ! => AxCDE</b>y
+READ (1)A$; PRINT HEX(A$)                      ! => 6B6570741B42522072756E
