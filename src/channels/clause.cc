@@ -233,7 +233,7 @@ Channel* ChannelOf(Interpreter& in, Request& r) {
   if (opens) RaiseError(in, Error::Channel);
   if (channel->isAlias && !closes) channel = FindChannel(in, 0);
   if (channel->owner && channel->owner != in.objects->Current()) RaiseError(in, Error::NotAllowed);
-  if (channel->isWaiting && r.number != 0) RaiseError(in, Error::Suspended);
+  if (channel->isWaiting && channel->number != 0) RaiseError(in, Error::Suspended);
   return channel;
 }
 

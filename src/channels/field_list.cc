@@ -70,6 +70,7 @@ FieldListWalk::FieldListWalk(Interpreter& in, Cursor& c, Request& request)
   if (request.recordName.empty() || AtLevelEnd()) return;
   Cursor list = c_;
   c_.Move(c_.Code() + ItemsFrom(c_).size());
+  ++deepest_;
   Enter(list);
 }
 
@@ -146,7 +147,7 @@ bool FieldListWalk::Next() {
       }
       c_.Accept(Token::Comma);
     } else if (c_.Accept(Token::Iol)) {
-      if (outer_.size() >= kDeepest) RaiseError(in_, Error::Option);
+      if (outer_.size() >= deepest_) RaiseError(in_, Error::Option);
       FoundFieldList list = LocateFieldList(in_, c_);
       comma_ = false;
       Enter(list.items, list.text);

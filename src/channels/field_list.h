@@ -79,8 +79,6 @@ class FieldListWalk {
     Cursor cursor;
     int separator;
   };
-  static constexpr size_t kDeepest = 9;
-
   bool AtLevelEnd() const;
   void Enter(Cursor list, std::shared_ptr<StoredFieldList> text = nullptr);
   std::shared_ptr<StoredFieldList> Qualified(const Cursor& list);
@@ -89,6 +87,7 @@ class FieldListWalk {
   Cursor& c_;
   Request& request_;
   std::vector<Outer> outer_;
+  size_t deepest_ = 9;  // lists within lists
   std::vector<std::shared_ptr<StoredFieldList>> held_;  // whatever others do with them meanwhile
   bool inItem_ = false;
   bool sawItem_ = false;
