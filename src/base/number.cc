@@ -16,7 +16,7 @@ using Wide = unsigned __int128;
 // A number whose digits are being worked on: the sign stands aside, the magnitude stays below 2^63.
 struct Magnitude {
   uint64_t value;
-  int scale;
+  int64_t scale;
   bool negative;
 };
 
@@ -33,7 +33,7 @@ Magnitude Split(Number x) {
 }
 
 // A value too large for the scale is an error, one too small is zero.
-Number Join(int64_t mantissa, int scale) {
+Number Join(int64_t mantissa, int64_t scale) {
   if (scale >= INT8_MIN && scale <= INT8_MAX) return {mantissa, scale};
   if (scale < INT8_MIN && mantissa != 0) Fail(Error::Arithmetic);
   return {};
@@ -52,16 +52,16 @@ void Increment(Magnitude& m) {
 }
 
 // Brings the scale up to the target, or as near as the magnitude allows.
-Magnitude Raise(Magnitude m, int target) {
+Magnitude Raise(Magnitude m, int64_t target) {
   if (m.value == 0) return {0, target, m.negative};
-  for (int places = std::min(target - m.scale, kMostPlaces); places > 0; --places) {
+  for (auto places = std::min<int64_t>(target - m.scale, kMostPlaces); places > 0; --places) {
     if (m.value <= INT64_MAX / kPowerOfTen[places])
       return {m.value * kPowerOfTen[places], m.scale + places, m.negative};
   }
   return m;
 }
 
-int64_t DropPlaces(int64_t mantissa, int places, ScaleMode mode) {
+int64_t DropPlaces(int64_t mantissa, int64_t places, ScaleMode mode) {
   auto divide = [&mantissa](int64_t divisor) {
     int64_t rest = mantissa % divisor;
     return mantissa / divisor + (rest * 2 >= divisor) - (rest * 2 <= -divisor);
@@ -86,23 +86,23 @@ int64_t DropPlaces(int64_t mantissa, int places, ScaleMode mode) {
 
 // Two numbers brought to one scale.
 struct Aligned {
-  int64_t x, y;
-  int scale;
+  int64_t x, y, scale;
 };
 
+// The lower scale is raised as far as it goes, then the other one meets it there.
 Aligned AlignFarApart(Number x, Number y) {
   Number& low = x.scale < y.scale ? x : y;
   Number& high = x.scale < y.scale ? y : x;
-  ScaleNumber(low, high.scale, ScaleMode::kRound);
-  ScaleNumber(high, low.scale, ScaleMode::kRound);
+  low = ScaleNumber(low, high.scale, ScaleMode::kRound);
+  high = ScaleNumber(high, low.scale, ScaleMode::kRound);
   return {x.mantissa, y.mantissa, x.scale};
 }
 
-inline Aligned Align(const Number& x, const Number& y) {
-  int places = x.scale - y.scale;
+inline Aligned Align(Number x, Number y) {
+  int64_t places = x.scale - y.scale;
   if (places == 0) return {x.mantissa, y.mantissa, x.scale};
   int64_t raised;
-  auto raise = [&raised](int64_t mantissa, int by) {
+  auto raise = [&raised](int64_t mantissa, int64_t by) {
     return by <= kMostPlaces &&
            !__builtin_mul_overflow(mantissa, static_cast<int64_t>(kPowerOfTen[by]), &raised);
   };
@@ -114,22 +114,17 @@ inline Aligned Align(const Number& x, const Number& y) {
 // Gives an exact result the scale that FromDouble would give it.
 Number WithScaleOfDouble(const Arithmetic& a, Number x) {
   if (x.IsZero()) return {};
-  int target = a.EighteenDigits() ? x.scale + 18 - ToDigits(x).length : a.precision;
-  if (target > x.scale || !a.EighteenDigits()) ScaleNumber(x, target, ScaleMode::kRound);
+  int64_t target = a.EighteenDigits() ? x.scale + 18 - ToDigits(x).length : a.precision;
+  if (target > x.scale || !a.EighteenDigits()) x = ScaleNumber(x, target, ScaleMode::kRound);
   return x;
 }
 
 }  // namespace
 
-void ScaleNumber(Number& x, int target, ScaleMode mode) {
-  if (target == x.scale) return;
-  target = std::clamp(target, INT8_MIN, INT8_MAX);
-  if (target > x.scale) {
-    x = Join(Raise(Split(x), target));
-  } else {
-    x.mantissa = DropPlaces(x.mantissa, x.scale - target, mode);
-    x.scale = static_cast<int8_t>(target);
-  }
+Number ScaleNumber(Number x, int64_t target, ScaleMode mode) {
+  target = std::clamp<int64_t>(target, INT8_MIN, INT8_MAX);
+  if (target < x.scale) return {DropPlaces(x.mantissa, x.scale - target, mode), target};
+  return target == x.scale ? x : Join(Raise(Split(x), target));
 }
 
 void SetPrecision(Arithmetic& a, int places) {
@@ -137,7 +132,7 @@ void SetPrecision(Arithmetic& a, int places) {
   a.precision = static_cast<uint8_t>(places);
 }
 
-Number AddSlow(Arithmetic& a, const Number& left, const Number& right) {
+Number AddSlow(Arithmetic& a, Number left, Number right) {
   a.marks |= kRoundAfterAdd;
   auto [x, y, scale] = Align(left, right);
   int64_t sum;
@@ -149,7 +144,7 @@ Number AddSlow(Arithmetic& a, const Number& left, const Number& right) {
   return Join(static_cast<int64_t>(tenth), scale - 1);
 }
 
-Number SubtractSlow(Arithmetic& a, const Number& left, const Number& right) {
+Number SubtractSlow(Arithmetic& a, Number left, Number right) {
   a.marks |= kRoundAfterAdd;
   auto [x, y, scale] = Align(left, right);
   int64_t difference;
@@ -157,19 +152,19 @@ Number SubtractSlow(Arithmetic& a, const Number& left, const Number& right) {
     // Both give up a decimal place.
     Number shorterX{x, scale}, shorterY{y, scale};
     if (--scale < INT8_MIN) Fail(Error::Arithmetic);
-    ScaleNumber(shorterX, scale, ScaleMode::kRound);
-    ScaleNumber(shorterY, scale, ScaleMode::kRound);
+    shorterX = ScaleNumber(shorterX, scale, ScaleMode::kRound);
+    shorterY = ScaleNumber(shorterY, scale, ScaleMode::kRound);
     x = shorterX.mantissa;
     y = shorterY.mantissa;
   }
   return {difference, scale};
 }
 
-Number MultiplySlow(Arithmetic& a, const Number& x, const Number& y) {
+Number MultiplySlow(Arithmetic& a, Number x, Number y) {
   a.marks |= kRoundAfterMultiply;
   Magnitude left = Split(x), right = Split(y);
   Wide product = static_cast<Wide>(left.value) * right.value;
-  int scale = left.scale + right.scale;
+  int64_t scale = left.scale + right.scale;
   unsigned divisor = 1, rest = 0;
   while (product >> 62 != 0) {
     int places = product >> 80 != 0 ? 4 : product >> 64 != 0 ? 2 : 1;
@@ -182,7 +177,7 @@ Number MultiplySlow(Arithmetic& a, const Number& x, const Number& y) {
   return Join({static_cast<uint64_t>(product), scale, left.negative != right.negative});
 }
 
-Number Divide(Arithmetic& a, const Number& x, const Number& y) {
+Number Divide(Arithmetic& a, Number x, Number y) {
   a.marks |= kRoundAfterMultiply;
   if (y.IsZero()) {
     if (!a.zeroDivisorGivesZero) Fail(Error::Arithmetic);
@@ -198,7 +193,7 @@ Number Divide(Arithmetic& a, const Number& x, const Number& y) {
   }
 
   bool eighteen = a.EighteenDigits();
-  int target = eighteen ? dividend.scale + 18 : a.precision + divisor.scale;
+  int64_t target = eighteen ? dividend.scale + 18 : a.precision + divisor.scale;
   if (target > dividend.scale) dividend = Raise(dividend, target);
   if (a.divideInDoubles) {
     dividend.negative = divisor.negative = false;
@@ -212,7 +207,7 @@ Number Divide(Arithmetic& a, const Number& x, const Number& y) {
          (eighteen || quotient.scale < a.precision)) {
     uint64_t larger = std::max(quotient.value, rest) >> 48;
     int places = larger < 32 ? 3 : larger < 327 ? 2 : 1;
-    if (!eighteen) places = std::min(places, a.precision - quotient.scale);
+    if (!eighteen) places = std::min(places, static_cast<int>(a.precision - quotient.scale));
     Wide shifted = static_cast<Wide>(rest) * kPowerOfTen[places];
     quotient.value =
         quotient.value * kPowerOfTen[places] + static_cast<uint64_t>(shifted / divisor.value);
@@ -223,7 +218,7 @@ Number Divide(Arithmetic& a, const Number& x, const Number& y) {
   return Join(quotient);
 }
 
-Number Power(Arithmetic& a, const Number& x, const Number& y) {
+Number Power(Arithmetic& a, Number x, Number y) {
   a.marks |= kRoundAfterMultiply;
   if (y.scale == 0 && y.mantissa >= 0 && y.mantissa < 500) {
     Number result{1};
@@ -234,7 +229,7 @@ Number Power(Arithmetic& a, const Number& x, const Number& y) {
   return FromDouble(a, std::pow(ToDouble(x), ToDouble(y)));
 }
 
-Number Remainder(Arithmetic& a, const Number& left, const Number& right) {
+Number Remainder(Arithmetic& a, Number left, Number right) {
   if (right.IsZero() && a.zeroDivisorGivesZero) return {};
   a.marks |= kRoundAfterMultiply;
   auto [x, y, scale] = Align(left, right);
@@ -246,12 +241,12 @@ Number Remainder(Arithmetic& a, const Number& left, const Number& right) {
   return isShort(x) && isShort(y) ? Number{rest, scale} : WithScaleOfDouble(a, {rest, scale});
 }
 
-int CompareSlow(const Arithmetic& a, const Number& left, const Number& right) {
+int CompareSlow(const Arithmetic& a, Number left, Number right) {
   auto [x, y, scale] = Align(left, right);
   if ((a.rounding & kRoundComparisons) && scale > a.precision) {
     Number shorterX{x, scale}, shorterY{y, scale};
-    RoundToPrecision(a, shorterX);
-    RoundToPrecision(a, shorterY);
+    shorterX = RoundToPrecision(a, shorterX);
+    shorterY = RoundToPrecision(a, shorterY);
     x = shorterX.mantissa;
     y = shorterY.mantissa;
   }
@@ -266,8 +261,8 @@ Number Negate(Number x) {
 double ToDouble(Number x) {
   // One rounded step for each place: a single division by a power of ten ends in other last bits.
   double value = static_cast<double>(x.mantissa);
-  for (int i = x.scale; i > 0; --i) value /= 10.0;
-  for (int i = x.scale; i < 0; ++i) value *= 10.0;
+  for (int64_t i = x.scale; i > 0; --i) value /= 10.0;
+  for (int64_t i = x.scale; i < 0; ++i) value *= 10.0;
   return value;
 }
 
@@ -295,13 +290,13 @@ Number FromDouble(const Arithmetic& a, double value) {
 }
 
 int64_t ToInt64(Number x) {
-  ScaleNumber(x, 0, ScaleMode::kExact);
+  x = ScaleNumber(x, 0, ScaleMode::kExact);
   if (x.scale != 0) Fail(Error::Range);
   return x.mantissa;
 }
 
 int32_t ToInt32Slow(Number x) {
-  ScaleNumber(x, 0, ScaleMode::kRound);
+  x = ScaleNumber(x, 0, ScaleMode::kRound);
   if (x.scale != 0 || x.mantissa != static_cast<int32_t>(x.mantissa)) Fail(Error::Range);
   return static_cast<int32_t>(x.mantissa);
 }
@@ -441,7 +436,7 @@ Digits ToDigits(Number x) {
   for (uint64_t rest = m.value; rest != 0; rest /= 10)
     *--first = static_cast<char>('0' + rest % 10);
   digits.length = static_cast<int>(end - first);
-  digits.point = digits.length - m.scale;
+  digits.point = digits.length - static_cast<int>(m.scale);
   std::copy(first, end, digits.text);
   return digits;
 }
@@ -458,12 +453,12 @@ Number FromBinary(Arithmetic& a, std::string_view bytes) {
 }
 
 std::string ToBinary(Arithmetic& a, Number x, int length) {
-  ScaleNumber(x, 0, ScaleMode::kExact);
+  x = ScaleNumber(x, 0, ScaleMode::kExact);
   std::string bytes(static_cast<size_t>(std::max(length, 0)), '\0');
   auto next = bytes.rbegin();
   for (; next != bytes.rend() && x.scale < 0; ++next) {
     x = Divide(a, x, {256});
-    ScaleNumber(x, 0, ScaleMode::kTruncate);
+    x = ScaleNumber(x, 0, ScaleMode::kTruncate);
   }
   for (; next != bytes.rend(); ++next, x.mantissa >>= 8) *next = static_cast<char>(x.mantissa);
   return bytes;

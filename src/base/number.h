@@ -13,10 +13,12 @@ namespace vlt {
 // mantissa / 10^scale. One value has several forms (1.5 and 1.50).
 struct Number {
   int64_t mantissa = 0;
-  int8_t scale = 0;
+  // -128 to 127. It fills a register all the same: a narrow field that is read back with its
+  // padding right after it was written makes the processor wait.
+  int64_t scale = 0;
 
   constexpr Number() = default;
-  constexpr Number(int64_t m, int s = 0) : mantissa(m), scale(static_cast<int8_t>(s)) {}
+  constexpr Number(int64_t m, int64_t s = 0) : mantissa(m), scale(s) {}
   bool IsZero() const { return mantissa == 0; }
 };
 
@@ -76,43 +78,38 @@ constexpr uint64_t kPowerOfTen[] = {
 
 void SetPrecision(Arithmetic& a, int places);  // Error::Range outside 0 to 18
 
-// Brings x to the target scale. A raise stops where the mantissa is full, without an error; a loss
-// of digits is Error::Range in exact mode.
-void ScaleNumber(Number& x, int target, ScaleMode mode);
+// x with the target scale. A raise stops where the mantissa is full, without an error; a loss of
+// digits is Error::Range in exact mode.
+[[nodiscard]] Number ScaleNumber(Number x, int64_t target, ScaleMode mode);
 
-inline void RoundToPrecision(const Arithmetic& a, Number& x) {
-  if (x.scale > a.precision) ScaleNumber(x, a.precision, ScaleMode::kRound);
+[[nodiscard]] inline Number RoundToPrecision(const Arithmetic& a, Number x) {
+  return x.scale > a.precision ? ScaleNumber(x, a.precision, ScaleMode::kRound) : x;
 }
 
 // As a store into a decimal variable does.
-inline void RoundForStore(const Arithmetic& a, Number& x) {
-  if (x.scale > a.precision && !a.unrounded && (a.rounding & (a.marks | kRoundStore)))
-    ScaleNumber(x, a.precision, ScaleMode::kRound);
+[[nodiscard]] inline Number RoundForStore(const Arithmetic& a, Number x) {
+  if (x.scale <= a.precision) [[likely]]
+    return x;
+  bool rounds = !a.unrounded && (a.rounding & (a.marks | kRoundStore));
+  return rounds ? ScaleNumber(x, a.precision, ScaleMode::kRound) : x;
 }
 
 // As a store into an integer variable does.
-inline void TruncateForStore(Number& x) {
-  if (x.scale > 0) ScaleNumber(x, 0, ScaleMode::kTruncate);
+[[nodiscard]] inline Number TruncateForStore(Number x) {
+  return x.scale > 0 ? ScaleNumber(x, 0, ScaleMode::kTruncate) : x;
 }
 
-Number AddSlow(Arithmetic& a, const Number& left, const Number& right);
-Number SubtractSlow(Arithmetic& a, const Number& left, const Number& right);
-Number MultiplySlow(Arithmetic& a, const Number& x, const Number& y);
-int CompareSlow(const Arithmetic& a, const Number& left, const Number& right);
-
-inline bool FitsThirtyBits(int64_t m) {
-  return m >= -(1LL << 30) && m < (1LL << 30);
-}
+Number AddSlow(Arithmetic& a, Number left, Number right);
+Number SubtractSlow(Arithmetic& a, Number left, Number right);
+Number MultiplySlow(Arithmetic& a, Number x, Number y);
+int CompareSlow(const Arithmetic& a, Number left, Number right);
 
 // Differences and products are kept below 2^62.
 inline bool FitsSixtyTwoBits(int64_t m) {
   return m > -(1LL << 62) && m < (1LL << 62);
 }
 
-// Operands come by reference: by value, a number just stored would be read back wider than it was
-// written, which makes the processor wait for the store.
-
-inline Number Add(Arithmetic& a, const Number& x, const Number& y) {
+inline Number Add(Arithmetic& a, Number x, Number y) {
   int64_t sum;
   if (x.scale != y.scale || __builtin_add_overflow(x.mantissa, y.mantissa, &sum))
     return AddSlow(a, x, y);
@@ -120,7 +117,7 @@ inline Number Add(Arithmetic& a, const Number& x, const Number& y) {
   return {sum, x.scale};
 }
 
-inline Number Subtract(Arithmetic& a, const Number& x, const Number& y) {
+inline Number Subtract(Arithmetic& a, Number x, Number y) {
   int64_t difference;
   if (x.scale != y.scale || __builtin_sub_overflow(x.mantissa, y.mantissa, &difference) ||
       !FitsSixtyTwoBits(difference))
@@ -129,9 +126,9 @@ inline Number Subtract(Arithmetic& a, const Number& x, const Number& y) {
   return {difference, x.scale};
 }
 
-inline Number Multiply(Arithmetic& a, const Number& x, const Number& y) {
+inline Number Multiply(Arithmetic& a, Number x, Number y) {
   int64_t product;
-  int scale = x.scale + y.scale;
+  int64_t scale = x.scale + y.scale;
   if (__builtin_mul_overflow(x.mantissa, y.mantissa, &product) || !FitsSixtyTwoBits(product) ||
       scale != static_cast<int8_t>(scale))
     return MultiplySlow(a, x, y);
@@ -139,12 +136,12 @@ inline Number Multiply(Arithmetic& a, const Number& x, const Number& y) {
   return {product, scale};
 }
 
-Number Divide(Arithmetic& a, const Number& x, const Number& y);
-Number Power(Arithmetic& a, const Number& x, const Number& y);
-Number Remainder(Arithmetic& a, const Number& left, const Number& right);
+Number Divide(Arithmetic& a, Number x, Number y);
+Number Power(Arithmetic& a, Number x, Number y);
+Number Remainder(Arithmetic& a, Number left, Number right);
 
 // 1, 0 or -1 for x greater, equal or less than y.
-inline int Compare(const Arithmetic& a, const Number& x, const Number& y) {
+inline int Compare(const Arithmetic& a, Number x, Number y) {
   if (x.scale != y.scale || (a.rounding & kRoundComparisons)) return CompareSlow(a, x, y);
   return x.mantissa > y.mantissa ? 1 : x.mantissa < y.mantissa ? -1 : 0;
 }
@@ -156,7 +153,7 @@ int64_t ToInt64(Number x);  // Error::Range when a fraction or high digits would
 
 int32_t ToInt32Slow(Number x);
 // Rounds half up; Error::Range beyond 32 bits.
-inline int32_t ToInt32(const Number& x) {
+inline int32_t ToInt32(Number x) {
   bool isShort = x.scale == 0 && x.mantissa == static_cast<int32_t>(x.mantissa);
   return isShort ? static_cast<int32_t>(x.mantissa) : ToInt32Slow(x);
 }

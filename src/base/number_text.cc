@@ -205,7 +205,7 @@ std::string NumberToText(const Arithmetic& a, const NumberTextStyle& style, Numb
 
 bool FormatNumberMask(const Arithmetic& a, Number x, std::string_view mask, std::string& text) {
   MaskPlan plan(mask);
-  if (x.scale > plan.decimals) ScaleNumber(x, plan.decimals, ScaleMode::kRound);
+  if (x.scale > plan.decimals) x = ScaleNumber(x, plan.decimals, ScaleMode::kRound);
   Digits digits = ToDigits(x);
   if (digits.point + plan.decimals > plan.places) return false;
 

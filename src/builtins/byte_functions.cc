@@ -18,7 +18,7 @@ namespace {
 // -------------------------------------------------------------------------------------------------
 
 int64_t Whole(Number x) {
-  TruncateForStore(x);
+  x = TruncateForStore(x);
   return ToInt64(x);
 }
 

@@ -33,7 +33,8 @@ Value PlainText(Interpreter& in, Value value) {
 Value Str(Interpreter& in, Cursor& c) {
   Value value = c.Any();
   if (!c.Accept(Token::Colon)) {
-    if (!value.IsText() && in.parameters["RS"]) RoundToPrecision(in.arithmetic, value.number);
+    if (!value.IsText() && in.parameters["RS"])
+      value.number = RoundToPrecision(in.arithmetic, value.number);
     return PlainText(in, value);
   }
   std::string_view mask = c.Text();
@@ -74,7 +75,7 @@ struct PairCode {
 
 Value Base100(Interpreter& in, Cursor& c) {
   Number x = c.Number();
-  ScaleNumber(x, 0, ScaleMode::kExact);
+  x = ScaleNumber(x, 0, ScaleMode::kExact);
   int length = c.Accept(Token::Comma) ? c.Integer(0, 8) : 8;
   uint64_t rest = x.mantissa < 0 ? -static_cast<uint64_t>(x.mantissa) : x.mantissa;
   const PairCode code(in);

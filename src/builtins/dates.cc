@@ -44,7 +44,7 @@ Value Dte(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Star)) return in.scratch.Copy(DateNames(in));
   Value date = c.Any();
   Number value = date.IsText() ? Number() : date.number, whole = value;
-  TruncateForStore(whole);
+  whole = TruncateForStore(whole);
   int day;
   if (date.IsText()) {
     day = ParseDate(in, date.text);
@@ -74,7 +74,7 @@ Value Day(Interpreter& in) {
 
 Value TimeOfDay(Interpreter& in) {
   Number hours = HoursOfDay(TimeOfDayMs(*in.builtins));
-  if (in.parameters["BX"]) RoundToPrecision(in.arithmetic, hours);
+  if (in.parameters["BX"]) hours = RoundToPrecision(in.arithmetic, hours);
   return hours;
 }
 

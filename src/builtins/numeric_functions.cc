@@ -19,16 +19,16 @@ Value Sgn(Interpreter&, Cursor& c) {
 
 Value Int(Interpreter&, Cursor& c) {
   Number x = c.Number();
-  TruncateForStore(x);
+  x = TruncateForStore(x);
   return x;
 }
 
 Value Frac(Interpreter& in, Cursor& c) {
   Number x = c.Number();
   Number whole = x;
-  ScaleNumber(whole, 0, ScaleMode::kTruncate);
+  whole = ScaleNumber(whole, 0, ScaleMode::kTruncate);
   Number fraction = Subtract(in.arithmetic, x, whole);
-  RoundToPrecision(in.arithmetic, fraction);
+  fraction = RoundToPrecision(in.arithmetic, fraction);
   in.arithmetic.marks |= kRoundAfterFunction;
   return fraction;
 }
@@ -36,7 +36,7 @@ Value Frac(Interpreter& in, Cursor& c) {
 Value Round(Interpreter& in, Cursor& c) {
   Number x = c.Number();
   int places = c.Accept(Token::Comma) ? c.Integer(0, kMostPlaces) : in.arithmetic.precision;
-  ScaleNumber(x, places, ScaleMode::kRound);
+  x = ScaleNumber(x, places, ScaleMode::kRound);
   return x;
 }
 

@@ -17,10 +17,9 @@ int FrameNumber(FrameKind kind) {
 
 // The digits of the innermost loop's counter.
 int64_t LoopCounter(const Level& level) {
-  for (auto frame = level.frames.rbegin(); frame != level.frames.rend(); ++frame)
-    if (frame->kind == FrameKind::For)
-      return (frame->slot ? *frame->slot : frame->counter).mantissa;
-  return 0;
+  if (level.loops.empty()) return 0;
+  const CountingLoop& loop = level.loops.back();
+  return (loop.slot ? *loop.slot : loop.counter).mantissa;
 }
 
 int MemorySetting(const Interpreter& in) {

@@ -333,7 +333,7 @@ class UserCall final : public Expression {
       BindArray(in, function, i);
     } else if (parameter.kind == Kind::Number) {
       Number value = argument.value->AsNumber(in);
-      if (in.parameters["RS"]) RoundToPrecision(in.arithmetic, value);
+      if (in.parameters["RS"]) value = RoundToPrecision(in.arithmetic, value);
       if (!in.parameters["!F"]) Bind(in, function, i + 1);
       Variable& variable = Target(in, parameter);
       if (variable.flags & kSlowStore) [[unlikely]] {
@@ -387,8 +387,8 @@ class UserCall final : public Expression {
     if (!function.firstLine) return RunInOtherProgram(in, function);
     Level& level = *in.level;
     const size_t frames = level.frames.size();
-    level.frames.emplace_back().kind = FrameKind::Function;
-    level.frames.back().locals = static_cast<uint32_t>(level.locals.size());
+    level.frames.push_back(
+        {FrameKind::Function, static_cast<uint32_t>(level.locals.size()), nullptr});
     in.functionResult.reset();
     const ErrorHandling outside = std::exchange(level.errors, {});
     ++level.functionDepth;

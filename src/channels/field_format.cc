@@ -222,7 +222,7 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Request& request, Value v
   auto whole = [&] {  // the value without its decimals, those that the field holds included
     vlt::Number number = isNumber ? value.number : NumberFromField(in, value.text);
     for (int i = 0; i < format.places; ++i) number = Multiply(in.arithmetic, number, 10);
-    TruncateForStore(number);
+    number = TruncateForStore(number);
     return number.mantissa;
   };
   int end = format.terminator;

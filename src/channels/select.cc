@@ -188,7 +188,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
 
   if (Fetch(s)) {
     PushFrame(in, FrameKind::Selection, StepBehind(in, c.InLine(), c.Code()));
-    in.level->frames.back().selection = selection;
+    in.level->selections.push_back(selection);
     return;
   }
   CodePlace behind = FindBlockEnd(in, {&c.InLine(), c.Code()}, Token::Next, Token::Select);
@@ -197,11 +197,12 @@ void SelectStatement(Interpreter& in, Cursor& c) {
 
 void NextStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::Record);
-  ControlFrame* frame = InnermostLoop(in);
-  if (!frame || frame->kind != FrameKind::Selection) RaiseError(in, Error::NoStructure);
-  auto selection = std::static_pointer_cast<Selection>(frame->selection);
+  const auto& frames = in.level->frames;
+  if (frames.empty() || frames.back().kind != FrameKind::Selection)
+    RaiseError(in, Error::NoStructure);
+  auto selection = std::static_pointer_cast<Selection>(in.level->selections.back());
   if (Fetch(*selection))
-    in.jump = InnermostLoop(in)->back;
+    in.jump = frames.back().back;
   else
     PopFrame(in);
 }

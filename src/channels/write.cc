@@ -42,7 +42,8 @@ namespace {
 // A value whose decimals go beyond the precision is cut to it first, when "RS" is on.
 void AddValue(Interpreter& in, Cursor& c, const Request& request, Value value,
               std::string& record) {
-  if (!value.IsText() && in.parameters["RS"]) RoundToPrecision(in.arithmetic, value.number);
+  if (!value.IsText() && in.parameters["RS"])
+    value.number = RoundToPrecision(in.arithmetic, value.number);
   AppendField(in, c, request, value, record);
 }
 

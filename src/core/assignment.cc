@@ -118,10 +118,10 @@ void AssignmentStatement(Interpreter& in, Cursor& c) {
     Cursor ahead = c;
     Variable& variable = ahead.Name();
     const uint8_t* behindName = SkipToken(target, c.InLine().End());
-    if (*behindName == 57) {
+    if (IsAt(behindName, Token::All)) {
       if (!variable.array || in.parameters["AD"]) TakeBounds(in, ahead, variable);
       AssignElements(in, c, target, variable.array->Count());
-    } else if (*behindName == 55) {
+    } else if (IsAt(behindName, Token::OpenBrace)) {
       ahead.Move(behindName + 1);
       AssignElements(in, c, target, SliceCount(in, ahead, variable));
     } else {
@@ -182,10 +182,11 @@ int64_t SliceCount(Interpreter& in, Cursor c, Variable& variable) {
 int64_t ElementsNamed(Interpreter& in, Cursor c) {
   if (!c.At(Token::NumberName) && !c.At(Token::StringName)) return 0;
   const uint8_t* behindName = SkipToken(c.Code(), c.InLine().End());
-  if (*behindName != 57 && *behindName != 55) return 0;
+  bool isWhole = IsAt(behindName, Token::All);
+  if (!isWhole && !IsAt(behindName, Token::OpenBrace)) return 0;
   Variable& variable = c.Name();
   if (!variable.array) RaiseError(in, Error::Subscript);
-  if (*behindName == 57) return variable.array->Count();
+  if (isWhole) return variable.array->Count();
   c.Move(behindName + 1);
   int64_t count = SliceCount(in, c, variable);
   if (count == 0) RaiseError(in, Error::Subscript);

@@ -54,6 +54,16 @@ inline bool EndsStatement(uint8_t token) {
   return kTokenClasses[token] & kEndToken;
 }
 
+// Whether a token of one byte stands there.
+inline bool IsAt(const uint8_t* at, Token token) {
+  return static_cast<Token>(*at) == token;
+}
+
+// A remark, a line that did not compile, or the end of the line: no statement follows in it.
+inline bool EndsLine(const uint8_t* at) {
+  return *at == 0 || IsAt(at, Token::Rem) || IsAt(at, Token::Remark) || IsAt(at, Token::EndOfLine);
+}
+
 // The token at a place, both bytes where it has two.
 inline Token TokenAt(const uint8_t* at, const uint8_t* end) {
   if (at >= end) return Token::None;

@@ -109,16 +109,16 @@ bool StoreTypedLine(Interpreter& in, const std::string& code) {
 void Execute(Interpreter& in, const std::string& source) {
   CompileResult compiled = CompileSource(in, source, *LevelOfTypedLines(in)->program);
   const std::string& code = compiled.code;
-  uint8_t first = static_cast<uint8_t>(code[2]);
+  Token first = static_cast<Token>(static_cast<uint8_t>(code[2]));
   bool isNumbered = code[0] || code[1];
   if (compiled.error) {
     if (!isNumbered && in.objects->RunUtility(source)) return;
     if (!ShowCompileError(in, source, compiled)) return;
-  } else if (first == 9 || first == 37 || first == 47) {
+  } else if (first == Token::LitText || first == Token::Comma || first == Token::Star) {
     Line line(code, in.level->program.get());
     Cursor c(in, line, line.FirstToken());
     return in.host->SearchProgram(c);
-  } else if (first == 43) {
+  } else if (first == Token::Greater) {
     if (isNumbered) RaiseError(in, Error::LineNumber);
     Line line(code, in.level->program.get());
     Cursor c(in, line, line.FirstToken() + 1);

@@ -30,9 +30,11 @@ const Step* RunHandler(Interpreter& in, const Step& step) {
   in.outside += step.reachesOut;
   in.errors.branch = {};
   in.errors.clauses = step.code;
-  bool word = step.code[0] >= 149 && step.code[0] <= 243;
-  Cursor c(in, *step.line,
-           step.code + (word ? IsTokenPrefix(*step.code) ? 2 : 1 : *step.code == 250));
+  // Behind its word; a statement that begins with an operand has none.
+  int word = kTokenClasses[*step.code] & kStatementToken ? IsTokenPrefix(*step.code) ? 2 : 1
+             : IsAt(step.code, Token::Handle)            ? 1
+                                                         : 0;
+  Cursor c(in, *step.line, step.code + word);
   step.handler(in, c);
   if (in.jump) return std::exchange(in.jump, nullptr);
   if (c.Code() != step.end || !step.next) {
@@ -57,33 +59,34 @@ const Step* RunStop(Interpreter&, const Step&) {
 // Assignment
 // ----------------------------------------------------------------------------------------------
 
-static inline void StoreScalar(Interpreter& in, Variable& variable, Number value) {
+static inline void StoreNumber(Interpreter& in, Variable& variable, Number& slot, Number value) {
   if ((variable.flags & kSlowStore) || variable.accessMask) [[unlikely]] {
     CheckWritable(in, variable);
-    AssignNumber(in, variable, variable.number, value);
-    return;
+    return AssignNumber(in, variable, slot, value);
   }
-  if (value.scale > in.arithmetic.precision) RoundForStore(in.arithmetic, value);
   variable.flags |= kAssigned;
-  variable.number = value;
+  slot = RoundForStore(in.arithmetic, value);
 }
 
 const Step* RunAssignNumber(Interpreter& in, const Step& step) {
   in.arithmetic.marks = 0;
   Number value = step.value->AsNumber(in);
-  StoreScalar(in, CellOf(in, step.name), value);
+  Variable& variable = CellOf(in, step.name);
+  StoreNumber(in, variable, variable.number, value);
   return Following(in, step);
 }
 
 const Step* RunAssignPlaceNumber(Interpreter& in, const Step& step) {
   in.arithmetic.marks = 0;
   auto& element = static_cast<const Element&>(*step.place);
-  size_t index = element.Index(in, CellOf(in, step.name));
+  size_t index = element.Index(in, ArrayOf(in, CellOf(in, step.name)));
   Number value = step.value->AsNumber(in);
+  // A function in the value may have given the variable another array.
   Variable& variable = CellOf(in, step.name);
-  CheckWritable(in, variable);
-  if (!variable.array || index >= variable.array->numbers.size()) RaiseError(in, Error::Subscript);
-  AssignNumber(in, variable, variable.array->numbers[index], value);
+  Array& array = ArrayOf(in, variable);
+  if (index >= array.numbers.size()) [[unlikely]]
+    RaiseError(in, Error::Subscript);
+  StoreNumber(in, variable, array.numbers[index], value);
   return Following(in, step);
 }
 
@@ -144,58 +147,48 @@ static CodePlace SkipBlock(Interpreter& in, CodePlace at) {
   return FindBlockEnd(in, at, Token::CloseBrace, Token::OpenBrace);
 }
 
+static CodePlace SkipElse(Interpreter& in, CodePlace at);
+
 // Passes over one part of an IF without braces, inner ones with both of their parts: to its ELSE,
 // its END_IF or the end of the line.
 static CodePlace SkipPart(Interpreter& in, CodePlace at) {
   for (;;) {
     const uint8_t* end = at.line->End();
-    switch (*at.code) {
-      case 0:
-      case 206:
-      case 207:
-      case 255:
-        return {at.line, end - 1};
-      case 163:
-      case 165:
-        return at;
-      case 181:
-        at.code = SkipExpression(at.code + 1, end);
-        if (at.code[0] == 66 && at.code[1] == 55) {
-          at = SkipBlock(in, {at.line, at.code + 2});
-          if (*at.code == 165) {
-            if (at.code[1] != 55)
-              at = SkipPart(in, {at.line, at.code + 1});
-            else
-              at = SkipBlock(in, {at.line, at.code + 2});
-          }
-          continue;
-        }
-        at = SkipPart(in, at);
-        if (*at.code == 165) at = SkipPart(in, {at.line, at.code + 1});
-        if (*at.code == 163) ++at.code;
-        continue;
-      default:
-        at.code = SkipToken(at.code, end);
+    if (EndsLine(at.code)) return {at.line, end - 1};
+    if (IsAt(at.code, Token::EndIf) || IsAt(at.code, Token::Else)) return at;
+    if (!IsAt(at.code, Token::If)) {
+      at.code = SkipToken(at.code, end);
+      continue;
     }
+    at.code = SkipExpression(at.code + 1, end);
+    if (IsAt(at.code, Token::Then)) {
+      at = SkipBlock(in, {at.line, at.code + 2});
+      if (IsAt(at.code, Token::Else)) at = SkipElse(in, at);
+      continue;
+    }
+    at = SkipPart(in, at);
+    if (IsAt(at.code, Token::Else)) at = SkipPart(in, {at.line, at.code + 1});
+    if (IsAt(at.code, Token::EndIf)) ++at.code;
   }
 }
 
+static CodePlace SkipElse(Interpreter& in, CodePlace at) {
+  bool isBlock = IsAt(at.code + 1, Token::OpenBrace);
+  return isBlock ? SkipBlock(in, {at.line, at.code + 2}) : SkipPart(in, {at.line, at.code + 1});
+}
+
 const Step* RunIf(Interpreter& in, const Step& step) {
-  bool holds = !step.value->AsNumber(in).IsZero();
-  bool block = step.end[0] == 66;
-  if (holds) {
-    if (!step.next) step.next = StepBehind(in, *step.line, step.end + (block ? 2 : 0));
+  const uint8_t* body = step.end;
+  bool isBlock = IsAt(body, Token::Then);
+  if (isBlock) body += 2;
+  if (!step.value->AsNumber(in).IsZero()) {
+    if (!step.next) step.next = StepBehind(in, *step.line, body);
     return step.next;
   }
   return Cached(step, [&] {
-    CodePlace at{step.line, step.end};
-    if (block) {
-      at = SkipBlock(in, {at.line, at.code + 2});
-      if (*at.code == 165) at.code += at.code[1] == 55 ? 2 : 1;
-    } else {
-      at = SkipPart(in, at);
-      if (*at.code == 165) ++at.code;
-    }
+    CodePlace at{step.line, body};
+    at = isBlock ? SkipBlock(in, at) : SkipPart(in, at);
+    if (IsAt(at.code, Token::Else)) at.code += IsAt(at.code + 1, Token::OpenBrace) ? 2 : 1;
     return StepBehind(in, *at.line, at.code);
   });
 }
@@ -203,9 +196,8 @@ const Step* RunIf(Interpreter& in, const Step& step) {
 // Reached when the part before it has run.
 const Step* RunElse(Interpreter& in, const Step& step) {
   return Cached(step, [&] {
-    CodePlace at{step.line, step.code + 1};
-    at = *at.code == 55 ? SkipBlock(in, {at.line, at.code + 1}) : SkipPart(in, at);
-    if (*at.code == 165) RaiseError(in, Error::MisplacedElse);
+    CodePlace at = SkipElse(in, {step.line, step.code});
+    if (IsAt(at.code, Token::Else)) RaiseError(in, Error::MisplacedElse);
     return StepBehind(in, *at.line, at.code);
   });
 }
@@ -214,12 +206,17 @@ const Step* RunBlockEnd(Interpreter& in, const Step& step) {
   return Cached(step, [&] { return StepBehind(in, *step.line, step.code + 1); });
 }
 
+// FOR OBJECT and FOR EVENT belong to other statements.
+static bool IsClauseOfFor(Token next) {
+  return next == Token::WordObject || next == Token::WordEvent;
+}
+
 CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
   int depth = 0;
   Token before = Token::None;
   for (;;) {
     const uint8_t* end = at.line->End();
-    if (*at.code == 0 || *at.code == 206 || *at.code == 207 || *at.code == 255) {
+    if (EndsLine(at.code)) {
       if (!at.line->Number()) RaiseError(in, Error::Structure);
       at.line = &at.line->program->After(*at.line);
       if (at.line->Number() == kEndLine) RaiseError(in, Error::Structure);
@@ -229,9 +226,8 @@ CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
     }
     Token token = TokenAt(at.code, end);
     const uint8_t* behind = SkipToken(at.code, end);
-    bool isRecord = *behind == 63;                          // NEXT RECORD closes SELECT RECORD
-    bool isClause = token == Token::For && *behind == 251;  // FOR OBJECT, FOR EVENT
-    if (token == open && !isClause) ++depth;
+    bool isRecord = IsAt(behind, Token::Record);  // NEXT RECORD closes SELECT
+    if (token == open && !(token == Token::For && IsClauseOfFor(TokenAt(behind, end)))) ++depth;
     if (token == close && before != Token::Star &&
         (close != Token::Next || isRecord == (open == Token::Select))) {
       if (close == Token::Next && isRecord) ++behind;
@@ -246,7 +242,7 @@ CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
 // -----------------------------------------------------------------------------------------
 
 const Step* RunGoto(Interpreter& in, const Step& step) {
-  if (step.code[1] == 47) {
+  if (IsAt(step.code + 1, Token::Star)) {
     Cursor c(in, *step.line, step.code + 1);
     return FindTarget(in, c.Reference());
   }
@@ -285,16 +281,15 @@ void PushFrame(Interpreter& in, FrameKind kind, const Step* back) {
   if (!in.IsRunningProgram() && !in.executedTexts) RaiseError(in, Error::OnlyInProgram);
   Level& level = *in.level;
   if (level.frames.size() >= kMostFrames) RaiseError(in, Error::Nesting);
-  ControlFrame& frame = level.frames.emplace_back();
-  frame.kind = kind;
-  frame.back = back;
-  frame.locals = static_cast<uint32_t>(level.locals.size());
+  level.frames.push_back({kind, static_cast<uint32_t>(level.locals.size()), back});
 }
 
 void PopFrame(Interpreter& in) {
   Level& level = *in.level;
-  if (level.locals.size() > level.frames.back().locals)
-    RestoreLocals(in, level.frames.back().locals);
+  const ControlFrame frame = level.frames.back();
+  if (level.locals.size() > frame.locals) RestoreLocals(in, frame.locals);
+  if (frame.kind == FrameKind::For) level.loops.pop_back();
+  if (frame.kind == FrameKind::Selection) level.selections.pop_back();
   level.frames.pop_back();
 }
 
@@ -326,24 +321,15 @@ const Step* RunNext(Interpreter& in, const Step& step) {
   auto& frames = in.level->frames;
   if (frames.empty() || frames.back().kind != FrameKind::For) [[unlikely]]
     RequireLoop(in, InnermostLoop(in), FrameKind::For);
-  ControlFrame& loop = frames.back();
+  CountingLoop& loop = in.level->loops.back();
   if (step.name != loop.name && step.name != kNoName) [[unlikely]]
     if (!loop.slot || &CellOf(in, step.name).number != loop.slot)
       RaiseError(in, Error::NoStructure);
 
   Number& value = loop.slot ? *loop.slot : loop.counter;
-  int order;  // of the limit against the new value
-  if (value.scale == loop.limit.scale && loop.step.scale == loop.limit.scale &&
-      FitsThirtyBits(value.mantissa) && FitsThirtyBits(loop.step.mantissa)) {
-    value.mantissa += loop.step.mantissa;
-    order = value.mantissa < loop.limit.mantissa   ? 1
-            : value.mantissa > loop.limit.mantissa ? -1
-                                                   : 0;
-  } else {
-    value = Add(in.arithmetic, loop.step, value);
-    order = Compare(in.arithmetic, loop.limit, value);
-  }
-  if (order != -loop.direction) return loop.back;
+  value = Add(in.arithmetic, loop.step, value);
+  int order = Compare(in.arithmetic, loop.limit, value);
+  if (order != -loop.direction) return frames.back().back;
   if (loop.countsInVariable) value = loop.limit;
   PopFrame(in);
   return Following(in, step);

@@ -38,10 +38,6 @@ std::string_view Shown(Interpreter& in, Variable& variable, std::string_view tex
   return copy ? in.scratch.Copy(text) : text;
 }
 
-int64_t WholeNumber(Number n) {
-  return n.scale == 0 ? n.mantissa : ToInt64(n);
-}
-
 }  // namespace
 
 std::string_view TextVariable::AsText(Interpreter& in) const {
@@ -54,62 +50,67 @@ std::string_view TextVariable::AsText(Interpreter& in) const {
 // Elements
 // ------------------------------------------------------------------------------------------------
 
-size_t Element::Index(Interpreter& in, const Variable& variable) const {
-  if (!variable.array) RaiseError(in, Error::Subscript);
-  const Array& a = *variable.array;
-  if (subscripts.empty()) {
-    if (in.elementIndex >= a.Count() || in.elementCount != a.Count())
-      RaiseError(in, Error::Subscript);
-    return in.elementIndex;
-  }
-  if (slice) return SliceElement(in, a, subscripts, in.elementIndex, in.elementCount);
-  // The usual one or two subscripts first; missing ones mean the first element of their dimension.
-  auto at = [&](size_t d) -> int64_t {
-    int64_t i = WholeNumber(subscripts[d]->AsNumber(in)) - a.lower[d];
-    if (static_cast<uint64_t>(i) >= static_cast<uint64_t>(a.sizes[d])) RaiseError(in, Error::Subscript);
-    return i;
-  };
-  int64_t index = at(0) * a.sizes[1];
-  if (subscripts.size() > 1) index += at(1);
-  index *= a.sizes[2];
-  if (subscripts.size() > 2) index += at(2);
-  return index;
+// The array is taken first: a function among the subscripts may give the variable another one, and
+// the old one lives until the statement is done.
+
+Element::Element(Kind k, uint32_t n, bool c, std::vector<ExpressionPtr> subscripts)
+    : PlaceExpression(k), name(n), copy(c) {
+  if (subscripts.size() > 3) Fail(Error::Range);
+  for (ExpressionPtr& subscript : subscripts) subscripts_.emplace_back(std::move(subscript));
 }
 
 vlt::Number Element::AsNumber(Interpreter& in) const {
   if (kind == Kind::Text) Fail(Error::ValueKind);
-  const Variable& v = CellOf(in, name);
-  if (subscripts.size() == 1 && v.array && !slice) [[likely]] {
-    vlt::Number n = subscripts[0]->AsNumber(in);
-    uint64_t i = WholeNumber(n) - v.array->lower[0];
-    if (i < v.array->numbers.size() && v.array->dimensions == 1) return v.array->numbers[i];
-    if (v.array->dimensions == 1) RaiseError(in, Error::Subscript);
-  }
-  size_t index = Index(in, v);
-  return v.array->numbers[index];
+  const Array& array = ArrayOf(in, CellOf(in, name));
+  const vlt::Number& element = array.numbers[Index(in, array)];
+  return {element.mantissa, element.scale};
 }
 
 std::string_view Element::AsText(Interpreter& in) const {
   if (kind == Kind::Number) Fail(Error::ValueKind);
-  Variable& v = CellOf(in, name);
-  size_t index = Index(in, v);
-  std::string_view text = v.array->texts[index];
+  const Array& array = ArrayOf(in, CellOf(in, name));
+  std::string_view text = array.texts[Index(in, array)];
   return copy ? in.scratch.Copy(text) : text;
+}
+
+static Place PlaceOfElement(Variable& variable, Array& array, size_t index) {
+  if (variable.kind == Kind::Text) return {&variable, nullptr, &array.texts[index]};
+  return {&variable, &array.numbers[index]};
 }
 
 Place Element::Locate(Interpreter& in) const {
   Variable& v = CellOf(in, name);
-  size_t index = Index(in, v);
-  if (kind == Kind::Text) return {&v, nullptr, &v.array->texts[index]};
-  return {&v, &v.array->numbers[index]};
+  Array& array = ArrayOf(in, v);
+  return PlaceOfElement(v, array, Index(in, array));
+}
+
+size_t ElementInHand::Index(Interpreter& in, const Array& array) const {
+  if (!parts.empty()) return SliceElement(in, array, parts, in.elementIndex, in.elementCount);
+  if (in.elementIndex >= array.Count() || in.elementCount != array.Count())
+    RaiseError(in, Error::Subscript);
+  return in.elementIndex;
+}
+
+Value ElementInHand::Evaluate(Interpreter& in) const {
+  const Array& array = ArrayOf(in, CellOf(in, name));
+  size_t index = Index(in, array);
+  if (kind == Kind::Number) return array.numbers[index];
+  std::string_view text = array.texts[index];
+  return copy ? in.scratch.Copy(text) : text;
+}
+
+Place ElementInHand::Locate(Interpreter& in) const {
+  Variable& v = CellOf(in, name);
+  Array& array = ArrayOf(in, v);
+  return PlaceOfElement(v, array, Index(in, array));
 }
 
 // Parts of texts
 // ------------------------------------------------------------------------------------------
 
 void PartOfText::Bounds(Interpreter& in, size_t size, int64_t& from, int64_t& count) const {
-  from = WholeNumber(start->AsNumber(in));
-  count = length ? WholeNumber(length->AsNumber(in)) : static_cast<int64_t>(size) - from + 1;
+  from = start.Get(in);
+  count = length ? length->Get(in) : static_cast<int64_t>(size) - from + 1;
   bool emptyAtZero = count == 0 && in.parameters["I0"];
   if (count < 0 || from > static_cast<int64_t>(size) + 1 || (from < 1 && !emptyAtZero) ||
       from + count - 1 > static_cast<int64_t>(size))
@@ -145,21 +146,22 @@ vlt::Number Increment::AsNumber(Interpreter& in) const {
   return prefix ? Add(in.arithmetic, *at.number, by) : *at.number;
 }
 
+static vlt::Number Rounded(Arithmetic& a, vlt::Number n, uint8_t marksBefore) {
+  if (!(a.rounding & kRoundParentheses)) return n;
+  a.marks = marksBefore;
+  return RoundToPrecision(a, n);
+}
+
 vlt::Number Parentheses::AsNumber(Interpreter& in) const {
   uint8_t marks = in.arithmetic.marks;
-  vlt::Number n = operand->AsNumber(in);
-  if (in.arithmetic.rounding & kRoundParentheses) {
-    RoundToPrecision(in.arithmetic, n);
-    in.arithmetic.marks = marks;
-  }
-  return n;
+  return Rounded(in.arithmetic, operand->AsNumber(in), marks);
 }
 
 Value Parentheses::Evaluate(Interpreter& in) const {
   if (kind == Kind::Number) return AsNumber(in);
+  uint8_t marks = in.arithmetic.marks;
   Value v = operand->Evaluate(in);
-  if (!v.IsText() && (in.arithmetic.rounding & kRoundParentheses))
-    RoundToPrecision(in.arithmetic, v.number);
+  if (!v.IsText()) v.number = Rounded(in.arithmetic, v.number, marks);
   return v;
 }
 
@@ -206,7 +208,7 @@ struct AnyOperand {
 };
 struct ScalarOperand {
   const uint32_t name;
-  vlt::Number Get(Interpreter& in) const { return CellOf(in, name).number; }
+  vlt::Number Get(Interpreter& in) const { return NumberIn(CellOf(in, name)); }
 };
 struct ConstantOperand {
   const vlt::Number value;
@@ -245,7 +247,7 @@ struct Binary final : NumberNode {
     vlt::Number x = left.Get(in);
     vlt::Number result = Op::Do(in.arithmetic, x, right.Get(in));
     if (in.arithmetic.rounding & kRoundOperators) [[unlikely]]
-      RoundToPrecision(in.arithmetic, result);
+      return RoundToPrecision(in.arithmetic, result);
     return result;
   }
   const Left left;

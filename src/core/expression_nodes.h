@@ -19,6 +19,18 @@ inline Variable& CellOf(Interpreter& in, uint32_t name) {
   return CellVariable(in, name);
 }
 
+// Field by field: a copy of the whole would be read back wider than it was written, which makes the
+// processor wait when the variable has just been stored.
+inline vlt::Number NumberIn(const Variable& variable) {
+  return {variable.number.mantissa, variable.number.scale};
+}
+
+inline Array& ArrayOf(Interpreter& in, const Variable& variable) {
+  if (!variable.array) [[unlikely]]
+    RaiseError(in, Error::Subscript);
+  return *variable.array;
+}
+
 class NumberNode : public Expression {
  public:
   NumberNode() : Expression(Kind::Number) {}
@@ -47,9 +59,9 @@ struct ConstantText final : TextNode {
 
 struct NumberVariable final : PlaceExpression {
   explicit NumberVariable(uint32_t n) : PlaceExpression(Kind::Number), name(n) {}
-  vlt::Number AsNumber(Interpreter& in) const override { return CellOf(in, name).number; }
+  vlt::Number AsNumber(Interpreter& in) const override { return NumberIn(CellOf(in, name)); }
   std::string_view AsText(Interpreter&) const override { Fail(Error::ValueKind); }
-  Value Evaluate(Interpreter& in) const override { return CellOf(in, name).number; }
+  Value Evaluate(Interpreter& in) const override { return NumberIn(CellOf(in, name)); }
   Place Locate(Interpreter& in) const override {
     Variable& v = CellOf(in, name);
     return {&v, &v.number};
@@ -65,37 +77,83 @@ struct TextVariable final : PlaceExpression {
   Place Locate(Interpreter& in) const override {
     Variable& v = CellOf(in, name);
     // A template's record is there only while it is worked on.
-    if (v.flags & kTemplated) [[unlikely]] v.text = in.channels->JoinRecord(v);
+    if (v.flags & kTemplated) [[unlikely]]
+      v.text = in.channels->JoinRecord(v);
     return {&v, nullptr, &v.text};
   }
   const uint32_t name;
   const bool copy;  // program code may run while the text is in use
 };
 
-// An element by up to three subscripts, or, without any, the element in hand of a whole-array
-// assignment.
+// Any operand that gives a whole number. Most are plain variables, which are read without a call.
+class WholeNumber {
+ public:
+  explicit WholeNumber(ExpressionPtr n) : node_(std::move(n)) {
+    if (auto* variable = dynamic_cast<const NumberVariable*>(node_.get())) name_ = variable->name;
+  }
+  int64_t Get(Interpreter& in) const {
+    vlt::Number n = name_ == kNoName ? node_->AsNumber(in) : NumberIn(CellOf(in, name_));
+    return n.scale == 0 ? n.mantissa : ToInt64(n);
+  }
+
+ private:
+  ExpressionPtr node_;
+  uint32_t name_ = kNoName;
+};
+
+// An element by up to three subscripts.
 struct Element final : PlaceExpression {
-  Element(Kind k, uint32_t n, bool c) : PlaceExpression(k), name(n), copy(c) {}
+  Element(Kind k, uint32_t n, bool c, std::vector<ExpressionPtr> subscripts);
   vlt::Number AsNumber(Interpreter& in) const override;
   std::string_view AsText(Interpreter& in) const override;
   Value Evaluate(Interpreter& in) const override {
     return kind == Kind::Text ? Value(AsText(in)) : Value(AsNumber(in));
   }
   Place Locate(Interpreter& in) const override;
-  size_t Index(Interpreter& in, const Variable& variable) const;
+
+  // Missing subscripts mean the first element of their dimension.
+  size_t Index(Interpreter& in, const Array& array) const {
+    size_t index = Position(in, array, 0) * array.sizes[1];
+    if (subscripts_.size() > 1) index += Position(in, array, 1);
+    index *= array.sizes[2];
+    if (subscripts_.size() > 2) index += Position(in, array, 2);
+    return index;
+  }
 
   const uint32_t name;
   const bool copy;
-  std::vector<ExpressionPtr> subscripts;
-  bool slice = false;  // subscripts are from, to in pairs; null, null for a whole dimension
+
+ private:
+  size_t Position(Interpreter& in, const Array& array, size_t dimension) const {
+    size_t i = subscripts_[dimension].Get(in) - array.lower[dimension];
+    if (i >= static_cast<size_t>(array.sizes[dimension])) [[unlikely]]
+      RaiseError(in, Error::Subscript);
+    return i;
+  }
+
+  std::vector<WholeNumber> subscripts_;
+};
+
+// The element in hand while a statement goes through a whole array or a slice of one.
+struct ElementInHand final : PlaceExpression {
+  ElementInHand(Kind k, uint32_t n, bool c) : PlaceExpression(k), name(n), copy(c) {}
+  Value Evaluate(Interpreter& in) const override;
+  Place Locate(Interpreter& in) const override;
+
+  const uint32_t name;
+  const bool copy;
+  // Of a slice: from, to in pairs; null, null for a whole dimension. Empty for the whole array.
+  std::vector<ExpressionPtr> parts;
+
+ private:
+  size_t Index(Interpreter& in, const Array& array) const;
 };
 
 struct PartOfText final : PlaceExpression {
   PartOfText(std::unique_ptr<PlaceExpression> w, ExpressionPtr s, ExpressionPtr l)
-      : PlaceExpression(Kind::Text),
-        whole(std::move(w)),
-        start(std::move(s)),
-        length(std::move(l)) {}
+      : PlaceExpression(Kind::Text), whole(std::move(w)), start(std::move(s)) {
+    if (l) length.emplace(std::move(l));
+  }
   vlt::Number AsNumber(Interpreter&) const override { Fail(Error::ValueKind); }
   std::string_view AsText(Interpreter& in) const override;
   Value Evaluate(Interpreter& in) const override { return AsText(in); }
@@ -103,7 +161,8 @@ struct PartOfText final : PlaceExpression {
   void Bounds(Interpreter& in, size_t size, int64_t& from, int64_t& count) const;
 
   const std::unique_ptr<PlaceExpression> whole;
-  const ExpressionPtr start, length;  // length may be null: to the end
+  const WholeNumber start;
+  std::optional<WholeNumber> length;  // without one to the end
 };
 
 // X++, ++X: the variable changes when the statement is done.

@@ -8,15 +8,13 @@
 namespace vlt {
 namespace {
 
-int Precedence(uint8_t token) {
-  if (token >= 39 && token <= 44) return 1;
-  if (token == 45 || token == 46) return 2;
-  if (token == 47 || token == 48 || token == 50) return 3;
-  return token == 49 ? 4 : 0;
-}
-
-constexpr uint8_t Byte(Token t) {
-  return static_cast<uint8_t>(t);
+// 0 for what is no binary operator; AND, OR and LIKE have rules of their own.
+int Precedence(uint8_t byte) {
+  Token token = static_cast<Token>(byte);
+  if (token >= Token::Equal && token <= Token::Less) return 1;
+  if (token == Token::Plus || token == Token::Minus) return 2;
+  if (token == Token::Star || token == Token::Slash || token == Token::Remainder) return 3;
+  return token == Token::Power ? 4 : 0;
 }
 
 // Whether a function or system variable has this token. Others only stand in damaged code.
@@ -67,7 +65,7 @@ class Parser {
   // else, every level works from left to right, and so do AND and OR.
   ExpressionPtr Full(ExpressionPtr first = nullptr) {
     ExpressionPtr left = Operators(0, std::move(first));
-    while (At(51) || At(52)) {
+    while (At(Token::And) || At(Token::Or)) {
       Token op = static_cast<Token>(*p++);
       left = MakeLogical(op, std::move(left), Operators(0));
     }
@@ -106,13 +104,13 @@ class Parser {
     return std::make_unique<Choice>(std::move(operand), std::move(number), std::move(text));
   }
 
-  bool BeginsOperator() const { return p < end && (Precedence(*p) > 0 || *p == 249); }
+  bool BeginsOperator() const { return p < end && (Precedence(*p) > 0 || At(Token::Like)); }
 
   ExpressionPtr WithJoins(ExpressionPtr first) {
-    if (first->kind == Kind::Number || !At(45)) return first;
+    if (first->kind == Kind::Number || !At(Token::Plus)) return first;
     auto joined = std::make_unique<Joined>();
     joined->parts.push_back(std::move(first));
-    while (At(45)) {
+    while (At(Token::Plus)) {
       ++p;
       joined->parts.push_back(Operand());
     }
@@ -123,7 +121,7 @@ class Parser {
   ExpressionPtr Compared(ExpressionPtr first) {
     if (first->kind != Kind::Text) return first;
     ExpressionPtr left = WithJoins(std::move(first));
-    if (p < end && (Precedence(*p) == 1 || *p == 249)) {
+    if (p < end && (Precedence(*p) == 1 || At(Token::Like))) {
       Token op = static_cast<Token>(*p++);
       return std::make_unique<TextComparison>(op, std::move(left), WithJoins(Operand()));
     }
@@ -132,7 +130,7 @@ class Parser {
   }
 
   ExpressionPtr Operand() {
-    if (At(35)) return PrefixIncrement();
+    if (int by = TakeIncrement()) return PrefixIncrement(by);
     Token token = static_cast<Token>(Next());
     switch (token) {
       case Token::NumberName:
@@ -166,9 +164,7 @@ class Parser {
     }
   }
 
-  ExpressionPtr PrefixIncrement() {
-    ++p;
-    int by = Next() == 70 ? 1 : -1;
+  ExpressionPtr PrefixIncrement(int by) {
     ExpressionPtr target = Operand();
     if (!dynamic_cast<PlaceExpression*>(target.get()) || target->kind != Kind::Number)
       Fail(Error::ValueKind);
@@ -185,9 +181,8 @@ class Parser {
   ExpressionPtr NumberOperand() {
     ExpressionPtr place =
         Subscripted(Kind::Number, line.program->names.Index(Kind::Number, Name()));
-    if (!At(35)) return place;
-    ++p;
-    int by = Next() == 70 ? 1 : -1;
+    int by = TakeIncrement();
+    if (!by) return place;
     return std::make_unique<Increment>(std::move(place), by, false);
   }
 
@@ -198,10 +193,10 @@ class Parser {
   }
 
   std::unique_ptr<PlaceExpression> Part(std::unique_ptr<PlaceExpression> place) {
-    if (!At(36)) return place;
+    if (!At(Token::OpenParen)) return place;
     ++p;
     ExpressionPtr start = Full(), length;
-    if (At(37)) {
+    if (At(Token::Comma)) {
       ++p;
       length = Full();
     }
@@ -211,43 +206,40 @@ class Parser {
 
   std::unique_ptr<PlaceExpression> Subscripted(Kind kind, uint32_t name) {
     RefreshCells(in);
-    bool list = At(53) || (kind == Kind::Number && At(36));
-    if (!list && !At(55) && !At(57)) {
+    bool list = At(Token::OpenSubscript) || (kind == Kind::Number && At(Token::OpenParen));
+    if (!list && !At(Token::OpenBrace) && !At(Token::All)) {
       if (kind == Kind::Text) return std::make_unique<TextVariable>(name, copies);
       return std::make_unique<NumberVariable>(name);
     }
-    auto element = std::make_unique<Element>(kind, name, copies);
-    uint8_t opening = Next();
-    if (opening == 57) return element;
-    if (opening == 55) {
-      element->slice = true;
-      ParseSlice(element->subscripts);
+    Token opening = static_cast<Token>(Next());
+    if (opening == Token::OpenBrace || opening == Token::All) {
+      auto element = std::make_unique<ElementInHand>(kind, name, copies);
+      if (opening == Token::OpenBrace) ParseSlice(element->parts);
       return element;
     }
-    do {
-      if (element->subscripts.size() == 3) Fail(Error::Range);
-      element->subscripts.push_back(Full());
-    } while (At(37) && ++p);
-    Close(opening == 53 ? Token::CloseSubscript : Token::CloseParen);
-    return element;
+    std::vector<ExpressionPtr> subscripts;
+    do subscripts.push_back(Full());
+    while (At(Token::Comma) && ++p);
+    Close(opening == Token::OpenSubscript ? Token::CloseSubscript : Token::CloseParen);
+    return std::make_unique<Element>(kind, name, copies, std::move(subscripts));
   }
 
   void ParseSlice(std::vector<ExpressionPtr>& parts) {
-    while (!At(56)) {
+    while (!At(Token::CloseBrace)) {
       if (parts.size() == 6) Fail(Error::Range);
-      if (At(47)) {
+      if (At(Token::Star)) {
         ++p;
         parts.resize(parts.size() + 2);
       } else {
         parts.push_back(Full());
         ExpressionPtr to;
-        if (At(58)) {
+        if (At(Token::Colon)) {
           ++p;
           to = Full();
         }
         parts.push_back(std::move(to));
       }
-      if (At(37)) ++p;
+      if (At(Token::Comma)) ++p;
     }
     ++p;
   }
@@ -285,10 +277,17 @@ class Parser {
     return std::make_unique<FunctionCall>(entry, line, arguments, ReachesOut(token));
   }
 
-  bool At(uint8_t token) const { return p < end && *p == token; }
+  bool At(Token token) const { return p < end && IsAt(p, token); }
   void Close(Token token) {
-    if (!At(Byte(token))) Fail(Error::Code);
+    if (!At(token)) Fail(Error::Code);
     ++p;
+  }
+  // X++, --X: 1 or -1, or 0 without one.
+  int TakeIncrement() {
+    Token token = TokenAt(p, end);
+    if (token != Token::Increment && token != Token::Decrement) return 0;
+    p += 2;
+    return token == Token::Increment ? 1 : -1;
   }
   uint8_t Next() {
     if (p >= end - 1) Fail(Error::Code);  // the last byte is the end of the line

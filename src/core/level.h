@@ -17,19 +17,21 @@ struct SelectionLoop {
   virtual ~SelectionLoop() = default;
 };
 
+// An open call, loop or block. What only one kind needs lies on a stack of its own, so that calls
+// are cheap.
 struct ControlFrame {
-  FrameKind kind = FrameKind::Gosub;
-  const Step* back = nullptr;  // where a return or the next round goes on
-  uint32_t locals = 0;         // saved variables below this frame
+  FrameKind kind;
+  uint32_t locals;   // saved variables below this frame
+  const Step* back;  // where a return or the next round goes on
+};
 
-  // A counting loop
-  int8_t direction = 0;           // 1 upwards, -1 downwards
-  bool countsInVariable = false;  // FOR :N
-  vlt::Number* slot = nullptr;    // null: counter
+struct CountingLoop {
+  vlt::Number* slot = nullptr;  // null: counter
   vlt::Number counter;
   vlt::Number step, limit;
   uint32_t name = 0;
-  std::shared_ptr<SelectionLoop> selection;
+  int8_t direction = 0;           // 1 upwards, -1 downwards
+  bool countsInVariable = false;  // FOR :N
 };
 
 // A variable's value while a level, loop or function has its own under the same name.
@@ -40,9 +42,13 @@ struct SavedVariable {
   uint16_t accessMask = 0;
   uint16_t attribute = 0;
   vlt::Number number;
+  std::unique_ptr<Array> array;
+};
+
+// What a saved string has besides, on a stack of its own.
+struct SavedText {
   std::string text;
   std::shared_ptr<RecordTemplate> record;
-  std::unique_ptr<Array> array;
 };
 
 struct ErrorHandling {
@@ -65,7 +71,10 @@ struct Level {
   std::vector<Variable*> cells;  // by index in the program's name table; null: look it up
 
   std::vector<ControlFrame> frames;
+  std::vector<CountingLoop> loops;                         // one for each frame of FOR
+  std::vector<std::shared_ptr<SelectionLoop>> selections;  // one for each frame of SELECT
   std::vector<SavedVariable> locals;
+  std::vector<SavedText> localTexts;
   ErrorHandling errors;
   LineReference interrupt;             // SETESC
   const Step* callingStep = nullptr;   // in the caller: the statement that called

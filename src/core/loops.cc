@@ -8,20 +8,16 @@
 namespace vlt {
 namespace {
 
-void StartLoop(Interpreter& in, Cursor& c, ControlFrame loop, Variable* local) {
-  PushFrame(in, FrameKind::For, StepBehind(in, c.InLine(), c.Code()));
-  if (local) SaveLocal(in, *local, false);
-  ControlFrame& frame = in.level->frames.back();
-  loop.back = frame.back;
-  loop.locals = frame.locals;
-  loop.kind = FrameKind::For;
+void StartLoop(Interpreter& in, Cursor& c, CountingLoop loop, Variable* local) {
   loop.direction = loop.step.mantissa < 0 ? -1 : 1;
-  frame = std::move(loop);
+  PushFrame(in, FrameKind::For, StepBehind(in, c.InLine(), c.Code()));
+  in.level->loops.push_back(loop);
+  if (local) SaveLocal(in, *local, false);
 }
 
 // FOR :10 or FOR :N; a variable alone does the counting itself.
 void CountedLoop(Interpreter& in, Cursor& c) {
-  ControlFrame loop;
+  CountingLoop loop;
   const uint8_t* start = c.Code();
   Variable* counter = nullptr;
   if (c.At(Token::NumberName)) {
@@ -57,7 +53,7 @@ void CountedLoop(Interpreter& in, Cursor& c) {
     loop.countsInVariable = true;
     counter->number = 1;
   }
-  StartLoop(in, c, std::move(loop), nullptr);
+  StartLoop(in, c, loop, nullptr);
 }
 
 }  // namespace
@@ -71,7 +67,7 @@ void ForStatement(Interpreter& in, Cursor& c) {
   c.Take();
   Number start = c.Number();
   c.Take();
-  ControlFrame loop;
+  CountingLoop loop;
   loop.limit = c.Number();
   loop.step = 1;
   if (!c.AtEnd()) {
@@ -81,7 +77,7 @@ void ForStatement(Interpreter& in, Cursor& c) {
   }
   loop.slot = &variable.number;
   loop.name = c.InLine().program->names.Index(Kind::Number, NameAt(name + 1, c.InLine().End()));
-  StartLoop(in, c, std::move(loop), isLocal ? &variable : nullptr);
+  StartLoop(in, c, loop, isLocal ? &variable : nullptr);
   variable.number = start;
   variable.flags |= kAssigned;
 }
@@ -106,27 +102,39 @@ namespace {
 
 const uint8_t* FirstWord(const Line& line) {
   const uint8_t* at = line.FirstToken();
-  return *at == 10 ? SkipToken(at, line.End()) + 1 : at;
+  return IsAt(at, Token::Label) ? SkipToken(at, line.End()) + 1 : at;
 }
 
-// Calls visit for the CASE and DEFAULT lines of this block until it answers true. Gives the place
-// where it did, or the one behind END_SWITCH.
-template <class Visit>
-CodePlace ScanSwitch(Interpreter& in, Line& from, Visit visit) {
-  int depth = 0;
-  for (Line* line = &from;;) {
-    line = &line->program->After(*line);
-    if (line->Number() == kEndLine) RaiseError(in, Error::Structure);
-    const uint8_t* at = FirstWord(*line);
-    Token token = TokenAt(at, line->End());
-    if (token == Token::Switch) ++depth;
-    if (token == Token::EndSwitch && depth-- == 0) return {line, at + 1};
-    if (depth == 0 && (token == Token::Case || token == Token::Default)) {
-      Cursor c(in, *line, at + 2);
-      if (visit(token, c)) return {line, c.Code()};
+}  // namespace
+
+// What a SWITCH can go to. Only the first words of the lines behind it are looked at.
+struct SwitchBlock {
+  struct Clause {
+    bool isDefault;
+    CodePlace values;  // behind its word
+  };
+  uint32_t edition = 0;  // of the program
+  std::vector<Clause> clauses;
+  CodePlace end{};  // behind END_SWITCH; without a line when there is none
+
+  explicit SwitchBlock(Line& from) : edition(from.program->Edition()) {
+    int depth = 0;
+    for (Line* line = &from.program->After(from); line->Number() != kEndLine;
+         line = &line->program->After(*line)) {
+      const uint8_t* word = FirstWord(*line);
+      Token token = TokenAt(word, line->End());
+      if (token == Token::Switch) ++depth;
+      if (token == Token::EndSwitch && depth-- == 0) {
+        end = {line, word + 1};
+        return;
+      }
+      if (depth == 0 && (token == Token::Case || token == Token::Default))
+        clauses.push_back({token == Token::Default, {line, word + 2}});
     }
   }
-}
+};
+
+namespace {
 
 bool IsRelation(Token token) {
   return token >= Token::Equal && token <= Token::Less;
@@ -152,19 +160,29 @@ bool CaseFits(Interpreter& in, const Value& selector, Cursor& c) {
 }  // namespace
 
 CodePlace FindSwitchEnd(Interpreter& in, Line& from) {
-  return ScanSwitch(in, from, [](Token, Cursor&) { return false; });
+  CodePlace end = SwitchBlock(from).end;
+  if (!end.line) RaiseError(in, Error::Structure);
+  return end;
 }
 
 void SwitchStatement(Interpreter& in, Cursor& c) {
   Value selector = c.Any();
   if (selector.IsText()) selector.text = in.scratch.Copy(selector.text);
-  bool found = false;
-  CodePlace at = ScanSwitch(in, c.InLine(), [&](Token word, Cursor& clause) {
-    return found = word == Token::Default || CaseFits(in, selector, clause);
-  });
-  const Step* next = StepAt(in, *at.line, at.code);
-  if (found) PushFrame(in, FrameKind::Switch, next);
-  in.jump = next;
+
+  std::shared_ptr<SwitchBlock>& known = in.step->block;
+  if (!known || known->edition != c.InLine().program->Edition())
+    known = std::make_shared<SwitchBlock>(c.InLine());
+  const std::shared_ptr<SwitchBlock> block = known;  // a function in a CASE may change the program
+  for (const SwitchBlock::Clause& clause : block->clauses) {
+    Cursor values(in, *clause.values.line, clause.values.code);
+    if (!clause.isDefault && !CaseFits(in, selector, values)) continue;
+    const Step* body = StepAt(in, *clause.values.line, values.Code());
+    PushFrame(in, FrameKind::Switch, body);
+    in.jump = body;
+    return;
+  }
+  if (!block->end.line) RaiseError(in, Error::Structure);
+  in.jump = StepAt(in, *block->end.line, block->end.code);
 }
 
 void EndSwitchStatement(Interpreter& in, Cursor&) {

@@ -222,14 +222,14 @@ namespace {
 
 // Where BREAK or CONTINUE goes from the running statement, looked up once for each kind of block.
 template <class Find>
-const Step* LoopTarget(Interpreter& in, FrameKind kind, Find find) {
-  CachedStep& cached = in.step->jump;
+const Step* LoopTarget(Interpreter& in, Token word, FrameKind kind, Find find) {
+  LoopJump& known = in.step->loopJump;
   uint32_t edition = in.step->line->program->Edition();
-  if (cached.edition != edition || cached.loop != kind) {
+  if (known.edition != edition || known.block != kind || known.word != word) {
     CodePlace at = find();
-    cached = {StepAt(in, *at.line, at.code), edition, kind};
+    known = {{StepAt(in, *at.line, at.code), edition}, kind, word};
   }
-  return cached.step;
+  return known.step;
 }
 
 struct Closing {
@@ -257,7 +257,7 @@ void LeaveBlock(Interpreter& in) {
   auto& frames = in.level->frames;
   if (frames.empty()) RaiseError(in, Error::Structure);
   FrameKind kind = frames.back().kind;
-  const Step* target = LoopTarget(in, kind, [&]() -> CodePlace {
+  const Step* target = LoopTarget(in, Token::Break, kind, [&]() -> CodePlace {
     if (kind == FrameKind::Switch) return FindSwitchEnd(in, *in.step->line);
     Closing closing = ClosingOf(in, kind);
     CodePlace at = FindBlockEnd(in, {in.step->line, in.step->code}, closing.close, closing.open);
@@ -274,7 +274,7 @@ void NextIteration(Interpreter& in) {
   if (!loop) RaiseError(in, Error::NoStructure);
   FrameKind kind = loop->kind;
   RequireLoop(in, loop, kind);
-  in.jump = LoopTarget(in, kind, [&]() -> CodePlace {
+  in.jump = LoopTarget(in, Token::Continue, kind, [&]() -> CodePlace {
     Closing closing = ClosingOf(in, kind);
     CodePlace at = FindBlockEnd(in, {in.step->line, in.step->code}, closing.close, closing.open);
     // Back onto the closing statement: NEXT RECORD and UNTIL have two bytes.

@@ -153,7 +153,7 @@ struct Maker {
   }
 
   void EndsAt(const uint8_t* at) {
-    if (*at == 64) ++at;
+    if (IsAt(at, Token::Separator)) ++at;
     step.end = at;
   }
 
@@ -162,10 +162,8 @@ struct Maker {
     const uint8_t* name = step.code + 1;
     const vlt::Expression* place;
     const uint8_t* at = Expression(step.code, place, ParseMode::Target);
-    if (*at != 39) return false;
-    if (auto* element = dynamic_cast<const Element*>(place);
-        element && (element->subscripts.empty() || element->slice))
-      return false;
+    if (!IsAt(at, Token::Equal)) return false;
+    if (dynamic_cast<const ElementInHand*>(place)) return false;
     bool isText = *step.code == 2;
     at = Expression(at + 1, step.value, isText ? ParseMode::TextOnly : ParseMode::Full);
     step.place = place;
@@ -177,7 +175,7 @@ struct Maker {
       step.run = isText ? AssignScalarText(*step.value, step.name) : RunAssignNumber;
     else
       step.run = isText ? RunAssignPlaceText : RunAssignPlaceNumber;
-    EndsAt(*at == 37 ? at + 1 : at);
+    EndsAt(IsAt(at, Token::Comma) ? at + 1 : at);
     return true;
   }
 
@@ -191,69 +189,67 @@ struct Maker {
   void Make() {
     const uint8_t* at = step.code;
     const HandlerTables& tables = in.handlers;
-    switch (*at) {
-      case 1:
-      case 2:
+    switch (static_cast<Token>(*at)) {
+      case Token::NumberName:
+      case Token::StringName:
         if (!Assignment()) Handler(AssignmentStatement);
         return;
-      case 5:
-        return Handler(tables.statements[184]);
-      case 35:
-        return Handler(IncrementStatement);
-      case 250:
+      case Token::LitString:
+        return Handler(tables.Statement(Token::Shell, Token::None));
+      case Token::Handle:
         return Handler([](Interpreter& i, Cursor& c) { i.objects->MemberStatement(c); });
-      case 56:
+      case Token::CloseBrace:
         step.run = RunBlockEnd;
         return;
-      case 165:
+      case Token::Else:
         step.run = RunElse;
         return;
-      case 163:
+      case Token::EndIf:
         step.run = RunNothing;
         return EndsAt(at + 1);
-      case 181:
+      case Token::If:
         step.run = RunIf;
         return EndsAt(Expression(at + 1, step.value));
-      case 180:
+      case Token::Goto:
         step.run = line.Number() ? RunGoto : RunGotoLater;
         return EndsAt(SkipReference(at + 1, line.End()));
-      case 179:
+      case Token::Gosub:
         step.run = RunGosub;
         return EndsAt(SkipReference(at + 1, line.End()));
-      case 214:
+      case Token::Return:
         step.run = RunReturn;
         return;
-      case 194:
-        if (at[1] == 63) break;
+      case Token::Next:
+        if (IsAt(at + 1, Token::Record)) break;
         step.run = RunNext;
         step.name = kNoName;
-        if (at[1] == 1) {
-          step.name = line.program->names.Index(Kind::Number, NameAt(at + 2, line.End()));
-          ++at;
-          at = SkipToken(at, line.End()) - 1;
-        }
-        return EndsAt(at + 1);
-      case 231:
+        if (!IsAt(++at, Token::NumberName)) return EndsAt(at);
+        step.name = line.program->names.Index(Kind::Number, NameAt(at + 1, line.End()));
+        return EndsAt(SkipToken(at, line.End()));
+      case Token::While:
         step.run = RunWhile;
         return EndsAt(Expression(at + 1, step.value));
-      case 230:
+      case Token::Wend:
         step.run = RunWend;
         return EndsAt(at + 1);
-      case 185:
-      case 206:
-      case 207:
-      case 227:
-      case 241:
-      case 255:
+      case Token::Iolist:
+      case Token::Rem:
+      case Token::Remark:
+      case Token::Table:
+      case Token::Data:
+      case Token::EndOfLine:
         step.run = line.Number() ? RunLineEnd : RunStop;
         return;
-      case 149:
-        return Handler(tables.Statement(TokenAt(at, line.End()), TokenAt(at + 2, line.End())));
       default:
-        if (!(kTokenClasses[*at] & kStatementToken))
-          return Handler([](Interpreter& i, Cursor&) { RaiseError(i, Error::Syntax); });
+        break;
     }
-    Handler(tables.Statement(static_cast<Token>(*at), TokenAt(at + 1, line.End())));
+    Token statement = TokenAt(at, line.End());
+    if (statement == Token::Increment || statement == Token::Decrement)
+      return Handler(IncrementStatement);
+    if (!(kTokenClasses[*at] & kStatementToken))
+      return Handler([](Interpreter& i, Cursor&) { RaiseError(i, Error::Syntax); });
+    at += IsTwoByte(statement) ? 2 : 1;
+    Handler(tables.Statement(statement, TokenAt(at, line.End())));
   }
 };
 
@@ -262,9 +258,9 @@ struct Maker {
 const Step* StepAt(Interpreter& in, Line& line, const uint8_t* code) {
   // Separators, LET and labels are only passed.
   for (;;) {
-    if (*code == 64 || *code == 187)
+    if (IsAt(code, Token::Separator) || IsAt(code, Token::Let))
       ++code;
-    else if (*code == 10)
+    else if (IsAt(code, Token::Label))
       code = SkipToken(code, line.End()) + 1;
     else
       break;

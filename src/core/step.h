@@ -22,7 +22,13 @@ enum class FrameKind : uint8_t { Gosub, For, While, Repeat, Switch, Function, Se
 struct CachedStep {
   const Step* step = nullptr;
   uint32_t edition = 0;
-  FrameKind loop{};  // for BREAK and CONTINUE: the kind of loop that it belongs to
+};
+
+// The same for BREAK and CONTINUE, by the kind of the open block. Any statement may go there on an
+// error.
+struct LoopJump : CachedStep {
+  FrameKind block{};
+  Token word{};
 };
 
 struct Step {
@@ -40,6 +46,8 @@ struct Step {
   uint32_t name = 0;
   void (*handler)(Interpreter&, class Cursor&) = nullptr;
   mutable CachedStep jump;
+  mutable LoopJump loopJump;
+  mutable std::shared_ptr<struct SwitchBlock> block;  // of SWITCH
   bool reachesOut = false;  // of the interpreter: to files, devices, other programs
 };
 

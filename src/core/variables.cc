@@ -45,13 +45,9 @@ void CheckWritable(Interpreter& in, const Variable& variable) {
 }
 
 void AssignNumber(Interpreter& in, Variable& variable, Number& slot, Number value) {
-  if (variable.flags & kIntegerVariable) {
-    if (value.scale > 0) ScaleNumber(value, 0, ScaleMode::kTruncate);
-  } else if (value.scale > in.arithmetic.precision) {
-    RoundForStore(in.arithmetic, value);
-  }
   variable.flags |= kAssigned;
-  slot = value;
+  slot = variable.flags & kIntegerVariable ? TruncateForStore(value)
+                                           : RoundForStore(in.arithmetic, value);
 }
 
 namespace {
@@ -79,11 +75,9 @@ void StoreText(Interpreter& in, const Place& place, std::string_view text) {
 void Store(Interpreter& in, const Place& place, const Value& value) {
   if (place.IsText() != value.IsText()) RaiseError(in, Error::ValueKind);
   if (place.IsText()) return StoreText(in, place, value.text);
-  Number number = value.number;
-  if ((place.variable->flags & kIntegerVariable) && number.scale > 0)
-    ScaleNumber(number, 0, ScaleMode::kTruncate);
   place.variable->flags |= kAssigned;
-  *place.number = number;
+  *place.number =
+      place.variable->flags & kIntegerVariable ? TruncateForStore(value.number) : value.number;
 }
 
 void FreeArray(Interpreter& in, Variable& variable) {
@@ -148,8 +142,9 @@ void SaveLocal(Interpreter& in, Variable& variable, bool array) {
   saved.attribute = std::exchange(variable.attribute, 0);
   saved.number = std::exchange(variable.number, {});
   if (variable.kind == Kind::Number) return;
-  saved.text.swap(variable.text);
-  saved.record.swap(variable.record);
+  SavedText& text = in.level->localTexts.emplace_back();
+  text.text.swap(variable.text);
+  text.record.swap(variable.record);
 }
 
 void RestoreLocals(Interpreter& in, Level& level, size_t downTo) {
@@ -167,8 +162,10 @@ void RestoreLocals(Interpreter& in, Level& level, size_t downTo) {
     variable.attribute = saved.attribute;
     variable.number = saved.number;
     if (variable.kind == Kind::Number) continue;
-    variable.text.swap(saved.text);
-    variable.record.swap(saved.record);
+    SavedText& text = level.localTexts.back();
+    variable.text.swap(text.text);
+    variable.record.swap(text.record);
+    level.localTexts.pop_back();
   }
 }
 

@@ -132,9 +132,9 @@ void MemberPath::Parse(Interpreter& in, const uint8_t* at) {
   RefreshCells(in);
   at = SkipToken(at - 1, end);
   if (*at == ByteOf(Token::OpenSubscript)) {
-    auto element = std::make_unique<Element>(Kind::Number, name, false);
-    at = ParseList(in, at, element->subscripts);
-    handle_ = std::move(element);
+    std::vector<ExpressionPtr> subscripts;
+    at = ParseList(in, at, subscripts);
+    handle_ = std::make_unique<Element>(Kind::Number, name, false, std::move(subscripts));
   } else {
     handle_ = std::make_unique<NumberVariable>(name);
   }

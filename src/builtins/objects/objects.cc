@@ -306,7 +306,7 @@ void Objects::AddReference(int64_t handle, int by) {
 
 void Objects::ChangeHandles(Variable& cell, int by) {
   auto release = [&](vlt::Number handle) {
-    ScaleNumber(handle, 0, ScaleMode::kTruncate);
+    handle = ScaleNumber(handle, 0, ScaleMode::kTruncate);
     if (handle.mantissa) AddReference(handle.mantissa, by);
   };
   if (cell.kind != Kind::Number) return;

@@ -119,7 +119,7 @@ void BindArray(Interpreter& in, Argument& argument, Variable& receiver) {
   receiver.array = std::move(argument.source->array);
   if (!receiver.array || !(receiver.flags & kIntegerVariable)) return;
   if (!(argument.source->flags & kIntegerVariable))
-    for (vlt::Number& number : receiver.array->numbers) TruncateForStore(number);
+    for (vlt::Number& number : receiver.array->numbers) number = TruncateForStore(number);
 }
 
 void Bind(Interpreter& in, Argument& argument, Variable& receiver) {
@@ -133,7 +133,7 @@ void Bind(Interpreter& in, Argument& argument, Variable& receiver) {
     BindText(in, argument, receiver);
   } else {
     if (argument.source) receiver.flags |= argument.source->flags & kIntegerVariable;
-    if (receiver.flags & kIntegerVariable) TruncateForStore(argument.number);
+    if (receiver.flags & kIntegerVariable) argument.number = TruncateForStore(argument.number);
     receiver.number = argument.number;
   }
   argument.receiver = &receiver;
@@ -237,7 +237,7 @@ void ReturnText(Interpreter& in, Argument& argument, std::vector<ReturnedRecord>
 
 void ReturnNumber(Argument& argument) {
   vlt::Number number = argument.receiver->number;
-  if (argument.source->flags & kIntegerVariable) TruncateForStore(number);
+  if (argument.source->flags & kIntegerVariable) number = TruncateForStore(number);
   argument.source->number = number;
   argument.source->flags |= argument.receiver->flags & kAssigned;
 }

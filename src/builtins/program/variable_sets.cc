@@ -38,7 +38,7 @@ void AppendVariable(Interpreter& in, Variable& variable, std::string& data) {
   }
   vlt::Number number = variable.number;
   while (number.mantissa >= kMantissaLimit || number.mantissa < -kMantissaLimit)
-    ScaleNumber(number, number.scale - 1, ScaleMode::kTruncate);
+    number = ScaleNumber(number, number.scale - 1, ScaleMode::kTruncate);
   data += static_cast<char>(number.scale);
   char mantissa[kMantissaBytes];
   WriteBigField(mantissa, kMantissaBytes, static_cast<uint64_t>(number.mantissa));

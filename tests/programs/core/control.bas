@@ -36,6 +36,13 @@ FOR :N
 PRINT N,                             ! =>  1 2 3
 NEXT
 PRINT ""
+T$="x"
+AGAIN: FOR I=1 TO 2
+IF NUM(T$,ERR=*BREAK)=5 THEN PRINT "no"
+PRINT "round",I                      ! => round 1
+NEXT I                               ! => round 2
+IF T$="x" THEN T$="7"; GOTO AGAIN
+IF T$="7" THEN T$="y"; GOTO AGAIN
 ON 7 GOTO FIRST,LAST
 FIRST: PRINT "first"
 LAST: PRINT "last"                   ! => last

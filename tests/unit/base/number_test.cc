@@ -14,7 +14,7 @@ bool operator==(const Number& x, const Number& y) {
 }
 
 std::ostream& operator<<(std::ostream& out, const Number& x) {
-  return out << x.mantissa << " scale " << int{x.scale};
+  return out << x.mantissa << " scale " << x.scale;
 }
 
 namespace {
@@ -29,7 +29,7 @@ Error ErrorOf(Action action) {
   return Error{-1};
 }
 
-using Operation = Number (*)(Arithmetic&, const Number&, const Number&);
+using Operation = Number (*)(Arithmetic&, Number, Number);
 
 struct OperatorCase {
   Operation operation;
@@ -170,7 +170,7 @@ TEST(Number, ScalesAndRounds) {
   };
   for (const auto& c : cases) {
     Number x = c.x;
-    ScaleNumber(x, c.target, c.mode);
+    x = ScaleNumber(x, c.target, c.mode);
     EXPECT_EQ(x, c.result) << c.x << " to " << c.target;
   }
 }
@@ -178,7 +178,7 @@ TEST(Number, ScalesAndRounds) {
 TEST(Number, StoresRoundAsTheSettingsSay) {
   Arithmetic a;
   auto stored = [&a](Number x) {
-    RoundForStore(a, x);
+    x = RoundForStore(a, x);
     return x;
   };
   EXPECT_EQ(stored({1239, 3}), (Number{124, 2}));
