@@ -140,12 +140,14 @@ class Port : public ChannelPort {
   }
 
   int OutputChannel(Cursor& c) override {
-    if (!ReadChannelClause(in_, c, Token::Print)) RaiseError(in_, Error::NotAllowed);
-    Channel& channel = LiveChannel(in_, StateOf(in_).request);
+    if (!ReadChannelClause(in_, c, Token::Trace)) RaiseError(in_, Error::NotAllowed);
+    Request& request = StateOf(in_).request;
+    request.statement = Token::Print;
+    Channel& channel = LiveChannel(in_, request);
     PrepareOutput(in_, channel);
     return channel.number;
   }
-  bool WriteLine(int number, std::string_view text) override {
+  bool WriteLine(int number, std::string_view text, bool withEnd) override {
     Channel* channel = FindChannel(in_, number);
     if (!channel) return false;
     RequestGuard guard(in_);
@@ -155,7 +157,7 @@ class Port : public ChannelPort {
     r.number = number;
     r.statement = Token::Print;
     channel->PutText(text);
-    channel->Mnemonic(MnemonicCode("LF"));
+    if (withEnd) channel->Mnemonic(MnemonicCode("LF"));
     channel->EndText(r);
     return true;
   }

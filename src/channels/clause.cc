@@ -227,6 +227,7 @@ Channel* ChannelOf(Interpreter& in, Request& r) {
   Channel* channel = FindChannel(in, r.number);
   const bool opens = r.statement == Token::Open, closes = r.statement == Token::Close;
   if (!channel) {
+    if (r.statement == Token::Trace) RaiseError(in, Error::NotAllowed);
     if (opens ? !IsFreeNumber(in, r.number) : !closes) RaiseError(in, Error::Channel);
     return nullptr;
   }

@@ -70,6 +70,7 @@ void Declare(Interpreter& in, Cursor& c, bool isLocal) {
       if (isLocal) SaveLocal(in, variable, false);
       variable.flags = kAssigned;
       variable.record.reset();
+      in.memory.Grow(in, static_cast<int64_t>(filling.size()));
       variable.text = std::move(filling);
     } else {
       if (isLocal)
@@ -122,11 +123,13 @@ void RedimStatement(Interpreter& in, Cursor& c) {
     Variable& variable = c.Name();
     if (!variable.array) RaiseError(in, Error::Subscript);
     if (variable.flags & kReadOnly) RaiseError(in, Error::Access);
-    Array bounds = Bounds(in, c);
-    auto old = std::make_unique<Array>(*variable.array);
-    MakeArray(in, variable, bounds);
-    MoveElements(*old, old->numbers, *variable.array, variable.array->numbers);
-    MoveElements(*old, old->texts, *variable.array, variable.array->texts);
+    Variable fresh(variable.kind, {});
+    MakeArray(in, fresh, Bounds(in, c));
+    Array &from = *variable.array, &to = *fresh.array;
+    MoveElements(from, from.numbers, to, to.numbers);
+    MoveElements(from, from.texts, to, to.texts);
+    FreeArray(in, variable);
+    variable.array = std::move(fresh.array);
   } while (c.Accept(Token::Comma));
 }
 
@@ -180,7 +183,7 @@ void ClearListed(Interpreter& in, Cursor& c) {
   } while (c.Accept(Token::Comma));
 }
 
-// Everything goes but what is listed.
+// Everything goes but what is listed: A keeps the variable, A{ALL} its elements.
 void KeepListed(Interpreter& in, Cursor& c) {
   struct Kept {
     Variable copy;
@@ -190,22 +193,23 @@ void KeepListed(Interpreter& in, Cursor& c) {
   do {
     bool whole = false;
     Variable& variable = c.Name(&whole);
-    kept.push_back({Variable(variable.kind, variable.name), whole});
-    if (whole)
-      std::swap(kept.back().copy.array, variable.array);
-    else
-      std::swap(kept.back().copy, variable);
+    Variable& copy = kept.emplace_back(Kept{Variable(variable.kind, variable.name), whole}).copy;
+    if (!whole) {
+      if (variable.flags & kTemplated) variable.text = in.channels->JoinRecord(variable);
+      std::swap(copy, variable);
+    }
+    std::swap(copy.array, variable.array);
   } while (c.Accept(Token::Comma));
   ClearVariables(in);
   in.objects->ClearProperties();
-  for (Kept& entry : kept) {
-    Variable& variable = FindVariable(in, entry.copy.kind, entry.copy.name);
-    if (entry.whole) {
-      variable.array = std::move(entry.copy.array);
+  for (auto& [copy, whole] : kept) {
+    Variable& variable = FindVariable(in, copy.kind, copy.name);
+    if (!whole) {
+      std::swap(copy.array, variable.array);
+      std::swap(copy, variable);
+      if (variable.flags & kTemplated) in.channels->SplitRecord(variable, variable.text);
     } else {
-      std::unique_ptr<Array> array = std::move(variable.array);
-      variable = std::move(entry.copy);
-      if (array) variable.array = std::move(array);
+      variable.array = std::move(copy.array);
     }
   }
 }

@@ -83,7 +83,7 @@ void ShellStatement(Interpreter& in, Cursor& c) {
 void TraceStatement(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Print)) {
     std::string text(c.Text());
-    if (in.tracing.IsOn()) in.channels->WriteLine(in.tracing.channel, text);
+    if (in.tracing.IsOn()) WriteTrace(in, text);
     return;
   }
   if (c.Accept(Token::WordAlways)) {
@@ -100,6 +100,13 @@ void EndTraceStatement(Interpreter& in, Cursor& c) {
     in.tracing.extended = false;
   else
     StopTracing(in);
+}
+
+// CACHE: how many blocks of keyed files are kept, as parameter BF says it too.
+void CacheStatement(Interpreter& in, Cursor& c) {
+  int32_t buffers = c.Integer(0, 100);
+  c.ErrClause();
+  if (!SetParameter(in, 'B', 'F', buffers)) RaiseError(in, Error::Range);
 }
 
 // START: the interpreter begins afresh, with more memory or another program.
@@ -132,6 +139,12 @@ int DriveIndex(Interpreter& in, Cursor& c) {
   return kUpperCase[static_cast<uint8_t>(value.text[0])] - 'A';
 }
 
+void WriteTrace(Interpreter& in, std::string_view text, bool withEnd) {
+  if (in.channels->WriteLine(in.tracing.channel, text, withEnd)) return;
+  StopTracing(in);
+  in.channels->WriteLine(0, text, withEnd);
+}
+
 void StopTracing(Interpreter& in) {
   in.tracing.channel = -1;
   in.pending &= ~kPendingTrace;
@@ -148,6 +161,7 @@ void RegisterEnvironmentStatements(Interpreter& in) {
   t.Set(Token::Trace, TraceStatement);
   t.Set(Token::EndTrace, EndTraceStatement);
   t.Set(Token::Start, StartStatement);
+  t.Set(Token::Cache, CacheStatement);
 }
 
 }  // namespace vlt

@@ -172,7 +172,6 @@ void ResetProgram(Interpreter& in) {
   if (in.level->functionDepth) RaiseError(in, Error::InFunction);
   in.errors.number = in.errors.line = 0;
   in.control = 0;
-  in.terminator.clear();
   in.level->errors = {};
   in.level->interrupt = {};
   ClearControlStack(in);

@@ -2,11 +2,13 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "core/code.h"
 #include "core/command_mode.h"
 #include "core/control.h"
 #include "core/lexicon.h"
 #include "core/source.h"
 #include "core/statements.h"
+#include "platform/clock.h"
 
 namespace vlt {
 namespace {
@@ -24,17 +26,16 @@ const Step* Stop(Interpreter& in, const Step* next) {
 
 // With the memory used up, only what can free some, or end, may run.
 bool FreesMemory(const uint8_t* code) {
-  switch (*code) {
-    case 149:
-      return code[1] == 159;
-    case 151:
-    case 153:
-    case 158:
-    case 166:
-    case 189:
-    case 202:
-    case 205:
-    case 223:
+  switch (TokenAt(code, code + 2)) {
+    case Token::SetParam:
+    case Token::Begin:
+    case Token::Clear:
+    case Token::Delete:
+    case Token::End:
+    case Token::List:
+    case Token::Quit:
+    case Token::QuitWith:
+    case Token::Start:
       return true;
     default:
       return false;
@@ -76,18 +77,26 @@ bool IsLastStep(Interpreter& in, const Step* next) {
   return true;
 }
 
-// "TT": 8 the depth of calls, 2 the program, 1 the time, 4 no end of line.
-std::string TracePrefix(Interpreter& in) {
-  int wanted = in.parameters["TT"];
-  if (!wanted) return {};
-  std::string mark = wanted & 2 ? "|" : " ", text;
-  if (wanted & 8) {
+// What parameter TT adds to the traced lines.
+enum TraceDetail { kTraceTime = 1, kTraceProgram = 2, kTraceWithoutEnd = 4, kTraceDepth = 8 };
+
+std::string TracePrefix(Interpreter& in, int details) {
+  std::string mark = details & kTraceProgram ? "|" : " ", text;
+  if (details & kTraceDepth) {
     int depth = 1;
     for (const Level* level = in.level->caller.get(); level; level = level->caller.get()) ++depth;
     text += std::to_string(depth) + mark;
   }
-  if (wanted & 2)
+  if (details & kTraceProgram)
     text += (in.level->program->name.empty() ? "<N/A>" : in.level->program->name) + mark;
+  if (details & kTraceTime) {
+    // Minutes, seconds and tenths: 59:07.3
+    constexpr int64_t kHour = 36000;
+    int tenths = static_cast<int>(Clock().Microseconds() / 100000 % kHour);
+    char time[16];
+    std::snprintf(time, sizeof time, "%02d:%02d.%d", tenths / 600, tenths / 10 % 60, tenths % 10);
+    text += time + mark;
+  }
   return text;
 }
 
@@ -95,8 +104,9 @@ void Trace(Interpreter& in, const Step* next) {
   int line = LineOf(next);
   if (!line || line == in.tracing.lastLine) return;
   in.tracing.lastLine = line;
-  std::string text = TracePrefix(in) + ShownLine(in, *next->line);
-  if (!in.channels->WriteLine(in.tracing.channel, text)) StopTracing(in);
+  int details = in.parameters["TT"];
+  WriteTrace(in, TracePrefix(in, details) + ShownLine(in, *next->line),
+             !(details & kTraceWithoutEnd));
 }
 
 }  // namespace

@@ -48,7 +48,9 @@ class ChannelPort {
   // Reads a channel clause; the number of the channel, which is open and takes text.
   virtual int OutputChannel(Cursor&) { Fail(Error::NotAvailable); }
   // False when the channel is no longer open.
-  virtual bool WriteLine(int /*channel*/, std::string_view /*text*/) { return false; }
+  virtual bool WriteLine(int /*channel*/, std::string_view /*text*/, bool /*withEnd*/ = true) {
+    return false;
+  }
   // The files that LOOKUP has opened: the text that one of them holds under a key, and their paths.
   virtual std::optional<std::string> LookUpText(std::string_view /*key*/) { return std::nullopt; }
   virtual std::string LookupFiles() { return {}; }

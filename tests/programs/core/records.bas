@@ -18,5 +18,10 @@ ASSIGN "Q$"="text","N"=5,"N"=N+1
 PRINT Q$,N                           ! => text 6
 ASSIGN R$,"CODE$"="new",R$,"PRICE"=2
 PRINT R.CODE$,R.PRICE                ! => new    2
+X=1; DIM X[3]; X[1]=7
+CLEAR EXCEPT R$,X
+PRINT R.CODE$,"|",X                  ! => new   | 1
+SETERR GONE; PRINT X[1]
+GONE: SETERR *ESCAPE; PRINT "gone"     ! => gone
 ASSIGN "N"="no",ERR=WRONG
 WRONG: PRINT "not both"              ! => not both
