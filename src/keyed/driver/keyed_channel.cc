@@ -7,6 +7,7 @@
 #include "core/message_box.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/driver/state.h"
+#include "keyed/key1/header.h"
 
 namespace vlt {
 
@@ -124,6 +125,18 @@ void KeyedChannel::PrepareChange() {
   if (type == ChannelType::kKeyed2) state_->transaction.Join(*this);
 }
 
+// A file in sole use is written some times a second. Who sets WD below its usual value wants that to
+// happen after so many changes at the latest.
+Answer KeyedChannel::Changed(KeyedAnswer answer) {
+  constexpr int kUsual = kParameterTable[ParameterName("WD").index].initial;
+  const int most = in.parameters["WD"];
+  if (exclusive && most < kUsual && ++heldBack_ >= most) {
+    heldBack_ = 0;
+    Flush();
+  }
+  return AnswerFor(answer);
+}
+
 Answer KeyedChannel::Write(const Request& request, std::string_view record) {
   PrepareChange();
   WriteOptions options;
@@ -132,12 +145,12 @@ Answer KeyedChannel::Write(const Request& request, std::string_view record) {
     options.wanted = WriteOptions::kExisting;
   else if (request.statement == Token::Insert || request.missing)
     options.wanted = WriteOptions::kNew;
-  return AnswerFor(keyed_->Write(Choose(request), record, options));
+  return Changed(keyed_->Write(Choose(request), record, options));
 }
 
 Answer KeyedChannel::Remove(const Request& request) {
   PrepareChange();
-  return AnswerFor(keyed_->Remove(Choose(request)));
+  return Changed(keyed_->Remove(Choose(request)));
 }
 
 void KeyedChannel::MoveBy(const Request& request, int records) {
@@ -203,6 +216,8 @@ FileFacts KeyedChannel::Facts() {
     auto byteAt = [&](uint64_t offset) { return static_cast<uint8_t>(own.Read(offset, 1)[0]); };
     facts.flags = byteAt(isOlder ? 241 : 49);
     if (isOlder) facts.options = byteAt(255);
+  } else {
+    facts.flags = d.separator >= 0 ? Key1Header::kSeparated : Key1Header::kDescribed;
   }
   facts.keyText = FormatKeyDefinitions(d);
   if (d.packing == Packing::kRuns) facts.optionText += 'C';

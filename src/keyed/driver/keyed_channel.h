@@ -51,12 +51,14 @@ class KeyedChannel : public Channel {
   RecordChoice Choose(const Request& request);
   Answer AnswerFor(KeyedAnswer answer) const;
   void PrepareChange();
+  Answer Changed(KeyedAnswer answer);
 
   std::shared_ptr<KeyedState> state_;  // outlives the file also when the interpreter ends
   std::unique_ptr<KeyedFile> keyed_;
   std::unique_ptr<Observer> observer_;
   std::string text_;       // an answer that is none of the engine's own texts
   bool hasSlots_ = false;  // which give their records in full length
+  int heldBack_ = 0;       // changes of a file in sole use
 };
 
 }  // namespace vlt
