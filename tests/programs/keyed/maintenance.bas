@@ -37,8 +37,9 @@ CLOSE (1,ERR=OPEN3)
 OPEN3: L$=L$+", close "+STR(ERR)
 TRANSACTION SAVE
 L$=L$+", saved "+KEF(1,KNO=0)
-LAST: PRINT L$
+LAST: DICTIONARY WRITE (1,IND=2)"KEY001","GIVEN"
+CLOSE (1); OPEN (1)N$; PRINT L$+", named "+FIN(1,"KEY_NAMES")
 CLOSE (1)
 NEXT F
-! => purge 82, lock 0, drop 0 80, two A, back A, letter C, purged Z note12
-! => purge 82, lock 0, drop 0 80, two A, back A, letter C, purged Z note12, rolled back Z, close 14, saved X
+! => purge 82, lock 0, drop 0 80, two A, back A, letter C, purged Z note12, named #0,GIVEN,#2,
+! => purge 82, lock 0, drop 0 80, two A, back A, letter C, purged Z note12, rolled back Z, close 14, saved X, named #0,GIVEN,BACK,
