@@ -81,6 +81,7 @@ class DeviceChannel : public TextChannel {
     if (std::exchange(isComplete_, false)) line_.clear();
     // What has come before the time is up or an error stays for the next read.
     while (line_.size() < limit) {
+      if (!device_) Refuse(Error::Channel);  // program code has closed it while this waited
       const int byte = device_->ReadByte();
       if (byte == Device::kNothing) {
         if (wait.IsOver()) GiveUp();
@@ -160,6 +161,7 @@ class DeviceChannel : public TextChannel {
       limit += static_cast<int>(text.size()) * in.parameters["CT"] / 10;
     }
     for (DeviceWait wait(in, limit); !text.empty();) {
+      if (!device_) Refuse(Error::Channel);
       std::optional<size_t> sent;
       try {
         sent = device_->Write(text);

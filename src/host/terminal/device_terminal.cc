@@ -106,6 +106,7 @@ Channel& OpenForRedirection(Interpreter& in, Cursor& c, const std::string& name)
 }
 
 void Redirect(Interpreter& in, Cursor& c) {
+  if (TerminalOf(in).IsReading()) RaiseError(in, Error::Suspended);
   EndRedirection(in);
   if (c.AtEnd()) return;
   Value target = c.Any();

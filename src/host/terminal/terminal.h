@@ -98,6 +98,8 @@ class Terminal {
   LineInput ReadLine(const LineRequest& request);
   // The next byte of the next key, without echo; nothing when the time is up or the input ends.
   std::optional<uint8_t> ReadKey(int timeLimit = -1);
+  // Somebody waits in one of these: program code that runs meanwhile must leave the terminal alive.
+  bool IsReading() const;
   void TypeAhead(TypedAhead line, bool first = false);
   bool HasTypedAhead() const;
   // Something happened: the line that is being read, or the next one, ends with this value.

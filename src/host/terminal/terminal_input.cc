@@ -311,12 +311,31 @@ LineInput Terminal::Parts::ReadScript(const LineRequest& request) {
 
 // --- The terminal's side ---
 
+namespace {
+
+class Reading {
+ public:
+  explicit Reading(int& count) : count_(count) { ++count_; }
+  ~Reading() { --count_; }
+
+ private:
+  int& count_;
+};
+
+}  // namespace
+
+bool Terminal::IsReading() const {
+  return parts_->reading > 0;
+}
+
 LineInput Terminal::ReadLine(const LineRequest& request) {
+  Reading reading(parts_->reading);
   return parts_->kind == Kind::kStream ? parts_->ReadScript(request) : parts_->ReadTyped(request);
 }
 
 std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
   Parts& p = *parts_;
+  Reading reading(p.reading);
   if (p.kind != Kind::kStream) {
     switch (p.WaitForKey(timeLimit)) {
       case Parts::Waited::kKey:

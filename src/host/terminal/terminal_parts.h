@@ -86,6 +86,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   KeyDefinitions keys;
   std::deque<TypedAhead> ahead;
   bool insertMode = true;
+  int reading = 0;
   bool mouseAsked = false;
   int watch = 0, escapeTimer = 0;  // numbers at the wait point; 0: none
 
