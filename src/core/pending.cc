@@ -47,7 +47,7 @@ void CheckMemory(Interpreter& in, const Step* next) {
   in.memory.grown = CountMemory(in);
   if (in.memory.grown <= in.memory.limit || in.parameters["IZ"]) return;
   in.Request(kPendingMemory);
-  if (FreesMemory(next->code)) return;
+  if (!next->line || FreesMemory(next->code)) return;  // the end of a run is no statement
   in.step = next;
   RaiseError(in, Error::MemoryLimit);
 }

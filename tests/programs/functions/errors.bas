@@ -36,4 +36,9 @@ SETERR M8
 ESCAPE 12
 M8: PRINT ERR(12,11,12),ERR("erx"),"<"+ERR("nosuch")+">" ! =>  3 120000<>
 PRINT ERR("*") ! => Err,Erx,Ret,OSerr,Program,EntryPoint,Stno,Obj,Method,Lfa,Lfo,LastPath,LastKey,
-WRONG: STOP
+
+! With its memory used up a program does nothing more, but it can end.
+SETERR *PROCEED
+B$=DIM(40000000)
+PRINT "not shown"
+WRONG: END
