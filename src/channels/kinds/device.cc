@@ -78,7 +78,7 @@ class DeviceChannel : public TextChannel {
                                              : request.inputLimit ? request.inputLimit
                                                                   : kTextLimit);
     const bool plainBytes = request.size < 0;
-    if (std::exchange(isComplete_, false)) line_.clear();
+    line_.erase(0, std::exchange(taken_, 0));
     // What has come before the time is up or an error stays for the next read.
     while (line_.size() < limit) {
       if (!device_) Refuse(Error::Channel);  // program code has closed it while this waited
@@ -100,8 +100,8 @@ class DeviceChannel : public TextChannel {
         line_ += static_cast<char>(byte);
       }
     }
-    isComplete_ = true;
-    record = line_;
+    taken_ = std::min(line_.size(), limit);
+    record = std::string_view(line_).substr(0, taken_);
     return Answer::kDone;
   }
 
@@ -210,7 +210,7 @@ class DeviceChannel : public TextChannel {
   std::unique_ptr<Device> device_;
   const bool isPrinter_;
   std::string line_;
-  bool isComplete_ = false;   // it was handed out
+  size_t taken_ = 0;          // of the line, by the last read
   bool afterReturn_ = false;  // a line feed may follow that belongs to it
 };
 

@@ -65,14 +65,14 @@ TEST_F(DeviceTest, GivesLinesAndBytesAndKeepsWhatCameTooEarly) {
                          "READ RECORD (1,SIZ=1)D$\n"
                          "READ RECORD (1,SIZ=-5)E$\n"
                          "READ (1,TIM=.02,ERR=*NEXT)F$\n"
-                         "N=ERR; READ (1)F$\n"),
+                         "N=ERR; READ RECORD (1,SIZ=1)G$; READ (1)F$\n"),
             -1);
   late.join();
   EXPECT_EQ(program_.Text("A") + program_.Text("B") + program_.Text("C"), "onetwothree");
   EXPECT_EQ(program_.Text("D"), "A");
   EXPECT_EQ(program_.Text("E"), "B\r\n\x1a\xff");
   EXPECT_EQ(program_.Number("N"), 0);
-  EXPECT_EQ(program_.Text("F"), "partial");
+  EXPECT_EQ(program_.Text("G") + program_.Text("F"), "partial");
 }
 
 TEST_F(DeviceTest, SendsWhatIsPrintedWhenItsStatementEnds) {
