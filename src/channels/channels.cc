@@ -5,7 +5,6 @@
 #include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
-#include "channels/trace.h"
 #include "core/program_path.h"
 #include "platform/clock.h"
 #include "platform/signals.h"
@@ -259,7 +258,6 @@ void RegisterChannels(Interpreter& in) {
   StateOf(in).open.push_back(std::move(terminal));
   in.channels = std::make_unique<Port>(in);
   in.channels->SelectTerminal();
-  ReadTraceOptions(in);
   RegisterKinds(in);
   RegisterOpenStatements(in);
   RegisterReadStatements(in);

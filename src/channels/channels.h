@@ -62,6 +62,9 @@ bool ReadsHeedLocks(Interpreter& in);
 // Calls back with the name of each system parameter that is set.
 void OnParameter(Interpreter& in, std::function<void(std::string_view name)> handler);
 
+// Has the log tell what is done on files; the options stand in trace.h.
+void SetTraceOptions(Interpreter& in, int options);
+
 // Keeps the options of the running statement while something else works on a channel.
 class RequestGuard {
  public:

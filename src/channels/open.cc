@@ -129,7 +129,8 @@ class Opener {
       if (IsSpecial()) return true;
       auto info = FindFile(opening_.path);
       if (!info) {
-        TraceFailure(kOsNotFound);
+        TraceFailure(kOsNotFound, " opening file ");
+        TraceFailure(kOsNotFound, " on stat() of file ");
         return false;
       }
       opening_.path = FullPath(opening_.path);  // "[1] x" is only a name that looks special
@@ -177,7 +178,7 @@ class Opener {
         break;
       } catch (const OsError& error) {
         if (error.number != kOsBusy || Ticks() >= end) {
-          TraceFailure(error.number);
+          TraceFailure(error.number, " opening file ");
           if (mode_.readOnly && CanOnlyBeWritten()) RaiseError(in_, Error::NotAllowed);
           throw;
         }
@@ -197,9 +198,9 @@ class Opener {
     }
   }
 
-  void TraceFailure(int number) {
-    if (Traces(in_, kTraceRecords))
-      TracePath(in_, "System Error #" + std::to_string(number) + " opening file ", opening_.path);
+  void TraceFailure(int number, std::string_view where) {
+    if (!Traces(in_, kTraceRecords)) return;
+    TracePath(in_, "System Error #" + std::to_string(number) + std::string(where), opening_.path);
   }
 
   bool IsLink() {

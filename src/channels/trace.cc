@@ -4,7 +4,6 @@
 
 #include "base/text.h"
 #include "core/code.h"
-#include "platform/ini_file.h"
 
 namespace vlt {
 namespace {
@@ -83,9 +82,8 @@ std::string ShownKey(std::string_view key, int separator) {
 
 }  // namespace
 
-void ReadTraceOptions(Interpreter& in) {
-  if (in.start.settingsFile.empty()) return;
-  StateOf(in).traceOptions = IniFile(in.start.settingsFile).Number("Config", "DebugPlusOpt");
+void SetTraceOptions(Interpreter& in, int options) {
+  StateOf(in).traceOptions = options;
 }
 
 void TracePath(Interpreter& in, std::string_view before, std::string_view path,

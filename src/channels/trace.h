@@ -1,5 +1,5 @@
-// Lines about the use of files, for whoever looks for a fault in a program. They go to the log that
-// LogFile names under [Config] in the settings; DebugPlusOpt beside it says which are wanted.
+// Lines about the use of files, for whoever looks for a fault in a program. They go to the log when
+// TraceWdwToLogfile under [Config] in the settings is 1; DebugPlusOpt beside it says which are wanted.
 #pragma once
 
 #include <string_view>
@@ -16,7 +16,6 @@ enum TraceOption {
   kTraceCallers = 0x100,    // every line names the calling programs too
 };
 
-void ReadTraceOptions(Interpreter& in);
 inline bool Traces(const Interpreter& in, TraceOption option) {
   return (in.channelsState->traceOptions & option) != 0;
 }

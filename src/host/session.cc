@@ -167,6 +167,7 @@ void Session::ReadSettings() {
   if (settings_.Number("Config", "TraceWdwToLogfile")) {
     IniFile debugger(std::string(FolderPart(in_.start.settingsFile)) + "vltdebug.ini");
     in_.tracing.errors = debugger.Number("TraceWindow", "LogErrors") != 0;
+    SetTraceOptions(in_, settings_.Number("Config", "DebugPlusOpt"));
   }
 }
 

@@ -17,7 +17,7 @@ struct Tracing : ScratchFolder {
   std::string Lines(int options, const std::string& text) {
     BasicProgram program;
     program.in.host = std::make_unique<Listener>();
-    StateOf(program.in).traceOptions = options;
+    SetTraceOptions(program.in, options);
     EXPECT_EQ(program.Run(text), -1);
     std::string lines = static_cast<Listener&>(*program.in.host).lines;
     const std::string folder = CurrentFolder() + "/";
