@@ -84,16 +84,6 @@ bool EndsWith(std::string_view name, std::string_view end) {
   return name.size() >= end.size() && EqualIgnoringCase(name.substr(name.size() - end.size()), end);
 }
 
-// COM1 to COM99, LPT1 to LPT9, with a colon or without.
-bool IsPort(std::string_view name) {
-  name = FileNamePart(name);
-  if (!BeginsWith(name, "COM") && !BeginsWith(name, "LPT")) return false;
-  std::string_view digits = name.substr(3);
-  if (!digits.empty() && digits.back() == ':') digits.remove_suffix(1);
-  return !digits.empty() && digits.size() <= (BeginsWith(name, "COM") ? 2u : 1u) &&
-         digits.find_first_not_of("0123456789") == digits.npos;
-}
-
 // One attempt to open a name at one place.
 class Opener {
  public:
@@ -161,7 +151,7 @@ class Opener {
       type_ = name->type;
       return true;
     }
-    if (!IsPort(opening_.path)) return false;
+    if (!IsPortName(FileNamePart(opening_.path))) return false;
     if (type_ != ChannelType::kDeviceLink) type_ = ChannelType::kTerminal;
     return true;
   }
@@ -315,7 +305,7 @@ class TerminalAlias : public Channel {
 
 std::optional<ChannelType> SpecialType(std::string_view path) {
   if (const SpecialName* name = FindSpecialName(path)) return name->type;
-  return IsPort(path) ? std::optional(ChannelType::kTerminal) : std::nullopt;
+  return IsPortName(FileNamePart(path)) ? std::optional(ChannelType::kTerminal) : std::nullopt;
 }
 
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typed, OpenMode mode) {

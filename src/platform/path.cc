@@ -32,22 +32,20 @@ std::string_view WithoutDrive(std::string_view name) {
   return DriveOf(name) ? name.substr(2) : name;
 }
 
-// COM1 to COM99 and LPT1 to LPT9, also with a colon or an option behind.
-bool IsPort(std::string_view name) {
-  size_t digits = 3;
-  while (digits < name.size() && name[digits] >= '0' && name[digits] <= '9') ++digits;
-  if (digits == 3 || digits > 5) return false;
-  if (digits < name.size() && name[digits] != ':' && name[digits] != ';') return false;
-  std::string_view kind = name.substr(0, 3);
-  return EqualIgnoringCase(kind, "com") || (EqualIgnoringCase(kind, "lpt") && digits == 4);
-}
-
 bool Exists(const std::string& path) {
   struct stat status;
   return lstat(path.c_str(), &status) == 0;
 }
 
 }  // namespace
+
+bool IsPortName(std::string_view name) {
+  if (!name.empty() && name.back() == ':') name.remove_suffix(1);
+  const std::string_view kind = name.substr(0, 3), digits = name.substr(kind.size());
+  const size_t most = EqualIgnoringCase(kind, "com") ? 2 : EqualIgnoringCase(kind, "lpt") ? 1 : 0;
+  return !digits.empty() && digits.size() <= most &&
+         digits.find_first_not_of("0123456789") == digits.npos;
+}
 
 bool IsOnOurDrive(std::string_view name) {
   return DriveOf(name).value_or(kDrive) == kDrive;
@@ -69,7 +67,7 @@ std::string FullPath(std::string_view name) {
       path[0] = path[special.size() - 1] = '*';
       return path;
     }
-  if (IsPort(name)) return std::string(name);
+  if (IsPortName(name.substr(0, name.find(';')))) return std::string(name);
   name = WithoutDrive(name);
 
   std::string all = name.empty() || !IsSeparator(name[0]) ? CurrentFolder() + '/' : std::string();

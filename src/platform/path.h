@@ -15,6 +15,9 @@ namespace vlt {
 // "_winprt_", "_windev_" and "_bitmap_" get their "*" back at both ends.
 std::string FullPath(std::string_view name);
 
+// COM1 to COM99 and LPT1 to LPT9, with a colon or without.
+bool IsPortName(std::string_view name);
+
 // What stands behind the last separator of either kind, and what stands before it, with the
 // separator.
 std::string_view FileNamePart(std::string_view path);

@@ -59,6 +59,7 @@ class FixedRecordChannel : public TextChannel {
     offset_ = 0;
   }
   void ReleaseRecordLock() override { records_.Release(*this); }
+  bool HoldsRecord() const override { return records_.IsHeld(); }
 
  protected:
   void EndLine(std::string_view text) override {
