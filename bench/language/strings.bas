@@ -1,4 +1,4 @@
-FOR R=1 TO 5
+FOR R=1 TO 30
 A$=""
 FOR I=1 TO 8000
 A$=A$+"abcde"

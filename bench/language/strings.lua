@@ -1,5 +1,5 @@
 local a, n, p = "", 0, 0
-for r = 1, 5 do
+for r = 1, 30 do
   a = ""
   for i = 1, 8000 do
     a = a .. "abcde"

@@ -1,5 +1,5 @@
 n = p = 0
-for r in range(5):
+for r in range(30):
     a = ""
     for i in range(1, 8001):
         a = a + "abcde"

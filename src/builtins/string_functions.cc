@@ -36,22 +36,7 @@ class PositionTest {
     int order = sought_.compare(0, from.size(), from.substr(0, sought_.size()));
     // A rest that is too short counts as the greater text.
     if (order == 0 && from.size() < sought_.size()) order = -1;
-    switch (relation_) {
-      case Token::Equal:
-        return order == 0;
-      case Token::NotEqual:
-        return order != 0;
-      case Token::LessEqual:
-        return order <= 0;
-      case Token::GreaterEqual:
-        return order >= 0;
-      case Token::Greater:
-        return order > 0;
-      case Token::Less:
-        return order < 0;
-      default:
-        Fail(Error::Code);
-    }
+    return Holds(relation_, order);
   }
 
  private:

@@ -44,6 +44,7 @@ void Append(Interpreter& in, const Place& place, std::string_view tail) {
     if (place.text->size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
     variable.flags |= kAssigned;
     place.text->append(tail);
+    CountGrowth(in, place.text->size(), tail.size());
     return;
   }
   std::string whole = variable.flags & kTemplated ? in.channels->JoinRecord(variable) : *place.text;

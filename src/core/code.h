@@ -19,6 +19,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "base/error.h"
 #include "core/token.h"
 
 namespace vlt {
@@ -91,6 +92,26 @@ const uint8_t* FindErrClause(const uint8_t* statement, const uint8_t* end);
 // The text of a name written out (its length byte is there), or the body of a 5, 6, 9 or 227.
 std::string_view NameAt(const uint8_t* at, const uint8_t* end);
 std::string_view TextAt(const uint8_t* at, const uint8_t* end);
+
+// Whether a relation holds for two values, by how they compare: less than 0, 0, or greater than 0.
+inline bool Holds(Token relation, int64_t comparison) {
+  switch (relation) {
+    case Token::Equal:
+      return comparison == 0;
+    case Token::NotEqual:
+      return comparison != 0;
+    case Token::LessEqual:
+      return comparison <= 0;
+    case Token::GreaterEqual:
+      return comparison >= 0;
+    case Token::Greater:
+      return comparison > 0;
+    case Token::Less:
+      return comparison < 0;
+    default:
+      Fail(Error::Code);
+  }
+}
 
 inline int ShortAt(const uint8_t* at) {
   return at[0] << 8 | at[1];

@@ -99,13 +99,6 @@ const Step* RunAssignPlaceText(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
-// Long texts count towards the memory limit as they grow; short ones when it is counted anew.
-static inline void CountGrowth(Interpreter& in, size_t size, size_t added) {
-  constexpr size_t kLong = 1 << 16;
-  if (size > kLong) [[unlikely]]
-    in.memory.Grow(in, static_cast<int64_t>(added));
-}
-
 static const Step* RunAssignText(Interpreter& in, const Step& step) {
   std::string_view value = step.value->AsText(in);
   Variable& variable = CellOf(in, step.name);
@@ -178,16 +171,14 @@ static CodePlace SkipElse(Interpreter& in, CodePlace at) {
 }
 
 const Step* RunIf(Interpreter& in, const Step& step) {
-  const uint8_t* body = step.end;
-  bool isBlock = IsAt(body, Token::Then);
-  if (isBlock) body += 2;
+  auto isBlock = [&step] { return IsAt(step.end, Token::Then); };
   if (!step.value->AsNumber(in).IsZero()) {
-    if (!step.next) step.next = StepBehind(in, *step.line, body);
+    if (!step.next) step.next = StepBehind(in, *step.line, step.end + (isBlock() ? 2 : 0));
     return step.next;
   }
   return Cached(step, [&] {
-    CodePlace at{step.line, body};
-    at = isBlock ? SkipBlock(in, at) : SkipPart(in, at);
+    CodePlace at{step.line, step.end};
+    at = isBlock() ? SkipBlock(in, {at.line, at.code + 2}) : SkipPart(in, at);
     if (IsAt(at.code, Token::Else)) at.code += IsAt(at.code + 1, Token::OpenBrace) ? 2 : 1;
     return StepBehind(in, *at.line, at.code);
   });
@@ -328,8 +319,8 @@ const Step* RunNext(Interpreter& in, const Step& step) {
 
   Number& value = loop.slot ? *loop.slot : loop.counter;
   value = Add(in.arithmetic, loop.step, value);
-  int order = Compare(in.arithmetic, loop.limit, value);
-  if (order != -loop.direction) return frames.back().back;
+  int beyond = Compare(in.arithmetic, value, loop.limit);
+  if (beyond != loop.direction) return frames.back().back;
   if (loop.countsInVariable) value = loop.limit;
   PopFrame(in);
   return Following(in, step);

@@ -55,6 +55,13 @@ void LeaveBlock(Interpreter& in);
 void NextIteration(Interpreter& in);
 void ReturnStatement(Interpreter& in, Cursor& c);
 
+// Long texts count towards the memory limit as they grow; short ones when it is counted anew.
+inline void CountGrowth(Interpreter& in, size_t size, size_t added) {
+  constexpr size_t kLong = 1 << 16;
+  if (size > kLong) [[unlikely]]
+    in.memory.Grow(in, static_cast<int64_t>(added));
+}
+
 inline const Step* Following(Interpreter& in, const Step& step) {
   if (step.next) [[likely]]
     return step.next;

@@ -11,25 +11,6 @@ std::string_view Expression::AsText(Interpreter& in) const {
   return Evaluate(in).AsText();
 }
 
-bool Holds(Token relation, int comparison) {
-  switch (relation) {
-    case Token::Equal:
-      return comparison == 0;
-    case Token::NotEqual:
-      return comparison != 0;
-    case Token::LessEqual:
-      return comparison <= 0;
-    case Token::GreaterEqual:
-      return comparison >= 0;
-    case Token::Greater:
-      return comparison > 0;
-    case Token::Less:
-      return comparison < 0;
-    default:
-      Fail(Error::Code);
-  }
-}
-
 namespace {
 
 std::string_view Shown(Interpreter& in, Variable& variable, std::string_view text, bool copy) {

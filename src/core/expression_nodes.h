@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/code.h"
 #include "core/interpreter.h"
 
 namespace vlt {
@@ -240,7 +241,5 @@ struct Choice final : Expression {
 // An arithmetic operator or a comparison of numbers, in the shape that is fastest for its operands.
 ExpressionPtr MakeBinary(Token op, ExpressionPtr left, ExpressionPtr right);
 ExpressionPtr MakeLogical(Token op, ExpressionPtr left, ExpressionPtr right);
-
-bool Holds(Token relation, int comparison);
 
 }  // namespace vlt

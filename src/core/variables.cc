@@ -1,6 +1,7 @@
 // Finding, storing, clearing and setting aside variables.
 #include <algorithm>
 
+#include "core/control.h"
 #include "core/expression_nodes.h"
 #include "core/interpreter.h"
 
@@ -66,6 +67,7 @@ void StoreText(Interpreter& in, const Place& place, std::string_view text) {
     std::fill_n(whole.begin() + place.start + fitting.size(), length - fitting.size(), ' ');
   } else {
     whole.assign(text);
+    CountGrowth(in, text.size(), text.size());
   }
   if (variable.flags & kTemplated) in.channels->SplitRecord(variable, whole);
 }
