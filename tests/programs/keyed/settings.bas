@@ -24,3 +24,15 @@ SORT "S",4; OPEN (2)"S"; PRINT FIN(2,"FILE_CREATE")  ! => SORT "S",4,SEP=$8A$
 KEYED LOAD (1); PRINT SYSTEM_INFO(67)
 ! => Done - loaded key number 0 with 1 keys
 ! =>  1
+
+! A file that takes part in the journal opens only where there is one.
+SETERR 0
+FOR F=0 TO 1
+N$="J"+STR(F); KEYED N$,4,0,50,OPT=STR(F); TRANSACTION ENABLE N$
+L$="opened"; OPEN (3,ERR=NOJOURNAL)N$
+NOJOURNAL: L$="error "+STR(ERR)
+TRANSACTION DISABLE N$; OPEN (3)N$; CLOSE (3)
+PRINT L$
+NEXT F
+! => error 69
+! => error 69
