@@ -233,8 +233,9 @@ class Opener {
     if (target.empty()) RaiseError(in_, Error::FileName);
     opening_.file.Close();
     if (target == "*") {
+      // The terminal's own device; the console goes by another name here.
       target = FindChannel(in_, 0)->path;
-      if (target.empty()) RaiseError(in_, Error::NoFile);
+      if (target.empty() || target == "CON") target = "/dev/tty";
     } else if (target[0] == '*' && !in_.fileNames.libraryFolder.empty()) {
       std::string path = in_.fileNames.libraryFolder + "/_" + target.substr(1);
       if (FindFile(path)) target = path;

@@ -9,7 +9,6 @@ namespace vlt {
 
 TerminalChannel::TerminalChannel(Interpreter& i, Terminal& terminal)
     : Channel(i, ChannelType::kTerminal), terminal_(terminal) {
-  path = terminal.DeviceName();
   terminal_.mnemonics().findDefinition = [this](uint16_t code) {
     auto found = definitions.find(code);
     return found == definitions.end() ? nullptr : &found->second;

@@ -113,11 +113,6 @@ void Console::TakeAgain() {
   TakeNow();
 }
 
-std::string Console::Name() const {
-  char name[64];
-  return ttyname_r(STDIN_FILENO, name, sizeof name) == 0 ? name : "";
-}
-
 ConsoleSize Console::Size() const {
   winsize size = {};
   ioctl(STDOUT_FILENO, TIOCGWINSZ, &size);

@@ -25,7 +25,6 @@ class TerminalLine {
   virtual void Write(std::string_view bytes) = 0;
   virtual bool IsGone() const = 0;  // nobody is at the other end any more
 
-  virtual std::string Name() const { return {}; }  // of the device file
   virtual ConsoleSize Size() const { return {}; }  // 0 by 0 where the terminal doesn't say
   // Once after each change of size, stop or TakeAgain: everything must be painted anew.
   virtual bool TakeRepaintWish() { return false; }
@@ -49,7 +48,6 @@ class Console : public TerminalLine {
 
   void GiveBack() override;
   void TakeAgain() override;
-  std::string Name() const override;
   ConsoleSize Size() const override;
   bool TakeRepaintWish() override;
 

@@ -107,10 +107,11 @@ size_t TornLength(uint64_t offset, size_t length) {
   return end > offset ? end - offset : 0;
 }
 
-// /dev/null and its like, which nobody can have alone.
+// /dev/null and its like, and /dev/tty, which is another one for everybody: nobody can have them alone.
 bool IsForEverybody(const struct stat& status) {
   constexpr unsigned kMemoryDevices = 1;
-  return S_ISCHR(status.st_mode) && major(status.st_rdev) == kMemoryDevices;
+  return S_ISCHR(status.st_mode) &&
+         (major(status.st_rdev) == kMemoryDevices || status.st_rdev == makedev(5, 0));
 }
 
 // Empty for a file that has no name, or no longer one.

@@ -206,9 +206,6 @@ void Terminal::Resume() {
 Terminal::Kind Terminal::kind() const {
   return parts_->kind;
 }
-std::string Terminal::DeviceName() const {
-  return parts_->console ? parts_->console->Name() : std::string();
-}
 bool Terminal::IsGone() const {
   return parts_->console ? parts_->console->IsGone() : parts_->streams.ReaderIsGone();
 }

@@ -81,8 +81,7 @@ class Terminal {
 
   ~Terminal();
   Kind kind() const;
-  std::string DeviceName() const;  // empty for a stream
-  bool IsGone() const;             // nobody reads or types any more: the run should end
+  bool IsGone() const;  // nobody reads or types any more: the run should end
 
   void Write(std::string_view bytes);
   void Mnemonic(uint16_t code);
