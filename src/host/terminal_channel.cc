@@ -45,7 +45,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
     case LineInput::End::kKey:
       break;
   }
-  in.objects->InputRead(0);
+  in.objects->InputRead(number);
   if (!terminal_.ring().IsEmpty()) in.objects->InputArrived(0);
   in.control = input.control;
   in.terminator = input.terminator;
