@@ -168,8 +168,15 @@ vlt::Number NumberFromField(Interpreter& in, std::string_view text) {
 
 std::string_view TextOfNumber(Interpreter& in, Cursor& c, vlt::Number number) {
   if (!c.Accept(Token::Colon)) return NumberText(in, number);
+  std::string_view mask = c.Text();
   std::string text;
-  FormatNumber(in.arithmetic, TextStyle(in), number, c.Text(), text);
+  if (!c.At(Token::OptErr)) {
+    FormatNumber(in.arithmetic, TextStyle(in), number, mask, text);
+  } else if (!FormatNumberMask(in.arithmetic, number, mask, text)) {
+    // The item's own branch goes before what the parameters say of numbers that do not fit.
+    c.ErrClause();
+    RaiseError(in, Error::Mask);
+  }
   return in.scratch.Copy(text);
 }
 

@@ -134,7 +134,7 @@ size_t SliceElement(Interpreter& in, const Array& array, const std::vector<Expre
 }
 
 void SaveLocal(Interpreter& in, Variable& variable, bool array) {
-  SavedVariable& saved = in.level->locals.emplace_back(SavedVariable{&variable, array});
+  SavedVariable& saved = in.level->locals.emplace_back(&variable, array);
   if (array) {
     saved.array = std::move(variable.array);
     return;
