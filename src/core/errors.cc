@@ -12,8 +12,13 @@ namespace {
 
 LineReference BranchBehind(Interpreter& in, const uint8_t* code) {
   Line& line = *in.step->line;
-  const uint8_t* clause = FindErrClause(code, line.End());
-  return clause ? Cursor(in, line, clause + 1).Reference() : LineReference();
+  LineReference branch;
+  // A branch to nowhere is none.
+  Protected(in, [&] {
+    if (const uint8_t* clause = FindErrClause(code, line.End()))
+      branch = Cursor(in, line, clause + 1).Reference();
+  });
+  return branch;
 }
 
 // The target of an ERR=: the function's own, one of a function around it, or the statement's.

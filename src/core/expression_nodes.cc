@@ -163,10 +163,8 @@ std::string_view Joined::AsText(Interpreter& in) const {
   if (total > kTextLimit) RaiseError(in, Error::Length);
   char* at = in.scratch.Allocate(total);
   char* to = at;
-  for (size_t i = 0; i < parts.size(); ++i) {
-    std::memcpy(to, texts[i].data(), texts[i].size());
-    to += texts[i].size();
-  }
+  for (size_t i = 0; i < parts.size(); ++i)
+    to = std::copy(texts[i].begin(), texts[i].end(), to);
   return {at, total};
 }
 

@@ -29,7 +29,8 @@ SharedNames::SharedNames(std::string_view file) {
   constexpr size_t kEntrySize = 6, kIndexEntrySize = 4;
   constexpr uint16_t kNoName = 65535;
   Reader reader(file);
-  for (int tables = reader.Short(); tables > 0; --tables) {
+  const int tables = reader.Short();
+  for (int table = 0; table < tables; ++table) {
     const size_t count = reader.Short();
     Reader entries(reader.Bytes(kEntrySize * count));
     const std::string_view names = reader.Bytes(reader.Short());
@@ -39,7 +40,9 @@ SharedNames::SharedNames(std::string_view file) {
       if (place == kNoName) continue;
       Reader name(names.substr(std::min<size_t>(place, names.size())));
       const uint8_t length = static_cast<uint8_t>(name.Bytes(1)[0]);
-      entries_.try_emplace(std::string(name.Bytes(length)), Entry{mask, attribute});
+      const std::string text(name.Bytes(length));
+      names_[{static_cast<uint8_t>(table), static_cast<uint32_t>(i + 1)}] = text;
+      entries_.try_emplace(text, Entry{mask, attribute});
     }
   }
   // Names are found here by themselves; the index only has to be complete.
@@ -49,6 +52,12 @@ SharedNames::SharedNames(std::string_view file) {
 const SharedNames::Entry* SharedNames::Find(std::string_view name) const {
   auto at = entries_.find(name);
   return at == entries_.end() ? nullptr : &at->second;
+}
+
+std::string SharedNames::Name(uint8_t table, uint32_t entry) const {
+  auto at = names_.find({table, entry});
+  if (at != names_.end()) return at->second;
+  return "_DE." + std::to_string(table) + "." + std::to_string(entry);
 }
 
 }  // namespace vlt

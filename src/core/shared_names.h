@@ -26,8 +26,11 @@ class SharedNames {
   explicit SharedNames(std::string_view file);  // Error::NotAllowed for one that ends early
 
   const Entry* Find(std::string_view name) const;
+  // What a program file means by a table and its entry. Without such a table it is a name of its own.
+  std::string Name(uint8_t table, uint32_t entry) const;
 
  private:
+  std::map<std::pair<uint8_t, uint32_t>, std::string> names_;
   std::map<std::string, Entry, LessIgnoringCase> entries_;
 };
 

@@ -4,9 +4,9 @@
 #include "base/text.h"
 #include "builtins/objects/objects.h"
 #include "builtins/program/program_files.h"
+#include "builtins/program/program_library.h"
 #include "core/code.h"
 #include "core/control.h"
-#include "platform/file.h"
 #include "platform/native_mark.h"
 
 namespace vlt {
@@ -31,7 +31,7 @@ std::string LabelOf(std::string_view text) {
 std::string ProgramPath(Interpreter& in, std::string_view name) {
   std::string path = FindOnSearchPath(in, name);
   if (path.empty()) RaiseError(in, Error::NoFile);
-  std::string head = File::Open(path, Access::kRead).Read(0, 8);
+  const std::string head = ReadFileTag(path);
   if (head.starts_with(NativeMagic()) && head != NativeMark("prg")) RaiseError(in, Error::FileType);
   return path;
 }

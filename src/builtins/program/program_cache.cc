@@ -113,7 +113,7 @@ LoadedProgramPtr ProgramCache::Load(Interpreter& in, const std::string& path,
   loaded->id = ++lastId_;
   loaded->isText = !content.starts_with(kProgramTag);
   if (!loaded->isText)
-    ReadProgramFile(content, *loaded->program);
+    ReadProgramFile(content, *loaded->program, in.sharedNames);
   else
     ReadSourceFile(in, file, content, *loaded->program);
   return loaded;

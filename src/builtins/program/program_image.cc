@@ -13,6 +13,7 @@ namespace {
 
 constexpr size_t kMostEntries = 0x8000;  // what an index of 15 bits can name
 constexpr size_t kLongestLine = 0xFFFF;
+constexpr uint8_t kLongestName = 127;
 constexpr size_t kWideImage = 0xFFFF;  // from this size on the short fields are 0
 constexpr size_t kConstantSize = 7;
 constexpr int kOlderEndLine = 32000;
@@ -223,8 +224,8 @@ namespace {
 class ImageReader {
  public:
   ImageReader(std::string_view image, size_t lineTable, size_t nameTable, size_t nameCount,
-              bool isOlder)
-      : image_(image), lineTable_(lineTable), isOlder_(isOlder) {
+              bool isOlder, const SharedNames& shared)
+      : image_(image), lineTable_(lineTable), isOlder_(isOlder), shared_(shared) {
     if (lineTable > image.size() || nameTable > image.size()) Fail(Error::FileType);
     codeEnd_ = std::min(lineTable ? lineTable : image.size(), nameTable ? nameTable : image.size());
     ReadNames(nameTable, nameCount);
@@ -252,13 +253,23 @@ class ImageReader {
     for (size_t i = 0; i < count; ++i) {
       size_t at = ReadBig<uint16_t>(&area[2 * i]);
       if (at >= area.size()) Fail(Error::FileType);
-      size_t length = static_cast<uint8_t>(area[at]);
-      if (length == 0 || length > 127 || at + 1 + length > area.size()) Fail(Error::FileType);
-      names_.push_back(area.substr(at, 1 + length));
+      names_.push_back(ReadName(area.substr(at)));
     }
     size_t constants = ReadBig<uint16_t>(&area[2 * count]);
     if (constants > area.size()) Fail(Error::FileType);
     constants_ = area.substr(constants);
+  }
+
+  // With its length in front, as it stands in a line.
+  std::string ReadName(std::string_view at) const {
+    constexpr uint8_t kShared = 255;
+    std::string name(at.substr(1, static_cast<uint8_t>(at[0])));
+    if (static_cast<uint8_t>(at[0]) == kShared && at.size() >= 5)
+      name = shared_.Name(at[1], ReadBigField(at.substr(2, 3)));
+    else if (name.size() < static_cast<uint8_t>(at[0]))
+      Fail(Error::FileType);
+    if (name.empty() || name.size() > kLongestName) Fail(Error::FileType);
+    return static_cast<char>(name.size()) + name;
   }
 
   void FindLines() {
@@ -363,13 +374,14 @@ class ImageReader {
   std::string_view image_, constants_;
   size_t lineTable_, codeEnd_;
   bool isOlder_;
-  std::vector<std::string_view> names_;  // with their length byte
+  const SharedNames& shared_;
+  std::vector<std::string> names_;  // with their length byte
   std::vector<StoredLine> lines_;
 };
 
 }  // namespace
 
-void ReadProgramFile(std::string_view file, Program& program) {
+void ReadProgramFile(std::string_view file, Program& program, const SharedNames& shared) {
   if (file.size() < kNativeHeader || !file.starts_with(kProgramTag)) Fail(Error::FileType);
   const char* h = file.data();
   size_t size = ReadBig<uint16_t>(h + kShortSize);
@@ -395,7 +407,7 @@ void ReadProgramFile(std::string_view file, Program& program) {
   program.accessMask = ReadBig<uint16_t>(h + kAccess);
   try {
     program.Replace(
-        ImageReader(image, lineTable, nameTable, ReadBig<uint16_t>(h + kNameCount), isOlder)
+        ImageReader(image, lineTable, nameTable, ReadBig<uint16_t>(h + kNameCount), isOlder, shared)
             .Lines());
   } catch (const ValueError&) {
     Fail(Error::FileType);  // also for code that ends within a token

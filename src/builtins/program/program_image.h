@@ -23,7 +23,8 @@
 //
 //   line table   for each line the offset of its length, four bytes
 //   names        an offset from here for each name and one more for their end, two bytes; then the
-//                names, each behind its length byte
+//                names, each behind its length byte; or 255 and the number of one that a site
+//                shares among its programs (core/shared_names.h): table and entry (three bytes)
 //   constants    seven bytes each, the body of a number token, up to the end of the image
 //
 // Lines are token code (core/code.h) in its stored form: names and numbers are indexes of two bytes
@@ -37,6 +38,7 @@
 #include <string_view>
 
 #include "core/program.h"
+#include "core/shared_names.h"
 #include "platform/native_mark.h"
 
 namespace vlt {
@@ -54,7 +56,7 @@ std::string MakeProgramFile(const Program& program, const SaveStamp& stamp);
 
 // Fills a new program. Error::EndOfFile when the file is shorter than it says, Error::FileType for
 // anything else that cannot be: no offset or length is believed.
-void ReadProgramFile(std::string_view file, Program& program);
+void ReadProgramFile(std::string_view file, Program& program, const SharedNames& shared = {});
 
 // References to lines and labels that the program doesn't have, one text for each.
 struct MissingReference {

@@ -37,6 +37,11 @@ ESCAPE 12
 M8: PRINT ERR(12,11,12),ERR("erx"),"<"+ERR("nosuch")+">" ! =>  3 120000<>
 PRINT ERR("*") ! => Err,Erx,Ret,OSerr,Program,EntryPoint,Stno,Obj,Method,Lfa,Lfo,LastPath,LastKey,
 
+! A branch to a label that isn't there is an error of its own.
+SETERR M10
+EXECUTE "A=1/0",ERR=MISSING
+M10: PRINT ERR ! =>  55
+
 ! With its memory used up a program does nothing more, but it can end.
 SETERR *PROCEED
 B$=DIM(40000000)

@@ -110,6 +110,23 @@ TEST(ProgramImage, ReadsTheOlderForm) {
   EXPECT_TRUE(read.isLocked);
 }
 
+// Files of a site with shared names hold the number of a name in the place of its text.
+TEST(ProgramImage, KnowsSharedNames) {
+  Program program, expected, read;
+  Fill(program, {"10 ABCD=1"});
+  Fill(expected, {"10 CUSTOMER=1"});
+  std::string file = MakeProgramFile(program, {"me", 1, 2});
+  file.replace(file.find("\4ABCD"), 5, "\xFF\0\0\0\2"s);
+  const SharedNames shared(
+      "\0\1\0\2\xFF\xFF\0\0\0\0\0\0\0\0\0\0\0\x09\x08"
+      "CUSTOMER"
+      "\0\0"s);
+  ReadProgramFile(file, read, shared);
+  EXPECT_EQ(Codes(read), Codes(expected));
+  ReadProgramFile(file, read);
+  EXPECT_NE(read.Lines()[0]->code.find("_DE.0.2"), std::string::npos);
+}
+
 // Whatever stands in a file, reading it either works or says that it doesn't.
 TEST(ProgramImage, SurvivesDamage) {
   Program program;
