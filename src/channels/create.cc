@@ -69,7 +69,7 @@ void MakeInPlace(Interpreter& in, std::string_view typed, bool isFolder,
   FileName name(in, typed);
   if (!isFolder && FileNamePart(name.Prepared()).empty()) RaiseError(in, Error::FileName);
   while (name.Next()) {
-    if (!IsInLibrary(name.Path()) && SpecialType(name.Path())) RaiseError(in, Error::FileName);
+    if (!IsInLibrary(name.Path()) && SpecialType(in, name.Path())) RaiseError(in, Error::FileName);
     if (IsTaken(in, name.Path())) RaiseError(in, Error::NoFile);
   }
   std::optional<OsError> failure;

@@ -87,7 +87,7 @@ class FieldListWalk {
   Cursor& c_;
   Request& request_;
   std::vector<Outer> outer_;
-  size_t deepest_ = 9;  // lists within lists
+  size_t deepest_ = 9;                                  // lists within lists
   std::vector<std::shared_ptr<StoredFieldList>> held_;  // whatever others do with them meanwhile
   bool inItem_ = false;
   bool sawItem_ = false;

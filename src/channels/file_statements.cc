@@ -64,7 +64,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
 // What a database holds is erased by that, which isn't here; a printer or a file in memory
 // is no file at all.
 void RefuseSpecial(Interpreter& in, std::string_view path) {
-  const std::optional<ChannelType> type = SpecialType(path);
+  const std::optional<ChannelType> type = SpecialType(in, path);
   if (type == ChannelType::kRemote) RaiseError(in, Error::FileName);
   if (type && path[0] == '[') RaiseError(in, Error::NotAvailable);
   if (type) RaiseError(in, Error::NoFile);
@@ -132,7 +132,7 @@ void RenameStatement(Interpreter& in, Cursor& c) {
   FileName to(in, newName);
   while (to.Next()) {
     if (IsInLibrary(to.Path())) continue;
-    if (SpecialType(to.Path())) RaiseError(in, Error::FileName);
+    if (SpecialType(in, to.Path())) RaiseError(in, Error::FileName);
     auto taken = FindFile(to.Path());
     if (taken && taken->id != FindFile(from)->id) RaiseError(in, Error::NoFile);
   }

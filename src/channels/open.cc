@@ -18,6 +18,7 @@
 #include "builtins/program/calls.h"
 #include "builtins/program/program_library.h"
 #include "channels/journal.h"
+#include "channels/kinds/device.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
@@ -151,7 +152,7 @@ class Opener {
       type_ = name->type;
       return true;
     }
-    if (!IsPortName(FileNamePart(opening_.path))) return false;
+    if (!IsDeviceName(in_, opening_.path)) return false;
     if (type_ != ChannelType::kDeviceLink) type_ = ChannelType::kTerminal;
     return true;
   }
@@ -304,9 +305,9 @@ class TerminalAlias : public Channel {
 
 }  // namespace
 
-std::optional<ChannelType> SpecialType(std::string_view path) {
+std::optional<ChannelType> SpecialType(Interpreter& in, std::string_view path) {
   if (const SpecialName* name = FindSpecialName(path)) return name->type;
-  return IsPortName(FileNamePart(path)) ? std::optional(ChannelType::kTerminal) : std::nullopt;
+  return IsDeviceName(in, path) ? std::optional(ChannelType::kTerminal) : std::nullopt;
 }
 
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typed, OpenMode mode) {

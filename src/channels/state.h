@@ -10,6 +10,7 @@
 #include "channels/driver.h"
 #include "channels/field_list.h"
 #include "channels/transactions.h"
+#include "platform/ini_file.h"
 #include "platform/library.h"
 
 namespace vlt {
@@ -72,6 +73,8 @@ struct ChannelsState {
   std::array<OpenChannelKind, kChannelTypes> kinds = {};
 
   std::map<std::string, std::shared_ptr<StoredFieldList>> qualifiedLists;  // by name and items
+
+  std::optional<IniFile> settings;  // see DeviceSettings
 
   int lastChannel = 0;  // named in a channel clause
   int lastOpened = -1;

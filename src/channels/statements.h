@@ -62,7 +62,7 @@ Channel& LiveChannel(Interpreter& in, const Request& request);
 void PrepareOutput(Interpreter& in, Channel& channel);
 
 // The kind of a name that stands for no file, such as "[odb]...", "*memory*" or "COM1".
-std::optional<ChannelType> SpecialType(std::string_view path);
+std::optional<ChannelType> SpecialType(Interpreter& in, std::string_view path);
 
 // Gives the fields of a record to the variables of a list.
 void AssignFields(Interpreter& in, Cursor& c, Request& request, std::string_view record);

@@ -6,6 +6,7 @@
 //   COM1=/dev/ttyUSB0
 //   COM1:=19200,N,8,1,X
 //   LPT1=/dev/usb/lp0
+//   SCALES=/dev/ttyS2
 //
 // What is printed goes out when its statement ends. A read takes a line, which ends with CR, LF or both; SIZ=
 // takes so many bytes at most, a negative one exactly so many, line ends included.
@@ -17,6 +18,7 @@
 #include "channels/channels.h"
 #include "channels/kinds/device.h"
 #include "channels/kinds/kinds.h"
+#include "channels/state.h"
 #include "channels/text_channel.h"
 #include "platform/clock.h"
 #include "platform/ini_file.h"
@@ -35,7 +37,15 @@ constexpr int kUsualBreak = 25;
 constexpr int kDrainPatience = 300;
 constexpr int kNoLimit = -1;
 
-// COM1, from whatever folder a prefix has put in front of it.
+constexpr std::string_view kSection = "ports";
+
+// Read once: every OPEN looks whether its name is one of these.
+const IniFile& DeviceSettings(Interpreter& in) {
+  std::optional<IniFile>& settings = StateOf(in).settings;
+  if (!settings) settings.emplace(in.start.settingsFile);
+  return *settings;
+}
+
 std::string PortName(std::string_view path) {
   return MapBytes(TrimRight(FileNamePart(path), ':'), kUpperCase);
 }
@@ -196,7 +206,7 @@ class DeviceChannel : public TextChannel {
   }
 
   void AskForRetry() {
-    const int setting = IniFile(in.start.settingsFile).Number("Config", "RetryDeviceError");
+    const int setting = DeviceSettings(in).Number("Config", "RetryDeviceError");
     Box box{.caption = "Device Error",
             .text = "Error writing to device " + std::string(FileNamePart(path)) +
                     ".\r\nSystem will retry in 10 seconds",
@@ -216,9 +226,11 @@ class DeviceChannel : public TextChannel {
 
 // The device file behind a port's name.
 File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
-  const int number = std::atoi(name.c_str() + 3) - 1;
-  const std::string usual = (isPrinter ? "/dev/usb/lp" : "/dev/ttyS") + std::to_string(number);
-  const std::string device = IniFile(in.start.settingsFile).Text("ports", name, usual);
+  std::string usual;
+  if (IsPortName(name))
+    usual =
+        (isPrinter ? "/dev/usb/lp" : "/dev/ttyS") + std::to_string(std::stoi(name.substr(3)) - 1);
+  const std::string device = DeviceSettings(in).Text(kSection, name, usual);
   try {
     return File::Open(device, Access::kReadWrite, Sharing::kAlone);
   } catch (const OsError& error) {
@@ -237,8 +249,7 @@ File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
 std::unique_ptr<Device> OpenSerialPort(Interpreter& in, const Opening& opening, File file,
                                        std::string_view name) {
   std::string text(opening.request.options);
-  if (text.empty())
-    text = IniFile(in.start.settingsFile).Text("ports", std::string(name) + ':', "96,N,8,1");
+  if (text.empty()) text = DeviceSettings(in).Text(kSection, std::string(name) + ':', "96,N,8,1");
   std::optional<PortSettings> settings = ParsePortSettings(text);
   if (!settings) {
     in.errors.apiText = "Error: Missing/Invalid Device Control information";
@@ -264,6 +275,11 @@ std::unique_ptr<Channel> OpenDeviceAs(Interpreter& in, ChannelType type, Opening
 }
 
 }  // namespace
+
+bool IsDeviceName(Interpreter& in, std::string_view path) {
+  const std::string_view name = FileNamePart(path);
+  return IsPortName(name) || (!name.ends_with(':') && DeviceSettings(in).Find(kSection, name));
+}
 
 std::unique_ptr<Device> TakeDevice(Channel& channel) {
   auto* device = dynamic_cast<DeviceChannel*>(&channel);

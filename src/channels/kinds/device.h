@@ -1,13 +1,19 @@
-// Channels to devices (device.cc), for the terminal that can be made of one.
+// Channels to devices (device.cc): what their names are, and how a terminal can be made of one.
 #pragma once
 
 #include <memory>
+#include <string_view>
 
+#include "core/interpreter.h"
 #include "platform/device.h"
 
 namespace vlt {
 
 class Channel;
+
+// COM1 and its like, and the names that the settings file has for others. A folder in front, which a
+// prefix may have put there, changes nothing.
+bool IsDeviceName(Interpreter& in, std::string_view path);
 
 // The device behind a channel, which has no use without it. Null for other channels, links included.
 std::unique_ptr<Device> TakeDevice(Channel& channel);

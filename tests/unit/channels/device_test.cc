@@ -89,6 +89,15 @@ TEST_F(DeviceTest, SendsWhatIsPrintedWhenItsStatementEnds) {
   EXPECT_EQ(program_.Run("OPEN (1,OPT=\"fast\")DEV$\n"), 13);
 }
 
+TEST_F(DeviceTest, HasTheNameThatTheSettingsGiveIt) {
+  std::ofstream("ports.ini") << "[ports]\nScales=" << device_ << "\nScales:=19200,E,7,1\n";
+  program_.in.start.settingsFile = "ports.ini";
+  EXPECT_EQ(program_.Run("OPEN (1)\"scales\"; PRINT (1)\"tare\",\n"), -1);
+  ExpectReceived("tare");
+  EXPECT_EQ(program_.Run("SERIAL \"scales\"\n"), 10);
+  unlink("ports.ini");
+}
+
 // A printer behind a terminal: the link's mnemonics switch to it and back around every text.
 TEST_F(DeviceTest, WrapsWhatGoesThroughALink) {
   std::string header = "[Vltapr]" + device_;
