@@ -57,6 +57,10 @@ std::string Prompt::TakeCommand(LineInput input) {
       return "";
   }
   next_ = 0;
+  if (input.control < 0 && input.control > kEditGoOn) {  // an event, which is no command
+    terminal().Mnemonic(MnemonicCode("CR"));
+    return "";
+  }
   if (terminal().kind() != Terminal::Kind::kStream) terminal().Mnemonic(MnemonicCode("LF"));
   if (!input.text.empty()) {
     size_t most = static_cast<size_t>(in_.parameters["SL"]);
