@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdlib>
 
+#include "base/characters.h"
 #include "base/error.h"
 #include "base/text.h"
 
@@ -20,10 +21,6 @@ constexpr int kJulianDayOffset = 1200147;  // day number of Julian day 0
 
 int64_t FloorDivide(int64_t a, int64_t b) {
   return a / b - (a % b < 0 ? 1 : 0);
-}
-
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
 }
 
 bool IsLeapYear(int year) {

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <iterator>
 
+#include "base/characters.h"
 #include "base/error.h"
 
 namespace vlt {
@@ -320,8 +321,6 @@ class NumberReader {
   }
 
  private:
-  static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
   bool Sign(char c) {
     if (sign_) return false;
     sign_ = c;

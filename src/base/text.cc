@@ -3,16 +3,14 @@
 #include <algorithm>
 #include <charconv>
 
+#include "base/characters.h"
+
 namespace vlt {
 namespace {
 
 constexpr std::string_view kHexDigits = "0123456789ABCDEF";
 
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
-}
-
-bool IsLetter(char c) {
+bool IsAnyLetter(char c) {
   return MapByte(c, kUpperCase) != c || MapByte(c, kLowerCase) != c;
 }
 
@@ -58,10 +56,10 @@ bool Accepts(char maskByte, char c) {
       return IsDigit(c);
     case 'A':
     case 'a':
-      return IsLetter(c) || c == ' ';
+      return IsAnyLetter(c) || c == ' ';
     case 'Z':
     case 'z':
-      return IsLetter(c) || IsDigit(c) || c == ' ';
+      return IsAnyLetter(c) || IsDigit(c) || c == ' ';
     default:
       return true;
   }

@@ -1,4 +1,5 @@
 // MSG: the texts of errors, and texts that are kept under a key, with parameters put in.
+#include "base/characters.h"
 #include "base/text.h"
 #include "builtins/functions.h"
 #include "builtins/state.h"
@@ -7,10 +8,6 @@ namespace vlt {
 namespace {
 
 constexpr size_t kMostParameters = 36;
-
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 
 // %0 to %9 and %A to %Z stand for the parameters, the first of them for the key itself; % and
 // anything else for that.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/characters.h"
 #include "core/grammar_machine.h"
 #include "core/lexicon.h"
 
@@ -14,20 +15,8 @@ constexpr size_t kLongestSource = 0x6000;
 constexpr size_t kLongestCode = 29872;
 constexpr int kLastLine = 64999;
 
-bool IsBlank(char c) {
-  return c == ' ' || c == '\t';
-}
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
-}
-char Upper(char c) {
-  return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
-}
-bool IsLetter(char c) {
-  return (Upper(c) >= 'A' && Upper(c) <= 'Z') || c == '_';
-}
 int HexDigit(char c) {
-  c = Upper(c);
+  c = Capital(c);
   return IsDigit(c) ? c - '0' : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
 }
 
@@ -210,10 +199,9 @@ SourceTape::ScannedName SourceTape::ScanName(const char* at) const {
   const char* start = at;
   if (at + 1 < end_ && *at == '.' && at[1] == '\'') return {kHandle, at + 1, at + 2};
   if (at < end_ && *at == '%') ++at;
-  if (at == end_ || !(IsLetter(*at) || IsDigit(*at))) return name;
+  if (at == end_ || !IsNameCharacter(*at) || *at == '.') return name;
   ++at;
-  while (at < end_ && (IsDigit(*at) || (!settings_.shortNames && (IsLetter(*at) || *at == '.'))))
-    ++at;
+  while (at < end_ && (settings_.shortNames ? IsDigit(*at) : IsNameCharacter(*at))) ++at;
   name.slot = kNumberName;
   if (at < end_ && *at == '$') {
     name.slot = kStringName;
@@ -234,7 +222,7 @@ SourceTape::ScannedName SourceTape::ScanName(const char* at) const {
 void SourceTape::WriteName(uint16_t slot, const char* start, const char* end) {
   code_ += static_cast<char>(slot);
   code_ += static_cast<char>(end - start);
-  for (const char* c = start; c < end; ++c) code_ += settings_.keepCase ? *c : Upper(*c);
+  for (const char* c = start; c < end; ++c) code_ += settings_.keepCase ? *c : Capital(*c);
 }
 
 bool SourceTape::Match(uint16_t slot) {
@@ -331,7 +319,7 @@ bool SourceTape::Number() {
   }
   Token token = Token::LitScaled;
   auto beginsExponent = [&](const char* c) { return IsDigit(*c) || *c == '+' || *c == '-'; };
-  if (at + 1 < end_ && Upper(*at) == 'E' && beginsExponent(at + 1)) {
+  if (at + 1 < end_ && Capital(*at) == 'E' && beginsExponent(at + 1)) {
     ++at;
     bool negative = *at == '-';
     if (!IsDigit(*at)) ++at;
@@ -428,8 +416,8 @@ bool SourceTape::ReadMnemonic() {
   bool closed = end_ - at == 2 || (end_ - at > 2 && at[2] == '\'');
   if (!closed) return Reject(Error::Position);
   code_ += static_cast<char>(Token::LitMnemonic);
-  code_ += Upper(at[0]);
-  code_ += Upper(at[1]);
+  code_ += Capital(at[0]);
+  code_ += Capital(at[1]);
   at_ = std::min(at + 3, end_);
   return true;
 }

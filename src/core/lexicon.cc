@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/characters.h"
 #include "base/error.h"
 
 namespace vlt {
@@ -10,18 +11,6 @@ namespace {
 using grammar::SlotOf;
 
 constexpr size_t kWordSize = 6;
-
-char Upper(char c) {
-  return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
-}
-
-bool IsBlank(char c) {
-  return c == ' ' || c == '\t';
-}
-
-bool IsNameCharacter(char c) {
-  return (Upper(c) >= 'A' && Upper(c) <= 'Z') || (c >= '0' && c <= '9') || c == '_' || c == '.';
-}
 
 int Short(std::string_view bytes, size_t at) {
   return static_cast<uint8_t>(bytes[at]) << 8 | static_cast<uint8_t>(bytes[at + 1]);
@@ -48,7 +37,7 @@ int Compare(const Lexicon::Word& word, const char* at, const char* sourceEnd, bo
     }
     if (c == ' ') continue;
     int difference =
-        (at < sourceEnd ? static_cast<uint8_t>(Upper(*at)) : 0) - static_cast<uint8_t>(c);
+        (at < sourceEnd ? static_cast<uint8_t>(Capital(*at)) : 0) - static_cast<uint8_t>(c);
     if (difference) return difference;
     ++at;
     onlyNameCharacters = onlyNameCharacters && IsNameCharacter(c);
@@ -113,7 +102,7 @@ Lexicon::Found Lexicon::Find(const char* at, const char* end, bool shortNames) c
       return found;
     }
   }
-  int c = static_cast<uint8_t>(Upper(*at));
+  int c = static_cast<uint8_t>(Capital(*at));
   for (size_t i = first_[c]; i < first_[c + 1]; ++i) {
     int order = Compare(words_[i], at, end, shortNames, found.end);
     if (order < 0) break;
@@ -128,7 +117,7 @@ void Lexicon::AddAlias(std::string_view alias, std::string_view existing) {
       std::find_if(words_.begin(), words_.end(), [&](const Word& w) { return w.text == existing; });
   if (word == words_.end()) Fail(Error::TextNotFound);
   auto entry = std::make_unique<Alias>();
-  for (char c : alias) entry->text += Upper(c);
+  for (char c : alias) entry->text += Capital(c);
   entry->word = *word;
   entry->word.text = entry->text;
   aliases_.push_back(std::move(entry));

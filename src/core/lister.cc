@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/characters.h"
 #include "base/text.h"
 #include "core/code.h"
 #include "core/grammar_machine.h"
@@ -15,16 +16,6 @@ using grammar::SlotOf;
 
 constexpr char kEscape = 27;
 constexpr int kTabWidth = 3;  // what a tab counts for where lines are broken
-
-bool IsLetter(char c) {
-  return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-}
-bool IsNameCharacter(char c) {
-  return IsLetter(c) || (c >= '0' && c <= '9') || c == '_' || c == '.';
-}
-char Small(char c) {
-  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
 
 // The lister's tape: code is read, source written.
 class CodeTape {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/characters.h"
 #include "base/encoding.h"
 #include "core/code.h"
 #include "core/source.h"
@@ -11,10 +12,6 @@ namespace {
 
 constexpr char kEndOfFile = 26;
 constexpr int kLastLine = kEndLine - 1;
-
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 
 // The file's lines, without their ends.
 class TextLines {

@@ -1,0 +1,26 @@
+// The characters of source text. Words and names are ASCII whatever stands in texts and remarks.
+#pragma once
+
+namespace vlt {
+
+constexpr bool IsBlank(char c) {
+  return c == ' ' || c == '\t';
+}
+constexpr bool IsDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+constexpr char Capital(char c) {
+  return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
+}
+constexpr char Small(char c) {
+  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
+constexpr bool IsLetter(char c) {
+  return Capital(c) >= 'A' && Capital(c) <= 'Z';
+}
+// Of the name of a variable or label.
+constexpr bool IsNameCharacter(char c) {
+  return IsLetter(c) || IsDigit(c) || c == '_' || c == '.';
+}
+
+}  // namespace vlt
