@@ -139,8 +139,9 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   in.errors.branch = {};
   in.errors.clauses = nullptr;
   in.errors.line = in.CurrentLine();
-  RememberForRetry(in);
-  in.jump = FindTarget(in, branch);
+  const Step* target = FindTarget(in, branch);
+  if (target->line != in.step->line) RememberForRetry(in);
+  in.jump = target;
 }
 
 void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
