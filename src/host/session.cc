@@ -238,7 +238,9 @@ std::optional<int> Session::Run() {
   }
   RunPrompt();
   in_.objects->End();
-  in_.channels->CloseAll();
+  // A disk may be full.
+  std::optional<Error> failed = Protected(in_, [this] { in_.channels->CloseAll(); });
+  if (failed) ReportError(static_cast<int>(*failed));
   EndRedirection(in_);
   terminal_.Flush();
   if (restart_) return std::nullopt;

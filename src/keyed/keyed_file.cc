@@ -43,18 +43,24 @@ void KeyedFile::ReleaseRecord() {
   if (!holdsRecord_) return;
   holdsRecord_ = false;
   if (!isAlone_) file_.Unlock({heldAddress_});
+  if (isHeldNoted_) Store().ForgetHeldRecord();
+  isHeldNoted_ = false;
 }
 
 KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
   if (holdsRecord_ && heldAddress_ == address) return KeyedAnswer::kDone;
   ReleaseRecord();
   if (lock == Lock::kTake) {
-    if (!isAlone_ && !file_.TryLock({address}, LockKind::kExclusive)) return KeyedAnswer::kBusy;
-    holdsRecord_ = true;
+    isHeldNoted_ = !isAlone_ && Store().NoteHeldRecord();
+    holdsRecord_ = isAlone_ || file_.TryLock({address}, LockKind::kExclusive);
     heldAddress_ = address;
-    return KeyedAnswer::kDone;
+    if (holdsRecord_) return KeyedAnswer::kDone;
+    if (isHeldNoted_) Store().ForgetHeldRecord();
+    isHeldNoted_ = false;
+    return KeyedAnswer::kBusy;
   }
   if (isAlone_) return KeyedAnswer::kDone;
+  if (lock == Lock::kTestToRead && !Store().MayHaveHeldRecords()) return KeyedAnswer::kDone;
   LockKind kind = lock == Lock::kTestToRead ? LockKind::kShared : LockKind::kExclusive;
   return file_.IsLocked({address}, kind) ? KeyedAnswer::kBusy : KeyedAnswer::kDone;
 }

@@ -184,7 +184,7 @@ class KeyedFile {
   void Share();
 
   // Before the program waits: nothing is held back any more.
-  void Flush() { Store().Flush(file_); }
+  bool Flush() { return Store().Flush(file_); }
 
   // All updates of the file, by whatever channel, become valid together at the end, or never. Others
   // wait for it.
@@ -192,6 +192,9 @@ class KeyedFile {
   void EndTransaction(bool isValid) { Store().EndTransaction(isValid); }
 
   void SetJournaled(bool on);
+  uint8_t HeaderByte(uint32_t offset) {
+    return Store().Read(file_, false, [&] { return Store().HeaderByte(offset); });
+  }
 
   // These need it: Error::MustLock for Purge, Error::NotAllowed for the others.
   void Purge();
@@ -337,6 +340,7 @@ class KeyedFile {
   uint64_t stamp_ = 1;
 
   bool holdsRecord_ = false;
+  bool isHeldNoted_ = false;
   uint32_t heldAddress_ = 0;
 };
 

@@ -9,14 +9,18 @@
 
 #include <fcntl.h>
 #include <limits.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
+#include <sys/uio.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
 #include <thread>
 #include <utility>
+#include <vector>
 
 #include "platform/native_path.h"
 #include "platform/path.h"
@@ -242,9 +246,10 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
   File file;
   struct stat own;
   std::string path = PathBeside(descriptor_, suffix, own);
-  if (path.empty()) return file;
+  if (path.empty() || !name_.empty()) return file;  // nothing is beside a file without its name
   file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR | O_NOFOLLOW);
-  if (file.descriptor_ < 0 && errno == ENOENT && make) {
+  if (file.descriptor_ >= 0) return file;
+  if (errno == ENOENT && make) {
     file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR | O_NOFOLLOW | O_CREAT);
     // Whoever may write the one must be able to write the other; an owner that cannot be given is
     // no reason to do without.
@@ -252,9 +257,10 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
         fchown(file.descriptor_, -1, own.st_gid) != 0)
       errno = 0;
     if (file.descriptor_ >= 0) fchmod(file.descriptor_, own.st_mode & 0777);
-  } else if (file.descriptor_ < 0 && IsMissingRight(errno)) {
+  } else if (IsMissingRight(errno)) {
     file.descriptor_ = OpenDescriptor(path.c_str(), O_RDONLY | O_NOFOLLOW);
     file.readOnly_ = true;
+    if (file.descriptor_ < 0) FailOs();
   }
   return file;
 }
@@ -262,7 +268,24 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
 void File::EraseBeside(std::string_view suffix) const {
   struct stat own;
   std::string path = PathBeside(descriptor_, suffix, own);
-  if (!path.empty()) unlink(path.c_str());
+  if (path.empty() || unlink(path.c_str()) != 0) return;
+  if (DiskRecord* record = CurrentDiskRecord())
+    record->events.push_back({std::string(FileNamePart(path)), DiskEvent::kErase, 0, {}});
+}
+
+bool File::IsLocal() const {
+  struct statfs status;
+  if (fstatfs(descriptor_, &status) != 0) return false;
+  switch (static_cast<uint32_t>(status.f_type)) {
+    case EXT4_SUPER_MAGIC:
+    case XFS_SUPER_MAGIC:
+    case F2FS_SUPER_MAGIC:
+    case TMPFS_MAGIC:
+    case OVERLAYFS_SUPER_MAGIC:
+      return true;
+    default:
+      return false;
+  }
 }
 
 size_t File::Read(uint64_t offset, void* buffer, size_t length) const {
@@ -290,6 +313,8 @@ void File::Write(uint64_t offset, const void* data, size_t length) {
   const char* from = static_cast<const char*>(data);
   bool torn = ChangeIsTorn();
   if (torn) length = TornLength(offset, length);
+  if (DiskRecord* record = CurrentDiskRecord())
+    record->Add(descriptor_, DiskEvent::kWrite, offset, {from, length});
   for (size_t done = 0; done < length;) {
     ssize_t n = seekable_ ? pwrite(descriptor_, from + done, length - done, offset + done)
                           : write(descriptor_, from + done, length - done);
@@ -329,6 +354,7 @@ void File::Resize(uint64_t size) {
   if (ChangeIsTorn()) DieNow();
   knownSize_ = 0;
   if (ftruncate(descriptor_, size) != 0) FailOs();
+  if (DiskRecord* record = CurrentDiskRecord()) record->Add(descriptor_, DiskEvent::kResize, size);
 }
 
 void File::Reserve(uint64_t size) {
@@ -338,8 +364,22 @@ void File::Reserve(uint64_t size) {
     FailOs();
 }
 
+void File::WriteZeros(uint64_t offset, size_t length) {
+  static constexpr char kZeros[65536] = {};
+  if (ChangeIsTorn()) DieNow();
+  for (size_t done = 0; done < length;) {
+    std::vector<iovec> parts;
+    for (size_t at = done; at < length; at += sizeof kZeros)
+      parts.push_back({const_cast<char*>(kZeros), std::min(sizeof kZeros, length - at)});
+    ssize_t n = pwritev(descriptor_, parts.data(), parts.size(), offset + done);
+    if (n < 0 && errno != EINTR) FailOs();
+    if (n > 0) done += n;
+  }
+}
+
 void File::Sync() {
   if (fdatasync(descriptor_) != 0) FailOs();
+  if (DiskRecord* record = CurrentDiskRecord()) record->Add(descriptor_, DiskEvent::kSync);
 }
 
 bool File::TryLock(const Region& region, LockKind kind) {

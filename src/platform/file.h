@@ -72,6 +72,10 @@ class File {
   File OpenBeside(std::string_view suffix, bool make) const;
   void EraseBeside(std::string_view suffix) const;
 
+  // Other computers cannot have it open too, and what was written once can be changed in memory
+  // (file_memory.h) whatever the disk has left.
+  bool IsLocal() const;
+
   // Gives less than asked for only at the end of the file. A device or pipe knows no offset: it
   // gives what it has, and waits for the first byte.
   size_t Read(uint64_t offset, void* buffer, size_t length) const;
@@ -86,7 +90,10 @@ class File {
   void Resize(uint64_t size);  // what is added reads as zeros
   void Reserve(
       uint64_t size);  // claims the disk space up to there: a full disk shows before a write
-  void Sync();         // returns when the data would survive a power cut
+  void WriteZeros(uint64_t offset, size_t length);  // at once, so that it lies in large pages
+  // Returns when the data would survive a power cut. So would the name of a new file: local file systems
+  // write both down together.
+  void Sync();
 
   // Locking again changes the kind of a lock that this object holds. Without the right to write
   // only shared locks exist: an exclusive one is then granted as a shared one.

@@ -21,6 +21,8 @@
 namespace vlt {
 namespace {
 
+constexpr std::string_view kBeside[] = {kLiveSuffix, kRedoSuffix};
+
 FileKind KindOf(uint32_t mode) {
   if (S_ISREG(mode)) return FileKind::kFile;
   if (S_ISDIR(mode)) return FileKind::kFolder;
@@ -104,7 +106,7 @@ void EraseFile(std::string_view name) {
   if (alone.ReadOnly()) throw OsError(kOsBusy);
   std::string path = NativePath(name);
   if (unlink(path.c_str()) != 0) FailOs();
-  unlink(path.append(kUndoSuffix).c_str());
+  for (std::string_view suffix : kBeside) unlink((path + std::string(suffix)).c_str());
 }
 
 void MoveWithoutReplacing(const std::string& from, const std::string& to) {
@@ -132,16 +134,17 @@ void RenameFile(std::string_view from, std::string_view to) {
     if (other && other != IdOf(oldPath)) throw OsError(kOsExists);
     newPath = std::string(FolderPart(namesake)).append(FileNamePart(newPath));
   }
-  // The undo file has both names until the file has its new one.
-  std::string oldUndo = oldPath + std::string(kUndoSuffix);
-  std::string newUndo = newPath + std::string(kUndoSuffix);
-  bool hasUndo = alone && oldUndo != newUndo && IdOf(oldUndo);
-  if (hasUndo) {
-    unlink(newUndo.c_str());
-    if (link(oldUndo.c_str(), newUndo.c_str()) != 0) FailOs();
+  // What stands beside the file has both names until the file has its new one.
+  std::vector<std::string> oldNames;
+  for (std::string_view suffix : kBeside) {
+    std::string oldName = oldPath + std::string(suffix), newName = newPath + std::string(suffix);
+    if (!alone || oldName == newName || !IdOf(oldName)) continue;
+    unlink(newName.c_str());
+    if (link(oldName.c_str(), newName.c_str()) != 0) FailOs();
+    oldNames.push_back(oldName);
   }
   MoveWithoutReplacing(oldPath, newPath);
-  if (hasUndo) unlink(oldUndo.c_str());
+  for (const std::string& name : oldNames) unlink(name.c_str());
 }
 
 std::string CurrentFolder() {

@@ -26,7 +26,7 @@ struct FileInfo {
   uint64_t size = 0;
   int64_t modified = 0;  // seconds since 1970, UTC
   int64_t accessed = 0;
-  int64_t created = 0;  // 0 where the file system doesn't keep it
+  int64_t created = 0;   // 0 where the file system doesn't keep it
   uint64_t version = 0;  // nanoseconds since 1970 at the last change of the file or its rights
   uint32_t links = 0;
   uint32_t user = 0;
@@ -46,12 +46,12 @@ std::vector<FolderEntry> ListFolder(std::string_view name);
 void MakeFolder(std::string_view name);    // kOsExists
 void RemoveFolder(std::string_view name);  // kOsNotEmpty while something is in it
 
-// A file beside another, of its name with this suffix, is needed to make the other one whole again
-// after its writer was killed.
-inline constexpr std::string_view kUndoSuffix = ".vltundo";
+// Files beside another one, of its name with these suffixes, hold what belongs into it and has not
+// come there yet, because its writers were killed.
+inline constexpr std::string_view kLiveSuffix = ".vltlive", kRedoSuffix = ".vltredo";
 
-// Neither works on a file that is open anywhere (kOsBusy). Rename never replaces (kOsExists). An undo
-// file shares the fate of its file.
+// Neither works on a file that is open anywhere (kOsBusy). Rename never replaces (kOsExists). What
+// stands beside a file shares its fate.
 void EraseFile(std::string_view name);
 void RenameFile(std::string_view from, std::string_view to);
 

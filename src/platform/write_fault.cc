@@ -3,6 +3,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <climits>
 #include <cstdlib>
 
 namespace vlt {
@@ -25,6 +26,8 @@ Fault& TheFault() {
   return fault;
 }
 
+DiskRecord* currentRecord = nullptr;
+
 }  // namespace
 
 void KillAtWrite(int64_t n, bool torn) {
@@ -41,6 +44,28 @@ bool ChangeIsTorn() {
 void DieNow() {
   kill(getpid(), SIGKILL);
   for (;;) pause();
+}
+
+DiskRecord::DiskRecord() {
+  currentRecord = this;
+}
+
+DiskRecord::~DiskRecord() {
+  currentRecord = nullptr;
+}
+
+void DiskRecord::Add(int descriptor, DiskEvent::Kind kind, uint64_t offset,
+                     std::string_view bytes) {
+  char path[PATH_MAX];
+  std::string link = "/proc/self/fd/" + std::to_string(descriptor);
+  ssize_t length = readlink(link.c_str(), path, sizeof path);
+  std::string_view name(path, length > 0 ? length : 0);
+  events.push_back(
+      {std::string(name.substr(name.rfind('/') + 1)), kind, offset, std::string(bytes)});
+}
+
+DiskRecord* CurrentDiskRecord() {
+  return currentRecord;
 }
 
 }  // namespace vlt

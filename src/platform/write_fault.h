@@ -1,7 +1,11 @@
-// Test support: a process that dies in the middle of its work, at an exact place.
+// Test support: a process that dies in the middle of its work, at an exact place; and what a process
+// asked of the disk, for tests of power cuts.
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
 
 namespace vlt {
 
@@ -10,9 +14,28 @@ namespace vlt {
 // from the start of a process; "-5" there is the fifth write, torn.
 void KillAtWrite(int64_t n, bool torn = false);
 
-// For the room itself, before every change of a file. True when this one is to be torn: write half
+// For whoever changes files, before every change of one. True when this one is to be torn: write half
 // of it, then call DieNow.
 bool ChangeIsTorn();
 [[noreturn]] void DieNow();
+
+struct DiskEvent {
+  enum Kind { kWrite, kResize, kSync, kErase };
+  std::string file;  // its name without the folder
+  Kind kind;
+  uint64_t offset;  // or the new size
+  std::string bytes;
+};
+
+// While it exists it takes in what happens to plain files.
+class DiskRecord {
+ public:
+  DiskRecord();
+  ~DiskRecord();
+  void Add(int descriptor, DiskEvent::Kind kind, uint64_t offset = 0, std::string_view bytes = {});
+
+  std::vector<DiskEvent> events;
+};
+DiskRecord* CurrentDiskRecord();  // mostly null
 
 }  // namespace vlt

@@ -226,12 +226,12 @@ void CheckItems(KeyedStore& store, BlockKind kind, Survey& survey) {
   for (uint32_t number : blocks) survey.Reach(number, kind, "an item");
 }
 
-void CheckAll(File& file, OpenKeyedFile& open, CheckReport& report) {
+void CheckAll(OpenKeyedFile& open, CheckReport& report) {
   Survey survey(report);
   if (open.definition.format == KeyedFormat::kKey1) {
     SurveyKey1(*open.store, survey);
   } else {
-    SurveyKey2(file, survey);
+    SurveyKey2(*open.store, survey);
   }
   size_t keys = open.trees.size();
   std::vector<uint64_t> entries;
@@ -276,7 +276,7 @@ CheckReport CheckKeyedFile(std::string_view name, std::string_view password) {
   std::shared_ptr<OpenKeyedFile> open = files.Share(file, once);
   return open->store->Read(file, true, [&] {
     CheckReport report;
-    CheckAll(file, *open, report);
+    CheckAll(*open, report);
     return report;
   });
 }

@@ -39,6 +39,6 @@ class Survey {
 
 // The bookkeeping of blocks, by format.
 void SurveyKey1(KeyedStore& store, Survey& survey);
-void SurveyKey2(File& file, Survey& survey);
+void SurveyKey2(KeyedStore& store, Survey& survey);
 
 }  // namespace vlt

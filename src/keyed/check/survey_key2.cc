@@ -1,6 +1,7 @@
 #include <set>
 
 #include "keyed/check/survey.h"
+#include "keyed/common/disk_store.h"
 #include "keyed/common/item_chain.h"
 #include "keyed/key2/header.h"
 
@@ -19,23 +20,28 @@ BlockKind KindOf(uint8_t type) {
 
 }  // namespace
 
-void SurveyKey2(File& file, Survey& survey) {
-  Key2Header header = Key2Header::Unpack(file.Read(0, Key2Header::kFixedSize));
+void SurveyKey2(KeyedStore& keyed, Survey& survey) {
+  auto& store = dynamic_cast<DiskStore&>(keyed);
+  auto read = [&store](uint64_t offset, size_t length) {
+    std::string bytes(length, '\0');
+    bytes.resize(store.ReadBytes(offset, bytes.data(), length));
+    return bytes;
+  };
+  Key2Header header = Key2Header::Unpack(read(0, Key2Header::kFixedSize));
   uint32_t size = header.blockSize, perMap = (size - kBlockHead) / 4;
   Key2Area area(header.keys);
-  std::string first = file.Read(area.Offset(), size - area.Offset());
+  std::string first = read(area.Offset(), size - area.Offset());
   uint32_t fixed = static_cast<uint32_t>(area.Bytes().size());
   if (first.size() < fixed) return survey.Fault("the header is cut off");
   uint32_t groups = ReadBig<uint16_t>(&first[fixed - 8]);
   if (fixed + groups > first.size()) return survey.Fault("more map groups than there is room for");
   area.Bytes() = first.substr(0, fixed + groups);
 
-  uint64_t fileBlocks = file.Size() / size;
   std::set<uint32_t> places;
   for (uint32_t group = 0; group < groups; ++group) {
     uint32_t number = group * perMap + 1;
     uint32_t copy = number + (area.Group(group) & kSecondCopy ? 1 : 0);
-    std::string map = file.Read(uint64_t{copy} * size, size);
+    std::string map = read(uint64_t{copy} * size, size);
     if (map.size() < size || map[0] != static_cast<char>(BlockKind::kMap) ||
         ReadBig<uint32_t>(&map[1]) != copy) {
       survey.Fault("map " + std::to_string(group) + " is damaged");
@@ -56,7 +62,8 @@ void SurveyKey2(File& file, Survey& survey) {
         continue;
       }
       if (type == 0) continue;
-      if (place >= fileBlocks) survey.Fault(Name(logical) + " lies beyond the end of the file");
+      if (read(uint64_t{place} * size + size - 1, 1).empty())
+        survey.Fault(Name(logical) + " lies beyond the end of the file");
       if (logical > area.HighestBlock()) survey.Fault(Name(logical) + " is above the highest one");
       survey.InUse(logical, KindOf(type));
     }

@@ -31,7 +31,6 @@ struct Block {
   uint64_t generation =
       0;                   // of the owner; another one than its present: the content is out of date
   uint64_t statement = 0;  // the last one that changed this block
-  const char* image = nullptr;  // what it was before, when that is what the file has; else null
   uint64_t used = 0;
   bool dirty = false;
   Block* next = nullptr;  // in its bucket

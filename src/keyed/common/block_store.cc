@@ -24,7 +24,6 @@ BlockStore::Image& BlockStore::NextImage(Block& block) {
   image.wasDirty = block.dirty;
   image.isNew = false;
   block.statement = statement_;
-  block.image = nullptr;
   if (!block.dirty) {
     block.dirty = true;
     dirty_.push_back(&block);
@@ -36,7 +35,6 @@ void BlockStore::KeepImage(Block& block) {
   Image& image = NextImage(block);
   if (!image.bytes) image.bytes.reset(new char[blockSize_]);
   std::memcpy(image.bytes.get(), block.bytes, blockSize_);
-  if (!image.wasDirty) block.image = image.bytes.get();
 }
 
 Block& BlockStore::AddNew(uint32_t number, BlockKind kind) {

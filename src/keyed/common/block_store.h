@@ -96,11 +96,6 @@ class BlockStore {
 
   std::vector<Block*>& Dirty() { return dirty_; }
 
-  // A changed block as the file still has it; null when that would have to be read.
-  const char* Before(const Block& block) const {
-    return block.statement == statement_ ? block.image : nullptr;
-  }
-
   void AllWritten();
 
   BlockCache& cache_;

@@ -41,6 +41,9 @@ class KeyedStore : public BlockStore {
 
   virtual uint64_t MemoryTaken() const { return 0; }  // where there is no file
 
+  // A byte of the file's header, as it was written last.
+  virtual uint8_t HeaderByte(uint32_t) { return 0; }
+
   // Tells the file from others that were made in the same way.
   virtual uint32_t Stamp() = 0;
 
@@ -48,9 +51,15 @@ class KeyedStore : public BlockStore {
   virtual void TakeAlone(File& file) = 0;
   virtual void Share() = 0;
 
+  // Whoever holds a record for himself says so before, and afterwards if that could be noted. As long as
+  // nobody does, there is no need to look for locks.
+  virtual bool NoteHeldRecord() { return false; }
+  virtual void ForgetHeldRecord() {}
+  virtual bool MayHaveHeldRecords() const { return true; }
+
   // Before the program waits. Writes what such a step holds back; and all changes would survive a power
-  // cut afterwards, unless that was so a moment ago.
-  virtual void Flush(File& file) = 0;
+  // cut afterwards, unless that was so a moment ago: then false, and it wants to be called again.
+  virtual bool Flush(File& file) = 0;
 
   // All that follows becomes valid together, or never. Others wait for the end.
   virtual void BeginTransaction(File& file) = 0;

@@ -42,7 +42,7 @@ class MemoryStore : public KeyedStore {
   uint32_t Stamp() override { return 0; }
   void TakeAlone(File&) override {}
   void Share() override {}
-  void Flush(File&) override {}
+  bool Flush(File&) override { return true; }
   void BeginTransaction(File&) override {}
   void EndTransaction(bool) override {}
   void Close(File&, bool) override {}

@@ -211,11 +211,10 @@ FileFacts KeyedChannel::Facts() {
   facts.keySize = static_cast<int>(d.externalKeyLength);
   facts.keys = static_cast<int>(d.keys.size());
   facts.keyTable = PackKeyTable(d.keys);
-  if (const File& own = SystemFile()) {
+  if (SystemFile()) {
     // The header's own bytes: what this engine doesn't know of may stand there too.
-    auto byteAt = [&](uint64_t offset) { return static_cast<uint8_t>(own.Read(offset, 1)[0]); };
-    facts.flags = byteAt(isOlder ? 241 : 49);
-    if (isOlder) facts.options = byteAt(255);
+    facts.flags = keyed_->HeaderByte(isOlder ? 241 : 49);
+    if (isOlder) facts.options = keyed_->HeaderByte(255);
   } else {
     facts.flags = d.separator >= 0 ? Key1Header::kSeparated : Key1Header::kDescribed;
   }
@@ -241,8 +240,13 @@ void KeyedChannel::TakeKeyNames() {
   for (const FileKey& key : keyed_->Definition().keys) keyNames.push_back(key.name);
 }
 
+// What cannot be made safe at once is a second later, also while the program waits.
 void KeyedChannel::Flush() {
-  keyed_->Flush();
+  if (keyed_->Flush() || state_->flushTimer) return;
+  state_->flushTimer = in.host->StartTimer(1000, [&in = in] {
+    in.host->StopTimer(std::exchange(in.keyedState->flushTimer, 0));
+    in.channels->Flush();
+  });
 }
 
 void KeyedChannel::CheckClose() {

@@ -140,6 +140,10 @@ std::shared_ptr<OpenKeyedFile> OpenKey1(File& file, const KeyedHost& host, Block
        (d.recordSize > 0 && BlockRecords::LargestSize(ShapeOf(d)) + 10 > header.BlockSize())))
     Fail(Error::FileType);
   open->store->Read(file, false, [&] {
+    // What the file itself says may be a moment old.
+    Key1Header& now = static_cast<Key1Store&>(*open->store).Header();
+    now.Check();
+    d = now.Definition();
     NamedItems items(*open->store);
     for (size_t key = 0; key < d.keys.size(); ++key) d.keys[key].name = items.KeyName(key);
     return true;

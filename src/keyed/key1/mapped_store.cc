@@ -30,13 +30,16 @@ std::string SegmentSuffix(uint32_t number) {
 }  // namespace
 
 Key1MappedStore::Key1MappedStore(const KeyedHost& host, BlockCache& cache, const Key1Header& header)
-    : Key1Store(host, cache, header), perMap_(BodySize()), segmentSize_(host.segmentSize) {}
+    : Key1Store(host, cache, header, Key1Header::kFirstBlock),
+      perMap_(BodySize()),
+      segmentSize_(host.segmentSize) {}
 
 // --- Where blocks lie
 
-Key1Store::Place Key1MappedStore::PlaceOf(uint32_t number) {
+uint64_t Key1MappedStore::PlaceOf(uint32_t number) const {
   uint32_t segment = SegmentOf(number);
-  return {segment == 0 ? &CurrentFile() : &Segment(segment), OffsetOf(number)};
+  if (segment > header_.Segments()) Fail(kSegmentFile);
+  return uint64_t{segment} << kFileShift | OffsetOf(number);
 }
 
 uint32_t Key1MappedStore::MapOf(uint32_t number) const {
@@ -47,7 +50,7 @@ uint32_t Key1MappedStore::MapOf(uint32_t number) const {
 // Where the blocks of a segment end: the last one still grows.
 uint64_t Key1MappedStore::EndOf(uint32_t segment) {
   if (segment == header_.Segments()) return OffsetOf(header_.Get(Key1Header::kEnd));
-  return PlaceOf(FirstOf(segment)).file->Size();
+  return FileOf(segment).Size();
 }
 
 // In the order of the file; 0 behind the last.
@@ -235,12 +238,13 @@ uint32_t Key1MappedStore::NextDataBlock(uint32_t number) {
 
 // --- Segments
 
-File& Key1MappedStore::Segment(uint32_t number) {
-  if (number > header_.Segments() || number > kMostSegments) Fail(kSegmentFile);
-  if (segments_.size() < number) segments_.resize(number);
-  File& file = segments_[number - 1];
+File& Key1MappedStore::FileOf(uint32_t segment) {
+  if (segment == 0) return CurrentFile();
+  if (segment > kMostSegments) Fail(kSegmentFile);
+  if (segments_.size() < segment) segments_.resize(segment);
+  File& file = segments_[segment - 1];
   if (file) return file;
-  File found = CurrentFile().OpenBeside(SegmentSuffix(number), false);
+  File found = CurrentFile().OpenBeside(SegmentSuffix(segment), false);
   for (int links = 0; found && links <= kMostLinks; ++links) {
     std::string head = found.Read(0, kLinkEnd);
     if (head.starts_with(kSegmentMagic)) return file = std::move(found);
@@ -260,6 +264,11 @@ void Key1MappedStore::AddSegment(uint32_t number) {
   std::string head(header_.bytes, Key1Header::kSize);
   kSegmentMagic.copy(head.data(), kSegmentMagic.size());
   file.Write(0, head);
+  file.Sync();  // before anything that lies in it can be wanted
+  // From now on its size tells where the last one ends, though some blocks are still on their way.
+  File& last = FileOf(number - 1);
+  uint64_t end = OffsetOf(header_.Get(Key1Header::kEnd));
+  if (last.Size() < end) last.Resize(end);
   header_.SetSegments(number);
   segments_.resize(number);
   segments_[number - 1] = std::move(file);

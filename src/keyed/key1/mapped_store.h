@@ -42,7 +42,8 @@ class Key1MappedStore : public Key1Store {
   uint32_t MapOf(uint32_t number) const;
 
  protected:
-  Place PlaceOf(uint32_t number) override;
+  uint64_t PlaceOf(uint32_t number) const override;
+  File& FileOf(uint32_t segment) override;
   void ClearBlocks() override;
   void Trim() override;
 
@@ -66,7 +67,6 @@ class Key1MappedStore : public Key1Store {
   bool HasRoom(uint32_t number, uint32_t size);
   uint32_t FindRoom(uint32_t size);
 
-  File& Segment(uint32_t number);
   void AddSegment(uint32_t number);
 
   const uint32_t perMap_;

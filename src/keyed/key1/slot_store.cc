@@ -19,7 +19,7 @@ constexpr uint32_t kScanned = 1 << 20;  // bytes at a time
 
 Key1SlotStore::Key1SlotStore(const KeyedHost& host, BlockCache& cache, const Key1Header& header,
                              uint32_t slotSize)
-    : Key1Store(host, cache, header),
+    : Key1Store(host, cache, header, 0),
       slotSize_(slotSize),
       first_(Key1Header::kFirstBlock + BlockSize()) {}
 
@@ -52,8 +52,7 @@ void Key1SlotStore::Free(Block& block) {
 
 void Key1SlotStore::ReadBlock(uint32_t number, Block& block) {
   if (!IsPage(number)) return Key1Store::ReadBlock(number, block);
-  size_t got = ReadBytes((number >> 1) * BlockSize(), block.bytes, BlockSize());
-  std::memset(block.bytes + got, 0, BlockSize() - got);
+  Read((number >> 1) * BlockSize(), block.bytes, BlockSize());
 }
 
 // --- Slots
@@ -145,7 +144,7 @@ const std::vector<uint32_t>& Key1SlotStore::FindBlocks() {
   blocks_.clear();
   std::string bytes(kScanned, '\0');
   for (uint32_t start = Key1Header::kFirstBlock; start < end_; start += kScanned) {
-    size_t got = ReadBytes(start, bytes.data(), std::min(kScanned, end_ - start));
+    size_t got = Read(start, bytes.data(), std::min(kScanned, end_ - start));
     for (uint32_t at = 0; at + kBlockHead <= got; at += kBlockStep) {
       Block block{.bytes = &bytes[at]};
       bool isBlock = block.Kind() == BlockKind::kKeys || block.Kind() == BlockKind::kItems;
@@ -176,34 +175,33 @@ uint32_t Key1SlotStore::NextSlot(uint32_t address) {
 
 // --- Updates
 
-void Key1SlotStore::ListChanges(std::vector<ChangedBytes>& changes) {
+// Slots side by side are written in one piece.
+void Key1SlotStore::WriteBlocks() {
   for (const Block* block : Dirty())
-    if (!IsPage(static_cast<uint32_t>(block->id))) changes.push_back(ChangeOf(*block));
+    if (!IsPage(static_cast<uint32_t>(block->id))) WriteBlock(*block);
 
-  std::vector<Written> runs = written_;
-  std::sort(runs.begin(), runs.end(),
-            [](const Written& a, const Written& b) { return a.address < b.address; });
-  for (size_t i = 0; i < runs.size();) {
-    uint32_t begin = runs[i].address, end = begin;
-    for (; i < runs.size() && runs[i].address <= end; ++i)
-      end = std::max(end, runs[i].address + runs[i].size);
-    uint32_t address = begin;
-    ForEachPart(begin, end - begin, [&](Block& page, uint32_t within, uint32_t part) {
-      const char* before = Before(page);
-      changes.push_back({address, part, page.bytes + within, before ? before + within : nullptr});
+  if (written_.size() > 1)
+    std::sort(written_.begin(), written_.end(),
+              [](const Written& a, const Written& b) { return a.address < b.address; });
+  for (size_t i = 0; i < written_.size();) {
+    uint32_t address = written_[i].address, end = address;
+    for (; i < written_.size() && written_[i].address <= end; ++i)
+      end = std::max(end, written_[i].address + written_[i].size);
+    ForEachPart(address, end - address, [&](Block& page, uint32_t within, uint32_t part) {
+      WriteBytes(address, page.bytes + within, part);
       address += part;
     });
   }
 }
 
-void Key1SlotStore::WriteChanges() {
-  Key1Store::WriteChanges();
+void Key1SlotStore::ChangesWritten() {
+  Key1Store::ChangesWritten();
   written_.clear();
 }
 
-bool Key1SlotStore::LoadHeader(bool locked) {
+bool Key1SlotStore::LoadHeader() {
   written_.clear();
-  return Key1Store::LoadHeader(locked);
+  return Key1Store::LoadHeader();
 }
 
 void Key1SlotStore::BeginStatement() {

@@ -12,6 +12,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "keyed/common/record_store.h"
 #include "keyed/key1/store.h"
@@ -54,10 +55,10 @@ class Key1SlotStore : public Key1Store {
   void UndoStatement() override;
 
  protected:
-  void ListChanges(std::vector<ChangedBytes>& changes) override;
-  bool LoadHeader(bool locked) override;
+  bool LoadHeader() override;
   void ReadBlock(uint32_t number, Block& block) override;
-  void WriteChanges() override;
+  void WriteBlocks() override;
+  void ChangesWritten() override;
 
  private:
   struct Written {

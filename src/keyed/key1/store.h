@@ -1,14 +1,11 @@
-// What all "key]" files share: the header, whole updates, and blocks where their numbers say.
+// What all "key]" files share: the header, and blocks where their numbers say.
 //
 // A block's number is where it lies in the file. Files of records with equal slots (slot_store.h)
 // and files of records in blocks (mapped_store.h) keep the rest of their space in two ways.
 #pragma once
 
-#include <vector>
-
 #include "keyed/common/disk_store.h"
 #include "keyed/key1/header.h"
-#include "keyed/key1/undo.h"
 
 namespace vlt {
 
@@ -39,40 +36,26 @@ class Key1Store : public DiskStore {
   void SetJournaled(bool on) override { header_.SetFlag(Key1Header::kJournaled, on); }
   uint32_t Stamp() override { return header_.Get(Key1Header::kStamp); }
 
-  void Close(File& file, bool isLast) override;
-
   Key1Header& Header() { return header_; }
 
  protected:
-  Key1Store(const KeyedHost& host, BlockCache& cache, const Key1Header& header);
+  // Blocks and pages of slots begin at firstPage and then after each block's size.
+  Key1Store(const KeyedHost& host, BlockCache& cache, const Key1Header& header, uint32_t firstPage);
 
-  // Bytes that an update changes, as the whole of a block or not. What they were is null when only
-  // the file knows.
-  struct ChangedBytes {
-    uint32_t address;
-    uint32_t size;
-    const char* now;
-    const char* before;
-    const Block* block = nullptr;
-  };
-  virtual void ListChanges(std::vector<ChangedBytes>& changes);
-  ChangedBytes ChangeOf(const Block& block) const {
-    return {block.Number(), BlockSize(), block.bytes, IsEnciphered() ? nullptr : Before(block),
-            &block};
+  // Where a block or record lies (DiskStore::ReadBytes).
+  virtual uint64_t PlaceOf(uint32_t address) const { return address; }
+  size_t Read(uint32_t address, char* to, size_t size) {
+    return ReadBytes(PlaceOf(address), to, size);
   }
 
-  struct Place {
-    File* file;
-    uint64_t offset;
-  };
-  virtual Place PlaceOf(uint32_t address) { return {&CurrentFile(), address}; }
-
-  // The bytes at an address as the last whole update left them; fewer at the end of the file.
-  size_t ReadBytes(uint32_t address, char* to, size_t size);
-
-  bool LoadHeader(bool locked) override;
+  bool LoadHeader() override;
   void ReadBlock(uint32_t number, Block& block) override;
+  void WriteBlock(const Block& block) {
+    WriteBytes(PlaceOf(block.Number()), Encipher(block), BlockSize());
+  }
+  virtual void WriteBlocks();
   void WriteChanges() override;
+  void ChangesWritten() override;
   bool HeaderChanged() const override { return !(header_ == committed_); }
   void Clear() override;
   virtual void ClearBlocks();
@@ -81,13 +64,7 @@ class Key1Store : public DiskStore {
   Key1Header header_;
 
  private:
-  void Recover();
-  void PutBack();
-
   Key1Header committed_, before_;
-  Key1Undo undo_;
-  bool isWriting_ = false;  // or was, when an error ended it
-  std::vector<ChangedBytes> changes_;
 };
 
 }  // namespace vlt

@@ -106,7 +106,16 @@ void CreateKey2(File& file, const KeyedDefinition& definition, uint32_t stamp) {
 }
 
 std::shared_ptr<OpenKeyedFile> OpenKey2(File& file, const KeyedHost& host, BlockCache& cache) {
-  Key2Header header = Key2Header::Unpack(file.Read(0, Key2Header::kFixedSize));
+  std::string front = file.Read(0, Key2Header::kFixedSize);
+  auto store = std::make_unique<Key2Store>(host, cache, Key2Header::Unpack(front));
+  // What the file itself says may be a moment old.
+  std::string newest = store->Read(file, false, [&] {
+    std::string bytes(Key2Header::kFixedSize, '\0');
+    store->ReadBytes(0, bytes.data(), bytes.size());
+    return bytes;
+  });
+  Key2Header header = Key2Header::Unpack(newest);
+  if (newest != front) store = std::make_unique<Key2Store>(host, cache, header);
   auto shared = std::make_shared<OpenKeyedFile>();
   KeyedDefinition& d = shared->definition;
   d.format = header.wideOffsets ? KeyedFormat::kKey2Wide : KeyedFormat::kKey2;
@@ -125,7 +134,6 @@ std::shared_ptr<OpenKeyedFile> OpenKey2(File& file, const KeyedHost& host, Block
   d.enciphered = header.enciphered;
   if (BlockRecords::LargestSize(ShapeOf(d)) > header.blockSize) Fail(Error::FileType);
 
-  auto store = std::make_unique<Key2Store>(host, cache, header);
   store->Read(file, false, [&] {
     d.keys.clear();
     ItemChain definitions(*store, BlockKind::kDefinitions, header.firstDefinition);

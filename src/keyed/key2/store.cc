@@ -9,6 +9,9 @@
 namespace vlt {
 namespace {
 
+// Block 0 up to its counters.
+constexpr uint32_t kHeaderSize = 4096;
+
 constexpr uint32_t kEntrySize = 4;
 constexpr uint32_t kMapCopies = 2;  // the first two blocks of every group
 constexpr uint32_t kMostDataSlots = 253;
@@ -32,19 +35,19 @@ uint32_t MostBlocks(const Key2Header& header, uint32_t perMap) {
 }  // namespace
 
 Key2Store::Key2Store(const KeyedHost& host, BlockCache& cache, const Key2Header& header)
-    : DiskStore(host, cache, header.blockSize, Numbers::kCounted, Region{header.blockSize},
-                Reading::kOptimistic),
+    : DiskStore(host, cache, header.blockSize, Numbers::kCounted, {kHeaderSize, {header.blockSize}},
+                {0, header.blockSize}),
       perMap_(BodySize() / kEntrySize),
       mostBlocks_(MostBlocks(header, perMap_)),
       area_(header.keys),
       areaBefore_(header.keys) {}
 
-bool Key2Store::LoadHeader(bool) {
+bool Key2Store::LoadHeader() {
   size_t size = area_.Bytes().size();
   size_t fixed = size - area_.Groups();
   for (int attempt = 0; attempt < 3; ++attempt) {
     loaded_.resize(size);
-    if (CurrentFile().Read(area_.Offset(), loaded_.data(), size) < size) Fail(Error::FileIo);
+    if (ReadBytes(area_.Offset(), loaded_.data(), size) < size) Fail(Error::FileIo);
     size_t wanted = fixed + ReadBig<uint16_t>(&loaded_[fixed - 8]);
     if (wanted == size) break;
     if (area_.Offset() + wanted > BlockSize()) Fail(kWrongBlockKind);
@@ -61,6 +64,7 @@ void Key2Store::Discard() {
   area_.Bytes() = committed_;
   front_.isKnown = front_.isChanged = false;
   groups_.assign(area_.Groups(), {});
+  committedGroups_ = area_.Groups();
   ++update_;
 }
 
@@ -142,17 +146,19 @@ uint32_t Key2Store::FindFree(uint32_t groupNumber, uint32_t end) {
   return 0;
 }
 
+void Key2Store::FormatMap(Block& map) {
+  for (uint32_t i = 0; i < kMapCopies; ++i) {
+    char* entry = map.Body() + i * kEntrySize;
+    entry[0] = static_cast<char>(BlockKind::kMap);
+    SetPlace(entry, map.Number() + i);
+  }
+}
+
 uint32_t Key2Store::AddGroup() {
   uint32_t group = area_.Groups();
   uint32_t first = MapNumber(group);
   if (first + perMap_ - 1 > mostBlocks_) Fail(Error::CannotExtend);
-  Block& map = AddNew(first, BlockKind::kMap);
-  for (uint32_t i = 0; i < kMapCopies; ++i) {
-    char* entry = map.Body() + i * kEntrySize;
-    entry[0] = static_cast<char>(BlockKind::kMap);
-    SetPlace(entry, first + i);
-  }
-  CurrentFile().Write(OffsetOf(first), map.bytes, BlockSize());  // the commit writes the other copy
+  FormatMap(AddNew(first, BlockKind::kMap));
   area_.AddGroup(kHasFree);
   area_.SetHighestBlock(first + 1);
   groups_.emplace_back();
@@ -167,8 +173,7 @@ void Key2Store::ReadBlock(uint32_t number, Block& block) {
   bool isMap = PlaceInMap(number) == 0;
   uint32_t place = isMap ? number + (area_.Group(GroupOf(number)) & kSecondCopy ? 1 : 0)
                          : PlaceOf(Entry(number), number);
-  if (CurrentFile().Read(OffsetOf(place), block.bytes, BlockSize()) < BlockSize())
-    Fail(kBlockCutOff);
+  if (ReadBytes(OffsetOf(place), block.bytes, BlockSize()) < BlockSize()) Fail(kBlockCutOff);
   if (block.Number() != (isMap ? place : number)) Fail(kForeignBlock);
   // In memory a map goes by the number of its first copy.
   if (isMap) block.SetHead(BlockKind::kMap, number);
@@ -280,7 +285,7 @@ void Key2Store::WriteBlock(Block& block) {
     uint32_t level = page.Slots() > kMostDataSlots ? 0 : page.FreeBytes() * kLevels / BodySize();
     SetType(number, static_cast<uint8_t>(kDataType + level));
   }
-  CurrentFile().Write(OffsetOf(PlaceOf(entry, number)), Encipher(block), BlockSize());
+  WriteBytes(OffsetOf(PlaceOf(entry, number)), Encipher(block), BlockSize());
 }
 
 void Key2Store::WriteMap(Block& map) {
@@ -292,8 +297,14 @@ void Key2Store::WriteMap(Block& map) {
                                              (counts.free ? kHasFree : 0) | counts.MostRoom()));
   uint32_t place = number + (second ? 1 : 0);
   map.SetHead(BlockKind::kMap, place);
-  CurrentFile().Write(OffsetOf(place), map.bytes, BlockSize());
+  WriteBytes(OffsetOf(place), map.bytes, BlockSize());
   map.SetHead(BlockKind::kMap, number);
+  if (group < committedGroups_) return;
+  std::string bytes(BlockSize(), '\0');
+  Block first{.bytes = bytes.data()};
+  first.SetHead(BlockKind::kMap, number);
+  FormatMap(first);
+  WriteBytes(OffsetOf(number), bytes.data(), bytes.size());
 }
 
 void Key2Store::WriteChanges() {
@@ -305,28 +316,21 @@ void Key2Store::WriteChanges() {
   for (Block* block : dirty)
     if (block->Kind() == BlockKind::kMap) WriteMap(*block);
   area_.SetUpdates(area_.Updates() + 1);
-  WriteHeader();
+  WriteBytes(area_.Offset(), area_.Bytes().data(), area_.Bytes().size());
+  if (front_.isChanged) WriteBytes(0, front_.now.bytes, Key2Header::kFixedSize);
+}
+
+void Key2Store::ChangesWritten() {
   committed_ = area_.Bytes();
+  committedGroups_ = area_.Groups();
+  front_.isChanged = false;
   AllWritten();
   ++update_;
 }
 
-// What stands in front of the header area must become valid together with the rest. The bytes between
-// them never change, so one write can do it.
-void Key2Store::WriteHeader() {
-  if (!front_.isChanged) {
-    CurrentFile().Write(area_.Offset(), area_.Bytes());
-    return;
-  }
-  std::string bytes = CurrentFile().Read(0, area_.Offset());
-  std::memcpy(bytes.data(), front_.now.bytes, Key2Header::kFixedSize);
-  CurrentFile().Write(0, bytes + area_.Bytes());
-  front_.isChanged = false;
-}
-
 const Key2Front& Key2Store::Front() {
   if (!front_.isKnown &&
-      CurrentFile().Read(0, front_.now.bytes, Key2Header::kFixedSize) < Key2Header::kFixedSize)
+      ReadBytes(0, front_.now.bytes, Key2Header::kFixedSize) < Key2Header::kFixedSize)
     Fail(Error::FileIo);
   front_.isKnown = true;
   return front_.now;

@@ -58,9 +58,10 @@ class Key2Store : public DiskStore {
   uint32_t AddressAt(uint32_t index) override;
 
  protected:
-  bool LoadHeader(bool locked) override;
+  bool LoadHeader() override;
   void ReadBlock(uint32_t number, Block& block) override;
   void WriteChanges() override;
+  void ChangesWritten() override;
   bool HeaderChanged() const override { return area_.Bytes() != committed_ || front_.isChanged; }
   void Clear() override;
   void Discard() override;
@@ -100,6 +101,7 @@ class Key2Store : public DiskStore {
   uint32_t& Touched(uint32_t number);
 
   uint32_t FindFree(uint32_t group, uint32_t end);
+  static void FormatMap(Block& map);
   uint32_t AddGroup();
   bool IsDataBlock(uint32_t number);
   bool HasRoom(uint32_t number, uint32_t size);
@@ -107,7 +109,6 @@ class Key2Store : public DiskStore {
 
   void WriteBlock(Block& block);
   void WriteMap(Block& map);
-  void WriteHeader();
   const Key2Front& Front();
   Key2Front& ChangeFront();
   uint64_t OffsetOf(uint32_t place) const { return uint64_t{place} * BlockSize(); }
@@ -116,6 +117,7 @@ class Key2Store : public DiskStore {
   const uint32_t mostBlocks_;
   Key2Area area_, areaBefore_;
   std::string committed_, loaded_;
+  uint32_t committedGroups_ = 0;  // the others are new, and written for the first time
   struct FrontState {
     Key2Front now;
     bool isKnown = false;

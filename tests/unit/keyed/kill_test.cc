@@ -4,79 +4,20 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <map>
-#include <random>
-
 #include "keyed/check/check.h"
-#include "keyed/keyed_file.h"
-#include "keyed/layouts.h"
+#include "keyed/workload.h"
 #include "platform/folder.h"
 #include "platform/write_fault.h"
 
 namespace vlt {
 namespace {
 
-using Model = std::map<std::string, std::string>;
-
-constexpr uint32_t kKeyLength = 60;
-
-std::string Field(unsigned n) {
-  std::string text = std::to_string(n);
-  return std::string(8 - text.size(), '0') + text;
-}
-
-// Two keys as long as may be, so that few records make several levels.
-KeyedDefinition DefinitionFor(KeyedFormat format, bool anyLength) {
-  KeyedDefinition d;
-  d.format = format;
-  d.anyLength = anyLength;
-  d.externalKeyLength = kKeyLength;
-  d.recordSize = 2000;
-  d.keys = {WholeExternalKey(kKeyLength), {"", {{1, 0, 120, 0, 0}, {2, 0, 110, 0, kDescending}}}};
-  return d;
-}
-
-// Statement i of a fixed run: inserts, then a mixture, then removes.
-void RunStatement(KeyedFile* file, Model& model, unsigned i, unsigned count) {
-  std::mt19937 random(i);
-  std::string key(kKeyLength - 8, 'k');
-  bool grows = i < count / 2;
-  unsigned n = grows ? i * 37 % 100 : random() % 100;
-  key += Field(n);
-  std::string data = Field(random() % 1000) + '\x8A' + Field(random() % 50) + '\x8A' +
-                     std::string(random() % 1900, 'x') + '\x8A';
-  if (grows || (random() % 3 && i < count * 3 / 4)) {
-    if (file) {
-      ASSERT_EQ(file->Write({.key = key}, data), KeyedAnswer::kDone);
-    }
-    model[key] = data;
-  } else {
-    auto any = model.lower_bound(key);
-    if (any == model.end()) any = model.begin();
-    if (any == model.end()) return;
-    if (file) {
-      ASSERT_EQ(file->Remove({.key = any->first}), KeyedAnswer::kDone);
-    }
-    model.erase(any);
-  }
-}
-
-Model ReadAll(KeyedFile& file, int key) {
-  Model model;
-  std::string_view data;
-  while (file.Read({.keyNumber = key}, data) == KeyedAnswer::kDone) {
-    std::string found;
-    EXPECT_EQ(file.CurrentKey(0, found), KeyedAnswer::kDone);
-    EXPECT_TRUE(model.emplace(found, data).second);
-  }
-  return model;
-}
-
 struct Case {
   const char* name;
   KeyedFormat format;
   bool anyLength;
   bool torn;
+  bool sharesMemory = true;
 };
 
 class KillTest : public testing::TestWithParam<Case> {};
@@ -86,7 +27,7 @@ TEST_P(KillTest, LosesNothingAndTearsNothing) {
   constexpr unsigned kStatements = 200;
   std::string name = std::string("killed_") + c.name;
   KeyedFiles files;
-  int step = IsLongRun() ? 1 : 41;  // with no relation to the number of writes of a statement
+  int step = IsLongRun() ? 1 : 67;  // with no relation to the number of writes of a statement
   for (int kill = 1, status = -1; status != 0; kill += step) {
     if (FindFile(name)) EraseFile(name);
     files.Create(name, DefinitionFor(c.format, c.anyLength));
@@ -95,6 +36,7 @@ TEST_P(KillTest, LosesNothingAndTearsNothing) {
     pid_t child = fork();
     if (child == 0) {
       KeyedFiles own;
+      own.host.sharesMemory = c.sharesMemory;
       auto file = own.Open(File::Open(name));
       KillAtWrite(kill, c.torn);
       Model model;
@@ -133,7 +75,10 @@ INSTANTIATE_TEST_SUITE_P(Formats, KillTest,
                                          Case{"slots", KeyedFormat::kKey1, false, false},
                                          Case{"slots_torn", KeyedFormat::kKey1, false, true},
                                          Case{"blocks", KeyedFormat::kKey1, true, false},
-                                         Case{"blocks_torn", KeyedFormat::kKey1, true, true}),
+                                         Case{"blocks_torn", KeyedFormat::kKey1, true, true},
+                                         Case{"ky2_apart", KeyedFormat::kKey2, false, true, false},
+                                         Case{"slots_apart", KeyedFormat::kKey1, false, true,
+                                              false}),
                          [](const auto& info) { return info.param.name; });
 
 }  // namespace

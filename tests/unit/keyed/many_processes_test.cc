@@ -13,6 +13,7 @@
 #include "keyed/layouts.h"
 #include "platform/other_process.h"
 #include "platform/scratch.h"
+#include "platform/write_fault.h"
 
 namespace vlt {
 namespace {
@@ -81,8 +82,10 @@ int WorkOn(KeyedFile& file, unsigned number, Model::Record& record, std::mt19937
   }
 }
 
-int WorkUntil(std::chrono::steady_clock::time_point end, Model& model, unsigned seed) {
+int WorkUntil(std::chrono::steady_clock::time_point end, Model& model, unsigned seed,
+              bool sharesMemory) {
   KeyedFiles files;
+  files.host.sharesMemory = sharesMemory;
   auto file = files.Open(File::Open("data"));
   std::mt19937 random(seed);
   std::string_view data;
@@ -101,9 +104,12 @@ int WorkUntil(std::chrono::steady_clock::time_point end, Model& model, unsigned 
   return 0;
 }
 
-class ManyProcessesTest : public ScratchFolder, public testing::WithParamInterface<Layout> {};
+class ManyProcessesTest : public ScratchFolder, public testing::WithParamInterface<Layout> {
+ protected:
+  void Work(bool sharesMemory);
+};
 
-TEST_P(ManyProcessesTest, AgreeWithOneModel) {
+void ManyProcessesTest::Work(bool sharesMemory) {
   KeyedDefinition d = GetParam().Define(5, kLongest);
   d.keys.push_back({"", {{0, 0, 3, 0, 0}}});
   KeyedFiles files;
@@ -114,7 +120,7 @@ TEST_P(ManyProcessesTest, AgreeWithOneModel) {
   std::vector<pid_t> children;
   for (unsigned i = 0; i < kProcesses; ++i) {
     pid_t child = fork();
-    if (child == 0) _exit(InOtherProcess([&] { return WorkUntil(end, model, i); }));
+    if (child == 0) _exit(InOtherProcess([&] { return WorkUntil(end, model, i, sharesMemory); }));
     children.push_back(child);
   }
   for (pid_t child : children) {
@@ -137,6 +143,57 @@ TEST_P(ManyProcessesTest, AgreeWithOneModel) {
   EXPECT_EQ(file->Records(), count);
   EXPECT_GT(count, 0u);
   EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
+}
+
+TEST_P(ManyProcessesTest, AgreeWithOneModel) {
+  Work(true);
+}
+
+TEST_P(ManyProcessesTest, AgreeWithoutSharedMemory) {
+  Work(false);
+}
+
+// Some of them are killed at any moment, while the others go on. Each adds records of its own, and counts
+// them.
+TEST_P(ManyProcessesTest, SurviveEachOther) {
+  constexpr int kWriters = 4;
+  KeyedFiles files;
+  files.Create("data", GetParam().Define(8, kLongest));
+  void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  auto* written = new (memory) std::atomic<unsigned>[kWriters]();
+  auto keyOf = [](int writer, unsigned n) {
+    return std::to_string(writer * 1000000 + 1000000 + n);
+  };
+  std::vector<pid_t> writers(kWriters);
+  std::mt19937 random(3);
+  auto start = [&](int writer, unsigned killAt) {
+    writers[writer] = fork();
+    if (writers[writer] != 0) return;
+    _exit(InOtherProcess([&] {
+      KillAtWrite(killAt, killAt % 2);
+      KeyedFiles own;
+      auto file = own.Open(File::Open("data"));
+      for (unsigned n = written[writer];; written[writer] = ++n)
+        if (file->Write({.key = keyOf(writer, n)}, "x") != KeyedAnswer::kDone) return 1;
+    }));
+  };
+  for (int writer = 0; writer < kWriters; ++writer) start(writer, 1 + random() % 2000);
+  for (int kills = IsLongRun() ? 1000 : 30; kills > 0; --kills) {
+    int status;
+    pid_t killed = wait(&status);
+    ASSERT_EQ(static_cast<int8_t>(WEXITSTATUS(status)), -SIGKILL);
+    auto at = std::find(writers.begin(), writers.end(), killed);
+    start(static_cast<int>(at - writers.begin()), 1 + random() % 2000);
+  }
+  while (wait(nullptr) > 0) continue;
+
+  EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
+  auto file = files.Open(File::Open("data"));
+  std::string_view data;
+  for (int writer = 0; writer < kWriters; ++writer)
+    for (unsigned n = 0; n < written[writer]; ++n)
+      ASSERT_EQ(file->Read({.key = keyOf(writer, n)}, data), KeyedAnswer::kDone)
+          << writer << " " << n;
 }
 
 INSTANTIATE_TEST_SUITE_P(Layouts, ManyProcessesTest, kAllLayouts, NameOf);
