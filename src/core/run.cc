@@ -164,7 +164,8 @@ void EndRun(Interpreter& in) {
 namespace {
 
 const Step* StatementBehind(Interpreter& in, const Step& step) {
-  if (step.next) return step.next;
+  // The step of an IF goes on inside it, that of a list of assignments with the second one.
+  if (step.handler && step.next) return step.next;
   const uint8_t* end = SkipStatement(step.code, step.line->End());
   return StepAt(in, *step.line, end);
 }

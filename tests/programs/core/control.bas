@@ -43,6 +43,11 @@ PRINT "round",I                      ! => round 1
 NEXT I                               ! => round 2
 IF T$="x" THEN T$="7"; GOTO AGAIN
 IF T$="7" THEN T$="y"; GOTO AGAIN
+FOR I=1 TO 2
+T$=MID("1x",I,1)
+IF NUM(T$,ERR=*PROCEED)=1 THEN PRINT "one"; PRINT "round",I  ! => one
+NEXT I                               ! => round 1
+                                     ! => round 2
 ON 7 GOTO FIRST,LAST
 FIRST: PRINT "first"
 LAST: PRINT "last"                   ! => last
