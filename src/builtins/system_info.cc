@@ -27,12 +27,16 @@ int MemorySetting(const Interpreter& in) {
   return in.parameters["BX"] ? (kilobytes - 10240) / 256 : kilobytes;
 }
 
-// What programs see of the running one's state, as sums.
+// What programs see of the running one's state: the sum of these.
 int ProgramFlags(const Level& level) {
+  enum { kProtected = 1, kFromPrompt = 8, kChanged = 0x1000, kPasswordNeeded = 0x4000 };
   const Program& program = *level.program;
-  const bool isFromPrompt = level.caller && !level.returnStep;
-  return program.isProtected * 1 | isFromPrompt * 8 | program.changed * 0x1000 |
-         program.isLocked * 0x4000;
+  int flags = 0;
+  if (program.isProtected) flags |= kProtected;
+  if (level.caller && !level.returnStep) flags |= kFromPrompt;
+  if (program.changed) flags |= kChanged;
+  if (program.isLocked) flags |= kPasswordNeeded;
+  return flags;
 }
 
 LocalTime LocalNow(const Interpreter& in) {
