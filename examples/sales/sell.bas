@@ -1,8 +1,9 @@
-! Sales over a counter, with as many counters as you like on the same files. In an empty folder:
+! Sales over a counter, with as many counters as you like on the same files. These are in the current
+! folder; $V is the folder of this repository:
 !
-!     run examples/sales/stock.bas
-!     run examples/sales/sell.bas -ARG 500 & run examples/sales/sell.bas -ARG 500; wait
-!     run examples/sales/audit.bas
+!     $V/run $V/examples/sales/stock.bas
+!     $V/run $V/examples/sales/sell.bas -ARG 500 & $V/run $V/examples/sales/sell.bas -ARG 500; wait
+!     $V/run $V/examples/sales/audit.bas
 !
 ! "stock" is an indexed file: article 7 is its record 7. "sales" is a text file with a line for each
 ! article sold. An order is put together in a file in memory. What may be done to the stock isn't said
