@@ -13,6 +13,7 @@
 
 #include "platform/os_error.h"
 #include "platform/signals.h"
+#include "platform/standard_streams.h"
 
 namespace vlt {
 namespace {
@@ -134,18 +135,7 @@ std::string Console::Read(int milliseconds) {
 }
 
 void Console::Write(std::string_view bytes) {
-  while (!bytes.empty() && !gone_) {
-    ssize_t n = write(STDOUT_FILENO, bytes.data(), bytes.size());
-    if (n > 0) {
-      bytes.remove_prefix(n);
-    } else if (errno == EAGAIN) {
-      // Another program of the same terminal has switched off its waiting.
-      pollfd output = {STDOUT_FILENO, POLLOUT, 0};
-      poll(&output, 1, -1);
-    } else if (errno != EINTR) {
-      gone_ = true;
-    }
-  }
+  if (!gone_) gone_ = WriteToStandardOutput(bytes) != 0;
 }
 
 }  // namespace vlt

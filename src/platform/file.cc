@@ -128,6 +128,14 @@ std::string PathBeside(int descriptor, std::string_view suffix, struct stat& sta
   return std::string(path, length).append(suffix);
 }
 
+// Whoever may write the one file must be able to write the other. An owner or group that cannot be given
+// is no reason to do without.
+void GiveRights(int descriptor, const struct stat& like) {
+  [[maybe_unused]] const bool given =
+      fchown(descriptor, like.st_uid, like.st_gid) == 0 || fchown(descriptor, -1, like.st_gid) == 0;
+  fchmod(descriptor, like.st_mode & 0777);
+}
+
 }  // namespace
 
 File::File(File&& other) noexcept {
@@ -251,12 +259,7 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
   if (file.descriptor_ >= 0) return file;
   if (errno == ENOENT && make) {
     file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR | O_NOFOLLOW | O_CREAT);
-    // Whoever may write the one must be able to write the other; an owner that cannot be given is
-    // no reason to do without.
-    if (file.descriptor_ >= 0 && fchown(file.descriptor_, own.st_uid, own.st_gid) != 0 &&
-        fchown(file.descriptor_, -1, own.st_gid) != 0)
-      errno = 0;
-    if (file.descriptor_ >= 0) fchmod(file.descriptor_, own.st_mode & 0777);
+    if (file.descriptor_ >= 0) GiveRights(file.descriptor_, own);
   } else if (IsMissingRight(errno)) {
     file.descriptor_ = OpenDescriptor(path.c_str(), O_RDONLY | O_NOFOLLOW);
     file.readOnly_ = true;

@@ -40,15 +40,19 @@ Libraries::~Libraries() {
 
 int64_t Libraries::Load(std::string_view name) {
   lastFailure_.clear();
+  bool isOfFile = false;  // the failure, and not of a name that nothing has
   for (const std::string& path : FileNamesFor(name)) {
     if (void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL)) {
       int64_t number = reinterpret_cast<int64_t>(library);
       ++loaded_[number];
       return number;
     }
-    // The first file that is there says best what is wrong with it; else the first name asked for.
-    const char* reason = dlerror();
-    if (reason && lastFailure_.empty()) lastFailure_ = reason;
+    // The first file that is there says best what is wrong with it; else the name as it was asked for.
+    const std::string reason = dlerror();
+    const bool exists =
+        !reason.starts_with(path + ": cannot open shared object file: No such file");
+    if (lastFailure_.empty() || (exists && !isOfFile)) lastFailure_ = reason;
+    isOfFile |= exists;
   }
   return 0;
 }

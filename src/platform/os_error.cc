@@ -1,5 +1,6 @@
 #include "platform/os_error.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 
@@ -11,8 +12,7 @@ struct NumberPair {
   int number;
 };
 
-// Where the two countings differ. Up to 34 they agree, but for the two that Linux has of its own
-// there.
+// Where the two countings differ. Up to 34 they agree, but for ETXTBSY, which only Linux has.
 constexpr NumberPair kDiffering[] = {
     {ETXTBSY, 13},          {EDEADLK, 36},        {ENAMETOOLONG, 38},  {ENOLCK, 39},
     {ENOSYS, 40},           {ENOTEMPTY, 41},      {EILSEQ, 42},        {EDQUOT, 28},
@@ -38,10 +38,10 @@ Error ErrorForOsNumber(int number) {
   switch (number) {
     case kOsNotFound:
       return Error::NoFile;
-    case 11:
+    case 11:  // no more for now
     case kOsBusy:
-    case 16:
-    case 36:
+    case 16:  // a device in use
+    case 36:  // a deadlock
       return Error::Busy;
     default:
       return static_cast<Error>(static_cast<int>(Error::SystemBase) + number);
@@ -50,8 +50,13 @@ Error ErrorForOsNumber(int number) {
 
 std::string OsErrorText(int number) {
   int linuxErrno = number;
-  for (const NumberPair& pair : kDiffering)
-    if (pair.number == number && number > kLastCommonNumber) linuxErrno = pair.linuxErrno;
+  if (number > kLastCommonNumber) {
+    auto pair = std::find_if(std::begin(kDiffering), std::end(kDiffering),
+                             [number](const NumberPair& p) { return p.number == number; });
+    // Linux has another meaning for a number that is free in the other counting.
+    if (pair == std::end(kDiffering)) return "Unknown error " + std::to_string(number);
+    linuxErrno = pair->linuxErrno;
+  }
   char buffer[128];
   return strerror_r(linuxErrno, buffer, sizeof buffer);
 }

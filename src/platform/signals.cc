@@ -17,7 +17,7 @@ constexpr int kPatience = 6;
 
 std::atomic<unsigned> signalCount{0};
 std::atomic<bool> endRequested{false};
-std::atomic<bool> interruptsIgnored{false};
+std::atomic<int> othersInterrupted{0};  // programs that Ctrl+C is meant for
 TerminalHooks terminal;
 
 void CallHook(void (*hook)()) {
@@ -36,7 +36,7 @@ void Handle(int signal) {
   ++signalCount;
   switch (signal) {
     case SIGINT:
-      if (!interruptsIgnored && ++interrupts > kPatience) Die(signal);
+      if (othersInterrupted == 0 && ++interrupts > kPatience) Die(signal);
       break;
     case SIGTERM:
     case SIGHUP:
@@ -96,11 +96,11 @@ unsigned SignalCount() {
 }
 
 InterruptsIgnored::InterruptsIgnored() {
-  interruptsIgnored = true;
+  ++othersInterrupted;
 }
 
 InterruptsIgnored::~InterruptsIgnored() {
-  interruptsIgnored = false;
+  --othersInterrupted;
 }
 
 void SetTerminalHooks(TerminalHooks hooks) {

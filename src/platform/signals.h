@@ -27,12 +27,13 @@ bool EndRequested();
 // Changes with every signal, so that a wait can tell whether one came just before it began.
 unsigned SignalCount();
 
-// While it lives, Ctrl+C is meant for another program.
+// While one lives, Ctrl+C is meant for another program.
 class InterruptsIgnored {
  public:
   InterruptsIgnored();
   ~InterruptsIgnored();
   InterruptsIgnored(const InterruptsIgnored&) = delete;
+  InterruptsIgnored& operator=(const InterruptsIgnored&) = delete;
 };
 
 // For console.h. All of them run inside signal handlers.

@@ -6,6 +6,9 @@
 
 namespace vlt {
 
+// Writes all of it to standard output, whatever that is. 0, or the Linux errno of what stopped it.
+int WriteToStandardOutput(std::string_view bytes);
+
 class StandardStreams {
  public:
   static constexpr int kInput = 0;  // the descriptor to watch (wait.h)

@@ -79,13 +79,16 @@ std::string ReadWholeFile(std::string_view name) {
 }
 
 void WriteWholeFile(std::string_view name, std::string_view content) {
-  if (!FindFile(name)) {
+  const std::optional<FileInfo> there = FindFile(name);
+  if (!there) {
     File file = File::Create(name);
     file.Write(0, content);
     file.Sync();
     file.Publish();
     return;
   }
+  // In the place of a device or pipe a file would be of no use to whoever reads there.
+  if (there->kind != FileKind::kFile) return File::Open(name).Write(0, content);
   File old = OpenAlone(name);
   char target[PATH_MAX];  // a link stays a link
   if (!realpath(NativePath(name).c_str(), target)) FailOs();

@@ -100,6 +100,8 @@ TEST_F(FolderTest, NumbersRefusalsAsProgramsKnowThem) {
   EXPECT_EQ(OsNumberOf([] { ChangeFolder("none"); }), kOsNotFound);
   EXPECT_EQ(OsErrorText(41), "Directory not empty");
   EXPECT_EQ(OsErrorText(2), "No such file or directory");
+  EXPECT_EQ(OsErrorText(104), "Unknown error 104")
+      << "Linux has a text for it, with another meaning";
   EXPECT_EQ(OsError(36).error, Error::Busy);
   EXPECT_EQ(static_cast<int>(OsError(38).error), 256 + 38);
 }

@@ -58,6 +58,19 @@ TEST_F(ProcessTest, CountsInterruptsAndGivesUpAfterTheSeventh) {
             -SIGINT);
 }
 
+TEST_F(ProcessTest, LeavesInterruptsToTheCommandThatIsStillRunning) {
+  CatchSignals();
+  WaitPoint wait;
+  // An event's program runs a command of its own meanwhile.
+  wait.After(10, [&] {
+    RunCommand("true", wait);
+    raise(SIGINT);
+  });
+  EXPECT_EQ(RunCommand("sleep 0.2", wait), 0);
+  EXPECT_FALSE(InterruptPending());
+  ClearInterrupt();
+}
+
 TEST_F(ProcessTest, KnowsItsEnvironment) {
   SetEnvironmentValue("VLT_TEST", "\xE4=1");
   EXPECT_EQ(EnvironmentValue("VLT_TEST"), "\xE4=1");
@@ -65,10 +78,13 @@ TEST_F(ProcessTest, KnowsItsEnvironment) {
   EXPECT_FALSE(LoginName().empty());
 }
 
-TEST(Library, IsFoundByItsOtherName) {
+TEST_F(ProcessTest, LoadsLibrariesByTheirOtherNames) {
   Libraries libraries;
   EXPECT_EQ(libraries.Load("no-such.dll"), 0);
-  EXPECT_NE(libraries.LastFailure(), "");
+  EXPECT_TRUE(libraries.LastFailure().starts_with("no-such.dll:"));
+  WriteWholeFile("damaged.so", "text");
+  EXPECT_EQ(libraries.Load("./damaged.dll"), 0);
+  EXPECT_TRUE(libraries.LastFailure().starts_with("./damaged.so:")) << libraries.LastFailure();
   int64_t c = libraries.Load("libc.so.6");
   ASSERT_NE(c, 0);
   EXPECT_EQ(libraries.Find(c, "no_such_entry"), nullptr);

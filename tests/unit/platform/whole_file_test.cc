@@ -38,6 +38,14 @@ TEST_F(WholeFileTest, IsOldOrNewWhereverTheProcessDies) {
   EXPECT_EQ(OsNumberOf([] { WriteWholeFile("program", "lost"); }), kOsBusy);
 }
 
+TEST_F(WholeFileTest, WritesToAPipeAndNeverReplacesIt) {
+  ASSERT_EQ(mkfifo("pipe", 0666), 0);
+  File reader = File::Open("pipe", Access::kRead);
+  WriteWholeFile("pipe", "text");
+  EXPECT_EQ(reader.Read(0, 100), "text");
+  EXPECT_EQ(FindFile("pipe")->kind, FileKind::kPipe);
+}
+
 TEST_F(WholeFileTest, KeepsEverythingElseOfSettings) {
   WriteWholeFile("vlt.ini",
                  "\xEF\xBB\xBF; remark\r\n[CONFIG]\r\n logfile = \" a \"\r\nName=M\xC3\xBCller\r\n"
