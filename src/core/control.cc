@@ -326,16 +326,20 @@ const Step* RunNext(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
+const Step* BehindWhile(Interpreter& in, const Step& loop) {
+  return Cached(loop, [&] {
+    CodePlace end = FindBlockEnd(in, {loop.line, loop.end}, Token::Wend, Token::While);
+    return StepBehind(in, *end.line, end.code);
+  });
+}
+
 const Step* RunWhile(Interpreter& in, const Step& step) {
   if (!step.value->AsNumber(in).IsZero()) {
     PushFrame(in, FrameKind::While, &step);
     return Following(in, step);
   }
   if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
-  return Cached(step, [&] {
-    CodePlace end = FindBlockEnd(in, {step.line, step.end}, Token::Wend, Token::While);
-    return StepBehind(in, *end.line, end.code);
-  });
+  return BehindWhile(in, step);
 }
 
 const Step* RunWend(Interpreter& in, const Step& step) {

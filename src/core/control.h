@@ -29,6 +29,7 @@ const Step* RunReturn(Interpreter& in, const Step& step);
 const Step* RunNext(Interpreter& in, const Step& step);
 const Step* RunWhile(Interpreter& in, const Step& step);
 const Step* RunWend(Interpreter& in, const Step& step);
+const Step* BehindWhile(Interpreter& in, const Step& loop);  // where it goes on behind its WEND
 
 void AssignmentStatement(Interpreter& in, Cursor& c);  // from the first token on
 void IncrementStatement(Interpreter& in, Cursor& c);

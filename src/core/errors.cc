@@ -10,8 +10,15 @@
 namespace vlt {
 namespace {
 
+// The line whose code is being evaluated: WEND works out the condition of its WHILE.
+Line& EvaluatedLine(const Interpreter& in) {
+  const std::vector<ControlFrame>& frames = in.level->frames;
+  bool isWhile = in.step->run == RunWend && !frames.empty() && frames.back().back;
+  return isWhile ? *frames.back().back->line : *in.step->line;
+}
+
 LineReference BranchBehind(Interpreter& in, const uint8_t* code) {
-  Line& line = *in.step->line;
+  Line& line = EvaluatedLine(in);
   LineReference branch;
   // A branch to nowhere is none.
   Protected(in, [&] {
@@ -25,7 +32,7 @@ LineReference BranchBehind(Interpreter& in, const uint8_t* code) {
 LineReference FindBranch(Interpreter& in) {
   ErrorState& errors = in.errors;
   if (!in.step || !in.step->line) return {};
-  const Line& line = *in.step->line;
+  const Line& line = EvaluatedLine(in);
   auto isInLine = [&](const uint8_t* code) { return code >= line.Begin() && code < line.End(); };
   // Those of another line belong to the body of a user's function.
   auto function = std::find_if(errors.functions.rbegin(), errors.functions.rend(), isInLine);

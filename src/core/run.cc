@@ -255,6 +255,10 @@ Closing ClosingOf(Interpreter& in, FrameKind kind) {
 }  // namespace
 
 void LeaveBlock(Interpreter& in) {
+  if (in.step->run == RunWhile) {  // an error in its first condition: the loop has not begun
+    in.jump = BehindWhile(in, *in.step);
+    return;
+  }
   auto& frames = in.level->frames;
   if (frames.empty()) RaiseError(in, Error::Structure);
   FrameKind kind = frames.back().kind;

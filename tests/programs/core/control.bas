@@ -48,6 +48,11 @@ T$=MID("1x",I,1)
 IF NUM(T$,ERR=*PROCEED)=1 THEN PRINT "one"; PRINT "round",I  ! => one
 NEXT I                               ! => round 1
                                      ! => round 2
+T$="1"; I=0
+WHILE NUM(T$,ERR=*BREAK); I=I+1
+IF I=3 THEN T$="x"
+WEND
+PRINT "left after",I                 ! => left after 3
 ON 7 GOTO FIRST,LAST
 FIRST: PRINT "first"
 LAST: PRINT "last"                   ! => last
