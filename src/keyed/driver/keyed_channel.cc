@@ -5,6 +5,7 @@
 #include "channels/trigger.h"
 #include "core/file_settings.h"
 #include "core/message_box.h"
+#include "core/program_path.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/driver/state.h"
 #include "keyed/key1/header.h"
@@ -62,7 +63,8 @@ KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
 void KeyedChannel::OpenOnDisk(Opening& opening) {
   number = opening.request.number;
   auto ask = [&]() -> std::optional<std::string> {
-    std::optional<Value> password = RunTrigger(in, *this, Label::kGetPassword, opening.path);
+    const std::string shown(PathForProgram(in, opening.path));
+    std::optional<Value> password = RunTrigger(in, *this, Label::kGetPassword, shown);
     if (!password || !password->IsText() || password->text.empty()) return std::nullopt;
     return std::string(password->text);
   };
