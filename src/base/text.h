@@ -56,6 +56,12 @@ int CompareIgnoringCase(std::string_view a, std::string_view b);
 inline bool EqualIgnoringCase(std::string_view a, std::string_view b) {
   return a.size() == b.size() && CompareIgnoringCase(a, b) == 0;
 }
+inline bool BeginsIgnoringCase(std::string_view text, std::string_view begin) {
+  return EqualIgnoringCase(text.substr(0, begin.size()), begin);
+}
+inline bool EndsIgnoringCase(std::string_view text, std::string_view end) {
+  return text.size() >= end.size() && EqualIgnoringCase(text.substr(text.size() - end.size()), end);
+}
 // For maps and sets of names.
 struct LessIgnoringCase {
   using is_transparent = void;

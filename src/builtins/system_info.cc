@@ -140,7 +140,7 @@ std::string_view BuildFact(std::string_view name) {
   };
   std::string_view value;
   for (const auto& fact : kFacts)
-    if (EqualIgnoringCase(name.substr(0, fact.word.size()), fact.word)) value = fact.value;
+    if (BeginsIgnoringCase(name, fact.word)) value = fact.value;
   return value;
 }
 

@@ -105,7 +105,7 @@ void SavePictureStatement(Interpreter& in, Cursor& c) {
   if (ReadChannelClause(in, c, Token::Save)) LiveChannel(in, CurrentRequest(in));
   const std::string name(c.Text());
   c.ErrClause();
-  if (EqualIgnoringCase(name.substr(0, 5), "[rmt]")) RaiseError(in, Error::FileName);
+  if (BeginsIgnoringCase(name, "[rmt]")) RaiseError(in, Error::FileName);
   RaiseError(in, Error::FileType);
 }
 

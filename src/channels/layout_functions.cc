@@ -26,7 +26,7 @@ std::string ItemsOfTemplate(const Variable& variable) {
   return ItemsWithNames(variable.record->fields.Items(), [&](std::string_view name) {
     const bool isGlobal = name.starts_with('%') && !prefix.starts_with('%');
     std::string_view rest = isGlobal ? name.substr(1) : name;
-    if (!EqualIgnoringCase(rest.substr(0, prefix.size()), prefix)) return std::string(name);
+    if (!BeginsIgnoringCase(rest, prefix)) return std::string(name);
     return (isGlobal ? "%" : "") + std::string(rest.substr(prefix.size()));
   });
 }

@@ -71,18 +71,11 @@ constexpr FileTag kFileTags[] = {
     {"vdf]", ChannelType::kVariables},
 };
 
-bool BeginsWith(std::string_view name, std::string_view begin) {
-  return EqualIgnoringCase(name.substr(0, begin.size()), begin);
-}
-
 const SpecialName* FindSpecialName(std::string_view path) {
-  auto found = std::ranges::find_if(
-      kSpecialNames, [path](const SpecialName& name) { return BeginsWith(path, name.begin); });
+  auto found = std::ranges::find_if(kSpecialNames, [path](const SpecialName& name) {
+    return BeginsIgnoringCase(path, name.begin);
+  });
   return found == std::end(kSpecialNames) ? nullptr : found;
-}
-
-bool EndsWith(std::string_view name, std::string_view end) {
-  return name.size() >= end.size() && EqualIgnoringCase(name.substr(name.size() - end.size()), end);
 }
 
 // One attempt to open a name at one place.
@@ -220,7 +213,7 @@ class Opener {
   void FindForeignType() {
     std::string_view header = opening_.header;
     constexpr size_t kVersion = 7;
-    if (header.starts_with("\xFE\x53") && EndsWith(opening_.path, ".idx"))
+    if (header.starts_with("\xFE\x53") && EndsIgnoringCase(opening_.path, ".idx"))
       type_ = ChannelType::kIsam;
     if (header.starts_with("<<bbx>>") && (header[kVersion] == 2 || header[kVersion] == 6))
       type_ = ChannelType::kForeignKeyed;

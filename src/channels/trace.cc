@@ -41,7 +41,7 @@ std::string WithoutPasswords(std::string_view text) {
   std::string shown(text);
   for (std::string_view word : {"PSWD=", "PWD="}) {
     for (size_t at = 0; at + word.size() <= shown.size(); ++at) {
-      if (!EqualIgnoringCase(std::string_view(shown).substr(at, word.size()), word)) continue;
+      if (!BeginsIgnoringCase(std::string_view(shown).substr(at), word)) continue;
       at += word.size();
       shown.replace(at, std::min(shown.find(';', at), shown.size()) - at, "***");
     }

@@ -13,7 +13,6 @@ using grammar::SlotOf;
 
 constexpr size_t kLongestSource = 0x6000;
 constexpr size_t kLongestCode = 29872;
-constexpr int kLastLine = 64999;
 
 int HexDigit(char c) {
   c = Capital(c);

@@ -10,6 +10,8 @@
 
 namespace vlt {
 
+inline constexpr int kLastLine = 64999;  // the highest number of a program line
+
 class Lexicon;
 
 struct CompileSettings {

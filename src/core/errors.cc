@@ -171,6 +171,16 @@ Error NoteSystemError(Interpreter& in, int number) {
   return error;
 }
 
+// A missing right has the number of a file in use. People are told which of the two it is.
+Error NoteSystemError(Interpreter& in, const OsError& system) {
+  Error error = NoteSystemError(in, system.number);
+  if (system.missesRight) {
+    in.errors.apiText = OsErrorText(system.number);
+    in.errors.apiTextOf = static_cast<int>(error);
+  }
+  return error;
+}
+
 void RaiseSystemError(Interpreter& in, int number) {
   constexpr int kTooManyFiles = 24;
   Error error = NoteSystemError(in, number);

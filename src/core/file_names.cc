@@ -13,10 +13,6 @@ namespace {
 constexpr size_t kLongestName = 511;
 constexpr size_t kShortName = 12;
 
-bool BeginsWith(std::string_view name, std::string_view begin) {
-  return EqualIgnoringCase(name.substr(0, begin.size()), begin);
-}
-
 }  // namespace
 
 FileName::FileName(Interpreter& in, std::string_view typed) : in_(in) {
@@ -41,10 +37,11 @@ bool FileName::TakeSpecialName(std::string_view name) {
   }
   if (name[0] != '*') return false;
   constexpr std::string_view kMemory = "*memory*";
-  if (BeginsWith(name, kMemory) && (name.size() == kMemory.size() || name[kMemory.size()] == ';'))
+  if (BeginsIgnoringCase(name, kMemory) &&
+      (name.size() == kMemory.size() || name[kMemory.size()] == ';'))
     return take(name.size() == kMemory.size() ? kMemory : name, kMemory);
   for (std::string_view device : {"*windev*", "*winprt*", "*bitmap*", "*pdf*"})
-    if (BeginsWith(name, device)) return take(name, device);
+    if (BeginsIgnoringCase(name, device)) return take(name, device);
   return false;
 }
 
@@ -78,8 +75,8 @@ void FileName::Prepare(std::string_view name) {
       prepared_ += upper ? MapByte(c, kUpperCase) : lower ? MapByte(c, kLowerCase) : c;
     }
   }
-  if (prepared_.size() > 4 && BeginsWith(prepared_, "LPT") &&
-      BeginsWith(std::string_view(prepared_).substr(4), ";NOBIOSTEST")) {
+  if (prepared_.size() > 4 && BeginsIgnoringCase(prepared_, "LPT") &&
+      BeginsIgnoringCase(std::string_view(prepared_).substr(4), ";NOBIOSTEST")) {
     prepared_.resize(4);
     shortName_ = PadRight(prepared_, kShortName);
   }

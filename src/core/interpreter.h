@@ -24,6 +24,7 @@
 
 namespace vlt {
 
+struct OsError;
 class Lexicon;
 struct Debugging;
 struct BuiltinsState;
@@ -262,6 +263,7 @@ struct Resume {};
 [[noreturn]] void RaiseSystemError(Interpreter& in, int number);
 // Remembers the number as the cause of the error that it stands for.
 Error NoteSystemError(Interpreter& in, int number);
+Error NoteSystemError(Interpreter& in, const OsError& error);
 
 // The same for what a statement has a branch for (END=, DOM=), without unwinding: the handler returns
 // at once.

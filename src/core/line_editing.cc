@@ -19,7 +19,7 @@ int NumberColumns(int number) {
 size_t FindInLine(std::string_view line, std::string_view wanted, size_t from, bool ignoreCase) {
   if (!ignoreCase) return line.find(wanted, from);
   for (size_t at = from; at + wanted.size() <= line.size(); ++at)
-    if (EqualIgnoringCase(line.substr(at, wanted.size()), wanted)) return at;
+    if (BeginsIgnoringCase(line.substr(at), wanted)) return at;
   return line.npos;
 }
 

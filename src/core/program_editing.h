@@ -1,11 +1,10 @@
 // What the statements share that show, search and change the program's lines.
 #pragma once
 
+#include "core/compiler.h"
 #include "core/interpreter.h"
 
 namespace vlt {
-
-inline constexpr int kLastLine = 64999;  // the highest number of a program line
 
 struct LineRange {
   int first = 1, last = kLastLine;

@@ -95,7 +95,7 @@ void RunStatements(Interpreter& in, const Step* next) {
     } catch (const Resume&) {
       next = std::exchange(in.jump, nullptr);
     } catch (const OsError& e) {
-      next = Raised(in, NoteSystemError(in, e.number));
+      next = Raised(in, NoteSystemError(in, e));
     } catch (const ValueError& e) {
       next = Raised(in, e.error);
     }
@@ -145,7 +145,7 @@ std::optional<Error> Protected(Interpreter& in, const std::function<void()>& ope
   } catch (const TrappedError& e) {
     failed = e.error;
   } catch (const OsError& e) {
-    failed = NoteSystemError(in, e.number);
+    failed = NoteSystemError(in, e);
   } catch (const ValueError& e) {
     failed = e.error;
   }

@@ -51,7 +51,7 @@ std::string UserFolder() {
 bool TakeValue(const std::vector<std::string>& words, size_t& at, std::string_view option,
                std::string& value) {
   const std::string& word = words[at];
-  if (!EqualIgnoringCase(std::string_view(word).substr(0, option.size()), option)) return false;
+  if (!BeginsIgnoringCase(word, option)) return false;
   if (word.size() > option.size())
     value = word.substr(option.size());
   else if (at + 1 < words.size())

@@ -14,7 +14,7 @@ namespace {
 std::vector<std::string> FileNamesFor(std::string_view name) {
   std::vector<std::string> names = {NativePath(name)};
   std::string_view base = name;
-  if (base.size() > 4 && EqualIgnoringCase(base.substr(base.size() - 4), ".dll"))
+  if (base.size() > 4 && EndsIgnoringCase(base, ".dll"))
     base.remove_suffix(4);
   else if (base.find('.') != base.npos)
     return names;

@@ -64,7 +64,9 @@ std::string OsErrorText(int number) {
 OsError::OsError(int osNumber) : ValueError{ErrorForOsNumber(osNumber)}, number(osNumber) {}
 
 void FailOs(int linuxErrno) {
-  throw OsError(OsNumberFor(linuxErrno));
+  OsError error(OsNumberFor(linuxErrno));
+  error.missesRight = linuxErrno == EACCES;
+  throw error;
 }
 
 void FailOs() {

@@ -31,6 +31,7 @@ enum OsNumber : int {
 struct OsError : ValueError {
   explicit OsError(int osNumber);
   int number;
+  bool missesRight = false;  // where kOsBusy does not mean that somebody else has the file
 };
 
 // The error that a program gets for a number: busy, file not found, or 256 and the number.

@@ -62,7 +62,7 @@ std::string_view FolderPart(std::string_view path) {
 
 std::string FullPath(std::string_view name) {
   for (std::string_view special : {"_winprt_", "_windev_", "_bitmap_"})
-    if (EqualIgnoringCase(name.substr(0, special.size()), special)) {
+    if (BeginsIgnoringCase(name, special)) {
       std::string path(name);
       path[0] = path[special.size() - 1] = '*';
       return path;

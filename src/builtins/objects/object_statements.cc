@@ -82,8 +82,7 @@ Value New(Interpreter& in, Cursor& c) {
   Value of = c.Any();
   if (!of.IsText()) return objects.Copy(objects.Need(ToInt32(of.number)));
   if (of.text.empty()) RaiseError(in, Error::Length);
-  if (of.text[0] == '[' && EqualIgnoringCase(of.text.substr(0, 5), "[rmt]"))
-    RaiseError(in, Error::NoClass);
+  if (BeginsIgnoringCase(of.text, "[rmt]")) RaiseError(in, Error::NoClass);
   return objects.Make(objects.FindClass(of.text), c);
 }
 

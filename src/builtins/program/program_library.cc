@@ -93,7 +93,7 @@ class Library {
 }  // namespace
 
 bool IsInLibrary(std::string_view path) {
-  return EqualIgnoringCase(path.substr(0, kPlace.size()), kPlace);
+  return BeginsIgnoringCase(path, kPlace);
 }
 
 std::optional<FileInfo> FindProgramFile(std::string_view path) {

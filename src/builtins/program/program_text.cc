@@ -11,7 +11,6 @@ namespace vlt {
 namespace {
 
 constexpr char kEndOfFile = 26;
-constexpr int kLastLine = kEndLine - 1;
 
 // The file's lines, without their ends.
 class TextLines {

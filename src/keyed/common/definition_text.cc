@@ -69,7 +69,7 @@ class Scanner {
     if (Take() != c) Fail(Error::Syntax);
   }
   bool AcceptWord(std::string_view word) {
-    if (!EqualIgnoringCase(text_.substr(0, word.size()), word)) return false;
+    if (!BeginsIgnoringCase(text_, word)) return false;
     text_.remove_prefix(word.size());
     return true;
   }
