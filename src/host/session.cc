@@ -1,6 +1,5 @@
 #include "host/session.h"
 
-#include <cstdlib>
 #include <iostream>
 
 #include "base/text.h"
@@ -14,7 +13,6 @@
 #include "core/lexicon.h"
 #include "core/source.h"
 #include "core/statements.h"
-#include "host/prompt.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/terminal_functions.h"
@@ -104,8 +102,8 @@ bool Session::Port::ShowBox(const Box& box) {
 }
 
 int Session::Port::RunCommand(const Command& command) {
-  session_.in_.channels->Flush();  // the command may look at the files
-  session_.terminal_.Suspend();
+  session_.in_.channels->Flush();                    // the command may look at the files
+  const bool isOurs = session_.terminal_.Suspend();  // not while another command has the terminal
   int number = 0;
   try {
     if (command.waits)
@@ -115,7 +113,7 @@ int Session::Port::RunCommand(const Command& command) {
   } catch (const OsError& e) {
     number = e.number;
   }
-  session_.terminal_.Resume();
+  if (isOurs) session_.terminal_.Resume();
   return number;
 }
 

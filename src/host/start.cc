@@ -13,10 +13,6 @@
 namespace vlt {
 namespace {
 
-char Capital(char c) {
-  return static_cast<char>(kUpperCase[static_cast<uint8_t>(c)]);
-}
-
 bool NamesSettings(std::string_view word) {
   if (word.size() < 5) return false;
   std::string_view ending = word.substr(word.size() - 4);
@@ -96,8 +92,8 @@ StartOptions ReadCommandLine(const std::vector<std::string>& words) {
       continue;
     }
     if (word.size() < 3) continue;
-    char first = Capital(word[1]), second = Capital(word[2]);
-    if (first == 'A' && second == 'R' && word.size() > 3 && Capital(word[3]) == 'G') {
+    char first = MapByte(word[1], kUpperCase), second = MapByte(word[2], kUpperCase);
+    if (first == 'A' && second == 'R' && word.size() > 3 && MapByte(word[3], kUpperCase) == 'G') {
       options.arguments.assign(words.begin() + static_cast<ptrdiff_t>(i) + 1, words.end());
       break;
     }

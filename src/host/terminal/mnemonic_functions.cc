@@ -1,14 +1,18 @@
 // The functions that build window mnemonics: 'WINDOW'(, 'COLOUR'(, 'TEXT'( and their like. They only
 // make the bytes; what these do is decided where they are printed. The bytes of each kind stand in
-// window_mnemonics.cc and mnemonic_stream.h.
+// window_mnemonics.h and mnemonic_stream.h.
 #include <array>
 
 #include "base/bytes.h"
 #include "base/text.h"
+#include "host/terminal/screen.h"
 #include "host/terminal/terminal_functions.h"
+#include "host/terminal/window_mnemonics.h"
 
 namespace vlt {
 namespace {
+
+using namespace window_mnemonic;
 
 constexpr size_t kLongestShort = 255;  // bytes of data that the short form can count
 constexpr int kFarthest = 30000;
@@ -46,7 +50,7 @@ Value OpenWindow(Interpreter& in, Cursor& c) {
   AppendBig<int16_t>(data, static_cast<int16_t>(c.Integer(-kFarthest, kFarthest)));
   for (int i = 0; i < 2; ++i) {
     c.Expect(Token::Comma);
-    data += static_cast<char>(c.Integer(kind == 1 ? 0 : 1, 255));
+    data += static_cast<char>(c.Integer(kind == kWindow ? 0 : 1, 255));
   }
   int number = 0;
   std::array<std::optional<std::string>, 3> texts;  // title, first text, letters
@@ -57,7 +61,7 @@ Value OpenWindow(Interpreter& in, Cursor& c) {
       Value item = c.Any();
       if (!item.IsText() && number == 0) {
         number = WindowNumber(in, ToInt32(item.number));
-        if (number < 1 || number > 250) RaiseError(in, Error::Range);
+        if (number < 1 || number > Screen::kHighestNumber) RaiseError(in, Error::Range);
       } else {
         texts[texts[0] ? 1 : 0] = std::string(item.AsText());
       }
@@ -77,7 +81,6 @@ Value OpenWindow(Interpreter& in, Cursor& c) {
 
 template <int kind>
 Value ChooseWindow(Interpreter& in, Cursor& c) {
-  constexpr int kDrop = 3;
   int given = c.Integer();
   bool current = given == -1 && kind == kDrop;
   int number = current ? -1 : WindowNumber(in, given);
@@ -104,29 +107,6 @@ Value Point(Interpreter& in, Cursor& c) {
   AppendBig<int16_t>(data, static_cast<int16_t>(c.Integer(-kFarthest, kFarthest)));
   return Sequence(in, kind, data);
 }
-
-enum DrawingKind {
-  kPicture = 8,
-  kLine = 9,
-  kRectangle = 10,
-  kPolygon = 11,
-  kPie = 12,
-  kCircle = 13,
-  kArc = 14,
-  kFlood = 15,
-  kPen = 16,
-  kBrush = 17,
-  kFont = 18,
-  kText = 26,
-  kFrame = 28,
-  kBrushByName = 38,
-  kPenByName = 39,
-  kOption = 40,
-  kLongText = 41,
-  kTextColour = 43,
-  kColourBehind = 44,
-  kLongOption = 45,
-};
 
 int DrawingNumber(Interpreter& in, int kind, size_t place, Number x) {
   bool round = kind == kPie || kind == kCircle || kind == kArc;
@@ -208,7 +188,7 @@ Value Group(Interpreter& in, Cursor& c) {
   std::string_view name = c.Text();
   if (name.size() + 2 > kLongestShort) RaiseError(in, Error::Length);
   std::string data = {static_cast<char>(operation), static_cast<char>(name.size())};
-  return Sequence(in, 25, data.append(name));
+  return Sequence(in, kGroup, data.append(name));
 }
 
 // The screen
@@ -237,7 +217,7 @@ Value Scroll(Interpreter& in, Cursor& c) {
     c.Expect(Token::Comma);
     data += static_cast<char>(c.Integer(0, most));
   }
-  return Sequence(in, 6, data);
+  return Sequence(in, kUsablePart, data);
 }
 
 Value CursorShape(Interpreter& in, Cursor& c) {
@@ -245,7 +225,7 @@ Value CursorShape(Interpreter& in, Cursor& c) {
   if (shape.IsText())
     return ByWord(in, shape.text, {{"ON", "C1"}, {"OFF", "C0"}, {"INS", "C2"}, {"REP", "C1"}});
   const char byte = static_cast<char>(ToInt32(shape.number));
-  return Sequence(in, 23, {&byte, 1});
+  return Sequence(in, kCaret, {&byte, 1});
 }
 
 Value Wrap(Interpreter& in, Cursor& c) {
@@ -258,10 +238,10 @@ Value Colour(Interpreter& in, Cursor& c) {
   Value look = c.Any();
   if (look.IsText()) {
     if (look.text.empty() || look.text.size() > 3) RaiseError(in, Error::Length);
-    return Sequence(in, 7, look.text);
+    return Sequence(in, kAttributes, look.text);
   }
   const char byte = static_cast<char>(ToInt32(look.number));
-  return Sequence(in, 7, {&byte, 1});
+  return Sequence(in, kAttributes, {&byte, 1});
 }
 
 // @(column) and @(column,line)
@@ -280,28 +260,28 @@ void RegisterMnemonicFunctions(HandlerTables& t) {
   constexpr Kind kGives = Kind::Text;
   t.Set(Token::FnAt, At, kGives);
 
-  t.Set(Token::FnMnWindow, OpenWindow<1>, kGives);
-  t.Set(Token::FnMnWopen, OpenWindow<1>, kGives);
-  t.Set(Token::FnMnDialogue, OpenWindow<2>, kGives);
-  t.Set(Token::FnMnPanel, OpenWindow<20>, kGives);
-  t.Set(Token::FnMnChild, OpenWindow<27>, kGives);
-  t.Set(Token::FnMnDrop, ChooseWindow<3>, kGives);
-  t.Set(Token::FnMnWdrop, ChooseWindow<3>, kGives);
-  t.Set(Token::FnMnGoto, ChooseWindow<4>, kGives);
-  t.Set(Token::FnMnWgoto, ChooseWindow<4>, kGives);
+  t.Set(Token::FnMnWindow, OpenWindow<kWindow>, kGives);
+  t.Set(Token::FnMnWopen, OpenWindow<kWindow>, kGives);
+  t.Set(Token::FnMnDialogue, OpenWindow<kDialogue>, kGives);
+  t.Set(Token::FnMnPanel, OpenWindow<kStandAloneWindow>, kGives);
+  t.Set(Token::FnMnChild, OpenWindow<kInnerWindow>, kGives);
+  t.Set(Token::FnMnDrop, ChooseWindow<kDrop>, kGives);
+  t.Set(Token::FnMnWdrop, ChooseWindow<kDrop>, kGives);
+  t.Set(Token::FnMnGoto, ChooseWindow<kBringForward>, kGives);
+  t.Set(Token::FnMnWgoto, ChooseWindow<kBringForward>, kGives);
 
   t.Set(Token::FnMnScroll, Scroll, kGives);
   t.Set(Token::FnMnCursor, CursorShape, kGives);
   t.Set(Token::FnMnWrap, Wrap, kGives);
   t.Set(Token::FnMnColour, Colour, kGives);
 
-  t.Set(Token::FnMnPoint, Point<5>, kGives);
+  t.Set(Token::FnMnPoint, Point<kPoint>, kGives);
   t.Set(Token::FnMn30, Point<30>, kGives);
   t.Set(Token::FnMn34, Point<34>, kGives);
   t.Set(Token::FnMn35, Point<35>, kGives);
   t.Set(Token::FnMn37, Point<37>, kGives);
-  t.Set(Token::FnMnLpi, Hundredths<32>, kGives);
-  t.Set(Token::FnMnCpi, Hundredths<33>, kGives);
+  t.Set(Token::FnMnLpi, Hundredths<kLinesPerInch>, kGives);
+  t.Set(Token::FnMnCpi, Hundredths<kCharactersPerInch>, kGives);
 
   t.Set(Token::FnMnPicture, Picture, kGives);
   t.Set(Token::FnMnLine, Drawing<kLine>, kGives);
@@ -317,7 +297,7 @@ void RegisterMnemonicFunctions(HandlerTables& t) {
   t.Set(Token::FnMnText, Drawing<kText>, kGives);
   t.Set(Token::FnMnFrame, Drawing<kFrame>, kGives);
   t.Set(Token::FnMnOption, Drawing<kOption>, kGives);
-  t.Set(Token::FnMn21, Drawing<21>, kGives);
+  t.Set(Token::FnMn21, Drawing<kSound>, kGives);
   t.Set(Token::FnMn22, Drawing<22>, kGives);
   t.Set(Token::FnMn24, Drawing24, kGives);
   t.Set(Token::FnMn42, Drawing<42>, kGives);

@@ -13,6 +13,7 @@ constexpr char kEscape = 27;
 constexpr size_t kShortHeader = 5, kLongHeader = 8;
 // No drawing or text comes near this; a length beyond it is garbage that would swallow all output.
 constexpr uint32_t kLongestData = 1 << 20;
+constexpr size_t kAbsurd = static_cast<size_t>(-1);  // the length of such a sequence
 
 uint8_t Byte(std::string_view bytes, size_t at) {
   return static_cast<uint8_t>(bytes[at]);
@@ -21,8 +22,6 @@ uint8_t Byte(std::string_view bytes, size_t at) {
 uint32_t LongLength(std::string_view s) {
   return ReadBig<uint32_t>(&s[4]);
 }
-
-constexpr size_t kAbsurd = static_cast<size_t>(-1);
 
 // How many bytes a sequence has, as far as its first ones tell.
 size_t SequenceLength(std::string_view s) {

@@ -72,10 +72,11 @@ void Screen::MarkCovered(const TextWindow& window) {
 }
 
 void Screen::Open(const WindowRequest& request) {
+  const bool standsAlone = request.kind == window_mnemonic::kStandAloneWindow;
   const TextWindow& below = window();
   Rectangle place = request.place;
   std::optional<std::string> title = request.title;
-  if (!title && request.kind == kStandAloneWindow) title = "Varlenta";
+  if (!title && standsAlone) title = "Varlenta";
   bool framed = title.has_value();
   if (framed && (below.modes & kExtended) && (place.width <= 2 || place.height <= 2))
     framed = false;
@@ -83,13 +84,12 @@ void Screen::Open(const WindowRequest& request) {
   if (place.width <= frame || place.height <= frame || place.width > kMost || place.height > kMost)
     return Refuse();
   int number = FreeNumber(request.number);
-  if (request.kind == kInnerWindow) {
+  if (request.kind == window_mnemonic::kInnerWindow) {
     place.column += below.place.column + below.area().column;
     place.line += below.place.line + below.area().line;
   }
 
   auto window = std::make_unique<TextWindow>(number, place, below.attributes);
-  window->kind = request.kind;
   window->modes = below.modes;
   if (!(below.modes & kExtended)) window->normal = below.attributes.ColoursOnly();
   TakeOver();
@@ -102,7 +102,7 @@ void Screen::Open(const WindowRequest& request) {
   if (framed) {
     window->title = *title;
     window->DrawFrame();
-    if (request.kind == kStandAloneWindow && !window->title.empty()) window->DrawTitleBar();
+    if (standsAlone && !window->title.empty()) window->DrawTitleBar();
     window->frameless = {1, 1, place.width - 2, place.height - 2};
     window->SetArea(window->frameless);
   }

@@ -12,10 +12,9 @@
 
 #include "host/terminal/palette.h"
 #include "host/terminal/text_window.h"
+#include "host/terminal/window_mnemonics.h"
 
 namespace vlt {
-
-constexpr int kDialogueWindow = 2, kStandAloneWindow = 20, kInnerWindow = 27;
 
 enum class Caret { kHidden, kNormal, kBar, kBlock, kUnderline };
 
@@ -23,7 +22,7 @@ struct WindowRequest {
   Rectangle place;
   int number = 0;                    // 0: the lowest one that is free
   std::optional<std::string> title;  // an empty one still makes a frame
-  int kind = 1;
+  int kind = window_mnemonic::kWindow;
 };
 
 class Screen {

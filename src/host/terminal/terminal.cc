@@ -58,8 +58,8 @@ std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
   }
   auto console = std::make_unique<Console>(kGreeting, kFarewell);
   console->TakeRepaintWish();
-  ConsoleSize size = PictureSize(console->Size());
-  return OpenText(wait, std::move(console), size, DepthOfTty());
+  ConsoleSize picture = PictureSize(console->Size());
+  return OpenText(wait, std::move(console), picture, DepthOfTty());
 }
 
 std::unique_ptr<Terminal> Terminal::OpenAt(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
@@ -68,11 +68,12 @@ std::unique_ptr<Terminal> Terminal::OpenAt(WaitPoint& wait, std::unique_ptr<Term
 }
 
 std::unique_ptr<Terminal> Terminal::OpenText(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
-                                             ConsoleSize size, ColourDepth depth) {
-  auto parts = std::make_unique<Parts>(Kind::kText, wait, size.columns, size.rows);
+                                             ConsoleSize picture, ColourDepth depth) {
+  auto parts = std::make_unique<Parts>(Kind::kText, wait, picture.columns, picture.rows);
+  const ConsoleSize tty = line->Size();
   auto view = std::make_unique<TtyView>(
-      [p = parts.get()](std::string_view bytes) { p->console->Write(bytes); }, size.columns,
-      size.rows, depth);
+      [p = parts.get()](std::string_view bytes) { p->console->Write(bytes); }, tty.columns,
+      tty.rows, depth);
   parts->ttyView = view.get();
   parts->view = std::move(view);
   parts->console = std::move(line);
@@ -136,12 +137,16 @@ void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
   if (!opening.empty()) MnemonicStream().Write(opening, *this);
 }
 
+bool Terminal::Parts::TakeRepaintWish() {
+  if (!console || !console->TakeRepaintWish()) return false;
+  const ConsoleSize size = console->Size();
+  ttyView->Resized(size.columns, size.rows);
+  return true;
+}
+
 void Terminal::Parts::Show(bool meanwhile) {
   if (suspended) return;
-  if (console && console->TakeRepaintWish()) {
-    ConsoleSize size = console->Size();
-    if (size.columns > 0 && size.rows > 0) ttyView->Resized(size.columns, size.rows);
-  }
+  TakeRepaintWish();
   if (meanwhile)
     view->ShowMeanwhile(screen);
   else
@@ -182,13 +187,14 @@ void Terminal::FlushNowAndThen() {
   if (!held && Ticks() - parts_->shown >= kShowInterval) parts_->Show(true);
 }
 
-void Terminal::Suspend() {
+bool Terminal::Suspend() {
   parts_->Show();
-  if (!parts_->console || parts_->suspended) return;
+  if (!parts_->console || parts_->suspended) return false;
   parts_->StopListening();
   parts_->suspended = true;
   parts_->ttyView->Leave(parts_->screen);
   parts_->console->GiveBack();
+  return true;
 }
 
 void Terminal::Resume() {
@@ -197,6 +203,8 @@ void Terminal::Resume() {
   parts_->console->TakeAgain();
   parts_->console->TakeRepaintWish();
   parts_->mouseAsked = false;
+  const ConsoleSize size = parts_->console->Size();
+  parts_->ttyView->SetTtySize(size.columns, size.rows);
   parts_->ttyView->Restart();
   parts_->Listen();
 }

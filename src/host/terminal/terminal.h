@@ -111,8 +111,9 @@ class Terminal {
   // For the statement loop: shows it when that was not done for a twentieth of a second.
   void FlushNowAndThen();
 
-  // Gives the tty to somebody else, as it was at the start, and takes it back.
-  void Suspend();
+  // Gives the tty to somebody else, as it was at the start, and takes it back. False when there is none to
+  // give, or somebody has it already.
+  bool Suspend();
   void Resume();
 
   // For the statements and functions that reach further in.
@@ -127,7 +128,7 @@ class Terminal {
   struct Parts;
   explicit Terminal(std::unique_ptr<Parts> parts);
   static std::unique_ptr<Terminal> OpenText(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
-                                            ConsoleSize size, ColourDepth depth);
+                                            ConsoleSize picture, ColourDepth depth);
   std::unique_ptr<Parts> parts_;
 };
 

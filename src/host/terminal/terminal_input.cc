@@ -8,7 +8,6 @@
 #include "host/terminal/input_field.h"
 #include "host/terminal/line_editor.h"
 #include "host/terminal/terminal_parts.h"
-#include "host/terminal/tty_view.h"
 #include "platform/signals.h"
 
 namespace vlt {
@@ -65,11 +64,7 @@ Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit) {
   bool ended = false;
   auto done = [&] {
     // A changed size is shown at once, not only behind the next key.
-    if (console && console->TakeRepaintWish()) {
-      ConsoleSize size = console->Size();
-      ttyView->Resized(size.columns, size.rows);
-      Show();
-    }
+    if (TakeRepaintWish()) Show();
     ended = EndRequested() || (console && console->IsGone());
     return !ring.IsEmpty() || InterruptPending() || ended;
   };
@@ -143,6 +138,14 @@ void Terminal::Parts::AnswerInput(std::string_view bytes) {
   ahead.push_back({std::string(bytes)});
 }
 
+LineEditor Terminal::Parts::StartLine(const LineRequest& request) const {
+  static const Arithmetic usual;
+  LineEditor editor(request.limit, request.mask, request.arithmetic ? *request.arithmetic : usual);
+  editor.capitals = (screen.window().modes & kUpperInput) != 0;
+  editor.Offer(request.text);
+  return editor;
+}
+
 // --- A line typed by a person ---
 
 // Takes what waits as if it were typed. True when that ended the line.
@@ -166,7 +169,6 @@ bool Terminal::Parts::TakeAhead(LineEditor& editor, LineInput& input) {
 }
 
 LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
-  static const Arithmetic usual;
   if (request.commandPrompt && console && screen.IsBaseAlone()) {
     Show();
     ConsoleSize size = console->Size();
@@ -175,10 +177,8 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
       screen.Resize(size.columns, size.rows);
     }
   }
-  LineEditor editor(request.limit, request.mask, request.arithmetic ? *request.arithmetic : usual);
+  LineEditor editor = StartLine(request);
   editor.insertMode = insertMode;
-  editor.capitals = (screen.window().modes & kUpperInput) != 0;
-  editor.Offer(request.text);
   if (request.cursor) editor.SetCursor(static_cast<size_t>(std::max(0, *request.cursor)));
 
   InputField field(screen);
@@ -264,13 +264,10 @@ size_t Terminal::Parts::FindDefinedKey(std::string_view line, const KeyDefinitio
 }
 
 LineInput Terminal::Parts::ReadScript(const LineRequest& request) {
-  static const Arithmetic usual;
   LineInput input;
   input.column = screen.window().column();
   input.line = screen.window().line();
-  LineEditor editor(request.limit, request.mask, request.arithmetic ? *request.arithmetic : usual);
-  editor.capitals = (screen.window().modes & kUpperInput) != 0;
-  editor.Offer(request.text);
+  LineEditor editor = StartLine(request);
   bool ended = TakeAhead(editor, input);
   if (!ended) {
     Show();

@@ -22,7 +22,7 @@ namespace vlt {
 class LineEditor;
 class TtyView;
 
-// A smaller tty shows a part of the picture; one that tells no size shows all of it.
+// A smaller tty shows a part of the picture.
 inline ConsoleSize PictureSize(ConsoleSize tty) {
   return {std::max(tty.columns, Screen::kLeastColumns), std::max(tty.rows, Screen::kLeastLines)};
 }
@@ -47,6 +47,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void SendToDevice(std::string_view control) override { view->SendToDevice(control); }
 
   void Show(bool meanwhile = false);
+  bool TakeRepaintWish();  // the tty has another size, or what it shows is gone
 
   // --- Input (terminal_input.cc) ---
   enum class Waited { kKey, kTimeLimit, kEnd, kInterrupt };
@@ -56,6 +57,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void TakeKeys();
   void AskForMouse();
 
+  LineEditor StartLine(const LineRequest& request) const;
   LineInput ReadTyped(const LineRequest& request);
   bool TakeAhead(LineEditor& editor, LineInput& input);
   Waited ReadSequence(int timeLimit, std::string& keys);

@@ -31,9 +31,6 @@ struct Rectangle {
 
   int right() const { return column + width; }
   int bottom() const { return line + height; }
-  bool Contains(int c, int l) const {
-    return c >= column && c < right() && l >= line && l < bottom();
-  }
 };
 
 class TextWindow {
@@ -41,7 +38,6 @@ class TextWindow {
   TextWindow(int number, Rectangle place, Attributes attributes);
 
   int number;
-  int kind = 1;         // of the mnemonic that opened it; 20 stands alone
   Rectangle place;      // on the screen; may lie partly outside
   Rectangle frameless;  // the part inside the frame, seen from the window's corner
   std::string title;

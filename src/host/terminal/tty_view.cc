@@ -59,7 +59,15 @@ void AppendNumber(std::string& out, int number) {
 }  // namespace
 
 TtyView::TtyView(Output output, int columns, int lines, ColourDepth depth)
-    : output_(std::move(output)), ttyColumns_(columns), ttyLines_(lines), depth_(depth) {}
+    : output_(std::move(output)), depth_(depth) {
+  SetTtySize(columns, lines);
+}
+
+void TtyView::SetTtySize(int columns, int lines) {
+  tellsSize_ = columns > 0 && lines > 0;
+  ttyColumns_ = tellsSize_ ? columns : columns_;
+  ttyLines_ = tellsSize_ ? lines : lines_;
+}
 
 void TtyView::Send() {
   if (!out_.empty()) output_(out_);
@@ -77,6 +85,7 @@ void TtyView::Show(Screen& screen) {
   if (columns_ != screen.columns() || lines_ != screen.lines()) {
     columns_ = screen.columns();
     lines_ = screen.lines();
+    if (!tellsSize_) SetTtySize(0, 0);
     shown_.assign(static_cast<size_t>(columns_ * lines_), flowing_ ? Cell{} : kNothing);
     screen.scrolled.clear();
     screen.RepaintAll();
@@ -323,8 +332,7 @@ void TtyView::ShowCursor(const Screen& screen) {
 // --- Others on the tty ---
 
 void TtyView::Resized(int columns, int lines) {
-  ttyColumns_ = columns;
-  ttyLines_ = lines;
+  SetTtySize(columns, lines);
   if (flowing_) return;
   out_ += "\x1b[0m\x1b[H\x1b[2J";
   look_.clear();

@@ -20,6 +20,7 @@ enum class ColourDepth { k16, k256, kTrue };
 class TtyView : public View {
  public:
   using Output = std::function<void(std::string_view)>;
+  // A tty of 0 by 0 tells no size: it shows all of the picture.
   TtyView(Output output, int columns, int lines, ColourDepth depth);
 
   void Show(Screen& screen) override;
@@ -29,6 +30,7 @@ class TtyView : public View {
   // The tty got another size, or somebody else has written on it: the next Show paints everything.
   void Resized(int columns, int lines);
   void Restart();
+  void SetTtySize(int columns, int lines);  // before Restart, when it may have changed meanwhile
   // Leaves the tty to somebody else, with the cursor below the picture.
   void Leave(const Screen& screen);
 
@@ -55,7 +57,8 @@ class TtyView : public View {
 
   Output output_;
   std::string out_;
-  int ttyColumns_, ttyLines_;
+  int ttyColumns_ = 0, ttyLines_ = 0;
+  bool tellsSize_ = false;
   ColourDepth depth_;
 
   // What the tty shows of the picture, cell by cell.

@@ -1,17 +1,5 @@
-// The window mnemonics: ESC m n kind length data. Numbers in the data have the high byte first.
-//
-//      1, 2, 20, 27   open a window: x, y (2 bytes each), width, height, number, then its title,
-//      its
-//                     first text and its option letters, each behind its length; 255 for none
-//      3, 4           drop, bring forward: number; 255 the current one
-//      6              usable part: column, line, width, height; 0 for as far as there is
-//      7              attributes: switches, or foreground and background, or all three
-//      21             sound
-//      23             caret: high half 0 flat, low half 0 thin, both 0 none
-//      40, 45         window setting: name and value, each counted; 45 counts the value in 4 bytes
-//      43, 44         colour of the text, colour behind it: number (2 bytes) or counted name
-//
-// The other kinds draw or belong to windows and printers. A character screen passes them over.
+#include "host/terminal/window_mnemonics.h"
+
 #include <charconv>
 
 #include "base/error.h"
@@ -20,6 +8,8 @@
 
 namespace vlt {
 namespace {
+
+using namespace window_mnemonic;
 
 constexpr int kNone = 255;
 
@@ -65,42 +55,42 @@ class Data {
 void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& opening) {
   Data bytes(data);
   switch (kind) {
-    case 1:
-    case kDialogueWindow:
+    case kWindow:
+    case kDialogue:
     case kStandAloneWindow:
     case kInnerWindow:
       return OpenWindow(kind, data, opening);
-    case 3: {
+    case kDrop: {
       int number = bytes.Byte();
       if (bytes.missing) return screen_.Refuse();
       return number == kNone ? screen_.DropCurrent() : screen_.Drop(number);
     }
-    case 4: {
+    case kBringForward: {
       int number = bytes.Byte();
       return bytes.missing ? screen_.Refuse() : screen_.BringForward(number);
     }
-    case 6:
+    case kUsablePart:
       return SetUsablePart(data);
-    case 7:
+    case kAttributes:
       return SetAttributes(data);
-    case 8:  // a picture
+    case kPicture:
       return screen_.Refuse();
-    case 21:
+    case kSound:
       return effects_.Bell();
-    case 23: {
+    case kCaret: {
       int shape = bytes.Byte();
       bool wide = (shape & 0x0F) != 0, high = (shape & 0xF0) != 0;
       screen_.caret =
           high ? (wide ? Caret::kBlock : Caret::kBar) : (wide ? Caret::kUnderline : Caret::kHidden);
       return;
     }
-    case 40:
+    case kOption:
       return SetWindowSetting(data, 1);
-    case 45:
+    case kLongOption:
       return SetWindowSetting(data, 4);
-    case 43:
-    case 44:
-      return SetColour(kind == 44, data);
+    case kTextColour:
+    case kColourBehind:
+      return SetColour(kind == kColourBehind, data);
     default:
       return;
   }

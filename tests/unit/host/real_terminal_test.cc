@@ -36,8 +36,8 @@ class RealTerminal : public testing::Test {
     pclose(pipe);
     return output;
   }
-  void Start(const std::string& program) {
-    Tmux("new-session -d -x 80 -y 25 'LC_ALL=C.UTF-8 " + Root() + "/build/vltwin " + program +
+  void Start(const std::string& program, const std::string& size = "-x 80 -y 25") {
+    Tmux("new-session -d " + size + " 'LC_ALL=C.UTF-8 " + Root() + "/build/vltwin " + program +
          "; echo ended; sleep 60'");
   }
   void Type(const std::string& keys) { Tmux("send-keys " + keys); }
@@ -109,6 +109,38 @@ TEST_F(RealTerminal, TellsWhereTheMouseWas) {
   Await("Choose");
   Type("-l '\x1b[<0;16;9M'");
   Await(" 7 1 4 2 done");
+}
+
+TEST_F(RealTerminal, ShowsThePartAroundTheCursorOfASmallTty) {
+  std::ofstream("corner.bas") << "PRINT 'CS',@(70,20),\"corner\",\n"
+                                 "INPUT A$\n"
+                                 "SHELL WAIT \"echo Ready; read N\"\n"
+                                 "PRINT @(70,20),\"again!\",\n"
+                                 "INPUT A$\n";
+  Start("corner.bas", "-x 60 -y 15");
+  Await("corner");
+  Type("Enter");
+  Await("Ready");
+  Tmux("resize-window -x 50 -y 12");
+  Type("Enter");
+  Await("again!");
+}
+
+TEST_F(RealTerminal, LeavesTheTtyToTheCommandThatIsStillRunning) {
+  std::ofstream("commands.bas") << "DEF CLASS \"Listener\"\n"
+                                   "METHOD Tick() Tick FOR EVENT \"Timeout\"\n"
+                                   "END_DEF\n"
+                                   "DEF OBJECT S,\"*system\"\n"
+                                   "L=NEW(\"Listener\")\n"
+                                   "ON EVENT FROM S PROCESS L\n"
+                                   "ENABLE EVENT TIME_OF_DAY=.1\n"
+                                   "SHELL WAIT \"sleep .5; echo Name:; read N; echo Hello $N\"\n"
+                                   "STOP\n"
+                                   "TICK: SHELL WAIT \"true\"; RETURN\n";
+  Start("commands.bas");
+  Await("Name:");
+  Type("Ann Enter");
+  Await("Hello Ann");
 }
 
 // Another terminal takes the place of the program's own, which has only a pipe here.

@@ -1,0 +1,58 @@
+// The window mnemonics: ESC m n kind length data. The functions of the language build them, and the
+// terminal carries them out where they are printed. Numbers in the data have the high byte first.
+//
+//      1, 2, 20, 27   open a window: x, y (2 bytes each), width, height, number, then its title, its first
+//                     text and its option letters, each behind its length; 255 for none
+//      3, 4           drop, bring forward: number; 255 the current one
+//      6              usable part: column, line, width, height; 0 for as far as there is
+//      7              attributes: switches, or foreground and background, or all three
+//      21             sound
+//      23             caret: high half 0 flat, low half 0 thin, both 0 none
+//      40, 45         window setting: name and value, each counted; 45 counts the value in 4 bytes
+//      43, 44         colour of the text, colour behind it: number (2 bytes) or counted name
+//
+// The other kinds draw or belong to windows and printers. A character screen passes them over.
+#pragma once
+
+#include <cstdint>
+
+namespace vlt::window_mnemonic {
+
+enum : uint8_t {
+  kWindow = 1,
+  kDialogue = 2,
+  kDrop = 3,
+  kBringForward = 4,
+  kPoint = 5,
+  kUsablePart = 6,
+  kAttributes = 7,
+  kPicture = 8,
+  kLine = 9,
+  kRectangle = 10,
+  kPolygon = 11,
+  kPie = 12,
+  kCircle = 13,
+  kArc = 14,
+  kFlood = 15,
+  kPen = 16,
+  kBrush = 17,
+  kFont = 18,
+  kStandAloneWindow = 20,
+  kSound = 21,
+  kCaret = 23,
+  kGroup = 25,
+  kText = 26,
+  kInnerWindow = 27,  // placed by the corner of the window below it
+  kFrame = 28,
+  kLinesPerInch = 32,
+  kCharactersPerInch = 33,
+  kBrushByName = 38,
+  kPenByName = 39,
+  kOption = 40,
+  kLongText = 41,
+  kTextColour = 43,
+  kColourBehind = 44,
+  kLongOption = 45,
+};
+
+}  // namespace vlt::window_mnemonic
