@@ -22,8 +22,9 @@ environment = dict(os.environ, VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=s
 
 
 def run_unit(program):
-    result = subprocess.run([program, "--gtest_brief=1"], capture_output=True, text=True,
-                            errors="replace", env=environment, cwd=tempfile.mkdtemp())
+    with tempfile.TemporaryDirectory() as folder:
+        result = subprocess.run([program, "--gtest_brief=1"], capture_output=True, text=True,
+                                errors="replace", env=environment, cwd=folder)
     passed = sum(int(n) for n in re.findall(r"\[  PASSED  \] (\d+) test", result.stdout))
     failed = sum(int(n) for n in re.findall(r"(\d+) FAILED TEST", result.stdout))
     if result.returncode and not failed:
@@ -73,7 +74,7 @@ def main():
                       if path.suffix in (".bas", ".session"))
     jobs = [(run_unit, u) for u in units if os.access(u, os.X_OK) and u.is_file()]
     jobs += [(run_program, p) for p in programs]
-    jobs = [job for job in jobs if not only or any(word in str(job[1]) for word in only)]
+    jobs = [job for job in jobs if not only or any(word in str(job[1].relative_to(root)) for word in only)]
     passed = failed = 0
     with concurrent.futures.ThreadPoolExecutor(max_workers=os.cpu_count()) as pool:
         for ok, bad, report in pool.map(lambda job: job[0](job[1]), jobs):

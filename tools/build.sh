@@ -15,7 +15,7 @@ if [ ! -f "$root/build/build.ninja" ]; then
     echo "Installing: ${missing[*]}" >&2
     as_root=$([ "$(id -u)" = 0 ] || echo sudo)
     $as_root apt-get update -qq >&2
-    DEBIAN_FRONTEND=noninteractive $as_root apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2
+    $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2
   fi
   cmake -S "$root" -B "$root/build" -G Ninja >&2
 fi

@@ -2,9 +2,11 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <sstream>
 #include <vector>
 
+#include "base/encoding.h"
 #include "words.h"
 
 namespace vlt::library {
@@ -12,42 +14,6 @@ namespace {
 
 constexpr size_t kRecord = 80;
 constexpr int kRecords = 152;
-
-// The characters of a UTF-8 text as bytes of Windows-1252, as far as letters need it.
-std::string Letters(const std::string& utf8) {
-  std::string bytes;
-  for (size_t i = 0; i < utf8.size(); ++i) {
-    int c = static_cast<uint8_t>(utf8[i]);
-    if (c >= 0xC0) c = (c & 31) << 6 | (utf8[++i] & 63);
-    switch (c) {
-      case 0x160:
-        c = 138;
-        break;  // Š
-      case 0x152:
-        c = 140;
-        break;  // Œ
-      case 0x17D:
-        c = 142;
-        break;  // Ž
-      case 0x161:
-        c = 154;
-        break;
-      case 0x153:
-        c = 156;
-        break;
-      case 0x17E:
-        c = 158;
-        break;
-      case 0x178:
-        c = 159;
-        break;  // Ÿ
-      default:
-        break;
-    }
-    bytes += static_cast<char>(c);
-  }
-  return bytes;
-}
 
 using Table = std::array<uint8_t, 256>;
 
@@ -97,22 +63,17 @@ class File {
 std::string MessageFile(std::string_view text) {
   File file;
   std::vector<std::string> names;
-  std::string small, capital, marked, plain;
+  std::map<std::string, std::string> letters = {
+      {"small", ""}, {"capital", ""}, {"marked", ""}, {"plain", ""}};
   std::istringstream lines{std::string(text)};
   for (std::string line; std::getline(lines, line);) {
     if (line.empty() || line[0] == '#') continue;
     size_t end = line.find(' ');
     std::string word = line.substr(0, end);
     std::string rest = line.substr(line.find_first_not_of(' ', end));
-    if (word == "small")
-      small = Letters(rest);
-    else if (word == "capital")
-      capital = Letters(rest);
-    else if (word == "marked")
-      marked = Letters(rest);
-    else if (word == "plain")
-      plain = Letters(rest);
-    else if (word == "months" || word == "weekdays" || word == "halves") {
+    if (auto row = letters.find(word); row != letters.end()) {
+      row->second = FromUtf8(rest);
+    } else if (word == "months" || word == "weekdays" || word == "halves") {
       std::istringstream words(rest);
       for (std::string name; words >> name;) names.push_back(name);
     } else {
@@ -121,9 +82,9 @@ std::string MessageFile(std::string_view text) {
   }
   file.SetNames(names);
   Table upper = Plain('a', 'A'), lower = Plain('A', 'a'), fold = Plain(0, 0);
-  Map(upper, small, capital);
-  Map(lower, capital, small);
-  Map(fold, marked, plain);
+  Map(upper, letters["small"], letters["capital"]);
+  Map(lower, letters["capital"], letters["small"]);
+  Map(fold, letters["marked"], letters["plain"]);
   file.SetTable(140, upper);
   file.SetTable(144, lower);
   file.SetTable(148, fold);

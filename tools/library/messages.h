@@ -10,8 +10,7 @@ namespace vlt::library {
 //
 //   0 to 127     the texts of the errors
 //   128          the question at the end of a page
-//   129 to 135   the names of months, weekdays and halves of the day, joined by commas; a comma
-//   also
+//   129 to 135   the names of months, weekdays and halves of the day, joined by commas; a comma also
 //                follows each record
 //   136          the names of what is known about an error, joined by commas
 //   140 to 151   the tables that make letters capital, small, and free of marks: 64 bytes in each

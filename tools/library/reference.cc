@@ -84,12 +84,11 @@ std::string Reference(const Grammar& grammar) {
   out << "<!-- Made by the build from library/grammar.md: change it there. -->\n\n"
       << "# The language\n\n"
       << "Every statement, function and system variable, with its forms. Words in capitals and "
-         "signs "
-         "stand for themselves, words in small letters are told on this page. `[a]` may be left "
-         "out, "
-         "`{a}` may stand any number of times or not at all, `<a | b>` is one of several. Behind "
-         "`->` "
-         "stands what a function gives; each takes `,ERR=target` before its last parenthesis.\n\n"
+         "signs stand for themselves, words in small letters are told on this page. `[a]` may be "
+         "left out, `{a}` may stand any number of times or not at all, `<a | b>` is one of "
+         "several. "
+         "Behind `->` stands what a function gives; each takes `,ERR=target` before its last "
+         "parenthesis.\n\n"
       << Index(grammar);
   for (size_t i = 1; i < grammar.entries.size(); ++i) {
     const Entry& entry = grammar.entries[i];

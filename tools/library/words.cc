@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <sstream>
 
+#include "base/bytes.h"
 #include "core/grammar.h"
 #include "core/lexicon.h"
 
@@ -47,11 +48,6 @@ std::string WithBlanks(const Word& word) {
   if (word.kind == "function" && text.back() == '(' && text != "AND(")
     text.insert(text.size() - 1, " ");
   return text;
-}
-
-void AppendShort(std::string& out, size_t value) {
-  out += static_cast<char>(value >> 8);
-  out += static_cast<char>(value & 255);
 }
 
 }  // namespace
@@ -120,15 +116,15 @@ std::string LexicalTable(const std::vector<Word>& words) {
     table += static_cast<char>(word.second);
     table += static_cast<char>(word.flags);
     table += static_cast<char>(entry.text.size());
-    AppendShort(table, texts.size());
+    AppendBig<uint16_t>(table, texts.size());
     texts += entry.text;
   }
   std::string places;
-  for (size_t place : listed) AppendShort(places, place);
+  for (size_t place : listed) AppendBig<uint16_t>(places, place);
 
   std::string file;
   for (const std::string& block : {table, texts, places}) {
-    AppendShort(file, block.size());
+    AppendBig<uint16_t>(file, block.size());
     file += block;
   }
   return file;

@@ -19,10 +19,9 @@ class ProgramFileChannel : public TextChannel {
 
   // All bytes that were asked for, or none.
   Answer Read(const Request& request, std::string_view& record) override {
-    buffer_ =
-        file.Read(position_, static_cast<size_t>(request.size > 0 ? request.size : kReadAtOnce));
-    if (buffer_.size() < static_cast<size_t>(request.size > 0 ? request.size : kReadAtOnce))
-      return Answer::kEnd;
+    const size_t wanted = static_cast<size_t>(request.size > 0 ? request.size : kReadAtOnce);
+    buffer_ = file.Read(position_, wanted);
+    if (buffer_.size() < wanted) return Answer::kEnd;
     position_ += buffer_.size();
     record = buffer_;
     return Answer::kDone;

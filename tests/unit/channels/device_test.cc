@@ -16,11 +16,9 @@ namespace {
 class DeviceTest : public testing::Test {
  protected:
   DeviceTest() {
-    int near;
     char name[64];
-    if (openpty(&far_, &near, name, nullptr, nullptr) != 0) throw std::runtime_error("no pty");
+    if (openpty(&far_, &near_, name, nullptr, nullptr) != 0) throw std::runtime_error("no pty");
     fcntl(far_, F_SETFL, O_NONBLOCK);
-    near_ = near;
     device_ = name;
     termios mode;
     tcgetattr(near_, &mode);
