@@ -18,8 +18,7 @@ namespace {
 // -------------------------------------------------------------------------------------------------
 
 int64_t Whole(Number x) {
-  x = TruncateForStore(x);
-  return ToInt64(x);
+  return ToInt64(TruncateForStore(x));
 }
 
 template <template <class> class Operation>

@@ -1,5 +1,6 @@
 // Numbers and texts turned into each other, packed forms of both, check values.
 #include "base/bytes.h"
+#include "base/characters.h"
 #include "base/crc.h"
 #include "base/crypto.h"
 #include "base/text.h"
@@ -74,14 +75,13 @@ struct PairCode {
 };
 
 Value Base100(Interpreter& in, Cursor& c) {
-  Number x = c.Number();
-  x = ScaleNumber(x, 0, ScaleMode::kExact);
+  const int64_t number = ScaleNumber(c.Number(), 0, ScaleMode::kExact).mantissa;
   int length = c.Accept(Token::Comma) ? c.Integer(0, 8) : 8;
-  uint64_t rest = x.mantissa < 0 ? -static_cast<uint64_t>(x.mantissa) : x.mantissa;
+  uint64_t rest = number < 0 ? -static_cast<uint64_t>(number) : number;
   const PairCode code(in);
   char* bytes = in.scratch.Allocate(length);
   for (int i = length - 1; i >= 0; --i, rest /= 100) {
-    int pair = static_cast<int>(rest % 100) + (i == 0 && x.mantissa < 0 ? 100 : 0);
+    int pair = static_cast<int>(rest % 100) + (i == 0 && number < 0 ? 100 : 0);
     bytes[i] = static_cast<char>(code.ToByte(pair));
   }
   return std::string_view(bytes, length);
@@ -118,9 +118,7 @@ Value Radix40(Interpreter& in, Cursor& c) {
   for (size_t word = 0; word < words; ++word) {
     size_t value = 0;
     for (size_t i = word * 3; i < word * 3 + 3; ++i) {
-      char letter = i < text.size() ? text[i] : ' ';
-      if (letter >= 'a' && letter <= 'z') letter -= 32;
-      size_t index = kRadix40.find(letter);
+      size_t index = kRadix40.find(i < text.size() ? Capital(text[i]) : ' ');
       value = value * 40 + (index == kRadix40.npos ? 0 : index);
     }
     WriteBig<uint16_t>(bytes + word * 2, static_cast<uint16_t>(value));

@@ -43,8 +43,7 @@ Value Jul(Interpreter& in, Cursor& c) {
 Value Dte(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Star)) return in.scratch.Copy(DateNames(in));
   Value date = c.Any();
-  Number value = date.IsText() ? Number() : date.number, whole = value;
-  whole = TruncateForStore(whole);
+  const Number value = date.IsText() ? Number() : date.number, whole = TruncateForStore(value);
   int day;
   if (date.IsText()) {
     day = ParseDate(in, date.text);

@@ -9,8 +9,8 @@
 namespace vlt {
 
 // Two short forms for a debugger at the other end of a line. All call levels in one line, the parts
-// behind "|", the levels behind "#"; and one variable, "NAME=value" and a tab. The level is numbered
-// as DUMP does; any number that names none means the global variables.
+// behind "|", the levels behind "#"; and one variable, "NAME=value" and a tab. The level is
+// numbered as DUMP does; any number that names none means the global variables.
 std::string DumpCallLevels(Interpreter& in);
 std::string DumpNamedVariable(Interpreter& in, int level, std::string_view name);
 

@@ -4,7 +4,6 @@
 // with "!" stay when others are cleared.
 #pragma once
 
-#include <functional>
 #include <list>
 #include <string>
 #include <string_view>

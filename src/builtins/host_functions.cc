@@ -102,23 +102,20 @@ int64_t AddressOf(std::string_view text) {
 Value Mem(Interpreter& in, Cursor& c) {
   Value first = c.Any();
   if (first.IsText()) return AddressOf(first.text);
-  uint64_t address = ToInt64(first.number);
+  const uint64_t address = ToInt64(first.number);
   std::string bytes;
-  bool done;
   if (!c.Accept(Token::Comma)) {
-    done = ReadOwnMemory(address, 1, bytes);
-    if (done) return static_cast<signed char>(bytes[0]);
-  } else {
-    Value second = c.Any();
-    if (second.IsText()) {
-      if (WriteOwnMemory(address, second.text)) return second;
-      RaiseError(in, Error::Range);
-    }
-    int64_t length = ToInt64(second.number);
-    if (length < 0) RaiseError(in, Error::Range);
-    done = length ? ReadOwnMemory(address, length, bytes) : ReadOwnText(address, bytes);
+    if (!ReadOwnMemory(address, 1, bytes)) RaiseError(in, Error::Range);
+    return static_cast<signed char>(bytes[0]);
   }
-  if (!done) RaiseError(in, Error::Range);
+  Value second = c.Any();
+  if (second.IsText()) {
+    if (!WriteOwnMemory(address, second.text)) RaiseError(in, Error::Range);
+    return second;
+  }
+  const int64_t length = ToInt64(second.number);
+  if (length < 0 || !(length ? ReadOwnMemory(address, length, bytes) : ReadOwnText(address, bytes)))
+    RaiseError(in, Error::Range);
   return in.scratch.Copy(bytes);
 }
 
@@ -130,10 +127,8 @@ using CallArguments = std::array<int64_t, kMostCallArguments>;
 // Whether a variable alone stands there, so that a library may write into its text.
 bool IsPlainText(const Cursor& c) {
   if (!c.At(Token::StringName)) return false;
-  uint8_t next = *SkipToken(c.Code(), c.InLine().End());
-  return next == static_cast<uint8_t>(Token::Comma) ||
-         next == static_cast<uint8_t>(Token::CloseParen) ||
-         next == static_cast<uint8_t>(Token::OptErr);
+  const uint8_t* next = SkipToken(c.Code(), c.InLine().End());
+  return IsAt(next, Token::Comma) || IsAt(next, Token::CloseParen) || IsAt(next, Token::OptErr);
 }
 
 int64_t CallArgument(Interpreter& in, Cursor& c) {

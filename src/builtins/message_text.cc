@@ -18,9 +18,9 @@ std::string PutIn(std::string_view text, const std::vector<std::string_view>& pa
     result += plain;
     text.remove_prefix(plain.size());
     if (text.size() < 2) break;
-    char sign = MapByte(text[1], kUpperCase);
+    char sign = Capital(text[1]);
     size_t index = IsDigit(sign) ? sign - '0' : sign - 'A' + 10;
-    if (!IsDigit(sign) && (sign < 'A' || sign > 'Z'))
+    if (!IsDigit(sign) && !IsLetter(sign))
       result += text[1];
     else if (index < parameters.size())
       result += parameters[index];

@@ -18,26 +18,20 @@ Value Sgn(Interpreter&, Cursor& c) {
 }
 
 Value Int(Interpreter&, Cursor& c) {
-  Number x = c.Number();
-  x = TruncateForStore(x);
-  return x;
+  return TruncateForStore(c.Number());
 }
 
 Value Frac(Interpreter& in, Cursor& c) {
   Number x = c.Number();
-  Number whole = x;
-  whole = ScaleNumber(whole, 0, ScaleMode::kTruncate);
-  Number fraction = Subtract(in.arithmetic, x, whole);
-  fraction = RoundToPrecision(in.arithmetic, fraction);
+  Number fraction = Subtract(in.arithmetic, x, ScaleNumber(x, 0, ScaleMode::kTruncate));
   in.arithmetic.marks |= kRoundAfterFunction;
-  return fraction;
+  return RoundToPrecision(in.arithmetic, fraction);
 }
 
 Value Round(Interpreter& in, Cursor& c) {
   Number x = c.Number();
   int places = c.Accept(Token::Comma) ? c.Integer(0, kMostPlaces) : in.arithmetic.precision;
-  x = ScaleNumber(x, places, ScaleMode::kRound);
-  return x;
+  return ScaleNumber(x, places, ScaleMode::kRound);
 }
 
 Value Mod(Interpreter& in, Cursor& c) {

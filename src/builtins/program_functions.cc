@@ -1,5 +1,6 @@
 // Functions on program code, on the programs that called each other, and on the last error.
 #include "base/bytes.h"
+#include "base/characters.h"
 #include "base/text.h"
 #include "builtins/call_levels.h"
 #include "builtins/functions.h"
@@ -43,8 +44,8 @@ Value CallLevel(Interpreter& in, Cursor& c) {
   return in.scratch.Copy(text.append(ProgramName(in, levels.At(number))));
 }
 
-// Bits of a level's access mask that let a program be read: any of them, and the one that also shows
-// lines which begin with a separator.
+// Bits of a level's access mask that let a program be read: any of them, and the one that also
+// shows lines which begin with a separator.
 constexpr int kMayRead = 0x7000, kMayReadHidden = 0x4000;
 
 Value CompiledLine(Interpreter& in, const Level& level, int number, bool isOwn) {
@@ -54,8 +55,7 @@ Value CompiledLine(Interpreter& in, const Level& level, int number, bool isOwn) 
     if (!(level.accessMask & kMayRead)) RaiseError(in, Error::Access);
   }
   const Line* line = &program.LineAt(number);
-  while (*line->FirstToken() == static_cast<uint8_t>(Token::Separator) &&
-         !(level.accessMask & kMayReadHidden))
+  while (IsAt(line->FirstToken(), Token::Separator) && !(level.accessMask & kMayReadHidden))
     line = &program.After(*line);
   return std::string_view(line->code);
 }
@@ -159,11 +159,11 @@ struct ListedName {
 ListedName CheckName(Interpreter& in, std::string_view text) {
   ListedName listed;
   for (size_t i = 0; i < text.size(); ++i) {
-    char c = MapByte(text[i], kUpperCase);
-    bool isLetter = (c >= 'A' && c <= 'Z') || c == '_';
+    const char c = Capital(text[i]);
+    const bool mayBegin = IsLetter(c) || c == '_' || c == '%';
     if (c == '$' && i > 0 && i + 1 == text.size())
       listed.kind = Kind::Text;
-    else if (isLetter || (i == 0 ? c == '%' : (c >= '0' && c <= '9') || c == '.'))
+    else if (i == 0 ? mayBegin : IsNameCharacter(c))
       listed.name += c;
     else
       RaiseError(in, Error::ValueKind);
@@ -209,12 +209,12 @@ Value Evaluate(Interpreter& in, Cursor& c) {
   if (compiled.error) RaiseError(in, *compiled.error);
   Line line(std::move(compiled.code), in.level->program.get());
   const uint8_t* value = SkipToken(line.FirstToken(), line.End());
-  if (*value++ != static_cast<uint8_t>(Token::Equal)) RaiseError(in, Error::Syntax);
+  if (!IsAt(value++, Token::Equal)) RaiseError(in, Error::Syntax);
 
   Value result;
   Cursor end(in, line, value);
   end.Skip();
-  if (*end.Code() != static_cast<uint8_t>(Token::EndOfLine)) RaiseError(in, Error::Syntax);
+  if (!IsAt(end.Code(), Token::EndOfLine)) RaiseError(in, Error::Syntax);
   auto evaluate = [&] {
     result = Cursor(in, line, value).Any();
     // The text may stand in the line, which goes.

@@ -6,7 +6,7 @@
 #include "builtins/functions.h"
 #include "builtins/sort_items.h"
 #include "builtins/state.h"
-#include "core/code.h"
+#include "core/first_statement.h"
 
 namespace vlt {
 namespace {
@@ -141,10 +141,9 @@ Value Replace(Interpreter& in, Cursor& c) {
 // A TABLE line of the program.
 std::string_view TableLine(Interpreter& in, Cursor& c) {
   const Line& line = c.InLine().program->LineAt(c.LineOnly().number);
-  const uint8_t* at = line.FirstToken();
-  if (*at == static_cast<uint8_t>(Token::Label)) at = SkipToken(at, line.End()) + 1;
-  if (*at != static_cast<uint8_t>(Token::Table)) RaiseError(in, Error::LineNumber);
-  return TextAt(at + 1, line.End());
+  const uint8_t* statement = FirstStatement(line);
+  if (!IsAt(statement, Token::Table)) RaiseError(in, Error::LineNumber);
+  return TextAt(statement + 1, line.End());
 }
 
 std::string_view Exchange(Interpreter& in, std::string_view text, std::string_view from,

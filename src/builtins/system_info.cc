@@ -43,7 +43,8 @@ LocalTime LocalNow(const Interpreter& in) {
   return ToLocalTime(in.builtins->clock->Seconds());
 }
 
-// Whoever counts or knows something of the list that is not here gives 0, as an unknown number does.
+// Whoever counts or knows something of the list that is not here gives 0, as an unknown number
+// does.
 int64_t InfoNumber(Interpreter& in, int number) {
   const Level& level = *in.level;
   switch (number) {

@@ -35,18 +35,17 @@ Value ErrorStatus(Interpreter& in) {
 // -------------------------------------------------------------------------------------------------
 
 // Colours of the text and of what is behind it, and what a window does, in the order of the tokens.
-constexpr char kMnemonics[] =
-    "\033F0\033F1\033F2\033F3\033F4\033F5\033F6\033F7\033B0\033B1\033B2\033B3\033B4\033B5\033B6\033"
-    "B7"
-    "\033WR\033WC\033WS\033BK\033DF";
+constexpr std::string_view kMnemonics[] = {"\33F0", "\33F1", "\33F2", "\33F3", "\33F4", "\33F5",
+                                           "\33F6", "\33F7", "\33B0", "\33B1", "\33B2", "\33B3",
+                                           "\33B4", "\33B5", "\33B6", "\33B7", "\33WR", "\33WC",
+                                           "\33WS", "\33BK", "\33DF"};
 
-template <int... index>
-void RegisterMnemonics(HandlerTables& t, std::integer_sequence<int, index...>) {
+template <size_t... index>
+void RegisterMnemonics(HandlerTables& t, std::index_sequence<index...>) {
   const int first = static_cast<int>(Token::VarColourBlack);
   (t.Set(
-       static_cast<Token>(first + index),
-       [](Interpreter&) -> Value { return std::string_view(kMnemonics + index * 3, 3); },
-       Kind::Text),
+       static_cast<Token>(first + static_cast<int>(index)),
+       [](Interpreter&) -> Value { return kMnemonics[index]; }, Kind::Text),
    ...);
 }
 
@@ -89,7 +88,7 @@ void RegisterSystemVariables(HandlerTables& t) {
   number(Token::VarCtl, [](In in) -> Value { return in.control; });
   text(Token::VarInputTerminator, [](In in) -> Value { return std::string_view(in.terminator); });
   text(Token::VarInputPosition, InputPosition);
-  RegisterMnemonics(t, std::make_integer_sequence<int, 21>());
+  RegisterMnemonics(t, std::make_index_sequence<std::size(kMnemonics)>());
 
   text(Token::VarPgn, [](In in) -> Value { return ProgramName(in, *in.level); });
   number(Token::VarProgramSize,

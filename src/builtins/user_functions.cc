@@ -8,6 +8,7 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
+#include "core/first_statement.h"
 
 namespace vlt {
 
@@ -68,14 +69,12 @@ UserFunctions& Definitions(Interpreter& in) {
   return *own;
 }
 
-bool BeginsFunction(const uint8_t* statement) {
-  return *statement == static_cast<uint8_t>(Token::Def) && (statement[1] == 1 || statement[1] == 2);
+bool IsName(const uint8_t* at) {
+  return IsAt(at, Token::NumberName) || IsAt(at, Token::StringName);
 }
 
-// The first statement of a line, behind its label.
-const uint8_t* FirstStatement(const Line& line) {
-  const uint8_t* at = line.FirstToken();
-  return *at == static_cast<uint8_t>(Token::Label) ? SkipToken(at, line.End()) + 1 : at;
+bool BeginsFunction(const uint8_t* statement) {
+  return IsAt(statement, Token::Def) && IsName(statement + 1);
 }
 
 // The line behind END_DEF, or the next definition.
@@ -233,10 +232,10 @@ class UserCall final : public Expression {
   UserCall(Interpreter& in, Line& l, const uint8_t* code)
       : Expression(static_cast<Kind>(*code)), line(l), name(NameAt(code + 1, l.End())) {
     code = SkipToken(code, line.End());
-    if (*code != static_cast<uint8_t>(Token::OpenParen)) return;
+    if (!IsAt(code, Token::OpenParen)) return;
     firstArgument = code + 1;
     do code = ReadArgument(in, code + 1);
-    while (*code == static_cast<uint8_t>(Token::Comma));
+    while (IsAt(code, Token::Comma));
   }
 
   Number AsNumber(Interpreter& in) const override {
@@ -279,8 +278,7 @@ class UserCall final : public Expression {
   const uint8_t* ReadArgument(Interpreter& in, const uint8_t* code) {
     Argument argument;
     const uint8_t* behind = SkipToken(code, line.End());
-    bool isName = *code == 1 || *code == 2;
-    if (isName && *behind == static_cast<uint8_t>(Token::All)) {
+    if (IsName(code) && IsAt(behind, Token::All)) {
       argument.kind = static_cast<Kind>(*code);
       argument.name = line.program->names.Index(argument.kind, NameAt(code + 1, line.End()));
       code = behind + 1;
@@ -290,7 +288,7 @@ class UserCall final : public Expression {
       code = parsed.end;
     }
     arguments.push_back(std::move(argument));
-    if (*code != static_cast<uint8_t>(Token::OptErr)) return code;
+    if (!IsAt(code, Token::OptErr)) return code;
     hasErr = true;
     return SkipReference(code + 1, line.End());
   }

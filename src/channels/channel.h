@@ -175,9 +175,9 @@ class Channel : public ChannelData {
 
   virtual Answer Key(const Request& request, KeyOf which, std::string_view& key);
   virtual Answer Index(const Request& request, vlt::Number& index);  // IND(
-  virtual Answer RecordNumber(const Request& request,
-                              vlt::Number& number);  // RNO(, the index and 1
-  void SetKeyName(int key, std::string_view name);   // for this channel alone
+  // RNO(: the index and 1.
+  virtual Answer RecordNumber(const Request& request, vlt::Number& number);
+  void SetKeyName(int key, std::string_view name);  // for this channel alone
   // One text made of the values for the key's segments.
   virtual std::string_view JoinKey(int key, const std::vector<std::string_view>& parts);
   // In the order of that key a record's key comes behind `end`, which may leave out its last parts.

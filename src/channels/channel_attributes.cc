@@ -18,25 +18,27 @@ std::string DeviceName(Interpreter& in, Cursor& c) {
   return name;
 }
 
-void SetFieldList(Interpreter& in, Cursor& c, Channel& channel) {
-  auto list = std::make_shared<StoredFieldList>(ItemsFrom(LocateFieldList(in, c).items));
-  if (!c.Accept(Token::Colon)) {
-    channel.fieldList = list;
-    return;
-  }
+}  // namespace
+
+std::shared_ptr<StoredFieldList>& ListOfChannel(Interpreter& in, Cursor& c, Channel& channel) {
+  if (!c.Accept(Token::Colon)) return channel.fieldList;
   switch (c.Take()) {
     case Token::Star:
-      channel.ownList = list;
-      break;
+      return channel.ownList;
     case Token::Power:
-      channel.otherList = list;
-      break;
+      return channel.otherList;
     case Token::Hash:
-      channel.thirdList = list;
-      break;
+      return channel.thirdList;
     default:
       RaiseError(in, Error::Syntax);
   }
+}
+
+namespace {
+
+void SetFieldList(Interpreter& in, Cursor& c, Channel& channel) {
+  auto list = std::make_shared<StoredFieldList>(ItemsFrom(LocateFieldList(in, c).items));
+  ListOfChannel(in, c, channel) = std::move(list);
 }
 
 void SetKeyName(Interpreter& in, Cursor& c, Channel& channel) {

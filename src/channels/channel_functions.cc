@@ -9,8 +9,6 @@
 namespace vlt {
 namespace {
 
-constexpr int kMostPlainUpper = 127;
-
 Channel& ChannelArgument(Interpreter& in, Cursor& c) {
   return NeedChannel(in, c.Integer(0, kMostChannel));
 }
@@ -76,8 +74,7 @@ Value HighChannel(Interpreter& in) {
   return FreeChannelNumber(in, 1, MostUserChannel(in));
 }
 Value UpperChannel(Interpreter& in) {
-  return FreeChannelNumber(in, MostUserChannel(in) + 1,
-                           in.parameters["XF"] ? kMostChannel : kMostPlainUpper);
+  return FreeChannelNumber(in, MostUserChannel(in) + 1, MostChannel(in));
 }
 
 Value OpenChannels(Interpreter& in) {
@@ -93,7 +90,7 @@ template <int ChannelsState::*member>
 void DefineNumber(Interpreter& in, Cursor& c) {
   c.Take();
   c.Expect(Token::Equal);
-  const int number = c.Integer(0, in.parameters["XF"] ? kMostChannel : 127);
+  const int number = c.Integer(0, MostChannel(in));
   c.ErrClause();
   StateOf(in).*member = number;
 }

@@ -15,6 +15,7 @@ namespace {
 constexpr int kFlushEvery = 100;  // milliseconds
 constexpr int kMostPlainUserChannel = 63;
 constexpr int kMostExtendedUserChannel = 32767;
+constexpr int kMostPlainChannel = 127;
 
 bool LessNumber(const std::unique_ptr<Channel>& channel, int number) {
   return channel->number < number;
@@ -33,10 +34,7 @@ std::string LinesOf(Interpreter& in, Channel& channel) {
     default:
       RaiseError(in, Error::FileType);
   }
-  Request request;
-  request.channel = &channel;
-  request.number = channel.number;
-  request.statement = Token::Read;
+  const Request request{.channel = &channel, .number = channel.number, .statement = Token::Read};
   std::string lines;
   for (std::string_view record; channel.Read(request, record) == Answer::kDone;) {
     // A record of fixed length goes on with zeros behind its text.
@@ -151,10 +149,7 @@ class Port : public ChannelPort {
     if (!channel) return false;
     RequestGuard guard(in_);
     Request& r = StateOf(in_).request;
-    r = Request{};
-    r.channel = channel;
-    r.number = number;
-    r.statement = Token::Print;
+    r = {.channel = channel, .number = number, .statement = Token::Print};
     channel->PutText(text);
     if (withEnd) channel->Mnemonic(MnemonicCode("LF"));
     channel->EndText(r);
@@ -260,6 +255,7 @@ void RegisterChannels(Interpreter& in) {
   in.channels->SelectTerminal();
   RegisterKinds(in);
   RegisterOpenStatements(in);
+  RegisterCloseStatement(in);
   RegisterReadStatements(in);
   RegisterWriteStatements(in);
   RegisterPrintStatements(in);
@@ -341,6 +337,10 @@ int FreeChannelNumber(Interpreter& in, int low, int high) {
 
 int MostUserChannel(Interpreter& in) {
   return in.parameters["XF"] ? kMostExtendedUserChannel : kMostPlainUserChannel;
+}
+
+int MostChannel(Interpreter& in) {
+  return in.parameters["XF"] ? kMostChannel : kMostPlainChannel;
 }
 
 void AddChannel(Interpreter& in, std::unique_ptr<Channel> channel) {

@@ -17,8 +17,8 @@ void RegisterChannels(Interpreter& in);
 // Channel 0, which is always open. Gives back the one before.
 std::unique_ptr<Channel> SetTerminal(Interpreter& in, std::unique_ptr<Channel> terminal);
 
-// REDIRECT: an open channel that is a terminal takes the place of channel 0, until the redirection ends. It
-// is closed then.
+// REDIRECT: an open channel that is a terminal takes the place of channel 0, until the redirection
+// ends. It is closed then.
 void RedirectTerminal(Interpreter& in, Channel& channel);
 void EndRedirection(Interpreter& in);
 bool IsRedirected(Interpreter& in);
@@ -36,8 +36,10 @@ Channel* ChannelFrom(Interpreter& in, int number);
 bool IsFreeNumber(Interpreter& in, int number);
 // The highest free number in a range; -1 when there is none.
 int FreeChannelNumber(Interpreter& in, int low, int high);
-// The highest number that programs may open.
+// The highest number of the channels that are closed when the program ends, and of those behind
+// them, which stay open.
 int MostUserChannel(Interpreter& in);
+int MostChannel(Interpreter& in);
 
 // What an OPEN statement can ask for.
 struct OpenMode {
@@ -53,7 +55,7 @@ Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode m
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view name, OpenMode mode);
 void CloseChannel(Interpreter& in, Channel& channel);
 
-// A record by its key, for the interpreter's own use: whatever stands against it, there is none then.
+// A record by its key, for the interpreter's own use; nothing when anything stands against it.
 std::optional<std::string> ReadByKey(Interpreter& in, Channel& channel, std::string_view key);
 
 // LOCK OFF: plain reads look at records that others hold.

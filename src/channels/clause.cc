@@ -1,11 +1,12 @@
 // The channel clause of a statement: ( number {, option} ).
 #include <algorithm>
 
+#include "base/characters.h"
 #include "channels/channels.h"
 #include "channels/field_list.h"
 #include "channels/state.h"
-#include "core/code.h"
 #include "core/file_settings.h"
+#include "core/first_statement.h"
 
 namespace vlt {
 namespace {
@@ -16,7 +17,6 @@ constexpr int kMostRecordSize = 32000;
 constexpr size_t kLongestKeptText = 65532;  // with its length in two bytes
 constexpr size_t kLongestName = 127;
 constexpr size_t kLongestInputOption = 40;
-constexpr int kMostPlainChannel = 127;
 
 // Whose time limit is one of a device, and not a number of tries.
 bool IsTimed(ChannelType type) {
@@ -204,11 +204,9 @@ class OptionReader {
   // A line with a TABLE, or the table itself.
   std::string_view ReadTable() {
     if (!c_.At(Token::LineNumber) && !c_.At(Token::Label)) return in_.scratch.Copy(c_.Text());
-    Line& line = c_.InLine().program->LineAt(c_.LineOnly().number);
-    const uint8_t* statement = line.FirstToken();
-    if (*statement == static_cast<uint8_t>(Token::Label))
-      statement = SkipToken(statement, line.End()) + 1;
-    if (*statement != static_cast<uint8_t>(Token::Table)) RaiseError(in_, Error::Usage);
+    const Line& line = c_.InLine().program->LineAt(c_.LineOnly().number);
+    const uint8_t* statement = FirstStatement(line);
+    if (!IsAt(statement, Token::Table)) RaiseError(in_, Error::Usage);
     return TextAt(statement + 1, line.End());
   }
 
@@ -264,7 +262,7 @@ int KeyNumber(Interpreter& in, const Channel* channel, const Value& value) {
   } else if (value.text[0] == '#') {
     key = 0;
     for (char digit : value.text.substr(1)) {
-      if (digit < '0' || digit > '9' || key > 255) RaiseError(in, Error::Key);
+      if (!IsDigit(digit) || key > 255) RaiseError(in, Error::Key);
       key = key * 10 + digit - '0';
     }
   } else if (channel) {
@@ -296,8 +294,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   if (in.errors.clauses) in.errors.clauses = c.Code();
   r.number = c.Integer(0, kMostChannel);
   state.lastChannel = r.number;
-  if (statement == Token::Open && r.number > kMostPlainChannel && !in.parameters["XF"])
-    RaiseError(in, Error::Range);
+  if (statement == Token::Open && r.number > MostChannel(in)) RaiseError(in, Error::Range);
   r.channel = ChannelOf(in, r);
   if (r.channel) {
     r.separator = r.channel->separator;

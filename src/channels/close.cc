@@ -7,7 +7,6 @@
 #include "channels/trigger.h"
 
 namespace vlt {
-
 namespace {
 
 // What MNEMONIC can define for the end of a device's channel, besides a text that is sent to it.
@@ -59,17 +58,16 @@ void CloseChannel(Interpreter& in, Channel& channel) {
   if (channel.changed) WriteUpdateLogs(in);
 }
 
-namespace {
-
-// Those of other objects stay, and those that are closing already. No trigger program can refuse, and no
-// full disk keeps a channel open: what it held back is lost then, and the first error is told in the end.
-void CloseRange(Interpreter& in, int first, int last) {
+// Those of other objects stay, and those that are closing already. No trigger program can refuse,
+// and no full disk keeps a channel open: what it held back is lost then, and the first error is
+// told in the end.
+void CloseUserChannels(Interpreter& in) {
   RequestGuard guard(in);
   in.channels->SelectTerminal();
   std::optional<Error> failure;
-  for (int number = first; Channel* channel = ChannelFrom(in, number); ++number) {
-    number = channel->number;
-    if (number > last) break;
+  for (int number = 1; Channel* channel = ChannelFrom(in, number);) {
+    if (channel->number > MostUserChannel(in)) break;
+    number = channel->number + 1;
     if (channel->closeTriggered) continue;
     if (channel->owner && channel->owner != in.objects->Current()) continue;
     channel->CheckClose();
@@ -80,12 +78,6 @@ void CloseRange(Interpreter& in, int first, int last) {
       RemoveChannel(in, *channel);
   }
   if (failure) RaiseError(in, *failure);
-}
-
-}  // namespace
-
-void CloseUserChannels(Interpreter& in) {
-  CloseRange(in, 1, MostUserChannel(in));
   FindChannel(in, 0)->Reset();
 }
 
@@ -105,6 +97,8 @@ void CloseAllChannels(Interpreter& in) {
   FindChannel(in, 0)->Reset();
 }
 
+namespace {
+
 void CloseStatement(Interpreter& in, Cursor& c) {
   if (!c.At(Token::OpenParen)) {
     // All or none: a file that may not be closed now keeps the others open too.
@@ -122,6 +116,12 @@ void CloseStatement(Interpreter& in, Cursor& c) {
     else if (request.hasErr)
       RaiseError(in, Error::Channel);
   } while (c.Accept(Token::Comma));
+}
+
+}  // namespace
+
+void RegisterCloseStatement(Interpreter& in) {
+  in.handlers.Set(Token::Close, CloseStatement);
 }
 
 }  // namespace vlt

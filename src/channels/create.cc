@@ -2,6 +2,7 @@
 #include "channels/create.h"
 
 #include "builtins/program/program_library.h"
+#include "channels/field_format.h"
 #include "channels/kinds/indexed.h"
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
@@ -22,12 +23,7 @@ CreateOptions ReadCreateOptions(Interpreter& in, Cursor& c) {
         options.options = c.Text();
         break;
       case Token::OptSep:
-        if (c.Accept(Token::Star)) {
-          options.separator = -1;
-        } else {
-          std::string_view text = c.Text();
-          options.separator = text.empty() ? -1 : static_cast<uint8_t>(text[0]);
-        }
+        options.separator = ReadSeparator(c);
         break;
       default:
         RaiseError(in, Error::Syntax);

@@ -16,7 +16,7 @@ namespace vlt {
 struct CreateOptions {
   int blockKilobytes = 0;        // BSZ=
   std::string options;           // OPT=
-  std::optional<int> separator;  // SEP=; -1 for *
+  std::optional<int> separator;  // SEP=, as ReadSeparator gives it
 };
 CreateOptions ReadCreateOptions(Interpreter& in, Cursor& c);
 

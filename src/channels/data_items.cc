@@ -5,7 +5,7 @@
 #include "channels/field_list.h"
 #include "channels/state.h"
 #include "channels/statements.h"
-#include "core/code.h"
+#include "core/first_statement.h"
 
 namespace vlt {
 namespace {
@@ -22,9 +22,8 @@ DataPlace& PlaceOfProgram(Interpreter& in) {
 
 // The items of a line that begins with DATA; null for any other.
 const uint8_t* DataItems(const Line& line) {
-  const uint8_t* at = line.FirstToken();
-  if (*at == static_cast<uint8_t>(Token::Label)) at = SkipToken(at, line.End()) + 1;
-  return *at == static_cast<uint8_t>(Token::Data) ? at + 1 : nullptr;
+  const uint8_t* statement = FirstStatement(line);
+  return IsAt(statement, Token::Data) ? statement + 1 : nullptr;
 }
 
 // Puts the cursor on the next item; false when there is none.
@@ -72,14 +71,7 @@ void StoreItem(Interpreter& in, const Place& place, const Value& value) {
 // READ_DATA FROM text TO list: the fields of a text.
 void ReadFromText(Interpreter& in, Cursor& c, Request& request) {
   std::string_view text = in.scratch.Copy(c.Text());
-  if (c.Accept(Token::OptSep)) {
-    if (c.Accept(Token::Star)) {
-      request.separator = -1;
-    } else {
-      std::string_view separator = c.Text();
-      request.separator = separator.empty() ? -1 : static_cast<uint8_t>(separator[0]);
-    }
-  }
+  if (c.Accept(Token::OptSep)) request.separator = ReadSeparator(c);
   c.Expect(Token::To);
   request.channel = nullptr;  // its own list is not meant here
   AssignFields(in, c, request, text);

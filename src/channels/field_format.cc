@@ -160,6 +160,12 @@ Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_
   return field;
 }
 
+int ReadSeparator(Cursor& c) {
+  if (c.Accept(Token::Star)) return -1;
+  std::string_view text = c.Text();
+  return text.empty() ? -1 : static_cast<uint8_t>(text[0]);
+}
+
 vlt::Number NumberFromField(Interpreter& in, std::string_view text) {
   vlt::Number number;
   if (!text.empty() && !ParseNumber(in.arithmetic, text, number)) RaiseError(in, Error::ValueKind);

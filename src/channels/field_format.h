@@ -1,5 +1,5 @@
-// How one field of a record is cut off and how it is written: by the format behind the item, up to a
-// separator, or, without one, as a field that carries its own length.
+// How one field of a record is cut off and how it is written: by the format behind the item, up to
+// a separator, or, without one, as a field that carries its own length.
 #pragma once
 
 #include <string>
@@ -17,6 +17,10 @@ Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_
 // Adds a value to a record, with what ends its field.
 void AppendField(Interpreter& in, Cursor& c, const Request& request, const Value& value,
                  std::string& record);
+
+// What ends a field, as a statement names it: the first byte of a text. -1 for * or an empty text:
+// fields carry their own length.
+int ReadSeparator(Cursor& c);
 
 // A text as the number for a numeric variable: an empty one is 0. Error::ValueKind for none.
 vlt::Number NumberFromField(Interpreter& in, std::string_view text);

@@ -3,20 +3,15 @@
 #include <algorithm>
 
 #include "channels/channel.h"
+#include "channels/field_format.h"
 #include "channels/record_template.h"
 #include "channels/state.h"
-#include "core/code.h"
+#include "core/first_statement.h"
 
 namespace vlt {
 namespace {
 
 constexpr size_t kRememberedTexts = 32;
-
-// Behind a label, if the line has one.
-const uint8_t* FirstStatement(const Line& line) {
-  const uint8_t* at = line.FirstToken();
-  return *at == static_cast<uint8_t>(Token::Label) ? SkipToken(at, line.End()) + 1 : at;
-}
 
 // Texts are compiled again and again at the same place: their lists are kept for a while.
 FoundFieldList ListInText(Interpreter& in, std::string_view text) {
@@ -56,7 +51,7 @@ FoundFieldList LocateFieldList(Interpreter& in, Cursor& c) {
   if (!c.At(Token::LineNumber) && !c.At(Token::Label)) return ListInText(in, c.Text());
   Line& line = c.InLine().program->LineAt(c.LineOnly().number);
   const uint8_t* statement = FirstStatement(line);
-  if (*statement != static_cast<uint8_t>(Token::Iolist)) RaiseError(in, Error::Usage);
+  if (!IsAt(statement, Token::Iolist)) RaiseError(in, Error::Usage);
   return {Cursor(in, line, statement + 1), nullptr};
 }
 
@@ -74,8 +69,10 @@ FieldListWalk::FieldListWalk(Interpreter& in, Cursor& c, Request& request)
   Enter(list);
 }
 
+// A word such as FROM may follow a list.
 bool FieldListWalk::AtLevelEnd() const {
-  return c_.AtEnd() || c_.At(Token::OptRec) || *c_.Code() == 251;
+  constexpr uint8_t kWords = 251;  // the first byte of their tokens
+  return c_.AtEnd() || c_.At(Token::OptRec) || *c_.Code() == kWords;
 }
 
 bool FieldListWalk::AtLastComma() const {
@@ -136,15 +133,10 @@ bool FieldListWalk::Next() {
       continue;
     }
     sawItem_ = true;
-    if (c_.At(Token::VarSep) && c_.Code()[2] == static_cast<uint8_t>(Token::Equal)) {
+    if (c_.At(Token::VarSep) && IsAt(c_.Code() + 2, Token::Equal)) {
       c_.Take();
       c_.Take();
-      if (c_.Accept(Token::Star)) {
-        request_.separator = -1;
-      } else {
-        std::string_view text = c_.Text();
-        request_.separator = text.empty() ? -1 : static_cast<uint8_t>(text[0]);
-      }
+      request_.separator = ReadSeparator(c_);
       c_.Accept(Token::Comma);
     } else if (c_.Accept(Token::Iol)) {
       if (outer_.size() >= deepest_) RaiseError(in_, Error::Option);

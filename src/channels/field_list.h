@@ -1,5 +1,5 @@
-// Field lists: what READ, WRITE, INPUT and PRINT name, and the lists that they bring in with IOL= or
-// that a channel has of its own.
+// Field lists: what READ, WRITE, INPUT and PRINT name, and the lists that they bring in with IOL=
+// or that a channel has of its own.
 #pragma once
 
 #include <memory>

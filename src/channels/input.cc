@@ -12,13 +12,13 @@
 namespace vlt {
 namespace {
 
-// :( ... ) behind a variable: what may be typed. A listed text sends the program to its line. False
-// when it does so.
+// :( ... ) behind a variable: what may be typed. Error::ValueKind for everything else.
 class AcceptedValues {
  public:
   AcceptedValues(Interpreter& in, Cursor& c) : in_(in), c_(c) {}
 
-  bool Check(std::string_view text) {
+  // Each text has a line, and the program goes on there.
+  void Check(std::string_view text) {
     bool found = false;
     LineReference target;
     do {
@@ -34,10 +34,9 @@ class AcceptedValues {
     if (!found) RaiseError(in_, Error::ValueKind);
     Goto(in_, target);
     if (!in_.jump) EndRun(in_);
-    return false;
   }
 
-  bool Check(vlt::Number number) {
+  void Check(vlt::Number number) {
     bool found = false;
     do {
       vlt::Number low = c_.Number(), high = low;
@@ -47,7 +46,6 @@ class AcceptedValues {
     } while (c_.Accept(Token::Comma));
     c_.Expect(Token::CloseParen, Error::ValueList);
     if (!found) RaiseError(in_, Error::ValueKind);
-    return true;
   }
 
  private:
@@ -89,7 +87,6 @@ class InputWalk {
   // False when the program goes on elsewhere.
   bool Fill(FieldListWalk& walk) {
     Place place = c_.Target();
-    request_.inputNumber = !place.IsText();
     request_.inputMask = c_.Accept(Token::Colon) ? in_.scratch.Copy(c_.Text()) : std::string_view();
     request_.inputOffer = edit_ ? Offer(place) : std::string_view();
     std::string_view text;
@@ -99,7 +96,9 @@ class InputWalk {
     if (place.IsText()) {
       Store(in_, place, text);
       EndLine(walk);
-      return !c_.Accept(Token::ColonOpen) || accepted.Check(text);
+      if (!c_.Accept(Token::ColonOpen)) return true;
+      accepted.Check(text);
+      return false;
     }
     std::string plain(text);
     if (!request_.inputMask.empty()) UnlocalizeNumberText(in_.arithmetic, plain);
@@ -159,12 +158,10 @@ void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds) {
 
 void RegisterInputStatements(Interpreter& in) {
   in.handlers.Set(Token::Input, [](Interpreter& i, Cursor& c) {
-    const bool edit = c.Accept(Token::Edit);
-    InputFields(i, c, edit, false);
+    InputFields(i, c, c.Accept(Token::Edit), false);
   });
   in.handlers.Set(Token::Obtain, [](Interpreter& i, Cursor& c) {
-    const bool edit = c.Accept(Token::Edit);
-    InputFields(i, c, edit, true);
+    InputFields(i, c, c.Accept(Token::Edit), true);
   });
 }
 

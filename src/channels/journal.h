@@ -33,8 +33,8 @@ enum class JournalKind : char {
 };
 
 bool IsJournalOpen(const Interpreter& in);
-void OpenJournal(Interpreter& in,
-                 std::string_view name);  // a new file: Error::NoFile when there is one
+// A new file: Error::NoFile when there is one.
+void OpenJournal(Interpreter& in, std::string_view name);
 void CloseJournal(Interpreter& in);
 
 // Nothing happens while no journal is open. Without an id the entry is the process's.

@@ -1,5 +1,5 @@
-// Functions on record layouts: the field lists of templated strings and of channels, and the values of
-// their fields by name.
+// Functions on record layouts: the field lists of templated strings and of channels, and the values
+// of their fields by name.
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/record_template.h"
@@ -58,11 +58,6 @@ StoredFieldList& LayoutOf(Interpreter& in, const std::shared_ptr<StoredFieldList
   return *list;
 }
 
-std::string_view SeparatorText(Interpreter& in) {
-  const char separator = static_cast<char>(in.parameters["FS"]);
-  return in.scratch.Copy({&separator, 1});
-}
-
 // FIELD_LIST( variable | channel [:*, :^ or :#] [, name] ), FIELD_LIST(RECORD channel)
 Value FieldListFunction(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Record))
@@ -74,21 +69,15 @@ Value FieldListFunction(Interpreter& in, Cursor& c) {
     items = ItemsOfTemplate(*variable);
   } else {
     Channel& channel = NeedChannel(in, c.Integer(0, kMostChannel));
-    std::shared_ptr<StoredFieldList> list = channel.fieldList;
-    if (c.Accept(Token::Colon)) {
-      const Token which = c.Take();
-      list = which == Token::Star    ? channel.ownList
-             : which == Token::Power ? channel.otherList
-                                     : channel.thirdList;
-    }
-    items = LayoutOf(in, list).Items();
+    items = LayoutOf(in, ListOfChannel(in, c, channel)).Items();
   }
   if (c.Accept(Token::Comma)) {
     std::string_view typed = c.Text();
     if (typed.empty()) {
+      const char separator = static_cast<char>(in.parameters["FS"]);
       std::string names;
       for (const ListItem& item : ItemsOf(items))
-        if (!item.name.empty()) names.append(item.name).append(SeparatorText(in));
+        if (!item.name.empty()) names.append(item.name) += separator;
       return in.scratch.Copy(names);
     }
     Kind kind = Kind::Number;
@@ -121,8 +110,8 @@ int64_t ElementIndex(Interpreter& in, Cursor& c, const Array& array) {
   return index;
 }
 
-// The variable, field or element that a name known only at run time means. The kind is the one wanted; where
-// only the other one exists, that is found.
+// The variable, field or element that a name known only at run time means. The kind is the one
+// wanted; where only the other one exists, that is found.
 Place LocateNamed(Interpreter& in, Cursor& c, Kind kind) {
   std::string name;
   if (Variable* variable = TemplatedArgument(c)) {
@@ -205,9 +194,8 @@ Value ListTextFunction(Interpreter& in, Cursor& c) {
   request.separator = in.parameters["FS"];
   if (c.Accept(Token::OptRec)) request.recordName = ReadRecordName(in, c);
   if (c.Accept(Token::OptSep)) {
-    std::string_view text;
-    if (!c.Accept(Token::Star)) text = c.Text();
-    request.separator = text.empty() ? Request::kNoSeparator : static_cast<uint8_t>(text[0]);
+    const int separator = ReadSeparator(c);
+    request.separator = separator < 0 ? Request::kNoSeparator : separator;
   }
   std::string text;
   BuildRecord(in, list.items, request, text);

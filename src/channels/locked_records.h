@@ -1,8 +1,9 @@
-// Records at fixed places in a file, read and written under the lock that the running statement needs.
+// Records at fixed places in a file, read and written under the lock that the running statement
+// needs.
 //
-// A plain read locks its record only while it reads. EXTRACT keeps the lock until the next operation
-// on the channel, so that nobody else gets the record before the program has changed it. Whoever has
-// the file alone locks nothing.
+// A plain read locks its record only while it reads. EXTRACT keeps the lock until the next
+// operation on the channel, so that nobody else gets the record before the program has changed it.
+// Whoever has the file alone locks nothing.
 #pragma once
 
 #include <cstdint>

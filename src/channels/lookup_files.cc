@@ -21,18 +21,10 @@ std::vector<std::string> NamesIn(std::string_view text, char separator) {
 
 // The one added last is looked at first.
 void Add(Interpreter& in, const std::string& name, int buffers) {
+  int number = kFirstLookupChannel;
+  while (FindChannel(in, number)) ++number;
+  Channel& channel = OpenKeyedFile(in, number, name, buffers, {.readOnly = true});
   auto& files = StateOf(in).lookupFiles;
-  Request request;
-  request.statement = Token::Open;
-  request.separator = in.parameters["FS"];
-  request.buffers = buffers;
-  request.number = kFirstLookupChannel;
-  while (FindChannel(in, request.number)) ++request.number;
-  Channel& channel = OpenNamed(in, request, name, {.readOnly = true});
-  if (!IsKeyedFile(channel.type)) {
-    CloseChannel(in, channel);
-    RaiseError(in, Error::FileType);
-  }
   files.insert(files.begin(), &channel);
 }
 

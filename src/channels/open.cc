@@ -262,8 +262,8 @@ void ChooseOwnList(Interpreter& in, Channel& channel, Request::Layout layout) {
   if (!channel.fieldList) RaiseError(in, Error::NoLayout);
 }
 
-// A device link may name a type of device: the library has a program that sets such a channel up. It may
-// have made a terminal of it, which is another object then.
+// A device link may name a type of device: the library has a program that sets such a channel up.
+// It may have made a terminal of it, which is another object then.
 Channel& RunDeviceProgram(Interpreter& in, Channel& channel) {
   const std::string type = channel.deviceType.substr(0, channel.deviceType.find(' '));
   if (type.empty()) return channel;
@@ -335,14 +335,26 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typ
 }
 
 Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode) {
-  Request request;
-  request.statement = Token::Open;
-  request.number = number;
-  request.separator = in.parameters["FS"];
+  const Request request{
+      .number = number, .statement = Token::Open, .separator = in.parameters["FS"]};
   return OpenNamed(in, request, name, mode);
 }
 
-static void OpenStatement(Interpreter& in, Cursor& c) {
+Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, int buffers,
+                       OpenMode mode) {
+  const Request request{.number = number,
+                        .statement = Token::Open,
+                        .separator = in.parameters["FS"],
+                        .buffers = buffers};
+  Channel& channel = OpenNamed(in, request, name, mode);
+  if (IsKeyedFile(channel.type)) return channel;
+  CloseChannel(in, channel);
+  RaiseError(in, Error::FileType);
+}
+
+namespace {
+
+void OpenStatement(Interpreter& in, Cursor& c) {
   const bool forObject = c.Accept(Token::WordObject);
   if (forObject && !in.objects->Current()) RaiseError(in, Error::Object);
   OpenMode mode;
@@ -386,11 +398,10 @@ static void OpenStatement(Interpreter& in, Cursor& c) {
   } while (c.Accept(Token::Comma));
 }
 
-void CloseStatement(Interpreter& in, Cursor& c);
+}  // namespace
 
 void RegisterOpenStatements(Interpreter& in) {
   in.handlers.Set(Token::Open, OpenStatement);
-  in.handlers.Set(Token::Close, CloseStatement);
 }
 
 }  // namespace vlt

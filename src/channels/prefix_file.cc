@@ -1,6 +1,6 @@
 // The prefix file: a keyed file in which a program's names for files lead to the names on disk. A
-// record holds the other name and, behind the field separator, what is to be added to the options of
-// OPEN.
+// record holds the other name and, behind the field separator, what is to be added to the options
+// of OPEN.
 #include <algorithm>
 
 #include "base/text.h"
@@ -20,19 +20,10 @@ bool IsPrintable(char c) {
 void OpenPrefixFile(Interpreter& in, Cursor& c) {
   if (Channel* before = StateOf(in).prefixFile) CloseChannel(in, *before);
   std::string name(c.Text());
-  Request request;
-  request.statement = Token::Open;
-  request.number = kPrefixFileChannel;
-  request.separator = in.parameters["FS"];
-  if (c.Accept(Token::OptBuffers)) request.buffers = c.Integer(2, 30);
+  const int buffers = c.Accept(Token::OptBuffers) ? c.Integer(2, 30) : 0;
   c.ErrClause();
-  if (name.empty()) return;
-  Channel& channel = OpenNamed(in, request, name, {});
-  if (!IsKeyedFile(channel.type)) {
-    CloseChannel(in, channel);
-    RaiseError(in, Error::FileType);
-  }
-  StateOf(in).prefixFile = &channel;
+  if (!name.empty())
+    StateOf(in).prefixFile = &OpenKeyedFile(in, kPrefixFileChannel, name, buffers, {});
 }
 
 void TranslateFileName(Interpreter& in, std::string& name, std::string& options) {

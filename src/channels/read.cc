@@ -45,12 +45,11 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
 std::optional<std::string> ReadByKey(Interpreter& in, Channel& channel, std::string_view key) {
   RequestGuard guard(in);
   Request& request = CurrentRequest(in);
-  request = Request{};
-  request.channel = &channel;
-  request.number = channel.number;
-  request.statement = Token::Read;
-  request.by = RecordBy::kKey;
-  request.key = in.scratch.Copy(key);
+  request = {.channel = &channel,
+             .number = channel.number,
+             .statement = Token::Read,
+             .by = RecordBy::kKey,
+             .key = in.scratch.Copy(key)};
   std::optional<std::string> found;
   Protected(in, [&] {
     std::string_view record;

@@ -1,6 +1,6 @@
 #include "channels/record_template.h"
 
-#include "base/text.h"
+#include "base/characters.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/code.h"
@@ -39,8 +39,8 @@ Request PlainRequest(Interpreter& in) {
   return request;
 }
 
-// "NAME:C(6), PRICE:N(8), ..." as the items of a field list. The variables are made on the way: those of a
-// fixed length hold as many blanks.
+// "NAME:C(6), PRICE:N(8), ..." as the items of a field list. The variables are made on the way:
+// those of a fixed length hold as many blanks.
 class TextCompiler {
  public:
   TextCompiler(Interpreter& in, std::string_view owner, std::string_view text)
@@ -135,8 +135,8 @@ class TextCompiler {
     std::string name;
     for (; at_ < text_.size(); ++at_) {
       char c = Capital(text_[at_]);
-      bool letter = (c >= 'A' && c <= 'Z') || c == '_';
-      if (!letter && (name.empty() || !((c >= '0' && c <= '9') || c == '.'))) break;
+      const bool mayBegin = IsLetter(c) || c == '_';
+      if (name.empty() ? !mayBegin : !IsNameCharacter(c)) break;
       name += c;
     }
     if (name.empty()) Fail(Error::FieldList);
@@ -144,15 +144,13 @@ class TextCompiler {
   }
 
   int Digits() {
-    if (at_ >= text_.size() || text_[at_] < '0' || text_[at_] > '9') Fail(Error::FieldList);
+    if (at_ >= text_.size() || !IsDigit(text_[at_])) Fail(Error::FieldList);
     int value = 0;
-    for (; at_ < text_.size() && text_[at_] >= '0' && text_[at_] <= '9' && value <= kLongestField;
-         ++at_)
+    for (; at_ < text_.size() && IsDigit(text_[at_]) && value <= kLongestField; ++at_)
       value = value * 10 + text_[at_] - '0';
     return value;
   }
 
-  static char Capital(char c) { return static_cast<char>(kUpperCase[static_cast<uint8_t>(c)]); }
   void SkipBlanks() {
     while (at_ < text_.size() && text_[at_] == ' ') ++at_;
   }
@@ -176,16 +174,13 @@ class TextCompiler {
   size_t at_ = 0;
 };
 
-}  // namespace
-
-namespace {
-
 // Behind the format, the mask, the accepted values and the ERR= that may follow an item's value.
 const uint8_t* SkipClauses(const uint8_t* at, const uint8_t* end) {
   auto skipTo = [&](Token close) {
-    while (*at != static_cast<uint8_t>(close)) {
+    while (!IsAt(at, close)) {
       const bool isOperand =
-          kTokenClasses[*at] & (kOperandToken | kFunctionToken | kVariableToken) || *at == 36;
+          kTokenClasses[*at] & (kOperandToken | kFunctionToken | kVariableToken) ||
+          IsAt(at, Token::OpenParen);
       at = isOperand ? SkipExpression(at, end) : SkipToken(at, end);
     }
     ++at;
@@ -224,15 +219,15 @@ std::vector<ListItem> ItemsOf(std::string_view items) {
     const uint8_t* item = at;
     ListItem now;
     if (TokenAt(at, end) == Token::Iol) ++at;
-    if (*at == 1 || *at == 2) {
+    if (IsAt(at, Token::NumberName) || IsAt(at, Token::StringName)) {
       now.kind = static_cast<Kind>(*at);
       now.name = NameAt(at + 1, end);
       now.nameSize = static_cast<size_t>(SkipToken(at, end) - at);
     }
-    at = SkipClauses(*at == 47 ? at + 1 : SkipExpression(at, end), end);
+    at = SkipClauses(IsAt(at, Token::Star) ? at + 1 : SkipExpression(at, end), end);
     now.code.assign(reinterpret_cast<const char*>(item), static_cast<size_t>(at - item));
     found.push_back(std::move(now));
-    if (*at == static_cast<uint8_t>(Token::Comma)) ++at;
+    if (IsAt(at, Token::Comma)) ++at;
   }
   return found;
 }

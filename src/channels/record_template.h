@@ -1,7 +1,7 @@
 // Record templates: a string variable that is made of fields, DIM R$:"CODE:C(6),PRICE:N(8)".
 //
-// The fields are variables of their own, R.CODE$ and R.PRICE. Assigning the string takes it apart into
-// them, reading it puts them together.
+// The fields are variables of their own, R.CODE$ and R.PRICE. Assigning the string takes it apart
+// into them, reading it puts them together.
 #pragma once
 
 #include <functional>
@@ -31,7 +31,7 @@ std::vector<ListItem> ItemsOf(std::string_view items);
 std::string ItemsWithNames(std::string_view items,
                            const std::function<std::string(std::string_view)>& rename);
 
-// The items of a list with a name in front of each variable that an item begins with: A$ becomes R.A$.
+// The items of a list with a name in front of each variable that begins one: A$ becomes R.A$.
 std::string QualifiedItems(std::string_view items, std::string_view prefix);
 
 std::string JoinRecord(Interpreter& in, Variable& variable);

@@ -51,8 +51,6 @@ struct Request {
   // What INPUT wants from a terminal for the variable in hand.
   std::string_view inputMask;
   std::string_view inputOffer;  // a text to edit
-  bool inputNumber = false;     // it goes into a numeric variable
-  bool noLineEnd = false;
 
   // OPEN
   enum class Layout : uint8_t { kNone, kGiven, kOwn, kOther };  // IOL=, IOL=*, IOL=^

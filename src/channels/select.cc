@@ -75,7 +75,8 @@ std::string CurrentKey(Selection& s) {
   return std::string(key);
 }
 
-// Reads on to the next record that is wanted and gives its fields to the variables. False at the end.
+// Reads on to the next record that is wanted and gives its fields to the variables. False at the
+// end.
 bool Fetch(Selection& s) {
   Interpreter& in = s.in;
   for (;;) {
@@ -140,6 +141,18 @@ Channel& OpenSource(Interpreter& in, Selection& s, const Request& options, const
   return channel;
 }
 
+// The fields, up to REC= or FROM. None, or *, stands for the file's own list.
+std::shared_ptr<StoredFieldList> ReadSelectedItems(Interpreter& in, Cursor& c) {
+  c.Accept(Token::Star);
+  const uint8_t* items = c.Code();
+  while (!c.At(Token::OptRec) && !c.At(Token::WordFrom)) {
+    if (c.AtEnd()) RaiseError(in, Error::NoProgram);
+    c.Move(SkipToken(c.Code(), c.InLine().End()));
+  }
+  return std::make_shared<StoredFieldList>(std::string_view(reinterpret_cast<const char*>(items),
+                                                            static_cast<size_t>(c.Code() - items)));
+}
+
 void SelectStatement(Interpreter& in, Cursor& c) {
   auto selection = std::make_shared<Selection>(in, c.InLine());
   Selection& s = *selection;
@@ -150,14 +163,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Open)) return;
   Request options = CurrentRequest(in);
 
-  c.Accept(Token::Star);
-  const uint8_t* items = c.Code();
-  while (!c.At(Token::OptRec) && !c.At(Token::WordFrom)) {
-    if (c.AtEnd()) RaiseError(in, Error::NoProgram);
-    c.Move(SkipToken(c.Code(), c.InLine().End()));
-  }
-  s.list = std::make_shared<StoredFieldList>(std::string_view(
-      reinterpret_cast<const char*>(items), static_cast<size_t>(c.Code() - items)));
+  s.list = ReadSelectedItems(in, c);
   if (c.Accept(Token::OptRec)) s.recordName = ReadRecordName(in, c);
   if (!c.At(Token::WordFrom)) RaiseError(in, Error::NoProgram);
   c.Take();

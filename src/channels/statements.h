@@ -8,6 +8,7 @@
 namespace vlt {
 
 void RegisterOpenStatements(Interpreter& in);
+void RegisterCloseStatement(Interpreter& in);
 void RegisterReadStatements(Interpreter& in);
 void RegisterWriteStatements(Interpreter& in);
 void RegisterPrintStatements(Interpreter& in);
@@ -36,8 +37,8 @@ void FlushChannels(Interpreter& in);
 void CloseUserChannels(Interpreter& in);
 void CloseAllChannels(Interpreter& in);
 
-// While a statement waits on a channel, events run program code. It gets Error::Suspended there instead of
-// moving the channel under the statement's feet.
+// While a statement waits on a channel, events run program code. It gets Error::Suspended there
+// instead of moving the channel under the statement's feet.
 class Waiting {
  public:
   explicit Waiting(Channel& channel)
@@ -61,19 +62,27 @@ Channel& LiveChannel(Interpreter& in, const Request& request);
 // Before output: refuses channels that are only to be read.
 void PrepareOutput(Interpreter& in, Channel& channel);
 
+// Opens a file that the interpreter itself reads. Error::FileType when it has no keys.
+Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, int buffers,
+                       OpenMode mode);
+
 // The kind of a name that stands for no file, such as "[odb]...", "*memory*" or "COM1".
 std::optional<ChannelType> SpecialType(Interpreter& in, std::string_view path);
+
+// The field list that the cursor means: behind a colon * ^ or # names one that the file offers,
+// else it is the one in use.
+std::shared_ptr<StoredFieldList>& ListOfChannel(Interpreter& in, Cursor& c, Channel& channel);
 
 // Gives the fields of a record to the variables of a list.
 void AssignFields(Interpreter& in, Cursor& c, Request& request, std::string_view record);
 
-// Puts the fields of a list together. `wanted`: of the variables in it only these count, the fields of
-// all others stay empty.
+// Puts the fields of a list together. `wanted`: of the variables in it only these count, the fields
+// of all others stay empty.
 void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& record,
                  const std::vector<const Variable*>* wanted = nullptr);
 
-// Lists with text to show. The item at the cursor is a mnemonic or a position and nothing else: it is
-// carried out.
+// Lists with text to show. The item at the cursor is a mnemonic or a position and nothing else: it
+// is carried out.
 bool IsWholeItem(const Cursor& c);
 bool TakeMnemonic(Cursor& c, Channel& channel);
 // A number without a mask has the place of its sign in front, but not in a prompt.

@@ -1,5 +1,6 @@
 // TEMPLATE: what the text of a record template says of its items.
 #include "base/bytes.h"
+#include "base/characters.h"
 #include "base/text.h"
 #include "channels/record_template.h"
 #include "channels/statements.h"
@@ -60,7 +61,7 @@ class TemplateReader {
   static int Digits(std::string_view text) {
     int number = 0;
     for (char c : text)
-      if (c >= '0' && c <= '9') number = (number * 10 + c - '0') & 0xFFFFFF;
+      if (IsDigit(c)) number = (number * 10 + c - '0') & 0xFFFFFF;
     return number;
   }
 
@@ -73,7 +74,7 @@ class TemplateReader {
     int number = 0;
     char before = 0;  // the sign in front of the number
     for (char c : std::string(format.substr(1)) + ')') {
-      if (c >= '0' && c <= '9') {
+      if (IsDigit(c)) {
         number = (number * 10 + c - '0') & 0xFFFFFF;
         continue;
       }

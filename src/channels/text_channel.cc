@@ -216,7 +216,8 @@ void TextChannel::Mnemonic(uint16_t code) {
 
 void TextChannel::MoveTo(int column, int line) {
   if (column == column_ && line == line_) return;
-  if (column < 0 || line < 0) {
+  // Lines are counted up to kMostLine: no number of line ends leads to one behind it.
+  if (column < 0 || line < 0 || (lines == 0 && line > kMostLine)) {
     if (in.parameters["EG"]) return;
     Refuse(Error::Position);
   }

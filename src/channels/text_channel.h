@@ -2,13 +2,13 @@
 // instead and its own rules.
 //
 // A line is put together here until it ends or the statement does: until then text can go back and
-// overwrite what stands there. Text carries mnemonics as ESC and two letters; ESC 1 column and ESC 2
-// column line move, and so do ESC @ 1 and ESC @ 2.
+// overwrite what stands there. Text carries mnemonics as ESC and two letters. ESC 1 column moves and
+// so does ESC 2 column line; ESC @ 1 and ESC @ 2 mean the same.
 //
-// What a mnemonic sends is up to the program (MNEMONIC). Two definitions are tables instead: '@@' with
-// 256 bytes translates every character, and 'GD' has the line drawing characters in the order of their
-// letters A to K, which 'GS' switches on. Between 'BM' and 'EM' mnemonics are kept in the text as they
-// are, for whoever prints it later.
+// What a mnemonic sends is up to the program (MNEMONIC). Two definitions are tables instead: '@@'
+// with 256 bytes translates every character, and 'GD' has the line drawing characters in the order
+// of their letters A to K, which 'GS' switches on. Between 'BM' and 'EM' mnemonics are kept in the
+// text as they are, for whoever prints it later.
 #pragma once
 
 #include <string>
@@ -42,7 +42,6 @@ class TextChannel : public Channel {
   // What is waiting: it is taken away from here.
   std::string_view TakeText();
   void DropText();
-  void SetLine(int column, int line) { column_ = column, line_ = line; }
 
  private:
   enum class Escape : uint8_t { kNone, kFirst, kSecond, kColumn, kPosition, kLine };
@@ -54,7 +53,6 @@ class TextChannel : public Channel {
   bool RecordMnemonic(uint16_t code);
   bool RunSwitch(uint16_t code);
   void EndExpanded();
-  void Append(char c) { Print(std::string_view(&c, 1)); }
   void Send(std::string_view text);  // without a look at the column
 
   std::string text_;  // of the line

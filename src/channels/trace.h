@@ -1,5 +1,6 @@
 // Lines about the use of files, for whoever looks for a fault in a program. They go to the log when
-// TraceWdwToLogfile under [Config] in the settings is 1; DebugPlusOpt beside it says which are wanted.
+// TraceWdwToLogfile under [Config] in the settings is 1; DebugPlusOpt beside it says which are
+// wanted.
 #pragma once
 
 #include <string_view>

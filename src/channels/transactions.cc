@@ -118,10 +118,6 @@ void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part) 
   StateOf(in).transactions.parts.push_back(std::move(part));
 }
 
-bool IsTransactionOpen(const Interpreter& in) {
-  return in.channelsState->transactions.isOpen;
-}
-
 void RollBackAtEnd(Interpreter& in) {
   Transactions& t = StateOf(in).transactions;
   bool hasChanges = false;

@@ -1,5 +1,5 @@
-// Transactions over all files and databases that know them. Each engine takes part by an object that
-// it enters at start-up.
+// Transactions over all files and databases that know them. Each engine takes part by an object
+// that it enters at start-up.
 #pragma once
 
 #include <memory>
@@ -23,7 +23,6 @@ class TransactionPart {
 };
 
 void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part);
-bool IsTransactionOpen(const Interpreter& in);
 
 // At the end of a run. The first time Error::TransactionOpen warns of changes that would be lost.
 void RollBackAtEnd(Interpreter& in);

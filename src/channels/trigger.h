@@ -1,11 +1,11 @@
-// Trigger programs: a channel may name a program that has a say in everything done on it. Around each
-// operation it is run at a label, PRE_READ before a read and POST_READ after it. A PRE_ label can let
-// the operation happen (it just ends), take its place (it returns a value) or refuse it (it ends with
-// an error's number).
+// Trigger programs: a channel may name a program that has a say in everything done on it. Around
+// each operation it is run at a label, PRE_READ before a read and POST_READ after it. A PRE_ label
+// can let the operation happen (it just ends), take its place (it returns a value) or refuse it (it
+// ends with an error's number).
 //
-// A label receives six values: how the record is named (1 KEY=, 2 IND=, 3 RNO=, 0 not at all), the key,
-// the key's or record's number, the record, which options the statement has (1 DOM=, 2 END=, 4 ERR=,
-// 8 BUSY=, 16 FIND, 32 EXTRACT), and KNO=.
+// A label receives six values: how the record is named (1 KEY=, 2 IND=, 3 RNO=, 0 not at all), the
+// key, the key's or record's number, the record, which options the statement has (1 DOM=, 2 END=,
+// 4 ERR=, 8 BUSY=, 16 FIND, 32 EXTRACT), and KNO=.
 #pragma once
 
 #include <optional>
@@ -49,8 +49,8 @@ enum class Label : uint32_t {
 std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
                                 std::string_view record = {});
 
-// After an OPEN: closes the channel again and raises the error when its program cannot be used. One
-// that does not exist is dropped.
+// After an OPEN: runs the trigger program from its start, so that it can prepare itself. Raises the
+// error that it ends with; one that does not exist is dropped.
 void CheckTriggerProgram(Interpreter& in, Channel& channel);
 
 }  // namespace vlt

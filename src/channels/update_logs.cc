@@ -1,8 +1,9 @@
 // The lists of changed files, for whoever saves or copies them.
 //
-// One is a text file of all users: a line with the path of each file that a program has changed. The
-// other belongs to one user and names the files that he has open and has changed: it lies in a folder
-// as user.MMDDhhmmnn.log, is written anew with every change of the list and goes when that is empty.
+// One is a text file of all users: a line with the path of each file that a program has changed.
+// The other belongs to one user and names the files that he has open and has changed: it lies in a
+// folder as user.MMDDhhmmnn.log, is written anew with every change of the list and goes when that
+// is empty.
 #include <cstdio>
 
 #include "base/text.h"

@@ -3,6 +3,7 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
+#include "core/first_statement.h"
 #include "core/statements.h"
 
 namespace vlt {
@@ -98,15 +99,6 @@ void UntilStatement(Interpreter& in, Cursor& c) {
 // SWITCH
 // --------------------------------------------------------------------------------------------------
 
-namespace {
-
-const uint8_t* FirstWord(const Line& line) {
-  const uint8_t* at = line.FirstToken();
-  return IsAt(at, Token::Label) ? SkipToken(at, line.End()) + 1 : at;
-}
-
-}  // namespace
-
 // What a SWITCH can go to. Only the first words of the lines behind it are looked at.
 struct SwitchBlock {
   struct Clause {
@@ -121,7 +113,7 @@ struct SwitchBlock {
     int depth = 0;
     for (Line* line = &from.program->After(from); line->Number() != kEndLine;
          line = &line->program->After(*line)) {
-      const uint8_t* word = FirstWord(*line);
+      const uint8_t* word = FirstStatement(*line);
       Token token = TokenAt(word, line->End());
       if (token == Token::Switch) ++depth;
       if (token == Token::EndSwitch && depth-- == 0) {

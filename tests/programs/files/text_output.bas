@@ -2,6 +2,7 @@
 SERIAL "T"; OPEN LOCK (1)"T"; SETERR *PROCEED
 MNEMONIC (1)'SB'="<b>",'SF'="</b>"; PRINT (1)'SB',"bold",'SF'," plain"
 PRINT (1)'BR'; PRINT ERR                       ! =>  29
+PRINT (1)@(0,32001); PRINT ERR                 ! =>  29
 MNEMONIC (1)'GD'="-|"; PRINT (1)'GS',"AB 0",'GE',"AB 0"
 MNEMONIC (1)'GD'="",'PE'="<<",'EF'=">>"; PRINT (1)"a",'PE',"wide"; PRINT (1)"b"
 T$=""; FOR I=0 TO 255; T$=T$+UPPER(CHR(I)); NEXT I

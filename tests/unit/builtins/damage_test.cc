@@ -1,5 +1,5 @@
-// Program and variable files that are damaged in any way: the interpreter answers with errors, whether it
-// reads them or runs what it could read.
+// Program and variable files that are damaged in any way: the interpreter answers with errors,
+// whether it reads them or runs what it could read.
 #include <gtest/gtest.h>
 
 #include <cstdlib>

@@ -86,8 +86,8 @@ TEST(ProgramImage, IsScrambledWithAPassword) {
   EXPECT_EQ(BytesToHex(PasswordDigest("x")), "21BE8CC3D9D48C6C");
 }
 
-// The form of older systems: references are tokens 7 and 10 with an index, the last line is 32000, and a
-// password leaves nothing but its digest.
+// The form of older systems: references are tokens 7 and 10 with an index, the last line is 32000,
+// and a password leaves nothing but its digest.
 TEST(ProgramImage, ReadsTheOlderForm) {
   Program program, read;
   Fill(program, {"10 START: GOTO START; GOTO 20", "20 A=1"});

@@ -1,5 +1,5 @@
-// A pseudo-terminal stands in for a serial port: what programs print comes out at its far end, and what
-// is put in there they read.
+// A pseudo-terminal stands in for a serial port: what programs print comes out at its far end, and
+// what is put in there they read.
 #include <fcntl.h>
 #include <pty.h>
 #include <termios.h>

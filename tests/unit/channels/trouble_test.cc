@@ -1,5 +1,5 @@
-// A full disk, missing rights, a folder that vanishes: programs get an error that says so, and no record is
-// there in part.
+// A full disk, missing rights, a folder that vanishes: programs get an error that says so, and no
+// record is there in part.
 #include <sys/resource.h>
 #include <sys/stat.h>
 
