@@ -11,11 +11,11 @@
 namespace vlt {
 namespace {
 
+constexpr Token kOptUnused{138};  // among the tokens of options, but it has no word
 constexpr int kMostSeconds = 2000;
 constexpr int kMostHundredths = 999900;
 constexpr int kMostRecordSize = 32000;
 constexpr size_t kLongestKeptText = 65532;  // with its length in two bytes
-constexpr size_t kLongestName = 127;
 constexpr size_t kLongestInputOption = 40;
 
 // Whose time limit is one of a device, and not a number of tries.
@@ -138,7 +138,7 @@ class OptionReader {
       case Token::OptKno:
         return ReadKeyNumber();
       default:
-        RaiseError(in_, option == Token{138} ? Error::NotAvailable : Error::Code);
+        RaiseError(in_, option == kOptUnused ? Error::NotAvailable : Error::Code);
     }
   }
 

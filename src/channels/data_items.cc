@@ -59,15 +59,6 @@ std::optional<Value> TakeItem(Interpreter& in) {
   return value;
 }
 
-void StoreItem(Interpreter& in, const Place& place, const Value& value) {
-  if (place.IsText() == value.IsText())
-    Store(in, place, value);
-  else if (place.IsText())
-    Store(in, place, NumberText(in, value.number));
-  else
-    Store(in, place, NumberFromField(in, value.text));
-}
-
 // READ_DATA FROM text TO list: the fields of a text.
 void ReadFromText(Interpreter& in, Cursor& c, Request& request) {
   std::string_view text = in.scratch.Copy(c.Text());
@@ -92,7 +83,7 @@ void ReadDataStatement(Interpreter& in, Cursor& c) {
       if (!skipped) place = c.Target();
       std::optional<Value> value = TakeItem(in);
       atEnd = !value;
-      if (value && !skipped) StoreItem(in, place, *value);
+      if (value && !skipped) StoreField(in, c, place, *value);
     });
     if (atEnd) return EndAt(in, Answer::kEnd);
   }

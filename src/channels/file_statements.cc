@@ -129,12 +129,14 @@ void RenameStatement(Interpreter& in, Cursor& c) {
   }
   if (in.parameters[file_settings::kRenameInPlace]) return RenameFile(from, newName);
 
+  const std::optional<FileInfo> old = FindFile(from);
   FileName to(in, newName);
   while (to.Next()) {
     if (IsInLibrary(to.Path())) continue;
     if (SpecialType(in, to.Path())) RaiseError(in, Error::FileName);
-    auto taken = FindFile(to.Path());
-    if (taken && taken->id != FindFile(from)->id) RaiseError(in, Error::NoFile);
+    const auto taken = FindFile(to.Path());
+    const bool isItself = taken && old && taken->id == old->id;
+    if (taken && !isItself) RaiseError(in, Error::NoFile);
   }
   for (to.Restart(); to.Next();) {
     if (IsInLibrary(to.Path())) continue;

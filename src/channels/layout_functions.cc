@@ -9,8 +9,6 @@
 namespace vlt {
 namespace {
 
-constexpr size_t kLongestName = 127;
-
 Variable* TemplatedArgument(Cursor& c) {
   if (!c.At(Token::StringName)) return nullptr;
   Cursor ahead = c;

@@ -110,7 +110,7 @@ class Opener {
     for (int links = 0;; ++links) {
       if (links > kMostLinks) RaiseError(in_, Error::FileName);
       if (IsInLibrary(opening_.path) && !FindProgramFile(opening_.path)) return false;
-      if (IsSpecial()) return true;
+      if (FindSpecialType()) return true;
       auto info = FindFile(opening_.path);
       if (!info) {
         TraceFailure(kOsNotFound, " opening file ");
@@ -124,7 +124,7 @@ class Opener {
         return true;
       }
       if (info->kind == FileKind::kCharacterDevice) {
-        if (type_ != ChannelType::kDeviceLink) type_ = ChannelType::kTerminal;
+        SetPlainType(ChannelType::kTerminal);
         opening_.exclusive = true;
         OpenTheFile();
         return true;
@@ -134,20 +134,25 @@ class Opener {
         type_ = ChannelType::kFixedRecord;
         return true;
       }
-      if (info->kind != FileKind::kFile || !IsLink()) return true;
+      if (info->kind != FileKind::kFile || !ReadHeader()) return true;
       FollowLink();
     }
   }
 
-  bool IsSpecial() {
+  bool FindSpecialType() {
     if (const SpecialName* name = FindSpecialName(opening_.path)) {
       if (opening_.request.recordSize && !name->hasRecordSize) RaiseError(in_, Error::FileType);
       type_ = name->type;
       return true;
     }
     if (!IsDeviceName(in_, opening_.path)) return false;
-    if (type_ != ChannelType::kDeviceLink) type_ = ChannelType::kTerminal;
+    SetPlainType(ChannelType::kTerminal);
     return true;
+  }
+
+  // What stands behind a device link is still reached through that.
+  void SetPlainType(ChannelType type) {
+    if (type_ != ChannelType::kDeviceLink) type_ = type;
   }
 
   // Who wants a file alone often only just misses it: it is worth a moment's patience before the
@@ -187,7 +192,8 @@ class Opener {
     TracePath(in_, "System Error #" + std::to_string(number) + std::string(where), opening_.path);
   }
 
-  bool IsLink() {
+  // Whether it is that of a link; else the type is known now.
+  bool ReadHeader() {
     try {
       opening_.header = opening_.file.Read(0, kHeaderSize);
     } catch (const OsError& error) {
@@ -197,7 +203,7 @@ class Opener {
     std::string_view header = opening_.header;
     const bool native = header.size() == kHeaderSize && header.starts_with(in_.fileNames.magic);
     std::string_view tag = native ? header.substr(4, 4) : std::string_view();
-    type_ = type_ == ChannelType::kDeviceLink ? type_ : ChannelType::kSerial;
+    SetPlainType(ChannelType::kSerial);
     if (tag == "lnk]" || tag == "dev]" || tag == "apr]") {
       deviceLink_ |= tag != "lnk]";
       if (tag == "apr]") type_ = ChannelType::kDeviceLink;

@@ -60,8 +60,6 @@ std::optional<std::string> ReadByKey(Interpreter& in, Channel& channel, std::str
   return found;
 }
 
-namespace {
-
 void StoreField(Interpreter& in, Cursor& c, const Place& place, const Value& field) {
   if (place.IsText() == field.IsText()) {
     Store(in, place, field);
@@ -71,6 +69,8 @@ void StoreField(Interpreter& in, Cursor& c, const Place& place, const Value& fie
     Store(in, place, NumberFromField(in, field.text));
   }
 }
+
+namespace {
 
 void AssignWhole(Interpreter& in, Cursor& c, Request& request, std::string_view record) {
   FieldListWalk walk(in, c, request);

@@ -15,7 +15,7 @@ char Byte(Token token) {
 }
 
 std::string NameCode(Kind kind, std::string_view name) {
-  if (name.size() > 127) Fail(Error::Name);
+  if (name.size() > kLongestName) Fail(Error::Name);
   return std::string{static_cast<char>(kind), static_cast<char>(name.size())} + std::string(name);
 }
 

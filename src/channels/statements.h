@@ -73,6 +73,8 @@ std::optional<ChannelType> SpecialType(Interpreter& in, std::string_view path);
 // else it is the one in use.
 std::shared_ptr<StoredFieldList>& ListOfChannel(Interpreter& in, Cursor& c, Channel& channel);
 
+// Gives a field to a variable of either kind; the cursor stands behind the variable.
+void StoreField(Interpreter& in, Cursor& c, const Place& place, const Value& field);
 // Gives the fields of a record to the variables of a list.
 void AssignFields(Interpreter& in, Cursor& c, Request& request, std::string_view record);
 

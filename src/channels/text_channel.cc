@@ -170,11 +170,13 @@ void TextChannel::EndExpanded() {
   if (end != definitions.end()) Send(end->second.text);
 }
 
+void TextChannel::GoToEnd() {
+  column_ += static_cast<int>(text_.size() - at_);
+  at_ = text_.size();
+}
+
 void TextChannel::Mnemonic(uint16_t code) {
-  if (!KeepsPlace(code)) {
-    column_ += static_cast<int>(text_.size() - at_);
-    at_ = text_.size();
-  }
+  if (!KeepsPlace(code)) GoToEnd();
   if (RecordMnemonic(code)) return;
   if (code == MnemonicCode("LF") || code == MnemonicCode("FF")) EndExpanded();
 
@@ -223,8 +225,7 @@ void TextChannel::MoveTo(int column, int line) {
   }
   if (line < line_) Mnemonic(MnemonicCode("FF"));
   while (line_ < line && (lines == 0 || line < lines)) Mnemonic(MnemonicCode("LF"));
-  column_ += static_cast<int>(text_.size() - at_);
-  at_ = text_.size();
+  GoToEnd();
   if (column < column_) {
     const size_t back = column_ - column;
     if (back > at_) {

@@ -53,6 +53,7 @@ class TextChannel : public Channel {
   bool RecordMnemonic(uint16_t code);
   bool RunSwitch(uint16_t code);
   void EndExpanded();
+  void GoToEnd();                    // of the text so far
   void Send(std::string_view text);  // without a look at the column
 
   std::string text_;  // of the line
