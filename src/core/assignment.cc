@@ -105,7 +105,42 @@ void AssignElements(Interpreter& in, Cursor& c, const uint8_t* target, int64_t c
   in.elementCount = outerCount;
 }
 
-int64_t SliceCount(Interpreter& in, Cursor c, Variable& variable);
+// How many elements a slice names; it gives an undimensioned variable its bounds.
+int64_t SliceCount(Interpreter& in, Cursor c, Variable& variable) {
+  Array bounds;
+  int64_t count = 1;
+  int d = 0;
+  for (; !c.At(Token::CloseBrace); ++d) {
+    if (d == 3) RaiseError(in, Error::Range);
+    int64_t from, to;
+    if (c.Accept(Token::Star)) {
+      if (!variable.array) RaiseError(in, Error::Subscript);
+      from = variable.array->lower[d];
+      to = from + variable.array->sizes[d] - 1;
+    } else {
+      from = c.Integer();
+      to = c.Accept(Token::Colon) ? c.Integer() : from;
+    }
+    const int64_t size = std::abs(to - from) + 1;
+    if (size > kMostElements || (count *= size) > kMostElements) RaiseError(in, Error::Range);
+    bounds.lower[d] = static_cast<int32_t>(std::min(from, to));
+    bounds.sizes[d] = static_cast<int32_t>(size);
+    c.Accept(Token::Comma);
+  }
+  if (!variable.array) {
+    bounds.dimensions = std::max(d, 1);
+    MakeArray(in, variable, bounds);
+  } else {
+    for (; d < 3; ++d) count *= variable.array->sizes[d];
+  }
+  return count;
+}
+
+void CountBy(Interpreter& in, const Place& place, Token sign) {
+  if (place.IsText()) RaiseError(in, Error::ValueKind);
+  const Number by = sign == Token::Increment ? 1 : -1;
+  AssignNumber(in, *place.variable, *place.number, Add(in.arithmetic, *place.number, by));
+}
 
 }  // namespace
 
@@ -127,58 +162,18 @@ void AssignmentStatement(Interpreter& in, Cursor& c) {
       AssignElements(in, c, target, SliceCount(in, ahead, variable));
     } else {
       Place place = c.Target();
-      if (c.At(Token::Increment) || c.At(Token::Decrement)) {
-        int by = c.Take() == Token::Increment ? 1 : -1;
-        if (place.IsText()) RaiseError(in, Error::ValueKind);
-        AssignNumber(in, *place.variable, *place.number, Add(in.arithmetic, *place.number, by));
-      } else {
+      if (c.At(Token::Increment) || c.At(Token::Decrement))
+        CountBy(in, place, c.Take());
+      else
         AssignOne(in, c, place);
-      }
     }
   } while (c.Accept(Token::Comma));
 }
 
 void IncrementStatement(Interpreter& in, Cursor& c) {
-  int by = c.Take() == Token::Increment ? 1 : -1;
-  Place place = c.Target();
-  if (place.IsText()) RaiseError(in, Error::ValueKind);
-  AssignNumber(in, *place.variable, *place.number, Add(in.arithmetic, *place.number, by));
+  Token sign = c.Take();
+  CountBy(in, c.Target(), sign);
 }
-
-namespace {
-
-// How many elements a slice names; it gives an undimensioned variable its bounds.
-int64_t SliceCount(Interpreter& in, Cursor c, Variable& variable) {
-  Array bounds;
-  int64_t count = 1;
-  int d = 0;
-  for (; !c.At(Token::CloseBrace); ++d) {
-    if (d == 3) RaiseError(in, Error::Range);
-    int from, to;
-    if (c.Accept(Token::Star)) {
-      if (!variable.array) RaiseError(in, Error::Subscript);
-      from = variable.array->lower[d];
-      to = from + variable.array->sizes[d] - 1;
-    } else {
-      from = c.Integer();
-      to = c.Accept(Token::Colon) ? c.Integer() : from;
-    }
-    bounds.lower[d] = std::min(from, to);
-    bounds.sizes[d] = std::abs(to - from) + 1;
-    count *= bounds.sizes[d];
-    if (count > kMostElements) RaiseError(in, Error::Range);
-    c.Accept(Token::Comma);
-  }
-  if (!variable.array) {
-    bounds.dimensions = std::max(d, 1);
-    MakeArray(in, variable, bounds);
-  } else {
-    for (; d < 3; ++d) count *= variable.array->sizes[d];
-  }
-  return count;
-}
-
-}  // namespace
 
 int64_t ElementsNamed(Interpreter& in, Cursor c) {
   if (!c.At(Token::NumberName) && !c.At(Token::StringName)) return 0;

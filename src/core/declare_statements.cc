@@ -44,6 +44,15 @@ std::string Filling(Interpreter& in, Cursor& c) {
   return std::string(length, fill);
 }
 
+void FillElements(Interpreter& in, Variable& variable, const std::string& filling) {
+  std::vector<std::string>& texts = variable.array->texts;
+  const int64_t bytes = static_cast<int64_t>(filling.size() * texts.size());
+  // The limit is looked at between statements. What passes it by itself must not be taken first.
+  if (bytes > in.memory.limit && !in.parameters["IZ"]) RaiseError(in, Error::MemoryLimit);
+  std::fill(texts.begin(), texts.end(), filling);
+  in.memory.Grow(in, bytes);
+}
+
 bool HasSubscripts(const Cursor& c, const Variable& variable) {
   return c.At(Token::OpenSubscript) || (variable.kind == Kind::Number && c.At(Token::OpenParen));
 }
@@ -57,11 +66,7 @@ void Declare(Interpreter& in, Cursor& c, bool isLocal) {
       Array bounds = Bounds(in, c);
       if (isLocal) SaveLocal(in, variable, true);
       MakeArray(in, variable, bounds);
-      if (c.At(Token::OpenParen)) {
-        std::string filling = Filling(in, c);
-        in.memory.Grow(in, static_cast<int64_t>(filling.size()) * variable.array->Count());
-        std::fill(variable.array->texts.begin(), variable.array->texts.end(), filling);
-      }
+      if (c.At(Token::OpenParen)) FillElements(in, variable, Filling(in, c));
     } else if (variable.kind == Kind::Text && c.Accept(Token::Colon)) {
       if (isLocal) SaveLocal(in, variable, false);
       in.channels->DefineTemplate(c, variable);
@@ -202,7 +207,9 @@ void KeepListed(Interpreter& in, Cursor& c) {
   } while (c.Accept(Token::Comma));
   ClearVariables(in);
   in.objects->ClearProperties();
-  for (auto& [copy, whole] : kept) {
+  // Backwards: of a variable that was listed twice, the first copy has the value.
+  for (auto last = kept.rbegin(); last != kept.rend(); ++last) {
+    auto& [copy, whole] = *last;
     Variable& variable = FindVariable(in, copy.kind, copy.name);
     if (!whole) {
       std::swap(copy.array, variable.array);

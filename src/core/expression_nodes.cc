@@ -28,8 +28,7 @@ std::string_view TextVariable::AsText(Interpreter& in) const {
   return v.text;
 }
 
-// Elements
-// ------------------------------------------------------------------------------------------------
+// Elements.
 
 // The array is taken first: a function among the subscripts may give the variable another one, and
 // the old one lives until the statement is done.
@@ -86,15 +85,14 @@ Place ElementInHand::Locate(Interpreter& in) const {
   return PlaceOfElement(v, array, Index(in, array));
 }
 
-// Parts of texts
-// ------------------------------------------------------------------------------------------
+// Parts of texts.
 
 void PartOfText::Bounds(Interpreter& in, size_t size, int64_t& from, int64_t& count) const {
   from = start.Get(in);
-  count = length ? length->Get(in) : static_cast<int64_t>(size) - from + 1;
+  const int64_t end = static_cast<int64_t>(size) + 1;
+  count = length ? length->Get(in) : end - from;
   bool emptyAtZero = count == 0 && in.parameters["I0"];
-  if (count < 0 || from > static_cast<int64_t>(size) + 1 || (from < 1 && !emptyAtZero) ||
-      from + count - 1 > static_cast<int64_t>(size))
+  if (count < 0 || from > end || (from < 1 && !emptyAtZero) || count > end - from)
     RaiseError(in, Error::Substring);
   --from;
 }
@@ -115,8 +113,7 @@ Place PartOfText::Locate(Interpreter& in) const {
   return place;
 }
 
-// Operators
-// -----------------------------------------------------------------------------------------------
+// Operators.
 
 vlt::Number Increment::AsNumber(Interpreter& in) const {
   auto& place = static_cast<const PlaceExpression&>(*target);
@@ -163,8 +160,7 @@ std::string_view Joined::AsText(Interpreter& in) const {
   if (total > kTextLimit) RaiseError(in, Error::Length);
   char* at = in.scratch.Allocate(total);
   char* to = at;
-  for (size_t i = 0; i < parts.size(); ++i)
-    to = std::copy(texts[i].begin(), texts[i].end(), to);
+  for (size_t i = 0; i < parts.size(); ++i) to = std::copy(texts[i].begin(), texts[i].end(), to);
   return {at, total};
 }
 
@@ -306,8 +302,7 @@ ExpressionPtr MakeLogical(Token op, ExpressionPtr left, ExpressionPtr right) {
   return std::make_unique<Logical<false>>(std::move(left), std::move(right));
 }
 
-// Functions, system variables, members
-// --------------------------------------------------------------------
+// Functions, system variables, members.
 
 Value SystemVariable::Evaluate(Interpreter& in) const {
   if (!entry.handler) RaiseError(in, Error::NotAvailable);

@@ -1,4 +1,6 @@
 // The statement loop, nested runs, and where control goes when a statement sends it elsewhere.
+#include <new>
+
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
@@ -98,6 +100,8 @@ void RunStatements(Interpreter& in, const Step* next) {
       next = Raised(in, NoteSystemError(in, e));
     } catch (const ValueError& e) {
       next = Raised(in, e.error);
+    } catch (const std::bad_alloc&) {
+      next = Raised(in, Error::Memory);
     }
     in.errors.functions.resize(functions);
   }
@@ -148,6 +152,8 @@ std::optional<Error> Protected(Interpreter& in, const std::function<void()>& ope
     failed = NoteSystemError(in, e);
   } catch (const ValueError& e) {
     failed = e.error;
+  } catch (const std::bad_alloc&) {
+    failed = Error::Memory;
   }
   in.errors.traps = traps;
   if (failed) in.scratch.GoBack(mark);
@@ -158,8 +164,7 @@ void EndRun(Interpreter& in) {
   in.jump = &kEnd;
 }
 
-// Where control goes
-// --------------------------------------------------------------------------------------
+// Where control goes.
 
 namespace {
 
@@ -266,7 +271,8 @@ void LeaveBlock(Interpreter& in) {
     if (kind == FrameKind::Switch) return FindSwitchEnd(in, *in.step->line);
     Closing closing = ClosingOf(in, kind);
     CodePlace at = FindBlockEnd(in, {in.step->line, in.step->code}, closing.close, closing.open);
-    if (kind == FrameKind::For && *at.code == 1) at.code = SkipToken(at.code, at.line->End());
+    if (kind == FrameKind::For && IsAt(at.code, Token::NumberName))
+      at.code = SkipToken(at.code, at.line->End());
     if (kind == FrameKind::Repeat) at.code = SkipExpression(at.code, at.line->End());
     return at;
   });

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <cstdio>
+#include <new>
 
 #include "core/control.h"
 #include "core/interpreter.h"
@@ -23,12 +22,21 @@ TEST(Run, CountsInALoop) {
   p.Store(Code({0, 20, 1, 1, 'A', 39, 1, 1, 'A', 45, 1, 1, 'I', 255}));
   p.Store(Code({0, 30, 194, 1, 1, 'I', 255}));
   p.Store(Code({0, 40, 181, 1, 1, 'A', 43, 11, 0, 0, 1, 1, 'B', 39, 11, 0, 7, 255}));
-  auto start = std::chrono::steady_clock::now();
   RunStatements(in, FirstStep(in, p.LineAt(0)));
-  double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  std::printf("%.3f s\n", seconds);
   EXPECT_EQ(FindVariable(in, Kind::Number, "a").number.mantissa, 50000005000000);
   EXPECT_EQ(FindVariable(in, Kind::Number, "b").number.mantissa, 7);
+}
+
+TEST(Run, MemoryThatTheSystemRefusesIsAnErrorLikeAnyOther) {
+  Interpreter in;
+  in.handlers.Set(Token::Wait, [](Interpreter&, Cursor&) { throw std::bad_alloc(); });
+  Program& p = *in.level->program;
+  p.Store(Code({0, 10, 219, 7, 0, 30, 255}));  // SETERR 30
+  p.Store(Code({0, 20, 229, 11, 0, 1, 255}));  // WAIT 1
+  p.Store(Code({0, 30, 1, 1, 'A', 39, 11, 0, 1, 255}));
+  RunStatements(in, FirstStep(in, p.LineAt(0)));
+  EXPECT_EQ(in.errors.info->number, static_cast<int>(Error::Memory));
+  EXPECT_EQ(FindVariable(in, Kind::Number, "a").number.mantissa, 1);
 }
 
 }  // namespace
