@@ -393,13 +393,12 @@ int ParseDateMask(std::string_view text, std::string_view mask) {
 }
 
 std::optional<Date> DecodeHexDate(std::string_view digits) {
-  constexpr std::string_view kHexDigits = "0123456789ABCDEF";
   if (digits.empty() || digits.size() > 7) return std::nullopt;
   int julianDay = 0;
   for (char c : digits) {
-    size_t digit = kHexDigits.find(MapByte(c, kUpperCase));
-    if (digit == kHexDigits.npos) return std::nullopt;
-    julianDay = julianDay * 16 + static_cast<int>(digit);
+    int digit = HexDigit(c);
+    if (digit < 0) return std::nullopt;
+    julianDay = julianDay * 16 + digit;
   }
   return SplitDayNumber(julianDay + kJulianDayOffset);
 }

@@ -12,6 +12,11 @@ constexpr bool IsDigit(char c) {
 constexpr char Capital(char c) {
   return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
 }
+// The value of a hexadecimal digit, or -1.
+constexpr int HexDigit(char c) {
+  c = Capital(c);
+  return IsDigit(c) ? c - '0' : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
+}
 constexpr char Small(char c) {
   return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
 }

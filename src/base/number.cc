@@ -6,6 +6,7 @@
 #include <cmath>
 #include <iterator>
 
+#include "base/bytes.h"
 #include "base/characters.h"
 #include "base/error.h"
 
@@ -443,9 +444,7 @@ Digits ToDigits(Number x) {
 Number FromBinary(Arithmetic& a, std::string_view bytes) {
   if (bytes.empty()) return {};
   size_t direct = std::min<size_t>(bytes.size(), 8);
-  uint64_t mantissa = static_cast<signed char>(bytes[0]) < 0 ? ~uint64_t{0} : 0;
-  for (char c : bytes.substr(0, direct)) mantissa = mantissa << 8 | static_cast<unsigned char>(c);
-  Number x{static_cast<int64_t>(mantissa)};
+  Number x{ReadSignedBigField(bytes.substr(0, direct))};
   for (char c : bytes.substr(direct))
     x = Add(a, Multiply(a, x, {256}), {static_cast<unsigned char>(c)});
   return x;

@@ -1,5 +1,6 @@
 #include "base/tagged_field.h"
 
+#include <algorithm>
 #include <array>
 
 #include "base/bytes.h"
@@ -15,17 +16,17 @@ enum Type : unsigned {
   kText32 = 244
 };
 
-constexpr std::array<int, 5> kWidths = {1, 2, 4, 6, 8};
+constexpr std::array<unsigned, 5> kWidths = {1, 2, 4, 6, 8};  // of a mantissa
 
 bool IsWidth(unsigned n) {
-  return n == 1 || (n <= 8 && n != 0 && n % 2 == 0);
+  return std::find(kWidths.begin(), kWidths.end(), n) != kWidths.end();
 }
 
 int WidthOf(int64_t mantissa) {
-  for (int width : kWidths) {
-    int unused = 64 - 8 * width;
+  for (unsigned width : kWidths) {
+    unsigned unused = 64 - 8 * width;
     if (static_cast<int64_t>(static_cast<uint64_t>(mantissa) << unused) >> unused == mantissa)
-      return width;
+      return static_cast<int>(width);
   }
   return 8;
 }

@@ -8,8 +8,6 @@
 namespace vlt {
 namespace {
 
-constexpr std::string_view kHexDigits = "0123456789ABCDEF";
-
 bool IsAnyLetter(char c) {
   return MapByte(c, kUpperCase) != c || MapByte(c, kLowerCase) != c;
 }
@@ -154,6 +152,7 @@ std::optional<std::string_view> NextDelimitedToken(std::string_view& text, char 
 }
 
 std::string BytesToHex(std::string_view bytes) {
+  constexpr char kHexDigits[] = "0123456789ABCDEF";
   std::string digits;
   digits.reserve(bytes.size() * 2);
   for (char c : bytes) {
@@ -169,9 +168,8 @@ std::string HexToBytes(std::string_view digits) {
   std::string bytes;
   bytes.reserve(digits.size() / 2);
   for (size_t i = 0; i < digits.size(); i += 2) {
-    size_t high = kHexDigits.find(MapByte(digits[i], kUpperCase));
-    size_t low = kHexDigits.find(MapByte(digits[i + 1], kUpperCase));
-    if (high == kHexDigits.npos || low == kHexDigits.npos) Fail(Error::HexDigits);
+    int high = HexDigit(digits[i]), low = HexDigit(digits[i + 1]);
+    if (high < 0 || low < 0) Fail(Error::HexDigits);
     bytes += static_cast<char>(high << 4 | low);
   }
   return bytes;

@@ -156,8 +156,7 @@ uint16_t StartValue(Interpreter& in, std::string_view bytes) {
 }
 
 Value XorCheck(Interpreter& in, Cursor& c) {
-  char check = 0;
-  for (char b : c.Text()) check ^= b;
+  const char check = XorOfBytes(c.Text());
   return in.scratch.Copy({&check, 1});
 }
 

@@ -65,18 +65,18 @@ Value Env(Interpreter& in, Cursor& c) {
 // Drives: 0 for "A"; without one the current drive.
 // -------------------------------------------------------------------------------------------------
 
-int Drive(Interpreter& in, Cursor& c) {
-  int drive = DriveIndex(in, c);
+int Drive(Cursor& c) {
+  int drive = DriveIndex(c);
   return drive == -1 ? kDrive : drive;
 }
 
 Value Dir(Interpreter& in, Cursor& c) {
-  std::string folder = DriveFolder(Drive(in, c));
+  std::string folder = DriveFolder(Drive(c));
   return PathForProgram(in, folder.empty() ? "/" : "/" + folder + "/");
 }
 
 Value DriveName(Interpreter& in, Cursor& c) {
-  int drive = Drive(in, c);
+  int drive = Drive(c);
   DriveFolder(drive);
   if (c.Accept(Token::Comma)) return std::string_view();  // no drive here has a label
   return in.scratch.Copy(std::string{static_cast<char>('A' + drive), ':'});

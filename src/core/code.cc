@@ -17,25 +17,6 @@ uint8_t ByteAt(const uint8_t* at, const uint8_t* end) {
   return *at;
 }
 
-// These read their channel clause as a statement does: the token is followed by a real 36, which
-// its 38 closes.
-bool TakesChannelClause(Token token) {
-  switch (token) {
-    case Token::FnInd:
-    case Token::FnKey:
-    case Token::FnReadRecord:
-    case Token::FnKef:
-    case Token::FnKel:
-    case Token::FnRno:
-    case Token::FnKen:
-    case Token::FnKec:
-    case Token::FnKep:
-      return true;
-    default:
-      return false;
-  }
-}
-
 bool IsFunction(Token token) {
   int first = IsTwoByte(token) ? static_cast<int>(token) >> 8 : static_cast<int>(token);
   return kTokenClasses[first] & kFunctionToken;
@@ -75,7 +56,7 @@ struct StatementWalk {
 
   bool AtEnd() const {
     uint8_t token = ByteAt(at, end);
-    return token == 0 || (EndsStatement(token) && !(token == 56 && slices > 0));
+    return token == 0 || (EndsStatement(token) && !(IsAt(at, Token::CloseBrace) && slices > 0));
   }
   Token Step() {
     Token token = TokenAt(at, end);
@@ -142,6 +123,23 @@ const uint8_t* SkipMembers(const uint8_t* at, const uint8_t* end) {
 }
 
 }  // namespace
+
+bool TakesChannelClause(Token function) {
+  switch (function) {
+    case Token::FnInd:
+    case Token::FnKey:
+    case Token::FnReadRecord:
+    case Token::FnKef:
+    case Token::FnKel:
+    case Token::FnRno:
+    case Token::FnKen:
+    case Token::FnKec:
+    case Token::FnKep:
+      return true;
+    default:
+      return false;
+  }
+}
 
 const uint8_t* SkipToken(const uint8_t* at, const uint8_t* end) {
   switch (ByteAt(at, end)) {
@@ -229,9 +227,13 @@ const uint8_t* SkipStatement(const uint8_t* at, const uint8_t* end) {
 }
 
 const uint8_t* SkipReference(const uint8_t* at, const uint8_t* end) {
-  bool word = ByteAt(at, end) == static_cast<uint8_t>(Token::Star);
+  bool word = TokenAt(at, end) == Token::Star;
   at = SkipToken(at, end);
   return word ? SkipToken(at, end) : at;
+}
+
+const uint8_t* SkipLabel(const uint8_t* at, const uint8_t* end) {
+  return TokenAt(at, end) == Token::Label ? SkipToken(SkipToken(at, end), end) : at;
 }
 
 const uint8_t* FindErrClause(const uint8_t* statement, const uint8_t* end) {

@@ -31,7 +31,6 @@ enum TokenClass : uint8_t {
   kStatementToken = 8,  // the first byte of a statement
   kEndToken = 16,       // ends a statement
   kOperatorToken = 32,  // between two operands
-  kSubscriptToken = 64,
 };
 
 inline constexpr auto kTokenClasses = [] {
@@ -43,7 +42,6 @@ inline constexpr auto kTokenClasses = [] {
   mark(12, 34, kVariableToken);
   mark(39, 52, kOperatorToken);
   mark(249, 249, kOperatorToken);
-  mark(53, 54, kSubscriptToken);
   mark(72, 130, kFunctionToken);
   mark(254, 254, kFunctionToken);
   mark(149, 243, kStatementToken);
@@ -84,6 +82,12 @@ const uint8_t* SkipGroup(const uint8_t* at, const uint8_t* end, Token opening = 
 const uint8_t* SkipStatement(const uint8_t* at, const uint8_t* end);
 // Behind a line number, a label, or a * and its word.
 const uint8_t* SkipReference(const uint8_t* at, const uint8_t* end);
+// Behind the label and its colon, if they stand there.
+const uint8_t* SkipLabel(const uint8_t* at, const uint8_t* end);
+
+// Functions that read their channel clause as a statement does: the token is followed by a real 36,
+// which its 38 closes.
+bool TakesChannelClause(Token function);
 
 // The ERR= that belongs to the statement itself, not to a function in it; null without one. The
 // line reference stands behind its token.

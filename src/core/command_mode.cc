@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/code.h"
+#include "base/bytes.h"
 #include "core/control.h"
 #include "core/lexicon.h"
 #include "core/program_editing.h"
@@ -12,7 +12,7 @@ namespace vlt {
 namespace {
 
 int NumberOf(const std::string& code) {
-  return ShortAt(reinterpret_cast<const uint8_t*>(code.data()));
+  return ReadBig<uint16_t>(code.data());
 }
 
 // A line that does not compile is shown from the place where the compiler gave up. False when it is a
@@ -124,7 +124,8 @@ void Execute(Interpreter& in, const std::string& source) {
     Cursor c(in, line, line.FirstToken() + 1);
     bool runs;
     StopLineCommand(in, c, runs);
-    if (runs) RunLine(in, std::string("\0\0\xD7\xFF", 4));
+    if (runs)
+      RunLine(in, {0, 0, static_cast<char>(Token::Run), static_cast<char>(Token::EndOfLine)});
     return;
   }
   if (isNumbered) {

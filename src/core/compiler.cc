@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/bytes.h"
 #include "base/characters.h"
 #include "core/grammar_machine.h"
 #include "core/lexicon.h"
@@ -13,11 +14,6 @@ using grammar::SlotOf;
 
 constexpr size_t kLongestSource = 0x6000;
 constexpr size_t kLongestCode = 29872;
-
-int HexDigit(char c) {
-  c = Capital(c);
-  return IsDigit(c) ? c - '0' : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
-}
 
 constexpr uint16_t kNoToken = 0;
 constexpr uint16_t kComma = SlotOf(Token::Comma), kColon = SlotOf(Token::Colon),
@@ -116,9 +112,10 @@ class SourceTape {
   void Scan();
   ScannedName ScanName(const char* at) const;
   void WriteName(uint16_t slot, const char* start, const char* end);
-  void WriteShort(size_t value) {
-    code_ += static_cast<char>(value >> 8);
-    code_ += static_cast<char>(value & 255);
+  void WriteShort(size_t value) { AppendBig<uint16_t>(code_, static_cast<uint16_t>(value)); }
+  // The length of what has been written since, into the two bytes left free for it.
+  void WriteLengthAt(size_t place) {
+    WriteBig<uint16_t>(&code_[place], static_cast<uint16_t>(code_.size() - place - 2));
   }
   bool Reject(Error error) {
     Failed();
@@ -333,7 +330,9 @@ bool SourceTape::Number() {
   } else {
     code_ += static_cast<char>(token);
     code_ += static_cast<char>(scale);
-    for (int shift = 40; shift >= 0; shift -= 8) code_ += static_cast<char>(mantissa >> shift);
+    char bytes[6];
+    WriteBigField(bytes, sizeof bytes, mantissa);
+    code_.append(bytes, sizeof bytes);
   }
   at_ = at;
   return true;
@@ -357,17 +356,15 @@ bool SourceTape::ReadLineNumber() {
 
 bool SourceTape::ReadText() {
   const char* at = Look().start + 1;
-  size_t start = code_.size();
   code_ += static_cast<char>(Token::LitString);
+  size_t length = code_.size();
   WriteShort(0);
   for (;; ++at) {
     if (at == end_) return Reject(Error::Syntax);
     if (*at == '"' && (++at == end_ || *at != '"')) break;
     code_ += *at;
   }
-  size_t length = code_.size() - start - 3;
-  code_[start + 1] = static_cast<char>(length >> 8);
-  code_[start + 2] = static_cast<char>(length);
+  WriteLengthAt(length);
   at_ = at;
   return true;
 }
@@ -375,7 +372,7 @@ bool SourceTape::ReadText() {
 // Pairs of digits with their length before them.
 bool SourceTape::Digits() {
   const char* at = at_;
-  size_t start = code_.size();
+  size_t length = code_.size();
   WriteShort(0);
   int high = -1;
   for (; at < end_; ++at) {
@@ -390,9 +387,7 @@ bool SourceTape::Digits() {
     }
   }
   if (high >= 0) code_ += static_cast<char>(high << 4);
-  size_t length = code_.size() - start - 2;
-  code_[start] = static_cast<char>(length >> 8);
-  code_[start + 1] = static_cast<char>(length);
+  WriteLengthAt(length);
   at_ = at;
   return true;
 }
@@ -432,8 +427,20 @@ bool SourceTape::ReadBracketed() {
   return true;
 }
 
-std::string NumberBytes(int number) {
-  return {static_cast<char>(number >> 8), static_cast<char>(number)};
+// Appends the tokens of a line's text to its number. False when it has no form: the result then has
+// the error, and the place where it arose.
+bool CompileText(const Lexicon& lexicon, const CompileSettings& settings, std::string_view text,
+                 CompileResult& result) {
+  result.code.reserve(text.size() + text.size() / 2 + 16);
+  SourceTape tape(lexicon, settings, text, result.code);
+  try {
+    if (grammar::Machine(tape).Run()) return true;
+    result.error = tape.FarthestError();
+  } catch (const ValueError& error) {
+    result.error = error.error;
+  }
+  result.stop += tape.Farthest() - text.data();
+  return false;
 }
 
 }  // namespace
@@ -446,7 +453,7 @@ CompileResult CompileLine(const Lexicon* lexicon, const CompileSettings& setting
   for (; at < source.size() && IsDigit(source[at]); ++at) {
     number = number * 10 + source[at] - '0';
     if (number > kLastLine) {
-      result.code = NumberBytes(0) + '\xFF';
+      result.code = {0, 0, '\xFF'};
       result.error = Error::LineNumber;
       return result;
     }
@@ -471,7 +478,7 @@ CompileResult CompileLine(const Lexicon* lexicon, const CompileSettings& setting
   }
 
   std::string& code = result.code;
-  code = NumberBytes(number);
+  AppendBig<uint16_t>(code, static_cast<uint16_t>(number));
   result.stop = at;
   if (at == source.size()) {
     code += '\xFF';
@@ -480,21 +487,11 @@ CompileResult CompileLine(const Lexicon* lexicon, const CompileSettings& setting
   if (source.size() > kLongestSource) Fail(Error::StatementTooLong);
 
   std::string_view text = source.substr(at);
-  if (lexicon) {
-    code.reserve(text.size() + text.size() / 2 + 16);
-    SourceTape tape(*lexicon, settings, text, code);
-    try {
-      if (grammar::Machine(tape).Run()) {
-        result.stop = source.size();
-        return result;
-      }
-      result.error = tape.FarthestError();
-    } catch (const ValueError& error) {
-      result.error = error.error;
-    }
-    result.stop = at + (tape.Farthest() - text.data());
-  } else {
+  if (!lexicon) {
     result.error = Error::NoLexicon;
+  } else if (CompileText(*lexicon, settings, text, result)) {
+    result.stop = source.size();
+    return result;
   }
   code.resize(2);
   code += '\0';

@@ -56,8 +56,7 @@ const Step* RunStop(Interpreter&, const Step&) {
   return nullptr;
 }
 
-// Assignment
-// ----------------------------------------------------------------------------------------------
+// Assignment.
 
 static inline void StoreNumber(Interpreter& in, Variable& variable, Number& slot, Number value) {
   if ((variable.flags & kSlowStore) || variable.accessMask) [[unlikely]] {
@@ -133,8 +132,7 @@ Step::Run AssignScalarText(const Expression& value, uint32_t name) {
   return first && first->name == name && !first->copy ? RunAppend : RunAssignText;
 }
 
-// Conditions
-// ----------------------------------------------------------------------------------------------
+// Conditions.
 
 static CodePlace SkipBlock(Interpreter& in, CodePlace at) {
   return FindBlockEnd(in, at, Token::CloseBrace, Token::OpenBrace);
@@ -229,8 +227,7 @@ CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
   }
 }
 
-// Jumps and calls
-// -----------------------------------------------------------------------------------------
+// Jumps and calls.
 
 const Step* RunGoto(Interpreter& in, const Step& step) {
   if (IsAt(step.code + 1, Token::Star)) {
@@ -305,8 +302,7 @@ void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind) {
   while (&in.level->frames.back() != frame) PopFrame(in);
 }
 
-// Loops
-// ---------------------------------------------------------------------------------------------------
+// Loops.
 
 const Step* RunNext(Interpreter& in, const Step& step) {
   auto& frames = in.level->frames;

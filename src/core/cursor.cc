@@ -62,7 +62,7 @@ Place Cursor::Target() {
 }
 
 Variable& Cursor::Name(bool* whole) {
-  if (*code_ != 1 && *code_ != 2) Fail(Error::Code);
+  if (!At(Token::NumberName) && !At(Token::StringName)) Fail(Error::Code);
   Kind kind = static_cast<Kind>(*code_++);
   uint32_t index = line_->program->names.Index(kind, NameText());
   RefreshCells(*in_);
@@ -72,17 +72,13 @@ Variable& Cursor::Name(bool* whole) {
 }
 
 LineReference Cursor::Reference() {
-  if (*code_ == static_cast<uint8_t>(Token::Star)) {
-    ++code_;
-    return {0, Take()};
-  }
+  if (Accept(Token::Star)) return {0, Take()};
   return LineOnly();
 }
 
 LineReference Cursor::LineOnly() {
-  uint8_t token = Byte();
-  if (token == 7) return {Short(), Token::None};
-  if (token != 10) Fail(Error::Code);
+  if (Accept(Token::LineNumber)) return {Short(), Token::None};
+  Expect(Token::Label);
   vlt::Line* target = line_->program->FindLabel(NameText(), in_->CurrentLine());
   if (!target) RaiseError(*in_, Error::NoLine);
   return {target->Number(), Token::None};

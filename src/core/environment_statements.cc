@@ -1,5 +1,6 @@
 // Statements on what surrounds the program: folders, file-name prefixes, commands of the system, tracing.
 #include "base/text.h"
+#include "core/code.h"
 #include "core/control.h"
 #include "core/statements.h"
 #include "platform/folder.h"
@@ -25,7 +26,7 @@ void ChdirStatement(Interpreter& in, Cursor& c) {
 }
 
 void ChdriveStatement(Interpreter& in, Cursor& c) {
-  int drive = DriveIndex(in, c);
+  int drive = DriveIndex(c);
   c.ErrClause();
   if (drive != kDrive) RaiseError(in, Error::FileType);
 }
@@ -48,9 +49,9 @@ void PrefixStatement(Interpreter& in, Cursor& c) {
 }
 
 // ENABLE and DISABLE: a prefix by number or letter.
-void SwitchStatement(Interpreter& in, Cursor& c, bool on) {
+void SwitchPrefix(Interpreter& in, Cursor& c, bool on) {
   if (c.At(Token::WordControl)) RaiseError(in, Error::NotAvailable);
-  int number = DriveIndex(in, c);
+  int number = DriveIndex(c);
   c.ErrClause();
   if (number < 0 || number > 9) RaiseError(in, Error::Range);
   FilePrefix& prefix = in.fileNames.prefixes[number];
@@ -61,8 +62,7 @@ void SwitchStatement(Interpreter& in, Cursor& c, bool on) {
 // SHELL, and a line that begins with a quoted command.
 void ShellStatement(Interpreter& in, Cursor& c) {
   HostPort::Command command;
-  command.waits =
-      c.At(Token::LitString) && *in.step->code == static_cast<uint8_t>(Token::LitString);
+  command.waits = c.At(Token::LitString) && IsAt(in.step->code, Token::LitString);
   for (;;) {
     if (c.Accept(Token::Wait))
       command.waits = true;
@@ -131,12 +131,11 @@ void StartStatement(Interpreter& in, Cursor& c) {
 
 }  // namespace
 
-int DriveIndex(Interpreter& in, Cursor& c) {
+int DriveIndex(Cursor& c) {
   Value value = c.Any();
   if (!value.IsText()) return ToInt32(value.number);
   if (value.text.empty()) return -1;
-  (void)in;
-  return kUpperCase[static_cast<uint8_t>(value.text[0])] - 'A';
+  return MapByte(value.text[0], kUpperCase) - 'A';
 }
 
 void WriteTrace(Interpreter& in, std::string_view text, bool withEnd) {
@@ -155,8 +154,8 @@ void RegisterEnvironmentStatements(Interpreter& in) {
   t.Set(Token::Chdir, ChdirStatement);
   t.Set(Token::Chdrive, ChdriveStatement);
   t.Set(Token::Prefix, PrefixStatement);
-  t.Set(Token::Enable, [](Interpreter& i, Cursor& c) { SwitchStatement(i, c, true); });
-  t.Set(Token::Disable, [](Interpreter& i, Cursor& c) { SwitchStatement(i, c, false); });
+  t.Set(Token::Enable, [](Interpreter& i, Cursor& c) { SwitchPrefix(i, c, true); });
+  t.Set(Token::Disable, [](Interpreter& i, Cursor& c) { SwitchPrefix(i, c, false); });
   t.Set(Token::Shell, ShellStatement);
   t.Set(Token::Trace, TraceStatement);
   t.Set(Token::EndTrace, EndTraceStatement);

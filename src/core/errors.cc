@@ -186,7 +186,7 @@ void RaiseSystemError(Interpreter& in, int number) {
   Error error = NoteSystemError(in, number);
   if (number == kTooManyFiles && in.errors.traps == 0) {
     // The first time in an OPEN may be chance.
-    bool again = *in.step->code != static_cast<uint8_t>(Token::Open) || in.errors.ranOutOfFiles;
+    bool again = !IsAt(in.step->code, Token::Open) || in.errors.ranOutOfFiles;
     in.errors.ranOutOfFiles = true;
     if (again) {
       MessageBox box("An error has occured");

@@ -1,6 +1,7 @@
 // Makes expression trees from token code.
 #include <algorithm>
 
+#include "base/bytes.h"
 #include "core/code.h"
 #include "core/expression_nodes.h"
 #include "core/step.h"
@@ -173,8 +174,7 @@ class Parser {
 
   ExpressionPtr Literal() {
     int scale = static_cast<int8_t>(Next());
-    int64_t mantissa = 0;
-    for (int i = 0; i < 6; ++i) mantissa = mantissa << 8 | Next();
+    int64_t mantissa = static_cast<int64_t>(ReadBigField(Bytes(6)));
     return std::make_unique<ConstantNumber>(vlt::Number(mantissa, scale));
   }
 

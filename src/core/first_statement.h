@@ -7,8 +7,7 @@
 namespace vlt {
 
 inline const uint8_t* FirstStatement(const Line& line) {
-  const uint8_t* at = line.FirstToken();
-  return IsAt(at, Token::Label) ? SkipToken(at, line.End()) + 1 : at;
+  return SkipLabel(line.FirstToken(), line.End());
 }
 
 }  // namespace vlt

@@ -37,8 +37,8 @@ void HandlerTables::Set(Token token, StatementHandler handler) {
 }
 
 void HandlerTables::Set(Token token, Token next, StatementHandler handler) {
-  for (Form& form : forms)
-    if (form.token == token && form.next == next) form.handler = handler;
+  auto isSame = [&](const Form& form) { return form.token == token && form.next == next; };
+  std::erase_if(forms, isSame);
   forms.push_back({token, next, handler});
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/bytes.h"
 #include "base/characters.h"
 #include "base/error.h"
 
@@ -13,7 +14,7 @@ using grammar::SlotOf;
 constexpr size_t kWordSize = 6;
 
 int Short(std::string_view bytes, size_t at) {
-  return static_cast<uint8_t>(bytes[at]) << 8 | static_cast<uint8_t>(bytes[at + 1]);
+  return ReadBig<uint16_t>(bytes.data() + at);
 }
 
 // Takes a block behind its length off the front of the file.

@@ -1,5 +1,6 @@
 #include "core/line_editing.h"
 
+#include "base/characters.h"
 #include "base/error.h"
 #include "base/text.h"
 
@@ -26,7 +27,7 @@ size_t FindInLine(std::string_view line, std::string_view wanted, size_t from, b
 std::string ReplaceInLine(std::string_view line, std::string_view wanted,
                           std::string_view replacement, bool ignoreCase) {
   size_t at = 0;
-  while (at < line.size() && line[at] >= '0' && line[at] <= '9') ++at;
+  while (at < line.size() && IsDigit(line[at])) ++at;
   std::string changed(line.substr(0, at));
   while (!wanted.empty()) {
     size_t found = FindInLine(line, wanted, at, ignoreCase);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/bytes.h"
 #include "base/characters.h"
 #include "base/text.h"
 #include "core/code.h"
@@ -108,7 +109,6 @@ class CodeTape {
   void BreakBehind(uint16_t slot);
   void PrintName(uint16_t slot);
   void PrintNumber(uint16_t slot);
-  void PrintHex(std::string_view bytes);
 
   const Lexicon& lexicon_;
   const ListSettings& settings_;
@@ -196,7 +196,7 @@ void CodeTape::PrintBody(uint16_t slot) {
       if (IsNameCharacter(Last())) text_ += ' ';  // else the name before it would be a string's
       Colour(TextKind::Literal);
       text_ += '$';
-      PrintHex(TextAt(now_.at + 1, end_));
+      text_ += BytesToHex(TextAt(now_.at + 1, end_));
       text_ += '$';
       return;
     case Token::LitMnemonic:
@@ -237,8 +237,7 @@ void CodeTape::PrintNumber(uint16_t slot) {
     text_ += std::to_string(ShortAt(now_.at + 1));
     return;
   }
-  uint64_t mantissa = 0;
-  for (int i = 2; i < 8; ++i) mantissa = mantissa << 8 | now_.at[i];
+  uint64_t mantissa = ReadBigField({reinterpret_cast<const char*>(now_.at) + 2, 6});
   std::string digits = std::to_string(mantissa);
   int point = static_cast<int>(digits.size()) - static_cast<int8_t>(now_.at[1]);
   if (slot == SlotOf(Token::LitExponent)) {
@@ -260,12 +259,6 @@ void CodeTape::PrintNumber(uint16_t slot) {
   text_ += digits.substr(before);
 }
 
-void CodeTape::PrintHex(std::string_view bytes) {
-  constexpr char kDigits[] = "0123456789ABCDEF";
-  for (char c : bytes)
-    text_ += {kDigits[static_cast<uint8_t>(c) >> 4], kDigits[static_cast<uint8_t>(c) & 15]};
-}
-
 bool CodeTape::Digits() {
   // The token in front has been passed with its body.
   return true;
@@ -284,8 +277,7 @@ bool CodeTape::Rest() {
   return true;
 }
 
-// Words
-// ------------------------------------------------------------------------------------------------
+// Words.
 
 void CodeTape::PrintWord(uint16_t slot) {
   const Lexicon::Word* word = lexicon_.WordOf(slot);
@@ -313,8 +305,7 @@ void CodeTape::PrintWord(uint16_t slot) {
   if (settings_.indent) BreakBefore(slot);
   PrintWordText(*word);
   if (slot == SlotOf(Token::Table)) {
-    text_ += ' ';
-    PrintHex(TextAt(now_.at + 1, end_));
+    text_ += ' ' + BytesToHex(TextAt(now_.at + 1, end_));
     return;
   }
   now_.blank = blankAfter;
@@ -392,8 +383,7 @@ void CodeTape::BreakBehind(uint16_t slot) {
   }
 }
 
-// Colours
-// ------------------------------------------------------------------------------------------------
+// Colours.
 
 void CodeTape::Colour(TextKind kind) {
   size_t index = static_cast<size_t>(kind);

@@ -37,7 +37,7 @@ void CountedLoop(Interpreter& in, Cursor& c) {
   if (count == 0) {
     if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
     CodePlace end = FindBlockEnd(in, {&c.InLine(), c.Code()}, Token::Next, Token::For);
-    if (*end.code == 1) {
+    if (IsAt(end.code, Token::NumberName)) {
       Cursor behind(in, *end.line, end.code);
       if (&behind.Name() != counter) RaiseError(in, Error::NoStructure);
       end.code = behind.Code();
@@ -96,8 +96,7 @@ void UntilStatement(Interpreter& in, Cursor& c) {
     PopFrame(in);
 }
 
-// SWITCH
-// --------------------------------------------------------------------------------------------------
+// SWITCH.
 
 // What a SWITCH can go to. Only the first words of the lines behind it are looked at.
 struct SwitchBlock {

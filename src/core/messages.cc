@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <cstring>
 
+#include "base/text.h"
 #include "core/interpreter.h"
 #include "platform/os_error.h"
 
@@ -11,9 +12,7 @@ namespace vlt {
 std::string_view Messages::Text(int record) const {
   size_t place = static_cast<size_t>(record) * kRecord;
   if (record < 0 || place >= file_.size()) return {};
-  std::string_view text = std::string_view(file_).substr(place, kRecord);
-  size_t last = text.find_last_not_of('\0');
-  return last == text.npos ? std::string_view() : text.substr(0, last + 1);
+  return TrimRight(std::string_view(file_).substr(place, kRecord), '\0');
 }
 
 bool Messages::ReadTable(int record, std::array<uint8_t, 256>& table) const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/characters.h"
 #include "core/code.h"
 #include "core/step.h"
 
@@ -21,7 +22,7 @@ Line::~Line() = default;
 
 uint32_t NameTable::Index(Kind kind, std::string_view name) {
   std::string key(1, static_cast<char>(kind));
-  for (char c : name) key += c >= 'a' && c <= 'z' ? c - 32 : c;
+  for (char c : name) key += Capital(c);
   auto [at, isNew] = indexes_.try_emplace(std::move(key), static_cast<uint32_t>(entries_.size()));
   if (isNew) entries_.push_back({kind, std::string(name)});
   return at->second;
@@ -53,7 +54,8 @@ Line* Program::FindLabel(std::string_view label, int after) const {
     labels_.clear();
     for (size_t i = 0; i < lines_.size(); ++i) {
       const Line& line = *lines_[i];
-      if (*line.FirstToken() == 10) labels_.emplace(NameAt(line.FirstToken() + 1, line.End()), i);
+      if (IsAt(line.FirstToken(), Token::Label))
+        labels_.emplace(NameAt(line.FirstToken() + 1, line.End()), i);
     }
     labelsEdition_ = edition_;
   }

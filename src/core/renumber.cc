@@ -3,21 +3,16 @@
 #include <algorithm>
 #include <optional>
 
+#include "base/bytes.h"
+#include "base/characters.h"
 #include "base/error.h"
 #include "core/code.h"
 
 namespace vlt {
 namespace {
 
-constexpr int kLastNumber = 64999;
-
 int NumberOf(const std::string& line) {
-  return static_cast<uint8_t>(line[0]) << 8 | static_cast<uint8_t>(line[1]);
-}
-
-void SetShort(char* at, int value) {
-  at[0] = static_cast<char>(value >> 8);
-  at[1] = static_cast<char>(value);
+  return ReadBig<uint16_t>(line.data());
 }
 
 // What the remark at the start of a line asks for.
@@ -31,15 +26,15 @@ std::optional<Wish> ReadWish(const std::string& line) {
   const uint8_t* begin = reinterpret_cast<const uint8_t*>(line.data());
   const uint8_t* end = begin + line.size() - 1;
   const uint8_t* at = begin + 2;
-  if (at < end && *at == static_cast<uint8_t>(Token::Label)) at = SkipToken(at, end) + 1;
-  if (at >= end || (*at != 206 && *at != 207)) return {};
+  if (at < end) at = SkipLabel(at, end);
+  if (at >= end || !(IsAt(at, Token::Rem) || IsAt(at, Token::Remark))) return {};
   ++at;
   auto readDigits = [&](bool& multiple) {
     std::optional<int> value;
     for (; at < end; ++at) {
       if (*at == '^' && !multiple)
         multiple = true;
-      else if (*at >= '0' && *at <= '9')
+      else if (IsDigit(*at))
         value = std::min(value.value_or(0) * 10 + *at - '0', 65000);
       else
         break;
@@ -53,8 +48,8 @@ std::optional<Wish> ReadWish(const std::string& line) {
   wish.value = *value;
   if (at < end && *at == ',') {
     ++at;
-    bool none = true;
-    wish.step = readDigits(none).value_or(0);
+    bool isMultiple = true;  // a second ^ has no meaning
+    wish.step = readDigits(isMultiple).value_or(0);
   }
   return wish;
 }
@@ -104,7 +99,7 @@ bool Renumberer::Plan(RenumberedProgram& result) {
       keep = value == 0;
       if (!keep) {
         step = how_.step;
-        if (value <= kLastNumber && value > previous)
+        if (value <= kLastLine && value > previous)
           number = value;
         else
           result.refused.push_back(number);
@@ -112,11 +107,11 @@ bool Renumberer::Plan(RenumberedProgram& result) {
       if (wish->step) step = wish->step;
     }
     if (keep) number = old;
-    if (number > kLastNumber || (keep && number <= previous)) {
+    if (number > kLastLine || (keep && number <= previous)) {
       result.stuck = old;
       return false;
     }
-    changes_.push_back({old, number, std::min(number + step, kLastNumber + 1)});
+    changes_.push_back({old, number, std::min(number + step, kLastLine + 1)});
   }
 
   // The new numbers must be free.
@@ -130,7 +125,7 @@ bool Renumberer::Plan(RenumberedProgram& result) {
     result.stuck = change->before;
     return false;
   }
-  int behind = end_ < lines_.size() ? NumberOf(lines_[end_]) : kLastNumber + 1;
+  int behind = end_ < lines_.size() ? NumberOf(lines_[end_]) : kLastLine + 1;
   changes_.push_back({behind, std::max(changes_.back().next, behind), 0});
   return true;
 }
@@ -139,7 +134,7 @@ void Renumberer::Apply(RenumberedProgram& result) {
   for (std::string& line : lines_) MendReferences(line);
   for (size_t i = begin_; i < end_; ++i) {
     const Change& change = changes_[i - begin_ + 1];
-    SetShort(lines_[i].data(), change.now);
+    WriteBig<uint16_t>(lines_[i].data(), change.now);
     result.numbers.emplace_back(change.before, change.now);
   }
   std::stable_sort(lines_.begin(), lines_.end(), [](const std::string& a, const std::string& b) {
@@ -160,15 +155,14 @@ int Renumberer::MendedReference(int number) const {
 }
 
 void Renumberer::MendReferences(std::string& line) const {
-  uint8_t* at = reinterpret_cast<uint8_t*>(line.data()) + 2;
-  const uint8_t* end = reinterpret_cast<uint8_t*>(line.data()) + line.size();
-  while (at < end && *at != 0 && *at != 206 && *at != 207 && *at != 255) {
-    if (*at == static_cast<uint8_t>(Token::LineNumber)) {
+  const uint8_t* begin = reinterpret_cast<const uint8_t*>(line.data());
+  const uint8_t* end = begin + line.size();
+  for (const uint8_t* at = begin + 2; at < end && !EndsLine(at); at = SkipToken(at, end)) {
+    if (IsAt(at, Token::LineNumber)) {
       int number = ShortAt(at + 1);
       if (number >= how_.first && number <= how_.last)
-        SetShort(reinterpret_cast<char*>(at) + 1, MendedReference(number));
+        WriteBig<uint16_t>(line.data() + (at + 1 - begin), MendedReference(number));
     }
-    at += SkipToken(at, end) - at;
   }
 }
 

@@ -5,12 +5,14 @@
 #include <utility>
 #include <vector>
 
+#include "core/compiler.h"
+
 namespace vlt {
 
 struct Renumbering {
   int start = 10;
   int step = 10;
-  int first = 1, last = 64999;  // the lines to change
+  int first = 1, last = kLastLine;  // the lines to change
 };
 
 struct RenumberedProgram {

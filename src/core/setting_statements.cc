@@ -1,7 +1,6 @@
-// Statements that set how the interpreter works: numbers, waiting, folders, prefixes, commands, tracing.
+// Statements that set how the interpreter works: precision, rounding, system parameters; and WAIT.
 #include "core/control.h"
 #include "core/statements.h"
-#include "platform/path.h"
 
 namespace vlt {
 namespace {

@@ -27,7 +27,7 @@ class Reader {
 
 SharedNames::SharedNames(std::string_view file) {
   constexpr size_t kEntrySize = 6, kIndexEntrySize = 4;
-  constexpr uint16_t kNoName = 65535;
+  constexpr uint16_t kUnused = 65535;  // in the place of a name
   Reader reader(file);
   const int tables = reader.Short();
   for (int table = 0; table < tables; ++table) {
@@ -37,7 +37,7 @@ SharedNames::SharedNames(std::string_view file) {
     for (size_t i = 0; i < count; ++i) {
       const uint16_t place = entries.Short();
       const uint16_t mask = entries.Short(), attribute = entries.Short();
-      if (place == kNoName) continue;
+      if (place == kUnused) continue;
       Reader name(names.substr(std::min<size_t>(place, names.size())));
       const uint8_t length = static_cast<uint8_t>(name.Bytes(1)[0]);
       const std::string text(name.Bytes(length));

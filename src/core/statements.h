@@ -24,7 +24,7 @@ void StopTracing(Interpreter& in);
 void WriteTrace(Interpreter& in, std::string_view text, bool withEnd = true);
 
 // A drive or a numbered thing: "A" and 0 are the first; -1 for an empty text.
-int DriveIndex(Interpreter& in, Cursor& c);
+int DriveIndex(Cursor& c);
 
 void RegisterFlowStatements(Interpreter& in);
 void RegisterDeclareStatements(Interpreter& in);

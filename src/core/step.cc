@@ -9,12 +9,19 @@
 namespace vlt {
 namespace {
 
+// Such a function may fire a trigger of the file, which is a program.
+bool LooksAtChannel(Token function) {
+  return TakesChannelClause(function) || function == Token::FnFib || function == Token::FnFid ||
+         function == Token::FnFin;
+}
+
 // Functions and members that may run program code, which may change a variable whose text is in
 // use.
 bool RunsCode(const Line& line) {
   try {
     for (const uint8_t* at = line.FirstToken();;) {
-      switch (TokenAt(at, line.End())) {
+      Token token = TokenAt(at, line.End());
+      switch (token) {
         case Token::FnFn:
         case Token::Handle:
         case Token::FnCallEval:
@@ -23,21 +30,9 @@ bool RunsCode(const Line& line) {
         case Token::FnGlobal:
         case Token::FnNew:
         case Token::FnReference:
-        case Token::FnInd:
-        case Token::FnKey:
-        case Token::FnReadRecord:
-        case Token::FnKef:
-        case Token::FnKel:
-        case Token::FnKen:
-        case Token::FnKec:
-        case Token::FnKep:
-        case Token::FnRno:
-        case Token::FnFib:
-        case Token::FnFid:
-        case Token::FnFin:
           return true;
         default:
-          break;
+          if (LooksAtChannel(token)) return true;
       }
       at = SkipToken(at, line.End());
     }
@@ -88,18 +83,6 @@ bool StaysInside(Token statement) {
 
 bool ReachesOut(Token function) {
   switch (function) {
-    case Token::FnInd:
-    case Token::FnKey:
-    case Token::FnReadRecord:
-    case Token::FnFib:
-    case Token::FnFid:
-    case Token::FnFin:
-    case Token::FnKef:
-    case Token::FnKel:
-    case Token::FnKen:
-    case Token::FnKec:
-    case Token::FnKep:
-    case Token::FnRno:
     case Token::FnEnv:
     case Token::FnDir:
     case Token::FnDrive:
@@ -111,7 +94,7 @@ bool ReachesOut(Token function) {
     case Token::FnLibraryCall:
       return true;
     default:
-      return false;
+      return LooksAtChannel(function);
   }
 }
 
@@ -164,7 +147,7 @@ struct Maker {
     const uint8_t* at = Expression(step.code, place, ParseMode::Target);
     if (!IsAt(at, Token::Equal)) return false;
     if (dynamic_cast<const ElementInHand*>(place)) return false;
-    bool isText = *step.code == 2;
+    bool isText = IsAt(step.code, Token::StringName);
     at = Expression(at + 1, step.value, isText ? ParseMode::TextOnly : ParseMode::Full);
     step.place = place;
     bool scalar =
@@ -261,7 +244,7 @@ const Step* StepAt(Interpreter& in, Line& line, const uint8_t* code) {
     if (IsAt(code, Token::Separator) || IsAt(code, Token::Let))
       ++code;
     else if (IsAt(code, Token::Label))
-      code = SkipToken(code, line.End()) + 1;
+      code = SkipLabel(code, line.End());
     else
       break;
   }
