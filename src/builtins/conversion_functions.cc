@@ -16,9 +16,7 @@ Value Asc(Interpreter& in, Cursor& c) {
 }
 
 Value Chr(Interpreter& in, Cursor& c) {
-  char* byte = in.scratch.Allocate(1);
-  *byte = static_cast<char>(c.Integer());
-  return std::string_view(byte, 1);
+  return OneByte(in, c.Integer());
 }
 
 Value Num(Interpreter& in, Cursor& c) {
@@ -144,20 +142,13 @@ Value Radix40Text(Interpreter& in, Cursor& c) {
 // Check values
 // -------------------------------------------------------------------------------------------------
 
-std::string_view TwoBytes(Interpreter& in, uint16_t value) {
-  char* bytes = in.scratch.Allocate(2);
-  WriteBig<uint16_t>(bytes, value);
-  return {bytes, 2};
-}
-
 uint16_t StartValue(Interpreter& in, std::string_view bytes) {
   if (bytes.size() != 2) RaiseError(in, Error::Length);
   return ReadBig<uint16_t>(bytes.data());
 }
 
 Value XorCheck(Interpreter& in, Cursor& c) {
-  const char check = XorOfBytes(c.Text());
-  return in.scratch.Copy({&check, 1});
+  return OneByte(in, XorOfBytes(c.Text()));
 }
 
 Value Crc(Interpreter& in, Cursor& c) {

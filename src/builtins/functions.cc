@@ -1,5 +1,6 @@
 #include "builtins/functions.h"
 
+#include "base/bytes.h"
 #include "base/calendar.h"
 #include "builtins/state.h"
 #include "builtins/user_functions.h"
@@ -35,6 +36,22 @@ MachineTime Now(const BuiltinsState& state) {
 Number RandomFraction(Random& random) {
   int high = random.Next();
   return {(int64_t{high} << 15 | random.Next()) % 100000000, 8};
+}
+
+std::string_view OneByte(Interpreter& in, int byte) {
+  const char text = static_cast<char>(byte);
+  return in.scratch.Copy({&text, 1});
+}
+
+std::string_view TwoBytes(Interpreter& in, uint16_t value) {
+  char* bytes = in.scratch.Allocate(2);
+  WriteBig<uint16_t>(bytes, value);
+  return {bytes, 2};
+}
+
+std::string FiveDigits(int number) {
+  std::string digits = std::to_string(100000 + number % 100000);
+  return digits.substr(digits.size() - 5);
 }
 
 std::string DateNames(const Interpreter& in) {

@@ -25,6 +25,11 @@ constexpr size_t kMostText = 8192;  // of a mask, a command, or an expression gi
 // The name that programs see of a program: as it was called, or its path with parameter OP.
 std::string_view ProgramName(Interpreter& in, const Level& level);
 
+// A byte as a text, and two of them, the high one first.
+std::string_view OneByte(Interpreter& in, int byte);
+std::string_view TwoBytes(Interpreter& in, uint16_t value);
+std::string FiveDigits(int number);  // its last ones
+
 // DEF MSG(key,text), the cursor on the key.
 void DefineMessage(Interpreter& in, Cursor& c);
 

@@ -40,7 +40,7 @@ Value CallLevel(Interpreter& in, Cursor& c) {
   const CallLevels levels(in);
   int number = c.Integer(1 - levels.Count(), levels.Last());
   if (number < levels.first) number += levels.Last();
-  std::string text = std::to_string(100000 + levels.LineOf(number)).substr(1);
+  std::string text = FiveDigits(levels.LineOf(number));
   return in.scratch.Copy(text.append(ProgramName(in, levels.At(number))));
 }
 
@@ -60,7 +60,8 @@ Value CompiledLine(Interpreter& in, const Level& level, int number, bool isOwn) 
   return std::string_view(line->code);
 }
 
-// A line as COMPILE gives it, for LISTING, or one of the names of the program.
+// A line as COMPILE gives it, for LISTING, or a name: 0 and -2 stand for the program's, -1 for that
+// of the first program, -3 for the program's file.
 Value ProgramLine(Interpreter& in, Cursor& c) {
   int line = c.Integer();
   if (line < -3 || line > 65000) RaiseError(in, Error::LineNumber);

@@ -1,5 +1,4 @@
 // The system variables: values of the interpreter that programs read by name.
-#include "base/bytes.h"
 #include "builtins/functions.h"
 #include "builtins/state.h"
 #include "core/program_path.h"
@@ -10,18 +9,8 @@
 namespace vlt {
 namespace {
 
-std::string_view OneByte(Interpreter& in, int byte) {
-  char text = static_cast<char>(byte);
-  return in.scratch.Copy({&text, 1});
-}
-
 // Errors
 // -------------------------------------------------------------------------------------------------
-
-std::string FiveDigits(int number) {
-  std::string digits = std::to_string(100000 + number % 100000);
-  return digits.substr(digits.size() - 5);
-}
 
 // "0", the program's file name in 16 bytes, then line, error and system error in five digits each.
 Value ErrorStatus(Interpreter& in) {
@@ -120,11 +109,8 @@ void RegisterSystemVariables(HandlerTables& t) {
   });
   text(Token::VarUserId, [](In in) -> Value { return UserId(in); });
   text(Token::VarComputerName, [](In in) -> Value { return in.scratch.Copy(HostName()); });
-  text(Token::VarProcessId, [](In in) -> Value {
-    std::string bytes;
-    AppendBig<uint16_t>(bytes, static_cast<uint16_t>(ProcessId()));
-    return in.scratch.Copy(bytes);
-  });
+  text(Token::VarProcessId,
+       [](In in) -> Value { return TwoBytes(in, static_cast<uint16_t>(ProcessId())); });
   text(Token::VarSystemName, [](In) -> Value { return std::string_view("MS-WINDOWS"); });
   text(Token::VarDosName, [](In) -> Value { return std::string_view("MSDOS"); });
 }

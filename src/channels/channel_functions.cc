@@ -1,6 +1,7 @@
 // What functions and system variables tell of the open channels.
 #include "base/bytes.h"
 #include "base/text.h"
+#include "builtins/functions.h"
 #include "builtins/state.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -45,9 +46,7 @@ Value ChannelOfFunction(Interpreter& in, Cursor& c) {
 
 Value SeparatorFunction(Interpreter& in, Cursor& c) {
   const int separator = ChannelArgument(in, c).separator;
-  if (separator < 0) return std::string_view();
-  const char byte = static_cast<char>(separator);
-  return in.scratch.Copy({&byte, 1});
+  return separator < 0 ? std::string_view() : OneByte(in, separator);
 }
 
 Value OpenOptionFunction(Interpreter& in, Cursor& c) {

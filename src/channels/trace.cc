@@ -1,8 +1,7 @@
 #include "channels/trace.h"
 
-#include <cstdio>
-
 #include "base/text.h"
+#include "builtins/functions.h"
 #include "core/code.h"
 
 namespace vlt {
@@ -17,9 +16,7 @@ constexpr char kMoreShown = '\x85';
 
 std::string PlaceOf(const Level& level, int line) {
   const std::string& name = level.program->name;
-  char number[16];
-  std::snprintf(number, sizeof number, "%05d", line);
-  return " [Pgm=" + (name.empty() ? "<N/A>" : name) + " Stno=" + number + "]";
+  return " [Pgm=" + (name.empty() ? "<N/A>" : name) + " Stno=" + FiveDigits(line) + "]";
 }
 
 void WriteLine(Interpreter& in, std::string line) {

@@ -81,14 +81,13 @@ namespace {
 // A text that is worked on while statements inside statements may want it too.
 class BorrowedText {
  public:
-  explicit BorrowedText(std::string& home) : home_(home), text(std::move(home)) { text.clear(); }
+  explicit BorrowedText(std::string& home) : text(std::move(home)), home_(home) { text.clear(); }
   ~BorrowedText() { home_ = std::move(text); }
+
+  std::string text;
 
  private:
   std::string& home_;
-
- public:
-  std::string text;
 };
 
 Answer WriteList(Interpreter& in, Cursor& c, Request& request,

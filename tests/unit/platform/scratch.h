@@ -1,4 +1,5 @@
-// A folder of its own for each test, which is current while the test runs.
+// A folder of its own for each test, which is current while the test runs. It stays for a look when
+// the test fails.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -6,6 +7,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <string>
 
 #include "platform/os_error.h"
@@ -15,13 +17,17 @@ namespace vlt {
 struct ScratchFolder : testing::Test {
   ScratchFolder() {
     const testing::TestInfo* test = testing::UnitTest::GetInstance()->current_test_info();
-    std::string folder = std::string(test->test_suite_name()) + test->name();
-    std::replace(folder.begin(), folder.end(), '/', '.');
-    if (mkdir(folder.c_str(), 0777) != 0 || chdir(folder.c_str()) != 0) ADD_FAILURE() << folder;
+    folder_ = std::string(test->test_suite_name()) + test->name();
+    std::replace(folder_.begin(), folder_.end(), '/', '.');
+    if (mkdir(folder_.c_str(), 0777) != 0 || chdir(folder_.c_str()) != 0) ADD_FAILURE() << folder_;
   }
   ~ScratchFolder() override {
     if (chdir("..") != 0) ADD_FAILURE();
+    if (!HasFailure()) std::filesystem::remove_all(folder_);
   }
+
+ private:
+  std::string folder_;
 };
 
 // The number of the refusal, or 0.
