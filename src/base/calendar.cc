@@ -50,10 +50,8 @@ int DecadeOf(char letter) {
 }
 
 void AppendDecimal(std::string& out, int value, size_t width = 1) {
-  std::string digits = std::to_string(std::abs(value));
   if (value < 0) out += '-';
-  if (digits.size() < width) out.append(width - digits.size(), '0');
-  out += digits;
+  out += ZeroPadded(std::abs(value), width);
 }
 
 void AppendYearLetter(std::string& out, int year) {

@@ -129,11 +129,6 @@ Number ScaleNumber(Number x, int64_t target, ScaleMode mode) {
   return target == x.scale ? x : Join(Raise(Split(x), target));
 }
 
-void SetPrecision(Arithmetic& a, int places) {
-  if (places < 0 || places > 18) Fail(Error::Range);
-  a.precision = static_cast<uint8_t>(places);
-}
-
 Number AddSlow(Arithmetic& a, Number left, Number right) {
   a.marks |= kRoundAfterAdd;
   auto [x, y, scale] = Align(left, right);

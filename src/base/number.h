@@ -76,8 +76,6 @@ constexpr uint64_t kPowerOfTen[] = {
     10000000000000000000u,
 };
 
-void SetPrecision(Arithmetic& a, int places);  // Error::Range outside 0 to 18
-
 // x with the target scale. A raise stops where the mantissa is full, without an error; a loss of
 // digits is Error::Range in exact mode.
 [[nodiscard]] Number ScaleNumber(Number x, int64_t target, ScaleMode mode);

@@ -137,9 +137,14 @@ std::string PadRight(std::string_view text, size_t width) {
   return result;
 }
 
+std::string ZeroPadded(int number, size_t digits) {
+  std::string text = std::to_string(number);
+  if (text.size() < digits) text.insert(0, digits - text.size(), '0');
+  return text;
+}
+
 std::string FormatLineNumber(int line) {
-  std::string digits = std::to_string(line);
-  return std::string(digits.size() < 4 ? 4 - digits.size() : 0, '0') + digits;
+  return ZeroPadded(line, 4);
 }
 
 std::optional<std::string_view> NextDelimitedToken(std::string_view& text, char delimiter) {

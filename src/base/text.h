@@ -94,7 +94,8 @@ std::string_view TrimRight(std::string_view text, char pad = ' ');
 std::string_view TrimLeft(std::string_view text, char pad = ' ');
 std::string PadRight(std::string_view text, size_t width);  // cuts what is longer
 
-std::string FormatLineNumber(int line);  // at least four digits
+std::string ZeroPadded(int number, size_t digits);  // at least so many; not for negative numbers
+std::string FormatLineNumber(int line);             // at least four digits
 
 // Cuts the part before the delimiter off the front, without the blanks around it. Nothing at the
 // end of the text.

@@ -6,6 +6,7 @@
 #include "base/characters.h"
 #include "core/grammar_machine.h"
 #include "core/lexicon.h"
+#include "core/program.h"
 
 namespace vlt {
 namespace {

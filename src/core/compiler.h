@@ -10,8 +10,6 @@
 
 namespace vlt {
 
-inline constexpr int kLastLine = 64999;  // the highest number of a program line
-
 class Lexicon;
 
 struct CompileSettings {

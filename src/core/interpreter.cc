@@ -89,7 +89,7 @@ int64_t CountText(const std::string& text) {
   return text.empty() ? 0 : TextCapacity(static_cast<int64_t>(text.size())) + kTextHeader;
 }
 
-int64_t CountTable(VariableTable& table) {
+int64_t CountTable(const VariableTable& table) {
   int64_t bytes = 0;
   for (auto& [name, variable] : table) {
     bytes += BlockSize(kVariable + static_cast<int64_t>(name.size())) + CountText(variable.text);
@@ -100,14 +100,14 @@ int64_t CountTable(VariableTable& table) {
   return bytes;
 }
 
-int64_t CountTables(VariableTables& tables) {
+int64_t CountTables(const VariableTables& tables) {
   return CountTable(tables.numbers) + CountTable(tables.texts);
 }
 
 }  // namespace
 
 int64_t CountMemory(const Interpreter& in) {
-  int64_t bytes = CountTables(const_cast<VariableTables&>(in.globals));
+  int64_t bytes = CountTables(in.globals);
   for (const Level* level = in.level.get(); level; level = level->caller.get())
     bytes += CountTables(*level->variables) + static_cast<int64_t>(level->program->Size());
   return bytes;

@@ -30,7 +30,6 @@ struct Debugging;
 struct BuiltinsState;
 struct ChannelsState;
 struct KeyedState;
-struct HostState;
 
 // A statement's handler starts behind its token and leaves the cursor on the token that ends it. To
 // go elsewhere it calls Goto or sets in.jump.
@@ -88,7 +87,6 @@ enum Pending : uint32_t {
   kPendingStop = 16,     // the run ends
   kPendingRetired = 32,  // storage that nobody points to any more
   kPendingMemory = 64,
-  kPendingWait = 128,
 };
 
 struct DeferredIncrement {
@@ -231,7 +229,6 @@ class Interpreter {
   std::shared_ptr<BuiltinsState> builtins;
   std::shared_ptr<ChannelsState> channelsState;
   std::shared_ptr<KeyedState> keyedState;
-  std::shared_ptr<HostState> hostState;
 
   int CurrentLine() const { return step && step->line ? step->line->Number() : 0; }
   bool IsRunningProgram() const { return CurrentLine() != 0; }

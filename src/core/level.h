@@ -2,6 +2,7 @@
 // errors. A call puts a new level on top of the caller's; the return takes it away again.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 

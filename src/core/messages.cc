@@ -33,8 +33,7 @@ std::string ErrorText(Interpreter& in, int error) {
   if (error >= kSystem) return OsErrorText(error - kSystem);
   std::string_view text = in.messages.Text(error);
   if (!text.empty()) return std::string(text);
-  std::string digits = std::to_string(error);
-  return "Error:" + std::string(digits.size() < 3 ? 3 - digits.size() : 0, '0') + digits;
+  return "Error:" + ZeroPadded(error, 3);
 }
 
 }  // namespace vlt

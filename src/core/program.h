@@ -23,6 +23,7 @@ class Program;
 struct PreparedLine;
 
 inline constexpr uint32_t kNoName = 0xFFFFFFFF;  // in the place of an index of a name
+inline constexpr int kLastLine = 64999;          // the highest number of a program line
 inline constexpr int kEndLine = 65000;  // the line behind the last one, which ends the program
 
 // Token code: line number (two bytes, high one first), tokens, 255. Number 0 is a line typed to run

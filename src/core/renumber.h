@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/compiler.h"
+#include "core/program.h"
 
 namespace vlt {
 

@@ -68,6 +68,8 @@ class VariableTable {
   bool IsEmpty() const { return variables_.empty(); }
   auto begin() { return variables_.begin(); }
   auto end() { return variables_.end(); }
+  auto begin() const { return variables_.begin(); }
+  auto end() const { return variables_.end(); }
 
  private:
   Kind kind_;

@@ -83,9 +83,13 @@ void Store(Interpreter& in, const Place& place, const Value& value) {
 }
 
 void FreeArray(Interpreter& in, Variable& variable) {
-  if (variable.array && variable.array->madeInRun < in.nestedRuns)
+  if (!variable.array) return;
+  // A statement around this run, or an increment that waits for the end of this one, as in
+  // DIM A[A[1]++], may still point there.
+  if (variable.array->madeInRun < in.nestedRuns || !in.increments.empty())
     in.retired.arrays.push_back(std::move(variable.array));
   variable.array.reset();
+  if (in.nestedRuns == 0 && !in.retired.arrays.empty()) in.Request(kPendingRetired);
 }
 
 void MakeArray(Interpreter& in, Variable& variable, const Array& bounds) {

@@ -77,11 +77,8 @@ void ShowLine(Interpreter& in, const std::string& text, bool isLast) {
 
 int64_t RebuildKey(Interpreter& in, KeyedFile& file, int key) {
   ShowLine(in, "Clearing existing keys", false);
-  RebuiltKey result = file.RebuildKey(key, [&in](int percent) {
-    std::string digits = std::to_string(percent);
-    ShowLine(in, std::string(2 - std::min<size_t>(digits.size(), 2), '0') + digits + "% loaded",
-             false);
-  });
+  RebuiltKey result = file.RebuildKey(
+      key, [&in](int percent) { ShowLine(in, ZeroPadded(percent, 2) + "% loaded", false); });
   for (uint32_t index : result.duplicates)
     ShowLine(in, "Duplicate key found at index " + std::to_string(index), true);
   if (result.damaged > 0)

@@ -139,7 +139,6 @@ TEST(Number, ErrorsOfOperatorsAndConversions) {
          ToInt32({2147483647500, 3});
        },
        Error::Range},
-      {[&] { SetPrecision(a, 19); }, Error::Range},
   };
   for (const auto& c : cases) EXPECT_EQ(ErrorOf(c.action), c.error) << &c - cases;
 
