@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "builtins/functions.h"
 #include "builtins/state.h"
+#include "core/mnemonic_code.h"
 
 namespace vlt {
 namespace {
@@ -60,8 +61,6 @@ Value Map(Interpreter& in, Cursor& c) {
 
 // Filling and stripping
 // -------------------------------------------------------------------------------------------------
-
-constexpr char kEscape = 27;
 
 // ESC and two letters; behind ESC m n stand a kind, a length and that many bytes, behind ESC m x a
 // kind, a length of four bytes and those.

@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
+#include "core/mnemonic_code.h"
+
 namespace vlt {
 namespace {
 
-constexpr char kEsc = 27;
 constexpr int kMostLine = 32000;
 
 constexpr uint16_t kTranslation = MnemonicCode("@@");
@@ -36,7 +37,7 @@ char GlyphLetter(char c) {
 }
 
 bool IsPlain(char c) {
-  return c != 8 && c != 10 && c != 12 && c != 13 && c != kEsc;
+  return c != 8 && c != 10 && c != 12 && c != 13 && c != kEscape;
 }
 
 }  // namespace
@@ -144,7 +145,7 @@ bool TextChannel::RecordMnemonic(uint16_t code) {
   if (!records_ || code == MnemonicCode("CR") || code == MnemonicCode("LF") ||
       code == MnemonicCode("FF"))
     return false;
-  const char sequence[] = {kEsc, static_cast<char>(code >> 8), static_cast<char>(code)};
+  const char sequence[] = {kEscape, static_cast<char>(code >> 8), static_cast<char>(code)};
   Send({sequence, sizeof sequence});
   return true;
 }
@@ -203,7 +204,7 @@ void TextChannel::Mnemonic(uint16_t code) {
       column_ = 0;
       return;
     case MnemonicCode("ES"):
-      if (!defined) Send({&kEsc, 1});
+      if (!defined) Send({&kEscape, 1});
       return;
     case MnemonicCode("PE"):
     case MnemonicCode("EF"):

@@ -3,11 +3,11 @@
 #include "base/characters.h"
 #include "base/error.h"
 #include "base/text.h"
+#include "core/mnemonic_code.h"
 
 namespace vlt {
 namespace {
 
-constexpr char kEscape = 27;
 constexpr int kTabColumns = 6;
 constexpr int kLastTab = 41;  // a tab behind this column is one blank
 

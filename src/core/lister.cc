@@ -9,13 +9,13 @@
 #include "core/code.h"
 #include "core/grammar_machine.h"
 #include "core/lexicon.h"
+#include "core/mnemonic_code.h"
 
 namespace vlt {
 namespace {
 
 using grammar::SlotOf;
 
-constexpr char kEscape = 27;
 constexpr int kTabWidth = 3;  // what a tab counts for where lines are broken
 
 // The lister's tape: code is read, source written.

@@ -6,6 +6,8 @@
 
 namespace vlt {
 
+inline constexpr char kEscape = 27;  // stands before a mnemonic in text
+
 constexpr uint16_t MnemonicCode(char first, char second) {
   return static_cast<uint16_t>(static_cast<uint8_t>(first) << 8 | static_cast<uint8_t>(second));
 }

@@ -5,13 +5,13 @@
 #include <charconv>
 
 #include "base/encoding.h"
+#include "core/mnemonic_code.h"
 #include "host/terminal/key_definitions.h"
 #include "platform/clock.h"
 
 namespace vlt {
 namespace {
 
-constexpr char kEscape = 27;
 constexpr std::string_view kPasteEnd = "\x1b[201~";
 constexpr size_t kLongestSequence = 64;
 constexpr int kDoubleClickMilliseconds = 500;

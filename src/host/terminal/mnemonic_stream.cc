@@ -9,7 +9,6 @@
 namespace vlt {
 namespace {
 
-constexpr char kEscape = 27;
 constexpr size_t kShortHeader = 5, kLongHeader = 8;
 // No drawing or text comes near this; a length beyond it is garbage that would swallow all output.
 constexpr uint32_t kLongestData = 1 << 20;

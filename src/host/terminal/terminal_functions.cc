@@ -4,6 +4,7 @@
 #include "base/bytes.h"
 #include "base/text.h"
 #include "channels/channels.h"
+#include "core/mnemonic_code.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/mnemonics.h"
@@ -18,8 +19,6 @@ void RefuseMnemonic(Interpreter& in) {
 }
 
 namespace {
-
-constexpr char kEscape = 27;
 
 // Graphics units: 16 to a column. A character is this much higher than wide, in hundredths.
 constexpr int64_t kUnitsToColumn = 16, kAspect = 2666;
