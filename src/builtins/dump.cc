@@ -1,10 +1,10 @@
 #include "builtins/dump.h"
 
 #include "base/text.h"
-#include "builtins/call_levels.h"
 #include "builtins/functions.h"
 #include "builtins/program/programs.h"
 #include "builtins/program/variable_sets.h"
+#include "core/call_levels.h"
 #include "core/lexicon.h"
 #include "core/program_path.h"
 #include "core/source.h"

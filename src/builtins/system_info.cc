@@ -1,10 +1,10 @@
 // SYSTEM_INFO: values of the running interpreter by number, facts about its build by name.
 #include "base/text.h"
-#include "builtins/call_levels.h"
 #include "builtins/dump.h"
 #include "builtins/functions.h"
 #include "builtins/program/programs.h"
 #include "builtins/state.h"
+#include "core/call_levels.h"
 #include "platform/process.h"
 
 namespace vlt {

@@ -142,6 +142,10 @@ struct ChannelData {
   std::shared_ptr<StoredFieldList> fieldList, ownList, otherList, thirdList;
 
   std::map<uint16_t, MnemonicDefinition> definitions;  // by the mnemonic's code
+  const MnemonicDefinition* FindDefinition(uint16_t code) const {
+    auto found = definitions.find(code);
+    return found == definitions.end() ? nullptr : &found->second;
+  }
 
   // Triggers
   std::string trigger;         // the program; empty: none

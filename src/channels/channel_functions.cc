@@ -64,8 +64,7 @@ Value LineFunction(Interpreter& in, Cursor& c) {
 // ------------------------------------------------------------------------------------------------
 
 Value FreeChannel(Interpreter& in) {
-  int free = 0;
-  while (!IsFreeNumber(in, free)) ++free;
+  const int free = LowestFreeNumber(in, 0);
   return free > MostUserChannel(in) ? -1 : free;
 }
 

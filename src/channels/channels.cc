@@ -157,9 +157,8 @@ class Port : public ChannelPort {
   }
 
   std::string ListingColours() override {
-    const auto& definitions = StateOf(in_).open.front()->definitions;
-    auto colours = definitions.find(MnemonicCode("*H"));
-    return colours == definitions.end() ? std::string() : colours->second.text;
+    const auto* colours = StateOf(in_).open.front()->FindDefinition(MnemonicCode("*H"));
+    return colours ? colours->text : std::string();
   }
   void Write(std::string_view text) override { StateOf(in_).open.front()->PutText(text); }
   void Flush() override { FlushChannels(in_); }
@@ -327,6 +326,11 @@ Channel* ChannelFrom(Interpreter& in, int number) {
 bool IsFreeNumber(Interpreter& in, int number) {
   const std::vector<int>& opening = StateOf(in).opening;
   return !FindChannel(in, number) && std::ranges::find(opening, number) == opening.end();
+}
+
+int LowestFreeNumber(Interpreter& in, int from) {
+  while (!IsFreeNumber(in, from)) ++from;
+  return from;
 }
 
 int FreeChannelNumber(Interpreter& in, int low, int high) {

@@ -34,6 +34,7 @@ Channel& NeedChannel(Interpreter& in, int number);
 Channel* ChannelFrom(Interpreter& in, int number);
 // No channel has that number, nor will one have it when an OPEN that is under way is done.
 bool IsFreeNumber(Interpreter& in, int number);
+int LowestFreeNumber(Interpreter& in, int from);
 // The highest free number in a range; -1 when there is none.
 int FreeChannelNumber(Interpreter& in, int low, int high);
 // The highest number of the channels that are closed when the program ends, and of those behind

@@ -21,8 +21,7 @@ std::vector<std::string> NamesIn(std::string_view text, char separator) {
 
 // The one added last is looked at first.
 void Add(Interpreter& in, const std::string& name, int buffers) {
-  int number = kFirstLookupChannel;
-  while (FindChannel(in, number)) ++number;
+  const int number = LowestFreeNumber(in, kFirstLookupChannel);
   Channel& channel = OpenKeyedFile(in, number, name, buffers, {.readOnly = true});
   auto& files = StateOf(in).lookupFiles;
   files.insert(files.begin(), &channel);

@@ -107,16 +107,16 @@ void TextChannel::Send(std::string_view text) {
 
 void TextChannel::PrintMapped(std::string_view text) {
   if (definitions.empty()) return Print(text);
-  const auto glyphs = graphics_ ? definitions.find(kGlyphs) : definitions.end();
-  const auto table = definitions.find(kTranslation);
-  if (glyphs == definitions.end() && table == definitions.end()) return Print(text);
+  const MnemonicDefinition* glyphs = graphics_ ? FindDefinition(kGlyphs) : nullptr;
+  const MnemonicDefinition* table = FindDefinition(kTranslation);
+  if (!glyphs && !table) return Print(text);
   std::string mapped(text);
   for (char& c : mapped) {
-    if (glyphs != definitions.end() && c != ' ') {
+    if (glyphs && c != ' ') {
       const size_t index = static_cast<uint8_t>(GlyphLetter(c)) - size_t{'A'};
-      c = index < glyphs->second.text.size() ? glyphs->second.text[index] : '*';
-    } else if (glyphs == definitions.end() && table->second.text.size() == 256) {
-      c = table->second.text[static_cast<uint8_t>(c)];
+      c = index < glyphs->text.size() ? glyphs->text[index] : '*';
+    } else if (!glyphs && table->text.size() == 256) {
+      c = table->text[static_cast<uint8_t>(c)];
     }
   }
   Print(mapped);
@@ -167,8 +167,7 @@ bool TextChannel::RunSwitch(uint16_t code) {
 
 void TextChannel::EndExpanded() {
   if (!std::exchange(expanded_, false)) return;
-  auto end = definitions.find(MnemonicCode("EF"));
-  if (end != definitions.end()) Send(end->second.text);
+  if (const MnemonicDefinition* end = FindDefinition(MnemonicCode("EF"))) Send(end->text);
 }
 
 void TextChannel::GoToEnd() {
@@ -181,12 +180,11 @@ void TextChannel::Mnemonic(uint16_t code) {
   if (RecordMnemonic(code)) return;
   if (code == MnemonicCode("LF") || code == MnemonicCode("FF")) EndExpanded();
 
-  auto definition = definitions.find(code);
-  const bool defined = definition != definitions.end();
+  const MnemonicDefinition* defined = FindDefinition(code);
   if (defined) {
-    Send(definition->second.text);
-    if (definition->second.columns) columns = definition->second.columns;
-    if (definition->second.lines) lines = definition->second.lines;
+    Send(defined->text);
+    if (defined->columns) columns = defined->columns;
+    if (defined->lines) lines = defined->lines;
   }
   switch (code) {
     case MnemonicCode("LF"):

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "builtins/functions.h"
+#include "core/call_levels.h"
 #include "core/code.h"
 
 namespace vlt {
@@ -22,10 +23,9 @@ std::string PlaceOf(const Level& level, int line) {
 void WriteLine(Interpreter& in, std::string line) {
   line += "  " + PlaceOf(*in.level, in.CurrentLine());
   if (Traces(in, kTraceCallers)) {
-    for (const Level* level = in.level.get(); level->caller; level = level->caller.get()) {
-      const Step* call = level->callingStep;
-      const std::string place =
-          PlaceOf(*level->caller, call && call->line ? call->line->Number() : 0);
+    const CallLevels levels(in);
+    for (int number = levels.Last() - 1; levels.Has(number); --number) {
+      const std::string place = PlaceOf(levels.At(number), levels.LineOf(number));
       if (line.size() + place.size() > kLongestLine) break;
       line += place;
     }

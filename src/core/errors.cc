@@ -182,9 +182,8 @@ Error NoteSystemError(Interpreter& in, const OsError& system) {
 }
 
 void RaiseSystemError(Interpreter& in, int number) {
-  constexpr int kTooManyFiles = 24;
   Error error = NoteSystemError(in, number);
-  if (number == kTooManyFiles && in.errors.traps == 0) {
+  if (number == kOsTooManyFiles && in.errors.traps == 0) {
     // The first time in an OPEN may be chance.
     bool again = !IsAt(in.step->code, Token::Open) || in.errors.ranOutOfFiles;
     in.errors.ranOutOfFiles = true;

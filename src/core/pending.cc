@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "core/call_levels.h"
 #include "core/code.h"
 #include "core/command_mode.h"
 #include "core/control.h"
@@ -82,11 +83,7 @@ enum TraceDetail { kTraceTime = 1, kTraceProgram = 2, kTraceWithoutEnd = 4, kTra
 
 std::string TracePrefix(Interpreter& in, int details) {
   std::string mark = details & kTraceProgram ? "|" : " ", text;
-  if (details & kTraceDepth) {
-    int depth = 1;
-    for (const Level* level = in.level->caller.get(); level; level = level->caller.get()) ++depth;
-    text += std::to_string(depth) + mark;
-  }
+  if (details & kTraceDepth) text += std::to_string(CallLevels(in).Count()) + mark;
   if (details & kTraceProgram)
     text += (in.level->program->name.empty() ? "<N/A>" : in.level->program->name) + mark;
   if (details & kTraceTime) {

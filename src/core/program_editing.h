@@ -1,7 +1,6 @@
 // What the statements share that show, search and change the program's lines.
 #pragma once
 
-#include "core/compiler.h"
 #include "core/interpreter.h"
 
 namespace vlt {

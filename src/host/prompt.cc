@@ -1,6 +1,7 @@
 #include "host/prompt.h"
 
 #include "base/text.h"
+#include "core/call_levels.h"
 #include "core/command_mode.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
@@ -38,10 +39,7 @@ void Prompt::Show() {
 
 // Of the calls in a program that stands still; a dash when none does.
 std::string Prompt::Depth() const {
-  if (!in_.hasStarted) return "-";
-  int depth = 0;
-  for (const Level* level = in_.level.get(); level; level = level->caller.get()) ++depth;
-  return std::to_string(depth);
+  return in_.hasStarted ? std::to_string(CallLevels(in_).Count()) : "-";
 }
 
 std::string Prompt::TakeCommand(LineInput input) {

@@ -14,9 +14,7 @@ namespace vlt {
 namespace {
 
 bool NamesSettings(std::string_view word) {
-  if (word.size() < 5) return false;
-  std::string_view ending = word.substr(word.size() - 4);
-  return EqualIgnoringCase(ending, ".INI") || EqualIgnoringCase(ending, ".VLT");
+  return word.size() > 4 && (EndsIgnoringCase(word, ".INI") || EndsIgnoringCase(word, ".VLT"));
 }
 
 enum class TextFile { kYes, kNo, kMissing };

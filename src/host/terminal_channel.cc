@@ -9,10 +9,7 @@ namespace vlt {
 
 TerminalChannel::TerminalChannel(Interpreter& i, Terminal& terminal)
     : Channel(i, ChannelType::kTerminal), terminal_(terminal) {
-  terminal_.mnemonics().findDefinition = [this](uint16_t code) {
-    auto found = definitions.find(code);
-    return found == definitions.end() ? nullptr : &found->second;
-  };
+  terminal_.mnemonics().findDefinition = [this](uint16_t code) { return FindDefinition(code); };
 }
 
 Terminal& TerminalChannel::Ready() {

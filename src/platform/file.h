@@ -88,8 +88,8 @@ class File {
 
   uint64_t Size() const;
   void Resize(uint64_t size);  // what is added reads as zeros
-  void Reserve(
-      uint64_t size);  // claims the disk space up to there: a full disk shows before a write
+  // Claims the disk space up to there: a full disk shows before a write.
+  void Reserve(uint64_t size);
   void WriteZeros(uint64_t offset, size_t length);  // at once, so that it lies in large pages
   // Returns when the data would survive a power cut. So would the name of a new file: local file systems
   // write both down together.

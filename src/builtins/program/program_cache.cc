@@ -103,8 +103,8 @@ LoadedProgramPtr ProgramCache::LoadSpecial(Interpreter& in, const std::string& n
 LoadedProgramPtr ProgramCache::Load(Interpreter& in, const std::string& path,
                                     const FileInfo& info) {
   if (info.kind == FileKind::kFolder) Fail(Error::FileType);
-  const std::string file = FollowLinks(in, path);
-  const std::string content = ReadProgramBytes(file);
+  std::string file = path;
+  const std::string content = ReadLinkedFile(in, file);
   auto loaded = std::make_shared<LoadedProgram>();
   loaded->path = path;
   loaded->program = std::make_shared<Program>();

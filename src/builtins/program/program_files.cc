@@ -104,8 +104,8 @@ void MergeStatement(Interpreter& in, Cursor& c) {
     c.ErrClause();
     std::string path = FindOnSearchPath(in, name);
     if (path.empty()) RaiseError(in, Error::NoFile);
-    path = FollowLinks(in, path);
-    ReadSourceFile(in, path, ReadProgramBytes(path), merged);
+    const std::string content = ReadLinkedFile(in, path);
+    ReadSourceFile(in, path, content, merged);
   }
   OwnProgram(in);
   for (const auto& line : merged.Lines())
@@ -159,6 +159,13 @@ std::string FollowLinks(Interpreter& in, std::string path) {
     if (path.empty()) Fail(Error::NoFile);
   }
   return path;
+}
+
+std::string ReadLinkedFile(Interpreter& in, std::string& path) {
+  std::string content = ReadProgramBytes(path);
+  if (!content.starts_with(kLinkTag)) return content;
+  path = FollowLinks(in, path);
+  return ReadProgramBytes(path);
 }
 
 std::string CreateFile(Interpreter& in, std::string_view name, std::string_view content) {

@@ -21,6 +21,8 @@ void LoadForRun(Cursor& c);  // RUN, before the name
 std::string FindOnSearchPath(Interpreter& in, std::string_view name);
 // A link file stands for the one that it names.
 std::string FollowLinks(Interpreter& in, std::string path);
+// The content of a file; the path of a link becomes that of the file that it stands for.
+std::string ReadLinkedFile(Interpreter& in, std::string& path);
 // Adds the lines of a file that is no program file: a text, or an indexed file with a line in each
 // record.
 void ReadSourceFile(Interpreter& in, const std::string& path, std::string_view content,

@@ -152,8 +152,8 @@ class DeviceChannel : public TextChannel {
   void PutPart(std::string_view text) override {
     if (type != ChannelType::kDeviceLink) return Send(text);
     auto definition = [this](uint16_t code) {
-      auto found = definitions.find(code);
-      return found == definitions.end() ? std::string() : found->second.text;
+      const MnemonicDefinition* found = FindDefinition(code);
+      return found ? found->text : std::string();
     };
     Send(definition(MnemonicCode("PS")).append(text) + definition(MnemonicCode("PE")));
   }

@@ -100,8 +100,7 @@ Channel& OpenForRedirection(Interpreter& in, Cursor& c, const std::string& name)
   if (c.At(Token::OpenParen)) ReadChannelClause(in, c, Token::Open);
   Request request = CurrentRequest(in);
   request.statement = Token::Open;
-  request.number = 1;
-  while (FindChannel(in, request.number)) ++request.number;
+  request.number = LowestFreeNumber(in, 1);
   return OpenNamed(in, request, name, {});
 }
 

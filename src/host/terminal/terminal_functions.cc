@@ -40,9 +40,8 @@ Value MnemonicText(Interpreter& in, Cursor& c) {
   std::string_view mnemonic = c.Text();
   if (mnemonic.size() < 3 || mnemonic[0] != kEscape) RaiseError(in, Error::ValueKind);
   Channel& channel = NeedChannel(in, OptionalChannel(c));
-  auto found = channel.definitions.find(MnemonicCode(mnemonic[1], mnemonic[2]));
-  return found == channel.definitions.end() ? std::string_view()
-                                            : in.scratch.Copy(found->second.text);
+  const auto* definition = channel.FindDefinition(MnemonicCode(mnemonic[1], mnemonic[2]));
+  return definition ? in.scratch.Copy(definition->text) : std::string_view();
 }
 
 Value ParameterValue(Interpreter& in, Cursor& c) {

@@ -28,8 +28,8 @@ struct Block {
   char* bytes = nullptr;
   uint32_t size = 0;
   uint64_t id = 0;  // owner and number (BlockCache)
-  uint64_t generation =
-      0;                   // of the owner; another one than its present: the content is out of date
+  // Of the owner; another one than its present: the content is out of date.
+  uint64_t generation = 0;
   uint64_t statement = 0;  // the last one that changed this block
   uint64_t used = 0;
   bool dirty = false;

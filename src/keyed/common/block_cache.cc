@@ -42,10 +42,10 @@ Block* BlockCache::LeastUsed() {
   return oldest;
 }
 
-void BlockCache::Release(Place& place) {
-  if (place.size > 0) memory_.deallocate(place.bytes, place.size);
-  bytes_ -= place.size;
-  place.size = 0;
+void BlockCache::Release(Block& block) {
+  if (block.size > 0) memory_.deallocate(block.bytes, block.size);
+  bytes_ -= block.size;
+  block.size = 0;
 }
 
 Block& BlockCache::Add(uint64_t id, uint32_t size) {
@@ -55,12 +55,12 @@ Block& BlockCache::Add(uint64_t id, uint32_t size) {
       if (Block* oldest = LeastUsed()) Drop(*oldest);
     if (free_.size() > 1) Release(*free_.front());
   }
-  Place* place;
+  Block* place;
   if (!free_.empty()) {
     place = free_.back();
     free_.pop_back();
   } else {
-    place = places_.emplace_back(std::make_unique<Place>()).get();
+    place = places_.emplace_back(std::make_unique<Block>()).get();
     if (places_.size() > buckets_.size()) Grow();
   }
   if (place->size != size) {
@@ -80,7 +80,7 @@ void BlockCache::Drop(Block& block) {
   Unlink(block);
   block.id = 0;
   block.dirty = false;
-  free_.push_back(static_cast<Place*>(&block));
+  free_.push_back(&block);
 }
 
 void BlockCache::DropOwner(uint64_t owner) {

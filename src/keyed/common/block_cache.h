@@ -18,8 +18,8 @@ class BlockCache {
  public:
   static constexpr size_t kDefaultLimit = size_t{32} << 20;
   static constexpr size_t kLargestBlock = size_t{64} << 10;
-  static constexpr size_t kFirstPiece = size_t{128}
-                                        << 10;  // each further one is half as large again
+  // Each further one is half as large again.
+  static constexpr size_t kFirstPiece = size_t{128} << 10;
 
   explicit BlockCache(size_t limit = kDefaultLimit) : limit_(limit), buckets_(1024) {}
   BlockCache(const BlockCache&) = delete;
@@ -51,8 +51,6 @@ class BlockCache {
   void Drop(Block& block);
 
  private:
-  struct Place : Block {};
-
   size_t Bucket(uint64_t id) const {
     return (id * 0x9E3779B97F4A7C15u >> 32) & (buckets_.size() - 1);
   }
@@ -60,7 +58,7 @@ class BlockCache {
   void Unlink(Block& block);
   void Grow();
   Block* LeastUsed();
-  void Release(Place& place);
+  void Release(Block& block);
 
   LargeMemory large_;
   std::pmr::monotonic_buffer_resource pieces_{kFirstPiece, &large_};
@@ -71,8 +69,8 @@ class BlockCache {
   uint64_t clock_ = 1;
   uint64_t operation_ = 0;
   size_t hand_ = 0;
-  std::vector<std::unique_ptr<Place>> places_;
-  std::vector<Place*> free_;
+  std::vector<std::unique_ptr<Block>> places_;
+  std::vector<Block*> free_;
   std::vector<Block*> buckets_;  // a power of two of them
 };
 

@@ -32,8 +32,8 @@ struct KeyedState {
   KeyedTransaction transaction;
   int flushTimer = 0;    // runs while something would not survive a power cut
   uint16_t keyMask = 0;  // KEY_MASK: the highest bit is key 1
-  int64_t rebuiltEntries =
-      0;  // of the first key of the last KEYED LOAD; -1: others had more or less
+  // Of the first key of the last KEYED LOAD; -1: others had more or less.
+  int64_t rebuiltEntries = 0;
 };
 
 }  // namespace vlt
