@@ -1,0 +1,115 @@
+// What everything is drawn on: a window, a sheet of paper, a page of a PDF file or a picture.
+//
+// Lengths are points: pixels of a display at scale 1, dots of a printer. A box goes up to its right
+// and lower edges and leaves them out. Only text and what asks for Smooth has soft edges.
+// Texts are bytes of Windows-1252.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vlt {
+
+struct Point {
+  int x = 0, y = 0;
+  friend constexpr bool operator==(Point, Point) = default;
+};
+
+struct Size {
+  int width = 0, height = 0;
+  friend constexpr bool operator==(Size, Size) = default;
+};
+
+struct Box {
+  int x = 0, y = 0, width = 0, height = 0;
+
+  constexpr int right() const { return x + width; }
+  constexpr int bottom() const { return y + height; }
+  constexpr bool IsEmpty() const { return width <= 0 || height <= 0; }
+  constexpr bool Holds(Point p) const {
+    return p.x >= x && p.x < right() && p.y >= y && p.y < bottom();
+  }
+  friend constexpr bool operator==(Box, Box) = default;
+};
+
+struct Rgb {
+  uint8_t red = 0, green = 0, blue = 0;
+  friend constexpr bool operator==(Rgb, Rgb) = default;
+};
+
+// Rows of pixels from the top, each 0xAARRGGBB. Copies share them; nobody changes them afterwards.
+struct Picture {
+  int width = 0, height = 0;
+  std::shared_ptr<const std::vector<uint32_t>> pixels;
+  double scale = 1;  // pixels for each point
+
+  bool IsEmpty() const { return !pixels; }
+};
+
+struct Font {
+  std::string face;   // empty: the canvas's own font of fixed pitch
+  double height = 0;  // of a whole line, or of the letters alone
+  bool ofLetters = false;
+  bool bold = false, italic = false, underlined = false, symbols = false;
+  int angle = 0;  // degrees, against the clock
+  friend bool operator==(const Font&, const Font&) = default;
+};
+
+struct Pen {
+  enum Style { kNone, kSolid, kDash, kDot, kDashDot, kDashDotDot } style = kSolid;
+  Rgb colour;
+  int width = 1;
+};
+
+struct Brush {
+  enum Pattern { kHollow, kSolid, kLevel, kUpright, kCross, kRising, kFalling, kDiagonalCross };
+  enum Blend { kNoBlend, kToRight, kDown, kToLowerRight, kToUpperRight };
+  Pattern pattern = kHollow;
+  Rgb colour;
+  Blend blend = kNoBlend;  // from the colour to the second one
+  Rgb second;
+};
+
+// The edge of a shape. Angles are degrees against the clock, from three o'clock.
+struct Outline {
+  enum Kind { kRectangle, kEllipse, kPie, kArc, kPolygon } kind = kRectangle;
+  Box box;                    // all but polygons
+  int radius = 0;             // of a rectangle's corners
+  double start = 0, end = 0;  // pies and arcs
+  std::vector<Point> points;  // polygons
+};
+
+struct TextLook {
+  Font font;
+  Rgb colour;
+  bool filled = false;  // the text's own box, in the colour behind it
+  Rgb behind;
+  int cellWidth = 0;  // each character begins this far behind the one before; 0: as the font has it
+  int wrapAt = 0;     // words that pass this width go to the next line; 0: none do
+};
+
+class Canvas {
+ public:
+  virtual ~Canvas() = default;
+
+  // The size that Text needs for it.
+  virtual Size Measure(std::string_view text, const Font& font, int wrapAt) = 0;
+  // `at` is the upper left corner of the first character's cell, also for turned text.
+  virtual void Text(Point at, std::string_view text, const TextLook& look) = 0;
+  virtual void Lines(std::span<const Point> points, const Pen& pen) = 0;
+  virtual void Shape(const Outline& shape, const Pen& pen, const Brush& brush) = 0;
+  // That part of the picture, in its pixels, stretched over the place.
+  virtual void Image(const Picture& picture, Box part, Box place) = 0;
+  // What stands there. Paper has no answer: white.
+  virtual Rgb At(Point place) const = 0;
+
+  virtual void Smooth(bool /*on*/) {}  // the edges of lines and shapes
+  // What follows is drawn inside this box only; an empty one ends that.
+  virtual void Clip(Box inside) = 0;
+};
+
+}  // namespace vlt

@@ -1,0 +1,179 @@
+// What the interpreter needs of a window system, without a word of the one that does it.
+//
+// Lengths are points (pixels at scale 1), texts are bytes of Windows-1252. Everything runs on one
+// thread. What people and the desktop do is only noted, and taken as events when nothing of the
+// window system is on the stack. What a program changes causes no event. Nothing here throws.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "drawing/canvas.h"
+
+namespace vlt::ui {
+
+using Id = int32_t;  // of a view, menu or dialog: 0 none, never given twice
+
+enum Modifier { kShift = 1, kControl = 2, kAlt = 4 };
+
+// Keys without a character. All others come as their letter, in capitals.
+enum Key {
+  kKeyBackspace = 0x100,
+  kKeyTab,
+  kKeyEnter,
+  kKeyEscape,
+  kKeyInsert,
+  kKeyDelete,
+  kKeyHome,
+  kKeyEnd,
+  kKeyPageUp,
+  kKeyPageDown,
+  kKeyLeft,
+  kKeyRight,
+  kKeyUp,
+  kKeyDown,
+  kKeyBreak,
+  kKeyMenu,
+  kKeyF1 = 0x140,  // and on, to F24
+};
+
+enum MouseButton { kLeftButton = 1, kRightButton = 2, kMiddleButton = 4 };
+
+struct Event {  // what a person or the desktop did
+  enum Kind {
+    kKey,    // code and modifiers
+    kText,   // typed, by an input method too, or pasted
+    kPress,  // code: the button; twice: the second press of a double click
+    kRelease,
+    kMove,
+    kWheel,    // code: steps up, or down when negative
+    kFocus,    // source has it now, other had it before
+    kResized,  // x and y: the new size
+    kShown,    // the first picture is on the display
+    kRescaled,
+    kRecoloured,   // the desktop has other colours
+    kCloseWished,  // of a frame; source 0: of the session
+    kScrolled,
+    kChosen,    // source: the menu, code: the item; 0: none
+    kAnswered,  // source: the dialog, code: the button; 0: it was closed
+  } kind = kKey;
+  Id source = 0, other = 0;
+  int code = 0, modifiers = 0, x = 0, y = 0;
+  bool twice = false;
+  std::string text;
+};
+
+struct MenuItem {
+  int code = 0;      // in kChosen; 0: a line between items, or the head of a menu
+  std::string text;  // "&" stands before the letter that chooses it
+  std::string keys;  // shown at the right end
+  Picture picture;
+  bool enabled = true;
+  bool checked = false;
+  std::vector<MenuItem> items;  // of a menu inside the menu
+};
+using Menu = std::vector<MenuItem>;
+
+struct Question {
+  enum Kind { kMessage, kOpenFile, kOpenFiles, kSaveFile, kFolder, kFont } kind = kMessage;
+  enum Icon { kNoIcon, kInformation, kWarning, kError, kQuestionMark } icon = kNoIcon;
+  std::string title, text;
+  std::vector<std::string> buttons;  // the first one answers 1
+  int preferred = 1;                 // what Enter chooses
+  int atEscape = 0;                  // what Escape and the window's closing answer
+  // Files: where to begin, and "Texts (*.txt *.csv)" for each choice of names.
+  std::string folder, name;
+  std::vector<std::string> filters;
+  Id owner = 0;
+};
+
+struct FrameLook {
+  std::string title;
+  Picture icon;
+  Box place;  // negative x or y: wherever the desktop puts it
+  bool resizable = true, titled = true, closable = true, dialog = false;
+};
+
+// Only what is set changes.
+struct ViewState {
+  enum Change : int8_t { kKeep = -1, kOff = 0, kOn = 1 };
+  Change shown = kKeep, enabled = kKeep, onTop = kKeep, focused = kKeep;
+  Change minimised = kKeep, maximised = kKeep;
+};
+
+class View {  // destroying it takes it off the display, at any moment
+ public:
+  virtual ~View() = default;
+  virtual Id id() const = 0;
+  virtual void Place(Box place) = 0;
+  virtual void Change(const ViewState& state) = 0;
+  virtual Picture Capture() = 0;
+};
+
+enum class Pointer { kArrow, kText, kHand, kForbidden, kWait, kCross, kSizeAcross, kSizeDown };
+
+class Pane : public View {  // terminal windows, bars, buttons, charts
+ public:
+  virtual Canvas& canvas() = 0;  // keeps its picture: nobody is asked to paint
+  // The cells have moved by that many points; what comes in is drawn next.
+  virtual void Scroll(Box part, int across, int down) = 0;
+  virtual void SetCaret(Box place) = 0;  // blinks; an empty box: none
+  virtual void SetPointer(Pointer pointer) = 0;
+};
+
+class Frame : public View {  // a window of the desktop
+ public:
+  virtual void SetTitle(std::string_view title, const Picture& icon) = 0;
+  virtual void SetMenuBar(const Menu& menu) = 0;
+  virtual Size size() const = 0;  // inside, below the menu bar
+};
+
+struct Watched {
+  int descriptor;
+  bool forReading;
+  bool ready = false;
+};
+
+struct Desktop {
+  double scale = 1;
+  std::vector<Box> screens;
+  Font fixedFont, menuFont;
+  Rgb face, faceText, field, fieldText, selection, selectionText, border;
+  int doubleClickTime = 400;  // milliseconds
+  bool isDark = false;
+};
+
+class System {  // one for the process, made by libvltui; the tests have a fake one
+ public:
+  virtual ~System() = default;
+
+  // Sleeps until a descriptor is ready, something was noted, Wake was called or the time is over.
+  // Negative: no end. Windows live on meanwhile, and no program code runs.
+  virtual void Sleep(std::span<Watched> descriptors, int milliseconds) = 0;
+  virtual bool Take(Event& next) = 0;         // in the order in which they happened
+  virtual void HoldKeys(bool on) = 0;         // keys stay with the window system until it is over
+  virtual void Play(const Event& event) = 0;  // as if a person had done it
+
+  virtual std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame* owner) = 0;
+  virtual std::unique_ptr<Pane> NewPane(View& inside, Box place) = 0;
+  virtual Id Open(const Menu& menu, View& inside, Point at) = 0;  // kChosen
+  virtual Id Ask(const Question& question) = 0;                   // kAnswered
+  virtual void Close(Id menuOrDialog) = 0;
+
+  virtual const Desktop& desktop() const = 0;
+  virtual std::vector<std::string> FontNames() = 0;
+  virtual std::string Clipboard() = 0;
+  virtual void SetClipboard(std::string_view text) = 0;
+  virtual void HoldSession(std::string_view reason) = 0;  // nobody logs out unasked; empty: over
+  virtual void Beep() = 0;
+};
+
+// What libvltui offers. Null, with the reason, where there is no display.
+using OpenSystem = System* (*)(std::string* reason);
+inline constexpr const char* kOpenSystemName = "VltOpenSystem";
+
+}  // namespace vlt::ui
