@@ -160,12 +160,15 @@ TEST_F(RealTerminal, StandsInForAnother) {
                                        "REDIRECT 5; PRINT ERR\n"
                                        "TERMINAL (5)60,12; PRINT (5)'CS',@(20,3),\"Name: \",\n"
                                        "REDIRECT 5; INPUT A$; PRINT 'WINDOW'(30,5,12,3,\"T\"),A$,\n"
-                                       "REPEAT\nUNTIL CTL=4\n";
+                                       "REPEAT\nUNTIL 0\n";
   FILE* program = popen((Root() + "/build/vltwin redirect.bas 2>&1 </dev/null").c_str(), "r");
   Await("Name:");
   Type("Mary Enter");
   Await("│Mary      │");
+  // Whoever interrupts a program there gets the prompt there.
   Type("C-c");
+  Await("│1>        │");
+  Type("QUIT Enter");
   std::array<char, 4096> bytes;
   std::string output(bytes.data(), fread(bytes.data(), 1, bytes.size(), program));
   pclose(program);
