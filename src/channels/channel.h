@@ -104,7 +104,7 @@ struct DeviceFacts {
     uint16_t switches = 0;
   };
   int columns = 0, lines = 0;
-  uint32_t look = 0;            // of what is printed next (host/terminal/attributes.h)
+  uint32_t look = 0;            // of what is printed next (drawing/attributes.h)
   std::vector<Window> windows;  // the current one first; none where there are no windows
 };
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/mnemonic_code.h"
+#include "drawing/printer_mnemonics.h"
 
 namespace vlt {
 namespace {
@@ -12,22 +12,17 @@ constexpr int kMostLine = 32000;
 constexpr uint16_t kTranslation = MnemonicCode("@@");
 constexpr uint16_t kGlyphs = MnemonicCode("GD");
 
-// What only matters to a screen or a printer, and is passed over by all others.
-constexpr uint16_t kPassedOver[] = {
-    MnemonicCode("BG"), MnemonicCode("EG"), MnemonicCode("BI"), MnemonicCode("EI"),
-    MnemonicCode("BO"), MnemonicCode("EO"), MnemonicCode("EL"), MnemonicCode("EM"),
-    MnemonicCode("PE"), MnemonicCode("EF"), MnemonicCode("+B"), MnemonicCode("-B"),
-    MnemonicCode("+O"), MnemonicCode("-O"), MnemonicCode("MP"), MnemonicCode("MS"),
-    MnemonicCode("JC"), MnemonicCode("JD"), MnemonicCode("JL"), MnemonicCode("JN"),
-    MnemonicCode("JR"), MnemonicCode("JS"),
-};
+// What switches a terminal alone is passed over, as the mnemonics of printers are.
+constexpr uint16_t kPassedOver[] = {MnemonicCode("BG"), MnemonicCode("EG"), MnemonicCode("BI"),
+                                    MnemonicCode("EI"), MnemonicCode("BO"), MnemonicCode("EO"),
+                                    MnemonicCode("EL")};
 
 // The page of 'BM'.
 constexpr int kRecordedColumns = 85, kRecordedLines = 66;
 
 // JC, JD, JL, JN, JR and JS leave the place in the line alone.
 bool KeepsPlace(uint16_t code) {
-  return code >> 8 == 'J' && std::ranges::find(kPassedOver, code) != std::end(kPassedOver);
+  return code >> 8 == 'J' && IsPrinterMnemonic(code);
 }
 
 // Digits stand for line drawing characters too.
@@ -36,68 +31,7 @@ char GlyphLetter(char c) {
   return c >= '0' && c <= ':' ? kLetters[static_cast<size_t>(c - '0')] : c;
 }
 
-bool IsPlain(char c) {
-  return c != 8 && c != 10 && c != 12 && c != 13 && c != kEscape;
-}
-
 }  // namespace
-
-void TextChannel::PutText(std::string_view text) {
-  while (!text.empty()) {
-    if (escape_ == Escape::kNone) {
-      size_t plain = std::find_if_not(text.begin(), text.end(), IsPlain) - text.begin();
-      PrintMapped(text.substr(0, plain));
-      text.remove_prefix(plain);
-      if (text.empty()) return;
-    }
-    PutByte(text.front());
-    text.remove_prefix(1);
-  }
-}
-
-void TextChannel::PutByte(char c) {
-  if (escape_ != Escape::kNone) return TakeEscape(c);
-  switch (c) {
-    case 8:
-      return Mnemonic(MnemonicCode("BS"));
-    case 10:
-      return Mnemonic(MnemonicCode("LF"));
-    case 12:
-      return Mnemonic(MnemonicCode("FF"));
-    case 13:
-      return Mnemonic(MnemonicCode("CR"));
-    default:
-      escape_ = Escape::kFirst;
-  }
-}
-
-void TextChannel::TakeEscape(char c) {
-  const Escape state = std::exchange(escape_, Escape::kNone);
-  switch (state) {
-    case Escape::kNone:
-      return;
-    case Escape::kFirst:
-      escapeByte_ = c;
-      escape_ = c == 1 ? Escape::kColumn : c == 2 ? Escape::kPosition : Escape::kSecond;
-      return;
-    case Escape::kSecond:
-      if (escapeByte_ == '@' && c == '1')
-        escape_ = Escape::kColumn;
-      else if (escapeByte_ == '@' && c == '2')
-        escape_ = Escape::kPosition;
-      else
-        Mnemonic(MnemonicCode(escapeByte_, c));
-      return;
-    case Escape::kColumn:
-      return MoveToColumn(static_cast<uint8_t>(c));
-    case Escape::kPosition:
-      escapeByte_ = c;
-      escape_ = Escape::kLine;
-      return;
-    case Escape::kLine:
-      return MoveTo(static_cast<uint8_t>(escapeByte_), static_cast<uint8_t>(c));
-  }
-}
 
 void TextChannel::Send(std::string_view text) {
   const size_t over = std::min(text.size(), text_.size() - at_);
@@ -105,11 +39,11 @@ void TextChannel::Send(std::string_view text) {
   at_ += text.size();
 }
 
-void TextChannel::PrintMapped(std::string_view text) {
-  if (definitions.empty()) return Print(text);
+void TextChannel::Print(std::string_view text) {
+  if (definitions.empty()) return PrintMapped(text);
   const MnemonicDefinition* glyphs = graphics_ ? FindDefinition(kGlyphs) : nullptr;
   const MnemonicDefinition* table = FindDefinition(kTranslation);
-  if (!glyphs && !table) return Print(text);
+  if (!glyphs && !table) return PrintMapped(text);
   std::string mapped(text);
   for (char& c : mapped) {
     if (glyphs && c != ' ') {
@@ -119,10 +53,10 @@ void TextChannel::PrintMapped(std::string_view text) {
       c = table->text[static_cast<uint8_t>(c)];
     }
   }
-  Print(mapped);
+  PrintMapped(mapped);
 }
 
-void TextChannel::Print(std::string_view text) {
+void TextChannel::PrintMapped(std::string_view text) {
   while (columns > 0 && column_ + static_cast<int64_t>(text.size()) >= columns) {
     const size_t fitting = std::max(columns - column_, 0);
     Send(text.substr(0, fitting));
@@ -210,9 +144,17 @@ void TextChannel::Mnemonic(uint16_t code) {
       return;
     default:
       if (RunSwitch(code) || defined) return;
-      if (std::ranges::find(kPassedOver, code) != std::end(kPassedOver)) return;
+      if (IsPrinterMnemonic(code) || std::ranges::find(kPassedOver, code) != std::end(kPassedOver))
+        return;
       if (!in.parameters["EG"]) Refuse(Error::Position);
   }
+}
+
+// Only what is kept for later has a use for drawings. What a program has defined for their letters is sent.
+void TextChannel::WindowMnemonic(uint8_t kind, std::string_view data) {
+  if (!records_) return Mnemonic(MnemonicCode("mn"));
+  GoToEnd();
+  Send(WindowMnemonicText(kind, data));
 }
 
 void TextChannel::MoveTo(int column, int line) {
@@ -242,6 +184,7 @@ void TextChannel::MoveToColumn(int column) {
 }
 
 std::string_view TextChannel::TakeText() {
+  if (text_.empty()) return {};
   taken_.swap(text_);
   text_.clear();
   at_ = 0;
@@ -254,8 +197,13 @@ void TextChannel::DropText() {
   column_ = 0;
 }
 
+// Nobody can go back in what has gone out: whoever stood inside it comes there from the line's start.
 void TextChannel::EndText(const Request&) {
-  if (!text_.empty()) PutPart(TakeText());
+  if (text_.empty()) return;
+  const int column = column_;
+  GoToEnd();
+  PutPart(TakeText());
+  MoveToColumn(column);
 }
 
 }  // namespace vlt

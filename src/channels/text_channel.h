@@ -2,8 +2,7 @@
 // instead and its own rules.
 //
 // A line is put together here until it ends or the statement does: until then text can go back and
-// overwrite what stands there. Text carries mnemonics as ESC and two letters. ESC 1 column moves and
-// so does ESC 2 column line; ESC @ 1 and ESC @ 2 mean the same.
+// overwrite what stands there. Text carries its mnemonics as everywhere (drawing/mnemonic_stream.h).
 //
 // What a mnemonic sends is up to the program (MNEMONIC). Two definitions are tables instead: '@@'
 // with 256 bytes translates every character, and 'GD' has the line drawing characters in the order
@@ -14,14 +13,15 @@
 #include <string>
 
 #include "channels/channel.h"
+#include "drawing/mnemonic_stream.h"
 
 namespace vlt {
 
-class TextChannel : public Channel {
+class TextChannel : public Channel, private TextSink {
  public:
   using Channel::Channel;
 
-  void PutText(std::string_view text) override;
+  void PutText(std::string_view text) override { stream_.Write(text, *this); }
   void Mnemonic(uint16_t code) override;
   void MoveTo(int column, int line) override;
   void MoveToColumn(int column) override;
@@ -39,17 +39,17 @@ class TextChannel : public Channel {
   // A part of a line, at the end of a statement that leaves the line open.
   virtual void PutPart(std::string_view text) = 0;
 
+  std::string_view OpenLine() const { return text_; }
+  bool StandsAtEnd() const { return at_ == text_.size(); }  // of the open line
   // What is waiting: it is taken away from here.
   std::string_view TakeText();
   void DropText();
 
  private:
-  enum class Escape : uint8_t { kNone, kFirst, kSecond, kColumn, kPosition, kLine };
+  void Print(std::string_view text) override;
+  void WindowMnemonic(uint8_t kind, std::string_view data) override;
 
-  void PutByte(char c);
-  void Print(std::string_view text);
   void PrintMapped(std::string_view text);
-  void TakeEscape(char c);
   bool RecordMnemonic(uint16_t code);
   bool RunSwitch(uint16_t code);
   void EndExpanded();
@@ -60,8 +60,7 @@ class TextChannel : public Channel {
   size_t at_ = 0;     // where the next character goes
   std::string taken_;
   int column_ = 0, line_ = 0;
-  Escape escape_ = Escape::kNone;
-  char escapeByte_ = 0;
+  MnemonicStream stream_;
 
   bool expanded_ = false;   // PE, until the line ends
   bool graphics_ = false;   // GS

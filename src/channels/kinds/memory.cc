@@ -147,8 +147,7 @@ class MemoryChannel : public TextChannel {
 
   // What a statement prints becomes one record.
   void EndText(const Request& request) override {
-    TextChannel::EndText(request);
-    std::string text = std::exchange(printed_, {});
+    std::string text = std::exchange(printed_, {}).append(TakeText());
     if (!text.empty()) WriteRecord(in, request, *this, text);
   }
 

@@ -35,7 +35,7 @@ class SerialChannel : public TextChannel {
   // Whatever ends the interpreter, what was written is written.
   ~SerialChannel() override {
     try {
-      Flush();
+      FlushAll();
     } catch (const ValueError&) {
     }
   }
@@ -51,6 +51,7 @@ class SerialChannel : public TextChannel {
 
   Answer Write(const Request&, std::string_view record) override {
     isText_ = true;
+    pending_ += TakeText();
     const size_t before = pending_.size();
     pending_.append(record).append("\r\n");
     ++index_;
@@ -62,7 +63,7 @@ class SerialChannel : public TextChannel {
   Answer MoveToIndex(const Request& request) override {
     if (MayBecomeBytes()) return BecomeBytes().MoveToIndex(request);
     if (request.index < index_) {
-      Flush();
+      FlushAll();
       Restart(0);
       index_ = 0;
     }
@@ -91,9 +92,9 @@ class SerialChannel : public TextChannel {
   Answer Key(const Request&, KeyOf which, std::string_view& key) override {
     uint64_t place = 0;
     if (which == KeyOf::kCurrent) {
-      place = output_ ? end_ + pending_.size() : start_ + next_;
+      place = output_ ? end_ + pending_.size() + OpenLine().size() : start_ + next_;
     } else if (which == KeyOf::kLast) {
-      Flush();
+      FlushAll();
       place = file.Size();
     } else if (which != KeyOf::kFirst) {
       Refuse();
@@ -104,6 +105,7 @@ class SerialChannel : public TextChannel {
   }
 
   void PrepareOutput() override {
+    isPrinting_ = true;
     const bool shared = !exclusive && in.parameters[file_settings::kSharedSerialOutput];
     if (!exclusive && !shared) Refuse();
     if (output_ && !moved_) return;
@@ -127,6 +129,7 @@ class SerialChannel : public TextChannel {
   // Lines that don't fit on the disk any more stay for the next try; no line is written in part. A
   // program may take a disk that fills up for the end of the file: END= is for both.
   void Flush() override {
+    if (exclusive && !isPrinting_ && StandsAtEnd()) pending_ += TakeText();
     if (pending_.empty()) return;
     const bool shared = !exclusive;
     if (shared) LockEnd();
@@ -145,9 +148,15 @@ class SerialChannel : public TextChannel {
     pending_.clear();
   }
 
+  // A line that is left open stays here, since a later statement may go back in it.
+  void EndText(const Request&) override {
+    isPrinting_ = false;
+    if (OpenLine().size() >= kWriteAtOnce) PutPart(TakeText());
+  }
+
   void Close() override {
     try {
-      Flush();
+      FlushAll();
     } catch (...) {
       pending_.clear();
       throw;
@@ -155,7 +164,7 @@ class SerialChannel : public TextChannel {
   }
 
   void Share() override {
-    Flush();
+    FlushAll();
     moved_ = true;  // others may write from now on
     TextChannel::Share();
   }
@@ -169,6 +178,11 @@ class SerialChannel : public TextChannel {
   }
 
  private:
+  void FlushAll() {
+    pending_ += TakeText();
+    Flush();
+  }
+
   // The next line, without its end. False when there is none.
   bool ReadLine(std::string_view& line) {
     size_t looked = next_;
@@ -262,7 +276,8 @@ class SerialChannel : public TextChannel {
   uint64_t end_ = 0;
   int64_t index_ = 0;  // of the next line
   bool output_ = false;
-  bool moved_ = false;   // the end of the file has to be looked for again
+  bool moved_ = false;  // the end of the file has to be looked for again
+  bool isPrinting_ = false;
   bool isText_ = false;  // no longer to become a byte stream
   char key_[kKeySize] = {};
 };

@@ -5,29 +5,22 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
+#include "drawing/mnemonic_stream.h"
+#include "drawing/window_mnemonics.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/terminal_functions.h"
-#include "host/terminal/window_mnemonics.h"
 
 namespace vlt {
 namespace {
 
 using namespace window_mnemonic;
 
-constexpr size_t kLongestShort = 255;  // bytes of data that the short form can count
+constexpr size_t kLongestShort = 255;  // bytes of a text or of data that one byte can count
 constexpr int kFarthest = 30000;
 constexpr char kAbsent = '\xFF';
 
 Value Sequence(Interpreter& in, int kind, std::string_view data) {
-  std::string bytes = data.size() <= kLongestShort ? "\x1bmn" : "\x1bmx";
-  bytes += static_cast<char>(kind);
-  if (data.size() > kLongestShort) {
-    AppendBig<uint32_t>(bytes, static_cast<uint32_t>(data.size()));
-  } else {
-    bytes += static_cast<char>(data.size());
-  }
-  bytes += data;
-  return in.scratch.Copy(bytes);
+  return in.scratch.Copy(WindowMnemonicText(static_cast<uint8_t>(kind), data));
 }
 
 Value Letters(Interpreter& in, std::string_view letters) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/error.h"
+#include "drawing/printer_mnemonics.h"
 
 namespace vlt {
 namespace {
@@ -89,14 +90,9 @@ constexpr Switch kSwitches[] = {
     {MnemonicCode("SL"), Word::kTerminal, kLineStore, true},
 };
 
-// Codes for printers, debuggers and drawings: known, and without effect on a character screen.
-constexpr uint16_t kIdle[] = {
-    MnemonicCode("+C"), MnemonicCode("-C"), MnemonicCode("+B"), MnemonicCode("-B"),
-    MnemonicCode("+O"), MnemonicCode("-O"), MnemonicCode("DO"), MnemonicCode("GF"),
-    MnemonicCode("ES"), MnemonicCode("EM"), MnemonicCode("PE"), MnemonicCode("EF"),
-    MnemonicCode("MP"), MnemonicCode("MS"), MnemonicCode("JC"), MnemonicCode("JD"),
-    MnemonicCode("JL"), MnemonicCode("JN"), MnemonicCode("JR"), MnemonicCode("JS"),
-};
+// Codes for debuggers and drawings: known, and without effect on a character screen. So are those of printers.
+constexpr uint16_t kIdle[] = {MnemonicCode("+C"), MnemonicCode("-C"), MnemonicCode("DO"),
+                              MnemonicCode("GF"), MnemonicCode("ES")};
 
 template <typename T>
 void Set(T& word, uint32_t bits, bool on) {
@@ -108,6 +104,7 @@ void Set(T& word, uint32_t bits, bool on) {
 void Mnemonics::Run(uint16_t code) {
   bool known = RunColour(static_cast<char>(code >> 8), static_cast<char>(code & 0xFF)) ||
                RunSwitch(code) || RunAction(code) || RunDefinition(code) ||
+               IsPrinterMnemonic(code) ||
                std::find(std::begin(kIdle), std::end(kIdle), code) != std::end(kIdle);
   if (!known) screen_.Refuse();
 }

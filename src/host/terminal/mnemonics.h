@@ -93,7 +93,7 @@ class Mnemonics {
   void SetUsablePart(std::string_view data);
   void SetAttributes(std::string_view data);
   void SetColour(bool behind, std::string_view data);
-  void SetWindowSetting(std::string_view data, int lengthBytes);
+  void SetWindowSetting(std::string_view data, bool isLong);
 
   Screen& screen_;
   TerminalEffects& effects_;

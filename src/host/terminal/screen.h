@@ -10,9 +10,9 @@
 #include <string_view>
 #include <vector>
 
-#include "host/terminal/palette.h"
+#include "drawing/palette.h"
+#include "drawing/window_mnemonics.h"
 #include "host/terminal/text_window.h"
-#include "host/terminal/window_mnemonics.h"
 
 namespace vlt {
 

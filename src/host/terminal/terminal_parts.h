@@ -5,10 +5,10 @@
 #include <memory>
 #include <string>
 
+#include "drawing/mnemonic_stream.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/key_decoder.h"
 #include "host/terminal/key_definitions.h"
-#include "host/terminal/mnemonic_stream.h"
 #include "host/terminal/mnemonics.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/terminal.h"

@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "host/terminal/attributes.h"
+#include "drawing/attributes.h"
 #include "host/terminal/key_definitions.h"
 
 namespace vlt {

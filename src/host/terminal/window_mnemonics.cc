@@ -1,9 +1,10 @@
-#include "host/terminal/window_mnemonics.h"
+#include "drawing/window_mnemonics.h"
 
 #include <charconv>
 
 #include "base/error.h"
 #include "base/text.h"
+#include "drawing/mnemonic_data.h"
 #include "host/terminal/mnemonics.h"
 
 namespace vlt {
@@ -11,49 +12,12 @@ namespace {
 
 using namespace window_mnemonic;
 
-constexpr int kNone = 255;
-
-// Reads a mnemonic's data; past its end everything is `missing`, which the callers look at once.
-class Data {
- public:
-  explicit Data(std::string_view bytes) : bytes_(bytes) {}
-
-  int Byte() {
-    if (bytes_.empty()) {
-      missing = true;
-      return 0;
-    }
-    int value = static_cast<uint8_t>(bytes_.front());
-    bytes_.remove_prefix(1);
-    return value;
-  }
-  int Word() {
-    int high = Byte();
-    return static_cast<int16_t>(high << 8 | Byte());
-  }
-  std::string_view Text(size_t length) {
-    if (length > bytes_.size()) missing = true;
-    std::string_view text = bytes_.substr(0, length);
-    bytes_.remove_prefix(text.size());
-    return text;
-  }
-  std::optional<std::string_view> OptionalText() {
-    int length = bytes_.empty() ? kNone : Byte();
-    if (length == kNone) return std::nullopt;
-    return Text(static_cast<size_t>(length));
-  }
-  size_t left() const { return bytes_.size(); }
-
-  bool missing = false;
-
- private:
-  std::string_view bytes_;
-};
+constexpr int kNone = MnemonicData::kNone;
 
 }  // namespace
 
 void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& opening) {
-  Data bytes(data);
+  MnemonicData bytes(data);
   switch (kind) {
     case kWindow:
     case kDialogue:
@@ -85,9 +49,9 @@ void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& open
       return;
     }
     case kOption:
-      return SetWindowSetting(data, 1);
+      return SetWindowSetting(data, false);
     case kLongOption:
-      return SetWindowSetting(data, 4);
+      return SetWindowSetting(data, true);
     case kTextColour:
     case kColourBehind:
       return SetColour(kind == kColourBehind, data);
@@ -97,7 +61,7 @@ void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& open
 }
 
 void Mnemonics::OpenWindow(uint8_t kind, std::string_view data, std::string& opening) {
-  Data bytes(data);
+  MnemonicData bytes(data);
   WindowRequest request;
   request.kind = kind;
   request.place.column = bytes.Word();
@@ -118,7 +82,7 @@ void Mnemonics::OpenWindow(uint8_t kind, std::string_view data, std::string& ope
 }
 
 void Mnemonics::SetUsablePart(std::string_view data) {
-  Data bytes(data);
+  MnemonicData bytes(data);
   TextWindow& w = screen_.window();
   const Rectangle& whole = w.frameless;
   Rectangle part;
@@ -135,7 +99,7 @@ void Mnemonics::SetUsablePart(std::string_view data) {
 }
 
 void Mnemonics::SetAttributes(std::string_view data) {
-  Data bytes(data);
+  MnemonicData bytes(data);
   Attributes& attributes = screen_.window().attributes;
   if (data.size() == 1 || data.size() == 3)
     attributes.word =
@@ -151,13 +115,13 @@ void Mnemonics::SetAttributes(std::string_view data) {
 }
 
 void Mnemonics::SetColour(bool behind, std::string_view data) {
-  Data bytes(data);
+  MnemonicData bytes(data);
   const TextWindow& w = screen_.window();
   int number = behind ? w.normal.background() : w.normal.foreground();
   if (data.size() == 2 && data[0] == 0) {
     number = bytes.Word();
   } else {
-    std::string_view name = bytes.Text(static_cast<size_t>(bytes.Byte()));
+    std::string_view name = bytes.CountedText();
     auto colour = screen_.palette.Parse(name);
     if (bytes.missing || (!colour && !IsDefaultColour(name))) return screen_.Refuse();
     if (colour) number = screen_.palette.Add(*colour);
@@ -166,12 +130,10 @@ void Mnemonics::SetColour(bool behind, std::string_view data) {
   attributes = behind ? attributes.WithBackground(number) : attributes.WithForeground(number);
 }
 
-void Mnemonics::SetWindowSetting(std::string_view data, int lengthBytes) {
-  Data bytes(data);
-  std::string name = MapBytes(bytes.Text(static_cast<size_t>(bytes.Byte())), kUpperCase);
-  size_t length = 0;
-  for (int i = 0; i < lengthBytes; ++i) length = length << 8 | static_cast<size_t>(bytes.Byte());
-  std::string_view value = bytes.Text(length);
+void Mnemonics::SetWindowSetting(std::string_view data, bool isLong) {
+  MnemonicData bytes(data);
+  std::string name = MapBytes(bytes.CountedText(), kUpperCase);
+  std::string_view value = isLong ? bytes.LongText() : bytes.CountedText();
   if (bytes.missing || bytes.left() > 0) return screen_.Refuse();
 
   // "COLOURn" sets an entry of the palette. All other settings are those of a window system.

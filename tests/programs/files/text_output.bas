@@ -9,6 +9,8 @@ T$=""; FOR I=0 TO 255; T$=T$+UPPER(CHR(I)); NEXT I
 MNEMONIC (1)'@@'=T$; PRINT (1)"small"; MNEMONIC (1)'@@'=""
 TERMINAL_SIZE (1)10,0; PRINT (1)"0123456789ab"; TERMINAL_SIZE (1)200,0
 PRINT (1)"ABCDE",@(1),"x",@(1),'SF',"y"
+PRINT (1)"abcdef",@(1),; PRINT (1)"Z",; PRINT (1)@(3),"Y"
+SET_PARAM 'EG'; PRINT (1)"[",'FRAME'(1,2,10,10,1,"x"),"]"; SET_PARAM 'EG'=0
 PRINT (1)'BM',"kept",'BR','EM'," run"
 CLOSE (1); OPEN (1)"T"
 READ (1)A$; PRINT A$                           ! => <b>bold</b> plain
@@ -19,4 +21,6 @@ READ (1)A$; PRINT A$                           ! => SMALL
 READ (1)A$; PRINT A$                           ! => 0123456789
 READ (1)A$; PRINT A$                           ! => ab
 READ (1)A$; PRINT A$                           ! => AxCDE</b>y
+READ (1)A$; PRINT A$                           ! => aZcYef
+READ (1)A$; PRINT A$                           ! => []
 READ (1)A$; PRINT HEX(A$)                      ! => 6B6570741B42522072756E

@@ -1,4 +1,4 @@
-#include "host/terminal/palette.h"
+#include "drawing/palette.h"
 
 #include <gtest/gtest.h>
 

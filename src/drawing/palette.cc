@@ -1,4 +1,4 @@
-#include "host/terminal/palette.h"
+#include "drawing/palette.h"
 
 #include <algorithm>
 #include <charconv>
@@ -6,7 +6,7 @@
 #include "base/characters.h"
 #include "base/error.h"
 #include "base/text.h"
-#include "host/terminal/attributes.h"
+#include "drawing/attributes.h"
 
 namespace vlt {
 namespace {

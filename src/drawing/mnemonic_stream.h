@@ -15,6 +15,9 @@
 
 namespace vlt {
 
+// The bytes of a window mnemonic, in the short form if that can hold them.
+std::string WindowMnemonicText(uint8_t kind, std::string_view data);
+
 // Whoever prints: a screen, a stream, a file or a printer.
 class TextSink {
  public:

@@ -1,4 +1,4 @@
-#include "host/terminal/mnemonic_stream.h"
+#include "drawing/mnemonic_stream.h"
 
 #include <algorithm>
 
@@ -46,6 +46,17 @@ bool IsPrintable(char c) {
 }
 
 }  // namespace
+
+std::string WindowMnemonicText(uint8_t kind, std::string_view data) {
+  const bool isShort = data.size() <= UINT8_MAX;
+  std::string bytes = isShort ? "\x1bmn" : "\x1bmx";
+  bytes += static_cast<char>(kind);
+  if (isShort)
+    bytes += static_cast<char>(data.size());
+  else
+    AppendBig<uint32_t>(bytes, static_cast<uint32_t>(data.size()));
+  return bytes.append(data);
+}
 
 void MnemonicStream::Write(std::string_view bytes, TextSink& sink) {
   while (!bytes.empty()) {

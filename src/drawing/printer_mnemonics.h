@@ -1,0 +1,22 @@
+// Mnemonics that only matter to printed pages: everything else that takes text passes them over.
+#pragma once
+
+#include <algorithm>
+#include <iterator>
+
+#include "core/mnemonic_code.h"
+
+namespace vlt {
+
+inline constexpr uint16_t kPrinterMnemonics[] = {
+    MnemonicCode("+B"), MnemonicCode("-B"), MnemonicCode("+O"), MnemonicCode("-O"),
+    MnemonicCode("EM"), MnemonicCode("PE"), MnemonicCode("EF"), MnemonicCode("MP"),
+    MnemonicCode("MS"), MnemonicCode("JC"), MnemonicCode("JD"), MnemonicCode("JL"),
+    MnemonicCode("JN"), MnemonicCode("JR"), MnemonicCode("JS"),
+};
+
+inline bool IsPrinterMnemonic(uint16_t code) {
+  return std::ranges::find(kPrinterMnemonics, code) != std::end(kPrinterMnemonics);
+}
+
+}  // namespace vlt
