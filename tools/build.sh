@@ -5,6 +5,8 @@ set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 target=${1:-all}
 packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libgtest-dev python3 tmux)
+# Whoever only runs programs in a shell never installs a window system.
+[ "$target" = vltwin ] || packages+=(qt6-base-dev)
 
 if [ ! -f "$root/build/build.ninja" ]; then
   missing=()

@@ -1,0 +1,267 @@
+#include "ui/qt/canvas.h"
+
+#include <QFontMetricsF>
+#include <QPainterPath>
+#include <cmath>
+
+#include "ui/qt/fonts.h"
+#include "ui/qt/text.h"
+
+namespace vlt::ui::qt {
+
+static constexpr size_t kMostGlyphs = 4096;
+
+static QColor ToQt(Rgb colour) {
+  return QColor(colour.red, colour.green, colour.blue);
+}
+static QRect ToQt(Box box) {
+  return QRect(box.x, box.y, box.width, box.height);
+}
+
+static QPen ToQt(const Pen& pen) {
+  static constexpr Qt::PenStyle kStyles[] = {Qt::NoPen,   Qt::SolidLine,   Qt::DashLine,
+                                             Qt::DotLine, Qt::DashDotLine, Qt::DashDotDotLine};
+  return QPen(ToQt(pen.colour), std::max(pen.width, 1), kStyles[pen.style], Qt::FlatCap,
+              Qt::MiterJoin);
+}
+
+static QBrush ToQt(const Brush& brush, Box box) {
+  static constexpr Qt::BrushStyle kPatterns[] = {
+      Qt::NoBrush,      Qt::SolidPattern, Qt::HorPattern,   Qt::VerPattern,
+      Qt::CrossPattern, Qt::BDiagPattern, Qt::FDiagPattern, Qt::DiagCrossPattern};
+  if (brush.blend == Brush::kNoBlend || brush.pattern == Brush::kHollow) {
+    return QBrush(ToQt(brush.colour), kPatterns[brush.pattern]);
+  }
+  QRectF area = ToQt(box);
+  QPointF from = area.topLeft(), to = area.bottomRight();
+  if (brush.blend == Brush::kToRight) to = area.topRight();
+  if (brush.blend == Brush::kDown) to = area.bottomLeft();
+  if (brush.blend == Brush::kToUpperRight) from = area.bottomLeft(), to = area.topRight();
+  QLinearGradient gradient(from, to);
+  gradient.setColorAt(0, ToQt(brush.colour));
+  gradient.setColorAt(1, ToQt(brush.second));
+  return QBrush(gradient);
+}
+
+QImage ToQt(const Picture& picture) {
+  if (picture.IsEmpty()) return QImage();
+  QImage image(reinterpret_cast<const uchar*>(picture.pixels->data()), picture.width,
+               picture.height, picture.width * 4, QImage::Format_ARGB32);
+  image.setDevicePixelRatio(picture.scale);
+  return image;
+}
+
+Picture FromQt(const QImage& image) {
+  if (image.isNull()) return {};
+  QImage plain = image.convertToFormat(QImage::Format_ARGB32);
+  auto pixels = std::make_shared<std::vector<uint32_t>>();
+  pixels->reserve(static_cast<size_t>(plain.width()) * static_cast<size_t>(plain.height()));
+  for (int y = 0; y < plain.height(); ++y) {
+    auto* row = reinterpret_cast<const uint32_t*>(plain.constScanLine(y));
+    pixels->insert(pixels->end(), row, row + plain.width());
+  }
+  return {plain.width(), plain.height(), pixels, image.devicePixelRatio()};
+}
+
+void ImageCanvas::Resize(Size size, double scale) {
+  QSize pixels(std::max(1, static_cast<int>(std::ceil(size.width * scale))),
+               std::max(1, static_cast<int>(std::ceil(size.height * scale))));
+  if (pixels == image_.size() && scale == scale_) return;
+  QImage next(pixels, QImage::Format_RGB32);
+  next.fill(Qt::white);
+  if (scale == scale_ && !image_.isNull()) {
+    image_.setDevicePixelRatio(1);
+    QPainter(&next).drawImage(0, 0, image_);
+  }
+  next.setDevicePixelRatio(scale);
+  image_ = next;
+  scale_ = scale;
+  glyphs_.clear();
+  changes_ = QRect(0, 0, size.width, size.height);
+}
+
+QRegion ImageCanvas::TakeChanges() {
+  return std::exchange(changes_, QRegion());
+}
+
+void ImageCanvas::Begin(QPainter& painter, QRect changed) {
+  changes_ += clip_.IsEmpty() ? changed : changed.intersected(ToQt(clip_));
+  painter.begin(&image_);
+  painter.setRenderHint(QPainter::Antialiasing, smooth_);
+  if (!clip_.IsEmpty()) painter.setClipRect(ToQt(clip_));
+}
+
+void ImageCanvas::Scroll(Box part, int across, int down) {
+  QRect target = ToQt(part).translated(across, down).intersected(ToQt(part));
+  QRect source = target.translated(-across, -down);
+  QRectF pixels(source.x() * scale_, source.y() * scale_, source.width() * scale_,
+                source.height() * scale_);
+  QImage moved = image_.copy(pixels.toAlignedRect());
+  moved.setDevicePixelRatio(scale_);
+  QPainter painter;
+  Begin(painter, target);
+  painter.drawImage(target.topLeft(), moved);
+}
+
+const QFont& ImageCanvas::FontOf(const Font& font) {
+  if (!isKnown_ || !(knownFont_ == font)) known_ = qt::ToQt(font), knownFont_ = font;
+  isKnown_ = true;
+  return known_;
+}
+
+Size ImageCanvas::Measure(std::string_view text, const Font& font, int wrapAt) {
+  QFontMetricsF metrics(FontOf(font));
+  QRectF room(0, 0, wrapAt > 0 ? wrapAt : 1e6, 1e6);
+  QRectF box = metrics.boundingRect(room, wrapAt > 0 ? Qt::TextWordWrap : 0, qt::ToQt(text));
+  double width = wrapAt > 0 ? box.width() : metrics.horizontalAdvance(qt::ToQt(text));
+  return {static_cast<int>(std::ceil(width)), static_cast<int>(std::ceil(box.height()))};
+}
+
+void ImageCanvas::Text(Point at, std::string_view text, const TextLook& look) {
+  if (look.cellWidth > 0 && look.filled && !smooth_) return CellText(at, text, look);
+  Size size = Measure(text, look.font, look.wrapAt);
+  if (look.cellWidth > 0) size.width = look.cellWidth * static_cast<int>(text.size());
+  QRect area(at.x, at.y, size.width, size.height);
+  QPainter painter;
+  Begin(painter, look.font.angle ? image_.rect() : area.adjusted(-4, 0, 4, 0));
+  painter.translate(at.x, at.y);
+  painter.rotate(-look.font.angle);
+  QRect own(0, 0, size.width, size.height);
+  if (look.filled) painter.fillRect(own, ToQt(look.behind));
+  painter.setFont(FontOf(look.font));
+  painter.setPen(ToQt(look.colour));
+  if (look.cellWidth > 0) {
+    for (size_t i = 0; i < text.size(); ++i) {
+      painter.drawText(QRect(static_cast<int>(i) * look.cellWidth, 0, look.cellWidth, size.height),
+                       Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip,
+                       qt::ToQt(text.substr(i, 1)));
+    }
+  } else {
+    int wrap = look.wrapAt > 0 ? Qt::TextWordWrap : 0;
+    painter.drawText(own, Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip | wrap, qt::ToQt(text));
+  }
+}
+
+size_t ImageCanvas::GlyphHash::operator()(const Glyph& glyph) const {
+  auto number = [](Rgb c) { return size_t{c.red} << 16 | size_t{c.green} << 8 | c.blue; };
+  return (number(glyph.colour) * 0x9E3779B1u ^ number(glyph.behind)) * 0x85EBCA6Bu ^
+         (glyph.character << 8) ^ static_cast<size_t>(glyph.width);
+}
+
+// The terminal's text. Each character is painted once and then copied: that takes a tenth of the
+// time. The edges of cells are rounded to pixels, not their widths, so no gap opens between them.
+void ImageCanvas::CellText(Point at, std::string_view text, const TextLook& look) {
+  if (!(glyphFont_ == look.font) || glyphs_.size() > kMostGlyphs) glyphs_.clear();
+  glyphFont_ = look.font;
+  const QFont& font = FontOf(look.font);
+  int height = Measure(" ", look.font, 0).height;
+  auto pixel = [&](int point) { return static_cast<int>(std::lround(point * scale_)); };
+  int top = pixel(at.y), tall = pixel(at.y + height) - top;
+  QPainter painter;
+  Begin(painter, QRect(at.x, at.y, look.cellWidth * static_cast<int>(text.size()), height));
+  painter.setCompositionMode(QPainter::CompositionMode_Source);
+  painter.scale(1 / scale_, 1 / scale_);
+  for (size_t i = 0; i < text.size(); ++i) {
+    int left = at.x + static_cast<int>(i) * look.cellWidth;
+    int x = pixel(left), wide = pixel(left + look.cellWidth) - x;
+    Glyph glyph{static_cast<uint32_t>(ToUnicode(text[i])), look.colour, look.behind, wide};
+    painter.drawImage(x, top, CellPicture(glyph, font, tall));
+  }
+}
+
+const QImage& ImageCanvas::CellPicture(const Glyph& glyph, const QFont& font, int height) {
+  auto [place, isNew] = glyphs_.try_emplace(glyph);
+  if (isNew) {
+    QImage cell(std::max(glyph.width, 1), std::max(height, 1), QImage::Format_RGB32);
+    cell.fill(ToQt(glyph.behind));
+    QPainter painter(&cell);
+    painter.scale(scale_, scale_);
+    painter.setFont(font);
+    painter.setPen(ToQt(glyph.colour));
+    painter.drawText(QPointF(0, QFontMetricsF(font).ascent()),
+                     QString::fromUcs4(reinterpret_cast<const char32_t*>(&glyph.character), 1));
+    painter.end();
+    place->second = cell;
+  }
+  return place->second;
+}
+
+// A line one point wide covers the points that it names, at every scale.
+static QPolygonF Middles(std::span<const Point> points) {
+  QPolygonF line;
+  for (Point point : points) line << QPointF(point.x + 0.5, point.y + 0.5);
+  return line;
+}
+
+void ImageCanvas::Lines(std::span<const Point> points, const Pen& pen) {
+  if (points.empty()) return;
+  QPolygonF line = Middles(points);
+  int edge = pen.width + 1;
+  QPainter painter;
+  Begin(painter, line.boundingRect().toAlignedRect().adjusted(-edge, -edge, edge, edge));
+  painter.setPen(ToQt(pen));
+  painter.drawPolyline(line);
+}
+
+void ImageCanvas::Shape(const Outline& shape, const Pen& pen, const Brush& brush) {
+  Box box = shape.box;
+  QPolygonF corners;
+  if (shape.kind == Outline::kPolygon) {
+    corners = Middles(shape.points);
+    QRect area = corners.boundingRect().toAlignedRect();
+    box = {area.x(), area.y(), area.width(), area.height()};
+  }
+  int edge = pen.width + 1;
+  QPainter painter;
+  Begin(painter, ToQt(box).adjusted(-edge, -edge, edge, edge));
+  bool outlined = pen.style != Pen::kNone;
+  painter.setPen(outlined ? ToQt(pen) : QPen(Qt::NoPen));
+  painter.setBrush(shape.kind == Outline::kArc ? QBrush() : ToQt(brush, box));
+  // With an outline its middle runs through the outermost points.
+  QRectF area(box.x, box.y, box.width, box.height);
+  if (outlined) area.adjust(0.5, 0.5, -0.5, -0.5);
+  int from = static_cast<int>(std::lround(shape.start * 16));
+  int span = static_cast<int>(std::lround((shape.end - shape.start) * 16));
+  if (span < 0) span += 360 * 16;
+  switch (shape.kind) {
+    case Outline::kRectangle:
+      if (shape.radius > 0) {
+        painter.drawRoundedRect(area, shape.radius, shape.radius);
+      } else {
+        painter.drawRect(area);
+      }
+      break;
+    case Outline::kEllipse:
+      painter.drawEllipse(area);
+      break;
+    case Outline::kPie:
+      painter.drawPie(area, from, span);
+      break;
+    case Outline::kArc:
+      painter.drawArc(area, from, span);
+      break;
+    case Outline::kPolygon:
+      painter.drawPolygon(corners);
+      break;
+  }
+}
+
+void ImageCanvas::Image(const Picture& picture, Box part, Box place) {
+  if (picture.IsEmpty() || place.IsEmpty() || part.IsEmpty()) return;
+  QImage image = qt::ToQt(picture);
+  image.setDevicePixelRatio(1);
+  QPainter painter;
+  Begin(painter, ToQt(place));
+  painter.setRenderHint(QPainter::SmoothPixmapTransform);
+  painter.drawImage(ToQt(place), image, ToQt(part));
+}
+
+Rgb ImageCanvas::At(Point place) const {
+  QPoint pixel(static_cast<int>(place.x * scale_), static_cast<int>(place.y * scale_));
+  if (!image_.rect().contains(pixel)) return {255, 255, 255};
+  QRgb colour = image_.pixel(pixel);
+  return {static_cast<uint8_t>(qRed(colour)), static_cast<uint8_t>(qGreen(colour)),
+          static_cast<uint8_t>(qBlue(colour))};
+}
+
+}  // namespace vlt::ui::qt

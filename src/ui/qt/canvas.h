@@ -1,0 +1,63 @@
+// A canvas on an image in memory: what is drawn stays, and whoever shows it copies it.
+#pragma once
+
+#include <QImage>
+#include <QPainter>
+#include <QRegion>
+#include <unordered_map>
+
+#include "drawing/canvas.h"
+
+namespace vlt::ui::qt {
+
+QImage ToQt(const Picture& picture);  // shares the pixels
+Picture FromQt(const QImage& image);
+
+class ImageCanvas : public Canvas {
+ public:
+  // Gives the image another size or scale. What fits of the old one stays when the scale does.
+  void Resize(Size size, double scale);
+  const QImage& image() const { return image_; }
+  double scale() const { return scale_; }
+  // What was drawn on since the last call, in points.
+  QRegion TakeChanges();
+  void Scroll(Box part, int across, int down);
+
+  Size Measure(std::string_view text, const Font& font, int wrapAt) override;
+  void Text(Point at, std::string_view text, const TextLook& look) override;
+  void Lines(std::span<const Point> points, const Pen& pen) override;
+  void Shape(const Outline& shape, const Pen& pen, const Brush& brush) override;
+  void Image(const Picture& picture, Box part, Box place) override;
+  Rgb At(Point place) const override;
+  void Smooth(bool on) override { smooth_ = on; }
+  void Clip(Box inside) override { clip_ = inside; }
+
+ private:
+  struct Glyph {  // one character in its cell, as it is copied
+    uint32_t character;
+    Rgb colour, behind;
+    int width;
+    friend bool operator==(const Glyph&, const Glyph&) = default;
+  };
+  struct GlyphHash {
+    size_t operator()(const Glyph& glyph) const;
+  };
+
+  void Begin(QPainter& painter, QRect changed);
+  void CellText(Point at, std::string_view text, const TextLook& look);
+  const QImage& CellPicture(const Glyph& glyph, const QFont& font, int height);
+  const QFont& FontOf(const Font& font);
+
+  QImage image_;
+  double scale_ = 1;
+  QRegion changes_;
+  bool smooth_ = false;
+  Box clip_;
+  Font knownFont_;
+  QFont known_;
+  bool isKnown_ = false;
+  Font glyphFont_;
+  std::unordered_map<Glyph, QImage, GlyphHash> glyphs_;
+};
+
+}  // namespace vlt::ui::qt

@@ -1,0 +1,117 @@
+#include "ui/qt/input.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QWindow>
+
+namespace vlt::ui::qt {
+
+int ToModifiers(Qt::KeyboardModifiers modifiers) {
+  return (modifiers & Qt::ShiftModifier ? kShift : 0) |
+         (modifiers & Qt::ControlModifier ? kControl : 0) |
+         (modifiers & Qt::AltModifier ? kAlt : 0);
+}
+
+int KeyCode(const QKeyEvent& event) {
+  int key = event.key();
+  if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return kKeyF1 + key - Qt::Key_F1;
+  if (key >= Qt::Key_Space && key <= Qt::Key_ydiaeresis) return key;
+  switch (key) {
+    case Qt::Key_Backspace:
+      return kKeyBackspace;
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+      return kKeyTab;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      return kKeyEnter;
+    case Qt::Key_Escape:
+      return kKeyEscape;
+    case Qt::Key_Insert:
+      return kKeyInsert;
+    case Qt::Key_Delete:
+      return kKeyDelete;
+    case Qt::Key_Home:
+      return kKeyHome;
+    case Qt::Key_End:
+      return kKeyEnd;
+    case Qt::Key_PageUp:
+      return kKeyPageUp;
+    case Qt::Key_PageDown:
+      return kKeyPageDown;
+    case Qt::Key_Left:
+      return kKeyLeft;
+    case Qt::Key_Right:
+      return kKeyRight;
+    case Qt::Key_Up:
+      return kKeyUp;
+    case Qt::Key_Down:
+      return kKeyDown;
+    case Qt::Key_Pause:
+    case Qt::Key_Cancel:
+      return kKeyBreak;
+    case Qt::Key_Menu:
+      return kKeyMenu;
+    default:
+      return 0;
+  }
+}
+
+static bool IsAction(const QEvent& event) {
+  switch (event.type()) {
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+      return true;
+    default:
+      return false;
+  }
+}
+
+static bool IsBreak(const QEvent& event) {
+  if (event.type() != QEvent::KeyPress) return false;
+  auto& key = static_cast<const QKeyEvent&>(event);
+  return key.modifiers() & Qt::ControlModifier &&
+         (key.key() == Qt::Key_Pause || key.key() == Qt::Key_Cancel);
+}
+
+// A copy of a mouse event would share its place with all later ones.
+static HeldInput::MakeEvent Again(const QEvent& event) {
+  auto* mouse = dynamic_cast<const QMouseEvent*>(&event);
+  if (!mouse) {
+    std::shared_ptr<QEvent> copy(event.clone());
+    return [copy] { return std::unique_ptr<QEvent>(copy->clone()); };
+  }
+  return [type = mouse->type(), place = mouse->scenePosition(), global = mouse->globalPosition(),
+          button = mouse->button(), buttons = mouse->buttons(), modifiers = mouse->modifiers()] {
+    return std::make_unique<QMouseEvent>(type, place, global, button, buttons, modifiers);
+  };
+}
+
+bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
+  if (event->type() == QEvent::ApplicationPaletteChange) notes_.Add({.kind = Event::kRecoloured});
+  if (delivering_ || !receiver->isWindowType()) return false;
+  // A move that comes behind a held press belongs behind it.
+  bool waits = IsAction(*event) || (event->type() == QEvent::MouseMove && !waiting_.empty());
+  if (!waits || IsBreak(*event)) return false;
+  Add(receiver, Again(*event));
+  event->accept();
+  return true;
+}
+
+void HeldInput::Deliver() {
+  while (!hold && !waiting_.empty() && notes_.IsEmpty()) {
+    Waiting next = std::move(waiting_.front());
+    waiting_.pop_front();
+    if (!next.window) continue;
+    std::unique_ptr<QEvent> event = next.make();
+    delivering_ = true;
+    QCoreApplication::sendEvent(next.window, event.get());
+    delivering_ = false;
+  }
+}
+
+}  // namespace vlt::ui::qt

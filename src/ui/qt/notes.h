@@ -1,0 +1,44 @@
+// What people and the desktop did, until the interpreter takes it. The callbacks of all views end
+// here: none of them runs anything.
+#pragma once
+
+#include <deque>
+
+#include "ui/system.h"
+
+namespace vlt::ui::qt {
+
+// The property of a widget that holds the number of its view, menu or dialog.
+inline constexpr const char* kViewId = "vltId";
+
+class Notes {
+ public:
+  Id NewId() { return ++lastId_; }
+
+  void Add(Event event) {
+    // Moves and sizes are told as they are now, not one by one.
+    bool replaces = event.kind == Event::kMove || event.kind == Event::kResized;
+    if (replaces && !events_.empty() && events_.back().kind == event.kind &&
+        events_.back().source == event.source && events_.back().code == event.code) {
+      events_.back() = std::move(event);
+    } else {
+      events_.push_back(std::move(event));
+    }
+  }
+  bool Take(Event& next) {
+    if (events_.empty()) return false;
+    next = std::move(events_.front());
+    events_.pop_front();
+    return true;
+  }
+  bool IsEmpty() const { return events_.empty(); }
+  void Forget(Id source) {
+    std::erase_if(events_, [&](const Event& event) { return event.source == source; });
+  }
+
+ private:
+  std::deque<Event> events_;
+  Id lastId_ = 0;
+};
+
+}  // namespace vlt::ui::qt

@@ -1,0 +1,195 @@
+#include <QApplication>
+#include <QInputMethodEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QWheelEvent>
+
+#include "ui/qt/input.h"
+#include "ui/qt/text.h"
+#include "ui/qt/views.h"
+
+namespace vlt::ui::qt {
+
+static constexpr int kWheelStep = 120;
+
+QWidget* RoomOf(View* view) {
+  auto* owner = dynamic_cast<HasWidget*>(view);
+  return owner ? &owner->room() : nullptr;
+}
+
+void ChangeState(QWidget& widget, const ViewState& state) {
+  auto set = [&](ViewState::Change change, auto apply) {
+    if (change != ViewState::kKeep) apply(change == ViewState::kOn);
+  };
+  set(state.enabled, [&](bool on) { widget.setEnabled(on); });
+  set(state.minimised, [&](bool on) { on ? widget.showMinimized() : widget.showNormal(); });
+  set(state.maximised, [&](bool on) { on ? widget.showMaximized() : widget.showNormal(); });
+  set(state.shown, [&](bool on) { widget.setVisible(on); });
+  set(state.onTop, [&](bool on) { on ? widget.raise() : widget.lower(); });
+  if (state.focused == ViewState::kOn) widget.setFocus(Qt::OtherFocusReason);
+  if (state.focused == ViewState::kOff) widget.clearFocus();
+}
+
+PaneWidget::PaneWidget(Notes& notes, Id id, QWidget* parent)
+    : QWidget(parent), notes_(notes), id_(id) {
+  setFocusPolicy(Qt::StrongFocus);
+  setMouseTracking(true);
+  setAttribute(Qt::WA_OpaquePaintEvent);
+  setAttribute(Qt::WA_InputMethodEnabled);
+  int flash = QApplication::cursorFlashTime();
+  blink_.setInterval(flash > 0 ? flash / 2 : 500);
+  if (flash > 0) connect(&blink_, &QTimer::timeout, this, [this] { Blink(); });
+}
+
+void PaneWidget::ShowChanges() {
+  QRegion changes = canvas.TakeChanges();
+  if (!changes.isEmpty()) update(changes);
+}
+
+void PaneWidget::SetCaret(Box place) {
+  if (place == caret_) return;
+  update(caret_.x, caret_.y, caret_.width, caret_.height);
+  caret_ = place;
+  caretShown_ = true;  // it does not blink while somebody types
+  update(caret_.x, caret_.y, caret_.width, caret_.height);
+  if (caret_.IsEmpty() || !hasFocus()) {
+    blink_.stop();
+  } else {
+    blink_.start();
+  }
+}
+
+void PaneWidget::Blink() {
+  caretShown_ = !caretShown_;
+  update(caret_.x, caret_.y, caret_.width, caret_.height);
+}
+
+void PaneWidget::paintEvent(QPaintEvent* event) {
+  if (devicePixelRatioF() != canvas.scale()) {  // it has come to another screen
+    canvas.Resize({width(), height()}, devicePixelRatioF());
+    notes_.Add({.kind = Event::kRescaled, .source = id_});
+  }
+  QPainter painter(this);
+  painter.setClipRegion(event->region());
+  painter.drawImage(0, 0, canvas.image());
+  if (caret_.IsEmpty() || (hasFocus() && !caretShown_)) return;
+  QRect caret(caret_.x, caret_.y, caret_.width, caret_.height);
+  painter.setCompositionMode(QPainter::RasterOp_SourceXorDestination);
+  if (hasFocus()) {
+    painter.fillRect(caret, Qt::white);
+  } else {  // the outline alone: what is typed goes elsewhere
+    painter.setPen(Qt::white);
+    painter.drawRect(caret.adjusted(0, 0, -1, -1));
+  }
+}
+
+void PaneWidget::resizeEvent(QResizeEvent*) {
+  canvas.Resize({width(), height()}, devicePixelRatioF());
+}
+
+bool PaneWidget::event(QEvent* event) {
+  // Tab is a key like any other here.
+  if (event->type() == QEvent::KeyPress) {
+    keyPressEvent(static_cast<QKeyEvent*>(event));
+    return true;
+  }
+  return QWidget::event(event);
+}
+
+void PaneWidget::Mouse(Event::Kind kind, const QMouseEvent& event, bool twice) {
+  int code = kind == Event::kMove ? static_cast<int>(event.buttons()) & 7
+                                  : static_cast<int>(event.button());
+  notes_.Add({.kind = kind,
+              .source = id_,
+              .code = code,
+              .modifiers = ToModifiers(event.modifiers()),
+              .x = static_cast<int>(event.position().x()),
+              .y = static_cast<int>(event.position().y()),
+              .twice = twice});
+}
+
+void PaneWidget::wheelEvent(QWheelEvent* event) {
+  wheel_ += event->angleDelta().y();
+  int steps = wheel_ / kWheelStep;
+  wheel_ %= kWheelStep;
+  if (steps == 0) return;
+  notes_.Add({.kind = Event::kWheel,
+              .source = id_,
+              .code = steps,
+              .modifiers = ToModifiers(event->modifiers()),
+              .x = static_cast<int>(event->position().x()),
+              .y = static_cast<int>(event->position().y())});
+}
+
+void PaneWidget::keyPressEvent(QKeyEvent* event) {
+  int code = KeyCode(*event);
+  int modifiers = ToModifiers(event->modifiers());
+  bool isCharacter = !event->text().isEmpty() && event->text()[0].isPrint();
+  if (isCharacter && !(modifiers & (kControl | kAlt))) {
+    bool lost = false;
+    std::string typed = FromQt(event->text(), &lost);
+    if (lost) QApplication::beep();
+    if (!typed.empty()) {
+      notes_.Add({.kind = Event::kText, .source = id_, .modifiers = modifiers, .text = typed});
+    }
+  } else if (code) {
+    notes_.Add({.kind = Event::kKey, .source = id_, .code = code, .modifiers = modifiers});
+  }
+  event->accept();
+}
+
+void PaneWidget::inputMethodEvent(QInputMethodEvent* event) {
+  bool lost = false;
+  std::string typed = FromQt(event->commitString(), &lost);
+  if (lost) QApplication::beep();
+  if (!typed.empty()) notes_.Add({.kind = Event::kText, .source = id_, .text = typed});
+  event->accept();
+}
+
+QVariant PaneWidget::inputMethodQuery(Qt::InputMethodQuery query) const {
+  if (query == Qt::ImCursorRectangle) {
+    return QRect(caret_.x, caret_.y, std::max(caret_.width, 1), std::max(caret_.height, 1));
+  }
+  return QWidget::inputMethodQuery(query);
+}
+
+void PaneWidget::focusInEvent(QFocusEvent* event) {
+  caretShown_ = true;
+  if (!caret_.IsEmpty()) blink_.start();
+  update(caret_.x, caret_.y, caret_.width, caret_.height);
+  if (event->reason() == Qt::MouseFocusReason) notes_.Add({.kind = Event::kFocus, .source = id_});
+}
+
+void PaneWidget::focusOutEvent(QFocusEvent*) {
+  blink_.stop();
+  update(caret_.x, caret_.y, caret_.width, caret_.height);
+}
+
+QtPane::QtPane(Notes& notes, QWidget* parent, Box place)
+    : notes_(notes), id_(notes.NewId()), widget_(new PaneWidget(notes, id_, parent)) {
+  Place(place);
+}
+
+// Its parent may have gone first, and then it is gone too.
+QtPane::~QtPane() {
+  delete widget_;
+  notes_.Forget(id_);
+}
+
+void QtPane::Place(Box place) {
+  widget_->setGeometry(place.x, place.y, place.width, place.height);
+  widget_->canvas.Resize({place.width, place.height}, widget_->devicePixelRatioF());
+}
+
+Picture QtPane::Capture() {
+  return FromQt(widget_->grab().toImage());
+}
+
+void QtPane::SetPointer(Pointer pointer) {
+  static constexpr Qt::CursorShape kShapes[] = {
+      Qt::ArrowCursor, Qt::IBeamCursor, Qt::PointingHandCursor, Qt::ForbiddenCursor,
+      Qt::WaitCursor,  Qt::CrossCursor, Qt::SizeHorCursor,      Qt::SizeVerCursor};
+  widget_->setCursor(kShapes[static_cast<size_t>(pointer)]);
+}
+
+}  // namespace vlt::ui::qt

@@ -1,0 +1,96 @@
+#include "ui/qt/questions.h"
+
+#include <QFileDialog>
+#include <QFontDialog>
+#include <QMessageBox>
+#include <QPushButton>
+
+#include "ui/qt/fonts.h"
+#include "ui/qt/text.h"
+
+namespace vlt::ui::qt {
+
+static QDialog* MessageBox(const Question& question, QWidget* owner) {
+  static constexpr QMessageBox::Icon kIcons[] = {QMessageBox::NoIcon, QMessageBox::Information,
+                                                 QMessageBox::Warning, QMessageBox::Critical,
+                                                 QMessageBox::Question};
+  auto* box = new QMessageBox(kIcons[question.icon], ToQt(question.title), ToQt(question.text),
+                              QMessageBox::NoButton, owner);
+  box->setTextFormat(Qt::PlainText);
+  box->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+  int number = 0;
+  for (const std::string& caption : question.buttons) {
+    QPushButton* button = box->addButton(ToQt(caption), QMessageBox::ActionRole);
+    if (++number == question.preferred) box->setDefaultButton(button);
+    if (number == question.atEscape) box->setEscapeButton(button);
+  }
+  return box;
+}
+
+static QDialog* FileDialog(const Question& question, QWidget* owner) {
+  auto* dialog = new QFileDialog(owner, ToQt(question.title), ToQt(question.folder));
+  bool saves = question.kind == Question::kSaveFile;
+  if (saves) dialog->setAcceptMode(QFileDialog::AcceptSave);
+  dialog->setFileMode(question.kind == Question::kFolder      ? QFileDialog::Directory
+                      : question.kind == Question::kOpenFiles ? QFileDialog::ExistingFiles
+                      : saves                                 ? QFileDialog::AnyFile
+                                                              : QFileDialog::ExistingFile);
+  QStringList filters;
+  for (const std::string& filter : question.filters) filters << ToQt(filter);
+  if (!filters.isEmpty()) dialog->setNameFilters(filters);
+  if (!question.name.empty()) dialog->selectFile(ToQt(question.name));
+  return dialog;
+}
+
+// What was chosen: lines of names, or a font as "face,height".
+static std::string Chosen(QDialog* dialog) {
+  if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
+    return FromQt(files->selectedFiles().join('\n'));
+  }
+  if (auto* fonts = qobject_cast<QFontDialog*>(dialog)) {
+    Font font = FromQt(fonts->selectedFont());
+    return font.face + ",-" + std::to_string(static_cast<int>(font.height)) +
+           (font.bold || font.italic ? "," : "") + (font.bold ? "B" : "") +
+           (font.italic ? "I" : "");
+  }
+  return {};
+}
+
+Questions::~Questions() {
+  for (auto& [id, dialog] : open_) delete dialog;
+}
+
+Id Questions::Ask(const Question& question, QWidget* owner) {
+  Id id = notes_.NewId();
+  bool isMessage = question.kind == Question::kMessage;
+  QDialog* dialog = isMessage                          ? MessageBox(question, owner)
+                    : question.kind == Question::kFont ? new QFontDialog(owner)
+                                                       : FileDialog(question, owner);
+  open_[id] = dialog;
+  dialog->setProperty(kViewId, id);
+  int atEscape = question.atEscape;
+  QObject::connect(dialog, &QDialog::finished, [=, this](int result) {
+    if (auto* box = qobject_cast<QMessageBox*>(dialog)) {
+      int code = static_cast<int>(box->buttons().indexOf(box->clickedButton())) + 1;
+      return Answer(id, code > 0 ? code : atEscape, {});
+    }
+    Answer(id, result == QDialog::Accepted, result == QDialog::Accepted ? Chosen(dialog) : "");
+  });
+  dialog->open();
+  return id;
+}
+
+void Questions::Answer(Id dialog, int code, std::string text) {
+  notes_.Add({.kind = Event::kAnswered, .source = dialog, .code = code, .text = std::move(text)});
+}
+
+bool Questions::Close(Id dialog) {
+  auto found = open_.find(dialog);
+  if (found == open_.end()) return false;
+  if (found->second) found->second->disconnect();
+  delete found->second;
+  open_.erase(found);
+  return true;
+}
+
+}  // namespace vlt::ui::qt

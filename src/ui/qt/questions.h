@@ -1,0 +1,25 @@
+// Boxes and dialogs that answer by a note, some time later. None of them stops anything.
+#pragma once
+
+#include <QDialog>
+#include <QPointer>
+#include <map>
+
+#include "ui/qt/notes.h"
+
+namespace vlt::ui::qt {
+
+class Questions {
+ public:
+  explicit Questions(Notes& notes) : notes_(notes) {}
+  ~Questions();
+  Id Ask(const Question& question, QWidget* owner);
+  bool Close(Id dialog);
+
+ private:
+  void Answer(Id dialog, int code, std::string text);
+  Notes& notes_;
+  std::map<Id, QPointer<QDialog>> open_;
+};
+
+}  // namespace vlt::ui::qt

@@ -1,0 +1,265 @@
+#include "ui/qt/system.h"
+
+#include <QClipboard>
+#include <QFontDatabase>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPalette>
+#include <QScreen>
+#include <QStyleHints>
+#include <QWindow>
+#include <cstdio>
+#include <cstdlib>
+
+#include "ui/qt/fonts.h"
+#include "ui/qt/text.h"
+
+namespace vlt::ui::qt {
+
+QtSystem::QtSystem()
+    : application_(argumentCount_, arguments_), input_(notes_), questions_(notes_) {
+  application_.setQuitOnLastWindowClosed(false);
+  application_.setDesktopFileName("varlenta");
+  application_.installEventFilter(&input_);
+  ReadDesktop();
+}
+
+QtSystem::~QtSystem() = default;
+
+bool QtSystem::Take(Event& next) {
+  if (!notes_.Take(next)) return false;
+  if (next.kind == Event::kRecoloured) ReadDesktop();
+  return true;
+}
+
+void QtSystem::ReadDesktop() {
+  auto rgb = [](const QColor& c) {
+    return Rgb{static_cast<uint8_t>(c.red()), static_cast<uint8_t>(c.green()),
+               static_cast<uint8_t>(c.blue())};
+  };
+  QPalette palette = application_.palette();
+  desktop_.face = rgb(palette.color(QPalette::Window));
+  desktop_.faceText = rgb(palette.color(QPalette::WindowText));
+  desktop_.field = rgb(palette.color(QPalette::Base));
+  desktop_.fieldText = rgb(palette.color(QPalette::Text));
+  desktop_.selection = rgb(palette.color(QPalette::Highlight));
+  desktop_.selectionText = rgb(palette.color(QPalette::HighlightedText));
+  desktop_.border = rgb(palette.color(QPalette::Mid));
+  desktop_.isDark = palette.color(QPalette::Window).lightness() < 128;
+  desktop_.fixedFont = FromQt(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+  desktop_.menuFont = FromQt(application_.font("QMenu"));
+  desktop_.doubleClickTime = application_.styleHints()->mouseDoubleClickInterval();
+  desktop_.scale = application_.devicePixelRatio();
+  desktop_.screens.clear();
+  for (QScreen* screen : application_.screens()) {
+    QRect area = screen->availableGeometry();
+    desktop_.screens.push_back({area.x(), area.y(), area.width(), area.height()});
+  }
+}
+
+// What canvases have collected goes to the display in one piece.
+void QtSystem::ShowChanges() {
+  for (QWidget* widget : application_.allWidgets()) {
+    if (auto* pane = dynamic_cast<PaneWidget*>(widget)) pane->ShowChanges();
+  }
+}
+
+void QtSystem::Sleep(std::span<Watched> descriptors, int milliseconds) {
+  ShowChanges();
+  bool ended = false;
+  for (Watched& watched : descriptors) {
+    auto& notifier = notifiers_[{watched.descriptor, watched.forReading}];
+    if (!notifier) {
+      notifier = std::make_unique<QSocketNotifier>(
+          watched.descriptor, watched.forReading ? QSocketNotifier::Read : QSocketNotifier::Write);
+    }
+    notifier->setEnabled(true);
+    QObject::connect(notifier.get(), &QSocketNotifier::activated,
+                     [&watched, &ended] { watched.ready = ended = true; });
+  }
+  QTimer timer;
+  timer.setSingleShot(true);
+  QObject::connect(&timer, &QTimer::timeout, [&ended] { ended = true; });
+  if (milliseconds > 0) timer.start(milliseconds);
+  QEventLoop loop;
+  do {
+    input_.Deliver();
+    bool waits = milliseconds != 0 && !ended && notes_.IsEmpty();
+    loop.processEvents(waits ? QEventLoop::WaitForMoreEvents : QEventLoop::AllEvents);
+    NoteClosedMenus();
+    input_.Deliver();
+  } while (milliseconds != 0 && !ended && notes_.IsEmpty());
+  for (auto& [key, notifier] : notifiers_) {
+    notifier->disconnect();
+    notifier->setEnabled(false);
+  }
+  std::erase_if(notifiers_, [&](const auto& entry) {
+    return std::none_of(descriptors.begin(), descriptors.end(), [&](const Watched& watched) {
+      return entry.first == std::pair(watched.descriptor, watched.forReading);
+    });
+  });
+}
+
+QWidget* QtSystem::FindWidget(Id view) const {
+  for (QWidget* widget : application_.allWidgets()) {
+    if (widget->property(kViewId).toInt() == view) return widget;
+  }
+  return nullptr;
+}
+
+std::unique_ptr<Frame> QtSystem::NewFrame(const FrameLook& look, Frame* owner) {
+  auto frame = std::make_unique<QtFrame>(notes_, look, RoomOf(owner));
+  frame->widget().setProperty(kViewId, frame->id());
+  return frame;
+}
+
+std::unique_ptr<Pane> QtSystem::NewPane(View& inside, Box place) {
+  auto pane = std::make_unique<QtPane>(notes_, RoomOf(&inside), place);
+  pane->widget().setProperty(kViewId, pane->id());
+  return pane;
+}
+
+Id QtSystem::Open(const Menu& menu, View& inside, Point at) {
+  Id id = notes_.NewId();
+  QWidget* room = RoomOf(&inside);
+  auto chosen = [this, id](int code) {
+    for (OpenMenu& open : menus_) {
+      if (open.id == id) open.answered = true;
+    }
+    notes_.Add({.kind = Event::kChosen, .source = id, .code = code});
+  };
+  menus_.push_back({id, MakeMenu(menu, room, chosen)});
+  menus_.back().menu->setProperty(kViewId, id);
+  menus_.back().menu->popup(room->mapToGlobal(QPoint(at.x, at.y)));
+  return id;
+}
+
+// A menu is hidden before it tells what was chosen: only afterwards is it known that nothing was.
+void QtSystem::NoteClosedMenus() {
+  std::erase_if(menus_, [&](OpenMenu& open) {
+    if (open.menu && open.menu->isVisible()) return false;
+    if (!open.answered) notes_.Add({.kind = Event::kChosen, .source = open.id});
+    delete open.menu;
+    return true;
+  });
+}
+
+Id QtSystem::Ask(const Question& question) {
+  return questions_.Ask(question, FindWidget(question.owner));
+}
+
+void QtSystem::Close(Id menuOrDialog) {
+  std::erase_if(menus_, [&](OpenMenu& open) {
+    if (open.id != menuOrDialog) return false;
+    delete open.menu;
+    return true;
+  });
+  questions_.Close(menuOrDialog);
+  notes_.Forget(menuOrDialog);
+}
+
+std::vector<std::string> QtSystem::FontNames() {
+  std::vector<std::string> names;
+  for (const QString& family : QFontDatabase::families()) names.push_back(FromQt(family));
+  return names;
+}
+
+std::string QtSystem::Clipboard() {
+  return FromQt(application_.clipboard()->text());
+}
+
+void QtSystem::SetClipboard(std::string_view text) {
+  application_.clipboard()->setText(ToQt(text));
+}
+
+void QtSystem::HoldSession(std::string_view) {}
+
+static int ToQtKey(int code) {
+  static constexpr int kKeys[] = {
+      Qt::Key_Backspace, Qt::Key_Tab,      Qt::Key_Return, Qt::Key_Escape,
+      Qt::Key_Insert,    Qt::Key_Delete,   Qt::Key_Home,   Qt::Key_End,
+      Qt::Key_PageUp,    Qt::Key_PageDown, Qt::Key_Left,   Qt::Key_Right,
+      Qt::Key_Up,        Qt::Key_Down,     Qt::Key_Pause,  Qt::Key_Menu};
+  if (code >= kKeyF1) return Qt::Key_F1 + code - kKeyF1;
+  return code >= kKeyBackspace ? kKeys[code - kKeyBackspace] : code;
+}
+
+// Goes the way of the real ones, behind what already waits.
+void QtSystem::Play(const Event& event) {
+  QWidget* widget = FindWidget(event.source);
+  if (!widget) return;
+  Qt::KeyboardModifiers modifiers;
+  if (event.modifiers & kShift) modifiers |= Qt::ShiftModifier;
+  if (event.modifiers & kControl) modifiers |= Qt::ControlModifier;
+  if (event.modifiers & kAlt) modifiers |= Qt::AltModifier;
+  QWindow* window = widget->window()->windowHandle();
+  auto mouse = [&](QEvent::Type type) {
+    QPoint global = widget->mapToGlobal(QPoint(event.x, event.y));
+    auto button = Qt::MouseButton(type == QEvent::MouseMove ? 0 : event.code);
+    auto held = Qt::MouseButtons(type == QEvent::MouseButtonRelease ? 0 : event.code);
+    QPointF place = widget->window()->mapFromGlobal(global);
+    input_.Add(window, [=] {
+      return std::make_unique<QMouseEvent>(type, place, QPointF(global), button, held, modifiers);
+    });
+  };
+  auto key = [&](int code, const QString& text) {
+    for (QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+      input_.Add(window, [=] { return std::make_unique<QKeyEvent>(type, code, modifiers, text); });
+    }
+  };
+  switch (event.kind) {
+    case Event::kKey:
+      key(ToQtKey(event.code),
+          event.code < kKeyBackspace ? QString(QChar(event.code)).toLower() : "");
+      break;
+    case Event::kText:
+      for (char byte : event.text) {
+        key(ToQt(std::string_view(&byte, 1))[0].toUpper().unicode(),
+            ToQt(std::string_view(&byte, 1)));
+      }
+      break;
+    case Event::kPress:
+      mouse(event.twice ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress);
+      break;
+    case Event::kRelease:
+      mouse(QEvent::MouseButtonRelease);
+      break;
+    case Event::kMove:
+      mouse(QEvent::MouseMove);
+      break;
+    case Event::kCloseWished:
+      widget->close();
+      break;
+    case Event::kResized:
+      widget->resize(event.x, event.y);
+      break;
+    default:
+      notes_.Add(event);
+      break;
+  }
+}
+
+// Without this Qt ends the process with a core dump where it finds no display, and writes whatever
+// it has to say into the middle of the terminal.
+static void TakeMessage(QtMsgType type, const QMessageLogContext&, const QString& message) {
+  if (type != QtFatalMsg) return;
+  std::fprintf(stderr, "No window: %s\n", qPrintable(message.section('\n', 0, 0)));
+  std::_Exit(1);
+}
+
+}  // namespace vlt::ui::qt
+
+extern "C" __attribute__((visibility("default"))) vlt::ui::System* VltOpenSystem(
+    std::string* reason) {
+  bool anywhere = false;
+  for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) {
+    const char* value = std::getenv(name);
+    anywhere = anywhere || (value && *value);
+  }
+  if (!anywhere) {
+    *reason = "there is no display here (neither DISPLAY nor WAYLAND_DISPLAY is set)";
+    return nullptr;
+  }
+  qInstallMessageHandler(vlt::ui::qt::TakeMessage);
+  return new vlt::ui::qt::QtSystem;
+}

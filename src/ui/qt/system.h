@@ -1,0 +1,62 @@
+// The window system by Qt. Only this folder knows it.
+#pragma once
+
+#include <QApplication>
+#include <QMenu>
+#include <QSocketNotifier>
+#include <map>
+#include <vector>
+
+#include "ui/qt/input.h"
+#include "ui/qt/questions.h"
+#include "ui/qt/views.h"
+
+namespace vlt::ui::qt {
+
+class QtSystem : public System {
+ public:
+  QtSystem();
+  ~QtSystem() override;
+
+  void Sleep(std::span<Watched> descriptors, int milliseconds) override;
+  bool Take(Event& next) override;
+  void HoldKeys(bool on) override { input_.hold = on; }
+  void Play(const Event& event) override;
+
+  std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame* owner) override;
+  std::unique_ptr<Pane> NewPane(View& inside, Box place) override;
+  Id Open(const Menu& menu, View& inside, Point at) override;
+  Id Ask(const Question& question) override;
+  void Close(Id menuOrDialog) override;
+
+  const Desktop& desktop() const override { return desktop_; }
+  std::vector<std::string> FontNames() override;
+  std::string Clipboard() override;
+  void SetClipboard(std::string_view text) override;
+  void HoldSession(std::string_view reason) override;
+  void Beep() override { QApplication::beep(); }
+
+ private:
+  struct OpenMenu {
+    Id id;
+    QPointer<QMenu> menu;  // goes with the view in which it opened, if that goes first
+    bool answered = false;
+  };
+  void ReadDesktop();
+  void ShowChanges();
+  void NoteClosedMenus();
+  QWidget* FindWidget(Id view) const;
+
+  int argumentCount_ = 1;
+  char name_[9] = "varlenta";
+  char* arguments_[2] = {name_, nullptr};
+  QApplication application_;
+  Notes notes_;
+  HeldInput input_;
+  Questions questions_;
+  Desktop desktop_;
+  std::vector<OpenMenu> menus_;
+  std::map<std::pair<int, bool>, std::unique_ptr<QSocketNotifier>> notifiers_;
+};
+
+}  // namespace vlt::ui::qt

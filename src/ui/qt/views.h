@@ -1,0 +1,120 @@
+// Frames and panes as widgets. They note what happens to them and keep nothing else.
+#pragma once
+
+#include <QMainWindow>
+#include <QTimer>
+#include <QWidget>
+
+#include "ui/qt/canvas.h"
+#include "ui/qt/notes.h"
+
+namespace vlt::ui::qt {
+
+// What all views of this library are besides: something that others can stand in.
+class HasWidget {
+ public:
+  virtual ~HasWidget() = default;
+  virtual QWidget& widget() = 0;
+  virtual QWidget& room() { return widget(); }  // what stands inside
+};
+QWidget* RoomOf(View* view);  // null for no view
+
+void ChangeState(QWidget& widget, const ViewState& state);
+QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chosen);
+
+class PaneWidget : public QWidget {
+ public:
+  PaneWidget(Notes& notes, Id id, QWidget* parent);
+  ImageCanvas canvas;
+
+  void ShowChanges();
+  void SetCaret(Box place);
+
+ protected:
+  bool event(QEvent* event) override;
+  void paintEvent(QPaintEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override { Mouse(Event::kPress, *event); }
+  void mouseDoubleClickEvent(QMouseEvent* event) override { Mouse(Event::kPress, *event, true); }
+  void mouseReleaseEvent(QMouseEvent* event) override { Mouse(Event::kRelease, *event); }
+  void mouseMoveEvent(QMouseEvent* event) override { Mouse(Event::kMove, *event); }
+  void wheelEvent(QWheelEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void inputMethodEvent(QInputMethodEvent* event) override;
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+  void focusInEvent(QFocusEvent* event) override;
+  void focusOutEvent(QFocusEvent* event) override;
+  bool focusNextPrevChild(bool) override { return false; }  // the interpreter moves the focus
+
+ private:
+  void Mouse(Event::Kind kind, const QMouseEvent& event, bool twice = false);
+  void Blink();
+
+  Notes& notes_;
+  Id id_;
+  Box caret_;
+  bool caretShown_ = false;
+  QTimer blink_;
+  int wheel_ = 0;  // parts of a step that a touchpad has sent
+};
+
+class QtPane : public Pane, public HasWidget {
+ public:
+  QtPane(Notes& notes, QWidget* parent, Box place);
+  ~QtPane() override;
+
+  Id id() const override { return id_; }
+  void Place(Box place) override;
+  void Change(const ViewState& state) override { ChangeState(*widget_, state); }
+  Picture Capture() override;
+  Canvas& canvas() override { return widget_->canvas; }
+  void Scroll(Box part, int across, int down) override {
+    widget_->canvas.Scroll(part, across, down);
+  }
+  void SetCaret(Box place) override { widget_->SetCaret(place); }
+  void SetPointer(Pointer pointer) override;
+  QWidget& widget() override { return *widget_; }
+  void ShowChanges() { widget_->ShowChanges(); }
+
+ private:
+  Notes& notes_;
+  Id id_;
+  QPointer<PaneWidget> widget_;
+};
+
+class FrameWidget : public QMainWindow {
+ public:
+  FrameWidget(Notes& notes, Id id, QWidget* owner);
+
+ protected:
+  void closeEvent(QCloseEvent* event) override;
+  void showEvent(QShowEvent* event) override;
+  bool eventFilter(QObject* receiver, QEvent* event) override;  // of the room
+
+ private:
+  Notes& notes_;
+  Id id_;
+};
+
+class QtFrame : public Frame, public HasWidget {
+ public:
+  QtFrame(Notes& notes, const FrameLook& look, QWidget* owner);
+  ~QtFrame() override;
+
+  Id id() const override { return id_; }
+  void Place(Box place) override;
+  void Change(const ViewState& state) override { ChangeState(*widget_, state); }
+  Picture Capture() override;
+  void SetTitle(std::string_view title, const Picture& icon) override;
+  void SetMenuBar(const Menu& menu) override;
+  Size size() const override;
+  QWidget& widget() override { return *widget_; }
+  QWidget& room() override { return *widget_->centralWidget(); }
+
+ private:
+  Notes& notes_;
+  Id id_;
+  QPointer<FrameWidget> widget_;
+};
+
+}  // namespace vlt::ui::qt

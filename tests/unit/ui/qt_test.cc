@@ -1,0 +1,164 @@
+// The window system itself, on a platform without a display.
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "ui/system.h"
+
+namespace vlt::ui {
+
+static System& TheSystem() {
+  static System* system = [] {
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    void* library =
+        dlopen((std::string(getenv("VLT_ROOT")) + "/build/libvltui.so").c_str(), RTLD_NOW);
+    if (!library) ADD_FAILURE() << dlerror();
+    auto open = reinterpret_cast<OpenSystem>(dlsym(library, kOpenSystemName));
+    std::string reason;
+    return open(&reason);
+  }();
+  return *system;
+}
+
+class QtTest : public testing::Test {
+ protected:
+  // What happens until nothing more does, as far as it is of these kinds.
+  std::vector<Event> Take(std::initializer_list<Event::Kind> kinds) {
+    std::vector<Event> events;
+    for (int idle = 0; idle < 3; ++idle) {
+      system.Sleep({}, 10);
+      for (Event event; system.Take(event);) {
+        idle = 0;
+        if (std::find(kinds.begin(), kinds.end(), event.kind) != kinds.end())
+          events.push_back(event);
+      }
+    }
+    return events;
+  }
+
+  System& system = TheSystem();
+  std::unique_ptr<Frame> frame =
+      system.NewFrame({.title = "Orders", .place = {0, 0, 300, 200}}, nullptr);
+  std::unique_ptr<Pane> pane = system.NewPane(*frame, {10, 20, 200, 100});
+};
+
+TEST_F(QtTest, ADrawingStandsWhereItWasPut) {
+  Canvas& canvas = pane->canvas();
+  canvas.Shape({.kind = Outline::kRectangle, .box = {0, 0, 200, 100}}, {Pen::kNone},
+               {Brush::kSolid, {0, 0, 200}});
+  canvas.Shape({.kind = Outline::kRectangle, .box = {20, 10, 30, 20}}, {Pen::kSolid, {255, 0, 0}},
+               {});
+  for (Point edge : {Point{20, 10}, {49, 10}, {20, 29}, {49, 29}})
+    EXPECT_EQ(canvas.At(edge), (Rgb{255, 0, 0}));
+  for (Point outside : {Point{19, 9}, {50, 30}, {21, 11}})
+    EXPECT_EQ(canvas.At(outside), (Rgb{0, 0, 200}));
+  canvas.Clip({0, 0, 5, 5});
+  canvas.Shape({.kind = Outline::kRectangle, .box = {0, 0, 20, 20}}, {Pen::kNone},
+               {Brush::kSolid, {9, 9, 9}});
+  canvas.Clip({});
+  EXPECT_EQ(canvas.At({4, 4}), (Rgb{9, 9, 9}));
+  EXPECT_EQ(canvas.At({5, 5}), (Rgb{0, 0, 200}));
+  Picture picture = pane->Capture();
+  ASSERT_EQ(picture.width, 200);
+  EXPECT_EQ((*picture.pixels)[20 + 10 * 200], 0xFFFF0000);
+}
+
+TEST_F(QtTest, CellsStandSideBySide) {
+  Canvas& canvas = pane->canvas();
+  TextLook look{.colour = {255, 255, 255}, .filled = true, .behind = {0, 0, 0}, .cellWidth = 9};
+  int height = canvas.Measure("M", {}, 0).height;
+  canvas.Text({0, 0}, "AB", look);
+  look.behind = {0, 99, 0};
+  canvas.Text({18, 0}, " ", look);
+  EXPECT_EQ(canvas.At({17, height - 1}), (Rgb{0, 0, 0}));
+  EXPECT_EQ(canvas.At({18, height - 1}), (Rgb{0, 99, 0}));
+  EXPECT_EQ(canvas.At({26, 0}), (Rgb{0, 99, 0}));
+}
+
+// What is typed behind a key that somebody listens to stays back until he has taken that key.
+TEST_F(QtTest, OneActionAtATime) {
+  frame->Change({.shown = ViewState::kOn});
+  pane->Change({.focused = ViewState::kOn});
+  std::unique_ptr<Pane> second = system.NewPane(*frame, {10, 130, 200, 20});
+  second->Change({.shown = ViewState::kOn});
+  Take({});
+  system.Play({.kind = Event::kText, .source = pane->id(), .text = "a"});
+  system.Play({.kind = Event::kKey, .source = pane->id(), .code = kKeyTab});
+  system.Play({.kind = Event::kText, .source = pane->id(), .text = "\x80"});  // €
+  std::string typed;
+  for (Event event; typed.size() < 3;) {
+    system.Sleep({}, 100);
+    ASSERT_TRUE(system.Take(event));
+    EXPECT_FALSE(system.Take(event)) << "a second one came along";
+    if (event.kind == Event::kKey && event.code == kKeyTab)
+      second->Change({.focused = ViewState::kOn});
+    EXPECT_EQ(event.source, typed.size() == 2 ? second->id() : pane->id());
+    typed += event.kind == Event::kKey ? "\t" : event.text;
+  }
+  EXPECT_EQ(typed, "a\t\x80");
+}
+
+TEST_F(QtTest, TellsOfTheMouse) {
+  frame->Change({.shown = ViewState::kOn});
+  Take({});
+  system.Play({.kind = Event::kPress, .source = pane->id(), .code = kLeftButton, .x = 7, .y = 8});
+  system.Play({.kind = Event::kRelease, .source = pane->id(), .code = kLeftButton, .x = 9, .y = 8});
+  std::vector<Event> events = Take({Event::kPress, Event::kRelease});
+  ASSERT_EQ(events.size(), 2u);
+  EXPECT_EQ(events[0].source, pane->id());
+  EXPECT_EQ(events[0].kind, Event::kPress);
+  EXPECT_EQ(events[0].x, 7);
+  EXPECT_EQ(events[1].x, 9);
+}
+
+TEST_F(QtTest, MenusAndBoxesAnswer) {
+  frame->Change({.shown = ViewState::kOn});
+  Take({});
+  Id menu =
+      system.Open({{.code = 5, .text = "&Open"}, {.code = 6, .text = "&Close"}}, *pane, {0, 0});
+  system.Play({.kind = Event::kKey, .source = menu, .code = 'C'});
+  std::vector<Event> events = Take({Event::kChosen});
+  ASSERT_EQ(events.size(), 1u);
+  EXPECT_EQ(events[0].source, menu);
+  EXPECT_EQ(events[0].code, 6);
+  menu = system.Open({{.code = 5, .text = "&Open"}}, *pane, {0, 0});
+  system.Play({.kind = Event::kKey, .source = menu, .code = kKeyEscape});
+  events = Take({Event::kChosen});
+  ASSERT_EQ(events.size(), 1u);
+  EXPECT_EQ(events[0].code, 0);
+  Id box = system.Ask({.text = "Go?",
+                       .buttons = {"&Yes", "&No"},
+                       .preferred = 2,
+                       .atEscape = 2,
+                       .owner = frame->id()});
+  system.Play({.kind = Event::kKey, .source = box, .code = kKeyEnter});
+  events = Take({Event::kAnswered});
+  ASSERT_EQ(events.size(), 1u);
+  EXPECT_EQ(events[0].code, 2);
+}
+
+TEST_F(QtTest, ADestroyedViewSaysNothingMore) {
+  frame->Change({.shown = ViewState::kOn});
+  Take({});
+  system.Play({.kind = Event::kText, .source = pane->id(), .text = "abc"});
+  system.Sleep({}, 10);
+  pane.reset();
+  EXPECT_TRUE(Take({Event::kText, Event::kKey}).empty());
+}
+
+TEST_F(QtTest, SleepsForDescriptorsToo) {
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  Watched watched[] = {{ends[0], true}, {ends[1], false}};
+  Take({});
+  system.Sleep(std::span(watched).first(1), 20);
+  EXPECT_FALSE(watched[0].ready);
+  ASSERT_EQ(write(ends[1], "x", 1), 1);
+  system.Sleep(watched, 1000);
+  EXPECT_TRUE(watched[0].ready || watched[1].ready);
+  close(ends[0]);
+  close(ends[1]);
+}
+
+}  // namespace vlt::ui
