@@ -1,6 +1,6 @@
-"""Runs every test and closes with a line that counts them.
+"""Runs every test and closes with a line that counts them: run_tests.py ROOT BUILD [long] [WORD ...]
 
-Unit tests are the GoogleTest programs build/tests/test_*. Program tests are the BASIC programs under
+Unit tests are the GoogleTest programs BUILD/tests/test_*. Program tests are the BASIC programs under
 tests/programs: each line that prints says in a remark what it must print ("! => text"); a program may begin
 with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". A .session file is
 what a person sees at the prompt: "> " and a line that is typed, and between them what is printed. A folder
@@ -15,69 +15,110 @@ import subprocess
 import sys
 import tempfile
 
-root = pathlib.Path(sys.argv[1])
-long_run = "long" in sys.argv[2:]
-only = [word for word in sys.argv[2:] if word != "long"]
-environment = dict(os.environ, VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root))
+root, build = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2])
+long_run = "long" in sys.argv[3:]
+environment = dict(os.environ, VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build))
 
 
-def run_unit(program):
+def plain(name):
+    return name.lower().replace("_", "")
+
+
+only = [plain(word) for word in sys.argv[3:] if word != "long"]
+
+
+def is_wanted(name):
+    return not only or any(word in plain(name) for word in only)
+
+
+def run(command, folder, **options):
+    """Gives what it did, and what the sanitizers have to say of it and of all that it started."""
+    with tempfile.TemporaryDirectory() as reports:
+        checks = f"log_path={reports}/report:print_stacktrace=1:allocator_may_return_null=1"
+        result = subprocess.run(command, capture_output=True, cwd=folder,
+                                env=dict(environment, ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks), **options)
+        return result, "".join(report.read_text(errors="replace")[:8000]
+                               for report in sorted(pathlib.Path(reports).iterdir()))
+
+
+def run_unit(program, cases):
     with tempfile.TemporaryDirectory() as folder:
-        result = subprocess.run([program, "--gtest_brief=1"], capture_output=True, text=True,
-                                errors="replace", env=environment, cwd=folder)
-    passed = sum(int(n) for n in re.findall(r"\[  PASSED  \] (\d+) test", result.stdout))
-    failed = sum(int(n) for n in re.findall(r"(\d+) FAILED TEST", result.stdout))
-    if result.returncode and not failed:
+        result, faults = run([program, "--gtest_brief=1", "--gtest_filter=" + ":".join(cases)], folder)
+    output = result.stdout.decode(errors="replace")
+    passed = sum(int(n) for n in re.findall(r"\[  PASSED  \] (\d+) test", output))
+    failed = sum(int(n) for n in re.findall(r"(\d+) FAILED TEST", output))
+    if (result.returncode or faults) and not failed:
         failed = 1
-    return passed, failed, "" if not failed else f"{program.name}\n{result.stdout[-8000:]}{result.stderr[-4000:]}"
+    errors = result.stderr.decode(errors="replace")
+    return passed, failed, f"{program.name}\n{output[-8000:]}{errors[-4000:]}{faults}" if failed else ""
+
+
+def cases_of(program):
+    """The wanted ones of a unit test's cases."""
+    if is_wanted(program.name):
+        return ["*"]
+    cases, suite = [], ""
+    for line in subprocess.run([program, "--gtest_list_tests"], capture_output=True, text=True).stdout.splitlines():
+        name = line.split("#")[0].strip()
+        if not line.startswith(" "):
+            suite = name
+        elif is_wanted(suite + name):
+            cases.append(suite + name)
+    return cases
 
 
 def run_program(path):
-    text = path.read_text(encoding="utf-8", errors="surrogateescape")
+    lines = path.read_text(encoding="utf-8", errors="surrogateescape").removesuffix("\n").split("\n")
+
+    def remarks(pattern):
+        """What stands behind it, with the number of its line."""
+        found = [(number, re.search(pattern, line)) for number, line in enumerate(lines, 1)]
+        return [(number, match[1] or "") for number, match in found if match]
+
     if path.suffix == ".session":
-        typed = re.findall(r"^> ?(.*)$", text, re.M)
-        return compare(path, [], typed, re.findall(r"^(?!>|#)(.*)\n", text, re.M), 0)
-    expected = re.findall(r"! =>(?: (.*))?$", text, re.M)
-    arguments = re.findall(r"^! args: (.*)$", text, re.M)
-    lines = re.findall(r"^! input: ?(.*)$", text, re.M)
-    status = int((re.findall(r"^! exit: (\d+)$", text, re.M) or ["0"])[0])
-    return compare(path, [path, *" ".join(arguments).split()], lines, expected, status)
+        typed = [text for _, text in remarks(r"^> ?(.*)$")]
+        return compare(path, [], typed, remarks(r"^(?!>|#)(.*)$"), 0)
+    arguments = " ".join(text for _, text in remarks(r"^! args: (.*)$")).split()
+    typed = [text for _, text in remarks(r"^! input: ?(.*)$")]
+    status = int((remarks(r"^! exit: (\d+)$") or [(0, "0")])[0][1])
+    return compare(path, [path, *arguments], typed, remarks(r"! =>(?: (.*))?$"), status)
 
 
-def compare(path, arguments, lines, expected, status):
+def compare(path, arguments, typed, expected, status):
+    name = path.relative_to(root)
     with tempfile.TemporaryDirectory() as folder:
         if path.with_suffix("").is_dir():
             shutil.copytree(path.with_suffix(""), folder, dirs_exist_ok=True)
         try:
-            result = subprocess.run([root / "build/vltwin", *arguments],
-                                    input="".join(line + "\n" for line in lines).encode(), capture_output=True,
-                                    env=environment, cwd=folder, timeout=120)
+            result, faults = run([build / "vltwin", *arguments], folder, timeout=120,
+                                 input="".join(line + "\n" for line in typed).encode())
         except subprocess.TimeoutExpired:
-            return 0, 1, f"{path.relative_to(root)}: still running after two minutes"
-    printed = result.stdout.decode("utf-8", "surrogateescape").splitlines()
-    if [line.rstrip() for line in printed] == [line.rstrip() for line in expected] and result.returncode == status:
+            return 0, 1, f"{name}: still running after two minutes"
+    printed = [line.rstrip() for line in result.stdout.decode("utf-8", "surrogateescape").splitlines()]
+    wanted = [text.rstrip() for _, text in expected]
+    if printed == wanted and result.returncode == status and not faults:
         return 1, 0, ""
-    report = [f"{path.relative_to(root)}: exit {result.returncode}"]
-    for i in range(max(len(printed), len(expected))):
-        got = printed[i] if i < len(printed) else None
-        want = expected[i] if i < len(expected) else None
-        if got is None or want is None or got.rstrip() != want.rstrip():
-            report.append(f"  line {i + 1}: printed {got!r}, expected {want!r}")
-            break
-    report.append(result.stderr.decode("utf-8", "replace")[-2000:])
+    report = [f"{name}: exit {result.returncode}"]
+    differing = next((i for i, (got, want) in enumerate(zip(printed, wanted)) if got != want),
+                     min(len(printed), len(wanted)))
+    if differing < len(wanted):
+        got = repr(printed[differing]) if differing < len(printed) else "nothing more"
+        report.append(f"{name}:{expected[differing][0]}: expected {wanted[differing]!r}, printed {got}")
+    elif differing < len(printed):
+        report.append(f"{name}:{expected[-1][0] if expected else 1}: printed {printed[differing]!r} behind the last line")
+    report.append(result.stderr.decode("utf-8", "replace")[-2000:] + faults)
     return 0, 1, "\n".join(report)
 
 
 def main():
-    units = sorted((root / "build/tests").glob("test_*"))
+    units = [path for path in sorted((build / "tests").glob("test_*")) if os.access(path, os.X_OK) and path.is_file()]
     programs = sorted(path for path in (root / "tests/programs").rglob("*.*")
                       if path.suffix in (".bas", ".session"))
-    jobs = [(run_unit, u) for u in units if os.access(u, os.X_OK) and u.is_file()]
-    jobs += [(run_program, p) for p in programs]
-    jobs = [job for job in jobs if not only or any(word in str(job[1].relative_to(root)) for word in only)]
+    jobs = [(run_unit, unit, cases) for unit in units if (cases := cases_of(unit))]
+    jobs += [(run_program, path) for path in programs if is_wanted(str(path.relative_to(root)))]
     passed = failed = 0
     with concurrent.futures.ThreadPoolExecutor(max_workers=os.cpu_count()) as pool:
-        for ok, bad, report in pool.map(lambda job: job[0](job[1]), jobs):
+        for ok, bad, report in pool.map(lambda job: job[0](*job[1:]), jobs):
             passed, failed = passed + ok, failed + bad
             if report:
                 print(report)

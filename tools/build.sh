@@ -1,14 +1,16 @@
 #!/usr/bin/env bash
-# Installs the Debian packages that are missing, configures once, and builds the given target into build/.
+# Installs the Debian packages that are missing, configures once, and builds: tools/build.sh [target [folder]]
+# The folder is build/, or build/debug or build/sanitize for what they are named for.
 # On a machine that is ready and a tree without changes this takes a few milliseconds.
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 target=${1:-all}
+build=${2:-$root/build}
 packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libgtest-dev python3 tmux)
 # Whoever only runs programs in a shell never installs a window system.
 [ "$target" = vltwin ] || packages+=(qt6-base-dev)
 
-if [ ! -f "$root/build/build.ninja" ]; then
+if [ ! -f "$build/build.ninja" ]; then
   missing=()
   for package in "${packages[@]}"; do
     dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
@@ -19,13 +21,18 @@ if [ ! -f "$root/build/build.ninja" ]; then
     $as_root apt-get update -qq >&2
     $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2
   fi
-  cmake -S "$root" -B "$root/build" -G Ninja >&2
+  case $build in
+    */debug) type=Debug ;;
+    */sanitize) type=Sanitize ;;
+    *) type=Release ;;
+  esac
+  cmake -S "$root" -B "$build" -G Ninja -DCMAKE_BUILD_TYPE=$type >&2
 fi
 
 log=$(mktemp)
 trap 'rm -f "$log"' EXIT
 # On a machine that is busy already it starts fewer compilers.
-if ! ninja -C "$root/build" -l "$(($(nproc) * 2))" "$target" >"$log" 2>&1; then
+if ! ninja -C "$build" -l "$(($(nproc) * 2))" "$target" >"$log" 2>&1; then
   cat "$log" >&2
   exit 1
 fi

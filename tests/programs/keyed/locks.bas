@@ -34,7 +34,7 @@ CTRLC:
 PRINT "interrupted"; SERIAL "done"
 RETURN
 HOLD:
-SHELL """$VLT_ROOT/build/vltwin"" holder -ARG "+N$+" "+W$
+SHELL """$VLT_BUILD/vltwin"" holder -ARG "+N$+" "+W$
 NOTYET: WAIT 0.02; OPEN (9,ERR=NOTYET)"held"; CLOSE (9)
 RETURN
 RELEASED:

@@ -104,12 +104,10 @@ struct Damage : testing::Test {
 
 TEST_F(Damage, InPrograms) {
   std::vector<std::string> files;
-  const char* root = std::getenv("VLT_ROOT");
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(
-           std::string(root ? root : ".") + "/tests/programs")) {
+  for (const auto& entry :
+       std::filesystem::recursive_directory_iterator(ProjectPath("tests/programs"))) {
     if (entry.path().extension() != ".bas") continue;
-    std::ifstream file(entry.path(), std::ios::binary);
-    std::string text{std::istreambuf_iterator<char>(file), {}};
+    const std::string text = FileBytes(entry.path().string());
     Program program;
     ReadProgramText(in, text, program);
     files.push_back(MakeProgramFile(program, {"me", 1, 2}));

@@ -23,7 +23,7 @@ struct BriefHost : HostPort {
 struct BasicProgram {
   BasicProgram() {
     in.host = std::make_unique<BriefHost>();
-    in.lexicon = std::make_shared<Lexicon>(ProjectFile("build/library/_lextbl.en"));
+    in.lexicon = std::make_shared<Lexicon>(FileBytes(BuiltPath("library/_lextbl.en")));
     RegisterFunctions(in);
     RegisterPrograms(in);
     RegisterChannels(in);

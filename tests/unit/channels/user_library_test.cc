@@ -17,9 +17,7 @@ TOOLONG: M=ERR
 
 TEST(UserLibrary, IsAskedForEveryOperation) {
   BasicProgram program;
-  const char* root = std::getenv("VLT_ROOT");
-  FindVariable(program.in, Kind::Text, "LIBRARY").text =
-      std::string(root ? root : ".") + "/build/tests/libuser_library.so";
+  FindVariable(program.in, Kind::Text, "LIBRARY").text = BuiltPath("tests/libuser_library.so");
   ASSERT_EQ(program.Run(kUse), -1);
   EXPECT_EQ(program.Text("A"), "77 2 5 -1 1");
   EXPECT_EQ(program.Text("B"), "77 0 0 -1 1");  // loaded once for all channels

@@ -1,4 +1,4 @@
-// The shipped lexical table, for tests that compile or list.
+// Files of the project and of its build, among them the shipped lexical table.
 #pragma once
 
 #include <cstdlib>
@@ -10,14 +10,26 @@
 
 namespace vlt {
 
-inline std::string ProjectFile(const std::string& name) {
+inline std::string ProjectPath(const std::string& name) {
   const char* root = std::getenv("VLT_ROOT");
-  std::ifstream file((root ? std::string(root) : ".") + "/" + name, std::ios::binary);
+  return (root ? root : ".") + ("/" + name);
+}
+// There are several builds: a test uses what was built with it.
+inline std::string BuiltPath(const std::string& name) {
+  const char* build = std::getenv("VLT_BUILD");
+  return (build ? build : "build") + ("/" + name);
+}
+
+inline std::string FileBytes(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
+}
+inline std::string ProjectFile(const std::string& name) {
+  return FileBytes(ProjectPath(name));
 }
 
 inline const Lexicon& ShippedLexicon() {
-  static const Lexicon lexicon(ProjectFile("build/library/_lextbl.en"));
+  static const Lexicon lexicon(FileBytes(BuiltPath("library/_lextbl.en")));
   return lexicon;
 }
 

@@ -4,13 +4,13 @@
 #include <array>
 #include <chrono>
 #include <cstdio>
-#include <cstdlib>
 #include <fstream>
 #include <string>
 #include <thread>
 
 #include "base/encoding.h"
 #include "base/line_drawing.h"
+#include "core/lexicon_file.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/terminal.h"
 #include "platform/wait.h"
@@ -22,11 +22,6 @@ class RealTerminal : public testing::Test {
  protected:
   ~RealTerminal() override { Tmux("kill-server"); }
 
-  static std::string Root() {
-    const char* root = std::getenv("VLT_ROOT");
-    return root ? root : ".";
-  }
-
   std::string Tmux(const std::string& command) {
     std::string output;
     std::string line = "tmux -L " + socket_ + " -f /dev/null " + command + " 2>&1";
@@ -37,7 +32,7 @@ class RealTerminal : public testing::Test {
     return output;
   }
   void Start(const std::string& program, const std::string& size = "-x 80 -y 25") {
-    Tmux("new-session -d " + size + " 'LC_ALL=C.UTF-8 " + Root() + "/build/vltwin " + program +
+    Tmux("new-session -d " + size + " 'LC_ALL=C.UTF-8 " + BuiltPath("vltwin") + " " + program +
          "; echo ended; sleep 60'");
   }
   void Type(const std::string& keys) { Tmux("send-keys " + keys); }
@@ -60,7 +55,7 @@ class RealTerminal : public testing::Test {
 };
 
 TEST_F(RealTerminal, TakesAnOrder) {
-  Start(Root() + "/examples/order_entry.bas");
+  Start(ProjectPath("examples/order_entry.bas"));
   std::string form = Await("F4 Leave");
   Type("F2");
   Await("Eriksson AB");
@@ -161,7 +156,7 @@ TEST_F(RealTerminal, StandsInForAnother) {
                                        "TERMINAL (5)60,12; PRINT (5)'CS',@(20,3),\"Name: \",\n"
                                        "REDIRECT 5; INPUT A$; PRINT 'WINDOW'(30,5,12,3,\"T\"),A$,\n"
                                        "REPEAT\nUNTIL 0\n";
-  FILE* program = popen((Root() + "/build/vltwin redirect.bas 2>&1 </dev/null").c_str(), "r");
+  FILE* program = popen((BuiltPath("vltwin") + " redirect.bas 2>&1 </dev/null").c_str(), "r");
   Await("Name:");
   Type("Mary Enter");
   Await("│Mary      │");

@@ -12,7 +12,7 @@ static System& TheSystem() {
   static System* system = [] {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     void* library =
-        dlopen((std::string(getenv("VLT_ROOT")) + "/build/libvltui.so").c_str(), RTLD_NOW);
+        dlopen((std::string(getenv("VLT_BUILD")) + "/libvltui.so").c_str(), RTLD_NOW);
     if (!library) ADD_FAILURE() << dlerror();
     auto open = reinterpret_cast<OpenSystem>(dlsym(library, kOpenSystemName));
     std::string reason;
