@@ -6,6 +6,7 @@
 #include "builtins/program/variable_sets.h"
 #include "core/call_levels.h"
 #include "core/lexicon.h"
+#include "core/ports.h"
 #include "core/program_path.h"
 #include "core/source.h"
 #include "platform/path.h"

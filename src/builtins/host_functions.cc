@@ -5,6 +5,7 @@
 #include "builtins/functions.h"
 #include "builtins/state.h"
 #include "core/code.h"
+#include "core/ports.h"
 #include "core/program_path.h"
 #include "core/statements.h"
 #include "platform/folder.h"

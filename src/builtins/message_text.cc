@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "builtins/functions.h"
 #include "builtins/state.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {

@@ -7,6 +7,7 @@
 #include "builtins/state.h"
 #include "core/call_levels.h"
 #include "core/code.h"
+#include "core/ports.h"
 #include "core/program_path.h"
 #include "core/source.h"
 

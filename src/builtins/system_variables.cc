@@ -1,6 +1,7 @@
 // The system variables: values of the interpreter that programs read by name.
 #include "builtins/functions.h"
 #include "builtins/state.h"
+#include "core/ports.h"
 #include "core/program_path.h"
 #include "platform/folder.h"
 #include "platform/path.h"

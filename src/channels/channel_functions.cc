@@ -5,6 +5,7 @@
 #include "builtins/state.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "core/ports.h"
 #include "core/program_path.h"
 
 namespace vlt {

@@ -5,6 +5,7 @@
 #include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "core/ports.h"
 #include "core/program_path.h"
 #include "platform/clock.h"
 #include "platform/signals.h"
@@ -113,7 +114,6 @@ class Port : public ChannelPort {
       error.key = StateOf(in_).request.key.substr(0, kMostKey);
   }
 
-  void OpenPrefixFile(Cursor& c) override { vlt::OpenPrefixFile(in_, c); }
   void TranslateFileName(std::string& name, std::string& options) override {
     if (StateOf(in_).prefixFile) vlt::TranslateFileName(in_, name, options);
   }
@@ -160,7 +160,6 @@ class Port : public ChannelPort {
     const auto* colours = StateOf(in_).open.front()->FindDefinition(MnemonicCode("*H"));
     return colours ? colours->text : std::string();
   }
-  void Write(std::string_view text) override { StateOf(in_).open.front()->PutText(text); }
   void Flush() override { FlushChannels(in_); }
   void ParameterChanged(char first, char second) override {
     const char name[] = {first, second};
@@ -267,6 +266,7 @@ void RegisterChannels(Interpreter& in) {
   RegisterSelectStatements(in);
   RegisterAttributeStatements(in);
   RegisterLookupStatement(in);
+  RegisterPrefixFileStatement(in);
   RegisterKeyFunctions(in);
   RegisterLayoutFunctions(in);
   RegisterChannelFunctions(in);

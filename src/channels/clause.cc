@@ -7,6 +7,7 @@
 #include "channels/state.h"
 #include "core/file_settings.h"
 #include "core/first_statement.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {

@@ -5,6 +5,7 @@
 #include "channels/statements.h"
 #include "channels/transactions.h"
 #include "channels/trigger.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {

@@ -2,6 +2,7 @@
 #include "builtins/dump.h"
 
 #include "channels/statements.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {

@@ -24,6 +24,7 @@
 #include "channels/trace.h"
 #include "channels/trigger.h"
 #include "core/file_names.h"
+#include "core/ports.h"
 #include "platform/clock.h"
 #include "platform/path.h"
 

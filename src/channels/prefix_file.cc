@@ -15,9 +15,9 @@ bool IsPrintable(char c) {
   return c >= ' ' && c <= '~';
 }
 
-}  // namespace
-
-void OpenPrefixFile(Interpreter& in, Cursor& c) {
+// PREFIX FILE name [,NBF=buffers] [,ERR=target]
+void PrefixFileStatement(Interpreter& in, Cursor& c) {
+  c.Expect(Token::File);
   if (Channel* before = StateOf(in).prefixFile) CloseChannel(in, *before);
   std::string name(c.Text());
   const int buffers = c.Accept(Token::OptBuffers) ? c.Integer(2, 30) : 0;
@@ -25,6 +25,8 @@ void OpenPrefixFile(Interpreter& in, Cursor& c) {
   if (!name.empty())
     StateOf(in).prefixFile = &OpenKeyedFile(in, kPrefixFileChannel, name, buffers, {});
 }
+
+}  // namespace
 
 void TranslateFileName(Interpreter& in, std::string& name, std::string& options) {
   const std::string key =
@@ -37,6 +39,10 @@ void TranslateFileName(Interpreter& in, std::string& name, std::string& options)
   if (other.empty() || !std::ranges::all_of(other, IsPrintable)) return;
   if (other.size() < text.size()) options = text.substr(other.size() + 1);
   name = other;
+}
+
+void RegisterPrefixFileStatement(Interpreter& in) {
+  in.handlers.Set(Token::Prefix, Token::File, PrefixFileStatement);
 }
 
 }  // namespace vlt

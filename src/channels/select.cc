@@ -6,6 +6,7 @@
 #include "channels/trigger.h"
 #include "core/code.h"
 #include "core/control.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {

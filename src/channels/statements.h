@@ -21,6 +21,7 @@ void RegisterTransactionStatements(Interpreter& in);
 void RegisterSelectStatements(Interpreter& in);
 void RegisterAttributeStatements(Interpreter& in);
 void RegisterLookupStatement(Interpreter& in);
+void RegisterPrefixFileStatement(Interpreter& in);
 void RegisterKeyFunctions(Interpreter& in);
 void RegisterLayoutFunctions(Interpreter& in);
 void RegisterChannelFunctions(Interpreter& in);
@@ -94,8 +95,7 @@ void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& v
 void PrintFields(Interpreter& in, Cursor& c, Request& request);
 void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds);
 
-// PREFIX FILE: a keyed file with other names for files.
-void OpenPrefixFile(Interpreter& in, Cursor& c);
+// Looks a name up in the prefix file, which must be open.
 void TranslateFileName(Interpreter& in, std::string& name, std::string& options);
 
 std::optional<std::string> LookUpText(Interpreter& in, std::string_view key);

@@ -4,6 +4,7 @@
 #include "builtins/functions.h"
 #include "core/call_levels.h"
 #include "core/code.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {

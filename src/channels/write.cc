@@ -8,6 +8,7 @@
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
+#include "core/ports.h"
 
 namespace vlt {
 

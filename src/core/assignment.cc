@@ -5,6 +5,7 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {

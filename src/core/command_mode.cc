@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "core/control.h"
 #include "core/lexicon.h"
+#include "core/ports.h"
 #include "core/program_editing.h"
 #include "core/source.h"
 

@@ -3,6 +3,7 @@
 
 #include "core/code.h"
 #include "core/control.h"
+#include "core/ports.h"
 #include "core/statements.h"
 
 namespace vlt {

@@ -3,6 +3,7 @@
 #include "core/command_mode.h"
 #include "core/control.h"
 #include "core/lexicon.h"
+#include "core/ports.h"
 #include "core/program_editing.h"
 #include "core/renumber.h"
 #include "core/source.h"
@@ -155,8 +156,6 @@ void AliasStatement(Interpreter& in, Cursor& c) {
 }  // namespace
 
 void RegisterEditStatements(Interpreter& in) {
-  in.handlers.Set(Token::List, [](Interpreter& i, Cursor& c) { i.host->ListProgram(c); });
-  in.handlers.Set(Token::Edit, [](Interpreter& i, Cursor& c) { i.host->EditProgram(c); });
   in.handlers.Set(Token::Delete, DeleteStatement);
   in.handlers.Set(Token::Renumber, RenumberStatement);
   in.handlers.Set(Token::Auto, AutoStatement);

@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "core/code.h"
 #include "core/control.h"
+#include "core/ports.h"
 #include "core/statements.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -32,7 +33,6 @@ void ChdriveStatement(Interpreter& in, Cursor& c) {
 }
 
 void PrefixStatement(Interpreter& in, Cursor& c) {
-  if (c.Accept(Token::File)) return in.channels->OpenPrefixFile(c);
   do {
     size_t number = 0;
     if (c.Accept(Token::OpenParen)) {

@@ -5,6 +5,7 @@
 #include "core/control.h"
 #include "core/interpreter.h"
 #include "core/message_box.h"
+#include "core/ports.h"
 #include "platform/os_error.h"
 
 namespace vlt {

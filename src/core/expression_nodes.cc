@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/ports.h"
+
 namespace vlt {
 
 vlt::Number Expression::AsNumber(Interpreter& in) const {
@@ -20,6 +22,14 @@ std::string_view Shown(Interpreter& in, Variable& variable, std::string_view tex
 }
 
 }  // namespace
+
+Place TextVariable::Locate(Interpreter& in) const {
+  Variable& v = CellOf(in, name);
+  // A template's record is there only while it is worked on.
+  if (v.flags & kTemplated) [[unlikely]]
+    v.text = in.channels->JoinRecord(v);
+  return {&v, nullptr, &v.text};
+}
 
 std::string_view TextVariable::AsText(Interpreter& in) const {
   Variable& v = CellOf(in, name);

@@ -75,13 +75,7 @@ struct TextVariable final : PlaceExpression {
   vlt::Number AsNumber(Interpreter&) const override { Fail(Error::ValueKind); }
   std::string_view AsText(Interpreter& in) const override;
   Value Evaluate(Interpreter& in) const override { return AsText(in); }
-  Place Locate(Interpreter& in) const override {
-    Variable& v = CellOf(in, name);
-    // A template's record is there only while it is worked on.
-    if (v.flags & kTemplated) [[unlikely]]
-      v.text = in.channels->JoinRecord(v);
-    return {&v, nullptr, &v.text};
-  }
+  Place Locate(Interpreter& in) const override;
   const uint32_t name;
   const bool copy;  // program code may run while the text is in use
 };

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "core/file_settings.h"
 #include "core/interpreter.h"
+#include "core/ports.h"
 #include "platform/path.h"
 
 namespace vlt {

@@ -1,6 +1,7 @@
 // Statements that send control elsewhere, end a run, or say what errors and interrupts do.
 #include "core/code.h"
 #include "core/control.h"
+#include "core/ports.h"
 #include "core/statements.h"
 
 namespace vlt {

@@ -1,6 +1,7 @@
 #include "core/interpreter.h"
 
 #include "core/block_sizes.h"
+#include "core/ports.h"
 #include "core/statements.h"
 
 namespace vlt {

@@ -18,13 +18,15 @@
 #include "core/level.h"
 #include "core/messages.h"
 #include "core/parameters.h"
-#include "core/ports.h"
 #include "core/scratch.h"
 #include "core/shared_names.h"
 
 namespace vlt {
 
 struct OsError;
+class ChannelPort;  // the ports of the other rooms: ports.h
+class ObjectPort;
+class HostPort;
 class Lexicon;
 struct Debugging;
 struct BuiltinsState;

@@ -1,5 +1,7 @@
 #include "core/message_box.h"
 
+#include "core/ports.h"
+
 namespace vlt {
 
 MessageBox::MessageBox(std::string_view title) : caption_("Varlenta:") {

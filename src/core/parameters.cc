@@ -1,4 +1,5 @@
 #include "core/interpreter.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {

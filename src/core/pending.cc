@@ -7,6 +7,7 @@
 #include "core/command_mode.h"
 #include "core/control.h"
 #include "core/lexicon.h"
+#include "core/ports.h"
 #include "core/source.h"
 #include "core/statements.h"
 #include "platform/clock.h"

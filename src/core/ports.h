@@ -44,7 +44,6 @@ class ChannelPort {
   virtual std::string RecordList(const Variable&) { return {}; }  // its fields, as a compiled line
   virtual void DefineTemplate(Cursor&, Variable&) { Fail(Error::NotAvailable); }  // DIM A$:...
 
-  virtual void OpenPrefixFile(Cursor&) { Fail(Error::NotAvailable); }  // PREFIX FILE
   // Reads a channel clause; the number of the channel, which is open and takes text.
   virtual int OutputChannel(Cursor&) { Fail(Error::NotAvailable); }
   // False when the channel is no longer open.
@@ -56,7 +55,6 @@ class ChannelPort {
   virtual std::string LookupFiles() { return {}; }
   virtual std::string PrefixFile() { return {}; }  // the path of the file that PREFIX FILE opened
 
-  virtual void Write(std::string_view) {}              // to the terminal
   virtual std::string ListingColours() { return {}; }  // see ListSettings; those of the terminal
   virtual void Flush() {}
   // For the statement loop: the same when that was not done for a tenth of a second.
@@ -153,10 +151,8 @@ class HostPort {
   virtual void AttendInput(bool) {}
   // The prompt's answer to an error that nobody took.
   virtual void ReportError(int /*error*/) {}
-  virtual void ListProgram(Cursor&) { Fail(Error::NotAvailable); }  // LIST
   // Lines on the terminal, page by page until somebody has seen enough.
   virtual void ShowPages(std::string_view /*lines*/) {}
-  virtual void EditProgram(Cursor&) { Fail(Error::NotAvailable); }  // EDIT
   // [text], 100,200[text], ...: finds or replaces a text in the program. The cursor stands on the
   // first token.
   virtual void SearchProgram(Cursor&) { Fail(Error::NotAvailable); }

@@ -4,6 +4,7 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
+#include "core/ports.h"
 #include "platform/os_error.h"
 
 namespace vlt {

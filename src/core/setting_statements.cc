@@ -1,5 +1,6 @@
 // Statements that set how the interpreter works: precision, rounding, system parameters; and WAIT.
 #include "core/control.h"
+#include "core/ports.h"
 #include "core/statements.h"
 
 namespace vlt {

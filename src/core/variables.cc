@@ -4,6 +4,7 @@
 #include "core/control.h"
 #include "core/expression_nodes.h"
 #include "core/interpreter.h"
+#include "core/ports.h"
 
 namespace vlt {
 

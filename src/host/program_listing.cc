@@ -8,6 +8,7 @@
 #include "core/command_mode.h"
 #include "core/lexicon.h"
 #include "core/line_editing.h"
+#include "core/ports.h"
 #include "core/program_editing.h"
 #include "core/source.h"
 #include "host/terminal/key_definitions.h"
@@ -249,6 +250,11 @@ void ProgramListing::Search(Cursor& c) {
     if (request.onlyNext || !goOn) break;
   }
   if (!any) RaiseError(in_, Error::TextNotFound);
+}
+
+void ProgramListing::Register(HandlerTables& t) {
+  t.Set(Token::List, [](Interpreter& in, Cursor& c) { ProgramListing(in).List(c); });
+  t.Set(Token::Edit, [](Interpreter& in, Cursor& c) { ProgramListing(in).Edit(c); });
 }
 
 }  // namespace vlt

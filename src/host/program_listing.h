@@ -15,12 +15,15 @@ class ProgramListing {
  public:
   explicit ProgramListing(Interpreter& in) : in_(in) {}
 
-  void List(Cursor& c);
-  void Edit(Cursor& c);
+  static void Register(HandlerTables& t);  // LIST and EDIT
+
   void Search(Cursor& c);
   void ShowPages(std::string_view lines);  // each ended by a line feed
 
  private:
+  void List(Cursor& c);
+  void Edit(Cursor& c);
+
   // Where a listing goes.
   struct Output {
     Channel& channel;

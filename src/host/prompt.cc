@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/call_levels.h"
 #include "core/command_mode.h"
+#include "core/ports.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
 

@@ -11,12 +11,13 @@
 #include "core/compiler.h"
 #include "core/control.h"
 #include "core/lexicon.h"
+#include "core/ports.h"
 #include "core/source.h"
 #include "core/statements.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/screen.h"
-#include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
+#include "host/terminal_functions.h"
 #include "keyed/driver/keyed.h"
 #include "platform/folder.h"
 #include "platform/native_mark.h"
@@ -74,9 +75,7 @@ class Session::Port : public HostPort {
   int RunCommand(const Command& command) override;
   void Start(const Restart& restart) override { session_.Start(restart); }
   bool ShowBox(const Box& box) override;
-  void ListProgram(Cursor& c) override { session_.listing_.List(c); }
   void ShowPages(std::string_view lines) override { session_.listing_.ShowPages(lines); }
-  void EditProgram(Cursor& c) override { session_.listing_.Edit(c); }
   void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
 
  private:
@@ -143,6 +142,7 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
   NameTerminal(*channel);
   SetTerminal(in_, std::move(channel));
   RegisterTerminal(in_.handlers);
+  ProgramListing::Register(in_.handlers);
   ReadSettings();
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/interpreter.h"
+#include "core/ports.h"
 #include "host/log_file.h"
 #include "host/program_listing.h"
 #include "host/prompt.h"

@@ -1,6 +1,7 @@
 #include "host/terminal_channel.h"
 
 #include "channels/channels.h"
+#include "core/ports.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/mnemonics.h"
 #include "host/terminal/screen.h"

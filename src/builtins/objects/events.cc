@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "builtins/objects/objects.h"
 #include "builtins/program/programs.h"
+#include "core/ports.h"
 #include "core/program_path.h"
 
 namespace vlt {

@@ -9,6 +9,7 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
+#include "core/ports.h"
 #include "core/step.h"
 
 namespace vlt {

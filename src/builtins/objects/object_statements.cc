@@ -5,6 +5,7 @@
 #include "builtins/objects/objects.h"
 #include "builtins/program/programs.h"
 #include "core/control.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {

@@ -7,6 +7,7 @@
 #include "builtins/program/programs.h"
 #include "core/code.h"
 #include "core/control.h"
+#include "core/ports.h"
 #include "core/statements.h"
 
 namespace vlt {

@@ -8,6 +8,7 @@
 #include "builtins/program/program_library.h"
 #include "builtins/program/program_text.h"
 #include "core/file_names.h"
+#include "core/ports.h"
 #include "platform/clock.h"
 
 namespace vlt {

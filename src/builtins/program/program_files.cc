@@ -8,6 +8,7 @@
 #include "builtins/program/programs.h"
 #include "core/control.h"
 #include "core/file_names.h"
+#include "core/ports.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/native_mark.h"

@@ -12,6 +12,7 @@
 #include "builtins/program/program_cache.h"
 #include "builtins/program/program_files.h"
 #include "core/interpreter.h"
+#include "core/ports.h"
 
 namespace vlt {
 

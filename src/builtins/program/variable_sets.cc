@@ -8,6 +8,7 @@
 #include "builtins/program/program_library.h"
 #include "builtins/program/programs.h"
 #include "core/file_names.h"
+#include "core/ports.h"
 #include "platform/native_mark.h"
 #include "platform/whole_file.h"
 

@@ -20,6 +20,7 @@
 #include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "channels/text_channel.h"
+#include "core/ports.h"
 #include "platform/clock.h"
 #include "platform/ini_file.h"
 #include "platform/path.h"

@@ -6,6 +6,7 @@
 #include "builtins/state.h"
 #include "channels/channels.h"
 #include "core/file_settings.h"
+#include "core/ports.h"
 #include "keyed/driver/keyed_channel.h"
 #include "keyed/driver/state.h"
 #include "keyed/driver/statements.h"

@@ -5,6 +5,7 @@
 #include "channels/trigger.h"
 #include "core/file_settings.h"
 #include "core/message_box.h"
+#include "core/ports.h"
 #include "core/program_path.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/driver/state.h"

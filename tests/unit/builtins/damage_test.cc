@@ -15,6 +15,7 @@
 #include "core/compiler.h"
 #include "core/control.h"
 #include "core/lexicon_file.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {

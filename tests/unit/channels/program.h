@@ -12,6 +12,7 @@
 #include "channels/channels.h"
 #include "core/compiler.h"
 #include "core/lexicon_file.h"
+#include "core/ports.h"
 
 namespace vlt {
 

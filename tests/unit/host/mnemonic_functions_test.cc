@@ -6,8 +6,8 @@
 
 #include "builtins/functions.h"
 #include "channels/channels.h"
-#include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
+#include "host/terminal_functions.h"
 #include "platform/wait.h"
 
 namespace vlt {

@@ -3,8 +3,8 @@
 #include "channels/text_channel.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
-#include "host/terminal/terminal_functions.h"
 #include "host/terminal_channel.h"
+#include "host/terminal_functions.h"
 
 namespace vlt {
 namespace {

@@ -8,7 +8,7 @@
 #include "drawing/mnemonic_stream.h"
 #include "drawing/window_mnemonics.h"
 #include "host/terminal/screen.h"
-#include "host/terminal/terminal_functions.h"
+#include "host/terminal_functions.h"
 
 namespace vlt {
 namespace {

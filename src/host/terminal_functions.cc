@@ -1,5 +1,5 @@
 // The functions that ask the terminal about its windows, its keys and its measures.
-#include "host/terminal/terminal_functions.h"
+#include "host/terminal_functions.h"
 
 #include "base/bytes.h"
 #include "base/text.h"
