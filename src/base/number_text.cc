@@ -55,6 +55,15 @@ struct MaskPlan {
   }
 };
 
+// A sign between digits (one before, two behind) always shows.
+bool IsBetweenDigits(const MaskPlan& plan, int placesDone) {
+  return placesDone >= 1 && plan.places - placesDone >= 2;
+}
+
+bool IsCreditMark(std::string_view mask, size_t at) {
+  return (mask[at] == 'C' || mask[at] == 'D') && mask.substr(at + 1).starts_with('R');
+}
+
 // Walks a mask from left to right. Until the number becomes significant (at its first digit that
 // shows, at the point, or at a sign between digits) currency and signs are held back.
 class MaskWriter {
@@ -69,8 +78,7 @@ class MaskWriter {
 
   void Write(std::string_view mask) {
     for (size_t i = 0; i < mask.size(); ++i) {
-      bool isPair = (mask[i] == 'C' || mask[i] == 'D') && i + 1 < mask.size() && mask[i + 1] == 'R';
-      if (isPair) {
+      if (IsCreditMark(mask, i)) {
         WriteCredit(mask[i++]);
       } else {
         WritePlace(mask[i]);
@@ -132,7 +140,7 @@ class MaskWriter {
   }
 
   void WriteSign(char c) {
-    if (placesDone_ >= 1 && plan_.places - placesDone_ >= 2) {
+    if (IsBetweenDigits(plan_, placesDone_)) {
       WriteSignificant(c);
     } else if (c == '+') {
       WriteFloating(negative_ ? '-' : '+');
@@ -213,6 +221,19 @@ bool FormatNumberMask(const Arithmetic& a, Number x, std::string_view mask, std:
   MaskWriter(a, plan, digits, text).Write(mask);
   if (x.IsZero() && plan.blankWhenZero) text.replace(start, text.npos, text.size() - start, ' ');
   return true;
+}
+
+MaskRoom RoomIn(std::string_view mask) {
+  MaskPlan plan(mask);
+  MaskRoom room{plan.places - plan.decimals, plan.decimals};
+  int placesDone = 0;
+  for (size_t i = 0; i < mask.size(); ++i) {
+    char c = mask[i];
+    if (c == '#' || c == '0' || (c == '*' && placesDone == 0)) ++placesDone;
+    bool isSign = c == '-' || c == '+' || c == '(' || c == ')';
+    room.minus |= IsCreditMark(mask, i) || (isSign && !IsBetweenDigits(plan, placesDone));
+  }
+  return room;
 }
 
 void FormatNumber(const Arithmetic& a, const NumberTextStyle& style, Number x,

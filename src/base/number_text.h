@@ -39,7 +39,14 @@ std::string NumberToText(const Arithmetic& a, const NumberTextStyle& style, Numb
 //   B      a blank; everything else stands for itself
 bool FormatNumberMask(const Arithmetic& a, Number x, std::string_view mask, std::string& text);
 
-// The same with the fallbacks of the style; Error::Mask when none applies.
+// What a mask has room for.
+struct MaskRoom {
+  int whole = 0, decimals = 0;  // digits before and behind the point
+  bool minus = false;           // something in it tells negative numbers apart
+};
+MaskRoom RoomIn(std::string_view mask);
+
+// FormatNumberMask with the fallbacks of the style; Error::Mask when none applies.
 void FormatNumber(const Arithmetic& a, const NumberTextStyle& style, Number x,
                   std::string_view mask, std::string& text);
 

@@ -1,6 +1,7 @@
 // INPUT and OBTAIN: prompts and variables in one list.
 #include <algorithm>
 
+#include "base/number_field.h"
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
@@ -88,25 +89,38 @@ class InputWalk {
   bool Fill(FieldListWalk& walk) {
     Place place = c_.Target();
     request_.inputMask = c_.Accept(Token::Colon) ? in_.scratch.Copy(c_.Text()) : std::string_view();
-    request_.inputOffer = edit_ ? Offer(place) : std::string_view();
+    request_.inputNumber = !place.IsText();
+    const Value present = edit_ ? ValueOf(place) : Value();
+    request_.inputOffer = edit_ ? Offer(present) : std::string_view();
+    request_.offerTaken = false;
     std::string_view text;
     if (!Read(text)) return false;
 
+    // A mere Enter leaves the variable as it is.
+    const bool stays = edit_ && request_.offerTaken;
     AcceptedValues accepted(in_, c_);
     if (place.IsText()) {
-      Store(in_, place, text);
+      if (stays)
+        text = present.text;
+      else
+        Store(in_, place, text);
       EndLine(walk);
       if (!c_.Accept(Token::ColonOpen)) return true;
       accepted.Check(text);
       return false;
     }
-    std::string plain(text);
-    if (!request_.inputMask.empty()) UnlocalizeNumberText(in_.arithmetic, plain);
-    vlt::Number number = NumberFromField(in_, plain);
+    vlt::Number number = stays ? present.number : NumberOf(text);
     if (c_.Accept(Token::ColonOpen)) accepted.Check(number);
-    Store(in_, place, number);
+    if (!stays) Store(in_, place, number);
     EndLine(walk);
     return true;
+  }
+
+  vlt::Number NumberOf(std::string_view text) {
+    if (request_.inputMask.empty()) return NumberFromField(in_, text);
+    vlt::Number number;
+    if (!ReadNumberField(in_.arithmetic, text, number)) RaiseError(in_, Error::ValueKind);
+    return number;
   }
 
   bool Read(std::string_view& text) {
@@ -122,20 +136,19 @@ class InputWalk {
     return true;
   }
 
-  // The variable's present value, as a text to edit.
-  std::string_view Offer(const Place& place) {
-    if (place.IsText()) {
-      std::string_view text = *place.text;
-      if (place.length >= 0)
-        text = text.substr(static_cast<size_t>(place.start), static_cast<size_t>(place.length));
-      return in_.scratch.Copy(text);
-    }
-    std::string text;
-    if (request_.inputMask.empty())
-      text = NumberText(in_, *place.number);
-    else
-      FormatNumber(in_.arithmetic, TextStyle(in_), *place.number, request_.inputMask, text);
-    return in_.scratch.Copy(TrimLeft(text));
+  Value ValueOf(const Place& place) {
+    if (!place.IsText()) return *place.number;
+    std::string_view text = *place.text;
+    if (place.length >= 0)
+      text = text.substr(static_cast<size_t>(place.start), static_cast<size_t>(place.length));
+    return in_.scratch.Copy(text);
+  }
+
+  std::string_view Offer(const Value& present) {
+    if (present.IsText()) return present.text;
+    return in_.scratch.Copy(request_.inputMask.empty()
+                                ? NumberText(in_, present.number)
+                                : NumberToEdit(in_.arithmetic, request_.inputMask, present.number));
   }
 
   void EndLine(const FieldListWalk& walk) {

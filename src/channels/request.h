@@ -50,7 +50,9 @@ struct Request {
 
   // What INPUT wants from a terminal for the variable in hand.
   std::string_view inputMask;
+  bool inputNumber = false;
   std::string_view inputOffer;  // a text to edit
+  bool offerTaken = false;      // the answer: by a mere Enter
 
   // OPEN
   enum class Layout : uint8_t { kNone, kGiven, kOwn, kOther };  // IOL=, IOL=*, IOL=^

@@ -342,6 +342,7 @@ void Session::ReportError(int error) {
     for (const std::string& detail : ErrorDetails(error)) ShowLine(detail, true);
     return;
   }
+  if (terminal_.column() > 0) terminal_.Mnemonic(MnemonicCode("LF"));
   terminal_.Suspend();  // the message belongs below the last picture
   const std::string& name = in_.level->program->name;
   std::cerr << ErrorText(in_, error) << " (error " << error << ") in "

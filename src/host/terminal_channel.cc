@@ -24,6 +24,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   wanted.limit =
       static_cast<size_t>(request.inputLimit ? request.inputLimit : std::max(0, request.size));
   wanted.mask = request.inputMask;
+  wanted.isNumber = request.inputNumber;
   wanted.text = request.inputOffer;
   if (request.by == RecordBy::kIndex) wanted.cursor = static_cast<int>(request.index);
   wanted.timeLimit = request.timeLimit;
@@ -40,6 +41,8 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
     case LineInput::End::kInterrupted:
       in.interrupts = 1;
       RaiseError(in, Error::Interrupted);
+    case LineInput::End::kRefused:
+      RaiseError(in, Error::ValueKind);
     case LineInput::End::kKey:
       break;
   }
@@ -51,6 +54,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   in.inputLine = input.line;
   typed_ = std::move(input.text);
   cursor_ = input.cursor;
+  CurrentRequest(in).offerTaken = !input.changed;
   record = typed_;
   return Answer::kDone;
 }

@@ -27,6 +27,8 @@ struct Sequence {
   }
 };
 
+const Sequence kBelowPicture("\x1b[999;1H\n");
+
 // What a signal handler needs to put the terminal right. It is complete before the handlers can see
 // it.
 struct Terminal {
@@ -36,6 +38,7 @@ struct Terminal {
   Sequence farewell;
   std::atomic<bool> taken{false};
   std::atomic<bool> wanted{false};  // not while a command of the user has the terminal
+  std::atomic<bool> hasPicture{false};
 };
 
 std::atomic<Terminal*> theTerminal{nullptr};
@@ -57,6 +60,7 @@ bool InForeground() {
 void GiveBackNow() {
   Terminal* terminal = theTerminal;
   if (!terminal || !terminal->taken.exchange(false) || !InForeground()) return;
+  if (terminal->hasPicture) Send(kBelowPicture);
   Send(terminal->farewell);
   tcsetattr(STDIN_FILENO, TCSANOW, &terminal->before);
 }
@@ -102,6 +106,10 @@ Console::~Console() {
   GiveBack();
   SetTerminalHooks({});
   delete theTerminal.exchange(nullptr);
+}
+
+void Console::ShowsPicture(bool shows) {
+  theTerminal.load()->hasPicture = shows;
 }
 
 void Console::GiveBack() {

@@ -28,6 +28,8 @@ class TerminalLine {
   virtual ConsoleSize Size() const { return {}; }  // 0 by 0 where the terminal doesn't say
   // Once after each change of size, stop or TakeAgain: everything must be painted anew.
   virtual bool TakeRepaintWish() { return false; }
+  // Whether there is a picture on the whole terminal: whoever stops the process goes on below it.
+  virtual void ShowsPicture(bool /*shows*/) {}
   // Around another program in the same terminal.
   virtual void GiveBack() {}
   virtual void TakeAgain() {}
@@ -46,6 +48,7 @@ class Console : public TerminalLine {
   Console(const Console&) = delete;
   Console& operator=(const Console&) = delete;
 
+  void ShowsPicture(bool shows) override;
   void GiveBack() override;
   void TakeAgain() override;
   ConsoleSize Size() const override;

@@ -6,15 +6,25 @@
 
 namespace vlt {
 
-InputField::InputField(Screen& screen)
+InputField::InputField(Screen& screen, size_t limit)
     : screen_(screen),
       window_(&screen.window()),
       column_(screen.window().column()),
-      line_(screen.window().line()) {}
+      line_(screen.window().line()),
+      limit_(limit) {}
+
+bool InputField::EndsInCorner(const TextWindow& w, std::string_view text) const {
+  const int end = column_ + static_cast<int>(text.size()), width = w.area().width;
+  if (w.modes & (kNoWrap | kNoScroll)) return end == width;
+  return end == width * (w.lastLine() - line_ + 1);
+}
 
 void InputField::Draw(std::string_view text, size_t cursor) {
   TextWindow& w = screen_.window();
   if (&w != window_) return;
+  // The cursor stays on the last character of a full field where there is no place behind it.
+  const bool isFull = limit_ > 0 && text.size() >= limit_ && cursor == text.size();
+  if (isFull && EndsInCorner(w, text)) --cursor;
   if (w.modes & (kNoWrap | kNoScroll))
     DrawInLine(w, text, cursor);
   else

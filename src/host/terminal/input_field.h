@@ -11,8 +11,9 @@ namespace vlt {
 class InputField {
  public:
   // The field begins at the cursor. A long text goes on in the next lines, or, where the window may
-  // not scroll or wrap, moves along in the rest of the line.
-  explicit InputField(Screen& screen);
+  // not scroll or wrap, moves along in the rest of the line. limit is the longest text that may
+  // come, 0 for any.
+  InputField(Screen& screen, size_t limit);
 
   // Shows the text, with the screen's cursor at one of its places.
   void Draw(std::string_view text, size_t cursor);
@@ -21,12 +22,14 @@ class InputField {
   int line() const { return line_; }
 
  private:
+  bool EndsInCorner(const TextWindow& w, std::string_view text) const;
   void DrawInLine(TextWindow& w, std::string_view text, size_t cursor);
   void DrawWrapped(TextWindow& w, std::string_view text, size_t cursor);
 
   Screen& screen_;
   const TextWindow* window_;  // an event may have opened another one meanwhile
   int column_, line_;
+  size_t limit_;
   size_t first_ = 0;  // of the text that moves along
   size_t drawn_ = 0;  // places to blank when the text gets shorter
 };

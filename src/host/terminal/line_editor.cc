@@ -2,79 +2,125 @@
 
 #include <algorithm>
 
+#include "base/characters.h"
+#include "base/number_field.h"
 #include "base/number_text.h"
 #include "base/text.h"
 #include "host/terminal/key_definitions.h"
 
 namespace vlt {
 
-LineEditor::LineEditor(size_t limit, std::string_view mask, const Arithmetic& arithmetic)
-    : limit_(limit), arithmetic_(arithmetic) {
-  if (mask.find('#') != mask.npos) {
-    numberMask_ = mask;
-  } else if (!mask.empty()) {
-    mask_.emplace(mask);
-    text_.assign(mask_->size(), '\0');
+LineEditor::LineEditor(const LineRequest& request, const Arithmetic& arithmetic)
+    : limit_(request.limit), arithmetic_(arithmetic) {
+  if (request.isNumber || request.mask.find('#') != request.mask.npos) {
+    numberMask_ = request.mask;
+    if (!numberMask_.empty()) mask_ = request.isNumber ? Mask::kNumber : Mask::kDigits;
+  } else if (!request.mask.empty()) {
+    mask_ = Mask::kPlaces;
+    places_.emplace(request.mask);
   }
+  Offer(request.text);
+  changed_ = false;
 }
 
 void LineEditor::Offer(std::string_view text) {
-  for (char c : text) Type(c);
+  if (mask_ == Mask::kPlaces)
+    FindPlaces(text);
+  else
+    text_ = text;
+  cursor_ = End();
   offered_ = !text.empty();
+  changed_ = true;
 }
 
-void LineEditor::ReplaceOffer() {
-  if (!offered_) return;
-  Edit(kEditEnd);
-  Edit(kEditDeleteToStart);
+// A text that the mask refuses is edited as it is, until it fits.
+void LineEditor::FindPlaces(std::string_view text) {
+  std::optional<std::string> field = places_->FieldOf(text);
+  fits_ = field.has_value();
+  text_ = fits_ ? std::move(*field) : std::string(text);
 }
 
-bool LineEditor::Type(char c) {
-  offered_ = false;
-  if (capitals) c = MapByte(c, kUpperCase);
-  if (mask_) return TypeMasked(c);
-  bool adds = insertMode || cursor_ == text_.size();
+// Of a text with a number's mask only digits, sign and point are kept.
+bool LineEditor::MayBecome(std::string_view text, char typed) const {
+  if (mask_ == Mask::kPlaces) return false;
+  bool isKept = IsDigit(typed) || typed == '-' || typed == arithmetic_.point;
+  return (isKept || mask_ == Mask::kNumber) &&
+         FitsNumberMask(arithmetic_, numberMask_, text, Typing::kGoesOn);
+}
+
+bool LineEditor::IsPassedOver(char c) const {
+  if (mask_ != Mask::kDigits) return false;
+  auto typed = std::string_view(text_).substr(0, cursor_);
+  auto digits = static_cast<size_t>(std::count_if(typed.begin(), typed.end(), IsDigit));
+  return c == arithmetic_.thousands || StandsInNumberMask(numberMask_, digits, c);
+}
+
+bool LineEditor::Insert(char c) {
+  const bool adds = insertMode || cursor_ == text_.size();
   if (adds && limit_ > 0 && text_.size() >= limit_) return false;
-  if (!numberMask_.empty()) {
-    std::string changed = text_;
-    changed.replace(cursor_, adds ? 0 : 1, 1, c);
-    if (!NumberMaskAccepts(arithmetic_, numberMask_, changed)) return false;
+  if (mask_ != Mask::kNone) {
+    std::string after = text_;
+    after.replace(cursor_, adds ? 0 : 1, 1, c);
+    if (!MayBecome(after, c)) return IsPassedOver(c);
   }
   text_.replace(cursor_, adds ? 0 : 1, 1, c);
   ++cursor_;
   return true;
 }
 
-// The cursor passes over the mask's own characters.
-bool LineEditor::TypeMasked(char c) {
-  size_t place = cursor_;
-  while (place < text_.size() && !mask_->IsTyped(place)) ++place;
-  if (place == text_.size()) return false;
-  std::optional<char> accepted = mask_->Accept(place, c);
-  if (!accepted) return false;
-  text_[place++] = *accepted;
-  while (place < text_.size() && !mask_->IsTyped(place)) ++place;
-  cursor_ = place;
-  return true;
+bool LineEditor::Type(char c) {
+  if (capitals) c = MapByte(c, kUpperCase);
+  offered_ = false;
+  return Changes(HasPlaces() ? places_->Type(text_, cursor_, c) : Insert(c));
 }
 
-bool LineEditor::EraseMasked(size_t place) {
-  if (place >= text_.size() || !mask_->IsTyped(place)) return false;
-  text_[place] = '\0';
-  cursor_ = place;
-  return true;
+bool LineEditor::TakeLine(std::string_view line) {
+  if (line.empty()) return IsComplete();
+  if (offered_) {
+    Edit(kEditEnd);
+    Edit(kEditDeleteToStart);
+  }
+  changed_ = true;
+  const std::string typed = capitals ? MapBytes(line, kUpperCase) : std::string(line);
+  if (mask_ == Mask::kPlaces) {
+    std::optional<std::string> field = places_->Fill(Text() + typed);
+    if (field) text_ = std::move(*field);
+    cursor_ = End();
+    return field.has_value();
+  }
+  if (mask_ == Mask::kNumber) {
+    text_.insert(cursor_, typed);
+    return (limit_ == 0 || text_.size() <= limit_) && IsComplete();
+  }
+  bool all = true;
+  for (char c : typed) all &= Type(c);
+  return mask_ == Mask::kNone || (all && IsComplete());  // what is too long is cut
+}
+
+bool LineEditor::IsComplete() const {
+  const bool isNumber = mask_ == Mask::kNumber || mask_ == Mask::kDigits;
+  return !changed_ ||
+         (isNumber ? FitsNumberMask(arithmetic_, numberMask_, text_, Typing::kDone) : fits_);
 }
 
 bool LineEditor::Erase(size_t from, size_t to) {
-  if (from == to) return false;
-  if (mask_) {
+  if (!Changes(from != to)) return false;
+  cursor_ = from;
+  if (HasPlaces()) {
     std::fill(text_.begin() + static_cast<ptrdiff_t>(from),
               text_.begin() + static_cast<ptrdiff_t>(to), '\0');
-  } else {
-    text_.erase(from, to - from);
+    return true;
   }
-  cursor_ = from;
+  text_.erase(from, to - from);
+  if (mask_ == Mask::kPlaces) {
+    FindPlaces(std::string(text_));
+    if (fits_) cursor_ = End();
+  }
   return true;
+}
+
+size_t LineEditor::End() const {
+  return HasPlaces() ? text_.find_last_not_of('\0') + 1 : text_.size();
 }
 
 size_t LineEditor::NextWord() const {
@@ -103,7 +149,7 @@ bool LineEditor::Edit(int code) {
       cursor_ = 0;
       return true;
     case kEditEnd:
-      cursor_ = mask_ ? text_.find_last_not_of('\0') + 1 : text_.size();
+      cursor_ = End();
       return true;
     case kEditNextWord:
       cursor_ = NextWord();
@@ -114,14 +160,11 @@ bool LineEditor::Edit(int code) {
     case kEditInsertMode:
       insertMode = !insertMode;
       return true;
-    case kEditBackspace: {
-      if (!mask_) return cursor_ > 0 && Erase(cursor_ - 1, cursor_);
-      size_t place = cursor_;
-      while (place > 0 && !mask_->IsTyped(place - 1)) --place;
-      return place > 0 && EraseMasked(place - 1);
-    }
+    case kEditBackspace:
+      if (HasPlaces()) return Changes(places_->Backspace(text_, cursor_));
+      return cursor_ > 0 && Erase(cursor_ - 1, cursor_);
     case kEditDelete:
-      if (mask_) return EraseMasked(cursor_);
+      if (HasPlaces()) return Changes(places_->Delete(text_, cursor_));
       return cursor_ < text_.size() && Erase(cursor_, cursor_ + 1);
     case kEditDeleteWord:
       return Erase(PreviousWord(), cursor_);
@@ -135,30 +178,24 @@ bool LineEditor::Edit(int code) {
   return cursor_ != before;
 }
 
-// Of a masked field the program gets what was typed, without the mask's own characters. A place left
-// out in the middle is a blank.
 std::string LineEditor::Text() const {
-  if (!mask_) return text_;
-  std::string typed;
-  for (size_t i = 0; i < text_.size(); ++i)
-    if (mask_->IsTyped(i)) typed += text_[i];
-  typed.resize(typed.find_last_not_of('\0') + 1);
-  std::replace(typed.begin(), typed.end(), '\0', ' ');
-  return typed;
+  return HasPlaces() ? places_->Typed(text_) : text_;
+}
+
+size_t LineEditor::MostShown() const {
+  if (mask_ == Mask::kPlaces) return places_->EmptyField().size();
+  return mask_ == Mask::kNone ? limit_ : numberMask_.size();
 }
 
 std::string LineEditor::Shown() const {
-  std::string shown = text_;
-  if (mask_)
-    for (size_t i = 0; i < shown.size(); ++i)
-      if (shown[i] == '\0') shown[i] = mask_->Empty(i);
-  return shown;
+  return HasPlaces() ? places_->Shown(text_) : text_;
 }
 
 std::string LineEditor::Final() const {
+  if (mask_ == Mask::kDigits) return DigitsThroughMask(arithmetic_, numberMask_, text_);
   Number number;
   std::string formatted;
-  if (!numberMask_.empty() && ParseNumber(arithmetic_, text_, number) &&
+  if (mask_ == Mask::kNumber && ReadNumberField(arithmetic_, text_, number) &&
       FormatNumberMask(arithmetic_, number, numberMask_, formatted))
     return formatted;
   return Shown();

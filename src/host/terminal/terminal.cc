@@ -39,7 +39,7 @@ Terminal::Parts::~Parts() {
   StopListening();
   try {
     Show();
-    if (ttyView && !suspended) ttyView->Leave(screen);
+    if (ttyView && !suspended) LeaveTty();
   } catch (const ValueError&) {
     // The end of the run is no place to report a full disk; the last Flush was.
   }
@@ -151,7 +151,13 @@ void Terminal::Parts::Show(bool meanwhile) {
     view->ShowMeanwhile(screen);
   else
     view->Show(screen);
+  if (console) console->ShowsPicture(!ttyView->flowing());
   shown = Ticks();
+}
+
+void Terminal::Parts::LeaveTty() {
+  ttyView->Leave(screen);
+  console->ShowsPicture(false);
 }
 
 void Terminal::Write(std::string_view bytes) {
@@ -192,7 +198,7 @@ bool Terminal::Suspend() {
   if (!parts_->console || parts_->suspended) return false;
   parts_->StopListening();
   parts_->suspended = true;
-  parts_->ttyView->Leave(parts_->screen);
+  parts_->LeaveTty();
   parts_->console->GiveBack();
   return true;
 }

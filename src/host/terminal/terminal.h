@@ -31,7 +31,8 @@ struct MouseState;
 // How one line is to be read.
 struct LineRequest {
   size_t limit = 0;            // most characters to take; 0: any number
-  std::string mask;            // guides the typing (input_mask.h)
+  std::string mask;            // guides the typing (number_field.h, input_mask.h)
+  bool isNumber = false;       // what is typed is to be a number
   std::string text;            // offered for editing, the cursor behind it
   std::optional<int> cursor;   // ... or at this place
   int timeLimit = -1;          // hundredths of a second for each key; -1: as long as it takes
@@ -46,8 +47,10 @@ struct LineInput {
     kTimeLimit,    // the text typed so far is kept
     kEndOfInput,   // a script has no more lines, or the tty is gone
     kInterrupted,  // Ctrl-C
+    kRefused,      // a whole line that does not fit the mask
   };
   std::string text;
+  bool changed = false;  // something was typed or deleted
   End end = End::kKey;
   int control = 0;           // what programs see as CTL: 0 for Enter
   std::string terminator;    // the bytes of the key that ended the line, at most 10

@@ -140,9 +140,8 @@ void Terminal::Parts::AnswerInput(std::string_view bytes) {
 
 LineEditor Terminal::Parts::StartLine(const LineRequest& request) const {
   static const Arithmetic usual;
-  LineEditor editor(request.limit, request.mask, request.arithmetic ? *request.arithmetic : usual);
+  LineEditor editor(request, request.arithmetic ? *request.arithmetic : usual);
   editor.capitals = (screen.window().modes & kUpperInput) != 0;
-  editor.Offer(request.text);
   return editor;
 }
 
@@ -158,12 +157,12 @@ bool Terminal::Parts::TakeAhead(LineEditor& editor, LineInput& input) {
       if (next.cursor) editor.SetCursor(static_cast<size_t>(*next.cursor));
       continue;
     }
-    if (!next.text.empty() && next.code != kEditGoOn) editor.ReplaceOffer();
-    for (char c : next.text) editor.Type(c);
     if (next.code != kEditGoOn) {
+      if (!editor.TakeLine(next.text)) input.end = LineInput::End::kRefused;
       input.control = next.code;
       return true;
     }
+    for (char c : next.text) editor.Type(c);
   }
   return false;
 }
@@ -181,7 +180,7 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
   editor.insertMode = insertMode;
   if (request.cursor) editor.SetCursor(static_cast<size_t>(std::max(0, *request.cursor)));
 
-  InputField field(screen);
+  InputField field(screen, editor.MostShown());
   bool echo = !(mnemonics.outputSwitches & kEchoOff);
   LineInput input;
   input.column = field.column();
@@ -190,13 +189,15 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
     std::string final = editor.Final();
     if (echo) field.Draw(final, final.size());
     insertMode = editor.insertMode;
-    input.text = editor.Text();
     input.cursor = static_cast<int>(editor.cursor());
     input.end = end;
+    // Enter does not leave what the mask refuses; whatever else ends the line drops it.
+    input.changed = editor.IsChanged() && editor.IsComplete();
+    if (input.changed || !editor.IsChanged()) input.text = editor.Text();
     return std::move(input);
   };
 
-  if (TakeAhead(editor, input)) return finish(LineInput::End::kKey);
+  if (TakeAhead(editor, input)) return finish(input.end);
   for (;;) {
     if (echo) field.Draw(editor.Shown(), editor.cursor());
     std::string key;
@@ -224,6 +225,10 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
     bool recalls = request.commandPrompt && (value == kEditUp || value == kEditDown);
     if (!recalls && IsEditCode(value)) {
       if (!editor.Edit(value)) view->Bell();
+      continue;
+    }
+    if (value == 0 && !editor.IsComplete()) {
+      view->Bell();
       continue;
     }
     input.control = value;
@@ -296,12 +301,13 @@ LineInput Terminal::Parts::ReadScript(const LineRequest& request) {
     std::string text = FromUtf8(line);
     // A plain line needs no editor, and scripts are long.
     if (request.limit == 0 && request.mask.empty() && editor.Text().empty()) {
+      input.changed = !text.empty();
       input.text = editor.capitals ? MapBytes(text, kUpperCase) : std::move(text);
       return input;
     }
-    if (!text.empty()) editor.ReplaceOffer();
-    for (char c : text) editor.Type(c);
+    if (!editor.TakeLine(text)) input.end = LineInput::End::kRefused;
   }
+  input.changed = editor.IsChanged();
   input.text = editor.Text();
   return input;
 }

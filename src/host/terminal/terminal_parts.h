@@ -47,6 +47,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void SendToDevice(std::string_view control) override { view->SendToDevice(control); }
 
   void Show(bool meanwhile = false);
+  void LeaveTty();
   bool TakeRepaintWish();  // the tty has another size, or what it shows is gone
 
   // --- Input (terminal_input.cc) ---

@@ -129,15 +129,28 @@ void TtyView::ScrollThrough(Screen& screen) {
   // On a tty with room below the picture a line feed does not scroll, so there only the result
   // shows.
   if (!flowing_ && ttyLines_ > lines_) return;
-  if (!flowing_) KeepInView(left_, lines_ - 1);
+  if (!flowing_) KeepInView(left_, toldAbove_ ? lines_ - 1 : 0);
   int total = static_cast<int>(gone.size()) + lines_;
   for (int i = 0; i < total; ++i) {
     if (i >= lines_) ScrollOneLine();
     const Cell* cells = i < static_cast<int>(gone.size())
                             ? gone[static_cast<size_t>(i)].data()
                             : screen.Row(i - static_cast<int>(gone.size()));
-    DrawLine(std::min(i, lines_ - 1), cells, screen.palette);
+    const int line = std::min(i, lines_ - 1);
+    if (!flowing_ && line >= top_ + ttyLines_) ScrollView();
+    DrawLine(line, cells, screen.palette);
   }
+  toldAbove_ = true;
+}
+
+// The next line of a picture with more lines than the tty: the first one in view goes into the
+// tty's history.
+void TtyView::ScrollView() {
+  MoveTo(left_, top_ + ttyLines_ - 1);
+  out_ += "\x1b[0m\n";
+  look_.clear();
+  ++top_;
+  std::fill_n(Shown(top_ + ttyLines_ - 1), columns_, kNothing);
 }
 
 void TtyView::ScrollOneLine() {
@@ -166,7 +179,9 @@ void TtyView::KeepInView(int column, int line) {
   };
   bool moved = shift(left_, ttyColumns_, columns_, column);
   moved |= shift(top_, ttyLines_, lines_, line);
-  if (moved) ForgetShown();
+  if (!moved) return;
+  ForgetShown();
+  toldAbove_ = false;
 }
 
 // --- Drawing ---

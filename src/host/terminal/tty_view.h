@@ -31,6 +31,7 @@ class TtyView : public View {
   void Resized(int columns, int lines);
   void Restart();
   void SetTtySize(int columns, int lines);  // before Restart, when it may have changed meanwhile
+  bool flowing() const { return flowing_; }
   // Leaves the tty to somebody else, with the cursor below the picture.
   void Leave(const Screen& screen);
 
@@ -41,6 +42,7 @@ class TtyView : public View {
   void ForgetShown();
   void ScrollThrough(Screen& screen);
   void ScrollOneLine();
+  void ScrollView();
   void KeepInView(int column, int line);
   void DrawLine(int line, const Cell* cells, const Palette& palette);
   void DrawCells(int column, int line, const Cell* cells, int count, const Palette& palette);
@@ -67,6 +69,7 @@ class TtyView : public View {
   bool forgotten_ = false;  // all lines must be drawn, changed or not
   bool flowing_ = true;
   int left_ = 0, top_ = 0;  // the part of a larger picture that is in view
+  bool toldAbove_ = false;  // the tty's history has the lines above that part
 
   // Where the tty's cursor is. While lines flow, rows are counted from the picture's first line.
   int row_ = 0, column_ = 0;

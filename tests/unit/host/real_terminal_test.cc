@@ -121,6 +121,17 @@ TEST_F(RealTerminal, ShowsThePartAroundTheCursorOfASmallTty) {
   Await("again!");
 }
 
+TEST_F(RealTerminal, WhoStopsAFormGoesOnBelowIt) {
+  Tmux("new-session -d -x 80 -y 24 'bash --norc'");
+  Type("\"" + BuiltPath("vltwin") + " " + ProjectPath("examples/order_entry.bas") + "\" Enter");
+  Await("F4 Leave");
+  Type("C-z");
+  std::string stopped = Await("Stopped");
+  EXPECT_LT(stopped.find("F4 Leave"), stopped.find("Stopped"));
+  Type("fg Enter");
+  Await(" Orders");
+}
+
 TEST_F(RealTerminal, LeavesTheTtyToTheCommandThatIsStillRunning) {
   std::ofstream("commands.bas") << "DEF CLASS \"Listener\"\n"
                                    "METHOD Tick() Tick FOR EVENT \"Timeout\"\n"

@@ -244,6 +244,9 @@ TEST_F(TerminalTest, ReadsLinesAsAShellDoes) {
   LineRequest limited;
   limited.limit = 3;
   EXPECT_EQ(Type("abcdef\r", limited).text, "abc");
+  const std::string start = SpecialKey(0, kKeyHome), over = SpecialKey(0, kKeyInsert);
+  EXPECT_EQ(Type("abc" + start + over + "XYZ!" + over + "\r", limited).text,
+            "XYZ");  // a full field
 }
 
 TEST_F(TerminalTest, TypedTextIsShownAndNeverRun) {
@@ -260,24 +263,81 @@ TEST_F(TerminalTest, TypedTextIsShownAndNeverRun) {
   EXPECT_EQ(Line(24), std::string(76, ' ') + "ame");
 }
 
+TEST_F(TerminalTest, AFullFieldInTheCornerLeavesTheFormWhereItIs) {
+  LineRequest limited, masked;
+  limited.limit = 4;
+  masked.mask = "0.00";
+  masked.isNumber = true;
+  for (const LineRequest& request : {limited, masked}) {
+    Print(M("CS") + "form\x1b@2" + "\x4C\x18"s);
+    Type("1.256\r", request);
+    EXPECT_EQ(Line(0), "form");
+    EXPECT_EQ(Line(24), std::string(76, ' ') + "1.25");
+  }
+}
+
 TEST_F(TerminalTest, MasksGuideTheTyping) {
   Arithmetic arithmetic;
+  const std::string home = SpecialKey(0, kKeyHome), over = SpecialKey(0, kKeyInsert);
   struct {
-    std::string mask, keys, text, shown;
+    std::string mask, offered, keys, text, shown;
   } cases[] = {
-      {"00-00-0000", "3112x1999\r", "31121999", "31-12-1999"},
-      {"00-00", "1\r", "1", "10-00"},
-      {"A(3)\\A0", "ab1c7\r", "ABC7", "ABCA7"},
-      {"##0.00", "1x2.345\r", "12.34", " 12.34"},
-      {"##0.00-", "-1234\r", "-123", "123.00-"},
+      {"00-00-0000", "", "3112x1999\r", "31121999", "31-12-1999"},
+      {"00-00-0000", "", "31-12-1999\r", "31121999", "31-12-1999"},
+      {"00-00", "", "1\r", "1", "10-00"},
+      {"00-00", "3112", "\b5\r", "3115", "31-15"},
+      {"A(3)\\A0", "", "ab1c7\r", "ABC7", "ABCA7"},
+      {"(000) 000", "", "(555) 123\r", "555123", "(555) 123"},
+      {"00-00", "AB1", "\r", "AB1", "AB1"},              // no mask cuts what is there
+      {"00-00", "AB1", "x\b\r\b\b12\r", "12", "12-00"},  // and Enter waits until a change fits
+      {"#####", "", "01234\r", "01234", "01234"},
+      {"#####", "", "12-34\r", "1234", " 1234"},
+      {"###-####", "", "555-1234\r", "5551234", "555-1234"},
+      {"0000", "1234", home + over + "56\r", "5634", "5634"},
   };
   for (auto& c : cases) {
     Print(M("CS"));
     LineRequest request;
     request.mask = c.mask;
+    request.text = c.offered;
     request.arithmetic = &arithmetic;
     EXPECT_EQ(Type(c.keys, request).text, c.text) << c.mask;
     EXPECT_EQ(Line(0), c.shown) << c.mask;
+  }
+}
+
+TEST_F(TerminalTest, NumbersAreTypedThroughPictures) {
+  Arithmetic usual, german;
+  german.point = ',';
+  german.thousands = '.';
+  german.localText = true;
+  const std::string home = SpecialKey(0, kKeyHome), over = SpecialKey(0, kKeyInsert);
+  struct {
+    std::string mask, offered, keys, text, shown;
+    const Arithmetic* arithmetic;
+  } cases[] = {
+      {"##0.00", "", "1x2.345\r", "12.34", " 12.34", &usual},
+      {"##0.00-", "", "-1234\r", "-123", "123.00-", &usual},
+      {"#,##0.00-", "", "1,234.5-5\r", "1,234.5-", "1,234.50-", &usual},
+      {"##0", "", "-1.2\r", "12", " 12", &usual},
+      {"00-00", "", "3-112\r", "3112", "31-12", &usual},
+      {"##0.00CR", "", "-.\r5\r", "-.5", "  0.50CR", &usual},  // Enter waits for a digit
+      {"#,##0.00", "", "1.234,5.\r", "1.234,5.", "1.234,50", &german},
+      {"#0.00", "1.95583", "\r", "1.95583", " 1.96", &usual},
+      {"#0.00", "1.95", home + over + "2\r", "2.95", " 2.95", &usual},
+  };
+  for (auto& c : cases) {
+    Print(M("CS"));
+    LineRequest request;
+    request.mask = c.mask;
+    request.isNumber = true;
+    request.text = c.offered;
+    request.arithmetic = c.arithmetic;
+    LineInput input = Type(c.keys, request);
+    EXPECT_EQ(input.text, c.text) << c.mask;
+    EXPECT_EQ(input.changed, c.keys != "\r") << c.mask;
+    EXPECT_EQ(Line(0), c.shown) << c.mask;
+    terminal->ring().Clear();
   }
 }
 

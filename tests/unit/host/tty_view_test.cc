@@ -212,6 +212,25 @@ TEST(TtyView, LinesFlowIntoTheHistoryUntilAProgramTakesTheScreen) {
   EXPECT_LE(history.size(), expected.size() + 1);
 }
 
+TEST(TtyView, LinesBehindAClearedScreenReachTheHistoryOfASmallTtyToo) {
+  Seat seat(80, 24);  // the picture has 25 lines
+  std::string expected;
+  seat.terminal->Write(
+      "\x1b"
+      "CS");
+  for (int i = 0; i < 100; ++i) {
+    std::string line = "line " + std::to_string(i);
+    seat.terminal->Write(line + "\n");
+    if (i % 7 == 0) seat.terminal->Flush();
+    if (i < 70) expected += line + "\n";
+  }
+  seat.terminal->Flush();
+  std::string history;
+  for (const std::string& row : seat.tty.history)
+    if (row[0] == 'l') history += row.substr(0, row.find_last_not_of(' ') + 1) + "\n";
+  EXPECT_EQ(history.substr(0, expected.size()), expected);
+}
+
 TEST(TtyView, LongLinesFlowOnANarrowTty) {
   for (unsigned seed = 1; seed <= 40; ++seed) {
     Seat seat(33, 10);

@@ -1,0 +1,141 @@
+#include "base/input_mask.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "base/error.h"
+#include "base/text.h"
+
+namespace vlt {
+
+InputMask::InputMask(std::string_view mask) {
+  constexpr std::string_view kKinds = "0AaZzXxCc";
+  for (size_t i = 0; i < mask.size(); ++i) {
+    bool quoted = mask[i] == '\\' && i + 1 < mask.size();
+    if (quoted) ++i;
+    char c = mask[i];
+    Place place = quoted || kKinds.find(c) == kKinds.npos ? Place{0, c} : Place{c, ' '};
+    size_t count = 1;
+    if (i + 1 < mask.size() && mask[i + 1] == '(') {
+      const char* digits = mask.data() + i + 2;
+      size_t number = 0;
+      auto end = std::from_chars(digits, mask.data() + mask.size(), number);
+      if (end.ptr > digits && end.ptr < mask.data() + mask.size() && *end.ptr == ')') {
+        count = number;
+        i = static_cast<size_t>(end.ptr - mask.data());
+      }
+    }
+    if (count > kLongest - places_.size()) Fail(Error::Length);
+    places_.insert(places_.end(), count, place);
+  }
+}
+
+size_t InputMask::NextTyped(size_t place) const {
+  while (place < places_.size() && !IsTyped(place)) ++place;
+  return place;
+}
+
+// The character as it is to stand there.
+std::optional<char> InputMask::Accept(size_t place, char c) const {
+  char kind = places_[place].kind;
+  if (kind == 'C') kind = 'A';
+  if (kind == 'c') kind = 'a';
+  std::string taken;
+  if (kind == 0 || ApplyStringMask({&c, 1}, {&kind, 1}, taken)) return std::nullopt;
+  return taken.front();
+}
+
+bool InputMask::Type(std::string& field, size_t& cursor, char c) const {
+  for (size_t i = cursor; i < places_.size() && !IsTyped(i); ++i) {
+    if (places_[i].fixed != c) continue;
+    cursor = i + 1;
+    return true;
+  }
+  size_t place = NextTyped(cursor);
+  if (std::optional<char> accepted = place < places_.size() ? Accept(place, c) : std::nullopt) {
+    field[place] = *accepted;
+    cursor = NextTyped(place + 1);
+    return true;
+  }
+  // The cursor has already passed it.
+  for (size_t i = cursor; i > 0 && !IsTyped(i - 1); --i)
+    if (places_[i - 1].fixed == c) return true;
+  return false;
+}
+
+bool InputMask::Delete(std::string& field, size_t& cursor) const {
+  if (cursor >= places_.size() || !IsTyped(cursor)) return false;
+  field[cursor] = '\0';
+  return true;
+}
+
+bool InputMask::Backspace(std::string& field, size_t& cursor) const {
+  size_t place = cursor;
+  while (place > 0 && !IsTyped(place - 1)) --place;
+  if (place == 0) return false;
+  cursor = place - 1;
+  return Delete(field, cursor);
+}
+
+// A blank stands for an empty place, as in what Typed gives.
+std::optional<std::string> InputMask::Put(std::string_view text, bool asShown) const {
+  std::string field = EmptyField();
+  size_t place = 0;
+  for (char c : text) {
+    if (!asShown) place = NextTyped(place);
+    if (place == places_.size()) return std::nullopt;
+    if (std::optional<char> accepted = Accept(place, c))
+      field[place] = *accepted;
+    else if (c != (IsTyped(place) ? ' ' : places_[place].fixed))
+      return std::nullopt;
+    ++place;
+  }
+  return field;
+}
+
+std::optional<std::string> InputMask::Fill(std::string_view line) const {
+  if (std::optional<std::string> field = Put(line, true)) return field;
+  std::string field = EmptyField();
+  size_t cursor = 0;
+  for (char c : line)
+    if (!Type(field, cursor, c)) return std::nullopt;
+  return field;
+}
+
+std::optional<std::string> InputMask::FieldOf(std::string_view typed) const {
+  std::optional<std::string> field = Put(typed, false);
+  return field ? field : Fill(typed);
+}
+
+std::string InputMask::Typed(std::string_view field) const {
+  std::string typed;
+  for (size_t i = 0; i < field.size(); ++i)
+    if (IsTyped(i)) typed += field[i];
+  typed.resize(typed.find_last_not_of('\0') + 1);
+  std::replace(typed.begin(), typed.end(), '\0', ' ');
+  return typed;
+}
+
+std::string InputMask::Shown(std::string_view field) const {
+  auto empty = [](const Place& place) {
+    switch (place.kind) {
+      case 0:
+        return place.fixed;
+      case '0':
+      case 'Z':
+      case 'z':
+        return '0';
+      case 'C':
+      case 'c':
+        return 'X';
+      default:
+        return ' ';
+    }
+  };
+  std::string shown(field);
+  for (size_t i = 0; i < shown.size(); ++i)
+    if (shown[i] == '\0') shown[i] = empty(places_[i]);
+  return shown;
+}
+
+}  // namespace vlt

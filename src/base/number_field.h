@@ -1,0 +1,30 @@
+// A number typed into a field with a picture mask (number_text.h): which texts may stand there and
+// what they mean. Digits, one point, thousands separators, a currency character and a sign in front
+// or behind are typed as the settings have them.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/number.h"
+
+namespace vlt {
+
+// What such a field means. False when the text is no number; x is then unchanged.
+bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x);
+
+// Whether the mask has room for a text that is a number, or (while it is being typed) may become
+// one.
+enum class Typing { kGoesOn, kDone };
+bool FitsNumberMask(const Arithmetic& a, std::string_view mask, std::string_view text,
+                    Typing typing);
+
+// A number as it is offered for editing: all of its digits, and at least the mask's decimals.
+std::string NumberToEdit(const Arithmetic& a, std::string_view mask, Number x);
+
+// A text variable may have such a mask too, and keeps its leading zeros. Whether c is a character of
+// the mask itself that stands behind so many digits.
+bool StandsInNumberMask(std::string_view mask, size_t digits, char c);
+std::string DigitsThroughMask(const Arithmetic& a, std::string_view mask, std::string_view text);
+
+}  // namespace vlt
