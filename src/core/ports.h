@@ -126,7 +126,7 @@ class ObjectPort {
 
 enum class BoxButtons { kOk, kOkCancel, kYesNo };
 
-struct Box {
+struct BoxContents {
   std::string caption, text;
   BoxButtons buttons = BoxButtons::kOk;
   int timeLimit = -1;  // hundredths of a second, after which it counts as agreed to; -1: none
@@ -137,7 +137,7 @@ class HostPort {
   virtual ~HostPort() = default;
 
   // True for OK and Yes. Where nobody can answer, it is OK and No.
-  virtual bool ShowBox(const Box& box) { return box.buttons != BoxButtons::kYesNo; }
+  virtual bool ShowBox(const BoxContents& box) { return box.buttons != BoxButtons::kYesNo; }
 
   // Keeps the screen current and serves timers and events between statements.
   virtual void BetweenStatements() {}

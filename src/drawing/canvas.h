@@ -7,10 +7,13 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "drawing/colour.h"
 
 namespace vlt {
 
@@ -36,11 +39,6 @@ struct Box {
   friend constexpr bool operator==(Box, Box) = default;
 };
 
-struct Rgb {
-  uint8_t red = 0, green = 0, blue = 0;
-  friend constexpr bool operator==(Rgb, Rgb) = default;
-};
-
 // Rows of pixels from the top, each 0xAARRGGBB. Copies share them; nobody changes them afterwards.
 struct Picture {
   int width = 0, height = 0;
@@ -55,26 +53,31 @@ struct Font {
   double height = 0;  // of a whole line, or of the letters alone
   bool ofLetters = false;
   bool bold = false, italic = false, underlined = false, symbols = false;
-  int angle = 0;  // degrees, against the clock
+  int angle = 0;  // degrees against the clock, around the text's upper left corner
   friend bool operator==(const Font&, const Font&) = default;
 };
 
 struct Pen {
   enum Style { kNone, kSolid, kDash, kDot, kDashDot, kDashDotDot } style = kSolid;
   Rgb colour;
-  int width = 1;
+  int width = 1;  // where it is more the line is solid
+  friend constexpr bool operator==(const Pen&, const Pen&) = default;
 };
 
 struct Brush {
   enum Pattern { kHollow, kSolid, kLevel, kUpright, kCross, kRising, kFalling, kDiagonalCross };
+  // From the colour to the second one, over the shape's whole box. Diagonal ones have the same colour
+  // wherever x + y (to the lower right) or x - y is the same.
   enum Blend { kNoBlend, kToRight, kDown, kToLowerRight, kToUpperRight };
   Pattern pattern = kHollow;
   Rgb colour;
-  Blend blend = kNoBlend;  // from the colour to the second one
-  Rgb second;
+  Blend blend = kNoBlend;
+  Rgb second = kWhite;  // also between the lines of a pattern
+  friend constexpr bool operator==(const Brush&, const Brush&) = default;
 };
 
-// The edge of a shape. Angles are degrees against the clock, from three o'clock.
+// The edge of a shape. Angles are degrees against the clock, from three o'clock, on the circle that was
+// pressed into the box. A pie or arc with equal angles is whole.
 struct Outline {
   enum Kind { kRectangle, kEllipse, kPie, kArc, kPolygon } kind = kRectangle;
   Box box;                    // all but polygons
@@ -89,23 +92,23 @@ struct TextLook {
   bool filled = false;  // the text's own box, in the colour behind it
   Rgb behind;
   int cellWidth = 0;  // each character begins this far behind the one before; 0: as the font has it
-  int wrapAt = 0;     // words that pass this width go to the next line; 0: none do
 };
 
+// Who implements it finds dashes and patterns in patterns.h.
 class Canvas {
  public:
   virtual ~Canvas() = default;
 
-  // The size that Text needs for it.
-  virtual Size Measure(std::string_view text, const Font& font, int wrapAt) = 0;
+  // Text is one line; text.h breaks longer ones. Its size does not depend on the font's angle.
+  virtual Size Measure(std::string_view text, const Font& font) = 0;
   // `at` is the upper left corner of the first character's cell, also for turned text.
   virtual void Text(Point at, std::string_view text, const TextLook& look) = 0;
   virtual void Lines(std::span<const Point> points, const Pen& pen) = 0;
   virtual void Shape(const Outline& shape, const Pen& pen, const Brush& brush) = 0;
   // That part of the picture, in its pixels, stretched over the place.
   virtual void Image(const Picture& picture, Box part, Box place) = 0;
-  // What stands there. Paper has no answer: white.
-  virtual Rgb At(Point place) const = 0;
+  // What stands there; nothing on paper and beyond the edges.
+  virtual std::optional<Rgb> At(Point place) const = 0;
 
   virtual void Smooth(bool /*on*/) {}  // the edges of lines and shapes
   // What follows is drawn inside this box only; an empty one ends that.

@@ -8,12 +8,9 @@
 #include <string>
 #include <string_view>
 
-namespace vlt {
+#include "drawing/colour.h"
 
-struct Rgb {
-  uint8_t red = 0, green = 0, blue = 0;
-  friend constexpr bool operator==(Rgb, Rgb) = default;
-};
+namespace vlt {
 
 class Palette {
  public:

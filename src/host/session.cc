@@ -74,7 +74,7 @@ class Session::Port : public HostPort {
   const Step* Stopped(const Step* next) override { return session_.Stopped(next); }
   int RunCommand(const Command& command) override;
   void Start(const Restart& restart) override { session_.Start(restart); }
-  bool ShowBox(const Box& box) override;
+  bool ShowBox(const BoxContents& box) override;
   void ShowPages(std::string_view lines) override { session_.listing_.ShowPages(lines); }
   void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
 
@@ -85,7 +85,7 @@ class Session::Port : public HostPort {
 };
 
 // In a script it is only told; at a terminal Y or Enter agrees.
-bool Session::Port::ShowBox(const Box& box) {
+bool Session::Port::ShowBox(const BoxContents& box) {
   Terminal& terminal = TerminalOf(session_.in_);
   if (terminal.kind() != Terminal::Kind::kText) {
     std::cerr << box.caption << " " << box.text << "\n";

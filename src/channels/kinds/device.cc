@@ -208,7 +208,7 @@ class DeviceChannel : public TextChannel {
 
   void AskForRetry() {
     const int setting = DeviceSettings(in).Number("Config", "RetryDeviceError");
-    Box box{.caption = "Device Error",
+    BoxContents box{.caption = "Device Error",
             .text = "Error writing to device " + std::string(FileNamePart(path)) +
                     ".\r\nSystem will retry in 10 seconds",
             .buttons = BoxButtons::kOkCancel,

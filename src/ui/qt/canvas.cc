@@ -4,6 +4,7 @@
 #include <QPainterPath>
 #include <cmath>
 
+#include "drawing/patterns.h"
 #include "ui/qt/fonts.h"
 #include "ui/qt/text.h"
 
@@ -19,28 +20,48 @@ static QRect ToQt(Box box) {
 }
 
 static QPen ToQt(const Pen& pen) {
-  static constexpr Qt::PenStyle kStyles[] = {Qt::NoPen,   Qt::SolidLine,   Qt::DashLine,
-                                             Qt::DotLine, Qt::DashDotLine, Qt::DashDotDotLine};
-  return QPen(ToQt(pen.colour), std::max(pen.width, 1), kStyles[pen.style], Qt::FlatCap,
-              Qt::MiterJoin);
+  if (pen.style == Pen::kNone) return QPen(Qt::NoPen);
+  QPen line(ToQt(pen.colour), std::max(pen.width, 1), Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
+  std::span<const int> dashes = Dashes(pen.style);
+  if (!dashes.empty() && pen.width <= 1) {
+    line.setDashPattern(QList<qreal>(dashes.begin(), dashes.end()));
+  }
+  return line;
 }
 
-static QBrush ToQt(const Brush& brush, Box box) {
-  static constexpr Qt::BrushStyle kPatterns[] = {
-      Qt::NoBrush,      Qt::SolidPattern, Qt::HorPattern,   Qt::VerPattern,
-      Qt::CrossPattern, Qt::BDiagPattern, Qt::FDiagPattern, Qt::DiagCrossPattern};
-  if (brush.blend == Brush::kNoBlend || brush.pattern == Brush::kHollow) {
-    return QBrush(ToQt(brush.colour), kPatterns[brush.pattern]);
+static QBrush PatternBrush(const Brush& brush) {
+  QImage pattern(8, 8, QImage::Format_RGB32);
+  for (int y = 0; y < 8; ++y) {
+    for (int x = 0; x < 8; ++x) {
+      bool isLine = kPatternRows[brush.pattern][static_cast<size_t>(y)] & 0x80 >> x;
+      pattern.setPixelColor(x, y, ToQt(isLine ? brush.colour : brush.second));
+    }
   }
+  return QBrush(pattern);
+}
+
+static QBrush BlendBrush(const Brush& brush, Box box) {
   QRectF area = ToQt(box);
   QPointF from = area.topLeft(), to = area.bottomRight();
+  // Where x + y or x - y is the same the colour is.
+  double half = (area.width() + area.height()) / 2;
   if (brush.blend == Brush::kToRight) to = area.topRight();
   if (brush.blend == Brush::kDown) to = area.bottomLeft();
-  if (brush.blend == Brush::kToUpperRight) from = area.bottomLeft(), to = area.topRight();
+  if (brush.blend == Brush::kToLowerRight) to = from + QPointF(half, half);
+  if (brush.blend == Brush::kToUpperRight) {
+    from = area.bottomLeft();
+    to = from + QPointF(half, -half);
+  }
   QLinearGradient gradient(from, to);
   gradient.setColorAt(0, ToQt(brush.colour));
   gradient.setColorAt(1, ToQt(brush.second));
   return QBrush(gradient);
+}
+
+static QBrush ToQt(const Brush& brush, Box box) {
+  if (brush.pattern == Brush::kHollow) return QBrush();
+  if (brush.blend != Brush::kNoBlend) return BlendBrush(brush, box);
+  return brush.pattern == Brush::kSolid ? QBrush(ToQt(brush.colour)) : PatternBrush(brush);
 }
 
 QImage ToQt(const Picture& picture) {
@@ -109,17 +130,15 @@ const QFont& ImageCanvas::FontOf(const Font& font) {
   return known_;
 }
 
-Size ImageCanvas::Measure(std::string_view text, const Font& font, int wrapAt) {
+Size ImageCanvas::Measure(std::string_view text, const Font& font) {
   QFontMetricsF metrics(FontOf(font));
-  QRectF room(0, 0, wrapAt > 0 ? wrapAt : 1e6, 1e6);
-  QRectF box = metrics.boundingRect(room, wrapAt > 0 ? Qt::TextWordWrap : 0, qt::ToQt(text));
-  double width = wrapAt > 0 ? box.width() : metrics.horizontalAdvance(qt::ToQt(text));
-  return {static_cast<int>(std::ceil(width)), static_cast<int>(std::ceil(box.height()))};
+  return {static_cast<int>(std::ceil(metrics.horizontalAdvance(qt::ToQt(text)))),
+          static_cast<int>(std::ceil(metrics.height()))};
 }
 
 void ImageCanvas::Text(Point at, std::string_view text, const TextLook& look) {
   if (look.cellWidth > 0 && look.filled && !smooth_) return CellText(at, text, look);
-  Size size = Measure(text, look.font, look.wrapAt);
+  Size size = Measure(text, look.font);
   if (look.cellWidth > 0) size.width = look.cellWidth * static_cast<int>(text.size());
   QRect area(at.x, at.y, size.width, size.height);
   QPainter painter;
@@ -137,8 +156,7 @@ void ImageCanvas::Text(Point at, std::string_view text, const TextLook& look) {
                        qt::ToQt(text.substr(i, 1)));
     }
   } else {
-    int wrap = look.wrapAt > 0 ? Qt::TextWordWrap : 0;
-    painter.drawText(own, Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip | wrap, qt::ToQt(text));
+    painter.drawText(own, Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip, qt::ToQt(text));
   }
 }
 
@@ -154,7 +172,7 @@ void ImageCanvas::CellText(Point at, std::string_view text, const TextLook& look
   if (!(glyphFont_ == look.font) || glyphs_.size() > kMostGlyphs) glyphs_.clear();
   glyphFont_ = look.font;
   const QFont& font = FontOf(look.font);
-  int height = Measure(" ", look.font, 0).height;
+  int height = Measure(" ", look.font).height;
   auto pixel = [&](int point) { return static_cast<int>(std::lround(point * scale_)); };
   int top = pixel(at.y), tall = pixel(at.y + height) - top;
   QPainter painter;
@@ -215,14 +233,14 @@ void ImageCanvas::Shape(const Outline& shape, const Pen& pen, const Brush& brush
   QPainter painter;
   Begin(painter, ToQt(box).adjusted(-edge, -edge, edge, edge));
   bool outlined = pen.style != Pen::kNone;
-  painter.setPen(outlined ? ToQt(pen) : QPen(Qt::NoPen));
+  painter.setPen(ToQt(pen));
   painter.setBrush(shape.kind == Outline::kArc ? QBrush() : ToQt(brush, box));
   // With an outline its middle runs through the outermost points.
   QRectF area(box.x, box.y, box.width, box.height);
   if (outlined) area.adjust(0.5, 0.5, -0.5, -0.5);
   int from = static_cast<int>(std::lround(shape.start * 16));
   int span = static_cast<int>(std::lround((shape.end - shape.start) * 16));
-  if (span < 0) span += 360 * 16;
+  if (span <= 0) span += 360 * 16;
   switch (shape.kind) {
     case Outline::kRectangle:
       if (shape.radius > 0) {
@@ -256,12 +274,12 @@ void ImageCanvas::Image(const Picture& picture, Box part, Box place) {
   painter.drawImage(ToQt(place), image, ToQt(part));
 }
 
-Rgb ImageCanvas::At(Point place) const {
+std::optional<Rgb> ImageCanvas::At(Point place) const {
   QPoint pixel(static_cast<int>(place.x * scale_), static_cast<int>(place.y * scale_));
-  if (!image_.rect().contains(pixel)) return {255, 255, 255};
+  if (!image_.rect().contains(pixel)) return std::nullopt;
   QRgb colour = image_.pixel(pixel);
-  return {static_cast<uint8_t>(qRed(colour)), static_cast<uint8_t>(qGreen(colour)),
-          static_cast<uint8_t>(qBlue(colour))};
+  return Rgb{static_cast<uint8_t>(qRed(colour)), static_cast<uint8_t>(qGreen(colour)),
+             static_cast<uint8_t>(qBlue(colour))};
 }
 
 }  // namespace vlt::ui::qt

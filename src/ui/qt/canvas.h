@@ -23,12 +23,12 @@ class ImageCanvas : public Canvas {
   QRegion TakeChanges();
   void Scroll(Box part, int across, int down);
 
-  Size Measure(std::string_view text, const Font& font, int wrapAt) override;
+  Size Measure(std::string_view text, const Font& font) override;
   void Text(Point at, std::string_view text, const TextLook& look) override;
   void Lines(std::span<const Point> points, const Pen& pen) override;
   void Shape(const Outline& shape, const Pen& pen, const Brush& brush) override;
   void Image(const Picture& picture, Box part, Box place) override;
-  Rgb At(Point place) const override;
+  std::optional<Rgb> At(Point place) const override;
   void Smooth(bool on) override { smooth_ = on; }
   void Clip(Box inside) override { clip_ = inside; }
 

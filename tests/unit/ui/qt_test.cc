@@ -67,7 +67,7 @@ TEST_F(QtTest, ADrawingStandsWhereItWasPut) {
 TEST_F(QtTest, CellsStandSideBySide) {
   Canvas& canvas = pane->canvas();
   TextLook look{.colour = {255, 255, 255}, .filled = true, .behind = {0, 0, 0}, .cellWidth = 9};
-  int height = canvas.Measure("M", {}, 0).height;
+  int height = canvas.Measure("M", {}).height;
   canvas.Text({0, 0}, "AB", look);
   look.behind = {0, 99, 0};
   canvas.Text({18, 0}, " ", look);

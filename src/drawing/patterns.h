@@ -1,0 +1,43 @@
+// How the lines of pens and brushes are parted, for those who implement a canvas.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "drawing/canvas.h"
+
+namespace vlt {
+
+// How far a pen of that style draws, leaves out, draws ... Nothing for a solid one.
+inline std::span<const int> Dashes(Pen::Style style) {
+  static constexpr int kDash[] = {18, 6}, kDot[] = {3, 3}, kDashDot[] = {9, 6, 3, 6},
+                       kDashDotDot[] = {9, 3, 3, 3, 3, 3};
+  switch (style) {
+    case Pen::kDash:
+      return kDash;
+    case Pen::kDot:
+      return kDot;
+    case Pen::kDashDot:
+      return kDashDot;
+    case Pen::kDashDotDot:
+      return kDashDotDot;
+    default:
+      return {};
+  }
+}
+
+// The rows of a pattern's 8 by 8 points, the leftmost in the highest bit. It repeats from the canvas's
+// upper left corner on.
+inline constexpr std::array<std::array<uint8_t, 8>, 8> kPatternRows = {{
+    {},                                                // hollow
+    {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF},  // solid
+    {0, 0, 0, 0xFF, 0, 0, 0, 0},                       // level
+    {0x10, 0x10, 0x10, 0x10, 0x10, 0x10, 0x10, 0x10},  // upright
+    {0x10, 0x10, 0x10, 0xFF, 0x10, 0x10, 0x10, 0x10},  // cross
+    {0x01, 0x02, 0x04, 0x08, 0x10, 0x20, 0x40, 0x80},  // rising
+    {0x80, 0x40, 0x20, 0x10, 0x08, 0x04, 0x02, 0x01},  // falling
+    {0x81, 0x42, 0x24, 0x18, 0x18, 0x24, 0x42, 0x81},  // diagonal cross
+}};
+
+}  // namespace vlt
