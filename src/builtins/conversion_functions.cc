@@ -5,6 +5,7 @@
 #include "base/crypto.h"
 #include "base/text.h"
 #include "builtins/functions.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -32,7 +33,7 @@ Value PlainText(Interpreter& in, Value value) {
 Value Str(Interpreter& in, Cursor& c) {
   Value value = c.Any();
   if (!c.Accept(Token::Colon)) {
-    if (!value.IsText() && in.parameters["RS"])
+    if (!value.IsText() && in.parameters[param::kRoundWhatLeaves])
       value.number = RoundToPrecision(in.arithmetic, value.number);
     return PlainText(in, value);
   }
@@ -46,7 +47,8 @@ Value Str(Interpreter& in, Cursor& c) {
     failed = Error::Mask;
   if (!failed) return in.scratch.Copy(text);
   if (c.Accept(Token::Comma)) return c.Text();
-  if (c.At(Token::OptErr) || !in.parameters["FI"]) RaiseError(in, *failed);
+  if (c.At(Token::OptErr) || !in.parameters[param::kPlainWhereMaskOverflows])
+    RaiseError(in, *failed);
   return PlainText(in, value);
 }
 
@@ -65,7 +67,7 @@ Value Dec(Interpreter& in, Cursor& c) {
 // -------------------------------------------------------------------------------------------------
 
 struct PairCode {
-  explicit PairCode(const Interpreter& in) : separator(in.parameters["FS"]) {}
+  explicit PairCode(const Interpreter& in) : separator(in.parameters[param::kFieldSeparator]) {}
   int ToByte(int pair) const { return pair + 32 + IsShifted(pair + 32); }
   int ToPair(int byte) const { return byte - 32 - IsShifted(byte); }
   bool IsShifted(int byte) const { return separator > ' ' && byte >= separator; }

@@ -2,6 +2,7 @@
 #include "base/calendar.h"
 #include "builtins/functions.h"
 #include "builtins/state.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -13,7 +14,7 @@ std::string_view DateMask(const Interpreter& in) {
 }
 
 int BaseYear(const Interpreter& in) {
-  return in.parameters["BY"];
+  return in.parameters[param::kBaseYear];
 }
 
 int ParseDate(Interpreter& in, std::string_view text) {
@@ -73,7 +74,7 @@ Value Day(Interpreter& in) {
 
 Value TimeOfDay(Interpreter& in) {
   Number hours = HoursOfDay(TimeOfDayMs(*in.builtins));
-  if (in.parameters["BX"]) hours = RoundToPrecision(in.arithmetic, hours);
+  if (in.parameters[param::kForeignPrograms]) hours = RoundToPrecision(in.arithmetic, hours);
   return hours;
 }
 

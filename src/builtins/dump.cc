@@ -6,6 +6,7 @@
 #include "builtins/program/variable_sets.h"
 #include "core/call_levels.h"
 #include "core/lexicon.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
 #include "core/source.h"
@@ -327,14 +328,14 @@ std::string DumpState(Interpreter& in, Cursor& c, int separator) {
 }
 
 std::string DumpCallLevels(Interpreter& in) {
-  Dumper dump(in, Form::kOneLine, in.parameters["FS"]);
+  Dumper dump(in, Form::kOneLine, in.parameters[param::kFieldSeparator]);
   dump.LevelSummary();
   dump.Tables(in.globals);
   return dump.out + "#\n";
 }
 
 std::string DumpNamedVariable(Interpreter& in, int number, std::string_view name) {
-  Dumper dump(in, Form::kOneVariable, in.parameters["FS"]);
+  Dumper dump(in, Form::kOneVariable, in.parameters[param::kFieldSeparator]);
   std::string_view plain = name;
   Kind kind = name.ends_with('$') ? Kind::Text : Kind::Number;
   if (kind == Kind::Text) plain.remove_suffix(1);

@@ -7,6 +7,7 @@
 #include "builtins/sort_items.h"
 #include "builtins/state.h"
 #include "core/first_statement.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -243,7 +244,7 @@ Value TransformText(Interpreter& in, Cursor& c) {
 Value SortItems(Interpreter& in, Cursor& c) {
   std::string_view text = c.Text();
   Value by = std::string_view();
-  char separator = static_cast<char>(in.parameters["FS"]);
+  char separator = static_cast<char>(in.parameters[param::kFieldSeparator]);
   if (c.Accept(Token::Comma))
     by = c.Any();
   else
@@ -257,8 +258,8 @@ Value SortItems(Interpreter& in, Cursor& c) {
 Value Match(Interpreter& in, Cursor& c) {
   std::string_view text = c.Text();
   if (c.Accept(Token::Comma))
-    in.pattern.Compile(c.Text(),
-                       in.parameters["OM"] ? PatternSyntax::kElements : PatternSyntax::kGroups);
+    in.pattern.Compile(c.Text(), in.parameters[param::kPatternOfElements] ? PatternSyntax::kElements
+                                                                          : PatternSyntax::kGroups);
   return MatchText(in, text);
 }
 

@@ -5,6 +5,7 @@
 #include "builtins/program/programs.h"
 #include "builtins/state.h"
 #include "core/call_levels.h"
+#include "core/parameter_names.h"
 #include "platform/process.h"
 
 namespace vlt {
@@ -24,7 +25,7 @@ int64_t LoopCounter(const Level& level) {
 
 int MemorySetting(const Interpreter& in) {
   int kilobytes = static_cast<int>(in.memory.limit / 1024);
-  return in.parameters["BX"] ? (kilobytes - 10240) / 256 : kilobytes;
+  return in.parameters[param::kForeignPrograms] ? (kilobytes - 10240) / 256 : kilobytes;
 }
 
 // What programs see of the running one's state: the sum of these.

@@ -1,6 +1,7 @@
 // The system variables: values of the interpreter that programs read by name.
 #include "builtins/functions.h"
 #include "builtins/state.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
 #include "platform/folder.h"
@@ -61,7 +62,7 @@ std::string_view UserId(Interpreter& in) {
 
 std::string_view ProgramName(Interpreter& in, const Level& level) {
   const Program& program = *level.program;
-  if (!in.parameters["OP"] || program.path.empty()) return program.name;
+  if (!in.parameters[param::kProgramsByPath] || program.path.empty()) return program.name;
   return PathForProgram(in, program.path);
 }
 
@@ -95,7 +96,8 @@ void RegisterSystemVariables(HandlerTables& t) {
   number(Token::VarRnd, [](In in) -> Value { return RandomFraction(in.builtins->random); });
   number(Token::VarMatchLength, [](In in) -> Value { return in.matchLength; });
   number(Token::VarClockSecond, [](In in) -> Value { return in.builtins->clock->Seconds() % 60; });
-  text(Token::VarSep, [](In in) -> Value { return OneByte(in, in.parameters["FS"]); });
+  text(Token::VarSep,
+       [](In in) -> Value { return OneByte(in, in.parameters[param::kFieldSeparator]); });
   text(Token::VarQuoteMark, [](In) -> Value { return std::string_view("\""); });
   text(Token::VarEsc, [](In) -> Value { return std::string_view("\x1B"); });
   text(Token::VarPathMark, [](In in) -> Value { return OneByte(in, PathMark(in)); });
@@ -106,7 +108,8 @@ void RegisterSystemVariables(HandlerTables& t) {
   text(Token::VarCurrentDir, [](In in) -> Value { return PathForProgram(in, CurrentFolder()); });
 
   text(Token::VarStationName, [](In in) -> Value {
-    return in.scratch.Copy(in.parameters["!9"] ? HostName() : std::string(UserId(in)));
+    return in.scratch.Copy(in.parameters[param::kHostNameAsUser] ? HostName()
+                                                                 : std::string(UserId(in)));
   });
   text(Token::VarUserId, [](In in) -> Value { return UserId(in); });
   text(Token::VarComputerName, [](In in) -> Value { return in.scratch.Copy(HostName()); });

@@ -9,6 +9,7 @@
 #include "core/control.h"
 #include "core/expression_nodes.h"
 #include "core/first_statement.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 
@@ -331,8 +332,8 @@ class UserCall final : public Expression {
       BindArray(in, function, i);
     } else if (parameter.kind == Kind::Number) {
       Number value = argument.value->AsNumber(in);
-      if (in.parameters["RS"]) value = RoundToPrecision(in.arithmetic, value);
-      if (!in.parameters["!F"]) Bind(in, function, i + 1);
+      if (in.parameters[param::kRoundWhatLeaves]) value = RoundToPrecision(in.arithmetic, value);
+      if (!in.parameters[param::kBindArgumentsOneByOne]) Bind(in, function, i + 1);
       Variable& variable = Target(in, parameter);
       if (variable.flags & kSlowStore) [[unlikely]] {
         Store(in, {&variable, &variable.number}, value);
@@ -342,11 +343,11 @@ class UserCall final : public Expression {
       }
     } else {
       std::string_view value = argument.value->AsText(in);
-      if (!in.parameters["!F"]) Bind(in, function, i + 1);
+      if (!in.parameters[param::kBindArgumentsOneByOne]) Bind(in, function, i + 1);
       Variable& variable = Target(in, parameter);
       Store(in, {&variable, nullptr, &variable.text}, value);
     }
-    if (in.parameters["!F"]) Bind(in, function, i + 1);
+    if (in.parameters[param::kBindArgumentsOneByOne]) Bind(in, function, i + 1);
   }
 
   static Variable& Target(Interpreter& in, const Parameter& parameter) {
@@ -369,7 +370,7 @@ class UserCall final : public Expression {
       copy = std::make_unique<Array>(*source.array);
       copy->madeInRun = in.nestedRuns;
     }
-    if (!in.parameters["!F"]) Bind(in, function, i + 1);
+    if (!in.parameters[param::kBindArgumentsOneByOne]) Bind(in, function, i + 1);
     Variable& variable = CellOf(in, parameter.name);
     CheckWritable(in, variable);
     if (parameter.isLocal)

@@ -5,6 +5,7 @@
 #include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
 #include "platform/clock.h"
@@ -98,7 +99,8 @@ class Port : public ChannelPort {
   bool RetryBusy(int tries) override {
     if (TakeSignal()) return true;
     const Request& r = StateOf(in_).request;
-    if (tries >= (r.step == in_.step ? r.retries : in_.parameters["WT"])) return false;
+    if (tries >= (r.step == in_.step ? r.retries : in_.parameters[param::kBusyRetries]))
+      return false;
     FlushChannels(in_);
     Waiting waiting(r.channel && r.step == in_.step ? *r.channel : *FindChannel(in_, 0));
     in_.host->Wait(100);
@@ -131,7 +133,7 @@ class Port : public ChannelPort {
     const auto& files = StateOf(in_).lookupFiles;
     for (const Channel* file : files) {
       paths += PathForProgram(in_, file->path);
-      if (files.size() > 1) paths += static_cast<char>(in_.parameters["FS"]);
+      if (files.size() > 1) paths += static_cast<char>(in_.parameters[param::kFieldSeparator]);
     }
     return paths;
   }
@@ -216,7 +218,7 @@ class Port : public ChannelPort {
   // A Ctrl-C during the wait is served before the next try. So is a wish that the process may end.
   bool TakeSignal() {
     if (EndRequested()) {
-      in_.parameters["XT"] = 1;
+      in_.parameters[param::kEndsInsteadOfPrompt] = 1;
       in_.Request(kPendingStop);
       return true;
     }
@@ -340,11 +342,11 @@ int FreeChannelNumber(Interpreter& in, int low, int high) {
 }
 
 int MostUserChannel(Interpreter& in) {
-  return in.parameters["XF"] ? kMostExtendedUserChannel : kMostPlainUserChannel;
+  return in.parameters[param::kManyChannels] ? kMostExtendedUserChannel : kMostPlainUserChannel;
 }
 
 int MostChannel(Interpreter& in) {
-  return in.parameters["XF"] ? kMostChannel : kMostPlainChannel;
+  return in.parameters[param::kManyChannels] ? kMostChannel : kMostPlainChannel;
 }
 
 void AddChannel(Interpreter& in, std::unique_ptr<Channel> channel) {

@@ -5,8 +5,8 @@
 #include "channels/channels.h"
 #include "channels/field_list.h"
 #include "channels/state.h"
-#include "core/file_settings.h"
 #include "core/first_statement.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 
 namespace vlt {
@@ -198,7 +198,7 @@ class OptionReader {
 
   void ReadKeyNumber() {
     r_.keyNumber = KeyNumber(in_, r_.channel, c_.Any());
-    if (r_.channel && r_.keyNumber >= 0 && !in_.parameters[file_settings::kKeepDefaultKey])
+    if (r_.channel && r_.keyNumber >= 0 && !in_.parameters[param::kKeepDefaultKey])
       r_.channel->defaultKey = r_.keyNumber;
   }
 
@@ -211,7 +211,7 @@ class OptionReader {
     return TextAt(statement + 1, line.End());
   }
 
-  bool Relaxed() const { return in_.parameters[file_settings::kRelaxedLimits]; }
+  bool Relaxed() const { return in_.parameters[param::kRelaxedLimits]; }
 
   Interpreter& in_;
   Cursor& c_;
@@ -284,8 +284,8 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   r = Request{};
   r.statement = statement;
   r.step = in.step;
-  r.retries = in.parameters["WT"];
-  r.separator = in.parameters["FS"];
+  r.retries = in.parameters[param::kBusyRetries];
+  r.separator = in.parameters[param::kFieldSeparator];
   r.wholeRecord = c.Accept(Token::Record);
   if (!c.Accept(Token::OpenParen)) {
     r.channel = state.open.front().get();

@@ -6,7 +6,7 @@
 #include "channels/kinds/indexed.h"
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
-#include "core/file_settings.h"
+#include "core/parameter_names.h"
 #include "platform/path.h"
 
 namespace vlt {
@@ -54,7 +54,7 @@ bool IsTaken(Interpreter& in, const std::string& path) {
   try {
     return FindProgramFile(path).has_value();
   } catch (const OsError& error) {
-    return error.number == kOsBusy || in.parameters[file_settings::kStrictCreate];
+    return error.number == kOsBusy || in.parameters[param::kStrictCreate];
   }
 }
 

@@ -6,7 +6,7 @@
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
-#include "core/file_settings.h"
+#include "core/parameter_names.h"
 #include "platform/path.h"
 
 namespace vlt {
@@ -127,7 +127,7 @@ void RenameStatement(Interpreter& in, Cursor& c) {
     RenameProgram(from, newName);
     return;
   }
-  if (in.parameters[file_settings::kRenameInPlace]) return RenameFile(from, newName);
+  if (in.parameters[param::kRenameInPlace]) return RenameFile(from, newName);
 
   const std::optional<FileInfo> old = FindFile(from);
   FileName to(in, newName);

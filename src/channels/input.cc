@@ -8,7 +8,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/code.h"
-#include "core/file_settings.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -50,7 +50,7 @@ class AcceptedValues {
   }
 
  private:
-  bool Pads() const { return in_.parameters[file_settings::kPadAcceptedInput]; }
+  bool Pads() const { return in_.parameters[param::kPadAcceptedInput]; }
 
   Interpreter& in_;
   Cursor& c_;

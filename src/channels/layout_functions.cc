@@ -5,6 +5,7 @@
 #include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -72,7 +73,7 @@ Value FieldListFunction(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Comma)) {
     std::string_view typed = c.Text();
     if (typed.empty()) {
-      const char separator = static_cast<char>(in.parameters["FS"]);
+      const char separator = static_cast<char>(in.parameters[param::kFieldSeparator]);
       std::string names;
       for (const ListItem& item : ItemsOf(items))
         if (!item.name.empty()) names.append(item.name) += separator;
@@ -189,7 +190,7 @@ Value ListTextFunction(Interpreter& in, Cursor& c) {
   RequestGuard guard(in);
   FoundFieldList list = LocateFieldList(in, c);
   Request request;
-  request.separator = in.parameters["FS"];
+  request.separator = in.parameters[param::kFieldSeparator];
   if (c.Accept(Token::OptRec)) request.recordName = ReadRecordName(in, c);
   if (c.Accept(Token::OptSep)) {
     const int separator = ReadSeparator(c);

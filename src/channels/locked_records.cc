@@ -2,6 +2,7 @@
 
 #include "channels/state.h"
 #include "core/message_box.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -78,7 +79,7 @@ void LockedRecords::Write(Channel& channel, const Request& request, uint64_t off
 
 size_t ReadVerified(Channel& channel, uint64_t offset, char* to, size_t length) {
   Counters& counters = StateOf(channel.in).counters;
-  const int retries = channel.in.parameters["VR"];
+  const int retries = channel.in.parameters[param::kReadChecks];
   ++counters.blocksRead;
   for (int tries = 0; tries <= retries; ++tries) {
     const size_t count = channel.file.Read(offset, to, length);
@@ -92,7 +93,7 @@ size_t ReadVerified(Channel& channel, uint64_t offset, char* to, size_t length) 
 
 void WriteVerified(Channel& channel, uint64_t offset, std::string_view data) {
   Counters& counters = StateOf(channel.in).counters;
-  const int retries = channel.in.parameters["VW"];
+  const int retries = channel.in.parameters[param::kWriteChecks];
   ++counters.blocksWritten;
   for (int tries = 0; tries <= retries; ++tries) {
     channel.file.WriteWhole(offset, data);

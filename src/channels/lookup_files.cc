@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -52,7 +53,8 @@ void LookupStatement(Interpreter& in, Cursor& c) {
   if (!drops && !adds)
     while (!files.empty()) CloseChannel(in, *files.front());
 
-  std::vector<std::string> names = NamesIn(text, static_cast<char>(in.parameters["FS"]));
+  std::vector<std::string> names =
+      NamesIn(text, static_cast<char>(in.parameters[param::kFieldSeparator]));
   for (auto name = names.rbegin(); name != names.rend(); ++name)
     drops ? Drop(in, *name) : Add(in, *name, buffers);
 }

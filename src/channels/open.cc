@@ -24,6 +24,7 @@
 #include "channels/trace.h"
 #include "channels/trigger.h"
 #include "core/file_names.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "platform/clock.h"
 #include "platform/path.h"
@@ -342,8 +343,9 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typ
 }
 
 Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode) {
-  const Request request{
-      .number = number, .statement = Token::Open, .separator = in.parameters["FS"]};
+  const Request request{.number = number,
+                        .statement = Token::Open,
+                        .separator = in.parameters[param::kFieldSeparator]};
   return OpenNamed(in, request, name, mode);
 }
 
@@ -351,7 +353,7 @@ Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, int b
                        OpenMode mode) {
   const Request request{.number = number,
                         .statement = Token::Open,
-                        .separator = in.parameters["FS"],
+                        .separator = in.parameters[param::kFieldSeparator],
                         .buffers = buffers};
   Channel& channel = OpenNamed(in, request, name, mode);
   if (IsKeyedFile(channel.type)) return channel;

@@ -6,7 +6,7 @@
 #include "base/text.h"
 #include "channels/state.h"
 #include "channels/statements.h"
-#include "core/file_settings.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -29,8 +29,7 @@ void PrefixFileStatement(Interpreter& in, Cursor& c) {
 }  // namespace
 
 void TranslateFileName(Interpreter& in, std::string& name, std::string& options) {
-  const std::string key =
-      in.parameters[file_settings::kCapitalLookups] ? MapBytes(name, kUpperCase) : name;
+  const std::string key = in.parameters[param::kCapitalLookups] ? MapBytes(name, kUpperCase) : name;
   const std::string record = ReadByKey(in, *StateOf(in).prefixFile, key).value_or("");
   const char separator = static_cast<char>(StateOf(in).prefixFile->separator);
   std::string_view text = record;

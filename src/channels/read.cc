@@ -6,6 +6,7 @@
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 
@@ -109,7 +110,7 @@ void ReadStatement(Interpreter& in, Cursor& c, Token statement) {
   const uint8_t* clause = c.Code();
   if (!ReadChannelClause(in, c, statement)) return;
   Request& request = CurrentRequest(in);
-  if (request.number == 0 && in.parameters["!X"]) {
+  if (request.number == 0 && in.parameters[param::kTerminalReadsFields]) {
     c.Move(clause);
     return InputFields(in, c, edit, false);
   }

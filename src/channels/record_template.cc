@@ -4,6 +4,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/code.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -35,7 +36,7 @@ std::string FullName(std::string_view prefix, std::string_view name) {
 
 Request PlainRequest(Interpreter& in) {
   Request request;
-  request.separator = in.parameters["FS"];
+  request.separator = in.parameters[param::kFieldSeparator];
   return request;
 }
 
@@ -114,7 +115,7 @@ class TextCompiler {
     std::string size;
     if (Accept('*')) {
       if (type != Token::FnLen) Fail(Error::FieldList);
-      int usual = in_.parameters["FS"];
+      int usual = in_.parameters[param::kFieldSeparator];
       int end = Accept('=') ? Digits() : usual;
       if (end != usual) size = {Byte(Token::LitHex), 0, 1, static_cast<char>(end)};
     } else {

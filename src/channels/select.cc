@@ -6,6 +6,7 @@
 #include "channels/trigger.h"
 #include "core/code.h"
 #include "core/control.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 
 namespace vlt {
@@ -42,7 +43,7 @@ Request RequestFor(Selection& s, Channel& channel) {
   r.number = s.number;
   r.statement = Token::Read;
   r.step = s.in.step;
-  r.retries = s.in.parameters["WT"];
+  r.retries = s.in.parameters[param::kBusyRetries];
   r.keyNumber = s.key;
   r.separator = channel.separator;
   r.recordName = s.recordName.empty() ? channel.recordName : s.recordName;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/parameter_names.h"
 #include "drawing/printer_mnemonics.h"
 
 namespace vlt {
@@ -146,7 +147,7 @@ void TextChannel::Mnemonic(uint16_t code) {
       if (RunSwitch(code) || defined) return;
       if (IsPrinterMnemonic(code) || std::ranges::find(kPassedOver, code) != std::end(kPassedOver))
         return;
-      if (!in.parameters["EG"]) Refuse(Error::Position);
+      if (!in.parameters[param::kIgnoreMnemonicErrors]) Refuse(Error::Position);
   }
 }
 
@@ -161,7 +162,7 @@ void TextChannel::MoveTo(int column, int line) {
   if (column == column_ && line == line_) return;
   // Lines are counted up to kMostLine: no number of line ends leads to one behind it.
   if (column < 0 || line < 0 || (lines == 0 && line > kMostLine)) {
-    if (in.parameters["EG"]) return;
+    if (in.parameters[param::kIgnoreMnemonicErrors]) return;
     Refuse(Error::Position);
   }
   if (line < line_) Mnemonic(MnemonicCode("FF"));

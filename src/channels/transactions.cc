@@ -3,7 +3,7 @@
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
-#include "core/file_settings.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -54,7 +54,7 @@ void SetAutoCommit(Interpreter& in, bool on) {
 void SetJournaled(Interpreter& in, Cursor& c, bool on) {
   if (c.Accept(Token::Star)) {
     if (on && !IsJournalOpen(in)) RaiseError(in, Error::NoJournal);
-    in.parameters[file_settings::kJournalAll] = on;
+    in.parameters[param::kJournalAll] = on;
     return;
   }
   Channel& channel = OpenFile(in, kFileWorkChannel, c.Text(), {.anyJournal = true});

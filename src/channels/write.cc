@@ -8,6 +8,7 @@
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 
 namespace vlt {
@@ -43,7 +44,7 @@ namespace {
 // A value whose decimals go beyond the precision is cut to it first, when "RS" is on.
 void AddValue(Interpreter& in, Cursor& c, const Request& request, Value value,
               std::string& record) {
-  if (!value.IsText() && in.parameters["RS"])
+  if (!value.IsText() && in.parameters[param::kRoundWhatLeaves])
     value.number = RoundToPrecision(in.arithmetic, value.number);
   AppendField(in, c, request, value, record);
 }
@@ -152,7 +153,8 @@ void WriteStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Write)) return;
   Request& request = CurrentRequest(in);
   request.keepLock = keepLock;
-  if (request.number == 0 && in.parameters["!X"]) return PrintFields(in, c, request);
+  if (request.number == 0 && in.parameters[param::kTerminalReadsFields])
+    return PrintFields(in, c, request);
   Answer answer = WriteList(in, c, request);
   if (answer != Answer::kDone) EndAt(in, answer);
 }

@@ -5,6 +5,7 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 
 namespace vlt {
@@ -156,7 +157,8 @@ void AssignmentStatement(Interpreter& in, Cursor& c) {
     Variable& variable = ahead.Name();
     const uint8_t* behindName = SkipToken(target, c.InLine().End());
     if (IsAt(behindName, Token::All)) {
-      if (!variable.array || in.parameters["AD"]) TakeBounds(in, ahead, variable);
+      if (!variable.array || in.parameters[param::kArraysTakeOverBounds])
+        TakeBounds(in, ahead, variable);
       AssignElements(in, c, target, variable.array->Count());
     } else if (IsAt(behindName, Token::OpenBrace)) {
       ahead.Move(behindName + 1);

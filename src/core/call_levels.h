@@ -5,12 +5,14 @@
 #include <vector>
 
 #include "core/interpreter.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 
 class CallLevels {
  public:
-  explicit CallLevels(const Interpreter& in) : first(1 - in.parameters["B0"]), in_(in) {
+  explicit CallLevels(const Interpreter& in)
+      : first(1 - in.parameters[param::kCountFromZero]), in_(in) {
     for (Level* level = in.level.get(); level; level = level->caller.get())
       levels_.push_back(level);
   }

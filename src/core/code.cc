@@ -142,32 +142,32 @@ bool TakesChannelClause(Token function) {
 }
 
 const uint8_t* SkipToken(const uint8_t* at, const uint8_t* end) {
-  switch (ByteAt(at, end)) {
-    case 0:
-    case 206:
-    case 207:
-    case 255:
+  switch (static_cast<Token>(ByteAt(at, end))) {
+    case Token::None:
+    case Token::Rem:
+    case Token::Remark:
+    case Token::EndOfLine:
       Fail(Error::Code);
-    case 1:
-    case 2:
-    case 10:
-    case 250: {
+    case Token::NumberName:
+    case Token::StringName:
+    case Token::Label:
+    case Token::Handle: {
       uint8_t length = ByteAt(at + 1, end);
       return Forward(at, end, length < 128 ? 2 + length : 3);
     }
-    case 3:
-    case 4:
+    case Token::LitScaled:
+    case Token::LitExponent:
       return Forward(at, end, 8);
-    case 5:
-    case 6:
-    case 9:
-    case 227:
+    case Token::LitString:
+    case Token::LitHex:
+    case Token::LitText:
+    case Token::Table:
       return Forward(at, end, 3 + ShortAt(Forward(at, end, 3) - 2));
-    case 7:
-    case 8:
-    case 11:
-    case 252:
-    case 253:
+    case Token::LineNumber:
+    case Token::LitMnemonic:
+    case Token::LitInteger:
+    case Token::StoredLine:
+    case Token::StoredLabel:
       return Forward(at, end, 3);
     default:
       return Forward(at, end, IsTokenPrefix(*at) ? 2 : 1);

@@ -58,9 +58,13 @@ inline bool IsAt(const uint8_t* at, Token token) {
   return static_cast<Token>(*at) == token;
 }
 
+inline bool IsRemark(const uint8_t* at) {
+  return IsAt(at, Token::Rem) || IsAt(at, Token::Remark);
+}
+
 // A remark, a line that did not compile, or the end of the line: no statement follows in it.
 inline bool EndsLine(const uint8_t* at) {
-  return *at == 0 || IsAt(at, Token::Rem) || IsAt(at, Token::Remark) || IsAt(at, Token::EndOfLine);
+  return IsAt(at, Token::None) || IsRemark(at) || IsAt(at, Token::EndOfLine);
 }
 
 // The token at a place, both bytes where it has two.

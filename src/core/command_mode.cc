@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "core/control.h"
 #include "core/lexicon.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_editing.h"
 #include "core/source.h"
@@ -78,7 +79,7 @@ void RunLine(Interpreter& in, std::string code) {
 // Under "EX" a line typed while a called program stands still goes into the main program.
 std::unique_ptr<Level>& LevelOfTypedLines(Interpreter& in) {
   std::unique_ptr<Level>* level = &in.level;
-  while (in.parameters["EX"] && (*level)->caller) level = &(*level)->caller;
+  while (in.parameters[param::kTypedLinesToMain] && (*level)->caller) level = &(*level)->caller;
   return *level;
 }
 

@@ -3,6 +3,7 @@
 
 #include "core/code.h"
 #include "core/control.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
 
@@ -49,7 +50,8 @@ void FillElements(Interpreter& in, Variable& variable, const std::string& fillin
   std::vector<std::string>& texts = variable.array->texts;
   const int64_t bytes = static_cast<int64_t>(filling.size() * texts.size());
   // The limit is looked at between statements. What passes it by itself must not be taken first.
-  if (bytes > in.memory.limit && !in.parameters["IZ"]) RaiseError(in, Error::MemoryLimit);
+  if (bytes > in.memory.limit && !in.parameters[param::kNoMemoryLimit])
+    RaiseError(in, Error::MemoryLimit);
   std::fill(texts.begin(), texts.end(), filling);
   in.memory.Grow(in, bytes);
 }

@@ -3,6 +3,7 @@
 #include "core/command_mode.h"
 #include "core/control.h"
 #include "core/lexicon.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_editing.h"
 #include "core/renumber.h"
@@ -47,7 +48,7 @@ void MendContinuePlace(Interpreter& in) {
 }
 
 int NextAutomaticLine(const Interpreter& in, int number) {
-  int next = number + (in.parameters["AI"] ? in.parameters["AI"] : 10);
+  int next = number + (in.parameters[param::kLineStep] ? in.parameters[param::kLineStep] : 10);
   return next <= kLastLine ? next : 0;
 }
 
@@ -122,7 +123,7 @@ void AutoStatement(Interpreter& in, Cursor& c) {
   int start = c.At(Token::LineNumber) ? c.LineOnly().number : 0;
   if (c.Accept(Token::Comma) && c.At(Token::LineNumber)) {
     int step = c.LineOnly().number;
-    if (step && !SetParameter(in, 'A', 'I', step)) RaiseError(in, Error::Range);
+    if (step && !SetParameter(in, param::kLineStep, step)) RaiseError(in, Error::Range);
   }
   const auto& lines = in.level->program->Lines();
   int last = lines.size() > 1 ? lines[lines.size() - 2]->Number() : 0;

@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "core/code.h"
 #include "core/control.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
 #include "platform/folder.h"
@@ -106,7 +107,7 @@ void EndTraceStatement(Interpreter& in, Cursor& c) {
 void CacheStatement(Interpreter& in, Cursor& c) {
   int32_t buffers = c.Integer(0, 100);
   c.ErrClause();
-  if (!SetParameter(in, 'B', 'F', buffers)) RaiseError(in, Error::Range);
+  if (!SetParameter(in, param::kSharedBuffers, buffers)) RaiseError(in, Error::Range);
 }
 
 // START: the interpreter begins afresh, with more memory or another program.
@@ -121,10 +122,10 @@ void StartStatement(Interpreter& in, Cursor& c) {
       continue;
     }
     restart.kilobytes = ToInt32(value.number);
-    if (in.parameters["BX"]) restart.kilobytes = restart.kilobytes / 4 + 10;
+    if (in.parameters[param::kForeignPrograms]) restart.kilobytes = restart.kilobytes / 4 + 10;
     if (restart.kilobytes < 11 || restart.kilobytes > 16000) RaiseError(in, Error::Range);
   }
-  restart.whole = !in.parameters["QS"] || !hasOperands;
+  restart.whole = !in.parameters[param::kStartKeepsInterpreter] || !hasOperands;
   in.host->Start(restart);
   EndRun(in);
 }

@@ -5,6 +5,7 @@
 #include "core/control.h"
 #include "core/interpreter.h"
 #include "core/message_box.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "platform/os_error.h"
 
@@ -192,7 +193,7 @@ void RaiseSystemError(Interpreter& in, int number) {
       MessageBox box("An error has occured");
       box.Add("Application is attempting to open more files than allowed\r\n\nTerminate it?");
       if (box.Ask(in)) {
-        in.parameters["XT"] = 1;
+        in.parameters[param::kEndsInsteadOfPrompt] = 1;
         in.jump = nullptr;
         throw Resume{};
       }

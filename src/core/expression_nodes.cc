@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/parameter_names.h"
 #include "core/ports.h"
 
 namespace vlt {
@@ -101,7 +102,7 @@ void PartOfText::Bounds(Interpreter& in, size_t size, int64_t& from, int64_t& co
   from = start.Get(in);
   const int64_t end = static_cast<int64_t>(size) + 1;
   count = length ? length->Get(in) : end - from;
-  bool emptyAtZero = count == 0 && in.parameters["I0"];
+  bool emptyAtZero = count == 0 && in.parameters[param::kEmptyPartAtZero];
   if (count < 0 || from > end || (from < 1 && !emptyAtZero) || count > end - from)
     RaiseError(in, Error::Substring);
   --from;

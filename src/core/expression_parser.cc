@@ -22,11 +22,11 @@ int Precedence(uint8_t byte) {
 bool HasMeaning(Token token) {
   int second = static_cast<int>(token) & 0xFF;
   switch (static_cast<int>(token) >> 8) {
-    case 12:
+    case kVariablePrefix:
       return second >= 13 && second <= 56;
-    case 72:
+    case kFunctionPrefix:
       return second >= 73 && second <= 131;
-    case 254:
+    case kMoreFunctionsPrefix:
       return second >= 73 && second <= 124;
     default:
       return true;

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "core/file_settings.h"
 #include "core/interpreter.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "platform/path.h"
 
@@ -53,8 +53,8 @@ void FileName::Prepare(std::string_view name) {
   inLibrary_ = first == '*' && !settings.libraryFolder.empty();
   const bool rooted = first == '/' || first == '\\';
   const bool keepsStars = first == '<' || first == '>';
-  const bool upper = !rooted && in_.parameters[file_settings::kUpperCaseNames];
-  const bool lower = !rooted && in_.parameters[file_settings::kLowerCaseNames];
+  const bool upper = !rooted && in_.parameters[param::kUpperCaseNames];
+  const bool lower = !rooted && in_.parameters[param::kLowerCaseNames];
   searched_ = !rooted;
 
   char previous = 0;
@@ -86,7 +86,7 @@ void FileName::Prepare(std::string_view name) {
 void FileName::Restart() {
   libraryFirst_ = inLibrary_;
   libraryLast_ = false;
-  typedFirst_ = special_ || in_.parameters[file_settings::kTypedNameFirst];
+  typedFirst_ = special_ || in_.parameters[param::kTypedNameFirst];
   typedLast_ = !typedFirst_;
   prefix_ = position_ = 0;
 }

@@ -1,6 +1,7 @@
 // Statements that send control elsewhere, end a run, or say what errors and interrupts do.
 #include "core/code.h"
 #include "core/control.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
 
@@ -72,7 +73,7 @@ void RunStatement(Interpreter& in, Cursor& c) {
   if (!c.AtEnd()) {
     if (in.level->functionDepth) RaiseError(in, Error::InFunction);
     in.objects->LoadForRun(c);
-    if (in.parameters["RR"]) ResetProgram(in);
+    if (in.parameters[param::kRunResets]) ResetProgram(in);
   }
   in.hasStarted = true;
   Level& level = *in.level;
@@ -152,7 +153,7 @@ void QuitStatement(Interpreter& in, Cursor& c) {
   }
   in.objects->LeaveAllPrograms();
   EndProgram(in);
-  in.parameters["XT"] = 1;
+  in.parameters[param::kEndsInsteadOfPrompt] = 1;
 }
 
 }  // namespace
@@ -176,7 +177,7 @@ void ResetProgram(Interpreter& in) {
   in.level->errors = {};
   in.level->interrupt = {};
   ClearControlStack(in);
-  in.arithmetic.precision = static_cast<uint8_t>(in.parameters["PD"]);
+  in.arithmetic.precision = static_cast<uint8_t>(in.parameters[param::kPrecision]);
   in.arithmetic.floating = false;
 }
 

@@ -1,6 +1,7 @@
 #include "core/interpreter.h"
 
 #include "core/block_sizes.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
 
@@ -34,7 +35,7 @@ int First(Token token) {
 }  // namespace
 
 void HandlerTables::Set(Token token, StatementHandler handler) {
-  (First(token) == 149 ? statements149 : statements)[Second(token)] = handler;
+  (First(token) == kStatementPrefix ? prefixedStatements : statements)[Second(token)] = handler;
 }
 
 void HandlerTables::Set(Token token, Token next, StatementHandler handler) {
@@ -46,7 +47,7 @@ void HandlerTables::Set(Token token, Token next, StatementHandler handler) {
 StatementHandler HandlerTables::Statement(Token token, Token next) const {
   for (const Form& form : forms)
     if (form.token == token && form.next == next) return form.handler;
-  return (First(token) == 149 ? statements149 : statements)[Second(token)];
+  return (First(token) == kStatementPrefix ? prefixedStatements : statements)[Second(token)];
 }
 
 void HandlerTables::Set(Token token, FunctionHandler handler, Kind kind) {
@@ -62,14 +63,14 @@ void HandlerTables::Set(Token token, VariableHandler handler, Kind kind) {
 }
 
 const FunctionEntry& HandlerTables::Function(Token token) const {
-  const auto& table = First(token) == 72    ? functions72
-                      : First(token) == 254 ? functions254
-                                            : functions;
+  const auto& table = First(token) == kFunctionPrefix        ? prefixedFunctions
+                      : First(token) == kMoreFunctionsPrefix ? moreFunctions
+                                                             : functions;
   return table[Second(token)];
 }
 
 const VariableEntry& HandlerTables::Variable(Token token) const {
-  return (First(token) == 12 ? variables12 : variables)[Second(token)];
+  return (First(token) == kVariablePrefix ? prefixedVariables : variables)[Second(token)];
 }
 
 // Memory.
@@ -78,7 +79,7 @@ void Memory::Grow(Interpreter& in, int64_t bytes) {
   grown += bytes;
   if (grown <= limit) return;
   grown = CountMemory(in);
-  if (grown > limit && !in.parameters["IZ"]) in.Request(kPendingMemory);
+  if (grown > limit && !in.parameters[param::kNoMemoryLimit]) in.Request(kPendingMemory);
 }
 
 namespace {

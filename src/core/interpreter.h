@@ -56,13 +56,13 @@ struct VariableEntry {
 
 // Rooms enter their handlers here at start-up. An empty slot is something not built yet: error 99.
 struct HandlerTables {
-  StatementHandler statements[256] = {};     // by token
-  StatementHandler statements149[256] = {};  // by the second byte
+  StatementHandler statements[256] = {};          // by token
+  StatementHandler prefixedStatements[256] = {};  // by the second byte
   FunctionEntry functions[256] = {};
-  FunctionEntry functions72[256] = {};
-  FunctionEntry functions254[256] = {};
+  FunctionEntry prefixedFunctions[256] = {};
+  FunctionEntry moreFunctions[256] = {};
   VariableEntry variables[256] = {};
-  VariableEntry variables12[256] = {};
+  VariableEntry prefixedVariables[256] = {};
   struct Form {
     Token token, next;
     StatementHandler handler;

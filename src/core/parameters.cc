@@ -1,4 +1,5 @@
 #include "core/interpreter.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 
 namespace vlt {
@@ -24,16 +25,16 @@ void SwitchGroup(Interpreter& in, bool on) {
 void Apply(Interpreter& in) {
   const Parameters& p = in.parameters;
   Arithmetic& a = in.arithmetic;
-  a.rounding = static_cast<uint16_t>(p["RN"]);
-  a.noRounding = p["NR"];
-  a.zeroDivisorGivesZero = p["D0"];
-  a.divideInDoubles = p["FP"];
-  a.remainderTakesDivisorSign = p["MP"];
-  a.currency = static_cast<char>(p["CU"]);
-  a.point = static_cast<char>(p["DP"]);
-  a.thousands = static_cast<char>(p["TH"]);
-  a.localText = p["!D"];
-  a.blanksInNumbers = p["NI"];
+  a.rounding = static_cast<uint16_t>(p[param::kRounding]);
+  a.noRounding = p[param::kNoRounding];
+  a.zeroDivisorGivesZero = p[param::kZeroDivisorGivesZero];
+  a.divideInDoubles = p[param::kDivideInDoubles];
+  a.remainderTakesDivisorSign = p[param::kRemainderTakesDivisorSign];
+  a.currency = static_cast<char>(p[param::kCurrency]);
+  a.point = static_cast<char>(p[param::kPoint]);
+  a.thousands = static_cast<char>(p[param::kThousands]);
+  a.localText = p[param::kLocalNumberText];
+  a.blanksInNumbers = p[param::kBlanksInNumbers];
 }
 
 }  // namespace
@@ -46,7 +47,8 @@ int GetParameter(const Interpreter& in, char first, char second) {
       return !in.parameters.At(row);
   }
   // "FN": neither of the two forms for large numbers.
-  if (Matches("FN", first, second)) return !in.parameters["FU"] && !in.parameters["FL"];
+  if (Matches("FN", first, second))
+    return !in.parameters[param::kUpperCaseNames] && !in.parameters[param::kLowerCaseNames];
   return -1;
 }
 

@@ -1,7 +1,7 @@
 // The system parameters: switches and small settings, each named by two characters.
 //
-// Code reads them as in.parameters["XF"]; the name is looked up when the code is compiled, so that
-// reading one costs a load. What each one means stands where it is read.
+// Code reads them by names that tell what they mean (parameter_names.h). The row of a name is looked up
+// when the code is compiled, so that reading one costs a load.
 #pragma once
 
 #include <array>
@@ -107,6 +107,10 @@ class Interpreter;
 // outside the range, and applies what follows from the new value (precision, memory limit, ...).
 int GetParameter(const Interpreter& in, char first, char second);
 bool SetParameter(Interpreter& in, char first, char second, int value);
+inline bool SetParameter(Interpreter& in, ParameterName name, int value) {
+  const char* code = kParameterTable[name.index].code;
+  return SetParameter(in, code[0], code[1], value);
+}
 std::string ListParameters(const Interpreter& in);
 // All at once, as another interpreter had them.
 void TakeParameters(Interpreter& in, const Parameters& parameters);

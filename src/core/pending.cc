@@ -7,6 +7,7 @@
 #include "core/command_mode.h"
 #include "core/control.h"
 #include "core/lexicon.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/source.h"
 #include "core/statements.h"
@@ -47,7 +48,7 @@ bool FreesMemory(const uint8_t* code) {
 void CheckMemory(Interpreter& in, const Step* next) {
   in.pending &= ~kPendingMemory;
   in.memory.grown = CountMemory(in);
-  if (in.memory.grown <= in.memory.limit || in.parameters["IZ"]) return;
+  if (in.memory.grown <= in.memory.limit || in.parameters[param::kNoMemoryLimit]) return;
   in.Request(kPendingMemory);
   if (!next->line || FreesMemory(next->code)) return;  // the end of a run is no statement
   in.step = next;
@@ -102,7 +103,7 @@ void Trace(Interpreter& in, const Step* next) {
   int line = LineOf(next);
   if (!line || line == in.tracing.lastLine) return;
   in.tracing.lastLine = line;
-  int details = in.parameters["TT"];
+  int details = in.parameters[param::kTraceDetails];
   WriteTrace(in, TracePrefix(in, details) + ShownLine(in, *next->line),
              !(details & kTraceWithoutEnd));
 }

@@ -3,11 +3,12 @@
 #include <algorithm>
 
 #include "core/interpreter.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 
 char PathMark(const Interpreter& in) {
-  return in.parameters["DD"] ? '/' : '\\';
+  return in.parameters[param::kSlashInPaths] ? '/' : '\\';
 }
 
 std::string_view PathForProgram(Interpreter& in, std::string_view path) {

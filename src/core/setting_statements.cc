@@ -1,5 +1,6 @@
 // Statements that set how the interpreter works: precision, rounding, system parameters; and WAIT.
 #include "core/control.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
 
@@ -65,9 +66,9 @@ void RegisterSettingStatements(Interpreter& in) {
   t.Set(Token::Wait, WaitStatement);
   t.Set(Token::SetParam, SetParameterStatement);
   t.Set(Token::InputMode,
-        [](Interpreter& i, Cursor& c) { i.parameters["XI"] = !c.Accept(Token::On); });
-  t.Set(Token::ShortNames, [](Interpreter& i, Cursor&) { i.parameters["SF"] = 1; });
-  t.Set(Token::LongNames, [](Interpreter& i, Cursor&) { i.parameters["SF"] = 0; });
+        [](Interpreter& i, Cursor& c) { i.parameters[param::kInputMode] = !c.Accept(Token::On); });
+  t.Set(Token::ShortNames, [](Interpreter& i, Cursor&) { i.parameters[param::kShortNames] = 1; });
+  t.Set(Token::LongNames, [](Interpreter& i, Cursor&) { i.parameters[param::kShortNames] = 0; });
 }
 
 }  // namespace vlt

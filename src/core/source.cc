@@ -2,6 +2,7 @@
 
 #include "core/interpreter.h"
 #include "core/lexicon.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 
@@ -11,9 +12,9 @@ CompileResult CompileSource(Interpreter& in, std::string_view source) {
 
 CompileResult CompileSource(Interpreter& in, std::string_view source, const Program& program) {
   CompileSettings settings;
-  settings.shortNames = in.parameters["SF"];
-  settings.keepCase = in.parameters["MC"];
-  settings.noLineNumbers = in.parameters["NN"];
+  settings.shortNames = in.parameters[param::kShortNames];
+  settings.keepCase = in.parameters[param::kKeepNameCase];
+  settings.noLineNumbers = in.parameters[param::kLabelsOnly];
   settings.lineText = [&](int number) {
     const Line* line = program.FindExactly(number);
     return line ? ListText(in, line->code) : std::string();
@@ -25,10 +26,10 @@ CompileResult CompileSource(Interpreter& in, std::string_view source, const Prog
 
 ListSettings ListingSettings(const Interpreter& in) {
   ListSettings settings;
-  settings.hideLet = in.parameters["NL"];
-  settings.smallWords = in.parameters["LD"];
-  settings.smallNames = in.parameters["LC"];
-  settings.width = in.parameters["BL"];
+  settings.hideLet = in.parameters[param::kHideLet];
+  settings.smallWords = in.parameters[param::kSmallWords];
+  settings.smallNames = in.parameters[param::kSmallNames];
+  settings.width = in.parameters[param::kListWidth];
   return settings;
 }
 

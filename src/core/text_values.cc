@@ -1,14 +1,15 @@
 // Numbers as text with the program's settings, and the search for patterns.
 #include "core/interpreter.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 
 NumberTextStyle TextStyle(const Interpreter& in) {
   NumberTextStyle style;
-  style.dropLeadingZero = in.parameters["LZ"];
-  style.commasAsPlaces = in.parameters["F,"];
-  style.overflowFill = static_cast<char>(in.parameters["FO"]);
-  style.plainTextOnOverflow = in.parameters["FI"];
+  style.dropLeadingZero = in.parameters[param::kDropLeadingZero];
+  style.commasAsPlaces = in.parameters[param::kCommasAsPlaces];
+  style.overflowFill = static_cast<char>(in.parameters[param::kMaskOverflowFill]);
+  style.plainTextOnOverflow = in.parameters[param::kPlainWhereMaskOverflows];
   return style;
 }
 
@@ -19,9 +20,9 @@ std::string_view NumberText(Interpreter& in, Number x) {
 }
 
 Number MatchText(Interpreter& in, std::string_view text, std::string_view pattern) {
-  PatternSyntax syntax = in.parameters["TL"]   ? PatternSyntax::kWildcards
-                         : in.parameters["OM"] ? PatternSyntax::kElements
-                                               : PatternSyntax::kGroups;
+  PatternSyntax syntax = in.parameters[param::kWildcardPatterns]    ? PatternSyntax::kWildcards
+                         : in.parameters[param::kPatternOfElements] ? PatternSyntax::kElements
+                                                                    : PatternSyntax::kGroups;
   in.pattern.Compile(pattern, syntax);
   return MatchText(in, text);
 }

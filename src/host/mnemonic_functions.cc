@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
+#include "core/parameter_names.h"
 #include "drawing/mnemonic_stream.h"
 #include "drawing/window_mnemonics.h"
 #include "host/terminal/screen.h"
@@ -32,7 +33,7 @@ Value Letters(Interpreter& in, std::string_view letters) {
 
 // Programs may count windows from 0; in the bytes they always count from 1.
 int WindowNumber(const Interpreter& in, int given) {
-  return given + in.parameters["B0"];
+  return given + in.parameters[param::kCountFromZero];
 }
 
 template <int kind>

@@ -8,6 +8,7 @@
 #include "core/command_mode.h"
 #include "core/lexicon.h"
 #include "core/line_editing.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_editing.h"
 #include "core/source.h"
@@ -47,7 +48,7 @@ std::string ProgramListing::TextOf(const Line& line, bool indent, bool coloured)
   ListSettings settings = ListingSettings(in_);
   settings.indent = indent;
   std::string colours;
-  if (coloured && in_.parameters["CS"]) colours = in_.channels->ListingColours();
+  if (coloured && in_.parameters[param::kColouredList]) colours = in_.channels->ListingColours();
   settings.colours = colours;
   const Step* next = StoppedBefore();
   if (!colours.empty() && next && next->line == &line)
@@ -66,7 +67,8 @@ void ProgramListing::ShowNumber(std::string_view number, const Line& line) {
   const Attributes before = window.attributes;
   const char mark = number.back();
   if (mark == '?' || mark == '>') {
-    const int colour = mark == '?' ? in_.parameters["LS"] : in_.parameters["LB"];
+    const int colour =
+        mark == '?' ? in_.parameters[param::kErrorColour] : in_.parameters[param::kStopLineColour];
     terminal().Mnemonic(MnemonicCode('F', static_cast<char>('0' + colour)));
   } else {
     terminal().Mnemonic(MnemonicCode("SB"));
@@ -84,7 +86,7 @@ std::string ProgramListing::MarkFound(const std::string& text) const {
   if (terminal().kind() == Terminal::Kind::kStream || wanted_.empty()) return text;
   std::string marked;
   for (size_t at = 0;;) {
-    size_t found = FindInLine(text, wanted_, at, in_.parameters["IC"]);
+    size_t found = FindInLine(text, wanted_, at, in_.parameters[param::kSearchIgnoresCase]);
     marked += text.substr(at, found - at);
     if (found == text.npos) return marked;
     marked += "\x1B\x42R" + text.substr(found, wanted_.size()) + "\x1B\x45R";
@@ -137,7 +139,7 @@ bool ProgramListing::WaitAtPageEnd(Output& output) {
 // LIST [EDIT] [channel] [lines]
 void ProgramListing::List(Cursor& c) {
   RequireChangeable(in_);
-  bool indent = c.Accept(Token::Edit) || in_.parameters["LE"];
+  bool indent = c.Accept(Token::Edit) || in_.parameters[param::kIndentedList];
   if (!ReadChannelClause(in_, c, Token::List)) return;
   const Request request = CurrentRequest(in_);
   Channel& channel = *request.channel;
@@ -233,11 +235,12 @@ void ProgramListing::Search(Cursor& c) {
   for (int number : numbers) {
     const Line& line = in_.level->program->LineAt(number);
     std::string text = ListText(in_, line.code);
-    if (FindInLine(text, wanted_, 0, in_.parameters["IC"]) == text.npos) continue;
+    if (FindInLine(text, wanted_, 0, in_.parameters[param::kSearchIgnoresCase]) == text.npos)
+      continue;
     bool goOn = true;
     if (request.replacement) {
-      std::string changed =
-          ReplaceInLine(text, wanted_, *request.replacement, in_.parameters["IC"]);
+      std::string changed = ReplaceInLine(text, wanted_, *request.replacement,
+                                          in_.parameters[param::kSearchIgnoresCase]);
       if (changed == text) continue;
       StoreAndShow(output, changed);
     } else if (request.edit) {

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/call_levels.h"
 #include "core/command_mode.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
@@ -30,7 +31,7 @@ std::optional<std::string> Prompt::Read() {
 // Whatever a program has left behind, one can see what one types.
 void Prompt::Show() {
   terminal().Mnemonic(MnemonicCode("+U"));
-  if (in_.parameters["QT"]) return;
+  if (in_.parameters[param::kNoPrompt]) return;
   bool extended = (terminal().screen().window().modes & kExtended) != 0;
   if (extended) terminal().Mnemonic(MnemonicCode("SN"));
   terminal().Mnemonic(MnemonicCode("RM"));
@@ -62,7 +63,7 @@ std::string Prompt::TakeCommand(LineInput input) {
   }
   if (terminal().kind() != Terminal::Kind::kStream) terminal().Mnemonic(MnemonicCode("LF"));
   if (!input.text.empty()) {
-    size_t most = static_cast<size_t>(in_.parameters["SL"]);
+    size_t most = static_cast<size_t>(in_.parameters[param::kCommandsRemembered]);
     if (history_.size() >= most) history_.resize(most - 1);
     history_.push_front(input.text);
   }

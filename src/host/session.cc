@@ -11,6 +11,7 @@
 #include "core/compiler.h"
 #include "core/control.h"
 #include "core/lexicon.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/source.h"
 #include "core/statements.h"
@@ -44,7 +45,7 @@ class Session::Port : public HostPort {
       session_.in_.interrupts = 1;
     }
     if (EndRequested() || terminal.IsGone()) {
-      session_.in_.parameters["XT"] = 1;
+      session_.in_.parameters[param::kEndsInsteadOfPrompt] = 1;
       session_.in_.Request(kPendingStop);
     }
   }
@@ -160,7 +161,7 @@ void Session::NameTerminal(Channel& terminal) {
 void Session::ReadSettings() {
   in_.fileNames.magic = NativeMagic();
   log_ = LogFile(settings_.Text("Config", "LogFile"));
-  if (settings_.Number("Config", "AutoEnablePDF") > 0) in_.parameters["AP"] = 1;
+  if (settings_.Number("Config", "AutoEnablePDF") > 0) in_.parameters[param::kPdfEnabled] = 1;
   // The debugger's own file says what is traced; without its window only the log shows it.
   if (settings_.Number("Config", "TraceWdwToLogfile")) {
     IniFile debugger(std::string(FolderPart(in_.start.settingsFile)) + "vltdebug.ini");
@@ -226,10 +227,10 @@ std::optional<int> Session::Run() {
     }
   }
   if (!RunLibraryPrograms()) return 1;
-  SetPrecision(in_, in_.parameters["PD"]);
+  SetPrecision(in_, in_.parameters[param::kPrecision]);
 
   if (!options_.program.empty()) {
-    if (!isRestarted_) in_.parameters["XT"] = 1;
+    if (!isRestarted_) in_.parameters[param::kEndsInsteadOfPrompt] = 1;
     RunCommand("RUN " + QuoteBasicString(options_.program));
   } else if (!isRestarted_ && terminal_.kind() == Terminal::Kind::kText) {
     ShowLine(std::string("Varlenta ") + kVersion);
@@ -291,8 +292,8 @@ void Session::RunPrompt() {
 // here, and RUN or a step goes on. At a terminal it also comes for a program that the shell has started.
 const Step* Session::Stopped(const Step* next) {
   if (TerminalOf(in_).kind() == Terminal::Kind::kText) {
-    in_.parameters["XT"] = 0;
-  } else if (in_.parameters["XT"]) {
+    in_.parameters[param::kEndsInsteadOfPrompt] = 0;
+  } else if (in_.parameters[param::kEndsInsteadOfPrompt]) {
     ReportError(static_cast<int>(Error::Interrupted));
     return nullptr;
   }
@@ -314,7 +315,8 @@ void Session::ShowLine(std::string_view text, bool inErrorColour) {
   if (terminal.column() > 0) terminal.Mnemonic(MnemonicCode("LF"));
   const Attributes before = terminal.screen().window().attributes;
   if (inErrorColour)
-    terminal.Mnemonic(MnemonicCode('F', static_cast<char>('0' + in_.parameters["LS"])));
+    terminal.Mnemonic(
+        MnemonicCode('F', static_cast<char>('0' + in_.parameters[param::kErrorColour])));
   terminal.Write(text);
   terminal.screen().window().attributes = before;
   terminal.Mnemonic(MnemonicCode("LF"));
@@ -326,7 +328,7 @@ std::vector<std::string> Session::ErrorDetails(int error) {
   std::vector<std::string> details;
   const LastError& last = in_.errors;
   if (last.apiTextOf == error && !last.apiText.empty()) details.push_back(last.apiText);
-  if (last.systemErrorOf == error && in_.parameters["ES"])
+  if (last.systemErrorOf == error && in_.parameters[param::kShowSystemErrors])
     details.push_back(ErrorText(in_, last.systemError + kSystem) + " (" +
                       std::to_string(last.systemError) + ")");
   return details;
@@ -335,7 +337,7 @@ std::vector<std::string> Session::ErrorDetails(int error) {
 void Session::ReportError(int error) {
   std::string line;
   if (in_.IsRunningProgram()) line = ShownLine(in_, *in_.step->line);
-  if (!in_.parameters["XT"]) {
+  if (!in_.parameters[param::kEndsInsteadOfPrompt]) {
     TerminalOf(in_).Mnemonic(MnemonicCode("RM"));
     if (!line.empty()) ShowLine(line);
     if (error) ShowLine(ErrorText(in_, error));

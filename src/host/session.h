@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/interpreter.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "host/log_file.h"
 #include "host/program_listing.h"
@@ -41,7 +42,7 @@ class Session {
   void Start(const HostPort::Restart& restart);
   void ReadSettings();
   void NameTerminal(Channel& terminal);
-  bool Ends() const { return restart_ || in_.parameters["XT"]; }
+  bool Ends() const { return restart_ || in_.parameters[param::kEndsInsteadOfPrompt]; }
   void RunPrompt();
   void RunCommand(const std::string& line);
   const Step* Stopped(const Step* next);

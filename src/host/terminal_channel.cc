@@ -1,6 +1,7 @@
 #include "host/terminal_channel.h"
 
 #include "channels/channels.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/mnemonics.h"
@@ -14,8 +15,8 @@ TerminalChannel::TerminalChannel(Interpreter& i, Terminal& terminal)
 }
 
 Terminal& TerminalChannel::Ready() {
-  terminal_.screen().alwaysIgnoreErrors = in.parameters["EG"];
-  terminal_.mnemonics().firstNumber = in.parameters["B0"] ? 0 : 1;
+  terminal_.screen().alwaysIgnoreErrors = in.parameters[param::kIgnoreMnemonicErrors];
+  terminal_.mnemonics().firstNumber = in.parameters[param::kCountFromZero] ? 0 : 1;
   return terminal_;
 }
 

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "channels/channels.h"
 #include "core/mnemonic_code.h"
+#include "core/parameter_names.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/mnemonics.h"
@@ -14,7 +15,7 @@
 namespace vlt {
 
 void RefuseMnemonic(Interpreter& in) {
-  if (!in.parameters["EG"] && !TerminalOf(in).screen().ignoreErrors)
+  if (!in.parameters[param::kIgnoreMnemonicErrors] && !TerminalOf(in).screen().ignoreErrors)
     RaiseError(in, Error::Position);
 }
 
@@ -100,7 +101,7 @@ Value FreeWindow(Interpreter& in, Cursor& c) {
   Terminal& terminal = TerminalAt(in, c.Integer(0, kMostChannel), Error::NotAllowed);
   int number = Screen::kHighestNumber;
   while (number >= 0 && terminal.screen().HasWindow(number)) --number;
-  return number - in.parameters["B0"];
+  return number - in.parameters[param::kCountFromZero];
 }
 
 // KEY_CODE(READ channel,code): the keys that have a code. KEY_CODE(channel,key): the code of a key.

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "builtins/objects/objects.h"
 #include "builtins/program/programs.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
 
@@ -33,8 +34,8 @@ void SetCode(Object& source, std::string_view name, int code) {
 }
 
 Object& NeedHandle(Objects& objects, Interpreter& in, int64_t handle) {
-  if (handle < 0 && !in.parameters["!R"]) RaiseError(in, Error::Object);
-  if (handle > 0 && in.parameters["!R"]) RaiseError(in, Error::Object);
+  if (handle < 0 && !in.parameters[param::kNegativeHandles]) RaiseError(in, Error::Object);
+  if (handle > 0 && in.parameters[param::kNegativeHandles]) RaiseError(in, Error::Object);
   return objects.Need(handle);
 }
 

@@ -7,6 +7,7 @@
 #include "builtins/program/programs.h"
 #include "core/code.h"
 #include "core/control.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
 
@@ -34,9 +35,10 @@ bool SameClassName(std::string_view a, std::string_view b) {
 // The first line of a class file that is no remark, when it defines this class; else null.
 Line* FindDefinition(Program& program, std::string_view name) {
   Line* line = &program.LineAt(0);
-  while (*line->FirstToken() == 206 || *line->FirstToken() == 207) line = &program.After(*line);
+  while (IsRemark(line->FirstToken())) line = &program.After(*line);
   const uint8_t* at = line->FirstToken();
-  if (line->End() - at < 6 || at[0] != 156 || at[1] != 251 || at[2] != 66 || at[3] != 5)
+  if (line->End() - at < 6 || !IsAt(at, Token::Def) ||
+      TokenAt(at + 1, line->End()) != Token::WordClass || !IsAt(at + 3, Token::LitString))
     return nullptr;
   return SameClassName(TextAt(at + 4, line->End()), name) ? line : nullptr;
 }
@@ -135,11 +137,11 @@ void Objects::ReleaseClass(ClassDef& type) {
 
 int32_t Objects::Handle(int32_t index) const {
   if (index == 0) return 0;
-  return in_.parameters["!R"] ? -(index + kFirstHandle) : index + kFirstHandle;
+  return in_.parameters[param::kNegativeHandles] ? -(index + kFirstHandle) : index + kFirstHandle;
 }
 
 bool Objects::IsObjectHandle(int64_t handle) const {
-  if (handle < 0 && in_.parameters["!R"]) handle = -handle;
+  if (handle < 0 && in_.parameters[param::kNegativeHandles]) handle = -handle;
   return handle > kFirstHandle && handle <= kFirstHandle + kMostObjects;
 }
 

@@ -22,8 +22,9 @@ Value Argument::Get() const {
 
 namespace {
 
-bool EndsArgument(uint8_t token) {
-  return token == 37 || token == 38 || token == 136 || token == 0 || EndsStatement(token);
+bool EndsArgument(const uint8_t* at) {
+  return IsAt(at, Token::Comma) || IsAt(at, Token::CloseParen) || IsAt(at, Token::OptErr) ||
+         IsAt(at, Token::None) || EndsStatement(*at);
 }
 
 bool IsGlobal(const Variable& variable) {
@@ -72,10 +73,10 @@ bool ReadVariable(Interpreter& in, Cursor& c, const uint8_t* behind, Arguments& 
 
 void ReadArgument(Interpreter& in, Cursor& c, Arguments& list) {
   const uint8_t* at = c.Code();
-  if (*at == 1 || *at == 2) {
+  if (IsAt(at, Token::NumberName) || IsAt(at, Token::StringName)) {
     const uint8_t* behind = SkipToken(at, c.InLine().End());
     if (*behind == 57) return ReadArray(in, c, list.emplace_back());
-    if (EndsArgument(*behind) && ReadVariable(in, c, behind, list)) return;
+    if (EndsArgument(behind) && ReadVariable(in, c, behind, list)) return;
   }
   Value value = c.Any();
   if (value.IsText())
@@ -88,8 +89,8 @@ void ReadArgument(Interpreter& in, Cursor& c, Arguments& list) {
 
 Arguments ReadArguments(Cursor& c) {
   Arguments list;
-  if (!EndsArgument(*c.Code()) || c.At(Token::Comma)) list.reserve(4);
-  while (c.Accept(Token::Comma) || !EndsArgument(*c.Code())) ReadArgument(c.In(), c, list);
+  if (!EndsArgument(c.Code()) || c.At(Token::Comma)) list.reserve(4);
+  while (c.Accept(Token::Comma) || !EndsArgument(c.Code())) ReadArgument(c.In(), c, list);
   return list;
 }
 
@@ -156,7 +157,7 @@ void CutReference(Interpreter& in, Argument& argument) {
 
 Variable& Receiver(Interpreter& in, Cursor& c, bool& whole) {
   const uint8_t* behind = SkipToken(c.Code(), c.InLine().End());
-  if (!EndsArgument(*behind)) return c.Name(&whole);
+  if (!EndsArgument(behind)) return c.Name(&whole);
   Variable& variable = VariableAt(in, c);
   c.Move(behind);
   return variable;

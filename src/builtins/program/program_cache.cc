@@ -8,6 +8,7 @@
 #include "builtins/program/program_library.h"
 #include "builtins/program/program_text.h"
 #include "core/file_names.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "platform/clock.h"
 
@@ -38,7 +39,7 @@ LoadedProgramPtr* ProgramCache::FindPath(std::string_view path) {
 }
 
 LoadedProgramPtr ProgramCache::Find(Interpreter& in, std::string_view name) {
-  if (kept_ > in.parameters["PC"]) Trim(in);
+  if (kept_ > in.parameters[param::kCachedPrograms]) Trim(in);
   for (FileName file(in, name); file.Next();) {
     if (file.IsSpecial() && !IsInLibrary(file.Path())) return LoadSpecial(in, file.Path());
     LoadedProgramPtr* known = FindPath(file.Path());
@@ -124,7 +125,7 @@ void ProgramCache::Release(const Interpreter& in, LoadedProgramPtr&& program) {
   constexpr long kHereAndListed = 2;
   if (!program || !program->isListed || program.use_count() > kHereAndListed)
     return program.reset();
-  bool isSimple = in.parameters["PC"] == 0 && programs_.size() <= kMostRetained;
+  bool isSimple = in.parameters[param::kCachedPrograms] == 0 && programs_.size() <= kMostRetained;
   if (isSimple && !program->isStale) {
     program->isOnlyRetained = !program->isResident;
     program.reset();
@@ -137,7 +138,7 @@ void ProgramCache::Release(const Interpreter& in, LoadedProgramPtr&& program) {
 void ProgramCache::Trim(const Interpreter& in) {
   known_.clear();
   size_t unused = 0, counted = 0;
-  kept_ = in.parameters["PC"];
+  kept_ = in.parameters[param::kCachedPrograms];
   for (auto at = programs_.begin(); at != programs_.end();) {
     LoadedProgram& program = **at;
     bool isUsed = IsUsed(*at);
@@ -166,7 +167,7 @@ void ProgramCache::Refresh() {
 void ProgramCache::MakeResident(Interpreter& in, std::string_view name) {
   LoadedProgramPtr program = Find(in, name);
   if (program->isText) Fail(Error::FileType);
-  if (program->isResident && in.parameters["BX"]) Fail(Error::FileType);
+  if (program->isResident && in.parameters[param::kForeignPrograms]) Fail(Error::FileType);
   program->isResident = true;
 }
 

@@ -39,8 +39,13 @@ enum Field : size_t {
 };
 constexpr char kWithPassword = 1;
 
-bool EndsLine(uint8_t token) {
-  return token == 0 || token == 206 || token == 207 || token == 227 || token == 255;
+// Behind this one everything up to the end of the line is written as it is.
+bool IsLastToken(const uint8_t* at) {
+  return EndsLine(at) || IsAt(at, Token::Table);
+}
+
+bool IsConstant(const uint8_t* at) {
+  return IsAt(at, Token::LitScaled) || IsAt(at, Token::LitExponent);
 }
 
 // Writing
@@ -108,16 +113,16 @@ class ImageWriter {
     bool fits = true;
     for (bool negative : {true, false})
       for (const auto& line : program_.Lines())
-        for (const uint8_t* at = line->FirstToken(); !EndsLine(*at);
+        for (const uint8_t* at = line->FirstToken(); !IsLastToken(at);
              at = SkipToken(at, line->End()))
-          if ((*at == 3 || *at == 4) && (at[1] >= 128) == negative)
+          if (IsConstant(at) && (at[1] >= 128) == negative)
             fits &= constants_.Index({reinterpret_cast<const char*>(at + 1), kConstantSize}, 0)
                         .has_value() ||
                     !negative;
     return fits && !constants_.Entries().empty();
   }
 
-  void Index(uint8_t token, uint16_t index, int mark) {
+  void Index(Token token, uint16_t index, int mark) {
     image_ += static_cast<char>(token);
     AppendBig<uint16_t>(image_, index | mark);
   }
@@ -129,8 +134,8 @@ class ImageWriter {
       at = to;
     };
     copy(at + 2);
-    if (*at == 10) copy(SkipToken(at, line.End()));  // the line's own label
-    while (!EndsLine(*at)) {
+    if (IsAt(at, Token::Label)) copy(SkipToken(at, line.End()));  // the line's own label
+    while (!IsLastToken(at)) {
       const uint8_t* next = SkipToken(at, line.End());
       if (WriteIndexed(line, at))
         at = next;
@@ -141,32 +146,32 @@ class ImageWriter {
   }
 
   bool WriteIndexed(const Line& line, const uint8_t* at) {
-    switch (*at) {
-      case 1:
-      case 2:
-      case 250: {
+    switch (static_cast<Token>(*at)) {
+      case Token::NumberName:
+      case Token::StringName:
+      case Token::Handle: {
         std::string_view name = NameAt(at + 1, line.End());
         auto index = names_.Index(name, name.size() + 3);
-        if (index) Index(*at, *index, 0x8000);
+        if (index) Index(static_cast<Token>(*at), *index, 0x8000);
         return index.has_value();
       }
-      case 3:
-      case 4: {
+      case Token::LitScaled:
+      case Token::LitExponent: {
         if (!usesConstants_) return false;
         auto index = constants_.Index({reinterpret_cast<const char*>(at + 1), kConstantSize}, 0);
-        if (index) Index(*at, *index, 0x8000);
+        if (index) Index(static_cast<Token>(*at), *index, 0x8000);
         return index.has_value();
       }
-      case 7: {
+      case Token::LineNumber: {
         auto target = lineIndexes_.find(ShortAt(at + 1));
         if (target == lineIndexes_.end() || target->second > 0xFFFF) return false;
-        Index(252, target->second, 0);
+        Index(Token::StoredLine, target->second, 0);
         return true;
       }
-      case 10: {
+      case Token::Label: {
         const Line* target = program_.FindLabel(NameAt(at + 1, line.End()), line.Number());
         if (!target) return false;
-        Index(253, lineIndexes_.at(target->Number()), 0);
+        Index(Token::StoredLabel, lineIndexes_.at(target->Number()), 0);
         return true;
       }
       default:
@@ -303,8 +308,8 @@ class ImageReader {
     std::string code(line.code.substr(0, 2));
     auto* at = reinterpret_cast<const uint8_t*>(line.code.data()) + 2;
     auto* const end = reinterpret_cast<const uint8_t*>(line.code.data()) + line.code.size();
-    while (!EndsLine(*at)) {
-      bool isConstant = (*at == 3 || *at == 4) && !constants_.empty() && at[1] >= 128;
+    while (!IsLastToken(at)) {
+      bool isConstant = IsConstant(at) && !constants_.empty() && at[1] >= 128;
       const uint8_t* next = isConstant ? at + 3 : SkipToken(at, end);
       // What every reader of the code relies on: the line's last byte belongs to no token.
       if (next >= end) Fail(Error::FileType);
@@ -316,7 +321,7 @@ class ImageReader {
       }
       at = next;
     }
-    if (*at == 255 && at + 1 != end) Fail(Error::FileType);
+    if (IsAt(at, Token::EndOfLine) && at + 1 != end) Fail(Error::FileType);
     code.append(reinterpret_cast<const char*>(at), end - at);
     if (line.Number() == kOlderEndLine && isOlder_) WriteBig<uint16_t>(code.data(), kEndLine);
     return code;
@@ -329,10 +334,10 @@ class ImageReader {
 
   // Writes a token out that stands in its stored form.
   bool ExpandIndexed(std::string& code, const uint8_t* at) const {
-    switch (*at) {
-      case 1:
-      case 2:
-      case 250: {
+    switch (static_cast<Token>(*at)) {
+      case Token::NumberName:
+      case Token::StringName:
+      case Token::Handle: {
         if (at[1] < 128) return false;
         size_t index = ShortAt(at + 1) & 0x7FFF;
         if (index >= names_.size()) Fail(Error::FileType);
@@ -340,15 +345,15 @@ class ImageReader {
         code += names_[index];
         return true;
       }
-      case 7:
+      case Token::LineNumber:
         if (!isOlder_ || at[1] < 128) return false;
         return ExpandLine(code, ShortAt(at + 1) & 0x7FFF);
-      case 10:
+      case Token::Label:
         if (at[1] < 128) return false;
         return ExpandLabel(code, ShortAt(at + 1) & 0x7FFF);
-      case 252:
+      case Token::StoredLine:
         return ExpandLine(code, ShortAt(at + 1));
-      case 253:
+      case Token::StoredLabel:
         return ExpandLabel(code, ShortAt(at + 1));
       default:
         return false;
@@ -365,7 +370,7 @@ class ImageReader {
   bool ExpandLabel(std::string& code, size_t index) const {
     std::string_view line = LineByIndex(index).code;
     auto* at = reinterpret_cast<const uint8_t*>(line.data());
-    if (at[2] != 10) Fail(Error::FileType);
+    if (!IsAt(at + 2, Token::Label)) Fail(Error::FileType);
     std::string_view name = NameAt(at + 3, at + line.size());
     code.append(1, '\n').append(1, name.size()).append(name);
     return true;
@@ -419,11 +424,11 @@ std::vector<MissingReference> FindMissingReferences(const Program& program) {
   std::vector<MissingReference> missing;
   for (const auto& line : program.Lines()) {
     const uint8_t* at = line->FirstToken();
-    if (*at == 10) at = SkipToken(at, line->End());
-    for (; !EndsLine(*at); at = SkipToken(at, line->End())) {
-      if (*at == 7 && ShortAt(at + 1) && !program.FindExactly(ShortAt(at + 1)))
+    if (IsAt(at, Token::Label)) at = SkipToken(at, line->End());
+    for (; !IsLastToken(at); at = SkipToken(at, line->End())) {
+      if (IsAt(at, Token::LineNumber) && ShortAt(at + 1) && !program.FindExactly(ShortAt(at + 1)))
         missing.push_back({line->Number(), FormatLineNumber(ShortAt(at + 1))});
-      if (*at == 10 && !program.FindLabel(NameAt(at + 1, line->End()), line->Number()))
+      if (IsAt(at, Token::Label) && !program.FindLabel(NameAt(at + 1, line->End()), line->Number()))
         missing.push_back({line->Number(), std::string(NameAt(at + 1, line->End()))});
     }
   }

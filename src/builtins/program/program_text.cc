@@ -5,6 +5,7 @@
 #include "base/characters.h"
 #include "base/encoding.h"
 #include "core/code.h"
+#include "core/parameter_names.h"
 #include "core/source.h"
 
 namespace vlt {
@@ -41,8 +42,8 @@ bool EndsInRemark(const std::string& code) {
   auto* at = reinterpret_cast<const uint8_t*>(code.data());
   auto* const end = at + code.size();
   for (at += 2; at < end; at = SkipToken(at, end)) {
-    if (*at == 206 || *at == 207) return true;
-    if (*at == 0 || *at == 227 || *at == 255) return false;
+    if (IsRemark(at)) return true;
+    if (EndsLine(at) || IsAt(at, Token::Table)) return false;
   }
   return false;
 }
@@ -58,7 +59,8 @@ class TextReader {
 
   void Read() {
     // Long programs without numbers get them closer together.
-    const int step = std::clamp(kLastLine / std::max(lines_.Count(), 1), 1, in_.parameters["AI"]);
+    const int step =
+        std::clamp(kLastLine / std::max(lines_.Count(), 1), 1, in_.parameters[param::kLineStep]);
     int number = 0;
     bool isEmpty = true;
     while (!lines_.AtEnd()) {
@@ -153,14 +155,14 @@ void JoinBrokenLines(std::string& source) {
 }  // namespace
 
 std::string WriteProgramText(Interpreter& in, const Program& program) {
-  const int step = in.parameters["AI"];
+  const int step = in.parameters[param::kLineStep];
   const bool omitsNumbers = CanOmitNumbers(program, step);
   std::string text;
   int next = step;
   for (const auto& line : program.Lines()) {
     if (line->Number() == kEndLine) break;
     std::string source = ListText(in, line->code);
-    if (in.parameters["BL"]) JoinBrokenLines(source);
+    if (in.parameters[param::kListWidth]) JoinBrokenLines(source);
     if (omitsNumbers) {
       for (; next < line->Number(); next += step) text += '\n';
       next += step;

@@ -3,6 +3,7 @@
 #include "builtins/objects/object_statements.h"
 #include "builtins/program/program_files.h"
 #include "core/control.h"
+#include "core/parameter_names.h"
 #include "core/statements.h"
 
 namespace vlt {
@@ -132,7 +133,8 @@ bool Programs::CallErrorProgram(Error) {
 
 bool Programs::LeaveWithError(Error) {
   Level& level = *in_.level;
-  if (!level.caller || CallDataOf(level).isNested || in_.parameters["NE"]) return false;
+  if (!level.caller || CallDataOf(level).isNested || in_.parameters[param::kErrorsStayInCall])
+    return false;
   CallDataOf(level).refusedByErrorProgram = false;
   const Step* calling = level.callingStep;
   LeaveLevel(in_);

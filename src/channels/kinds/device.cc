@@ -20,6 +20,7 @@
 #include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "channels/text_channel.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "platform/clock.h"
 #include "platform/ini_file.h"
@@ -165,11 +166,12 @@ class DeviceChannel : public TextChannel {
     const Request& request = CurrentRequest(in);
     const bool isOurs = request.channel == this;
     int limit = isOurs ? request.timeLimit : kNoLimit;
-    if (limit < 0 && in.parameters["DT"]) limit = in.parameters["DT"] * 100;
+    if (limit < 0 && in.parameters[param::kDeviceTimeLimit])
+      limit = in.parameters[param::kDeviceTimeLimit] * 100;
     if (isOurs && request.by == RecordBy::kIndex && device_->IsPort()) return SendBreak(limit);
     if (isPrinter_) {
       if (limit < 0) limit = kPrinterPatience;
-      limit += static_cast<int>(text.size()) * in.parameters["CT"] / 10;
+      limit += static_cast<int>(text.size()) * in.parameters[param::kCharacterTimeLimit] / 10;
     }
     for (DeviceWait wait(in, limit); !text.empty();) {
       if (!device_) Refuse(Error::Channel);

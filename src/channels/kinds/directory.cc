@@ -1,7 +1,7 @@
 // Folders: each read gives the next name.
 #include "builtins/functions.h"
 #include "channels/kinds/kinds.h"
-#include "core/file_settings.h"
+#include "core/parameter_names.h"
 #include "core/program_path.h"
 
 namespace vlt {
@@ -21,7 +21,7 @@ class DirectoryChannel : public Channel {
     listed_ = true;
     if (next_ == entries_.size()) return Answer::kEnd;
     FolderEntry& entry = entries_[next_++];
-    if (entry.isFolder && in.parameters[file_settings::kMarkFolders]) entry.name += PathMark(in);
+    if (entry.isFolder && in.parameters[param::kMarkFolders]) entry.name += PathMark(in);
     record = entry.name;
     return Answer::kDone;
   }

@@ -9,7 +9,7 @@
 #include "channels/kinds/kinds.h"
 #include "channels/locked_records.h"
 #include "channels/state.h"
-#include "core/file_settings.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 
@@ -53,7 +53,7 @@ class IndexedChannel : public Channel {
       opening.separator = static_cast<uint8_t>(header_.separator);
     else if (header_.flags & IndexedHeader::kNoSeparator)
       opening.separator = -1;
-    if ((header_.flags & IndexedHeader::kJournal) || in.parameters[file_settings::kJournalAll])
+    if ((header_.flags & IndexedHeader::kJournal) || in.parameters[param::kJournalAll])
       journalId = -1;
   }
 
@@ -72,7 +72,7 @@ class IndexedChannel : public Channel {
 
   Answer Write(const Request& request, std::string_view record) override {
     if (record.size() > buffer_.size()) Refuse(Error::Refused);
-    if (IsBeyondCapacity(index_) && !in.parameters[file_settings::kFilesGrow]) return Answer::kEnd;
+    if (IsBeyondCapacity(index_) && !in.parameters[param::kFilesGrow]) return Answer::kEnd;
     const bool journaled = TakesPartInJournal(in, *this);
     if (journaled && index_ < seen_)
       AppendToJournal(in, JournalKind::kBefore,

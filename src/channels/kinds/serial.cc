@@ -12,7 +12,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/text_channel.h"
-#include "core/file_settings.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 namespace {
@@ -106,7 +106,7 @@ class SerialChannel : public TextChannel {
 
   void PrepareOutput() override {
     isPrinting_ = true;
-    const bool shared = !exclusive && in.parameters[file_settings::kSharedSerialOutput];
+    const bool shared = !exclusive && in.parameters[param::kSharedSerialOutput];
     if (!exclusive && !shared) Refuse();
     if (output_ && !moved_) return;
     end_ = file.Size();
@@ -266,7 +266,7 @@ class SerialChannel : public TextChannel {
     end_ = file.Size();
   }
 
-  bool MayBecomeBytes() const { return !isText_ && in.parameters[file_settings::kSerialAsBytes]; }
+  bool MayBecomeBytes() const { return !isText_ && in.parameters[param::kSerialAsBytes]; }
   Channel& BecomeBytes() { return ReplaceChannel(in, *this, MakeByteChannel(in)); }
 
   std::string buffer_;

@@ -3,7 +3,7 @@
 
 #include "base/text.h"
 #include "channels/create.h"
-#include "core/file_settings.h"
+#include "core/parameter_names.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/driver/state.h"
 #include "keyed/driver/statements.h"
@@ -75,7 +75,7 @@ void ReadKeys(Interpreter& in, Cursor& c, KeyedDefinition& d) {
 
 void TakeOptions(Interpreter& in, const CreateOptions& options, KeyedDefinition& d) {
   d.format = FormatFor(in, options.options);
-  d.paddedKeys = in.parameters[file_settings::kPadKeys];
+  d.paddedKeys = in.parameters[param::kPadKeys];
   for (char letter : options.options) {
     switch (MapByte(letter, kUpperCase)) {
       case 'C':
@@ -96,7 +96,8 @@ void TakeOptions(Interpreter& in, const CreateOptions& options, KeyedDefinition&
   d.blockSizeKb = static_cast<uint32_t>(options.blockKilobytes);
   // The older format leaves it to the program when none is given.
   bool isOlder = d.format == KeyedFormat::kKey1;
-  d.separator = options.separator.value_or(isOlder ? kUsualSeparator : in.parameters["FS"]);
+  d.separator =
+      options.separator.value_or(isOlder ? kUsualSeparator : in.parameters[param::kFieldSeparator]);
 }
 
 void KeyedStatement(Interpreter& in, Cursor& c) {
@@ -135,7 +136,8 @@ KeyedFormat FormatFor(Interpreter& in, std::string_view options) {
   constexpr KeyedFormat kByDigit[] = {KeyedFormat::kKey1, KeyedFormat::kKey2,
                                       KeyedFormat::kKey2Wide};
   size_t digit = options.find_first_of("012");
-  return kByDigit[digit == options.npos ? in.parameters["KF"] : options[digit] - '0'];
+  return kByDigit[digit == options.npos ? in.parameters[param::kKeyedFormat]
+                                        : options[digit] - '0'];
 }
 
 void ReadKeyDefinition(Interpreter& in, Cursor& c, KeyedDefinition& d) {

@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "base/text.h"
 #include "channels/create.h"
+#include "core/parameter_names.h"
 #include "core/parameters.h"
 #include "keyed/common/key_builder.h"
 #include "keyed/driver/file_information.h"
@@ -80,7 +81,7 @@ Description Describe(Interpreter& in, std::string_view text, std::string_view ke
   constexpr size_t kBlock = 212, kLong = 22, kShort = 16, kPath = 8;
   constexpr size_t kTableOfFin = 385;
   constexpr uint32_t kManyRecords = 32768;
-  const int layout = in.parameters["FF"];
+  const int layout = in.parameters[param::kFileInfoLayout];
   const size_t size = text.size();
   const bool hasSize = layout == kFidLong    ? size == kLong
                        : layout == kFidShort ? size == kShort
@@ -95,7 +96,7 @@ Description Describe(Interpreter& in, std::string_view text, std::string_view ke
   Description d;
   KeyedDefinition& file = d.definition;
   file.format = FormatFor(in, "");
-  file.separator = in.parameters["FS"];
+  file.separator = in.parameters[param::kFieldSeparator];
   if (layout == kFidLong) {
     d.code = static_cast<int>(number(9, 1));
     d.name = std::string(text.substr(3, 6)).append(text.substr(20));
@@ -179,7 +180,7 @@ Value KeyOfFunction(Interpreter& in, Cursor& c) {
   }
   int number = hasExternalKey ? c.Integer() : ToInt32(third.number);
 
-  const bool isWide = in.parameters["FF"] >= kFidPath;
+  const bool isWide = in.parameters[param::kFileInfoLayout] >= kFidPath;
   FileKeys keys = isWide ? UnpackWideKeyTable(table, 8) : UnpackKeyTable(table);
   const bool isAscending = isWide ? number > kAscending : number < 0;
   if (isAscending) number = isWide ? number - kAscending : -number;
@@ -192,7 +193,8 @@ Value KeyOfFunction(Interpreter& in, Cursor& c) {
     segment.options &= kOptionsThatCount & ~(isAscending ? kDescending : 0);
   }
   KeyValue key;
-  BuildKey(definition, {.separator = in.parameters["FS"]}, record, std::nullopt, key);
+  BuildKey(definition, {.separator = in.parameters[param::kFieldSeparator]}, record, std::nullopt,
+           key);
   return in.scratch.Copy({key.bytes + 1, key.Length()});
 }
 

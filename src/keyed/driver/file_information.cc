@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "channels/channels.h"
 #include "channels/trigger.h"
+#include "core/parameter_names.h"
 #include "core/parameters.h"
 #include "core/program_path.h"
 #include "keyed/common/key_definition.h"
@@ -70,7 +71,8 @@ class Layout {
 };
 
 std::string_view ShownPath(Interpreter& in, const Channel& channel) {
-  return in.parameters["PO"] ? channel.typedName : PathForProgram(in, channel.path);
+  return in.parameters[param::kFileInfoAsTyped] ? channel.typedName
+                                                : PathForProgram(in, channel.path);
 }
 
 // --- FIB(
@@ -109,7 +111,7 @@ void PutDevice(Interpreter& in, Channel& channel, Layout& block) {
   size_t at = kTail + 4;
   for (size_t i = 0; i < std::min(device.windows.size(), kMostWindows); ++i, at += kWindow) {
     const DeviceFacts::Window& w = device.windows[i];
-    block.Put(at, 1, w.number - in.parameters["B0"]);
+    block.Put(at, 1, w.number - in.parameters[param::kCountFromZero]);
     block.Put(at + 1, 2, w.column);
     block.Put(at + 3, 2, w.line);
     size_t byte = at + 5;
@@ -146,7 +148,7 @@ std::string FileBlock(Interpreter& in, Channel& channel) {
 // --- FID(
 
 std::string Descriptor(Interpreter& in, Channel& channel) {
-  int layout = in.parameters["FF"];
+  int layout = in.parameters[param::kFileInfoLayout];
   if (IsDevice(channel)) {
     std::string_view name = TrimRight(channel.givenName);
     return std::string(name.empty() ? " " : name);
@@ -176,7 +178,7 @@ std::string Descriptor(Interpreter& in, Channel& channel) {
   int code = CodeOf(channel).b;
   if (layout == kFidPathAndSerial && code == 1) code = 3;
   const bool isNative = IsKeyedFile(channel.type);
-  if (isNative && (in.parameters["!9"] || facts.keySize == 0)) code = 6;
+  if (isNative && (in.parameters[param::kKeyedAsIndexed] || facts.keySize == 0)) code = 6;
   bool hasLimit = channel.type != ChannelType::kSerial && channel.type != ChannelType::kFixedRecord;
   Layout d(8);
   d.Put(0, 1, code);
@@ -239,7 +241,7 @@ std::string FileRecord(Interpreter& in, Channel& channel) {
   }
   record.Put(76, 4, facts.records);
   record.Put(84, 1, channel.defaultKey);
-  bool isWide = in.parameters["FF"] >= kFidPath;
+  bool isWide = in.parameters[param::kFileInfoLayout] >= kFidPath;
   std::string table = isWide ? WideKeyTable(facts.keyTable) : facts.keyTable;
   record.Put(kKeyTable, table, kKeyTableSize);
   record.Resize(isWide                                   ? kWideRecord
@@ -265,7 +267,7 @@ std::string DeviceRecord(Interpreter& in, Channel& channel) {
     record.Put(5, 1, w.line + w.innerLine);
     record.Put(6, 1, w.innerWidth);
     record.Put(7, 1, w.innerHeight);
-    record.Put(8, 2, w.number - in.parameters["B0"]);
+    record.Put(8, 2, w.number - in.parameters[param::kCountFromZero]);
     record.Put(18, 2, w.switches);
   }
   return record.bytes_ + channel.path + '\0' + std::string(TrimRight(channel.deviceType)) + '\0';

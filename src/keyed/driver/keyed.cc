@@ -5,7 +5,7 @@
 
 #include "builtins/state.h"
 #include "channels/channels.h"
-#include "core/file_settings.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "keyed/driver/keyed_channel.h"
 #include "keyed/driver/state.h"
@@ -39,7 +39,8 @@ class FileWait {
       Fail(Error::Busy);
     }
     // Who waits for long need not look so often.
-    in_.host->Wait(waited < kSecond ? 0 : (kSecond * in_.parameters["WH"] + kPause) / 10);
+    in_.host->Wait(
+        waited < kSecond ? 0 : (kSecond * in_.parameters[param::kMoreWaiting] + kPause) / 10);
   }
 
  private:
@@ -56,15 +57,17 @@ void TakeParameters(Interpreter& in) {
   constexpr uint64_t kMegabyte = uint64_t{1} << 20;
   const Parameters& p = in.parameters;
   KeyedFiles& files = in.keyedState->files;
-  const int buffers = std::max(p["BF"] ? p["BF"] : p["FB"], kLeastBuffers);
+  const int buffers =
+      std::max(p[param::kSharedBuffers] ? p[param::kSharedBuffers] : p[param::kBuffersForEach],
+               kLeastBuffers);
   files.SetMemory(static_cast<size_t>(buffers) * kBufferShare);
-  files.mostRemembered = static_cast<size_t>(p["PQ"]);
-  files.host.usualSeparator = p["FS"];
-  files.host.segmentSize = static_cast<uint64_t>(p["MB"]) * kMegabyte;
-  files.settings.lockToReplace = p[file_settings::kLockToReplace];
-  files.settings.anyNumberOfRecords = p[file_settings::kFilesGrow];
-  files.settings.partialFirstKey = p[file_settings::kShortFirstKey];
-  files.settings.previousIsLast = p[file_settings::kKeysFollowOrder];
+  files.mostRemembered = static_cast<size_t>(p[param::kRememberedPasswords]);
+  files.host.usualSeparator = p[param::kFieldSeparator];
+  files.host.segmentSize = static_cast<uint64_t>(p[param::kSegmentSize]) * kMegabyte;
+  files.settings.lockToReplace = p[param::kLockToReplace];
+  files.settings.anyNumberOfRecords = p[param::kFilesGrow];
+  files.settings.partialFirstKey = p[param::kShortFirstKey];
+  files.settings.previousIsLast = p[param::kKeysFollowOrder];
 }
 
 template <ChannelType type>

@@ -3,8 +3,8 @@
 #include "channels/channels.h"
 #include "channels/journal.h"
 #include "channels/trigger.h"
-#include "core/file_settings.h"
 #include "core/message_box.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
 #include "keyed/common/definition_text.h"
@@ -49,7 +49,7 @@ KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
   highestKey = static_cast<int>(d.keys.size()) - 1;
   keyIsApart = d.externalKeyLength > 0;
   TakeKeyNames();
-  if (d.journaled || in.parameters[file_settings::kJournalAll]) journalId = -1;
+  if (d.journaled || in.parameters[param::kJournalAll]) journalId = -1;
   hasSlots_ = d.format == KeyedFormat::kKey1 && !d.anyLength;
   keyed_->ConfirmCorrections([this] {
     MessageBox box("Keyed file");
@@ -115,7 +115,7 @@ Answer KeyedChannel::Read(const Request& request, std::string_view& record) {
                            ? keyed_->Extract(choice, record)
                            : keyed_->Read(choice, record, ReadsHeedLocks(in));
   if (answer == KeyedAnswer::kDone && hasSlots_ && separator >= 0 &&
-      !in.parameters[file_settings::kShortRecords]) {
+      !in.parameters[param::kShortRecords]) {
     text_ = record;
     text_.resize(static_cast<size_t>(recordSize));
     record = text_;
@@ -132,7 +132,7 @@ void KeyedChannel::PrepareChange() {
 // happen after so many changes at the latest.
 Answer KeyedChannel::Changed(KeyedAnswer answer) {
   constexpr int kUsual = kParameterTable[ParameterName("WD").index].initial;
-  const int most = in.parameters["WD"];
+  const int most = in.parameters[param::kUnwrittenChanges];
   if (exclusive && most < kUsual && ++heldBack_ >= most) {
     heldBack_ = 0;
     Flush();
@@ -167,8 +167,8 @@ Answer KeyedChannel::Key(const Request& request, KeyOf which, std::string_view& 
       case KeyOf::kCurrent:
         return keyed_->CurrentKey(choice.keyNumber, text_);
       case KeyOf::kNext:
-        if (!in.parameters[file_settings::kKeysFollowOrder] || request.keyNumber < 0 ||
-            recordSize == 0 || HoldsRecord())
+        if (!in.parameters[param::kKeysFollowOrder] || request.keyNumber < 0 || recordSize == 0 ||
+            HoldsRecord())
           return keyed_->NextKey(choice, text_);
         choice.keyNumber = defaultKey;
         return keyed_->NextKey(choice, request.keyNumber, text_);

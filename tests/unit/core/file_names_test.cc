@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/interpreter.h"
+#include "core/parameter_names.h"
 #include "platform/folder.h"
 
 namespace vlt {
@@ -40,7 +41,7 @@ TEST_F(FileNames, AreLookedForInTheirOrder) {
   for (auto& [name, places] : cases) EXPECT_EQ(Places(name), places) << name;
 
   in.fileNames.prefixes[0].enabled = false;
-  in.parameters["FT"] = 1;
+  in.parameters[param::kTypedNameFirst] = 1;
   EXPECT_EQ(Places("X"), "X my files/X last/X");
 }
 
@@ -62,7 +63,7 @@ TEST_F(FileNames, FillTheMarksOfAPrefix) {
 TEST_F(FileNames, AreFoldedAndReplaced) {
   in.fileNames.substitutions = "#_";
   EXPECT_EQ(Places("A*b#c"), "A_b_c");
-  in.parameters["FU"] = 1;
+  in.parameters[param::kUpperCaseNames] = 1;
   EXPECT_EQ(Places("A*b#c"), "A_B_C");
   EXPECT_EQ(Places("/aB#"), "/aB_");
   EXPECT_EQ(Places("lpt1;nobiostest"), "LPT1");

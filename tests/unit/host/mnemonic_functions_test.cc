@@ -6,6 +6,7 @@
 
 #include "builtins/functions.h"
 #include "channels/channels.h"
+#include "core/parameter_names.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "platform/wait.h"
@@ -155,9 +156,9 @@ TEST_F(MnemonicFunctions, RefuseWhatTheFormCannotHold) {
   EXPECT_EQ(Give("254 90 11 0 4 38"), "error 41");
   EXPECT_EQ(Give("72 91 46 11 0 1 38"), "error 57");
   EXPECT_EQ(Give("72 99 5 0 3 79 78 69 38"), "error 29");
-  in.parameters["EG"] = 1;
+  in.parameters[param::kIgnoreMnemonicErrors] = 1;
   EXPECT_EQ(Give("72 99 5 0 3 79 78 69 38"), "79 78 69");
-  in.parameters["B0"] = 1;
+  in.parameters[param::kCountFromZero] = 1;
   EXPECT_EQ(Give("72 90 11 0 0 38"), "27 109 110 3 1 1");
 }
 
