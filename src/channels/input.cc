@@ -34,7 +34,7 @@ class AcceptedValues {
     c_.Expect(Token::CloseParen, Error::ValueList);
     if (!found) RaiseError(in_, Error::ValueKind);
     Goto(in_, target);
-    if (!in_.jump) EndRun(in_);
+    if (!in_.jump && !c_.InLine().executed) EndRun(in_);
   }
 
   void Check(vlt::Number number) {

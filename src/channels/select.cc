@@ -5,7 +5,7 @@
 #include "channels/trace.h"
 #include "channels/trigger.h"
 #include "core/code.h"
-#include "core/control.h"
+#include "core/executed_text.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 
@@ -156,6 +156,7 @@ std::shared_ptr<StoredFieldList> ReadSelectedItems(Interpreter& in, Cursor& c) {
 }
 
 void SelectStatement(Interpreter& in, Cursor& c) {
+  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
   auto selection = std::make_shared<Selection>(in, c.InLine());
   Selection& s = *selection;
   if (c.Accept(Token::Record))
@@ -210,7 +211,7 @@ void NextStatement(Interpreter& in, Cursor& c) {
     RaiseError(in, Error::NoStructure);
   auto selection = std::static_pointer_cast<Selection>(in.level->selections.back());
   if (Fetch(*selection))
-    in.jump = frames.back().back;
+    (c.InLine().executed ? c.InLine().executed->behind : in.jump) = frames.back().back;
   else
     PopFrame(in);
 }

@@ -69,10 +69,11 @@ void StopLineCommand(Interpreter& in, Cursor& c, bool& runs) {
     in.Request(kPendingBreakpoints);
 }
 
-// Runs a compiled line that stands outside the program. It lives until nothing it began can come back to it.
+// Runs a compiled line that stands outside the program.
 void RunLine(Interpreter& in, std::string code) {
-  auto line = std::make_shared<Line>(std::move(code), in.level->program.get());
   std::shared_ptr<Program> program = in.level->program;
+  auto line = std::make_shared<Line>(std::move(code), program.get());
+  program->Retire(line);  // a program that it has called may stop, and come back to it later
   RunStatements(in, FirstStep(in, *line));
 }
 
@@ -179,29 +180,6 @@ bool StoreProgramLine(Interpreter& in, std::string code) {
   bool stored = in.level->program->Store(std::move(code));
   MendContinuePlace(in);
   return stored;
-}
-
-void ExecuteText(Interpreter& in, std::string_view text) {
-  CompileResult compiled = CompileSource(in, text);
-  if (compiled.code[0] || compiled.code[1]) {
-    StoreProgramLine(in, std::move(compiled.code));
-    if (compiled.error) RaiseError(in, *compiled.error);
-    return;
-  }
-  if (compiled.error) RaiseError(in, *compiled.error);
-
-  auto line = std::make_shared<Line>(std::move(compiled.code), in.level->program.get());
-  in.executedLines.push_back(line);  // a subroutine that it calls may outlive this statement
-  const Step* outer = std::exchange(in.level->continueStep, nullptr);
-  Level* level = in.level.get();
-  ++in.executedTexts;
-  std::optional<Error> failed = RunNested(in, FirstStep(in, *line));
-  --in.executedTexts;
-  if (in.level.get() != level) return;
-  // A jump in the text takes effect behind this statement.
-  const Step* target = std::exchange(in.level->continueStep, outer);
-  if (failed) RaiseError(in, *failed);
-  if (target) in.jump = target;
 }
 
 }  // namespace vlt

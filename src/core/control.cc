@@ -266,7 +266,7 @@ const Step* RunReturn(Interpreter& in, const Step& step) {
 }
 
 void PushFrame(Interpreter& in, FrameKind kind, const Step* back) {
-  if (!in.IsRunningProgram() && !in.executedTexts) RaiseError(in, Error::OnlyInProgram);
+  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
   Level& level = *in.level;
   if (level.frames.size() >= kMostFrames) RaiseError(in, Error::Nesting);
   level.frames.push_back({kind, static_cast<uint32_t>(level.locals.size()), back});

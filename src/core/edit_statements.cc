@@ -1,7 +1,7 @@
 // Statements that change the program's text as a whole, and the words that it is written with.
 #include "base/text.h"
 #include "core/command_mode.h"
-#include "core/control.h"
+#include "core/executed_text.h"
 #include "core/lexicon.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -57,7 +57,7 @@ namespace {
 void DeleteStatement(Interpreter& in, Cursor& c) {
   if (c.AtEnd()) {
     in.objects->ClearProgram();
-    if (in.IsRunningProgram()) in.jump = FirstStep(in, in.level->program->LineAt(kEndLine));
+    if (in.IsInsideProgram()) in.jump = FirstStep(in, in.level->program->LineAt(kEndLine));
     return;
   }
   if (!in.IsRunningProgram()) RequireChangeable(in);
@@ -108,14 +108,21 @@ void RenumberStatement(Interpreter& in, Cursor& c) {
   program.Replace(std::move(renumbered.lines));
   ShowRefused(in, renumbered);
   // The program goes on where it was, now or with the next RUN.
-  auto moved = [&](Line& line, const uint8_t* code) {
+  auto moved = [&](const Line& line, const uint8_t* code) {
     Line& now = program.LineAt(renumbered.NumberOf(line.Number()));
     return StepBehind(in, now, now.Begin() + (code - line.Begin()));
   };
+  auto move = [&](const Step*& step) {
+    if (step && step->line->program == &program && step->line->Number())
+      step = moved(*step->line, step->code);
+  };
   if (in.IsRunningProgram()) in.jump = moved(c.InLine(), c.Code());
-  const Step* next = in.level->continueStep;
-  if (next && next->line->program == &program)
-    in.level->continueStep = moved(*next->line, next->code);
+  for (ExecutedText* text = c.InLine().executed.get(); text;
+       text = text->statement->line->executed.get()) {
+    move(text->statement);
+    move(text->behind);
+  }
+  move(in.level->continueStep);
 }
 
 void AutoStatement(Interpreter& in, Cursor& c) {

@@ -3,6 +3,7 @@
 
 #include "core/code.h"
 #include "core/control.h"
+#include "core/executed_text.h"
 #include "core/interpreter.h"
 #include "core/message_box.h"
 #include "core/parameter_names.h"
@@ -121,8 +122,13 @@ void RaiseError(Interpreter& in, Error error) {
       ResumeAt(in, FindTarget(in, level.errors.handler));
     }
   } else if (branch) {
-    in.level->continueStep = FindTarget(in, branch);
+    const Step* target = FindTarget(in, branch);
+    if (in.step->line->executed) ResumeAt(in, target);
+    in.level->continueStep = target;
     ResumeAt(in, nullptr);
+  } else if (in.step && in.step->line && in.step->line->executed) {
+    ReturnTo(in, in.step->line->executed->statement);
+    RaiseError(in, error);
   }
 
   if (in.IsRunningProgram()) {
@@ -164,6 +170,12 @@ void RaiseErrorSaying(Interpreter& in, Error error, std::string text) {
   in.errors.ownText = std::move(text);
   in.errors.ownTextOf = static_cast<int>(error);
   RaiseError(in, error);
+}
+
+void ReturnTo(Interpreter& in, const Step* calling) {
+  in.step = calling;
+  in.errors.branch = {};
+  in.errors.clauses = calling ? calling->code : nullptr;
 }
 
 Error NoteSystemError(Interpreter& in, int number) {

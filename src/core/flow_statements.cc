@@ -1,6 +1,7 @@
 // Statements that send control elsewhere, end a run, or say what errors and interrupts do.
 #include "core/code.h"
 #include "core/control.h"
+#include "core/executed_text.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
@@ -70,12 +71,17 @@ void WithStatement(Interpreter& in, Cursor& c) {
 }
 
 void RunStatement(Interpreter& in, Cursor& c) {
-  if (!c.AtEnd()) {
+  const bool isNamed = !c.AtEnd();
+  if (isNamed) {
     if (in.level->functionDepth) RaiseError(in, Error::InFunction);
     in.objects->LoadForRun(c);
     if (in.parameters[param::kRunResets]) ResetProgram(in);
   }
   in.hasStarted = true;
+  if (!isNamed && c.InLine().executed && in.IsInsideProgram()) {
+    in.jump = c.InLine().executed->behind;  // the program runs already
+    return;
+  }
   Level& level = *in.level;
   const Step* start = std::exchange(level.continueStep, nullptr);
   in.jump = start ? start : FirstStep(in, level.program->LineAt(0));
@@ -85,7 +91,7 @@ void ExecuteStatement(Interpreter& in, Cursor& c) {
   std::string text(c.Text());
   if (c.Accept(Token::On)) return in.objects->MapEntry(c, text, false);
   c.ErrClause();
-  if (!text.empty()) ExecuteText(in, text);
+  if (!text.empty()) in.jump = StartText(in, text, StepAt(in, c.InLine(), c.Code()));
 }
 
 void SetErrorStatement(Interpreter& in, Cursor& c) {
@@ -137,7 +143,7 @@ void EscapeStatement(Interpreter& in, Cursor& c) {
     RaiseError(in, c.Integer(0, 255));
   }
   if (in.interruptSettings.noStops) return;
-  const Step* next = StepBehind(in, c.InLine(), c.Code());
+  const Step* next = BehindTexts(StepBehind(in, c.InLine(), c.Code()));
   in.level->continueStep = next;
   in.jump = in.host->Stopped(next);
   if (!in.jump) EndRun(in);
@@ -151,7 +157,6 @@ void QuitStatement(Interpreter& in, Cursor& c) {
     else if (code.text.size() != 2)
       RaiseError(in, Error::Length);
   }
-  in.objects->LeaveAllPrograms();
   EndProgram(in);
   in.parameters[param::kEndsInsteadOfPrompt] = 1;
 }
@@ -182,6 +187,8 @@ void ResetProgram(Interpreter& in) {
 }
 
 void EndProgram(Interpreter& in) {
+  for (const Level* level = in.level.get(); level; level = level->caller.get())
+    if (level->functionDepth) RaiseError(in, Error::InFunction);
   in.channels->RollBack();
   in.objects->LeaveAllPrograms();
   ResetProgram(in);

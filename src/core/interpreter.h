@@ -151,6 +151,8 @@ int64_t CountMemory(const Interpreter& in);
 struct Retired {
   std::vector<std::unique_ptr<Array>> arrays;
   std::vector<std::unique_ptr<VariableTables>> tables;
+  std::vector<std::unique_ptr<Line>> texts;  // of EXECUTE, in programs that were left
+  bool IsEmpty() const { return arrays.empty() && tables.empty() && texts.empty(); }
 };
 
 // How the interpreter was started.
@@ -197,7 +199,6 @@ class Interpreter {
   // known of the disk holds as long as it stands still.
   uint64_t outside = 1;
   int nestedRuns = 0;
-  int executedTexts = 0;  // EXECUTE inside a program: its text may call subroutines
   Retired retired;
   Memory memory;
 
@@ -216,7 +217,6 @@ class Interpreter {
   StartUp start;
   int exitCode = 0;
 
-  std::vector<std::shared_ptr<Line>> executedLines;  // texts run by EXECUTE, until the prompt
   std::shared_ptr<Debugging> debugging;
   int automaticLine = 0;    // AUTO: the number that the prompt offers next; 0: none
   int typedLine = 0;        // typed last at the prompt
@@ -234,6 +234,7 @@ class Interpreter {
 
   int CurrentLine() const { return step && step->line ? step->line->Number() : 0; }
   bool IsRunningProgram() const { return CurrentLine() != 0; }
+  bool IsInsideProgram() const;  // also while a text runs that a line of it executes
   // Asks the statement loop to look at what is pending before the next statement.
   void Request(uint32_t what) {
     pending |= what;
@@ -260,6 +261,8 @@ struct Resume {};
 }
 // From an errno in the numbering of the platform layer.
 [[noreturn]] void RaiseSystemError(Interpreter& in, int number);
+// The statement that called what has been left: an error raised now is one of its own.
+void ReturnTo(Interpreter& in, const Step* calling);
 // Remembers the number as the cause of the error that it stands for.
 Error NoteSystemError(Interpreter& in, int number);
 Error NoteSystemError(Interpreter& in, const OsError& error);
@@ -304,8 +307,6 @@ void EndRun(Interpreter& in);
 // What has come up between two statements; each gives the step to go on with, null to end the run.
 const Step* ServeInterrupt(Interpreter& in, const Step* next);
 const Step* ServePending(Interpreter& in, const Step* next);
-// Compiles and runs a text as a line typed at the prompt; a numbered line is stored. Raises its error.
-void ExecuteText(Interpreter& in, std::string_view text);
 
 // Texts and variables.
 

@@ -76,6 +76,7 @@ struct Level {
   std::vector<std::shared_ptr<SelectionLoop>> selections;  // one for each frame of SELECT
   std::vector<SavedVariable> locals;
   std::vector<SavedText> localTexts;
+  std::vector<std::unique_ptr<Line>> texts;  // that EXECUTE runs, the innermost last
   ErrorHandling errors;
   LineReference interrupt;             // SETESC
   const Step* callingStep = nullptr;   // in the caller: the statement that called

@@ -151,12 +151,14 @@ bool CaseFits(Interpreter& in, const Value& selector, Cursor& c) {
 }  // namespace
 
 CodePlace FindSwitchEnd(Interpreter& in, Line& from) {
+  if (!from.Number()) RaiseError(in, Error::Structure);
   CodePlace end = SwitchBlock(from).end;
   if (!end.line) RaiseError(in, Error::Structure);
   return end;
 }
 
 void SwitchStatement(Interpreter& in, Cursor& c) {
+  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
   Value selector = c.Any();
   if (selector.IsText()) selector.text = in.scratch.Copy(selector.text);
 

@@ -111,6 +111,7 @@ void Trace(Interpreter& in, const Step* next) {
 }  // namespace
 
 const Step* ServeInterrupt(Interpreter& in, const Step* next) {
+  if (next->line && next->line->executed) return next;  // a text runs to its end first
   in.interrupts = 0;
   if (!LineOf(next)) return nullptr;
   const Interrupts& settings = in.interruptSettings;

@@ -4,6 +4,7 @@
 
 #include "base/characters.h"
 #include "core/code.h"
+#include "core/executed_text.h"
 #include "core/step.h"
 
 namespace vlt {

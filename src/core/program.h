@@ -21,17 +21,19 @@ namespace vlt {
 
 class Program;
 struct PreparedLine;
+struct ExecutedText;
 
 inline constexpr uint32_t kNoName = 0xFFFFFFFF;  // in the place of an index of a name
 inline constexpr int kLastLine = 64999;          // the highest number of a program line
 inline constexpr int kEndLine = 65000;  // the line behind the last one, which ends the program
 
 // Token code: line number (two bytes, high one first), tokens, 255. Number 0 is a line typed to run
-// at once.
+// at once, or a text that EXECUTE runs.
 struct Line {
   std::string code;
   Program* program;
   std::unique_ptr<PreparedLine> prepared;
+  std::unique_ptr<ExecutedText> executed;  // only with such a text
 
   Line(std::string c, Program* p);
   ~Line();
@@ -83,7 +85,9 @@ class Program {
   // Steps lead straight into the next line. They are told when lines change.
   void StepsAreLinked() { linked_ = true; }
   void ForgetPlaces();  // the same after steps have been put in between
-  // Lines taken out while they may still run stay alive until nothing runs any more.
+  // Lines taken out while they may still run stay alive until nothing runs any more, and so do those
+  // typed at the prompt.
+  void Retire(std::shared_ptr<Line> line) { retired_.push_back(std::move(line)); }
   void ForgetRetiredLines() { retired_.clear(); }
 
   NameTable names;

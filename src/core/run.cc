@@ -3,6 +3,7 @@
 
 #include "core/code.h"
 #include "core/control.h"
+#include "core/executed_text.h"
 #include "core/expression_nodes.h"
 #include "core/ports.h"
 #include "platform/os_error.h"
@@ -31,6 +32,7 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   if (in.pending & kPendingIncrements) FlushIncrements(in);
   in.host->BetweenStatements();
   if ((in.pending & kPendingRetired) && in.nestedRuns == 0) {
+    in.step = next;  // the last one may be among them
     in.retired = {};
     in.pending &= ~kPendingRetired;
   }
@@ -40,7 +42,7 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   }
   if (in.interrupts.load(std::memory_order_relaxed)) next = ServeInterrupt(in, next);
   if (in.pending && next) next = ServePending(in, next);
-  in.budget = in.pending ? 0 : kStatementsBetweenLooks;
+  in.budget = in.pending || in.interrupts ? 0 : kStatementsBetweenLooks;
   return next;
 }
 
@@ -131,8 +133,7 @@ std::optional<Error> RunNested(Interpreter& in, const Step* from) {
   RunStatements(in, from);
 
   in.channels->PopContext();
-  if (--in.nestedRuns == 0 && !(in.retired.arrays.empty() && in.retired.tables.empty()))
-    in.Request(kPendingRetired);
+  if (--in.nestedRuns == 0 && !in.retired.IsEmpty()) in.Request(kPendingRetired);
   static_cast<LastError&>(errors) = std::move(last);
   in.errors = std::move(errors);
   in.increments = std::move(increments);
@@ -221,6 +222,8 @@ void Goto(Interpreter& in, LineReference target) {
   const Step* step = FindTarget(in, target);
   if (in.IsRunningProgram())
     in.jump = step;
+  else if (in.step->line->executed)
+    in.step->line->executed->behind = step;
   else
     in.level->continueStep = step;  // typed at the prompt: RUN goes on there
 }

@@ -3,6 +3,7 @@
 
 #include "core/code.h"
 #include "core/control.h"
+#include "core/executed_text.h"
 #include "core/expression_nodes.h"
 #include "core/interpreter.h"
 #include "core/ports.h"
@@ -170,6 +171,11 @@ struct Maker {
         handler ? handler : [](Interpreter& i, Cursor&) { RaiseError(i, Error::NotAvailable); };
   }
 
+  // Statements that lead to another line, in the program, in a text that it executes, and typed.
+  Step::Run ByPlace(Step::Run inProgram, Step::Run inText, Step::Run typed) const {
+    return line.Number() ? inProgram : line.executed ? inText : typed;
+  }
+
   void Make() {
     const uint8_t* at = step.code;
     const HandlerTables& tables = in.handlers;
@@ -195,17 +201,18 @@ struct Maker {
         step.run = RunIf;
         return EndsAt(Expression(at + 1, step.value));
       case Token::Goto:
-        step.run = line.Number() ? RunGoto : RunGotoLater;
+        step.run = ByPlace(RunGoto, RunInText<RunGoto>, RunGotoLater);
         return EndsAt(SkipReference(at + 1, line.End()));
       case Token::Gosub:
         step.run = RunGosub;
         return EndsAt(SkipReference(at + 1, line.End()));
       case Token::Return:
+        if (!line.Number()) return Handler(ReturnStatement);
         step.run = RunReturn;
         return;
       case Token::Next:
         if (IsAt(at + 1, Token::Record)) break;
-        step.run = RunNext;
+        step.run = ByPlace(RunNext, RunInText<RunNext>, RunNext);
         step.name = kNoName;
         if (!IsAt(++at, Token::NumberName)) return EndsAt(at);
         step.name = line.program->names.Index(Kind::Number, NameAt(at + 1, line.End()));
@@ -214,7 +221,7 @@ struct Maker {
         step.run = RunWhile;
         return EndsAt(Expression(at + 1, step.value));
       case Token::Wend:
-        step.run = RunWend;
+        step.run = ByPlace(RunWend, RunInText<RunWend>, RunWend);
         return EndsAt(at + 1);
       case Token::Iolist:
       case Token::Rem:
@@ -222,7 +229,7 @@ struct Maker {
       case Token::Table:
       case Token::Data:
       case Token::EndOfLine:
-        step.run = line.Number() ? RunLineEnd : RunStop;
+        step.run = ByPlace(RunLineEnd, RunTextEnd, RunStop);
         return;
       default:
         break;

@@ -203,10 +203,13 @@ bool Session::LoadLibrary() {
 
 // The program that prepares the terminal, which must be there, and "*start.up", which may be.
 bool Session::RunLibraryPrograms() {
-  constexpr const char* kTerminalProgram = "*dev/windows";
+  constexpr const char *kTerminalProgram = "*dev/windows", *kStartUp = "*start.up";
   std::optional<Error> failed = Protected(in_, [&] {
-    ExecuteText(in_, "CALL " + QuoteBasicString(kTerminalProgram));
-    if (!FindOnSearchPath(in_, "*start.up").empty()) ExecuteText(in_, "CALL \"*start.up\"");
+    for (const char* name : {kTerminalProgram, kStartUp}) {
+      if (name == kStartUp && FindOnSearchPath(in_, name).empty()) continue;
+      Outcome outcome = RunProgram(in_, name, {}, Lend::Nothing);
+      if (outcome.IsError()) RaiseError(in_, outcome.code);
+    }
   });
   if (!failed) return true;
   std::cerr << "Error #100 - No driver for terminal type or library missing\n";
@@ -281,7 +284,6 @@ void Session::RunPrompt() {
     std::optional<std::string> command = prompt_.Read();
     if (!command) return;
     RunCommand(*command);
-    in_.executedLines.clear();
     // Lines that were edited away may still be where a loop goes back to, or RETRY.
     if (in_.level->frames.empty() && !in_.level->caller && !in_.level->errors.retry)
       in_.level->program->ForgetRetiredLines();

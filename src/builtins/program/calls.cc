@@ -405,6 +405,11 @@ void LeaveLevel(Interpreter& in) {
   in.level = std::move(level->caller);
   RefreshCells(in);
   ProgramsOf(in).lastLeft = level->program;
+  if (!level->texts.empty()) {  // one of them may be running
+    std::move(level->texts.begin(), level->texts.end(), std::back_inserter(in.retired.texts));
+    level->texts.clear();
+    if (in.nestedRuns == 0) in.Request(kPendingRetired);
+  }
   KeepLevel(in, std::move(level));
   for (ReturnedRecord& returned : records) {
     returned.variable->record = returned.record;
@@ -469,7 +474,7 @@ namespace {
 
 // The caller goes on behind the statement, or at the prompt when the call was typed there.
 void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend) {
-  const bool isTyped = !in.IsRunningProgram();
+  const bool isTyped = !in.IsRunningProgram() && !c.InLine().executed;
   if (isTyped && *c.Code() != 255) RaiseError(in, Error::MisplacedElse);
   const Step* back = isTyped ? nullptr : StepAt(in, c.InLine(), c.Code());
   ProgramEntry entry = FindEntry(in, name);
@@ -525,12 +530,6 @@ void ExitStatement(Interpreter& in, Cursor& c) {
 }
 
 }  // namespace
-
-void ReturnTo(Interpreter& in, const Step* calling) {
-  in.step = calling;
-  in.errors.branch = {};
-  in.errors.clauses = calling ? calling->code : nullptr;
-}
 
 void RegisterCalls(HandlerTables& t) {
   t.Set(Token::Call, CallStatement);

@@ -124,9 +124,6 @@ CallData& CallDataOf(Level& level);
 // The program of a level, as something to hold on to.
 const LoadedProgramPtr& LoadedProgramOf(Level& level);
 
-// After a level was left with an error: what is raised now is raised in the statement that called.
-void ReturnTo(Interpreter& in, const Step* calling);
-
 // As if it had never been used.
 void EmptyVariable(Interpreter& in, Variable& variable);
 

@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "builtins/program/programs.h"
-#include "core/control.h"
+#include "core/executed_text.h"
 #include "platform/path.h"
 
 namespace vlt {
@@ -81,12 +81,14 @@ void EntryMaps::Attach(Interpreter& in, Program& program) {
   }
 }
 
-void EntryMaps::RunText(Interpreter& in, const Entry& entry) {
-  if (!entry.isProgram) return ExecuteText(in, std::string(entry.text));
+// Gives the step that follows: the text's first one, or what stands behind it.
+const Step* EntryMaps::Run(Interpreter& in, const Entry& entry, const Step* behind) {
+  if (!entry.isProgram) return StartText(in, entry.text, behind);
   Outcome outcome = RunProgram(in, entry.text, {}, Lend::Variables, true);
   if (outcome.IsError()) RaiseError(in, outcome.code);
-  if (outcome.code == Outcome::kWithValue && outcome.value.IsText() && !outcome.value.text.empty())
-    ExecuteText(in, outcome.value.text);
+  const bool hasText = outcome.code == Outcome::kWithValue && outcome.value.IsText();
+  if (!hasText || outcome.value.text.empty()) return behind;
+  return StartText(in, outcome.value.text, behind);
 }
 
 const Step* EntryMaps::RunAtLine(Interpreter& in, const Step& step) {
@@ -94,8 +96,7 @@ const Step* EntryMaps::RunAtLine(Interpreter& in, const Step& step) {
   const Entry& entry = *ProgramsOf(in).maps.entries_[step.name];
   if (entry.text.empty()) return behind;
   if (!entry.keepsPlace) behind = FirstStep(in, step.line->program->After(*step.line));
-  RunText(in, entry);
-  return in.jump ? std::exchange(in.jump, nullptr) : behind;
+  return Run(in, entry, behind);
 }
 
 const Step* EntryMaps::Start(Interpreter& in, Program& program, const Step* first) {
@@ -112,9 +113,7 @@ const Step* EntryMaps::Start(Interpreter& in, Program& program, const Step* firs
 }
 
 const Step* EntryMaps::RunAtStart(Interpreter& in, const Step& step) {
-  const Step* behind = step.next;  // another call may change it
-  RunText(in, *ProgramsOf(in).maps.entries_[step.name]);
-  return in.jump ? std::exchange(in.jump, nullptr) : behind;
+  return Run(in, *ProgramsOf(in).maps.entries_[step.name], step.next);
 }
 
 }  // namespace vlt

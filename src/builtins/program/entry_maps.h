@@ -42,7 +42,7 @@ class EntryMaps {
 
   static const Step* RunAtLine(Interpreter& in, const Step& step);
   static const Step* RunAtStart(Interpreter& in, const Step& step);
-  static void RunText(Interpreter& in, const Entry& entry);
+  static const Step* Run(Interpreter& in, const Entry& entry, const Step* behind);
 
   Entry& FindOrMake(std::string_view target);
 

@@ -88,11 +88,11 @@ void LoadStatement(Interpreter& in, Cursor& c) {
   const bool isNamed = !c.AtEnd();
   LoadForRun(c);
   const Step* end = FirstStep(in, in.level->program->LineAt(kEndLine));
-  if (in.IsRunningProgram())
+  if (in.IsInsideProgram())
     in.jump = end;  // the program that ran is gone
   else
     in.level->continueStep = nullptr;
-  if (!isNamed && !in.IsRunningProgram()) ShowName(in);
+  if (!isNamed && !in.IsInsideProgram()) ShowName(in);
 }
 
 void MergeStatement(Interpreter& in, Cursor& c) {

@@ -69,6 +69,7 @@ bool Programs::RunUtility(const std::string& line) {
 bool Programs::LeaveProgram(const Value* result) {
   Level& level = *in_.level;
   if (!level.caller) return false;
+  if (level.functionDepth) RaiseError(in_, Error::InFunction);
   CallData& call = CallDataOf(level);
   if (result && !call.mayReturnValue) RaiseError(in_, Error::Structure);
   if (call.isNested) {
@@ -133,8 +134,9 @@ bool Programs::CallErrorProgram(Error) {
 
 bool Programs::LeaveWithError(Error) {
   Level& level = *in_.level;
-  if (!level.caller || CallDataOf(level).isNested || in_.parameters[param::kErrorsStayInCall])
-    return false;
+  if (!level.caller || level.functionDepth || in_.parameters[param::kErrorsStayInCall]) return false;
+  // What the error program does not take is the end: its caller would only call it again.
+  if (CallDataOf(level).isNested || CallDataOf(level).isErrorProgram) return false;
   CallDataOf(level).refusedByErrorProgram = false;
   const Step* calling = level.callingStep;
   LeaveLevel(in_);

@@ -8,3 +8,8 @@ CALL "faulty" ! => judge: 40 1
 %TRIES=9; %D=0
 CALL "faulty",ERR=*NEXT ! => judge: 40 10
 PRINT ERR ! =>  13
+! Nobody takes an error of its own: it is reported, and the run ends.
+! exit: 1
+%TRIES=-1
+CALL "faulty" ! => judge fails
+PRINT "not here"

@@ -1,6 +1,12 @@
 ! Errors of called programs, and ways to leave them.
 CALL "fails",ERR=*NEXT; PRINT "not here"
 PRINT ERR ! =>  40
+CALL "in_function","A=1/0",ERR=*NEXT
+PRINT ERR ! =>  40
+CALL "in_function","END",ERR=*NEXT
+PRINT ERR ! =>  59
+CALL "in_function","N=2",ERR=*NEXT
+PRINT ERR ! =>  59
 CALL "leaves",13,ERR=TAKEN
 PRINT "not here"
 TAKEN: PRINT ERR ! =>  13
@@ -8,7 +14,7 @@ SETERR HANDLER
 CALL "fails"
 PRINT "not here"
 ! =>  40 in the handler
-! =>  40 80 in a program that writes errors down
+! =>  40 140 in a program that writes errors down
 AFTER: PRINT "after the handler"
 ! => after the handler
 SETERR 0

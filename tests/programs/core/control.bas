@@ -33,9 +33,9 @@ PRINT I                              ! =>  1
 NEXT I                               ! =>  3
 N=3
 FOR :N
-PRINT N,                             ! =>  1 2 3
+PRINT N,                             ! =>  1 2 3 3
 NEXT
-PRINT ""
+PRINT N
 T$="x"
 AGAIN: FOR I=1 TO 2
 IF NUM(T$,ERR=*BREAK)=5 THEN PRINT "no"

@@ -2,12 +2,13 @@
 SETERR *PROCEED
 OPEN (1)"*MEMORY*"
 WRITE (1,KEY="B")"b"; WRITE (1,KEY="A")"a"; WRITE (1,KEY="C")"c"
-READ (1,IND=0)X$; PRINT X$,          ! => abc 2
+READ (1,IND=0)X$; PRINT X$,          ! => abc 2 1
 READ (1)X$; PRINT X$,
 READ (1)X$; PRINT X$,
-READ (1,END=*PROCEED)X$; PRINT ERR
+READ (1,END=*PROCEED)X$; PRINT ERR,ERROR_LINE>0
+E=ERROR_LINE
 PRINT KEL(1)                         ! => C
-WRITE (1,KEY="A",DOM=*PROCEED)"z"; PRINT ERR  ! =>  11
+WRITE (1,KEY="A",DOM=*PROCEED)"z"; PRINT ERR,ERROR_LINE>E  ! =>  11 1
 READ (1,KEY="A")X$; PRINT X$         ! => a
 READ (1,KEY="AA")X$; PRINT ERR       ! =>  11
 READ (1)X$; PRINT X$                 ! => b
