@@ -66,6 +66,20 @@ void Channel::SetJournaled(bool) {
   Refuse(Error::FileType);
 }
 
+std::optional<FileInfo> Channel::Info() const {
+  return SystemFile() ? std::optional(SystemFile().Info()) : std::nullopt;
+}
+
+std::string Channel::QuotedName() const {
+  return QuoteBasicString(typedName);
+}
+
+std::string Channel::SeparatorText() const {
+  if (separator < 0) return ",SEP=*";
+  const char byte = static_cast<char>(separator);
+  return ",SEP=$" + BytesToHex({&byte, 1}) + '$';
+}
+
 bool Channel::TryTakeAlone() {
   return !file || file.TryTakeAlone();
 }

@@ -1,6 +1,6 @@
 // An open channel: what all kinds have in common, and the operations that each carries out in its
 // own way. A kind is a class derived from Channel (or TextChannel, for those that take text in
-// lines) and a function that opens it (driver.h).
+// lines) and a row that tells the layer of it (channel_kind.h).
 //
 // What ends ordinary loops is no error: an operation answers kEnd or kNoRecord, and the statement
 // takes the program's branch for it. Everything else is raised. What a kind doesn't override is
@@ -11,48 +11,18 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "channels/channel_kind.h"
 #include "channels/request.h"
 #include "core/interpreter.h"
 #include "core/mnemonic_code.h"
 #include "platform/file.h"
 
 namespace vlt {
-
-enum class ChannelType : uint8_t {
-  kTerminal = 0,  // and ports
-  kSerial = 1,
-  kKeyed = 2,
-  kIndexed = 3,
-  kProgram = 4,
-  kFixedRecord = 5,
-  kDirectory = 6,
-  kDeviceLink = 7,
-  kNull = 8,
-  kIsam = 9,
-  kPrinter = 10,
-  kDde = 11,
-  kOdbc = 12,
-  kRemote = 13,
-  kForeignKeyed = 14,
-  kForeignKeyed2 = 15,
-  kTcp = 16,
-  kVariables = 17,
-  kMemory = 18,
-  kOracle = 19,
-  kUserLibrary = 20,
-  kKeyed2 = 21,
-  kProgramLibrary = 22,
-  kPdf = 23,
-  kDb2 = 24,
-  kKeyedMemory = 25,
-  kMySql = 26,
-  kAdo = 27,
-};
-inline constexpr int kChannelTypes = 28;
 
 // Channels that programs may number end below these; the interpreter has its own above.
 inline constexpr int kMostChannel = 65000;
@@ -89,10 +59,8 @@ struct FileFacts {
   int keys = 0;
   uint8_t flags = 0, options = 0;   // as the file's header has them
   std::string keyTable;             // packed, with its end mark
+  size_t keyTableRoom = 0;          // in the header, where that has one of a fixed size
   std::string keyText, optionText;  // as statements write them
-  bool anyLength = false;           // its creation gives the record size as a negative number
-  int fillPercent = 0;              // where its creation gives one
-  int blockKilobytes = 0;
 };
 
 // What a screen or printer tells of itself.
@@ -161,9 +129,11 @@ struct ChannelData {
 
 class Channel : public ChannelData {
  public:
-  Channel(Interpreter& i, ChannelType t) : in(i), type(t) {}
+  Channel(Interpreter& i, const ChannelKind& k) : in(i), kind(k) {}
   virtual ~Channel();
   Channel(const Channel&) = delete;
+
+  bool Is(const ChannelKind& other) const { return &kind == &other; }
 
   // Records. A text that an operation gives lives until the next operation on the channel.
   virtual Answer Read(const Request& request, std::string_view& record);
@@ -185,6 +155,7 @@ class Channel : public ChannelData {
   // One text made of the values for the key's segments.
   virtual std::string_view JoinKey(int key, const std::vector<std::string_view>& parts);
   // In the order of that key a record's key comes behind `end`, which may leave out its last parts.
+  // Never, where the kind looks for Request::lastKey itself.
   virtual bool IsBeyond(int keyNumber, std::string_view key, std::string_view end) const;
 
   // Text. Without TextChannel a kind takes none (Error::Refused).
@@ -200,6 +171,9 @@ class Channel : public ChannelData {
   virtual void EndInput() {}
 
   virtual FileFacts Facts() { return {}; }
+  virtual std::optional<FileInfo> Info() const;  // nothing: it is no file
+  // The statement that makes such a file. Error::FileType for what no statement makes.
+  virtual std::string CreationText() { Refuse(Error::FileType); }
   virtual DeviceFacts AsDevice() { return {}; }
   // For questions about the file. The engine of a kind may keep it to itself.
   virtual const File& SystemFile() const { return file; }
@@ -224,29 +198,12 @@ class Channel : public ChannelData {
   virtual bool HoldsRecord() const { return false; }  // by EXTRACT
 
   Interpreter& in;
-  const ChannelType type;
+  const ChannelKind& kind;
 
  protected:
+  std::string QuotedName() const;     // the name as the program gave it
+  std::string SeparatorText() const;  // ,SEP=...
   [[noreturn]] void Refuse(Error error = Error::NotAllowed) const { RaiseError(in, error); }
 };
-
-// A keyed file of either format, and, with IsKeyed, one in memory too.
-inline bool IsKeyedFile(ChannelType type) {
-  return type == ChannelType::kKeyed || type == ChannelType::kKeyed2;
-}
-inline bool IsKeyed(ChannelType type) {
-  return IsKeyedFile(type) || type == ChannelType::kKeyedMemory;
-}
-
-inline bool IsSql(ChannelType type) {
-  return type == ChannelType::kOdbc || type == ChannelType::kOracle || type == ChannelType::kDb2 ||
-         type == ChannelType::kMySql || type == ChannelType::kAdo;
-}
-
-inline bool HasKeys(ChannelType type) {
-  return IsKeyed(type) || IsSql(type) || type == ChannelType::kIsam ||
-         type == ChannelType::kRemote || type == ChannelType::kForeignKeyed2 ||
-         type == ChannelType::kMemory || type == ChannelType::kUserLibrary;
-}
 
 }  // namespace vlt

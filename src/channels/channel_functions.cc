@@ -41,7 +41,8 @@ Value ChannelOfFunction(Interpreter& in, Cursor& c) {
     found =
         find([&](const Channel& ch) { return EqualIgnoringCase(ch.givenName, name.ShortName()); });
   while (!found && name.Next())
-    found = find([&](const Channel& ch) { return EqualIgnoringCase(ch.path, name.Path()); });
+    found =
+        find([&](const Channel& ch) { return EqualIgnoringCase(ch.path, in.fileNames.lastPath); });
   return found ? found->number : -1;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "channels/kinds/kinds.h"
 #include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -28,14 +29,7 @@ auto PlaceOf(ChannelsState& state, int number) {
 }
 
 std::string LinesOf(Interpreter& in, Channel& channel) {
-  switch (channel.type) {
-    case ChannelType::kSerial:
-    case ChannelType::kIndexed:
-    case ChannelType::kMemory:
-      break;
-    default:
-      RaiseError(in, Error::FileType);
-  }
+  if (!channel.kind.hasLines) RaiseError(in, Error::FileType);
   const Request request{.channel = &channel, .number = channel.number, .statement = Token::Read};
   std::string lines;
   for (std::string_view record; channel.Read(request, record) == Answer::kDone;) {
@@ -118,6 +112,13 @@ class Port : public ChannelPort {
 
   void TranslateFileName(std::string& name, std::string& options) override {
     if (StateOf(in_).prefixFile) vlt::TranslateFileName(in_, name, options);
+  }
+
+  std::string ShownName(const std::string& path) override {
+    // A database's name that is written wrongly looks like that of a file.
+    if (path.starts_with('/')) return path.find('=') == path.npos ? path : WithoutPasswords(path);
+    const ChannelKind* kind = KindOfName(in_, path);
+    return kind ? kind->Shown(path) : path;
   }
 
   std::string PrefixFile() override {
@@ -211,7 +212,7 @@ class Port : public ChannelPort {
   bool IsOpen(int number) override { return FindChannel(in_, number) != nullptr; }
   bool TellsOfInput(int number) override {
     Channel* channel = FindChannel(in_, number);
-    return channel && (number == 0 || channel->type == ChannelType::kTcp);
+    return channel && (number == 0 || channel->kind.tellsOfInput);
   }
 
  private:
@@ -236,7 +237,7 @@ class Port : public ChannelPort {
 // Until a host brings one: it takes everything and shows nothing.
 class NoTerminal : public Channel {
  public:
-  explicit NoTerminal(Interpreter& in) : Channel(in, ChannelType::kTerminal) {}
+  explicit NoTerminal(Interpreter& in) : Channel(in, kTerminalKind) {}
   Answer Read(const Request&, std::string_view&) override { return Answer::kEnd; }
   void PutText(std::string_view) override {}
   void Mnemonic(uint16_t) override {}
@@ -272,6 +273,7 @@ void RegisterChannels(Interpreter& in) {
   RegisterKeyFunctions(in);
   RegisterLayoutFunctions(in);
   RegisterChannelFunctions(in);
+  RegisterFileInformation(in);
   RegisterDumpStatement(in);
   RegisterTemplateFunction(in);
 }
@@ -302,10 +304,6 @@ void EndRedirection(Interpreter& in) {
 
 bool IsRedirected(Interpreter& in) {
   return StateOf(in).ownTerminal != nullptr;
-}
-
-void SetChannelKind(Interpreter& in, ChannelType type, OpenChannelKind open) {
-  StateOf(in).kinds[static_cast<int>(type)] = open;
 }
 
 Channel* FindChannel(Interpreter& in, int number) {

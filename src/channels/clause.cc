@@ -4,6 +4,7 @@
 #include "base/characters.h"
 #include "channels/channels.h"
 #include "channels/field_list.h"
+#include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "core/first_statement.h"
 #include "core/parameter_names.h"
@@ -19,24 +20,6 @@ constexpr int kMostRecordSize = 32000;
 constexpr size_t kLongestKeptText = 65532;  // with its length in two bytes
 constexpr size_t kLongestInputOption = 40;
 
-// Whose time limit is one of a device, and not a number of tries.
-bool IsTimed(ChannelType type) {
-  return type == ChannelType::kTerminal || type == ChannelType::kNull ||
-         type == ChannelType::kRemote || type == ChannelType::kTcp;
-}
-
-// RNO= counts records by a key there; elsewhere it is the index and 1.
-bool CountsRecords(ChannelType type) {
-  return IsKeyed(type) || IsSql(type) || type == ChannelType::kRemote ||
-         type == ChannelType::kForeignKeyed || type == ChannelType::kForeignKeyed2 ||
-         type == ChannelType::kUserLibrary;
-}
-
-bool TakesPosition(ChannelType type) {
-  return IsKeyed(type) || IsSql(type) || type == ChannelType::kIndexed ||
-         type == ChannelType::kFixedRecord;
-}
-
 // Statements that make a record find it by the file's first key.
 bool UsesFirstKey(Token statement) {
   return statement == Token::Remove || statement == Token::Write || statement == Token::Insert ||
@@ -47,7 +30,7 @@ bool UsesFirstKey(Token statement) {
 class OptionReader {
  public:
   OptionReader(Interpreter& in, Cursor& c, Request& r)
-      : in_(in), c_(c), r_(r), type_(r.channel ? r.channel->type : ChannelType::kTerminal) {}
+      : in_(in), c_(c), r_(r), kind_(r.channel ? r.channel->kind : kTerminalKind) {}
 
   void Read() {
     while (!c_.Accept(Token::CloseParen)) {
@@ -87,7 +70,7 @@ class OptionReader {
         r_.recordSize = std::abs(c_.Integer(-1, kMostRecordSize));
         return;
       case Token::OptPosition:
-        if (!TakesPosition(type_)) RaiseError(in_, Error::FileType);
+        if (!kind_.takesPosition) RaiseError(in_, Error::FileType);
         r_.position = c_.Integer();
         return;
       case Token::OptEmpty:
@@ -160,16 +143,13 @@ class OptionReader {
 
   void ReadSize() {
     r_.size = c_.Integer();
-    bool mayBeNegative = type_ == ChannelType::kTerminal || type_ == ChannelType::kFixedRecord ||
-                         type_ == ChannelType::kNull || type_ == ChannelType::kTcp;
     if (r_.size == 0 && !Relaxed()) RaiseError(in_, Error::Range);
-    if (r_.size < 0 && !mayBeNegative) RaiseError(in_, Error::Range);
+    if (r_.size < 0 && !kind_.takesNegativeSize) RaiseError(in_, Error::Range);
   }
 
   void ReadIndex() {
-    bool mayBeNegative =
-        IsSql(type_) || type_ == ChannelType::kRemote || r_.statement == Token::Dictionary;
-    r_.index = type_ == ChannelType::kFixedRecord ? c_.Integer64() : c_.Integer();
+    const bool mayBeNegative = kind_.takesNegativeIndex || r_.statement == Token::Dictionary;
+    r_.index = kind_.takesLongIndex ? c_.Integer64() : c_.Integer();
     if (r_.index < 0 && !mayBeNegative) RaiseError(in_, Error::Range);
     r_.by = RecordBy::kIndex;
   }
@@ -177,7 +157,7 @@ class OptionReader {
   void ReadRecordNumber() {
     r_.index = c_.Integer(1, 0);
     r_.by = RecordBy::kNumber;
-    if (!CountsRecords(type_)) {
+    if (!kind_.countsRecords) {
       --r_.index;
       r_.by = RecordBy::kIndex;
     }
@@ -190,7 +170,7 @@ class OptionReader {
   }
 
   void ReadTimeLimit() {
-    if (r_.channel && !IsTimed(type_)) return ReadRetries(c_.Integer());
+    if (r_.channel && !kind_.takesTimeLimit) return ReadRetries(c_.Integer());
     r_.timeLimit = c_.Hundredths();
     if (r_.timeLimit > kMostHundredths || (r_.timeLimit < 0 && !Relaxed()))
       RaiseError(in_, Error::Range);
@@ -216,7 +196,7 @@ class OptionReader {
   Interpreter& in_;
   Cursor& c_;
   Request& r_;
-  const ChannelType type_;
+  const ChannelKind& kind_;
   std::vector<std::string_view> parts_;  // of KEY=
 };
 
@@ -272,7 +252,7 @@ int KeyNumber(Interpreter& in, const Channel* channel, const Value& value) {
     if (found != names.end()) key = static_cast<int>(found - names.begin());
   }
   if (key < 0) RaiseError(in, Error::Key);
-  if (channel && !HasKeys(channel->type)) RaiseError(in, Error::Option);
+  if (channel && !channel->kind.hasKeys) RaiseError(in, Error::Option);
   if (channel && key > channel->highestKey) RaiseError(in, Error::Key);
   return key;
 }

@@ -1,7 +1,6 @@
 // SERIAL, INDEXED, PROGRAM and DIRECTORY.
 #include "channels/create.h"
 
-#include "builtins/program/program_library.h"
 #include "channels/field_format.h"
 #include "channels/kinds/indexed.h"
 #include "channels/kinds/kinds.h"
@@ -52,7 +51,7 @@ namespace {
 // What cannot be looked at may be a file.
 bool IsTaken(Interpreter& in, const std::string& path) {
   try {
-    return FindProgramFile(path).has_value();
+    return FindFile(path).has_value();
   } catch (const OsError& error) {
     return error.number == kOsBusy || in.parameters[param::kStrictCreate];
   }
@@ -60,17 +59,22 @@ bool IsTaken(Interpreter& in, const std::string& path) {
 
 // Calls `make` for one place after the other until one has a folder for the new name. A new folder
 // goes to the first place where it can be made at all.
-void MakeInPlace(Interpreter& in, std::string_view typed, bool isFolder,
+void MakeInPlace(Interpreter& in, std::string_view typed, const ChannelKind& kind,
                  const std::function<void(const std::string&)>& make) {
+  const bool isFolder = &kind == &kDirectoryKind;
   FileName name(in, typed);
   if (!isFolder && FileNamePart(name.Prepared()).empty()) RaiseError(in, Error::FileName);
   while (name.Next()) {
-    if (!IsInLibrary(name.Path()) && SpecialType(in, name.Path())) RaiseError(in, Error::FileName);
-    if (IsTaken(in, name.Path())) RaiseError(in, Error::NoFile);
+    if (const ChannelKind* place = KindOfName(in, name.Path())) {
+      if (!place->create) RaiseError(in, Error::FileName);
+      if (place->create(in, name.Path(), kind)) return;
+    } else if (IsTaken(in, name.Path())) {
+      RaiseError(in, Error::NoFile);
+    }
   }
   std::optional<OsError> failure;
   for (name.RestartForCreation(); name.Next();) {
-    if (IsInLibrary(name.Path())) continue;
+    if (KindOfName(in, name.Path())) continue;
     try {
       return make(name.Path());
     } catch (const OsError& error) {
@@ -88,7 +92,7 @@ void SerialStatement(Interpreter& in, Cursor& c) {
   ReadOptionalNumber(c);
   ReadOptionalNumber(c);
   ReadCreateOptions(in, c);
-  CreateFile(in, name, [](File&) {});
+  CreateFile(in, name, kSerialKind, [](File&) {});
 }
 
 void IndexedStatement(Interpreter& in, Cursor& c) {
@@ -123,8 +127,9 @@ void DirectoryStatement(Interpreter& in, Cursor& c) {
 
 }  // namespace
 
-void CreateFile(Interpreter& in, std::string_view name, const std::function<void(File&)>& fill) {
-  MakeInPlace(in, name, false, [&](const std::string& path) {
+void CreateFile(Interpreter& in, std::string_view name, const ChannelKind& kind,
+                const std::function<void(File&)>& fill) {
+  MakeInPlace(in, name, kind, [&](const std::string& path) {
     File file = File::Create(path);
     fill(file);
     file.Publish();
@@ -132,7 +137,7 @@ void CreateFile(Interpreter& in, std::string_view name, const std::function<void
 }
 
 void CreateIndexedFile(Interpreter& in, std::string_view name, const IndexedHeader& header) {
-  CreateFile(in, name, [&](File& file) {
+  CreateFile(in, name, kIndexedKind, [&](File& file) {
     const uint64_t length = IndexedHeader::kSize + uint64_t{header.capacity} * header.recordSize;
     try {
       file.Reserve(length);  // a full disk shows now and not at some WRITE
@@ -145,15 +150,13 @@ void CreateIndexedFile(Interpreter& in, std::string_view name, const IndexedHead
 }
 
 void CreateProgramFile(Interpreter& in, std::string_view name) {
-  const std::string header = EmptyProgramHeader(in, ChannelType::kProgram);
-  for (FileName file(in, name); file.Next() && !IsTaken(in, file.Path());)
-    if (IsInLibrary(file.Path())) return WriteProgramBytes(file.Path(), header);
-  CreateFile(in, name, [&](File& file) { file.Write(0, header); });
+  CreateFile(in, name, kProgramKind,
+             [&](File& file) { file.Write(0, EmptyProgramHeader(in, kProgramKind)); });
 }
 
 void CreateDirectoryFile(Interpreter& in, std::string_view name) {
   if (name.size() > 1 && (name.back() == '/' || name.back() == '\\')) name.remove_suffix(1);
-  MakeInPlace(in, name, true, [](const std::string& path) { MakeFolder(path); });
+  MakeInPlace(in, name, kDirectoryKind, [](const std::string& path) { MakeFolder(path); });
 }
 
 void RegisterCreateStatements(Interpreter& in) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "channels/channel_kind.h"
 #include "channels/kinds/indexed.h"
 #include "core/interpreter.h"
 #include "platform/file.h"
@@ -25,7 +26,8 @@ std::optional<int> ReadOptionalNumber(Cursor& c);
 
 // A new file in the first place where its folder exists. `fill` writes what it holds; when it fails
 // there is no file. Error::NoFile when any place has a file of that name already.
-void CreateFile(Interpreter& in, std::string_view name, const std::function<void(File&)>& fill);
+void CreateFile(Interpreter& in, std::string_view name, const ChannelKind& kind,
+                const std::function<void(File&)>& fill);
 
 void CreateIndexedFile(Interpreter& in, std::string_view name, const IndexedHeader& header);
 void CreateProgramFile(Interpreter& in, std::string_view name);

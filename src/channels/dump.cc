@@ -11,7 +11,7 @@ void DumpStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Dump)) return;
   const Request& request = CurrentRequest(in);
   const Channel& target = LiveChannel(in, request);
-  if (IsKeyed(target.type)) RaiseError(in, Error::NotAllowed);
+  if (target.kind.isKeyed) RaiseError(in, Error::NotAllowed);
   const std::string text = DumpState(in, c, target.separator);
   Channel& channel = LiveChannel(in, request);
   PrepareOutput(in, channel);

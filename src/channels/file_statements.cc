@@ -1,6 +1,5 @@
 // Statements on whole files: ERASE, RENAME, REFILE, PURGE; and REMOVE, which takes a record away.
 #include "base/text.h"
-#include "builtins/program/program_library.h"
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -27,10 +26,10 @@ void PurgeStatement(Interpreter& in, Cursor& c) {
   const Request& request = CurrentRequest(in);
   Channel& channel = LiveChannel(in, request);
   if (channel.readOnly) RaiseError(in, Error::NotAllowed);
-  // Databases see to it themselves, and a device has nobody to be kept out.
-  const bool isElsewhere = IsSql(channel.type) || channel.type == ChannelType::kRemote;
-  const bool isDevice = !channel.file && !HasKeys(channel.type);
-  if (!channel.exclusive && !isElsewhere && !isDevice) RaiseError(in, Error::MustLock);
+  // A device has nobody to be kept out.
+  const bool isDevice = !channel.file && !channel.kind.hasKeys;
+  if (!channel.exclusive && !channel.kind.purgesShared && !isDevice)
+    RaiseError(in, Error::MustLock);
   PurgeChannel(in, channel, request);
 }
 
@@ -61,22 +60,13 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   RunTrigger(in, channel, Label::kPostRemove);
 }
 
-// What a database holds is erased by that, which isn't here; a printer or a file in memory
-// is no file at all.
-void RefuseSpecial(Interpreter& in, std::string_view path) {
-  const std::optional<ChannelType> type = SpecialType(in, path);
-  if (type == ChannelType::kRemote) RaiseError(in, Error::FileName);
-  if (type && path[0] == '[') RaiseError(in, Error::NotAvailable);
-  if (type) RaiseError(in, Error::NoFile);
-}
-
 void EraseOne(Interpreter& in, std::string_view typed) {
   for (FileName name(in, typed); name.Next();) {
-    if (IsInLibrary(name.Path())) {
-      if (EraseProgram(name.Path())) return;
+    if (const ChannelKind* kind = KindOfName(in, name.Path())) {
+      if (!kind->erase) RaiseError(in, Error::NoFile);  // a printer, or a file in memory
+      if (kind->erase(in, name.Path())) return;
       continue;
     }
-    RefuseSpecial(in, name.Path());
     auto found = FindFile(name.Path());
     if (!found) continue;
     if (found->kind == FileKind::kFolder) {
@@ -109,9 +99,15 @@ void SavePictureStatement(Interpreter& in, Cursor& c) {
   RaiseError(in, Error::FileType);
 }
 
-std::string FindOld(Interpreter& in, std::string_view typed) {
-  for (FileName name(in, typed); name.Next();)
-    if (FindProgramFile(name.Path())) return name.Path();
+// The file to be renamed; empty when the kind of its name has seen to it.
+std::string FindOld(Interpreter& in, std::string_view typed, std::string_view newName) {
+  for (FileName name(in, typed); name.Next();) {
+    if (const ChannelKind* kind = KindOfName(in, name.Path())) {
+      if (kind->rename && kind->rename(in, name.Path(), newName)) return {};
+    } else if (FindFile(name.Path())) {
+      return name.Path();
+    }
+  }
   RaiseError(in, Error::NoFile);
 }
 
@@ -122,24 +118,23 @@ void RenameStatement(Interpreter& in, Cursor& c) {
   std::string newName(c.Text());
   c.ErrClause();
   if (newName.empty() || newName.size() > 512) RaiseError(in, Error::Length);
-  const std::string from = FindOld(in, oldName);
-  if (IsInLibrary(from)) {
-    RenameProgram(from, newName);
-    return;
-  }
+  const std::string from = FindOld(in, oldName, newName);
+  if (from.empty()) return;
   if (in.parameters[param::kRenameInPlace]) return RenameFile(from, newName);
 
   const std::optional<FileInfo> old = FindFile(from);
   FileName to(in, newName);
   while (to.Next()) {
-    if (IsInLibrary(to.Path())) continue;
-    if (SpecialType(in, to.Path())) RaiseError(in, Error::FileName);
+    if (const ChannelKind* kind = KindOfName(in, to.Path())) {
+      if (!kind->create) RaiseError(in, Error::FileName);
+      continue;
+    }
     const auto taken = FindFile(to.Path());
     const bool isItself = taken && old && taken->id == old->id;
     if (taken && !isItself) RaiseError(in, Error::NoFile);
   }
   for (to.Restart(); to.Next();) {
-    if (IsInLibrary(to.Path())) continue;
+    if (KindOfName(in, to.Path())) continue;
     try {
       return RenameFile(from, to.Path());
     } catch (const OsError& error) {

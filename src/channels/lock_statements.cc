@@ -10,7 +10,7 @@ namespace {
 
 // A keyed file on another channel of this interpreter too.
 bool IsOpenTwice(Interpreter& in, const Channel& channel) {
-  if (!IsKeyedFile(channel.type)) return false;
+  if (!channel.kind.IsKeyedFile()) return false;
   return std::ranges::count(StateOf(in).open, channel.path,
                             [](const auto& open) { return open->path; }) > 1;
 }
@@ -48,8 +48,9 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
     }
     LiveChannel(in, CurrentRequest(in));
   }
-  if (channel.type == ChannelType::kMemory || channel.type == ChannelType::kKeyedMemory) return;
-  if (!channel.exclusive || channel.purgedAtOpen) RaiseError(in, Error::Channel);
+  if (channel.kind.isPrivate) return;
+  if (!channel.kind.unlocksAnyTime && (!channel.exclusive || channel.purgedAtOpen))
+    RaiseError(in, Error::Channel);
   channel.ReleaseRecordLock();
   channel.Share();
   channel.exclusive = false;

@@ -16,9 +16,8 @@
 
 #include "base/text.h"
 #include "builtins/program/calls.h"
-#include "builtins/program/program_library.h"
 #include "channels/journal.h"
-#include "channels/kinds/device.h"
+#include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
@@ -38,53 +37,14 @@ constexpr size_t kShortName = 12;
 constexpr int kPatience = 100;  // milliseconds
 constexpr int kCannotRead = 9;  // the system's number for a file open only for writing
 
-struct SpecialName {
-  std::string_view begin;
-  ChannelType type;
-  bool hasRecordSize;  // RECORD_SIZE= may be given
-};
-constexpr SpecialName kSpecialNames[] = {
-    {"[rmt]", ChannelType::kRemote, true},
-    {"[odb]", ChannelType::kOdbc, false},
-    {"[oci]", ChannelType::kOracle, false},
-    {"[db2]", ChannelType::kDb2, false},
-    {"[mysql]", ChannelType::kMySql, false},
-    {"[ado]", ChannelType::kAdo, false},
-    {"[dll:", ChannelType::kUserLibrary, true},
-    {"[rpc:", ChannelType::kRemote, true},
-    {"[tcp]", ChannelType::kTcp, false},
-    {"[lib:", ChannelType::kProgramLibrary, true},
-    {"*memory*;", ChannelType::kKeyedMemory, false},
-    {"*memory*", ChannelType::kMemory, false},
-    {"*winprt*", ChannelType::kPrinter, true},
-    {"*windev*", ChannelType::kPrinter, true},
-    {"*bitmap*", ChannelType::kPrinter, true},
-    {"[dde]", ChannelType::kDde, false},
-    {"*pdf*", ChannelType::kPdf, true},
-};
-
-struct FileTag {
-  std::string_view tag;
-  ChannelType type;
-};
-constexpr FileTag kFileTags[] = {
-    {"key]", ChannelType::kKeyed},     {"ky2]", ChannelType::kKeyed2},
-    {"ind]", ChannelType::kIndexed},   {"prg]", ChannelType::kProgram},
-    {"vdf]", ChannelType::kVariables},
-};
-
-const SpecialName* FindSpecialName(std::string_view path) {
-  auto found = std::ranges::find_if(kSpecialNames, [path](const SpecialName& name) {
-    return BeginsIgnoringCase(path, name.begin);
-  });
-  return found == std::end(kSpecialNames) ? nullptr : found;
-}
-
 // One attempt to open a name at one place.
 class Opener {
  public:
-  Opener(Interpreter& in, const Request& request, OpenMode mode, std::string path)
-      : in_(in), mode_(mode), opening_{request, std::move(path)} {
+  Opener(Interpreter& in, const Request& request, OpenMode mode, std::string path,
+         std::string options)
+      : in_(in),
+        mode_(mode),
+        opening_{.request = request, .path = std::move(path), .options = std::move(options)} {
     opening_.separator = request.separator;
     opening_.readOnly = mode.readOnly;
     opening_.forLoad = mode.forLoad;
@@ -93,11 +53,13 @@ class Opener {
 
   // Null when there is no such file.
   std::unique_ptr<Channel> Open() {
-    if (!FindType()) return nullptr;
-    OpenChannelKind open = StateOf(in_).kinds[static_cast<int>(type_)];
-    if (!open) RaiseError(in_, Error::NotAvailable);
-    std::unique_ptr<Channel> channel = open(in_, opening_);
-    channel->path = opening_.path;
+    if (!FindKind()) return nullptr;
+    const ChannelKind& kind = *opening_.kind;
+    if (!kind.open) RaiseError(in_, Error::NotAvailable);
+    std::unique_ptr<Channel> channel = kind.open(in_, opening_);
+    if (!channel) return nullptr;
+    channel->path = kind.Shown(opening_.path);
+    channel->openOptions = kind.Shown(opening_.options);
     channel->separator = opening_.separator;
     channel->deviceType = deviceType_;
     channel->deviceLink = deviceLink_;
@@ -108,11 +70,10 @@ class Opener {
   }
 
  private:
-  bool FindType() {
+  bool FindKind() {
     for (int links = 0;; ++links) {
       if (links > kMostLinks) RaiseError(in_, Error::FileName);
-      if (IsInLibrary(opening_.path) && !FindProgramFile(opening_.path)) return false;
-      if (FindSpecialType()) return true;
+      if (FindNamedKind()) return true;
       auto info = FindFile(opening_.path);
       if (!info) {
         TraceFailure(kOsNotFound, " opening file ");
@@ -121,19 +82,19 @@ class Opener {
       }
       opening_.path = FullPath(opening_.path);  // "[1] x" is only a name that looks special
       if (info->kind == FileKind::kFolder) {
-        type_ = ChannelType::kDirectory;
+        opening_.kind = &kDirectoryKind;
         opening_.readOnly = true;
         return true;
       }
       if (info->kind == FileKind::kCharacterDevice) {
-        SetPlainType(ChannelType::kTerminal);
+        SetPlainKind(kTerminalKind);
         opening_.exclusive = true;
         OpenTheFile();
         return true;
       }
       OpenTheFile();
       if (opening_.request.recordSize) {
-        type_ = ChannelType::kFixedRecord;
+        opening_.kind = &kFixedRecordKind;
         return true;
       }
       if (info->kind != FileKind::kFile || !ReadHeader()) return true;
@@ -141,20 +102,21 @@ class Opener {
     }
   }
 
-  bool FindSpecialType() {
-    if (const SpecialName* name = FindSpecialName(opening_.path)) {
-      if (opening_.request.recordSize && !name->hasRecordSize) RaiseError(in_, Error::FileType);
-      type_ = name->type;
+  bool FindNamedKind() {
+    const ChannelKind* kind = KindOfName(in_, opening_.path);
+    if (!kind) return false;
+    if (kind == &kTerminalKind) {
+      SetPlainKind(*kind);
       return true;
     }
-    if (!IsDeviceName(in_, opening_.path)) return false;
-    SetPlainType(ChannelType::kTerminal);
+    if (opening_.request.recordSize && !kind->takesRecordSize) RaiseError(in_, Error::FileType);
+    opening_.kind = kind;
     return true;
   }
 
   // What stands behind a device link is still reached through that.
-  void SetPlainType(ChannelType type) {
-    if (type_ != ChannelType::kDeviceLink) type_ = type;
+  void SetPlainKind(const ChannelKind& kind) {
+    if (opening_.kind != &kDeviceLinkKind) opening_.kind = &kind;
   }
 
   // Who wants a file alone often only just misses it: it is worth a moment's patience before the
@@ -205,26 +167,27 @@ class Opener {
     std::string_view header = opening_.header;
     const bool native = header.size() == kHeaderSize && header.starts_with(in_.fileNames.magic);
     std::string_view tag = native ? header.substr(4, 4) : std::string_view();
-    SetPlainType(ChannelType::kSerial);
+    SetPlainKind(kSerialKind);
     if (tag == "lnk]" || tag == "dev]" || tag == "apr]") {
       deviceLink_ |= tag != "lnk]";
-      if (tag == "apr]") type_ = ChannelType::kDeviceLink;
+      if (tag == "apr]") opening_.kind = &kDeviceLinkKind;
       return true;
     }
-    auto known = std::ranges::find(kFileTags, tag, &FileTag::tag);
-    if (known != std::end(kFileTags)) type_ = known->type;
-    if (header.size() == kHeaderSize && !native) FindForeignType();
+    const auto& kinds = StateOf(in_).kinds;
+    auto known = std::ranges::find(kinds, tag, &ChannelKind::mark);
+    if (native && known != kinds.end()) opening_.kind = *known;
+    if (header.size() == kHeaderSize && !native) RefuseForeignFile();
     return false;
   }
 
   // Key files of other systems. As text files they would take records that ruin them.
-  void FindForeignType() {
+  void RefuseForeignFile() {
     std::string_view header = opening_.header;
     constexpr size_t kVersion = 7;
-    if (header.starts_with("\xFE\x53") && EndsIgnoringCase(opening_.path, ".idx"))
-      type_ = ChannelType::kIsam;
-    if (header.starts_with("<<bbx>>") && (header[kVersion] == 2 || header[kVersion] == 6))
-      type_ = ChannelType::kForeignKeyed;
+    const bool isIndex = header.starts_with("\xFE\x53") && EndsIgnoringCase(opening_.path, ".idx");
+    const bool isKeyed =
+        header.starts_with("<<bbx>>") && (header[kVersion] == 2 || header[kVersion] == 6);
+    if (isIndex || isKeyed) RaiseError(in_, Error::NotAvailable);
   }
 
   void FollowLink() {
@@ -249,7 +212,6 @@ class Opener {
   Interpreter& in_;
   const OpenMode mode_;
   Opening opening_;
-  ChannelType type_ = ChannelType::kSerial;
   std::string deviceType_;
   bool deviceLink_ = false;
   bool writeOnly_ = false;
@@ -258,7 +220,6 @@ class Opener {
 void TakeRequest(Channel& channel, const Request& request) {
   channel.number = request.number;
   channel.recordName = request.recordName;
-  channel.openOptions = request.options;
   if (request.layout == Request::Layout::kGiven)
     channel.fieldList = std::make_shared<StoredFieldList>(request.layoutItems);
 }
@@ -301,36 +262,30 @@ class NumberInUse {
 
 class TerminalAlias : public Channel {
  public:
-  explicit TerminalAlias(Interpreter& in) : Channel(in, ChannelType::kTerminal) { isAlias = true; }
+  explicit TerminalAlias(Interpreter& in) : Channel(in, kTerminalKind) { isAlias = true; }
 };
 
 }  // namespace
 
-std::optional<ChannelType> SpecialType(Interpreter& in, std::string_view path) {
-  if (const SpecialName* name = FindSpecialName(path)) return name->type;
-  return IsDeviceName(in, path) ? std::optional(ChannelType::kTerminal) : std::nullopt;
-}
-
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typed, OpenMode mode) {
   const NumberInUse inUse(in, request.number);
   FileName name(in, typed);
+  std::string options = name.OpenOptions();
+  if (!options.empty() && !request.options.empty()) options += ';';
+  options += request.options;
   std::unique_ptr<Channel> opened;
   while (!opened && name.Next()) {
-    opened = Opener(in, request, mode, name.Path()).Open();
+    opened = Opener(in, request, mode, name.Path(), options).Open();
     if (!opened && Traces(in, kTraceFailedOpens))
-      TracePath(in, "Tried to open ", name.Path(), " and failed");
+      TracePath(in, "Tried to open ", in.fileNames.lastPath, " and failed");
   }
   if (!opened) RaiseError(in, Error::NoFile);
 
   ChannelsState& state = StateOf(in);
   Channel& channel = *opened;
   TakeRequest(channel, request);
-  channel.typedName = typed;
+  channel.typedName = channel.kind.Shown(typed);
   channel.givenName = name.ShortName();
-  if (!name.OpenOptions().empty())
-    channel.openOptions = channel.openOptions.empty()
-                              ? name.OpenOptions()
-                              : name.OpenOptions() + ';' + channel.openOptions;
   if (channel.readOnly) channel.journalId = 0;
   AddChannel(in, std::move(opened));
   ++state.counters.opens;
@@ -356,7 +311,7 @@ Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, int b
                         .separator = in.parameters[param::kFieldSeparator],
                         .buffers = buffers};
   Channel& channel = OpenNamed(in, request, name, mode);
-  if (IsKeyedFile(channel.type)) return channel;
+  if (channel.kind.IsKeyedFile()) return channel;
   CloseChannel(in, channel);
   RaiseError(in, Error::FileType);
 }

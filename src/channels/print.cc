@@ -55,7 +55,7 @@ void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& v
 
 void PrintFields(Interpreter& in, Cursor& c, Request& request) {
   Channel& channel = LiveChannel(in, request);
-  if (IsKeyed(channel.type)) RaiseError(in, Error::NotAllowed);
+  if (channel.kind.isKeyed) RaiseError(in, Error::NotAllowed);
   PrepareOutput(in, channel);
 
   FieldListWalk walk(in, c, request);

@@ -46,6 +46,7 @@ Request RequestFor(Selection& s, Channel& channel) {
   r.retries = s.in.parameters[param::kBusyRetries];
   r.keyNumber = s.key;
   r.separator = channel.separator;
+  if (s.end) r.lastKey = *s.end;
   r.recordName = s.recordName.empty() ? channel.recordName : s.recordName;
   return r;
 }
@@ -191,7 +192,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   Channel& channel = OpenSource(in, s, options, source);
   if (key) s.key = KeyNumber(in, &channel, Cursor(in, c.InLine(), key).Any());
   const bool needsKeys = !begin.empty() || !end.empty() || s.gives == Gives::kKey;
-  if (needsKeys && !HasKeys(channel.type)) RaiseError(in, Error::NotAllowed);
+  if (needsKeys && !channel.kind.hasKeys) RaiseError(in, Error::NotAllowed);
   s.begin = JoinParts(channel, s.key, begin);
   s.end = JoinParts(channel, s.key, end);
 

@@ -1,13 +1,11 @@
 // What the room keeps for an interpreter.
 #pragma once
 
-#include <array>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "channels/channels.h"
-#include "channels/driver.h"
 #include "channels/field_list.h"
 #include "channels/transactions.h"
 #include "platform/ini_file.h"
@@ -70,7 +68,7 @@ struct ChannelsState {
   std::vector<Request> outer;                               // of those around it
   std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again
 
-  std::array<OpenChannelKind, kChannelTypes> kinds = {};
+  std::vector<const ChannelKind*> kinds;
 
   std::map<std::string, std::shared_ptr<StoredFieldList>> qualifiedLists;  // by name and items
 

@@ -25,6 +25,7 @@ void RegisterPrefixFileStatement(Interpreter& in);
 void RegisterKeyFunctions(Interpreter& in);
 void RegisterLayoutFunctions(Interpreter& in);
 void RegisterChannelFunctions(Interpreter& in);
+void RegisterFileInformation(Interpreter& in);
 void RegisterDumpStatement(Interpreter& in);
 void RegisterTemplateFunction(Interpreter& in);
 void RegisterKinds(Interpreter& in);
@@ -66,9 +67,6 @@ void PrepareOutput(Interpreter& in, Channel& channel);
 // Opens a file that the interpreter itself reads. Error::FileType when it has no keys.
 Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, int buffers,
                        OpenMode mode);
-
-// The kind of a name that stands for no file, such as "[odb]...", "*memory*" or "COM1".
-std::optional<ChannelType> SpecialType(Interpreter& in, std::string_view path);
 
 // The field list that the cursor means: behind a colon * ^ or # names one that the file offers,
 // else it is the one in use.

@@ -34,19 +34,6 @@ void WriteLine(Interpreter& in, std::string line) {
   in.host->Log(line);
 }
 
-// The names of databases may hold a password: PSWD=... or PWD=... up to the next semicolon.
-std::string WithoutPasswords(std::string_view text) {
-  std::string shown(text);
-  for (std::string_view word : {"PSWD=", "PWD="}) {
-    for (size_t at = 0; at + word.size() <= shown.size(); ++at) {
-      if (!BeginsIgnoringCase(std::string_view(shown).substr(at), word)) continue;
-      at += word.size();
-      shown.replace(at, std::min(shown.find(';', at), shown.size()) - at, "***");
-    }
-  }
-  return shown;
-}
-
 std::string_view VerbOf(const Step* step) {
   switch (step ? TokenAt(step->code, step->line->End()) : Token::None) {
     case Token::Write:
@@ -86,11 +73,11 @@ void SetTraceOptions(Interpreter& in, int options) {
 
 void TracePath(Interpreter& in, std::string_view before, std::string_view path,
                std::string_view behind) {
-  WriteLine(in, std::string(before) + WithoutPasswords(path) + std::string(behind));
+  WriteLine(in, std::string(before).append(path).append(behind));
 }
 
 void TraceRecord(Interpreter& in, const Request& request) {
-  const std::string path = request.channel ? WithoutPasswords(request.channel->path) : "";
+  const std::string path = request.channel ? request.channel->path : "";
   std::string line(VerbOf(in.step));
   line += " issued to " + (path.empty() ? "<NoPath>" : path);
   line += " (" + std::to_string(request.number) + ") ";

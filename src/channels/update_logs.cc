@@ -7,6 +7,7 @@
 #include <cstdio>
 
 #include "base/text.h"
+#include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "platform/clock.h"
@@ -68,8 +69,8 @@ void WriteUpdateLogs(Interpreter& in) {
 void MarkUpdated(Interpreter& in, Channel& channel) {
   const UpdateLogs& logs = StateOf(in).updateLogs;
   if (logs.user.empty() && logs.list.empty()) return;
-  const bool counts = IsKeyedFile(channel.type) || channel.type == ChannelType::kIndexed;
-  if (!counts || (channel.changed && (channel.logged || logs.list.empty()))) return;
+  if (!channel.kind.hasJournal || (channel.changed && (channel.logged || logs.list.empty())))
+    return;
   channel.changed = true;
   WriteUpdateLogs(in);
 }
@@ -83,7 +84,7 @@ void SetUpdateList(Interpreter& in, std::string_view name) {
   std::optional<Error> missing = Protected(in, [&] {
     Channel& channel = OpenFile(in, kFileWorkChannel, typed);
     logs.list = channel.path;
-    const bool isText = channel.type == ChannelType::kSerial;
+    const bool isText = channel.Is(kSerialKind);
     CloseChannel(in, channel);
     if (!isText) logs.list.clear();
   });

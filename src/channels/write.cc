@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
+#include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
@@ -95,7 +96,7 @@ class BorrowedText {
 Answer WriteList(Interpreter& in, Cursor& c, Request& request,
                  const std::vector<const Variable*>* wanted = nullptr) {
   Channel& channel = LiveChannel(in, request);
-  if (channel.type == ChannelType::kProgram) RaiseError(in, Error::FileType);
+  if (channel.Is(kProgramKind)) RaiseError(in, Error::FileType);
   PrepareOutput(in, channel);
   MarkUpdated(in, channel);
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);

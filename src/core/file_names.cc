@@ -113,7 +113,7 @@ bool FileName::Next() {
     path_ = asTyped();
   else
     return false;
-  in_.fileNames.lastPath = path_;
+  in_.fileNames.lastPath = in_.channels->ShownName(path_);
   return true;
 }
 

@@ -37,6 +37,8 @@ class ChannelPort {
   // Gives a file its other name, when an open prefix file holds one, and what is to be added to its
   // options.
   virtual void TranslateFileName(std::string& /*name*/, std::string& /*options*/) {}
+  // What may be kept and shown of a path: names of databases can hold a password.
+  virtual std::string ShownName(const std::string& path) { return path; }
 
   // A string with a record template has no text of its own: its fields make it, and take it apart.
   virtual std::string JoinRecord(Variable&) { Fail(Error::NotAvailable); }

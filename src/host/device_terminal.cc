@@ -5,6 +5,7 @@
 
 #include "channels/channels.h"
 #include "channels/kinds/device.h"
+#include "channels/kinds/kinds.h"
 #include "host/terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
@@ -77,7 +78,7 @@ void MakeTerminal(Interpreter& in, Cursor& c) {
   const bool drawsWindows = c.Accept(Token::Window);
   if (!ReadChannelClause(in, c, Token::Terminal)) return;
   Channel& channel = *CurrentRequest(in).channel;
-  if (channel.number == 0 || channel.type != ChannelType::kTerminal)
+  if (channel.number == 0 || !channel.Is(kTerminalKind))
     RaiseError(in, Error::NotAllowed);
   const int columns = c.Integer(1, Screen::kMost);
   c.Expect(Token::Comma);

@@ -1,6 +1,7 @@
 #include "host/terminal_channel.h"
 
 #include "channels/channels.h"
+#include "channels/kinds/kinds.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "host/terminal/input_ring.h"
@@ -10,7 +11,7 @@
 namespace vlt {
 
 TerminalChannel::TerminalChannel(Interpreter& i, Terminal& terminal)
-    : Channel(i, ChannelType::kTerminal), terminal_(terminal) {
+    : Channel(i, kTerminalKind), terminal_(terminal) {
   terminal_.mnemonics().findDefinition = [this](uint16_t code) { return FindDefinition(code); };
 }
 

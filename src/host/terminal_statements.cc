@@ -1,5 +1,6 @@
 // The statements that set up the terminal, its keys and its colours, and that read single keys.
 #include "channels/channels.h"
+#include "channels/kinds/kinds.h"
 #include "channels/text_channel.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
@@ -30,12 +31,6 @@ void DefineKey(Interpreter& in, Cursor& c) {
     keys.DefineCode(code, c.Integer(INT16_MIN, INT16_MAX), marked);
 }
 
-bool HasPage(ChannelType type) {
-  return type == ChannelType::kTerminal || type == ChannelType::kSerial ||
-         type == ChannelType::kDeviceLink || type == ChannelType::kPrinter ||
-         type == ChannelType::kTcp;
-}
-
 void SetTerminalSize(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::TerminalSize)) return;
   Channel& channel = *CurrentRequest(in).channel;
@@ -49,7 +44,7 @@ void SetTerminalSize(Interpreter& in, Cursor& c) {
     return;
   }
   auto* text = dynamic_cast<TextChannel*>(&channel);
-  if (!text || !HasPage(channel.type)) RaiseError(in, Error::NotAllowed);
+  if (!text || !channel.kind.hasPage) RaiseError(in, Error::NotAllowed);
   if (columns) text->columns = columns;
   if (lines) text->lines = lines;
 }
@@ -102,7 +97,7 @@ void TypeAhead(Interpreter& in, Cursor& c) {
 // The same from a device that is no terminal.
 void AcceptByte(Interpreter& in, Cursor& c, Request& request) {
   Channel& channel = *request.channel;
-  if (channel.type != ChannelType::kTerminal) RaiseError(in, Error::NotAllowed);
+  if (!channel.Is(kTerminalKind)) RaiseError(in, Error::NotAllowed);
   Place place = c.Target();
   request.size = -1;
   std::string_view byte;

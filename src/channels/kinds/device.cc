@@ -76,15 +76,15 @@ class DeviceWait {
 
 class DeviceChannel : public TextChannel {
  public:
-  DeviceChannel(Interpreter& i, ChannelType t, std::unique_ptr<Device> device, bool isPrinter,
-                int size)
-      : TextChannel(i, t), device_(std::move(device)), isPrinter_(isPrinter) {
+  DeviceChannel(Interpreter& i, const ChannelKind& k, std::unique_ptr<Device> device,
+                bool isPrinter, int size)
+      : TextChannel(i, k), device_(std::move(device)), isPrinter_(isPrinter) {
     recordSize = bufferSize = size;
     exclusive = true;
   }
 
   Answer Read(const Request& request, std::string_view& record) override {
-    if (type == ChannelType::kDeviceLink) Refuse();
+    if (Is(kDeviceLinkKind)) Refuse();
     const DeviceWait wait(in, request.timeLimit);
     const size_t limit = static_cast<size_t>(request.size         ? std::abs(request.size)
                                              : request.inputLimit ? request.inputLimit
@@ -124,7 +124,7 @@ class DeviceChannel : public TextChannel {
 
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }  // see Send
   Answer Index(const Request&, vlt::Number& index) override {
-    if (type == ChannelType::kDeviceLink) Refuse();
+    if (Is(kDeviceLinkKind)) Refuse();
     index = 0;
     return Answer::kDone;
   }
@@ -152,7 +152,7 @@ class DeviceChannel : public TextChannel {
 
   // A link to a device behind a terminal: two mnemonics of its own switch that device on and off.
   void PutPart(std::string_view text) override {
-    if (type != ChannelType::kDeviceLink) return Send(text);
+    if (!Is(kDeviceLinkKind)) return Send(text);
     auto definition = [this](uint16_t code) {
       const MnemonicDefinition* found = FindDefinition(code);
       return found ? found->text : std::string();
@@ -251,7 +251,7 @@ File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
 
 std::unique_ptr<Device> OpenSerialPort(Interpreter& in, const Opening& opening, File file,
                                        std::string_view name) {
-  std::string text(opening.request.options);
+  std::string text = opening.options;
   if (text.empty()) text = DeviceSettings(in).Text(kSection, std::string(name) + ':', "96,N,8,1");
   std::optional<PortSettings> settings = ParsePortSettings(text);
   if (!settings) {
@@ -265,15 +265,15 @@ std::unique_ptr<Device> OpenSerialPort(Interpreter& in, const Opening& opening, 
   }
 }
 
-std::unique_ptr<Channel> OpenDeviceAs(Interpreter& in, ChannelType type, Opening& opening) {
+std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
   const std::string port = opening.file ? std::string() : PortName(opening.path);
   const bool isPrinter = port.starts_with("LPT");
   File file = port.empty() ? std::move(opening.file) : OpenPort(in, port, isPrinter);
   std::unique_ptr<Device> device = !isPrinter && Device::HasSettings(file)
                                        ? OpenSerialPort(in, opening, std::move(file), port)
                                        : std::make_unique<Device>(std::move(file));
-  const int usual = type == ChannelType::kDeviceLink ? kDefaultLinkBuffer : kDefaultBuffer;
-  return std::make_unique<DeviceChannel>(in, type, std::move(device), isPrinter,
+  const int usual = opening.kind == &kDeviceLinkKind ? kDefaultLinkBuffer : kDefaultBuffer;
+  return std::make_unique<DeviceChannel>(in, *opening.kind, std::move(device), isPrinter,
                                          opening.request.size > 0 ? opening.request.size : usual);
 }
 
@@ -286,14 +286,16 @@ bool IsDeviceName(Interpreter& in, std::string_view path) {
 
 std::unique_ptr<Device> TakeDevice(Channel& channel) {
   auto* device = dynamic_cast<DeviceChannel*>(&channel);
-  return device && channel.type == ChannelType::kTerminal ? device->TakeDevice() : nullptr;
+  return device && channel.Is(kTerminalKind) ? device->TakeDevice() : nullptr;
 }
 
-std::unique_ptr<Channel> OpenDevice(Interpreter& in, Opening& opening) {
-  return OpenDeviceAs(in, ChannelType::kTerminal, opening);
-}
-std::unique_ptr<Channel> OpenDeviceLink(Interpreter& in, Opening& opening) {
-  return OpenDeviceAs(in, ChannelType::kDeviceLink, opening);
-}
+constinit const ChannelKind kTerminalKind = {.takesName = IsDeviceName,
+                                             .open = Open,
+                                             .code = {15, 15, '*'},
+                                             .takesNegativeSize = true,
+                                             .takesTimeLimit = true,
+                                             .isDevice = true,
+                                             .hasPage = true};
+constinit const ChannelKind kDeviceLinkKind = {.open = Open, .code = {5, 15, 'A'}, .hasPage = true};
 
 }  // namespace vlt

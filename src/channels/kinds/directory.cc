@@ -11,7 +11,7 @@ constexpr int kEntrySize = 261;
 
 class DirectoryChannel : public Channel {
  public:
-  explicit DirectoryChannel(Interpreter& i) : Channel(i, ChannelType::kDirectory) {
+  explicit DirectoryChannel(Interpreter& i) : Channel(i, kDirectoryKind) {
     recordSize = bufferSize = kEntrySize;
   }
 
@@ -26,6 +26,9 @@ class DirectoryChannel : public Channel {
     return Answer::kDone;
   }
 
+  std::string CreationText() override { return "DIRECTORY " + QuotedName(); }
+  std::optional<FileInfo> Info() const override { return FindFile(path); }
+
   void PutText(std::string_view) override {}
   void Mnemonic(uint16_t) override {}
   void MoveTo(int, int) override {}
@@ -37,10 +40,12 @@ class DirectoryChannel : public Channel {
   bool listed_ = false;
 };
 
-}  // namespace
-
-std::unique_ptr<Channel> OpenDirectory(Interpreter& in, Opening&) {
+std::unique_ptr<Channel> Open(Interpreter& in, Opening&) {
   return std::make_unique<DirectoryChannel>(in);
 }
+
+}  // namespace
+
+constinit const ChannelKind kDirectoryKind = {.open = Open, .code = {13, 5, 'D'}};
 
 }  // namespace vlt

@@ -14,8 +14,7 @@ constexpr int kByteBuffer = 2048;
 
 class FixedRecordChannel : public TextChannel {
  public:
-  FixedRecordChannel(Interpreter& i, int size, int buffer)
-      : TextChannel(i, ChannelType::kFixedRecord) {
+  FixedRecordChannel(Interpreter& i, int size, int buffer) : TextChannel(i, kFixedRecordKind) {
     recordSize = size;
     bufferSize = size > 1 ? size : buffer > 0 ? buffer : kByteBuffer;
   }
@@ -83,14 +82,21 @@ class FixedRecordChannel : public TextChannel {
   uint64_t offset_ = 0;
 };
 
-}  // namespace
-
-std::unique_ptr<Channel> OpenFixedRecord(Interpreter& in, Opening& opening) {
+std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
   auto channel =
       std::make_unique<FixedRecordChannel>(in, opening.request.recordSize, opening.request.size);
   channel->file = std::move(opening.file);
   return channel;
 }
+
+}  // namespace
+
+constinit const ChannelKind kFixedRecordKind = {.open = Open,
+                                                .code = {3, 3, 'B'},
+                                                .takesPosition = true,
+                                                .takesLongIndex = true,
+                                                .takesNegativeSize = true,
+                                                .hasAnyLength = true};
 
 std::unique_ptr<Channel> MakeByteChannel(Interpreter& in) {
   return std::make_unique<FixedRecordChannel>(in, 1, 0);

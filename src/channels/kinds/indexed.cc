@@ -43,7 +43,7 @@ constexpr int kPatience = 10000;  // growth is over in a moment
 class IndexedChannel : public Channel {
  public:
   IndexedChannel(Interpreter& i, Opening& opening)
-      : Channel(i, ChannelType::kIndexed), header_(IndexedHeader::Unpack(opening.header)) {
+      : Channel(i, kIndexedKind), header_(IndexedHeader::Unpack(opening.header)) {
     if (header_.recordSize == 0) Refuse(Error::FileType);
     file = std::move(opening.file);
     recordSize = bufferSize = header_.recordSize;
@@ -134,6 +134,11 @@ class IndexedChannel : public Channel {
     return facts;
   }
 
+  std::string CreationText() override {
+    return "INDEXED " + QuotedName() + ',' + std::to_string(header_.capacity) + ',' +
+           std::to_string(recordSize) + SeparatorText();
+  }
+
   void ReleaseRecordLock() override { records_.Release(*this); }
   bool HoldsRecord() const override { return records_.IsHeld(); }
 
@@ -179,10 +184,17 @@ class IndexedChannel : public Channel {
   bool beforeStart_ = false;
 };
 
-}  // namespace
-
-std::unique_ptr<Channel> OpenIndexed(Interpreter& in, Opening& opening) {
+std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
   return std::make_unique<IndexedChannel>(in, opening);
 }
+
+}  // namespace
+
+constinit const ChannelKind kIndexedKind = {.mark = "ind]",
+                                            .open = Open,
+                                            .code = {0, 0, 'I'},
+                                            .takesPosition = true,
+                                            .hasLines = true,
+                                            .hasJournal = true};
 
 }  // namespace vlt

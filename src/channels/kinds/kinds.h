@@ -2,23 +2,25 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
-#include "channels/driver.h"
+#include "channels/channel.h"
 
 namespace vlt {
 
-std::unique_ptr<Channel> OpenSerial(Interpreter& in, Opening& opening);
-std::unique_ptr<Channel> OpenIndexed(Interpreter& in, Opening& opening);
-std::unique_ptr<Channel> OpenFixedRecord(Interpreter& in, Opening& opening);
-std::unique_ptr<Channel> OpenDirectory(Interpreter& in, Opening& opening);
-std::unique_ptr<Channel> OpenMemory(Interpreter& in, Opening& opening);
-std::unique_ptr<Channel> OpenProgramFile(Interpreter& in, Opening& opening);
-std::unique_ptr<Channel> OpenVariablesFile(Interpreter& in, Opening& opening);
-std::unique_ptr<Channel> OpenUserLibrary(Interpreter& in, Opening& opening);
-std::unique_ptr<Channel> OpenDevice(Interpreter& in, Opening& opening);
-std::unique_ptr<Channel> OpenDeviceLink(Interpreter& in, Opening& opening);
+extern const ChannelKind kTerminalKind;  // and ports
+extern const ChannelKind kDeviceLinkKind;
+extern const ChannelKind kSerialKind;
+extern const ChannelKind kIndexedKind;
+extern const ChannelKind kFixedRecordKind;
+extern const ChannelKind kMemoryKind;
+extern const ChannelKind kDirectoryKind;
+extern const ChannelKind kProgramKind;
+extern const ChannelKind kVariablesKind;
+extern const ChannelKind kProgramLibraryKind;
+extern const ChannelKind kUserLibraryKind;
 
-std::string EmptyProgramHeader(Interpreter& in, ChannelType type);
+std::string EmptyProgramHeader(Interpreter& in, const ChannelKind& kind);
 
 // A file as a stream of bytes, to take over a text file.
 std::unique_ptr<Channel> MakeByteChannel(Interpreter& in);

@@ -16,7 +16,7 @@ constexpr size_t kLongestKey = 8192;
 
 class MemoryChannel : public TextChannel {
  public:
-  MemoryChannel(Interpreter& i, const Opening& opening) : TextChannel(i, ChannelType::kMemory) {
+  MemoryChannel(Interpreter& i, const Opening& opening) : TextChannel(i, kMemoryKind) {
     recordSize = bufferSize = opening.request.size > 0 ? opening.request.size : kDefaultSize;
     exclusive = true;
   }
@@ -225,10 +225,17 @@ class MemoryChannel : public TextChannel {
   std::string printed_;
 };
 
-}  // namespace
-
-std::unique_ptr<Channel> OpenMemory(Interpreter& in, Opening& opening) {
+std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
   return std::make_unique<MemoryChannel>(in, opening);
 }
+
+}  // namespace
+
+constinit const ChannelKind kMemoryKind = {.names = {"*memory*"},
+                                           .open = Open,
+                                           .code = {0, 0, 'M'},
+                                           .hasKeys = true,
+                                           .hasLines = true,
+                                           .isPrivate = true};
 
 }  // namespace vlt

@@ -12,7 +12,7 @@ constexpr int kReadAtOnce = 512;
 
 class ProgramFileChannel : public TextChannel {
  public:
-  ProgramFileChannel(Interpreter& i, ChannelType t, Opening& opening) : TextChannel(i, t) {
+  ProgramFileChannel(Interpreter& i, Opening& opening) : TextChannel(i, *opening.kind) {
     file = std::move(opening.file);
     recordSize = bufferSize = kReadAtOnce;
   }
@@ -42,9 +42,13 @@ class ProgramFileChannel : public TextChannel {
     return Answer::kDone;
   }
 
+  std::string CreationText() override {
+    return Is(kProgramKind) ? "PROGRAM " + QuotedName() : TextChannel::CreationText();
+  }
+
   void Purge(const Request&) override {
     file.Resize(kHeaderSize);
-    file.Write(0, EmptyProgramHeader(in, type));
+    file.Write(0, EmptyProgramHeader(in, kind));
     position_ = kHeaderSize;
   }
 
@@ -60,19 +64,20 @@ class ProgramFileChannel : public TextChannel {
   uint64_t position_ = kHeaderSize;
 };
 
+std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
+  return std::make_unique<ProgramFileChannel>(in, opening);
+}
+
 }  // namespace
 
-std::string EmptyProgramHeader(Interpreter& in, ChannelType type) {
-  std::string header = in.fileNames.magic + (type == ChannelType::kVariables ? "vdf]" : "prg]");
+constinit const ChannelKind kProgramKind = {.mark = "prg]", .open = Open, .code = {4, 4, 'P'}};
+constinit const ChannelKind kVariablesKind = {.mark = "vdf]", .open = Open, .code = {4, 4, 'V'}};
+
+std::string EmptyProgramHeader(Interpreter& in, const ChannelKind& kind) {
+  std::string header = in.fileNames.magic;
+  header += kind.mark;
   header.resize(kHeaderSize);
   return header;
-}
-
-std::unique_ptr<Channel> OpenProgramFile(Interpreter& in, Opening& opening) {
-  return std::make_unique<ProgramFileChannel>(in, ChannelType::kProgram, opening);
-}
-std::unique_ptr<Channel> OpenVariablesFile(Interpreter& in, Opening& opening) {
-  return std::make_unique<ProgramFileChannel>(in, ChannelType::kVariables, opening);
 }
 
 }  // namespace vlt

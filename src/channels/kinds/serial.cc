@@ -7,7 +7,6 @@
 #include <cstring>
 
 #include "base/bytes.h"
-#include "channels/driver.h"
 #include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -26,7 +25,7 @@ constexpr size_t kKeySize = 4;
 
 class SerialChannel : public TextChannel {
  public:
-  SerialChannel(Interpreter& i, Opening& opening) : TextChannel(i, ChannelType::kSerial) {
+  SerialChannel(Interpreter& i, Opening& opening) : TextChannel(i, kSerialKind) {
     file = std::move(opening.file);
     recordSize = opening.request.size > 0 ? opening.request.size : kDefaultBuffer;
     bufferSize = recordSize + kSpareBuffer;
@@ -103,6 +102,8 @@ class SerialChannel : public TextChannel {
     key = {key_, kKeySize};
     return Answer::kDone;
   }
+
+  std::string CreationText() override { return "SERIAL " + QuotedName(); }
 
   void PrepareOutput() override {
     isPrinting_ = true;
@@ -282,10 +283,13 @@ class SerialChannel : public TextChannel {
   char key_[kKeySize] = {};
 };
 
-}  // namespace
-
-std::unique_ptr<Channel> OpenSerial(Interpreter& in, Opening& opening) {
+std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
   return std::make_unique<SerialChannel>(in, opening);
 }
+
+}  // namespace
+
+constinit const ChannelKind kSerialKind = {
+    .open = Open, .code = {1, 1, 'S'}, .hasLines = true, .hasPage = true, .hasAnyLength = true};
 
 }  // namespace vlt

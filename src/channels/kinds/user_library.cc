@@ -119,7 +119,7 @@ std::shared_ptr<UserLibrary> LoadUserLibrary(Interpreter& in, std::string_view l
 
 class UserLibraryChannel : public Channel {
  public:
-  UserLibraryChannel(Interpreter& i, Opening& opening) : Channel(i, ChannelType::kUserLibrary) {
+  UserLibraryChannel(Interpreter& i, Opening& opening) : Channel(i, kUserLibraryKind) {
     std::string_view name = std::string_view(opening.path).substr(std::strlen("[dll:"));
     const size_t close = name.find(']');
     if (close == name.npos) Refuse(Error::FileName);
@@ -133,10 +133,9 @@ class UserLibraryChannel : public Channel {
     Block block{.operation = Operation::kOpen};
     block.options = options.c_str();
     block.length = static_cast<int32_t>(options.size());
-    const std::string text(opening.request.options);
-    if (!text.empty()) {
-      block.data = text.c_str();
-      block.dataLength = static_cast<int32_t>(text.size());
+    if (!opening.options.empty()) {
+      block.data = opening.options.c_str();
+      block.dataLength = static_cast<int32_t>(opening.options.size());
     }
     if (int32_t answer = library_->Call(block); answer != kDone) RaiseError(in, answer);
     handle_ = block.channel;
@@ -268,10 +267,18 @@ class UserLibraryChannel : public Channel {
   std::string buffer_, key_;
 };
 
-}  // namespace
-
-std::unique_ptr<Channel> OpenUserLibrary(Interpreter& in, Opening& opening) {
+std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
   return std::make_unique<UserLibraryChannel>(in, opening);
 }
+
+}  // namespace
+
+constinit const ChannelKind kUserLibraryKind = {.names = {"[dll:"},
+                                                .open = Open,
+                                                .code = {0, 0, 'l'},
+                                                .hasKeys = true,
+                                                .countsRecords = true,
+                                                .takesRecordSize = true,
+                                                .unlocksAnyTime = true};
 
 }  // namespace vlt

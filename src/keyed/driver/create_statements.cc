@@ -5,6 +5,7 @@
 #include "channels/create.h"
 #include "core/parameter_names.h"
 #include "keyed/common/definition_text.h"
+#include "keyed/driver/keyed_channel.h"
 #include "keyed/driver/state.h"
 #include "keyed/driver/statements.h"
 #include "keyed/formats.h"
@@ -148,7 +149,9 @@ void ReadKeyDefinition(Interpreter& in, Cursor& c, KeyedDefinition& d) {
 
 void MakeKeyedFile(Interpreter& in, std::string_view name, const KeyedDefinition& definition) {
   CheckDefinition(definition);
-  CreateFile(in, name, [&](File& file) { in.keyedState->files.MakeEmpty(file, definition); });
+  const bool isOlder = definition.format == KeyedFormat::kKey1;
+  CreateFile(in, name, isOlder ? kKeyedKind : kKeyed2Kind,
+             [&](File& file) { in.keyedState->files.MakeEmpty(file, definition); });
 }
 
 void RegisterKeyedCreation(Interpreter& in) {

@@ -5,10 +5,11 @@
 #include "base/bytes.h"
 #include "base/text.h"
 #include "channels/create.h"
+#include "channels/file_information.h"
+#include "channels/kinds/kinds.h"
 #include "core/parameter_names.h"
 #include "core/parameters.h"
 #include "keyed/common/key_builder.h"
-#include "keyed/driver/file_information.h"
 #include "keyed/driver/statements.h"
 #include "keyed/key1/header.h"
 
@@ -146,7 +147,7 @@ void FileStatement(Interpreter& in, Cursor& c) {
     }
     case kSerial:
     case kSerialToo:
-      return CreateFile(in, name, [](File&) {});
+      return CreateFile(in, name, kSerialKind, [](File&) {});
     case kKeyed:
     case kKeyedToo:
       return MakeKeyedFile(in, name, d.definition);

@@ -18,7 +18,7 @@ void WithFileAlone(Interpreter& in, std::string_view name,
   Channel& channel = OpenFile(in, kFileWorkChannel, name, {.exclusive = true, .anyJournal = true});
   std::optional<Error> refused = Protected(in, [&] {
     auto* keyed = dynamic_cast<KeyedChannel*>(&channel);
-    if (!keyed || keyed->type == ChannelType::kKeyedMemory) RaiseError(in, Error::FileType);
+    if (!keyed || keyed->Is(kKeyedMemoryKind)) RaiseError(in, Error::FileType);
     if (keyed->readOnly) RaiseError(in, Error::NotAllowed);
     work(*keyed);
   });
@@ -211,7 +211,7 @@ void DictionaryStatement(Interpreter& in, Cursor& c) {
 
 KeyedChannel& KeyedChannelOf(Interpreter& in, Error otherwise) {
   auto* keyed = dynamic_cast<KeyedChannel*>(CurrentRequest(in).channel);
-  if (!keyed || keyed->type == ChannelType::kKeyedMemory) RaiseError(in, otherwise);
+  if (!keyed || keyed->Is(kKeyedMemoryKind)) RaiseError(in, otherwise);
   return *keyed;
 }
 

@@ -70,12 +70,24 @@ void TakeParameters(Interpreter& in) {
   files.settings.previousIsLast = p[param::kKeysFollowOrder];
 }
 
-template <ChannelType type>
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
-  return std::make_unique<KeyedChannel>(in, opening, type);
+  return std::make_unique<KeyedChannel>(in, opening);
+}
+
+constexpr ChannelKind Keyed(ChannelKind kind) {
+  kind.open = Open;
+  kind.hasKeys = kind.isKeyed = kind.countsRecords = kind.takesPosition = true;
+  return kind;
 }
 
 }  // namespace
+
+constinit const ChannelKind kKeyedKind =
+    Keyed({.mark = "key]", .code = {2, 2, 'K'}, .hasJournal = true});
+constinit const ChannelKind kKeyed2Kind =
+    Keyed({.mark = "ky2]", .code = {2, 2, '2'}, .hasJournal = true});
+constinit const ChannelKind kKeyedMemoryKind =
+    Keyed({.names = {"*memory*;"}, .code = {0, 0, 'Y'}, .isPrivate = true});
 
 void RegisterKeyed(Interpreter& in) {
   in.keyedState = std::make_shared<KeyedState>();
@@ -88,12 +100,10 @@ void RegisterKeyed(Interpreter& in) {
   TakeParameters(in);
   in.builtins->counters[67] = &in.keyedState->rebuiltEntries;
   in.builtins->counters[68] = &files.passwordChecks;
-  SetChannelKind(in, ChannelType::kKeyed, Open<ChannelType::kKeyed>);
-  SetChannelKind(in, ChannelType::kKeyed2, Open<ChannelType::kKeyed2>);
-  SetChannelKind(in, ChannelType::kKeyedMemory, Open<ChannelType::kKeyedMemory>);
+  for (const ChannelKind* kind : {&kKeyedKind, &kKeyed2Kind, &kKeyedMemoryKind})
+    AddChannelKind(in, *kind);
   RegisterKeyedCreation(in);
   RegisterKeyStatements(in);
-  RegisterFileInformation(in);
   RegisterDescribedFiles(in);
   RegisterKeyedTransactions(in);
   RegisterKeyedPasswords(in);

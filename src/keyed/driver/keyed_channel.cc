@@ -36,9 +36,9 @@ class KeyedChannel::Observer : public KeyedObserver {
   KeyedChannel& channel_;
 };
 
-KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening, ChannelType t)
-    : Channel(i, t), state_(i.keyedState) {
-  if (t == ChannelType::kKeyedMemory) {
+KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening)
+    : Channel(i, *opening.kind), state_(i.keyedState) {
+  if (Is(kKeyedMemoryKind)) {
     OpenInMemory(opening);
   } else {
     OpenOnDisk(opening);
@@ -125,7 +125,7 @@ Answer KeyedChannel::Read(const Request& request, std::string_view& record) {
 
 void KeyedChannel::PrepareChange() {
   keyed_->SetObserver(TakesPartInJournal(in, *this) ? observer_.get() : nullptr);
-  if (type == ChannelType::kKeyed2) state_->transaction.Join(*this);
+  if (Is(kKeyed2Kind)) state_->transaction.Join(*this);
 }
 
 // A file in sole use is written some times a second. Who sets WD below its usual value wants that to
@@ -214,6 +214,7 @@ FileFacts KeyedChannel::Facts() {
   facts.keySize = static_cast<int>(d.externalKeyLength);
   facts.keys = static_cast<int>(d.keys.size());
   facts.keyTable = PackKeyTable(d.keys);
+  if (isOlder && SystemFile()) facts.keyTableRoom = kKeyTableSize;
   if (SystemFile()) {
     // The header's own bytes: what this engine doesn't know of may stand there too.
     facts.flags = keyed_->HeaderByte(isOlder ? 241 : 49);
@@ -226,15 +227,28 @@ FileFacts KeyedChannel::Facts() {
   if (d.longRecords) facts.optionText += 'X';
   if (d.packing == Packing::kZlib) facts.optionText += 'Z';
   facts.optionText += isOlder ? '0' : d.format == KeyedFormat::kKey2Wide ? '2' : '1';
-  facts.anyLength = d.anyLength || !isOlder;
-  if (d.anyLength && isOlder && d.fillPercent != KeyedDefinition().fillPercent)
-    facts.fillPercent = static_cast<int>(d.fillPercent);
-  facts.blockKilobytes = static_cast<int>(d.blockSizeKb);
   return facts;
 }
 
+std::string KeyedChannel::CreationText() {
+  if (Is(kKeyedMemoryKind)) return Channel::CreationText();
+  const KeyedDefinition& d = keyed_->Definition();
+  if (recordSize == 0)
+    return "SORT " + QuotedName() + ',' + std::to_string(d.externalKeyLength & 0x7F) +
+           SeparatorText();
+  const FileFacts facts = Facts();
+  const bool isOlder = d.format == KeyedFormat::kKey1;
+  std::string text = "KEYED " + QuotedName() + ',' + facts.keyText + ',' +
+                     std::to_string(facts.mostRecords) + ',' +
+                     std::to_string(d.anyLength || !isOlder ? -recordSize : recordSize);
+  if (d.anyLength && isOlder && d.fillPercent != KeyedDefinition().fillPercent)
+    text += ',' + std::to_string(d.fillPercent);
+  text += ",BSZ=" + std::to_string(d.blockSizeKb) + ",OPT=\"" + facts.optionText + '"';
+  return text + SeparatorText();
+}
+
 void KeyedChannel::SetJournaled(bool on) {
-  if (type == ChannelType::kKeyed2 && state_->transaction.IsOpen()) Refuse();
+  if (Is(kKeyed2Kind) && state_->transaction.IsOpen()) Refuse();
   keyed_->SetJournaled(on);
 }
 

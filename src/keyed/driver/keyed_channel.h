@@ -1,14 +1,18 @@
 // Keyed files as channels.
 #pragma once
 
-#include "channels/driver.h"
+#include "channels/channel.h"
 #include "keyed/keyed_file.h"
 
 namespace vlt {
 
+extern const ChannelKind kKeyedKind;        // the older format
+extern const ChannelKind kKeyed2Kind;       // the newer one
+extern const ChannelKind kKeyedMemoryKind;  // "*memory*;..."
+
 class KeyedChannel : public Channel {
  public:
-  KeyedChannel(Interpreter& in, Opening& opening, ChannelType type);
+  KeyedChannel(Interpreter& in, Opening& opening);
   ~KeyedChannel() override;
 
   Answer Read(const Request& request, std::string_view& record) override;
@@ -27,6 +31,7 @@ class KeyedChannel : public Channel {
   bool IsBeyond(int keyNumber, std::string_view key, std::string_view end) const override;
 
   FileFacts Facts() override;
+  std::string CreationText() override;
   const File& SystemFile() const override { return keyed_->SystemFile(); }
 
   void Purge(const Request&) override { keyed_->Purge(); }

@@ -8,7 +8,6 @@ namespace vlt {
 
 void RegisterKeyedCreation(Interpreter& in);
 void RegisterKeyStatements(Interpreter& in);
-void RegisterFileInformation(Interpreter& in);
 void RegisterDescribedFiles(Interpreter& in);
 void RegisterKeyedTransactions(Interpreter& in);
 void RegisterKeyedPasswords(Interpreter& in);

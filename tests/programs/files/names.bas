@@ -20,3 +20,7 @@ DIRECTORY "D3"; SERIAL "D3/B"; SERIAL "D3/A"; OPEN (1)"D3"
 FOR I=1 TO 5; READ (1,END=*BREAK)A$; PRINT A$," ",; NEXT I
 PRINT                                ! => . .. A B
 WRITE (1)"X"; PRINT ERR              ! =>  13
+
+! What is kept of a name holds no password, also when the OPEN fails.
+CLOSE (1); OPEN (1,ERR=*NEXT)"[odb]shop;cust;USER=anna;PSWD=secret;KEY=id"
+PRINT ERR,PATH(-1)                   ! =>  99[odb]shop;cust;USER=anna;PSWD=***;KEY=id

@@ -1,18 +1,17 @@
 // FIB(, FID( and FIN(: open files and devices described in fields of fixed places, and item by item.
 // Numbers begin with their high byte.
-#include "keyed/driver/file_information.h"
+#include "channels/file_information.h"
 
 #include <algorithm>
 
 #include "base/bytes.h"
 #include "base/text.h"
 #include "channels/channels.h"
+#include "channels/statements.h"
 #include "channels/trigger.h"
 #include "core/parameter_names.h"
 #include "core/parameters.h"
 #include "core/program_path.h"
-#include "keyed/common/key_definition.h"
-#include "keyed/driver/statements.h"
 #include "platform/clock.h"
 #include "platform/ini_file.h"
 #include "platform/path.h"
@@ -22,32 +21,8 @@ namespace {
 
 constexpr size_t kShortName = 12;
 
-// By channel type: the codes of FIB( and the short layouts of FID(, of its long ones, and the letter.
-struct TypeCode {
-  uint8_t a, b;
-  char letter;
-};
-constexpr TypeCode kTypeCodes[kChannelTypes] = {
-    {15, 15, '*'}, {1, 1, 'S'},  {2, 2, 'K'},   {0, 0, 'I'}, {4, 4, 'P'},   {3, 3, 'B'},
-    {13, 5, 'D'},  {5, 15, 'A'}, {10, 10, '>'}, {7, 7, 'C'}, {15, 1, 'W'},  {1, 1, 'E'},
-    {1, 1, 'O'},   {1, 1, 'T'},  {2, 2, 'd'},   {2, 6, 'm'}, {14, 14, 'N'}, {4, 4, 'V'},
-    {0, 0, 'M'},   {1, 1, 'o'},  {0, 0, 'l'},   {2, 2, '2'}, {4, 4, 'p'},   {15, 1, 'F'},
-    {1, 1, 'b'},   {0, 0, 'Y'},  {1, 1, 'Q'},   {1, 1, 'a'}};
-
-const TypeCode& CodeOf(const Channel& channel) {
-  return kTypeCodes[static_cast<size_t>(channel.type)];
-}
-
 bool IsDevice(const Channel& channel) {
-  switch (channel.type) {
-    case ChannelType::kTerminal:
-    case ChannelType::kPrinter:
-    case ChannelType::kTcp:
-    case ChannelType::kPdf:
-      return true;
-    default:
-      return channel.deviceLink;
-  }
+  return channel.kind.isDevice || channel.deviceLink;
 }
 
 // A text of fixed length, zero where nothing was put.
@@ -79,17 +54,13 @@ std::string_view ShownPath(Interpreter& in, const Channel& channel) {
 
 constexpr size_t kBlockSize = 212;
 constexpr size_t kTail = 84;
-constexpr size_t kTableInHeader = 128;
-constexpr size_t kTableBehind = 256;
+constexpr size_t kTableInBlock = 128;
 
-void PutKeyTable(Layout& block, const Channel& channel, const FileFacts& facts) {
-  if (channel.type != ChannelType::kKeyed) {
-    block.Resize(std::max(kBlockSize, kTail + facts.keyTable.size()));
-    return block.Put(kTail, facts.keyTable, facts.keyTable.size());
-  }
-  block.Resize(kBlockSize + kTableBehind);
-  block.Put(kTail, facts.keyTable, kTableInHeader + kTableBehind);
-  if (facts.keyTable.size() <= kTableInHeader) block.Put(kBlockSize, 1, 0xFF);
+void PutKeyTable(Layout& block, const FileFacts& facts) {
+  const size_t size = facts.keyTableRoom ? facts.keyTableRoom : facts.keyTable.size();
+  block.Resize(std::max(kBlockSize, kTail + size));
+  block.Put(kTail, facts.keyTable, size);
+  if (facts.keyTableRoom && facts.keyTable.size() <= kTableInBlock) block.Put(kBlockSize, 1, 0xFF);
 }
 
 // The look of what is printed next: switches, colour, colour behind.
@@ -127,20 +98,20 @@ std::string FileBlock(Interpreter& in, Channel& channel) {
   Layout block(kBlockSize);
   block.Put(0, 3, facts.records);
   block.Put(3, channel.givenName, 6);
-  block.Put(9, 1, CodeOf(channel).a);
+  block.Put(9, 1, channel.kind.code.number);
   block.Put(11, 3, facts.mostRecords);
   block.Put(14, 2, channel.recordSize);
-  block.Put(18, 1, CodeOf(channel).letter);
+  block.Put(18, 1, channel.kind.code.letter);
   block.Put(19, 1, channel.SystemFile().Descriptor());
   block.PutPadded(24, ShownPath(in, channel), 60);
-  bool hasHeader = IsKeyed(channel.type) || channel.type == ChannelType::kIndexed;
-  if (hasHeader) {
+  const bool isNativeData = channel.kind.isKeyed || channel.kind.hasJournal;
+  if (isNativeData) {
     block.Put(10, 1, facts.keys);
     block.Put(16, 1, facts.flags);
     block.Put(17, 1, facts.options);
     if (channel.separator >= 0) block.Put(20, 1, channel.separator);
   }
-  if (IsKeyed(channel.type)) PutKeyTable(block, channel, facts);
+  if (channel.kind.isKeyed) PutKeyTable(block, facts);
   if (IsDevice(channel)) PutDevice(in, channel, block);
   return block.bytes_;
 }
@@ -159,7 +130,7 @@ std::string Descriptor(Interpreter& in, Channel& channel) {
     constexpr int64_t kManyRecords = 32768;
     Layout d(22);
     d.Put(3, channel.givenName, 6);
-    d.Put(9, 1, CodeOf(channel).a);
+    d.Put(9, 1, channel.kind.code.number);
     d.Put(10, 1, facts.keySize + (facts.mostRecords >= kManyRecords ? 6 : 4));
     d.Put(11, 3, facts.mostRecords);
     d.Put(14, 2, channel.recordSize);
@@ -169,32 +140,25 @@ std::string Descriptor(Interpreter& in, Channel& channel) {
   if (layout == kFidShort) {
     Layout d(16);
     d.Put(0, channel.givenName, 6);
-    d.Put(6, 1, CodeOf(channel).a);
+    d.Put(6, 1, channel.kind.code.number);
     d.Put(7, 1, facts.keySize);
     d.Put(8, 2, facts.mostRecords & 0x7FFF);
     d.Put(10, 2, channel.recordSize & 0x7FFF);
     return d.bytes_;
   }
-  int code = CodeOf(channel).b;
+  int code = channel.kind.code.beforePath;
   if (layout == kFidPathAndSerial && code == 1) code = 3;
-  const bool isNative = IsKeyedFile(channel.type);
+  const bool isNative = channel.kind.IsKeyedFile();
   if (isNative && (in.parameters[param::kKeyedAsIndexed] || facts.keySize == 0)) code = 6;
-  bool hasLimit = channel.type != ChannelType::kSerial && channel.type != ChannelType::kFixedRecord;
   Layout d(8);
   d.Put(0, 1, code);
   d.Put(1, 1, facts.keySize);
-  d.Put(2, 4, hasLimit ? facts.mostRecords : -1);
+  d.Put(2, 4, channel.kind.hasAnyLength ? -1 : facts.mostRecords);
   d.Put(6, 2, channel.recordSize);
   return d.bytes_.append(ShownPath(in, channel));
 }
 
 // --- FIN(
-
-std::optional<FileInfo> InfoOf(const Channel& channel) {
-  if (channel.SystemFile()) return channel.SystemFile().Info();
-  if (channel.type == ChannelType::kDirectory) return FindFile(channel.path);
-  return std::nullopt;
-}
 
 // Eight bytes for each segment: key, field, offset (2), length, descending, zeros.
 std::string WideKeyTable(std::string_view table) {
@@ -214,9 +178,10 @@ std::string WideKeyTable(std::string_view table) {
 
 std::string FileRecord(Interpreter& in, Channel& channel) {
   constexpr size_t kPlain = 68, kKeyTable = 85, kShortRecord = 215, kLongRecord = 471;
-  constexpr size_t kWideRecord = 470;
+  constexpr size_t kWideRecord = 470, kMostTable = 384;
   Layout record(500);
-  if (std::optional<FileInfo> info = InfoOf(channel)) {
+  const std::optional<FileInfo> info = channel.Info();
+  if (info) {
     auto local = [](int64_t seconds) { return seconds + ToLocalTime(seconds).secondsEast; };
     record.Put(0, 4, static_cast<int64_t>(info->size));
     record.Put(4, 4, local(info->modified));
@@ -231,11 +196,11 @@ std::string FileRecord(Interpreter& in, Channel& channel) {
     record.Put(0, 4, channel.Facts().length);
   }
   constexpr int kAlways = 5, kDirectory = 8;
-  record.Put(26, 2, kAlways | (channel.type == ChannelType::kDirectory ? kDirectory : 0));
+  record.Put(26, 2, kAlways | (info && info->kind == FileKind::kFolder ? kDirectory : 0));
   FileFacts facts = channel.Facts();
   record.Put(60, 4, facts.mostRecords);
   record.Put(64, 4, facts.position);
-  if (!IsKeyed(channel.type)) {
+  if (!channel.kind.isKeyed) {
     record.Resize(kPlain);
     return record.bytes_;
   }
@@ -243,10 +208,10 @@ std::string FileRecord(Interpreter& in, Channel& channel) {
   record.Put(84, 1, channel.defaultKey);
   bool isWide = in.parameters[param::kFileInfoLayout] >= kFidPath;
   std::string table = isWide ? WideKeyTable(facts.keyTable) : facts.keyTable;
-  record.Put(kKeyTable, table, kKeyTableSize);
-  record.Resize(isWide                                   ? kWideRecord
-                : facts.keyTable.size() > kTableInHeader ? kLongRecord
-                                                         : kShortRecord);
+  record.Put(kKeyTable, table, kMostTable);
+  record.Resize(isWide                                  ? kWideRecord
+                : facts.keyTable.size() > kTableInBlock ? kLongRecord
+                                                        : kShortRecord);
   return record.bytes_;
 }
 
@@ -283,7 +248,7 @@ std::string KeyNames(const Channel& channel) {
 }
 
 std::string FileTime(const Channel& channel, int64_t FileInfo::*time) {
-  std::optional<FileInfo> info = InfoOf(channel);
+  std::optional<FileInfo> info = channel.Info();
   return info ? std::to_string((*info).*time) : "";
 }
 
@@ -296,6 +261,7 @@ struct NamedFact {
   std::string (*get)(Channel& channel);
 };
 
+// Those that every channel has.
 const NamedFact kNamedFacts[] = {
     {"FILENAME", [](Channel& ch) { return std::string(FileNamePart(ch.path)); }},
     {"PATHNAME", FullName},
@@ -321,17 +287,17 @@ const NamedFact kNamedFacts[] = {
      }},
     {"KEY_SIZE", [](Channel& ch) { return std::to_string(ch.Facts().keySize); }},
     {"KSZ", [](Channel& ch) { return std::to_string(ch.Facts().keySize); }},
-    {"KEY_NAMES", [](Channel& ch) { return HasKeys(ch.type) ? KeyNames(ch) : ""; }},
+    {"KEY_NAMES", [](Channel& ch) { return ch.kind.hasKeys ? KeyNames(ch) : ""; }},
     {"KEY_DEFINITION", [](Channel& ch) { return ch.Facts().keyText; }},
     {"KEY_OPTIONS", [](Channel& ch) { return ch.Facts().optionText; }},
-    {"FILE_CREATE", [](Channel& ch) { return CreationText(ch, ch.Facts()); }},
+    {"FILE_CREATE", [](Channel& ch) { return ch.CreationText(); }},
     {"UTC_CTIME", [](Channel& ch) { return FileTime(ch, &FileInfo::created); }},
     {"UTC_MTIME", [](Channel& ch) { return FileTime(ch, &FileInfo::modified); }},
     {"UTC_ATIME", [](Channel& ch) { return FileTime(ch, &FileInfo::accessed); }},
     {"IO_PROGRAM", [](Channel& ch) { return ch.trigger; }},
     {"FILELENGTH",
      [](Channel& ch) {
-       std::optional<FileInfo> info = InfoOf(ch);
+       std::optional<FileInfo> info = ch.Info();
        return std::to_string(info ? static_cast<int64_t>(info->size) : ch.Facts().length);
      }},
     {"LogFile",
@@ -339,6 +305,8 @@ const NamedFact kNamedFacts[] = {
 };
 
 std::string FactByName(Channel& channel, std::string_view name) {
+  if (channel.kind.fact)
+    if (std::optional<std::string> own = channel.kind.fact(channel, name)) return *own;
   for (const NamedFact& fact : kNamedFacts)
     if (EqualIgnoringCase(fact.name, name)) return fact.get(channel);
   return {};
@@ -381,43 +349,6 @@ Value FinFunction(Interpreter& in, Cursor& c) {
 }
 
 }  // namespace
-
-std::string CreationText(Channel& channel, const FileFacts& facts) {
-  auto statement = [&](std::string_view word) {
-    return std::string(word) + ' ' + QuoteBasicString(channel.typedName);
-  };
-  auto numbers = [&](int64_t a, int64_t b) {
-    return ',' + std::to_string(a) + ',' + std::to_string(b);
-  };
-  std::string text;
-  switch (channel.type) {
-    case ChannelType::kSerial:
-      return statement("SERIAL");
-    case ChannelType::kProgram:
-      return statement("PROGRAM");
-    case ChannelType::kDirectory:
-      return statement("DIRECTORY");
-    case ChannelType::kIndexed:
-      text = statement("INDEXED") + numbers(facts.mostRecords, channel.recordSize);
-      break;
-    case ChannelType::kKeyed:
-    case ChannelType::kKeyed2:
-      if (channel.recordSize == 0) {
-        text = statement("SORT") + ',' + std::to_string(facts.keySize & 0x7F);
-        break;
-      }
-      text = statement("KEYED") + ',' + facts.keyText +
-             numbers(facts.mostRecords, facts.anyLength ? -channel.recordSize : channel.recordSize);
-      if (facts.fillPercent) text += ',' + std::to_string(facts.fillPercent);
-      text += ",BSZ=" + std::to_string(facts.blockKilobytes) + ",OPT=\"" + facts.optionText + '"';
-      break;
-    default:
-      RaiseError(channel.in, Error::FileType);
-  }
-  if (channel.separator < 0) return text + ",SEP=*";
-  char separator = static_cast<char>(channel.separator);
-  return text + ",SEP=$" + BytesToHex({&separator, 1}) + '$';
-}
 
 void RegisterFileInformation(Interpreter& in) {
   HandlerTables& t = in.handlers;

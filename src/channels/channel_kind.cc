@@ -1,0 +1,53 @@
+#include "channels/channel_kind.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "channels/state.h"
+
+namespace vlt {
+
+void AddChannelKind(Interpreter& in, const ChannelKind& kind) {
+  StateOf(in).kinds.push_back(&kind);
+}
+
+const ChannelKind* KindOfName(Interpreter& in, std::string_view path) {
+  const auto& kinds = StateOf(in).kinds;
+  const ChannelKind* found = nullptr;
+  size_t longest = 0;
+  for (const ChannelKind* kind : kinds) {
+    for (std::string_view begin : kind->names) {
+      if (begin.size() <= longest || !BeginsIgnoringCase(path, begin)) continue;
+      found = kind;
+      longest = begin.size();
+    }
+  }
+  if (found) return found;
+  auto named = std::ranges::find_if(
+      kinds, [&](const ChannelKind* kind) { return kind->takesName && kind->takesName(in, path); });
+  return named == kinds.end() ? nullptr : *named;
+}
+
+std::string ChannelKind::Shown(std::string_view text) const {
+  return withoutSecrets ? withoutSecrets(text) : std::string(text);
+}
+
+std::string WithoutPasswords(std::string_view text) {
+  std::string shown(text);
+  for (std::string_view word : {"PSWD=", "PWD=", "PASSWORD="}) {
+    for (size_t at = 0; at + word.size() < shown.size(); ++at) {
+      if (!BeginsIgnoringCase(std::string_view(shown).substr(at), word)) continue;
+      at += word.size();
+      // In braces a value may hold semicolons; a brace in it is doubled.
+      size_t end = at;
+      if (shown[at] == '{')
+        while ((end = shown.find('}', end + 1)) < shown.size() - 1 && shown[end + 1] == '}') ++end;
+      end = std::min(shown.find_first_of(";}", end), shown.size());
+      if (end < shown.size() && shown[at] == '{') ++end;
+      shown.replace(at, end - at, "***");
+    }
+  }
+  return shown;
+}
+
+}  // namespace vlt

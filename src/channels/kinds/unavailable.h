@@ -1,0 +1,13 @@
+// Kinds that are known by their names and can't be opened yet: Error::NotAvailable. Whoever builds
+// one takes its row along.
+#pragma once
+
+#include <span>
+
+#include "channels/channel_kind.h"
+
+namespace vlt {
+
+extern const std::span<const ChannelKind> kUnavailableKinds;
+
+}  // namespace vlt
