@@ -5,6 +5,7 @@
 // Texts are bytes of Windows-1252.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -35,6 +36,18 @@ struct Box {
   constexpr bool IsEmpty() const { return width <= 0 || height <= 0; }
   constexpr bool Holds(Point p) const {
     return p.x >= x && p.x < right() && p.y >= y && p.y < bottom();
+  }
+  constexpr Box Common(Box other) const {
+    const int left = std::max(x, other.x), top = std::max(y, other.y);
+    return {left, top, std::max(std::min(right(), other.right()) - left, 0),
+            std::max(std::min(bottom(), other.bottom()) - top, 0)};
+  }
+  constexpr Box Around(Box other) const {  // the smallest that holds both; empty ones do not count
+    if (IsEmpty()) return other;
+    if (other.IsEmpty()) return *this;
+    const int left = std::min(x, other.x), top = std::min(y, other.y);
+    return {left, top, std::max(right(), other.right()) - left,
+            std::max(bottom(), other.bottom()) - top};
   }
   friend constexpr bool operator==(Box, Box) = default;
 };

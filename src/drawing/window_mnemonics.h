@@ -37,6 +37,7 @@ enum : uint8_t {
   kPen = 16,
   kBrush = 17,
   kFont = 18,
+  kTextAtPoint = 19,
   kStandAloneWindow = 20,
   kSound = 21,
   kCaret = 23,
@@ -54,5 +55,7 @@ enum : uint8_t {
   kColourBehind = 44,
   kLongOption = 45,
 };
+
+enum GroupOperation { kSelectGroup = 156, kDeleteGroup = 158, kHideGroup = 169, kShowGroup = 170 };
 
 }  // namespace vlt::window_mnemonic

@@ -1,0 +1,115 @@
+#include "drawing/drawing_list.h"
+
+#include <algorithm>
+
+#include "base/error.h"
+#include "base/text.h"
+#include "drawing/mnemonic_data.h"
+#include "drawing/window_mnemonics.h"
+
+namespace vlt {
+
+Box DrawingList::Group::Bounds() const {
+  Box box;
+  for (const Item& item : items) box = box.Around(item.bounds);
+  return box;
+}
+
+Box DrawingList::Add(Drawing drawing) {
+  Box changed;
+  if (const auto* picture = std::get_if<PictureDrawing>(&drawing.what)) {
+    changed = RemovePicture(*picture);
+    if (picture->picture.IsEmpty()) return changed;
+  }
+  const Box bounds = painter_.Bounds(drawing);
+  if (drawing.IsTool()) painter_.Draw(drawing);
+  groups_[current_].items.push_back({std::move(drawing), bounds});
+  return changed.Around(bounds);
+}
+
+Box DrawingList::RemovePicture(const PictureDrawing& like) {
+  Box changed;
+  std::erase_if(groups_[current_].items, [&](const Item& item) {
+    const auto* picture = std::get_if<PictureDrawing>(&item.drawing.what);
+    if (!picture || picture->from != like.from || picture->to != like.to) return false;
+    changed = changed.Around(item.bounds);
+    return true;
+  });
+  return changed;
+}
+
+void DrawingList::Select(size_t group) {
+  current_ = group;
+  painter_.Reset();
+  for (const Item& item : groups_[group].items)
+    if (item.drawing.IsTool()) painter_.Draw(item.drawing);
+}
+
+Box DrawingList::ChangeGroup(std::string_view bytes) {
+  using namespace window_mnemonic;
+  MnemonicData data(bytes);
+  const int operation = data.Byte();
+  const std::string_view name = data.CountedText();
+  if (data.missing || data.left() > 0) Fail(Error::Position);
+
+  const auto found = std::find_if(groups_.begin() + 1, groups_.end(), [name](const Group& group) {
+    return EqualIgnoringCase(group.name, name);
+  });
+  const size_t place = static_cast<size_t>(found - groups_.begin());
+  if (operation == kSelectGroup) {
+    if (!name.empty() && found == groups_.end()) groups_.push_back({.name = std::string(name)});
+    Select(name.empty() ? 0 : place);
+    return {};
+  }
+  if (found == groups_.end()) {
+    if (operation == kDeleteGroup && !name.empty()) return {};
+    Fail(Error::Position);
+  }
+  const Box changed = found->Bounds();
+  if (operation == kDeleteGroup) {
+    groups_.erase(found);
+    if (current_ == place)
+      Select(0);
+    else if (current_ > place)
+      --current_;
+  } else if (operation == kHideGroup || operation == kShowGroup) {
+    found->isHidden = operation == kHideGroup;
+  }
+  return changed;
+}
+
+Box DrawingList::Clear() {
+  Box changed;
+  for (const Group& group : groups_) changed = changed.Around(group.Bounds());
+  groups_.assign(1, {});
+  Select(0);
+  return changed;
+}
+
+void DrawingList::Move(const DrawingPlace& place) {
+  place_ = place;
+  painter_ = Painter(place);
+  for (Group& group : groups_) {
+    painter_.Reset();
+    for (Item& item : group.items) {
+      item.bounds = painter_.Bounds(item.drawing);
+      if (item.drawing.IsTool()) painter_.Draw(item.drawing);
+    }
+  }
+  Select(current_);
+}
+
+void DrawingList::Draw(Box region) const {
+  Painter painter(place_);
+  painter.KeepInside(region);
+  for (const Group& group : groups_) {
+    if (group.isHidden) continue;
+    painter.Reset();
+    for (const Item& item : group.items)
+      if (item.drawing.IsTool() || region.IsEmpty() || !item.bounds.Common(region).IsEmpty())
+        painter.Draw(item.drawing);
+  }
+  painter.KeepInside({});
+}
+
+}  // namespace vlt

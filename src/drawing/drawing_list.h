@@ -1,0 +1,53 @@
+// The drawings of one text window. They stand in groups, which can be hidden, shown and taken away by their
+// names; later ones cover earlier ones. The first group has no name.
+//
+// What changes the list gives the box in which the canvas has to be painted anew.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "drawing/drawing.h"
+#include "drawing/painter.h"
+
+namespace vlt {
+
+class DrawingList {
+ public:
+  explicit DrawingList(const DrawingPlace& place) : place_(place), painter_(place) {}
+
+  // A picture takes the place of one with the same corners.
+  Box Add(Drawing drawing);
+  // A group mnemonic (window_mnemonics.h). Error::Position for a name that no group has.
+  Box ChangeGroup(std::string_view data);
+  Box Clear();
+  // The cells have another size, or stand elsewhere.
+  void Move(const DrawingPlace& place);
+
+  // Leaves alone what is outside the region; an empty one is everywhere.
+  void Draw(Box region) const;
+
+ private:
+  struct Item {
+    Drawing drawing;
+    Box bounds;
+  };
+  struct Group {
+    std::string name;
+    bool isHidden = false;
+    std::vector<Item> items;
+
+    Box Bounds() const;
+  };
+
+  void Select(size_t group);
+  Box RemovePicture(const PictureDrawing& like);
+
+  DrawingPlace place_;
+  std::vector<Group> groups_ = std::vector<Group>(1);
+  size_t current_ = 0;  // the group that grows
+  Painter painter_;     // has the pen and font at its end
+};
+
+}  // namespace vlt

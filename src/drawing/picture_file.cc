@@ -1,0 +1,178 @@
+#include "drawing/picture_file.h"
+
+#include <array>
+#include <memory>
+
+#include "base/error.h"
+#include "base/text.h"
+#include "platform/library.h"
+
+namespace vlt {
+namespace {
+
+struct Pixbuf;  // the library's own
+struct Loader;
+
+struct PixbufLibrary {
+  Libraries libraries;
+  std::string failure;
+
+  Loader* (*newLoader)();
+  int (*load)(Loader*, const unsigned char* bytes, size_t count, void** error);
+  int (*closeLoader)(Loader*, void** error);
+  Pixbuf* (*pictureOf)(Loader*);
+  int (*width)(const Pixbuf*);
+  int (*height)(const Pixbuf*);
+  int (*rowLength)(const Pixbuf*);
+  int (*channels)(const Pixbuf*);
+  const unsigned char* (*pixels)(const Pixbuf*);
+  Pixbuf* (*newPicture)(const unsigned char* data, int colours, int hasAlpha, int bits, int width,
+                        int height, int rowLength, void (*release)(unsigned char*, void*), void*);
+  int (*save)(Pixbuf*, char** bytes, size_t* count, const char* type, const char* const* options,
+              const char* const* values, void** error);
+  void (*release)(void* object);
+  void (*free)(void* memory);
+
+  PixbufLibrary() {
+    const int64_t library = libraries.Load("libgdk_pixbuf-2.0.so.0");
+    if (!library) {
+      failure = libraries.LastFailure();
+      return;
+    }
+    const auto find = [&](auto& entry, std::string_view name) {
+      entry =
+          reinterpret_cast<std::remove_reference_t<decltype(entry)>>(libraries.Find(library, name));
+      if (!entry) failure = std::string(name).append(" is missing");
+    };
+    find(newLoader, "gdk_pixbuf_loader_new");
+    find(load, "gdk_pixbuf_loader_write");
+    find(closeLoader, "gdk_pixbuf_loader_close");
+    find(pictureOf, "gdk_pixbuf_loader_get_pixbuf");
+    find(width, "gdk_pixbuf_get_width");
+    find(height, "gdk_pixbuf_get_height");
+    find(rowLength, "gdk_pixbuf_get_rowstride");
+    find(channels, "gdk_pixbuf_get_n_channels");
+    find(pixels, "gdk_pixbuf_read_pixels");
+    find(newPicture, "gdk_pixbuf_new_from_data");
+    find(save, "gdk_pixbuf_save_to_bufferv");
+    find(release, "g_object_unref");
+    find(free, "g_free");
+  }
+};
+
+// It cannot be unloaded: what it has registered with the system's object library stays there.
+const PixbufLibrary& Library() {
+  static const PixbufLibrary& library = *new PixbufLibrary;
+  return library;
+}
+
+uint32_t LittleEndian(std::string_view bytes, size_t at, size_t width) {
+  uint32_t value = 0;
+  for (size_t i = width; i-- > 0;) value = value << 8 | static_cast<uint8_t>(bytes[at + i]);
+  return value;
+}
+
+// The header of a .bmp file.
+constexpr size_t kBmpHeader = 54, kPixelsAt = 10, kWidthAt = 18, kHeightAt = 22, kDepthAt = 28,
+                 kCompressionAt = 30;
+
+bool IsBmp(std::string_view bytes) {
+  return bytes.starts_with("BM") && bytes.size() >= kBmpHeader;
+}
+
+// The library takes a .bmp file that was cut short for a whole one.
+bool IsCutShort(std::string_view bytes) {
+  if (!IsBmp(bytes) || LittleEndian(bytes, kCompressionAt, 4) != 0) return false;
+  const uint64_t width = LittleEndian(bytes, kWidthAt, 4);
+  const int64_t height = static_cast<int32_t>(LittleEndian(bytes, kHeightAt, 4));
+  const uint64_t row = (width * LittleEndian(bytes, kDepthAt, 2) + 31) / 32 * 4;
+  const uint64_t rows = static_cast<uint64_t>(height < 0 ? -height : height);
+  const uint64_t have =
+      bytes.size() - std::min<uint64_t>(LittleEndian(bytes, kPixelsAt, 4), bytes.size());
+  return rows > 0 && row > have / rows;
+}
+
+Picture PictureFrom(const PixbufLibrary& library, const Pixbuf* from) {
+  Picture picture{.width = library.width(from), .height = library.height(from)};
+  const size_t channels = static_cast<size_t>(library.channels(from));
+  auto pixels = std::make_shared<std::vector<uint32_t>>();
+  pixels->reserve(static_cast<size_t>(picture.width) * static_cast<size_t>(picture.height));
+  for (int y = 0; y < picture.height; ++y) {
+    const unsigned char* at = library.pixels(from) + ptrdiff_t{y} * library.rowLength(from);
+    for (int x = 0; x < picture.width; ++x, at += channels)
+      pixels->push_back((channels == 4 ? uint32_t{at[3]} << 24 : 0xFF000000) |
+                        uint32_t{at[0]} << 16 | uint32_t{at[1]} << 8 | at[2]);
+  }
+  picture.pixels = std::move(pixels);
+  return picture;
+}
+
+// Red, green, blue and, for formats that have it, what shines through. Others get a white ground.
+std::string BytesOf(const Picture& picture, bool hasAlpha) {
+  std::string bytes;
+  bytes.reserve(picture.pixels->size() * (hasAlpha ? 4 : 3));
+  for (uint32_t pixel : *picture.pixels) {
+    const uint32_t alpha = pixel >> 24;
+    for (int shift : {16, 8, 0}) {
+      const uint32_t part = pixel >> shift & 0xFF;
+      bytes += static_cast<char>(hasAlpha ? part : (part * alpha + 255 * (255 - alpha)) / 255);
+    }
+    if (hasAlpha) bytes += static_cast<char>(alpha);
+  }
+  return bytes;
+}
+
+}  // namespace
+
+std::string WhyNoPictures() {
+  return Library().failure;
+}
+
+PictureFormat FormatOf(std::string_view fileName) {
+  if (EndsIgnoringCase(fileName, ".png")) return PictureFormat::kPng;
+  return EndsIgnoringCase(fileName, ".jpg") || EndsIgnoringCase(fileName, ".jpeg")
+             ? PictureFormat::kJpeg
+             : PictureFormat::kBmp;
+}
+
+bool HasSixteenColours(std::string_view bytes) {
+  return IsBmp(bytes) && LittleEndian(bytes, kDepthAt, 2) == 4;
+}
+
+Picture ReadPicture(std::string_view bytes) {
+  const PixbufLibrary& library = Library();
+  if (!library.failure.empty()) Fail(Error::SystemCall);
+  if (bytes.empty() || IsCutShort(bytes)) Fail(Error::FileType);
+  const std::unique_ptr<Loader, void (*)(void*)> loader(library.newLoader(), library.release);
+  const bool isLoaded = library.load(
+      loader.get(), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), nullptr);
+  const bool isWhole = library.closeLoader(loader.get(), nullptr);
+  const Pixbuf* picture = isLoaded && isWhole ? library.pictureOf(loader.get()) : nullptr;
+  if (!picture) Fail(Error::FileType);
+  return PictureFrom(library, picture);
+}
+
+std::string WritePicture(const Picture& picture, PictureFormat format) {
+  const PixbufLibrary& library = Library();
+  if (!library.failure.empty() || picture.IsEmpty()) Fail(Error::SystemCall);
+  constexpr const char* kTypes[] = {"png", "jpeg", "bmp"};
+  constexpr const char* kNone[] = {nullptr};
+  constexpr const char* kQuality[] = {"quality", nullptr};
+  constexpr const char* kBest[] = {"92", nullptr};
+  const bool isJpeg = format == PictureFormat::kJpeg, hasAlpha = format == PictureFormat::kPng;
+  const std::string pixels = BytesOf(picture, hasAlpha);
+  const std::unique_ptr<Pixbuf, void (*)(void*)> source(
+      library.newPicture(reinterpret_cast<const unsigned char*>(pixels.data()), 0, hasAlpha, 8,
+                         picture.width, picture.height, picture.width * (hasAlpha ? 4 : 3), nullptr,
+                         nullptr),
+      library.release);
+  char* bytes = nullptr;
+  size_t count = 0;
+  const bool isSaved = library.save(source.get(), &bytes, &count, kTypes[static_cast<int>(format)],
+                                    isJpeg ? kQuality : kNone, isJpeg ? kBest : kNone, nullptr);
+  const std::unique_ptr<char, void (*)(void*)> owner(bytes, library.free);
+  if (!isSaved) Fail(Error::SystemCall);
+  return std::string(bytes, count);
+}
+
+}  // namespace vlt

@@ -1,0 +1,26 @@
+// Picture files of every usual kind, read and written by gdk-pixbuf. That library is loaded by its name when
+// the first picture needs it, and stays.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "drawing/canvas.h"
+
+namespace vlt {
+
+enum class PictureFormat { kPng, kJpeg, kBmp };
+// By the ending of a file's name; BMP for all others.
+PictureFormat FormatOf(std::string_view fileName);
+
+// The reason why there are no pictures on this machine; empty when there are.
+std::string WhyNoPictures();
+
+// Error::FileType for bytes that are no picture, or only the beginning of one.
+Picture ReadPicture(std::string_view bytes);
+std::string WritePicture(const Picture& picture, PictureFormat format);
+
+// A .bmp file of 16 colours.
+bool HasSixteenColours(std::string_view bytes);
+
+}  // namespace vlt

@@ -1,0 +1,123 @@
+#include "drawing/pictures.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vlt {
+namespace {
+
+constexpr uint32_t kOpaque = 0xFF000000;
+
+constexpr uint32_t PixelOf(Rgb colour) {
+  return kOpaque | uint32_t{colour.red} << 16 | uint32_t{colour.green} << 8 | colour.blue;
+}
+
+template <typename Change>
+Rgb ForEachPart(Rgb a, Rgb b, Change change) {
+  const auto part = [&](int x, int y) { return static_cast<uint8_t>(change(x, y)); };
+  return {part(a.red, b.red), part(a.green, b.green), part(a.blue, b.blue)};
+}
+
+Picture WithPixels(const Picture& like, std::vector<uint32_t> pixels) {
+  Picture picture = like;
+  picture.pixels = std::make_shared<const std::vector<uint32_t>>(std::move(pixels));
+  return picture;
+}
+
+}  // namespace
+
+void DrawPicture(Canvas& canvas, const Picture& picture, Box place, PictureDrawing::Mode mode) {
+  if (picture.IsEmpty() || place.IsEmpty()) return;
+  const Box whole = {0, 0, picture.width, picture.height};
+  const auto points = [&](int pixels) {
+    return std::max(static_cast<int>(std::lround(pixels / picture.scale)), 1);
+  };
+  const auto pixels = [&](int points) {
+    return static_cast<int>(std::lround(points * picture.scale));
+  };
+  const int width = points(picture.width), height = points(picture.height);
+  // At its own size, with its upper left corner there; what the place has no room for is cut off.
+  const auto draw = [&](int x, int y) {
+    const Box shown = Box{x, y, width, height}.Common(place);
+    canvas.Image(
+        picture,
+        {pixels(shown.x - x), pixels(shown.y - y), pixels(shown.width), pixels(shown.height)},
+        shown);
+  };
+  switch (mode) {
+    case PictureDrawing::kCorner:
+      return draw(place.x, place.y);
+    case PictureDrawing::kCentre:
+      return draw(place.x + (place.width - width) / 2, place.y + (place.height - height) / 2);
+    case PictureDrawing::kStretch:
+    case PictureDrawing::kStretchSmooth:
+      return canvas.Image(picture, whole, place);
+    case PictureDrawing::kTile:
+      for (int y = place.y; y < place.bottom(); y += height)
+        for (int x = place.x; x < place.right(); x += width) draw(x, y);
+      return;
+    case PictureDrawing::kFit:
+    case PictureDrawing::kFitCentre: {
+      const double scale = std::min(static_cast<double>(place.width) / width,
+                                    static_cast<double>(place.height) / height);
+      Box fitted = {place.x, place.y, static_cast<int>(std::lround(width * scale)),
+                    static_cast<int>(std::lround(height * scale))};
+      if (mode == PictureDrawing::kFitCentre) {
+        fitted.x += (place.width - fitted.width) / 2;
+        fitted.y += (place.height - fitted.height) / 2;
+      }
+      return canvas.Image(picture, whole, fitted);
+    }
+  }
+}
+
+Picture ReplaceColour(const Picture& picture, Rgb from, std::optional<Rgb> to) {
+  if (picture.IsEmpty()) return picture;
+  std::vector<uint32_t> pixels = *picture.pixels;
+  std::ranges::replace(pixels, PixelOf(from), to ? PixelOf(*to) : 0);
+  return WithPixels(picture, std::move(pixels));
+}
+
+std::optional<Rgb> FirstColour(const Picture& picture) {
+  if (picture.IsEmpty()) return std::nullopt;
+  const uint32_t pixel = picture.pixels->front();
+  if ((pixel & kOpaque) != kOpaque) return std::nullopt;
+  return Rgb{static_cast<uint8_t>(pixel >> 16), static_cast<uint8_t>(pixel >> 8),
+             static_cast<uint8_t>(pixel)};
+}
+
+// An edge to the lower right of the background is light, one to its upper left dark.
+Picture MakeDisabled(const Picture& picture, Rgb light, Rgb shadow) {
+  if (picture.IsEmpty()) return picture;
+  const std::vector<uint32_t>& from = *picture.pixels;
+  const uint32_t background = from.front();
+  const auto isBackground = [&](int x, int y) {
+    if (x >= picture.width || y >= picture.height) return true;
+    const uint32_t pixel =
+        from[static_cast<size_t>(y) * static_cast<size_t>(picture.width) + static_cast<size_t>(x)];
+    return pixel == background || (pixel & kOpaque) == 0;
+  };
+  std::vector<uint32_t> pixels;
+  pixels.reserve(from.size());
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      const bool here = isBackground(x, y), beside = isBackground(x + 1, y + 1);
+      pixels.push_back(here == beside ? 0 : PixelOf(here ? shadow : light));
+    }
+  }
+  return WithPixels(picture, std::move(pixels));
+}
+
+Rgb Shade(Rgb colour, int percent) {
+  return ForEachPart(colour, colour, [percent](int part, int) {
+    return (std::max(percent, 0) * 255 + part * (100 - std::abs(percent))) / 100;
+  });
+}
+
+Rgb Blend(Rgb first, Rgb second, int percent) {
+  return ForEachPart(first, second, [percent](int a, int b) {
+    return (std::abs(percent) * (percent < 0 ? 255 - a : a) + (100 - std::abs(percent)) * b) / 100;
+  });
+}
+
+}  // namespace vlt
