@@ -9,8 +9,8 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
+#include "core/waiting.h"
 #include "platform/clock.h"
-#include "platform/signals.h"
 
 namespace vlt {
 namespace {
@@ -91,14 +91,13 @@ class Port : public ChannelPort {
   }
 
   bool RetryBusy(int tries) override {
-    if (TakeSignal()) return true;
     const Request& r = StateOf(in_).request;
     if (tries >= (r.step == in_.step ? r.retries : in_.parameters[param::kBusyRetries]))
       return false;
     FlushChannels(in_);
     Waiting waiting(r.channel && r.step == in_.step ? *r.channel : *FindChannel(in_, 0));
     in_.host->Wait(100);
-    TakeSignal();
+    TakeSignals(in_);
     return true;
   }
 
@@ -216,20 +215,6 @@ class Port : public ChannelPort {
   }
 
  private:
-  // A Ctrl-C during the wait is served before the next try. So is a wish that the process may end.
-  bool TakeSignal() {
-    if (EndRequested()) {
-      in_.parameters[param::kEndsInsteadOfPrompt] = 1;
-      in_.Request(kPendingStop);
-      return true;
-    }
-    if (!InterruptPending()) return false;
-    ClearInterrupt();
-    in_.interrupts = 1;
-    in_.Request(0);
-    return true;
-  }
-
   Interpreter& in_;
   int64_t nextFlush_ = 0;
 };
@@ -375,6 +360,13 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
 
 void FlushChannels(Interpreter& in) {
   for (const auto& channel : StateOf(in).open) Protected(in, [&] { channel->Flush(); });
+}
+
+bool LockRegion(Interpreter& in, File& file, const Region& region, int milliseconds) {
+  constexpr int kMoment = 10;  // most locks are held for some microseconds
+  int64_t& waits = StateOf(in).counters.lockWaits;
+  return in.host->waitPoint().Retry(
+      [&] { return file.Lock(region, LockKind::kExclusive, kMoment, &waits); }, milliseconds);
 }
 
 bool ReadsHeedLocks(Interpreter& in) {

@@ -62,6 +62,10 @@ std::optional<std::string> ReadByKey(Interpreter& in, Channel& channel, std::str
 // LOCK OFF: plain reads look at records that others hold.
 bool ReadsHeedLocks(Interpreter& in);
 
+// A lock that others hold for moments only. False when it was not to be had in that time, or a signal
+// waits to be served.
+bool LockRegion(Interpreter& in, File& file, const Region& region, int milliseconds);
+
 // Calls back with the name of each system parameter that is set.
 void OnParameter(Interpreter& in, std::function<void(std::string_view name)> handler);
 

@@ -262,6 +262,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   if (state.outer.empty()) state.closed.clear();
   Request& r = state.request;
   r = Request{};
+  in.errors.gaveUp = nullptr;
   r.statement = statement;
   r.step = in.step;
   r.retries = in.parameters[param::kBusyRetries];

@@ -54,7 +54,7 @@ void AppendToJournal(Interpreter& in, JournalKind kind, std::string_view data, i
   Journal& journal = StateOf(in).journal;
   File& file = journal.file;
   if (!file) return;
-  if (!file.Lock(kHead, LockKind::kExclusive, kPatience)) RaiseError(in, Error::Busy);
+  if (!LockRegion(in, file, kHead, kPatience)) RaiseError(in, Error::Busy);
   char head[4];
   const uint64_t end =
       file.Read(0, head, sizeof head) == sizeof head ? ReadBig<uint32_t>(head) : kFirstEntry;

@@ -4,6 +4,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trigger.h"
+#include "core/waiting.h"
 
 namespace vlt {
 namespace {
@@ -23,10 +24,7 @@ void LockStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Lock)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (channel.exclusive) return;
-  if (channel.number == 0 || IsOpenTwice(in, channel)) {
-    CurrentRequest(in).retries = 0;  // waiting doesn't help
-    RaiseError(in, Error::Busy);
-  }
+  if (channel.number == 0 || IsOpenTwice(in, channel)) GiveUpWaiting(in);  // it doesn't help
   channel.ReleaseRecordLock();
   if (RunTrigger(in, channel, Label::kPreLock)) {
     channel.exclusive = true;

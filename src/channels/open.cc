@@ -11,8 +11,6 @@
 //
 // Key files of other systems are known by their first bytes too. Everything else is a text file.
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 #include "base/text.h"
 #include "builtins/program/calls.h"
@@ -25,8 +23,8 @@
 #include "core/file_names.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
-#include "platform/clock.h"
 #include "platform/path.h"
+#include "platform/wait.h"
 
 namespace vlt {
 namespace {
@@ -122,25 +120,28 @@ class Opener {
   // Who wants a file alone often only just misses it: it is worth a moment's patience before the
   // statement waits a whole second.
   void OpenTheFile() {
-    const int64_t end = Ticks() + (opening_.exclusive ? kPatience : 0);
-    for (;;) {
-      try {
-        opening_.file =
-            File::Open(opening_.path, mode_.readOnly ? Access::kRead : Access::kReadWrite,
-                       opening_.exclusive ? Sharing::kAlone : Sharing::kShared);
-        break;
-      } catch (const OsError& error) {
-        if (error.number != kOsBusy || Ticks() >= end) {
-          TraceFailure(error.number, " opening file ");
-          if (mode_.readOnly && CanOnlyBeWritten()) RaiseError(in_, Error::NotAllowed);
-          throw;
-        }
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      }
+    std::optional<OsError> refusal;
+    in_.host->waitPoint().Retry(
+        [&] { return !(refusal = TryToOpen()) || refusal->number != kOsBusy; },
+        opening_.exclusive ? kPatience : 0);
+    if (refusal) {
+      TraceFailure(refusal->number, " opening file ");
+      if (mode_.readOnly && CanOnlyBeWritten()) RaiseError(in_, Error::NotAllowed);
+      throw *refusal;
     }
     if (!opening_.file.ReadOnly()) return;
     if (mode_.purge) RaiseError(in_, Error::NotAllowed);
     opening_.readOnly = true;
+  }
+
+  std::optional<OsError> TryToOpen() {
+    try {
+      opening_.file = File::Open(opening_.path, mode_.readOnly ? Access::kRead : Access::kReadWrite,
+                                 opening_.exclusive ? Sharing::kAlone : Sharing::kShared);
+      return std::nullopt;
+    } catch (const OsError& error) {
+      return error;
+    }
   }
 
   bool CanOnlyBeWritten() const {

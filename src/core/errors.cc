@@ -8,6 +8,7 @@
 #include "core/message_box.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "core/waiting.h"
 #include "platform/os_error.h"
 
 namespace vlt {
@@ -69,6 +70,13 @@ void RememberForRetry(Interpreter& in) {
   in.level->errors.retryLine = in.CurrentLine();
 }
 
+// Something busy is tried again. Whoever interrupts the waiting is served before that.
+bool TriesAgain(Interpreter& in) {
+  if (TakeSignals(in)) return true;
+  const bool gaveUp = in.errors.gaveUp && in.errors.gaveUp == in.step;
+  return !gaveUp && in.channels->RetryBusy(in.errors.busyTries);
+}
+
 const Step* StatementAfter(Interpreter& in) {
   Line& line = *in.step->line;
   const uint8_t* behind = SkipStatement(in.step->code, line.End());
@@ -84,16 +92,17 @@ void RaiseError(Interpreter& in, Error error) {
 
   if (in.tracing.errors) LogError(in, static_cast<int>(error));
   Level& level = *in.level;
-  // The key or break that stopped the statement is served first; then it runs again.
-  if (error == Error::Interrupted && in.interrupts) {
+  // What stopped the statement is served first; then it runs again.
+  if (error == Error::Interrupted && (in.interrupts || in.pending & kPendingStop)) {
     in.Request(0);
     ResumeAt(in, in.step);
   }
-  if (error == Error::Busy && in.channels->RetryBusy(in.errors.busyTries)) {
+  if (error == Error::Busy && TriesAgain(in)) {
     ++in.errors.busyTries;
     ResumeAt(in, in.step);
   }
   in.errors.busyTries = 0;
+  in.errors.gaveUp = nullptr;
   int number = static_cast<int>(error);
   in.errors.number = number;
   if (in.errors.ownTextOf != number) in.errors.ownTextOf = -1;

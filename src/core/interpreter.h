@@ -118,6 +118,8 @@ struct ErrorState : LastError {
   int traps = 0;                           // protected operations around the running code
   std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
   int busyTries = 0;
+  const Step* gaveUp =
+      nullptr;  // the statement that is not to be tried again, though something is busy
   bool ranOutOfFiles = false;
 };
 

@@ -15,6 +15,7 @@
 namespace vlt {
 
 class Interpreter;
+class WaitPoint;
 struct ErrorInfo;
 struct Step;
 
@@ -143,7 +144,14 @@ class HostPort {
 
   // Keeps the screen current and serves timers and events between statements.
   virtual void BetweenStatements() {}
-  virtual void Wait(int /*hundredths*/) {}
+  // Where everybody waits. Whoever has a descriptor or a timer to be served meanwhile names it there.
+  virtual WaitPoint& waitPoint();
+  // Shows what was printed, then serves until done() or the time is over (negative: without end), or
+  // until a signal waits to be served. The last answer of done().
+  virtual bool WaitFor(const std::function<bool()>& done, int hundredths);
+  void Wait(int hundredths) {
+    WaitFor([] { return false; }, hundredths);
+  }
   virtual void PreInput(int /*code*/) {}          // a control code for the next input
   virtual void Log(std::string_view /*text*/) {}  // to the file that the settings name
   // Calls back again and again while the program runs or waits. Gives a number to stop it by.
@@ -178,6 +186,9 @@ class HostPort {
     std::string program;
   };
   virtual void Start(const Restart&) {}
+
+ private:
+  std::shared_ptr<WaitPoint> ownWaitPoint_;  // without a host that has one
 };
 
 }  // namespace vlt

@@ -6,6 +6,7 @@
 #include "core/executed_text.h"
 #include "core/expression_nodes.h"
 #include "core/ports.h"
+#include "core/waiting.h"
 #include "platform/os_error.h"
 
 namespace vlt {
@@ -31,6 +32,7 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   ++in.outside;
   if (in.pending & kPendingIncrements) FlushIncrements(in);
   in.host->BetweenStatements();
+  TakeSignals(in);
   if ((in.pending & kPendingRetired) && in.nestedRuns == 0) {
     in.step = next;  // the last one may be among them
     in.retired = {};

@@ -1,24 +1,22 @@
 // Terminals at ports: TERMINAL makes one of a device channel, and REDIRECT lets it take the place of the
 // session's own.
-#include <chrono>
-#include <thread>
-
 #include "channels/channels.h"
 #include "channels/kinds/device.h"
 #include "channels/kinds/kinds.h"
+#include "core/ports.h"
 #include "host/terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
-#include "platform/clock.h"
 #include "platform/console.h"
-#include "platform/signals.h"
+#include "platform/wait.h"
 
 namespace vlt {
 namespace {
 
 class DeviceLine : public TerminalLine {
  public:
-  explicit DeviceLine(std::unique_ptr<Device> device) : device_(std::move(device)) {}
+  DeviceLine(WaitPoint& wait, std::unique_ptr<Device> device)
+      : wait_(wait), device_(std::move(device)) {}
 
   int Input() const override { return device_->Descriptor(); }
   bool IsGone() const override { return gone_; }
@@ -37,9 +35,10 @@ class DeviceLine : public TerminalLine {
   }
 
   // A port takes bytes as fast as they can travel. One that takes none for so long has nobody at it.
+  // Nor does it keep the process from ending.
   void Write(std::string_view bytes) override {
-    constexpr int kPatience = 30'000;  // milliseconds
-    for (int64_t end = Ticks() + kPatience; !bytes.empty() && !gone_;) {
+    constexpr int kPatience = 30'000, kPatienceAtEnd = 1000;  // milliseconds
+    for (int64_t since = wait_.Now(); !bytes.empty() && !gone_;) {
       size_t taken = 0;
       try {
         taken = device_->Write(bytes);
@@ -47,13 +46,14 @@ class DeviceLine : public TerminalLine {
         gone_ = true;
       }
       bytes.remove_prefix(taken);
-      if (taken > 0) end = Ticks() + kPatience;
-      if (taken == 0 && Ticks() >= end) gone_ = true;
-      if (!bytes.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      if (taken > 0) since = wait_.Now();
+      gone_ |= wait_.Now() - since >= (EndRequested() ? kPatienceAtEnd : kPatience);
+      if (!bytes.empty()) wait_.Rest();
     }
   }
 
  private:
+  WaitPoint& wait_;
   std::unique_ptr<Device> device_;
   bool gone_ = false;
 };
@@ -91,8 +91,9 @@ void MakeTerminal(Interpreter& in, Cursor& c) {
     return terminal->Mnemonic(MnemonicCode("RM"));
   }
   channel.EndText(CurrentRequest(in));
-  auto line = std::make_unique<DeviceLine>(TakeDevice(channel));
-  auto terminal = Terminal::OpenAt(TerminalOf(in).waitPoint(), std::move(line), columns, lines);
+  WaitPoint& wait = in.host->waitPoint();
+  auto line = std::make_unique<DeviceLine>(wait, TakeDevice(channel));
+  auto terminal = Terminal::OpenAt(wait, std::move(line), columns, lines);
   ReplaceChannel(in, channel, std::make_unique<DeviceTerminalChannel>(in, std::move(terminal)));
 }
 

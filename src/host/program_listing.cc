@@ -102,7 +102,7 @@ bool ProgramListing::Show(Output& output, const Line& line, bool indent, bool ma
   bool isStop = std::find(stops.begin(), stops.end(), line.Number()) != stops.end();
   if (isTerminal && isStop && text[behindNumber] == ' ') text[behindNumber] = '>';
   if (markFound) text = MarkFound(text);
-  bool isFirst = isTerminal && terminal().kind() == Terminal::Kind::kText;
+  bool isFirst = isTerminal && terminal().IsAttended();
   for (std::string_view row : LayOutLine(text, line.Number(), output.width)) {
     if (output.page && !WaitAtPageEnd(output)) return false;
     if (std::exchange(isFirst, false)) {

@@ -15,6 +15,7 @@
 #include "core/ports.h"
 #include "core/source.h"
 #include "core/statements.h"
+#include "core/waiting.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/screen.h"
 #include "host/terminal_channel.h"
@@ -40,19 +41,14 @@ class Session::Port : public HostPort {
     terminal.FlushNowAndThen();
     session_.in_.channels->FlushNowAndThen();
     if (timers_ || attendsInput_) session_.wait_.Serve(0);
-    if (InterruptPending()) {
-      ClearInterrupt();
-      session_.in_.interrupts = 1;
-    }
-    if (EndRequested() || terminal.IsGone()) {
-      session_.in_.parameters[param::kEndsInsteadOfPrompt] = 1;
-      session_.in_.Request(kPendingStop);
-    }
+    if (terminal.IsGone()) EndInterpreter(session_.in_);
   }
-  void Wait(int hundredths) override {
+  WaitPoint& waitPoint() override { return session_.wait_; }
+  bool WaitFor(const std::function<bool()>& done, int hundredths) override {
     TerminalOf(session_.in_).Flush();
-    session_.wait_.Until([] { return InterruptPending() || EndRequested(); }, hundredths * 10);
+    const bool isDone = HostPort::WaitFor(done, hundredths);
     session_.in_.Request(0);
+    return isDone;
   }
   void Log(std::string_view text) override {
     const Interpreter& in = session_.in_;
@@ -88,7 +84,7 @@ class Session::Port : public HostPort {
 // In a script it is only told; at a terminal Y or Enter agrees.
 bool Session::Port::ShowBox(const BoxContents& box) {
   Terminal& terminal = TerminalOf(session_.in_);
-  if (terminal.kind() != Terminal::Kind::kText) {
+  if (!terminal.IsAttended()) {
     std::cerr << box.caption << " " << box.text << "\n";
     if (box.timeLimit > 0) Wait(box.timeLimit);
     return box.buttons != BoxButtons::kYesNo;
@@ -235,7 +231,7 @@ std::optional<int> Session::Run() {
   if (!options_.program.empty()) {
     if (!isRestarted_) in_.parameters[param::kEndsInsteadOfPrompt] = 1;
     RunCommand("RUN " + QuoteBasicString(options_.program));
-  } else if (!isRestarted_ && terminal_.kind() == Terminal::Kind::kText) {
+  } else if (!isRestarted_ && terminal_.IsAttended()) {
     ShowLine(std::string("Varlenta ") + kVersion);
   }
   RunPrompt();
@@ -293,7 +289,7 @@ void Session::RunPrompt() {
 // A function, trigger or event stands still while the statement that needs it waits: the prompt comes
 // here, and RUN or a step goes on. At a terminal it also comes for a program that the shell has started.
 const Step* Session::Stopped(const Step* next) {
-  if (TerminalOf(in_).kind() == Terminal::Kind::kText) {
+  if (TerminalOf(in_).IsAttended()) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
   } else if (in_.parameters[param::kEndsInsteadOfPrompt]) {
     ReportError(static_cast<int>(Error::Interrupted));

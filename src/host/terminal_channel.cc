@@ -4,6 +4,7 @@
 #include "channels/kinds/kinds.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "core/waiting.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/mnemonics.h"
 #include "host/terminal/screen.h"
@@ -37,9 +38,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
     case LineInput::End::kEndOfInput:
       return Answer::kEnd;
     case LineInput::End::kTimeLimit:
-      // Error 0 asks for another try, but here the waiting is over.
-      CurrentRequest(in).retries = 0;
-      RaiseError(in, Error::Busy);
+      GiveUpWaiting(in);
     case LineInput::End::kInterrupted:
       in.interrupts = 1;
       RaiseError(in, Error::Interrupted);

@@ -163,7 +163,7 @@ Value PointerStatus(Interpreter& in) {
   Terminal& terminal = TerminalOf(in);
   std::string status(32, '\0');
   status[21] = '\xFF';
-  status[30] = terminal.kind() == Terminal::Kind::kText ? '\1' : '\xFF';
+  status[30] = terminal.IsAttended() ? '\1' : '\xFF';
   auto bytes = [&](size_t offset, int first, int second) {
     status[offset] = static_cast<char>(first);
     status[offset + 1] = static_cast<char>(second);

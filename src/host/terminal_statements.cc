@@ -2,6 +2,7 @@
 #include "channels/channels.h"
 #include "channels/kinds/kinds.h"
 #include "channels/text_channel.h"
+#include "core/waiting.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
 #include "host/terminal_channel.h"
@@ -122,8 +123,7 @@ void AcceptKey(Interpreter& in, Cursor& c) {
   }
   if (request.timeLimit < 0) return EndAt(in, Answer::kEnd);
   if (request.noKey) return Goto(in, request.noKey);
-  request.retries = 0;  // the waiting is over, whatever error 0 asks for elsewhere
-  RaiseError(in, Error::Busy);
+  GiveUpWaiting(in);
 }
 
 }  // namespace

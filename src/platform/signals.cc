@@ -15,7 +15,7 @@ using signals_detail::interrupts;
 
 constexpr int kPatience = 6;
 
-std::atomic<unsigned> signalCount{0};
+std::atomic<int> listener{-1};  // the event of whoever waits for signals
 std::atomic<bool> endRequested{false};
 std::atomic<int> othersInterrupted{0};  // programs that Ctrl+C is meant for
 TerminalHooks terminal;
@@ -33,7 +33,6 @@ void Die(int signal) {
 
 void Handle(int signal) {
   int error = errno;
-  ++signalCount;
   switch (signal) {
     case SIGINT:
       if (othersInterrupted == 0 && ++interrupts > kPatience) Die(signal);
@@ -55,6 +54,10 @@ void Handle(int signal) {
     default:
       Die(signal);
   }
+  // A window system sleeps on through a signal, so that alone would not end its wait.
+  const uint64_t one = 1;
+  if (listener >= 0) [[maybe_unused]]
+    ssize_t written = write(listener, &one, sizeof one);
   errno = error;
 }
 
@@ -91,8 +94,13 @@ bool EndRequested() {
   return endRequested;
 }
 
-unsigned SignalCount() {
-  return signalCount;
+void TellOfSignals(int event) {
+  int nobody = -1;
+  listener.compare_exchange_strong(nobody, event);
+}
+
+void StopTellingOfSignals(int event) {
+  listener.compare_exchange_strong(event, -1);
 }
 
 InterruptsIgnored::InterruptsIgnored() {

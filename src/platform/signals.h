@@ -24,8 +24,14 @@ void ClearInterrupt();
 // Somebody wants the process to end, or its terminal is gone. Asking twice ends it at once.
 bool EndRequested();
 
-// Changes with every signal, so that a wait can tell whether one came just before it began.
-unsigned SignalCount();
+// One of the two has not been served yet: no statement should wait any longer.
+inline bool SignalWaits() {
+  return InterruptPending() || EndRequested();
+}
+
+// Every signal counts up this event (wait.h), unless another one has been named before.
+void TellOfSignals(int event);
+void StopTellingOfSignals(int event);
 
 // While one lives, Ctrl+C is meant for another program.
 class InterruptsIgnored {

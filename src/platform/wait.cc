@@ -6,46 +6,98 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
+#include <climits>
+#include <exception>
+#include <memory>
+#include <thread>
 #include <vector>
 
 #include "platform/os_error.h"
 #include "platform/signals.h"
 
 namespace vlt {
+namespace {
+
+int NewEvent() {
+  const int descriptor = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+  if (descriptor < 0) FailOs();
+  return descriptor;
+}
+
+void Raise(int event) {
+  const uint64_t one = 1;
+  if (write(event, &one, sizeof one) < 0 && errno != EAGAIN) FailOs();
+}
+
+void TakeBack(int event) {
+  uint64_t count;
+  if (read(event, &count, sizeof count) < 0 && errno != EAGAIN) FailOs();
+}
+
+// A call on a thread of its own. Both sides hold it, since either may be done with it first.
+struct CallAside {
+  explicit CallAside(std::function<void()> c) : call(std::move(c)) {}
+  ~CallAside() { close(event); }
+
+  void Run() {
+    try {
+      call();
+    } catch (...) {
+      failure = std::current_exception();
+    }
+    hasEnded = true;
+    Raise(event);
+  }
+
+  std::function<void()> call;
+  std::exception_ptr failure;
+  std::atomic<bool> hasEnded = false;
+  const int event = NewEvent();
+};
+
+// Signals stay with the thread that waits.
+std::thread StartThread(std::function<void()> work) {
+  sigset_t all, before;
+  sigfillset(&all);
+  pthread_sigmask(SIG_SETMASK, &all, &before);
+  std::thread thread(std::move(work));
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
+  return thread;
+}
+
+}  // namespace
 
 struct WaitPoint::Entry {
   int number;  // 0 once it is forgotten
   Handler handler;
-  int descriptor = -1;
-  short events = 0;
+  Watched watched = {-1, true};
   int64_t due = 0;  // of a timer
   int interval = 0;
   bool running = false;
 
   bool Waits() const { return number != 0 && !running; }
-  bool IsTimer() const { return descriptor < 0; }
+  bool IsTimer() const { return watched.descriptor < 0; }
 };
 
-WaitPoint::WaitPoint() : wakeDescriptor_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
-  if (wakeDescriptor_ < 0) FailOs();
+WaitPoint::WaitPoint() : wakeDescriptor_(NewEvent()) {
+  TellOfSignals(wakeDescriptor_);
 }
 
 WaitPoint::~WaitPoint() {
+  StopTellingOfSignals(wakeDescriptor_);
   close(wakeDescriptor_);
 }
 
 int WaitPoint::Watch(int descriptor, bool forReading, Handler handler) {
-  Entry entry{++lastNumber_, std::move(handler)};
-  entry.descriptor = descriptor;
-  entry.events = forReading ? POLLIN : POLLOUT;
-  entries_.push_back(std::move(entry));
+  entries_.push_back({++lastNumber_, std::move(handler), {descriptor, forReading}});
   return lastNumber_;
 }
 
 int WaitPoint::AddTimer(int milliseconds, bool repeats, Handler handler) {
   Entry entry{++lastNumber_, std::move(handler)};
-  entry.due = Ticks() + milliseconds;
+  entry.due = Now() + milliseconds;
   entry.interval = repeats ? std::max(milliseconds, 1) : 0;
   entries_.push_back(std::move(entry));
   return lastNumber_;
@@ -67,41 +119,50 @@ void WaitPoint::Run(Entry& entry) {
   entry.handler();
 }
 
+void WaitPoint::Sleep(std::span<Watched> watched, int milliseconds) {
+  std::vector<pollfd> polled;
+  polled.reserve(watched.size());
+  for (const Watched& w : watched)
+    polled.push_back({w.descriptor, static_cast<short>(w.forReading ? POLLIN : POLLOUT), 0});
+  if (poll(polled.data(), polled.size(), milliseconds) < 0 && errno != EINTR) FailOs();
+  for (size_t i = 0; i < watched.size(); ++i) watched[i].ready = polled[i].revents != 0;
+}
+
+// Whether somebody wants the wait to end.
+bool WaitPoint::TakeWish(const Watched& wake) {
+  if (wake.ready) TakeBack(wakeDescriptor_);
+  return wake.ready;
+}
+
+void WaitPoint::Rest() {
+  Watched wake = {wakeDescriptor_, true};
+  Sleep({&wake, 1}, 1);
+  if (TakeWish(wake)) wasWoken_ = true;
+}
+
 void WaitPoint::Serve(int milliseconds) {
   if (running_ == 0) entries_.remove_if([](const Entry& entry) { return entry.number == 0; });
-  std::vector<pollfd> polled = {{wakeDescriptor_, POLLIN, 0}};
-  std::vector<Entry*> watched = {nullptr};
-  int64_t timeout = milliseconds < 0 ? INT64_MAX : milliseconds, now = Ticks();
+  std::vector<Watched> watched = {{wakeDescriptor_, true}};
+  std::vector<Entry*> watching = {nullptr};
+  int64_t limit = milliseconds < 0 ? INT64_MAX : milliseconds, now = Now();
   for (Entry& entry : entries_) {
     if (!entry.Waits()) continue;
     if (entry.IsTimer()) {
-      timeout = std::min(timeout, std::max<int64_t>(entry.due - now, 0));
+      limit = std::min(limit, std::max<int64_t>(entry.due - now, 0));
     } else {
-      polled.push_back({entry.descriptor, entry.events, 0});
-      watched.push_back(&entry);
+      watched.push_back(entry.watched);
+      watching.push_back(&entry);
     }
   }
+  if (std::exchange(wasWoken_, false)) limit = 0;
 
-  // Signals are held back until ppoll lets them in: none can slip between the look and the wait.
-  sigset_t all, before;
-  sigfillset(&all);
-  pthread_sigmask(SIG_SETMASK, &all, &before);
-  if (SignalCount() != signalsServed_) timeout = 0;
-  timespec limit = {static_cast<time_t>(timeout / 1000),
-                    static_cast<long>(timeout % 1000 * 1000000)};
-  int ready = ppoll(polled.data(), polled.size(), timeout == INT64_MAX ? nullptr : &limit, &before);
-  int error = errno;
-  pthread_sigmask(SIG_SETMASK, &before, nullptr);
-  signalsServed_ = SignalCount();
-  if (ready < 0 && error != EINTR) FailOs(error);
+  Sleep(watched,
+        limit == INT64_MAX ? kForever : static_cast<int>(std::min<int64_t>(limit, INT_MAX)));
 
-  if (ready > 0) {
-    uint64_t wishes;
-    if (polled[0].revents && read(wakeDescriptor_, &wishes, sizeof wishes) < 0) FailOs();
-    for (size_t i = 1; i < polled.size(); ++i)
-      if (polled[i].revents && watched[i]->Waits()) Run(*watched[i]);
-  }
-  now = Ticks();
+  TakeWish(watched[0]);
+  for (size_t i = 1; i < watched.size(); ++i)
+    if (watched[i].ready && watching[i]->Waits()) Run(*watching[i]);
+  now = Now();
   int newest = lastNumber_;  // a timer that a handler starts has its turn in the next pass
   while (Entry* entry = FirstDue(now, newest)) {
     // Beats that a busy program missed are dropped, not made up for.
@@ -121,9 +182,32 @@ WaitPoint::Entry* WaitPoint::FirstDue(int64_t now, int newest) {
   return first;
 }
 
+bool WaitPoint::RunAside(std::function<void()> call, int milliseconds,
+                         std::function<void()> cancel) {
+  auto aside = std::make_shared<CallAside>(std::move(call));
+  const int watch = OnReadable(aside->event, [] {});
+  // A handler may throw as well as the call.
+  struct Ending {
+    WaitPoint& wait;
+    const int watch;
+    std::thread thread;
+    std::function<void()>& cancel;
+    const CallAside& aside;
+    ~Ending() {
+      wait.Forget(watch);
+      if (!aside.hasEnded && cancel) cancel();
+      aside.hasEnded || cancel ? thread.join() : thread.detach();
+    }
+  } ending{*this, watch, StartThread([aside] { aside->Run(); }), cancel, *aside};
+
+  const bool ended =
+      Until([&] { return aside->hasEnded || SignalWaits(); }, milliseconds) && aside->hasEnded;
+  if (ended && aside->failure) std::rethrow_exception(aside->failure);
+  return ended;
+}
+
 void WaitPoint::Wake() {
-  uint64_t one = 1;
-  if (write(wakeDescriptor_, &one, sizeof one) < 0 && errno != EAGAIN) FailOs();
+  Raise(wakeDescriptor_);
 }
 
 }  // namespace vlt

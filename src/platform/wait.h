@@ -3,17 +3,28 @@
 // WAIT, a read of the keyboard, the tries for a lock, a socket and a running command all wait here,
 // and whatever else is watched goes on being served meanwhile. A handler may run a BASIC program
 // that waits again: then the inner wait serves everything but the handlers that are still running.
+//
+// A window system, or a test, stands in for Sleep and Now.
 #pragma once
 
 #include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <list>
+#include <span>
 #include <utility>
 
 #include "platform/clock.h"
+#include "platform/signals.h"
 
 namespace vlt {
+
+// What may end a sleep: a descriptor that can be read, or else written.
+struct Watched {
+  int descriptor;
+  bool forReading;
+  bool ready = false;
+};
 
 class WaitPoint {
  public:
@@ -25,7 +36,8 @@ class WaitPoint {
   WaitPoint(const WaitPoint&) = delete;
   WaitPoint& operator=(const WaitPoint&) = delete;
 
-  // Each gives a number for Forget. A handler stays until it is forgotten; After's runs once.
+  // Each gives a number for Forget. A handler stays until it is forgotten, and is called at every
+  // wait as long as its descriptor is ready; After's runs once.
   int OnReadable(int descriptor, Handler handler) {
     return Watch(descriptor, true, std::move(handler));
   }
@@ -38,25 +50,46 @@ class WaitPoint {
   int Every(int milliseconds, Handler handler) {
     return AddTimer(milliseconds, true, std::move(handler));
   }
-  virtual void Forget(int number);
+  void Forget(int number);
 
   // Waits until something happens, at most that long, and serves all that has. A signal and Wake
   // end it too. 0 only serves what is ready.
-  virtual void Serve(int milliseconds);
+  void Serve(int milliseconds);
 
   // Serves until done() or the time is over; the last answer of done().
   template <typename Done>
   bool Until(Done done, int milliseconds = kForever);
 
+  // Tries again and again, without a handler and so without program code: for waits in the midst of
+  // a change. False when the time is over, or a signal waits to be served.
+  template <typename Attempt>
+  bool Retry(Attempt attempt, int milliseconds);
+
+  // A millisecond of that.
+  void Rest();
+
+  // Runs a call that blocks, such as a name lookup, on a thread of its own and serves meanwhile. When
+  // the time is over or a signal waits to be served, `cancel` is to make the call return soon; where there
+  // is none the call is left to itself and must own all that it touches. True when it ended by itself.
+  // What it throws is thrown here.
+  bool RunAside(std::function<void()> call, int milliseconds,
+                std::function<void()> cancel = nullptr);
+
   // Ends the wait that runs, or the next one. The only call that another thread may make.
-  virtual void Wake();
+  void Wake();
+
+  // The time by which waits are measured, in milliseconds.
+  virtual int64_t Now() const { return Ticks(); }
 
  protected:
-  virtual int Watch(int descriptor, bool forReading, Handler handler);
-  virtual int AddTimer(int milliseconds, bool repeats, Handler handler);
+  // Until one of these is ready or the time is over; negative: without end. May return early.
+  virtual void Sleep(std::span<Watched> watched, int milliseconds);
 
  private:
   struct Entry;
+  int Watch(int descriptor, bool forReading, Handler handler);
+  int AddTimer(int milliseconds, bool repeats, Handler handler);
+  bool TakeWish(const Watched& wake);
   void Run(Entry& entry);
   Entry* FirstDue(int64_t now, int newest);
 
@@ -64,18 +97,25 @@ class WaitPoint {
   int lastNumber_ = 0;
   int running_ = 0;
   int wakeDescriptor_ = -1;
-  unsigned signalsServed_ = 0;
+  bool wasWoken_ = false;  // while nothing was served: the next wait is the one that ends
 };
 
 template <typename Done>
 bool WaitPoint::Until(Done done, int milliseconds) {
-  int64_t end = milliseconds < 0 ? INT64_MAX : Ticks() + milliseconds;
+  int64_t end = milliseconds < 0 ? INT64_MAX : Now() + milliseconds;
   while (!done()) {
-    int64_t left = std::max<int64_t>(end - Ticks(), 0);  // a negative time would never end
+    int64_t left = std::max<int64_t>(end - Now(), 0);  // a negative time would never end
     if (left == 0 && milliseconds != 0) return false;
     Serve(milliseconds < 0 ? kForever : static_cast<int>(left));
     if (milliseconds == 0) return done();
   }
+  return true;
+}
+
+template <typename Attempt>
+bool WaitPoint::Retry(Attempt attempt, int milliseconds) {
+  for (const int64_t end = Now() + milliseconds; !attempt(); Rest())
+    if (Now() >= end || SignalWaits()) return false;
   return true;
 }
 

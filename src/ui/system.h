@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "drawing/canvas.h"
+#include "platform/wait.h"
 
 namespace vlt::ui {
 
@@ -130,12 +131,6 @@ class Frame : public View {  // a window of the desktop
   virtual void SetTitle(std::string_view title, const Picture& icon) = 0;
   virtual void SetMenuBar(const Menu& menu) = 0;
   virtual Size size() const = 0;  // inside, below the menu bar
-};
-
-struct Watched {
-  int descriptor;
-  bool forReading;
-  bool ready = false;
 };
 
 struct Desktop {

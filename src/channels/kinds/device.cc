@@ -22,10 +22,9 @@
 #include "channels/text_channel.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
-#include "platform/clock.h"
+#include "core/waiting.h"
 #include "platform/ini_file.h"
 #include "platform/path.h"
-#include "platform/signals.h"
 
 namespace vlt {
 namespace {
@@ -57,19 +56,27 @@ class DeviceWait {
  public:
   DeviceWait(Interpreter& in, int hundredths) : in_(in) { Restart(hundredths); }
 
-  void Restart(int hundredths) {
-    end_ = hundredths < 0 ? INT64_MAX : Ticks() + int64_t{hundredths} * 10;
+  void Restart(int hundredths) { end_ = hundredths < 0 ? INT64_MAX : Now() + hundredths * 10; }
+  bool IsOver() const { return Now() >= end_; }
+
+  // The statement begins again when the interrupt has been served.
+  void ForInput(const Device& device) const {
+    const int64_t left = end_ == INT64_MAX ? kNoLimit : std::max<int64_t>(end_ - Now() + 9, 0) / 10;
+    WaitForDescriptor(in_, {device.Descriptor(), true}, static_cast<int>(left));
+    if (TakeSignals(in_)) RaiseError(in_, Error::Interrupted);
   }
-  bool IsOver() const { return Ticks() >= end_; }
-  // A moment's rest, in which everything else is served.
+  // A moment's rest. What has been sent in part cannot be sent again: the program hears of it.
   void Rest() const {
     in_.host->Wait(1);
-    if (!InterruptPending() && !EndRequested()) return;
+    if (!SignalWaits()) return;
     ClearInterrupt();
+    TakeSignals(in_);
     RaiseError(in_, Error::Interrupted);
   }
 
  private:
+  int64_t Now() const { return in_.host->waitPoint().Now(); }
+
   Interpreter& in_;
   int64_t end_ = 0;
 };
@@ -96,8 +103,8 @@ class DeviceChannel : public TextChannel {
       if (!device_) Refuse(Error::Channel);  // program code has closed it while this waited
       const int byte = device_->ReadByte();
       if (byte == Device::kNothing) {
-        if (wait.IsOver()) GiveUp();
-        wait.Rest();
+        if (wait.IsOver()) GiveUpWaiting(in);
+        wait.ForInput(*device_);
       } else if (byte == Device::kLineError) {
         Refuse(Error::Cancelled);
       } else if (byte < 0) {
@@ -137,11 +144,11 @@ class DeviceChannel : public TextChannel {
   std::unique_ptr<Device> TakeDevice() { return std::move(device_); }
 
   void Close() override {
-    int64_t end = Ticks() + kDrainPatience * 10;
-    for (size_t queued = device_->Queued(); queued > 0 && Ticks() < end;) {
-      if (Protected(in, [&] { DeviceWait(in, kNoLimit).Rest(); })) break;
+    DeviceWait wait(in, kDrainPatience);
+    for (size_t queued = device_->Queued(); queued > 0 && !wait.IsOver();) {
+      if (Protected(in, [&] { wait.Rest(); })) break;
       const size_t now = device_->Queued();
-      if (now != queued) end = Ticks() + kDrainPatience * 10;
+      if (now != queued) wait.Restart(kDrainPatience);
       queued = now;
     }
     device_.reset();
@@ -182,7 +189,7 @@ class DeviceChannel : public TextChannel {
       } catch (const OsError&) {
       }
       const bool isLate = !text.empty() && wait.IsOver();
-      if (isLate && !isPrinter_) GiveUp();
+      if (isLate && !isPrinter_) GiveUpWaiting(in);
       if (!sent || isLate) {
         AskForRetry();
         wait.Restart(isPrinter_ ? kRetryPatience : limit);
@@ -200,12 +207,6 @@ class DeviceChannel : public TextChannel {
     });
     device_->SetBreak(false);
     if (stopped) RaiseError(in, *stopped);
-  }
-
-  // Error 0 asks for another try, but here the waiting is over.
-  [[noreturn]] void GiveUp() {
-    CurrentRequest(in).retries = 0;
-    Refuse(Error::Busy);
   }
 
   void AskForRetry() {

@@ -164,8 +164,7 @@ class IndexedChannel : public Channel {
   // `change` works on what is in the file now; false when there is nothing to write back.
   template <typename Change>
   void ChangeHeader(Change change) {
-    if (!file.Lock(kHeaderLock, LockKind::kExclusive, kPatience, &StateOf(in).counters.lockWaits))
-      Refuse(Error::Busy);
+    if (!LockRegion(in, file, kHeaderLock, kPatience)) Refuse(Error::Busy);
     try {
       header_ = IndexedHeader::Unpack(file.Read(0, IndexedHeader::kUsed));
       if (change()) file.Write(0, header_.Pack(in.fileNames.magic));

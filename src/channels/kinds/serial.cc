@@ -262,8 +262,7 @@ class SerialChannel : public TextChannel {
   }
 
   void LockEnd() {
-    if (!file.Lock(Region::Gate(), LockKind::kExclusive, 1000, &StateOf(in).counters.lockWaits))
-      Refuse(Error::Busy);
+    if (!LockRegion(in, file, Region::Gate(), 1000)) Refuse(Error::Busy);
     end_ = file.Size();
   }
 

@@ -220,6 +220,9 @@ void Terminal::Resume() {
 Terminal::Kind Terminal::kind() const {
   return parts_->kind;
 }
+bool Terminal::IsAttended() const {
+  return parts_->kind == Kind::kText;
+}
 bool Terminal::IsGone() const {
   return parts_->console ? parts_->console->IsGone() : parts_->streams.ReaderIsGone();
 }
@@ -249,9 +252,6 @@ InputRing& Terminal::ring() {
 }
 const MouseState& Terminal::mouse() const {
   return parts_->decoder.mouse();
-}
-WaitPoint& Terminal::waitPoint() {
-  return parts_->wait;
 }
 
 }  // namespace vlt

@@ -84,7 +84,8 @@ class Terminal {
 
   ~Terminal();
   Kind kind() const;
-  bool IsGone() const;  // nobody reads or types any more: the run should end
+  bool IsAttended() const;  // a person sits there, who can be asked
+  bool IsGone() const;      // nobody reads or types any more: the run should end
 
   void Write(std::string_view bytes);
   void Mnemonic(uint16_t code);
@@ -125,7 +126,6 @@ class Terminal {
   KeyDefinitions& keys();
   InputRing& ring();
   const MouseState& mouse() const;
-  WaitPoint& waitPoint();
 
  private:
   struct Parts;

@@ -245,8 +245,7 @@ bool Terminal::Parts::FillScript(int timeLimit, Waited& waited) {
   if (scriptEnded) return false;
   bool ready = false;
   int number = wait.OnReadable(StandardStreams::kInput, [&ready] { ready = true; });
-  bool inTime = wait.Until([&ready] { return ready || InterruptPending() || EndRequested(); },
-                           Milliseconds(timeLimit));
+  bool inTime = wait.Until([&ready] { return ready || SignalWaits(); }, Milliseconds(timeLimit));
   wait.Forget(number);
   if (!inTime) waited = Waited::kTimeLimit;
   if (InterruptPending()) waited = Waited::kInterrupt;

@@ -28,14 +28,13 @@ class FileWait {
   // Called every few milliseconds while the file is not free.
   void operator()() const {
     in_.channels->Flush();
-    // Either is served before the statement tries again.
-    if (InterruptPending() || EndRequested()) Fail(Error::Busy);
+    if (SignalWaits()) Fail(Error::Busy);  // it is served before the statement tries again
     Request& r = CurrentRequest(in_);
     if (r.waitsSince == 0) r.waitsSince = Ticks();
     const int64_t waited = Ticks() - r.waitsSince;
     const bool isLimited = r.setsRetries || in_.keyedState->transaction.IsOpen();
     if (isLimited && waited >= kSecond * r.retries + kPause) {
-      in_.errors.busyTries = INT_MAX;  // these tries are over
+      in_.errors.gaveUp = in_.step;
       Fail(Error::Busy);
     }
     // Who waits for long need not look so often.

@@ -20,12 +20,13 @@
 namespace vlt {
 namespace {
 
-// Ends every run soon, and does nothing outside.
+// Ends every run soon, waits for nothing, and does nothing outside.
 struct ShortRuns : HostPort {
   explicit ShortRuns(Interpreter& i) : in(i) {}
   void BetweenStatements() override {
     if (++looks > 2) in.Request(kPendingStop);
   }
+  bool WaitFor(const std::function<bool()>&, int) override { return false; }
   Interpreter& in;
   int looks = 0;
 };

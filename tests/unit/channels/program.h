@@ -2,7 +2,6 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <sstream>
 #include <string>
@@ -13,12 +12,31 @@
 #include "core/compiler.h"
 #include "core/lexicon_file.h"
 #include "core/ports.h"
+#include "platform/wait.h"
 
 namespace vlt {
 
-// Waits as a program does for a busy file, only shorter.
+// Time passes a hundred times faster while somebody waits.
+class BriefWait : public WaitPoint {
+ public:
+  int64_t Now() const override { return Ticks() + skipped_; }
+
+ protected:
+  void Sleep(std::span<Watched> watched, int milliseconds) override {
+    constexpr int kFaster = 100;
+    const int64_t start = Ticks();
+    WaitPoint::Sleep(watched,
+                     milliseconds > 0 ? (milliseconds + kFaster - 1) / kFaster : milliseconds);
+    skipped_ += (Ticks() - start) * (kFaster - 1);
+  }
+
+ private:
+  int64_t skipped_ = 0;
+};
+
 struct BriefHost : HostPort {
-  void Wait(int hundredths) override { usleep(static_cast<useconds_t>(hundredths) * 100); }
+  WaitPoint& waitPoint() override { return wait; }
+  BriefWait wait;
 };
 
 struct BasicProgram {

@@ -42,6 +42,47 @@ TEST(WaitPoint, ServesOthersWhileAHandlerWaits) {
   EXPECT_EQ(outer, 1);
 }
 
+TEST(WaitPoint, LeavesNoHandlerInTheMidstOfAChange) {
+  WaitPoint wait;
+  int handled = 0, tries = 0;
+  wait.Every(1, [&] { ++handled; });
+  EXPECT_TRUE(wait.Retry([&] { return ++tries == 5; }, 5000));
+  EXPECT_FALSE(wait.Retry([] { return false; }, 20));
+  EXPECT_EQ(handled, 0);
+  RequestInterrupt();
+  EXPECT_FALSE(wait.Retry([] { return false; }, 5000));
+  ClearInterrupt();
+  wait.Serve(5000);
+  EXPECT_EQ(handled, 1);
+}
+
+TEST(WaitPoint, ServesWhileACallBlocks) {
+  WaitPoint wait;
+  int handled = 0, ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  auto readByte = [ends] {
+    char byte;
+    if (read(ends[0], &byte, 1) != 1 || byte == '!') throw std::string("refused");
+  };
+  auto writeByte = [ends](char byte) { ASSERT_EQ(write(ends[1], &byte, 1), 1); };
+  int beat = wait.Every(5, [&] {
+    if (++handled == 3) writeByte('.');
+  });
+  EXPECT_TRUE(wait.RunAside(readByte, 5000));
+  EXPECT_GE(handled, 3);
+  wait.Forget(beat);
+
+  writeByte('!');
+  EXPECT_THROW(wait.RunAside(readByte, 5000), std::string);
+  EXPECT_FALSE(wait.RunAside(readByte, 10, [&] { writeByte('.'); }));
+  EXPECT_FALSE(wait.RunAside(readByte, 10));  // left to itself
+  writeByte('.');
+  RequestInterrupt();
+  EXPECT_FALSE(wait.RunAside(readByte, 5000, [&] { writeByte('.'); }));
+  ClearInterrupt();
+  close(ends[1]);
+}
+
 TEST(WaitPoint, EndsBySignalsAndWakes) {
   CatchSignals();
   WaitPoint wait;

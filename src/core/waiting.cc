@@ -1,0 +1,61 @@
+#include "core/waiting.h"
+
+#include "core/parameter_names.h"
+#include "core/ports.h"
+
+namespace vlt {
+
+WaitPoint& HostPort::waitPoint() {
+  if (!ownWaitPoint_) ownWaitPoint_ = std::make_shared<WaitPoint>();
+  return *ownWaitPoint_;
+}
+
+bool HostPort::WaitFor(const std::function<bool()>& done, int hundredths) {
+  bool isDone = false;
+  waitPoint().Until([&] { return (isDone = done()) || SignalWaits(); },
+                    hundredths < 0 ? WaitPoint::kForever : hundredths * 10);
+  return isDone;
+}
+
+void EndInterpreter(Interpreter& in) {
+  in.parameters[param::kEndsInsteadOfPrompt] = 1;
+  in.Request(kPendingStop);
+}
+
+bool TakeSignals(Interpreter& in) {
+  if (EndRequested()) {
+    EndInterpreter(in);
+  } else if (InterruptPending()) {
+    ClearInterrupt();
+    in.interrupts = 1;
+    in.Request(0);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void GiveUpWaiting(Interpreter& in) {
+  in.errors.gaveUp = in.step;
+  RaiseError(in, Error::Busy);
+}
+
+bool WaitForDescriptor(Interpreter& in, Watched descriptor, int hundredths) {
+  struct Watch {
+    WaitPoint& wait;
+    int number = 0;
+    bool isReady = false;
+    // Nobody reads it while program code runs, which must be able to sleep nevertheless.
+    void TakeNote() {
+      isReady = true;
+      wait.Forget(number);
+    }
+    ~Watch() { wait.Forget(number); }
+  } watch{in.host->waitPoint()};
+  auto takeNote = [&watch] { watch.TakeNote(); };
+  watch.number = descriptor.forReading ? watch.wait.OnReadable(descriptor.descriptor, takeNote)
+                                       : watch.wait.OnWritable(descriptor.descriptor, takeNote);
+  return in.host->WaitFor([&watch] { return watch.isReady; }, hundredths);
+}
+
+}  // namespace vlt

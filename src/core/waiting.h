@@ -1,0 +1,24 @@
+// How a statement waits for something outside the program, and what ends that.
+//
+// It waits by HostPort::WaitFor or WaitForDescriptor and so at the wait point (platform/wait.h), where timers,
+// windows and sockets live on. What somebody else uses is no reason to wait there: Error::Busy runs the
+// statement again a second later, as often as TIM= or the parameter WT says.
+#pragma once
+
+#include "core/interpreter.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+// The one place where Ctrl-C and the wish that the process may end reach the interpreter: the
+// statement loop serves them next. False when there was neither.
+bool TakeSignals(Interpreter& in);
+void EndInterpreter(Interpreter& in);  // after the running statement
+
+// Error::Busy for good: the waiting is over.
+[[noreturn]] void GiveUpWaiting(Interpreter& in);
+
+// Until it can be read, or written; false when the time is over or a signal waits to be served.
+bool WaitForDescriptor(Interpreter& in, Watched descriptor, int hundredths);
+
+}  // namespace vlt
