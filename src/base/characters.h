@@ -1,6 +1,9 @@
 // The characters of source text. Words and names are ASCII whatever stands in texts and remarks.
 #pragma once
 
+#include <algorithm>
+#include <string_view>
+
 namespace vlt {
 
 constexpr bool IsBlank(char c) {
@@ -26,6 +29,16 @@ constexpr bool IsLetter(char c) {
 // Of the name of a variable or label.
 constexpr bool IsNameCharacter(char c) {
   return IsLetter(c) || IsDigit(c) || c == '_' || c == '.';
+}
+
+inline constexpr size_t kLongestName = 127;  // of a variable
+
+// Of a variable, without the $ of a string. A % in front makes it global, one behind a whole number.
+constexpr bool IsVariableName(std::string_view text) {
+  if (text.starts_with('%')) text.remove_prefix(1);
+  if (text.ends_with('%')) text.remove_suffix(1);
+  if (text.empty() || IsDigit(text[0]) || text[0] == '.') return false;
+  return std::all_of(text.begin(), text.end(), IsNameCharacter);
 }
 
 }  // namespace vlt

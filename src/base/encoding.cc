@@ -126,8 +126,8 @@ bool FromUtf8Exactly(std::string_view text, std::string& out) {
   return exact;
 }
 
-ProgramText DecodeProgramText(std::string_view file) {
-  ProgramText text;
+DecodedText DecodeExactly(std::string_view file) {
+  DecodedText text;
   text.encoding.mark = file.starts_with(kMark);
   if (text.encoding.mark) file.remove_prefix(kMark.size());
   text.encoding.utf8 = FromUtf8Exactly(file, text.bytes);
@@ -135,7 +135,22 @@ ProgramText DecodeProgramText(std::string_view file) {
   return text;
 }
 
-std::string EncodeProgramText(std::string_view bytes, TextEncoding encoding) {
+DecodedText DecodeText(std::string_view file) {
+  DecodedText text = DecodeExactly(file);
+  if (text.encoding.utf8 || !IsUtf8(text.bytes)) return text;
+  std::string unused;
+  int number = 1;
+  for (std::string_view rest = text.bytes; !rest.empty(); ++number) {
+    const std::string_view line = rest.substr(0, rest.find('\n'));
+    if (!FromUtf8Exactly(line, unused)) text.lossyLines.push_back(number);
+    rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+  }
+  text.bytes = FromUtf8(text.bytes);
+  text.encoding.utf8 = true;
+  return text;
+}
+
+std::string EncodeText(std::string_view bytes, TextEncoding encoding) {
   std::string text = encoding.utf8 ? ToUtf8(bytes) : std::string(bytes);
   if (encoding.mark) text.insert(0, kMark);
   return text;

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace vlt {
 
@@ -25,20 +26,23 @@ std::string FromUtf8(std::string_view text);
 // UTF-8 with a byte for each character.
 bool FromUtf8Exactly(std::string_view text, std::string& out);
 
-// How a program text is kept in its file.
+// How a text is kept in its file.
 struct TextEncoding {
   bool utf8 = true;
   bool mark = false;  // the file begins with the mark of UTF-8
 };
 
-struct ProgramText {
+struct DecodedText {
   std::string bytes;
   TextEncoding encoding;
+  std::vector<int> lossyLines;  // counted from 1: something in them has no byte
 };
 
-// A file that is no UTF-8, or holds a character without a byte, is taken byte by byte: saving it
-// again changes nothing.
-ProgramText DecodeProgramText(std::string_view file);
-std::string EncodeProgramText(std::string_view bytes, TextEncoding encoding);
+// A text that is no UTF-8, or holds a character without a byte, is taken byte by byte: saving it again
+// changes nothing.
+DecodedText DecodeExactly(std::string_view file);
+// The same for what must be readable: a character without a byte becomes "?".
+DecodedText DecodeText(std::string_view file);
+std::string EncodeText(std::string_view bytes, TextEncoding encoding);
 
 }  // namespace vlt

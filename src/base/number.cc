@@ -34,16 +34,9 @@ Magnitude Split(Number x) {
   return {static_cast<uint64_t>(-x.mantissa), x.scale, true};
 }
 
-// A value too large for the scale is an error, one too small is zero.
-Number Join(int64_t mantissa, int64_t scale) {
-  if (scale >= INT8_MIN && scale <= INT8_MAX) return {mantissa, scale};
-  if (scale < INT8_MIN && mantissa != 0) Fail(Error::Arithmetic);
-  return {};
-}
-
 Number Join(const Magnitude& m) {
   int64_t mantissa = static_cast<int64_t>(m.value);
-  return Join(m.negative ? -mantissa : mantissa, m.scale);
+  return MakeNumber(m.negative ? -mantissa : mantissa, m.scale);
 }
 
 void Increment(Magnitude& m) {
@@ -123,6 +116,12 @@ Number WithScaleOfDouble(const Arithmetic& a, Number x) {
 
 }  // namespace
 
+Number MakeNumber(int64_t mantissa, int64_t scale) {
+  if (scale >= INT8_MIN && scale <= INT8_MAX) return {mantissa, scale};
+  if (scale < INT8_MIN && mantissa != 0) Fail(Error::Arithmetic);
+  return {};
+}
+
 Number ScaleNumber(Number x, int64_t target, ScaleMode mode) {
   target = std::clamp<int64_t>(target, INT8_MIN, INT8_MAX);
   if (target < x.scale) return {DropPlaces(x.mantissa, x.scale - target, mode), target};
@@ -138,7 +137,7 @@ Number AddSlow(Arithmetic& a, Number left, Number right) {
   __int128 shifted = static_cast<__int128>(x) + y + 5;
   __int128 tenth = shifted / 10;
   if (shifted < 0 && shifted % 10 != 0) --tenth;
-  return Join(static_cast<int64_t>(tenth), scale - 1);
+  return MakeNumber(static_cast<int64_t>(tenth), scale - 1);
 }
 
 Number SubtractSlow(Arithmetic& a, Number left, Number right) {
@@ -252,7 +251,7 @@ int CompareSlow(const Arithmetic& a, Number left, Number right) {
 
 Number Negate(Number x) {
   if (x.mantissa != INT64_MIN) return {-x.mantissa, x.scale};
-  return Join(kLimitShortened, x.scale - 1);
+  return MakeNumber(kLimitShortened, x.scale - 1);
 }
 
 double ToDouble(Number x) {
@@ -283,7 +282,7 @@ Number FromDouble(const Arithmetic& a, double value) {
   double low = rest - high * kHighUnit;
   if (!a.unrounded) low += 0.5;
   int64_t mantissa = (static_cast<int64_t>(high) << 32) + static_cast<int64_t>(low);
-  return Join(value < 0 ? -mantissa : mantissa, scale);
+  return MakeNumber(value < 0 ? -mantissa : mantissa, scale);
 }
 
 int64_t ToInt64(Number x) {

@@ -76,6 +76,9 @@ constexpr uint64_t kPowerOfTen[] = {
     10000000000000000000u,
 };
 
+// With any scale: a value too large for it is Error::Arithmetic, one too small is zero.
+Number MakeNumber(int64_t mantissa, int64_t scale);
+
 // x with the target scale. A raise stops where the mantissa is full, without an error; a loss of
 // digits is Error::Range in exact mode.
 [[nodiscard]] Number ScaleNumber(Number x, int64_t target, ScaleMode mode);

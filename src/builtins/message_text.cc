@@ -12,22 +12,33 @@ constexpr size_t kMostParameters = 36;
 
 // %0 to %9 and %A to %Z stand for the parameters, the first of them for the key itself; % and
 // anything else for that.
-std::string PutIn(std::string_view text, const std::vector<std::string_view>& parameters) {
-  std::string result;
+template <class Add>
+void ForEachPiece(std::string_view text, const std::vector<std::string_view>& parameters, Add add) {
   while (!text.empty()) {
     std::string_view plain = text.substr(0, text.find('%'));
-    result += plain;
+    add(plain);
     text.remove_prefix(plain.size());
     if (text.size() < 2) break;
     char sign = Capital(text[1]);
     size_t index = IsDigit(sign) ? sign - '0' : sign - 'A' + 10;
     if (!IsDigit(sign) && !IsLetter(sign))
-      result += text[1];
+      add(text.substr(1, 1));
     else if (index < parameters.size())
-      result += parameters[index];
+      add(parameters[index]);
     text.remove_prefix(2);
   }
-  return result.append(text);
+  add(text);
+}
+
+// Long parameters that are put in often make more than any text may hold: that is known beforehand.
+std::string PutIn(std::string_view text, const std::vector<std::string_view>& parameters) {
+  size_t size = 0;
+  ForEachPiece(text, parameters, [&](std::string_view piece) { size += piece.size(); });
+  if (size > kTextLimit) Fail(Error::Length);
+  std::string result;
+  result.reserve(size);
+  ForEachPiece(text, parameters, [&](std::string_view piece) { result += piece; });
+  return result;
 }
 
 std::string FindText(Interpreter& in, std::string_view key) {

@@ -159,19 +159,10 @@ struct ListedName {
 };
 
 ListedName CheckName(Interpreter& in, std::string_view text) {
-  ListedName listed;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const char c = Capital(text[i]);
-    const bool mayBegin = IsLetter(c) || c == '_' || c == '%';
-    if (c == '$' && i > 0 && i + 1 == text.size())
-      listed.kind = Kind::Text;
-    else if (i == 0 ? mayBegin : IsNameCharacter(c))
-      listed.name += c;
-    else
-      RaiseError(in, Error::ValueKind);
-  }
-  if (listed.name.size() > 127) RaiseError(in, Error::ValueKind);
-  return listed;
+  const Kind kind = text.ends_with('$') ? Kind::Text : Kind::Number;
+  if (kind == Kind::Text) text.remove_suffix(1);
+  if (text.size() > kLongestName || !IsVariableName(text)) RaiseError(in, Error::ValueKind);
+  return {kind, MapBytes(text, kUpperCase)};
 }
 
 Value Changed(Interpreter& in, Cursor& c) {

@@ -373,11 +373,8 @@ class UserCall final : public Expression {
     if (!in.parameters[param::kBindArgumentsOneByOne]) Bind(in, function, i + 1);
     Variable& variable = CellOf(in, parameter.name);
     CheckWritable(in, variable);
-    if (parameter.isLocal)
-      SaveLocal(in, variable, true);
-    else
-      FreeArray(in, variable);
-    variable.array = std::move(copy);
+    if (parameter.isLocal) SaveLocal(in, variable, true);
+    GiveArray(in, variable, std::move(copy), source.flags & kIntegerVariable);
   }
 
   // The lines of a body run until RETURN gives the value. Errors that they don't take themselves

@@ -69,7 +69,7 @@ void MakeInPlace(Interpreter& in, std::string_view typed, const ChannelKind& kin
       if (!place->create) RaiseError(in, Error::FileName);
       if (place->create(in, name.Path(), kind)) return;
     } else if (IsTaken(in, name.Path())) {
-      RaiseError(in, Error::NoFile);
+      RaiseFileExists(in);
     }
   }
   std::optional<OsError> failure;
@@ -78,13 +78,13 @@ void MakeInPlace(Interpreter& in, std::string_view typed, const ChannelKind& kin
     try {
       return make(name.Path());
     } catch (const OsError& error) {
-      if (error.number == kOsExists) RaiseError(in, Error::NoFile);
+      if (error.number == kOsExists) RaiseFileExists(in);
       if (error.number != kOsNotFound && !isFolder) throw;
       failure = error;
     }
   }
   if (failure) throw *failure;
-  RaiseError(in, Error::NoFile);
+  RaiseNoFile(in);
 }
 
 void SerialStatement(Interpreter& in, Cursor& c) {

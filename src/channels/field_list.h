@@ -14,8 +14,6 @@ namespace vlt {
 class Channel;
 struct Request;
 
-inline constexpr size_t kLongestName = 127;  // of a variable
-
 // A list kept apart from the program that wrote it. Any program can use it: the names in it are
 // then those of the program that runs.
 class StoredFieldList {

@@ -63,7 +63,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
 void EraseOne(Interpreter& in, std::string_view typed) {
   for (FileName name(in, typed); name.Next();) {
     if (const ChannelKind* kind = KindOfName(in, name.Path())) {
-      if (!kind->erase) RaiseError(in, Error::NoFile);  // a printer, or a file in memory
+      if (!kind->erase) RaiseNoFile(in);  // a printer, or a file in memory
       if (kind->erase(in, name.Path())) return;
       continue;
     }
@@ -80,7 +80,7 @@ void EraseOne(Interpreter& in, std::string_view typed) {
     }
     return AppendToJournal(in, JournalKind::kErase, name.Path());
   }
-  RaiseError(in, Error::NoFile);
+  RaiseNoFile(in);
 }
 
 void EraseStatement(Interpreter& in, Cursor& c) {
@@ -108,11 +108,12 @@ std::string FindOld(Interpreter& in, std::string_view typed, std::string_view ne
       return name.Path();
     }
   }
-  RaiseError(in, Error::NoFile);
+  RaiseNoFile(in);
 }
 
 // The new file goes to the first place whose folder exists.
 void RenameStatement(Interpreter& in, Cursor& c) {
+  if (c.At(Token::WordControl)) RaiseError(in, Error::NotAvailable);
   std::string oldName(c.Text());
   c.Expect(Token::To);
   std::string newName(c.Text());
@@ -131,18 +132,18 @@ void RenameStatement(Interpreter& in, Cursor& c) {
     }
     const auto taken = FindFile(to.Path());
     const bool isItself = taken && old && taken->id == old->id;
-    if (taken && !isItself) RaiseError(in, Error::NoFile);
+    if (taken && !isItself) RaiseFileExists(in);
   }
   for (to.Restart(); to.Next();) {
     if (KindOfName(in, to.Path())) continue;
     try {
       return RenameFile(from, to.Path());
     } catch (const OsError& error) {
-      if (error.number == kOsExists) RaiseError(in, Error::NoFile);
+      if (error.number == kOsExists) RaiseFileExists(in);
       if (error.number != kOsNotFound) throw;
     }
   }
-  RaiseError(in, Error::NoFile);
+  RaiseNoFile(in);
 }
 
 }  // namespace

@@ -27,7 +27,7 @@ void OpenJournal(Interpreter& in, std::string_view typed) {
   if (journal.file) RaiseError(in, Error::NotAllowed);
   FileName name(in, typed);
   while (!journal.file) {
-    if (!name.Next()) RaiseError(in, Error::NoFile);
+    if (!name.Next()) RaiseNoFile(in);
     if (FindFile(name.Path())) continue;
     try {
       journal.file = File::Create(name.Path());

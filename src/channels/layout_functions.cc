@@ -1,5 +1,6 @@
 // Functions on record layouts: the field lists of templated strings and of channels, and the values
 // of their fields by name.
+#include "base/characters.h"
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/record_template.h"
@@ -37,6 +38,7 @@ std::string NamedField(Interpreter& in, std::string_view typed, Kind& kind) {
     typed.remove_suffix(1);
   }
   if (typed.empty() || typed.size() > kLongestName) RaiseError(in, Error::Name);
+  if (!IsVariableName(typed)) RaiseError(in, Error::ValueKind);
   return std::string(typed);
 }
 

@@ -34,14 +34,14 @@ void Drop(Interpreter& in, const std::string& typed) {
     auto found = std::ranges::find(files, name.Path(), &Channel::path);
     if (found != files.end()) return CloseChannel(in, **found);
   }
-  RaiseError(in, Error::NoFile);
+  RaiseNoFile(in);
 }
 
 void LookupStatement(Interpreter& in, Cursor& c) {
   const auto& files = StateOf(in).lookupFiles;
   if (c.Accept(Token::Pop)) {
     c.ErrClause();
-    if (files.empty()) RaiseError(in, Error::NoFile);
+    if (files.empty()) RaiseNoFile(in);
     return CloseChannel(in, *files.front());
   }
   const bool drops = c.Accept(Token::Drop);

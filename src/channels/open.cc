@@ -280,7 +280,7 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typ
     if (!opened && Traces(in, kTraceFailedOpens))
       TracePath(in, "Tried to open ", in.fileNames.lastPath, " and failed");
   }
-  if (!opened) RaiseError(in, Error::NoFile);
+  if (!opened) RaiseNoFile(in);
 
   ChannelsState& state = StateOf(in);
   Channel& channel = *opened;

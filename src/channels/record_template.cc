@@ -291,7 +291,7 @@ void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable) {
   bool isNew = !text.empty();
   variable.record =
       std::make_shared<RecordTemplate>(RecordTemplate{StoredFieldList(items), std::move(text)});
-  variable.flags = kTemplated;
+  variable.flags = (variable.flags & kProperty) | kTemplated;
   variable.text.clear();
   if (isNew) SplitRecord(in, variable, {});
 }

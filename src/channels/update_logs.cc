@@ -106,7 +106,7 @@ void SetUpdateFolder(Interpreter& in, std::string_view name) {
     logs.user = folder.Path() + '/' + SafeName(LoginName());
     return;
   }
-  RaiseError(in, Error::NoFile);
+  RaiseNoFile(in);
 }
 
 }  // namespace vlt

@@ -212,7 +212,7 @@ SourceTape::ScannedName SourceTape::ScanName(const char* at) const {
     }
   }
   name.end = at;
-  if (name.textEnd - start > 127) name.slot = kNoToken;
+  if (name.textEnd - start > static_cast<ptrdiff_t>(kLongestName)) name.slot = kNoToken;
   return name;
 }
 
@@ -321,7 +321,7 @@ bool SourceTape::Number() {
     bool negative = *at == '-';
     if (!IsDigit(*at)) ++at;
     int exponent = 0;
-    for (; at < end_ && IsDigit(*at); ++at) exponent = (exponent * 10 + *at - '0') & 255;
+    for (; at < end_ && IsDigit(*at); ++at) exponent = std::min(exponent * 10 + *at - '0', 10000);
     scale += negative ? exponent : -exponent;
     token = Token::LitExponent;
   }
@@ -329,10 +329,11 @@ bool SourceTape::Number() {
     code_ += static_cast<char>(Token::LitInteger);
     WriteShort(mantissa);
   } else {
+    const vlt::Number number = MakeNumber(static_cast<int64_t>(mantissa), scale);
     code_ += static_cast<char>(token);
-    code_ += static_cast<char>(scale);
+    code_ += static_cast<char>(number.scale);
     char bytes[6];
-    WriteBigField(bytes, sizeof bytes, mantissa);
+    WriteBigField(bytes, sizeof bytes, number.mantissa);
     code_.append(bytes, sizeof bytes);
   }
   at_ = at;

@@ -182,17 +182,24 @@ const Step* RunIf(Interpreter& in, const Step& step) {
   });
 }
 
-// Reached when the part before it has run.
+// Reached when the part before it has run. Another ELSE behind it belongs to an outer IF, whose first part
+// this was.
 const Step* RunElse(Interpreter& in, const Step& step) {
   return Cached(step, [&] {
     CodePlace at = SkipElse(in, {step.line, step.code});
-    if (IsAt(at.code, Token::Else)) RaiseError(in, Error::MisplacedElse);
     return StepBehind(in, *at.line, at.code);
   });
 }
 
 const Step* RunBlockEnd(Interpreter& in, const Step& step) {
-  return Cached(step, [&] { return StepBehind(in, *step.line, step.code + 1); });
+  return Cached(step, [&] {
+    CodePlace at{step.line, step.code + 1};
+    if (IsAt(at.code, Token::Else) && IsAt(at.code + 1, Token::OpenBrace)) {
+      at = SkipElse(in, at);
+      if (IsAt(at.code, Token::Else)) RaiseError(in, Error::MisplacedElse);
+    }
+    return StepBehind(in, *at.line, at.code);
+  });
 }
 
 // FOR OBJECT and FOR EVENT belong to other statements.

@@ -76,7 +76,7 @@ void Declare(Interpreter& in, Cursor& c, bool isLocal) {
     } else if (variable.kind == Kind::Text && c.At(Token::OpenParen)) {
       std::string filling = Filling(in, c);
       if (isLocal) SaveLocal(in, variable, false);
-      variable.flags = kAssigned;
+      variable.flags = (variable.flags & kProperty) | kAssigned;
       variable.record.reset();
       in.memory.Grow(in, static_cast<int64_t>(filling.size()));
       variable.text = std::move(filling);

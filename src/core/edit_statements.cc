@@ -143,7 +143,7 @@ void AliasStatement(Interpreter& in, Cursor& c) {
     std::string file;
     FileName name(in, c.Text());
     while (true) {
-      if (!name.Next()) RaiseError(in, Error::NoFile);
+      if (!name.Next()) RaiseNoFile(in);
       try {
         file = ReadWholeFile(name.Path());
         break;

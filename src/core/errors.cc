@@ -143,14 +143,16 @@ void RaiseError(Interpreter& in, Error error) {
   if (in.IsRunningProgram()) {
     SnapshotError(in);
     if (in.objects->CallErrorProgram(error)) ResumeAt(in, std::exchange(in.jump, nullptr));
-    if (in.objects->LeaveWithError(error)) RaiseError(in, error);
+    const bool isFirst = static_cast<int>(error) == number;
+    if (isFirst && in.objects->LeaveWithError(error)) RaiseError(in, error);
+    in.errors.number = static_cast<int>(error);
   }
   if (in.errors.caught) {
     *in.errors.caught = error;
     ResumeAt(in, nullptr);
   }
   in.level->continueStep = in.IsRunningProgram() ? in.step : nullptr;
-  in.host->ReportError(number);
+  in.host->ReportError(static_cast<int>(error));
   Settle(in);
   ResumeAt(in, nullptr);
 }
@@ -223,6 +225,16 @@ void RaiseSystemError(Interpreter& in, int number) {
   RaiseError(in, error);
 }
 
+void RaiseNoFile(Interpreter& in) {
+  RaiseSystemError(in, kOsNotFound);
+}
+
+void RaiseFileExists(Interpreter& in) {
+  in.errors.systemError = kOsExists;
+  in.errors.systemErrorOf = static_cast<int>(Error::NoFile);
+  RaiseError(in, Error::NoFile);
+}
+
 void SnapshotError(Interpreter& in) {
   if (!in.errors.info) in.errors.info = std::make_shared<ErrorInfo>();
   ErrorInfo& info = *in.errors.info;
@@ -231,8 +243,7 @@ void SnapshotError(Interpreter& in) {
   info.system = in.errors.systemError + static_cast<int>(Error::SystemBase);
   info.line = in.CurrentLine();
   if (in.errors.apiTextOf == info.number) info.apiText = in.errors.apiText;
-  info.program =
-      in.level->program->path.empty() ? in.level->program->name : in.level->program->path;
+  info.program = in.level->program->name;
   info.path = in.fileNames.lastPath;
   in.channels->Describe(info);
   in.objects->Describe(info);

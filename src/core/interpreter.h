@@ -269,6 +269,10 @@ void ReturnTo(Interpreter& in, const Step* calling);
 Error NoteSystemError(Interpreter& in, int number);
 Error NoteSystemError(Interpreter& in, const OsError& error);
 
+// Error::NoFile has two causes: nothing has the name, or something has it already.
+[[noreturn]] void RaiseNoFile(Interpreter& in);
+[[noreturn]] void RaiseFileExists(Interpreter& in);
+
 // The same for what a statement has a branch for (END=, DOM=), without unwinding: the handler returns
 // at once.
 void BranchWithError(Interpreter& in, Error error, LineReference branch);
@@ -327,6 +331,9 @@ void ClearVariables(Interpreter& in);
 void FreeArray(Interpreter& in, Variable& variable);
 // Gives a variable fresh elements with these bounds (its numbers and texts are not looked at).
 void MakeArray(Interpreter& in, Variable& variable, const Array& bounds);
+// Gives a variable the elements that another one had; a whole-number variable drops the decimals of those
+// that may have some.
+void GiveArray(Interpreter& in, Variable& variable, std::unique_ptr<Array> array, bool isWhole);
 // The index of a slice's element at a position. `parts` holds from and to in pairs, nulls for all.
 size_t SliceElement(Interpreter& in, const Array& array,
                     const std::vector<std::unique_ptr<Expression>>& parts, int64_t position,

@@ -17,6 +17,7 @@ namespace vlt {
 class Interpreter;
 class WaitPoint;
 struct ErrorInfo;
+struct Line;
 struct Step;
 
 class ChannelPort {
@@ -120,9 +121,9 @@ class ObjectPort {
   // Calls a program between two statements; `next` runs when it comes back. Gives its first step.
   virtual const Step* CallProgram(const std::string& /*name*/, const Step* next) { return next; }
   // An error that the running program does not take: the error program may (true: in.jump says
-  // where to go on), or the caller gets it (the called program has then been left, and the error is
-  // raised there).
-  virtual bool CallErrorProgram(Error) { return false; }
+  // where to go on; when it can't be called, that is the error, and ends the run), or the caller
+  // gets it (the called program has then been left, and the error is raised there).
+  virtual bool CallErrorProgram(Error&) { return false; }
   virtual bool LeaveWithError(Error) { return false; }
   virtual void Describe(ErrorInfo&) {}  // adds the object and method in which it arose
 };
@@ -154,6 +155,8 @@ class HostPort {
   }
   virtual void PreInput(int /*code*/) {}          // a control code for the next input
   virtual void Log(std::string_view /*text*/) {}  // to the file that the settings name
+  // Where a person reads it, and no program's output is disturbed.
+  virtual void Warn(std::string_view /*text*/) {}
   // Calls back again and again while the program runs or waits. Gives a number to stop it by.
   virtual int StartTimer(int /*milliseconds*/, std::function<void()>) { return 0; }
   virtual void StopTimer(int /*number*/) {}
@@ -168,9 +171,9 @@ class HostPort {
   virtual void SearchProgram(Cursor&) { Fail(Error::NotAvailable); }
   // On a line of its own on the terminal.
   virtual void ShowLine(std::string_view /*text*/, bool /*inErrorColour*/ = false) {}
-  // Ctrl-C, a stop line or ESCAPE: the program stands still here and the prompt comes. Inside a
+  // Ctrl-C, a stop line or ESCAPE: the program stands still at this line and the prompt comes. Inside a
   // nested run it comes at once, and gives the step where the run goes on; otherwise null ends the run.
-  virtual const Step* Stopped(const Step* /*next*/) { return nullptr; }
+  virtual const Step* Stopped(const Step* /*next*/, const Line& /*at*/) { return nullptr; }
 
   struct Command {
     std::string line;

@@ -97,8 +97,9 @@ class Program {
   bool isProtected = false;  // by a password: not to be listed
   bool isLocked = false;     // and the password has not been given: not to be changed or saved
   std::string passwordDigest;
-  TextEncoding encoding;      // of the text file that it came from
-  bool isUnnumbered = false;  // which had no line numbers
+  TextEncoding encoding;        // of the text file that it came from
+  std::vector<int> lossyLines;  // of that file: characters in them became "?"
+  bool isUnnumbered = false;    // which had no line numbers
   uint16_t accessMask = 0;
 
  private:

@@ -7,6 +7,7 @@
 #include "core/expression_nodes.h"
 #include "core/interpreter.h"
 #include "core/ports.h"
+#include "core/source.h"
 
 namespace vlt {
 namespace {
@@ -41,6 +42,16 @@ bool RunsCode(const Line& line) {
   } catch (const ValueError&) {
     return false;  // the end of the line, or of what can be read of it
   }
+}
+
+// A line that did not compile. What else is wrong with one is told when it is typed; a number beyond all
+// limits is no slip in writing.
+void BadLine(Interpreter& in, Cursor& c) {
+  const std::string& code = c.InLine().code;
+  constexpr size_t kAround = 4;  // the line's number, the 0 and the 255
+  const auto error =
+      CompileSource(in, std::string_view(code).substr(3, code.size() - kAround)).error;
+  RaiseError(in, error == Error::Arithmetic ? Error::Arithmetic : Error::Syntax);
 }
 
 // Statements with a handler that only work on the program itself.
@@ -184,6 +195,8 @@ struct Maker {
       case Token::StringName:
         if (!Assignment()) Handler(AssignmentStatement);
         return;
+      case Token::None:
+        return Handler(BadLine);
       case Token::LitString:
         return Handler(tables.Statement(Token::Shell, Token::None));
       case Token::Handle:

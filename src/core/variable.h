@@ -32,6 +32,7 @@ enum VariableFlag : uint8_t {
   kTemplated = 2,        // the value is built from the fields of a template
   kAssigned = 4,
   kReadOnly = 8,
+  kProperty = 0x40,     // of an object: others see it while a program has it as an argument
   kFixedLength = 0x80,  // stores pad with blanks or cut
   // Any of these, or an access mask, takes the loads and stores off their fast path.
   kSlowLoad = kTemplated,

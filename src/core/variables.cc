@@ -110,6 +110,13 @@ void MakeArray(Interpreter& in, Variable& variable, const Array& bounds) {
   in.memory.Grow(in, count * (variable.kind == Kind::Text ? 8 : 10));
 }
 
+void GiveArray(Interpreter& in, Variable& variable, std::unique_ptr<Array> array, bool isWhole) {
+  FreeArray(in, variable);
+  variable.array = std::move(array);
+  if (!variable.array || isWhole || !(variable.flags & kIntegerVariable)) return;
+  for (vlt::Number& number : variable.array->numbers) number = TruncateForStore(number);
+}
+
 size_t SliceElement(Interpreter& in, const Array& array, const std::vector<ExpressionPtr>& parts,
                     int64_t position, int64_t count) {
   int64_t starts[3], counts[3], total = 1;
@@ -144,7 +151,7 @@ void SaveLocal(Interpreter& in, Variable& variable, bool array) {
     saved.array = std::move(variable.array);
     return;
   }
-  saved.flags = std::exchange(variable.flags, variable.flags & kIntegerVariable);
+  saved.flags = std::exchange(variable.flags, variable.flags & (kIntegerVariable | kProperty));
   saved.accessMask = std::exchange(variable.accessMask, 0);
   saved.attribute = std::exchange(variable.attribute, 0);
   saved.number = std::exchange(variable.number, {});

@@ -73,7 +73,7 @@ std::string Prompt::TakeCommand(LineInput input) {
   return input.text;
 }
 
-// Puts an old command on the line to be edited. What was typed before stays in front of it.
+// Puts an old command on the line to be edited, in place of what was typed.
 void Prompt::Recall(const std::string& typed) {
   std::string text;
   if (next_ == 0) {
@@ -81,8 +81,7 @@ void Prompt::Recall(const std::string& typed) {
     text = typed;
   }
   bool exists = next_ <= history_.size();
-  if (exists && history_[next_ - 1].size() > text.size())
-    text += history_[next_ - 1].substr(text.size());
+  if (exists) text = history_[next_ - 1];
   next_ = exists ? next_ + 1 : 1;
   terminal().TypeAhead({text, kEditGoOn});
   terminal().Mnemonic(MnemonicCode("CR"));

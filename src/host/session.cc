@@ -54,6 +54,12 @@ class Session::Port : public HostPort {
     const Interpreter& in = session_.in_;
     session_.log_.Write(Clock(), in.level->program->name, in.CurrentLine(), text);
   }
+  void Warn(std::string_view text) override {
+    if (TerminalOf(session_.in_).IsAttended())
+      session_.ShowLine(text);
+    else
+      std::cerr << ToUtf8(text) << "\n";
+  }
   void PreInput(int code) override { TerminalOf(session_.in_).PutEvent(code); }
   int StartTimer(int milliseconds, std::function<void()> handler) override {
     ++timers_;
@@ -68,7 +74,9 @@ class Session::Port : public HostPort {
   void ShowLine(std::string_view text, bool inErrorColour) override {
     session_.ShowLine(text, inErrorColour);
   }
-  const Step* Stopped(const Step* next) override { return session_.Stopped(next); }
+  const Step* Stopped(const Step* next, const Line& at) override {
+    return session_.Stopped(next, at);
+  }
   int RunCommand(const Command& command) override;
   void Start(const Restart& restart) override { session_.Start(restart); }
   bool ShowBox(const BoxContents& box) override;
@@ -288,14 +296,14 @@ void Session::RunPrompt() {
 
 // A function, trigger or event stands still while the statement that needs it waits: the prompt comes
 // here, and RUN or a step goes on. At a terminal it also comes for a program that the shell has started.
-const Step* Session::Stopped(const Step* next) {
+const Step* Session::Stopped(const Step* next, const Line& at) {
   if (TerminalOf(in_).IsAttended()) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
   } else if (in_.parameters[param::kEndsInsteadOfPrompt]) {
     ReportError(static_cast<int>(Error::Interrupted));
     return nullptr;
   }
-  if (std::string line = ShownLine(in_, *next->line); !line.empty()) ShowLine(line);
+  if (std::string line = ShownLine(in_, at); !line.empty()) ShowLine(line);
   if (!in_.nestedRuns) return nullptr;
   while (!Ends()) {
     std::optional<std::string> command = prompt_.Read();

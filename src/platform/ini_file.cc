@@ -54,7 +54,7 @@ IniFile::IniFile(std::string_view name) : name_(name) {
 void IniFile::Load() {
   lines_.clear();
   if (!FindFile(name_)) return;
-  ProgramText text = DecodeProgramText(ReadWholeFile(name_));
+  DecodedText text = DecodeExactly(ReadWholeFile(name_));
   encoding_ = text.encoding;
   for (size_t begin = 0; begin < text.bytes.size();) {
     size_t end = std::min(text.bytes.find('\n', begin), text.bytes.size());
@@ -131,7 +131,7 @@ void IniFile::Change(std::string_view section, std::string_view key, const std::
 
   std::string text;
   for (const std::string& line : lines_) text.append(line).append("\n");
-  WriteWholeFile(name_, EncodeProgramText(text, encoding_));
+  WriteWholeFile(name_, EncodeText(text, encoding_));
 }
 
 }  // namespace vlt

@@ -30,7 +30,7 @@ std::string LabelOf(std::string_view text) {
 // The path of a program in either form.
 std::string ProgramPath(Interpreter& in, std::string_view name) {
   std::string path = FindOnSearchPath(in, name);
-  if (path.empty()) RaiseError(in, Error::NoFile);
+  if (path.empty()) RaiseNoFile(in);
   const std::string head = ReadFileTag(path);
   if (head.starts_with(NativeMagic()) && head != NativeMark("prg")) RaiseError(in, Error::FileType);
   return path;
@@ -101,6 +101,13 @@ class ClassParser {
  private:
   Line& NextLine() const { return c_.InLine().program->After(c_.InLine()); }
 
+  // No code of a method goes beyond it.
+  static bool IsDeclaration(const Line& line) {
+    const Token token = TokenAt(line.FirstToken(), line.End());
+    return line.Number() == kEndLine || token == Token::Method || token == Token::Property ||
+           token == Token::EndDef;
+  }
+
   CodeSpot Spot() const {
     return {c_.InLine().Number(), static_cast<uint32_t>(c_.Code() - c_.InLine().Begin())};
   }
@@ -135,14 +142,12 @@ class ClassParser {
   void PassCode() {
     Line* line = &NextLine();
     for (;; line = &line->program->After(*line)) {
-      if (line->Number() == kEndLine) break;
       const uint8_t* at = line->FirstToken();
-      Token token = TokenAt(at, line->End());
-      if (token == Token::Method && at[2] == static_cast<uint8_t>(Token::End)) {
+      if (TokenAt(at, line->End()) == Token::Method && IsAt(at + 2, Token::End)) {
         line = &line->program->After(*line);
         break;
       }
-      if (token == Token::Method || token == Token::Property || token == Token::EndDef) break;
+      if (IsDeclaration(*line)) break;
     }
     c_ = Cursor(in_, *line, line->FirstToken());
   }
@@ -198,12 +203,19 @@ class ClassParser {
       else if (c_.Accept(Token::Equal))
         ReadExpression(property.expression);
       else
-        property.get = ReadCode();
+        property.get = ReadAccessCode();
     }
     if (c_.Accept(Token::Set) || c_.Accept(Token::Write)) {
       property.isReadOnly = c_.Accept(Token::VarErr);
-      if (!property.isReadOnly) property.set = ReadCode();
+      if (!property.isReadOnly) property.set = ReadAccessCode();
     }
+  }
+
+  // GET or SET without any code: the value itself is read or set.
+  std::unique_ptr<MethodCode> ReadAccessCode() {
+    const bool isPlain = c_.At(Token::Set) || c_.At(Token::Write) || c_.At(Token::Comma) ||
+                         (c_.AtEnd() && IsDeclaration(NextLine()));
+    return isPlain ? nullptr : ReadCode();
   }
 
   void ReadExpression(CodeSpot& spot) {

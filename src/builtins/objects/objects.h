@@ -23,7 +23,9 @@ inline constexpr int32_t kMostObjects = 100000;  // behind them begin the handle
 
 struct PropertyValue {
   PropertyValue(const PropertyDef* d, Kind kind, std::string_view name)
-      : definition(d), cell(kind, name) {}
+      : definition(d), cell(kind, name) {
+    cell.flags |= kProperty;
+  }
   const PropertyDef* definition;  // null when a method has added it to this object alone
   uint32_t order = 0;             // a later one was first used later; 0 for one not used yet
   bool isComputed = false;        // has the value of its expression

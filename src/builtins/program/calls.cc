@@ -17,7 +17,7 @@ namespace vlt {
 
 Value Argument::Get() const {
   if (kind == Kind::Number) return number;
-  return std::string_view(source ? source->text : text);
+  return std::string_view(source && !(source->flags & kTemplated) ? source->text : text);
 }
 
 namespace {
@@ -35,12 +35,24 @@ bool MayPassByReference(const Interpreter& in, const Variable& variable) {
   return !(variable.flags & kReadOnly) && !(variable.accessMask & ~in.level->accessMask);
 }
 
-void ReadArray(Interpreter& in, Cursor& c, Argument& argument) {
+// What ENTER takes moves, and the same can't move twice: the second time it is a copy.
+bool IsPassedBefore(const Arguments& list, const Variable& variable, bool isArray) {
+  return std::ranges::any_of(list, [&](const Argument& earlier) {
+    return earlier.source == &variable && earlier.isArray == isArray;
+  });
+}
+
+void ReadArray(Interpreter& in, Cursor& c, Arguments& list) {
   Variable& variable = c.Name();
   if (!MayPassByReference(in, variable)) RaiseError(in, Error::Access);
+  Argument argument;
   argument.kind = variable.kind;
   argument.isArray = true;
-  argument.source = &variable;
+  if (!IsPassedBefore(list, variable, true))
+    argument.source = &variable;
+  else if (variable.array)
+    argument.array = std::make_shared<Array>(*variable.array);
+  list.push_back(std::move(argument));
 }
 
 // The variable there, by a name that is looked up once.
@@ -53,21 +65,17 @@ Variable& VariableAt(Interpreter& in, const Cursor& c) {
 bool ReadVariable(Interpreter& in, Cursor& c, const uint8_t* behind, Arguments& list) {
   Variable& variable = VariableAt(in, c);
   if (!MayPassByReference(in, variable)) return false;
+  const bool isSecond = variable.kind == Kind::Text && IsPassedBefore(list, variable, false);
   Argument& argument = list.emplace_back();
   argument.kind = variable.kind;
-  argument.source = &variable;
+  argument.number = variable.number;
+  if (!isSecond) argument.source = &variable;
+  // The fields of a record are the caller's: in the program called nobody finds them.
+  if (variable.flags & kTemplated)
+    argument.text = in.channels->JoinRecord(variable);
+  else if (isSecond)
+    argument.text = variable.text;
   c.Move(behind);
-  if (variable.kind == Kind::Number) {
-    argument.number = variable.number;
-    return true;
-  }
-  // The text itself moves only when ENTER takes it. The same one can't move twice.
-  for (const Argument& earlier : list) {
-    if (&earlier == &argument || earlier.source != &variable || earlier.isArray) continue;
-    argument.source = nullptr;
-    argument.text = variable.flags & kTemplated ? in.channels->JoinRecord(variable) : variable.text;
-    break;
-  }
   return true;
 }
 
@@ -75,7 +83,7 @@ void ReadArgument(Interpreter& in, Cursor& c, Arguments& list) {
   const uint8_t* at = c.Code();
   if (IsAt(at, Token::NumberName) || IsAt(at, Token::StringName)) {
     const uint8_t* behind = SkipToken(at, c.InLine().End());
-    if (*behind == 57) return ReadArray(in, c, list.emplace_back());
+    if (IsAt(behind, Token::All)) return ReadArray(in, c, list);
     if (EndsArgument(behind) && ReadVariable(in, c, behind, list)) return;
   }
   Value value = c.Any();
@@ -96,6 +104,11 @@ Arguments ReadArguments(Cursor& c) {
 
 namespace {
 
+// Whoever else can see the variable finds its text there while a program has it as an argument.
+bool IsSharedText(const Variable& variable) {
+  return IsGlobal(variable) || (variable.flags & kProperty);
+}
+
 void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
   Variable* source = argument.source;
   if (!source) {
@@ -103,25 +116,23 @@ void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
     return;
   }
   if (source->flags & kTemplated) {
-    std::string text = in.channels->JoinRecord(*source);
     receiver.record = source->record;
     receiver.flags |= kTemplated;
-    return in.channels->SplitRecord(receiver, text);
+    return in.channels->SplitRecord(receiver, argument.text);
   }
   receiver.flags = (receiver.flags & ~kFixedLength) | (source->flags & kFixedLength);
-  // Whoever can still see the caller's variable finds its text there.
-  if (IsGlobal(*source) || CallDataOf(*in.level).own)
+  if (IsSharedText(*source) || CallDataOf(*in.level).own)
     receiver.text = source->text;
   else
     receiver.text = std::exchange(source->text, {});
 }
 
 void BindArray(Interpreter& in, Argument& argument, Variable& receiver) {
-  FreeArray(in, receiver);
-  receiver.array = std::move(argument.source->array);
-  if (!receiver.array || !(receiver.flags & kIntegerVariable)) return;
-  if (!(argument.source->flags & kIntegerVariable))
-    for (vlt::Number& number : receiver.array->numbers) number = TruncateForStore(number);
+  if (Variable* source = argument.source)
+    GiveArray(in, receiver, std::move(source->array), source->flags & kIntegerVariable);
+  else
+    GiveArray(in, receiver, argument.array ? std::make_unique<Array>(*argument.array) : nullptr,
+              false);
 }
 
 void Bind(Interpreter& in, Argument& argument, Variable& receiver) {
@@ -149,9 +160,7 @@ void Bind(Interpreter& in, Argument& argument, Variable& receiver) {
 // Brackets cut the way back: what arrives is a copy.
 void CutReference(Interpreter& in, Argument& argument) {
   if (argument.isArray) RaiseError(in, Error::Arguments);
-  if (argument.source && argument.kind == Kind::Text)
-    argument.text = argument.source->flags & kTemplated ? in.channels->JoinRecord(*argument.source)
-                                                        : argument.source->text;
+  if (argument.source && argument.kind == Kind::Text) argument.text = argument.Get().text;
   argument.source = nullptr;
 }
 
@@ -230,7 +239,7 @@ void ReturnText(Interpreter& in, Argument& argument, std::vector<ReturnedRecord>
     records.push_back({&source, receiver.record, in.channels->JoinRecord(receiver)});
     return;
   }
-  if (IsGlobal(receiver))
+  if (IsSharedText(receiver))
     source.text = receiver.text;
   else
     source.text = std::move(receiver.text);
@@ -248,8 +257,8 @@ void ReturnAll(Interpreter& in, Level& level, std::vector<ReturnedRecord>& recor
   for (Argument& argument : CallDataOf(level).arguments) {
     if (!argument.receiver || !argument.source || (argument.source->flags & kReadOnly)) continue;
     if (argument.isArray) {
-      FreeArray(in, *argument.source);
-      argument.source->array = std::move(argument.receiver->array);
+      GiveArray(in, *argument.source, std::move(argument.receiver->array),
+                argument.receiver->flags & kIntegerVariable);
     } else if (argument.kind == Kind::Text) {
       ReturnText(in, argument, records);
     } else {
@@ -304,7 +313,8 @@ void EmptyVariable(Interpreter& in, Variable& variable) {
   else
     variable.text.clear();
   if (variable.array) FreeArray(in, variable);
-  variable.flags = variable.name.ends_with('%') ? kIntegerVariable : 0;
+  variable.flags =
+      (variable.flags & kProperty) | (variable.name.ends_with('%') ? kIntegerVariable : 0);
   variable.accessMask = variable.attribute = 0;
   variable.record.reset();
 }
@@ -475,7 +485,7 @@ namespace {
 // The caller goes on behind the statement, or at the prompt when the call was typed there.
 void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend) {
   const bool isTyped = !in.IsRunningProgram() && !c.InLine().executed;
-  if (isTyped && *c.Code() != 255) RaiseError(in, Error::MisplacedElse);
+  if (isTyped && !IsAt(c.Code(), Token::EndOfLine)) RaiseError(in, Error::MisplacedElse);
   const Step* back = isTyped ? nullptr : StepAt(in, c.InLine(), c.Code());
   ProgramEntry entry = FindEntry(in, name);
   in.jump = EnterProgram(in, entry, std::move(arguments), lend);

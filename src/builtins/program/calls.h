@@ -21,7 +21,8 @@ struct Argument {
   Kind kind = Kind::Number;
   bool isArray = false;
   vlt::Number number;
-  std::string text;
+  std::string text;              // of a value, or of a record as it was when the call began
+  std::shared_ptr<Array> array;  // of one that is passed a second time
   Variable* source = nullptr;    // the caller's, when it is passed by reference
   Variable* receiver = nullptr;  // what ENTER has bound to it
 

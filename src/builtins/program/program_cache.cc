@@ -60,7 +60,7 @@ LoadedProgramPtr ProgramCache::Find(Interpreter& in, std::string_view name) {
     programs_.push_front(loaded);
     return loaded;
   }
-  Fail(Error::NoFile);
+  RaiseNoFile(in);
 }
 
 ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {

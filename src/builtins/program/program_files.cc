@@ -47,6 +47,7 @@ std::shared_ptr<Program> CopyProgram(const Program& program) {
   copy->isLocked = program.isLocked;
   copy->passwordDigest = program.passwordDigest;
   copy->encoding = program.encoding;
+  copy->lossyLines = program.lossyLines;
   copy->isUnnumbered = program.isUnnumbered;
   copy->accessMask = program.accessMask;
   return copy;
@@ -104,8 +105,9 @@ void MergeStatement(Interpreter& in, Cursor& c) {
     std::string name(c.Text());
     c.ErrClause();
     std::string path = FindOnSearchPath(in, name);
-    if (path.empty()) RaiseError(in, Error::NoFile);
+    if (path.empty()) RaiseNoFile(in);
     const std::string content = ReadLinkedFile(in, path);
+    merged.path = path;
     ReadSourceFile(in, path, content, merged);
   }
   OwnProgram(in);
@@ -157,7 +159,7 @@ std::string FollowLinks(Interpreter& in, std::string path) {
   for (int links = 0; ReadFileTag(path) == kLinkTag; ++links) {
     if (links == kMostLinks) Fail(Error::FileName);
     path = FindOnSearchPath(in, TrimRight(File::Open(path).Read(kTarget, kTargetWidth)));
-    if (path.empty()) Fail(Error::NoFile);
+    if (path.empty()) RaiseNoFile(in);
   }
   return path;
 }
@@ -178,7 +180,7 @@ std::string CreateFile(Interpreter& in, std::string_view name, std::string_view 
     WriteProgramBytes(file.Path(), content);
     return file.Path();
   }
-  Fail(Error::NoFile);
+  RaiseNoFile(in);
 }
 
 namespace {
@@ -240,7 +242,7 @@ void SaveStatement(Interpreter& in, Cursor& c) {
   if (name.empty()) RaiseError(in, Error::FileName);
 
   std::string path = FindOnSearchPath(in, name);
-  if (!path.empty() && isNew) RaiseError(in, Error::NoFile);
+  if (!path.empty() && isNew) RaiseFileExists(in);
   if (!path.empty()) path = FollowLinks(in, path);
   SaveForm form = path.empty() ? SaveForm::Program : FormOf(path);
   if (asText && form == SaveForm::Program) form = SaveForm::Text;
@@ -256,6 +258,8 @@ void SaveStatement(Interpreter& in, Cursor& c) {
 
   OwnProgram(in);
   Program& saved = *in.level->program;
+  if (saved.path == path) ReportLossyLines(in, saved);
+  saved.lossyLines.clear();
   if (isNamed) saved.name = name;
   saved.path = path;
   saved.changed = false;

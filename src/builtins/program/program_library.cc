@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "platform/file.h"
 #include "platform/native_mark.h"
+#include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/whole_file.h"
 
@@ -106,7 +107,7 @@ std::string ReadProgramBytes(std::string_view path) {
   if (!IsInLibrary(path)) return ReadWholeFile(path);
   Library library(path);
   std::string* content = library.Find();
-  if (!content) Fail(Error::NoFile);
+  if (!content) throw OsError(kOsNotFound);
   return std::move(*content);
 }
 

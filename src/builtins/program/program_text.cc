@@ -6,6 +6,7 @@
 #include "base/encoding.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
+#include "core/ports.h"
 #include "core/source.h"
 
 namespace vlt {
@@ -114,8 +115,19 @@ class TextReader {
 
 }  // namespace
 
+void ReportLossyLines(Interpreter& in, const Program& program) {
+  if (program.lossyLines.empty()) return;
+  std::string numbers;
+  for (int line : program.lossyLines)
+    numbers += (numbers.empty() ? "" : ", ") + std::to_string(line);
+  if (!program.path.empty()) numbers += " of " + program.path;
+  in.host->Warn("Characters that Windows-1252 lacks became \"?\" in line " + numbers);
+}
+
 void ReadProgramText(Interpreter& in, std::string_view file, Program& program, bool endsAtEnd) {
-  ProgramText text = DecodeProgramText(file);
+  DecodedText text = DecodeText(file);
+  program.lossyLines = std::move(text.lossyLines);
+  ReportLossyLines(in, program);
   TextReader(in, text.bytes, program, endsAtEnd).Read();
   program.encoding = text.encoding;
 }
@@ -170,7 +182,7 @@ std::string WriteProgramText(Interpreter& in, const Program& program) {
     text += omitsNumbers ? WithoutNumber(source) : source;
     text += '\n';
   }
-  return EncodeProgramText(text, program.encoding);
+  return EncodeText(text, program.encoding);
 }
 
 }  // namespace vlt

@@ -18,6 +18,9 @@ namespace vlt {
 void ReadProgramText(Interpreter& in, std::string_view file, Program& program,
                      bool endsAtEnd = false);
 
+// Tells which lines of its file a program does not hold as they are.
+void ReportLossyLines(Interpreter& in, const Program& program);
+
 // The file's text for a program; one that came without line numbers goes without them.
 std::string WriteProgramText(Interpreter& in, const Program& program);
 

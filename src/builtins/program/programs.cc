@@ -116,14 +116,14 @@ void Programs::VariablesCleared() {
 
 // The error program runs as if the failing statement had called it: when it ends, that statement
 // runs again; when it exits with a number, that is the error.
-bool Programs::CallErrorProgram(Error) {
+bool Programs::CallErrorProgram(Error& error) {
   if (in_.errorProgram.empty()) return false;
   if (CallDataOf(*in_.level).refusedByErrorProgram) return false;
   for (Level* level = in_.level.get(); level; level = level->caller.get())
     if (CallDataOf(*level).isErrorProgram) return false;
   ProgramEntry entry;
   if (Protected(in_, [&] { entry = FindEntry(in_, in_.errorProgram); })) {
-    in_.errors.number = static_cast<int>(Error::ErrorProgram);
+    error = Error::ErrorProgram;
     return false;
   }
   in_.jump = EnterProgram(in_, entry, {}, Lend::Nothing);

@@ -41,7 +41,7 @@ class Programs final : public ObjectPort {
   void ClearProgram() override;
   bool RunUtility(const std::string& line) override;
   void VariablesCleared() override;
-  bool CallErrorProgram(Error error) override;
+  bool CallErrorProgram(Error& error) override;
   bool LeaveWithError(Error error) override;
   void Describe(ErrorInfo& error) override;
 

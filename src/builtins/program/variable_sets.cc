@@ -151,7 +151,7 @@ void LoadDataStatement(Interpreter& in, Cursor& c) {
   std::string name(c.Text());
   c.ErrClause();
   std::string path = FindOnSearchPath(in, name);
-  if (path.empty()) RaiseError(in, Error::NoFile);
+  if (path.empty()) RaiseNoFile(in);
   VariableSetPtr set = FindSet(in, path);
   if (!set) set = ReadSet(path);
   CallDataOf(*in.level).sets.push_back(std::move(set));

@@ -188,7 +188,7 @@ void LoadSharedNames(Interpreter& in, Cursor& c) {
   std::string name(c.Text());
   c.ErrClause();
   std::string path = FindOnSearchPath(in, name);
-  if (path.empty()) RaiseError(in, Error::NoFile);
+  if (path.empty()) RaiseNoFile(in);
   in.sharedNames = SharedNames(ReadWholeFile(path));
 }
 

@@ -19,3 +19,14 @@ CALL "nothing.here",ERR=*NEXT
 PRINT ERR ! =>  12
 CALL "whole;nolabel",ERR=*NEXT
 PRINT ERR ! =>  55
+! A record comes with its fields, and goes back with them.
+DIM R$:"CODE:C(3),QTY:N(3)"; R$="ABC007"
+CALL "record",R$; PRINT R$,R.QTY ! => ABC  7
+! => XYZ  9 9
+CALL "record;copy",R$,R$; PRINT R$ ! => XYZ  9XYZ  9
+! => XYZ  9
+! An array that is passed twice arrives once by reference and once as a copy.
+DIM D[2]; D[1]=7; CALL "array;both",D{ALL},D{ALL}; PRINT D[1] ! =>  7 5
+! =>  7
+! What comes back into whole numbers has no decimals.
+DIM W%[1]; CALL "array;decimals",W%{ALL}; PRINT W%[1] ! =>  2

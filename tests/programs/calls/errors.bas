@@ -18,6 +18,17 @@ PRINT "not here"
 AFTER: PRINT "after the handler"
 ! => after the handler
 SETERR 0
+! What the system says of a file that is not there.
+CALL "none",ERR=*NEXT
+PRINT ERR,RET ! =>  12 258
+OPEN (1,ERR=*NEXT)"none"
+PRINT ERR,RET ! =>  12 258
+RENAME "none" TO "other",ERR=*NEXT
+PRINT ERR,RET ! =>  12 258
+LOAD DATA "none",ERR=*NEXT
+PRINT ERR,RET ! =>  12 258
+RENAME CONTROL 1,2,ERR=*NEXT
+PRINT ERR ! =>  99
 ! 127 makes the call again, with the arguments as they are now.
 N=0; CALL "again",N; PRINT N ! =>  3
 ! Its own handler takes it.

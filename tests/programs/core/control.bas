@@ -64,6 +64,14 @@ YES: PRINT "yes"                     ! => yes
 W=0
 WHILE W<3; W=W+1; WEND; PRINT W      ! =>  3
 REPEAT; W=W-1; UNTIL W=0; PRINT W    ! =>  0
+! Each ELSE belongs to the IF before it that has none yet.
+FOR A=0 TO 1; FOR B=0 TO 1
+IF A THEN IF B THEN PRINT "A" ELSE PRINT "B" ELSE PRINT "C"
+NEXT B; NEXT A
+! => C
+! => C
+! => B
+! => A
 SETERR TRAPPED
 PRINT 1/0
 TRAPPED: PRINT "trapped"             ! => trapped

@@ -11,6 +11,10 @@ A%=2.7; PRINT A%; A%=-7.9; PRINT A%  ! =>  2
 X=5; PRINT X++; PRINT X              ! =>  5
                                      ! =>  6
 PRECISION -1; PRINT 1/3              ! =>  0.3333333333333333333
+PRINT 1E-128,1E+127/1E126            ! =>  0 10
+SETERR LARGE
+PRINT 1E200; PRINT "no"
+LARGE: PRINT ERR                     ! =>  40
 SET_PARAM 'FI'; PRINT 123:"##"       ! => 123
 PRINT 123:"##",ERR=WIDE; PRINT "no"
 WIDE: PRINT ERR                      ! =>  43

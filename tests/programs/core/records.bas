@@ -23,5 +23,7 @@ CLEAR EXCEPT R$,X
 PRINT R.CODE$,"|",X                  ! => new   | 1
 SETERR GONE; PRINT X[1]
 GONE: SETERR *ESCAPE; PRINT "gone"     ! => gone
+ASSIGN "bad name"=1,ERR=NAMED
+NAMED: PRINT ERR ! =>  26
 ASSIGN "N"="no",ERR=WRONG
 WRONG: PRINT "not both"              ! => not both

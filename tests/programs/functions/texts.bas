@@ -7,6 +7,8 @@ PRINT LEN(UPPER(*)),UPPER("a") ! =>  256A
 
 PRINT MSG("NOKEY","X","Y")+"|" ! => NOKEY:X Y       |
 PRINT MSG(="%1! 100%% %b","X") ! => X! 100% 
+A$=MSG(=DIM(100000,"%1"),DIM(100000,"x"),ERR=LONG)
+LONG: PRINT ERR ! =>  46
 DEF MSG("HELLO","Hello %1")
 PRINT MSG("HELLO","you") ! => Hello you
 DEF MSG(12,"Not there")

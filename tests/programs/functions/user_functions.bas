@@ -45,6 +45,10 @@ B[2]=2
 B[3]=3
 PRINT FNSUM(B{ALL}),FNSUM(B{ALL}) ! =>  6 6
 
+DEF FNWHOLE(I%{ALL})=I%[1]
+B[1]=2.9
+PRINT FNWHOLE(B{ALL}),B[1] ! =>  2 2.9
+
 ! What goes wrong inside arises in the call.
 DEF FNBAD(N)
 N=1/N

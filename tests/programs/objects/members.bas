@@ -26,6 +26,15 @@ S'Half=2; PRINT S'Half ! =>  2
 PRINT S'Any(1,"a",2) ! =>  3
 PRINT S'* ! => ANY(),AREA,FILL(),HALF,LABEL$,NAME$,REVEAL(),SIDES,TWICE(),
 PRINT S'_TYPE$ ! => ANY(*),AREA,FILL(N,N{ALL}),FILL(S),HALF,LABEL$,NAME$,REVEAL(),SIDES,TWICE(N),
+! Others see a property while a program has it as an argument.
+DEF CLASS "Person" CREATE BORN
+PROPERTY Name$,Age GET SET
+METHOD Show(H) SHOWN
+END_DEF
+N$="Ann"; P=NEW("Person",N$); PRINT P'Name$,N$ ! => AnnAnn
+P'Show(P); PRINT P'Name$ ! => AnnAnn
+! => Eve
+P'Age=7; PRINT P'Age ! =>  7
 ! A name that is not there is one thing, arguments that do not fit another.
 SETERR *PROCEED
 A=S'Secret; PRINT ERR ! =>  88
@@ -39,6 +48,11 @@ A=N'Name(FROM "Shape"); PRINT ERR ! =>  95
 N=150000; A=N'Name; PRINT ERR ! =>  95
 A=NEW("No such class"); PRINT ERR ! =>  90
 STOP
+BORN: ENTER Name$
+RETURN
+SHOWN: ENTER H
+CALL "looks",Name$,H
+RETURN
 SETAREA: ENTER V
 Area=V*10
 RETURN

@@ -33,10 +33,18 @@ TEST(Encoding, ProgramFilesKeepTheirForm) {
       {"", ""},
   };
   for (const auto& c : cases) {
-    ProgramText text = DecodeProgramText(c.file);
+    DecodedText text = DecodeExactly(c.file);
     EXPECT_EQ(text.bytes, c.bytes);
-    EXPECT_EQ(EncodeProgramText(text.bytes, text.encoding), c.file);
+    EXPECT_EQ(EncodeText(text.bytes, text.encoding), c.file);
   }
+}
+
+TEST(Encoding, CharactersWithoutAByteAreLostAlone) {
+  DecodedText text = DecodeText("! ł\nA$=\"é€\"\n! ł\n");
+  EXPECT_EQ(text.bytes, "! ?\nA$=\"\xE9\x80\"\n! ?\n");
+  EXPECT_EQ(text.lossyLines, (std::vector{1, 3}));
+  // A settings file keeps its bytes, which are written again.
+  EXPECT_EQ(DecodeExactly("! ł").bytes, "! ł");
 }
 
 }  // namespace
