@@ -2,11 +2,13 @@
 #include <iostream>
 
 #include "host/session.h"
+#include "host/window/window_terminal.h"
+#include "host/window/window_wait.h"
 #include "platform/os_error.h"
+#include "platform/process.h"
 
-static int Run(const std::vector<std::string>& words) {
-  vlt::WaitPoint wait;
-  std::unique_ptr<vlt::Terminal> terminal = vlt::Terminal::OpenStandard(wait);
+static int Run(const std::vector<std::string>& words, vlt::WaitPoint& wait,
+               std::unique_ptr<vlt::Terminal> terminal) {
   auto session = std::make_unique<vlt::Session>(words, wait, *terminal);
   for (;;) {
     if (std::optional<int> code = session->Run()) return *code;
@@ -16,9 +18,23 @@ static int Run(const std::vector<std::string>& words) {
   }
 }
 
+static int RunInWindow(const std::vector<std::string>& words) {
+  std::string reason;
+  vlt::ui::System* system = vlt::LoadWindowSystem(reason);
+  if (!system) {
+    std::cerr << "No window: " << reason << "\n";
+    return 1;
+  }
+  vlt::WindowWait wait(*system);
+  return Run(words, wait, vlt::OpenWindowTerminal(wait, *system));
+}
+
 int main(int argc, char** argv) {
   try {
-    return Run({argv + 1, argv + argc});
+    const std::vector<std::string> words(argv + 1, argv + argc);
+    if (vlt::EnvironmentValue("VLTTERM") == "window") return RunInWindow(words);
+    vlt::WaitPoint wait;
+    return Run(words, wait, vlt::Terminal::OpenStandard(wait));
   } catch (const vlt::OsError& error) {
     // Such as a current folder that somebody has erased.
     std::cerr << "vltwin cannot run here: " << vlt::OsErrorText(error.number) << "\n";

@@ -50,6 +50,8 @@ class InputRing {
   char Take();
   void Clear() { waiting_.clear(), next_ = 0; }
 
+  MouseState mouse;
+
   std::function<void()> onInput;  // called when something new is there
 
  private:

@@ -178,9 +178,9 @@ void KeyDecoder::Sequence(std::string_view parameters, char final) {
 void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
   constexpr int kShiftBit = 4, kCtrlBit = 16, kMotionBit = 32, kWheelBit = 64;
   auto [code, column, line] = Numbers(parameters);
-  bool moved = column - 1 != mouse_.column || line - 1 != mouse_.line;
-  mouse_.column = column - 1;
-  mouse_.line = line - 1;
+  bool moved = column - 1 != ring_.mouse.column || line - 1 != ring_.mouse.line;
+  ring_.mouse.column = column - 1;
+  ring_.mouse.line = line - 1;
   if (code & kWheelBit) {
     constexpr int kSteps[] = {kWheelUp, kWheelDown, kWheelLeft, kWheelRight};
     return ring_.PutWheel(kSteps[code & 3] | (code & kShiftBit ? kWheelShift : 0) |
@@ -188,17 +188,17 @@ void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
   }
   if (code & kMotionBit) return;
   if (!pressed) {
-    if (mouse_.buttons != 0) ring_.PutMouse(mouse_.buttons | kReleased);
-    mouse_.buttons = 0;
+    if (ring_.mouse.buttons != 0) ring_.PutMouse(ring_.mouse.buttons | kReleased);
+    ring_.mouse.buttons = 0;
     return;
   }
   constexpr int kButtons[] = {kLeftButton, kMiddleButton, kRightButton, 0};
   int64_t now = Ticks();
   bool twice = !moved && now - pressed_ < kDoubleClickMilliseconds;
   pressed_ = twice ? 0 : now;
-  mouse_.buttons = kButtons[code & 3] | (twice ? kDoubleClick : 0) |
-                   (code & kShiftBit ? kMouseShift : 0) | (code & kCtrlBit ? kMouseCtrl : 0);
-  ring_.PutMouse(mouse_.buttons);
+  ring_.mouse.buttons = kButtons[code & 3] | (twice ? kDoubleClick : 0) |
+                        (code & kShiftBit ? kMouseShift : 0) | (code & kCtrlBit ? kMouseCtrl : 0);
+  ring_.PutMouse(ring_.mouse.buttons);
 }
 
 // Pasted text is typed text: a line end is Enter, and nothing in it is a command key.

@@ -25,8 +25,6 @@ class KeyDecoder {
 
   std::function<void()> onRefused;  // a character was typed for which there is no byte
 
-  const MouseState& mouse() const { return mouse_; }
-
  private:
   size_t DecodeOne(std::string_view bytes);  // the bytes taken; 0 when more are needed
   size_t DecodeEscape(std::string_view bytes);
@@ -40,8 +38,7 @@ class KeyDecoder {
   std::string held_;
   bool pasting_ = false;
   bool afterReturn_ = false;  // the line feed of a pasted CR LF follows
-  MouseState mouse_;
-  int64_t pressed_ = 0;  // when, for double clicks
+  int64_t pressed_ = 0;       // when, for double clicks
 };
 
 }  // namespace vlt

@@ -7,12 +7,12 @@
 
 namespace vlt {
 
-Screen::Screen(int columns, int lines)
+Screen::Screen(int columns, int lines, Attributes fresh)
     : columns_(std::clamp(columns, 1, kMost)),
       lines_(std::clamp(lines, 1, kMost)),
+      fresh_(fresh),
       picture_(static_cast<size_t>(columns_ * lines_)) {
-  windows_.push_back(
-      std::make_unique<TextWindow>(1, Rectangle{0, 0, columns_, lines_}, Attributes{}));
+  windows_.push_back(std::make_unique<TextWindow>(1, Rectangle{0, 0, columns_, lines_}, fresh_));
   base_ = windows_.front().get();
 }
 
@@ -158,8 +158,7 @@ void Screen::Reset() {
   TakeOver();
   TextWindow& old = window();
   MarkCovered(old);
-  auto fresh =
-      std::make_unique<TextWindow>(old.number, Rectangle{0, 0, columns_, lines_}, Attributes{});
+  auto fresh = std::make_unique<TextWindow>(old.number, Rectangle{0, 0, columns_, lines_}, fresh_);
   fresh->modes = old.modes;
   if (base_ == &old) base_ = fresh.get();
   windows_.back() = std::move(fresh);

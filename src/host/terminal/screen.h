@@ -32,7 +32,8 @@ class Screen {
   // Callers inside the system may open one window beyond the programs' numbers.
   static constexpr int kSystemNumber = 255;
 
-  Screen(int columns, int lines);
+  // `fresh` is the look of an empty screen.
+  Screen(int columns, int lines, Attributes fresh = {});
 
   int columns() const { return columns_; }
   int lines() const { return lines_; }
@@ -101,6 +102,7 @@ class Screen {
   void Remove(Windows::iterator window);
 
   int columns_, lines_;
+  const Attributes fresh_;
   Windows windows_;
   // The window that covers the whole screen and that the others stand on. It cannot be dropped.
   const TextWindow* base_;

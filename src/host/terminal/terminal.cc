@@ -13,6 +13,7 @@
 namespace vlt {
 namespace {
 
+constexpr uint32_t kBlackOnWhite = 0x70000;
 constexpr int kShowInterval = 50;  // milliseconds
 
 // Pasted text comes between marks, so that a line end in it is told from a typed Enter.
@@ -29,7 +30,11 @@ ColourDepth DepthOfTty() {
 }  // namespace
 
 Terminal::Parts::Parts(Kind k, WaitPoint& w, int columns, int lines)
-    : kind(k), wait(w), screen(columns, lines), mnemonics(screen, *this), decoder(ring) {
+    : kind(k),
+      wait(w),
+      screen(columns, lines, k == Kind::kWindow ? Attributes{kBlackOnWhite} : Attributes{}),
+      mnemonics(screen, *this),
+      decoder(ring) {
   decoder.onRefused = [this] { view->Bell(); };
   // A script's bytes are data: only what a program defines is a key there.
   if (kind != Kind::kStream) keys = KeyDefinitions::Usual();
@@ -82,15 +87,16 @@ std::unique_ptr<Terminal> Terminal::OpenText(WaitPoint& wait, std::unique_ptr<Te
   return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
 }
 
-std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait, int columns, int lines,
-                                               std::unique_ptr<View> view) {
-  auto parts = std::make_unique<Parts>(Kind::kHidden, wait, columns, lines);
+std::unique_ptr<Terminal> Terminal::OpenWith(Kind kind, WaitPoint& wait, int columns, int lines,
+                                             std::unique_ptr<View> view) {
+  auto parts = std::make_unique<Parts>(kind, wait, columns, lines);
   parts->view = std::move(view);
   return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
 }
 
 std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait) {
-  return OpenHidden(wait, Screen::kLeastColumns, Screen::kLeastLines, std::make_unique<NullView>());
+  return OpenWith(Kind::kHidden, wait, Screen::kLeastColumns, Screen::kLeastLines,
+                  std::make_unique<NullView>());
 }
 
 // --- Printing ---
@@ -221,7 +227,7 @@ Terminal::Kind Terminal::kind() const {
   return parts_->kind;
 }
 bool Terminal::IsAttended() const {
-  return parts_->kind == Kind::kText;
+  return parts_->kind == Kind::kText || parts_->kind == Kind::kWindow;
 }
 bool Terminal::IsGone() const {
   return parts_->console ? parts_->console->IsGone() : parts_->streams.ReaderIsGone();
@@ -251,7 +257,7 @@ InputRing& Terminal::ring() {
   return parts_->ring;
 }
 const MouseState& Terminal::mouse() const {
-  return parts_->decoder.mouse();
+  return parts_->ring.mouse;
 }
 
 }  // namespace vlt

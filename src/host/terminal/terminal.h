@@ -69,7 +69,7 @@ struct TypedAhead {
 
 class Terminal {
  public:
-  enum class Kind { kStream, kText, kHidden };
+  enum class Kind { kStream, kText, kWindow, kHidden };
 
   // The terminal on standard input and output: text when both are a tty, otherwise a stream that
   // prints plain lines and never echoes.
@@ -79,8 +79,9 @@ class Terminal {
                                           int columns, int lines);
   // One that nobody sits at: a service's, a test's. Input comes through its ring alone.
   static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait);
-  static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait, int columns, int lines,
-                                              std::unique_ptr<View> view);
+  // One that such a view shows. Whoever opens it puts what people do into its ring.
+  static std::unique_ptr<Terminal> OpenWith(Kind kind, WaitPoint& wait, int columns, int lines,
+                                            std::unique_ptr<View> view);
 
   ~Terminal();
   Kind kind() const;

@@ -31,6 +31,7 @@ struct Rectangle {
 
   int right() const { return column + width; }
   int bottom() const { return line + height; }
+  friend constexpr bool operator==(const Rectangle&, const Rectangle&) = default;
 };
 
 class TextWindow {

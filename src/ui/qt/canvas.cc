@@ -21,7 +21,7 @@ static QRect ToQt(Box box) {
 
 static QPen ToQt(const Pen& pen) {
   if (pen.style == Pen::kNone) return QPen(Qt::NoPen);
-  QPen line(ToQt(pen.colour), std::max(pen.width, 1), Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
+  QPen line(ToQt(pen.colour), std::max(pen.width, 1), Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin);
   std::span<const int> dashes = Dashes(pen.style);
   if (!dashes.empty() && pen.width <= 1) {
     line.setDashPattern(QList<qreal>(dashes.begin(), dashes.end()));

@@ -419,7 +419,7 @@ TEST(Stream, WritesOnlyWhatIsPrinted) {
     {
       WaitPoint wait;
       auto view = std::make_unique<StreamView>([&](std::string_view bytes) { written += bytes; });
-      auto terminal = Terminal::OpenHidden(wait, 80, 25, std::move(view));
+      auto terminal = Terminal::OpenWith(Terminal::Kind::kHidden, wait, 80, 25, std::move(view));
       terminal->Write(c.printed);
     }
     EXPECT_EQ(written, c.written) << c.printed;

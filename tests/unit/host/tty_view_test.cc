@@ -100,7 +100,7 @@ struct Seat {
     auto view = std::make_unique<TtyView>([this](std::string_view bytes) { tty.Take(bytes); },
                                           columns, lines, ColourDepth::k256);
     this->view = view.get();
-    terminal = Terminal::OpenHidden(wait, columns, lines, std::move(view));
+    terminal = Terminal::OpenWith(Terminal::Kind::kHidden, wait, columns, lines, std::move(view));
     terminal->screen().beforeTakeOver = [this] { terminal->Flush(); };
   }
   std::string Model(int line) {

@@ -1,0 +1,20 @@
+// The terminal as a window of the desktop.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "host/terminal/terminal.h"
+#include "ui/system.h"
+
+namespace vlt {
+
+class WindowWait;
+
+// The window system of this process, from the library beside the interpreter. It stays until the
+// process ends. Null, with the reason, where no window can be shown.
+ui::System* LoadWindowSystem(std::string& reason);
+
+std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& system);
+
+}  // namespace vlt

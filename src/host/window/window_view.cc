@@ -1,0 +1,177 @@
+#include "host/window/window_view.h"
+
+#include <algorithm>
+#include <string>
+
+#include "base/line_drawing.h"
+
+namespace vlt {
+
+WindowView::WindowView(ui::System& system, int columns, int lines)
+    : system_(system), font_(system.desktop().fixedFont) {
+  ui::FrameLook look{.title = "Varlenta", .place = {-1, -1, 0, 0}};
+  frame_ = system_.NewFrame(look, nullptr);
+  // The cell is measured on the canvas that draws it, over many letters: they may be 8.4 points wide.
+  constexpr std::string_view kLetters = "MMMMMMMMMMMMMMMMMMMM";
+  auto pane = system_.NewPane(*frame_, {0, 0, 1, 1});
+  Size size = pane->canvas().Measure(kLetters, font_);
+  cell_ = {(size.width + 10) / static_cast<int>(kLetters.size()), size.height};
+  frame_->Place({-1, -1, columns * cell_.width, lines * cell_.height});
+}
+
+bool WindowView::CellAt(ui::Id pane, Point place, int& column, int& line) const {
+  for (const Sheet& sheet : sheets_) {
+    if (sheet.pane->id() != pane) continue;
+    column = sheet.place.column + place.x / cell_.width;
+    line = sheet.place.line + place.y / cell_.height;
+    return true;
+  }
+  return false;
+}
+
+WindowView::Sheet& WindowView::SheetOf(const TextWindow& window) {
+  auto found = std::find_if(sheets_.begin(), sheets_.end(),
+                            [&](const Sheet& sheet) { return sheet.number == window.number; });
+  if (found != sheets_.end() && found->place == window.place) return *found;
+  if (found == sheets_.end()) {
+    sheets_.push_back({.number = window.number});
+    found = sheets_.end() - 1;
+  }
+  const Rectangle& at = window.place;
+  Box place{at.column * cell_.width, at.line * cell_.height, at.width * cell_.width,
+            at.height * cell_.height};
+  if (found->pane) {
+    found->pane->Place(place);
+  } else {
+    found->pane = system_.NewPane(*frame_, place);
+  }
+  found->place = window.place;
+  found->shown.clear();
+  return *found;
+}
+
+void WindowView::Show(Screen& screen) {
+  std::erase_if(sheets_, [&](const Sheet& sheet) { return !screen.HasWindow(sheet.number); });
+  size_t place = 0;
+  bool moved = false;
+  for (const auto& window : screen.windows()) {
+    Sheet& sheet = SheetOf(*window);
+    Draw(sheet, *window, screen.palette);
+    // From the first one that has another place on, all go on top in their order.
+    moved = moved || &sheet != &sheets_[place];
+    if (moved) std::swap(sheet, sheets_[place]);
+    Sheet& here = sheets_[place++];
+    ui::ViewState state;
+    if (moved) state.onTop = ui::ViewState::kOn;
+    if (std::exchange(here.isNew, false)) state.shown = ui::ViewState::kOn;
+    if (moved || state.shown != ui::ViewState::kKeep) here.pane->Change(state);
+  }
+  ShowCaret(screen);
+  if (!std::exchange(shown_, true)) frame_->Change({.shown = ui::ViewState::kOn});
+}
+
+void WindowView::Draw(Sheet& sheet, const TextWindow& window, const Palette& palette) {
+  const int width = window.place.width;
+  const bool all = sheet.shown.empty();
+  if (all) sheet.shown.resize(static_cast<size_t>(width * window.place.height));
+  for (int line = 0; line < window.place.height; ++line) {
+    const Cell* now = window.Row(line);
+    Cell* before = &sheet.shown[static_cast<size_t>(line * width)];
+    int first = 0, last = width;
+    if (!all) {
+      first = static_cast<int>(std::mismatch(now, now + width, before).first - now);
+      while (last > first && now[last - 1] == before[last - 1]) --last;
+    }
+    if (first == last) continue;
+    std::copy(now + first, now + last, before + first);
+    DrawCells(sheet.pane->canvas(), {first * cell_.width, line * cell_.height}, now + first,
+              last - first, palette);
+  }
+}
+
+void WindowView::DrawCells(Canvas& canvas, Point at, const Cell* cells, int count,
+                           const Palette& palette) {
+  std::string text;
+  for (const Cell* end = cells + count; cells < end;) {
+    const Attributes look = cells->attributes;
+    const bool graphics = look.Has(kGraphics);
+    text.clear();
+    for (; cells < end && cells->attributes == look; ++cells) text += cells->character;
+    TextLook shown{.font = font_,
+                   .colour = palette.At(ShownForeground(look)),
+                   .filled = true,
+                   .behind = palette.At(ShownBackground(look)),
+                   .cellWidth = cell_.width};
+    const int width = cell_.width * static_cast<int>(text.size());
+    canvas.Text(at, graphics ? std::string(text.size(), ' ') : text, shown);
+    for (size_t i = 0; graphics && i < text.size(); ++i) {
+      DrawLineCharacter(canvas, {at.x + static_cast<int>(i) * cell_.width, at.y}, text[i],
+                        shown.colour);
+    }
+    if (look.Has(kUnderline)) {
+      const int y = at.y + cell_.height - 2;
+      const Point line[] = {{at.x, y}, {at.x + width - 1, y}};
+      canvas.Lines(line, {.colour = shown.colour});
+    }
+    at.x += width;
+  }
+}
+
+// Fonts leave gaps between cells: the arms are drawn to their edges.
+void WindowView::DrawLineCharacter(Canvas& canvas, Point at, char character, Rgb colour) {
+  constexpr std::u32string_view kCharacters = U"┌┐└┘─│┼├┤┬┴";
+  enum : uint8_t { kUp = 1, kDown = 2, kLeft = 4, kRight = 8 };
+  constexpr uint8_t kArms[] = {kDown | kRight,
+                               kDown | kLeft,
+                               kUp | kRight,
+                               kUp | kLeft,
+                               kLeft | kRight,
+                               kUp | kDown,
+                               kUp | kDown | kLeft | kRight,
+                               kUp | kDown | kRight,
+                               kUp | kDown | kLeft,
+                               kDown | kLeft | kRight,
+                               kUp | kLeft | kRight};
+  const size_t index = kCharacters.find(LineDrawing(character));
+  if (index == kCharacters.npos) return;
+  const uint8_t arms = kArms[index];
+  const int x = at.x + cell_.width / 2, y = at.y + cell_.height / 2;
+  auto line = [&](Point from, Point to) {
+    const Point points[] = {from, to};
+    canvas.Lines(points, {.colour = colour});
+  };
+  if (arms & (kUp | kDown)) {
+    line({x, arms & kUp ? at.y : y}, {x, arms & kDown ? at.y + cell_.height - 1 : y});
+  }
+  if (arms & (kLeft | kRight)) {
+    line({arms & kLeft ? at.x : x, y}, {arms & kRight ? at.x + cell_.width - 1 : x, y});
+  }
+}
+
+void WindowView::ShowCaret(const Screen& screen) {
+  const TextWindow& window = screen.window();
+  const int x = (window.area().column + window.column()) * cell_.width;
+  const int y = (window.area().line + window.line()) * cell_.height;
+  Box caret;
+  switch (screen.caret) {
+    case Caret::kHidden:
+      break;
+    case Caret::kBar:
+      caret = {x, y, 2, cell_.height};
+      break;
+    case Caret::kBlock:
+      caret = {x, y, cell_.width, cell_.height};
+      break;
+    case Caret::kNormal:
+    case Caret::kUnderline:
+      caret = {x, y + cell_.height - 2, cell_.width, 2};
+      break;
+  }
+  ui::Pane& pane = *sheets_.back().pane;
+  for (Sheet& sheet : sheets_)
+    if (sheet.pane.get() != &pane) sheet.pane->SetCaret({});
+  pane.SetCaret(caret);
+  pane.Change({.focused = ui::ViewState::kOn});
+}
+
+}  // namespace vlt

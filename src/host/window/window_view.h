@@ -1,0 +1,47 @@
+// Shows the screen in a window of the desktop. Each text window has a pane of its own there, on which
+// its drawings and controls can stand. Only cells that changed are drawn.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "host/terminal/view.h"
+#include "ui/system.h"
+
+namespace vlt {
+
+class WindowView : public View {
+ public:
+  WindowView(ui::System& system, int columns, int lines);
+
+  void Show(Screen& screen) override;
+  void Bell() override { system_.Beep(); }
+
+  // The cell of the screen below a point of one of the panes; false for another view.
+  bool CellAt(ui::Id pane, Point place, int& column, int& line) const;
+  Size cell() const { return cell_; }
+  ui::Frame& frame() { return *frame_; }
+
+ private:
+  struct Sheet {  // a text window as it is shown
+    int number;
+    Rectangle place;
+    std::unique_ptr<ui::Pane> pane;
+    std::vector<Cell> shown;
+    bool isNew = true;
+  };
+  Sheet& SheetOf(const TextWindow& window);
+  void Draw(Sheet& sheet, const TextWindow& window, const Palette& palette);
+  void DrawCells(Canvas& canvas, Point at, const Cell* cells, int count, const Palette& palette);
+  void DrawLineCharacter(Canvas& canvas, Point at, char character, Rgb colour);
+  void ShowCaret(const Screen& screen);
+
+  ui::System& system_;
+  Font font_;
+  Size cell_;
+  std::unique_ptr<ui::Frame> frame_;
+  std::vector<Sheet> sheets_;  // in the order of the stack, the current one last
+  bool shown_ = false;
+};
+
+}  // namespace vlt

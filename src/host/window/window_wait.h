@@ -1,0 +1,29 @@
+// The wait point of a terminal in a window: while the interpreter sleeps, the window system lives on.
+#pragma once
+
+#include <deque>
+
+#include "platform/wait.h"
+#include "ui/system.h"
+
+namespace vlt {
+
+class WindowWait : public WaitPoint {
+ public:
+  explicit WindowWait(ui::System& system) : system_(system) {}
+
+  // What people did since the last call, in its order.
+  bool Take(ui::Event& next);
+  // Calls the handler at the next wait after somebody did something. It may run program code:
+  // nothing of the window system is on the stack then.
+  int OnEvents(Handler handler);
+
+ protected:
+  void Sleep(std::span<Watched> watched, int milliseconds) override;
+
+ private:
+  ui::System& system_;
+  std::deque<ui::Event> events_;
+};
+
+}  // namespace vlt
