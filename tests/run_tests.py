@@ -2,7 +2,9 @@
 
 Unit tests are the GoogleTest programs BUILD/tests/test_*. Program tests are the BASIC programs under
 tests/programs: each line that prints says in a remark what it must print ("! => text"); a program may begin
-with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". A .session file is
+with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". "! terminals: script
+window" runs it on both, with the same expected lines; in a window a person played by a script types the input,
+or does what remarks "! user: ..." say (src/host/window/scripted_user.h has the steps). A .session file is
 what a person sees at the prompt: "> " and a line that is typed, and between them what is printed. A folder
 beside either that has its name holds further files for it: they lie in the current folder when it runs.
 """
@@ -31,12 +33,13 @@ def is_wanted(name):
     return not only or any(word in plain(name) for word in only)
 
 
-def run(command, folder, **options):
+def run(command, folder, settings={}, **options):
     """Gives what it did, and what the sanitizers have to say of it and of all that it started."""
     with tempfile.TemporaryDirectory() as reports:
         checks = f"log_path={reports}/report:print_stacktrace=1:allocator_may_return_null=1"
         result = subprocess.run(command, capture_output=True, cwd=folder,
-                                env=dict(environment, ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks), **options)
+                                env=dict(environment, **settings, ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks),
+                                **options)
         return result, "".join(report.read_text(errors="replace")[:8000]
                                for report in sorted(pathlib.Path(reports).iterdir()))
 
@@ -81,16 +84,31 @@ def run_program(path):
     arguments = " ".join(text for _, text in remarks(r"^! args: (.*)$")).split()
     typed = [text for _, text in remarks(r"^! input: ?(.*)$")]
     status = int((remarks(r"^! exit: (\d+)$") or [(0, "0")])[0][1])
-    return compare(path, [path, *arguments], typed, remarks(r"! =>(?: (.*))?$"), status)
+    steps = [text for _, text in remarks(r"^! user: (.*)$")]
+    if not steps:
+        steps = [step for line in typed for step in ("type " + line, "key Enter")]
+    passed, failed, reports = 0, 0, []
+    for terminal in (remarks(r"^! terminals: (.*)$") or [(0, "script")])[0][1].split():
+        ok, bad, report = compare(path, [path, *arguments], typed, remarks(r"! =>(?: (.*))?$"), status,
+                                  steps if terminal == "window" else None)
+        passed, failed = passed + ok, failed + bad
+        if report:
+            reports.append(f"({terminal}) {report}")
+    return passed, failed, "\n".join(reports)
 
 
-def compare(path, arguments, typed, expected, status):
+def compare(path, arguments, typed, expected, status, steps=None):
     name = path.relative_to(root)
-    with tempfile.TemporaryDirectory() as folder:
+    settings = {}
+    with tempfile.TemporaryDirectory() as folder, tempfile.NamedTemporaryFile("w", encoding="utf-8") as user:
+        if steps is not None:
+            user.write("".join(step + "\n" for step in steps))
+            user.flush()
+            settings = {"VLTTERM": "window", "VLTUSER": user.name, "QT_QPA_PLATFORM": "offscreen"}
         if path.with_suffix("").is_dir():
             shutil.copytree(path.with_suffix(""), folder, dirs_exist_ok=True)
         try:
-            result, faults = run([build / "vltwin", *arguments], folder, timeout=120,
+            result, faults = run([build / "vltwin", *arguments], folder, settings, timeout=120,
                                  input="".join(line + "\n" for line in typed).encode())
         except subprocess.TimeoutExpired:
             return 0, 1, f"{name}: still running after two minutes"

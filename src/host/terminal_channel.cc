@@ -60,9 +60,8 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   return Answer::kDone;
 }
 
-// A stream shows nothing of what it reads, so there is no line to end.
 void TerminalChannel::EndInput() {
-  if (terminal_.kind() != Terminal::Kind::kStream) terminal_.Mnemonic(MnemonicCode("LF"));
+  terminal_.EndInput();
 }
 
 DeviceFacts TerminalChannel::AsDevice() {

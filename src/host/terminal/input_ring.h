@@ -51,6 +51,7 @@ class InputRing {
   void Clear() { waiting_.clear(), next_ = 0; }
 
   MouseState mouse;
+  bool ended = false;  // nothing more will come: who waits gets the end of the input
 
   std::function<void()> onInput;  // called when something new is there
 

@@ -100,6 +100,8 @@ class Terminal {
   int lines() const;
 
   LineInput ReadLine(const LineRequest& request);
+  // Goes on behind the line on which somebody has typed.
+  void EndInput();
   // The next byte of the next key, without echo; nothing when the time is up or the input ends.
   std::optional<uint8_t> ReadKey(int timeLimit = -1);
   // Somebody waits in one of these: program code that runs meanwhile must leave the terminal alive.

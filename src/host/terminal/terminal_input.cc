@@ -65,7 +65,7 @@ Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit) {
   auto done = [&] {
     // A changed size is shown at once, not only behind the next key.
     if (TakeRepaintWish()) Show();
-    ended = EndRequested() || (console && console->IsGone());
+    ended = EndRequested() || (console && console->IsGone()) || (ring.ended && ring.IsEmpty());
     return !ring.IsEmpty() || InterruptPending() || ended;
   };
   if (kind == Kind::kHidden && timeLimit < 0 && !done()) return Waited::kEnd;
@@ -333,6 +333,12 @@ bool Terminal::IsReading() const {
 LineInput Terminal::ReadLine(const LineRequest& request) {
   Reading reading(parts_->reading);
   return parts_->kind == Kind::kStream ? parts_->ReadScript(request) : parts_->ReadTyped(request);
+}
+
+// A stream shows nothing of what it reads, so there is no line to end, nor does a view of plain lines
+// hear of it.
+void Terminal::EndInput() {
+  if (parts_->kind != Kind::kStream) parts_->mnemonics.Run(MnemonicCode("LF"));
 }
 
 std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {

@@ -1,11 +1,15 @@
 #include "host/window/window_terminal.h"
 
 #include "host/terminal/screen.h"
+#include "host/terminal/stream_view.h"
+#include "host/window/scripted_user.h"
 #include "host/window/window_input.h"
 #include "host/window/window_view.h"
 #include "host/window/window_wait.h"
 #include "platform/library.h"
 #include "platform/process.h"
+#include "platform/standard_streams.h"
+#include "platform/whole_file.h"
 
 namespace vlt {
 
@@ -20,16 +24,53 @@ ui::System* LoadWindowSystem(std::string& reason) {
   return nullptr;
 }
 
+namespace {
+
+// For tests: what the program prints also goes to standard output, as in a script.
+class EchoedView : public WindowView {
+ public:
+  using WindowView::WindowView;
+
+  void Show(Screen& screen) override {
+    WindowView::Show(screen);
+    lines_.Show(screen);
+  }
+  void Printed(std::string_view characters) override { lines_.Printed(characters); }
+  void MovedAlong(int from, int to) override { lines_.MovedAlong(from, to); }
+  void MovedAway(int column) override { lines_.MovedAway(column); }
+  void EndedLine() override { lines_.EndedLine(); }
+
+ private:
+  StandardStreams streams_;
+  StreamView lines_{[this](std::string_view bytes) { streams_.Write(bytes); }};
+};
+
+}  // namespace
+
 std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& system) {
   constexpr int kColumns = Screen::kLeastColumns, kLines = Screen::kLeastLines;
-  auto view = std::make_unique<WindowView>(system, kColumns, kLines);
-  const WindowView& shown = *view;
+  const std::optional<std::string> script = EnvironmentValue("VLTUSER");
+  std::unique_ptr<WindowView> view;
+  if (script) {
+    view = std::make_unique<EchoedView>(system, kColumns, kLines);
+  } else {
+    view = std::make_unique<WindowView>(system, kColumns, kLines);
+  }
+  WindowView& shown = *view;
   std::unique_ptr<Terminal> terminal =
       Terminal::OpenWith(Terminal::Kind::kWindow, wait, kColumns, kLines, std::move(view));
   auto input = std::make_shared<WindowInput>(terminal->ring(), shown);
   wait.OnEvents([&wait, input] {
     for (ui::Event event; wait.Take(event);) input->Take(event);
   });
+  if (script) {
+    auto user =
+        std::make_shared<ScriptedUser>(system, shown, terminal->ring(), ReadWholeFile(*script));
+    wait.onIdle = [user, t = terminal.get()] {
+      if (t->IsReading()) user->PlayNext();
+      return t->IsReading();
+    };
+  }
   return terminal;
 }
 

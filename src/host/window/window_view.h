@@ -21,6 +21,7 @@ class WindowView : public View {
   bool CellAt(ui::Id pane, Point place, int& column, int& line) const;
   Size cell() const { return cell_; }
   ui::Frame& frame() { return *frame_; }
+  ui::Pane& current() { return *sheets_.back().pane; }
 
  private:
   struct Sheet {  // a text window as it is shown

@@ -1,5 +1,6 @@
 #include "host/window/window_wait.h"
 
+#include <algorithm>
 #include <climits>
 #include <vector>
 
@@ -19,12 +20,21 @@ bool WindowWait::Take(ui::Event& next) {
   return true;
 }
 
+// Whether anything has happened.
+bool WindowWait::Look(std::vector<Watched>& outside, int milliseconds) {
+  system_.Sleep(outside, milliseconds);
+  for (ui::Event event; system_.Take(event);) events_.push_back(std::move(event));
+  return !events_.empty() ||
+         std::any_of(outside.begin(), outside.end(), [](const Watched& w) { return w.ready; });
+}
+
 void WindowWait::Sleep(std::span<Watched> watched, int milliseconds) {
   std::vector<Watched> outside;  // all but that one
   for (const Watched& w : watched)
     if (w.descriptor != kEvents) outside.push_back(w);
-  system_.Sleep(outside, events_.empty() ? milliseconds : 0);
-  for (ui::Event event; system_.Take(event);) events_.push_back(std::move(event));
+  if (!events_.empty()) milliseconds = 0;
+  if (onIdle && milliseconds != 0 && (Look(outside, 0) || onIdle())) milliseconds = 0;
+  Look(outside, milliseconds);
   auto next = outside.begin();
   for (Watched& w : watched) w.ready = w.descriptor == kEvents ? !events_.empty() : next++->ready;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <deque>
+#include <vector>
 
 #include "platform/wait.h"
 #include "ui/system.h"
@@ -18,8 +19,12 @@ class WindowWait : public WaitPoint {
   // nothing of the window system is on the stack then.
   int OnEvents(Handler handler);
 
+  // Called instead of sleeping, when nothing is left to do. True when it did something.
+  std::function<bool()> onIdle;
+
  protected:
   void Sleep(std::span<Watched> watched, int milliseconds) override;
+  bool Look(std::vector<Watched>& outside, int milliseconds);
 
  private:
   ui::System& system_;

@@ -2,12 +2,9 @@
 
 #include <QClipboard>
 #include <QFontDatabase>
-#include <QKeyEvent>
-#include <QMouseEvent>
 #include <QPalette>
 #include <QScreen>
 #include <QStyleHints>
-#include <QWindow>
 #include <cstdio>
 #include <cstdlib>
 
@@ -173,71 +170,6 @@ void QtSystem::SetClipboard(std::string_view text) {
 }
 
 void QtSystem::HoldSession(std::string_view) {}
-
-static int ToQtKey(int code) {
-  static constexpr int kKeys[] = {
-      Qt::Key_Backspace, Qt::Key_Tab,      Qt::Key_Return, Qt::Key_Escape,
-      Qt::Key_Insert,    Qt::Key_Delete,   Qt::Key_Home,   Qt::Key_End,
-      Qt::Key_PageUp,    Qt::Key_PageDown, Qt::Key_Left,   Qt::Key_Right,
-      Qt::Key_Up,        Qt::Key_Down,     Qt::Key_Pause,  Qt::Key_Menu};
-  if (code >= kKeyF1) return Qt::Key_F1 + code - kKeyF1;
-  return code >= kKeyBackspace ? kKeys[code - kKeyBackspace] : code;
-}
-
-// Goes the way of the real ones, behind what already waits.
-void QtSystem::Play(const Event& event) {
-  QWidget* widget = FindWidget(event.source);
-  if (!widget) return;
-  Qt::KeyboardModifiers modifiers;
-  if (event.modifiers & kShift) modifiers |= Qt::ShiftModifier;
-  if (event.modifiers & kControl) modifiers |= Qt::ControlModifier;
-  if (event.modifiers & kAlt) modifiers |= Qt::AltModifier;
-  QWindow* window = widget->window()->windowHandle();
-  auto mouse = [&](QEvent::Type type) {
-    QPoint global = widget->mapToGlobal(QPoint(event.x, event.y));
-    auto button = Qt::MouseButton(type == QEvent::MouseMove ? 0 : event.code);
-    auto held = Qt::MouseButtons(type == QEvent::MouseButtonRelease ? 0 : event.code);
-    QPointF place = widget->window()->mapFromGlobal(global);
-    input_.Add(window, [=] {
-      return std::make_unique<QMouseEvent>(type, place, QPointF(global), button, held, modifiers);
-    });
-  };
-  auto key = [&](int code, const QString& text) {
-    for (QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-      input_.Add(window, [=] { return std::make_unique<QKeyEvent>(type, code, modifiers, text); });
-    }
-  };
-  switch (event.kind) {
-    case Event::kKey:
-      key(ToQtKey(event.code),
-          event.code < kKeyBackspace ? QString(QChar(event.code)).toLower() : "");
-      break;
-    case Event::kText:
-      for (char byte : event.text) {
-        key(ToQt(std::string_view(&byte, 1))[0].toUpper().unicode(),
-            ToQt(std::string_view(&byte, 1)));
-      }
-      break;
-    case Event::kPress:
-      mouse(event.twice ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress);
-      break;
-    case Event::kRelease:
-      mouse(QEvent::MouseButtonRelease);
-      break;
-    case Event::kMove:
-      mouse(QEvent::MouseMove);
-      break;
-    case Event::kCloseWished:
-      widget->close();
-      break;
-    case Event::kResized:
-      widget->resize(event.x, event.y);
-      break;
-    default:
-      notes_.Add(event);
-      break;
-  }
-}
 
 // Without this Qt ends the process with a core dump where it finds no display, and writes whatever
 // it has to say into the middle of the terminal.

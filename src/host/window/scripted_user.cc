@@ -1,0 +1,153 @@
+#include "host/window/scripted_user.h"
+
+#include <array>
+#include <charconv>
+#include <iostream>
+
+#include "base/encoding.h"
+#include "base/text.h"
+#include "host/terminal/input_ring.h"
+#include "host/window/window_view.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+namespace {
+
+std::array<int, 2> TwoNumbers(std::string_view text) {
+  std::array<int, 2> numbers{};
+  const char* end = text.data() + text.size();
+  const char* comma = std::from_chars(text.data(), end, numbers[0]).ptr;
+  if (comma != end) std::from_chars(comma + 1, end, numbers[1]);
+  return numbers;
+}
+
+std::string_view TakeWord(std::string_view& text) {
+  const size_t end = std::min(text.find(' '), text.size());
+  const std::string_view word = text.substr(0, end);
+  text.remove_prefix(std::min(end + 1, text.size()));
+  return word;
+}
+
+}  // namespace
+
+ScriptedUser::ScriptedUser(ui::System& system, WindowView& view, InputRing& ring,
+                           std::string_view script)
+    : system_(system), view_(view), ring_(ring) {
+  while (!script.empty()) {
+    const size_t end = std::min(script.find('\n'), script.size());
+    if (end > 0) steps_.push_back(FromUtf8(script.substr(0, end)));
+    script.remove_prefix(std::min(end + 1, script.size()));
+  }
+}
+
+void ScriptedUser::PlayNext() {
+  if (steps_.empty()) {
+    ring_.ended = true;
+    return;
+  }
+  const std::string step = std::move(steps_.front());
+  steps_.pop_front();
+  Play(step);
+}
+
+void ScriptedUser::Play(std::string_view step) {
+  std::string_view rest = step;
+  const std::string_view verb = TakeWord(rest);
+  const ui::Id pane = view_.current().id(), frame = view_.frame().id();
+  if (verb == "type") {
+    system_.Play({.kind = ui::Event::kText, .source = pane, .text = std::string(rest)});
+  } else if (verb == "key") {
+    Key(rest);
+  } else if (verb == "paste") {
+    system_.SetClipboard(FromUtf8(ReadWholeFile(rest)));
+    Key("Ctrl+Shift+V");
+  } else if (verb == "click" || verb == "double") {
+    Mouse(rest, ui::kLeftButton, verb == "double");
+  } else if (verb == "right") {
+    Mouse(rest, ui::kRightButton);
+  } else if (verb == "drag") {
+    At(ui::Event::kPress, TakeWord(rest), ui::kLeftButton);
+    At(ui::Event::kMove, rest, ui::kLeftButton);
+    At(ui::Event::kRelease, rest, ui::kLeftButton);
+  } else if (verb == "wheel") {
+    system_.Play({.kind = ui::Event::kWheel, .source = pane, .code = rest == "up" ? 1 : -1});
+  } else if (verb == "menu") {
+    system_.Play({.kind = ui::Event::kChosen, .source = frame, .text = std::string(rest)});
+  } else if (verb == "answer" || verb == "file") {
+    system_.Play({.kind = ui::Event::kAnswered, .text = std::string(rest)});
+  } else if (verb == "size") {
+    const auto [columns, lines] = TwoNumbers(rest);
+    system_.Play({.kind = ui::Event::kResized,
+                  .source = frame,
+                  .x = columns * view_.cell().width,
+                  .y = lines * view_.cell().height});
+  } else if (verb == "close") {
+    system_.Play({.kind = ui::Event::kCloseWished, .source = frame});
+  } else {
+    std::cerr << "VLTUSER: no step \"" << step << "\"\n";
+  }
+}
+
+// Such as "Shift+F3", "Enter", "Ctrl+a".
+void ScriptedUser::Key(std::string_view name) {
+  struct Named {
+    std::string_view name;
+    int code;
+  };
+  static constexpr Named kNames[] = {{"Backspace", ui::kKeyBackspace},
+                                     {"Tab", ui::kKeyTab},
+                                     {"Enter", ui::kKeyEnter},
+                                     {"Escape", ui::kKeyEscape},
+                                     {"Insert", ui::kKeyInsert},
+                                     {"Delete", ui::kKeyDelete},
+                                     {"Home", ui::kKeyHome},
+                                     {"End", ui::kKeyEnd},
+                                     {"PageUp", ui::kKeyPageUp},
+                                     {"PageDown", ui::kKeyPageDown},
+                                     {"Left", ui::kKeyLeft},
+                                     {"Right", ui::kKeyRight},
+                                     {"Up", ui::kKeyUp},
+                                     {"Down", ui::kKeyDown},
+                                     {"Break", ui::kKeyBreak},
+                                     {"Menu", ui::kKeyMenu},
+                                     {"Space", ' '}};
+  static constexpr Named kModifiers[] = {
+      {"Shift+", ui::kShift}, {"Ctrl+", ui::kControl}, {"Alt+", ui::kAlt}};
+  int modifiers = 0, code = 0;
+  for (bool found = true; found;) {
+    found = false;
+    for (const Named& modifier : kModifiers) {
+      if (!name.starts_with(modifier.name)) continue;
+      name.remove_prefix(modifier.name.size());
+      modifiers |= modifier.code;
+      found = true;
+    }
+  }
+  for (const Named& named : kNames)
+    if (named.name == name) code = named.code;
+  if (name.size() > 1 && name[0] == 'F') code = ui::kKeyF1 - 1 + TwoNumbers(name.substr(1))[0];
+  if (name.size() == 1) code = static_cast<unsigned char>(MapBytes(name, kUpperCase)[0]);
+  system_.Play({.kind = ui::Event::kKey,
+                .source = view_.current().id(),
+                .code = code,
+                .modifiers = modifiers});
+}
+
+void ScriptedUser::Mouse(std::string_view cell, int button, bool twice) {
+  if (twice) Mouse(cell, button);
+  At(ui::Event::kPress, cell, button, twice);
+  At(ui::Event::kRelease, cell, button);
+}
+
+void ScriptedUser::At(ui::Event::Kind kind, std::string_view cell, int button, bool twice) {
+  const auto [column, line] = TwoNumbers(cell);
+  const Size size = view_.cell();
+  system_.Play({.kind = kind,
+                .source = view_.current().id(),
+                .code = button,
+                .x = column * size.width + size.width / 2,
+                .y = line * size.height + size.height / 2,
+                .twice = twice});
+}
+
+}  // namespace vlt
