@@ -11,6 +11,8 @@ void RegisterMnemonicFunctions(HandlerTables& t);
 void RegisterTerminalFunctions(HandlerTables& t);
 void RegisterTerminalStatements(HandlerTables& t);
 void RegisterDeviceTerminals(HandlerTables& t);
+void RegisterDialogStatements(HandlerTables& t);
+void RegisterMenuBar(HandlerTables& t);
 
 // Error::Position, unless the terminal ('EG') or the interpreter (parameter 'EG') ignores those.
 void RefuseMnemonic(Interpreter& in);

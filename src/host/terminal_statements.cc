@@ -141,6 +141,8 @@ void RegisterTerminal(HandlerTables& t) {
   RegisterTerminalFunctions(t);
   RegisterTerminalStatements(t);
   RegisterDeviceTerminals(t);
+  RegisterDialogStatements(t);
+  RegisterMenuBar(t);
 }
 
 }  // namespace vlt

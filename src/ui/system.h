@@ -130,6 +130,7 @@ class Frame : public View {  // a window of the desktop
  public:
   virtual void SetTitle(std::string_view title, const Picture& icon) = 0;
   virtual void SetMenuBar(const Menu& menu) = 0;
+  virtual void OpenMenuBar() = 0;  // for the keyboard
   virtual Size size() const = 0;  // inside, below the menu bar
 };
 

@@ -31,6 +31,7 @@ void Screen::Resize(int columns, int lines) {
   for (int line = 0; line < std::min(lines, lines_ - lost); ++line)
     std::copy_n(old.Row(line + lost), std::min(columns, columns_), &base->Change(0, line));
   base->MoveTo(std::min(old.column(), columns - 1), old.area().line + old.line() - lost);
+  base->TakeAdditions(old);
   base_ = base.get();
   windows_.back() = std::move(base);
   columns_ = columns;
@@ -113,6 +114,7 @@ void Screen::Remove(Windows::iterator window) {
   if (window->get() == base_) Fail(Error::NotAllowed);
   MarkCovered(**window);
   windows_.erase(window);
+  if (onOtherWindow) onOtherWindow();
 }
 
 void Screen::DropCurrent() {
@@ -134,12 +136,14 @@ void Screen::BringForward(int number) {
   if (window == windows_.end()) Fail(Error::Window);
   std::rotate(window, window + 1, windows_.end());
   MarkCovered(*windows_.back());
+  if (onOtherWindow) onOtherWindow();
 }
 
 void Screen::Exchange() {
   if (IsBaseAlone()) Fail(Error::NotAllowed);
   std::swap(windows_.back(), windows_[windows_.size() - 2]);
   MarkCovered(*windows_.back());
+  if (onOtherWindow) onOtherWindow();
 }
 
 void Screen::Duplicate() {
@@ -160,6 +164,7 @@ void Screen::Reset() {
   MarkCovered(old);
   auto fresh = std::make_unique<TextWindow>(old.number, Rectangle{0, 0, columns_, lines_}, fresh_);
   fresh->modes = old.modes;
+  fresh->TakeAdditions(old);
   if (base_ == &old) base_ = fresh.get();
   windows_.back() = std::move(fresh);
 }

@@ -71,6 +71,7 @@ class Screen {
   // Until a program clears the screen, moves up or opens a window, its lines can go to a terminal
   // like those of any command.
   bool flowing() const { return flowing_; }
+  std::function<void()> onOtherWindow;   // another one has become current, or one is gone
   std::function<void()> beforeTakeOver;  // called while the old picture still stands
 
   // --- For whoever shows the screen ---

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "host/terminal/stream_view.h"
 #include "host/terminal/terminal_parts.h"
+#include "host/terminal/text_dialogs.h"
 #include "host/terminal/tty_view.h"
 #include "platform/clock.h"
 #include "platform/process.h"
@@ -50,8 +51,17 @@ Terminal::Parts::~Parts() {
   }
 }
 
-Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {}
+Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
+  if (kind() == Kind::kText) {
+    dialogs_ = std::make_unique<TextDialogs>(*this);
+  } else {
+    dialogs_ = std::make_unique<Dialogs>();
+  }
+}
 Terminal::~Terminal() = default;
+void Terminal::SetDialogs(std::unique_ptr<Dialogs> dialogs) {
+  dialogs_ = std::move(dialogs);
+}
 
 std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
   if (!Console::IsThere()) {

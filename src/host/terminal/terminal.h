@@ -19,6 +19,7 @@ namespace vlt {
 struct Arithmetic;
 struct ConsoleSize;
 enum class ColourDepth;
+class Dialogs;
 class InputRing;
 class KeyDefinitions;
 class Mnemonics;
@@ -128,6 +129,8 @@ class Terminal {
   Mnemonics& mnemonics();
   KeyDefinitions& keys();
   InputRing& ring();
+  Dialogs& dialogs() { return *dialogs_; }
+  void SetDialogs(std::unique_ptr<Dialogs> dialogs);
   const MouseState& mouse() const;
 
  private:
@@ -136,6 +139,7 @@ class Terminal {
   static std::unique_ptr<Terminal> OpenText(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
                                             ConsoleSize picture, ColourDepth depth);
   std::unique_ptr<Parts> parts_;
+  std::unique_ptr<Dialogs> dialogs_;
 };
 
 }  // namespace vlt

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -34,6 +35,11 @@ struct Rectangle {
   friend constexpr bool operator==(const Rectangle&, const Rectangle&) = default;
 };
 
+// What others keep with a window: its menus, drawings and controls.
+struct WindowAddition {
+  virtual ~WindowAddition() = default;
+};
+
 class TextWindow {
  public:
   TextWindow(int number, Rectangle place, Attributes attributes);
@@ -47,6 +53,17 @@ class TextWindow {
   Attributes attributes;  // what is printed next looks like this
   Attributes normal;      // what 'RM' and the clears go back to
   KeyDefinitions keys;
+
+  // The addition of that kind, made at the first call. It goes with the window.
+  template <typename Kind>
+  Kind& Addition() {
+    for (const auto& addition : additions_.all)
+      if (auto* found = dynamic_cast<Kind*>(addition.get())) return *found;
+    additions_.all.push_back(std::make_unique<Kind>());
+    return static_cast<Kind&>(*additions_.all.back());
+  }
+  // This one takes the other's place.
+  void TakeAdditions(TextWindow& other) { additions_.all = std::move(other.additions_.all); }
 
   // The usable part, in which the cursor moves and everything below works.
   const Rectangle& area() const { return area_; }
@@ -101,6 +118,12 @@ class TextWindow {
   // The lines from this one on move up or down by one; what comes in is blank.
   void RollUp(int first);
   void RollDown(int first);
+
+  struct Additions {
+    Additions() = default;
+    Additions(const Additions&) {}  // a copy of a window has its text alone
+    std::vector<std::unique_ptr<WindowAddition>> all;
+  };
 
   Rectangle area_;
   int column_ = 0, line_ = 0;

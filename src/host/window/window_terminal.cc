@@ -3,6 +3,7 @@
 #include "host/terminal/screen.h"
 #include "host/terminal/stream_view.h"
 #include "host/window/scripted_user.h"
+#include "host/window/window_dialogs.h"
 #include "host/window/window_input.h"
 #include "host/window/window_view.h"
 #include "host/window/window_wait.h"
@@ -60,9 +61,12 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   std::unique_ptr<Terminal> terminal =
       Terminal::OpenWith(Terminal::Kind::kWindow, wait, kColumns, kLines, std::move(view));
   auto input = std::make_shared<WindowInput>(terminal->ring(), shown);
-  wait.OnEvents([&wait, input] {
-    for (ui::Event event; wait.Take(event);) input->Take(event);
+  auto dialogs = std::make_unique<WindowDialogs>(system, shown, wait, terminal->ring());
+  wait.OnEvents([&wait, input, answers = dialogs.get()] {
+    for (ui::Event event; wait.Take(event);)
+      if (!answers->Take(event)) input->Take(event);
   });
+  terminal->SetDialogs(std::move(dialogs));
   if (script) {
     auto user =
         std::make_shared<ScriptedUser>(system, shown, terminal->ring(), ReadWholeFile(*script));

@@ -102,6 +102,11 @@ void QtFrame::SetMenuBar(const Menu& menu) {
   Place({-1, -1, before.width, before.height});
 }
 
+void QtFrame::OpenMenuBar() {
+  auto* bar = qobject_cast<QMenuBar*>(widget_->menuWidget());
+  if (bar && !bar->actions().isEmpty()) bar->setActiveAction(bar->actions().first());
+}
+
 Size QtFrame::size() const {
   QSize size = widget_->centralWidget()->size();
   return {size.width(), size.height()};

@@ -107,6 +107,7 @@ class QtFrame : public Frame, public HasWidget {
   Picture Capture() override;
   void SetTitle(std::string_view title, const Picture& icon) override;
   void SetMenuBar(const Menu& menu) override;
+  void OpenMenuBar() override;
   Size size() const override;
   QWidget& widget() override { return *widget_; }
   QWidget& room() override { return *widget_->centralWidget(); }

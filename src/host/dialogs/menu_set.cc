@@ -1,0 +1,249 @@
+#include "host/dialogs/menu_set.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/error.h"
+#include "base/text.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kLongestName = 8;
+constexpr size_t kMostLists = 2047;
+constexpr int kHighestCode = 32000;
+constexpr std::string_view kHelpItem = ",&Help";
+constexpr std::string_view kHelpList =
+    ",H:[&Input Field=-5,&Program=-7,&Statistics=-4,,&Lookup Field=-6,,&Macros=-9,&Utilities=-1]";
+
+void CheckBrackets(std::string_view text) {
+  char open = 0;  // innermost: "[" or "{"
+  for (char c : text) {
+    const bool fits = c == '[' ? open == 0 : c == ']' || c == '{' ? open == '[' : c != '}' || open == '{';
+    if (!fits) Fail(Error::Menu);
+    if (c == '[' || c == '}') open = '[';
+    if (c == '{') open = '{';
+    if (c == ']') open = 0;
+  }
+  if (open) Fail(Error::Menu);
+}
+
+class Reader {
+ public:
+  Reader(std::string_view text, MenuDialect dialect, int code)
+      : text_(text), isBar_(dialect == MenuDialect::kBar), code_(code) {}
+
+  std::vector<MenuSet::List> Read() {
+    std::vector<MenuSet::List> lists;
+    for (;;) {
+      while (Accept(',')) {}
+      if (text_.empty() || (isBar_ && text_.find('[') == text_.npos)) break;
+      if (SkipColour("FILL(") || SkipColour("LEFT(")) continue;
+      if (!isBar_ && Accept('#')) {
+        counter_ = std::abs(Number());
+        continue;
+      }
+      MenuSet::List list{.name = ReadName()};
+      for (const MenuSet::List& other : lists)
+        if (EqualIgnoringCase(other.name, list.name)) Fail(Error::Menu);
+      ReadItems(list);
+      lists.push_back(std::move(list));
+      if (lists.size() > kMostLists) Fail(Error::Menu);
+    }
+    const bool hasRoot = std::any_of(lists.begin(), lists.end(),
+                                     [](const MenuSet::List& list) { return list.name.empty(); });
+    if (!hasRoot) Fail(Error::Menu);
+    return lists;
+  }
+
+ private:
+  char Next() const { return text_.empty() ? '\0' : text_.front(); }
+  bool Accept(char c) {
+    if (Next() != c || text_.empty()) return false;
+    text_.remove_prefix(1);
+    return true;
+  }
+  char Take() {
+    if (text_.empty()) Fail(Error::Menu);
+    const char c = text_.front();
+    text_.remove_prefix(1);
+    return c;
+  }
+  int Number() {
+    int number = 0;
+    for (; Next() >= '0' && Next() <= '9'; Take())
+      number = std::min(number * 10 + (Next() - '0'), kHighestCode + 1);
+    return number;
+  }
+  bool SkipColour(std::string_view begin) {
+    if (!BeginsIgnoringCase(text_, begin)) return false;
+    while (Take() != ')') {}
+    return true;
+  }
+
+  // "" before "[", else a name and ":"; a bar takes "=" too.
+  std::string ReadName() {
+    std::string name;
+    while (Next() != '[' && Next() != ':' && !(isBar_ && Next() == '=')) name += Take();
+    const bool isNamed = Next() != '[';
+    if (isNamed) Take();
+    if (name.size() > kLongestName || name.empty() == isNamed || !Accept('[')) Fail(Error::Menu);
+    return name;
+  }
+
+  void ReadItems(MenuSet::List& list) {
+    do {
+      list.items.push_back(ReadItem());
+    } while (Accept(','));
+    if (!Accept(']')) Fail(Error::Menu);
+  }
+
+  MenuSet::Item ReadItem() {
+    MenuSet::Item item;
+    item.code = isBar_ ? code_ : 0;
+    if (Accept('{')) {
+      for (char c; (c = Take()) != '}';) item.pictures += c;
+    }
+    while (Next() != ',' && Next() != ']' && Next() != '=') {
+      item.text += Take();
+      if (item.text.back() != '&') continue;
+      if (Accept('&')) {
+        item.text += '&';
+      } else if (Next() != ']' && Next() != '\0') {
+        item.letter = kUpperCase[static_cast<uint8_t>(Next())];
+        item.text += Take();
+        if (!isBar_) item.code = ++counter_;
+      }
+    }
+    if (Accept('=')) ReadSettings(item);
+    return item;
+  }
+
+  void ReadSettings(MenuSet::Item& item) {
+    bool negative = false;
+    while (Next() != ',' && Next() != ']') {
+      if (SkipColour("FILL(")) continue;
+      if (Next() >= '0' && Next() <= '9') {
+        const int number = Number();
+        if (number == 0) continue;
+        if (!isBar_ && !item.hasOwnCode && item.letter != MenuSet::kNoLetter) --counter_;
+        item.hasOwnCode = true;
+        item.code = number;
+        continue;
+      }
+      switch (kLowerCase[static_cast<uint8_t>(Take())]) {
+        case '-': negative = true; break;
+        case 'd': item.disabled = true; break;
+        case 'c': item.checked = true; break;
+        case 'b': item.bold = true; break;
+        default: Fail(Error::Menu);
+      }
+    }
+    if (negative && item.hasOwnCode) item.code = -item.code;
+  }
+
+  std::string_view text_;
+  const bool isBar_;
+  const int code_;
+  int counter_ = 0;
+};
+
+}  // namespace
+
+MenuSet::MenuSet(std::string_view definition, MenuDialect dialect, int code) {
+  CheckBrackets(definition);
+  const bool isPlain = definition.starts_with('-');
+  if (isPlain) definition.remove_prefix(1);
+  std::string text(definition);
+  const size_t end = text.find(']');
+  const bool hasHelp = dialect == MenuDialect::kBar && !isPlain && end != text.npos;
+  if (hasHelp) text.insert(end, kHelpItem);
+  lists_ = Reader(text, dialect, code).Read();
+  if (!hasHelp) return;
+  // The Help menu may have the name of one of the program's.
+  MenuSet help = Standard();
+  help.lists_.erase(help.lists_.begin());
+  lists_.push_back(std::move(help.lists_.front()));
+}
+
+MenuSet MenuSet::Standard() {
+  MenuSet set;
+  set.lists_ = Reader("[&Help]" + std::string(kHelpList), MenuDialect::kBar, 0).Read();
+  set.lists_.back().isBuiltIn = true;
+  return set;
+}
+
+const MenuSet::List* MenuSet::FindList(std::string_view name, bool isBuiltIn) const {
+  for (const List& list : lists_)
+    if (list.isBuiltIn == isBuiltIn && EqualIgnoringCase(list.name, name)) return &list;
+  return nullptr;
+}
+
+std::pair<const MenuSet::List*, const MenuSet::Item*> MenuSet::Find(int place) const {
+  for (const List& list : lists_) {
+    const int count = static_cast<int>(list.items.size());
+    if (place <= count) return {&list, &list.items[static_cast<size_t>(place - 1)]};
+    place -= count;
+  }
+  std::abort();
+}
+
+std::string MenuSet::PathOf(int place) const {
+  const auto [list, item] = Find(place);
+  return list->name + item->letter;
+}
+
+ui::Menu MenuSet::Shown() const {
+  const List* root = FindList("", false);
+  return root ? Shown(*root) : ui::Menu();
+}
+
+ui::Menu MenuSet::Shown(const List& list) const {
+  ui::Menu menu;
+  int place = 1;
+  for (const List& before : lists_) {
+    if (&before == &list) break;
+    place += static_cast<int>(before.items.size());
+  }
+  const bool hasHelp = lists_.back().isBuiltIn && list.name.empty();
+  for (const Item& item : list.items) {
+    ui::MenuItem shown{.code = item.text.empty() ? 0 : place,
+                       .text = item.text,
+                       .enabled = !item.disabled,
+                       .checked = item.checked};
+    ++place;
+    const bool isHelp = hasHelp && &item == &list.items.back();
+    const List* inner =
+        item.letter == kNoLetter ? nullptr : FindList(list.name + item.letter, isHelp);
+    // Names grow with each step down, so there is no circle.
+    if (inner && !inner->name.empty()) shown.items = Shown(*inner);
+    menu.push_back(std::move(shown));
+  }
+  return menu;
+}
+
+int MenuSet::Change(int code, void (*change)(Item&)) {
+  int count = 0;
+  for (List& list : lists_) {
+    for (Item& item : list.items) {
+      if (list.isBuiltIn || !item.hasOwnCode || item.code != code) continue;
+      change(item);
+      ++count;
+    }
+  }
+  return count;
+}
+
+int MenuSet::Change(std::string_view path, void (*change)(Item&)) {
+  const List* found = FindList(path.substr(0, path.size() - 1), false);
+  if (!found) return -1;
+  List& list = lists_[static_cast<size_t>(found - lists_.data())];
+  const char letter = kUpperCase[static_cast<uint8_t>(path.back())];
+  const auto item = std::find_if(list.items.rbegin(), list.items.rend(),
+                                 [letter](const Item& i) { return i.letter == letter; });
+  if (item == list.items.rend()) return 0;
+  change(*item);
+  return 1;
+}
+
+}  // namespace vlt

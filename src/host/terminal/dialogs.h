@@ -1,0 +1,41 @@
+// Menus and boxes of a terminal, as programs open them. A window shows the desktop's own, a text
+// terminal draws them into text windows, and a script gets the answers of somebody who is not there.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "ui/system.h"
+
+namespace vlt {
+
+class Dialogs {
+ public:
+  struct Answer {
+    int button = 0;        // from 1 on; files and folders: 1, or 0 for none
+    std::string text;      // what was chosen
+    bool timedOut = false;
+  };
+
+  virtual ~Dialogs() = default;
+
+  // Where nobody can be asked: what Enter would choose in a message, and no file.
+  virtual Answer Ask(const ui::Question& question, int /*milliseconds*/ = -1) {
+    return {question.kind == ui::Question::kMessage ? question.preferred : 0};
+  }
+  // The code of the chosen item, 0 for none. Without a place it opens where the mouse is.
+  virtual int Choose(const ui::Menu& /*menu*/, const Point* /*cell*/) { return 0; }
+
+  virtual void SetMenuBar(const ui::Menu& /*menu*/) {}
+  virtual void OpenMenuBar() {}
+  std::function<void(int code)> onChosen;  // an item of the bar
+
+  virtual std::string Clipboard() { return clipboard_; }
+  virtual void SetClipboard(std::string_view text) { clipboard_ = text; }
+
+ private:
+  std::string clipboard_;
+};
+
+}  // namespace vlt

@@ -1,0 +1,40 @@
+// Menus and boxes of a terminal in a window: the desktop's own.
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "host/terminal/dialogs.h"
+#include "host/terminal/input_ring.h"
+#include "host/window/window_view.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+class WindowDialogs : public Dialogs {
+ public:
+  WindowDialogs(ui::System& system, WindowView& view, WaitPoint& wait, const InputRing& ring)
+      : system_(system), view_(view), wait_(wait), ring_(ring) {}
+
+  Answer Ask(const ui::Question& question, int milliseconds) override;
+  int Choose(const ui::Menu& menu, const Point* cell) override;
+  void SetMenuBar(const ui::Menu& menu) override { view_.frame().SetMenuBar(menu); }
+  void OpenMenuBar() override;
+  std::string Clipboard() override { return system_.Clipboard(); }
+  void SetClipboard(std::string_view text) override { system_.SetClipboard(text); }
+
+  // True for an answer or a choice: it belongs to whoever waits here, or to the bar.
+  bool Take(const ui::Event& event);
+
+ private:
+  // Until there is an answer to that menu or dialog; Ctrl+Break leaves it too.
+  const ui::Event* Await(ui::Id asked, int milliseconds);
+
+  ui::System& system_;
+  WindowView& view_;
+  WaitPoint& wait_;
+  const InputRing& ring_;
+  std::map<ui::Id, ui::Event> answers_;
+};
+
+}  // namespace vlt
