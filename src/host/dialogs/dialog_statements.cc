@@ -10,18 +10,21 @@
 #include "host/terminal/terminal.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
+#include "platform/path.h"
 
 namespace vlt {
 namespace {
 
-std::string OptionalText(Cursor& c) { return c.Accept(Token::Comma) ? std::string(c.Text()) : std::string(); }
+std::string OptionalText(Cursor& c) {
+  return c.Accept(Token::Comma) ? std::string(c.Text()) : std::string();
+}
 
 // Calls back with each word of a list that commas part.
 template <typename Take>
 void ForEachWord(std::string_view list, Take take) {
   while (!list.empty()) {
     const size_t end = std::min(list.find(','), list.size());
-    take(StripBlanks(list.substr(0, end)));
+    take(TrimLeft(TrimRight(list.substr(0, end))));
     list.remove_prefix(std::min(end + 1, list.size()));
   }
 }
@@ -53,14 +56,17 @@ int ReadOptions(std::string_view options, ui::Question& question) {
     std::string_view word;
     ui::Question::Icon icon;
   };
-  static constexpr IconWord kIcons[] = {
-      {"STOP", ui::Question::kError},           {"INFO", ui::Question::kInformation},
-      {"QUESTION", ui::Question::kQuestionMark}, {"?", ui::Question::kQuestionMark},
-      {"EXCLAMATION", ui::Question::kWarning},  {"!", ui::Question::kWarning}};
+  static constexpr IconWord kIcons[] = {{"STOP", ui::Question::kError},
+                                        {"INFO", ui::Question::kInformation},
+                                        {"QUESTION", ui::Question::kQuestionMark},
+                                        {"?", ui::Question::kQuestionMark},
+                                        {"EXCLAMATION", ui::Question::kWarning},
+                                        {"!", ui::Question::kWarning}};
   int limit = -1;
   const ButtonSet* set = &ButtonsFor("OK");
   ForEachWord(options, [&](std::string_view word) {
-    if (const ButtonSet& named = ButtonsFor(word); EqualIgnoringCase(named.word, word)) set = &named;
+    if (const ButtonSet& named = ButtonsFor(word); EqualIgnoringCase(named.word, word))
+      set = &named;
     for (const IconWord& icon : kIcons)
       if (EqualIgnoringCase(icon.word, word)) question.icon = icon.icon;
     if (word == "1" || word == "2" || word == "3") question.preferred = word[0] - '0';
@@ -148,7 +154,8 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   if (std::string title = OptionalText(c); !title.empty()) question.title = std::move(title);
   std::string extension;
   if (question.kind == ui::Question::kFolder) {
-    if (std::string root = OptionalText(c); question.folder.empty()) question.folder = std::move(root);
+    if (std::string root = OptionalText(c); question.folder.empty())
+      question.folder = std::move(root);
   } else {
     question.filters = ReadFilters(OptionalText(c));
   }
@@ -158,7 +165,8 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   Terminal& terminal = TerminalOf(in);
   terminal.Flush();
   const Dialogs::Answer answer = terminal.dialogs().Ask(question);
-  std::string chosen = JoinNames(answer.text, static_cast<char>(in.parameters[param::kFieldSeparator]));
+  std::string chosen =
+      JoinNames(answer.text, static_cast<char>(in.parameters[param::kFieldSeparator]));
   const bool saves = question.kind == ui::Question::kSaveFile && !chosen.empty();
   if (saves && !extension.empty() && FileNamePart(chosen).find('.') == std::string_view::npos) {
     chosen += (extension.starts_with('.') ? "" : ".") + extension;

@@ -18,7 +18,9 @@ struct WindowMenus : WindowAddition {
   std::string chosen;  // the path of the last choice, until a program has read it
 };
 
-WindowMenus& MenusOf(TextWindow& window) { return window.Addition<WindowMenus>(); }
+WindowMenus& MenusOf(TextWindow& window) {
+  return window.Addition<WindowMenus>();
+}
 
 TextWindow* WindowWithMenu(Screen& screen) {
   const auto& windows = screen.windows();
@@ -88,15 +90,17 @@ void MenuBarStatement(Interpreter& in, Cursor& c) {
     Token token;
     void (*change)(MenuSet::Item&);
   };
-  static constexpr Verb kChanges[] = {{Token::On, [](MenuSet::Item& i) { i.checked = true; }},
-                                      {Token::Off, [](MenuSet::Item& i) { i.checked = false; }},
-                                      {Token::Enable, [](MenuSet::Item& i) { i.disabled = false; }},
-                                      {Token::Disable, [](MenuSet::Item& i) { i.disabled = true; }}};
+  static constexpr Verb kChanges[] = {
+      {Token::On, [](MenuSet::Item& i) { i.checked = true; }},
+      {Token::Off, [](MenuSet::Item& i) { i.checked = false; }},
+      {Token::Enable, [](MenuSet::Item& i) { i.disabled = false; }},
+      {Token::Disable, [](MenuSet::Item& i) { i.disabled = true; }}};
   Terminal& terminal = TerminalOf(in);
   for (const Verb& verb : kChanges) {
     if (!c.Accept(verb.token)) continue;
     const Value given = c.Any();
-    const std::string list = given.IsText() ? std::string(given.text) : "#" + std::to_string(ToInt32(given.number));
+    const std::string list =
+        given.IsText() ? std::string(given.text) : "#" + std::to_string(ToInt32(given.number));
     c.ErrClause();
     return ChangeList(terminal, list, verb.change);
   }
@@ -137,6 +141,8 @@ void MenuBarStatement(Interpreter& in, Cursor& c) {
 
 }  // namespace
 
-void RegisterMenuBar(HandlerTables& t) { t.Set(Token::MenuBar, MenuBarStatement); }
+void RegisterMenuBar(HandlerTables& t) {
+  t.Set(Token::MenuBar, MenuBarStatement);
+}
 
 }  // namespace vlt

@@ -19,7 +19,9 @@ constexpr std::string_view kHelpList =
 void CheckBrackets(std::string_view text) {
   char open = 0;  // innermost: "[" or "{"
   for (char c : text) {
-    const bool fits = c == '[' ? open == 0 : c == ']' || c == '{' ? open == '[' : c != '}' || open == '{';
+    const bool fits = c == '['               ? open == 0
+                      : c == ']' || c == '{' ? open == '['
+                                             : c != '}' || open == '{';
     if (!fits) Fail(Error::Menu);
     if (c == '[' || c == '}') open = '[';
     if (c == '{') open = '{';
@@ -36,7 +38,8 @@ class Reader {
   std::vector<MenuSet::List> Read() {
     std::vector<MenuSet::List> lists;
     for (;;) {
-      while (Accept(',')) {}
+      while (Accept(',')) {
+      }
       if (text_.empty() || (isBar_ && text_.find('[') == text_.npos)) break;
       if (SkipColour("FILL(") || SkipColour("LEFT(")) continue;
       if (!isBar_ && Accept('#')) {
@@ -77,7 +80,8 @@ class Reader {
   }
   bool SkipColour(std::string_view begin) {
     if (!BeginsIgnoringCase(text_, begin)) return false;
-    while (Take() != ')') {}
+    while (Take() != ')') {
+    }
     return true;
   }
 
@@ -132,11 +136,20 @@ class Reader {
         continue;
       }
       switch (kLowerCase[static_cast<uint8_t>(Take())]) {
-        case '-': negative = true; break;
-        case 'd': item.disabled = true; break;
-        case 'c': item.checked = true; break;
-        case 'b': item.bold = true; break;
-        default: Fail(Error::Menu);
+        case '-':
+          negative = true;
+          break;
+        case 'd':
+          item.disabled = true;
+          break;
+        case 'c':
+          item.checked = true;
+          break;
+        case 'b':
+          item.bold = true;
+          break;
+        default:
+          Fail(Error::Menu);
       }
     }
     if (negative && item.hasOwnCode) item.code = -item.code;

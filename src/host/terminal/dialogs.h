@@ -13,8 +13,8 @@ namespace vlt {
 class Dialogs {
  public:
   struct Answer {
-    int button = 0;        // from 1 on; files and folders: 1, or 0 for none
-    std::string text;      // what was chosen
+    int button = 0;    // from 1 on; files and folders: 1, or 0 for none
+    std::string text;  // what was chosen
     bool timedOut = false;
   };
 
@@ -30,6 +30,8 @@ class Dialogs {
   virtual void SetMenuBar(const ui::Menu& /*menu*/) {}
   virtual void OpenMenuBar() {}
   std::function<void(int code)> onChosen;  // an item of the bar
+
+  bool isWaiting = false;  // for a person's answer
 
   virtual std::string Clipboard() { return clipboard_; }
   virtual void SetClipboard(std::string_view text) { clipboard_ = text; }

@@ -22,13 +22,15 @@ constexpr int kSpecial = 0x100;  // keys that are no characters: this and their 
 struct Caption {
   explicit Caption(std::string_view text) {
     for (size_t i = 0; i < text.size(); ++i) {
-      if (text[i] == '&' && i + 1 < text.size() && text[++i] != '&') letter = static_cast<int>(shown.size());
+      if (text[i] == '&' && i + 1 < text.size() && text[++i] != '&')
+        letter = static_cast<int>(shown.size());
       shown += text[i];
     }
   }
   bool IsMeant(int key) const {
     return letter >= 0 && key < kSpecial &&
-           MapByte(static_cast<char>(key), kUpperCase) == MapByte(shown[static_cast<size_t>(letter)], kUpperCase);
+           MapByte(static_cast<char>(key), kUpperCase) ==
+               MapByte(shown[static_cast<size_t>(letter)], kUpperCase);
   }
   int width() const { return static_cast<int>(shown.size()); }
 
@@ -39,7 +41,8 @@ struct Caption {
 // A text window for as long as it lives.
 class Popup {
  public:
-  Popup(Screen& screen, Rectangle inside, std::string_view title) : screen_(screen), caret_(screen.caret) {
+  Popup(Screen& screen, Rectangle inside, std::string_view title)
+      : screen_(screen), caret_(screen.caret) {
     const int width = std::clamp(inside.width, 1, screen.columns() - 2) + 2;
     const int height = std::clamp(inside.height, 1, screen.lines() - 2) + 2;
     WindowRequest request;
@@ -87,8 +90,12 @@ class Popup {
   int number_ = 0;
 };
 
-bool IsLine(const ui::MenuItem& item) { return item.text.empty() && item.items.empty(); }
-bool CanBeChosen(const ui::MenuItem& item) { return item.enabled && !IsLine(item); }
+bool IsLine(const ui::MenuItem& item) {
+  return item.text.empty() && item.items.empty();
+}
+bool CanBeChosen(const ui::MenuItem& item) {
+  return item.enabled && !IsLine(item);
+}
 
 // The next one in that direction that can be chosen, around the ends.
 size_t Step(const ui::Menu& menu, size_t from, int by) {
@@ -104,7 +111,8 @@ std::vector<std::string> Wrapped(std::string_view text, size_t width) {
   while (!text.empty()) {
     const size_t end = std::min(text.find_first_of(" \n"), text.size());
     std::string_view word = text.substr(0, end);
-    if (!lines.back().empty() && lines.back().size() + 1 + word.size() > width) lines.emplace_back();
+    if (!lines.back().empty() && lines.back().size() + 1 + word.size() > width)
+      lines.emplace_back();
     if (!lines.back().empty()) lines.back() += ' ';
     for (; word.size() > width; word.remove_prefix(width)) {
       lines.back() += word.substr(0, width);
@@ -158,7 +166,7 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, int column, int line, int& leftB
       text += item.items.empty() ? "  " : "> ";
       if (IsLine(item)) text.assign(static_cast<size_t>(popup.width()), '-');
       popup.WriteLine(static_cast<int>(row), text,
-                      top + row == at             ? Popup::kMarked
+                      top + row == at     ? Popup::kMarked
                       : CanBeChosen(item) ? Popup::kPlain
                                           : Popup::kPale,
                       caption.letter < 0 ? -1 : caption.letter + 2);
@@ -168,12 +176,23 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, int column, int line, int& leftB
     switch (key.code) {
       case 0:
       case kEscapeKey:
-      case kInterrupt: return 0;
-      case kSpecial + kKeyUp: at = Step(menu, at, -1); break;
-      case kSpecial + kKeyDown: at = Step(menu, at, 1); break;
-      case kSpecial + kKeyHome: at = Step(menu, menu.size() - 1, 1); break;
-      case kSpecial + kKeyEnd: at = Step(menu, 0, -1); break;
-      case kSpecial + kKeyLeft: leftBy = -1; return 0;
+      case kInterrupt:
+        return 0;
+      case kSpecial + kKeyUp:
+        at = Step(menu, at, -1);
+        break;
+      case kSpecial + kKeyDown:
+        at = Step(menu, at, 1);
+        break;
+      case kSpecial + kKeyHome:
+        at = Step(menu, menu.size() - 1, 1);
+        break;
+      case kSpecial + kKeyEnd:
+        at = Step(menu, 0, -1);
+        break;
+      case kSpecial + kKeyLeft:
+        leftBy = -1;
+        return 0;
       case kSpecial + kKeyRight:
         if (menu[at].items.empty()) {
           leftBy = 1;
@@ -181,7 +200,8 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, int column, int line, int& leftB
         }
         chosen = true;
         break;
-      default: break;
+      default:
+        break;
     }
     for (size_t i = 0; key.isCharacter && i < menu.size(); ++i) {
       if (!CanBeChosen(menu[i]) || !Caption(menu[i].text).IsMeant(key.code)) continue;
@@ -192,7 +212,8 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, int column, int line, int& leftB
     if (!chosen) continue;
     if (menu[at].items.empty()) return menu[at].code;
     int beyond = 0;
-    const int code = ChooseIn(menu[at].items, column + width, line + static_cast<int>(at - top), beyond);
+    const int code =
+        ChooseIn(menu[at].items, column + width, line + static_cast<int>(at - top), beyond);
     if (code != 0) return code;
     if (beyond > 0) {
       leftBy = 1;
@@ -270,12 +291,14 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
     buttons.emplace_back(text);
     buttonWidth += buttons.back().width() + 6;
   }
-  const auto lines = Wrapped(question.text, static_cast<size_t>(std::max(screen.columns() - 12, 10)));
+  const auto lines =
+      Wrapped(question.text, static_cast<size_t>(std::max(screen.columns() - 12, 10)));
   int width = std::max(buttonWidth, static_cast<int>(question.title.size()) + 2);
   for (const std::string& line : lines) width = std::max(width, static_cast<int>(line.size()));
   width += 4;
   const int height = static_cast<int>(lines.size()) + 4;
-  Popup popup(screen, {(screen.columns() - width) / 2, (screen.lines() - height) / 2, width, height},
+  Popup popup(screen,
+              {(screen.columns() - width) / 2, (screen.lines() - height) / 2, width, height},
               question.title);
   for (size_t i = 0; i < lines.size(); ++i) popup.Write(2, static_cast<int>(i) + 1, lines[i]);
   const int count = static_cast<int>(buttons.size());
@@ -298,7 +321,8 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
     }
     if (key.code == kEnter || key.code == ' ') return at + 1;
     if (key.code == kEscapeKey || key.code == kInterrupt) return question.atEscape;
-    const bool back = key.code == kSpecial + kKeyLeft || (key.code == kSpecial + kKeyTab && key.shift);
+    const bool back =
+        key.code == kSpecial + kKeyLeft || (key.code == kSpecial + kKeyTab && key.shift);
     if (back) at = (at + count - 1) % count;
     if (key.code == kSpecial + kKeyRight || key.code == kKeyTab) at = (at + 1) % count;
     for (int i = 0; key.isCharacter && i < count; ++i) {
@@ -339,12 +363,13 @@ std::vector<FolderEntry> Entries(const std::string& folder, const ui::Question& 
   std::vector<FolderEntry> entries;
   for (FolderEntry& entry : ListFolder(folder)) {
     const bool hidden = entry.name.starts_with('.') && entry.name != "..";
-    const bool wanted = entry.isFolder || (question.kind != ui::Question::kFolder &&
-                                           (question.filters.empty() ||
-                                            Fits(entry.name, question.filters.front())));
+    const bool wanted = entry.isFolder ||
+                        (question.kind != ui::Question::kFolder &&
+                         (question.filters.empty() || Fits(entry.name, question.filters.front())));
     if (!hidden && wanted) entries.push_back(std::move(entry));
   }
-  std::stable_partition(entries.begin(), entries.end(), [](const FolderEntry& e) { return e.isFolder; });
+  std::stable_partition(entries.begin(), entries.end(),
+                        [](const FolderEntry& e) { return e.isFolder; });
   return entries;
 }
 
@@ -361,7 +386,8 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
   std::string folder = question.folder.empty() ? CurrentFolder() : question.folder;
   std::string typed = question.name;
   const int width = std::min(60, screen.columns() - 4), height = std::min(18, screen.lines() - 4);
-  Popup popup(screen, {(screen.columns() - width) / 2, (screen.lines() - height) / 2, width, height},
+  Popup popup(screen,
+              {(screen.columns() - width) / 2, (screen.lines() - height) / 2, width, height},
               question.title);
   std::vector<FolderEntry> entries;
   size_t at = 0, top = 0;
@@ -394,15 +420,27 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
     switch (key.code) {
       case 0:
       case kEscapeKey:
-      case kInterrupt: return "";
-      case kSpecial + kKeyUp: at -= at > 0; typed.clear(); break;
-      case kSpecial + kKeyDown: at += at + 1 < entries.size(); typed.clear(); break;
-      case kSpecial + kKeyPageUp: at -= std::min(at, rows); typed.clear(); break;
+      case kInterrupt:
+        return "";
+      case kSpecial + kKeyUp:
+        at -= at > 0;
+        typed.clear();
+        break;
+      case kSpecial + kKeyDown:
+        at += at + 1 < entries.size();
+        typed.clear();
+        break;
+      case kSpecial + kKeyPageUp:
+        at -= std::min(at, rows);
+        typed.clear();
+        break;
       case kSpecial + kKeyPageDown:
         at = entries.empty() ? 0 : std::min(at + rows, entries.size() - 1);
         typed.clear();
         break;
-      case kSpecial + kKeyLeft: enter(Parent(folder)); break;
+      case kSpecial + kKeyLeft:
+        enter(Parent(folder));
+        break;
       case kSpecial + kKeyRight:
         if (marked && marked->isFolder) enter(Joined(folder, marked->name));
         break;

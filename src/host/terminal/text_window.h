@@ -127,6 +127,7 @@ class TextWindow {
 
   Rectangle area_;
   int column_ = 0, line_ = 0;
+  Additions additions_;
   std::vector<Cell> cells_;
   std::vector<uint8_t> rows_;  // where in cells_ each line is: scrolling only moves these
   Lines changes_;

@@ -15,7 +15,9 @@ bool WindowDialogs::Take(const ui::Event& event) {
 }
 
 const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
+  isWaiting = true;
   wait_.Until([&] { return answers_.contains(asked) || SignalWaits(); }, milliseconds);
+  isWaiting = false;
   system_.Close(asked);
   const auto answer = answers_.find(asked);
   return answer == answers_.end() ? nullptr : &answer->second;
@@ -26,7 +28,8 @@ Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int millisecond
   asked.owner = view_.frame().id();
   const ui::Id id = system_.Ask(asked);
   const ui::Event* event = Await(id, milliseconds);
-  const Answer answer = event ? Answer{event->code, event->text} : Answer{question.atEscape, "", !SignalWaits()};
+  const Answer answer =
+      event ? Answer{event->code, event->text} : Answer{question.atEscape, "", !SignalWaits()};
   answers_.erase(id);
   return answer;
 }
@@ -43,6 +46,8 @@ int WindowDialogs::Choose(const ui::Menu& menu, const Point* cell) {
 }
 
 // As if somebody had pressed the key that opens it.
-void WindowDialogs::OpenMenuBar() { view_.frame().OpenMenuBar(); }
+void WindowDialogs::OpenMenuBar() {
+  view_.frame().OpenMenuBar();
+}
 
 }  // namespace vlt

@@ -71,8 +71,9 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
     auto user =
         std::make_shared<ScriptedUser>(system, shown, terminal->ring(), ReadWholeFile(*script));
     wait.onIdle = [user, t = terminal.get()] {
-      if (t->IsReading()) user->PlayNext();
-      return t->IsReading();
+      const bool isAwaited = t->IsReading() || t->dialogs().isWaiting;
+      if (isAwaited) user->PlayNext();
+      return isAwaited;
     };
   }
   return terminal;

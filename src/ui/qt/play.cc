@@ -2,6 +2,7 @@
 #include <QAbstractButton>
 #include <QFileDialog>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QMouseEvent>
 #include <QWindow>
@@ -45,7 +46,7 @@ static void Answer(const QString& text) {
   auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
   if (!dialog) return;
   if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
-    files->selectFile(text);
+    if (auto* name = files->findChild<QLineEdit*>()) name->setText(text);
     return dialog->accept();
   }
   for (QAbstractButton* button : dialog->findChildren<QAbstractButton*>())

@@ -1,0 +1,40 @@
+! terminals: window
+! Boxes and menus, answered by a person.
+! user: answer Yes
+! user: menu Save
+! user: menu Quit
+! user: key Escape
+! user: menu File/Open
+! user: menu File/Close
+! user: menu File/Exit
+! user: menu File/Close
+! user: file dialogs.txt
+! user: answer Cancel
+MSGBOX "Go on?","Orders","YESNO,?,2",A$; PRINT A$       ! => YES
+POPUP_MENU "#10[&Open,&Save,,&Quit=99]",N; PRINT N      ! =>  12
+POPUP_MENU "[&Open,&Save,,&Quit=99]",N; PRINT N         ! =>  99
+POPUP_MENU "[&Open]",N; PRINT N                         ! =>  0
+POPUP_MENU "[&File],F:[&Open]",P$; PRINT P$             ! => FO
+MENU_BAR 100,"[&File,&Edit],F:[&Open=1,&Close,,E&xit=99]"
+INPUT A$; PRINT CTL                                     ! =>  100
+MENU_BAR READ A$; PRINT A$                              ! => FC
+MENU_BAR READ A$; PRINT LEN(A$)                         ! =>  0
+MENU_BAR DISABLE 99
+! A disabled item cannot be chosen.
+INPUT A$; PRINT CTL                                     ! =>  100
+GET_FILE READ F$,"","Which?"; PRINT F$(LEN(F$)-10)      ! => dialogs.txt
+MSGBOX "Save?","","CANCEL,TIM=60",A$; PRINT A$          ! => CANCEL
+MSGBOX "Soon over","","YESNO,TIM=0",A$; PRINT A$        ! => TIMEOUT
+
+! What cannot be understood changes nothing but the bar, which becomes the standard one.
+SETERR *PROCEED
+MENU_BAR ON "FO,FZ"; PRINT ERR                          ! =>  11
+MENU_BAR ON "QO"; PRINT ERR                             ! =>  65
+MENU_BAR ON ""; PRINT ERR                               ! =>  46
+MENU_BAR ON "#"; PRINT ERR                              ! =>  41
+MENU_BAR 0,"[&A]"; PRINT ERR                            ! =>  41
+MENU_BAR 100,"[&A],ABCDEFGHI:[&B]"; PRINT ERR           ! =>  87
+MENU_BAR ON "FO"; PRINT ERR                             ! =>  65
+POPUP_MENU "F=[&A]",N; PRINT ERR                        ! =>  87
+POPUP_MENU "[&A],[&B]",N; PRINT ERR                     ! =>  87
+POPUP_MENU "",N; PRINT ERR                              ! =>  87
