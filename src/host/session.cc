@@ -16,8 +16,11 @@
 #include "core/source.h"
 #include "core/statements.h"
 #include "core/waiting.h"
+#include "host/picture_names.h"
+#include "host/terminal/dialogs.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/screen.h"
+#include "host/terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "keyed/driver/keyed.h"
@@ -97,6 +100,17 @@ bool Session::Port::ShowBox(const BoxContents& box) {
     if (box.timeLimit > 0) Wait(box.timeLimit);
     return box.buttons != BoxButtons::kYesNo;
   }
+  // Among lines that flow it is one of them.
+  if (terminal.kind() == Terminal::Kind::kWindow || !terminal.screen().flowing()) {
+    static const std::vector<std::string> kButtons[] = {{"OK"}, {"OK", "Cancel"}, {"&Yes", "&No"}};
+    ui::Question question{.title = box.caption, .text = box.text};
+    question.buttons = kButtons[static_cast<int>(box.buttons)];
+    question.atEscape = static_cast<int>(question.buttons.size());
+    terminal.Flush();
+    const Dialogs::Answer answer =
+        terminal.dialogs().Ask(question, box.timeLimit < 0 ? -1 : box.timeLimit * 10);
+    return answer.timedOut || answer.button == 1;
+  }
   constexpr const char* kAnswers[] = {" (Enter)", " (Enter, or N for Cancel)", " (Y or N)"};
   session_.ShowLine(box.caption + " " + box.text + kAnswers[static_cast<int>(box.buttons)]);
   std::optional<uint8_t> key = terminal.ReadKey(box.timeLimit);
@@ -128,7 +142,15 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
       prompt_(in_),
       listing_(in_) {
   in_.host = std::make_unique<Port>(*this);
-  terminal_.ring().onInput = [this] { in_.objects->InputArrived(0); };
+  terminal_.view().loadPicture = [this](std::string_view name) { return LoadPicture(in_, name); };
+  // A program that hears of it may wait for more input: so this is not done where input is taken.
+  terminal_.ring().onInput = [this] {
+    if (inputNews_ != 0) return;
+    inputNews_ = wait_.After(0, [this] {
+      inputNews_ = 0;
+      in_.objects->InputArrived(0);
+    });
+  };
   in_.debugging = std::make_shared<Debugging>();
   in_.start = {.interpreter = ProgramPath(),
                .words = words,
@@ -296,7 +318,7 @@ void Session::RunPrompt() {
 
 // A function, trigger or event stands still while the statement that needs it waits: the prompt comes
 // here, and RUN or a step goes on. At a terminal it also comes for a program that the shell has started.
-const Step* Session::Stopped(const Step* next, const Line& at) {
+const Step* Session::Stopped(const Step* /*next*/, const Line& at) {
   if (TerminalOf(in_).IsAttended()) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
   } else if (in_.parameters[param::kEndsInsteadOfPrompt]) {

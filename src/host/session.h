@@ -21,6 +21,7 @@ namespace vlt {
 class Session {
  public:
   Session(const std::vector<std::string>& words, WaitPoint& wait, Terminal& terminal);
+  ~Session() { wait_.Forget(inputNews_); }
 
   // Until the interpreter ends; gives the exit code, or nothing when it is to begin afresh.
   std::optional<int> Run();
@@ -56,6 +57,7 @@ class Session {
   std::string nextCommand_;  // to be run before the prompt comes again
   IniFile settings_;
   WaitPoint& wait_;
+  int inputNews_ = 0;  // a timer by which the program hears that something was typed
   Terminal& terminal_;
   Interpreter in_;
   Prompt prompt_;

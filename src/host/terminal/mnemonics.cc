@@ -295,6 +295,7 @@ void Mnemonics::ClearScreen() {
   TextWindow& w = screen_.window();
   w.attributes = w.modes & kExtended ? w.normal : w.normal.ColoursOnly();
   screen_.Clear();
+  effects_.ClearDrawings();
 }
 
 void Mnemonics::ResetModes() {

@@ -62,6 +62,9 @@ class TerminalEffects {
   virtual void AnswerInput(std::string_view bytes) = 0;  // as if typed
   virtual void ShowNow() = 0;
   virtual void SendToDevice(std::string_view control) = 0;
+  // A drawing, or what is done with groups of them. False where none can be shown.
+  virtual bool Draw(uint8_t kind, std::string_view data) = 0;
+  virtual void ClearDrawings() = 0;  // of the current window
 };
 
 class Mnemonics {

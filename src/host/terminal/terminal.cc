@@ -254,6 +254,9 @@ int Terminal::columns() const {
 int Terminal::lines() const {
   return parts_->screen.window().area().height;
 }
+View& Terminal::view() {
+  return *parts_->view;
+}
 Screen& Terminal::screen() {
   return parts_->screen;
 }

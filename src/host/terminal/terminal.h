@@ -131,6 +131,7 @@ class Terminal {
   InputRing& ring();
   Dialogs& dialogs() { return *dialogs_; }
   void SetDialogs(std::unique_ptr<Dialogs> dialogs);
+  View& view();
   const MouseState& mouse() const;
 
  private:

@@ -45,6 +45,8 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void AnswerInput(std::string_view bytes) override;
   void ShowNow() override { Show(); }
   void SendToDevice(std::string_view control) override { view->SendToDevice(control); }
+  bool Draw(uint8_t kind, std::string_view data) override { return view->Draw(screen, kind, data); }
+  void ClearDrawings() override { view->ClearDrawings(screen); }
 
   void Show(bool meanwhile = false);
   void LeaveTty();

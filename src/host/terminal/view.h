@@ -2,8 +2,10 @@
 // service, in a test, and behind any of these.
 #pragma once
 
+#include <functional>
 #include <string_view>
 
+#include "drawing/canvas.h"
 #include "host/terminal/screen.h"
 
 namespace vlt {
@@ -18,6 +20,10 @@ class View {
   virtual void ShowMeanwhile(Screen& screen) { Show(screen); }
   virtual void Bell() {}
   virtual void SendToDevice(std::string_view /*control*/) {}
+  // A drawing in the current window (drawing/window_mnemonics.h); false where none can be shown.
+  virtual bool Draw(Screen&, uint8_t /*kind*/, std::string_view /*data*/) { return false; }
+  virtual void ClearDrawings(Screen&) {}
+  std::function<Picture(std::string_view name)> loadPicture;  // of the drawing 'PICTURE'
 
   // How the text came about, for a view that writes lines and has no screen.
   virtual void Printed(std::string_view /*characters*/) {}

@@ -4,6 +4,7 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "drawing/drawing.h"
 #include "drawing/mnemonic_data.h"
 #include "host/terminal/mnemonics.h"
 
@@ -37,8 +38,6 @@ void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& open
       return SetUsablePart(data);
     case kAttributes:
       return SetAttributes(data);
-    case kPicture:
-      return screen_.Refuse();
     case kSound:
       return effects_.Bell();
     case kCaret: {
@@ -56,7 +55,9 @@ void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& open
     case kColourBehind:
       return SetColour(kind == kColourBehind, data);
     default:
-      return;
+      // A text terminal leaves drawings out; only who shows a picture wants to know.
+      if ((IsDrawing(kind) || kind == kGroup) && !effects_.Draw(kind, data) && kind == kPicture)
+        screen_.Refuse();
   }
 }
 

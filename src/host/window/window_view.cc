@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/line_drawing.h"
+#include "drawing/window_mnemonics.h"
 
 namespace vlt {
 
@@ -56,7 +57,7 @@ void WindowView::Show(Screen& screen) {
   bool moved = false;
   for (const auto& window : screen.windows()) {
     Sheet& sheet = SheetOf(*window);
-    Draw(sheet, *window, screen.palette);
+    DrawSheet(sheet, *window, screen.palette);
     // From the first one that has another place on, all go on top in their order.
     moved = moved || &sheet != &sheets_[place];
     if (moved) std::swap(sheet, sheets_[place]);
@@ -70,23 +71,92 @@ void WindowView::Show(Screen& screen) {
   if (!std::exchange(shown_, true)) frame_->Change({.shown = ui::ViewState::kOn});
 }
 
-void WindowView::Draw(Sheet& sheet, const TextWindow& window, const Palette& palette) {
+// The smallest box of cells that holds all that differs from what is shown.
+Box WindowView::Changes(const Sheet& sheet, const TextWindow& window) const {
   const int width = window.place.width;
-  const bool all = sheet.shown.empty();
-  if (all) sheet.shown.resize(static_cast<size_t>(width * window.place.height));
+  Box changes;
   for (int line = 0; line < window.place.height; ++line) {
     const Cell* now = window.Row(line);
-    Cell* before = &sheet.shown[static_cast<size_t>(line * width)];
-    int first = 0, last = width;
-    if (!all) {
-      first = static_cast<int>(std::mismatch(now, now + width, before).first - now);
-      while (last > first && now[last - 1] == before[last - 1]) --last;
-    }
-    if (first == last) continue;
-    std::copy(now + first, now + last, before + first);
-    DrawCells(sheet.pane->canvas(), {first * cell_.width, line * cell_.height}, now + first,
-              last - first, palette);
+    const Cell* before = &sheet.shown[static_cast<size_t>(line * width)];
+    const int first = static_cast<int>(std::mismatch(now, now + width, before).first - now);
+    int last = width;
+    while (last > first && now[last - 1] == before[last - 1]) --last;
+    if (first < last) changes = changes.Around({first, line, last - first, 1});
   }
+  return changes;
+}
+
+void WindowView::DrawPart(Sheet& sheet, const TextWindow& window, Box cells,
+                          const Palette& palette) {
+  for (int line = cells.y; line < cells.bottom(); ++line) {
+    const Cell* now = window.Row(line) + cells.x;
+    std::copy_n(now, cells.width,
+                &sheet.shown[static_cast<size_t>(line * window.place.width + cells.x)]);
+    DrawCells(sheet.pane->canvas(), {cells.x * cell_.width, line * cell_.height}, now, cells.width,
+              palette);
+  }
+}
+
+void WindowView::DrawSheet(Sheet& sheet, const TextWindow& window, const Palette& palette) {
+  const Box all{0, 0, window.place.width, window.place.height};
+  if (sheet.shown.empty()) {
+    sheet.shown.resize(static_cast<size_t>(all.width * all.height));
+    DrawPart(sheet, window, all, palette);
+    if (sheet.drawings) sheet.drawings->Draw({});
+    sheet.stale = {};
+    return;
+  }
+  Box changes = Changes(sheet, window);
+  if (!sheet.drawings) {
+    // Lines that did not change need not be drawn again for those above and below them.
+    for (int line = changes.y; line < changes.bottom(); ++line) {
+      const Cell* shown = &sheet.shown[static_cast<size_t>(line * all.width)];
+      if (!std::equal(shown, shown + all.width, window.Row(line)))
+        DrawPart(sheet, window, {changes.x, line, changes.width, 1}, palette);
+    }
+    return;
+  }
+  // Under drawings the cells come first, and then all that covers them.
+  const Box stale = std::exchange(sheet.stale, {});
+  if (!stale.IsEmpty()) {
+    const int left = stale.x / cell_.width, top = stale.y / cell_.height;
+    changes = changes.Around({left, top, (stale.right() - 1) / cell_.width + 1 - left,
+                              (stale.bottom() - 1) / cell_.height + 1 - top});
+  }
+  changes = changes.Common(all);
+  if (changes.IsEmpty()) return;
+  DrawPart(sheet, window, changes, palette);
+  sheet.drawings->Draw({changes.x * cell_.width, changes.y * cell_.height,
+                        changes.width * cell_.width, changes.height * cell_.height});
+}
+
+bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
+  Sheet& sheet = SheetOf(screen.window());
+  if (!sheet.drawings) {
+    DrawingPlace place{
+        .canvas = &sheet.pane->canvas(), .palette = &screen.palette, .cellWidth = cell_.width};
+    place.fonts = {.lineHeight = cell_.height,
+                   .usual = font_,
+                   .system = system_.desktop().menuFont,
+                   .menu = system_.desktop().menuFont};
+    sheet.drawings = std::make_unique<DrawingList>(place);
+  }
+  if (kind == window_mnemonic::kGroup) {
+    sheet.stale = sheet.stale.Around(sheet.drawings->ChangeGroup(data));
+    return true;
+  }
+  std::optional<Drawing> drawing = ReadDrawing(kind, data, screen.palette);
+  if (!drawing) return true;
+  drawing->look = screen.window().attributes;
+  auto* picture = std::get_if<PictureDrawing>(&drawing->what);
+  if (picture && !picture->name.empty()) picture->picture = loadPicture(picture->name);
+  sheet.stale = sheet.stale.Around(sheet.drawings->Add(std::move(*drawing)));
+  return true;
+}
+
+void WindowView::ClearDrawings(Screen& screen) {
+  Sheet& sheet = SheetOf(screen.window());
+  if (sheet.drawings) sheet.stale = sheet.stale.Around(sheet.drawings->Clear());
 }
 
 void WindowView::DrawCells(Canvas& canvas, Point at, const Cell* cells, int count,

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "drawing/drawing_list.h"
 #include "host/terminal/view.h"
 #include "ui/system.h"
 
@@ -16,6 +17,8 @@ class WindowView : public View {
 
   void Show(Screen& screen) override;
   void Bell() override { system_.Beep(); }
+  bool Draw(Screen& screen, uint8_t kind, std::string_view data) override;
+  void ClearDrawings(Screen& screen) override;
 
   // The cell of the screen below a point of one of the panes; false for another view.
   bool CellAt(ui::Id pane, Point place, int& column, int& line) const;
@@ -29,10 +32,14 @@ class WindowView : public View {
     Rectangle place;
     std::unique_ptr<ui::Pane> pane;
     std::vector<Cell> shown;
+    std::unique_ptr<DrawingList> drawings;  // once there are any
+    Box stale;                              // where they have changed
     bool isNew = true;
   };
   Sheet& SheetOf(const TextWindow& window);
-  void Draw(Sheet& sheet, const TextWindow& window, const Palette& palette);
+  Box Changes(const Sheet& sheet, const TextWindow& window) const;
+  void DrawPart(Sheet& sheet, const TextWindow& window, Box cells, const Palette& palette);
+  void DrawSheet(Sheet& sheet, const TextWindow& window, const Palette& palette);
   void DrawCells(Canvas& canvas, Point at, const Cell* cells, int count, const Palette& palette);
   void DrawLineCharacter(Canvas& canvas, Point at, char character, Rgb colour);
   void ShowCaret(const Screen& screen);
