@@ -47,7 +47,7 @@ int ParseMonthDayYear(std::string_view text);  // 12/31/99, any separators; Erro
 // Monday on, 4 half-day words, the short forms of all these, and an empty one.
 //
 //   YYYY YY MM DD   the date, two digits each but for YYYY
-//   AA              with yearLetters: decade letter (C in the 2020s) and last digit of the year
+//   AA              decade letter (C in the 2020s) and last digit of the year; in masks only
 //   %Y %M %D %J     year, month, day, day of the year
 //   %W              weekday, Monday is 1
 //   %H %h %m %s     hour to 23, hour to 12, minute, second

@@ -32,10 +32,10 @@ std::string NumberToText(const Arithmetic& a, const NumberTextStyle& style, Numb
 //   .      decimal point; "!" too, which blanks the whole result of zero
 //   ,      thousands separator
 //   $      currency character, just before the first digit
-//   - ( )  show when x is negative; in front, just before the first digit. Between digits (one
+//   - ( )  show for negative numbers; in front, just before the first digit. Between digits (one
 //          before, two behind) they always show
-//   +      as "-", but '+' when x is not negative
-//   CR     shows when x is negative; DR gives CR or DR
+//   +      as "-", but '+' for other numbers
+//   CR     shows for negative numbers; DR gives CR or DR
 //   B      a blank; everything else stands for itself
 bool FormatNumberMask(const Arithmetic& a, Number x, std::string_view mask, std::string& text);
 

@@ -155,6 +155,7 @@ void RegisterFileStatements(Interpreter& in) {
   t.Set(Token::Remove, RemoveStatement);
   t.Set(Token::Erase, EraseStatement);
   t.Set(Token::Rename, RenameStatement);
+  t.Set(Token::Rename, Token::WordControl, nullptr);
   t.Set(Token::Save, Token::File, SavePictureStatement);
 }
 

@@ -51,7 +51,6 @@ void PrefixStatement(Interpreter& in, Cursor& c) {
 
 // ENABLE and DISABLE: a prefix by number or letter.
 void SwitchPrefix(Interpreter& in, Cursor& c, bool on) {
-  if (c.At(Token::WordControl)) RaiseError(in, Error::NotAvailable);
   int number = DriveIndex(c);
   c.ErrClause();
   if (number < 0 || number > 9) RaiseError(in, Error::Range);
@@ -157,6 +156,8 @@ void RegisterEnvironmentStatements(Interpreter& in) {
   t.Set(Token::Prefix, PrefixStatement);
   t.Set(Token::Enable, [](Interpreter& i, Cursor& c) { SwitchPrefix(i, c, true); });
   t.Set(Token::Disable, [](Interpreter& i, Cursor& c) { SwitchPrefix(i, c, false); });
+  t.Set(Token::Enable, Token::WordControl, nullptr);
+  t.Set(Token::Disable, Token::WordControl, nullptr);
   t.Set(Token::Shell, ShellStatement);
   t.Set(Token::Trace, TraceStatement);
   t.Set(Token::EndTrace, EndTraceStatement);

@@ -259,6 +259,37 @@ struct Maker {
 
 }  // namespace
 
+bool IsBuilt(const HandlerTables& tables, Token statement, Token next) {
+  switch (statement) {
+    // What Maker knows without a handler, and what only parts other statements.
+    case Token::NumberName:
+    case Token::StringName:
+    case Token::Handle:
+    case Token::Let:
+    case Token::Increment:
+    case Token::Decrement:
+    case Token::CloseBrace:
+    case Token::If:
+    case Token::Else:
+    case Token::EndIf:
+    case Token::Goto:
+    case Token::Gosub:
+    case Token::Return:
+    case Token::While:
+    case Token::Wend:
+    case Token::Iolist:
+    case Token::Rem:
+    case Token::Remark:
+    case Token::Table:
+    case Token::Data:
+      return true;
+    case Token::Next:
+      return next != Token::Record || tables.Statement(statement, next);
+    default:
+      return tables.Statement(statement, next) != nullptr;
+  }
+}
+
 const Step* StepAt(Interpreter& in, Line& line, const uint8_t* code) {
   // Separators, LET and labels are only passed.
   for (;;) {

@@ -14,6 +14,7 @@
 
 namespace vlt {
 
+struct HandlerTables;
 struct Step;
 enum class FrameKind : uint8_t { Gosub, For, While, Repeat, Switch, Function, Selection };
 
@@ -67,6 +68,9 @@ struct PreparedLine {
 
 // Whether a function has to do with anything outside the interpreter.
 bool ReachesOut(Token function);
+
+// Whether a statement that begins with these two tokens does anything yet, or gives error 99.
+bool IsBuilt(const HandlerTables& tables, Token statement, Token next);
 
 PreparedLine& Prepare(Line& line);
 // The step of the statement at this place; made when it isn't there yet.

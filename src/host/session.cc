@@ -135,6 +135,15 @@ int Session::Port::RunCommand(const Command& command) {
   return number;
 }
 
+void RegisterRooms(Interpreter& in) {
+  RegisterFunctions(in);
+  RegisterPrograms(in);
+  RegisterChannels(in);
+  RegisterKeyed(in);
+  RegisterTerminal(in.handlers);
+  ProgramListing::Register(in.handlers);
+}
+
 Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Terminal& terminal)
     : options_(ReadCommandLine(words)),
       wait_(wait),
@@ -161,15 +170,10 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
                                    : FindSettingsFile(options_.settingsFile, ProgramPath()),
                .folder = CurrentFolder()};
   settings_ = IniFile(in_.start.settingsFile);
-  RegisterFunctions(in_);
-  RegisterPrograms(in_);
-  RegisterChannels(in_);
-  RegisterKeyed(in_);
+  RegisterRooms(in_);
   auto channel = std::make_unique<TerminalChannel>(in_, terminal_);
   NameTerminal(*channel);
   SetTerminal(in_, std::move(channel));
-  RegisterTerminal(in_.handlers);
-  ProgramListing::Register(in_.handlers);
   ReadSettings();
 }
 

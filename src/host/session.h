@@ -18,6 +18,9 @@
 
 namespace vlt {
 
+// What all rooms know goes into the tables of an interpreter.
+void RegisterRooms(Interpreter& in);
+
 class Session {
  public:
   Session(const std::vector<std::string>& words, WaitPoint& wait, Terminal& terminal);

@@ -214,6 +214,7 @@ class Reader {
     while (end < text.size() && IsLower(text[end])) ++end;
     bool isValue = text.substr(end, 2) == " =";
     if (end == 0 || (!isValue && text[end] != ':')) {
+      piece.form = static_cast<int>(grammar_.forms.size());
       grammar_.forms.push_back(ReadForm(text));
       return;
     }

@@ -60,6 +60,7 @@ struct Entry {
     std::string text;  // as it stands in the file, with its line breaks
     bool isForm = false;
     std::string rule;  // the name of the rule, if it is one
+    int form = -1;     // its place in Grammar::forms, if it is one of those
   };
   std::string heading;  // with its #
   std::vector<Piece> pieces;

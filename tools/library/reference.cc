@@ -21,6 +21,7 @@ std::string Shown(std::string text) {
       {std::regex(R"((\S)  +)"), "$1 "},
       {std::regex(R"(<([^<>|"]+)>)"), "$1"},
       {std::regex(R"( +([\]}>]))"), "$1"},
+      {std::regex(R"(([{\[]) +)"), "$1"},
       {std::regex(R"( +(\n|$))"), "$1"},
   };
   for (auto& [mark, shown] : kMarks) text = std::regex_replace(text, mark, shown);
@@ -65,9 +66,31 @@ std::string Index(const Grammar& grammar) {
   return index;
 }
 
+// Forms that are not built yet are marked, and told at once when they are all that a word has.
+void WriteEntry(const Entry& entry, const std::set<std::string>& named, const Grammar& grammar,
+                const ProgramFacts& program, std::ostream& out) {
+  auto isMissing = [&](const Entry::Piece& piece) {
+    return piece.form >= 0 && !program.isBuilt(grammar.forms[static_cast<size_t>(piece.form)]);
+  };
+  auto isForm = [](const Entry::Piece& piece) { return piece.form >= 0; };
+  const auto missing = std::count_if(entry.pieces.begin(), entry.pieces.end(), isMissing);
+  const bool all =
+      missing > 0 && missing == std::count_if(entry.pieces.begin(), entry.pieces.end(), isForm);
+  out << "#" << entry.heading << "\n";
+  if (all) out << "*Not there yet: error 99.* ";
+  for (const Entry::Piece& piece : entry.pieces) {
+    if (piece.text.starts_with("{{"))
+      out << program.table(piece.text.substr(2, piece.text.size() - 4));
+    else if (!piece.isForm)
+      out << piece.text << "\n";
+    else if (piece.rule.empty() || named.count(piece.rule))
+      out << Shown(piece.text) << (!all && isMissing(piece) ? "  ! not there yet" : "") << "\n";
+  }
+}
+
 }  // namespace
 
-std::string Reference(const Grammar& grammar) {
+std::string Reference(const Grammar& grammar, const ProgramFacts& program) {
   // Rules that only the marks name are of no use to a reader.
   std::set<std::string> named;
   for (const Entry& entry : grammar.entries) {
@@ -90,16 +113,8 @@ std::string Reference(const Grammar& grammar) {
          "Behind `->` stands what a function gives; each takes `,ERR=target` before its last "
          "parenthesis.\n\n"
       << Index(grammar);
-  for (size_t i = 1; i < grammar.entries.size(); ++i) {
-    const Entry& entry = grammar.entries[i];
-    out << "#" << entry.heading << "\n";
-    for (const Entry::Piece& piece : entry.pieces) {
-      if (!piece.isForm)
-        out << piece.text << "\n";
-      else if (piece.rule.empty() || named.count(piece.rule))
-        out << Shown(piece.text) << "\n";
-    }
-  }
+  for (size_t i = 1; i < grammar.entries.size(); ++i)
+    WriteEntry(grammar.entries[i], named, grammar, program, out);
   return out.str();
 }
 

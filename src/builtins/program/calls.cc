@@ -508,7 +508,6 @@ void PerformStatement(Interpreter& in, Cursor& c) {
 }
 
 void ProcessStatement(Interpreter& in, Cursor& c) {
-  if (c.At(Token::WordServer)) RaiseError(in, Error::NotAvailable);
   Arguments arguments = ReadArguments(c);
   c.ErrClause();
   Call(in, c, "*winproc", std::move(arguments), Lend::Nothing);
@@ -545,6 +544,7 @@ void RegisterCalls(HandlerTables& t) {
   t.Set(Token::Call, CallStatement);
   t.Set(Token::Perform, PerformStatement);
   t.Set(Token::Process, ProcessStatement);
+  t.Set(Token::Process, Token::WordServer, nullptr);
   t.Set(Token::Enter, EnterStatement);
   t.Set(Token::Exit, ExitStatement);
 }

@@ -159,6 +159,7 @@ void RegisterKeyedCreation(Interpreter& in) {
   t.Set(Token::Keyed, KeyedStatement);
   t.Set(Token::KeyedFile, KeyedStatement);
   t.Set(Token::KeyedDefine, KeyedStatement);
+  t.Set(Token::Create, KeyedStatement);
   t.Set(Token::Sort, SortStatement);
 }
 

@@ -6,6 +6,7 @@
 
 #include "base/error.h"
 #include "base/number.h"
+#include "core/lexicon_file.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/mnemonics.h"
@@ -363,6 +364,27 @@ TEST_F(TerminalTest, KeysWithAValueEndTheLine) {
   prompt.commandPrompt = true;
   EXPECT_EQ(Type("x" + SpecialKey(0, kKeyUp), prompt).control, kEditUp);
   EXPECT_EQ(Type(SpecialKey(0, kKeyUp) + "y\r").text, "y");
+}
+
+// The reference lists every mnemonic: what it names, the terminal knows, and the other way round.
+TEST_F(TerminalTest, TheReferenceKnowsAllMnemonics) {
+  const std::string reference = ProjectFile("docs/language.md");
+  const size_t begin = reference.find("\n#### Mnemonics\n");
+  ASSERT_NE(begin, reference.npos);
+  const std::string section = reference.substr(begin, reference.find("\n#### ", begin + 1) - begin);
+  for (char first = '!'; first <= 'z'; ++first) {
+    for (char second = '!'; second <= 'z'; ++second) {
+      const char code[] = {first, second, '\0'};
+      // These hold a colour, a shape or a line's number; "mn" and "mx" begin the longer ones.
+      const bool isFamily = std::strchr("fbm", first) ||
+                            (std::strchr("FBCS", first) && second >= '0' && second <= '?');
+      if (isFamily) continue;
+      auto terminal = Terminal::OpenHidden(wait);
+      const Error error = ErrorOf([&] { terminal->Mnemonic(MnemonicCode(first, second)); });
+      const bool isListed = section.find("'"s + code + "'") != section.npos;
+      EXPECT_EQ(isListed, error != Error::Position) << code;
+    }
+  }
 }
 
 TEST_F(TerminalTest, SingleKeysComeByteByByte) {

@@ -1,0 +1,145 @@
+// Writes docs/language.md from library/grammar.md, and from the program itself: which words it does
+// not know yet, and the tables that stand in its sources.
+//
+//   make_reference SOURCE
+//
+// In grammar.md a line {{name}} is the place of such a table:
+//
+//     {{errors}}                 numbers and texts, from library/messages.txt
+//     {{ciphers}}                their names
+//     {{names kTable}}           the texts that the entries of a table in the code begin with
+//     {{comment file.h begin}}   the lines of a header's comment that are set in, from the one that begins so
+#include <filesystem>
+#include <regex>
+#include <sstream>
+
+#include "base/crypto.h"
+#include "core/grammar.h"
+#include "core/step.h"
+#include "files.h"
+#include "host/session.h"
+#include "reference.h"
+
+using namespace vlt;
+using namespace vlt::library;
+
+namespace {
+
+// The token of a place in the grammar; None where something else stands.
+Token TokenOf(const Node& node, const std::vector<Word>& words) {
+  if (node.kind != Node::Token) return Token::None;
+  for (const Word& word : words)
+    if (word.slot == node.value)
+      return static_cast<Token>(word.second ? Two(word.first, word.second) : word.first);
+  return Token::None;
+}
+
+bool IsFormBuilt(const HandlerTables& tables, const Form& form, const std::vector<Word>& words) {
+  const std::vector<Node>& parts = form.body.parts;
+  const Token word = TokenOf(parts[0], words);
+  if (!form.isOperand)
+    return IsBuilt(tables, word, parts.size() > 1 ? TokenOf(parts[1], words) : Token::None);
+  if (!form.isFunction) return tables.Variable(word).handler != nullptr;
+  const FunctionEntry& entry = tables.Function(word);
+  return entry.handler || entry.prepare;
+}
+
+class Tables {
+ public:
+  explicit Tables(std::string source) : source_(std::move(source)) {}
+
+  std::string Make(const std::string& wish) {
+    std::istringstream words(wish);
+    std::string kind, name;
+    words >> kind >> name;
+    std::string rest;
+    std::getline(words >> std::ws, rest);
+    std::string table = kind == "errors"    ? Errors()
+                        : kind == "ciphers" ? InLines(CipherNames())
+                        : kind == "names"   ? InLines(Names(name))
+                        : kind == "comment" ? Comment(name, rest)
+                                            : "";
+    if (table.empty()) Complain("grammar.md: nothing found for {{" + wish + "}}");
+    return table;
+  }
+
+ private:
+  std::string Errors() {
+    std::istringstream lines(ReadFile(source_ + "/library/messages.txt"));
+    std::string table, last;
+    static const std::regex kError(R"((\d+) +(.*?)(?: \(\d+\))?)");  // some say their number too
+    std::smatch found;
+    for (std::string line; std::getline(lines, line);) {
+      if (!std::regex_match(line, found, kError) || std::stoi(found[1]) > 127) continue;
+      if (found[2] == last) continue;
+      last = found[2];
+      table += "    " + found[1].str() + std::string(5 - found[1].length(), ' ') + last + "\n";
+    }
+    return table;
+  }
+
+  static std::string InLines(std::string_view names) {
+    std::string table, line = "   ";
+    for (size_t end; !names.empty(); names.remove_prefix(std::min(end + 1, names.size()))) {
+      end = std::min(names.find(','), names.size());
+      if (line.size() + end > 96) table += line + "\n", line = "   ";
+      line.append(" ").append(names.substr(0, end));
+    }
+    return table + line + "\n";
+  }
+
+  std::string Names(const std::string& table) {
+    static const std::regex kName("\\{\"([^\"]+)\"");
+    for (auto& file : std::filesystem::recursive_directory_iterator(source_ + "/src")) {
+      if (file.path().extension() != ".cc") continue;
+      const std::string text = ReadFile(file.path());
+      const size_t begin = text.find(" " + table + "[] = {");
+      if (begin == text.npos) continue;
+      const std::string body = text.substr(begin, text.find("\n};", begin) - begin);
+      std::string names;
+      for (std::sregex_iterator i(body.begin(), body.end(), kName), end; i != end; ++i)
+        names += (names.empty() ? "" : ",") + (*i)[1].str();
+      return names;
+    }
+    return "";
+  }
+
+  std::string Comment(const std::string& name, const std::string& begin) {
+    for (auto& file : std::filesystem::recursive_directory_iterator(source_ + "/src")) {
+      if (file.path().filename() != name) continue;
+      std::istringstream lines(ReadFile(file.path()));
+      std::string table;
+      for (std::string line; std::getline(lines, line);) {
+        const bool isSetIn = line.starts_with("//  ");
+        const size_t text = isSetIn ? line.find_first_not_of(' ', 2) : 0;
+        if (table.empty() && !(isSetIn && line.substr(text).starts_with(begin))) continue;
+        if (!isSetIn) break;
+        if (table.empty()) margin_ = text;
+        table += "    " + line.substr(std::min(margin_, text)) + "\n";
+      }
+      return table;
+    }
+    return "";
+  }
+
+  std::string source_;
+  size_t margin_ = 0;
+};
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count != 2) Complain("make_reference SOURCE");
+  const std::string source = arguments[1];
+  const std::vector<Word> words = ReadWords(ReadFile(source + "/library/keywords.tsv"));
+  const Grammar grammar = ReadGrammar(ReadFile(source + "/library/grammar.md"), words);
+  Interpreter interpreter;
+  RegisterRooms(interpreter);
+  Tables tables(source);
+  WriteFile(source + "/docs/language.md",
+            Reference(grammar, {[&](const Form& form) {
+                                  return IsFormBuilt(interpreter.handlers, form, words);
+                                },
+                                [&](const std::string& wish) { return tables.Make(wish); }}));
+  return 0;
+}
