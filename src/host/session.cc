@@ -48,8 +48,12 @@ class Session::Port : public HostPort {
   }
   WaitPoint& waitPoint() override { return session_.wait_; }
   bool WaitFor(const std::function<bool()>& done, int hundredths) override {
-    TerminalOf(session_.in_).Flush();
-    const bool isDone = HostPort::WaitFor(done, hundredths);
+    // What events print meanwhile is to be seen meanwhile.
+    const auto isShownAndDone = [&] {
+      TerminalOf(session_.in_).Flush();
+      return done();
+    };
+    const bool isDone = HostPort::WaitFor(isShownAndDone, hundredths);
     session_.in_.Request(0);
     return isDone;
   }
@@ -72,7 +76,10 @@ class Session::Port : public HostPort {
     --timers_;
     session_.wait_.Forget(number);
   }
-  void AttendInput(bool on) override { attendsInput_ = on; }
+  void AttendInput(bool on) override {
+    attendsInput_ = on;
+    session_.terminal_.AttendInput(on);
+  }
   void ReportError(int error) override { session_.ReportError(error); }
   void ShowLine(std::string_view text, bool inErrorColour) override {
     session_.ShowLine(text, inErrorColour);

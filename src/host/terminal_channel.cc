@@ -48,7 +48,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
       break;
   }
   in.objects->InputRead(number);
-  if (!terminal_.ring().IsEmpty()) in.objects->InputArrived(0);
+  if (terminal_.HasInput()) in.objects->InputArrived(0);
   in.control = input.control;
   in.terminator = input.terminator;
   in.inputColumn = input.column;

@@ -112,6 +112,9 @@ class Terminal {
   // Something happened: the line that is being read, or the next one, ends with this value.
   void PutEvent(int value);
 
+  // Input waits to be read. With AttendInput ring().onInput also tells of that of a script.
+  bool HasInput() const;
+  void AttendInput(bool on);
   // Takes what was typed so far, so that an interrupt at a port is heard while the program runs.
   void TakeTyped();
   // Shows what has been printed. Reading does so by itself.

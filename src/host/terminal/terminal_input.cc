@@ -239,10 +239,27 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
 
 // --- A line of a script ---
 
+void Terminal::Parts::TakeScript() {
+  std::string more = streams.Read();
+  scriptEnded = more.empty();
+  script.erase(0, std::exchange(scriptAt, 0));
+  script += more;
+}
+
+void Terminal::Parts::WatchScript() {
+  if (!attendsScript || scriptWatch || scriptEnded || scriptAt < script.size()) return;
+  scriptWatch = wait.OnReadable(StandardStreams::kInput, [this] {
+    wait.Forget(std::exchange(scriptWatch, 0));
+    TakeScript();
+    if (!scriptEnded && ring.onInput) ring.onInput();
+  });
+}
+
 // Reads more of standard input; false at its end, or when the time is up.
 bool Terminal::Parts::FillScript(int timeLimit, Waited& waited) {
   waited = Waited::kEnd;
   if (scriptEnded) return false;
+  if (scriptWatch) wait.Forget(std::exchange(scriptWatch, 0));  // it would take the same input
   bool ready = false;
   int number = wait.OnReadable(StandardStreams::kInput, [&ready] { ready = true; });
   bool inTime = wait.Until([&ready] { return ready || SignalWaits(); }, Milliseconds(timeLimit));
@@ -250,10 +267,7 @@ bool Terminal::Parts::FillScript(int timeLimit, Waited& waited) {
   if (!inTime) waited = Waited::kTimeLimit;
   if (InterruptPending()) waited = Waited::kInterrupt;
   if (!ready) return false;
-  std::string more = streams.Read();
-  scriptEnded = more.empty();
-  script.erase(0, std::exchange(scriptAt, 0));
-  script += more;
+  TakeScript();
   return !scriptEnded;
 }
 
@@ -332,7 +346,19 @@ bool Terminal::IsReading() const {
 
 LineInput Terminal::ReadLine(const LineRequest& request) {
   Reading reading(parts_->reading);
-  return parts_->kind == Kind::kStream ? parts_->ReadScript(request) : parts_->ReadTyped(request);
+  if (parts_->kind != Kind::kStream) return parts_->ReadTyped(request);
+  LineInput input = parts_->ReadScript(request);
+  parts_->WatchScript();
+  return input;
+}
+
+bool Terminal::HasInput() const {
+  return !parts_->ring.IsEmpty() || parts_->scriptAt < parts_->script.size();
+}
+
+void Terminal::AttendInput(bool on) {
+  parts_->attendsScript = on && parts_->kind == Kind::kStream;
+  parts_->WatchScript();
 }
 
 // A stream shows nothing of what it reads, so there is no line to end, nor does a view of plain lines

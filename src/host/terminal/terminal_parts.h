@@ -71,6 +71,8 @@ struct Terminal::Parts : TextSink, TerminalEffects {
 
   LineInput ReadScript(const LineRequest& request);
   bool FillScript(int timeLimit, Waited& waited);
+  void TakeScript();
+  void WatchScript();
   size_t FindDefinedKey(std::string_view line, const KeyDefinition*& found) const;
 
   const Kind kind;
@@ -98,6 +100,8 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   std::string script;  // read from standard input and not yet taken, from scriptAt on
   size_t scriptAt = 0;
   bool scriptEnded = false;
+  bool attendsScript = false;  // somebody wants to hear of it before it is read
+  int scriptWatch = 0;         // until something has come; 0: not watched
 };
 
 }  // namespace vlt

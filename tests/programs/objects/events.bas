@@ -5,6 +5,7 @@ METHOD Opened(F$,C) Opened FOR EVENT "FileOpen"
 METHOD Closed(C) Closed FOR EVENT "FileClose"
 METHOD Missing(N$) Missing FOR EVENT "LoadClass"
 METHOD Tick() Tick FOR EVENT "Timeout"
+METHOD Typed(C) Typed FOR EVENT "DataAvailable"
 END_DEF
 DEF OBJECT S,"*system"
 L=NEW("Listener")
@@ -25,7 +26,15 @@ ENABLE EVENT TIME_OF_DAY=.02
 WAIT .3
 DISABLE EVENT TIME_OF_DAY
 PRINT L'Count>=3,ERR ! =>  1 0
+! Input tells of itself before anybody reads it, also that of a script.
+! input: a line
+L'Count=0
+ENABLE EVENT DATA 0
+WHILE L'Count=0; WAIT .01; WEND ! => came: a line
 STOP
+TYPED: ENTER C; READ A$; PRINT "came: ",A$
+Count++
+RETURN
 OPENED: ENTER F$,C; PRINT "opened",C; RETURN
 CLOSED: ENTER C; PRINT "closed",C; RETURN
 MISSING: ENTER N$; PRINT "wanted: ",N$
