@@ -26,7 +26,8 @@ enum class RecordBy : uint8_t {
 struct Request {
   Channel* channel = nullptr;  // null: an OPEN or CLOSE names a channel that is not open
   int number = 0;
-  Token statement = Token::None;  // drivers tell READ, FIND, EXTRACT, INSERT ... apart by it
+  Token statement =
+      Token::None;  // the kinds of channels tell READ, FIND, EXTRACT, INSERT ... apart by it
 
   RecordBy by = RecordBy::kOrder;
   std::string_view key;      // KEY=, its parts joined

@@ -42,7 +42,7 @@ struct UpdateLogs {
   std::string file;  // and with it
 };
 
-// For SYSTEM_INFO. Blocks are what drivers read and write, one for a record.
+// For SYSTEM_INFO. Blocks are what channels read and write, one for a record.
 struct Counters {
   int64_t opens = 0, reads = 0, writes = 0;
   int64_t blocksRead = 0, blocksWritten = 0;

@@ -23,7 +23,7 @@
 #include "host/terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
-#include "keyed/driver/keyed.h"
+#include "keyed/channel/keyed.h"
 #include "platform/folder.h"
 #include "platform/native_mark.h"
 #include "platform/os_error.h"

@@ -46,17 +46,6 @@ constexpr Switch kSwitches[] = {
     {MnemonicCode("BE"), Word::kOutput, kEchoOff, false},
     {MnemonicCode("EG"), Word::kOutput, kIgnoreErrors, true},
     {MnemonicCode("BG"), Word::kOutput, kIgnoreErrors, false},
-    {MnemonicCode("BI"), Word::kOutput, kSwitchBI, true},
-    {MnemonicCode("EI"), Word::kOutput, kSwitchBI, false},
-    {MnemonicCode("BO"), Word::kOutput, kSwitchBO, true},
-    {MnemonicCode("EO"), Word::kOutput, kSwitchBO, false},
-    {MnemonicCode("ET"), Word::kOutput, kSwitchET, true},
-    {MnemonicCode("BT"), Word::kOutput, kSwitchET, false},
-    {MnemonicCode("RC"), Word::kOutput, kSwitchRC, true},
-    {MnemonicCode("TR"), Word::kOutput, kSwitchTR, true},
-    {MnemonicCode("RL"), Word::kOutput, kSwitchRL, true},
-    {MnemonicCode("NI"), Word::kOutput, kSwitchNI, true},
-    {MnemonicCode("RP"), Word::kOutput, kSwitchRP, true},
 
     {MnemonicCode("+E"), Word::kWindow, kWindowE, true},
     {MnemonicCode("-E"), Word::kWindow, kWindowE, false},
@@ -79,20 +68,19 @@ constexpr Switch kSwitches[] = {
     {MnemonicCode("4D"), Word::kWindow, kWindow4D, true},
 
     {MnemonicCode("BK"), Word::kTerminal, kColourBehindNext, true},
-    {MnemonicCode("+W"), Word::kTerminal, kTerminalNoW, false},
-    {MnemonicCode("-W"), Word::kTerminal, kTerminalNoW, true},
-    {MnemonicCode("CA"), Word::kTerminal, kTerminalCD, false},
-    {MnemonicCode("CD"), Word::kTerminal, kTerminalCD, true},
-    {MnemonicCode("+N"), Word::kTerminal, kTerminalN, true},
-    {MnemonicCode("-N"), Word::kTerminal, kTerminalN, false},
-    {MnemonicCode("!w"), Word::kTerminal, kTerminalHelp, true},
     {MnemonicCode("-U"), Word::kTerminal, kHoldUpdates, true},
     {MnemonicCode("SL"), Word::kTerminal, kLineStore, true},
 };
 
-// Codes for debuggers and drawings: known, and without effect on a character screen. So are those of printers.
-constexpr uint16_t kIdle[] = {MnemonicCode("+C"), MnemonicCode("-C"), MnemonicCode("DO"),
-                              MnemonicCode("GF"), MnemonicCode("ES")};
+// Codes for debuggers, remote terminals and drawings: known, and without effect on a character screen. So
+// are those of printers.
+constexpr uint16_t kIdle[] = {
+    MnemonicCode("+C"), MnemonicCode("-C"), MnemonicCode("DO"), MnemonicCode("GF"),
+    MnemonicCode("ES"), MnemonicCode("BI"), MnemonicCode("EI"), MnemonicCode("BO"),
+    MnemonicCode("EO"), MnemonicCode("ET"), MnemonicCode("BT"), MnemonicCode("RC"),
+    MnemonicCode("TR"), MnemonicCode("RL"), MnemonicCode("NI"), MnemonicCode("RP"),
+    MnemonicCode("+W"), MnemonicCode("-W"), MnemonicCode("CA"), MnemonicCode("CD"),
+    MnemonicCode("+N"), MnemonicCode("-N"), MnemonicCode("!w")};
 
 template <typename T>
 void Set(T& word, uint32_t bits, bool on) {
@@ -304,7 +292,7 @@ void Mnemonics::ResetModes() {
   w.attributes = w.modes & kExtended ? w.normal : w.normal.ColoursOnly();
   w.modes = static_cast<uint16_t>((w.modes & kModesKept) | 1);
   screen_.caret = Caret::kNormal;
-  outputSwitches &= kOutputKept;
+  outputSwitches = 0;
   screen_.ignoreErrors = false;
   Set(terminalSwitches, kColourBehindNext | kLineStore | kCapture, false);
 }

@@ -11,22 +11,13 @@
 
 namespace vlt {
 
-// The channel's switches. RM keeps only 0x20.
 enum OutputSwitch : uint16_t {
-  kEchoOff = 0x0001,
-  kIgnoreErrors = 0x0002,
-  kSwitchBI = 0x0004,
-  kSwitchBO = 0x0008,
-  kSwitchET = 0x0010,
-  kOutputKept = 0x0020,
-  kSwitchRC = 0x0040,
-  kSwitchTR = 0x0080,
-  kSwitchRL = 0x0100,
-  kSwitchNI = 0x1000,
-  kSwitchRP = 0x2000,
+  kEchoOff = 1u << 0,
+  kIgnoreErrors = 1u << 1,
 };
 
-// Switches of a text window that its controls read.
+// Switches of a text window, named by their mnemonics: +P, +X ... Only programs look at them so far, in the
+// record of WINDOW_INFO.
 enum WindowSwitch : uint32_t {
   kWindowNoT = 1u << 0,
   kWindowP = 1u << 1,
@@ -44,13 +35,9 @@ enum WindowSwitch : uint32_t {
 // Switches of the whole terminal.
 enum TerminalSwitch : uint32_t {
   kColourBehindNext = 1u << 0,  // BK: the next Fn colours what is behind the text
-  kTerminalNoW = 1u << 1,
-  kTerminalCD = 1u << 2,
-  kTerminalN = 1u << 3,
-  kTerminalHelp = 1u << 4,  // !w
-  kHoldUpdates = 1u << 5,   // -U
-  kLineStore = 1u << 6,     // SL: S0 to S? are allowed
-  kCapture = 1u << 7,       // EL, FL
+  kHoldUpdates = 1u << 1,       // -U
+  kLineStore = 1u << 2,         // SL: S0 to S? are allowed
+  kCapture = 1u << 3,           // EL, FL
 };
 
 // What mnemonics do outside the screen.

@@ -16,7 +16,7 @@
 
 namespace vlt {
 
-// The terminal's mode word. Programs see it in the record of WINDOW_INFO.
+// The terminal's mode word. Programs see it in the record of WINDOW_INFO; to 'ME' and 'BJ' it means nothing.
 enum ModeSwitch : uint16_t {
   kCursorShapeMask = 0x0003,
   kNoWrap = 0x0100,

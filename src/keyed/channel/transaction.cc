@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "channels/transactions.h"
-#include "keyed/driver/keyed_channel.h"
-#include "keyed/driver/state.h"
-#include "keyed/driver/statements.h"
+#include "keyed/channel/keyed_channel.h"
+#include "keyed/channel/state.h"
+#include "keyed/channel/statements.h"
 
 namespace vlt {
 

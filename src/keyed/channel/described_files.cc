@@ -9,8 +9,8 @@
 #include "channels/kinds/kinds.h"
 #include "core/parameter_names.h"
 #include "core/parameters.h"
+#include "keyed/channel/statements.h"
 #include "keyed/common/key_builder.h"
-#include "keyed/driver/statements.h"
 #include "keyed/key1/header.h"
 
 namespace vlt {

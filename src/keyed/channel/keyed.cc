@@ -1,4 +1,4 @@
-#include "keyed/driver/keyed.h"
+#include "keyed/channel/keyed.h"
 
 #include <algorithm>
 #include <climits>
@@ -7,9 +7,9 @@
 #include "channels/channels.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
-#include "keyed/driver/keyed_channel.h"
-#include "keyed/driver/state.h"
-#include "keyed/driver/statements.h"
+#include "keyed/channel/keyed_channel.h"
+#include "keyed/channel/state.h"
+#include "keyed/channel/statements.h"
 #include "platform/clock.h"
 #include "platform/signals.h"
 

@@ -4,10 +4,10 @@
 #include "base/text.h"
 #include "channels/create.h"
 #include "core/parameter_names.h"
+#include "keyed/channel/keyed_channel.h"
+#include "keyed/channel/state.h"
+#include "keyed/channel/statements.h"
 #include "keyed/common/definition_text.h"
-#include "keyed/driver/keyed_channel.h"
-#include "keyed/driver/state.h"
-#include "keyed/driver/statements.h"
 #include "keyed/formats.h"
 
 namespace vlt {

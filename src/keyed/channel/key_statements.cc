@@ -3,10 +3,10 @@
 #include "builtins/program/program_files.h"
 #include "channels/channels.h"
 #include "channels/field_format.h"
+#include "keyed/channel/keyed_channel.h"
+#include "keyed/channel/state.h"
+#include "keyed/channel/statements.h"
 #include "keyed/common/definition_text.h"
-#include "keyed/driver/keyed_channel.h"
-#include "keyed/driver/state.h"
-#include "keyed/driver/statements.h"
 #include "platform/whole_file.h"
 
 namespace vlt {

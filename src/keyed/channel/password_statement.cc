@@ -1,8 +1,8 @@
 // PASSWORD with a channel: the password of a keyed file.
 #include "channels/channels.h"
-#include "keyed/driver/keyed_channel.h"
-#include "keyed/driver/state.h"
-#include "keyed/driver/statements.h"
+#include "keyed/channel/keyed_channel.h"
+#include "keyed/channel/state.h"
+#include "keyed/channel/statements.h"
 #include "platform/ini_file.h"
 
 namespace vlt {

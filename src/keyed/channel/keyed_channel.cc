@@ -1,4 +1,4 @@
-#include "keyed/driver/keyed_channel.h"
+#include "keyed/channel/keyed_channel.h"
 
 #include "channels/channels.h"
 #include "channels/journal.h"
@@ -7,8 +7,8 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
+#include "keyed/channel/state.h"
 #include "keyed/common/definition_text.h"
-#include "keyed/driver/state.h"
 #include "keyed/key1/header.h"
 
 namespace vlt {
