@@ -61,6 +61,14 @@ struct Event {  // what a person or the desktop did
     kScrolled,
     kChosen,    // source: the menu, code: the item; 0: none
     kAnswered,  // source: the dialog, code: the button; 0: it was closed
+    // Of the views in controls.h
+    kPressed,      // code: the mouse button, or the key
+    kEdited,       // a person has changed the text
+    kPicked,       // code: the row, -1 the headings; x: the column
+    kToggled,      // code: the row whose branch is to open or close
+    kColumnSized,  // code: the column, x: its new width
+    kArrow,        // the list of a field is to drop, or to close
+    kClosed,       // a list that dropped: somebody clicked elsewhere
   } kind = kKey;
   Id source = 0, other = 0;
   int code = 0, modifiers = 0, x = 0, y = 0;
@@ -131,7 +139,7 @@ class Frame : public View {  // a window of the desktop
   virtual void SetTitle(std::string_view title, const Picture& icon) = 0;
   virtual void SetMenuBar(const Menu& menu) = 0;
   virtual void OpenMenuBar() = 0;  // for the keyboard
-  virtual Size size() const = 0;  // inside, below the menu bar
+  virtual Size size() const = 0;   // inside, below the menu bar
 };
 
 struct Desktop {
@@ -142,6 +150,8 @@ struct Desktop {
   int doubleClickTime = 400;  // milliseconds
   bool isDark = false;
 };
+
+class ControlMaker;  // controls.h
 
 class System {  // one for the process, made by libvltui; the tests have a fake one
  public:
@@ -156,6 +166,7 @@ class System {  // one for the process, made by libvltui; the tests have a fake 
 
   virtual std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame* owner) = 0;
   virtual std::unique_ptr<Pane> NewPane(View& inside, Box place) = 0;
+  virtual std::unique_ptr<ControlMaker> NewMaker(View& inside) = 0;
   virtual Id Open(const Menu& menu, View& inside, Point at) = 0;  // kChosen
   virtual Id Ask(const Question& question) = 0;                   // kAnswered
   virtual void Close(Id menuOrDialog) = 0;

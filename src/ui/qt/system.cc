@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "ui/qt/controls.h"
 #include "ui/qt/fonts.h"
 #include "ui/qt/text.h"
 
@@ -114,6 +115,10 @@ std::unique_ptr<Pane> QtSystem::NewPane(View& inside, Box place) {
   auto pane = std::make_unique<QtPane>(notes_, RoomOf(&inside), place);
   pane->widget().setProperty(kViewId, pane->id());
   return pane;
+}
+
+std::unique_ptr<ControlMaker> QtSystem::NewMaker(View& inside) {
+  return std::make_unique<QtMaker>(notes_, RoomOf(&inside));
 }
 
 Id QtSystem::Open(const Menu& menu, View& inside, Point at) {

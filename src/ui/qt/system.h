@@ -25,6 +25,7 @@ class QtSystem : public System {
 
   std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame* owner) override;
   std::unique_ptr<Pane> NewPane(View& inside, Box place) override;
+  std::unique_ptr<ControlMaker> NewMaker(View& inside) override;
   Id Open(const Menu& menu, View& inside, Point at) override;
   Id Ask(const Question& question) override;
   void Close(Id menuOrDialog) override;

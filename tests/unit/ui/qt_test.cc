@@ -4,15 +4,14 @@
 
 #include <cstdlib>
 
-#include "ui/system.h"
+#include "ui/controls.h"
 
 namespace vlt::ui {
 
 static System& TheSystem() {
   static System* system = [] {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    void* library =
-        dlopen((std::string(getenv("VLT_BUILD")) + "/libvltui.so").c_str(), RTLD_NOW);
+    void* library = dlopen((std::string(getenv("VLT_BUILD")) + "/libvltui.so").c_str(), RTLD_NOW);
     if (!library) ADD_FAILURE() << dlerror();
     auto open = reinterpret_cast<OpenSystem>(dlsym(library, kOpenSystemName));
     std::string reason;
@@ -159,6 +158,78 @@ TEST_F(QtTest, SleepsForDescriptorsToo) {
   EXPECT_TRUE(watched[0].ready || watched[1].ready);
   close(ends[0]);
   close(ends[1]);
+}
+
+struct Capitals : TypingRule {  // at most three
+  bool Type(FieldText& field, std::string_view typed) const override {
+    std::string text = field.text.substr(0, static_cast<size_t>(field.from));
+    for (char c : typed) text += static_cast<char>(c & ~32);
+    field.from = field.to = static_cast<int>(text.size());
+    if (text.size() > 3) return false;
+    field.text = text;
+    return true;
+  }
+};
+
+TEST_F(QtTest, AFieldTakesWhatItsRuleAllows) {
+  std::unique_ptr<ControlMaker> maker = system.NewMaker(*pane);
+  std::unique_ptr<FieldView> field = maker->NewField({0, 0, 100, 20});
+  Capitals rule;
+  field->SetRule(&rule);
+  field->SetText({"ab", 2, 2});
+  frame->Change({.shown = ViewState::kOn});
+  field->Change({.shown = ViewState::kOn, .focused = ViewState::kOn});
+  EXPECT_TRUE(Take({Event::kEdited}).empty()) << "the program's own change was reported";
+  system.Play({.kind = Event::kText, .source = field->id(), .text = "xy"});
+  system.Play({.kind = Event::kKey, .source = field->id(), .code = kKeyTab});
+  std::vector<Event> events = Take({Event::kEdited, Event::kKey});
+  ASSERT_EQ(events.size(), 2u);
+  EXPECT_EQ(events[1].code, kKeyTab);
+  EXPECT_EQ(field->Text().text, "abX");
+}
+
+struct Numbers : Rows {
+  int Count() const override { return 100000; }
+  std::string Text(int row, int) const override { return std::to_string(row); }
+  bool IsSelected(int row) const override { return row == 2; }
+  Branch BranchOf(int row) const override { return row == 0 ? kClosed : kLeaf; }
+};
+
+TEST_F(QtTest, RowsTellWhichOneWasMeant) {
+  std::unique_ptr<ControlMaker> maker = system.NewMaker(*pane);
+  std::unique_ptr<RowsView> list = maker->NewRows({0, 0, 150, 90});
+  Numbers numbers;
+  list->SetRows(&numbers);
+  frame->Change({.shown = ViewState::kOn});
+  list->Change({.shown = ViewState::kOn});
+  list->SetCurrent(5000);
+  EXPECT_GT(list->FirstVisible(), 4900);
+  list->SetCurrent(0);
+  Take({});
+  Picture picture = list->Capture();
+  EXPECT_EQ(picture.width, 150);
+  auto click = [&](int x, int y) {
+    system.Play({.kind = Event::kPress, .source = list->id(), .code = kLeftButton, .x = x, .y = y});
+    return Take({Event::kPicked, Event::kToggled});
+  };
+  std::vector<Event> events = click(60, 45);
+  ASSERT_EQ(events.size(), 1u);
+  EXPECT_GE(events[0].code, 1);
+  events = click(10, 6);
+  ASSERT_EQ(events.size(), 1u);
+  EXPECT_EQ(events[0].kind, Event::kToggled);
+}
+
+TEST_F(QtTest, AButtonIsPressed) {
+  std::unique_ptr<ControlMaker> maker = system.NewMaker(*pane);
+  std::unique_ptr<ButtonView> button = maker->NewButton({0, 0, 80, 24});
+  button->SetFace({.kind = ButtonFace::kCheck, .mark = ButtonFace::kHalf, .caption = "&Paid"});
+  frame->Change({.shown = ViewState::kOn});
+  button->Change({.shown = ViewState::kOn});
+  Take({});
+  for (Event::Kind kind : {Event::kPress, Event::kRelease})
+    system.Play({.kind = kind, .source = button->id(), .code = kLeftButton, .x = 5, .y = 12});
+  EXPECT_EQ(Take({Event::kPressed}).size(), 1u);
 }
 
 }  // namespace vlt::ui

@@ -1,0 +1,140 @@
+// The views that forms consist of: buttons, fields, rows and scroll bars. They show what they are told
+// and note what people do; which item is chosen, what a click means and what a text may hold is decided
+// by whoever made them. The same views exist on a text terminal.
+//
+// A view may ask back for two things while it works: what stands in a row, and what becomes of typed
+// text. Whoever answers does so from memory: no program code, no view, no exception.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ui/system.h"
+
+namespace vlt::ui {
+
+struct Colours {  // where one is missing the desktop's are shown
+  std::optional<Rgb> text, behind;
+  friend bool operator==(const Colours&, const Colours&) = default;
+};
+
+class ControlView : public View {
+ public:
+  virtual void SetFont(const Font& font) = 0;
+  virtual void SetColours(const Colours& colours) = 0;
+  virtual void SetTip(std::string_view tip) = 0;  // under the mouse
+  // For people who hear their forms.
+  virtual void SetSpoken(std::string_view name, std::string_view description) = 0;
+};
+
+// --- Buttons ---
+
+struct ButtonFace {
+  enum Kind { kPush, kCheck, kRadio } kind = kPush;
+  enum Mark { kOff, kOn, kHalf } mark = kOff;
+  enum PicturePlace { kLeft, kRight, kAbove, kBelow, kBehindText } place = kLeft;
+  std::string caption;  // "&" stands before the letter that is underlined
+  Picture picture;
+  bool flat = false;       // an edge only under the mouse
+  bool preferred = false;  // Enter in the form presses it
+  bool textLeft = false;   // of the mark
+};
+
+class ButtonView : public ControlView {  // kPressed; code: the mouse button, the key, or 0
+ public:
+  virtual void SetFace(const ButtonFace& face) = 0;
+};
+
+// --- Fields ---
+
+struct FieldText {
+  std::string text;
+  int from = 0, to = 0;  // the marked part; the cursor stands at its end
+  friend bool operator==(const FieldText&, const FieldText&) = default;
+};
+
+class TypingRule {
+ public:
+  virtual ~TypingRule() = default;
+  // Puts what was typed or pasted into the field. False when it does not fit: the bell rings.
+  virtual bool Type(FieldText& field, std::string_view typed) const = 0;
+};
+
+struct FieldLook {
+  bool severalLines = false, wraps = false;
+  bool readOnly = false, secret = false, framed = true;
+  bool arrow = false;  // at the right end, for a list that drops: kArrow
+  int align = -1;      // -1 left, 0 centred, 1 right
+  std::string hint;    // while it is empty
+};
+
+class FieldView : public ControlView {  // kEdited; keys that do not edit are noted as kKey
+ public:
+  virtual void SetLook(const FieldLook& look) = 0;
+  virtual void SetRule(const TypingRule* rule) = 0;
+  virtual FieldText Text() const = 0;
+  virtual void SetText(const FieldText& text) = 0;
+};
+
+// --- Rows: lists, list views and trees ---
+
+struct Column {
+  std::string heading;
+  int width = 0;   // the last one also takes what is left
+  int align = -1;  // -1 left, 0 centred, 1 right
+};
+
+class Rows {
+ public:
+  virtual ~Rows() = default;
+  virtual int Count() const = 0;  // of those that can be seen: not what lies in a closed branch
+  virtual std::string Text(int row, int column) const = 0;
+  virtual bool IsSelected(int /*row*/) const { return false; }
+  virtual Picture Icon(int /*row*/) const { return {}; }
+  virtual Colours ColoursOf(int /*row*/) const { return {}; }
+  // Trees
+  enum Branch { kLeaf, kClosed, kOpen };
+  virtual Branch BranchOf(int /*row*/) const { return kLeaf; }
+  virtual int Depth(int /*row*/) const { return 0; }
+};
+
+class RowsView
+    : public ControlView {  // kPicked, kToggled, kColumnSized; keys are noted as kKey and kText
+ public:
+  virtual void SetColumns(std::vector<Column> columns, bool showsHeadings) = 0;
+  virtual void SetRows(const Rows* rows) = 0;
+  virtual void Changed() = 0;  // the rows, or which are selected
+  // Brings a row into view, with a mark around it: it is the one that keys move from. -1: none.
+  virtual void SetCurrent(int row) = 0;
+  virtual int FirstVisible() const = 0;
+  virtual int VisibleCount() const = 0;
+  virtual void ScrollTo(int row) = 0;
+};
+
+// --- Scroll bars ---
+
+struct ScrollRange {
+  int low = 0, high = 0, page = 1, value = 0;
+};
+
+class ScrollBarView : public ControlView {  // kScrolled; code: the new value
+ public:
+  virtual void SetRange(const ScrollRange& range) = 0;
+};
+
+// Makes them all inside one view. A text terminal has one too.
+class ControlMaker {
+ public:
+  virtual ~ControlMaker() = default;
+  virtual std::unique_ptr<ButtonView> NewButton(Box place) = 0;
+  virtual std::unique_ptr<FieldView> NewField(Box place) = 0;
+  virtual std::unique_ptr<RowsView> NewRows(Box place) = 0;
+  // Hangs over everything else until it is destroyed.
+  virtual std::unique_ptr<RowsView> NewDroppedRows(Box place) = 0;
+  virtual std::unique_ptr<ScrollBarView> NewScrollBar(Box place, bool upright) = 0;
+};
+
+}  // namespace vlt::ui

@@ -1,0 +1,87 @@
+#include "ui/qt/controls.h"
+
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QScrollBar>
+
+#include "ui/qt/text.h"
+
+namespace vlt::ui::qt {
+
+void SetPalette(QWidget& widget, const Colours& colours) {
+  QPalette palette;
+  auto colour = [](Rgb c) { return QColor(c.red, c.green, c.blue); };
+  for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
+    if (colours.text) palette.setColor(role, colour(*colours.text));
+  for (QPalette::ColorRole role : {QPalette::Base, QPalette::Window, QPalette::Button})
+    if (colours.behind) palette.setColor(role, colour(*colours.behind));
+  widget.setPalette(palette);
+}
+
+bool ControlEvents::eventFilter(QObject*, QEvent* event) {
+  switch (event->type()) {
+    case QEvent::KeyPress: {
+      auto& key = static_cast<QKeyEvent&>(*event);
+      if (usesKey_(key)) return false;
+      const int modifiers = ToModifiers(key.modifiers());
+      const std::string typed = FromQt(key.text());
+      const bool isText = !typed.empty() && static_cast<uint8_t>(typed[0]) >= ' ' &&
+                          !(modifiers & (kControl | kAlt));
+      if (isText) {
+        notes_.Add({.kind = Event::kText, .source = id_, .modifiers = modifiers, .text = typed});
+      } else if (const int code = KeyCode(key)) {
+        notes_.Add({.kind = Event::kKey, .source = id_, .code = code, .modifiers = modifiers});
+      }
+      return true;
+    }
+    case QEvent::ShortcutOverride:
+      event->accept();
+      return true;
+    case QEvent::FocusIn:
+      if (static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason)
+        notes_.Add({.kind = Event::kFocus, .source = id_});
+      return false;
+    case QEvent::MouseButtonPress: {
+      auto& mouse = static_cast<QMouseEvent&>(*event);
+      if (mouse.button() != Qt::RightButton) return false;
+      notes_.Add({.kind = Event::kPress,
+                  .source = id_,
+                  .code = kRightButton,
+                  .x = static_cast<int>(mouse.position().x()),
+                  .y = static_cast<int>(mouse.position().y())});
+      return true;
+    }
+    case QEvent::ContextMenu:
+      return true;
+    default:
+      return false;
+  }
+}
+
+namespace {
+
+class QtScrollBar : public QtControl<ScrollBarView, QScrollBar> {
+ public:
+  QtScrollBar(Notes& notes, QWidget* parent, Box place, bool upright)
+      : QtControl(notes, [](const QKeyEvent& event) { return event.key() != Qt::Key_Tab; }) {
+    auto* bar = new QScrollBar(upright ? Qt::Vertical : Qt::Horizontal, parent);
+    Show(bar, place);
+    // What a program sets is told by valueChanged too, this one only by people.
+    QObject::connect(bar, &QScrollBar::actionTriggered, [this, bar] {
+      Note({.kind = Event::kScrolled, .code = bar->sliderPosition()});
+    });
+  }
+  void SetRange(const ScrollRange& range) override {
+    widget_->setRange(range.low, range.high);
+    widget_->setPageStep(std::max(range.page, 1));
+    widget_->setValue(range.value);
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<ScrollBarView> QtMaker::NewScrollBar(Box place, bool upright) {
+  return std::make_unique<QtScrollBar>(notes_, parent_, place, upright);
+}
+
+}  // namespace vlt::ui::qt

@@ -1,0 +1,95 @@
+// Buttons, fields, rows and scroll bars as widgets. The desktop's style draws them; they note what
+// people do, and decide nothing.
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+
+#include "ui/controls.h"
+#include "ui/qt/fonts.h"
+#include "ui/qt/input.h"
+#include "ui/qt/notes.h"
+#include "ui/qt/text.h"
+#include "ui/qt/views.h"
+
+namespace vlt::ui::qt {
+
+void SetPalette(QWidget& widget, const Colours& colours);
+
+// Sees the events of one control before its widget does: the focus is moved by the interpreter alone,
+// and keys for which the widget has no use are noted.
+class ControlEvents : public QObject {
+ public:
+  using UsesKey = bool (*)(const QKeyEvent& event);
+  ControlEvents(Notes& notes, Id id, UsesKey usesKey) : notes_(notes), id_(id), usesKey_(usesKey) {}
+
+ protected:
+  bool eventFilter(QObject* receiver, QEvent* event) override;
+
+ private:
+  Notes& notes_;
+  Id id_;
+  UsesKey usesKey_;
+};
+
+// What all of them share. Interface is the view, Widget what shows it.
+template <typename Interface, typename Widget>
+class QtControl : public Interface, public HasWidget {
+ public:
+  QtControl(Notes& notes, ControlEvents::UsesKey usesKey)
+      : notes_(notes), id_(notes.NewId()), events_(notes, id_, usesKey) {}
+  ~QtControl() override {
+    delete widget_;
+    notes_.Forget(id_);
+  }
+
+  Id id() const override { return id_; }
+  void Place(Box place) override {
+    widget_->setGeometry(place.x, place.y, place.width, place.height);
+  }
+  void Change(const ViewState& state) override { ChangeState(*widget_, state); }
+  Picture Capture() override { return FromQt(widget_->grab().toImage()); }
+  void SetFont(const Font& font) override { widget_->setFont(ToQt(font)); }
+  void SetColours(const Colours& colours) override { SetPalette(*widget_, colours); }
+  void SetTip(std::string_view tip) override { widget_->setToolTip(ToQt(tip)); }
+  void SetSpoken(std::string_view name, std::string_view description) override {
+    widget_->setAccessibleName(ToQt(name));
+    widget_->setAccessibleDescription(ToQt(description));
+  }
+  QWidget& widget() override { return *widget_; }
+
+ protected:
+  void Show(Widget* widget, Box place) {
+    widget_ = widget;
+    widget->setProperty(kViewId, id_);
+    widget->setFocusPolicy(Qt::ClickFocus);
+    widget->installEventFilter(&events_);
+    Place(place);
+  }
+  void Note(Event event) {
+    event.source = id_;
+    notes_.Add(std::move(event));
+  }
+
+  Notes& notes_;
+  const Id id_;
+  ControlEvents events_;
+  QPointer<Widget> widget_;  // may have gone with the view that it stood in
+};
+
+class QtMaker : public ControlMaker {
+ public:
+  QtMaker(Notes& notes, QWidget* parent) : notes_(notes), parent_(parent) {}
+
+  std::unique_ptr<ButtonView> NewButton(Box place) override;
+  std::unique_ptr<FieldView> NewField(Box place) override;
+  std::unique_ptr<RowsView> NewRows(Box place) override;
+  std::unique_ptr<RowsView> NewDroppedRows(Box place) override;
+  std::unique_ptr<ScrollBarView> NewScrollBar(Box place, bool upright) override;
+
+ private:
+  Notes& notes_;
+  QPointer<QWidget> parent_;
+};
+
+}  // namespace vlt::ui::qt

@@ -1,0 +1,264 @@
+// Lists, list views and trees. Rows are asked for when they are painted, and only those in view: a
+// hundred thousand cost no more than ten.
+#include <QAbstractScrollArea>
+#include <QApplication>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScrollBar>
+#include <QStyleOptionHeader>
+#include <QStyleOptionViewItem>
+
+#include "ui/qt/controls.h"
+#include "ui/qt/text.h"
+
+namespace vlt::ui::qt {
+namespace {
+
+Qt::Alignment SideOf(int align) {
+  return align < 0 ? Qt::AlignLeft : align ? Qt::AlignRight : Qt::AlignHCenter;
+}
+
+constexpr int kMargin = 3, kBranchWidth = 16, kGrip = 4;
+
+class RowsWidget : public QAbstractScrollArea {
+ public:
+  RowsWidget(Notes& notes, Id id, QWidget* parent)
+      : QAbstractScrollArea(parent), notes_(notes), id_(id) {
+    viewport()->setBackgroundRole(QPalette::Base);
+    viewport()->setMouseTracking(true);
+    horizontalScrollBar()->setSingleStep(16);
+  }
+
+  const Rows* rows = nullptr;
+  std::vector<Column> columns;
+  bool showsHeadings = false;
+  int current = -1;
+
+  int RowHeight() const { return fontMetrics().height() + 2; }
+  int HeadingHeight() const { return showsHeadings ? fontMetrics().height() + 8 : 0; }
+  int Count() const { return rows ? rows->Count() : 0; }
+  int VisibleRows() const {
+    return std::max(1, (viewport()->height() - HeadingHeight()) / RowHeight());
+  }
+  int WidthOf(size_t column) const {
+    if (column + 1 < columns.size()) return columns[column].width;
+    int before = 0;
+    for (size_t i = 0; i < column; ++i) before += columns[i].width;
+    const int wanted = columns.empty() ? 0 : columns[column].width;
+    return std::max(wanted, viewport()->width() - before);
+  }
+
+  void Update() {
+    verticalScrollBar()->setRange(0, std::max(0, Count() - VisibleRows()));
+    verticalScrollBar()->setPageStep(VisibleRows());
+    int width = 0;
+    for (const Column& column : columns) width += column.width;
+    horizontalScrollBar()->setRange(0, std::max(0, width - viewport()->width()));
+    horizontalScrollBar()->setPageStep(viewport()->width());
+    viewport()->update();
+  }
+  void BringIntoView(int row) {
+    QScrollBar* bar = verticalScrollBar();
+    if (row < bar->value()) bar->setValue(row);
+    if (row >= bar->value() + VisibleRows()) bar->setValue(row - VisibleRows() + 1);
+  }
+
+ protected:
+  bool focusNextPrevChild(bool) override { return false; }
+  void resizeEvent(QResizeEvent*) override { Update(); }
+  void hideEvent(QHideEvent*) override {  // a list that drops goes when somebody clicks elsewhere
+    if (isWindow()) notes_.Add({.kind = Event::kClosed, .source = id_});
+  }
+  void scrollContentsBy(int, int) override { viewport()->update(); }
+
+  void paintEvent(QPaintEvent* event) override {
+    QPainter painter(viewport());
+    painter.fillRect(event->rect(), palette().brush(QPalette::Base));
+    const int first = verticalScrollBar()->value();
+    const int height = RowHeight();
+    int y = HeadingHeight();
+    for (int row = first; row < Count() && y < viewport()->height(); ++row, y += height)
+      if (event->rect().intersects(QRect(0, y, viewport()->width(), height)))
+        PaintRow(painter, row, y);
+    if (showsHeadings) PaintHeadings(painter);
+  }
+
+  void mousePressEvent(QMouseEvent* event) override { Press(*event, false); }
+  void mouseDoubleClickEvent(QMouseEvent* event) override { Press(*event, true); }
+  void mouseMoveEvent(QMouseEvent* event) override {
+    const int x = static_cast<int>(event->position().x()) + horizontalScrollBar()->value();
+    if (sized_ >= 0) {
+      Column& column = columns[static_cast<size_t>(sized_)];
+      column.width = std::max(8, x - LeftOf(static_cast<size_t>(sized_)));
+      Update();
+      notes_.Add({.kind = Event::kColumnSized, .source = id_, .code = sized_, .x = column.width});
+      return;
+    }
+    const bool onEdge = event->position().y() < HeadingHeight() && EdgeAt(x) >= 0;
+    viewport()->setCursor(onEdge ? Qt::SplitHCursor : Qt::ArrowCursor);
+  }
+  void mouseReleaseEvent(QMouseEvent*) override { sized_ = -1; }
+
+ private:
+  int LeftOf(size_t column) const {
+    int left = 0;
+    for (size_t i = 0; i < column; ++i) left += columns[i].width;
+    return left;
+  }
+  int EdgeAt(int x) const {
+    for (size_t i = 0; i < columns.size(); ++i)
+      if (std::abs(LeftOf(i) + columns[i].width - x) <= kGrip) return static_cast<int>(i);
+    return -1;
+  }
+
+  void PaintRow(QPainter& painter, int row, int y) {
+    const QRect whole(0, y, viewport()->width(), RowHeight());
+    const bool selected = rows->IsSelected(row);
+    const Colours own = rows->ColoursOf(row);
+    auto colour = [](Rgb c) { return QColor(c.red, c.green, c.blue); };
+    QPalette::ColorGroup group = !isEnabled() ? QPalette::Disabled
+                                 : hasFocus() ? QPalette::Active
+                                              : QPalette::Inactive;
+    if (selected) {
+      painter.fillRect(whole, palette().brush(group, QPalette::Highlight));
+    } else if (own.behind) {
+      painter.fillRect(whole, colour(*own.behind));
+    }
+    painter.setPen(selected   ? palette().color(group, QPalette::HighlightedText)
+                   : own.text ? colour(*own.text)
+                              : palette().color(group, QPalette::Text));
+    int x = -horizontalScrollBar()->value();
+    for (size_t i = 0; i < std::max<size_t>(columns.size(), 1); ++i) {
+      const int width = columns.empty() ? viewport()->width() : WidthOf(i);
+      QRect cell(x + kMargin, y, width - 2 * kMargin, RowHeight());
+      if (i == 0) PaintBranch(painter, row, cell);
+      const int align = columns.empty() ? -1 : columns[i].align;
+      const QString text = fontMetrics().elidedText(ToQt(rows->Text(row, static_cast<int>(i))),
+                                                    Qt::ElideRight, cell.width());
+      painter.drawText(cell, SideOf(align) | Qt::AlignVCenter | Qt::TextSingleLine, text);
+      x += width;
+    }
+    if (row != current || !hasFocus()) return;
+    QStyleOptionFocusRect focus;
+    focus.initFrom(this);
+    focus.rect = whole;
+    style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
+  }
+
+  // The mark of a branch and the row's picture stand before its text.
+  void PaintBranch(QPainter& painter, int row, QRect& cell) {
+    const int depth = rows->Depth(row);
+    const Rows::Branch branch = rows->BranchOf(row);
+    if (branch != Rows::kLeaf) {
+      QStyleOption option;
+      option.initFrom(this);
+      option.rect =
+          QRect(cell.left() + depth * kBranchWidth, cell.top(), kBranchWidth, cell.height());
+      option.state |= QStyle::State_Children;
+      if (branch == Rows::kOpen) option.state |= QStyle::State_Open;
+      style()->drawPrimitive(QStyle::PE_IndicatorBranch, &option, &painter, this);
+      hasBranches_ = true;
+    }
+    if (hasBranches_) cell.setLeft(cell.left() + (depth + 1) * kBranchWidth);
+    const Picture icon = rows->Icon(row);
+    if (icon.IsEmpty()) return;
+    QImage picture = ToQt(icon);
+    const QSize size = picture.deviceIndependentSize().toSize();
+    painter.drawImage(QRect(QPoint(cell.left(), cell.center().y() - size.height() / 2), size),
+                      picture);
+    cell.setLeft(cell.left() + size.width() + kMargin);
+  }
+
+  void PaintHeadings(QPainter& painter) {
+    int x = -horizontalScrollBar()->value();
+    for (size_t i = 0; i < columns.size(); ++i) {
+      QStyleOptionHeader heading;
+      heading.initFrom(this);
+      heading.state |= QStyle::State_Raised;
+      heading.rect = QRect(x, 0, WidthOf(i), HeadingHeight());
+      heading.text = ToQt(columns[i].heading);
+      heading.section = static_cast<int>(i);
+      heading.textAlignment = SideOf(columns[i].align) | Qt::AlignVCenter;
+      painter.save();  // some styles leave an empty clip behind
+      style()->drawControl(QStyle::CE_Header, &heading, &painter, this);
+      painter.restore();
+      x += heading.rect.width();
+    }
+  }
+
+  void Press(const QMouseEvent& event, bool twice) {
+    const int x = static_cast<int>(event.position().x()) + horizontalScrollBar()->value();
+    const int y = static_cast<int>(event.position().y()) - HeadingHeight();
+    int column = 0;
+    while (column + 1 < static_cast<int>(columns.size()) &&
+           x >= LeftOf(static_cast<size_t>(column) + 1))
+      ++column;
+    if (y < 0 && EdgeAt(x) >= 0) {
+      sized_ = EdgeAt(x);
+      return;
+    }
+    const int row = y < 0 ? -1 : verticalScrollBar()->value() + y / RowHeight();
+    if (row >= Count()) return;
+    const int branchAt = row < 0 ? 0 : kMargin + rows->Depth(row) * kBranchWidth;
+    const bool toggles = row >= 0 && column == 0 && rows->BranchOf(row) != Rows::kLeaf &&
+                         x >= branchAt && x < branchAt + kBranchWidth;
+    notes_.Add({.kind = toggles ? Event::kToggled : Event::kPicked,
+                .source = id_,
+                .code = row,
+                .modifiers = ToModifiers(event.modifiers()),
+                .x = column,
+                .twice = twice});
+  }
+
+  Notes& notes_;
+  const Id id_;
+  int sized_ = -1;  // the column whose edge is being dragged
+  bool hasBranches_ = false;
+};
+
+class QtRows : public QtControl<RowsView, RowsWidget> {
+ public:
+  QtRows(Notes& notes, QWidget* parent, Box place, bool drops)
+      : QtControl(notes, [](const QKeyEvent&) { return false; }) {
+    auto* list = new RowsWidget(notes, id_, parent);
+    if (drops) list->setWindowFlags(Qt::Popup);
+    Show(list, place);
+    if (!drops) return;
+    const QPoint corner = parent->mapToGlobal(QPoint(place.x, place.y));
+    list->move(corner);
+    list->setAttribute(Qt::WA_DeleteOnClose, false);
+    list->show();
+  }
+  void SetColumns(std::vector<Column> columns, bool showsHeadings) override {
+    widget_->columns = std::move(columns);
+    widget_->showsHeadings = showsHeadings;
+    widget_->Update();
+  }
+  void SetRows(const Rows* rows) override {
+    widget_->rows = rows;
+    widget_->Update();
+  }
+  void Changed() override { widget_->Update(); }
+  void SetCurrent(int row) override {
+    widget_->current = row;
+    widget_->Update();
+    if (row >= 0) widget_->BringIntoView(row);
+  }
+  int FirstVisible() const override { return widget_->verticalScrollBar()->value(); }
+  int VisibleCount() const override { return widget_->VisibleRows(); }
+  void ScrollTo(int row) override { widget_->verticalScrollBar()->setValue(row); }
+};
+
+}  // namespace
+
+std::unique_ptr<RowsView> QtMaker::NewRows(Box place) {
+  return std::make_unique<QtRows>(notes_, parent_, place, false);
+}
+
+std::unique_ptr<RowsView> QtMaker::NewDroppedRows(Box place) {
+  return std::make_unique<QtRows>(notes_, parent_, place, true);
+}
+
+}  // namespace vlt::ui::qt
