@@ -235,6 +235,14 @@ void Screen::Compose() {
       int from = std::max(0, place.column), to = std::min(columns_, place.right());
       if (from < to)
         std::copy_n(window->Row(line - place.line) + (from - place.column), to - from, row + from);
+      for (Layer* layer : window->layers) {
+        const int inside = line - place.line - layer->place.line;
+        if (!layer->shown || inside < 0 || inside >= layer->place.height) continue;
+        const int left = place.column + layer->place.column;
+        const int first = std::max(from, left), last = std::min(to, left + layer->place.width);
+        if (first < last)
+          std::copy_n(layer->Row(inside) + (first - left), last - first, row + first);
+      }
     }
   }
   unseen_ |= stale_;

@@ -7,6 +7,7 @@
 #include "host/terminal/stream_view.h"
 #include "host/terminal/terminal_parts.h"
 #include "host/terminal/text_dialogs.h"
+#include "host/terminal/text_forms.h"
 #include "host/terminal/tty_view.h"
 #include "platform/clock.h"
 #include "platform/process.h"
@@ -54,6 +55,9 @@ Terminal::Parts::~Parts() {
 Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
   if (kind() == Kind::kText) {
     dialogs_ = std::make_unique<TextDialogs>(*this);
+    auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);
+    parts_->forms = forms.get();
+    forms_ = std::move(forms);
   } else {
     dialogs_ = std::make_unique<Dialogs>();
   }
@@ -253,6 +257,9 @@ int Terminal::columns() const {
 }
 int Terminal::lines() const {
   return parts_->screen.window().area().height;
+}
+void Terminal::SetForms(std::unique_ptr<Forms> forms) {
+  forms_ = std::move(forms);
 }
 View& Terminal::view() {
   return *parts_->view;

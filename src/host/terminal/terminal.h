@@ -20,6 +20,7 @@ struct Arithmetic;
 struct ConsoleSize;
 enum class ColourDepth;
 class Dialogs;
+class Forms;
 class InputRing;
 class KeyDefinitions;
 class Mnemonics;
@@ -134,6 +135,8 @@ class Terminal {
   InputRing& ring();
   Dialogs& dialogs() { return *dialogs_; }
   void SetDialogs(std::unique_ptr<Dialogs> dialogs);
+  Forms* forms() { return forms_.get(); }  // null for a script: nothing is shown there
+  void SetForms(std::unique_ptr<Forms> forms);
   View& view();
   const MouseState& mouse() const;
 
@@ -144,6 +147,7 @@ class Terminal {
                                             ConsoleSize picture, ColourDepth depth);
   std::unique_ptr<Parts> parts_;
   std::unique_ptr<Dialogs> dialogs_;
+  std::unique_ptr<Forms> forms_;
 };
 
 }  // namespace vlt

@@ -8,6 +8,7 @@
 #include "host/terminal/input_field.h"
 #include "host/terminal/line_editor.h"
 #include "host/terminal/terminal_parts.h"
+#include "host/terminal/text_forms.h"
 #include "platform/signals.h"
 
 namespace vlt {
@@ -51,7 +52,8 @@ void Terminal::Parts::TakeKeys() {
 
 // Without somebody who wants them, mouse reports would only keep people from marking text.
 void Terminal::Parts::AskForMouse() {
-  bool wanted = keys.MouseWanted() || screen.window().keys.MouseWanted();
+  bool wanted = keys.MouseWanted() || screen.window().keys.MouseWanted() ||
+                (forms && forms->HasControls(screen.window()));
   if (!console || wanted == mouseAsked) return;
   console->Write(wanted ? "\x1b[?1000h\x1b[?1006h" : "\x1b[?1006l\x1b[?1000l");
   mouseAsked = wanted;
@@ -209,6 +211,8 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
       if (!Find(key)) return finish(LineInput::End::kInterrupted);
     }
 
+    // The control with the focus has what the program has not defined for itself.
+    if (forms && forms->TakeKey(key)) continue;
     const KeyDefinition* definition = Find(key);
     if (!definition && key.starts_with(kControlEvent) && key.size() == 4) {
       input.control =

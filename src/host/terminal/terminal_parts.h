@@ -20,6 +20,7 @@
 namespace vlt {
 
 class LineEditor;
+class TextForms;
 class TtyView;
 
 // A smaller tty shows a part of the picture.
@@ -95,6 +96,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool insertMode = true;
   int reading = 0;
   bool mouseAsked = false;
+  TextForms* forms = nullptr;      // of a text terminal
   int watch = 0, escapeTimer = 0;  // numbers at the wait point; 0: none
 
   std::string script;  // read from standard input and not yet taken, from scriptAt on

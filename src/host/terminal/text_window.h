@@ -7,12 +7,15 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "drawing/attributes.h"
 #include "host/terminal/key_definitions.h"
+#include "host/terminal/layer.h"
+#include "host/terminal/rectangle.h"
 
 namespace vlt {
 
@@ -25,14 +28,6 @@ enum ModeSwitch : uint16_t {
   kNoScroll = 0x1000,
   kModeBJ = 0x2000,
   kExtended = 0x4000,  // the window's own look keeps its switches, not only its colours
-};
-
-struct Rectangle {
-  int column = 0, line = 0, width = 0, height = 0;
-
-  int right() const { return column + width; }
-  int bottom() const { return line + height; }
-  friend constexpr bool operator==(const Rectangle&, const Rectangle&) = default;
 };
 
 // What others keep with a window: its menus, drawings and controls.
@@ -53,6 +48,9 @@ class TextWindow {
   Attributes attributes;  // what is printed next looks like this
   Attributes normal;      // what 'RM' and the clears go back to
   KeyDefinitions keys;
+  std::optional<Attributes>
+      controlLook;             // the colours of its controls, once a program has set them
+  std::vector<Layer*> layers;  // over its cells, the topmost last
 
   // The addition of that kind, made at the first call. It goes with the window.
   template <typename Kind>

@@ -4,6 +4,7 @@
 #include "host/terminal/stream_view.h"
 #include "host/window/scripted_user.h"
 #include "host/window/window_dialogs.h"
+#include "host/window/window_forms.h"
 #include "host/window/window_input.h"
 #include "host/window/window_view.h"
 #include "host/window/window_wait.h"
@@ -62,11 +63,15 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
       Terminal::OpenWith(Terminal::Kind::kWindow, wait, kColumns, kLines, std::move(view));
   auto input = std::make_shared<WindowInput>(terminal->ring(), shown);
   auto dialogs = std::make_unique<WindowDialogs>(system, shown, wait, terminal->ring());
-  wait.OnEvents([&wait, input, answers = dialogs.get()] {
-    for (ui::Event event; wait.Take(event);)
-      if (!answers->Take(event)) input->Take(event);
+  auto forms = std::make_unique<WindowForms>(system, shown);
+  wait.OnEvents([&wait, input, answers = dialogs.get(), controls = forms.get()] {
+    for (ui::Event event; wait.Take(event);) {
+      const bool taken = answers->Take(event) || (controls->onEvent && controls->onEvent(event));
+      if (!taken) input->Take(event);
+    }
   });
   terminal->SetDialogs(std::move(dialogs));
+  terminal->SetForms(std::move(forms));
   if (script) {
     auto user =
         std::make_shared<ScriptedUser>(system, shown, terminal->ring(), ReadWholeFile(*script));

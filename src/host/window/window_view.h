@@ -25,6 +25,7 @@ class WindowView : public View {
   Size cell() const { return cell_; }
   ui::Frame& frame() { return *frame_; }
   ui::Pane& current() { return *sheets_.back().pane; }
+  ui::Pane& PaneOf(const TextWindow& window) { return *SheetOf(window).pane; }
 
  private:
   struct Sheet {  // a text window as it is shown

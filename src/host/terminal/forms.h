@@ -1,0 +1,26 @@
+// Where a terminal's forms meet its text windows. Whoever makes controls gets their views here, for a
+// window of the desktop and for a text terminal alike, and hears of what people do in them.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "ui/controls.h"
+
+namespace vlt {
+
+class TextWindow;
+
+class Forms {
+ public:
+  virtual ~Forms() = default;
+
+  // For views that stand in this text window; their places are points from its upper left corner.
+  virtual std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) = 0;
+  virtual Size cell() const = 0;  // of a character, in such points
+
+  // Something was done in one of these views. False for a key that the program should get.
+  std::function<bool(const ui::Event& event)> onEvent;
+};
+
+}  // namespace vlt

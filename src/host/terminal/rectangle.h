@@ -1,0 +1,14 @@
+// A part of the screen, in cells.
+#pragma once
+
+namespace vlt {
+
+struct Rectangle {
+  int column = 0, line = 0, width = 0, height = 0;
+
+  int right() const { return column + width; }
+  int bottom() const { return line + height; }
+  friend constexpr bool operator==(const Rectangle&, const Rectangle&) = default;
+};
+
+}  // namespace vlt

@@ -1,0 +1,376 @@
+// Buttons, fields and rows made of characters.
+#include <algorithm>
+
+#include "host/terminal/text_forms.h"
+#include "host/terminal/text_window.h"
+
+namespace vlt {
+namespace {
+
+using ui::Event;
+
+template <typename Interface>
+class TextView : public Interface, public TextControl {
+ public:
+  using TextControl::TextControl;
+
+  ui::Id id() const override { return id_; }
+  void Place(Box place) override {
+    PlaceLayer(place);
+    Changed();
+  }
+  void Change(const ui::ViewState& state) override { ChangeLayer(state); }
+  Picture Capture() override { return {}; }
+  void SetFont(const Font&) override {}
+  void SetColours(const ui::Colours& colours) override { colours_ = colours; }
+  void SetTip(std::string_view) override {}
+  void SetSpoken(std::string_view, std::string_view) override {}
+};
+
+// "&Save" as "Save", with the place of the S.
+std::pair<std::string, int> Plain(std::string_view caption) {
+  std::string text;
+  int letter = -1;
+  for (size_t i = 0; i < caption.size(); ++i) {
+    if (caption[i] == '&' && i + 1 < caption.size() && caption[++i] != '&')
+      letter = static_cast<int>(text.size());
+    text += caption[i];
+  }
+  return {text, letter};
+}
+
+class TextButton : public TextView<ui::ButtonView> {
+ public:
+  using TextView::TextView;
+
+  void SetFace(const ui::ButtonFace& face) override {
+    face_ = face;
+    Changed();
+  }
+
+  bool Take(const Event& event) override {
+    const bool presses = (event.kind == Event::kText && event.text == " ") ||
+                         (event.kind == Event::kKey && event.code == ui::kKeyEnter &&
+                          face_.kind == ui::ButtonFace::kPush);
+    if (event.kind == Event::kPress) return Note({.kind = Event::kPressed, .code = event.code});
+    if (presses) return Note({.kind = Event::kPressed, .code = event.code ? '\r' : ' '});
+    return Note(event);
+  }
+
+  void Paint() override {
+    const Attributes look = HasFocus() ? Look().With(kReverse) : Look();
+    for (int line = 0; line < layer_.place.height; ++line) Write(line, "", Look());
+    auto [text, letter] = Plain(face_.caption);
+    constexpr std::string_view kMarks[] = {" ", "x", "-"};
+    const std::string mark(kMarks[face_.mark]);
+    std::string before;
+    if (face_.kind == ui::ButtonFace::kPush) before = "[ ", text += " ]";
+    if (face_.kind == ui::ButtonFace::kCheck) before = "[" + mark + "] ";
+    if (face_.kind == ui::ButtonFace::kRadio)
+      before = face_.mark == ui::ButtonFace::kOn ? "(*) " : "( ) ";
+    const int width = static_cast<int>(before.size() + text.size());
+    const bool centred = face_.kind == ui::ButtonFace::kPush;
+    const int from = centred ? std::max(0, (layer_.place.width - width) / 2) : 0;
+    const int line = layer_.place.height / 2;
+    Write(line, before + text, look, from, width);
+    const int at = from + static_cast<int>(before.size()) + letter;
+    if (letter >= 0 && at < layer_.place.width) {
+      Cell& cell = layer_.Row(line)[at];
+      cell.attributes = cell.attributes.With(kUnderline);
+    }
+  }
+
+ private:
+  ui::ButtonFace face_;
+};
+
+class TextField : public TextView<ui::FieldView> {
+ public:
+  using TextView::TextView;
+
+  void SetLook(const ui::FieldLook& look) override {
+    look_ = look;
+    Changed();
+  }
+  void SetRule(const ui::TypingRule* rule) override { rule_ = rule; }
+  ui::FieldText Text() const override { return text_; }
+  void SetText(const ui::FieldText& text) override {
+    text_ = text;
+    Changed();
+  }
+
+  bool Take(const Event& event) override {
+    if (event.kind == Event::kPress) {
+      Note({.kind = Event::kFocus});
+      const bool onArrow = look_.arrow && event.x == layer_.place.width - 1;
+      return !onArrow || Note({.kind = Event::kArrow});
+    }
+    if (event.kind == Event::kText) {
+      Type(event.text);
+      return true;
+    }
+    return Edit(event.code, (event.modifiers & ui::kShift) != 0) || Note(event);
+  }
+
+  void Paint() override {
+    const Attributes look = Look().With(kUnderline);
+    std::vector<Line> lines = Lines();
+    const size_t cursor = CursorLine(lines);
+    const auto height = static_cast<size_t>(layer_.place.height);
+    top_ = std::clamp(top_, cursor >= height ? cursor - height + 1 : 0, cursor);
+    for (size_t row = 0; row < height; ++row) {
+      const bool there = top_ + row < lines.size();
+      const Line line = there ? lines[top_ + row] : Line();
+      const int width = Width();
+      // A line that is wider than the field moves along with the cursor.
+      const int at = text_.to - line.from;
+      const bool isCursors = there && top_ + row == cursor;
+      const int left = isCursors && at >= width ? at - width + 1 : 0;
+      std::string shown =
+          text_.text.substr(static_cast<size_t>(std::min(line.from + left, line.to)),
+                            static_cast<size_t>(std::max(0, line.to - line.from - left)));
+      if (look_.secret) shown.assign(shown.size(), '*');
+      const bool isHint = text_.text.empty() && row == 0 && !HasFocus();
+      Write(static_cast<int>(row), isHint ? look_.hint : shown, isHint ? look.With(kDim) : look, 0,
+            width);
+      if (look_.arrow) Write(static_cast<int>(row), "v", look, width);
+      if (isCursors && HasFocus() && at - left < width) {
+        Cell& cell = layer_.Row(static_cast<int>(row))[at - left];
+        cell.attributes = cell.attributes.With(kReverse);
+      }
+    }
+  }
+
+ private:
+  struct Line {
+    int from = 0, to = 0;
+  };
+  int Width() const { return std::max(1, layer_.place.width - (look_.arrow ? 1 : 0)); }
+
+  std::vector<Line> Lines() const {
+    const int size = static_cast<int>(text_.text.size());
+    std::vector<Line> lines;
+    if (!look_.severalLines) return {{0, size}};
+    for (int from = 0; from <= size;) {
+      int end = static_cast<int>(
+          std::min(text_.text.find('\n', static_cast<size_t>(from)), text_.text.size()));
+      int next = end + 1;
+      if (look_.wraps && end - from > Width()) {
+        const size_t blank = text_.text.rfind(' ', static_cast<size_t>(from + Width()));
+        const bool parts = blank != std::string::npos && static_cast<int>(blank) > from;
+        end = parts ? static_cast<int>(blank) : from + Width();
+        next = end + parts;
+      }
+      lines.push_back({from, end});
+      from = next;
+    }
+    return lines;
+  }
+  size_t CursorLine(const std::vector<Line>& lines) const {
+    size_t line = 0;
+    while (line + 1 < lines.size() && lines[line + 1].from <= text_.to) ++line;
+    return line;
+  }
+
+  void Replace(std::string_view by) {
+    const auto from = static_cast<size_t>(text_.from);
+    text_.text.replace(from, static_cast<size_t>(text_.to) - from, by);
+    text_.from = text_.to = text_.from + static_cast<int>(by.size());
+  }
+  void Edited() {
+    Changed();
+    Note({.kind = Event::kEdited});
+  }
+  void Type(std::string_view typed) {
+    if (look_.readOnly) return;
+    if (rule_ && !rule_->Type(text_, typed)) return;
+    if (!rule_) Replace(typed);
+    Edited();
+  }
+
+  bool Edit(int key, bool marks) {
+    const int size = static_cast<int>(text_.text.size());
+    int to = text_.to;
+    switch (key) {
+      case ui::kKeyLeft:
+        to = std::max(0, to - 1);
+        break;
+      case ui::kKeyRight:
+        to = std::min(size, to + 1);
+        break;
+      case ui::kKeyHome:
+        to = Lines()[CursorLine(Lines())].from;
+        break;
+      case ui::kKeyEnd:
+        to = Lines()[CursorLine(Lines())].to;
+        break;
+      case ui::kKeyUp:
+      case ui::kKeyDown: {
+        const std::vector<Line> lines = Lines();
+        const size_t line = CursorLine(lines);
+        if (!look_.severalLines || (key == ui::kKeyUp ? line == 0 : line + 1 == lines.size()))
+          return false;
+        const Line& next = lines[key == ui::kKeyUp ? line - 1 : line + 1];
+        to = std::min(next.to, next.from + to - lines[line].from);
+        break;
+      }
+      case ui::kKeyEnter:
+        if (!look_.severalLines || look_.readOnly) return false;
+        Replace("\n");
+        Edited();
+        return true;
+      case ui::kKeyBackspace:
+      case ui::kKeyDelete:
+        if (look_.readOnly) return true;
+        if (text_.from > text_.to) std::swap(text_.from, text_.to);
+        if (text_.from == text_.to) {
+          if (key == ui::kKeyBackspace) text_.from = std::max(0, text_.from - 1);
+          if (key == ui::kKeyDelete) text_.to = std::min(size, text_.to + 1);
+        }
+        if (text_.from == text_.to) return true;
+        Replace("");
+        Edited();
+        return true;
+      default:
+        return false;
+    }
+    text_.to = to;
+    if (!marks) text_.from = to;
+    Changed();
+    return true;
+  }
+
+  ui::FieldLook look_;
+  const ui::TypingRule* rule_ = nullptr;
+  ui::FieldText text_;
+  size_t top_ = 0;
+};
+
+class TextRows : public TextView<ui::RowsView> {
+ public:
+  using TextView::TextView;
+
+  void SetColumns(std::vector<ui::Column> columns, bool showsHeadings) override {
+    columns_ = std::move(columns);
+    headings_ = showsHeadings;
+    TextControl::Changed();
+  }
+  void SetRows(const ui::Rows* rows) override {
+    rows_ = rows;
+    TextControl::Changed();
+  }
+  void Changed() override { TextControl::Changed(); }
+  void SetCurrent(int row) override {
+    current_ = row;
+    if (row >= 0) first_ = std::clamp(first_, std::max(0, row - VisibleCount() + 1), row);
+    TextControl::Changed();
+  }
+  int FirstVisible() const override { return first_; }
+  int VisibleCount() const override {
+    return std::max(1, layer_.place.height - (headings_ ? 1 : 0));
+  }
+  void ScrollTo(int row) override {
+    first_ = std::max(0, row);
+    TextControl::Changed();
+  }
+
+  bool Take(const Event& event) override {
+    if (event.kind != Event::kPress) return Note(event);
+    const int row = event.y - (headings_ ? 1 : 0);
+    if (row >= 0 && (!rows_ || first_ + row >= rows_->Count())) return true;
+    const int picked = row < 0 ? -1 : first_ + row;
+    const bool toggles = picked >= 0 && event.x == 2 * rows_->Depth(picked) &&
+                         rows_->BranchOf(picked) != ui::Rows::kLeaf;
+    int column = 0;
+    for (int x = event.x; column + 1 < static_cast<int>(columns_.size()); ++column)
+      if ((x -= columns_[static_cast<size_t>(column)].width) < 0) break;
+    return Note({.kind = toggles ? Event::kToggled : Event::kPicked,
+                 .code = picked,
+                 .modifiers = event.modifiers,
+                 .x = column,
+                 .twice = event.twice});
+  }
+
+  void Paint() override {
+    int line = 0;
+    if (headings_) {
+      std::string heading;
+      for (size_t i = 0; i < columns_.size(); ++i) Append(heading, columns_[i].heading, i);
+      Write(line++, heading, Look().With(kUnderline));
+    }
+    const int count = rows_ ? rows_->Count() : 0;
+    bool hasBranches = false;
+    for (int row = first_; row < std::min(count, first_ + VisibleCount()); ++row)
+      hasBranches = hasBranches || rows_->BranchOf(row) != ui::Rows::kLeaf || rows_->Depth(row) > 0;
+    for (int row = first_; line < layer_.place.height; ++row, ++line) {
+      if (row >= count) {
+        Write(line, "", Look());
+        continue;
+      }
+      std::string text;
+      for (size_t i = 0; i < std::max<size_t>(columns_.size(), 1); ++i) {
+        std::string part = rows_->Text(row, static_cast<int>(i));
+        constexpr std::string_view kBranches[] = {"  ", "+ ", "- "};
+        if (i == 0 && hasBranches)
+          part = std::string(static_cast<size_t>(2 * rows_->Depth(row)), ' ') +
+                 std::string(kBranches[rows_->BranchOf(row)]) + part;
+        Append(text, part, i);
+      }
+      Attributes look = rows_->IsSelected(row) ? Look().With(kReverse) : Look();
+      if (row == current_ && HasFocus()) look = look.With(kUnderline);
+      Write(line, text, look);
+    }
+  }
+
+ private:
+  void Append(std::string& line, std::string_view text, size_t column) const {
+    const bool isLast = column + 1 >= columns_.size();
+    const int align = column < columns_.size() ? columns_[column].align : -1;
+    const auto width =
+        static_cast<size_t>(isLast ? std::max(0, layer_.place.width - static_cast<int>(line.size()))
+                                   : columns_[column].width);
+    // A blank stays between two columns.
+    const size_t room = width - (isLast || width == 0 ? 0 : 1);
+    text = text.substr(0, room);
+    const size_t left = align < 0 ? 0 : align ? room - text.size() : (room - text.size()) / 2;
+    line.append(left, ' ').append(text).append(width - left - text.size(), ' ');
+  }
+
+  std::vector<ui::Column> columns_;
+  bool headings_ = false;
+  const ui::Rows* rows_ = nullptr;
+  int first_ = 0, current_ = -1;
+};
+
+class TextMaker : public ui::ControlMaker {
+ public:
+  TextMaker(TextForms& forms, TextWindow& window) : forms_(forms), window_(window) {}
+
+  std::unique_ptr<ui::ButtonView> NewButton(Box place) override {
+    return std::make_unique<TextButton>(forms_, window_, place);
+  }
+  std::unique_ptr<ui::FieldView> NewField(Box place) override {
+    return std::make_unique<TextField>(forms_, window_, place);
+  }
+  std::unique_ptr<ui::RowsView> NewRows(Box place) override {
+    return std::make_unique<TextRows>(forms_, window_, place);
+  }
+  std::unique_ptr<ui::RowsView> NewDroppedRows(Box place) override {
+    std::unique_ptr<ui::RowsView> rows = NewRows(place);
+    rows->Change({.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn});
+    return rows;
+  }
+  std::unique_ptr<ui::ScrollBarView> NewScrollBar(Box, bool) override { return nullptr; }
+
+ private:
+  TextForms& forms_;
+  TextWindow& window_;
+};
+
+}  // namespace
+
+std::unique_ptr<ui::ControlMaker> TextForms::MakerIn(TextWindow& window) {
+  return std::make_unique<TextMaker>(*this, window);
+}
+
+}  // namespace vlt

@@ -1,0 +1,71 @@
+// Forms on a text terminal: the views of ui/controls.h made of characters, one point to each cell.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "host/terminal/forms.h"
+#include "host/terminal/input_ring.h"
+#include "host/terminal/layer.h"
+
+namespace vlt {
+
+class Screen;
+
+// What all of these views are besides: cells that people can reach.
+class TextControl {
+ public:
+  TextControl(class TextForms& forms, TextWindow& window, Box place);
+  virtual ~TextControl();
+  TextControl(const TextControl&) = delete;
+
+  // An event that was meant for it. False for a key for which it has no use.
+  virtual bool Take(const ui::Event& event) = 0;
+  virtual void Paint() = 0;
+
+  bool IsEnabled() const { return enabled_; }
+  bool HasFocus() const;
+  TextWindow& window() const { return window_; }
+  Layer& layer() { return layer_; }
+  ui::Id number() const { return id_; }
+
+ protected:
+  void PlaceLayer(Box place);
+  void ChangeLayer(const ui::ViewState& state);
+  // A text in one line of it, cut or filled up to the width.
+  void Write(int line, std::string_view text, Attributes look, int from = 0, int width = -1);
+  Attributes Look() const;  // as the terminal shows controls, paler when it is disabled
+  void Changed();
+  bool Note(ui::Event event);
+
+  TextForms& forms_;
+  TextWindow& window_;
+  const ui::Id id_;
+  Layer layer_;
+  bool enabled_ = true;
+  ui::Colours colours_;
+};
+
+class TextForms : public Forms {
+ public:
+  TextForms(Screen& screen, const InputRing& ring) : screen_(screen), ring_(ring) {}
+
+  std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override;
+  Size cell() const override { return {1, 1}; }
+
+  // A key or mouse button as the ring gives it. False when it is none of a control's.
+  bool TakeKey(std::string_view key);
+  bool HasControls(const TextWindow& window) const;
+
+ private:
+  friend class TextControl;
+  bool TakeMouse(int buttons);
+
+  Screen& screen_;
+  const InputRing& ring_;
+  std::vector<TextControl*> controls_;  // in the order in which they were made
+  TextControl* focused_ = nullptr;
+  ui::Id lastId_ = 0;
+};
+
+}  // namespace vlt

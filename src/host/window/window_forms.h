@@ -1,0 +1,23 @@
+// Forms in a window of the desktop: their views stand on the panes of the text windows.
+#pragma once
+
+#include "host/terminal/forms.h"
+#include "host/window/window_view.h"
+
+namespace vlt {
+
+class WindowForms : public Forms {
+ public:
+  WindowForms(ui::System& system, WindowView& view) : system_(system), view_(view) {}
+
+  std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override {
+    return system_.NewMaker(view_.PaneOf(window));
+  }
+  Size cell() const override { return view_.cell(); }
+
+ private:
+  ui::System& system_;
+  WindowView& view_;
+};
+
+}  // namespace vlt
