@@ -165,8 +165,11 @@ class Channel : public ChannelData {
   virtual void MoveToColumn(int column);
   virtual int Column() const { return 0; }
   virtual int Line() const { return 0; }
-  // An output statement ends: what it has written may go out.
+  // A statement begins to print. What it has printed may go out when it ends; of one that fails
+  // nothing stays, where that can still be helped.
+  virtual void BeginText() {}
   virtual void EndText(const Request&) {}
+  virtual void TakeBackText() {}
   // An input has ended: where it can be seen, the next text begins on a new line.
   virtual void EndInput() {}
 

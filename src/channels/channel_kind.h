@@ -43,8 +43,9 @@ struct ChannelKind {
   bool (*takesName)(Interpreter& in, std::string_view path) = nullptr;  // names beside these
   std::string_view mark = {};
 
-  // Null when there is nothing of that name here: it is looked for in the next place. Raises
-  // whatever else goes wrong; the layer fills in what is common to all channels.
+  // Null when there is nothing of that name here: it is looked for in the next place. Null with
+  // another path in `opening`: the name stands for that one. Raises whatever else goes wrong; the
+  // layer fills in what is common to all channels.
   std::unique_ptr<Channel> (*open)(Interpreter& in, Opening& opening) = nullptr;
 
   // For names only; of files the layer sees to these. False: the next place may have it. A kind

@@ -36,6 +36,7 @@ std::string LinesOf(Interpreter& in, Channel& channel) {
     // A record of fixed length goes on with zeros behind its text.
     lines += record.substr(0, record.find_last_not_of('\0') + 1);
     lines += '\n';
+    CheckLongRead(in, lines.size());
   }
   return lines;
 }
@@ -384,6 +385,12 @@ RequestGuard::RequestGuard(Interpreter& in) : in_(in) {
 RequestGuard::~RequestGuard() {
   StateOf(in_).request = StateOf(in_).outer.back();
   StateOf(in_).outer.pop_back();
+}
+
+void CheckLongRead(Interpreter& in, size_t bytes) {
+  if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
+  if (static_cast<int64_t>(bytes) > in.memory.limit && !in.parameters[param::kNoMemoryLimit])
+    RaiseError(in, Error::MemoryLimit);
 }
 
 Request& CurrentRequest(Interpreter& in) {

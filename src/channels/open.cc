@@ -51,11 +51,16 @@ class Opener {
 
   // Null when there is no such file.
   std::unique_ptr<Channel> Open() {
-    if (!FindKind()) return nullptr;
-    const ChannelKind& kind = *opening_.kind;
-    if (!kind.open) RaiseError(in_, Error::NotAvailable);
-    std::unique_ptr<Channel> channel = kind.open(in_, opening_);
-    if (!channel) return nullptr;
+    std::unique_ptr<Channel> channel;
+    for (std::string tried; !channel; ++links_) {
+      if (opening_.path == tried) return nullptr;
+      opening_.kind = &kSerialKind;
+      if (!FindKind()) return nullptr;
+      if (!opening_.kind->open) RaiseError(in_, Error::NotAvailable);
+      tried = opening_.path;
+      channel = opening_.kind->open(in_, opening_);
+    }
+    const ChannelKind& kind = channel->kind;
     channel->path = kind.Shown(opening_.path);
     channel->openOptions = kind.Shown(opening_.options);
     channel->separator = opening_.separator;
@@ -69,8 +74,8 @@ class Opener {
 
  private:
   bool FindKind() {
-    for (int links = 0;; ++links) {
-      if (links > kMostLinks) RaiseError(in_, Error::FileName);
+    for (;; ++links_) {
+      if (links_ > kMostLinks) RaiseError(in_, Error::FileName);
       if (FindNamedKind()) return true;
       auto info = FindFile(opening_.path);
       if (!info) {
@@ -86,6 +91,7 @@ class Opener {
       }
       if (info->kind == FileKind::kCharacterDevice) {
         SetPlainKind(kTerminalKind);
+        if (opening_.request.recordSize) opening_.kind = &kFixedRecordKind;
         opening_.exclusive = true;
         OpenTheFile();
         return true;
@@ -215,6 +221,7 @@ class Opener {
   Opening opening_;
   std::string deviceType_;
   bool deviceLink_ = false;
+  int links_ = 0;
   bool writeOnly_ = false;
 };
 

@@ -53,18 +53,42 @@ void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& v
   put(text);
 }
 
+namespace {
+
+// What a statement prints, to be taken back when it fails.
+class Printing {
+ public:
+  explicit Printing(Channel& channel) : channel_(channel) { channel.BeginText(); }
+  ~Printing() {
+    if (!ended_) channel_.TakeBackText();
+  }
+  Printing(const Printing&) = delete;
+
+  void End(const Request& request) {
+    channel_.EndText(request);
+    ended_ = true;
+  }
+
+ private:
+  Channel& channel_;
+  bool ended_ = false;
+};
+
+}  // namespace
+
 void PrintFields(Interpreter& in, Cursor& c, Request& request) {
   Channel& channel = LiveChannel(in, request);
   if (channel.kind.isKeyed) RaiseError(in, Error::NotAllowed);
   PrepareOutput(in, channel);
 
+  Printing printing(channel);
   FieldListWalk walk(in, c, request);
   while (walk.Next()) {
     if (TakeMnemonic(c, channel)) continue;
     walk.ForEachElement([&] { PutValue(in, c, request, c.Any()); });
   }
   if (!walk.EndedWithComma()) channel.Mnemonic(MnemonicCode("LF"));
-  channel.EndText(request);
+  printing.End(request);
 }
 
 void RegisterPrintStatements(Interpreter& in) {

@@ -38,7 +38,12 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   if (!extract) channel.ReleaseRecordLock();
   if (answer == Answer::kDone && triggered) {
     record = in.scratch.Copy(record);
-    RunTrigger(in, channel, extract ? Label::kPostExtract : Label::kPostRead, record);
+    // The program may have another record in its place.
+    if (auto other =
+            RunTrigger(in, channel, extract ? Label::kPostExtract : Label::kPostRead, record)) {
+      if (!other->IsText()) RaiseError(in, Error::ValueKind);
+      record = other->text;
+    }
   }
   return answer;
 }

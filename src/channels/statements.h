@@ -59,6 +59,9 @@ Answer WaitForRecord(Channel& channel, const Request& request, std::string_view&
 Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record);
 Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
                    std::string_view record);
+// Called now and then by whoever reads for long: Ctrl-C and its like are served before the statement
+// goes on, and the text, as long as it is, must fit into the memory that the program may use.
+void CheckLongRead(Interpreter& in, size_t bytes);
 // The channel of the running statement; Error::Channel when program code has closed it meanwhile.
 Channel& LiveChannel(Interpreter& in, const Request& request);
 // Before output: refuses channels that are only to be read.

@@ -36,6 +36,8 @@ char GlyphLetter(char c) {
 
 void TextChannel::Send(std::string_view text) {
   const size_t over = std::min(text.size(), text_.size() - at_);
+  if (isPrinting_ && ended_.empty() && at_ < before_.size && over > 0 && !before_.text)
+    before_.text = text_.substr(0, before_.size);
   text_.replace(at_, over, text);
   at_ += text.size();
 }
@@ -126,7 +128,7 @@ void TextChannel::Mnemonic(uint16_t code) {
       column_ = 0;
       line_ = std::min(line_ + 1, kMostLine);
       if (lines > 0) line_ %= lines;
-      if (!defined) EndLine(TakeText());
+      if (!defined) ended_.emplace_back(TakeText());
       return;
     case MnemonicCode("FF"):
       if (!defined) Send("\f");
@@ -198,8 +200,51 @@ void TextChannel::DropText() {
   column_ = 0;
 }
 
+void TextChannel::BeginText() {
+  before_ = {.size = text_.size(), .at = at_, .column = column_, .line = line_};
+  isPrinting_ = true;
+}
+
+void TextChannel::TakeBackText() {
+  isPrinting_ = false;
+  std::string& begun = ended_.empty() ? text_ : ended_.front();
+  begun.resize(std::min(begun.size(), before_.size));
+  text_ = before_.text ? std::move(*before_.text) : std::move(begun);
+  ended_.clear();
+  at_ = std::min(before_.at, text_.size());
+  column_ = before_.column;
+  line_ = before_.line;
+}
+
+// They come before the line that is open now. When the first can't be written, the statement can
+// still be taken back.
+void TextChannel::SendLines() {
+  isPrinting_ = false;
+  if (ended_.empty()) return;
+  std::vector<std::string> lines = std::exchange(ended_, {});
+  std::string open = std::exchange(text_, {});
+  const size_t at = std::exchange(at_, 0);
+  const std::string* next = lines.data();
+  try {
+    for (const std::string& line : lines) {
+      EndLine(line);
+      ++next;
+    }
+  } catch (...) {
+    if (next == lines.data())
+      ended_ = std::move(lines);
+    else
+      before_ = {};
+    text_ = std::move(open);
+    throw;
+  }
+  text_ = std::move(open);
+  at_ = at;
+}
+
 // Nobody can go back in what has gone out: whoever stood inside it comes there from the line's start.
 void TextChannel::EndText(const Request&) {
+  SendLines();
   if (text_.empty()) return;
   const int column = column_;
   GoToEnd();

@@ -10,7 +10,9 @@
 // text as they are, for whoever prints it later.
 #pragma once
 
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "channels/channel.h"
 #include "drawing/mnemonic_stream.h"
@@ -27,7 +29,9 @@ class TextChannel : public Channel, private TextSink {
   void MoveToColumn(int column) override;
   int Column() const override { return column_; }
   int Line() const override { return line_; }
+  void BeginText() override;
   void EndText(const Request& request) override;
+  void TakeBackText() override;
 
   // The page: lines break at the last column. 0: there is no edge.
   int columns = 0;
@@ -41,6 +45,9 @@ class TextChannel : public Channel, private TextSink {
 
   std::string_view OpenLine() const { return text_; }
   bool StandsAtEnd() const { return at_ == text_.size(); }  // of the open line
+  bool IsPrinting() const { return isPrinting_; }
+  // Gives the lines that the statement has ended to EndLine; part of every EndText.
+  void SendLines();
   // What is waiting: it is taken away from here.
   std::string_view TakeText();
   void DropText();
@@ -56,9 +63,20 @@ class TextChannel : public Channel, private TextSink {
   void GoToEnd();                    // of the text so far
   void Send(std::string_view text);  // without a look at the column
 
+  // How things stood when the running statement began to print.
+  struct Before {
+    size_t size = 0;                  // of the open line, in which the statement goes on
+    std::optional<std::string> text;  // and its text, once something in it is overwritten
+    size_t at = 0;
+    int column = 0, line = 0;
+  };
+
   std::string text_;  // of the line
   size_t at_ = 0;     // where the next character goes
   std::string taken_;
+  std::vector<std::string> ended_;  // lines of the running statement
+  Before before_;
+  bool isPrinting_ = false;
   int column_ = 0, line_ = 0;
   MnemonicStream stream_;
 

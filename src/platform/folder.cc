@@ -41,6 +41,13 @@ std::optional<FileId> IdOf(const std::string& path) {
   return FileId{status.st_dev, status.st_ino};
 }
 
+// Its name belongs to the system, whatever rights somebody has. A link to a device is a file.
+void RefuseDevice(const std::string& path) {
+  struct stat status;
+  if (lstat(path.c_str(), &status) == 0 && (S_ISCHR(status.st_mode) || S_ISBLK(status.st_mode)))
+    FailOs(EACCES);
+}
+
 }  // namespace
 
 FileInfo InfoFrom(const struct statx& status) {
@@ -102,6 +109,7 @@ void RemoveFolder(std::string_view name) {
 }
 
 void EraseFile(std::string_view name) {
+  RefuseDevice(NativePath(name));
   File alone = File::Open(name, Access::kReadWrite, Sharing::kAlone);
   if (alone.ReadOnly()) throw OsError(kOsBusy);
   std::string path = NativePath(name);
@@ -123,6 +131,7 @@ void MoveWithoutReplacing(const std::string& from, const std::string& to) {
 
 void RenameFile(std::string_view from, std::string_view to) {
   std::string oldPath = NativePath(from), newPath = PlainNativePath(to);
+  RefuseDevice(oldPath);
   File alone;
   if (!IsFolder(oldPath)) alone = File::Open(from, Access::kReadWrite, Sharing::kAlone);
 

@@ -19,6 +19,7 @@
 #include "channels/kinds/device.h"
 #include "channels/kinds/kinds.h"
 #include "channels/state.h"
+#include "channels/statements.h"
 #include "channels/text_channel.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -30,6 +31,7 @@ namespace vlt {
 namespace {
 
 constexpr int kDefaultBuffer = 512;
+constexpr size_t kLookEvery = 4096;  // bytes of a line that has no end
 constexpr int kDefaultLinkBuffer = 256;
 constexpr int kPrinterPatience = 3000;  // hundredths of a second, as all times here
 constexpr int kRetryDelay = 1000;
@@ -117,6 +119,7 @@ class DeviceChannel : public TextChannel {
         break;
       } else {
         line_ += static_cast<char>(byte);
+        if (line_.size() % kLookEvery == 0) CheckLongRead(in, line_.size());
       }
     }
     taken_ = std::min(line_.size(), limit);

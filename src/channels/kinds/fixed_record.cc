@@ -5,6 +5,7 @@
 #include "channels/channels.h"
 #include "channels/kinds/kinds.h"
 #include "channels/locked_records.h"
+#include "channels/statements.h"
 #include "channels/text_channel.h"
 
 namespace vlt {
@@ -21,7 +22,10 @@ class FixedRecordChannel : public TextChannel {
 
   // SIZ= asks for so many bytes; at the end of the file there may be fewer.
   Answer Read(const Request& request, std::string_view& record) override {
-    buffer_.resize(static_cast<size_t>(request.size ? std::abs(request.size) : recordSize));
+    const size_t size =
+        static_cast<size_t>(request.size ? std::abs(int64_t{request.size}) : recordSize);
+    CheckLongRead(in, size);
+    buffer_.resize(size);
     size_t count = records_.Read(*this, request, offset_, buffer_.data(), buffer_.size());
     if (count == 0) return Answer::kEnd;
     if (!records_.IsHeld()) offset_ += count;
@@ -41,12 +45,11 @@ class FixedRecordChannel : public TextChannel {
   }
 
   Answer MoveToIndex(const Request& request) override {
-    offset_ = static_cast<uint64_t>(request.index) * static_cast<uint64_t>(recordSize);
+    GoTo(request.index);
     return Answer::kDone;
   }
   void MoveBy(const Request&, int records) override {
-    const int64_t number = std::max<int64_t>(Number() + records, 0);
-    offset_ = static_cast<uint64_t>(number * recordSize);
+    GoTo(std::max<int64_t>(Number() + records, 0));
   }
   Answer Index(const Request&, vlt::Number& index) override {
     index = Number();
@@ -76,6 +79,12 @@ class FixedRecordChannel : public TextChannel {
 
  private:
   int64_t Number() const { return static_cast<int64_t>(offset_) / recordSize; }
+  // No file reaches beyond what its system can count, and no record may begin there.
+  void GoTo(int64_t number) {
+    constexpr int64_t kMostOffset = INT64_MAX - static_cast<int64_t>(kTextLimit);
+    if (number > kMostOffset / recordSize) Refuse(Error::Range);
+    offset_ = static_cast<uint64_t>(number) * static_cast<uint64_t>(recordSize);
+  }
 
   LockedRecords records_;
   std::string buffer_, line_;

@@ -23,6 +23,7 @@ class MemoryChannel : public TextChannel {
 
   Answer Read(const Request& request, std::string_view& record) override {
     const bool again = std::exchange(extracted_, false);
+    missed_ = false;
     Place found = records_.end();
     if (request.by == RecordBy::kIndex) {
       found = At(request.index);
@@ -34,7 +35,10 @@ class MemoryChannel : public TextChannel {
       found = WithKey(request.key);
       if (found == records_.end()) {
         // A plain read goes on behind the place where the key would stand.
-        if (request.statement != Token::Find) current_ = Before(FirstFrom(request.key));
+        if (request.statement != Token::Find) {
+          current_ = Before(FirstFrom(request.key));
+          missed_ = true;
+        }
         return Answer::kNoRecord;
       }
     } else {
@@ -50,6 +54,7 @@ class MemoryChannel : public TextChannel {
   Answer Write(const Request& request, std::string_view record) override {
     if (record.size() > static_cast<size_t>(recordSize)) Refuse(Error::Refused);
     const bool wasExtracted = std::exchange(extracted_, false);
+    missed_ = false;
     const bool insert = request.statement == Token::Insert;
     const bool update = request.statement == Token::Update;
     if (request.by == RecordBy::kIndex) {
@@ -71,7 +76,7 @@ class MemoryChannel : public TextChannel {
   }
 
   Answer Remove(const Request& request) override {
-    extracted_ = false;
+    extracted_ = missed_ = false;
     Place found = records_.end();
     Answer missing = Answer::kNoRecord;
     if (request.by == RecordBy::kIndex) {
@@ -124,7 +129,9 @@ class MemoryChannel : public TextChannel {
       case KeyOf::kPrevious:
         place = Named(request);
         if (place == records_.end()) return Answer::kNoRecord;
-        if (named || extracted_) place = Before(place);
+        // Behind the place where a missing key would stand, or an extracted record, comes the current
+        // one itself.
+        if (named || !(extracted_ || missed_)) place = Before(place);
         break;
       case KeyOf::kStep:
         place = named ? Named(request) : current_ == records_.end() ? records_.begin() : current_;
@@ -142,11 +149,12 @@ class MemoryChannel : public TextChannel {
     records_.clear();
     countedIndex_ = -1;
     current_ = records_.end();
-    extracted_ = false;
+    extracted_ = missed_ = false;
   }
 
   // What a statement prints becomes one record.
   void EndText(const Request& request) override {
+    SendLines();
     std::string text = std::exchange(printed_, {}).append(TakeText());
     if (!text.empty()) WriteRecord(in, request, *this, text);
   }
@@ -222,6 +230,7 @@ class MemoryChannel : public TextChannel {
   Place counted_;                   // a record whose index is known
   int64_t countedIndex_ = -1;
   bool extracted_ = false;
+  bool missed_ = false;  // a READ has looked for a key behind it in vain
   std::string printed_;
 };
 

@@ -106,7 +106,6 @@ class SerialChannel : public TextChannel {
   std::string CreationText() override { return "SERIAL " + QuotedName(); }
 
   void PrepareOutput() override {
-    isPrinting_ = true;
     const bool shared = !exclusive && in.parameters[param::kSharedSerialOutput];
     if (!exclusive && !shared) Refuse();
     if (output_ && !moved_) return;
@@ -130,7 +129,7 @@ class SerialChannel : public TextChannel {
   // Lines that don't fit on the disk any more stay for the next try; no line is written in part. A
   // program may take a disk that fills up for the end of the file: END= is for both.
   void Flush() override {
-    if (exclusive && !isPrinting_ && StandsAtEnd()) pending_ += TakeText();
+    if (exclusive && !IsPrinting() && StandsAtEnd()) pending_ += TakeText();
     if (pending_.empty()) return;
     const bool shared = !exclusive;
     if (shared) LockEnd();
@@ -151,7 +150,7 @@ class SerialChannel : public TextChannel {
 
   // A line that is left open stays here, since a later statement may go back in it.
   void EndText(const Request&) override {
-    isPrinting_ = false;
+    SendLines();
     if (OpenLine().size() >= kWriteAtOnce) PutPart(TakeText());
   }
 
@@ -218,6 +217,7 @@ class SerialChannel : public TextChannel {
   // What isn't used yet moves to the front. False at the end of the file.
   bool ReadMore() {
     const size_t rest = held_ - next_;
+    CheckLongRead(in, rest);
     if (buffer_.size() < rest + kReadAtOnce) {
       std::string larger(std::max(2 * buffer_.size(), rest + kReadAtOnce), '\0');
       std::memcpy(larger.data(), buffer_.data() + next_, rest);
@@ -276,8 +276,7 @@ class SerialChannel : public TextChannel {
   uint64_t end_ = 0;
   int64_t index_ = 0;  // of the next line
   bool output_ = false;
-  bool moved_ = false;  // the end of the file has to be looked for again
-  bool isPrinting_ = false;
+  bool moved_ = false;   // the end of the file has to be looked for again
   bool isText_ = false;  // no longer to become a byte stream
   char key_[kKeySize] = {};
 };

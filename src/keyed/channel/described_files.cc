@@ -182,7 +182,7 @@ Value KeyOfFunction(Interpreter& in, Cursor& c) {
   int number = hasExternalKey ? c.Integer() : ToInt32(third.number);
 
   const bool isWide = in.parameters[param::kFileInfoLayout] >= kFidPath;
-  FileKeys keys = isWide ? UnpackWideKeyTable(table, 8) : UnpackKeyTable(table);
+  FileKeys keys = isWide ? UnpackWideKeyTable(table, 8) : UnpackKeyTable(table, true);
   const bool isAscending = isWide ? number > kAscending : number < 0;
   if (isAscending) number = isWide ? number - kAscending : -number;
   if (number < 0 || static_cast<size_t>(number) >= keys.size()) RaiseError(in, Error::Range);

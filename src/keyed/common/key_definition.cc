@@ -41,7 +41,7 @@ std::string PackKeyTable(const FileKeys& keys) {
   return table;
 }
 
-FileKeys UnpackKeyTable(std::string_view table) {
+FileKeys UnpackKeyTable(std::string_view table, bool keepsGaps) {
   FileKeys keys;
   unsigned last = 0;
   for (; table.size() >= 4; table.remove_prefix(4)) {
@@ -55,7 +55,10 @@ FileKeys UnpackKeyTable(std::string_view table) {
       continue;
     }
     unsigned number = byte(0) & 0xF;
-    if (keys.empty() || number != last) keys.emplace_back();
+    if (keys.empty() || number != last) {
+      const unsigned expected = keys.empty() ? 0 : last + 1;
+      keys.resize(keys.size() + 1 + (keepsGaps ? (number - expected) & 0xF : 0));
+    }
     last = number;
     KeySegment segment;
     segment.field = byte(1) == kWholeExternalKey ? KeySegment::kExternalKey : byte(1);

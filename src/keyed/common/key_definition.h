@@ -66,6 +66,7 @@ constexpr size_t kKeyTableSize = 384;  // in a file; a new file may be given mor
 std::string PackKeyTable(const FileKeys& keys);  // with its end mark
 
 // Numbers that fall begin with the next sixteen keys. A table that breaks off gives what is there.
-FileKeys UnpackKeyTable(std::string_view table);
+// Keys stand side by side, or, with their gaps, each at its number: between them are empty ones.
+FileKeys UnpackKeyTable(std::string_view table, bool keepsGaps = false);
 
 }  // namespace vlt

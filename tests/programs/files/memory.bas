@@ -33,5 +33,11 @@ PRINT "never"
 NEXT RECORD
 PURGE (1); PRINT KEF(1,ERR=*NEXT)
 PRINT ERR                            ! =>  2
+CLOSE (1)
+
+! The key before: of an extracted record it is that record's own, as behind a key that isn't there.
+OPEN (1)"*MEMORY*"; FOR I=1 TO 3; WRITE (1,KEY=CHR(64+I))I; NEXT I
+READ (1,KEY="B")X$; PRINT KEP(1),; EXTRACT (1,KEY="B")X$; PRINT KEP(1),  ! => ABB
+READ (1,KEY="BB")X$; PRINT KEP(1)
 END
 LAYOUT: IOLIST A$,N

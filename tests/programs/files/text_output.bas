@@ -24,3 +24,14 @@ READ (1)A$; PRINT A$                           ! => AxCDE</b>y
 READ (1)A$; PRINT A$                           ! => aZcYef
 READ (1)A$; PRINT A$                           ! => []
 READ (1)A$; PRINT HEX(A$)                      ! => 6B6570741B42522072756E
+CLOSE (1); ERASE "T"
+
+! Of a PRINT that fails nothing stays, neither lines that it has ended nor what it wrote over another.
+SERIAL "T"; OPEN LOCK (1)"T"
+PRINT (1)"lost",1/0
+WRITE RECORD (1)"w"
+PRINT (1)"next",; PRINT (1)@(1),"LOST",'LF',"and lost",1/0; PRINT (1)" line"
+PRINT (1)"one",'LF',"two"
+CLOSE (1); OPEN (1)"T"
+FOR I=1 TO 9; READ (1,END=*BREAK)A$; PRINT A$,"/",; NEXT I
+PRINT                                          ! => w/next line/one/two/

@@ -23,3 +23,10 @@ PRINT ERR                            ! =>  26
 READ (1)A$; PRINT ERR                ! =>  14
 OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "checks"
 %KEEP=1; CLOSE; PRINT HEX(OPEN_CHANNELS)  ! => 0000
+%KEEP=0; CLOSE
+
+! What a program makes of a record that was read stands in its place.
+OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "capitals"
+WRITE (1,KEY="A")"anna","x"; WRITE (1,KEY="B")"bob"
+READ (1,KEY="A")A$,B$; EXTRACT (1,KEY="A")C$; READ (1,KEY="B")D$
+PRINT A$,B$,C$,D$,MID(READ_RECORD(1,KEY="A"),1,4)  ! => ANNAXANNAbobANNA

@@ -16,6 +16,13 @@ NOKEY: PRINT ERR                    ! =>  41
 A$=KEY_OF(R$,T$,0,ERR=NOEXT)
 NOEXT: PRINT ERR                    ! =>  47
 
+! Keys in a table have numbers of their own.
+T$=$0001000202030002FF$
+PRINT KEY_OF("AB"+$8A$,T$,0)                     ! => AB
+PRINT KEY_OF("AB"+$8A$+"x"+$8A$+"CD"+$8A$,T$,2)  ! => CD
+PRINT KEY_OF("AB"+$8A$,T$,1,ERR=*NEXT)
+PRINT ERR                                        ! =>  41
+
 INDEXED "I",10,20; OPEN (2)"I"; D$=FID(2); CLOSE (2); ERASE "I"
 FILE D$; OPEN (2)"I"; PRINT FID(2)=D$  ! =>  1
 

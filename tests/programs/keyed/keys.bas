@@ -18,6 +18,12 @@ WRITE (1)"AB","C"; WRITE (1)"AB","D"
 READ (1,KEY="AB":"C")R$,S$; PRINT R$,S$          ! => ABC
 READ (1,KEY="AB":"D":"E")R$,S$; PRINT R$,S$      ! => ABD
 CLOSE (1)
+! Statements that change records join the parts by the first key, others by the one in use.
+KEYED "B2",4,[1:1:2]+[2:1:2],0,30; OPEN (1)"B2"
+WRITE (1,KEY="AB":"ignored")"x","y"; READ (1,KNO=1,KEY="x":"y")R$
+WRITE (1,KEY="CD":"ignored")"z","a"; PRINT HEX(KEL(1,KNO=0))  ! => 4344
+READ (1,KNO=1,KEY="x":"y")R$; REMOVE (1,KEY="CD":"ignored"); PRINT KEL(1,KNO=0)  ! => AB
+CLOSE (1)
 
 ! Blanks leave a record out of key 1, and descending is the other way round.
 KEYED "C",4,[1:1:3:"N:20"],[1:1:3:"D"],0,50; OPEN (1)"C"

@@ -18,6 +18,12 @@ IF F=0 THEN CLOSE (1)
 NEXT F
 ! => held 0, free rB, lock 0, goes on with rC, own channel 0
 ! => held 0, free rB, lock 0, goes on with rC, own channel 0
+! Whoever extracts another record gives the one before back, also when there is no such record.
+OPEN (2)N$; EXTRACT (2,KEY="A")R$
+EXTRACT (1,KEY="A",RETRY=0,ERR=HELDA)R$; PRINT "not reached"
+HELDA: EXTRACT (2,KEY="Z",DOM=MISSED)R$; PRINT "not reached"
+MISSED: EXTRACT (1,KEY="A",RETRY=0)R$; PRINT R$  ! => rA
+CLOSE (2); READ (1,KEY="A")R$
 ! A transaction holds the whole file.
 W$="all"; GOSUB HOLD
 READ (1,KEY="A")R$; PRINT R$                     ! => rA

@@ -44,6 +44,10 @@ class ShopChannel : public Channel {
 
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
   if (opening.path == "[shop]none") return nullptr;
+  if (opening.path == "[shop]list") {
+    opening.path = "list";
+    return nullptr;
+  }
   return std::make_unique<ShopChannel>(in, opening);
 }
 
@@ -113,6 +117,14 @@ TEST_F(Kinds, FileStatementsAskTheKindOfTheName) {
   EXPECT_EQ(seen, "create [shop]a\nerase [shop]b\nrename [shop]b to c\nerase [shop]none\n");
   EXPECT_EQ(program.Number("E"), 12);
   EXPECT_EQ(program.Number("F"), 12);
+}
+
+TEST_F(Kinds, ANameMayStandForAnother) {
+  WriteWholeFile("list", "one\r\n");
+  EXPECT_EQ(program.Run("OPEN (1)\"[shop]list\"; READ (1)A$; B$=PATH(1)\n"), -1);
+  EXPECT_EQ(program.Text("A"), "one");
+  EXPECT_TRUE(program.Text("B").ends_with("list"));
+  EXPECT_EQ(program.Text("B").find("shop"), std::string::npos);
 }
 
 TEST_F(Kinds, TheEndOfASelectionIsPartOfTheRequest) {

@@ -2,11 +2,15 @@
 // record is there in part.
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 
 #include <csignal>
 #include <filesystem>
+#include <fstream>
+#include <thread>
 
 #include "channels/program.h"
+#include "platform/signals.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -97,6 +101,33 @@ TEST_F(TroubleTest, AFolderThatVanishesIsMissing) {
   for (const char* refused : {"SERIAL \"T\"\n", "DIRECTORY \"T\"\n", "OPEN (1)\"T\"\n",
                               "INDEXED \"T\",0,5\n", "ERASE \"T\"\n"})
     EXPECT_EQ(program_.Run(refused), 12) << refused;
+}
+
+// Only root could take one away, and only root can make one to try it with.
+TEST_F(TroubleTest, ADeviceIsNoFileToBeErasedOrRenamed) {
+  if (mknod("null", S_IFCHR | 0666, makedev(1, 3)) != 0) GTEST_SKIP();
+  EXPECT_EQ(program_.Run("ERASE \"null\"\n"), 0);
+  EXPECT_EQ(program_.Run("RENAME \"null\" TO \"void\"\n"), 0);
+  std::filesystem::create_symlink("null", "link");
+  EXPECT_EQ(program_.Run("ERASE \"link\"\n"), -1);
+  EXPECT_TRUE(std::filesystem::exists("null"));
+  EXPECT_FALSE(std::filesystem::is_symlink("link"));
+}
+
+TEST_F(TroubleTest, WhatNeverEndsCanBeInterrupted) {
+  std::ofstream("S").close();
+  std::filesystem::resize_file("S", uint64_t{1} << 40);
+  for (const char* endless : {"OPEN (1)\"/dev/zero\"; READ RECORD (1)A$; N=1\n",
+                              "CLOSE (1); OPEN (1)\"S\"; READ RECORD (1)A$; N=1\n"}) {
+    program_.in.parameters["IZ"] = 1;  // else the memory limit ends it
+    std::thread person([] {
+      usleep(100'000);
+      RequestInterrupt();
+    });
+    EXPECT_EQ(program_.Run(endless), -1);
+    EXPECT_EQ(program_.Number("N"), 0);  // the program was stopped before
+    person.join();
+  }
 }
 
 }  // namespace
