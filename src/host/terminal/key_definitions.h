@@ -45,7 +45,7 @@ enum EditCode : int {
   kEditDown = -1012,
   kEditPageUp = -1013,
   kEditPageDown = -1014,
-  kEditOffer = -1017,  // only from type-ahead: a text to edit, which the first typed key replaces
+  kEditOffer = -1017,  // only from type-ahead: a text to edit, which a whole line replaces
   kEditEnd = -1018,
   kEditNextWord = -1021,
   kEditPreviousWord = -1022,

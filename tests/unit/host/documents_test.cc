@@ -1,14 +1,19 @@
-// The reference marks every statement that nobody has built: it must be right about each of them.
+// What the documents say of the program must be so.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <regex>
+
 #include "core/code.h"
+#include "core/lexicon_file.h"
 #include "core/step.h"
 #include "host/session.h"
 
 namespace vlt {
 namespace {
 
-TEST(Statements, AreBuiltOrGiveError99) {
+// The reference marks every statement that nobody has built.
+TEST(Documents, KnowWhatGivesError99) {
   Interpreter in;
   RegisterRooms(in);
   constexpr int kPrefix = 149;  // of statements with a token of two bytes
@@ -30,6 +35,19 @@ TEST(Statements, AreBuiltOrGiveError99) {
       if (step->handler) step->handler(in, c);
     });
     EXPECT_EQ(failed != Error::NotAvailable, isBuilt) << i;
+  }
+}
+
+TEST(Documents, NameFilesThatAreThere) {
+  static const std::regex kPath("`([a-z_0-9]+/[a-z_0-9/]*(\\.[a-z]+)?)`");
+  for (const char* document : {"README.md", "docs/core.md", "docs/rooms.md"}) {
+    const std::string text = ProjectFile(document);
+    for (std::sregex_iterator i(text.begin(), text.end(), kPath), end; i != end; ++i) {
+      const std::string path = (*i)[1];
+      const bool exists = std::filesystem::exists(ProjectPath(path)) ||
+                          std::filesystem::exists(ProjectPath("src/" + path));
+      EXPECT_TRUE(exists || path.starts_with("build/")) << document << " names " << path;
+    }
   }
 }
 
