@@ -7,8 +7,8 @@ root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 target=${1:-all}
 build=${2:-$root/build}
 packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libgtest-dev python3 tmux)
-# Whoever only runs programs in a shell never installs a window system.
-[ "$target" = vltwin ] || packages+=(qt6-base-dev)
+# Whoever only runs programs in a shell never installs a window system, nor what reads pictures.
+[ "$target" = vltwin ] || packages+=(qt6-base-dev libgdk-pixbuf-2.0-0)
 
 if [ ! -f "$build/build.ninja" ]; then
   missing=()

@@ -14,6 +14,7 @@
 namespace vlt {
 
 class UserLibrary;
+struct PictureShelf;
 
 struct Journal {
   File file;
@@ -72,7 +73,8 @@ struct ChannelsState {
 
   std::map<std::string, std::shared_ptr<StoredFieldList>> qualifiedLists;  // by name and items
 
-  std::optional<IniFile> settings;  // see DeviceSettings
+  std::optional<IniFile> settings;         // see DeviceSettings
+  std::shared_ptr<PictureShelf> pictures;  // those that FindPicture has shown
 
   int lastChannel = 0;  // named in a channel clause
   int lastOpened = -1;

@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
+#include "channels/named_pictures.h"
 #include "core/parameter_names.h"
 #include "drawing/mnemonic_stream.h"
 #include "drawing/window_mnemonics.h"
@@ -94,7 +95,7 @@ Value Hundredths(Interpreter& in, Cursor& c) {
 }
 
 template <int kind>
-Value Point(Interpreter& in, Cursor& c) {
+Value TwoNumbers(Interpreter& in, Cursor& c) {
   std::string data;
   AppendBig<int16_t>(data, static_cast<int16_t>(c.Integer(-kFarthest, kFarthest)));
   c.Expect(Token::Comma);
@@ -162,21 +163,20 @@ Value Drawing24(Interpreter& in, Cursor& c) {
   return DrawingOf(in, c, c.Accept(Token::Def) ? 29 : 24);
 }
 
-Value Picture(Interpreter& in, Cursor& c) {
-  // The built-in pictures come with the window system.
-  if (c.Accept(Token::Star)) return std::string_view();
+Value PictureOrNames(Interpreter& in, Cursor& c) {
+  if (c.Accept(Token::Star)) return in.scratch.Copy(PictureNames(in));
   return DrawingOf(in, c, kPicture);
 }
 
-Value Font(Interpreter& in, Cursor& c) {
+Value FontOrList(Interpreter& in, Cursor& c) {
   if (c.At(Token::List)) RaiseError(in, Error::NotAvailable);
   return DrawingOf(in, c, kFont);
 }
 
 Value Group(Interpreter& in, Cursor& c) {
-  int operation = 156;
+  int operation = kSelectGroup;
   if (c.Accept(Token::Delete))
-    operation = 158;
+    operation = kDeleteGroup;
   else if (c.At(Token::Disable) || c.At(Token::Enable) || c.At(Token::Update))
     operation = static_cast<int>(c.Take()) & 0xFF;
   std::string_view name = c.Text();
@@ -269,15 +269,15 @@ void RegisterMnemonicFunctions(HandlerTables& t) {
   t.Set(Token::FnMnWrap, Wrap, kGives);
   t.Set(Token::FnMnColour, Colour, kGives);
 
-  t.Set(Token::FnMnPoint, Point<kPoint>, kGives);
-  t.Set(Token::FnMn30, Point<30>, kGives);
-  t.Set(Token::FnMn34, Point<34>, kGives);
-  t.Set(Token::FnMn35, Point<35>, kGives);
-  t.Set(Token::FnMn37, Point<37>, kGives);
+  t.Set(Token::FnMnPoint, TwoNumbers<kPoint>, kGives);
+  t.Set(Token::FnMn30, TwoNumbers<30>, kGives);
+  t.Set(Token::FnMn34, TwoNumbers<34>, kGives);
+  t.Set(Token::FnMn35, TwoNumbers<35>, kGives);
+  t.Set(Token::FnMn37, TwoNumbers<37>, kGives);
   t.Set(Token::FnMnLpi, Hundredths<kLinesPerInch>, kGives);
   t.Set(Token::FnMnCpi, Hundredths<kCharactersPerInch>, kGives);
 
-  t.Set(Token::FnMnPicture, Picture, kGives);
+  t.Set(Token::FnMnPicture, PictureOrNames, kGives);
   t.Set(Token::FnMnLine, Drawing<kLine>, kGives);
   t.Set(Token::FnMnRectangle, Drawing<kRectangle>, kGives);
   t.Set(Token::FnMnPolygon, Drawing<kPolygon>, kGives);
@@ -287,7 +287,7 @@ void RegisterMnemonicFunctions(HandlerTables& t) {
   t.Set(Token::FnMnFlood, Drawing<kFlood>, kGives);
   t.Set(Token::FnMnPen, Drawing<kPen>, kGives);
   t.Set(Token::FnMnBrush, Drawing<kBrush>, kGives);
-  t.Set(Token::FnMnFont, Font, kGives);
+  t.Set(Token::FnMnFont, FontOrList, kGives);
   t.Set(Token::FnMnText, Drawing<kText>, kGives);
   t.Set(Token::FnMnFrame, Drawing<kFrame>, kGives);
   t.Set(Token::FnMnOption, Drawing<kOption>, kGives);

@@ -7,6 +7,7 @@
 #include "builtins/program/program_files.h"
 #include "builtins/program/programs.h"
 #include "channels/channels.h"
+#include "channels/named_pictures.h"
 #include "core/command_mode.h"
 #include "core/compiler.h"
 #include "core/control.h"
@@ -16,7 +17,6 @@
 #include "core/source.h"
 #include "core/statements.h"
 #include "core/waiting.h"
-#include "host/picture_names.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/screen.h"
@@ -158,7 +158,9 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
       prompt_(in_),
       listing_(in_) {
   in_.host = std::make_unique<Port>(*this);
-  terminal_.view().loadPicture = [this](std::string_view name) { return LoadPicture(in_, name); };
+  terminal_.view().loadPicture = [this](std::string_view name, double scale) {
+    return FindPicture(in_, name, {.scale = scale});
+  };
   // A program that hears of it may wait for more input: so this is not done where input is taken.
   terminal_.ring().onInput = [this] {
     if (inputNews_ != 0) return;

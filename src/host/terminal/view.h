@@ -23,7 +23,8 @@ class View {
   // A drawing in the current window (drawing/window_mnemonics.h); false where none can be shown.
   virtual bool Draw(Screen&, uint8_t /*kind*/, std::string_view /*data*/) { return false; }
   virtual void ClearDrawings(Screen&) {}
-  std::function<Picture(std::string_view name)> loadPicture;  // of the drawing 'PICTURE'
+  std::function<Picture(std::string_view name, double scale)>
+      loadPicture;  // of the drawing 'PICTURE'
 
   // How the text came about, for a view that writes lines and has no screen.
   virtual void Printed(std::string_view /*characters*/) {}

@@ -149,7 +149,8 @@ bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
   if (!drawing) return true;
   drawing->look = screen.window().attributes;
   auto* picture = std::get_if<PictureDrawing>(&drawing->what);
-  if (picture && !picture->name.empty()) picture->picture = loadPicture(picture->name);
+  if (picture && !picture->name.empty())
+    picture->picture = loadPicture(picture->name, system_.desktop().scale);
   sheet.stale = sheet.stale.Around(sheet.drawings->Add(std::move(*drawing)));
   return true;
 }

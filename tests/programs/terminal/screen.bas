@@ -43,3 +43,6 @@ PALETTE READ P$; PRINT LEN(P$),HEX(P$(4,3))    ! =>  48FF0000
 MNEMONIC (0)'ZZ'=$1B$+"[?3h":132,43
 PRINT 'ZZ',
 W$=WINDOW_INFO(0); PRINT HEX(W$(9,4))          ! => 0084002B
+
+! The built-in pictures have names
+P$='PICTURE'(*); PRINT P$(1,12),POS(",Calendar,"=P$)>0 ! => ToStart,Down 1

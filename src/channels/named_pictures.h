@@ -1,0 +1,31 @@
+// Pictures as programs name them: in windows, on buttons, in menus and on pages.
+//
+//     !Calendar    a built-in one (library/programs/_bmp/pictures), else the file *bmp/calendar.bmp
+//     !SYS_STOP    a sign of the system; also _EXCLAMATION, _INFO, _QUESTION
+//     logo.png     a file; logo alone is logo.bmp
+//
+// ",T" behind the name makes the colour of its upper left corner clear, ",G" gives its light grey the colour that
+// the picture lies on.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/interpreter.h"
+#include "drawing/canvas.h"
+
+namespace vlt {
+
+struct PictureUse {
+  double scale = 1;         // of the display, for pictures that have no size of their own
+  std::optional<Rgb> face;  // what the picture lies on
+};
+
+// Error::NoFile where there is none, Error::FileType for a damaged one. The same file gives the same pixels
+// as long as somebody has them and the file stays as it is.
+Picture FindPicture(Interpreter& in, std::string_view name, const PictureUse& use = {});
+
+// The built-in ones, with commas between them.
+std::string PictureNames(Interpreter& in);
+
+}  // namespace vlt
