@@ -241,6 +241,7 @@ File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
   try {
     return File::Open(device, Access::kReadWrite, Sharing::kAlone);
   } catch (const OsError& error) {
+    in.errors.systemError = error.number;
     if (isPrinter) RaiseError(in, Error::NoFile);
     if (error.number == kOsBusy) {
       in.errors.apiText = "IE_OPEN Device already open";

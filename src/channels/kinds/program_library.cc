@@ -14,7 +14,7 @@ std::unique_ptr<Channel> OpenProgram(Interpreter& in, Opening& opening) {
 
 // Anything but a program goes to the next place.
 bool CreateProgram(Interpreter& in, const std::string& path, const ChannelKind& what) {
-  if (FindProgramFile(path)) RaiseError(in, Error::NoFile);
+  if (FindProgramFile(path)) RaiseFileExists(in);
   if (&what != &kProgramKind) return false;
   WriteProgramBytes(path, EmptyProgramHeader(in, what));
   return true;

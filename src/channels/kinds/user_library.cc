@@ -74,7 +74,7 @@ class UserLibrary {
         library_(std::move(library)),
         entryName_(std::move(entry)) {
     handle_ = libraries_.Load(library_);
-    if (!handle_) RaiseError(in, Error::NoFile);
+    if (!handle_) RaiseNoFile(in);
     entry_ = reinterpret_cast<Entry>(libraries_.Find(handle_, entryName_));
     if (!entry_) {
       libraries_.Free(handle_);

@@ -212,7 +212,10 @@ TEST_F(RealTerminal, RemembersCommands) {
   Await("->PRINT 1+1\n 2\n->PRINT 1+1");
   Type("BSpace 5 Enter");
   Await("->PRINT 1+5\n 6\n->");
-  Type("QUIT Enter");
+  // Whatever was typed makes way.
+  Type("LI Up");
+  Await("->PRINT 1+5\n 6\n->PRINT 1+5\n");
+  Type("Enter QUIT Enter");
   Await("->QUIT\nended");
 }
 
