@@ -6,12 +6,12 @@
 namespace vlt {
 namespace {
 
-constexpr size_t kMostTexts = 100;  // within each other
+constexpr int kMostTexts = 100;  // within each other
 
 // A text may be left before its end, by an error or with the whole program. It may be freed when the
 // next one begins, unless that one runs inside it.
 void ForgetLeftTexts(Interpreter& in) {
-  if (!in.IsInsideProgram()) return;  // at the prompt the program stands still, maybe in a text
+  if (in.nestedRuns && !in.IsInsideProgram()) return;  // a text may have stopped for this prompt
   std::vector<std::unique_ptr<Line>>& texts = in.level->texts;
   while (!texts.empty() && texts.back()->executed->run >= in.nestedRuns &&
          texts.back().get() != in.step->line)
@@ -27,12 +27,14 @@ const Step* StartText(Interpreter& in, std::string_view text, const Step* behind
   if (compiled.error) RaiseError(in, *compiled.error);
   if (isNumbered) return behind;
 
+  const ExecutedText* around = in.step->line->executed.get();
+  const int depth = around ? around->depth + 1 : 1;
+  if (depth > kMostTexts) RaiseError(in, Error::Nesting);
   ForgetLeftTexts(in);
   std::vector<std::unique_ptr<Line>>& texts = in.level->texts;
-  if (texts.size() == kMostTexts) RaiseError(in, Error::Nesting);
   texts.push_back(std::make_unique<Line>(std::move(compiled.code), in.level->program.get()));
   Line& line = *texts.back();
-  line.executed = std::make_unique<ExecutedText>(in.step, behind, in.nestedRuns);
+  line.executed = std::make_unique<ExecutedText>(in.step, behind, in.nestedRuns, depth);
   return FirstStep(in, line);
 }
 

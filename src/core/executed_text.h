@@ -13,6 +13,7 @@ struct ExecutedText {
   const Step* statement;  // that runs the text, and raises the errors that it does not take itself
   const Step* behind;     // where the program goes on after the text; a GOTO in it changes that
   int run;                // Interpreter::nestedRuns
+  int depth;              // texts around this one, and itself
 };
 
 // Gives the text's first step, or `behind` when there is nothing to run: a numbered line is stored.
