@@ -35,17 +35,20 @@ enum TokenClass : uint8_t {
 
 inline constexpr auto kTokenClasses = [] {
   std::array<uint8_t, 256> classes{};
-  auto mark = [&](int first, int last, uint8_t kind) {
-    for (int token = first; token <= last; ++token) classes[token] |= kind;
+  auto mark = [&](auto first, auto last, uint8_t kind) {
+    for (int token = static_cast<int>(first); token <= static_cast<int>(last); ++token)
+      classes[token] |= kind;
   };
-  mark(1, 9, kOperandToken);
-  mark(12, 34, kVariableToken);
-  mark(39, 52, kOperatorToken);
-  mark(249, 249, kOperatorToken);
-  mark(72, 130, kFunctionToken);
-  mark(254, 254, kFunctionToken);
-  mark(149, 243, kStatementToken);
-  for (int token : {56, 64, 163, 165, 206, 207, 255}) classes[token] |= kEndToken;
+  mark(Token::NumberName, Token::LitText, kOperandToken);
+  mark(kVariablePrefix, Token::VarTimeOfDay, kVariableToken);
+  mark(Token::Equal, Token::Or, kOperatorToken);
+  mark(Token::Like, Token::Like, kOperatorToken);
+  mark(kFunctionPrefix, Token::FnKen, kFunctionToken);
+  mark(kMoreFunctionsPrefix, kMoreFunctionsPrefix, kFunctionToken);
+  mark(kStatementPrefix, Token::EndSwitch, kStatementToken);
+  for (Token token : {Token::CloseBrace, Token::Separator, Token::EndIf, Token::Else, Token::Rem,
+                      Token::Remark, Token::EndOfLine})
+    mark(token, token, kEndToken);
   return classes;
 }();
 

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "channels/program.h"
+#include "core/parameter_names.h"
 #include "platform/signals.h"
 #include "platform/whole_file.h"
 
@@ -119,7 +120,7 @@ TEST_F(TroubleTest, WhatNeverEndsCanBeInterrupted) {
   std::filesystem::resize_file("S", uint64_t{1} << 40);
   for (const char* endless : {"OPEN (1)\"/dev/zero\"; READ RECORD (1)A$; N=1\n",
                               "CLOSE (1); OPEN (1)\"S\"; READ RECORD (1)A$; N=1\n"}) {
-    program_.in.parameters["IZ"] = 1;  // else the memory limit ends it
+    program_.in.parameters[param::kNoMemoryLimit] = 1;  // else the memory limit ends it
     std::thread person([] {
       usleep(100'000);
       RequestInterrupt();
