@@ -103,7 +103,7 @@ bool TextForms::TakeKey(std::string_view key) {
     const auto byte = static_cast<uint8_t>(key[0]);
     if (byte >= ' ') {
       event.kind = ui::Event::kText;
-      event.text = key;
+      event.text.assign(1, key[0]);
     } else {
       event.code = byte == '\r'     ? ui::kKeyEnter
                    : byte == '\b'   ? ui::kKeyBackspace
