@@ -157,12 +157,16 @@ bool PrepareSteps(Interpreter& in, const std::string& line) {
   return true;
 }
 
-void ExecuteCommand(Interpreter& in, std::string line) {
-  if (line.empty()) return;
+std::optional<Error> TryCommand(Interpreter& in, std::string line) {
+  if (line.empty()) return std::nullopt;
   if (line[0] == '/') line[0] = '\\';
   if (line[0] == '\'') line[0] = '`';
   if (PrepareSteps(in, line)) line = "RUN";
-  std::optional<Error> failed = Protected(in, [&] { Execute(in, line); });
+  return Protected(in, [&] { Execute(in, line); });
+}
+
+void ExecuteCommand(Interpreter& in, std::string line) {
+  std::optional<Error> failed = TryCommand(in, std::move(line));
   if (failed) in.host->ShowLine(ErrorText(in, static_cast<int>(*failed)));
 }
 

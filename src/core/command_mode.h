@@ -27,6 +27,8 @@ struct Debugging {
 // Works on one line as the prompt does. Shows what is wrong with it and goes on; what it runs may end the
 // interpreter (parameter "XT").
 void ExecuteCommand(Interpreter& in, std::string line);
+// The same for whoever wants to know what went wrong: nothing is shown of it.
+std::optional<Error> TryCommand(Interpreter& in, std::string line);
 
 // "." and ";" run a number of lines or statements, "..": to the end of this subroutine, "...": freely.
 // False when the line is no such command.

@@ -255,9 +255,8 @@ bool Session::RunLibraryPrograms() {
   return false;
 }
 
-std::optional<int> Session::Run() {
-  if (!LoadLibrary()) return 1;
-  CatchSignals();
+bool Session::Begin() {
+  if (!LoadLibrary()) return false;
   for (const StartOptions::Parameter& p : options_.parameters)
     SetParameter(in_, p.first, p.second, p.value);
   if (!options_.folder.empty()) {
@@ -265,12 +264,26 @@ std::optional<int> Session::Run() {
       ChangeFolder(options_.folder);
     } catch (const OsError& e) {
       std::cerr << options_.folder << ": " << OsErrorText(e.number) << "\n";
-      return 1;
+      return false;
     }
   }
-  if (!RunLibraryPrograms()) return 1;
+  if (!RunLibraryPrograms()) return false;
   SetPrecision(in_, in_.parameters[param::kPrecision]);
+  return true;
+}
 
+void Session::End() {
+  in_.objects->End();
+  // A disk may be full.
+  std::optional<Error> failed = Protected(in_, [this] { in_.channels->CloseAll(); });
+  if (failed) ReportError(static_cast<int>(*failed));
+  EndRedirection(in_);
+  terminal_.Flush();
+}
+
+std::optional<int> Session::Run() {
+  CatchSignals();
+  if (!Begin()) return 1;
   if (!options_.program.empty()) {
     if (!isRestarted_) in_.parameters[param::kEndsInsteadOfPrompt] = 1;
     RunCommand("RUN " + QuoteBasicString(options_.program));
@@ -278,12 +291,7 @@ std::optional<int> Session::Run() {
     ShowLine(std::string("Varlenta ") + kVersion);
   }
   RunPrompt();
-  in_.objects->End();
-  // A disk may be full.
-  std::optional<Error> failed = Protected(in_, [this] { in_.channels->CloseAll(); });
-  if (failed) ReportError(static_cast<int>(*failed));
-  EndRedirection(in_);
-  terminal_.Flush();
+  End();
   if (restart_) return std::nullopt;
   return in_.exitCode;
 }

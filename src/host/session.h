@@ -26,6 +26,12 @@ class Session {
   Session(const std::vector<std::string>& words, WaitPoint& wait, Terminal& terminal);
   ~Session() { wait_.Forget(inputNews_); }
 
+  // For whoever runs the interpreter by himself: ready for commands, or false with a line on standard
+  // error; and what follows the last one.
+  bool Begin();
+  void End();
+  Interpreter& interpreter() { return in_; }
+
   // Until the interpreter ends; gives the exit code, or nothing when it is to begin afresh.
   std::optional<int> Run();
 

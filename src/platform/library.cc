@@ -85,4 +85,9 @@ int32_t CallEntry(void* entry, const std::array<int64_t, kMostCallArguments>& ar
   return CallWithAll(entry, arguments.data(), std::make_index_sequence<kMostCallArguments>());
 }
 
+std::string FileOf(void (*function)()) {
+  Dl_info info;
+  return dladdr(reinterpret_cast<void*>(function), &info) ? info.dli_fname : "";
+}
+
 }  // namespace vlt

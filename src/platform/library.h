@@ -31,6 +31,9 @@ class Libraries {
   std::string lastFailure_;
 };
 
+// The file from which this function was loaded.
+std::string FileOf(void (*function)());
+
 // Calls a C function that takes whole numbers and addresses and returns an int.
 inline constexpr int kMostCallArguments = 40;
 int32_t CallEntry(void* entry, const std::array<int64_t, kMostCallArguments>& arguments);

@@ -1,0 +1,165 @@
+#include "embed/command_entry.h"
+
+#include <cmath>
+#include <cstdlib>
+
+#include "builtins/program/calls.h"
+#include "builtins/program/program_cache.h"
+#include "core/code.h"
+#include "core/command_mode.h"
+#include "core/ports.h"
+#include "core/source.h"
+
+namespace vlt {
+namespace {
+
+static_assert(sizeof(VltValue) == 20 && sizeof(VltBlock) == 440,
+              "callers were compiled with these");
+
+std::string_view TextOf(const VltValue& value) {
+  return {value.v.text, static_cast<size_t>(std::max(value.length, 0))};
+}
+
+void PutNumber(VltValue& value, const Number& number) {
+  const bool isWhole =
+      number.scale == 0 && number.mantissa >= INT32_MIN && number.mantissa <= INT32_MAX;
+  value.type = isWhole ? VLT_INTEGER : VLT_FLOAT;
+  if (isWhole) {
+    value.v.integer = static_cast<int32_t>(number.mantissa);
+  } else {
+    value.v.real = ToDouble(number);
+  }
+}
+
+char* NewText(std::string_view text) {
+  auto* memory = static_cast<char*>(std::calloc(text.size() + 1, 1));
+  if (!memory) Fail(Error::Memory);
+  std::copy(text.begin(), text.end(), memory);
+  return memory;
+}
+
+std::string WithNumber(std::string text, int number) {
+  return text.replace(text.find("%d"), 2, std::to_string(number));
+}
+
+std::string NameOf(size_t argument, const VltValue& value) {
+  return "A" + std::to_string(argument + 1) + (IsText(value) ? "$" : "");
+}
+
+// What a method has made of an argument that was passed by reference.
+void PutBack(VltValue& value, const Variable& variable) {
+  if (!IsText(value)) {
+    PutNumber(value, variable.number);
+  } else {
+    if (variable.text == TextOf(value)) return;
+    if (variable.text.size() > static_cast<size_t>(value.length)) {
+      char* longer = NewText(variable.text);
+      std::free(value.v.text);
+      value.v.text = longer;
+    } else {
+      std::copy(variable.text.begin(), variable.text.end(), value.v.text);
+      if (variable.text.size() < static_cast<size_t>(value.length))
+        value.v.text[variable.text.size()] = '\0';
+    }
+    value.length = static_cast<int32_t>(variable.text.size());
+  }
+  value.status |= VLT_CHANGED;
+}
+
+}  // namespace
+
+bool IsText(const VltValue& value) {
+  return value.type == 5 || value.type == VLT_STRING || value.type > VLT_OBJECT;
+}
+
+Value ValueOf(const Interpreter& in, const VltValue& argument) {
+  if (IsText(argument)) return TextOf(argument);
+  if (argument.type == VLT_UNSIGNED) return static_cast<int64_t>(argument.v.natural);
+  if (argument.type == VLT_FLOAT) return FromDouble(in.arithmetic, argument.v.real);
+  return static_cast<int64_t>(argument.v.integer);
+}
+
+void PutAnswer(VltBlock& block, const Value& value, bool isObject) {
+  block.answer = {};
+  if (!value.IsText()) {
+    PutNumber(block.answer, value.number);
+    if (isObject) block.answer.type = VLT_OBJECT;
+  } else if (!value.text.empty()) {
+    block.answer.type = VLT_STRING;
+    block.answer.length = static_cast<int32_t>(value.text.size());
+    block.answer.v.text = NewText(value.text);
+  }
+}
+
+std::string ArgumentList(const VltBlock& block) {
+  std::string list;
+  for (size_t i = 0; i < static_cast<size_t>(block.count); ++i)
+    list += (i ? "," : "(") + NameOf(i, block.arguments[i]);
+  return list.empty() ? list : list + ")";
+}
+
+Value RunApart(Interpreter& in, VltBlock& block, const std::vector<std::string>& lines,
+               const std::string& wrong) {
+  const auto count = static_cast<size_t>(block.count);
+  std::vector<Variable> variables;  // by reference: nobody else sees them
+  variables.reserve(count);
+  Arguments arguments;
+  std::string names;
+  for (size_t i = 0; i < count; ++i) {
+    const VltValue& given = block.arguments[i];
+    const Value value = ValueOf(in, given);
+    Variable& variable = variables.emplace_back(value.kind, NameOf(i, given));
+    if (value.IsText()) variable.text = value.text;
+    variable.number = value.number;
+    Argument argument = value.IsText() ? Argument(value.text) : Argument(value.number);
+    argument.source = &variable;
+    arguments.push_back(std::move(argument));
+    names += (i ? "," : "") + NameOf(i, given);
+  }
+
+  std::vector<std::string> text;
+  if (count) text.push_back("ENTER " + names);
+  if (block.handle) text.push_back("H=" + std::to_string(block.handle));
+  text.insert(text.end(), lines.begin(), lines.end());
+  auto loaded = std::make_shared<LoadedProgram>();
+  loaded->program = std::make_shared<Program>();
+  for (size_t i = 0; i < text.size(); ++i) {
+    CompileResult compiled =
+        CompileSource(in, std::to_string(i + 1) + " " + text[i], *loaded->program);
+    if (compiled.error) throw CommandFailure{"<Property/Method name is invalid>"};
+    loaded->program->Store(std::move(compiled.code));
+  }
+  const Outcome outcome =
+      RunEntered(in, EnterProgram(in, {loaded, 0}, std::move(arguments), Lend::Nothing), true);
+  if (outcome.IsError()) throw CommandFailure{WithNumber(wrong, outcome.code)};
+  for (size_t i = 0; i < variables.size(); ++i) {
+    VltValue& given = block.arguments[i];
+    given.status &= ~static_cast<uint32_t>(VLT_CHANGED);
+    if (given.status & VLT_BY_REFERENCE) PutBack(given, variables[i]);
+  }
+  return outcome.value;
+}
+
+int CarryOut(Interpreter& in, VltBlock& block) {
+  if (block.code == VLT_FREE_ANSWER) {
+    if (block.answer.type == VLT_STRING) std::free(block.answer.v.text);
+    block.answer.v.text = nullptr;
+    return 1;
+  }
+  std::string refused;
+  const std::optional<Error> failed = Protected(in, [&] {
+    try {
+      if (block.count < 0 || block.count > VLT_MOST_ARGUMENTS)
+        throw CommandFailure{"<Invalid number of parameters>"};
+      block.handle ? CommandObject(in, block) : CommandInterpreter(in, block);
+    } catch (const CommandFailure& failure) {
+      refused = failure.text;
+    }
+  });
+  if (failed) refused = "<Execute Error: " + std::to_string(static_cast<int>(*failed)) + ">";
+  if (refused.empty()) return 1;
+  PutAnswer(block, std::string_view(refused));
+  return 0;
+}
+
+}  // namespace vlt

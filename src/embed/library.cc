@@ -1,0 +1,91 @@
+// The library by which other programs run BASIC. It leaves them alone: no signal is caught, nothing is
+// written to standard output, and the process does not end here.
+#include "platform/library.h"
+
+#include <exception>
+#include <memory>
+#include <thread>
+
+#include "embed/command_entry.h"
+#include "host/session.h"
+#include "host/start.h"
+#include "host/terminal/terminal.h"
+#include "platform/wait.h"
+
+namespace vlt {
+namespace {
+
+// The library folder lies beside this file, wherever the program is that has loaded it.
+std::vector<std::string> StartWords() {
+  const std::string file = FileOf([] {});
+  return {"-L:" + FindLibraryFolder("", file)};
+}
+
+class Embedded {
+ public:
+  Embedded() {
+    if (!session_.Begin()) throw CommandFailure{"<The library folder is missing or damaged>"};
+  }
+  ~Embedded() { session_.End(); }
+
+  int Command(VltBlock& block) {
+    if (std::this_thread::get_id() != thread_)
+      throw CommandFailure{"<Commands come from one thread>"};
+    return CarryOut(session_.interpreter(), block);
+  }
+
+ private:
+  const std::thread::id thread_ = std::this_thread::get_id();
+  WaitPoint wait_;
+  std::unique_ptr<Terminal> terminal_ = Terminal::OpenHidden(wait_);
+  Session session_{StartWords(), wait_, *terminal_};
+};
+
+// A process has one, as it has one library. Its files are closed when the process ends.
+std::unique_ptr<Embedded>& TheOne() {
+  static std::unique_ptr<Embedded> one;
+  return one;
+}
+
+// Nothing is thrown into a program that may not know exceptions.
+template <typename Action>
+int Guarded(VltBlock* block, Action action) {
+  std::string text;
+  try {
+    return action();
+  } catch (const CommandFailure& failure) {
+    text = failure.text;
+  } catch (const std::exception& failure) {
+    text = std::string("<") + failure.what() + ">";
+  } catch (...) {
+    text = "<Failed>";
+  }
+  if (block) PutAnswer(*block, std::string_view(text));
+  return 0;
+}
+
+}  // namespace
+}  // namespace vlt
+
+#define VLT_EXPORT extern "C" __attribute__((visibility("default")))
+
+VLT_EXPORT int VltInitialize(int32_t) {
+  return vlt::Guarded(nullptr, [] {
+    if (!vlt::TheOne()) vlt::TheOne() = std::make_unique<vlt::Embedded>();
+    return 1;
+  });
+}
+
+VLT_EXPORT int VltUnInitialize(void) {
+  return vlt::Guarded(nullptr, [] {
+    vlt::TheOne().reset();
+    return 1;
+  });
+}
+
+VLT_EXPORT int VltCommand(VltBlock* block) {
+  return vlt::Guarded(block, [block] {
+    if (!vlt::TheOne()) vlt::TheOne() = std::make_unique<vlt::Embedded>();
+    return vlt::TheOne()->Command(*block);
+  });
+}

@@ -1,0 +1,93 @@
+/* BASIC code from other programs: fill a command, call VltCommand, look at its answer.
+ *
+ * Texts are bytes of Windows-1252 with a length. The answer's text belongs to the caller, who gives it
+ * back with VLT_FREE_ANSWER or free(). A text that is passed by reference must come from malloc: a longer
+ * one takes its place. Every call comes from the thread that made the first one.
+ */
+#ifndef VARLENTA_H
+#define VARLENTA_H
+
+#include <stdint.h>
+#include <string.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* What a value is. */
+enum {
+  VLT_NONE = 0,
+  VLT_INTEGER = 1,
+  VLT_UNSIGNED = 2,
+  VLT_BOOLEAN = 3,
+  VLT_FLOAT = 4,
+  VLT_STRING = 6,
+  VLT_OBJECT = 7
+};
+
+/* Bits of a value's status. */
+enum { VLT_BY_REFERENCE = 1, VLT_CHANGED = 2 };
+
+/* To an object, whose handle stands in the command. */
+enum {
+  VLT_GET = 1, /* a property, or a method without arguments */
+  VLT_SET = 2,
+  VLT_CALL = 3,
+  VLT_GET_OR_CALL = 4,
+  VLT_FREE_ANSWER = 5, /* to anybody */
+  VLT_QUERY_NAME = 10,
+  VLT_REFERENCES = 11,
+  VLT_DROP = 12
+};
+
+/* To the interpreter: the handle is 0. */
+enum {
+  VLT_EXECUTE = 1001,
+  VLT_EVALUATE = 1002,
+  VLT_GET_PARAMETER = 1009,
+  VLT_SET_PARAMETER = 1010,
+  VLT_NEW_OBJECT = 1013
+};
+
+#define VLT_MOST_ARGUMENTS 20
+
+#pragma pack(push, 1)
+typedef struct VltValue {
+  int32_t type;
+  int32_t length; /* of a text */
+  uint32_t status;
+  union {
+    int32_t integer;
+    uint32_t natural;
+    double real;
+    char* text;
+  } v;
+} VltValue;
+
+typedef struct VltBlock {
+  uint32_t code;
+  int32_t handle;
+  const char* name; /* of a member or class */
+  VltValue answer;
+  int32_t count;
+  VltValue arguments[VLT_MOST_ARGUMENTS];
+} VltBlock;
+#pragma pack(pop)
+
+/* 1: done; 0: the answer tells why not. The first call starts the interpreter. */
+int VltCommand(VltBlock* block);
+int VltInitialize(int32_t mode);
+int VltUnInitialize(void);
+
+/* Puts a text, ended by a zero, into a value. */
+static inline void VltSetText(VltValue* value, char* text) {
+  value->type = VLT_STRING;
+  value->length = (int32_t)strlen(text);
+  value->v.text = text;
+}
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
