@@ -19,6 +19,7 @@ void RegisterFunctions(Interpreter& in) {
   RegisterUserFunctions(t);
   RegisterProgramFunctions(t);
   RegisterGlobalStrings(t);
+  in.memory.others.push_back([&in] { return in.builtins->globals.Size(); });
   RegisterHostFunctions(t);
   RegisterSystemInfo(t);
   RegisterSystemVariables(t);

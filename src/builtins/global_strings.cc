@@ -28,6 +28,12 @@ void GlobalStrings::Set(std::string_view name, std::string_view value) {
   }
 }
 
+int64_t GlobalStrings::Size() const {
+  size_t size = 0;
+  for (const Entry& entry : entries_) size += sizeof entry + entry.name.size() + entry.value.size();
+  return static_cast<int64_t>(size);
+}
+
 void GlobalStrings::Remove(std::string_view name) {
   Entries::iterator entry = At(name);
   places_.erase(entry->name);

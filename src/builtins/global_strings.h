@@ -23,6 +23,7 @@ class GlobalStrings {
   void ClearTo(std::string_view name);
   std::string List() const;  // each name with a zero byte behind; Error::Length when it grows long
   std::string ListTo(std::string_view name) const;
+  int64_t Size() const;  // in bytes
 
  private:
   struct Entry {

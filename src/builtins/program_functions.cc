@@ -204,6 +204,7 @@ Value Evaluate(Interpreter& in, Cursor& c) {
   const uint8_t* value = SkipToken(line.FirstToken(), line.End());
   if (!IsAt(value++, Token::Equal)) RaiseError(in, Error::Syntax);
 
+  NestedEvaluation nested(in);
   Value result;
   Cursor end(in, line, value);
   end.Skip();

@@ -336,7 +336,7 @@ class UserCall final : public Expression {
       if (!in.parameters[param::kBindArgumentsOneByOne]) Bind(in, function, i + 1);
       Variable& variable = Target(in, parameter);
       if (variable.flags & kSlowStore) [[unlikely]] {
-        Store(in, {&variable, &variable.number}, value);
+        Store(in, {&variable}, value);
       } else {
         variable.flags |= kAssigned;
         variable.number = value;
@@ -345,7 +345,7 @@ class UserCall final : public Expression {
       std::string_view value = argument.value->AsText(in);
       if (!in.parameters[param::kBindArgumentsOneByOne]) Bind(in, function, i + 1);
       Variable& variable = Target(in, parameter);
-      Store(in, {&variable, nullptr, &variable.text}, value);
+      Store(in, {&variable}, value);
     }
     if (in.parameters[param::kBindArgumentsOneByOne]) Bind(in, function, i + 1);
   }
@@ -366,10 +366,7 @@ class UserCall final : public Expression {
       RaiseError(in, Error::ValueKind);
     const Variable& source = CellVariable(in, argument.name);
     std::unique_ptr<Array> copy;
-    if (source.array) {
-      copy = std::make_unique<Array>(*source.array);
-      copy->madeInRun = in.nestedRuns;
-    }
+    if (source.array) copy = std::make_unique<Array>(*source.array);
     if (!in.parameters[param::kBindArgumentsOneByOne]) Bind(in, function, i + 1);
     Variable& variable = CellOf(in, parameter.name);
     CheckWritable(in, variable);

@@ -177,6 +177,7 @@ class Channel : public ChannelData {
   virtual std::optional<FileInfo> Info() const;  // nothing: it is no file
   // The statement that makes such a file. Error::FileType for what no statement makes.
   virtual std::string CreationText() { Refuse(Error::FileType); }
+  virtual int64_t MemoryTaken() const { return 0; }  // by what it keeps in the place of a file
   virtual DeviceFacts AsDevice() { return {}; }
   // For questions about the file. The engine of a kind may keep it to itself.
   virtual const File& SystemFile() const { return file; }

@@ -36,16 +36,17 @@ std::shared_ptr<StoredFieldList>& ListOfChannel(Interpreter& in, Cursor& c, Chan
 
 namespace {
 
-void SetFieldList(Interpreter& in, Cursor& c, Channel& channel) {
+void SetFieldList(Interpreter& in, Cursor& c) {
   auto list = std::make_shared<StoredFieldList>(ItemsFrom(LocateFieldList(in, c).items));
-  ListOfChannel(in, c, channel) = std::move(list);
+  ListOfChannel(in, c, LiveChannel(in, CurrentRequest(in))) = std::move(list);
 }
 
-void SetKeyName(Interpreter& in, Cursor& c, Channel& channel) {
+void SetKeyName(Interpreter& in, Cursor& c) {
   c.Expect(Token::OpenParen);
   const int key = c.Integer();
   c.Expect(Token::CloseParen);
   std::string name(c.Text());
+  Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (key < 0 || key > channel.highestKey || name.starts_with('#')) RaiseError(in, Error::Key);
   channel.SetKeyName(key, name);
 }
@@ -57,33 +58,35 @@ void SetChannelStatement(Interpreter& in, Cursor& c) {
     return;
   }
   if (!ReadChannelClause(in, c, Token::SetChannel)) return;
-  Channel& channel = LiveChannel(in, CurrentRequest(in));
+  auto channel = [&]() -> Channel& { return LiveChannel(in, CurrentRequest(in)); };
   if (c.Accept(Token::Hash)) {
-    SetKeyName(in, c, channel);
+    SetKeyName(in, c);
   } else if (c.Accept(Token::Program)) {
-    if (!channel.trigger.empty()) RaiseError(in, Error::NoRecord);
-    channel.trigger = c.Text();
-    channel.missingLabels = 0;
+    const std::string_view program = c.Text();
+    if (!channel().trigger.empty()) RaiseError(in, Error::NoRecord);
+    channel().trigger = program;
+    channel().missingLabels = 0;
     c.ErrClause();
   } else if (c.Accept(Token::VarSep)) {
     std::string_view text = c.Text();
     if (text.size() > 1) RaiseError(in, Error::Length);
-    channel.separator = text.empty() ? -1 : static_cast<uint8_t>(text[0]);
+    channel().separator = text.empty() ? -1 : static_cast<uint8_t>(text[0]);
   } else if (c.Accept(Token::Iol)) {
-    SetFieldList(in, c, channel);
+    SetFieldList(in, c);
   } else {
-    channel.deviceType = DeviceName(in, c);
+    const std::string name = DeviceName(in, c);
+    channel().deviceType = name;
   }
 }
 
 void ChannelNameStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::ChannelName)) return;
-  LiveChannel(in, CurrentRequest(in)).givenName = DeviceName(in, c);
+  const std::string name = DeviceName(in, c);
+  LiveChannel(in, CurrentRequest(in)).givenName = name;
 }
 
 void MnemonicStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Mnemonic)) return;
-  Channel& channel = LiveChannel(in, CurrentRequest(in));
   do {
     c.Expect(Token::LitMnemonic);
     uint16_t code = static_cast<uint16_t>(c.Short());
@@ -94,6 +97,7 @@ void MnemonicStatement(Interpreter& in, Cursor& c) {
       c.Expect(Token::Comma);
       definition.lines = c.Integer(0, 255);
     }
+    Channel& channel = LiveChannel(in, CurrentRequest(in));
     channel.definitions.erase(code);
     if (!definition.text.empty()) channel.definitions[code] = std::move(definition);
   } while (c.Accept(Token::Comma));

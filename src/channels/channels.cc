@@ -69,6 +69,10 @@ class Port : public ChannelPort {
   void SplitRecord(Variable& variable, std::string_view record) override {
     vlt::SplitRecord(in_, variable, record);
   }
+  void MoveRecord(Variable& variable) override {
+    variable.record = std::make_shared<RecordTemplate>(
+        StoredFieldList(variable.record->fields.Items()), variable.record->text);
+  }
   std::string RecordList(const Variable& variable) override {
     return variable.record->fields.Code();
   }
@@ -240,6 +244,11 @@ void RegisterChannels(Interpreter& in) {
   StateOf(in).open.push_back(std::move(terminal));
   in.channels = std::make_unique<Port>(in);
   in.channels->SelectTerminal();
+  in.memory.others.push_back([&in] {
+    int64_t taken = 0;
+    for (const auto& channel : StateOf(in).open) taken += channel->MemoryTaken();
+    return taken;
+  });
   RegisterKinds(in);
   RegisterOpenStatements(in);
   RegisterCloseStatement(in);

@@ -39,6 +39,7 @@ class OptionReader {
       else
         ReadOption(c_.Take());
     }
+    if (r_.channel && r_.channel->closed) RaiseError(in_, Error::Channel);  // by one of the options
     if (!parts_.empty()) {
       r_.by = RecordBy::kKey;
       r_.key = parts_[0];

@@ -77,7 +77,7 @@ class InputWalk {
         if (!goesOn) return;
       } else {
         PrepareOutput(in_, channel);
-        if (!TakeMnemonic(c_, channel))
+        if (!TakeMnemonic(in_, c_, request_))
           walk.ForEachElement([&] { PutValue(in_, c_, request_, c_.Any(), SignPlace::kDropped); });
       }
     }
@@ -138,11 +138,8 @@ class InputWalk {
   }
 
   Value ValueOf(const Place& place) {
-    if (!place.IsText()) return *place.number;
-    std::string_view text = *place.text;
-    if (place.length >= 0)
-      text = text.substr(static_cast<size_t>(place.start), static_cast<size_t>(place.length));
-    return in_.scratch.Copy(text);
+    const Value value = ValueAt(in_, place);
+    return value.IsText() ? Value(in_.scratch.Copy(value.text)) : value;
   }
 
   std::string_view Offer(const Value& present) {

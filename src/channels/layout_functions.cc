@@ -90,21 +90,23 @@ Value FieldListFunction(Interpreter& in, Cursor& c) {
 }
 
 // An element's position by the subscripts that stand in the code, or by a single number.
-int64_t ElementIndex(Interpreter& in, Cursor& c, const Array& array) {
-  int64_t subscripts[3] = {array.lower[0], array.lower[1], array.lower[2]};
+int64_t ElementIndex(Interpreter& in, Cursor& c, const Variable& variable) {
+  int64_t subscripts[3];
+  int count = 0;
   if (c.Accept(Token::OpenSubscript)) {
-    int d = 0;
     do {
-      if (d == 3) RaiseError(in, Error::Subscript);
-      subscripts[d++] = c.Integer();
+      if (count == 3) RaiseError(in, Error::Subscript);
+      subscripts[count++] = c.Integer();
     } while (c.Accept(Token::Comma));
     c.Expect(Token::CloseSubscript);
   } else {
-    subscripts[0] = c.Integer(-32000, 32000);
+    subscripts[count++] = c.Integer(-32000, 32000);
   }
+  if (!variable.array) RaiseError(in, Error::Subscript);
+  const Array& array = *variable.array;
   int64_t index = 0;
   for (int d = 0; d < 3; ++d) {
-    const int64_t i = subscripts[d] - array.lower[d];
+    const int64_t i = d < count ? subscripts[d] - array.lower[d] : 0;
     if (i < 0 || i >= array.sizes[d]) RaiseError(in, Error::Subscript);
     index = index * array.sizes[d] + i;
   }
@@ -135,24 +137,12 @@ Place LocateNamed(Interpreter& in, Cursor& c, Kind kind) {
   }
   Variable& variable = FindVariable(in, kind, name);
   if (variable.accessMask & ~in.level->accessMask) RaiseError(in, Error::Access);
-  Place place{&variable, &variable.number, kind == Kind::Text ? &variable.text : nullptr};
-  if (!c.Accept(Token::Comma)) return place;
-  if (!variable.array) RaiseError(in, Error::Subscript);
-  const size_t index = static_cast<size_t>(ElementIndex(in, c, *variable.array));
-  if (kind == Kind::Text)
-    place.text = &variable.array->texts[index];
-  else
-    place.number = &variable.array->numbers[index];
-  return place;
+  if (!c.Accept(Token::Comma)) return {&variable};
+  return {&variable, ElementIndex(in, c, variable)};
 }
 
 Value FieldValue(Interpreter& in, Cursor& c, Kind kind) {
-  Place place = LocateNamed(in, c, kind);
-  if (!place.IsText()) return *place.number;
-  Variable& variable = *place.variable;
-  if (variable.record && place.text == &variable.text)
-    return in.scratch.Copy(JoinRecord(in, variable));
-  return std::string_view(*place.text);
+  return ValueAt(in, LocateNamed(in, c, kind));
 }
 
 // ASSIGN name = value {, name = value}

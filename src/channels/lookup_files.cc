@@ -63,6 +63,7 @@ void LookupStatement(Interpreter& in, Cursor& c) {
 
 std::optional<std::string> LookUpText(Interpreter& in, std::string_view key) {
   for (Channel* file : std::vector(StateOf(in).lookupFiles)) {
+    if (file->closed) continue;  // by the trigger program of another one
     auto record = ReadByKey(in, *file, key);
     if (!record) continue;
     const char end = static_cast<char>(file->separator);

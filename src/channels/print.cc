@@ -14,10 +14,10 @@ bool IsWholeItem(const Cursor& c) {
 }
 
 // 'XX' and @(column, line) move the cursor or switch something, when they stand alone.
-bool TakeMnemonic(Cursor& c, Channel& channel) {
+bool TakeMnemonic(Interpreter& in, Cursor& c, const Request& request) {
   if (c.At(Token::LitMnemonic) && IsWholeItem(c)) {
     c.Take();
-    channel.Mnemonic(static_cast<uint16_t>(c.Short()));
+    LiveChannel(in, request).Mnemonic(static_cast<uint16_t>(c.Short()));
     return true;
   }
   if (c.At(Token::FnAt) && IsWholeItem(c)) {
@@ -25,9 +25,9 @@ bool TakeMnemonic(Cursor& c, Channel& channel) {
     const int column = c.Integer();
     if (c.Accept(Token::Comma)) {
       const int line = c.Integer();
-      channel.MoveTo(column, line);
+      LiveChannel(in, request).MoveTo(column, line);
     } else {
-      channel.MoveToColumn(column);
+      LiveChannel(in, request).MoveToColumn(column);
     }
     c.Expect(Token::CloseParen);
     return true;
@@ -37,16 +37,14 @@ bool TakeMnemonic(Cursor& c, Channel& channel) {
 
 void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value,
               SignPlace place) {
-  Channel& channel = LiveChannel(in, request);
   auto put = [&](std::string_view text) {
+    Channel& channel = LiveChannel(in, request);
     if (request.table.empty())
       channel.PutText(text);
     else
       channel.PutText(TranslateBytes(text, request.table));
   };
-  if (value.IsText()) {
-    return put(value.text);
-  }
+  if (value.IsText()) return put(value.text);
   const bool masked = c.At(Token::Colon);
   std::string_view text = TextOfNumber(in, c, value.number);
   if (!masked && place == SignPlace::kKept && !text.starts_with('-')) put(" ");
@@ -60,7 +58,7 @@ class Printing {
  public:
   explicit Printing(Channel& channel) : channel_(channel) { channel.BeginText(); }
   ~Printing() {
-    if (!ended_) channel_.TakeBackText();
+    if (!ended_ && !channel_.closed) channel_.TakeBackText();
   }
   Printing(const Printing&) = delete;
 
@@ -84,10 +82,11 @@ void PrintFields(Interpreter& in, Cursor& c, Request& request) {
   Printing printing(channel);
   FieldListWalk walk(in, c, request);
   while (walk.Next()) {
-    if (TakeMnemonic(c, channel)) continue;
+    if (TakeMnemonic(in, c, request)) continue;
     walk.ForEachElement([&] { PutValue(in, c, request, c.Any()); });
   }
-  if (!walk.EndedWithComma()) channel.Mnemonic(MnemonicCode("LF"));
+  if (!walk.EndedWithComma()) LiveChannel(in, request).Mnemonic(MnemonicCode("LF"));
+  LiveChannel(in, request);
   printing.End(request);
 }
 

@@ -124,7 +124,8 @@ void ReadStatement(Interpreter& in, Cursor& c, Token statement) {
   std::string_view record;
   Answer answer = ReadRecord(in, request, record);
   if (answer != Answer::kDone) return EndAt(in, answer);
-  if (!request.table.empty()) record = in.scratch.Copy(TranslateBytes(record, request.table));
+  // A function among the variables may do anything on the channel, which keeps the record.
+  record = in.scratch.Copy(request.table.empty() ? record : TranslateBytes(record, request.table));
   AssignFields(in, c, request, record);
   if (request.position != 1 && statement != Token::Extract)
     LiveChannel(in, request).MoveBy(request, request.position - 1);

@@ -252,6 +252,7 @@ std::string QualifiedItems(std::string_view items, std::string_view prefix) {
 
 std::string JoinRecord(Interpreter& in, Variable& variable) {
   if (variable.flags & kFixedLength) return variable.text;
+  NestedEvaluation nested(in);
   std::shared_ptr<RecordTemplate> record = variable.record;
   Request request = PlainRequest(in);
   Cursor c = record->fields.In(in);
@@ -261,6 +262,7 @@ std::string JoinRecord(Interpreter& in, Variable& variable) {
 }
 
 void SplitRecord(Interpreter& in, Variable& variable, std::string_view text) {
+  NestedEvaluation nested(in);
   std::shared_ptr<RecordTemplate> record = variable.record;
   Request request = PlainRequest(in);
   Cursor c = record->fields.In(in);

@@ -93,7 +93,7 @@ bool Fetch(Selection& s) {
     if (s.end || s.gives == Gives::kKey) {
       record = in.scratch.Copy(record);
       key = CurrentKey(s);
-      if (s.end && channel->IsBeyond(s.key, key, *s.end)) return false;
+      if (s.end && LiveChannel(in, CurrentRequest(in)).IsBeyond(s.key, key, *s.end)) return false;
     }
     Cursor list = s.list->In(in);
     CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;
@@ -174,10 +174,10 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   Value source = c.Any();
   if (source.IsText()) source.text = in.scratch.Copy(source.text);
   c.ErrClause();
-  const uint8_t* key = nullptr;
+  std::optional<Value> key;
   if (c.Accept(Token::OptKno)) {
-    key = c.Code();
-    c.Skip();
+    key = c.Any();
+    if (key->IsText()) key->text = in.scratch.Copy(key->text);
   }
   std::vector<std::string_view> begin, end;
   if (c.Accept(Token::Begin)) begin = ReadKeyParts(in, c);
@@ -190,7 +190,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   }
 
   Channel& channel = OpenSource(in, s, options, source);
-  if (key) s.key = KeyNumber(in, &channel, Cursor(in, c.InLine(), key).Any());
+  if (key) s.key = KeyNumber(in, &channel, *key);
   const bool needsKeys = !begin.empty() || !end.empty() || s.gives == Gives::kKey;
   if (needsKeys && !channel.kind.hasKeys) RaiseError(in, Error::NotAllowed);
   s.begin = JoinParts(channel, s.key, begin);

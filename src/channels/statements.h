@@ -88,7 +88,7 @@ void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& reco
 // Lists with text to show. The item at the cursor is a mnemonic or a position and nothing else: it
 // is carried out.
 bool IsWholeItem(const Cursor& c);
-bool TakeMnemonic(Cursor& c, Channel& channel);
+bool TakeMnemonic(Interpreter& in, Cursor& c, const Request& request);
 // A number without a mask has the place of its sign in front, but not in a prompt.
 enum class SignPlace { kKept, kDropped };
 void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value,

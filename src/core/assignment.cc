@@ -32,26 +32,12 @@ Number Combine(Interpreter& in, Token op, Number left, Number right) {
 
 void Repeat(Interpreter& in, const Place& place, int count) {
   if (count < 0) RaiseError(in, Error::Range);
-  std::string text = place.length < 0 ? *place.text : place.text->substr(place.start, place.length);
+  std::string_view text = ValueAt(in, place).text;
   if (text.size() * count > kTextLimit) RaiseError(in, Error::Length);
   std::string repeated;
   repeated.reserve(text.size() * count);
   for (int i = 0; i < count; ++i) repeated += text;
   Store(in, place, std::string_view(repeated));
-}
-
-void Append(Interpreter& in, const Place& place, std::string_view tail) {
-  Variable& variable = *place.variable;
-  if (place.length < 0 && !(variable.flags & (kSlowStore | kSlowLoad))) {
-    if (place.text->size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
-    variable.flags |= kAssigned;
-    place.text->append(tail);
-    CountGrowth(in, place.text->size(), tail.size());
-    return;
-  }
-  std::string whole = variable.flags & kTemplated ? in.channels->JoinRecord(variable) : *place.text;
-  if (place.length >= 0) whole = whole.substr(place.start, place.length);
-  Store(in, place, std::string_view(whole += tail));
 }
 
 // The cursor stands behind the target, on "=" or the operator in front of it.
@@ -68,10 +54,10 @@ void AssignOne(Interpreter& in, Cursor& c, const Place& place) {
       Repeat(in, place, c.Integer());
     return;
   }
-  Number old = *place.number;
+  const Number old = ValueAt(in, place).number;
   Number value = c.Number();
   if (op != Token::Equal) value = Combine(in, op, old, value);
-  AssignNumber(in, *place.variable, *place.number, value);
+  AssignNumber(in, place, value);
 }
 
 // A{ALL}=B{ALL} gives A the bounds of B when their sizes differ.
@@ -83,7 +69,6 @@ void TakeBounds(Interpreter& in, Cursor c, Variable& target) {
   if (!whole || source.kind != target.kind || !source.array) RaiseError(in, Error::Subscript);
   if (target.array && target.array->Count() == source.array->Count()) return;
   auto array = std::make_unique<Array>(*source.array);
-  array->madeInRun = in.nestedRuns;
   std::fill(array->numbers.begin(), array->numbers.end(), Number());
   std::fill(array->texts.begin(), array->texts.end(), std::string());
   FreeArray(in, target);
@@ -141,7 +126,7 @@ int64_t SliceCount(Interpreter& in, Cursor c, Variable& variable) {
 void CountBy(Interpreter& in, const Place& place, Token sign) {
   if (place.IsText()) RaiseError(in, Error::ValueKind);
   const Number by = sign == Token::Increment ? 1 : -1;
-  AssignNumber(in, *place.variable, *place.number, Add(in.arithmetic, *place.number, by));
+  AssignNumber(in, place, Add(in.arithmetic, ValueAt(in, place).number, by));
 }
 
 }  // namespace

@@ -78,7 +78,8 @@ const Step* RunAssignNumber(Interpreter& in, const Step& step) {
 const Step* RunAssignPlaceNumber(Interpreter& in, const Step& step) {
   in.arithmetic.marks = 0;
   auto& element = static_cast<const Element&>(*step.place);
-  size_t index = element.Index(in, ArrayOf(in, CellOf(in, step.name)));
+  size_t index;
+  element.Find(in, index);
   Number value = step.value->AsNumber(in);
   // A function in the value may have given the variable another array.
   Variable& variable = CellOf(in, step.name);
@@ -103,7 +104,7 @@ static const Step* RunAssignText(Interpreter& in, const Step& step) {
   Variable& variable = CellOf(in, step.name);
   if ((variable.flags & kSlowStore) || variable.accessMask) [[unlikely]] {
     CheckWritable(in, variable);
-    Store(in, {&variable, nullptr, &variable.text}, value);
+    Store(in, {&variable}, value);
   } else {
     variable.flags |= kAssigned;
     variable.text.assign(value);

@@ -56,9 +56,9 @@ void LeaveBlock(Interpreter& in);
 void NextIteration(Interpreter& in);
 void ReturnStatement(Interpreter& in, Cursor& c);
 
-// Long texts count towards the memory limit as they grow; short ones when it is counted anew.
+// Short texts are noticed when the process has grown by many.
 inline void CountGrowth(Interpreter& in, size_t size, size_t added) {
-  constexpr size_t kLong = 1 << 16;
+  constexpr size_t kLong = 1 << 12;
   if (size > kLong) [[unlikely]]
     in.memory.Grow(in, static_cast<int64_t>(added));
 }

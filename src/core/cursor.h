@@ -5,6 +5,7 @@
 // list.
 #pragma once
 
+#include <cassert>
 #include <cstdint>
 #include <string_view>
 
@@ -30,6 +31,7 @@ class Cursor {
 
   // The next token, of one or two bytes, without taking it.
   Token Peek() const {
+    assert(code_ >= line_->Begin() && code_ < line_->End());
     Token token = static_cast<Token>(*code_);
     return IsTokenPrefix(*code_) ? static_cast<Token>(Two(code_[0], code_[1])) : token;
   }

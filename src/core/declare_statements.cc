@@ -67,9 +67,11 @@ void Declare(Interpreter& in, Cursor& c, bool isLocal) {
     if (variable.flags & kReadOnly) RaiseError(in, Error::Access);
     if (HasSubscripts(c, variable)) {
       Array bounds = Bounds(in, c);
+      std::string filling;
+      if (c.At(Token::OpenParen)) filling = Filling(in, c);
       if (isLocal) SaveLocal(in, variable, true);
       MakeArray(in, variable, bounds);
-      if (c.At(Token::OpenParen)) FillElements(in, variable, Filling(in, c));
+      if (!filling.empty()) FillElements(in, variable, filling);
     } else if (variable.kind == Kind::Text && c.Accept(Token::Colon)) {
       if (isLocal) SaveLocal(in, variable, false);
       in.channels->DefineTemplate(c, variable);
@@ -102,9 +104,7 @@ void LocalStatement(Interpreter& in, Cursor& c) {
     }
     if (variable.flags & kReadOnly) RaiseError(in, Error::Access);
     SaveLocal(in, variable, false);
-    if (hasValue)
-      Store(in, {&variable, &variable.number, initial.IsText() ? &variable.text : nullptr},
-            initial);
+    if (hasValue) Store(in, {&variable}, initial);
   } while (c.Accept(Token::Comma));
 }
 
@@ -129,10 +129,11 @@ void MoveElements(const Array& from, std::vector<T>& old, const Array& to, std::
 void RedimStatement(Interpreter& in, Cursor& c) {
   do {
     Variable& variable = c.Name();
+    const Array bounds = Bounds(in, c);
     if (!variable.array) RaiseError(in, Error::Subscript);
     if (variable.flags & kReadOnly) RaiseError(in, Error::Access);
     Variable fresh(variable.kind, {});
-    MakeArray(in, fresh, Bounds(in, c));
+    MakeArray(in, fresh, bounds);
     Array &from = *variable.array, &to = *fresh.array;
     MoveElements(from, from.numbers, to, to.numbers);
     MoveElements(from, from.texts, to, to.texts);
@@ -146,10 +147,12 @@ void TranslateStatement(Interpreter& in, Cursor& c) {
   Place place = c.Target();
   if (!place.IsText()) RaiseError(in, Error::ValueKind);
   c.Take();
-  std::string table(c.Text());
-  std::string text = place.length < 0 ? *place.text : place.text->substr(place.start, place.length);
-  if (c.Accept(Token::Comma)) {
-    Value base = c.Any();
+  const std::string table(c.Text());
+  const bool hasBase = c.Accept(Token::Comma);
+  Value base;
+  if (hasBase) base = c.Any();
+  std::string text(ValueAt(in, place).text);
+  if (hasBase) {
     uint8_t first = base.IsText() ? base.text.empty() ? 0 : base.text[0] : ToInt32(base.number);
     for (char& byte : text) {
       uint8_t index = static_cast<uint8_t>(byte) - first;

@@ -9,12 +9,12 @@
 #include <string_view>
 
 #include "core/value.h"
+#include "core/variable.h"
 
 namespace vlt {
 
 class Interpreter;
 struct Line;
-struct Variable;
 
 class Expression {
  public:
@@ -29,14 +29,14 @@ class Expression {
   const Kind kind;
 };
 
-// Where a store goes: a variable, an element, or part of a string.
+// Where a store goes: a variable, an element, or part of a string. It holds no address within the
+// variable: program code may change that before the value comes.
 struct Place {
   Variable* variable = nullptr;
-  vlt::Number* number = nullptr;  // of a number
-  std::string* text = nullptr;    // of a text
-  int64_t start = 0;              // part of a string: 0-based
-  int64_t length = -1;            // -1 for the whole string
-  bool IsText() const { return text != nullptr; }
+  int64_t element = -1;  // of the variable's array; -1: the variable itself
+  int64_t start = 0;     // part of a string: 0-based
+  int64_t length = -1;   // -1 for the whole string
+  bool IsText() const { return variable->kind == Kind::Text; }
 };
 
 // The same names as operands that can be stored into.

@@ -24,14 +24,6 @@ std::string_view Shown(Interpreter& in, Variable& variable, std::string_view tex
 
 }  // namespace
 
-Place TextVariable::Locate(Interpreter& in) const {
-  Variable& v = CellOf(in, name);
-  // A template's record is there only while it is worked on.
-  if (v.flags & kTemplated) [[unlikely]]
-    v.text = in.channels->JoinRecord(v);
-  return {&v, nullptr, &v.text};
-}
-
 std::string_view TextVariable::AsText(Interpreter& in) const {
   Variable& v = CellOf(in, name);
   if (copy || (v.flags & kTemplated)) [[unlikely]]
@@ -41,9 +33,6 @@ std::string_view TextVariable::AsText(Interpreter& in) const {
 
 // Elements.
 
-// The array is taken first: a function among the subscripts may give the variable another one, and
-// the old one lives until the statement is done.
-
 Element::Element(Kind k, uint32_t n, bool c, std::vector<ExpressionPtr> subscripts)
     : PlaceExpression(k), name(n), copy(c) {
   if (subscripts.size() > 3) Fail(Error::Range);
@@ -52,48 +41,43 @@ Element::Element(Kind k, uint32_t n, bool c, std::vector<ExpressionPtr> subscrip
 
 vlt::Number Element::AsNumber(Interpreter& in) const {
   if (kind == Kind::Text) Fail(Error::ValueKind);
-  const Array& array = ArrayOf(in, CellOf(in, name));
-  const vlt::Number& element = array.numbers[Index(in, array)];
+  size_t index;
+  const vlt::Number& element = Find(in, index).numbers[index];
   return {element.mantissa, element.scale};
 }
 
 std::string_view Element::AsText(Interpreter& in) const {
   if (kind == Kind::Number) Fail(Error::ValueKind);
-  const Array& array = ArrayOf(in, CellOf(in, name));
-  std::string_view text = array.texts[Index(in, array)];
+  size_t index;
+  std::string_view text = Find(in, index).texts[index];
   return copy ? in.scratch.Copy(text) : text;
 }
 
-static Place PlaceOfElement(Variable& variable, Array& array, size_t index) {
-  if (variable.kind == Kind::Text) return {&variable, nullptr, &array.texts[index]};
-  return {&variable, &array.numbers[index]};
-}
-
 Place Element::Locate(Interpreter& in) const {
-  Variable& v = CellOf(in, name);
-  Array& array = ArrayOf(in, v);
-  return PlaceOfElement(v, array, Index(in, array));
+  size_t index;
+  Find(in, index);
+  return {&CellOf(in, name), static_cast<int64_t>(index)};
 }
 
-size_t ElementInHand::Index(Interpreter& in, const Array& array) const {
-  if (!parts.empty()) return SliceElement(in, array, parts, in.elementIndex, in.elementCount);
-  if (in.elementIndex >= array.Count() || in.elementCount != array.Count())
-    RaiseError(in, Error::Subscript);
+size_t ElementInHand::Index(Interpreter& in) const {
+  const Variable& variable = CellOf(in, name);
+  if (!parts.empty()) return SliceElement(in, variable, parts, in.elementIndex, in.elementCount);
+  const int64_t count = ArrayOf(in, variable).Count();
+  if (in.elementIndex >= count || in.elementCount != count) RaiseError(in, Error::Subscript);
   return in.elementIndex;
 }
 
 Value ElementInHand::Evaluate(Interpreter& in) const {
-  const Array& array = ArrayOf(in, CellOf(in, name));
-  size_t index = Index(in, array);
+  const size_t index = Index(in);
+  const Array& array = *CellOf(in, name).array;
   if (kind == Kind::Number) return array.numbers[index];
   std::string_view text = array.texts[index];
   return copy ? in.scratch.Copy(text) : text;
 }
 
 Place ElementInHand::Locate(Interpreter& in) const {
-  Variable& v = CellOf(in, name);
-  Array& array = ArrayOf(in, v);
-  return PlaceOfElement(v, array, Index(in, array));
+  const size_t index = Index(in);
+  return {&CellOf(in, name), static_cast<int64_t>(index)};
 }
 
 // Parts of texts.
@@ -118,7 +102,7 @@ std::string_view PartOfText::AsText(Interpreter& in) const {
 Place PartOfText::Locate(Interpreter& in) const {
   Place place = whole->Locate(in);
   int64_t from, count;
-  Bounds(in, place.text->size(), from, count);
+  Bounds(in, ValueAt(in, place).text.size(), from, count);
   place.start = std::max<int64_t>(from, 0);
   place.length = count;
   return place;
@@ -129,10 +113,11 @@ Place PartOfText::Locate(Interpreter& in) const {
 vlt::Number Increment::AsNumber(Interpreter& in) const {
   auto& place = static_cast<const PlaceExpression&>(*target);
   Place at = place.Locate(in);
+  const vlt::Number now = ValueAt(in, at).number;
   if (in.increments.size() == 24) RaiseError(in, Error::Length);
-  in.increments.push_back({at.number, at.variable, by});
+  in.increments.push_back({at, by});
   in.Request(kPendingIncrements);
-  return prefix ? Add(in.arithmetic, *at.number, by) : *at.number;
+  return prefix ? Add(in.arithmetic, now, by) : now;
 }
 
 static vlt::Number Rounded(Arithmetic& a, vlt::Number n, uint8_t marksBefore) {

@@ -2,6 +2,7 @@
 // have nodes of their own, so that a loop's counting and comparing costs few calls.
 #pragma once
 
+#include <cassert>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,7 @@ using ExpressionPtr = std::unique_ptr<Expression>;
 
 // The running program's variable for a name's index.
 inline Variable& CellOf(Interpreter& in, uint32_t name) {
+  assert(in.cells == in.level->cells.data() && name < in.level->cells.size());
   Variable* variable = in.cells[name];
   if (variable) [[likely]]
     return *variable;
@@ -63,10 +65,7 @@ struct NumberVariable final : PlaceExpression {
   vlt::Number AsNumber(Interpreter& in) const override { return NumberIn(CellOf(in, name)); }
   std::string_view AsText(Interpreter&) const override { Fail(Error::ValueKind); }
   Value Evaluate(Interpreter& in) const override { return NumberIn(CellOf(in, name)); }
-  Place Locate(Interpreter& in) const override {
-    Variable& v = CellOf(in, name);
-    return {&v, &v.number};
-  }
+  Place Locate(Interpreter& in) const override { return {&CellOf(in, name)}; }
   const uint32_t name;
 };
 
@@ -75,7 +74,7 @@ struct TextVariable final : PlaceExpression {
   vlt::Number AsNumber(Interpreter&) const override { Fail(Error::ValueKind); }
   std::string_view AsText(Interpreter& in) const override;
   Value Evaluate(Interpreter& in) const override { return AsText(in); }
-  Place Locate(Interpreter& in) const override;
+  Place Locate(Interpreter& in) const override { return {&CellOf(in, name)}; }
   const uint32_t name;
   const bool copy;  // program code may run while the text is in use
 };
@@ -106,21 +105,27 @@ struct Element final : PlaceExpression {
   }
   Place Locate(Interpreter& in) const override;
 
-  // Missing subscripts mean the first element of their dimension.
-  size_t Index(Interpreter& in, const Array& array) const {
-    size_t index = Position(in, array, 0) * array.sizes[1];
-    if (subscripts_.size() > 1) index += Position(in, array, 1);
+  // The array, and the element's index in it. The subscripts come first: a function among them may
+  // give the variable another array. Missing ones mean the first element of their dimension.
+  Array& Find(Interpreter& in, size_t& index) const {
+    const size_t count = subscripts_.size();
+    const int64_t first = subscripts_[0].Get(in);
+    const int64_t second = count > 1 ? subscripts_[1].Get(in) : 0;
+    const int64_t third = count > 2 ? subscripts_[2].Get(in) : 0;
+    Array& array = ArrayOf(in, CellOf(in, name));
+    index = Position(in, array, 0, first) * array.sizes[1];
+    if (count > 1) index += Position(in, array, 1, second);
     index *= array.sizes[2];
-    if (subscripts_.size() > 2) index += Position(in, array, 2);
-    return index;
+    if (count > 2) index += Position(in, array, 2, third);
+    return array;
   }
 
   const uint32_t name;
   const bool copy;
 
  private:
-  size_t Position(Interpreter& in, const Array& array, size_t dimension) const {
-    size_t i = subscripts_[dimension].Get(in) - array.lower[dimension];
+  static size_t Position(Interpreter& in, const Array& array, size_t dimension, int64_t subscript) {
+    size_t i = subscript - array.lower[dimension];
     if (i >= static_cast<size_t>(array.sizes[dimension])) [[unlikely]]
       RaiseError(in, Error::Subscript);
     return i;
@@ -141,7 +146,7 @@ struct ElementInHand final : PlaceExpression {
   std::vector<ExpressionPtr> parts;
 
  private:
-  size_t Index(Interpreter& in, const Array& array) const;
+  size_t Index(Interpreter& in) const;
 };
 
 struct PartOfText final : PlaceExpression {

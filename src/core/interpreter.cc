@@ -4,6 +4,8 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
+#include "platform/clock.h"
+#include "platform/process.h"
 
 namespace vlt {
 
@@ -75,11 +77,20 @@ const VariableEntry& HandlerTables::Variable(Token token) const {
 
 // Memory.
 
-void Memory::Grow(Interpreter& in, int64_t bytes) {
-  grown += bytes;
-  if (grown <= limit) return;
-  grown = CountMemory(in);
-  if (grown > limit && !in.parameters[param::kNoMemoryLimit]) in.Request(kPendingMemory);
+void Memory::LookNowAndThen(Interpreter& in) {
+  constexpr int kMilliseconds = 20;
+  if (Ticks() < nextLook_) return;
+  Look(in);
+  nextLook_ = Ticks() + kMilliseconds;
+}
+
+void Memory::Look(Interpreter& in) {
+  grown_ = 0;
+  const int64_t size = ProcessSize();
+  sizeCounted_ = std::min(size, sizeCounted_);
+  if (size < sizeCounted_ + limit / 10) return;
+  sizeCounted_ = size;
+  if (CountMemory(in) > limit && !in.parameters[param::kNoMemoryLimit]) in.Request(kPendingMemory);
 }
 
 namespace {
@@ -91,14 +102,18 @@ int64_t CountText(const std::string& text) {
   return text.empty() ? 0 : TextCapacity(static_cast<int64_t>(text.size())) + kTextHeader;
 }
 
+int64_t CountValue(const Variable& variable) {
+  int64_t bytes = CountText(variable.text);
+  if (!variable.array) return bytes;
+  bytes += variable.array->Count() * (variable.kind == Kind::Text ? 8 : 10);
+  for (const std::string& text : variable.array->texts) bytes += CountText(text);
+  return bytes;
+}
+
 int64_t CountTable(const VariableTable& table) {
   int64_t bytes = 0;
-  for (auto& [name, variable] : table) {
-    bytes += BlockSize(kVariable + static_cast<int64_t>(name.size())) + CountText(variable.text);
-    if (!variable.array) continue;
-    bytes += variable.array->Count() * (variable.kind == Kind::Text ? 8 : 10);
-    for (const std::string& text : variable.array->texts) bytes += CountText(text);
-  }
+  for (auto& [name, variable] : table)
+    bytes += BlockSize(kVariable + static_cast<int64_t>(name.size())) + CountValue(variable);
   return bytes;
 }
 
@@ -106,12 +121,25 @@ int64_t CountTables(const VariableTables& tables) {
   return CountTable(tables.numbers) + CountTable(tables.texts);
 }
 
+// What a program takes by being called, and by the loops and calls that are open in it.
+int64_t CountCall(const Level& level) {
+  if (!level.caller) return 0;
+  return static_cast<int64_t>(sizeof(Level) + level.cells.capacity() * sizeof(Variable*) +
+                              level.frames.capacity() * sizeof(ControlFrame));
+}
+
 }  // namespace
 
 int64_t CountMemory(const Interpreter& in) {
   int64_t bytes = CountTables(in.globals);
-  for (const Level* level = in.level.get(); level; level = level->caller.get())
-    bytes += CountTables(*level->variables) + static_cast<int64_t>(level->program->Size());
+  const VariableTables* shared = nullptr;  // with the level on top
+  for (const Level* level = in.level.get(); level; level = level->caller.get()) {
+    if (level->variables.get() != shared) bytes += CountTables(*level->variables);
+    shared = level->variables.get();
+    bytes += static_cast<int64_t>(level->program->Size()) + CountCall(*level);
+  }
+  in.objects->ForEachVariable([&](const Variable& variable) { bytes += CountValue(variable); });
+  for (const auto& other : in.memory.others) bytes += other();
   return bytes;
 }
 

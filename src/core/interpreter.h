@@ -86,14 +86,13 @@ enum Pending : uint32_t {
   kPendingStep = 2,  // single steps
   kPendingTrace = 4,
   kPendingBreakpoints = 8,
-  kPendingStop = 16,     // the run ends
-  kPendingRetired = 32,  // storage that nobody points to any more
+  kPendingStop = 16,   // the run ends
+  kPendingTexts = 32,  // of EXECUTE, which nothing runs any more
   kPendingMemory = 64,
 };
 
 struct DeferredIncrement {
-  vlt::Number* slot;
-  Variable* variable;
+  Place place;
   int by;
 };
 
@@ -139,23 +138,31 @@ struct Tracing {
   bool IsOn() const { return channel >= 0; }
 };
 
-// The memory that a program may use: an estimate that only grows, counted anew when it passes the
-// limit.
-struct Memory {
+// The memory that a program may use. All that is kept for it is counted anew whenever the process has
+// grown by a tenth of the limit: counting takes longer than most statements.
+class Memory {
+ public:
   int64_t limit = 32000 * 1024;
-  int64_t grown = 0;
-  void Grow(Interpreter& in, int64_t bytes);
+  std::vector<std::function<int64_t()>> others;  // what the rooms keep, in bytes
+
+  // So much may have been added. Whoever adds little leaves it to the statement loop, which looks at
+  // the process now and then.
+  void Grow(Interpreter& in, int64_t bytes) {
+    if (bytes > limit / 10) sizeCounted_ = 0;  // it may fill what others have just let go
+    grown_ += bytes;
+    if (grown_ > limit / 10) [[unlikely]]
+      Look(in);
+  }
+  void LookNowAndThen(Interpreter& in);
+
+ private:
+  void Look(Interpreter& in);
+
+  int64_t grown_ = 0;        // since the last look
+  int64_t sizeCounted_ = 0;  // of the process, when all was counted
+  int64_t nextLook_ = 0;
 };
 int64_t CountMemory(const Interpreter& in);
-
-// Storage that a nested run has let go while a statement around it may still point there. Freed
-// when the outermost of these statements is done.
-struct Retired {
-  std::vector<std::unique_ptr<Array>> arrays;
-  std::vector<std::unique_ptr<VariableTables>> tables;
-  std::vector<std::unique_ptr<Line>> texts;  // of EXECUTE, in programs that were left
-  bool IsEmpty() const { return arrays.empty() && tables.empty() && texts.empty(); }
-};
 
 // How the interpreter was started.
 struct StartUp {
@@ -201,7 +208,8 @@ class Interpreter {
   // known of the disk holds as long as it stands still.
   uint64_t outside = 1;
   int nestedRuns = 0;
-  Retired retired;
+  std::vector<std::unique_ptr<Line>> leftTexts;  // of EXECUTE, in programs that were left
+  int nesting = 0;  // these runs, and what else is worked out within an evaluation
   Memory memory;
 
   int control = 0;                     // CTL: what ended the last input on the terminal
@@ -308,6 +316,19 @@ void RunStatements(Interpreter& in, const Step* from);
 // error that nothing in the run has taken.
 std::optional<Error> RunNested(Interpreter& in, const Step* from);
 void CheckNesting(Interpreter& in);  // Error::Nesting well before the C++ stack ends
+// Whatever evaluates texts, members or layouts within an evaluation counts itself by this.
+class NestedEvaluation {
+ public:
+  explicit NestedEvaluation(Interpreter& in) : in_(in) {
+    CheckNesting(in);
+    ++in.nesting;
+  }
+  ~NestedEvaluation() { --in_.nesting; }
+  NestedEvaluation(const NestedEvaluation&) = delete;
+
+ private:
+  Interpreter& in_;
+};
 // Ends the innermost run after this statement.
 void EndRun(Interpreter& in);
 // What has come up between two statements; each gives the step to go on with, null to end the run.
@@ -322,11 +343,22 @@ constexpr int64_t kMostElements = 10000000;
 Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name, uint32_t index = kNoName);
 Variable& CellVariable(Interpreter& in, uint32_t name);  // by index in the running program's names
 void CheckWritable(Interpreter& in, const Variable& variable);  // Error::Access
+// What stands at a place now; a text is good until its variable changes. Error::Subscript or
+// Error::Substring when program code has taken the place away since it was located. The same holds for
+// stores.
+Value ValueAt(Interpreter& in, const Place& place);
 // With the rounding that an assignment does.
+void AssignNumber(Interpreter& in, const Place& place, vlt::Number value);
 void AssignNumber(Interpreter& in, Variable& variable, vlt::Number& slot, vlt::Number value);
 // As an input does: only whole-number variables drop decimals. Error::ValueKind for the other kind.
 void Store(Interpreter& in, const Place& place, const Value& value);
+void Append(Interpreter& in, const Place& place, std::string_view tail);
 
+// As if it had never been used.
+void EmptyVariable(Interpreter& in, Variable& variable);
+void EmptyVariables(Interpreter& in, VariableTables& variables);
+// All of the running program. They stay where they are: loops, saved values and the arguments of
+// calls point to them.
 void ClearVariables(Interpreter& in);
 void FreeArray(Interpreter& in, Variable& variable);
 // Gives a variable fresh elements with these bounds (its numbers and texts are not looked at).
@@ -335,7 +367,7 @@ void MakeArray(Interpreter& in, Variable& variable, const Array& bounds);
 // that may have some.
 void GiveArray(Interpreter& in, Variable& variable, std::unique_ptr<Array> array, bool isWhole);
 // The index of a slice's element at a position. `parts` holds from and to in pairs, nulls for all.
-size_t SliceElement(Interpreter& in, const Array& array,
+size_t SliceElement(Interpreter& in, const Variable& variable,
                     const std::vector<std::unique_ptr<Expression>>& parts, int64_t position,
                     int64_t count);
 // How many elements the cursor's item names when it is a whole array (A{ALL}) or a range; 0 for any

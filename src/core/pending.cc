@@ -47,11 +47,12 @@ bool FreesMemory(const uint8_t* code) {
 
 void CheckMemory(Interpreter& in, const Step* next) {
   in.pending &= ~kPendingMemory;
-  in.memory.grown = CountMemory(in);
-  if (in.memory.grown <= in.memory.limit || in.parameters[param::kNoMemoryLimit]) return;
+  if (CountMemory(in) <= in.memory.limit || in.parameters[param::kNoMemoryLimit]) return;
   in.Request(kPendingMemory);
   if (!next->line || FreesMemory(next->code)) return;  // the end of a run is no statement
   in.step = next;
+  in.errors.branch = {};
+  in.errors.clauses = next->code;
   RaiseError(in, Error::MemoryLimit);
 }
 

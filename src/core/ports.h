@@ -45,6 +45,7 @@ class ChannelPort {
   // A string with a record template has no text of its own: its fields make it, and take it apart.
   virtual std::string JoinRecord(Variable&) { Fail(Error::NotAvailable); }
   virtual void SplitRecord(Variable&, std::string_view /*record*/) { Fail(Error::NotAvailable); }
+  virtual void MoveRecord(Variable&) {}  // makes its layout anew elsewhere in memory
   virtual std::string RecordList(const Variable&) { return {}; }  // its fields, as a compiled line
   virtual void DefineTemplate(Cursor&, Variable&) { Fail(Error::NotAvailable); }  // DIM A$:...
 
@@ -102,7 +103,9 @@ class ObjectPort {
   virtual void ClearProgram() {}  // an empty one without a name runs from now on
   // A command whose first word is unknown may name a program of the library. False: there is none.
   virtual bool RunUtility(const std::string& /*line*/) { return false; }
-  virtual void VariablesCleared() {}
+  virtual void ClearingVariables() {}  // of the running program
+  // Every variable that is not a program's or %global: of objects, loaded sets and suspended levels.
+  virtual void ForEachVariable(const std::function<void(Variable&)>&) {}
   virtual int32_t Current() const { return 0; }  // the handle of the object whose method runs
   // A channel was opened, or is about to close; owner: the object that it belongs to, or 0.
   virtual void ChannelOpened(int /*number*/, int32_t /*owner*/) {}

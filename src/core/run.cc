@@ -1,10 +1,12 @@
 // The statement loop, nested runs, and where control goes when a statement sends it elsewhere.
+#include <cassert>
 #include <new>
 
 #include "core/code.h"
 #include "core/control.h"
 #include "core/executed_text.h"
 #include "core/expression_nodes.h"
+#include "core/moved_values.h"
 #include "core/ports.h"
 #include "core/waiting.h"
 #include "platform/os_error.h"
@@ -21,8 +23,12 @@ void FlushIncrements(Interpreter& in) {
   while (!in.increments.empty()) {
     DeferredIncrement last = in.increments.back();
     in.increments.pop_back();
-    *last.slot = Add(in.arithmetic, *last.slot, last.by);
-    last.variable->flags |= kAssigned;
+    // A function may have taken the element away since.
+    const Variable& variable = *last.place.variable;
+    if (last.place.element >= 0 &&
+        (!variable.array || last.place.element >= variable.array->Count()))
+      continue;
+    Store(in, last.place, Add(in.arithmetic, ValueAt(in, last.place).number, last.by));
   }
   in.pending &= ~kPendingIncrements;
 }
@@ -33,10 +39,11 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   if (in.pending & kPendingIncrements) FlushIncrements(in);
   in.host->BetweenStatements();
   TakeSignals(in);
-  if ((in.pending & kPendingRetired) && in.nestedRuns == 0) {
+  in.memory.LookNowAndThen(in);
+  if ((in.pending & kPendingTexts) && in.nestedRuns == 0) {
     in.step = next;  // the last one may be among them
-    in.retired = {};
-    in.pending &= ~kPendingRetired;
+    in.leftTexts.clear();
+    in.pending &= ~kPendingTexts;
   }
   if (in.pending & kPendingStop) {
     in.pending &= ~kPendingStop;
@@ -91,6 +98,8 @@ void RunStatements(Interpreter& in, const Step* next) {
   while (next) {
     try {
       do {
+        assert(!next->line ||
+               (next->code >= next->line->Begin() && next->code < next->line->End()));
         if (--in.budget < 0) [[unlikely]] {
           next = LookAround(in, next);
           if (!next) break;
@@ -112,16 +121,17 @@ void RunStatements(Interpreter& in, const Step* next) {
   }
   if (in.pending & kPendingIncrements) FlushIncrements(in);
   in.scratch.GoBack(mark);
+  in.errors.clauses = nullptr;  // the statement may have been typed, and goes now
   in.errors.traps = traps;
   in.step = outer;
 }
 
 void CheckNesting(Interpreter& in) {
-  if (in.nestedRuns >= kDeepestNesting) RaiseError(in, Error::Nesting);
+  if (in.nesting >= kDeepestNesting) RaiseError(in, Error::Nesting);
 }
 
 std::optional<Error> RunNested(Interpreter& in, const Step* from) {
-  CheckNesting(in);
+  NestedEvaluation nested(in);
   EvaluatorGuard evaluator(in);
   ErrorState errors = std::exchange(in.errors, ErrorState{});
   LastError& last = in.errors;
@@ -135,11 +145,12 @@ std::optional<Error> RunNested(Interpreter& in, const Step* from) {
   RunStatements(in, from);
 
   in.channels->PopContext();
-  if (--in.nestedRuns == 0 && !in.retired.IsEmpty()) in.Request(kPendingRetired);
+  if (--in.nestedRuns == 0 && !in.leftTexts.empty()) in.Request(kPendingTexts);
   static_cast<LastError&>(errors) = std::move(last);
   in.errors = std::move(errors);
   in.increments = std::move(increments);
   if (!in.increments.empty()) in.Request(kPendingIncrements);
+  if (kMovesValues) MoveValues(in);
   return failed;
 }
 

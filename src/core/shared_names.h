@@ -25,6 +25,7 @@ class SharedNames {
   SharedNames() = default;
   explicit SharedNames(std::string_view file);  // Error::NotAllowed for one that ends early
 
+  bool IsEmpty() const { return entries_.empty(); }
   const Entry* Find(std::string_view name) const;
   // What a program file means by a table and its entry. Without such a table it is a name of its own.
   std::string Name(uint8_t table, uint32_t entry) const;

@@ -15,9 +15,4 @@ Variable& VariableTable::FindOrMake(std::string_view name) {
   return at->second;
 }
 
-void VariableTable::Erase(std::string_view name) {
-  auto at = variables_.find(name);
-  if (at != variables_.end()) variables_.erase(at);
-}
-
 }  // namespace vlt

@@ -18,7 +18,6 @@ struct Array {
   std::array<int32_t, 3> sizes{1, 1, 1};
   std::array<int32_t, 3> lower{0, 0, 0};
   int dimensions = 1;
-  int madeInRun = 0;               // how deep in nested runs; see Retired
   std::vector<Number> numbers;     // of a numeric variable
   std::vector<std::string> texts;  // of a string variable
 
@@ -58,15 +57,12 @@ struct Variable {
   }
 };
 
-// The variables of one kind, in the order of their names. Their addresses never change.
+// The variables of one kind, in the order of their names. Each stays where it is as long as the table.
 class VariableTable {
  public:
   explicit VariableTable(Kind kind) : kind_(kind) {}
   Variable* Find(std::string_view name);
   Variable& FindOrMake(std::string_view name);
-  void Erase(std::string_view name);
-  void Clear() { variables_.clear(); }
-  bool IsEmpty() const { return variables_.empty(); }
   auto begin() { return variables_.begin(); }
   auto end() { return variables_.end(); }
   auto begin() const { return variables_.begin(); }
@@ -81,10 +77,6 @@ struct VariableTables {
   VariableTable numbers{Kind::Number};
   VariableTable texts{Kind::Text};
   VariableTable& Of(Kind kind) { return kind == Kind::Text ? texts : numbers; }
-  void Clear() {
-    numbers.Clear();
-    texts.Clear();
-  }
 };
 
 }  // namespace vlt

@@ -7,6 +7,16 @@
 #include "core/ports.h"
 
 namespace vlt {
+namespace {
+
+void ShareName(const Interpreter& in, Variable& variable) {
+  const SharedNames::Entry* shared = in.sharedNames.Find(variable.name);
+  if (!shared) return;
+  variable.accessMask = shared->accessMask;
+  variable.attribute = shared->attribute;
+}
+
+}  // namespace
 
 Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name, uint32_t index) {
   if (name == "." && kind == Kind::Number) return in.level->with;
@@ -15,10 +25,7 @@ Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name, uint32
   VariableTable& table = (global ? in.globals : *in.level->variables).Of(kind);
   if (Variable* variable = table.Find(name)) return *variable;
   Variable& variable = table.FindOrMake(name);
-  if (const SharedNames::Entry* shared = in.sharedNames.Find(name)) {
-    variable.accessMask = shared->accessMask;
-    variable.attribute = shared->attribute;
-  }
+  ShareName(in, variable);
   return variable;
 }
 
@@ -46,6 +53,50 @@ void CheckWritable(Interpreter& in, const Variable& variable) {
     RaiseError(in, Error::Access);
 }
 
+namespace {
+
+Number& NumberAt(Interpreter& in, const Place& place) {
+  Variable& variable = *place.variable;
+  if (place.element < 0) return variable.number;
+  std::vector<Number>& numbers = ArrayOf(in, variable).numbers;
+  if (place.element >= std::ssize(numbers)) RaiseError(in, Error::Subscript);
+  return numbers[place.element];
+}
+
+// The whole text that the place is in.
+std::string& TextAt(Interpreter& in, const Place& place) {
+  Variable& variable = *place.variable;
+  if (place.element < 0) return variable.text;
+  std::vector<std::string>& texts = ArrayOf(in, variable).texts;
+  if (place.element >= std::ssize(texts)) RaiseError(in, Error::Subscript);
+  return texts[place.element];
+}
+
+// A string whose fields make its text.
+bool IsRecord(const Place& place) {
+  return place.element < 0 && (place.variable->flags & kTemplated);
+}
+
+void CheckPart(Interpreter& in, const Place& place, std::string_view whole) {
+  if (place.start + place.length > std::ssize(whole)) RaiseError(in, Error::Substring);
+}
+
+}  // namespace
+
+Value ValueAt(Interpreter& in, const Place& place) {
+  if (!place.IsText()) return NumberAt(in, place);
+  std::string_view text = IsRecord(place)
+                              ? in.scratch.Copy(in.channels->JoinRecord(*place.variable))
+                              : std::string_view(TextAt(in, place));
+  if (place.length < 0) return text;
+  CheckPart(in, place, text);
+  return text.substr(place.start, place.length);
+}
+
+void AssignNumber(Interpreter& in, const Place& place, Number value) {
+  AssignNumber(in, *place.variable, NumberAt(in, place), value);
+}
+
 void AssignNumber(Interpreter& in, Variable& variable, Number& slot, Number value) {
   variable.flags |= kAssigned;
   slot = variable.flags & kIntegerVariable ? TruncateForStore(value)
@@ -56,9 +107,10 @@ namespace {
 
 void StoreText(Interpreter& in, const Place& place, std::string_view text) {
   Variable& variable = *place.variable;
-  variable.flags |= kAssigned;
-  std::string& whole = *place.text;
+  std::string& whole = TextAt(in, place);
   if (place.length >= 0 || (variable.flags & kFixedLength)) {
+    if (IsRecord(place)) whole = in.channels->JoinRecord(variable);
+    if (place.length >= 0) CheckPart(in, place, whole);
     size_t length = place.length >= 0 ? place.length : whole.size();
     std::string_view fitting = text.substr(0, length);
     std::string own;
@@ -70,7 +122,8 @@ void StoreText(Interpreter& in, const Place& place, std::string_view text) {
     whole.assign(text);
     CountGrowth(in, text.size(), text.size());
   }
-  if (variable.flags & kTemplated) in.channels->SplitRecord(variable, whole);
+  variable.flags |= kAssigned;
+  if (IsRecord(place)) in.channels->SplitRecord(variable, whole);
 }
 
 }  // namespace
@@ -78,19 +131,29 @@ void StoreText(Interpreter& in, const Place& place, std::string_view text) {
 void Store(Interpreter& in, const Place& place, const Value& value) {
   if (place.IsText() != value.IsText()) RaiseError(in, Error::ValueKind);
   if (place.IsText()) return StoreText(in, place, value.text);
+  Number& number = NumberAt(in, place);
   place.variable->flags |= kAssigned;
-  *place.number =
-      place.variable->flags & kIntegerVariable ? TruncateForStore(value.number) : value.number;
+  number = place.variable->flags & kIntegerVariable ? TruncateForStore(value.number) : value.number;
+}
+
+void Append(Interpreter& in, const Place& place, std::string_view tail) {
+  Variable& variable = *place.variable;
+  if (place.length >= 0 || (variable.flags & (kSlowStore | kSlowLoad)))
+    return Store(in, place, std::string_view(std::string(ValueAt(in, place).text).append(tail)));
+  std::string& text = TextAt(in, place);
+  if (text.size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
+  variable.flags |= kAssigned;
+  text.append(tail);
+  CountGrowth(in, text.size(), tail.size());
 }
 
 void FreeArray(Interpreter& in, Variable& variable) {
-  if (!variable.array) return;
-  // A statement around this run, or an increment that waits for the end of this one, as in
-  // DIM A[A[1]++], may still point there.
-  if (variable.array->madeInRun < in.nestedRuns || !in.increments.empty())
-    in.retired.arrays.push_back(std::move(variable.array));
   variable.array.reset();
-  if (in.nestedRuns == 0 && !in.retired.arrays.empty()) in.Request(kPendingRetired);
+  // What waits for the end of the statement, as in DIM A[A[1]++], goes with its element.
+  if (in.increments.empty()) return;
+  std::erase_if(in.increments, [&](const DeferredIncrement& increment) {
+    return increment.place.variable == &variable && increment.place.element >= 0;
+  });
 }
 
 void MakeArray(Interpreter& in, Variable& variable, const Array& bounds) {
@@ -98,7 +161,6 @@ void MakeArray(Interpreter& in, Variable& variable, const Array& bounds) {
   array->sizes = bounds.sizes;
   array->lower = bounds.lower;
   array->dimensions = bounds.dimensions;
-  array->madeInRun = in.nestedRuns;
   int64_t count = array->Count();
   if (count < 1 || count > kMostElements) RaiseError(in, Error::Range);
   if (variable.kind == Kind::Text)
@@ -117,17 +179,20 @@ void GiveArray(Interpreter& in, Variable& variable, std::unique_ptr<Array> array
   for (vlt::Number& number : variable.array->numbers) number = TruncateForStore(number);
 }
 
-size_t SliceElement(Interpreter& in, const Array& array, const std::vector<ExpressionPtr>& parts,
-                    int64_t position, int64_t count) {
+size_t SliceElement(Interpreter& in, const Variable& variable,
+                    const std::vector<ExpressionPtr>& parts, int64_t position, int64_t count) {
+  int64_t ends[6] = {};
+  for (size_t i = 0; i < parts.size(); ++i)
+    if (parts[i]) ends[i] = ToInt64(parts[i]->AsNumber(in));
+  const Array& array = ArrayOf(in, variable);
+
   int64_t starts[3], counts[3], total = 1;
   int direction = 0;
   for (size_t d = 0; d < 3; ++d) {
-    const Expression* from = 2 * d < parts.size() ? parts[2 * d].get() : nullptr;
-    const Expression* to = 2 * d + 1 < parts.size() ? parts[2 * d + 1].get() : nullptr;
-    int64_t first = from ? ToInt64(from->AsNumber(in)) - array.lower[d] : 0;
-    int64_t last = to     ? ToInt64(to->AsNumber(in)) - array.lower[d]
-                   : from ? first
-                          : array.sizes[d] - 1;
+    const bool hasFrom = 2 * d < parts.size() && parts[2 * d];
+    const bool hasTo = 2 * d + 1 < parts.size() && parts[2 * d + 1];
+    int64_t first = hasFrom ? ends[2 * d] - array.lower[d] : 0;
+    int64_t last = hasTo ? ends[2 * d + 1] - array.lower[d] : hasFrom ? first : array.sizes[d] - 1;
     int way = last < first ? -1 : last > first ? 1 : 0;
     if (first < 0 || last < 0 || std::max(first, last) >= array.sizes[d] || way * direction < 0)
       RaiseError(in, Error::Subscript);
@@ -183,15 +248,35 @@ void RestoreLocals(Interpreter& in, Level& level, size_t downTo) {
   }
 }
 
+void EmptyVariable(Interpreter& in, Variable& variable) {
+  constexpr size_t kLongText = 4096;  // a longer one gives its memory back
+  variable.number = {};
+  if (variable.text.capacity() > kLongText)
+    variable.text = {};
+  else
+    variable.text.clear();
+  if (variable.array) FreeArray(in, variable);
+  variable.flags =
+      (variable.flags & kProperty) | (variable.name.ends_with('%') ? kIntegerVariable : 0);
+  variable.accessMask = variable.attribute = 0;
+  variable.record.reset();
+}
+
+void EmptyVariables(Interpreter& in, VariableTables& variables) {
+  const bool hasSharedNames = !in.sharedNames.IsEmpty();
+  for (VariableTable* table : {&variables.numbers, &variables.texts})
+    for (auto& [name, variable] : *table) {
+      EmptyVariable(in, variable);
+      if (hasSharedNames) ShareName(in, variable);
+    }
+}
+
 void ClearVariables(Interpreter& in) {
   in.increments.clear();
   RestoreLocals(in, 0);
-  Level& level = *in.level;
-  auto old = std::make_unique<VariableTables>();
-  std::swap(*old, *level.variables);
-  if (in.nestedRuns) in.retired.tables.push_back(std::move(old));
-  in.objects->VariablesCleared();
-  level.ForgetCells();
+  in.objects->ClearingVariables();
+  EmptyVariables(in, *in.level->variables);
+  in.level->ForgetCells();
 }
 
 }  // namespace vlt

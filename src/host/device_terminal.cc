@@ -3,6 +3,7 @@
 #include "channels/channels.h"
 #include "channels/kinds/device.h"
 #include "channels/kinds/kinds.h"
+#include "channels/statements.h"
 #include "core/ports.h"
 #include "host/terminal/screen.h"
 #include "host/terminal_channel.h"
@@ -77,12 +78,11 @@ class DeviceTerminalChannel : public TerminalChannel {
 void MakeTerminal(Interpreter& in, Cursor& c) {
   const bool drawsWindows = c.Accept(Token::Window);
   if (!ReadChannelClause(in, c, Token::Terminal)) return;
-  Channel& channel = *CurrentRequest(in).channel;
-  if (channel.number == 0 || !channel.Is(kTerminalKind))
-    RaiseError(in, Error::NotAllowed);
   const int columns = c.Integer(1, Screen::kMost);
   c.Expect(Token::Comma);
   const int lines = c.Integer(1, Screen::kMost);
+  Channel& channel = LiveChannel(in, CurrentRequest(in));
+  if (channel.number == 0 || !channel.Is(kTerminalKind)) RaiseError(in, Error::NotAllowed);
   if (drawsWindows) RaiseError(in, Error::NotAvailable);
 
   if (Terminal* terminal = TerminalOf(in, channel)) {

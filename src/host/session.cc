@@ -183,6 +183,7 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
   auto channel = std::make_unique<TerminalChannel>(in_, terminal_);
   NameTerminal(*channel);
   SetTerminal(in_, std::move(channel));
+  in_.memory.others.push_back([this] { return terminal_.TypedAheadSize(); });
   ReadSettings();
 }
 

@@ -1,6 +1,7 @@
 // The statements that set up the terminal, its keys and its colours, and that read single keys.
 #include "channels/channels.h"
 #include "channels/kinds/kinds.h"
+#include "channels/statements.h"
 #include "channels/text_channel.h"
 #include "core/waiting.h"
 #include "host/terminal/key_definitions.h"
@@ -34,10 +35,10 @@ void DefineKey(Interpreter& in, Cursor& c) {
 
 void SetTerminalSize(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::TerminalSize)) return;
-  Channel& channel = *CurrentRequest(in).channel;
   int columns = c.Integer(0, 255);
   c.Expect(Token::Comma);
   int lines = c.Integer(0, 255);
+  Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (Terminal* terminal = TerminalOf(in, channel)) {
     Screen& screen = terminal->screen();
     if (!screen.IsBaseAlone()) RaiseError(in, Error::NotAllowed);
@@ -53,22 +54,28 @@ void SetTerminalSize(Interpreter& in, Cursor& c) {
 // PALETTE: three bytes for each colour, the first 16 or all.
 void SetOrReadPalette(Interpreter& in, Cursor& c) {
   if (IsRedirected(in)) RaiseError(in, Error::NeedsWindow);
+  bool read = c.Accept(Token::Read);
+  bool whole = c.Accept(Token::Star);
+  Place place;
+  std::string_view bytes;
+  if (read)
+    place = c.Target();
+  else
+    bytes = c.Text();
   Screen& screen = TerminalOf(in).screen();
   Palette& palette = screen.palette;
-  bool read = c.Accept(Token::Read);
-  int count = c.Accept(Token::Star) ? palette.size() : Palette::kFixed;
+  const int count = whole ? palette.size() : Palette::kFixed;
   if (read) {
-    Place place = c.Target();
-    std::string bytes;
+    std::string colours;
     for (int i = 0; i < count; ++i) {
       Rgb colour = palette.At(i);
-      for (uint8_t part : {colour.red, colour.green, colour.blue}) bytes += static_cast<char>(part);
+      for (uint8_t part : {colour.red, colour.green, colour.blue})
+        colours += static_cast<char>(part);
     }
     c.ErrClause();
-    Store(in, place, std::string_view(bytes));
+    Store(in, place, std::string_view(colours));
     return;
   }
-  std::string_view bytes = c.Text();
   c.ErrClause();
   int most = count == Palette::kFixed ? Palette::kFixed : Palette::kMost;
   if (bytes.size() % 3 != 0 || bytes.size() > static_cast<size_t>(most) * 3)
@@ -97,9 +104,9 @@ void TypeAhead(Interpreter& in, Cursor& c) {
 
 // The same from a device that is no terminal.
 void AcceptByte(Interpreter& in, Cursor& c, Request& request) {
-  Channel& channel = *request.channel;
-  if (!channel.Is(kTerminalKind)) RaiseError(in, Error::NotAllowed);
   Place place = c.Target();
+  Channel& channel = LiveChannel(in, request);
+  if (!channel.Is(kTerminalKind)) RaiseError(in, Error::NotAllowed);
   request.size = -1;
   std::string_view byte;
   Answer answer = Answer::kDone;
@@ -114,9 +121,9 @@ void AcceptByte(Interpreter& in, Cursor& c, Request& request) {
 void AcceptKey(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Accept)) return;
   Request& request = CurrentRequest(in);
-  Terminal* terminal = TerminalOf(in, *request.channel);
-  if (!terminal) return AcceptByte(in, c, request);
+  if (!TerminalOf(in, *request.channel)) return AcceptByte(in, c, request);
   Place place = c.Target();
+  Terminal* terminal = TerminalOf(in, LiveChannel(in, request));
   if (std::optional<uint8_t> key = terminal->ReadKey(request.timeLimit)) {
     char byte = static_cast<char>(*key);
     return Store(in, place, std::string_view(&byte, 1));

@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include <climits>
+#include <cstdio>
 #include <cstdlib>
 
 #include "base/encoding.h"
@@ -99,6 +100,19 @@ std::string HostName() {
   char name[HOST_NAME_MAX + 1] = "";
   gethostname(name, HOST_NAME_MAX);
   return name;
+}
+
+int64_t ProcessSize() {
+  const int file = open("/proc/self/statm", O_RDONLY | O_CLOEXEC);
+  if (file < 0) return 0;
+  char text[128] = {};
+  const ssize_t length = read(file, text, sizeof text - 1);
+  close(file);
+  if (length <= 0) return 0;
+  // Its whole address space, then what of that is in memory, both in pages.
+  long long pages = 0;
+  std::sscanf(text, "%*d %lld", &pages);
+  return pages * sysconf(_SC_PAGESIZE);
 }
 
 std::string LoginName() {

@@ -2,6 +2,7 @@
 // Texts are the program's bytes; a refusal is an OsError (os_error.h).
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -20,6 +21,7 @@ int RunCommand(std::string_view line, WaitPoint& wait);
 int StartCommand(std::string_view line);
 
 int ProcessId();
+int64_t ProcessSize();      // the bytes of memory that it has now
 std::string ProgramPath();  // of this interpreter
 std::string HostName();
 std::string LoginName();  // of the user that the process runs as, never what the environment claims

@@ -183,6 +183,7 @@ Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) co
   Programs& programs = ProgramsOf(in);
   if (programs.objects.IsObjectHandle(handle)) {
     Object& object = programs.objects.Need(handle);
+    ObjectInUse inUse(programs.objects, object);
     return member.arguments ? Call(in, object, member) : ReadProperty(in, object, member);
   }
   Cursor c(in, line_, member.arguments);
@@ -226,11 +227,12 @@ Value PartOf(Interpreter& in, const Value& whole, const Member& member) {
 // Texts are copied: the object may go before the statement ends.
 Value ValueOfCell(Interpreter& in, Variable& cell, const std::vector<ExpressionPtr>& subscripts) {
   if (!subscripts.empty()) {
-    if (!cell.array) RaiseError(in, Error::Subscript);
-    const Array& array = *cell.array;
+    int64_t at[3];
+    for (size_t d = 0; d < subscripts.size(); ++d) at[d] = ToInt64(subscripts[d]->AsNumber(in));
+    const Array& array = ArrayOf(in, cell);
     int64_t index = 0;
     for (size_t d = 0; d < 3; ++d) {
-      int64_t i = d < subscripts.size() ? ToInt64(subscripts[d]->AsNumber(in)) - array.lower[d] : 0;
+      int64_t i = d < subscripts.size() ? at[d] - array.lower[d] : 0;
       if (i < 0 || i >= array.sizes[d]) RaiseError(in, Error::Subscript);
       index = index * array.sizes[d] + i;
     }
@@ -353,9 +355,9 @@ void WriteProperty(Interpreter& in, Object& object, const Member& member, Proper
   Variable& cell = value->cell;
   CheckWritable(in, cell);
   if (cell.kind == Kind::Text)
-    Store(in, {&cell, nullptr, &cell.text}, text);
+    Store(in, {&cell}, text);
   else
-    AssignNumber(in, cell, cell.number, text.AsNumber());
+    AssignNumber(in, {&cell}, text.AsNumber());
 }
 
 void MemberPath::Write(Interpreter& in, Cursor& c) const {

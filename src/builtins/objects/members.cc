@@ -132,6 +132,7 @@ void Objects::ClearProperties(Object& object) {
     value.order = 0;
     value.isComputed = false;
   });
+  std::move(object.added.begin(), object.added.end(), std::back_inserter(object.cleared));
   object.added.clear();
   for (Level* level = in_.level.get(); level; level = level->caller.get()) level->ForgetCells();
 }
@@ -195,27 +196,6 @@ void Objects::ApplyPrecision(const Object& object, const ClassDef& type) {
   if (places != ClassDef::kNoPrecision) SetPrecision(in_, places);
 }
 
-namespace {
-
-// An object stays while its methods run. One that has lost its last reference meanwhile goes now.
-class Running {
- public:
-  Running(Objects& objects, Object& object) : objects_(objects), object_(object) {
-    ++object.running;
-  }
-  ~Running() {
-    if (--object_.running || !object_.isDoomed) return;
-    object_.isDoomed = false;
-    objects_.Destroy(object_);
-  }
-
- private:
-  Objects& objects_;
-  Object& object_;
-};
-
-}  // namespace
-
 Outcome Objects::Call(Object& object, const ClassDef& type, const MethodCode& code,
                       std::string_view method, Arguments arguments, Lend lend, bool wantsValue) {
   FoundCode found;
@@ -228,7 +208,7 @@ Outcome Objects::Call(Object& object, const ClassDef& type, const MethodCode& co
     find();
   else if (auto failed = Protected(in_, find))
     return {static_cast<int>(*failed), false, {}};
-  Running running(*this, object);
+  ObjectInUse inUse(*this, object);
   PushLevel(in_, found.loaded, std::move(arguments), lend, &object);
   CallDataOf(*in_.level).method = method;
   ApplyPrecision(object, type);
@@ -263,11 +243,11 @@ Value Objects::Evaluate(Object& object, const ClassDef& type, const CodeSpot& co
                         std::string_view method, const Arguments* arguments) {
   Line* line = type.program->program->FindExactly(code.line);
   if (!line || code.offset >= line->code.size()) RaiseError(in_, Error::Code);
-  CheckNesting(in_);
+  NestedEvaluation nested(in_);
   Value value;
   std::optional<Error> failed;
   {
-    Running running(*this, object);
+    ObjectInUse inUse(*this, object);
     PushLevel(in_, type.program, {}, Lend::Nothing, &object);
     LevelGuard level(in_);
     CallDataOf(*in_.level).method = method;

@@ -113,8 +113,7 @@ void DropObject(Interpreter& in, Cursor& c) {
 // DEF OBJECT X,"name" makes what the name means: the system's own object, or what another room has.
 void DefObject(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordObject);
-  const uint8_t* target = c.Code();
-  Place place = c.Target();
+  const Place place = c.Target();
   if (place.IsText()) RaiseError(in, Error::ValueKind);
   NewObjectRequest request;
   if (c.Accept(Token::Comma)) {
@@ -128,7 +127,7 @@ void DefObject(Interpreter& in, Cursor& c) {
     if (request.name.empty() || EqualIgnoringCase(request.name, "[rmt]"))
       RaiseError(in, Error::FileName);
   } else {
-    request.control = ToInt32(*place.number);
+    request.control = ToInt32(ValueAt(in, place).number);
     if (request.control == 0) RaiseError(in, Error::Object);
   }
   c.ErrClause();
@@ -140,9 +139,7 @@ void DefObject(Interpreter& in, Cursor& c) {
       if ((handle = owner->Make(in, request))) break;
     if (!handle) RaiseError(in, Error::NotAvailable);
   }
-  Cursor again(in, c.InLine(), target);  // its maker may have run a program
-  place = again.Target();
-  AssignNumber(in, *place.variable, *place.number, handle);
+  AssignNumber(in, place, handle);
 }
 
 void AddProperty(Interpreter& in, Cursor& c) {

@@ -209,6 +209,7 @@ int32_t Objects::Make(ClassDef& type, Cursor& c) {
     return Handle(single->index);
   }
   Object& object = Place(type);
+  ObjectInUse inUse(*this, object);
   const int32_t index = object.index;
   if (type.isSystem) events.systemObject = index;
   if (HasLifeMethod(type, &ClassDef::create, &ClassDef::createsDerived)) {
@@ -358,6 +359,7 @@ void Objects::KeepObject(std::unique_ptr<Object> object, ClassDef& type) {
     value.isComputed = false;
   }
   object->added.clear();
+  object->cleared.clear();
   object->Reset();
   type.spareObjects.push_back(std::move(object));
 }

@@ -49,6 +49,8 @@ struct Object : ObjectState {
   ClassDef* type = nullptr;
   std::vector<PropertyValue> values;  // by slot of the class; none before the first is used
   std::vector<std::unique_ptr<PropertyValue>> added;  // by ADD_PROPERTY
+  // Those that CLEAR has taken away: loops of running methods may still count in them.
+  std::vector<std::unique_ptr<PropertyValue>> cleared;
   std::vector<EventBinding> events;
 
   // Calls visit for each property that was used.
@@ -143,6 +145,25 @@ class Objects {
   size_t firstFree_ = 1;
   bool isEnding_ = false;
   bool isSilent_ = false;  // nothing runs any more when objects go
+};
+
+// Keeps an object while code of it runs, or a member of it is worked out. One that has lost its last
+// reference meanwhile goes then.
+class ObjectInUse {
+ public:
+  ObjectInUse(Objects& objects, Object& object) : objects_(objects), object_(object) {
+    ++object.running;
+  }
+  ~ObjectInUse() {
+    if (--object_.running || !object_.isDoomed) return;
+    object_.isDoomed = false;
+    objects_.Destroy(object_);
+  }
+  ObjectInUse(const ObjectInUse&) = delete;
+
+ private:
+  Objects& objects_;
+  Object& object_;
 };
 
 }  // namespace vlt

@@ -305,20 +305,6 @@ ProgramEntry FindEntry(Interpreter& in, std::string_view name) {
   return entry;
 }
 
-void EmptyVariable(Interpreter& in, Variable& variable) {
-  constexpr size_t kLongText = 4096;  // a longer one gives its memory back
-  variable.number = {};
-  if (variable.text.capacity() > kLongText)
-    variable.text = {};
-  else
-    variable.text.clear();
-  if (variable.array) FreeArray(in, variable);
-  variable.flags =
-      (variable.flags & kProperty) | (variable.name.ends_with('%') ? kIntegerVariable : 0);
-  variable.accessMask = variable.attribute = 0;
-  variable.record.reset();
-}
-
 namespace {
 
 // One whose names were last resolved for the same class is the best.
@@ -343,8 +329,7 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
   CallData& call = *level->call;
   LoadedProgramPtr loaded = std::move(call.loaded);
   if (loaded && loaded->program == level->program && loaded->spareLevels.size() < kMostSpare) {
-    for (Kind kind : {Kind::Number, Kind::Text})
-      for (auto& [name, variable] : level->variables->Of(kind)) EmptyVariable(in, variable);
+    EmptyVariables(in, *level->variables);
     if (call.hasForeignCells) {
       level->ForgetCells();
       call.properties.clear();
@@ -416,9 +401,9 @@ void LeaveLevel(Interpreter& in) {
   RefreshCells(in);
   ProgramsOf(in).lastLeft = level->program;
   if (!level->texts.empty()) {  // one of them may be running
-    std::move(level->texts.begin(), level->texts.end(), std::back_inserter(in.retired.texts));
+    std::move(level->texts.begin(), level->texts.end(), std::back_inserter(in.leftTexts));
     level->texts.clear();
-    if (in.nestedRuns == 0) in.Request(kPendingRetired);
+    if (in.nestedRuns == 0) in.Request(kPendingTexts);
   }
   KeepLevel(in, std::move(level));
   for (ReturnedRecord& returned : records) {

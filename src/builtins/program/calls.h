@@ -125,9 +125,6 @@ CallData& CallDataOf(Level& level);
 // The program of a level, as something to hold on to.
 const LoadedProgramPtr& LoadedProgramOf(Level& level);
 
-// As if it had never been used.
-void EmptyVariable(Interpreter& in, Variable& variable);
-
 void RegisterCalls(HandlerTables& t);
 
 }  // namespace vlt

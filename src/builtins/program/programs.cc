@@ -103,15 +103,33 @@ void Programs::End() {
   objects.DestroyAll();
 }
 
-void Programs::VariablesCleared() {
+void Programs::ClearingVariables() {
   const auto& cleared = in_.level->variables;
   CallDataOf(*in_.level).sets.clear();
-  ReturnArguments(*in_.level);
   for (Level* level = in_.level.get(); level; level = level->caller.get()) {
-    if (level->variables == cleared) level->ForgetCells();
+    if (level->variables == cleared) {
+      ReturnArguments(*level);
+      level->ForgetCells();
+    }
     if (!level->caller || level->caller->variables != cleared) continue;
     for (Argument& argument : CallDataOf(*level).arguments) argument.source = nullptr;
   }
+}
+
+void Programs::ForEachVariable(const std::function<void(Variable&)>& visit) {
+  auto visitAll = [&](VariableTables& variables) {
+    for (VariableTable* table : {&variables.numbers, &variables.texts})
+      for (auto& [name, variable] : *table) visit(variable);
+  };
+  for (Level* level = in_.level.get(); level; level = level->caller.get()) {
+    CallData& call = CallDataOf(*level);
+    if (call.own) visitAll(*call.own);
+    if (call.pseudo) visitAll(*call.pseudo);
+    for (const VariableSetPtr& set : call.sets) visitAll(set->variables);
+  }
+  for (size_t i = 1; i < objects.Size(); ++i)
+    if (Object* object = objects.ByIndex(static_cast<int32_t>(i)))
+      object->ForEachProperty([&](PropertyValue& value) { visit(value.cell); });
 }
 
 // The error program runs as if the failing statement had called it: when it ends, that statement
@@ -134,7 +152,8 @@ bool Programs::CallErrorProgram(Error& error) {
 
 bool Programs::LeaveWithError(Error) {
   Level& level = *in_.level;
-  if (!level.caller || level.functionDepth || in_.parameters[param::kErrorsStayInCall]) return false;
+  if (!level.caller || level.functionDepth || in_.parameters[param::kErrorsStayInCall])
+    return false;
   // What the error program does not take is the end: its caller would only call it again.
   if (CallDataOf(level).isNested || CallDataOf(level).isErrorProgram) return false;
   CallDataOf(level).refusedByErrorProgram = false;

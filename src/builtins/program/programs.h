@@ -40,7 +40,8 @@ class Programs final : public ObjectPort {
   void OwnProgram() override { vlt::OwnProgram(in_); }
   void ClearProgram() override;
   bool RunUtility(const std::string& line) override;
-  void VariablesCleared() override;
+  void ClearingVariables() override;
+  void ForEachVariable(const std::function<void(Variable&)>& visit) override;
   bool CallErrorProgram(Error& error) override;
   bool LeaveWithError(Error error) override;
   void Describe(ErrorInfo& error) override;

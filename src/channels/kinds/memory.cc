@@ -211,6 +211,12 @@ class MemoryChannel : public TextChannel {
            : request.by == RecordBy::kKey ? WithKey(request.key)
                                           : current_;
   }
+  int64_t MemoryTaken() const override {
+    size_t size = 0;
+    for (const auto& record : records_)
+      size += sizeof record + record.key.size() + record.data.size();
+    return static_cast<int64_t>(size);
+  }
 
   Answer Add(Place before, std::string_view key, std::string_view record) {
     current_ = records_.insert(before, {std::string(key), std::string(record)});

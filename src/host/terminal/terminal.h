@@ -110,6 +110,7 @@ class Terminal {
   bool IsReading() const;
   void TypeAhead(TypedAhead line, bool first = false);
   bool HasTypedAhead() const;
+  int64_t TypedAheadSize() const;  // in bytes
   // Something happened: the line that is being read, or the next one, ends with this value.
   void PutEvent(int value);
 

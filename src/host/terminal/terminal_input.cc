@@ -419,4 +419,10 @@ bool Terminal::HasTypedAhead() const {
   return !parts_->ahead.empty();
 }
 
+int64_t Terminal::TypedAheadSize() const {
+  size_t size = 0;
+  for (const TypedAhead& line : parts_->ahead) size += sizeof line + line.text.size();
+  return static_cast<int64_t>(size);
+}
+
 }  // namespace vlt

@@ -170,14 +170,15 @@ void ReadItem(Interpreter& in, Cursor& c, KeyedFile& file, int number) {
   while (c.Accept(Token::Comma));
 }
 
-void WriteItem(Interpreter& in, Cursor& c, KeyedChannel& channel, int number) {
+void WriteItem(Interpreter& in, Cursor& c, int number) {
   constexpr size_t kMost = 40860;
-  KeyedFile& file = channel.Keyed();
   std::string item;
   do {
     Value value = c.Any();
     AppendItemText(in, item, value.IsText() ? value.text : TextOfNumber(in, c, value.number));
   } while (c.Accept(Token::Comma));
+  KeyedChannel& channel = KeyedChannelOf(in, Error::NotAllowed);
+  KeyedFile& file = channel.Keyed();
   if (item.size() > kMost || item.size() + 100 > file.Definition().blockSizeKb * 1024)
     RaiseError(in, Error::Refused);
   if (!file.WriteItem(number, item)) return EndAt(in, Answer::kEnd);
@@ -203,7 +204,7 @@ void DictionaryStatement(Interpreter& in, Cursor& c) {
   int number = request.by == RecordBy::kIndex ? static_cast<int>(request.index) : 0;
   if (fromEnd) number = -number;
   if (verb == Token::Read) return ReadItem(in, c, channel.Keyed(), number);
-  if (verb == Token::Write) return WriteItem(in, c, channel, number);
+  if (verb == Token::Write) return WriteItem(in, c, number);
   if (!channel.Keyed().RemoveItem(number)) EndAt(in, Answer::kNoRecord);
 }
 
@@ -211,7 +212,7 @@ void DictionaryStatement(Interpreter& in, Cursor& c) {
 
 KeyedChannel& KeyedChannelOf(Interpreter& in, Error otherwise) {
   auto* keyed = dynamic_cast<KeyedChannel*>(CurrentRequest(in).channel);
-  if (!keyed || keyed->Is(kKeyedMemoryKind)) RaiseError(in, otherwise);
+  if (!keyed || keyed->closed || keyed->Is(kKeyedMemoryKind)) RaiseError(in, otherwise);
   return *keyed;
 }
 

@@ -32,6 +32,7 @@ class KeyedChannel : public Channel {
 
   FileFacts Facts() override;
   std::string CreationText() override;
+  int64_t MemoryTaken() const override { return static_cast<int64_t>(keyed_->MemoryTaken()); }
   const File& SystemFile() const override { return keyed_->SystemFile(); }
 
   void Purge(const Request&) override { keyed_->Purge(); }

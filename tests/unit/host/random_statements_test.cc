@@ -1,0 +1,136 @@
+// Lines made at random from the grammar run, with functions among their operands that change whatever
+// a statement may have in hand: variables, arrays, layouts, objects and channels. None may end the process,
+// and under ./test sanitize none may touch what has gone.
+#include <sys/wait.h>
+
+#include <fstream>
+
+#include "channels/program.h"
+#include "core/code.h"
+#include "core/random_lines.h"
+#include "keyed/channel/keyed.h"
+
+namespace vlt {
+namespace {
+
+constexpr char kBefore[] = R"basic(
+SETERR *PROCEED
+PRECISION 4
+DIM A$(20),B[1:3,0:2],B$[1:3](5),CUST$:"X:C(3),A:N(4),Y:C(*)"
+A=1; N%=2; CUST.NO=3
+H=NEW("Thing",A$)
+KEYED "keyed",4,0,50; OPEN (1)"keyed"
+WRITE (1,KEY="A")"one",2
+OPEN (2)"*MEMORY*"
+WRITE (2,KEY="B")A$,A
+FOR I=1 TO 2
+)basic";
+
+constexpr char kBehind[] = R"basic(
+NEXT I
+END
+LOOP: RETURN
+MAKE: ENTER X$
+RETURN
+DEF CLASS "Thing" CREATE MAKE
+PROPERTY A,A$,B
+PROPERTY N%=FNEMPTY
+METHOD TEXT$(A$)=A$+FNSHORT$
+END_DEF
+DEF FNEMPTY
+PERFORM "clears"
+RETURN 1
+END_DEF
+DEF FNDIM
+DIM A,A$,B[1],B$[1],CUST$,CUST$:"Z:C(9)"
+RETURN 2
+END_DEF
+DEF FNREDIM(A)
+REDIM B[1:2],B$[1:9]
+RETURN A
+END_DEF
+DEF FNSHORT$
+LOCAL A$
+A$="",CUST$="",B$[1]="",X$=""
+RETURN "B"
+END_DEF
+DEF FNCLOSE$(A$)
+CLOSE (1),(2)
+RETURN A$
+END_DEF
+DEF FNDROP
+DROP OBJECT H
+RETURN 1
+END_DEF
+)basic";
+
+// No wait takes any time.
+class NoWait : public WaitPoint {
+ public:
+  int64_t Now() const override { return Ticks() + skipped_; }
+
+ protected:
+  void Sleep(std::span<Watched> watched, int milliseconds) override {
+    WaitPoint::Sleep(watched, 0);
+    skipped_ += std::max(milliseconds, 1);
+  }
+
+ private:
+  int64_t skipped_ = 0;
+};
+
+// Stops what would go on for ever.
+struct HurryingHost : HostPort {
+  explicit HurryingHost(Interpreter& i) : in(i) {}
+  void BetweenStatements() override {
+    if (++looks > 5) in.Request(kPendingStop);
+  }
+  WaitPoint& waitPoint() override { return wait; }
+  Interpreter& in;
+  NoWait wait;
+  int looks = 0;
+};
+
+void RunOnce(const std::string& line) {
+  BasicProgram program;
+  program.in.host = std::make_unique<HurryingHost>(program.in);
+  RegisterKeyed(program.in);
+  // These reach beyond the folder that the test runs in, or into memory by its address.
+  for (Token token : {Token::Shell, Token::Erase, Token::Rename, Token::Directory, Token::Chdir})
+    program.in.handlers.Set(token, [](Interpreter&, Cursor&) {});
+  for (Token token : {Token::FnMem, Token::FnLibraryCall})
+    program.in.handlers.Set(
+        token, [](Interpreter&, Cursor&) { return Value(0); }, Kind::Number);
+  std::ofstream("clears") << "CLEAR\n";
+  program.Run(kBefore + line + kBehind);
+}
+
+TEST(RandomStatements, ChangeWhatTheyWorkOn) {
+  const char* isLong = std::getenv("VLT_TEST_LONG");
+  const int rounds = isLong && *isLong ? 300 : 3;
+  LineWriter writer({"FNEMPTY", "FNDIM", "FNREDIM(1)", "FNDROP", "H'A", "H'N%", "I"},
+                    {"FNSHORT$", "FNCLOSE$(A$)", "H'TEXT$(A$)", "CUST$", "CUST.X$"});
+  for (size_t form = 0; form < writer.Forms(); ++form) {
+    // A process for each form: the next ones run whatever becomes of it.
+    std::vector<std::string> lines;
+    for (int round = 0; round < rounds; ++round) {
+      std::string line = writer.Line(form);
+      if (!CompileLine(&ShippedLexicon(), {}, line).error) lines.push_back(std::move(line));
+    }
+    const pid_t child = fork();
+    if (child == 0) {
+      for (const std::string& line : lines) {
+        std::ofstream("running") << line;
+        alarm(60);
+        RunOnce(line);
+      }
+      _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0) << FileBytes("running");
+  }
+}
+
+}  // namespace
+}  // namespace vlt
