@@ -79,7 +79,8 @@ bool StandsInNumberMask(std::string_view mask, size_t digits, char c) {
 
 std::string DigitsThroughMask(const Arithmetic& a, std::string_view mask, std::string_view text) {
   Number x;
-  if (text.empty() || !ReadNumberField(a, text, x)) return std::string(text);
+  if (text.empty() || !FitsNumberMask(a, mask, text, Typing::kDone) || !ReadNumberField(a, text, x))
+    return std::string(text);
   std::string_view whole = text.substr(0, text.find(a.point));
   auto digits = std::count_if(whole.begin(), whole.end(), IsDigit);
   std::string always(mask);  // places of typed digits show zeros too

@@ -195,7 +195,7 @@ std::string LineEditor::Final() const {
   if (mask_ == Mask::kDigits) return DigitsThroughMask(arithmetic_, numberMask_, text_);
   Number number;
   std::string formatted;
-  if (mask_ == Mask::kNumber && ReadNumberField(arithmetic_, text_, number) &&
+  if (mask_ == Mask::kNumber && IsComplete() && ReadNumberField(arithmetic_, text_, number) &&
       FormatNumberMask(arithmetic_, number, numberMask_, formatted))
     return formatted;
   return Shown();

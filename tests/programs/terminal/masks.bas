@@ -40,3 +40,4 @@ INPUT A$:"00-00"; PRINT A$                     ! => 3112
 INPUT A$:"00-00"; PRINT ERR," ",A$             ! =>  26 3112
 INPUT EDIT N:"##0":(1 TO 5); PRINT N           ! =>  3
 PREINPUT "45-67"; INPUT A$:"00-00"; PRINT A$   ! => 4567
+PREINPUT "1E+999"; INPUT N:"##0"; PRINT ERR,N  ! =>  26 3
