@@ -6,9 +6,10 @@ set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 target=${1:-all}
 build=${2:-$root/build}
-packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libgtest-dev python3 tmux)
-# Whoever only runs programs in a shell never installs a window system, nor what reads pictures.
-[ "$target" = vltwin ] || packages+=(qt6-base-dev libgdk-pixbuf-2.0-0)
+packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev unixodbc-dev libgtest-dev python3 tmux)
+# Whoever only runs programs in a shell never installs a window system, nor what reads pictures, nor the
+# tests' database.
+[ "$target" = vltwin ] || packages+=(qt6-base-dev libgdk-pixbuf-2.0-0 libsqliteodbc)
 
 if [ ! -f "$build/build.ninja" ]; then
   missing=()

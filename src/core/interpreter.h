@@ -32,6 +32,9 @@ struct Debugging;
 struct BuiltinsState;
 struct ChannelsState;
 struct KeyedState;
+namespace sql {
+struct State;
+}
 
 // A statement's handler starts behind its token and leaves the cursor on the token that ends it. To
 // go elsewhere it calls Goto or sets in.jump.
@@ -241,6 +244,7 @@ class Interpreter {
   std::shared_ptr<BuiltinsState> builtins;
   std::shared_ptr<ChannelsState> channelsState;
   std::shared_ptr<KeyedState> keyedState;
+  std::shared_ptr<sql::State> sqlState;
 
   int CurrentLine() const { return step && step->line ? step->line->Number() : 0; }
   bool IsRunningProgram() const { return CurrentLine() != 0; }

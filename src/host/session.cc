@@ -31,6 +31,7 @@
 #include "platform/process.h"
 #include "platform/signals.h"
 #include "platform/whole_file.h"
+#include "sql/sql.h"
 
 namespace vlt {
 
@@ -147,6 +148,7 @@ void RegisterRooms(Interpreter& in) {
   RegisterPrograms(in);
   RegisterChannels(in);
   RegisterKeyed(in);
+  RegisterSql(in);
   RegisterTerminal(in.handlers);
   ProgramListing::Register(in.handlers);
 }

@@ -28,7 +28,6 @@ constexpr ChannelKind Database(std::string_view name, char letter) {
 }
 
 constexpr ChannelKind kKinds[] = {
-    Database("[odb]", 'O'),
     Database("[oci]", 'o'),
     Database("[db2]", 'b'),
     Database("[mysql]", 'Q'),

@@ -1,0 +1,111 @@
+#include "sql/databases.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace vlt::sql {
+namespace {
+
+// The states that most of them share.
+Trouble UsualTrouble(std::string_view state, int, std::string_view) {
+  if (state == "23000" || state == "23505") return Trouble::kDuplicate;
+  if (state == "40001" || state == "40P01") return Trouble::kUndone;
+  if (state == "55P03" || state == "HYT00" || state == "S1T00") return Trouble::kBusy;
+  if (state.starts_with("08") || state == "57P01") return Trouble::kLost;
+  return Trouble::kOther;
+}
+
+// Number 19 also means a missing value.
+Trouble SqliteTrouble(std::string_view, int number, std::string_view text) {
+  if (number == 5 || number == 6) return Trouble::kBusy;
+  const bool isUnique = text.find("UNIQUE") != text.npos || text.find("PRIMARY") != text.npos;
+  return number == 19 && isUnique ? Trouble::kDuplicate : Trouble::kOther;
+}
+
+Trouble MariaTrouble(std::string_view state, int number, std::string_view text) {
+  switch (number) {
+    case 1062:
+      return Trouble::kDuplicate;
+    case 1205:
+      return Trouble::kBusy;
+    case 1213:
+      return Trouble::kUndone;
+    case 2006:
+    case 2013:
+      return Trouble::kLost;
+    default:
+      return state == "23000" ? Trouble::kOther : UsualTrouble(state, number, text);
+  }
+}
+
+Trouble ServerTrouble(std::string_view state, int number, std::string_view text) {
+  if (number == 2627 || number == 2601) return Trouble::kDuplicate;
+  if (number == 1222) return Trouble::kBusy;
+  if (number == 1205) return Trouble::kUndone;
+  return state == "23000" ? Trouble::kOther : UsualTrouble(state, number, text);
+}
+
+constexpr Database kDatabases[] = {
+    {.name = "SQLite",
+     .lastRows = " LIMIT ",
+     .begin = "BEGIN IMMEDIATE",
+     .hasRowLocks = false,
+     .declaredTypes = "PRAGMA table_info(",
+     .connectWith = "Timeout=1;StepAPI=1",
+     .troubleOf = SqliteTrouble},
+    {.name = "PostgreSQL",
+     .lastRows = " LIMIT ",
+     .extract = " FOR NO KEY UPDATE NOWAIT",
+     .begin = "BEGIN",
+     .sortsNullLast = true,
+     .troubleOf = UsualTrouble},
+    {.name = "MariaDB",
+     .lastRows = " LIMIT ",
+     .extract = " FOR UPDATE",
+     .begin = "BEGIN",
+     .troubleOf = MariaTrouble},
+    {.name = "MySQL",
+     .lastRows = " LIMIT ",
+     .extract = " FOR UPDATE",
+     .begin = "BEGIN",
+     .troubleOf = MariaTrouble},
+    {.name = "Microsoft SQL Server",
+     .firstRows = "TOP ",
+     .begin = "BEGIN TRANSACTION",
+     .troubleOf = ServerTrouble},
+    // Any other
+    {.name = "",
+     .firstRows = "TOP ",
+     .extract = " FOR UPDATE",
+     .begin = "BEGIN",
+     .troubleOf = UsualTrouble},
+};
+
+}  // namespace
+
+const Database& DatabaseCalled(std::string_view name) {
+  return *std::ranges::find_if(
+      kDatabases, [name](const Database& known) { return BeginsIgnoringCase(name, known.name); });
+}
+
+std::string Statement::Shown() const {
+  std::string shown;
+  size_t done = 0;
+  for (const Placed& placed : values_) {
+    shown.append(text_, done, placed.at - done);
+    done = placed.at + 1;
+    if (!placed.value) {
+      shown += "NULL";
+    } else if (!placed.isText) {
+      shown += *placed.value;
+    } else {
+      shown += '\'';
+      for (char c : *placed.value) shown.append(c == '\'' ? 2 : 1, c);
+      shown += '\'';
+    }
+  }
+  return shown.append(text_, done);
+}
+
+}  // namespace vlt::sql

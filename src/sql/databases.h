@@ -1,0 +1,32 @@
+// How the databases differ: one row for each.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "sql/client.h"
+
+namespace vlt::sql {
+
+struct Database {
+  std::string_view name;  // how it calls itself
+
+  // How a statement says that it wants so many rows: behind SELECT, or at its end.
+  std::string_view firstRows, lastRows;
+  std::string_view extract;  // at the end of a SELECT whose row is to be held
+  std::string_view begin;    // of a transaction
+
+  bool sortsNullLast = false;
+  bool hasRowLocks = true;
+  // A statement that tells the declared types of a table's columns, where the answer of a SELECT
+  // doesn't: name and type in columns 1 and 2.
+  std::string_view declaredTypes;
+  std::string_view connectWith;  // options that the engine counts on, unless the user has set them
+
+  Trouble (*troubleOf)(std::string_view state, int number, std::string_view text) = nullptr;
+};
+
+// By the name that a database gives itself; an unknown one gets the usual texts.
+const Database& DatabaseCalled(std::string_view name);
+
+}  // namespace vlt::sql

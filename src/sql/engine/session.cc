@@ -1,0 +1,99 @@
+#include "sql/engine/session.h"
+
+#include <algorithm>
+
+namespace vlt::sql {
+
+void Session::Run(const Statement& statement, Rows& rows) {
+  if (isUndone_)
+    throw Failure{Trouble::kOther, "The database has taken the transaction back: RESTORE ends it"};
+  try {
+    client_->Run(statement, rows);
+  } catch (const Failure& failure) {
+    if (failure.trouble == Trouble::kLost) isUsable_ = false;
+    if (failure.trouble == Trouble::kUndone && hasChanges_) isUndone_ = true;
+    throw;
+  }
+}
+
+void Session::BeginChange(bool inTransaction) {
+  if (!inTransaction || hasChanges_) return;
+  Statement begin;
+  begin += Kind().begin;
+  Rows none;
+  Run(begin, none);
+  hasChanges_ = true;
+}
+
+void Session::End(const char* how) {
+  if (!std::exchange(hasChanges_, false)) return;
+  const bool wasUndone = std::exchange(isUndone_, false);
+  Statement end;
+  end += wasUndone ? "ROLLBACK" : how;
+  Rows none;
+  Run(end, none);
+  if (wasUndone && std::string_view(how) != "ROLLBACK")
+    throw Failure{Trouble::kOther, "The database has taken the whole transaction back"};
+}
+
+SessionPtr OpenSession(State& state, const std::string& name, bool isAlone,
+                       const std::function<std::unique_ptr<Client>()>& connect) {
+  std::erase_if(state.sessions, [](const auto& session) { return session.expired(); });
+  if (!isAlone)
+    for (const auto& known : state.sessions)
+      if (SessionPtr session = known.lock(); session->Name() == name && session->IsUsable())
+        return session;
+  auto session = std::make_shared<Session>(isAlone ? std::string() : name, connect());
+  state.sessions.push_back(session);
+  return session;
+}
+
+void RaiseFailure(Interpreter& in, const Failure& failure) {
+  if (failure.trouble == Trouble::kBusy) RaiseError(in, Error::Busy);
+  in.errors.apiText = failure.text;
+  in.errors.apiTextOf = static_cast<int>(Error::SystemCall);
+  RaiseError(in, Error::SystemCall);
+}
+
+namespace {
+
+class Part : public TransactionPart {
+ public:
+  Part(Interpreter& in, std::shared_ptr<State> state) : in_(in), state_(std::move(state)) {}
+
+  void Begin() override { state_->inTransaction = true; }
+  void SetAutoCommit(bool on) override {
+    if (on) EndAll("COMMIT");
+    state_->inTransaction = !on;
+  }
+  void Commit() override { EndAll("COMMIT"); }
+  void RollBack() override { EndAll("ROLLBACK"); }
+  bool HasChanges() const override { return !state_->changed.empty(); }
+
+ private:
+  // Also those behind one that fails.
+  void EndAll(const char* how) {
+    state_->inTransaction = false;
+    std::optional<Failure> first;
+    for (const SessionPtr& session : std::exchange(state_->changed, {})) {
+      try {
+        session->End(how);
+      } catch (const Failure& failure) {
+        if (!first) first = failure;
+      }
+    }
+    if (first) RaiseFailure(in_, *first);
+  }
+
+  Interpreter& in_;
+  const std::shared_ptr<State> state_;
+};
+
+}  // namespace
+
+std::unique_ptr<TransactionPart> MakeTransactionPart(Interpreter& in,
+                                                     std::shared_ptr<State> state) {
+  return std::make_unique<Part>(in, std::move(state));
+}
+
+}  // namespace vlt::sql

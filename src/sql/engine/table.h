@@ -1,0 +1,61 @@
+// The statements on one table: how its rows are asked for by keys, one after the other, and changed.
+//
+// The order of a key goes on, behind its segments, by those columns of the first key that are not among
+// them: so rows with equal keys have places of their own.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "sql/databases.h"
+#include "sql/engine/layout.h"
+
+namespace vlt::sql {
+
+// A place in the order of a key: the values of its first columns. With fewer values than the order has
+// columns it lies in front of all rows that begin with them.
+using Place = std::vector<Value>;
+
+class Table {
+ public:
+  Table(const Options& options, const std::vector<ColumnFacts>& facts, const Database& database);
+
+  const Layout& Rows() const { return layout_; }
+  const std::vector<Key::Segment>& Order(size_t key) const { return orders_[key]; }
+  Place PlaceOf(size_t key, const sql::Rows& rows, size_t row) const;
+
+  // One level of the way on from a place: rows that share its first `depth` values and come behind it
+  // by the next one. Databases find these at once, where a condition for all levels together makes
+  // them look at every row. False when there can be none.
+  bool Beyond(Statement& statement, size_t key, const Place& place, size_t depth, bool backwards,
+              const Place& last, size_t rows) const;
+  Statement WithKey(size_t key, const Place& values, bool isHeld) const;
+  Statement End(size_t key, bool isLast) const;  // the first row of the order, or its last
+  Statement Numbered(size_t key, int64_t number) const;
+  Statement CountBefore(size_t key, const Place& place) const;
+  Statement Count() const;
+
+  Statement Insert(const std::vector<Layout::Part>& parts) const;
+  Statement Update(const std::vector<Layout::Part>& parts, const Place& firstKey) const;
+  Statement Remove(const Place& firstKey) const;
+  Statement Purge() const;
+  Statement Drop() const;
+
+ private:
+  void AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const;
+  void AddFirstKey(Statement& s, const Place& values) const;
+  void AddBounds(Statement& s, size_t key, const Place& last) const;
+  void AddOrder(Statement& s, size_t key, bool backwards) const;
+  Statement Select(size_t rows) const;
+  void Limit(Statement& s, size_t rows) const;
+  const Column& ColumnOf(const Key::Segment& segment) const {
+    return layout_.Columns()[segment.column];
+  }
+
+  const Layout layout_;
+  const Database& database_;
+  std::vector<std::vector<Key::Segment>> orders_;  // by key
+  std::string name_, columns_;
+};
+
+}  // namespace vlt::sql
