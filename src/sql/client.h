@@ -106,6 +106,7 @@ class Client {
   // Throws a Failure. All rows are read: an answer left open would keep others from writing.
   virtual void Run(const Statement& statement, Rows& rows) = 0;
   virtual const Database& Kind() const = 0;
+  virtual std::string Place() const = 0;  // of the database, the same for all who use it
 };
 
 }  // namespace vlt::sql

@@ -21,6 +21,8 @@ struct Database {
   // A statement that tells the declared types of a table's columns, where the answer of a SELECT
   // doesn't: name and type in columns 1 and 2.
   std::string_view declaredTypes;
+  std::string_view place;        // asks for the file of the database: column 2
+  std::string_view settings;     // a statement for each new connection: nobody waits for a lock
   std::string_view connectWith;  // options that the engine counts on, unless the user has set them
 
   Trouble (*troubleOf)(std::string_view state, int number, std::string_view text) = nullptr;

@@ -6,8 +6,10 @@
 #include "channels/channels.h"
 #include "channels/field_list.h"
 #include "core/code.h"
+#include "core/ports.h"
 #include "core/source.h"
 #include "platform/clock.h"
+#include "sql/engine/locks.h"
 
 namespace vlt::sql {
 namespace {
@@ -40,6 +42,7 @@ class SqlChannel : public Channel {
     Guarded([&] { RunChange(statement, rows); });
   }
   void RunChange(const Statement& statement, Rows& rows) {
+    if (holder_ && holder_->HasChanges()) return holder_->Run(statement, rows);
     if (state_->inTransaction && !session_->HasChanges()) {
       session_->BeginChange(true);
       state_->changed.push_back(session_);
@@ -65,6 +68,7 @@ class SqlChannel : public Channel {
   }
 
   SessionPtr session_;
+  SessionPtr holder_;  // has a record that EXTRACT holds
   const std::shared_ptr<State> state_;
   Statement lastStatement_;
 
@@ -128,16 +132,24 @@ class StatementChannel : public SqlChannel {
   std::string record_;
 };
 
+TableLock LockOf(Interpreter& in, const Options& options, const Session& session) {
+  return {in.channels->PrefixFile(),
+          session.Place() + '\n' + MapBytes(options.schema + '.' + options.table, kLowerCase)};
+}
+
 // The way through the table goes in pages: a few rows are asked for and read to their end, so that no
 // open answer keeps others from writing. A program that uses up a page at once gets a larger one.
 class TableChannel : public SqlChannel {
  public:
   TableChannel(Interpreter& i, const Opening& opening, const Options& options,
                const std::vector<ColumnFacts>& facts, SessionPtr session,
-               std::shared_ptr<State> state)
+               std::shared_ptr<State> state, std::function<SessionPtr()> connect)
       : SqlChannel(i, opening, std::move(session), std::move(state)),
         table_(options, facts, session_->Kind()),
-        isIndexed_(!options.indexColumn.empty()) {
+        isIndexed_(!options.indexColumn.empty()),
+        lock_(LockOf(i, options, *session_)),
+        connect_(std::move(connect)) {
+    if (!lock_.Share()) Refuse(Error::Busy);  // somebody has the table alone
     const Layout& layout = table_.Rows();
     recordSize = bufferSize = layout.RecordSize();
     highestKey = std::max(static_cast<int>(layout.Keys().size()) - 1, 0);
@@ -153,7 +165,17 @@ class TableChannel : public SqlChannel {
   }
 
   Answer Read(const Request& request, std::string_view& record) override {
-    if (request.statement == Token::Extract) Refuse(Error::NotAvailable);  // nothing would be held
+    const bool isExtract = request.statement == Token::Extract;
+    const Answer answer = isExtract && isExtracted_ && request.by == RecordBy::kOrder
+                              ? Answer::kDone
+                              : ReadRow(request, record);
+    if (answer != Answer::kDone || !isExtract) return answer;
+    if (!Hold()) return Answer::kNoRecord;
+    record = record_;
+    return answer;
+  }
+
+  Answer ReadRow(const Request& request, std::string_view& record) {
     UseKey(request);
     if (request.by == RecordBy::kNumber) {
       Run(table_.Numbered(key_, request.index), page_);
@@ -169,7 +191,6 @@ class TableChannel : public SqlChannel {
     if (!Advance(request.lastKey)) return Answer::kEnd;
     Take(next_++);
     record = record_;
-    isExtracted_ = request.statement == Token::Extract;
     return Answer::kDone;
   }
 
@@ -186,6 +207,7 @@ class TableChannel : public SqlChannel {
     if (parts.empty()) Refuse(Error::Length);
     const Place key = FirstKeyOf(parts);
     DropPage();
+    CheckHeld(key);
     const bool isInHand = hand_ && *hand_ == key;
     const bool mustBeNew = request.missing || request.statement == Token::Insert;
     const bool mustExist = request.statement == Token::Update;
@@ -207,6 +229,7 @@ class TableChannel : public SqlChannel {
     if (request.by != RecordBy::kKey && !hand_) Refuse();
     const Place key = request.by == RecordBy::kKey ? KeyValues(0, request.key) : *hand_;
     DropPage();
+    CheckHeld(key);
     Rows done;
     Change(table_.Remove(key), done);
     if (done.changed == 0) return Answer::kNoRecord;
@@ -281,7 +304,23 @@ class TableChannel : public SqlChannel {
     return key_text_;
   }
   bool IsBeyond(int, std::string_view, std::string_view) const override { return false; }
-  bool TryTakeAlone() override { Refuse(Error::NotAvailable); }
+
+  bool TryTakeAlone() override { return lock_.TakeAlone(); }
+  void Share() override {
+    if (!lock_.Share()) Refuse(Error::Busy);
+  }
+  void ReleaseRecordLock() override {
+    lock_.ReleaseRecord();
+    if (holder_) Guarded([&] { holder_->End("COMMIT"); });
+  }
+  bool HoldsRecord() const override {
+    return lock_.HoldsRecord() || (holder_ && holder_->HasChanges());
+  }
+  void Close() override {
+    holder_.reset();
+    lock_.Close();
+    SqlChannel::Close();
+  }
 
   void Purge(const Request&) override {
     DropPage();
@@ -414,11 +453,9 @@ class TableChannel : public SqlChannel {
                              ? Place{std::to_string(request.index)}
                              : KeyValues(key_, request.key);
     const size_t segments = table_.Rows().Keys()[key_].segments.size();
-    const bool isExtract = request.statement == Token::Extract;
     isExtracted_ = false;
     // The one that KEY( has just told of is here already.
-    if (!isExtract && next_ < page_.Count() && wanted.size() == segments &&
-        Ticks() - readAt_ < kFreshFor) {
+    if (next_ < page_.Count() && wanted.size() == segments && Ticks() - readAt_ < kFreshFor) {
       Place next = table_.PlaceOf(key_, page_, next_);
       next.resize(segments);
       if (next == wanted) {
@@ -427,13 +464,48 @@ class TableChannel : public SqlChannel {
         return Answer::kDone;
       }
     }
-    Run(table_.WithKey(key_, wanted, isExtract), page_);
-    if (TakeOnly(record)) {
-      isExtracted_ = isExtract;
-      return Answer::kDone;
-    }
+    Run(table_.WithKey(key_, wanted, false), page_);
+    if (TakeOnly(record)) return Answer::kDone;
     if (request.statement != Token::Find) GoBefore(wanted);
     return isIndexed_ ? Answer::kEnd : Answer::kNoRecord;
+  }
+
+  // --- EXTRACT
+
+  std::string FirstKeyText(const Place& key) const {
+    return table_.Rows().KeyText(table_.Rows().Keys()[0], key);
+  }
+
+  void CheckHeld(const Place& key) const {
+    if (!session_->Kind().hasRowLocks && lock_.IsHeldByOthers(FirstKeyText(key)))
+      Refuse(Error::Busy);
+  }
+
+  // Keeps others from changing the record in hand, which is read once more: it may have changed until
+  // now. False when it is gone. Outside of a transaction a connection of its own holds it, so that what
+  // other channels write is final at once.
+  bool Hold() {
+    ReleaseRecordLock();
+    const Place key = *hand_;
+    const bool hasRowLocks = session_->Kind().hasRowLocks;
+    const Statement statement = table_.WithKey(0, key, true);
+    if (!hasRowLocks && !lock_.HoldRecord(FirstKeyText(key))) Refuse(Error::Busy);
+    if (!hasRowLocks) {
+      Run(statement, page_);
+    } else if (state_->inTransaction) {
+      Change(statement, page_);
+    } else {
+      lastStatement_ = statement;
+      Guarded([&] {
+        if (!holder_) holder_ = connect_();
+        holder_->BeginChange(true);
+        holder_->Run(statement, page_);
+      });
+    }
+    std::string_view record;
+    isExtracted_ = TakeOnly(record);
+    if (!isExtracted_) ReleaseRecordLock();
+    return isExtracted_;
   }
 
   static int64_t ToIndex(const Value& value) { return std::atoll(value.value_or("0").c_str()); }
@@ -518,6 +590,8 @@ class TableChannel : public SqlChannel {
 
   const Table table_;
   const bool isIndexed_;
+  TableLock lock_;
+  const std::function<SessionPtr()> connect_;
   size_t key_ = 0;
 
   Place place_;    // in the order of the key: the record in hand, or where one would stand
@@ -610,12 +684,17 @@ std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Dr
     in.errors.apiTextOf = static_cast<int>(Error::NoFile);
     RaiseError(in, Error::NoFile);
   }
-  return std::make_unique<TableChannel>(in, opening, options, facts, opened.session, state);
+  auto connect = [options, driver] {
+    return std::make_shared<Session>("", driver.connect(options));
+  };
+  return std::make_unique<TableChannel>(in, opening, options, facts, opened.session, state,
+                                        connect);
 }
 
 void DropTable(Interpreter& in, std::string_view name, const Driver& driver,
                const std::shared_ptr<State>& state) {
   const Opened opened = Connect(in, name, {}, driver, *state);
+  if (!LockOf(in, opened.options, *opened.session).TakeAlone()) RaiseError(in, Error::Busy);
   Statement drop;
   std::optional<Failure> failed;
   try {

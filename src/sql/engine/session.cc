@@ -4,6 +4,15 @@
 
 namespace vlt::sql {
 
+Session::Session(std::string name, std::unique_ptr<Client> client)
+    : name_(std::move(name)), client_(std::move(client)), place_(client_->Place()) {
+  Rows answer;
+  if (!Kind().settings.empty()) Run(Statement() += Kind().settings, answer);
+  if (Kind().place.empty()) return;
+  Run(Statement() += Kind().place, answer);
+  if (answer.Count()) place_ = answer.At(0, 2).value_or("");
+}
+
 void Session::Run(const Statement& statement, Rows& rows) {
   if (isUndone_)
     throw Failure{Trouble::kOther, "The database has taken the transaction back: RESTORE ends it"};

@@ -14,11 +14,11 @@ namespace vlt::sql {
 // One connection for all channels with the same login.
 class Session {
  public:
-  Session(std::string name, std::unique_ptr<Client> client)
-      : name_(std::move(name)), client_(std::move(client)) {}
+  Session(std::string name, std::unique_ptr<Client> client);
 
   const std::string& Name() const { return name_; }
   const Database& Kind() const { return client_->Kind(); }
+  const std::string& Place() const { return place_; }
 
   void Run(const Statement& statement, Rows& rows);
   // Before a statement that changes something: it waits for the end of an open transaction.
@@ -30,6 +30,7 @@ class Session {
  private:
   const std::string name_;
   const std::unique_ptr<Client> client_;
+  std::string place_;
   bool hasChanges_ = false;
   bool isUndone_ = false;  // the database has taken the changes back; RESTORE makes that known
   bool isUsable_ = true;

@@ -121,6 +121,13 @@ class OdbcClient : public Client {
 
   const Database& Kind() const override { return *database_; }
 
+  std::string Place() const override {
+    char server[300] = {}, name[300] = {};
+    odbc_.SQLGetInfo(connection_, SQL_SERVER_NAME, server, sizeof server, nullptr);
+    odbc_.SQLGetInfo(connection_, SQL_DATABASE_NAME, name, sizeof name, nullptr);
+    return std::string(server) + '/' + name;
+  }
+
   void Run(const Statement& statement, Rows& rows) override {
     SQLHSTMT handle = Prepared(statement.Text());
     rows.Clear();

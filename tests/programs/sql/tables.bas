@@ -34,7 +34,7 @@ READ (1,KEY="A1234567")I$; PRINT ERR             ! =>  46
 REMOVE (1,KEY="T1"); REMOVE (1,KEY="T2"); REMOVE (1,KEY="T3"); PRINT KEL(1),RNO(1)  ! => C3 3
 OPEN (2)"[odb]S;T;CONNECT=[x"; PRINT ERR; OPEN (2)"[odb]S;T;IND=N"; PRINT ERR  ! =>  10
 ! =>  10
-OPEN (2)"[odb];nowhere;KEY=id;"+C$; PRINT ERR,POS("no such table"=MSG(-1))>0  ! =>  12 1
+OPEN (2)"[odb];nowhere;KEY=id;"+C$; PRINT ERR,POS("nowhere"=MSG(-1))>0  ! =>  12 1
 OPEN (2)"[odb];cust;"+C$; READ (2,KEY="A1")I$; PRINT ERR  ! =>  13
 CLOSE (2)
 

@@ -1,0 +1,12 @@
+// Files that all users of this machine share, to lock regions of them. Nothing stands in them.
+#pragma once
+
+#include <string>
+
+#include "platform/file.h"
+
+namespace vlt {
+
+File OpenMachineFile(const std::string& name);
+
+}  // namespace vlt

@@ -1,0 +1,50 @@
+#include "sql/engine/locks.h"
+
+#include "platform/machine_file.h"
+
+namespace vlt::sql {
+namespace {
+
+constexpr char kName[] = "varlenta.sql-locks";
+constexpr std::string_view kSuffix = ".sql-locks";
+
+// Two names hardly ever have one place, and then only wait for each other. FNV-1a.
+Region PlaceOf(const std::string& name) {
+  uint64_t hash = 14695981039346656037u;
+  for (char c : name) hash = (hash ^ static_cast<uint8_t>(c)) * 1099511628211u;
+  return {hash >> 3};
+}
+
+File OpenLockFile(const std::string& prefixFile) {
+  if (!prefixFile.empty())
+    if (File beside = File::Open(prefixFile).OpenBeside(kSuffix, true)) return beside;
+  return OpenMachineFile(kName);
+}
+
+}  // namespace
+
+TableLock::TableLock(const std::string& prefixFile, std::string table)
+    : name_(std::move(table)), table_(PlaceOf(name_)), file_(OpenLockFile(prefixFile)) {}
+
+Region TableLock::RegionOf(const std::string& key) const {
+  return PlaceOf(name_ + '\n' + key);
+}
+
+bool TableLock::HoldRecord(const std::string& key) {
+  ReleaseRecord();
+  const Region region = RegionOf(key);
+  if (!file_.TryLock(region, LockKind::kExclusive)) return false;
+  record_ = region;
+  return true;
+}
+
+void TableLock::ReleaseRecord() {
+  if (record_) file_.Unlock(*record_);
+  record_.reset();
+}
+
+bool TableLock::IsHeldByOthers(const std::string& key) const {
+  return file_.IsLocked(RegionOf(key), LockKind::kExclusive);
+}
+
+}  // namespace vlt::sql
