@@ -9,7 +9,7 @@ build=${2:-$root/build}
 packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev unixodbc-dev libgtest-dev python3 tmux)
 # Whoever only runs programs in a shell never installs a window system, nor what reads pictures, nor the
 # tests' database.
-[ "$target" = vltwin ] || packages+=(qt6-base-dev libgdk-pixbuf-2.0-0 libsqliteodbc)
+[ "$target" = vltwin ] || packages+=(qt6-base-dev libgdk-pixbuf-2.0-0 libsqliteodbc openssl)
 
 if [ ! -f "$build/build.ninja" ]; then
   missing=()

@@ -15,6 +15,7 @@ namespace vlt {
 
 class UserLibrary;
 struct PictureShelf;
+class TlsContexts;
 
 struct Journal {
   File file;
@@ -74,6 +75,7 @@ struct ChannelsState {
   std::map<std::string, std::shared_ptr<StoredFieldList>> qualifiedLists;  // by name and items
 
   std::optional<IniFile> settings;         // see DeviceSettings
+  std::shared_ptr<TlsContexts> tls;        // for secure connections, once there are any
   std::shared_ptr<PictureShelf> pictures;  // those that FindPicture has shown
 
   int lastChannel = 0;  // named in a channel clause

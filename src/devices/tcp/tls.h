@@ -1,0 +1,63 @@
+// TLS over a socket that never waits.
+//
+// Whoever connects checks the server's certificate, always: its chain by the system's authorities or those of
+// a file, and the name in it. A server's own certificate in that file is accepted under any name: so
+// self-signed ones are named.
+#pragma once
+
+#include <openssl/ssl.h>
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "devices/tcp/tcp_name.h"
+#include "platform/socket.h"
+
+namespace vlt {
+
+// What went wrong, as programs find it below the error. `error` is 13 or 15.
+struct TlsFailure {
+  std::string text;
+  bool isSystem = false;
+};
+
+// Made once for each set of files: reading the authorities takes longer than connecting.
+class TlsContexts {
+ public:
+  std::shared_ptr<SSL_CTX> For(const TcpName& name);
+
+ private:
+  std::map<std::string, std::shared_ptr<SSL_CTX>> made_;
+};
+
+class Tls {
+ public:
+  Tls(std::shared_ptr<SSL_CTX> context, const Socket& socket, const TcpName& name);
+
+  enum Progress { kDone, kWantsToRead, kWantsToWrite };
+  Progress Shake();  // throws TlsFailure
+
+  // As the socket's own.
+  std::optional<size_t> Receive(char* to, size_t room);
+  std::optional<size_t> Send(std::string_view bytes);
+  bool HoldsMore() const { return SSL_pending(ssl_.get()) > 0; }
+  void Finish() { SSL_shutdown(ssl_.get()); }
+  bool EndedInTime() const { return endedInTime_; }  // the peer has said that this is all
+
+  // SSL_CIPHER, X509_ISSUER, MY_X509_SUBJECT ...
+  std::optional<std::string> Fact(std::string_view name) const;
+
+ private:
+  void CheckPeer() const;
+  std::optional<size_t> Transferred(int result);
+
+  std::shared_ptr<SSL_CTX> context_;
+  std::unique_ptr<SSL, decltype(&SSL_free)> ssl_;
+  const TcpName& name_;
+  bool endedInTime_ = false;
+};
+
+}  // namespace vlt

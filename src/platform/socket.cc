@@ -1,0 +1,211 @@
+#include "platform/socket.h"
+
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <netdb.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/epoll.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <array>
+#include <cerrno>
+#include <cstring>
+
+#include "platform/os_error.h"
+
+namespace vlt {
+namespace {
+
+// An address of either family stands in its bytes.
+sockaddr_storage Storage(const NetworkAddress& address) {
+  sockaddr_storage storage{};
+  std::memcpy(&storage, address.bytes.data(), std::min(address.bytes.size(), sizeof storage));
+  return storage;
+}
+
+template <typename Ask>
+NetworkAddress Asked(int socket, Ask ask) {
+  sockaddr_storage storage{};
+  socklen_t size = sizeof storage;
+  if (ask(socket, reinterpret_cast<sockaddr*>(&storage), &size) != 0) return {};
+  return {std::string(reinterpret_cast<const char*>(&storage), size)};
+}
+
+Socket NewSocket(int family) {
+  const int descriptor = socket(family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+  if (descriptor < 0) FailOs();
+  return Socket(descriptor);
+}
+
+bool IsNotNow(int error) {
+  return error == EAGAIN || error == EWOULDBLOCK || error == EINTR;
+}
+
+}  // namespace
+
+std::string NetworkAddress::Text() const {
+  const sockaddr_storage storage = Storage(*this);
+  std::array<char, INET6_ADDRSTRLEN> text{};
+  const void* number = &reinterpret_cast<const sockaddr_in&>(storage).sin_addr;
+  if (storage.ss_family == AF_INET6) {
+    const in6_addr& six = reinterpret_cast<const sockaddr_in6&>(storage).sin6_addr;
+    // A listener for both families shows the shorter one in the longer one's form.
+    if (IN6_IS_ADDR_V4MAPPED(&six))
+      return inet_ntop(AF_INET, six.s6_addr + 12, text.data(), text.size());
+    number = &six;
+  }
+  const char* shown = inet_ntop(storage.ss_family, number, text.data(), text.size());
+  return shown ? shown : "{Unknown}";
+}
+
+int NetworkAddress::Port() const {
+  const sockaddr_storage storage = Storage(*this);
+  return ntohs(storage.ss_family == AF_INET6
+                   ? reinterpret_cast<const sockaddr_in6&>(storage).sin6_port
+                   : reinterpret_cast<const sockaddr_in&>(storage).sin_port);
+}
+
+std::vector<NetworkAddress> LookUp(const std::string& host, int port) {
+  addrinfo wish{}, *found = nullptr;
+  wish.ai_socktype = SOCK_STREAM;
+  wish.ai_flags = AI_NUMERICSERV | (host.empty() ? AI_PASSIVE : 0);
+  const std::string service = std::to_string(port);
+  if (getaddrinfo(host.empty() ? nullptr : host.c_str(), service.c_str(), &wish, &found) != 0)
+    return {};
+  std::vector<NetworkAddress> addresses;
+  for (const addrinfo* at = found; at; at = at->ai_next)
+    addresses.push_back({std::string(reinterpret_cast<const char*>(at->ai_addr), at->ai_addrlen)});
+  freeaddrinfo(found);
+  return addresses;
+}
+
+Socket Socket::Adopt(int descriptor) {
+  int type = 0;
+  socklen_t size = sizeof type;
+  if (getsockopt(descriptor, SOL_SOCKET, SO_TYPE, &type, &size) != 0) return {};
+  fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) | O_NONBLOCK);
+  fcntl(descriptor, F_SETFD, FD_CLOEXEC);
+  return Socket(descriptor);
+}
+
+Socket Socket::Connect(const NetworkAddress& address) {
+  const sockaddr_storage storage = Storage(address);
+  Socket socket = NewSocket(storage.ss_family);
+  const auto size = static_cast<socklen_t>(address.bytes.size());
+  if (connect(socket.descriptor_, reinterpret_cast<const sockaddr*>(&storage), size) != 0 &&
+      errno != EINPROGRESS)
+    FailOs();
+  return socket;
+}
+
+Socket Socket::Listen(const NetworkAddress& address) {
+  const sockaddr_storage storage = Storage(address);
+  Socket socket = NewSocket(storage.ss_family);
+  const int on = 1, off = 0;
+  // Without it the port stays closed for a minute after the last server.
+  setsockopt(socket.descriptor_, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+  if (storage.ss_family == AF_INET6)
+    setsockopt(socket.descriptor_, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof off);
+  const auto size = static_cast<socklen_t>(address.bytes.size());
+  if (bind(socket.descriptor_, reinterpret_cast<const sockaddr*>(&storage), size) != 0 ||
+      listen(socket.descriptor_, SOMAXCONN) != 0)
+    FailOs();
+  return socket;
+}
+
+void Socket::Close() {
+  if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
+}
+
+Socket Socket::Accept() {
+  for (;;) {
+    const int descriptor = accept4(descriptor_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
+    if (descriptor >= 0) return Socket(descriptor);
+    if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM) FailOs();
+    if (IsNotNow(errno) && errno != EINTR) return {};
+    // Somebody who had gone again already: the next one.
+    if (errno != ECONNABORTED && errno != EINTR && errno != EPROTO) return {};
+  }
+}
+
+int Socket::Failure() const {
+  int error = 0;
+  socklen_t size = sizeof error;
+  getsockopt(descriptor_, SOL_SOCKET, SO_ERROR, &error, &size);
+  return error ? OsNumberFor(error) : 0;
+}
+
+NetworkAddress Socket::Peer() const {
+  return Asked(descriptor_, getpeername);
+}
+NetworkAddress Socket::Own() const {
+  return Asked(descriptor_, getsockname);
+}
+
+void Socket::Set(Option option) {
+  const int on = 1;
+  if (option == kNoDelay) setsockopt(descriptor_, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+  if (option == kKeepAlive) setsockopt(descriptor_, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
+}
+
+std::optional<size_t> Socket::Receive(char* to, size_t room) {
+  const ssize_t count = recv(descriptor_, to, room, 0);
+  if (count >= 0) return static_cast<size_t>(count);
+  if (!IsNotNow(errno)) FailOs();
+  return std::nullopt;
+}
+
+std::optional<size_t> Socket::Send(std::string_view bytes) {
+  const ssize_t count = send(descriptor_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+  if (count >= 0) return static_cast<size_t>(count);
+  if (!IsNotNow(errno)) FailOs();
+  return std::nullopt;
+}
+
+static int NewSet() {
+  const int descriptor = epoll_create1(EPOLL_CLOEXEC);
+  if (descriptor < 0) FailOs();
+  return descriptor;
+}
+
+SocketSet::SocketSet() : descriptor_(NewSet()) {}
+SocketSet::~SocketSet() {
+  close(descriptor_);
+}
+
+static void Change(int set, int operation, int socket, bool forReading) {
+  epoll_event event{};
+  event.events = (forReading ? EPOLLIN | EPOLLRDHUP : EPOLLOUT) | EPOLLONESHOT;
+  event.data.fd = socket;
+  if (epoll_ctl(set, operation, socket, &event) != 0) FailOs();
+}
+
+void SocketSet::Add(int socket, bool forReading) {
+  Change(descriptor_, EPOLL_CTL_ADD, socket, forReading);
+}
+void SocketSet::Await(int socket, bool forReading) {
+  Change(descriptor_, EPOLL_CTL_MOD, socket, forReading);
+}
+void SocketSet::Remove(int socket) {
+  epoll_ctl(descriptor_, EPOLL_CTL_DEL, socket, nullptr);
+}
+
+std::vector<int> SocketSet::TakeReady() {
+  std::array<epoll_event, 256> events;
+  const int count = epoll_wait(descriptor_, events.data(), events.size(), 0);
+  std::vector<int> ready;
+  for (int i = 0; i < count; ++i) ready.push_back(events[static_cast<size_t>(i)].data.fd);
+  return ready;
+}
+
+void RaiseFileLimit() {
+  rlimit limit;
+  if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
+  limit.rlim_cur = limit.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &limit);
+}
+
+}  // namespace vlt

@@ -1,0 +1,81 @@
+// Connections over the network. None of these calls waits, except LookUp.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace vlt {
+
+struct NetworkAddress {
+  std::string bytes;  // as the system has it
+
+  std::string Text() const;  // "10.0.0.5" or "fe80::1"
+  int Port() const;
+};
+
+// All addresses of a host, in the order in which they are to be tried; of this machine for an empty one.
+// Asks name servers, which can take many seconds: see WaitPoint::RunAside.
+std::vector<NetworkAddress> LookUp(const std::string& host, int port);
+
+class Socket {
+ public:
+  Socket() = default;
+  explicit Socket(int descriptor) : descriptor_(descriptor) {}
+  Socket(Socket&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+  Socket& operator=(Socket&& other) noexcept {
+    std::swap(descriptor_, other.descriptor_);
+    return *this;
+  }
+  ~Socket() { Close(); }
+
+  // Takes over one that this process was started with. Closed when it is none.
+  static Socket Adopt(int descriptor);
+  // The connection stands once the socket can be written and Failure is 0.
+  static Socket Connect(const NetworkAddress& address);
+  static Socket Listen(const NetworkAddress& address);
+
+  bool IsOpen() const { return descriptor_ >= 0; }
+  int Descriptor() const { return descriptor_; }
+  void Close();
+
+  Socket
+  Accept();  // closed when nobody waits; OsError for what may end later, such as too many files
+  int Failure() const;  // since the last call, in the numbers of os_error.h; 0: none
+  NetworkAddress Peer() const;
+  NetworkAddress Own() const;
+  enum Option { kNoDelay, kKeepAlive };
+  void Set(Option option);
+
+  // Nothing: not now. 0 received: the peer sends no more. OsError when the connection is broken.
+  std::optional<size_t> Receive(char* to, size_t room);
+  std::optional<size_t> Send(std::string_view bytes);
+
+ private:
+  int descriptor_ = -1;
+};
+
+// Any number of sockets behind one descriptor, which can be read while one of them has something. Each is
+// told once and then no more until Await.
+class SocketSet {
+ public:
+  SocketSet();
+  ~SocketSet();
+  SocketSet(const SocketSet&) = delete;
+
+  int Descriptor() const { return descriptor_; }
+  void Add(int socket, bool forReading = true);
+  void Await(int socket, bool forReading = true);
+  void Remove(int socket);
+  std::vector<int> TakeReady();
+
+ private:
+  const int descriptor_;
+};
+
+// As many open files as the system allows this process.
+void RaiseFileLimit();
+
+}  // namespace vlt
