@@ -145,7 +145,7 @@ void EscapeStatement(Interpreter& in, Cursor& c) {
   if (in.interruptSettings.noStops) return;
   const Step* next = BehindTexts(StepBehind(in, c.InLine(), c.Code()));
   in.level->continueStep = next;
-  in.jump = in.host->Stopped(next, c.InLine());
+  in.jump = in.host->Stopped(c.InLine());
   if (!in.jump) EndRun(in);
 }
 

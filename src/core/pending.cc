@@ -24,7 +24,7 @@ int LineOf(const Step* step) {
 const Step* Stop(Interpreter& in, const Step* next) {
   in.step = next;
   in.level->continueStep = next;
-  return in.host->Stopped(next, *next->line);
+  return in.host->Stopped(*next->line);
 }
 
 // With the memory used up, only what can free some, or end, may run.

@@ -176,7 +176,7 @@ class HostPort {
   virtual void ShowLine(std::string_view /*text*/, bool /*inErrorColour*/ = false) {}
   // Ctrl-C, a stop line or ESCAPE: the program stands still at this line and the prompt comes. Inside a
   // nested run it comes at once, and gives the step where the run goes on; otherwise null ends the run.
-  virtual const Step* Stopped(const Step* /*next*/, const Line& /*at*/) { return nullptr; }
+  virtual const Step* Stopped(const Line& /*at*/) { return nullptr; }
 
   struct Command {
     std::string line;

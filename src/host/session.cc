@@ -86,9 +86,7 @@ class Session::Port : public HostPort {
   void ShowLine(std::string_view text, bool inErrorColour) override {
     session_.ShowLine(text, inErrorColour);
   }
-  const Step* Stopped(const Step* next, const Line& at) override {
-    return session_.Stopped(next, at);
-  }
+  const Step* Stopped(const Line& at) override { return session_.Stopped(at); }
   int RunCommand(const Command& command) override;
   void Start(const Restart& restart) override { session_.Start(restart); }
   bool ShowBox(const BoxContents& box) override;
@@ -344,7 +342,7 @@ void Session::RunPrompt() {
 
 // A function, trigger or event stands still while the statement that needs it waits: the prompt comes
 // here, and RUN or a step goes on. At a terminal it also comes for a program that the shell has started.
-const Step* Session::Stopped(const Step* /*next*/, const Line& at) {
+const Step* Session::Stopped(const Line& at) {
   if (TerminalOf(in_).IsAttended()) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
   } else if (in_.parameters[param::kEndsInsteadOfPrompt]) {

@@ -55,7 +55,7 @@ class Session {
   bool Ends() const { return restart_ || in_.parameters[param::kEndsInsteadOfPrompt]; }
   void RunPrompt();
   void RunCommand(const std::string& line);
-  const Step* Stopped(const Step* next, const Line& at);
+  const Step* Stopped(const Line& at);
   void ShowLine(std::string_view text, bool inErrorColour = false);
   std::vector<std::string> ErrorDetails(int error);
   void ReportError(int error);
