@@ -4,7 +4,8 @@ Unit tests are the GoogleTest programs BUILD/tests/test_*. Program tests are the
 tests/programs: each line that prints says in a remark what it must print ("! => text"); a program may begin
 with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". "! terminals: script
 window" runs it on both, with the same expected lines; in a window a person played by a script types the input,
-or does what remarks "! user: ..." say (src/host/window/scripted_user.h has the steps). A .session file is
+or does what remarks "! user: ..." say (src/host/window/scripted_user.h has the steps). "! databases: sqlite
+postgresql mariadb" runs it on each of them (databases.py). A .session file is
 what a person sees at the prompt: "> " and a line that is typed, and between them what is printed. A folder
 beside either that has its name holds further files for it: they lie in the current folder when it runs.
 """
@@ -16,6 +17,8 @@ import shutil
 import subprocess
 import sys
 import tempfile
+
+import databases
 
 root, build = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2])
 long_run = "long" in sys.argv[3:]
@@ -88,16 +91,20 @@ def run_program(path):
     if not steps:
         steps = [step for line in typed for step in ("type " + line, "key Enter")]
     passed, failed, reports = 0, 0, []
-    for terminal in (remarks(r"^! terminals: (.*)$") or [(0, "script")])[0][1].split():
+    terminals = (remarks(r"^! terminals: (.*)$") or [(0, "script")])[0][1].split()
+    wanted = (remarks(r"^! databases: (.*)$") or [(0, "")])[0][1].split()
+    for terminal, database in [(t, d) for t in terminals for d in wanted or [""]]:
+        if database and not databases.is_there(database):
+            continue
         ok, bad, report = compare(path, [path, *arguments], typed, remarks(r"! =>(?: (.*))?$"), status,
-                                  steps if terminal == "window" else None)
+                                  steps if terminal == "window" else None, database)
         passed, failed = passed + ok, failed + bad
         if report:
-            reports.append(f"({terminal}) {report}")
+            reports.append(f"({terminal} {database}) {report}")
     return passed, failed, "\n".join(reports)
 
 
-def compare(path, arguments, typed, expected, status, steps=None):
+def compare(path, arguments, typed, expected, status, steps=None, database=""):
     name = path.relative_to(root)
     settings = {}
     with tempfile.TemporaryDirectory() as folder, tempfile.NamedTemporaryFile("w", encoding="utf-8") as user:
@@ -105,6 +112,8 @@ def compare(path, arguments, typed, expected, status, steps=None):
             user.write("".join(step + "\n" for step in steps))
             user.flush()
             settings = {"VLTTERM": "window", "VLTUSER": user.name, "QT_QPA_PLATFORM": "offscreen"}
+        if database:
+            settings.update(databases.settings(database, folder))
         if path.with_suffix("").is_dir():
             shutil.copytree(path.with_suffix(""), folder, dirs_exist_ok=True)
         try:

@@ -8,8 +8,9 @@ target=${1:-all}
 build=${2:-$root/build}
 packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev unixodbc-dev libgtest-dev python3 tmux)
 # Whoever only runs programs in a shell never installs a window system, nor what reads pictures, nor the
-# tests' database.
-[ "$target" = vltwin ] || packages+=(qt6-base-dev libgdk-pixbuf-2.0-0 libsqliteodbc openssl)
+# tests' peers and databases. PostgreSQL takes part where it is installed.
+[ "$target" = vltwin ] || packages+=(qt6-base-dev libgdk-pixbuf-2.0-0 openssl libsqliteodbc odbc-mariadb
+                                      mariadb-server-core mariadb-client-core)
 
 if [ ! -f "$build/build.ninja" ]; then
   missing=()

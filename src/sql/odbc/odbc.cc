@@ -146,16 +146,16 @@ class OdbcClient : public Client {
                                    &lengths[i]));
     }
     const SQLRETURN done = odbc_.SQLExecute(handle);
-    if (done != SQL_NO_DATA) Check(handle, done);
+    SQLLEN changed = 0;
+    if (done != SQL_NO_DATA) {
+      Check(handle, done);
+      odbc_.SQLRowCount(handle, &changed);
+    }
+    rows.changed = changed;
     SQLSMALLINT columns = 0;
     do {
       odbc_.SQLNumResultCols(handle, &columns);
     } while (columns == 0 && SQL_SUCCEEDED(odbc_.SQLMoreResults(handle)));
-    if (columns == 0) {
-      SQLLEN changed = -1;
-      if (done != SQL_NO_DATA) odbc_.SQLRowCount(handle, &changed);
-      rows.changed = done == SQL_NO_DATA ? 0 : changed;
-    }
     for (SQLSMALLINT i = 1; i <= columns; ++i) rows.columns.push_back(Describe(handle, i));
     while (columns > 0) {
       const SQLRETURN fetched = odbc_.SQLFetch(handle);

@@ -1,12 +1,12 @@
 ! A table of a database, used like a keyed file.
+! databases: sqlite postgresql mariadb
 SETERR *PROCEED
-C$="CONNECT={Driver=SQLite3;Database=t.db}"
-OPEN (9)"[odb];;"+C$
+OPEN (9)"[odb]test;;"
 WRITE RECORD (9)"create table cust(id varchar(6) primary key, name varchar(10), credit decimal(10,2))"
 WRITE RECORD (9)"insert into cust values('A1','Ann',12.5),('B2','Bob',NULL)"
 
 ! READ by key, and then the next one
-OPEN (1)"[odb];cust;KEY=id;"+C$; PRINT FIELD_LIST(1:*,"")  ! => IDŠNAMEŠCREDITŠ
+OPEN (1)"[odb]test;cust;KEY=id"; PRINT FIELD_LIST(1:*,"")  ! => IDŠNAMEŠCREDITŠ
 READ (1,KEY="A1"); PRINT ID$,NAME$,CREDIT        ! => A1Ann 12.5
 PRINT KEN(1)                                     ! => SELECT id,name,credit FROM cust WHERE id = 'A1'
 READ (1)I$,N$; PRINT I$,N$                       ! => B2Bob
@@ -34,13 +34,13 @@ READ (1,KEY="A1234567")I$; PRINT ERR             ! =>  46
 REMOVE (1,KEY="T1"); REMOVE (1,KEY="T2"); REMOVE (1,KEY="T3"); PRINT KEL(1),RNO(1)  ! => C3 3
 OPEN (2)"[odb]S;T;CONNECT=[x"; PRINT ERR; OPEN (2)"[odb]S;T;IND=N"; PRINT ERR  ! =>  10
 ! =>  10
-OPEN (2)"[odb];nowhere;KEY=id;"+C$; PRINT ERR,POS("nowhere"=MSG(-1))>0  ! =>  12 1
-OPEN (2)"[odb];cust;"+C$; READ (2,KEY="A1")I$; PRINT ERR  ! =>  13
+OPEN (2)"[odb]test;nowhere;KEY=id"; PRINT ERR,POS("nowhere"=MSG(-1))>0  ! =>  12 1
+OPEN (2)"[odb]test;cust"; READ (2,KEY="A1")I$; PRINT ERR  ! =>  13
 CLOSE (2)
 
 ! What a transaction has changed is there when it is saved, also without the channel.
 TRANSACTION BEGIN
-OPEN (2)"[odb];cust;KEY=id;"+C$; WRITE (2)"D4","Dan",1; CLOSE (2)
+OPEN (2)"[odb]test;cust;KEY=id"; WRITE (2)"D4","Dan",1; CLOSE (2)
 TRANSACTION SAVE
 READ (1,KEY="D4")I$,N$; PRINT N$                 ! => Dan
 TRANSACTION BEGIN
@@ -52,7 +52,7 @@ READ (1,KEY="D4")I$,N$; PRINT N$,; READ (1,KEY="A1")I$; PRINT I$  ! => DanA1
 WRITE RECORD (9)"create table two(a varchar(4), b varchar(4), primary key (a,b))"
 KEYED "two",[1:1:4]+[2:1:4],0,20
 FOR F=1 TO 2
-IF F=1 THEN OPEN (3)"two" ELSE OPEN (3)"[odb];two;KEY=a,b;"+C$
+IF F=1 THEN OPEN (3)"two" ELSE OPEN (3)"[odb]test;two;KEY=a,b"
 WRITE (3)"A","1"; WRITE (3)"B","1"; WRITE (3)"AB","1"; WRITE (3)"C","1"; WRITE (3)"A","2"
 SELECT A$,B$ FROM 3 BEGIN "A" END "A"
 PRINT A$,B$," ",
@@ -71,7 +71,7 @@ NEXT F
 
 ! Equal keys, missing values, and pages that end between them
 WRITE RECORD (9)"create table many(id integer primary key, name varchar(10))"
-OPEN (4)"[odb];many;KEY=id;KEY=name;"+C$
+OPEN (4)"[odb]test;many;KEY=id;KEY=name"
 FOR I=1 TO 40; WRITE (4)I,MID("Smith     ",1,INT(I/20)*5); NEXT I
 READ (4,KNO=1,KEY="Smith")I; S=0; N=0
 PRINT I                                          ! =>  20
@@ -81,13 +81,24 @@ N=0; PRINT "[",KEF(4),"]"                        ! => []
 ALL: READ (4,END=WHOLE)I; N=N+1; GOTO ALL
 WHOLE: PRINT N,KEP(4,KNO=1)                      ! =>  39Smith
 PURGE (4); PRINT KEF(4); PRINT ERR               ! =>  2
-CLOSE (4); ERASE "[odb];many;"+C$; OPEN (4)"[odb];many;KEY=id;"+C$; PRINT ERR  ! =>  12
+CLOSE (4); ERASE "[odb]test;many"; OPEN (4)"[odb]test;many;KEY=id"; PRINT ERR  ! =>  12
 
 ! The key beside the record, and records by their number
-OPEN (5)"[odb];cust;KEYDATA=id;REC=name,credit;"+C$
+OPEN (5)"[odb]test;cust;KEYDATA=id;REC=name,credit"
 WRITE (5,KEY="E5")"Eve",3; READ (5,KEY="E5")N$,C; PRINT N$,C,KEC(5)  ! => Eve 3E5
 WRITE RECORD (9)"create table num(nr integer primary key, what varchar(5))"
-OPEN (6)"[odb];num;IND=nr;REC=what;"+C$
+OPEN (6)"[odb]test;num;IND=nr;REC=what"
 FOR I=0 TO 2; WRITE (6,IND=I)"w"+STR(I); NEXT I
 READ (6,IND=1)A$; PRINT A$,IND(6); READ (6,IND=7)A$; PRINT ERR  ! => w1 2
 ! =>  2
+
+! A program for a file works on a table without a change: its name leads there.
+WRITE RECORD (9)"create table customers(id varchar(6) primary key, name varchar(30), credit decimal(10,2))"
+KEYED "names",20,0,-300; OPEN (7)"names"
+WRITE (7,KEY="customers")"[odb]test;customers","KEYDATA=id;REC=name,credit"; CLOSE (7)
+PREFIX FILE "names"
+OPEN (7)"customers"
+WRITE (7,KEY="C00017")"Mary Miller",1250.75
+READ (7,KEY="C00018",DOM=UNKNOWN)NAME$,LIMIT
+PRINT "not reached"
+UNKNOWN: READ (7,KEY="C00017")NAME$,LIMIT; PRINT NAME$,LIMIT:"###,##0.00"  ! => Mary Miller  1,250.75

@@ -1,0 +1,89 @@
+"""Databases for programs that begin with a remark like "! databases: sqlite postgresql mariadb".
+
+Such a program runs once for each, with the same expected lines, and finds an empty database as the data source
+"test". Servers start when the first program wants them, without network ports, and end with this process however
+that ends. What isn't installed is left out.
+"""
+import glob
+import os
+import pathlib
+import shutil
+import subprocess
+import tempfile
+import threading
+import time
+
+postgresql = sorted(glob.glob("/usr/lib/postgresql/*/bin"))[-1:]
+locks = {"postgresql": threading.Lock(), "mariadb": threading.Lock()}
+folders = {}
+count = 0
+
+
+def is_there(database):
+    needs = {"sqlite": True, "postgresql": bool(postgresql),
+             "mariadb": all(map(shutil.which, ["mariadbd", "mariadb-install-db", "mariadb"]))}
+    return bool(needs[database])
+
+
+def as_user(command):
+    """Both servers refuse to run for root, and none may outlive the tests."""
+    user = ["--reuid=nobody", "--regid=nogroup", "--clear-groups"] if os.getuid() == 0 else []
+    return ["setpriv", "--pdeathsig=KILL", *user, *map(str, command)]
+
+
+def start(database):
+    folder = pathlib.Path(tempfile.mkdtemp(prefix="vlt-db."))
+    folder.chmod(0o777)
+    data = folder / "data"
+    quiet = dict(stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    if database == "postgresql":
+        tools = pathlib.Path(postgresql[0])
+        subprocess.run(as_user([tools / "initdb", "-A", "trust", "--no-sync", "-U", "tester", "--locale-provider=icu",
+                                "--icu-locale=en", "-D", data]), check=True, **quiet)
+        server = [tools / "postgres", "-D", data, "-k", folder, "-c", "listen_addresses=", "-c", "fsync=off"]
+    else:
+        subprocess.run(as_user(["mariadb-install-db", "--no-defaults", "--auth-root-authentication-method=normal",
+                                f"--datadir={data}", "--skip-test-db"]), check=True, **quiet)
+        server = ["mariadbd", "--no-defaults", "--skip-networking", f"--datadir={data}", f"--socket={folder}/socket"]
+    # The thread that starts a server must live as long as the tests: the kernel watches over that one.
+    started = threading.Event()
+
+    def watch():
+        process = subprocess.Popen(as_user(server), **quiet)
+        started.set()
+        process.wait()
+        shutil.rmtree(folder, ignore_errors=True)
+
+    threading.Thread(target=watch, daemon=True).start()
+    started.wait()
+    return folder
+
+
+def source(database, folder):
+    """The data source of one program, in the folder in which it runs."""
+    global count
+    if database == "sqlite":
+        return f"Driver=SQLite3\nDatabase={folder}/test.db\n"
+    with locks[database]:
+        if database not in folders:
+            folders[database] = start(database)
+        count += 1
+        name = f"test{count}"
+    server = folders[database]
+    if database == "postgresql":
+        create = [postgresql[0] + "/createdb", "-h", server, "-U", "tester", name]
+        lines = f"Driver=PostgreSQL Unicode\nServername={server}\nDatabase={name}\nUsername=tester\n"
+    else:
+        create = ["mariadb", "--no-defaults", f"--socket={server}/socket", "-u", "root", "-e", "create database " + name]
+        lines = f"Driver=MariaDB Unicode\nSOCKET={server}/socket\nDATABASE={name}\nUID=root\n"
+    for _ in range(300):
+        if subprocess.run(list(map(str, create)), capture_output=True).returncode == 0:
+            return lines
+        time.sleep(0.1)
+    raise RuntimeError(f"{database} doesn't start")
+
+
+def settings(database, folder):
+    file = pathlib.Path(folder) / "odbc.ini"
+    file.write_text("[test]\n" + source(database, folder))
+    return {"ODBCINI": str(file)}
