@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/characters.h"
 #include "base/text.h"
 
 namespace vlt::sql {
@@ -48,7 +49,7 @@ Trouble ServerTrouble(std::string_view state, int number, std::string_view text)
 
 constexpr Database kDatabases[] = {
     {.name = "SQLite",
-     .lastRows = " LIMIT ",
+     .paging = {.last = " LIMIT "},
      .begin = "BEGIN IMMEDIATE",
      .hasRowLocks = false,
      .declaredTypes = "PRAGMA table_info(",
@@ -56,37 +57,61 @@ constexpr Database kDatabases[] = {
      .connectWith = "Timeout=1;StepAPI=1",
      .troubleOf = SqliteTrouble},
     {.name = "PostgreSQL",
-     .lastRows = " LIMIT ",
+     .paging = {.last = " LIMIT "},
      .extract = " FOR NO KEY UPDATE",
      .begin = "BEGIN",
      .sortsNullLast = true,
      .settings = "SET lock_timeout='1ms'",
      .troubleOf = UsualTrouble},
     {.name = "MariaDB",
-     .lastRows = " LIMIT ",
+     .paging = {.last = " LIMIT "},
+     .quote = '`',
      .extract = " FOR UPDATE",
      .begin = "BEGIN",
      .settings = "SET innodb_lock_wait_timeout=0",
      .troubleOf = MariaTrouble},
     {.name = "MySQL",
-     .lastRows = " LIMIT ",
+     .paging = {.last = " LIMIT "},
+     .quote = '`',
      .extract = " FOR UPDATE",
      .begin = "BEGIN",
      .settings = "SET innodb_lock_wait_timeout=0",
      .troubleOf = MariaTrouble},
     {.name = "Microsoft SQL Server",
-     .firstRows = "TOP ",
+     .paging = {.first = "TOP "},
      .begin = "BEGIN TRANSACTION",
      .troubleOf = ServerTrouble},
     // Any other
     {.name = "",
-     .firstRows = "TOP ",
+     .paging = {.first = "TOP "},
      .extract = " FOR UPDATE",
      .begin = "BEGIN",
      .troubleOf = UsualTrouble},
 };
 
+constexpr std::string_view kReserved[] = {
+    "all",     "and",     "as",         "by",     "case", "check", "column", "create",
+    "current", "date",    "default",    "desc",   "from", "group", "having", "in",
+    "index",   "insert",  "into",       "key",    "not",  "null",  "on",     "or",
+    "order",   "primary", "references", "select", "set",  "table", "to",     "union",
+    "unique",  "update",  "user",       "values", "when", "where"};
+
+bool IsPlain(char c) {
+  return IsLetter(c) || IsDigit(c) || c == '_';
+}
+
 }  // namespace
+
+std::string QuoteName(std::string_view name, const Database& database) {
+  const bool isPlain = !name.empty() && !IsDigit(name[0]) && std::ranges::all_of(name, IsPlain) &&
+                       std::ranges::none_of(kReserved, [name](std::string_view word) {
+                         return EqualIgnoringCase(word, name);
+                       });
+  if (isPlain) return std::string(name);
+  std::string quoted(1, database.quote);
+  for (char c : name) quoted.append(c == database.quote ? 2 : 1, c);
+  return quoted + database.quote;
+}
 
 const Database& DatabaseCalled(std::string_view name) {
   return *std::ranges::find_if(

@@ -8,11 +8,18 @@
 
 namespace vlt::sql {
 
+// How a SELECT says that it wants so many rows: the number stands behind `first`, in front of the
+// columns, or behind `last`, at the end.
+struct Paging {
+  std::string_view head = "SELECT ";
+  std::string_view first, last, end;
+};
+
 struct Database {
   std::string_view name;  // how it calls itself
 
-  // How a statement says that it wants so many rows: behind SELECT, or at its end.
-  std::string_view firstRows, lastRows;
+  Paging paging;
+  char quote = '"';          // around names
   std::string_view extract;  // at the end of a SELECT whose row is to be held
   std::string_view begin;    // of a transaction
 
@@ -30,5 +37,8 @@ struct Database {
 
 // By the name that a database gives itself; an unknown one gets the usual texts.
 const Database& DatabaseCalled(std::string_view name);
+
+// In its quotes where the characters of a name, or the language of databases, ask for that.
+std::string QuoteName(std::string_view name, const Database& database);
 
 }  // namespace vlt::sql

@@ -5,7 +5,6 @@
 namespace vlt {
 namespace {
 
-// What a database holds is erased by that.
 bool EraseNowhere(Interpreter& in, const std::string&) {
   RaiseError(in, Error::NotAvailable);
 }
@@ -14,24 +13,7 @@ bool EraseWithoutClient(Interpreter& in, const std::string&) {
   RaiseError(in, Error::FileName);
 }
 
-constexpr ChannelKind Database(std::string_view name, char letter) {
-  return {.names = {name},
-          .erase = EraseNowhere,
-          .withoutSecrets = WithoutPasswords,
-          .code = {1, 1, letter},
-          .hasKeys = true,
-          .countsRecords = true,
-          .takesPosition = true,
-          .takesNegativeIndex = true,
-          .purgesShared = true,
-          .unlocksAnyTime = true};
-}
-
 constexpr ChannelKind kKinds[] = {
-    Database("[oci]", 'o'),
-    Database("[db2]", 'b'),
-    Database("[mysql]", 'Q'),
-    Database("[ado]", 'a'),
     {.names = {"[rmt]", "[rpc:"},
      .erase = EraseWithoutClient,
      .code = {1, 1, 'T'},

@@ -143,9 +143,10 @@ class TableChannel : public SqlChannel {
  public:
   TableChannel(Interpreter& i, const Opening& opening, const Options& options,
                const std::vector<ColumnFacts>& facts, SessionPtr session,
-               std::shared_ptr<State> state, std::function<SessionPtr()> connect)
+               std::shared_ptr<State> state, std::function<SessionPtr()> connect,
+               const Paging* paging)
       : SqlChannel(i, opening, std::move(session), std::move(state)),
-        table_(options, facts, session_->Kind()),
+        table_(options, facts, session_->Kind(), paging ? *paging : session_->Kind().paging),
         isIndexed_(!options.indexColumn.empty()),
         lock_(LockOf(i, options, *session_)),
         connect_(std::move(connect)) {
@@ -611,15 +612,15 @@ class TableChannel : public SqlChannel {
 std::vector<ColumnFacts> Describe(Session& session, const Options& options) {
   Statement ask;
   ask += "SELECT * FROM ";
-  if (!options.schema.empty()) (ask += QuoteName(options.schema)) += ".";
-  (ask += QuoteName(options.table)) += " WHERE 1=0";
+  if (!options.schema.empty()) (ask += QuoteName(options.schema, session.Kind())) += ".";
+  (ask += QuoteName(options.table, session.Kind())) += " WHERE 1=0";
   Rows answer;
   session.Run(ask, answer);
   std::vector<ColumnFacts> facts = answer.columns;
   if (session.Kind().declaredTypes.empty()) return facts;
 
   Statement types;
-  ((types += session.Kind().declaredTypes) += QuoteName(options.table)) += ")";
+  ((types += session.Kind().declaredTypes) += QuoteName(options.table, session.Kind())) += ")";
   session.Run(types, answer);
   for (size_t row = 0; row < answer.Count(); ++row) {
     auto column = std::ranges::find(facts, answer.At(row, 1).value_or(""), &ColumnFacts::name);
@@ -650,13 +651,14 @@ Opened Connect(Interpreter& in, std::string_view path, std::string_view more, co
                State& state) {
   std::string text(path.substr(path.find(']') + 1));
   if (!more.empty()) (text += ';') += more;
-  Opened opened{ReadOptions(text, IniFile(in.start.settingsFile), driver.section), nullptr};
+  Opened opened{ReadOptions(text, IniFile(in.start.settingsFile), driver.prefix), nullptr};
   const Options& o = opened.options;
   std::optional<Failure> failed;
   try {
-    const std::string login = o.source + '\n' + o.connection + '\n' + o.user + '\n' + o.password;
-    opened.session = OpenSession(state, std::string(driver.section) + '\n' + login, o.isAlone,
-                                 [&] { return driver.connect(o); });
+    const std::string login =
+        o.source + '\n' + o.database + '\n' + o.connection + '\n' + o.user + '\n' + o.password;
+    opened.session = OpenSession(state, std::string(driver.prefix.section) + '\n' + login,
+                                 o.isAlone, [&] { return driver.connect(o); });
   } catch (const Failure& failure) {
     failed = failure;
   }
@@ -687,8 +689,8 @@ std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Dr
   auto connect = [options, driver] {
     return std::make_shared<Session>("", driver.connect(options));
   };
-  return std::make_unique<TableChannel>(in, opening, options, facts, opened.session, state,
-                                        connect);
+  return std::make_unique<TableChannel>(in, opening, options, facts, opened.session, state, connect,
+                                        driver.paging);
 }
 
 void DropTable(Interpreter& in, std::string_view name, const Driver& driver,
@@ -703,7 +705,7 @@ void DropTable(Interpreter& in, std::string_view name, const Driver& driver,
     plain.table = opened.options.table;
     plain.schema = opened.options.schema;
     Rows done;
-    opened.session->Run(Table(plain, facts, opened.session->Kind()).Drop(), done);
+    opened.session->Run(Table(plain, facts, opened.session->Kind(), Paging()).Drop(), done);
   } catch (const Failure& failure) {
     failed = failure;
   }

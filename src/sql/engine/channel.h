@@ -9,8 +9,9 @@ namespace vlt::sql {
 
 // What a prefix such as [odb] stands for.
 struct Driver {
-  std::string_view section;  // of the settings file
+  Prefix prefix;
   std::unique_ptr<Client> (*connect)(const Options& options);
+  const Paging* paging = nullptr;  // in place of the database's own
 };
 
 std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Driver& driver,

@@ -15,13 +15,6 @@ constexpr int kLongestSegment = 127, kLongestKey = 240;
 constexpr size_t kMostSegments = 16;
 constexpr int kSignAndPoint = 3;
 
-constexpr std::string_view kReserved[] = {
-    "all",     "and",     "as",         "by",     "case", "check", "column", "create",
-    "current", "date",    "default",    "desc",   "from", "group", "having", "in",
-    "index",   "insert",  "into",       "key",    "not",  "null",  "on",     "or",
-    "order",   "primary", "references", "select", "set",  "table", "to",     "union",
-    "unique",  "update",  "user",       "values", "when", "where"};
-
 bool IsPlain(char c) {
   return IsLetter(c) || IsDigit(c) || c == '_';
 }
@@ -71,25 +64,24 @@ std::string FormatOf(const Column& column, bool isLast) {
 
 }  // namespace
 
-std::string QuoteName(std::string_view name) {
-  const bool isPlain = !name.empty() && !IsDigit(name[0]) && std::ranges::all_of(name, IsPlain) &&
-                       std::ranges::none_of(kReserved, [name](std::string_view word) {
-                         return EqualIgnoringCase(word, name);
-                       });
-  if (isPlain) return std::string(name);
-  std::string quoted(1, '"');
-  for (char c : name) quoted.append(c == '"' ? 2 : 1, c);
-  return quoted + '"';
-}
-
-Layout::Layout(const Options& options, const std::vector<ColumnFacts>& facts) : options_(options) {
+Layout::Layout(const Options& options, const std::vector<ColumnFacts>& facts,
+               const Database& database)
+    : options_(options), database_(database) {
   if (options_.keyIsApart) AddLayout(options_.keys[0], facts, true);
   if (!options_.layout.empty()) {
     AddLayout(options_.layout, facts, false);
   } else {
-    for (const ColumnFacts& one : facts) AddLayout(QuoteName(one.name), facts, false);
+    for (const ColumnFacts& one : facts) AddColumn(one, false);
   }
   for (const std::string& key : options_.keys) AddKey(key);
+}
+
+Column& Layout::AddColumn(const ColumnFacts& facts, bool isApart) {
+  return columns_.emplace_back(Column{.name = facts.name,
+                                      .quoted = QuoteName(facts.name, database_),
+                                      .facts = facts,
+                                      .length = LengthOf(facts, options_.textMax),
+                                      .isApart = isApart});
 }
 
 // name[:length[.decimals]], parted by "," or, within a field, by "+".
@@ -110,11 +102,9 @@ void Layout::AddLayout(std::string_view text, const std::vector<ColumnFacts>& fa
     if (known == facts.end()) Fail(isApart ? Error::Key : Error::Name);
     if (!form.empty() && !IsDigit(form[0]))
       Fail(Error::NotAvailable);  // packed, binary and the like
-    Column column{known->name, QuoteName(known->name),
-                  *known,      LengthOf(*known, options_.textMax),
-                  isFixed,     isApart};
+    Column& column = AddColumn(*known, isApart);
+    column.isFixed = isFixed;
     if (!form.empty()) column.length = std::atoi(std::string(form).c_str());
-    columns_.push_back(std::move(column));
   }
 }
 

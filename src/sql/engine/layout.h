@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "sql/client.h"
+#include "sql/databases.h"
 #include "sql/engine/options.h"
 
 namespace vlt::sql {
@@ -38,7 +38,7 @@ struct Key {
 class Layout {
  public:
   // `facts`: of all columns of the table.
-  Layout(const Options& options, const std::vector<ColumnFacts>& facts);
+  Layout(const Options& options, const std::vector<ColumnFacts>& facts, const Database& database);
 
   const std::vector<Column>& Columns() const { return columns_; }
   const std::vector<Key>& Keys() const { return keys_; }
@@ -65,14 +65,13 @@ class Layout {
  private:
   size_t Find(std::string_view name, Error otherwise) const;
   void AddLayout(std::string_view text, const std::vector<ColumnFacts>& facts, bool isApart);
+  Column& AddColumn(const ColumnFacts& facts, bool isApart);
   void AddKey(std::string_view text);
 
   const Options options_;
+  const Database& database_;
   std::vector<Column> columns_;
   std::vector<Key> keys_;
 };
-
-// In double quotes where its characters, or the language of databases, ask for that.
-std::string QuoteName(std::string_view name);
 
 }  // namespace vlt::sql

@@ -93,16 +93,22 @@ std::string_view TakePart(std::string_view& text) {
 
 }  // namespace
 
-Options ReadOptions(std::string_view text, const IniFile& settings, std::string_view section) {
+Options ReadOptions(std::string_view text, const IniFile& settings, const Prefix& prefix) {
   constexpr std::string_view kConnect = "CONNECT=";
   Options options;
-  for (const std::string& key : settings.Keys(section)) {
-    const std::string value = settings.Text(section, key);
+  options.keepsBlanks = prefix.keepsBlanks;
+  for (const std::string& key : settings.Keys(prefix.section)) {
+    const std::string value = settings.Text(prefix.section, key);
     Set(options, key + '=' + value);
     if (IsYes(value)) Set(options, key);
   }
   options.source = TakePart(text);
+  if (prefix.namesDatabase) options.database = TakePart(text);
   options.table = TakePart(text);
+  if (const size_t point = options.table.find('.'); prefix.namesSchema && point != text.npos) {
+    options.schema = options.table.substr(0, point);
+    options.table.erase(0, point + 1);
+  }
   while (!text.empty()) {
     text = TrimLeft(text);
     if (BeginsIgnoringCase(text, kConnect)) {

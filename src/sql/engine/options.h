@@ -15,6 +15,7 @@ namespace vlt::sql {
 
 struct Options {
   std::string source, table, schema;
+  std::string database;  // [mysql] names it behind its host
   std::string connection, user, password;
 
   std::vector<std::string> keys;  // KEY=, or the one of KEYDATA=
@@ -31,7 +32,15 @@ struct Options {
   int textMax = 4096;              // TEXTMAX=
 };
 
-// `section`: of the settings file, with the usual values. Error::FileName for what makes no sense.
-Options ReadOptions(std::string_view text, const IniFile& settings, std::string_view section);
+// What differs between the prefixes.
+struct Prefix {
+  std::string_view section;    // of the settings file, with the usual values
+  bool namesDatabase = false;  // source;database;table
+  bool namesSchema = false;    // the table is schema.table
+  bool keepsBlanks = false;    // at the end of values
+};
+
+// Error::FileName for what makes no sense.
+Options ReadOptions(std::string_view text, const IniFile& settings, const Prefix& prefix);
 
 }  // namespace vlt::sql

@@ -5,10 +5,10 @@
 namespace vlt::sql {
 
 Table::Table(const Options& options, const std::vector<ColumnFacts>& facts,
-             const Database& database)
-    : layout_(options, facts), database_(database) {
-  name_ = options.schema.empty() ? "" : QuoteName(options.schema) + '.';
-  name_ += QuoteName(options.table);
+             const Database& database, const Paging& paging)
+    : layout_(options, facts, database), database_(database), paging_(paging) {
+  name_ = options.schema.empty() ? "" : QuoteName(options.schema, database) + '.';
+  name_ += QuoteName(options.table, database);
   for (const Column& column : layout_.Columns())
     columns_ += (columns_.empty() ? "" : ",") + column.quoted;
   for (const Key& key : layout_.Keys()) {
@@ -31,14 +31,13 @@ Place Table::PlaceOf(size_t key, const sql::Rows& rows, size_t row) const {
 
 Statement Table::Select(size_t rows) const {
   Statement s;
-  s += "SELECT ";
-  if (rows && !database_.firstRows.empty())
-    (s += database_.firstRows) += std::to_string(rows) + ' ';
+  s += rows ? paging_.head : Paging().head;
+  if (rows && !paging_.first.empty()) ((s += paging_.first) += std::to_string(rows)) += " ";
   return ((s += columns_) += " FROM ") += name_;
 }
 
 void Table::Limit(Statement& s, size_t rows) const {
-  if (!database_.lastRows.empty()) (s += database_.lastRows) += std::to_string(rows);
+  if (!paging_.last.empty()) ((s += paging_.last) += std::to_string(rows)) += paging_.end;
 }
 
 void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const {
@@ -149,10 +148,9 @@ Statement Table::End(size_t key, bool isLast) const {
 Statement Table::Numbered(size_t key, int64_t number) const {
   Statement s = Select(0);
   AddOrder(s, key, false);
-  if (database_.lastRows.empty())
-    return s += " OFFSET " + std::to_string(number - 1) + " ROWS FETCH NEXT 1 ROWS ONLY";
-  Limit(s, 1);
-  return s += " OFFSET " + std::to_string(number - 1);
+  const std::string skipped = " OFFSET " + std::to_string(number - 1);
+  if (database_.paging.last.empty()) return (s += skipped) += " ROWS FETCH NEXT 1 ROWS ONLY";
+  return ((s += database_.paging.last) += "1") += skipped;
 }
 
 Statement Table::Count() const {

@@ -18,7 +18,9 @@ using Place = std::vector<Value>;
 
 class Table {
  public:
-  Table(const Options& options, const std::vector<ColumnFacts>& facts, const Database& database);
+  // `paging`: of the prefix or else of the database.
+  Table(const Options& options, const std::vector<ColumnFacts>& facts, const Database& database,
+        const Paging& paging);
 
   const Layout& Rows() const { return layout_; }
   const std::vector<Key::Segment>& Order(size_t key) const { return orders_[key]; }
@@ -54,6 +56,7 @@ class Table {
 
   const Layout layout_;
   const Database& database_;
+  const Paging paging_;
   std::vector<std::vector<Key::Segment>> orders_;  // by key
   std::string name_, columns_;
 };

@@ -169,18 +169,11 @@ class OdbcClient : public Client {
  private:
   static constexpr size_t kMostPrepared = 24;
 
-  // A value with a semicolon or a brace in it could add options of its own.
-  static std::string Quoted(const std::string& value) {
-    if (value.find_first_of(";{}=") == value.npos) return value;
-    std::string quoted = "{";
-    for (char c : value) quoted.append(c == '}' ? 2 : 1, c);
-    return quoted + '}';
-  }
-
   static std::string ConnectionText(const Login& login) {
-    std::string text = login.connection.empty() ? "DSN=" + Quoted(login.source) : login.connection;
-    if (!login.user.empty()) text += ";UID=" + Quoted(login.user);
-    if (!login.password.empty()) text += ";PWD=" + Quoted(login.password);
+    std::string text =
+        login.connection.empty() ? "DSN=" + QuoteForOdbc(login.source) : login.connection;
+    if (!login.user.empty()) text += ";UID=" + QuoteForOdbc(login.user);
+    if (!login.password.empty()) text += ";PWD=" + QuoteForOdbc(login.password);
     return text;
   }
 
@@ -319,6 +312,13 @@ class OdbcClient : public Client {
 };
 
 }  // namespace
+
+std::string QuoteForOdbc(const std::string& value) {
+  if (value.find_first_of(";{}=") == value.npos) return value;
+  std::string quoted = "{";
+  for (char c : value) quoted.append(c == '}' ? 2 : 1, c);
+  return quoted + '}';
+}
 
 std::unique_ptr<Client> ConnectOdbc(const Login& login) {
   return std::make_unique<OdbcClient>(login);

@@ -14,6 +14,9 @@ struct Login {
   std::string user, password;
 };
 
+// A value with a semicolon or a brace in it could add options of its own.
+std::string QuoteForOdbc(const std::string& value);
+
 // Throws a Failure.
 std::unique_ptr<Client> ConnectOdbc(const Login& login);
 
