@@ -119,10 +119,10 @@ class Port : public ChannelPort {
   }
 
   std::string ShownName(const std::string& path) override {
+    const ChannelKind* kind = path.starts_with('/') ? nullptr : KindOfName(in_, path);
+    if (kind) return kind->Shown(path);
     // A database's name that is written wrongly looks like that of a file.
-    if (path.starts_with('/')) return path.find('=') == path.npos ? path : WithoutPasswords(path);
-    const ChannelKind* kind = KindOfName(in_, path);
-    return kind ? kind->Shown(path) : path;
+    return path.find('=') == path.npos ? path : WithoutPasswords(path);
   }
 
   std::string PrefixFile() override {
