@@ -272,6 +272,8 @@ bool Session::Begin() {
   }
   if (!RunLibraryPrograms()) return false;
   SetPrecision(in_, in_.parameters[param::kPrecision]);
+  if (!options_.debugLink.empty()) debugLink_ = DebugLink::Open(in_, wait_, options_.debugLink);
+  if (debugLink_) debugLink_->AwaitResume();
   return true;
 }
 
@@ -343,6 +345,7 @@ void Session::RunPrompt() {
 // A function, trigger or event stands still while the statement that needs it waits: the prompt comes
 // here, and RUN or a step goes on. At a terminal it also comes for a program that the shell has started.
 const Step* Session::Stopped(const Line& at) {
+  if (debugLink_) return debugLink_->StandStill(std::exchange(in_.level->continueStep, nullptr));
   if (TerminalOf(in_).IsAttended()) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
   } else if (in_.parameters[param::kEndsInsteadOfPrompt]) {

@@ -8,6 +8,7 @@
 #include "core/interpreter.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "host/debug_link.h"
 #include "host/log_file.h"
 #include "host/program_listing.h"
 #include "host/prompt.h"
@@ -72,6 +73,7 @@ class Session {
   Prompt prompt_;
   ProgramListing listing_;
   LogFile log_;
+  std::unique_ptr<DebugLink> debugLink_;
 };
 
 }  // namespace vlt

@@ -81,6 +81,7 @@ StartOptions ReadCommandLine(const std::vector<std::string>& words) {
       continue;
     }
     if (TakeValue(words, i, "-L:", options.libraryFolder)) continue;
+    if (TakeValue(words, i, "-E:", options.debugLink)) continue;
     if (i == 0 && NamesSettings(word)) {
       options.settingsFile = word;
       continue;

@@ -15,6 +15,7 @@ struct StartOptions {
   std::string settingsFile;          // behind -C:, or a first word that ends in .ini or .vlt
   bool isSettingsFileFixed = false;  // -C: it is not looked for
   std::string libraryFolder;
+  std::string debugLink;  // behind -E:, see debug_link.h
   std::string program;
   std::vector<std::string> arguments;  // of the program
   std::string folder;                  // -DR=

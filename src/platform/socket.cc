@@ -12,7 +12,10 @@
 
 #include <array>
 #include <cerrno>
+#include <cstdio>
 #include <cstring>
+#include <fstream>
+#include <sstream>
 
 #include "platform/os_error.h"
 
@@ -199,6 +202,28 @@ std::vector<int> SocketSet::TakeReady() {
   std::vector<int> ready;
   for (int i = 0; i < count; ++i) ready.push_back(events[static_cast<size_t>(i)].data.fd);
   return ready;
+}
+
+// The system lists all connections with their owners: "N: LOCAL:PORT REMOTE:PORT ST ...:... ...:... ... UID".
+// The peer's is the one that has our ends the other way round.
+bool IsPeerTrusted(const Socket& socket) {
+  auto shown = [](const NetworkAddress& address) {
+    const sockaddr_storage storage = Storage(address);
+    const auto& four = reinterpret_cast<const sockaddr_in&>(storage);
+    std::array<char, 16> text{};
+    snprintf(text.data(), text.size(), "%08X:%04X", four.sin_addr.s_addr, ntohs(four.sin_port));
+    return std::string(text.data());
+  };
+  const std::string local = shown(socket.Peer()), remote = shown(socket.Own());
+  std::ifstream connections("/proc/net/tcp");
+  for (std::string line; std::getline(connections, line);) {
+    std::istringstream parts(line);
+    std::string number, from, to, state, queues, timer, retries;
+    uid_t user = 0;
+    parts >> number >> from >> to >> state >> queues >> timer >> retries >> user;
+    if (parts && from == local && to == remote) return user == geteuid() || user == 0;
+  }
+  return false;
 }
 
 void RaiseFileLimit() {

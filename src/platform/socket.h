@@ -75,6 +75,9 @@ class SocketSet {
   const int descriptor_;
 };
 
+// The program at the other end runs on this machine, for the same user or for root.
+bool IsPeerTrusted(const Socket& socket);
+
 // As many open files as the system allows this process.
 void RaiseFileLimit();
 

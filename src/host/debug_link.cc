@@ -1,0 +1,180 @@
+#include "host/debug_link.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+
+#include "builtins/dump.h"
+#include "core/command_mode.h"
+#include "core/parameter_names.h"
+#include "core/ports.h"
+#include "core/waiting.h"
+#include "platform/os_error.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+constexpr std::string_view kLineEnd = "\r\n";
+constexpr int kFirstPatience = 10'000;  // milliseconds
+constexpr int kConnectPatience = 50;    // hundredths of a second
+constexpr int kLookEvery = 50;
+constexpr size_t kLongestLine = 4096;
+
+std::string_view TakePart(std::string_view& text) {
+  const size_t end = std::min(text.find(';'), text.size());
+  const std::string_view part = text.substr(0, end);
+  text.remove_prefix(std::min(end + 1, text.size()));
+  return part;
+}
+
+int WholeNumber(std::string_view text) {
+  int number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
+}
+
+}  // namespace
+
+std::unique_ptr<DebugLink> DebugLink::Open(Interpreter& in, WaitPoint& wait,
+                                           std::string_view addresses) {
+  const std::string host(TakePart(addresses));
+  const int commands = WholeNumber(TakePart(addresses)), notices = WholeNumber(TakePart(addresses));
+  std::unique_ptr<DebugLink> link(new DebugLink(in, wait));
+  if (link->Connect(link->commands_, host, commands) &&
+      link->Connect(link->notices_, host, notices)) {
+    // A program that computes looks at the wait point as long as there is a timer.
+    in.host->StartTimer(kLookEvery, [] {});
+    return link;
+  }
+  in.host->Log("The debug link cannot be opened");
+  return nullptr;
+}
+
+DebugLink::~DebugLink() {
+  for (const End* end : {&commands_, &notices_})
+    if (end->watch) wait_.Forget(end->watch);
+}
+
+bool DebugLink::Connect(End& end, const std::string& host, int port) {
+  try {
+    const std::vector<NetworkAddress> addresses = LookUp(host.empty() ? "127.0.0.1" : host, port);
+    if (addresses.empty()) return false;
+    if (host.empty()) {
+      end.listener = Socket::Listen(addresses.front());
+    } else {
+      end.connection = Socket::Connect(addresses.front());
+      if (!WaitForDescriptor(in_, {end.connection.Descriptor(), false}, kConnectPatience))
+        return false;
+      if (end.connection.Failure()) return false;
+    }
+    Watch(end);
+    return true;
+  } catch (const OsError&) {
+    return false;
+  }
+}
+
+void DebugLink::Watch(End& end) {
+  if (end.watch) wait_.Forget(std::exchange(end.watch, 0));
+  const bool isConnected = end.connection.IsOpen();
+  const Socket& socket = isConnected ? end.connection : end.listener;
+  if (!socket.IsOpen()) return;
+  end.watch = wait_.OnReadable(
+      socket.Descriptor(), [this, &end, isConnected] { isConnected ? Receive(end) : Accept(end); });
+}
+
+void DebugLink::Accept(End& end) {
+  try {
+    Socket socket = end.listener.Accept();
+    if (socket.IsOpen() && IsPeerTrusted(socket)) end.connection = std::move(socket);
+  } catch (const OsError&) {
+  }
+  Watch(end);
+}
+
+// Whoever leaves lets a program that stands still go on.
+void DebugLink::Receive(End& end) {
+  std::array<char, 1024> bytes;
+  std::optional<size_t> count;
+  try {
+    count = end.connection.Receive(bytes.data(), bytes.size());
+  } catch (const OsError&) {
+    count = 0;
+  }
+  if (!count) return;
+  if (*count == 0) {
+    end.connection.Close();
+    if (&end == &commands_ && standsStill_) wish_ = kResume;
+    return Watch(end);
+  }
+  if (&end != &commands_) return;
+  received_.append(bytes.data(), *count);
+  for (size_t at; (at = received_.find('\n')) != received_.npos;) {
+    std::string line = received_.substr(0, at);
+    received_.erase(0, at + 1);
+    if (line.ends_with('\r')) line.pop_back();
+    RunLine(line);
+  }
+  if (received_.size() > kLongestLine) received_.clear();
+}
+
+void DebugLink::RunLine(std::string_view line) {
+  if (line.starts_with("suspend")) {
+    in_.parameters[param::kEndsInsteadOfPrompt] = 0;
+    if (!standsStill_) RequestInterrupt();
+  } else if (line.starts_with("resume")) {
+    wish_ = kResume;
+  } else if (line.starts_with("step")) {
+    if (standsStill_) {
+      Notice("resumed step");
+      wish_ = kStep;
+    }
+  } else if (line.starts_with("exit")) {
+    if (standsStill_) wish_ = kExit;
+  } else if (line.starts_with("stack")) {
+    return Say(commands_, DumpCallLevels(in_));
+  } else if (line.starts_with("var")) {
+    line.remove_prefix(std::min<size_t>(line.size(), 4));
+    const size_t blank = line.find(' ');
+    if (blank == line.npos) return;
+    return Say(commands_, DumpNamedVariable(in_, WholeNumber(line) + 1, line.substr(blank + 1)));
+  } else {
+    return Say(commands_, "bad");
+  }
+  Say(commands_, "ok");
+}
+
+// What nobody takes is dropped: no program waits for its debugger.
+void DebugLink::Say(End& end, std::string_view text) {
+  if (!end.connection.IsOpen()) return;
+  try {
+    end.connection.Send(std::string(text.substr(0, text.find('\n'))).append(kLineEnd));
+  } catch (const OsError&) {
+  }
+}
+
+void DebugLink::AwaitResume() {
+  Notice("started");
+  standsStill_ = true;
+  wait_.Until([this] { return wish_ != kNothing || SignalWaits(); }, kFirstPatience);
+  standsStill_ = false;
+  if (std::exchange(wish_, kNothing) == kNothing) Notice("resumed client");
+}
+
+const Step* DebugLink::StandStill(const Step* next) {
+  Notice("suspended client");
+  standsStill_ = true;
+  wait_.Until([this] { return wish_ != kNothing || EndRequested(); });
+  standsStill_ = false;
+  const auto wish = std::exchange(wish_, kNothing);
+  if (wish == kExit || EndRequested()) {
+    in_.parameters[param::kEndsInsteadOfPrompt] = 1;
+    return nullptr;
+  }
+  if (wish == kStep) PrepareSteps(in_, ".");
+  if (wish == kResume) Notice("resumed client");
+  return next;
+}
+
+}  // namespace vlt

@@ -1,0 +1,56 @@
+// A line by which a developer looks into a program that has no screen:
+//
+//     ./run '-E:;9001;9002' night.bas >log &        nc localhost 9001
+//
+// Commands and their answers go over the first port, notices ("started", "suspended client") over the second.
+// With a host in front of the first ";" the interpreter connects there. It listens on this machine only, and
+// only to the same user's programs and root's.
+//
+//     suspend   resume   step   stack   var LEVEL NAME   exit
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/interpreter.h"
+#include "platform/socket.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+class DebugLink {
+ public:
+  // False, with a line in the log, when the ports are not to be had.
+  static std::unique_ptr<DebugLink> Open(Interpreter& in, WaitPoint& wait,
+                                         std::string_view addresses);
+  ~DebugLink();
+
+  // Before the first program: whoever wants to be there from the start has ten seconds.
+  void AwaitResume();
+  // The program has stopped. The step with which it goes on; null: it ends.
+  const Step* StandStill(const Step* next);
+
+ private:
+  struct End {
+    Socket listener, connection;
+    int watch = 0;  // at the wait point
+  };
+
+  DebugLink(Interpreter& in, WaitPoint& wait) : in_(in), wait_(wait) {}
+  bool Connect(End& end, const std::string& host, int port);
+  void Accept(End& end);
+  void Watch(End& end);
+  void Receive(End& end);
+  void RunLine(std::string_view line);
+  void Say(End& end, std::string_view text);
+  void Notice(std::string_view text) { Say(notices_, text); }
+
+  Interpreter& in_;
+  WaitPoint& wait_;
+  End commands_, notices_;
+  std::string received_;
+  bool standsStill_ = false;
+  enum { kNothing, kResume, kStep, kExit } wish_ = kNothing;
+};
+
+}  // namespace vlt
