@@ -395,7 +395,7 @@ void Session::ReportError(int error) {
   if (!in_.parameters[param::kEndsInsteadOfPrompt]) {
     TerminalOf(in_).Mnemonic(MnemonicCode("RM"));
     if (!line.empty()) ShowLine(line);
-    if (error) ShowLine(ErrorText(in_, error));
+    ShowLine(ErrorText(in_, error));
     for (const std::string& detail : ErrorDetails(error)) ShowLine(detail, true);
     return;
   }

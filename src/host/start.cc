@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iostream>
 
 #include "base/text.h"
 #include "platform/file.h"
@@ -120,13 +121,18 @@ std::string FindSettingsFile(std::string_view named, std::string_view interprete
   std::vector<std::string> folders;
   AddFolders(folders, UserFolder(), own);
   AddFolders(folders, "/etc", own);
-  folders.push_back(CurrentFolder());
+  const std::string here = CurrentFolder();
+  folders.push_back(here);
   folders.push_back(own);
 
   std::string firstFree;
   for (const std::string& folder : folders) {
     std::string path = folder + "/" + wanted;
     TextFile found = LookInto(path);
+    if (found == TextFile::kYes && folder == here && !IsFromTrusted(path)) {
+      std::cerr << "Not used, since others may have written it: " << path << "\n";
+      continue;
+    }
     if (found == TextFile::kYes) return path;
     if (found == TextFile::kMissing && firstFree.empty()) firstFree = path;
   }

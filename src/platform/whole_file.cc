@@ -54,10 +54,11 @@ struct Output {
 void Replace(const File& old, const std::string& path, std::string_view content) {
   struct stat status;
   if (fstat(old.Descriptor(), &status) != 0) FailOs();
-  std::string temporary = path + ".new" + std::to_string(getpid());
-  Output file = {temporary,
-                 open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600)};
+  // A name that nobody can have foreseen, and put a link there.
+  std::string temporary = path + ".newXXXXXX";
+  Output file = {{}, mkostemp(temporary.data(), O_CLOEXEC)};
   if (file.descriptor < 0) FailOs();
+  file.path = temporary;
   WriteAll(file.descriptor, content);
   // Only root can give a file to its old owner; for everybody else it mostly is his own already.
   if (fchown(file.descriptor, status.st_uid, status.st_gid) != 0 && errno != EPERM) FailOs();

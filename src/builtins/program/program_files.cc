@@ -191,7 +191,7 @@ SaveStamp StampNow() {
   SaveStamp stamp;
   stamp.user = LoginName();
   stamp.time = static_cast<uint32_t>(seconds + ToLocalTime(seconds).secondsEast);
-  stamp.random = static_cast<uint16_t>(now * 40503 >> 4);
+  stamp.random = static_cast<uint16_t>(static_cast<uint64_t>(now) * 40503 >> 4);
   return stamp;
 }
 
