@@ -137,6 +137,19 @@ void ConvertKey(const FileKey& definition, KeyValue& key, uint32_t length) {
   }
 }
 
+// The way back, but for letters that lost their case or accents: what was stored stands for them.
+static void RestoreKey(const FileKey& definition, char* key, uint32_t length) {
+  for (const KeySegment& segment : definition.segments) {
+    const uint32_t n = std::min<uint32_t>(segment.length, length);
+    if (segment.options & kDescending)
+      for (uint32_t i = 0; i < n; ++i) key[i] ^= '\xFF';
+    if (segment.options & kSigned && n > 0) key[0] ^= kSignBit;
+    if (segment.options & kReversed) std::reverse(key, key + n);
+    key += n;
+    length -= n;
+  }
+}
+
 std::string KeyText(const FileKey& definition, const KeyRules& rules, const char* stored,
                     bool hasSuffix) {
   KeyValue key;
@@ -144,7 +157,7 @@ std::string KeyText(const FileKey& definition, const KeyRules& rules, const char
   uint32_t length = key.Length();
   if (hasSuffix) length -= std::min(length, kKeySuffix);
   length = std::min(length, definition.Width());
-  ConvertKey(definition, key, hasSuffix ? length : definition.Width());
+  RestoreKey(definition, key.bytes + 1, hasSuffix ? length : definition.Width());
   std::string_view text(key.bytes + 1, length);
   return std::string(rules.padded ? TrimRight(text, '\0') : text);
 }

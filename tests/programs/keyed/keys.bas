@@ -60,3 +60,9 @@ CLOSE (1)
 KEYED "F",[2:1:2],0,50,SEP=*; OPEN (1)"F"
 WRITE (1)281474976710650+7,"AB"
 READ (1,KEY="AB")N,R$; PRINT R$                  ! => AB
+CLOSE (1)
+
+! A key that was read finds its record again, though its letters were folded and turned round.
+KEYED "K",4,[1:1:6:"LD"],0,60; OPEN (1)"K"; WRITE (1,KEY="1")"Item 1"
+K$=KEF(1,KNO=1); READ (1,KNO=1,KEY=K$)R$; PRINT R$,"/",K$  ! => Item 1/item 1
+CLOSE (1)
