@@ -14,7 +14,7 @@ packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev unixodbc-dev l
 
 if [ ! -f "$build/build.ninja" ]; then
   missing=()
-  for package in "${packages[@]}"; do
+  for package in "${packages[@]}" libxxhash-dev; do
     dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
   done
   if [ ${#missing[@]} -gt 0 ]; then

@@ -39,6 +39,9 @@ void Begin(Interpreter& in) {
 void End(Interpreter& in, void (TransactionPart::*how)()) {
   Transactions& t = StateOf(in).transactions;
   std::optional<Error> failed = WithAllParts(in, [&](TransactionPart& part) { (part.*how)(); });
+  // What could not be saved still waits: for another try, or to be taken back.
+  for (const auto& part : t.parts)
+    if (failed && part->HasChanges()) RaiseError(in, *failed);
   t.isOpen = false;
   auto other = WithAllParts(in, [&](TransactionPart& part) { part.SetAutoCommit(!t.keepsOpen); });
   if (!failed) failed = other;

@@ -86,6 +86,8 @@ struct OpenKeyedFile {
 // All keyed files of an interpreter.
 class KeyedFiles {
  public:
+  KeyedFiles();
+
   KeyedHost host;
   KeyedSettings settings;
   // Opens files in place of their password, where they were told to let it. Empty: there is none.
@@ -143,6 +145,10 @@ class KeyedFile {
   uint64_t Records();
   uint64_t MemoryTaken() { return shared_->store->MemoryTaken(); }  // of one that has no file
 
+  uint64_t DataSize() {
+    return Store().Read(file_, false, [this] { return Store().DataSize(); });
+  }
+
   // --- Records
 
   // What ends a field from now on, for this channel; -1: fields describe themselves.
@@ -190,6 +196,8 @@ class KeyedFile {
   // wait for it.
   void BeginTransaction() { Store().BeginTransaction(file_); }
   void EndTransaction(bool isValid) { Store().EndTransaction(isValid); }
+  // The changes of several transactions become valid together. After an error all of them go on as before.
+  static void CommitTogether(const std::vector<KeyedFile*>& files);
 
   void SetJournaled(bool on);
   uint8_t HeaderByte(uint32_t offset) {

@@ -12,6 +12,14 @@ FileKey WholeExternalKey(uint32_t length) {
   return key;
 }
 
+KeyedFiles::KeyedFiles() {
+  host.visit = [this](File& file) {
+    const std::shared_ptr<OpenKeyedFile> open = OpenByFormat(file, host, cache_);
+    open->store->Update(file, [] { return true; });
+    open->store->Close(file, true);
+  };
+}
+
 void KeyedFiles::Create(std::string_view name, const KeyedDefinition& definition) {
   File file = File::Create(name, Sharing::kAlone);
   MakeEmpty(file, definition);

@@ -22,6 +22,16 @@ void KeyedFile::Share() {
   file_.Share();
 }
 
+void KeyedFile::CommitTogether(const std::vector<KeyedFile*>& files) {
+  std::vector<DiskStore*> stores;
+  for (KeyedFile* file : files) {
+    auto* store = dynamic_cast<DiskStore*>(&file->Store());
+    if (store && std::find(stores.begin(), stores.end(), store) == stores.end())
+      stores.push_back(store);
+  }
+  DiskStore::CommitTogether(stores);
+}
+
 void KeyedFile::Purge() {
   if (!isAlone_) Fail(Error::MustLock);
   if (file_.ReadOnly()) Fail(Error::NotAllowed);

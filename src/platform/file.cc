@@ -221,7 +221,14 @@ FileInfo File::Info() const {
   return InfoFrom(status);
 }
 
+std::string File::Path() const {
+  struct stat status;
+  const std::string path = PathBeside(descriptor_, "", status);
+  return path.empty() ? path : NameFromNative(path);
+}
+
 bool File::TryPresence(Sharing sharing) {
+  if (sharing == Sharing::kUnseen) return true;
   short type = sharing == Sharing::kAlone ? F_WRLCK : F_RDLCK;
   struct flock range = LockRange(type, kPresence, 1);
   if (fcntl(descriptor_, F_OFD_SETLK, &range) == 0) return true;
@@ -271,9 +278,7 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
 void File::EraseBeside(std::string_view suffix) const {
   struct stat own;
   std::string path = PathBeside(descriptor_, suffix, own);
-  if (path.empty() || unlink(path.c_str()) != 0) return;
-  if (DiskRecord* record = CurrentDiskRecord())
-    record->events.push_back({std::string(FileNamePart(path)), DiskEvent::kErase, 0, {}});
+  if (!path.empty()) unlink(path.c_str());
 }
 
 bool File::IsLocal() const {
@@ -367,9 +372,16 @@ void File::Reserve(uint64_t size) {
     FailOs();
 }
 
+void File::Claim(uint64_t offset, uint64_t length) {
+  if (fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, offset, length) != 0 && errno != EOPNOTSUPP)
+    FailOs();
+}
+
 void File::WriteZeros(uint64_t offset, size_t length) {
   static constexpr char kZeros[65536] = {};
   if (ChangeIsTorn()) DieNow();
+  if (DiskRecord* record = CurrentDiskRecord())
+    record->Add(descriptor_, DiskEvent::kWrite, offset, std::string(length, '\0'));
   for (size_t done = 0; done < length;) {
     std::vector<iovec> parts;
     for (size_t at = done; at < length; at += sizeof kZeros)
@@ -381,7 +393,7 @@ void File::WriteZeros(uint64_t offset, size_t length) {
 }
 
 void File::Sync() {
-  if (fdatasync(descriptor_) != 0) FailOs();
+  if (!SyncsAreLeftOut() && fdatasync(descriptor_) != 0) FailOs();
   if (DiskRecord* record = CurrentDiskRecord()) record->Add(descriptor_, DiskEvent::kSync);
 }
 

@@ -21,7 +21,11 @@
 namespace vlt {
 
 enum class Access { kReadWrite, kRead };
-enum class Sharing { kShared, kAlone };
+enum class Sharing {
+  kShared,
+  kAlone,
+  kUnseen
+};  // kUnseen: just to look, others don't count it as a user
 enum class LockKind { kShared, kExclusive };
 
 // What a region lock stands for. The gate of a whole file lies apart from all records.
@@ -50,6 +54,8 @@ class File {
   // it half made, and nothing is left of it when the process dies before.
   static File Create(std::string_view name, Sharing sharing = Sharing::kShared);
   void Publish();
+  bool HasName() const { return name_.empty(); }
+  std::string Path() const;  // as it is called now; empty when it is no longer called anything
 
   explicit operator bool() const { return descriptor_ >= 0; }
   int Descriptor() const { return descriptor_; }  // never 0, 1 or 2
@@ -91,6 +97,8 @@ class File {
   // Claims the disk space up to there: a full disk shows before a write.
   void Reserve(uint64_t size);
   void WriteZeros(uint64_t offset, size_t length);  // at once, so that it lies in large pages
+  // Claims the disk space of bytes that may never have been written. The file becomes no longer.
+  void Claim(uint64_t offset, uint64_t length);
   // Returns when the data would survive a power cut. So would the name of a new file: local file systems
   // write both down together.
   void Sync();

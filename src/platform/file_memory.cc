@@ -1,29 +1,91 @@
 #include "platform/file_memory.h"
 
+#include <signal.h>
 #include <sys/mman.h>
 
-#include <utility>
-
-#include "platform/whole_file.h"
+#include <mutex>
 
 namespace vlt {
 
-FileMemory::FileMemory(const File& file, uint64_t offset, size_t size) : size_(size) {
-  int rights = file.ReadOnly() ? PROT_READ : PROT_READ | PROT_WRITE;
-  void* memory = mmap(nullptr, size, rights, MAP_SHARED, file.Descriptor(), offset);
+// Signals belong to the process, so the list of all mapped memory does too.
+struct LostMemory {
+  static std::mutex changing;
+  static std::atomic<FileMemory*> first;
+  static std::atomic<uint64_t> losses;
+  static struct sigaction before;
+
+  // Zeros take the place of a page that is gone; whoever asked for it goes on.
+  static void Handle(int signal, siginfo_t* info, void* context) {
+    char* address = static_cast<char*>(info->si_addr);
+    for (FileMemory* memory = first; memory; memory = memory->next_) {
+      if (address < memory->bytes_ || address >= memory->bytes_ + memory->size_) continue;
+      constexpr uintptr_t kPage = 4096;
+      void* page = reinterpret_cast<void*>(reinterpret_cast<uintptr_t>(address) & ~(kPage - 1));
+      if (mmap(page, kPage, PROT_READ | PROT_WRITE, MAP_FIXED | MAP_PRIVATE | MAP_ANONYMOUS, -1,
+               0) != page)
+        break;
+      memory->isLost_ = true;
+      ++losses;
+      return;
+    }
+    if (before.sa_flags & SA_SIGINFO) return before.sa_sigaction(signal, info, context);
+    if (before.sa_handler != SIG_DFL && before.sa_handler != SIG_IGN)
+      return before.sa_handler(signal);
+    ::signal(signal, SIG_DFL);  // the same access ends the process now
+  }
+
+  static void Watch() {
+    struct sigaction present;
+    if (sigaction(SIGBUS, nullptr, &present) != 0 ||
+        ((present.sa_flags & SA_SIGINFO) && present.sa_sigaction == Handle))
+      return;
+    before = present;
+    struct sigaction action = {};
+    action.sa_sigaction = Handle;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+    sigaction(SIGBUS, &action, nullptr);
+  }
+
+  static void Add(FileMemory& memory) {
+    std::lock_guard guard(changing);
+    Watch();
+    memory.next_ = first;
+    if (memory.next_) memory.next_->previous_ = &memory;
+    first = &memory;
+  }
+
+  static void Remove(FileMemory& memory) {
+    std::lock_guard guard(changing);
+    if (memory.next_) memory.next_->previous_ = memory.previous_;
+    if (memory.previous_)
+      memory.previous_->next_ = memory.next_;
+    else
+      first = memory.next_;
+  }
+};
+
+std::mutex LostMemory::changing;
+std::atomic<FileMemory*> LostMemory::first;
+std::atomic<uint64_t> LostMemory::losses;
+struct sigaction LostMemory::before;
+
+FileMemory::FileMemory(const File& file, uint64_t offset, size_t size, Kind kind) : size_(size) {
+  const bool isShared = kind == kShared;
+  const int rights = isShared && file.ReadOnly() ? PROT_READ : PROT_READ | PROT_WRITE;
+  void* memory = mmap(nullptr, size, rights, isShared ? MAP_SHARED : MAP_PRIVATE | MAP_ANONYMOUS,
+                      isShared ? file.Descriptor() : -1, isShared ? static_cast<off_t>(offset) : 0);
   if (memory == MAP_FAILED) FailOs();
   bytes_ = static_cast<char*>(memory);
+  LostMemory::Add(*this);
 }
-
-FileMemory::FileMemory(FileMemory&& other) noexcept
-    : bytes_(std::exchange(other.bytes_, nullptr)), size_(other.size_) {}
 
 FileMemory::~FileMemory() {
-  if (bytes_) munmap(bytes_, size_);
+  LostMemory::Remove(*this);
+  munmap(bytes_, size_);
 }
 
-std::string SystemRun() {
-  return ReadWholeFile("/proc/sys/kernel/random/boot_id");
+uint64_t FileMemory::Losses() {
+  return LostMemory::losses;
 }
 
 }  // namespace vlt

@@ -1,10 +1,13 @@
 // Part of a file as memory: what one process changes there, all others that map the same part see at
-// once. It outlives the processes, and ends with this run of the system.
+// once. It outlives the processes.
+//
+// A program that cuts the file off takes such memory away, and a disk without room may refuse it. What is
+// gone reads as zeros from then on, what is written there is lost, and IsLost tells.
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
-#include <string>
 
 #include "platform/file.h"
 
@@ -12,20 +15,29 @@ namespace vlt {
 
 class FileMemory {
  public:
-  // The file must be as long at least, and stay so. Without the right to write it is for reading.
-  FileMemory(const File& file, uint64_t offset, size_t size);
-  FileMemory(FileMemory&& other) noexcept;
-  FileMemory& operator=(FileMemory&&) = delete;
+  enum Kind {
+    kShared,  // the file must be as long at least; without the right to write it is for reading
+    kOwn,     // zeros to begin with, which the file never gets to see
+  };
+
+  FileMemory(const File& file, uint64_t offset, size_t size, Kind kind = kShared);
   ~FileMemory();
+  FileMemory(const FileMemory&) = delete;
+  FileMemory& operator=(const FileMemory&) = delete;
 
   char* Bytes() const { return bytes_; }
+  size_t Size() const { return size_; }
+  bool IsLost() const { return isLost_; }
+  static uint64_t Losses();  // of all memory, so far
 
  private:
+  friend struct LostMemory;
+
   char* bytes_;
   size_t size_;
+  std::atomic<bool> isLost_ = false;
+  FileMemory* next_ = nullptr;  // of all that are mapped
+  FileMemory* previous_ = nullptr;
 };
-
-// A text that no other run of the system has.
-std::string SystemRun();
 
 }  // namespace vlt

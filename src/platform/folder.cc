@@ -10,18 +10,18 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <fstream>
 #include <memory>
 
 #include "base/text.h"
 #include "platform/file.h"
+#include "platform/native_mark.h"
 #include "platform/native_path.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 
 namespace vlt {
 namespace {
-
-constexpr std::string_view kBeside[] = {kLiveSuffix, kRedoSuffix};
 
 FileKind KindOf(uint32_t mode) {
   if (S_ISREG(mode)) return FileKind::kFile;
@@ -48,7 +48,42 @@ void RefuseDevice(const std::string& path) {
     FailOs(EACCES);
 }
 
+bool BeginsWith(const std::string& path, const std::string& mark) {
+  struct stat status;
+  if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return false;
+  std::string begin(mark.size(), '\0');
+  std::ifstream(path).read(begin.data(), static_cast<std::streamsize>(begin.size()));
+  return begin == mark;
+}
+
+// What the names of the files in which a keyed one goes on add to its own.
+std::vector<std::string> SuffixesOfParts(const std::string& path) {
+  std::vector<std::string> suffixes;
+  if (!BeginsWith(path, NativeMark("key"))) return suffixes;
+  for (uint32_t part = 1;; ++part) {
+    const std::string suffix = PartSuffix(part), name = path + suffix;
+    if (!BeginsWith(name, NativeMark("seg")) && !BeginsWith(name, NativeMark("lnk")))
+      return suffixes;
+    suffixes.push_back(suffix);
+  }
+}
+
 }  // namespace
+
+bool IsFromTrusted(std::string_view name) {
+  const std::string path = PlainNativePath(name);
+  std::string folder(FolderPart(path));
+  if (folder.empty()) folder = ".";
+  struct stat file, around;
+  if (stat(path.c_str(), &file) != 0 || stat(folder.c_str(), &around) != 0) return false;
+  const bool isOwned = file.st_uid == geteuid() || file.st_uid == 0 || file.st_uid == around.st_uid;
+  return isOwned && !(file.st_mode & S_IWOTH);
+}
+
+std::string PartSuffix(uint32_t part) {
+  const std::string digits = std::to_string(part);
+  return '.' + std::string(3 - digits.size(), '0') + digits;
+}
 
 FileInfo InfoFrom(const struct statx& status) {
   FileInfo info;
@@ -113,8 +148,9 @@ void EraseFile(std::string_view name) {
   File alone = File::Open(name, Access::kReadWrite, Sharing::kAlone);
   if (alone.ReadOnly()) throw OsError(kOsBusy);
   std::string path = NativePath(name);
+  const std::vector<std::string> parts = SuffixesOfParts(path);
   if (unlink(path.c_str()) != 0) FailOs();
-  for (std::string_view suffix : kBeside) unlink((path + std::string(suffix)).c_str());
+  for (const std::string& part : parts) unlink((path + part).c_str());
 }
 
 void MoveWithoutReplacing(const std::string& from, const std::string& to) {
@@ -143,16 +179,20 @@ void RenameFile(std::string_view from, std::string_view to) {
     if (other && other != IdOf(oldPath)) throw OsError(kOsExists);
     newPath = std::string(FolderPart(namesake)).append(FileNamePart(newPath));
   }
-  // What stands beside the file has both names until the file has its new one.
-  std::vector<std::string> oldNames;
-  for (std::string_view suffix : kBeside) {
-    std::string oldName = oldPath + std::string(suffix), newName = newPath + std::string(suffix);
-    if (!alone || oldName == newName || !IdOf(oldName)) continue;
-    unlink(newName.c_str());
-    if (link(oldName.c_str(), newName.c_str()) != 0) FailOs();
-    oldNames.push_back(oldName);
+  // The parts have both names until the file has its new one.
+  std::vector<std::string> oldNames, newNames;
+  try {
+    for (const std::string& part : SuffixesOfParts(oldPath)) {
+      if (!alone || oldPath == newPath) break;
+      if (link((oldPath + part).c_str(), (newPath + part).c_str()) != 0) FailOs();
+      oldNames.push_back(oldPath + part);
+      newNames.push_back(newPath + part);
+    }
+    MoveWithoutReplacing(oldPath, newPath);
+  } catch (...) {
+    for (const std::string& name : newNames) unlink(name.c_str());
+    throw;
   }
-  MoveWithoutReplacing(oldPath, newPath);
   for (const std::string& name : oldNames) unlink(name.c_str());
 }
 

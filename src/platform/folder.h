@@ -46,12 +46,14 @@ std::vector<FolderEntry> ListFolder(std::string_view name);
 void MakeFolder(std::string_view name);    // kOsExists
 void RemoveFolder(std::string_view name);  // kOsNotEmpty while something is in it
 
-// Files beside another one, of its name with these suffixes, hold what belongs into it and has not
-// come there yet, because its writers were killed.
-inline constexpr std::string_view kLiveSuffix = ".vltlive", kRedoSuffix = ".vltredo";
+// A file belongs to this user, the system or the folder's owner, and nobody else may write it.
+bool IsFromTrusted(std::string_view name);
 
-// Neither works on a file that is open anywhere (kOsBusy). Rename never replaces (kOsExists). What
-// stands beside a file shares its fate.
+// A keyed file may go on in others beside it, whose names end so: ".001" for part 1.
+std::string PartSuffix(uint32_t part);
+
+// Neither works on a file that is open anywhere (kOsBusy). Rename never replaces (kOsExists). The
+// further files in which a keyed one goes on share its fate.
 void EraseFile(std::string_view name);
 void RenameFile(std::string_view from, std::string_view to);
 

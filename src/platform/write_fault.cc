@@ -27,6 +27,7 @@ Fault& TheFault() {
 }
 
 DiskRecord* currentRecord = nullptr;
+bool leavesOutSyncs = false;
 
 }  // namespace
 
@@ -46,6 +47,14 @@ void DieNow() {
   for (;;) pause();
 }
 
+void LeaveOutSyncs() {
+  leavesOutSyncs = true;
+}
+
+bool SyncsAreLeftOut() {
+  return leavesOutSyncs;
+}
+
 DiskRecord::DiskRecord() {
   currentRecord = this;
 }
@@ -56,6 +65,7 @@ DiskRecord::~DiskRecord() {
 
 void DiskRecord::Add(int descriptor, DiskEvent::Kind kind, uint64_t offset,
                      std::string_view bytes) {
+  if (lookAtMemory) lookAtMemory();
   char path[PATH_MAX];
   std::string link = "/proc/self/fd/" + std::to_string(descriptor);
   ssize_t length = readlink(link.c_str(), path, sizeof path);
@@ -66,6 +76,10 @@ void DiskRecord::Add(int descriptor, DiskEvent::Kind kind, uint64_t offset,
 
 DiskRecord* CurrentDiskRecord() {
   return currentRecord;
+}
+
+void MemoryChanged() {
+  if (currentRecord && currentRecord->lookAtMemory) currentRecord->lookAtMemory();
 }
 
 }  // namespace vlt

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,15 +20,20 @@ void KillAtWrite(int64_t n, bool torn = false);
 bool ChangeIsTorn();
 [[noreturn]] void DieNow();
 
+// From now on Sync returns at once: what a test looks at afterwards is in the system's memory anyway.
+void LeaveOutSyncs();
+bool SyncsAreLeftOut();
+
 struct DiskEvent {
-  enum Kind { kWrite, kResize, kSync, kErase };
+  enum Kind { kWrite, kResize, kSync };
   std::string file;  // its name without the folder
   Kind kind;
   uint64_t offset;  // or the new size
   std::string bytes;
 };
 
-// While it exists it takes in what happens to plain files.
+// While it exists it takes in what happens to plain files. What changes in shared memory (file_memory.h) may
+// reach the disk at any time; whoever wants to know has to look.
 class DiskRecord {
  public:
   DiskRecord();
@@ -35,7 +41,9 @@ class DiskRecord {
   void Add(int descriptor, DiskEvent::Kind kind, uint64_t offset = 0, std::string_view bytes = {});
 
   std::vector<DiskEvent> events;
+  std::function<void()> lookAtMemory;  // called whenever it may have changed
 };
 DiskRecord* CurrentDiskRecord();  // mostly null
+void MemoryChanged();
 
 }  // namespace vlt

@@ -92,6 +92,7 @@ void RegisterKeyed(Interpreter& in) {
   in.keyedState = std::make_shared<KeyedState>();
   KeyedFiles& files = in.keyedState->files;
   files.host.whileWaiting = FileWait(in);
+  files.host.report = [&in](const std::string& text) { in.host->Log(text); };
   OnParameter(in, [&in](std::string_view name) {
     if (name == "PQ") in.keyedState->files.ForgetPasswords();
     TakeParameters(in);

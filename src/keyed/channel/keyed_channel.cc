@@ -247,6 +247,12 @@ std::string KeyedChannel::CreationText() {
   return text + SeparatorText();
 }
 
+std::optional<FileInfo> KeyedChannel::Info() const {
+  std::optional<FileInfo> info = Channel::Info();
+  if (info) info->size = keyed_->DataSize();
+  return info;
+}
+
 void KeyedChannel::SetJournaled(bool on) {
   if (Is(kKeyed2Kind) && state_->transaction.IsOpen()) Refuse();
   keyed_->SetJournaled(on);

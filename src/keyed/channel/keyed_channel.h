@@ -34,6 +34,7 @@ class KeyedChannel : public Channel {
   std::string CreationText() override;
   int64_t MemoryTaken() const override { return static_cast<int64_t>(keyed_->MemoryTaken()); }
   const File& SystemFile() const override { return keyed_->SystemFile(); }
+  std::optional<FileInfo> Info() const override;
 
   void Purge(const Request&) override { keyed_->Purge(); }
   void SetJournaled(bool on) override;

@@ -18,8 +18,13 @@ bool KeyedTransaction::Has(const KeyedChannel& channel) const {
   return std::find(channels_.begin(), channels_.end(), &channel) != channels_.end();
 }
 
-// Also behind a file that fails; the first error is the one that counts.
+// When the changes can't be saved nothing has happened: the program may try again, or take them back.
 void KeyedTransaction::End(bool isValid) {
+  if (isValid) {
+    std::vector<KeyedFile*> files;
+    for (KeyedChannel* channel : channels_) files.push_back(&channel->Keyed());
+    KeyedFile::CommitTogether(files);
+  }
   isOpen_ = false;
   std::exception_ptr failed;
   for (KeyedChannel* channel : std::exchange(channels_, {})) {
@@ -27,7 +32,6 @@ void KeyedTransaction::End(bool isValid) {
       channel->Keyed().EndTransaction(isValid);
     } catch (const ValueError&) {
       if (!failed) failed = std::current_exception();
-      channel->Keyed().EndTransaction(false);  // a full disk must not keep others out for ever
     }
   }
   if (failed) std::rethrow_exception(failed);

@@ -8,10 +8,20 @@
 namespace vlt {
 namespace {
 
-constexpr uint64_t kOffset = (uint64_t{1} << DiskStore::kFileShift) - 1;
+constexpr uint64_t kOffset = LivePages::kOffset;
+
+constexpr Region kWriterWaits = {1, 1, true};
+
+constexpr size_t kLeastHeader = 512;
+
+// Disk space is claimed in pieces of this size, where there is so much.
+constexpr uint64_t kClaimed = uint64_t{256} << 10;
 
 // Between two calls of the host. Most locks are held for some microseconds.
 constexpr int kPatience = 20;
+
+// For the one who closes a file, and may have to clean up behind the last who did.
+constexpr int64_t kPatienceToLeave = 200;
 
 // To make live pages takes as long as some reads that lock the file.
 constexpr int kReadsWithoutLive = 8;
@@ -29,13 +39,26 @@ constexpr uint64_t kMostLive = uint64_t{64} << 20;
 
 // --- The lock
 
+void DiskStore::WaitFor(const std::function<bool()>& lock) {
+  while (!lock())
+    if (host_.whileWaiting) host_.whileWaiting();
+}
+
+// Many who read could keep the file from one who writes for ever. So he says that he waits, and no new reader
+// passes him.
 void DiskStore::Lock(LockKind kind) {
+  const Region& region = fileHeader_.lock;
   isWaiting_ = true;
   try {
-    while (!file_->Lock(fileHeader_.lock, kind, kPatience))
-      if (host_.whileWaiting) host_.whileWaiting();
+    const bool queues = kind == LockKind::kExclusive ? !file_->TryLock(region, kind)
+                                                     : file_->IsLocked(kWriterWaits, kind);
+    if (queues) WaitFor([&] { return file_->Lock(kWriterWaits, kind, kPatience); });
+    if (queues || kind == LockKind::kShared)
+      WaitFor([&] { return file_->Lock(region, kind, kPatience); });
+    if (queues) file_->Unlock(kWriterWaits);
   } catch (...) {
     isWaiting_ = false;
+    file_->Unlock(kWriterWaits);
     throw;
   }
   isWaiting_ = false;
@@ -45,6 +68,7 @@ void DiskStore::Lock(LockKind kind) {
 void DiskStore::Unlock() noexcept {
   if (!locked_) return;
   locked_ = false;
+  if (canShareMemory_ == kNo) live_.reset();  // they were for this operation
   try {
     file_->Unlock(fileHeader_.lock);
   } catch (const ValueError&) {
@@ -55,7 +79,12 @@ void DiskStore::Unlock() noexcept {
 void DiskStore::LockToRefresh(LockKind kind, Live live) {
   Lock(kind);
   try {
-    if (!live_) Join(live);
+    if (!live_ || !live_->IsCurrent()) {
+      if (live_) Discard();
+      Join(live);
+    }
+    if (live_ && live_->StagedHere().transaction != 0) Settle();
+    CountHeldRecords();
     Refresh();
   } catch (...) {
     Unlock();
@@ -71,30 +100,51 @@ bool DiskStore::CanShareMemory() {
   return canShareMemory_ == kYes;
 }
 
-// Looks for live pages, or for what was on its way into the file when its writer was killed.
+// Looks for live pages behind the data.
 void DiskStore::Join(Live live) {
-  redo_.Forget();
-  LivePages::ReadFile readFile = [this](uint64_t address, char* to, size_t size) {
-    return ReadFile(address, to, size);
-  };
-  std::string header = FirstBytes();
-  if (CanShareMemory()) live_ = LivePages::Find(*file_, header, layout_, readFile);
-  if (!live_) {
-    // Who may not write, or is not alone in reading, sees the changes over the bytes of the file.
-    if (redo_.Find(*file_) && redo_.Load(header) && !file_->ReadOnly() &&
-        file_->TryLock(fileHeader_.lock, LockKind::kExclusive))
-      BringIn(true);
-    if (live == Live::kMake && mayMakeLive_ && CanShareMemory() && !file_->ReadOnly()) {
-      // Others who use them may have no right to make the redo file.
-      if (redo_.Make(*file_)) live_ = LivePages::Make(*file_, FirstBytes(), layout_, readFile);
-      mayMakeLive_ = live_ != nullptr;
-    }
-  }
+  if (live_) isUnsafe_ = false;  // somebody has saved them
+  live_.reset();
+  dataSize_.reset();
   state_ = {};
+  if (!file_->HasName()) return;  // nobody else sees this file
+  const auto kind = CanShareMemory() ? FileMemory::kShared : FileMemory::kOwn;
+  const std::string header = FirstBytes();
+  if (header.size() < kLeastHeader) Fail(kBlockCutOff);
+  if (auto place = LivePages::FindPlace(*file_, EndIn(header))) {
+    dataSize_ = place->dataSize;
+    live_ = LivePages::Join(*this, layout_, *place, kind);
+    if (kind == FileMemory::kOwn) return FinishForOthers();
+  }
+  if (!live_ && live == Live::kMake && CanShareMemory() && !file_->ReadOnly()) {
+    if (dataSize_) CutLive();
+    dataSize_ = file_->Size();
+    live_ = LivePages::Make(*this, layout_, EndAfterWrite(), kind);
+  }
+  if (!live_) return;
+  file_->TryLock(Region::Gate(), LockKind::kShared);
+  claimed_.clear();
+}
+
+// What a process has left that was killed in the middle of a statement. Who may not write, or is not alone in
+// reading, sees it over the data.
+void DiskStore::FinishForOthers() {
+  if (file_->IsLocked(Region::Gate(), LockKind::kExclusive)) throw OsError(kOsBusy);
+  if (file_->ReadOnly() || !file_->TryLock(fileHeader_.lock, LockKind::kExclusive)) return;
+  if (live_) BringIn(true);
+  CutLive();
+}
+
+// There is one in the count for all that this process holds. It is taken away when the process has the lock
+// anyway; until then others look for locks that aren't there.
+void DiskStore::CountHeldRecords() {
+  if (!live_) return;
+  const bool holds = heldRecords_ > 0, isCounted = countedBy_ == live_->Maker();
+  if (holds != isCounted && live_->CountHeldRecords(holds ? 1 : -1))
+    countedBy_ = holds ? live_->Maker() : 0;
 }
 
 void DiskStore::Refresh() {
-  if (live_) return RefreshFromLive();
+  if (live_ && canShareMemory_ == kYes) return RefreshFromLive();
   if (!LoadHeader()) return;
   Discard();
   // All blocks have to be read again, and this header may be half of the next one.
@@ -106,31 +156,67 @@ void DiskStore::Refresh() {
 
 void DiskStore::RefreshFromLive() {
   for (LivePages::State now = live_->Now(); now != state_; now = live_->Now()) {
-    if (now.commits != state_.commits) {
-      try {
-        LoadHeader();
-      } catch (const ValueError&) {
-        if (live_->Now() == now) throw;
-        continue;
-      }
-      if (live_->Now() != now) continue;
-      Discard();
+    try {
+      LoadHeader();
+    } catch (const ValueError&) {
+      if (live_->Now() == now) throw;
+      continue;
     }
-    if (now.arrivals != state_.arrivals) isUnsafe_ = false;  // the file has all of before
+    if (live_->Now() != now) continue;
+    Discard();
     state_ = now;
   }
 }
 
-size_t DiskStore::ReadFile(uint64_t address, char* to, size_t size) {
-  size_t got =
-      FileOf(static_cast<uint32_t>(address >> kFileShift)).Read(address & kOffset, to, size);
-  return redo_.HasChanges() ? redo_.Patch(address, to, size, got) : got;
+// --- The data
+
+uint64_t DiskStore::DataSize() {
+  return live_ ? live_->DataSize() : dataSize_ ? *dataSize_ : file_->Size();
+}
+
+void DiskStore::GrowData(uint64_t size) {
+  if (size <= DataSize()) return;
+  if (live_ && size <= live_->Begin()) return live_->SetDataSize(size);
+  const bool hadLive = live_ != nullptr;
+  if (hadLive) SaveLive();
+  if (hadLive || dataSize_) CutLive();
+  file_->Resize(size);
+  if (hadLive) Join(Live::kMake);
+}
+
+void DiskStore::EndDataAt(uint64_t size) {
+  live_.reset();
+  dataSize_.reset();
+  file_->Resize(size);
+}
+
+// What lies behind the data of the first file is nothing, whatever may stand there.
+size_t DiskStore::ReadData(uint64_t address, char* to, size_t size) {
+  const uint64_t offset = address & kOffset;
+  const uint32_t segment = static_cast<uint32_t>(address >> kFileShift);
+  if (segment == 0 && (live_ || dataSize_))
+    size = static_cast<size_t>(std::min<uint64_t>(size, std::max(DataSize(), offset) - offset));
+  return FileOf(segment).Read(offset, to, size);
+}
+
+void DiskStore::ClaimData(uint64_t address, size_t size) {
+  const uint64_t first = address / kClaimed, last = (address + size - 1) / kClaimed;
+  for (uint64_t piece = first; piece <= last; ++piece) {
+    if (!claimed_.insert(piece).second) continue;
+    File& file = FileOf(static_cast<uint32_t>(address >> kFileShift));
+    try {
+      file.Claim(piece * kClaimed & kOffset, kClaimed);
+    } catch (const OsError&) {
+      claimed_.erase(piece);
+      file.Claim(address & kOffset, size);  // there may be room for as much
+    }
+  }
 }
 
 size_t DiskStore::ReadBytes(uint64_t address, char* to, size_t size) {
   readFromDisk_ = true;
   if (live_) return live_->Read(address, to, size);
-  size_t got = ReadFile(address, to, size);
+  size_t got = ReadData(address, to, size);
   std::fill(to + got, to + size, '\0');
   return got;
 }
@@ -147,14 +233,21 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
   cache_.BeginOperation();
   file_ = &file;
   if (IsHeld() || locked_) return;  // locked: the step begins again after a StaleRead
-  if (!live_ && CanShareMemory()) {
+  if (CanShareMemory()) {
     // A record that will be held must be noted there, so that others see it.
-    if (mayMakeLive_ && !file.ReadOnly() &&
-        (keepOthersOut || ++readsWithoutLive_ > kReadsWithoutLive)) {
-      LockToRefresh(LockKind::kExclusive, Live::kMake);
-      Unlock();
+    if (!live_ && !file.ReadOnly() && (keepOthersOut || ++readsWithoutLive_ > kReadsWithoutLive)) {
+      readsWithoutLive_ = 0;
+      try {
+        LockToRefresh(LockKind::kExclusive, Live::kMake);
+        Unlock();
+      } catch (const OsError& e) {
+        if (e.number != kOsDiskFull) throw;  // reading needs no room
+      }
     }
-    keepOthersOut |= !live_;  // who writes may make them at any time
+    // Who writes may make them at any time. And of a transaction no part may be seen before the others.
+    keepOthersOut |= !live_ || !live_->IsCurrent() ||
+                     (live_->StagedHere().transaction != 0 &&
+                      !file.IsLocked(fileHeader_.lock, LockKind::kShared));
   }
   if (keepOthersOut) return LockToRefresh(LockKind::kShared, Live::kFind);
   try {
@@ -179,11 +272,13 @@ bool DiskStore::EndRead() {
 }
 
 bool DiskStore::NoteHeldRecord() {
-  return live_ && live_->CountHeldRecords(1);
+  ++heldRecords_;
+  CountHeldRecords();
+  return true;
 }
 
 void DiskStore::ForgetHeldRecord() {
-  live_->CountHeldRecords(-1);
+  --heldRecords_;
 }
 
 void DiskStore::Load(uint32_t number, Block& block) {
@@ -217,6 +312,14 @@ void DiskStore::EndUpdate() {
   if (!Dirty().empty() || HeaderChanged()) Write();
   SaveIfTime();
   Unlock();
+  room_ = kEnough;
+}
+
+// On a full disk a statement gets a second chance in which it takes no more than it must.
+bool DiskStore::MayDoWithLessRoom() {
+  const bool lacksIt = room_ == kLacksIt;
+  room_ = lacksIt ? kSavesIt : kEnough;
+  return lacksIt;
 }
 
 void DiskStore::AbandonUpdate() noexcept {
@@ -226,91 +329,126 @@ void DiskStore::AbandonUpdate() noexcept {
 
 void DiskStore::WriteBytes(uint64_t address, const char* from, size_t size) {
   if (live_) return live_->Write(address, from, size);
-  if (usesRedo_) return redo_.Add(address, {from, size});
   FileOf(static_cast<uint32_t>(address >> kFileShift)).Write(address & kOffset, from, size);
 }
 
 void DiskStore::Write() {
   if (file_->ReadOnly()) throw OsError(kOsBusy);
-  if (live_) {
-    try {
-      WriteChanges();
-    } catch (...) {
-      live_->Abandon();
-      throw;
-    }
-    live_->Commit();
-    state_ = live_->Now();
-  } else {
-    usesRedo_ = redo_.Make(*file_);
-    if (usesRedo_) {
-      if (redo_.HasChanges()) BringIn(false);  // a full disk has kept them
-      redo_.Begin(FirstBytes());
-    }
+  if (!file_->HasName()) {
     WriteChanges();
-    if (usesRedo_) {
-      redo_.Finish(false);
-      BringIn(false);
-    }
+  } else if (CanShareMemory()) {
+    WriteLive([this] { live_->Commit(); });
+  } else {
+    WriteApart();
   }
   ChangesWritten();
   isUnsafe_ = true;
 }
 
+void DiskStore::WriteLive(const std::function<void()>& finish) {
+  if (!live_) Join(Live::kMake);
+  if (!live_->IsCurrent()) Fail(kBlockCutOff);
+  if (live_->IsSaving()) SaveLive();
+  if (EndAfterWrite() > live_->Begin()) {
+    SaveLive();
+    CutLive();
+    Join(Live::kMake);
+  }
+  for (bool isFull = false;;) {
+    try {
+      WriteChanges();
+      finish();
+      break;
+    } catch (const OsError& e) {
+      live_->Abandon();
+      if (live_->IsLost()) live_.reset();
+      if (e.number != kOsDiskFull || isFull || !live_ || live_->IsEmpty()) {
+        if (e.number == kOsDiskFull && !IsHeld() && room_ == kEnough) room_ = kLacksIt;
+        throw;
+      }
+      isFull = true;
+      SaveLive();  // which makes room among the pages
+    } catch (...) {
+      live_->Abandon();
+      throw;
+    }
+  }
+  state_ = live_->Now();
+}
+
+void DiskStore::WriteApart() {
+  const uint64_t size = file_->Size();
+  live_ = LivePages::Make(*this, layout_, EndAfterWrite(), FileMemory::kOwn);
+  try {
+    WriteChanges();
+    live_->Commit();
+    live_->WriteOut();
+  } catch (...) {
+    live_.reset();
+    if (file_->Size() > size) file_->Resize(size);
+    throw;
+  }
+  BringIn(false);
+  CutLive();
+}
+
 void DiskStore::BringIn(bool isDurable) {
   std::vector<File*> files;
-  redo_.ForEach([&](uint64_t address, std::string_view bytes) {
+  live_->ForEach([&](uint64_t address, std::string_view bytes) {
     File& file = FileOf(static_cast<uint32_t>(address >> kFileShift));
     file.Write(address & kOffset, bytes);
-    if (files.empty() || files.back() != &file) files.push_back(&file);
+    if (std::find(files.begin(), files.end(), &file) == files.end()) files.push_back(&file);
   });
   if (isDurable)
     for (File* file : files) file->Sync();
-  redo_.Arrived();
 }
 
 // Others are kept out.
 void DiskStore::SaveLive() {
   if (live_->IsEmpty()) return;
-  int64_t start = Ticks();
-  if (!redo_.Make(*file_)) throw OsError(kOsBusy);
-  // Until the file has all of the last pages, nothing may take their place in the redo file.
-  if (live_->IsArriving() && redo_.Load(FirstBytes())) BringIn(true);
-  redo_.Begin(FirstBytes());
-  live_->ForEach([this](uint64_t address, std::string_view bytes) { redo_.Add(address, bytes); });
-  redo_.Finish(true);
-  live_->Arrive();
+  const int64_t start = Ticks();
+  const bool isFresh = live_->Now() == state_;
+  live_->BeginSaving();
+  file_->Sync();
   BringIn(true);
-  live_->Arrived(FirstBytes());
-  live_->SetArrivalTime(Ticks(), Ticks() - start);
+  live_->Saved();
+  if (isFresh) state_ = live_->Now();
+  live_->SetSaveTime(Ticks(), Ticks() - start);
+  isUnsafe_ = false;
+}
+
+// The file ends with its data again.
+void DiskStore::CutLive() {
+  EndDataAt(DataSize());
 }
 
 bool DiskStore::IsTimeToSave() const {
   if (!live_) return Ticks() - lastSync_ >= kSaveEvery;
-  int64_t pause = std::max(kSaveEvery, live_->ArrivalTook() * kSavingShare);
+  int64_t pause = std::max(kSaveEvery, live_->SaveTook() * kSavingShare);
   if (live_->Bytes() >= kMostLive) pause = kLeastPause;
-  return Ticks() - live_->ArrivedAt() >= pause;
+  const int64_t since = Ticks() - live_->SavedAt();
+  return since >= pause || since < 0;  // another run of the system has saved them
 }
 
-// The statement is done already. Should the disk be full, its pages stay where they are.
+// The statement is done already. Should this fail, the next one tries again.
 void DiskStore::SaveIfTime() noexcept {
   if (!live_ || !IsTimeToSave()) return;
   try {
     SaveLive();
   } catch (const ValueError&) {
-    live_->SetArrivalTime(Ticks(), 0);
+    live_->SetSaveTime(Ticks(), 0);
   }
 }
 
 // --- Safe from power cuts
 
 bool DiskStore::IsUnsafe() const {
-  return isUnsafe_ && (!live_ || live_->Now().arrivals == state_.arrivals);
+  return isUnsafe_ && (!live_ || live_->IsCurrent());
 }
 
 void DiskStore::MakeSafe() {
   if (live_) {
-    SaveLive();
+    if (live_->IsCurrent()) SaveLive();
   } else if (isUnsafe_) {
     file_->Sync();
   }
@@ -342,7 +480,7 @@ bool DiskStore::Flush(File& file) {
 void DiskStore::TakeAlone(File& file) {
   if (isAlone_) return;
   file_ = holder_ = &file;
-  LockToRefresh(LockKind::kExclusive, Live::kMake);
+  LockToRefresh(LockKind::kExclusive, Live::kFind);
   Unlock();
   isAlone_ = true;
   lastCommit_ = Ticks();
@@ -380,18 +518,118 @@ void DiskStore::BeginTransaction(File& file) {
   inTransaction_ = true;
 }
 
+// Changes that can't be written wait on. Whatever else fails, others may have the file again.
 void DiskStore::EndTransaction(bool isValid) {
   if (!inTransaction_) return;
   file_ = holder_;
-  if (isValid) {
-    WriteHeld();
-    MakeSafe();
-  } else {
-    LoadHeader();
-    Discard();
-  }
+  if (isValid) WriteHeld();
   inTransaction_ = false;
+  try {
+    if (isValid) {
+      MakeSafe();
+    } else {
+      LoadHeader();
+      Discard();
+    }
+  } catch (...) {
+    if (!isAlone_) Unlock();
+    throw;
+  }
   if (!isAlone_) Unlock();
+}
+
+void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores) {
+  std::vector<DiskStore*> changed;
+  bool canShare = true;
+  for (DiskStore* store : stores) {
+    store->file_ = store->holder_;
+    if (store->Dirty().empty() && !store->HeaderChanged()) continue;
+    changed.push_back(store);
+    canShare &= store->CanShareMemory();
+  }
+  if (changed.size() < 2 || !canShare) {
+    for (DiskStore* store : changed) store->WriteHeld();
+    return;
+  }
+
+  std::string names;
+  for (DiskStore* store : changed) names.append(store->file_->Path()).append(1, '\0');
+  const uint64_t number = LivePages::NewNumber();
+  DiskStore& leader = *changed.front();
+  size_t begun = 0;
+  try {
+    for (DiskStore* store : changed) {
+      store->BeginStatement();
+      ++begun;
+      if (store->file_->ReadOnly()) throw OsError(kOsBusy);
+      store->WriteLive([&] { store->live_->Stage(number, store == &leader, names); });
+    }
+    for (DiskStore* store : changed) store->file_->Sync();
+    leader.live_->Decide();
+    leader.file_->Sync();
+  } catch (...) {
+    for (size_t i = 0; i < begun; ++i) {
+      if (changed[i]->live_) changed[i]->live_->Abandon();
+      changed[i]->UndoStatement();
+    }
+    throw;
+  }
+  for (DiskStore* store : changed) {
+    store->live_->CommitStaged();
+    store->state_ = store->live_->Now();
+    store->ChangesWritten();
+    store->isUnsafe_ = true;
+  }
+  // The leader comes last: as long as it says that the transaction counts, all others can be settled.
+  for (size_t i = changed.size(); i-- > 0;) {
+    changed[i]->SaveLive();
+    changed[i]->live_->ForgetStaged();
+  }
+}
+
+// A program was killed while it saved a transaction over several files. Whoever gets the lock of one of them
+// first finishes its part there, or drops it.
+void DiskStore::Settle() {
+  if (file_->ReadOnly() || !file_->TryLock(fileHeader_.lock, LockKind::kExclusive)) return;
+  const LivePages::Staged staged = live_->StagedHere();
+  const std::vector<std::string> names = live_->StagedNames();
+  // Without names a power cut came before the transaction could count.
+  if (staged.leads ? staged.isDecided
+                   : !names.empty() && CountsWith(names.front(), staged.transaction)) {
+    live_->CommitStaged();
+    if (staged.leads)
+      for (size_t i = 1; i < names.size(); ++i) SettleElsewhere(names[i], staged.transaction);
+    SaveLive();
+  }
+  live_->ForgetStaged();
+}
+
+bool DiskStore::CountsWith(const std::string& leader, uint64_t transaction) {
+  try {
+    const auto there = LivePages::StagedIn(File::Open(leader, Access::kRead, Sharing::kUnseen));
+    return there.transaction == transaction && there.isDecided;
+  } catch (const OsError& e) {
+    if (e.number != kOsNotFound) throw;
+  }
+  if (host_.report)
+    host_.report("A transaction over " + file_->Path() + " and " + leader +
+                 " was not finished, and the second file is gone");
+  return false;
+}
+
+// It is the number there that is waited for, not the lock: whoever has that one settles the transaction first,
+// and may wait for this file afterwards.
+void DiskStore::SettleElsewhere(const std::string& name, uint64_t transaction) {
+  try {
+    while (LivePages::StagedIn(File::Open(name, Access::kRead, Sharing::kUnseen)).transaction ==
+           transaction) {
+      File file = File::Open(name);
+      if (host_.visit) host_.visit(file);
+      if (host_.whileWaiting) host_.whileWaiting();
+    }
+  } catch (const OsError& e) {
+    if (e.number != kOsNotFound) throw;
+  }
 }
 
 void DiskStore::Empty(File& file) {
@@ -406,30 +644,36 @@ void DiskStore::Empty(File& file) {
   Trim();
 }
 
-// The last one to leave takes away what stands beside the file. It keeps the lock, which ends in one
-// moment with its use of the file: so the next one to have it knows whether it is the last, and no
-// newcomer, who looks for these files under the lock, comes upon one that is just being erased.
+// Somebody who saves the file may leave it right afterwards, and then has seen this channel.
+bool DiskStore::LockToLeave() {
+  for (int64_t since = Ticks(); !file_->Lock(fileHeader_.lock, LockKind::kExclusive, kPatience);) {
+    if (live_ && live_->IsSaving()) since = Ticks();
+    if (Ticks() - since > kPatienceToLeave) return false;
+  }
+  return true;
+}
+
+// The last one to leave takes the pages away. It keeps the lock, which ends in one moment with its use of the
+// file: so the next one to have it knows whether it is the last, and no newcomer, who looks for the pages under
+// the lock, comes upon some that are just being cut off.
 void DiskStore::Close(File& file, bool isLast) {
   if (holder_ == &file) {
     EndTransaction(true);
     Share();
   }
   file_ = &file;
-  if (file.ReadOnly() || !(IsUnsafe() || (isLast && (live_ || redo_.IsOpen())))) return;
+  if (file.ReadOnly() || !(IsUnsafe() || (isLast && (live_ || dataSize_)))) return;
   if (IsUnsafe()) {
     Lock(LockKind::kExclusive);
-  } else if (!file.Lock(fileHeader_.lock, LockKind::kExclusive, kPatience)) {
+  } else if (!LockToLeave()) {
     return;  // somebody goes on with the file, for long
   }
   locked_ = true;
   try {
-    bool isLastOfAll = isLast && !file.IsShared();
+    if (live_ && !live_->IsCurrent()) Join(Live::kFind);
+    const bool isLastOfAll = isLast && !file.IsShared();
     if (IsUnsafe() || isLastOfAll) MakeSafe();
-    if (isLastOfAll) {
-      live_.reset();
-      file.EraseBeside(kLiveSuffix);
-      redo_.Erase(file);
-    }
+    if (isLastOfAll && (live_ || dataSize_)) CutLive();
   } catch (...) {
     Unlock();
     throw;

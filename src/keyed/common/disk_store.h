@@ -6,24 +6,27 @@
 //   live pages   At the end of the statement they go into memory that all processes of this computer
 //                share (live_pages.h). There they become valid together, and outlive any process. Readers
 //                take no lock: a number there tells whether what they have in memory is still good.
-//   the file     About once a second, and before a program waits, closes the file or commits a
-//                transaction, the live pages are brought into it. They are written down in the redo
-//                file first (redo.h), so a power cut leaves the file as it was before or after.
+//   the data     About once a second, and before a program waits, closes the file or commits a
+//                transaction, the live pages are saved: first they have to reach the disk themselves, then
+//                they go into the data. So a power cut leaves the file as it was before or after.
+//
+// All room on the disk is claimed by the statement that needs it: a save hardly ever fails. When one does,
+// the next statement tries it again, and reports why it can't be.
 //
 // A channel that has a file for itself needs no lock: its changes stay in memory for a second at most, and
 // then go the same way together.
 //
-// Files that other computers may use too, and those in folders where nothing can be made, have no live
-// pages. There each statement goes through the redo file, if there can be one: a kill costs nothing, but a
-// power cut may.
+// Files that other computers may use too have live pages for one statement at a time: whoever has the header
+// lock next finishes what a kill has left. There a kill costs nothing, but a power cut may.
 #pragma once
 
 #include <functional>
+#include <optional>
+#include <unordered_set>
 
 #include "keyed/common/block_cipher.h"
 #include "keyed/common/keyed_store.h"
 #include "keyed/common/live_pages.h"
-#include "keyed/common/redo.h"
 
 namespace vlt {
 
@@ -35,9 +38,12 @@ struct KeyedHost {
   // An older file that would grow beyond so many bytes goes on in another one; 0: it cannot.
   uint64_t segmentSize = 0;
   bool sharesMemory = true;  // false: as if all files were on other computers
+  // Opens a file for a moment: what a killed program has left there of a transaction gets settled.
+  std::function<void(File&)> visit;
+  std::function<void(const std::string&)> report;  // into the log
 };
 
-class DiskStore : public KeyedStore {
+class DiskStore : public KeyedStore, private LivePages::Data {
  public:
   void TakeAlone(File& file) override;
   void Share() override;
@@ -47,12 +53,15 @@ class DiskStore : public KeyedStore {
   bool Flush(File& file) override;
   void BeginTransaction(File& file) override;
   void EndTransaction(bool isValid) override;
+  // All changes of the running transactions are valid together or, after an error, wait as before.
+  static void CommitTogether(const std::vector<DiskStore*>& stores);
   void Empty(File& file) override;
   void Close(File& file, bool isLast) override;
   void SetBlockKey(std::string_view key) override;
   uint8_t HeaderByte(uint32_t offset) override;
+  uint64_t DataSize() override;
 
-  static constexpr int kFileShift = 40;
+  static constexpr int kFileShift = LivePages::kFileShift;
 
   // The newest bytes, zeros behind the last ones; tells how many there are. The upper bits of an address
   // name one of the files in which this one goes on.
@@ -66,8 +75,11 @@ class DiskStore : public KeyedStore {
   };
 
   DiskStore(const KeyedHost& host, BlockCache& cache, uint32_t blockSize, Numbers numbers,
-            Header header, LivePages::Layout layout)
-      : KeyedStore(cache, blockSize, numbers), host_(host), fileHeader_(header), layout_(layout) {}
+            Header header, uint32_t firstPage, uint32_t pageSize, uint64_t mostData)
+      : KeyedStore(cache, blockSize, numbers),
+        host_(host),
+        fileHeader_(header),
+        layout_{header.size, firstPage, pageSize, mostData} {}
 
   // Reads the header. True when the file is not as it was in memory.
   virtual bool LoadHeader() = 0;
@@ -84,11 +96,20 @@ class DiskStore : public KeyedStore {
 
   virtual File& FileOf(uint32_t) { return *file_; }
 
+  // Where the first file ends at least, as its header tells; and where it will when all changes are written.
+  virtual uint64_t EndIn(std::string_view header) const = 0;
+  virtual uint64_t EndAfterWrite() = 0;
+
+  void GrowData(uint64_t size);
+  void EndDataAt(uint64_t size);  // of a file that this channel has alone
+
   void BeginRead(File& file, bool keepOthersOut) override;
   bool EndRead() override;
   void BeginUpdate(File& file) override;
   void EndUpdate() override;
   void AbandonUpdate() noexcept override;
+  bool MayDoWithLessRoom() override;
+  bool SavesRoom() const { return room_ == kSavesIt; }
   void Load(uint32_t number, Block& block) override;
 
   File& CurrentFile() const { return *file_; }
@@ -101,25 +122,38 @@ class DiskStore : public KeyedStore {
  private:
   enum class Live { kFind, kMake };
 
+  File& FirstFile() override { return *file_; }
+  size_t ReadData(uint64_t address, char* to, size_t size) override;
+  void ClaimData(uint64_t address, size_t size) override;
+
+  void WaitFor(const std::function<bool()>& lock);
   void Lock(LockKind kind);
   void Unlock() noexcept;
   void LockToRefresh(LockKind kind, Live live);
   bool CanShareMemory();
   void Join(Live live);
+  void FinishForOthers();
   void Refresh();
   void RefreshFromLive();
+  void CountHeldRecords();
   std::string FirstBytes() { return file_->Read(0, fileHeader_.size); }
-  size_t ReadFile(uint64_t address, char* to, size_t size);
 
   void Write();
+  void WriteLive(const std::function<void()>& finish);
+  void WriteApart();
   void WriteHeld();
   void Commit();
   void BringIn(bool isDurable);
   void SaveLive();
+  void CutLive();
+  void Settle();
+  bool CountsWith(const std::string& leader, uint64_t transaction);
+  void SettleElsewhere(const std::string& name, uint64_t transaction);
   bool IsTimeToSave() const;
   void SaveIfTime() noexcept;
   bool IsUnsafe() const;
   void MakeSafe();
+  bool LockToLeave();
   bool IsHeld() const { return isAlone_ || inTransaction_; }
 
   const KeyedHost& host_;
@@ -136,12 +170,14 @@ class DiskStore : public KeyedStore {
   int64_t lastCommit_ = 0;
   int64_t lastSync_ = 0;
   std::unique_ptr<LivePages> live_;
-  LivePages::State state_;  // to which what is in memory belongs
+  LivePages::State state_;            // to which what is in memory belongs
+  std::optional<uint64_t> dataSize_;  // where pages stand behind the data that don't count
+  std::unordered_set<uint64_t> claimed_;
   int readsWithoutLive_ = 0;
-  bool mayMakeLive_ = true;
+  enum { kEnough, kLacksIt, kSavesIt } room_ = kEnough;  // for the running statement
+  int heldRecords_ = 0;
+  uint64_t countedBy_ = 0;  // LivePages::Maker, while others see there that this process holds some
   enum { kUnknown, kYes, kNo } canShareMemory_ = kUnknown;
-  Redo redo_;
-  bool usesRedo_ = false;  // for the running write
   std::unique_ptr<BlockCipher> cipher_;
   std::string enciphered_;
 };

@@ -40,6 +40,9 @@ class KeyedStore : public BlockStore {
   virtual void SetBlockKey(std::string_view key) = 0;
 
   virtual uint64_t MemoryTaken() const { return 0; }  // where there is no file
+  virtual uint64_t DataSize() {
+    return 0;
+  }  // of the file, which may hold more than data while in use
 
   // A byte of the file's header, as it was written last.
   virtual uint8_t HeaderByte(uint32_t) { return 0; }
@@ -92,14 +95,16 @@ class KeyedStore : public BlockStore {
   // What the step changes becomes valid when it returns, and is undone when it throws.
   template <typename Step>
   auto Update(File& file, Step step) {
-    BeginUpdate(file);
-    try {
-      auto answer = step();
-      EndUpdate();
-      return answer;
-    } catch (...) {
-      AbandonUpdate();
-      throw;
+    for (;;) {
+      BeginUpdate(file);
+      try {
+        auto answer = step();
+        EndUpdate();
+        return answer;
+      } catch (...) {
+        AbandonUpdate();
+        if (!MayDoWithLessRoom()) throw;
+      }
     }
   }
 
@@ -111,6 +116,7 @@ class KeyedStore : public BlockStore {
   virtual void BeginUpdate(File& file) = 0;
   virtual void EndUpdate() = 0;
   virtual void AbandonUpdate() noexcept = 0;
+  virtual bool MayDoWithLessRoom() { return false; }  // asked after an error: the step begins again
 };
 
 }  // namespace vlt

@@ -1,8 +1,13 @@
 #include "keyed/common/live_pages.h"
 
+#define XXH_INLINE_ALL
+#include <xxhash.h>
+
 #include <algorithm>
 #include <cstring>
+#include <random>
 
+#include "keyed/common/damage.h"
 #include "platform/clock.h"
 #include "platform/write_fault.h"
 
@@ -10,84 +15,192 @@ namespace vlt {
 namespace {
 
 constexpr std::string_view kMagic = "[Vltliv]";
-constexpr size_t kHeaderAt = 4096;
-constexpr size_t kBucketsAt = 8192;
-constexpr uint32_t kBuckets = 16384;
-constexpr size_t kFront = kBucketsAt + kBuckets * sizeof(uint32_t);
+constexpr uint32_t kVersion = 1;
 
-// The size of the system's large pages. In smaller ones the first touch of each page would take longer
-// than what is written there.
-constexpr size_t kBank = size_t{2} << 20;
+constexpr size_t kPage = 4096;
+constexpr size_t kNamesAt = kPage;
+constexpr size_t kFront = 3 * kPage;
 
-constexpr int kSegmentShift = 40;
-constexpr uint64_t kOffset = (uint64_t{1} << kSegmentShift) - 1;
+// The first bank is small, since most files that are open change little. The others have the size of the
+// system's large pages, and lie in them: work in smaller ones would take up to twice as long. So the page
+// behind each of them begins another large one, of which the rest stays a hole.
+constexpr size_t kSmallBank = (size_t{128} << 10) - kPage;
+constexpr uint32_t kLeastPages = 6;  // in it
+constexpr size_t kLargeBank = size_t{2} << 20;
 
-// Copies as a write to a file does, with the same places to be killed at.
+// Held records that are not counted one by one.
+constexpr uint32_t kAnyNumber = 1 << 20;
+
+constexpr uint64_t kLeastGap = uint64_t{1} << 20;
+
+uint64_t RoundUp(uint64_t n, uint64_t unit) {
+  return (n + unit - 1) / unit * unit;
+}
+
+uint64_t Sum(std::string_view bytes, uint64_t seed = 0) {
+  return XXH3_64bits_withSeed(bytes.data(), bytes.size(), seed);
+}
+
+// A change of the shared memory is as good a place to be killed at as a write to the file.
+void MayDie() {
+  if (ChangeIsTorn()) DieNow();
+  MemoryChanged();
+}
+
 void Copy(char* to, const char* from, size_t size) {
-  bool torn = ChangeIsTorn();
+  const bool torn = ChangeIsTorn();
   std::memcpy(to, from, torn ? size / 2 : size);
   if (torn) DieNow();
+  MemoryChanged();
 }
 
 }  // namespace
 
-LivePages::LivePages(File file, Layout layout, ReadFile readFile)
-    : file_(std::move(file)),
-      layout_(layout),
-      readFile_(std::move(readFile)),
-      perBank_(kBank / (2 * layout.pageSize + sizeof(Entry))),
-      memory_(file_, 0, kFront),
-      head_(reinterpret_cast<Head*>(memory_.Bytes())) {}
+// Behind each bank. The one at the end of the file counts.
+struct LivePages::Tail {
+  char magic[8];
+  uint32_t version;
+  uint32_t unused;
+  uint64_t begin;
+  uint64_t dataSize;
+  uint64_t sum;  // over all before
 
-std::unique_ptr<LivePages> LivePages::Find(const File& data, std::string_view header, Layout layout,
-                                           ReadFile readFile) {
-  File file = data.OpenBeside(kLiveSuffix, false);
-  if (!file || file.Size() < kFront) return nullptr;
-  std::unique_ptr<LivePages> pages(new LivePages(std::move(file), layout, std::move(readFile)));
-  if (!pages->Belongs(header)) {
-    if (pages->file_.IsLocked(Region::Gate(), LockKind::kExclusive)) throw OsError(kOsBusy);
-    return nullptr;
+  uint64_t RightSum() const {
+    return Sum({reinterpret_cast<const char*>(this), offsetof(Tail, sum)});
   }
-  pages->file_.TryLock(Region::Gate(), LockKind::kShared);
+};
+
+// --- Where they are
+
+std::optional<LivePages::Place> LivePages::FindPlace(const File& file, uint64_t dataEnd) {
+  const uint64_t size = file.Size();
+  if (size < kPage || size % kPage != 0) return std::nullopt;
+  Tail tail = {};
+  file.Read(size - kPage, &tail, sizeof tail);
+  if (std::string_view(tail.magic, sizeof tail.magic) != kMagic || tail.sum != tail.RightSum() ||
+      tail.begin < dataEnd || tail.begin >= size)
+    return std::nullopt;
+  if (tail.version != kVersion) Fail(Error::FileType);
+  if (tail.begin % kPage != 0 || tail.dataSize > tail.begin) Fail(kWrongBlockKind);
+  return Place{tail.begin, tail.dataSize, size};
+}
+
+void LivePages::WriteTail(uint64_t end, uint64_t dataSize) {
+  Tail tail = {.version = kVersion, .begin = place_.begin, .dataSize = dataSize};
+  kMagic.copy(tail.magic, sizeof tail.magic);
+  tail.sum = tail.RightSum();
+  char page[kPage] = {};
+  std::memcpy(page, &tail, sizeof tail);
+  data_.FirstFile().Write(end - kPage, page, sizeof page);
+}
+
+LivePages::LivePages(Data& data, Layout layout, Place place, FileMemory::Kind kind)
+    : data_(data), layout_(layout), place_(place), kind_(kind), firstBank_(kSmallBank) {
+  while (Capacity(0) < kLeastPages) firstBank_ += kSmallBank;
+  ForgetIndex();
+}
+
+std::unique_ptr<LivePages> LivePages::Join(Data& data, Layout layout, Place place,
+                                           FileMemory::Kind kind) {
+  std::unique_ptr<LivePages> pages(new LivePages(data, layout, place, kind));
+  if (place.begin + pages->BankSize(0) > place.end) return nullptr;
+  pages->MapBank();
+  if (!pages->IsIntact()) return nullptr;
+  pages->epoch_ = pages->head_->epoch;
   return pages;
 }
 
-std::unique_ptr<LivePages> LivePages::Make(const File& data, std::string_view header, Layout layout,
-                                           ReadFile readFile) {
-  data.EraseBeside(kLiveSuffix);
-  File file = data.OpenBeside(kLiveSuffix, true);
-  if (!file) return nullptr;
-  file.WriteZeros(0, kFront);
-  std::unique_ptr<LivePages> pages(new LivePages(std::move(file), layout, std::move(readFile)));
+std::unique_ptr<LivePages> LivePages::Make(Data& data, Layout layout, uint64_t dataEnd,
+                                           FileMemory::Kind kind) {
+  File& file = data.FirstFile();
+  Place place = {.dataSize = file.Size()};
+  // The file may be longer than its data need, after a power cut even by pages of before.
+  uint64_t begin = dataEnd;
+  if (kind == FileMemory::kShared)
+    begin = std::min(begin + std::max(begin, kLeastGap), std::max(begin, layout.mostData));
+  place.begin = RoundUp(std::max(begin, place.dataSize), kPage);
+  std::unique_ptr<LivePages> pages(new LivePages(data, layout, place, kind));
+  if (kind == FileMemory::kShared) {
+    try {
+      pages->MakeBank(0);
+    } catch (const ValueError&) {
+      file.Resize(place.dataSize);
+      throw;
+    }
+  }
+  pages->MapBank();
   Head& head = *pages->head_;
-  SystemRun().copy(head.systemRun, sizeof head.systemRun);
+  head.maker = NewNumber();
+  head.version = kVersion;
   head.firstPage = layout.firstPage;
   head.pageSize = layout.pageSize;
+  head.dataSize = place.dataSize;
+  head.banks = 1;
   head.commits = 1;
-  head.arrivedAt = Ticks();
-  head.heldRecords = data.IsLocked({0, UINT64_MAX}, LockKind::kShared);  // by who has no live pages
-  header.copy(pages->memory_.Bytes() + kHeaderAt, kBucketsAt - kHeaderAt);
-  std::atomic_thread_fence(std::memory_order_release);
+  head.savedAt = Ticks();
+  // Others may have counted theirs in pages that are gone, or have had none.
+  head.heldRecords = file.IsLocked({0, UINT64_MAX}, LockKind::kShared) ? kAnyNumber : 0;
+  pages->NoteHeader();
   kMagic.copy(head.magic, sizeof head.magic);
-  pages->file_.TryLock(Region::Gate(), LockKind::kShared);
+  MayDie();
+  head.epoch = pages->epoch_ = NewNumber();
   return pages;
 }
 
-// Pages that nobody uses may be those of a file that had this name before.
-bool LivePages::Belongs(std::string_view header) const {
-  char run[sizeof head_->systemRun] = {};
-  SystemRun().copy(run, sizeof run);
-  return std::string_view(head_->magic, sizeof head_->magic) == kMagic &&
-         std::memcmp(head_->systemRun, run, sizeof run) == 0 &&
-         head_->firstPage == layout_.firstPage && head_->pageSize == layout_.pageSize &&
-         (head_->isArriving || file_.IsLocked(Region::Gate(), LockKind::kExclusive) ||
-          header == std::string_view(memory_.Bytes() + kHeaderAt, header.size()));
+// --- Whether they count
+
+// A program that knows only the format may have written the data since.
+bool LivePages::BeginsAsNoted() {
+  std::string now(layout_.headerSize, '\0'), next = now;
+  data_.ReadData(0, now.data(), now.size());
+  Read(0, next.data(), next.size());
+  for (size_t at = 0; at < now.size(); at += kSector) {
+    const std::string_view sector = std::string_view(now).substr(at, kSector);
+    if (Sum(sector) == head_->header[at / kSector]) continue;
+    if (!IsSaving() || sector != std::string_view(next).substr(at, kSector)) return false;
+  }
+  return true;
+}
+
+void LivePages::NoteHeader() {
+  std::string now(layout_.headerSize, '\0');
+  data_.ReadData(0, now.data(), now.size());
+  for (size_t at = 0; at < now.size(); at += kSector)
+    head_->header[at / kSector] = Sum(std::string_view(now).substr(at, kSector));
+}
+
+bool LivePages::IsIntact() {
+  const Head& head = *head_;
+  if (std::string_view(head.magic, sizeof head.magic) != kMagic || head.epoch == 0) return false;
+  if (head.version != kVersion) Fail(Error::FileType);
+  if (head.firstPage != layout_.firstPage || head.pageSize != layout_.pageSize ||
+      head.saving >= kSaved || head.dataSize > place_.begin)
+    return false;
+  uint64_t sum = 0;
+  try {
+    for (uint32_t i = 1; i <= head.pages; ++i) {
+      // An old entry may have come back that says nothing itself, and hides one that does.
+      const uint64_t page = At(i).entry->page;
+      if (FindEntry(page) != i || (page <= UINT32_MAX && AddressOf(page) >= place_.begin))
+        return false;
+      const Slot& slot = At(i);
+      const int valid = ValidFrame(*slot.entry);
+      if (valid < 0) continue;
+      const Frame& frame = slot.entry->frames[valid];
+      const uint64_t own = SumOf(slot, valid);
+      if (frame.size > SizeOf(slot.entry->page) || frame.sum != own) return false;
+      sum += own;
+    }
+    return sum == head.sums[head.commits & 1] && BeginsAsNoted();
+  } catch (const ValueError&) {
+    return false;  // there are fewer than it says
+  }
 }
 
 // --- Pages
 
-LivePages::Place LivePages::PlaceOf(uint64_t address) const {
-  uint64_t offset = address & kOffset, segment = address >> kSegmentShift << 32;
+LivePages::Part LivePages::PartOf(uint64_t address) const {
+  uint64_t offset = address & kOffset, segment = address >> kFileShift << 32;
   if (offset < layout_.firstPage)
     return {segment, static_cast<uint32_t>(offset),
             static_cast<uint32_t>(layout_.firstPage - offset)};
@@ -97,7 +210,7 @@ LivePages::Place LivePages::PlaceOf(uint64_t address) const {
 }
 
 uint64_t LivePages::AddressOf(uint64_t page) const {
-  uint64_t number = page & UINT32_MAX, segment = page >> 32 << kSegmentShift;
+  uint64_t number = page & UINT32_MAX, segment = page >> 32 << kFileShift;
   return number == 0 ? segment : segment | (layout_.firstPage + (number - 1) * layout_.pageSize);
 }
 
@@ -105,72 +218,118 @@ uint32_t LivePages::SizeOf(uint64_t page) const {
   return (page & UINT32_MAX) == 0 ? layout_.firstPage : layout_.pageSize;
 }
 
-std::atomic<uint32_t>& LivePages::Bucket(uint64_t page) const {
-  auto* buckets = reinterpret_cast<std::atomic<uint32_t>*>(memory_.Bytes() + kBucketsAt);
-  return buckets[page * 0x9E3779B97F4A7C15u >> 32 & (kBuckets - 1)];
+uint64_t LivePages::BankBegin(size_t bank) const {
+  if (bank == 0) return 0;
+  const uint64_t first = RoundUp(place_.begin + firstBank_ + kPage, kLargeBank) - place_.begin;
+  return first + (bank - 1) * 2 * kLargeBank;
 }
 
-char* LivePages::Bank(uint32_t number) {
-  while (banks_.size() <= number) banks_.emplace_back(file_, (banks_.size() + 1) * kBank, kBank);
-  return banks_[number].Bytes();
+size_t LivePages::BankSize(size_t bank) const {
+  return bank == 0 ? firstBank_ : kLargeBank;
 }
 
-// Entries count from 1.
-LivePages::Entry& LivePages::At(uint32_t number) {
-  --number;
-  return reinterpret_cast<Entry*>(Bank(number / perBank_))[number % perBank_];
+uint32_t LivePages::Capacity(size_t bank) const {
+  return static_cast<uint32_t>((BankSize(bank) - (bank == 0 ? kFront : 0)) /
+                               (2 * layout_.pageSize + sizeof(Entry)));
 }
 
-char* LivePages::FrameOf(uint32_t number, int frame) {
-  --number;
-  return Bank(number / perBank_) + kBank -
-         (2 * (number % perBank_) + static_cast<uint32_t>(frame) + 1) * size_t{layout_.pageSize};
+void LivePages::MapBank() {
+  const size_t bank = banks_.size();
+  const uint64_t begin = place_.begin + BankBegin(bank);
+  const size_t size = BankSize(bank);
+  File& file = data_.FirstFile();
+  if (kind_ == FileMemory::kShared && begin + size > file.Size()) Fail(kBlockCutOff);
+  auto memory = std::make_unique<FileMemory>(file, begin, size, kind_);
+  if (kind_ == FileMemory::kOwn) file.Read(begin, memory->Bytes(), size);
+  char* entries = memory->Bytes() + (bank == 0 ? kFront : 0);
+  char* end = memory->Bytes() + size;
+  for (uint32_t i = 0; i < Capacity(bank); ++i) {
+    end -= 2 * layout_.pageSize;
+    slots_.push_back({reinterpret_cast<Entry*>(entries) + i, end, 0, 0});
+  }
+  if (bank == 0) head_ = reinterpret_cast<Head*>(memory->Bytes());
+  banks_.push_back(std::move(memory));
+}
+
+// Its last page comes first, and with it the new size: at no time does a record stand at the end. Then all its
+// room is claimed.
+void LivePages::MakeBank(size_t bank) {
+  const uint64_t begin = place_.begin + BankBegin(bank);
+  WriteTail(begin + BankSize(bank) + kPage, head_ ? head_->dataSize.load() : place_.dataSize);
+  data_.FirstFile().WriteZeros(begin, BankSize(bank));
+}
+
+void LivePages::Index(uint32_t number) {
+  Slot& slot = At(number);
+  slot.page = slot.entry->page;
+  uint32_t& bucket = Bucket(slot.page);
+  slot.next = std::exchange(bucket, number);
+}
+
+void LivePages::ForgetIndex() {
+  indexed_ = 0;
+  buckets_.assign(std::max<size_t>(buckets_.size(), 64), 0);
 }
 
 uint32_t LivePages::FindEntry(uint64_t page) {
+  for (const uint32_t pages = head_->pages; indexed_ < pages;) {
+    Index(++indexed_);
+    if (indexed_ <= buckets_.size()) continue;
+    buckets_.assign(buckets_.size() * 4, 0);
+    for (uint32_t i = 1; i <= indexed_; ++i) Index(i);
+  }
   uint32_t number = Bucket(page);
-  while (number != 0 && At(number).page != page) number = At(number).next;
+  while (number != 0 && slots_[number - 1].page != page) number = slots_[number - 1].next;
   return number;
 }
 
 uint32_t LivePages::AddEntry(uint64_t page) {
-  uint32_t number = head_->pages + 1;
-  if (number > head_->banks * perBank_) {
-    file_.WriteZeros((head_->banks + 1) * kBank, kBank);
+  const uint32_t number = head_->pages + 1;
+  data_.ClaimData(AddressOf(page), SizeOf(page));
+  uint32_t room = 0;
+  for (size_t bank = 0; bank < head_->banks; ++bank) room += Capacity(bank);
+  if (number > room) {
+    if (kind_ == FileMemory::kShared) MakeBank(head_->banks);
     ++head_->banks;
   }
-  Entry& entry = At(number);
+  Entry& entry = *At(number).entry;
+  for (Frame& frame : entry.frames) frame.commit = 0;
   entry.page = page;
-  entry.commit[0] = entry.commit[1] = 0;
-  entry.size = 0;
-  entry.next = Bucket(page).load();
   head_->pages = number;
-  Bucket(page) = number;
   return number;
 }
 
 int LivePages::ValidFrame(const Entry& entry) const {
-  uint64_t commits = head_->commits, first = entry.commit[0], second = entry.commit[1];
+  uint64_t commits = head_->commits;
+  uint64_t first = entry.frames[0].commit, second = entry.frames[1].commit;
   if (first > commits) first = 0;
   if (second > commits) second = 0;
   if (first == 0 && second == 0) return -1;
   return first > second ? 0 : 1;
 }
 
+std::string_view LivePages::Bytes(const Slot& slot, int frame) const {
+  return {FrameOf(slot, frame),
+          std::min<uint32_t>(slot.entry->frames[frame].size, layout_.pageSize)};
+}
+
+uint64_t LivePages::SumOf(const Slot& slot, int frame) const {
+  return Sum(Bytes(slot, frame), slot.entry->page);
+}
+
 size_t LivePages::Read(uint64_t address, char* to, size_t size) {
   size_t end = 0;
   for (size_t done = 0, part; done < size; done += part) {
-    Place place = PlaceOf(address + done);
+    Part place = PartOf(address + done);
     part = std::min<size_t>(size - done, place.left);
     uint32_t number = FindEntry(place.page);
-    int valid = number ? ValidFrame(At(number)) : -1;
+    int valid = number ? ValidFrame(*slots_[number - 1].entry) : -1;
     size_t got;
     if (valid < 0) {
-      got = readFile_(address + done, to + done, part);
+      got = data_.ReadData(address + done, to + done, part);
     } else {
-      uint32_t used = At(number).size;
-      got = used > place.within ? std::min<size_t>(part, used - place.within) : 0;
-      std::memcpy(to + done, FrameOf(number, valid) + place.within, got);
+      std::string_view bytes = Bytes(slots_[number - 1], valid);
+      got = bytes.size() > place.within ? bytes.copy(to + done, part, place.within) : 0;
     }
     std::memset(to + done + got, 0, part - got);
     if (got > 0) end = done + got;
@@ -180,13 +339,21 @@ size_t LivePages::Read(uint64_t address, char* to, size_t size) {
 
 // --- Statements
 
-// Mends first what a process that was killed has left.
+// Mends first what a process that was killed has left, here or before the file was copied. A copy has
+// holes, too.
 void LivePages::BeginWriting() {
-  if (head_->isEmptying) Empty();
-  if (head_->writing != 0) {
-    for (uint32_t i = 1; i <= head_->pages; ++i)
-      for (std::atomic<uint64_t>& commit : At(i).commit)
-        if (commit > head_->commits) commit = 0;
+  if (mayHaveOldMarks_ || head_->writing != 0) {
+    for (uint32_t i = 1; i <= head_->pages; ++i) {
+      Entry& entry = *At(i).entry;
+      for (Frame& frame : entry.frames)
+        if (frame.commit > head_->commits) frame.commit = 0;
+      if (mayHaveOldMarks_ && ValidFrame(entry) >= 0)
+        data_.ClaimData(AddressOf(entry.page), SizeOf(entry.page));
+    }
+    if (mayHaveOldMarks_ && kind_ == FileMemory::kShared)
+      for (size_t bank = 0; bank < head_->banks; ++bank)
+        data_.FirstFile().Claim(place_.begin + BankBegin(bank), BankSize(bank));
+    mayHaveOldMarks_ = false;
   }
   head_->writing = head_->commits + 1;
   std::atomic_thread_fence(std::memory_order_release);  // readers see this before the frames change
@@ -196,35 +363,38 @@ void LivePages::BeginWriting() {
 char* LivePages::FrameToWrite(uint64_t page, uint32_t begin, uint32_t end) {
   uint32_t number = FindEntry(page);
   if (!number) number = AddEntry(page);
-  Entry& entry = At(number);
-  uint64_t next = head_->writing;
-  int valid = ValidFrame(entry), other = valid == 0 ? 1 : 0;
-  char* frame = FrameOf(number, other);
-  if (entry.commit[other] != next) {
-    uint32_t size = SizeOf(page);
+  const Slot& slot = At(number);
+  Entry& entry = *slot.entry;
+  const uint64_t next = head_->writing;
+  const int valid = ValidFrame(entry), other = valid == 0 ? 1 : 0;
+  Frame& frame = entry.frames[other];
+  char* bytes = FrameOf(slot, other);
+  if (frame.commit != next) {
+    const uint32_t size = SizeOf(page);
+    uint32_t used = valid >= 0 ? entry.frames[valid].size.load() : 0;
     if (begin > 0 || end < size) {
       if (valid >= 0) {
-        const char* old = FrameOf(number, valid);
-        std::memcpy(frame, old, begin);
-        std::memcpy(frame + end, old + end, size - end);
+        const char* old = FrameOf(slot, valid);
+        std::memcpy(bytes, old, begin);
+        std::memcpy(bytes + end, old + end, size - end);
       } else {
-        size_t got = readFile_(AddressOf(page), frame, size);
-        std::memset(frame + got, 0, size - got);
-        entry.size = static_cast<uint32_t>(got);
+        used = static_cast<uint32_t>(data_.ReadData(AddressOf(page), bytes, size));
+        std::memset(bytes + used, 0, size - used);
       }
     }
-    marks_.push_back(&entry.commit[other]);
-    entry.commit[other] = next;
+    frame.size = used;
+    marks_.push_back({number, other, valid >= 0 ? entry.frames[valid].sum.load() : 0});
+    frame.commit = next;
   }
-  entry.size = std::max(entry.size.load(), end);
-  return frame;
+  frame.size = std::max(frame.size.load(), end);
+  return bytes;
 }
 
 void LivePages::Write(uint64_t address, const char* from, size_t size) {
-  if (file_.ReadOnly()) throw OsError(kOsBusy);
+  if (address >> kFileShift == 0 && address + size > place_.begin) Fail(kBlockCutOff);
   if (marks_.empty()) BeginWriting();
   while (size > 0) {
-    Place place = PlaceOf(address);
+    Part place = PartOf(address);
     uint32_t part = static_cast<uint32_t>(std::min<size_t>(size, place.left));
     char* frame = FrameToWrite(place.page, place.within, place.within + part);
     Copy(frame + place.within, from, part);
@@ -234,40 +404,162 @@ void LivePages::Write(uint64_t address, const char* from, size_t size) {
   }
 }
 
+void LivePages::SumUp() {
+  uint64_t sum = head_->sums[head_->commits & 1];
+  for (const Mark& mark : marks_) {
+    const Slot& slot = At(mark.number);
+    const uint64_t own = SumOf(slot, mark.frame);
+    slot.entry->frames[mark.frame].sum = own;
+    sum += own - mark.replaced;
+  }
+  head_->sums[head_->writing & 1] = sum;
+  CheckMemory();
+  MayDie();
+}
+
 void LivePages::Commit() {
   if (marks_.empty()) return;
-  if (ChangeIsTorn()) DieNow();
+  SumUp();
   head_->commits = head_->writing.load();
   head_->writing = 0;
   marks_.clear();
+  CheckMemory();
+}
+
+bool LivePages::IsLost() const {
+  return FileMemory::Losses() != losses_ &&
+         std::any_of(banks_.begin(), banks_.end(), [](auto& bank) { return bank->IsLost(); });
+}
+
+// Somebody has cut off the file, or the disk can't hold what was claimed there.
+void LivePages::CheckMemory() const {
+  if (!IsLost()) return;
+  if (data_.FirstFile().Size() <= place_.begin) Fail(kBlockCutOff);
+  throw OsError(kOsDiskFull);
 }
 
 void LivePages::Abandon() noexcept {
-  for (std::atomic<uint64_t>* mark : marks_) *mark = 0;
+  for (const Mark& mark : marks_) slots_[mark.number - 1].entry->frames[mark.frame].commit = 0;
   marks_.clear();
   head_->writing = 0;
+  head_->transaction = 0;
 }
 
-// --- On their way into the file
-
-void LivePages::Arrive() {
-  head_->isArriving = 1;
+bool LivePages::CountHeldRecords(int change) {
+  if (data_.FirstFile().ReadOnly()) return false;
+  head_->heldRecords += static_cast<uint32_t>(change);
+  return true;
 }
 
-void LivePages::Arrived(std::string_view header) {
-  header.copy(memory_.Bytes() + kHeaderAt, kBucketsAt - kHeaderAt);
-  head_->isEmptying = 1;
-  head_->isArriving = 0;
-  Empty();
+// --- Transactions over several files
+
+uint64_t LivePages::NewNumber() {
+  std::random_device random;
+  for (;;)
+    if (uint64_t number = uint64_t{random()} << 32 | random()) return number;
 }
 
-// Readers that find no page any more go to the file, which has the same bytes.
-void LivePages::Empty() {
-  auto* buckets = reinterpret_cast<std::atomic<uint32_t>*>(memory_.Bytes() + kBucketsAt);
-  for (uint32_t i = 0; i < kBuckets; ++i) buckets[i].store(0, std::memory_order_relaxed);
+void LivePages::Stage(uint64_t transaction, bool leads, std::string_view names) {
+  if (marks_.empty()) BeginWriting();
+  SumUp();
+  char* to = banks_[0]->Bytes() + kNamesAt;
+  if (names.size() + 2 > kFront - kNamesAt) Fail(Error::CannotExtend);
+  std::memset(to, 0, kFront - kNamesAt);
+  names.copy(to, names.size());
+  head_->leads = leads;
+  head_->isDecided = 0;
+  head_->transaction = transaction;
+  MayDie();
+}
+
+LivePages::Staged LivePages::StagedIn(const File& file) {
+  auto place = FindPlace(file, 0);
+  if (!place) return {};
+  Head head = {};
+  file.Read(place->begin, &head, sizeof head);
+  if (std::string_view(head.magic, sizeof head.magic) != kMagic) return {};
+  return {head.transaction, head.leads != 0, head.isDecided != 0};
+}
+
+std::vector<std::string> LivePages::StagedNames() const {
+  std::string_view text(banks_[0]->Bytes() + kNamesAt, kFront - kNamesAt);
+  std::vector<std::string> names;
+  for (size_t end; (end = text.find('\0')) != text.npos && end > 0; text.remove_prefix(end + 1))
+    names.emplace_back(text.substr(0, end));
+  return names;
+}
+
+void LivePages::CommitStaged() {
+  MayDie();
+  if (head_->writing > head_->commits) head_->commits = head_->writing.load();
+  head_->writing = 0;
+  marks_.clear();
+}
+
+void LivePages::ForgetStaged() {
+  MayDie();
+  head_->transaction = 0;
+  head_->isDecided = 0;
+}
+
+// --- Saves
+
+void LivePages::SetDataSize(uint64_t size) {
+  if (size == head_->dataSize) return;
+  if (kind_ == FileMemory::kShared) WriteTail(data_.FirstFile().Size(), size);
+  head_->dataSize = size;
+}
+
+void LivePages::BeginSaving() {
+  CheckMemory();
+  uint64_t end = head_->dataSize;
+  ForEach([&](uint64_t address, std::string_view bytes) {
+    if (address >> kFileShift == 0) end = std::max(end, address + bytes.size());
+  });
+  SetDataSize(end);
+  // After a sync that failed the system takes for written what isn't, until it changes again.
+  if (IsSaving())
+    for (auto& bank : banks_)
+      for (size_t at = 0; at < bank->Size(); at += kPage) {
+        volatile char& byte = bank->Bytes()[at];
+        byte = byte;
+      }
+  MayDie();
+  head_->saving = kSaving;
+  MayDie();
+}
+
+// Readers that find no page any more go to the data, which have the same bytes.
+void LivePages::Saved() {
+  CheckMemory();
+  MayDie();
+  head_->saving = kSaved;
+  MayDie();
+  NoteHeader();
+  ForgetIndex();
   head_->pages = 0;
-  ++head_->arrivals;
-  head_->isEmptying = 0;
+  head_->writing = 0;
+  head_->sums[0] = head_->sums[1] = 0;
+  head_->epoch = epoch_ = NewNumber();
+  MayDie();
+  head_->saving = kNotSaving;
+}
+
+void LivePages::WriteOut() {
+  BeginSaving();
+  File& file = data_.FirstFile();
+  const size_t last = banks_.size() - 1;
+  WriteTail(place_.begin + BankBegin(last) + BankSize(last) + kPage, head_->dataSize);
+  for (uint32_t bank = 0, left = head_->pages; bank < banks_.size(); ++bank) {
+    const uint32_t used = std::min(left, Capacity(bank));
+    const uint64_t begin = place_.begin + BankBegin(bank);
+    const size_t entries = bank == 0 ? kFront : 0, frames = size_t{used} * 2 * layout_.pageSize;
+    const std::string_view bytes(banks_[bank]->Bytes(), BankSize(bank));
+    file.Write(begin + entries, bytes.substr(entries, used * sizeof(Entry)));
+    file.Write(begin + bytes.size() - frames, bytes.substr(bytes.size() - frames));
+    left -= used;
+  }
+  file.Write(place_.begin, head_, sizeof *head_);
 }
 
 }  // namespace vlt

@@ -1,6 +1,11 @@
 // The pages of a keyed file that have changed lately, in memory that all processes of this computer
-// share. The file itself gets them about once a second (disk_store.h), so what the disk has of it is
-// always whole.
+// share. The data get them about once a second (disk_store.h), so what the disk has of those is always
+// whole.
+//
+// The pages stand behind the data, in the same file, as long as programs have it open. So they have its
+// name, its owner and its rights, and whoever moves, links, copies or erases the file does it to them too.
+// Between them and the data is a gap for these to grow into, a hole that takes no disk space. The last page
+// of the file always says where they begin, also while they become more.
 //
 // Each page has two frames. A statement writes every page that it changes into the frame that isn't
 // valid, and marks the frame with the number of the next commit. It becomes valid when the count of
@@ -12,21 +17,24 @@
 // commit.
 //
 // A process that is killed while it writes leaves marks above the count of commits. The next writer
-// takes them away before the count gets there. The memory belongs to a file beside the data file, so it
-// outlives its users; a power cut ends it, and it is known by the name of the system's run. Then the
-// data file alone counts.
+// takes them away before the count gets there.
+//
+// A power cut leaves of the pages what the disk happens to have. A sum over all valid frames tells: when it
+// is right, everything is there. When it is not, the data alone count. They are whole then, since they are
+// written only after the pages have reached the disk (BeginSaving).
 //
 //   0       Head
-//   4096    the first bytes of the data file as it has them, at most 4096
-//   8192    for each of 16384 hash values the number of its last entry (4), 0 for none
-//   2 MB    banks of 2 MB each: entries, and behind them two frames for each
+//   4096    names of the files whose transaction waits here: zeros behind each, and behind the last
+//   12288   the rest of the first bank: entries, and two frames for each; then further banks. Behind each of
+//           them stands a page that says where all begins (Tail)
 //
 // Integers are as the processor has them.
 #pragma once
 
 #include <atomic>
-#include <functional>
 #include <memory>
+#include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -36,124 +44,235 @@ namespace vlt {
 
 class LivePages {
  public:
-  // How the file falls into pages: one that ends at firstPage, the others of equal size behind it.
-  // Addresses are those of redo.h.
+  // How the data fall into pages: one that ends at firstPage, the others of equal size behind it. The
+  // upper bits of an address name one of the files in which the data go on.
   struct Layout {
+    uint32_t headerSize;  // first bytes of the data, which differ after each save
     uint32_t firstPage;
     uint32_t pageSize;
+    uint64_t mostData;  // what the first file may grow to
+  };
+  static constexpr int kFileShift = 40;
+  static constexpr uint64_t kOffset = (uint64_t{1} << kFileShift) - 1;
+
+  class Data {
+   public:
+    virtual File& FirstFile() = 0;  // the pages stand behind this one
+    // Gives less than asked for only at the end.
+    virtual size_t ReadData(uint64_t address, char* to, size_t size) = 0;
+    virtual void ClaimData(uint64_t address,
+                           size_t size) = 0;  // a page that may never have been written
   };
 
-  // What the data file holds; gives less than asked for only at its end.
-  using ReadFile = std::function<size_t(uint64_t address, char* to, size_t size)>;
+  struct Place {
+    uint64_t begin;     // of the pages
+    uint64_t dataSize;  // of the file without them
+    uint64_t end;
+  };
 
-  // Null when there are none, or none can be. Both take the header lock; Make takes it exclusively, and
-  // a data file in which all has arrived.
-  static std::unique_ptr<LivePages> Find(const File& data, std::string_view header, Layout layout,
-                                         ReadFile readFile);
-  static std::unique_ptr<LivePages> Make(const File& data, std::string_view header, Layout layout,
-                                         ReadFile readFile);
+  // Where pages are, or have been begun to be made. The header of the data says where these end at least:
+  // what lies before that is a record, whatever it looks like.
+  static std::optional<Place> FindPlace(const File& file, uint64_t dataEnd);
 
+  // Both take the header lock. Null when these pages don't count any more.
+  static std::unique_ptr<LivePages> Join(Data& data, Layout layout, Place place,
+                                         FileMemory::Kind kind);
+  // New ones, for data that will grow up to there without need for others. Error: the disk is full, and
+  // the file as it was. kOwn: nobody sees them before WriteOut.
+  static std::unique_ptr<LivePages> Make(Data& data, Layout layout, uint64_t dataEnd,
+                                         FileMemory::Kind kind);
+
+  // Without them a statement's pages would be lost: somebody has put other content into the file, or moved
+  // the pages.
+  bool IsCurrent() const { return head_->epoch == epoch_ && head_->saving != kSaved; }
+
+  // Other numbers: other content.
   struct State {
-    uint64_t commits = 0;   // another number: other content
-    uint64_t arrivals = 0;  // another one: the frames belong to other pages
+    uint64_t epoch = 0;  // a new one after each save
+    uint64_t commits = 0;
+    uint64_t sum = 0;
     bool operator==(const State&) const = default;
   };
   State Now() const {
     std::atomic_thread_fence(std::memory_order_acquire);  // behind what was read before
-    return {head_->commits.load(), head_->arrivals.load()};
+    const uint64_t commits = head_->commits;
+    return {head_->epoch, commits, head_->sums[commits & 1]};
   }
 
-  // The newest bytes, of the file where no page is here. Fewer at its end.
+  // The newest bytes, of the data where no page is here. Fewer at the end.
   size_t Read(uint64_t address, char* to, size_t size);
 
+  // Error: part of the memory is gone, and with it what was to be written.
+  bool IsLost() const;
   void Write(uint64_t address, const char* from, size_t size);
   void Commit();
   void Abandon() noexcept;
 
-  // Counts those who hold records of the file, so that others need not ask the system when there are none.
-  // One who is killed counts on. False when this process may not write here.
-  bool HasHeldRecords() const { return head_->heldRecords != 0; }
-  bool CountHeldRecords(int change) {
-    if (file_.ReadOnly()) return false;
-    head_->heldRecords += static_cast<uint32_t>(change);
-    return true;
+  // A transaction over several files: Stage takes the place of Commit in each of them. Once all that has
+  // reached the disk, the file that leads says that it counts, and then each of them commits. Whoever finds a
+  // number there after a kill settles the transaction before anything else (DiskStore::Settle).
+  static uint64_t NewNumber();  // that nobody else has
+  void Stage(uint64_t transaction, bool leads, std::string_view names);
+  void Decide() { head_->isDecided = 1; }
+  struct Staged {
+    uint64_t transaction = 0;  // 0: there is none
+    bool leads = false;
+    bool isDecided = false;
+  };
+  Staged StagedHere() const {
+    return {head_->transaction, head_->leads != 0, head_->isDecided != 0};
   }
+  static Staged StagedIn(const File& file);  // without a lock
+  std::vector<std::string> StagedNames() const;
+  void CommitStaged();
+  void ForgetStaged();
 
-  // All pages, to be brought into the file; then the file has them, and begins with this header.
+  uint64_t Begin() const { return place_.begin; }
+  uint64_t DataSize() const { return head_->dataSize; }
+  void SetDataSize(uint64_t size);
+
+  // Counts those who hold records of the file, so that others need not ask the system when there are none.
+  // One who is killed counts on. Takes the header lock; false when this process may not write here.
+  bool HasHeldRecords() const { return head_->heldRecords != 0; }
+  bool CountHeldRecords(int change);
+  uint64_t Maker() const {
+    return head_->maker;
+  }  // another one: nothing of before was counted here
+
+  // A save: all pages go into the data. Until BeginSaving's changes are on the disk nothing may be written
+  // there, and until Saved nothing else may happen. Who finds one that was left half done begins it again.
   bool IsEmpty() const { return head_->pages == 0; }
+  bool IsSaving() const { return head_->saving == kSaving; }
+  void BeginSaving();
   template <typename Visit>
   void ForEach(Visit visit) {
     for (uint32_t i = 1; i <= head_->pages; ++i) {
-      Entry& entry = At(i);
-      int valid = ValidFrame(entry);
-      if (valid >= 0) visit(AddressOf(entry.page), std::string_view(FrameOf(i, valid), entry.size));
+      const int valid = ValidFrame(*At(i).entry);
+      if (valid >= 0) visit(AddressOf(At(i).entry->page), Bytes(At(i), valid));
     }
   }
+  void Saved();
   uint64_t Bytes() const { return uint64_t{head_->pages} * layout_.pageSize; }
-  void Arrive();  // begins, or goes on after a kill or a full disk
-  bool IsArriving() const { return head_->isArriving != 0; }
-  void Arrived(std::string_view header);
 
-  // When that was last, and how long it took, in milliseconds (Ticks).
-  int64_t ArrivedAt() const { return head_->arrivedAt; }
-  int64_t ArrivalTook() const { return head_->arrivalTook; }
-  void SetArrivalTime(int64_t at, int64_t took) {
-    head_->arrivedAt = at;
-    head_->arrivalTook = took;
+  // kOwn: from now on whoever gets the header lock next finishes this save.
+  void WriteOut();
+
+  // When the last save was, and how long it took, in milliseconds (Ticks).
+  int64_t SavedAt() const { return head_->savedAt; }
+  int64_t SaveTook() const { return head_->saveTook; }
+  void SetSaveTime(int64_t at, int64_t took) {
+    head_->savedAt = at;
+    head_->saveTook = took;
   }
 
  private:
+  static constexpr size_t kSector = 512;  // what a disk writes wholly or not at all
+  static constexpr size_t kMostSectors = 8;
+
+  enum Saving : uint32_t { kNotSaving, kSaving, kSaved };
+
+  // Smaller than a sector.
   struct Head {
     char magic[8];
-    char systemRun[40];
+    uint32_t version;
     uint32_t firstPage, pageSize;
-    std::atomic<uint64_t> commits, arrivals;
+    std::atomic<uint32_t> saving;
+    uint64_t maker;
+    std::atomic<uint64_t> epoch;
+    std::atomic<uint64_t> commits;
+    std::atomic<uint64_t> sums[2];  // after commits with even and odd numbers
     std::atomic<uint64_t> writing;  // the commit that is being written, 0 between statements
+    std::atomic<uint64_t> dataSize;
     std::atomic<uint32_t> pages, banks;
     std::atomic<uint32_t> heldRecords;
-    std::atomic<uint32_t> isArriving;  // the file may have some of the pages, and not others
-    std::atomic<uint32_t> isEmptying;  // it has them all
-    std::atomic<int64_t> arrivedAt, arrivalTook;
+    std::atomic<uint32_t> leads, isDecided;
+    std::atomic<uint64_t> transaction;
+    std::atomic<int64_t> savedAt, saveTook;
+    uint64_t
+        header[kMostSectors];  // sums over the sectors that the data began with after the last save
+  };
+  struct Frame {
+    std::atomic<uint64_t> commit;  // that made it valid; 0: none did
+    std::atomic<uint64_t> sum;
+    std::atomic<uint32_t> size;  // how much of the page belongs to the file
   };
   struct Entry {
     std::atomic<uint64_t> page;
-    std::atomic<uint64_t> commit[2];  // that made each frame valid; 0: none did
-    std::atomic<uint32_t> next;       // entry of the same hash value, made before this one
-    std::atomic<uint32_t> size;       // how much of the page belongs to the file
+    Frame frames[2];
   };
-  struct Place {
+  struct Tail;
+
+  // An entry as this process finds it. Those of equal hash values hang together.
+  struct Slot {
+    Entry* entry;
+    char* frames;
+    uint64_t page;
+    uint32_t next;
+  };
+  struct Mark {
+    uint32_t number;
+    int frame;
+    uint64_t replaced;  // sum of the frame that was valid before
+  };
+  struct Part {
     uint64_t page;
     uint32_t within;
     uint32_t left;  // up to the end of the page
   };
 
-  LivePages(File file, Layout layout, ReadFile readFile);
+  LivePages(Data& data, Layout layout, Place place, FileMemory::Kind kind);
 
-  bool Belongs(std::string_view header) const;
+  bool IsIntact();
+  bool BeginsAsNoted();
+  void NoteHeader();
 
-  Place PlaceOf(uint64_t address) const;
+  Part PartOf(uint64_t address) const;
   uint64_t AddressOf(uint64_t page) const;
   uint32_t SizeOf(uint64_t page) const;
 
-  std::atomic<uint32_t>& Bucket(uint64_t page) const;
-  char* Bank(uint32_t number);
-  Entry& At(uint32_t number);
-  char* FrameOf(uint32_t number, int frame);
+  uint64_t BankBegin(size_t bank) const;
+  size_t BankSize(size_t bank) const;
+  uint32_t Capacity(size_t bank) const;
+  void MapBank();
+  void MakeBank(size_t bank);
+  void CheckMemory() const;
+  Slot& At(uint32_t number) {  // counts from 1
+    while (slots_.size() < number) MapBank();
+    return slots_[number - 1];
+  }
+  char* FrameOf(const Slot& slot, int frame) const {
+    return slot.frames + static_cast<size_t>(frame) * layout_.pageSize;
+  }
+  std::string_view Bytes(const Slot& slot, int frame) const;
+  uint64_t SumOf(const Slot& slot, int frame) const;
+
+  uint32_t& Bucket(uint64_t page) {
+    return buckets_[(page * 0x9E3779B97F4A7C15u >> 32) & (buckets_.size() - 1)];
+  }
+  void Index(uint32_t number);
+  void ForgetIndex();
   uint32_t FindEntry(uint64_t page);
   uint32_t AddEntry(uint64_t page);
   int ValidFrame(const Entry& entry) const;
   char* FrameToWrite(uint64_t page, uint32_t begin, uint32_t end);
   void BeginWriting();
-  void Empty();
+  void SumUp();
+  void WriteTail(uint64_t end, uint64_t dataSize);
 
-  File file_;
+  Data& data_;
   const Layout layout_;
-  const ReadFile readFile_;
-  const uint32_t perBank_;
-  FileMemory memory_;  // in front of the banks
-  Head* const head_;
-  std::vector<FileMemory> banks_;
-  std::vector<std::atomic<uint64_t>*> marks_;  // of the running statement
+  Place place_;
+  const FileMemory::Kind kind_;
+  size_t firstBank_;  // its size
+  const uint64_t losses_ = FileMemory::Losses();
+  std::vector<std::unique_ptr<FileMemory>> banks_;
+  Head* head_ = nullptr;
+  uint64_t epoch_ = 0;
+  bool mayHaveOldMarks_ = true;
+  std::vector<Slot> slots_;
+  std::vector<uint32_t> buckets_;
+  uint32_t indexed_ = 0;
+  std::vector<Mark> marks_;  // of the running statement
 };
 
 }  // namespace vlt

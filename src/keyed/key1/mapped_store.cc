@@ -23,10 +23,6 @@ constexpr size_t kLinkEnd = 68;
 constexpr int kMostLinks = 10;
 constexpr uint32_t kMostSegments = 31;
 
-std::string SegmentSuffix(uint32_t number) {
-  return (number < 10 ? ".00" : ".0") + std::to_string(number);
-}
-
 }  // namespace
 
 Key1MappedStore::Key1MappedStore(const KeyedHost& host, BlockCache& cache, const Key1Header& header)
@@ -50,7 +46,7 @@ uint32_t Key1MappedStore::MapOf(uint32_t number) const {
 // Where the blocks of a segment end: the last one still grows.
 uint64_t Key1MappedStore::EndOf(uint32_t segment) {
   if (segment == header_.Segments()) return OffsetOf(header_.Get(Key1Header::kEnd));
-  return FileOf(segment).Size();
+  return segment == 0 ? DataSize() : FileOf(segment).Size();
 }
 
 // In the order of the file; 0 behind the last.
@@ -114,8 +110,7 @@ void Key1MappedStore::ClearBlocks() {
 
 void Key1MappedStore::Trim() {
   Key1Store::Trim();
-  for (size_t i = 1; i <= segments_.size(); ++i)
-    CurrentFile().EraseBeside(SegmentSuffix(static_cast<uint32_t>(i)));
+  for (uint32_t i = 1; i <= segments_.size(); ++i) CurrentFile().EraseBeside(PartSuffix(i));
   segments_.clear();
 }
 
@@ -244,7 +239,7 @@ File& Key1MappedStore::FileOf(uint32_t segment) {
   if (segments_.size() < segment) segments_.resize(segment);
   File& file = segments_[segment - 1];
   if (file) return file;
-  File found = CurrentFile().OpenBeside(SegmentSuffix(segment), false);
+  File found = CurrentFile().OpenBeside(PartSuffix(segment), false);
   for (int links = 0; found && links <= kMostLinks; ++links) {
     std::string head = found.Read(0, kLinkEnd);
     if (head.starts_with(kSegmentMagic)) return file = std::move(found);
@@ -257,7 +252,7 @@ File& Key1MappedStore::FileOf(uint32_t segment) {
 
 void Key1MappedStore::AddSegment(uint32_t number) {
   if (number * 256 >= BlockSize() || number > kMostSegments) Fail(Error::CannotExtend);
-  File file = CurrentFile().OpenBeside(SegmentSuffix(number), true);
+  File file = CurrentFile().OpenBeside(PartSuffix(number), true);
   if (!file) Fail(kSegmentFile);
   // One that an interrupted update has left may be taken; anything else of that name may not.
   if (file.Size() > 0 && file.Read(0, kSegmentMagic.size()) != kSegmentMagic) Fail(kSegmentFile);
@@ -266,9 +261,11 @@ void Key1MappedStore::AddSegment(uint32_t number) {
   file.Write(0, head);
   file.Sync();  // before anything that lies in it can be wanted
   // From now on its size tells where the last one ends, though some blocks are still on their way.
-  File& last = FileOf(number - 1);
-  uint64_t end = OffsetOf(header_.Get(Key1Header::kEnd));
-  if (last.Size() < end) last.Resize(end);
+  const uint64_t end = OffsetOf(header_.Get(Key1Header::kEnd));
+  if (number == 1)
+    GrowData(end);
+  else if (FileOf(number - 1).Size() < end)
+    FileOf(number - 1).Resize(end);
   header_.SetSegments(number);
   segments_.resize(number);
   segments_[number - 1] = std::move(file);

@@ -11,6 +11,8 @@ namespace {
 // entries then than fit into it.
 constexpr uint32_t kSmallestPage = 4096;
 
+constexpr uint64_t kMostData = uint64_t{1} << 31 | 0x10000;
+
 uint32_t PageSizeFor(uint32_t blockSize) {
   return (kSmallestPage + blockSize - 1) / blockSize * blockSize;
 }
@@ -20,8 +22,16 @@ uint32_t PageSizeFor(uint32_t blockSize) {
 Key1Store::Key1Store(const KeyedHost& host, BlockCache& cache, const Key1Header& header,
                      uint32_t firstPage)
     : DiskStore(host, cache, header.BlockSize(), Numbers::kOffsets, {Key1Header::kSize, {256}},
-                {firstPage, PageSizeFor(header.BlockSize())}),
+                firstPage, PageSizeFor(header.BlockSize()), kMostData),
       header_(header) {}
+
+// A file that goes on in others doesn't say how long it is itself. But then it has blocks, which never end with
+// one of the system's pages.
+uint64_t Key1Store::EndIn(std::string_view header) const {
+  Key1Header now;
+  header.copy(now.bytes, Key1Header::kSize);
+  return now.Segments() > 0 ? 0 : now.Get(Key1Header::kEnd);
+}
 
 bool Key1Store::LoadHeader() {
   Key1Header now;

@@ -59,7 +59,11 @@ class Key1Store : public DiskStore {
   bool HeaderChanged() const override { return !(header_ == committed_); }
   void Clear() override;
   virtual void ClearBlocks();
-  void Trim() override { CurrentFile().Resize(header_.Get(Key1Header::kEnd)); }
+  void Trim() override { EndDataAt(header_.Get(Key1Header::kEnd)); }
+  uint64_t EndIn(std::string_view header) const override;
+  uint64_t EndAfterWrite() override {
+    return header_.Segments() > 0 ? DataSize() : header_.Get(Key1Header::kEnd);
+  }
 
   Key1Header header_;
 

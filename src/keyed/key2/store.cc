@@ -36,7 +36,9 @@ uint32_t MostBlocks(const Key2Header& header, uint32_t perMap) {
 
 Key2Store::Key2Store(const KeyedHost& host, BlockCache& cache, const Key2Header& header)
     : DiskStore(host, cache, header.blockSize, Numbers::kCounted, {kHeaderSize, {header.blockSize}},
-                {0, header.blockSize}),
+                0, header.blockSize,
+                uint64_t{MostBlocks(header, (header.blockSize - kBlockHead) / kEntrySize) + 1} *
+                    header.blockSize),
       perMap_(BodySize() / kEntrySize),
       mostBlocks_(MostBlocks(header, perMap_)),
       area_(header.keys),
@@ -56,6 +58,19 @@ bool Key2Store::LoadHeader() {
   if (loaded_ == committed_) return false;
   committed_ = loaded_;
   return true;
+}
+
+uint64_t Key2Store::EndIn(std::string_view header) const {
+  Key2Area area(0);
+  area.Bytes() = header.substr(std::min<size_t>(area.Offset(), header.size()), area.Bytes().size());
+  area.Bytes().resize(Key2Area(0).Bytes().size());
+  return OffsetOf(area.HighestBlock() + 1);
+}
+
+// Every changed block may take another place, and need a further group for it.
+uint64_t Key2Store::EndAfterWrite() {
+  constexpr uint32_t kSpare = 16;
+  return OffsetOf(area_.HighestBlock() + 2 * static_cast<uint32_t>(Dirty().size()) + kSpare);
 }
 
 // Back to what the file holds.
@@ -269,7 +284,7 @@ uint32_t Key2Store::NextDataBlock(uint32_t number) {
 void Key2Store::WriteBlock(Block& block) {
   uint32_t number = block.Number();
   char* entry = ChangeEntry(number);
-  if (Touched(number) != update_) {
+  if (Touched(number) != update_ && !SavesRoom()) {
     uint32_t group = GroupOf(number), spare = FindFree(group, perMap_);
     for (uint32_t other = area_.Groups(); !spare && other > 0;) spare = FindFree(--other, perMap_);
     if (!spare) spare = FindFree(AddGroup(), perMap_);

@@ -65,7 +65,9 @@ class Key2Store : public DiskStore {
   bool HeaderChanged() const override { return area_.Bytes() != committed_ || front_.isChanged; }
   void Clear() override;
   void Discard() override;
-  void Trim() override { CurrentFile().Resize(OffsetOf(area_.HighestBlock() + 1)); }
+  void Trim() override { EndDataAt(OffsetOf(area_.HighestBlock() + 1)); }
+  uint64_t EndIn(std::string_view header) const override;
+  uint64_t EndAfterWrite() override;
 
  private:
   static constexpr uint32_t kLevels = 16;  // of room in data blocks

@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "keyed/definition.h"
+#include "platform/write_fault.h"
 
 namespace vlt {
 
@@ -28,6 +29,8 @@ struct Layout {
 inline const auto kAllLayouts = testing::Values(Layout{"slots", KeyedFormat::kKey1, false},
                                                 Layout{"blocks", KeyedFormat::kKey1, true},
                                                 Layout{"ky2", KeyedFormat::kKey2, false});
+
+inline const bool kNeedsNoDisk = (LeaveOutSyncs(), true);
 
 inline std::string NameOf(const testing::TestParamInfo<Layout>& info) {
   return info.param.name;

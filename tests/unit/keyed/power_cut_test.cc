@@ -3,10 +3,10 @@
 // reported to be safe, and none in part.
 #include <gtest/gtest.h>
 
-#include <optional>
-
 #include "keyed/check/check.h"
+#include "keyed/disk.h"
 #include "keyed/workload.h"
+#include "platform/folder.h"
 #include "platform/scratch.h"
 #include "platform/whole_file.h"
 #include "platform/write_fault.h"
@@ -14,143 +14,117 @@
 namespace vlt {
 namespace {
 
-constexpr size_t kSector = 512;
-
-// One file as the programs see it, and as a disk may have it.
-class FileOnDisk {
- public:
-  FileOnDisk(std::string content = {}) : now_(content), disk_(std::move(content)) {}
-
-  // written: how many of a hundred sectors reach the disk soon.
-  void Apply(const DiskEvent& event, unsigned written, std::mt19937& random) {
-    switch (event.kind) {
-      case DiskEvent::kWrite:
-        now_.resize(std::max<size_t>(now_.size(), event.offset + event.bytes.size()));
-        event.bytes.copy(&now_[event.offset], event.bytes.size());
-        for (size_t at = event.offset / kSector * kSector; at < event.offset + event.bytes.size();
-             at += kSector)
-          if (random() % 100 < written) WriteSector(at);
-        break;
-      case DiskEvent::kResize:
-        now_.resize(event.offset);
-        if (random() % 100 < written) disk_.resize(event.offset);
-        break;
-      case DiskEvent::kSync:
-        disk_ = now_;
-        erased_.reset();
-        break;
-      case DiskEvent::kErase:
-        if (random() % 2) erased_ = disk_;
-        now_.clear();
-        disk_.clear();
-    }
-  }
-
-  // The name of an erased file may come back.
-  const std::string& OnDisk() const { return erased_ ? *erased_ : disk_; }
-
- private:
-  void WriteSector(size_t at) {
-    std::string_view sector = std::string_view(now_).substr(at, kSector);
-    disk_.resize(std::max(disk_.size(), at + sector.size()));
-    sector.copy(&disk_[at], sector.size());
-  }
-
-  std::string now_, disk_;
-  std::optional<std::string> erased_;
-};
-
-class PowerCutTest : public ScratchFolder, public testing::WithParamInterface<Layout> {
- protected:
+// What programs did to a file, and what it had to hold meanwhile.
+struct Work {
   // After so many events the file had to hold one of the states from the first one on.
   struct Moment {
     size_t events;
     size_t safe;
   };
 
-  void Run();
-  void CutAt(size_t events, unsigned written);
+  std::string before;
+  std::vector<DiskEvent> events;
+  std::vector<Model> states;
+  std::vector<Moment> moments;  // for each state that which was reached with it
+};
 
-  std::string created_, live_;
-  std::vector<DiskEvent> events_;
-  std::vector<Model> states_{{}};
-  std::vector<Moment> moments_;  // for each state that which was reached with it
+class PowerCutTest : public ScratchFolder, public testing::WithParamInterface<Layout> {
+ protected:
+  Work Run(const Model& start, unsigned first, unsigned last, bool rebuilds);
+  Model CutAt(const Work& work, size_t events, unsigned written);
+  Model CutAnywhere(const Work& work);
+
   std::mt19937 random_{5};
 };
 
-void PowerCutTest::Run() {
-  constexpr unsigned kStatements = 150;
+constexpr unsigned kStatements = 150;
+constexpr uint64_t kMostBytes = 16 << 20;  // whatever cuts leave behind the data
+
+Work PowerCutTest::Run(const Model& start, unsigned first, unsigned last, bool rebuilds) {
+  Work work;
+  work.before = ReadWholeFile("data");
+  work.states = {start};
+  std::vector<Model>& states = work.states;
   KeyedFiles files;
-  files.Create("data", DefinitionFor(GetParam().format, GetParam().anyLength));
-  created_ = ReadWholeFile("data");
   DiskRecord record;
+  MemoryOnDisk memory(record, {"data"});
   size_t safe = 0;
   auto note = [&](bool isSafe) {
-    if (isSafe) safe = states_.size() - 1;
-    moments_.push_back({record.events.size(), safe});
+    MemoryChanged();
+    if (isSafe) safe = states.size() - 1;
+    work.moments.push_back({record.events.size(), safe});
   };
   note(true);
   auto file = files.Open(File::Open("data"));
-  for (unsigned i = 0; i < kStatements; ++i) {
-    states_.push_back(states_.back());
+  for (unsigned i = first; i < last; ++i) {
+    states.push_back(states.back());
     bool isCommitted = i % 9 == 5;
     if (isCommitted) file->BeginTransaction();
-    RunStatement(file.get(), states_.back(), i, kStatements);
+    RunStatement(file.get(), states.back(), i, kStatements);
     if (isCommitted) file->EndTransaction(true);
     note(isCommitted);
-    if (i % 50 == 20) live_ = ReadWholeFile("data.vltlive");
     if (i % 40 != 39) continue;
     file->Close();
     note(true);
     file = files.Open(File::Open("data"));
     if (i % 80 == 79) {
-      ASSERT_TRUE(file->TryTakeAlone());
+      EXPECT_TRUE(file->TryTakeAlone());
     }
   }
-  ASSERT_TRUE(file->TryTakeAlone());
-  file->RebuildKey(1);
-  states_.push_back({});
-  file->Purge();
-  note(true);
-  states_.push_back({});
-  RunStatement(file.get(), states_.back(), 0, kStatements);
-  file->Close();
-  note(true);
-  events_ = std::move(record.events);
+  if (rebuilds) {
+    EXPECT_TRUE(file->TryTakeAlone());
+    file->RebuildKey(1);
+    states.push_back({});
+    file->Purge();
+    note(true);
+    states.push_back({});
+    RunStatement(file.get(), states.back(), 0, kStatements);
+    file->Close();
+    note(true);
+  }
+  work.events = record.events;
+  return work;
 }
 
-void PowerCutTest::CutAt(size_t count, unsigned written) {
-  std::map<std::string, FileOnDisk> disk = {{"data", created_}};
-  for (size_t i = 0; i < count; ++i)
-    if (events_[i].file != "data.vltlive")
-      disk[events_[i].file].Apply(events_[i], written, random_);
-  // The shared memory has a file too. Whatever the disk has of it belongs to another run of the system.
-  live_.replace(8, 8, "last run");
-  disk["data.vltlive"] = live_;
-  for (auto& [name, file] : disk) WriteWholeFile(name, file.OnDisk());
+// The answer is what the file holds afterwards.
+Model PowerCutTest::CutAt(const Work& work, size_t count, unsigned written) {
+  FileOnDisk disk(work.before);
+  for (size_t i = 0; i < count; ++i) disk.Apply(work.events[i], written, random_);
+  WriteWholeFile("data", disk.OnDisk());
 
   size_t last = 0;
-  while (last + 1 < moments_.size() && moments_[last].events < count) ++last;
+  while (last + 1 < work.moments.size() && work.moments[last].events < count) ++last;
   EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
   KeyedFiles files;
   auto file = files.Open(File::Open("data"));
   Model found = ReadAll(*file, 0);
   file->Close();
+  EXPECT_LT(FindFile("data")->size, kMostBytes);
   EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
-  size_t safe = moments_[last > 0 ? last - 1 : 0].safe;
-  bool isKnown = std::find(states_.begin() + static_cast<ptrdiff_t>(safe), states_.end(), found) !=
-                 states_.end();
-  EXPECT_TRUE(isKnown) << found.size() << " records, " << states_[safe].size() << " were safe";
+  size_t safe = work.moments[last > 0 ? last - 1 : 0].safe;
+  bool isKnown = std::find(work.states.begin() + static_cast<ptrdiff_t>(safe), work.states.end(),
+                           found) != work.states.end();
+  EXPECT_TRUE(isKnown) << found.size() << " records, " << work.states[safe].size() << " were safe";
+  return found;
+}
+
+Model PowerCutTest::CutAnywhere(const Work& work) {
+  size_t count = random_() % (work.events.size() + 1);
+  unsigned written = std::array{0, 10, 50, 90, 100}[random_() % 5];
+  SCOPED_TRACE(testing::Message() << "after " << count << " of " << work.events.size()
+                                  << " events, " << written << " % written");
+  return CutAt(work, count, written);
 }
 
 TEST_P(PowerCutTest, LeavesTheFileWhole) {
-  Run();
-  for (int cuts = IsLongRun() ? 1000 : 40; cuts > 0 && !HasFailure(); --cuts) {
-    size_t count = random_() % (events_.size() + 1);
-    unsigned written = std::array{0, 10, 50, 90, 100}[random_() % 5];
-    SCOPED_TRACE(testing::Message() << "after " << count << " of " << events_.size() << " events, "
-                                    << written << " % written");
-    CutAt(count, written);
+  KeyedFiles().Create("data", DefinitionFor(GetParam().format, GetParam().anyLength));
+  const Work work = Run({}, 0, kStatements, true);
+  for (int cuts = IsLongRun() ? 1000 : 20; cuts > 0 && !HasFailure(); --cuts) {
+    const Model found = CutAnywhere(work);
+    if (cuts % 4 != 0) continue;
+    // Work goes on with what is left, and the power goes again.
+    const unsigned first = random_() % (kStatements - 10);
+    CutAnywhere(Run(found, first, first + 10, false));
   }
 }
 

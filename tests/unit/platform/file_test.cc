@@ -53,19 +53,6 @@ TEST_F(FileTest, CannotBeErasedOrRenamedWhileOpen) {
   EXPECT_EQ(OsNumberOf([] { EraseFile("other"); }), kOsNotFound);
 }
 
-TEST_F(FileTest, TakesAlongWhatStandsBesideIt) {
-  Make("data", "abc");
-  File data = File::Open("data");
-  EXPECT_FALSE(data.OpenBeside(kRedoSuffix, false));
-  data.OpenBeside(kRedoSuffix, true).Write(0, "old");
-  EXPECT_FALSE(data.IsShared());
-  data.Close();
-  RenameFile("data", "other");
-  EXPECT_EQ(File::Open("other").OpenBeside(kRedoSuffix, false).Read(0, 9), "old");
-  EraseFile("other");
-  EXPECT_EQ(ListFolder(".").size(), 2u) << "only . and .. are left";
-}
-
 TEST_F(FileTest, LocksRegionsBetweenProcessesAndChannels) {
   Make("data", "");
   File mine = File::Open("data"), second = File::Open("data");

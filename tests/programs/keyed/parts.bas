@@ -1,0 +1,12 @@
+! A file of the older format that goes on in others keeps them when it is renamed, and takes them along.
+SET_PARAM 'MB'=1
+KEYED "F",8,0,-400,OPT="0"; OPEN (1)"F"
+FOR I=1 TO 4000; WRITE (1,KEY=STR(I))DIM(300,"x"); NEXT I
+CLOSE (1)
+RENAME "F" TO "G"; OPEN (1)"G"
+READ (1,KEY="4000")A$; PRINT LEN(A$)             ! =>  300
+CLOSE (1)
+OPEN (1)"G.001"                                  ! its name went along
+CLOSE (1); ERASE "G"
+OPEN (1,ERR=GONE)"G.001"; PRINT "still there"
+GONE: PRINT ERR                                  ! =>  12

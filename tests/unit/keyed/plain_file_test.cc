@@ -1,0 +1,246 @@
+// A keyed file in use is treated like any other file: renamed, linked, copied, replaced, cut off. Nothing that a
+// program was told is written gets lost by it.
+#include <gtest/gtest.h>
+#include <sched.h>
+#include <signal.h>
+#include <sys/mount.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "keyed/check/check.h"
+#include "keyed/keyed_file.h"
+#include "keyed/layouts.h"
+#include "platform/folder.h"
+#include "platform/other_process.h"
+#include "platform/scratch.h"
+
+namespace vlt {
+namespace {
+
+namespace fs = std::filesystem;
+
+class PlainFileTest : public ScratchFolder, public testing::WithParamInterface<Layout> {
+ protected:
+  PlainFileTest() { Create(); }
+
+  void Create() { files_.Create("F", GetParam().Define(8, 100)); }
+
+  static std::unique_ptr<KeyedFile> Open(KeyedFiles& files, const char* name = "F") {
+    return files.Open(File::Open(name));
+  }
+
+  static void Write(KeyedFile& file, int first, int count = 1) {
+    for (int i = first; i < first + count; ++i)
+      ASSERT_EQ(file.Write({.key = std::to_string(i)}, "record " + std::to_string(i)),
+                KeyedAnswer::kDone);
+  }
+
+  // By a second program, which closes the file.
+  static void WriteElsewhere(const char* name, int first, int count = 1) {
+    EXPECT_EQ(InOtherProcess([&] {
+                KeyedFiles files;
+                Write(*Open(files, name), first, count);
+                return HasFailure();
+              }),
+              0);
+  }
+
+  // By one that is killed afterwards.
+  static void WriteAndDie(const char* name, int first, int count, int pauseAfter = 0) {
+    EXPECT_EQ(InOtherProcess([&] {
+                KeyedFiles files;
+                auto file = Open(files, name);
+                Write(*file, first, pauseAfter ? pauseAfter : count);
+                if (pauseAfter) {
+                  while (!file->Flush()) usleep(50000);
+                  Write(*file, first + pauseAfter, count - pauseAfter);
+                }
+                return kill(getpid(), SIGKILL);
+              }),
+              -SIGKILL);
+  }
+
+  // The records of a file that is sound.
+  uint64_t RecordsOf(const char* name) {
+    EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
+    return InOtherProcess([&] {
+      KeyedFiles files;
+      auto file = Open(files, name);
+      uint64_t count = 0;
+      std::string_view data;
+      while (file->Read({}, data) == KeyedAnswer::kDone) ++count;
+      return static_cast<int>(count == file->Records() ? count : 255);
+    });
+  }
+
+  // Nothing stands beside a file, open or not.
+  static int FilesHere() {
+    return static_cast<int>(std::distance(fs::directory_iterator("."), fs::directory_iterator()));
+  }
+
+  KeyedFiles files_;
+};
+
+TEST_P(PlainFileTest, IsRenamedOrLinkedWhileOpen) {
+  for (const bool isLink : {false, true}) {
+    SCOPED_TRACE(isLink);
+    auto file = Open(files_);
+    Write(*file, 1);
+    EXPECT_EQ(FilesHere(), 1);
+    if (isLink)
+      fs::create_hard_link("F", "G");
+    else
+      fs::rename("F", "G");
+    WriteElsewhere("G", 2);
+    Write(*file, 3);
+    file->Close();
+    EXPECT_EQ(RecordsOf("G"), 3u);
+    fs::remove("G");
+    fs::remove("F");
+    Create();
+  }
+}
+
+TEST_P(PlainFileTest, IsReplacedWhileOpen) {
+  auto file = Open(files_);
+  Write(*file, 1, 5);
+  fs::copy_file("F", "N");
+  fs::rename("N", "F");
+  WriteAndDie("F", 6, 3);
+  file->Close();
+  EXPECT_EQ(RecordsOf("F"), 8u);
+}
+
+TEST_P(PlainFileTest, LeavesNothingToTheNextOfItsName) {
+  WriteAndDie("F", 1, 100);
+  fs::remove("F");
+  Create();
+  EXPECT_EQ(RecordsOf("F"), 0u);
+}
+
+// What a restart of the machine in good order leaves is the same as a copy: all bytes, and no memory of the run.
+TEST_P(PlainFileTest, IsCopiedAfterAKill) {
+  WriteAndDie("F", 1, 200, 5);
+  fs::copy_file("F", "G");
+  EXPECT_EQ(RecordsOf("F"), 200u);
+  EXPECT_EQ(RecordsOf("G"), 200u);
+  WriteAndDie("G", 1000, 20);
+  WriteAndDie("G", 1020, 20);
+  EXPECT_EQ(RecordsOf("G"), 240u);
+}
+
+TEST_P(PlainFileTest, IsRestoredWhileOpen) {
+  auto file = Open(files_);
+  Write(*file, 1, 5);
+  fs::copy_file("F", "N");
+  Write(*file, 100, 500);
+  for (int i = 0; i < 30 && !file->Flush(); ++i) usleep(50000);
+  fs::copy_file("N", "F", fs::copy_options::overwrite_existing);
+  Write(*file, 1000);
+  file->Close();
+  EXPECT_EQ(RecordsOf("F"), 6u);
+}
+
+TEST_P(PlainFileTest, IsCutOffWhileOpen) {
+  auto file = Open(files_);
+  Write(*file, 1, 100);
+  fs::resize_file("F", 0);
+  for (int tries = 0; tries < 2; ++tries) try {
+      file->Write({.key = "z"}, "z");
+      ADD_FAILURE();
+    } catch (const ValueError& e) {
+      EXPECT_EQ(e.error, kBlockCutOff);
+    }
+}
+
+TEST_P(PlainFileTest, TakesOneDescriptor) {
+  auto file = Open(files_);
+  Write(*file, 1);
+  EXPECT_EQ(InOtherProcess([] {
+              KeyedFiles files;
+              const int next = dup(0);
+              close(next);
+              auto other = Open(files);
+              Write(*other, 2);
+              const int after = dup(0);
+              return after - next;
+            }),
+            1);
+  Write(*file, 3);
+  file->Close();
+  EXPECT_EQ(RecordsOf("F"), 3u);
+}
+
+// On a disk of 8 MB that other files fill up. True when this system lets a test have one.
+template <typename Work>
+bool OnFullDisk(Work work) {
+  constexpr int kNoDisk = 77;
+  const int answer = InOtherProcess([&] {
+    if (unshare(CLONE_NEWNS) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) return kNoDisk;
+    mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
+    if (mount("tmpfs", ".", "tmpfs", 0, "size=8m") != 0) return kNoDisk;
+    if (chdir(fs::current_path().c_str()) != 0) return kNoDisk;
+    try {
+      work();
+    } catch (const ValueError& e) {
+      ADD_FAILURE() << "error " << static_cast<int>(e.error);
+    }
+    return testing::Test::HasFailure() ? 1 : 0;
+  });
+  EXPECT_TRUE(answer == 0 || answer == kNoDisk) << answer;
+  return answer != kNoDisk;
+}
+
+void FillDisk() {
+  std::ofstream filler("filler");
+  for (size_t piece : {65536, 4096, 1}) {
+    const std::string bytes(piece, 'x');
+    while (filler.write(bytes.data(), static_cast<std::streamsize>(piece)).flush()) continue;
+    filler.clear();
+  }
+}
+
+TEST_P(PlainFileTest, KeepsWhatItTookWhenTheDiskIsFull) {
+  const bool isPossible = OnFullDisk([&] {
+    Create();
+    KeyedFiles files;
+    auto file = Open(files);
+    Write(*file, 0, 20);
+    FillDisk();
+    int written = 20;
+    try {
+      for (; written < 3000; ++written)
+        file->Write({.key = std::to_string(written)}, std::string(100, 'x'));
+      ADD_FAILURE() << "the disk should be full";
+    } catch (const OsError& e) {
+      EXPECT_EQ(e.number, kOsDiskFull);
+    }
+    EXPECT_EQ(file->Remove({.key = "3"}), KeyedAnswer::kDone);
+    EXPECT_EQ(file->Write({.key = "4"}, "rewritten"), KeyedAnswer::kDone);
+    file->Close();
+    EXPECT_EQ(RecordsOf("F"), static_cast<uint64_t>(written - 1) % 256);
+
+    // A transaction that finds no room leaves all as it was, and may be tried again.
+    fs::remove("filler");
+    file = Open(files);
+    Write(*file, 1);
+    const uint64_t before = file->Records();
+    FillDisk();
+    file->BeginTransaction();
+    for (int i = 0; i < 500; ++i)
+      file->Write({.key = "t" + std::to_string(i)}, std::string(100, 'x'));
+    EXPECT_EQ(OsNumberOf([&] { KeyedFile::CommitTogether({file.get()}); }), kOsDiskFull);
+    fs::remove("filler");
+    KeyedFile::CommitTogether({file.get()});
+    file->EndTransaction(true);
+    EXPECT_EQ(file->Records(), before + 500);
+  });
+  if (!isPossible) GTEST_SKIP() << "no disk of its own";
+}
+
+INSTANTIATE_TEST_SUITE_P(Layouts, PlainFileTest, kAllLayouts, NameOf);
+
+}  // namespace
+}  // namespace vlt
