@@ -28,7 +28,7 @@ class SqlChannel : public Channel {
              std::shared_ptr<State> state)
       : Channel(i, *opening.kind), session_(std::move(session)), state_(std::move(state)) {}
 
-  void Close() override { session_.reset(); }
+  void Close() override { LeaveSession(in, std::move(session_)); }
 
  protected:
   void Run(const Statement& statement, Rows& rows) {

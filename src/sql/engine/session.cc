@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include "core/ports.h"
+#include "core/waiting.h"
+#include "platform/clock.h"
+
 namespace vlt::sql {
 
 Session::Session(std::string name, std::unique_ptr<Client> client)
@@ -57,8 +61,32 @@ SessionPtr OpenSession(State& state, const std::string& name, bool isAlone,
   return session;
 }
 
+namespace {
+
+constexpr int kIdleFor = 10000;  // milliseconds
+
+void DropIdle(Interpreter& in) {
+  State& state = *in.sqlState;
+  const int64_t now = Ticks();
+  std::erase_if(state.idle, [now](const IdleSession& one) { return now - one.since >= kIdleFor; });
+  if (state.idle.empty()) in.host->StopTimer(std::exchange(state.idleTimer, 0));
+}
+
+}  // namespace
+
+// What lies in a file takes no time to connect, and the file may be erased.
+void LeaveSession(Interpreter& in, SessionPtr session) {
+  if (!session || session.use_count() > 1 || session->Name().empty() || !session->IsUsable() ||
+      !session->Kind().place.empty())
+    return;
+  State& state = *in.sqlState;
+  state.idle.push_back({std::move(session), Ticks()});
+  if (!state.idleTimer) state.idleTimer = in.host->StartTimer(kIdleFor, [&in] { DropIdle(in); });
+}
+
 void RaiseFailure(Interpreter& in, const Failure& failure) {
   if (failure.trouble == Trouble::kBusy) RaiseError(in, Error::Busy);
+  if (TakeSignals(in)) RaiseError(in, Error::Interrupted);  // that is why it has failed
   in.errors.apiText = failure.text;
   in.errors.apiTextOf = static_cast<int>(Error::SystemCall);
   RaiseError(in, Error::SystemCall);

@@ -37,8 +37,16 @@ class Session {
 };
 using SessionPtr = std::shared_ptr<Session>;
 
+// A server takes long to connect, and programs open a table for one record.
+struct IdleSession {
+  SessionPtr session;
+  int64_t since;
+};
+
 struct State {
   std::vector<std::weak_ptr<Session>> sessions;
+  std::vector<IdleSession> idle;  // for some seconds behind their last channels
+  int idleTimer = 0;
   std::vector<SessionPtr>
       changed;  // they live on until the transaction ends, also without a channel
   bool inTransaction = false;
@@ -47,6 +55,9 @@ struct State {
 // A connection that is there, or the one that `connect` makes.
 SessionPtr OpenSession(State& state, const std::string& name, bool isAlone,
                        const std::function<std::unique_ptr<Client>()>& connect);
+
+// A channel has no more use for it.
+void LeaveSession(Interpreter& in, SessionPtr session);
 
 std::unique_ptr<TransactionPart> MakeTransactionPart(Interpreter& in, std::shared_ptr<State> state);
 

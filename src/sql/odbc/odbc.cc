@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "platform/library.h"
 #include "sql/databases.h"
+#include "sql/odbc/watch.h"
 
 namespace vlt::sql {
 namespace {
@@ -22,7 +23,7 @@ struct Calls {
       each(SQLDisconnect) each(SQLGetInfo) each(SQLGetDiagRecW) each(SQLPrepareW)              \
           each(SQLBindParameter) each(SQLExecute) each(SQLFetch) each(SQLGetData)              \
               each(SQLNumResultCols) each(SQLDescribeColW) each(SQLRowCount) each(SQLFreeStmt) \
-                  each(SQLGetConnectAttr) each(SQLMoreResults)
+                  each(SQLGetConnectAttr) each(SQLMoreResults) each(SQLCancel)
 #define VLT_DECLARE(name) decltype(&::name) name = nullptr;
   VLT_ODBC_CALLS(VLT_DECLARE)
 #undef VLT_DECLARE
@@ -130,6 +131,7 @@ class OdbcClient : public Client {
 
   void Run(const Statement& statement, Rows& rows) override {
     SQLHSTMT handle = Prepared(statement.Text());
+    const Watch::Running running(watch_, handle);
     rows.Clear();
     std::vector<WideText> texts;
     std::vector<SQLLEN> lengths(statement.Values().size());
@@ -309,6 +311,7 @@ class OdbcClient : public Client {
   bool isConnected_ = false;
   const Database* database_ = nullptr;
   std::list<std::pair<std::string, SQLHSTMT>> prepared_;
+  Watch watch_{[this](void* statement) { odbc_.SQLCancel(statement); }};
 };
 
 }  // namespace

@@ -1,0 +1,10 @@
+! A connection that the server has ended is an error with its words; opened again, the table is there.
+! databases: postgresql
+SETERR *PROCEED
+OPEN (9)"[odb]test;;"; WRITE RECORD (9)"create table cust(id varchar(6) primary key)"
+OPEN (1)"[odb]test;cust;KEY=id"; WRITE (1)"A1"
+OPEN (8)"[odb]test;;UNIQUE"
+WRITE RECORD (8)"select pg_terminate_backend(pid) from pg_stat_activity where pid<>pg_backend_pid() and usename='tester' and datname=current_database()"
+READ (1,KEY="A1")I$; PRINT ERR,MSG(-1)<>""       ! =>  15 1
+CLOSE (1); CLOSE (9)
+OPEN (1)"[odb]test;cust;KEY=id"; READ (1,KEY="A1")I$; PRINT I$  ! => A1
