@@ -11,6 +11,7 @@ packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev unixodbc-dev l
 # tests' peers and databases. PostgreSQL takes part where it is installed.
 [ "$target" = vltwin ] || packages+=(qt6-base-dev libgdk-pixbuf-2.0-0 openssl libsqliteodbc odbc-mariadb
                                       mariadb-server-core mariadb-client-core)
+[ "$target" = vltwin ] || packages+=(qpdf poppler-utils)  # what tests look at PDF files with
 
 if [ ! -f "$build/build.ninja" ]; then
   missing=()

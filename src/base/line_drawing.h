@@ -24,13 +24,17 @@ enum class LineGlyph : char {
   kBottomTee,
 };
 
+// The letter for a digit; everything else stays.
+constexpr char LineDrawingLetter(char byte) {
+  constexpr std::string_view kLetters = "EFABCDHIJKG";  // for '0' to '9' and ':'
+  return byte >= '0' && byte <= ':' ? kLetters[static_cast<size_t>(byte - '0')] : byte;
+}
+
 // The Unicode character for a byte printed as graphics; '*' for one that names none.
 constexpr char32_t LineDrawing(char byte) {
   constexpr std::u32string_view kGlyphs = U"┌┐└┘─│┼├┤┬┴";
-  constexpr std::string_view kDigits = "EFABCDHIJKG";  // for '0' to '9' and ':'
   if (byte == ' ') return U' ';
-  if (byte >= '0' && byte <= ':') byte = kDigits[static_cast<size_t>(byte - '0')];
-  size_t index = static_cast<size_t>(static_cast<unsigned char>(byte)) - 'A';
+  size_t index = static_cast<size_t>(static_cast<unsigned char>(LineDrawingLetter(byte))) - 'A';
   return index < kGlyphs.size() ? kGlyphs[index] : U'*';
 }
 

@@ -13,14 +13,29 @@
 
 namespace vlt {
 
+// Pictures that somebody still shows need not be made again.
 struct PictureShelf {
   struct Known {
-    uint64_t version;
+    std::string version;
     Picture picture;  // without its pixels
     std::weak_ptr<const std::vector<uint32_t>> pixels;
   };
 
-  std::map<std::string, Known> files;
+  template <typename Make>
+  Picture Get(const std::string& key, const std::string& version, Make make) {
+    if (const auto known = pictures.find(key); known != pictures.end()) {
+      Picture picture = known->second.picture;
+      picture.pixels = known->second.pixels.lock();
+      if (!picture.IsEmpty() && known->second.version == version) return picture;
+    }
+    Picture picture = make();
+    Known known = {version, picture, picture.pixels};
+    known.picture.pixels.reset();
+    if (!picture.IsEmpty()) pictures.insert_or_assign(key, std::move(known));
+    return picture;
+  }
+
+  std::map<std::string, Known> pictures;
   SketchBook sketches;
 };
 
@@ -44,14 +59,6 @@ bool HasEnding(std::string_view name) {
   return point != name.npos && (folder == name.npos || point > folder);
 }
 
-std::string FindPath(Interpreter& in, std::string name) {
-  if (!HasEnding(name)) name += ".bmp";
-  for (FileName places(in, name); places.Next();)
-    if (const auto file = FindFile(places.Path()); file && file->kind == FileKind::kFile)
-      return places.Path();
-  RaiseError(in, Error::NoFile);
-}
-
 Picture Load(Interpreter& in, const std::string& path, bool isBuiltIn, char option,
              std::optional<Rgb> face) {
   if (const std::string reason = WhyNoPictures(); !reason.empty())
@@ -71,6 +78,22 @@ Picture Load(Interpreter& in, const std::string& path, bool isBuiltIn, char opti
 
 }  // namespace
 
+// Another file of that name may have been made in the same moment.
+std::string FileVersion(const std::string& path) {
+  const std::optional<FileInfo> file = FindFile(path);
+  if (!file) return {};
+  return std::to_string(file->id.inode) + ':' + std::to_string(file->version) + ':' +
+         std::to_string(file->size);
+}
+
+std::string FindPictureFile(Interpreter& in, std::string name) {
+  if (!HasEnding(name)) name += ".bmp";
+  for (FileName places(in, name); places.Next();)
+    if (const auto file = FindFile(places.Path()); file && file->kind == FileKind::kFile)
+      return places.Path();
+  RaiseError(in, Error::NoFile);
+}
+
 Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& use) {
   PictureShelf& shelf = ShelfOf(in);
   const size_t comma = std::min(typed.find(','), typed.size());
@@ -79,24 +102,16 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
   const bool isBuiltIn = name.starts_with('!');
   if (isBuiltIn) {
     name.erase(0, 1);
-    if (Picture sketch = shelf.sketches.Draw(name, use.scale); !sketch.IsEmpty()) return sketch;
+    const std::string key = MapBytes(name, kUpperCase) + '*' + std::to_string(use.scale);
+    Picture sketch = shelf.Get(key, {}, [&] { return shelf.sketches.Draw(name, use.scale); });
+    if (!sketch.IsEmpty()) return sketch;
     name.insert(0, "*bmp/");
   }
-
-  const std::string path = FindPath(in, name);
-  const uint64_t version = FindFile(path)->version;
+  const std::string path = FindPictureFile(in, name);
   std::string key = path + ',' + option;
   if (use.face) key += ColourText(use.face);
-  PictureShelf::Known& known = shelf.files[key];
-  if (auto pixels = known.pixels.lock(); pixels && known.version == version) {
-    Picture picture = known.picture;
-    picture.pixels = std::move(pixels);
-    return picture;
-  }
-  Picture picture = Load(in, path, isBuiltIn, option, use.face);
-  known = {version, picture, picture.pixels};
-  known.picture.pixels.reset();
-  return picture;
+  return shelf.Get(key, FileVersion(path),
+                   [&] { return Load(in, path, isBuiltIn, option, use.face); });
 }
 
 std::string PictureNames(Interpreter& in) {

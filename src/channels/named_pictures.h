@@ -25,6 +25,11 @@ struct PictureUse {
 // as long as somebody has them and the file stays as it is.
 Picture FindPicture(Interpreter& in, std::string_view name, const PictureUse& use = {});
 
+// The path of a picture's file, for who reads that himself.
+std::string FindPictureFile(Interpreter& in, std::string name);
+// Another one as soon as the file has changed or been replaced.
+std::string FileVersion(const std::string& path);
+
 // The built-in ones, with commas between them.
 std::string PictureNames(Interpreter& in);
 

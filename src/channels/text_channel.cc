@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/parameter_names.h"
+#include "base/line_drawing.h"
 #include "drawing/printer_mnemonics.h"
 
 namespace vlt {
@@ -26,12 +27,6 @@ bool KeepsPlace(uint16_t code) {
   return code >> 8 == 'J' && IsPrinterMnemonic(code);
 }
 
-// Digits stand for line drawing characters too.
-char GlyphLetter(char c) {
-  constexpr std::string_view kLetters = "EFABCDHIJKG";
-  return c >= '0' && c <= ':' ? kLetters[static_cast<size_t>(c - '0')] : c;
-}
-
 }  // namespace
 
 void TextChannel::Send(std::string_view text) {
@@ -50,7 +45,7 @@ void TextChannel::Print(std::string_view text) {
   std::string mapped(text);
   for (char& c : mapped) {
     if (glyphs && c != ' ') {
-      const size_t index = static_cast<uint8_t>(GlyphLetter(c)) - size_t{'A'};
+      const size_t index = static_cast<uint8_t>(LineDrawingLetter(c)) - size_t{'A'};
       c = index < glyphs->text.size() ? glyphs->text[index] : '*';
     } else if (!glyphs && table->text.size() == 256) {
       c = table->text[static_cast<uint8_t>(c)];

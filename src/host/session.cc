@@ -17,6 +17,7 @@
 #include "core/source.h"
 #include "core/statements.h"
 #include "core/waiting.h"
+#include "devices/devices.h"
 #include "devices/tcp/tcp_channel.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/input_ring.h"
@@ -148,6 +149,7 @@ void RegisterRooms(Interpreter& in) {
   RegisterChannels(in);
   RegisterKeyed(in);
   RegisterSql(in);
+  RegisterDevices(in);
   RegisterNetwork(in);
   RegisterTerminal(in.handlers);
   ProgramListing::Register(in.handlers);

@@ -28,7 +28,6 @@ constexpr ChannelKind kKinds[] = {
      .takesRecordSize = true,
      .isDevice = true,
      .hasPage = true},
-    {.names = {"*pdf*"}, .code = {15, 1, 'F'}, .takesRecordSize = true, .isDevice = true},
     {.names = {"[dde]"}, .erase = EraseNowhere, .code = {1, 1, 'E'}},
 };
 

@@ -1,0 +1,368 @@
+#include "devices/page/page_channel.h"
+
+#include <algorithm>
+
+#include "base/characters.h"
+#include "base/line_drawing.h"
+#include "core/parameter_names.h"
+#include "drawing/font_text.h"
+#include "drawing/mnemonic_data.h"
+#include "drawing/printer_mnemonics.h"
+#include "drawing/window_mnemonics.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kFine = 1000;
+constexpr int kPointsOfInch = 72;
+constexpr int kPaperColour = 7;  // the colour of paper
+
+}  // namespace
+
+PageChannel::PageChannel(Interpreter& i, const ChannelKind& k, std::unique_ptr<PageTarget> target,
+                         const Font& font)
+    : Channel(i, k), target_(std::move(target)), font_(target_->FontOf(font)) {
+  fineLineHeight_ = target_->FineLineHeight(font_);
+  fineCellWidth_ = target_->FineCellWidth(font_);
+  MeasureGrid();
+}
+
+void PageChannel::MeasureGrid() {
+  const Size page = target_->PageSize();
+  const int64_t extra = 10 * in.parameters[ParameterName("!P")];
+  lines_ = static_cast<int>(int64_t{page.height} * kFine /
+                            std::max<int64_t>(fineLineHeight_ + extra, 1));
+  columns_ = static_cast<int>(int64_t{page.width} * kFine / std::max(fineCellWidth_, 1));
+}
+
+DeviceFacts PageChannel::AsDevice() {
+  return {.columns = columns_, .lines = lines_, .look = look_.word};
+}
+
+// Runs
+// -------------------------------------------------------------------------------------------------
+
+void PageChannel::Print(std::string_view text) {
+  run_ += text;
+  column_ += static_cast<int>(text.size());
+}
+
+Answer PageChannel::Write(const Request&, std::string_view record) {
+  PutText(record);
+  Mnemonic(MnemonicCode("LF"));
+  return Answer::kDone;
+}
+
+Point PageChannel::Place(int column) const {
+  const int64_t fine = int64_t{fineCellWidth_} * column - fineShift_;
+  return {
+      static_cast<int>(fine / kFine),
+      static_cast<int>(int64_t{fineLineHeight_} * line_ / kFine) + (pitch_ ? pitch_->lower : 0)};
+}
+
+void PageChannel::PrintRun() {
+  if (run_.empty() || isAborted_) return run_.clear();
+  const int count = static_cast<int>(run_.size()), start = column_ - count;
+  const int behind = ShownBackground(look_);
+  const bool covers = start < printedTo_;  // what is written over a text hides it
+  printedTo_ = std::max(printedTo_, column_);
+  TextLook look{.font = font(),
+                .colour = palette_.At(ShownForeground(look_)),
+                .filled = behind != kPaperColour || covers,
+                .behind = palette_.At(behind)};
+  look.font.bold |= look_.Has(kBlink) && target_->HasBold();
+  look.font.underlined |= look_.Has(kUnderline);
+  Point at = Place(start);
+  if (pitch_) fineShift_ += count * pitch_->fineNarrower;
+  if (look_.Has(kGraphics)) {
+    PrintLineCharacters(at, look);
+  } else if (!PrintSeparator(at, look)) {
+    at.x = JustifiedX(at.x);
+    target_->Text(at, run_, look);
+  }
+  run_.clear();
+}
+
+// Only a proportional font needs help to stand in its columns.
+int PageChannel::JustifiedX(int x) const {
+  if ((justify_ == Justify::kLeft && !isNumeric_) || !target_->IsProportional(font())) return x;
+  const auto cells = [this](size_t count) {
+    return static_cast<int>(int64_t{fineCellWidth_} * static_cast<int64_t>(count) / kFine);
+  };
+  if (justify_ == Justify::kCentre)
+    return x + (cells(run_.size()) - static_cast<int>(target_->Width(run_, font()))) / 2;
+  size_t whole = run_.size();
+  if (justify_ == Justify::kDecimal || isNumeric_) {
+    const size_t point = run_.find(static_cast<char>(in.parameters[param::kPoint]));
+    if (point != run_.npos) {
+      whole = point;
+    } else {
+      while (whole > 0 && !IsDigit(run_[whole - 1])) --whole;
+    }
+  }
+  return x + cells(whole) - static_cast<int>(target_->Width(run_.substr(0, whole), font()));
+}
+
+// A line of "-", "=" or "_" is drawn as one, where a proportional font would leave it too short.
+bool PageChannel::PrintSeparator(Point at, const TextLook& look) {
+  if (!drawsSeparators_ || run_.size() <= 2 || !target_->IsProportional(font()) ||
+      run_.find_first_not_of("-=_") != run_.npos)
+    return false;
+  const int height = fineLineHeight_ / kFine, thick = std::max(height / 12, 1);
+  for (size_t i = 0; i < run_.size(); ++i) {
+    const int left = static_cast<int>(int64_t{fineCellWidth_} * static_cast<int64_t>(i) / kFine);
+    const int right =
+        static_cast<int>(int64_t{fineCellWidth_} * static_cast<int64_t>(i + 1) / kFine);
+    const auto line = [&](int down) {
+      target_->Fill({at.x + left, at.y + down, right - left, thick}, look.colour);
+    };
+    if (run_[i] == '-') line(height / 2);
+    if (run_[i] == '=') line(height / 3), line(height / 3 + height / 5);
+    if (run_[i] == '_') line(height - thick);
+  }
+  return true;
+}
+
+// Half-lines from the middle of each cell: 1 left, 2 up, 4 right, 8 down. 'GD' gives others for the letters
+// from A on.
+void PageChannel::PrintLineCharacters(Point at, const TextLook& look) {
+  constexpr std::string_view kBuiltIn = "\x0C\x09\x06\x03\x05\x0A\x0F\x0E\x0B\x0D\x07";
+  constexpr int kAllWays = 15;
+  const MnemonicDefinition* own = FindDefinition(MnemonicCode("GD"));
+  const std::string_view ways = own ? std::string_view(own->text) : kBuiltIn;
+  const int height = fineLineHeight_ / kFine;
+  const int thick = std::max(fineCellWidth_ / kFine / 16, 1);
+  const auto left = [&](size_t i) {
+    return at.x + static_cast<int>(int64_t{fineCellWidth_} * static_cast<int64_t>(i) / kFine);
+  };
+  if (look.filled) target_->Fill({at.x, at.y, left(run_.size()) - at.x, height}, look.behind);
+  for (size_t i = 0; i < run_.size(); ++i) {
+    if (run_[i] == ' ') continue;
+    const size_t letter = static_cast<uint8_t>(LineDrawingLetter(run_[i])) - size_t{'A'};
+    const int way = letter < ways.size() ? ways[letter] : kAllWays;
+    const int x = left(i), width = left(i + 1) - x;
+    const int middle = x + (width - thick) / 2, centre = at.y + (height - thick) / 2;
+    const auto bar = [&](int flag, Box place) {
+      if (way & flag) target_->Fill(place, look.colour);
+    };
+    bar(1, {x, centre, middle + thick - x, thick});
+    bar(2, {middle, at.y, thick, centre + thick - at.y});
+    bar(4, {middle, centre, x + width - middle, thick});
+    bar(8, {middle, centre, thick, at.y + height - centre});
+  }
+}
+
+// Moves
+// -------------------------------------------------------------------------------------------------
+
+void PageChannel::MoveTo(int column, int line) {
+  PrintRun();
+  if (column < 0 || line < 0) {
+    if (in.parameters[param::kIgnoreMnemonicErrors]) return;
+    Refuse(Error::Position);
+  }
+  if (line != line_ && pitch_ && pitch_->endsWithLine) EndPitch();
+  column_ = printedTo_ = column;
+  line_ = line;
+  fineShift_ = pitch_ ? column * pitch_->fineNarrower : 0;
+}
+
+void PageChannel::MoveToColumn(int column) {
+  const int printedTo = printedTo_;
+  MoveTo(column, line_);
+  printedTo_ = std::max(printedTo_, printedTo);
+}
+
+void PageChannel::EndLine() {
+  if (pitch_ && pitch_->endsWithLine) EndPitch();
+  ++line_;
+  column_ = printedTo_ = fineShift_ = 0;
+  if (line_ >= lines_) EndPage();
+}
+
+void PageChannel::EndPage() {
+  if (pitch_ && pitch_->endsWithLine) EndPitch();
+  column_ = line_ = printedTo_ = fineShift_ = 0;
+  target_->EndPage();
+}
+
+// Mnemonics
+// -------------------------------------------------------------------------------------------------
+
+void PageChannel::EndPitch() {
+  pitch_.reset();
+  fineShift_ = 0;
+}
+
+void PageChannel::SetPitch(const Font& wish, bool endsWithLine) {
+  const Font font = target_->FontOf(wish);
+  pitch_ = {font, fineCellWidth_ - target_->FineCellWidth(font),
+            static_cast<int>((font_.height - font.height) * 3 / 4), endsWithLine};
+}
+
+void PageChannel::ScalePitch(uint16_t code, int up, int down) {
+  if (RunDefinition(code)) return;
+  Font font = font_;
+  const int size = static_cast<int>(font.height);
+  font.height = std::max((size * up + down - 1) / down, 1);
+  SetPitch(font, code == MnemonicCode("EP"));
+}
+
+// What a program has defined for a mnemonic is the font that it chooses.
+bool PageChannel::RunDefinition(uint16_t code) {
+  const MnemonicDefinition* definition = FindDefinition(code);
+  if (!definition || definition->text.empty()) return false;
+  const FontWish wish = ReadFontText(definition->text, UnknownLetters::kIgnored);
+  SetPitch(MakeFont(wish, {.lineHeight = static_cast<int>(font_.height), .usual = font_}, font_),
+           false);
+  return true;
+}
+
+bool PageChannel::SetLook(uint16_t code) {
+  const char letter = static_cast<char>(code >> 8), second = static_cast<char>(code);
+  if (letter == 'f' || letter == 'b') {
+    const int colour = static_cast<uint8_t>(second);
+    look_ = letter == 'f' ? look_.WithForeground(colour) : look_.WithBackground(colour);
+    return true;
+  }
+  if ((letter == 'F' || letter == 'B') && second >= '0' && second <= '?') {
+    look_ = letter == 'F' ? look_.WithForeground(second - '0') : look_.WithBackground(second - '0');
+    return true;
+  }
+  constexpr struct {
+    uint16_t on, off;
+    AttributeSwitch which;
+  } kSwitches[] = {{MnemonicCode("BB"), MnemonicCode("EB"), kBlink},
+                   {MnemonicCode("BR"), MnemonicCode("ER"), kReverse},
+                   {MnemonicCode("BU"), MnemonicCode("EU"), kUnderline},
+                   {MnemonicCode("GS"), MnemonicCode("GE"), kGraphics}};
+  for (const auto& s : kSwitches) {
+    if (code != s.on && code != s.off) continue;
+    look_ = look_.With(s.which, code == s.on);
+    return true;
+  }
+  return false;
+}
+
+bool PageChannel::SetJustification(uint16_t code) {
+  switch (code) {
+    case MnemonicCode("JL"):
+      justify_ = Justify::kLeft;
+      return true;
+    case MnemonicCode("JR"):
+      justify_ = Justify::kRight;
+      return true;
+    case MnemonicCode("JC"):
+      justify_ = Justify::kCentre;
+      return true;
+    case MnemonicCode("JD"):
+      justify_ = Justify::kDecimal;
+      return true;
+    case MnemonicCode("JN"):
+    case MnemonicCode("JS"):
+      isNumeric_ = code == MnemonicCode("JN");
+      return true;
+    default:
+      return false;
+  }
+}
+
+void PageChannel::Mnemonic(uint16_t code) {
+  // These two also count for what was just printed.
+  if (code != MnemonicCode("JN") && code != MnemonicCode("JS")) PrintRun();
+  if (isAborted_ || SetLook(code) || SetJustification(code)) return;
+  switch (code) {
+    case MnemonicCode("LF"):
+      return EndLine();
+    case MnemonicCode("FF"):
+    case MnemonicCode("CS"):
+      return EndPage();
+    case MnemonicCode("CR"):
+      column_ = fineShift_ = 0;
+      return;
+    case MnemonicCode("+S"):
+    case MnemonicCode("-S"):
+      drawsSeparators_ = code == MnemonicCode("+S");
+      return;
+    case MnemonicCode("AB"):
+      isAborted_ = true;
+      return;
+    case MnemonicCode("CP"):
+      return ScalePitch(code, 5, 8);
+    case MnemonicCode("EP"):
+      return ScalePitch(code, 2, 1);
+    case MnemonicCode("SP"):
+      return EndPitch();
+    case MnemonicCode("DF"):
+      EndPitch();
+      fineLineHeight_ = target_->FineLineHeight(font_);
+      fineCellWidth_ = target_->FineCellWidth(font_);
+      return MeasureGrid();
+    case MnemonicCode("L6"):
+    case MnemonicCode("L8"):
+      fineLineHeight_ = kPointsOfInch * kFine / (code == MnemonicCode("L6") ? 6 : 8);
+      return MeasureGrid();
+    default:
+      RunDefinition(code);
+  }
+}
+
+void PageChannel::SetColour(bool behind, std::string_view data) {
+  MnemonicData bytes(data);
+  int number = 0;
+  if (data.size() == 2 && data[0] == 0) {
+    number = bytes.Word();
+  } else {
+    const std::optional<Rgb> colour = palette_.Parse(bytes.CountedText());
+    if (!colour || bytes.missing) Refuse(Error::Position);
+    number = palette_.Add(*colour);
+  }
+  look_ = behind ? look_.WithBackground(number) : look_.WithForeground(number);
+}
+
+void PageChannel::WindowMnemonic(uint8_t kind, std::string_view data) {
+  using namespace window_mnemonic;
+  constexpr int kPerInch = kPointsOfInch * kFine * 100;  // for hundredths
+  constexpr uint8_t kPrintOffset = 37;
+  PrintRun();
+  if (isAborted_) return;
+  MnemonicData bytes(data);
+  try {
+    switch (kind) {
+      case kLinesPerInch:
+        fineLineHeight_ = kPerInch / std::max(bytes.Word(), 1);
+        return MeasureGrid();
+      case kCharactersPerInch:
+        fineCellWidth_ = kPerInch / std::max(bytes.Word(), 1);
+        return MeasureGrid();
+      case kAttributes:
+        if (data.size() == 1 || data.size() == 3)
+          look_.word = (look_.word & Attributes::kColours) | static_cast<uint32_t>(bytes.Byte());
+        if (bytes.left() == 2) {
+          const int colour = bytes.Byte();
+          look_ = look_.WithForeground(colour == MnemonicData::kNone ? 0 : colour);
+          const int behind = bytes.Byte();
+          look_ = look_.WithBackground(behind == MnemonicData::kNone ? 0 : behind);
+        }
+        return;
+      case kTextColour:
+      case kColourBehind:
+        return SetColour(kind == kColourBehind, data);
+      case kOption:
+      case kLongOption: {
+        const std::string_view name = bytes.CountedText();
+        const std::string_view value = kind == kLongOption ? bytes.LongText() : bytes.CountedText();
+        if (bytes.missing || bytes.left() > 0) Refuse(Error::Position);
+        return target_->Set(name, value, {palette_, look_, fineCellWidth_, Place(column_)});
+      }
+      case kPrintOffset:
+        return;
+      default:
+        return target_->Draw(kind, data, {palette_, look_, fineCellWidth_, Place(column_)});
+    }
+  } catch (const ValueError&) {
+    if (!in.parameters[param::kIgnoreMnemonicErrors]) throw;
+  }
+}
+
+}  // namespace vlt

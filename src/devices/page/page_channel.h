@@ -1,0 +1,84 @@
+// Channels that print pages: a grid of cells with mnemonics, which is drawn run by run.
+//
+// A run is what was printed between two moves, mnemonics or ends of statements. Each begins where its column says,
+// so that a proportional font never shifts the grid. Numbers can be made to end ('JR'), or to have their decimal
+// point ('JD'), where they would in cells.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "channels/channel.h"
+#include "devices/page/page_target.h"
+#include "drawing/mnemonic_stream.h"
+#include "drawing/palette.h"
+
+namespace vlt {
+
+class PageChannel : public Channel, private TextSink {
+ public:
+  PageChannel(Interpreter& i, const ChannelKind& k, std::unique_ptr<PageTarget> target,
+              const Font& font);
+
+  void PutText(std::string_view text) override { stream_.Write(text, *this); }
+  void Mnemonic(uint16_t code) override;
+  void MoveTo(int column, int line) override;
+  void MoveToColumn(int column) override;
+  int Column() const override { return column_; }
+  int Line() const override { return line_; }
+  void EndText(const Request&) override { PrintRun(); }
+  Answer Write(const Request&, std::string_view record) override;
+  DeviceFacts AsDevice() override;
+
+ protected:
+  void PrintRun();
+  PageTarget& target() { return *target_; }
+  bool IsAborted() const { return isAborted_; }
+
+ private:
+  enum class Justify { kLeft, kRight, kCentre, kDecimal };
+  struct Pitch {  // another width of letters, until the line ends at the latest
+    Font font;
+    int fineNarrower;  // than a cell of the grid
+    int lower;
+    bool endsWithLine;
+  };
+
+  void Print(std::string_view text) override;
+  void WindowMnemonic(uint8_t kind, std::string_view data) override;
+
+  const Font& font() const { return pitch_ ? pitch_->font : font_; }
+  Point Place(int column) const;
+  void MeasureGrid();
+  void SetPitch(const Font& font, bool endsWithLine);
+  void ScalePitch(uint16_t code, int up, int down);
+  void EndPitch();
+  void EndLine();
+  void EndPage();
+  bool SetLook(uint16_t code);
+  bool SetJustification(uint16_t code);
+  bool RunDefinition(uint16_t code);
+  void SetColour(bool behind, std::string_view data);
+  void PrintLineCharacters(Point at, const TextLook& look);
+  bool PrintSeparator(Point at, const TextLook& look);
+  int JustifiedX(int x) const;
+
+  std::unique_ptr<PageTarget> target_;
+  MnemonicStream stream_;
+  Palette palette_;
+  std::string run_;  // ends at the column
+  int column_ = 0, line_ = 0;
+  int printedTo_ = 0;  // the highest column on this line
+  int fineCellWidth_ = 0, fineLineHeight_ = 0, columns_ = 0, lines_ = 0;
+  int fineShift_ = 0;  // how far the letters of a pitch have fallen behind the grid
+  Attributes look_{0x70000};
+  Font font_;
+  std::optional<Pitch> pitch_;
+  Justify justify_ = Justify::kLeft;
+  bool isNumeric_ = false;        // JN
+  bool drawsSeparators_ = false;  // +S
+  bool isAborted_ = false;
+};
+
+}  // namespace vlt

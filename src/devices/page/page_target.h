@@ -1,0 +1,47 @@
+// What the pages of a channel land on: a PDF file, paper or a picture.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "drawing/attributes.h"
+#include "drawing/canvas.h"
+
+namespace vlt {
+
+class Palette;
+
+// What drawings need to know of the page's text.
+struct PageState {
+  const Palette& palette;
+  Attributes look;
+  int fineCellWidth;  // a drawing's unit is a sixteenth of it
+  Point pen;          // where the next character would stand
+};
+
+// Places are counted from the corner where printing begins, in points of a PDF file or dots of paper. What is
+// called fine is a thousandth of that.
+class PageTarget {
+ public:
+  virtual ~PageTarget() = default;
+
+  virtual void EndPage() = 0;  // what follows begins the next one
+  virtual Size PageSize() const = 0;
+
+  // Fonts have heights of letters. An unknown face gives what the target takes in its place.
+  virtual Font FontOf(const Font& wish) const = 0;
+  virtual bool IsProportional(const Font& font) const = 0;
+  virtual int FineCellWidth(const Font& font) const = 0;
+  virtual int FineLineHeight(const Font& font) const = 0;
+  virtual bool HasBold() const { return true; }  // for 'BB'
+  virtual double Width(std::string_view text, const Font& font) const = 0;
+
+  virtual void Text(Point at, std::string_view text, const TextLook& look) = 0;
+  virtual void Fill(Box place, Rgb colour) = 0;
+  // A drawing mnemonic. Error::Position for one that the target cannot do.
+  virtual void Draw(uint8_t kind, std::string_view data, const PageState& state) = 0;
+  // For the window setting of that name, such as BOOKMARK.
+  virtual void Set(std::string_view /*name*/, std::string_view /*value*/, const PageState&) {}
+};
+
+}  // namespace vlt

@@ -1,0 +1,129 @@
+#include "devices/pdf/pdf_file.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "base/encoding.h"
+#include "platform/folder.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kWriteAtOnce = 256 * 1024;
+
+// Where both encodings have the same characters.
+bool IsSameInPdf(char c) {
+  const uint8_t byte = static_cast<uint8_t>(c);
+  return (byte >= 0x20 && byte < 0x7F) || (byte > 0xA0 && byte != 0xAD);
+}
+
+std::string OffsetLine(uint64_t offset) {
+  std::string digits = std::to_string(offset);
+  return digits.insert(0, 10 - std::min<size_t>(digits.size(), 10), '0') + " 00000 n";
+}
+
+}  // namespace
+
+std::string PdfString(std::string_view bytes) {
+  std::string text = "(";
+  for (char c : bytes) {
+    if (c == '(' || c == ')' || c == '\\') text += '\\';
+    if (c == '\r')
+      text += "\\r";
+    else
+      text += c;
+  }
+  return text += ')';
+}
+
+std::string PdfText(std::string_view text) {
+  if (std::ranges::all_of(text, IsSameInPdf)) return PdfString(text);
+  std::string wide = "\xFE\xFF";
+  for (char c : text) {
+    const uint16_t unit = static_cast<uint16_t>(ToUnicode(c));
+    wide += static_cast<char>(unit >> 8);
+    wide += static_cast<char>(unit);
+  }
+  return PdfString(wide);
+}
+
+std::string Decimals(double value, int count) {
+  char digits[64];
+  const auto end =
+      std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, count);
+  return std::string(digits, end.ptr);
+}
+
+std::string Operation(std::initializer_list<int> operands, std::string_view name) {
+  std::string text;
+  for (int operand : operands) text.append(std::to_string(operand)).append(" ");
+  return text.append(name);
+}
+
+std::string ColourOperands(Rgb colour) {
+  return Decimals(colour.red / 255.0) + " " + Decimals(colour.green / 255.0) + " " +
+         Decimals(colour.blue / 255.0);
+}
+
+PdfFile::PdfFile(File file) : file_(std::move(file)) {
+  Line("%PDF-1.4");
+}
+
+void PdfFile::Write(std::string_view bytes) {
+  buffer_ += bytes;
+  if (buffer_.size() >= kWriteAtOnce) Flush();
+}
+
+void PdfFile::Flush() {
+  file_.WriteWhole(written_, buffer_);
+  written_ += buffer_.size();
+  buffer_.clear();
+}
+
+void PdfFile::Line(std::string_view line) {
+  Write(line);
+  Write("\r\n");
+}
+
+int PdfFile::Begin() {
+  offsets_.push_back(written_ + buffer_.size());
+  Line(std::to_string(count()) + " 0 obj");
+  return count();
+}
+
+void PdfFile::End() {
+  Line("endobj");
+}
+
+void PdfFile::EndWithData(std::string_view bytes) {
+  Line("stream");
+  Write(bytes);
+  Line("\nendstream");
+  End();
+}
+
+void PdfFile::Finish(int catalog) {
+  const uint64_t table = written_ + buffer_.size();
+  const std::string size = std::to_string(count() + 1);
+  Line("xref");
+  Line("0 " + size);
+  Line("0000000000 65535 f");
+  for (uint64_t offset : offsets_) Line(OffsetLine(offset));
+  Line("trailer");
+  Line("<< /Size " + size);
+  Line("/Root " + std::to_string(catalog) + " 0 R");
+  Line("/Info 1 0 R");
+  Line(">>");
+  Line("startxref");
+  Line(std::to_string(table));
+  Line("%%EOF");
+  Flush();
+  file_.Close();
+}
+
+void PdfFile::Remove(const std::string& path) {
+  file_.Close();
+  EraseFile(path);
+}
+
+}  // namespace vlt

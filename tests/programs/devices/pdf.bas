@@ -1,0 +1,48 @@
+! PDF files, read back line by line and by the tools that others use.
+SET_PARAM 'HP'=0; SETERR *PROCEED
+OPEN (2,OPT="FILE=one.pdf;NOCOMPRESSION")"*pdf*"; PRINT (2)"A"; CLOSE (2)
+GOSUB SHOW                       ! => 18 764 Td(A) Tj
+                                 ! => /MediaBox [ 0 0 612 792]
+                                 ! => 0 9
+                                 ! => << /Size 9
+                                 ! => xref at the right place
+
+OPEN (2,OPT="FILE=one.pdf;NOCOMPRESSION;FORM=x:210mx297m;MARGIN=0:1i:0:1i")"*pdf*"
+PRINT (2)@(10,5),"B",'LPI'(8),@(0,10),"C",'TEXT'(160,160,"a(b)\c"),'RECTANGLE'(160,160,320,320)
+PRINT (2)'FRAME'(0,0,100,100,1); PRINT ERR                                           ! =>  29
+PRINT (2)'FF',"next",'OPTION'("BOOKMARK","Part A"+CHR(9)+"Chapter 1")
+PRINT (2)'OPTION'("BOOKMARK","Part A"+CHR(9)+"Chapter 2"); CLOSE (2)
+GOSUB SHOW                       ! => 90 699 Td(B) Tj
+                                 ! => 18 669 Td(C) Tj
+                                 ! => 90 687 Td(a\(b\)\\c) Tj
+                                 ! => 90 697 72 -72 re
+                                 ! => 18 759 Td(next) Tj
+                                 ! => /MediaBox [ 0 0 595 841]
+                                 ! => /MediaBox [ 0 0 595 841]
+                                 ! => /Count -2
+                                 ! => 0 14
+                                 ! => << /Size 14
+                                 ! => xref at the right place
+
+! Nothing printed, or given up: no file. A picture is stored once.
+OPEN (2)"*pdf*;FILE=none.pdf"; CLOSE (2); OPEN (2)"*pdf*;FILE=none.pdf"; PRINT (2)"x",'AB'; CLOSE (2)
+OPEN (1)"none.pdf"; PRINT ERR                                                        ! =>  12
+OPEN (2)"*pdf*"; PRINT ERR                                                           ! =>  12
+OPEN (2)"*pdf*;FILE=two.pdf;TITLE=Müller (€)"; FOR I=1 TO 3
+PRINT (2)"Page",I," ä€",'PICTURE'(0,100,160,260,"!Calendar"),'FF',; NEXT; CLOSE (2)
+SHELL WAIT "(qpdf --check two.pdf | grep -c 'No syntax'; pdfinfo two.pdf | grep -c 'Title: *Müller (€)'; grep -ac '/Subtype /Image' two.pdf; pdftotext two.pdf - | grep -c 'Page . ä€') >out"
+OPEN (1)"out"; FOR I=1 TO 4; READ (1)A$; PRINT A$; NEXT ! => 1
+                                 ! => 1
+                                 ! => 1
+                                 ! => 3
+END
+
+SHOW: OPEN (1)"one.pdf"; LAST$=""
+NEXT_LINE: READ (1,END=SHOWN)A$
+IF POS(" Tj"=A$)+POS(" re"=A$)+POS("Media"=A$)+POS("/Size"=A$)+POS("Count -"=A$)>0 THEN PRINT A$
+IF LAST$="xref" THEN PRINT A$
+IF LAST$="startxref" THEN PLACE=NUM(A$)
+LAST$=A$; GOTO NEXT_LINE
+SHOWN: CLOSE (1); OPEN (1,RECORD_SIZE=1)"one.pdf"; READ RECORD (1,IND=PLACE,SIZ=4)A$; CLOSE (1)
+PRINT A$," at the right place"
+RETURN
