@@ -44,23 +44,23 @@ constexpr Driver kMySql = {{.section = "MYSQL", .namesDatabase = true, .keepsBla
 
 template <const Driver& driver>
 constexpr ChannelKind Kind(std::string_view name, char letter) {
-  return {
-      .names = {name},
-      .open = [](Interpreter& in,
-                 Opening& opening) { return sql::OpenChannel(in, opening, driver, in.sqlState); },
-      .erase =
-          [](Interpreter& in, const std::string& path) {
-            sql::DropTable(in, path, driver, in.sqlState);
-            return true;
-          },
-      .withoutSecrets = WithoutPasswords,
-      .code = {1, 1, letter},
-      .hasKeys = true,
-      .countsRecords = true,
-      .takesPosition = true,
-      .takesNegativeIndex = true,
-      .purgesShared = true,
-      .unlocksAnyTime = true};
+  return {.names = {name},
+          .open = [](Interpreter& in,
+                     Opening& opening) { return sql::OpenChannel(in, opening, driver); },
+          .erase =
+              [](Interpreter& in, const std::string& path) {
+                sql::DropTable(in, path, driver);
+                return true;
+              },
+          .withoutSecrets = WithoutPasswords,
+          .code = {1, 1, letter},
+          .fact = sql::TableFact,
+          .hasKeys = true,
+          .countsRecords = true,
+          .takesPosition = true,
+          .takesNegativeIndex = true,
+          .purgesShared = true,
+          .unlocksAnyTime = true};
 }
 
 constexpr ChannelKind kKinds[] = {Kind<kOdbc>("[odb]", 'O'), Kind<kAdo>("[ado]", 'a'),

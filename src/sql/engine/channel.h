@@ -1,23 +1,39 @@
-// A table as a channel that works like a keyed file, and a channel that takes statements.
+// Opening what a name such as "[odb]shop;customers;KEY=id" leads to.
 #pragma once
 
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
 #include "channels/channel.h"
+#include "sql/engine/locks.h"
+#include "sql/engine/options.h"
 #include "sql/engine/session.h"
-#include "sql/engine/table.h"
 
 namespace vlt::sql {
 
-// What a prefix such as [odb] stands for.
+// What a prefix such as [odb] stands for. It lives as long as the program.
 struct Driver {
   Prefix prefix;
   std::unique_ptr<Client> (*connect)(const Options& options);
   const Paging* paging = nullptr;  // in place of the database's own
 };
 
-std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Driver& driver,
-                                     const std::shared_ptr<State>& state);
+std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Driver& driver);
 // ERASE takes a table away.
-void DropTable(Interpreter& in, std::string_view name, const Driver& driver,
-               const std::shared_ptr<State>& state);
+void DropTable(Interpreter& in, std::string_view name, const Driver& driver);
+// FIN(: the rows are only counted when somebody asks.
+std::optional<std::string> TableFact(Channel& channel, std::string_view name);
+
+// The two kinds of channels: a table that works like a keyed file, and one that takes statements.
+std::unique_ptr<Channel> OpenTable(Interpreter& in, const Opening& opening, const Options& options,
+                                   const std::vector<ColumnFacts>& facts, SessionPtr session,
+                                   const Driver& driver);
+std::unique_ptr<Channel> OpenStatements(Interpreter& in, const Opening& opening,
+                                        const Options& options, SessionPtr session);
+
+TableLock LockOf(Interpreter& in, const Options& options, const Session& session);
 
 }  // namespace vlt::sql

@@ -1,0 +1,12 @@
+! What a record can't hold stays in the table as it is.
+! databases: sqlite
+OPEN (9)"[odb]test;;"
+WRITE RECORD (9)"create table cust(id varchar(6) primary key, name varchar(10), credit integer)"
+WRITE RECORD (9)"insert into cust values('A1', char(321)||'ukasz', 1)"
+OPEN (1)"[odb]test;cust;KEY=id"
+READ (1,KEY="A1")I$,N$; PRINT N$                 ! => ?ukasz
+WRITE (1)I$,N$,2; WRITE (1)I$,N$
+OPEN (2)"[odb]test;;TSQL=select unicode(name),credit from cust"
+READ (2)U,C; PRINT U,C                           ! =>  321 2
+PRINT FIN(1,"NUMREC")                            ! => 1
+WRITE (1)I$,"Luke"; READ (1,KEY="A1")I$,N$; PRINT N$  ! => Luke
