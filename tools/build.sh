@@ -6,7 +6,7 @@ set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 target=${1:-all}
 build=${2:-$root/build}
-packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev unixodbc-dev libgtest-dev python3 tmux)
+packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev unixodbc-dev libgtest-dev python3 tmux)
 # Whoever only runs programs in a shell never installs a window system, nor what reads pictures, nor the
 # tests' peers and databases. PostgreSQL takes part where it is installed.
 [ "$target" = vltwin ] || packages+=(qt6-base-dev libgdk-pixbuf-2.0-0 openssl libsqliteodbc odbc-mariadb

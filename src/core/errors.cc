@@ -170,9 +170,14 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   in.jump = target;
 }
 
-void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
+void NoteLibraryText(Interpreter& in, std::string_view text, int code) {
   in.errors.apiText = std::string(text) + " (err/ret=" + std::to_string(in.errors.systemError) +
                       "/" + std::to_string(code) + ")";
+  in.errors.apiTextOf = -1;
+}
+
+void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
+  NoteLibraryText(in, text, code);
   in.errors.apiTextOf = static_cast<int>(error);
   RaiseError(in, error);
 }

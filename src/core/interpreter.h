@@ -268,6 +268,8 @@ struct Resume {};
 [[noreturn]] void RaiseError(Interpreter& in, Error error);
 // With what a library or the system says of it, for ERR("OSerr") and MSG(-1).
 [[noreturn]] void RaiseError(Interpreter& in, Error error, std::string_view text, int code = 0);
+// The same for MSG(-1) where no error is raised.
+void NoteLibraryText(Interpreter& in, std::string_view text, int code = 0);
 // With a text that tells more than the message of its number.
 [[noreturn]] void RaiseErrorSaying(Interpreter& in, Error error, std::string text);
 [[noreturn]] inline void RaiseError(Interpreter& in, int error) {

@@ -112,7 +112,9 @@ bool ReachesOut(Token function) {
 }
 
 PreparedLine::PreparedLine(const Line& line)
-    : expressions(line.code.size()), steps(line.code.size()), runsCode(RunsCode(line)) {}
+    : expressions(line.code.size() + 1),  // damaged code may lead a statement behind its line
+      steps(line.code.size()),
+      runsCode(RunsCode(line)) {}
 
 PreparedLine& Prepare(Line& line) {
   if (!line.prepared) line.prepared = std::make_unique<PreparedLine>(line);

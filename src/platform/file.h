@@ -77,6 +77,9 @@ class File {
   // same rights. Not open when there is none, or when it may not be made.
   File OpenBeside(std::string_view suffix, bool make) const;
   void EraseBeside(std::string_view suffix) const;
+  // The two take each other's name at one moment. False where the file system has no such exchange: the
+  // other one has then taken this one's name, and this one has none.
+  bool SwapWithBeside(std::string_view suffix) const;
 
   // Other computers cannot have it open too, and what was written once can be changed in memory
   // (file_memory.h) whatever the disk has left.

@@ -79,6 +79,21 @@ std::string ReadWholeFile(std::string_view name) {
   return content;
 }
 
+std::optional<std::string> ReadWithin(const std::string& folder, const std::string& name) {
+  char inside[PATH_MAX], target[PATH_MAX];
+  if (!realpath(folder.c_str(), inside)) return std::nullopt;
+  if (!realpath((folder + "/" + name).c_str(), target)) return std::nullopt;
+  struct stat status;
+  if (!std::string_view(target).starts_with(std::string(inside) + "/") ||
+      stat(target, &status) != 0 || !S_ISREG(status.st_mode))
+    return std::nullopt;
+  try {
+    return ReadWholeFile(NameFromNative(target));
+  } catch (const OsError&) {
+    return std::nullopt;
+  }
+}
+
 void WriteWholeFile(std::string_view name, std::string_view content) {
   const std::optional<FileInfo> there = FindFile(name);
   if (!there) {

@@ -2,12 +2,17 @@
 // Names are the program's (path.h); a refusal is an OsError (os_error.h).
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
 namespace vlt {
 
 std::string ReadWholeFile(std::string_view name);
+
+// A plain file at or below a folder, wherever the name tries to lead. Nothing for any other. Both are
+// named as the system does.
+std::optional<std::string> ReadWithin(const std::string& folder, const std::string& name);
 
 // The new content replaces the old at one moment: whoever reads gets one of the two whole, also
 // after a power cut. Rights stay as they are. kOsBusy while somebody has the file open. A device or

@@ -163,6 +163,22 @@ void MemberPath::Parse(Interpreter& in, const uint8_t* at) {
 // Reading
 // ------------------------------------------------------------------------------------------------
 
+// An error looks for an ERR= among the arguments first.
+class ArgumentErrors {
+ public:
+  ArgumentErrors(Interpreter& in, const uint8_t* arguments)
+      : functions_(in.errors.functions), size_(functions_.size()) {
+    functions_.push_back(arguments);
+  }
+  ~ArgumentErrors() {
+    if (functions_.size() > size_) functions_.resize(size_);
+  }
+
+ private:
+  std::vector<const uint8_t*>& functions_;
+  const size_t size_;
+};
+
 int64_t MemberPath::Handle(Interpreter& in) const {
   int64_t handle = ToInt32(handle_->AsNumber(in));
   if (handle == 0) RaiseError(in, Error::NoObject);
@@ -187,6 +203,8 @@ Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) co
     return member.arguments ? Call(in, object, member) : ReadProperty(in, object, member);
   }
   Cursor c(in, line_, member.arguments);
+  std::optional<ArgumentErrors> errors;
+  if (member.arguments) errors.emplace(in, member.arguments);
   if (member.arguments && c.At(Token::WordFrom)) RaiseError(in, Error::Object);  // has no class
   MemberRequest request{static_cast<int32_t>(handle), member.kind, member.name,
                         member.arguments ? &c : nullptr};
@@ -283,22 +301,6 @@ CallPattern PatternOf(const Arguments& arguments) {
   for (const Argument& argument : arguments) pattern.Add(argument.kind, argument.isArray);
   return pattern;
 }
-
-// An error looks for an ERR= among the arguments first.
-class ArgumentErrors {
- public:
-  ArgumentErrors(Interpreter& in, const uint8_t* arguments)
-      : functions_(in.errors.functions), size_(functions_.size()) {
-    functions_.push_back(arguments);
-  }
-  ~ArgumentErrors() {
-    if (functions_.size() > size_) functions_.resize(size_);
-  }
-
- private:
-  std::vector<const uint8_t*>& functions_;
-  const size_t size_;
-};
 
 Value MemberPath::Call(Interpreter& in, Object& object, const Member& member) const {
   ArgumentErrors errors(in, member.arguments);

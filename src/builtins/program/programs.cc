@@ -1,6 +1,7 @@
 #include "builtins/program/programs.h"
 
 #include "builtins/objects/object_statements.h"
+#include "builtins/objects/xml_documents.h"
 #include "builtins/program/program_files.h"
 #include "core/control.h"
 #include "core/parameter_names.h"
@@ -101,6 +102,7 @@ void Programs::End() {
   maps.Clear();
   LeaveAllPrograms();
   objects.DestroyAll();
+  memberOwners.clear();  // and with them their documents
 }
 
 void Programs::ClearingVariables() {
@@ -176,6 +178,7 @@ void Programs::ClearProgram() {
 
 void RegisterPrograms(Interpreter& in) {
   in.objects = std::make_unique<Programs>(in);
+  ProgramsOf(in).memberOwners.push_back(std::make_unique<XmlDocuments>());
   RegisterCalls(in.handlers);
   RegisterProgramFiles(in.handlers);
   RegisterMembers(in.handlers);

@@ -1,0 +1,9 @@
+DEF OBJECT X,"*XML"
+X'CREATE("made.xml","OVERWRITE=Y;DOC_ROOT=orders")
+FOR I=0 TO 299999
+X'BUILD("order",""); X'ADD_ATTRIBUTE("id",STR(I:"000000"))
+X'ADD_CHILDELEMENT("customer","C"+STR(MOD(I,5000):"00000")+" Miller and Sons, Springfield")
+X'ADD_CHILDELEMENT("date","2026-12-"+STR(MOD(I,28)+1:"00"))
+X'ADD_CHILDELEMENT("amount",STR(MOD(I,1000))+"."+STR(MOD(I,100):"00")); X'ADD_ATTRIBUTE("currency","EUR")
+X'COMMIT(); X'SET_ELEMENT("","",2,1,0)
+NEXT I

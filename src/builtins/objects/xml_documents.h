@@ -1,0 +1,38 @@
+// XML documents: DEF OBJECT X,"*XML" and what such an object can do. The work is done by the library
+// vltxml, which is loaded for the first of them.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "builtins/objects/member_access.h"
+
+namespace vlt {
+
+class XmlLibrary;
+
+struct XmlDocument {
+  bool isOpen = false;
+  bool isFile = true;  // else its source is the text itself
+  bool mayReplace = false;
+  bool isSax = false;  // a way of reading that nothing here supports
+  std::string root;    // of a new document, with its attributes
+};
+
+class XmlDocuments final : public MemberOwner {
+ public:
+  XmlDocuments();
+  ~XmlDocuments() override;
+
+  int32_t Make(Interpreter& in, const NewObjectRequest& request) override;
+  bool Drop(Interpreter& in, int32_t handle) override;
+  bool Read(Interpreter& in, const MemberRequest& request, Value& value) override;
+  bool Write(Interpreter& in, const MemberRequest& request, const Value& value) override;
+
+ private:
+  std::unique_ptr<XmlLibrary> library_;
+  std::map<int32_t, XmlDocument> documents_;
+};
+
+}  // namespace vlt

@@ -1,0 +1,127 @@
+#include "platform/amended_file.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "platform/path.h"
+#include "platform/process.h"
+
+namespace vlt {
+namespace {
+
+constexpr uint64_t kPage = 4096;
+constexpr size_t kPiece = 1 << 20;
+constexpr int kMillisecondsForOthers = 1000;
+// So soon after a change of our own nobody can have read the file, and be about to change it.
+constexpr uint64_t kTooSoonForOthers = 20000;
+
+int64_t Now() {
+  const auto now = std::chrono::system_clock::now().time_since_epoch();
+  return std::chrono::duration_cast<std::chrono::nanoseconds>(now).count();
+}
+
+// Keeps others from changing the file, if there is one.
+class Gate {
+ public:
+  explicit Gate(File* file) : file_(file) {
+    if (file_ && !file_->Lock(Region::Gate(), LockKind::kExclusive, kMillisecondsForOthers))
+      throw OsError(kOsBusy);
+  }
+  ~Gate() {
+    if (file_) file_->Unlock(Region::Gate());
+  }
+  Gate(const Gate&) = delete;
+
+ private:
+  File* const file_;
+};
+
+}  // namespace
+
+AmendedFile::AmendedFile(std::string_view name, const FileInfo& whenRead)
+    : name_(FullPath(name)), known_(whenRead) {}
+
+AmendedFile::~AmendedFile() {
+  if (copy_) file_.EraseBeside(suffix_);
+}
+
+void AmendedFile::Open() {
+  if (file_) return;
+  file_ = File::Open(name_);
+  if (file_.ReadOnly()) throw OsError(kOsBusy);
+}
+
+size_t AmendedFile::Read(uint64_t at, char* to, size_t room) {
+  Open();
+  return file_.Read(at, to, room);
+}
+
+// A file that was renamed, or replaced by another one, has a new version too. That of a change of our own
+// lies between the version before it and the moment when it was done.
+bool AmendedFile::IsAsKnown() const {
+  const FileInfo now = file_.Info();
+  const uint64_t last = std::max(known_.version, static_cast<uint64_t>(changedAt_));
+  return now.id == known_.id && now.size == known_.size && now.version >= known_.version &&
+         now.version <= last;
+}
+
+bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
+  Open();
+  const uint64_t size = known_.size + text.size() - (to - from);
+  const bool isInPlace = from / kPage == (size - 1) / kPage;
+  const bool isAlone = isInPlace && static_cast<uint64_t>(Now() - changedAt_) < kTooSoonForOthers;
+  const Gate gate(isAlone ? nullptr : &file_);
+  if (!isAlone && !IsAsKnown()) return false;
+
+  const uint64_t tailAt = known_.size - tail_.size();
+  if (to < tailAt || tail_.empty())
+    tail_ = file_.Read(to, known_.size - to);
+  else
+    tail_.erase(0, to - tailAt);
+  tail_.insert(0, text);
+  try {
+    if (isInPlace)
+      file_.Write(from, tail_);
+    else
+      WriteCopy(from);
+  } catch (const OsError&) {
+    tail_.clear();
+    throw;
+  }
+  if (tail_.size() > kPiece) tail_ = {};
+  same_ = std::min(same_, from);
+  known_.size = size;
+  changedAt_ = Now();
+  return true;
+}
+
+void AmendedFile::WriteCopy(uint64_t from) {
+  if (!copy_) {
+    suffix_ = ".new" + std::to_string(ProcessId()) + "-" + std::to_string(file_.Descriptor());
+    copy_ = file_.OpenBeside(suffix_, true);
+    if (!copy_) throw OsError(kOsBusy);
+    copy_.Resize(0);
+    same_ = 0;
+  }
+  while (same_ < from) {
+    const std::string piece = file_.Read(same_, std::min<uint64_t>(kPiece, from - same_));
+    copy_.Write(same_, piece);
+    same_ += piece.size();
+  }
+  copy_.Write(from, tail_);
+  if (file_.SwapWithBeside(suffix_)) {
+    std::swap(file_, copy_);
+    copy_.Unlock(Region::Gate());
+  } else {
+    file_ = std::move(copy_);
+    copy_ = File();
+  }
+  known_ = file_.Info();
+}
+
+void AmendedFile::Sync() {
+  if (file_) file_.Sync();
+}
+
+}  // namespace vlt

@@ -1,0 +1,48 @@
+// A file that a program adds to again and again, mostly at its end. Whoever reads it, and whoever comes
+// after a process that died in the middle of a change, finds it as it was before that change or behind it.
+//
+// A change within one page is written in place: the system never stops inside a page. Every other one
+// goes into a copy beside the file, and the two take each other's name. So the copy has to catch up with
+// the last few pages only.
+//
+// Somebody else's changes are never lost: a file that is not as it was read stays as it is.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/file.h"
+
+namespace vlt {
+
+class AmendedFile {
+ public:
+  AmendedFile() = default;
+  AmendedFile(AmendedFile&&) = default;
+  AmendedFile& operator=(AmendedFile&&) = default;
+  ~AmendedFile();
+
+  AmendedFile(std::string_view name, const FileInfo& whenRead);
+
+  size_t Read(uint64_t at, char* to, size_t room);  // fewer bytes only at the end
+  // Puts a text, which is not shorter, into the place of the bytes between. False, and nothing has
+  // happened, when somebody else has changed the file.
+  bool Replace(uint64_t from, uint64_t to, std::string_view text);
+  void Sync();  // returns when the changes would survive a power cut
+
+ private:
+  void Open();
+  bool IsAsKnown() const;
+  void WriteCopy(uint64_t from);
+
+  std::string name_;
+  FileInfo known_;
+  File file_, copy_;   // from the first change on
+  uint64_t same_ = 0;  // up to there the copy has what the file has
+  std::string suffix_;
+  int64_t changedAt_ = 0;  // nanoseconds since 1970
+  std::string tail_;       // what was written last, up to the end of the file
+};
+
+}  // namespace vlt

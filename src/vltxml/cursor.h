@@ -1,0 +1,28 @@
+// Moves from element to element, and what an element is found by.
+#pragma once
+
+#include <string_view>
+
+#include "vltxml/tree.h"
+
+namespace vlt::xml {
+
+enum class NodeType { kNone, kAttribute, kElement };
+enum class Move { kParent = 1, kChild, kSibling, kPrevious, kNext };
+enum class Match { kAny, kName, kNameAndValue, kValue };
+
+struct Wanted {
+  NodeType type = NodeType::kNone;
+  std::string_view name, value;
+  Match by = Match::kAny;
+};
+
+const Attribute* FindAttribute(const Tree& tree, Index element, std::string_view name);
+// 0 when the element has no child of that name.
+Index FindChild(const Tree& tree, Index element, std::string_view name);
+
+// False when there is no such element. The cursor then stays, with one exception: a search among the
+// siblings that finds none leaves it on their parent.
+bool MoveTo(const Tree& tree, Index& cursor, Move move, const Wanted& wanted);
+
+}  // namespace vlt::xml

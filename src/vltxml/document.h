@@ -1,0 +1,67 @@
+// An open document: its elements, the one that programs stand on, and new elements on their way into it.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/amended_file.h"
+#include "vltxml/cursor.h"
+#include "vltxml/new_elements.h"
+#include "vltxml/parse.h"
+
+namespace vlt::xml {
+
+// What the building of elements says when it fails.
+struct BuildError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+class Document {
+ public:
+  // A file, by its name or as file:, http: or https:. ParseError when it can't be read, too.
+  static Document Open(std::string_view name);
+  static Document FromText(std::string_view text);
+
+  const Tree& Elements() const { return parsed_.tree; }
+  Index Current() const { return current_; }
+  bool Go(Move move, const Wanted& wanted);
+
+  // The current element's children one after the other; 0 behind the last.
+  Index ReadChild();
+  void UnreadChild();
+
+  // One element with its children and their attributes, until Commit puts it into the current one and
+  // into the file. All of them throw BuildError.
+  void Build(std::string_view name, std::string_view value);
+  void AddChild(std::string_view name, std::string_view value);
+  void AddAttribute(std::string_view name, std::string_view value);
+  void Commit();
+
+  void Close();  // returns when the disk has it all
+
+ private:
+  enum class Kind { kText, kFile, kFetched };
+
+  Document(Kind kind, Parsed parsed, AmendedFile file = {})
+      : kind_(kind), parsed_(std::move(parsed)), file_(std::move(file)) {
+    current_ = parsed_.root;
+  }
+  NewElement Made(std::string_view name, std::string_view value) const;
+  void MovePlaces(const Written& written);
+  void AddToTree(const Written& written);
+
+  Kind kind_;
+  Parsed parsed_;
+  AmendedFile file_;
+  Index current_ = 0;
+  Index lastRead_ = 0;  // of the current element's children
+
+  std::vector<NewElement> built_;
+  bool hasFailed_ = false;  // the last Build
+  bool hasLast_ = false;    // an element that attributes go to
+  Spot spot_;               // for the next one
+  Index spotIn_ = 0;        // the parent to whom it belongs
+};
+
+}  // namespace vlt::xml

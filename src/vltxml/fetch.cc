@@ -1,0 +1,82 @@
+#include "vltxml/fetch.h"
+
+#include <cstddef>
+
+#include "platform/library.h"
+#include "vltxml/parse.h"
+
+namespace vlt::xml {
+namespace {
+
+// What is used of libcurl, which is loaded when the first document is fetched. The numbers are those of its
+// interface.
+enum Option : int {
+  kFailOnError = 45,
+  kFollowLocation = 52,
+  kProtocols = 181,
+  kRedirectProtocols = 182,
+  kNoSignal = 99,
+  kConnectTimeout = 78,
+  kLowSpeedLimit = 19,
+  kLowSpeedTime = 20,
+  kWriteData = 10001,
+  kUrl = 10002,
+  kErrorBuffer = 10010,
+  kWriteFunction = 20011,
+};
+constexpr long kWebOnly = 1 | 2;  // http and https
+constexpr size_t kErrorSize = 256;
+
+struct Curl {
+  void* (*make)();
+  int (*set)(void*, int, ...);
+  int (*perform)(void*);
+  void (*drop)(void*);
+  const char* (*explain)(int);
+};
+
+size_t Take(const char* bytes, size_t size, size_t count, std::string* out) {
+  out->append(bytes, size * count);
+  return size * count;
+}
+
+}  // namespace
+
+std::string Fetch(const std::string& address) {
+  Libraries libraries;
+  const int64_t library = libraries.Load("libcurl");
+  if (!library) throw ParseError("Documents from the network need libcurl");
+  auto find = [&]<typename Entry>(Entry& entry, const char* name) {
+    entry = reinterpret_cast<Entry>(libraries.Find(library, name));
+    if (!entry) throw ParseError(std::string("libcurl lacks ") + name);
+  };
+  Curl curl;
+  find(curl.make, "curl_easy_init");
+  find(curl.set, "curl_easy_setopt");
+  find(curl.perform, "curl_easy_perform");
+  find(curl.drop, "curl_easy_cleanup");
+  find(curl.explain, "curl_easy_strerror");
+
+  void* const request = curl.make();
+  if (!request) throw std::bad_alloc();
+  std::string text;
+  char error[kErrorSize] = "";
+  curl.set(request, kUrl, address.c_str());
+  curl.set(request, kProtocols, kWebOnly);
+  curl.set(request, kRedirectProtocols, kWebOnly);
+  curl.set(request, kFollowLocation, 1L);
+  curl.set(request, kFailOnError, 1L);
+  curl.set(request, kNoSignal, 1L);
+  curl.set(request, kConnectTimeout, 30L);
+  curl.set(request, kLowSpeedLimit, 1L);  // one byte a second, for a minute
+  curl.set(request, kLowSpeedTime, 60L);
+  curl.set(request, kErrorBuffer, error);
+  curl.set(request, kWriteFunction, Take);
+  curl.set(request, kWriteData, &text);
+  const int failure = curl.perform(request);
+  curl.drop(request);
+  if (failure) throw ParseError(address + ": " + (*error ? error : curl.explain(failure)));
+  return text;
+}
+
+}  // namespace vlt::xml

@@ -1,0 +1,84 @@
+// A document's elements as programs see them: names, values and attributes in the bytes that programs
+// know (Windows-1252), and the places in the file that new elements need.
+//
+// An element takes 56 bytes and its texts; all of it is freed in one go.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <memory_resource>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/large_memory.h"
+
+namespace vlt::xml {
+
+using Index = uint32_t;  // of an element or a name; 0 for none
+
+// What stands around a value and is no part of it.
+constexpr std::string_view kBlanks = " \t\n\v\f\r";
+
+struct Attribute {
+  Index name = 0;  // 0 behind the last one
+  uint32_t length = 0;
+  const char* text = nullptr;
+  std::string_view Value() const { return {text, length}; }
+};
+
+struct Element {
+  Index name = 0;
+  Index parent = 0;
+  Index firstChild = 0;
+  Index next = 0;
+  Index previous = 0;  // that of the first child is the last one
+  uint32_t valueLength = 0;
+  const char* value = nullptr;
+  const Attribute* attributes = nullptr;  // null for none
+  uint64_t begin = 0;                     // where its first tag stands
+  uint64_t end : 61 = 0;                  // where its last tag stands, or what is behind "<a/>"
+  uint64_t isEmptyTag : 1 = false;        // written as <a/>
+  uint64_t hasText : 1 = false;           // other than blanks
+  uint64_t isFromEntity : 1 = false;      // and so stands nowhere in the file
+
+  std::string_view Value() const { return {value, valueLength}; }
+};
+
+class Tree {
+ public:
+  Tree() { Append(); }  // 0 stands for none
+
+  Element& operator[](Index i) { return blocks_[i / kBlock][i % kBlock]; }
+  const Element& operator[](Index i) const { return blocks_[i / kBlock][i % kBlock]; }
+  Index Size() const { return size_; }
+
+  Index Add(Index parent, Index name);  // as the parent's last child
+  Index LastChild(Index parent) const;
+  Index PreviousSibling(Index i) const;
+
+  Index Name(std::string_view name);            // made when it is new
+  Index FindName(std::string_view name) const;  // 0 when no element or attribute has it
+  std::string_view NameText(Index name) const { return names_[name]; }
+
+  std::string_view Keep(std::string_view text);  // a copy that lives as long as the tree
+  const Attribute* Keep(const std::vector<Attribute>& attributes);
+
+ private:
+  static constexpr Index kBlock = 1 << 10;
+
+  Index Append();
+
+  // All of it goes with the tree at once: nothing in it needs a destructor.
+  struct Memory {
+    LargeMemory large;
+    std::pmr::monotonic_buffer_resource free{1 << 16, &large};
+  };
+  std::unique_ptr<Memory> memory_ = std::make_unique<Memory>();
+  std::vector<Element*> blocks_;
+  Index size_ = 0;
+  std::vector<std::string_view> names_ = {""};
+  std::unordered_map<std::string_view, Index> indexes_;
+};
+
+}  // namespace vlt::xml

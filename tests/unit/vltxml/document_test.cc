@@ -1,0 +1,268 @@
+#include "vltxml/document.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <random>
+
+#include "base/encoding.h"
+#include "platform/folder.h"
+#include "platform/whole_file.h"
+#include "platform/write_fault.h"
+
+namespace vlt::xml {
+namespace {
+
+std::string Utf16(std::string_view ascii, bool isBig) {
+  std::string text;
+  for (char c : "\xFF" + std::string(ascii)) {
+    const char other = c == '\xFF' ? '\xFE' : '\0';
+    const char first = c == '\xFF' ? '\xFF' : c;
+    text += isBig ? other : first;
+    text += isBig ? first : other;
+  }
+  return text;
+}
+
+std::string ValueOf(const Document& document, std::string_view child) {
+  const Index found = FindChild(document.Elements(), document.Current(), child);
+  return found ? std::string(document.Elements()[found].Value()) : "none";
+}
+
+std::string FaultIn(const std::string& text) {
+  try {
+    Document::FromText(text);
+  } catch (const ParseError& error) {
+    return error.what();
+  }
+  return "none";
+}
+
+TEST(Document, NewElementsComeInTheEncodingOfTheFile) {
+  struct Case {
+    const char* name;
+    std::string file, added;
+  };
+  const std::string body = "<r><old>x</old></r>";
+  const Case cases[] = {
+      {"UTF-8", "\xEF\xBB\xBF" + body, "<n a=\"\xE2\x82\xAC\">M\xC3\xBC &lt; 5 \xE2\x82\xAC</n>"},
+      {"Latin 1", "<?xml version='1.0' encoding='ISO-8859-1'?>" + body,
+       "<n a=\"&#8364;\">M\xFC &lt; 5 &#8364;</n>"},
+      {"Windows", "<?xml version='1.0' encoding='windows-1252'?>" + body,
+       "<n a=\"\x80\">M\xFC &lt; 5 \x80</n>"},
+      {"Cyrillic", "<?xml version='1.0' encoding='koi8-r'?>" + body,
+       "<n a=\"&#8364;\">M&#252; &lt; 5 &#8364;</n>"},
+      {"UTF-16 LE", Utf16(body, false), std::string("<\0n\0 \0a\0=\0\"\0\xAC\x20", 14)},
+      {"UTF-16 BE", Utf16(body, true), std::string("\0<\0n\0 \0a\0=\0\"\x20\xAC", 14)},
+  };
+  for (const Case& c : cases) {
+    WriteWholeFile("encoded.xml", c.file);
+    Document document = Document::Open("encoded.xml");
+    document.Build("n", "M\xFC < 5 \x80");
+    document.AddAttribute("a", "\x80");
+    document.Commit();
+    EXPECT_NE(ReadWholeFile("encoded.xml").find(c.added), std::string::npos) << c.name;
+    const Document again = Document::Open("encoded.xml");
+    EXPECT_EQ(ValueOf(again, "n"), "M\xFC < 5 \x80") << c.name;
+    EXPECT_EQ(ValueOf(again, "old"), "x") << c.name;
+  }
+}
+
+TEST(Document, TextsOfProgramsAreInTheirBytesUnlessTheySayOtherwise) {
+  for (const char* text :
+       {"<r><a>M\xFCller</a></r>", "<?xml version='1.0'?><r><a>M\xFCller</a></r>",
+        "<r><a>M\xC3\xBCller</a></r>",
+        "<?xml version='1.0' encoding='latin1'?><r><a>M\xFCller</a></r>"})
+    EXPECT_EQ(ValueOf(Document::FromText(text), "a"), "M\xFCller") << text;
+}
+
+TEST(Document, NewElementsStandWhereAPersonWouldPutThem) {
+  struct Case {
+    const char *file, *path, *result;
+  };
+  const Case cases[] = {
+      {"<r/>", "", "<r>\n  <n/>\n</r>"},
+      {"<r></r>\n", "", "<r>\n  <n/>\n</r>\n"},
+      {"<r>\r\n\t<a/>\r\n</r>", "", "<r>\r\n\t<a/>\r\n\t<n/>\r\n</r>"},
+      {"<r>\n    <a>\n    </a>\n    <b/>\n</r>", "a",
+       "<r>\n    <a>\n      <n/>\n    </a>\n    <b/>\n</r>"},
+      {"<r>\n    <a>\n    </a>\n    <b/>\n</r>", "b",
+       "<r>\n    <a>\n    </a>\n    <b>\n      <n/>\n    </b>\n</r>"},
+      {"<r><a x='1' /></r>", "a", "<r><a x='1' >\n  <n/>\n</a></r>"},
+      {"<r>text <i>of</i> its own </r>", "", "<r>text <i>of</i> its own <n/></r>"},
+      {"<r><![CDATA[x]]></r>", "", "<r><![CDATA[x]]><n/></r>"},
+  };
+  for (const Case& c : cases) {
+    WriteWholeFile("placed.xml", c.file);
+    Document document = Document::Open("placed.xml");
+    const Wanted child{NodeType::kElement, c.path, {}, Match::kName};
+    if (*c.path) ASSERT_TRUE(document.Go(Move::kChild, child));
+    document.Build("n", "");
+    document.Commit();
+    EXPECT_EQ(ReadWholeFile("placed.xml"), c.result) << c.file;
+    // What is added next, here and further up, finds its place too.
+    document.Build("m", "1");
+    document.Commit();
+    while (document.Go(Move::kParent, {})) continue;
+    document.Build("last", "");
+    document.Commit();
+    const Document again = Document::Open("placed.xml");
+    EXPECT_EQ(again.Elements().NameText(again.Elements()[again.Elements().LastChild(1)].name),
+              "last");
+  }
+}
+
+TEST(Document, SaysWhatIsWrongAndWhere) {
+  EXPECT_EQ(FaultIn("<r>\n <a></b></r>"), "Line 2, column 7: </b> ends <a> of line 2");
+  EXPECT_EQ(FaultIn("<r>A & B</r>"), "Line 1, column 7: not well-formed (invalid token)");
+  EXPECT_EQ(FaultIn(""), "Line 1, column 1: no element found");
+  EXPECT_EQ(FaultIn("<r>&x;</r>"), "Line 1, column 4: &x; is not declared");
+  EXPECT_EQ(FaultIn("<?xml version='1.0' encoding='Shift_JIS'?><r/>"),
+            "Line 1, column 1: The encoding Shift_JIS is not known");
+  // What an unread DTD may have declared is missing, in texts and in attributes.
+  const std::string dtd = "<!DOCTYPE r SYSTEM 'http://localhost/r.dtd'>";
+  EXPECT_EQ(FaultIn(dtd + "<r>plain</r>"), "none");
+  EXPECT_EQ(FaultIn(dtd + "<r>Caf&eacute;</r>"),
+            "Line 1, column 51: &eacute; has no text: its DTD was not read");
+  EXPECT_EQ(FaultIn(dtd + "<r a='&lt;' b='Caf&eacute;'/>"),
+            "Line 1, column 45: &eacute; has no text: its DTD was not read");
+  std::string bomb = "<!DOCTYPE r [<!ENTITY a '" + std::string(100, 'x') + "'>";
+  for (char c = 'b'; c < 'h'; ++c) {
+    bomb += std::string("<!ENTITY ") + c + " '";
+    for (int i = 0; i < 10; ++i) bomb += std::string("&") + static_cast<char>(c - 1) + ";";
+    bomb += "'>";
+  }
+  EXPECT_NE(FaultIn(bomb + "]><r>&g;</r>"), "none");
+}
+
+TEST(Document, ReadsNoFileButItsDtdBesideIt) {
+  if (!FindFile("inside")) MakeFolder("inside");
+  WriteWholeFile("inside/r.dtd", "<!ENTITY co 'Company'><!ENTITY out SYSTEM '../secret'>");
+  WriteWholeFile("outside.dtd", "<!ENTITY co 'Company'>");
+  WriteWholeFile("secret", "secret");
+  const auto open = [](const std::string& text) {
+    WriteWholeFile("inside/d.xml", text);
+    return ValueOf(Document::Open("inside/d.xml"), "a");
+  };
+  EXPECT_EQ(open("<!DOCTYPE r SYSTEM 'r.dtd'><r><a>The &co; Ltd</a></r>"), "The Company Ltd");
+  EXPECT_THROW(open("<!DOCTYPE r SYSTEM '../outside.dtd'><r><a>&co;</a></r>"), ParseError);
+  EXPECT_THROW(open("<!DOCTYPE r SYSTEM 'r.dtd'><r><a>&out;</a></r>"), ParseError);
+}
+
+// Every commit is killed at every change that it makes to a file, and in the middle of it.
+TEST(Document, AKillLeavesTheOldFileOrTheNewOne) {
+  constexpr int kCommits = 40;
+  const std::string value(150, 'v');
+  for (const bool torn : {false, true}) {
+    for (int kill = 1, status = -1; status != 0; ++kill) {
+      WriteWholeFile("killed.xml", "<r>\n</r>\n");
+      int progress[2];
+      ASSERT_EQ(pipe(progress), 0);
+      const pid_t child = fork();
+      if (child == 0) {
+        Document document = Document::Open("killed.xml");
+        KillAtWrite(kill, torn);
+        for (int i = 0; i < kCommits; ++i) {
+          document.Build("n", value);
+          document.Commit();
+          document.Go(Move::kParent, {});
+          if (write(progress[1], "", 1) != 1) _exit(9);
+        }
+        _exit(0);
+      }
+      close(progress[1]);
+      Index finished = 0;
+      for (char byte; read(progress[0], &byte, 1) == 1;) ++finished;
+      close(progress[0]);
+      waitpid(child, &status, 0);
+      ASSERT_TRUE(status == 0 || WIFSIGNALED(status));
+      const Index found = Document::Open("killed.xml").Elements().Size() - 2;
+      EXPECT_TRUE(found == finished || found == finished + 1)
+          << "killed at change " << kill << ": " << found << " of " << finished;
+    }
+  }
+}
+
+TEST(Document, SomebodyElsesChangesStay) {
+  WriteWholeFile("shared.xml", "<r/>");
+  Document first = Document::Open("shared.xml"), second = Document::Open("shared.xml");
+  for (Document* document : {&first, &second}) document->Build("n", "");
+  first.Commit();
+  EXPECT_THROW(second.Commit(), BuildError);
+  second = Document::Open("shared.xml");
+  second.Build("m", "");
+  second.Commit();
+  first.Build("o", "");
+  EXPECT_THROW(first.Commit(), BuildError);
+  EXPECT_EQ(ReadWholeFile("shared.xml"), "<r>\n  <n/>\n  <m/>\n</r>");
+}
+
+// Whatever comes in, there is an answer.
+TEST(Document, SurvivesAnyDamage) {
+  const std::string_view pieces[] = {"<r",
+                                     ">",
+                                     "<a x='1'",
+                                     "/>",
+                                     "</a>",
+                                     "</r>",
+                                     "<!DOCTYPE r [",
+                                     "]>",
+                                     "&lt;",
+                                     "&e;",
+                                     "<!--",
+                                     "-->",
+                                     "<![CDATA[",
+                                     "]]>",
+                                     "<?p ?>",
+                                     " ",
+                                     "\n",
+                                     "text",
+                                     "'",
+                                     "\"",
+                                     "=",
+                                     "\xC3\xA4",
+                                     "\xE4",
+                                     "<!ENTITY e '<a>x</a>'>",
+                                     "<!ENTITY % p SYSTEM 'x'>%p;",
+                                     "SYSTEM 'x'"};
+  std::string sample =
+      "<?xml version='1.0' encoding='UTF-8'?><!DOCTYPE r [<!ENTITY e 'x'>]>\n"
+      "<r a='1&lt;2'>\n <a k='v'>one &e; <!-- c --> two</a><b><![CDATA[<>]]></b><c/>\n</r>\n";
+  std::mt19937 random(1);
+  const auto below = [&](size_t n) { return random() % n; };
+  int opened = 0;
+  for (int i = 0; i < 20000; ++i) {
+    std::string text;
+    if (i % 2) {
+      text = sample;
+      for (size_t n = 1 + below(3); n; --n) text[below(text.size())] = static_cast<char>(random());
+    } else {
+      for (size_t n = 1 + below(12); n; --n) text += pieces[below(std::size(pieces))];
+    }
+    try {
+      Document document = Document::FromText(text);
+      ++opened;
+      document.Go(Move::kChild, {NodeType::kElement, {}, {}, Match::kAny});
+      document.Build("n", "v");
+      document.Commit();
+    } catch (const ParseError&) {
+    }
+  }
+  EXPECT_GT(opened, 100);
+}
+
+TEST(Document, NestsAsDeepAsItLikes) {
+  constexpr int kDeep = 1000000;
+  std::string text;
+  for (int i = 0; i < kDeep; ++i) text += "<a>";
+  for (int i = 0; i < kDeep; ++i) text += "</a>";
+  Document document = Document::FromText(text);
+  const Wanted any{NodeType::kElement, {}, {}, Match::kAny};
+  int depth = 1;
+  while (document.Go(Move::kChild, any)) ++depth;
+  EXPECT_EQ(depth, kDeep);
+}
+
+}  // namespace
+}  // namespace vlt::xml
