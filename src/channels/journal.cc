@@ -85,6 +85,7 @@ void AppendToJournal(Interpreter& in, JournalKind kind, std::string_view data, i
 bool TakesPartInJournal(Interpreter& in, Channel& channel) {
   if (channel.journalId == 0 || !IsJournalOpen(in)) return false;
   if (channel.journalId < 0) {
+    if (channel.SystemFile()) StateOf(in).journal.file.OpenToNoMoreThan(channel.SystemFile());
     AppendToJournal(in, JournalKind::kOpen, channel.path);
     channel.journalId = StateOf(in).journal.previous;
   }

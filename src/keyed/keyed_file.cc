@@ -23,8 +23,8 @@ void KeyedFile::Close() {
   if (!shared_) return;
   ReleaseRecord();
   Store().Close(file_, shared_.use_count() == 1);
-  shared_.reset();
   file_.Close();
+  shared_.reset();
 }
 
 uint64_t KeyedFile::Records() {

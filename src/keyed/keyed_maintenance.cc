@@ -90,6 +90,7 @@ class KeyEntries {
 // Runs inside an update, so a kill leaves the old tree. Entries in order make it dense, and quick.
 RebuiltKey KeyedFile::BuildKeyTree(int key, const RebuildProgress& progress) {
   if (IsKeysOnly() && Store().Records() > 0) Fail(Error::NotAllowed);
+  Store().CheckEnd();
   RebuiltKey result;
   KeyTree& tree = Tree(key);
   KeyEntries entries(tree.KeyLength());

@@ -221,6 +221,15 @@ FileInfo File::Info() const {
   return InfoFrom(status);
 }
 
+void File::OpenToNoMoreThan(const File& other) {
+  struct stat own, theirs;
+  if (fstat(descriptor_, &own) != 0 || fstat(other.descriptor_, &theirs) != 0) FailOs();
+  uint32_t most = theirs.st_mode;
+  if (own.st_gid != theirs.st_gid) most &= ~uint32_t{S_IRWXG};
+  if ((own.st_mode & 0777 & ~most & (S_IRWXG | S_IRWXO)) == 0) return;
+  if (fchmod(descriptor_, own.st_mode & (most | S_IRWXU) & 07777) != 0) FailOs();
+}
+
 std::string File::Path() const {
   struct stat status;
   const std::string path = PathBeside(descriptor_, "", status);

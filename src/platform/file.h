@@ -63,6 +63,7 @@ class File {
 
   bool ReadOnly() const { return readOnly_; }
   FileInfo Info() const;
+  void OpenToNoMoreThan(const File& other);  // users who may read that one, at most
   FileId Id() const { return Info().id; }
 
   // Sole use of a file that is open already, and back again; region locks stay. False when somebody

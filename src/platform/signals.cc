@@ -18,6 +18,8 @@ constexpr int kPatience = 6;
 std::atomic<int> listener{-1};  // the event of whoever waits for signals
 std::atomic<bool> endRequested{false};
 std::atomic<int> othersInterrupted{0};  // programs that Ctrl+C is meant for
+std::atomic<int> stopsHeldBack{0};
+std::atomic<bool> stopWaits{false};
 TerminalHooks terminal;
 
 void CallHook(void (*hook)()) {
@@ -42,6 +44,10 @@ void Handle(int signal) {
       if (endRequested.exchange(true)) Die(signal);
       break;
     case SIGTSTP:
+      if (stopsHeldBack > 0) {
+        stopWaits = true;
+        break;
+      }
       CallHook(terminal.giveBack);
       raise(SIGSTOP);
       break;
@@ -109,6 +115,14 @@ InterruptsIgnored::InterruptsIgnored() {
 
 InterruptsIgnored::~InterruptsIgnored() {
   --othersInterrupted;
+}
+
+StopsHeldBack::StopsHeldBack() {
+  ++stopsHeldBack;
+}
+
+StopsHeldBack::~StopsHeldBack() {
+  if (--stopsHeldBack == 0 && stopWaits && stopWaits.exchange(false)) raise(SIGTSTP);
 }
 
 void SetTerminalHooks(TerminalHooks hooks) {

@@ -42,6 +42,16 @@ class InterruptsIgnored {
   InterruptsIgnored& operator=(const InterruptsIgnored&) = delete;
 };
 
+// A process that is stopped keeps its locks, and others wait for them. While one of these lives, Ctrl+Z does
+// not count yet.
+class StopsHeldBack {
+ public:
+  StopsHeldBack();
+  ~StopsHeldBack();
+  StopsHeldBack(const StopsHeldBack&) = delete;
+  StopsHeldBack& operator=(const StopsHeldBack&) = delete;
+};
+
 // For console.h. All of them run inside signal handlers.
 struct TerminalHooks {
   void (*giveBack)() = nullptr;

@@ -228,6 +228,11 @@ void CheckItems(KeyedStore& store, BlockKind kind, Survey& survey) {
 
 void CheckAll(OpenKeyedFile& open, CheckReport& report) {
   Survey survey(report);
+  try {
+    open.store->CheckEnd();
+  } catch (const ValueError&) {
+    return survey.Fault("the header says that the file is longer");
+  }
   if (open.definition.format == KeyedFormat::kKey1) {
     SurveyKey1(*open.store, survey);
   } else {

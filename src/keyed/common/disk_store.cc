@@ -1,6 +1,8 @@
 #include "keyed/common/disk_store.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 #include <utility>
 
 #include "platform/clock.h"
@@ -39,26 +41,41 @@ constexpr uint64_t kMostLive = uint64_t{64} << 20;
 
 // --- The lock
 
-void DiskStore::WaitFor(const std::function<bool()>& lock) {
-  while (!lock())
-    if (host_.whileWaiting) host_.whileWaiting();
+// Many who read could keep the file from one who writes for ever. So he says that he waits, and no new reader
+// passes him. Nothing of that stays while the host has its turn.
+bool DiskStore::LockSoon(LockKind kind) {
+  const Region& region = fileHeader_.lock;
+  stops_.emplace();
+  if (kind == LockKind::kShared && file_->IsLocked(kWriterWaits, kind)) {
+    if (!QueueUp(kind)) return false;
+    file_->Unlock(kWriterWaits);
+  }
+  if (file_->TryLock(region, kind)) return true;
+  if (!QueueUp(kind)) return false;
+  const bool isMine = file_->Lock(region, kind, kPatience);
+  file_->Unlock(kWriterWaits);
+  return isMine;
 }
 
-// Many who read could keep the file from one who writes for ever. So he says that he waits, and no new reader
-// passes him.
+// Whoever looked less often the longer he waits would wait for ever.
+bool DiskStore::QueueUp(LockKind kind) {
+  for (const int64_t since = Ticks(); !file_->TryLock(kWriterWaits, kind);) {
+    if (Ticks() - since >= kPatience) return false;
+    std::this_thread::sleep_for(std::chrono::microseconds(10));
+  }
+  return true;
+}
+
 void DiskStore::Lock(LockKind kind) {
-  const Region& region = fileHeader_.lock;
   isWaiting_ = true;
   try {
-    const bool queues = kind == LockKind::kExclusive ? !file_->TryLock(region, kind)
-                                                     : file_->IsLocked(kWriterWaits, kind);
-    if (queues) WaitFor([&] { return file_->Lock(kWriterWaits, kind, kPatience); });
-    if (queues || kind == LockKind::kShared)
-      WaitFor([&] { return file_->Lock(region, kind, kPatience); });
-    if (queues) file_->Unlock(kWriterWaits);
+    while (!LockSoon(kind)) {
+      stops_.reset();
+      if (host_.whileWaiting) host_.whileWaiting();
+    }
   } catch (...) {
+    stops_.reset();
     isWaiting_ = false;
-    file_->Unlock(kWriterWaits);
     throw;
   }
   isWaiting_ = false;
@@ -74,6 +91,7 @@ void DiskStore::Unlock() noexcept {
   } catch (const ValueError&) {
     // The system has taken the file away, and the lock with it.
   }
+  stops_.reset();
 }
 
 void DiskStore::LockToRefresh(LockKind kind, Live live) {
@@ -172,6 +190,14 @@ void DiskStore::RefreshFromLive() {
 
 uint64_t DiskStore::DataSize() {
   return live_ ? live_->DataSize() : dataSize_ ? *dataSize_ : file_->Size();
+}
+
+// The last block or record may not have been written to its end.
+void DiskStore::CheckEnd() {
+  std::string header(fileHeader_.size, '\0');
+  ReadBytes(0, header.data(), header.size());
+  const uint64_t end = live_ ? live_->End() : DataSize();
+  if (EndIn(header) > end + BlockCache::kLargestBlock) Fail(kWrongBlockKind);
 }
 
 void DiskStore::GrowData(uint64_t size) {
@@ -515,6 +541,7 @@ void DiskStore::BeginTransaction(File& file) {
   Commit();
   file_ = holder_ = &file;
   if (!isAlone_) LockToRefresh(LockKind::kExclusive, Live::kMake);
+  stops_.reset();  // others wait in any case
   inTransaction_ = true;
 }
 

@@ -27,6 +27,7 @@
 #include "keyed/common/block_cipher.h"
 #include "keyed/common/keyed_store.h"
 #include "keyed/common/live_pages.h"
+#include "platform/signals.h"
 
 namespace vlt {
 
@@ -60,6 +61,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void SetBlockKey(std::string_view key) override;
   uint8_t HeaderByte(uint32_t offset) override;
   uint64_t DataSize() override;
+  void CheckEnd() override;
 
   static constexpr int kFileShift = LivePages::kFileShift;
 
@@ -126,7 +128,8 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   size_t ReadData(uint64_t address, char* to, size_t size) override;
   void ClaimData(uint64_t address, size_t size) override;
 
-  void WaitFor(const std::function<bool()>& lock);
+  bool LockSoon(LockKind kind);
+  bool QueueUp(LockKind kind);
   void Lock(LockKind kind);
   void Unlock() noexcept;
   void LockToRefresh(LockKind kind, Live live);
@@ -163,6 +166,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   File* holder_ = nullptr;  // of the channel that has the file alone, or in a transaction
   bool locked_ = false;
   bool isWaiting_ = false;
+  std::optional<StopsHeldBack> stops_;  // during a statement that has the lock
   bool isAlone_ = false;
   bool inTransaction_ = false;
   bool readFromDisk_ = false;  // in this operation, not all from memory

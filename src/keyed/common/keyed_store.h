@@ -44,6 +44,9 @@ class KeyedStore : public BlockStore {
     return 0;
   }  // of the file, which may hold more than data while in use
 
+  // Error: the header says that there is more than the file ever had.
+  virtual void CheckEnd() {}
+
   // A byte of the file's header, as it was written last.
   virtual uint8_t HeaderByte(uint32_t) { return 0; }
 

@@ -510,13 +510,17 @@ void LivePages::SetDataSize(uint64_t size) {
   head_->dataSize = size;
 }
 
-void LivePages::BeginSaving() {
-  CheckMemory();
+uint64_t LivePages::End() {
   uint64_t end = head_->dataSize;
   ForEach([&](uint64_t address, std::string_view bytes) {
     if (address >> kFileShift == 0) end = std::max(end, address + bytes.size());
   });
-  SetDataSize(end);
+  return end;
+}
+
+void LivePages::BeginSaving() {
+  CheckMemory();
+  SetDataSize(End());
   // After a sync that failed the system takes for written what isn't, until it changes again.
   if (IsSaving())
     for (auto& bank : banks_)

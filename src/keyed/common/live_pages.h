@@ -130,6 +130,7 @@ class LivePages {
   uint64_t Begin() const { return place_.begin; }
   uint64_t DataSize() const { return head_->dataSize; }
   void SetDataSize(uint64_t size);
+  uint64_t End();  // of the data when all pages have come there
 
   // Counts those who hold records of the file, so that others need not ask the system when there are none.
   // One who is killed counts on. Takes the header lock; false when this process may not write here.
