@@ -7,7 +7,10 @@
 //      6              usable part: column, line, width, height; 0 for as far as there is
 //      7              attributes: switches, or foreground and background, or all three
 //      21             sound
+//      22             shows the terminal: -1 hidden, 0 minimised, 1 normal, 2 maximised, 3 as it was (2 bytes)
 //      23             caret: high half 0 flat, low half 0 thin, both 0 none
+//      24             text in a section of the message bar: 0 to 3 (2 bytes), counted text
+//      29             where these sections end: up to three columns (2 bytes), 0 behind the last
 //      40, 45         window setting: name and value, each counted; 45 counts the value in 4 bytes
 //      43, 44         colour of the text, colour behind it: number (2 bytes) or counted name
 //
@@ -40,11 +43,14 @@ enum : uint8_t {
   kTextAtPoint = 19,
   kStandAloneWindow = 20,
   kSound = 21,
+  kShowTerminal = 22,
   kCaret = 23,
+  kMessage = 24,
   kGroup = 25,
   kText = 26,
   kInnerWindow = 27,  // placed by the corner of the window below it
   kFrame = 28,
+  kMessageSections = 29,
   kLinesPerInch = 32,
   kCharactersPerInch = 33,
   kBrushByName = 38,

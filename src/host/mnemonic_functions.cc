@@ -110,8 +110,8 @@ int DrawingNumber(Interpreter& in, int kind, size_t place, Number x) {
     x = Multiply(in.arithmetic, x, Number(100));
   int value = ToInt32(x), low = -32000, high = 32000;
   if (round && place == 2) low = 0;
-  if (kind == 22) low = -2, high = 3;
-  if (kind == 24) low = 0, high = 3;
+  if (kind == kShowTerminal) low = -2, high = 3;
+  if (kind == kMessage) low = 0, high = 3;
   if (kind == kTextColour || kind == kColourBehind) low = 0, high = 254;
   if (value < low || value > high) RaiseError(in, Error::Range);
   return value;
@@ -159,8 +159,8 @@ Value Drawing(Interpreter& in, Cursor& c) {
   return DrawingOf(in, c, kind);
 }
 
-Value Drawing24(Interpreter& in, Cursor& c) {
-  return DrawingOf(in, c, c.Accept(Token::Def) ? 29 : 24);
+Value Message(Interpreter& in, Cursor& c) {
+  return DrawingOf(in, c, c.Accept(Token::Def) ? kMessageSections : kMessage);
 }
 
 Value PictureOrNames(Interpreter& in, Cursor& c) {
@@ -292,8 +292,8 @@ void RegisterMnemonicFunctions(HandlerTables& t) {
   t.Set(Token::FnMnFrame, Drawing<kFrame>, kGives);
   t.Set(Token::FnMnOption, Drawing<kOption>, kGives);
   t.Set(Token::FnMn21, Drawing<kSound>, kGives);
-  t.Set(Token::FnMn22, Drawing<22>, kGives);
-  t.Set(Token::FnMn24, Drawing24, kGives);
+  t.Set(Token::FnMn22, Drawing<kShowTerminal>, kGives);
+  t.Set(Token::FnMn24, Message, kGives);
   t.Set(Token::FnMn42, Drawing<42>, kGives);
   t.Set(Token::FnMn43, Drawing<kTextColour>, kGives);
   t.Set(Token::FnMn44, Drawing<kColourBehind>, kGives);

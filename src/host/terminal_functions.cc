@@ -6,6 +6,7 @@
 #include "channels/channels.h"
 #include "core/mnemonic_code.h"
 #include "core/parameter_names.h"
+#include "host/terminal/forms.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/mnemonics.h"
@@ -21,8 +22,15 @@ void RefuseMnemonic(Interpreter& in) {
 
 namespace {
 
-// Graphics units: 16 to a column. A character is this much higher than wide, in hundredths.
-constexpr int64_t kUnitsToColumn = 16, kAspect = 2666;
+// Graphics units: 16 to a column.
+constexpr int64_t kUnitsToColumn = 16;
+
+// A line's height in these units, in hundredths.
+int64_t LineHeight(Terminal& terminal) {
+  if (terminal.kind() != Terminal::Kind::kWindow) return 2666;
+  const Size cell = terminal.forms()->cell();
+  return 100 * kUnitsToColumn * cell.height / cell.width;
+}
 
 // The terminal with that channel number. Other channels have no windows.
 Terminal& TerminalAt(Interpreter& in, int number, Error notOpen) {
@@ -61,8 +69,9 @@ Value AtX(Interpreter& in, Cursor& c) {
 
 Value AtY(Interpreter& in, Cursor& c) {
   int64_t hundredths = c.Hundredths();
-  const TextWindow& w = TerminalAt(in, OptionalChannel(c), Error::Channel).screen().window();
-  return (hundredths + w.frameless.line * 100) * kAspect / 10000;
+  Terminal& terminal = TerminalAt(in, OptionalChannel(c), Error::Channel);
+  const int frame = terminal.screen().window().frameless.line;
+  return (hundredths + frame * 100) * LineHeight(terminal) / 10000;
 }
 
 // On a character screen every character is as wide as the next: only the length counts.
@@ -158,7 +167,8 @@ Value WindowInfo(Interpreter& in, Cursor& c) {
 // POINTER_STATUS, 32 bytes: 0 the buttons, 1 the mouse's column and line in the current window, 3
 // and 5 its place in pixels (two bytes each), 7 in cells of the screen, 9 a cell's size, 13 and 15
 // its pixels in the current window, 26 and 28 the largest window's size, 30 whether there is a
-// screen: 1, else 255. A cell counts as one pixel. The fields of controls stay 0; 21 is always 255.
+// screen: 1, else 255. On a text terminal a cell counts as one pixel. The fields of controls stay 0;
+// 21 is always 255.
 Value PointerStatus(Interpreter& in) {
   Terminal& terminal = TerminalOf(in);
   std::string status(32, '\0');
@@ -168,9 +178,11 @@ Value PointerStatus(Interpreter& in) {
     status[offset] = static_cast<char>(first);
     status[offset + 1] = static_cast<char>(second);
   };
-  auto pixels = [&](size_t offset, int first, int second) {
-    WriteBig<uint16_t>(&status[offset], static_cast<uint16_t>(first));
-    WriteBig<uint16_t>(&status[offset + 2], static_cast<uint16_t>(second));
+  const bool hasPixels = terminal.kind() == Terminal::Kind::kWindow;
+  const Size cell = hasPixels ? terminal.forms()->cell() : Size{1, 1};
+  auto pixels = [&](size_t offset, int columns, int lines) {
+    WriteBig<uint16_t>(&status[offset], static_cast<uint16_t>(columns * cell.width));
+    WriteBig<uint16_t>(&status[offset + 2], static_cast<uint16_t>(lines * cell.height));
   };
   const MouseState& mouse = terminal.mouse();
   const TextWindow& w = terminal.screen().window();
@@ -180,7 +192,7 @@ Value PointerStatus(Interpreter& in) {
   bytes(1, column, line);
   pixels(3, mouse.column, mouse.line);
   bytes(7, mouse.column, mouse.line);
-  bytes(9, 1, 1);
+  bytes(9, cell.width, cell.height);
   pixels(13, column, line);
   pixels(26, terminal.screen().columns(), terminal.screen().lines());
   return in.scratch.Copy(status);

@@ -1,13 +1,18 @@
-// The statements that set up the terminal, its keys and its colours, and that read single keys.
+// The statements that set up the terminal, its keys and its colours, and that read single keys;
+// SAVE CONTROL keeps its picture.
+#include "builtins/program/program_files.h"
 #include "channels/channels.h"
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
 #include "channels/text_channel.h"
 #include "core/waiting.h"
+#include "drawing/picture_file.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
+#include "host/terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
+#include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
@@ -133,6 +138,24 @@ void AcceptKey(Interpreter& in, Cursor& c) {
   GiveUpWaiting(in);
 }
 
+// SAVE CONTROL: what a window shows, as a picture file.
+void SavePicture(Interpreter& in, Cursor& c) {
+  c.Expect(Token::WordControl);
+  const int control = c.Integer(-32000, 32000);
+  c.Expect(Token::Comma);
+  const std::string name(c.Text());
+  if (control != 0) RaiseError(in, Error::NoObject);
+  Terminal& terminal = TerminalOf(in);
+  const Picture picture = terminal.view().Capture(terminal.screen());
+  if (picture.IsEmpty()) RaiseError(in, Error::NotAvailable);
+  const std::string bytes = WritePicture(picture, FormatOf(name));
+  const std::string there = FindOnSearchPath(in, name);
+  if (there.empty())
+    CreateFile(in, name, bytes);
+  else
+    WriteWholeFile(there, bytes);
+}
+
 }  // namespace
 
 void RegisterTerminalStatements(HandlerTables& t) {
@@ -141,6 +164,7 @@ void RegisterTerminalStatements(HandlerTables& t) {
   t.Set(Token::Palette, SetOrReadPalette);
   t.Set(Token::Preinput, TypeAhead);
   t.Set(Token::Accept, AcceptKey);
+  t.Set(Token::Save, Token::WordControl, SavePicture);
 }
 
 void RegisterTerminal(HandlerTables& t) {

@@ -132,6 +132,7 @@ class Pane : public View {  // terminal windows, bars, buttons, charts
   virtual void Scroll(Box part, int across, int down) = 0;
   virtual void SetCaret(Box place) = 0;  // blinks; an empty box: none
   virtual void SetPointer(Pointer pointer) = 0;
+  virtual void SetShadow(bool on) = 0;  // a soft one, on what lies below
 };
 
 class Frame : public View {  // a window of the desktop

@@ -325,7 +325,6 @@ void RegisterProgramFiles(HandlerTables& t) {
   t.Set(Token::Load, LoadStatement);
   t.Set(Token::Merge, MergeStatement);
   t.Set(Token::Save, SaveStatement);
-  t.Set(Token::Save, Token::WordControl, nullptr);
   t.Set(Token::Add, AddStatement);
   t.Set(Token::Drop, DropStatement);
   t.Set(Token::Password, PasswordStatement);

@@ -77,7 +77,8 @@ void Screen::Open(const WindowRequest& request) {
   const TextWindow& below = window();
   Rectangle place = request.place;
   std::optional<std::string> title = request.title;
-  if (!title && standsAlone) title = "Varlenta";
+  const bool hasNoBar = request.letters.find('h') != std::string::npos;
+  if (!title && standsAlone && !hasNoBar) title = "Varlenta";
   bool framed = title.has_value();
   if (framed && (below.modes & kExtended) && (place.width <= 2 || place.height <= 2))
     framed = false;
@@ -100,6 +101,7 @@ void Screen::Open(const WindowRequest& request) {
     for (int column = std::max(0, place.column); column < std::min(columns_, place.right());
          ++column)
       window->Change(column - place.column, line - place.line) = Row(line)[column];
+  window->standsAlone = standsAlone;
   if (framed) {
     window->title = *title;
     window->DrawFrame();
@@ -137,6 +139,17 @@ void Screen::BringForward(int number) {
   std::rotate(window, window + 1, windows_.end());
   MarkCovered(*windows_.back());
   if (onOtherWindow) onOtherWindow();
+}
+
+void Screen::Move(int number, int column, int line) {
+  constexpr int kInSight = 4;  // columns
+  auto window = Find(number);
+  if (window == windows_.end()) return;
+  Rectangle& place = (*window)->place;
+  MarkCovered(**window);
+  place.column = std::clamp(column, kInSight - place.width, columns_ - kInSight);
+  place.line = std::clamp(line, 0, lines_ - 1);
+  MarkCovered(**window);
 }
 
 void Screen::Exchange() {

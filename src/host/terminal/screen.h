@@ -23,6 +23,7 @@ struct WindowRequest {
   int number = 0;                    // 0: the lowest one that is free
   std::optional<std::string> title;  // an empty one still makes a frame
   int kind = window_mnemonic::kWindow;
+  std::string letters;  // for a window system: all are welcome, so that forms open everywhere
 };
 
 class Screen {
@@ -58,7 +59,9 @@ class Screen {
   void BringForward(int number);
   void Exchange();   // the current window with the one below it
   void Duplicate();  // a copy of the current window, over it
-  void Reset();      // an empty window of the full size in place of the current one
+  // Another place for a window; its title stays in sight.
+  void Move(int number, int column, int line);
+  void Reset();  // an empty window of the full size in place of the current one
 
   // Printing in the current window.
   void Print(std::string_view characters);

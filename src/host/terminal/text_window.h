@@ -40,8 +40,9 @@ class TextWindow {
   TextWindow(int number, Rectangle place, Attributes attributes);
 
   int number;
-  Rectangle place;      // on the screen; may lie partly outside
-  Rectangle frameless;  // the part inside the frame, seen from the window's corner
+  Rectangle place;           // on the screen; may lie partly outside
+  Rectangle frameless;       // the part inside the frame, seen from the window's corner
+  bool standsAlone = false;  // a picture of the screen is one of this window then
   std::string title;
   uint16_t modes = 1;
   uint32_t switches = 0;  // WindowSwitch bits of the mnemonics
@@ -71,6 +72,9 @@ class TextWindow {
   int lastColumn() const { return area_.width - 1; }
   int lastLine() const { return area_.height - 1; }
   void MoveTo(int column, int line) { column_ = column, line_ = line; }
+
+  // A frame stands in its outermost cells, and nobody prints over it.
+  bool HasFrame() const { return frameless.width < place.width && area_.column > 0; }
 
   // Characters from the cursor on, as many as fit on its line; gives their number. The cursor may
   // then stand behind the last column.

@@ -23,6 +23,8 @@ class View {
   // A drawing in the current window (drawing/window_mnemonics.h); false where none can be shown.
   virtual bool Draw(Screen&, uint8_t /*kind*/, std::string_view /*data*/) { return false; }
   virtual void ClearDrawings(Screen&) {}
+  // What people see of the current window when it stands alone, else of all; empty without a picture.
+  virtual Picture Capture(Screen&) { return {}; }
   std::function<Picture(std::string_view name, double scale)>
       loadPicture;  // of the drawing 'PICTURE'
 

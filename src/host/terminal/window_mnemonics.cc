@@ -40,6 +40,11 @@ void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& open
       return SetAttributes(data);
     case kSound:
       return effects_.Bell();
+    case kShowTerminal:
+    case kMessage:
+    case kMessageSections:
+      effects_.Draw(kind, data);
+      return;
     case kCaret: {
       int shape = bytes.Byte();
       bool wide = (shape & 0x0F) != 0, high = (shape & 0xF0) != 0;
@@ -73,9 +78,7 @@ void Mnemonics::OpenWindow(uint8_t kind, std::string_view data, std::string& ope
   if (bytes.left() > 0) request.number = bytes.Byte();
   if (auto title = bytes.OptionalText()) request.title = *title;
   auto text = bytes.OptionalText();
-  // The letters choose the frame, menu and buttons of a window system. All are welcome here, so
-  // that forms made for one open on a character screen too.
-  bytes.OptionalText();
+  request.letters = bytes.OptionalText().value_or("");
   if (bytes.missing) return screen_.Refuse();
   size_t before = screen_.windows().size();
   screen_.Open(request);

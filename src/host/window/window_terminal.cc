@@ -6,6 +6,7 @@
 #include "host/window/window_dialogs.h"
 #include "host/window/window_forms.h"
 #include "host/window/window_input.h"
+#include "host/window/window_mouse.h"
 #include "host/window/window_view.h"
 #include "host/window/window_wait.h"
 #include "platform/library.h"
@@ -64,12 +65,18 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   auto input = std::make_shared<WindowInput>(terminal->ring(), shown);
   auto dialogs = std::make_unique<WindowDialogs>(system, shown, wait, terminal->ring());
   auto forms = std::make_unique<WindowForms>(system, shown);
-  wait.OnEvents([&wait, input, answers = dialogs.get(), controls = forms.get()] {
-    for (ui::Event event; wait.Take(event);) {
-      const bool taken = answers->Take(event) || (controls->onEvent && controls->onEvent(event));
-      if (!taken) input->Take(event);
-    }
-  });
+  auto mouse = std::make_shared<WindowMouse>(*terminal, shown);
+  wait.OnEvents(
+      [&wait, input, mouse, answers = dialogs.get(), controls = forms.get(), t = terminal.get()] {
+        bool isMoved = false;
+        for (ui::Event event; wait.Take(event);) {
+          if (answers->Take(event) || (controls->onEvent && controls->onEvent(event))) continue;
+          const bool taken = mouse->Take(event);
+          isMoved = isMoved || taken;
+          if (!taken) input->Take(event);
+        }
+        if (isMoved) t->Flush();
+      });
   terminal->SetDialogs(std::move(dialogs));
   terminal->SetForms(std::move(forms));
   if (script) {

@@ -4,7 +4,9 @@
 #include <string>
 
 #include "base/line_drawing.h"
+#include "drawing/mnemonic_data.h"
 #include "drawing/window_mnemonics.h"
+#include "host/window/window_frame.h"
 
 namespace vlt {
 
@@ -17,14 +19,32 @@ WindowView::WindowView(ui::System& system, int columns, int lines)
   auto pane = system_.NewPane(*frame_, {0, 0, 1, 1});
   Size size = pane->canvas().Measure(kLetters, font_);
   cell_ = {(size.width + 10) / static_cast<int>(kLetters.size()), size.height};
-  frame_->Place({-1, -1, columns * cell_.width, lines * cell_.height});
+  room_ = {columns * cell_.width, lines * cell_.height};
+  bar_ = std::make_unique<MessageBar>(system_, *frame_, cell_.width);
+  PlaceParts();
 }
 
+void WindowView::PlaceParts() {
+  frame_->Place({-1, -1, room_.width, room_.height + bar_->height()});
+  bar_->Place(room_.height, room_.width);
+}
+
+const TextWindow* WindowView::WindowOf(const Screen& screen, ui::Id pane) const {
+  for (const Sheet& sheet : sheets_) {
+    if (sheet.pane->id() != pane) continue;
+    for (const auto& window : screen.windows())
+      if (window->number == sheet.number) return window.get();
+  }
+  return nullptr;
+}
+
+// Beside the pane too, where a drag leads.
 bool WindowView::CellAt(ui::Id pane, Point place, int& column, int& line) const {
   for (const Sheet& sheet : sheets_) {
     if (sheet.pane->id() != pane) continue;
-    column = sheet.place.column + place.x / cell_.width;
-    line = sheet.place.line + place.y / cell_.height;
+    auto cells = [](int points, int size) { return (points - (points < 0 ? size - 1 : 0)) / size; };
+    column = sheet.place.column + cells(place.x, cell_.width);
+    line = sheet.place.line + cells(place.y, cell_.height);
     return true;
   }
   return false;
@@ -58,6 +78,7 @@ void WindowView::Show(Screen& screen) {
   for (const auto& window : screen.windows()) {
     Sheet& sheet = SheetOf(*window);
     DrawSheet(sheet, *window, screen.palette);
+    DrawFrame(sheet, *window, screen);
     // From the first one that has another place on, all go on top in their order.
     moved = moved || &sheet != &sheets_[place];
     if (moved) std::swap(sheet, sheets_[place]);
@@ -67,6 +88,7 @@ void WindowView::Show(Screen& screen) {
     if (std::exchange(here.isNew, false)) state.shown = ui::ViewState::kOn;
     if (moved || state.shown != ui::ViewState::kKeep) here.pane->Change(state);
   }
+  bar_->Show(screen.palette);
   ShowCaret(screen);
   if (!std::exchange(shown_, true)) frame_->Change({.shown = ui::ViewState::kOn});
 }
@@ -88,6 +110,9 @@ Box WindowView::Changes(const Sheet& sheet, const TextWindow& window) const {
 
 void WindowView::DrawPart(Sheet& sheet, const TextWindow& window, Box cells,
                           const Palette& palette) {
+  sheet.hasStaleFrame = sheet.hasStaleFrame || cells.x == 0 || cells.y == 0 ||
+                        cells.right() == window.place.width ||
+                        cells.bottom() == window.place.height;
   for (int line = cells.y; line < cells.bottom(); ++line) {
     const Cell* now = window.Row(line) + cells.x;
     std::copy_n(now, cells.width,
@@ -130,7 +155,44 @@ void WindowView::DrawSheet(Sheet& sheet, const TextWindow& window, const Palette
                         changes.width * cell_.width, changes.height * cell_.height});
 }
 
+void WindowView::DrawFrame(Sheet& sheet, const TextWindow& window, const Screen& screen) {
+  const bool isCurrent = &window == &screen.window(), hasFrame = window.HasFrame();
+  const bool isStale = std::exchange(sheet.hasStaleFrame, false);
+  if (std::exchange(sheet.isCurrent, isCurrent) == isCurrent && !isStale) return;
+  sheet.pane->SetShadow(hasFrame);
+  if (!hasFrame) return;
+  DrawWindowFrame(sheet.pane->canvas(), window, cell_, isCurrent, system_.desktop(),
+                  screen.palette);
+}
+
+Picture WindowView::Capture(Screen& screen) {
+  Show(screen);
+  return screen.window().standsAlone ? current().Capture() : frame_->Capture();
+}
+
+// -2: at the next input, as everything.
+void WindowView::ShowTerminal(int how) {
+  using State = ui::ViewState;
+  if (how == -2) return;
+  shown_ = true;
+  State state{.shown = how == -1 ? State::kOff : State::kOn};
+  if (how == 0) state.minimised = State::kOn;
+  if (how == 1) state.maximised = State::kOff;
+  if (how == 2) state.maximised = State::kOn;
+  frame_->Change(state);
+}
+
 bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
+  if (kind == window_mnemonic::kShowTerminal) {
+    ShowTerminal(MnemonicData(data).Word());
+    return true;
+  }
+  if (kind == window_mnemonic::kMessage || kind == window_mnemonic::kMessageSections) {
+    const int before = bar_->height();
+    bar_->Set(screen, kind, data);
+    if (bar_->height() != before) PlaceParts();
+    return true;
+  }
   Sheet& sheet = SheetOf(screen.window());
   if (!sheet.drawings) {
     DrawingPlace place{

@@ -7,6 +7,7 @@
 
 #include "drawing/drawing_list.h"
 #include "host/terminal/view.h"
+#include "host/window/message_bar.h"
 #include "ui/system.h"
 
 namespace vlt {
@@ -19,9 +20,12 @@ class WindowView : public View {
   void Bell() override { system_.Beep(); }
   bool Draw(Screen& screen, uint8_t kind, std::string_view data) override;
   void ClearDrawings(Screen& screen) override;
+  Picture Capture(Screen& screen) override;
 
   // The cell of the screen below a point of one of the panes; false for another view.
   bool CellAt(ui::Id pane, Point place, int& column, int& line) const;
+  const TextWindow* WindowOf(const Screen& screen, ui::Id pane) const;
+  const MessageBar& bar() const { return *bar_; }
   Size cell() const { return cell_; }
   ui::Frame& frame() { return *frame_; }
   ui::Pane& current() { return *sheets_.back().pane; }
@@ -36,11 +40,15 @@ class WindowView : public View {
     std::unique_ptr<DrawingList> drawings;  // once there are any
     Box stale;                              // where they have changed
     bool isNew = true;
+    bool hasStaleFrame = false, isCurrent = false;
   };
   Sheet& SheetOf(const TextWindow& window);
   Box Changes(const Sheet& sheet, const TextWindow& window) const;
   void DrawPart(Sheet& sheet, const TextWindow& window, Box cells, const Palette& palette);
   void DrawSheet(Sheet& sheet, const TextWindow& window, const Palette& palette);
+  void DrawFrame(Sheet& sheet, const TextWindow& window, const Screen& screen);
+  void PlaceParts();
+  void ShowTerminal(int how);
   void DrawCells(Canvas& canvas, Point at, const Cell* cells, int count, const Palette& palette);
   void DrawLineCharacter(Canvas& canvas, Point at, char character, Rgb colour);
   void ShowCaret(const Screen& screen);
@@ -48,7 +56,9 @@ class WindowView : public View {
   ui::System& system_;
   Font font_;
   Size cell_;
+  Size room_;  // for the text windows
   std::unique_ptr<ui::Frame> frame_;
+  std::unique_ptr<MessageBar> bar_;
   std::vector<Sheet> sheets_;  // in the order of the stack, the current one last
   bool shown_ = false;
 };

@@ -1,4 +1,5 @@
 #include <QCloseEvent>
+#include <QLayout>
 #include <QMenu>
 #include <QMenuBar>
 #include <QResizeEvent>
@@ -72,6 +73,7 @@ QtFrame::~QtFrame() {
 
 // The size is that of the room inside: bars come on top of it.
 void QtFrame::Place(Box place) {
+  placed_ = {place.width, place.height};
   int bars = widget_->menuWidget() ? widget_->menuWidget()->sizeHint().height() : 0;
   widget_->resize(place.width, place.height + bars);
   if (place.x >= 0 && place.y >= 0) widget_->move(place.x, place.y);
@@ -87,7 +89,8 @@ void QtFrame::SetTitle(std::string_view title, const Picture& icon) {
 }
 
 void QtFrame::SetMenuBar(const Menu& menu) {
-  Size before = size();
+  const Size before = size();
+  const bool hadBar = widget_->menuWidget() != nullptr;
   auto* bar = menu.empty() ? nullptr : new QMenuBar;
   for (const MenuItem& item : menu) {
     auto chosen = [this](int code) {
@@ -99,7 +102,7 @@ void QtFrame::SetMenuBar(const Menu& menu) {
     bar->addMenu(inner);
   }
   widget_->setMenuBar(bar);
-  Place({-1, -1, before.width, before.height});
+  if (hadBar != (bar != nullptr)) Place({-1, -1, before.width, before.height});
 }
 
 void QtFrame::OpenMenuBar() {
@@ -107,7 +110,10 @@ void QtFrame::OpenMenuBar() {
   if (bar && !bar->actions().isEmpty()) bar->setActiveAction(bar->actions().first());
 }
 
+// A window that nobody has seen yet has no layout.
 Size QtFrame::size() const {
+  if (!widget_->isVisible()) return placed_;
+  widget_->layout()->activate();
   QSize size = widget_->centralWidget()->size();
   return {size.width(), size.height()};
 }

@@ -172,6 +172,7 @@ QtPane::QtPane(Notes& notes, QWidget* parent, Box place)
 
 // Its parent may have gone first, and then it is gone too.
 QtPane::~QtPane() {
+  delete shadow_;
   delete widget_;
   notes_.Forget(id_);
 }
@@ -179,6 +180,38 @@ QtPane::~QtPane() {
 void QtPane::Place(Box place) {
   widget_->setGeometry(place.x, place.y, place.width, place.height);
   widget_->canvas.Resize({place.width, place.height}, widget_->devicePixelRatioF());
+  if (shadow_) shadow_->Follow(*widget_);
+}
+
+void QtPane::Change(const ViewState& state) {
+  ChangeState(*widget_, state);
+  if (shadow_) shadow_->Follow(*widget_);
+}
+
+void QtPane::SetShadow(bool on) {
+  if (!on) delete shadow_;
+  if (on && !shadow_) shadow_ = new ShadowWidget(*widget_);
+}
+
+ShadowWidget::ShadowWidget(QWidget& pane) : QWidget(pane.parentWidget()) {
+  setAttribute(Qt::WA_TransparentForMouseEvents);
+  Follow(pane);
+}
+
+void ShadowWidget::Follow(const QWidget& pane) {
+  setGeometry(pane.geometry().adjusted(-kReach, -kReach / 2, kReach, kReach * 3 / 2));
+  stackUnder(const_cast<QWidget*>(&pane));
+  setVisible(!pane.isHidden());
+}
+
+// Sheets of thin grey upon each other: the further inside, the more of them.
+void ShadowWidget::paintEvent(QPaintEvent*) {
+  QPainter painter(this);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(QColor(0, 0, 0, 14));
+  for (int inside = 0; inside < kReach; ++inside)
+    painter.drawRoundedRect(rect().adjusted(inside, inside, -inside, -inside), kReach, kReach);
 }
 
 Picture QtPane::Capture() {

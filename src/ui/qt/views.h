@@ -58,6 +58,18 @@ class PaneWidget : public QWidget {
   int wheel_ = 0;  // parts of a step that a touchpad has sent
 };
 
+// Lies around its pane and below it.
+class ShadowWidget : public QWidget {
+ public:
+  static constexpr int kReach = 8;  // points
+
+  explicit ShadowWidget(QWidget& pane);
+  void Follow(const QWidget& pane);
+
+ protected:
+  void paintEvent(QPaintEvent* event) override;
+};
+
 class QtPane : public Pane, public HasWidget {
  public:
   QtPane(Notes& notes, QWidget* parent, Box place);
@@ -65,7 +77,7 @@ class QtPane : public Pane, public HasWidget {
 
   Id id() const override { return id_; }
   void Place(Box place) override;
-  void Change(const ViewState& state) override { ChangeState(*widget_, state); }
+  void Change(const ViewState& state) override;
   Picture Capture() override;
   Canvas& canvas() override { return widget_->canvas; }
   void Scroll(Box part, int across, int down) override {
@@ -73,6 +85,7 @@ class QtPane : public Pane, public HasWidget {
   }
   void SetCaret(Box place) override { widget_->SetCaret(place); }
   void SetPointer(Pointer pointer) override;
+  void SetShadow(bool on) override;
   QWidget& widget() override { return *widget_; }
   void ShowChanges() { widget_->ShowChanges(); }
 
@@ -80,6 +93,7 @@ class QtPane : public Pane, public HasWidget {
   Notes& notes_;
   Id id_;
   QPointer<PaneWidget> widget_;
+  QPointer<ShadowWidget> shadow_;
 };
 
 class FrameWidget : public QMainWindow {
@@ -116,6 +130,7 @@ class QtFrame : public Frame, public HasWidget {
   Notes& notes_;
   Id id_;
   QPointer<FrameWidget> widget_;
+  Size placed_;
 };
 
 }  // namespace vlt::ui::qt

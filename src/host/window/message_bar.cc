@@ -1,0 +1,97 @@
+#include "host/window/message_bar.h"
+
+#include "drawing/mnemonic_data.h"
+#include "drawing/window_mnemonics.h"
+
+namespace vlt {
+
+static constexpr int kSpace = 4;  // points around a text
+
+void MessageBar::Set(const Screen& screen, uint8_t kind, std::string_view data) {
+  MnemonicData bytes(data);
+  if (kind == window_mnemonic::kMessageSections) {
+    for (int& end : ends_) end = bytes.left() > 0 ? bytes.Word() : 0;
+  } else {
+    const int section = bytes.Word();
+    const std::string_view text = bytes.CountedText();
+    if (bytes.missing || section < 0 || section >= kSections) return screen.Refuse();
+    texts_[static_cast<size_t>(section)] = text;
+  }
+  isStale_ = true;
+  if (pane_) return;
+  pane_ = system_.NewPane(frame_, {0, 0, 1, 1});
+  pane_->Change({.shown = ui::ViewState::kOn});
+}
+
+int MessageBar::height() const {
+  if (!pane_) return 0;
+  return pane_->canvas().Measure("X", system_.desktop().menuFont).height + 2 * kSpace;
+}
+
+void MessageBar::Place(int y, int width) {
+  if (!pane_) return;
+  width_ = width;
+  pane_->Place({0, y, width, height()});
+  isStale_ = true;
+}
+
+// Where it ends, in points.
+int MessageBar::EndOf(size_t section) const {
+  int from = 0;
+  for (size_t i = 0; i <= section; ++i) {
+    const int end = i < ends_.size() ? ends_[i] : 0;
+    if (end == 0) return width_;
+    from = std::clamp(end * cellWidth_ + (end < 0 ? width_ : 0), from, width_);
+  }
+  return from;
+}
+
+void MessageBar::Show(const Palette& palette) {
+  if (!std::exchange(isStale_, false)) return;
+  const ui::Desktop& desktop = system_.desktop();
+  const Box whole{0, 0, width_, height()};
+  Canvas& canvas = pane_->canvas();
+  canvas.Shape({.box = whole}, {.style = Pen::kNone},
+               {.pattern = Brush::kSolid, .colour = desktop.face});
+  const Point edge[] = {{0, 0}, {width_ - 1, 0}};
+  canvas.Lines(edge, {.colour = desktop.border});
+  int from = 0;
+  for (size_t i = 0; i < kSections && from < width_; ++i) {
+    const int end = EndOf(i);
+    DrawSection(texts_[i], {from, 1, end - from, whole.height - 1}, palette);
+    const Point line[] = {{end, kSpace}, {end, whole.height - kSpace}};
+    if (end < width_) canvas.Lines(line, {.colour = desktop.border});
+    from = end;
+  }
+}
+
+// A tab in front centres the text; ESC F n and ESC B n set the colours of it and behind it.
+void MessageBar::DrawSection(std::string_view text, Box place, const Palette& palette) {
+  const ui::Desktop& desktop = system_.desktop();
+  TextLook look{.font = desktop.menuFont, .colour = desktop.faceText};
+  Canvas& canvas = pane_->canvas();
+  const bool isCentred = text.starts_with('\t');
+  if (isCentred) text.remove_prefix(1);
+  for (; text.size() > 2 && text[0] == '\x1b'; text.remove_prefix(3)) {
+    const Rgb colour = palette.At(text[2] & 15);
+    if (text[1] == 'F') look.colour = colour;
+    if (text[1] == 'B') {
+      canvas.Shape({.box = place}, {.style = Pen::kNone},
+                   {.pattern = Brush::kSolid, .colour = colour});
+    }
+  }
+  const int free = place.width - canvas.Measure(text, look.font).width;
+  canvas.Clip(place);
+  canvas.Text({place.x + (isCentred ? std::max(free / 2, kSpace) : kSpace), place.y + kSpace - 1},
+              text, look);
+  canvas.Clip({});
+}
+
+int MessageBar::SectionAt(ui::Id view, int x) const {
+  if (!pane_ || pane_->id() != view) return -1;
+  size_t section = 0;
+  while (section + 1 < kSections && x >= EndOf(section)) ++section;
+  return static_cast<int>(section);
+}
+
+}  // namespace vlt

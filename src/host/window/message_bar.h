@@ -1,0 +1,47 @@
+// The bar at the lower edge of the main window: up to four sections of text that programs set, from whatever
+// text window. It comes with the first text.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "drawing/palette.h"
+#include "host/terminal/screen.h"
+#include "ui/system.h"
+
+namespace vlt {
+
+class MessageBar {
+ public:
+  static constexpr int kSections = 4;
+
+  MessageBar(ui::System& system, ui::Frame& frame, int cellWidth)
+      : system_(system), frame_(frame), cellWidth_(cellWidth) {}
+
+  // 'MN24': a text, or where the sections end.
+  void Set(const Screen& screen, uint8_t kind, std::string_view data);
+  void Show(const Palette& palette);
+
+  int height() const;  // 0 until there is one
+  void Place(int y, int width);
+  // The section below that point; -1 for another view.
+  int SectionAt(ui::Id view, int x) const;
+
+ private:
+  int EndOf(size_t section) const;
+  void DrawSection(std::string_view text, Box place, const Palette& palette);
+
+  ui::System& system_;
+  ui::Frame& frame_;
+  const int cellWidth_;
+  std::unique_ptr<ui::Pane> pane_;
+  int width_ = 0;
+  std::array<int, kSections - 1>
+      ends_{};  // columns; from the right edge when negative, 0 behind the last
+  std::array<std::string, kSections> texts_;
+  bool isStale_ = false;
+};
+
+}  // namespace vlt
