@@ -4,6 +4,7 @@ Such a program runs once for each, with the same expected lines, and finds an em
 "test". Servers start when the first program wants them, without network ports, and end with this process however
 that ends. What isn't installed is left out.
 """
+import atexit
 import glob
 import os
 import pathlib
@@ -31,31 +32,50 @@ def as_user(command):
     return ["setpriv", "--pdeathsig=KILL", *user, *map(str, command)]
 
 
+def make_data(database, data):
+    """The server's own files. On a busy machine that fails now and then."""
+    if database == "postgresql":
+        command = [postgresql[0] + "/initdb", "-A", "trust", "--no-sync", "-U", "tester", "--locale-provider=icu",
+                   "--icu-locale=en", "-D", data]
+    else:
+        command = ["mariadb-install-db", "--no-defaults", "--auth-root-authentication-method=normal",
+                   f"--datadir={data}", "--skip-test-db"]
+    for _ in range(3):
+        made = subprocess.run(as_user(command), capture_output=True, text=True, cwd="/")
+        if made.returncode == 0:
+            return
+        shutil.rmtree(data, ignore_errors=True)
+    raise RuntimeError(f"{made.stdout}{made.stderr}")
+
+
 def start(database):
     folder = pathlib.Path(tempfile.mkdtemp(prefix="vlt-db."))
     folder.chmod(0o777)
     data = folder / "data"
-    quiet = dict(stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    make_data(database, data)
     if database == "postgresql":
-        tools = pathlib.Path(postgresql[0])
-        subprocess.run(as_user([tools / "initdb", "-A", "trust", "--no-sync", "-U", "tester", "--locale-provider=icu",
-                                "--icu-locale=en", "-D", data]), check=True, **quiet)
-        server = [tools / "postgres", "-D", data, "-k", folder, "-c", "listen_addresses=", "-c", "fsync=off"]
+        command = [postgresql[0] + "/postgres", "-D", data, "-k", folder, "-c", "listen_addresses=", "-c", "fsync=off"]
     else:
-        subprocess.run(as_user(["mariadb-install-db", "--no-defaults", "--auth-root-authentication-method=normal",
-                                f"--datadir={data}", "--skip-test-db"]), check=True, **quiet)
-        server = ["mariadbd", "--no-defaults", "--skip-networking", f"--datadir={data}", f"--socket={folder}/socket"]
-    # The thread that starts a server must live as long as the tests: the kernel watches over that one.
+        command = ["mariadbd", "--no-defaults", "--skip-networking", f"--datadir={data}", f"--socket={folder}/socket"]
+    servers = []
+    # The kernel ends a server with the thread that has started it: that one lives as long as the tests.
     started = threading.Event()
 
     def watch():
-        process = subprocess.Popen(as_user(server), **quiet)
+        servers.append(subprocess.Popen(as_user(command), cwd="/", stdout=subprocess.DEVNULL,
+                                        stderr=subprocess.DEVNULL))
         started.set()
-        process.wait()
-        shutil.rmtree(folder, ignore_errors=True)
+        threading.Event().wait()
 
     threading.Thread(target=watch, daemon=True).start()
     started.wait()
+
+    def end():
+        servers[0].kill()
+        servers[0].wait()
+        shutil.rmtree(folder, ignore_errors=True)
+
+    atexit.register(end)
     return folder
 
 
