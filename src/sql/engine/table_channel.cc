@@ -134,7 +134,7 @@ class TableChannel : public SqlChannel {
     switch (which) {
       case KeyOf::kCurrent:
         if (!hand_) return Answer::kNoRecord;
-        return GiveKey(place_, key);
+        return GiveKey(table_.PlaceOf(key_, handRow_, 0), key);
       case KeyOf::kNext:
         if (isExtracted_) return GiveKey(place_, key);
         if (!Advance(request.lastKey)) return Answer::kEnd;

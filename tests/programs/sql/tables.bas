@@ -20,6 +20,7 @@ WRITE (1)"C3","O'Neil",7
 PRINT KEN(1)  ! => INSERT INTO cust ( id, name, credit ) VALUES ('C3','O''Neil',7)
 WRITE (1,DOM=*PROCEED)"A1","new",0; PRINT ERR    ! =>  11
 READ (1,KEY="A1")I$,N$; PRINT N$                 ! => Ann
+WRITE (1)I$,N$; WRITE (1)I$,N$; READ (1,KEY="A1")I$,N$; PRINT N$,KEC(1)  ! => AnnA1
 WRITE (1)"A1","new",0; READ (1,KEY="A1")I$,N$; PRINT N$  ! => new
 FOR I=1 TO 3
 T$=MID("'); DROP TABLE cust; --\\\\''""  ",(I-1)*6+1,10)
