@@ -19,6 +19,7 @@
 #include "core/waiting.h"
 #include "devices/devices.h"
 #include "devices/tcp/tcp_channel.h"
+#include "gui/register.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/screen.h"
@@ -152,6 +153,7 @@ void RegisterRooms(Interpreter& in) {
   RegisterDevices(in);
   RegisterNetwork(in);
   RegisterTerminal(in.handlers);
+  RegisterControls(in);
   ProgramListing::Register(in.handlers);
 }
 

@@ -6,7 +6,7 @@
 
 namespace vlt {
 
-class TerminalChannel : public Channel {
+class TerminalChannel : public Channel, public TerminalHolder {
  public:
   TerminalChannel(Interpreter& in, Terminal& terminal);
 
@@ -35,7 +35,7 @@ class TerminalChannel : public Channel {
   void Flush() override { terminal_.Flush(); }
   void Reset() override;
 
-  Terminal& terminal() { return terminal_; }
+  Terminal& terminal() override { return terminal_; }
 
  private:
   Terminal& Ready();  // with the parameters that concern it

@@ -66,6 +66,8 @@ struct KeyDefinition {
   int code = 0;     // the edit code that gets another value
   int value = 0;
   bool marked = false;  // "+" in DEFCTL
+  // With a value that the program waits for; not one that edits, and not that of Enter.
+  bool EndsInput() const { return value != 0 && !IsEditCode(value); }
 };
 
 class KeyDefinitions {

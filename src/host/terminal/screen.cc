@@ -21,19 +21,17 @@ void Screen::Resize(int columns, int lines) {
   lines = std::clamp(lines, 1, kMost);
   if (!IsBaseAlone() || (columns == columns_ && lines == lines_)) return;
   TextWindow& old = window();
-  auto base = std::make_unique<TextWindow>(old.number, Rectangle{0, 0, columns, lines}, old.normal);
-  base->attributes = old.attributes;
-  base->modes = old.modes;
-  base->switches = old.switches;
-  base->keys = old.keys;
+  TextWindow base(old.number, Rectangle{0, 0, columns, lines}, old.normal);
+  base.attributes = old.attributes;
+  base.modes = old.modes;
+  base.switches = old.switches;
+  base.keys = old.keys;
   // A lower screen keeps the lines around the cursor and loses those at the top.
   int lost = std::max(0, old.area().line + old.line() - (lines - 1));
   for (int line = 0; line < std::min(lines, lines_ - lost); ++line)
-    std::copy_n(old.Row(line + lost), std::min(columns, columns_), &base->Change(0, line));
-  base->MoveTo(std::min(old.column(), columns - 1), old.area().line + old.line() - lost);
-  base->TakeAdditions(old);
-  base_ = base.get();
-  windows_.back() = std::move(base);
+    std::copy_n(old.Row(line + lost), std::min(columns, columns_), &base.Change(0, line));
+  base.MoveTo(std::min(old.column(), columns - 1), old.area().line + old.line() - lost);
+  old.Become(std::move(base));
   columns_ = columns;
   lines_ = lines;
   picture_.assign(static_cast<size_t>(columns * lines), Cell{});
@@ -167,6 +165,7 @@ void Screen::Duplicate() {
     for (number = kHighestNumber; HasWindow(number);) --number;
   auto copy = std::make_unique<TextWindow>(window());
   copy->number = FreeNumber(number);
+  copy->layers.clear();
   copy->MarkAll();
   windows_.push_back(std::move(copy));
 }
@@ -175,11 +174,9 @@ void Screen::Reset() {
   TakeOver();
   TextWindow& old = window();
   MarkCovered(old);
-  auto fresh = std::make_unique<TextWindow>(old.number, Rectangle{0, 0, columns_, lines_}, fresh_);
-  fresh->modes = old.modes;
-  fresh->TakeAdditions(old);
-  if (base_ == &old) base_ = fresh.get();
-  windows_.back() = std::move(fresh);
+  TextWindow fresh(old.number, Rectangle{0, 0, columns_, lines_}, fresh_);
+  fresh.modes = old.modes;
+  old.Become(std::move(fresh));
 }
 
 // --- Printing ---

@@ -261,6 +261,9 @@ int Terminal::lines() const {
 void Terminal::SetForms(std::unique_ptr<Forms> forms) {
   forms_ = std::move(forms);
 }
+std::unique_ptr<TerminalAddition>& Terminal::addition() {
+  return parts_->addition;
+}
 View& Terminal::view() {
   return *parts_->view;
 }

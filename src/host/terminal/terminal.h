@@ -26,6 +26,7 @@ class KeyDefinitions;
 class Mnemonics;
 class Screen;
 class TerminalLine;
+class TextWindow;
 class View;
 class WaitPoint;
 struct MouseState;
@@ -67,6 +68,15 @@ struct TypedAhead {
                        // ends the line with that value
   bool stays = false;  // 'CI' leaves it
   std::optional<int> cursor;  // in a text to be edited
+};
+
+// What another room keeps with a terminal: its controls.
+class TerminalAddition {
+ public:
+  virtual ~TerminalAddition() = default;
+  virtual void Cleared(TextWindow& window) = 0;  // by 'CS'
+  // For which neither the program nor the line being typed has a use. True when this has one.
+  virtual bool TakeSpareKey(std::string_view key) = 0;
 };
 
 class Terminal {
@@ -138,6 +148,7 @@ class Terminal {
   void SetDialogs(std::unique_ptr<Dialogs> dialogs);
   Forms* forms() { return forms_.get(); }  // null for a script: nothing is shown there
   void SetForms(std::unique_ptr<Forms> forms);
+  std::unique_ptr<TerminalAddition>& addition();  // null until somebody puts one there
   View& view();
   const MouseState& mouse() const;
 
@@ -146,9 +157,16 @@ class Terminal {
   explicit Terminal(std::unique_ptr<Parts> parts);
   static std::unique_ptr<Terminal> OpenText(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
                                             ConsoleSize picture, ColourDepth depth);
+  std::unique_ptr<Forms> forms_;  // outlives the controls, which go with the parts
   std::unique_ptr<Parts> parts_;
   std::unique_ptr<Dialogs> dialogs_;
-  std::unique_ptr<Forms> forms_;
+};
+
+// Whatever has a terminal: the channel of programs that is one.
+class TerminalHolder {
+ public:
+  virtual ~TerminalHolder() = default;
+  virtual Terminal& terminal() = 0;
 };
 
 }  // namespace vlt

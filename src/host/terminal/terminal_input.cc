@@ -212,8 +212,9 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
     }
 
     // The control with the focus has what the program has not defined for itself.
-    if (forms && forms->TakeKey(key)) continue;
     const KeyDefinition* definition = Find(key);
+    const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);
+    if (forms && !isPrograms && forms->TakeKey(key)) continue;
     if (!definition && key.starts_with(kControlEvent) && key.size() == 4) {
       input.control =
           static_cast<int16_t>(static_cast<uint8_t>(key[2]) << 8 | static_cast<uint8_t>(key[3]));
@@ -221,6 +222,7 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
       return finish(LineInput::End::kKey);
     }
     if (!definition) {
+      if (addition && addition->TakeSpareKey(key)) continue;
       bool character = key.size() == 1 && static_cast<uint8_t>(key[0]) >= ' ' && key[0] != '\x7F';
       if (!(character && editor.Type(key[0])) && !IsMouse(key)) view->Bell();
       continue;

@@ -47,7 +47,10 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void ShowNow() override { Show(); }
   void SendToDevice(std::string_view control) override { view->SendToDevice(control); }
   bool Draw(uint8_t kind, std::string_view data) override { return view->Draw(screen, kind, data); }
-  void ClearDrawings() override { view->ClearDrawings(screen); }
+  void ClearDrawings() override {
+    view->ClearDrawings(screen);
+    if (addition) addition->Cleared(screen.window());
+  }
 
   void Show(bool meanwhile = false);
   void LeaveTty();
@@ -104,6 +107,8 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool scriptEnded = false;
   bool attendsScript = false;  // somebody wants to hear of it before it is read
   int scriptWatch = 0;         // until something has come; 0: not watched
+
+  std::unique_ptr<TerminalAddition> addition;
 };
 
 }  // namespace vlt

@@ -4,6 +4,7 @@
 
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
+#include "host/terminal/ui_keys.h"
 
 namespace vlt {
 
@@ -74,21 +75,6 @@ bool TextControl::Note(ui::Event event) {
 bool TextForms::HasControls(const TextWindow& window) const {
   return std::any_of(controls_.begin(), controls_.end(),
                      [&](const TextControl* control) { return &control->window() == &window; });
-}
-
-static int UiKey(uint8_t code) {
-  struct Pair {
-    uint8_t code;
-    int key;
-  };
-  static constexpr Pair kKeys[] = {
-      {kKeyTab, ui::kKeyTab},       {kKeyPageUp, ui::kKeyPageUp}, {kKeyPageDown, ui::kKeyPageDown},
-      {kKeyEnd, ui::kKeyEnd},       {kKeyHome, ui::kKeyHome},     {kKeyLeft, ui::kKeyLeft},
-      {kKeyUp, ui::kKeyUp},         {kKeyRight, ui::kKeyRight},   {kKeyDown, ui::kKeyDown},
-      {kKeyInsert, ui::kKeyInsert}, {kKeyDelete, ui::kKeyDelete}};
-  for (const Pair& pair : kKeys)
-    if (pair.code == code) return pair.key;
-  return code >= kKeyF1 ? ui::kKeyF1 + code - kKeyF1 : 0;
 }
 
 bool TextForms::TakeKey(std::string_view key) {

@@ -52,6 +52,7 @@ class TextForms : public Forms {
 
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override;
   Size cell() const override { return {1, 1}; }
+  void FocusText(TextWindow&) override {}  // a control has left it
 
   // A key or mouse button as the ring gives it. False when it is none of a control's.
   bool TakeKey(std::string_view key);

@@ -61,8 +61,12 @@ class TextWindow {
     additions_.all.push_back(std::make_unique<Kind>());
     return static_cast<Kind&>(*additions_.all.back());
   }
-  // This one takes the other's place.
-  void TakeAdditions(TextWindow& other) { additions_.all = std::move(other.additions_.all); }
+  // Another size or a fresh text. What hangs on the window stays, and may go on pointing to it.
+  void Become(TextWindow next) {
+    next.additions_ = std::move(additions_);
+    next.layers = std::move(layers);
+    *this = std::move(next);
+  }
 
   // The usable part, in which the cursor moves and everything below works.
   const Rectangle& area() const { return area_; }
@@ -124,6 +128,8 @@ class TextWindow {
   struct Additions {
     Additions() = default;
     Additions(const Additions&) {}  // a copy of a window has its text alone
+    Additions(Additions&&) = default;
+    Additions& operator=(Additions&&) = default;
     std::vector<std::unique_ptr<WindowAddition>> all;
   };
 

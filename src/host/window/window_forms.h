@@ -14,6 +14,9 @@ class WindowForms : public Forms {
     return system_.NewMaker(view_.PaneOf(window));
   }
   Size cell() const override { return view_.cell(); }
+  void FocusText(TextWindow& window) override {
+    view_.PaneOf(window).Change({.focused = ui::ViewState::kOn});
+  }
 
  private:
   ui::System& system_;

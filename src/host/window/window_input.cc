@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "host/terminal/key_definitions.h"
+#include "host/terminal/ui_keys.h"
 #include "host/window/window_view.h"
 #include "platform/signals.h"
 
@@ -33,28 +33,9 @@ void WindowInput::Take(const ui::Event& event) {
 }
 
 void WindowInput::Key(int code, int modifiers) {
-  struct Special {
-    int key, code;
-  };
-  static constexpr Special kSpecial[] = {
-      {ui::kKeyInsert, kKeyInsert},     {ui::kKeyDelete, kKeyDelete}, {ui::kKeyHome, kKeyHome},
-      {ui::kKeyEnd, kKeyEnd},           {ui::kKeyPageUp, kKeyPageUp}, {ui::kKeyLeft, kKeyLeft},
-      {ui::kKeyPageDown, kKeyPageDown}, {ui::kKeyRight, kKeyRight},   {ui::kKeyUp, kKeyUp},
-      {ui::kKeyDown, kKeyDown}};
-  const int shifts = (modifiers & ui::kShift ? kShift : 0) | (modifiers & ui::kControl ? kCtrl : 0);
-  if (code >= ui::kKeyF1) return ring_.Put(SpecialKey(shifts, kKeyF1 + code - ui::kKeyF1));
-  if (code == ui::kKeyTab && shifts != 0) return ring_.Put(SpecialKey(shifts, kKeyTab));
-  for (const Special& special : kSpecial)
-    if (special.key == code) return ring_.Put(SpecialKey(shifts, special.code));
   const bool interrupts = code == ui::kKeyBreak || (code == 'C' && modifiers & ui::kControl);
   if (interrupts) return RequestInterrupt();
-  char byte = 0;
-  if (code == ui::kKeyEnter) byte = '\r';
-  if (code == ui::kKeyEscape) byte = '\x1b';
-  if (code == ui::kKeyBackspace) byte = '\b';
-  if (code == ui::kKeyTab) byte = '\t';
-  if (code >= '@' && code <= '_' && modifiers & ui::kControl) byte = static_cast<char>(code & 31);
-  if (byte) ring_.Put({&byte, 1});
+  ring_.Put(KeyBytes(code, modifiers));
 }
 
 void WindowInput::Mouse(const ui::Event& event) {

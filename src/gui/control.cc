@@ -1,0 +1,89 @@
+#include "gui/control.h"
+
+#include <algorithm>
+
+#include "drawing/font_text.h"
+#include "gui/controls.h"
+#include "host/terminal/forms.h"
+#include "host/terminal/screen.h"
+
+namespace vlt::gui {
+
+Control::Control(Controls& owner, const ControlKind& k, const ControlRequest& request)
+    : kind(k),
+      number(request.number),
+      window(&owner.terminal().screen().window()),
+      area(request.area),
+      menuValue(request.menuValue),
+      font(request.font),
+      message(request.message),
+      tip(request.tip),
+      spokenName(request.spokenName),
+      propertySeparator(owner.separator),
+      owner_(owner),
+      options_(request.options) {
+  isHidden_ = HasOption('H') || HasOption('h');
+  isDisabled_ = HasOption('D') || HasOption('1') || HasOption('d');
+}
+
+Control::~Control() {
+  owner_.Forget(*this);
+}
+
+void Control::Hide(bool hide) {
+  if (!hide && HasOption('h')) return;
+  isHidden_ = hide;
+  owner_.KeepFocusReachable();
+  if (view()) view()->Change({.shown = hide ? ui::ViewState::kOff : ui::ViewState::kOn});
+}
+
+void Control::Disable(bool disable) {
+  if (!disable && HasOption('d')) return;
+  isDisabled_ = disable;
+  owner_.KeepFocusReachable();
+  if (view()) view()->Change({.enabled = disable ? ui::ViewState::kOff : ui::ViewState::kOn});
+}
+
+Box Control::PlaceInPoints() const {
+  const Forms* forms = owner_.terminal().forms();
+  if (!forms) return {};
+  const Size cell = forms->cell();
+  const int left = static_cast<int>(window->area().column * cell.width);
+  const int top = static_cast<int>(window->area().line * cell.height);
+  auto points = [](int hundredths, double size) {
+    return static_cast<int>(hundredths * size / 100);
+  };
+  return {left + points(area.column, cell.width), top + points(area.line, cell.height),
+          std::max(1, points(area.width, cell.width)),
+          std::max(1, points(area.height, cell.height))};
+}
+
+void Control::MakeView() {
+  Forms* forms = owner_.terminal().forms();
+  if (!forms) return;
+  NewView(*forms->MakerIn(*window), PlaceInPoints());
+  if (!view()) Fail(Error::NeedsWindow);
+  ShowLook();
+  view()->Change({.shown = isHidden_ ? ui::ViewState::kOff : ui::ViewState::kOn,
+                  .enabled = isDisabled_ ? ui::ViewState::kOff : ui::ViewState::kOn});
+}
+
+void Control::Place() {
+  if (view()) view()->Place(PlaceInPoints());
+}
+
+void Control::ShowLook() {
+  if (!view()) return;
+  const int cell = static_cast<int>(owner_.terminal().forms()->cell().height);
+  const std::optional<FontWish> wish = ParseFontText(font);
+  if (!font.empty() && font != "*" && wish) {
+    view()->SetFont(MakeFont(*wish, {.lineHeight = cell}, {}));
+  } else if (UsesWindowFont() || font == "*") {
+    view()->SetFont({.height = static_cast<double>(cell)});
+  }
+  view()->SetColours(colours);
+  view()->SetTip(tip);
+  view()->SetSpoken(spokenName, message.empty() ? tip : message);
+}
+
+}  // namespace vlt::gui

@@ -1,0 +1,74 @@
+// One control, with what all kinds share. It lives without a view in a script, where nothing is shown;
+// so what it holds never depends on one.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "gui/requests.h"
+#include "ui/controls.h"
+
+namespace vlt {
+class TextWindow;
+}
+
+namespace vlt::gui {
+
+class Controls;
+struct ControlKind;
+
+class Control {
+ public:
+  Control(Controls& owner, const ControlKind& kind, const ControlRequest& request);
+  virtual ~Control();
+  Control(const Control&) = delete;
+
+  const ControlKind& kind;
+  int number;
+  int member = 0;  // of a radio button
+  TextWindow* window;
+  Area area;  // from the corner of the window's usable part
+
+  bool IsHidden() const { return isHidden_; }
+  bool IsDisabled() const { return isDisabled_; }
+  bool CanHaveFocus() const { return !isHidden_ && !isDisabled_; }
+  void Hide(bool hide);
+  void Disable(bool disable);
+
+  int focusValue = 0;  // queued when it gets the focus
+  int menuValue;       // ... and at a right click
+  char key = 0;        // Alt and this letter lead here
+  std::string font, message, tip, spokenName;
+  ui::Colours colours;
+  std::string propertyList;  // '_PropList
+  char propertySeparator;
+
+  // What was done in one of its views. False for a key that the program should have.
+  virtual bool Take(const ui::Event& event) = 0;
+  virtual void FocusLost() {}
+  // Somebody has changed it, and the program has not heard of it yet.
+  virtual bool IsChanged() const { return false; }
+  virtual void ReportChange() {}
+  virtual void FocusGained() {}
+
+  void MakeView();  // where somebody can see it
+  virtual ui::ControlView* view() = 0;
+  virtual bool Owns(ui::Id id) { return view() && view()->id() == id; }
+  void Place();  // after its area has changed
+  void ShowLook();
+
+ protected:
+  virtual void NewView(ui::ControlMaker& maker, Box place) = 0;
+  virtual bool UsesWindowFont() const { return true; }
+  bool HasOption(char letter) const { return options_.find(letter) != std::string::npos; }
+  Box PlaceInPoints() const;
+
+  Controls& owner_;
+  const std::string options_;
+
+ private:
+  bool isHidden_, isDisabled_;
+};
+
+}  // namespace vlt::gui

@@ -1,0 +1,315 @@
+#include "gui/controls.h"
+
+#include <algorithm>
+
+#include "gui/kinds/button.h"
+#include "gui/kinds/kinds.h"
+#include "gui/kinds/list_control.h"
+#include "host/terminal/forms.h"
+#include "host/terminal/input_ring.h"
+#include "host/terminal/mnemonics.h"
+#include "host/terminal/screen.h"
+#include "host/terminal/ui_keys.h"
+#include "platform/signals.h"
+
+namespace vlt::gui {
+namespace {
+
+constexpr int kBreakKey = -1001, kFocusHasMoved = -1104;
+
+// Goes with its window.
+struct WindowControls : WindowAddition {
+  Controls::List all;
+};
+
+bool IsButton(const Control& control) {
+  return control.kind.makeButton != nullptr;
+}
+
+}  // namespace
+
+Controls::Controls(Terminal& terminal) : terminal_(terminal) {
+  if (terminal.forms())
+    terminal.forms()->onEvent = [this](const ui::Event& event) { return Take(event); };
+}
+
+Controls::~Controls() {
+  if (terminal_.forms()) terminal_.forms()->onEvent = nullptr;
+  global_.clear();
+  for (const auto& window : terminal_.screen().windows()) ListOf(*window).clear();
+}
+
+Controls& Controls::Of(Terminal& terminal) {
+  std::unique_ptr<TerminalAddition>& own = terminal.addition();
+  if (!own) own = std::make_unique<Controls>(terminal);
+  return static_cast<Controls&>(*own);
+}
+
+Controls::List& Controls::ListOf(TextWindow& window) {
+  return window.Addition<WindowControls>().all;
+}
+
+void Controls::ForEach(const std::function<bool(Control&)>& visit) {
+  for (const List* list : {&ListOf(terminal_.screen().window()), &global_})
+    for (const auto& control : *list)
+      if (!visit(*control)) return;
+}
+
+Control* Controls::Find(int number) {
+  Control* found = nullptr;
+  if (number == 0) return found;
+  ForEach([&](Control& control) {
+    if (control.number == number) found = &control;
+    return !found;
+  });
+  return found;
+}
+
+Control& Controls::Need(int number) {
+  Control* control = Find(number);
+  if (!control) Fail(Error::NoObject);
+  return *control;
+}
+
+// --- Statements ---
+
+// A radio button is told by its member too, but to READ the one that is on stands for all.
+Control* Controls::FindButton(ButtonRequest& request) {
+  Control* found = nullptr;
+  const bool isRadio = request.kind == kRadioButton;
+  const bool reads = request.verb == Token::Read;
+  ForEach([&](Control& control) {
+    if (control.number != request.number) return true;
+    if (control.kind.number != request.kind) Fail(Error::ValueKind);
+    if (isRadio && !reads && control.member != request.member) return true;
+    if (!found || static_cast<Button&>(control).state() == 1) found = &control;
+    return isRadio && reads;
+  });
+  return found;
+}
+
+void Controls::Add(std::unique_ptr<Control> control, bool isGlobal) {
+  control->MakeView();
+  (isGlobal ? global_ : ListOf(*control->window)).push_back(std::move(control));
+}
+
+void Controls::Do(ButtonRequest& request) {
+  Control* found = FindButton(request);
+  if (request.verb == Token::None) {
+    if (found) Fail(Error::NoObject);
+    const ControlKind& kind = KindOf(request.kind);
+    return Add(kind.makeButton(*this, kind, request), request.isGlobal);
+  }
+  if (!found) Fail(Error::NoObject);
+  static_cast<Button*>(found)->Do(request);
+}
+
+void Controls::Do(ListRequest& request) {
+  Control* found = Find(request.number);
+  if (request.verb == Token::None) {
+    if (found) Fail(Error::NoObject);
+    const ControlKind& kind = KindOf(request.kind);
+    return Add(kind.makeList(*this, kind, request), request.options.find('G') != std::string::npos);
+  }
+  if (request.verb == Token::Read && request.number == 0) {
+    request.found = terminal_.screen().window().title;
+    return;
+  }
+  if (!found) Fail(Error::NoObject);
+  if (IsButton(*found)) Fail(Error::NotAllowed);
+  static_cast<ListControl*>(found)->Do(request);
+}
+
+void Controls::Do(Token verb, const std::vector<ListedControl>& list) {
+  for (const ListedControl& listed : list) {
+    if (listed.number == 0) continue;
+    ForEach([&](Control& control) {
+      const bool isRadio = control.kind.number == kRadioButton;
+      if (control.number != listed.number) return true;
+      if (isRadio && listed.member && listed.member != control.member) return true;
+      if (verb == Token::Show || verb == Token::Hide) {
+        control.Hide(verb == Token::Hide);
+      } else {
+        control.Disable(verb == Token::Disable);
+      }
+      return isRadio;
+    });
+  }
+}
+
+void Controls::Renumber(int from, int to) {
+  if (Find(to)) Fail(Error::NoObject);
+  ForEach([&](Control& control) {
+    if (control.number != from) return true;
+    control.number = to;
+    return control.kind.number == kRadioButton;
+  });
+}
+
+void Controls::Remove(Control& control) {
+  if (&control == focused_) SetFocus(nullptr);
+  for (List* list : {&ListOf(*control.window), &global_})
+    if (std::erase_if(*list, [&](const auto& c) { return c.get() == &control; })) return;
+}
+
+void Controls::Forget(Control& control) {
+  if (focused_ == &control) focused_ = nullptr;
+  if (left_ == &control) left_ = nullptr;
+}
+
+void Controls::Cleared(TextWindow& window) {
+  if (focused_ && focused_->window == &window) SetFocus(nullptr);
+  ListOf(window).clear();
+}
+
+// --- The focus ---
+
+void Controls::Focus(int number) {
+  if (number == 0) return SetFocus(nullptr);
+  Control* target = nullptr;
+  ForEach([&](Control& control) {
+    if (control.number != number) return true;
+    if (!target || control.member < target->member) target = &control;
+    return control.kind.number == kRadioButton;
+  });
+  if (!target) Fail(Error::NoObject);
+  if (!target->CanHaveFocus()) Fail(Error::NotAllowed);
+  SetFocus(target);
+}
+
+void Controls::SetFocus(Control* control, bool byMouse) {
+  if (control == focused_) return;
+  Control* before = std::exchange(focused_, control);
+  if (before) {
+    left_ = before;
+    before->FocusLost();
+    if (before->view() && !control) before->view()->Change({.focused = ui::ViewState::kOff});
+  }
+  if (!control) {
+    if (terminal_.forms()) terminal_.forms()->FocusText(terminal_.screen().window());
+    return;
+  }
+  if (control->view()) control->view()->Change({.focused = ui::ViewState::kOn});
+  if (!byMouse) control->FocusGained();
+  if (terminal_.screen().window().switches & kWindowF) Queue(kFocusHasMoved);
+  // Radio buttons are one stop: the first one's value stands for the group.
+  if (before && before->number == control->number) return;
+  if (const int value = Need(control->number).focusValue) Queue(value);
+}
+
+void Controls::KeepFocusReachable() {
+  if (focused_ && !focused_->CanHaveFocus()) SetFocus(nullptr);
+}
+
+void Controls::Queue(int value) {
+  if (value == kBreakKey) return RequestInterrupt();
+  terminal_.PutEvent(value);
+}
+
+// --- What people do ---
+
+bool Controls::IsPrograms(const ui::Event& event) {
+  const std::string key = KeyBytes(event.code, event.modifiers);
+  const KeyDefinition* definition = terminal_.screen().window().keys.Find(key);
+  if (!definition) definition = terminal_.keys().Find(key);
+  return definition && definition->EndsInput();
+}
+
+bool Controls::Take(const ui::Event& event) {
+  if (event.kind == ui::Event::kKey) {
+    if (IsPrograms(event)) return false;
+    if (event.modifiers & ui::kAlt && event.code < 0x80 &&
+        TakeLetter(static_cast<char>(event.code)))
+      return true;
+  }
+  Control* control = nullptr;
+  ForEach([&](Control& c) {
+    if (c.Owns(event.source)) control = &c;
+    return !control;
+  });
+  if (!control) {
+    // A click beside the controls.
+    if (event.kind == ui::Event::kPress && focused_) SetFocus(nullptr);
+    return false;
+  }
+  if (event.kind == ui::Event::kFocus) {
+    SetFocus(control, true);
+    return true;
+  }
+  if (event.kind == ui::Event::kPress && event.code == ui::kRightButton) {
+    if (control->IsChanged()) control->ReportChange();
+    if (control->menuValue) Queue(control->menuValue);
+    return true;
+  }
+  if (event.kind == ui::Event::kKey && event.code == ui::kKeyTab) {
+    TakeTab((event.modifiers & ui::kShift) != 0);
+    return true;
+  }
+  return control->Take(event);
+}
+
+bool Controls::TakeSpareKey(std::string_view key) {
+  const bool back = key == SpecialKey(kShift, kKeyTab);
+  if (key != "\t" && !back) return false;
+  bool any = false;
+  ForEach([&](Control& control) { return !(any = control.CanHaveFocus()); });
+  if (any) TakeTab(back);
+  return any;
+}
+
+bool Controls::TakeLetter(char letter) {
+  Control* found = nullptr;
+  ForEach([&](Control& control) {
+    if (control.key && control.key == MapByte(letter, kUpperCase) && control.CanHaveFocus())
+      found = &control;
+    return !found;
+  });
+  if (!found) return false;
+  SetFocus(found);
+  if (IsButton(*found)) found->Take({.kind = ui::Event::kText, .text = " "});
+  return true;
+}
+
+// A changed field reports first, and the key waits behind its value. Should the program then have given
+// the focus to another control, because of a wrong entry say, the key has done its work.
+void Controls::TakeTab(bool back) {
+  if (focused_ && focused_->IsChanged()) {
+    focused_->ReportChange();
+    left_ = focused_;
+    tabWaits_ = true;
+    terminal_.ring().Put(back ? SpecialKey(kShift, kKeyTab) : "\t");
+    return;
+  }
+  if (std::exchange(tabWaits_, false) && focused_ != left_) return;
+
+  std::vector<Control*> stops;
+  const Control* from = focused_ ? focused_ : left_;
+  size_t at = std::string::npos;
+  ForEach([&](Control& control) {
+    const bool isRadio = control.kind.number == kRadioButton;
+    const auto same = std::find_if(stops.begin(), stops.end(), [&](const Control* c) {
+      return isRadio && c->number == control.number;
+    });
+    if (&control == from) at = static_cast<size_t>(same - stops.begin());
+    if (!control.CanHaveFocus()) return true;
+    if (same == stops.end()) {
+      stops.push_back(&control);
+    } else if (static_cast<Button&>(control).state() == 1) {
+      *same = &control;  // the one that is on stands for its group
+    }
+    return true;
+  });
+  if (stops.empty()) return;
+  const size_t count = stops.size();
+  const bool isThere = at < count && (stops[at] == from || stops[at]->number == from->number);
+  if (at == std::string::npos) {
+    at = back ? count - 1 : 0;
+  } else if (back) {
+    at = (at + count - 1) % count;
+  } else {
+    at = (at + isThere) % count;
+  }
+  SetFocus(stops[at]);
+}
+
+}  // namespace vlt::gui

@@ -1,0 +1,77 @@
+// The controls of one terminal: each text window has its own, others belong to all windows. What people
+// do in them becomes values that end the program's next input.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "base/number.h"
+#include "gui/control.h"
+#include "host/terminal/terminal.h"
+#include "host/terminal/text_window.h"
+
+namespace vlt::gui {
+
+struct ControlKind {
+  int number;         // as programs and stored requests know it
+  const char* name;   // the statement's word
+  uint32_t classBit;  // in the table of properties
+  std::unique_ptr<Control> (*makeButton)(Controls&, const ControlKind&, const ButtonRequest&);
+  std::unique_ptr<Control> (*makeList)(Controls&, const ControlKind&, const ListRequest&);
+};
+
+class Controls : public TerminalAddition {
+ public:
+  using List = std::vector<std::unique_ptr<Control>>;
+
+  explicit Controls(Terminal& terminal);
+  ~Controls() override;
+  static Controls& Of(Terminal& terminal);
+
+  Terminal& terminal() { return terminal_; }
+  // Of the interpreter, as they were when the last statement came.
+  char separator = '\x8A';
+  const Arithmetic* arithmetic = nullptr;
+
+  void Do(ButtonRequest& request);
+  void Do(ListRequest& request);
+  void Do(Token verb, const std::vector<ListedControl>& list);  // DISABLE, ENABLE, SHOW, HIDE
+  void Renumber(int from, int to);
+  void Remove(Control& control);
+  void Forget(Control& control);
+  void Cleared(TextWindow& window) override;
+  bool TakeSpareKey(std::string_view key) override;
+
+  // In the current window, then among those of all windows. Null for 0.
+  Control* Find(int number);
+  Control& Need(int number);  // Error::NoObject
+  // Each of them, those of the current window first, until the callback gives false.
+  void ForEach(const std::function<bool(Control&)>& visit);
+
+  // SET_FOCUS; 0 is the terminal itself.
+  void Focus(int number);
+  Control* focused() { return focused_; }
+  void SetFocus(Control* control, bool byMouse = false);
+  void KeepFocusReachable();  // a control that cannot be reached any more leaves it to the terminal
+
+  // The program's next input ends with this value. -1001 interrupts the program.
+  void Queue(int value);
+
+ private:
+  List& ListOf(TextWindow& window);
+  Control* FindButton(ButtonRequest& request);
+  void Add(std::unique_ptr<Control> control, bool isGlobal);
+  bool Take(const ui::Event& event);
+  bool TakeLetter(char letter);
+  void TakeTab(bool back);
+  bool IsPrograms(const ui::Event& event);
+
+  Terminal& terminal_;
+  List global_;
+  Control* focused_ = nullptr;
+  Control* left_ = nullptr;  // had it last: Tab goes on from there
+  bool tabWaits_ = false;    // until the program has heard of a changed field
+};
+
+}  // namespace vlt::gui

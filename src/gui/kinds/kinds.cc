@@ -1,0 +1,21 @@
+#include "gui/kinds/kinds.h"
+
+#include <algorithm>
+
+namespace vlt::gui {
+
+const ControlKind& KindOf(int number) {
+  static const Kinds kinds = [] {
+    Kinds all;
+    AddButtons(all);
+    AddFields(all);
+    AddLists(all);
+    return all;
+  }();
+  const auto kind = std::find_if(kinds.begin(), kinds.end(),
+                                 [&](const ControlKind& k) { return k.number == number; });
+  if (kind == kinds.end()) Fail(Error::NotAvailable);
+  return *kind;
+}
+
+}  // namespace vlt::gui

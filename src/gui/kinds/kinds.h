@@ -1,0 +1,29 @@
+// The kinds of controls. Each file here has one of these functions.
+#pragma once
+
+#include <vector>
+
+#include "gui/controls.h"
+
+namespace vlt::gui {
+
+enum KindNumber {
+  kButton = 1,
+  kCheckBox = 2,
+  kTristateBox = 3,
+  kListBox = 4,
+  kVarlistBox = 5,
+  kDropBox = 6,
+  kVardropBox = 7,
+  kMultiLine = 8,
+  kRadioButton = 9,
+};
+
+using Kinds = std::vector<ControlKind>;
+void AddButtons(Kinds& kinds);
+void AddFields(Kinds& kinds);
+void AddLists(Kinds& kinds);
+
+const ControlKind& KindOf(int number);  // Error::NotAvailable for one that does not exist
+
+}  // namespace vlt::gui

@@ -1,0 +1,25 @@
+// What the statements of controls have in common.
+#pragma once
+
+#include "core/cursor.h"
+#include "core/interpreter.h"
+#include "gui/controls.h"
+
+namespace vlt::gui {
+
+// Those of the terminal, with what they take from the interpreter. Error::NotAvailable without one.
+Controls& ControlsOf(Interpreter& in);
+
+int ReadNumber(Cursor& c);  // Error::Range
+int ReadNewNumber(int number);
+// Behind the number; the cursor then stands on what follows the parenthesis.
+Area ReadArea(Cursor& c);
+// The options that buttons and lists share. False for any other.
+bool ReadOption(Cursor& c, ControlRequest& request);
+bool HasOption(const ControlRequest& request, char letter);
+
+void RegisterButtonStatements(HandlerTables& t);
+void RegisterListStatements(HandlerTables& t);
+void RegisterControlStatements(HandlerTables& t);
+
+}  // namespace vlt::gui

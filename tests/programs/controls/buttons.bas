@@ -1,0 +1,41 @@
+! terminals: script window
+! Buttons, boxes to check and groups of which one is on.
+SETERR *PROCEED
+BUTTON 10,@(10,1,10,2)="OK"
+BUTTON 10,@(10,1,10,2)="OK"; PRINT ERR             ! =>  65
+LIST_BOX DISABLE 10; PRINT ERR                     ! =>  13
+CHECK_BOX READ 10,A$; PRINT ERR                    ! =>  26
+BUTTON READ 99,A$; PRINT ERR                       ! =>  65
+BUTTON HIDE 10
+BUTTON GOTO 10; PRINT ERR                          ! =>  13
+SET_FOCUS 10; PRINT ERR                            ! =>  13
+SHOW CONTROL 10; SET_FOCUS 10; SET_FOCUS READ N; PRINT N ! =>  10
+! What cannot be reached leaves the keyboard to the terminal.
+DISABLE CONTROL 10; SET_FOCUS READ N; PRINT N      ! =>  0
+
+CHECK_BOX 20,@(0,2,12,1)="Paid",TBL="NY"
+CHECK_BOX WRITE 20,"Y"; CHECK_BOX READ 20,A$; PRINT A$ ! => Y
+CHECK_BOX OFF 20; CHECK_BOX READ 20,A$; PRINT A$   ! => N
+CHECK_BOX 21,@(0,3,12,1)="Sent"
+CHECK_BOX WRITE 21,"Y"; CHECK_BOX READ 21,A$; PRINT A$ ! => 1
+CHECK_BOX WRITE 21,"2"; PRINT ERR                  ! =>  41
+CHECK_BOX WRITE 21,"no"; PRINT ERR                 ! =>  46
+TRISTATE_BOX 22,@(0,4,12,1)="Some"
+TRISTATE_BOX WRITE 22,"2"; TRISTATE_BOX READ 22,A$; PRINT A$ ! => 2
+CHECK_BOX 23,@(0,5,12,1)="Bad",TBL="N"; PRINT ERR  ! =>  46
+BUTTON 23,@(0,5,12,1)="Bad",TBL="NY"; PRINT ERR    ! =>  32
+
+RADIO_BUTTON 50:1,@(0,6,12,1)="Cash"
+RADIO_BUTTON 50:2,@(0,7,12,1)="Card"
+RADIO_BUTTON READ 50:7,N; PRINT N                  ! =>  7
+RADIO_BUTTON ON 50:1; RADIO_BUTTON ON 50:2; RADIO_BUTTON READ 50,N; PRINT N ! =>  2
+RADIO_BUTTON OFF 50:2; RADIO_BUTTON READ 50,N; PRINT N ! =>  0
+RADIO_BUTTON READ 50:7,N; PRINT N                  ! =>  7
+
+! Many by their numbers
+RENAME CONTROL 10,110; BUTTON READ 110,A$; PRINT LEN(A$) ! =>  1
+BUTTON READ 10,A$; PRINT ERR                       ! =>  65
+RENAME CONTROL 110,20; PRINT ERR                   ! =>  65
+SHOW CONTROL "abcd"; PRINT ERR                     ! =>  46
+HIDE CONTROL 110,50:2; BUTTON GOTO 110; PRINT ERR  ! =>  13
+BUTTON REMOVE 110; BUTTON READ 110,A$; PRINT ERR   ! =>  65

@@ -1,0 +1,39 @@
+! terminals: script window
+! Lists: their items, what is chosen, and by which words programs ask for it.
+SETERR *PROCEED
+LIST_BOX 30,@(0,0,20,5)
+LIST_BOX LOAD 30,"A|B|C|"
+LIST_BOX FIND 30,2,A$; PRINT A$                    ! => B
+LIST_BOX READ 30,N; PRINT N                        ! =>  0
+LIST_BOX READ 30,A$; PRINT ERR                     ! =>  11
+LIST_BOX WRITE 30,"b"
+LIST_BOX READ 30,A$; PRINT A$                      ! => B
+LIST_BOX READ 30,N,K$; PRINT N,ASC(K$)             ! =>  2 0
+LIST_BOX WRITE 30,"Z"; PRINT ERR                   ! =>  11
+LIST_BOX LOAD 30,2,"X"
+LIST_BOX FIND 30,3,A$; PRINT A$                    ! => B
+LIST_BOX READ 30,N; PRINT N                        ! =>  3
+LIST_BOX LOAD 30,2,*
+LIST_BOX FIND 30,2,A$; PRINT A$                    ! => B
+LIST_BOX LOAD 30,9,*; PRINT ERR                    ! =>  11
+LIST_BOX WRITE 30,0; LIST_BOX READ 30,N; PRINT N   ! =>  0
+
+! Several at once
+LIST_BOX 31,@(20,0,20,5),OPT="#"
+LIST_BOX LOAD 31,"A|B|C|"; LIST_BOX WRITE 31,"A|C|"
+LIST_BOX READ 31,A$; LIST_BOX READ 31,N; PRINT A$,N ! => A|C| 2
+LIST_BOX WRITE 31,-1; LIST_BOX READ 31,A$; PRINT A$ ! => C|
+
+! Each element of an array, and a table of codes
+DIM L$[1:4]; L$[1]="one"; L$[3]="three"
+DROP_BOX 32,@(40,0,20,30),TBL="xyz"
+DROP_BOX LOAD 32,L${ALL}
+DROP_BOX WRITE 32,"z"; DROP_BOX READ 32,N; PRINT N  ! =>  3
+DROP_BOX WRITE 32,1; DROP_BOX READ 32,A$; PRINT A$  ! => x
+
+! What cannot be
+LIST_BOX 30,@(0,0,20,5); PRINT ERR                 ! =>  65
+LIST_BOX 0,@(0,0,20,5); PRINT ERR                  ! =>  41
+LIST_BOX 32001,@(0,0,20,5); PRINT ERR              ! =>  41
+LIST_BOX 33,@(0,20,10,10); PRINT ERR               ! =>  29
+LIST_BOX READ 99,A$; PRINT ERR                     ! =>  65
