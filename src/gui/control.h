@@ -26,7 +26,8 @@ class Control {
 
   const ControlKind& kind;
   int number;
-  int member = 0;  // of a radio button
+  int member = 0;               // of a radio button
+  bool standsForGroup = false;  // the one of its group that properties mean
   TextWindow* window;
   Area area;  // from the corner of the window's usable part
 
@@ -41,6 +42,7 @@ class Control {
   char key = 0;        // Alt and this letter lead here
   std::string font, message, tip, spokenName;
   ui::Colours colours;
+  std::optional<Rgb> hoverColour;
   std::string propertyList;  // '_PropList
   char propertySeparator;
 

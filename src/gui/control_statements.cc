@@ -2,6 +2,7 @@
 // statements of controls read.
 #include "channels/channels.h"
 #include "core/parameter_names.h"
+#include "gui/properties.h"
 #include "gui/register.h"
 #include "gui/statements.h"
 
@@ -153,6 +154,7 @@ void RegisterControls(Interpreter& in) {
   gui::RegisterButtonStatements(in.handlers);
   gui::RegisterListStatements(in.handlers);
   gui::RegisterControlStatements(in.handlers);
+  gui::RegisterProperties(in);
 }
 
 }  // namespace vlt

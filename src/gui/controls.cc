@@ -45,6 +45,10 @@ Controls& Controls::Of(Terminal& terminal) {
   return static_cast<Controls&>(*own);
 }
 
+Size Controls::cell() const {
+  return terminal_.forms() ? terminal_.forms()->cell() : Size{1, 1};
+}
+
 Controls::List& Controls::ListOf(TextWindow& window) {
   return window.Addition<WindowControls>().all;
 }
@@ -138,7 +142,7 @@ void Controls::Do(Token verb, const std::vector<ListedControl>& list) {
 }
 
 void Controls::Renumber(int from, int to) {
-  if (Find(to)) Fail(Error::NoObject);
+  if (!Find(from) || Find(to)) Fail(Error::NoObject);
   ForEach([&](Control& control) {
     if (control.number != from) return true;
     control.number = to;

@@ -30,6 +30,7 @@ class Controls : public TerminalAddition {
   static Controls& Of(Terminal& terminal);
 
   Terminal& terminal() { return terminal_; }
+  Size cell() const;  // of a character, in points; 1 by 1 where nothing is shown
   // Of the interpreter, as they were when the last statement came.
   char separator = '\x8A';
   const Arithmetic* arithmetic = nullptr;

@@ -8,6 +8,7 @@
 #include "grammar_code.h"
 #include "grammar_text.h"
 #include "messages.h"
+#include "properties.h"
 #include "words.h"
 
 using namespace vlt::library;
@@ -18,6 +19,8 @@ int main(int count, char** arguments) {
   std::vector<Word> words = ReadWords(ReadFile(source + "/library/keywords.tsv"));
   Grammar grammar = ReadGrammar(ReadFile(source + "/library/grammar.md"), words);
   WriteFile(generated + "/grammar_table.cc", GrammarTables(grammar));
+  WriteFile(generated + "/property_table.h",
+            PropertyTable(ReadProperties(ReadFile(source + "/library/properties.tsv"))));
   WriteFile(library + "/_lextbl.en", LexicalTable(words));
   WriteFile(library + "/_mlfile.en", MessageFile(ReadFile(source + "/library/messages.txt")));
   return 0;

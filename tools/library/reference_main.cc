@@ -6,6 +6,7 @@
 // In grammar.md a line {{name}} is the place of such a table:
 //
 //     {{errors}}                 numbers and texts, from library/messages.txt
+//     {{properties}}             of controls, from library/properties.tsv
 //     {{ciphers}}                their names
 //     {{names kTable}}           the texts that the entries of a table in the code begin with
 //     {{comment file.h begin}}   the lines of a header's comment that are set in, from the one that begins so
@@ -18,6 +19,7 @@
 #include "core/step.h"
 #include "files.h"
 #include "host/session.h"
+#include "properties.h"
 #include "reference.h"
 
 using namespace vlt;
@@ -55,6 +57,9 @@ class Tables {
     std::string rest;
     std::getline(words >> std::ws, rest);
     std::string table = kind == "errors"    ? Errors()
+                        : kind == "properties"
+                            ? PropertyReference(
+                                  ReadProperties(ReadFile(source_ + "/library/properties.tsv")))
                         : kind == "ciphers" ? InLines(CipherNames())
                         : kind == "names"   ? InLines(Names(name))
                         : kind == "comment" ? Comment(name, rest)

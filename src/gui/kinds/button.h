@@ -16,8 +16,13 @@ class Button : public Control {
   void SetCaption(std::string_view caption);
   const std::string& caption() const { return caption_; }
 
-  std::string states;  // the letters that stand for its states
-  char pressedBy = 0;  // 1 the mouse, or the key
+  std::string states;    // the letters that stand for its states
+  char pressedBy = 0;    // 1 the mouse, or the key
+  int picturePlace = 0;  // 1 to 4: left, right, above, below; 0: as the caption says
+  int pictureCount = 0;
+  bool signalsOnly = false;
+  void SetStateText(std::string_view text);  // of a check box, as its property 'Value takes it
+  void ShowFace();
 
   bool Take(const ui::Event& event) override;
   ui::ControlView* view() override { return view_.get(); }
@@ -32,7 +37,6 @@ class Button : public Control {
  private:
   void Write(std::string_view text);
   void Press(char by);
-  void ShowFace();
 
   std::string caption_;
   int state_ = 0;  // of a radio button: 1 when it is on

@@ -35,6 +35,9 @@ Button::Button(Controls& owner, const ControlKind& k, const ButtonRequest& reque
     : Control(owner, k, request), states(request.states.value_or("")), caption_(request.caption) {
   member = request.member;
   key = HotLetter(caption_);
+  constexpr std::string_view kPlaces = "<>~_";
+  for (size_t i = 0; i < kPlaces.size(); ++i)
+    if (HasOption(kPlaces[i])) picturePlace = static_cast<int>(i) + 1;
 }
 
 void Button::ShowFace() {
@@ -53,13 +56,10 @@ void Button::ShowFace() {
   face.flat = HasOption('F') || HasOption('f') || HasOption('V');
   face.preferred = HasOption('*');
   face.place = caption.pictureBehind ? ui::ButtonFace::kRight : ui::ButtonFace::kLeft;
-  constexpr std::pair<char, ui::ButtonFace::PicturePlace> kPlaces[] = {
-      {'<', ui::ButtonFace::kLeft},
-      {'>', ui::ButtonFace::kRight},
-      {'~', ui::ButtonFace::kAbove},
-      {'_', ui::ButtonFace::kBelow}};
-  for (const auto& [letter, place] : kPlaces)
-    if (HasOption(letter)) face.place = place;
+  constexpr ui::ButtonFace::PicturePlace kPlaces[] = {ui::ButtonFace::kLeft, ui::ButtonFace::kRight,
+                                                      ui::ButtonFace::kAbove,
+                                                      ui::ButtonFace::kBelow};
+  if (picturePlace) face.place = kPlaces[picturePlace - 1];
   const auto& load = owner_.terminal().view().loadPicture;
   if (!caption.picture.empty() && load) face.picture = load(caption.picture, 1);
   view_->SetFace(face);
@@ -106,6 +106,19 @@ void Button::Write(std::string_view text) {
   if (state == 2 && kind.number != kTristateBox) Fail(Error::Range);
   SetState(state);
   pressedBy = 0;
+}
+
+void Button::SetStateText(std::string_view text) {
+  int state = 0;
+  if (!states.empty()) {
+    const size_t listed = text.empty() ? 0 : states.find(text);
+    state = listed == states.npos ? 1 : static_cast<int>(listed);
+  } else if (text.size() > 1) {
+    Fail(Error::Length);
+  } else if (!text.empty() && text != "N" && text != "n") {
+    state = text[0] < '0' ? 1 : text[0] - '0';
+  }
+  SetState(std::clamp(state, 0, kind.number == kTristateBox ? 2 : 1));
 }
 
 void Button::Do(ButtonRequest& request) {

@@ -22,13 +22,15 @@ class Field : public ListControl, private ui::TypingRule {
 
   std::string Text() const;  // as the program gets it
   void SetText(std::string_view text);
-  ui::FieldText& edited() { return edited_; }
-  void ShowText();
+  // As people have it before them, with what is marked.
+  const ui::FieldText& EditedText() const;
+  void SetEditedText(const ui::FieldText& text);
 
   const std::string& format() const { return format_; }
   void SetFormat(std::string_view format);  // Error::Length
   std::string hint;
   int limit;
+  int scrollBars = 0;
   bool isLocked, makesCapitals;
   bool HasSeveralLines() const { return area.height >= 150; }
   void ShowSettings();
@@ -39,6 +41,7 @@ class Field : public ListControl, private ui::TypingRule {
  private:
   bool Type(ui::FieldText& field, std::string_view typed) const override;
   bool TypeThroughMask(ui::FieldText& field, std::string_view typed) const;
+  void ShowText();
   void KeepMask(const ui::FieldText& before);
 
   std::string format_;
@@ -46,7 +49,7 @@ class Field : public ListControl, private ui::TypingRule {
   mutable std::string
       contents_;  // of the mask, with zeros in its empty places: typing changes them
   bool isNumber_ = false;
-  ui::FieldText edited_;  // what it shows; lines end with a line feed
+  mutable ui::FieldText edited_;  // what it shows; lines end with a line feed
   std::unique_ptr<ui::FieldView> view_;
 };
 

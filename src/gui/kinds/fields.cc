@@ -93,6 +93,16 @@ void Field::ShowSettings() {
   view_->SetLook(look);
 }
 
+const ui::FieldText& Field::EditedText() const {
+  if (view_) edited_ = view_->Text();
+  return edited_;
+}
+
+void Field::SetEditedText(const ui::FieldText& text) {
+  edited_ = text;
+  ShowText();
+}
+
 void Field::ShowText() {
   if (view_) view_->SetText(edited_);
 }

@@ -25,8 +25,11 @@ class List : public ListControl, private ui::Rows {
   void Choose(int item, bool on = true);  // the only one, unless several may be
   void ChooseNone();
   int ChosenCount() const;
-  int Chosen(int index = 1) const;  // the first, second ... one; 0: none
-  int current = 0;                  // the one that keys move from
+  int Chosen(int index = 1) const;            // the first, second ... one; 0: none
+  int current = 0;                            // the one that keys move from
+  int item = 0;                               // the one that 'ItemText means
+  int selectIndex = 0;                        // which of the chosen ones 'SelectItem tells
+  const std::string& TextOf(int item) const;  // Error::NoRecord
 
   bool TakesSeveral() const { return !drops_ && HasOption('#'); }
   const std::string& format() const { return format_; }

@@ -54,6 +54,11 @@ std::string List::ItemText(int item) {
   return CodeOf(item);
 }
 
+const std::string& List::TextOf(int item) const {
+  CheckItem(item);
+  return at(item).text;
+}
+
 void List::SetItemText(int item, std::string_view text) {
   CheckItem(item);
   at(item).text = text;

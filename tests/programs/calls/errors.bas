@@ -28,7 +28,7 @@ PRINT ERR,RET ! =>  12 258
 LOAD DATA "none",ERR=*NEXT
 PRINT ERR,RET ! =>  12 258
 RENAME CONTROL 1,2,ERR=*NEXT
-PRINT ERR ! =>  99
+PRINT ERR ! =>  65
 ! 127 makes the call again, with the arguments as they are now.
 N=0; CALL "again",N; PRINT N ! =>  3
 ! Its own handler takes it.

@@ -1,0 +1,50 @@
+// Buttons alone.
+#include "gui/kinds/button.h"
+#include "gui/kinds/kinds.h"
+#include "gui/properties.h"
+
+namespace vlt::gui {
+namespace {
+
+Button& ButtonOf(PropertyCall& c) {
+  return static_cast<Button&>(c.control);
+}
+
+void Text(PropertyCall& c) {
+  if (!c.writes) return c.Give(ButtonOf(c).caption());
+  ButtonOf(c).SetCaption(c.text);
+}
+
+void BitmapPosition(PropertyCall& c) {
+  Button& button = ButtonOf(c);
+  if (!c.writes) return c.Give(Number(button.picturePlace));
+  const int place = c.Integer();
+  if (place == 0 || place > 4) return;
+  button.picturePlace = std::max(place, 0);
+  button.ShowFace();
+}
+
+// The button of its group that properties mean from now on.
+void Id(PropertyCall& c) {
+  if (!c.writes) return c.Give(Number(c.control.member));
+  const int member = c.Integer();
+  c.controls.ForEach([&](Control& other) {
+    if (other.number == c.control.number) other.standsForGroup = other.member == member;
+    return true;
+  });
+}
+
+}  // namespace
+
+void AddButtonProperties(PropertyEntries& entries) {
+  const PropertyEntry own[] = {
+      {Property::kText, Text},
+      {Property::kBitmapPosition, BitmapPosition},
+      {Property::kImageCount, [](PropertyCall& c) { c.Value(ButtonOf(c).pictureCount, 1, 255); }},
+      {Property::kId, Id},
+      {Property::kSignalOnly, [](PropertyCall& c) { c.Value(ButtonOf(c).signalsOnly); }},
+  };
+  entries.insert(entries.end(), std::begin(own), std::end(own));
+}
+
+}  // namespace vlt::gui

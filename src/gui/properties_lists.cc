@@ -1,0 +1,63 @@
+// The items of lists.
+#include "gui/kinds/list.h"
+#include "gui/properties.h"
+
+namespace vlt::gui {
+namespace {
+
+List& ListOf(PropertyCall& c) {
+  return static_cast<List&>(c.control);
+}
+
+void ItemCount(PropertyCall& c) {
+  if (!c.writes) c.Give(Number(ListOf(c).count()));
+}
+
+void ItemText(PropertyCall& c) {
+  List& list = ListOf(c);
+  if (!c.writes) return c.Give(list.TextOf(list.item));
+  list.SetItemText(list.item, c.text);
+}
+
+void CurrentItem(PropertyCall& c) {
+  List& list = ListOf(c);
+  c.Value(list.current, 0, list.count());
+  if (c.writes) list.ShowItems();
+}
+
+void SelectItem(PropertyCall& c) {
+  List& list = ListOf(c);
+  if (!c.writes) {
+    const int index = list.TakesSeveral() ? list.selectIndex : 1;
+    return c.Give(Number(index > 0 ? list.Chosen(index) : 0));
+  }
+  const int item = c.Integer();
+  if (item != 0) return list.Choose(std::abs(item), item > 0);
+  if (!list.TakesSeveral()) Fail(Error::Range);
+  for (int i = 1; i <= list.count(); ++i) list.Choose(i);
+}
+
+void SelectCount(PropertyCall& c) {
+  if (!c.writes) return c.Give(Number(ListOf(c).ChosenCount()));
+  if (c.Integer() != 0) Fail(Error::Range);
+  ListOf(c).ChooseNone();
+}
+
+}  // namespace
+
+void AddListProperties(PropertyEntries& entries) {
+  const PropertyEntry own[] = {
+      {Property::kItem, [](PropertyCall& c) { c.Value(ListOf(c).item, 0, INT32_MAX); }},
+      {Property::kItemCount, ItemCount},
+      {Property::kItemText, ItemText},
+      {Property::kCurrentItem, CurrentItem},
+      {Property::kSelectIndex,
+       [](PropertyCall& c) { c.Value(ListOf(c).selectIndex, 0, INT32_MAX); }},
+      {Property::kSelectItem, SelectItem},
+      {Property::kSelectCount, SelectCount},
+      {Property::kTblWidth, [](PropertyCall& c) { c.Value(ListOf(c).tableWidth, 0, INT32_MAX); }},
+  };
+  entries.insert(entries.end(), std::begin(own), std::end(own));
+}
+
+}  // namespace vlt::gui

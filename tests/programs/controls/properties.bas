@@ -1,0 +1,33 @@
+! terminals: script window
+! Properties of controls by name.
+SETERR *PROCEED
+C=10; BUTTON 10,@(10,1,10,2)="OK"
+C'_PropList$="Col,Line,Text$"; C'_PropSep$="|"; PRINT C'_PropValues$ ! => 10|1|OK|
+C'Col=10.5; PRINT C'Col                            ! =>  10.5
+C'_PropValues$="3|2|Go"; PRINT C'_PropValues$      ! => 3|2|Go|
+A$=C'Tex$; PRINT ERR                               ! =>  88
+A$=C'*; N=0; FOR I=1 TO LEN(A$); IF A$(I,1)="," N++
+NEXT
+PRINT N,A$(1,30)                                   ! =>  28BackColour,BitmapPosition,Col,
+C'BackColor$="rgb:30,60,90"; PRINT C'BackColour$   ! => RGB:30,60,90
+PRINT C'CtlName$,C'Visible,C'Enabled               ! => BUTTON 1 1
+C'MenuCtl=32001; PRINT ERR                         ! =>  41
+DROP OBJECT 10; BUTTON READ 10,A$; PRINT ERR       ! =>  65
+
+C=22; TRISTATE_BOX 22,@(0,4,12,1)="Some"
+C'Value$="7"; PRINT C'Value$                       ! => 2
+C=50; RADIO_BUTTON 50:1,@(0,6,12,1)="Cash"; RADIO_BUTTON 50:2,@(0,7,12,1)="Card"
+C'Value=2; PRINT C'Value                           ! =>  2
+C'Id=2; PRINT C'Text$                              ! => Card
+
+C=40; MULTI_LINE 40,@(0,0,20,1); MULTI_LINE WRITE 40,"abcdefgh"
+C'SelectOffset=2; C'SelectLength=3; PRINT C'SelectText$ ! => cde
+C'SelectText$="XYZ"; PRINT C'Value$,C'SelectLength ! => abXYZfgh 3
+C'Fmt$="00-00"; C'Value$="1234"; PRINT C'Value$    ! => 1234
+
+C=30; LIST_BOX 30,@(0,8,20,5); LIST_BOX LOAD 30,"A|B|C|"
+C'Item=2; PRINT C'ItemText$,C'ItemCount            ! => B 3
+C'SelectItem=3; PRINT C'Value$,C'Value,C'SelectCount ! => C 3 1
+C'SelectItem=-2; PRINT C'SelectCount               ! =>  1
+C'SelectItem=-3; PRINT C'SelectCount               ! =>  0
+N=C'Value; PRINT ERR                               ! =>  26

@@ -1,0 +1,85 @@
+#include "properties.h"
+
+#include <sstream>
+
+#include "words.h"
+
+namespace vlt::library {
+namespace {
+
+struct Letters {
+  const char *letters, *statement;
+};
+// In the order of the class bits.
+constexpr Letters kControls[] = {
+    {"B", "BUTTON"},       {"C", "CHECK_BOX"},   {"R", "RADIO_BUTTON"}, {"M", "MULTI_LINE"},
+    {"L", "LIST_BOX"},     {"D", "DROP_BOX"},    {"VL", "VARLIST_BOX"}, {"VD", "VARDROP_BOX"},
+    {"LV", "list view"},   {"TV", "tree view"},  {"G", "GRID"},         {"Ch", "CHART"},
+    {"VS", "V_SCROLLBAR"}, {"HS", "H_SCROLLBAR"}};
+
+unsigned ClassBits(const PropertyLine& line) {
+  unsigned bits = 0;
+  std::istringstream letters(line.controls);
+  for (std::string word; letters >> word;) {
+    unsigned bit = 1, found = 0;
+    for (const Letters& control : kControls) {
+      if (word == control.letters) found = bit;
+      bit <<= 1;
+    }
+    if (!found) Complain("properties.tsv: " + line.name + ": no control " + word);
+    bits |= found;
+  }
+  return bits;
+}
+
+std::string Identifier(std::string name) {
+  if (name[0] == '_') name.erase(0, 1);
+  if (name[0] >= 'a') name[0] = static_cast<char>(name[0] - 'a' + 'A');
+  return "k" + name;
+}
+
+}  // namespace
+
+std::vector<PropertyLine> ReadProperties(std::string_view tsv) {
+  std::istringstream lines{std::string(tsv)};
+  std::vector<PropertyLine> read;
+  std::string text;
+  std::getline(lines, text);  // the headings
+  while (std::getline(lines, text)) {
+    PropertyLine& line = read.emplace_back();
+    std::istringstream fields(text);
+    for (std::string* field :
+         {&line.name, &line.american, &line.kind, &line.controls, &line.access, &line.meaning})
+      if (!std::getline(fields, *field, '\t')) Complain("properties.tsv: " + text);
+  }
+  return read;
+}
+
+std::string PropertyTable(const std::vector<PropertyLine>& lines) {
+  std::ostringstream out;
+  out << "// Made from library/properties.tsv.\n#pragma once\n\n#include <cstdint>\n\n"
+         "namespace vlt::gui {\n\nenum class Property {\n";
+  for (const PropertyLine& line : lines) out << "  " << Identifier(line.name) << ",\n";
+  out << "};\n\nstruct PropertyRow {\n  Property property;\n  const char *name, *american;\n"
+         "  bool isText, isReadOnly;\n  uint32_t classes;\n};\n\n"
+         "inline constexpr PropertyRow kProperties[] = {\n";
+  for (const PropertyLine& line : lines) {
+    out << "    {Property::" << Identifier(line.name) << ", \"" << line.name << "\", \""
+        << line.american << "\", " << (line.kind == "text") << ", " << (line.access == "read")
+        << ", " << ClassBits(line) << "},\n";
+  }
+  out << "};\n\n}  // namespace vlt::gui\n";
+  return out.str();
+}
+
+std::string PropertyReference(const std::vector<PropertyLine>& lines) {
+  std::ostringstream out;
+  out << "| property | what it is | of |\n|---|---|---|\n";
+  for (const PropertyLine& line : lines) {
+    out << "| `" << line.name << (line.kind == "text" ? "$" : "") << "` | " << line.meaning
+        << (line.access == "read" ? " (only to be read)" : "") << " | " << line.controls << " |\n";
+  }
+  return out.str();
+}
+
+}  // namespace vlt::library

@@ -1,0 +1,17 @@
+// library/properties.tsv, the properties of controls.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vlt::library {
+
+struct PropertyLine {
+  std::string name, american, kind, controls, access, meaning;
+};
+std::vector<PropertyLine> ReadProperties(std::string_view tsv);
+
+std::string PropertyTable(const std::vector<PropertyLine>& lines);      // for the program
+std::string PropertyReference(const std::vector<PropertyLine>& lines);  // for people
+}  // namespace vlt::library
