@@ -110,11 +110,15 @@ struct Element final : PlaceExpression {
   Array& Find(Interpreter& in, size_t& index) const {
     const size_t count = subscripts_.size();
     const int64_t first = subscripts_[0].Get(in);
-    const int64_t second = count > 1 ? subscripts_[1].Get(in) : 0;
+    if (count == 1) {
+      Array& array = ArrayOf(in, CellOf(in, name));
+      index = Position(in, array, 0, first) * array.sizes[1] * array.sizes[2];
+      return array;
+    }
+    const int64_t second = subscripts_[1].Get(in);
     const int64_t third = count > 2 ? subscripts_[2].Get(in) : 0;
     Array& array = ArrayOf(in, CellOf(in, name));
-    index = Position(in, array, 0, first) * array.sizes[1];
-    if (count > 1) index += Position(in, array, 1, second);
+    index = Position(in, array, 0, first) * array.sizes[1] + Position(in, array, 1, second);
     index *= array.sizes[2];
     if (count > 2) index += Position(in, array, 2, third);
     return array;

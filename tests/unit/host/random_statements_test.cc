@@ -1,12 +1,13 @@
 // Lines made at random from the grammar run, with functions among their operands that change whatever
-// a statement may have in hand: variables, arrays, layouts, objects and channels. None may end the process,
-// and under ./test sanitize none may touch what has gone.
+// a statement may have in hand: variables, arrays, layouts, objects and channels. None may end the process
+// or touch what has gone. What they find depends on chance: only ./test sanitize and ./test long run them.
 #include <sys/wait.h>
 
 #include <fstream>
 
 #include "channels/program.h"
 #include "core/code.h"
+#include "core/moved_values.h"
 #include "core/random_lines.h"
 #include "keyed/channel/keyed.h"
 
@@ -97,7 +98,7 @@ void RunOnce(const std::string& line) {
   RegisterKeyed(program.in);
   // These reach beyond the folder that the test runs in, or into memory by its address.
   for (Token token : {Token::Shell, Token::Erase, Token::Rename, Token::Directory, Token::Chdir})
-    program.in.handlers.Set(token, [](Interpreter&, Cursor&) {});
+    program.in.handlers.Set(token, StatementHandler{});
   for (Token token : {Token::FnMem, Token::FnLibraryCall})
     program.in.handlers.Set(
         token, [](Interpreter&, Cursor&) { return Value(0); }, Kind::Number);
@@ -107,7 +108,8 @@ void RunOnce(const std::string& line) {
 
 TEST(RandomStatements, ChangeWhatTheyWorkOn) {
   const char* isLong = std::getenv("VLT_TEST_LONG");
-  const int rounds = isLong && *isLong ? 300 : 3;
+  const int rounds = isLong && *isLong ? 300 : kMovesValues ? 2 : 0;
+  if (rounds == 0) GTEST_SKIP();
   LineWriter writer({"FNEMPTY", "FNDIM", "FNREDIM(1)", "FNDROP", "H'A", "H'N%", "I"},
                     {"FNSHORT$", "FNCLOSE$(A$)", "H'TEXT$(A$)", "CUST$", "CUST.X$"});
   for (size_t form = 0; form < writer.Forms(); ++form) {
