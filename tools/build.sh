@@ -13,7 +13,8 @@ packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev 
                                       mariadb-server-core mariadb-client-core)
 [ "$target" = vltwin ] || packages+=(qpdf poppler-utils)  # what tests look at PDF files with
 
-if [ ! -f "$build/build.ninja" ]; then
+# A tree that was made without the window system is configured again once somebody wants a window.
+if [ ! -f "$build/build.ninja" ] || { [ "$target" = vltui ] && ! grep -q libvltui "$build/build.ninja"; }; then
   missing=()
   for package in "${packages[@]}" libxxhash-dev; do
     dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")

@@ -5,6 +5,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
+#include "core/waiting.h"
 
 namespace vlt {
 namespace {
@@ -158,7 +159,7 @@ void QuitStatement(Interpreter& in, Cursor& c) {
       RaiseError(in, Error::Length);
   }
   EndProgram(in);
-  in.parameters[param::kEndsInsteadOfPrompt] = 1;
+  in.parameters[param::kEndsInsteadOfPrompt] = kEndsAtOnce;
 }
 
 }  // namespace

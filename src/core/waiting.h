@@ -13,6 +13,8 @@ namespace vlt {
 // The one place where Ctrl-C and the wish that the process may end reach the interpreter: the
 // statement loop serves them next. False when there was neither.
 bool TakeSignals(Interpreter& in);
+inline constexpr int kEndsAtOnce =
+    2;  // parameter 'XT' behind QUIT: a window waits for no reader then
 void EndInterpreter(Interpreter& in);  // after the running statement
 
 // Error::Busy for good: the waiting is over.

@@ -5,6 +5,7 @@
 #include "core/command_mode.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "host/terminal/dialogs.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
 
@@ -16,6 +17,7 @@ std::optional<std::string> Prompt::Read() {
     terminal().TypeAhead({FormatLineNumber(in_.automaticLine) + " ", kEditGoOn});
   in_.channels->Flush();
   LineInput input = terminal().ReadLine({.commandPrompt = true});
+  if (input.control == kWindowClosed) return MayLeave() ? std::nullopt : std::optional("");
   switch (input.end) {
     case LineInput::End::kEndOfInput:
       return std::nullopt;
@@ -37,6 +39,18 @@ void Prompt::Show() {
   terminal().Mnemonic(MnemonicCode("RM"));
   if (extended) terminal().Mnemonic(MnemonicCode("SX"));
   if (terminal().kind() != Terminal::Kind::kStream) terminal().Write(Depth() + ">");
+}
+
+// False when somebody wants to save the program first.
+bool Prompt::MayLeave() {
+  if (!in_.level->program->changed) return true;
+  ui::Question question{.icon = ui::Question::kQuestionMark, .title = "Unsaved Program"};
+  question.text =
+      "Shutdown request received but the current program has been changed.\n\n"
+      "Would you like the opportunity to SAVE it?";
+  question.buttons = {"&Yes", "&No"};
+  question.atEscape = 1;
+  return terminal().dialogs().Ask(question).button == 2;
 }
 
 // Of the calls in a program that stands still; a dash when none does.

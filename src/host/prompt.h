@@ -24,6 +24,7 @@ class Prompt {
   Terminal& terminal() const { return TerminalOf(in_); }
   void Show();
   std::string Depth() const;
+  bool MayLeave();
   void Recall(const std::string& typed);
   std::string TakeCommand(LineInput input);
 

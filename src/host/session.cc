@@ -27,6 +27,7 @@
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "keyed/channel/keyed.h"
+#include "platform/clock.h"
 #include "platform/folder.h"
 #include "platform/native_mark.h"
 #include "platform/os_error.h"
@@ -47,7 +48,7 @@ class Session::Port : public HostPort {
     Terminal& terminal = TerminalOf(session_.in_);
     terminal.FlushNowAndThen();
     session_.in_.channels->FlushNowAndThen();
-    if (timers_ || attendsInput_) session_.wait_.Serve(0);
+    if (timers_ || attendsInput_ || IsWindowDue()) session_.wait_.Serve(0);
     if (terminal.IsGone()) EndInterpreter(session_.in_);
   }
   WaitPoint& waitPoint() override { return session_.wait_; }
@@ -96,7 +97,18 @@ class Session::Port : public HostPort {
   void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
 
  private:
+  // A window lives on while a program computes; to look costs more than a statement.
+  bool IsWindowDue() {
+    constexpr int kInterval = 10;  // milliseconds
+    if (session_.terminal_.kind() != Terminal::Kind::kWindow) return false;
+    const int64_t now = Ticks();
+    if (now - windowServed_ < kInterval) return false;
+    windowServed_ = now;
+    return true;
+  }
+
   Session& session_;
+  int64_t windowServed_ = 0;
   int timers_ = 0;
   bool attendsInput_ = false;
 };
@@ -302,6 +314,8 @@ std::optional<int> Session::Run() {
   RunPrompt();
   End();
   if (restart_) return std::nullopt;
+  if (in_.parameters[param::kEndsInsteadOfPrompt] != kEndsAtOnce && !EndRequested())
+    terminal_.AwaitReader();
   return in_.exitCode;
 }
 
@@ -411,6 +425,14 @@ void Session::ReportError(int error) {
   if (!line.empty()) std::cerr << line << "\n";
   for (const std::string& detail : ErrorDetails(error)) std::cerr << detail << "\n";
   in_.exitCode = 1;
+  if (terminal_.kind() != Terminal::Kind::kWindow || EndRequested()) return;
+  // Who has started it from the desktop sees no standard error.
+  ui::Question question{.icon = ui::Question::kError, .title = "Varlenta"};
+  question.text = ErrorText(in_, error) + "\n" + line;
+  for (const std::string& detail : ErrorDetails(error)) question.text += "\n" + detail;
+  question.buttons = {"OK"};
+  terminal_.dialogs().Ask(question);
+  in_.parameters[param::kEndsInsteadOfPrompt] = kEndsAtOnce;
 }
 
 }  // namespace vlt

@@ -100,6 +100,10 @@ bool EndRequested() {
   return endRequested;
 }
 
+void RequestEnd() {
+  endRequested = true;
+}
+
 void TellOfSignals(int event) {
   int nobody = -1;
   listener.compare_exchange_strong(nobody, event);

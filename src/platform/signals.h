@@ -21,8 +21,9 @@ inline bool InterruptPending() {
 void RequestInterrupt();
 void ClearInterrupt();
 
-// Somebody wants the process to end, or its terminal is gone. Asking twice ends it at once.
+// Somebody wants the process to end, or its terminal is gone. Asking twice by signals ends it at once.
 bool EndRequested();
+void RequestEnd();
 
 // One of the two has not been served yet: no statement should wait any longer.
 inline bool SignalWaits() {

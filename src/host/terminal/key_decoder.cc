@@ -148,6 +148,7 @@ size_t KeyDecoder::DecodeEscape(std::string_view bytes) {
       PutKey(0, LetterKey(bytes[2]));
     return 3;
   }
+  if (onAltLetter && onAltLetter(kind)) return 2;
   // With Alt, a key comes behind an ESC. Alt+B and Alt+F are the words keys of every shell.
   if (kind == 'b' || kind == 'f') {
     PutKey(kCtrl, kind == 'b' ? kKeyLeft : kKeyRight);

@@ -23,7 +23,8 @@ class KeyDecoder {
   bool IsWaiting() const { return !held_.empty() && !pasting_; }
   void GiveUp();
 
-  std::function<void()> onRefused;  // a character was typed for which there is no byte
+  std::function<bool(char letter)> onAltLetter;  // true when that is no key for the program
+  std::function<void()> onRefused;               // a character was typed for which there is no byte
 
  private:
   size_t DecodeOne(std::string_view bytes);  // the bytes taken; 0 when more are needed

@@ -61,6 +61,9 @@ constexpr bool IsEditCode(int value) {
          (value <= kEditDeleteWord && value >= kEditDeleteToEnd);
 }
 
+constexpr int kWindowClosed =
+    -1999;  // the event of somebody who wants to close the terminal's window
+
 struct KeyDefinition {
   std::string key;  // what the key sends; empty when the definition is for an edit code
   int code = 0;     // the edit code that gets another value

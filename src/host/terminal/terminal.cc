@@ -54,7 +54,14 @@ Terminal::Parts::~Parts() {
 
 Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
   if (kind() == Kind::kText) {
-    dialogs_ = std::make_unique<TextDialogs>(*this);
+    auto dialogs = std::make_unique<TextDialogs>(*this);
+    // The menu reads keys by itself, so it waits until those that have come are taken.
+    parts_->decoder.onAltLetter = [this, menus = dialogs.get()](char letter) {
+      const bool isMeant = IsReading() && !menus->isWaiting && menus->HasMenu(letter);
+      if (isMeant) parts_->wait.After(0, [menus, letter] { menus->OpenMenuBar(letter); });
+      return isMeant;
+    };
+    dialogs_ = std::move(dialogs);
     auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);
     parts_->forms = forms.get();
     forms_ = std::move(forms);
@@ -117,6 +124,7 @@ std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait) {
 
 void Terminal::Parts::Print(std::string_view characters) {
   view->Printed(characters);
+  isUnread = true;
   screen.Print(characters);
 }
 
@@ -140,6 +148,7 @@ void Terminal::Parts::Mnemonic(uint16_t code) {
     return;
   }
   bool clears = code == MnemonicCode("CS") || code == MnemonicCode("FF");
+  if (clears) isUnread = false;
   Follow([&] { mnemonics.Run(code); }, clears);
 }
 

@@ -124,6 +124,8 @@ class Terminal {
   // Something happened: the line that is being read, or the next one, ends with this value.
   void PutEvent(int value);
 
+  // Where the terminal goes with the program: what was printed since the last key stays until another one.
+  void AwaitReader();
   // Input waits to be read. With AttendInput ring().onInput also tells of that of a script.
   bool HasInput() const;
   void AttendInput(bool on);

@@ -60,6 +60,7 @@ void Terminal::Parts::AskForMouse() {
 }
 
 Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit) {
+  isUnread = false;
   if (!ring.IsEmpty()) return Waited::kKey;
   Show();
   AskForMouse();
@@ -170,9 +171,9 @@ bool Terminal::Parts::TakeAhead(LineEditor& editor, LineInput& input) {
 }
 
 LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
-  if (request.commandPrompt && console && screen.IsBaseAlone()) {
+  if (request.commandPrompt && screen.IsBaseAlone()) {
     Show();
-    ConsoleSize size = console->Size();
+    ConsoleSize size = console ? console->Size() : view->Room();
     if (size.columns > 0 && size.rows > 0) {
       size = PictureSize(size);
       screen.Resize(size.columns, size.rows);
@@ -216,8 +217,8 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
     const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);
     if (forms && !isPrograms && forms->TakeKey(key)) continue;
     if (!definition && key.starts_with(kControlEvent) && key.size() == 4) {
-      input.control =
-          static_cast<int16_t>(static_cast<uint8_t>(key[2]) << 8 | static_cast<uint8_t>(key[3]));
+      input.control = ValueOf({.value = static_cast<int16_t>(static_cast<uint8_t>(key[2]) << 8 |
+                                                             static_cast<uint8_t>(key[3]))});
       input.terminator = key;
       return finish(LineInput::End::kKey);
     }
@@ -356,6 +357,10 @@ LineInput Terminal::ReadLine(const LineRequest& request) {
   LineInput input = parts_->ReadScript(request);
   parts_->WatchScript();
   return input;
+}
+
+void Terminal::AwaitReader() {
+  if (kind() == Kind::kWindow && parts_->isUnread) ReadKey();
 }
 
 bool Terminal::HasInput() const {

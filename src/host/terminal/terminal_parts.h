@@ -90,6 +90,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   MnemonicStream stream;
   Mnemonics mnemonics;
   int64_t shown = 0;       // when
+  bool isUnread = false;   // something was printed since the last key
   bool suspended = false;  // somebody else has the tty: nothing is shown meanwhile
 
   InputRing ring;

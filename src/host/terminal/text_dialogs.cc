@@ -128,8 +128,10 @@ std::vector<std::string> Wrapped(std::string_view text, size_t width) {
 }  // namespace
 
 TextDialogs::Key TextDialogs::ReadKey(int milliseconds) {
+  isWaiting = true;
   const std::optional<uint8_t> first =
       terminal_.ReadKey(milliseconds < 0 ? -1 : (milliseconds + 9) / 10);
+  isWaiting = false;
   if (!first) return {};
   if (*first != 0) return {*first, *first >= ' '};
   const uint8_t kind = terminal_.ReadKey().value_or(0), code = terminal_.ReadKey().value_or(0);
@@ -222,8 +224,14 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, int column, int line, int& leftB
   }
 }
 
+bool TextDialogs::HasMenu(char letter) const {
+  return std::any_of(bar_.begin(), bar_.end(), [letter](const ui::MenuItem& menu) {
+    return CanBeChosen(menu) && Caption(menu.text).IsMeant(letter);
+  });
+}
+
 // The bar stands on the top line while it is open.
-void TextDialogs::OpenMenuBar() {
+void TextDialogs::OpenMenuBar(char letter) {
   if (std::none_of(bar_.begin(), bar_.end(), CanBeChosen)) return;
   Screen& screen = terminal_.screen();
   size_t at = Step(bar_, bar_.size() - 1, 1);
@@ -233,7 +241,9 @@ void TextDialogs::OpenMenuBar() {
     request.place = {0, 0, screen.columns(), 1};
     screen.Open(request);
     const int number = screen.window().number;
-    bool isOpen = false;
+    bool isOpen = HasMenu(letter);
+    while (isOpen && !(CanBeChosen(bar_[at]) && Caption(bar_[at].text).IsMeant(letter)))
+      at = Step(bar_, at, 1);
     for (bool goesOn = true; goesOn;) {
       TextWindow& w = screen.window();
       const Attributes usual = w.attributes;

@@ -16,7 +16,9 @@ class TextDialogs : public Dialogs {
   Answer Ask(const ui::Question& question, int milliseconds) override;
   int Choose(const ui::Menu& menu, const Point* cell) override;
   void SetMenuBar(const ui::Menu& menu) override { bar_ = menu; }
-  void OpenMenuBar() override;
+  void OpenMenuBar() override { OpenMenuBar('\0'); }
+  void OpenMenuBar(char letter);  // that menu at once; 0: the bar alone
+  bool HasMenu(char letter) const;
 
  private:
   struct Key {  // of what the ring gives: a character, or the code of another key

@@ -7,6 +7,7 @@
 
 #include "drawing/canvas.h"
 #include "host/terminal/screen.h"
+#include "platform/console.h"
 
 namespace vlt {
 
@@ -23,6 +24,8 @@ class View {
   // A drawing in the current window (drawing/window_mnemonics.h); false where none can be shown.
   virtual bool Draw(Screen&, uint8_t /*kind*/, std::string_view /*data*/) { return false; }
   virtual void ClearDrawings(Screen&) {}
+  // How many cells have room now; nothing where that never changes.
+  virtual ConsoleSize Room() const { return {}; }
   // What people see of the current window when it stands alone, else of all; empty without a picture.
   virtual Picture Capture(Screen&) { return {}; }
   std::function<Picture(std::string_view name, double scale)>

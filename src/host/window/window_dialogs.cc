@@ -16,7 +16,8 @@ bool WindowDialogs::Take(const ui::Event& event) {
 
 const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
   isWaiting = true;
-  wait_.Until([&] { return answers_.contains(asked) || SignalWaits(); }, milliseconds);
+  wait_.Until([&] { return answers_.contains(asked) || SignalWaits() || ring_.ended; },
+              milliseconds);
   isWaiting = false;
   system_.Close(asked);
   const auto answer = answers_.find(asked);

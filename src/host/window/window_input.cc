@@ -8,8 +8,6 @@
 
 namespace vlt {
 
-static constexpr int kWindowClosed = -1999;
-
 void WindowInput::Take(const ui::Event& event) {
   switch (event.kind) {
     case ui::Event::kText:
@@ -23,9 +21,6 @@ void WindowInput::Take(const ui::Event& event) {
     case ui::Event::kMove:
     case ui::Event::kWheel:
       Mouse(event);
-      break;
-    case ui::Event::kCloseWished:
-      ring_.PutControlEvent(kWindowClosed);
       break;
     default:
       break;

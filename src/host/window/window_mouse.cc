@@ -6,28 +6,53 @@ namespace vlt {
 
 bool WindowMouse::Take(const ui::Event& event) {
   const int section = view_.bar().SectionAt(event.source, event.x);
-  if (section < 0) return TakeTitleBar(event);
-  constexpr int kLeft = -1400, kRight = -1410;
-  if (event.kind == ui::Event::kRelease && event.code != ui::kMiddleButton)
-    terminal_.ring().PutControlEvent((event.code == ui::kLeftButton ? kLeft : kRight) - section);
-  return true;
+  if (section >= 0) {
+    constexpr int kLeft = -1400, kRight = -1410;
+    if (event.kind == ui::Event::kRelease && event.code != ui::kMiddleButton)
+      terminal_.ring().PutControlEvent((event.code == ui::kLeftButton ? kLeft : kRight) - section);
+    return true;
+  }
+  Point cell;
+  return view_.CellAt(event.source, {event.x, event.y}, cell.x, cell.y) &&
+         (TakeTitleBar(event, cell) || TakeMark(event, cell));
 }
 
 // Places are those that were shown when the events came about: a window that has moved is shown behind
 // the last of them.
-bool WindowMouse::TakeTitleBar(const ui::Event& event) {
-  int column, line;
-  if (!view_.CellAt(event.source, {event.x, event.y}, column, line)) return false;
+bool WindowMouse::TakeTitleBar(const ui::Event& event, Point cell) {
   if (event.kind == ui::Event::kPress && event.code == ui::kLeftButton) {
     const TextWindow* window = view_.WindowOf(terminal_.screen(), event.source);
-    if (!window || !window->HasFrame() || line != window->place.line) return false;
-    moved_ = {window->number, column - window->place.column};
+    if (!window || !window->HasFrame() || cell.y != window->place.line) return false;
+    moved_ = {window->number, cell.x - window->place.column};
     return true;
   }
   if (!moved_) return false;
   if (event.kind == ui::Event::kMove)
-    terminal_.screen().Move(moved_->number, column - moved_->grip, line);
+    terminal_.screen().Move(moved_->number, cell.x - moved_->grip, cell.y);
   if (event.kind == ui::Event::kRelease) moved_.reset();
+  return true;
+}
+
+bool WindowMouse::TakeMark(const ui::Event& event, Point cell) {
+  const bool isPress = event.kind == ui::Event::kPress;
+  const bool isRead =
+      terminal_.keys().MouseWanted() || terminal_.screen().window().keys.MouseWanted();
+  if (isPress && isRead && !(event.modifiers & ui::kShift)) return false;
+  if (isPress && event.code == ui::kMiddleButton) {
+    const std::string marked = view_.MarkedText(terminal_.screen());
+    if (!marked.empty()) commands_.Paste(marked);
+    return true;
+  }
+  if (isPress && event.code == ui::kLeftButton) {
+    markedFrom_ = cell;
+    view_.Mark(event.twice ? view_.WordAt(terminal_.screen(), event.source, cell) : Box());
+    return false;  // menus open where somebody has clicked last
+  }
+  if (!markedFrom_) return false;
+  if (event.kind == ui::Event::kRelease) markedFrom_.reset();
+  if (event.kind != ui::Event::kMove) return false;
+  const Point from = *markedFrom_;
+  view_.Mark(Box{from.x, from.y, 1, 1}.Around({cell.x, cell.y, 1, 1}));
   return true;
 }
 

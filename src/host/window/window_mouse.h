@@ -1,31 +1,36 @@
-// What the mouse does with the terminal's own things, whatever the program reads: it moves text windows by
-// their title bars and clicks on the message bar.
+// What the mouse does with the terminal's own things: it moves text windows by their title bars, clicks on the
+// message bar and marks text, with Shift where the program reads the mouse itself.
 #pragma once
 
 #include <optional>
 
 #include "host/terminal/terminal.h"
+#include "host/window/window_commands.h"
 #include "host/window/window_view.h"
 
 namespace vlt {
 
 class WindowMouse {
  public:
-  WindowMouse(Terminal& terminal, const WindowView& view) : terminal_(terminal), view_(view) {}
+  WindowMouse(Terminal& terminal, WindowView& view, WindowCommands& commands)
+      : terminal_(terminal), view_(view), commands_(commands) {}
 
   // False when it is for the program.
   bool Take(const ui::Event& event);
 
  private:
-  bool TakeTitleBar(const ui::Event& event);
+  bool TakeTitleBar(const ui::Event& event, Point cell);
+  bool TakeMark(const ui::Event& event, Point cell);
 
   Terminal& terminal_;
-  const WindowView& view_;
+  WindowView& view_;
+  WindowCommands& commands_;
   struct Moved {
     int number;
     int grip;  // the column of its title that is held
   };
   std::optional<Moved> moved_;
+  std::optional<Point> markedFrom_;
 };
 
 }  // namespace vlt

@@ -3,6 +3,7 @@
 #include "host/terminal/screen.h"
 #include "host/terminal/stream_view.h"
 #include "host/window/scripted_user.h"
+#include "host/window/window_commands.h"
 #include "host/window/window_dialogs.h"
 #include "host/window/window_forms.h"
 #include "host/window/window_input.h"
@@ -65,18 +66,19 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   auto input = std::make_shared<WindowInput>(terminal->ring(), shown);
   auto dialogs = std::make_unique<WindowDialogs>(system, shown, wait, terminal->ring());
   auto forms = std::make_unique<WindowForms>(system, shown);
-  auto mouse = std::make_shared<WindowMouse>(*terminal, shown);
-  wait.OnEvents(
-      [&wait, input, mouse, answers = dialogs.get(), controls = forms.get(), t = terminal.get()] {
-        bool isMoved = false;
-        for (ui::Event event; wait.Take(event);) {
-          if (answers->Take(event) || (controls->onEvent && controls->onEvent(event))) continue;
-          const bool taken = mouse->Take(event);
-          isMoved = isMoved || taken;
-          if (!taken) input->Take(event);
-        }
-        if (isMoved) t->Flush();
-      });
+  auto commands = std::make_shared<WindowCommands>(*terminal, shown, system, wait);
+  auto mouse = std::make_shared<WindowMouse>(*terminal, shown, *commands);
+  wait.OnEvents([&wait, &shown, input, commands, mouse, answers = dialogs.get(),
+                 controls = forms.get(), t = terminal.get()] {
+    bool isChanged = false;
+    for (ui::Event event; wait.Take(event);) {
+      if (answers->Take(event) || (controls->onEvent && controls->onEvent(event))) continue;
+      const bool taken = mouse->Take(event) || commands->Take(event);
+      isChanged = isChanged || taken || shown.HasNewMark();
+      if (!taken) input->Take(event);
+    }
+    if (isChanged) t->Flush();
+  });
   terminal->SetDialogs(std::move(dialogs));
   terminal->SetForms(std::move(forms));
   if (script) {

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/line_drawing.h"
+#include "base/text.h"
 #include "drawing/mnemonic_data.h"
 #include "drawing/window_mnemonics.h"
 #include "host/window/window_frame.h"
@@ -72,6 +73,7 @@ WindowView::Sheet& WindowView::SheetOf(const TextWindow& window) {
 }
 
 void WindowView::Show(Screen& screen) {
+  hasNewMark_ = false;
   std::erase_if(sheets_, [&](const Sheet& sheet) { return !screen.HasWindow(sheet.number); });
   size_t place = 0;
   bool moved = false;
@@ -93,12 +95,54 @@ void WindowView::Show(Screen& screen) {
   if (!std::exchange(shown_, true)) frame_->Change({.shown = ui::ViewState::kOn});
 }
 
+// As it is shown: marked cells have their colours exchanged.
+const Cell* WindowView::RowOf(const TextWindow& window, int line) {
+  const Rectangle& place = window.place;
+  const Box marked = mark_.Common({place.column, place.line + line, place.width, 1});
+  const Cell* row = window.Row(line);
+  if (marked.IsEmpty()) return row;
+  marked_.assign(row, row + place.width);
+  for (int x = marked.x - place.column; x < marked.right() - place.column; ++x) {
+    Attributes& look = marked_[static_cast<size_t>(x)].attributes;
+    look = look.With(kReverse, !look.Has(kReverse));
+  }
+  return marked_.data();
+}
+
+std::string WindowView::MarkedText(Screen& screen) const {
+  screen.Refresh();
+  std::string text;
+  const Box marked = mark_.Common({0, 0, screen.columns(), screen.lines()});
+  for (int line = marked.y; line < marked.bottom(); ++line) {
+    std::string row;
+    for (int x = marked.x; x < marked.right(); ++x) row += screen.Row(line)[x].character;
+    text.append(TrimRight(row)).append("\r\n");
+  }
+  return text;
+}
+
+Box WindowView::WordAt(const Screen& screen, ui::Id pane, Point cell) const {
+  const TextWindow* window = WindowOf(screen, pane);
+  if (!window) return {};
+  const Cell* row = window->Row(cell.y - window->place.line);
+  const int at = cell.x - window->place.column;
+  int first = at, last = at;
+  while (first > 0 && row[first - 1].character != ' ') --first;
+  while (last < window->place.width && row[last].character != ' ') ++last;
+  return {window->place.column + first, cell.y, last - first, 1};
+}
+
+void WindowView::Resized(Size inside) {
+  room_ = {inside.width, inside.height - bar_->height()};
+  bar_->Place(room_.height, room_.width);
+}
+
 // The smallest box of cells that holds all that differs from what is shown.
-Box WindowView::Changes(const Sheet& sheet, const TextWindow& window) const {
+Box WindowView::Changes(const Sheet& sheet, const TextWindow& window) {
   const int width = window.place.width;
   Box changes;
   for (int line = 0; line < window.place.height; ++line) {
-    const Cell* now = window.Row(line);
+    const Cell* now = RowOf(window, line);
     const Cell* before = &sheet.shown[static_cast<size_t>(line * width)];
     const int first = static_cast<int>(std::mismatch(now, now + width, before).first - now);
     int last = width;
@@ -114,7 +158,7 @@ void WindowView::DrawPart(Sheet& sheet, const TextWindow& window, Box cells,
                         cells.right() == window.place.width ||
                         cells.bottom() == window.place.height;
   for (int line = cells.y; line < cells.bottom(); ++line) {
-    const Cell* now = window.Row(line) + cells.x;
+    const Cell* now = RowOf(window, line) + cells.x;
     std::copy_n(now, cells.width,
                 &sheet.shown[static_cast<size_t>(line * window.place.width + cells.x)]);
     DrawCells(sheet.pane->canvas(), {cells.x * cell_.width, line * cell_.height}, now, cells.width,
@@ -136,7 +180,7 @@ void WindowView::DrawSheet(Sheet& sheet, const TextWindow& window, const Palette
     // Lines that did not change need not be drawn again for those above and below them.
     for (int line = changes.y; line < changes.bottom(); ++line) {
       const Cell* shown = &sheet.shown[static_cast<size_t>(line * all.width)];
-      if (!std::equal(shown, shown + all.width, window.Row(line)))
+      if (!std::equal(shown, shown + all.width, RowOf(window, line)))
         DrawPart(sheet, window, {changes.x, line, changes.width, 1}, palette);
     }
     return;

@@ -21,6 +21,17 @@ class WindowView : public View {
   bool Draw(Screen& screen, uint8_t kind, std::string_view data) override;
   void ClearDrawings(Screen& screen) override;
   Picture Capture(Screen& screen) override;
+  ConsoleSize Room() const override {
+    return {std::max(room_.width / cell_.width, Screen::kLeastColumns),
+            std::max(room_.height / cell_.height, Screen::kLeastLines)};
+  }
+  void Resized(Size inside);  // the frame has another size
+
+  // Cells of the screen that a person has marked, to be copied. Rows lose the blanks at their end.
+  void Mark(Box cells) { hasNewMark_ = hasNewMark_ || cells != mark_, mark_ = cells; }
+  bool HasNewMark() const { return hasNewMark_; }
+  std::string MarkedText(Screen& screen) const;
+  Box WordAt(const Screen& screen, ui::Id pane, Point cell) const;
 
   // The cell of the screen below a point of one of the panes; false for another view.
   bool CellAt(ui::Id pane, Point place, int& column, int& line) const;
@@ -43,7 +54,8 @@ class WindowView : public View {
     bool hasStaleFrame = false, isCurrent = false;
   };
   Sheet& SheetOf(const TextWindow& window);
-  Box Changes(const Sheet& sheet, const TextWindow& window) const;
+  const Cell* RowOf(const TextWindow& window, int line);
+  Box Changes(const Sheet& sheet, const TextWindow& window);
   void DrawPart(Sheet& sheet, const TextWindow& window, Box cells, const Palette& palette);
   void DrawSheet(Sheet& sheet, const TextWindow& window, const Palette& palette);
   void DrawFrame(Sheet& sheet, const TextWindow& window, const Screen& screen);
@@ -61,6 +73,9 @@ class WindowView : public View {
   std::unique_ptr<MessageBar> bar_;
   std::vector<Sheet> sheets_;  // in the order of the stack, the current one last
   bool shown_ = false;
+  Box mark_;
+  bool hasNewMark_ = false;
+  std::vector<Cell> marked_;  // a row with marked cells
 };
 
 }  // namespace vlt

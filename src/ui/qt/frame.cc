@@ -59,6 +59,7 @@ bool FrameWidget::eventFilter(QObject*, QEvent* event) {
 
 QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
     : notes_(notes), id_(notes.NewId()), widget_(new FrameWidget(notes, id_, owner)) {
+  widget_->setWindowIcon(QIcon::fromTheme("varlenta"));  // from tools/menu_entry
   if (!look.titled) widget_->setWindowFlag(Qt::FramelessWindowHint);
   if (look.dialog) widget_->setWindowFlag(Qt::Dialog);
   SetTitle(look.title, look.icon);

@@ -1,0 +1,17 @@
+! terminals: window
+! Marked text is copied, also a word; a pasted line end is Enter.
+! user: drag 2,1 6,2
+! user: key Ctrl+Shift+C
+! user: key Enter
+! user: double 10,1
+! user: key Ctrl+Shift+C
+! user: key Enter
+! user: paste lines.txt
+! user: type c
+! user: key Enter
+PRINT 'CS',@(0,1),"  Adams & Sons",  ! =>   Adams & Sons
+PRINT @(0,2),"  B",@(0,5),             ! =>   B
+INPUT A$; CLIP_BOARD READ A$
+INPUT B$; CLIP_BOARD READ B$
+INPUT C$; INPUT D$
+PRINT 'CS',REPLACE(A$,$0D0A$,"/"),REPLACE(B$,$0D0A$,"/"),C$,D$  ! => Adams/B/Sons/abc

@@ -1,0 +1,13 @@
+! terminals: window
+! exit: 1
+! Closing the window is an event; who insists is asked.
+! user: close
+! user: close
+! user: answer No
+! user: close
+! user: close
+! user: answer Yes
+INPUT A$; PRINT CTL            ! => -1999
+DEFCTL -1999=4
+INPUT A$; PRINT CTL            ! =>  4
+INPUT A$; PRINT "Still here"
