@@ -13,7 +13,7 @@ NAME$[6]="Padlock, two keys",ICON$[6]="!Lock",PRICE[6]=17.25
 LIST_WINDOW=2,TAG_WINDOW=3,ARTICLE=1,SAVED=0
 
 MENU_BAR 100,"[&Tag],T:[&Save as a picture=101,&About=102,,E&xit=4]"
-PRINT 'BLACK','_WHITE','CS','MN24'(DEF 40,-20,0),'MN24'(0,"Up, Down: article   Enter: save   F4: leave"),
+PRINT 'BLACK','_WHITE','DEFAULT','CS','MN24'(DEF 40,-20,0),'MN24'(0,"Up, Down: article   Enter: save   F4: leave"),
 PRINT 'WINDOW'(2,2,30,10,LIST_WINDOW,"Articles"),'CURSOR'("OFF"),'EE',
 ! The cursor keys get values of their own.
 DEFCTL -1011=201
