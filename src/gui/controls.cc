@@ -29,12 +29,13 @@ bool IsButton(const Control& control) {
 }  // namespace
 
 Controls::Controls(Terminal& terminal) : terminal_(terminal) {
-  if (terminal.forms())
-    terminal.forms()->onEvent = [this](const ui::Event& event) { return Take(event); };
+  if (!terminal.forms()) return;
+  terminal.forms()->onEvent = [this](const ui::Event& event) { return Take(event); };
+  terminal.forms()->onFocus = [this] { return TakeFocus(); };
 }
 
 Controls::~Controls() {
-  if (terminal_.forms()) terminal_.forms()->onEvent = nullptr;
+  if (terminal_.forms()) terminal_.forms()->onEvent = nullptr, terminal_.forms()->onFocus = nullptr;
   global_.clear();
   for (const auto& window : terminal_.screen().windows()) ListOf(*window).clear();
 }
@@ -199,6 +200,14 @@ void Controls::SetFocus(Control* control, bool byMouse) {
   // Radio buttons are one stop: the first one's value stands for the group.
   if (before && before->number == control->number) return;
   if (const int value = Need(control->number).focusValue) Queue(value);
+}
+
+// Those of the windows below have to wait.
+bool Controls::TakeFocus() {
+  const bool isHere =
+      focused_ && focused_->view() && focused_->window == &terminal_.screen().window();
+  if (isHere) focused_->view()->Change({.focused = ui::ViewState::kOn});
+  return isHere;
 }
 
 void Controls::KeepFocusReachable() {

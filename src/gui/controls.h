@@ -64,6 +64,7 @@ class Controls : public TerminalAddition {
   Control* FindButton(ButtonRequest& request);
   void Add(std::unique_ptr<Control> control, bool isGlobal);
   bool Take(const ui::Event& event);
+  bool TakeFocus();
   bool TakeLetter(char letter);
   void TakeTab(bool back);
   bool IsPrograms(const ui::Event& event);

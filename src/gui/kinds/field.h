@@ -15,7 +15,7 @@ class Field : public ListControl, private ui::TypingRule {
   void Read(ListRequest& request) override;
   void Write(const ListRequest& request) override;
   void Lock(bool on) override;
-  void FocusLost() override;
+  void ReportChange() override;
   void FocusGained() override;
   bool Take(const ui::Event& event) override;
   ui::ControlView* view() override { return view_.get(); }
@@ -42,6 +42,7 @@ class Field : public ListControl, private ui::TypingRule {
   bool Type(ui::FieldText& field, std::string_view typed) const override;
   bool TypeThroughMask(ui::FieldText& field, std::string_view typed) const;
   void ShowText();
+  void Complete();
   void KeepMask(const ui::FieldText& before);
 
   std::string format_;

@@ -116,13 +116,17 @@ void Field::FocusGained() {
   ShowText();
 }
 
-void Field::FocusLost() {
+// "12.5" becomes "12.50" once it is complete.
+void Field::Complete() {
   Number x;
-  if (isNumber_ && isChanged_ && ReadNumberField(*owner_.arithmetic, edited_.text, x)) {
-    edited_ = {NumberToEdit(*owner_.arithmetic, format_, x)};
-    ShowText();
-  }
-  ListControl::FocusLost();
+  if (!isNumber_ || !ReadNumberField(*owner_.arithmetic, edited_.text, x)) return;
+  edited_ = {NumberToEdit(*owner_.arithmetic, format_, x)};
+  ShowText();
+}
+
+void Field::ReportChange() {
+  Complete();
+  ListControl::ReportChange();
 }
 
 bool Field::TypeThroughMask(ui::FieldText& field, std::string_view typed) const {
@@ -173,6 +177,7 @@ bool Field::Take(const ui::Event& event) {
     return true;
   }
   if (event.kind == ui::Event::kKey && event.code == ui::kKeyEnter && !HasSeveralLines()) {
+    Complete();
     Report(kEntered);
     return true;
   }

@@ -22,6 +22,8 @@ class Forms {
 
   // Something was done in one of these views. False for a key that the program should get.
   std::function<bool(const ui::Event& event)> onEvent;
+  // The current text window gets the keyboard, unless one of its controls takes it.
+  std::function<bool()> onFocus;
 };
 
 }  // namespace vlt

@@ -8,7 +8,9 @@ namespace vlt {
 
 class WindowForms : public Forms {
  public:
-  WindowForms(ui::System& system, WindowView& view) : system_(system), view_(view) {}
+  WindowForms(ui::System& system, WindowView& view) : system_(system), view_(view) {
+    view.controlTakesFocus = [this] { return onFocus && onFocus(); };
+  }
 
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override {
     return system_.NewMaker(view_.PaneOf(window));

@@ -348,7 +348,8 @@ void WindowView::ShowCaret(const Screen& screen) {
   for (Sheet& sheet : sheets_)
     if (sheet.pane.get() != &pane) sheet.pane->SetCaret({});
   pane.SetCaret(caret);
-  pane.Change({.focused = ui::ViewState::kOn});
+  const bool isControls = controlTakesFocus && controlTakesFocus();
+  if (!isControls) pane.Change({.focused = ui::ViewState::kOn});
 }
 
 }  // namespace vlt

@@ -41,6 +41,7 @@ class WindowView : public View {
   ui::Frame& frame() { return *frame_; }
   ui::Pane& current() { return *sheets_.back().pane; }
   ui::Pane& PaneOf(const TextWindow& window) { return *SheetOf(window).pane; }
+  std::function<bool()> controlTakesFocus;  // instead of the current text window
 
  private:
   struct Sheet {  // a text window as it is shown

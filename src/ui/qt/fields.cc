@@ -115,7 +115,22 @@ class RuledEdit : public Edit {
   }
 };
 
-using LineEdit = RuledEdit<QLineEdit>;
+// One line as high as a character of the terminal. The desktop's own frame would leave the letters no
+// room, so this one is a line around them, shared by fields below one another.
+class LineEdit : public RuledEdit<QLineEdit> {
+ public:
+  explicit LineEdit(QWidget* parent) : RuledEdit(parent) { setFrame(false); }
+  bool isFramed = true;
+
+ protected:
+  void paintEvent(QPaintEvent* event) override {
+    RuledEdit::paintEvent(event);
+    if (!isFramed) return;
+    QPainter painter(this);
+    painter.setPen(palette().color(hasFocus() ? QPalette::Highlight : QPalette::Mid));
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+  }
+};
 using TextEdit = RuledEdit<QPlainTextEdit>;
 
 class QtField : public QtControl<FieldView, QWidget> {
@@ -128,6 +143,9 @@ class QtField : public QtControl<FieldView, QWidget> {
     Listen(*line_);
   }
 
+  void Place(Box place) override {  // the frame lies outside the characters
+    QtControl::Place({place.x - 1, place.y - 1, place.width + 2, place.height + 2});
+  }
   void SetLook(const FieldLook& look) override {
     if (look.severalLines != (several_ != nullptr)) Exchange(look.severalLines);
     if (several_) {
@@ -138,7 +156,7 @@ class QtField : public QtControl<FieldView, QWidget> {
       return;
     }
     line_->setReadOnly(look.readOnly);
-    line_->setFrame(look.framed);
+    line_->isFramed = look.framed;
     line_->setEchoMode(look.secret ? QLineEdit::Password : QLineEdit::Normal);
     line_->setAlignment(look.align < 0 ? Qt::AlignLeft
                         : look.align   ? Qt::AlignRight
@@ -183,7 +201,7 @@ class QtField : public QtControl<FieldView, QWidget> {
   // One line and several are different widgets.
   void Exchange(bool severalLines) {
     QWidget* old = widget_;
-    const QRect place = old->geometry();
+    const QRect place = old->geometry().adjusted(1, 1, -1, -1);
     const FieldText text = Text();
     line_ = nullptr;
     several_ = nullptr;
