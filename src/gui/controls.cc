@@ -113,6 +113,10 @@ void Controls::Do(ListRequest& request) {
   Control* found = Find(request.number);
   if (request.verb == Token::None) {
     if (found) Fail(Error::NoObject);
+    if (request.kind == kListBox) {  // option letters make other kinds of it
+      if (request.options.find_first_of("rl") != std::string::npos) request.kind = kListView;
+      if (request.options.find('e') != std::string::npos) request.kind = kTreeView;
+    }
     const ControlKind& kind = KindOf(request.kind);
     return Add(kind.makeList(*this, kind, request), request.options.find('G') != std::string::npos);
   }

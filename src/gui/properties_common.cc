@@ -99,7 +99,7 @@ void Table(PropertyCall& c) {
 void Format(PropertyCall& c) {
   const bool isField = c.control.kind.number == kMultiLine;
   std::string format =
-      isField ? static_cast<Field&>(c.control).format() : static_cast<List&>(c.control).format();
+      isField ? static_cast<Field&>(c.control).format() : static_cast<List&>(c.control).Format();
   c.Value(format, 8192);
   if (!c.writes) return;
   if (isField) {

@@ -1,5 +1,6 @@
 // The items of lists.
-#include "gui/kinds/list.h"
+#include "core/interpreter.h"
+#include "gui/kinds/list_view.h"
 #include "gui/properties.h"
 
 namespace vlt::gui {
@@ -43,6 +44,40 @@ void SelectCount(PropertyCall& c) {
   ListOf(c).ChooseNone();
 }
 
+// --- List views ---
+
+ListView& ListViewOf(PropertyCall& c) {
+  return static_cast<ListView&>(c.control);
+}
+
+void ChosenColumn(PropertyCall& c) {
+  if (c.writes && c.isText && !ParseNumber(c.in.arithmetic, c.text, c.number))
+    Fail(Error::ValueKind);
+  c.Value(ListViewOf(c).column, 1, ListViewOf(c).columnCount());
+}
+
+void ColumnWidth(PropertyCall& c) {
+  ListView& list = ListViewOf(c);
+  if (list.columnCount() == 0) Fail(Error::NoMember);
+  int width = list.WidthOf(list.column);
+  c.Hundredths(width);
+  if (!c.writes) return;
+  if (width < 0 || width > 819'200) Fail(Error::Length);
+  list.WidthOf(list.column) = width;
+  list.ShowItems();
+}
+
+void Sort(PropertyCall& c) {
+  if (!c.writes) return c.Give(Number(ListViewOf(c).sortColumn()));
+  ListViewOf(c).Sort(c.Integer());
+}
+
+void SortOnClick(PropertyCall& c) {
+  int sorts = ListViewOf(c).sortsOnClick;
+  c.Value(sorts, 0, 1);
+  ListViewOf(c).sortsOnClick = sorts != 0;
+}
+
 }  // namespace
 
 void AddListProperties(PropertyEntries& entries) {
@@ -56,6 +91,13 @@ void AddListProperties(PropertyEntries& entries) {
       {Property::kSelectItem, SelectItem},
       {Property::kSelectCount, SelectCount},
       {Property::kTblWidth, [](PropertyCall& c) { c.Value(ListOf(c).tableWidth, 0, INT32_MAX); }},
+      {Property::kColumn, ChosenColumn},
+      {Property::kColumnClicked, [](PropertyCall& c) { c.Give(Number(ListViewOf(c).clicked)); }},
+      {Property::kColumnsWide,
+       [](PropertyCall& c) { c.Give(Number(ListViewOf(c).columnCount())); }},
+      {Property::kColumnWidth, ColumnWidth},
+      {Property::kSort, Sort},
+      {Property::kSortOnHdrClick, SortOnClick},
   };
   entries.insert(entries.end(), std::begin(own), std::end(own));
 }

@@ -10,6 +10,7 @@ const ControlKind& KindOf(int number) {
     AddButtons(all);
     AddFields(all);
     AddLists(all);
+    AddListViews(all);
     return all;
   }();
   const auto kind = std::find_if(kinds.begin(), kinds.end(),

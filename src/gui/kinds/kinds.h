@@ -17,12 +17,15 @@ enum KindNumber {
   kVardropBox = 7,
   kMultiLine = 8,
   kRadioButton = 9,
+  kListView = 11,
+  kTreeView = 12,
 };
 
 using Kinds = std::vector<ControlKind>;
 void AddButtons(Kinds& kinds);
 void AddFields(Kinds& kinds);
 void AddLists(Kinds& kinds);
+void AddListViews(Kinds& kinds);
 
 const ControlKind& KindOf(int number);  // Error::NotAvailable for one that does not exist
 

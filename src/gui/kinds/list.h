@@ -32,8 +32,8 @@ class List : public ListControl, private ui::Rows {
   const std::string& TextOf(int item) const;  // Error::NoRecord
 
   bool TakesSeveral() const { return !drops_ && HasOption('#'); }
-  const std::string& format() const { return format_; }
-  void SetFormat(std::string_view format);
+  virtual std::string Format() const { return format_; }
+  virtual void SetFormat(std::string_view format);
   void ShowItems();
 
   std::string table;  // codes that stand for the items in READ, FIND and WRITE
@@ -42,19 +42,30 @@ class List : public ListControl, private ui::Rows {
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
 
- private:
   struct Item {
     std::string text;
     bool isSelected = false;
   };
   const Item& at(int item) const { return items_[static_cast<size_t>(item - 1)]; }
   Item& at(int item) { return items_[static_cast<size_t>(item - 1)]; }
+  struct Column {
+    int field;  // of the item's text; -1: none
+    int width;  // in hundredths of a cell
+    int align;
+    std::string heading;
+  };
+  std::vector<Column> columns_;
+  std::vector<Item> items_;
+  bool hasHeadings_ = false;
+
   void CheckItem(int item) const;  // Error::NoRecord
+  std::string Text(int row, int column) const override;
+
+ private:
   std::string CodeOf(int item) const;
   int FindCode(std::string_view code) const;  // Error::NoRecord
 
   int Count() const override { return count(); }
-  std::string Text(int row, int column) const override;
   bool IsSelected(int row) const override { return items_[static_cast<size_t>(row)].isSelected; }
 
   void Drop(bool open);
@@ -64,13 +75,6 @@ class List : public ListControl, private ui::Rows {
 
   const bool drops_;
   std::string format_;
-  struct Column {
-    int field;  // of the item's text; -1: none
-    int width;  // in hundredths of a cell
-    int align;
-  };
-  std::vector<Column> columns_;
-  std::vector<Item> items_;
   std::unique_ptr<ui::RowsView> rows_;    // of a list that drops, while it is open
   std::unique_ptr<ui::FieldView> field_;  // of a list that drops
 };

@@ -37,7 +37,7 @@ void List::SetFormat(std::string_view format) {
       }
     }
     const int align = letter == 'C' ? 0 : letter == 'R' || letter == 'N' || letter == '#' ? 1 : -1;
-    if (letter != 'S') columns_.push_back({letter == 'B' ? -1 : field, width, align});
+    if (letter != 'S') columns_.push_back({letter == 'B' ? -1 : field, width, align, ""});
     if (letter != 'B') ++field;
   }
   ShowItems();
@@ -203,8 +203,8 @@ void List::ShowItems() {
   const double cell = owner_.terminal().forms()->cell().width;
   std::vector<ui::Column> columns;
   for (const Column& column : columns_)
-    columns.push_back({"", static_cast<int>(column.width * cell / 100), column.align});
-  rows_->SetColumns(std::move(columns), false);
+    columns.push_back({column.heading, static_cast<int>(column.width * cell / 100), column.align});
+  rows_->SetColumns(std::move(columns), hasHeadings_);
   rows_->SetRows(this);
   rows_->SetCurrent(current - 1);
 }

@@ -1,0 +1,48 @@
+// A list with headings, whose rows can be sorted by a column.
+#pragma once
+
+#include "gui/kinds/list.h"
+
+namespace vlt::gui {
+
+class ListView : public List {
+ public:
+  ListView(Controls& owner, const ControlKind& kind, const ListRequest& request);
+
+  std::string Format() const override;
+  void SetFormat(std::string_view format) override;
+  void Load(const ListRequest& request) override;
+  bool Take(const ui::Event& event) override;
+
+  int columnCount() const { return static_cast<int>(columns_.size()); }
+  int& WidthOf(int column) { return columns_[static_cast<size_t>(column - 1)].width; }
+  int sortColumn() const { return sortColumn_; }
+  void Sort(int column);  // from 1, negative: downwards; 0: as they come. Error::Range
+
+  int column = 1;  // the one that properties mean
+  int clicked = 0;
+  bool sortsOnClick;
+
+ protected:
+  bool UsesWindowFont() const override { return false; }
+
+ private:
+  // How the texts of a column are compared.
+  struct Order {
+    bool ignoresCase = false;
+    char number = 0;   // 'N' with a point for the decimals, '#' as the interpreter has it
+    std::string date;  // the order of Y, M and D
+  };
+  struct Key {
+    long double number = 0;
+    std::string first, text;
+    friend auto operator<=>(const Key&, const Key&) = default;
+  };
+  Key KeyOf(std::string_view text, const Order& order) const;
+  void SortRows();
+
+  std::vector<Order> orders_;
+  int sortColumn_ = 0;
+};
+
+}  // namespace vlt::gui
