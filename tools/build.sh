@@ -12,6 +12,8 @@ packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev 
 [ "$target" = vltwin ] || packages+=(qt6-base-dev libgdk-pixbuf-2.0-0 openssl libsqliteodbc odbc-mariadb
                                       mariadb-server-core mariadb-client-core)
 [ "$target" = vltwin ] || packages+=(qpdf poppler-utils)  # what tests look at PDF files with
+packages+=(pkg-config libcairo2-dev libcups2-dev fonts-liberation)  # firms print
+[ "$target" = vltwin ] || packages+=(cups-daemon)  # tests have a print server of their own
 
 # A tree that was made without the window system is configured again once somebody wants a window.
 if [ ! -f "$build/build.ninja" ] || { [ "$target" = vltui ] && ! grep -q libvltui "$build/build.ninja"; }; then

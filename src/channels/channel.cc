@@ -1,6 +1,7 @@
 #include "channels/channel.h"
 
 #include "base/text.h"
+#include "drawing/canvas.h"
 
 namespace vlt {
 
@@ -56,6 +57,10 @@ void Channel::MoveTo(int, int) {
 }
 void Channel::MoveToColumn(int) {
   Refuse(Error::Refused);
+}
+
+Picture Channel::Shown() {
+  return {};
 }
 
 void Channel::Purge(const Request&) {

@@ -48,6 +48,7 @@ enum class KeyOf : uint8_t {
 };
 
 class StoredFieldList;
+struct Picture;
 
 // What a file tells of itself, beyond what is kept for every channel.
 struct FileFacts {
@@ -179,6 +180,7 @@ class Channel : public ChannelData {
   virtual std::string CreationText() { Refuse(Error::FileType); }
   virtual int64_t MemoryTaken() const { return 0; }  // by what it keeps in the place of a file
   virtual DeviceFacts AsDevice() { return {}; }
+  virtual Picture Shown();  // what was drawn on it; an empty one where nothing can be
   // For questions about the file. The engine of a kind may keep it to itself.
   virtual const File& SystemFile() const { return file; }
 

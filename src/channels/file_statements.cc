@@ -6,7 +6,10 @@
 #include "channels/trace.h"
 #include "channels/trigger.h"
 #include "core/parameter_names.h"
+#include "drawing/picture_file.h"
+#include "platform/folder.h"
 #include "platform/path.h"
+#include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
@@ -89,14 +92,22 @@ void EraseStatement(Interpreter& in, Cursor& c) {
   c.ErrClause();
 }
 
-// SAVE FILE: the picture that a printer's channel holds. No kind of channel has one yet.
+// SAVE FILE (channel) TO name: the picture that was drawn on a channel, in the format of the name's ending.
 void SavePictureStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::File);
-  if (ReadChannelClause(in, c, Token::Save)) LiveChannel(in, CurrentRequest(in));
+  if (!ReadChannelClause(in, c, Token::Save)) return;
+  const Picture picture = LiveChannel(in, CurrentRequest(in)).Shown();
+  c.Accept(Token::To);
   const std::string name(c.Text());
   c.ErrClause();
   if (BeginsIgnoringCase(name, "[rmt]")) RaiseError(in, Error::FileName);
-  RaiseError(in, Error::FileType);
+  if (picture.IsEmpty()) RaiseError(in, Error::FileType);
+  if (const std::string reason = WhyNoPictures(); !reason.empty())
+    RaiseError(in, Error::SystemCall, reason);
+  FileName places(in, name);
+  places.RestartForCreation();
+  if (!places.Next()) RaiseNoFile(in);
+  WriteWholeFile(places.Path(), WritePicture(picture, FormatOf(name)));
 }
 
 // The file to be renamed; empty when the kind of its name has seen to it.

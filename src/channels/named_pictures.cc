@@ -1,5 +1,8 @@
 #include "channels/named_pictures.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 #include "base/characters.h"
 #include "base/text.h"
 #include "channels/state.h"
@@ -99,6 +102,10 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
   const size_t comma = std::min(typed.find(','), typed.size());
   const char option = comma + 1 < typed.size() ? Capital(typed[comma + 1]) : ' ';
   std::string name(typed.substr(0, comma));
+  if (name.starts_with('#') && std::all_of(name.begin() + 1, name.end(), IsDigit)) {
+    Channel* channel = FindChannel(in, std::atoi(name.c_str() + 1));
+    if (Picture shown = channel ? channel->Shown() : Picture(); !shown.IsEmpty()) return shown;
+  }
   const bool isBuiltIn = name.starts_with('!');
   if (isBuiltIn) {
     name.erase(0, 1);

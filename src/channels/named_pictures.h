@@ -3,6 +3,7 @@
 //     !Calendar    a built-in one (library/programs/_bmp/pictures), else the file *bmp/calendar.bmp
 //     !SYS_STOP    a sign of the system; also _EXCLAMATION, _INFO, _QUESTION
 //     logo.png     a file; logo alone is logo.bmp
+//     #3           what has been drawn on channel 3 so far
 //
 // ",T" behind the name makes the colour of its upper left corner clear, ",G" gives its light grey the colour that
 // the picture lies on.

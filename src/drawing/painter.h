@@ -35,6 +35,8 @@ class Painter {
 
   // Pen, brush and font as at the start: black, white and the usual one.
   void Reset();
+  // The same pen, brush and font in a place with other measures.
+  void Move(const DrawingPlace& place) { place_ = place; }
   // Nothing outside this box is touched; an empty one is everywhere.
   void KeepInside(Box region);
   void Draw(const Drawing& drawing);

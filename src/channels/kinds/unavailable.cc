@@ -23,11 +23,6 @@ constexpr ChannelKind kKinds[] = {
      .takesNegativeIndex = true,
      .takesTimeLimit = true,
      .purgesShared = true},
-    {.names = {"*winprt*", "*windev*", "*bitmap*"},
-     .code = {15, 1, 'W'},
-     .takesRecordSize = true,
-     .isDevice = true,
-     .hasPage = true},
     {.names = {"[dde]"}, .erase = EraseNowhere, .code = {1, 1, 'E'}},
 };
 

@@ -177,13 +177,14 @@ void PageChannel::EndLine() {
   if (pitch_ && pitch_->endsWithLine) EndPitch();
   ++line_;
   column_ = printedTo_ = fineShift_ = 0;
-  if (line_ >= lines_) EndPage();
+  if (line_ >= lines_ && target_->HasPages()) EndPage();
 }
 
 void PageChannel::EndPage() {
   if (pitch_ && pitch_->endsWithLine) EndPitch();
   column_ = line_ = printedTo_ = fineShift_ = 0;
   target_->EndPage();
+  MeasureGrid();
 }
 
 // Mnemonics
@@ -285,7 +286,7 @@ void PageChannel::Mnemonic(uint16_t code) {
       drawsSeparators_ = code == MnemonicCode("+S");
       return;
     case MnemonicCode("AB"):
-      isAborted_ = true;
+      isAborted_ = target_->HasPages();
       return;
     case MnemonicCode("CP"):
       return ScalePitch(code, 5, 8);
@@ -295,6 +296,7 @@ void PageChannel::Mnemonic(uint16_t code) {
       return EndPitch();
     case MnemonicCode("DF"):
       EndPitch();
+      font_ = target_->FontOf(target_->DrawnFont().value_or(font_));
       fineLineHeight_ = target_->FineLineHeight(font_);
       fineCellWidth_ = target_->FineCellWidth(font_);
       return MeasureGrid();
@@ -303,7 +305,7 @@ void PageChannel::Mnemonic(uint16_t code) {
       fineLineHeight_ = kPointsOfInch * kFine / (code == MnemonicCode("L6") ? 6 : 8);
       return MeasureGrid();
     default:
-      RunDefinition(code);
+      if (!target_->Run(code)) RunDefinition(code);
   }
 }
 
@@ -353,12 +355,12 @@ void PageChannel::WindowMnemonic(uint8_t kind, std::string_view data) {
         const std::string_view name = bytes.CountedText();
         const std::string_view value = kind == kLongOption ? bytes.LongText() : bytes.CountedText();
         if (bytes.missing || bytes.left() > 0) Refuse(Error::Position);
-        return target_->Set(name, value, {palette_, look_, fineCellWidth_, Place(column_)});
+        return target_->Set(name, value, State());
       }
       case kPrintOffset:
         return;
       default:
-        return target_->Draw(kind, data, {palette_, look_, fineCellWidth_, Place(column_)});
+        return target_->Draw(kind, data, State());
     }
   } catch (const ValueError&) {
     if (!in.parameters[param::kIgnoreMnemonicErrors]) throw;

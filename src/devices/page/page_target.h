@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 #include "drawing/attributes.h"
@@ -16,7 +17,8 @@ struct PageState {
   const Palette& palette;
   Attributes look;
   int fineCellWidth;  // a drawing's unit is a sixteenth of it
-  Point pen;          // where the next character would stand
+  int fineLineHeight;
+  Point pen;  // where the next character would stand
 };
 
 // Places are counted from the corner where printing begins, in points of a PDF file or dots of paper. What is
@@ -25,7 +27,10 @@ class PageTarget {
  public:
   virtual ~PageTarget() = default;
 
-  virtual void EndPage() = 0;  // what follows begins the next one
+  virtual void EndPage() = 0;                     // what follows begins the next one
+  virtual bool HasPages() const { return true; }  // a picture goes on behind its last line
+  // A mnemonic that only this target knows.
+  virtual bool Run(uint16_t /*code*/) { return false; }
   virtual Size PageSize() const = 0;
 
   // Fonts have heights of letters. An unknown face gives what the target takes in its place.
@@ -35,6 +40,9 @@ class PageTarget {
   virtual int FineLineHeight(const Font& font) const = 0;
   virtual bool HasBold() const { return true; }  // for 'BB'
   virtual double Width(std::string_view text, const Font& font) const = 0;
+
+  virtual std::optional<Font> DrawnFont()
+      const = 0;  // chosen for drawn texts; 'DF' takes it for all
 
   virtual void Text(Point at, std::string_view text, const TextLook& look) = 0;
   virtual void Fill(Box place, Rgb colour) = 0;

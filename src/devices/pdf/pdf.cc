@@ -4,6 +4,8 @@
 //     TITLE= SUBJECT= AUTHOR= PRODUCER= CREATOR= KEYWORDS=   NOCOMPRESSION
 //
 // The library's program *ext/pdf gets them first, and the options used last, and may ask for what is missing.
+#include "devices/pdf/pdf.h"
+
 #include <algorithm>
 
 #include "base/characters.h"
@@ -11,7 +13,6 @@
 #include "builtins/program/calls.h"
 #include "channels/channel_kind.h"
 #include "core/file_names.h"
-#include "devices/devices.h"
 #include "devices/page/page_channel.h"
 #include "devices/pdf/pdf_writer.h"
 #include "platform/folder.h"
@@ -173,7 +174,7 @@ constinit const ChannelKind kPdfKind = {.names = {kName},
 
 }  // namespace
 
-void RegisterDevices(Interpreter& in) {
+void RegisterPdf(Interpreter& in) {
   AddChannelKind(in, kPdfKind);
 }
 

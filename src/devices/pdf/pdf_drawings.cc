@@ -70,6 +70,7 @@ void PdfWriter::Draw(uint8_t kind, std::string_view data, const PageState& state
                                             .usual = drawnFont_};
                    drawnFont_ = MakeFont(font, place, drawnFont_);
                    font_ = font;
+                   hasFont_ = true;
                  },
                  [&](const LineDrawing& line) {
                    for (size_t i = 1; i < line.places.size(); ++i)

@@ -40,6 +40,9 @@ class PdfWriter : public PageTarget {
     return static_cast<int>(font.height) * 1000;
   }
   bool HasBold() const override { return false; }
+  std::optional<Font> DrawnFont() const override {
+    return hasFont_ ? std::optional(drawnFont_) : std::nullopt;
+  }
   double Width(std::string_view text, const Font& font) const override;
 
   void Text(Point at, std::string_view text, const TextLook& look) override;
@@ -123,6 +126,7 @@ class PdfWriter : public PageTarget {
   bool fills_ = true;
   FontWish font_;  // of drawn texts
   Font drawnFont_;
+  bool hasFont_ = false;
 };
 
 }  // namespace vlt

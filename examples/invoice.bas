@@ -1,0 +1,27 @@
+! An invoice with a page for each 12 items: ./run examples/invoice.bas -ARG "*pdf*;FILE=invoice.pdf;FORM=A4"
+! The same program prints on paper ("*winprt*;Office") and makes a picture ("*bitmap*", saved as invoice.png).
+TO$="*pdf*;FILE=invoice.pdf;FORM=A4"; TO$=ARG(1,ERR=*NEXT)
+OPEN (1)TO$
+PAGE=0; TOTAL=0; PRECISION 2
+GOSUB LETTERHEAD
+FOR I=1 TO 17
+  COUNT=MOD(I*7,5)+1; PRICE=I*12.35; TOTAL=TOTAL+COUNT*PRICE
+  PRINT (1)@(4),I:"##0",@(10),"Article ",STR(1000+I),@(40),COUNT:"###0",@(50),PRICE:"##,##0.00",@(62),COUNT*PRICE:"###,##0.00"
+  IF MOD(I,12)=0 THEN PRINT (1)'FF',; GOSUB LETTERHEAD
+NEXT I
+PRINT (1)@(4),DIM(68,"-")
+PRINT (1)'BB',@(4),"Total",@(62),TOTAL:"###,##0.00",'EB'
+IF POS("*bitmap*"=TO$)=1 THEN SAVE FILE (1) TO "invoice.png"
+CLOSE (1)
+END
+
+LETTERHEAD: PAGE=PAGE+1
+PRINT (1)'OPTION'("BOOKMARK","Invoice 4711"+CHR(9)+"Page "+STR(PAGE))
+PRINT (1)'PICTURE'(1000,0,1160,160,"!Library",6)
+PRINT (1)'FONT'("Arial",2,"B"),'TEXT'(64,16,"Miller & Sons, Books")
+PRINT (1)'PEN'(1,2,"BLUE"),'LINE'(64,190,1160,190)
+PRINT (1)@(4,9),"Mary Miller",@(55,9),"Invoice 4711"
+PRINT (1)@(4,10),"12 High Street",@(55,10),"Page ",STR(PAGE)
+PRINT (1)@(4,14),'BB',"No.",@(10),"Article",@(39),"Count",@(54),"Price",@(67),"Total",'EB'
+PRINT (1)@(4,16),
+RETURN

@@ -1,0 +1,53 @@
+// Pages that are drawn on a canvas: paper and pictures.
+#pragma once
+
+#include <memory>
+
+#include "devices/page/page_target.h"
+#include "devices/paper/paper.h"
+#include "drawing/painter.h"
+
+namespace vlt {
+
+struct CanvasPage {
+  Size sheet;    // as a whole
+  Size size;     // where there is room for text
+  Point origin;  // its corner on the sheet
+  int dotsPerInch = 600;
+  Font font;                                  // of the first text
+  int fineCellWidth = 0, fineLineHeight = 0;  // its cells
+};
+
+class CanvasTarget : public PageTarget {
+ public:
+  CanvasTarget(std::unique_ptr<Sheet> sheet, const CanvasPage& page, bool hasPages);
+
+  void EndPage() override;
+  bool HasPages() const override { return hasPages_; }
+  bool Run(uint16_t code) override;
+  Size PageSize() const override { return page_.size; }
+  Font FontOf(const Font& wish) const override { return wish; }
+  bool IsProportional(const Font& font) const override;
+  int FineCellWidth(const Font& font) const override;
+  int FineLineHeight(const Font& font) const override;
+  double Width(std::string_view text, const Font& font) const override;
+  std::optional<Font> DrawnFont() const override;
+
+  void Text(Point at, std::string_view text, const TextLook& look) override;
+  void Fill(Box place, Rgb colour) override;
+  void Draw(uint8_t kind, std::string_view data, const PageState& state) override;
+
+  Sheet& sheet() { return *sheet_; }
+  bool IsEmpty() const { return isEmpty_; }
+  std::function<Picture(std::string_view name)> loadPicture;
+
+ private:
+  std::unique_ptr<Sheet> sheet_;
+  CanvasPage page_;
+  std::optional<Painter> painter_;
+  const bool hasPages_;
+  bool isEmpty_ = true, hasFont_ = false;
+  bool turnsNext_ = false;  // the next page is the other way round
+};
+
+}  // namespace vlt

@@ -1,0 +1,328 @@
+#include "devices/paper/library/cairo_sheet.h"
+
+#include <cairo-pdf.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+
+#include "base/encoding.h"
+#include "drawing/patterns.h"
+
+namespace vlt {
+namespace {
+
+constexpr double kPointsOfInch = 72;
+
+// Texts are single bytes; control characters have no picture.
+std::string Utf8(std::string_view text) {
+  std::string printable(text);
+  for (char& c : printable)
+    if (static_cast<uint8_t>(c) < ' ') c = ' ';
+  return EncodeText(printable, {});
+}
+
+Box BoxOf(const Outline& shape) {
+  if (shape.kind != Outline::kPolygon) return shape.box;
+  Box box;
+  for (Point p : shape.points) box = box.Around({p.x, p.y, 1, 1});
+  return box;
+}
+
+}  // namespace
+
+CairoSheet::CairoSheet(const std::string& file, Size page, int dotsPerInch)
+    : surface_(cairo_pdf_surface_create(file.c_str(), page.width * kPointsOfInch / dotsPerInch,
+                                        page.height * kPointsOfInch / dotsPerInch)),
+      size_(page),
+      dotsPerPoint_(dotsPerInch / kPointsOfInch),
+      isPicture_(false) {
+  Start();
+}
+
+CairoSheet::CairoSheet(Size pixels)
+    : surface_(cairo_image_surface_create(CAIRO_FORMAT_RGB24, pixels.width, pixels.height)),
+      size_(pixels),
+      isPicture_(true) {
+  Start();
+}
+
+CairoSheet::~CairoSheet() {
+  cairo_destroy(page_);
+  cairo_surface_destroy(surface_);
+}
+
+void CairoSheet::Start() {
+  if (page_) cairo_destroy(page_);
+  page_ = cairo_create(surface_);
+  hasChosen_ = false;
+  cairo_scale(page_, 1 / dotsPerPoint_, 1 / dotsPerPoint_);
+  if (!isPicture_) return;
+  SetColour(kWhite);
+  cairo_paint(page_);
+}
+
+void CairoSheet::EndPage(Size next) {
+  if (!isPicture_) {
+    cairo_show_page(page_);
+    size_ = next;
+    cairo_pdf_surface_set_size(surface_, next.width / dotsPerPoint_, next.height / dotsPerPoint_);
+  }
+  Start();
+}
+
+std::string CairoSheet::Finish() {
+  cairo_surface_finish(surface_);
+  const cairo_status_t status = cairo_surface_status(surface_);
+  return status == CAIRO_STATUS_SUCCESS ? std::string() : cairo_status_to_string(status);
+}
+
+Picture CairoSheet::Shown() const {
+  cairo_surface_flush(surface_);
+  const unsigned char* rows = cairo_image_surface_get_data(surface_);
+  const int rowLength = cairo_image_surface_get_stride(surface_);
+  auto pixels = std::make_shared<std::vector<uint32_t>>();
+  pixels->reserve(static_cast<size_t>(size_.width) * static_cast<size_t>(size_.height));
+  for (int y = 0; y < size_.height; ++y) {
+    const auto* row = reinterpret_cast<const uint32_t*>(rows + ptrdiff_t{y} * rowLength);
+    for (int x = 0; x < size_.width; ++x) pixels->push_back(row[x] | 0xFF000000);
+  }
+  return {size_.width, size_.height, std::move(pixels)};
+}
+
+std::optional<Rgb> CairoSheet::At(Point place) const {
+  if (!isPicture_ || !Box{0, 0, size_.width, size_.height}.Holds(place)) return std::nullopt;
+  cairo_surface_flush(surface_);
+  uint32_t pixel;
+  std::memcpy(&pixel,
+              cairo_image_surface_get_data(surface_) +
+                  ptrdiff_t{place.y} * cairo_image_surface_get_stride(surface_) + place.x * 4,
+              sizeof pixel);
+  return Rgb{static_cast<uint8_t>(pixel >> 16), static_cast<uint8_t>(pixel >> 8),
+             static_cast<uint8_t>(pixel)};
+}
+
+void CairoSheet::Clip(Box inside) {
+  cairo_reset_clip(page_);
+  if (inside.IsEmpty()) return;
+  cairo_rectangle(page_, inside.x, inside.y, inside.width, inside.height);
+  cairo_clip(page_);
+}
+
+// Texts
+// -------------------------------------------------------------------------------------------------
+
+void CairoSheet::Choose(const Font& font) {
+  if (hasChosen_ && chosen_ == font) return;
+  chosen_ = font;
+  hasChosen_ = true;
+  cairo_select_font_face(page_, font.face.empty() ? "Courier New" : Utf8(font.face).c_str(),
+                         font.italic ? CAIRO_FONT_SLANT_ITALIC : CAIRO_FONT_SLANT_NORMAL,
+                         font.bold ? CAIRO_FONT_WEIGHT_BOLD : CAIRO_FONT_WEIGHT_NORMAL);
+  // A line is higher than its letters, by as much as the font says.
+  double size = std::max(font.height, 1.0);
+  cairo_font_extents_t extents;
+  if (!font.ofLetters) {
+    constexpr double kSample = 1000;
+    cairo_set_font_size(page_, kSample);
+    cairo_font_extents(page_, &extents);
+    size *= kSample / std::max(extents.ascent + extents.descent, 1.0);
+  }
+  cairo_set_font_size(page_, size);
+  cairo_font_extents(page_, &extents);
+  ascent_ = extents.ascent;
+  lineHeight_ = extents.ascent + extents.descent;
+}
+
+Size CairoSheet::Measure(std::string_view text, const Font& font) {
+  Choose(font);
+  cairo_text_extents_t extents;
+  cairo_text_extents(page_, Utf8(text).c_str(), &extents);
+  return {static_cast<int>(std::lround(extents.x_advance)),
+          static_cast<int>(std::lround(lineHeight_))};
+}
+
+void CairoSheet::Text(Point at, std::string_view text, const TextLook& look) {
+  const Size size = Measure(text, look.font);
+  const double width =
+      look.cellWidth > 0 ? look.cellWidth * static_cast<double>(text.size()) : size.width;
+  cairo_save(page_);
+  cairo_translate(page_, at.x, at.y);
+  cairo_rotate(page_, -look.font.angle * std::numbers::pi / 180);
+  if (look.filled) {
+    SetColour(look.behind);
+    cairo_rectangle(page_, 0, 0, width, lineHeight_);
+    cairo_fill(page_);
+  }
+  SetColour(look.colour);
+  if (look.cellWidth > 0) {
+    for (size_t i = 0; i < text.size(); ++i) {
+      cairo_move_to(page_, look.cellWidth * static_cast<double>(i), ascent_);
+      cairo_show_text(page_, Utf8(text.substr(i, 1)).c_str());
+    }
+  } else {
+    cairo_move_to(page_, 0, ascent_);
+    cairo_show_text(page_, Utf8(text).c_str());
+  }
+  if (look.font.underlined) {
+    const double thick = std::max(lineHeight_ / 16, 1.0);
+    cairo_rectangle(page_, 0, ascent_ + thick, width, thick);
+    cairo_fill(page_);
+  }
+  cairo_restore(page_);
+  hasChosen_ = false;  // what was chosen inside is gone as well
+}
+
+// Shapes
+// -------------------------------------------------------------------------------------------------
+
+void CairoSheet::SetColour(Rgb colour) {
+  cairo_set_source_rgb(page_, colour.red / 255.0, colour.green / 255.0, colour.blue / 255.0);
+}
+
+void CairoSheet::SetPen(const Pen& pen) {
+  SetColour(pen.colour);
+  cairo_set_line_width(page_, std::max(pen.width, 1));
+  const std::span<const int> dashes = pen.width > 1 ? std::span<const int>() : Dashes(pen.style);
+  const std::vector<double> lengths(dashes.begin(), dashes.end());
+  cairo_set_dash(page_, lengths.data(), static_cast<int>(lengths.size()), 0);
+  cairo_set_antialias(page_,
+                      smooth_ || !isPicture_ ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
+}
+
+void CairoSheet::SetBrush(const Brush& brush, Box box) {
+  cairo_set_antialias(page_,
+                      smooth_ || !isPicture_ ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
+  if (brush.blend != Brush::kNoBlend) {
+    double x = box.x, y = box.y, toX = box.right(), toY = box.y;
+    const double half = (box.width + box.height) / 2.0;
+    if (brush.blend == Brush::kDown) toX = x, toY = box.bottom();
+    if (brush.blend == Brush::kToLowerRight) toX = x + half, toY = y + half;
+    if (brush.blend == Brush::kToUpperRight) y = box.bottom(), toX = x + half, toY = y - half;
+    cairo_pattern_t* blend = cairo_pattern_create_linear(x, y, toX, toY);
+    const auto stop = [blend](double at, Rgb c) {
+      cairo_pattern_add_color_stop_rgb(blend, at, c.red / 255.0, c.green / 255.0, c.blue / 255.0);
+    };
+    stop(0, brush.colour);
+    stop(1, brush.second);
+    cairo_set_source(page_, blend);
+    cairo_pattern_destroy(blend);
+    return;
+  }
+  if (brush.pattern == Brush::kSolid) return SetColour(brush.colour);
+  cairo_surface_t* tile = cairo_image_surface_create(CAIRO_FORMAT_RGB24, 8, 8);
+  unsigned char* rows = cairo_image_surface_get_data(tile);
+  for (int y = 0; y < 8; ++y) {
+    for (int x = 0; x < 8; ++x) {
+      const bool isLine = kPatternRows[brush.pattern][static_cast<size_t>(y)] & 0x80 >> x;
+      const Rgb c = isLine ? brush.colour : brush.second;
+      const uint32_t pixel = uint32_t{c.red} << 16 | uint32_t{c.green} << 8 | c.blue;
+      std::memcpy(rows + y * cairo_image_surface_get_stride(tile) + x * 4, &pixel, sizeof pixel);
+    }
+  }
+  cairo_surface_mark_dirty(tile);
+  cairo_set_source_surface(page_, tile, 0, 0);
+  cairo_surface_destroy(tile);
+  cairo_pattern_set_extend(cairo_get_source(page_), CAIRO_EXTEND_REPEAT);
+  cairo_pattern_set_filter(cairo_get_source(page_), CAIRO_FILTER_NEAREST);
+}
+
+// A line one dot wide covers the dots that it names.
+void CairoSheet::Lines(std::span<const Point> points, const Pen& pen) {
+  if (points.empty() || pen.style == Pen::kNone) return;
+  SetPen(pen);
+  cairo_set_line_cap(page_, pen.width > 1 ? CAIRO_LINE_CAP_BUTT : CAIRO_LINE_CAP_SQUARE);
+  cairo_new_path(page_);  // texts leave their end as the place to go on
+  for (Point p : points) cairo_line_to(page_, p.x + 0.5, p.y + 0.5);
+  cairo_stroke(page_);
+}
+
+void CairoSheet::AddRound(const Outline& shape, Box box, double inset) {
+  const double across = box.width / 2.0 - inset, down = box.height / 2.0 - inset;
+  if (across <= 0 || down <= 0) return;
+  cairo_save(page_);
+  cairo_translate(page_, box.x + box.width / 2.0, box.y + box.height / 2.0);
+  cairo_scale(page_, across, down);
+  const bool isWhole = shape.kind == Outline::kEllipse || shape.start == shape.end;
+  if (isWhole) {
+    cairo_arc(page_, 0, 0, 1, 0, 2 * std::numbers::pi);
+    cairo_close_path(page_);
+  } else {
+    if (shape.kind == Outline::kPie) cairo_move_to(page_, 0, 0);
+    cairo_arc_negative(page_, 0, 0, 1, -shape.start * std::numbers::pi / 180,
+                       -shape.end * std::numbers::pi / 180);
+    if (shape.kind == Outline::kPie) cairo_close_path(page_);
+  }
+  cairo_restore(page_);
+}
+
+void CairoSheet::AddPath(const Outline& shape, bool isOutlined) {
+  const double inset = isOutlined ? 0.5 : 0;
+  const Box box = shape.box;
+  cairo_new_path(page_);
+  if (shape.kind == Outline::kPolygon) {
+    for (Point p : shape.points) cairo_line_to(page_, p.x + 0.5, p.y + 0.5);
+    return cairo_close_path(page_);
+  }
+  if (shape.kind != Outline::kRectangle) return AddRound(shape, box, inset);
+  const double left = box.x + inset, top = box.y + inset, right = box.right() - inset,
+               bottom = box.bottom() - inset;
+  const double radius =
+      std::min<double>({static_cast<double>(shape.radius), (right - left) / 2, (bottom - top) / 2});
+  if (radius <= 0) return cairo_rectangle(page_, left, top, right - left, bottom - top);
+  constexpr double kQuarter = std::numbers::pi / 2;
+  cairo_arc(page_, right - radius, top + radius, radius, -kQuarter, 0);
+  cairo_arc(page_, right - radius, bottom - radius, radius, 0, kQuarter);
+  cairo_arc(page_, left + radius, bottom - radius, radius, kQuarter, 2 * kQuarter);
+  cairo_arc(page_, left + radius, top + radius, radius, 2 * kQuarter, 3 * kQuarter);
+  cairo_close_path(page_);
+}
+
+void CairoSheet::Shape(const Outline& shape, const Pen& pen, const Brush& brush) {
+  const bool isOutlined = pen.style != Pen::kNone;
+  AddPath(shape, isOutlined);
+  if (brush.pattern != Brush::kHollow && shape.kind != Outline::kArc) {
+    SetBrush(brush, BoxOf(shape));
+    cairo_fill_preserve(page_);
+  }
+  if (isOutlined) {
+    SetPen(pen);
+    cairo_stroke_preserve(page_);
+  }
+  cairo_new_path(page_);
+}
+
+void CairoSheet::Image(const Picture& picture, Box part, Box place) {
+  if (picture.IsEmpty() || part.IsEmpty() || place.IsEmpty()) return;
+  cairo_surface_t* image = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, part.width, part.height);
+  unsigned char* rows = cairo_image_surface_get_data(image);
+  if (!rows) return cairo_surface_destroy(image);
+  for (int y = 0; y < part.height; ++y) {
+    auto* row =
+        reinterpret_cast<uint32_t*>(rows + ptrdiff_t{y} * cairo_image_surface_get_stride(image));
+    for (int x = 0; x < part.width; ++x) {
+      const int fromX = part.x + x, fromY = part.y + y;
+      if (!Box{0, 0, picture.width, picture.height}.Holds({fromX, fromY})) continue;
+      const uint32_t pixel =
+          (*picture.pixels)[static_cast<size_t>(fromY) * static_cast<size_t>(picture.width) +
+                            static_cast<size_t>(fromX)];
+      const uint32_t alpha = pixel >> 24;
+      const auto part8 = [&](int shift) { return (pixel >> shift & 0xFF) * alpha / 255 << shift; };
+      row[x] = alpha << 24 | part8(16) | part8(8) | part8(0);
+    }
+  }
+  cairo_surface_mark_dirty(image);
+  cairo_save(page_);
+  cairo_translate(page_, place.x, place.y);
+  cairo_scale(page_, static_cast<double>(place.width) / part.width,
+              static_cast<double>(place.height) / part.height);
+  cairo_set_source_surface(page_, image, 0, 0);
+  cairo_pattern_set_extend(cairo_get_source(page_), CAIRO_EXTEND_PAD);
+  cairo_rectangle(page_, 0, 0, part.width, part.height);
+  cairo_fill(page_);
+  cairo_restore(page_);
+  cairo_surface_destroy(image);
+}
+
+}  // namespace vlt

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace vlt {
+
+class Interpreter;
+
+void RegisterPdf(Interpreter& in);
+
+}  // namespace vlt

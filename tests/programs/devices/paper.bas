@@ -1,0 +1,27 @@
+! Pages on a picture, in a print file and at a print server. All three are drawn by the same code.
+SETERR *PROCEED
+OPEN (3)"*bitmap*"; PRINT (3)"Hello"; A$=FIN(3); PRINT ASC(A$(3,1)),ASC(A$(4,1))    ! =>  85 66
+SAVE FILE (3) TO "a.bmp"; OPEN (1,RECORD_SIZE=1)"a.bmp"; READ RECORD (1,SIZ=26)A$; CLOSE (1)
+PRINT A$(1,2),DEC($00$+A$(20,1)+A$(19,1)),DEC($00$+A$(24,1)+A$(23,1))                ! => BM 1020 1320
+OPEN (4)"*bitmap*;WIDTH=0"; PRINT ERR                                                ! =>  41
+
+! Text stands in one piece in its cells, numbers by their decimal points; the next page is wide.
+OPEN (2)"*winprt*;FILE=w.pdf"; PRINT (2)"Customer ",DIM(70,"0123456789"),"x",'PICTURE'(0,320,800,1120,"#3",6)
+PRINT (2)'LM','FF',"Müller €",'FONT'("Arial",-10),'DF','JD'
+PRINT (2)@(20),12.5:"#,##0.00"; PRINT (2)@(20),1234.5:"#,##0.00"; CLOSE (2)
+SHELL WAIT "(qpdf --check w.pdf | grep -c 'No syntax'; pdftotext w.pdf - | grep -c 'Customer 0123.*9x\|Müller €'; pdfinfo -f 2 -l 2 w.pdf | grep 'Page.*size' | cut -c18-40) >out"
+OPEN (1)"out"; FOR I=1 TO 3; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
+                                 ! => 2
+                                 ! => 841.8 x 595.2 pts (A4)
+
+! A job with its options, none for nothing, and plain bytes
+SHELL WAIT "sh with_printers.sh orders 2 >out 2>errors; pdftotext jobs/1.data - | grep -c 'Müller €' >>out; pdffonts jobs/1.data | grep -c 'yes yes' >>out; od -An -tx1 jobs/2.data >>out; grep -o 'media-source=[a-z]*\|sides=[a-z-]*' jobs/1.options >>out; cut -d' ' -f1,2 jobs/1.options >>out"
+OPEN (1)"out"; FOR I=1 TO 9; READ (1)A$; PRINT A$; NEXT ! =>  0
+                                 ! =>  0
+                                 ! =>  12
+                                 ! => 1
+                                 ! => 1
+                                 ! =>  41 0d 0a
+                                 ! => media-source=bottom
+                                 ! => sides=two-sided-long-edge
+                                 ! => 2 orders

@@ -1,0 +1,111 @@
+#!/bin/sh
+# Runs a program beside a print server of its own, which keeps each job and its options in the folder jobs.
+# Its queues: Office (A4, two trays, both sides) and Plain, which tells nothing of itself.
+D=$(pwd)
+mkdir -p etc/ppd spool/tmp cache run/certs log bin/backend bin/filter bin/daemon jobs
+cat > etc/cupsd.conf <<C
+Listen $D/sock
+LogLevel warn
+PreserveJobFiles No
+DefaultAuthType None
+Browsing No
+<Location />
+Order allow,deny
+Allow all
+</Location>
+<Policy default>
+<Limit All>
+Order deny,allow
+</Limit>
+</Policy>
+C
+cat > $D/etc/cups-files.conf <<C
+ServerRoot $D/etc
+RequestRoot $D/spool
+TempDir $D/spool/tmp
+CacheDir $D/cache
+StateDir $D/run
+ServerBin $D/bin
+DataDir /usr/share/cups
+AccessLog $D/log/access
+ErrorLog $D/log/error
+PageLog $D/log/page
+SystemGroup root
+User $(id -un | sed s/root/lp/)
+Group $(id -gn | sed s/root/lp/)
+C
+cat > $D/etc/printers.conf <<C
+<DefaultPrinter Office>
+Info The big one
+DeviceURI keep:/office
+State Idle
+Accepting Yes
+</DefaultPrinter>
+<Printer Plain>
+Info Plain
+DeviceURI keep:/plain
+State Idle
+Accepting Yes
+</Printer>
+C
+cat > $D/etc/ppd/Office.ppd <<'C'
+*PPD-Adobe: "4.3"
+*FormatVersion: "4.3"
+*FileVersion: "1.0"
+*LanguageVersion: English
+*LanguageEncoding: ISOLatin1
+*PCFileName: "OFFICE.PPD"
+*Manufacturer: "Test"
+*Product: "(Test)"
+*ModelName: "Test"
+*ShortNickName: "Test"
+*NickName: "Test"
+*PSVersion: "(3010.000) 0"
+*LanguageLevel: "3"
+*ColorDevice: True
+*DefaultColorSpace: RGB
+*cupsFilter2: "application/pdf application/pdf 0 -"
+*OpenUI *PageSize: PickOne
+*DefaultPageSize: A4
+*PageSize A4: ""
+*PageSize Letter: ""
+*CloseUI: *PageSize
+*OpenUI *PageRegion: PickOne
+*DefaultPageRegion: A4
+*PageRegion A4: ""
+*PageRegion Letter: ""
+*CloseUI: *PageRegion
+*DefaultImageableArea: A4
+*ImageableArea A4: "18 18 577 824"
+*ImageableArea Letter: "18 18 594 774"
+*DefaultPaperDimension: A4
+*PaperDimension A4: "595 842"
+*PaperDimension Letter: "612 792"
+*OpenUI *InputSlot: PickOne
+*DefaultInputSlot: Top
+*InputSlot Top: ""
+*InputSlot Bottom: ""
+*CloseUI: *InputSlot
+*OpenUI *Duplex: PickOne
+*DefaultDuplex: None
+*Duplex None: ""
+*Duplex DuplexNoTumble: ""
+*Duplex DuplexTumble: ""
+*CloseUI: *Duplex
+C
+cat > $D/bin/backend/keep <<C
+#!/bin/sh
+[ \$# -eq 0 ] && exit 0
+cat "\${6:--}" > $D/jobs/\$1.data
+echo "\$4 \$3 \$5" > $D/jobs/\$1.options
+exit 0
+C
+chmod 0700 $D/bin/backend/keep; ln -sf /usr/lib/cups/daemon/* $D/bin/daemon/
+server=$(command -v cupsd || echo /usr/sbin/cupsd)
+$server -f -c $D/etc/cupsd.conf -s $D/etc/cups-files.conf 2>log/out &
+server=$!
+trap 'kill $server' EXIT
+for i in 1 2 3 4 5 6 7 8 9 10; do [ -S sock ] && break; sleep 0.2; done
+CUPS_SERVER=$D/sock "$VLT_BUILD/vltwin" "$1"
+# The server hands the jobs on in its own time.
+for i in $(seq 50); do [ -e jobs/$2.options ] && break; sleep 0.1; done
