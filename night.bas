@@ -1,0 +1,5 @@
+A$="yes"
+REPEAT
+N=N+1
+UNTIL STOP_NOW
+PRINT "over"
