@@ -72,8 +72,7 @@ std::vector<std::string> SuffixesOfParts(const std::string& path) {
 
 bool IsFromTrusted(std::string_view name) {
   const std::string path = PlainNativePath(name);
-  std::string folder(FolderPart(path));
-  if (folder.empty()) folder = ".";
+  const std::string folder = std::string(FolderPart(path)) + ".";
   struct stat file, around;
   if (stat(path.c_str(), &file) != 0 || stat(folder.c_str(), &around) != 0) return false;
   const bool isOwned = file.st_uid == geteuid() || file.st_uid == 0 || file.st_uid == around.st_uid;
