@@ -31,7 +31,7 @@ class Cursor {
 
   // The next token, of one or two bytes, without taking it.
   Token Peek() const {
-    assert(code_ >= line_->Begin() && code_ < line_->End());
+    assert(code_ >= line_->Begin() && code_ <= line_->End());  // damaged code ends with a zero
     Token token = static_cast<Token>(*code_);
     return IsTokenPrefix(*code_) ? static_cast<Token>(Two(code_[0], code_[1])) : token;
   }
