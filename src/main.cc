@@ -6,6 +6,7 @@
 #include "host/window/window_wait.h"
 #include "platform/os_error.h"
 #include "platform/process.h"
+#include "platform/signals.h"
 
 static int Run(const std::vector<std::string>& words, vlt::WaitPoint& wait,
                std::unique_ptr<vlt::Terminal> terminal) {
@@ -29,12 +30,22 @@ static int RunInWindow(const std::vector<std::string>& words) {
   return Run(words, wait, vlt::OpenWindowTerminal(wait, *system));
 }
 
+static int Run(const std::vector<std::string>& words) {
+  if (vlt::EnvironmentValue("VLTTERM") == "window") return RunInWindow(words);
+  vlt::WaitPoint wait;
+  return Run(words, wait, vlt::Terminal::OpenStandard(wait));
+}
+
 int main(int argc, char** argv) {
   try {
     const std::vector<std::string> words(argv + 1, argv + argc);
-    if (vlt::EnvironmentValue("VLTTERM") == "window") return RunInWindow(words);
-    vlt::WaitPoint wait;
-    return Run(words, wait, vlt::Terminal::OpenStandard(wait));
+    if (words.size() == 1 && vlt::AsksForHelp(words[0])) {
+      std::cout << vlt::HelpText();
+      return 0;
+    }
+    const int status = Run(words);
+    vlt::EndAsRequested();
+    return status;
   } catch (const vlt::OsError& error) {
     // Such as a current folder that somebody has erased.
     std::cerr << "vltwin cannot run here: " << vlt::OsErrorText(error.number) << "\n";

@@ -5,15 +5,16 @@ tests/programs: each line that prints says in a remark what it must print ("! =>
 with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". "! terminals: script
 window" runs it on both, with the same expected lines; in a window a person played by a script types the input,
 or does what remarks "! user: ..." say (src/host/window/scripted_user.h has the steps). "! databases: sqlite
-postgresql mariadb" runs it on each of them (databases.py). A .session file is
-what a person sees at the prompt: "> " and a line that is typed, and between them what is printed. A folder
-beside either that has its name holds further files for it: they lie in the current folder when it runs.
+postgresql mariadb" runs it on each of them (databases.py). A .session file is what a person sees at the prompt:
+"> " and a line that is typed, and between them what is printed, messages included. A folder beside either that
+has its name holds further files for it: they lie in the current folder when it runs.
 """
 import concurrent.futures
 import os
 import pathlib
 import re
 import shutil
+import signal
 import subprocess
 import sys
 import tempfile
@@ -36,11 +37,11 @@ def is_wanted(name):
     return not only or any(word in plain(name) for word in only)
 
 
-def run(command, folder, settings={}, **options):
+def run(command, folder, settings={}, errors=subprocess.PIPE, **options):
     """Gives what it did, and what the sanitizers have to say of it and of all that it started."""
     with tempfile.TemporaryDirectory() as reports:
         checks = f"log_path={reports}/report:print_stacktrace=1:allocator_may_return_null=1"
-        result = subprocess.run(command, capture_output=True, cwd=folder,
+        result = subprocess.run(command, stdout=subprocess.PIPE, stderr=errors, cwd=folder,
                                 env=dict(environment, **settings, ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks),
                                 **options)
         return result, "".join(report.read_text(errors="replace")[:8000]
@@ -83,7 +84,7 @@ def run_program(path):
 
     if path.suffix == ".session":
         typed = [text for _, text in remarks(r"^> ?(.*)$")]
-        return compare(path, [], typed, remarks(r"^(?!>|#)(.*)$"), 0)
+        return compare(path, [], typed, remarks(r"^(?!>|#)(.*)$"), None)
     arguments = " ".join(text for _, text in remarks(r"^! args: (.*)$")).split()
     typed = [text for _, text in remarks(r"^! input: ?(.*)$")]
     status = int((remarks(r"^! exit: (\d+)$") or [(0, "0")])[0][1])
@@ -118,12 +119,13 @@ def compare(path, arguments, typed, expected, status, steps=None, database=""):
             shutil.copytree(path.with_suffix(""), folder, dirs_exist_ok=True)
         try:
             result, faults = run([build / "vltwin", *arguments], folder, settings, timeout=120,
+                                 errors=subprocess.PIPE if arguments else subprocess.STDOUT,
                                  input="".join(line + "\n" for line in typed).encode())
         except subprocess.TimeoutExpired:
             return 0, 1, f"{name}: still running after two minutes"
     printed = [line.rstrip() for line in result.stdout.decode("utf-8", "surrogateescape").splitlines()]
     wanted = [text.rstrip() for _, text in expected]
-    if printed == wanted and result.returncode == status and not faults:
+    if printed == wanted and status in (None, result.returncode) and not faults:
         return 1, 0, ""
     report = [f"{name}: exit {result.returncode}"]
     differing = next((i for i, (got, want) in enumerate(zip(printed, wanted)) if got != want),
@@ -133,11 +135,13 @@ def compare(path, arguments, typed, expected, status, steps=None, database=""):
         report.append(f"{name}:{expected[differing][0]}: expected {wanted[differing]!r}, printed {got}")
     elif differing < len(printed):
         report.append(f"{name}:{expected[-1][0] if expected else 1}: printed {printed[differing]!r} behind the last line")
-    report.append(result.stderr.decode("utf-8", "replace")[-2000:] + faults)
+    report.append((result.stderr or b"").decode("utf-8", "replace")[-2000:] + faults)
     return 0, 1, "\n".join(report)
 
 
 def main():
+    # Programs under test take Ctrl+C, also when the shell that started this has switched it off.
+    signal.signal(signal.SIGINT, signal.default_int_handler)
     units = [path for path in sorted((build / "tests").glob("test_*")) if os.access(path, os.X_OK) and path.is_file()]
     programs = sorted(path for path in (root / "tests/programs").rglob("*.*")
                       if path.suffix in (".bas", ".session"))

@@ -96,6 +96,13 @@ class Opener {
         OpenTheFile();
         return true;
       }
+      // Who opens a pipe plainly reads it, until the last one who writes there has closed it.
+      if (info->kind == FileKind::kPipe) {
+        SetPlainKind(kTerminalKind);
+        opening_.readOnly |= !opening_.exclusive;
+        OpenTheFile();
+        return true;
+      }
       OpenTheFile();
       if (opening_.request.recordSize) {
         opening_.kind = &kFixedRecordKind;
@@ -142,8 +149,9 @@ class Opener {
 
   std::optional<OsError> TryToOpen() {
     try {
-      opening_.file = File::Open(opening_.path, mode_.readOnly ? Access::kRead : Access::kReadWrite,
-                                 opening_.exclusive ? Sharing::kAlone : Sharing::kShared);
+      opening_.file =
+          File::Open(opening_.path, opening_.readOnly ? Access::kRead : Access::kReadWrite,
+                     opening_.exclusive ? Sharing::kAlone : Sharing::kShared);
       return std::nullopt;
     } catch (const OsError& error) {
       return error;

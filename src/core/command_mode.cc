@@ -20,17 +20,12 @@ int NumberOf(const std::string& code) {
 // A line that does not compile is shown from the place where the compiler gave up. False when it is a
 // mistyped command for searching, such as 100[text: kept as a line it would take the place of line 100.
 bool ShowCompileError(Interpreter& in, const std::string& source, const CompileResult& compiled) {
-  constexpr size_t kShown = 10;
-  std::string text = ErrorText(in, static_cast<int>(*compiled.error));
-  if (compiled.stop < source.size()) {
-    text += " ..." + source.substr(compiled.stop, kShown);
-    if (compiled.stop + kShown < source.size()) text += "...";
-  }
+  std::string text = CompileErrorText(in, source, compiled);
   // Behind the number and the 0 of such a line stands its text.
   bool isCommand = compiled.code.size() > 4 &&
                    std::string_view(",*[{").find(compiled.code[3]) != std::string::npos;
   if (isCommand) text += " <ignored>";
-  in.host->ShowLine(text, true);
+  in.host->ReportFault(text);
   return !isCommand;
 }
 
@@ -167,7 +162,7 @@ std::optional<Error> TryCommand(Interpreter& in, std::string line) {
 
 void ExecuteCommand(Interpreter& in, std::string line) {
   std::optional<Error> failed = TryCommand(in, std::move(line));
-  if (failed) in.host->ShowLine(ErrorText(in, static_cast<int>(*failed)));
+  if (failed) in.host->ReportFault(ErrorText(in, static_cast<int>(*failed)));
 }
 
 bool StoreProgramLine(Interpreter& in, std::string code) {

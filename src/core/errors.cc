@@ -55,6 +55,7 @@ LineReference FindBranch(Interpreter& in) {
 // What the program did about it is done: what was said of this error belongs to no later one.
 void Settle(Interpreter& in) {
   in.errors.systemErrorOf = in.errors.apiTextOf = -1;
+  in.errors.origin = {};
 }
 
 void LogError(Interpreter& in, int number) {
@@ -75,6 +76,12 @@ bool TriesAgain(Interpreter& in) {
   if (TakeSignals(in)) return true;
   const bool gaveUp = in.errors.gaveUp && in.errors.gaveUp == in.step;
   return !gaveUp && in.channels->RetryBusy(in.errors.busyTries);
+}
+
+// Before it leaves the program or function that runs.
+void NoteOrigin(Interpreter& in) {
+  if (!in.errors.CameUpTo(in.step))
+    in.errors.origin = {in.level->program, in.CurrentLine(), in.errors.number};
 }
 
 const Step* StatementAfter(Interpreter& in) {
@@ -106,6 +113,8 @@ void RaiseError(Interpreter& in, Error error) {
   int number = static_cast<int>(error);
   in.errors.number = number;
   if (in.errors.ownTextOf != number) in.errors.ownTextOf = -1;
+  if (error == Error::NoFile && !in.errors.CameUpTo(in.step))
+    in.errors.file = in.fileNames.lookedFor == in.step ? in.fileNames.lastPath : std::string();
 
   LineReference branch = in.channels->BranchFor(error);
   if (!branch) branch = FindBranch(in);
@@ -144,7 +153,11 @@ void RaiseError(Interpreter& in, Error error) {
     SnapshotError(in);
     if (in.objects->CallErrorProgram(error)) ResumeAt(in, std::exchange(in.jump, nullptr));
     const bool isFirst = static_cast<int>(error) == number;
-    if (isFirst && in.objects->LeaveWithError(error)) RaiseError(in, error);
+    NoteOrigin(in);
+    if (isFirst && in.objects->LeaveWithError(error)) {
+      in.errors.origin.reached = in.step;
+      RaiseError(in, error);
+    }
     in.errors.number = static_cast<int>(error);
   }
   if (in.errors.caught) {

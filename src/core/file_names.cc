@@ -114,6 +114,7 @@ bool FileName::Next() {
   else
     return false;
   in_.fileNames.lastPath = in_.channels->ShownName(path_);
+  in_.fileNames.lookedFor = in_.step;
   return true;
 }
 

@@ -19,6 +19,7 @@
 namespace vlt {
 
 class Interpreter;
+struct Step;
 
 struct FilePrefix {
   std::string text;  // see FileName::TakePiece for what it may hold
@@ -30,6 +31,7 @@ struct FileNameSettings {
   std::string libraryFolder;            // empty: there is none
   std::string substitutions;            // pairs of characters, from and to; VLTFLMAP
   std::string lastPath;                 // the place tried last, for error reports
+  const Step* lookedFor = nullptr;      // by this statement
   std::string magic = "[Vlt";           // begins every native file; VLT__ID
 };
 

@@ -111,6 +111,17 @@ struct LastError {
   // Which errors the three belong to; -1: one that has been dealt with.
   int systemErrorOf = -1, apiTextOf = -1, ownTextOf = -1;
   std::shared_ptr<ErrorInfo> info;  // of the last one that a handler or the user got to see
+  std::string file;                 // that was not there, or was there already (Error::NoFile)
+
+  // Where an error arose that came up through calls or functions, and which statement it has reached.
+  struct Origin {
+    std::shared_ptr<Program> program;
+    int line = 0, number = 0;
+    const Step* reached = nullptr;
+  } origin;
+  bool CameUpTo(const Step* step) const {
+    return step && origin.reached == step && origin.number == number;
+  }
 };
 
 struct ErrorState : LastError {

@@ -21,10 +21,10 @@ int LineOf(const Step* step) {
 }
 
 // The program stands still before this statement.
-const Step* Stop(Interpreter& in, const Step* next) {
+const Step* Stop(Interpreter& in, const Step* next, bool byInterrupt = false) {
   in.step = next;
   in.level->continueStep = next;
-  return in.host->Stopped(*next->line);
+  return in.host->Stopped(*next->line, byInterrupt);
 }
 
 // With the memory used up, only what can free some, or end, may run.
@@ -124,7 +124,7 @@ const Step* ServeInterrupt(Interpreter& in, const Step* next) {
     return FindTarget(in, in.level->interrupt);
   }
   if (!settings.program.empty()) return in.objects->CallProgram(settings.program, next);
-  return Stop(in, next);
+  return Stop(in, next, true);
 }
 
 const Step* ServePending(Interpreter& in, const Step* next) {

@@ -167,6 +167,7 @@ class HostPort {
   virtual void AttendInput(bool) {}
   // The prompt's answer to an error that nobody took.
   virtual void ReportError(int /*error*/) {}
+  virtual void ReportFault(std::string_view /*text*/) {}  // and to a line that cannot run at all
   // Lines on the terminal, page by page until somebody has seen enough.
   virtual void ShowPages(std::string_view /*lines*/) {}
   // [text], 100,200[text], ...: finds or replaces a text in the program. The cursor stands on the
@@ -176,7 +177,7 @@ class HostPort {
   virtual void ShowLine(std::string_view /*text*/, bool /*inErrorColour*/ = false) {}
   // Ctrl-C, a stop line or ESCAPE: the program stands still at this line and the prompt comes. Inside a
   // nested run it comes at once, and gives the step where the run goes on; otherwise null ends the run.
-  virtual const Step* Stopped(const Line& /*at*/) { return nullptr; }
+  virtual const Step* Stopped(const Line& /*at*/, bool /*byInterrupt*/ = false) { return nullptr; }
 
   struct Command {
     std::string line;

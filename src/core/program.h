@@ -98,6 +98,7 @@ class Program {
   bool isLocked = false;     // and the password has not been given: not to be changed or saved
   std::string passwordDigest;
   TextEncoding encoding;        // of the text file that it came from
+  std::string starter;          // "#!...": the first line of that file, by which a shell runs it
   std::vector<int> lossyLines;  // of that file: characters in them became "?"
   bool isUnnumbered = false;    // which had no line numbers
   uint16_t accessMask = 0;

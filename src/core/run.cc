@@ -148,6 +148,7 @@ std::optional<Error> RunNested(Interpreter& in, const Step* from) {
   if (--in.nestedRuns == 0 && !in.leftTexts.empty()) in.Request(kPendingTexts);
   static_cast<LastError&>(errors) = std::move(last);
   in.errors = std::move(errors);
+  if (failed) in.errors.origin.reached = in.step;
   in.increments = std::move(increments);
   if (!in.increments.empty()) in.Request(kPendingIncrements);
   if (kMovesValues) MoveValues(in);

@@ -24,6 +24,26 @@ CompileResult CompileSource(Interpreter& in, std::string_view source, const Prog
   return result;
 }
 
+std::string CompileErrorText(Interpreter& in, std::string_view source,
+                             const CompileResult& compiled) {
+  constexpr size_t kShown = 10;
+  std::string text = ErrorText(in, static_cast<int>(*compiled.error));
+  if (compiled.stop < source.size()) {
+    text.append(" ...").append(source.substr(compiled.stop, kShown));
+    if (compiled.stop + kShown < source.size()) text += "...";
+  }
+  return text;
+}
+
+std::string CompileErrorText(Interpreter& in, const Line& line) {
+  // Behind the number and a 0 stands the text of a line that did not compile, and an end.
+  if (line.code.size() < 5 || line.code[2] != 0 || line.program->isProtected) return {};
+  std::string source = std::to_string(line.Number()) + ' ';
+  source.append(line.code, 3, line.code.size() - 4);
+  const CompileResult compiled = CompileSource(in, source, *line.program);
+  return compiled.error ? CompileErrorText(in, source, compiled) : std::string();
+}
+
 ListSettings ListingSettings(const Interpreter& in) {
   ListSettings settings;
   settings.hideLet = in.parameters[param::kHideLet];

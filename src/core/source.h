@@ -18,6 +18,11 @@ CompileResult CompileSource(Interpreter& in, std::string_view source);
 CompileResult CompileSource(Interpreter& in, std::string_view source, const Program& program);
 // Error::Code for what is no compiled line.
 std::string ListText(Interpreter& in, std::string_view code, bool indent = false);
+// What is wrong with a source line, from the place on where the compiler gave up.
+std::string CompileErrorText(Interpreter& in, std::string_view source,
+                             const CompileResult& compiled);
+// The same for a line of a program; empty when nothing is.
+std::string CompileErrorText(Interpreter& in, const Line& line);
 ListSettings ListingSettings(const Interpreter& in);
 // A line as errors and traces show it: nothing of a protected program.
 std::string ShownLine(Interpreter& in, const Line& line);

@@ -8,6 +8,7 @@
 #include "host/terminal/dialogs.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
+#include "platform/signals.h"
 
 namespace vlt {
 
@@ -20,8 +21,13 @@ std::optional<std::string> Prompt::Read() {
   if (input.control == kWindowClosed) return MayLeave() ? std::nullopt : std::optional("");
   switch (input.end) {
     case LineInput::End::kEndOfInput:
+      if (terminal().IsAttended()) terminal().Mnemonic(MnemonicCode("LF"));
       return std::nullopt;
     case LineInput::End::kInterrupted:
+      if (!terminal().IsAttended()) {
+        EndByInterrupt();
+        return std::nullopt;
+      }
       next_ = 0;
       terminal().Mnemonic(MnemonicCode("LF"));
       return "";

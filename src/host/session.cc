@@ -86,10 +86,18 @@ class Session::Port : public HostPort {
     session_.terminal_.AttendInput(on);
   }
   void ReportError(int error) override { session_.ReportError(error); }
+  void ReportFault(std::string_view text) override {
+    if (TerminalOf(session_.in_).IsAttended())
+      session_.ShowLine(text, true);
+    else
+      session_.Complain({std::string(text)});
+  }
   void ShowLine(std::string_view text, bool inErrorColour) override {
     session_.ShowLine(text, inErrorColour);
   }
-  const Step* Stopped(const Line& at) override { return session_.Stopped(at); }
+  const Step* Stopped(const Line& at, bool byInterrupt) override {
+    return session_.Stopped(at, byInterrupt);
+  }
   int RunCommand(const Command& command) override;
   void Start(const Restart& restart) override { session_.Start(restart); }
   bool ShowBox(const BoxContents& box) override;
@@ -351,7 +359,7 @@ void Session::RunCommand(const std::string& line) {
 
 void Session::RunPrompt() {
   while (!Ends()) {
-    std::optional<std::string> command = prompt_.Read();
+    std::optional<std::string> command = ReadCommand();
     if (!command) return;
     RunCommand(*command);
     // Lines that were edited away may still be where a loop goes back to, or RETRY.
@@ -360,12 +368,26 @@ void Session::RunPrompt() {
   }
 }
 
+// Nothing when nobody gives any more. Who leaves a program that he has interrupted has not seen it done.
+std::optional<std::string> Session::ReadCommand() {
+  std::optional<std::string> command = prompt_.Read();
+  if (command) return command;
+  if (wasInterrupted_ && in_.hasStarted) EndByInterrupt();
+  EndInterpreter(in_);
+  return std::nullopt;
+}
+
 // A function, trigger or event stands still while the statement that needs it waits: the prompt comes
 // here, and RUN or a step goes on. At a terminal it also comes for a program that the shell has started.
-const Step* Session::Stopped(const Line& at) {
+const Step* Session::Stopped(const Line& at, bool byInterrupt) {
+  wasInterrupted_ = byInterrupt;
   if (debugLink_) return debugLink_->StandStill(std::exchange(in_.level->continueStep, nullptr));
   if (TerminalOf(in_).IsAttended()) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
+  } else if (byInterrupt) {
+    EndByInterrupt();
+    EndInterpreter(in_);
+    return nullptr;
   } else if (in_.parameters[param::kEndsInsteadOfPrompt]) {
     ReportError(static_cast<int>(Error::Interrupted));
     return nullptr;
@@ -373,7 +395,7 @@ const Step* Session::Stopped(const Line& at) {
   if (std::string line = ShownLine(in_, at); !line.empty()) ShowLine(line);
   if (!in_.nestedRuns) return nullptr;
   while (!Ends()) {
-    std::optional<std::string> command = prompt_.Read();
+    std::optional<std::string> command = ReadCommand();
     if (!command) break;
     if (PrepareSteps(in_, *command) || EqualIgnoringCase(*command, "RUN"))
       return std::exchange(in_.level->continueStep, nullptr);
@@ -395,11 +417,37 @@ void Session::ShowLine(std::string_view text, bool inErrorColour) {
   terminal.Mnemonic(MnemonicCode("LF"));
 }
 
-// What else is known of an error: the words of a library, and with "ES" those of the system.
+// The text of its number, or one that tells more.
+std::string Session::ErrorMessage(int error) {
+  const bool isOwnText = in_.errors.ownTextOf == error || in_.messageTexts.contains(error);
+  const std::string& file = in_.errors.file;
+  if (error == static_cast<int>(Error::NoFile) && !isOwnText && !file.empty()) {
+    const bool isKnown = in_.errors.systemErrorOf == error;
+    std::string text = isKnown && in_.errors.systemError == kOsExists     ? "File already exists"
+                       : isKnown && in_.errors.systemError == kOsNotFound ? "File not found"
+                                                                          : ErrorText(in_, error);
+    return text + ": " + PathFromHere(file);
+  }
+  if (error == static_cast<int>(Error::Syntax) && in_.IsRunningProgram())
+    if (std::string text = CompileErrorText(in_, *in_.step->line); !text.empty()) return text;
+  return ErrorText(in_, error);
+}
+
+// What else is known of an error: where it came from, the words of a library, and with "ES" those of the
+// system.
 std::vector<std::string> Session::ErrorDetails(int error) {
   constexpr int kSystem = static_cast<int>(Error::SystemBase);
   std::vector<std::string> details;
   const LastError& last = in_.errors;
+  if (last.CameUpTo(in_.step)) {
+    const Program& program = *last.origin.program;
+    const Line* line = last.origin.line ? program.FindExactly(last.origin.line) : nullptr;
+    std::string text = "Arose in " + program.name;
+    if (!program.name.empty() && line) text += ": ";
+    if (line)
+      text += program.isProtected ? std::to_string(last.origin.line) : ShownLine(in_, *line);
+    details.push_back(text);
+  }
   if (last.apiTextOf == error && !last.apiText.empty()) details.push_back(last.apiText);
   if (last.systemErrorOf == error && in_.parameters[param::kShowSystemErrors])
     details.push_back(ErrorText(in_, last.systemError + kSystem) + " (" +
@@ -407,32 +455,45 @@ std::vector<std::string> Session::ErrorDetails(int error) {
   return details;
 }
 
-void Session::ReportError(int error) {
-  std::string line;
-  if (in_.IsRunningProgram()) line = ShownLine(in_, *in_.step->line);
-  if (!in_.parameters[param::kEndsInsteadOfPrompt]) {
-    TerminalOf(in_).Mnemonic(MnemonicCode("RM"));
-    if (!line.empty()) ShowLine(line);
-    ShowLine(ErrorText(in_, error));
-    for (const std::string& detail : ErrorDetails(error)) ShowLine(detail, true);
-    return;
-  }
-  if (terminal_.column() > 0) terminal_.Mnemonic(MnemonicCode("LF"));
+// Where nobody sits, faults are told apart from what programs print, and whoever started it all hears of
+// them too.
+void Session::Complain(const std::vector<std::string>& lines) {
+  Terminal& terminal = TerminalOf(in_);
+  if (terminal.column() > 0) terminal.Mnemonic(MnemonicCode("LF"));
+  terminal.Flush();
   terminal_.Suspend();  // the message belongs below the last picture
-  const std::string& name = in_.level->program->name;
-  std::cerr << ErrorText(in_, error) << " (error " << error << ") in "
-            << (name.empty() ? options_.program : name) << "\n";
-  if (!line.empty()) std::cerr << line << "\n";
-  for (const std::string& detail : ErrorDetails(error)) std::cerr << detail << "\n";
+  for (const std::string& line : lines) std::cerr << ToUtf8(line) + '\n';
   in_.exitCode = 1;
   if (terminal_.kind() != Terminal::Kind::kWindow || EndRequested()) return;
   // Who has started it from the desktop sees no standard error.
   ui::Question question{.icon = ui::Question::kError, .title = "Varlenta"};
-  question.text = ErrorText(in_, error) + "\n" + line;
-  for (const std::string& detail : ErrorDetails(error)) question.text += "\n" + detail;
+  for (const std::string& line : lines) question.text += (question.text.empty() ? "" : "\n") + line;
   question.buttons = {"OK"};
   terminal_.dialogs().Ask(question);
   in_.parameters[param::kEndsInsteadOfPrompt] = kEndsAtOnce;
+}
+
+void Session::ReportError(int error) {
+  std::vector<std::string> lines;
+  if (in_.IsRunningProgram()) lines.push_back(ShownLine(in_, *in_.step->line));
+  const bool endsHere = in_.parameters[param::kEndsInsteadOfPrompt];
+  lines.push_back(ErrorMessage(error));
+  if (endsHere) {
+    // Whoever reads it in a log needs to know what ran.
+    const std::string& name = in_.level->program->name;
+    lines.back() +=
+        " (error " + std::to_string(error) + ") in " + (name.empty() ? options_.program : name);
+    std::ranges::reverse(lines);
+  }
+  std::erase(lines, "");
+  const std::vector<std::string> details = ErrorDetails(error);
+  if (endsHere || !TerminalOf(in_).IsAttended()) {
+    lines.insert(lines.end(), details.begin(), details.end());
+    return Complain(lines);
+  }
+  TerminalOf(in_).Mnemonic(MnemonicCode("RM"));
+  for (const std::string& line : lines) ShowLine(line);
+  for (const std::string& detail : details) ShowLine(detail, true);
 }
 
 }  // namespace vlt

@@ -56,15 +56,19 @@ class Session {
   bool Ends() const { return restart_ || in_.parameters[param::kEndsInsteadOfPrompt]; }
   void RunPrompt();
   void RunCommand(const std::string& line);
-  const Step* Stopped(const Line& at);
+  const Step* Stopped(const Line& at, bool byInterrupt);
+  std::optional<std::string> ReadCommand();
   void ShowLine(std::string_view text, bool inErrorColour = false);
+  std::string ErrorMessage(int error);
   std::vector<std::string> ErrorDetails(int error);
+  void Complain(const std::vector<std::string>& lines);
   void ReportError(int error);
 
   StartOptions options_;
   std::optional<HostPort::Restart> restart_;
   bool isRestarted_ = false;
-  std::string nextCommand_;  // to be run before the prompt comes again
+  bool wasInterrupted_ = false;  // the program that stands still now
+  std::string nextCommand_;      // to be run before the prompt comes again
   IniFile settings_;
   WaitPoint& wait_;
   int inputNews_ = 0;  // a timer by which the program hears that something was typed

@@ -72,6 +72,28 @@ void AddFolders(std::vector<std::string>& folders, const std::string& base, std:
 
 }  // namespace
 
+bool AsksForHelp(std::string_view word) {
+  return word == "-h" || word == "--help" || word == "--version";
+}
+
+std::string HelpText() {
+  std::string text = "Varlenta ";
+  text.append(kVersion).append(R"( runs Business BASIC programs.
+
+  run PROGRAM                     runs it; -ARG and words behind it are for the program
+  run                             a prompt, which QUIT or Ctrl-D leaves
+
+Ctrl-C stops a program that runs at a terminal: then RUN goes on, LIST shows it and QUIT leaves.
+)");
+  // Beside the interpreter where it was built, or where it was installed.
+  for (const char* place : {"/../docs", "/../../share/doc/varlenta"}) {
+    const std::string reference = FolderOf(ProgramPath()) + place + "/language.md";
+    if (FindFile(reference))
+      return text + "Every statement and function: " + FullPath(reference) + "\n";
+  }
+  return text;
+}
+
 StartOptions ReadCommandLine(const std::vector<std::string>& words) {
   StartOptions options;
   for (size_t i = 0; i < words.size(); ++i) {

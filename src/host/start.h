@@ -10,6 +10,9 @@ namespace vlt {
 
 inline constexpr const char* kVersion = "0.9";
 
+bool AsksForHelp(std::string_view word);  // -h, --help, --version
+std::string HelpText();
+
 // [-C:settings file] [-L:library folder] [-XY[=value]] ... [program] ... [-ARG arguments of the program]
 struct StartOptions {
   std::string settingsFile;          // behind -C:, or a first word that ends in .ini or .vlt

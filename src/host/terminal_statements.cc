@@ -5,6 +5,7 @@
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
 #include "channels/text_channel.h"
+#include "core/ports.h"
 #include "core/waiting.h"
 #include "drawing/picture_file.h"
 #include "host/terminal/key_definitions.h"
@@ -128,6 +129,7 @@ void AcceptKey(Interpreter& in, Cursor& c) {
   Request& request = CurrentRequest(in);
   if (!TerminalOf(in, *request.channel)) return AcceptByte(in, c, request);
   Place place = c.Target();
+  in.channels->Flush();
   Terminal* terminal = TerminalOf(in, LiveChannel(in, request));
   if (std::optional<uint8_t> key = terminal->ReadKey(request.timeLimit)) {
     char byte = static_cast<char>(*key);

@@ -88,7 +88,9 @@ termios SingleKeys(termios mode) {
 }  // namespace
 
 bool Console::IsThere() {
-  return isatty(STDIN_FILENO) && isatty(STDOUT_FILENO);
+  const char* name = std::getenv("TERM");
+  const bool isDumb = name && std::string_view(name) == "dumb";  // such as an editor's
+  return !isDumb && isatty(STDIN_FILENO) && isatty(STDOUT_FILENO);
 }
 
 Console::Console(std::string_view greeting, std::string_view farewell) {

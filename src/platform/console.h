@@ -38,7 +38,8 @@ class TerminalLine {
 // Only one can exist at a time: there is one terminal.
 class Console : public TerminalLine {
  public:
-  // Whether standard input and output are both a terminal. Without that there is no Console.
+  // Whether standard input and output are both a terminal that takes more than lines. Without that there is no
+  // Console.
   static bool IsThere();
 
   // What the terminal is sent each time it is taken over and each time it is given back: at most

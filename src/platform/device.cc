@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/ioctl.h>
+#include <sys/stat.h>
 #include <termios.h>
 #include <unistd.h>
 
@@ -69,6 +70,13 @@ termios ModeFor(const PortSettings& settings, termios mode) {
   return mode;
 }
 
+bool AwaitsWriter(int descriptor) {
+  struct stat status;
+  if (fstat(descriptor, &status) != 0 || !S_ISFIFO(status.st_mode)) return false;
+  pollfd pipe = {descriptor, POLLIN, 0};
+  return poll(&pipe, 1, 0) == 0;
+}
+
 }  // namespace
 
 std::optional<PortSettings> ParsePortSettings(std::string_view text) {
@@ -132,8 +140,9 @@ bool Device::NextRaw(unsigned char& byte) {
     const ssize_t count = read(Descriptor(), input_.data(), input_.size());
     const int error = errno;
     input_.resize(count > 0 ? static_cast<size_t>(count) : 0);
-    // A port with nobody at its other end any more answers with an error.
-    if (count == 0 || (count < 0 && error == EIO)) ended_ = true;
+    // A port with nobody at its other end any more answers with an error, and a pipe to which nobody
+    // has come yet as one that everybody has left.
+    if ((count == 0 && !AwaitsWriter(Descriptor())) || (count < 0 && error == EIO)) ended_ = true;
     if (count < 0 && error != EIO && error != EAGAIN && error != EINTR) FailOs(error);
     if (count <= 0) return false;
   }

@@ -201,6 +201,11 @@ std::string CurrentFolder() {
   return NameFromNative(folder.get());
 }
 
+std::string PathFromHere(std::string_view path) {
+  const std::string here = CurrentFolder() + '/';
+  return std::string(path.substr(path.starts_with(here) ? here.size() : 0));
+}
+
 void ChangeFolder(std::string_view name) {
   std::string path = NativePath(name);
   if (chdir(path.c_str()) != 0) FailOs();

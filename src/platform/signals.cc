@@ -15,8 +15,9 @@ using signals_detail::interrupts;
 
 constexpr int kPatience = 6;
 
-std::atomic<int> listener{-1};  // the event of whoever waits for signals
-std::atomic<bool> endRequested{false};
+std::atomic<int> listener{-1};          // the event of whoever waits for signals
+std::atomic<int> endSignal{0};          // what asked the process to end
+std::atomic<bool> endRequested{false};  // a person did, in a box
 std::atomic<int> othersInterrupted{0};  // programs that Ctrl+C is meant for
 std::atomic<int> stopsHeldBack{0};
 std::atomic<bool> stopWaits{false};
@@ -41,7 +42,8 @@ void Handle(int signal) {
       break;
     case SIGTERM:
     case SIGHUP:
-      if (endRequested.exchange(true)) Die(signal);
+    case SIGQUIT:
+      if (endSignal.exchange(signal)) Die(signal);
       break;
     case SIGTSTP:
       if (stopsHeldBack > 0) {
@@ -81,8 +83,12 @@ void CatchSignals() {
   action.sa_handler = Handle;
   action.sa_flags = SA_ONSTACK | SA_RESTART;
   for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGTSTP, SIGCONT, SIGWINCH, SIGQUIT, SIGILL, SIGABRT,
-                     SIGBUS, SIGFPE, SIGSEGV})
-    sigaction(signal, &action, nullptr);
+                     SIGBUS, SIGFPE, SIGSEGV}) {
+    // What whoever started us has switched off (nohup, a job in the background) stays off.
+    struct sigaction before = {};
+    sigaction(signal, &action, &before);
+    if (before.sa_handler == SIG_IGN) ::signal(signal, SIG_IGN);
+  }
   // A reader that went away, or a file that may not grow, is an error of the write and not the end.
   ::signal(SIGPIPE, SIG_IGN);
   ::signal(SIGXFSZ, SIG_IGN);
@@ -97,7 +103,16 @@ void ClearInterrupt() {
 }
 
 bool EndRequested() {
-  return endRequested;
+  return endRequested || endSignal != 0;
+}
+
+void EndByInterrupt() {
+  int none = 0;
+  endSignal.compare_exchange_strong(none, SIGINT);
+}
+
+void EndAsRequested() {
+  if (endSignal != 0) Die(endSignal);
 }
 
 void RequestEnd() {

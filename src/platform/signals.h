@@ -24,6 +24,10 @@ void ClearInterrupt();
 // Somebody wants the process to end, or its terminal is gone. Asking twice by signals ends it at once.
 bool EndRequested();
 void RequestEnd();
+void EndByInterrupt();  // nobody has taken the Ctrl+C: it is such a wish
+// Once all is closed: ends the process by the signal that asked for it, so that whoever started it sees
+// that it was not done. Returns when there was none.
+void EndAsRequested();
 
 // One of the two has not been served yet: no statement should wait any longer.
 inline bool SignalWaits() {

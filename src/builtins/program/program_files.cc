@@ -47,6 +47,7 @@ std::shared_ptr<Program> CopyProgram(const Program& program) {
   copy->isLocked = program.isLocked;
   copy->passwordDigest = program.passwordDigest;
   copy->encoding = program.encoding;
+  copy->starter = program.starter;
   copy->lossyLines = program.lossyLines;
   copy->isUnnumbered = program.isUnnumbered;
   copy->accessMask = program.accessMask;

@@ -8,6 +8,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/source.h"
+#include "platform/folder.h"
 
 namespace vlt {
 namespace {
@@ -120,7 +121,7 @@ void ReportLossyLines(Interpreter& in, const Program& program) {
   std::string numbers;
   for (int line : program.lossyLines)
     numbers += (numbers.empty() ? "" : ", ") + std::to_string(line);
-  if (!program.path.empty()) numbers += " of " + program.path;
+  if (!program.path.empty()) numbers += " of " + PathFromHere(program.path);
   in.host->Warn("Characters that Windows-1252 lacks became \"?\" in line " + numbers);
 }
 
@@ -128,7 +129,12 @@ void ReadProgramText(Interpreter& in, std::string_view file, Program& program, b
   DecodedText text = DecodeText(file);
   program.lossyLines = std::move(text.lossyLines);
   ReportLossyLines(in, program);
-  TextReader(in, text.bytes, program, endsAtEnd).Read();
+  std::string_view lines = text.bytes;
+  program.starter =
+      lines.starts_with("#!") ? lines.substr(0, lines.find('\n')) : std::string_view();
+  if (!program.starter.empty())
+    lines.remove_prefix(std::min(program.starter.size() + 1, lines.size()));
+  TextReader(in, lines, program, endsAtEnd).Read();
   program.encoding = text.encoding;
 }
 
@@ -169,7 +175,8 @@ void JoinBrokenLines(std::string& source) {
 std::string WriteProgramText(Interpreter& in, const Program& program) {
   const int step = in.parameters[param::kLineStep];
   const bool omitsNumbers = CanOmitNumbers(program, step);
-  std::string text;
+  std::string text = program.starter;
+  if (!text.empty()) text += '\n';
   int next = step;
   for (const auto& line : program.Lines()) {
     if (line->Number() == kEndLine) break;

@@ -64,6 +64,7 @@ class DeviceWait {
   // The statement begins again when the interrupt has been served.
   void ForInput(const Device& device) const {
     const int64_t left = end_ == INT64_MAX ? kNoLimit : std::max<int64_t>(end_ - Now() + 9, 0) / 10;
+    in_.channels->Flush();  // whoever is waited for may look at the files
     WaitForDescriptor(in_, {device.Descriptor(), true}, static_cast<int>(left));
     if (TakeSignals(in_)) RaiseError(in_, Error::Interrupted);
   }
@@ -215,10 +216,10 @@ class DeviceChannel : public TextChannel {
   void AskForRetry() {
     const int setting = DeviceSettings(in).Number("Config", "RetryDeviceError");
     BoxContents box{.caption = "Device Error",
-            .text = "Error writing to device " + std::string(FileNamePart(path)) +
-                    ".\r\nSystem will retry in 10 seconds",
-            .buttons = BoxButtons::kOkCancel,
-            .timeLimit = kRetryDelay};
+                    .text = "Error writing to device " + std::string(FileNamePart(path)) +
+                            ".\r\nSystem will retry in 10 seconds",
+                    .buttons = BoxButtons::kOkCancel,
+                    .timeLimit = kRetryDelay};
     if (setting && in.host->ShowBox(box)) return DeviceWait(in, kNoLimit).Rest();
     if (setting & 2) in.interrupts = 1;
     Refuse(Error::NotReady);

@@ -15,6 +15,7 @@ namespace vlt {
 namespace {
 
 constexpr char kInterruptKey = 3;
+constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
 constexpr std::string_view kControlEvent("\0\x80", 2);
 
 int Milliseconds(int hundredths) {
@@ -212,6 +213,8 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
       if (!Find(key)) return finish(LineInput::End::kInterrupted);
     }
 
+    if (request.commandPrompt && key[0] == kEndKey && editor.Text().empty())
+      return finish(LineInput::End::kEndOfInput);
     // The control with the focus has what the program has not defined for itself.
     const KeyDefinition* definition = Find(key);
     const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);

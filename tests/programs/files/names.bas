@@ -24,4 +24,4 @@ WRITE (1)"X"; PRINT ERR              ! =>  13
 ! What is kept of a name holds no password, also when the OPEN fails.
 CLOSE (1); OPEN (1,ERR=*NEXT)"[odbc]shop;cust;USER=anna;PSWD=secret;KEY=id"
 PRINT ERR,PATH(-1)                   ! =>  12[odbc]shop;cust;USER=anna;PSWD=***;KEY=id
-SHELL WAIT "mkfifo pipe"; OPEN (1)"pipe"; PRINT FIN(1,"FILE_CREATE")  ! => SERIAL "pipe"
+SHELL WAIT "mkfifo pipe"; OPEN (1)"pipe"; PRINT POS("pipe"=PATH(1))>0  ! =>  1

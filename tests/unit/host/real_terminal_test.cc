@@ -32,8 +32,9 @@ class RealTerminal : public testing::Test {
     return output;
   }
   void Start(const std::string& program, const std::string& size = "-x 80 -y 25") {
-    Tmux("new-session -d " + size + " 'LC_ALL=C.UTF-8 " + BuiltPath("vltwin") + " " + program +
-         "; echo ended; sleep 60'");
+    // A shell without a trap would end with the program that Ctrl-C has ended.
+    Tmux("new-session -d " + size + " 'trap : INT; LC_ALL=C.UTF-8 " + BuiltPath("vltwin") + " " +
+         program + "; echo ended $?; sleep 60'");
   }
   void Type(const std::string& keys) { Tmux("send-keys " + keys); }
   std::string Screen() { return Tmux("capture-pane -p"); }
@@ -203,6 +204,23 @@ TEST_F(RealTerminal, AnInterruptedInputGoesOn) {
   Await("1>RUN\nTown:");
   Type("Rome Enter");
   Await("In Rome\n->");
+}
+
+TEST_F(RealTerminal, LeavesByCtrlD) {
+  Start("");
+  Await("->");
+  Type("AB C-d BSpace BSpace C-d");  // only an empty line ends it
+  Await("->\nended 0");
+}
+
+TEST_F(RealTerminal, TellsThatAProgramWasNotDone) {
+  std::ofstream("endless.bas") << "PRINT \"Working\"\nREPEAT\nUNTIL 0\n";
+  Start("endless.bas");
+  Await("Working");
+  Type("C-c");
+  Await("1>");
+  Type("C-d");
+  Await("ended 130");
 }
 
 TEST_F(RealTerminal, RemembersCommands) {

@@ -101,7 +101,7 @@ TEST(Console, GivesSingleKeysAndTheTerminalBack) {
 }
 
 TEST(Console, GivesTheTerminalBackWhateverEndsOrStopsIt) {
-  for (int signal : {SIGSEGV, SIGQUIT, SIGABRT}) {
+  for (int signal : {SIGSEGV, SIGFPE, SIGABRT}) {
     AtTerminal user(ShowKeys);
     user.See(";");
     signal == SIGABRT ? user.Type("!") : user.Signal(signal);

@@ -1,0 +1,60 @@
+// The interpreter as shells and scripts know it: what goes where, and how it ends.
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cstdio>
+#include <fstream>
+#include <string>
+
+#include "core/lexicon_file.h"
+
+namespace vlt {
+namespace {
+
+std::string Shell(const std::string& commands) {
+  std::ofstream("commands.sh") << "V=" << BuiltPath("vltwin") << "\n" << commands;
+  FILE* pipe = popen("bash commands.sh 2>/dev/null", "r");
+  std::string output;
+  std::array<char, 4096> bytes;
+  while (size_t n = fread(bytes.data(), 1, bytes.size(), pipe)) output.append(bytes.data(), n);
+  pclose(pipe);
+  return output;
+}
+
+// Whoever started it sees that it was not done, and what was written is in the file.
+TEST(CommandLine, DiesOfTheSignalThatEndsIt) {
+  std::ofstream("endless.bas") << "SERIAL \"out\"; OPEN LOCK (1)\"out\"; PRINT (1)\"written\"\n"
+                                  "PRINT \"ready\"; WAIT 60\n";
+  for (auto [signal, status] : {std::pair("TERM", "143"), {"HUP", "129"}, {"INT", "130"}}) {
+    EXPECT_EQ(Shell("rm -f out log; set -m; $V endless.bas >log </dev/null &\n"
+                    "until grep -q ready log; do sleep .02; done; kill -" +
+                    std::string(signal) + " $!; wait $!; echo $?; cat out"),
+              std::string(status) + "\nwritten\r\n");
+  }
+}
+
+TEST(CommandLine, TellsMessagesFromData) {
+  EXPECT_EQ(Shell("printf 'PRINT 1/0\\nPRINT 2 3\\nPRINT 4\\n' | $V 2>errors; echo $?; cat errors"),
+            " 4\n1\nDivision by zero or overflow\nSyntax error ...3\n");
+  std::ofstream("outer.bas") << "#!/usr/bin/env vltwin\nCALL \"inner\"\n";
+  std::ofstream("inner") << "X=FNA(0)\nEND\nDEF FNA(N)=1/N\n";
+  std::ofstream("missing.bas") << "OPEN (1)\"none\"\n";
+  EXPECT_EQ(Shell("$V outer.bas 2>&1; $V missing.bas 2>&1"),
+            "Division by zero or overflow (error 40) in outer.bas\n"
+            "0010 CALL \"inner\"\n"
+            "Arose in inner: 0010 X=FNA(0)\n"
+            "File not found: none (error 12) in missing.bas\n"
+            "0010 OPEN (1)\"none\"\n");
+}
+
+TEST(CommandLine, WaitsForWhoeverWritesToAPipe) {
+  std::ofstream("reader.bas") << "OPEN (1)\"pipe\"\n"
+                                 "L: READ (1,END=E)A$; PRINT A$; GOTO L\n"
+                                 "E: PRINT \"end\"\n";
+  EXPECT_EQ(
+      Shell("mkfifo pipe; (sleep .3; printf 'one\\ntwo\\n' >pipe) & timeout 20 $V reader.bas"),
+      "one\ntwo\nend\n");
+}
+
+}  // namespace
+}  // namespace vlt
