@@ -1,5 +1,0 @@
-A$="yes"
-REPEAT
-N=N+1
-UNTIL STOP_NOW
-PRINT "over"
