@@ -35,11 +35,7 @@ TlsContexts& ContextsOf(Interpreter& in) {
 TcpChannel::TcpChannel(Interpreter& i, Opening& opening, TcpName name)
     : TextChannel(i, *opening.kind), name_(std::move(name)) {
   recordSize = bufferSize = opening.request.size ? std::abs(opening.request.size) : kUsualRecord;
-  if (name_.secure && name_.IsServer() && name_.certificate.empty())
-    RaiseError(in, Error::NotAllowed, "A secure server needs a certificate: SECURE=file");
   watch_ = in.host->waitPoint().OnReadable(watched_.Descriptor(), [this] { Serve(); });
-  if (name_.socket && TakeOver(*name_.socket)) return;
-  name_.IsServer() ? Listen() : Connect(opening.request.timeLimit);
 }
 
 TcpChannel::~TcpChannel() {
@@ -53,6 +49,13 @@ int64_t TcpChannel::Now() const {
 }
 
 // --- Opening ---
+
+void TcpChannel::Open(int timeLimit) {
+  if (name_.secure && name_.IsServer() && name_.certificate.empty())
+    RaiseError(in, Error::NotAllowed, "A secure server needs a certificate: SECURE=file");
+  if (name_.socket && TakeOver(*name_.socket)) return;
+  name_.IsServer() ? Listen() : Connect(timeLimit);
+}
 
 void TcpChannel::Listen() {
   RaiseFileLimit();
@@ -456,7 +459,9 @@ void TcpChannel::Close() {
 constinit const ChannelKind kTcpKind = {
     .names = {"[tcp]"},
     .open = [](Interpreter& in, Opening& opening) -> std::unique_ptr<Channel> {
-      return std::make_unique<TcpChannel>(in, opening, ReadTcpName(opening.path));
+      auto channel = std::make_unique<TcpChannel>(in, opening, ReadTcpName(opening.path));
+      channel->Open(opening.request.timeLimit);
+      return channel;
     },
     .code = {14, 14, 'N'},
     .fact = [](Channel& channel,

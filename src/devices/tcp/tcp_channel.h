@@ -17,6 +17,7 @@ class TcpChannel : public TextChannel {
  public:
   TcpChannel(Interpreter& in, Opening& opening, TcpName name);
   ~TcpChannel() override;
+  void Open(int timeLimit);  // apart from the constructor: what fails here must leave the wait point
 
   Answer Read(const Request& request, std::string_view& record) override;
   Answer Write(const Request& request, std::string_view record) override;

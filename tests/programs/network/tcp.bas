@@ -32,3 +32,4 @@ OPEN (2,TIM=0.3)"[tcp]127.0.0.1;"+PORT$; PRINT ERR           ! =>  0
 OPEN (2)"[tcp]127.0.0.1"; PRINT ERR                         ! =>  10
 OPEN (2)"[tcp]127.0.0.1;80x"; PRINT ERR                     ! =>  10
 OPEN (2)"[tcp]127.0.0.1;80;SINGLE"; PRINT ERR               ! =>  10
+WAIT 0.1                                                    ! nothing is left of those that failed
