@@ -14,6 +14,8 @@ namespace vlt::xml {
 
 namespace {
 
+constexpr int kMostTries = 100;  // to read a file that changes all the time
+
 // What stands before the colon of an address. A single letter is a drive.
 std::string_view SchemeOf(std::string_view name) {
   const size_t colon = name.find(':');
@@ -50,10 +52,19 @@ Document Document::Open(std::string_view name) {
     throw ParseError("Addresses that begin with " + std::string(scheme) + ": can't be read");
 
   try {
-    File file = File::Open(name, Access::kRead);
-    AmendedFile amended(name, file.Info());
-    const auto read = [&](uint64_t at, char* to, size_t room) { return file.Read(at, to, room); };
-    return {Kind::kFile, Parse({read, NativePath(FolderPart(FullPath(name)))}), std::move(amended)};
+    for (int tries = kMostTries;; --tries) {
+      File file = File::Open(name, Access::kRead);
+      const FileInfo before = file.Info();
+      const auto read = [&](uint64_t at, char* to, size_t room) { return file.Read(at, to, room); };
+      try {
+        return {Kind::kFile, Parse({read, NativePath(FolderPart(FullPath(name)))}),
+                AmendedFile(name, before)};
+      } catch (const ParseError&) {
+        // Another program has added to it meanwhile: this may have been half of the old, half of the new.
+        const FileInfo now = file.Info();
+        if (tries == 0 || (now.size == before.size && now.version == before.version)) throw;
+      }
+    }
   } catch (const OsError& error) {
     throw ParseError(std::string(name) + ": " + OsErrorText(error.number));
   }

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 
+#include "base/encoding.h"
 #include "base/text.h"
 #include "core/file_names.h"
 #include "core/ports.h"
@@ -266,7 +267,12 @@ Value Open(Call& call) {
 
 // The name alone ends the element; attributes such as xmlns='...' stand behind it.
 std::string NewDocument(const std::string& root) {
-  return "<?xml version=\"1.0\" encoding=\"iso-8859-1\" ?>\n<" + root + ">\n</" +
+  std::string start;
+  for (char c : root) {  // the encoding lacks some of our characters, such as that of the euro
+    const char32_t character = ToUnicode(c);
+    start += character < 256 ? std::string(1, c) : "&#" + std::to_string(uint32_t{character}) + ";";
+  }
+  return "<?xml version=\"1.0\" encoding=\"iso-8859-1\" ?>\n<" + start + ">\n</" +
          root.substr(0, root.find_first_of(" \t\r\n")) + ">";
 }
 
@@ -294,6 +300,7 @@ Value Create(Call& call) {
     return Failed(call, "Document root must be specified when creating XML document");
   const std::string text = NewDocument(call.document.root);
   if (!call.document.isFile) return OpenSource(call, text);
+  if (IsAddress(call.Text(0))) return Failed(call, "Failed to create XML document");
 
   const std::string existing = ExistingFile(call.in, call.Text(0));
   if (!existing.empty() && !call.document.mayReplace)

@@ -68,6 +68,11 @@ X'CLOSE(); Y'CLOSE()
 ! New documents
 PRINT X'CREATE("n.xml","DOC_ROOT=orders"),X'CLOSE(),X'CREATE("n.xml","DOC_ROOT=orders") ! =>  1 1 0
 PRINT X'CREATE("n.xml","OVERWRITE=Y;DOC_ROOT=a b")           ! => -3
+PRINT X'CREATE("file:m.xml","DOC_ROOT=r")                     ! =>  0
+PRINT X'CREATE("m.xml","DOC_ROOT=r a='"+$80$+"'"),X'CLOSE()     ! =>  1 1
+F$="m.xml"; GOSUB SHOW                                       ! => <?xml version="1.0" encoding="iso-8859-1" ?>
+! => <r a='&#8364;'>
+! => </r>
 F$="n.xml"; GOSUB SHOW                                       ! => <?xml version="1.0" encoding="iso-8859-1" ?>
 ! => <orders>
 ! => </orders>
