@@ -44,6 +44,32 @@ void Control::Disable(bool disable) {
   if (view()) view()->Change({.enabled = disable ? ui::ViewState::kOff : ui::ViewState::kOn});
 }
 
+bool Control::DoAsAnyControl(const ControlRequest& request) {
+  switch (request.verb) {
+    case Token::Disable:
+    case Token::Enable:
+      Disable(request.verb == Token::Disable);
+      return true;
+    case Token::Show:
+    case Token::Hide:
+      Hide(request.verb == Token::Hide);
+      return true;
+    case Token::Goto:
+      if (IsHidden()) Fail(Error::NotAllowed);
+      Disable(false);
+      if (!IsDisabled()) owner_.SetFocus(this);
+      return true;
+    case Token::SetFocus:
+      focusValue = request.focusValue;
+      return true;
+    case Token::Remove:
+      owner_.Remove(*this);
+      return true;
+    default:
+      return false;
+  }
+}
+
 Box Control::PlaceInPoints() const {
   const Forms* forms = owner_.terminal().forms();
   if (!forms) return {};

@@ -63,6 +63,8 @@ class Control {
  protected:
   virtual void NewView(ui::ControlMaker& maker, Box place) = 0;
   virtual bool UsesWindowFont() const { return true; }
+  // Does what is asked of all kinds alike. True when it was that; then the control may be gone.
+  bool DoAsAnyControl(const ControlRequest& request);
   bool HasOption(char letter) const { return options_.find(letter) != std::string::npos; }
   Box PlaceInPoints() const;
 

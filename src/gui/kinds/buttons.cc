@@ -122,24 +122,11 @@ void Button::SetStateText(std::string_view text) {
 }
 
 void Button::Do(ButtonRequest& request) {
+  if (DoAsAnyControl(request)) return;
   switch (request.verb) {
     case Token::On:
     case Token::Off:
       return SetState(request.verb == Token::On);
-    case Token::Disable:
-    case Token::Enable:
-      return Disable(request.verb == Token::Disable);
-    case Token::Show:
-    case Token::Hide:
-      return Hide(request.verb == Token::Hide);
-    case Token::Goto:
-      if (IsHidden()) Fail(Error::NotAllowed);
-      Disable(false);
-      if (!IsDisabled()) owner_.SetFocus(this);
-      return;
-    case Token::SetFocus:
-      focusValue = request.focusValue;
-      return;
     case Token::Read:
       if (kind.number == kRadioButton)
         request.answer = static_cast<char>(state_ ? member : request.member);
@@ -148,8 +135,6 @@ void Button::Do(ButtonRequest& request) {
       return;
     case Token::Write:
       return Write(request.written);
-    case Token::Remove:
-      return owner_.Remove(*this);
     default:
       Fail(Error::NoObject);
   }

@@ -12,27 +12,14 @@ ListControl::ListControl(Controls& owner, const ControlKind& k, const ListReques
 }
 
 void ListControl::Do(ListRequest& request) {
+  if (DoAsAnyControl(request)) return;
   switch (request.verb) {
     case Token::Auto:
       reportsAll = true;
       return;
-    case Token::Disable:
-    case Token::Enable:
-      return Disable(request.verb == Token::Disable);
-    case Token::Show:
-    case Token::Hide:
-      return Hide(request.verb == Token::Hide);
     case Token::Lock:
     case Token::Unlock:
       return Lock(request.verb == Token::Lock);
-    case Token::Goto:
-      if (IsHidden()) Fail(Error::NotAllowed);
-      Disable(false);
-      if (!IsDisabled()) owner_.SetFocus(this);
-      return;
-    case Token::SetFocus:
-      focusValue = request.focusValue;
-      return;
     case Token::Find:
       request.found = ItemText(*request.item);
       return;
@@ -47,8 +34,6 @@ void ListControl::Do(ListRequest& request) {
       Write(request);
       isChanged_ = false;
       return;
-    case Token::Remove:
-      return owner_.Remove(*this);
     default:
       Fail(Error::ValueKind);
   }
