@@ -156,6 +156,13 @@ std::optional<std::string_view> NextDelimitedToken(std::string_view& text, char 
   return end == text.npos ? token : TrimRight(token);
 }
 
+std::string_view TakePart(std::string_view& text, std::string_view ends) {
+  const size_t at = std::min(text.find_first_of(ends), text.size());
+  const std::string_view part = text.substr(0, at);
+  text.remove_prefix(std::min(at + 1, text.size()));
+  return part;
+}
+
 std::string BytesToHex(std::string_view bytes) {
   constexpr char kHexDigits[] = "0123456789ABCDEF";
   std::string digits;

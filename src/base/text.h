@@ -100,6 +100,8 @@ std::string FormatLineNumber(int line);             // at least four digits
 // Cuts the part before the delimiter off the front, without the blanks around it. Nothing at the
 // end of the text.
 std::optional<std::string_view> NextDelimitedToken(std::string_view& text, char delimiter);
+// Cuts what stands before the next of the ends off the front, as it is, and that end with it.
+std::string_view TakePart(std::string_view& text, std::string_view ends);
 
 std::string BytesToHex(std::string_view bytes);
 std::string HexToBytes(std::string_view digits);  // Error::Length, Error::HexDigits

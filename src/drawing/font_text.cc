@@ -32,13 +32,6 @@ constexpr struct {
 // Texts are Windows-1252, whichever of these is asked for.
 constexpr std::string_view kCharacterSets = "ADJO";
 
-std::string_view TakePart(std::string_view& text) {
-  const size_t comma = std::min(text.find(','), text.size());
-  std::string_view part = text.substr(0, comma);
-  text.remove_prefix(std::min(comma + 1, text.size()));
-  return part;
-}
-
 // Hundredths; what stands behind them is cut off.
 int ReadSize(std::string_view text) {
   int64_t value = 0;
@@ -87,11 +80,11 @@ void ReadFontLetters(std::string_view letters, UnknownLetters unknown, FontWish&
 
 FontWish ReadFontText(std::string_view text, UnknownLetters unknown) {
   FontWish wish;
-  wish.face = TrimRight(TrimLeft(TakePart(text)));
-  const std::string_view size = TakePart(text);
+  wish.face = TrimRight(TrimLeft(TakePart(text, ",")));
+  const std::string_view size = TakePart(text, ",");
   if (std::ranges::any_of(size, IsDigit)) wish.size = ReadSize(size);
-  ReadFontLetters(TakePart(text), unknown, wish);
-  wish.angle = ReadAngle(TakePart(text));
+  ReadFontLetters(TakePart(text, ","), unknown, wish);
+  wish.angle = ReadAngle(TakePart(text, ","));
   return wish;
 }
 

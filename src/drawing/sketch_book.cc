@@ -44,13 +44,6 @@ std::string_view Trimmed(std::string_view text) {
   return TrimLeft(TrimRight(text));
 }
 
-std::string_view TakeUntil(std::string_view& text, char end) {
-  const size_t at = std::min(text.find(end), text.size());
-  const std::string_view part = text.substr(0, at);
-  text.remove_prefix(std::min(at + 1, text.size()));
-  return part;
-}
-
 double ReadNumber(std::string_view text) {
   double value = 0;
   const char* end = text.data() + text.size();
@@ -66,17 +59,17 @@ struct SketchBook::Reader {
 
   std::string_view Word() {
     rest = TrimLeft(rest);
-    return TakeUntil(rest, ' ');
+    return TakePart(rest, " ");
   }
   double Number() { return ReadNumber(Word()); }
-  Corner Pair(char between) {
+  Corner Pair(std::string_view between) {
     std::string_view word = Word();
-    const double first = ReadNumber(TakeUntil(word, between));
+    const double first = ReadNumber(TakePart(word, between));
     return {first, ReadNumber(word)};
   }
   std::vector<Corner> Corners() {
     std::vector<Corner> corners;
-    while (!(rest = TrimLeft(rest)).empty()) corners.push_back(Pair(','));
+    while (!(rest = TrimLeft(rest)).empty()) corners.push_back(Pair(","));
     if (corners.size() < 2) Fail(Error::FileType);
     return corners;
   }
@@ -107,10 +100,10 @@ bool SketchBook::Layer::HasOnEdge(Corner place) const {
 
 std::string_view SketchBook::LineOf(std::string_view name) const {
   for (std::string_view rest = text_; !rest.empty();) {
-    std::string_view line = TakeUntil(rest, '\n');
+    std::string_view line = TakePart(rest, "\n");
     if (line.starts_with(';')) continue;
     if (line.starts_with('+')) line.remove_prefix(1);
-    const std::string_view its = TakeUntil(line, ':');
+    const std::string_view its = TakePart(line, ":");
     if (EqualIgnoringCase(its, name)) return line;
   }
   return {};
@@ -119,10 +112,10 @@ std::string_view SketchBook::LineOf(std::string_view name) const {
 std::string SketchBook::Names() const {
   std::string names;
   for (std::string_view rest = text_; !rest.empty();) {
-    std::string_view line = TakeUntil(rest, '\n');
+    std::string_view line = TakePart(rest, "\n");
     if (line.empty() || line.front() == ';' || line.front() == '+') continue;
     if (!names.empty()) names += ',';
-    names += TakeUntil(line, ':');
+    names += TakePart(line, ":");
   }
   return names;
 }
@@ -132,10 +125,10 @@ void SketchBook::AddLayers(std::string_view name, Corner at, double scale, int d
   std::string_view shapes = Trimmed(LineOf(name));
   if (shapes.empty() || depth > kDeepest) Fail(Error::FileType);
   while (!shapes.empty()) {
-    Reader reader{Trimmed(TakeUntil(shapes, ';'))};
+    Reader reader{Trimmed(TakePart(shapes, ";"))};
     const std::string_view kind = reader.Word(), what = reader.Word();
     if (kind == "use") {
-      const Corner place = reader.Pair(',');
+      const Corner place = reader.Pair(",");
       AddLayers(what, {at.x + place.x * scale, at.y + place.y * scale},
                 scale * reader.Number() / kField, depth + 1, layers);
       continue;
@@ -143,11 +136,11 @@ void SketchBook::AddLayers(std::string_view name, Corner at, double scale, int d
     const Colour& colour = ColourOf(what);
     Layer layer{.inside = colour.light, .edge = colour.dark, .edgeWidth = 1};
     if (kind == "box") {
-      const Corner from = reader.Pair(','), size = reader.Pair('x');
+      const Corner from = reader.Pair(","), size = reader.Pair("x");
       const Corner to = {from.x + size.x, from.y + size.y};
       layer.corners = {from, {to.x, from.y}, to, {from.x, to.y}};
     } else if (kind == "disc") {
-      const Corner middle = reader.Pair(',');
+      const Corner middle = reader.Pair(",");
       const double radius = reader.Number();
       for (int i = 0; i < kRoundCorners; ++i) {
         const double turn = 2 * std::numbers::pi * i / kRoundCorners;

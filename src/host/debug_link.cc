@@ -4,6 +4,7 @@
 #include <array>
 #include <charconv>
 
+#include "base/text.h"
 #include "builtins/dump.h"
 #include "core/command_mode.h"
 #include "core/parameter_names.h"
@@ -21,13 +22,6 @@ constexpr int kConnectPatience = 50;    // hundredths of a second
 constexpr int kLookEvery = 50;
 constexpr size_t kLongestLine = 4096;
 
-std::string_view TakePart(std::string_view& text) {
-  const size_t end = std::min(text.find(';'), text.size());
-  const std::string_view part = text.substr(0, end);
-  text.remove_prefix(std::min(end + 1, text.size()));
-  return part;
-}
-
 int WholeNumber(std::string_view text) {
   int number = 0;
   std::from_chars(text.data(), text.data() + text.size(), number);
@@ -38,8 +32,9 @@ int WholeNumber(std::string_view text) {
 
 std::unique_ptr<DebugLink> DebugLink::Open(Interpreter& in, WaitPoint& wait,
                                            std::string_view addresses) {
-  const std::string host(TakePart(addresses));
-  const int commands = WholeNumber(TakePart(addresses)), notices = WholeNumber(TakePart(addresses));
+  const std::string host(TakePart(addresses, ";"));
+  const int commands = WholeNumber(TakePart(addresses, ";"));
+  const int notices = WholeNumber(TakePart(addresses, ";"));
   std::unique_ptr<DebugLink> link(new DebugLink(in, wait));
   if (link->Connect(link->commands_, host, commands) &&
       link->Connect(link->notices_, host, notices)) {

@@ -24,13 +24,6 @@ namespace {
 constexpr std::string_view kName = "*pdf*";
 constexpr double kPointsOfInch = 72, kMillimetresOfInch = 25.4;
 
-std::string_view TakeUntil(std::string_view& text, std::string_view ends) {
-  const size_t at = std::min(text.find_first_of(ends), text.size());
-  const std::string_view part = text.substr(0, at);
-  text.remove_prefix(std::min(at + 1, text.size()));
-  return part;
-}
-
 // "8.5i" and "8.5" are inches, "210m" millimetres, "500" thousandths of an inch.
 int PointsOf(std::string_view length) {
   double value = 0, place = 0;
@@ -64,14 +57,14 @@ void SetForm(std::string_view form, PdfOptions& options) {
   for (const auto& paper : kPapers)
     if (colon == form.npos && EqualIgnoringCase(form, paper.name)) size = paper.size;
   for (int* length : {&options.width, &options.height})
-    if (const int points = PointsOf(TakeUntil(size, ":xX")); points > 0) *length = points;
+    if (const int points = PointsOf(TakePart(size, ":xX")); points > 0) *length = points;
 }
 
 PdfOptions ReadOptions(std::string_view text) {
   PdfOptions options;
   bool isWide = false;
   while (!text.empty()) {
-    const std::string_view item = TakeUntil(text, ";");
+    const std::string_view item = TakePart(text, ";");
     const auto is = [&](std::string_view name) { return BeginsIgnoringCase(item, name); };
     const std::string_view value = item.substr(std::min(item.find('=') + 1, item.size()));
     const std::pair<std::string_view, std::string*> kTexts[] = {
@@ -87,7 +80,7 @@ PdfOptions ReadOptions(std::string_view text) {
     if (is("MARGIN=") || is("MARGINS=")) {
       std::string_view rest = value;
       for (int* margin : {&options.left, &options.top, &options.right, &options.bottom})
-        if (const int points = PointsOf(TakeUntil(rest, ":")); points > 0) *margin = points;
+        if (const int points = PointsOf(TakePart(rest, ":")); points > 0) *margin = points;
     }
   }
   if (isWide) std::swap(options.width, options.height);

@@ -20,13 +20,6 @@ std::pair<int, int> PairOf(std::string_view text) {
 
 }  // namespace
 
-std::string_view TakePart(std::string_view& text, std::string_view ends) {
-  const size_t at = std::min(text.find_first_of(ends), text.size());
-  const std::string_view part = text.substr(0, at);
-  text.remove_prefix(std::min(at + 1, text.size()));
-  return part;
-}
-
 // "1i" and "0.5" are inches, "10m" millimetres, "500" thousandths of an inch.
 int PrinterLength(std::string_view text) {
   double value = 0, place = 0;

@@ -28,8 +28,7 @@ struct PrinterOptions {
 
 PrinterOptions ReadPrinterOptions(std::string_view text);
 
-// Takes the text in front of the next end away; -1 for a length that is not given.
-std::string_view TakePart(std::string_view& text, std::string_view ends);
+// -1 for a length that is not given.
 int PrinterLength(std::string_view text);
 
 // Width and height in hundredths of a millimetre; 0 for a number that no paper has.

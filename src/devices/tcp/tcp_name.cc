@@ -11,10 +11,7 @@ namespace {
 constexpr size_t kPrefix = 5;  // [tcp]
 
 std::string_view TakeWord(std::string_view& text) {
-  const size_t end = std::min(text.find(';'), text.size());
-  const std::string_view word = text.substr(0, end);
-  text.remove_prefix(std::min(end + 1, text.size()));
-  return TrimLeft(TrimRight(word));
+  return TrimLeft(TrimRight(TakePart(text, ";")));
 }
 
 int ReadNumber(std::string_view text, int most) {

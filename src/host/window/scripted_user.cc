@@ -21,13 +21,6 @@ std::array<int, 2> TwoNumbers(std::string_view text) {
   return numbers;
 }
 
-std::string_view TakeWord(std::string_view& text) {
-  const size_t end = std::min(text.find(' '), text.size());
-  const std::string_view word = text.substr(0, end);
-  text.remove_prefix(std::min(end + 1, text.size()));
-  return word;
-}
-
 }  // namespace
 
 ScriptedUser::ScriptedUser(ui::System& system, WindowView& view, InputRing& ring,
@@ -52,7 +45,7 @@ void ScriptedUser::PlayNext() {
 
 void ScriptedUser::Play(std::string_view step) {
   std::string_view rest = step;
-  const std::string_view verb = TakeWord(rest);
+  const std::string_view verb = TakePart(rest, " ");
   const ui::Id pane = view_.current().id(), frame = view_.frame().id();
   if (verb == "type") {
     system_.Play({.kind = ui::Event::kText, .source = pane, .text = std::string(rest)});
@@ -66,7 +59,7 @@ void ScriptedUser::Play(std::string_view step) {
   } else if (verb == "right") {
     Mouse(rest, ui::kRightButton);
   } else if (verb == "drag") {
-    At(ui::Event::kPress, TakeWord(rest), ui::kLeftButton);
+    At(ui::Event::kPress, TakePart(rest, " "), ui::kLeftButton);
     At(ui::Event::kMove, rest, ui::kLeftButton);
     At(ui::Event::kRelease, rest, ui::kLeftButton);
   } else if (verb == "wheel") {

@@ -84,11 +84,8 @@ void Set(Options& options, std::string_view text) {
   if (word != std::end(kWords)) word->set(options, text.substr(word->word.size()));
 }
 
-std::string_view TakePart(std::string_view& text) {
-  const size_t end = std::min(text.find(';'), text.size());
-  const std::string_view part = text.substr(0, end);
-  text.remove_prefix(std::min(end + 1, text.size()));
-  return TrimLeft(part);
+std::string_view TakeOption(std::string_view& text) {
+  return TrimLeft(TakePart(text, ";"));
 }
 
 }  // namespace
@@ -102,9 +99,9 @@ Options ReadOptions(std::string_view text, const IniFile& settings, const Prefix
     Set(options, key + '=' + value);
     if (IsYes(value)) Set(options, key);
   }
-  options.source = TakePart(text);
-  if (prefix.namesDatabase) options.database = TakePart(text);
-  options.table = TakePart(text);
+  options.source = TakeOption(text);
+  if (prefix.namesDatabase) options.database = TakeOption(text);
+  options.table = TakeOption(text);
   if (const size_t point = options.table.find('.'); prefix.namesSchema && point != text.npos) {
     options.schema = options.table.substr(0, point);
     options.table.erase(0, point + 1);
@@ -116,10 +113,10 @@ Options ReadOptions(std::string_view text, const IniFile& settings, const Prefix
       text.remove_prefix(kConnect.size());
       options.connection = TakeDelimited(text);
     } else {
-      Set(options, TakePart(text));
+      Set(options, TakeOption(text));
       continue;
     }
-    TakePart(text);
+    TakeOption(text);
   }
   if (!options.indexColumn.empty()) {
     if (options.layout.empty() || !options.keys.empty()) Fail(Error::FileName);
