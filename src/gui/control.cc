@@ -94,6 +94,10 @@ void Control::MakeView() {
                   .enabled = isDisabled_ ? ui::ViewState::kOff : ui::ViewState::kOn});
 }
 
+void Control::MarkStale() {
+  owner_.ShowLater(*this);
+}
+
 void Control::Place() {
   if (view()) view()->Place(PlaceInPoints());
 }

@@ -49,6 +49,14 @@ class Control {
   // What was done in one of its views. False for a key that the program should have.
   virtual bool Take(const ui::Event& event) = 0;
   virtual void FocusLost() {}
+  virtual ui::View* focusView() { return view(); }       // what gets the keyboard
+  virtual bool TakeTab(bool /*back*/) { return false; }  // true while it moves on inside
+  // The program gets the key that was pressed here.
+  virtual void LeaveByKey(const ui::Event&) {}
+  virtual void MenuWished(Point /*at*/) {}  // a right click
+  virtual void ForgetEvents() {}            // of which the program has not heard
+  virtual void Retry() {}                   // SET_FOCUS RETRY has led back to it
+  virtual void ShowChanges() {}             // after MarkStale, once before somebody looks
   // Somebody has changed it, and the program has not heard of it yet.
   virtual bool IsChanged() const { return false; }
   virtual void ReportChange() {}
@@ -67,6 +75,7 @@ class Control {
   bool DoAsAnyControl(const ControlRequest& request);
   bool HasOption(char letter) const { return options_.find(letter) != std::string::npos; }
   Box PlaceInPoints() const;
+  void MarkStale();
 
   Controls& owner_;
   const std::string options_;

@@ -14,6 +14,7 @@ Controls& ControlsOf(Interpreter& in) {
   Controls& controls = Controls::Of(holder->terminal());
   controls.separator = static_cast<char>(in.parameters[param::kFieldSeparator]);
   controls.arithmetic = &in.arithmetic;
+  controls.interpreter = &in;
   return controls;
 }
 
@@ -129,10 +130,11 @@ void SetFocusStatement(Interpreter& in, Cursor& c) {
     c.ErrClause();
     return AssignNumber(in, place, controls.focused() ? controls.focused()->number : 0);
   }
-  c.Accept(Token::Retry);
+  const bool again = c.Accept(Token::Retry);
   const int number = ReadNumber(c);
   c.ErrClause();
   controls.Focus(number);
+  if (again && controls.focused()) controls.focused()->Retry();
 }
 
 }  // namespace

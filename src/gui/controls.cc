@@ -125,7 +125,7 @@ void Controls::Do(ListRequest& request) {
     return;
   }
   if (!found) Fail(Error::NoObject);
-  if (IsButton(*found)) Fail(Error::NotAllowed);
+  if (!found->kind.makeList) Fail(Error::NotAllowed);
   static_cast<ListControl*>(found)->Do(request);
 }
 
@@ -164,11 +164,26 @@ void Controls::Remove(Control& control) {
 void Controls::Forget(Control& control) {
   if (focused_ == &control) focused_ = nullptr;
   if (left_ == &control) left_ = nullptr;
+  std::erase(stale_, &control);
 }
 
 void Controls::Cleared(TextWindow& window) {
   if (focused_ && focused_->window == &window) SetFocus(nullptr);
   ListOf(window).clear();
+}
+
+void Controls::ShowLater(Control& control) {
+  if (std::find(stale_.begin(), stale_.end(), &control) == stale_.end()) stale_.push_back(&control);
+}
+
+void Controls::ShowChanges() {
+  for (Control* control : std::exchange(stale_, {})) control->ShowChanges();
+}
+
+void Controls::InputCleared() {
+  for (const auto& window : terminal_.screen().windows())
+    for (const auto& control : ListOf(*window)) control->ForgetEvents();
+  for (const auto& control : global_) control->ForgetEvents();
 }
 
 // --- The focus ---
@@ -198,7 +213,7 @@ void Controls::SetFocus(Control* control, bool byMouse) {
     if (terminal_.forms()) terminal_.forms()->FocusText(terminal_.screen().window());
     return;
   }
-  if (control->view()) control->view()->Change({.focused = ui::ViewState::kOn});
+  if (control->view()) control->focusView()->Change({.focused = ui::ViewState::kOn});
   if (!byMouse) control->FocusGained();
   if (terminal_.screen().window().switches & kWindowF) Queue(kFocusHasMoved);
   // Radio buttons are one stop: the first one's value stands for the group.
@@ -210,7 +225,7 @@ void Controls::SetFocus(Control* control, bool byMouse) {
 bool Controls::TakeFocus() {
   const bool isHere =
       focused_ && focused_->view() && focused_->window == &terminal_.screen().window();
-  if (isHere) focused_->view()->Change({.focused = ui::ViewState::kOn});
+  if (isHere) focused_->focusView()->Change({.focused = ui::ViewState::kOn});
   return isHere;
 }
 
@@ -234,7 +249,10 @@ bool Controls::IsPrograms(const ui::Event& event) {
 
 bool Controls::Take(const ui::Event& event) {
   if (event.kind == ui::Event::kKey) {
-    if (IsPrograms(event)) return false;
+    if (IsPrograms(event)) {
+      if (focused_ && focused_->Owns(event.source)) focused_->LeaveByKey(event);
+      return false;
+    }
     if (event.modifiers & ui::kAlt && event.code < 0x80 &&
         TakeLetter(static_cast<char>(event.code)))
       return true;
@@ -255,11 +273,13 @@ bool Controls::Take(const ui::Event& event) {
   }
   if (event.kind == ui::Event::kPress && event.code == ui::kRightButton) {
     if (control->IsChanged()) control->ReportChange();
+    control->MenuWished({event.x, event.y});
     if (control->menuValue) Queue(control->menuValue);
     return true;
   }
   if (event.kind == ui::Event::kKey && event.code == ui::kKeyTab) {
-    TakeTab((event.modifiers & ui::kShift) != 0);
+    const bool back = (event.modifiers & ui::kShift) != 0;
+    if (!control->TakeTab(back)) TakeTab(back);
     return true;
   }
   return control->Take(event);

@@ -11,6 +11,10 @@
 #include "host/terminal/terminal.h"
 #include "host/terminal/text_window.h"
 
+namespace vlt {
+class Interpreter;
+}
+
 namespace vlt::gui {
 
 struct ControlKind {
@@ -34,14 +38,19 @@ class Controls : public TerminalAddition {
   // Of the interpreter, as they were when the last statement came.
   char separator = '\x8A';
   const Arithmetic* arithmetic = nullptr;
+  const Interpreter* interpreter = nullptr;
 
   void Do(ButtonRequest& request);
   void Do(ListRequest& request);
   void Do(Token verb, const std::vector<ListedControl>& list);  // DISABLE, ENABLE, SHOW, HIDE
+  void Add(std::unique_ptr<Control> control, bool isGlobal);
   void Renumber(int from, int to);
   void Remove(Control& control);
   void Forget(Control& control);
   void Cleared(TextWindow& window) override;
+  void ShowLater(Control& control);
+  void ShowChanges() override;
+  void InputCleared() override;
   bool TakeSpareKey(std::string_view key) override;
 
   // In the current window, then among those of all windows. Null for 0.
@@ -62,7 +71,6 @@ class Controls : public TerminalAddition {
  private:
   List& ListOf(TextWindow& window);
   Control* FindButton(ButtonRequest& request);
-  void Add(std::unique_ptr<Control> control, bool isGlobal);
   bool Take(const ui::Event& event);
   bool TakeFocus();
   bool TakeLetter(char letter);
@@ -71,6 +79,7 @@ class Controls : public TerminalAddition {
 
   Terminal& terminal_;
   List global_;
+  std::vector<Control*> stale_;
   Control* focused_ = nullptr;
   Control* left_ = nullptr;  // had it last: Tab goes on from there
   bool tabWaits_ = false;    // until the program has heard of a changed field

@@ -38,6 +38,8 @@ std::string ReadText(Cursor& c, size_t longest) {
   return std::string(text);
 }
 
+}  // namespace
+
 void ReadNewList(Cursor& c, Controls& controls, ListRequest& request) {
   constexpr size_t kLongestTable = 255;
   constexpr int kHighestLimit = 32000;
@@ -70,6 +72,8 @@ void ReadNewList(Cursor& c, Controls& controls, ListRequest& request) {
   }
   CheckArea(controls, request);
 }
+
+namespace {
 
 // As far as elements are set; an unset one between them is a blank.
 std::vector<std::string> ReadArray(Interpreter& in, Cursor& c) {

@@ -81,7 +81,7 @@ const PropertyRow* FindRow(const Control& control, std::string_view name) {
   return row == std::end(kProperties) ? nullptr : &*row;
 }
 
-PropertyHandler HandlerOf(Property property) {
+PropertyHandler HandlerOf(Property property, uint32_t classBit) {
   static const PropertyEntries entries = [] {
     PropertyEntries all;
     AddCommonProperties(all);
@@ -91,7 +91,7 @@ PropertyHandler HandlerOf(Property property) {
     return all;
   }();
   for (const PropertyEntry& entry : entries)
-    if (entry.property == property) return entry.handler;
+    if (entry.property == property && entry.classes & classBit) return entry.handler;
   Fail(Error::NotAvailable);
 }
 
@@ -106,7 +106,7 @@ void Do(PropertyCall& call, std::string_view name) {
   if (call.writes && row->isText && !call.isText)
     call.text = NumberToText(arithmetic, {}, call.number);
   const bool wantsText = call.isText;
-  HandlerOf(row->property)(call);
+  HandlerOf(row->property, call.control.kind.classBit)(call);
   if (call.writes || call.isText == wantsText) return;
   if (wantsText) {
     call.Give(NumberToText(arithmetic, {}, call.number));

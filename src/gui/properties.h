@@ -42,6 +42,7 @@ using PropertyHandler = void (*)(PropertyCall& call);
 struct PropertyEntry {
   Property property;
   PropertyHandler handler;
+  uint32_t classes = ~0u;  // of those whose own meaning it is; they come first
 };
 using PropertyEntries = std::vector<PropertyEntry>;
 void PropertyValues(PropertyCall& call);  // '_PropValues

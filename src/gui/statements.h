@@ -17,6 +17,8 @@ Area ReadArea(Cursor& c);
 // The options that buttons and lists share. False for any other.
 bool ReadOption(Cursor& c, ControlRequest& request);
 bool HasOption(const ControlRequest& request, char letter);
+// The area and the options of a new control, but for buttons.
+void ReadNewList(Cursor& c, Controls& controls, ListRequest& request);
 
 void RegisterButtonStatements(HandlerTables& t);
 void RegisterListStatements(HandlerTables& t);

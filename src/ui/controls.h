@@ -67,8 +67,10 @@ struct FieldLook {
   bool severalLines = false, wraps = false;
   bool readOnly = false, secret = false, framed = true;
   bool arrow = false;  // at the right end, for a list that drops: kArrow
-  int align = -1;      // -1 left, 0 centred, 1 right
-  std::string hint;    // while it is empty
+  bool inCell =
+      false;         // of a table: keys that lead to other cells are noted, Ctrl+Enter parts lines
+  int align = -1;    // -1 left, 0 centred, 1 right
+  std::string hint;  // while it is empty
 };
 
 class FieldView : public ControlView {  // kEdited; keys that do not edit are noted as kKey
@@ -85,6 +87,7 @@ struct Column {
   std::string heading;
   int width = 0;   // the last one also takes what is left
   int align = -1;  // -1 left, 0 centred, 1 right
+  int sorted = 0;  // 1: the rows have its smallest first, -1: its largest
 };
 
 class Rows {
@@ -125,6 +128,30 @@ class ScrollBarView : public ControlView {  // kScrolled; code: the new value
   virtual void SetRange(const ScrollRange& range) = 0;
 };
 
+// --- What its owner draws: grids and charts ---
+
+// A table that is drawn on a pane, for people who hear their forms. Cells are {column, row} from 0; row -1
+// has the headings.
+class Cells {
+ public:
+  virtual ~Cells() = default;
+  virtual Size Count() const = 0;
+  virtual Point Current() const = 0;
+  virtual std::string Name(Point cell) const = 0;
+  virtual std::string Text(Point cell) const = 0;
+  virtual Box PlaceOf(Point cell) const = 0;  // on the pane; empty when out of view
+};
+
+class ControlMaker;
+
+class DrawnView : public ControlView {  // notes all that a pane does
+ public:
+  virtual Pane& pane() = 0;
+  virtual std::unique_ptr<ControlMaker> MakerInside() = 0;  // for what stands on the pane
+  virtual void SetCells(const Cells* cells) = 0;
+  virtual void CurrentChanged() = 0;  // another cell, or its text
+};
+
 // Makes them all inside one view. A text terminal has one too.
 class ControlMaker {
  public:
@@ -135,6 +162,7 @@ class ControlMaker {
   // Hangs over everything else until it is destroyed.
   virtual std::unique_ptr<RowsView> NewDroppedRows(Box place) = 0;
   virtual std::unique_ptr<ScrollBarView> NewScrollBar(Box place, bool upright) = 0;
+  virtual std::unique_ptr<DrawnView> NewDrawn(Box) { return nullptr; }  // null on a text terminal
 };
 
 }  // namespace vlt::ui

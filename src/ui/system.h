@@ -51,10 +51,11 @@ struct Event {  // what a person or the desktop did
     kPress,  // code: the button; twice: the second press of a double click
     kRelease,
     kMove,
-    kWheel,    // code: steps up, or down when negative
-    kFocus,    // source has it now, other had it before
-    kResized,  // x and y: the new size
-    kShown,    // the first picture is on the display
+    kWheel,        // code: steps up, or down when negative
+    kWheelAcross,  // code: steps to the right, or left when negative
+    kFocus,        // source has it now, other had it before
+    kResized,      // x and y: the new size
+    kShown,        // the first picture is on the display
     kRescaled,
     kRecoloured,   // the desktop has other colours
     kCloseWished,  // of a frame; source 0: of the session
@@ -125,6 +126,17 @@ class View {  // destroying it takes it off the display, at any moment
 
 enum class Pointer { kArrow, kText, kHand, kForbidden, kWait, kCross, kSizeAcross, kSizeDown };
 
+// What a pane can have drawn as the desktop draws it. Texts are the business of whoever asks.
+enum class Part { kHeading, kCheckBox, kButton, kDropButton };
+enum PartState {
+  kPartOn = 1,
+  kPartPressed = 2,
+  kPartDisabled = 4,
+  kPartSortedUp = 8,  // a heading: its column has the smallest first
+  kPartSortedDown = 16,
+};
+
+// While a button is held beyond its edge, it notes the last move again and again.
 class Pane : public View {  // terminal windows, bars, buttons, charts
  public:
   virtual Canvas& canvas() = 0;  // keeps its picture: nobody is asked to paint
@@ -132,7 +144,8 @@ class Pane : public View {  // terminal windows, bars, buttons, charts
   virtual void Scroll(Box part, int across, int down) = 0;
   virtual void SetCaret(Box place) = 0;  // blinks; an empty box: none
   virtual void SetPointer(Pointer pointer) = 0;
-  virtual void SetShadow(bool on) = 0;  // a soft one, on what lies below
+  virtual void Draw(Part part, Box place, int state = 0) = 0;  // PartState
+  virtual void SetShadow(bool on) = 0;                         // a soft one, on what lies below
 };
 
 class Frame : public View {  // a window of the desktop
@@ -148,7 +161,10 @@ struct Desktop {
   std::vector<Box> screens;
   Font fixedFont, menuFont;
   Rgb face, faceText, field, fieldText, selection, selectionText, border;
-  int doubleClickTime = 400;  // milliseconds
+  Rgb idleSelection, idleSelectionText;  // where the keyboard is elsewhere
+  int doubleClickTime = 400;             // milliseconds
+  int wheelRows = 3;                     // that one step of the wheel scrolls
+  int scrollBar = 16;                    // how wide one is
   bool isDark = false;
 };
 

@@ -1,5 +1,6 @@
 #include "properties.h"
 
+#include <set>
 #include <sstream>
 
 #include "words.h"
@@ -59,7 +60,10 @@ std::string PropertyTable(const std::vector<PropertyLine>& lines) {
   std::ostringstream out;
   out << "// Made from library/properties.tsv.\n#pragma once\n\n#include <cstdint>\n\n"
          "namespace vlt::gui {\n\nenum class Property {\n";
-  for (const PropertyLine& line : lines) out << "  " << Identifier(line.name) << ",\n";
+  // Some stand twice, with another kind of value for other controls.
+  std::set<std::string> written;
+  for (const PropertyLine& line : lines)
+    if (written.insert(line.name).second) out << "  " << Identifier(line.name) << ",\n";
   out << "};\n\nstruct PropertyRow {\n  Property property;\n  const char *name, *american;\n"
          "  bool isText, isReadOnly;\n  uint32_t classes;\n};\n\n"
          "inline constexpr PropertyRow kProperties[] = {\n";

@@ -58,7 +58,8 @@ class List : public ListControl, private ui::Rows {
   std::vector<Item> items_;
   bool hasHeadings_ = false;
 
-  void CheckItem(int item) const;  // Error::NoRecord
+  virtual int SortMark(int /*column*/) const { return 0; }  // as ui::Column has it
+  void CheckItem(int item) const;                           // Error::NoRecord
   std::string Text(int row, int column) const override;
 
  private:

@@ -17,6 +17,7 @@ class ListControl : public Control {
   void Do(ListRequest& request);
   char NextCode() const { return codes_.empty() ? '\0' : codes_.front(); }
   void SetCode(char code) { codes_.assign(1, code); }
+  void ForgetEvents() override { codes_.clear(); }
 
   char separator;            // between fields or lines
   char loadSeparator = '|';  // between items

@@ -24,6 +24,7 @@ class ListView : public List {
   bool sortsOnClick;
 
  protected:
+  int SortMark(int column) const override;
   bool UsesWindowFont() const override { return false; }
 
  private:
@@ -33,12 +34,6 @@ class ListView : public List {
     char number = 0;   // 'N' with a point for the decimals, '#' as the interpreter has it
     std::string date;  // the order of Y, M and D
   };
-  struct Key {
-    long double number = 0;
-    std::string first, text;
-    friend auto operator<=>(const Key&, const Key&) = default;
-  };
-  Key KeyOf(std::string_view text, const Order& order) const;
   void SortRows();
 
   std::vector<Order> orders_;

@@ -1,58 +1,16 @@
 #include <algorithm>
-#include <numeric>
 
 #include "base/text.h"
+#include "builtins/state.h"
 #include "gui/kinds/kinds.h"
 #include "gui/kinds/list_view.h"
+#include "gui/sort_keys.h"
 
 namespace vlt::gui {
 namespace {
 
 bool IsDigit(char c) {
   return c >= '0' && c <= '9';
-}
-
-// Digits count wherever they stand; a minus or a parenthesis anywhere makes it negative.
-long double ReadLoosely(std::string_view text, char point) {
-  long double value = 0, scale = 0;
-  bool isNegative = false;
-  for (char c : text) {
-    if (IsDigit(c)) {
-      value = value * 10 + (c - '0');
-      scale *= 10;
-    } else if (c == point) {
-      scale = 1;
-    } else if (c == '-' || c == '(' || c == ')') {
-      isNegative = true;
-    }
-  }
-  if (scale > 1) value /= scale;
-  return isNegative ? -value : value;
-}
-
-int MonthNamed(std::string_view name) {
-  constexpr std::string_view kMonths = "JANFEBMARAPRMAYJUNJULAUGSEPOCTNOVDEC";
-  const size_t at = kMonths.find(MapBytes(name, kUpperCase));
-  return at == kMonths.npos || at % 3 ? 0 : static_cast<int>(at / 3) + 1;
-}
-
-// The date as eight digits, and what follows it.
-std::string DateKey(std::string_view text, std::string_view letters) {
-  int key = 0;
-  size_t at = 0;
-  for (char letter : letters) {
-    while (at < text.size() && !IsDigit(text[at]) && !MonthNamed(text.substr(at, 3))) ++at;
-    int part = 0;
-    if (at < text.size() && !IsDigit(text[at])) {
-      part = MonthNamed(text.substr(at, 3));
-      at += 3;
-    }
-    for (int digits = 0; at < text.size() && IsDigit(text[at]) && digits < 4; ++at, ++digits)
-      part = part * 10 + (text[at] - '0');
-    if (letter == 'Y' && part < 100) part += part <= 50 ? 2000 : 1900;
-    key += part * (letter == 'Y' ? 10000 : letter == 'M' ? 100 : 1);
-  }
-  return ZeroPadded(key, 8) + std::string(text.substr(at, 10));
 }
 
 }  // namespace
@@ -136,41 +94,36 @@ void ListView::Load(const ListRequest& request) {
   if (sortColumn_) SortRows();
 }
 
-ListView::Key ListView::KeyOf(std::string_view text, const Order& order) const {
-  while (text.size() > 2 && text[0] == '\x1b') text.remove_prefix(3);  // colours
-  if (order.number)
-    return {ReadLoosely(text, order.number == 'N' ? '.' : owner_.arithmetic->point), "", ""};
-  if (!order.date.empty()) return {0, "", DateKey(text, order.date)};
-  return {0, order.ignoresCase ? MapBytes(text, kUpperCase) : "", std::string(text)};
-}
-
 void ListView::Sort(int by) {
   if (std::abs(by) > columnCount()) Fail(Error::Range);
   sortColumn_ = by;
   if (by) SortRows();
 }
 
-// Each text is read once, not at each comparison.
+int ListView::SortMark(int at) const {
+  if (std::abs(sortColumn_) != at) return 0;
+  return sortColumn_ > 0 ? 1 : -1;
+}
+
 void ListView::SortRows() {
-  const int by = std::abs(sortColumn_) - 1;
-  std::vector<Key> keys;
+  const auto by = static_cast<size_t>(std::abs(sortColumn_) - 1);
+  const Order& order = orders_[by];
+  const std::string months = MonthNames(DateNames(*owner_.interpreter));
+  SortOrder how{.ignoresCase = order.ignoresCase, .date = order.date, .monthNames = months};
+  if (order.number) how.point = order.number == 'N' ? '.' : owner_.arithmetic->point;
+  std::vector<SortKey> keys;
   keys.reserve(items_.size());
-  for (int row = 0; row < count(); ++row)
-    keys.push_back(KeyOf(Text(row, by), orders_[static_cast<size_t>(by)]));
-  std::vector<size_t> places(items_.size());
-  std::iota(places.begin(), places.end(), size_t{0});
-  std::stable_sort(places.begin(), places.end(), [&](size_t a, size_t b) {
-    return sortColumn_ > 0 ? keys[a] < keys[b] : keys[b] < keys[a];
-  });
-  std::vector<Item> sorted;
-  sorted.reserve(items_.size());
-  int next = 0;
-  for (size_t place : places) {
-    sorted.push_back(std::move(items_[place]));
-    if (static_cast<int>(place) + 1 == current) next = static_cast<int>(sorted.size());
+  for (int row = 0; row < count(); ++row) {
+    const std::string text = Text(row, static_cast<int>(by));
+    std::string_view shown = text;
+    while (shown.size() > 2 && shown[0] == '\x1b') shown.remove_prefix(3);  // colours
+    keys.push_back(SortKeyOf(shown, how));
+    if (order.ignoresCase) keys.back().text.append(1, '\0').append(shown);
   }
-  items_ = std::move(sorted);
-  current = next;
+  const std::vector<size_t> places = InOrder(keys, sortColumn_ < 0);
+  Rearrange(items_, places);
+  const auto next = std::find(places.begin(), places.end(), static_cast<size_t>(current - 1));
+  current = next == places.end() ? 0 : static_cast<int>(next - places.begin()) + 1;
   ShowItems();
 }
 

@@ -203,7 +203,8 @@ void List::ShowItems() {
   const double cell = owner_.terminal().forms()->cell().width;
   std::vector<ui::Column> columns;
   for (const Column& column : columns_)
-    columns.push_back({column.heading, static_cast<int>(column.width * cell / 100), column.align});
+    columns.push_back({column.heading, static_cast<int>(column.width * cell / 100), column.align,
+                       SortMark(static_cast<int>(columns.size()) + 1)});
   rows_->SetColumns(std::move(columns), hasHeadings_);
   rows_->SetRows(this);
   rows_->SetCurrent(current - 1);

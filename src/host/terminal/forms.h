@@ -17,8 +17,9 @@ class Forms {
 
   // For views that stand in this text window; their places are points from its upper left corner.
   virtual std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) = 0;
-  virtual Size cell() const = 0;                   // of a character, in such points
-  virtual void FocusText(TextWindow& window) = 0;  // keys are the terminal's again
+  virtual Size cell() const = 0;                    // of a character, in such points
+  virtual void FocusText(TextWindow& window) = 0;   // keys are the terminal's again
+  virtual ui::System* system() { return nullptr; }  // null on a text terminal
 
   // Something was done in one of these views. False for a key that the program should get.
   std::function<bool(const ui::Event& event)> onEvent;

@@ -176,6 +176,7 @@ bool Terminal::Parts::TakeRepaintWish() {
 void Terminal::Parts::Show(bool meanwhile) {
   if (suspended) return;
   TakeRepaintWish();
+  if (addition) addition->ShowChanges();
   if (meanwhile)
     view->ShowMeanwhile(screen);
   else

@@ -75,6 +75,8 @@ class TerminalAddition {
  public:
   virtual ~TerminalAddition() = default;
   virtual void Cleared(TextWindow& window) = 0;  // by 'CS'
+  virtual void ShowChanges() = 0;                // before somebody looks
+  virtual void InputCleared() = 0;               // what people did and no program has heard of
   // For which neither the program nor the line being typed has a use. True when this has one.
   virtual bool TakeSpareKey(std::string_view key) = 0;
 };

@@ -132,6 +132,7 @@ Terminal::Parts::Waited Terminal::Parts::ReadSequence(int timeLimit, std::string
 }
 
 void Terminal::Parts::ClearInput() {
+  if (addition) addition->InputCleared();
   if (console) TakeKeys();
   decoder.GiveUp();
   ring.Clear();

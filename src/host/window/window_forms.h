@@ -16,6 +16,7 @@ class WindowForms : public Forms {
     return system_.NewMaker(view_.PaneOf(window));
   }
   Size cell() const override { return view_.cell(); }
+  ui::System* system() override { return &system_; }
   void FocusText(TextWindow& window) override {
     view_.PaneOf(window).Change({.focused = ui::ViewState::kOn});
   }

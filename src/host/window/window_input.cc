@@ -20,6 +20,7 @@ void WindowInput::Take(const ui::Event& event) {
     case ui::Event::kRelease:
     case ui::Event::kMove:
     case ui::Event::kWheel:
+    case ui::Event::kWheelAcross:
       Mouse(event);
       break;
     default:
@@ -37,9 +38,11 @@ void WindowInput::Mouse(const ui::Event& event) {
   if (!view_.CellAt(event.source, {event.x, event.y}, ring_.mouse.column, ring_.mouse.line)) return;
   const int shifts = (event.modifiers & ui::kShift ? kMouseShift : 0) |
                      (event.modifiers & ui::kControl ? kMouseCtrl : 0);
-  if (event.kind == ui::Event::kWheel) {
-    for (int i = 0; i < std::abs(event.code); ++i)
-      ring_.PutWheel((event.code > 0 ? kWheelUp : kWheelDown) | shifts);
+  if (event.kind == ui::Event::kWheel || event.kind == ui::Event::kWheelAcross) {
+    const bool across = event.kind == ui::Event::kWheelAcross;
+    const int step =
+        event.code > 0 ? (across ? kWheelRight : kWheelUp) : (across ? kWheelLeft : kWheelDown);
+    for (int i = 0; i < std::abs(event.code); ++i) ring_.PutWheel(step | shifts);
   } else if (event.kind == ui::Event::kPress) {
     ring_.mouse.buttons = event.code | shifts | (event.twice ? kDoubleClick : 0);
     ring_.PutMouse(ring_.mouse.buttons);

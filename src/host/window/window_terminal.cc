@@ -77,7 +77,11 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
       isChanged = isChanged || taken || shown.HasNewMark();
       if (!taken) input->Take(event);
     }
-    if (isChanged) t->Flush();
+    if (isChanged) {
+      t->Flush();
+    } else if (t->addition()) {
+      t->addition()->ShowChanges();
+    }
   });
   terminal->SetDialogs(std::move(dialogs));
   terminal->SetForms(std::move(forms));

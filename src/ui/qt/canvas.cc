@@ -112,6 +112,12 @@ void ImageCanvas::Begin(QPainter& painter, QRect changed) {
   if (!clip_.IsEmpty()) painter.setClipRect(ToQt(clip_));
 }
 
+void ImageCanvas::Paint(Box place, const std::function<void(QPainter&)>& paint) {
+  QPainter painter;
+  Begin(painter, ToQt(place));
+  paint(painter);
+}
+
 void ImageCanvas::Scroll(Box part, int across, int down) {
   QRect target = ToQt(part).translated(across, down).intersected(ToQt(part));
   QRect source = target.translated(-across, -down);

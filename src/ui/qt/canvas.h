@@ -22,6 +22,8 @@ class ImageCanvas : public Canvas {
   // What was drawn on since the last call, in points.
   QRegion TakeChanges();
   void Scroll(Box part, int across, int down);
+  // For what is drawn by others, inside that place.
+  void Paint(Box place, const std::function<void(QPainter&)>& paint);
 
   Size Measure(std::string_view text, const Font& font) override;
   void Text(Point at, std::string_view text, const TextLook& look) override;

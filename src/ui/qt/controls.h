@@ -86,6 +86,7 @@ class QtMaker : public ControlMaker {
   std::unique_ptr<RowsView> NewRows(Box place) override;
   std::unique_ptr<RowsView> NewDroppedRows(Box place) override;
   std::unique_ptr<ScrollBarView> NewScrollBar(Box place, bool upright) override;
+  std::unique_ptr<DrawnView> NewDrawn(Box place) override;
 
  private:
   Notes& notes_;

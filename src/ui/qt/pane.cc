@@ -5,6 +5,7 @@
 #include <QWheelEvent>
 
 #include "ui/qt/input.h"
+#include "ui/qt/parts.h"
 #include "ui/qt/text.h"
 #include "ui/qt/views.h"
 
@@ -38,6 +39,8 @@ PaneWidget::PaneWidget(Notes& notes, Id id, QWidget* parent)
   setAttribute(Qt::WA_InputMethodEnabled);
   int flash = QApplication::cursorFlashTime();
   blink_.setInterval(flash > 0 ? flash / 2 : 500);
+  dragging_.setInterval(50);
+  connect(&dragging_, &QTimer::timeout, this, [this] { notes_.Add(drag_); });
   if (flash > 0) connect(&blink_, &QTimer::timeout, this, [this] { Blink(); });
 }
 
@@ -99,26 +102,38 @@ bool PaneWidget::event(QEvent* event) {
 void PaneWidget::Mouse(Event::Kind kind, const QMouseEvent& event, bool twice) {
   int code = kind == Event::kMove ? static_cast<int>(event.buttons()) & 7
                                   : static_cast<int>(event.button());
-  notes_.Add({.kind = kind,
-              .source = id_,
-              .code = code,
-              .modifiers = ToModifiers(event.modifiers()),
-              .x = static_cast<int>(event.position().x()),
-              .y = static_cast<int>(event.position().y()),
-              .twice = twice});
+  drag_ = {.kind = kind,
+           .source = id_,
+           .code = code,
+           .modifiers = ToModifiers(event.modifiers()),
+           .x = static_cast<int>(event.position().x()),
+           .y = static_cast<int>(event.position().y()),
+           .twice = twice};
+  notes_.Add(drag_);
+  const bool isBeyond =
+      kind == Event::kMove && code && !rect().contains(event.position().toPoint());
+  if (!isBeyond) {
+    dragging_.stop();
+  } else if (!dragging_.isActive()) {
+    dragging_.start();
+  }
 }
 
 void PaneWidget::wheelEvent(QWheelEvent* event) {
-  wheel_ += event->angleDelta().y();
-  int steps = wheel_ / kWheelStep;
-  wheel_ %= kWheelStep;
-  if (steps == 0) return;
-  notes_.Add({.kind = Event::kWheel,
-              .source = id_,
-              .code = steps,
-              .modifiers = ToModifiers(event->modifiers()),
-              .x = static_cast<int>(event->position().x()),
-              .y = static_cast<int>(event->position().y())});
+  wheel_ += event->angleDelta();
+  const QPoint steps = wheel_ / kWheelStep;
+  auto note = [&](Event::Kind kind, int count) {
+    if (count == 0) return;
+    notes_.Add({.kind = kind,
+                .source = id_,
+                .code = count,
+                .modifiers = ToModifiers(event->modifiers()),
+                .x = static_cast<int>(event->position().x()),
+                .y = static_cast<int>(event->position().y())});
+  };
+  wheel_ = {wheel_.x() % kWheelStep, wheel_.y() % kWheelStep};
+  note(Event::kWheel, steps.y());
+  note(Event::kWheelAcross, -steps.x());
 }
 
 void PaneWidget::keyPressEvent(QKeyEvent* event) {
@@ -223,6 +238,12 @@ void QtPane::SetPointer(Pointer pointer) {
       Qt::ArrowCursor, Qt::IBeamCursor, Qt::PointingHandCursor, Qt::ForbiddenCursor,
       Qt::WaitCursor,  Qt::CrossCursor, Qt::SizeHorCursor,      Qt::SizeVerCursor};
   widget_->setCursor(kShapes[static_cast<size_t>(pointer)]);
+}
+
+void QtPane::Draw(Part part, Box place, int state) {
+  widget_->canvas.Paint(place, [&](QPainter& painter) {
+    DrawPart(painter, *widget_, part, QRect(place.x, place.y, place.width, place.height), state);
+  });
 }
 
 }  // namespace vlt::ui::qt

@@ -7,10 +7,10 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
-#include <QStyleOptionHeader>
 #include <QStyleOptionViewItem>
 
 #include "ui/qt/controls.h"
+#include "ui/qt/parts.h"
 #include "ui/qt/text.h"
 
 namespace vlt::ui::qt {
@@ -118,17 +118,16 @@ class RowsWidget : public QAbstractScrollArea {
     const bool selected = rows->IsSelected(row);
     const Colours own = rows->ColoursOf(row);
     auto colour = [](Rgb c) { return QColor(c.red, c.green, c.blue); };
-    QPalette::ColorGroup group = !isEnabled() ? QPalette::Disabled
-                                 : hasFocus() ? QPalette::Active
-                                              : QPalette::Inactive;
+    const bool isIdle = !hasFocus() && !isWindow();
     if (selected) {
-      painter.fillRect(whole, palette().brush(group, QPalette::Highlight));
+      painter.fillRect(whole,
+                       isIdle ? IdleSelection(palette()) : palette().color(QPalette::Highlight));
     } else if (own.behind) {
       painter.fillRect(whole, colour(*own.behind));
     }
-    painter.setPen(selected   ? palette().color(group, QPalette::HighlightedText)
-                   : own.text ? colour(*own.text)
-                              : palette().color(group, QPalette::Text));
+    painter.setPen(!selected ? (own.text ? colour(*own.text) : palette().color(QPalette::Text))
+                   : isIdle  ? IdleSelectionText(palette())
+                             : palette().color(QPalette::HighlightedText));
     int x = -horizontalScrollBar()->value();
     for (size_t i = 0; i < std::max<size_t>(columns.size(), 1); ++i) {
       const int width = columns.empty() ? viewport()->width() : WidthOf(i);
@@ -174,16 +173,15 @@ class RowsWidget : public QAbstractScrollArea {
   void PaintHeadings(QPainter& painter) {
     int x = -horizontalScrollBar()->value();
     for (size_t i = 0; i < columns.size(); ++i) {
-      QStyleOptionHeader heading;
-      heading.initFrom(this);
-      heading.state |= QStyle::State_Raised;
-      heading.rect = QRect(x, 0, WidthOf(i), HeadingHeight());
+      const int sorted = columns[i].sorted;
+      QStyleOptionHeader heading = Heading(*this, QRect(x, 0, WidthOf(i), HeadingHeight()),
+                                           sorted > 0   ? kPartSortedUp
+                                           : sorted < 0 ? kPartSortedDown
+                                                        : 0);
       heading.text = ToQt(columns[i].heading);
       heading.section = static_cast<int>(i);
       heading.textAlignment = SideOf(columns[i].align) | Qt::AlignVCenter;
-      painter.save();  // some styles leave an empty clip behind
-      style()->drawControl(QStyle::CE_Header, &heading, &painter, this);
-      painter.restore();
+      DrawHeading(painter, *this, heading);
       x += heading.rect.width();
     }
   }

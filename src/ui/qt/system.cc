@@ -4,12 +4,14 @@
 #include <QFontDatabase>
 #include <QPalette>
 #include <QScreen>
+#include <QStyle>
 #include <QStyleHints>
 #include <cstdio>
 #include <cstdlib>
 
 #include "ui/qt/controls.h"
 #include "ui/qt/fonts.h"
+#include "ui/qt/parts.h"
 #include "ui/qt/text.h"
 
 namespace vlt::ui::qt {
@@ -43,10 +45,14 @@ void QtSystem::ReadDesktop() {
   desktop_.selection = rgb(palette.color(QPalette::Highlight));
   desktop_.selectionText = rgb(palette.color(QPalette::HighlightedText));
   desktop_.border = rgb(palette.color(QPalette::Mid));
+  desktop_.idleSelection = rgb(IdleSelection(palette));
+  desktop_.idleSelectionText = rgb(IdleSelectionText(palette));
   desktop_.isDark = palette.color(QPalette::Window).lightness() < 128;
   desktop_.fixedFont = FromQt(QFontDatabase::systemFont(QFontDatabase::FixedFont));
   desktop_.menuFont = FromQt(application_.font("QMenu"));
   desktop_.doubleClickTime = application_.styleHints()->mouseDoubleClickInterval();
+  desktop_.wheelRows = application_.wheelScrollLines();
+  desktop_.scrollBar = application_.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
   desktop_.scale = application_.devicePixelRatio();
   desktop_.screens.clear();
   for (QScreen* screen : application_.screens()) {

@@ -5,6 +5,7 @@
 #include <QTimer>
 #include <QWidget>
 
+#include "ui/controls.h"
 #include "ui/qt/canvas.h"
 #include "ui/qt/notes.h"
 
@@ -29,6 +30,7 @@ class PaneWidget : public QWidget {
 
   void ShowChanges();
   void SetCaret(Box place);
+  const Cells* cells = nullptr;  // what a screen reader finds on it
 
  protected:
   bool event(QEvent* event) override;
@@ -55,7 +57,9 @@ class PaneWidget : public QWidget {
   Box caret_;
   bool caretShown_ = false;
   QTimer blink_;
-  int wheel_ = 0;  // parts of a step that a touchpad has sent
+  QPoint wheel_;  // parts of a step that a touchpad has sent
+  Event drag_;    // the last move, beyond the edge
+  QTimer dragging_;
 };
 
 // Lies around its pane and below it.
@@ -85,6 +89,7 @@ class QtPane : public Pane, public HasWidget {
   }
   void SetCaret(Box place) override { widget_->SetCaret(place); }
   void SetPointer(Pointer pointer) override;
+  void Draw(Part part, Box place, int state) override;
   void SetShadow(bool on) override;
   QWidget& widget() override { return *widget_; }
   void ShowChanges() { widget_->ShowChanges(); }

@@ -1,0 +1,86 @@
+#include "ui/qt/parts.h"
+
+#include <QStyle>
+#include <QStyleOptionButton>
+#include <QWidget>
+
+namespace vlt::ui::qt {
+namespace {
+
+QColor Mix(const QColor& a, const QColor& b, double share) {
+  auto mix = [&](int x, int y) { return static_cast<int>(x * share + y * (1 - share)); };
+  return QColor(mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue()));
+}
+
+template <typename Option>
+Option OptionFor(const QWidget& like, QRect place, int state) {
+  Option option;
+  option.initFrom(&like);
+  option.rect = place;
+  option.state &= ~(QStyle::State_HasFocus | QStyle::State_MouseOver);
+  option.state.setFlag(QStyle::State_Enabled, like.isEnabled() && !(state & kPartDisabled));
+  option.state |= state & kPartPressed ? QStyle::State_Sunken : QStyle::State_Raised;
+  return option;
+}
+
+void DrawCheckBox(QPainter& painter, const QWidget& like, QRect place, int state) {
+  auto box = OptionFor<QStyleOptionButton>(like, place, state);
+  box.state |= state & kPartOn ? QStyle::State_On : QStyle::State_Off;
+  like.style()->drawPrimitive(QStyle::PE_IndicatorCheckBox, &box, &painter, &like);
+  // Styles leave hardly an outline on dark ground.
+  if (box.palette.color(QPalette::Base).lightness() >= 128) return;
+  painter.setPen(Mix(box.palette.color(QPalette::Text), box.palette.color(QPalette::Base), 0.5));
+  painter.setBrush(Qt::NoBrush);
+  painter.drawRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5));
+}
+
+void DrawButton(QPainter& painter, const QWidget& like, QRect place, int state) {
+  const auto button = OptionFor<QStyleOptionButton>(like, place, state);
+  like.style()->drawPrimitive(QStyle::PE_PanelButtonCommand, &button, &painter, &like);
+}
+
+}  // namespace
+
+QColor IdleSelection(const QPalette& palette) {
+  return Mix(palette.color(QPalette::Highlight), palette.color(QPalette::Base), 0.35);
+}
+QColor IdleSelectionText(const QPalette& palette) {
+  return palette.color(QPalette::Text);
+}
+
+QStyleOptionHeader Heading(const QWidget& like, QRect place, int state) {
+  auto heading = OptionFor<QStyleOptionHeader>(like, place, state);
+  heading.orientation = Qt::Horizontal;
+  heading.position = QStyleOptionHeader::Middle;
+  if (state & kPartSortedUp) heading.sortIndicator = QStyleOptionHeader::SortUp;
+  if (state & kPartSortedDown) heading.sortIndicator = QStyleOptionHeader::SortDown;
+  return heading;
+}
+
+void DrawHeading(QPainter& painter, const QWidget& like, const QStyleOptionHeader& heading) {
+  painter.save();  // some styles leave an empty clip behind
+  like.style()->drawControl(QStyle::CE_Header, &heading, &painter, &like);
+  painter.restore();
+}
+
+void DrawPart(QPainter& painter, const QWidget& like, Part part, QRect place, int state) {
+  switch (part) {
+    case Part::kHeading:
+      return DrawHeading(painter, like, Heading(like, place, state));
+    case Part::kCheckBox:
+      return DrawCheckBox(painter, like, place, state);
+    case Part::kButton:
+      return DrawButton(painter, like, place, state);
+    case Part::kDropButton: {
+      DrawButton(painter, like, place, state);
+      const int side = std::min({place.width(), place.height(), 16}) - 4;
+      QRect arrow(0, 0, side, side);
+      arrow.moveCenter(place.center());
+      const auto option = OptionFor<QStyleOption>(like, arrow, state);
+      like.style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &option, &painter, &like);
+      return;
+    }
+  }
+}
+
+}  // namespace vlt::ui::qt
