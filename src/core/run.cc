@@ -6,6 +6,7 @@
 #include "core/control.h"
 #include "core/executed_text.h"
 #include "core/expression_nodes.h"
+#include "core/inner_run.h"
 #include "core/moved_values.h"
 #include "core/ports.h"
 #include "core/waiting.h"
@@ -54,29 +55,6 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   in.budget = in.pending || in.interrupts ? 0 : kStatementsBetweenLooks;
   return next;
 }
-
-// Puts the evaluator back to where it stood, whatever way the guarded code is left.
-class EvaluatorGuard {
- public:
-  explicit EvaluatorGuard(Interpreter& i)
-      : in(i),
-        functions(i.errors.functions.size()),
-        held(i.held),
-        index(i.elementIndex),
-        count(i.elementCount) {}
-  ~EvaluatorGuard() {
-    in.errors.functions.resize(functions);
-    in.held = held;
-    in.elementIndex = index;
-    in.elementCount = count;
-  }
-
- private:
-  Interpreter& in;
-  size_t functions;
-  Value held;
-  int64_t index, count;
-};
 
 // An error from code without an interpreter at hand: it is raised in the statement that called that code.
 const Step* Raised(Interpreter& in, Error error) {
@@ -130,28 +108,36 @@ void CheckNesting(Interpreter& in) {
   if (in.nesting >= kDeepestNesting) RaiseError(in, Error::Nesting);
 }
 
-std::optional<Error> RunNested(Interpreter& in, const Step* from) {
-  NestedEvaluation nested(in);
-  EvaluatorGuard evaluator(in);
-  ErrorState errors = std::exchange(in.errors, ErrorState{});
+InnerRun::InnerRun(Interpreter& in)
+    : nested_(in),
+      evaluator_(in),
+      in_(in),
+      errors_(std::exchange(in.errors, ErrorState{})),
+      increments_(std::exchange(in.increments, {})) {
   LastError& last = in.errors;
-  last = std::move(static_cast<LastError&>(errors));
-  std::vector<DeferredIncrement> increments = std::exchange(in.increments, {});
-  std::optional<Error> failed;
-  in.errors.caught = &failed;
+  last = std::move(static_cast<LastError&>(errors_));
   ++in.nestedRuns;
   in.channels->PushContext();
+}
 
-  RunStatements(in, from);
+InnerRun::~InnerRun() {
+  in_.channels->PopContext();
+  if (--in_.nestedRuns == 0 && !in_.leftTexts.empty()) in_.Request(kPendingTexts);
+  static_cast<LastError&>(errors_) = std::move(static_cast<LastError&>(in_.errors));
+  in_.errors = std::move(errors_);
+  in_.increments = std::move(increments_);
+  if (!in_.increments.empty()) in_.Request(kPendingIncrements);
+  if (kMovesValues) MoveValues(in_);
+}
 
-  in.channels->PopContext();
-  if (--in.nestedRuns == 0 && !in.leftTexts.empty()) in.Request(kPendingTexts);
-  static_cast<LastError&>(errors) = std::move(last);
-  in.errors = std::move(errors);
+std::optional<Error> RunNested(Interpreter& in, const Step* from) {
+  std::optional<Error> failed;
+  {
+    InnerRun inner(in);
+    in.errors.caught = &failed;
+    RunStatements(in, from);
+  }
   if (failed) in.errors.origin.reached = in.step;
-  in.increments = std::move(increments);
-  if (!in.increments.empty()) in.Request(kPendingIncrements);
-  if (kMovesValues) MoveValues(in);
   return failed;
 }
 

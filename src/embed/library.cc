@@ -6,7 +6,7 @@
 #include <memory>
 #include <thread>
 
-#include "embed/command_entry.h"
+#include "builtins/commands/command_entry.h"
 #include "host/session.h"
 #include "host/start.h"
 #include "host/terminal/terminal.h"

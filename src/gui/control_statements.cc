@@ -1,7 +1,9 @@
 // SHOW CONTROL, HIDE CONTROL, ENABLE CONTROL, DISABLE CONTROL, RENAME CONTROL and SET_FOCUS; and what all
 // statements of controls read.
+#include "builtins/program/programs.h"
 #include "channels/channels.h"
 #include "core/parameter_names.h"
+#include "gui/kinds/component.h"
 #include "gui/properties.h"
 #include "gui/register.h"
 #include "gui/statements.h"
@@ -157,6 +159,7 @@ void RegisterControls(Interpreter& in) {
   gui::RegisterListStatements(in.handlers);
   gui::RegisterControlStatements(in.handlers);
   gui::RegisterProperties(in);
+  ProgramsOf(in).memberOwners.push_back(std::make_unique<gui::Components>(in));  // the last one
 }
 
 }  // namespace vlt

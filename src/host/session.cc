@@ -3,6 +3,7 @@
 #include <iostream>
 
 #include "base/text.h"
+#include "base/version.h"
 #include "builtins/functions.h"
 #include "builtins/program/program_files.h"
 #include "builtins/program/programs.h"

@@ -5,6 +5,7 @@
 #include <iostream>
 
 #include "base/text.h"
+#include "base/version.h"
 #include "platform/file.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"

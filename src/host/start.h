@@ -8,7 +8,6 @@
 
 namespace vlt {
 
-inline constexpr const char* kVersion = "0.9";
 
 bool AsksForHelp(std::string_view word);  // -h, --help, --version
 std::string HelpText();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "builtins/objects/member_access.h"
 #include "builtins/objects/objects.h"
 #include "builtins/program/programs.h"
 #include "core/parameter_names.h"
@@ -12,25 +13,30 @@
 namespace vlt {
 namespace {
 
-EventBinding* FindBinding(Object& source, std::string_view name) {
-  for (EventBinding& binding : source.events)
+EventBinding* FindBinding(EventBindings& bindings, std::string_view name) {
+  for (EventBinding& binding : bindings)
     if (EqualIgnoringCase(binding.name, name)) return &binding;
   return nullptr;
 }
 
-void DropIfEmpty(Object& source, const EventBinding& binding) {
-  if (binding.code || binding.target) return;
-  std::erase_if(source.events, [&](const EventBinding& other) { return &other == &binding; });
+EventBinding& BindingOf(EventBindings& bindings, std::string_view name) {
+  EventBinding* binding = FindBinding(bindings, name);
+  return binding ? *binding : bindings.emplace_back(EventBinding{std::string(name)});
 }
 
-void SetCode(Object& source, std::string_view name, int code) {
-  EventBinding* binding = FindBinding(source, name);
-  if (!binding) {
-    if (!code) return;
-    binding = &source.events.emplace_back(EventBinding{std::string(name)});
-  }
-  binding->code = code;
-  DropIfEmpty(source, *binding);
+void DropEmpty(EventBindings& bindings) {
+  std::erase_if(bindings, [](const EventBinding& b) { return !b.code && !b.target; });
+}
+
+void SetCode(EventBindings& bindings, std::string_view name, int code) {
+  BindingOf(bindings, name).code = code;
+  DropEmpty(bindings);
+}
+
+void DropTarget(EventBindings& bindings, int32_t target) {
+  for (EventBinding& binding : bindings)
+    if (binding.target == target) binding.target = 0, binding.method = nullptr;
+  DropEmpty(bindings);
 }
 
 Object& NeedHandle(Objects& objects, Interpreter& in, int64_t handle) {
@@ -52,22 +58,67 @@ void CollectMethods(const ClassDef& type, std::vector<const MethodDef*>& methods
   for (const ClassDef* parent : type.parents) CollectMethods(*parent, methods);
 }
 
+void BindMethods(EventBindings& bindings, Object& target) {
+  std::vector<const MethodDef*> methods;
+  CollectMethods(*target.type, methods);
+  for (const MethodDef* method : methods) {
+    if (method->event.empty()) continue;
+    EventBinding& binding = BindingOf(bindings, method->event);
+    binding.target = target.index;
+    binding.method = method;
+    target.isEventTarget = true;
+  }
+}
+
+struct OtherSource {
+  MemberOwner* owner = nullptr;
+  int32_t number = 0;
+};
+
+OtherSource FindOther(Interpreter& in, int64_t handle) {
+  if (!ProgramsOf(in).objects.IsObjectHandle(handle))
+    for (const auto& owner : ProgramsOf(in).memberOwners)
+      if (const int32_t number = owner->EventSource(in, static_cast<int32_t>(handle)))
+        return {owner.get(), number};
+  return {};
+}
+
 }  // namespace
 
 // Binding
 // ------------------------------------------------------------------------------------------------
 
-void Events::BindAll(Interpreter&, Object& source, Object& target) {
-  std::vector<const MethodDef*> methods;
-  CollectMethods(*target.type, methods);
-  for (const MethodDef* method : methods) {
-    if (method->event.empty()) continue;
-    EventBinding* binding = FindBinding(source, method->event);
-    if (!binding) binding = &source.events.emplace_back(EventBinding{method->event});
-    binding->target = target.index;
-    binding->method = method;
-    target.isEventTarget = true;
+// What is no object of a class tells of its events only while somebody wants them.
+void Events::BindOther(Interpreter& in, MemberOwner& owner, int32_t source, int32_t target) {
+  Other& other = others_[source];
+  if (target == 0) {
+    const int32_t before = std::exchange(other.target, 0);
+    const EventBindings all = other.bindings;
+    DropTarget(other.bindings, before - kFirstHandle);
+    for (const EventBinding& binding : all)
+      if (!FindBinding(other.bindings, binding.name)) owner.Attend(in, source, binding.name, false);
+    if (others_[source].bindings.empty()) others_.erase(source);
+    return owner.Connect(in, source, 0);
   }
+  Object& object = NeedHandle(ProgramsOf(in).objects, in, target);
+  if (other.target || !other.bindings.empty())
+    RaiseError(in, Error::NoMember, "Event support is already active");
+  owner.Connect(in, source, kFirstHandle + object.index);
+  EventBindings wanted;
+  BindMethods(wanted, object);
+  for (const EventBinding& binding : wanted) owner.Attend(in, source, binding.name, true);
+  object.isEventTarget = true;
+  others_[source] = {kFirstHandle + object.index, std::move(wanted)};
+}
+
+void Events::SetOtherCode(Interpreter& in, MemberOwner& owner, int32_t source,
+                          std::string_view name, int code) {
+  if (code) owner.Attend(in, source, name, true);
+  EventBindings& bindings = others_[source].bindings;
+  SetCode(bindings, name, code);
+  if (FindBinding(bindings, name)) return;
+  if (bindings.empty() && !others_[source].target) others_.erase(source);
+  if (!code) owner.Attend(in, source, name, false);
 }
 
 void Events::Bind(Interpreter& in, Cursor& c) {
@@ -79,9 +130,11 @@ void Events::Bind(Interpreter& in, Cursor& c) {
   const int64_t source = c.Integer();
   if (bindsAll) {
     c.Accept(Token::Process);
-    const int64_t target = c.Integer();
+    const int32_t target = c.Integer();
     c.ErrClause();
-    return BindAll(in, NeedHandle(objects, in, source), NeedHandle(objects, in, target));
+    if (const OtherSource other = FindOther(in, source); other.owner)
+      return BindOther(in, *other.owner, other.number, target);
+    return BindMethods(NeedHandle(objects, in, source).events, NeedHandle(objects, in, target));
   }
   int code = 0;
   if (c.Accept(Token::Preinput))
@@ -89,7 +142,9 @@ void Events::Bind(Interpreter& in, Cursor& c) {
   else
     c.Expect(Token::Remove);
   c.ErrClause();
-  SetCode(NeedHandle(objects, in, source), name, code);
+  if (const OtherSource other = FindOther(in, source); other.owner)
+    return SetOtherCode(in, *other.owner, other.number, name, code);
+  SetCode(NeedHandle(objects, in, source).events, name, code);
 }
 
 void Events::Forget(Interpreter& in, Object& object) {
@@ -98,10 +153,11 @@ void Events::Forget(Interpreter& in, Object& object) {
     Objects& objects = ProgramsOf(in).objects;
     for (size_t i = 1; i < objects.Size(); ++i) {
       Object* source = objects.ByIndex(static_cast<int32_t>(i));
-      if (!source) continue;
-      for (EventBinding& binding : source->events)
-        if (binding.target == object.index) binding.target = 0, binding.method = nullptr;
-      std::erase_if(source->events, [](const EventBinding& b) { return !b.code && !b.target; });
+      if (source) DropTarget(source->events, object.index);
+    }
+    for (auto& [source, other] : others_) {
+      DropTarget(other.bindings, object.index);
+      if (other.target == kFirstHandle + object.index) other.target = 0;
     }
   }
   if (systemObject != object.index) return;
@@ -114,10 +170,22 @@ void Events::Forget(Interpreter& in, Object& object) {
 // ------------------------------------------------------------------------------------------------
 
 bool Events::Perform(Interpreter& in, int32_t from, std::string_view event, Arguments arguments) {
-  Objects& objects = ProgramsOf(in).objects;
-  Object* object = objects.ByIndex(from);
-  const EventBinding* found = object ? FindBinding(*object, event) : nullptr;
+  Object* object = ProgramsOf(in).objects.ByIndex(from);
+  return Answer(in, from, object ? FindBinding(object->events, event) : nullptr,
+                std::move(arguments));
+}
+
+bool Events::PerformOther(Interpreter& in, int32_t source, std::string_view event,
+                          Arguments arguments) {
+  const auto other = others_.find(source);
+  return Answer(in, 0,
+                other == others_.end() ? nullptr : FindBinding(other->second.bindings, event),
+                std::move(arguments));
+}
+
+bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Arguments arguments) {
   if (!found) return false;
+  Objects& objects = ProgramsOf(in).objects;
   const EventBinding binding = *found;
   if (binding.code) in.host->PreInput(binding.code);
   Object* target = objects.ByIndex(binding.target);

@@ -8,14 +8,17 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "builtins/program/calls.h"
 
 namespace vlt {
 
+class MemberOwner;
 struct MethodDef;
 
 struct EventBinding {
@@ -24,6 +27,7 @@ struct EventBinding {
   int32_t target = 0;
   const MethodDef* method = nullptr;  // of the target
 };
+using EventBindings = std::vector<EventBinding>;
 
 class Events {
  public:
@@ -31,9 +35,12 @@ class Events {
   void Enable(Interpreter& in, Cursor& c, bool on);
   // Both ends of a binding know each other; one of them goes.
   void Forget(Interpreter& in, Object& object);
+  void ForgetOther(int32_t source) { others_.erase(source); }
 
   // An event of an object, by the rooms that know of it. False when nobody has asked for it.
   bool Perform(Interpreter& in, int32_t source, std::string_view event, Arguments arguments);
+  // The same of something else, by its owner (MemberOwner::EventSource).
+  bool PerformOther(Interpreter& in, int32_t source, std::string_view event, Arguments arguments);
 
   void FileOpened(Interpreter& in, int channel);
   void FileClosing(Interpreter& in, int channel);
@@ -45,10 +52,18 @@ class Events {
   int32_t source = 0;  // of the event that is being performed
 
  private:
-  void BindAll(Interpreter& in, Object& source, Object& target);
+  struct Other {
+    int32_t target = 0;  // whose methods hear of all that they can answer
+    EventBindings bindings;
+  };
+  void BindOther(Interpreter& in, MemberOwner& owner, int32_t source, int32_t target);
+  void SetOtherCode(Interpreter& in, MemberOwner& owner, int32_t source, std::string_view name,
+                    int code);
+  bool Answer(Interpreter& in, int32_t from, const EventBinding* found, Arguments arguments);
   void StopTimer(Interpreter& in);
 
   bool fileOpen_ = false, loadClass_ = false;
+  std::map<int32_t, Other> others_;               // sources that are no objects
   std::set<int> closing_, arriving_, signalled_;  // channels
   int timer_ = 0;
   bool inTimeout_ = false;

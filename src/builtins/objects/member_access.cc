@@ -38,7 +38,8 @@ class MemberPath final : public Expression {
 
   Value Evaluate(Interpreter& in) const override {
     int64_t handle = Handle(in);
-    for (size_t i = 0; i + 1 < members_.size(); ++i) handle = Follow(in, handle, members_[i]);
+    for (const Member& member : members_)
+      if (&member != &members_.back()) handle = Follow(in, handle, member);
     return Read(in, handle, members_.back());
   }
 
@@ -206,8 +207,12 @@ Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) co
   std::optional<ArgumentErrors> errors;
   if (member.arguments) errors.emplace(in, member.arguments);
   if (member.arguments && c.At(Token::WordFrom)) RaiseError(in, Error::Object);  // has no class
-  MemberRequest request{static_cast<int32_t>(handle), member.kind, member.name,
-                        member.arguments ? &c : nullptr};
+  MemberRequest request{static_cast<int32_t>(handle),
+                        member.kind,
+                        member.name,
+                        member.arguments ? &c : nullptr,
+                        &member == &members_.front(),
+                        &member != &members_.back()};
   Value value;
   for (const auto& owner : programs.memberOwners)
     if (owner->Read(in, request, value)) return value;
@@ -364,8 +369,9 @@ void WriteProperty(Interpreter& in, Object& object, const Member& member, Proper
 
 void MemberPath::Write(Interpreter& in, Cursor& c) const {
   int64_t handle = Handle(in);
-  for (size_t i = 0; i + 1 < members_.size(); ++i) handle = Follow(in, handle, members_[i]);
   const Member& member = members_.back();
+  for (const Member& earlier : members_)
+    if (&earlier != &member) handle = Follow(in, handle, earlier);
   in.arithmetic.marks = 0;
   Value value = member.kind == Kind::Text ? Value(c.Text()) : c.Any();
   Programs& programs = ProgramsOf(in);
@@ -373,7 +379,8 @@ void MemberPath::Write(Interpreter& in, Cursor& c) const {
     Object& object = programs.objects.Need(handle);
     return WriteProperty(in, object, member, FindValue(programs.objects, object, member), value);
   }
-  const MemberRequest request{static_cast<int32_t>(handle), member.kind, member.name, nullptr};
+  const MemberRequest request{static_cast<int32_t>(handle), member.kind, member.name, nullptr,
+                              members_.size() == 1};
   for (const auto& owner : programs.memberOwners)
     if (owner->Write(in, request, value)) return;
   RaiseError(in, Error::NoObject);

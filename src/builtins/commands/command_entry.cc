@@ -1,4 +1,4 @@
-#include "embed/command_entry.h"
+#include "builtins/commands/command_entry.h"
 
 #include <cmath>
 #include <cstdlib>

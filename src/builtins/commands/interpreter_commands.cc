@@ -1,10 +1,10 @@
 // Commands to the interpreter itself: lines, expressions, parameters and new objects.
+#include "builtins/commands/command_entry.h"
 #include "core/code.h"
 #include "core/command_mode.h"
 #include "core/cursor.h"
 #include "core/parameters.h"
 #include "core/source.h"
-#include "embed/command_entry.h"
 
 namespace vlt {
 namespace {

@@ -1,9 +1,9 @@
 // Commands to an object: its properties and methods, by the rules that hold for programs.
 #include "base/text.h"
+#include "builtins/commands/command_entry.h"
 #include "builtins/objects/member_list.h"
 #include "builtins/objects/objects.h"
 #include "builtins/program/programs.h"
-#include "embed/command_entry.h"
 
 namespace vlt {
 namespace {

@@ -1,0 +1,47 @@
+// Between values and the command block by which objects of classes are reached (embed/varlenta.h).
+#pragma once
+
+#include <functional>
+#include <span>
+#include <vector>
+
+#include "embed/varlenta.h"
+#include "ui/component.h"
+
+namespace vlt::ocx {
+
+class Library;
+class Object;
+
+// Puts arguments into a block. What they and the answer need is freed with it.
+class BlockArguments {
+ public:
+  // A number by which programs know a component, an array or a record while the block lives.
+  using NumberOf = std::function<int32_t(const Variant& value, size_t argument)>;
+
+  BlockArguments(VltBlock& block, std::span<const Variant> arguments, const NumberOf& numberOf);
+  ~BlockArguments();
+  BlockArguments(const BlockArguments&) = delete;
+
+ private:
+  VltBlock& block_;
+};
+
+// The same with objects of the library, which go again.
+class ObjectArguments {
+ public:
+  ObjectArguments(Library& library, Object& parent, VltBlock& block,
+                  std::span<const Variant> arguments);
+  ~ObjectArguments();
+
+ private:
+  Library& library_;
+  std::vector<int32_t> made_;
+  BlockArguments arguments_;
+};
+
+// Of anything but an object.
+Variant ValueOf(const VltValue& value);
+std::string TextOf(const VltValue& value);  // empty for what is none
+
+}  // namespace vlt::ocx
