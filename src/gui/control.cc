@@ -102,6 +102,10 @@ void Control::Place() {
   if (view()) view()->Place(PlaceInPoints());
 }
 
+Picture Control::Capture() {
+  return view() ? view()->Capture() : Picture();
+}
+
 void Control::ShowLook() {
   if (!view()) return;
   const int cell = static_cast<int>(owner_.terminal().forms()->cell().height);

@@ -33,7 +33,7 @@ class Control {
 
   bool IsHidden() const { return isHidden_; }
   bool IsDisabled() const { return isDisabled_; }
-  bool CanHaveFocus() const { return !isHidden_ && !isDisabled_; }
+  virtual bool CanHaveFocus() const { return !isHidden_ && !isDisabled_; }
   void Hide(bool hide);
   void Disable(bool disable);
 
@@ -62,7 +62,8 @@ class Control {
   virtual void ReportChange() {}
   virtual void FocusGained() {}
 
-  void MakeView();  // where somebody can see it
+  void MakeView();    // where somebody can see it
+  Picture Capture();  // empty where nothing is shown
   virtual ui::ControlView* view() = 0;
   virtual bool Owns(ui::Id id) { return view() && view()->id() == id; }
   void Place();  // after its area has changed

@@ -8,6 +8,7 @@
 #include "core/ports.h"
 #include "core/waiting.h"
 #include "drawing/picture_file.h"
+#include "gui/controls.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/view.h"
@@ -140,15 +141,16 @@ void AcceptKey(Interpreter& in, Cursor& c) {
   GiveUpWaiting(in);
 }
 
-// SAVE CONTROL: what a window shows, as a picture file.
+// SAVE CONTROL: what a window or a control shows, as a picture file.
 void SavePicture(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordControl);
   const int control = c.Integer(-32000, 32000);
   c.Expect(Token::Comma);
   const std::string name(c.Text());
-  if (control != 0) RaiseError(in, Error::NoObject);
   Terminal& terminal = TerminalOf(in);
-  const Picture picture = terminal.view().Capture(terminal.screen());
+  gui::Control* shown = control ? &gui::Controls::Of(terminal).Need(control) : nullptr;
+  terminal.Flush();
+  const Picture picture = shown ? shown->Capture() : terminal.view().Capture(terminal.screen());
   if (picture.IsEmpty()) RaiseError(in, Error::NotAvailable);
   const std::string bytes = WritePicture(picture, FormatOf(name));
   const std::string there = FindOnSearchPath(in, name);

@@ -150,6 +150,7 @@ class DrawnView : public ControlView {  // notes all that a pane does
   virtual std::unique_ptr<ControlMaker> MakerInside() = 0;  // for what stands on the pane
   virtual void SetCells(const Cells* cells) = 0;
   virtual void CurrentChanged() = 0;  // another cell, or its text
+  virtual void TakeNoKeys() = 0;      // a click leaves the keyboard where it is
 };
 
 // Makes them all inside one view. A text terminal has one too.

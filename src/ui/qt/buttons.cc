@@ -118,6 +118,15 @@ class QtButton : public QtControl<ButtonView, ButtonWidget> {
                      [this] { Note({.kind = Event::kPressed, .code = kLeftButton}); });
   }
   void SetFace(const ButtonFace& face) override { widget_->SetFace(face); }
+  // What the button does not paint can be seen through.
+  Picture Capture() override {
+    const double scale = widget_->devicePixelRatioF();
+    QImage image(widget_->size() * scale, QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(scale);
+    image.fill(Qt::transparent);
+    widget_->render(&image, {}, {}, QWidget::DrawChildren);
+    return FromQt(image);
+  }
 };
 
 }  // namespace

@@ -244,9 +244,9 @@ void ImageCanvas::Shape(const Outline& shape, const Pen& pen, const Brush& brush
   // With an outline its middle runs through the outermost points.
   QRectF area(box.x, box.y, box.width, box.height);
   if (outlined) area.adjust(0.5, 0.5, -0.5, -0.5);
-  int from = static_cast<int>(std::lround(shape.start * 16));
-  int span = static_cast<int>(std::lround((shape.end - shape.start) * 16));
-  if (span <= 0) span += 360 * 16;
+  double span = shape.end - shape.start;
+  if (span <= 0) span += 360;
+  QPainterPath path;
   switch (shape.kind) {
     case Outline::kRectangle:
       if (shape.radius > 0) {
@@ -259,10 +259,15 @@ void ImageCanvas::Shape(const Outline& shape, const Pen& pen, const Brush& brush
       painter.drawEllipse(area);
       break;
     case Outline::kPie:
-      painter.drawPie(area, from, span);
+      path.moveTo(area.center());
+      path.arcTo(area, shape.start, span);
+      path.closeSubpath();
+      painter.drawPath(path);
       break;
     case Outline::kArc:
-      painter.drawArc(area, from, span);
+      path.arcMoveTo(area, shape.start);
+      path.arcTo(area, shape.start, span);
+      painter.drawPath(path);
       break;
     case Outline::kPolygon:
       painter.drawPolygon(corners);

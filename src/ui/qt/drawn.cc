@@ -181,6 +181,7 @@ class QtDrawn : public DrawnView, public HasWidget {
     (void)isInstalled;
     static_cast<PaneWidget&>(pane_.widget()).cells = cells;
   }
+  void TakeNoKeys() override { pane_.widget().setFocusPolicy(Qt::NoFocus); }
   void CurrentChanged() override {
     if (!QAccessible::isActive()) return;
     auto& widget = static_cast<PaneWidget&>(pane_.widget());
