@@ -34,14 +34,21 @@ void Control::Hide(bool hide) {
   if (!hide && HasOption('h')) return;
   isHidden_ = hide;
   owner_.KeepFocusReachable();
-  if (view()) view()->Change({.shown = hide ? ui::ViewState::kOff : ui::ViewState::kOn});
+  ShowState();
 }
 
 void Control::Disable(bool disable) {
   if (!disable && HasOption('d')) return;
   isDisabled_ = disable;
   owner_.KeepFocusReachable();
-  if (view()) view()->Change({.enabled = disable ? ui::ViewState::kOff : ui::ViewState::kOn});
+  ShowState();
+}
+
+void Control::ShowState() {
+  for (ui::ControlView* shown : {view(), listView()})
+    if (shown)
+      shown->Change({.shown = isHidden_ ? ui::ViewState::kOff : ui::ViewState::kOn,
+                     .enabled = isDisabled_ ? ui::ViewState::kOff : ui::ViewState::kOn});
 }
 
 bool Control::DoAsAnyControl(const ControlRequest& request) {
@@ -90,8 +97,7 @@ void Control::MakeView() {
   NewView(*forms->MakerIn(*window), PlaceInPoints());
   if (!view()) Fail(Error::NeedsWindow);
   ShowLook();
-  view()->Change({.shown = isHidden_ ? ui::ViewState::kOff : ui::ViewState::kOn,
-                  .enabled = isDisabled_ ? ui::ViewState::kOff : ui::ViewState::kOn});
+  ShowState();
 }
 
 void Control::MarkStale() {
@@ -99,7 +105,7 @@ void Control::MarkStale() {
 }
 
 void Control::Place() {
-  if (view()) view()->Place(PlaceInPoints());
+  if (view()) PlaceViews(PlaceInPoints());
 }
 
 Picture Control::Capture() {
@@ -110,14 +116,19 @@ void Control::ShowLook() {
   if (!view()) return;
   const int cell = static_cast<int>(owner_.terminal().forms()->cell().height);
   const std::optional<FontWish> wish = ParseFontText(font);
+  std::optional<Font> own;
   if (!font.empty() && font != "*" && wish) {
-    view()->SetFont(MakeFont(*wish, {.lineHeight = cell}, {}));
+    own = MakeFont(*wish, {.lineHeight = cell}, {});
   } else if (UsesWindowFont() || font == "*") {
-    view()->SetFont({.height = static_cast<double>(cell)});
+    own = Font{.height = static_cast<double>(cell)};
   }
-  view()->SetColours(colours);
-  view()->SetTip(tip);
-  view()->SetSpoken(spokenName, message.empty() ? tip : message);
+  for (ui::ControlView* shown : {view(), listView()}) {
+    if (!shown) continue;
+    if (own) shown->SetFont(*own);
+    shown->SetColours(colours);
+    shown->SetTip(tip);
+    shown->SetSpoken(spokenName, message.empty() ? tip : message);
+  }
 }
 
 }  // namespace vlt::gui

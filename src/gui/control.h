@@ -46,6 +46,8 @@ class Control {
   std::string propertyList;  // '_PropList
   char propertySeparator;
 
+  // Everything that is done in one of its views is noted first, keys that the program takes too.
+  virtual void Note(const ui::Event& /*event*/) {}
   // What was done in one of its views. False for a key that the program should have.
   virtual bool Take(const ui::Event& event) = 0;
   virtual void FocusLost() {}
@@ -59,18 +61,21 @@ class Control {
   virtual void ShowChanges() {}             // after MarkStale, once before somebody looks
   // Somebody has changed it, and the program has not heard of it yet.
   virtual bool IsChanged() const { return false; }
+  virtual bool ReportsWhenLeft() const { return false; }
   virtual void ReportChange() {}
   virtual void FocusGained() {}
 
   void MakeView();    // where somebody can see it
   Picture Capture();  // empty where nothing is shown
   virtual ui::ControlView* view() = 0;
+  virtual ui::ControlView* listView() { return nullptr; }  // a second one, below that
   virtual bool Owns(ui::Id id) { return view() && view()->id() == id; }
   void Place();  // after its area has changed
   void ShowLook();
 
  protected:
   virtual void NewView(ui::ControlMaker& maker, Box place) = 0;
+  virtual void PlaceViews(Box place) { view()->Place(place); }
   virtual bool UsesWindowFont() const { return true; }
   // Does what is asked of all kinds alike. True when it was that; then the control may be gone.
   bool DoAsAnyControl(const ControlRequest& request);
@@ -82,6 +87,8 @@ class Control {
   const std::string options_;
 
  private:
+  void ShowState();
+
   bool isHidden_, isDisabled_;
 };
 

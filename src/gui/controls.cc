@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "channels/named_pictures.h"
 #include "gui/kinds/button.h"
 #include "gui/kinds/kinds.h"
 #include "gui/kinds/list_control.h"
@@ -74,6 +75,17 @@ Control& Controls::Need(int number) {
   Control* control = Find(number);
   if (!control) Fail(Error::NoObject);
   return *control;
+}
+
+Picture Controls::NeedPicture(std::string_view name) {
+  return vlt::FindPicture(*interpreter, name,
+                          {.scale = terminal_.forms() ? terminal_.forms()->scale() : 1});
+}
+
+std::optional<Picture> Controls::FindPicture(std::string_view name) {
+  Picture picture;
+  if (Protected(*interpreter, [&] { picture = NeedPicture(name); })) return std::nullopt;
+  return picture;
 }
 
 // --- Statements ---
@@ -207,6 +219,9 @@ void Controls::SetFocus(Control* control, bool byMouse) {
   if (before) {
     left_ = before;
     before->FocusLost();
+    // A button that only signals leaves the field as it is: the work there goes on.
+    const bool goesOn = control && IsButton(*control) && static_cast<Button&>(*control).signalsOnly;
+    if (before->ReportsWhenLeft() && !goesOn) before->ReportChange();
     if (before->view() && !control) before->view()->Change({.focused = ui::ViewState::kOff});
   }
   if (!control) {
@@ -247,21 +262,30 @@ bool Controls::IsPrograms(const ui::Event& event) {
   return definition && definition->EndsInput();
 }
 
+// A changed field is told before the key that ends the work in it.
+bool Controls::TellFirst(std::string_view key) {
+  if (!focused_ || !focused_->IsChanged()) return false;
+  focused_->ReportChange();
+  terminal_.ring().Put(key);
+  return true;
+}
+
 bool Controls::Take(const ui::Event& event) {
-  if (event.kind == ui::Event::kKey) {
-    if (IsPrograms(event)) {
-      if (focused_ && focused_->Owns(event.source)) focused_->LeaveByKey(event);
-      return false;
-    }
-    if (event.modifiers & ui::kAlt && event.code < 0x80 &&
-        TakeLetter(static_cast<char>(event.code)))
-      return true;
-  }
   Control* control = nullptr;
   ForEach([&](Control& c) {
     if (c.Owns(event.source)) control = &c;
     return !control;
   });
+  if (control) control->Note(event);
+  if (event.kind == ui::Event::kKey) {
+    if (IsPrograms(event)) {
+      if (control && control == focused_) control->LeaveByKey(event);
+      return TellFirst(KeyBytes(event.code, event.modifiers));
+    }
+    if (event.modifiers & ui::kAlt && event.code < 0x80 &&
+        TakeLetter(static_cast<char>(event.code)))
+      return true;
+  }
   if (!control) {
     // A click beside the controls.
     if (event.kind == ui::Event::kPress && focused_) SetFocus(nullptr);
@@ -310,11 +334,9 @@ bool Controls::TakeLetter(char letter) {
 // A changed field reports first, and the key waits behind its value. Should the program then have given
 // the focus to another control, because of a wrong entry say, the key has done its work.
 void Controls::TakeTab(bool back) {
-  if (focused_ && focused_->IsChanged()) {
-    focused_->ReportChange();
+  if (TellFirst(back ? SpecialKey(kShift, kKeyTab) : "\t")) {
     left_ = focused_;
     tabWaits_ = true;
-    terminal_.ring().Put(back ? SpecialKey(kShift, kKeyTab) : "\t");
     return;
   }
   if (std::exchange(tabWaits_, false) && focused_ != left_) return;

@@ -38,7 +38,9 @@ class Controls : public TerminalAddition {
   // Of the interpreter, as they were when the last statement came.
   char separator = '\x8A';
   const Arithmetic* arithmetic = nullptr;
-  const Interpreter* interpreter = nullptr;
+  Interpreter* interpreter = nullptr;
+  Picture NeedPicture(std::string_view name);                 // raises what is wrong with it
+  std::optional<Picture> FindPicture(std::string_view name);  // nothing then
 
   void Do(ButtonRequest& request);
   void Do(ListRequest& request);
@@ -51,6 +53,7 @@ class Controls : public TerminalAddition {
   void ShowLater(Control& control);
   void ShowChanges() override;
   void InputCleared() override;
+  bool TellFirst(std::string_view key) override;
   bool TakeSpareKey(std::string_view key) override;
 
   // In the current window, then among those of all windows. Null for 0.

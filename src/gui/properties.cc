@@ -88,6 +88,7 @@ PropertyHandler HandlerOf(Property property, uint32_t classBit) {
     AddButtonProperties(all);
     AddFieldProperties(all);
     AddListProperties(all);
+    AddTreeProperties(all);
     return all;
   }();
   for (const PropertyEntry& entry : entries)

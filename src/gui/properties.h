@@ -50,6 +50,7 @@ void AddCommonProperties(PropertyEntries& entries);
 void AddButtonProperties(PropertyEntries& entries);
 void AddFieldProperties(PropertyEntries& entries);
 void AddListProperties(PropertyEntries& entries);
+void AddTreeProperties(PropertyEntries& entries);
 
 void RegisterProperties(Interpreter& in);
 

@@ -4,6 +4,7 @@
 #include "gui/kinds/field.h"
 #include "gui/kinds/kinds.h"
 #include "gui/kinds/list.h"
+#include "gui/kinds/tree.h"
 #include "gui/properties.h"
 
 namespace vlt::gui {
@@ -97,15 +98,19 @@ void Table(PropertyCall& c) {
 }
 
 void Format(PropertyCall& c) {
-  const bool isField = c.control.kind.number == kMultiLine;
-  std::string format =
-      isField ? static_cast<Field&>(c.control).format() : static_cast<List&>(c.control).Format();
-  c.Value(format, 8192);
-  if (!c.writes) return;
-  if (isField) {
-    static_cast<Field&>(c.control).SetFormat(format);
+  auto of = [&c](auto& control, std::string format) {
+    c.Value(format, 8192);
+    if (c.writes) control.SetFormat(format);
+  };
+  if (c.control.kind.number == kMultiLine) {
+    auto& field = static_cast<Field&>(c.control);
+    of(field, field.format());
+  } else if (c.control.kind.number == kTreeView) {
+    auto& tree = static_cast<Tree&>(c.control);
+    of(tree, tree.format());
   } else {
-    static_cast<List&>(c.control).SetFormat(format);
+    auto& list = static_cast<List&>(c.control);
+    of(list, list.Format());
   }
 }
 

@@ -1,5 +1,6 @@
 // Fields, and what they share with lists.
 #include "gui/kinds/field.h"
+#include "gui/kinds/kinds.h"
 #include "gui/properties.h"
 
 namespace vlt::gui {
@@ -13,11 +14,12 @@ ListControl& ListControlOf(PropertyCall& c) {
 }
 
 void Length(PropertyCall& c) {
-  Field& field = FieldOf(c);
+  ListControl& field = ListControlOf(c);
   if (!c.writes) return c.Give(Number(field.limit));
   const int limit = c.Integer();
   if (limit <= 0) Fail(Error::Component);
-  if (field.format().empty()) field.limit = limit;
+  const bool isMasked = c.control.kind.number == kMultiLine && !FieldOf(c).format().empty();
+  if (!isMasked) field.limit = limit;
 }
 
 // Programs count two characters for a line's end.
@@ -26,11 +28,11 @@ std::string WithLineEnds(std::string_view text) {
   for (char c : text) lines += c == '\n' ? std::string("\r\n") : std::string(1, c);
   return lines;
 }
-int ToProgram(const Field& field, int at) {
+int ToProgram(const ListControl& field, int at) {
   return static_cast<int>(
       WithLineEnds(field.EditedText().text.substr(0, static_cast<size_t>(at))).size());
 }
-int FromProgram(const Field& field, int offset) {
+int FromProgram(const ListControl& field, int offset) {
   const std::string& text = field.EditedText().text;
   int at = 0;
   for (; offset > 0 && at < static_cast<int>(text.size()); ++at)
@@ -39,7 +41,7 @@ int FromProgram(const Field& field, int offset) {
 }
 
 void SelectOffset(PropertyCall& c) {
-  Field& field = FieldOf(c);
+  ListControl& field = ListControlOf(c);
   ui::FieldText text = field.EditedText();
   int offset = ToProgram(field, std::min(text.from, text.to));
   c.Value(offset, 0, INT32_MAX);
@@ -49,7 +51,7 @@ void SelectOffset(PropertyCall& c) {
 }
 
 void SelectLength(PropertyCall& c) {
-  Field& field = FieldOf(c);
+  ListControl& field = ListControlOf(c);
   ui::FieldText text = field.EditedText();
   const int begin = std::min(text.from, text.to);
   const int from = ToProgram(field, begin);
@@ -62,7 +64,7 @@ void SelectLength(PropertyCall& c) {
 }
 
 void SelectText(PropertyCall& c) {
-  Field& field = FieldOf(c);
+  ListControl& field = ListControlOf(c);
   ui::FieldText text = field.EditedText();
   const auto [from, to] = std::minmax(text.from, text.to);
   const auto begin = static_cast<size_t>(from), length = static_cast<size_t>(to - from);

@@ -1,33 +1,32 @@
 // The items of lists.
 #include "core/interpreter.h"
+#include "gui/kinds/kinds.h"
 #include "gui/kinds/list_view.h"
+#include "gui/kinds/tree.h"
 #include "gui/properties.h"
 
 namespace vlt::gui {
 namespace {
 
+ItemControl& ItemsOf(PropertyCall& c) {
+  return static_cast<ItemControl&>(c.control);
+}
 List& ListOf(PropertyCall& c) {
   return static_cast<List&>(c.control);
 }
 
 void ItemCount(PropertyCall& c) {
-  if (!c.writes) c.Give(Number(ListOf(c).count()));
+  if (!c.writes) c.Give(Number(ItemsOf(c).count()));
 }
 
 void ItemText(PropertyCall& c) {
-  List& list = ListOf(c);
+  ItemControl& list = ItemsOf(c);
   if (!c.writes) return c.Give(list.TextOf(list.item));
   list.SetItemText(list.item, c.text);
 }
 
-void CurrentItem(PropertyCall& c) {
-  List& list = ListOf(c);
-  c.Value(list.current, 0, list.count());
-  if (c.writes) list.ShowItems();
-}
-
 void SelectItem(PropertyCall& c) {
-  List& list = ListOf(c);
+  ItemControl& list = ItemsOf(c);
   if (!c.writes) {
     const int index = list.TakesSeveral() ? list.selectIndex : 1;
     return c.Give(Number(index > 0 ? list.Chosen(index) : 0));
@@ -39,9 +38,16 @@ void SelectItem(PropertyCall& c) {
 }
 
 void SelectCount(PropertyCall& c) {
-  if (!c.writes) return c.Give(Number(ListOf(c).ChosenCount()));
+  if (!c.writes) return c.Give(Number(ItemsOf(c).ChosenCount()));
   if (c.Integer() != 0) Fail(Error::Range);
-  ListOf(c).ChooseNone();
+  ItemsOf(c).ChooseNone();
+}
+
+void CurrentItem(PropertyCall& c) {
+  if (c.control.kind.number == kTreeView) return SelectItem(c);
+  List& list = ListOf(c);
+  c.Value(list.current, 0, list.count());
+  if (c.writes) list.ShowItems();
 }
 
 // --- List views ---
@@ -68,6 +74,10 @@ void ColumnWidth(PropertyCall& c) {
 }
 
 void Sort(PropertyCall& c) {
+  if (c.control.kind.number == kTreeView) {
+    auto& tree = static_cast<Tree&>(c.control);
+    return c.writes ? tree.Sort(c.Integer()) : c.Give(Number(tree.isSorted));
+  }
   if (!c.writes) return c.Give(Number(ListViewOf(c).sortColumn()));
   ListViewOf(c).Sort(c.Integer());
 }
@@ -82,12 +92,12 @@ void SortOnClick(PropertyCall& c) {
 
 void AddListProperties(PropertyEntries& entries) {
   const PropertyEntry own[] = {
-      {Property::kItem, [](PropertyCall& c) { c.Value(ListOf(c).item, 0, INT32_MAX); }},
+      {Property::kItem, [](PropertyCall& c) { c.Value(ItemsOf(c).item, 0, INT32_MAX); }},
       {Property::kItemCount, ItemCount},
       {Property::kItemText, ItemText},
       {Property::kCurrentItem, CurrentItem},
       {Property::kSelectIndex,
-       [](PropertyCall& c) { c.Value(ListOf(c).selectIndex, 0, INT32_MAX); }},
+       [](PropertyCall& c) { c.Value(ItemsOf(c).selectIndex, 0, INT32_MAX); }},
       {Property::kSelectItem, SelectItem},
       {Property::kSelectCount, SelectCount},
       {Property::kTblWidth, [](PropertyCall& c) { c.Value(ListOf(c).tableWidth, 0, INT32_MAX); }},

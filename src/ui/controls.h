@@ -99,13 +99,16 @@ class Rows {
   virtual Picture Icon(int /*row*/) const { return {}; }
   virtual Colours ColoursOf(int /*row*/) const { return {}; }
   // Trees
+  virtual bool IsTree() const { return false; }
   enum Branch { kLeaf, kClosed, kOpen };
   virtual Branch BranchOf(int /*row*/) const { return kLeaf; }
   virtual int Depth(int /*row*/) const { return 0; }
+  virtual int State(int /*row*/) const { return 0; }  // with a picture of its own; 0: none
+  virtual Picture StatePicture(int /*row*/) const { return {}; }
 };
 
 class RowsView
-    : public ControlView {  // kPicked, kToggled, kColumnSized; keys are noted as kKey and kText
+    : public ControlView {  // kPicked, kToggled, kStatePicked, kColumnSized; keys: kKey, kText
  public:
   virtual void SetColumns(std::vector<Column> columns, bool showsHeadings) = 0;
   virtual void SetRows(const Rows* rows) = 0;
@@ -115,6 +118,7 @@ class RowsView
   virtual int FirstVisible() const = 0;
   virtual int VisibleCount() const = 0;
   virtual void ScrollTo(int row) = 0;
+  virtual Box PlaceOf(int row) const = 0;  // of its text, inside what the view stands in
 };
 
 // --- Scroll bars ---

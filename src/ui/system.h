@@ -67,6 +67,7 @@ struct Event {  // what a person or the desktop did
     kEdited,       // a person has changed the text
     kPicked,       // code: the row, -1 the headings; x: the column
     kToggled,      // code: the row whose branch is to open or close
+    kStatePicked,  // code: the row whose state was clicked
     kColumnSized,  // code: the column, x: its new width
     kArrow,        // the list of a field is to drop, or to close
     kClosed,       // a list that dropped: somebody clicked elsewhere

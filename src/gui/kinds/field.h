@@ -22,14 +22,12 @@ class Field : public ListControl, private ui::TypingRule {
 
   std::string Text() const;  // as the program gets it
   void SetText(std::string_view text);
-  // As people have it before them, with what is marked.
-  const ui::FieldText& EditedText() const;
-  void SetEditedText(const ui::FieldText& text);
+  const ui::FieldText& EditedText() const override;
+  void SetEditedText(const ui::FieldText& text) override;
 
   const std::string& format() const { return format_; }
   void SetFormat(std::string_view format);  // Error::Length
   std::string hint;
-  int limit;
   int scrollBars = 0;
   bool isLocked, makesCapitals;
   bool HasSeveralLines() const { return area.height >= 150; }

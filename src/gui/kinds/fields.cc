@@ -12,9 +12,9 @@ constexpr int kUsualLimit = 1024;  // of one line
 Field::Field(Controls& owner, const ControlKind& k, const ListRequest& request)
     : ListControl(owner, k, request),
       hint(request.hint),
-      limit(request.limit),
       isLocked(HasOption('L')),
       makesCapitals(HasOption('U')) {
+  limit = request.limit;
   SetFormat(request.format);
   if (!limit && format_.empty() && !HasSeveralLines()) limit = kUsualLimit;
 }
@@ -144,15 +144,12 @@ bool Field::TypeThroughMask(ui::FieldText& field, std::string_view typed) const 
 
 bool Field::Type(ui::FieldText& field, std::string_view typed) const {
   if (mask_) return TypeThroughMask(field, typed);
-  const auto [from, to] = std::minmax(field.from, field.to);
-  std::string text = field.text;
-  text.replace(static_cast<size_t>(from), static_cast<size_t>(to - from),
-               makesCapitals ? MapBytes(typed, kUpperCase) : std::string(typed));
-  if (limit && text.size() > static_cast<size_t>(limit)) return false;
-  if (isNumber_ && !FitsNumberMask(*owner_.arithmetic, format_, text, Typing::kGoesOn))
+  ui::FieldText next = field;
+  if (!PutTyped(next, makesCapitals ? MapBytes(typed, kUpperCase) : std::string(typed), limit))
     return false;
-  field.text = std::move(text);
-  field.from = field.to = from + static_cast<int>(typed.size());
+  if (isNumber_ && !FitsNumberMask(*owner_.arithmetic, format_, next.text, Typing::kGoesOn))
+    return false;
+  field = std::move(next);
   return true;
 }
 
@@ -173,12 +170,12 @@ bool Field::Take(const ui::Event& event) {
     const bool emptied = before.text.empty() != edited_.text.empty();
     const bool isFull = limit && edited_.text.size() >= static_cast<size_t>(limit);
     isChanged_ = true;
-    if (reportsAll || (HasOption('N') && emptied) || (HasOption('F') && isFull)) Report(kNothing);
+    if (reportsAll || (HasOption('N') && emptied) || (HasOption('F') && isFull)) Report();
     return true;
   }
   if (event.kind == ui::Event::kKey && event.code == ui::kKeyEnter && !HasSeveralLines()) {
     Complete();
-    Report(kEntered);
+    Report();
     return true;
   }
   return event.kind != ui::Event::kKey && event.kind != ui::Event::kText;

@@ -8,9 +8,11 @@ const ControlKind& KindOf(int number) {
   static const Kinds kinds = [] {
     Kinds all;
     AddButtons(all);
+    AddCombos(all);
     AddFields(all);
     AddLists(all);
     AddListViews(all);
+    AddTrees(all);
     return all;
   }();
   const auto kind = std::find_if(kinds.begin(), kinds.end(),

@@ -23,9 +23,11 @@ enum KindNumber {
 
 using Kinds = std::vector<ControlKind>;
 void AddButtons(Kinds& kinds);
+void AddCombos(Kinds& kinds);
 void AddFields(Kinds& kinds);
 void AddLists(Kinds& kinds);
 void AddListViews(Kinds& kinds);
+void AddTrees(Kinds& kinds);
 
 const ControlKind& KindOf(int number);  // Error::NotAvailable for one that does not exist
 

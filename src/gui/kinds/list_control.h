@@ -7,8 +7,12 @@
 
 namespace vlt::gui {
 
-// What has happened to a control, besides the keys.
-enum EventCode : char { kNothing = 0, kClicked = 1, kDoubleClicked = 2, kEntered = 13 };
+// What has happened to a control. Keys that end the work in it tell their own code: 13 Enter, 9 Tab.
+enum EventCode : char { kNothing = 0, kClicked = 1, kDoubleClicked = 2 };
+
+// Puts what was typed in place of the marked part. False where the text would be longer than the limit;
+// 0: there is none.
+bool PutTyped(ui::FieldText& field, std::string_view typed, int limit);
 
 class ListControl : public Control {
  public:
@@ -23,10 +27,12 @@ class ListControl : public Control {
   char loadSeparator = '|';  // between items
   bool reportsAll;           // every change at once, not only when it is left
   bool signalsExit = false;
+  int wheel = 4;  // what the mouse's wheel does; 0: nothing
 
+  void Note(const ui::Event& event) override;
   bool IsChanged() const override { return isChanged_; }
-  void ReportChange() override { Report(kNothing); }
-  void FocusLost() override;
+  bool ReportsWhenLeft() const override { return isChanged_ || signalsExit; }
+  void ReportChange() override { Report(); }
 
   virtual void Read(ListRequest& request) = 0;
   virtual void Write(const ListRequest& request) = 0;
@@ -34,12 +40,18 @@ class ListControl : public Control {
   virtual void Load(const ListRequest&) { Fail(Error::ValueKind); }
   virtual void Lock(bool) { Fail(Error::ValueKind); }
 
+  // Where people type: the text as they have it before them, with what is marked.
+  int limit = 0;
+  virtual const ui::FieldText& EditedText() const { Fail(Error::NoMember); }
+  virtual void SetEditedText(const ui::FieldText&) { Fail(Error::NoMember); }
+
  protected:
-  void Report(char code);
-  void Changed(char code = kNothing);  // by somebody
+  void Report();   // with what was noted last
+  void Changed();  // by somebody
   std::string_view Trimmed(std::string_view text) const;
 
   bool isChanged_ = false;
+  char nextCode_ = kNothing;
 
  private:
   std::deque<char> codes_;

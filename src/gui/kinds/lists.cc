@@ -8,7 +8,7 @@
 namespace vlt::gui {
 
 List::List(Controls& owner, const ControlKind& k, const ListRequest& request)
-    : ListControl(owner, k, request), table(request.table), drops_(k.number == kDropBox) {
+    : ItemControl(owner, k, request), table(request.table) {
   SetFormat(request.format);
 }
 
@@ -54,7 +54,7 @@ std::string List::ItemText(int item) {
   return CodeOf(item);
 }
 
-const std::string& List::TextOf(int item) const {
+std::string List::TextOf(int item) const {
   CheckItem(item);
   return at(item).text;
 }
@@ -62,7 +62,7 @@ const std::string& List::TextOf(int item) const {
 void List::SetItemText(int item, std::string_view text) {
   CheckItem(item);
   at(item).text = text;
-  ShowItems();
+  MarkStale();
 }
 
 std::string List::CodeOf(int item) const {
@@ -75,7 +75,7 @@ std::string List::CodeOf(int item) const {
 int List::FindCode(std::string_view code) const {
   for (int item = 1; item <= count(); ++item)
     if (table.empty() ? EqualIgnoringCase(at(item).text, code) : CodeOf(item) == code) return item;
-  Fail(Error::NoRecord);
+  return 0;
 }
 
 int List::ChosenCount() const {
@@ -91,7 +91,7 @@ int List::Chosen(int index) const {
 
 void List::ChooseNone() {
   for (Item& item : items_) item.isSelected = false;
-  ShowItems();
+  MarkStale();
 }
 
 void List::Choose(int item, bool on) {
@@ -99,7 +99,7 @@ void List::Choose(int item, bool on) {
   if (on && !TakesSeveral()) ChooseNone();
   at(item).isSelected = on;
   if (on) current = item;
-  ShowItems();
+  MarkStale();
 }
 
 void List::Read(ListRequest& request) {
@@ -128,7 +128,7 @@ void List::Write(const ListRequest& request) {
     return Choose(std::abs(item), item > 0);
   }
   std::string_view text = *request.text;
-  if (!TakesSeveral()) return Choose(FindCode(Trimmed(text)));
+  if (!TakesSeveral()) return Choose(FindCode(Trimmed(text)));  // 0 is refused there
   std::vector<int> wanted;
   while (!text.empty()) {
     const size_t end = std::min(text.find(loadSeparator), text.size());
@@ -139,23 +139,13 @@ void List::Write(const ListRequest& request) {
   for (int item : wanted) Choose(item);
 }
 
-// Without a place the whole list is new. Its last character stands behind each item.
 void List::Load(const ListRequest& request) {
   constexpr size_t kLongestItem = 8192;
   if (!request.item) {
     items_.clear();
     current = 0;
-    if (request.texts) {
-      for (const std::string& text : *request.texts) items_.push_back({text});
-    } else if (std::string_view text = *request.text; !text.empty()) {
-      loadSeparator = text.back();
-      while (!text.empty()) {
-        const size_t end = text.find(loadSeparator);
-        items_.push_back({std::string(text.substr(0, end))});
-        text.remove_prefix(end + 1);
-      }
-    }
-    return ShowItems();
+    for (std::string& text : ItemsOf(request)) items_.push_back({std::move(text)});
+    return MarkStale();
   }
   const int item = *request.item;
   if (request.deletes) {
@@ -168,37 +158,12 @@ void List::Load(const ListRequest& request) {
     items_.insert(items_.begin() + (item - 1), {*request.text});
     if (current >= item) ++current;
   }
-  ShowItems();
+  MarkStale();
 }
 
 // --- For people ---
 
-ui::ControlView* List::view() {
-  if (drops_) return field_.get();
-  return rows_.get();
-}
-
-bool List::Owns(ui::Id id) {
-  return (rows_ && rows_->id() == id) || (field_ && field_->id() == id);
-}
-
-void List::NewView(ui::ControlMaker& maker, Box place) {
-  if (drops_) {
-    const int line = static_cast<int>(owner_.terminal().forms()->cell().height);
-    place.height = std::max(line, 1);
-    field_ = maker.NewField(place);
-    field_->SetLook({.readOnly = true, .arrow = true});
-  } else {
-    rows_ = maker.NewRows(place);
-  }
-  ShowItems();
-}
-
 void List::ShowItems() {
-  if (field_) {
-    const int chosen = Chosen();
-    field_->SetText({chosen ? Text(chosen - 1, 0) : ""});
-  }
   if (!rows_) return;
   const double cell = owner_.terminal().forms()->cell().width;
   std::vector<ui::Column> columns;
@@ -207,7 +172,7 @@ void List::ShowItems() {
                        SortMark(static_cast<int>(columns.size()) + 1)});
   rows_->SetColumns(std::move(columns), hasHeadings_);
   rows_->SetRows(this);
-  rows_->SetCurrent(current - 1);
+  MarkStale();
 }
 
 std::string List::Text(int row, int column) const {
@@ -223,26 +188,8 @@ std::string List::Text(int row, int column) const {
   return std::string(text.substr(0, text.find(separator)));
 }
 
-void List::Drop(bool open) {
-  if (open == (rows_ != nullptr)) return;
-  if (!open) {
-    rows_.reset();
-    if (isChanged_) Report(kClicked);
-    return;
-  }
-  Box place = PlaceInPoints();
-  const Size cell = owner_.terminal().forms()->cell();
-  const int line = std::max(1, static_cast<int>(cell.height));
-  place.y += line;
-  place.height = std::max(place.height - line, line);
-  rows_ = owner_.terminal().forms()->MakerIn(*window)->NewDroppedRows(place);
-  rows_->SetFont({.height = static_cast<double>(cell.height)});
-  ShowItems();
-}
-
-void List::MoveTo(int item, int modifiers) {
-  if (count() == 0) return;
-  item = std::clamp(item, 1, count());
+void List::MoveTo(int row, int modifiers) {
+  const int item = row + 1;
   if (TakesSeveral() && modifiers & ui::kControl) {
     Choose(item, !at(item).isSelected);
   } else if (TakesSeveral() && modifiers & ui::kShift && current) {
@@ -254,102 +201,22 @@ void List::MoveTo(int item, int modifiers) {
     Choose(item);
   }
   current = item;
-  ShowItems();
-  if (drops_ && rows_) {
-    isChanged_ = true;  // told when it closes
-  } else {
-    Changed(kClicked);
-  }
+  MarkStale();
+  Changed();
 }
 
-bool List::TakeLetter(std::string_view typed) {
-  if (typed == " " && TakesSeveral() && current) {
-    MoveTo(current, ui::kControl);
-    return true;
-  }
-  for (int i = 0; i < count(); ++i) {
-    const int item = (current + i) % count() + 1;
-    if (!BeginsIgnoringCase(at(item).text, typed)) continue;
-    MoveTo(item, 0);
-    break;
-  }
+bool List::TakeText(std::string_view typed) {
+  if (typed != " " || !TakesSeveral() || !current) return ItemControl::TakeText(typed);
+  MoveTo(current - 1, ui::kControl);
   return true;
 }
 
-bool List::TakeKey(const ui::Event& event) {
-  const int page = rows_ ? std::max(1, rows_->VisibleCount() - 1) : 1;
-  switch (event.code) {
-    case ui::kKeyUp:
-    case ui::kKeyDown:
-      if (drops_ && event.modifiers & ui::kAlt) {
-        Drop(!rows_);
-      } else {
-        MoveTo(current + (event.code == ui::kKeyDown ? 1 : -1), event.modifiers);
-      }
-      return true;
-    case ui::kKeyPageUp:
-    case ui::kKeyPageDown:
-      MoveTo(current + (event.code == ui::kKeyPageDown ? page : -page), event.modifiers);
-      return true;
-    case ui::kKeyHome:
-    case ui::kKeyEnd:
-      MoveTo(event.code == ui::kKeyHome ? 1 : count(), event.modifiers);
-      return true;
-    case ui::kKeyEscape:
-      if (!drops_ || !rows_) return false;
-      Drop(false);
-      return true;
-    case ui::kKeyEnter:
-      if (drops_ && rows_) {
-        Drop(false);
-      } else {
-        Report(kEntered);
-      }
-      return true;
-    default:
-      return false;
-  }
-}
-
-bool List::Take(const ui::Event& event) {
-  switch (event.kind) {
-    case ui::Event::kPicked:
-      if (!drops_) owner_.SetFocus(this, true);
-      if (event.code < 0) return true;
-      MoveTo(event.code + 1, event.modifiers);
-      if (drops_) {
-        Drop(false);
-      } else if (event.twice) {
-        Report(kDoubleClicked);
-      }
-      return true;
-    case ui::Event::kArrow:
-      Drop(!rows_);
-      return true;
-    case ui::Event::kClosed:
-      Drop(false);
-      return true;
-    case ui::Event::kKey:
-      return TakeKey(event);
-    case ui::Event::kText:
-      return TakeLetter(event.text);
-    default:
-      return true;
-  }
-}
-
-void List::FocusLost() {
-  if (drops_) Drop(false);
-  ListControl::FocusLost();
-}
-
 void AddLists(Kinds& kinds) {
-  auto make = [](Controls& owner, const ControlKind& kind,
-                 const ListRequest& request) -> std::unique_ptr<Control> {
-    return std::make_unique<List>(owner, kind, request);
-  };
-  kinds.push_back({kListBox, "LIST_BOX", 0x0010, nullptr, make});
-  kinds.push_back({kDropBox, "DROP_BOX", 0x0020, nullptr, make});
+  kinds.push_back({kListBox, "LIST_BOX", 0x0010, nullptr,
+                   [](Controls& owner, const ControlKind& kind,
+                      const ListRequest& request) -> std::unique_ptr<Control> {
+                     return std::make_unique<List>(owner, kind, request);
+                   }});
 }
 
 }  // namespace vlt::gui

@@ -18,6 +18,7 @@ class Forms {
   // For views that stand in this text window; their places are points from its upper left corner.
   virtual std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) = 0;
   virtual Size cell() const = 0;                    // of a character, in such points
+  virtual double scale() const { return 1; }        // of the display
   virtual void FocusText(TextWindow& window) = 0;   // keys are the terminal's again
   virtual ui::System* system() { return nullptr; }  // null on a text terminal
 

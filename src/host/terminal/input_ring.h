@@ -45,6 +45,16 @@ class InputRing {
   // Makes bytes that were taken the next ones again.
   void PutBack(std::string_view bytes) { waiting_.replace(0, next_, bytes), next_ = 0; }
 
+  // What a key causes comes before what was typed behind it.
+  template <typename Action>
+  bool Before(Action action) {
+    const std::string later(Waiting());
+    Clear();
+    const bool done = action();
+    waiting_.append(later);
+    return done;
+  }
+
   bool IsEmpty() const { return next_ == waiting_.size(); }
   std::string_view Waiting() const { return std::string_view(waiting_).substr(next_); }
   char Take();

@@ -2,6 +2,7 @@
 // dropped. What is printed below them stays, so nothing must be restored when they go.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "drawing/attributes.h"
@@ -13,6 +14,8 @@ struct Layer {
   Rectangle place;  // from the window's corner
   std::vector<Cell> cells;
   bool shown = false;
+  bool isStale = false;         // its cells are made when they are shown next
+  std::function<void()> paint;  // makes them
 
   Cell* Row(int line) { return &cells[static_cast<size_t>(line * place.width)]; }
 };

@@ -231,6 +231,8 @@ void Screen::TakeOver() {
 
 void Screen::Compose() {
   for (const auto& window : windows_) {
+    for (Layer* layer : window->layers)
+      if (layer->shown && std::exchange(layer->isStale, false)) layer->paint();
     auto [first, last] = window->TakeChanges();
     for (int line = std::max(0, first + window->place.line);
          line <= std::min(lines_ - 1, last + window->place.line); ++line)

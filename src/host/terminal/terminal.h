@@ -77,6 +77,9 @@ class TerminalAddition {
   virtual void Cleared(TextWindow& window) = 0;  // by 'CS'
   virtual void ShowChanges() = 0;                // before somebody looks
   virtual void InputCleared() = 0;               // what people did and no program has heard of
+  // Before the program gets this key, it hears of what somebody has changed. True when there was something:
+  // the key then waits behind it.
+  virtual bool TellFirst(std::string_view key) = 0;
   // For which neither the program nor the line being typed has a use. True when this has one.
   virtual bool TakeSpareKey(std::string_view key) = 0;
 };

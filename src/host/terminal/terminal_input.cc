@@ -219,7 +219,10 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
     // The control with the focus has what the program has not defined for itself.
     const KeyDefinition* definition = Find(key);
     const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);
-    if (forms && !isPrograms && forms->TakeKey(key)) continue;
+    const bool isTaken = ring.Before([&] {
+      return isPrograms ? addition && addition->TellFirst(key) : forms && forms->TakeKey(key);
+    });
+    if (isTaken) continue;
     if (!definition && key.starts_with(kControlEvent) && key.size() == 4) {
       input.control = ValueOf({.value = static_cast<int16_t>(static_cast<uint8_t>(key[2]) << 8 |
                                                              static_cast<uint8_t>(key[3]))});
@@ -227,7 +230,7 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
       return finish(LineInput::End::kKey);
     }
     if (!definition) {
-      if (addition && addition->TakeSpareKey(key)) continue;
+      if (ring.Before([&] { return addition && addition->TakeSpareKey(key); })) continue;
       bool character = key.size() == 1 && static_cast<uint8_t>(key[0]) >= ' ' && key[0] != '\x7F';
       if (!(character && editor.Type(key[0])) && !IsMouse(key)) view->Bell();
       continue;

@@ -273,9 +273,15 @@ class TextRows : public TextView<ui::RowsView> {
     first_ = std::max(0, row);
     TextControl::Changed();
   }
+  Box PlaceOf(int row) const override {
+    const Rectangle& place = layer_.place;
+    const int left = 2 * rows_->Depth(row) + 2 + (rows_->State(row) ? 4 : 0);
+    return {place.column + left, place.line + row - first_ + headings_, place.width - left, 1};
+  }
 
   bool Take(const Event& event) override {
     if (event.kind != Event::kPress) return Note(event);
+    if (event.code != ui::kLeftButton) return Note(event);
     const int row = event.y - (headings_ ? 1 : 0);
     if (row >= 0 && (!rows_ || first_ + row >= rows_->Count())) return true;
     const int picked = row < 0 ? -1 : first_ + row;
@@ -299,9 +305,6 @@ class TextRows : public TextView<ui::RowsView> {
       Write(line++, heading, Look().With(kUnderline));
     }
     const int count = rows_ ? rows_->Count() : 0;
-    bool hasBranches = false;
-    for (int row = first_; row < std::min(count, first_ + VisibleCount()); ++row)
-      hasBranches = hasBranches || rows_->BranchOf(row) != ui::Rows::kLeaf || rows_->Depth(row) > 0;
     for (int row = first_; line < layer_.place.height; ++row, ++line) {
       if (row >= count) {
         Write(line, "", Look());
@@ -311,7 +314,9 @@ class TextRows : public TextView<ui::RowsView> {
       for (size_t i = 0; i < std::max<size_t>(columns_.size(), 1); ++i) {
         std::string part = rows_->Text(row, static_cast<int>(i));
         constexpr std::string_view kBranches[] = {"  ", "+ ", "- "};
-        if (i == 0 && hasBranches)
+        if (i == 0 && rows_->State(row))
+          part = "[" + std::to_string(rows_->State(row)) + "] " + part;
+        if (i == 0 && rows_->IsTree())
           part = std::string(static_cast<size_t>(2 * rows_->Depth(row)), ' ') +
                  std::string(kBranches[rows_->BranchOf(row)]) + part;
         Append(text, part, i);

@@ -12,6 +12,7 @@ TextControl::TextControl(TextForms& forms, TextWindow& window, Box place)
     : forms_(forms), window_(window), id_(++forms.lastId_) {
   forms_.controls_.push_back(this);
   window_.layers.push_back(&layer_);
+  layer_.paint = [this] { Paint(); };
   PlaceLayer(place);
 }
 
@@ -48,7 +49,7 @@ void TextControl::ChangeLayer(const ui::ViewState& state) {
 }
 
 void TextControl::Changed() {
-  Paint();
+  layer_.isStale = true;
   window_.MarkAll();
 }
 

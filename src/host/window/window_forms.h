@@ -17,6 +17,7 @@ class WindowForms : public Forms {
   }
   Size cell() const override { return view_.cell(); }
   ui::System* system() override { return &system_; }
+  double scale() const override { return system_.desktop().scale; }
   void FocusText(TextWindow& window) override {
     view_.PaneOf(window).Change({.focused = ui::ViewState::kOn});
   }

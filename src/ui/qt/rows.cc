@@ -59,6 +59,16 @@ class RowsWidget : public QAbstractScrollArea {
     horizontalScrollBar()->setPageStep(viewport()->width());
     viewport()->update();
   }
+  // The part of a row's first column that its text has.
+  QRect TextPlace(int row) const {
+    const int y = HeadingHeight() + (row - verticalScrollBar()->value()) * RowHeight();
+    const int width = columns.size() > 1 ? WidthOf(0) : viewport()->width();
+    QRect place(kMargin - horizontalScrollBar()->value(), y, width - 2 * kMargin, RowHeight());
+    if (rows->IsTree()) place.setLeft(place.left() + (rows->Depth(row) + 1) * kBranchWidth);
+    for (const Picture& picture : {rows->StatePicture(row), rows->Icon(row)})
+      if (!picture.IsEmpty()) place.setLeft(place.left() + WidthOf(picture) + kMargin);
+    return place;
+  }
   void BringIntoView(int row) {
     QScrollBar* bar = verticalScrollBar();
     if (row < bar->value()) bar->setValue(row);
@@ -106,6 +116,9 @@ class RowsWidget : public QAbstractScrollArea {
     int left = 0;
     for (size_t i = 0; i < column; ++i) left += columns[i].width;
     return left;
+  }
+  static int WidthOf(const Picture& picture) {
+    return static_cast<int>(picture.width / picture.scale);
   }
   int EdgeAt(int x) const {
     for (size_t i = 0; i < columns.size(); ++i)
@@ -158,16 +171,16 @@ class RowsWidget : public QAbstractScrollArea {
       option.state |= QStyle::State_Children;
       if (branch == Rows::kOpen) option.state |= QStyle::State_Open;
       style()->drawPrimitive(QStyle::PE_IndicatorBranch, &option, &painter, this);
-      hasBranches_ = true;
     }
-    if (hasBranches_) cell.setLeft(cell.left() + (depth + 1) * kBranchWidth);
-    const Picture icon = rows->Icon(row);
-    if (icon.IsEmpty()) return;
-    QImage picture = ToQt(icon);
-    const QSize size = picture.deviceIndependentSize().toSize();
-    painter.drawImage(QRect(QPoint(cell.left(), cell.center().y() - size.height() / 2), size),
-                      picture);
-    cell.setLeft(cell.left() + size.width() + kMargin);
+    if (rows->IsTree()) cell.setLeft(cell.left() + (depth + 1) * kBranchWidth);
+    for (const Picture& icon : {rows->StatePicture(row), rows->Icon(row)}) {
+      if (icon.IsEmpty()) continue;
+      QImage picture = ToQt(icon);
+      const QSize size = picture.deviceIndependentSize().toSize();
+      painter.drawImage(QRect(QPoint(cell.left(), cell.center().y() - size.height() / 2), size),
+                        picture);
+      cell.setLeft(cell.left() + size.width() + kMargin);
+    }
   }
 
   void PaintHeadings(QPainter& painter) {
@@ -199,10 +212,17 @@ class RowsWidget : public QAbstractScrollArea {
     }
     const int row = y < 0 ? -1 : verticalScrollBar()->value() + y / RowHeight();
     if (row >= Count()) return;
-    const int branchAt = row < 0 ? 0 : kMargin + rows->Depth(row) * kBranchWidth;
-    const bool toggles = row >= 0 && column == 0 && rows->BranchOf(row) != Rows::kLeaf &&
-                         x >= branchAt && x < branchAt + kBranchWidth;
-    notes_.Add({.kind = toggles ? Event::kToggled : Event::kPicked,
+    Event::Kind kind = Event::kPicked;
+    if (row >= 0 && column == 0) {
+      const int branchAt = kMargin + rows->Depth(row) * kBranchWidth;
+      const int stateAt = rows->IsTree() ? branchAt + kBranchWidth : kMargin;
+      const Picture state = rows->StatePicture(row);
+      if (x >= branchAt && x < branchAt + kBranchWidth && rows->BranchOf(row) != Rows::kLeaf)
+        kind = Event::kToggled;
+      if (!state.IsEmpty() && x >= stateAt && x < stateAt + WidthOf(state))
+        kind = Event::kStatePicked;
+    }
+    notes_.Add({.kind = kind,
                 .source = id_,
                 .code = row,
                 .modifiers = ToModifiers(event.modifiers()),
@@ -213,7 +233,6 @@ class RowsWidget : public QAbstractScrollArea {
   Notes& notes_;
   const Id id_;
   int sized_ = -1;  // the column whose edge is being dragged
-  bool hasBranches_ = false;
 };
 
 class QtRows : public QtControl<RowsView, RowsWidget> {
@@ -247,6 +266,11 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
   int FirstVisible() const override { return widget_->verticalScrollBar()->value(); }
   int VisibleCount() const override { return widget_->VisibleRows(); }
   void ScrollTo(int row) override { widget_->verticalScrollBar()->setValue(row); }
+  Box PlaceOf(int row) const override {
+    const QRect place = widget_->TextPlace(row);
+    const QPoint corner = widget_->viewport()->mapTo(widget_->parentWidget(), place.topLeft());
+    return {corner.x(), corner.y(), place.width(), place.height()};
+  }
 };
 
 }  // namespace

@@ -46,3 +46,9 @@ C'Sort=2; LIST_BOX FIND 34,1,A$; PRINT A$          ! => Bolt,02/01/99,(5)
 C'Sort=-3; LIST_BOX FIND 34,1,A$; PRINT A$         ! => Nut,01/01/05,12
 LIST_BOX LOAD 34,0,"Cap,04/04/04,99"; LIST_BOX FIND 34,1,A$; PRINT A$ ! => Cap,04/04/04,99
 C'Sort=4; PRINT ERR                                ! =>  41
+
+! A line with a list, in which people can also type
+VARDROP_BOX 35,@(0,16,20,5); VARDROP_BOX LOAD 35,"red|green|"
+VARDROP_BOX WRITE 35,"GREEN"; VARDROP_BOX READ 35,N; VARDROP_BOX READ 35,A$; PRINT N,A$ ! =>  2GREEN
+VARDROP_BOX WRITE 35,"blue"; VARDROP_BOX READ 35,N; VARDROP_BOX READ 35,A$; PRINT N,A$ ! =>  0blue
+VARDROP_BOX WRITE 35,1; C=35; PRINT C'Value$,C'ItemCount,C'CtlName$ ! => red 2VARDROP_BOX

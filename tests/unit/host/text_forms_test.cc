@@ -16,6 +16,7 @@ struct Names : ui::Rows {
   }
   bool IsSelected(int row) const override { return row == 1; }
   Branch BranchOf(int row) const override { return row == 0 ? kOpen : row == 3 ? kClosed : kLeaf; }
+  bool IsTree() const override { return true; }
   int Depth(int row) const override { return row == 1 || row == 2; }
 };
 

@@ -192,6 +192,7 @@ struct Numbers : Rows {
   int Count() const override { return 100000; }
   std::string Text(int row, int) const override { return std::to_string(row); }
   bool IsSelected(int row) const override { return row == 2; }
+  bool IsTree() const override { return true; }
   Branch BranchOf(int row) const override { return row == 0 ? kClosed : kLeaf; }
 };
 

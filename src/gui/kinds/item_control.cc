@@ -1,0 +1,109 @@
+#include "gui/kinds/item_control.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "platform/clock.h"
+
+namespace vlt::gui {
+
+std::vector<std::string> ItemControl::ItemsOf(const ListRequest& request) {
+  if (request.texts) return *request.texts;
+  std::vector<std::string> items;
+  std::string_view text = *request.text;
+  if (text.empty()) return items;
+  loadSeparator = text.back();
+  while (!text.empty()) {
+    const size_t end = text.find(loadSeparator);
+    items.emplace_back(text.substr(0, end));
+    text.remove_prefix(end + 1);
+  }
+  return items;
+}
+
+void ItemControl::NewView(ui::ControlMaker& maker, Box place) {
+  rows_ = maker.NewRows(place);
+  ShowItems();
+}
+
+void ItemControl::ShowChanges() {
+  if (!rows_) return;
+  rows_->Changed();
+  rows_->SetCurrent(CurrentRow());
+}
+
+// In a window, letters that follow each other within a second belong together, and the same one again means
+// the next such item.
+bool ItemControl::TakeText(std::string_view typed) {
+  constexpr int64_t kPause = 1000;
+  const bool isWindow = owner_.terminal().kind() == Terminal::Kind::kWindow;
+  if (!isWindow || Ticks() - typedAt_ > kPause) typed_.clear();
+  typedAt_ = Ticks();
+  typed_ += typed;
+  const bool goesOn = typed_.find_first_not_of(typed_[0]) != typed_.npos;
+  const std::string_view wanted = std::string_view(typed_).substr(0, goesOn ? typed_.npos : 1);
+  const int rows = Count(), from = std::max(0, CurrentRow() + !goesOn);
+  for (int i = 0; i < rows; ++i) {
+    const int row = (from + i) % rows;
+    const std::string label = LabelOf(row);
+    if (!(isWindow ? BeginsIgnoringCase(label, wanted) : label.starts_with(wanted))) continue;
+    MoveTo(row, 0);
+    break;
+  }
+  return true;
+}
+
+bool ItemControl::TakeKey(const ui::Event& event) {
+  const int page = rows_ ? std::max(1, rows_->VisibleCount() - 1) : 1, last = Count() - 1;
+  int row = CurrentRow();
+  switch (event.code) {
+    case ui::kKeyUp:
+      row -= 1;
+      break;
+    case ui::kKeyDown:
+      row += 1;
+      break;
+    case ui::kKeyPageUp:
+      row -= page;
+      break;
+    case ui::kKeyPageDown:
+      row += page;
+      break;
+    case ui::kKeyHome:
+      row = 0;
+      break;
+    case ui::kKeyEnd:
+      row = last;
+      break;
+    case ui::kKeyEnter:
+      Report();
+      return true;
+    default:
+      return false;
+  }
+  if (last >= 0) MoveTo(std::clamp(row, 0, last), event.modifiers);
+  return true;
+}
+
+bool ItemControl::Take(const ui::Event& event) {
+  const bool isGone = event.code >= Count();  // the program has loaded other items meanwhile
+  switch (event.kind) {
+    case ui::Event::kPicked:
+      owner_.SetFocus(this, true);
+      if (event.code < 0 || isGone) return true;
+      MoveTo(event.code, event.modifiers);
+      if (event.twice) {
+        nextCode_ = kDoubleClicked;
+        Report();
+      }
+      return true;
+    case ui::Event::kKey:
+      return TakeKey(event);
+    case ui::Event::kText:
+      return TakeText(event.text);
+    default:
+      return true;
+  }
+}
+
+}  // namespace vlt::gui
