@@ -63,6 +63,15 @@ Picture Channel::Shown() {
   return {};
 }
 
+void Channel::Resize(int, int) {
+  Refuse();
+}
+
+Size Channel::TextSize(std::string_view text, std::string_view, int width) {
+  const int length = static_cast<int>(text.size());
+  return {length, length / std::max(width, 1)};
+}
+
 void Channel::Purge(const Request&) {
   Refuse();
 }

@@ -49,6 +49,7 @@ enum class KeyOf : uint8_t {
 
 class StoredFieldList;
 struct Picture;
+struct Size;
 
 // What a file tells of itself, beyond what is kept for every channel.
 struct FileFacts {
@@ -74,6 +75,8 @@ struct DeviceFacts {
   };
   int columns = 0, lines = 0;
   uint32_t look = 0;            // of what is printed next (drawing/attributes.h)
+  // Of a line, in hundredths of a graphics unit, which is a sixteenth of a column; 0: nothing is drawn there.
+  int lineUnits = 0;
   std::vector<Window> windows;  // the current one first; none where there are no windows
 };
 
@@ -180,6 +183,11 @@ class Channel : public ChannelData {
   virtual std::string CreationText() { Refuse(Error::FileType); }
   virtual int64_t MemoryTaken() const { return 0; }  // by what it keeps in the place of a file
   virtual DeviceFacts AsDevice() { return {}; }
+  virtual void Resize(int columns, int lines);  // a page's; 0 keeps what it has
+  // In graphics units: of a text in a font (see FONT=), wrapped at a width when that is not 0. Where all letters
+  // are alike it is their number, and that of the lines.
+  virtual Size TextSize(std::string_view text, std::string_view font, int width);
+  virtual std::string Fonts(std::string_view /*query*/) { return {}; }  // see drawing/font_list.h
   virtual Picture Shown();  // what was drawn on it; an empty one where nothing can be
   // For questions about the file. The engine of a kind may keep it to itself.
   virtual const File& SystemFile() const { return file; }

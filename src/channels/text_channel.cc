@@ -65,6 +65,11 @@ void TextChannel::PrintMapped(std::string_view text) {
   column_ += static_cast<int>(text.size());
 }
 
+void TextChannel::Resize(int newColumns, int newLines) {
+  if (newColumns) columns = newColumns;
+  if (newLines) lines = newLines;
+}
+
 // Between BM and EM: true when the mnemonic is part of the text now.
 bool TextChannel::RecordMnemonic(uint16_t code) {
   if (code == MnemonicCode("BM")) {

@@ -32,6 +32,7 @@ class TextChannel : public Channel, private TextSink {
   void BeginText() override;
   void EndText(const Request& request) override;
   void TakeBackText() override;
+  void Resize(int newColumns, int newLines) override;
 
   // The page: lines break at the last column. 0: there is no edge.
   int columns = 0;

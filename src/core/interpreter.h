@@ -31,6 +31,7 @@ class Lexicon;
 struct Debugging;
 struct BuiltinsState;
 struct ChannelsState;
+struct DevicesState;
 struct KeyedState;
 namespace sql {
 struct State;
@@ -256,6 +257,7 @@ class Interpreter {
   std::shared_ptr<ChannelsState> channelsState;
   std::shared_ptr<KeyedState> keyedState;
   std::shared_ptr<sql::State> sqlState;
+  std::shared_ptr<DevicesState> devicesState;
 
   int CurrentLine() const { return step && step->line ? step->line->Number() : 0; }
   bool IsRunningProgram() const { return CurrentLine() != 0; }

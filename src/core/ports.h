@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/error.h"
 #include "core/cursor.h"
@@ -139,12 +140,23 @@ struct BoxContents {
   int timeLimit = -1;  // hundredths of a second, after which it counts as agreed to; -1: none
 };
 
+// What people choose before something is printed.
+struct PrintQuestion {
+  std::vector<std::string> printers;  // to choose from
+  // PRINTER=Office;COPIES=2;DUPLEX=2, in the words of PRINTER WRITE PROPERTIES: first as things stand, then
+  // as they were chosen.
+  std::string settings;
+};
+
 class HostPort {
  public:
   virtual ~HostPort() = default;
 
   // True for OK and Yes. Where nobody can answer, it is OK and No.
   virtual bool ShowBox(const BoxContents& box) { return box.buttons != BoxButtons::kYesNo; }
+
+  // False when printing was called off. Where nobody can be asked, all stays as it stands.
+  virtual bool AskPrinter(PrintQuestion&) { return true; }
 
   // Keeps the screen current and serves timers and events between statements.
   virtual void BetweenStatements() {}

@@ -17,8 +17,7 @@ namespace {
 
 // The library folder lies beside this file, wherever the program is that has loaded it.
 std::vector<std::string> StartWords() {
-  const std::string file = FileOf([] {});
-  return {"-L:" + FindLibraryFolder("", file)};
+  return {"-L:" + FindLibraryFolder("", OwnFile())};
 }
 
 class Embedded {

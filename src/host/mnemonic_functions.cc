@@ -5,8 +5,10 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
+#include "channels/channels.h"
 #include "channels/named_pictures.h"
 #include "core/parameter_names.h"
+#include "drawing/font_list.h"
 #include "drawing/mnemonic_stream.h"
 #include "drawing/window_mnemonics.h"
 #include "host/terminal/screen.h"
@@ -169,8 +171,18 @@ Value PictureOrNames(Interpreter& in, Cursor& c) {
 }
 
 Value FontOrList(Interpreter& in, Cursor& c) {
-  if (c.At(Token::List)) RaiseError(in, Error::NotAvailable);
-  return DrawingOf(in, c, kFont);
+  if (!c.Accept(Token::List)) return DrawingOf(in, c, kFont);
+  std::string query;
+  if (c.Accept(Token::WordProperties)) {
+    query = kFontProperties;
+    if (c.Accept(Token::For)) query += c.Text();
+  } else if (!c.Accept(Token::Star)) {
+    query = c.Text();
+  }
+  const int number = c.Accept(Token::Comma) ? c.Integer(0, kMostChannel) : 0;
+  Channel* channel = FindChannel(in, number);
+  if (!channel) RaiseError(in, Error::NotAllowed);
+  return in.scratch.Copy(channel->Fonts(query));
 }
 
 Value Group(Interpreter& in, Cursor& c) {

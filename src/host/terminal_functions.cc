@@ -60,50 +60,63 @@ Value ParameterValue(Interpreter& in, Cursor& c) {
   return GetParameter(in, mnemonic[1], mnemonic[2]);
 }
 
+// The hundredths of a column or line that a frame takes. Pages have none.
+struct Measures {
+  int frameColumn = 0, frameLine = 0;
+  int64_t line = 0;  // see LineHeight
+};
+
+Measures MeasuresOf(Interpreter& in, int number, Error notOpen) {
+  Channel* channel = FindChannel(in, number);
+  if (!channel) RaiseError(in, notOpen);
+  if (Terminal* terminal = TerminalOf(in, *channel)) {
+    const TextWindow& w = terminal->screen().window();
+    return {w.frameless.column * 100, w.frameless.line * 100, LineHeight(*terminal)};
+  }
+  const int line = channel->AsDevice().lineUnits;
+  if (line == 0) RaiseError(in, Error::NotAllowed);
+  return {.line = line};
+}
+
 // Places in a window are counted from its corner, the frame included.
 Value AtX(Interpreter& in, Cursor& c) {
-  int64_t hundredths = c.Hundredths();
-  const TextWindow& w = TerminalAt(in, OptionalChannel(c), Error::Channel).screen().window();
-  return (hundredths + w.frameless.column * 100) * kUnitsToColumn / 100;
+  const int64_t hundredths = c.Hundredths();
+  const Measures measures = MeasuresOf(in, OptionalChannel(c), Error::Channel);
+  return (hundredths + measures.frameColumn) * kUnitsToColumn / 100;
 }
 
 Value AtY(Interpreter& in, Cursor& c) {
-  int64_t hundredths = c.Hundredths();
-  Terminal& terminal = TerminalAt(in, OptionalChannel(c), Error::Channel);
-  const int frame = terminal.screen().window().frameless.line;
-  return (hundredths + frame * 100) * LineHeight(terminal) / 10000;
+  const int64_t hundredths = c.Hundredths();
+  const Measures measures = MeasuresOf(in, OptionalChannel(c), Error::Channel);
+  return (hundredths + measures.frameLine) * measures.line / 10000;
 }
 
-// On a character screen every character is as wide as the next: only the length counts.
-struct Measured {
-  int64_t length;
-  int64_t width;  // to wrap at; 0 for none
-};
-
-Measured Measure(Interpreter& in, Cursor& c) {
-  Measured measured = {static_cast<int64_t>(c.Text().size()), 0};
-  int channel = 0;
+Size Measure(Interpreter& in, Cursor& c) {
+  const std::string text(c.Text());
+  std::string font;
+  int width = 0, number = 0;
   for (;;) {
     if (c.Accept(Token::OptFont))
-      c.Text();
+      font = c.Text();
     else if (c.Accept(Token::OptSiz))
-      measured.width = c.Integer();
+      width = c.Integer();
     else if (c.Accept(Token::Comma))
-      channel = c.Integer(0, kMostChannel);
+      number = c.Integer(0, kMostChannel);
     else
       break;
   }
-  if (measured.length > 0 && !FindChannel(in, channel)) RaiseError(in, Error::Channel);
-  return measured;
+  if (text.empty()) return {};
+  Channel* channel = FindChannel(in, number);
+  if (!channel) RaiseError(in, Error::Channel);
+  return channel->TextSize(text, font, width);
 }
 
 Value TextWidth(Interpreter& in, Cursor& c) {
-  return Measure(in, c).length;
+  return Measure(in, c).width;
 }
 
 Value TextHeight(Interpreter& in, Cursor& c) {
-  Measured measured = Measure(in, c);
-  return measured.length / std::max<int64_t>(1, measured.width);
+  return Measure(in, c).height;
 }
 
 Value FreeWindow(Interpreter& in, Cursor& c) {

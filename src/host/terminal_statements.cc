@@ -52,10 +52,8 @@ void SetTerminalSize(Interpreter& in, Cursor& c) {
     screen.Resize(columns ? columns : screen.columns(), lines ? lines : screen.lines());
     return;
   }
-  auto* text = dynamic_cast<TextChannel*>(&channel);
-  if (!text || !channel.kind.hasPage) RaiseError(in, Error::NotAllowed);
-  if (columns) text->columns = columns;
-  if (lines) text->lines = lines;
+  if (!channel.kind.hasPage) RaiseError(in, Error::NotAllowed);
+  channel.Resize(columns, lines);
 }
 
 // PALETTE: three bytes for each colour, the first 16 or all.

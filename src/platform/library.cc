@@ -1,12 +1,16 @@
 #include "platform/library.h"
 
 #include <dlfcn.h>
+#include <limits.h>
+#include <link.h>
+#include <stdlib.h>
 
 #include <utility>
 #include <vector>
 
 #include "base/text.h"
 #include "platform/path.h"
+#include "platform/process.h"
 
 namespace vlt {
 namespace {
@@ -85,9 +89,15 @@ int32_t CallEntry(void* entry, const std::array<int64_t, kMostCallArguments>& ar
   return CallWithAll(entry, arguments.data(), std::make_index_sequence<kMostCallArguments>());
 }
 
-std::string FileOf(void (*function)()) {
+std::string OwnFile() {
   Dl_info info;
-  return dladdr(reinterpret_cast<void*>(function), &info) ? info.dli_fname : "";
+  void* found = nullptr;
+  const bool isKnown =
+      dladdr1(reinterpret_cast<void*>(&OwnFile), &info, &found, RTLD_DL_LINKMAP) != 0;
+  const char* name = isKnown ? static_cast<const link_map*>(found)->l_name : "";
+  if (!*name) return ProgramPath();  // a program has no name here
+  char path[PATH_MAX];
+  return NameFromNative(realpath(name, path) ? path : name);
 }
 
 }  // namespace vlt

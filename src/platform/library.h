@@ -31,8 +31,9 @@ class Libraries {
   std::string lastFailure_;
 };
 
-// The file from which this function was loaded.
-std::string FileOf(void (*function)());
+// The file that holds this code: the program, or the library by which another program runs it. What belongs
+// to the interpreter lies beside it.
+std::string OwnFile();
 
 // Calls a C function that takes whole numbers and addresses and returns an int.
 inline constexpr int kMostCallArguments = 40;

@@ -23,7 +23,7 @@ namespace vlt {
 class XmlLibrary {
  public:
   XmlLibrary(Interpreter& in) {
-    const std::string name = std::string(FolderPart(in.start.interpreter)) + "vltxml";
+    const std::string name = std::string(FolderPart(OwnFile())) + "vltxml";
     const int64_t library = libraries_.Load(name);
     const auto find = [&]<typename Entry>(Entry& entry, const char* function) {
       entry = reinterpret_cast<Entry>(libraries_.Find(library, function));

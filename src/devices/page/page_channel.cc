@@ -36,7 +36,22 @@ void PageChannel::MeasureGrid() {
 }
 
 DeviceFacts PageChannel::AsDevice() {
-  return {.columns = columns_, .lines = lines_, .look = look_.word};
+  return {.columns = columns_,
+          .lines = lines_,
+          .look = look_.word,
+          .lineUnits = static_cast<int>(int64_t{fineLineHeight_} * 1600 / fineCellWidth_)};
+}
+
+// The cells become as large as the page has room for.
+void PageChannel::Resize(int columns, int lines) {
+  const Size page = target_->PageSize();
+  if (columns) fineCellWidth_ = std::max(page.width * kFine / columns, 1);
+  if (lines) fineLineHeight_ = std::max(page.height * kFine / lines, 1);
+  MeasureGrid();
+}
+
+Size PageChannel::TextSize(std::string_view text, std::string_view font, int width) {
+  return target_->TextSize(text, font, width, State());
 }
 
 // Runs

@@ -30,6 +30,9 @@ class PageChannel : public Channel, private TextSink {
   void EndText(const Request&) override { PrintRun(); }
   Answer Write(const Request&, std::string_view record) override;
   DeviceFacts AsDevice() override;
+  void Resize(int columns, int lines) override;
+  Size TextSize(std::string_view text, std::string_view font, int width) override;
+  std::string Fonts(std::string_view query) override { return target_->Fonts(query); }
 
  protected:
   void PrintRun();

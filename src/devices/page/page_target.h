@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "drawing/attributes.h"
@@ -41,8 +42,12 @@ class PageTarget {
   virtual bool HasBold() const { return true; }  // for 'BB'
   virtual double Width(std::string_view text, const Font& font) const = 0;
 
-  virtual std::optional<Font> DrawnFont()
-      const = 0;  // chosen for drawn texts; 'DF' takes it for all
+  // Chosen for drawn texts; 'DF' takes it for all.
+  virtual std::optional<Font> DrawnFont() const = 0;
+  // In a font as FONT= names it, wrapped at a width when that is not 0; all in graphics units.
+  virtual Size TextSize(std::string_view text, std::string_view font, int width,
+                        const PageState& state) = 0;
+  virtual std::string Fonts(std::string_view query) const = 0;  // see drawing/font_list.h
 
   virtual void Text(Point at, std::string_view text, const TextLook& look) = 0;
   virtual void Fill(Box place, Rgb colour) = 0;

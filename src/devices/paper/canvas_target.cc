@@ -6,6 +6,7 @@
 
 #include "core/mnemonic_code.h"
 #include "drawing/palette.h"
+#include "drawing/text.h"
 
 namespace vlt {
 namespace {
@@ -58,6 +59,25 @@ std::optional<Font> CanvasTarget::DrawnFont() const {
   return hasFont_ ? std::optional(painter_->font()) : std::nullopt;
 }
 
+FontPlace CanvasTarget::FontsOf(const PageState& state) const {
+  return {.lineHeight = state.fineLineHeight / kFine,
+          .pointHeight = page_.dotsPerInch / kPointsOfInch,
+          .usual = page_.font,
+          .system = page_.font,
+          .menu = page_.font};
+}
+
+Size CanvasTarget::TextSize(std::string_view text, std::string_view name, int width,
+                            const PageState& state) {
+  const int cell = std::max(state.fineCellWidth / kFine, 1);
+  const Font inForce = DrawnFont().value_or(page_.font);
+  const std::optional<FontWish> wish = ParseFontText(name);
+  const Font font = wish ? MakeFont(*wish, FontsOf(state), inForce) : inForce;
+  const Size size = MeasureText(*sheet_, text, font, width * cell / 16);
+  const auto units = [cell](int dots) { return (dots * 16 + cell - 1) / cell; };
+  return {units(size.width), units(size.height)};
+}
+
 // Fixed pitch: where the font's own letters are as wide as the cells the text stays in one piece, which can be
 // searched for in a PDF file.
 void CanvasTarget::Text(Point at, std::string_view text, const TextLook& look) {
@@ -86,12 +106,8 @@ void CanvasTarget::Draw(uint8_t kind, std::string_view data, const PageState& st
   DrawingPlace place{.canvas = sheet_.get(),
                      .palette = &state.palette,
                      .cellWidth = state.fineCellWidth / kFine,
-                     .origin = page_.origin};
-  place.fonts = {.lineHeight = state.fineLineHeight / kFine,
-                 .pointHeight = page_.dotsPerInch / kPointsOfInch,
-                 .usual = page_.font,
-                 .system = page_.font,
-                 .menu = page_.font};
+                     .origin = page_.origin,
+                     .fonts = FontsOf(state)};
   if (painter_)
     painter_->Move(place);
   else

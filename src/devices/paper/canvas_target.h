@@ -5,6 +5,7 @@
 
 #include "devices/page/page_target.h"
 #include "devices/paper/paper.h"
+#include "drawing/font_list.h"
 #include "drawing/painter.h"
 
 namespace vlt {
@@ -32,6 +33,9 @@ class CanvasTarget : public PageTarget {
   int FineLineHeight(const Font& font) const override;
   double Width(std::string_view text, const Font& font) const override;
   std::optional<Font> DrawnFont() const override;
+  Size TextSize(std::string_view text, std::string_view font, int width,
+                const PageState& state) override;
+  std::string Fonts(std::string_view query) const override { return SystemFontList(query); }
 
   void Text(Point at, std::string_view text, const TextLook& look) override;
   void Fill(Box place, Rgb colour) override;
@@ -42,6 +46,8 @@ class CanvasTarget : public PageTarget {
   std::function<Picture(std::string_view name)> loadPicture;
 
  private:
+  FontPlace FontsOf(const PageState& state) const;
+
   std::unique_ptr<Sheet> sheet_;
   CanvasPage page_;
   std::optional<Painter> painter_;

@@ -4,7 +4,9 @@
 #include <numbers>
 #include <utility>
 
+#include "base/text.h"
 #include "devices/pdf/pdf_writer.h"
+#include "drawing/font_list.h"
 #include "drawing/text.h"
 
 namespace vlt {
@@ -69,6 +71,40 @@ int PdfWriter::FineCellWidth(const Font& font) const {
 
 double PdfWriter::Width(std::string_view text, const Font& font) const {
   return FineWidth(text, StandardOf(font)) * SizeOf(font) / 1000.0;
+}
+
+Size PdfWriter::TextSize(std::string_view text, std::string_view name, int width,
+                         const PageState& state) {
+  const Font inForce = drawnFont_;
+  const FontPlace place = {.lineHeight = static_cast<int>(inForce.height), .usual = inForce};
+  const std::optional<FontWish> wish = ParseFontText(name);
+  const Font font = wish ? MakeFont(*wish, place, inForce) : inForce;
+  const int64_t room = int64_t{width} * state.fineCellWidth / 16000;
+  const std::vector<std::string> lines = LinesOf(text, font, static_cast<int>(room), true);
+  double widest = 0;
+  for (const std::string& line : lines) widest = std::max(widest, Width(line, font));
+  const auto units = [&](double points) {
+    return static_cast<int>(points * 16000 / state.fineCellWidth);
+  };
+  return {units(widest), units(static_cast<double>(lines.size()) * SizeOf(font))};
+}
+
+std::string PdfWriter::Fonts(std::string_view query) const {
+  const bool tells = BeginsIgnoringCase(query, kFontProperties);
+  if (!tells && !query.empty()) return FontSizes();
+  const std::string_view name = tells ? query.substr(kFontProperties.size()) : query;
+  std::string list;
+  for (const StandardFont& font : StandardFonts()) {
+    if (!name.empty() && !EqualIgnoringCase(name, font.name)) continue;
+    list += font.name;
+    if (tells) {
+      list += font.isProportional ? ":INTERNAL+VARIABLE+ANSI" : ":INTERNAL+FIXED+ANSI";
+      if (font.italic) list += "+ITALIC";
+      if (font.bold) list += "+BOLD";
+    }
+    list += ',';
+  }
+  return list;
 }
 
 int PdfWriter::NumberOf(const StandardFont& font) {

@@ -44,6 +44,9 @@ class PdfWriter : public PageTarget {
     return hasFont_ ? std::optional(drawnFont_) : std::nullopt;
   }
   double Width(std::string_view text, const Font& font) const override;
+  Size TextSize(std::string_view text, std::string_view font, int width,
+                const PageState& state) override;
+  std::string Fonts(std::string_view query) const override;
 
   void Text(Point at, std::string_view text, const TextLook& look) override;
   void Fill(Box place, Rgb colour) override;

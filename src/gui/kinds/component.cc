@@ -56,7 +56,7 @@ Components::~Components() {
 
 void Components::Load() {
   if (functions_.version) return;
-  const std::string name = std::string(FolderPart(FileOf([] {}))) + "vltocx64";
+  const std::string name = std::string(FolderPart(OwnFile())) + "vltocx64";
   const int64_t library = libraries_.Load(name);
   if (!library)
     RaiseError(in_, Error::NoFile,

@@ -11,6 +11,7 @@
 #include "host/window/window_view.h"
 #include "host/window/window_wait.h"
 #include "platform/library.h"
+#include "platform/path.h"
 #include "platform/process.h"
 #include "platform/standard_streams.h"
 #include "platform/whole_file.h"
@@ -19,9 +20,8 @@ namespace vlt {
 
 ui::System* LoadWindowSystem(std::string& reason) {
   static Libraries libraries;  // a window system cannot be unloaded
-  const std::string program = ProgramPath();
-  const std::string folder = program.substr(0, program.rfind('/') + 1);
-  const int64_t library = libraries.Load(folder + "libvltui.so");
+  const int64_t library =
+      libraries.Load(std::string(FolderPart(OwnFile())) + "libvltui.so");
   auto open = reinterpret_cast<ui::OpenSystem>(libraries.Find(library, ui::kOpenSystemName));
   if (open) return open(&reason);
   reason = libraries.LastFailure();

@@ -1,0 +1,22 @@
+#include "platform/temporary_file.h"
+
+#include <sys/random.h>
+#include <sys/stat.h>
+
+#include "base/text.h"
+#include "platform/path.h"
+#include "platform/process.h"
+
+namespace vlt {
+
+File NewTemporaryFile(std::string_view begin, std::string_view end) {
+  char random[12];
+  if (getrandom(random, sizeof random, 0) != sizeof random) FailOs();
+  const std::string folder = EnvironmentValue("TMPDIR").value_or("/tmp");
+  File file = File::Create(NameFromNative(folder) + "/" + std::string(begin) +
+                           BytesToHex({random, sizeof random}) + std::string(end));
+  if (fchmod(file.Descriptor(), S_IRUSR | S_IWUSR) != 0) FailOs();
+  return file;
+}
+
+}  // namespace vlt
