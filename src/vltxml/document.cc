@@ -104,47 +104,47 @@ void Document::UnreadChild() {
 // Building
 // ------------------------------------------------------------------------------------------------
 
-NewElement Document::Made(std::string_view name, std::string_view value) const {
+void Document::Check(std::string_view name, std::string_view value) const {
   std::string fault = FaultOfName(parsed_.encoding, name);
   if (fault.empty()) fault = FaultOfText(value);
   if (!fault.empty()) throw BuildError(fault);
-  return {std::string(name), std::string(value), {}};
 }
 
 void Document::Build(std::string_view name, std::string_view value) {
-  built_.clear();
+  built_.Clear();
   hasLast_ = false;
   hasFailed_ = true;
-  built_.push_back(Made(name, value));
+  Check(name, value);
+  built_.Add(name, value);
   hasFailed_ = false;
   hasLast_ = true;
 }
 
 void Document::AddChild(std::string_view name, std::string_view value) {
-  if (built_.empty()) throw BuildError("No element has been built");
+  if (built_.Size() == 0) throw BuildError("No element has been built");
   hasLast_ = false;
-  built_.push_back(Made(name, value));
+  Check(name, value);
+  built_.Add(name, value);
   hasLast_ = true;
 }
 
 void Document::AddAttribute(std::string_view name, std::string_view value) {
   if (!hasLast_) throw BuildError("No element has been built");
-  NewElement attribute = Made(name, value);
-  auto& attributes = built_.back().attributes;
+  Check(name, value);
+  auto& attributes = built_[built_.Size() - 1].attributes;
   auto known = std::find_if(attributes.begin(), attributes.end(),
                             [&](const auto& a) { return a.first == name; });
   if (known == attributes.end())
-    attributes.emplace_back(std::move(attribute.name), std::move(attribute.value));
+    attributes.emplace_back(name, value);
   else
-    known->second = std::move(attribute.value);
+    known->second = value;
 }
 
 // Nothing has happened when it fails, and it may be tried again.
 void Document::Commit() {
   if (hasFailed_) throw BuildError("The last element could not be built");
-  if (built_.empty()) return;
+  if (built_.Size() == 0) return;
   if (kind_ == Kind::kFetched) throw BuildError("A document from the network can't be changed");
-  Written written;
   if (kind_ == Kind::kFile) {
     if (Elements()[current_].isFromEntity)
       throw BuildError("The element comes out of an entity and has no place in the file");
@@ -154,28 +154,28 @@ void Document::Commit() {
           [&](uint64_t at, char* to, size_t room) { return file_.Read(at, to, room); },
           parsed_.encoding);
     spotIn_ = 0;
-    written = Write(built_, spot_, parsed_.encoding);
-    if (!file_.Replace(spot_.at, spot_.to, written.text))
+    Write(built_, spot_, parsed_.encoding, written_);
+    if (!file_.Replace(spot_.at, spot_.to, written_.text))
       throw BuildError("The file has changed since it was read");
-    MovePlaces(written);
+    MovePlaces();
   } else {
-    written.places.resize(built_.size());
+    written_.places.resize(built_.Size());
   }
   const Index parent = current_;
-  AddToTree(written);
-  built_.clear();
+  AddToTree();
+  built_.Clear();
   hasLast_ = false;
   // The next one in the same parent stands right behind this one.
-  spot_.at = spot_.to = spot_.at + written.end;
+  spot_.at = spot_.to = spot_.at + written_.end;
   spot_.before.clear();
   spot_.after.clear();
   spotIn_ = parent;
 }
 
 // What stands behind the new elements stands further back now.
-void Document::MovePlaces(const Written& written) {
+void Document::MovePlaces() {
   Tree& tree = parsed_.tree;
-  const uint64_t more = written.text.size() - (spot_.to - spot_.at);
+  const uint64_t more = written_.text.size() - (spot_.to - spot_.at);
   bool hasFollowers = false;
   for (Index i = current_; i; i = tree[i].parent) {
     hasFollowers |= tree[i].next != 0;
@@ -183,7 +183,7 @@ void Document::MovePlaces(const Written& written) {
   }
   if (Element& parent = tree[current_]; parent.isEmptyTag) {
     parent.isEmptyTag = false;
-    parent.end = spot_.at + written.end + spot_.parentEnd;
+    parent.end = spot_.at + written_.end + spot_.parentEnd;
   }
   if (!hasFollowers) return;
   for (Index i = 1; i < tree.Size(); ++i) {
@@ -194,17 +194,17 @@ void Document::MovePlaces(const Written& written) {
 }
 
 // The first element becomes the current one.
-void Document::AddToTree(const Written& written) {
+void Document::AddToTree() {
   Tree& tree = parsed_.tree;
   const Index parent = current_;
   lastRead_ = 0;
   std::vector<Attribute> attributes;
-  for (size_t i = 0; i < built_.size(); ++i) {
+  for (size_t i = 0; i < built_.Size(); ++i) {
     const NewElement& made = built_[i];
     const Index index = tree.Add(i ? current_ : parent, tree.Name(made.name));
     if (i == 0) current_ = index;
     Element& element = tree[index];
-    const Written::Place& place = written.places[i];
+    const Written::Place& place = written_.places[i];
     element.begin = spot_.at + place.begin;
     element.end = spot_.at + place.end;
     element.isEmptyTag = place.isEmptyTag;

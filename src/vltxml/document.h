@@ -47,9 +47,9 @@ class Document {
       : kind_(kind), parsed_(std::move(parsed)), file_(std::move(file)) {
     current_ = parsed_.root;
   }
-  NewElement Made(std::string_view name, std::string_view value) const;
-  void MovePlaces(const Written& written);
-  void AddToTree(const Written& written);
+  void Check(std::string_view name, std::string_view value) const;  // of an element or attribute
+  void MovePlaces();
+  void AddToTree();
 
   Kind kind_;
   Parsed parsed_;
@@ -57,7 +57,8 @@ class Document {
   Index current_ = 0;
   Index lastRead_ = 0;  // of the current element's children
 
-  std::vector<NewElement> built_;
+  NewElements built_;
+  Written written_;         // for the file
   bool hasFailed_ = false;  // the last Build
   bool hasLast_ = false;    // an element that attributes go to
   Spot spot_;               // for the next one

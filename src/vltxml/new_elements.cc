@@ -52,17 +52,18 @@ class Writer {
   Writer(const Spot& spot, const Encoding& encoding, Written& out)
       : spot_(spot), encoding_(encoding), out_(out) {}
 
-  void Write(const std::vector<NewElement>& elements) {
+  void Write(const NewElements& elements) {
     out_.text = spot_.before;
+    out_.places.clear();
     Line();
-    const NewElement& first = elements.front();
+    const NewElement& first = elements[0];
     const bool hasLines = first.value.empty() && !spot_.lineEnd.empty();
-    if (elements.size() == 1) {
+    if (elements.Size() == 1) {
       WriteAlone(first);
     } else {
       Open(first);
       encoding_.AppendText(out_.text, first.value, false);
-      for (size_t i = 1; i < elements.size(); ++i) {
+      for (size_t i = 1; i < elements.Size(); ++i) {
         if (hasLines) Line(), Mark("  ");
         WriteAlone(elements[i]);
       }
@@ -121,12 +122,8 @@ class Writer {
 
 }  // namespace
 
-Written Write(const std::vector<NewElement>& elements, const Spot& spot, const Encoding& encoding) {
-  Written written;
-  written.text.reserve(256);
-  written.places.reserve(elements.size());
-  Writer(spot, encoding, written).Write(elements);
-  return written;
+void Write(const NewElements& elements, const Spot& spot, const Encoding& encoding, Written& out) {
+  Writer(spot, encoding, out).Write(elements);
 }
 
 // Finding the spot

@@ -18,6 +18,26 @@ struct NewElement {
   std::vector<std::pair<std::string, std::string>> attributes;
 };
 
+// An element and the children behind it. Their memory serves those that are built next, too.
+class NewElements {
+ public:
+  size_t Size() const { return size_; }
+  NewElement& operator[](size_t i) { return elements_[i]; }
+  const NewElement& operator[](size_t i) const { return elements_[i]; }
+  void Clear() { size_ = 0; }
+  void Add(std::string_view name, std::string_view value) {
+    if (size_ == elements_.size()) elements_.emplace_back();
+    NewElement& element = elements_[size_++];
+    element.name = name;
+    element.value = value;
+    element.attributes.clear();
+  }
+
+ private:
+  std::vector<NewElement> elements_;
+  size_t size_ = 0;
+};
+
 // What is wrong with a new name or text; empty when the document can take it.
 std::string FaultOfName(const Encoding& encoding, std::string_view name);
 std::string FaultOfText(std::string_view text);
@@ -47,7 +67,6 @@ struct Written {
   size_t end = 0;             // of the element
 };
 
-// The elements behind the first one are its children.
-Written Write(const std::vector<NewElement>& elements, const Spot& spot, const Encoding& encoding);
+void Write(const NewElements& elements, const Spot& spot, const Encoding& encoding, Written& out);
 
 }  // namespace vlt::xml

@@ -83,7 +83,7 @@ struct Call {
   const XmlLibrary& library;
   const int32_t handle;
   XmlDocument& document;
-  std::array<Value, 5> arguments;
+  const std::array<Value, 5>& arguments;
 
   std::string_view Text(int i) const { return arguments[i].text; }
   // Error::Range for one that is not whole.
