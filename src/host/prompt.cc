@@ -44,7 +44,7 @@ void Prompt::Show() {
   if (extended) terminal().Mnemonic(MnemonicCode("SN"));
   terminal().Mnemonic(MnemonicCode("RM"));
   if (extended) terminal().Mnemonic(MnemonicCode("SX"));
-  if (terminal().kind() != Terminal::Kind::kStream) terminal().Write(Depth() + ">");
+  if (terminal().IsAttended()) terminal().Write(Depth() + ">");
 }
 
 // False when somebody wants to save the program first.

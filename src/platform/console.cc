@@ -85,12 +85,23 @@ termios SingleKeys(termios mode) {
   return mode;
 }
 
+bool IsTyped() {
+  return isatty(STDIN_FILENO) && isatty(STDOUT_FILENO);
+}
+
+bool KnowsOnlyLines() {
+  const char* name = std::getenv("TERM");
+  return name && std::string_view(name) == "dumb";
+}
+
 }  // namespace
 
 bool Console::IsThere() {
-  const char* name = std::getenv("TERM");
-  const bool isDumb = name && std::string_view(name) == "dumb";  // such as an editor's
-  return !isDumb && isatty(STDIN_FILENO) && isatty(STDOUT_FILENO);
+  return IsTyped() && !KnowsOnlyLines();
+}
+
+bool Console::IsDumb() {
+  return IsTyped() && KnowsOnlyLines();
 }
 
 Console::Console(std::string_view greeting, std::string_view farewell) {

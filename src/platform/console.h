@@ -41,6 +41,7 @@ class Console : public TerminalLine {
   // Whether standard input and output are both a terminal that takes more than lines. Without that there is no
   // Console.
   static bool IsThere();
+  static bool IsDumb();  // somebody types there, but it takes lines alone, such as an editor's
 
   // What the terminal is sent each time it is taken over and each time it is given back: at most
   // 200 bytes each, since a signal handler sends them too.

@@ -12,6 +12,7 @@
 #include "platform/file.h"
 #include "platform/native_path.h"
 #include "platform/path.h"
+#include "platform/wait.h"
 #include "platform/write_fault.h"
 
 namespace vlt {
@@ -20,13 +21,14 @@ namespace {
 constexpr int kMillisecondsForReaders = 500;
 
 // Somebody who reads the file in one piece is done at once; only who keeps it open is in the way.
-File OpenAlone(std::string_view name) {
+File OpenAlone(std::string_view name, WaitPoint* wait) {
   File file = File::Open(name);
   if (file.ReadOnly()) throw OsError(kOsBusy);
-  for (int waited = 0; !file.TryTakeAlone(); waited += 5) {
-    if (waited >= kMillisecondsForReaders) throw OsError(kOsBusy);
-    usleep(5000);
-  }
+  if (file.TryTakeAlone()) return file;
+  WaitPoint own;
+  const bool isAlone =
+      (wait ? *wait : own).Retry([&] { return file.TryTakeAlone(); }, kMillisecondsForReaders);
+  if (!isAlone) throw OsError(kOsBusy);
   return file;
 }
 
@@ -94,7 +96,7 @@ std::optional<std::string> ReadWithin(const std::string& folder, const std::stri
   }
 }
 
-void WriteWholeFile(std::string_view name, std::string_view content) {
+void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* wait) {
   const std::optional<FileInfo> there = FindFile(name);
   if (!there) {
     File file = File::Create(name);
@@ -105,7 +107,7 @@ void WriteWholeFile(std::string_view name, std::string_view content) {
   }
   // In the place of a device or pipe a file would be of no use to whoever reads there.
   if (there->kind != FileKind::kFile) return File::Open(name).Write(0, content);
-  File old = OpenAlone(name);
+  File old = OpenAlone(name, wait);
   char target[PATH_MAX];  // a link stays a link
   if (!realpath(NativePath(name).c_str(), target)) FailOs();
   Replace(old, target, content);

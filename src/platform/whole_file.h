@@ -8,6 +8,8 @@
 
 namespace vlt {
 
+class WaitPoint;
+
 std::string ReadWholeFile(std::string_view name);
 
 // A plain file at or below a folder, wherever the name tries to lead. Nothing for any other. Both are
@@ -15,9 +17,9 @@ std::string ReadWholeFile(std::string_view name);
 std::optional<std::string> ReadWithin(const std::string& folder, const std::string& name);
 
 // The new content replaces the old at one moment: whoever reads gets one of the two whole, also
-// after a power cut. Rights stay as they are. kOsBusy while somebody has the file open. A device or
-// pipe is written to.
-void WriteWholeFile(std::string_view name, std::string_view content);
+// after a power cut. Rights stay as they are. kOsBusy while somebody has the file open, who gets half a
+// second to close it. A device or pipe is written to.
+void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* wait = nullptr);
 
 // Adds to the end, in one piece among other writers; makes the file when there is none.
 void AppendToFile(std::string_view name, std::string_view text);

@@ -178,7 +178,7 @@ std::string CreateFile(Interpreter& in, std::string_view name, std::string_view 
     if (IsInLibrary(file.Path()) ? !content.starts_with(kProgramTag)
                                  : !FindFile(FolderPart(file.Path())))
       continue;
-    WriteProgramBytes(file.Path(), content);
+    WriteProgramBytes(file.Path(), content, &in.host->waitPoint());
     return file.Path();
   }
   RaiseNoFile(in);
@@ -255,7 +255,7 @@ void SaveStatement(Interpreter& in, Cursor& c) {
   if (path.empty())
     path = CreateFile(in, name, content);
   else
-    WriteProgramBytes(path, content);
+    WriteProgramBytes(path, content, &in.host->waitPoint());
 
   OwnProgram(in);
   Program& saved = *in.level->program;

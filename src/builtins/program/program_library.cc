@@ -44,12 +44,12 @@ class Library {
     std::erase_if(programs_, [&](const Program& p) { return EqualIgnoringCase(p.name, name_); });
   }
   void Rename(const std::string& newName) {
-    if (!EqualIgnoringCase(newName, name_) && Find(newName)) Fail(Error::NoFile);
+    if (!EqualIgnoringCase(newName, name_) && Find(newName)) throw OsError(kOsExists);
     for (Program& program : programs_)
       if (EqualIgnoringCase(program.name, name_)) program.name = newName;
   }
 
-  void Write() const {
+  void Write(WaitPoint* wait = nullptr) const {
     std::string bytes(kLibraryTag);
     for (const Program& program : programs_) {
       AppendBig<uint16_t>(bytes, program.name.size());
@@ -57,7 +57,7 @@ class Library {
       AppendBig<uint32_t>(bytes, program.content.size());
       bytes += program.content;
     }
-    WriteWholeFile(file_, bytes);
+    WriteWholeFile(file_, bytes, wait);
   }
 
  private:
@@ -117,11 +117,11 @@ std::string ReadFileTag(std::string_view path) {
   return File::Open(path, Access::kRead).Read(0, kTag);
 }
 
-void WriteProgramBytes(std::string_view path, std::string_view content) {
-  if (!IsInLibrary(path)) return WriteWholeFile(path, content);
+void WriteProgramBytes(std::string_view path, std::string_view content, WaitPoint* wait) {
+  if (!IsInLibrary(path)) return WriteWholeFile(path, content, wait);
   Library library(path);
   library.Put(content);
-  library.Write();
+  library.Write(wait);
 }
 
 bool EraseProgram(std::string_view path) {

@@ -19,12 +19,14 @@
 
 namespace vlt {
 
+class WaitPoint;
+
 bool IsInLibrary(std::string_view path);
 
 std::optional<FileInfo> FindProgramFile(std::string_view path);  // of the library, for one in there
 std::string ReadProgramBytes(std::string_view path);
 std::string ReadFileTag(std::string_view path);  // the first eight bytes
-void WriteProgramBytes(std::string_view path, std::string_view content);
+void WriteProgramBytes(std::string_view path, std::string_view content, WaitPoint* wait = nullptr);
 
 // Of one in a library. False when it isn't there.
 bool EraseProgram(std::string_view path);

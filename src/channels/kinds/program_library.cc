@@ -3,6 +3,7 @@
 #include "builtins/program/program_library.h"
 
 #include "channels/kinds/kinds.h"
+#include "platform/os_error.h"
 
 namespace vlt {
 namespace {
@@ -20,6 +21,15 @@ bool CreateProgram(Interpreter& in, const std::string& path, const ChannelKind& 
   return true;
 }
 
+bool Rename(Interpreter& in, const std::string& path, std::string_view newName) {
+  try {
+    return RenameProgram(path, newName);
+  } catch (const OsError& error) {
+    if (error.number == kOsExists) RaiseFileExists(in);
+    throw;
+  }
+}
+
 }  // namespace
 
 constinit const ChannelKind kProgramLibraryKind = {
@@ -27,8 +37,7 @@ constinit const ChannelKind kProgramLibraryKind = {
     .open = OpenProgram,
     .create = CreateProgram,
     .erase = [](Interpreter&, const std::string& path) { return EraseProgram(path); },
-    .rename = [](Interpreter&, const std::string& path,
-                 std::string_view newName) { return RenameProgram(path, newName); },
+    .rename = Rename,
     .code = {4, 4, 'p'},
     .takesRecordSize = true,
 };

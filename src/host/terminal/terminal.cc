@@ -78,6 +78,7 @@ std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
   if (!Console::IsThere()) {
     auto parts =
         std::make_unique<Parts>(Kind::kStream, wait, Screen::kLeastColumns, Screen::kLeastLines);
+    parts->isDumb = Console::IsDumb();
     parts->view = std::make_unique<StreamView>(
         [p = parts.get()](std::string_view bytes) { p->streams.Write(bytes); });
     return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
@@ -251,7 +252,7 @@ Terminal::Kind Terminal::kind() const {
   return parts_->kind;
 }
 bool Terminal::IsAttended() const {
-  return parts_->kind == Kind::kText || parts_->kind == Kind::kWindow;
+  return parts_->kind == Kind::kText || parts_->kind == Kind::kWindow || parts_->isDumb;
 }
 bool Terminal::IsGone() const {
   return parts_->console ? parts_->console->IsGone() : parts_->streams.ReaderIsGone();

@@ -83,6 +83,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   WaitPoint& wait;
   std::unique_ptr<TerminalLine> console;  // of a text terminal
   StandardStreams streams;                // of a stream
+  bool isDumb = false;                    // a stream at which somebody types
   std::unique_ptr<View> view;
   TtyView* ttyView = nullptr;  // the view of a text terminal
 

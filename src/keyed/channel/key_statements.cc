@@ -26,41 +26,57 @@ void WithFileAlone(Interpreter& in, std::string_view name,
   if (refused) RaiseError(in, *refused);
 }
 
+// The operands come first: a function among them may open and close what it likes.
 void AddKeyStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordKey);
   std::string name(c.Text());
   c.Expect(Token::Comma, Error::Syntax);
-  WithFileAlone(in, name, [&](KeyedChannel& channel) {
-    KeyedDefinition d = channel.Keyed().Definition();
-    ReadKeyDefinition(in, c, d);
-    CheckDefinition(d);
-    c.ErrClause();
-    channel.Keyed().AddKey(d.keys.back());
-  });
+  KeyedDefinition d;
+  WithFileAlone(in, name, [&](KeyedChannel& channel) { d = channel.Keyed().Definition(); });
+  ReadKeyDefinition(in, c, d);
+  CheckDefinition(d);
+  c.ErrClause();
+  WithFileAlone(in, name, [&](KeyedChannel& channel) { channel.Keyed().AddKey(d.keys.back()); });
 }
+
+// A key by its number or its name.
+class WantedKey {
+ public:
+  explicit WantedKey(const Value& value) : text_(value.text), value_(value) {
+    if (value_.IsText()) value_.text = text_;
+  }
+  WantedKey(const WantedKey&) = delete;
+  int NumberIn(Interpreter& in, const Channel& channel) const {
+    return KeyNumber(in, &channel, value_);
+  }
+
+ private:
+  const std::string text_;
+  Value value_;
+};
 
 void DropKeyStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordKey);
   std::string name(c.Text());
   c.Expect(Token::Comma, Error::Syntax);
-  WithFileAlone(in, name, [&](KeyedChannel& channel) {
-    int key = KeyNumber(in, &channel, c.Any());
-    c.ErrClause();
-    channel.Keyed().DropKey(key);
-  });
+  const WantedKey key(c.Any());
+  c.ErrClause();
+  WithFileAlone(in, name,
+                [&](KeyedChannel& channel) { channel.Keyed().DropKey(key.NumberIn(in, channel)); });
 }
 
 void RenameKeyStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordKey);
   std::string name(c.Text());
   c.Expect(Token::Comma, Error::Syntax);
+  const WantedKey key(c.Any());
+  c.Expect(Token::To, Error::Syntax);
+  const std::string keyName(c.Text());
+  c.ErrClause();
   WithFileAlone(in, name, [&](KeyedChannel& channel) {
-    int key = KeyNumber(in, &channel, c.Any());
-    c.Expect(Token::To, Error::Syntax);
-    std::string_view keyName = c.Text();
-    if (key < 0 || keyName.starts_with('#')) RaiseError(in, Error::Key);
-    c.ErrClause();
-    channel.Keyed().NameKey(key, keyName);
+    const int number = key.NumberIn(in, channel);
+    if (number < 0 || keyName.starts_with('#')) RaiseError(in, Error::Key);
+    channel.Keyed().NameKey(number, keyName);
   });
 }
 
