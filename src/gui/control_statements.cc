@@ -157,6 +157,7 @@ namespace vlt {
 void RegisterControls(Interpreter& in) {
   gui::RegisterButtonStatements(in.handlers);
   gui::RegisterListStatements(in.handlers);
+  gui::RegisterGridStatement(in.handlers);
   gui::RegisterControlStatements(in.handlers);
   gui::RegisterProperties(in);
   ProgramsOf(in).memberOwners.push_back(std::make_unique<gui::Components>(in));  // the last one

@@ -271,6 +271,7 @@ bool Controls::TellFirst(std::string_view key) {
 }
 
 bool Controls::Take(const ui::Event& event) {
+  if (event.kind != ui::Event::kMove && event.kind != ui::Event::kRelease) ++actions;
   Control* control = nullptr;
   ForEach([&](Control& c) {
     if (c.Owns(event.source)) control = &c;
@@ -303,7 +304,7 @@ bool Controls::Take(const ui::Event& event) {
   }
   if (event.kind == ui::Event::kKey && event.code == ui::kKeyTab) {
     const bool back = (event.modifiers & ui::kShift) != 0;
-    if (!control->TakeTab(back)) TakeTab(back);
+    if (!control->TakeTab(back)) MoveFocus(back);
     return true;
   }
   return control->Take(event);
@@ -314,7 +315,7 @@ bool Controls::TakeSpareKey(std::string_view key) {
   if (key != "\t" && !back) return false;
   bool any = false;
   ForEach([&](Control& control) { return !(any = control.CanHaveFocus()); });
-  if (any) TakeTab(back);
+  if (any) MoveFocus(back);
   return any;
 }
 
@@ -333,7 +334,7 @@ bool Controls::TakeLetter(char letter) {
 
 // A changed field reports first, and the key waits behind its value. Should the program then have given
 // the focus to another control, because of a wrong entry say, the key has done its work.
-void Controls::TakeTab(bool back) {
+void Controls::MoveFocus(bool back) {
   if (TellFirst(back ? SpecialKey(kShift, kKeyTab) : "\t")) {
     left_ = focused_;
     tabWaits_ = true;

@@ -41,6 +41,7 @@ class Controls : public TerminalAddition {
   Interpreter* interpreter = nullptr;
   Picture NeedPicture(std::string_view name);                 // raises what is wrong with it
   std::optional<Picture> FindPicture(std::string_view name);  // nothing then
+  int actions = 0;  // what people did so far
 
   void Do(ButtonRequest& request);
   void Do(ListRequest& request);
@@ -66,6 +67,7 @@ class Controls : public TerminalAddition {
   void Focus(int number);
   Control* focused() { return focused_; }
   void SetFocus(Control* control, bool byMouse = false);
+  void MoveFocus(bool back);  // as Tab does
   void KeepFocusReachable();  // a control that cannot be reached any more leaves it to the terminal
 
   // The program's next input ends with this value. -1001 interrupts the program.
@@ -77,7 +79,6 @@ class Controls : public TerminalAddition {
   bool Take(const ui::Event& event);
   bool TakeFocus();
   bool TakeLetter(char letter);
-  void TakeTab(bool back);
   bool IsPrograms(const ui::Event& event);
 
   Terminal& terminal_;

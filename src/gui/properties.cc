@@ -84,6 +84,7 @@ const PropertyRow* FindRow(const Control& control, std::string_view name) {
 PropertyHandler HandlerOf(Property property, uint32_t classBit) {
   static const PropertyEntries entries = [] {
     PropertyEntries all;
+    AddGridProperties(all);
     AddCommonProperties(all);
     AddButtonProperties(all);
     AddFieldProperties(all);

@@ -51,6 +51,7 @@ void AddButtonProperties(PropertyEntries& entries);
 void AddFieldProperties(PropertyEntries& entries);
 void AddListProperties(PropertyEntries& entries);
 void AddTreeProperties(PropertyEntries& entries);
+void AddGridProperties(PropertyEntries& entries);
 
 void RegisterProperties(Interpreter& in);
 

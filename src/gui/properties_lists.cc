@@ -62,6 +62,11 @@ void ChosenColumn(PropertyCall& c) {
   c.Value(ListViewOf(c).column, 1, ListViewOf(c).columnCount());
 }
 
+void ColumnsWide(PropertyCall& c) {
+  if (c.writes) Fail(Error::NoMember);
+  c.Give(Number(ListViewOf(c).columnCount()));
+}
+
 void ColumnWidth(PropertyCall& c) {
   ListView& list = ListViewOf(c);
   if (list.columnCount() == 0) Fail(Error::NoMember);
@@ -103,8 +108,7 @@ void AddListProperties(PropertyEntries& entries) {
       {Property::kTblWidth, [](PropertyCall& c) { c.Value(ListOf(c).tableWidth, 0, INT32_MAX); }},
       {Property::kColumn, ChosenColumn},
       {Property::kColumnClicked, [](PropertyCall& c) { c.Give(Number(ListViewOf(c).clicked)); }},
-      {Property::kColumnsWide,
-       [](PropertyCall& c) { c.Give(Number(ListViewOf(c).columnCount())); }},
+      {Property::kColumnsWide, ColumnsWide},
       {Property::kColumnWidth, ColumnWidth},
       {Property::kSort, Sort},
       {Property::kSortOnHdrClick, SortOnClick},

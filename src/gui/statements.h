@@ -22,6 +22,7 @@ void ReadNewList(Cursor& c, Controls& controls, ListRequest& request);
 
 void RegisterButtonStatements(HandlerTables& t);
 void RegisterListStatements(HandlerTables& t);
+void RegisterGridStatement(HandlerTables& t);
 void RegisterControlStatements(HandlerTables& t);
 
 }  // namespace vlt::gui

@@ -30,17 +30,18 @@ class Field : public ListControl, private ui::TypingRule {
   std::string hint;
   int scrollBars = 0;
   bool isLocked, makesCapitals;
+  bool isInCell = false;  // of a grid
   bool HasSeveralLines() const { return area.height >= 150; }
   void ShowSettings();
 
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
+  bool Type(ui::FieldText& field, std::string_view typed) const override;
+  void Complete();
 
  private:
-  bool Type(ui::FieldText& field, std::string_view typed) const override;
   bool TypeThroughMask(ui::FieldText& field, std::string_view typed) const;
   void ShowText();
-  void Complete();
   void KeepMask(const ui::FieldText& before);
 
   std::string format_;

@@ -86,6 +86,7 @@ void Field::ShowSettings() {
   look.severalLines = HasSeveralLines();
   look.wraps = !HasOption('>');
   look.readOnly = isLocked;
+  look.inCell = isInCell;
   look.secret = HasOption('$') || font == "$";
   look.framed = !HasOption('B');
   look.align = HasOption('R') ? 1 : HasOption('C') ? 0 : -1;

@@ -13,6 +13,7 @@ const ControlKind& KindOf(int number) {
     AddLists(all);
     AddListViews(all);
     AddTrees(all);
+    AddGrids(all);
     return all;
   }();
   const auto kind = std::find_if(kinds.begin(), kinds.end(),

@@ -19,6 +19,7 @@ enum KindNumber {
   kRadioButton = 9,
   kListView = 11,
   kTreeView = 12,
+  kGrid = 13,
 };
 
 using Kinds = std::vector<ControlKind>;
@@ -28,6 +29,7 @@ void AddFields(Kinds& kinds);
 void AddLists(Kinds& kinds);
 void AddListViews(Kinds& kinds);
 void AddTrees(Kinds& kinds);
+void AddGrids(Kinds& kinds);
 
 const ControlKind& KindOf(int number);  // Error::NotAvailable for one that does not exist
 
