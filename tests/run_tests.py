@@ -4,7 +4,8 @@ Unit tests are the GoogleTest programs BUILD/tests/test_*. Program tests are the
 tests/programs: each line that prints says in a remark what it must print ("! => text"); a program may begin
 with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". "! terminals: script
 window" runs it on both, with the same expected lines; in a window a person played by a script types the input,
-or does what remarks "! user: ..." say (src/host/window/scripted_user.h has the steps). "! databases: sqlite
+or does what remarks "! user: ..." say (src/host/window/scripted_user.h has the steps). "! bus" gives it a
+message bus of its own, which starts the services that the test's folder describes in dbus-1/services. "! databases: sqlite
 postgresql mariadb" runs it on each of them (databases.py). A .session file is what a person sees at the prompt:
 "> " and a line that is typed, and between them what is printed, messages included. A folder beside either that
 has its name holds further files for it: they lie in the current folder when it runs.
@@ -23,7 +24,9 @@ import databases
 
 root, build = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2])
 long_run = "long" in sys.argv[3:]
-environment = dict(os.environ, VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build))
+environment = dict(os.environ, VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build),
+                   DBUS_SESSION_BUS_ADDRESS="unix:path=/dev/null",  # nobody's desktop hears of tests
+                   DBUS_SYSTEM_BUS_ADDRESS="unix:path=/dev/null")
 
 
 def plain(name):
@@ -98,14 +101,14 @@ def run_program(path):
         if database and not databases.is_there(database):
             continue
         ok, bad, report = compare(path, [path, *arguments], typed, remarks(r"! =>(?: (.*))?$"), status,
-                                  steps if terminal == "window" else None, database)
+                                  steps if terminal == "window" else None, database, bool(remarks(r"^! bus$()")))
         passed, failed = passed + ok, failed + bad
         if report:
             reports.append(f"({terminal} {database}) {report}")
     return passed, failed, "\n".join(reports)
 
 
-def compare(path, arguments, typed, expected, status, steps=None, database=""):
+def compare(path, arguments, typed, expected, status, steps=None, database="", bus=False):
     name = path.relative_to(root)
     settings = {}
     with tempfile.TemporaryDirectory() as folder, tempfile.NamedTemporaryFile("w", encoding="utf-8") as user:
@@ -117,8 +120,12 @@ def compare(path, arguments, typed, expected, status, steps=None, database=""):
             settings.update(databases.settings(database, folder))
         if path.with_suffix("").is_dir():
             shutil.copytree(path.with_suffix(""), folder, dirs_exist_ok=True)
+        command = [build / "vltwin", *arguments]
+        if bus:
+            command = ["dbus-run-session", "--", *command]
+            settings.update(XDG_DATA_HOME=folder, XDG_DATA_DIRS=folder, XDG_RUNTIME_DIR=folder)
         try:
-            result, faults = run([build / "vltwin", *arguments], folder, settings, timeout=120,
+            result, faults = run(command, folder, settings, timeout=120,
                                  errors=subprocess.PIPE if arguments else subprocess.STDOUT,
                                  input="".join(line + "\n" for line in typed).encode())
         except subprocess.TimeoutExpired:

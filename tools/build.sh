@@ -6,14 +6,16 @@ set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 build=$1
 targets=("${@:2}")
-packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev unixodbc-dev libgtest-dev
-  python3 tmux pkg-config libcairo2-dev libcups2-dev fonts-liberation)  # the last four: firms print
+packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev libsystemd-dev
+  unixodbc-dev libgtest-dev python3 tmux
+  pkg-config libcairo2-dev libcups2-dev fonts-liberation)  # these four: firms print
 # Whoever only runs programs in a shell never installs a window system, nor what reads pictures, nor the
 # tests' peers and databases. PostgreSQL takes part where it is installed.
 case " ${targets[*]} " in *" all "* | *" vltui "*) packages+=(qt6-base-dev libgdk-pixbuf-2.0-0) ;; esac
 case " ${targets[*]} " in *" all "*)
   packages+=(openssl libsqliteodbc odbc-mariadb mariadb-server-core mariadb-client-core)
-  packages+=(qpdf poppler-utils cups-daemon) ;;  # tests look at PDF files, and print
+  packages+=(qpdf poppler-utils cups-daemon)  # tests look at PDF files, and print
+  packages+=(dbus-daemon python3-dbus python3-gi python3-dbusmock python3-openpyxl) ;;  # and use components
 esac
 
 mkdir -p "$build"

@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "vltocx64/block_values.h"
+#include "vltocx64/buses.h"
+#include "vltocx64/offered.h"
 #include "vltocx64/small_objects.h"
 #include "vltocx64/type_names.h"
 #include "vltocx64/value_objects.h"
@@ -89,7 +91,17 @@ void ComponentObject::Put(Command& command, int member) {
   Check(held->Put(static_cast<size_t>(member), command.Passed(0), why), why);
 }
 
+// A name may stand for a property and a method.
+int ComponentObject::MethodInPlaceOf(int property) const {
+  const std::vector<ComponentMember>& members = type().members;
+  for (size_t i = 0; i < members.size(); ++i)
+    if (members[i].isMethod && EqualIgnoringCase(members[i].name, MemberAt(property).name))
+      return static_cast<int>(i);
+  return property;
+}
+
 Answer ComponentObject::Call(Command& command, int member) {
+  if (!MemberAt(member).isMethod) member = MethodInPlaceOf(member);
   if (!MemberAt(member).isMethod) {
     if (command.count() == 0) return Get(command, member);
     Put(command, member);
@@ -193,7 +205,7 @@ void ComponentObject::Attend(std::string_view name, bool on) {
   else
     events_.erase(number);
   Listen();
-  component_->Attend(number, on);
+  if (global_.empty()) component_->Attend(number, on);
 }
 
 std::string ComponentObject::Events() const {
@@ -218,8 +230,13 @@ void ComponentObject::Deliver() {
   size_t event = 0;
   std::vector<Variant> arguments;
   while (self && library_.Find(handle) == self && held->TakeEvent(event, arguments)) {
-    if (!events_.contains(event)) continue;
-    const std::string name = type().events[event].name;
+    const ComponentEvent& description = type().events[event];
+    if (!global_.empty()) EmitGlobal(library_.buses().User(*host), global_, description, arguments);
+    if (!events_.contains(event)) {
+      arguments.clear();
+      continue;
+    }
+    const std::string name = description.name;
     VltBlock block = {};
     block.code = VLT_CALL;
     block.handle = boundTo_;
@@ -231,6 +248,7 @@ void ComponentObject::Deliver() {
 }
 
 void ComponentObject::Leave() {
+  if (!global_.empty()) WithdrawGlobal(library_.buses().User(*host), global_);
   if (finalizer.empty()) return;
   const std::shared_ptr<Component> held = component_;
   Failure ignored;
@@ -242,22 +260,27 @@ void ComponentObject::Leave() {
   }
 }
 
+// Others hear of all its events then.
 Answer ComponentObject::MakeGlobal(Command& command) {
-  command.Refuse(kNotImplemented);
+  const std::string name = command.Text(0);
+  if (!global_.empty()) command.Refuse(kNameTaken);
+  global_ = OfferGlobally(library_.buses().User(*host), name, component_);
+  Listen();
+  for (size_t event = 0; event < type().events.size(); ++event) component_->Attend(event, true);
+  return Variant::Boolean(true);
 }
 
 Answer ComponentObject::Save(Command&) {
   return Variant::Integer(0);
 }
 
-std::shared_ptr<Object> MakeComponentObject(Library&, const ObjectName&, ComponentHost&, Box) {
-  throw Failure{kNoClass};
-}
-
 ComponentObject::~ComponentObject() {
-  if (events_.empty()) return;
+  if (events_.empty() && global_.empty()) return;
   component_->onEvents = nullptr;
-  for (size_t event : events_) component_->Attend(event, false);
+  Failure gone;
+  const ComponentType* const known = component_->type(gone);
+  for (size_t event = 0; known && event < known->events.size(); ++event)
+    component_->Attend(event, false);
 }
 
 }  // namespace vlt::ocx

@@ -1,8 +1,9 @@
 #include "vltocx64/library.h"
 
 #include <algorithm>
-#include <cmath>
+#include <cstdlib>
 
+#include "vltocx64/buses.h"
 #include "vltocx64/small_objects.h"
 #include "vltocx64/value_objects.h"
 
@@ -36,7 +37,16 @@ void TakeSuffix(std::string_view& name, uint8_t& use, Command::Form& form) {
   }
 }
 
+// By which an error of the interpreter is known, in the text of another program of this system.
+uint32_t FirstNumber(const std::string& text) {
+  const size_t digit = std::min(text.find_first_of("0123456789"), text.size());
+  return static_cast<uint32_t>(std::strtoul(&text[digit], nullptr, 10));
+}
+
 }  // namespace
+
+Library::Library() : buses_(std::make_unique<Buses>()) {}
+Library::~Library() = default;
 
 // The table
 // ------------------------------------------------------------------------------------------------
@@ -117,8 +127,9 @@ std::vector<int32_t> Library::Handles() const {
 }
 
 void Library::Note(const Failure& failure) {
-  last = {failure.code, failure.code == kRefused ? failure.code : 0, failure.source,
-          TextOf(failure)};
+  last = {failure.code, 0, failure.source, TextOf(failure)};
+  if (failure.code != kRefused) return;
+  last.number = failure.source.starts_with("Varlenta.") ? FirstNumber(failure.text) : failure.code;
 }
 
 // Making objects

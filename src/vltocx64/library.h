@@ -15,8 +15,13 @@ struct LastFailure {
   std::string source, description;
 };
 
+class Buses;
+
 class Library {
  public:
+  Library();
+  ~Library();
+
   // 0, and the reason in `why`, when the name stands for nothing.
   int32_t Create(std::string_view name, ComponentHost& host, Box place, std::string& why);
   bool Run(CommandBlock& block);
@@ -37,9 +42,12 @@ class Library {
   std::vector<int32_t> Handles() const;
   void Note(const Failure& failure);
 
+  Buses& buses() { return *buses_; }
+
   LastFailure last;
   int calls = 0;  // of Create and Run
   bool listsBuiltIns = true;
+  int proxyCalls = 0;  // inside one another
 
  private:
   std::shared_ptr<Object> Make(std::string_view name, ComponentHost& host, Box place);
@@ -50,6 +58,7 @@ class Library {
   void GiveText(BlockValue& answer, std::string text);
   void LeaveChain(CommandBlock& block, Object& passed, const Failure* failure);
 
+  std::unique_ptr<Buses> buses_;
   std::vector<std::shared_ptr<Object>> objects_;
   std::vector<int32_t> free_;  // the one that was freed last is taken first
   std::string text_;           // of the last answer

@@ -1,6 +1,7 @@
 #include "vltocx64/small_objects.h"
 
 #include "base/version.h"
+#include "vltocx64/program_object.h"
 
 namespace vlt::ocx {
 
@@ -171,7 +172,10 @@ class ErrorObject : public Object {
 
 }  // namespace
 
-std::shared_ptr<Object> MakeSmallObject(Library& library, const ObjectName& name, ComponentHost&) {
+std::shared_ptr<Object> MakeSmallObject(Library& library, const ObjectName& name,
+                                        ComponentHost& host) {
+  if (EqualIgnoringCase(name.parts[0], "*PROXY")) return std::make_shared<ProxyObject>(library);
+  if (EqualIgnoringCase(name.parts[0], "*GLOBAL")) return MakeGlobalObject(library, host);
   if (EqualIgnoringCase(name.parts[0], "*MASTER")) return std::make_shared<MasterObject>(library);
   if (EqualIgnoringCase(name.parts[0], "*ERROR")) return std::make_shared<ErrorObject>(library);
   return nullptr;

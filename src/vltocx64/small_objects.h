@@ -79,6 +79,7 @@ class ComponentObject : public Object {
   const ComponentMember& MemberAt(int member) const {
     return type().members[static_cast<size_t>(member)];
   }
+  int MethodInPlaceOf(int property) const;
   void Listen();
   void Deliver();
 
@@ -89,6 +90,13 @@ class ComponentObject : public Object {
   std::string global_;  // the name under which others find it
 };
 
+class Bus;
+// What another program has offered under a name.
+std::shared_ptr<Component> FindGlobal(Bus& bus, std::string_view name);
+std::shared_ptr<Object> MakeGlobalObject(Library& library, ComponentHost& host);
+
+// The bus starts that program when somebody asks for the service.
+void RegisterService(const std::string& service, const std::string& program);
 std::shared_ptr<Object> MakeComponentObject(Library& library, const ObjectName& name,
                                             ComponentHost& host, Box place);
 

@@ -155,10 +155,12 @@ void Events::Forget(Interpreter& in, Object& object) {
       Object* source = objects.ByIndex(static_cast<int32_t>(i));
       if (source) DropTarget(source->events, object.index);
     }
-    for (auto& [source, other] : others_) {
-      DropTarget(other.bindings, object.index);
-      if (other.target == kFirstHandle + object.index) other.target = 0;
-    }
+    std::vector<int32_t> followers;
+    for (auto& [source, other] : others_)
+      if (other.target == kFirstHandle + object.index) followers.push_back(source);
+    for (int32_t source : followers)
+      if (const OtherSource other = FindOther(in, source); other.owner)
+        BindOther(in, *other.owner, source, 0);
   }
   if (systemObject != object.index) return;
   systemObject = 0;

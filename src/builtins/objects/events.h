@@ -36,6 +36,8 @@ class Events {
   // Both ends of a binding know each other; one of them goes.
   void Forget(Interpreter& in, Object& object);
   void ForgetOther(int32_t source) { others_.erase(source); }
+  // Something that stands for an object goes with it.
+  void Follow(int32_t source, int32_t target) { others_[source].target = target; }
 
   // An event of an object, by the rooms that know of it. False when nobody has asked for it.
   bool Perform(Interpreter& in, int32_t source, std::string_view event, Arguments arguments);

@@ -180,7 +180,7 @@ Value Components::ValueOf(const ocx::BlockValue& answer, Kind kind) {
   return kind == Kind::Text ? Value(NumberText(in_, value.number)) : value;
 }
 
-bool Components::Read(Interpreter& in, const MemberRequest& request, Value& value) {
+bool Components::Read(Interpreter&, const MemberRequest& request, Value& value) {
   ocx::CommandBlock block;
   block.handle = HandleOf(request.handle);
   if (!block.handle) return false;
@@ -204,7 +204,7 @@ bool Components::Read(Interpreter& in, const MemberRequest& request, Value& valu
   if (request.isFollowed && block.answer.type == ocx::kHandle)
     passing_.insert(block.answer.integer);
   value = ValueOf(block.answer, request.kind);
-  (void)in;
+  ServeWhatIsDue();
   return true;
 }
 
@@ -217,6 +217,7 @@ bool Components::Write(Interpreter&, const MemberRequest& request, const Value& 
   block.count = 1;
   PutValue(value, block.arguments[0]);
   Run(block, request);
+  ServeWhatIsDue();
   return true;
 }
 
@@ -254,6 +255,14 @@ int Components::Notify(int32_t sender, VltBlock& block) {
     int& depth;
     ~Nesting() { --depth; }
   } nesting{++notifying_};
+  constexpr uint32_t kAttachProxy = 20;
+  if (block.code == kAttachProxy) {
+    Object* const object = ProgramsOf(in_).objects.Find(block.handle);
+    if (!object) return 0;
+    object->isEventTarget = true;
+    ProgramsOf(in_).objects.events.Follow(sender, block.handle);
+    return 1;
+  }
   if (sender && block.name) {
     Arguments arguments;
     for (int32_t i = 0; i < block.count; ++i) {
@@ -281,7 +290,13 @@ int Components::OnReadable(int descriptor, std::function<void()> handler) {
 }
 
 int Components::Soon(std::function<void()> handler) {
+  isDue_ = true;
   return in_.host->waitPoint().After(0, std::move(handler));
+}
+
+// Events that came with an answer are there before the next statement looks for them.
+void Components::ServeWhatIsDue() {
+  if (std::exchange(isDue_, false)) in_.host->waitPoint().Serve(0);
 }
 
 void Components::Forget(int number) {

@@ -46,6 +46,7 @@ class Components final : public MemberOwner, public ComponentHost {
   int32_t NewNumber(int32_t handle);
   void ReadArguments(Cursor& c, ocx::CommandBlock& block);
   void Run(ocx::CommandBlock& block, const MemberRequest& request);
+  void ServeWhatIsDue();
   Value ValueOf(const ocx::BlockValue& answer, Kind kind);
 
   Interpreter& in_;
@@ -53,7 +54,8 @@ class Components final : public MemberOwner, public ComponentHost {
   ocx::Functions functions_ = {};
   std::map<int32_t, int32_t> handles_;  // by the numbers that DEF OBJECT has given
   std::set<int32_t> passing_;           // made in the middle of a chain, whose next member comes
-  int attending_ = 0;  // a timer that keeps the wait point served while a program runs
+  int attending_ = 0;   // a timer that keeps the wait point served while a program runs
+  bool isDue_ = false;  // something that Soon was asked for
   int notifying_ = 0;
   int64_t notified_ = 0;  // SYSTEM_INFO(121)
 };

@@ -1,0 +1,91 @@
+// A connection to a message bus: calls, signals, and calls by others.
+//
+// Messages are taken out of it whenever it has some, and only noted; the work is done at the wait point with
+// nothing of the connection on the stack. So a call waits there for its answer: windows live on, and the one
+// that was called may call back before it answers.
+#pragma once
+
+#include <systemd/sd-bus.h>
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "ui/component.h"
+
+namespace vlt::ocx {
+
+class Offered;
+
+struct MessageEnd {
+  void operator()(sd_bus_message* message) const { sd_bus_message_unref(message); }
+};
+using Message = std::unique_ptr<sd_bus_message, MessageEnd>;
+
+constexpr const char* kDaemon = "org.freedesktop.DBus";
+constexpr const char* kProperties = "org.freedesktop.DBus.Properties";
+constexpr const char* kIntrospectable = "org.freedesktop.DBus.Introspectable";
+constexpr const char* kObjectManager = "org.freedesktop.DBus.ObjectManager";
+
+// Where a member is called.
+struct Address {
+  std::string service, path;
+};
+
+class Bus : public std::enable_shared_from_this<Bus> {
+ public:
+  // The user's own, the system's, or the one of another machine by ssh. A Failure says what is missing.
+  static std::shared_ptr<Bus> OpenUser(ComponentHost& host);
+  static std::shared_ptr<Bus> OpenSystem(ComponentHost& host);
+  static std::shared_ptr<Bus> OpenRemote(ComponentHost& host, const std::string& machine);
+  ~Bus();
+
+  Message NewCall(const Address& address, const char* interface, const char* member);
+  Message NewSignal(const std::string& path, const std::string& interface, const std::string& name);
+  // Waits for the answer, without a limit. What the service refuses is a Failure with its text.
+  Message Call(Message call);
+  void Send(Message message);  // without an answer
+  // A method of the bus itself with a text, such as a name or a rule.
+  Message Ask(const char* member, const std::string& text);
+  void Tell(const char* member, const std::string& text);
+
+  // Signals that the bus sends to this connection. The handler only notes them.
+  using SignalHandler = std::function<void(sd_bus_message& signal)>;
+  int OnSignal(const std::string& rule, SignalHandler handler);
+  void Forget(int signal);
+
+  bool IsOpen() const { return bus_ != nullptr; }
+  std::string name() const;  // such as :1.42
+  ComponentHost& host() { return host_; }
+  Offered& offered();  // what others can reach here
+
+ private:
+  explicit Bus(ComponentHost& host);
+  static std::shared_ptr<Bus> Start(ComponentHost& host, sd_bus* bus, int result,
+                                    const std::string& missing);
+  void Pump();
+  void Take(Message message);
+  void Close();
+
+  struct Signal {
+    std::string rule;
+    SignalHandler handler;
+  };
+  ComponentHost& host_;
+  sd_bus* bus_ = nullptr;
+  int watch_ = 0;
+  std::map<uint64_t, Message*> waiting_;  // calls by their numbers, with the place of the answer
+  std::map<int, Signal> signals_;
+  int lastSignal_ = 0;
+  std::unique_ptr<Offered> offered_;
+};
+
+// What it says, as a failure.
+Failure FailureOf(sd_bus_message& error);
+inline std::string TextOrEmpty(const char* text) {
+  return text ? text : "";
+}
+
+}  // namespace vlt::ocx

@@ -1,0 +1,52 @@
+// An object of another program, reached over a message bus.
+#pragma once
+
+#include <deque>
+#include <set>
+
+#include "vltocx64/bus.h"
+#include "vltocx64/interface_description.h"
+
+namespace vlt::ocx {
+
+class BusObject : public Component {
+ public:
+  BusObject(std::shared_ptr<Bus> bus, Address address)
+      : bus_(std::move(bus)), address_(std::move(address)) {}
+  ~BusObject() override;
+
+  const ComponentType* type(Failure& why) override;
+  uint32_t Get(size_t member, Variant& value, Failure& why) override;
+  uint32_t Put(size_t member, const Variant& value, Failure& why) override;
+  uint32_t Call(size_t member, std::span<const Variant> arguments, Variant& result,
+                Failure& why) override;
+  void Attend(size_t event, bool on) override;
+  bool TakeEvent(size_t& event, std::vector<Variant>& arguments) override;
+  uint32_t List(std::vector<Variant>& items, Failure& why) override;
+
+  const Address& address() const { return address_; }
+  Bus& bus() const { return *bus_; }
+  // Throws a Failure.
+  const InterfaceDescription& Describe();
+
+ private:
+  void Note(size_t event, sd_bus_message& signal);
+
+  std::shared_ptr<Bus> bus_;
+  const Address address_;
+  std::string owner_;  // who has answered last: signals of others are none of this object
+  std::unique_ptr<InterfaceDescription> description_;
+  std::map<size_t, int> signals_;  // of the events that are wanted, by their numbers on the bus
+  int ownerChanges_ = 0;
+  std::deque<std::pair<size_t, Message>> events_;
+  int soon_ = 0;
+};
+
+// What an address means that came from its service: an object there, or one of this program's own.
+std::shared_ptr<Component> ComponentAt(Bus& bus, const Address& address);
+
+// "org.example.Calc" or "org.example.Calc/sheets/1". Starts the service if need be.
+std::shared_ptr<BusObject> OpenService(Bus& bus, std::string_view name);
+bool IsRunning(Bus& bus, std::string_view name);
+
+}  // namespace vlt::ocx

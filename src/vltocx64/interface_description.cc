@@ -1,0 +1,170 @@
+#include "vltocx64/interface_description.h"
+
+#include <expat.h>
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+
+#include "base/encoding.h"
+#include "vltocx64/bus_values.h"
+
+namespace vlt::ocx {
+namespace {
+
+constexpr size_t kMostMembers = 10'000;
+constexpr std::string_view kForAll = "org.freedesktop.DBus.";
+
+// Messages are UTF-8, whatever the document says of itself. expat reads no other one for it: the description
+// of the format that each names at its top is not looked for.
+class Parser {
+ public:
+  InterfaceDescription Parse(std::string_view xml) {
+    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(
+        XML_ParserCreate("UTF-8"), XML_ParserFree);
+    XML_SetUserData(parser.get(), this);
+    XML_SetElementHandler(
+        parser.get(),
+        [](void* self, const char* name, const char** attributes) {
+          static_cast<Parser*>(self)->Start(name, attributes);
+        },
+        [](void* self, const char*) { --static_cast<Parser*>(self)->depth_; });
+    XML_Parse(parser.get(), xml.data(), static_cast<int>(xml.size()), 1);
+    Sort(members_, result_.type.members, result_.memberInterfaces);
+    Sort(events_, result_.type.events, result_.eventInterfaces);
+    return std::move(result_);
+  }
+
+ private:
+  static std::string Attribute(const char** attributes, const char* name) {
+    for (; *attributes; attributes += 2)
+      if (!std::strcmp(attributes[0], name)) return FromUtf8(attributes[1]);
+    return {};
+  }
+
+  // node > interface > method, signal or property > arg; a node in a node is another object.
+  void Start(std::string_view element, const char** attributes) {
+    ++depth_;
+    const std::string name = Attribute(attributes, "name");
+    const std::string type = Attribute(attributes, "type");
+    if (depth_ == 2 && element == "node") {
+      if (!name.empty() && result_.children.size() < kMostMembers) result_.children.push_back(name);
+    } else if (depth_ == 2 && element == "interface") {
+      interface_ = name;
+    } else if (depth_ == 3 && !interface_.empty()) {
+      StartMember(element, name, type, Attribute(attributes, "access"));
+    } else if (depth_ == 4 && element == "arg" && IsValidType(type)) {
+      const bool isOut = Attribute(attributes, "direction") == "out";
+      if (in_ == kMethod && isOut) {
+        members_.back().first.result += type;
+      } else if (in_ == kMethod) {
+        members_.back().first.parameters.push_back({name, type});
+      } else if (in_ == kSignal) {
+        events_.back().first.parameters.push_back({name, type});
+      }
+    }
+  }
+
+  void StartMember(std::string_view element, const std::string& name, const std::string& type,
+                   const std::string& access) {
+    in_ = kNothing;
+    if (name.empty() || members_.size() + events_.size() >= kMostMembers) return;
+    if (element == "signal") {
+      in_ = kSignal;
+      events_.push_back({{name, {}}, interface_});
+      return;
+    }
+    ComponentMember member{name, element == "method"};
+    if (element == "property" && IsValidType(type)) {
+      member.canRead = access != "write";
+      member.canWrite = access != "read";
+      member.result = type;
+    } else if (!member.isMethod) {
+      return;
+    }
+    if (member.isMethod) in_ = kMethod;
+    result_.hasOwnMembers |= !interface_.starts_with(kForAll);
+    members_.push_back({std::move(member), interface_});
+  }
+
+  // What every object has comes last: of two with one name the first counts.
+  template <typename T>
+  static void Sort(std::vector<std::pair<T, std::string>>& found, std::vector<T>& sorted,
+                   std::vector<std::string>& interfaces) {
+    std::stable_partition(found.begin(), found.end(),
+                          [](const auto& one) { return !one.second.starts_with(kForAll); });
+    for (auto& [one, interface] : found) {
+      sorted.push_back(std::move(one));
+      interfaces.push_back(std::move(interface));
+    }
+  }
+
+  enum { kNothing, kMethod, kSignal } in_ = kNothing;
+  int depth_ = 0;
+  std::string interface_;
+  std::vector<std::pair<ComponentMember, std::string>> members_;
+  std::vector<std::pair<ComponentEvent, std::string>> events_;
+  InterfaceDescription result_;
+};
+
+std::string Escaped(std::string_view text) {
+  std::string escaped;
+  for (char c : text) {
+    if (c == '&')
+      escaped += "&amp;";
+    else if (c == '<')
+      escaped += "&lt;";
+    else if (c == '"')
+      escaped += "&quot;";
+    else
+      escaped += c;
+  }
+  return escaped;
+}
+
+// Dates are plain numbers there.
+std::string OnBus(std::string type) {
+  std::replace(type.begin(), type.end(), 'D', 'd');
+  return type;
+}
+
+void WriteArguments(std::string& xml, const std::vector<ComponentValue>& values,
+                    const char* direction) {
+  for (const ComponentValue& value : values)
+    xml += "<arg name=\"" + Escaped(value.name) + "\" type=\"" + OnBus(value.type) + "\"" +
+           direction + "/>";
+}
+
+}  // namespace
+
+InterfaceDescription ReadDescription(std::string_view xml) {
+  return Parser().Parse(xml);
+}
+
+std::string WriteDescription(const ComponentType& type, const std::string& interface,
+                             const std::vector<std::string>& children) {
+  std::string xml = "<node><interface name=\"" + interface + "\">";
+  for (const ComponentMember& member : type.members) {
+    if (!member.isMethod) {
+      const char* access = member.canWrite ? member.canRead ? "readwrite" : "write" : "read";
+      xml += "<property name=\"" + Escaped(member.name) + "\" type=\"" + OnBus(member.result) +
+             "\" access=\"" + access + "\"/>";
+      continue;
+    }
+    xml += "<method name=\"" + Escaped(member.name) + "\">";
+    WriteArguments(xml, member.parameters, " direction=\"in\"");
+    if (!member.result.empty())
+      xml += "<arg type=\"" + OnBus(member.result) + "\" direction=\"out\"/>";
+    xml += "</method>";
+  }
+  for (const ComponentEvent& event : type.events) {
+    xml += "<signal name=\"" + Escaped(event.name) + "\">";
+    WriteArguments(xml, event.parameters, "");
+    xml += "</signal>";
+  }
+  xml += "</interface>";
+  for (const std::string& child : children) xml += "<node name=\"" + Escaped(child) + "\"/>";
+  return xml + "</node>";
+}
+
+}  // namespace vlt::ocx

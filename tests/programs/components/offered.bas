@@ -1,0 +1,29 @@
+! What one program offers and another one uses.
+! bus
+SETERR *PROCEED
+SHELL "$VLT_BUILD/vltwin orders >/dev/null </dev/null &"
+WAITING: WAIT .05; OPEN (1,ERR=WAITING)"ready"; READ RECORD (1,ERR=AGAIN)E$; CLOSE (1)
+PRINT E$ ! => 88
+DEF OBJECT O,"[global]ORDERS"
+PRINT O'Total(3),O'Rate,O'Name$,O'Greet$("you") ! =>  6 2MillerHello you
+O'Rate=5; O'Name$="Smith"; PRINT O'Total(3),O'Name$ ! =>  15Smith
+PRINT O'Total(1,2); PRINT ERR ! =>  88
+PRINT O'Wrong(); PRINT ERR," ",MID(MSG(-1),1,27) ! =>  88 <Error: 40 in Method WRONG>
+DEF OBJECT E,"*ERROR"; PRINT E'Number,E'Source$ ! =>  40Varlenta.Error
+PRINT O'Evaluate(";1+2"),ERR
+PRINT O'Evaluate("1+2"),O'Execute$("R=H'Rate"),O'Evaluate("R") ! =>  3<Execute successful> 5
+DEF OBJECT G,"*GLOBAL"
+PRINT G'Count,G'Item$(0) ! =>  1orders
+PRINT G'BindTo("orders")'Total(2) ! =>  10
+! It calls back while it is called.
+DEF CLASS "Counter"
+METHOD Count(N) Count
+END_DEF
+C=NEW("Counter"); DEF OBJECT P,"*PROXY"; ON EVENT FROM P PROCESS C
+PRINT O'Ask(*P) ! =>  51
+O'Stop=1
+WAIT .3; PRINT O'Total(1); PRINT ERR ! =>  88
+DEF OBJECT N,"[global]ORDERS"; PRINT ERR ! =>  12
+END
+AGAIN: CLOSE (1); GOTO WAITING
+COUNT: ENTER N; RETURN N*10

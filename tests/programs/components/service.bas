@@ -1,0 +1,41 @@
+! Objects of other programs.
+! bus
+SETERR *PROCEED
+DEF OBJECT N,"org.freedesktop.Notifications"
+PRINT N'Notify("Orders",0,"","Title","Text",*,*,5000) ! =>  1
+PRINT N'Notify("Orders",0,"","Title","Text",*,*,5000) ! =>  2
+I=N'GetServerInformation; PRINT I'GetData$(0),I'UBound(1) ! => mock-notify 3
+C=N'GetCapabilities; PRINT C'UBound(1)," ",C'GetData$(0) ! =>  7 body
+! The types that the service wants; what does not fit is told by its place.
+PRINT N'Notify("Orders",0.5,"","Title","Text",*,*,5000)
+PRINT ERR," ",MSG(-1) ! =>  88 The value is of a wrong type (Parameter 2) (err/ret=0/0)
+PRINT N'Notify("Orders")
+PRINT ERR," ",MSG(-1) ! =>  88 The number of parameters is wrong (err/ret=0/0)
+PRINT N'VltDescribe$("CloseNotification")
+! => Name=CloseNotification
+! => HelpString=""
+! => CallType=Method
+! => ResultType=VT_VOID
+! => ParamCount=1
+! => OptionalCount=0
+! => Param1=arg1(VT_I4)
+! Dictionaries
+PRINT N'VltRecords$ ! => a{sv},
+R=N'VltAllocRecord("a{sv}"); DEF OBJECT U,"*VARIANT;type=C"
+U'Val=2; R'Urgency.PUT(*U); R'VltAlias("desktop-entry","Entry"); R'Entry$="orders"
+N'Notify("Orders",0,"","Title","Text",*,*R,5000)
+OPEN (1)"calls"
+WHILE 1; READ RECORD (1,END=*BREAK)L$; W! Its signals come back as CTL, also those that a call has caused.
+ON EVENT "MethodCalled" FROM N PREINPUT 900; PRINT N'VltEvents$ ! => +MethodCalled,
+N'CloseNotification(1)
+INPUT Q$; PRINT CTL ! =>  900
+ON EVENT "MethodCalled" FROM N REMOVE; PRINT N'VltEvents$ ! => -MethodCalled,
+! One that does not answer: Ctrl+C ends the call, not the program; its own end does too.
+N'AddMethod("org.freedesktop.Notifications","Hang","","","import time; time.sleep(60)")
+DEF OBJECT H,"org.freedesktop.Notifications"
+SHELL "(sleep .2; kill -INT $PPID) &"
+N=H'Hang; PRINT ERR," ",MID(MSG(-1),1,22) ! =>  88 The call was cancelled
+DEF OBJECT D,"org.freedesktop.DBus"
+SHELL "(sleep .2; kill -9 "+STR(D'GetConnectionUnixProcessID("org.freedesktop.Notifications"))+") &"
+N=H'Hang; PRINT ERR," ",MID(MSG(-1),1,30) ! =>  88 Message recipient disconnected
+END

@@ -1,0 +1,42 @@
+! A component in Python, which the example of the shop has.
+! bus
+SETERR *PROCEED
+DEF OBJECT X,"[register]"+ENV("VLT_ROOT")+"/examples/sales/spreadsheet.py;org.example.Spreadsheet"
+S=X'New; PRINT S'VltParent=X'VltID,S'VltISA$ ! =>  1org.example.Spreadsheet.Book
+DEF OBJECT A,"*VARARRAY"
+A'CreateVector("Nut",5,1.5); S'Append(*A)
+PRINT S'Cell$("A1"),S'Cell("C1") ! => Nut 1.5
+ON EVENT "Saved" FROM S PREINPUT 700
+S'Save("o.xlsx"); INPUT Q$; PRINT CTL ! =>  700
+PRINT S'VltEvents$ ! => +Saved,
+! An event leads to the methods of a class too.
+DEF CLASS "Listener"
+PROPERTY Path$
+METHOD Saved(P$) Saved FOR EVENT "Saved"
+METHOD Other() Other
+END_DEF
+ON EVENT "Saved" FROM S REMOVE
+L=NEW("Listener"); ON EVENT FROM S PROCESS L
+S'Save("again.xlsx"); WAIT .2; PRINT L'Path$ ! => again.xlsx
+ON EVENT FROM S PROCESS L; PRINT ERR ! =>  88
+ON EVENT "Sved" FROM S PREINPUT 700
+PRINT ERR," ",MSG(-1) ! =>  88 Event Sved:There is no event Sved (err/ret=0/0)
+N=X'Open("none.xlsx")
+PRINT ERR," ",MSG(-1) ! =>  88 FileNotFoundError: [Errno 2] No such file or directory: 'none.xlsx' (err/ret=0/0)
+DEF OBJECT Y,"org.example.None"
+PRINT ERR," ",MSG(-1) ! =>  12 The name org.example.None was not provided by any .service files (err/ret=0/0)
+DEF OBJECT Y,"[running]org.example.None"; PRINT ERR ! =>  12
+DEF OBJECT Y,"[dcom]-oProxyCommand=x;org.example.None"
+PRINT MSG(-1) ! => This is no name of a machine (err/ret=0/0)
+DEF OBJECT Y,"[register]relative.py;org.example.Other"
+PRINT MSG(-1) ! => The program of a service is named by its whole path (err/ret=0/0)
+! A service that is killed has forgotten its books, but can make new ones.
+DEF OBJECT D,"org.freedesktop.DBus"
+P=D'GetConnectionUnixProcessID("org.example.Spreadsheet")
+SHELL "kill -9 "+STR(P)
+WAIT .1; N=S'Cell("C1"); PRINT ERR ! =>  88
+S=X'New; S'Append(*A); PRINT S'Cell$("A1") ! => Nut
+END
+RETURN
+SAVED: ENTER P$; Path$=P$; RETURN
+OTHER: RETURN
