@@ -31,7 +31,7 @@ void WriteLine(Interpreter& in, std::string line) {
       line += place;
     }
   }
-  in.host->Log(line);
+  in.host->Trace(line);
 }
 
 std::string_view VerbOf(const Step* step) {

@@ -9,6 +9,7 @@
 #include "core/ports.h"
 #include "core/program_editing.h"
 #include "core/source.h"
+#include "core/stops.h"
 
 namespace vlt {
 namespace {
@@ -58,10 +59,7 @@ void StopLineCommand(Interpreter& in, Cursor& c, bool& runs) {
       runs = way == Token::None;
     }
   }
-  if (lines.empty())
-    in.pending &= ~kPendingBreakpoints;
-  else
-    in.Request(kPendingBreakpoints);
+  PutStops(in);
 }
 
 // Runs a compiled line that stands outside the program.

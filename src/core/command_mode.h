@@ -2,7 +2,7 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,13 +15,17 @@ namespace vlt {
 struct Debugging {
   static constexpr size_t kMostStopLines = 10;
   std::vector<int> stopLines;
-  int lastStop = 0;   // the stop line that has just been served
   int stepsLeft = 0;  // -1: until the level and loop where the steps began are left
   char lastStep = '.';
   bool byStatement = false;  // ";" counts statements, "." lines
   int steppedLine = 0;
   const Level* level = nullptr;
   size_t frames = 0;
+
+  // Of the debugger, while it has something to look for.
+  std::function<std::vector<int>(const Program&)> stopsIn;  // the lines of a program to ask about
+  std::function<bool(const Step& next)> stops;              // whether it stands still before that
+  std::function<void(const Step& next)> traced;             // each line that begins
 };
 
 // Works on one line as the prompt does. Shows what is wrong with it and goes on; what it runs may end the

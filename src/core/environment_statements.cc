@@ -1,6 +1,7 @@
 // Statements on what surrounds the program: folders, file-name prefixes, commands of the system, tracing.
 #include "base/text.h"
 #include "core/code.h"
+#include "core/command_mode.h"
 #include "core/control.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -83,6 +84,7 @@ void ShellStatement(Interpreter& in, Cursor& c) {
 void TraceStatement(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Print)) {
     std::string text(c.Text());
+    in.host->Trace(text);
     if (in.tracing.IsOn()) WriteTrace(in, text);
     return;
   }
@@ -146,7 +148,7 @@ void WriteTrace(Interpreter& in, std::string_view text, bool withEnd) {
 
 void StopTracing(Interpreter& in) {
   in.tracing.channel = -1;
-  in.pending &= ~kPendingTrace;
+  if (!in.debugging->traced) in.pending &= ~kPendingTrace;
 }
 
 void RegisterEnvironmentStatements(Interpreter& in) {

@@ -61,9 +61,9 @@ void Settle(Interpreter& in) {
 void LogError(Interpreter& in, int number) {
   std::string name = in.level->program->name;
   if (name.empty()) name = "<none>";
-  in.host->Log("Error:" + std::to_string(number) + " Program=" + name + "@" +
-               std::to_string(in.CurrentLine()) +
-               " System errno=" + std::to_string(in.errors.systemError));
+  in.host->Trace("Error:" + std::to_string(number) + " Program=" + name + "@" +
+                 std::to_string(in.CurrentLine()) +
+                 " System errno=" + std::to_string(in.errors.systemError));
 }
 
 void RememberForRetry(Interpreter& in) {

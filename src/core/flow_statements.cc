@@ -5,6 +5,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
+#include "core/stops.h"
 #include "core/waiting.h"
 
 namespace vlt {
@@ -85,6 +86,7 @@ void RunStatement(Interpreter& in, Cursor& c) {
   }
   Level& level = *in.level;
   const Step* start = std::exchange(level.continueStep, nullptr);
+  PutStops(in, *level.program);
   in.jump = start ? start : FirstStep(in, level.program->LineAt(0));
 }
 

@@ -1,6 +1,7 @@
 #include "core/interpreter.h"
 
 #include "core/block_sizes.h"
+#include "core/command_mode.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
@@ -17,6 +18,7 @@ Level::~Level() = default;
 
 Interpreter::Interpreter()
     : level(std::make_unique<Level>(std::make_shared<Program>())),
+      debugging(std::make_shared<Debugging>()),
       channels(std::make_unique<ChannelPort>()),
       objects(std::make_unique<ObjectPort>()),
       host(std::make_unique<HostPort>()) {

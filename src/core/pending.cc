@@ -11,6 +11,7 @@
 #include "core/ports.h"
 #include "core/source.h"
 #include "core/statements.h"
+#include "core/stops.h"
 #include "platform/clock.h"
 
 namespace vlt {
@@ -18,13 +19,6 @@ namespace {
 
 int LineOf(const Step* step) {
   return step->line ? step->line->Number() : 0;
-}
-
-// The program stands still before this statement.
-const Step* Stop(Interpreter& in, const Step* next, bool byInterrupt = false) {
-  in.step = next;
-  in.level->continueStep = next;
-  return in.host->Stopped(*next->line, byInterrupt);
 }
 
 // With the memory used up, only what can free some, or end, may run.
@@ -54,15 +48,6 @@ void CheckMemory(Interpreter& in, const Step* next) {
   in.errors.branch = {};
   in.errors.clauses = next->code;
   RaiseError(in, Error::MemoryLimit);
-}
-
-bool IsStopLine(Interpreter& in, int line) {
-  Debugging& d = *in.debugging;
-  if (line == d.lastStop) return false;  // only the first statement of the line stops
-  d.lastStop = 0;
-  if (std::find(d.stopLines.begin(), d.stopLines.end(), line) == d.stopLines.end()) return false;
-  d.lastStop = line;
-  return true;
 }
 
 // Counts lines or statements; true when the steps asked for are done.
@@ -104,6 +89,8 @@ void Trace(Interpreter& in, const Step* next) {
   int line = LineOf(next);
   if (!line || line == in.tracing.lastLine) return;
   in.tracing.lastLine = line;
+  if (in.debugging->traced) in.debugging->traced(*next);
+  if (!in.tracing.IsOn()) return;
   int details = in.parameters[param::kTraceDetails];
   WriteTrace(in, TracePrefix(in, details) + ShownLine(in, *next->line),
              !(details & kTraceWithoutEnd));
@@ -124,14 +111,15 @@ const Step* ServeInterrupt(Interpreter& in, const Step* next) {
     return FindTarget(in, in.level->interrupt);
   }
   if (!settings.program.empty()) return in.objects->CallProgram(settings.program, next);
-  return Stop(in, next, true);
+  return StandStill(in, next, true);
 }
 
 const Step* ServePending(Interpreter& in, const Step* next) {
   if (in.pending & kPendingMemory) CheckMemory(in, next);
   if (!next || !LineOf(next)) return next;
-  if ((in.pending & kPendingBreakpoints) && IsStopLine(in, LineOf(next))) return Stop(in, next);
-  if ((in.pending & kPendingStep) && IsLastStep(in, next)) return Stop(in, next);
+  // Breakpoints that name no line are asked for everywhere.
+  if ((in.pending & kPendingBreakpoints) && in.debugging->stops(*next)) return StandStill(in, next);
+  if ((in.pending & kPendingStep) && IsLastStep(in, next)) return StandStill(in, next);
   if (in.pending & kPendingTrace) Trace(in, next);
   return next;
 }

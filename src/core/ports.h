@@ -170,6 +170,8 @@ class HostPort {
   }
   virtual void PreInput(int /*code*/) {}          // a control code for the next input
   virtual void Log(std::string_view /*text*/) {}  // to the file that the settings name
+  // A line for whoever looks for a fault: what a program does with files, errors, TRACE PRINT.
+  virtual void Trace(std::string_view /*text*/) {}
   // Where a person reads it, and no program's output is disturbed.
   virtual void Warn(std::string_view /*text*/) {}
   // Calls back again and again while the program runs or waits. Gives a number to stop it by.

@@ -67,6 +67,9 @@ class Session::Port : public HostPort {
     const Interpreter& in = session_.in_;
     session_.log_.Write(Clock(), in.level->program->name, in.CurrentLine(), text);
   }
+  void Trace(std::string_view text) override {
+    if (session_.tracesToLog_) Log(text);
+  }
   void Warn(std::string_view text) override {
     if (TerminalOf(session_.in_).IsAttended())
       session_.ShowLine(text);
@@ -196,7 +199,6 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
       in_.objects->InputArrived(0);
     });
   };
-  in_.debugging = std::make_shared<Debugging>();
   in_.start = {.interpreter = ProgramPath(),
                .words = words,
                .program = options_.program,
@@ -230,7 +232,8 @@ void Session::ReadSettings() {
   log_ = LogFile(settings_.Text("Config", "LogFile"));
   if (settings_.Number("Config", "AutoEnablePDF") > 0) in_.parameters[param::kPdfEnabled] = 1;
   // The debugger's own file says what is traced; without its window only the log shows it.
-  if (settings_.Number("Config", "TraceWdwToLogfile")) {
+  tracesToLog_ = settings_.Number("Config", "TraceWdwToLogfile") != 0;
+  if (tracesToLog_) {
     IniFile debugger(std::string(FolderPart(in_.start.settingsFile)) + "vltdebug.ini");
     in_.tracing.errors = debugger.Number("TraceWindow", "LogErrors") != 0;
     SetTraceOptions(in_, settings_.Number("Config", "DebugPlusOpt"));

@@ -77,6 +77,7 @@ class Session {
   Prompt prompt_;
   ProgramListing listing_;
   LogFile log_;
+  bool tracesToLog_ = false;
   std::unique_ptr<DebugLink> debugLink_;
 };
 

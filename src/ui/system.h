@@ -54,7 +54,7 @@ struct Event {  // what a person or the desktop did
     kWheel,        // code: steps up, or down when negative
     kWheelAcross,  // code: steps to the right, or left when negative
     kFocus,        // source has it now, other had it before
-    kResized,      // x and y: the new size
+    kResized,      // x and y: the new size inside; code: a FrameState
     kShown,        // the first picture is on the display
     kRescaled,
     kRecoloured,   // the desktop has other colours
@@ -89,6 +89,8 @@ struct MenuItem {
 };
 using Menu = std::vector<MenuItem>;
 
+enum FrameState { kNormal, kMinimised, kMaximised };
+
 struct Question {
   enum Kind { kMessage, kOpenFile, kOpenFiles, kSaveFile, kFolder, kFont } kind = kMessage;
   enum Icon { kNoIcon, kInformation, kWarning, kError, kQuestionMark } icon = kNoIcon;
@@ -96,17 +98,21 @@ struct Question {
   std::vector<std::string> buttons;  // the first one answers 1
   int preferred = 1;                 // what Enter chooses
   int atEscape = 0;                  // what Escape and the window's closing answer
+  bool onTop = false;                // of everything on the display
   // Files: where to begin, and "Texts (*.txt *.csv)" for each choice of names.
   std::string folder, name;
   std::vector<std::string> filters;
+  Font font;  // to begin with; the answer is one of fixed pitch
   Id owner = 0;
 };
 
 struct FrameLook {
   std::string title;
   Picture icon;
-  Box place;  // negative x or y: wherever the desktop puts it
-  bool resizable = true, titled = true, closable = true, dialog = false;
+  Box place;  // on the owner's screen; negative x or y: wherever the desktop puts it
+  bool resizable = true, minimisable = true, maximisable = true;
+  bool titled = true, closable = true, dialog = false, onTop = false;
+  bool hasMenuButton = false;  // at the end of its menu bar; it counts as the key for menus
 };
 
 // Only what is set changes.
@@ -149,12 +155,29 @@ class Pane : public View {  // terminal windows, bars, buttons, charts
   virtual void SetShadow(bool on) = 0;                         // a soft one, on what lies below
 };
 
+// Shows a part of what stands inside it, with scroll bars where that is larger.
+class Port : public View {
+ public:
+  virtual void SetExtent(Size inside) = 0;
+  virtual void KeepInView(Box place) = 0;  // moves no further than it must
+};
+
 class Frame : public View {  // a window of the desktop
  public:
   virtual void SetTitle(std::string_view title, const Picture& icon) = 0;
   virtual void SetMenuBar(const Menu& menu) = 0;
   virtual void OpenMenuBar() = 0;  // for the keyboard
   virtual Size size() const = 0;   // inside, below the menu bar
+  // As people have left it: what it has when it is neither minimised nor maximised.
+  virtual Box place() const = 0;
+  virtual FrameState state() const = 0;
+};
+
+struct FontFamily {
+  std::string name;
+  bool fixed = false, scalable = true;
+  std::vector<std::string> styles;
+  std::vector<int> heights;  // of one that is not scalable
 };
 
 struct Desktop {
@@ -184,13 +207,14 @@ class System {  // one for the process, made by libvltui; the tests have a fake 
 
   virtual std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame* owner) = 0;
   virtual std::unique_ptr<Pane> NewPane(View& inside, Box place) = 0;
+  virtual std::unique_ptr<Port> NewPort(View& inside, Box place) = 0;
   virtual std::unique_ptr<ControlMaker> NewMaker(View& inside) = 0;
   virtual Id Open(const Menu& menu, View& inside, Point at) = 0;  // kChosen
   virtual Id Ask(const Question& question) = 0;                   // kAnswered
   virtual void Close(Id menuOrDialog) = 0;
 
   virtual const Desktop& desktop() const = 0;
-  virtual std::vector<std::string> FontNames() = 0;
+  virtual std::vector<FontFamily> FontFamilies() = 0;
   virtual std::string Clipboard() = 0;
   virtual void SetClipboard(std::string_view text) = 0;
   virtual void HoldSession(std::string_view reason) = 0;  // nobody logs out unasked; empty: over

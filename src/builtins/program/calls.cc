@@ -9,6 +9,7 @@
 #include "core/expression_nodes.h"
 #include "core/ports.h"
 #include "core/step.h"
+#include "core/stops.h"
 
 namespace vlt {
 
@@ -349,6 +350,7 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
 
 const Step* FirstStep(Interpreter& in, const ProgramEntry& entry) {
   Program& program = *entry.loaded->program;
+  PutStops(in, program);
   EntryMaps& maps = ProgramsOf(in).maps;
   if (maps.IsEmpty()) return FirstStep(in, program.LineAt(entry.line));
   maps.Attach(in, program);

@@ -66,10 +66,10 @@ void EntryMaps::Attach(Interpreter& in, Program& program) {
                             : program.FindLabel(MapBytes(entry.label, kUpperCase), 0);
     if (!line || line->Number() == kEndLine) continue;
     const Step* first = FirstStep(in, *line);
-    if (first->run == RunAtLine) continue;
-    // Nothing else uses the place of the line number. The step itself stays where it is: somebody
-    // may be on it.
+    // Nothing else uses the place of the line number's first byte. The step itself stays where it is:
+    // somebody may be on it.
     std::vector<std::unique_ptr<Step>>& steps = line->prepared->steps;
+    if (steps[0]) continue;
     std::unique_ptr<Step>& place = steps[first->code - line->Begin()];
     steps[0] = std::move(place);
     place = std::make_unique<Step>();

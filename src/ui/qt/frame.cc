@@ -3,6 +3,9 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QResizeEvent>
+#include <QScreen>
+#include <QToolButton>
+#include <QWindow>
 
 #include "ui/qt/text.h"
 #include "ui/qt/views.h"
@@ -49,21 +52,55 @@ void FrameWidget::showEvent(QShowEvent*) {
   notes_.Add({.kind = Event::kShown, .source = id_});
 }
 
+FrameState FrameWidget::State() const {
+  return isMinimized() ? kMinimised : isMaximized() || isFullScreen() ? kMaximised : kNormal;
+}
+
+void FrameWidget::NoteSize() {
+  const QSize size = centralWidget()->size();
+  notes_.Add({.kind = Event::kResized,
+              .source = id_,
+              .code = State(),
+              .x = size.width(),
+              .y = size.height()});
+}
+
+// To and from a minimised window the size stays the same.
+void FrameWidget::changeEvent(QEvent* event) {
+  if (event->type() == QEvent::WindowStateChange) NoteSize();
+  QMainWindow::changeEvent(event);
+}
+
 bool FrameWidget::eventFilter(QObject*, QEvent* event) {
-  if (event->type() == QEvent::Resize) {
-    QSize size = static_cast<QResizeEvent*>(event)->size();
-    notes_.Add({.kind = Event::kResized, .source = id_, .x = size.width(), .y = size.height()});
-  }
+  if (event->type() == QEvent::Resize) NoteSize();
   return false;
 }
 
+static Qt::WindowFlags FlagsFor(const FrameLook& look) {
+  Qt::WindowFlags flags = look.dialog ? Qt::Dialog : Qt::Window;
+  if (look.onTop) flags |= Qt::WindowStaysOnTopHint;
+  if (!look.titled) return flags | Qt::FramelessWindowHint;
+  flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+  if (look.closable) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+  if (look.minimisable) flags |= Qt::WindowMinimizeButtonHint;
+  if (look.maximisable) flags |= Qt::WindowMaximizeButtonHint;
+  return flags;
+}
+
 QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
-    : notes_(notes), id_(notes.NewId()), widget_(new FrameWidget(notes, id_, owner)) {
+    : notes_(notes),
+      id_(notes.NewId()),
+      widget_(new FrameWidget(notes, id_, owner ? owner->window() : nullptr)),
+      hasMenuButton_(look.hasMenuButton) {
   widget_->setWindowIcon(QIcon::fromTheme("varlenta"));  // from tools/menu_entry
-  if (!look.titled) widget_->setWindowFlag(Qt::FramelessWindowHint);
-  if (look.dialog) widget_->setWindowFlag(Qt::Dialog);
+  widget_->setWindowFlags(FlagsFor(look));
   SetTitle(look.title, look.icon);
-  Place(look.place);
+  Box place = look.place;
+  if (owner && place.x >= 0 && place.y >= 0) {
+    const QPoint corner = owner->screen()->availableGeometry().topLeft();
+    place.x += corner.x(), place.y += corner.y();
+  }
+  Place(place);
   if (!look.resizable) widget_->setFixedSize(widget_->size());
 }
 
@@ -75,9 +112,21 @@ QtFrame::~QtFrame() {
 // The size is that of the room inside: bars come on top of it.
 void QtFrame::Place(Box place) {
   placed_ = {place.width, place.height};
-  int bars = widget_->menuWidget() ? widget_->menuWidget()->sizeHint().height() : 0;
-  widget_->resize(place.width, place.height + bars);
+  const QSize size(place.width, place.height + BarHeight());
+  if (widget_->minimumSize() == widget_->maximumSize()) widget_->setFixedSize(size);
+  widget_->resize(size);
   if (place.x >= 0 && place.y >= 0) widget_->move(place.x, place.y);
+}
+
+int QtFrame::BarHeight() const {
+  return widget_->menuWidget() ? widget_->menuWidget()->sizeHint().height() : 0;
+}
+
+Box QtFrame::place() const {
+  const bool isNormal = state() == kNormal;
+  const QRect normal = isNormal ? widget_->geometry() : widget_->normalGeometry();
+  const QPoint corner = isNormal ? widget_->pos() : normal.topLeft();
+  return {corner.x(), corner.y(), normal.width(), normal.height() - BarHeight()};
 }
 
 Picture QtFrame::Capture() {
@@ -93,17 +142,33 @@ void QtFrame::SetMenuBar(const Menu& menu) {
   const Size before = size();
   const bool hadBar = widget_->menuWidget() != nullptr;
   auto* bar = menu.empty() ? nullptr : new QMenuBar;
+  auto chosen = [this](int code) {
+    notes_.Add({.kind = Event::kChosen, .source = id_, .code = code});
+  };
   for (const MenuItem& item : menu) {
-    auto chosen = [this](int code) {
-      notes_.Add({.kind = Event::kChosen, .source = id_, .code = code});
-    };
-    QMenu* inner = MakeMenu(item.items, bar, chosen);
-    inner->setTitle(ToQt(item.text));
-    inner->setEnabled(item.enabled);
-    bar->addMenu(inner);
+    QAction* action;
+    if (item.items.empty()) {
+      action = bar->addAction(QString());
+      QObject::connect(action, &QAction::triggered, [chosen, code = item.code] { chosen(code); });
+    } else {
+      action = bar->addMenu(MakeMenu(item.items, bar, chosen));
+    }
+    action->setText(ToQt(item.text));
+    action->setEnabled(item.enabled);
   }
+  if (bar && hasMenuButton_) AddMenuButton(*bar);
   widget_->setMenuBar(bar);
   if (hadBar != (bar != nullptr)) Place({-1, -1, before.width, before.height});
+}
+
+void QtFrame::AddMenuButton(QMenuBar& bar) {
+  auto* button = new QToolButton(&bar);
+  button->setText(QStringLiteral("\u2630"));
+  button->setAutoRaise(true);
+  button->setFocusPolicy(Qt::NoFocus);
+  QObject::connect(button, &QToolButton::clicked,
+                   [this] { notes_.Add({.kind = Event::kKey, .source = id_, .code = kKeyMenu}); });
+  bar.setCornerWidget(button);
 }
 
 void QtFrame::OpenMenuBar() {

@@ -208,6 +208,24 @@ void QtPane::SetShadow(bool on) {
   if (on && !shadow_) shadow_ = new ShadowWidget(*widget_);
 }
 
+QtPort::QtPort(Notes& notes, QWidget* parent, Box place)
+    : id_(notes.NewId()), widget_(new QScrollArea(parent)) {
+  widget_->setProperty(kViewId, id_);
+  widget_->setFrameShape(QFrame::NoFrame);
+  widget_->setFocusPolicy(Qt::NoFocus);
+  widget_->setWidget(new QWidget);
+  Place(place);
+}
+
+void QtPort::Place(Box place) {
+  widget_->setGeometry(place.x, place.y, place.width, place.height);
+}
+
+void QtPort::KeepInView(Box place) {
+  widget_->ensureVisible(place.right() - 1, place.bottom() - 1, 0, 0);
+  widget_->ensureVisible(place.x, place.y, 0, 0);
+}
+
 ShadowWidget::ShadowWidget(QWidget& pane) : QWidget(pane.parentWidget()) {
   setAttribute(Qt::WA_TransparentForMouseEvents);
   Follow(pane);

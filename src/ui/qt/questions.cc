@@ -16,6 +16,7 @@ static QDialog* MessageBox(const Question& question, QWidget* owner) {
                                                  QMessageBox::Question};
   auto* box = new QMessageBox(kIcons[question.icon], ToQt(question.title), ToQt(question.text),
                               QMessageBox::NoButton, owner);
+  if (question.onTop) box->setWindowFlag(Qt::WindowStaysOnTopHint);
   box->setTextFormat(Qt::PlainText);
   box->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
   int number = 0;
@@ -42,6 +43,12 @@ static QDialog* FileDialog(const Question& question, QWidget* owner) {
   return dialog;
 }
 
+static QDialog* FontDialog(const Question& question, QWidget* owner) {
+  auto* dialog = new QFontDialog(ToQt(question.font), owner);
+  dialog->setOption(QFontDialog::MonospacedFonts);
+  return dialog;
+}
+
 // What was chosen: lines of names, or a font as "face,height".
 static std::string Chosen(QDialog* dialog) {
   if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
@@ -64,7 +71,7 @@ Id Questions::Ask(const Question& question, QWidget* owner) {
   Id id = notes_.NewId();
   bool isMessage = question.kind == Question::kMessage;
   QDialog* dialog = isMessage                          ? MessageBox(question, owner)
-                    : question.kind == Question::kFont ? new QFontDialog(owner)
+                    : question.kind == Question::kFont ? FontDialog(question, owner)
                                                        : FileDialog(question, owner);
   open_[id] = dialog;
   dialog->setProperty(kViewId, id);

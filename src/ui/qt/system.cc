@@ -1,6 +1,8 @@
 #include "ui/qt/system.h"
 
 #include <QClipboard>
+#include <QDBusConnection>
+#include <QDBusMessage>
 #include <QFontDatabase>
 #include <QPalette>
 #include <QScreen>
@@ -123,6 +125,10 @@ std::unique_ptr<Pane> QtSystem::NewPane(View& inside, Box place) {
   return pane;
 }
 
+std::unique_ptr<Port> QtSystem::NewPort(View& inside, Box place) {
+  return std::make_unique<QtPort>(notes_, RoomOf(&inside), place);
+}
+
 std::unique_ptr<ControlMaker> QtSystem::NewMaker(View& inside) {
   return std::make_unique<QtMaker>(notes_, RoomOf(&inside));
 }
@@ -166,10 +172,18 @@ void QtSystem::Close(Id menuOrDialog) {
   notes_.Forget(menuOrDialog);
 }
 
-std::vector<std::string> QtSystem::FontNames() {
-  std::vector<std::string> names;
-  for (const QString& family : QFontDatabase::families()) names.push_back(FromQt(family));
-  return names;
+std::vector<FontFamily> QtSystem::FontFamilies() {
+  std::vector<FontFamily> families;
+  for (const QString& name : QFontDatabase::families()) {
+    FontFamily family{.name = FromQt(name),
+                      .fixed = QFontDatabase::isFixedPitch(name),
+                      .scalable = QFontDatabase::isSmoothlyScalable(name)};
+    for (const QString& style : QFontDatabase::styles(name)) family.styles.push_back(FromQt(style));
+    if (!family.scalable)
+      for (int height : QFontDatabase::smoothSizes(name, {})) family.heights.push_back(height);
+    families.push_back(std::move(family));
+  }
+  return families;
 }
 
 std::string QtSystem::Clipboard() {
@@ -180,7 +194,26 @@ void QtSystem::SetClipboard(std::string_view text) {
   application_.clipboard()->setText(ToQt(text));
 }
 
-void QtSystem::HoldSession(std::string_view) {}
+// The desktop asks the person itself then. Who has none logs out as ever.
+void QtSystem::HoldSession(std::string_view reason) {
+  constexpr const char* kDesktop = "org.freedesktop.portal.Desktop";
+  constexpr uint kLogout = 1;
+  const QDBusConnection bus = QDBusConnection::sessionBus();
+  if (!held_.empty()) {
+    bus.send(QDBusMessage::createMethodCall(kDesktop, held_.c_str(),
+                                            "org.freedesktop.portal.Request", "Close"));
+    held_.clear();
+  }
+  if (reason.empty() || !bus.isConnected()) return;
+  // The portal names the request after who asks and the word that he gives.
+  const QString sender = bus.baseService().mid(1).replace('.', '_');
+  held_ = "/org/freedesktop/portal/desktop/request/" + sender.toStdString() + "/varlenta";
+  QDBusMessage call = QDBusMessage::createMethodCall(kDesktop, "/org/freedesktop/portal/desktop",
+                                                     "org.freedesktop.portal.Inhibit", "Inhibit");
+  call << QString() << kLogout
+       << QVariantMap{{"reason", ToQt(reason)}, {"handle_token", "varlenta"}};
+  bus.send(call);
+}
 
 // Without this Qt ends the process with a core dump where it finds no display, and writes whatever
 // it has to say into the middle of the terminal.

@@ -25,13 +25,14 @@ class QtSystem : public System {
 
   std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame* owner) override;
   std::unique_ptr<Pane> NewPane(View& inside, Box place) override;
+  std::unique_ptr<Port> NewPort(View& inside, Box place) override;
   std::unique_ptr<ControlMaker> NewMaker(View& inside) override;
   Id Open(const Menu& menu, View& inside, Point at) override;
   Id Ask(const Question& question) override;
   void Close(Id menuOrDialog) override;
 
   const Desktop& desktop() const override { return desktop_; }
-  std::vector<std::string> FontNames() override;
+  std::vector<FontFamily> FontFamilies() override;
   std::string Clipboard() override;
   void SetClipboard(std::string_view text) override;
   void HoldSession(std::string_view reason) override;
@@ -57,6 +58,7 @@ class QtSystem : public System {
   Questions questions_;
   Desktop desktop_;
   std::vector<OpenMenu> menus_;
+  std::string held_;  // where the desktop keeps the wish that nobody logs out
   std::map<std::pair<int, bool>, std::unique_ptr<QSocketNotifier>> notifiers_;
 };
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QMainWindow>
+#include <QScrollArea>
 #include <QTimer>
 #include <QWidget>
 
@@ -101,11 +102,33 @@ class QtPane : public Pane, public HasWidget {
   QPointer<ShadowWidget> shadow_;
 };
 
+class QtPort : public Port, public HasWidget {
+ public:
+  QtPort(Notes& notes, QWidget* parent, Box place);
+  ~QtPort() override { delete widget_; }
+
+  Id id() const override { return id_; }
+  void Place(Box place) override;
+  void Change(const ViewState& state) override { ChangeState(*widget_, state); }
+  Picture Capture() override { return FromQt(widget_->grab().toImage()); }
+  void SetExtent(Size inside) override { room().setFixedSize(inside.width, inside.height); }
+  void KeepInView(Box place) override;
+  QWidget& widget() override { return *widget_; }
+  QWidget& room() override { return *widget_->widget(); }
+
+ private:
+  Id id_;
+  QPointer<QScrollArea> widget_;
+};
+
 class FrameWidget : public QMainWindow {
  public:
   FrameWidget(Notes& notes, Id id, QWidget* owner);
+  FrameState State() const;
+  void NoteSize();
 
  protected:
+  void changeEvent(QEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
   void showEvent(QShowEvent* event) override;
   bool eventFilter(QObject* receiver, QEvent* event) override;  // of the room
@@ -128,13 +151,19 @@ class QtFrame : public Frame, public HasWidget {
   void SetMenuBar(const Menu& menu) override;
   void OpenMenuBar() override;
   Size size() const override;
+  Box place() const override;
+  FrameState state() const override { return widget_->State(); }
   QWidget& widget() override { return *widget_; }
   QWidget& room() override { return *widget_->centralWidget(); }
 
  private:
+  int BarHeight() const;
+  void AddMenuButton(class QMenuBar& bar);
+
   Notes& notes_;
   Id id_;
   QPointer<FrameWidget> widget_;
+  const bool hasMenuButton_;
   Size placed_;
 };
 

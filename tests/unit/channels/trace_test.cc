@@ -8,7 +8,7 @@ namespace vlt {
 namespace {
 
 struct Listener : BriefHost {
-  void Log(std::string_view text) override { lines.append(text).push_back('\n'); }
+  void Trace(std::string_view text) override { lines.append(text).push_back('\n'); }
   std::string lines;
 };
 

@@ -1,0 +1,59 @@
+#include "core/stops.h"
+
+#include <algorithm>
+
+#include "core/command_mode.h"
+#include "core/ports.h"
+
+namespace vlt {
+namespace {
+
+// Nothing else uses the places of the line's number. The first one is taken by texts that run there.
+constexpr size_t kPlace = 1;
+
+const Step* RunStopLine(Interpreter& in, const Step& step) {
+  const Step* behind = step.line->prepared->steps[kPlace].get();
+  const Debugging& d = *in.debugging;
+  const bool isListed = std::ranges::find(d.stopLines, step.line->Number()) != d.stopLines.end();
+  const bool stops = in.level->functionDepth == 0 && (isListed || (d.stops && d.stops(*behind)));
+  return stops ? StandStill(in, behind) : behind;
+}
+
+// The line's first step stays where it is: somebody may be on it.
+void PutStop(Interpreter& in, Program& program, int number) {
+  Line* line = program.FindExactly(number);
+  if (!line || number == kEndLine) return;
+  const Step* first = FirstStep(in, *line);
+  std::vector<std::unique_ptr<Step>>& steps = line->prepared->steps;
+  if (steps[kPlace]) return;
+  std::unique_ptr<Step>& place = steps[static_cast<size_t>(first->code - line->Begin())];
+  steps[kPlace] = std::move(place);
+  place = std::make_unique<Step>();
+  place->run = RunStopLine;
+  place->code = first->code;
+  place->line = line;
+  program.ForgetPlaces();
+}
+
+}  // namespace
+
+void PutStops(Interpreter& in, Program& program) {
+  const Debugging& d = *in.debugging;
+  for (int number : d.stopLines) PutStop(in, program, number);
+  if (!d.stopsIn) return;
+  for (int number : d.stopsIn(program)) PutStop(in, program, number);
+}
+
+void PutStops(Interpreter& in) {
+  for (Level* level = in.level.get(); level; level = level->caller.get())
+    PutStops(in, *level->program);
+}
+
+const Step* StandStill(Interpreter& in, const Step* next, bool byInterrupt) {
+  if (next->run == RunStopLine) next = next->line->prepared->steps[kPlace].get();
+  in.step = next;
+  in.level->continueStep = next;
+  return in.host->Stopped(*next->line, byInterrupt);
+}
+
+}  // namespace vlt
