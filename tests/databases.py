@@ -1,8 +1,10 @@
 """Databases for programs that begin with a remark like "! databases: sqlite postgresql mariadb".
 
 Such a program runs once for each, with the same expected lines, and finds an empty database as the data source
-"test". Servers start when the first program wants them, without network ports, and end with this process however
-that ends. What isn't installed is left out.
+"test". TEST_TABLES is what stands in front of a table's name there; for "file" it is empty. "mysql" is MariaDB by
+its own library, "db2" PostgreSQL as if it were DB2, and "oci" MariaDB with the language of Oracle. Servers start when
+the first program wants them, without network ports, and end with this process however that ends. What isn't
+installed is left out.
 """
 import atexit
 import glob
@@ -18,12 +20,13 @@ postgresql = sorted(glob.glob("/usr/lib/postgresql/*/bin"))[-1:]
 locks = {"postgresql": threading.Lock(), "mariadb": threading.Lock()}
 folders = {}
 count = 0
+SERVERS = {"mysql": "mariadb", "db2": "postgresql", "oci": "mariadb"}  # that stand for others
 
 
 def is_there(database):
-    needs = {"sqlite": True, "postgresql": bool(postgresql),
+    needs = {"file": True, "sqlite": True, "postgresql": bool(postgresql),
              "mariadb": all(map(shutil.which, ["mariadbd", "mariadb-install-db", "mariadb"]))}
-    return bool(needs[database])
+    return bool(needs[SERVERS.get(database, database)])
 
 
 def as_user(command):
@@ -79,11 +82,14 @@ def start(database):
     return folder
 
 
-def source(database, folder):
-    """The data source of one program, in the folder in which it runs."""
+def source(wanted, folder):
+    """The data source of one program, in the folder in which it runs, and how its tables are named."""
     global count
-    if database == "sqlite":
-        return f"Driver=SQLite3\nDatabase={folder}/test.db\n"
+    if wanted == "file":
+        return "", ""
+    if wanted == "sqlite":
+        return f"Driver=SQLite3\nDatabase={folder}/test.db\n", "[odb]test;"
+    database = SERVERS.get(wanted, wanted)
     with locks[database]:
         if database not in folders:
             folders[database] = start(database)
@@ -96,14 +102,21 @@ def source(database, folder):
     else:
         create = ["mariadb", "--no-defaults", f"--socket={server}/socket", "-u", "root", "-e", "create database " + name]
         lines = f"Driver=MariaDB Unicode\nSOCKET={server}/socket\nDATABASE={name}\nUID=root\n"
+    tables = f"[{wanted}]test;" if wanted in ("db2", "oci") else "[odb]test;"
+    if wanted == "mysql":
+        tables = f"[mysql]{server}/socket;{name};"
+    if wanted == "oci":
+        lines += "INITSTMT=SET sql_mode=ORACLE\n"
     for _ in range(300):
         if subprocess.run(list(map(str, create)), capture_output=True).returncode == 0:
-            return lines
+            return lines, tables
         time.sleep(0.1)
     raise RuntimeError(f"{database} doesn't start")
 
 
 def settings(database, folder):
     file = pathlib.Path(folder) / "odbc.ini"
-    file.write_text("[test]\n" + source(database, folder))
-    return {"ODBCINI": str(file)}
+    lines, tables = source(database, folder)
+    file.write_text("[test]\n" + lines)
+    # Without a name in the program the libraries take that of the user.
+    return {"ODBCINI": str(file), "TEST_TABLES": tables, "USER": "root", "LOGNAME": "root"}

@@ -7,7 +7,7 @@ root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 build=$1
 targets=("${@:2}")
 packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev libsystemd-dev
-  unixodbc-dev libgtest-dev python3 tmux
+  unixodbc-dev libmariadb-dev libgtest-dev python3 tmux
   pkg-config libcairo2-dev libcups2-dev fonts-liberation)  # these four: firms print
 # Whoever only runs programs in a shell never installs a window system, nor what reads pictures, nor the
 # tests' peers and databases. PostgreSQL takes part where it is installed.

@@ -48,10 +48,14 @@ void End(Interpreter& in, void (TransactionPart::*how)()) {
   if (failed) RaiseError(in, *failed);
 }
 
+}  // namespace
+
 void SetAutoCommit(Interpreter& in, bool on) {
   StateOf(in).transactions.keepsOpen = !on;
   SwitchAllParts(in, [on](TransactionPart& part) { part.SetAutoCommit(on); });
 }
+
+namespace {
 
 // ENABLE and DISABLE: all files take part in the journal, or the one named does.
 void SetJournaled(Interpreter& in, Cursor& c, bool on) {

@@ -24,6 +24,9 @@ class TransactionPart {
 
 void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part);
 
+// TRANSACTION AUTO: whether changes count at once outside of transactions.
+void SetAutoCommit(Interpreter& in, bool on);
+
 // At the end of a run. The first time Error::TransactionOpen warns of changes that would be lost.
 void RollBackAtEnd(Interpreter& in);
 void RollBackAll(Interpreter& in);  // without a warning

@@ -1,9 +1,11 @@
 #include "sql/sql.h"
 
-#include "base/characters.h"
+#include "builtins/state.h"
 #include "channels/channel_kind.h"
+#include "platform/process.h"
+#include "sql/client/mysql.h"
+#include "sql/client/odbc.h"
 #include "sql/engine/channel.h"
-#include "sql/odbc/odbc.h"
 
 namespace vlt {
 namespace {
@@ -11,36 +13,44 @@ namespace {
 using sql::Client;
 using sql::Driver;
 using sql::Options;
-using sql::Paging;
+using sql::PrefixName;
 
 std::unique_ptr<Client> ByOdbc(const Options& o) {
-  return sql::ConnectOdbc({o.source, o.connection, o.user, o.password});
+  return sql::ConnectOdbc({o.source, o.connection, o.user, o.password, o.catalog, o.isolation,
+                           o.readsOnly, o.timeLimit});
 }
 
-// [mysql]host;database;... The host may have a port, or be the path of a socket.
-std::unique_ptr<Client> ToMaria(const Options& o) {
-  std::string host = o.source;
-  const size_t colon = host.rfind(':');
-  std::string text = "Driver=MariaDB Unicode;Database=" + sql::QuoteForOdbc(o.database);
-  if (host.starts_with('/')) {
-    text += ";Socket=" + sql::QuoteForOdbc(host);
-  } else {
-    if (colon != host.npos) text += ";Port=" + sql::QuoteForOdbc(host.substr(colon + 1));
-    text += ";Server=" + sql::QuoteForOdbc(host.substr(0, colon));
-  }
-  return sql::ConnectOdbc({"", text, o.user, o.password});
+// Without a name it is the database that the user's environment names.
+std::unique_ptr<Client> ToOracle(const Options& o) {
+  Options named = o;
+  if (o.source.empty()) named.source = EnvironmentValue("ORACLE_SID").value_or("");
+  return ByOdbc(named);
 }
 
+std::unique_ptr<Client> ToMySql(const Options& o) {
+  return sql::ConnectMySql({o.source, o.database, o.user, o.password});
+}
+
+constexpr Driver kOdbc = {{.name = PrefixName::kOdb, .section = "ODBC", .sendsTag = false}, ByOdbc};
+constexpr Driver kAdo = {{.name = PrefixName::kAdo, .section = "ADO", .keepsBlanks = true}, ByOdbc};
 // These two always write as the databases that they are named for.
-constexpr Paging kDb2Paging = {.last = " FETCH FIRST ", .end = " ROWS ONLY"};
-constexpr Paging kOraclePaging = {.head = "SELECT  * FROM (SELECT ", .last = ") WHERE ROWNUM <= "};
-
-constexpr Driver kOdbc = {{"ODBC"}, ByOdbc};
-constexpr Driver kAdo = {{.section = "ADO", .keepsBlanks = true}, ByOdbc};
-constexpr Driver kDb2 = {{.section = "DB2", .namesSchema = true}, ByOdbc, &kDb2Paging};
-constexpr Driver kOracle = {{.section = "OCI", .namesSchema = true}, ByOdbc, &kOraclePaging};
-constexpr Driver kMySql = {{.section = "MYSQL", .namesDatabase = true, .keepsBlanks = true},
-                           ToMaria};
+constexpr Driver kDb2 = {
+    {.name = PrefixName::kDb2, .section = "DB2", .namesSchema = true}, ByOdbc, "DB2"};
+constexpr Driver kOracle = {{.name = PrefixName::kOci,
+                             .section = "OCI",
+                             .namesSchema = true,
+                             .hasPlainDates = true,
+                             .isUnmoved = true,
+                             .numbersRows = false},
+                            ToOracle,
+                            "Oracle"};
+constexpr Driver kMySql = {{.name = PrefixName::kMySql,
+                            .section = "MYSQL",
+                            .namesDatabase = true,
+                            .keepsBlanks = true,
+                            .quotesAll = true,
+                            .numbersRows = false},
+                           ToMySql};
 
 template <const Driver& driver>
 constexpr ChannelKind Kind(std::string_view name, char letter) {
@@ -57,7 +67,7 @@ constexpr ChannelKind Kind(std::string_view name, char letter) {
           .fact = sql::TableFact,
           .hasKeys = true,
           .countsRecords = true,
-          .takesPosition = true,
+          .takesPosition = &driver != &kDb2 && &driver != &kOracle,
           .takesNegativeIndex = true,
           .purgesShared = true,
           .unlocksAnyTime = true};
@@ -73,6 +83,9 @@ void RegisterSql(Interpreter& in) {
   in.sqlState = std::make_shared<sql::State>();
   for (const ChannelKind& kind : kKinds) AddChannelKind(in, kind);
   AddTransactionPart(in, sql::MakeTransactionPart(in, in.sqlState));
+  constexpr int kFirstCounter = 200;
+  for (size_t i = 0; i < in.sqlState->counters.size(); ++i)
+    in.builtins->counters[kFirstCounter + static_cast<int>(i)] = &in.sqlState->counters[i];
 }
 
 }  // namespace vlt

@@ -4,44 +4,78 @@
 #include <cstdlib>
 
 #include "base/text.h"
+#include "core/parameters.h"
 #include "core/ports.h"
 #include "sql/engine/table.h"
 
 namespace vlt::sql {
 namespace {
 
-// What the table has, as the database declares it.
-std::vector<ColumnFacts> Describe(Session& session, const Options& options) {
-  Statement ask;
-  ask += "SELECT * FROM ";
-  if (!options.schema.empty()) (ask += QuoteName(options.schema, session.Kind())) += ".";
-  (ask += QuoteName(options.table, session.Kind())) += " WHERE 1=0";
-  Rows answer;
-  session.Run(ask, answer);
-  std::vector<ColumnFacts> facts = answer.columns;
-  if (session.Kind().declaredTypes.empty()) return facts;
+// Some firms' programs set it: they have a login of their own, and dates in two bytes.
+constexpr ParameterName kSecondLogin{"!9"};
 
-  Statement types;
-  ((types += session.Kind().declaredTypes) += QuoteName(options.table, session.Kind())) += ")";
-  session.Run(types, answer);
+// Where the answer to a SELECT doesn't tell the types that a table was declared with.
+void TakeDeclaredTypes(Session& session, const std::string& table,
+                       std::vector<ColumnFacts>& facts) {
+  using Type = ColumnFacts::Type;
+  Rows answer;
+  session.Run(Statement(std::string(session.Kind().declaredTypes) + table + ')'), answer);
   for (size_t row = 0; row < answer.Count(); ++row) {
-    auto column = std::ranges::find(facts, answer.At(row, 1).value_or(""), &ColumnFacts::name);
+    auto column = std::ranges::find(facts, answer.Text(row, 1), &ColumnFacts::name);
     if (column == facts.end()) continue;
-    const std::string type = MapBytes(answer.At(row, 2).value_or(""), kUpperCase);
+    const std::string type = MapBytes(answer.Text(row, 2), kUpperCase);
     auto has = [&type](std::string_view word) { return type.find(word) != type.npos; };
-    column->type = has("CHAR") || has("TEXT") || has("CLOB") ? ColumnFacts::Type::kText
-                   : has("BLOB") || has("BINARY")            ? ColumnFacts::Type::kBytes
-                   : has("TIME")                             ? ColumnFacts::Type::kTime
-                   : has("DATE")                             ? ColumnFacts::Type::kDate
-                   : type.empty()                            ? ColumnFacts::Type::kText
-                                                             : ColumnFacts::Type::kNumber;
+    column->type = has("CHAR") || has("TEXT") || has("CLOB") ? Type::kText
+                   : has("BLOB") || has("BINARY")            ? Type::kBytes
+                   : has("TIME")                             ? Type::kTime
+                   : has("DATE")                             ? Type::kDate
+                   : type.empty()                            ? Type::kText
+                                                             : Type::kNumber;
     const size_t size = type.find('(');
-    column->size = size == type.npos ? (column->type == ColumnFacts::Type::kNumber ? 18 : 0)
+    column->size = size == type.npos ? (column->type == Type::kNumber ? 18 : 0)
                                      : std::atoi(type.c_str() + size + 1);
     const size_t decimals = type.find(',', std::min(size, type.size()));
     column->decimals = decimals == type.npos ? 0 : std::atoi(type.c_str() + decimals + 1);
   }
-  return facts;
+}
+
+// A table that is called the same but for capitals: programs from other systems say CUST.
+bool FindInOtherLetters(Session& session, Options& options) {
+  Rows tables;
+  const size_t names = session.Catalog(Client::List::kTables, "", tables);
+  for (size_t row = 0; row < tables.Count(); ++row) {
+    const std::string name = tables.Text(row, names);
+    if (!EqualIgnoringCase(name, options.table)) continue;
+    options.table = name;
+    return options.tableIsExact = true;
+  }
+  return false;
+}
+
+// What the table has. The name in the options becomes the one that the database knows.
+std::vector<ColumnFacts> Describe(Session& session, Options& options, const Prefix& prefix) {
+  for (;;) {
+    const std::string table = Table::NameFor(options, session.Kind(), prefix);
+    Rows answer;
+    try {
+      session.Run(Statement("SELECT * FROM " + table + " WHERE 1=0"), answer);
+    } catch (const Failure&) {
+      if (!options.tableIsExact && session.IsUsable() && FindInOtherLetters(session, options))
+        continue;
+      throw;
+    }
+    std::vector<ColumnFacts> facts = answer.Columns();
+    if (!session.Kind().declaredTypes.empty()) TakeDeclaredTypes(session, table, facts);
+    return facts;
+  }
+}
+
+// Lines in the settings that mean nothing: once, since a firm's programs open many tables.
+void WarnOfSettings(Interpreter& in, const Prefix& prefix, Defaults& defaults) {
+  if (defaults.unknown.empty()) return;
+  std::string text = "Invalid " + std::string(prefix.section) + " option: ";
+  for (const std::string& line : std::exchange(defaults.unknown, {})) text += line + "  ";
+  in.host->Warn(text);
 }
 
 struct Opened {
@@ -53,18 +87,24 @@ Opened Connect(Interpreter& in, std::string_view path, std::string_view more,
                const Driver& driver) {
   std::string text(path.substr(path.find(']') + 1));
   if (!more.empty()) (text += ';') += more;
-  Opened opened{ReadOptions(text, IniFile(in.start.settingsFile), driver.prefix), nullptr};
+  Defaults& defaults = in.sqlState->defaults[std::string(driver.prefix.section)];
+  Opened opened{ReadOptions(text, IniFile(in.start.settingsFile), driver.prefix, defaults,
+                            in.parameters[kSecondLogin] != 0),
+                nullptr};
+  WarnOfSettings(in, driver.prefix, defaults);
   const Options& o = opened.options;
-  std::optional<Failure> failed;
-  try {
-    const std::string login =
-        o.source + '\n' + o.database + '\n' + o.connection + '\n' + o.user + '\n' + o.password;
-    opened.session = OpenSession(*in.sqlState, std::string(driver.prefix.section) + '\n' + login,
-                                 o.isAlone, [&] { return driver.connect(o); });
-  } catch (const Failure& failure) {
-    failed = failure;
-  }
-  if (failed) RaiseFailure(in, *failed);
+  const std::string name = MapBytes(std::string(driver.prefix.section) + '\n' + o.source + '\n' +
+                                        o.database + '\n' + o.catalog,
+                                    kLowerCase) +
+                           '\n' + o.connection;
+  const std::string login = o.user.empty() && o.password.empty() ? "" : o.user + '\n' + o.password;
+  bool isShared = false;
+  Guarded(in, [&] {
+    opened.session = OpenSession(
+        in, name, login, o.isAlone, [o, &driver] { return driver.connect(o); }, &isShared);
+  });
+  if (driver.prefix.name == PrefixName::kOci)
+    ++in.sqlState->counters[static_cast<size_t>(isShared ? Counter::kShared : Counter::kLogons)];
   return opened;
 }
 
@@ -77,40 +117,37 @@ TableLock LockOf(Interpreter& in, const Options& options, const Session& session
 
 std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Driver& driver) {
   Opened opened = Connect(in, opening.path, opening.options, driver);
-  const Options& options = opened.options;
-  if (options.table.empty() || !options.statement.empty())
-    return OpenStatements(in, opening, options, opened.session);
-  std::vector<ColumnFacts> facts;
-  std::optional<Failure> failed;
-  try {
-    facts = Describe(*opened.session, options);
-  } catch (const Failure& failure) {
-    failed = failure;
+  Options& options = opened.options;
+  if (options.autoCommit) SetAutoCommit(in, *options.autoCommit);
+  auto count = [&](Counter counter) {
+    if (driver.prefix.name == PrefixName::kOci)
+      ++in.sqlState->counters[static_cast<size_t>(counter)];
+  };
+  std::unique_ptr<Channel> channel;
+  if (options.table.empty() || !options.statement.empty()) {
+    channel = OpenStatements(in, opening, options, opened.session, driver);
+  } else {
+    std::vector<ColumnFacts> facts;
+    Guarded(
+        in, [&] { facts = Describe(*opened.session, options, driver.prefix); }, Error::NoFile);
+    count(Counter::kDescribed);
+    channel = OpenTable(in, opening, options, facts, opened.session, driver);
   }
-  if (failed) {
-    in.errors.apiText = failed->text;
-    in.errors.apiTextOf = static_cast<int>(Error::NoFile);
-    RaiseError(in, Error::NoFile);
-  }
-  return OpenTable(in, opening, options, facts, opened.session, driver);
+  count(Counter::kOpens);
+  channel->trigger = options.trigger;
+  return channel;
 }
 
 void DropTable(Interpreter& in, std::string_view name, const Driver& driver) {
-  const Opened opened = Connect(in, name, {}, driver);
+  Opened opened = Connect(in, name, {}, driver);
+  Guarded(
+      in, [&] { Describe(*opened.session, opened.options, driver.prefix); }, Error::NoFile);
   if (!LockOf(in, opened.options, *opened.session).TakeAlone()) RaiseError(in, Error::Busy);
-  Statement drop;
-  std::optional<Failure> failed;
-  try {
-    const std::vector<ColumnFacts> facts = Describe(*opened.session, opened.options);
-    Options plain;
-    plain.table = opened.options.table;
-    plain.schema = opened.options.schema;
+  Guarded(in, [&] {
     Rows done;
-    opened.session->Run(Table(plain, facts, opened.session->Kind(), Paging()).Drop(), done);
-  } catch (const Failure& failure) {
-    failed = failure;
-  }
-  if (failed) RaiseFailure(in, *failed);
+    const std::string table = Table::NameFor(opened.options, opened.session->Kind(), driver.prefix);
+    opened.session->Run(Statement("DROP TABLE " + table), done);
+  });
 }
 
 }  // namespace vlt::sql

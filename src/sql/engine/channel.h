@@ -8,18 +8,11 @@
 #include <vector>
 
 #include "channels/channel.h"
+#include "sql/engine/driver.h"
 #include "sql/engine/locks.h"
-#include "sql/engine/options.h"
 #include "sql/engine/session.h"
 
 namespace vlt::sql {
-
-// What a prefix such as [odb] stands for. It lives as long as the program.
-struct Driver {
-  Prefix prefix;
-  std::unique_ptr<Client> (*connect)(const Options& options);
-  const Paging* paging = nullptr;  // in place of the database's own
-};
 
 std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Driver& driver);
 // ERASE takes a table away.
@@ -32,7 +25,8 @@ std::unique_ptr<Channel> OpenTable(Interpreter& in, const Opening& opening, cons
                                    const std::vector<ColumnFacts>& facts, SessionPtr session,
                                    const Driver& driver);
 std::unique_ptr<Channel> OpenStatements(Interpreter& in, const Opening& opening,
-                                        const Options& options, SessionPtr session);
+                                        const Options& options, SessionPtr session,
+                                        const Driver& driver);
 
 TableLock LockOf(Interpreter& in, const Options& options, const Session& session);
 

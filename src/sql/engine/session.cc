@@ -2,26 +2,50 @@
 
 #include <algorithm>
 
+#include "channels/channels.h"
 #include "core/ports.h"
 #include "core/waiting.h"
 #include "platform/clock.h"
+#include "platform/process.h"
 
 namespace vlt::sql {
+namespace {
 
-Session::Session(std::string name, std::unique_ptr<Client> client)
-    : name_(std::move(name)), client_(std::move(client)), place_(client_->Place()) {
-  Rows answer;
-  if (!Kind().settings.empty()) Run(Statement() += Kind().settings, answer);
-  if (Kind().place.empty()) return;
-  Run(Statement() += Kind().place, answer);
-  if (answer.Count()) place_ = answer.At(0, 2).value_or("");
+const Failure kInterrupted{Trouble::kOther, "Interrupted", ""};
+
+// In a window, and where a port has the terminal's place, Ctrl-C comes by the wait point alone, which must
+// also go on showing the window.
+bool NeedsServing(Interpreter& in) {
+  return IsRedirected(in) || EnvironmentValue("VLTTERM") == "window";
 }
 
-void Session::Run(const Statement& statement, Rows& rows) {
-  if (isUndone_)
-    throw Failure{Trouble::kOther, "The database has taken the transaction back: RESTORE ends it"};
+std::unique_ptr<Client> ConnectAside(Interpreter& in, const Session::Connect& connect) {
+  auto made = std::make_shared<std::unique_ptr<Client>>();
+  if (!in.host->waitPoint().RunAside([made, connect] { *made = connect(); }, WaitPoint::kForever))
+    throw kInterrupted;
+  return std::move(*made);
+}
+
+}  // namespace
+
+Session::Session(Interpreter& in, const Connect& connect)
+    : in_(in), client_(ConnectAside(in, connect)), place_(client_->Place()) {
+  Rows answer;
+  if (!Kind().settings.empty()) Run(Statement(Kind().settings), answer);
+  if (Kind().place.empty()) return;
   try {
-    client_->Run(statement, rows);
+    Run(Statement(Kind().place), answer);
+    if (answer.Count()) place_ = answer.Text(0, 2);
+  } catch (const Failure&) {  // not everybody may ask that
+  }
+}
+
+void Session::Call(const std::function<void()>& work) {
+  if (isUndone_)
+    throw Failure{Trouble::kOther, "The database has taken the transaction back: RESTORE ends it",
+                  ""};
+  try {
+    NeedsServing(in_) ? Watched(work) : work();
   } catch (const Failure& failure) {
     if (failure.trouble == Trouble::kLost) isUsable_ = false;
     if (failure.trouble == Trouble::kUndone && hasChanges_) isUndone_ = true;
@@ -29,34 +53,74 @@ void Session::Run(const Statement& statement, Rows& rows) {
   }
 }
 
-void Session::BeginChange(bool inTransaction) {
-  if (!inTransaction || hasChanges_) return;
-  Statement begin;
-  begin += Kind().begin;
-  Rows none;
-  Run(begin, none);
+// Program code may run meanwhile and want the same connection: it has to wait.
+void Session::Watched(const std::function<void()>& work) {
+  WaitPoint& wait = in_.host->waitPoint();
+  wait.Until([this] { return !isRunning_ || SignalWaits(); });
+  if (isRunning_) throw kInterrupted;
+  isRunning_ = true;
+  const bool hasEnded = wait.RunAside(
+      [this, &work] {
+        struct Ending {
+          std::atomic<bool>& isRunning;
+          ~Ending() { isRunning = false; }
+        } ending{isRunning_};
+        work();
+      },
+      WaitPoint::kForever, [] {});  // the client itself ends what runs when a signal waits
+  if (!hasEnded) throw kInterrupted;
+}
+
+std::unique_ptr<MoreRows> Session::Begin(const Statement& statement, Rows& rows, size_t most) {
+  std::unique_ptr<MoreRows> answer;
+  Call([&] { answer = client_->Begin(statement, rows, most); });
+  return answer;
+}
+
+bool Session::Read(MoreRows& answer, Rows& rows, size_t most) {
+  bool hasMore = false;
+  Call([&] { hasMore = answer.Read(rows, most); });
+  return hasMore;
+}
+
+size_t Session::Catalog(Client::List what, const std::string& table, Rows& rows) {
+  size_t names = 0;
+  Call([&] { names = client_->Catalog(what, table, rows); });
+  return names;
+}
+
+void Session::BeginChange() {
+  if (hasChanges_) return;
+  Call([this] { client_->Transact(Client::Turn::kBegin); });
   hasChanges_ = true;
 }
 
-void Session::End(const char* how) {
+void Session::End(Client::Turn how) {
   if (!std::exchange(hasChanges_, false)) return;
-  const bool wasUndone = std::exchange(isUndone_, false);
-  Statement end;
-  end += wasUndone ? "ROLLBACK" : how;
-  Rows none;
-  Run(end, none);
-  if (wasUndone && std::string_view(how) != "ROLLBACK")
-    throw Failure{Trouble::kOther, "The database has taken the whole transaction back"};
+  isUndone_ = false;
+  try {
+    Call([&] { client_->Transact(how); });
+  } catch (const Failure& failure) {
+    if (how != Client::Turn::kRollBack || failure.trouble != Trouble::kLost) throw;
+  }
 }
 
-SessionPtr OpenSession(State& state, const std::string& name, bool isAlone,
-                       const std::function<std::unique_ptr<Client>()>& connect) {
+SessionPtr OpenSession(Interpreter& in, const std::string& name, const std::string& login,
+                       bool isAlone, const Session::Connect& connect, bool* isShared) {
+  State& state = *in.sqlState;
   std::erase_if(state.sessions, [](const auto& session) { return session.expired(); });
-  if (!isAlone)
-    for (const auto& known : state.sessions)
-      if (SessionPtr session = known.lock(); session->Name() == name && session->IsUsable())
-        return session;
-  auto session = std::make_shared<Session>(isAlone ? std::string() : name, connect());
+  for (const auto& known : state.sessions) {
+    SessionPtr session = known.lock();
+    if (isAlone || session->name != name || !session->IsUsable()) continue;
+    if (session->login != login && !login.empty()) continue;
+    if (isShared) *isShared = true;
+    return session;
+  }
+  auto session = std::make_shared<Session>(in, connect);
+  if (!isAlone) {
+    session->name = name;
+    session->login = login;
+  }
   state.sessions.push_back(session);
   return session;
 }
@@ -76,20 +140,20 @@ void DropIdle(Interpreter& in) {
 
 // What lies in a file takes no time to connect, and the file may be erased.
 void LeaveSession(Interpreter& in, SessionPtr session) {
-  if (!session || session.use_count() > 1 || session->Name().empty() || !session->IsUsable() ||
-      !session->Kind().place.empty())
+  if (!session || session.use_count() > 1 || session->name.empty() || !session->IsUsable() ||
+      session->Kind().isFile)
     return;
   State& state = *in.sqlState;
   state.idle.push_back({std::move(session), Ticks()});
   if (!state.idleTimer) state.idleTimer = in.host->StartTimer(kIdleFor, [&in] { DropIdle(in); });
 }
 
-void RaiseFailure(Interpreter& in, const Failure& failure) {
+void RaiseFailure(Interpreter& in, const Failure& failure, Error error) {
   if (failure.trouble == Trouble::kBusy) RaiseError(in, Error::Busy);
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);  // that is why it has failed
   in.errors.apiText = failure.text;
-  in.errors.apiTextOf = static_cast<int>(Error::SystemCall);
-  RaiseError(in, Error::SystemCall);
+  in.errors.apiTextOf = static_cast<int>(error);
+  RaiseError(in, error);
 }
 
 namespace {
@@ -100,18 +164,23 @@ class Part : public TransactionPart {
 
   void Begin() override { state_->inTransaction = true; }
   void SetAutoCommit(bool on) override {
-    if (on) EndAll("COMMIT");
+    if (on) EndAll(Client::Turn::kCommit);
     state_->inTransaction = !on;
   }
-  void Commit() override { EndAll("COMMIT"); }
-  void RollBack() override { EndAll("ROLLBACK"); }
+  void Commit() override { EndAll(Client::Turn::kCommit); }
+  void RollBack() override { EndAll(Client::Turn::kRollBack); }
   bool HasChanges() const override { return !state_->changed.empty(); }
 
  private:
-  // Also those behind one that fails.
-  void EndAll(const char* how) {
+  // Also those behind one that fails. When a part of the changes is gone already, none of them stays.
+  void EndAll(Client::Turn how) {
     state_->inTransaction = false;
+    ++state_->changes;
     std::optional<Failure> first;
+    if (how == Client::Turn::kCommit && !std::ranges::all_of(state_->changed, &Session::IsWhole)) {
+      how = Client::Turn::kRollBack;
+      first = {Trouble::kOther, "The database has taken the whole transaction back", ""};
+    }
     for (const SessionPtr& session : std::exchange(state_->changed, {})) {
       try {
         session->End(how);

@@ -1,36 +1,57 @@
 // The connections of an interpreter, and the transaction that they share.
 #pragma once
 
+#include <array>
+#include <atomic>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "channels/transactions.h"
 #include "core/interpreter.h"
-#include "sql/databases.h"
+#include "sql/client/databases.h"
+#include "sql/engine/options.h"
 
 namespace vlt::sql {
 
 // One connection for all channels with the same login.
 class Session {
  public:
-  Session(std::string name, std::unique_ptr<Client> client);
+  using Connect = std::function<std::unique_ptr<Client>()>;
 
-  const std::string& Name() const { return name_; }
+  // `connect` owns all that it touches: who doesn't wait for the server leaves it alone with that.
+  Session(Interpreter& in, const Connect& connect);
+
   const Database& Kind() const { return client_->Kind(); }
   const std::string& Place() const { return place_; }
+  Client& TheClient() { return *client_; }
 
-  void Run(const Statement& statement, Rows& rows);
+  void Run(const Statement& statement, Rows& rows) {
+    Call([&] { client_->Run(statement, rows); });
+  }
+  std::unique_ptr<MoreRows> Begin(const Statement& statement, Rows& rows, size_t most);
+  bool Read(MoreRows& answer, Rows& rows, size_t most);
+  size_t Catalog(Client::List what, const std::string& table, Rows& rows);
+
   // Before a statement that changes something: it waits for the end of an open transaction.
-  void BeginChange(bool inTransaction);
-  void End(const char* how);
+  void BeginChange();
+  void End(Client::Turn how);
   bool HasChanges() const { return hasChanges_; }
   bool IsUsable() const { return isUsable_; }
+  bool IsWhole() const { return isUsable_ && !isUndone_; }  // its transaction
+
+  // Of the database and of who has logged in; a connection without a name is its channel's own.
+  std::string name, login;
 
  private:
-  const std::string name_;
-  const std::unique_ptr<Client> client_;
+  void Call(const std::function<void()>& work);
+  void Watched(const std::function<void()>& work);
+
+  Interpreter& in_;
+  std::unique_ptr<Client> client_;
   std::string place_;
+  std::atomic<bool> isRunning_ = false;
   bool hasChanges_ = false;
   bool isUndone_ = false;  // the database has taken the changes back; RESTORE makes that known
   bool isUsable_ = true;
@@ -43,6 +64,23 @@ struct IdleSession {
   int64_t since;
 };
 
+// What SYSTEM_INFO tells of the tables opened by [oci], from 200 on.
+enum class Counter : uint8_t {
+  kOne,  // always
+  kLogons,
+  kOpens,
+  kShared,  // OPENs that found a connection
+  kSelects,
+  kInserts,
+  kUpdates,
+  kDeletes,
+  kDescribed = 13,  // tables
+  kCommands,        // on channels without a table
+  kCount,
+};
+
+class RecordCache;
+
 struct State {
   std::vector<std::weak_ptr<Session>> sessions;
   std::vector<IdleSession> idle;  // for some seconds behind their last channels
@@ -50,11 +88,18 @@ struct State {
   std::vector<SessionPtr>
       changed;  // they live on until the transaction ends, also without a channel
   bool inTransaction = false;
+
+  uint64_t changes = 0;  // by this interpreter: what was read before one may be out of date
+  std::map<std::string, Defaults, std::less<>> defaults;  // by the section of the settings
+  std::map<std::string, std::weak_ptr<RecordCache>> caches;
+  std::vector<std::string> lockedHere;  // tables that channels have alone by a lock of the server
+  std::array<int64_t, static_cast<size_t>(Counter::kCount)> counters{1};
 };
 
-// A connection that is there, or the one that `connect` makes.
-SessionPtr OpenSession(State& state, const std::string& name, bool isAlone,
-                       const std::function<std::unique_ptr<Client>()>& connect);
+// A connection that is there, or the one that `connect` makes. Without a login of its own an OPEN takes that
+// of another channel.
+SessionPtr OpenSession(Interpreter& in, const std::string& name, const std::string& login,
+                       bool isAlone, const Session::Connect& connect, bool* isShared = nullptr);
 
 // A channel has no more use for it.
 void LeaveSession(Interpreter& in, SessionPtr session);
@@ -62,6 +107,19 @@ void LeaveSession(Interpreter& in, SessionPtr session);
 std::unique_ptr<TransactionPart> MakeTransactionPart(Interpreter& in, std::shared_ptr<State> state);
 
 // Error::SystemCall with the database's own words, or Error::Busy.
-[[noreturn]] void RaiseFailure(Interpreter& in, const Failure& failure);
+[[noreturn]] void RaiseFailure(Interpreter& in, const Failure& failure,
+                               Error error = Error::SystemCall);
+
+// Does the work; a Failure becomes an error of the program.
+template <typename Work>
+void Guarded(Interpreter& in, Work work, Error error = Error::SystemCall) {
+  std::optional<Failure> failed;
+  try {
+    work();
+  } catch (const Failure& failure) {
+    failed = failure;
+  }
+  if (failed) RaiseFailure(in, *failed, error);
+}
 
 }  // namespace vlt::sql

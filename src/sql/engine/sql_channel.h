@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "channels/channel.h"
+#include "sql/engine/driver.h"
 #include "sql/engine/session.h"
 
 namespace vlt::sql {
@@ -15,55 +16,51 @@ inline char SeparatorOf(int separator) {
 
 class SqlChannel : public Channel {
  public:
-  SqlChannel(Interpreter& i, const Opening& opening, SessionPtr session,
-             std::shared_ptr<State> state)
-      : Channel(i, *opening.kind), session_(std::move(session)), state_(std::move(state)) {}
+  SqlChannel(Interpreter& i, const Opening& opening, const Options& options, SessionPtr session,
+             const Driver& driver)
+      : Channel(i, *opening.kind),
+        driver_(driver),
+        options_(options),
+        session_(std::move(session)),
+        state_(i.sqlState) {}
 
   void Close() override { LeaveSession(in, std::move(session_)); }
 
  protected:
   void Run(const Statement& statement, Rows& rows) {
-    lastStatement_ = statement;
-    Guarded([&] { session_->Run(statement, rows); });
+    const Statement& sent = Note(statement);
+    Guarded(in, [&] { session_->Run(sent, rows); });
   }
-
   // A change waits for the end of an open transaction.
   void Change(const Statement& statement, Rows& rows) {
-    lastStatement_ = statement;
-    Guarded([&] { RunChange(statement, rows); });
+    const Statement& sent = Note(statement);
+    Guarded(in, [&] { RunChange(sent, rows); });
   }
-  void RunChange(const Statement& statement, Rows& rows) {
-    if (holder_ && holder_->HasChanges()) return holder_->Run(statement, rows);
-    if (state_->inTransaction && !session_->HasChanges()) {
-      session_->BeginChange(true);
-      state_->changed.push_back(session_);
-    }
-    session_->Run(statement, rows);
+  void RunChange(const Statement& statement, Rows& rows);
+  void JoinTransaction();
+
+  // Keeps it for KEN( and the log. Gives it as the database gets it.
+  const Statement& Note(const Statement& statement);
+  void Count(Counter counter) {
+    if (driver_.prefix.name == PrefixName::kOci) ++state_->counters[static_cast<size_t>(counter)];
   }
 
-  template <typename Work>
-  void Guarded(Work work) {
-    std::optional<Failure> failed;
-    try {
-      work();
-    } catch (const Failure& failure) {
-      failed = failure;
-    }
-    if (failed) RaiseFailure(in, *failed);
-  }
+  // KEN(: the last statement, or with IND= what the number asks for.
+  Answer Inform(const Request& request, const Rows::ColumnList& columns, std::string_view& text);
+  // READ with a negative IND=: a column of the answer in fields.
+  Answer DescribeColumn(const Rows::ColumnList& columns, int64_t number, std::string& record) const;
 
-  std::string_view ShownStatement() {
-    shown_ = lastStatement_.Shown();
-    if (shown_.empty()) Refuse();
-    return shown_;
-  }
-
+  const Driver& driver_;
+  const Options options_;
   SessionPtr session_;
   SessionPtr holder_;  // has a record that EXTRACT holds
   const std::shared_ptr<State> state_;
-  Statement lastStatement_;
+  std::string_view verb_ = "READ";  // of the program's statement, for DEBUGIT=
 
  private:
+  std::string Tag() const;
+
+  Statement lastStatement_;
   std::string shown_;
 };
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "base/text.h"
 #include "sql/engine/channel.h"
 #include "sql/engine/sql_channel.h"
@@ -6,59 +8,134 @@ namespace vlt::sql {
 namespace {
 
 constexpr int kBuffer = 16384;
+constexpr int kLeastTextMax = 8192;
+constexpr size_t kFirstRows = 500, kMoreRows = 5000;
+constexpr Error kNotHere{98};
 
 // WRITE runs a statement, READ gives the rows of its answer.
 class StatementChannel : public SqlChannel {
  public:
   StatementChannel(Interpreter& i, const Opening& opening, const Options& options,
-                   SessionPtr session, std::shared_ptr<State> state)
-      : SqlChannel(i, opening, std::move(session), std::move(state)), options_(options) {
+                   SessionPtr session, const Driver& driver)
+      : SqlChannel(i, opening, options, std::move(session), driver),
+        textMax_(static_cast<size_t>(options.textMax ? options.textMax : kLeastTextMax)) {
     recordSize = bufferSize = opening.request.size > 0 ? opening.request.size : kBuffer;
   }
 
   Answer Write(const Request&, std::string_view record) override {
     if (!options_.statement.empty()) Refuse();
+    verb_ = "WRITE";
     Execute(TrimRight(TrimRight(record, '\0'), SeparatorOf(separator)));
-    return rows_.changed == 0 && !options_.missesAreFine ? Answer::kNoRecord : Answer::kDone;
+    if (driver_.prefix.name == PrefixName::kDb2 && !rows_.notice.empty())
+      RaiseFailure(in, {Trouble::kOther, rows_.notice, ""});
+    return rows_.changed == 0 && rows_.Columns().empty() && !options_.missesAreFine
+               ? Answer::kNoRecord
+               : Answer::kDone;
   }
 
-  Answer Read(const Request&, std::string_view& record) override {
+  // With KEY= it asks something itself: "?" for the tables, "*" for the columns and "**" for the indexes of
+  // one, else what the text says.
+  Answer Read(const Request& request, std::string_view& record) override {
+    verb_ = "READ";
+    if (request.by == RecordBy::kKey && !Ask(request.key)) {
+      record = {};
+      return Answer::kDone;
+    }
     if (!hasRun_ && !options_.statement.empty()) Execute(options_.statement);
-    if (!hasRun_) return Answer::kNoRecord;
-    if (next_ >= rows_.Count()) return Answer::kEnd;
+    const bool isSilent =
+        driver_.prefix.name == PrefixName::kOdb || driver_.prefix.name == PrefixName::kDb2;
+    if (!hasRun_ && isSilent) return Answer::kNoRecord;
+    if (!hasRun_) Refuse();
+    if (request.by == RecordBy::kIndex && request.index < 0) {
+      const Answer answer = DescribeColumn(rows_.Columns(), -request.index, record_);
+      record = record_;
+      return answer;
+    }
+    if (!HasNext()) return Answer::kEnd;
     record_.clear();
-    for (size_t i = 0; i < rows_.columns.size(); ++i) {
-      std::string_view value = rows_.At(next_, i).value_or("");
+    for (size_t i = 0; i < rows_.Columns().size(); ++i) {
+      std::string_view value = rows_.At(next_, i).value_or("").substr(0, textMax_);
       record_.append(options_.keepsBlanks ? value : TrimRight(value)) += SeparatorOf(separator);
     }
     ++next_;
+    ++given_;
     record = record_;
     return Answer::kDone;
   }
 
-  Answer Key(const Request&, KeyOf which, std::string_view& key) override {
+  Answer Key(const Request& request, KeyOf which, std::string_view& key) override {
     if (which != KeyOf::kStep) Refuse();
-    key = ShownStatement();
-    return Answer::kDone;
+    return Inform(request, rows_.Columns(), key);
   }
+  Answer MoveToKey(const Request&) override { return Answer::kDone; }
+  Answer MoveToIndex(const Request&) override { return Answer::kDone; }
   // How many rows the last statement has changed.
   Answer RecordNumber(const Request&, vlt::Number& number) override {
     number = std::max<int64_t>(rows_.changed, 0);
     return Answer::kDone;
   }
+  void Close() override {
+    rest_.reset();
+    SqlChannel::Close();
+  }
 
  private:
-  void Execute(std::string_view text) {
-    Statement statement;
-    statement += text;
+  void StartOver() {
+    rest_.reset();
     next_ = 0;
-    Change(statement, rows_);
+    given_ = 0;
     hasRun_ = true;
   }
 
-  const Options options_;
+  void Execute(std::string_view text) {
+    StartOver();
+    hasRun_ = false;
+    Count(Counter::kCommands);
+    const Statement& sent = Note(Statement(text));
+    Guarded(in, [&] {
+      JoinTransaction();
+      rest_ = session_->Begin(sent, rows_, kFirstRows);
+    });
+    hasRun_ = true;
+  }
+
+  // False when there is nothing to be read of it.
+  bool Ask(std::string_view text) {
+    using List = Client::List;
+    const bool isOci = driver_.prefix.name == PrefixName::kOci;
+    const char first = text.empty() ? '\0' : text[0];
+    if (first == '\0' && driver_.prefix.name != PrefixName::kAdo) Refuse();
+    if (first == '!') text.remove_prefix(1);
+    if (first == '\0' || first == '?' || first == '*') {
+      if (isOci) Refuse(kNotHere);
+      const bool isIndex = text.starts_with("**");
+      const List what = first == '?' ? List::kTables : isIndex ? List::kIndexes : List::kColumns;
+      text.remove_prefix(first == '*' ? 1 + isIndex : text.size());
+      StartOver();
+      Guarded(in, [&] { session_->Catalog(what, std::string(text), rows_); });
+      return true;
+    }
+    Execute(text);
+    return !(isOci && first == '!');
+  }
+
+  bool HasNext() {
+    if (options_.maxRows > 0 && given_ >= options_.maxRows) return false;
+    if (next_ < rows_.Count()) return true;
+    if (!rest_) return false;
+    rows_.ClearCells();
+    next_ = 0;
+    bool hasMore = false;
+    Guarded(in, [&] { hasMore = session_->Read(*rest_, rows_, kMoreRows); });
+    if (!hasMore) rest_.reset();
+    return rows_.Count() > 0;
+  }
+
+  const size_t textMax_;
   Rows rows_;
+  std::unique_ptr<MoreRows> rest_;
   size_t next_ = 0;
+  int given_ = 0;
   bool hasRun_ = false;
   std::string record_;
 };
@@ -66,8 +143,9 @@ class StatementChannel : public SqlChannel {
 }  // namespace
 
 std::unique_ptr<Channel> OpenStatements(Interpreter& in, const Opening& opening,
-                                        const Options& options, SessionPtr session) {
-  return std::make_unique<StatementChannel>(in, opening, options, std::move(session), in.sqlState);
+                                        const Options& options, SessionPtr session,
+                                        const Driver& driver) {
+  return std::make_unique<StatementChannel>(in, opening, options, std::move(session), driver);
 }
 
 }  // namespace vlt::sql

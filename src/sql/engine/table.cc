@@ -2,13 +2,43 @@
 
 #include <algorithm>
 
+#include "base/text.h"
+
 namespace vlt::sql {
+namespace {
+
+bool IsBehindAll(const Value& value) {
+  return value && *value == kBehindAll;
+}
+
+}  // namespace
+
+std::string Table::NameFor(const Options& options, const Database& database, const Prefix& prefix) {
+  auto quote = [&](const std::string& name) {
+    if (!options.quotes.empty()) return options.quotes.front() + name + options.quotes.back();
+    return options.tableIsExact ? ExactName(name, database, prefix.quotesAll)
+                                : QuoteName(name, database, prefix.quotesAll);
+  };
+  return (options.schema.empty() ? "" : quote(options.schema) + '.') + quote(options.table);
+}
 
 Table::Table(const Options& options, const std::vector<ColumnFacts>& facts,
-             const Database& database, const Paging& paging)
-    : layout_(options, facts, database), database_(database), paging_(paging) {
-  name_ = options.schema.empty() ? "" : QuoteName(options.schema, database) + '.';
-  name_ += QuoteName(options.table, database);
+             const Database& database, const Prefix& prefix, const Paging& paging)
+    : layout_(options, facts, database, prefix),
+      database_(database),
+      paging_(paging),
+      name_(NameFor(options, database, prefix)),
+      plainName_(options.table),
+      indexHint_(options.indexHint),
+      extractInside_(options.extract ? "" : database.extractInside),
+      extract_(options.extract ? "" : database.extract) {
+  // "$" in front says that the words stand at the end.
+  if (options.extract && options.extract->starts_with('$'))
+    extract_ = options.extract->substr(1);
+  else if (options.extract)
+    (prefix.name == PrefixName::kMySql || prefix.name == PrefixName::kOci ? extractInside_
+                                                                          : extract_) =
+        *options.extract;
   for (const Column& column : layout_.Columns())
     columns_ += (columns_.empty() ? "" : ",") + column.quoted;
   for (const Key& key : layout_.Keys()) {
@@ -29,25 +59,39 @@ Place Table::PlaceOf(size_t key, const sql::Rows& rows, size_t row) const {
   return place;
 }
 
-Statement Table::Select(size_t rows) const {
-  Statement s;
-  s += rows ? paging_.head : Paging().head;
+Statement Table::Select(size_t rows, int key, bool isHeld) const {
+  Statement s(rows ? paging_.head : Paging().head);
   if (rows && !paging_.first.empty()) ((s += paging_.first) += std::to_string(rows)) += " ";
-  return ((s += columns_) += " FROM ") += name_;
+  if (key >= 0) {
+    // The hint names an index that was given with the key, or is called by a rule.
+    std::string index = layout_.Keys()[static_cast<size_t>(key)].indexName;
+    if (index.empty() && !indexHint_.empty()) {
+      index = indexHint_;
+      if (const size_t at = index.find("%s"); at != index.npos) index.replace(at, 2, plainName_);
+      if (const size_t at = index.find("%d"); at != index.npos)
+        index.replace(at, 2, std::to_string(key));
+    }
+    if (!index.empty() && index.find("*/") == index.npos)
+      (((s += "/*+ INDEX(") += name_) += " " + index) += ") */ ";
+  }
+  ((s += columns_) += " FROM ") += name_;
+  return isHeld ? s += extractInside_ : s;
 }
 
 void Table::Limit(Statement& s, size_t rows) const {
   if (!paging_.last.empty()) ((s += paging_.last) += std::to_string(rows)) += paging_.end;
 }
 
+void Table::AddValue(Statement& s, const Key::Segment& segment, const Value& value) const {
+  s.Add(IsBehindAll(value) ? Value("\xFF") : value, layout_.KindOf(ColumnOf(segment)));
+}
+
 void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const {
-  const Column& column = ColumnOf(segment);
-  s += column.quoted;
+  s += ColumnOf(segment).quoted;
   if (!value) {
     s += " IS NULL";
   } else {
-    s += " = ";
-    s.Add(value, column.facts.type != ColumnFacts::Type::kNumber);
+    AddValue(s += " = ", segment, value);
   }
 }
 
@@ -75,20 +119,16 @@ void Table::AddOrder(Statement& s, size_t key, bool backwards) const {
 // Not behind the last key that is wanted, of which the last parts may be left out.
 void Table::AddBounds(Statement& s, size_t key, const Place& last) const {
   std::string closing;
-  for (size_t i = 0; i < last.size() && last[i]; ++i) {
+  for (size_t i = 0; i < last.size(); ++i) {
     const Key::Segment& segment = orders_[key][i];
-    const bool isText = ColumnOf(segment).facts.type != ColumnFacts::Type::kNumber;
-    const bool isEnd = i + 1 == last.size() || !last[i + 1];
+    const bool isEnd = i + 1 == last.size() || !last[i + 1] || IsBehindAll(last[i + 1]);
     const std::string& name = ColumnOf(segment).quoted;
-    const std::string_view compare = segment.isDescending ? " >" : " <";
-    ((s += "(") += name) += compare;
-    s += isEnd ? "= " : " ";
-    s.Add(last[i], isText);
+    ((s += "(") += name) += segment.isDescending ? " >" : " <";
+    AddValue(s += isEnd ? "= " : " ", segment, last[i]);
     if (!segment.isDescending) ((s += " OR ") += name) += " IS NULL";
     closing += ')';
     if (isEnd) break;
-    ((s += " OR ") += name) += " = ";
-    s.Add(last[i], isText);
+    AddValue(((s += " OR ") += name) += " = ", segment, last[i]);
     s += " AND ";
   }
   s += closing;
@@ -97,27 +137,31 @@ void Table::AddBounds(Statement& s, size_t key, const Place& last) const {
 bool Table::Beyond(Statement& s, size_t key, const Place& place, size_t depth, bool backwards,
                    const Place& last, size_t rows) const {
   const auto& order = orders_[key];
-  s = Select(rows);
+  s = Select(rows, static_cast<int>(key));
   const char* before = " WHERE ";
   for (size_t i = 0; i < depth; ++i) {
+    if (IsBehindAll(place[i])) return false;
     AddEqual(s += before, order[i], place[i]);
     before = " AND ";
   }
   if (depth < place.size()) {
     const Column& column = ColumnOf(order[depth]);
     const bool goesUp = order[depth].isDescending == backwards;
-    if (!place[depth]) {
+    if (IsBehindAll(place[depth])) {
+      if (goesUp) return false;
+    } else if (!place[depth]) {
       if (!goesUp) return false;  // nothing comes before a missing value
       ((s += before) += column.quoted) += " IS NOT NULL";
+      before = " AND ";
     } else {
       const bool mayMiss = !goesUp && column.facts.takesNull;
       (((s += before) += mayMiss ? "(" : "") += column.quoted) += goesUp ? " > " : " < ";
-      s.Add(place[depth], column.facts.type != ColumnFacts::Type::kNumber);
+      AddValue(s, order[depth], place[depth]);
       if (mayMiss) ((s += " OR ") += column.quoted) += " IS NULL)";
+      before = " AND ";
     }
-    before = " AND ";
   }
-  if (!last.empty() && last[0]) AddBounds(s += before, key, last);
+  if (!last.empty() && last[0] && !IsBehindAll(last[0])) AddBounds(s += before, key, last);
   AddOrder(s, key, backwards);
   Limit(s, rows);
   return true;
@@ -126,20 +170,28 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, size_t depth, b
 // Of several rows with that key the first one in their order.
 Statement Table::WithKey(size_t key, const Place& values, bool isHeld) const {
   const auto& segments = layout_.Keys()[key].segments;
-  Statement s = Select(key ? 1 : 0);
-  for (size_t i = 0; i < segments.size(); ++i)
-    AddEqual(s += i ? " AND " : " WHERE ", segments[i],
-             i < values.size() ? values[i] : std::nullopt);
+  Statement s = Select(key ? 1 : 0, static_cast<int>(key), isHeld);
+  for (size_t i = 0; i < segments.size(); ++i) {
+    const Value& value = i < values.size() ? values[i] : std::nullopt;
+    s += i ? " AND " : " WHERE ";
+    if (segments[i].letters && value && !isHeld) {
+      ((s += segments[i].letters == 'C' ? "UPPER(" : "LOWER(") += ColumnOf(segments[i]).quoted) +=
+          ") = ";
+      AddValue(s, segments[i], value);
+    } else {
+      AddEqual(s, segments[i], value);
+    }
+  }
   if (key) {
     AddOrder(s, key, false);
     Limit(s, 1);
   }
-  if (isHeld) s += database_.extract;
+  if (isHeld) s += extract_;
   return s;
 }
 
 Statement Table::End(size_t key, bool isLast) const {
-  Statement s = Select(1);
+  Statement s = Select(1, static_cast<int>(key));
   AddOrder(s, key, isLast);
   Limit(s, 1);
   return s;
@@ -149,13 +201,22 @@ Statement Table::Numbered(size_t key, int64_t number) const {
   Statement s = Select(0);
   AddOrder(s, key, false);
   const std::string skipped = " OFFSET " + std::to_string(number - 1);
-  if (database_.paging.last.empty()) return (s += skipped) += " ROWS FETCH NEXT 1 ROWS ONLY";
+  if (database_.paging.last != " LIMIT ") return (s += skipped) += " ROWS FETCH NEXT 1 ROWS ONLY";
   return ((s += database_.paging.last) += "1") += skipped;
 }
 
+Statement Table::NumberedByProcedure(size_t key, int64_t number) const {
+  const std::string which = key ? '_' + std::to_string(key) : "";
+  return Statement("EXEC " + QuoteName("spRNO" + plainName_ + which, database_) + ' ' +
+                   std::to_string(number));
+}
+
+Statement Table::All() const {
+  return Select(0);
+}
+
 Statement Table::Count() const {
-  Statement s;
-  return (s += "SELECT COUNT(*) FROM ") += name_;
+  return Statement("SELECT COUNT(*) FROM " + name_);
 }
 
 Statement Table::CountBefore(size_t key, const Place& place) const {
@@ -171,7 +232,7 @@ Statement Table::CountBefore(size_t key, const Place& place) const {
     }
     const Column& column = ColumnOf(order[depth]);
     ((s += "(") += column.quoted) += order[depth].isDescending ? " > " : " < ";
-    s.Add(place[depth], column.facts.type != ColumnFacts::Type::kNumber);
+    AddValue(s, order[depth], place[depth]);
     if (!order[depth].isDescending) ((s += " OR ") += column.quoted) += " IS NULL";
     s += ")";
     before = " OR ";
@@ -180,8 +241,7 @@ Statement Table::CountBefore(size_t key, const Place& place) const {
 }
 
 Statement Table::Insert(const std::vector<Layout::Part>& parts) const {
-  Statement s;
-  (s += "INSERT INTO ") += name_;
+  Statement s("INSERT INTO " + name_);
   const char* before = " ( ";
   for (const Layout::Part& part : parts) {
     (s += before) += layout_.Columns()[part.column].quoted;
@@ -190,20 +250,20 @@ Statement Table::Insert(const std::vector<Layout::Part>& parts) const {
   before = " ) VALUES (";
   for (const Layout::Part& part : parts) {
     s += before;
-    s.Add(part.value, layout_.Columns()[part.column].facts.type != ColumnFacts::Type::kNumber);
+    s.Add(part.value, layout_.KindOf(layout_.Columns()[part.column]));
     before = ",";
   }
   return s += ")";
 }
 
 Statement Table::Update(const std::vector<Layout::Part>& parts, const Place& firstKey) const {
-  Statement s;
-  ((s += "UPDATE ") += name_) += " SET";
+  Statement s("UPDATE " + name_ + " SET");
   const char* before = " ";
   for (const Layout::Part& part : parts) {
+    if (part.isKept) continue;
     const Column& column = layout_.Columns()[part.column];
     ((s += before) += column.quoted) += "=";
-    s.Add(part.value, column.facts.type != ColumnFacts::Type::kNumber);
+    s.Add(part.value, layout_.KindOf(column));
     before = ", ";
   }
   AddFirstKey(s, firstKey);
@@ -217,13 +277,7 @@ Statement Table::Remove(const Place& firstKey) const {
 }
 
 Statement Table::Purge() const {
-  Statement s;
-  return (s += "DELETE FROM ") += name_;
-}
-
-Statement Table::Drop() const {
-  Statement s;
-  return (s += "DROP TABLE ") += name_;
+  return Statement("DELETE FROM " + name_);
 }
 
 }  // namespace vlt::sql

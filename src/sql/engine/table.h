@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "sql/databases.h"
+#include "sql/client/databases.h"
 #include "sql/engine/layout.h"
 
 namespace vlt::sql {
@@ -20,7 +20,7 @@ class Table {
  public:
   // `paging`: of the prefix or else of the database.
   Table(const Options& options, const std::vector<ColumnFacts>& facts, const Database& database,
-        const Paging& paging);
+        const Prefix& prefix, const Paging& paging);
 
   const Layout& Rows() const { return layout_; }
   const std::vector<Key::Segment>& Order(size_t key) const { return orders_[key]; }
@@ -31,9 +31,12 @@ class Table {
   // them look at every row. False when there can be none.
   bool Beyond(Statement& statement, size_t key, const Place& place, size_t depth, bool backwards,
               const Place& last, size_t rows) const;
+  // What a program asks for by a key; `isHeld`: a row that is known, to be kept from others.
   Statement WithKey(size_t key, const Place& values, bool isHeld) const;
   Statement End(size_t key, bool isLast) const;  // the first row of the order, or its last
   Statement Numbered(size_t key, int64_t number) const;
+  Statement NumberedByProcedure(size_t key, int64_t number) const;
+  Statement All() const;  // without an order
   Statement CountBefore(size_t key, const Place& place) const;
   Statement Count() const;
 
@@ -41,14 +44,18 @@ class Table {
   Statement Update(const std::vector<Layout::Part>& parts, const Place& firstKey) const;
   Statement Remove(const Place& firstKey) const;
   Statement Purge() const;
-  Statement Drop() const;
+
+  // As statements name it.
+  static std::string NameFor(const Options& options, const Database& database,
+                             const Prefix& prefix);
 
  private:
+  void AddValue(Statement& s, const Key::Segment& segment, const Value& value) const;
   void AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const;
   void AddFirstKey(Statement& s, const Place& values) const;
   void AddBounds(Statement& s, size_t key, const Place& last) const;
   void AddOrder(Statement& s, size_t key, bool backwards) const;
-  Statement Select(size_t rows) const;
+  Statement Select(size_t rows, int key = -1, bool isHeld = false) const;
   void Limit(Statement& s, size_t rows) const;
   const Column& ColumnOf(const Key::Segment& segment) const {
     return layout_.Columns()[segment.column];
@@ -57,8 +64,11 @@ class Table {
   const Layout layout_;
   const Database& database_;
   const Paging paging_;
+  const std::string name_, plainName_, indexHint_;
+  // To hold a row: behind the table's name, and at the end.
+  std::string extractInside_, extract_;
   std::vector<std::vector<Key::Segment>> orders_;  // by key
-  std::string name_, columns_;
+  std::string columns_;
 };
 
 }  // namespace vlt::sql

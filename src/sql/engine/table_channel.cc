@@ -1,491 +1,595 @@
+#include "sql/engine/table_channel.h"
+
 #include <algorithm>
+#include <cstdlib>
 
 #include "base/text.h"
 #include "channels/channels.h"
 #include "channels/field_list.h"
 #include "core/code.h"
+#include "core/parameter_names.h"
 #include "core/source.h"
-#include "platform/clock.h"
-#include "sql/engine/channel.h"
-#include "sql/engine/sql_channel.h"
-#include "sql/engine/table.h"
 
 namespace vlt::sql {
 namespace {
 
-// The way through the table goes in pages: a few rows are asked for and read to their end, so that no
-// open answer keeps others from writing. A program that uses up a page at once gets a larger one.
-class TableChannel : public SqlChannel {
- public:
-  TableChannel(Interpreter& i, const Opening& opening, const Options& options,
-               const std::vector<ColumnFacts>& facts, SessionPtr session, const Driver& driver)
-      : SqlChannel(i, opening, std::move(session), i.sqlState),
-        table_(options, facts, session_->Kind(),
-               driver.paging ? *driver.paging : session_->Kind().paging),
-        isIndexed_(!options.indexColumn.empty()),
-        lock_(LockOf(i, options, *session_)),
-        connect_(
-            [options, &driver] { return std::make_shared<Session>("", driver.connect(options)); }) {
-    if (!lock_.Share()) Refuse(Error::Busy);  // somebody has the table alone
-    const Layout& layout = table_.Rows();
-    recordSize = bufferSize = layout.RecordSize();
-    highestKey = std::max(static_cast<int>(layout.Keys().size()) - 1, 0);
-    keyIsApart = options.keyIsApart;
-    for (const auto& key : layout.Keys()) keyNames.push_back(key.name);
-    const CompileResult list = CompileSource(in, "IOLIST " + layout.FieldList());
-    if (list.error) Refuse(Error::Code);
-    // Behind the line's number and the word IOLIST, without the end
-    constexpr size_t kHead = 3;
-    ownList = std::make_shared<StoredFieldList>(
-        std::string_view(list.code).substr(kHead, list.code.size() - kHead - 1));
-    fieldList = ownList;
-  }
+Paging PagingFor(const Driver& driver, const Options& options, const Database& database) {
+  if (options.pagesByRowNumber)
+    return *options.pagesByRowNumber ? DatabaseCalled("Oracle").paging : database.paging;
+  return driver.pagesLike.empty() ? database.paging : DatabaseCalled(driver.pagesLike).paging;
+}
 
-  Answer Read(const Request& request, std::string_view& record) override {
-    const bool isExtract = request.statement == Token::Extract;
-    const Answer answer = isExtract && isExtracted_ && request.by == RecordBy::kOrder
-                              ? Answer::kDone
-                              : ReadRow(request, record);
-    if (answer != Answer::kDone || !isExtract) return answer;
-    if (!Hold()) return Answer::kNoRecord;
+std::shared_ptr<StoredFieldList> CompileList(Interpreter& in, const std::string& items) {
+  const CompileResult list = CompileSource(in, "IOLIST " + items);
+  if (list.error) RaiseError(in, Error::FieldList);
+  // Behind the line's number and the word IOLIST, without the end
+  constexpr size_t kHead = 3;
+  return std::make_shared<StoredFieldList>(
+      std::string_view(list.code).substr(kHead, list.code.size() - kHead - 1));
+}
+
+// OPEN LOAD and some options keep rows in memory, for all channels with the same table.
+std::shared_ptr<RecordCache> CacheFor(State& state, const Options& o, const Driver& driver,
+                                      bool isForLoad, const std::string& place) {
+  const PrefixName prefix = driver.prefix.name;
+  const bool isWhole = isForLoad || o.cachesAll;
+  if ((prefix != PrefixName::kAdo && prefix != PrefixName::kMySql) ||
+      (!isWhole && o.cacheTime == 0))
+    return nullptr;
+  std::weak_ptr<RecordCache>& known =
+      state.caches[place + '\n' + o.schema + '.' + o.table + (isWhole ? "\n*" : "")];
+  std::shared_ptr<RecordCache> cache = known.lock();
+  if (!cache) {
+    cache = std::make_shared<RecordCache>(o.cacheSize, isWhole ? 0 : o.cacheTime);
+    known = cache;
+  }
+  return cache;
+}
+
+int64_t ToNumber(const std::string& text) {
+  return std::atoll(text.c_str());
+}
+
+}  // namespace
+
+TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options& options,
+                           const std::vector<ColumnFacts>& facts, SessionPtr session,
+                           const Driver& driver)
+    : SqlChannel(i, opening, options, std::move(session), driver),
+      table_(options, facts, session_->Kind(), driver.prefix,
+             PagingFor(driver, options, session_->Kind())),
+      isIndexed_(!options.indexColumn.empty()),
+      lock_(LockOf(i, options, *session_)),
+      connect_([&i, options, &driver] {
+        return std::make_shared<Session>(i, [options, &driver] { return driver.connect(options); });
+      }) {
+  const Layout& layout = Rows();
+  recordSize = bufferSize = layout.RecordSize();
+  highestKey = std::max(static_cast<int>(layout.Keys().size()) - 1, 0);
+  keyIsApart = options.keyIsApart;
+  for (const auto& key : layout.Keys()) keyNames.push_back(key.name);
+  for (int type = 0; type < layout.Types(); ++type)
+    lists_.push_back(CompileList(in, layout.FieldList(type)));
+  fieldList = ownList = lists_[0];
+  if (HasKeys()) cache_ = CacheFor(*state_, options, driver, opening.forLoad, session_->Place());
+
+  bool isOpen = false;
+  Guarded(in, [&] {
+    if (options.usesNamedLocks && session_->TheClient().Locks())
+      serverLock_ = LockByName(state_, session_, options.table);
+    else if (options.locksAtServer)
+      serverLock_ = LockTables(session_, options.database, options.table, options.timeLimit);
+    isOpen = serverLock_         ? serverLock_->Open(opening.exclusive)
+             : opening.exclusive ? lock_.TakeAlone()
+                                 : lock_.Share();
+  });
+  if (!isOpen) Refuse(Error::Busy);  // somebody has the table alone
+}
+
+void TableChannel::NeedKey() {
+  if (HasKeys()) return;
+  std::string text = "No KEY=, KEYDATA= or IND= says how the table's records are found";
+  sql::Rows key;
+  std::string columns;
+  try {
+    const size_t names = session_->Catalog(Client::List::kPrimaryKey, options_.table, key);
+    for (size_t row = 0; row < key.Count(); ++row)
+      columns += (row ? "," : "") + key.Text(row, names);
+  } catch (const Failure&) {  // it is only said to help
+  }
+  if (!columns.empty()) text += ". Its primary key is KEY=" + columns;
+  in.errors.apiText = text;
+  in.errors.apiTextOf = static_cast<int>(Error::NotAllowed);
+  Refuse();
+}
+
+void TableChannel::UseKey(const Request& request) {
+  NeedKey();
+  const size_t key = static_cast<size_t>(request.keyNumber >= 0 ? request.keyNumber : defaultKey);
+  if (key == key_) return;
+  key_ = key;
+  place_ = begun_ = hand_ ? table_.PlaceOf(key_, handRow_, 0) : Place();
+  DropPage();
+}
+
+Place TableChannel::KeyValues(size_t key, std::string_view text) const {
+  return Rows().KeyValues(Rows().Keys()[key], TrimRight(text, '\0'));
+}
+
+Answer TableChannel::GiveKey(const Place& place, std::string_view& key) {
+  keyText_ = Rows().KeyText(Rows().Keys()[key_], place);
+  key = keyText_;
+  return Answer::kDone;
+}
+
+// --- Reading
+
+Answer TableChannel::Read(const Request& request, std::string_view& record) {
+  const bool isExtract = request.statement == Token::Extract;
+  verb_ = isExtract ? "EXTRACT" : request.statement == Token::Find ? "FIND" : "READ";
+  if (isExtract) NeedKey();
+  const Answer answer = isExtract && isExtracted_ && request.by == RecordBy::kOrder
+                            ? Answer::kDone
+                            : ReadRow(request, record);
+  if (answer != Answer::kDone || !isExtract) return answer;
+  if (!Hold()) return Answer::kNoRecord;
+  record = record_;
+  return answer;
+}
+
+Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
+  if (request.by == RecordBy::kIndex && request.index < 0) {
+    Rows::ColumnList columns;
+    for (const sql::Column& column : Rows().Columns()) columns.push_back(column.facts);
+    const Answer answer = DescribeColumn(columns, -request.index, record_);
     record = record_;
     return answer;
   }
-
-  Answer ReadRow(const Request& request, std::string_view& record) {
-    UseKey(request);
-    if (request.by == RecordBy::kNumber) {
-      Run(table_.Numbered(key_, request.index), page_);
-      return TakeOnly(record) ? Answer::kDone : Answer::kEnd;
-    }
-    if (request.by == RecordBy::kKey || (isIndexed_ && request.by == RecordBy::kIndex))
-      return ReadByKey(request, record);
-    if (request.by == RecordBy::kIndex) Refuse();
-    if (std::exchange(isExtracted_, false)) {
-      record = record_;
-      return Answer::kDone;
-    }
-    if (!Advance(request.lastKey)) return Answer::kEnd;
+  if (request.by == RecordBy::kIndex && !isIndexed_) return ReadNumbered(request, record);
+  if (!HasKeys() && request.by == RecordBy::kOrder) {
+    if (!AdvanceWithoutKey()) return Answer::kEnd;
     Take(next_++);
-    record = record_;
+    return Found(record);
+  }
+  UseKey(request);
+  if (request.by == RecordBy::kNumber) return ReadNumbered(request, record);
+  if (request.by != RecordBy::kOrder) return ReadByKey(request, record);
+  if (std::exchange(isExtracted_, false)) return Found(record);
+  if (!Advance(request.lastKey)) return Answer::kEnd;
+  Take(next_++);
+  return Found(record);
+}
+
+Answer TableChannel::Found(std::string_view& record) {
+  record = record_;
+  return Answer::kDone;
+}
+
+Answer TableChannel::ReadByKey(const Request& request, std::string_view& record) {
+  const bool isByIndex = isIndexed_ && request.by == RecordBy::kIndex;
+  if (isIndexed_ && !isByIndex) Refuse();
+  Place wanted;
+  try {
+    wanted = isByIndex ? Place{std::to_string(request.index)} : KeyValues(key_, request.key);
+  } catch (const ValueError& error) {
+    if (error.error != Error::ValueKind) throw;
+    return Answer::kNoRecord;  // no number has letters
+  }
+  const size_t segments = Rows().Keys()[key_].segments.size();
+  isExtracted_ = false;
+  // The one that KEY( has just told of is here already.
+  if (next_ < page_.Count() && wanted.size() == segments && IsFresh()) {
+    Place next = table_.PlaceOf(key_, page_, next_);
+    next.resize(segments);
+    if (next == wanted) {
+      Take(next_++);
+      return Found(record);
+    }
+  }
+  const bool mayKeep = cache_ && request.statement != Token::Extract &&
+                       (key_ == 0 || driver_.prefix.name == PrefixName::kAdo);
+  const std::string name = std::to_string(key_) + '\n' + std::string(request.key);
+  if (const sql::Rows* kept = mayKeep ? cache_->Find(name, state_->changes) : nullptr) {
+    page_ = *kept;
+  } else {
+    const bool isBehindAll = !wanted.empty() && wanted.back() == kBehindAll;
+    isBehindAll ? page_.Clear() : Select(table_.WithKey(key_, wanted, false));
+    if (mayKeep && page_.Count()) cache_->Put(name, page_);
+  }
+  if (TakeOnly(record)) {
+    begun_ = place_;
     return Answer::kDone;
   }
+  if (request.statement != Token::Find) GoBefore(wanted);
+  return isIndexed_ ? Missing(wanted, record) : Answer::kNoRecord;
+}
 
-  Answer Write(const Request& request, std::string_view record) override {
-    NeedKey();
-    const Layout& layout = table_.Rows();
-    std::vector<Layout::Part> parts = layout.Parts(record, SeparatorOf(separator));
-    if (keyIsApart) {
-      const Place key = ApartKey(request);
-      for (size_t i = 0; i < key.size(); ++i)
-        parts.insert(parts.begin() + static_cast<ptrdiff_t>(i),
-                     {layout.Keys()[0].segments[i].column, key[i]});
-    }
-    if (parts.empty()) Refuse(Error::Length);
-    const Place key = FirstKeyOf(parts);
-    DropPage();
-    CheckHeld(key);
-    const bool isInHand = hand_ && *hand_ == key;
-    const bool mustBeNew = request.missing || request.statement == Token::Insert;
-    const bool mustExist = request.statement == Token::Update;
-    Rows done;
-    if (mustExist || (isInHand && !mustBeNew)) {
-      Change(table_.Update(Changed(parts, isInHand), key), done);
-      if (done.changed == 0 && mustExist) return Answer::kNoRecord;
-      if (done.changed != 0) return Written(parts, key);
-    }
-    if (Inserted(parts)) return Written(parts, key);
-    if (mustBeNew) return Answer::kNoRecord;
-    Change(table_.Update(parts, key), done);
-    // Not the first key stands there already, but another value that may stand only once.
-    return done.changed == 0 ? Answer::kNoRecord : Written(parts, key);
-  }
+// A number between others may have no row.
+Answer TableChannel::Missing(const Place& wanted, std::string_view& record) {
+  if (!Advance({})) return Answer::kEnd;
+  if (driver_.prefix.name != PrefixName::kOci) return Answer::kNoRecord;
+  GoBefore(wanted);
+  record = {};
+  return Answer::kDone;
+}
 
-  Answer Remove(const Request& request) override {
-    NeedKey();
-    if (request.by != RecordBy::kKey && !hand_) Refuse();
-    const Place key = request.by == RecordBy::kKey ? KeyValues(0, request.key) : *hand_;
-    DropPage();
-    CheckHeld(key);
-    Rows done;
-    Change(table_.Remove(key), done);
-    if (done.changed == 0) return Answer::kNoRecord;
-    hand_.reset();
+// RNO= counts from 1 in the order of the key, IND= from 0 where the way through the table has begun.
+Answer TableChannel::ReadNumbered(const Request& request, std::string_view& record) {
+  if (request.by == RecordBy::kIndex) {
+    if (!driver_.prefix.numbersRows) Refuse(Error::NotAvailable);
     isExtracted_ = false;
-    return Answer::kDone;
-  }
-
-  // The record is looked for by the statement's own work.
-  Answer MoveToKey(const Request&) override { return Answer::kDone; }
-  Answer MoveToIndex(const Request&) override { return Answer::kDone; }
-  void MoveBy(const Request& request, int records) override {
-    for (; records > 0 && Advance(request.lastKey); --records) Take(next_++);
-    for (; records < 0 && StepBack(); ++records) continue;
-  }
-
-  Answer Key(const Request& request, KeyOf which, std::string_view& key) override {
-    if (which == KeyOf::kStep) {
-      key = ShownStatement();
-      return Answer::kDone;
-    }
-    NeedKey();
-    UseKey(request);
-    if (request.by == RecordBy::kKey) GoBefore(KeyValues(key_, request.key));
-    switch (which) {
-      case KeyOf::kCurrent:
-        if (!hand_) return Answer::kNoRecord;
-        return GiveKey(table_.PlaceOf(key_, handRow_, 0), key);
-      case KeyOf::kNext:
-        if (isExtracted_) return GiveKey(place_, key);
-        if (!Advance(request.lastKey)) return Answer::kEnd;
-        return GiveKey(table_.PlaceOf(key_, page_, next_), key);
-      case KeyOf::kPrevious:
-        return StepBack() ? GiveKey(place_, key) : Answer::kEnd;
-      default: {
-        Run(table_.End(key_, which == KeyOf::kLast), page_);
-        std::string_view record;
-        return TakeOnly(record) ? GiveKey(place_, key) : Answer::kEnd;
-      }
-    }
-  }
-
-  Answer Index(const Request& request, vlt::Number& index) override {
-    if (!isIndexed_) Refuse();
-    UseKey(request);
-    if (!Advance({})) return Answer::kEnd;
-    index = ToIndex(table_.PlaceOf(0, page_, next_)[0]);
-    return Answer::kDone;
-  }
-
-  // From 1, in the order of the key.
-  Answer RecordNumber(const Request& request, vlt::Number& number) override {
-    NeedKey();
-    UseKey(request);
-    if (request.by == RecordBy::kKey) {
-      std::string_view record;
-      if (const Answer answer = ReadByKey(request, record); answer != Answer::kDone) return answer;
-    }
-    number = 0;
-    if (!hand_) return Answer::kDone;
-    Rows count;
-    Run(table_.CountBefore(key_, place_), count);
-    number = std::atoll(std::string(count.At(0, 0).value_or("0")).c_str()) + 1;
-    return Answer::kDone;
-  }
-
-  std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override {
-    const Layout& layout = table_.Rows();
-    if (key < 0 || static_cast<size_t>(key) >= layout.Keys().size()) Refuse(Error::Key);
-    key_text_ =
-        layout.KeyText(layout.Keys()[static_cast<size_t>(key)], {parts.begin(), parts.end()});
-    return key_text_;
-  }
-  bool IsBeyond(int, std::string_view, std::string_view) const override { return false; }
-
-  bool TryTakeAlone() override { return lock_.TakeAlone(); }
-  void Share() override {
-    if (!lock_.Share()) Refuse(Error::Busy);
-  }
-  void ReleaseRecordLock() override {
-    lock_.ReleaseRecord();
-    if (holder_) Guarded([&] { holder_->End("COMMIT"); });
-  }
-  bool HoldsRecord() const override {
-    return lock_.HoldsRecord() || (holder_ && holder_->HasChanges());
-  }
-  void Close() override {
-    holder_.reset();
-    lock_.Close();
-    SqlChannel::Close();
-  }
-
-  void Purge(const Request&) override {
-    DropPage();
-    Rows done;
-    Change(table_.Purge(), done);
-    hand_.reset();
-    place_.clear();
-  }
-
-  int64_t CountRows() {
-    Rows count;
-    Run(table_.Count(), count);
-    return std::atoll(std::string(count.At(0, 0).value_or("0")).c_str());
-  }
-
- private:
-  static constexpr size_t kFirstPage = 8, kLargestPage = 40000;
-  static constexpr int kFreshFor = 1000;  // milliseconds; then a record may have changed
-
-  void NeedKey() const {
-    if (table_.Rows().Keys().empty()) {
-      in.errors.apiText = "No KEY=, KEYDATA= or IND= says how the table's records are found";
-      in.errors.apiTextOf = static_cast<int>(Error::NotAllowed);
-      Refuse();
-    }
-  }
-
-  void UseKey(const Request& request) {
-    NeedKey();
-    const size_t key = static_cast<size_t>(request.keyNumber >= 0 ? request.keyNumber : defaultKey);
-    if (key == key_) return;
-    DropPage();
-    key_ = key;
-    place_ = hand_ ? table_.PlaceOf(key_, handRow_, 0) : Place();
-    depth_ = Full();
-  }
-
-  Place KeyValues(size_t key, std::string_view text) const {
-    return table_.Rows().KeyValues(table_.Rows().Keys()[key], TrimRight(text, '\0'));
-  }
-
-  Answer GiveKey(const Place& place, std::string_view& key) {
-    key_text_ = table_.Rows().KeyText(table_.Rows().Keys()[key_], place);
-    key = key_text_;
-    return Answer::kDone;
-  }
-
-  // --- The way through the table
-
-  // The depth at which the search behind place_ begins: see Table::Beyond.
-  int Full() const {
-    const size_t order = table_.Order(key_).size();
-    return static_cast<int>(place_.size() < order ? place_.size() : order - 1);
-  }
-  void DropPage() {
-    page_.Clear();
-    next_ = 0;
-    depth_ = Full();
-  }
-  void GoBefore(Place place) {
-    place_ = std::move(place);
-    DropPage();
-  }
-
-  // Makes page_[next_] the row behind place_. False when there is none.
-  bool Advance(std::string_view lastKey) {
-    const bool isFresh = Ticks() - readAt_ < kFreshFor && lastKey == lastKey_;
-    if (next_ < page_.Count() && isFresh) return true;
-    pageSize_ =
-        isFresh && !page_.columns.empty() ? std::min(pageSize_ * 4, kLargestPage) : kFirstPage;
-    if (!isFresh || next_ < page_.Count()) depth_ = Full();
-    lastKey_ = lastKey;
-    const Place last = lastKey.empty() ? Place() : KeyValues(key_, lastKey);
-    for (; depth_ >= 0; --depth_) {
-      Statement statement;
-      if (!table_.Beyond(statement, key_, place_, static_cast<size_t>(depth_), false, last,
-                         pageSize_))
-        continue;
-      Run(statement, page_);
-      next_ = 0;
-      readAt_ = Ticks();
-      if (page_.Count() == 0) continue;
-      // A full page may have more behind it, of that level too.
-      depth_ =
-          page_.Count() == pageSize_ ? static_cast<int>(table_.Order(key_).size()) - 1 : depth_ - 1;
-      return true;
-    }
-    page_.Clear();
-    next_ = 0;
-    return false;
-  }
-
-  bool StepBack() {
-    for (int depth = Full(); depth >= 0; --depth) {
-      // In front of a place that is no row lie none with all of its values.
-      if (static_cast<size_t>(depth) == place_.size()) continue;
-      Statement statement;
-      if (!table_.Beyond(statement, key_, place_, static_cast<size_t>(depth), true, {}, 1))
-        continue;
-      Run(statement, page_);
-      std::string_view record;
-      if (TakeOnly(record)) return true;
-    }
-    return false;
-  }
-
-  // --- The record in hand
-
-  void Take(size_t row) {
-    const Layout& layout = table_.Rows();
-    record_ = layout.Record(page_, row, SeparatorOf(separator));
-    place_ = table_.PlaceOf(key_, page_, row);
-    hand_ = table_.PlaceOf(0, page_, row);
-    handRow_.Clear();
-    handRow_.columns = page_.columns;
-    for (size_t i = 0; i < page_.columns.size(); ++i)
-      handRow_.AddCell(page_.At(row, i), page_.IsLossy(row, i));
-  }
-  // The one row that was asked for.
-  bool TakeOnly(std::string_view& record) {
-    const bool isThere = page_.Count() > 0;
-    if (isThere) Take(0);
-    DropPage();
-    record = record_;
-    return isThere;
-  }
-
-  Answer ReadByKey(const Request& request, std::string_view& record) {
-    const Place wanted = isIndexed_ && request.by == RecordBy::kIndex
-                             ? Place{std::to_string(request.index)}
-                             : KeyValues(key_, request.key);
-    const size_t segments = table_.Rows().Keys()[key_].segments.size();
-    isExtracted_ = false;
-    // The one that KEY( has just told of is here already.
-    if (next_ < page_.Count() && wanted.size() == segments && Ticks() - readAt_ < kFreshFor) {
-      Place next = table_.PlaceOf(key_, page_, next_);
-      next.resize(segments);
-      if (next == wanted) {
-        Take(next_++);
-        record = record_;
-        return Answer::kDone;
-      }
-    }
-    Run(table_.WithKey(key_, wanted, false), page_);
-    if (TakeOnly(record)) return Answer::kDone;
-    if (request.statement != Token::Find) GoBefore(wanted);
-    return isIndexed_ ? Answer::kEnd : Answer::kNoRecord;
-  }
-
-  // --- EXTRACT
-
-  std::string FirstKeyText(const Place& key) const {
-    return table_.Rows().KeyText(table_.Rows().Keys()[0], key);
-  }
-
-  void CheckHeld(const Place& key) const {
-    if (!session_->Kind().hasRowLocks && lock_.IsHeldByOthers(FirstKeyText(key)))
-      Refuse(Error::Busy);
-  }
-
-  // Keeps others from changing the record in hand, which is read once more: it may have changed until
-  // now. False when it is gone. Outside of a transaction a connection of its own holds it, so that what
-  // other channels write is final at once.
-  bool Hold() {
-    ReleaseRecordLock();
-    const Place key = *hand_;
-    const bool hasRowLocks = session_->Kind().hasRowLocks;
-    const Statement statement = table_.WithKey(0, key, true);
-    if (!hasRowLocks && !lock_.HoldRecord(FirstKeyText(key))) Refuse(Error::Busy);
-    if (!hasRowLocks) {
-      Run(statement, page_);
-    } else if (state_->inTransaction) {
-      Change(statement, page_);
+    if (HasKeys()) {
+      const Place begun = begun_;
+      GoBefore(begun);
     } else {
-      lastStatement_ = statement;
-      Guarded([&] {
-        if (!holder_) holder_ = connect_();
-        holder_->BeginChange(true);
-        holder_->Run(statement, page_);
-      });
+      hasBegun_ = false;
     }
+    for (int64_t left = request.index;; --left) {
+      if (!(HasKeys() ? Advance({}) : AdvanceWithoutKey())) return Answer::kEnd;
+      Take(next_++);
+      if (left <= 0) return Found(record);
+    }
+  }
+  bool isThere = false;
+  if (options_.numbersByProcedure) {
+    try {
+      session_->Run(Note(table_.NumberedByProcedure(key_, request.index)), page_);
+      isThere = page_.Columns().size() == Rows().Columns().size();
+    } catch (const Failure&) {  // the database has no such procedure
+    }
+  }
+  if (!isThere) Select(table_.Numbered(key_, request.index));
+  return TakeOnly(record) ? Answer::kDone : Answer::kEnd;
+}
+
+void TableChannel::MoveBy(const Request& request, int records) {
+  for (; records > 0 && Advance(request.lastKey); --records) Take(next_++);
+  std::string_view record;
+  for (; records < 0 && StepBack(); ++records) TakeOnly(record);
+}
+
+// --- Keys
+
+Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& key) {
+  constexpr std::string_view kVerbs[] = {"KEC", "KEY", "KEP", "KEF", "KEL", "KEN"};
+  verb_ = kVerbs[static_cast<size_t>(which)];
+  if (which == KeyOf::kStep) {
+    sql::Rows::ColumnList columns;
+    for (const sql::Column& column : Rows().Columns()) columns.push_back(column.facts);
+    return Inform(request, columns, key);
+  }
+  if (isIndexed_) Refuse();
+  UseKey(request);
+  std::string_view record;
+  if (request.by == RecordBy::kNumber) {
+    Select(table_.Numbered(key_, request.index));
+    if (page_.Count() == 0) return Answer::kEnd;
+    const Place numbered = table_.PlaceOf(key_, page_, 0);
+    DropPage();
+    return GiveKey(numbered, key);
+  }
+  const bool isUnmoved = driver_.prefix.isUnmoved;
+  const Place before = place_;
+  if (request.by == RecordBy::kKey) GoBefore(KeyValues(key_, request.key));
+  switch (which) {
+    case KeyOf::kCurrent:
+      if (!hand_) return Answer::kNoRecord;
+      return GiveKey(table_.PlaceOf(key_, handRow_, 0), key);
+    case KeyOf::kNext:
+      if (isExtracted_) return GiveKey(place_, key);
+      if (!Advance(request.lastKey)) return Answer::kEnd;
+      return GiveKey(table_.PlaceOf(key_, page_, next_), key);
+    case KeyOf::kPrevious: {
+      if (in.parameters[param::kKeysFollowOrder] && request.by == RecordBy::kOrder && hand_ &&
+          !isExtracted_)
+        return GiveKey(table_.PlaceOf(key_, handRow_, 0), key);
+      if (!StepBack()) return Answer::kEnd;
+      break;
+    }
+    default:
+      Select(table_.End(key_, which == KeyOf::kLast));
+      if (page_.Count() == 0) return Answer::kEnd;
+  }
+  GiveKey(table_.PlaceOf(key_, page_, 0), key);
+  if (isUnmoved) {
+    GoBefore(before);
+  } else {
+    TakeOnly(record);
+    begun_ = place_;
+  }
+  return Answer::kDone;
+}
+
+Answer TableChannel::Index(const Request& request, vlt::Number& index) {
+  if (!isIndexed_) Refuse();
+  UseKey(request);
+  if (!Advance({})) return Answer::kEnd;
+  index = ToNumber(table_.PlaceOf(0, page_, next_)[0].value_or("0"));
+  return Answer::kDone;
+}
+
+// From 1, in the order of the key.
+Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
+  UseKey(request);
+  if (request.by == RecordBy::kKey) {
     std::string_view record;
-    isExtracted_ = TakeOnly(record);
-    if (!isExtracted_) ReleaseRecordLock();
-    return isExtracted_;
+    if (request.key.empty()) return Answer::kNoRecord;
+    if (const Answer answer = ReadByKey(request, record); answer != Answer::kDone) return answer;
   }
+  number = 0;
+  if (!hand_) return Answer::kDone;
+  sql::Rows count;
+  Run(table_.CountBefore(key_, place_), count);
+  number = ToNumber(count.Text(0, 0)) + 1;
+  return Answer::kDone;
+}
 
-  static int64_t ToIndex(const Value& value) { return std::atoll(value.value_or("0").c_str()); }
+std::string_view TableChannel::JoinKey(int key, const std::vector<std::string_view>& parts) {
+  if (key < 0 || static_cast<size_t>(key) >= Rows().Keys().size()) Refuse(Error::Key);
+  keyText_ = Rows().JoinKey(Rows().Keys()[static_cast<size_t>(key)], {parts.begin(), parts.end()});
+  return keyText_;
+}
 
-  // --- Changes
+// --- Changes
 
-  Place ApartKey(const Request& request) {
-    if (isIndexed_) {
-      if (request.by == RecordBy::kIndex) return {std::to_string(request.index)};
-      Run(table_.End(0, true), page_);
-      const int64_t index = page_.Count() ? ToIndex(table_.PlaceOf(0, page_, 0)[0]) + 1 : 0;
-      return {std::to_string(index)};
-    }
-    if (request.by == RecordBy::kKey) return KeyValues(0, request.key);
-    if (!hand_) Refuse();
-    return *hand_;
+// The field shows what the record in hand has shown there.
+bool TableChannel::IsAsGiven(const Layout::Found& field) const {
+  const sql::Column& column = Rows().Columns()[field.column];
+  const std::string given =
+      Rows().FieldText(column, handRow_.At(0, field.column), SeparatorOf(separator));
+  return column.IsBinary() ? field.text == given
+                           : TrimRight(TrimLeft(field.text)) == TrimRight(TrimLeft(given));
+}
+
+// `key` is that of the record, unless it stands apart and is known.
+std::vector<Layout::Part> TableChannel::PartsOf(const std::vector<Layout::Found>& fields,
+                                                Place& key, bool& isInHand) const {
+  const auto& segments = Rows().Keys().empty() ? std::vector<Key::Segment>() : table_.Order(0);
+  std::vector<Layout::Part> parts;
+  for (size_t i = 0; i < key.size(); ++i) parts.push_back({segments[i].column, key[i]});
+  for (size_t i = key.size(); i < segments.size(); ++i) {
+    auto field = std::ranges::find(fields, segments[i].column, &Layout::Found::column);
+    if (field == fields.end())
+      key.push_back(std::nullopt);
+    else if (const auto old = hand_ ? handRow_.At(0, field->column) : std::nullopt;
+             old && IsAsGiven(*field))
+      key.push_back(std::string(*old));
+    else
+      key.push_back(Rows().ToValue(Rows().Columns()[field->column], field->text));
   }
-
-  Place FirstKeyOf(const std::vector<Layout::Part>& parts) const {
-    Place key;
-    for (const auto& segment : table_.Rows().Keys()[0].segments) {
-      auto part = std::ranges::find(parts, segment.column, &Layout::Part::column);
-      key.push_back(part == parts.end() ? std::nullopt : part->value);
+  isInHand = hand_ && !segments.empty() && *hand_ == key;
+  for (const Layout::Found& field : fields) {
+    if (std::ranges::count(parts, field.column, &Layout::Part::column)) continue;
+    const sql::Column& column = Rows().Columns()[field.column];
+    auto segment = std::ranges::find(segments, field.column, &Key::Segment::column);
+    const auto old = isInHand ? handRow_.At(0, field.column) : std::nullopt;
+    if (segment != segments.end()) {
+      parts.push_back({field.column, key[static_cast<size_t>(segment - segments.begin())]});
+    } else if (old && IsAsGiven(field)) {
+      // A character without a byte, the rest of a long text or the time of a day are not lost so.
+      const bool isMore = handRow_.IsLossy(0, field.column) ||
+                          Rows().FieldText(column, old, SeparatorOf(separator)) != *old;
+      parts.push_back({field.column, std::string(*old), isMore});
+    } else {
+      parts.push_back({field.column, Rows().ToValue(column, field.text)});
     }
+  }
+  return parts;
+}
+
+Place TableChannel::ApartKey(const Request& request) {
+  if (!keyIsApart) return {};
+  if (isIndexed_) {
+    if (request.by == RecordBy::kIndex) return {std::to_string(request.index)};
+    sql::Rows last;
+    Run(table_.End(0, true), last);
+    const int64_t index =
+        last.Count() ? ToNumber(table_.PlaceOf(0, last, 0)[0].value_or("0")) + 1 : 0;
+    return {std::to_string(index)};
+  }
+  if (request.by == RecordBy::kKey) {
+    Place key = KeyValues(0, request.key);
+    key.resize(Rows().Keys()[0].segments.size());
     return key;
   }
+  if (!hand_) Refuse();
+  return *hand_;
+}
 
-  // What a record couldn't hold, and comes back as it was given, stays as it is in the table.
-  bool IsLeftAlone(const Layout::Part& part) const {
-    const sql::Column& column = table_.Rows().Columns()[part.column];
-    const auto old = handRow_.At(0, part.column);
-    const size_t length = static_cast<size_t>(column.length);
-    const bool wasWhole = !old || (!handRow_.IsLossy(0, part.column) && old->size() <= length);
-    return !wasWhole && table_.Rows().ToValue(column, old->substr(0, length)) == part.value;
-  }
-
-  std::vector<Layout::Part> Changed(const std::vector<Layout::Part>& parts, bool isInHand) const {
-    if (!isInHand) return parts;
-    std::vector<Layout::Part> changed;
-    std::ranges::copy_if(parts, std::back_inserter(changed),
-                         [this](const Layout::Part& part) { return !IsLeftAlone(part); });
-    // The row must still be there, whatever is written.
-    const size_t first = table_.Rows().Keys()[0].segments[0].column;
-    if (changed.empty()) changed.push_back(*std::ranges::find(parts, first, &Layout::Part::column));
-    return changed;
-  }
-
-  // False for a duplicate.
-  bool Inserted(const std::vector<Layout::Part>& parts) {
-    lastStatement_ = table_.Insert(parts);
-    bool isNew = true;
-    Guarded([&] {
-      Rows done;
-      try {
-        RunChange(lastStatement_, done);
-      } catch (const Failure& failure) {
-        if (failure.trouble != Trouble::kDuplicate) throw;
-        isNew = false;
-      }
-    });
-    return isNew;
-  }
-
-  // The channel stands behind the record that was written.
-  Answer Written(const std::vector<Layout::Part>& parts, const Place& key) {
-    const bool isSameRow = hand_ && *hand_ == key;
-    Rows row;
-    for (const sql::Column& column : table_.Rows().Columns()) row.columns.push_back(column.facts);
-    for (size_t i = 0; i < row.columns.size(); ++i) {
-      auto part = std::ranges::find(parts, i, &Layout::Part::column);
-      if (isSameRow && (part == parts.end() || IsLeftAlone(*part)))
-        row.AddCell(handRow_.At(0, i), handRow_.IsLossy(0, i));
-      else
-        row.AddCell(part == parts.end() ? std::nullopt
-                                        : std::optional<std::string_view>(part->value));
-    }
-    handRow_ = std::move(row);
-    hand_ = key;
-    isExtracted_ = false;
-    GoBefore(table_.PlaceOf(key_, handRow_, 0));
+Answer TableChannel::Write(const Request& request, std::string_view record) {
+  const bool mustBeNew = request.missing || request.statement == Token::Insert;
+  const bool mustExist = request.statement == Token::Update;
+  verb_ = mustExist ? "UPDATE" : request.statement == Token::Insert ? "INSERT" : "WRITE";
+  if (mustExist) NeedKey();
+  Place key = ApartKey(request);
+  bool isInHand = false;
+  const std::vector<Layout::Part> parts =
+      PartsOf(Rows().Fields(record, SeparatorOf(separator)), key, isInHand);
+  if (parts.empty()) Refuse(Error::Length);
+  if (!HasKeys()) {  // then none can be changed
+    if (!Insert(parts)) return Answer::kNoRecord;
     return Answer::kDone;
   }
+  CheckHeld(key);
+  if (mustExist || (isInHand && !mustBeNew)) {
+    if (Update(parts, key)) return Written(parts, key);
+    if (mustExist) return Answer::kNoRecord;
+    if (options_.mustFind)
+      RaiseFailure(in, {Trouble::kOther, "Nobody has the row in hand any more", ""});
+  }
+  if (Insert(parts)) return Written(parts, key);
+  if (mustBeNew) return Answer::kNoRecord;
+  // When not the first key stands there already, but another value that may stand only once, there is none.
+  return Update(parts, key) ? Written(parts, key) : Answer::kNoRecord;
+}
 
-  const Table table_;
-  const bool isIndexed_;
-  TableLock lock_;
-  const std::function<SessionPtr()> connect_;
-  size_t key_ = 0;
+bool TableChannel::Update(const std::vector<Layout::Part>& parts, const Place& key) {
+  std::vector<Layout::Part> changed = parts;
+  // The row must still be there, whatever is written.
+  if (std::ranges::all_of(changed, &Layout::Part::isKept)) {
+    const size_t first = table_.Order(0)[0].column;
+    changed.push_back({first, key[0]});
+  }
+  sql::Rows done;
+  Change(table_.Update(changed, key), done);
+  Count(Counter::kUpdates);
+  return done.changed != 0;
+}
 
-  Place place_;    // in the order of the key: the record in hand, or where one would stand
-  int depth_ = 0;  // the level at which the next page is looked for
-  Rows page_;
-  size_t next_ = 0, pageSize_ = kFirstPage;
-  int64_t readAt_ = INT64_MIN / 2;
-  std::string lastKey_;
+// False for a duplicate.
+bool TableChannel::Insert(const std::vector<Layout::Part>& parts) {
+  const Statement& statement = Note(table_.Insert(parts));
+  bool isNew = true;
+  Guarded(in, [&] {
+    sql::Rows done;
+    try {
+      RunChange(statement, done);
+    } catch (const Failure& failure) {
+      if (failure.trouble != Trouble::kDuplicate) throw;
+      isNew = false;
+    }
+  });
+  if (isNew) Count(Counter::kInserts);
+  return isNew;
+}
 
-  std::optional<Place> hand_;  // the first key of the record last read or written
-  Rows handRow_;
-  std::string record_, key_text_;
-  bool isExtracted_ = false;  // it is also the next one
-};
+// The channel stands behind the record that was written.
+Answer TableChannel::Written(const std::vector<Layout::Part>& parts, const Place& key) {
+  const bool isSameRow = hand_ && *hand_ == key;
+  sql::Rows row;
+  auto columns = std::make_shared<sql::Rows::ColumnList>();
+  for (const sql::Column& column : Rows().Columns()) columns->push_back(column.facts);
+  row.SetColumns(columns);
+  for (size_t i = 0; i < columns->size(); ++i) {
+    auto part = std::ranges::find(parts, i, &Layout::Part::column);
+    if (isSameRow && (part == parts.end() || part->isKept))
+      row.AddCell(handRow_.At(0, i), handRow_.IsLossy(0, i));
+    else
+      row.AddCell(part == parts.end() ? std::nullopt
+                                      : std::optional<std::string_view>(part->value));
+  }
+  handRow_ = std::move(row);
+  hand_ = key;
+  isExtracted_ = false;
+  // The rows read ahead are good as long as this one stays where it was.
+  Place place = table_.PlaceOf(key_, handRow_, 0);
+  if (isSameRow && place == place_ && changesThen_ + 1 == state_->changes)
+    changesThen_ = state_->changes;
+  else
+    GoBefore(std::move(place));
+  return Answer::kDone;
+}
 
-}  // namespace
+Answer TableChannel::Remove(const Request& request) {
+  verb_ = "REMOVE";
+  NeedKey();
+  if (request.by != RecordBy::kKey && !hand_) Refuse();
+  const Place key = request.by == RecordBy::kKey ? KeyValues(0, request.key) : *hand_;
+  DropPage();
+  CheckHeld(key);
+  sql::Rows done;
+  Count(Counter::kDeletes);
+  Change(table_.Remove(key), done);
+  if (done.changed == 0) return Answer::kNoRecord;
+  hand_.reset();
+  isExtracted_ = false;
+  return Answer::kDone;
+}
+
+void TableChannel::Purge(const Request&) {
+  verb_ = "PURGE";
+  DropPage();
+  sql::Rows done;
+  Change(table_.Purge(), done);
+  hand_.reset();
+  place_.clear();
+}
+
+// --- EXTRACT and LOCK
+
+std::string TableChannel::FirstKeyText(const Place& key) const {
+  return Rows().KeyText(Rows().Keys()[0], key);
+}
+
+void TableChannel::CheckHeld(const Place& key) const {
+  if (!session_->Kind().hasRowLocks && lock_.IsHeldByOthers(FirstKeyText(key))) Refuse(Error::Busy);
+}
+
+// Keeps others from changing the record in hand, which is read once more: it may have changed until
+// now. False when it is gone. Outside of a transaction a connection of its own holds it, so that what
+// other channels write is final at once.
+bool TableChannel::Hold() {
+  ReleaseRecordLock();
+  const Place key = *hand_;
+  const bool hasRowLocks = session_->Kind().hasRowLocks;
+  const Statement statement = table_.WithKey(0, key, true);
+  if (!hasRowLocks && !lock_.HoldRecord(FirstKeyText(key))) Refuse(Error::Busy);
+  if (!hasRowLocks) {
+    Run(statement, page_);
+  } else if (state_->inTransaction) {
+    Change(statement, page_);
+  } else {
+    const Statement& sent = Note(statement);
+    Guarded(in, [&] {
+      if (!holder_ || !holder_->IsUsable()) holder_ = connect_();
+      holder_->BeginChange();
+      holder_->Run(sent, page_);
+    });
+  }
+  std::string_view record;
+  isExtracted_ = TakeOnly(record);
+  if (!isExtracted_) ReleaseRecordLock();
+  return isExtracted_;
+}
+
+void TableChannel::ReleaseRecordLock() {
+  lock_.ReleaseRecord();
+  if (holder_) Guarded(in, [&] { holder_->End(Client::Turn::kCommit); });
+}
+
+bool TableChannel::HoldsRecord() const {
+  return lock_.HoldsRecord() || (holder_ && holder_->HasChanges());
+}
+
+bool TableChannel::TryTakeAlone() {
+  if (!serverLock_) return lock_.TakeAlone();
+  bool isTaken = false;
+  Guarded(in, [&] { isTaken = serverLock_->TakeAlone(); });
+  return isTaken;
+}
+
+void TableChannel::Share() {
+  bool isDone = true;
+  if (serverLock_)
+    Guarded(in, [&] { isDone = serverLock_->GiveBack(); });
+  else if (!lock_.Share())
+    Refuse(Error::Busy);
+  if (!isDone) Refuse(Error::Channel);
+}
+
+void TableChannel::Close() {
+  rest_.reset();
+  holder_.reset();
+  serverLock_.reset();
+  lock_.Close();
+  SqlChannel::Close();
+}
+
+// --- What is known of the table
+
+FileFacts TableChannel::Facts() {
+  FileFacts facts;
+  facts.keys = static_cast<int>(Rows().Keys().size());
+  if (keyIsApart) facts.keySize = Rows().KeyLength(Rows().Keys()[0]);
+  if (HasKeys()) facts.keyText = Rows().KeyDefinitions();
+  return facts;
+}
+
+int64_t TableChannel::CountRows() {
+  sql::Rows count;
+  Run(table_.Count(), count);
+  return ToNumber(count.Text(0, 0));
+}
 
 std::unique_ptr<Channel> OpenTable(Interpreter& in, const Opening& opening, const Options& options,
                                    const std::vector<ColumnFacts>& facts, SessionPtr session,
@@ -495,8 +599,10 @@ std::unique_ptr<Channel> OpenTable(Interpreter& in, const Opening& opening, cons
 
 std::optional<std::string> TableFact(Channel& channel, std::string_view name) {
   auto* table = dynamic_cast<TableChannel*>(&channel);
-  const bool isCount = EqualIgnoringCase(name, "NUMREC") || EqualIgnoringCase(name, "RECORDS_USED");
-  return table && isCount ? std::optional(std::to_string(table->CountRows())) : std::nullopt;
+  if (!table) return std::nullopt;
+  if (EqualIgnoringCase(name, "NUMREC") || EqualIgnoringCase(name, "RECORDS_USED"))
+    return std::to_string(table->CountRows());
+  return EqualIgnoringCase(name, "FILENAME") ? std::optional(table->TableName()) : std::nullopt;
 }
 
 }  // namespace vlt::sql

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "sql/client.h"
+#include "sql/client/client.h"
 
 namespace vlt::sql {
 
@@ -15,20 +15,29 @@ struct Paging {
   std::string_view first, last, end;
 };
 
+// What a database makes of a name without quotes.
+enum class Folding : uint8_t { kNone, kLower, kUpper };
+
 struct Database {
   std::string_view name;  // how it calls itself
 
   Paging paging;
-  char quote = '"';          // around names
-  std::string_view extract;  // at the end of a SELECT whose row is to be held
-  std::string_view begin;    // of a transaction
+  char quote = '"';  // around names
+  Folding folding = Folding::kNone;
+  bool hasBackslashes = false;                   // in texts, where they are doubled
+  std::string_view bytesBegin = "0x", bytesEnd;  // around the digits of binary values
+  // To hold the row of a SELECT: behind the table's name, or at the end.
+  std::string_view extractInside, extract;
+  std::string_view begin;  // of a transaction; empty: the client has to see to that
 
   bool sortsNullLast = false;
   bool hasRowLocks = true;
+  bool hasCatalogs = false;  // several databases behind one connection
+  bool isFile = false;       // and no server: it takes no time to connect
   // A statement that tells the declared types of a table's columns, where the answer of a SELECT
   // doesn't: name and type in columns 1 and 2.
   std::string_view declaredTypes;
-  std::string_view place;        // asks for the file of the database: column 2
+  std::string_view place;  // asks for what makes the database another one than all others: column 2
   std::string_view settings;     // a statement for each new connection: nobody waits for a lock
   std::string_view connectWith;  // options that the engine counts on, unless the user has set them
 
@@ -39,6 +48,8 @@ struct Database {
 const Database& DatabaseCalled(std::string_view name);
 
 // In its quotes where the characters of a name, or the language of databases, ask for that.
-std::string QuoteName(std::string_view name, const Database& database);
+std::string QuoteName(std::string_view name, const Database& database, bool always = false);
+// The same for a name in the database's own letters, which it would take for others without quotes.
+std::string ExactName(std::string_view name, const Database& database, bool always = false);
 
 }  // namespace vlt::sql

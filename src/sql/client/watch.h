@@ -1,5 +1,5 @@
-// Ends a statement that runs for long when somebody interrupts the program: the thread that has sent it is
-// deaf until the database answers.
+// Ends a statement that runs for long when somebody interrupts the program, or when its time is over: the
+// thread that has sent it is deaf until the database answers.
 #pragma once
 
 #include <atomic>
@@ -25,6 +25,9 @@ class Watch {
     if (thread_.joinable()) thread_.join();
   }
 
+  void SetLimit(int seconds) { limit_ = std::chrono::seconds(seconds); }  // 0: none
+  bool TakeEnded() { return hasEnded_.exchange(false); }  // the time for the last one was over
+
   // While one lives, its statement is watched.
   class Running {
    public:
@@ -37,21 +40,37 @@ class Watch {
   };
 
  private:
+  using Clock = std::chrono::steady_clock;
   static constexpr std::chrono::milliseconds kLook{250};
+  static constexpr int kQuietLooks = 8;  // then nobody looks until there is a statement again
 
   void Set(void* statement) {
     std::lock_guard lock(mutex_);
     statement_ = statement;
     ++count_;
+    if (!statement) return;
+    hasEnded_ = false;
+    if (std::exchange(sleeps_, false)) wake_.notify_all();
     if (!thread_.joinable()) thread_ = std::thread([this] { Look(); });
   }
 
   // A statement that is the same at two looks has run for a while.
   void Look() {
     std::unique_lock lock(mutex_);
+    int quiet = 0;
+    Clock::time_point since = Clock::now();
     for (uint64_t seen = 0; !isOver_; seen = count_) {
       wake_.wait_for(lock, kLook);
-      if (statement_ && seen == count_ && SignalWaits()) cancel_(statement_);
+      quiet = seen == count_ && !statement_ ? quiet + 1 : 0;
+      if (quiet > kQuietLooks) {
+        sleeps_ = true;
+        wake_.wait(lock, [this] { return !sleeps_ || isOver_; });
+        quiet = 0;
+      }
+      if (seen != count_) since = Clock::now();
+      if (!statement_ || seen != count_) continue;
+      hasEnded_ = hasEnded_ || (limit_.count() > 0 && Clock::now() - since >= limit_);
+      if (hasEnded_ || SignalWaits()) cancel_(statement_);
     }
   }
 
@@ -60,7 +79,9 @@ class Watch {
   std::condition_variable wake_;
   void* statement_ = nullptr;
   uint64_t count_ = 0;
-  bool isOver_ = false;
+  std::chrono::seconds limit_{0};
+  std::atomic<bool> hasEnded_ = false;
+  bool isOver_ = false, sleeps_ = false;
   std::thread thread_;
 };
 

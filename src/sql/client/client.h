@@ -1,0 +1,194 @@
+// What the engine needs of a database: to run a statement with its values and get the rows of its answer.
+//
+// Texts are Windows-1252 on this side of the interface, whatever the database keeps.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vlt::sql {
+
+struct Database;
+
+// Nothing stands for NULL.
+using Value = std::optional<std::string>;
+
+enum class ValueKind : uint8_t { kText, kNumber, kDate, kBytes };
+
+// A statement with its values beside it, so that none of them can become a part of it.
+class Statement {
+ public:
+  Statement() = default;
+  explicit Statement(std::string_view text) : text_(text) {}
+
+  Statement& operator+=(std::string_view text) {
+    text_ += text;
+    return *this;
+  }
+  void Add(Value value, ValueKind kind) {
+    values_.push_back({text_.size(), std::move(value), kind});
+    text_ += '?';
+  }
+
+  struct Placed {
+    size_t at;  // of its ? in the text
+    Value value;
+    ValueKind kind;
+  };
+  const std::string& Text() const { return text_; }
+  const std::vector<Placed>& Values() const { return values_; }
+
+  std::string Shown() const;  // for people, the values in their places
+  // For a way to the database that takes no values beside the text.
+  std::string WithValues(const Database& database) const;
+
+ private:
+  template <typename Write>
+  std::string Joined(Write write) const;
+
+  std::string text_;
+  std::vector<Placed> values_;
+};
+
+struct ColumnFacts {
+  enum class Type : uint8_t { kText, kBytes, kNumber, kDate, kTime };
+  std::string name;
+  Type type = Type::kText;
+  int64_t size = 0;  // 0: without a limit
+  int decimals = 0;
+  bool takesNull = true;
+
+  bool IsDate() const { return type == Type::kDate || type == Type::kTime; }
+};
+
+// The answer to a statement.
+class Rows {
+ public:
+  using ColumnList = std::vector<ColumnFacts>;
+
+  size_t Count() const { return Columns().empty() ? 0 : cells_.size() / Columns().size(); }
+  std::optional<std::string_view> At(size_t row, size_t column) const {
+    const Cell& cell = cells_[row * Columns().size() + column];
+    if (cell.size < 0) return std::nullopt;
+    return std::string_view(bytes_).substr(cell.begin, static_cast<size_t>(cell.size));
+  }
+  std::string Text(size_t row, size_t column) const {
+    return std::string(At(row, column).value_or(""));
+  }
+  // Characters that no byte stands for were replaced in it.
+  bool IsLossy(size_t row, size_t column) const {
+    return cells_[row * Columns().size() + column].isLossy;
+  }
+
+  void AddCell(std::optional<std::string_view> text, bool isLossy = false) {
+    if (text) bytes_ += *text;
+    EndCell(bytes_.size() - (text ? text->size() : 0), !text, isLossy);
+  }
+  // The same for who writes the value to the end of Bytes(): it begins there.
+  std::string& Bytes() { return bytes_; }
+  void EndCell(size_t begin, bool isNull, bool isLossy) {
+    cells_.push_back({begin, isNull ? -1 : static_cast<int64_t>(bytes_.size() - begin), isLossy});
+  }
+  void AddRow(const Rows& other, size_t row) {
+    for (size_t i = 0; i < other.Columns().size(); ++i)
+      AddCell(other.At(row, i), other.IsLossy(row, i));
+  }
+
+  const ColumnList& Columns() const {
+    static const ColumnList none;
+    return columns_ ? *columns_ : none;
+  }
+  void SetColumns(std::shared_ptr<const ColumnList> columns) { columns_ = std::move(columns); }
+  const std::shared_ptr<const ColumnList>& SharedColumns() const { return columns_; }
+
+  void Clear() {
+    columns_.reset();
+    ClearCells();
+    changed = -1;
+    notice.clear();
+  }
+  void ClearCells() {
+    bytes_.clear();
+    cells_.clear();
+  }
+  size_t Size() const { return bytes_.size() + cells_.size() * sizeof(Cell); }
+
+  int64_t changed = -1;  // rows; -1: the database doesn't tell
+  std::string notice;    // what the database remarks on a statement that it has run
+
+ private:
+  struct Cell {
+    size_t begin;
+    int64_t size;  // -1: NULL
+    bool isLossy;
+  };
+  std::shared_ptr<const ColumnList> columns_;
+  std::string bytes_;
+  std::vector<Cell> cells_;
+};
+
+// What a failure means for the program.
+enum class Trouble : uint8_t {
+  kOther,
+  kDuplicate,  // a row with that key, or another value that may stand only once
+  kBusy,       // somebody else holds what is needed, or the time for it is over
+  kUndone,     // the database has taken back the whole transaction
+  kLost,       // the connection is gone
+};
+
+struct Failure {
+  Trouble trouble = Trouble::kOther;
+  std::string text;   // the database's own words
+  std::string state;  // their five characters, where there are any
+};
+
+// The rest of an answer that is read as it is wanted.
+class MoreRows {
+ public:
+  virtual ~MoreRows() = default;
+  // Adds so many rows. False when these were the last ones.
+  virtual bool Read(Rows& rows, size_t most) = 0;
+};
+
+// A database that keeps locks by name for its users, as SQL Server does.
+class NamedLocks {
+ public:
+  virtual ~NamedLocks() = default;
+  virtual bool Take(const std::string& name, bool isShared, int milliseconds) = 0;
+  virtual void Release(const std::string& name, bool isShared) = 0;
+  virtual int CountHolders(const std::string& name) = 0;  // of shared ones, this one included
+  virtual bool IsFree(const std::string& name) = 0;
+};
+
+class Client {
+ public:
+  virtual ~Client() = default;
+
+  // All of these throw a Failure. All rows are read: an answer left open would keep others from writing.
+  virtual void Run(const Statement& statement, Rows& rows) = 0;
+  // Reads so many rows. Null when there are none behind them.
+  virtual std::unique_ptr<MoreRows> Begin(const Statement& statement, Rows& rows, size_t /*most*/) {
+    Run(statement, rows);
+    return nullptr;
+  }
+
+  enum class List : uint8_t { kTables, kColumns, kIndexes, kPrimaryKey };
+  // What the database has: of one table, or of all when there is no name. Gives the column that the
+  // names stand in.
+  virtual size_t Catalog(List what, const std::string& table, Rows& rows) = 0;
+
+  enum class Turn : uint8_t { kBegin, kCommit, kRollBack };
+  virtual void Transact(Turn turn);
+
+  virtual const Database& Kind() const = 0;
+  virtual std::string Place() const = 0;  // of the database, the same for all who use it
+  virtual NamedLocks* Locks() { return nullptr; }
+  // Of the environment, the connection and the last statement, for who wants to tell them apart.
+  virtual std::vector<const void*> Handles() const { return {this, this, this}; }
+};
+
+}  // namespace vlt::sql

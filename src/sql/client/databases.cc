@@ -1,0 +1,249 @@
+#include "sql/client/databases.h"
+
+#include <algorithm>
+
+#include "base/characters.h"
+#include "base/text.h"
+
+namespace vlt::sql {
+namespace {
+
+// The states that most of them share.
+Trouble UsualTrouble(std::string_view state, int, std::string_view) {
+  if (state == "23000" || state == "23505") return Trouble::kDuplicate;
+  if (state == "40001" || state == "40P01") return Trouble::kUndone;
+  if (state == "55P03" || state == "HYT00" || state == "S1T00") return Trouble::kBusy;
+  if (state.starts_with("08") || state == "57P01") return Trouble::kLost;
+  return Trouble::kOther;
+}
+
+// Number 19 also means a missing value.
+Trouble SqliteTrouble(std::string_view, int number, std::string_view text) {
+  if (number == 5 || number == 6) return Trouble::kBusy;
+  const bool isUnique = text.find("UNIQUE") != text.npos || text.find("PRIMARY") != text.npos;
+  return number == 19 && isUnique ? Trouble::kDuplicate : Trouble::kOther;
+}
+
+Trouble MariaTrouble(std::string_view state, int number, std::string_view text) {
+  switch (number) {
+    case 1062:
+      return Trouble::kDuplicate;
+    case 1205:
+      return Trouble::kBusy;
+    case 1213:
+      return Trouble::kUndone;
+    case 1927:  // somebody has ended the connection
+    case 2006:
+    case 2013:
+      return Trouble::kLost;
+    default:
+      return state == "23000" ? Trouble::kOther : UsualTrouble(state, number, text);
+  }
+}
+
+Trouble ServerTrouble(std::string_view state, int number, std::string_view text) {
+  if (number == 2627 || number == 2601) return Trouble::kDuplicate;
+  if (number == 1222) return Trouble::kBusy;
+  if (number == 1205) return Trouble::kUndone;
+  return state == "23000" ? Trouble::kOther : UsualTrouble(state, number, text);
+}
+
+Trouble OracleTrouble(std::string_view state, int number, std::string_view text) {
+  if (number == 1) return Trouble::kDuplicate;
+  if (number == 54) return Trouble::kBusy;
+  if (number == 60) return Trouble::kUndone;
+  return state == "23000" ? Trouble::kOther : UsualTrouble(state, number, text);
+}
+
+Trouble Db2Trouble(std::string_view state, int number, std::string_view text) {
+  return state == "57033" ? Trouble::kBusy : UsualTrouble(state, number, text);
+}
+
+constexpr Database kMariaDb = {.name = "MariaDB",
+                               .paging = {.last = " LIMIT "},
+                               .quote = '`',
+                               .hasBackslashes = true,
+                               .extract = " FOR UPDATE",
+                               .begin = "START TRANSACTION",
+                               .hasCatalogs = true,
+                               .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
+                               .settings = "SET innodb_lock_wait_timeout=0",
+                               .troubleOf = MariaTrouble};
+
+constexpr Database Called(std::string_view name, Database like) {
+  like.name = name;
+  return like;
+}
+
+constexpr Database kDatabases[] = {
+    {.name = "SQLite",
+     .paging = {.last = " LIMIT "},
+     .bytesBegin = "x'",
+     .bytesEnd = "'",
+     .begin = "BEGIN IMMEDIATE",
+     .hasRowLocks = false,
+     .isFile = true,
+     .declaredTypes = "PRAGMA table_info(",
+     .place = "PRAGMA database_list",
+     .connectWith = "Timeout=1;StepAPI=1",
+     .troubleOf = SqliteTrouble},
+    {.name = "PostgreSQL",
+     .paging = {.last = " LIMIT "},
+     .folding = Folding::kLower,
+     .bytesBegin = "'\\x",
+     .bytesEnd = "'",
+     .extract = " FOR NO KEY UPDATE",
+     .begin = "BEGIN",
+     .sortsNullLast = true,
+     .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
+     .settings = "SET lock_timeout='1ms'",
+     .troubleOf = UsualTrouble},
+    kMariaDb,
+    Called("MySQL", kMariaDb),
+    // These cannot be had everywhere: what stands here is from their manuals.
+    {.name = "Microsoft SQL Server",
+     .paging = {.first = "TOP "},
+     .extractInside = " WITH (UPDLOCK, ROWLOCK)",
+     .begin = "BEGIN TRANSACTION",
+     .hasCatalogs = true,
+     .settings = "SET LOCK_TIMEOUT 0",
+     .troubleOf = ServerTrouble},
+    {.name = "Oracle",
+     .paging = {.head = "SELECT  * FROM (SELECT ", .last = ") WHERE ROWNUM <= "},
+     .folding = Folding::kUpper,
+     .bytesBegin = "'",
+     .bytesEnd = "'",
+     .extract = " FOR UPDATE NOWAIT",
+     .begin = "SET TRANSACTION READ WRITE",
+     .sortsNullLast = true,
+     .troubleOf = OracleTrouble},
+    {.name = "DB2",
+     .paging = {.last = " FETCH FIRST ", .end = " ROWS ONLY"},
+     .folding = Folding::kUpper,
+     .bytesBegin = "x'",
+     .bytesEnd = "'",
+     .extract = " FOR UPDATE",
+     .sortsNullLast = true,
+     .settings = "SET CURRENT LOCK TIMEOUT NOT WAIT",
+     .troubleOf = Db2Trouble},
+    // Any other
+    {.name = "",
+     .paging = {.first = "TOP "},
+     .extract = " FOR UPDATE",
+     .begin = "BEGIN",
+     .troubleOf = UsualTrouble},
+};
+
+// What one or the other of them keeps for itself.
+constexpr std::string_view kReserved =
+    " "
+    "access accessible add all alter analyse analyze and any array as asc asensitive asymmetric "
+    "audit authorization autoincrement backup before between bigint binary blob both browse bulk "
+    "by call cascade case cast change char character check clustered collate collation column "
+    "comment commit compress concurrently condition connect constraint continue convert create "
+    "cross current current_catalog current_date current_role current_schema current_time "
+    "current_timestamp current_user cursor databases date day_hour day_microsecond day_minute "
+    "day_second dec decimal declare default deferrable delayed delete delete_domain_id desc "
+    "describe deterministic distinct distinctrow div do do_domain_ids double drop dual each else "
+    "elseif enclosed end escape escaped except exclusive exists exit explain false fetch file "
+    "flashback float float4 float8 for force foreign freeze from full fulltext grant group having "
+    "high_priority hour_microsecond hour_minute hour_second identified identity if ignore "
+    "ignore_domain_ids ilike immediate in increment index infile initial initially inner inout "
+    "insensitive insert int int1 int2 int3 int4 int8 integer intersect interval into is isnull "
+    "iterate join key keys kill lateral leading leave left level like limit linear lineno lines "
+    "load localtime localtimestamp lock long longblob longtext loop low_priority match maxvalue "
+    "mediumblob mediumint mediumtext merge middleint minus minute_microsecond minute_second mod "
+    "mode modifies natural no_write_to_binlog noaudit nocompress not nothing notnull nowait null "
+    "number numeric offset on online only open optimize option optionally or order out outer "
+    "outfile over overlaps partition pctfree percent pivot placing plan portion precision primary "
+    "prior proc procedure purge raiserror range raw read read_write reads real recursive "
+    "references regexp release rename repeat replace require resignal resource restrict return "
+    "returning revoke right rlike row row_number rowid rownum rows save schema schemas "
+    "second_microsecond select sensitive separator session session_user set share show shutdown "
+    "signal similar size smallint some spatial specific sql sqlexception sqlstate sqlwarning ssl "
+    "start starting straight_join successful symmetric synonym sysdate system table tablesample "
+    "terminated textsize then tinyblob tinyint tinytext to top trailing tran transaction trigger "
+    "true truncate uid undo union unique unlock unsigned update usage use user using utc_date "
+    "utc_time utc_timestamp validate values varbinary varchar varchar2 varcharacter variadic "
+    "varying verbose view when whenever where while window with write xor year_month zerofill ";
+
+bool IsPlain(char c) {
+  return IsLetter(c) || IsDigit(c) || c == '_';
+}
+
+std::string InQuotes(std::string_view text, bool hasBackslashes) {
+  std::string quoted = "'";
+  for (char c : text) quoted.append(c == '\'' || (c == '\\' && hasBackslashes) ? 2 : 1, c);
+  return quoted + '\'';
+}
+
+// A value from outside stands without quotes only when it is nothing but a number.
+bool IsNumber(std::string_view text) {
+  return !text.empty() && std::ranges::all_of(text, [](char c) {
+    return IsDigit(c) || c == '.' || c == '-' || c == '+' || c == 'e' || c == 'E';
+  });
+}
+
+}  // namespace
+
+std::string ExactName(std::string_view name, const Database& database, bool always) {
+  const ByteTable* folds = database.folding == Folding::kLower   ? &kLowerCase
+                           : database.folding == Folding::kUpper ? &kUpperCase
+                                                                 : nullptr;
+  return QuoteName(name, database, always || (folds && MapBytes(name, *folds) != name));
+}
+
+std::string QuoteName(std::string_view name, const Database& database, bool always) {
+  const std::string word = ' ' + MapBytes(name, kLowerCase) + ' ';
+  if (!always && !name.empty() && !IsDigit(name[0]) && std::ranges::all_of(name, IsPlain) &&
+      kReserved.find(word) == kReserved.npos)
+    return std::string(name);
+  std::string quoted(1, database.quote);
+  for (char c : name) quoted.append(c == database.quote ? 2 : 1, c);
+  return quoted + database.quote;
+}
+
+const Database& DatabaseCalled(std::string_view name) {
+  return *std::ranges::find_if(
+      kDatabases, [name](const Database& known) { return BeginsIgnoringCase(name, known.name); });
+}
+
+void Client::Transact(Turn turn) {
+  Rows none;
+  Run(Statement(turn == Turn::kBegin    ? Kind().begin
+                : turn == Turn::kCommit ? "COMMIT"
+                                        : "ROLLBACK"),
+      none);
+}
+
+template <typename Write>
+std::string Statement::Joined(Write write) const {
+  std::string joined;
+  size_t done = 0;
+  for (const Placed& placed : values_) {
+    joined.append(text_, done, placed.at - done);
+    joined += placed.value ? write(*placed.value, placed.kind) : "NULL";
+    done = placed.at + 1;
+  }
+  return joined.append(text_, done);
+}
+
+std::string Statement::Shown() const {
+  return Joined([](const std::string& value, ValueKind kind) {
+    constexpr size_t kDay = 10;
+    if (kind == ValueKind::kNumber) return value;
+    if (kind == ValueKind::kBytes) return "0x" + BytesToHex(value);
+    if (kind == ValueKind::kDate && value.size() == kDay) return "{d'" + value + "'}";
+    return InQuotes(value, false);
+  });
+}
+
+std::string Statement::WithValues(const Database& database) const {
+  return Joined([&database](const std::string& value, ValueKind kind) {
+    if (kind == ValueKind::kNumber && IsNumber(value)) return value;
+    if (kind != ValueKind::kBytes) return InQuotes(value, database.hasBackslashes);
+    return std::string(database.bytesBegin).append(BytesToHex(value)).append(database.bytesEnd);
+  });
+}
+
+}  // namespace vlt::sql

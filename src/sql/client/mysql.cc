@@ -1,0 +1,353 @@
+#include "sql/client/mysql.h"
+
+#include <mariadb/mysql.h>
+
+#include <array>
+#include <cstdlib>
+#include <list>
+
+#include "base/encoding.h"
+#include "base/text.h"
+#include "platform/library.h"
+#include "sql/client/databases.h"
+#include "sql/client/watch.h"
+
+namespace vlt::sql {
+namespace {
+
+// The calls of the client library, under the names that its own header declares.
+struct Calls {
+#define VLT_MYSQL_CALLS(each)                                                                     \
+  each(mysql_init) each(mysql_options) each(mysql_real_connect) each(mysql_close)                 \
+      each(mysql_errno) each(mysql_error) each(mysql_sqlstate) each(mysql_real_query)             \
+          each(mysql_use_result) each(mysql_fetch_row) each(mysql_fetch_lengths)                  \
+              each(mysql_num_fields) each(mysql_fetch_fields) each(mysql_free_result)             \
+                  each(mysql_affected_rows) each(mysql_field_count) each(mysql_thread_id)         \
+                      each(mysql_next_result) each(mysql_get_server_info) each(mysql_stmt_init)   \
+                          each(mysql_stmt_prepare) each(mysql_stmt_bind_param)                    \
+                              each(mysql_stmt_execute) each(mysql_stmt_bind_result)               \
+                                  each(mysql_stmt_fetch) each(mysql_stmt_fetch_column)            \
+                                      each(mysql_stmt_result_metadata) each(mysql_stmt_errno)     \
+                                          each(mysql_stmt_error) each(mysql_stmt_sqlstate)        \
+                                              each(mysql_stmt_close) each(mysql_stmt_free_result) \
+                                                  each(mysql_stmt_affected_rows)
+#define VLT_DECLARE(name) decltype(&::name) name = nullptr;
+  VLT_MYSQL_CALLS(VLT_DECLARE)
+#undef VLT_DECLARE
+
+  Calls() {
+    const int64_t library = libraries.Load("libmariadb.so.3");
+    if (!library)
+      throw Failure{Trouble::kOther,
+                    "Unable to load/locate MySQL library: the package libmariadb3 has it"};
+#define VLT_FIND(name)                                                     \
+  name = reinterpret_cast<decltype(name)>(libraries.Find(library, #name)); \
+  if (!name) throw Failure{Trouble::kOther, "Unable to get addresses: " #name};
+    VLT_MYSQL_CALLS(VLT_FIND)
+#undef VLT_FIND
+#undef VLT_MYSQL_CALLS
+  }
+
+  Libraries libraries;
+};
+
+const Calls& TheCalls() {
+  static const Calls calls;
+  return calls;
+}
+
+using Type = ColumnFacts::Type;
+constexpr unsigned kBinary = 63;  // the character set of what is no text
+constexpr int64_t kBytesOfCharacter = 4;
+
+Type TypeOf(const MYSQL_FIELD& field) {
+  switch (field.type) {
+    case MYSQL_TYPE_DECIMAL:
+    case MYSQL_TYPE_TINY:
+    case MYSQL_TYPE_SHORT:
+    case MYSQL_TYPE_LONG:
+    case MYSQL_TYPE_FLOAT:
+    case MYSQL_TYPE_DOUBLE:
+    case MYSQL_TYPE_NULL:
+    case MYSQL_TYPE_LONGLONG:
+    case MYSQL_TYPE_INT24:
+    case MYSQL_TYPE_YEAR:
+    case MYSQL_TYPE_NEWDECIMAL:
+      return Type::kNumber;
+    case MYSQL_TYPE_DATE:
+    case MYSQL_TYPE_NEWDATE:
+      return Type::kDate;
+    case MYSQL_TYPE_TIMESTAMP:
+    case MYSQL_TYPE_TIME:
+    case MYSQL_TYPE_DATETIME:
+      return Type::kTime;
+    default:
+      return field.charsetnr == kBinary ? Type::kBytes : Type::kText;
+  }
+}
+
+std::shared_ptr<const Rows::ColumnList> Describe(const MYSQL_FIELD* fields, unsigned count) {
+  auto columns = std::make_shared<Rows::ColumnList>();
+  for (const MYSQL_FIELD* field = fields; field != fields + count; ++field) {
+    ColumnFacts facts;
+    facts.name = FromUtf8({field->name, field->name_length});
+    facts.type = TypeOf(*field);
+    facts.size = static_cast<int64_t>(field->length);
+    if (facts.type == Type::kText) facts.size /= kBytesOfCharacter;
+    if (field->type == MYSQL_TYPE_NEWDECIMAL) --facts.size;
+    facts.decimals = static_cast<int>(field->decimals);
+    facts.takesNull = !(field->flags & NOT_NULL_FLAG);
+    columns->push_back(std::move(facts));
+  }
+  return columns;
+}
+
+void AddCell(Rows& rows, size_t column, std::string_view value) {
+  std::string text;
+  if (rows.Columns()[column].type != Type::kText) return rows.AddCell(value);
+  if (FromUtf8Exactly(value, text)) return rows.AddCell(text);
+  rows.AddCell(FromUtf8(value), true);
+}
+
+// A statement that the server has prepared, with room for a row of its answer.
+struct Prepared {
+  static constexpr size_t kRoom = 256;  // longer values are fetched once more
+  struct Cell {
+    std::array<char, kRoom> text;
+    unsigned long length = 0;
+    my_bool isNull = 0;
+  };
+  std::string text;
+  MYSQL_STMT* handle = nullptr;
+  std::shared_ptr<const Rows::ColumnList> columns;
+  std::vector<Cell> cells;
+  std::vector<MYSQL_BIND> binds;
+};
+
+class Connection : public Client {
+ public:
+  explicit Connection(const MySqlLogin& login) : login_(login), server_(Open()) {
+    const std::string_view version = my_.mysql_get_server_info(server_);
+    database_ = &DatabaseCalled(version.find("MariaDB") != version.npos ? "MariaDB" : "MySQL");
+  }
+  ~Connection() override {
+    for (const Prepared& one : prepared_) my_.mysql_stmt_close(one.handle);
+    my_.mysql_close(server_);
+  }
+
+  const Database& Kind() const override { return *database_; }
+  std::string Place() const override { return login_.host + '/' + login_.database; }
+
+  void Run(const Statement& statement, Rows& rows) override {
+    const Watch::Running running(watch_, this);
+    rows.Clear();
+    if (statement.Values().empty()) return RunText(statement.Text(), rows);
+    Prepared& prepared = Find(statement.Text());
+    try {
+      Execute(prepared, statement, rows);
+    } catch (const Failure& failure) {
+      my_.mysql_stmt_free_result(prepared.handle);
+      if (failure.trouble == Trouble::kOther) Forget(prepared);
+      throw;
+    }
+  }
+
+  size_t Catalog(List what, const std::string& table, Rows& rows) override {
+    const std::string from = " FROM " + QuoteName(table, *database_, true);
+    const std::string base = " FROM " + QuoteName(login_.database, *database_, true);
+    switch (what) {
+      case List::kTables:
+        Run(Statement("SHOW TABLE STATUS" + base), rows);
+        return 0;
+      case List::kColumns:
+        Run(Statement("SHOW FULL COLUMNS" + from + base), rows);
+        return 0;
+      case List::kIndexes:
+        Run(Statement("SHOW INDEX" + from + base), rows);
+        return 2;
+      default:
+        Run(Statement("SHOW INDEX" + from + base + " WHERE Key_name='PRIMARY'"), rows);
+        return 4;
+    }
+  }
+
+ private:
+  static constexpr size_t kMostPrepared = 24;
+
+  MYSQL* Open() const {
+    MYSQL* server = my_.mysql_init(nullptr);
+    my_.mysql_options(server, MYSQL_SET_CHARSET_NAME, "utf8mb4");
+    const std::string& host = login_.host;
+    const bool isSocket = host.starts_with('/');
+    const size_t colon = isSocket ? host.npos : host.rfind(':');
+    const std::string name = isSocket ? "localhost" : host.substr(0, colon);
+    const int port = colon == host.npos ? 0 : std::atoi(host.c_str() + colon + 1);
+    // Rows that a change finds count, also those that it leaves as they are.
+    if (my_.mysql_real_connect(server, name.empty() ? nullptr : name.c_str(), login_.user.c_str(),
+                               login_.password.c_str(), login_.database.c_str(),
+                               static_cast<unsigned>(port), isSocket ? host.c_str() : nullptr,
+                               CLIENT_FOUND_ROWS))
+      return server;
+    const Failure failure{Trouble::kOther, FromUtf8(my_.mysql_error(server)),
+                          my_.mysql_sqlstate(server)};
+    my_.mysql_close(server);
+    throw failure;
+  }
+
+  // Called on another thread: the server takes such a wish only by another connection.
+  void Cancel() const {
+    try {
+      MYSQL* other = Open();
+      const std::string kill = "KILL QUERY " + std::to_string(my_.mysql_thread_id(server_));
+      my_.mysql_real_query(other, kill.data(), kill.size());
+      my_.mysql_close(other);
+    } catch (const Failure&) {  // then it runs to its end
+    }
+  }
+
+  [[noreturn]] void Fail(unsigned number, const char* state, const char* text) {
+    if (watch_.TakeEnded()) throw Failure{Trouble::kBusy, "Timeout expired", "HYT00"};
+    throw Failure{database_->troubleOf(state, static_cast<int>(number), text), FromUtf8(text),
+                  state};
+  }
+  [[noreturn]] void FailServer() {
+    Fail(my_.mysql_errno(server_), my_.mysql_sqlstate(server_), my_.mysql_error(server_));
+  }
+  void Check(const Prepared& prepared, int failed) {
+    if (failed)
+      Fail(my_.mysql_stmt_errno(prepared.handle), my_.mysql_stmt_sqlstate(prepared.handle),
+           my_.mysql_stmt_error(prepared.handle));
+  }
+
+  // The first answer with columns counts; a procedure gives others behind it.
+  void RunText(const std::string& text, Rows& rows) {
+    const std::string utf8 = ToUtf8(text);
+    if (my_.mysql_real_query(server_, utf8.data(), utf8.size())) FailServer();
+    int next = 0;
+    do {
+      if (next > 0) FailServer();
+      const unsigned columns = my_.mysql_field_count(server_);
+      if (columns == 0) {
+        rows.changed = static_cast<int64_t>(my_.mysql_affected_rows(server_));
+        continue;
+      }
+      MYSQL_RES* answer = my_.mysql_use_result(server_);
+      if (!answer) FailServer();
+      const bool isWanted = rows.Columns().empty();
+      if (isWanted) rows.SetColumns(Describe(my_.mysql_fetch_fields(answer), columns));
+      while (MYSQL_ROW row = my_.mysql_fetch_row(answer)) {
+        const unsigned long* lengths = my_.mysql_fetch_lengths(answer);
+        for (unsigned i = 0; i < columns && isWanted; ++i)
+          row[i] ? AddCell(rows, i, {row[i], lengths[i]}) : rows.AddCell(std::nullopt);
+      }
+      my_.mysql_free_result(answer);
+      if (my_.mysql_errno(server_)) FailServer();
+    } while ((next = my_.mysql_next_result(server_)) >= 0);
+  }
+
+  void Execute(Prepared& prepared, const Statement& statement, Rows& rows) {
+    const auto& values = statement.Values();
+    std::vector<std::string> texts(values.size());
+    std::vector<MYSQL_BIND> binds(values.size(), MYSQL_BIND{});
+    for (size_t i = 0; i < values.size(); ++i) {
+      const bool isBytes = values[i].kind == ValueKind::kBytes;
+      if (values[i].value) texts[i] = isBytes ? *values[i].value : ToUtf8(*values[i].value);
+      binds[i].buffer_type = !values[i].value ? MYSQL_TYPE_NULL
+                             : isBytes        ? MYSQL_TYPE_BLOB
+                                              : MYSQL_TYPE_STRING;
+      binds[i].buffer = texts[i].data();
+      binds[i].buffer_length = texts[i].size();
+    }
+    Check(prepared, my_.mysql_stmt_bind_param(prepared.handle, binds.data()));
+    Check(prepared, my_.mysql_stmt_execute(prepared.handle));
+    if (prepared.columns) {
+      Check(prepared, my_.mysql_stmt_bind_result(prepared.handle, prepared.binds.data()));
+      Fetch(prepared, rows);
+    } else {
+      rows.changed = static_cast<int64_t>(my_.mysql_stmt_affected_rows(prepared.handle));
+    }
+    my_.mysql_stmt_free_result(prepared.handle);
+  }
+
+  void Fetch(Prepared& prepared, Rows& rows) {
+    rows.SetColumns(prepared.columns);
+    std::string longer;
+    for (;;) {
+      const int fetched = my_.mysql_stmt_fetch(prepared.handle);
+      if (fetched == MYSQL_NO_DATA) return;
+      Check(prepared, fetched == 1);
+      for (unsigned i = 0; i < prepared.cells.size(); ++i) {
+        const Prepared::Cell& cell = prepared.cells[i];
+        if (cell.isNull) {
+          rows.AddCell(std::nullopt);
+        } else if (cell.length <= Prepared::kRoom) {
+          AddCell(rows, i, {cell.text.data(), cell.length});
+        } else {
+          longer.resize(cell.length);
+          MYSQL_BIND bind = prepared.binds[i];
+          bind.buffer = longer.data();
+          bind.buffer_length = longer.size();
+          Check(prepared, my_.mysql_stmt_fetch_column(prepared.handle, &bind, i, 0));
+          AddCell(rows, i, longer);
+        }
+      }
+    }
+  }
+
+  // The one used last stands in front.
+  Prepared& Find(const std::string& text) {
+    for (auto at = prepared_.begin(); at != prepared_.end(); ++at) {
+      if (at->text != text) continue;
+      prepared_.splice(prepared_.begin(), prepared_, at);
+      return *at;
+    }
+    Prepared& prepared =
+        prepared_.emplace_front(Prepared{.text = text, .handle = my_.mysql_stmt_init(server_)});
+    try {
+      const std::string utf8 = ToUtf8(text);
+      Check(prepared, my_.mysql_stmt_prepare(prepared.handle, utf8.data(), utf8.size()));
+    } catch (const Failure&) {
+      Forget(prepared);
+      throw;
+    }
+    if (MYSQL_RES* answer = my_.mysql_stmt_result_metadata(prepared.handle)) {
+      const unsigned count = my_.mysql_num_fields(answer);
+      prepared.columns = Describe(my_.mysql_fetch_fields(answer), count);
+      my_.mysql_free_result(answer);
+      prepared.cells.resize(count);
+      for (size_t i = 0; i < count; ++i) {
+        Prepared::Cell& cell = prepared.cells[i];
+        const bool isBytes = (*prepared.columns)[i].type == Type::kBytes;
+        MYSQL_BIND bind{};
+        bind.buffer_type = isBytes ? MYSQL_TYPE_BLOB : MYSQL_TYPE_STRING;
+        bind.buffer = cell.text.data();
+        bind.buffer_length = cell.text.size();
+        bind.length = &cell.length;
+        bind.is_null = &cell.isNull;
+        prepared.binds.push_back(bind);
+      }
+    }
+    if (prepared_.size() > kMostPrepared) Forget(prepared_.back());
+    return prepared;
+  }
+
+  void Forget(const Prepared& prepared) {
+    my_.mysql_stmt_close(prepared.handle);
+    prepared_.remove_if([&prepared](const Prepared& one) { return &one == &prepared; });
+  }
+
+  const Calls& my_ = TheCalls();
+  const MySqlLogin login_;
+  MYSQL* const server_;
+  const Database* database_ = nullptr;
+  std::list<Prepared> prepared_;
+  Watch watch_{[this](void*) { Cancel(); }};
+};
+
+}  // namespace
+
+std::unique_ptr<Client> ConnectMySql(const MySqlLogin& login) {
+  return std::make_unique<Connection>(login);
+}
+
+}  // namespace vlt::sql

@@ -1,0 +1,128 @@
+// How a channel goes through its table, and what it keeps of the record in hand.
+#include <algorithm>
+
+#include "channels/field_list.h"
+#include "platform/clock.h"
+#include "sql/engine/table_channel.h"
+
+namespace vlt::sql {
+
+void TableChannel::Select(const Statement& statement) {
+  Count(Counter::kSelects);
+  Run(statement, page_);
+}
+
+// The depth at which the search behind place_ begins: see Table::Beyond.
+int TableChannel::Full() const {
+  const size_t order = table_.Order(key_).size();
+  return static_cast<int>(place_.size() < order ? place_.size() : order - 1);
+}
+
+// Nobody here has changed anything since, and others had hardly time for it.
+bool TableChannel::IsFresh() const {
+  return Ticks() - readAt_ < kFreshFor && changesThen_ == state_->changes;
+}
+
+void TableChannel::DropPage() {
+  page_.Clear();
+  next_ = 0;
+  depth_ = HasKeys() ? Full() : 0;
+}
+
+void TableChannel::GoBefore(Place place) {
+  place_ = std::move(place);
+  DropPage();
+}
+
+// Makes page_[next_] the row behind place_. False when there is none.
+bool TableChannel::Advance(std::string_view lastKey) {
+  const bool isFresh = IsFresh() && lastKey == lastKey_;
+  if (next_ < page_.Count() && isFresh) return true;
+  const bool isUsedUp = isFresh && !page_.Columns().empty();
+  if (!isUsedUp) depth_ = Full();
+  if (const int given = options_.top ? options_.top : options_.readNext)
+    pageSize_ = static_cast<size_t>(given);
+  else
+    pageSize_ = !isUsedUp                      ? kFirstPage
+                : page_.Size() > kLargestBytes ? pageSize_
+                                               : std::min(pageSize_ * 4, kLargestPage);
+  lastKey_ = lastKey;
+  const Place last = lastKey.empty() ? Place() : KeyValues(key_, lastKey);
+  for (; depth_ >= 0; --depth_) {
+    Statement statement;
+    if (!table_.Beyond(statement, key_, place_, static_cast<size_t>(depth_), false, last,
+                       pageSize_))
+      continue;
+    Select(statement);
+    next_ = 0;
+    readAt_ = Ticks();
+    changesThen_ = state_->changes;
+    if (page_.Count() == 0) continue;
+    // A full page may have more behind it, of that level too.
+    depth_ =
+        page_.Count() == pageSize_ ? static_cast<int>(table_.Order(key_).size()) - 1 : depth_ - 1;
+    return true;
+  }
+  page_.Clear();
+  next_ = 0;
+  return false;
+}
+
+// Rows without an order come as the database has them: its answer stays open until they are read.
+bool TableChannel::AdvanceWithoutKey() {
+  constexpr size_t kRows = 500;
+  if (!std::exchange(hasBegun_, true)) {
+    rest_.reset();
+    next_ = 0;
+    const Statement& sent = Note(table_.All());
+    Guarded(in, [&] { rest_ = session_->Begin(sent, page_, kRows); });
+  }
+  if (next_ < page_.Count()) return true;
+  if (!rest_) return false;
+  page_.ClearCells();
+  next_ = 0;
+  bool hasMore = false;
+  Guarded(in, [&] { hasMore = session_->Read(*rest_, page_, kRows); });
+  if (!hasMore) rest_.reset();
+  return page_.Count() > 0;
+}
+
+// The row in front of place_ is then the page.
+bool TableChannel::StepBack() {
+  for (int depth = Full(); depth >= 0; --depth) {
+    // In front of a place that is no row lie none with all of its values.
+    if (static_cast<size_t>(depth) == place_.size()) continue;
+    Statement statement;
+    if (!table_.Beyond(statement, key_, place_, static_cast<size_t>(depth), true, {}, 1)) continue;
+    Select(statement);
+    if (page_.Count()) return true;
+  }
+  return false;
+}
+
+// --- The record in hand
+
+void TableChannel::Take(size_t row) {
+  const char end = SeparatorOf(separator);
+  record_ = Rows().Record(page_, row, end);
+  if (HasKeys()) {
+    place_ = table_.PlaceOf(key_, page_, row);
+    hand_ = table_.PlaceOf(0, page_, row);
+  }
+  handRow_.Clear();
+  handRow_.SetColumns(page_.SharedColumns());
+  handRow_.AddRow(page_, row);
+  if (lists_.size() > 1 && fieldList == ownList)
+    fieldList = ownList = lists_[static_cast<size_t>(Rows().TypeOf(page_, row, end))];
+}
+
+// The one row that was asked for.
+bool TableChannel::TakeOnly(std::string_view& record) {
+  const bool isThere = page_.Count() > 0;
+  if (isThere) Take(0);
+  DropPage();
+  record = record_;
+  return isThere;
+}
+
+}  // namespace vlt::sql

@@ -1,0 +1,33 @@
+! Records hold dates, numbers and bytes in forms of their own; what they can't hold stays in the table.
+! databases: sqlite postgresql mariadb
+SETERR *PROCEED
+D$=ENV("TEST_TABLES")+"v;KEY=id;"; OPEN (9)"[odb]test;;"
+WRITE RECORD (9)"create table v(id integer primary key, born date, seen timestamp null, price decimal(10,2), name varchar(20), qty integer)"
+WRITE RECORD (9)"insert into v values(1,'2024-01-15','2024-01-15 10:20:30',123.45,'Ann',7)"
+OPEN (1)D$; READ (1,KEY="1"); PRINT BORN$," ",SEEN$,PRICE  ! => 2024-01-15 2024-01-15 10:20:30 123.45
+
+! A date is written as it was read, and the time of the day is still there.
+OPEN (2)D$+"REC=id,born,seen;DATEFMT=DD.MM.YYYY"; READ (2,KEY="1")I,B$,T$; PRINT B$,T$  ! => 15.01.202415.01.2024
+WRITE (2)1,"24.12.2023",T$; READ (1,KEY="1"); PRINT BORN$," ",SEEN$  ! => 2023-12-24 2024-01-15 10:20:30
+OPEN (3)D$+"REC=id,born;ORLANDATE"; READ (3,KEY="1")I,B$; PRINT B$=CHR(63)+CHR(71)+"1224"  ! =>  1
+WRITE (3)2,B$; READ (1,KEY="2"); PRINT BORN$     ! => 2023-12-24
+OPEN (4)D$+"REC=id,born;KELTSDT"; READ (4,KEY="1")I,B$; PRINT B$; WRITE (4)2,"258AA5"; READ (1,KEY="2"); PRINT BORN$  ! => 258A8F
+! => 2024-01-15
+
+! Binary numbers, and columns that share a field
+OPEN (5)D$+"REC=id,price:P4+name:5+qty"; READ RECORD (5,KEY="1")R$; PRINT R$="1"+SEP+$00003039$+"Ann  "+"7"+SEP  ! =>  1
+WRITE RECORD (5)"3"+SEP+$0000008A$+"Bob  12"+SEP; READ (1,KEY="3"); PRINT NAME$,PRICE,QTY  ! => Bob 1.38 12
+READ (5,KEY="3"); PRINT ID,NAME$,QTY             ! =>  3Bob   12
+
+! Records of two types: the column that TYP= names tells which fields they have.
+WRITE RECORD (9)"create table ty(id integer primary key, kind varchar(1), name varchar(10), qty integer)"
+OPEN (6)ENV("TEST_TABLES")+"ty;KEY=id;REC=id,kind,?[AB],name,?""~"",qty,'end';TYP=kind"
+WRITE (6)1,"A","Ann"; WRITE (6)2,"C",5; READ (6,KEY="1"); PRINT ID,KIND$,NAME$; READ (6); PRINT ID,KIND$,QTY  ! =>  1AAnn
+! =>  2C 5
+
+! A table without a key can be read and filled, and says how to get more out of it.
+OPEN (7)ENV("TEST_TABLES")+"ty"; READ (7); PRINT NAME$; READ (7); READ (7,END=ALL)
+ALL: READ (7,IND=1)I; PRINT I; READ (7,KEY="1")I; PRINT ERR,POS("KEY=id"=MSG(-1))>0  ! => Ann
+! =>  2
+! =>  13 1
+READ (7,IND=-3)A$,T$,S,D,N; PRINT A$,T$,S,N  ! => nameC 10 1
