@@ -159,6 +159,7 @@ void RegisterControls(Interpreter& in) {
   gui::RegisterListStatements(in.handlers);
   gui::RegisterGridStatement(in.handlers);
   gui::RegisterControlStatements(in.handlers);
+  gui::RegisterChartStatement(in.handlers);
   gui::RegisterProperties(in);
   ProgramsOf(in).memberOwners.push_back(std::make_unique<gui::Components>(in));  // the last one
 }

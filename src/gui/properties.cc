@@ -85,6 +85,7 @@ PropertyHandler HandlerOf(Property property, uint32_t classBit) {
   static const PropertyEntries entries = [] {
     PropertyEntries all;
     AddGridProperties(all);
+    AddChartProperties(all);
     AddCommonProperties(all);
     AddButtonProperties(all);
     AddFieldProperties(all);

@@ -52,6 +52,7 @@ void AddFieldProperties(PropertyEntries& entries);
 void AddListProperties(PropertyEntries& entries);
 void AddTreeProperties(PropertyEntries& entries);
 void AddGridProperties(PropertyEntries& entries);
+void AddChartProperties(PropertyEntries& entries);
 
 void RegisterProperties(Interpreter& in);
 

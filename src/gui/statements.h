@@ -24,5 +24,6 @@ void RegisterButtonStatements(HandlerTables& t);
 void RegisterListStatements(HandlerTables& t);
 void RegisterGridStatement(HandlerTables& t);
 void RegisterControlStatements(HandlerTables& t);
+void RegisterChartStatement(HandlerTables& t);
 
 }  // namespace vlt::gui

@@ -14,6 +14,7 @@ const ControlKind& KindOf(int number) {
     AddListViews(all);
     AddTrees(all);
     AddGrids(all);
+    AddCharts(all);
     return all;
   }();
   const auto kind = std::find_if(kinds.begin(), kinds.end(),

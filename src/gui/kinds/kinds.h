@@ -20,6 +20,7 @@ enum KindNumber {
   kListView = 11,
   kTreeView = 12,
   kGrid = 13,
+  kChart = 14,
 };
 
 using Kinds = std::vector<ControlKind>;
@@ -30,6 +31,7 @@ void AddLists(Kinds& kinds);
 void AddListViews(Kinds& kinds);
 void AddTrees(Kinds& kinds);
 void AddGrids(Kinds& kinds);
+void AddCharts(Kinds& kinds);
 
 const ControlKind& KindOf(int number);  // Error::NotAvailable for one that does not exist
 

@@ -40,8 +40,7 @@ void ListControl::Do(ListRequest& request) {
       return Load(request);
     case Token::Read:
       Read(request);
-      request.code = NextCode();
-      if (!codes_.empty()) codes_.pop_front();
+      request.code = TakeCode();
       return;
     case Token::Write:
       Write(request);
@@ -50,6 +49,12 @@ void ListControl::Do(ListRequest& request) {
     default:
       Fail(Error::ValueKind);
   }
+}
+
+char ListControl::TakeCode() {
+  const char code = NextCode();
+  if (!codes_.empty()) codes_.pop_front();
+  return code;
 }
 
 // Function keys come 17 higher than their own codes, so that none is a letter.

@@ -20,6 +20,7 @@ class ListControl : public Control {
 
   void Do(ListRequest& request);
   char NextCode() const { return codes_.empty() ? '\0' : codes_.front(); }
+  char TakeCode();
   void SetCode(char code) { codes_.assign(1, code); }
   void ForgetEvents() override { codes_.clear(); }
 

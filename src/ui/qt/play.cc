@@ -90,7 +90,8 @@ void QtSystem::Play(const Event& event) {
       }
       break;
     case Event::kPress:
-      mouse(event.twice ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress);
+      mouse(QEvent::MouseButtonPress);  // without it nobody would get the release
+      if (event.twice) mouse(QEvent::MouseButtonDblClick);
       break;
     case Event::kRelease:
       mouse(QEvent::MouseButtonRelease);

@@ -1,0 +1,95 @@
+! Sales by month and region as a chart. A click on a region, or on its name, shows what it has bought.
+!
+!   VLTTERM=window ./run examples/sales_chart.bas    the chart
+!   ./run examples/sales_chart.bas                   the same figures as a table, on any terminal
+!   VLTTERM=window QT_QPA_PLATFORM=offscreen ./run examples/sales_chart.bas -ARG sales.pdf
+!                                                    a page with both, also where there is no display
+
+DIM REGION$[1:4],ARTICLE$[1:5],TONS[1:4,1:12],BOUGHT[1:4,1:5]
+REGION$[1]="North",REGION$[2]="South",REGION$[3]="East",REGION$[4]="West"
+ARTICLE$[1]="Apples",ARTICLE$[2]="Cherries",ARTICLE$[3]="Hops",ARTICLE$[4]="Pears",ARTICLE$[5]="Plums"
+MONTHS$="Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec|"
+KINDS$="2DCOLUMN|2DBAR|2DSTACK|2DLINE|2DAREA|2DPIE|3DCOLUMN|3DSTACK|3DAREA|3DRIBBON|3DPIE|"
+
+OPEN (1,ERR=MAKE_FILE)"sales"
+ADD_UP:
+SELECT R,M,A,T FROM 1 BEGIN ""
+TONS[R,M]=TONS[R,M]+T,BOUGHT[R,A]=BOUGHT[R,A]+T,HIGHEST=MAX(HIGHEST,TONS[R,M])
+NEXT RECORD
+CLOSE (1)
+
+TO$=""; TO$=ARG(1,ERR=*NEXT)
+PRINT 'BLACK','_WHITE','DEFAULT','CS',
+IF TO$<>"" THEN GOTO PAGE
+WIDTH=58; GOSUB SHOW_CHART
+LIST_BOX 60,@(60,1,18,8),OPT="A",NAME="Kind of chart"; LIST_BOX LOAD 60,KINDS$
+LIST_BOX 70,@(60,11,18,7),FORMAT="L12 R5",SEP=",",NAME="Articles"
+BUTTON 80,@(60,20,18,1.5)="&Save as a picture"
+PRINT @(60,0),"Show as",@(60,10),"Click a region",@(0,23),
+
+REPEAT
+OBTAIN @(0,23),KEY$
+SWITCH CTL
+CASE 50; CHART READ 50,R; GOSUB SHOW_REGION; BREAK
+CASE 60; LIST_BOX READ 60,KIND$; IF KIND$<>"" THEN C'Fmt$=KIND$
+BREAK
+CASE 80; SAVE CONTROL 50,"sales.png"; PRINT @(0,23),'CL',"The picture is in sales.png",; BREAK
+CASE 4; LEAVE=1; BREAK
+END_SWITCH
+UNTIL LEAVE
+PRINT 'CS',
+END
+
+SHOW_REGION:
+IF R=0 THEN RETURN
+PRINT @(60,10),PAD(REGION$[R],18),
+LIST$=""
+FOR A=1 TO 5; LIST$=LIST$+ARTICLE$[A]+","+STR(BOUGHT[R,A])+"|"; NEXT A
+LIST_BOX LOAD 70,LIST$
+RETURN
+
+! The axis of tons ends with a round number.
+SHOW_CHART:
+CHART 50,@(0,0,WIDTH,22),OPT="B",FORMAT="2DCOLUMN",TIP="Click a region",ERR=TABLE
+DATA$=""
+FOR R=1 TO 4; DATA$=DATA$+REGION$[R]+"="
+FOR M=1 TO 12; DATA$=DATA$+STR(TONS[R,M])+","; NEXT M
+DATA$(LEN(DATA$),1)="|"; NEXT R
+CHART LOAD 50,DATA$
+C=50; C'Title1$="Sales by region"; C'YAxisTitle$="Tons"; C'PointText$=MONTHS$
+C'Proportions2M=1; C'RangeMax=INT(HIGHEST/50+1)*50
+RETURN
+
+! Both on a page: the chart as a picture, and its figures.
+PAGE:
+WIDTH=80; GOSUB SHOW_CHART
+SAVE CONTROL 50,"sales.png"
+OPEN (2)"*pdf*;FILE="+TO$+";FORM=A4"
+PRINT (2)'PICTURE'(64,64,1160,700,"sales.png",2),@(4,34),
+OUT=2; GOSUB FIGURES
+CLOSE (2)
+END
+
+TABLE:
+OUT=0; GOSUB FIGURES
+END
+
+FIGURES:
+PRINT (OUT)"Tons   ",
+FOR M=1 TO 12; PRINT (OUT)"  ",MONTHS$(M*4-3,3),; NEXT M
+PRINT (OUT)""
+FOR R=1 TO 4; PRINT (OUT)@(4*(OUT=2)),PAD(REGION$[R],7),
+FOR M=1 TO 12; PRINT (OUT)TONS[R,M]:"####0",; NEXT M
+PRINT (OUT)""
+NEXT R
+RETURN
+
+! A season has its peak in a month of its own.
+MAKE_FILE:
+KEYED "sales",6,0,-40
+OPEN (1)"sales"
+FOR R=1 TO 4; FOR M=1 TO 12; FOR A=1 TO 5
+T=INT(20+R*3+25*ABS(SIN((M+R*2+A*3)*0.52)))
+WRITE (1,KEY=STR(R:"00")+STR(M:"00")+STR(A:"00"))R,M,A,T
+NEXT A; NEXT M; NEXT R
+GOTO ADD_UP

@@ -1,0 +1,151 @@
+// What a program has set of a chart: its numbers, texts, colours and places. What becomes of them on the
+// display is decided in scene.h.
+//
+// Sets, such as regions, and their points, such as months, count from 1. Texts are named as programs name them,
+// by a set and a point: {n, 0} is the name of set n in the legend, {0, m} the label of point m, and two negative
+// numbers a title.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "drawing/canvas.h"
+
+namespace vlt::gui {
+
+enum class ChartKind { kArea, kBar, kColumn, kLine, kPie, kRibbon, kScatter, kStack };
+
+struct Element {
+  int set = 0, point = 0;
+};
+
+struct ChartText {
+  enum Part { kTitle, kSubtitle, kFooter, kAcross, kUp, kDeep, kLegends, kPoints, kParts };
+
+  std::string text;  // of a title
+  std::optional<Rgb> colour;
+  bool growsWithChart = true;
+  std::string fontText;  // as the program gave it
+  std::optional<Font> font;
+  // In percent of half the box, from its middle to the right and upwards. Nothing: where it fits.
+  struct Place {
+    double across = 0, up = 0;
+  };
+  std::optional<Place> place;
+};
+
+// Between the chart's edges and its box, in percent of the chart.
+struct Margins {
+  double top = 10, bottom = 10, left = 20, right = 10;
+  friend bool operator==(const Margins&, const Margins&) = default;
+};
+
+// Of the box, in percent of its width.
+struct Proportions {
+  double height = 100, depth = 50;
+};
+
+struct Range {
+  double low = 0, high = 0;
+};
+
+class Chart {
+ public:
+  // --- Its kind, such as "3DPIE" ---
+  ChartKind kind = ChartKind::kLine;
+  bool isDeep = false;
+  std::string KindText() const;
+  void SetKind(std::string_view text);     // what makes no sense is a flat line chart
+  void ChangeKind(std::string_view text);  // Error::Component for what has neither 2D nor 3D
+
+  // --- Numbers ---
+  int setCount() const { return setCount_; }
+  int pointCount() const { return pointCount_; }
+  void SetCounts(int sets, int points);  // Error::Component while there are numbers
+  double At(Element element)
+      const;  // 0 for one that was never written. Error::Component beyond the counts
+  void Write(Element element, double value);
+  // "North=12,18|South=7,11|": a text that does not end with the separator of items ends with that of sets,
+  // which is used from then on. Error::Component for a name in the middle; then nothing has changed.
+  void Load(std::string_view text, char betweenItems, char& behindSet);
+  void ClearNumbers();  // and the labels of the points
+  void ClearAll();      // and all other texts
+
+  // Of the sets with numbers; each ends with the last one that was written.
+  std::span<const std::vector<double>> sets() const { return sets_; }
+  size_t longest() const;  // how many points the longest has
+  Range Values() const;
+  Range Sums() const;  // of stacks
+  double wishedLow = 0, wishedHigh = 0;
+
+  // --- Texts ---
+  std::string TextOf(
+      Element element) const;  // Error::Component for a name or label that there is none of
+  void SetText(Element element, std::string_view text);
+  std::array<ChartText, ChartText::kParts> texts;
+  ChartText* PartOf(Element element);  // null for what has no text of its own
+  const std::vector<std::string>& legends() const { return legends_; }
+  const std::vector<std::string>& pointTexts() const { return pointTexts_; }
+  void SetPointTexts(std::vector<std::string> texts) { pointTexts_ = std::move(texts); }
+  // Beside the values of a stack, when there is one alone.
+  const std::vector<std::string>& stackTexts() const { return stackTexts_; }
+  std::string StackText(int set) const;
+  void SetStackText(int set, std::string_view text);
+
+  // --- Looks ---
+  Rgb& ColourOf(int set);  // from 1; they repeat
+  Rgb ColourOf(int set) const { return const_cast<Chart*>(this)->ColourOf(set); }
+  std::array<std::optional<Rgb>, 3> axisColours;  // of what stands along them
+  Rgb back = {192, 192, 192}, bottom = {128, 128, 128}, left = {192, 192, 192};
+  // How points are placed: 1 with room on both sides, 2 from edge to edge, 3 that way, but counted from 1.
+  int indexMode = 1;
+
+  enum LegendPlace { kTopLeft = 1, kLeft, kBottomLeft, kTopRight, kRight, kBottomRight };
+  int legendPlace = kRight;
+  enum TitlePlace { kAcrossBack = 1, kAcrossBottom, kUpBack, kUpLeft, kDeepBottom, kDeepLeft };
+  std::array<int, 3> titlePlaces = {kAcrossBottom, kUpLeft, kDeepLeft};
+
+  std::optional<Margins> margins() const {
+    return hasMargins_ ? std::optional(margins_) : std::nullopt;
+  }
+  Margins MarginsInForce() const;
+  void SetMargins(const Margins& margins) { margins_ = margins, hasMargins_ = true; }
+  void SetMargin(double Margins::*side, double percent) {
+    margins_.*side = percent, hasMargins_ = true;
+  }
+  void FreeMargins() { hasMargins_ = false; }
+
+  Proportions ProportionsInForce() const;
+  void SetProportion(double Proportions::*which, double percent);  // 0: both are the usual ones
+  bool fillsMargins = false;  // in both directions, whatever its proportions
+
+  // --- A picture behind it all ---
+  std::string wallpaperName;
+  Picture wallpaper;
+  enum WallpaperPlace {
+    kStretch = 6,
+    kTile = 7,
+    kInBox = 8
+  };  // 0 to 5: at an edge, as 1 to 6 above
+  int wallpaperPlace = 0;
+  Box wallpaperBox;
+
+ private:
+  std::vector<double>& Grown(size_t set, size_t points);
+
+  int setCount_ = 0, pointCount_ = 0;
+  std::vector<std::vector<double>> sets_;
+  size_t stored_ = 0;  // values in all of them
+  std::vector<std::string> legends_, pointTexts_, stackTexts_;
+  Margins margins_;
+  bool hasMargins_ = false;
+  std::optional<Proportions> proportions_;
+  std::array<Rgb, 32> colours_ = kColours;
+  static const std::array<Rgb, 32> kColours;
+};
+
+}  // namespace vlt::gui
