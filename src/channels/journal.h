@@ -8,7 +8,8 @@
 //          4-7    when, in seconds
 //          8-11   the entry before it of the same process; 0: it is the first
 //          12-15  the channel: the place of its "o" entry
-//          16     the data
+//          16     the data; of a record in an enciphered file 16 random bytes and the data enciphered
+//                 with them (keyed/common/block_cipher.h)
 //
 // Numbers begin with the high byte.
 #pragma once

@@ -223,6 +223,9 @@ class KeyedFile {
   void SetPassword(std::string_view password, bool byInstallation, bool encipher);
   void CopyPassword(KeyedFile& from);  // Error::Password when that one has none
 
+  // What is told of a record elsewhere; as it is unless the file is enciphered.
+  std::string Enciphered(std::string text) const;
+
   // Named items (common/named_items.h). Nothing or false as ItemChain answers.
   std::optional<std::string> ReadItem(int n);
   bool WriteItem(int n, std::string_view content);

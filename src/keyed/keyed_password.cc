@@ -1,4 +1,5 @@
 // Passwords of keyed files: asked for at opening, set, copied and removed.
+#include "keyed/common/block_cipher.h"
 #include "keyed/common/file_password.h"
 #include "keyed/common/named_items.h"
 #include "keyed/keyed_file.h"
@@ -90,6 +91,10 @@ void KeyedFile::CopyPassword(KeyedFile& from) {
   std::string lock = StoredLock(from.file_, from.Store());
   if (lock.empty()) Fail(Error::Password);
   StoreLock(lock, from.Definition().enciphered, from.shared_->blockKey);
+}
+
+std::string KeyedFile::Enciphered(std::string text) const {
+  return shared_->blockKey.empty() ? text : EncipherText(shared_->blockKey, text);
 }
 
 }  // namespace vlt

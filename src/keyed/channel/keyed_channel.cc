@@ -23,14 +23,16 @@ class KeyedChannel::Observer : public KeyedObserver {
   void AfterWrite(const RecordView& record) override { Append(JournalKind::kAfter, record); }
 
  private:
-  // The external key with its length in front and filled up, the length of the data, the data.
+  // The external key with its length in front and filled up, the length of the data, the data; all of it
+  // enciphered where the file is.
   void Append(JournalKind kind, const RecordView& record) {
     std::string entry(1, static_cast<char>(record.externalKey.size()));
     entry += record.externalKey;
     entry.resize(channel_.keyed_->Definition().externalKeyLength + 1);
     AppendBig<uint16_t>(entry, static_cast<uint16_t>(record.data.size()));
     entry += record.data;
-    AppendToJournal(channel_.in, kind, entry, channel_.journalId);
+    AppendToJournal(channel_.in, kind, channel_.keyed_->Enciphered(std::move(entry)),
+                    channel_.journalId);
   }
 
   KeyedChannel& channel_;

@@ -1,6 +1,7 @@
 #include "keyed/common/block_cipher.h"
 
 #include <openssl/evp.h>
+#include <openssl/rand.h>
 
 #include "base/error.h"
 
@@ -43,6 +44,25 @@ void BlockCipher::Run(const Block& block, char* to, bool encipher) {
                         Bytes(block.bytes + kPlain), length) ||
       done != length)
     Fail(Error::Damaged);
+}
+
+std::string EncipherText(std::string_view fileKey, std::string_view text) {
+  constexpr std::string_view kPurpose = "journal";
+  constexpr size_t kCount = 16;
+  unsigned char key[EVP_MAX_MD_SIZE];
+  const std::string source = std::string(kPurpose) + std::string(fileKey);
+  std::string entry(kCount + text.size(), '\0');
+  auto* bytes = reinterpret_cast<unsigned char*>(entry.data());
+  const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(
+      EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+  int done = 0;
+  if (!EVP_Digest(source.data(), source.size(), key, nullptr, EVP_sha256(), nullptr) ||
+      RAND_bytes(bytes, kCount) != 1 ||
+      !EVP_EncryptInit_ex(context.get(), EVP_aes_256_ctr(), nullptr, key, bytes) ||
+      !EVP_EncryptUpdate(context.get(), bytes + kCount, &done, Bytes(text.data()),
+                         static_cast<int>(text.size())))
+    Fail(Error::NotAvailable);
+  return entry;
 }
 
 }  // namespace vlt

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <string_view>
 
 #include "keyed/common/block.h"
@@ -30,5 +31,9 @@ class BlockCipher {
   };
   std::unique_ptr<void, Free> encipher_, decipher_;
 };
+
+// A text of any length by a key that is made of the file's: 16 random bytes, then AES-256 in counter mode
+// with them as its first count. So the journal shows nothing of an enciphered file.
+std::string EncipherText(std::string_view fileKey, std::string_view text);
 
 }  // namespace vlt

@@ -36,3 +36,14 @@ PRINT L$
 NEXT F
 ! => error 69
 ! => error 69
+
+! Of an enciphered file the journal shows nothing.
+TRANSACTION OPEN "JOURNAL"
+FOR F=0 TO 1
+N$="E"+STR(F); KEYED N$,4,0,-50,OPT="1"; TRANSACTION ENABLE N$
+OPEN LOCK (3)N$; IF F THEN PASSWORD (3)"twelve chars" AND DATA
+WRITE (3,KEY="A")"told "+N$; CLOSE (3)
+NEXT F
+TRANSACTION CLOSE
+OPEN (3,RECORD_SIZE=1)"JOURNAL"; J$=READ_RECORD(3,SIZ=2000,IND=0)
+PRINT POS("told E0"=J$)>0,POS("told E1"=J$)  ! =>  1 0

@@ -1,10 +1,13 @@
 // The bytes of "key]" files.
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "keyed/check/check.h"
 #include "keyed/keyed_file.h"
 #include "platform/scratch.h"
 #include "platform/whole_file.h"
+#include "platform/write_fault.h"
 
 namespace vlt {
 namespace {
@@ -173,6 +176,45 @@ TEST_F(Key1Test, GoesOnInSegments) {
         for (file = Open(); file->Read({}, data) == KeyedAnswer::kDone;) continue;
       },
       ValueError);
+}
+
+// Whoever comes behind a process that was killed while it emptied a file of several parts can do it again.
+TEST_F(Key1Test, IsEmptiedAgainAfterAKill) {
+  KeyedDefinition definition = WithExternalKey(9, 900);
+  definition.anyLength = true;
+  files_.host.segmentSize = 100000;
+  for (int kill = 1, status = -1; status != 0; ++kill) {
+    if (FindFile(name_)) EraseFile(name_);
+    files_.Create(name_, definition);
+    auto file = Open();
+    for (int i = 0; i < 250; ++i) file->Write({.key = std::to_string(i)}, std::string(900, 'x'));
+    file.reset();
+    const pid_t child = fork();
+    if (child == 0) {
+      KeyedFiles own;
+      own.host.segmentSize = 100000;
+      auto purged = own.Open(File::Open(name_));
+      if (!purged->TryTakeAlone()) _exit(9);
+      KillAtWrite(kill, false);
+      purged->Purge();
+      purged->Close();
+      _exit(0);
+    }
+    waitpid(child, &status, 0);
+    ASSERT_TRUE(status == 0 || WIFSIGNALED(status));
+    file = Open();
+    ASSERT_TRUE(file->TryTakeAlone());
+    if (kill % 2)
+      ASSERT_NO_THROW(file->Purge()) << "killed at change " << kill;
+    else
+      ASSERT_NO_THROW(file->AddKey(WholeExternalKey(5))) << "killed at change " << kill;
+    EXPECT_EQ(file->Write({.key = "1"}, "new"), KeyedAnswer::kDone);
+    ASSERT_NO_THROW(file->Close()) << "killed at change " << kill;
+    const CheckReport report = CheckKeyedFile(name_);
+    EXPECT_EQ(report.faults, std::vector<std::string>()) << "killed at change " << kill;
+    EXPECT_TRUE(report.records == 1 || (kill % 2 == 0 && report.records == 250));
+    if (HasFailure()) return;
+  }
 }
 
 }  // namespace

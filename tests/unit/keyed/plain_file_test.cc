@@ -15,6 +15,7 @@
 #include "platform/folder.h"
 #include "platform/other_process.h"
 #include "platform/scratch.h"
+#include "platform/write_fault.h"
 
 namespace vlt {
 namespace {
@@ -141,6 +142,49 @@ TEST_P(PlainFileTest, IsRestoredWhileOpen) {
   Write(*file, 1000);
   file->Close();
   EXPECT_EQ(RecordsOf("F"), 6u);
+}
+
+// Killed at each change that a save makes. Nothing of the newer file may come back into the older one.
+TEST_P(PlainFileTest, IsRestoredAfterAKill) {
+  WriteElsewhere("F", 1, 5);
+  fs::copy_file("F", "backup");
+  for (int kill = 1, status = -1; status != 0; ++kill) {
+    SCOPED_TRACE(kill);
+    status = InOtherProcess([&] {
+      KeyedFiles files;
+      auto file = Open(files);
+      Write(*file, 100, 60);
+      KillAtWrite(kill, kill % 2 == 0);
+      file->Close();
+      return HasFailure();
+    });
+    ASSERT_TRUE(status == 0 || status == -SIGKILL) << status;
+    EXPECT_EQ(FilesHere(), 2);
+    fs::copy_file("backup", "F", fs::copy_options::overwrite_existing);
+    ASSERT_EQ(RecordsOf("F"), 5u);
+  }
+}
+
+// Who may write the file, and make nothing beside it, is killed in the midst of his work.
+TEST_P(PlainFileTest, NeedsNoRightsInItsFolder) {
+  if (getuid() != 0) GTEST_SKIP() << "only root can be somebody else";
+  fs::permissions(".", fs::perms(0755));
+  fs::permissions("F", fs::perms(0666));
+  for (int kill = 1, count = 0; kill < 400; kill += 67) {
+    SCOPED_TRACE(kill);
+    EXPECT_EQ(InOtherProcess([&] {
+                if (setuid(65534) != 0) return 9;
+                KeyedFiles files;
+                auto file = Open(files);
+                Write(*file, count, 20);
+                KillAtWrite(kill, kill % 2 == 0);
+                for (int i = 0;; ++i) Write(*file, 1000 + i % 50);
+              }),
+              -SIGKILL);
+    count += 20;
+    EXPECT_EQ(FilesHere(), 1);
+    EXPECT_GE(RecordsOf("F"), static_cast<uint64_t>(count));
+  }
 }
 
 TEST_P(PlainFileTest, IsCutOffWhileOpen) {
