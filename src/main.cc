@@ -1,6 +1,7 @@
 // The interpreter as a program of its own.
 #include <iostream>
 
+#include "host/remote/partners.h"
 #include "host/session.h"
 #include "host/window/window_terminal.h"
 #include "host/window/window_wait.h"
@@ -31,6 +32,10 @@ static int RunInWindow(const std::vector<std::string>& words) {
 }
 
 static int Run(const std::vector<std::string>& words) {
+  if (const vlt::StartOptions options = vlt::ReadCommandLine(words); !options.partners.empty()) {
+    vlt::WaitPoint wait;
+    return vlt::ServePartners(words, options, wait);
+  }
   if (vlt::EnvironmentValue("VLTTERM") == "window") return RunInWindow(words);
   vlt::WaitPoint wait;
   return Run(words, wait, vlt::Terminal::OpenStandard(wait));

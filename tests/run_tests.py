@@ -5,17 +5,21 @@ tests/programs: each line that prints says in a remark what it must print ("! =>
 with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". "! terminals: script
 window" runs it on both, with the same expected lines; in a window a person played by a script types the input,
 or does what remarks "! user: ..." say (src/host/window/scripted_user.h has the steps). "! bus" gives it a
-message bus of its own, which starts the services that the test's folder describes in dbus-1/services. "! databases: sqlite
+message bus of its own, which starts the services that the test's folder describes in dbus-1/services. "! beside:
+COMMAND" is a command of the shell that runs meanwhile; $PORT is a free port for both, and what it prints stands in
+remarks "! beside => text". "! databases: sqlite
 postgresql mariadb" runs it on each of them (databases.py). A .session file is what a person sees at the prompt:
 "> " and a line that is typed, and between them what is printed, messages included. A folder beside either that
 has its name holds further files for it: they lie in the current folder when it runs.
 """
 import concurrent.futures
+import contextlib
 import os
 import pathlib
 import re
 import shutil
 import signal
+import socket
 import subprocess
 import sys
 import tempfile
@@ -101,14 +105,38 @@ def run_program(path):
         if database and not databases.is_there(database):
             continue
         ok, bad, report = compare(path, [path, *arguments], typed, remarks(r"! =>(?: (.*))?$"), status,
-                                  steps if terminal == "window" else None, database, bool(remarks(r"^! bus$()")))
+                                  steps if terminal == "window" else None, database, bool(remarks(r"^! bus$()")),
+                                  "".join(text for _, text in remarks(r"^! beside: (.*)$")),
+                                  [text for _, text in remarks(r"^! beside => (.*)$")])
         passed, failed = passed + ok, failed + bad
         if report:
             reports.append(f"({terminal} {database}) {report}")
     return passed, failed, "\n".join(reports)
 
 
-def compare(path, arguments, typed, expected, status, steps=None, database="", bus=False):
+@contextlib.contextmanager
+def beside(command, ends, folder, settings):
+    """Runs it in a shell until the block ends, or until it ends by itself; gives the lines that it prints."""
+    with socket.socket() as free:
+        free.bind(("127.0.0.1", 0))
+        settings["PORT"] = str(free.getsockname()[1])
+    lines = []
+    with tempfile.TemporaryFile("w+") as output:
+        shell = subprocess.Popen(command, shell=True, cwd=folder, env=dict(environment, **settings),
+                                 stdin=subprocess.DEVNULL, stdout=output, start_new_session=True)
+        try:
+            yield lines
+            with contextlib.suppress(subprocess.TimeoutExpired):
+                shell.wait(10 if ends else 0)
+        finally:
+            with contextlib.suppress(ProcessLookupError):
+                os.killpg(shell.pid, signal.SIGTERM)
+            shell.wait()
+        output.seek(0)
+        lines += output.read().splitlines()
+
+
+def compare(path, arguments, typed, expected, status, steps=None, database="", bus=False, other="", heard=()):
     name = path.relative_to(root)
     settings = {}
     with tempfile.TemporaryDirectory() as folder, tempfile.NamedTemporaryFile("w", encoding="utf-8") as user:
@@ -125,11 +153,14 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
             command = ["dbus-run-session", "--", *command]
             settings.update(XDG_DATA_HOME=folder, XDG_DATA_DIRS=folder, XDG_RUNTIME_DIR=folder)
         try:
-            result, faults = run(command, folder, settings, timeout=120,
-                                 errors=subprocess.PIPE if arguments else subprocess.STDOUT,
-                                 input="".join(line + "\n" for line in typed).encode())
+            with beside(other, heard, folder, settings) if other else contextlib.nullcontext([]) as lines:
+                result, faults = run(command, folder, settings, timeout=120,
+                                     errors=subprocess.PIPE if arguments else subprocess.STDOUT,
+                                     input="".join(line + "\n" for line in typed).encode())
         except subprocess.TimeoutExpired:
             return 0, 1, f"{name}: still running after two minutes"
+    if heard and lines != list(heard):
+        return 0, 1, f"{name}: the command beside it printed {lines}"
     printed = [line.rstrip() for line in result.stdout.decode("utf-8", "surrogateescape").splitlines()]
     wanted = [text.rstrip() for _, text in expected]
     if printed == wanted and status in (None, result.returncode) and not faults:

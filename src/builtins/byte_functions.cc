@@ -1,7 +1,5 @@
 // Functions that take texts as bytes: bit by bit, as hexadecimal digits, filled and stripped,
 // packed, with their order turned round.
-#include <zlib.h>
-
 #include <algorithm>
 #include <bit>
 #include <functional>
@@ -9,6 +7,7 @@
 #include "base/bytes.h"
 #include "base/text.h"
 #include "builtins/functions.h"
+#include "builtins/packed_text.h"
 #include "builtins/state.h"
 #include "core/mnemonic_code.h"
 
@@ -205,35 +204,14 @@ Value Dim(Interpreter& in, Cursor& c) {
 Value Compress(Interpreter& in, Cursor& c) {
   std::string_view text = c.Text();
   if (text.empty()) return text;
-  uLongf length = compressBound(text.size());
-  char* result = in.scratch.Allocate(length + 1);
-  if (compress(reinterpret_cast<Bytef*>(result + 1), &length,
-               reinterpret_cast<const Bytef*>(text.data()), text.size()) != Z_OK)
-    RaiseError(in, Error::SystemCall);
-  result[0] = static_cast<char>(std::min<size_t>(text.size() / (length + 1) + 1, 255));
-  return std::string_view(result, length + 1);
+  const std::string packed = Deflate(text);
+  char* result = in.scratch.Allocate(packed.size() + 1);
+  result[0] = static_cast<char>(std::min<size_t>(text.size() / (packed.size() + 1) + 1, 255));
+  packed.copy(result + 1, packed.size());
+  return std::string_view(result, packed.size() + 1);
 }
 
 // The ratio is only a hint, and the data may be damaged: what comes out decides.
-std::optional<std::string> Inflate(std::string_view packed, size_t limit) {
-  z_stream stream{};
-  if (inflateInit(&stream) != Z_OK) return std::nullopt;
-  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
-  stream.avail_in = static_cast<uInt>(packed.size());
-  std::string text;
-  char piece[16384];
-  int state = Z_OK;
-  while (state == Z_OK && text.size() <= limit) {
-    stream.next_out = reinterpret_cast<Bytef*>(piece);
-    stream.avail_out = sizeof piece;
-    state = inflate(&stream, Z_NO_FLUSH);
-    text.append(piece, sizeof piece - stream.avail_out);
-  }
-  inflateEnd(&stream);
-  if (state != Z_STREAM_END && text.size() <= limit) return std::nullopt;
-  return text;
-}
-
 Value Uncompress(Interpreter& in, Cursor& c) {
   std::string_view text = c.Text();
   if (text.empty()) return text;

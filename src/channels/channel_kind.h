@@ -34,6 +34,7 @@ struct Opening {
   bool readOnly = false;
   bool forLoad = false;
   bool exclusive = false;
+  bool purge = false;
 };
 
 struct ChannelKind {
@@ -64,6 +65,9 @@ struct ChannelKind {
   } code = {};
   // An item of FIN(, whose name may be in any case. Nothing: it is one that every channel has.
   std::optional<std::string> (*fact)(Channel& channel, std::string_view name) = nullptr;
+
+  // FIB( (b) and FIN( (n) with its item, where only another machine knows them.
+  std::string (*describe)(Channel& channel, char function, std::string_view item) = nullptr;
 
   // What it can do, and what it takes in a channel clause
   bool hasKeys = false;             // KNO=, the key functions, BEGIN and END of SELECT

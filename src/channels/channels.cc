@@ -356,6 +356,14 @@ void RemoveChannel(Interpreter& in, Channel& channel) {
   state.open.erase(at);
 }
 
+std::unique_ptr<Channel> TakeOutChannel(Interpreter& in, Channel& channel) {
+  ChannelsState& state = StateOf(in);
+  const auto at = PlaceOf(state, channel.number);
+  std::unique_ptr<Channel> taken = std::move(*at);
+  state.open.erase(at);
+  return taken;
+}
+
 Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Channel> other) {
   ChannelsState& state = StateOf(in);
   static_cast<ChannelData&>(*other) = std::move(static_cast<ChannelData&>(channel));

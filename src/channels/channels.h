@@ -49,6 +49,7 @@ struct OpenMode {
   bool exclusive = false;
   bool purge = false;
   bool anyJournal = false;  // also a file that needs a journal while none is open
+  bool plain = false;       // Error::Access for a file that stands for another one
 };
 // Looks for the file and opens it. Error::NoFile when no place has it.
 Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode = {});

@@ -93,7 +93,10 @@ void PutDevice(Interpreter& in, Channel& channel, Layout& block) {
   block.PutPadded(kDriver, channel.deviceType, kShortName);
 }
 
+}  // namespace
+
 std::string FileBlock(Interpreter& in, Channel& channel) {
+  if (channel.kind.describe) return channel.kind.describe(channel, 'b', {});
   FileFacts facts = channel.Facts();
   Layout block(kBlockSize);
   block.Put(0, 3, facts.records);
@@ -115,6 +118,8 @@ std::string FileBlock(Interpreter& in, Channel& channel) {
   if (IsDevice(channel)) PutDevice(in, channel, block);
   return block.bytes_;
 }
+
+namespace {
 
 // --- FID(
 
@@ -312,6 +317,16 @@ std::string FactByName(Channel& channel, std::string_view name) {
   return {};
 }
 
+}  // namespace
+
+std::string FileFact(Interpreter& in, Channel& channel, std::string_view item) {
+  if (channel.kind.describe) return channel.kind.describe(channel, 'n', item);
+  if (!item.empty()) return FactByName(channel, item);
+  return IsDevice(channel) ? DeviceRecord(in, channel) : FileRecord(in, channel);
+}
+
+namespace {
+
 // --- Functions
 
 Channel& OpenChannelArgument(Interpreter& in, Cursor& c) {
@@ -342,9 +357,11 @@ Value FidFunction(Interpreter& in, Cursor& c) {
 
 Value FinFunction(Interpreter& in, Cursor& c) {
   Channel& channel = OpenChannelArgument(in, c);
-  std::string text = c.Accept(Token::Comma) ? FactByName(channel, c.Text())
-                     : IsDevice(channel)    ? DeviceRecord(in, channel)
-                                            : FileRecord(in, channel);
+  const bool hasItem = c.Accept(Token::Comma);
+  const std::string_view item = hasItem ? c.Text() : std::string_view();
+  if (hasItem && item.empty()) return item;
+  std::string text = FileFact(in, channel, item);
+  if (channel.kind.describe) return in.scratch.Copy(text);  // its trigger program is there too
   return Answered(in, channel, Label::kPostFin, std::move(text));
 }
 

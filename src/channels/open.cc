@@ -47,6 +47,7 @@ class Opener {
     opening_.readOnly = mode.readOnly;
     opening_.forLoad = mode.forLoad;
     opening_.exclusive = mode.exclusive;
+    opening_.purge = mode.purge;
   }
 
   // Null when there is no such file.
@@ -206,6 +207,7 @@ class Opener {
   }
 
   void FollowLink() {
+    if (mode_.plain) RaiseError(in_, Error::Access);
     std::string_view header = opening_.header;
     std::string_view type = TrimRight(header.substr(68, kShortName));
     if (!type.empty()) deviceType_ = type;

@@ -16,6 +16,7 @@ namespace vlt {
 class UserLibrary;
 struct PictureShelf;
 class TlsContexts;
+struct RemoteState;
 
 struct Journal {
   File file;
@@ -76,6 +77,7 @@ struct ChannelsState {
 
   std::optional<IniFile> settings;         // see DeviceSettings
   std::shared_ptr<TlsContexts> tls;        // for secure connections, once there are any
+  std::shared_ptr<RemoteState> remote;     // links to other interpreters, and what those may ask
   std::shared_ptr<PictureShelf> pictures;  // those that FindPicture has shown
 
   int lastChannel = 0;  // named in a channel clause

@@ -33,6 +33,7 @@ void RegisterKinds(Interpreter& in);
 // The list of open channels
 void AddChannel(Interpreter& in, std::unique_ptr<Channel> channel);
 void RemoveChannel(Interpreter& in, Channel& channel);
+std::unique_ptr<Channel> TakeOutChannel(Interpreter& in, Channel& channel);  // it stays open
 // Writes out what the channels hold back. What fails stays, and is told by the next statement that
 // writes or closes.
 void FlushChannels(Interpreter& in);

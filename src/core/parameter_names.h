@@ -72,13 +72,17 @@ inline constexpr ParameterName kTerminalReadsFields{"!X"};  // READ from it work
 inline constexpr ParameterName kPadAcceptedInput{"IM"};     // with blanks, before it is compared
 inline constexpr ParameterName kInputMode{"XI"};
 inline constexpr ParameterName kPdfEnabled{"AP"};
+inline constexpr ParameterName kNoRemoteWaits{"TU"};        // a remote client confirms no single change
+inline constexpr ParameterName kUnansweredKilobytes{"TA"};  // ... but once in so many; 0: never
+inline constexpr ParameterName kPackedFrom{"WZ"};           // requests above that many bytes; 0: none
+inline constexpr ParameterName kOutlivesTerminal{"XC"};
 
 // Names of files
 inline constexpr ParameterName kSlashInPaths{"DD"};  // else "\", in paths that programs get
 inline constexpr ParameterName kUpperCaseNames{"FU"};
 inline constexpr ParameterName kLowerCaseNames{"FL"};
 inline constexpr ParameterName kTypedNameFirst{"FT"};  // before the prefixes
-inline constexpr ParameterName kCapitalLookups{"TU"};  // of names in the prefix file
+inline constexpr ParameterName kCapitalLookups{"CL"};  // of names in the prefix file
 inline constexpr ParameterName kStrictCreate{"SC"};    // what can't be looked at counts as a file
 inline constexpr ParameterName kRenameInPlace{"RI"};   // the new name is taken as typed
 inline constexpr ParameterName kMarkFolders{"FX"};     // listed with a path mark behind

@@ -58,6 +58,19 @@ std::string WindowMnemonicText(uint8_t kind, std::string_view data) {
   return bytes.append(data);
 }
 
+void MnemonicText::Mnemonic(uint16_t code) {
+  bytes += {kEscape, static_cast<char>(code >> 8), static_cast<char>(code)};
+}
+void MnemonicText::MoveTo(int column, int line) {
+  bytes += {kEscape, '@', '2', static_cast<char>(column), static_cast<char>(line)};
+}
+void MnemonicText::MoveToColumn(int column) {
+  bytes += {kEscape, '@', '1', static_cast<char>(column)};
+}
+void MnemonicText::WindowMnemonic(uint8_t kind, std::string_view data) {
+  bytes += WindowMnemonicText(kind, data);
+}
+
 void MnemonicStream::Write(std::string_view bytes, TextSink& sink) {
   while (!bytes.empty()) {
     if (IsInside()) {

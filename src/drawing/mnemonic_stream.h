@@ -29,6 +29,18 @@ class TextSink {
   virtual void WindowMnemonic(uint8_t kind, std::string_view data) = 0;
 };
 
+// Puts what was printed together again, for another terminal.
+class MnemonicText : public TextSink {
+ public:
+  void Print(std::string_view characters) override { bytes += characters; }
+  void Mnemonic(uint16_t code) override;
+  void MoveTo(int column, int line) override;
+  void MoveToColumn(int column) override;
+  void WindowMnemonic(uint8_t kind, std::string_view data) override;
+
+  std::string bytes;
+};
+
 // Takes printed bytes apart. A sequence may arrive in pieces. When the sink throws, the rest of the
 // text is not printed and the next text begins afresh.
 class MnemonicStream {

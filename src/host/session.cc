@@ -19,6 +19,7 @@
 #include "core/statements.h"
 #include "core/waiting.h"
 #include "devices/devices.h"
+#include "devices/remote/remote_channel.h"
 #include "devices/tcp/tcp_channel.h"
 #include "gui/register.h"
 #include "host/terminal/dialogs.h"
@@ -176,6 +177,7 @@ void RegisterRooms(Interpreter& in) {
   RegisterSql(in);
   RegisterDevices(in);
   RegisterNetwork(in);
+  RegisterRemote(in);
   RegisterTerminal(in.handlers);
   RegisterControls(in);
   ProgramListing::Register(in.handlers);

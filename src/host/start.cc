@@ -106,6 +106,7 @@ StartOptions ReadCommandLine(const std::vector<std::string>& words) {
     }
     if (TakeValue(words, i, "-L:", options.libraryFolder)) continue;
     if (TakeValue(words, i, "-E:", options.debugLink)) continue;
+    if (TakeValue(words, i, "-A:", options.partners)) continue;
     if (i == 0 && NamesSettings(word)) {
       options.settingsFile = word;
       continue;

@@ -18,6 +18,7 @@ struct StartOptions {
   bool isSettingsFileFixed = false;  // -C: it is not looked for
   std::string libraryFolder;
   std::string debugLink;  // behind -E:, see debug_link.h
+  std::string partners;   // behind -A:, see remote/partners.h
   std::string program;
   std::vector<std::string> arguments;  // of the program
   std::string folder;                  // -DR=

@@ -3,6 +3,8 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <climits>
+#include <cstdlib>
 #include <optional>
 #include <vector>
 
@@ -86,6 +88,19 @@ std::string FullPath(std::string_view name) {
   std::string path;
   for (std::string_view part : parts) path.append("/").append(part);
   return path.empty() ? "/" : path;
+}
+
+std::string RealPath(std::string_view name) {
+  const std::string full = FullPath(name);
+  char path[PATH_MAX];
+  if (realpath(NativePath(full).c_str(), path)) return NameFromNative(path);
+  struct stat link;
+  const bool isLink = lstat(NativePath(full).c_str(), &link) == 0;
+  const std::string_view last = FileNamePart(full);
+  if (isLink || last.empty()) return {};
+  const std::string folder(full, 0, full.size() - last.size());
+  if (!realpath(NativePath(folder).c_str(), path)) return {};
+  return NameFromNative(path).append("/").append(last);
 }
 
 std::string PlainNativePath(std::string_view name) {

@@ -15,6 +15,10 @@ namespace vlt {
 // "_winprt_", "_windev_" and "_bitmap_" get their "*" back at both ends.
 std::string FullPath(std::string_view name);
 
+// The same with all symbolic links followed; of a file that is yet to be made those on the way to it. Empty when
+// there is no way, or a link at its end leads nowhere.
+std::string RealPath(std::string_view name);
+
 // COM1 to COM99 and LPT1 to LPT9, with a colon or without.
 bool IsPortName(std::string_view name);
 

@@ -26,34 +26,55 @@ namespace {
 constexpr int kShellMayNotStart = 126;
 constexpr int kShellFindsNothing = 127;
 
+// What another program starts with: our signals are not its own.
+class SpawnSettings {
+ public:
+  explicit SpawnSettings(int moreFlags = 0) {
+    posix_spawnattr_init(&attributes);
+    sigset_t signals;
+    sigemptyset(&signals);
+    posix_spawnattr_setsigmask(&attributes, &signals);
+    sigaddset(&signals, SIGPIPE);
+    sigaddset(&signals, SIGXFSZ);
+    posix_spawnattr_setsigdefault(&attributes, &signals);
+    posix_spawnattr_setflags(
+        &attributes,
+        static_cast<short>(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | moreFlags));
+    posix_spawn_file_actions_init(&files);
+  }
+  ~SpawnSettings() {
+    posix_spawn_file_actions_destroy(&files);
+    posix_spawnattr_destroy(&attributes);
+  }
+  SpawnSettings(const SpawnSettings&) = delete;
+
+  pid_t Spawn(const char* const* words) {
+    pid_t process = 0;
+    const int error =
+        posix_spawnp(&process, words[0], &files, &attributes, const_cast<char**>(words), environ);
+    if (error != 0) FailOs(error);
+    return process;
+  }
+
+  posix_spawnattr_t attributes;
+  posix_spawn_file_actions_t files;
+};
+
 pid_t Spawn(std::string_view line, bool detached) {
   const char* shell = std::getenv("SHELL");
   if (!shell || !*shell) shell = "/bin/sh";
   std::string command = ToUtf8(line);
   const char* arguments[] = {shell, command.empty() ? nullptr : "-c", command.c_str(), nullptr};
-
-  posix_spawnattr_t attributes;
-  posix_spawnattr_init(&attributes);
-  sigset_t signals;
-  sigemptyset(&signals);
-  posix_spawnattr_setsigmask(&attributes, &signals);
-  sigaddset(&signals, SIGPIPE);
-  sigaddset(&signals, SIGXFSZ);
-  posix_spawnattr_setsigdefault(&attributes, &signals);
-  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF |
-                                            (detached ? POSIX_SPAWN_SETSID : 0));
-  posix_spawn_file_actions_t files;
-  posix_spawn_file_actions_init(&files);
+  SpawnSettings settings(detached ? POSIX_SPAWN_SETSID : 0);
   for (int stream = 0; detached && stream <= 2; ++stream)
-    posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
+    posix_spawn_file_actions_addopen(&settings.files, stream, "/dev/null", O_RDWR, 0);
+  return settings.Spawn(arguments);
+}
 
-  pid_t process = 0;
-  int error =
-      posix_spawn(&process, shell, &files, &attributes, const_cast<char**>(arguments), environ);
-  posix_spawn_file_actions_destroy(&files);
-  posix_spawnattr_destroy(&attributes);
-  if (error != 0) FailOs(error);
-  return process;
+int WaitForEnd(pid_t process) {
+  int status = 0;
+  while (waitpid(process, &status, 0) < 0 && errno == EINTR) continue;
+  return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
 }
 
 }  // namespace
@@ -69,18 +90,41 @@ int RunCommand(std::string_view line, WaitPoint& wait) {
     wait.Forget(watch);
     close(descriptor);
   }
-  int status = 0;
-  while (waitpid(process, &status, 0) < 0 && errno == EINTR) continue;
-  if (WIFSIGNALED(status)) return 128 + WTERMSIG(status);
-  if (WEXITSTATUS(status) == kShellFindsNothing) throw OsError(kOsNotFound);
-  if (WEXITSTATUS(status) == kShellMayNotStart) throw OsError(kOsBusy);
-  return WEXITSTATUS(status);
+  const int status = WaitForEnd(process);
+  if (status == kShellFindsNothing) throw OsError(kOsNotFound);
+  if (status == kShellMayNotStart) throw OsError(kOsBusy);
+  return status;
+}
+
+int StartProgram(const std::vector<std::string>& words, int input, int output) {
+  std::vector<const char*> arguments;
+  for (const std::string& word : words) arguments.push_back(word.c_str());
+  arguments.push_back(nullptr);
+  SpawnSettings settings;
+  if (input >= 0) posix_spawn_file_actions_adddup2(&settings.files, input, STDIN_FILENO);
+  if (output >= 0) posix_spawn_file_actions_adddup2(&settings.files, output, STDOUT_FILENO);
+  // What is ignored stays so in the new program.
+  struct sigaction ignored {}, before;
+  ignored.sa_handler = SIG_IGN;
+  sigaction(SIGINT, &ignored, &before);
+  struct Restore {
+    const struct sigaction& action;
+    ~Restore() { sigaction(SIGINT, &action, nullptr); }
+  } restore{before};
+  return settings.Spawn(arguments.data());
+}
+
+int EndOfProgram(int process) {
+  return WaitForEnd(process);
+}
+bool HasEnded(int process) {
+  return waitpid(process, nullptr, WNOHANG) != 0;
 }
 
 int StartCommand(std::string_view line) {
   // Those that have ended meanwhile would stay in the system's table for as long as we run.
   static std::vector<pid_t> started;
-  std::erase_if(started, [](pid_t process) { return waitpid(process, nullptr, WNOHANG) != 0; });
+  std::erase_if(started, HasEnded);
   started.push_back(Spawn(line, true));
   return started.back();
 }

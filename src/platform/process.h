@@ -20,6 +20,13 @@ int RunCommand(std::string_view line, WaitPoint& wait);
 // The same without waiting, cut off from the terminal; the number of the new process.
 int StartCommand(std::string_view line);
 
+// Another program with its words, in the system's own bytes, found as a shell finds it. Ctrl+C is meant for this
+// process alone. Its standard input and output are these descriptors, or ours where one is -1.
+int StartProgram(const std::vector<std::string>& words, int input, int output);
+// What RunCommand would answer, once the program has ended; waits for that.
+int EndOfProgram(int process);
+bool HasEnded(int process);
+
 int ProcessId();
 int64_t ProcessSize();      // the bytes of memory that it has now
 std::string ProgramPath();  // of this interpreter

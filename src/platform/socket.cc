@@ -119,6 +119,19 @@ Socket Socket::Listen(const NetworkAddress& address) {
   return socket;
 }
 
+std::pair<Socket, Socket> Socket::Pair() {
+  int both[2];
+  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, both) != 0) FailOs();
+  fcntl(both[0], F_SETFL, O_NONBLOCK);
+  return {Socket(both[0]), Socket(both[1])};
+}
+
+bool Socket::IsListening() const {
+  int listens = 0;
+  socklen_t size = sizeof listens;
+  return getsockopt(descriptor_, SOL_SOCKET, SO_ACCEPTCONN, &listens, &size) == 0 && listens;
+}
+
 void Socket::Close() {
   if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
 }

@@ -36,6 +36,8 @@ class Socket {
   // The connection stands once the socket can be written and Failure is 0.
   static Socket Connect(const NetworkAddress& address);
   static Socket Listen(const NetworkAddress& address);
+  // Two that are connected with each other: one for us, one for a program that we start.
+  static std::pair<Socket, Socket> Pair();
 
   bool IsOpen() const { return descriptor_ >= 0; }
   int Descriptor() const { return descriptor_; }
@@ -43,6 +45,7 @@ class Socket {
 
   Socket
   Accept();  // closed when nobody waits; OsError for what may end later, such as too many files
+  bool IsListening() const;
   int Failure() const;  // since the last call, in the numbers of os_error.h; 0: none
   NetworkAddress Peer() const;
   NetworkAddress Own() const;

@@ -484,6 +484,8 @@ void CallStatement(Interpreter& in, Cursor& c) {
   std::string_view name = c.Text();
   Arguments arguments = ReadArguments(c);
   c.ErrClause();
+  const auto callElsewhere = ProgramsOf(in).callElsewhere;
+  if (callElsewhere && name.starts_with('[') && callElsewhere(in, name, arguments)) return;
   Call(in, c, name, std::move(arguments), Lend::Nothing);
 }
 

@@ -50,6 +50,8 @@ class Programs final : public ObjectPort {
   EntryMaps maps;
   Objects objects;
   std::vector<std::unique_ptr<MemberOwner>> memberOwners;  // of handles that are no objects
+  // CALL with a name that leads to another machine, in square brackets; false: it leads nowhere.
+  bool (*callElsewhere)(Interpreter& in, std::string_view name, Arguments& arguments) = nullptr;
   std::string knownPassword;  // its digest: programs with this one are not locked
 
   // Programs that were left may still be running their last statement.

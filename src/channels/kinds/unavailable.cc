@@ -9,20 +9,7 @@ bool EraseNowhere(Interpreter& in, const std::string&) {
   RaiseError(in, Error::NotAvailable);
 }
 
-bool EraseWithoutClient(Interpreter& in, const std::string&) {
-  RaiseError(in, Error::FileName);
-}
-
 constexpr ChannelKind kKinds[] = {
-    {.names = {"[rmt]", "[rpc:"},
-     .erase = EraseWithoutClient,
-     .code = {1, 1, 'T'},
-     .hasKeys = true,
-     .countsRecords = true,
-     .takesRecordSize = true,
-     .takesNegativeIndex = true,
-     .takesTimeLimit = true,
-     .purgesShared = true},
     {.names = {"[dde]"}, .erase = EraseNowhere, .code = {1, 1, 'E'}},
 };
 

@@ -137,7 +137,7 @@ void TcpChannel::Secure(Peer& peer) {
   } catch (const TlsFailure& failure) {
     Raise(in, failure);
   }
-  if (name_.authorities == "*")
+  if (name_.authorities == "*" && !name_.IsServer())
     in.host->Log("[TCP] Any certificate is accepted from " + name_.host);
 }
 
@@ -170,14 +170,18 @@ bool TcpChannel::TakeOver(int socket) {
   }
   Socket adopted = Socket::Adopt(socket);
   if (!adopted.IsOpen()) RaiseError(in, Error::Channel);
-  if (name_.IsServer()) {
+  if (adopted.IsListening()) {
     listener_ = std::move(adopted);
     watched_.Add(listener_.Descriptor());
     return true;
   }
   Peer peer;
-  peer.address = name_.host;
+  peer.address = name_.IsServer() ? adopted.Peer().Text() : name_.host;
   peer.socket = std::move(adopted);
+  if (name_.secure) {
+    Secure(peer);
+    FinishShaking(peer, Now() + kShakePatience);
+  }
   Add(std::move(peer), false);
   return true;
 }

@@ -8,6 +8,6 @@ OPEN (1)"sales"; PRINT MID(PATH(1),-5); CLOSE      ! => real1
 OPEN (1,OPT="Y=2")"stock"; PRINT MID(PATH(1),-5),"[",OPEN_OPTION(1),"]"; CLOSE  ! => real2[X=1;Y=2]
 OPEN (1)"real1"; PRINT MID(PATH(1),-5); CLOSE      ! => real1
 OPEN (1)"damaged"; PRINT ERR                       ! =>  12
-SET_PARAM 'TU'; OPEN (1)"sales"; PRINT MID(PATH(1),-5); CLOSE  ! => real2
+SET_PARAM 'CL'; OPEN (1)"sales"; PRINT MID(PATH(1),-5); CLOSE  ! => real2
 PREFIX FILE "real1"; PRINT ERR                     ! =>  17
 OPEN (1)"sales"; PRINT ERR                         ! =>  12

@@ -1,0 +1,45 @@
+#include "devices/remote/answers.h"
+
+#include "channels/channels.h"
+#include "devices/remote/link.h"
+
+namespace vlt {
+
+namespace {
+
+// Whoever has a screen tells more of it.
+void DescribeNothing(RemoteCall& call) {
+  call.answer.assign(kDescriptionSize, '\0');
+  call.answer[kLevelInDescription] = kOwnLevel;
+}
+
+}  // namespace
+
+void RegisterAnswers(Interpreter& in) {
+  SetAnswer(in, '*', ' ', DescribeNothing);
+  RegisterFileAnswers(in);
+  RegisterStatementAnswers(in);
+}
+
+void SetAnswer(Interpreter& in, char command, char code, RemoteHandler handler) {
+  RemoteStateOf(in).handlers[{command, code}] = handler;
+}
+
+RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame) {
+  const auto& handlers = RemoteStateOf(in).handlers;
+  auto handler = handlers.find({frame.command, frame.code});
+  if (handler == handlers.end()) handler = handlers.find({frame.command, kAnyCode});
+  if (handler == handlers.end()) return {Error::NotAvailable, {}};
+  RemoteCall call{in, permissions, frame.code, FieldReader(frame.payload), {}};
+  const Scratch::Mark mark = in.scratch.Top();
+  RemoteAnswer answer;
+  {
+    RequestGuard guard(in);
+    answer.refusal = Protected(in, [&] { handler->second(call); });
+  }
+  in.scratch.GoBack(mark);
+  answer.data = std::move(call.answer);
+  return answer;
+}
+
+}  // namespace vlt

@@ -1,0 +1,58 @@
+// The end that answers: what another interpreter may ask of this one, and who carries it out. Rooms enter their
+// requests at start-up; a request that nobody has entered is refused with Error::NotAvailable.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "core/interpreter.h"
+#include "devices/remote/fields.h"
+#include "devices/remote/frame.h"
+
+namespace vlt {
+
+struct AllowedFile {
+  std::string path;  // in full, with all links followed
+  bool readOnly = false;
+};
+
+// What may be done here for somebody else. Whose machine it is decides; "no" is Error::Access.
+class Permissions {
+ public:
+  enum Use { kRead, kWrite, kMake, kErase };
+
+  virtual ~Permissions() = default;
+  virtual AllowedFile File(std::string_view name, Use use) = 0;
+  virtual std::string Program(std::string_view name) = 0;
+  virtual void Prepare() { Fail(Error::Access); }      // keys and arrays for other requests
+  virtual void RunAnything() { Fail(Error::Access); }  // commands, statements, objects
+  virtual void ReadClipboard() { Fail(Error::Access); }
+};
+
+struct RemoteCall {
+  Interpreter& in;
+  Permissions& permissions;
+  char code;
+  FieldReader fields;
+  std::string answer;
+};
+using RemoteHandler = void (*)(RemoteCall& call);
+
+inline constexpr char kAnyCode = '\0';
+void SetAnswer(Interpreter& in, char command, char code, RemoteHandler handler);
+
+struct RemoteAnswer {
+  std::optional<Error> refusal;
+  std::string data;
+};
+RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame);
+
+// "*": 32 bytes, those of POINTER_STATUS with the level of the one that answers.
+inline constexpr size_t kDescriptionSize = 32, kLevelInDescription = 21;
+
+void RegisterAnswers(Interpreter& in);
+void RegisterFileAnswers(Interpreter& in);
+void RegisterStatementAnswers(Interpreter& in);
+
+}  // namespace vlt

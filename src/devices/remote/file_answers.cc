@@ -1,0 +1,274 @@
+// Files that another interpreter opens here. Their numbers at the other end are those of channels here.
+//
+//   F O  mode, record size, name, OPT=       opens: number, longest record. Mode: * to LOAD, I to read, L alone,
+//                                            P emptied, else a blank
+//   F C, F L, F U  number                    CLOSE, LOCK, UNLOCK
+//   F R  options, KNO=                       reads: E is EXTRACT, F is FIND
+//   F W  options, record                     writes: D with a DOM=
+//   F -  options                             REMOVE
+//   F K  options, KNO=                       a key (blank C P F L N), IND( (I) or RNO( (R)
+//   F p  number, text                        PRINT
+//   F M  number, mnemonic, text              MNEMONIC
+//   f b, f n  number, item                   FIB(, FIN(
+//   f @  number                              the cell's shape, column and line
+//
+// Options: the number; from level 10 on "*" with TIM= and SIZ= when there is one of them; K, I, # or a blank
+// for what names the record; a letter for what is done; the key; the index.
+//
+// The answers to R, W, - and K begin with FF FF, or with the number of an error in two bytes.
+#include <algorithm>
+
+#include "channels/channels.h"
+#include "channels/file_information.h"
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "core/parameter_names.h"
+#include "core/ports.h"
+#include "devices/remote/answers.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kFirstNumber = 20000;  // programs that are called meanwhile have those below
+
+Channel& ChannelOf(RemoteCall& call) {
+  Channel* channel = FindChannel(call.in, call.fields.Short());
+  if (!channel || channel->number == 0) Fail(Error::Channel);
+  return *channel;
+}
+
+void Open(RemoteCall& call) {
+  Interpreter& in = call.in;
+  const char mode = static_cast<char>(call.fields.Byte());
+  const int size = call.fields.Short();
+  const std::string_view name = call.fields.Text(), options = call.fields.Text();
+  OpenMode how{.readOnly = mode == 'I' || mode == '*',
+               .forLoad = mode == '*',
+               .exclusive = mode == 'L' || mode == 'P',
+               .purge = mode == 'P',
+               .plain = true};
+  const AllowedFile file =
+      call.permissions.File(name, how.readOnly ? Permissions::kRead : Permissions::kWrite);
+  if (file.readOnly && how.purge) Fail(Error::Access);
+  how.readOnly |= file.readOnly;
+  const Request request{.number = LowestFreeNumber(in, kFirstNumber),
+                        .statement = Token::Open,
+                        .separator = in.parameters[param::kFieldSeparator],
+                        .size = size == 1 ? -1 : size,
+                        .options = options};
+  Channel& channel = OpenNamed(in, request, file.path, how);
+  const std::optional<Error> refused = Protected(in, [&] {
+    if (how.purge) channel.Purge(request);
+    channel.purgedAtOpen = how.purge;
+  });
+  if (refused) {
+    CloseChannel(in, channel);
+    RaiseError(in, *refused);
+  }
+  FieldWriter answer(call.fields.level);
+  answer.Short(channel.number);
+  answer.Short(std::min(channel.recordSize, UINT16_MAX));
+  call.answer = std::move(answer.bytes);
+}
+
+// The channel, its options and the letter of what is to be done there. The request is the running one from
+// then on, and stands where it says.
+struct Positioned {
+  Channel& channel;
+  Request& request;
+  char letter = ' ';
+  Answer answer = Answer::kDone;
+};
+
+Positioned ReadOptions(RemoteCall& call) {
+  FieldReader& fields = call.fields;
+  Request& request = CurrentRequest(call.in);
+  Positioned at{ChannelOf(call), request};
+  request = {.channel = &at.channel,
+             .number = at.channel.number,
+             .statement = Token::Read,
+             .separator = at.channel.separator};
+  char by = static_cast<char>(fields.Byte());
+  if (by == '*') {
+    request.timeLimit = std::max(fields.Long(), -1);
+    request.size = fields.Long();
+    by = static_cast<char>(fields.Byte());
+  }
+  at.letter = static_cast<char>(fields.Byte());
+  request.key = fields.Text();
+  request.index = fields.Long();
+  if (by == 'K') request.by = RecordBy::kKey;
+  if (by == 'I') request.by = RecordBy::kIndex;
+  if (by == '#') {
+    const bool counts = at.channel.kind.countsRecords;
+    request.by = counts ? RecordBy::kNumber : RecordBy::kIndex;
+    if (!counts) --request.index;
+  }
+  return at;
+}
+
+void TakeKeyNumber(RemoteCall& call, Positioned& at) {
+  at.request.keyNumber = call.fields.Short();
+}
+
+void GoThere(Positioned& at) {
+  if (at.request.by == RecordBy::kKey) at.answer = at.channel.MoveToKey(at.request);
+  if (at.request.by == RecordBy::kIndex) at.answer = at.channel.MoveToIndex(at.request);
+}
+
+// What goes wrong with a record is an answer too.
+template <typename Work>
+void AnswerWithStatus(RemoteCall& call, Work work) {
+  Answer answer = Answer::kDone;
+  const std::optional<Error> failed = Protected(call.in, [&] { answer = work(); });
+  const int status = failed                        ? static_cast<int>(*failed)
+                     : answer == Answer::kEnd      ? static_cast<int>(Error::EndOfFile)
+                     : answer == Answer::kNoRecord ? static_cast<int>(Error::NoRecord)
+                                                   : -1;
+  FieldWriter front(call.fields.level);
+  front.Short(status);
+  call.answer.insert(0, front.bytes);
+}
+
+void Read(RemoteCall& call) {
+  AnswerWithStatus(call, [&] {
+    Positioned at = ReadOptions(call);
+    TakeKeyNumber(call, at);
+    if (at.letter == 'E') at.request.statement = Token::Extract;
+    if (at.letter == 'F') at.request.statement = Token::Find;
+    GoThere(at);
+    if (at.answer != Answer::kDone) return at.answer;
+    std::string_view record;
+    at.answer = ReadRecord(call.in, at.request, record);
+    call.answer = record;
+    return at.answer;
+  });
+}
+
+void Write(RemoteCall& call) {
+  AnswerWithStatus(call, [&] {
+    Positioned at = ReadOptions(call);
+    at.request.statement = Token::Write;
+    if (at.letter == 'D') at.request.missing = {0, Token::Next};
+    GoThere(at);
+    if (at.answer != Answer::kDone) return at.answer;
+    PrepareOutput(call.in, at.channel);
+    MarkUpdated(call.in, at.channel);
+    return WriteRecord(call.in, at.request, at.channel, call.fields.Text());
+  });
+}
+
+void Remove(RemoteCall& call) {
+  AnswerWithStatus(call, [&] {
+    Positioned at = ReadOptions(call);
+    at.request.statement = Token::Remove;
+    GoThere(at);
+    if (at.answer != Answer::kDone) return at.answer;
+    PrepareOutput(call.in, at.channel);
+    MarkUpdated(call.in, at.channel);
+    at.answer = at.channel.Remove(at.request);
+    if (at.answer == Answer::kDone) at.channel.ReleaseRecordLock();
+    return at.answer;
+  });
+}
+
+void Key(RemoteCall& call) {
+  struct Letter {
+    char letter;
+    KeyOf which;
+  };
+  static constexpr Letter kLetters[] = {{'C', KeyOf::kCurrent}, {' ', KeyOf::kNext},
+                                        {'P', KeyOf::kPrevious}, {'F', KeyOf::kFirst},
+                                        {'L', KeyOf::kLast},     {'N', KeyOf::kStep}};
+  AnswerWithStatus(call, [&] {
+    Positioned at = ReadOptions(call);
+    TakeKeyNumber(call, at);
+    GoThere(at);
+    if (at.answer != Answer::kDone) return at.answer;
+    if (at.letter == 'I' || at.letter == 'R') {
+      vlt::Number number;
+      at.answer = at.letter == 'I' ? at.channel.Index(at.request, number)
+                                   : at.channel.RecordNumber(at.request, number);
+      FieldWriter value(call.fields.level);
+      value.Long(ToInt32(number));
+      call.answer = std::move(value.bytes);
+      return at.answer;
+    }
+    for (const Letter& letter : kLetters) {
+      if (letter.letter != at.letter) continue;
+      std::string_view key;
+      at.answer = at.channel.Key(at.request, letter.which, key);
+      call.answer = key;
+      return at.answer;
+    }
+    Fail(Error::NotAvailable);
+  });
+}
+
+void Print(RemoteCall& call) {
+  Channel& channel = ChannelOf(call);
+  Request& request = CurrentRequest(call.in);
+  request = {.channel = &channel, .number = channel.number, .statement = Token::Print};
+  PrepareOutput(call.in, channel);
+  channel.BeginText();
+  const std::optional<Error> failed =
+      Protected(call.in, [&] { channel.PutText(call.fields.Text()); });
+  if (failed) {
+    channel.TakeBackText();
+    RaiseError(call.in, *failed);
+  }
+  channel.EndText(request);
+}
+
+void Lock(RemoteCall& call) {
+  Channel& channel = ChannelOf(call);
+  channel.ReleaseRecordLock();
+  if (!channel.exclusive && !channel.TryTakeAlone()) Fail(Error::Busy);
+  channel.exclusive = true;
+}
+
+void Unlock(RemoteCall& call) {
+  Channel& channel = ChannelOf(call);
+  channel.ReleaseRecordLock();
+  if (channel.exclusive) channel.Share();
+  channel.exclusive = false;
+}
+
+void DefineMnemonic(RemoteCall& call) {
+  Channel& channel = ChannelOf(call);
+  const auto code = static_cast<uint16_t>(call.fields.Short());
+  channel.definitions[code].text = call.fields.Text();
+}
+
+void Shape(RemoteCall& call) {
+  const Channel& channel = ChannelOf(call);
+  FieldWriter answer(call.fields.level);
+  answer.Long(0);
+  answer.Short(channel.Column());
+  answer.Short(channel.Line());
+  call.answer = std::move(answer.bytes);
+}
+
+}  // namespace
+
+void RegisterFileAnswers(Interpreter& in) {
+  for (char code : {'O', 'o', '^'}) SetAnswer(in, 'F', code, Open);
+  SetAnswer(in, 'F', 'C', [](RemoteCall& call) { CloseChannel(call.in, ChannelOf(call)); });
+  SetAnswer(in, 'F', 'R', Read);
+  SetAnswer(in, 'F', 'W', Write);
+  SetAnswer(in, 'F', '-', Remove);
+  SetAnswer(in, 'F', 'K', Key);
+  SetAnswer(in, 'F', 'p', Print);
+  SetAnswer(in, 'F', 'L', Lock);
+  SetAnswer(in, 'F', 'U', Unlock);
+  SetAnswer(in, 'F', 'M', DefineMnemonic);
+  SetAnswer(in, 'f', '@', Shape);
+  SetAnswer(in, 'f', 'b',
+            [](RemoteCall& call) { call.answer = FileBlock(call.in, ChannelOf(call)); });
+  SetAnswer(in, 'f', 'n', [](RemoteCall& call) {
+    Channel& channel = ChannelOf(call);
+    call.answer = FileFact(call.in, channel, call.fields.Text());
+  });
+}
+
+}  // namespace vlt

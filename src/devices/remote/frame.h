@@ -1,0 +1,74 @@
+// What goes over the links between interpreters: frames, in which one asks the other to show, open or run
+// something, and the answers to them. Numbers have their high byte first.
+//
+//   frame                                       answer
+//   0   16 16 16 (hexadecimal)                  0   16
+//   3   02; 82 when the payload is packed       1   06 and 2 bytes of length; 86 and 4 of them; 82 and 4
+//   4   command; with bit 7 nobody answers          of them for packed data; 15: the frame once more;
+//   5   code; with bit 7 the length has 4           18 and the number of an error: refused
+//       bytes                                   ..  CRC-16 of the data as sent, where there is any
+//   6   length of the payload                   ..  the data
+//   ..  CRC-16 of the payload as sent
+//   ..  the payload
+//
+// What is packed begins with a byte n and goes on as zlib has it: it becomes at most n times as long. The
+// command "!" asks for the last answer once more. Its length is that of the frame before it, but no payload
+// follows.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace vlt {
+
+struct Frame {
+  char command = 0, code = 0;
+  bool isAnswered = true;
+  std::string payload;
+};
+
+// With `packs` the payload travels packed, when that makes it shorter.
+std::string FrameText(char command, char code, std::string_view payload, bool isAnswered = true,
+                      bool packs = false);
+
+// Takes frames out of the bytes that arrive, in pieces of any size.
+class FrameReader {
+ public:
+  explicit FrameReader(size_t longest) : longest_(longest) {}
+
+  void Add(std::string_view bytes) { bytes_.append(bytes); }
+  enum Found {
+    kNothing,
+    kFrame,
+    kDamaged,  // only the head of the frame can be trusted
+    kText      // the payload is what stood between frames
+  };
+  Found Take(Frame& frame);  // Error::TerminalLost for one that is longer than may be
+
+ private:
+  const size_t longest_;
+  std::string bytes_;
+};
+
+// On a link between two programs the CRC stands there also when no data follows, and nobody looks at it. A
+// library answers without one.
+enum class LinkKind { kTerminal, kPrograms, kLibrary };
+
+std::string AnswerText(std::string_view data, LinkKind kind);
+std::string RefusalText(int error);
+inline constexpr std::string_view kFrameAgain = "\x16\x15";
+inline constexpr char kAnswerAgain = '!';  // a command
+
+struct Answered {
+  enum Kind { kData, kFrameAgain, kRefused, kDamaged } kind = kData;
+  std::string data;
+  int error = 0;      // of a refusal
+  size_t length = 0;  // of all its bytes
+};
+// From bytes that begin with 16; nothing when more must come. Error::TerminalLost when it is none, or longer
+// than may be.
+std::optional<Answered> ReadAnswer(std::string_view bytes, LinkKind kind, size_t longest);
+bool BeginsAnswer(char second);
+
+}  // namespace vlt

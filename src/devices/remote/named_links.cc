@@ -1,0 +1,167 @@
+// PROCESS SERVER: links to partners, each a TCP channel or one of a user's library. They stand in no list of
+// open channels: only requests travel over them.
+#include <algorithm>
+
+#include "base/text.h"
+#include "channels/channels.h"
+#include "channels/kinds/kinds.h"
+#include "channels/statements.h"
+#include "core/ports.h"
+#include "core/waiting.h"
+#include "devices/remote/answers.h"
+#include "devices/remote/link.h"
+#include "devices/tcp/tcp_channel.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kLongestName = 12;
+constexpr int kUsualSize = 32000;  // of what is read at once
+
+class NamedLink : public RemoteLink {
+ public:
+  NamedLink(Interpreter& in, std::unique_ptr<Channel> channel)
+      : in_(in), channel_(std::move(channel)) {}
+
+  std::unique_ptr<Channel> TakeChannel() { return std::move(channel_); }
+
+ protected:
+  // Every request is answered here, whatever it is.
+  std::string Exchange(char command, char code, std::string_view payload, bool) override {
+    const bool closesFile = command == 'F' && code == 'C';
+    if (!channel_) Fail(Error::TerminalLost);
+    RequestGuard guard(in_);
+    CurrentRequest(in_) = {.channel = channel_.get(), .statement = Token::Write};
+    const std::string frame = FrameText(command, code, payload);
+    try {
+      return channel_->Is(kUserLibraryKind) ? OverLibrary(frame) : OverNetwork(frame);
+    } catch (const Lost&) {
+      if (closesFile) return {};
+      if (++failures_ > kMostFailures) EndInterpreter(in_);
+      Fail(Error::TerminalLost);
+    }
+  }
+
+  void AskLevel() override {
+    const std::string description = Exchange('*', ' ', {}, true);
+    if (description.size() > kLevelInDescription)
+      level = std::max<int>(static_cast<int8_t>(description[kLevelInDescription]), 0);
+  }
+
+ private:
+  static constexpr int kMostFailures = 5;
+  struct Lost {};
+
+  std::string_view Read() {
+    const Request request = CurrentRequest(in_);
+    for (;;) {
+      std::string_view piece;
+      Answer answer = Answer::kEnd;
+      const std::optional<Error> failed =
+          Protected(in_, [&] { answer = channel_->Read(request, piece); });
+      // Half an answer is of no use: the program hears of Ctrl-C when the whole is there.
+      if (failed == Error::Interrupted && !EndRequested()) continue;
+      if (failed || answer != Answer::kDone) throw Lost();
+      return piece;
+    }
+  }
+
+  void Write(std::string_view bytes) {
+    Answer answer = Answer::kEnd;
+    const Request request = CurrentRequest(in_);
+    const std::optional<Error> failed =
+        Protected(in_, [&] { answer = channel_->Write(request, bytes); });
+    if (failed || answer != Answer::kDone) throw Lost();
+  }
+
+  std::string OverNetwork(const std::string& frame) {
+    Write(frame);
+    for (std::string received;;) {
+      received += Read();
+      received.erase(0, received.find_first_not_of('\0'));  // what may follow an empty answer
+      const std::optional<Answered> answer =
+          ReadAnswer(received, LinkKind::kPrograms, static_cast<size_t>(in_.memory.limit));
+      if (!answer) continue;
+      failures_ = 0;
+      if (answer->kind == Answered::kRefused) Fail(static_cast<Error>(answer->error));
+      if (answer->kind != Answered::kData) Fail(Error::TerminalLost);
+      return answer->data;
+    }
+  }
+
+  // A library gets the frame from its last mark on, and answers without any.
+  std::string OverLibrary(const std::string& frame) {
+    Write(std::string_view(frame).substr(2));
+    const std::optional<Answered> answer =
+        ReadAnswer("\x16" + std::string(Read()), LinkKind::kLibrary, kTextLimit);
+    if (!answer) Fail(Error::TerminalLost);
+    if (answer->kind == Answered::kRefused) Fail(static_cast<Error>(answer->error));
+    return answer->data;
+  }
+
+  Interpreter& in_;
+  std::unique_ptr<Channel> channel_;
+  int failures_ = 0;  // one after the other
+};
+
+auto FindNamed(RemoteState& state, std::string_view name) {
+  return std::find_if(state.named.begin(), state.named.end(), [&](const RemoteState::Named& one) {
+    return EqualIgnoringCase(TrimRight(one.name), TrimRight(name));
+  });
+}
+
+void Close(Interpreter& in, const RemoteState::Named& named) {
+  std::unique_ptr<Channel> channel = static_cast<NamedLink&>(*named.link).TakeChannel();
+  Channel& closing = *channel;
+  AddChannel(in, std::move(channel));
+  CloseChannel(in, closing);
+}
+
+void Open(Interpreter& in, std::string_view name, std::string_view address, int size) {
+  RemoteState& state = RemoteStateOf(in);
+  if (FindNamed(state, name) != state.named.end()) RaiseError(in, Error::NoRecord);
+  const Request request{.number = kFileWorkChannel,
+                        .statement = Token::Open,
+                        .size = size ? size : kUsualSize};
+  Channel& channel = OpenNamed(in, request, address, {});
+  if (!channel.Is(kTcpKind) && !channel.Is(kUserLibraryKind)) {
+    CloseChannel(in, channel);
+    RaiseError(in, Error::NotAllowed);
+  }
+  auto link = std::make_shared<NamedLink>(in, TakeOutChannel(in, channel));
+  state.named.insert(state.named.begin(), {std::string(name), std::move(link)});
+}
+
+void ProcessServer(Interpreter& in, Cursor& c) {
+  c.Expect(Token::WordServer);
+  const std::string name(c.Text());
+  if (name.empty() || name.size() > kLongestName) RaiseError(in, Error::FileName);
+  if (!c.Accept(Token::Close)) {
+    const std::string address(c.Text());
+    const int size = c.Accept(Token::OptBsz) ? c.Integer(128, 32000) : 0;
+    c.ErrClause();
+    return Open(in, name, address, size);
+  }
+  c.ErrClause();
+  RemoteState& state = RemoteStateOf(in);
+  const auto found = FindNamed(state, name);
+  if (found == state.named.end()) RaiseError(in, Error::NoFile);
+  if (found->link.use_count() > 1) GiveUpWaiting(in);  // a file is open there
+  const RemoteState::Named named = *found;
+  state.named.erase(found);
+  Close(in, named);
+}
+
+}  // namespace
+
+void RegisterNamedLinks(Interpreter& in) {
+  in.handlers.Set(Token::Process, Token::WordServer, ProcessServer);
+}
+
+void CloseNamedLinks(Interpreter& in) {
+  for (const RemoteState::Named& named : std::exchange(RemoteStateOf(in).named, {}))
+    Protected(in, [&] { Close(in, named); });
+}
+
+}  // namespace vlt

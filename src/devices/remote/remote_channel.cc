@@ -1,0 +1,268 @@
+// Files of another machine as channels: "[rmt]NAME" those of the client that shows the terminal, "[rpc:LINK]NAME"
+// those of a partner. Each operation is a request; file_answers.cc has their fields.
+#include "devices/remote/remote_channel.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "builtins/program/programs.h"
+#include "channels/channels.h"
+#include "core/waiting.h"
+#include "devices/remote/answers.h"
+#include "devices/remote/call_values.h"
+#include "devices/remote/link.h"
+#include "drawing/mnemonic_stream.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kAnySize = 10240;  // of a record, where the program leaves it open
+constexpr int kMostKeys = 50;
+constexpr int kLevelWithLimits = 10;
+
+class RemoteChannel : public Channel {
+ public:
+  RemoteChannel(Interpreter& i, const Opening& opening, std::string_view name,
+                std::shared_ptr<RemoteLink> link)
+      : Channel(i, *opening.kind), link_(std::move(link)) {
+    const int size = opening.request.size;
+    FieldWriter fields = link_->Fields();
+    fields.Byte(opening.forLoad     ? '*'
+                : opening.readOnly  ? 'I'
+                : opening.purge     ? 'P'
+                : opening.exclusive ? 'L'
+                                    : ' ');
+    fields.Short(size == -1 ? 1 : size);
+    fields.Text(name);
+    fields.Text(opening.options);
+    answer_ = link_->Ask('F', 'O', fields);
+    FieldReader answer(answer_);
+    file_ = answer.Short();
+    recordSize = static_cast<uint16_t>(answer.Short());
+    if (size == -1) recordSize = kAnySize;
+    bufferSize = recordSize;
+    highestKey = kMostKeys;
+  }
+
+  Answer Read(const Request& request, std::string_view& record) override {
+    FieldWriter fields = Options(request, request.statement == Token::Extract ? 'E'
+                                          : request.statement == Token::Find  ? 'F'
+                                                                              : ' ');
+    fields.Short(request.keyNumber);
+    try {
+      answer_ = link_->Ask('F', 'R', fields);
+    } catch (const ValueError& refusal) {
+      constexpr Error kOfTheLink[] = {Error::NoRecord, Error::FileIo, Error::TerminalLost};
+      const bool isOfLink = std::ranges::find(kOfTheLink, refusal.error) != std::end(kOfTheLink);
+      Fail(isOfLink ? Error::NotAllowed : refusal.error);
+    }
+    return TakeStatus(record);
+  }
+
+  Answer Write(const Request& request, std::string_view record) override {
+    FieldWriter fields = Options(request, request.missing ? 'D' : ' ');
+    fields.Text(record);
+    answer_ = link_->Ask('F', 'W', fields);
+    return TakeStatus(record);
+  }
+
+  Answer Remove(const Request& request) override {
+    answer_ = link_->Ask('F', '-', Options(request, ' '));
+    std::string_view rest;
+    return TakeStatus(rest, true);
+  }
+
+  // The place travels with the next operation.
+  Answer MoveToKey(const Request&) override { return Answer::kDone; }
+  Answer MoveToIndex(const Request&) override { return Answer::kDone; }
+
+  Answer Key(const Request& request, KeyOf which, std::string_view& key) override {
+    constexpr char kLetters[] = {'C', ' ', 'P', 'F', 'L', 'N'};  // in the order of KeyOf
+    return AskForKey(request, kLetters[static_cast<int>(which)], key);
+  }
+  Answer Index(const Request& request, vlt::Number& index) override {
+    return AskForNumber(request, 'I', index);
+  }
+  Answer RecordNumber(const Request& request, vlt::Number& number) override {
+    return AskForNumber(request, 'R', number);
+  }
+
+  // Text travels with its mnemonics when the statement is done.
+  void PutText(std::string_view text) override { printed_.Print(text); }
+  void Mnemonic(uint16_t code) override { printed_.Mnemonic(code); }
+  void MoveTo(int column, int line) override { printed_.MoveTo(column, line); }
+  void MoveToColumn(int column) override { printed_.MoveToColumn(column); }
+  void TakeBackText() override { printed_.bytes.clear(); }
+  void EndText(const Request&) override {
+    if (printed_.bytes.empty()) return;
+    FieldWriter fields = OfThisFile();
+    fields.Text(std::exchange(printed_.bytes, {}));
+    link_->Tell(in, 'F', 'p', fields);
+  }
+  int Column() const override { return PlaceOfCursor().first; }
+  int Line() const override { return PlaceOfCursor().second; }
+
+  void Purge(const Request& request) override {  // OPEN PURGE has done it there
+    if (request.statement != Token::Open) Refuse();
+  }
+  bool TryTakeAlone() override {
+    link_->Ask('F', 'L', OfThisFile());
+    return true;
+  }
+  void Share() override { link_->Ask('F', 'U', OfThisFile()); }
+
+  // What was printed must have arrived; otherwise it is no fault to close a file whose link is gone.
+  void Close() override {
+    EndText({});
+    const std::optional<Error> failed =
+        Protected(in, [&] { link_->Tell(in, 'F', 'C', OfThisFile()); });
+    if (failed && CurrentRequest(in).hasErr) RaiseError(in, *failed);
+    link_.reset();
+  }
+
+  std::string Describe(char function, std::string_view item) {
+    FieldWriter fields = OfThisFile();
+    if (!item.empty()) fields.Text(item);
+    return link_->Ask('f', function, fields);
+  }
+
+ private:
+  FieldWriter OfThisFile() const {
+    FieldWriter fields = link_->Fields();
+    fields.Short(file_);
+    return fields;
+  }
+
+  FieldWriter Options(const Request& request, char letter) const {
+    FieldWriter fields = OfThisFile();
+    if (link_->level >= kLevelWithLimits && (request.timeLimit >= 0 || request.size)) {
+      fields.Byte('*');
+      fields.Long(request.timeLimit < 0 ? -100 : request.timeLimit);
+      fields.Long(request.size);
+    }
+    const RecordBy by = request.by;
+    fields.Byte(by == RecordBy::kKey      ? 'K'
+                : by == RecordBy::kIndex  ? 'I'
+                : by == RecordBy::kNumber ? '#'
+                                          : ' ');
+    fields.Byte(letter);
+    if (by == RecordBy::kKey) {
+      fields.Text(request.key);
+    } else {
+      fields.TextOrNone(std::nullopt);
+    }
+    fields.Long(by == RecordBy::kIndex || by == RecordBy::kNumber ? request.index : -1);
+    return fields;
+  }
+
+  // Cuts it off the answer; `rest` is what stands behind it.
+  Answer TakeStatus(std::string_view& rest, bool triesAgain = false) {
+    const int status = FieldReader(answer_).Short();
+    rest = std::string_view(answer_).substr(std::min<size_t>(2, answer_.size()));
+    if (status == -1) return Answer::kDone;
+    if (status == static_cast<int>(Error::EndOfFile)) return Answer::kEnd;
+    if (status == static_cast<int>(Error::NoRecord)) return Answer::kNoRecord;
+    if (status == static_cast<int>(Error::Busy) && !triesAgain) GiveUpWaiting(in);
+    RaiseError(in, status);
+  }
+
+  Answer AskForKey(const Request& request, char letter, std::string_view& key) {
+    FieldWriter fields = Options(request, letter);
+    fields.Short(request.keyNumber);
+    answer_ = link_->Ask('F', 'K', fields);
+    return TakeStatus(key, true);
+  }
+  Answer AskForNumber(const Request& request, char letter, vlt::Number& number) {
+    std::string_view bytes;
+    const Answer answer = AskForKey(request, letter, bytes);
+    if (answer == Answer::kDone) number = FieldReader(bytes).Long();
+    return answer;
+  }
+
+  std::pair<int, int> PlaceOfCursor() const {
+    const std::string answer = link_->Ask('f', '@', OfThisFile());
+    FieldReader place(answer);
+    place.Long();  // the shape of a cell
+    const int column = place.Short();
+    return {column, place.Short()};
+  }
+
+  std::shared_ptr<RemoteLink> link_;
+  int file_ = 0;  // its number there
+  std::string answer_;
+  MnemonicText printed_;
+};
+
+std::unique_ptr<Channel> OpenRemote(Interpreter& in, Opening& opening) {
+  std::string_view name = opening.path;
+  std::shared_ptr<RemoteLink> link = TakeLink(in, name);
+  if (!link) return nullptr;
+  return std::make_unique<RemoteChannel>(in, opening, name, std::move(link));
+}
+
+bool EraseRemote(Interpreter& in, const std::string& path) {
+  std::string_view name = path;
+  const std::shared_ptr<RemoteLink> link = TakeLink(in, name);
+  if (!link) RaiseError(in, Error::FileName);
+  RunThere(*link, "ERASE " + QuoteBasicString(name));
+  return true;
+}
+
+constinit const ChannelKind kRemoteKind = {
+    .names = {"[rmt]", "[rpc:"},
+    .open = OpenRemote,
+    .erase = EraseRemote,
+    .code = {1, 1, 'T'},
+    .describe = [](Channel& channel, char function, std::string_view item) {
+      return static_cast<RemoteChannel&>(channel).Describe(function, item);
+    },
+    .hasKeys = true,
+    .countsRecords = true,
+    .takesRecordSize = true,
+    .takesNegativeIndex = true,
+    .takesTimeLimit = true,
+    .purgesShared = true};
+
+void GiveBack(Interpreter& in, Argument& argument, SentValue value) {
+  Variable* const source = argument.source;
+  if (!source || source->flags & kReadOnly) return;
+  if (value.kind != argument.kind || value.isArray != argument.isArray) Fail(Error::ValueKind);
+  if (value.isArray) {
+    GiveArray(in, *source, std::move(value.array), false);
+  } else if (value.kind == Kind::Text) {
+    Store(in, {source}, std::string_view(value.text));
+  } else {
+    Store(in, {source}, value.number);
+  }
+}
+
+// A program of the other end. What it has done to its arguments comes back as from any other.
+bool CallThere(Interpreter& in, std::string_view program, Arguments& arguments) {
+  const std::shared_ptr<RemoteLink> link = TakeLink(in, program);
+  if (!link) return false;
+  FieldWriter fields = link->Fields();
+  fields.Text(program);
+  for (const Argument& argument : arguments) AppendArgument(fields, argument);
+  const std::string answer = link->Ask('$', 'C', fields);
+  FieldReader values(answer);
+  for (Argument& argument : arguments)
+    if (!values.AtEnd()) GiveBack(in, argument, TakeValue(values));
+  return true;
+}
+
+}  // namespace
+
+void RunThere(RemoteLink& link, std::string_view statement) {
+  FieldWriter fields = link.Fields();
+  fields.Text(statement);
+  link.Ask('$', 'E', fields);
+}
+
+void RegisterRemote(Interpreter& in) {
+  AddChannelKind(in, kRemoteKind);
+  ProgramsOf(in).callElsewhere = CallThere;
+  RegisterNamedLinks(in);
+  RegisterAnswers(in);
+}
+
+}  // namespace vlt

@@ -1,0 +1,120 @@
+#include "host/remote/partners.h"
+
+#include <iostream>
+
+#include "base/text.h"
+#include "channels/channels.h"
+#include "core/ports.h"
+#include "devices/remote/answers.h"
+#include "devices/remote/serving.h"
+#include "devices/tcp/tcp_name.h"
+#include "host/session.h"
+#include "platform/folder.h"
+#include "platform/os_error.h"
+#include "platform/path.h"
+#include "platform/process.h"
+#include "platform/signals.h"
+#include "platform/socket.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kPartnerChannel = 65004;
+constexpr const char* kThisMachine = "127.0.0.1";
+constexpr std::string_view kInherited = ";SOCKET=0";
+
+// Partners may call programs, so they must not be able to write one: only keyed files are open for that.
+class PartnersFolder : public Permissions {
+ public:
+  PartnersFolder(Interpreter& in, std::string folder) : in_(in), folder_(std::move(folder)) {}
+
+  AllowedFile File(std::string_view name, Use use) override {
+    if (use == kMake || use == kErase) Fail(Error::Access);
+    const std::string path = RealPath(name);
+    const bool isInside = path == folder_ || path.starts_with(folder_ + "/");
+    if (!isInside) Fail(Error::Access);
+    return {path, !IsKeyed(path)};
+  }
+  std::string Program(std::string_view name) override {
+    const std::string_view file = name.substr(0, name.find(';'));
+    return File(file, kRead).path.append(name.substr(file.size()));
+  }
+
+ private:
+  bool IsKeyed(const std::string& path) const {
+    const std::optional<FileInfo> info = FindFile(path);
+    if (!info || info->kind != FileKind::kFile) return false;
+    const std::string head = vlt::File::Open(path, Access::kRead).Read(0, 8);
+    return head.starts_with(in_.fileNames.magic) && (head.ends_with("key]") || head.ends_with("ky2]"));
+  }
+
+  Interpreter& in_;
+  const std::string folder_;
+};
+
+int Complain(std::string_view text) {
+  std::cerr << text << "\n";
+  return 1;
+}
+
+// One partner, until he leaves.
+int ServePartner(const std::vector<std::string>& words, const std::string& address,
+                 const std::string& folder, WaitPoint& wait) {
+  const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
+  Session session(words, wait, *terminal);
+  if (!session.Begin()) return 1;
+  Interpreter& in = session.interpreter();
+  PartnersFolder permissions(in, folder);
+  const std::optional<Error> failed = Protected(in, [&] {
+    Channel& partner = OpenFile(in, kPartnerChannel, address);  // its certificates are named from here
+    ChangeFolder(folder);
+    AnswerOver(in, partner, permissions);
+  });
+  session.End();
+  return failed ? 1 : 0;
+}
+
+// The address with the connection that the new process finds as its input.
+std::vector<std::string> WordsForOne(std::vector<std::string> words, const std::string& address) {
+  for (std::string& word : words)
+    if (word.ends_with(address)) word += kInherited;
+  words.insert(words.begin(), NativePath(ProgramPath()));
+  return words;
+}
+
+}  // namespace
+
+int ServePartners(const std::vector<std::string>& words, const StartOptions& options,
+                  WaitPoint& wait) {
+  CatchSignals();
+  const std::string folder = RealPath(options.program);
+  const std::optional<FileInfo> info = FindFile(folder);
+  if (options.program.empty() || !info || info->kind != FileKind::kFolder)
+    return Complain("-A: needs the folder that partners may reach");
+  if (!BeginsIgnoringCase(options.partners, "[tcp]"))
+    return Complain("-A: needs an address such as \"[tcp];9000;SECURE=own.pem;CA=partners.pem\"");
+  const TcpName name = ReadTcpName(options.partners);
+  if (name.socket) return ServePartner(words, options.partners, folder, wait);
+
+  const bool isGuarded = !name.certificate.empty() && !name.authorities.empty();
+  const std::string bindTo = isGuarded || !name.bindTo.empty() ? name.bindTo : kThisMachine;
+  if (!isGuarded && !bindTo.starts_with("127."))
+    return Complain("Other machines are let in with SECURE= and CA= only");
+  const std::vector<NetworkAddress> addresses = LookUp(bindTo, name.port);
+  if (addresses.empty()) return Complain("No address is known for " + bindTo);
+  RaiseFileLimit();
+  Socket listener = Socket::Listen(addresses.front());
+  const std::vector<std::string> forOne = WordsForOne(words, options.partners);
+  std::vector<int> partners;
+  const int watch = wait.OnReadable(listener.Descriptor(), [&] {
+    std::erase_if(partners, HasEnded);
+    const Socket socket = listener.Accept();
+    if (!socket.IsOpen() || (!isGuarded && !IsPeerTrusted(socket))) return;
+    partners.push_back(StartProgram(forOne, socket.Descriptor(), -1));
+  });
+  while (!EndRequested()) wait.Serve(WaitPoint::kForever);
+  wait.Forget(watch);
+  return 0;
+}
+
+}  // namespace vlt

@@ -1,0 +1,21 @@
+// Answers partners over the network: what they may reach are the programs and files of one folder.
+//
+//     vltwin -A:"[tcp];9000;SECURE=own.pem;CA=partners.pem" FOLDER
+//
+// Each partner has a process of its own, started with his connection as its standard input. Without
+// certificates on both sides only programs of the same user, on this machine, are let in.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "host/start.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+// Until the process is to end. `words` are those of the command line.
+int ServePartners(const std::vector<std::string>& words, const StartOptions& options,
+                  WaitPoint& wait);
+
+}  // namespace vlt

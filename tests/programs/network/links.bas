@@ -1,0 +1,39 @@
+! A partner's programs and files, and nothing outside his folder.
+! beside: "$VLT_BUILD/vltwin" "-A:[tcp];$PORT" public
+PORT$=ENV("PORT"); HQ$="[tcp]127.0.0.1;"+PORT$
+KEYED "public/rates",3
+OPEN (1,TIM=20)HQ$; CLOSE (1)                               ! until he is there
+SETERR *PROCEED
+PROCESS SERVER "HQ" OPEN HQ$; PRINT ERR                     ! =>  0
+PROCESS SERVER "hq" OPEN HQ$; PRINT ERR                     ! =>  11
+PROCESS SERVER "thirteen long" OPEN HQ$; PRINT ERR          ! =>  10
+! Arguments come back as from any program.
+DIM B[3],C$[1:2]; B[0]=7; N=1.5; A$="x"+$00FF$
+CALL "[rpc:hq]double",N,A$,B{ALL}
+PRINT N,HEX(A$),B[1]                                        ! =>  37800FF21 8
+CALL "[rpc:HQ]fails"; PRINT ERR                             ! =>  42
+CALL "[rpc:HQ]double",N; PRINT ERR                          ! =>  36
+CALL "[rpc:XY]double",N; PRINT ERR                          ! =>  68
+CALL "[rpc:HQ]../links.bas"; PRINT ERR                      ! =>  61
+! Records, keys and their branches.
+OPEN (1)"[rpc:HQ]rates"
+WRITE (1,KEY="EUR")1.0825,"euro"; WRITE (1,KEY="CHF")0.955,"franc"
+READ (1,KEY="EUR")RATE,NAME$; PRINT RATE,NAME$              ! =>  1.0825euro
+READ (1,KEY="USD",DOM=NONE)RATE; PRINT "found"
+NONE: PRINT KEF(1),KEL(1),RNO(1,KEY="EUR")                  ! => CHFEUR 2
+WRITE (1,KEY="CHF",DOM=THERE)1; PRINT "written"
+THERE: REMOVE (1,KEY="CHF"); PRINT KEF(1)                   ! => EUR
+READ (1,KEY="CHF")RATE; PRINT ERR                           ! =>  11
+PRINT FIN(1,"KEY_SIZE")                                     ! => 3
+! What a partner could run he may not write.
+OPEN (2)"[rpc:HQ]colours.txt"; READ (2)A$; READ (2)B$; PRINT A$,B$ ! => redgreen
+READ (2,END=LAST)A$; PRINT "more"
+LAST: WRITE (2)"blue"; PRINT ERR                            ! =>  13
+ERASE "[rpc:HQ]colours.txt"; PRINT ERR                      ! =>  61
+OPEN (3)"[rpc:HQ]../links.bas"; PRINT ERR                   ! =>  61
+OPEN (3)"[rpc:HQ]none"; PRINT ERR                           ! =>  12
+! A link stays open as long as a file is.
+PROCESS SERVER "HQ" CLOSE; PRINT ERR                        ! =>  0
+CLOSE (1); CLOSE (2)
+PROCESS SERVER "HQ" CLOSE
+PROCESS SERVER "HQ" CLOSE; PRINT ERR                        ! =>  12
