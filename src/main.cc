@@ -1,13 +1,17 @@
 // The interpreter as a program of its own.
+#include <functional>
 #include <iostream>
 
+#include "host/remote/client.h"
 #include "host/remote/partners.h"
+#include "host/remote/remote_terminal.h"
 #include "host/session.h"
 #include "host/window/window_terminal.h"
 #include "host/window/window_wait.h"
 #include "platform/os_error.h"
 #include "platform/process.h"
 #include "platform/signals.h"
+#include "platform/standard_streams.h"
 
 static int Run(const std::vector<std::string>& words, vlt::WaitPoint& wait,
                std::unique_ptr<vlt::Terminal> terminal) {
@@ -20,7 +24,10 @@ static int Run(const std::vector<std::string>& words, vlt::WaitPoint& wait,
   }
 }
 
-static int RunInWindow(const std::vector<std::string>& words) {
+using OpenTerminal = std::function<std::unique_ptr<vlt::Terminal>()>;
+using Work = std::function<int(vlt::WaitPoint& wait, const OpenTerminal& open)>;
+
+static int InWindow(const Work& work) {
   std::string reason;
   vlt::ui::System* system = vlt::LoadWindowSystem(reason);
   if (!system) {
@@ -28,7 +35,12 @@ static int RunInWindow(const std::vector<std::string>& words) {
     return 1;
   }
   vlt::WindowWait wait(*system);
-  return Run(words, wait, vlt::OpenWindowTerminal(wait, *system));
+  return work(wait, [&] { return vlt::OpenWindowTerminal(wait, *system); });
+}
+
+static int OnStandardStreams(const Work& work) {
+  vlt::WaitPoint wait;
+  return work(wait, [&] { return vlt::Terminal::OpenStandard(wait); });
 }
 
 static int Run(const std::vector<std::string>& words) {
@@ -36,9 +48,20 @@ static int Run(const std::vector<std::string>& words) {
     vlt::WaitPoint wait;
     return vlt::ServePartners(words, options, wait);
   }
-  if (vlt::EnvironmentValue("VLTTERM") == "window") return RunInWindow(words);
-  vlt::WaitPoint wait;
-  return Run(words, wait, vlt::Terminal::OpenStandard(wait));
+  const std::string where = vlt::EnvironmentValue("VLTTERM").value_or("");
+  if (where == "remote") {
+    vlt::WaitPoint wait;
+    return Run(words, wait, vlt::OpenRemoteTerminal(wait, vlt::TakeStandardStreams()));
+  }
+  const auto inTerminal = where == "window" ? InWindow : OnStandardStreams;
+  if (vlt::EnvironmentValue(vlt::kAsksForPassword))
+    return InWindow([&](vlt::WaitPoint&, const OpenTerminal& open) {
+      return vlt::AskForPassword(words.empty() ? "" : words[0], *open());
+    });
+  const std::optional<vlt::RemoteProgram> remote = vlt::FindRemoteProgram(words);
+  return inTerminal([&](vlt::WaitPoint& wait, const OpenTerminal& open) {
+    return remote ? vlt::ShowRemoteProgram(*remote, wait, open) : Run(words, wait, open());
+  });
 }
 
 int main(int argc, char** argv) {
@@ -51,6 +74,9 @@ int main(int argc, char** argv) {
     const int status = Run(words);
     vlt::EndAsRequested();
     return status;
+  } catch (const vlt::ValueError&) {
+    std::cerr << "No address of a program: " << argv[argc - 1] << "\n";
+    return 1;
   } catch (const vlt::OsError& error) {
     // Such as a current folder that somebody has erased.
     std::cerr << "vltwin cannot run here: " << vlt::OsErrorText(error.number) << "\n";

@@ -3,11 +3,11 @@
 Unit tests are the GoogleTest programs BUILD/tests/test_*. Program tests are the BASIC programs under
 tests/programs: each line that prints says in a remark what it must print ("! => text"); a program may begin
 with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". "! terminals: script
-window" runs it on both, with the same expected lines; in a window a person played by a script types the input,
-or does what remarks "! user: ..." say (src/host/window/scripted_user.h has the steps). "! bus" gives it a
-message bus of its own, which starts the services that the test's folder describes in dbus-1/services. "! beside:
-COMMAND" is a command of the shell that runs meanwhile; $PORT is a free port for both, and what it prints stands in
-remarks "! beside => text". "! databases: sqlite
+window remote" runs it on each, with the same expected lines, the last one being a window that shows a program of
+another machine; in a window a person played by a script types the input, or does what remarks "! user: ..." say
+(src/host/window/scripted_user.h has the steps). "! bus" gives it a message bus of its own, which starts the services
+that the test's folder describes in dbus-1/services. "! beside: COMMAND" is a command of the shell that runs
+meanwhile; $PORT is a free port for both, and what it prints stands in remarks "! beside => text". "! databases: sqlite
 postgresql mariadb" runs it on each of them (databases.py). A .session file is what a person sees at the prompt:
 "> " and a line that is typed, and between them what is printed, messages included. A folder beside either that
 has its name holds further files for it: they lie in the current folder when it runs.
@@ -105,9 +105,9 @@ def run_program(path):
         if database and not databases.is_there(database):
             continue
         ok, bad, report = compare(path, [path, *arguments], typed, remarks(r"! =>(?: (.*))?$"), status,
-                                  steps if terminal == "window" else None, database, bool(remarks(r"^! bus$()")),
+                                  None if terminal == "script" else steps, database, bool(remarks(r"^! bus$()")),
                                   "".join(text for _, text in remarks(r"^! beside: (.*)$")),
-                                  [text for _, text in remarks(r"^! beside => (.*)$")])
+                                  [text for _, text in remarks(r"^! beside => (.*)$")], terminal == "remote")
         passed, failed = passed + ok, failed + bad
         if report:
             reports.append(f"({terminal} {database}) {report}")
@@ -136,7 +136,8 @@ def beside(command, ends, folder, settings):
         lines += output.read().splitlines()
 
 
-def compare(path, arguments, typed, expected, status, steps=None, database="", bus=False, other="", heard=()):
+def compare(path, arguments, typed, expected, status, steps=None, database="", bus=False, other="", heard=(),
+            remote=False):
     name = path.relative_to(root)
     settings = {}
     with tempfile.TemporaryDirectory() as folder, tempfile.NamedTemporaryFile("w", encoding="utf-8") as user:
@@ -144,6 +145,9 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
             user.write("".join(step + "\n" for step in steps))
             user.flush()
             settings = {"VLTTERM": "window", "VLTUSER": user.name, "QT_QPA_PLATFORM": "offscreen"}
+        if remote:  # the program runs on "another machine", and its window is here
+            settings.update(VLTSSH=str(root / "tests/without_ssh"), VLTINI=str(root / "tests/without_ssh.ini"))
+            arguments = [f"ssh://me@here/{arguments[0]}", *arguments[1:]]
         if database:
             settings.update(databases.settings(database, folder))
         if path.with_suffix("").is_dir():

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/parameter_names.h"
 #include "base/line_drawing.h"
+#include "core/parameter_names.h"
 #include "drawing/printer_mnemonics.h"
 
 namespace vlt {

@@ -58,16 +58,16 @@ std::string WindowMnemonicText(uint8_t kind, std::string_view data) {
   return bytes.append(data);
 }
 
-void MnemonicText::Mnemonic(uint16_t code) {
+void MnemonicWriter::Mnemonic(uint16_t code) {
   bytes += {kEscape, static_cast<char>(code >> 8), static_cast<char>(code)};
 }
-void MnemonicText::MoveTo(int column, int line) {
+void MnemonicWriter::MoveTo(int column, int line) {
   bytes += {kEscape, '@', '2', static_cast<char>(column), static_cast<char>(line)};
 }
-void MnemonicText::MoveToColumn(int column) {
+void MnemonicWriter::MoveToColumn(int column) {
   bytes += {kEscape, '@', '1', static_cast<char>(column)};
 }
-void MnemonicText::WindowMnemonic(uint8_t kind, std::string_view data) {
+void MnemonicWriter::WindowMnemonic(uint8_t kind, std::string_view data) {
   bytes += WindowMnemonicText(kind, data);
 }
 

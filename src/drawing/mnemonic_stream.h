@@ -30,7 +30,7 @@ class TextSink {
 };
 
 // Puts what was printed together again, for another terminal.
-class MnemonicText : public TextSink {
+class MnemonicWriter : public TextSink {
  public:
   void Print(std::string_view characters) override { bytes += characters; }
   void Mnemonic(uint16_t code) override;

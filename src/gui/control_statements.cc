@@ -6,6 +6,7 @@
 #include "gui/kinds/component.h"
 #include "gui/properties.h"
 #include "gui/register.h"
+#include "gui/remote_controls.h"
 #include "gui/statements.h"
 
 namespace vlt::gui {
@@ -17,6 +18,8 @@ Controls& ControlsOf(Interpreter& in) {
   controls.separator = static_cast<char>(in.parameters[param::kFieldSeparator]);
   controls.arithmetic = &in.arithmetic;
   controls.interpreter = &in;
+  const std::shared_ptr<RemoteLink>& link = RemoteStateOf(in).client;
+  if (link && !controls.client) controls.client = std::make_unique<RemoteControls>(in, link);
   return controls;
 }
 
@@ -130,7 +133,7 @@ void SetFocusStatement(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Read)) {
     const Place place = c.Target();
     c.ErrClause();
-    return AssignNumber(in, place, controls.focused() ? controls.focused()->number : 0);
+    return AssignNumber(in, place, controls.FocusedNumber());
   }
   const bool again = c.Accept(Token::Retry);
   const int number = ReadNumber(c);

@@ -6,6 +6,7 @@
 #include "gui/kinds/button.h"
 #include "gui/kinds/kinds.h"
 #include "gui/kinds/list_control.h"
+#include "gui/remote_controls.h"
 #include "host/terminal/forms.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/mnemonics.h"
@@ -111,6 +112,7 @@ void Controls::Add(std::unique_ptr<Control> control, bool isGlobal) {
 }
 
 void Controls::Do(ButtonRequest& request) {
+  if (client) return client->Do(request);
   Control* found = FindButton(request);
   if (request.verb == Token::None) {
     if (found) Fail(Error::NoObject);
@@ -122,6 +124,7 @@ void Controls::Do(ButtonRequest& request) {
 }
 
 void Controls::Do(ListRequest& request) {
+  if (client) return client->Do(request);
   Control* found = Find(request.number);
   if (request.verb == Token::None) {
     if (found) Fail(Error::NoObject);
@@ -142,6 +145,7 @@ void Controls::Do(ListRequest& request) {
 }
 
 void Controls::Do(Token verb, const std::vector<ListedControl>& list) {
+  if (client) return client->Do(verb, list);
   for (const ListedControl& listed : list) {
     if (listed.number == 0) continue;
     ForEach([&](Control& control) {
@@ -159,6 +163,7 @@ void Controls::Do(Token verb, const std::vector<ListedControl>& list) {
 }
 
 void Controls::Renumber(int from, int to) {
+  if (client) return client->Renumber(from, to);
   if (!Find(from) || Find(to)) Fail(Error::NoObject);
   ForEach([&](Control& control) {
     if (control.number != from) return true;
@@ -200,7 +205,13 @@ void Controls::InputCleared() {
 
 // --- The focus ---
 
+int Controls::FocusedNumber() {
+  if (client) return client->Focused();
+  return focused_ ? focused_->number : 0;
+}
+
 void Controls::Focus(int number) {
+  if (client) return client->Focus(number);
   if (number == 0) return SetFocus(nullptr);
   Control* target = nullptr;
   ForEach([&](Control& control) {

@@ -17,6 +17,8 @@ class Interpreter;
 
 namespace vlt::gui {
 
+class RemoteControls;
+
 struct ControlKind {
   int number;         // as programs and stored requests know it
   const char* name;   // the statement's word
@@ -43,6 +45,8 @@ class Controls : public TerminalAddition {
   std::optional<Picture> FindPicture(std::string_view name);  // nothing then
   int actions = 0;  // what people did so far
 
+  std::unique_ptr<RemoteControls> client;  // has them all, when the terminal is at another machine
+
   void Do(ButtonRequest& request);
   void Do(ListRequest& request);
   void Do(Token verb, const std::vector<ListedControl>& list);  // DISABLE, ENABLE, SHOW, HIDE
@@ -66,6 +70,7 @@ class Controls : public TerminalAddition {
   // SET_FOCUS; 0 is the terminal itself.
   void Focus(int number);
   Control* focused() { return focused_; }
+  int FocusedNumber();  // 0: the terminal itself
   void SetFocus(Control* control, bool byMouse = false);
   void MoveFocus(bool back);  // as Tab does
   void KeepFocusReachable();  // a control that cannot be reached any more leaves it to the terminal

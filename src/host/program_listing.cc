@@ -78,7 +78,7 @@ void ProgramListing::ShowNumber(std::string_view number, const Line& line) {
     terminal().Mnemonic(MnemonicCode("BR"));
   }
   terminal().Write(number);
-  terminal().screen().window().attributes = before;
+  terminal().SetLook(before);
 }
 
 // The matches stand out where there is a screen.

@@ -22,6 +22,7 @@
 #include "devices/remote/remote_channel.h"
 #include "devices/tcp/tcp_channel.h"
 #include "gui/register.h"
+#include "host/remote/remote_terminal.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/screen.h"
@@ -51,7 +52,8 @@ class Session::Port : public HostPort {
     terminal.FlushNowAndThen();
     session_.in_.channels->FlushNowAndThen();
     if (timers_ || attendsInput_ || IsWindowDue()) session_.wait_.Serve(0);
-    if (terminal.IsGone()) EndInterpreter(session_.in_);
+    if (terminal.IsGone() && !session_.in_.parameters[param::kOutlivesTerminal])
+      EndInterpreter(session_.in_);
   }
   WaitPoint& waitPoint() override { return session_.wait_; }
   bool WaitFor(const std::function<bool()>& done, int hundredths) override {
@@ -113,7 +115,8 @@ class Session::Port : public HostPort {
   // A window lives on while a program computes; to look costs more than a statement.
   bool IsWindowDue() {
     constexpr int kInterval = 10;  // milliseconds
-    if (session_.terminal_.kind() != Terminal::Kind::kWindow) return false;
+    const Terminal::Kind kind = session_.terminal_.kind();
+    if (kind != Terminal::Kind::kWindow && kind != Terminal::Kind::kRemote) return false;
     const int64_t now = Ticks();
     if (now - windowServed_ < kInterval) return false;
     windowServed_ = now;
@@ -135,7 +138,8 @@ bool Session::Port::ShowBox(const BoxContents& box) {
     return box.buttons != BoxButtons::kYesNo;
   }
   // Among lines that flow it is one of them.
-  if (terminal.kind() == Terminal::Kind::kWindow || !terminal.screen().flowing()) {
+  const bool isElsewhere = terminal.kind() == Terminal::Kind::kRemote;
+  if (terminal.kind() == Terminal::Kind::kWindow || isElsewhere || !terminal.screen().flowing()) {
     static const std::vector<std::string> kButtons[] = {{"OK"}, {"OK", "Cancel"}, {"&Yes", "&No"}};
     ui::Question question{.title = box.caption, .text = box.text};
     question.buttons = kButtons[static_cast<int>(box.buttons)];
@@ -158,7 +162,13 @@ int Session::Port::RunCommand(const Command& command) {
   const bool isOurs = session_.terminal_.Suspend();  // not while another command has the terminal
   int number = 0;
   try {
-    if (command.waits)
+    if (command.waits && session_.terminal_.kind() == Terminal::Kind::kRemote)
+      vlt::RunCommand(command.line, session_.wait_, [this](std::string_view output) {
+        std::string text = FromUtf8(output);
+        std::erase(text, kEscape);
+        session_.terminal_.Write(text);
+      });
+    else if (command.waits)
       vlt::RunCommand(command.line, session_.wait_);
     else
       StartCommand(command.line);
@@ -214,6 +224,7 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
   auto channel = std::make_unique<TerminalChannel>(in_, terminal_);
   NameTerminal(*channel);
   SetTerminal(in_, std::move(channel));
+  NoteClient(in_);
   in_.memory.others.push_back([this] { return terminal_.TypedAheadSize(); });
   ReadSettings();
 }
@@ -419,7 +430,7 @@ void Session::ShowLine(std::string_view text, bool inErrorColour) {
     terminal.Mnemonic(
         MnemonicCode('F', static_cast<char>('0' + in_.parameters[param::kErrorColour])));
   terminal.Write(text);
-  terminal.screen().window().attributes = before;
+  terminal.SetLook(before);
   terminal.Mnemonic(MnemonicCode("LF"));
 }
 

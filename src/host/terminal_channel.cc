@@ -80,7 +80,7 @@ DeviceFacts TerminalChannel::AsDevice() {
 }
 
 void TerminalChannel::Reset() {
-  terminal_.screen().DropAll();
+  terminal_.DropWindows();
 }
 
 Terminal& TerminalOf(Interpreter& in) {

@@ -6,11 +6,13 @@
 #include "channels/channels.h"
 #include "core/mnemonic_code.h"
 #include "core/parameter_names.h"
+#include "host/remote/remote_terminal.h"
 #include "host/terminal/forms.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/mnemonics.h"
 #include "host/terminal/screen.h"
+#include "host/terminal/view.h"
 #include "host/terminal_channel.h"
 
 namespace vlt {
@@ -25,10 +27,15 @@ namespace {
 // Graphics units: 16 to a column.
 constexpr int64_t kUnitsToColumn = 16;
 
+Size CellOf(Terminal& terminal) {
+  return terminal.kind() == Terminal::Kind::kWindow ? terminal.forms()->cell()
+                                                    : terminal.view().cell();
+}
+
 // A line's height in these units, in hundredths.
 int64_t LineHeight(Terminal& terminal) {
-  if (terminal.kind() != Terminal::Kind::kWindow) return 2666;
-  const Size cell = terminal.forms()->cell();
+  const Size cell = CellOf(terminal);
+  if (cell == Size{1, 1}) return 2666;
   return 100 * kUnitsToColumn * cell.height / cell.width;
 }
 
@@ -177,13 +184,19 @@ Value WindowInfo(Interpreter& in, Cursor& c) {
   return in.scratch.Copy(record);
 }
 
+Value PointerStatus(Interpreter& in) {
+  if (ClientLink* client = ClientOf(in)) return in.scratch.Copy(client->Describe());
+  return in.scratch.Copy(PointerStatusText(TerminalOf(in)));
+}
+
+}  // namespace
+
 // POINTER_STATUS, 32 bytes: 0 the buttons, 1 the mouse's column and line in the current window, 3
 // and 5 its place in pixels (two bytes each), 7 in cells of the screen, 9 a cell's size, 13 and 15
 // its pixels in the current window, 26 and 28 the largest window's size, 30 whether there is a
 // screen: 1, else 255. On a text terminal a cell counts as one pixel. The fields of controls stay 0;
 // 21 is always 255.
-Value PointerStatus(Interpreter& in) {
-  Terminal& terminal = TerminalOf(in);
+std::string PointerStatusText(Terminal& terminal) {
   std::string status(32, '\0');
   status[21] = '\xFF';
   status[30] = terminal.IsAttended() ? '\1' : '\xFF';
@@ -191,8 +204,7 @@ Value PointerStatus(Interpreter& in) {
     status[offset] = static_cast<char>(first);
     status[offset + 1] = static_cast<char>(second);
   };
-  const bool hasPixels = terminal.kind() == Terminal::Kind::kWindow;
-  const Size cell = hasPixels ? terminal.forms()->cell() : Size{1, 1};
+  const Size cell = CellOf(terminal);
   auto pixels = [&](size_t offset, int columns, int lines) {
     WriteBig<uint16_t>(&status[offset], static_cast<uint16_t>(columns * cell.width));
     WriteBig<uint16_t>(&status[offset + 2], static_cast<uint16_t>(lines * cell.height));
@@ -208,10 +220,8 @@ Value PointerStatus(Interpreter& in) {
   bytes(9, cell.width, cell.height);
   pixels(13, column, line);
   pixels(26, terminal.screen().columns(), terminal.screen().lines());
-  return in.scratch.Copy(status);
+  return status;
 }
-
-}  // namespace
 
 void RegisterTerminalFunctions(HandlerTables& t) {
   t.Set(Token::FnMnemonicText, MnemonicText, Kind::Text);

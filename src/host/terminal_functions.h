@@ -1,6 +1,8 @@
 // The functions and statements of the language that concern the terminal.
 #pragma once
 
+#include <string>
+
 #include "core/interpreter.h"
 
 namespace vlt {
@@ -13,6 +15,11 @@ void RegisterTerminalStatements(HandlerTables& t);
 void RegisterDeviceTerminals(HandlerTables& t);
 void RegisterDialogStatements(HandlerTables& t);
 void RegisterMenuBar(HandlerTables& t);
+
+class Terminal;
+std::string PointerStatusText(Terminal& terminal);
+// What a control shows, or the current window (0), as a picture file.
+void SavePictureOf(Interpreter& in, int control, const std::string& name);
 
 // Error::Position, unless the terminal ('EG') or the interpreter (parameter 'EG') ignores those.
 void RefuseMnemonic(Interpreter& in);

@@ -9,6 +9,7 @@
 #include "core/waiting.h"
 #include "drawing/picture_file.h"
 #include "gui/controls.h"
+#include "host/remote/remote_terminal.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/view.h"
@@ -18,6 +19,14 @@
 
 namespace vlt {
 namespace {
+
+// As programs write it.
+std::string HexString(std::string_view bytes) {
+  constexpr char kDigits[] = "0123456789ABCDEF";
+  std::string text = "$";
+  for (char c : bytes) text += {kDigits[static_cast<uint8_t>(c) >> 4], kDigits[c & 15]};
+  return text + "$";
+}
 
 // DEFCTL: a key, or an editing code, gets the value with which it ends an input.
 void DefineKey(Interpreter& in, Cursor& c) {
@@ -32,12 +41,19 @@ void DefineKey(Interpreter& in, Cursor& c) {
   std::string key(given.text);
   int code = given.IsText() ? 0 : ToInt32(given.number);
   c.Expect(Token::Equal);
-  if (c.Accept(Token::Star))
+  std::string value = "*";
+  if (c.Accept(Token::Star)) {
     given.IsText() ? keys.Remove(key) : keys.RemoveCode(code);
-  else if (given.IsText())
-    keys.Define(key, c.Integer(INT16_MIN, INT16_MAX), marked);
-  else
-    keys.DefineCode(code, c.Integer(INT16_MIN, INT16_MAX), marked);
+  } else {
+    const int number = c.Integer(INT16_MIN, INT16_MAX);
+    value = std::to_string(number);
+    given.IsText() ? keys.Define(key, number, marked) : keys.DefineCode(code, number, marked);
+  }
+  // Controls there leave the program its keys.
+  const std::string what = given.IsText() ? HexString(key) : std::to_string(code);
+  if (terminal == &TerminalOf(in))
+    TellClient(in, std::string("DEFCTL ") + (ofWindow ? marked ? "WINDOW+ " : "WINDOW " : "") +
+                       what + "=" + value);
 }
 
 void SetTerminalSize(Interpreter& in, Cursor& c) {
@@ -50,6 +66,8 @@ void SetTerminalSize(Interpreter& in, Cursor& c) {
     Screen& screen = terminal->screen();
     if (!screen.IsBaseAlone()) RaiseError(in, Error::NotAllowed);
     screen.Resize(columns ? columns : screen.columns(), lines ? lines : screen.lines());
+    if (terminal == &TerminalOf(in))
+      TellClient(in, "TERMINAL_SIZE " + std::to_string(columns) + "," + std::to_string(lines));
     return;
   }
   if (!channel.kind.hasPage) RaiseError(in, Error::NotAllowed);
@@ -90,6 +108,7 @@ void SetOrReadPalette(Interpreter& in, Cursor& c) {
                 {static_cast<uint8_t>(bytes[at]), static_cast<uint8_t>(bytes[at + 1]),
                  static_cast<uint8_t>(bytes[at + 2])});
   screen.RepaintAll();
+  TellClient(in, (whole ? "PALETTE *" : "PALETTE ") + HexString(bytes));
 }
 
 // PREINPUT: a line, or the value of a key alone, waits as if it had been typed.
@@ -145,6 +164,17 @@ void SavePicture(Interpreter& in, Cursor& c) {
   const int control = c.Integer(-32000, 32000);
   c.Expect(Token::Comma);
   const std::string name(c.Text());
+  ClientLink* client = ClientOf(in);
+  if (!client) return SavePictureOf(in, control, name);
+  FieldWriter fields = client->Fields();
+  fields.Short(control);
+  fields.Text(name);
+  client->Tell(in, 'F', 'S', fields);
+}
+
+}  // namespace
+
+void SavePictureOf(Interpreter& in, int control, const std::string& name) {
   Terminal& terminal = TerminalOf(in);
   gui::Control* shown = control ? &gui::Controls::Of(terminal).Need(control) : nullptr;
   terminal.Flush();
@@ -157,8 +187,6 @@ void SavePicture(Interpreter& in, Cursor& c) {
   else
     WriteWholeFile(there, bytes);
 }
-
-}  // namespace
 
 void RegisterTerminalStatements(HandlerTables& t) {
   t.Set(Token::Defctl, DefineKey);

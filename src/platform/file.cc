@@ -296,7 +296,8 @@ bool File::SwapWithBeside(std::string_view suffix) const {
   if (beside.empty()) throw OsError(kOsNotFound);
   const std::string path = beside.substr(0, beside.size() - suffix.size());
   if (ChangeIsTorn()) DieNow();
-  if (renameat2(AT_FDCWD, beside.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0) return true;
+  if (renameat2(AT_FDCWD, beside.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0)
+    return true;
   if (errno != EINVAL && errno != ENOSYS) FailOs();
   if (std::rename(beside.c_str(), path.c_str()) != 0) FailOs();
   return false;

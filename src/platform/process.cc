@@ -37,9 +37,8 @@ class SpawnSettings {
     sigaddset(&signals, SIGPIPE);
     sigaddset(&signals, SIGXFSZ);
     posix_spawnattr_setsigdefault(&attributes, &signals);
-    posix_spawnattr_setflags(
-        &attributes,
-        static_cast<short>(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | moreFlags));
+    posix_spawnattr_setflags(&attributes, static_cast<short>(POSIX_SPAWN_SETSIGMASK |
+                                                             POSIX_SPAWN_SETSIGDEF | moreFlags));
     posix_spawn_file_actions_init(&files);
   }
   ~SpawnSettings() {
@@ -60,7 +59,7 @@ class SpawnSettings {
   posix_spawn_file_actions_t files;
 };
 
-pid_t Spawn(std::string_view line, bool detached) {
+pid_t Spawn(std::string_view line, bool detached, int output = -1) {
   const char* shell = std::getenv("SHELL");
   if (!shell || !*shell) shell = "/bin/sh";
   std::string command = ToUtf8(line);
@@ -68,6 +67,11 @@ pid_t Spawn(std::string_view line, bool detached) {
   SpawnSettings settings(detached ? POSIX_SPAWN_SETSID : 0);
   for (int stream = 0; detached && stream <= 2; ++stream)
     posix_spawn_file_actions_addopen(&settings.files, stream, "/dev/null", O_RDWR, 0);
+  if (output >= 0) {
+    posix_spawn_file_actions_addopen(&settings.files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    for (int stream : {STDOUT_FILENO, STDERR_FILENO})
+      posix_spawn_file_actions_adddup2(&settings.files, output, stream);
+  }
   return settings.Spawn(arguments);
 }
 
@@ -79,9 +83,7 @@ int WaitForEnd(pid_t process) {
 
 }  // namespace
 
-int RunCommand(std::string_view line, WaitPoint& wait) {
-  InterruptsIgnored theirs;
-  pid_t process = Spawn(line, false);
+static int AwaitCommand(pid_t process, WaitPoint& wait) {
   int descriptor = static_cast<int>(syscall(SYS_pidfd_open, process, 0));
   if (descriptor >= 0) {
     bool ended = false;
@@ -96,15 +98,49 @@ int RunCommand(std::string_view line, WaitPoint& wait) {
   return status;
 }
 
-int StartProgram(const std::vector<std::string>& words, int input, int output) {
+int RunCommand(std::string_view line, WaitPoint& wait) {
+  InterruptsIgnored theirs;
+  return AwaitCommand(Spawn(line, false), wait);
+}
+
+int RunCommand(std::string_view line, WaitPoint& wait,
+               const std::function<void(std::string_view)>& onOutput) {
+  struct Pipe {
+    int ends[2];
+    Pipe() {
+      if (pipe2(ends, O_CLOEXEC) != 0) FailOs();
+      fcntl(ends[0], F_SETFL, O_NONBLOCK);
+    }
+    ~Pipe() {
+      for (int end : ends) close(end);
+    }
+  } output;
+  const auto take = [&] {
+    char bytes[4096];
+    for (ssize_t count; (count = read(output.ends[0], bytes, sizeof bytes)) > 0;)
+      onOutput({bytes, static_cast<size_t>(count)});
+  };
+  struct Watch {
+    WaitPoint& wait;
+    int number;
+    ~Watch() { wait.Forget(number); }
+  } watch{wait, wait.OnReadable(output.ends[0], take)};
+  const int status = AwaitCommand(Spawn(line, false, output.ends[1]), wait);
+  take();
+  return status;
+}
+
+int StartProgram(const std::vector<std::string>& words, int input, int output, int errors) {
   std::vector<const char*> arguments;
   for (const std::string& word : words) arguments.push_back(word.c_str());
   arguments.push_back(nullptr);
   SpawnSettings settings;
   if (input >= 0) posix_spawn_file_actions_adddup2(&settings.files, input, STDIN_FILENO);
   if (output >= 0) posix_spawn_file_actions_adddup2(&settings.files, output, STDOUT_FILENO);
+  if (errors >= 0) posix_spawn_file_actions_adddup2(&settings.files, errors, STDERR_FILENO);
   // What is ignored stays so in the new program.
-  struct sigaction ignored {}, before;
+  struct sigaction ignored {
+  }, before;
   ignored.sa_handler = SIG_IGN;
   sigaction(SIGINT, &ignored, &before);
   struct Restore {

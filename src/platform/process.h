@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -16,13 +17,16 @@ class WaitPoint;
 // Other events are served while it runs, and Ctrl+C is meant for it alone. The answer is its exit
 // code, or 128 and the signal that ended it. A command that doesn't exist is kOsNotFound.
 int RunCommand(std::string_view line, WaitPoint& wait);
+// The same for who has no terminal to give: it reads nothing, and what it writes comes here.
+int RunCommand(std::string_view line, WaitPoint& wait,
+               const std::function<void(std::string_view)>& onOutput);
 
 // The same without waiting, cut off from the terminal; the number of the new process.
 int StartCommand(std::string_view line);
 
 // Another program with its words, in the system's own bytes, found as a shell finds it. Ctrl+C is meant for this
-// process alone. Its standard input and output are these descriptors, or ours where one is -1.
-int StartProgram(const std::vector<std::string>& words, int input, int output);
+// process alone. Its standard streams are these descriptors, or ours where one is -1.
+int StartProgram(const std::vector<std::string>& words, int input, int output, int errors = -1);
 // What RunCommand would answer, once the program has ended; waits for that.
 int EndOfProgram(int process);
 bool HasEnded(int process);

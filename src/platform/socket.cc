@@ -132,6 +132,11 @@ bool Socket::IsListening() const {
   return getsockopt(descriptor_, SOL_SOCKET, SO_ACCEPTCONN, &listens, &size) == 0 && listens;
 }
 
+bool Socket::IsAtEnd() const {
+  char byte;
+  return recv(descriptor_, &byte, 1, MSG_PEEK) == 0;
+}
+
 void Socket::Close() {
   if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
 }

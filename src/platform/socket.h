@@ -46,7 +46,8 @@ class Socket {
   Socket
   Accept();  // closed when nobody waits; OsError for what may end later, such as too many files
   bool IsListening() const;
-  int Failure() const;  // since the last call, in the numbers of os_error.h; 0: none
+  bool IsAtEnd() const;  // the peer sends no more, and all was read
+  int Failure() const;   // since the last call, in the numbers of os_error.h; 0: none
   NetworkAddress Peer() const;
   NetworkAddress Own() const;
   enum Option { kNoDelay, kKeepAlive };

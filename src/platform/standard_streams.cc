@@ -1,9 +1,11 @@
 #include "platform/standard_streams.h"
 
+#include <fcntl.h>
 #include <poll.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <utility>
 
 #include "platform/os_error.h"
 
@@ -23,6 +25,69 @@ int WriteToStandardOutput(std::string_view bytes) {
     }
   }
   return 0;
+}
+
+namespace {
+
+class StreamLine : public TerminalLine {
+ public:
+  StreamLine()
+      : input_(fcntl(STDIN_FILENO, F_DUPFD_CLOEXEC, 3)),
+        output_(fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, 3)) {
+    if (input_ < 0 || output_ < 0) FailOs();
+    for (int stream : {input_, output_})
+      fcntl(stream, F_SETFL, fcntl(stream, F_GETFL) | O_NONBLOCK);
+    const int nothing = open("/dev/null", O_RDONLY | O_CLOEXEC);
+    dup2(nothing, STDIN_FILENO);
+    close(nothing);
+    dup2(STDERR_FILENO, STDOUT_FILENO);
+  }
+  ~StreamLine() override {
+    close(input_);
+    close(output_);
+  }
+
+  int Input() const override { return input_; }
+  bool IsGone() const override { return isGone_ && received_.empty(); }
+  std::string Read() override {
+    Receive();
+    return std::exchange(received_, {});
+  }
+
+  // The other end may be writing as well, and not read before we do.
+  void Write(std::string_view bytes) override {
+    while (!bytes.empty() && !isGone_) {
+      const ssize_t sent = write(output_, bytes.data(), bytes.size());
+      if (sent >= 0) {
+        bytes.remove_prefix(static_cast<size_t>(sent));
+      } else if (errno == EAGAIN) {
+        pollfd both[] = {{output_, POLLOUT, 0}, {input_, POLLIN, 0}};
+        poll(both, 2, -1);
+        if (both[1].revents) Receive();
+      } else if (errno != EINTR) {
+        isGone_ = true;
+      }
+    }
+  }
+
+ private:
+  void Receive() {
+    char bytes[65536];
+    ssize_t count;
+    while ((count = read(input_, bytes, sizeof bytes)) > 0)
+      received_.append(bytes, static_cast<size_t>(count));
+    isGone_ |= count == 0 || (errno != EAGAIN && errno != EINTR);
+  }
+
+  const int input_, output_;
+  std::string received_;
+  bool isGone_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<TerminalLine> TakeStandardStreams() {
+  return std::make_unique<StreamLine>();
 }
 
 std::string StandardStreams::Read() {

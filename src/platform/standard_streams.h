@@ -1,13 +1,20 @@
 // Standard input and output where they are files or pipes. A terminal is for console.h.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
+
+#include "platform/console.h"
 
 namespace vlt {
 
 // Writes all of it to standard output, whatever that is. 0, or the Linux errno of what stopped it.
 int WriteToStandardOutput(std::string_view bytes);
+
+// Both as a line to another program. What this process and its commands read there from then on is empty, and
+// what they write goes to standard error.
+std::unique_ptr<TerminalLine> TakeStandardStreams();
 
 class StandardStreams {
  public:

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "builtins/objects/distant_objects.h"
 #include "builtins/objects/member_list.h"
 #include "builtins/objects/objects.h"
 #include "builtins/program/programs.h"
@@ -38,6 +39,8 @@ class MemberPath final : public Expression {
 
   Value Evaluate(Interpreter& in) const override {
     int64_t handle = Handle(in);
+    DistantObjects* const distant = ProgramsOf(in).distant.get();
+    if (distant && distant->Has(handle)) return ReadThere(in, *distant, handle);
     for (const Member& member : members_)
       if (&member != &members_.back()) handle = Follow(in, handle, member);
     return Read(in, handle, members_.back());
@@ -55,6 +58,8 @@ class MemberPath final : public Expression {
   int64_t Handle(Interpreter& in) const;
   int64_t Follow(Interpreter& in, int64_t handle, const Member& member) const;
   Value Read(Interpreter& in, int64_t handle, const Member& member) const;
+  Value ReadThere(Interpreter& in, DistantObjects& objects, int64_t handle) const;
+  std::string PathThere(Interpreter& in, DistantArguments& arguments) const;
   Value ReadProperty(Interpreter& in, Object& object, const Member& member) const;
   Value Call(Interpreter& in, Object& object, const Member& member) const;
   PropertyValue* FindValue(Objects& objects, Object& object, const Member& member) const;
@@ -219,6 +224,30 @@ Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) co
   RaiseError(in, Error::NoObject);
 }
 
+std::string MemberPath::PathThere(Interpreter& in, DistantArguments& arguments) const {
+  std::string path;
+  for (const Member& member : members_) {
+    if (!path.empty()) path += '\'';
+    path += member.name;
+    if (member.kind == Kind::Text && member.name != "*") path += '$';
+    if (!member.subscripts.empty()) RaiseError(in, Error::Syntax);
+    if (!member.arguments) continue;
+    Cursor c(in, line_, member.arguments);
+    path += "(" + arguments.Read(c) + ")";
+  }
+  return path;
+}
+
+Value MemberPath::ReadThere(Interpreter& in, DistantObjects& objects, int64_t handle) const {
+  DistantArguments arguments(in, objects);
+  const Kind kind = members_.back().kind;
+  const std::string value = objects.Read(handle, PathThere(in, arguments), kind);
+  if (kind == Kind::Text) return in.scratch.Copy(value);
+  vlt::Number number;
+  if (!ParseNumber(in.arithmetic, value, number)) RaiseError(in, Error::ValueKind);
+  return number;
+}
+
 PropertyValue* MemberPath::FindValue(Objects& objects, Object& object, const Member& member) const {
   if (member.classId == object.type->id && object.added.empty())
     return objects.ValueAt(object, member.slot);
@@ -370,6 +399,14 @@ void WriteProperty(Interpreter& in, Object& object, const Member& member, Proper
 void MemberPath::Write(Interpreter& in, Cursor& c) const {
   int64_t handle = Handle(in);
   const Member& member = members_.back();
+  DistantObjects* const distant = ProgramsOf(in).distant.get();
+  if (distant && distant->Has(handle)) {
+    DistantArguments arguments(in, *distant);
+    const std::string path = PathThere(in, arguments);
+    const Value value = member.kind == Kind::Text ? Value(c.Text()) : c.Any();
+    const std::string text(value.IsText() ? value.text : NumberText(in, value.number));
+    return distant->Write(handle, path, member.kind, text);
+  }
   for (const Member& earlier : members_)
     if (&earlier != &member) handle = Follow(in, handle, earlier);
   in.arithmetic.marks = 0;

@@ -10,6 +10,8 @@
 namespace vlt {
 namespace {
 
+constexpr std::string_view kThere = "[rmt]";
+
 Objects& ObjectsOf(Interpreter& in) {
   return ProgramsOf(in).objects;
 }
@@ -83,14 +85,24 @@ Value New(Interpreter& in, Cursor& c) {
   Value of = c.Any();
   if (!of.IsText()) return objects.Copy(objects.Need(ToInt32(of.number)));
   if (of.text.empty()) RaiseError(in, Error::Length);
-  if (BeginsIgnoringCase(of.text, "[rmt]")) RaiseError(in, Error::NoClass);
+  if (BeginsIgnoringCase(of.text, kThere)) {
+    DistantObjects* const distant = ProgramsOf(in).distant.get();
+    if (!distant) RaiseError(in, Error::NoClass);
+    const std::string type(of.text.substr(kThere.size()));
+    DistantArguments arguments(in, *distant);
+    c.Accept(Token::Comma);
+    return distant->New(type, arguments.Read(c));
+  }
   return objects.Make(objects.FindClass(of.text), c);
 }
 
 Value Reference(Interpreter& in, Cursor& c) {
   int by = c.Accept(Token::Add) ? 1 : c.Accept(Token::Drop) ? -1 : 0;
   if (!by) c.Accept(Token::Read);
-  Object& object = ObjectsOf(in).Need(c.Integer());
+  const int32_t handle = c.Integer();
+  DistantObjects* const distant = ProgramsOf(in).distant.get();
+  if (distant && distant->Has(handle)) return distant->ChangeReferences(handle, by);
+  Object& object = ObjectsOf(in).Need(handle);
   return by ? ObjectsOf(in).ChangeReferences(object, by) : object.references;
 }
 
@@ -99,6 +111,8 @@ void DropObject(Interpreter& in, Cursor& c) {
   const int32_t handle = c.Integer();
   c.ErrClause();
   if (handle == 0) RaiseError(in, Error::NoObject);
+  DistantObjects* const distant = ProgramsOf(in).distant.get();
+  if (distant && distant->Has(handle)) return distant->Drop(handle);
   Objects& objects = ObjectsOf(in);
   if (!objects.IsObjectHandle(handle)) {
     for (const auto& owner : ProgramsOf(in).memberOwners)

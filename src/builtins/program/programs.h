@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "builtins/objects/distant_objects.h"
 #include "builtins/objects/member_access.h"
 #include "builtins/objects/objects.h"
 #include "builtins/program/calls.h"
@@ -50,6 +51,7 @@ class Programs final : public ObjectPort {
   EntryMaps maps;
   Objects objects;
   std::vector<std::unique_ptr<MemberOwner>> memberOwners;  // of handles that are no objects
+  std::unique_ptr<DistantObjects> distant;  // null: the terminal is here
   // CALL with a name that leads to another machine, in square brackets; false: it leads nowhere.
   bool (*callElsewhere)(Interpreter& in, std::string_view name, Arguments& arguments) = nullptr;
   std::string knownPassword;  // its digest: programs with this one are not locked

@@ -28,6 +28,7 @@ class Permissions {
   virtual void Prepare() { Fail(Error::Access); }      // keys and arrays for other requests
   virtual void RunAnything() { Fail(Error::Access); }  // commands, statements, objects
   virtual void ReadClipboard() { Fail(Error::Access); }
+  virtual void Choose(std::string_view /*path*/) {}  // the person here has chosen it in a dialog
 };
 
 struct RemoteCall {
@@ -50,6 +51,9 @@ RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame&
 
 // "*": 32 bytes, those of POINTER_STATUS with the level of the one that answers.
 inline constexpr size_t kDescriptionSize = 32, kLevelInDescription = 21;
+
+// Runs a statement as a line of no program. What goes wrong in it is raised here, and shown nowhere.
+void RunStatement(Interpreter& in, std::string_view text);
 
 void RegisterAnswers(Interpreter& in);
 void RegisterFileAnswers(Interpreter& in);

@@ -68,7 +68,8 @@ class FieldWriter {
 // What is missing at the end reads as 0 and as an empty text.
 class FieldReader {
  public:
-  explicit FieldReader(std::string_view bytes, int ownLevel = kOwnLevel) : level(ownLevel), rest_(bytes) {}
+  explicit FieldReader(std::string_view bytes, int ownLevel = kOwnLevel)
+      : level(ownLevel), rest_(bytes) {}
 
   template <typename T>
   void Byte(T& value) {

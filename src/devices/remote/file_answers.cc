@@ -177,7 +177,7 @@ void Key(RemoteCall& call) {
     char letter;
     KeyOf which;
   };
-  static constexpr Letter kLetters[] = {{'C', KeyOf::kCurrent}, {' ', KeyOf::kNext},
+  static constexpr Letter kLetters[] = {{'C', KeyOf::kCurrent},  {' ', KeyOf::kNext},
                                         {'P', KeyOf::kPrevious}, {'F', KeyOf::kFirst},
                                         {'L', KeyOf::kLast},     {'N', KeyOf::kStep}};
   AnswerWithStatus(call, [&] {

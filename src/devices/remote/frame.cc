@@ -147,8 +147,7 @@ std::optional<Answered> ReadAnswer(std::string_view bytes, LinkKind kind, size_t
   if (bytes.size() < head + length) return std::nullopt;
   const std::string_view data = bytes.substr(head, length);
   answer.length = head + length;
-  if (kind == LinkKind::kTerminal &&
-      Crc16Update(data) != ReadBig<uint16_t>(&bytes[head - 2])) {
+  if (kind == LinkKind::kTerminal && Crc16Update(data) != ReadBig<uint16_t>(&bytes[head - 2])) {
     answer.kind = Answered::kDamaged;
   } else {
     answer.data = bytes[1] == kDonePacked ? Unpacked(data, longest) : std::string(data);

@@ -121,9 +121,8 @@ void Close(Interpreter& in, const RemoteState::Named& named) {
 void Open(Interpreter& in, std::string_view name, std::string_view address, int size) {
   RemoteState& state = RemoteStateOf(in);
   if (FindNamed(state, name) != state.named.end()) RaiseError(in, Error::NoRecord);
-  const Request request{.number = kFileWorkChannel,
-                        .statement = Token::Open,
-                        .size = size ? size : kUsualSize};
+  const Request request{
+      .number = kFileWorkChannel, .statement = Token::Open, .size = size ? size : kUsualSize};
   Channel& channel = OpenNamed(in, request, address, {});
   if (!channel.Is(kTcpKind) && !channel.Is(kUserLibraryKind)) {
     CloseChannel(in, channel);

@@ -10,6 +10,7 @@
 #include "core/waiting.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/call_values.h"
+#include "devices/remote/distant_client.h"
 #include "devices/remote/link.h"
 #include "drawing/mnemonic_stream.h"
 
@@ -190,7 +191,7 @@ class RemoteChannel : public Channel {
   std::shared_ptr<RemoteLink> link_;
   int file_ = 0;  // its number there
   std::string answer_;
-  MnemonicText printed_;
+  MnemonicWriter printed_;
 };
 
 std::unique_ptr<Channel> OpenRemote(Interpreter& in, Opening& opening) {
@@ -213,9 +214,10 @@ constinit const ChannelKind kRemoteKind = {
     .open = OpenRemote,
     .erase = EraseRemote,
     .code = {1, 1, 'T'},
-    .describe = [](Channel& channel, char function, std::string_view item) {
-      return static_cast<RemoteChannel&>(channel).Describe(function, item);
-    },
+    .describe =
+        [](Channel& channel, char function, std::string_view item) {
+          return static_cast<RemoteChannel&>(channel).Describe(function, item);
+        },
     .hasKeys = true,
     .countsRecords = true,
     .takesRecordSize = true,
@@ -261,6 +263,7 @@ void RunThere(RemoteLink& link, std::string_view statement) {
 void RegisterRemote(Interpreter& in) {
   AddChannelKind(in, kRemoteKind);
   ProgramsOf(in).callElsewhere = CallThere;
+  ProgramsOf(in).memberOwners.push_back(std::make_unique<DistantMaker>());
   RegisterNamedLinks(in);
   RegisterAnswers(in);
 }

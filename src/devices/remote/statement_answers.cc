@@ -10,8 +10,8 @@
 
 #include "base/text.h"
 #include "core/code.h"
-#include "core/command_mode.h"
 #include "core/compiler.h"
+#include "core/control.h"
 #include "core/lexicon.h"
 #include "core/ports.h"
 #include "devices/remote/answers.h"
@@ -46,6 +46,7 @@ std::string WithPath(std::string_view text, std::string_view path) {
 void Execute(RemoteCall& call) {
   constexpr Token kFileWords[] = {Token::Serial,    Token::Indexed, Token::Keyed, Token::Sort,
                                   Token::Directory, Token::Program, Token::Erase, Token::Refile};
+  constexpr Token kSetUpWords[] = {Token::Dim, Token::Defctl, Token::Palette, Token::TerminalSize};
   Interpreter& in = call.in;
   std::string text(call.fields.Text());
   const CompileResult compiled = CompileLine(in.lexicon.get(), {}, text);
@@ -61,12 +62,12 @@ void Execute(RemoteCall& call) {
     const AllowedFile file = call.permissions.File(
         TextAt(behind + 1, end), isThere ? Permissions::kErase : Permissions::kMake);
     text = WithPath(text, file.path);
-  } else if (isPlain && (word == Token::Dim || word == Token::Defctl)) {
+  } else if (isPlain && std::ranges::find(kSetUpWords, word) != std::end(kSetUpWords)) {
     call.permissions.Prepare();
   } else {
     call.permissions.RunAnything();
   }
-  if (const std::optional<Error> failed = TryCommand(in, text)) RaiseError(in, *failed);
+  RunStatement(in, text);
 }
 
 void CallProgram(RemoteCall& call) {
@@ -111,6 +112,16 @@ void TakeParameter(RemoteCall& call) {
 }
 
 }  // namespace
+
+void RunStatement(Interpreter& in, std::string_view text) {
+  CompileResult compiled = CompileLine(in.lexicon.get(), {}, text);
+  if (compiled.error) RaiseError(in, *compiled.error);
+  const bool isNumbered = compiled.code[0] != 0 || compiled.code[1] != 0;
+  if (isNumbered) RaiseError(in, Error::LineNumber);
+  Line line(std::move(compiled.code), in.level->program.get());
+  if (const std::optional<Error> failed = RunNested(in, FirstStep(in, line)))
+    RaiseError(in, *failed);
+}
 
 void RegisterStatementAnswers(Interpreter& in) {
   SetAnswer(in, '$', 'E', Execute);

@@ -5,9 +5,7 @@
 #include "core/file_names.h"
 #include "core/parameter_names.h"
 #include "core/program_path.h"
-#include "host/dialogs/menu_set.h"
-#include "host/terminal/dialogs.h"
-#include "host/terminal/terminal.h"
+#include "host/dialogs/dialog_requests.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "platform/path.h"
@@ -19,84 +17,9 @@ std::string OptionalText(Cursor& c) {
   return c.Accept(Token::Comma) ? std::string(c.Text()) : std::string();
 }
 
-// Calls back with each word of a list that commas part.
-template <typename Take>
-void ForEachWord(std::string_view list, Take take) {
-  while (!list.empty()) {
-    const size_t end = std::min(list.find(','), list.size());
-    take(TrimLeft(TrimRight(list.substr(0, end))));
-    list.remove_prefix(std::min(end + 1, list.size()));
-  }
-}
-
-// --- MSGBOX ---
-
-struct ButtonSet {
-  std::string_view word;
-  std::vector<std::string> buttons;
-  int atEscape;
-};
-
-const ButtonSet& ButtonsFor(std::string_view word) {
-  static const ButtonSet kSets[] = {{"OK", {"OK"}, 1},
-                                    {"CANCEL", {"OK", "Cancel"}, 2},
-                                    {"RETRYCANCEL", {"&Retry", "Cancel"}, 2},
-                                    {"ABORT", {"&Abort", "&Retry", "&Ignore"}, 1},
-                                    {"YESNO", {"&Yes", "&No"}, 2},
-                                    {"YESNOCANCEL", {"&Yes", "&No", "Cancel"}, 3}};
-  for (const ButtonSet& set : kSets)
-    if (EqualIgnoringCase(set.word, word)) return set;
-  return kSets[0];
-}
-
-// The option words: a later one takes the place of an earlier one of its group. Gives the time
-// limit in milliseconds.
-int ReadOptions(std::string_view options, ui::Question& question) {
-  struct IconWord {
-    std::string_view word;
-    ui::Question::Icon icon;
-  };
-  static constexpr IconWord kIcons[] = {{"STOP", ui::Question::kError},
-                                        {"INFO", ui::Question::kInformation},
-                                        {"QUESTION", ui::Question::kQuestionMark},
-                                        {"?", ui::Question::kQuestionMark},
-                                        {"EXCLAMATION", ui::Question::kWarning},
-                                        {"!", ui::Question::kWarning}};
-  int limit = -1;
-  const ButtonSet* set = &ButtonsFor("OK");
-  ForEachWord(options, [&](std::string_view word) {
-    if (const ButtonSet& named = ButtonsFor(word); EqualIgnoringCase(named.word, word))
-      set = &named;
-    for (const IconWord& icon : kIcons)
-      if (EqualIgnoringCase(icon.word, word)) question.icon = icon.icon;
-    if (word == "1" || word == "2" || word == "3") question.preferred = word[0] - '0';
-    if (!BeginsIgnoringCase(word, "TIM=")) return;
-    int seconds = 0;
-    for (char c : word)
-      if (c >= '0' && c <= '9') seconds = std::min(seconds * 10 + (c - '0'), 1'000'000);
-    limit = seconds * 1000;
-  });
-  question.buttons = set->buttons;
-  question.atEscape = set->atEscape;
-  question.preferred = std::min(question.preferred, static_cast<int>(set->buttons.size()));
-  return limit;
-}
-
 void MsgBoxStatement(Interpreter& in, Cursor& c) {
-  ui::Question question;
-  question.text = std::string(c.Text());
-  std::replace(question.text.begin(), question.text.end(),
-               static_cast<char>(in.parameters[param::kFieldSeparator]), '\n');
-  question.title = OptionalText(c);
-  const int limit = ReadOptions(OptionalText(c), question);
-  Terminal& terminal = TerminalOf(in);
-  terminal.Flush();
-  const Dialogs::Answer answer = terminal.dialogs().Ask(question, limit);
-  std::string word = "TIMEOUT";
-  if (!answer.timedOut && answer.button > 0) {
-    word = MapBytes(question.buttons[static_cast<size_t>(answer.button - 1)], kUpperCase);
-    std::erase(word, '&');
-  }
+  const std::string text(c.Text()), title = OptionalText(c), options = OptionalText(c);
+  const std::string word = ShowMessage(in, text, title, options);
   if (c.Accept(Token::Comma)) Store(in, c.Target(), std::string_view(word));
   c.ErrClause();
 }
@@ -162,11 +85,8 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   extension = OptionalText(c);
   c.ErrClause();
 
-  Terminal& terminal = TerminalOf(in);
-  terminal.Flush();
-  const Dialogs::Answer answer = terminal.dialogs().Ask(question);
-  std::string chosen =
-      JoinNames(answer.text, static_cast<char>(in.parameters[param::kFieldSeparator]));
+  std::string chosen = JoinNames(AskForFiles(in, question),
+                                 static_cast<char>(in.parameters[param::kFieldSeparator]));
   const bool saves = question.kind == ui::Question::kSaveFile && !chosen.empty();
   if (saves && !extension.empty() && FileNamePart(chosen).find('.') == std::string_view::npos) {
     chosen += (extension.starts_with('.') ? "" : ".") + extension;
@@ -178,40 +98,38 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
 // --- POPUP_MENU ---
 
 void PopupMenuStatement(Interpreter& in, Cursor& c) {
-  Point cell;
-  const bool hasPlace = c.Accept(Token::FnAt);
-  if (hasPlace) {
-    cell.x = c.Hundredths() / 100;
+  MenuChoice choice;
+  if (c.Accept(Token::FnAt)) {
+    choice.column = c.Hundredths();
     c.Expect(Token::Comma);
-    cell.y = c.Hundredths() / 100;
+    choice.line = c.Hundredths();
     c.Expect(Token::CloseParen);
   }
-  const std::string definition(c.Text());
-  const MenuSet menus(definition, MenuDialect::kPopup);
+  choice.menu = c.Text();
   c.Expect(Token::Comma);
-  Terminal& terminal = TerminalOf(in);
-  terminal.Flush();
-  const int chosen = terminal.dialogs().Choose(menus.Shown(), hasPlace ? &cell : nullptr);
-  const Place place = c.Target();
+  const uint8_t* const variable = c.Code();
+  choice.wantsPath = c.At(Token::StringName);
+  ChooseFromMenu(in, choice);
+  Cursor target(in, c.InLine(), variable);
+  const Place place = target.Target();
+  c.Move(target.Code());
   c.ErrClause();
   if (place.IsText()) {
-    const std::string path = chosen ? menus.PathOf(chosen) : "";
-    Store(in, place, std::string_view(path));
+    Store(in, place, std::string_view(choice.path));
   } else {
-    Store(in, place, Number(chosen ? menus.At(chosen).code : 0));
+    Store(in, place, Number(choice.code));
   }
 }
 
 // --- CLIP_BOARD ---
 
 void ClipBoardStatement(Interpreter& in, Cursor& c) {
-  Dialogs& dialogs = TerminalOf(in).dialogs();
   if (c.Accept(Token::Read)) {
-    const std::string text = dialogs.Clipboard();
+    const std::string text = ReadClipboard(in);
     Store(in, c.Target(), std::string_view(text));
   } else {
     c.Expect(Token::Write);
-    dialogs.SetClipboard(c.Text());
+    WriteClipboard(in, c.Text());
   }
   c.ErrClause();
 }

@@ -1,6 +1,9 @@
 // MENU_BAR. Each text window has a set of menus of its own; the bar shows that of the current one, or
 // of the nearest window below that has one.
+#include "devices/remote/answers.h"
+#include "host/dialogs/dialog_requests.h"
 #include "host/dialogs/menu_set.h"
+#include "host/remote/remote_terminal.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/terminal.h"
@@ -85,53 +88,34 @@ void ChangeList(Terminal& terminal, std::string_view list, void (*change)(MenuSe
   ShowBar(terminal);
 }
 
-void MenuBarStatement(Interpreter& in, Cursor& c) {
-  struct Verb {
-    Token token;
-    void (*change)(MenuSet::Item&);
-  };
-  static constexpr Verb kChanges[] = {
-      {Token::On, [](MenuSet::Item& i) { i.checked = true; }},
-      {Token::Off, [](MenuSet::Item& i) { i.checked = false; }},
-      {Token::Enable, [](MenuSet::Item& i) { i.disabled = false; }},
-      {Token::Disable, [](MenuSet::Item& i) { i.disabled = true; }}};
-  Terminal& terminal = TerminalOf(in);
-  for (const Verb& verb : kChanges) {
-    if (!c.Accept(verb.token)) continue;
-    const Value given = c.Any();
-    const std::string list =
-        given.IsText() ? std::string(given.text) : "#" + std::to_string(ToInt32(given.number));
-    c.ErrClause();
-    return ChangeList(terminal, list, verb.change);
-  }
-  if (c.Accept(Token::Read)) {
-    const std::string path = std::exchange(MenusOf(terminal.screen().window()).chosen, {});
-    Store(in, c.Target(), std::string_view(path));
-    c.ErrClause();
-    return;
-  }
-  if (c.Accept(Token::Goto)) {
-    c.ErrClause();
-    if (!WindowWithMenu(terminal.screen())) RaiseError(in, Error::NoObject);
-    terminal.Flush();
-    return terminal.dialogs().OpenMenuBar();
-  }
-  const bool clears = c.Accept(Token::Clear) || c.Accept(Token::Remove);
-  if (clears || c.Accept(Token::Reset)) {
-    c.ErrClause();
-    return Replace(terminal, clears ? MenuSet() : MenuSet::Standard());
-  }
-  const int code = c.Integer(-kHighestCode, kHighestCode);
-  if (code == 0) RaiseError(in, Error::Range);
-  c.Expect(Token::Comma);
-  const std::string definition(c.Text());
-  c.ErrClause();
-  if (definition.empty() || definition == "-") {
-    return Replace(terminal, definition.empty() ? MenuSet::Standard() : MenuSet());
-  }
+// What MENU_BAR asks for. The letter is that of the verb on a link.
+struct MenuRequest {
+  char verb = '$';  // a new bar
+  int code = 0;
+  std::string text;
+};
+
+struct Verb {
+  Token token;
+  char letter;
+  void (*change)(MenuSet::Item&);
+};
+constexpr Verb kVerbs[] = {{Token::On, 'Y', [](MenuSet::Item& i) { i.checked = true; }},
+                           {Token::Off, 'N', [](MenuSet::Item& i) { i.checked = false; }},
+                           {Token::Enable, 'E', [](MenuSet::Item& i) { i.disabled = false; }},
+                           {Token::Disable, 'D', [](MenuSet::Item& i) { i.disabled = true; }},
+                           {Token::Read, 'R', nullptr},
+                           {Token::Goto, 'G', nullptr},
+                           {Token::Clear, 'c', nullptr},
+                           {Token::Remove, '-', nullptr},
+                           {Token::Reset, 'r', nullptr}};
+
+void Define(Terminal& terminal, const MenuRequest& request) {
+  if (request.text.empty() || request.text == "-")
+    return Replace(terminal, request.text.empty() ? MenuSet::Standard() : MenuSet());
   MenuSet menus;
   try {
-    menus = MenuSet(definition, MenuDialect::kBar, code);
+    menus = MenuSet(request.text, MenuDialect::kBar, request.code);
   } catch (const ValueError&) {
     Replace(terminal, MenuSet::Standard());
     throw;
@@ -139,7 +123,90 @@ void MenuBarStatement(Interpreter& in, Cursor& c) {
   Replace(terminal, std::move(menus));
 }
 
+// Gives what READ asks for.
+std::string Do(Terminal& terminal, const MenuRequest& request) {
+  for (const Verb& verb : kVerbs) {
+    if (verb.letter != request.verb || !verb.change) continue;
+    ChangeList(terminal, request.text, verb.change);
+    return {};
+  }
+  switch (request.verb) {
+    case 'R':
+      return std::exchange(MenusOf(terminal.screen().window()).chosen, {});
+    case 'G':
+      if (!WindowWithMenu(terminal.screen())) Fail(Error::NoObject);
+      terminal.Flush();
+      terminal.dialogs().OpenMenuBar();
+      return {};
+    case 'c':
+    case '-':
+      Replace(terminal, MenuSet());
+      return {};
+    case 'r':
+      Replace(terminal, MenuSet::Standard());
+      return {};
+    default:
+      Define(terminal, request);
+      return {};
+  }
+}
+
+template <class Fields>
+void Describe(Fields& f, MenuRequest& request) {
+  if (request.verb == '$') f.Short(request.code);
+  f.Text(request.text);
+}
+
+std::string DoHereOrThere(Interpreter& in, MenuRequest& request) {
+  ClientLink* client = ClientOf(in);
+  if (!client) return Do(TerminalOf(in), request);
+  FieldWriter fields = client->Fields();
+  Describe(fields, request);
+  if (request.verb == 'R') return client->Ask('N', request.verb, fields);
+  client->Tell(in, 'N', request.verb, fields);
+  return {};
+}
+
+void MenuBarStatement(Interpreter& in, Cursor& c) {
+  MenuRequest request;
+  for (const Verb& verb : kVerbs) {
+    if (!c.Accept(verb.token)) continue;
+    request.verb = verb.letter;
+    if (!verb.change) break;
+    const Value given = c.Any();
+    request.text =
+        given.IsText() ? std::string(given.text) : "#" + std::to_string(ToInt32(given.number));
+    break;
+  }
+  if (request.verb == 'R') {
+    const std::string path = DoHereOrThere(in, request);
+    Store(in, c.Target(), std::string_view(path));
+    c.ErrClause();
+    return;
+  }
+  if (request.verb == '$') {
+    request.code = c.Integer(-kHighestCode, kHighestCode);
+    if (request.code == 0) RaiseError(in, Error::Range);
+    c.Expect(Token::Comma);
+    request.text = c.Text();
+  }
+  c.ErrClause();
+  DoHereOrThere(in, request);
+}
+
 }  // namespace
+
+// Whose programs run on another machine.
+void RegisterMenuAnswers(Interpreter& in) {
+  const auto answer = [](RemoteCall& call) {
+    MenuRequest request;
+    request.verb = call.code;
+    Describe(call.fields, request);
+    call.answer = Do(TerminalOf(call.in), request);
+  };
+  SetAnswer(in, 'N', '$', answer);
+  for (const Verb& verb : kVerbs) SetAnswer(in, 'N', verb.letter, answer);
+}
 
 void RegisterMenuBar(HandlerTables& t) {
   t.Set(Token::MenuBar, MenuBarStatement);

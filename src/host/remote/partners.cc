@@ -45,7 +45,8 @@ class PartnersFolder : public Permissions {
     const std::optional<FileInfo> info = FindFile(path);
     if (!info || info->kind != FileKind::kFile) return false;
     const std::string head = vlt::File::Open(path, Access::kRead).Read(0, 8);
-    return head.starts_with(in_.fileNames.magic) && (head.ends_with("key]") || head.ends_with("ky2]"));
+    return head.starts_with(in_.fileNames.magic) &&
+           (head.ends_with("key]") || head.ends_with("ky2]"));
   }
 
   Interpreter& in_;
@@ -66,7 +67,8 @@ int ServePartner(const std::vector<std::string>& words, const std::string& addre
   Interpreter& in = session.interpreter();
   PartnersFolder permissions(in, folder);
   const std::optional<Error> failed = Protected(in, [&] {
-    Channel& partner = OpenFile(in, kPartnerChannel, address);  // its certificates are named from here
+    Channel& partner =
+        OpenFile(in, kPartnerChannel, address);  // its certificates are named from here
     ChangeFolder(folder);
     AnswerOver(in, partner, permissions);
   });

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "host/terminal/screen.h"
+#include "host/terminal/view.h"
 
 namespace vlt {
 
@@ -13,7 +14,7 @@ class InputField {
   // The field begins at the cursor. A long text goes on in the next lines, or, where the window may
   // not scroll or wrap, moves along in the rest of the line. limit is the longest text that may
   // come, 0 for any.
-  InputField(Screen& screen, size_t limit);
+  InputField(Screen& screen, size_t limit, TerminalCopy* copy = nullptr);
 
   // Shows the text, with the screen's cursor at one of its places.
   void Draw(std::string_view text, size_t cursor);
@@ -22,11 +23,14 @@ class InputField {
   int line() const { return line_; }
 
  private:
+  void Move(TextWindow& window, int column, int line);
+  void Put(TextWindow& window, std::string_view text);
   bool EndsInCorner(const TextWindow& w, std::string_view text) const;
   void DrawInLine(TextWindow& w, std::string_view text, size_t cursor);
   void DrawWrapped(TextWindow& w, std::string_view text, size_t cursor);
 
   Screen& screen_;
+  TerminalCopy* const copy_;
   const TextWindow* window_;  // an event may have opened another one meanwhile
   int column_, line_;
   size_t limit_;

@@ -46,6 +46,7 @@ class Screen {
   const std::vector<std::unique_ptr<TextWindow>>& windows() const { return windows_; }  // top last
   bool IsBaseAlone() const { return windows_.size() == 1; }
   bool HasWindow(int number) const;
+  bool IsBase(const TextWindow& window) const { return &window == base_; }
 
   // While errors are to be ignored, a request that cannot be met does nothing.
   bool ignoreErrors = false;        // 'EG'

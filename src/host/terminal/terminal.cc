@@ -31,10 +31,11 @@ ColourDepth DepthOfTty() {
 
 }  // namespace
 
-Terminal::Parts::Parts(Kind k, WaitPoint& w, int columns, int lines)
+Terminal::Parts::Parts(Kind k, WaitPoint& w, int columns, int lines, bool blackOnWhite)
     : kind(k),
       wait(w),
-      screen(columns, lines, k == Kind::kWindow ? Attributes{kBlackOnWhite} : Attributes{}),
+      screen(columns, lines,
+             k == Kind::kWindow || blackOnWhite ? Attributes{kBlackOnWhite} : Attributes{}),
       mnemonics(screen, *this),
       decoder(ring) {
   decoder.onRefused = [this] { view->Bell(); };
@@ -110,9 +111,10 @@ std::unique_ptr<Terminal> Terminal::OpenText(WaitPoint& wait, std::unique_ptr<Te
 }
 
 std::unique_ptr<Terminal> Terminal::OpenWith(Kind kind, WaitPoint& wait, int columns, int lines,
-                                             std::unique_ptr<View> view) {
-  auto parts = std::make_unique<Parts>(kind, wait, columns, lines);
+                                             std::unique_ptr<View> view, bool blackOnWhite) {
+  auto parts = std::make_unique<Parts>(kind, wait, columns, lines, blackOnWhite);
   parts->view = std::move(view);
+  parts->copy = parts->view->copy();
   return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
 }
 
@@ -127,6 +129,7 @@ void Terminal::Parts::Print(std::string_view characters) {
   view->Printed(characters);
   isUnread = true;
   screen.Print(characters);
+  if (copy) copy->Print(characters);
 }
 
 // Tells a view of plain lines where the cursor went.
@@ -146,15 +149,18 @@ void Terminal::Parts::Mnemonic(uint16_t code) {
   if (code == MnemonicCode("LF")) {
     view->EndedLine();
     mnemonics.Run(code);
+    if (copy) copy->Mnemonic(code);
     return;
   }
   bool clears = code == MnemonicCode("CS") || code == MnemonicCode("FF");
   if (clears) isUnread = false;
   Follow([&] { mnemonics.Run(code); }, clears);
+  if (copy) copy->Mnemonic(code);
 }
 
 void Terminal::Parts::MoveTo(int column, int line) {
   Follow([&] { screen.MoveTo(column, line); });
+  if (copy) copy->MoveTo(column, line);
 }
 
 void Terminal::Parts::MoveToColumn(int column) {
@@ -164,6 +170,7 @@ void Terminal::Parts::MoveToColumn(int column) {
 void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
   std::string opening;
   Follow([&] { mnemonics.RunWindow(kind, data, opening); });
+  if (copy) copy->WindowMnemonic(kind, data);
   if (!opening.empty()) MnemonicStream().Write(opening, *this);
 }
 
@@ -215,6 +222,27 @@ void Terminal::MoveToColumn(int column) {
   parts_->MoveToColumn(column);
 }
 
+void Terminal::SetLook(Attributes look) {
+  parts_->screen.window().attributes = look;
+  if (!parts_->copy) return;
+  const auto colour = [](int number) {
+    return std::string{static_cast<char>(number >> 8), static_cast<char>(number)};
+  };
+  parts_->copy->WindowMnemonic(window_mnemonic::kAttributes,
+                               std::string(1, static_cast<char>(look.word)));
+  parts_->copy->WindowMnemonic(window_mnemonic::kTextColour, colour(look.foreground()));
+  parts_->copy->WindowMnemonic(window_mnemonic::kColourBehind, colour(look.background()));
+}
+
+void Terminal::DropWindows() {
+  Screen& screen = parts_->screen;
+  std::vector<int> numbers;
+  for (const auto& window : screen.windows())
+    if (!screen.IsBase(*window)) numbers.insert(numbers.begin(), window->number);
+  for (int number : numbers)
+    parts_->WindowMnemonic(window_mnemonic::kDrop, std::string(1, static_cast<char>(number)));
+}
+
 void Terminal::Flush() {
   parts_->Show();
 }
@@ -252,10 +280,11 @@ Terminal::Kind Terminal::kind() const {
   return parts_->kind;
 }
 bool Terminal::IsAttended() const {
-  return parts_->kind == Kind::kText || parts_->kind == Kind::kWindow || parts_->isDumb;
+  return (parts_->kind != Kind::kStream && parts_->kind != Kind::kHidden) || parts_->isDumb;
 }
 bool Terminal::IsGone() const {
-  return parts_->console ? parts_->console->IsGone() : parts_->streams.ReaderIsGone();
+  return parts_->console ? parts_->console->IsGone()
+                         : parts_->streams.ReaderIsGone() || parts_->view->IsGone();
 }
 int Terminal::column() const {
   return parts_->screen.window().column();

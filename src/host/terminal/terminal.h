@@ -19,6 +19,7 @@ namespace vlt {
 struct Arithmetic;
 struct ConsoleSize;
 enum class ColourDepth;
+struct Attributes;
 class Dialogs;
 class Forms;
 class InputRing;
@@ -86,7 +87,7 @@ class TerminalAddition {
 
 class Terminal {
  public:
-  enum class Kind { kStream, kText, kWindow, kHidden };
+  enum class Kind { kStream, kText, kWindow, kHidden, kRemote };
 
   // The terminal on standard input and output: text when both are a tty, otherwise a stream that
   // prints plain lines and never echoes.
@@ -98,7 +99,7 @@ class Terminal {
   static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait);
   // One that such a view shows. Whoever opens it puts what people do into its ring.
   static std::unique_ptr<Terminal> OpenWith(Kind kind, WaitPoint& wait, int columns, int lines,
-                                            std::unique_ptr<View> view);
+                                            std::unique_ptr<View> view, bool blackOnWhite = false);
 
   ~Terminal();
   Kind kind() const;
@@ -116,11 +117,19 @@ class Terminal {
   int columns() const;
   int lines() const;
 
+  // What is printed next looks like this; and all windows but the first one go.
+  void SetLook(Attributes look);
+  void DropWindows();
+
   LineInput ReadLine(const LineRequest& request);
   // Goes on behind the line on which somebody has typed.
   void EndInput();
   // The next byte of the next key, without echo; nothing when the time is up or the input ends.
   std::optional<uint8_t> ReadKey(int timeLimit = -1);
+  // For who passes keys on to another machine. Waits for a key or for done(); `isAwaited`: a program there
+  // waits for one.
+  void AwaitKey(const std::function<bool()>& done, bool isAwaited);
+  std::string TakeKey();  // the next one that is no control's; empty when none waits
   // Somebody waits in one of these: program code that runs meanwhile must leave the terminal alive.
   bool IsReading() const;
   void TypeAhead(TypedAhead line, bool first = false);

@@ -65,11 +65,13 @@ Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit) {
   if (!ring.IsEmpty()) return Waited::kKey;
   Show();
   AskForMouse();
+  view->AwaitsKey();
   bool ended = false;
   auto done = [&] {
     // A changed size is shown at once, not only behind the next key.
     if (TakeRepaintWish()) Show();
-    ended = EndRequested() || (console && console->IsGone()) || (ring.ended && ring.IsEmpty());
+    const bool isGone = console ? console->IsGone() : view->IsGone();
+    ended = EndRequested() || isGone || (ring.ended && ring.IsEmpty());
     return !ring.IsEmpty() || InterruptPending() || ended;
   };
   if (kind == Kind::kHidden && timeLimit < 0 && !done()) return Waited::kEnd;
@@ -185,7 +187,7 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
   editor.insertMode = insertMode;
   if (request.cursor) editor.SetCursor(static_cast<size_t>(std::max(0, *request.cursor)));
 
-  InputField field(screen, editor.MostShown());
+  InputField field(screen, editor.MostShown(), copy);
   bool echo = !(mnemonics.outputSwitches & kEchoOff);
   LineInput input;
   input.column = field.column();
@@ -382,7 +384,9 @@ void Terminal::AttendInput(bool on) {
 // A stream shows nothing of what it reads, so there is no line to end, nor does a view of plain lines
 // hear of it.
 void Terminal::EndInput() {
-  if (parts_->kind != Kind::kStream) parts_->mnemonics.Run(MnemonicCode("LF"));
+  if (parts_->kind == Kind::kStream) return;
+  parts_->mnemonics.Run(MnemonicCode("LF"));
+  if (parts_->copy) parts_->copy->EndInput();
 }
 
 std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
@@ -409,6 +413,32 @@ std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
   char c = byte < 0 ? p.script[p.scriptAt] : static_cast<char>(byte);
   p.scriptAt += before - rest.size();
   return static_cast<uint8_t>(c == '\n' ? '\r' : c);
+}
+
+void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {
+  Parts& p = *parts_;
+  std::optional<Reading> reading;
+  if (isAwaited) reading.emplace(p.reading);
+  p.Show();
+  p.AskForMouse();
+  p.wait.Until([&] {
+    if (p.TakeRepaintWish()) p.Show();
+    return done() || !p.ring.IsEmpty() || (isAwaited && p.ring.ended);
+  });
+}
+
+std::string Terminal::TakeKey() {
+  Parts& p = *parts_;
+  while (!p.ring.IsEmpty()) {
+    p.isUnread = false;
+    std::string key = p.TakeEvent();
+    const KeyDefinition* definition = p.Find(key);
+    const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);
+    if (p.forms && !isPrograms && p.forms->TakeKey(key)) continue;
+    if (!definition && p.addition && p.addition->TakeSpareKey(key)) continue;
+    return key;
+  }
+  return {};
 }
 
 void Terminal::TakeTyped() {

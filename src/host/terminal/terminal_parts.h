@@ -29,7 +29,7 @@ inline ConsoleSize PictureSize(ConsoleSize tty) {
 }
 
 struct Terminal::Parts : TextSink, TerminalEffects {
-  Parts(Kind kind, WaitPoint& wait, int columns, int lines);
+  Parts(Kind kind, WaitPoint& wait, int columns, int lines, bool blackOnWhite = false);
   ~Parts() override;
 
   // --- Output (terminal.cc) ---
@@ -85,7 +85,8 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   StandardStreams streams;                // of a stream
   bool isDumb = false;                    // a stream at which somebody types
   std::unique_ptr<View> view;
-  TtyView* ttyView = nullptr;  // the view of a text terminal
+  TerminalCopy* copy = nullptr;  // of what is printed, for the view
+  TtyView* ttyView = nullptr;    // the view of a text terminal
 
   Screen screen;
   MnemonicStream stream;

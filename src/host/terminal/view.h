@@ -6,10 +6,19 @@
 #include <string_view>
 
 #include "drawing/canvas.h"
+#include "drawing/mnemonic_stream.h"
 #include "host/terminal/screen.h"
 #include "platform/console.h"
 
 namespace vlt {
+
+// Who else gets what is printed, to show it somewhere else.
+class TerminalCopy : public TextSink {
+ public:
+  // Characters as they are, from a place of the current window on. The cursor stays behind them.
+  virtual void Cells(int column, int line, std::string_view characters) = 0;
+  virtual void EndInput() = 0;  // a line feed behind what was typed
+};
 
 class View {
  public:
@@ -30,6 +39,10 @@ class View {
   virtual Picture Capture(Screen&) { return {}; }
   std::function<Picture(std::string_view name, double scale)>
       loadPicture;  // of the drawing 'PICTURE'
+  virtual TerminalCopy* copy() { return nullptr; }
+  virtual void AwaitsKey() {}                    // nothing more happens until somebody types
+  virtual bool IsGone() const { return false; }  // nobody looks any more
+  virtual Size cell() const { return {1, 1}; }   // of a character, in points
 
   // How the text came about, for a view that writes lines and has no screen.
   virtual void Printed(std::string_view /*characters*/) {}

@@ -1,4 +1,4 @@
-! terminals: script window
+! terminals: script window remote
 ! Buttons, boxes to check and groups of which one is on.
 SETERR *PROCEED
 BUTTON 10,@(10,1,10,2)="OK"

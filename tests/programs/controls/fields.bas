@@ -1,4 +1,4 @@
-! terminals: script window
+! terminals: script window remote
 ! Fields, also with masks.
 SETERR *PROCEED
 MULTI_LINE 40,@(0,0,20,1)

@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! A form filled in by a person.
 ! user: type Ada
 ! user: key Tab

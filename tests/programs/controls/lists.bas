@@ -1,4 +1,4 @@
-! terminals: script window
+! terminals: script window remote
 ! Lists: their items, what is chosen, and by which words programs ask for it.
 SETERR *PROCEED
 LIST_BOX 30,@(0,0,20,5)

@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! SAVE CONTROL keeps what a control shows, and also that of a hidden one.
 P$=POINTER_STATUS; W=ASC(P$(10,1)); H=ASC(P$(11,1))
 BUTTON 1,@(0,0,10,2)="Save"

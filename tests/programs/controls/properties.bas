@@ -1,4 +1,4 @@
-! terminals: script window
+! terminals: script window remote
 ! Properties of controls by name.
 SETERR *PROCEED
 C=10; BUTTON 10,@(10,1,10,2)="OK"

@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! Marked text is copied, also a word; a pasted line end is Enter.
 ! user: drag 2,1 6,2
 ! user: key Ctrl+Shift+C

@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! exit: 1
 ! Closing the window is an event; who insists is asked.
 ! user: close

@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! Boxes and menus, answered by a person.
 ! user: answer Yes
 ! user: menu Save

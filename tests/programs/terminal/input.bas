@@ -1,4 +1,4 @@
-! terminals: script window
+! terminals: script window remote
 ! Lines from a script, keys with values of their own, and lines that a program types ahead.
 ! input: first
 ! input: AB#

@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! What a window has beyond a text terminal: a message bar, windows that the mouse moves, pictures.
 ! user: right 12,25
 ! user: drag 5,0 9,3

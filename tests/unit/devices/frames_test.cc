@@ -1,12 +1,11 @@
 // What goes over links, to the byte, and what damage does to it.
-#include "devices/remote/frame.h"
-
 #include <gtest/gtest.h>
 
 #include <random>
 
 #include "base/error.h"
 #include "devices/remote/fields.h"
+#include "devices/remote/frame.h"
 
 namespace vlt {
 namespace {
@@ -60,7 +59,8 @@ TEST(Frames, FieldsReadAsTheyWereWritten) {
 TEST(Frames, ArriveInAnyPieces) {
   std::mt19937 random(7);
   const std::string repeated(50000, 'y');
-  std::string all = FrameText('F', 'R', repeated, true, true) + "A" + FrameText('P', ' ', "b", false);
+  std::string all =
+      FrameText('F', 'R', repeated, true, true) + "A" + FrameText('P', ' ', "b", false);
   EXPECT_LT(all.size(), 1000u);
   for (int round = 0; round < 200; ++round) {
     FrameReader reader(kLongest);
@@ -85,11 +85,12 @@ TEST(Frames, SurviveAnything) {
   const int rounds = getenv("VLT_TEST_LONG") && *getenv("VLT_TEST_LONG") ? 1'000'000 : 100'000;
   const std::string_view favourites("\x16\x16\x16\x02\x82\x06\x86\x15\x18\x00\xFF!", 12);
   for (int round = 0; round < rounds; ++round) {
-    std::string bytes = round % 2 ? FrameText('F', 'R', std::string(random() % 60, 'z'), true, true)
-                                  : AnswerText(std::string(random() % 60, 'z'), LinkKind::kTerminal);
+    std::string bytes = round % 2
+                            ? FrameText('F', 'R', std::string(random() % 60, 'z'), true, true)
+                            : AnswerText(std::string(random() % 60, 'z'), LinkKind::kTerminal);
     for (unsigned changes = random() % 6; changes > 0; --changes)
-      bytes[random() % bytes.size()] = random() % 2 ? favourites[random() % favourites.size()]
-                                                    : static_cast<char>(random());
+      bytes[random() % bytes.size()] =
+          random() % 2 ? favourites[random() % favourites.size()] : static_cast<char>(random());
     try {
       FrameReader reader(kLongest);
       reader.Add(bytes);

@@ -1,0 +1,182 @@
+#include "devices/remote/client_link.h"
+
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "devices/remote/answers.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kLongestAnswer = size_t{1} << 30;
+constexpr int kFeatureLevel = 1;
+constexpr int kMostTries = 5;
+constexpr int kLookEvery = 5'000, kPatience = 30'000;  // milliseconds
+constexpr char kMark = '\x16';
+constexpr std::string_view kEvent("\0\x80", 2), kInterrupt("\0\x80\xFA\xC4", 4),
+    kStillThere("\0\xFD\0", 3);
+
+}  // namespace
+
+ClientLink::ClientLink(WaitPoint& wait, std::unique_ptr<TerminalLine> line)
+    : wait_(wait), line_(std::move(line)), heard_(wait.Now()) {
+  watch_ = wait_.OnReadable(line_->Input(), [this] { Receive(); });
+  heartbeat_ = wait_.Every(kLookEvery, [this] { LookAfterClient(); });
+}
+
+ClientLink::~ClientLink() {
+  if (watch_) wait_.Forget(watch_);
+  wait_.Forget(heartbeat_);
+}
+
+// A line that was cut leaves no trace. Whoever has said once that he is there must go on saying so.
+void ClientLink::LookAfterClient() {
+  isSilent_ = hasHeartbeat_ && wait_.Now() - heard_ > kPatience;
+}
+
+// --- Sending ---
+
+std::string ClientLink::Frame(char command, char code, std::string_view payload,
+                              bool isAnswered) const {
+  const bool packs = packs_ && packsFrom && payload.size() > static_cast<size_t>(packsFrom);
+  if (kind_ != 0 && code == '$') code = '&';
+  return FrameText(command, code, payload, isAnswered || level < 2, packs);
+}
+
+// One plain character needs no frame around it.
+void ClientLink::EndText() {
+  if (printed_.empty()) return;
+  const std::string text = std::exchange(printed_, {});
+  const bool isPlain = text.size() == 1 && text[0] >= ' ' && text[0] <= '~';
+  toSend_ += isPlain ? text : Frame('P', ' ', text, false);
+  unanswered_ += static_cast<int64_t>(text.size());
+}
+
+void ClientLink::Note(char command, char code, const FieldWriter& fields) {
+  EndText();
+  toSend_ += Frame(command, code, fields.bytes, false);
+}
+
+void ClientLink::Flush() {
+  EndText();
+  if (toSend_.empty() || IsGone()) return;
+  line_->Write(std::exchange(toSend_, {}));
+  Receive();  // what came while the other end took nothing
+}
+
+std::string ClientLink::Exchange(char command, char code, std::string_view payload,
+                                 bool isAnswered) {
+  EndText();
+  const std::string frame = Frame(command, code, payload, isAnswered);
+  toSend_ += frame;
+  if (!isAnswered) return {};
+  const auto awaited = std::make_shared<Awaited>(Awaited{frame});
+  awaited_.push_back(awaited);
+  Flush();
+  wait_.Until([&] { return awaited->answer || IsGone() || EndRequested(); });
+  if (!awaited->answer) Fail(Error::TerminalLost);
+  unanswered_ = 0;
+  if (awaited->answer->kind == Answered::kRefused) Fail(static_cast<Error>(awaited->answer->error));
+  return std::move(awaited->answer->data);
+}
+
+// --- Receiving ---
+
+void ClientLink::Receive() {
+  received_ += line_->Read();
+  heard_ = wait_.Now();
+  if (line_->IsGone()) wait_.Forget(std::exchange(watch_, 0));
+  try {
+    while (!received_.empty()) {
+      if (const size_t taken = TakeKeys()) {
+        received_.erase(0, taken);
+      } else if (!TakeAnswer()) {
+        return;
+      }
+    }
+  } catch (const ValueError&) {
+    isSilent_ = true;  // what comes makes no sense any more
+  }
+}
+
+// Gives the length of the keys and events in front, as far as they are whole.
+size_t ClientLink::TakeKeys() {
+  const std::string_view bytes = received_;
+  size_t length = 0;
+  if (bytes[0] == '\0') {
+    length = bytes.starts_with(kEvent) ? 4 : 3;
+    if (bytes.size() < length) return 0;
+  } else if (bytes[0] == kMark) {
+    if (bytes.size() < 2 || BeginsAnswer(bytes[1])) return 0;
+    length = bytes[1] == kMark ? 1 : 2;
+  } else {
+    length = std::min(bytes.find_first_of(std::string_view("\0\x16", 2)), bytes.size());
+  }
+  const std::string_view keys = bytes.substr(0, length);
+  if (keys == kInterrupt) {
+    RequestInterrupt();
+  } else if (keys == kStillThere) {
+    hasHeartbeat_ = true;
+  } else if (onKeys) {
+    onKeys(keys);
+  }
+  return length;
+}
+
+// False when more must come.
+bool ClientLink::TakeAnswer() {
+  if (received_[0] != kMark) return false;
+  std::optional<Answered> answer = ReadAnswer(received_, LinkKind::kTerminal, kLongestAnswer);
+  if (!answer) return false;
+  received_.erase(0, answer->length);
+  if (awaited_.empty()) return true;  // to a frame that somebody has given up
+  const std::shared_ptr<Awaited> awaited = awaited_.front();
+  awaited_.pop_front();
+  const bool isDamaged = answer->kind == Answered::kDamaged;
+  if (!isDamaged && answer->kind != Answered::kFrameAgain) {
+    awaited->answer = std::move(answer);
+    return true;
+  }
+  if (isDamaged && ++awaited->tries > kMostTries) {
+    answer->kind = Answered::kRefused;
+    answer->error = static_cast<int>(Error::TerminalLost);
+    awaited->answer = std::move(answer);
+    return true;
+  }
+  awaited_.push_back(awaited);
+  if (isDamaged) {
+    // The head of the frame, with no payload behind it.
+    std::string again = FrameText(kAnswerAgain, ' ', {});
+    again.replace(6, 2, awaited->frame, 6, 2);
+    line_->Write(again);
+  } else {
+    line_->Write(awaited->frame);
+  }
+  return true;
+}
+
+// --- What the client is ---
+
+std::string ClientLink::Describe() {
+  constexpr size_t kKind = 31;
+  std::string description = Ask('*', ' ', Fields());
+  if (description.size() < kDescriptionSize) description.resize(kDescriptionSize);
+  const int before = level;
+  if (description[kLevelInDescription] == '\xFF') description[kLevelInDescription] = '\0';
+  level = static_cast<uint8_t>(description[kLevelInDescription]);
+  const char letter = description[kKind];
+  kind_ = letter == 'J' ? std::max(kind_, 1) : 0;
+  if (before != 0 || level < 4) return description;
+
+  if (letter == 'j') kind_ = 2;
+  const bool isOrdinary = level >= 11 && kind_ == 0;
+  FieldWriter abilities = Fields();
+  if (level >= 10) abilities.Short(kFeatureLevel);
+  if (isOrdinary) abilities.Long(1);  // packed requests
+  const std::string answer = Ask(' ', isOrdinary ? '$' : level >= 10 ? '+' : ' ', abilities);
+  packs_ = isOrdinary && answer.size() >= 8 && ReadBig<uint32_t>(&answer[4]) & 1;
+  return description;
+}
+
+}  // namespace vlt

@@ -1,0 +1,74 @@
+// The client that shows this interpreter's terminal. Requests go to it over a line; on the same line come its
+// answers and, between them, what people type:
+//
+//   00 80 high low   an event: the number that ends an input. FA C4 is Ctrl+C
+//   00 FD 00         the client is still there
+//   00 kind code     a special key, a mouse button or a wheel
+//   anything else    a character
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "devices/remote/frame.h"
+#include "devices/remote/link.h"
+#include "platform/console.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+class ClientLink : public RemoteLink {
+ public:
+  ClientLink(WaitPoint& wait, std::unique_ptr<TerminalLine> line);
+  ~ClientLink() override;
+
+  // Asks the client what it is: 32 bytes, as POINTER_STATUS has them. The first time both also tell what they
+  // can do.
+  std::string Describe();
+
+  // Collected until Flush or the next request.
+  void Print(std::string_view text) { printed_ += text; }
+  void Note(char command, char code, const FieldWriter& fields);  // nobody answers
+  void Flush();
+  // So much is on its way that one should wait for the client.
+  bool IsFarAhead() const { return unanswered_ > kMostUnanswered; }
+  bool IsGone() const { return line_->IsGone() || isSilent_; }
+
+  std::function<void(std::string_view bytes)> onKeys;
+  int packsFrom = 0;  // bytes of a request from which on it travels packed; 0: never
+
+ protected:
+  std::string Exchange(char command, char code, std::string_view payload, bool isAnswered) override;
+
+ private:
+  static constexpr int64_t kMostUnanswered = 64 * 1024;
+  // One that waits for its answer. A wait may begin within another one: answers come in the order of the frames.
+  struct Awaited {
+    std::string frame;
+    int tries = 1;
+    std::optional<Answered> answer;
+  };
+
+  std::string Frame(char command, char code, std::string_view payload, bool isAnswered) const;
+  void EndText();
+  void Receive();
+  size_t TakeKeys();
+  bool TakeAnswer();
+  void LookAfterClient();
+
+  WaitPoint& wait_;
+  std::unique_ptr<TerminalLine> line_;
+  int watch_ = 0, heartbeat_ = 0;
+  std::string printed_, toSend_, received_;
+  std::deque<std::shared_ptr<Awaited>> awaited_;
+  int64_t unanswered_ = 0;
+  int kind_ = 0;  // 1 and 2: clients that call statements "&"
+  bool packs_ = false;
+  bool hasHeartbeat_ = false, isSilent_ = false;
+  int64_t heard_ = 0;
+};
+
+}  // namespace vlt

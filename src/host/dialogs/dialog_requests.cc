@@ -1,0 +1,147 @@
+#include "host/dialogs/dialog_requests.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/parameter_names.h"
+#include "host/dialogs/menu_set.h"
+#include "host/remote/remote_terminal.h"
+#include "host/terminal/dialogs.h"
+#include "host/terminal_channel.h"
+
+namespace vlt {
+namespace {
+
+// Calls back with each word of a list that commas part.
+template <typename Take>
+void ForEachWord(std::string_view list, Take take) {
+  while (!list.empty()) {
+    const size_t end = std::min(list.find(','), list.size());
+    take(TrimLeft(TrimRight(list.substr(0, end))));
+    list.remove_prefix(std::min(end + 1, list.size()));
+  }
+}
+
+struct ButtonSet {
+  std::string_view word;
+  std::vector<std::string> buttons;
+  int atEscape;
+};
+
+const ButtonSet& ButtonsFor(std::string_view word) {
+  static const ButtonSet kSets[] = {{"OK", {"OK"}, 1},
+                                    {"CANCEL", {"OK", "Cancel"}, 2},
+                                    {"RETRYCANCEL", {"&Retry", "Cancel"}, 2},
+                                    {"ABORT", {"&Abort", "&Retry", "&Ignore"}, 1},
+                                    {"YESNO", {"&Yes", "&No"}, 2},
+                                    {"YESNOCANCEL", {"&Yes", "&No", "Cancel"}, 3}};
+  for (const ButtonSet& set : kSets)
+    if (EqualIgnoringCase(set.word, word)) return set;
+  return kSets[0];
+}
+
+// The option words: a later one takes the place of an earlier one of its group. Gives the time
+// limit in milliseconds.
+int ReadOptions(std::string_view options, ui::Question& question) {
+  struct IconWord {
+    std::string_view word;
+    ui::Question::Icon icon;
+  };
+  static constexpr IconWord kIcons[] = {{"STOP", ui::Question::kError},
+                                        {"INFO", ui::Question::kInformation},
+                                        {"QUESTION", ui::Question::kQuestionMark},
+                                        {"?", ui::Question::kQuestionMark},
+                                        {"EXCLAMATION", ui::Question::kWarning},
+                                        {"!", ui::Question::kWarning}};
+  int limit = -1;
+  const ButtonSet* set = &ButtonsFor("OK");
+  ForEachWord(options, [&](std::string_view word) {
+    if (const ButtonSet& named = ButtonsFor(word); EqualIgnoringCase(named.word, word))
+      set = &named;
+    for (const IconWord& icon : kIcons)
+      if (EqualIgnoringCase(icon.word, word)) question.icon = icon.icon;
+    if (word == "1" || word == "2" || word == "3") question.preferred = word[0] - '0';
+    if (!BeginsIgnoringCase(word, "TIM=")) return;
+    int seconds = 0;
+    for (char c : word)
+      if (c >= '0' && c <= '9') seconds = std::min(seconds * 10 + (c - '0'), 1'000'000);
+    limit = seconds * 1000;
+  });
+  question.buttons = set->buttons;
+  question.atEscape = set->atEscape;
+  question.preferred = std::min(question.preferred, static_cast<int>(set->buttons.size()));
+  return limit;
+}
+
+}  // namespace
+
+std::string ShowMessage(Interpreter& in, std::string_view text, std::string_view title,
+                        std::string_view options) {
+  Terminal& terminal = TerminalOf(in);
+  terminal.Flush();
+  if (ClientLink* client = ClientOf(in)) {
+    FieldWriter fields = client->Fields();
+    for (std::string_view part : {text, title, options}) fields.Text(part);
+    return client->Ask('?', ' ', fields);
+  }
+  ui::Question question;
+  question.text = text;
+  std::replace(question.text.begin(), question.text.end(),
+               static_cast<char>(in.parameters[param::kFieldSeparator]), '\n');
+  question.title = title;
+  const int limit = ReadOptions(options, question);
+  const Dialogs::Answer answer = terminal.dialogs().Ask(question, limit);
+  if (answer.timedOut || answer.button <= 0) return "TIMEOUT";
+  std::string word = MapBytes(question.buttons[static_cast<size_t>(answer.button - 1)], kUpperCase);
+  std::erase(word, '&');
+  return word;
+}
+
+std::string AskForFiles(Interpreter& in, ui::Question& question) {
+  constexpr int kLevelWithFiles = 13;
+  Terminal& terminal = TerminalOf(in);
+  terminal.Flush();
+  ClientLink* client = ClientOf(in);
+  if (!client) return terminal.dialogs().Ask(question).text;
+  if (client->level < kLevelWithFiles) Fail(Error::NotAvailable);
+  FieldWriter fields = client->Fields();
+  DescribeFileQuestion(fields, question);
+  return client->Ask('g', ' ', fields);
+}
+
+void ChooseFromMenu(Interpreter& in, MenuChoice& choice) {
+  const MenuSet menus(choice.menu, MenuDialect::kPopup);
+  Terminal& terminal = TerminalOf(in);
+  terminal.Flush();
+  if (ClientLink* client = ClientOf(in)) {
+    FieldWriter fields = client->Fields();
+    DescribeMenuChoice(fields, choice);
+    const std::string answer = client->Ask('N', '@', fields);
+    if (choice.wantsPath) {
+      choice.path = answer;
+    } else {
+      choice.code = FieldReader(answer).Short();
+    }
+    return;
+  }
+  const Point cell{choice.column / 100, choice.line / 100};
+  const int chosen = terminal.dialogs().Choose(menus.Shown(), choice.column < 0 ? nullptr : &cell);
+  if (!chosen) return;
+  choice.path = menus.PathOf(chosen);
+  choice.code = menus.At(chosen).code;
+}
+
+std::string ReadClipboard(Interpreter& in) {
+  ClientLink* client = ClientOf(in);
+  return client ? client->Ask('+', 'R', client->Fields()) : TerminalOf(in).dialogs().Clipboard();
+}
+
+void WriteClipboard(Interpreter& in, std::string_view text) {
+  ClientLink* client = ClientOf(in);
+  if (!client) return TerminalOf(in).dialogs().SetClipboard(text);
+  FieldWriter fields = client->Fields();
+  fields.Text(text);
+  client->Tell(in, '+', 'W', fields);
+}
+
+}  // namespace vlt

@@ -1,0 +1,300 @@
+#include "host/remote/client.h"
+
+#include <algorithm>
+#include <array>
+#include <iostream>
+
+#include "base/characters.h"
+#include "base/text.h"
+#include "core/parameter_names.h"
+#include "devices/remote/answers.h"
+#include "host/remote/client_permissions.h"
+#include "host/remote/screen_answers.h"
+#include "host/session.h"
+#include "host/terminal/input_ring.h"
+#include "platform/folder.h"
+#include "platform/os_error.h"
+#include "platform/process.h"
+#include "platform/signals.h"
+#include "platform/socket.h"
+
+namespace vlt {
+namespace {
+
+constexpr std::string_view kScheme = "ssh://";
+constexpr std::string_view kInterrupt("\0\x80\xFA\xC4", 4), kStillThere("\0\xFD\0", 3),
+    kEnded("\0\xFD\1", 3);
+constexpr int kBeat = 10'000;  // milliseconds
+constexpr char kMark = '\x16';
+
+std::string Quoted(std::string_view word) {
+  std::string quoted = "'";
+  for (char c : word) c == '\'' ? quoted.append("'\\''") : quoted.append(1, c);
+  return quoted + "'";
+}
+
+// What ssh and the program there have to say besides: it belongs below the last picture.
+class Complaints {
+ public:
+  Complaints(WaitPoint& wait, Socket socket) : wait_(wait), socket_(std::move(socket)) { Watch(); }
+  ~Complaints() {
+    Take();
+    if (watch_) wait_.Forget(watch_);
+    std::cerr << text_;
+  }
+  void Hold() { holds_ = true; }
+
+ private:
+  void Watch() {
+    watch_ = wait_.OnReadable(socket_.Descriptor(), [this] { Take(); });
+  }
+  void Take() {
+    std::array<char, 4096> bytes;
+    try {
+      while (const std::optional<size_t> count = socket_.Receive(bytes.data(), bytes.size())) {
+        if (*count == 0 && watch_) wait_.Forget(std::exchange(watch_, 0));
+        if (*count == 0) break;
+        text_.append(bytes.data(), *count);
+      }
+    } catch (const OsError&) {
+    }
+    if (!holds_) std::cerr << std::exchange(text_, {});
+  }
+
+  WaitPoint& wait_;
+  Socket socket_;
+  int watch_ = 0;
+  std::string text_;
+  bool holds_ = false;
+};
+
+// One program that is shown here.
+class Client {
+ public:
+  Client(Interpreter& in, Terminal& terminal, WaitPoint& wait, Socket& link,
+         Permissions& permissions)
+      : in_(in),
+        terminal_(terminal),
+        wait_(wait),
+        link_(link),
+        permissions_(permissions),
+        frames_(static_cast<size_t>(in.memory.limit)) {}
+  ~Client() {
+    for (int number : {readWatch_, writeWatch_, beat_})
+      if (number) wait_.Forget(number);
+  }
+
+  void Run() {
+    beat_ = wait_.Every(kBeat, [this] { Send(kStillThere); });
+    while (!isOver_ && !EndRequested()) {
+      if (!readWatch_ && !isReady_) AwaitFrames();
+      terminal_.AwaitKey([this] { return isReady_ || SignalWaits(); }, isAwaited_ && !hasEnded_);
+      if (InterruptPending()) {
+        ClearInterrupt();
+        Send(kInterrupt);
+      }
+      SendKeys();
+      if (isReady_) Receive();
+    }
+  }
+
+ private:
+  // While a request is being served nothing more is read: who sends without end has to wait.
+  void AwaitFrames() {
+    readWatch_ = wait_.OnReadable(link_.Descriptor(), [this] {
+      isReady_ = true;
+      wait_.Forget(std::exchange(readWatch_, 0));
+    });
+  }
+
+  void SendKeys() {
+    for (std::string key; !(key = terminal_.TakeKey()).empty();) {
+      if (key[0] == kMark) continue;  // it would be taken for an answer
+      isAwaited_ = false;
+      Send(key);
+    }
+    if (!terminal_.ring().ended || hasEnded_ || !isAwaited_) return;
+    hasEnded_ = true;
+    Send(kEnded);
+  }
+
+  void Send(std::string_view bytes) {
+    toSend_ += bytes;
+    SendMore();
+  }
+  void SendMore() {
+    try {
+      while (!toSend_.empty()) {
+        const std::optional<size_t> sent = link_.Send(toSend_);
+        if (!sent) break;
+        toSend_.erase(0, *sent);
+      }
+    } catch (const OsError&) {
+      isOver_ = true;
+      toSend_.clear();
+    }
+    if (toSend_.empty() && writeWatch_) wait_.Forget(std::exchange(writeWatch_, 0));
+    if (!toSend_.empty() && !writeWatch_)
+      writeWatch_ = wait_.OnWritable(link_.Descriptor(), [this] { SendMore(); });
+  }
+
+  void Receive() {
+    std::array<char, 65536> bytes;
+    isReady_ = false;
+    try {
+      const std::optional<size_t> count = link_.Receive(bytes.data(), bytes.size());
+      if (!count) return;
+      isOver_ |= *count == 0;
+      frames_.Add({bytes.data(), *count});
+      Frame frame;
+      for (FrameReader::Found found;
+           !isOver_ && (found = frames_.Take(frame)) != FrameReader::kNothing;)
+        Serve(frame, found);
+    } catch (const OsError&) {
+      isOver_ = true;
+    } catch (const ValueError&) {  // a frame beyond all measure
+      isOver_ = true;
+    }
+  }
+
+  void Serve(const Frame& frame, FrameReader::Found found) {
+    if (found == FrameReader::kDamaged) {
+      if (frame.isAnswered) Send(kFrameAgain);
+      return;
+    }
+    if (frame.command == 'w') {  // the program waits for a key
+      isAwaited_ = true;
+      return;
+    }
+    if (frame.command == kAnswerAgain) return Send(answer_);
+    isOver_ = frame.command == 'z';
+    const bool changes = frame.command != '*' && frame.command != ' ' && !isOver_;
+    // A change that nobody has waited for was refused: who waits now hears of it.
+    if (frame.isAnswered && changes && refusal_) {
+      answer_ = RefusalText(static_cast<int>(*std::exchange(refusal_, std::nullopt)));
+      return Send(answer_);
+    }
+    const RemoteAnswer made = isOver_ ? RemoteAnswer() : AnswerFrame(in_, permissions_, frame);
+    if (!frame.isAnswered) {
+      const bool matters = frame.command != 'P' && frame.command != 'e' && frame.command != '$';
+      if (made.refusal && matters && !refusal_) refusal_ = made.refusal;
+      return;
+    }
+    answer_ = made.refusal ? RefusalText(static_cast<int>(*made.refusal))
+                           : AnswerText(made.data, LinkKind::kTerminal);
+    Send(answer_);
+  }
+
+  Interpreter& in_;
+  Terminal& terminal_;
+  WaitPoint& wait_;
+  Socket& link_;
+  Permissions& permissions_;
+  FrameReader frames_;
+  std::string toSend_, answer_;
+  std::optional<Error> refusal_;
+  int readWatch_ = 0, writeWatch_ = 0, beat_ = 0;
+  bool isReady_ = false, isOver_ = false;
+  bool isAwaited_ = false, hasEnded_ = false;
+};
+
+}  // namespace
+
+std::optional<RemoteProgram> FindRemoteProgram(const std::vector<std::string>& words) {
+  const auto address = std::find_if(words.begin(), words.end(), [](const std::string& word) {
+    return BeginsIgnoringCase(word, kScheme);
+  });
+  if (address == words.end()) return std::nullopt;
+  RemoteProgram remote;
+  remote.ownWords.assign(words.begin(), address);
+  remote.arguments.assign(address + 1, words.end());
+  if (!remote.arguments.empty() && EqualIgnoringCase(remote.arguments[0], "-ARG"))
+    remote.arguments.erase(remote.arguments.begin());
+
+  const std::string_view rest = std::string_view(*address).substr(kScheme.size());
+  const size_t slash = std::min(rest.find('/'), rest.size());
+  std::string_view host = rest.substr(0, slash);
+  remote.section = std::string(kScheme).append(host);
+  remote.program = rest.substr(std::min(slash + 1, rest.size()));
+  const size_t colon = host.rfind(':');
+  if (colon != host.npos) {
+    remote.port = host.substr(colon + 1);
+    host = host.substr(0, colon);
+  }
+  remote.host = host;
+  const bool isPlain = std::ranges::all_of(remote.host, [](char c) { return c > ' ' && c < 127; });
+  const bool isNumber = std::ranges::all_of(remote.port, IsDigit);
+  const size_t at = remote.host.find('@');
+  const bool isOption =
+      host.starts_with('-') || (at != host.npos && host.substr(at + 1).starts_with('-'));
+  if (host.empty() || !isPlain || !isNumber || isOption || remote.program.empty())
+    Fail(Error::FileName);
+  if (remote.program.starts_with('-')) remote.program.insert(0, "./");
+  return remote;
+}
+
+std::string CommandThere(const RemoteProgram& remote, std::string_view interpreter) {
+  std::string command = "env VLTTERM=remote ";
+  command += Quoted(interpreter) + " " + Quoted(remote.program);
+  if (!remote.arguments.empty()) command += " -ARG";
+  for (const std::string& argument : remote.arguments) command += " " + Quoted(argument);
+  return command;
+}
+
+int ShowRemoteProgram(const RemoteProgram& remote, WaitPoint& wait,
+                      const std::function<std::unique_ptr<Terminal>()>& openTerminal) {
+  CatchSignals();
+  const StartOptions options = ReadCommandLine(remote.ownWords);
+  ClientPermissions permissions(
+      remote, options.isSettingsFileFixed ? options.settingsFile
+                                          : FindSettingsFile(options.settingsFile, ProgramPath()));
+  std::vector<std::string> ssh = {EnvironmentValue("VLTSSH").value_or("ssh"), "-T", "-o",
+                                  "ServerAliveInterval=10"};
+  if (!remote.port.empty()) ssh.insert(ssh.end(), {"-p", remote.port});
+  ssh.insert(ssh.end(), {"--", remote.host, CommandThere(remote, permissions.Interpreter())});
+
+  if (EnvironmentValue("VLTTERM") == "window") {
+    SetEnvironmentValue(kAsksForPassword, "1");
+    SetEnvironmentValue("SSH_ASKPASS", ProgramPath());
+    SetEnvironmentValue("SSH_ASKPASS_REQUIRE", "force");
+  }
+  auto [link, theirs] = Socket::Pair();
+  auto [errors, theirErrors] = Socket::Pair();
+  const int process =
+      StartProgram(ssh, theirs.Descriptor(), theirs.Descriptor(), theirErrors.Descriptor());
+  theirs.Close();
+  theirErrors.Close();
+  Complaints complaints(wait, std::move(errors));
+
+  // Passwords are asked for on the tty before the screen is taken over.
+  bool hasBegun = false;
+  const int watch = wait.OnReadable(link.Descriptor(), [&] { hasBegun = true; });
+  wait.Until([&] { return hasBegun || SignalWaits(); });
+  wait.Forget(watch);
+  if (hasBegun && !link.IsAtEnd()) {
+    complaints.Hold();
+    const std::unique_ptr<Terminal> terminal = openTerminal();
+    Session session(remote.ownWords, wait, *terminal);
+    if (!session.Begin()) return 1;
+    Interpreter& in = session.interpreter();
+    in.parameters[param::kIgnoreMnemonicErrors] = 1;
+    RegisterScreenAnswers(in);
+    permissions.AskAt(*terminal);
+    Client(in, *terminal, wait, link, permissions).Run();
+    session.End();
+    if (!EndRequested()) terminal->AwaitReader();
+  }
+  link.Close();
+  return EndOfProgram(process);
+}
+
+int AskForPassword(const std::string& prompt, Terminal& terminal) {
+  terminal.Write(FromUtf8(prompt));
+  terminal.Mnemonic(MnemonicCode("EE"));
+  const LineInput input = terminal.ReadLine({});
+  if (input.end != LineInput::End::kKey) return 1;
+  std::cout << ToUtf8(input.text) << "\n";
+  return 0;
+}
+
+}  // namespace vlt

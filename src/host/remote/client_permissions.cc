@@ -1,0 +1,78 @@
+#include "host/remote/client_permissions.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "host/terminal/dialogs.h"
+#include "platform/folder.h"
+#include "platform/path.h"
+
+namespace vlt {
+
+// Settings that somebody else may write would decide for him.
+ClientPermissions::ClientPermissions(const RemoteProgram& remote, const std::string& settingsFile)
+    : section_(remote.section),
+      host_(remote.host),
+      settings_(IsFromTrusted(settingsFile) || !FindFile(settingsFile) ? IniFile(settingsFile)
+                                                                       : IniFile()) {}
+
+ClientPermissions::Reply ClientPermissions::Ask(std::string text, bool mayBeAlways) {
+  if (!terminal_) return kNo;
+  ui::Question question{.icon = ui::Question::kQuestionMark, .title = host_};
+  question.text = std::move(text);
+  question.buttons = {"&Once", "&Always in this folder", "&No"};
+  if (!mayBeAlways) question.buttons = {"&Yes", "&No"};
+  const int no = static_cast<int>(question.buttons.size());
+  question.preferred = question.atEscape = no;
+  terminal_->Flush();
+  const int button = terminal_->dialogs().Ask(question).button;
+  return button == no || button < 1 ? kNo : static_cast<Reply>(button);
+}
+
+bool ClientPermissions::IsInFolders(const std::string& path) const {
+  const std::string all = settings_.Text(section_, "Files");
+  for (std::string_view rest = all; !rest.empty();) {
+    const std::string folder = RealPath(TakePart(rest, ";"));
+    if (!folder.empty() && path.starts_with(folder == "/" ? folder : folder + "/")) return true;
+  }
+  return false;
+}
+
+AllowedFile ClientPermissions::File(std::string_view name, Use use) {
+  constexpr const char* kWishes[] = {"read", "change", "make", "erase or empty"};
+  const std::string path = RealPath(name);
+  const bool isPlain =
+      std::ranges::all_of(path, [](char c) { return static_cast<uint8_t>(c) >= ' '; });
+  if (path.empty() || !isPlain) Fail(Error::Access);
+  if (IsTrusted() || chosen_.contains(path) || IsInFolders(path)) return {path};
+  const Reply reply =
+      Ask("The program at " + host_ + " wants to " + kWishes[use] + " this file:\n\n" + path, true);
+  if (reply == kNo) Fail(Error::Access);
+  chosen_.insert(path);
+  if (reply == kAlways && !settings_.Name().empty()) {
+    std::string folders = settings_.Text(section_, "Files");
+    if (!folders.empty()) folders += ';';
+    settings_.Set(section_, "Files", folders.append(TrimRight(FolderPart(path), '/')));
+  }
+  return {path};
+}
+
+std::string ClientPermissions::Program(std::string_view name) {
+  RunAnything();
+  return std::string(name);
+}
+
+// There is no box for this: nobody could judge the question.
+void ClientPermissions::RunAnything() {
+  if (!IsTrusted()) Fail(Error::Access);
+}
+
+void ClientPermissions::ReadClipboard() {
+  if (!std::exchange(hasAskedForClipboard_, true))
+    clipboard_ = IsTrusted()
+                     ? kOnce
+                     : Ask("The program at " + host_ + " wants to read the clipboard.", false);
+  if (clipboard_ == kNo) Fail(Error::Access);
+}
+
+}  // namespace vlt

@@ -1,0 +1,47 @@
+// What a program on another machine may do on this one. The person who sits here decides, and the settings
+// file says what he has decided for good:
+//
+//     [ssh://clerk@office]
+//     Command=/srv/varlenta/run        the interpreter there
+//     Files=/home/clerk/Export         folders whose files it may use, parted by semicolons
+//     Trust=1                          it may do all that the person can: run programs, for one
+#pragma once
+
+#include <set>
+#include <string>
+
+#include "devices/remote/answers.h"
+#include "host/remote/client.h"
+#include "platform/ini_file.h"
+
+namespace vlt {
+
+class ClientPermissions : public Permissions {
+ public:
+  ClientPermissions(const RemoteProgram& remote, const std::string& settingsFile);
+
+  std::string Interpreter() const { return settings_.Text(section_, "Command", "vltwin"); }
+  void AskAt(Terminal& terminal) { terminal_ = &terminal; }
+
+  AllowedFile File(std::string_view name, Use use) override;
+  std::string Program(std::string_view name) override;
+  void Prepare() override {}
+  void RunAnything() override;
+  void ReadClipboard() override;
+  void Choose(std::string_view path) override { chosen_.emplace(path); }
+
+ private:
+  enum Reply { kOnce = 1, kAlways, kNo };
+  Reply Ask(std::string text, bool mayBeAlways);
+  bool IsTrusted() const { return settings_.Number(section_, "Trust") == 1; }
+  bool IsInFolders(const std::string& path) const;
+
+  const std::string section_, host_;
+  IniFile settings_;
+  Terminal* terminal_ = nullptr;
+  std::set<std::string> chosen_;  // in dialogs, and by "once"
+  Reply clipboard_ = kNo;
+  bool hasAskedForClipboard_ = false;
+};
+
+}  // namespace vlt

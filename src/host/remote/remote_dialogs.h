@@ -1,0 +1,29 @@
+// Boxes that the system itself shows, at a client. What programs ask for goes there as they have said it
+// (host/dialogs).
+#pragma once
+
+#include "devices/remote/client_link.h"
+#include "host/terminal/dialogs.h"
+
+namespace vlt {
+
+class RemoteDialogs : public Dialogs {
+ public:
+  explicit RemoteDialogs(ClientLink& link) : link_(link) {}
+
+  Answer Ask(const ui::Question& question, int milliseconds) override {
+    const size_t count = question.buttons.size();
+    std::string options = count < 2 ? "OK" : question.buttons[1] == "Cancel" ? "CANCEL" : "YESNO";
+    if (milliseconds >= 0) options += ",TIM=" + std::to_string((milliseconds + 999) / 1000);
+    FieldWriter fields = link_.Fields();
+    for (const std::string& text : {question.text, question.title, options}) fields.Text(text);
+    const std::string word = link_.Ask('?', ' ', fields);
+    const bool agrees = word == "OK" || word == "YES";
+    return {.button = agrees ? 1 : 2, .timedOut = word == "TIMEOUT"};
+  }
+
+ private:
+  ClientLink& link_;
+};
+
+}  // namespace vlt

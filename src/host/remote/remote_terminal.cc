@@ -1,0 +1,135 @@
+#include "host/remote/remote_terminal.h"
+
+#include "base/bytes.h"
+#include "base/text.h"
+#include "builtins/program/programs.h"
+#include "core/parameter_names.h"
+#include "devices/remote/client_link.h"
+#include "devices/remote/distant_client.h"
+#include "drawing/window_mnemonics.h"
+#include "host/remote/remote_dialogs.h"
+#include "host/terminal/input_ring.h"
+#include "host/terminal_channel.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kLevelWithCells = 13;
+constexpr char kEnded[] = {'\0', '\xFD', '\1'};  // nobody will type any more
+
+}  // namespace
+
+RemoteView::~RemoteView() {
+  try {
+    if (!link_->IsGone()) link_->Ask('z', ' ', link_->Fields());
+  } catch (const ValueError&) {  // who is gone needs no goodbye
+  }
+}
+
+// Whoever prints without end would be far ahead of what people see.
+void RemoteView::Show(Screen&) {
+  link_->Flush();
+  if (!link_->IsFarAhead()) return;
+  try {
+    link_->Describe();
+  } catch (const ValueError&) {
+  }
+}
+
+void RemoteView::Bell() {
+  MnemonicWriter text;
+  text.Mnemonic(MnemonicCode("RB"));
+  link_->Print(text.bytes);
+}
+
+void RemoteView::Mnemonic(uint16_t code) {
+  if (code == MnemonicCode("RB")) return;  // it has come to Bell
+  MnemonicWriter text;
+  text.Mnemonic(code);
+  link_->Print(text.bytes);
+}
+
+void RemoteView::MoveTo(int column, int line) {
+  MnemonicWriter text;
+  text.MoveTo(column, line);
+  link_->Print(text.bytes);
+}
+
+void RemoteView::MoveToColumn(int column) {
+  MnemonicWriter text;
+  text.MoveToColumn(column);
+  link_->Print(text.bytes);
+}
+
+void RemoteView::WindowMnemonic(uint8_t kind, std::string_view data) {
+  if (kind != window_mnemonic::kSound) link_->Print(WindowMnemonicText(kind, data));
+}
+
+void RemoteView::AwaitsKey() {
+  if (link_->level < kLevelWithCells) return;
+  link_->Note('w', ' ', link_->Fields());
+  link_->Flush();
+}
+
+void RemoteView::Cells(int column, int line, std::string_view characters) {
+  if (link_->level < kLevelWithCells) {
+    MoveTo(column, line);
+    return link_->Print(characters);
+  }
+  FieldWriter fields = link_->Fields();
+  fields.Short(column);
+  fields.Short(line);
+  fields.Text(characters);
+  link_->Note('e', ' ', fields);
+}
+
+void RemoteView::EndInput() {
+  if (link_->level < kLevelWithCells) return Mnemonic(MnemonicCode("LF"));
+  link_->Note('e', 'L', link_->Fields());
+}
+
+std::unique_ptr<Terminal> OpenRemoteTerminal(WaitPoint& wait, std::unique_ptr<TerminalLine> line) {
+  constexpr size_t kCell = 9, kRoom = 26;
+  auto link = std::make_shared<ClientLink>(wait, std::move(line));
+  const std::string description = link->Describe();
+  const Size cell{std::max<int>(static_cast<uint8_t>(description[kCell]), 1),
+                  std::max<int>(static_cast<uint8_t>(description[kCell + 1]), 1)};
+  const int columns = ReadBig<uint16_t>(&description[kRoom]) / cell.width;
+  const int lines = ReadBig<uint16_t>(&description[kRoom + 2]) / cell.height;
+  const bool isWindow = cell.width > 1;
+  auto terminal = Terminal::OpenWith(
+      Terminal::Kind::kRemote, wait, std::max(columns, Screen::kLeastColumns),
+      std::max(lines, Screen::kLeastLines), std::make_unique<RemoteView>(link, cell), isWindow);
+  terminal->SetDialogs(std::make_unique<RemoteDialogs>(*link));
+  link->onKeys = [&ring = terminal->ring()](std::string_view bytes) {
+    if (bytes == std::string_view(kEnded, sizeof kEnded)) {
+      ring.ended = true;
+    } else {
+      ring.Put(bytes);
+    }
+  };
+  return terminal;
+}
+
+ClientLink* ClientOf(Interpreter& in) {
+  auto* view = dynamic_cast<RemoteView*>(&TerminalOf(in).view());
+  return view ? view->link().get() : nullptr;
+}
+
+void NoteClient(Interpreter& in) {
+  auto* view = dynamic_cast<RemoteView*>(&TerminalOf(in).view());
+  RemoteStateOf(in).client = view ? view->link() : nullptr;
+  if (view) view->link()->packsFrom = in.parameters[param::kPackedFrom];
+  ProgramsOf(in).distant =
+      view ? std::make_unique<DistantClient>(in, view->link()) : std::unique_ptr<DistantClient>();
+}
+
+void TellClient(Interpreter& in, std::string_view statement) {
+  ClientLink* client = ClientOf(in);
+  if (!client) return;
+  FieldWriter fields = client->Fields();
+  fields.Text(statement);
+  client->Note('$', 'E', fields);
+}
+
+}  // namespace vlt

@@ -1,0 +1,52 @@
+// The terminal of a program whose windows and keys are at another machine. Its screen is kept here, so that
+// programs hear at once where the cursor stands; what is printed also goes there, and is shown by the client.
+#pragma once
+
+#include <memory>
+
+#include "core/interpreter.h"
+#include "devices/remote/client_link.h"
+#include "host/terminal/terminal.h"
+#include "host/terminal/view.h"
+
+namespace vlt {
+
+class RemoteView : public View, private TerminalCopy {
+ public:
+  RemoteView(std::shared_ptr<ClientLink> link, Size cell) : link_(std::move(link)), cell_(cell) {}
+  ~RemoteView() override;
+
+  void Show(Screen&) override;
+  void Bell() override;
+  bool Draw(Screen&, uint8_t, std::string_view) override { return true; }  // the client does it
+  void AwaitsKey() override;
+  bool IsGone() const override { return link_->IsGone(); }
+  Size cell() const override { return cell_; }
+  TerminalCopy* copy() override { return this; }
+
+  const std::shared_ptr<ClientLink>& link() const { return link_; }
+
+ private:
+  void Print(std::string_view characters) override { link_->Print(characters); }
+  void Mnemonic(uint16_t code) override;
+  void MoveTo(int column, int line) override;
+  void MoveToColumn(int column) override;
+  void WindowMnemonic(uint8_t kind, std::string_view data) override;
+  void Cells(int column, int line, std::string_view characters) override;
+  void EndInput() override;
+
+  std::shared_ptr<ClientLink> link_;
+  const Size cell_;
+};
+
+// Asks the client what it has, and makes a terminal like it.
+std::unique_ptr<Terminal> OpenRemoteTerminal(WaitPoint& wait, std::unique_ptr<TerminalLine> line);
+
+// The client of channel 0's terminal; null when that is here.
+ClientLink* ClientOf(Interpreter& in);
+// Channel 0 may be another terminal now.
+void NoteClient(Interpreter& in);
+// A statement that sets something up there, and that nobody waits for.
+void TellClient(Interpreter& in, std::string_view statement);
+
+}  // namespace vlt

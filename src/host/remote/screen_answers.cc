@@ -1,0 +1,91 @@
+#include "host/remote/screen_answers.h"
+
+#include <algorithm>
+
+#include "core/ports.h"
+#include "devices/remote/answers.h"
+#include "devices/remote/distant_client.h"
+#include "gui/remote_controls.h"
+#include "host/dialogs/dialog_requests.h"
+#include "host/terminal/screen.h"
+#include "host/terminal_channel.h"
+#include "host/terminal_functions.h"
+
+namespace vlt {
+namespace {
+
+void Print(RemoteCall& call) {
+  TerminalOf(call.in).Write(call.fields.Rest());
+}
+
+void PutCells(RemoteCall& call) {
+  TextWindow& window = TerminalOf(call.in).screen().window();
+  const int column = std::clamp(call.fields.Short(), 0, window.lastColumn());
+  window.MoveTo(column, std::clamp(call.fields.Short(), 0, window.lastLine()));
+  window.Put(call.fields.Text());
+}
+
+void Describe(RemoteCall& call) {
+  constexpr size_t kAspect = 11;
+  call.answer = PointerStatusText(TerminalOf(call.in));
+  call.answer[kAspect] = call.answer[kAspect + 1] = 96;
+  call.answer[kLevelInDescription] = kOwnLevel;
+}
+
+void TellAbilities(RemoteCall& call) {
+  call.answer.assign(8, '\0');
+  call.answer[7] = 1;
+}
+
+void Message(RemoteCall& call) {
+  const std::string text(call.fields.Text()), title(call.fields.Text());
+  call.answer = ShowMessage(call.in, text, title, call.fields.Text());
+}
+
+void ChooseFiles(RemoteCall& call) {
+  ui::Question question;
+  DescribeFileQuestion(call.fields, question);
+  call.answer = AskForFiles(call.in, question);
+  for (std::string_view names = call.answer; !names.empty();)
+    call.permissions.Choose(TakePart(names, "\n"));
+}
+
+void SavePicture(RemoteCall& call) {
+  const int control = call.fields.Short();
+  const AllowedFile file = call.permissions.File(call.fields.Text(), Permissions::kMake);
+  SavePictureOf(call.in, control, file.path);
+}
+
+void PopupMenu(RemoteCall& call) {
+  MenuChoice choice;
+  DescribeMenuChoice(call.fields, choice);
+  ChooseFromMenu(call.in, choice);
+  FieldWriter code(kOwnLevel);
+  code.Short(choice.code);
+  call.answer = choice.wantsPath ? choice.path : code.bytes;
+}
+
+}  // namespace
+
+void RegisterScreenAnswers(Interpreter& in) {
+  SetAnswer(in, 'P', kAnyCode, Print);
+  SetAnswer(in, 'e', ' ', PutCells);
+  SetAnswer(in, 'e', 'L', [](RemoteCall& call) { TerminalOf(call.in).EndInput(); });
+  SetAnswer(in, '*', ' ', Describe);
+  SetAnswer(in, ' ', kAnyCode, TellAbilities);
+  SetAnswer(in, '?', ' ', Message);
+  SetAnswer(in, 'g', ' ', ChooseFiles);
+  SetAnswer(in, 'N', '@', PopupMenu);
+  SetAnswer(in, '+', 'R', [](RemoteCall& call) {
+    call.permissions.ReadClipboard();
+    call.answer = ReadClipboard(call.in);
+  });
+  SetAnswer(in, '+', 'W', [](RemoteCall& call) { WriteClipboard(call.in, call.fields.Text()); });
+  SetAnswer(in, 'F', 'S', SavePicture);
+  SetAnswer(in, '.', 'p', [](RemoteCall& call) { call.in.host->Log(call.fields.Text()); });
+  RegisterMenuAnswers(in);
+  RegisterObjectAnswers(in);
+  gui::RegisterControlAnswers(in);
+}
+
+}  // namespace vlt
