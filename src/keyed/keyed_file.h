@@ -200,6 +200,8 @@ class KeyedFile {
   static void CommitTogether(const std::vector<KeyedFile*>& files);
 
   void SetJournaled(bool on);
+
+  uint32_t MissingPart() { return Store().MissingPart(file_); }
   uint8_t HeaderByte(uint32_t offset) {
     return Store().Read(file_, false, [&] { return Store().HeaderByte(offset); });
   }

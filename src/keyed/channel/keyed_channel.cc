@@ -8,8 +8,10 @@
 #include "core/ports.h"
 #include "core/program_path.h"
 #include "keyed/channel/state.h"
+#include "keyed/common/damage.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/key1/header.h"
+#include "platform/path.h"
 
 namespace vlt {
 
@@ -72,6 +74,11 @@ void KeyedChannel::OpenOnDisk(Opening& opening) {
     return std::string(password->text);
   };
   keyed_ = state_->files.Open(std::move(opening.file), ask, opening.path);
+  // The parts have names of their own: whoever renames a file in the shell leaves them behind.
+  if (const uint32_t part = keyed_->MissingPart())
+    RaiseErrorSaying(in, kSegmentFile,
+                     "File not found: " + opening.path.substr(FolderPart(opening.path).size()) +
+                         PartSuffix(part));
 }
 
 // *memory*;10,[1:1:5]: the keys stand in the name.

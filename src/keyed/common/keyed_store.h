@@ -44,6 +44,9 @@ class KeyedStore : public BlockStore {
     return 0;
   }  // of the file, which may hold more than data while in use
 
+  // The number of a part that should lie beside the file, and does not. 0: all are there.
+  virtual uint32_t MissingPart(File&) { return 0; }
+
   // Error: the header says that there is more than the file ever had.
   virtual void CheckEnd() {}
 

@@ -250,6 +250,19 @@ File& Key1MappedStore::FileOf(uint32_t segment) {
   Fail(kSegmentFile);
 }
 
+uint32_t Key1MappedStore::MissingPart(File& file) {
+  if (header_.Segments() == 0) return 0;
+  return KeyedStore::Read(file, false, [&] {
+    uint32_t segment = 1;
+    try {
+      while (segment <= header_.Segments()) FileOf(segment++);
+    } catch (const ValueError&) {
+      return segment - 1;
+    }
+    return uint32_t{0};
+  });
+}
+
 void Key1MappedStore::AddSegment(uint32_t number) {
   if (number * 256 >= BlockSize() || number > kMostSegments) Fail(Error::CannotExtend);
   File file = CurrentFile().OpenBeside(PartSuffix(number), true);

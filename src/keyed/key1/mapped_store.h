@@ -35,6 +35,7 @@ class Key1MappedStore : public Key1Store {
 
   uint32_t IndexOf(uint32_t address) const override { return address - Key1Header::kFirstBlock; }
   uint32_t AddressAt(uint32_t index) override;
+  uint32_t MissingPart(File& file) override;
 
   // All blocks, as they lie in the file, and what their maps say of them. 0 behind the last.
   uint32_t BlockAfter(uint32_t number);

@@ -7,6 +7,9 @@ RENAME "F" TO "G"; OPEN (1)"G"
 READ (1,KEY="4000")A$; PRINT LEN(A$)             ! =>  300
 CLOSE (1)
 OPEN (1)"G.001"                                  ! its name went along
-CLOSE (1); ERASE "G"
+CLOSE (1); SHELL WAIT "mv G H"
+OPEN (1,ERR=PART)"H"
+PART: PRINT ERR," ",MSG(ERR)                     ! =>  117 File not found: H.001
+SHELL WAIT "mv H G"; ERASE "G"
 OPEN (1,ERR=GONE)"G.001"; PRINT "still there"
 GONE: PRINT ERR                                  ! =>  12

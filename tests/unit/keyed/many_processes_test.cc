@@ -6,9 +6,11 @@
 
 #include <atomic>
 #include <chrono>
+#include <filesystem>
 #include <random>
 
 #include "keyed/check/check.h"
+#include "keyed/full_disk.h"
 #include "keyed/keyed_file.h"
 #include "keyed/layouts.h"
 #include "platform/other_process.h"
@@ -17,6 +19,8 @@
 
 namespace vlt {
 namespace {
+
+namespace fs = std::filesystem;
 
 constexpr int kProcesses = 8;
 constexpr unsigned kKeys = 3000;
@@ -153,12 +157,56 @@ TEST_P(ManyProcessesTest, AgreeWithoutSharedMemory) {
   Work(false);
 }
 
-// Some of them are killed at any moment, while the others go on. Each adds records of its own, and counts
-// them.
-TEST_P(ManyProcessesTest, SurviveEachOther) {
+std::string OtherName(const std::string& name) {
+  return name == "data" ? "moved" : "data";
+}
+
+// What else people do to a file that programs have open. Who opens it next does so by its new name.
+void Disturb(std::string& name, std::mt19937& random) {
+  const std::string other = OtherName(name);
+  switch (random() % 6) {
+    case 0:
+      fs::rename(name, other);
+      name = other;
+      break;
+    case 1:
+      fs::remove(other);
+      fs::create_hard_link(name, other);
+      name = other;
+      break;
+    case 2: {  // a copy in the midst of a save may be torn, but does no harm
+      std::error_code noRoom;
+      fs::copy_file(name, "copy", noRoom);
+      const int answer = InOtherProcess([] {
+        KeyedFiles files;
+        std::string_view data;
+        try {
+          for (auto file = files.Open(File::Open("copy"));
+               file->Read({}, data) == KeyedAnswer::kDone;)
+            continue;
+        } catch (const ValueError&) {
+        }
+        return 0;
+      });
+      EXPECT_EQ(answer, 0);
+      fs::remove("copy");
+      break;
+    }
+    case 3:
+      FillDisk();
+      break;
+    case 4:
+      fs::remove("filler");
+  }
+}
+
+// Some of them are killed at any moment, while the others go on; the file is renamed, linked and copied, and
+// the disk is full at times. Each adds records of its own, and counts them.
+void SurviveEachOther(const Layout& layout, bool hasSmallDisk) {
   constexpr int kWriters = 4;
   KeyedFiles files;
-  files.Create("data", GetParam().Define(8, kLongest));
+  std::string name = "data";
+  files.Create(name, layout.Define(8, kLongest));
   void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   auto* written = new (memory) std::atomic<unsigned>[kWriters]();
   auto keyOf = [](int writer, unsigned n) {
@@ -172,9 +220,19 @@ TEST_P(ManyProcessesTest, SurviveEachOther) {
     _exit(InOtherProcess([&] {
       KillAtWrite(killAt, killAt % 2);
       KeyedFiles own;
-      auto file = own.Open(File::Open("data"));
-      for (unsigned n = written[writer];; written[writer] = ++n)
-        if (file->Write({.key = keyOf(writer, n)}, "x") != KeyedAnswer::kDone) return 1;
+      std::unique_ptr<KeyedFile> file;
+      for (unsigned n = written[writer];;) try {
+          if (!file) file = own.Open(File::Open(name));
+          if (file->Write({.key = keyOf(writer, n)}, "x") != KeyedAnswer::kDone) return 1;
+          written[writer] = ++n;
+        } catch (const ValueError& error) {
+          if (error.error == Error::NoFile)
+            name = OtherName(name);  // it was renamed just now
+          else if (error.error != ErrorForOsNumber(kOsDiskFull))
+            return 2;
+          usleep(1000);
+          if (ChangeIsTorn()) DieNow();  // who finds no room for long is killed, too
+        }
     }));
   };
   for (int writer = 0; writer < kWriters; ++writer) start(writer, 1 + random() % 2000);
@@ -182,18 +240,26 @@ TEST_P(ManyProcessesTest, SurviveEachOther) {
     int status;
     pid_t killed = wait(&status);
     ASSERT_EQ(static_cast<int8_t>(WEXITSTATUS(status)), -SIGKILL);
+    if (hasSmallDisk) Disturb(name, random);
     auto at = std::find(writers.begin(), writers.end(), killed);
     start(static_cast<int>(at - writers.begin()), 1 + random() % 2000);
   }
+  fs::remove("filler");
   while (wait(nullptr) > 0) continue;
 
-  EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
-  auto file = files.Open(File::Open("data"));
+  EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
+  auto file = files.Open(File::Open(name));
   std::string_view data;
   for (int writer = 0; writer < kWriters; ++writer)
     for (unsigned n = 0; n < written[writer]; ++n)
       ASSERT_EQ(file->Read({.key = keyOf(writer, n)}, data), KeyedAnswer::kDone)
           << writer << " " << n;
+}
+
+TEST_P(ManyProcessesTest, SurviveEachOther) {
+  constexpr int kMegabytes = 64;
+  if (!OnSmallDisk(kMegabytes, [] { SurviveEachOther(GetParam(), true); }))
+    SurviveEachOther(GetParam(), false);
 }
 
 INSTANTIATE_TEST_SUITE_P(Layouts, ManyProcessesTest, kAllLayouts, NameOf);

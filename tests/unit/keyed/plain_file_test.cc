@@ -1,15 +1,13 @@
 // A keyed file in use is treated like any other file: renamed, linked, copied, replaced, cut off. Nothing that a
 // program was told is written gets lost by it.
 #include <gtest/gtest.h>
-#include <sched.h>
 #include <signal.h>
-#include <sys/mount.h>
 #include <unistd.h>
 
 #include <filesystem>
-#include <fstream>
 
 #include "keyed/check/check.h"
+#include "keyed/full_disk.h"
 #include "keyed/keyed_file.h"
 #include "keyed/layouts.h"
 #include "platform/folder.h"
@@ -217,37 +215,8 @@ TEST_P(PlainFileTest, TakesOneDescriptor) {
   EXPECT_EQ(RecordsOf("F"), 3u);
 }
 
-// On a disk of 8 MB that other files fill up. True when this system lets a test have one.
-template <typename Work>
-bool OnFullDisk(Work work) {
-  constexpr int kNoDisk = 77;
-  const int answer = InOtherProcess([&] {
-    if (unshare(CLONE_NEWNS) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) return kNoDisk;
-    mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
-    if (mount("tmpfs", ".", "tmpfs", 0, "size=8m") != 0) return kNoDisk;
-    if (chdir(fs::current_path().c_str()) != 0) return kNoDisk;
-    try {
-      work();
-    } catch (const ValueError& e) {
-      ADD_FAILURE() << "error " << static_cast<int>(e.error);
-    }
-    return testing::Test::HasFailure() ? 1 : 0;
-  });
-  EXPECT_TRUE(answer == 0 || answer == kNoDisk) << answer;
-  return answer != kNoDisk;
-}
-
-void FillDisk() {
-  std::ofstream filler("filler");
-  for (size_t piece : {65536, 4096, 1}) {
-    const std::string bytes(piece, 'x');
-    while (filler.write(bytes.data(), static_cast<std::streamsize>(piece)).flush()) continue;
-    filler.clear();
-  }
-}
-
 TEST_P(PlainFileTest, KeepsWhatItTookWhenTheDiskIsFull) {
-  const bool isPossible = OnFullDisk([&] {
+  const bool isPossible = OnSmallDisk(8, [&] {
     Create();
     KeyedFiles files;
     auto file = Open(files);
