@@ -1,9 +1,14 @@
 #include "platform/amended_file.h"
 
+#include <signal.h>
+
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
+#include <cstdlib>
 #include <utility>
 
+#include "platform/folder.h"
 #include "platform/path.h"
 #include "platform/process.h"
 
@@ -19,6 +24,24 @@ constexpr uint64_t kTooSoonForOthers = 20000;
 int64_t Now() {
   const auto now = std::chrono::system_clock::now().time_since_epoch();
   return std::chrono::duration_cast<std::chrono::nanoseconds>(now).count();
+}
+
+// Of a copy, with the number of its process behind it.
+constexpr std::string_view kCopy = ".new";
+
+// What killed processes have left beside the file.
+void EraseLeftCopies(const std::string& name) {
+  const std::string_view folder = FolderPart(name);
+  const std::string start = name.substr(folder.size()).append(kCopy);
+  for (const FolderEntry& entry : ListFolder(folder)) {
+    const std::string_view rest =
+        std::string_view(entry.name).substr(std::min(start.size(), entry.name.size()));
+    if (!entry.name.starts_with(start) || rest.find_first_not_of("0123456789-") != rest.npos)
+      continue;
+    const int process = std::atoi(rest.data());
+    if (process > 0 && kill(process, 0) != 0 && errno == ESRCH)
+      EraseFile(std::string(folder) + entry.name);
+  }
 }
 
 // Keeps others from changing the file, if there is one.
@@ -98,7 +121,12 @@ bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
 
 void AmendedFile::WriteCopy(uint64_t from) {
   if (!copy_) {
-    suffix_ = ".new" + std::to_string(ProcessId()) + "-" + std::to_string(file_.Descriptor());
+    try {
+      EraseLeftCopies(name_);
+    } catch (const OsError&) {  // they do no harm
+    }
+    suffix_ =
+        std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(file_.Descriptor());
     copy_ = file_.OpenBeside(suffix_, true);
     if (!copy_) throw OsError(kOsBusy);
     copy_.Resize(0);

@@ -120,6 +120,7 @@ TEST(Document, SaysWhatIsWrongAndWhere) {
   EXPECT_EQ(FaultIn("<r>&x;</r>"), "Line 1, column 4: &x; is not declared");
   EXPECT_EQ(FaultIn("<?xml version='1.0' encoding='Shift_JIS'?><r/>"),
             "Line 1, column 1: The encoding Shift_JIS is not known");
+  EXPECT_EQ(FaultIn(std::string("<\0\0\0r\0\0\0", 8)), "The encoding UTF-32 is not known");
   // What an unread DTD may have declared is missing, in texts and in attributes.
   const std::string dtd = "<!DOCTYPE r SYSTEM 'http://localhost/r.dtd'>";
   EXPECT_EQ(FaultIn(dtd + "<r>plain</r>"), "none");
@@ -182,6 +183,14 @@ TEST(Document, AKillLeavesTheOldFileOrTheNewOne) {
           << "killed at change " << kill << ": " << found << " of " << finished;
     }
   }
+  // The copy that the last one has left beside it goes with the next change.
+  {
+    Document document = Document::Open("killed.xml");
+    document.Build("n", std::string(5000, 'v'));
+    document.Commit();
+  }
+  for (const FolderEntry& entry : ListFolder("."))
+    EXPECT_FALSE(entry.name.starts_with("killed.xml.new")) << entry.name;
 }
 
 TEST(Document, SomebodyElsesChangesStay) {
