@@ -6,6 +6,7 @@
 
 #include "base/encoding.h"
 #include "base/text.h"
+#include "drawing/picture_file.h"
 #include "host/terminal/input_ring.h"
 #include "host/window/window_view.h"
 #include "platform/whole_file.h"
@@ -74,6 +75,8 @@ void ScriptedUser::Play(std::string_view step) {
                   .source = frame,
                   .x = columns * view_.cell().width,
                   .y = lines * view_.cell().height});
+  } else if (verb == "picture") {
+    WriteWholeFile(rest, WritePicture(view_.frame().Capture(), FormatOf(rest)));
   } else if (verb == "close") {
     system_.Play({.kind = ui::Event::kCloseWished, .source = frame});
   } else {

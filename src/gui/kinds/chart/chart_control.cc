@@ -24,7 +24,8 @@ void ChartControl::NewView(ui::ControlMaker& maker, Box place) {
 // --- What it looks like ---
 
 std::optional<Font> ChartControl::FontOf(std::string_view text) const {
-  const ui::Desktop& desktop = owner_.terminal().forms()->system()->desktop();
+  const ui::System* system = owner_.terminal().forms()->system();
+  const ui::Desktop desktop = system ? system->desktop() : ui::Desktop();
   if (text.empty()) return desktop.menuFont;
   const std::optional<FontWish> wish = ParseFontText(text);
   if (!wish) return std::nullopt;

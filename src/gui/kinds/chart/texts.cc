@@ -15,7 +15,7 @@ constexpr int kNearestTicks = 4;    // points
 constexpr int kSteps = 10;          // between the ends of an axis of values
 constexpr double kLetters = 13;     // the lowest that everybody can read
 constexpr int kGap = 2;             // between texts, and to the box
-constexpr double kMostMargin = 75;  // of both sides together, in percent
+constexpr double kMostMargin = 85;  // of both sides together, in percent
 
 // Whole numbers from a million on, six digits below.
 std::string NumberText(double value) {
@@ -112,7 +112,8 @@ Box Texts::Free(Box box, Plot::Side away) const {
     int& at = isLevel ? box.y : box.x;
     const int length = isLevel ? box.height : box.width;
     const bool isBack = away == Plot::kUpper || away == Plot::kLeft;
-    at = isBack ? std::min(at, first - kGap - length) : std::max(at, last + kGap);
+    const int gap = isLevel ? 0 : kGap;  // lines have one of their own
+    at = isBack ? std::min(at, first - gap - length) : std::max(at, last + gap);
   };
   const int edge = plot_->Edge(away, isLevel ? box.x : box.y, isLevel ? box.right() : box.bottom());
   leave(edge, edge);
@@ -148,7 +149,6 @@ void Texts::PlaceAxis(const std::vector<Tick>& ticks, Side side, std::optional<R
   TextLook look = LookOf(ChartText::kPoints, 5);
   if (colour) look.colour = *colour;
   std::optional<Point> before;
-  Box last;
   for (const Tick& tick : ticks) {
     const AxisLine line = side == kBottom ? BottomAt(tick.at)
                           : side == kLeft ? LeftAt(tick.at)
@@ -168,8 +168,8 @@ void Texts::PlaceAxis(const std::vector<Tick>& ticks, Side side, std::optional<R
                      : side == kLeft ? Point{end.x - size.width - kGap, end.y - size.height / 2}
                                      : Point{end.x + kGap + 1, end.y - size.height / 2};
     const Box box = {at.x, at.y, size.width, size.height};
-    if (Touch({box.x - 2 * kGap, box.y, box.width + 4 * kGap, box.height}, last)) continue;
-    last = box;
+    const Box around = {box.x - 2 * kGap, box.y, box.width + 4 * kGap, box.height};
+    if (std::ranges::any_of(labels, [&](const Label& l) { return Touch(around, l.box); })) continue;
     labels.push_back({.box = box, .at = at, .text = text, .look = look});
   }
 }

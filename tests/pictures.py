@@ -1,0 +1,74 @@
+"""Writes into BUILD/pictures what people must look at: pictures.py ROOT BUILD
+
+Charts: a sheet with every kind, for several sizes and scales. tests/pictures/charts.bas makes the pictures.
+Windows: the examples as somebody uses them; a .user file beside charts.bas has what he does.
+"""
+import os
+import pathlib
+import struct
+import subprocess
+import sys
+import tempfile
+import zlib
+
+root, build = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2])
+folder = root / "tests/pictures"
+target = build / "pictures"
+GAP, GROUND = 8, b"\x70\x70\xa0"
+
+
+def run(program, arguments, scale, steps=""):
+    """In a window without a display. Gives the folder in which it ran."""
+    there = tempfile.TemporaryDirectory()
+    user = pathlib.Path(there.name) / "user"
+    user.write_text(steps)
+    subprocess.run([build / "vltwin", program, *arguments], cwd=there.name, stdout=subprocess.DEVNULL,
+                   env=dict(os.environ, VLTTERM="window", VLTUSER=str(user), QT_QPA_PLATFORM="offscreen",
+                            QT_SCALE_FACTOR=str(scale)))
+    return there
+
+
+def read_bmp(path):
+    """Its width, and its rows from the top."""
+    data = path.read_bytes()
+    start, = struct.unpack_from("<I", data, 10)
+    width, height = struct.unpack_from("<ii", data, 18)
+    length = (width * 3 + 3) // 4 * 4
+    rows = []
+    for y in reversed(range(height)):
+        row = bytearray(data[start + y * length:start + y * length + width * 3])
+        row[0::3], row[2::3] = row[2::3], row[0::3]
+        rows.append(bytes(row))
+    return width, rows
+
+
+def write_sheet(path, pictures, columns):
+    lines = []
+    for at in range(0, len(pictures), columns):
+        beside = pictures[at:at + columns]
+        for y in range(max(len(rows) for _, rows in beside) + GAP):
+            lines.append(b"".join((rows[y] if y < len(rows) else GROUND * width) + GROUND * GAP
+                                  for width, rows in beside))
+
+    def chunk(kind, content):
+        return struct.pack(">I", len(content)) + kind + content + struct.pack(">I", zlib.crc32(kind + content))
+
+    size = struct.pack(">IIBBBBB", len(lines[0]) // 3, len(lines), 8, 2, 0, 0, 0)
+    pixels = zlib.compress(b"".join(b"\0" + line for line in lines), 3)
+    path.write_bytes(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", size) + chunk(b"IDAT", pixels) + chunk(b"IEND", b""))
+
+
+target.mkdir(exist_ok=True)
+for columns, lines in ((80, 20), (40, 10), (160, 50)):
+    for scale in (1, 2):
+        with run(folder / "charts.bas", ["-ARG", str(columns), str(lines)], scale) as there:
+            pictures = [read_bmp(path) for path in sorted(pathlib.Path(there).glob("*.bmp"))]
+        write_sheet(target / f"charts-{columns}x{lines}-at-{scale}.png", pictures, 4)
+for path in sorted(folder.glob("*.user")):
+    for scale in (1, 2):
+        picture = target / f"{path.stem}-at-{scale}.png"
+        picture.unlink(missing_ok=True)
+        run(root / "examples" / f"{path.stem}.bas", [], scale, path.read_text() + f"picture {picture}\n").cleanup()
+        if not picture.exists():
+            sys.exit(f"no picture of {path.stem}")
+print(*sorted(target.glob("*.png")), sep="\n")
