@@ -8,7 +8,7 @@ build=$1
 targets=("${@:2}")
 packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev libsystemd-dev
   unixodbc-dev libmariadb-dev libgtest-dev python3 tmux
-  pkg-config libcairo2-dev libcups2-dev fonts-liberation)  # these four: firms print
+  pkg-config libcairo2-dev libcups2-dev libhpdf-dev fonts-liberation)  # these five: firms print
 # Whoever only runs programs in a shell never installs a window system, nor what reads pictures, nor the
 # tests' peers and databases. PostgreSQL takes part where it is installed.
 case " ${targets[*]} " in *" all "* | *" vltui "*) packages+=(qt6-base-dev libgdk-pixbuf-2.0-0) ;; esac

@@ -84,6 +84,7 @@ void CloseUserChannels(Interpreter& in) {
 
 // The interpreter ends: nothing that goes wrong keeps a channel open.
 void CloseAllChannels(Interpreter& in) {
+  StateOf(in).isEnding = true;
   auto tell = [&](std::optional<Error> failed) {
     const int number = static_cast<int>(failed.value_or(Error{}));
     if (failed && number != in.errors.number) in.host->ReportError(number);

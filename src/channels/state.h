@@ -55,6 +55,8 @@ struct Counters {
 };
 
 struct ChannelsState {
+  bool isEnding = false;  // the interpreter: no program will try again
+
   // Libraries that serve channels; they outlive them.
   Libraries libraries;
   std::vector<std::weak_ptr<UserLibrary>> userLibraries;

@@ -142,7 +142,8 @@ struct BoxContents {
 
 // What people choose before something is printed.
 struct PrintQuestion {
-  std::vector<std::string> printers;  // to choose from
+  // To choose from. None: only a file is asked for, whose name are the settings then.
+  std::vector<std::string> printers;
   // PRINTER=Office;COPIES=2;DUPLEX=2, in the words of PRINTER WRITE PROPERTIES: first as things stand, then
   // as they were chosen.
   std::string settings;

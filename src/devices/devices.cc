@@ -2,6 +2,7 @@
 
 #include "devices/pdf/pdf.h"
 #include "devices/printer/printer.h"
+#include "devices/state.h"
 
 namespace vlt {
 namespace {
@@ -9,20 +10,28 @@ namespace {
 constinit const ChannelKind kPrinterKind = {.names = {"*winprt*", "*windev*"},
                                             .open = OpenPrinter,
                                             .code = {15, 1, 'W'},
+                                            .fact = PrinterFact,
                                             .takesRecordSize = true,
                                             .isDevice = true,
                                             .hasPage = true};
 constinit const ChannelKind kBitmapKind = {.names = {"*bitmap*"},
                                            .open = OpenBitmap,
                                            .code = {15, 1, 'W'},
+                                           .fact = PrinterFact,
                                            .takesRecordSize = true,
                                            .isDevice = true,
                                            .hasPage = true};
 
 }  // namespace
 
+DevicesState& DevicesOf(Interpreter& in) {
+  if (!in.devicesState) in.devicesState = std::make_shared<DevicesState>();
+  return *in.devicesState;
+}
+
 void RegisterDevices(Interpreter& in) {
   RegisterPdf(in);
+  RegisterPrinterStatement(in);
   AddChannelKind(in, kPrinterKind);
   AddChannelKind(in, kBitmapKind);
 }

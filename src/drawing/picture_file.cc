@@ -5,6 +5,7 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "drawing/pictures.h"
 #include "platform/library.h"
 
 namespace vlt {
@@ -112,12 +113,9 @@ std::string BytesOf(const Picture& picture, bool hasAlpha) {
   std::string bytes;
   bytes.reserve(picture.pixels->size() * (hasAlpha ? 4 : 3));
   for (uint32_t pixel : *picture.pixels) {
-    const uint32_t alpha = pixel >> 24;
-    for (int shift : {16, 8, 0}) {
-      const uint32_t part = pixel >> shift & 0xFF;
-      bytes += static_cast<char>(hasAlpha ? part : (part * alpha + 255 * (255 - alpha)) / 255);
-    }
-    if (hasAlpha) bytes += static_cast<char>(alpha);
+    for (int shift : {16, 8, 0})
+      bytes += static_cast<char>(hasAlpha ? pixel >> shift & 0xFF : PartOnWhite(pixel, shift));
+    if (hasAlpha) bytes += static_cast<char>(pixel >> 24);
   }
   return bytes;
 }

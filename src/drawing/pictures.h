@@ -17,6 +17,12 @@ std::optional<Rgb> FirstColour(const Picture& picture);  // of the upper left co
 // As if pressed into a face of those colours, for what cannot be used now.
 Picture MakeDisabled(const Picture& picture, Rgb light, Rgb shadow);
 
+// Eight bits of a pixel, as its colour shows on white.
+inline uint8_t PartOnWhite(uint32_t pixel, int shift) {
+  const uint32_t alpha = pixel >> 24;
+  return static_cast<uint8_t>(((pixel >> shift & 0xFF) * alpha + 255 * (255 - alpha)) / 255);
+}
+
 // Towards white, or towards black when the percentage is negative.
 Rgb Shade(Rgb colour, int percent);
 // So many percent of the first, the rest of the second; of the first one's opposite when negative.

@@ -139,7 +139,8 @@ std::vector<SystemFont> ListFonts(const std::string& folder) {
 }
 
 std::vector<std::string> FamiliesLike(std::string_view family) {
-  constexpr int kForPattern = 0, kSame = 2, kText = 3;
+  // What only fills in for any font at all is bound weakly.
+  constexpr int kForPattern = 0, kWeakly = 0, kText = 3;
   const FontLibrary& library = Library();
   std::vector<std::string> families;
   if (!library.isThere) return families;
@@ -150,7 +151,7 @@ std::vector<std::string> FamiliesLike(std::string_view family) {
   FontValue value;
   int binding = 0;
   for (int i = 0; library.getWithBinding(pattern.get(), "family", i, &value, &binding) == 0; ++i)
-    if (binding == kSame && value.type == kText) families.push_back(FromUtf8(value.text));
+    if (binding != kWeakly && value.type == kText) families.push_back(FromUtf8(value.text));
   return families;
 }
 

@@ -56,6 +56,19 @@ class Session::Port : public HostPort {
       EndInterpreter(session_.in_);
   }
   WaitPoint& waitPoint() override { return session_.wait_; }
+  bool AskPrinter(PrintQuestion& question) override {
+    Terminal& terminal = TerminalOf(session_.in_);
+    const bool wantsFile = question.printers.empty();
+    if (!terminal.IsAttended() || IsRedirected(session_.in_)) return !wantsFile;
+    ui::Question asked{.kind = wantsFile ? ui::Question::kSaveFile : ui::Question::kPrinter,
+                       .title = wantsFile ? "Print data file" : "Print",
+                       .text = question.settings,
+                       .buttons = question.printers};
+    terminal.Flush();
+    const Dialogs::Answer answer = terminal.dialogs().Ask(asked);
+    question.settings = answer.text;
+    return answer.button != 0;
+  }
   bool WaitFor(const std::function<bool()>& done, int hundredths) override {
     // What events print meanwhile is to be seen meanwhile.
     const auto isShownAndDone = [&] {

@@ -92,10 +92,18 @@ using Menu = std::vector<MenuItem>;
 enum FrameState { kNormal, kMinimised, kMaximised };
 
 struct Question {
-  enum Kind { kMessage, kOpenFile, kOpenFiles, kSaveFile, kFolder, kFont } kind = kMessage;
+  enum Kind {
+    kMessage,
+    kOpenFile,
+    kOpenFiles,
+    kSaveFile,
+    kFolder,
+    kFont,
+    kPrinter,  // the text is a list such as PRINTER=Office;COPIES=2, and so is the answer
+  } kind = kMessage;
   enum Icon { kNoIcon, kInformation, kWarning, kError, kQuestionMark } icon = kNoIcon;
   std::string title, text;
-  std::vector<std::string> buttons;  // the first one answers 1
+  std::vector<std::string> buttons;  // the first one answers 1. Of kPrinter: those that there are
   int preferred = 1;                 // what Enter chooses
   int atEscape = 0;                  // what Escape and the window's closing answer
   bool onTop = false;                // of everything on the display

@@ -273,6 +273,12 @@ std::unique_ptr<Device> OpenSerialPort(Interpreter& in, const Opening& opening, 
 
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
   const std::string port = opening.file ? std::string() : PortName(opening.path);
+  // LPT1=*windev*;Office
+  if (const std::string other = port.empty() ? "" : DeviceSettings(in).Text(kSection, port, "");
+      other.starts_with('*')) {
+    opening.path = other;
+    return nullptr;
+  }
   const bool isPrinter = port.starts_with("LPT");
   File file = port.empty() ? std::move(opening.file) : OpenPort(in, port, isPrinter);
   std::unique_ptr<Device> device = !isPrinter && Device::HasSettings(file)

@@ -4,6 +4,9 @@
 #include <cmath>
 #include <utility>
 
+#include "base/characters.h"
+#include "base/error.h"
+#include "base/text.h"
 #include "core/mnemonic_code.h"
 #include "drawing/palette.h"
 #include "drawing/text.h"
@@ -13,7 +16,7 @@ namespace {
 
 constexpr int kFine = 1000;
 constexpr double kPointsOfInch = 72;
-constexpr std::string_view kSample = "0000000000";
+constexpr int kLettersMeasured = 10;
 
 }  // namespace
 
@@ -21,6 +24,7 @@ CanvasTarget::CanvasTarget(std::unique_ptr<Sheet> sheet, const CanvasPage& page,
     : sheet_(std::move(sheet)), page_(page), hasPages_(hasPages) {}
 
 void CanvasTarget::EndPage() {
+  PrintLine();
   isEmpty_ = false;
   if (std::exchange(turnsNext_, false)) {
     const auto turn = [](Size& size) { std::swap(size.width, size.height); };
@@ -29,13 +33,32 @@ void CanvasTarget::EndPage() {
     std::swap(page_.origin.x, page_.origin.y);
   }
   sheet_->EndPage(page_.sheet);
+  const std::string source = std::exchange(nextSource_, {});
+  std::unique_ptr<Sheet> next =
+      source.empty() || !newSheet ? nullptr : newSheet(source, page_.sheet);
+  if (!next) return;
+  if (!sheet_->Finish().empty()) Fail(Error::SystemCall);
+  sheet_ = std::move(next);
+  isEmpty_ = true;
 }
 
-// LM and PM: wide or upright from the next page on.
+// LM and PM: wide or upright from the next page on. What the definition of one says is run as well.
 bool CanvasTarget::Run(uint16_t code) {
-  if (!hasPages_ || (code != MnemonicCode("LM") && code != MnemonicCode("PM"))) return false;
-  turnsNext_ = (page_.sheet.width > page_.sheet.height) != (code == MnemonicCode("LM"));
-  return true;
+  if (hasPages_ && (code == MnemonicCode("LM") || code == MnemonicCode("PM")))
+    TurnNext(code == MnemonicCode("LM"));
+  return false;
+}
+
+void CanvasTarget::TurnNext(bool isWide) {
+  turnsNext_ = (page_.sheet.width > page_.sheet.height) != isWide;
+}
+
+void CanvasTarget::Set(std::string_view name, std::string_view value, const PageState&) {
+  if (!hasPages_ || value.empty()) return;
+  if (EqualIgnoringCase(name, "SOURCE")) nextSource_ = value;
+  if (EqualIgnoringCase(name, "ORIENTATION"))
+    if (const char letter = Capital(value.front()); letter == 'L' || letter == 'P')
+      TurnNext(letter == 'L');
 }
 
 double CanvasTarget::Width(std::string_view text, const Font& font) const {
@@ -43,16 +66,25 @@ double CanvasTarget::Width(std::string_view text, const Font& font) const {
 }
 
 bool CanvasTarget::IsProportional(const Font& font) const {
-  return sheet_->Measure("iiiiiiii", font) != sheet_->Measure("WWWWWWWW", font);
+  if (!lastProportional_ || lastProportional_->first != font)
+    lastProportional_ = {font,
+                         sheet_->Measure("iiiiiiii", font) != sheet_->Measure("WWWWWWWW", font)};
+  return lastProportional_->second;
 }
 
 int CanvasTarget::FineCellWidth(const Font& font) const {
   if (font == page_.font) return page_.fineCellWidth;
-  return sheet_->Measure(kSample, font).width * kFine / static_cast<int>(kSample.size());
+  if (page_.forces6x10) return FineLineHeight(font) * 6 / 10;
+  std::string sample;
+  while (sample.size() < size_t{kLettersMeasured}) sample += page_.cellOf;
+  return sheet_->Measure(sample, font).width * kFine / kLettersMeasured;
 }
 
 int CanvasTarget::FineLineHeight(const Font& font) const {
-  return font == page_.font ? page_.fineLineHeight : sheet_->Measure(kSample, font).height * kFine;
+  if (font == page_.font) return page_.fineLineHeight;
+  const bool isOfLetters = page_.forces6x10 && font.ofLetters;
+  return isOfLetters ? static_cast<int>(font.height * kFine)
+                     : sheet_->Measure(page_.cellOf, font).height * kFine;
 }
 
 std::optional<Font> CanvasTarget::DrawnFont() const {
@@ -78,21 +110,41 @@ Size CanvasTarget::TextSize(std::string_view text, std::string_view name, int wi
   return {units(size.width), units(size.height)};
 }
 
-// Fixed pitch: where the font's own letters are as wide as the cells the text stays in one piece, which can be
-// searched for in a PDF file.
+bool CanvasTarget::Continues(const Line& line) const {
+  return !line_.text.empty() && line.at.y == line_.at.y && line.cell == line_.cell &&
+         line.look.font == line_.look.font && line.look.colour == line_.look.colour &&
+         !line.look.filled && !line_.look.filled && !line.look.font.underlined &&
+         line.look.font.angle == 0;
+}
+
+void CanvasTarget::PrintLine() {
+  if (!line_.text.empty()) sheet_->TextInCells(line_.at, line_.text, line_.look, line_.cell);
+  line_.text.clear();
+}
+
 void CanvasTarget::Text(Point at, std::string_view text, const TextLook& look) {
+  constexpr double kMostBlanks = 100;
   isEmpty_ = false;
-  TextLook placed = look;
-  if (!IsProportional(look.font)) {
-    const int cells = static_cast<int>(int64_t{FineCellWidth(look.font)} *
-                                       static_cast<int64_t>(text.size()) / kFine);
-    if (std::abs(cells - sheet_->Measure(text, look.font).width) > 1)
-      placed.cellWidth = FineCellWidth(look.font) / kFine;
+  const Point place = {page_.origin.x + at.x, page_.origin.y + at.y};
+  if (IsProportional(look.font)) {
+    PrintLine();
+    return sheet_->Text(place, text, look);
   }
-  sheet_->Text({page_.origin.x + at.x, page_.origin.y + at.y}, text, placed);
+  Line line = {place, std::string(text), look, FineCellWidth(look.font) / double{kFine}};
+  if (Continues(line)) {
+    const double blanks =
+        std::round((place.x - line_.at.x) / line_.cell) - static_cast<double>(line_.text.size());
+    if (blanks >= 0 && blanks < kMostBlanks) {
+      line_.text.append(static_cast<size_t>(blanks), ' ').append(text);
+      return;
+    }
+  }
+  PrintLine();
+  line_ = std::move(line);
 }
 
 void CanvasTarget::Fill(Box place, Rgb colour) {
+  PrintLine();
   isEmpty_ = false;
   place.x += page_.origin.x;
   place.y += page_.origin.y;
@@ -103,6 +155,7 @@ void CanvasTarget::Fill(Box place, Rgb colour) {
 void CanvasTarget::Draw(uint8_t kind, std::string_view data, const PageState& state) {
   std::optional<Drawing> drawing = ReadDrawing(kind, data, state.palette);
   if (!drawing) return;
+  PrintLine();
   DrawingPlace place{.canvas = sheet_.get(),
                      .palette = &state.palette,
                      .cellWidth = state.fineCellWidth / kFine,

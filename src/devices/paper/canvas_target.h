@@ -1,7 +1,10 @@
 // Pages that are drawn on a canvas: paper and pictures.
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <optional>
+#include <string>
 
 #include "devices/page/page_target.h"
 #include "devices/paper/paper.h"
@@ -17,6 +20,8 @@ struct CanvasPage {
   int dotsPerInch = 600;
   Font font;                                  // of the first text
   int fineCellWidth = 0, fineLineHeight = 0;  // its cells
+  bool forces6x10 = false;                    // a cell of other fonts is six tenths as wide as high
+  std::string cellOf = "0";                   // else as wide as this letter
 };
 
 class CanvasTarget : public PageTarget {
@@ -40,20 +45,39 @@ class CanvasTarget : public PageTarget {
   void Text(Point at, std::string_view text, const TextLook& look) override;
   void Fill(Box place, Rgb colour) override;
   void Draw(uint8_t kind, std::string_view data, const PageState& state) override;
+  void Set(std::string_view name, std::string_view value, const PageState&) override;
 
-  Sheet& sheet() { return *sheet_; }
-  bool IsEmpty() const { return isEmpty_; }
+  Sheet& sheet() {
+    PrintLine();
+    return *sheet_;
+  }
+  bool IsEmpty() const { return isEmpty_; }  // the present sheet
   std::function<Picture(std::string_view name)> loadPicture;
+  // For pages on paper from another source. Null: the same sheet goes on.
+  std::function<std::unique_ptr<Sheet>(std::string_view source, Size page)> newSheet;
 
  private:
+  // Texts in cells of one line, which are drawn at once with blanks between them.
+  struct Line {
+    Point at;
+    std::string text;
+    TextLook look;
+    double cell = 0;
+  };
+  bool Continues(const Line& line) const;  // the open one
+  void PrintLine();
+  void TurnNext(bool isWide);
   FontPlace FontsOf(const PageState& state) const;
 
   std::unique_ptr<Sheet> sheet_;
   CanvasPage page_;
   std::optional<Painter> painter_;
+  mutable std::optional<std::pair<Font, bool>> lastProportional_;
+  Line line_;
   const bool hasPages_;
   bool isEmpty_ = true, hasFont_ = false;
   bool turnsNext_ = false;  // the next page is the other way round
+  std::string nextSource_;
 };
 
 }  // namespace vlt

@@ -1,18 +1,17 @@
 #include "devices/paper/paper.h"
 
+#include "core/interpreter.h"
 #include "platform/library.h"
 #include "platform/path.h"
 
 namespace vlt {
 
-Paper* LoadPaper(std::string& reason) {
+Paper& PaperOf(Interpreter& in) {
   static Libraries libraries;  // what it has loaded cannot be unloaded
-  const int64_t library =
-      libraries.Load(std::string(FolderPart(OwnFile())) + "libvltpaper.so");
-  if (auto open = reinterpret_cast<OpenPaper>(libraries.Find(library, kOpenPaperName)))
-    return open();
-  reason = libraries.LastFailure();
-  return nullptr;
+  const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltpaper.so");
+  auto open = reinterpret_cast<OpenPaper>(libraries.Find(library, kOpenPaperName));
+  if (!open) RaiseError(in, Error::SystemCall, libraries.LastFailure());
+  return *open();
 }
 
 }  // namespace vlt

@@ -4,12 +4,9 @@
 #include <charconv>
 
 #include "base/encoding.h"
-#include "platform/folder.h"
 
 namespace vlt {
 namespace {
-
-constexpr size_t kWriteAtOnce = 256 * 1024;
 
 // Where both encodings have the same characters.
 bool IsSameInPdf(char c) {
@@ -65,28 +62,17 @@ std::string ColourOperands(Rgb colour) {
          Decimals(colour.blue / 255.0);
 }
 
-PdfFile::PdfFile(File file) : file_(std::move(file)) {
+PdfFile::PdfFile(PageFile& file) : file_(file) {
   Line("%PDF-1.4");
 }
 
-void PdfFile::Write(std::string_view bytes) {
-  buffer_ += bytes;
-  if (buffer_.size() >= kWriteAtOnce) Flush();
-}
-
-void PdfFile::Flush() {
-  file_.WriteWhole(written_, buffer_);
-  written_ += buffer_.size();
-  buffer_.clear();
-}
-
 void PdfFile::Line(std::string_view line) {
-  Write(line);
-  Write("\r\n");
+  file_.Write(line);
+  file_.Write("\r\n");
 }
 
 int PdfFile::Begin() {
-  offsets_.push_back(written_ + buffer_.size());
+  offsets_.push_back(file_.size());
   Line(std::to_string(count()) + " 0 obj");
   return count();
 }
@@ -97,13 +83,13 @@ void PdfFile::End() {
 
 void PdfFile::EndWithData(std::string_view bytes) {
   Line("stream");
-  Write(bytes);
+  file_.Write(bytes);
   Line("\nendstream");
   End();
 }
 
 void PdfFile::Finish(int catalog) {
-  const uint64_t table = written_ + buffer_.size();
+  const uint64_t table = file_.size();
   const std::string size = std::to_string(count() + 1);
   Line("xref");
   Line("0 " + size);
@@ -117,13 +103,6 @@ void PdfFile::Finish(int catalog) {
   Line("startxref");
   Line(std::to_string(table));
   Line("%%EOF");
-  Flush();
-  file_.Close();
-}
-
-void PdfFile::Remove(const std::string& path) {
-  file_.Close();
-  EraseFile(path);
 }
 
 }  // namespace vlt

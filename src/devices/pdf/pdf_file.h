@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "devices/page/page_file.h"
 #include "drawing/colour.h"
-#include "platform/file.h"
 
 namespace vlt {
 
@@ -24,7 +24,7 @@ std::string ColourOperands(Rgb colour);
 
 class PdfFile {
  public:
-  explicit PdfFile(File file);
+  explicit PdfFile(PageFile& file);
 
   int Begin();  // the number of the new object
   void Line(std::string_view line);
@@ -34,15 +34,9 @@ class PdfFile {
 
   int count() const { return static_cast<int>(offsets_.size()); }
   void Finish(int catalog);
-  void Remove(const std::string& path);
 
  private:
-  void Write(std::string_view bytes);
-  void Flush();
-
-  File file_;
-  std::string buffer_;
-  uint64_t written_ = 0;
+  PageFile& file_;
   std::vector<uint64_t> offsets_;  // where each object begins
 };
 

@@ -5,18 +5,15 @@
 #include <utility>
 
 #include "base/text.h"
-#include "devices/pdf/pdf_writer.h"
+#include "devices/pdf/pdf_pages.h"
 #include "drawing/font_list.h"
+#include "drawing/palette.h"
 #include "drawing/text.h"
 
 namespace vlt {
 namespace {
 
 constexpr int kEdge = 2;  // between a text and the right edge of its box
-
-const StandardFont& StandardOf(const Font& font) {
-  return FindStandardFont(font.face, font.bold, font.italic);
-}
 
 int SizeOf(const Font& font) {
   return std::max(static_cast<int>(font.height), 1);
@@ -29,11 +26,27 @@ std::string Printable(std::string_view text) {
   return shown;
 }
 
-std::vector<std::string> LinesOf(std::string_view text, const Font& font, int width, bool wraps) {
+}  // namespace
+
+const PdfFont& PdfPages::FontFor(const Font& font) const {
+  for (const KnownFont& known : fonts_)
+    if (known.asked.face == font.face && known.asked.bold == font.bold &&
+        known.asked.italic == font.italic)
+      return *known.font;
+  const PdfFont* found = FindStandardFont(font.face, font.bold, font.italic);
+  if (!found) found = document_->FindFont(font.face, font.bold, font.italic);
+  if (!found) found = FindStandardFont(StandardFaceFor(font.face), font.bold, font.italic);
+  if (!found) found = FindStandardFont(rules_.lastFace, font.bold, font.italic);
+  fonts_.push_back({font, found});
+  return *found;
+}
+
+std::vector<std::string> PdfPages::LinesOf(std::string_view text, const Font& font, int width,
+                                           bool wraps) const {
   const int size = SizeOf(font);
-  const StandardFont& standard = StandardOf(font);
+  const PdfFont& letters = FontFor(font);
   const auto fits = [&](std::string_view part) {
-    return FineWidth(part, standard) * size < width * 1000;
+    return FineWidth(part, letters) * size < width * 1000;
   };
   std::vector<std::string> lines;
   while (!text.empty()) {
@@ -52,33 +65,30 @@ std::vector<std::string> LinesOf(std::string_view text, const Font& font, int wi
   return lines;
 }
 
-}  // namespace
-
-Font PdfWriter::FontOf(const Font& wish) const {
+Font PdfPages::FontOf(const Font& wish) const {
   Font font = wish;
-  font.face = StandardOf(wish).family;
+  font.face = FontFor(wish).family;
   font.height = SizeOf(wish);
   return font;
 }
 
-bool PdfWriter::IsProportional(const Font& font) const {
-  return StandardOf(font).isProportional;
+bool PdfPages::IsProportional(const Font& font) const {
+  return FontFor(font).isProportional;
 }
 
-int PdfWriter::FineCellWidth(const Font& font) const {
-  return FineWidth("0", StandardOf(font)) * SizeOf(font);
+int PdfPages::FineCellWidth(const Font& font) const {
+  return FineWidth(rules_.cellOf, FontFor(font)) * SizeOf(font);
 }
 
-double PdfWriter::Width(std::string_view text, const Font& font) const {
-  return FineWidth(text, StandardOf(font)) * SizeOf(font) / 1000.0;
+double PdfPages::Width(std::string_view text, const Font& font) const {
+  return FineWidth(text, FontFor(font)) * SizeOf(font) / 1000.0;
 }
 
-Size PdfWriter::TextSize(std::string_view text, std::string_view name, int width,
-                         const PageState& state) {
-  const Font inForce = drawnFont_;
-  const FontPlace place = {.lineHeight = static_cast<int>(inForce.height), .usual = inForce};
+Size PdfPages::TextSize(std::string_view text, std::string_view name, int width,
+                        const PageState& state) {
+  const FontPlace place = {.lineHeight = SizeOf(drawnFont_), .usual = drawnFont_};
   const std::optional<FontWish> wish = ParseFontText(name);
-  const Font font = wish ? MakeFont(*wish, place, inForce) : inForce;
+  const Font font = wish ? MakeFont(*wish, place, drawnFont_) : drawnFont_;
   const int64_t room = int64_t{width} * state.fineCellWidth / 16000;
   const std::vector<std::string> lines = LinesOf(text, font, static_cast<int>(room), true);
   double widest = 0;
@@ -89,12 +99,12 @@ Size PdfWriter::TextSize(std::string_view text, std::string_view name, int width
   return {units(widest), units(static_cast<double>(lines.size()) * SizeOf(font))};
 }
 
-std::string PdfWriter::Fonts(std::string_view query) const {
+std::string PdfPages::Fonts(std::string_view query) const {
   const bool tells = BeginsIgnoringCase(query, kFontProperties);
   if (!tells && !query.empty()) return FontSizes();
   const std::string_view name = tells ? query.substr(kFontProperties.size()) : query;
   std::string list;
-  for (const StandardFont& font : StandardFonts()) {
+  for (const PdfFont& font : StandardFonts()) {
     if (!name.empty() && !EqualIgnoringCase(name, font.name)) continue;
     list += font.name;
     if (tells) {
@@ -104,23 +114,27 @@ std::string PdfWriter::Fonts(std::string_view query) const {
     }
     list += ',';
   }
-  return list;
+  return tells ? list : list + document_->FontNames();
 }
 
-int PdfWriter::NumberOf(const StandardFont& font) {
-  const auto found = std::ranges::find(fonts_, &font, &std::pair<const StandardFont*, int>::first);
-  if (found != fonts_.end()) return static_cast<int>(found - fonts_.begin()) + 1;
-  fonts_.emplace_back(&font, 0);
-  return static_cast<int>(fonts_.size());
-}
-
-void PdfWriter::Text(Point at, std::string_view text, const TextLook& look) {
+void PdfPages::Text(Point at, std::string_view text, const TextLook& look) {
   StartPage();
   DrawText({.box = {at.x, at.y, 0, 0}, .text = std::string(text), .look = look, .flags = {}});
 }
 
-void PdfWriter::DrawText(const PlacedText& placed) {
-  PlacedText text = placed;
+void PdfPages::DrawTextBox(const TextDrawing& text, const PageState& state) {
+  const Point from = PointsOf(text.from, state), to = PointsOf(text.to, state);
+  const TextFlags flags = text.flags.value_or(font_.flags);
+  DrawText({.box = {from.x, from.y, std::max(to.x - from.x, 0), std::max(to.y - from.y, 0)},
+            .text = text.text,
+            .look = {.font = drawnFont_,
+                     .colour = state.palette.At(ShownForeground(state.look)),
+                     .filled = flags.filled,
+                     .behind = state.palette.At(ShownBackground(state.look))},
+            .flags = flags});
+}
+
+void PdfPages::DrawText(PlacedText text) {
   const int size = SizeOf(text.look.font);
   if (text.box.height > 0 && text.box.height < size) {
     if (text.flags.wrapped) return;
@@ -136,17 +150,17 @@ void PdfWriter::DrawText(const PlacedText& placed) {
 
   // From the upper edge to the foot of the letters there is a quarter less than their size.
   const int foot = -size + size / 4 - 1;
-  const int x = X(text.box.x), y = Y(text.box.y), angle = text.look.font.angle;
-  if (angle == 0) return DrawTextLines(text, lines, x, y + foot);
-  const double turn = angle * std::numbers::pi / 180, across = std::cos(turn), up = std::sin(turn);
-  Add("q " + Decimals(across, 6) + " " + Decimals(up, 6) + " " + Decimals(-up, 6) + " " +
-      Decimals(across, 6) + " " + Operation({x, y}, "cm"));
+  const Point corner = Corner({text.box.x, text.box.y});
+  const int angle = text.look.font.angle;
+  if (angle == 0) return DrawTextLines(text, lines, corner.x, corner.y + foot);
+  const double turn = angle * std::numbers::pi / 180;
+  document_->Turn(corner, std::cos(turn), std::sin(turn));
   DrawTextLines(text, lines, 0, foot);
-  Add("Q");
+  document_->TurnBack();
 }
 
-void PdfWriter::DrawTextLines(const PlacedText& text, const std::vector<std::string>& lines, int x,
-                              int y) {
+void PdfPages::DrawTextLines(const PlacedText& text, const std::vector<std::string>& lines, int x,
+                             int y) {
   const TextLook& look = text.look;
   const int size = SizeOf(look.font), room = text.box.width;
   const auto widthOf = [&](const std::string& line) {
@@ -163,33 +177,22 @@ void PdfWriter::DrawTextLines(const PlacedText& text, const std::vector<std::str
       widest = std::max(widest, widthOf(line));
     }
     const int height = static_cast<int>(lines.size()) * size;
-    Add("q " + ColourOperands(look.behind) + " rg");
-    Add(Operation({left, y - size / 4 - height + size, widest, height}, "re f Q"));
+    document_->Fill({left, y - size / 4 - height + size, widest, height}, look.behind);
   }
 
   bool isOpen = false;
-  Point from;  // moves are counted from the line before
   for (const std::string& line : lines) {
-    if (!std::exchange(isOpen, true)) {
-      from = {};
-      Add("BT");
-      Add(ColourOperands(look.colour) + " RG");
-      Add(ColourOperands(look.colour) + " rg");
-      Add("/F" + std::to_string(NumberOf(StandardOf(look.font))) + " " + std::to_string(size) +
-          " Tf");
-    }
+    if (!std::exchange(isOpen, true)) document_->BeginText(FontFor(look.font), size, look.colour);
     const Point at = {leftOf(line), y};
-    Add(std::to_string(at.x - from.x) + " " + std::to_string(at.y - from.y) + " Td" +
-        PdfString(line) + " Tj");
-    from = at;
+    document_->ShowText(at, line);
     y -= size;
     if (!look.font.underlined) continue;
     isOpen = false;
-    Add("ET");
-    Add("q " + ColourOperands(look.colour) + " RG " + (size < 8 ? "0" : "1") + " w");
-    Add(Operation({at.x, at.y - 1}, "m ") + Operation({at.x + widthOf(line), at.y - 1}, "l S Q"));
+    document_->EndText();
+    document_->Underline({at.x, at.y - 1}, {at.x + widthOf(line), at.y - 1}, size < 8 ? 0 : 1,
+                         look.colour);
   }
-  if (isOpen) Add("ET");
+  if (isOpen) document_->EndText();
 }
 
 }  // namespace vlt

@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "base/error.h"
-#include "base/text.h"
-#include "drawing/palette.h"
+#include "drawing/pictures.h"
 #include "platform/clock.h"
+#include "platform/temporary_file.h"
 
 namespace vlt {
 namespace {
@@ -27,27 +27,36 @@ std::string Now() {
   return digits;
 }
 
+// With all that is inside them.
+int CountOf(const std::vector<Bookmark>& level) {
+  int count = 0;
+  for (const Bookmark& mark : level) count += 1 + CountOf(mark.inside);
+  return count;
+}
+
 }  // namespace
 
-PdfWriter::PdfWriter(Interpreter& in, File file, const PdfOptions& options)
-    : in_(in), options_(options), file_(std::move(file)) {
-  drawnFont_ = {.face = "Courier", .height = 12, .ofLetters = true};
-  file_.Begin();
-  file_.Line("<<");
-  file_.Line("/Producer " + PdfText(options.producer));
-  file_.Line("/Author " + PdfText(options.author));
-  file_.Line("/CreationDate (D:" + Now() + ")");
-  file_.Line("/Creator " + PdfText(options.creator));
-  file_.Line("/Keywords " + PdfText(options.keywords));
-  file_.Line("/Subject " + PdfText(options.subject));
-  file_.Line("/Title " + PdfText(options.title));
-  file_.Line("/ModDate ()");
-  file_.Line(">>");
-  file_.End();
+PdfWriter::PdfWriter(PageFile& file, const PdfOptions& options) : options_(options), file_(file) {
+  WriteInformation();
 }
 
 PdfWriter::~PdfWriter() {
   if (zip_) deflateEnd(zip_.get());
+}
+
+void PdfWriter::WriteInformation() {
+  file_.Begin();
+  file_.Line("<<");
+  file_.Line("/Producer " + PdfText(options_.producer));
+  file_.Line("/Author " + PdfText(options_.author));
+  file_.Line("/CreationDate (D:" + Now() + ")");
+  file_.Line("/Creator " + PdfText(options_.creator));
+  file_.Line("/Keywords " + PdfText(options_.keywords));
+  file_.Line("/Subject " + PdfText(options_.subject));
+  file_.Line("/Title " + PdfText(options_.title));
+  file_.Line("/ModDate ()");
+  file_.Line(">>");
+  file_.End();
 }
 
 // One compressor serves all pages: to set up a new one takes longer than most pages do.
@@ -68,13 +77,11 @@ std::string PdfWriter::Compressed(std::string_view bytes) {
   return out;
 }
 
-void PdfWriter::StartPage() {
-  if (std::exchange(isOpen_, true)) return;
+void PdfWriter::BeginPage() {
   pages_.push_back(file_.Begin());
 }
 
 void PdfWriter::EndPage() {
-  if (!std::exchange(isOpen_, false)) return;
   const std::string bytes = options_.compresses ? Compressed(content_) : std::move(content_);
   file_.Line("<< /Length " + std::to_string(bytes.size()));
   if (options_.compresses) file_.Line("/Filter /FlateDecode");
@@ -83,34 +90,132 @@ void PdfWriter::EndPage() {
   content_.clear();
 }
 
-Size PdfWriter::PageSize() const {
-  return {options_.width - options_.left - options_.right,
-          options_.height - options_.top - options_.bottom};
-}
+// What stands on a page
+// -------------------------------------------------------------------------------------------------
 
-void PdfWriter::Set(std::string_view name, std::string_view value, const PageState& state) {
-  if (!EqualIgnoringCase(name, "BOOKMARK") || value.empty()) return;
-  StartPage();
-  std::vector<Bookmark>* level = &bookmarks_;
-  Bookmark* mark = nullptr;
-  while (!value.empty()) {
-    const auto end =
-        std::ranges::find_if(value, [](char c) { return static_cast<uint8_t>(c) < ' '; });
-    const std::string title(value.begin(), end);
-    value.remove_prefix(std::min(title.size() + 1, value.size()));
-    auto found = std::ranges::find(*level, title, &Bookmark::title);
-    if (found == level->end()) found = level->insert(found, Bookmark{.title = title});
-    mark = &*found;
-    level = &mark->inside;
+void PdfWriter::Draw(std::span<const PathStep> path, const PathLook& look) {
+  const Pen& pen = look.pen;
+  Add("q");
+  Add(pen.style == Pen::kNone   ? "[0 10]0 d"
+      : pen.style == Pen::kDash ? "[3]0 d"
+      : pen.style == Pen::kDot  ? "[1 2]0 d"
+                                : "[]0 d");
+  for (const PathStep& step : path) {
+    if (step.kind == PathStep::kMove || step.kind == PathStep::kLine)
+      Add(Operation({step.x, step.y}, step.kind == PathStep::kMove ? "m" : "l"));
+    else
+      Add(Operation({step.x, step.y, step.toX, step.toY}, step.kind == PathStep::kRectangle ? "re"
+                                                          : step.kind == PathStep::kCurveFrom
+                                                              ? "v"
+                                                              : "y"));
   }
-  mark->page = static_cast<int>(pages_.size());
-  mark->place = state.pen;
-  mark->look = state.look;
-  mark->colour = state.palette.At(state.look.foreground());
+  Add(ColourOperands(look.inside) + " rg");
+  if (pen.style == Pen::kNone) {
+    Add(look.isFilled ? "f" : "n");
+  } else {
+    Add(ColourOperands(pen.colour) + " RG");
+    Add(Decimals(pen.width / 2.0, 6) + " w");
+    Add(look.isFilled ? "b" : "S");
+  }
+  Add("Q");
 }
 
-void PdfWriter::Finish() {
-  EndPage();
+void PdfWriter::Fill(Box place, Rgb colour) {
+  Add("q " + ColourOperands(colour) + " rg");
+  Add(Operation({place.x, place.y, place.width, place.height}, "re f Q"));
+}
+
+void PdfWriter::Underline(Point from, Point to, int width, Rgb colour) {
+  Add("q " + ColourOperands(colour) + " RG " + std::to_string(width) + " w");
+  Add(Operation({from.x, from.y}, "m ") + Operation({to.x, to.y}, "l S Q"));
+}
+
+void PdfWriter::Turn(Point about, double across, double up) {
+  Add("q " + Decimals(across, 6) + " " + Decimals(up, 6) + " " + Decimals(-up, 6) + " " +
+      Decimals(across, 6) + " " + Operation({about.x, about.y}, "cm"));
+}
+
+void PdfWriter::BeginText(const PdfFont& font, int size, Rgb colour) {
+  auto known = std::ranges::find(fonts_, &font, &std::pair<const PdfFont*, int>::first);
+  if (known == fonts_.end()) known = fonts_.insert(known, {&font, 0});
+  textAt_ = {};
+  Add("BT");
+  Add(ColourOperands(colour) + " RG");
+  Add(ColourOperands(colour) + " rg");
+  Add("/F" + std::to_string(known - fonts_.begin() + 1) + " " + std::to_string(size) + " Tf");
+}
+
+void PdfWriter::ShowText(Point at, std::string_view line) {
+  Add(std::to_string(at.x - textAt_.x) + " " + std::to_string(at.y - textAt_.y) + " Td" +
+      PdfString(line) + " Tj");
+  textAt_ = at;
+}
+
+void PdfWriter::DrawPicture(int number, Point at, double width, double height) {
+  Add("q " + Decimals(width, 6) + " 0 0 " + Decimals(height, 6) + " " +
+      Operation({at.x, at.y}, "cm"));
+  Add("/Im" + std::to_string(number) + " Do");
+  Add("Q");
+}
+
+// Pictures
+// -------------------------------------------------------------------------------------------------
+
+void PdfWriter::AddJpeg(std::string_view bytes, const JpegFrame& frame) {
+  std::vector<std::string> format = {frame.colours == 1   ? "/ColorSpace /DeviceGray"
+                                     : frame.colours == 4 ? "/ColorSpace /DeviceCMYK"
+                                                          : "/ColorSpace /DeviceRGB",
+                                     "/BitsPerComponent 8"};
+  // Programs that write four colours store them the other way round.
+  if (frame.colours == 4) format.push_back("/Decode [1 0 1 0 1 0 1 0]");
+  format.push_back("/Filter /DCTDecode");
+  Store({frame.width, frame.height}, std::move(format), bytes);
+}
+
+// Each colour is stored as its difference from the one to the left, which is compressed better.
+void PdfWriter::AddPicture(const Picture& picture) {
+  std::string rows;
+  rows.reserve(picture.pixels->size() * 3);
+  const uint32_t* pixel = picture.pixels->data();
+  for (int y = 0; y < picture.height; ++y) {
+    uint32_t before[3] = {};
+    for (int x = 0; x < picture.width; ++x, ++pixel) {
+      for (int i = 0; i < 3; ++i) {
+        const uint32_t part = PartOnWhite(*pixel, 16 - 8 * i);
+        rows += static_cast<char>(part - before[i]);
+        if (options_.compresses) before[i] = part;
+      }
+    }
+  }
+  std::vector<std::string> format = {"/ColorSpace /DeviceRGB", "/BitsPerComponent 8"};
+  if (options_.compresses) {
+    format.push_back("/Filter /FlateDecode");
+    format.push_back("/DecodeParms << /Predictor 2 /Colors 3 /Columns " +
+                     std::to_string(picture.width) + ">>");
+    rows = Compressed(rows);
+  }
+  Store({picture.width, picture.height}, std::move(format), rows);
+}
+
+void PdfWriter::Store(Size size, std::vector<std::string> format, std::string_view bytes) {
+  if (!pictureStore_) pictureStore_ = NewTemporaryFile().file;
+  pictureStore_.Write(stored_, bytes);
+  StoredPicture& stored = pictures_.emplace_back(StoredPicture{
+      .lines = {"<< /Type /XObject", "/Subtype /Image", "/Width " + std::to_string(size.width),
+                "/Height " + std::to_string(size.height)},
+      .offset = stored_,
+      .length = bytes.size()});
+  stored_ += bytes.size();
+  std::ranges::move(format, std::back_inserter(stored.lines));
+  stored.lines.push_back("/Length " + std::to_string(bytes.size()));
+  stored.lines.push_back("/Name /Im" + std::to_string(pictures_.size()));
+  stored.lines.push_back(">>");
+}
+
+// The end of the file
+// -------------------------------------------------------------------------------------------------
+
+void PdfWriter::Finish(const std::vector<Bookmark>& bookmarks) {
   WriteFonts();
   const int pages = file_.Begin(), resources = pages + 1;
   const int pictures = static_cast<int>(pictures_.size());
@@ -150,12 +255,12 @@ void PdfWriter::Finish() {
     file_.End();
   }
 
-  const int outline = WriteOutline();
+  const int outline = WriteOutline(bookmarks);
   const int catalog = file_.Begin();
   file_.Line("<< /Type /Catalog");
   file_.Line("/Pages " + Reference(pages));
   file_.Line("/Outlines " + Reference(outline));
-  if (!bookmarks_.empty()) file_.Line("/PageMode /UseOutlines");
+  if (!bookmarks.empty()) file_.Line("/PageMode /UseOutlines");
   file_.Line(">>");
   file_.End();
   file_.Finish(catalog);
@@ -163,71 +268,64 @@ void PdfWriter::Finish() {
 
 void PdfWriter::WriteFonts() {
   for (size_t i = 0; i < fonts_.size(); ++i) {
-    const StandardFont& font = *fonts_[i].first;
+    const PdfFont& font = *fonts_[i].first;
     fonts_[i].second = file_.Begin();
     file_.Line("<< /Type /Font");
     file_.Line("/Subtype /Type1");
     file_.Line("/Name /F" + std::to_string(i + 1));
     file_.Line("/BaseFont /" + std::string(font.name));
-    // The two fonts of signs have an order of their own.
-    if (font.family != "Symbol" && font.family != "ZapfDingbats")
-      file_.Line("/Encoding /WinAnsiEncoding");
+    if (!font.HasOwnOrder()) file_.Line("/Encoding /WinAnsiEncoding");
     file_.Line(">>");
     file_.End();
   }
 }
 
 void PdfWriter::WritePictures() {
-  for (StoredPicture& picture : pictures_) {
+  for (const StoredPicture& picture : pictures_) {
     file_.Begin();
     for (const std::string& line : picture.lines) file_.Line(line);
-    file_.EndWithData(std::exchange(picture.bytes, {}));
+    file_.EndWithData(pictureStore_.Read(picture.offset, picture.length));
   }
 }
 
-// Each bookmark is followed by those inside it.
-int PdfWriter::WriteOutline() {
+int PdfWriter::WriteOutline(const std::vector<Bookmark>& bookmarks) {
   const int outline = file_.Begin();
-  int next = outline;
-  const auto number = [&next](auto& self, std::vector<Bookmark>& level) -> void {
-    for (Bookmark& mark : level) {
-      mark.number = ++next;
-      self(self, mark.inside);
-    }
-  };
-  number(number, bookmarks_);
   file_.Line("<< /Type /Outlines");
-  if (!bookmarks_.empty()) {
-    file_.Line("/First " + Reference(bookmarks_.front().number));
-    file_.Line("/Last " + Reference(bookmarks_.back().number));
+  if (!bookmarks.empty()) {
+    file_.Line("/First " + Reference(outline + 1));
+    file_.Line("/Last " +
+               Reference(outline + CountOf(bookmarks) - CountOf(bookmarks.back().inside)));
   }
-  file_.Line("/Count " + std::to_string(bookmarks_.size()));
+  file_.Line("/Count " + std::to_string(bookmarks.size()));
   file_.Line(">>");
   file_.End();
-  WriteBookmarks(bookmarks_, outline);
+  WriteBookmarks(bookmarks, outline, outline + 1);
   return outline;
 }
 
-void PdfWriter::WriteBookmarks(std::vector<Bookmark>& level, int parent) {
-  for (size_t i = 0; i < level.size(); ++i) {
-    Bookmark& mark = level[i];
+// Each is followed by those inside it, so its number tells theirs.
+void PdfWriter::WriteBookmarks(const std::vector<Bookmark>& level, int parent, int number) {
+  int before = 0;
+  for (const Bookmark& mark : level) {
+    const int next = number + 1 + CountOf(mark.inside);
     file_.Begin();
     file_.Line("<< /Title " + PdfText(mark.title));
     file_.Line("/Parent " + Reference(parent));
-    if (i > 0) file_.Line("/Prev " + Reference(level[i - 1].number));
-    if (i + 1 < level.size()) file_.Line("/Next " + Reference(level[i + 1].number));
+    if (before) file_.Line("/Prev " + Reference(before));
+    if (&mark != &level.back()) file_.Line("/Next " + Reference(next));
     if (!mark.inside.empty()) {
-      file_.Line("/First " + Reference(mark.inside.front().number));
-      file_.Line("/Last " + Reference(mark.inside.back().number));
+      file_.Line("/First " + Reference(number + 1));
+      file_.Line("/Last " + Reference(next - 1 - CountOf(mark.inside.back().inside)));
       file_.Line("/Count -" + std::to_string(mark.inside.size()));
     }
     file_.Line("/Dest [" + Reference(firstPage_ + std::max(mark.page, 1) - 1) + " /XYZ " +
-               std::to_string(X(mark.place.x)) + " " + std::to_string(Y(mark.place.y)) + " null]");
+               std::to_string(mark.place.x) + " " + std::to_string(mark.place.y) + " null]");
     if (mark.colour != kBlack) file_.Line("/C [" + ColourOperands(mark.colour) + "]");
-    if (const uint32_t look = mark.look.word >> 1 & 3) file_.Line("/F " + std::to_string(look));
+    if (mark.look) file_.Line("/F " + std::to_string(mark.look));
     file_.Line(">>");
     file_.End();
-    WriteBookmarks(mark.inside, mark.number);
+    WriteBookmarks(mark.inside, number, number + 1);
+    before = std::exchange(number, next);
   }
 }
 

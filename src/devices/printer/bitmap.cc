@@ -9,7 +9,6 @@
 #include "channels/named_pictures.h"
 #include "devices/page/page_channel.h"
 #include "devices/paper/canvas_target.h"
-#include "devices/printer/options.h"
 #include "devices/printer/printer.h"
 
 namespace vlt {
@@ -55,7 +54,8 @@ std::unique_ptr<Channel> OpenBitmap(Interpreter& in, Opening& opening) {
   int width = 850, height = 1100, dots = 120;  // hundredths of an inch
   bool isWide = false;
   std::string text = opening.path.substr(kName.size()) + ";" + opening.options;
-  const PrinterOptions options = ReadPrinterOptions(text);
+  PrinterSettings settings;
+  settings.Apply(text);
   for (std::string_view rest = text; !rest.empty();) {
     std::string_view value = TakePart(rest, ";");
     const std::string name = MapBytes(TakePart(value, "="), kUpperCase);
@@ -73,10 +73,13 @@ std::unique_ptr<Channel> OpenBitmap(Interpreter& in, Opening& opening) {
                   .dotsPerInch = dots,
                   .font = {.face = "Courier New", .height = dots / 6.0, .ofLetters = true},
                   .fineCellWidth = dots * 100,
-                  .fineLineHeight = dots * 1000 / 6};
-  SetMargins(options, {}, page);
+                  .fineLineHeight = dots * 1000 / 6,
+                  .forces6x10 = settings.forces6x10};
+  SetMargins(settings, {}, dots, page);
   auto target = std::make_unique<CanvasTarget>(PaperOf(in).NewPicture(page.sheet), page, false);
-  target->loadPicture = [&in](std::string_view name) { return FindPicture(in, name, {.scale = 4}); };
+  target->loadPicture = [&in](std::string_view name) {
+    return FindPicture(in, name, {.scale = 4});
+  };
   return std::make_unique<BitmapChannel>(in, *opening.kind, std::move(target), page.font);
 }
 

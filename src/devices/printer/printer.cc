@@ -1,265 +1,294 @@
-// Paper. What is printed stands in a file until the channel closes, and goes to the print server then.
-//
-//     *winprt*                       the default printer
-//     *winprt*;Office;COPIES=2       the printer of that name
-//     *winprt*;ASIS                  as *winprt*, without a question
-//     *windev*;Labels                the printer gets the program's bytes as they are; so with the item RAW
-//
-// The section [printers] of the settings file says which printer a name means that programs bring along.
+// Channels on paper. What is printed stands in a file without a name until the channel closes, and goes to the print
+// server then.
 #include "devices/printer/printer.h"
 
 #include <algorithm>
 
 #include "base/text.h"
 #include "channels/named_pictures.h"
+#include "channels/state.h"
 #include "channels/text_channel.h"
-#include "core/file_names.h"
-#include "devices/devices.h"
+#include "core/parameter_names.h"
+#include "devices/page/lengths.h"
 #include "devices/page/page_channel.h"
-#include "platform/clock.h"
+#include "devices/printer/choice.h"
+#include "devices/printer/trays.h"
 #include "platform/folder.h"
-#include "platform/ini_file.h"
 #include "platform/path.h"
-#include "platform/process.h"
-#include "platform/whole_file.h"
+#include "platform/temporary_file.h"
 
 namespace vlt {
 namespace {
 
-constexpr std::string_view kPages = "application/pdf", kBytes = "application/vnd.cups-raw";
 constexpr int kColumns = 80;  // lists are made for so many
 
-int DotsOf(int thousandthsOfInch, int dotsPerInch) {
-  return static_cast<int>(int64_t{thousandthsOfInch} * dotsPerInch / 1000);
+int DotsOf(int thousandthsOfInch, double dotsPerInch) {
+  return static_cast<int>(thousandthsOfInch * dotsPerInch / 1000);
 }
 int ThousandthsOf(int hundredthsOfMillimetre) {
   return static_cast<int>(int64_t{hundredthsOfMillimetre} * 1000 / 2540);
 }
 
-// Which printer, and what it is to do.
-struct Choice {
-  std::string printer;
-  bool isRaw = false;
-  PrinterOptions options;
-};
-
-std::string NoPrinter(const std::vector<PrinterFacts>& printers, const std::string& wanted) {
-  if (printers.empty()) return "PrintDlg Error - Dev Names Structure is Null: no printer is set up";
-  std::string text = "No printer is called " + wanted + ". There are: ";
-  for (const PrinterFacts& printer : printers)
-    text.append(&printer == &printers.front() ? "" : ", ").append(printer.name);
-  return text;
-}
-
-// "Office" or "Office on CUPS", by its name or description.
-const PrinterFacts* FindPrinter(const std::vector<PrinterFacts>& printers, std::string_view name) {
-  for (;;) {
-    for (const PrinterFacts& printer : printers)
-      if (EqualIgnoringCase(printer.name, name) || EqualIgnoringCase(printer.description, name))
-        return &printer;
-    const size_t port = name.rfind(" on ");
-    if (port == name.npos) return nullptr;
-    name = name.substr(0, port);
-  }
-}
-
-std::string ChoosePrinter(Interpreter& in, std::string name) {
-  const std::vector<PrinterFacts> printers = PaperOf(in).Printers();
-  const PrinterFacts* found = nullptr;
-  if (name.empty()) {
-    const auto usual = std::ranges::find(printers, true, &PrinterFacts::isDefault);
-    if (!printers.empty()) found = usual == printers.end() ? &printers.front() : &*usual;
-  } else {
-    name = IniFile(in.start.settingsFile).Text("printers", name, name);
-    found = FindPrinter(printers, name);
-  }
-  if (!found) RaiseError(in, Error::NoFile, NoPrinter(printers, name));
-  if (!found->takesJobs)
-    RaiseError(in, Error::SystemCall, "The printer " + found->name + " takes no jobs now");
-  return found->name;
-}
-
-Choice ReadChoice(Interpreter& in, const Opening& opening) {
-  const size_t nameEnd = opening.path.find('*', 1) + 1;
-  Choice choice{.isRaw = BeginsIgnoringCase(opening.path, "*windev*")};
-  std::string_view rest = std::string_view(opening.path).substr(nameEnd);
-  if (rest.starts_with(';')) rest.remove_prefix(1);
-  std::string printer;
-  // The first item may be the printer; words that mean something else are no name.
-  if (std::string_view first = rest.substr(0, std::min(rest.find(';'), rest.size()));
-      first.find('=') == first.npos && !EqualIgnoringCase(first, "RAW")) {
-    TakePart(rest, ";");
-    const bool isDefault = std::ranges::any_of(
-        std::array<std::string_view, 4>{"NORMAL", "SETUP", "ASIS", "DEFAULT"},
-        [first](std::string_view word) { return EqualIgnoringCase(first, word); });
-    if (!isDefault) printer = first;
-  }
-  if (BeginsIgnoringCase(rest, "RAW")) {
-    choice.isRaw = true;
-    TakePart(rest, ";");
-  }
-  choice.options = ReadPrinterOptions(std::string(rest) + ";" + opening.options);
-  if (choice.options.file.empty()) choice.printer = ChoosePrinter(in, printer);
-  return choice;
-}
-
-// A file until the print server has it. What was never sent stays there.
-class Spool {
+// The jobs of a channel: one, unless the tray changes in between.
+class PrintJobs {
  public:
-  Spool(Interpreter& in, Choice choice) : in_(in), choice_(std::move(choice)) {
-    if (choice_.options.file.empty()) {
-      static constexpr std::string_view kFolder = "/tmp/";
-      path_ = std::string(kFolder) + "print-" + std::to_string(ProcessId()) + "-" +
-              std::to_string(Ticks()) + (choice_.isRaw ? ".prn" : ".pdf");
-      return;
+  PrintJobs(Interpreter& in, PrinterChoice choice) : in_(in), choice_(std::move(choice)) {}
+
+  const PrinterChoice& choice() const { return choice_; }
+  Size paper;  // in hundredths of a millimetre, when the program has chosen one
+
+  PageFile& Begin(std::string tray) {
+    Part& part = parts_.emplace_back();
+    part.tray = std::move(tray);
+    if (choice_.printer.empty()) {
+      part.file = std::make_unique<PageFile>(PageFile::OpenNew(in_, choice_.settings.file));
+    } else {
+      TemporaryFile made = NewTemporaryFile("print-", choice_.isRaw ? ".prn" : ".pdf");
+      part.file = std::make_unique<PageFile>(std::move(made.file));
+      part.path = made.path;
     }
-    FileName name(in, choice_.options.file);
-    name.RestartForCreation();
-    if (!name.Next()) RaiseError(in, Error::FileName);
-    path_ = name.Path();
+    return *part.file;
   }
 
-  const std::string& path() const { return path_; }
-  const Choice& choice() const { return choice_; }
-  std::vector<std::pair<std::string, std::string>> options;
-
-  void Send() {
-    if (choice_.printer.empty()) return;
-    PrintJob job{.printer = choice_.printer,
-                 .title = std::string(FileNamePart(in_.level->program->name)),
-                 .file = path_,
-                 .type = std::string(choice_.isRaw ? kBytes : kPages),
-                 .options = choice_.options.forServer};
-    job.options.insert(job.options.end(), options.begin(), options.end());
-    const std::string reason = PaperOf(in_).Send(job);
-    if (!reason.empty())
-      RaiseError(in_, Error::SystemCall, std::string(TrimRight(reason, '.')) + ". The job is kept in " + path_);
-    EraseFile(path_);
+  void DropLast() {
+    const Part part = std::move(parts_.back());
+    parts_.pop_back();
+    const bool wasRefused = !part.path.empty() && part.file->file().HasName();
+    part.file->Remove();
+    if (wasRefused) EraseFile(part.path);
   }
   void Drop() {
-    if (FindFile(path_)) EraseFile(path_);
+    while (!parts_.empty()) DropLast();
+  }
+
+  // When the server refuses, the next try goes on with the job that it refused.
+  void Send() {
+    if (isSending_) RaiseError(in_, Error::NotAllowed);  // by an event that came meanwhile
+    for (Part& part : parts_) part.file->Flush();
+    if (choice_.printer.empty()) return;
+    const size_t jobs = parts_.size();
+    const int copies = jobs > 1 ? choice_.settings.copies : 1;
+    for (; sent_ < jobs * static_cast<size_t>(copies); ++sent_) SendPart(parts_[sent_ % jobs]);
+    Drop();
   }
 
  private:
+  struct Part {
+    std::unique_ptr<PageFile> file;
+    std::string path;  // of a job; nothing is there unless the server has refused it
+    std::string tray;
+  };
+
+  void SendPart(Part& part) {
+    struct Guard {
+      bool& flag;
+      explicit Guard(bool& f) : flag(f) { flag = true; }
+      ~Guard() { flag = false; }
+    } guard(isSending_);
+    PrinterSettings settings = choice_.settings;
+    if (parts_.size() > 1) settings.copies = 1;
+    PrintJob job{.printer = choice_.printer,
+                 .title = std::string(FileNamePart(in_.level->program->name)),
+                 .type = choice_.isRaw ? "application/vnd.cups-raw" : "application/pdf",
+                 .options = settings.ForServer(),
+                 .width = paper.width,
+                 .height = paper.height,
+                 .file = &part.file->file()};
+    if (!part.tray.empty()) job.options.emplace_back("media-source", part.tray);
+    const std::string reason = AtPrintServer(
+        in_, [&](Paper& paper, const Paper::Cancel& cancel) { return paper.Send(job, cancel); });
+    if (!reason.empty()) Refuse(part, reason);
+  }
+
+  // Whatever becomes of the program, the report is not lost.
+  [[noreturn]] void Refuse(Part& part, const std::string& reason) {
+    part.file->file().Publish();
+    const std::string text =
+        std::string(TrimRight(reason, '.')) + ". What was to be printed is kept in " + part.path;
+    if (StateOf(in_).isEnding) in_.host->Warn(text);
+    RaiseError(in_, Error::SystemCall, text);
+  }
+
   Interpreter& in_;
-  Choice choice_;
-  std::string path_;
+  PrinterChoice choice_;
+  std::vector<Part> parts_;
+  size_t sent_ = 0;
+  bool isSending_ = false;
 };
 
 class PrinterChannel : public PageChannel {
  public:
   PrinterChannel(Interpreter& i, const ChannelKind& k, std::unique_ptr<CanvasTarget> target,
-                 const Font& font, Spool spool)
-      : PageChannel(i, k, std::move(target), font), spool_(std::move(spool)) {
+                 const CanvasPage& page, std::unique_ptr<PrintJobs> jobs, PrinterDetails printer)
+      : PageChannel(i, k, std::move(target), page.font),
+        jobs_(std::move(jobs)),
+        printer_(std::move(printer)) {
     recordSize = bufferSize = 512;
     exclusive = true;
   }
 
-  // When the server refuses, the channel stays open and the next CLOSE tries again.
+  // When the server refuses, the channel stays open and the next CLOSE tries again. Pages that could not be
+  // written are lost: it closes after having said so.
   void Close() override {
     PrintRun();
     auto& pages = static_cast<CanvasTarget&>(target());
-    if (!std::exchange(isFinished_, true))
-      if (const std::string reason = pages.sheet().Finish(); !reason.empty())
+    if (IsAborted() || state_ == kBroken) return jobs_->Drop();
+    if (state_ == kPrinting) {
+      state_ = kBroken;
+      if (pages.IsEmpty()) {
+        jobs_->DropLast();
+      } else if (const std::string reason = pages.sheet().Finish(); !reason.empty()) {
         RaiseError(in, Error::SystemCall, reason);
-    if (IsAborted() || pages.IsEmpty()) return spool_.Drop();
-    spool_.Send();
+      }
+      state_ = kWhole;
+    }
+    jobs_->Send();
   }
 
+  const PrinterDetails& printer() const { return printer_; }
+
  private:
-  Spool spool_;
-  bool isFinished_ = false;
+  const std::unique_ptr<PrintJobs> jobs_;  // the pages refer to it
+  const PrinterDetails printer_;
+  enum { kPrinting, kBroken, kWhole } state_ = kPrinting;
 };
 
 class RawPrinterChannel : public TextChannel {
  public:
-  RawPrinterChannel(Interpreter& i, const ChannelKind& k, Spool spool)
-      : TextChannel(i, k), spool_(std::move(spool)) {
+  RawPrinterChannel(Interpreter& i, const ChannelKind& k, std::unique_ptr<PrintJobs> jobs)
+      : TextChannel(i, k), jobs_(std::move(jobs)), file_(jobs_->Begin({})) {
     recordSize = bufferSize = 512;
     exclusive = true;
   }
   Answer Write(const Request&, std::string_view record) override {
-    bytes_ += record;
+    file_.Write(record);
     return Answer::kDone;
   }
-  void Close() override {
-    if (bytes_.empty()) return;
-    WriteWholeFile(spool_.path(), bytes_);
-    spool_.Send();
-  }
+  void Close() override { file_.size() > 0 ? jobs_->Send() : jobs_->Drop(); }
 
  protected:
-  void EndLine(std::string_view text) override { bytes_.append(text).append("\r\n"); }
-  void PutPart(std::string_view text) override { bytes_ += text; }
+  void EndLine(std::string_view text) override {
+    file_.Write(text);
+    file_.Write("\r\n");
+  }
+  void PutPart(std::string_view text) override { file_.Write(text); }
 
  private:
-  Spool spool_;
-  std::string bytes_;
+  const std::unique_ptr<PrintJobs> jobs_;
+  PageFile& file_;
 };
 
-CanvasPage PageOf(const PrinterOptions& options, const PrinterDetails& printer) {
-  const int dots = options.dotsAcross >= 72 ? options.dotsAcross : printer.dotsPerInch;
-  Size paper = PaperSize(options.paper);
-  if (paper.width == 0) paper = {printer.width, printer.height};
-  if (options.width > 0) paper.width = options.width * 10;
-  if (options.height > 0) paper.height = options.height * 10;
-  std::array<int, 4> margins = {ThousandthsOf(printer.left), ThousandthsOf(printer.top),
-                                ThousandthsOf(printer.right), ThousandthsOf(printer.bottom)};
-  if (options.isWide) std::swap(paper.width, paper.height);
-  CanvasPage page{.sheet = {DotsOf(ThousandthsOf(paper.width), dots),
-                            DotsOf(ThousandthsOf(paper.height), dots)},
+// What programs say of the paper, in hundredths of a millimetre; 0 where they leave it to the printer.
+Size ChosenPaper(const PrinterSettings& settings) {
+  Size paper;
+  if (const PaperForm* form = FindPaper(settings.paper)) paper = {form->width, form->height};
+  if (settings.width > 0) paper.width = settings.width * 10;
+  if (settings.length > 0) paper.height = settings.length * 10;
+  return paper;
+}
+
+// Letters and cells are measured in the printer's dots. The sheet has more of them when all is to become smaller.
+struct PrinterPage {
+  CanvasPage page;
+  double dotsPerInch;  // of the sheet
+};
+
+PrinterPage PageOf(const PrinterSettings& settings, const PrinterDetails& printer) {
+  const int dots = settings.Dots() >= 72 ? settings.Dots() : printer.dotsPerInch;
+  const double sheetDots =
+      dots * 100.0 / std::clamp(settings.scale ? settings.scale : 100, 10, 1000);
+  Size paper = ChosenPaper(settings);
+  if (paper.width == 0) paper.width = printer.width;
+  if (paper.height == 0) paper.height = printer.height;
+  if (settings.isWide.value_or(false)) std::swap(paper.width, paper.height);
+  CanvasPage page{.sheet = {DotsOf(ThousandthsOf(paper.width), sheetDots),
+                            DotsOf(ThousandthsOf(paper.height), sheetDots)},
                   .dotsPerInch = dots,
                   .font = {.face = "Courier New", .height = dots / 6.0, .ofLetters = true},
                   .fineCellWidth = dots * 100,
-                  .fineLineHeight = dots * 1000 / 6};
-  SetMargins(options, margins, page);
+                  .fineLineHeight = dots * 1000 / 6,
+                  .forces6x10 = settings.forces6x10};
+  SetMargins(settings,
+             {ThousandthsOf(printer.left), ThousandthsOf(printer.top), ThousandthsOf(printer.right),
+              ThousandthsOf(printer.bottom)},
+             sheetDots, page);
   // Upright paper of the usual sizes has room for 79 columns: the cells give way.
   if (page.size.width < page.size.height && page.size.width > dots * 7)
     page.fineCellWidth = std::min(page.fineCellWidth, page.size.width * 1000 / kColumns);
-  return page;
+  return {page, sheetDots};
+}
+
+// The name of a new PDF channel that prints what was to go to that printer's file.
+std::string AsPdf(const PrinterSettings& settings) {
+  std::string name = "*pdf*;FILE=" + settings.file;
+  if (settings.margins != PrinterSettings().margins) {
+    name += ";MARGINS=";
+    for (int margin : settings.margins) name += std::to_string(margin) + ":";
+  }
+  if (settings.isWide.value_or(false)) name += ";ORIENTATION=LANDSCAPE";
+  if (const Size paper = ChosenPaper(settings); paper.width > 0 && paper.height > 0)
+    name += ";FORM=own:" + std::to_string(ThousandthsOf(paper.width)) + "x" +
+            std::to_string(ThousandthsOf(paper.height));
+  return name;
 }
 
 }  // namespace
 
-Paper& PaperOf(Interpreter& in) {
-  std::string reason;
-  Paper* paper = LoadPaper(reason);
-  if (!paper) RaiseError(in, Error::SystemCall, reason);
-  return *paper;
-}
-
-void SetMargins(const PrinterOptions& options, std::array<int, 4> own, CanvasPage& page) {
-  const bool areGiven = options.margins[0] >= 0 || options.margins[1] >= 0;
+void SetMargins(const PrinterSettings& settings, std::array<int, 4> own, double dotsPerInch,
+                CanvasPage& page) {
+  const bool areGiven = settings.margins[0] >= 0 || settings.margins[1] >= 0;
   const auto dots = [&](size_t i) {
-    return DotsOf(areGiven && options.margins[i] >= 0 ? options.margins[i] : own[i],
-                  page.dotsPerInch);
+    return DotsOf(areGiven && settings.margins[i] >= 0 ? settings.margins[i] : own[i], dotsPerInch);
   };
-  page.origin = {dots(0) + DotsOf(options.offset[0], page.dotsPerInch),
-                 dots(1) + DotsOf(options.offset[1], page.dotsPerInch)};
+  page.origin = {dots(0) + DotsOf(settings.offset[0], dotsPerInch),
+                 dots(1) + DotsOf(settings.offset[1], dotsPerInch)};
   page.size = {page.sheet.width - dots(0) - dots(2), page.sheet.height - dots(1) - dots(3)};
 }
 
 std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening) {
-  Choice choice = ReadChoice(in, opening);
-  Spool spool(in, choice);
-  if (choice.isRaw) return std::make_unique<RawPrinterChannel>(in, *opening.kind, std::move(spool));
+  const PrinterChoice choice = ChoosePrinter(in, opening);
+  const PrinterSettings& settings = choice.settings;
+  const bool isPdf = in.parameters[ParameterName("AP")] && EndsIgnoringCase(settings.file, ".pdf");
+  if (!choice.replacement.empty() || (isPdf && !choice.isRaw)) {
+    opening.path = choice.replacement.empty() ? AsPdf(settings) : choice.replacement;
+    return nullptr;
+  }
+  auto jobs = std::make_unique<PrintJobs>(in, choice);
+  if (choice.isRaw) return std::make_unique<RawPrinterChannel>(in, *opening.kind, std::move(jobs));
 
-  const PrinterDetails printer =
-      choice.printer.empty() ? PrinterDetails() : PaperOf(in).Ask(choice.printer);
-  const CanvasPage page = PageOf(choice.options, printer);
-  if (page.size.width < page.dotsPerInch / 2 || page.size.height < page.dotsPerInch / 10)
+  const PrinterDetails printer = AtPrintServer(in, [&](Paper& paper, const Paper::Cancel& cancel) {
+    return paper.Ask(choice.printer, cancel);
+  });
+  const auto [page, dotsPerInch] = PageOf(settings, printer);
+  if (page.size.width < dotsPerInch / 2 || page.size.height < dotsPerInch / 10)
     RaiseError(in, Error::NoFile, "Specified margins are invalid");
-  // A queue that fits pages to its paper would move what stands on a preprinted form.
-  spool.options.emplace_back("print-scaling", "none");
-  if (const std::string tray = TrayName(choice.options.source, printer.trays); !tray.empty())
-    spool.options.emplace_back("media-source", tray);
+  jobs->paper = ChosenPaper(settings);
+  const auto newSheet = [&in, &jobs = *jobs, dots = dotsPerInch](std::string tray, Size size) {
+    PageFile& file = jobs.Begin(std::move(tray));
+    return PaperOf(in).NewDocument([&file](std::string_view bytes) { file.Write(bytes); }, size,
+                                   dots);
+  };
   auto target = std::make_unique<CanvasTarget>(
-      PaperOf(in).NewDocument(spool.path(), page.sheet, page.dotsPerInch), page, true);
+      newSheet(TrayName(settings.source, printer.trays), page.sheet), page, true);
   target->loadPicture = [&in](std::string_view name) {
     return FindPicture(in, name, {.scale = 4});
   };
-  return std::make_unique<PrinterChannel>(in, *opening.kind, std::move(target), page.font,
-                                          std::move(spool));
+  // A print server has one tray for a whole job.
+  if (!choice.printer.empty())
+    target->newSheet = [newSheet, trays = printer.trays](std::string_view source, Size size) {
+      const std::string tray = TrayName(source, trays);
+      return tray.empty() ? nullptr : newSheet(tray, size);
+    };
+  return std::make_unique<PrinterChannel>(in, *opening.kind, std::move(target), page,
+                                          std::move(jobs), printer);
+}
+
+// FIN(channel,"SOURCELIST") and "HDC"
+std::optional<std::string> PrinterFact(Channel& channel, std::string_view name) {
+  auto* printer = dynamic_cast<PrinterChannel*>(&channel);
+  if (EqualIgnoringCase(name, "HDC")) return printer ? std::to_string(channel.number) : "";
+  if (!EqualIgnoringCase(name, "SOURCELIST")) return std::nullopt;
+  return printer ? TrayList(printer->printer().trays) : "";
 }
 
 }  // namespace vlt

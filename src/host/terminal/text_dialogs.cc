@@ -6,6 +6,7 @@
 #include "base/pattern.h"
 #include "base/text.h"
 #include "host/terminal/key_definitions.h"
+#include "host/terminal/print_dialog.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/terminal.h"
 #include "platform/clock.h"
@@ -287,7 +288,8 @@ Dialogs::Answer TextDialogs::Ask(const ui::Question& question, int milliseconds)
   if (question.kind == ui::Question::kMessage) {
     answer.button = AskMessage(question, milliseconds, answer.timedOut);
   } else if (question.kind != ui::Question::kFont) {
-    answer.text = AskFile(question);
+    answer.text =
+        question.kind == ui::Question::kPrinter ? AskPrinter(question) : AskFile(question);
     answer.button = !answer.text.empty();
   }
   return answer;
@@ -340,6 +342,60 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
       const bool isFirst = caption.letter < 0 && MapByte(static_cast<char>(key.code), kUpperCase) ==
                                                      MapByte(caption.shown[0], kUpperCase);
       if (isFirst || caption.IsMeant(key.code)) return i + 1;
+    }
+  }
+}
+
+// --- Printers ---
+
+std::string TextDialogs::AskPrinter(const ui::Question& question) {
+  constexpr int kLabels = 15;
+  constexpr std::string_view kHint = "Enter prints, Esc does not";
+  Screen& screen = terminal_.screen();
+  PrintDialog dialog(question.buttons, question.text);
+  const int count = static_cast<int>(dialog.lines().size());
+  const int width = std::min(52, screen.columns() - 4), height = count + 4;
+  Popup popup(screen,
+              {(screen.columns() - width) / 2, (screen.lines() - height) / 2, width, height},
+              question.title);
+  for (;;) {
+    for (int i = 0; i < count; ++i) {
+      const PrintDialog::Line& line = dialog.lines()[static_cast<size_t>(i)];
+      const bool isMarked = static_cast<size_t>(i) == dialog.at;
+      std::string value = PrintDialog::Shown(line);
+      if (isMarked) value = line.choices.empty() ? value + "_" : "< " + value + " >";
+      popup.Write(1, i + 1, line.label);
+      popup.Write(kLabels, i + 1,
+                  PadRight(" " + value, static_cast<size_t>(popup.width() - kLabels - 1)),
+                  isMarked ? Popup::kMarked : Popup::kPlain);
+    }
+    popup.Write(1, count + 2, kHint, Popup::kPale);
+    const Key key = ReadKey(-1);
+    switch (key.code) {
+      case 0:
+      case kEscapeKey:
+      case kInterrupt:
+        return "";
+      case kEnter:
+        return dialog.Settings();
+      case kSpecial + kKeyUp:
+        dialog.Go(-1);
+        break;
+      case kSpecial + kKeyDown:
+      case kKeyTab:
+        dialog.Go(1);
+        break;
+      case kSpecial + kKeyLeft:
+        dialog.Change(-1);
+        break;
+      case kSpecial + kKeyRight:
+        dialog.Change(1);
+        break;
+      case kBack:
+        dialog.TakeBack();
+        break;
+      default:
+        if (key.isCharacter) dialog.Type(static_cast<char>(key.code));
     }
   }
 }

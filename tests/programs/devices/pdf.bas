@@ -31,10 +31,23 @@ OPEN (2)"*pdf*"; PRINT ERR                                                      
 OPEN (2)"*pdf*;FILE=two.pdf;TITLE=Müller (€)"; FOR I=1 TO 3
 PRINT (2)"Page",I," ä€",'PICTURE'(0,100,160,260,"!Calendar"),'FF',; NEXT; CLOSE (2)
 SHELL WAIT "(qpdf --check two.pdf | grep -c 'No syntax'; pdfinfo two.pdf | grep -c 'Title: *Müller (€)'; grep -ac '/Subtype /Image' two.pdf; pdftotext two.pdf - | grep -c 'Page . ä€') >out"
-OPEN (1)"out"; FOR I=1 TO 4; READ (1)A$; PRINT A$; NEXT ! => 1
+OPEN (1)"out"; FOR I=1 TO 4; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 1
                                  ! => 1
                                  ! => 3
+
+! The library that embeds fonts writes the same page, and keeps what was printed before it was given up.
+SET_PARAM 'HP'=1; OPEN (2)"*pdf*;FILE=three.pdf;FORM=A4;TITLE=Müller (€)"
+PRINT (2)@(10,5),"B ä€",'FONT'("Arial",-14),'TEXT'(160,160,"in Arial"),'FONT'("Arial",-310),'TEXT'(0,0,"X"),'FF',"next",'OPTION'("BOOKMARK","Part A"+CHR(9)+"Chapter 1"),'AB'; CLOSE (2)
+SHELL WAIT "(qpdf --check three.pdf | grep -c 'No syntax'; pdfinfo three.pdf | grep -c 'Title: *Müller (€)'; pdfinfo three.pdf | grep 'Page' | tr -s ' '; pdftotext -layout three.pdf - | grep -c 'B ä€\|in Arial\|next'; pdffonts three.pdf | grep -c 'LiberationSans.*yes'; pdftotext -bbox three.pdf - | grep '>B<' | cut -c1-35) >out"
+OPEN (1)"out"; FOR I=1 TO 8; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
+                                 ! => 1
+                                 ! => Pages: 2
+                                 ! => Page size: 595 x 841 pts (A4)
+                                 ! => Page rot: 0
+                                 ! => 3
+                                 ! => 1
+                                 ! =>     <word xMin="90.000000" yMin="80
 
 ! What a page knows of fonts and measures
 OPEN (2)"*pdf*;FILE=fonts.pdf"; PRINT 'FONT'(LIST PROPERTIES FOR "Courier-Bold",2); A$='FONT'(LIST "Arial",2) ! => Courier-Bold:INTERNAL+FIXED+ANSI+BOLD,

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <utility>
 
 #include "base/encoding.h"
 #include "drawing/patterns.h"
@@ -32,9 +33,11 @@ Box BoxOf(const Outline& shape) {
 
 }  // namespace
 
-CairoSheet::CairoSheet(const std::string& file, Size page, int dotsPerInch)
-    : surface_(cairo_pdf_surface_create(file.c_str(), page.width * kPointsOfInch / dotsPerInch,
-                                        page.height * kPointsOfInch / dotsPerInch)),
+CairoSheet::CairoSheet(ByteSink sink, Size page, double dotsPerInch)
+    : sink_(std::move(sink)),
+      surface_(cairo_pdf_surface_create_for_stream(Write, this,
+                                                   page.width * kPointsOfInch / dotsPerInch,
+                                                   page.height * kPointsOfInch / dotsPerInch)),
       size_(page),
       dotsPerPoint_(dotsPerInch / kPointsOfInch),
       isPicture_(false) {
@@ -49,18 +52,46 @@ CairoSheet::CairoSheet(Size pixels)
 }
 
 CairoSheet::~CairoSheet() {
+  sink_ = nullptr;  // nobody wants what was not finished
   cairo_destroy(page_);
   cairo_surface_destroy(surface_);
+}
+
+// Nothing may be thrown through the library.
+cairo_status_t CairoSheet::Write(void* sheet, const unsigned char* bytes, unsigned int count) {
+  auto& self = *static_cast<CairoSheet*>(sheet);
+  try {
+    if (self.sink_ && !self.failure_)
+      self.sink_({reinterpret_cast<const char*>(bytes), size_t{count}});
+  } catch (...) {
+    self.failure_ = std::current_exception();
+  }
+  return self.failure_ ? CAIRO_STATUS_WRITE_ERROR : CAIRO_STATUS_SUCCESS;
+}
+
+void CairoSheet::RaiseFailure() const {
+  if (failure_) std::rethrow_exception(failure_);
 }
 
 void CairoSheet::Start() {
   if (page_) cairo_destroy(page_);
   page_ = cairo_create(surface_);
+  isTouched_ = false;
   hasChosen_ = false;
   cairo_scale(page_, 1 / dotsPerPoint_, 1 / dotsPerPoint_);
   if (!isPicture_) return;
   SetColour(kWhite);
   cairo_paint(page_);
+}
+
+// The library keeps track of the area that is drawn on. In many pieces it takes longer than all the rest.
+void CairoSheet::Touch() {
+  if (isPicture_ || std::exchange(isTouched_, true)) return;
+  cairo_save(page_);
+  cairo_reset_clip(page_);
+  SetColour(kWhite);
+  cairo_paint(page_);
+  cairo_restore(page_);
 }
 
 void CairoSheet::EndPage(Size next) {
@@ -70,10 +101,12 @@ void CairoSheet::EndPage(Size next) {
     cairo_pdf_surface_set_size(surface_, next.width / dotsPerPoint_, next.height / dotsPerPoint_);
   }
   Start();
+  RaiseFailure();
 }
 
 std::string CairoSheet::Finish() {
   cairo_surface_finish(surface_);
+  RaiseFailure();
   const cairo_status_t status = cairo_surface_status(surface_);
   return status == CAIRO_STATUS_SUCCESS ? std::string() : cairo_status_to_string(status);
 }
@@ -113,9 +146,11 @@ void CairoSheet::Clip(Box inside) {
 // Texts
 // -------------------------------------------------------------------------------------------------
 
-void CairoSheet::Choose(const Font& font) {
-  if (hasChosen_ && chosen_ == font) return;
+// Letters that are to stand in cells become that much narrower or wider.
+void CairoSheet::Choose(const Font& font, double cell) {
+  if (hasChosen_ && chosen_ == font && chosenCell_ == cell) return;
   chosen_ = font;
+  chosenCell_ = cell;
   hasChosen_ = true;
   cairo_select_font_face(page_, font.face.empty() ? "Courier New" : Utf8(font.face).c_str(),
                          font.italic ? CAIRO_FONT_SLANT_ITALIC : CAIRO_FONT_SLANT_NORMAL,
@@ -133,6 +168,12 @@ void CairoSheet::Choose(const Font& font) {
   cairo_font_extents(page_, &extents);
   ascent_ = extents.ascent;
   lineHeight_ = extents.ascent + extents.descent;
+  cairo_text_extents_t letter;
+  cairo_text_extents(page_, "0", &letter);
+  if (cell <= 0 || letter.x_advance <= 0) return;
+  cairo_matrix_t matrix;
+  cairo_matrix_init_scale(&matrix, size * cell / letter.x_advance, size);
+  cairo_set_font_matrix(page_, &matrix);
 }
 
 Size CairoSheet::Measure(std::string_view text, const Font& font) {
@@ -144,34 +185,40 @@ Size CairoSheet::Measure(std::string_view text, const Font& font) {
 }
 
 void CairoSheet::Text(Point at, std::string_view text, const TextLook& look) {
-  const Size size = Measure(text, look.font);
-  const double width =
-      look.cellWidth > 0 ? look.cellWidth * static_cast<double>(text.size()) : size.width;
-  cairo_save(page_);
-  cairo_translate(page_, at.x, at.y);
-  cairo_rotate(page_, -look.font.angle * std::numbers::pi / 180);
+  Choose(look.font);
+  Show(at, text, look, look.filled || look.font.underlined ? Measure(text, look.font).width : 0);
+}
+
+void CairoSheet::TextInCells(Point at, std::string_view text, const TextLook& look, double cell) {
+  Choose(look.font, cell);
+  Show(at, text, look, cell * static_cast<double>(text.size()));
+}
+
+void CairoSheet::Show(Point at, std::string_view text, const TextLook& look, double width) {
+  Touch();
+  const bool isTurned = look.font.angle != 0;
+  double x = at.x, y = at.y;
+  if (isTurned) {
+    cairo_save(page_);
+    cairo_translate(page_, x, y);
+    cairo_rotate(page_, -look.font.angle * std::numbers::pi / 180);
+    x = y = 0;
+  }
   if (look.filled) {
     SetColour(look.behind);
-    cairo_rectangle(page_, 0, 0, width, lineHeight_);
+    cairo_rectangle(page_, x, y, width, lineHeight_);
     cairo_fill(page_);
   }
   SetColour(look.colour);
-  if (look.cellWidth > 0) {
-    for (size_t i = 0; i < text.size(); ++i) {
-      cairo_move_to(page_, look.cellWidth * static_cast<double>(i), ascent_);
-      cairo_show_text(page_, Utf8(text.substr(i, 1)).c_str());
-    }
-  } else {
-    cairo_move_to(page_, 0, ascent_);
-    cairo_show_text(page_, Utf8(text).c_str());
-  }
+  cairo_move_to(page_, x, y + ascent_);
+  cairo_show_text(page_, Utf8(text).c_str());
+  cairo_new_path(page_);
   if (look.font.underlined) {
     const double thick = std::max(lineHeight_ / 16, 1.0);
-    cairo_rectangle(page_, 0, ascent_ + thick, width, thick);
+    cairo_rectangle(page_, x, y + ascent_ + thick, width, thick);
     cairo_fill(page_);
   }
-  cairo_restore(page_);
-  hasChosen_ = false;  // what was chosen inside is gone as well
+  if (isTurned) cairo_restore(page_);
 }
 
 // Shapes
@@ -231,6 +278,7 @@ void CairoSheet::SetBrush(const Brush& brush, Box box) {
 // A line one dot wide covers the dots that it names.
 void CairoSheet::Lines(std::span<const Point> points, const Pen& pen) {
   if (points.empty() || pen.style == Pen::kNone) return;
+  Touch();
   SetPen(pen);
   cairo_set_line_cap(page_, pen.width > 1 ? CAIRO_LINE_CAP_BUTT : CAIRO_LINE_CAP_SQUARE);
   cairo_new_path(page_);  // texts leave their end as the place to go on
@@ -280,6 +328,7 @@ void CairoSheet::AddPath(const Outline& shape, bool isOutlined) {
 }
 
 void CairoSheet::Shape(const Outline& shape, const Pen& pen, const Brush& brush) {
+  Touch();
   const bool isOutlined = pen.style != Pen::kNone;
   AddPath(shape, isOutlined);
   if (brush.pattern != Brush::kHollow && shape.kind != Outline::kArc) {
@@ -295,6 +344,7 @@ void CairoSheet::Shape(const Outline& shape, const Pen& pen, const Brush& brush)
 
 void CairoSheet::Image(const Picture& picture, Box part, Box place) {
   if (picture.IsEmpty() || part.IsEmpty() || place.IsEmpty()) return;
+  Touch();
   cairo_surface_t* image = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, part.width, part.height);
   unsigned char* rows = cairo_image_surface_get_data(image);
   if (!rows) return cairo_surface_destroy(image);

@@ -3,13 +3,15 @@
 
 #include <cairo.h>
 
+#include <exception>
+
 #include "devices/paper/paper.h"
 
 namespace vlt {
 
 class CairoSheet : public Sheet {
  public:
-  CairoSheet(const std::string& file, Size page, int dotsPerInch);  // a PDF file
+  CairoSheet(ByteSink sink, Size page, double dotsPerInch);  // a PDF file
   explicit CairoSheet(Size pixels);
   ~CairoSheet() override;
 
@@ -22,26 +24,35 @@ class CairoSheet : public Sheet {
   void Smooth(bool on) override { smooth_ = on; }
   void Clip(Box inside) override;
 
+  void TextInCells(Point at, std::string_view text, const TextLook& look, double cell) override;
   void EndPage(Size next) override;
   Picture Shown() const override;
   std::string Finish() override;
 
  private:
+  static cairo_status_t Write(void* sheet, const unsigned char* bytes, unsigned int count);
+  void RaiseFailure() const;
   void Start();
-  void Choose(const Font& font);
+  void Touch();
+  void Choose(const Font& font, double cell = 0);
+  void Show(Point at, std::string_view text, const TextLook& look, double width);
   void SetColour(Rgb colour);
   void SetPen(const Pen& pen);
   void SetBrush(const Brush& brush, Box box);
   void AddPath(const Outline& shape, bool isOutlined);
   void AddRound(const Outline& shape, Box box, double inset);
 
+  ByteSink sink_;  // of a PDF file
+  std::exception_ptr failure_;
   cairo_surface_t* surface_;
   cairo_t* page_ = nullptr;
   Size size_;
   double dotsPerPoint_ = 1;  // of a PDF file
   bool isPicture_;
   bool smooth_ = false;
+  bool isTouched_ = false;  // the page
   Font chosen_;
+  double chosenCell_ = 0;
   bool hasChosen_ = false;
   double lineHeight_ = 0, ascent_ = 0;
 };

@@ -1,130 +1,214 @@
 // The printers of the machine's print server, and what goes there.
 #include <cups/cups.h>
 #include <cups/pwg.h>
+#include <langinfo.h>
+#include <locale.h>
+
+#include <algorithm>
 
 #include "base/encoding.h"
 #include "devices/paper/library/cairo_sheet.h"
+#include "devices/paper/library/haru_document.h"
 
 namespace vlt {
 namespace {
+
+using Cancel = Paper::Cancel;
 
 std::string Text(const char* utf8) {
   return utf8 ? FromUtf8(utf8) : std::string();
 }
 
-class Destinations {
+// The library keeps its settings for each thread.
+class Connection {
  public:
-  Destinations() : count_(cupsGetDests(&all_)) {}
-  ~Destinations() { cupsFreeDests(count_, all_); }
-  Destinations(const Destinations&) = delete;
+  explicit Connection(const Cancel& cancel) : cancel_(cancel) {
+    // A question for a password would go to the terminal, into the middle of a form.
+    cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*,
+                          void*) -> const char* { return nullptr; },
+                       nullptr);
+    server_ = httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1,
+                           kPatience * 1000, nullptr);
+    if (!server_) return;
+    httpSetTimeout(server_, 1, GoesOn, this);
+    count_ = cupsGetDests2(server_, &all_);
+  }
+  ~Connection() {
+    cupsFreeDests(count_, all_);
+    httpClose(server_);
+  }
+  Connection(const Connection&) = delete;
 
-  cups_dest_t* begin() const { return all_; }
-  cups_dest_t* end() const { return all_ + count_; }
+  http_t* server() const { return server_; }
+  bool IsSilent() const { return silentSeconds_ >= kPatience; }
+  std::span<cups_dest_t> all() const { return {all_, static_cast<size_t>(count_)}; }
   cups_dest_t* Find(const std::string& name) const {
-    return cupsGetDest(name.c_str(), nullptr, count_, all_);
+    return cupsGetDest(EncodeText(name, {}).c_str(), nullptr, count_, all_);
   }
 
  private:
+  static constexpr int kPatience = 30;  // seconds
+
+  // Asked after every second in which nothing has come.
+  static int GoesOn(http_t*, void* connection) {
+    auto& self = *static_cast<Connection*>(connection);
+    return self.cancel_ == 0 && ++self.silentSeconds_ < kPatience;
+  }
+
+  const Cancel& cancel_;
+  int silentSeconds_ = 0;
+  http_t* server_ = nullptr;
   cups_dest_t* all_ = nullptr;
-  int count_;
+  int count_ = 0;
 };
 
 const char* Option(const cups_dest_t& destination, const char* name) {
   return cupsGetOption(name, destination.num_options, destination.options);
 }
 
+// What the user has set for a printer counts where the program says nothing.
+class Options {
+ public:
+  explicit Options(const cups_dest_t& destination) {
+    for (int i = 0; i < destination.num_options; ++i) {
+      const cups_option_t& own = destination.options[i];
+      if (!std::string_view(own.name).starts_with("printer-") &&
+          !std::string_view(own.name).starts_with("device-"))
+        Add(own.name, own.value);
+    }
+  }
+  ~Options() { cupsFreeOptions(count, all); }
+  Options(const Options&) = delete;
+  void Add(const char* name, const char* value) { count = cupsAddOption(name, value, count, &all); }
+
+  int count = 0;
+  cups_option_t* all = nullptr;
+};
+
+// The paper that people use here.
+PrinterDetails UsualDetails() {
+  PrinterDetails details;
+  const locale_t here = newlocale(LC_PAPER_MASK, "", nullptr);
+  if (!here) return details;
+  const auto millimetres = [here](nl_item item) {
+    return static_cast<int>(reinterpret_cast<intptr_t>(nl_langinfo_l(item, here)));
+  };
+  details.width = millimetres(_NL_PAPER_WIDTH) * 100;
+  details.height = millimetres(_NL_PAPER_HEIGHT) * 100;
+  freelocale(here);
+  return details;
+}
+
+void Describe(http_t* server, cups_dest_t* destination, cups_dinfo_t* info,
+              PrinterDetails& details) {
+  cups_size_t size;
+  ipp_attribute_t* media = cupsFindDestDefault(server, destination, info, "media");
+  const char* chosen = Option(*destination, "media");
+  const char* name = chosen ? chosen : media ? ippGetString(media, 0, nullptr) : nullptr;
+  if (name && cupsGetDestMediaByName(server, destination, info, name, 0, &size)) {
+    details.width = size.width;
+    details.height = size.length;
+    details.left = size.left;
+    details.right = size.right;
+    details.top = size.top;
+    details.bottom = size.bottom;
+  } else if (const pwg_media_t* known = name ? pwgMediaForPWG(name) : nullptr) {
+    details.width = known->width;
+    details.height = known->length;
+  }
+  if (ipp_attribute_t* trays = cupsFindDestSupported(server, destination, info, "media-source"))
+    for (int i = 0; i < ippGetCount(trays); ++i)
+      details.trays.push_back(Text(ippGetString(trays, i, nullptr)));
+  if (ipp_attribute_t* dots =
+          cupsFindDestDefault(server, destination, info, "printer-resolution")) {
+    int down = 0;
+    ipp_res_t unit = IPP_RES_PER_INCH;
+    const int across = ippGetResolution(dots, 0, &down, &unit);
+    if (across >= 72 && unit == IPP_RES_PER_INCH) details.dotsPerInch = across;
+  }
+}
+
 class SystemPaper : public Paper {
  public:
-  // A question for a password would go to the terminal, into the middle of a form.
-  SystemPaper() {
-    cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*,
-                          void*) -> const char* { return nullptr; },
-                       nullptr);
-  }
-
-  std::unique_ptr<Sheet> NewDocument(const std::string& file, Size page, int dotsPerInch) override {
-    return std::make_unique<CairoSheet>(file, page, dotsPerInch);
+  std::unique_ptr<Sheet> NewDocument(ByteSink sink, Size page, double dotsPerInch) override {
+    return std::make_unique<CairoSheet>(std::move(sink), page, dotsPerInch);
   }
   std::unique_ptr<Sheet> NewPicture(Size pixels) override {
     return std::make_unique<CairoSheet>(pixels);
   }
-
-  std::vector<PrinterFacts> Printers() override {
-    std::vector<PrinterFacts> printers;
-    for (const cups_dest_t& destination : Destinations()) {
-      const char* accepts = Option(destination, "printer-is-accepting-jobs");
-      printers.push_back({Text(destination.name), Text(Option(destination, "printer-info")),
-                          destination.is_default != 0,
-                          !accepts || std::string_view(accepts) != "false"});
-    }
-    return printers;
+  std::unique_ptr<PdfDocument> NewPdf(const PdfOptions& options, ByteSink sink) override {
+    return std::make_unique<HaruDocument>(options, std::move(sink));
   }
 
-  PrinterDetails Ask(const std::string& printer) override {
-    PrinterDetails details;
-    const Destinations all;
-    cups_dest_t* destination = all.Find(printer);
-    http_t* server = destination ? cupsConnectDest(destination, CUPS_DEST_FLAGS_NONE, 5000, nullptr,
-                                                   nullptr, 0, nullptr, nullptr)
-                                 : nullptr;
-    if (!server) return details;
-    cups_dinfo_t* info = cupsCopyDestInfo(server, destination);
-    if (info) Describe(server, destination, info, details);
+  PrinterList Printers(const Cancel& cancel) override {
+    PrinterList list;
+    const Connection connection(cancel);
+    for (const cups_dest_t& destination : connection.all()) {
+      const char* accepts = Option(destination, "printer-is-accepting-jobs");
+      list.printers.push_back({Text(destination.name), Text(Option(destination, "printer-info")),
+                               destination.is_default != 0,
+                               !accepts || std::string_view(accepts) != "false"});
+    }
+    if (connection.IsSilent()) list.failure = kSilent;
+    return list;
+  }
+
+  PrinterDetails Ask(const std::string& printer, const Cancel& cancel) override {
+    PrinterDetails details = UsualDetails();
+    if (printer.empty()) return details;
+    const Connection connection(cancel);
+    cups_dest_t* destination = connection.Find(printer);
+    cups_dinfo_t* info = destination ? cupsCopyDestInfo(connection.server(), destination) : nullptr;
+    if (info) Describe(connection.server(), destination, info, details);
     cupsFreeDestInfo(info);
-    httpClose(server);
     return details;
   }
 
-  std::string Send(const PrintJob& job) override {
-    const Destinations all;
-    const cups_dest_t* destination = all.Find(job.printer);
-    if (!destination) return "Nobody knows the printer " + job.printer;
-    cups_option_t* options = nullptr;
-    int count = 0;
-    // What the user has set for this printer counts where the program says nothing.
-    for (int i = 0; i < destination->num_options; ++i) {
-      const cups_option_t& own = destination->options[i];
-      if (!std::string_view(own.name).starts_with("printer-") &&
-          !std::string_view(own.name).starts_with("device-"))
-        count = cupsAddOption(own.name, own.value, count, &options);
+  std::string Send(const PrintJob& job, const Cancel& cancel) override {
+    const Connection connection(cancel);
+    cups_dest_t* destination = connection.Find(job.printer);
+    const auto failure = [&] {
+      return connection.IsSilent() ? kSilent : Text(cupsLastErrorString());
+    };
+    if (!connection.server()) return "There is no print server";
+    if (!destination)
+      return connection.IsSilent() ? kSilent : "Nobody knows the printer " + job.printer;
+    Options options(*destination);
+    if (const pwg_media_t* media = job.width > 0 ? pwgMediaForSize(job.width, job.height) : nullptr)
+      options.Add("media", media->pwg);
+    for (const auto& [name, value] : job.options) options.Add(name.c_str(), value.c_str());
+
+    cups_dinfo_t* info = cupsCopyDestInfo(connection.server(), destination);
+    int number = 0;
+    const bool isBegun = info && cupsCreateDestJob(connection.server(), destination, info, &number,
+                                                   EncodeText(job.title, {}).c_str(), options.count,
+                                                   options.all) <= IPP_STATUS_OK_EVENTS_COMPLETE;
+    std::string reason = isBegun ? "" : failure();
+    if (isBegun && !SendFile(connection, destination, info, number, job)) {
+      reason = failure();
+      cupsCancelDestJob(connection.server(), destination, number);
     }
-    for (const auto& [name, value] : job.options)
-      count = cupsAddOption(name.c_str(), value.c_str(), count, &options);
-    count = cupsAddOption("document-format", job.type.c_str(), count, &options);
-    const int number = cupsPrintFile(job.printer.c_str(), job.file.c_str(),
-                                     EncodeText(job.title, {}).c_str(), count, options);
-    cupsFreeOptions(count, options);
-    return number > 0 ? std::string() : Text(cupsLastErrorString());
+    cupsFreeDestInfo(info);
+    return reason;
   }
 
  private:
-  static void Describe(http_t* server, cups_dest_t* destination, cups_dinfo_t* info,
-                       PrinterDetails& details) {
-    cups_size_t size;
-    ipp_attribute_t* media = cupsFindDestDefault(server, destination, info, "media");
-    const char* chosen = Option(*destination, "media");
-    const char* name = chosen ? chosen : media ? ippGetString(media, 0, nullptr) : nullptr;
-    if (name && cupsGetDestMediaByName(server, destination, info, name, 0, &size)) {
-      details.width = size.width;
-      details.height = size.length;
-      details.left = size.left;
-      details.right = size.right;
-      details.top = size.top;
-      details.bottom = size.bottom;
-    } else if (const pwg_media_t* known = name ? pwgMediaForPWG(name) : nullptr) {
-      details.width = known->width;
-      details.height = known->length;
+  static inline const std::string kSilent = "The print server does not answer";
+
+  static bool SendFile(const Connection& connection, cups_dest_t* destination, cups_dinfo_t* info,
+                       int number, const PrintJob& job) {
+    http_t* const server = connection.server();
+    if (cupsStartDestDocument(server, destination, info, number, "document", job.type.c_str(), 0,
+                              nullptr, 1) != HTTP_STATUS_CONTINUE)
+      return false;
+    for (uint64_t offset = 0;;) {
+      const std::string part = job.file->Read(offset, 65536);
+      if (part.empty()) break;
+      if (cupsWriteRequestData(server, part.data(), part.size()) != HTTP_STATUS_CONTINUE)
+        return false;
+      offset += part.size();
     }
-    if (ipp_attribute_t* trays = cupsFindDestSupported(server, destination, info, "media-source"))
-      for (int i = 0; i < ippGetCount(trays); ++i)
-        details.trays.push_back(Text(ippGetString(trays, i, nullptr)));
-    if (ipp_attribute_t* dots =
-            cupsFindDestDefault(server, destination, info, "printer-resolution")) {
-      int down = 0;
-      ipp_res_t unit = IPP_RES_PER_INCH;
-      const int across = ippGetResolution(dots, 0, &down, &unit);
-      if (across >= 72 && unit == IPP_RES_PER_INCH) details.dotsPerInch = across;
-    }
+    return cupsFinishDestDocument(server, destination, info) <= IPP_STATUS_OK_EVENTS_COMPLETE;
   }
 };
 

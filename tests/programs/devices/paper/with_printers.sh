@@ -101,11 +101,15 @@ echo "\$4 \$3 \$5" > $D/jobs/\$1.options
 exit 0
 C
 chmod 0700 $D/bin/backend/keep; ln -sf /usr/lib/cups/daemon/* $D/bin/daemon/
-server=$(command -v cupsd || echo /usr/sbin/cupsd)
-$server -f -c $D/etc/cupsd.conf -s $D/etc/cups-files.conf 2>log/out &
-server=$!
-trap 'kill $server' EXIT
-for i in 1 2 3 4 5 6 7 8 9 10; do [ -S sock ] && break; sleep 0.2; done
-CUPS_SERVER=$D/sock "$VLT_BUILD/vltwin" "$1"
+cat > start.sh <<C
+$(command -v cupsd || echo /usr/sbin/cupsd) -f -c $D/etc/cupsd.conf -s $D/etc/cups-files.conf 2>>$D/log/out &
+echo \$! > $D/pid
+for i in 1 2 3 4 5 6 7 8 9 10; do [ -S $D/sock ] && break; sleep 0.2; done
+C
+printf 'kill $(cat pid); while kill -0 $(cat pid); do sleep .05; done 2>/dev/null; rm -f sock' > stop.sh
+printf '[printers]\nBills FAX=NUL:\n[ports]\nLPT1=*windev*;Plain\n' > vlt.ini
+trap 'kill $(cat pid)' EXIT
+sh start.sh
+CUPS_SERVER=$D/sock VLTINI=$D/vlt.ini "$VLT_BUILD/vltwin" "$1"
 # The server hands the jobs on in its own time.
 for i in $(seq 50); do [ -e jobs/$2.options ] && break; sleep 0.1; done

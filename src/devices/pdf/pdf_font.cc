@@ -1,5 +1,4 @@
-// Widths of the characters 32 to 255, in thousandths of the font's size.
-#include "devices/pdf/standard_fonts.h"
+#include "devices/pdf/pdf_font.h"
 
 #include <algorithm>
 
@@ -8,15 +7,13 @@
 namespace vlt {
 namespace {
 
-using Widths = std::array<uint16_t, 224>;
-
-constexpr Widths kCourier = [] {
-  Widths all;
+constexpr LetterWidths kCourier = [] {
+  LetterWidths all;
   all.fill(600);
   return all;
 }();
 // clang-format off
-constexpr Widths kHelvetica = {
+constexpr LetterWidths kHelvetica = {
     278, 278, 355, 556, 556, 889, 667, 191, 333, 333, 389, 584, 278, 333, 278, 278, 556, 556, 556,
     556, 556, 556, 556, 556, 556, 556, 278, 278, 584, 584, 584, 556, 1015, 667, 667, 722, 722,
     667, 611, 778, 722, 278, 500, 667, 556, 833, 722, 778, 667, 778, 722, 667, 611, 722, 667, 944,
@@ -29,7 +26,7 @@ constexpr Widths kHelvetica = {
     722, 667, 667, 667, 667, 278, 278, 278, 278, 722, 722, 778, 778, 778, 778, 778, 584, 778, 722,
     722, 722, 722, 667, 667, 611, 556, 556, 556, 556, 556, 556, 889, 500, 556, 556, 556, 556, 278,
     278, 278, 278, 556, 556, 556, 556, 556, 556, 556, 584, 611, 556, 556, 556, 556, 500, 556, 500};
-constexpr Widths kHelveticaBold = {
+constexpr LetterWidths kHelveticaBold = {
     278, 333, 474, 556, 556, 889, 722, 238, 333, 333, 389, 584, 278, 333, 278, 278, 556, 556, 556,
     556, 556, 556, 556, 556, 556, 556, 333, 333, 584, 584, 584, 611, 975, 722, 722, 722, 722, 667,
     611, 778, 722, 278, 556, 722, 611, 833, 722, 778, 667, 778, 722, 667, 611, 722, 667, 944, 667,
@@ -42,7 +39,7 @@ constexpr Widths kHelveticaBold = {
     667, 667, 667, 667, 278, 278, 278, 278, 722, 722, 778, 778, 778, 778, 778, 584, 778, 722, 722,
     722, 722, 667, 667, 611, 556, 556, 556, 556, 556, 556, 889, 556, 556, 556, 556, 556, 278, 278,
     278, 278, 611, 611, 611, 611, 611, 611, 611, 584, 611, 611, 611, 611, 611, 556, 611, 556};
-constexpr Widths kTimes = {
+constexpr LetterWidths kTimes = {
     250, 333, 408, 500, 500, 833, 778, 180, 333, 333, 500, 564, 250, 333, 250, 278, 500, 500, 500,
     500, 500, 500, 500, 500, 500, 500, 278, 278, 564, 564, 564, 444, 921, 722, 667, 667, 722, 611,
     556, 722, 722, 333, 389, 722, 611, 889, 722, 722, 556, 722, 667, 556, 611, 722, 722, 944, 722,
@@ -55,7 +52,7 @@ constexpr Widths kTimes = {
     611, 611, 611, 333, 333, 333, 333, 722, 722, 722, 722, 722, 722, 722, 564, 722, 722, 722, 722,
     722, 722, 556, 500, 444, 444, 444, 444, 444, 444, 667, 444, 444, 444, 444, 444, 278, 278, 278,
     278, 500, 500, 500, 500, 500, 500, 500, 564, 500, 500, 500, 500, 500, 500, 500, 500};
-constexpr Widths kTimesBold = {
+constexpr LetterWidths kTimesBold = {
     250, 333, 555, 500, 500, 1000, 833, 278, 333, 333, 500, 570, 250, 333, 250, 278, 500, 500,
     500, 500, 500, 500, 500, 500, 500, 500, 333, 333, 570, 570, 570, 500, 930, 722, 667, 722, 722,
     667, 611, 778, 778, 389, 500, 778, 667, 944, 722, 778, 611, 778, 722, 556, 667, 722, 722,
@@ -69,7 +66,7 @@ constexpr Widths kTimesBold = {
     778, 722, 722, 722, 722, 722, 611, 556, 500, 500, 500, 500, 500, 500, 722, 444, 444, 444, 444,
     444, 278, 278, 278, 278, 500, 556, 500, 500, 500, 500, 500, 570, 500, 556, 556, 556, 556, 500,
     556, 500};
-constexpr Widths kTimesItalic = {
+constexpr LetterWidths kTimesItalic = {
     250, 333, 420, 500, 500, 833, 778, 214, 333, 333, 500, 675, 250, 333, 250, 278, 500, 500, 500,
     500, 500, 500, 500, 500, 500, 500, 333, 333, 675, 675, 675, 500, 920, 611, 611, 667, 722, 611,
     611, 722, 722, 333, 444, 667, 556, 833, 667, 722, 611, 722, 611, 500, 556, 722, 611, 833, 611,
@@ -82,7 +79,7 @@ constexpr Widths kTimesItalic = {
     611, 611, 333, 333, 333, 333, 722, 667, 722, 722, 722, 722, 722, 675, 722, 722, 722, 722, 722,
     556, 611, 500, 500, 500, 500, 500, 500, 500, 667, 444, 444, 444, 444, 444, 278, 278, 278, 278,
     500, 500, 500, 500, 500, 500, 500, 675, 500, 500, 500, 500, 500, 444, 500, 444};
-constexpr Widths kTimesBoldItalic = {
+constexpr LetterWidths kTimesBoldItalic = {
     250, 389, 555, 500, 500, 833, 778, 278, 333, 333, 500, 570, 250, 333, 250, 278, 500, 500, 500,
     500, 500, 500, 500, 500, 500, 500, 333, 333, 570, 570, 570, 500, 832, 667, 667, 667, 722, 667,
     667, 722, 778, 389, 500, 667, 611, 889, 722, 722, 611, 722, 667, 556, 611, 722, 667, 889, 667,
@@ -95,7 +92,7 @@ constexpr Widths kTimesBoldItalic = {
     667, 667, 667, 389, 389, 389, 389, 722, 722, 722, 722, 722, 722, 722, 570, 722, 722, 722, 722,
     722, 611, 611, 500, 500, 500, 500, 500, 500, 500, 722, 444, 444, 444, 444, 444, 278, 278, 278,
     278, 500, 556, 500, 500, 500, 500, 500, 570, 500, 556, 556, 556, 556, 444, 500, 444};
-constexpr Widths kSymbol = {
+constexpr LetterWidths kSymbol = {
     250, 333, 713, 500, 549, 833, 778, 439, 333, 333, 500, 549, 250, 549, 250, 278, 500, 500, 500,
     500, 500, 500, 500, 500, 500, 500, 278, 278, 549, 549, 549, 444, 549, 722, 667, 722, 612, 611,
     763, 603, 722, 333, 631, 722, 686, 889, 722, 722, 768, 741, 556, 592, 611, 690, 439, 768, 645,
@@ -108,7 +105,7 @@ constexpr Widths kSymbol = {
     713, 713, 713, 713, 713, 713, 713, 768, 713, 790, 790, 890, 823, 549, 250, 713, 603, 603,
     1042, 987, 603, 987, 603, 494, 329, 790, 790, 786, 713, 384, 384, 384, 384, 384, 384, 494,
     494, 494, 494, 250, 329, 274, 686, 686, 686, 384, 384, 384, 384, 384, 384, 494, 494, 494, 250};
-constexpr Widths kZapfDingbats = {
+constexpr LetterWidths kZapfDingbats = {
     278, 974, 961, 974, 980, 719, 789, 790, 791, 690, 960, 939, 549, 855, 911, 933, 911, 945, 974,
     755, 846, 762, 761, 571, 677, 763, 760, 759, 754, 494, 552, 537, 577, 692, 786, 788, 788, 790,
     793, 794, 816, 823, 789, 841, 823, 833, 816, 831, 923, 744, 723, 749, 790, 792, 695, 776, 768,
@@ -123,7 +120,7 @@ constexpr Widths kZapfDingbats = {
     278, 874, 760, 946, 771, 865, 771, 888, 967, 888, 831, 873, 927, 970, 918, 278};
 // clang-format on
 
-constexpr StandardFont kFonts[] = {
+constexpr PdfFont kFonts[] = {
     {"Courier", "Courier", false, false, false, kCourier},
     {"Courier-Bold", "Courier", true, false, false, kCourier},
     {"Courier-Oblique", "Courier", false, true, false, kCourier},
@@ -152,22 +149,26 @@ constexpr std::string_view kOtherNames[][2] = {
 
 }  // namespace
 
-std::span<const StandardFont> StandardFonts() {
+std::span<const PdfFont> StandardFonts() {
   return kFonts;
 }
 
-const StandardFont& FindStandardFont(std::string_view name, bool bold, bool italic) {
-  for (const auto& [other, family] : kOtherNames)
-    if (EqualIgnoringCase(name, other)) name = family;
-  for (const StandardFont& font : kFonts)
+const PdfFont* FindStandardFont(std::string_view name, bool bold, bool italic) {
+  for (const PdfFont& font : kFonts)
     if (EqualIgnoringCase(font.family, name) && font.bold == bold && font.italic == italic)
-      return font;
-  for (const StandardFont& font : kFonts)
-    if (EqualIgnoringCase(font.name, name)) return font;
-  return kFonts[(bold ? 1 : 0) + (italic ? 2 : 0)];
+      return &font;
+  for (const PdfFont& font : kFonts)
+    if (EqualIgnoringCase(font.name, name)) return &font;
+  return nullptr;
 }
 
-int FineWidth(std::string_view text, const StandardFont& font) {
+std::string_view StandardFaceFor(std::string_view name) {
+  for (const auto& [other, family] : kOtherNames)
+    if (EqualIgnoringCase(name, other)) return family;
+  return {};
+}
+
+int FineWidth(std::string_view text, const PdfFont& font) {
   int width = 0;
   for (char c : text) width += font.widths[std::max<size_t>(static_cast<uint8_t>(c), ' ') - ' '];
   return width;

@@ -1,0 +1,59 @@
+#include "devices/page/page_file.h"
+
+#include <optional>
+
+#include "core/file_names.h"
+#include "core/interpreter.h"
+#include "platform/folder.h"
+#include "platform/os_error.h"
+
+namespace vlt {
+
+constexpr size_t kWriteAtOnce = 256 * 1024;
+
+PageFile PageFile::OpenNew(Interpreter& in, std::string_view typed) {
+  FileName name(in, typed);
+  while (name.Next()) {
+    const std::optional<FileInfo> found = FindFile(name.Path());
+    if (!found) continue;
+    File file = File::Open(name.Path(), Access::kReadWrite, Sharing::kAlone);
+    if (found->kind != FileKind::kFile) return PageFile(std::move(file));
+    file.Resize(0);
+    return PageFile(std::move(file), name.Path());
+  }
+  std::optional<OsError> failure;
+  for (name.RestartForCreation(); name.Next();) {
+    try {
+      File file = File::Create(name.Path(), Sharing::kAlone);
+      file.Publish();
+      return PageFile(std::move(file), name.Path());
+    } catch (const OsError& error) {
+      failure = error;
+    }
+  }
+  if (failure) throw *failure;
+  RaiseError(in, Error::NoFile);
+}
+
+void PageFile::Write(std::string_view bytes) {
+  waiting_ += bytes;
+  if (waiting_.size() >= kWriteAtOnce) Flush();
+}
+
+void PageFile::Flush() {
+  file_.WriteWhole(written_, waiting_);
+  written_ += waiting_.size();
+  waiting_.clear();
+}
+
+void PageFile::Finish() {
+  Flush();
+  file_.Close();
+}
+
+void PageFile::Remove() {
+  file_.Close();
+  if (!path_.empty()) EraseFile(std::exchange(path_, {}));
+}
+
+}  // namespace vlt

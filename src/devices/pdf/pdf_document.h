@@ -1,0 +1,88 @@
+// What a PDF file is made of, in the operators of its pages. PdfWriter writes one by itself; libharu embeds fonts
+// (paper/library/haru_document.cc).
+//
+// Places are points from the lower left corner of the page.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "devices/pdf/pdf_font.h"
+#include "drawing/canvas.h"
+
+namespace vlt {
+
+struct PdfOptions {
+  std::string file;
+  int width = 612, height = 792;                     // points
+  int left = 18, top = 18, right = 18, bottom = 18;  // margins
+  bool compresses = true;
+  std::string title, subject, author, producer, creator, keywords;
+};
+
+struct PathStep {
+  enum Kind : char {
+    kMove = 'm',
+    kLine = 'l',
+    kCurveFrom = 'v',  // bent towards x, y before it ends at toX, toY
+    kCurveTo = 'y',    // the same, leaving in that direction
+    kRectangle = 'r',  // toX and toY are its width and height
+  } kind;
+  int x, y, toX = 0, toY = 0;
+};
+
+struct PathLook {
+  Pen pen;  // its width counts half points
+  Rgb inside;
+  bool isFilled;
+};
+
+struct JpegFrame {
+  int width = 0, height = 0, colours = 3;
+};
+
+struct Bookmark {
+  std::string title;
+  std::vector<Bookmark> inside;
+  int page = 0;  // from 1 on; 0: it only holds others
+  Point place;
+  Rgb colour;
+  int look = 0;  // 1 slanted, 2 bold
+};
+
+class PdfDocument {
+ public:
+  virtual ~PdfDocument() = default;
+
+  virtual void BeginPage() = 0;
+  virtual void EndPage() = 0;
+
+  // Those of the fonts that it embeds, each with a comma behind it.
+  virtual std::string FontNames() { return {}; }
+  // One that is not among the 14 of every reader; nullptr where there is none. It lives as long as the document.
+  virtual const PdfFont* FindFont(std::string_view /*face*/, bool /*bold*/, bool /*italic*/) {
+    return nullptr;
+  }
+
+  virtual void Draw(std::span<const PathStep> path, const PathLook& look) = 0;
+  virtual void Fill(Box place, Rgb colour) = 0;  // from its lower left corner
+  virtual void Underline(Point from, Point to, int width, Rgb colour) = 0;
+  // What is drawn until TurnBack stands so, counted from this point.
+  virtual void Turn(Point about, double across, double up) = 0;
+  virtual void TurnBack() = 0;
+
+  virtual void BeginText(const PdfFont& font, int size, Rgb colour) = 0;
+  virtual void ShowText(Point at, std::string_view line) = 0;  // between these two
+  virtual void EndText() = 0;
+
+  // Pictures are numbered from 1 on, in the order in which they come.
+  virtual void AddJpeg(std::string_view bytes, const JpegFrame& frame) = 0;
+  virtual void AddPicture(const Picture& picture) = 0;
+  virtual void DrawPicture(int number, Point at, double width, double height) = 0;
+
+  virtual void Finish(const std::vector<Bookmark>& bookmarks) = 0;
+};
+
+}  // namespace vlt

@@ -1,0 +1,123 @@
+// Puts texts, drawings and pictures in their places on the pages of a PDF file, whoever writes that.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "devices/page/page_target.h"
+#include "devices/pdf/pdf_document.h"
+#include "drawing/drawing.h"
+
+namespace vlt {
+
+class Interpreter;
+
+// Where the two that write files differ for programs.
+struct PdfRules {
+  bool hasBold;               // 'BB'
+  std::string_view cellOf;    // a cell is as wide as this letter
+  std::string_view lastFace;  // in the place of a font that nobody has
+  bool keepsAborted;          // 'AB' ends the file instead of giving it up
+};
+inline constexpr PdfRules kWriterRules = {false, "0", "Courier", false};
+inline constexpr PdfRules kLibraryRules = {true, "a", "Helvetica", true};
+
+class PdfPages : public PageTarget {
+ public:
+  PdfPages(Interpreter& in, std::unique_ptr<PdfDocument> document, const PdfOptions& options,
+           const PdfRules& rules);
+
+  void EndPage() override;
+  Size PageSize() const override;
+  Font FontOf(const Font& wish) const override;
+  bool IsProportional(const Font& font) const override;
+  int FineCellWidth(const Font& font) const override;
+  int FineLineHeight(const Font& font) const override {
+    return static_cast<int>(font.height) * 1000;
+  }
+  bool HasBold() const override { return rules_.hasBold; }
+  std::optional<Font> DrawnFont() const override {
+    return hasFont_ ? std::optional(drawnFont_) : std::nullopt;
+  }
+  double Width(std::string_view text, const Font& font) const override;
+  Size TextSize(std::string_view text, std::string_view font, int width,
+                const PageState& state) override;
+  std::string Fonts(std::string_view query) const override;
+
+  void Text(Point at, std::string_view text, const TextLook& look) override;
+  void Fill(Box place, Rgb colour) override;
+  void Draw(uint8_t kind, std::string_view data, const PageState& state) override;
+  void Set(std::string_view name, std::string_view value, const PageState& state) override;
+
+  bool IsEmpty() const { return pages_ == 0; }
+  const PdfRules& rules() const { return rules_; }
+  void Finish();
+
+ private:
+  struct PlacedText {
+    Box box;  // its size may be 0
+    std::string text;
+    TextLook look;
+    TextFlags flags;
+  };
+  struct KnownFont {
+    Font asked;  // its face and look
+    const PdfFont* font;
+  };
+  struct StoredPicture {  // its number is its place in the list, from 1 on
+    std::string key;      // of what it was when it was drawn first
+    double width, height;
+  };
+
+  void StartPage();
+  int X(int x) const { return options_.left + x; }
+  int Y(int y) const { return options_.height - options_.top - y; }
+  Point Corner(Point at) const { return {X(at.x), Y(at.y)}; }
+
+  // Texts (pdf_text.cc)
+  const PdfFont& FontFor(const Font& font) const;
+  std::vector<std::string> LinesOf(std::string_view text, const Font& font, int width,
+                                   bool wraps) const;
+  void DrawText(PlacedText text);
+  void DrawTextLines(const PlacedText& text, const std::vector<std::string>& lines, int x, int y);
+  void DrawTextBox(const TextDrawing& text, const PageState& state);
+
+  // Shapes and pictures (pdf_drawings.cc, pdf_pictures.cc)
+  void DrawPath(std::vector<PathStep> path, bool isFilled);
+  void DrawRound(const RoundDrawing& round, const PageState& state);
+  void DrawSlice(Point centre, int radius, const RoundDrawing& round);
+  void DrawPicture(const PictureDrawing& picture, const PageState& state);
+  int Store(const std::string& name);
+  int StoreJpeg(const std::string& name);
+
+  Interpreter& in_;
+  const std::unique_ptr<PdfDocument> document_;
+  const PdfOptions options_;
+  const PdfRules rules_;
+
+  bool isOpen_ = false;
+  int pages_ = 0;
+  std::vector<Bookmark> bookmarks_;
+  mutable std::vector<KnownFont> fonts_;
+  std::vector<StoredPicture> pictures_;
+  // Pictures that were drawn last are most likely to be drawn again.
+  std::vector<std::pair<Picture, int>> recent_;
+
+  Pen pen_;
+  Rgb fill_ = kWhite;
+  bool fills_ = true;
+  FontWish font_;  // of drawn texts
+  Font drawnFont_ = {.face = "Courier", .height = 12, .ofLetters = true};
+  bool hasFont_ = false;
+};
+
+// In points.
+inline int PointsOf(int units, const PageState& state) {
+  return static_cast<int>(int64_t{units} * state.fineCellWidth / 16000);
+}
+inline Point PointsOf(Point units, const PageState& state) {
+  return {PointsOf(units.x, state), PointsOf(units.y, state)};
+}
+
+}  // namespace vlt

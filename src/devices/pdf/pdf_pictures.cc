@@ -1,0 +1,113 @@
+// The pictures of a PDF file. Each is in it once, however often it is drawn, as it was when it was drawn first.
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "base/crypto.h"
+#include "base/error.h"
+#include "base/text.h"
+#include "channels/named_pictures.h"
+#include "devices/pdf/pdf_pages.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+namespace {
+
+constexpr size_t kMostRecent = 8;
+
+// The size and the number of colours stand in the marker that begins the frame.
+JpegFrame FrameOf(std::string_view bytes) {
+  constexpr uint8_t kMark = 0xFF;
+  const auto byte = [&](size_t at) {
+    return at < bytes.size() ? static_cast<uint8_t>(bytes[at]) : 0;
+  };
+  if (byte(0) != kMark || byte(1) != 0xD8) Fail(Error::Cancelled);
+  for (size_t at = 2; at + 9 < bytes.size();) {
+    const uint8_t kind = byte(at + 1);
+    if (byte(at) != kMark || kind == 0xD9) break;
+    const bool isFrame =
+        kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC;
+    if (isFrame)
+      return {ReadBig<uint16_t>(&bytes[at + 7]), ReadBig<uint16_t>(&bytes[at + 5]), byte(at + 9)};
+    at += 2 + size_t{ReadBig<uint16_t>(&bytes[at + 2])};
+  }
+  Fail(Error::Cancelled);
+}
+
+bool IsJpeg(std::string_view name) {
+  return EndsIgnoringCase(name, ".jpg") || EndsIgnoringCase(name, ".jpeg");
+}
+
+std::string KeyOf(const Picture& picture) {
+  constexpr int kSha1 = 4;
+  return std::to_string(picture.width) + ":" + std::to_string(picture.scale) +
+         MessageDigest(kSha1, {reinterpret_cast<const char*>(picture.pixels->data()),
+                               picture.pixels->size() * sizeof(uint32_t)});
+}
+
+}  // namespace
+
+// The same name counts as the same picture while its file stays as it is.
+int PdfPages::StoreJpeg(const std::string& name) {
+  const std::string path = FindPictureFile(in_, name);
+  const std::string key = path + "," + FileVersion(path);
+  const auto known = std::ranges::find(pictures_, key, &StoredPicture::key);
+  if (known != pictures_.end()) return static_cast<int>(known - pictures_.begin()) + 1;
+  const std::string bytes = ReadWholeFile(path);
+  const JpegFrame frame = FrameOf(bytes);
+  if (frame.width == 0 || frame.height == 0) Fail(Error::Cancelled);
+  document_->AddJpeg(bytes, frame);
+  pictures_.push_back({key, double(frame.width), double(frame.height)});
+  return static_cast<int>(pictures_.size());
+}
+
+int PdfPages::Store(const std::string& name) {
+  if (IsJpeg(name)) return StoreJpeg(name);
+  const Picture picture = FindPicture(in_, name, {.scale = 3});
+  for (const auto& [recent, number] : recent_)
+    if (recent.pixels == picture.pixels) return number;
+  const std::string key = KeyOf(picture);
+  const auto known = std::ranges::find(pictures_, key, &StoredPicture::key);
+  const int number = static_cast<int>(known - pictures_.begin()) + 1;
+  if (known == pictures_.end()) {
+    document_->AddPicture(picture);
+    pictures_.push_back({key, picture.width / picture.scale, picture.height / picture.scale});
+  }
+  if (recent_.size() == kMostRecent) recent_.erase(recent_.begin());
+  recent_.emplace_back(picture, number);
+  return number;
+}
+
+void PdfPages::DrawPicture(const PictureDrawing& drawing, const PageState& state) {
+  const Point from = PointsOf(drawing.from, state), to = PointsOf(drawing.to, state);
+  const Box box = {from.x, from.y, to.x - from.x, to.y - from.y};
+  if (box.IsEmpty() || drawing.name.empty()) return;
+  const int number = Store(drawing.name);
+  const double width = pictures_[static_cast<size_t>(number) - 1].width;
+  const double height = pictures_[static_cast<size_t>(number) - 1].height;
+  const auto draw = [&](double w, double h, double x, double y) {
+    document_->DrawPicture(number, {static_cast<int>(X(0) + x), static_cast<int>(Y(0) - y - h)}, w,
+                           h);
+  };
+  const double fit = std::min(box.width / width, box.height / height);
+  switch (drawing.mode) {
+    case PictureDrawing::kCorner:
+      return draw(width, height, box.x, box.y);
+    case PictureDrawing::kCentre:
+      return draw(width, height, box.x + (box.width - width) / 2,
+                  box.y + (box.height - height) / 2);
+    case PictureDrawing::kTile:
+      for (int row = 0; row < static_cast<int>(box.height / height); ++row)
+        for (int column = 0; column < static_cast<int>(box.width / width); ++column)
+          draw(width, height, box.x + column * width, box.y + row * height);
+      return;
+    case PictureDrawing::kFit:
+      return draw(width * fit, height * fit, box.x, box.y);
+    case PictureDrawing::kFitCentre:
+      return draw(width * fit, height * fit, box.x + (box.width - width * fit) / 2,
+                  box.y + (box.height - height * fit) / 2);
+    default:
+      return draw(box.width, box.height, box.x, box.y);
+  }
+}
+
+}  // namespace vlt

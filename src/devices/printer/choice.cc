@@ -1,0 +1,158 @@
+#include "devices/printer/choice.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/text.h"
+#include "devices/state.h"
+#include "platform/folder.h"
+#include "platform/ini_file.h"
+
+namespace vlt {
+namespace {
+
+constexpr std::string_view kNowhere = "NUL:", kNothing = "/dev/null";
+constexpr std::string_view kCalledOff = "Unknown PrintDlg Error: 0";
+
+// "Office" or "Office on CUPS", by its name or description, which may hold " on " too.
+const PrinterFacts* Find(const std::vector<PrinterFacts>& printers, std::string_view name) {
+  for (;;) {
+    for (const PrinterFacts& printer : printers)
+      if (EqualIgnoringCase(printer.name, name) || EqualIgnoringCase(printer.description, name))
+        return &printer;
+    const size_t port = name.rfind(" on ");
+    if (port == name.npos) return nullptr;
+    name = name.substr(0, port);
+  }
+}
+
+std::string NameMeantBy(Interpreter& in, const std::string& name) {
+  return IniFile(in.start.settingsFile).Text("printers", name, name);
+}
+
+// A printer that goes nowhere may stand for a file of the library: "Bills FAX" for _FAX_.
+std::string ReplacementFor(Interpreter& in, std::string_view printer) {
+  const size_t blank = printer.find(' ');
+  if (blank == printer.npos) return {};
+  std::string_view rest = TrimLeft(printer.substr(blank));
+  const std::string word(TakePart(rest, " "));
+  if (word.empty() || word.find_first_of("/\\") != word.npos || word.find("..") != word.npos)
+    return {};
+  const std::string path = in.fileNames.libraryFolder + "/_" + word + "_";
+  return FindFile(path) ? path : std::string();
+}
+
+struct Selector {
+  enum Kind { kAsk, kUsual, kSystem, kNamed } kind = kAsk;
+  std::string name;
+};
+
+// The first item; words that mean something else are no name.
+Selector TakeSelector(std::string_view& options) {
+  constexpr std::pair<std::string_view, Selector::Kind> kWords[] = {{"", Selector::kAsk},
+                                                                    {"NORMAL", Selector::kAsk},
+                                                                    {"SETUP", Selector::kAsk},
+                                                                    {"ASIS", Selector::kUsual},
+                                                                    {"DEFAULT", Selector::kSystem}};
+  const std::string_view first = options.substr(0, options.find(';'));
+  if (first.find('=') != first.npos || EqualIgnoringCase(first, "RAW")) return {};
+  TakePart(options, ";");
+  for (const auto& [word, kind] : kWords)
+    if (EqualIgnoringCase(first, word)) return {kind, {}};
+  return {Selector::kNamed, std::string(first)};
+}
+
+}  // namespace
+
+InstalledPrinters::InstalledPrinters(Interpreter& in) : in_(in) {
+  PrinterList list = AtPrintServer(
+      in, [](Paper& paper, const Paper::Cancel& cancel) { return paper.Printers(cancel); });
+  if (list.printers.empty())
+    RaiseError(in, Error::NoFile,
+               "PrintDlg Error - Dev Names Structure is Null: " +
+                   (list.failure.empty() ? "no printer is set up" : list.failure));
+  all_ = std::move(list.printers);
+}
+
+std::string InstalledPrinters::Find(const std::string& name) const {
+  const PrinterFacts* found = nullptr;
+  if (name.empty()) {
+    const auto usual = std::ranges::find(all_, true, &PrinterFacts::isDefault);
+    found = usual == all_.end() ? &all_.front() : &*usual;
+  } else {
+    found = vlt::Find(all_, NameMeantBy(in_, name));
+  }
+  if (!found) {
+    std::string text = "No printer is called " + name + ". There are: ";
+    for (const PrinterFacts& printer : all_)
+      text.append(&printer == &all_.front() ? "" : ", ").append(printer.name);
+    RaiseError(in_, Error::NoFile, text);
+  }
+  if (!found->takesJobs)
+    RaiseError(in_, Error::SystemCall, "The printer " + found->name + " takes no jobs now");
+  return found->name;
+}
+
+void AskForPrinter(Interpreter& in, const InstalledPrinters& printers) {
+  constexpr std::string_view kPrinter = "PRINTER=";
+  DevicesState& usual = DevicesOf(in);
+  PrintQuestion question;
+  for (const PrinterFacts& printer : printers.all()) question.printers.push_back(printer.name);
+  question.settings =
+      std::string(kPrinter) + printers.Find(usual.printer) + ";" + usual.printing.Text();
+  if (usual.printing.offersRange) question.settings += ";RANGE=QUERY";
+  const std::string before = question.settings;
+  if (!in.host->AskPrinter(question)) RaiseError(in, Error::NoFile, kCalledOff);
+  if (question.settings == before) return;
+  usual.printing.Apply(question.settings);
+  for (std::string_view rest = question.settings; !rest.empty();)
+    if (const std::string_view item = TakePart(rest, ";"); item.starts_with(kPrinter))
+      usual.printer = item.substr(kPrinter.size());
+}
+
+PrinterChoice ChoosePrinter(Interpreter& in, const Opening& opening) {
+  PrinterChoice choice{.isRaw = BeginsIgnoringCase(opening.path, "*windev*")};
+  const std::string text =
+      opening.path.substr(opening.path.find('*', 1) + 1) + ";" + opening.options;
+  std::string_view options = text;
+  if (options.starts_with(';')) options.remove_prefix(1);
+  const Selector selector = TakeSelector(options);
+  if (BeginsIgnoringCase(options, "RAW")) {
+    choice.isRaw = true;
+    options.remove_prefix(3);
+    if (options.starts_with(';')) options.remove_prefix(1);
+  }
+  std::optional<InstalledPrinters> known;
+  const auto printers = [&]() -> const InstalledPrinters& {
+    return known ? *known : known.emplace(in);
+  };
+  DevicesState& usual = DevicesOf(in);
+  std::string name = selector.name;
+  if (selector.kind == Selector::kAsk || selector.kind == Selector::kUsual) {
+    // What is said here holds from now on, but for the file.
+    usual.printing.file.clear();
+    usual.printing.Apply(options);
+    if (selector.kind == Selector::kAsk && usual.printing.file.empty())
+      AskForPrinter(in, printers());
+    choice.settings = usual.printing;
+    name = usual.printer;
+  } else {
+    choice.settings.Apply(options);
+  }
+  PrinterSettings& settings = choice.settings;
+  if (EqualIgnoringCase(NameMeantBy(in, name), kNowhere)) {
+    choice.replacement = ReplacementFor(in, name);
+    if (settings.file.empty()) settings.file = kNothing;
+  }
+  if (opening.readOnly) return choice;  // it only gives its measures
+  if (settings.file.empty() && settings.printsToFile) {
+    PrintQuestion question;
+    if (!in.host->AskPrinter(question) || question.settings.empty())
+      RaiseError(in, Error::NoFile, kCalledOff);
+    settings.file = question.settings;
+  }
+  if (settings.file.empty()) choice.printer = printers().Find(name);
+  return choice;
+}
+
+}  // namespace vlt

@@ -1,0 +1,43 @@
+// What programs ask of a printer, as a list in its name, in OPT= or behind PRINTER WRITE PROPERTIES:
+//
+//     COPIES=2;DUPLEX=2;MARGINS=1i:1i:1i:1i
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace vlt {
+
+struct PrinterSettings {
+  std::string range = "ALL";  // only the program that offers it looks at it
+  bool offersRange = false;
+  std::optional<bool> collates, isWide, inColour;
+  int copies = 1;
+  int paper = 0, length = 0, width = 0;  // by its number, or in tenths of a millimetre
+  int scale = 0, quality = 0, duplex = 0, trueType = 0;
+  std::array<int, 2> resolution = {};  // across and down
+  std::string source;                  // a number or a name
+  std::array<int, 4> margins = {-1, -1, -1,
+                                -1};  // left, top, right, bottom in thousandths of an inch
+  std::array<int, 2> offset = {};     // across and down, likewise
+  bool printsToFile = false;
+  std::string file;
+  bool preStretches = false, forces6x10 = false;
+
+  void Apply(std::string_view list);
+  int Dots() const {
+    return resolution[0] > 0 ? resolution[0] : quality > 0 ? quality : 0;
+  }                          // per inch
+  std::string Text() const;  // in the order of the reference, without what nobody has said
+  // What the print server has to know.
+  std::vector<std::pair<std::string, std::string>> ForServer() const;
+};
+
+// Left, top, right and bottom in thousandths of an inch; -1 for one that is not given.
+std::array<int, 4> ReadMargins(std::string_view text);
+
+}  // namespace vlt

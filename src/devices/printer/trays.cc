@@ -1,0 +1,50 @@
+#include "devices/printer/trays.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/characters.h"
+#include "base/text.h"
+
+namespace vlt {
+namespace {
+
+constexpr struct {
+  int number;
+  std::string_view name;
+} kUsual[] = {{1, "top"},    {2, "bottom"},   {3, "middle"},
+              {4, "manual"}, {5, "envelope"}, {7, "auto"}};
+
+constexpr size_t kFirstOwn = 257;  // the others, in the order in which the server tells them
+
+size_t NumberOf(size_t place, const std::vector<std::string>& trays) {
+  for (const auto& [number, name] : kUsual)
+    if (name == trays[place]) return static_cast<size_t>(number);
+  return kFirstOwn + place;
+}
+
+}  // namespace
+
+std::string TrayName(std::string_view source, const std::vector<std::string>& trays) {
+  if (source.empty()) return {};
+  const bool isNumber = IsDigit(source.front());
+  const auto number = static_cast<size_t>(isNumber ? std::atoi(std::string(source).c_str()) : 0);
+  if (trays.empty()) {  // a printer that tells nothing of itself
+    if (!isNumber) return MapBytes(source, kLowerCase);
+    for (const auto& [usual, name] : kUsual)
+      if (static_cast<size_t>(usual) == number) return std::string(name);
+  }
+  for (size_t i = 0; i < trays.size(); ++i)
+    if (isNumber ? NumberOf(i, trays) == number : EqualIgnoringCase(trays[i], source))
+      return trays[i];
+  return {};
+}
+
+std::string TrayList(const std::vector<std::string>& trays) {
+  std::string list;
+  for (size_t i = 0; i < trays.size(); ++i)
+    list.append(std::to_string(NumberOf(i, trays))).append(":").append(trays[i]).append(",");
+  return list;
+}
+
+}  // namespace vlt
