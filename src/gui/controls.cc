@@ -181,6 +181,7 @@ void Controls::Remove(Control& control) {
 void Controls::Forget(Control& control) {
   if (focused_ == &control) focused_ = nullptr;
   if (left_ == &control) left_ = nullptr;
+  if (usedLast == &control) usedLast = nullptr;
   std::erase(stale_, &control);
 }
 

@@ -43,7 +43,8 @@ class Controls : public TerminalAddition {
   Interpreter* interpreter = nullptr;
   Picture NeedPicture(std::string_view name);                 // raises what is wrong with it
   std::optional<Picture> FindPicture(std::string_view name);  // nothing then
-  int actions = 0;  // what people did so far
+  int actions = 0;              // what people did so far
+  Control* usedLast = nullptr;  // of the grids, by a statement
 
   std::unique_ptr<RemoteControls> client;  // has them all, when the terminal is at another machine
 

@@ -10,6 +10,7 @@ namespace {
 Grid& FindGrid(Controls& controls, int number) {
   Control& found = controls.Need(number);
   if (found.kind.number != kGrid) Fail(Error::NotAllowed);
+  controls.usedLast = &found;
   return static_cast<Grid&>(found);
 }
 
@@ -114,6 +115,7 @@ void New(Cursor& c, Controls& controls) {
   c.ErrClause();
   if (controls.Find(request.number)) Fail(Error::NoObject);
   controls.Add(std::make_unique<Grid>(controls, KindOf(kGrid), request), HasOption(request, 'G'));
+  FindGrid(controls, request.number);
 }
 
 // Those that only name cells.

@@ -7,7 +7,10 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "drawing/picture_file.h"
+#include "gui/kinds/grid/grid.h"
+#include "gui/kinds/kinds.h"
 #include "host/terminal/input_ring.h"
+#include "host/terminal/terminal.h"
 #include "host/window/window_view.h"
 #include "platform/whole_file.h"
 
@@ -22,11 +25,31 @@ std::array<int, 2> TwoNumbers(std::string_view text) {
   return numbers;
 }
 
+// A cell of a grid as a place on its view: "2,3", or "11:2,3" for another grid than the one used last.
+struct GridPlace {
+  ui::Id view = 0;
+  Point at;
+};
+
+GridPlace FindCell(Terminal& terminal, std::string_view cell, bool part) {
+  gui::Controls& controls = gui::Controls::Of(terminal);
+  gui::Control* control = controls.usedLast;
+  if (const size_t colon = cell.find(':'); colon != cell.npos) {
+    control = controls.Find(TwoNumbers(cell)[0]);
+    cell.remove_prefix(colon + 1);
+  }
+  if (!control || control->kind.number != gui::kGrid || !control->view()) return {};
+  const auto [column, row] = TwoNumbers(cell);
+  auto index = [](int named) { return named < 0 ? -1 : named - 1; };
+  return {control->view()->id(),
+          static_cast<gui::Grid&>(*control).PointOn({index(column), index(row)}, part)};
+}
+
 }  // namespace
 
-ScriptedUser::ScriptedUser(ui::System& system, WindowView& view, InputRing& ring,
+ScriptedUser::ScriptedUser(ui::System& system, WindowView& view, Terminal& terminal,
                            std::string_view script)
-    : system_(system), view_(view), ring_(ring) {
+    : system_(system), view_(view), terminal_(terminal) {
   while (!script.empty()) {
     const size_t end = std::min(script.find('\n'), script.size());
     if (end > 0) steps_.push_back(FromUtf8(script.substr(0, end)));
@@ -36,7 +59,7 @@ ScriptedUser::ScriptedUser(ui::System& system, WindowView& view, InputRing& ring
 
 void ScriptedUser::PlayNext() {
   if (steps_.empty()) {
-    ring_.ended = true;
+    terminal_.ring().ended = true;
     return;
   }
   const std::string step = std::move(steps_.front());
@@ -59,6 +82,8 @@ void ScriptedUser::Play(std::string_view step) {
     Mouse(rest, ui::kLeftButton, verb == "double");
   } else if (verb == "right") {
     Mouse(rest, ui::kRightButton);
+  } else if (Grid(verb, rest)) {
+    return;
   } else if (verb == "drag") {
     At(ui::Event::kPress, TakePart(rest, " "), ui::kLeftButton);
     At(ui::Event::kMove, rest, ui::kLeftButton);
@@ -82,6 +107,35 @@ void ScriptedUser::Play(std::string_view step) {
   } else {
     std::cerr << "VLTUSER: no step \"" << step << "\"\n";
   }
+}
+
+bool ScriptedUser::Grid(std::string_view verb, std::string_view cell) {
+  auto play = [&](ui::Event::Kind kind, GridPlace place, bool twice = false) {
+    system_.Play({.kind = kind,
+                  .source = place.view,
+                  .code = ui::kLeftButton,
+                  .x = place.at.x,
+                  .y = place.at.y,
+                  .twice = twice});
+  };
+  if (verb == "drag" && cell.starts_with("cell ")) {
+    cell.remove_prefix(5);
+    const GridPlace from = FindCell(terminal_, TakePart(cell, " "), false);
+    const GridPlace to = FindCell(terminal_, cell, false);
+    play(ui::Event::kPress, from);
+    play(ui::Event::kMove, to);
+    play(ui::Event::kRelease, to);
+    return true;
+  }
+  if (verb != "cell" && verb != "part" && verb != "heading" && verb != "edit") return false;
+  const std::string place = std::string(cell) + (verb == "heading" ? ",-1" : "");
+  const GridPlace at = FindCell(terminal_, place, verb == "part");
+  for (bool twice : {false, true}) {
+    if (twice && verb != "edit") break;
+    play(ui::Event::kPress, at, twice);
+    play(ui::Event::kRelease, at);
+  }
+  return true;
 }
 
 // Such as "Shift+F3", "Enter", "Ctrl+a".

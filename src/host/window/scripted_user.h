@@ -2,6 +2,9 @@
 //
 //     type AB           key Ctrl+Shift+F3      paste FILE
 //     click 12,3        right, double          drag 1,1 9,3      wheel down      (cells of the
+//     cell 2,3          a click on that cell of the grid used last; `part 2,3` on its box or arrow,
+//                       `heading 2` on a heading (-1: the corner), `edit 2,3` a double click
+//     drag cell 1,2 11:2,1                     from that cell to one of grid 11
 //     menu File/Close   answer Yes             file a.txt                         current window)
 //     size 100,30       close                  picture NAME
 //
@@ -17,12 +20,12 @@
 
 namespace vlt {
 
-class InputRing;
+class Terminal;
 class WindowView;
 
 class ScriptedUser {
  public:
-  ScriptedUser(ui::System& system, WindowView& view, InputRing& ring, std::string_view script);
+  ScriptedUser(ui::System& system, WindowView& view, Terminal& terminal, std::string_view script);
 
   void PlayNext();
 
@@ -31,10 +34,11 @@ class ScriptedUser {
   void Key(std::string_view name);
   void Mouse(std::string_view cell, int button, bool twice = false);
   void At(ui::Event::Kind kind, std::string_view cell, int button, bool twice = false);
+  bool Grid(std::string_view verb, std::string_view cell);
 
   ui::System& system_;
   WindowView& view_;
-  InputRing& ring_;
+  Terminal& terminal_;
   std::deque<std::string> steps_;
 };
 

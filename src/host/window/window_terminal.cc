@@ -86,8 +86,7 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   terminal->SetDialogs(std::move(dialogs));
   terminal->SetForms(std::move(forms));
   if (script) {
-    auto user =
-        std::make_shared<ScriptedUser>(system, shown, terminal->ring(), ReadWholeFile(*script));
+    auto user = std::make_shared<ScriptedUser>(system, shown, *terminal, ReadWholeFile(*script));
     wait.onIdle = [user, t = terminal.get()] {
       const bool isAwaited = t->IsReading() || t->dialogs().isWaiting;
       if (isAwaited) user->PlayNext();

@@ -114,7 +114,8 @@ void Grid::KeepEdited(std::optional<Spot> next) {
 }
 
 void Grid::SetSize(int columns, int rows) {
-  if (columns == 0 || columns > Sheet::kMostColumns) Fail(Error::Component);
+  if (columns == 0 || columns > Sheet::kMostColumns || rows > Sheet::kMostRows)
+    Fail(Error::Component);
   if (columns > 0) sheet_.SetColumnCount(columns);
   if (rows >= 0) sheet_.SetRowCount(rows);
   KeepEdited(edited_);
@@ -122,7 +123,7 @@ void Grid::SetSize(int columns, int rows) {
 }
 
 void Grid::Insert(int column, int row) {
-  if (column < 0 || row < 0 || column > Sheet::kMostColumns ||
+  if (column < 0 || row < 0 || column > Sheet::kMostColumns || row > Sheet::kMostRows ||
       (column && sheet_.columnCount() == Sheet::kMostColumns))
     Fail(Error::Component);
   SelectNone();
@@ -376,9 +377,11 @@ void Grid::LayOut() {
   view_.LayOut();
 }
 
-Point Grid::MiddleOf(Spot at) {
+Point Grid::PointOn(Spot at, bool part) {
   LayOut();
-  const Box box = view_.SeenBox(at);
+  Box box = view_.SeenBox(at);
+  if (part && sheet_.IsBody(at))
+    box = sheet_.TypeOf(at).kind == CellType::kCheck ? BoxOf(at) : ButtonOf(at);
   return {box.x + box.width / 2, box.y + box.height / 2};
 }
 

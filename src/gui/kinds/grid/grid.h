@@ -155,8 +155,8 @@ class Grid : public Control, private ui::Cells {
   ui::ControlView* view() override { return drawn_.get(); }
   bool Owns(ui::Id id) override;
 
-  // The point on which a person clicks that cell or heading, on the grid.
-  Point MiddleOf(Spot at);
+  // Where a person clicks on that cell or heading, or on its box or button.
+  Point PointOn(Spot at, bool part);
 
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
@@ -167,6 +167,7 @@ class Grid : public Control, private ui::Cells {
   std::string Masked(Spot at, std::string value) const;
   void Store(Spot at, std::string_view value);
   std::string CodeOf(Spot at, const std::string& value) const;
+  void GrowTo(int rows);
   std::vector<int> LoadColumns() const;  // from 0, -1: none of that name
   bool ImpliesDecimals(Spot at) const;
 

@@ -250,10 +250,12 @@ void Grid::DragEdge(Point place) {
   const Box body = view_.Body();
   if (isColumns) {
     const int most = index < 0 ? (body.width + view_.headingWidth) / 2 : body.width;
-    SetSizeOf({named, 0}, std::clamp(place.x - held_.from, index < 0 ? 1 : 0, std::max(most, 1)), -1);
+    SetSizeOf({named, 0}, std::clamp(place.x - held_.from, index < 0 ? 1 : 0, std::max(most, 1)),
+              -1);
   } else {
     const int most = index < 0 ? (body.height + view_.headingHeight) / 2 : body.height;
-    SetSizeOf({0, named}, -1, std::clamp(place.y - held_.from, index < 0 ? 1 : 0, std::max(most, 1)));
+    SetSizeOf({0, named}, -1,
+              std::clamp(place.y - held_.from, index < 0 ? 1 : 0, std::max(most, 1)));
   }
 }
 

@@ -38,7 +38,7 @@ struct Cell {
 
 class Sheet {
  public:
-  static constexpr int kMostColumns = 32000;
+  static constexpr int kMostColumns = 32000, kMostRows = 5'000'000;
 
   // New columns and rows have the standard size.
   explicit Sheet(Size size) : standard_(size) {}

@@ -111,6 +111,11 @@ std::vector<int> Grid::LoadColumns() const {
   return columns;
 }
 
+void Grid::GrowTo(int rows) {
+  if (rows > Sheet::kMostRows) Fail(Error::Component);
+  sheet_.SetRowCount(rows);
+}
+
 void Grid::Load(int column, int row, std::string_view text) {
   if (column < -1 || row < -1) Fail(Error::Component);
   const std::vector<int> named = LoadColumns();
@@ -128,7 +133,7 @@ void Grid::Load(int column, int row, std::string_view text) {
       to.column = index < named.size() ? named[index] : -1;
     }
     if (to.column >= sheet_.columnCount()) SetSize(to.column + 1, -1);
-    if (to.row >= sheet_.rowCount()) sheet_.SetRowCount(to.row + 1);
+    if (to.row >= sheet_.rowCount()) GrowTo(to.row + 1);
     if (named.empty() || to.column >= 0) Store(to, text.substr(0, size));
     const bool endsRecord = size < text.size() && text[size] != separator;
     at = endsRecord ? Spot{first, at.row + 1} : Spot{at.column + 1, at.row};

@@ -1,0 +1,102 @@
+! terminals: window
+! What people do in a grid, and what the program hears of it: column, row, value and key.
+DEFCTL $000172$=13  ! Shift-F3
+GRID 10,@(0,0,40,10),SEP=","; C=10; C'ColumnsWide=4; C'RowsHigh=3
+GRID LOAD 10,1,1,"xyz;"; SET_FOCUS 10
+
+! An entry ends with Enter; after Escape nothing has happened; a key of the program follows behind it.
+! user: type A
+! user: key Enter
+! user: type B
+! user: key Escape
+! user: type 5
+! user: key Shift+F3
+GOSUB HEAR                                             ! => 10: 1 1 A 0D
+GOSUB HEAR                                             ! => 10: 1 1 5 D3
+GOSUB HEAR                                             ! => 13
+
+! Boxes: a click beside one does nothing, nor one on a locked one.
+C'Column=2; C'Row=0; C'CellType$="CheckBox"; C'Text$="Paid"
+! user: part 2,1
+! user: cell 2,1
+! user: key Space
+! user: part 2,2
+GOSUB HEAR                                             ! => 10: 2 1 1 01
+GOSUB HEAR                                             ! => 10: 2 1 0 20
+GOSUB HEAR                                             ! => 10: 2 2 1 01
+GRID LOCK 10,2,2
+! user: part 2,2
+! user: part 2,3
+GOSUB HEAR; GRID FIND 10,2,2,A$; PRINT A$              ! => 10: 2 3 1 01
+! => 1
+
+! Lists: a letter opens one at its choice, Escape closes it, and so does a click on its arrow.
+C'Column=3; C'CellType$="DropBox"; C'Text$="Red;Green;Blue;"
+! user: cell 3,1
+! user: type g
+! user: key Enter
+! user: type b
+! user: key Escape
+! user: part 3,1
+! user: key Down
+! user: key Tab
+GOSUB HEAR                                             ! => 10: 3 1 Green 0D
+GOSUB HEAR                                             ! => 10: 3 1 Blue 09
+C'CellType$="Lookup"
+! user: part 3,2
+GOSUB HEAR                                             ! => 10: 3 2  FF
+C'CellType$="Button"
+! user: cell 3,3
+! user: key Space
+GOSUB HEAR                                             ! => 10: 3 3  00
+GOSUB HEAR                                             ! => 10: 3 3  20
+
+! Tab goes along the row and on to the next one, Enter down; both pass over what is locked.
+C'Row=0; C'Column=2; C'CellType$="Normal"; C'Column=3; C'CellType$="Normal"; C'Text$=""
+C'TabMode=2; C'EnterMode=3; GRID CLEAR 10,0,0; GRID LOCK 10,4,0
+! user: cell 3,1
+! user: key Tab
+! user: type 5
+! user: key Enter
+! user: key Enter
+! user: type 6
+! user: key Enter
+! user: key Enter
+! user: type 7
+! user: key Down
+! user: type 8
+! user: key Tab
+GOSUB HEAR                                             ! => 10: 1 2 5 0D
+GOSUB HEAR                                             ! => 10: 1 3 6 0D
+GOSUB HEAR                                             ! => 10: 1 3 7 00
+GOSUB HEAR; PRINT C'CurrentColumn,C'CurrentRow         ! => 10: 1 1 8 09
+! =>  2 1
+C'EnterMode=0; GRID UNLOCK 10,4,0
+
+! Headings: each click sorts, up and down. Those of rows sort nothing.
+GRID LOAD 10,1,1,"1,b;2,a;3,c;"; C'Column=0; C'SortOnHdrClick=1
+! user: heading 2
+! user: heading 2
+! user: cell -1,2
+GOSUB HEAR; GOSUB FIRST                                ! => 10: 2 -1  01
+! => 213
+GOSUB HEAR; GOSUB FIRST                                ! => 10: 2 -1  01
+! => 312
+GOSUB HEAR; GOSUB FIRST                                ! => 10: -1 2  01
+! => 312
+
+! While somebody types a program sorts and inserts: the text stays with its record.
+! user: cell 1,3
+! user: type 7
+! user: type 8
+! user: type 9
+! user: key Enter
+ON_TIMER=0
+GOSUB HEAR                                             ! => 10: 1 3 789 0D
+END
+
+HEAR: OBTAIN @(0,20),K$; V=CTL; IF V<>10 THEN PRINT STR(V); RETURN
+GRID READ 10,X,Y,A$,K$; PRINT STR(V),": ",STR(X)," ",STR(Y)," ",A$," ",HEX(K$); RETURN
+FIRST: S$=""
+FOR I=1 TO C'RowsHigh; GRID FIND 10,1,I,A$; S$=S$+A$; NEXT
+PRINT S$; RETURN
