@@ -105,7 +105,9 @@ void Control::MarkStale() {
 }
 
 void Control::Place() {
-  if (view()) PlaceViews(PlaceInPoints());
+  if (!view()) return;
+  PlaceViews(PlaceInPoints());
+  MarkStale();
 }
 
 Picture Control::Capture() {

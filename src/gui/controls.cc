@@ -284,6 +284,7 @@ bool Controls::TellFirst(std::string_view key) {
 
 bool Controls::Take(const ui::Event& event) {
   if (event.kind != ui::Event::kMove && event.kind != ui::Event::kRelease) ++actions;
+  if (event.kind == ui::Event::kRecoloured) ForEach([&](Control& c) { return ShowLater(c), true; });
   Control* control = nullptr;
   ForEach([&](Control& c) {
     if (c.Owns(event.source)) control = &c;

@@ -2,9 +2,13 @@
 #include "base/number_text.h"
 #include "gui/kinds/grid/grid.h"
 #include "gui/kinds/kinds.h"
+#include "gui/remote_controls.h"
 #include "gui/statements.h"
 
 namespace vlt::gui {
+
+// --- What is asked ---
+
 namespace {
 
 Grid& FindGrid(Controls& controls, int number) {
@@ -14,158 +18,178 @@ Grid& FindGrid(Controls& controls, int number) {
   return static_cast<Grid&>(found);
 }
 
-// Column and row, and for some verbs how many.
-GridCells ReadCells(Cursor& c, bool withCounts = false) {
-  GridCells cells;
+void Make(Controls& controls, GridRequest& request) {
+  if (controls.Find(request.number)) Fail(Error::NoObject);
+  controls.Add(std::make_unique<Grid>(controls, KindOf(kGrid), request), HasOption(request, 'G'));
+  FindGrid(controls, request.number);
+}
+
+void Select(Grid& grid, GridRequest& request) {
+  if (request.then == Token::Reset) return grid.SelectNone();
+  if (request.then == Token::None) return grid.Select(request.cells);
+  const std::optional<Spot> found =
+      request.then == Token::Read ? grid.FirstSelected() : grid.NextSelected();
+  if (!found) Fail(Error::NoRecord);
+  request.cells = {found->column + 1, found->row + 1};
+}
+
+void Goto(Grid& grid, const GridCells& cell) {
+  if (grid.IsHidden()) Fail(Error::NotAllowed);
+  if (cell.column || cell.row) grid.GoTo(cell);
+  grid.Activate();
+}
+
+void Read(Grid& grid, GridRequest& request) {
+  GridEvent event = grid.NextEvent(true);
+  request.cells = {event.column, event.row};
+  request.found = std::move(event.text);
+  request.code = event.code;
+}
+
+}  // namespace
+
+void Do(Controls& controls, GridRequest& request) {
+  if (request.verb == Token::None) return Make(controls, request);
+  Grid& grid = FindGrid(controls, request.number);
+  const GridCells cells = request.cells;
+  switch (request.verb) {
+    case Token::Add:
+      return grid.Insert(cells.column, cells.row);
+    case Token::Delete:
+      return grid.Delete(cells.column, cells.row);
+    case Token::Clear:
+      return grid.Clear(cells);
+    case Token::Lock:
+    case Token::Unlock:
+      return grid.Set<bool>(cells, &Look::isLocked, request.verb == Token::Lock);
+    case Token::Select:
+      return Select(grid, request);
+    case Token::Goto:
+      return Goto(grid, cells);
+    case Token::Find:
+      request.found = grid.Read(grid.One(cells));
+      return;
+    case Token::Read:
+      return Read(grid, request);
+    case Token::Load:
+      return grid.Load(cells.column, cells.row, *request.text);
+    case Token::Write:
+      return grid.Write(cells, *request.text);
+    default:
+      return grid.Do(request);
+  }
+}
+
+// --- How programs ask ---
+
+namespace {
+
+void ReadCells(Cursor& c, GridCells& cells, bool withCounts = false) {
   c.Expect(Token::Comma);
   cells.column = c.Integer();
   c.Expect(Token::Comma);
   cells.row = c.Integer();
-  if (withCounts && c.Accept(Token::Comma)) {
-    cells.columns = c.Integer(0, INT32_MAX);
-    c.Expect(Token::Comma);
-    cells.rows = c.Integer(0, INT32_MAX);
-  }
-  return cells;
+  if (!withCounts || !c.Accept(Token::Comma)) return;
+  cells.columns = c.Integer(0, INT32_MAX);
+  c.Expect(Token::Comma);
+  cells.rows = c.Integer(0, INT32_MAX);
 }
+
+// Where the answer goes.
+struct Targets {
+  std::optional<Place> column, row, value, code;
+};
 
 Place NextTarget(Cursor& c) {
   c.Expect(Token::Comma);
   return c.Target();
 }
 
-void Read(Interpreter& in, Cursor& c, Controls& controls) {
-  c.Accept(Token::Next);
-  const int number = ReadNumber(c);
-  const Place column = NextTarget(c), row = NextTarget(c), value = NextTarget(c);
-  std::optional<Place> code;
-  if (c.Accept(Token::Comma)) code = c.Target();
-  c.ErrClause();
-  const GridEvent event = FindGrid(controls, number).NextEvent(true);
-  AssignNumber(in, column, event.column);
-  AssignNumber(in, row, event.row);
-  Store(in, value, std::string_view(event.text));
-  if (code) Store(in, *code, std::string_view(&event.code, 1));
-}
-
-void Find(Interpreter& in, Cursor& c, Controls& controls) {
-  const int number = ReadNumber(c);
-  const GridCells cell = ReadCells(c);
-  const Place value = NextTarget(c);
-  c.ErrClause();
-  const Grid& grid = FindGrid(controls, number);
-  Store(in, value, std::string_view(grid.Read(grid.One(cell))));
-}
-
-void Select(Interpreter& in, Cursor& c, Controls& controls) {
-  const bool reads = c.Accept(Token::Read), goesOn = !reads && c.Accept(Token::Next);
-  const bool resets = c.Accept(Token::Reset);
-  const int number = ReadNumber(c);
-  if (reads || goesOn) {
-    const Place column = NextTarget(c), row = NextTarget(c);
-    c.ErrClause();
-    Grid& grid = FindGrid(controls, number);
-    const std::optional<Spot> found = reads ? grid.FirstSelected() : grid.NextSelected();
-    if (!found) Fail(Error::NoRecord);
-    AssignNumber(in, column, found->column + 1);
-    return AssignNumber(in, row, found->row + 1);
+void ReadOperands(Interpreter& in, Cursor& c, GridRequest& request, Targets& targets) {
+  switch (request.verb) {
+    case Token::Add:
+    case Token::Delete:
+      return ReadCells(c, request.cells);
+    case Token::Clear:
+    case Token::Lock:
+    case Token::Unlock:
+      return ReadCells(c, request.cells, true);
+    case Token::Select:
+      if (request.then == Token::None) return ReadCells(c, request.cells, true);
+      if (request.then == Token::Reset) return;
+      targets.column = NextTarget(c);
+      targets.row = NextTarget(c);
+      return;
+    case Token::Goto:
+      if (c.At(Token::Comma)) ReadCells(c, request.cells);
+      return;
+    case Token::Find:
+      ReadCells(c, request.cells);
+      targets.value = NextTarget(c);
+      return;
+    case Token::Read:
+      targets.column = NextTarget(c);
+      targets.row = NextTarget(c);
+      targets.value = NextTarget(c);
+      if (c.Accept(Token::Comma)) targets.code = c.Target();
+      return;
+    case Token::Load:
+      ReadCells(c, request.cells);
+      c.Expect(Token::Comma);
+      request.text = c.Text();
+      return;
+    case Token::Write: {
+      ReadCells(c, request.cells);
+      c.Expect(Token::Comma);
+      const Value value = c.Any();
+      request.text =
+          value.IsText() ? std::string(value.text) : NumberToText(in.arithmetic, {}, value.number);
+      return;
+    }
+    case Token::SetFocus:
+      c.Expect(Token::Comma);
+      request.focusValue = ReadNumber(c);
+      return;
+    default:
+      return;
   }
-  const GridCells cells = resets ? GridCells() : ReadCells(c, true);
-  c.ErrClause();
-  Grid& grid = FindGrid(controls, number);
-  resets ? grid.SelectNone() : grid.Select(cells);
 }
 
-void Goto(Cursor& c, Controls& controls) {
-  const int number = ReadNumber(c);
-  const bool moves = c.At(Token::Comma);
-  const GridCells cell = moves ? ReadCells(c) : GridCells();
-  c.ErrClause();
-  Grid& grid = FindGrid(controls, number);
-  if (grid.IsHidden()) Fail(Error::NotAllowed);
-  if (cell.column || cell.row) grid.GoTo(cell);
-  grid.Activate();
-}
-
-void Write(Interpreter& in, Cursor& c, Controls& controls) {
-  const int number = ReadNumber(c);
-  const GridCells cells = ReadCells(c);
-  c.Expect(Token::Comma);
-  const Value value = c.Any();
-  c.ErrClause();
-  const std::string text =
-      value.IsText() ? std::string(value.text) : NumberToText(in.arithmetic, {}, value.number);
-  FindGrid(controls, number).Write(cells, text);
-}
-
-void Load(Cursor& c, Controls& controls) {
-  const int number = ReadNumber(c);
-  const GridCells from = ReadCells(c);
-  c.Expect(Token::Comma);
-  const std::string_view text = c.Text();
-  c.ErrClause();
-  FindGrid(controls, number).Load(from.column, from.row, text);
-}
-
-void New(Cursor& c, Controls& controls) {
-  ListRequest request;
-  request.kind = kGrid;
-  request.number = ReadNumber(c);
-  ReadNewList(c, controls, request);
-  c.ErrClause();
-  if (controls.Find(request.number)) Fail(Error::NoObject);
-  controls.Add(std::make_unique<Grid>(controls, KindOf(kGrid), request), HasOption(request, 'G'));
-  FindGrid(controls, request.number);
-}
-
-// Those that only name cells.
-struct CellVerb {
-  Token verb;
-  bool hasCounts;
-  void (*run)(Grid& grid, const GridCells& cells);
-};
-constexpr CellVerb kCellVerbs[] = {
-    {Token::Add, false, [](Grid& g, const GridCells& at) { g.Insert(at.column, at.row); }},
-    {Token::Delete, false, [](Grid& g, const GridCells& at) { g.Delete(at.column, at.row); }},
-    {Token::Clear, true, [](Grid& g, const GridCells& cells) { g.Clear(cells); }},
-    {Token::Lock, true,
-     [](Grid& g, const GridCells& cells) { g.Set<bool>(cells, &Look::isLocked, true); }},
-    {Token::Unlock, true,
-     [](Grid& g, const GridCells& cells) { g.Set<bool>(cells, &Look::isLocked, false); }},
-};
+constexpr Token kVerbs[] = {
+    Token::Read,   Token::Write,   Token::Find,   Token::Load, Token::Select, Token::Goto,
+    Token::Add,    Token::Delete,  Token::Clear,  Token::Lock, Token::Unlock, Token::Auto,
+    Token::Remove, Token::Disable, Token::Enable, Token::Show, Token::Hide,   Token::SetFocus};
 
 void GridStatement(Interpreter& in, Cursor& c) {
   Controls& controls = ControlsOf(in);
-  if (controls.terminal().kind() != Terminal::Kind::kWindow)
+  if (!controls.client && controls.terminal().kind() != Terminal::Kind::kWindow)
     RaiseErrorSaying(in, Error::NotAvailable,
                      "A grid needs a window of the desktop (VLTTERM=window)");
-  for (const CellVerb& entry : kCellVerbs) {
-    if (!c.Accept(entry.verb)) continue;
-    const int number = ReadNumber(c);
-    const GridCells cells = ReadCells(c, entry.hasCounts);
-    c.ErrClause();
-    return entry.run(FindGrid(controls, number), cells);
+  GridRequest request;
+  Targets targets;
+  request.kind = kGrid;
+  for (Token verb : kVerbs)
+    if (request.verb == Token::None && c.Accept(verb)) request.verb = verb;
+  if (request.verb == Token::Select || request.verb == Token::Read)
+    for (Token then : {Token::Read, Token::Next, Token::Reset})
+      if (c.Accept(then)) request.then = then;
+  request.number = ReadNumber(c);
+  if (request.verb == Token::None) {
+    ReadNewList(c, controls, request);
+  } else {
+    ReadOperands(in, c, request, targets);
   }
-  if (c.Accept(Token::Read)) return Read(in, c, controls);
-  if (c.Accept(Token::Find)) return Find(in, c, controls);
-  if (c.Accept(Token::Select)) return Select(in, c, controls);
-  if (c.Accept(Token::Goto)) return Goto(c, controls);
-  if (c.Accept(Token::Write)) return Write(in, c, controls);
-  if (c.Accept(Token::Load)) return Load(c, controls);
-  for (Token verb : {Token::Auto, Token::Remove, Token::Disable, Token::Enable, Token::Show,
-                     Token::Hide, Token::SetFocus}) {
-    if (!c.Accept(verb)) continue;
-    ControlRequest request;
-    request.verb = verb;
-    request.number = ReadNumber(c);
-    if (verb == Token::SetFocus) {
-      c.Expect(Token::Comma);
-      request.focusValue = ReadNumber(c);
-    }
-    c.ErrClause();
-    return FindGrid(controls, request.number).Do(request);
+  c.ErrClause();
+
+  if (controls.client) {
+    controls.client->Do(request);
+  } else {
+    Do(controls, request);
   }
-  New(c, controls);
+  if (targets.column) AssignNumber(in, *targets.column, request.cells.column);
+  if (targets.row) AssignNumber(in, *targets.row, request.cells.row);
+  if (targets.value) Store(in, *targets.value, std::string_view(request.found));
+  if (targets.code) Store(in, *targets.code, std::string_view(&request.code, 1));
 }
 
 }  // namespace

@@ -3,12 +3,10 @@
 
 #include "base/text.h"
 #include "builtins/program/programs.h"
-#include "channels/named_pictures.h"
 #include "core/source.h"
 #include "drawing/palette.h"
 #include "drawing/pictures.h"
 #include "gui/properties_grid.h"
-#include "host/terminal/forms.h"
 #include "host/terminal/screen.h"
 
 namespace vlt::gui {
@@ -175,7 +173,6 @@ void CellTableWidth(PropertyCall& c) {
 
 // --- Pictures and fonts ---
 
-// Light grey is the ground of a picture, or else the colour of its upper left corner.
 void Bitmap(PropertyCall& c) {
   Grid& grid = GridOf(c);
   if (!c.writes) {
@@ -184,10 +181,7 @@ void Bitmap(PropertyCall& c) {
   }
   std::optional<std::shared_ptr<const CellPicture>> next;
   if (!c.text.empty()) {
-    const ui::System* system = c.controls.terminal().forms()->system();
-    const Picture picture =
-        FindPicture(c.in, c.text, {.scale = system ? system->desktop().scale : 1.0});
-    next = std::make_shared<CellPicture>(CellPicture{c.text, picture});
+    next = std::make_shared<CellPicture>(CellPicture{c.text, c.controls.NeedPicture(c.text)});
   }
   grid.Set(grid.cell, &Look::picture, next);
 }

@@ -182,7 +182,102 @@ void TakeListAnswer(std::string_view bytes, ListRequest& r) {
   r.foundNumber = number;
 }
 
+// --- Grids ---
+
+constexpr Letter kGridVerbs[] = {
+    {int(Token::None), '$'},   {int(Token::Add), 'a'},     {int(Token::Auto), 'A'},
+    {int(Token::Clear), 'c'},  {int(Token::Delete), 'd'},  {int(Token::Select), '!'},
+    {int(Token::Lock), 'L'},   {int(Token::Unlock), 'U'},  {int(Token::Goto), 'G'},
+    {int(Token::Remove), '-'}, {int(Token::Disable), 'D'}, {int(Token::Enable), 'E'},
+    {int(Token::Show), 's'},   {int(Token::Hide), 'h'},    {int(Token::SetFocus), 'S'},
+    {int(Token::Find), 'F'},   {int(Token::Load), '='},    {int(Token::Read), 'R'},
+    {int(Token::Write), 'W'}};
+constexpr Letter kSelectVerbs[] = {{int(Token::None), ' '},
+                                   {int(Token::Read), 'R'},
+                                   {int(Token::Next), 'N'},
+                                   {int(Token::Reset), 'r'}};
+
+template <class Fields>
+void Describe(Fields& f, GridRequest& r) {
+  f.Short(r.number);
+  GridCells& cells = r.cells;
+  switch (r.verb) {
+    case Token::None: {
+      char separator = r.separator.value_or('\0');
+      Describe(f, r.area);
+      f.Byte(r.key);
+      f.Byte(separator);
+      if (separator) r.separator = separator;
+      for (std::string* text : {&r.format, &r.options, &r.font, &r.message, &r.tip}) f.Text(*text);
+      if (f.level >= kLevelWithMenus) f.Short(r.menuValue);
+      if (f.level >= kLevelWithNames) f.Text(r.spokenName);
+      return;
+    }
+    case Token::Select: {
+      char then = LetterOf(kSelectVerbs, static_cast<int>(r.then));
+      f.Byte(then);
+      r.then = static_cast<Token>(MeaningOf(kSelectVerbs, then));
+      if (r.then != Token::None) return;
+      [[fallthrough]];
+    }
+    case Token::Clear:
+    case Token::Lock:
+    case Token::Unlock:
+      for (int* part : {&cells.column, &cells.row, &cells.columns, &cells.rows}) f.Short(*part);
+      return;
+    case Token::SetFocus:
+      f.Short(r.focusValue);
+      return;
+    case Token::Read: {
+      char then = r.then == Token::Next ? 'N' : ' ';
+      f.Byte(then);
+      return;
+    }
+    case Token::Add:
+    case Token::Delete:
+    case Token::Goto:
+    case Token::Find:
+    case Token::Load:
+    case Token::Write: {
+      f.Short(cells.column);
+      f.Short(cells.row);
+      if (r.verb != Token::Load && r.verb != Token::Write) return;
+      std::string text = r.text.value_or("");
+      f.Text(text);
+      r.text = text;
+      return;
+    }
+    default:
+      return;
+  }
+}
+
+bool HasAnswer(const GridRequest& r) {
+  return r.verb == Token::Read || r.verb == Token::Find ||
+         (r.verb == Token::Select && (r.then == Token::Read || r.then == Token::Next));
+}
+
+template <class Fields>
+void DescribeAnswer(Fields& f, GridRequest& r) {
+  if (r.verb == Token::Read) f.Byte(r.code);
+  if (r.verb != Token::Find) {
+    f.Short(r.cells.column);
+    f.Short(r.cells.row);
+  }
+  f.Rest(r.found);
+}
+
 }  // namespace
+
+void RemoteControls::Do(GridRequest& request) {
+  FieldWriter fields = link_->Fields();
+  Describe(fields, request);
+  const char verb = LetterOf(kGridVerbs, static_cast<int>(request.verb));
+  if (!HasAnswer(request)) return link_->Tell(in_, 'G', verb, fields);
+  const std::string bytes = link_->Ask('G', verb, fields);
+  FieldReader answer(bytes);
+  DescribeAnswer(answer, request);
+}
 
 void RemoteControls::Do(ButtonRequest& request) {
   FieldWriter fields = link_->Fields();
@@ -274,6 +369,18 @@ void AnswerList(RemoteCall& call) {
   if (request.verb == Token::Read || request.verb == Token::Find) call.answer = ListAnswer(request);
 }
 
+void AnswerGrid(RemoteCall& call) {
+  GridRequest request;
+  request.kind = kGrid;
+  request.verb = static_cast<Token>(MeaningOf(kGridVerbs, call.code));
+  Describe(call.fields, request);
+  Do(ControlsOf(call.in), request);
+  if (!HasAnswer(request)) return;
+  FieldWriter answer(kOwnLevel);
+  DescribeAnswer(answer, request);
+  call.answer = std::move(answer.bytes);
+}
+
 template <Token kVerb>
 void AnswerSwitch(RemoteCall& call) {
   std::vector<ListedControl> list;
@@ -315,6 +422,7 @@ void RegisterControlAnswers(Interpreter& in) {
   SetAnswer(in, 'D', kAnyCode, AnswerList<kDropBox>);
   SetAnswer(in, 'd', kAnyCode, AnswerList<kVardropBox>);
   SetAnswer(in, 'M', kAnyCode, AnswerList<kMultiLine>);
+  SetAnswer(in, 'G', kAnyCode, AnswerGrid);
   SetAnswer(in, '>', ' ', AnswerSwitch<Token::Disable>);
   SetAnswer(in, '<', ' ', AnswerSwitch<Token::Enable>);
   SetAnswer(in, 's', ' ', AnswerSwitch<Token::Show>);

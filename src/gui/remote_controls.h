@@ -18,6 +18,7 @@ class RemoteControls {
 
   void Do(ButtonRequest& request);
   void Do(ListRequest& request);
+  void Do(GridRequest& request);
   void Do(Token verb, const std::vector<ListedControl>& list);
   void Renumber(int from, int to);
   void Focus(int number);

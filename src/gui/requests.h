@@ -58,6 +58,16 @@ struct ListRequest : ControlRequest {
   char code = 0;  // what happened to the control
 };
 
+// Cells as programs name them: from 1; 0 means all, -1 the headings.
+struct GridCells {
+  int column = 0, row = 0, columns = 1, rows = 1;
+};
+
+struct GridRequest : ListRequest {  // the answer is in `cells`, `found` and `code`
+  Token then = Token::None;         // READ, NEXT or RESET behind SELECT
+  GridCells cells;
+};
+
 // SHOW CONTROL and its like name many at once; member 0 means all radio buttons of a number.
 struct ListedControl {
   int number = 0, member = 0;

@@ -20,6 +20,9 @@ bool HasOption(const ControlRequest& request, char letter);
 // The area and the options of a new control, but for buttons.
 void ReadNewList(Cursor& c, Controls& controls, ListRequest& request);
 
+// What a GRID statement asks of this terminal's grids.
+void Do(Controls& controls, GridRequest& request);
+
 void RegisterButtonStatements(HandlerTables& t);
 void RegisterListStatements(HandlerTables& t);
 void RegisterGridStatement(HandlerTables& t);

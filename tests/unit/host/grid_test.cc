@@ -197,34 +197,40 @@ std::string RandomStatement(Chance& chance, const std::vector<std::string>& prop
        "C'ColumnsWide=5; C'RowsHigh=8"});
 }
 
-void ActAtRandom(Chance& chance, WindowProgram& p) {
+std::string ActAtRandom(Chance& chance, WindowProgram& p) {
   const ui::Id grid = p.grid().view()->id();
   const Point at{chance.Below(460) - 30, chance.Below(360) - 30};
   const int modifiers = chance.Below(3) ? 0 : chance.Below(8);
   using Kind = ui::Event::Kind;
-  switch (chance.Below(6)) {
+  const int action = chance.Below(6);
+  switch (action) {
     case 0:
-      return p.ui.Type(chance.Of<std::string>({"a", "1", " ", "R", "12.5", "."}));
+      p.ui.Type(chance.Of<std::string>({"a", "1", " ", "R", "12.5", "."}));
+      break;
     case 1:
     case 2:
-      return p.ui.Press(
+      p.ui.Press(
           chance.Below(20) ? ui::kKeyBackspace + chance.Below(14) : ui::kKeyF1 + chance.Below(4),
           modifiers);
+      break;
     case 3:
-      return p.ui.Click(grid, at, chance.Below(3) == 0);
+      p.ui.Click(grid, at, chance.Below(3) == 0);
+      break;
     case 4:
-      return p.ui.Note({.kind = chance.Of<Kind>({Kind::kPress, Kind::kMove, Kind::kRelease}),
-                        .source = grid,
-                        .code = ui::kLeftButton,
-                        .modifiers = modifiers,
-                        .x = at.x,
-                        .y = at.y});
+      p.ui.Note({.kind = chance.Of<Kind>({Kind::kPress, Kind::kMove, Kind::kRelease}),
+                 .source = grid,
+                 .code = ui::kLeftButton,
+                 .modifiers = modifiers,
+                 .x = at.x,
+                 .y = at.y});
+      break;
     default:
-      return p.ui.Note({.kind = chance.Of<Kind>({Kind::kWheel, Kind::kPicked, Kind::kClosed,
-                                                 Kind::kScrolled, Kind::kWheelAcross}),
-                        .source = chance.Below(2) ? grid : p.ui.focus,
-                        .code = chance.Below(5) - 1});
+      p.ui.Note({.kind = chance.Of<Kind>({Kind::kWheel, Kind::kPicked, Kind::kClosed,
+                                          Kind::kScrolled, Kind::kWheelAcross}),
+                 .source = chance.Below(2) ? grid : p.ui.focus,
+                 .code = chance.Below(5) - 1});
   }
+  return std::to_string(action);
 }
 
 // ./test sanitize and ./test long take all of them.
@@ -242,8 +248,12 @@ TEST(Grid, RandomWorkDoesNoHarm) {
     if (chance.Below(2)) {
       p->Run(RandomStatement(chance, properties));
     } else {
-      ActAtRandom(chance, *p);
-      p->Serve();
+      const std::string what = ActAtRandom(chance, *p);
+      try {
+        p->Serve();
+      } catch (const ValueError& e) {
+        FAIL() << "error " << static_cast<int>(e.error) << " by action " << what;
+      }
     }
     const gui::Spot current = p->grid().current();
     ASSERT_LT(current.column, std::max(p->grid().sheet().columnCount(), 1));

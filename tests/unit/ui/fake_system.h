@@ -75,6 +75,7 @@ class FakeSystem : public System {
     return std::make_unique<FakeFrame>(*this);
   }
   std::unique_ptr<Pane> NewPane(View&, Box) override { return std::make_unique<FakePane>(*this); }
+  std::unique_ptr<Port> NewPort(View&, Box) override { return std::make_unique<FakePort>(*this); }
   std::unique_ptr<ControlMaker> NewMaker(View&) override {
     return std::make_unique<FakeMaker>(*this);
   }
@@ -82,7 +83,7 @@ class FakeSystem : public System {
   Id Ask(const Question&) override { return ++lastId_; }
   void Close(Id) override {}
   const Desktop& desktop() const override { return desktop_; }
-  std::vector<std::string> FontNames() override { return {}; }
+  std::vector<FontFamily> FontFamilies() override { return {}; }
   std::string Clipboard() override { return clipboard_; }
   void SetClipboard(std::string_view text) override { clipboard_ = text; }
   void HoldSession(std::string_view) override {}
@@ -116,6 +117,15 @@ class FakeSystem : public System {
     void SetMenuBar(const Menu&) override {}
     void OpenMenuBar() override {}
     Size size() const override { return {640, 400}; }
+    Box place() const override { return {0, 0, 640, 400}; }
+    FrameState state() const override { return {}; }
+  };
+
+  class FakePort : public Fake<Port> {
+   public:
+    using Fake::Fake;
+    void SetExtent(Size) override {}
+    void KeepInView(Box) override {}
   };
 
   class FakePane : public Fake<Pane> {

@@ -99,6 +99,8 @@ void Grid::KeepCurrent() {
   };
   keep(current_);
   keep(target_);
+  if (const auto anchor = selection_.Anchor(); anchor && !sheet_.IsBody(*anchor)) selection_.Clear();
+  held_ = {};
   MarkStale();
 }
 

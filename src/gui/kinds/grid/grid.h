@@ -21,11 +21,6 @@ namespace vlt::gui {
 
 class CellEditor;
 
-// Cells as programs name them: from 1; 0 means all, -1 the headings.
-struct GridCells {
-  int column = 0, row = 0, columns = 1, rows = 1;
-};
-
 struct GridSettings {
   int sequenceColumn = 0;  // shows the numbers of its rows; from 1, -1 the headings
   int tracking = 0;        // 'AutoTrack: how the picture follows a scroll bar
@@ -250,7 +245,7 @@ class Grid : public Control, private ui::Cells {
   std::deque<GridEvent> events_;
   int reportedIn_ = -1;     // which of the actions of people has been reported
   bool isRetried_ = false;  // the program has sent the user back: he is not to leave unseen
-  char leavesBy_ = 0;       // the key that may lead out of the grid
+  int tabIn_ = -1;          // the action that was a Tab: it may lead out of the grid
 
   std::unique_ptr<ui::DrawnView> drawn_;
   std::unique_ptr<ui::ControlMaker> maker_;  // for what stands on it

@@ -120,7 +120,7 @@ bool Grid::TakeTab(bool back) {
   const bool wasOpen = editor_ || choices_;
   EndEdit(true, '\t');
   CloseChoices(true, '\t');
-  leavesBy_ = '\t';
+  tabIn_ = owner_.actions;
   return Stop(ui::kKeyTab, back) || wasOpen;
 }
 
@@ -133,7 +133,7 @@ void Grid::FocusGained() {
 void Grid::FocusLost() {
   EndEdit(true, 0);
   CloseChoices(false, 0);
-  Leave(leavesBy_);
+  Leave(tabIn_ == owner_.actions ? '\t' : '\0');
   MarkStale();
 }
 
@@ -156,7 +156,7 @@ void Grid::Leave(char code) {
 }
 
 bool Grid::Take(const ui::Event& event) {
-  leavesBy_ = 0;
+  LayOut();
   if (editor_ && editor_->Owns(event.source)) return TakeInEditor(event);
   if (choices_ && choices_->view->id() == event.source) return TakeInChoices(event);
   if (event.kind == ui::Event::kScrolled) {
@@ -181,6 +181,7 @@ bool Grid::Take(const ui::Event& event) {
     case ui::Event::kKey:
       return TakeInCell(event);
     default:
+      MarkStale();  // on another screen its picture has gone
       return true;
   }
 }

@@ -94,7 +94,9 @@ GridPainter::GridPainter(Grid& grid, ui::Pane& pane, const ui::Desktop& desktop)
       pane_(pane),
       canvas_(pane.canvas()),
       desktop_(desktop),
-      hasFocus_(grid.owner_.focused() == &grid) {}
+      hasFocus_(grid.owner_.focused() == &grid),
+      fill_(grid.settings.fill.value_or(desktop.field)),
+      line_(Blend(desktop.fieldText, desktop.field, desktop.isDark ? 22 : 14)) {}
 
 void GridPainter::Fill(Box box, Rgb colour) {
   if (!box.IsEmpty())
@@ -109,7 +111,7 @@ void GridPainter::Line(Point from, Point to, Rgb colour) {
 
 void GridPainter::Paint() {
   canvas_.Clip({});
-  Fill(view_.Body(), grid_.settings.fill.value_or(desktop_.field));
+  Fill(view_.Body(), fill_);
   PaintBody();
   PaintHeadings();
   PaintRulers();
@@ -141,39 +143,62 @@ GridPainter::Colours GridPainter::ColoursOf(Spot at) const {
 }
 
 void GridPainter::PaintBody() {
+  // Blocks stand on the lines between the cells below them.
+  struct Joined {
+    Spot first;
+    Box whole, seen;
+  };
+  std::vector<Joined> joined;
   for (const Lane& row : view_.rows()) {
     for (const Lane& column : view_.columns()) {
       const Spot at{column.index, row.index};
-      const Block* block = sheet_.JoinedAt(at);
-      const Box seen = view_.SeenBox(at);
-      // A block is painted once, where the first of it is in view.
-      if (block && (column.from != seen.x || row.from != seen.y)) continue;
-      const Spot first = block ? block->first : at;
-      PaintCell(first,
-                block ? view_.WholeBox(at) : Box{column.from, row.from, column.size, row.size},
-                seen);
+      const Box box{column.from, row.from, column.size, row.size};
+      if (const Block* block = sheet_.JoinedAt(at)) {
+        const Box seen = view_.SeenBox(at);
+        if (box.x == seen.x && box.y == seen.y)
+          joined.push_back({block->first, view_.WholeBox(at), seen});
+      } else {
+        PaintCell(at, box, box);
+      }
     }
     if (grid_.settings.textRunsOn) PaintRunOn(row);
   }
-  canvas_.Clip(view_.Body());
+  const Box body = view_.Body();
+  canvas_.Clip(body);
+  if (grid_.settings.hasLines && !view_.rows().empty() && !view_.columns().empty()) {
+    const int right = view_.columns().back().end() - 1, bottom = view_.rows().back().end() - 1;
+    for (const Lane& column : view_.columns())
+      Line({column.end() - 1, body.y}, {column.end() - 1, bottom}, line_);
+    for (const Lane& row : view_.rows())
+      Line({body.x, row.end() - 1}, {right, row.end() - 1}, line_);
+  }
+  for (const Joined& block : joined) {
+    PaintCell(block.first, block.whole, block.seen);
+    canvas_.Clip(block.seen);
+    const Box& box = block.whole;
+    const Point edge[] = {
+        {box.right() - 1, box.y}, {box.right() - 1, box.bottom() - 1}, {box.x, box.bottom() - 1}};
+    if (grid_.settings.hasLines) canvas_.Lines(edge, {.colour = line_});
+    PaintBorders(block.first, box);
+  }
+  canvas_.Clip(body);
+  for (const Lane& row : view_.rows())
+    for (const Lane& column : view_.columns())
+      if (!sheet_.JoinedAt({column.index, row.index}))
+        PaintBorders({column.index, row.index}, {column.from, row.from, column.size, row.size});
   PaintFrame();
   canvas_.Clip({});
 }
 
 void GridPainter::PaintCell(Spot at, Box whole, Box seen) {
   const Colours colours = ColoursOf(at);
-  Fill(seen, colours.behind);
-  if (grid_.settings.hasLines) {
-    const Rgb line = Blend(desktop_.fieldText, desktop_.field, desktop_.isDark ? 22 : 14);
-    if (whole.right() == seen.right())
-      Line({seen.right() - 1, seen.y}, {seen.right() - 1, seen.bottom() - 1}, line);
-    if (whole.bottom() == seen.bottom())
-      Line({seen.x, seen.bottom() - 1}, {seen.right() - 1, seen.bottom() - 1}, line);
-  }
+  const Box body = view_.Body();
+  if (colours.behind != fill_ || sheet_.JoinedAt(at)) Fill(seen.Common(body), colours.behind);
   const Box inner{whole.x, whole.y, whole.width - 1, whole.height - 1};
-  canvas_.Clip(inner.Common(seen));
-  PaintContents(at, inner, inner.Common(seen), colours);
-  PaintBorders(at, whole);
+  const Box clip = inner.Common(seen).Common(body);
+  if (clip.IsEmpty()) return;
+  canvas_.Clip(clip);
+  PaintContents(at, inner, clip, colours);
   canvas_.Clip({});
 }
 
@@ -327,7 +352,6 @@ void GridPainter::PaintBorders(Spot at, Box box) {
                              {&Look::leftBorder, true, false},
                              {&Look::bottomBorder, false, true},
                              {&Look::rightBorder, true, true}};
-  canvas_.Clip(box.Common(view_.Body()));
   for (const Side& side : kSides) {
     const int width = sheet_.Get(side.width, at, uint8_t{0});
     if (width == 0) continue;

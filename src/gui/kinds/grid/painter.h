@@ -41,6 +41,7 @@ class GridPainter {
   Canvas& canvas_;
   const ui::Desktop& desktop_;
   const bool hasFocus_;
+  const Rgb fill_, line_;  // beyond the cells, and between them
 };
 
 }  // namespace vlt::gui
