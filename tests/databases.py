@@ -2,7 +2,7 @@
 
 Such a program runs once for each, with the same expected lines, and finds an empty database as the data source
 "test". TEST_TABLES is what stands in front of a table's name there; for "file" it is empty. "mysql" is MariaDB by
-its own library, "db2" PostgreSQL as if it were DB2, and "oci" MariaDB with the language of Oracle. Servers start when
+its own library, "ado" PostgreSQL by vltado, "db2" PostgreSQL as if it were DB2, and "oci" MariaDB with the language of Oracle. Servers start when
 the first program wants them, without network ports, and end with this process however that ends. What isn't
 installed is left out.
 """
@@ -20,7 +20,7 @@ postgresql = sorted(glob.glob("/usr/lib/postgresql/*/bin"))[-1:]
 locks = {"postgresql": threading.Lock(), "mariadb": threading.Lock()}
 folders = {}
 count = 0
-SERVERS = {"mysql": "mariadb", "db2": "postgresql", "oci": "mariadb"}  # that stand for others
+SERVERS = {"mysql": "mariadb", "ado": "postgresql", "db2": "postgresql", "oci": "mariadb"}  # that stand for others
 
 
 def is_there(database):
@@ -82,7 +82,7 @@ def start(database):
     return folder
 
 
-def source(wanted, folder):
+def source(wanted, folder, name):
     """The data source of one program, in the folder in which it runs, and how its tables are named."""
     global count
     if wanted == "file":
@@ -94,7 +94,7 @@ def source(wanted, folder):
         if database not in folders:
             folders[database] = start(database)
         count += 1
-        name = f"test{count}"
+        name = name or f"test{count}"
     server = folders[database]
     if database == "postgresql":
         create = [postgresql[0] + "/createdb", "-h", server, "-U", "tester", name]
@@ -102,7 +102,7 @@ def source(wanted, folder):
     else:
         create = ["mariadb", "--no-defaults", f"--socket={server}/socket", "-u", "root", "-e", "create database " + name]
         lines = f"Driver=MariaDB Unicode\nSOCKET={server}/socket\nDATABASE={name}\nUID=root\n"
-    tables = f"[{wanted}]test;" if wanted in ("db2", "oci") else "[odb]test;"
+    tables = f"[{wanted}]test;" if wanted in ("ado", "db2", "oci") else "[odb]test;"
     if wanted == "mysql":
         tables = f"[mysql]{server}/socket;{name};"
     if wanted == "oci":
@@ -114,9 +114,9 @@ def source(wanted, folder):
     raise RuntimeError(f"{database} doesn't start")
 
 
-def settings(database, folder):
+def settings(database, folder, name=None):
     file = pathlib.Path(folder) / "odbc.ini"
-    lines, tables = source(database, folder)
+    lines, tables = source(database, folder, name)
     file.write_text("[test]\n" + lines)
     # Without a name in the program the libraries take that of the user.
     return {"ODBCINI": str(file), "TEST_TABLES": tables, "USER": "root", "LOGNAME": "root"}

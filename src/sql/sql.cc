@@ -3,6 +3,7 @@
 #include "builtins/state.h"
 #include "channels/channel_kind.h"
 #include "platform/process.h"
+#include "sql/client/ado.h"
 #include "sql/client/mysql.h"
 #include "sql/client/odbc.h"
 #include "sql/engine/channel.h"
@@ -27,12 +28,17 @@ std::unique_ptr<Client> ToOracle(const Options& o) {
   return ByOdbc(named);
 }
 
+std::unique_ptr<Client> ByAdo(const Options& o) {
+  return sql::ConnectAdo({o.source, o.connection, o.user, o.password, o.catalog, o.isolation,
+                          o.readsOnly, o.timeLimit});
+}
+
 std::unique_ptr<Client> ToMySql(const Options& o) {
   return sql::ConnectMySql({o.source, o.database, o.user, o.password});
 }
 
 constexpr Driver kOdbc = {{.name = PrefixName::kOdb, .section = "ODBC", .sendsTag = false}, ByOdbc};
-constexpr Driver kAdo = {{.name = PrefixName::kAdo, .section = "ADO", .keepsBlanks = true}, ByOdbc};
+constexpr Driver kAdo = {{.name = PrefixName::kAdo, .section = "ADO", .keepsBlanks = true}, ByAdo};
 // These two always write as the databases that they are named for.
 constexpr Driver kDb2 = {
     {.name = PrefixName::kDb2, .section = "DB2", .namesSchema = true}, ByOdbc, "DB2"};

@@ -61,6 +61,7 @@ struct ColumnFacts {
   int64_t size = 0;  // 0: without a limit
   int decimals = 0;
   bool takesNull = true;
+  int16_t exactType = 0;  // by the numbers of ODBC, where that has told it
 
   bool IsDate() const { return type == Type::kDate || type == Type::kTime; }
 };

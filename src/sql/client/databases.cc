@@ -41,6 +41,11 @@ Trouble MariaTrouble(std::string_view state, int number, std::string_view text) 
   }
 }
 
+// Its own limit for waiting now and then shows as if somebody had cancelled the statement.
+Trouble PostgresTrouble(std::string_view state, int number, std::string_view text) {
+  return state == "57014" ? Trouble::kBusy : UsualTrouble(state, number, text);
+}
+
 Trouble ServerTrouble(std::string_view state, int number, std::string_view text) {
   if (number == 2627 || number == 2601) return Trouble::kDuplicate;
   if (number == 1222) return Trouble::kBusy;
@@ -67,12 +72,14 @@ constexpr Database kMariaDb = {.name = "MariaDB",
                                .begin = "START TRANSACTION",
                                .hasCatalogs = true,
                                .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
-                               .settings = "SET innodb_lock_wait_timeout=0",
+                               .settings = "SET innodb_lock_wait_timeout=0,lock_wait_timeout=0",
                                .troubleOf = MariaTrouble};
 
-constexpr Database Called(std::string_view name, Database like) {
-  like.name = name;
-  return like;
+constexpr Database MySql() {
+  Database mysql = kMariaDb;
+  mysql.name = "MySQL";
+  mysql.settings = "SET innodb_lock_wait_timeout=1,lock_wait_timeout=1";  // it knows no 0
+  return mysql;
 }
 
 constexpr Database kDatabases[] = {
@@ -93,13 +100,12 @@ constexpr Database kDatabases[] = {
      .bytesBegin = "'\\x",
      .bytesEnd = "'",
      .extract = " FOR NO KEY UPDATE",
-     .begin = "BEGIN",
      .sortsNullLast = true,
      .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
      .settings = "SET lock_timeout='1ms'",
-     .troubleOf = UsualTrouble},
+     .troubleOf = PostgresTrouble},
     kMariaDb,
-    Called("MySQL", kMariaDb),
+    MySql(),
     // These cannot be had everywhere: what stands here is from their manuals.
     {.name = "Microsoft SQL Server",
      .paging = {.first = "TOP "},

@@ -52,7 +52,7 @@ struct Calls {
 };
 
 const Calls& TheCalls() {
-  static const Calls calls;
+  static const Calls& calls = *new Calls;  // a connection may be left alone at the end
   return calls;
 }
 

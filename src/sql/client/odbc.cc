@@ -180,7 +180,9 @@ class Connection : public OdbcClient {
     WideText name = ToWide(table);
     SQLWCHAR* text = table.empty() ? nullptr : name.data();
     const SQLSMALLINT size = static_cast<SQLSMALLINT>(name.size());
-    WideText base = database_->hasCatalogs ? ToWide(Info(SQL_DATABASE_NAME)) : WideText();
+    WideText base = !listedCatalog.empty()   ? ToWide(listedCatalog)
+                    : database_->hasCatalogs ? ToWide(Info(SQL_DATABASE_NAME))
+                                             : WideText();
     SQLWCHAR* catalog = base.empty() ? nullptr : base.data();
     const SQLSMALLINT inCatalog = static_cast<SQLSMALLINT>(base.size());
     const Watch::Running running(watch_, list.handle);
@@ -484,6 +486,7 @@ class Connection : public OdbcClient {
     facts.size = static_cast<int64_t>(std::min<SQLULEN>(size, INT32_MAX));
     facts.decimals = decimals;
     facts.takesNull = takesNull != SQL_NO_NULLS;
+    facts.exactType = type;
     return facts;
   }
 
@@ -531,7 +534,7 @@ class Connection : public OdbcClient {
   }
 
   static const Calls& TheCalls() {
-    static const Calls calls;
+    static const Calls& calls = *new Calls;  // a connection may be left alone at the end
     return calls;
   }
 

@@ -30,6 +30,8 @@ class OdbcClient : public Client {
   // A procedure of the database with its values, and the number that it gives.
   virtual int64_t Call(const std::string& procedure, const std::vector<Value>& values) = 0;
   virtual std::string DatabaseName() const = 0;  // as it calls itself
+
+  std::string listedCatalog;  // that Catalog looks into; empty: the current one
 };
 
 // Throws a Failure.

@@ -25,7 +25,7 @@ class Watch {
     if (thread_.joinable()) thread_.join();
   }
 
-  void SetLimit(int seconds) { limit_ = std::chrono::seconds(seconds); }  // 0: none
+  void SetLimit(int seconds) { limit_ = seconds; }        // 0: none
   bool TakeEnded() { return hasEnded_.exchange(false); }  // the time for the last one was over
 
   // While one lives, its statement is watched.
@@ -69,7 +69,7 @@ class Watch {
       }
       if (seen != count_) since = Clock::now();
       if (!statement_ || seen != count_) continue;
-      hasEnded_ = hasEnded_ || (limit_.count() > 0 && Clock::now() - since >= limit_);
+      hasEnded_ = hasEnded_ || (limit_ > 0 && Clock::now() - since >= std::chrono::seconds(limit_));
       if (hasEnded_ || SignalWaits()) cancel_(statement_);
     }
   }
@@ -79,7 +79,7 @@ class Watch {
   std::condition_variable wake_;
   void* statement_ = nullptr;
   uint64_t count_ = 0;
-  std::chrono::seconds limit_{0};
+  std::atomic<int> limit_ = 0;  // seconds
   std::atomic<bool> hasEnded_ = false;
   bool isOver_ = false, sleeps_ = false;
   std::thread thread_;

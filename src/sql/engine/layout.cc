@@ -162,6 +162,7 @@ size_t Layout::AddColumn(const ColumnFacts& facts, std::string_view form) {
                   : isText && facts.size > 0 && facts.size < options_.textMax
                       ? static_cast<int>(facts.size)
                       : options_.textMax;
+  column.sorted = column.quoted;
   SetForm(column, form);
   columns_.push_back(std::move(column));
   return columns_.size() - 1;
@@ -284,6 +285,12 @@ void Layout::AddKey(std::string_view text) {
   }
   for (const Key::Segment& segment : key.segments) {
     Column& column = columns_[segment.column];
+    // By this way nobody can tell a missing text from an empty one.
+    if (prefix_.name == PrefixName::kAdo && column.facts.takesNull &&
+        column.facts.type == Type::kText) {
+      column.sorted = "COALESCE(" + column.quoted + ",'')";
+      column.facts.takesNull = false;
+    }
     // Keys are short, also those in a column without a limit.
     if (column.facts.size == 0) column.length = std::min(column.length, kLongestSegment);
     if (column.length > kLongestSegment) Fail(Error::Key);

@@ -27,6 +27,7 @@ struct Column {
 
   std::string name;    // as the database writes it
   std::string quoted;  // and as statements need it
+  std::string sorted;  // the same where rows are looked for and put in order
   ColumnFacts facts;
   int length = 0;  // in a record or a key
   int decimals = 0;

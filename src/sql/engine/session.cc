@@ -36,7 +36,8 @@ Session::Session(Interpreter& in, const Connect& connect)
   try {
     Run(Statement(Kind().place), answer);
     if (answer.Count()) place_ = answer.Text(0, 2);
-  } catch (const Failure&) {  // not everybody may ask that
+  } catch (const Failure& failure) {  // not everybody may ask that
+    if (failure.trouble != Trouble::kOther) throw;
   }
 }
 
@@ -44,13 +45,25 @@ void Session::Call(const std::function<void()>& work) {
   if (isUndone_)
     throw Failure{Trouble::kOther, "The database has taken the transaction back: RESTORE ends it",
                   ""};
-  try {
-    NeedsServing(in_) ? Watched(work) : work();
-  } catch (const Failure& failure) {
-    if (failure.trouble == Trouble::kLost) isUsable_ = false;
-    if (failure.trouble == Trouble::kUndone && hasChanges_) isUndone_ = true;
-    throw;
-  }
+  // No server waits for a lock, but most are held for moments only. A file is locked as a whole, so that
+  // many programs may want it, but none of them for long.
+  const int patience = client_->Kind().isFile ? 2000 : 100;  // milliseconds
+  std::optional<Failure> busy;
+  in_.host->waitPoint().Retry(
+      [&] {
+        busy.reset();
+        try {
+          NeedsServing(in_) ? Watched(work) : work();
+        } catch (const Failure& failure) {
+          if (failure.trouble == Trouble::kLost) isUsable_ = false;
+          if (failure.trouble == Trouble::kUndone && hasChanges_) isUndone_ = true;
+          if (failure.trouble != Trouble::kBusy) throw;
+          busy = failure;
+        }
+        return !busy;
+      },
+      patience);
+  if (busy) throw *busy;
 }
 
 // Program code may run meanwhile and want the same connection: it has to wait.
@@ -87,6 +100,25 @@ size_t Session::Catalog(Client::List what, const std::string& table, Rows& rows)
   size_t names = 0;
   Call([&] { names = client_->Catalog(what, table, rows); });
   return names;
+}
+
+void Session::RunChange(const Statement& statement, Rows& rows) {
+  if (hasChanges_ || !Kind().isFile) return Run(statement, rows);
+  // Left to itself the file may be busy when the change is done, and nobody knows then whether it counts.
+  BeginChange();
+  try {
+    Run(statement, rows);
+  } catch (const Failure&) {
+    End(Client::Turn::kRollBack);
+    throw;
+  }
+  try {
+    End(Client::Turn::kCommit);
+  } catch (const Failure&) {
+    hasChanges_ = true;
+    End(Client::Turn::kRollBack);
+    throw;
+  }
 }
 
 void Session::BeginChange() {
@@ -149,8 +181,8 @@ void LeaveSession(Interpreter& in, SessionPtr session) {
 }
 
 void RaiseFailure(Interpreter& in, const Failure& failure, Error error) {
-  if (failure.trouble == Trouble::kBusy) RaiseError(in, Error::Busy);
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);  // that is why it has failed
+  if (failure.trouble == Trouble::kBusy) RaiseError(in, Error::Busy);
   in.errors.apiText = failure.text;
   in.errors.apiTextOf = static_cast<int>(error);
   RaiseError(in, error);

@@ -34,6 +34,9 @@ class Session {
   bool Read(MoreRows& answer, Rows& rows, size_t most);
   size_t Catalog(Client::List what, const std::string& table, Rows& rows);
 
+  // One that changes something: all of it counts, or it fails and nothing does.
+  void RunChange(const Statement& statement, Rows& rows);
+
   // Before a statement that changes something: it waits for the end of an open transaction.
   void BeginChange();
   void End(Client::Turn how);

@@ -48,7 +48,7 @@ void SqlChannel::RunChange(const Statement& statement, Rows& rows) {
     return holder_->Run(statement, rows);
   }
   JoinTransaction();
-  session_->Run(statement, rows);
+  session_->RunChange(statement, rows);
 }
 
 std::string SqlChannel::Tag() const {

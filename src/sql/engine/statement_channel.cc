@@ -11,6 +11,7 @@ constexpr int kBuffer = 16384;
 constexpr int kLeastTextMax = 8192;
 constexpr size_t kFirstRows = 500, kMoreRows = 5000;
 constexpr Error kNotHere{98};
+constexpr std::string_view kChanges[] = {"INSERT", "UPDATE", "DELETE", "REPLACE"};
 
 // WRITE runs a statement, READ gives the rows of its answer.
 class StatementChannel : public SqlChannel {
@@ -92,9 +93,14 @@ class StatementChannel : public SqlChannel {
     hasRun_ = false;
     Count(Counter::kCommands);
     const Statement& sent = Note(Statement(text));
+    const bool isChange = std::ranges::any_of(
+        kChanges, [text](std::string_view word) { return BeginsIgnoringCase(text, word); });
     Guarded(in, [&] {
       JoinTransaction();
-      rest_ = session_->Begin(sent, rows_, kFirstRows);
+      if (isChange)
+        session_->RunChange(sent, rows_);
+      else
+        rest_ = session_->Begin(sent, rows_, kFirstRows);
     });
     hasRun_ = true;
   }

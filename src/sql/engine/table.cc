@@ -54,7 +54,9 @@ Place Table::PlaceOf(size_t key, const sql::Rows& rows, size_t row) const {
   Place place;
   for (const Key::Segment& segment : orders_[key]) {
     const auto value = rows.At(row, segment.column);
-    place.push_back(value ? Value(std::string(*value)) : std::nullopt);
+    const Column& column = ColumnOf(segment);
+    const bool isEmpty = !value && column.sorted != column.quoted;
+    place.push_back(value ? Value(std::string(*value)) : isEmpty ? Value("") : std::nullopt);
   }
   return place;
 }
@@ -87,7 +89,7 @@ void Table::AddValue(Statement& s, const Key::Segment& segment, const Value& val
 }
 
 void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const {
-  s += ColumnOf(segment).quoted;
+  s += ColumnOf(segment).sorted;
   if (!value) {
     s += " IS NULL";
   } else {
@@ -107,7 +109,7 @@ void Table::AddOrder(Statement& s, size_t key, bool backwards) const {
   const char* before = " ORDER BY ";
   for (const Key::Segment& segment : orders_[key]) {
     const bool runsBack = segment.isDescending != backwards;
-    (s += before) += ColumnOf(segment).quoted;
+    (s += before) += ColumnOf(segment).sorted;
     if (runsBack) s += " DESC";
     // Missing values come before all others, everywhere.
     if (database_.sortsNullLast && ColumnOf(segment).facts.takesNull)
@@ -122,7 +124,7 @@ void Table::AddBounds(Statement& s, size_t key, const Place& last) const {
   for (size_t i = 0; i < last.size(); ++i) {
     const Key::Segment& segment = orders_[key][i];
     const bool isEnd = i + 1 == last.size() || !last[i + 1] || IsBehindAll(last[i + 1]);
-    const std::string& name = ColumnOf(segment).quoted;
+    const std::string& name = ColumnOf(segment).sorted;
     ((s += "(") += name) += segment.isDescending ? " >" : " <";
     AddValue(s += isEnd ? "= " : " ", segment, last[i]);
     if (!segment.isDescending) ((s += " OR ") += name) += " IS NULL";
@@ -151,13 +153,13 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, size_t depth, b
       if (goesUp) return false;
     } else if (!place[depth]) {
       if (!goesUp) return false;  // nothing comes before a missing value
-      ((s += before) += column.quoted) += " IS NOT NULL";
+      ((s += before) += column.sorted) += " IS NOT NULL";
       before = " AND ";
     } else {
       const bool mayMiss = !goesUp && column.facts.takesNull;
-      (((s += before) += mayMiss ? "(" : "") += column.quoted) += goesUp ? " > " : " < ";
+      (((s += before) += mayMiss ? "(" : "") += column.sorted) += goesUp ? " > " : " < ";
       AddValue(s, order[depth], place[depth]);
-      if (mayMiss) ((s += " OR ") += column.quoted) += " IS NULL)";
+      if (mayMiss) ((s += " OR ") += column.sorted) += " IS NULL)";
       before = " AND ";
     }
   }
@@ -175,7 +177,7 @@ Statement Table::WithKey(size_t key, const Place& values, bool isHeld) const {
     const Value& value = i < values.size() ? values[i] : std::nullopt;
     s += i ? " AND " : " WHERE ";
     if (segments[i].letters && value && !isHeld) {
-      ((s += segments[i].letters == 'C' ? "UPPER(" : "LOWER(") += ColumnOf(segments[i]).quoted) +=
+      ((s += segments[i].letters == 'C' ? "UPPER(" : "LOWER(") += ColumnOf(segments[i]).sorted) +=
           ") = ";
       AddValue(s, segments[i], value);
     } else {
@@ -231,9 +233,9 @@ Statement Table::CountBefore(size_t key, const Place& place) const {
       s += " AND ";
     }
     const Column& column = ColumnOf(order[depth]);
-    ((s += "(") += column.quoted) += order[depth].isDescending ? " > " : " < ";
+    ((s += "(") += column.sorted) += order[depth].isDescending ? " > " : " < ";
     AddValue(s, order[depth], place[depth]);
-    if (!order[depth].isDescending) ((s += " OR ") += column.quoted) += " IS NULL";
+    if (!order[depth].isDescending) ((s += " OR ") += column.sorted) += " IS NULL";
     s += ")";
     before = " OR ";
   }

@@ -8,7 +8,9 @@
 #include "channels/field_list.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
+#include "core/ports.h"
 #include "core/source.h"
+#include "platform/wait.h"
 
 namespace vlt::sql {
 namespace {
@@ -381,6 +383,7 @@ Place TableChannel::ApartKey(const Request& request) {
   if (!keyIsApart) return {};
   if (isIndexed_) {
     if (request.by == RecordBy::kIndex) return {std::to_string(request.index)};
+    if (HoldsRecord()) return *hand_;
     sql::Rows last;
     Run(table_.End(0, true), last);
     const int64_t index =
@@ -511,8 +514,14 @@ std::string TableChannel::FirstKeyText(const Place& key) const {
   return Rows().KeyText(Rows().Keys()[0], key);
 }
 
+// Where the database has no locks for rows, these stand in for them. Most are held for moments only.
+constexpr int kPatience = 100;  // milliseconds
+
 void TableChannel::CheckHeld(const Place& key) const {
-  if (!session_->Kind().hasRowLocks && lock_.IsHeldByOthers(FirstKeyText(key))) Refuse(Error::Busy);
+  if (session_->Kind().hasRowLocks) return;
+  const std::string name = FirstKeyText(key);
+  if (!in.host->waitPoint().Retry([&] { return !lock_.IsHeldByOthers(name); }, kPatience))
+    Refuse(Error::Busy);
 }
 
 // Keeps others from changing the record in hand, which is read once more: it may have changed until
@@ -523,7 +532,8 @@ bool TableChannel::Hold() {
   const Place key = *hand_;
   const bool hasRowLocks = session_->Kind().hasRowLocks;
   const Statement statement = table_.WithKey(0, key, true);
-  if (!hasRowLocks && !lock_.HoldRecord(FirstKeyText(key))) Refuse(Error::Busy);
+  auto take = [&] { return lock_.HoldRecord(FirstKeyText(key)); };
+  if (!hasRowLocks && !in.host->waitPoint().Retry(take, kPatience)) Refuse(Error::Busy);
   if (!hasRowLocks) {
     Run(statement, page_);
   } else if (state_->inTransaction) {

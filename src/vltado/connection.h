@@ -1,0 +1,74 @@
+// What stands behind the handle of a connection: one way to the database, and what its user has set.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "sql/client/odbc.h"
+
+namespace vlt::ado {
+
+// Becomes the result -1, and what VltAdoError gives.
+struct Trouble {
+  std::string message;
+  std::string state = {};
+};
+
+inline constexpr const char* kNoPlace = "Invalid or null pointer passed for return value";
+inline constexpr const char* kNoValue = "Invalid or null pointer passed for value";
+inline constexpr const char* kNotConnected = "The database connection has not been established";
+
+class Connection {
+ public:
+  void Connect(const std::string& text, const std::string& source, const std::string& user,
+               const std::string& password);
+  void Disconnect();
+  std::unique_ptr<Connection> Clone() const;
+
+  sql::OdbcClient& Client();  // Trouble when there is none
+  bool IsOpen() const { return client_ != nullptr; }
+  const std::string& Provider();
+
+  void SetAccess(intptr_t value) { login_.readsOnly = value == 1; }
+  void SetAutoCommit(bool on);
+  void SetIsolation(intptr_t value);
+  void SetCatalog(const std::string& name);
+  void EndTransaction(int how);
+  void BeginExtract();
+
+  void NeedLocks();  // Trouble where the database has none
+  void Lock(const std::string& name, bool isShared, int milliseconds);
+  void Unlock(const std::string& name, bool isShared);
+  int TestLock(const std::string& name, bool isShared);
+
+  int locks = 0;  // so often VltAdoFreeHandle leaves it alive
+  std::string message;
+
+ private:
+  void TakeText(const std::string& text);
+  void Turn(sql::Client::Turn turn);
+  int64_t Ask(const std::string& text, const std::string& value);
+
+  sql::Login login_;
+  std::string provider_;
+  std::unique_ptr<sql::OdbcClient> client_;
+  bool autoCommit_ = true;
+  bool isExtracting_ = false;
+  std::map<std::string, int> shared_;  // the server sees each of them once
+};
+
+// Does what may fail by the database; Trouble otherwise.
+template <typename Work>
+auto Try(Work work) {
+  try {
+    return work();
+  } catch (const sql::Failure& failure) {
+    std::string text = failure.text;
+    if (!failure.state.empty() && text.starts_with(failure.state + ": "))
+      text.erase(0, failure.state.size() + 2);
+    throw Trouble{text, failure.state};
+  }
+}
+
+}  // namespace vlt::ado
