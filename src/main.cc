@@ -74,12 +74,12 @@ int main(int argc, char** argv) {
     const int status = Run(words);
     vlt::EndAsRequested();
     return status;
-  } catch (const vlt::ValueError&) {
-    std::cerr << "No address of a program: " << argv[argc - 1] << "\n";
-    return 1;
   } catch (const vlt::OsError& error) {
     // Such as a current folder that somebody has erased.
     std::cerr << "vltwin cannot run here: " << vlt::OsErrorText(error.number) << "\n";
+    return 1;
+  } catch (const vlt::ValueError&) {
+    std::cerr << "No address of a program: " << argv[argc - 1] << "\n";
     return 1;
   }
 }

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "base/text.h"
+#include "builtins/program/calls.h"
 #include "builtins/program/programs.h"
 #include "builtins/state.h"
 #include "core/code.h"
@@ -386,6 +387,8 @@ class UserCall final : public Expression {
     const ErrorHandling outside = std::exchange(level.errors, {});
     ++level.functionDepth;
     std::optional<Error> failed = RunNested(in, FirstStep(in, *function.firstLine));
+    while (in.level.get() != &level)
+      LeaveLevel(in);  // the interpreter ends in a program that it called
     --level.functionDepth;
     level.errors = outside;
     while (level.frames.size() > frames) PopFrame(in);

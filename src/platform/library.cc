@@ -15,6 +15,13 @@
 namespace vlt {
 namespace {
 
+// Whoever looks for leaks wants to know whose they are, also at the end.
+#ifdef VLT_SANITIZE
+constexpr int kStays = RTLD_NODELETE;
+#else
+constexpr int kStays = 0;
+#endif
+
 std::vector<std::string> FileNamesFor(std::string_view name) {
   std::vector<std::string> names = {NativePath(name)};
   std::string_view base = name;
@@ -46,7 +53,7 @@ int64_t Libraries::Load(std::string_view name) {
   lastFailure_.clear();
   bool isOfFile = false;  // the failure, and not of a name that nothing has
   for (const std::string& path : FileNamesFor(name)) {
-    if (void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL)) {
+    if (void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL | kStays)) {
       int64_t number = reinterpret_cast<int64_t>(library);
       ++loaded_[number];
       return number;

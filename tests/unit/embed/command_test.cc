@@ -10,16 +10,14 @@
 class CommandTest : public testing::Test {
  protected:
   int Do(uint32_t code, std::initializer_list<const char*> texts = {}) {
-    VltCommand(&Free());
-    block = {};
+    Release();
     block.code = code;
     for (const char* text : texts) VltSetText(&block.arguments[block.count++], strdup(text));
     return VltCommand(&block);
   }
   int Do(uint32_t code, int32_t handle, const char* name,
          std::initializer_list<const char*> texts = {}) {
-    VltCommand(&Free());
-    block = {};
+    Release();
     block.code = code;
     block.handle = handle;
     block.name = name;
@@ -32,14 +30,14 @@ class CommandTest : public testing::Test {
     if (block.answer.type != VLT_STRING) return std::to_string(block.answer.v.integer);
     return {block.answer.v.text, static_cast<size_t>(block.answer.length)};
   }
-  VltBlock& Free() {
+  void Release() {
     for (int i = 0; i < block.count; ++i)
       if (block.arguments[i].type == VLT_STRING) free(block.arguments[i].v.text);
-    block.count = 0;
     block.code = VLT_FREE_ANSWER;
-    return block;
+    VltCommand(&block);
+    block = {};
   }
-  ~CommandTest() override { VltCommand(&Free()); }
+  ~CommandTest() override { Release(); }
 
   VltBlock block = {};
 };
@@ -85,7 +83,7 @@ TEST_F(CommandTest, ObjectsAndTheirMembers) {
                                  "LONGER: ENTER T$\nT$=T$+\" and much more\"\nRETURN LEN(T$)\n"
                                  "WRONG: ESCAPE 11\n";
   ASSERT_EQ(Do(VLT_EXECUTE, {"LOAD CLASS \"Tariff\" FROM \"Tariff.pvc\""}), 1) << Answer();
-  block = {};
+  Release();
   block.code = VLT_NEW_OBJECT;
   block.name = "Tariff";
   ASSERT_EQ(VltCommand(&block), 1) << Answer();
@@ -97,12 +95,14 @@ TEST_F(CommandTest, ObjectsAndTheirMembers) {
   EXPECT_EQ(Answer(), "19");
   EXPECT_EQ(Do(VLT_SET, tariff, "Rate", {"much"}), 0);
   EXPECT_EQ(Answer(), "<Numeric data type expected>");
+  Release();
   block = {.code = VLT_CALL, .handle = tariff, .name = "Gross", .count = 1};
   block.arguments[0] = {.type = VLT_INTEGER, .v = {.integer = 100}};
   EXPECT_EQ(VltCommand(&block), 1) << Answer();
   EXPECT_EQ(Answer(), "119.000000");
 
   // A text by reference that gets longer has new memory.
+  Release();
   block = {.code = VLT_CALL, .handle = tariff, .name = "Longer", .count = 1};
   VltSetText(&block.arguments[0], strdup("this"));
   block.arguments[0].status = VLT_BY_REFERENCE;

@@ -24,7 +24,9 @@ std::string Shell(const std::string& commands) {
 // Whoever started it sees that it was not done, and what was written is in the file.
 TEST(CommandLine, DiesOfTheSignalThatEndsIt) {
   std::ofstream("endless.bas") << "SERIAL \"out\"; OPEN LOCK (1)\"out\"; PRINT (1)\"written\"\n"
-                                  "PRINT \"ready\"; WAIT 60\n";
+                                  "PRINT \"ready\"; X=FNWAITS\n"
+                                  "DEF FNWAITS\nPERFORM \"waits\"\nRETURN 1\nEND_DEF\n";
+  std::ofstream("waits") << "WAIT 60\n";
   for (auto [signal, status] : {std::pair("TERM", "143"), {"HUP", "129"}, {"INT", "130"}}) {
     EXPECT_EQ(Shell("rm -f out log; set -m; $V endless.bas >log </dev/null &\n"
                     "until grep -q ready log; do sleep .02; done; kill -" +

@@ -84,7 +84,7 @@ class NoWait : public WaitPoint {
 struct HurryingHost : HostPort {
   explicit HurryingHost(Interpreter& i) : in(i) {}
   void BetweenStatements() override {
-    if (++looks > 5) in.Request(kPendingStop);
+    if (++looks > 1) in.Request(kPendingStop);
   }
   WaitPoint& waitPoint() override { return wait; }
   Interpreter& in;
