@@ -57,7 +57,7 @@ FOR M=1 TO 12; DATA$=DATA$+STR(TONS[R,M])+","; NEXT M
 DATA$(LEN(DATA$),1)="|"; NEXT R
 CHART LOAD 50,DATA$
 C=50; C'Title1$="Sales by region"; C'YAxisTitle$="Tons"; C'PointText$=MONTHS$
-C'Proportions2M=1; C'RangeMax=INT(HIGHEST/50+1)*50
+C'Proportions2M=1; C'Margins$="3:3:9:13"; C'RangeMax=INT(HIGHEST/100+1)*100
 RETURN
 
 ! Both on a page: the chart as a picture, and its figures.
@@ -84,12 +84,12 @@ PRINT (OUT)""
 NEXT R
 RETURN
 
-! A season has its peak in a month of its own.
+! Each region has its season, and its favourites.
 MAKE_FILE:
 KEYED "sales",6,0,-40
 OPEN (1)"sales"
 FOR R=1 TO 4; FOR M=1 TO 12; FOR A=1 TO 5
-T=INT(20+R*3+25*ABS(SIN((M+R*2+A*3)*0.52)))
+T=INT((10+MOD(A*R,5)*9)*(1.3+SIN((M+R*3)*0.52)))
 WRITE (1,KEY=STR(R:"00")+STR(M:"00")+STR(A:"00"))R,M,A,T
 NEXT A; NEXT M; NEXT R
 GOTO ADD_UP

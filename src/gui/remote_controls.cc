@@ -4,6 +4,7 @@
 
 #include "base/number_text.h"
 #include "devices/remote/answers.h"
+#include "gui/kinds/chart/chart_control.h"
 #include "gui/kinds/kinds.h"
 #include "gui/statements.h"
 
@@ -22,7 +23,8 @@ constexpr Letter kVerbs[] = {
     {int(Token::Unlock), 'U'},  {int(Token::Goto), 'G'},     {int(Token::Remove), '-'},
     {int(Token::Disable), 'D'}, {int(Token::Enable), 'E'},   {int(Token::Show), 's'},
     {int(Token::Hide), 'h'},    {int(Token::SetFocus), 'S'}, {int(Token::Find), 'F'},
-    {int(Token::Load), '='},    {int(Token::Read), 'R'},     {int(Token::Write), 'W'}};
+    {int(Token::Load), '='},    {int(Token::Read), 'R'},     {int(Token::Write), 'W'},
+    {int(Token::Clear), 'c'},   {int(Token::Delete), 'd'}};
 // Those of buttons differ in two.
 constexpr Letter kSwitches[] = {{int(Token::On), 'N'}, {int(Token::Off), 'F'}};
 constexpr Letter kListVerbs[] = {{int(Token::Disable), '>'},
@@ -279,6 +281,60 @@ void RemoteControls::Do(GridRequest& request) {
   DescribeAnswer(answer, request);
 }
 
+namespace {
+
+// --- Charts ---
+
+constexpr char kChartLetter = 'a';
+
+// Numbers travel as texts, with a letter that tells them apart.
+template <class Fields>
+void DescribeKind(Fields& f, bool& isNumber) {
+  char kind = isNumber ? 'N' : 'S';
+  f.Byte(kind);
+  isNumber = kind == 'N';
+}
+
+template <class Fields>
+void Describe(Fields& f, ChartRequest& r) {
+  f.Short(r.number);
+  if (r.verb == Token::Find || r.verb == Token::Write) {
+    f.Short(r.element.set);
+    f.Short(r.element.point);
+  }
+  if (r.verb == Token::None) {
+    char separator = r.separator.value_or('\0');
+    Describe(f, r.area);
+    f.Byte(separator);
+    if (separator) r.separator = separator;
+    for (std::string* text : {&r.format, &r.options, &r.font, &r.message, &r.tip}) f.Text(*text);
+    if (f.level >= kLevelWithMenus) f.Short(r.menuValue);
+  } else if (r.verb == Token::Find || r.verb == Token::Read) {
+    DescribeKind(f, r.wantsNumber);
+  } else if (r.verb == Token::Load || r.verb == Token::Write) {
+    bool isNumber = r.value.has_value();
+    std::string text = isNumber ? NumberToText({}, {}, *r.value) : r.text.value_or("");
+    if (r.verb == Token::Write) DescribeKind(f, isNumber);
+    f.Text(text);
+    if (isNumber && !ParseNumber({}, text, r.value.emplace())) Fail(Error::ValueKind);
+    if (!isNumber) r.text = text;
+  }
+}
+
+}  // namespace
+
+void RemoteControls::Do(ChartRequest& request) {
+  FieldWriter fields = link_->Fields();
+  Describe(fields, request);
+  const char verb = LetterOf(kVerbs, static_cast<int>(request.verb));
+  if (request.verb != Token::Read && request.verb != Token::Find)
+    return link_->Tell(in_, kChartLetter, verb, fields);
+  TakeListAnswer(link_->Ask(kChartLetter, verb, fields), request);
+  if (request.verb == Token::Find && request.wantsNumber &&
+      !ParseNumber({}, request.found, request.foundNumber.emplace()))
+    Fail(Error::ValueKind);
+}
+
 void RemoteControls::Do(ButtonRequest& request) {
   FieldWriter fields = link_->Fields();
   Describe(fields, request);
@@ -381,6 +437,17 @@ void AnswerGrid(RemoteCall& call) {
   call.answer = std::move(answer.bytes);
 }
 
+void AnswerChart(RemoteCall& call) {
+  ChartRequest request;
+  request.kind = kChart;
+  request.verb = static_cast<Token>(MeaningOf(kVerbs, call.code));
+  Describe(call.fields, request);
+  Do(ControlsOf(call.in), request);
+  if (request.verb == Token::Read) call.answer = ListAnswer(request);
+  if (request.verb == Token::Find)
+    call.answer = request.foundNumber ? NumberToText({}, {}, *request.foundNumber) : request.found;
+}
+
 template <Token kVerb>
 void AnswerSwitch(RemoteCall& call) {
   std::vector<ListedControl> list;
@@ -423,6 +490,7 @@ void RegisterControlAnswers(Interpreter& in) {
   SetAnswer(in, 'd', kAnyCode, AnswerList<kVardropBox>);
   SetAnswer(in, 'M', kAnyCode, AnswerList<kMultiLine>);
   SetAnswer(in, 'G', kAnyCode, AnswerGrid);
+  SetAnswer(in, kChartLetter, kAnyCode, AnswerChart);
   SetAnswer(in, '>', ' ', AnswerSwitch<Token::Disable>);
   SetAnswer(in, '<', ' ', AnswerSwitch<Token::Enable>);
   SetAnswer(in, 's', ' ', AnswerSwitch<Token::Show>);

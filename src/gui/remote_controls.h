@@ -11,6 +11,8 @@
 
 namespace vlt::gui {
 
+struct ChartRequest;
+
 class RemoteControls {
  public:
   RemoteControls(Interpreter& in, std::shared_ptr<RemoteLink> link)
@@ -19,6 +21,7 @@ class RemoteControls {
   void Do(ButtonRequest& request);
   void Do(ListRequest& request);
   void Do(GridRequest& request);
+  void Do(ChartRequest& request);
   void Do(Token verb, const std::vector<ListedControl>& list);
   void Renumber(int from, int to);
   void Focus(int number);

@@ -147,12 +147,19 @@ QList<QAccessibleInterface*> CellAccess::columnHeaderCells() const {
 
 QAccessibleInterface* MakeAccess(const QString&, QObject* object) {
   auto* pane = dynamic_cast<PaneWidget*>(object);
-  return pane && pane->cells ? new TableAccess(pane) : nullptr;
+  if (!pane || !pane->isDrawn) return nullptr;
+  if (pane->cells) return new TableAccess(pane);
+  return new QAccessibleWidget(pane, QAccessible::Graphic);
 }
 
 class QtDrawn : public DrawnView, public HasWidget {
  public:
   QtDrawn(Notes& notes, QWidget* parent, Box place) : notes_(notes), pane_(notes, parent, place) {
+    static const bool isInstalled = [] {
+      QAccessible::installFactory(MakeAccess);
+      return true;
+    }();
+    static_cast<PaneWidget&>(pane_.widget()).isDrawn = isInstalled;
     pane_.widget().setProperty(kViewId, pane_.id());
   }
 
@@ -174,11 +181,6 @@ class QtDrawn : public DrawnView, public HasWidget {
     return std::make_unique<QtMaker>(notes_, &pane_.widget());
   }
   void SetCells(const Cells* cells) override {
-    static const bool isInstalled = [] {
-      QAccessible::installFactory(MakeAccess);
-      return true;
-    }();
-    (void)isInstalled;
     static_cast<PaneWidget&>(pane_.widget()).cells = cells;
   }
   void TakeNoKeys() override { pane_.widget().setFocusPolicy(Qt::NoFocus); }

@@ -32,6 +32,7 @@ class PaneWidget : public QWidget {
   void ShowChanges();
   void SetCaret(Box place);
   const Cells* cells = nullptr;  // what a screen reader finds on it
+  bool isDrawn = false;          // a grid or a chart
 
  protected:
   bool event(QEvent* event) override;

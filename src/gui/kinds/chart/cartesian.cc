@@ -184,7 +184,9 @@ void Shapes::AddFlatPiles(int sets) {
                                     : Covered{std::min(there.from, from), std::max(there.to, to)};
     }
     if (!isSeen) return;
-    const bool hasEdge = thickness >= kNarrow;
+    // Rounded ones that are all alike would differ.
+    const bool hasEdge =
+        (pile.to - pile.from) / 2 * (isBar_ ? plot_.height() : plot_.width()) >= kNarrow;
     for (auto part = pile.parts.rbegin(); part != pile.parts.rend(); ++part) {
       Box box = boxOf(*part);
       // Neighbours share the line between them.
@@ -316,7 +318,8 @@ void Shapes::AddPoints(int set, double depth) {
     const Point at = plot_.At({ItemAt(i), axes_.values.At(Values(set)[i]), depth});
     if (!taken.insert(int64_t{at.x / cell} << 32 | at.y / cell).second) continue;
     const Box box = {at.x - radius, at.y - radius, 2 * radius + 1, 2 * radius + 1};
-    marks_.push_back({set, {.kind = Outline::kEllipse, .box = box}, Pen(), Filled(colour)});
+    marks_.push_back(
+        {set, {.kind = Outline::kEllipse, .box = box}, EdgeOf(colour, step_), Filled(colour)});
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include "drawing/font_text.h"
 #include "gui/kinds/kinds.h"
+#include "gui/remote_controls.h"
 #include "gui/statements.h"
 #include "host/terminal/forms.h"
 
@@ -127,6 +128,15 @@ void ChartControl::Do(ChartRequest& request) {
   Changed();
 }
 
+void Do(Controls& controls, ChartRequest& request) {
+  if (controls.client) return controls.client->Do(request);
+  Control* found = controls.Find(request.number);
+  if (found && found->kind.number != kChart) Fail(Error::NotAllowed);
+  if (request.verb == Token::None) return controls.Do(static_cast<ListRequest&>(request));
+  if (!found) Fail(Error::NoObject);
+  static_cast<ChartControl*>(found)->Do(request);
+}
+
 namespace {
 
 constexpr Token kVerbs[] = {Token::Clear,  Token::Delete, Token::Remove, Token::Disable,
@@ -135,7 +145,8 @@ constexpr Token kVerbs[] = {Token::Clear,  Token::Delete, Token::Remove, Token::
 
 void ChartStatement(Interpreter& in, Cursor& c) {
   Controls& controls = ControlsOf(in);
-  if (controls.terminal().kind() != Terminal::Kind::kWindow) Fail(Error::NotAvailable);
+  if (!controls.client && controls.terminal().kind() != Terminal::Kind::kWindow)
+    Fail(Error::NotAvailable);
   ChartRequest request;
   request.kind = kChart;
   for (Token verb : kVerbs)
@@ -170,11 +181,7 @@ void ChartStatement(Interpreter& in, Cursor& c) {
   }
   c.ErrClause();
 
-  Control* found = controls.Find(request.number);
-  if (found && found->kind.number != kChart) Fail(Error::NotAllowed);
-  if (request.verb == Token::None) return controls.Do(request);
-  if (!found) Fail(Error::NoObject);
-  static_cast<ChartControl*>(found)->Do(request);
+  Do(controls, request);
   if (code) Store(in, *code, std::string_view(&request.code, 1));
   if (target)
     Store(

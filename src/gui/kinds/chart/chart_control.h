@@ -10,6 +10,9 @@ struct ChartRequest : ListRequest {
   Element element;  // of FIND and WRITE
 };
 
+// Here, or where the terminal's client is.
+void Do(Controls& controls, ChartRequest& request);
+
 class ChartControl : public ListControl {
  public:
   ChartControl(Controls& owner, const ControlKind& kind, const ListRequest& request);

@@ -149,6 +149,7 @@ void PointText(PropertyCall& c) {
 // --- Looks ---
 
 void Kind(PropertyCall& c) {
+  if (!c.writes && !c.isText) Fail(Error::Component);
   if (!c.writes) return c.Give(ChartOf(c).KindText());
   CheckLength(c);
   ChartOf(c).ChangeKind(c.text);
@@ -278,7 +279,8 @@ int InCells(PropertyCall& c, double Margins::*side) {
   return static_cast<int>(std::floor(percent * CellsOf(c, side) / 100.0 + 0.5));
 }
 double InPercent(PropertyCall& c, double Margins::*side, int cells) {
-  return static_cast<int>(cells * 100.0 / CellsOf(c, side));
+  constexpr double kMost = 1000;
+  return std::trunc(std::clamp(cells * 100.0 / CellsOf(c, side), -kMost, kMost));
 }
 
 template <double Margins::*kSide>

@@ -12,6 +12,7 @@ namespace {
 
 constexpr double kTick = 0.06;      // its length, where 2 is the whole box
 constexpr int kNearestTicks = 4;    // points
+constexpr double kAxisLetters = 5;  // in percent of the chart
 constexpr int kSteps = 10;          // between the ends of an axis of values
 constexpr double kLetters = 13;     // the lowest that everybody can read
 constexpr int kGap = 2;             // between texts, and to the box
@@ -146,7 +147,7 @@ AxisLine RightAt(double at) {
 }  // namespace
 
 void Texts::PlaceAxis(const std::vector<Tick>& ticks, Side side, std::optional<Rgb> colour) {
-  TextLook look = LookOf(ChartText::kPoints, 5);
+  TextLook look = LookOf(ChartText::kPoints, kAxisLetters);
   if (colour) look.colour = *colour;
   std::optional<Point> before;
   for (const Tick& tick : ticks) {
@@ -190,18 +191,38 @@ std::vector<Texts::Tick> Texts::ValueTicks(const Scale& scale) {
   return ticks;
 }
 
-std::vector<Texts::Tick> Texts::ItemTicks(const Axes& axes, double length) const {
+// The next of 1, 2, 5, 10, 20 ...
+static double RoundUp(double step) {
+  for (double unit = 1;; unit *= 10)
+    for (const double round : {unit, 2 * unit, 5 * unit})
+      if (round >= step) return round;
+}
+
+// Of many items those with round numbers have a tick, and fewer of them their number.
+std::vector<Texts::Tick> Texts::ItemTicks(const Axes& axes) const {
   std::vector<Tick> ticks;
   const std::vector<std::string>& names = chart_.pointTexts();
   const double first = std::ceil(axes.items.low + (chart_.indexMode == 1));
   const double last = std::floor(axes.items.high - (chart_.indexMode == 1));
+  if (last < first) return ticks;
+  const bool isUpright = chart_.kind == ChartKind::kBar;
+  const Size widest =
+      canvas_.Measure(NumberText(last), LookOf(ChartText::kPoints, kAxisLetters).font);
+  const double length = isUpright ? plot_->height() : plot_->width();
   const double between = axes.items.IsFlat() ? length : length / (axes.items.high - axes.items.low);
-  const double step = std::max(1.0, std::ceil(kNearestTicks / std::max(between, 1e-3)));
-  for (double at = first; at <= last; at += step) {
+  auto stepFor = [&](double points) { return RoundUp(points / std::max(between, 1e-3)); };
+  const double step = stepFor(kNearestTicks);
+  const double labelled =
+      names.empty() ? stepFor(isUpright ? widest.height : widest.width + 4 * kGap) : step;
+  for (double at = step > 1 ? step : first; at <= last; at += step) {
     const auto name = static_cast<size_t>(at - first);
-    ticks.push_back({axes.items.At(at), names.empty()         ? NumberText(at)
-                                        : name < names.size() ? names[name]
-                                                              : ""});
+    const bool hasText = std::fmod(at, labelled) == 0;
+    ticks.push_back({axes.items.At(at),
+                     !hasText              ? ""
+                     : names.empty()       ? NumberText(at)
+                     : name < names.size() ? names[name]
+                                           : "",
+                     hasText});
   }
   return ticks;
 }
@@ -335,7 +356,7 @@ void Texts::Place(const Plot& plot, const Axes* axes) {
   const bool isBar = chart_.kind == ChartKind::kBar;
   if (axes) {
     const std::vector<Tick> values = ValueTicks(axes->values);
-    const std::vector<Tick> items = ItemTicks(*axes, isBar ? plot.height() : plot.width());
+    const std::vector<Tick> items = ItemTicks(*axes);
     PlaceAxis(isBar ? values : items, kBottom, chart_.axisColours[0]);
     PlaceAxis(isBar ? items : values, kLeft, chart_.axisColours[1]);
     if (chart_.kind == ChartKind::kStack && axes->count == 1) PlaceStackTexts(*axes);

@@ -29,7 +29,7 @@ class Texts {
   Box Free(Box box, Plot::Side away) const;
 
   static std::vector<Tick> ValueTicks(const Scale& scale);
-  std::vector<Tick> ItemTicks(const Axes& axes, double length) const;
+  std::vector<Tick> ItemTicks(const Axes& axes) const;
   void PlaceAxis(const std::vector<Tick>& ticks, Side side, std::optional<Rgb> colour);
   void PlaceTitle(ChartText::Part part, double percent, const Anchor& anchor, size_t mostLines = 1);
   void PlaceStackTexts(const Axes& axes);
