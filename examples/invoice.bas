@@ -11,7 +11,12 @@ FOR I=1 TO 17
 NEXT I
 PRINT (1)@(4),DIM(68,"-")
 PRINT (1)'BB',@(4),"Total",@(62),TOTAL:"###,##0.00",'EB'
-IF POS("*bitmap*"=TO$)=1 THEN SAVE FILE (1) TO "invoice.png"
+IF POS("*bitmap*"=TO$)=1 THEN SAVE FILE (1) TO "invoice.png"; CLOSE (1); END
+
+! A year's account takes a wide page, where there is one; small letters fit everywhere.
+PRINT (1)'LM','FF','CP',@(4,3),"Your account",
+FOR MONTH=1 TO 12; PRINT (1)@(13+MONTH*8,3),DTE(JUL(2026,MONTH,1):"%Ms"),@(10+MONTH*8,5),MONTH*17.5:"##0.00",; NEXT MONTH
+PRINT (1)@(4,5),"Paid"
 CLOSE (1)
 END
 

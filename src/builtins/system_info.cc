@@ -65,6 +65,8 @@ int64_t InfoNumber(Interpreter& in, int number) {
       return level.frames.empty() ? 0 : FrameNumber(level.frames.back().kind);
     case 11:
       return level.errors.retryLine;
+    case 90:  // a printer has been set up
+      return in.devicesState != nullptr;
     case 12:
     case 13:
       return CallLevels(in).Last();

@@ -372,8 +372,12 @@ void PageChannel::WindowMnemonic(uint8_t kind, std::string_view data) {
         if (bytes.missing || bytes.left() > 0) Refuse(Error::Position);
         return target_->Set(name, value, State());
       }
-      case kPrintOffset:
+      case kPrintOffset: {
+        const int across = bytes.Word();
+        target_->SetOffset({across, bytes.Word()});
+        column_ = fineShift_ = 0;
         return;
+      }
       default:
         return target_->Draw(kind, data, State());
     }

@@ -54,7 +54,7 @@ class PageChannel : public Channel, private TextSink {
   const Font& font() const { return pitch_ ? pitch_->font : font_; }
   Point Place(int column) const;
   PageState State() const {
-    return {palette_, look_, fineCellWidth_, fineLineHeight_, Place(column_)};
+    return {palette_, look_, fineCellWidth_, fineLineHeight_, font_.height, Place(column_)};
   }
   void MeasureGrid();
   void SetPitch(const Font& font, bool endsWithLine);

@@ -5,7 +5,6 @@
 #include "core/file_names.h"
 #include "core/interpreter.h"
 #include "platform/folder.h"
-#include "platform/os_error.h"
 
 namespace vlt {
 
@@ -41,7 +40,13 @@ void PageFile::Write(std::string_view bytes) {
 }
 
 void PageFile::Flush() {
-  file_.WriteWhole(written_, waiting_);
+  if (failure_) throw *failure_;
+  try {
+    file_.WriteWhole(written_, waiting_);
+  } catch (const OsError& error) {
+    failure_ = error;
+    throw;
+  }
   written_ += waiting_.size();
   waiting_.clear();
 }

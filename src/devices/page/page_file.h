@@ -2,10 +2,12 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "platform/file.h"
+#include "platform/os_error.h"
 
 namespace vlt {
 
@@ -33,6 +35,7 @@ class PageFile {
   File file_;
   std::string path_;  // of a file that goes when nothing comes of it
   std::string waiting_;
+  std::optional<OsError> failure_;  // what comes behind it would only make half a document
   uint64_t written_ = 0;
 };
 

@@ -19,6 +19,7 @@ struct PageState {
   Attributes look;
   int fineCellWidth;  // a drawing's unit is a sixteenth of it
   int fineLineHeight;
+  double textSize;  // of the font in which text is printed
   Point pen;  // where the next character would stand
 };
 
@@ -53,6 +54,8 @@ class PageTarget {
   virtual void Fill(Box place, Rgb colour) = 0;
   // A drawing mnemonic. Error::Position for one that the target cannot do.
   virtual void Draw(uint8_t kind, std::string_view data, const PageState& state) = 0;
+  // Moves all that follows, by thousandths of an inch.
+  virtual void SetOffset(Point /*offset*/) {}
   // For the window setting of that name, such as BOOKMARK.
   virtual void Set(std::string_view /*name*/, std::string_view /*value*/, const PageState&) {}
 };

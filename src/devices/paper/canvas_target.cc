@@ -49,6 +49,14 @@ bool CanvasTarget::Run(uint16_t code) {
   return false;
 }
 
+void CanvasTarget::SetOffset(Point offset) {
+  if (!hasPages_) return;
+  const Point moved = {offset.x * page_.dotsPerInch / 1000, offset.y * page_.dotsPerInch / 1000};
+  page_.origin.x += moved.x - page_.offset.x;
+  page_.origin.y += moved.y - page_.offset.y;
+  page_.offset = moved;
+}
+
 void CanvasTarget::TurnNext(bool isWide) {
   turnsNext_ = (page_.sheet.width > page_.sheet.height) != isWide;
 }

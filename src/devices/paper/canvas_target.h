@@ -17,6 +17,7 @@ struct CanvasPage {
   Size sheet;    // as a whole
   Size size;     // where there is room for text
   Point origin;  // its corner on the sheet
+  Point offset;  // by which that was moved
   int dotsPerInch = 600;
   Font font;                                  // of the first text
   int fineCellWidth = 0, fineLineHeight = 0;  // its cells
@@ -45,6 +46,7 @@ class CanvasTarget : public PageTarget {
   void Text(Point at, std::string_view text, const TextLook& look) override;
   void Fill(Box place, Rgb colour) override;
   void Draw(uint8_t kind, std::string_view data, const PageState& state) override;
+  void SetOffset(Point offset) override;
   void Set(std::string_view name, std::string_view value, const PageState&) override;
 
   Sheet& sheet() {

@@ -12,12 +12,15 @@
 #include "builtins/program/calls.h"
 #include "channels/channel_kind.h"
 #include "core/parameter_names.h"
+#include "core/ports.h"
 #include "devices/page/lengths.h"
 #include "devices/page/page_channel.h"
 #include "devices/paper/paper.h"
 #include "devices/pdf/pdf_pages.h"
 #include "devices/pdf/pdf_writer.h"
 #include "devices/state.h"
+#include "drawing/system_fonts.h"
+#include "platform/process.h"
 
 namespace vlt {
 namespace {
@@ -83,7 +86,9 @@ class PdfChannel : public PageChannel {
     exclusive = true;
   }
 
+  // A file that could not be written whole is gone with the next CLOSE.
   void Close() override {
+    if (std::exchange(isClosing_, true)) return file_->Remove();
     PrintRun();
     auto& pages = static_cast<PdfPages&>(target());
     if (pages.IsEmpty() || (IsAborted() && !pages.rules().keepsAborted)) return file_->Remove();
@@ -93,7 +98,17 @@ class PdfChannel : public PageChannel {
 
  private:
   const std::unique_ptr<PageFile> file_;  // the pages refer to it
+  bool isClosing_ = false;
 };
+
+// The reference tells where fonts are looked for; whoever has set another folder wants to know why it does not count.
+void TraceFonts(Interpreter& in) {
+  const std::optional<std::string> folder = EnvironmentValue(kPdfFontFolder);
+  if (!in.parameters[ParameterName("!U")] || !folder || !ListFonts(*folder).empty()) return;
+  in.host->Log("Failed to get fonts from location \"" + *folder +
+               "\" ( defined by environment variable \"" + std::string(kPdfFontFolder) +
+               "\" ). Fonts from default system location will be used...");
+}
 
 // What the options program makes of them.
 std::string AskForOptions(Interpreter& in, const std::string& given) {
@@ -118,12 +133,15 @@ std::unique_ptr<Channel> OpenPdf(Interpreter& in, Opening& opening) {
   const PdfOptions options = ReadOptions(AskForOptions(in, given));
   auto file = std::make_unique<PageFile>(PageFile::OpenNew(in, options.file));
   std::unique_ptr<PdfDocument> document;
+  if (library) TraceFonts(in);
   if (library)
     document = library->NewPdf(options, [&to = *file](std::string_view bytes) { to.Write(bytes); });
   else
     document = std::make_unique<PdfWriter>(*file, options);
   auto pages = std::make_unique<PdfPages>(in, std::move(document), options,
                                           library ? kLibraryRules : kWriterRules);
+  opening.path = "*Pdf*";
+  opening.options = DevicesOf(in).pdfOptions;
   return std::make_unique<PdfChannel>(in, *opening.kind, std::move(file), std::move(pages));
 }
 

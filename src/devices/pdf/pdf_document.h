@@ -14,6 +14,9 @@
 
 namespace vlt {
 
+// The environment's name for a folder with fonts that count before those of the system.
+inline constexpr std::string_view kPdfFontFolder = "VLTPDFFONTDIR";
+
 struct PdfOptions {
   std::string file;
   int width = 612, height = 792;                     // points

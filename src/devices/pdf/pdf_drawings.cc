@@ -31,7 +31,7 @@ void PdfPages::Draw(uint8_t kind, std::string_view data, const PageState& state)
             fill_ = brush.colour;
           },
           [&](const FontWish& font) {
-            const FontPlace place = {.lineHeight = static_cast<int>(drawnFont_.height),
+            const FontPlace place = {.lineHeight = static_cast<int>(state.textSize),
                                      .usual = drawnFont_};
             drawnFont_ = MakeFont(font, place, drawnFont_);
             font_ = font;

@@ -86,7 +86,7 @@ double PdfPages::Width(std::string_view text, const Font& font) const {
 
 Size PdfPages::TextSize(std::string_view text, std::string_view name, int width,
                         const PageState& state) {
-  const FontPlace place = {.lineHeight = SizeOf(drawnFont_), .usual = drawnFont_};
+  const FontPlace place = {.lineHeight = static_cast<int>(state.textSize), .usual = drawnFont_};
   const std::optional<FontWish> wish = ParseFontText(name);
   const Font font = wish ? MakeFont(*wish, place, drawnFont_) : drawnFont_;
   const int64_t room = int64_t{width} * state.fineCellWidth / 16000;

@@ -74,7 +74,8 @@ std::unique_ptr<Channel> OpenBitmap(Interpreter& in, Opening& opening) {
                   .font = {.face = "Courier New", .height = dots / 6.0, .ofLetters = true},
                   .fineCellWidth = dots * 100,
                   .fineLineHeight = dots * 1000 / 6,
-                  .forces6x10 = settings.forces6x10};
+                  .forces6x10 = settings.forces6x10,
+                  .cellOf = CellLetter(in)};
   SetMargins(settings, {}, dots, page);
   auto target = std::make_unique<CanvasTarget>(PaperOf(in).NewPicture(page.sheet), page, false);
   target->loadPicture = [&in](std::string_view name) {

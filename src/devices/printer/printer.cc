@@ -3,6 +3,7 @@
 #include "devices/printer/printer.h"
 
 #include <algorithm>
+#include <deque>
 
 #include "base/text.h"
 #include "channels/named_pictures.h"
@@ -50,25 +51,28 @@ class PrintJobs {
     return *part.file;
   }
 
-  void DropLast() {
-    const Part part = std::move(parts_.back());
-    parts_.pop_back();
-    const bool wasRefused = !part.path.empty() && part.file->file().HasName();
-    part.file->Remove();
-    if (wasRefused) EraseFile(part.path);
-  }
+  // The files stay until the channel is gone: more may be printed on it yet, which goes nowhere.
+  void DropLast() { Drop(parts_.back()); }
   void Drop() {
-    while (!parts_.empty()) DropLast();
+    for (Part& part : parts_) Drop(part);
   }
 
   // When the server refuses, the next try goes on with the job that it refused.
   void Send() {
     if (isSending_) RaiseError(in_, Error::NotAllowed);  // by an event that came meanwhile
-    for (Part& part : parts_) part.file->Flush();
+    std::vector<Part*> jobs;
+    for (Part& part : parts_)
+      if (!part.isDropped) jobs.push_back(&part);
+    try {
+      for (const Part* part : jobs) part->file->Flush();
+    } catch (...) {  // only a half of it is there
+      Drop();
+      throw;
+    }
     if (choice_.printer.empty()) return;
-    const size_t jobs = parts_.size();
-    const int copies = jobs > 1 ? choice_.settings.copies : 1;
-    for (; sent_ < jobs * static_cast<size_t>(copies); ++sent_) SendPart(parts_[sent_ % jobs]);
+    const int copies = jobs.size() > 1 ? choice_.settings.copies : 1;
+    for (; sent_ < jobs.size() * static_cast<size_t>(copies); ++sent_)
+      SendPart(*jobs[sent_ % jobs.size()], copies > 1);
     Drop();
   }
 
@@ -77,16 +81,24 @@ class PrintJobs {
     std::unique_ptr<PageFile> file;
     std::string path;  // of a job; nothing is there unless the server has refused it
     std::string tray;
+    bool isDropped = false;
   };
 
-  void SendPart(Part& part) {
+  void Drop(Part& part) {
+    if (std::exchange(part.isDropped, true)) return;
+    const bool wasRefused = !part.path.empty() && part.file->file().HasName();
+    part.file->Remove();
+    if (wasRefused) EraseFile(part.path);
+  }
+
+  void SendPart(Part& part, bool isCopied) {
     struct Guard {
       bool& flag;
       explicit Guard(bool& f) : flag(f) { flag = true; }
       ~Guard() { flag = false; }
     } guard(isSending_);
     PrinterSettings settings = choice_.settings;
-    if (parts_.size() > 1) settings.copies = 1;
+    if (isCopied) settings.copies = 1;
     PrintJob job{.printer = choice_.printer,
                  .title = std::string(FileNamePart(in_.level->program->name)),
                  .type = choice_.isRaw ? "application/vnd.cups-raw" : "application/pdf",
@@ -111,7 +123,7 @@ class PrintJobs {
 
   Interpreter& in_;
   PrinterChoice choice_;
-  std::vector<Part> parts_;
+  std::deque<Part> parts_;
   size_t sent_ = 0;
   bool isSending_ = false;
 };
@@ -130,11 +142,12 @@ class PrinterChannel : public PageChannel {
   // When the server refuses, the channel stays open and the next CLOSE tries again. Pages that could not be
   // written are lost: it closes after having said so.
   void Close() override {
-    PrintRun();
-    auto& pages = static_cast<CanvasTarget&>(target());
-    if (IsAborted() || state_ == kBroken) return jobs_->Drop();
+    if (state_ == kBroken) return jobs_->Drop();
     if (state_ == kPrinting) {
       state_ = kBroken;
+      PrintRun();
+      auto& pages = static_cast<CanvasTarget&>(target());
+      if (IsAborted()) return jobs_->Drop();
       if (pages.IsEmpty()) {
         jobs_->DropLast();
       } else if (const std::string reason = pages.sheet().Finish(); !reason.empty()) {
@@ -234,14 +247,19 @@ std::string AsPdf(const PrinterSettings& settings) {
 
 }  // namespace
 
+std::string CellLetter(const Interpreter& in) {
+  const int letter = in.parameters[ParameterName("VP")];
+  return std::string(1, letter ? static_cast<char>(letter) : '0');
+}
+
 void SetMargins(const PrinterSettings& settings, std::array<int, 4> own, double dotsPerInch,
                 CanvasPage& page) {
   const bool areGiven = settings.margins[0] >= 0 || settings.margins[1] >= 0;
   const auto dots = [&](size_t i) {
     return DotsOf(areGiven && settings.margins[i] >= 0 ? settings.margins[i] : own[i], dotsPerInch);
   };
-  page.origin = {dots(0) + DotsOf(settings.offset[0], dotsPerInch),
-                 dots(1) + DotsOf(settings.offset[1], dotsPerInch)};
+  page.offset = {DotsOf(settings.offset[0], dotsPerInch), DotsOf(settings.offset[1], dotsPerInch)};
+  page.origin = {dots(0) + page.offset.x, dots(1) + page.offset.y};
   page.size = {page.sheet.width - dots(0) - dots(2), page.sheet.height - dots(1) - dots(3)};
 }
 
@@ -259,7 +277,8 @@ std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening) {
   const PrinterDetails printer = AtPrintServer(in, [&](Paper& paper, const Paper::Cancel& cancel) {
     return paper.Ask(choice.printer, cancel);
   });
-  const auto [page, dotsPerInch] = PageOf(settings, printer);
+  auto [page, dotsPerInch] = PageOf(settings, printer);
+  page.cellOf = CellLetter(in);
   if (page.size.width < dotsPerInch / 2 || page.size.height < dotsPerInch / 10)
     RaiseError(in, Error::NoFile, "Specified margins are invalid");
   jobs->paper = ChosenPaper(settings);

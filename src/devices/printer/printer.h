@@ -17,6 +17,8 @@ std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening);
 std::optional<std::string> PrinterFact(Channel& channel, std::string_view name);
 void RegisterPrinterStatement(Interpreter& in);
 
+// The letter that is as wide as a cell of a proportional font.
+std::string CellLetter(const Interpreter& in);
 // Where a sheet has room for text. The margins of the settings count when the left or the upper one is given;
 // `own` are those of the printer: left, top, right, bottom in thousandths of an inch.
 void SetMargins(const PrinterSettings& settings, std::array<int, 4> own, double dotsPerInch,

@@ -15,13 +15,14 @@ OPEN (1)"out"; FOR I=1 TO 3; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 841.8 x 595.2 pts (A4)
 
 ! A job with its options, none for nothing, plain bytes, trays, and a server that goes away and comes back
-SHELL WAIT "sh with_printers.sh orders 7 >out 2>errors; for i in 3 4 5 6 7; do pdftotext jobs/$i.data - | head -1; done >>out; pdftotext jobs/1.data - | grep -c 'Müller €' >>out; pdffonts jobs/1.data | grep -c 'yes yes' >>out; od -An -tx1 jobs/2.data >>out; grep -o 'media-source=[a-z]*\|sides=[a-z-]*' jobs/1.options >>out; cut -d' ' -f1,2 jobs/1.options >>out; ls jobs | wc -l >>out; ls ${TMPDIR:-/tmp}/print-* 2>/dev/null | wc -l >>out"
+SHELL WAIT "sh with_printers.sh orders 7 >out 2>errors; for i in 3 4 5 6 7; do pdftotext jobs/$i.data - | head -1; done >>out; pdftotext jobs/1.data - | grep -c 'Müller €' >>out; pdffonts jobs/1.data | grep -c 'yes yes' >>out; od -An -tx1 jobs/2.data >>out; grep -o 'media=[a-z0-9]*\|media-source=[a-z]*\|sides=[a-z-]*' jobs/1.options >>out; cut -d' ' -f1,2 jobs/1.options >>out; ls jobs | wc -l >>out; ls ${TMPDIR:-/tmp}/print-* 2>/dev/null | wc -l >>out"
 OPEN (1)"out"
 SHOW: READ (1,END=SHOWN)A$; PRINT A$; GOTO SHOW ! =>  0
                                  ! =>  0
                                  ! =>  12
-                                 ! => Office,Plain,
-                                 ! => Office on CUPS,Plain on CUPS,
+                                 ! =>  15
+                                 ! => Closed,Office,Plain,
+                                 ! => Closed on CUPS,Office on CUPS,Plain on CUPS,
                                  ! => Plain on CUPS
                                  ! =>  46
                                  ! => RANGE=ALL;COPIES=3;MARGINS=1000:500:-1:393;OFFSET=0:0;DRIVER=CUPS
@@ -37,6 +38,7 @@ SHOW: READ (1,END=SHOWN)A$; PRINT A$; GOTO SHOW ! =>  0
                                  ! => 1
                                  ! => 1
                                  ! =>  41 0d 0a
+                                 ! => media=iso
                                  ! => media-source=bottom
                                  ! => sides=two-sided-long-edge
                                  ! => 2 orders

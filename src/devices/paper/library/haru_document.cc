@@ -73,7 +73,7 @@ void HaruDocument::BeginPage() {
 
 const std::vector<SystemFont>& HaruDocument::Fonts() {
   if (std::exchange(hasListedFonts_, true)) return fonts_;
-  if (const auto folder = EnvironmentValue("VLTPDFFONTDIR")) fonts_ = ListFonts(*folder);
+  if (const auto folder = EnvironmentValue(kPdfFontFolder)) fonts_ = ListFonts(*folder);
   std::erase_if(fonts_, [](const SystemFont& font) { return !font.isTrueType; });
   if (fonts_.empty()) fonts_ = ListFonts();
   std::erase_if(fonts_, [](const SystemFont& font) { return !font.isTrueType; });

@@ -41,6 +41,12 @@ DeviceURI keep:/office
 State Idle
 Accepting Yes
 </DefaultPrinter>
+<Printer Closed>
+Info Closed
+DeviceURI keep:/closed
+State Idle
+Accepting No
+</Printer>
 <Printer Plain>
 Info Plain
 DeviceURI keep:/plain
