@@ -214,27 +214,26 @@ Range Chart::Sums() const {
 
 // --- Texts ---
 
-ChartText* Chart::PartOf(Element element) {
+std::optional<ChartText::Part> ChartText::PartAt(Element element) {
   const auto [set, point] = element;
   struct Named {
     Element element;
-    ChartText::Part part;
+    Part part;
   };
-  constexpr Named kTitles[] = {{{0, 0}, ChartText::kTitle},      {{-1, -1}, ChartText::kTitle},
-                               {{-1, -2}, ChartText::kSubtitle}, {{-2, -1}, ChartText::kFooter},
-                               {{-3, -1}, ChartText::kAcross},   {{-3, -2}, ChartText::kUp},
-                               {{-3, -3}, ChartText::kDeep}};
+  constexpr Named kTitles[] = {{{0, 0}, kTitle},    {{-1, -1}, kTitle},  {{-1, -2}, kSubtitle},
+                               {{-2, -1}, kFooter}, {{-3, -1}, kAcross}, {{-3, -2}, kUp},
+                               {{-3, -3}, kDeep}};
   for (const Named& title : kTitles)
-    if (title.element.set == set && title.element.point == point) return &texts[title.part];
-  if (set > 0 && point == 0) return &texts[ChartText::kLegends];
-  return set == 0 && point > 0 ? &texts[ChartText::kPoints] : nullptr;
+    if (title.element.set == set && title.element.point == point) return title.part;
+  if (set > 0 && point == 0) return kLegends;
+  return set == 0 && point > 0 ? std::optional(kPoints) : std::nullopt;
 }
 
 std::string Chart::TextOf(Element element) const {
   if (element.set > 0) return element.point == 0 ? Get(legends_, element.set) : std::string();
   if (element.point > 0) return Get(pointTexts_, element.point);
-  const ChartText* part = const_cast<Chart*>(this)->PartOf(element);
-  return part ? part->text : std::string();
+  const std::optional<ChartText::Part> part = ChartText::PartAt(element);
+  return part ? texts[*part].text : std::string();
 }
 
 void Chart::SetText(Element element, std::string_view text) {
@@ -256,10 +255,6 @@ void Chart::SetStackText(int set, std::string_view text) {
 }
 
 // --- Looks ---
-
-Rgb& Chart::ColourOf(int set) {
-  return colours_[static_cast<size_t>(set - 1) % colours_.size()];
-}
 
 Margins Chart::MarginsInForce() const {
   if (hasMargins_) return margins_;

@@ -21,6 +21,10 @@ enum class ChartKind { kArea, kBar, kColumn, kLine, kPie, kRibbon, kScatter, kSt
 
 struct Element {
   int set = 0, point = 0;
+
+  bool IsAll() const { return set == 0 && point == 0; }
+  bool IsValue() const { return set >= 1 && point >= 1; }
+  bool IsText() const { return set == 0 ? point > 0 : set > 0 ? point == 0 : point < 0; }
 };
 
 struct ChartText {
@@ -36,6 +40,9 @@ struct ChartText {
     double across = 0, up = 0;
   };
   std::optional<Place> place;
+
+  // Nothing for what has no text of its own. All together are told by the title.
+  static std::optional<Part> PartAt(Element element);
 };
 
 // Between the chart's edges and its box, in percent of the chart.
@@ -87,7 +94,10 @@ class Chart {
       Element element) const;  // Error::Component for a name or label that there is none of
   void SetText(Element element, std::string_view text);
   std::array<ChartText, ChartText::kParts> texts;
-  ChartText* PartOf(Element element);  // null for what has no text of its own
+  ChartText* PartOf(Element element) {  // null for what has no text of its own
+    const std::optional<ChartText::Part> part = ChartText::PartAt(element);
+    return part ? &texts[*part] : nullptr;
+  }
   const std::vector<std::string>& legends() const { return legends_; }
   const std::vector<std::string>& pointTexts() const { return pointTexts_; }
   void SetPointTexts(std::vector<std::string> texts) { pointTexts_ = std::move(texts); }
@@ -97,8 +107,9 @@ class Chart {
   void SetStackText(int set, std::string_view text);
 
   // --- Looks ---
-  Rgb& ColourOf(int set);  // from 1; they repeat
-  Rgb ColourOf(int set) const { return const_cast<Chart*>(this)->ColourOf(set); }
+  // From 1; they repeat.
+  Rgb& ColourOf(int set) { return colours_[static_cast<size_t>(set - 1) % colours_.size()]; }
+  Rgb ColourOf(int set) const { return colours_[static_cast<size_t>(set - 1) % colours_.size()]; }
   std::array<std::optional<Rgb>, 3> axisColours;  // of what stands along them
   Rgb back = {192, 192, 192}, bottom = {128, 128, 128}, left = {192, 192, 192};
   // How points are placed: 1 with room on both sides, 2 from edge to edge, 3 that way, but counted from 1.

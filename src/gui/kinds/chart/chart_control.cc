@@ -41,10 +41,9 @@ std::optional<Font> ChartControl::FontOf(std::string_view text) const {
 void ChartControl::SetFont(std::string_view text) {
   const std::optional<Font> font = FontOf(text);
   if (!font) Fail(Error::Component);
-  const bool isAll = current.set == 0 && current.point == 0;
   ChartText* named = chart.PartOf(current);
   for (ChartText& part : chart.texts)
-    if (isAll || &part == named) part.fontText = text, part.font = font;
+    if (current.IsAll() || &part == named) part.fontText = text, part.font = font;
 }
 
 const Scene& ChartControl::scene() {
@@ -89,14 +88,11 @@ void ChartControl::Do(ChartRequest& request) {
   }
   if (DoAsAnyControl(request)) return;  // it may be gone
   const Element element = request.element;
-  const bool isValue = element.set >= 1 && element.point >= 1;
-  const bool isText =
-      !isValue && (element.set == 0 ? element.point > 0 : (element.set < 0) == (element.point < 0));
   if (request.verb == Token::Find || request.verb == Token::Write) {
     current = element;
     const bool meansNumber =
         request.verb == Token::Find ? request.wantsNumber : request.value.has_value();
-    if (!(meansNumber ? isValue : isText)) Fail(Error::Range);
+    if (!(meansNumber ? element.IsValue() : element.IsText())) Fail(Error::Range);
   }
   switch (request.verb) {
     case Token::Find:

@@ -75,9 +75,7 @@ void Value(PropertyCall& c) {
   ChartRequest request;
   request.element = Of(c).current;
   const bool isNumber = !c.isText;
-  const bool fits = isNumber ? request.element.set >= 1 && request.element.point >= 1
-                             : !(request.element.set >= 1 && request.element.point >= 1);
-  if (!fits) Fail(Error::Component);
+  if (!(isNumber ? request.element.IsValue() : request.element.IsText())) Fail(Error::Component);
   if (c.writes) {
     request.verb = Token::Write;
     if (isNumber)
@@ -169,7 +167,7 @@ std::optional<Rgb> Parse(PropertyCall& c) {
 void TextColour(PropertyCall& c) {
   Chart& chart = ChartOf(c);
   const auto [set, point] = Of(c).current;
-  const bool isAll = set == 0 && point == 0, isAxis = set == 0 && point < 0 && point >= -3;
+  const bool isAll = Of(c).current.IsAll(), isAxis = set == 0 && point < 0 && point >= -3;
   std::optional<Rgb>* one = isAxis ? &chart.axisColours[static_cast<size_t>(-point - 1)] : nullptr;
   if (ChartText* part = chart.PartOf(Of(c).current); part && set < 0) one = &part->colour;
   if (!c.writes) {
@@ -204,13 +202,13 @@ void OwnFont(PropertyCall& c) {
 }
 
 void AutoScale(PropertyCall& c) {
-  const auto [set, point] = Of(c).current;
-  ChartText* part = ChartOf(c).PartOf(Of(c).current);
+  const Element current = Of(c).current;
+  ChartText* part = ChartOf(c).PartOf(current);
   if (!c.writes) return c.Give(Number(part && part->growsWithChart));
   const int grows = c.Integer();
   if (grows < 0 || grows > 1) Fail(Error::Component);
   for (ChartText& each : ChartOf(c).texts)
-    if ((set == 0 && point == 0) || &each == part) each.growsWithChart = grows != 0;
+    if (current.IsAll() || &each == part) each.growsWithChart = grows != 0;
   Of(c).Changed();
 }
 
