@@ -44,15 +44,24 @@ def is_wanted(name):
     return not only or any(word in plain(name) for word in only)
 
 
+def faults_in(report):
+    """What libraries of the system keep until the process ends is no fault of ours."""
+    text = report.read_text(errors="replace")
+    if "LeakSanitizer" in text:
+        text = "\n\n".join(leak for leak in text.split("\n\n")
+                           if " leak of " in leak and re.search(r" \.\./\.\./(src|tests)/", leak))
+    return text[:8000]
+
+
 def run(command, folder, settings={}, errors=subprocess.PIPE, **options):
     """Gives what it did, and what the sanitizers have to say of it and of all that it started."""
     with tempfile.TemporaryDirectory() as reports:
         checks = f"log_path={reports}/report:print_stacktrace=1:allocator_may_return_null=1"
         result = subprocess.run(command, stdout=subprocess.PIPE, stderr=errors, cwd=folder,
-                                env=dict(environment, **settings, ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks),
+                                env=dict(environment, **settings, ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks,
+                                         LSAN_OPTIONS="exitcode=0"),  # the reports tell
                                 **options)
-        return result, "".join(report.read_text(errors="replace")[:8000]
-                               for report in sorted(pathlib.Path(reports).iterdir()))
+        return result, "".join(faults_in(report) for report in sorted(pathlib.Path(reports).iterdir()))
 
 
 def run_unit(program, cases):

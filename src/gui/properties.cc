@@ -56,7 +56,10 @@ void PropertyCall::Hundredths(int& field) {
   if (!writes) return Give(field % 100 ? Number(field, 2) : Number(field / 100));
   PropertyCall scaled = *this;
   scaled.number.scale -= 2;
-  for (; scaled.number.scale < 0; ++scaled.number.scale) scaled.number.mantissa *= 10;
+  for (; scaled.number.scale < 0; ++scaled.number.scale) {
+    if (std::abs(scaled.number.mantissa) > INT32_MAX) Fail(Error::Range);
+    scaled.number.mantissa *= 10;
+  }
   field = scaled.Integer();
   control.Place();
 }

@@ -84,9 +84,6 @@ Parser::Parser(const Source& source) : source_(source), expat_(XML_ParserCreate(
   SetHandlers();
   first_.resize(4);
   first_.resize(source.read(0, first_.data(), first_.size()));
-  using namespace std::string_view_literals;
-  for (std::string_view wide : {"<\0\0\0"sv, "\0\0\0<"sv, "\xFF\xFE\0\0"sv, "\0\0\xFE\xFF"sv})
-    if (first_ == wide) throw ParseError("The encoding UTF-32 is not known");
   // Until the declaration is read; it makes a difference for single bytes only.
   parsed_.encoding =
       Encoding::Find(first_, source.encoding ? source.encoding : "").value_or(Encoding());
@@ -367,6 +364,9 @@ XML_Status Parser::ReadPiece(uint64_t& at) {
 }
 
 Parsed Parser::Run() {
+  using namespace std::string_view_literals;
+  for (std::string_view wide : {"<\0\0\0"sv, "\0\0\0<"sv, "\xFF\xFE\0\0"sv, "\0\0\xFE\xFF"sv})
+    if (first_ == wide) throw ParseError("The encoding UTF-32 is not known");
   uint64_t at = 0;
   XML_ParsingStatus status;
   do {
