@@ -11,7 +11,7 @@ packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev 
   pkg-config libcairo2-dev libcups2-dev libhpdf-dev fonts-liberation)  # these five: firms print
 # Whoever only runs programs in a shell never installs a window system, nor what reads pictures, nor the
 # tests' peers and databases. PostgreSQL takes part where it is installed.
-case " ${targets[*]} " in *" all "* | *" vltui "*) packages+=(qt6-base-dev libgdk-pixbuf-2.0-0) ;; esac
+case " ${targets[*]} " in *" all "* | *" vltui "*) packages+=(qt6-base-dev qt6-tools-dev libgdk-pixbuf-2.0-0) ;; esac
 case " ${targets[*]} " in *" all "*)
   packages+=(openssl libsqliteodbc odbc-mariadb mariadb-server-core mariadb-client-core)
   packages+=(qpdf poppler-utils cups-daemon)  # tests look at PDF files, and print

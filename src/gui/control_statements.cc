@@ -88,7 +88,7 @@ std::vector<ListedControl> ReadList(Cursor& c) {
   }
   int number = ToInt32(first.number);
   for (;;) {
-    if (number < -kHighestNumber || number > 32767) Fail(Error::Range);
+    if (number < -kHighestNumber || number > kHighestWidget) Fail(Error::Range);
     list.push_back({number, c.Accept(Token::Colon) ? c.Integer(1, 255) : 0});
     if (!c.Accept(Token::Comma)) return list;
     number = c.Integer();
@@ -114,8 +114,8 @@ void RenameControl(Interpreter& in, Cursor& c) {
   } else {
     const int from = ToInt32(first.number);
     c.Expect(Token::Comma);
-    const int to = c.Integer(-kHighestNumber, 32767);
-    if (from < -kHighestNumber || from > 32767) Fail(Error::Range);
+    const int to = c.Integer(-kHighestNumber, kHighestWidget);
+    if (from < -kHighestNumber || from > kHighestWidget) Fail(Error::Range);
     pairs.push_back({from, to});
   }
   const Token then = c.At(Token::Show) || c.At(Token::Hide) ? c.Take() : Token::None;
@@ -136,7 +136,7 @@ void SetFocusStatement(Interpreter& in, Cursor& c) {
     return AssignNumber(in, place, controls.FocusedNumber());
   }
   const bool again = c.Accept(Token::Retry);
-  const int number = ReadNumber(c);
+  const int number = c.Integer(-kHighestWidget, kHighestWidget);
   c.ErrClause();
   controls.Focus(number);
   if (again && controls.focused()) controls.focused()->Retry();

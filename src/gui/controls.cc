@@ -165,6 +165,7 @@ void Controls::Do(Token verb, const std::vector<ListedControl>& list) {
 void Controls::Renumber(int from, int to) {
   if (client) return client->Renumber(from, to);
   if (!Find(from) || Find(to)) Fail(Error::NoObject);
+  if (from > kHighestNumber || to > kHighestNumber) Fail(Error::NotAllowed);  // widgets keep theirs
   ForEach([&](Control& control) {
     if (control.number != from) return true;
     control.number = to;
@@ -282,7 +283,16 @@ bool Controls::TellFirst(std::string_view key) {
   return true;
 }
 
+// A widget tells of itself also from a window below.
+bool Controls::TakeSignal(const ui::Event& event) {
+  for (const auto& window : terminal_.screen().windows())
+    for (const auto& control : ListOf(*window))
+      if (control->Owns(event.source)) return control->Take(event);
+  return true;
+}
+
 bool Controls::Take(const ui::Event& event) {
+  if (event.kind == ui::Event::kSignalled) return TakeSignal(event);
   if (event.kind != ui::Event::kMove && event.kind != ui::Event::kRelease) ++actions;
   if (event.kind == ui::Event::kRecoloured) ForEach([&](Control& c) { return ShowLater(c), true; });
   Control* control = nullptr;

@@ -83,6 +83,7 @@ class Controls : public TerminalAddition {
   List& ListOf(TextWindow& window);
   Control* FindButton(ButtonRequest& request);
   bool Take(const ui::Event& event);
+  bool TakeSignal(const ui::Event& event);
   bool TakeFocus();
   bool TakeLetter(char letter);
   bool IsPrograms(const ui::Event& event);

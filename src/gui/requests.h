@@ -12,6 +12,7 @@
 namespace vlt::gui {
 
 constexpr int kHighestNumber = 32000;
+constexpr int kHighestWidget = 32767;  // whose numbers are given by DEF OBJECT
 
 // In hundredths of a character cell.
 struct Area {

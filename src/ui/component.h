@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <functional>
 #include <memory>
 #include <span>
@@ -84,6 +85,20 @@ struct ComponentType {
   std::vector<std::pair<std::string, int32_t>> constants;
 };
 
+// Runs what may throw a Failure, and makes an answer of it.
+template <typename Action>
+uint32_t Guarded(Failure& why, Action action) {
+  try {
+    action();
+    return kDone;
+  } catch (const Failure& failure) {
+    why = failure;
+  } catch (const std::exception&) {
+    why.Set(kTooLarge);
+  }
+  return why.code;
+}
+
 class Component : public std::enable_shared_from_this<Component> {
  public:
   virtual ~Component() = default;
@@ -103,9 +118,6 @@ class Component : public std::enable_shared_from_this<Component> {
 
   // What a loop over it visits.
   virtual uint32_t List(std::vector<Variant>&, Failure& why) { return why.Set(kNoInterface); }
-  virtual std::string Place() const {
-    return {};
-  }  // on the bus, for who gives it back to its owner
 
   // Of a widget
   virtual bool IsWidget() const { return false; }
@@ -139,6 +151,8 @@ class ComponentHost {
   virtual std::string Choose(
       const std::vector<std::string>& names) = 0;  // by a person; empty: none
   virtual Picture FindPicture(std::string_view name, Failure& why) = 0;
+  // Where a file lies that a program names, or where a new one goes. Empty when there is none.
+  virtual std::string FilePath(std::string_view name, bool isNew) = 0;
 };
 
 }  // namespace vlt

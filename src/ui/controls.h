@@ -14,6 +14,10 @@
 
 #include "ui/system.h"
 
+namespace vlt {
+class Component;
+}
+
 namespace vlt::ui {
 
 struct Colours {  // where one is missing the desktop's are shown
@@ -157,6 +161,13 @@ class DrawnView : public ControlView {  // notes all that a pane does
   virtual void TakeNoKeys() = 0;      // a click leaves the keyboard where it is
 };
 
+// --- Any other widget ---
+
+class WidgetView : public ControlView {  // kSignalled
+ public:
+  virtual std::shared_ptr<Component> object() = 0;  // what it can do
+};
+
 // Makes them all inside one view. A text terminal has one too.
 class ControlMaker {
  public:
@@ -168,6 +179,9 @@ class ControlMaker {
   virtual std::unique_ptr<RowsView> NewDroppedRows(Box place) = 0;
   virtual std::unique_ptr<ScrollBarView> NewScrollBar(Box place, bool upright) = 0;
   virtual std::unique_ptr<DrawnView> NewDrawn(Box) { return nullptr; }  // null on a text terminal
+  // By the name of its class, or "[file]" and a path; null when it is none of these.
+  virtual std::unique_ptr<WidgetView> NewWidget(std::string_view /*name*/, Box) { return nullptr; }
+  virtual std::vector<std::string> WidgetNames() { return {}; }
 };
 
 }  // namespace vlt::ui

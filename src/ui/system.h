@@ -71,6 +71,7 @@ struct Event {  // what a person or the desktop did
     kColumnSized,  // code: the column, x: its new width
     kArrow,        // the list of a field is to drop, or to close
     kClosed,       // a list that dropped: somebody clicked elsewhere
+    kSignalled,    // a widget has something to tell (component.h)
   } kind = kKey;
   Id source = 0, other = 0;
   int code = 0, modifiers = 0, x = 0, y = 0;

@@ -9,10 +9,11 @@ namespace {
 
 constexpr int32_t kInterfaceVersion = 3;
 
-// Between VltInitializeOcx and VltUnInitializeOcx.
+// Between VltInitializeOcx and VltUnInitializeOcx. Where the process ends without the second nothing is undone:
+// what the objects stand for may be gone by then.
 std::unique_ptr<Library>& TheLibrary() {
-  static std::unique_ptr<Library> library;
-  return library;
+  static auto* const library = new std::unique_ptr<Library>;
+  return *library;
 }
 
 void CopyText(std::string_view text, char* buffer, int32_t size) {

@@ -52,12 +52,18 @@ std::shared_ptr<Bus> Bus::OpenSystem(ComponentHost& host) {
   return Start(host, bus, result, "There is no message bus of the system");
 }
 
-std::shared_ptr<Bus> Bus::OpenRemote(ComponentHost& host, const std::string& machine) {
+std::shared_ptr<Bus> Bus::Adopt(ComponentHost& host, sd_bus* started) {
+  return Start(host, started, 0, "The connection has ended");
+}
+
+std::shared_ptr<Bus> Bus::OpenRemote(ComponentHost& host, const std::string& machine, bool ofUser) {
   // What begins with "-" would be an option of the command.
   if (machine.empty() || machine[0] == '-')
     throw Failure{kNotRunning, "This is no name of a machine"};
   std::vector<std::string> words = {
-      "ssh", "-xT", "-o", "BatchMode=yes", "--", machine, "systemd-stdio-bridge", "--user"};
+      "ssh", "-xT", "-o", "BatchMode=yes", "--", machine, "systemd-stdio-bridge"};
+  // The shell there knows the address.
+  if (ofUser) words.push_back("-p${DBUS_SESSION_BUS_ADDRESS:-unix:path=$XDG_RUNTIME_DIR/bus}");
   std::vector<char*> command;
   for (std::string& word : words) command.push_back(word.data());
   command.push_back(nullptr);

@@ -39,7 +39,9 @@ class Bus : public std::enable_shared_from_this<Bus> {
   // The user's own, the system's, or the one of another machine by ssh. A Failure says what is missing.
   static std::shared_ptr<Bus> OpenUser(ComponentHost& host);
   static std::shared_ptr<Bus> OpenSystem(ComponentHost& host);
-  static std::shared_ptr<Bus> OpenRemote(ComponentHost& host, const std::string& machine);
+  static std::shared_ptr<Bus> OpenRemote(ComponentHost& host, const std::string& machine,
+                                         bool ofUser);
+  static std::shared_ptr<Bus> Adopt(ComponentHost& host, sd_bus* started);
   ~Bus();
 
   Message NewCall(const Address& address, const char* interface, const char* member);

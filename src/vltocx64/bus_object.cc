@@ -8,20 +8,6 @@
 namespace vlt::ocx {
 namespace {
 
-// A component throws nothing.
-template <typename Action>
-uint32_t Try(Failure& why, Action action) {
-  try {
-    action();
-    return kDone;
-  } catch (const Failure& failure) {
-    why = failure;
-  } catch (const std::exception&) {
-    why.Set(kTooLarge);
-  }
-  return why.code;
-}
-
 void AppendText(sd_bus_message& message, const std::string& text) {
   if (sd_bus_message_append(&message, "s", text.c_str()) < 0) throw Failure{kWrongType};
 }
@@ -57,12 +43,12 @@ const InterfaceDescription& BusObject::Describe() {
 
 const ComponentType* BusObject::type(Failure& why) {
   const ComponentType* type = nullptr;
-  Try(why, [&] { type = &Describe().type; });
+  Guarded(why, [&] { type = &Describe().type; });
   return type;
 }
 
 uint32_t BusObject::Get(size_t member, Variant& value, Failure& why) {
-  return Try(why, [&] {
+  return Guarded(why, [&] {
     Message call = bus_->NewCall(address_, kProperties, "Get");
     AppendText(*call, Describe().memberInterfaces[member]);
     AppendText(*call, Describe().type.members[member].name);
@@ -72,7 +58,7 @@ uint32_t BusObject::Get(size_t member, Variant& value, Failure& why) {
 }
 
 uint32_t BusObject::Put(size_t member, const Variant& value, Failure& why) {
-  return Try(why, [&] {
+  return Guarded(why, [&] {
     const ComponentMember& property = Describe().type.members[member];
     if (property.isMethod || !property.canWrite) throw Failure{kNoMember};
     Message call = bus_->NewCall(address_, kProperties, "Set");
@@ -88,7 +74,7 @@ uint32_t BusObject::Put(size_t member, const Variant& value, Failure& why) {
 
 uint32_t BusObject::Call(size_t member, std::span<const Variant> arguments, Variant& result,
                          Failure& why) {
-  return Try(why, [&] {
+  return Guarded(why, [&] {
     const ComponentMember& method = Describe().type.members[member];
     const std::string& interface = Describe().memberInterfaces[member];
     const size_t count = method.parameters.size();
@@ -105,7 +91,7 @@ uint32_t BusObject::Call(size_t member, std::span<const Variant> arguments, Vari
 
 // By the service's own list, or else what lies below this object.
 uint32_t BusObject::List(std::vector<Variant>& items, Failure& why) {
-  return Try(why, [&] {
+  return Guarded(why, [&] {
     const std::vector<std::string>& interfaces = Describe().memberInterfaces;
     if (std::find(interfaces.begin(), interfaces.end(), kObjectManager) != interfaces.end()) {
       const Message answer =
@@ -189,7 +175,7 @@ bool BusObject::TakeEvent(size_t& event, std::vector<Variant>& arguments) {
   events_.pop_front();
   sd_bus_message_rewind(signal.get(), true);
   Failure unreadable;
-  Try(unreadable, [&] {
+  Guarded(unreadable, [&] {
     while (sd_bus_message_at_end(signal.get(), false) == 0)
       arguments.push_back(ReadValue(*bus_, *signal));
   });

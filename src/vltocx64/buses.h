@@ -9,32 +9,21 @@ namespace vlt::ocx {
 
 class Buses {
  public:
-  Bus& User(ComponentHost& host);
-  Bus& System(ComponentHost& host);
-  Bus& Remote(ComponentHost& host, const std::string& machine);
+  // The user's, or else the system's; of another machine when it is named.
+  Bus& Open(ComponentHost& host, bool ofUser, const std::string& machine = "") {
+    std::shared_ptr<Bus>& bus = buses_[{machine, ofUser}];
+    if (bus && bus->IsOpen()) return *bus;
+    const std::shared_ptr<Bus> opened = !machine.empty() ? Bus::OpenRemote(host, machine, ofUser)
+                                        : ofUser         ? Bus::OpenUser(host)
+                                                         : Bus::OpenSystem(host);
+    bus = opened;
+    return *opened;
+  }
+  Bus& User(ComponentHost& host) { return Open(host, true); }
+  void UseForUser(std::shared_ptr<Bus> bus) { buses_[{"", true}] = std::move(bus); }
 
  private:
-  template <typename Open>
-  Bus& Find(const std::string& name, Open open) {
-    std::shared_ptr<Bus>& bus = buses_[name];
-    if (!bus || !bus->IsOpen()) {
-      std::shared_ptr<Bus> opened = open();
-      buses_[name] = opened;
-      return *opened;
-    }
-    return *bus;
-  }
-  std::map<std::string, std::shared_ptr<Bus>> buses_;
+  std::map<std::pair<std::string, bool>, std::shared_ptr<Bus>> buses_;
 };
-
-inline Bus& Buses::User(ComponentHost& host) {
-  return Find("user", [&] { return Bus::OpenUser(host); });
-}
-inline Bus& Buses::System(ComponentHost& host) {
-  return Find("system", [&] { return Bus::OpenSystem(host); });
-}
-inline Bus& Buses::Remote(ComponentHost& host, const std::string& machine) {
-  return Find("ssh " + machine, [&] { return Bus::OpenRemote(host, machine); });
-}
 
 }  // namespace vlt::ocx

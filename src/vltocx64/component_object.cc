@@ -1,10 +1,13 @@
 // A component as a program has it: its members by their names, its events, and what is known of it.
 #include <algorithm>
 
+#include "platform/os_error.h"
+#include "platform/whole_file.h"
 #include "vltocx64/block_values.h"
 #include "vltocx64/buses.h"
 #include "vltocx64/offered.h"
 #include "vltocx64/small_objects.h"
+#include "vltocx64/state_file.h"
 #include "vltocx64/type_names.h"
 #include "vltocx64/value_objects.h"
 
@@ -270,8 +273,16 @@ Answer ComponentObject::MakeGlobal(Command& command) {
   return Variant::Boolean(true);
 }
 
-Answer ComponentObject::Save(Command&) {
-  return Variant::Integer(0);
+Answer ComponentObject::Save(Command& command) {
+  const std::string name = command.Text(0);
+  if (!component_->IsWidget()) return Variant::Integer(0);
+  try {
+    const std::string path = host->FilePath(StateFileName(name), true);
+    WriteWholeFile(path, WriteState({type().name, component_->Changes()}));
+    return Variant::Integer(1);
+  } catch (const OsError&) {
+    return Variant::Integer(0);  // what was there before stays
+  }
 }
 
 ComponentObject::~ComponentObject() {

@@ -1,16 +1,12 @@
 // What the name of a component can stand for.
-#include <algorithm>
-
-#include "platform/folder.h"
-#include "platform/os_error.h"
-#include "platform/path.h"
-#include "platform/process.h"
 #include "platform/whole_file.h"
 #include "vltocx64/bus_object.h"
 #include "vltocx64/buses.h"
 #include "vltocx64/offered.h"
 #include "vltocx64/picture.h"
+#include "vltocx64/registration.h"
 #include "vltocx64/small_objects.h"
+#include "vltocx64/state_file.h"
 
 namespace vlt::ocx {
 namespace {
@@ -42,16 +38,17 @@ Made NewWidget(Creation& creation, const std::string& name) {
 
 // Most services are the user's. One that he doesn't have may be the system's.
 template <typename Action>
-auto OnAnyBus(Creation& creation, Action action) {
+Made OnAnyBus(Creation& creation, const std::string& machine, Action action) {
+  Buses& buses = creation.library.buses();
   Failure first;
   try {
-    return action(creation.library.buses().User(creation.host));
+    return action(buses.Open(creation.host, true, machine));
   } catch (const Failure& failure) {
     if (failure.code == kCallCancelled) throw;
     first = failure;
   }
   try {
-    return action(creation.library.buses().System(creation.host));
+    return action(buses.Open(creation.host, false, machine));
   } catch (const Failure&) {
     throw first;
   }
@@ -59,7 +56,7 @@ auto OnAnyBus(Creation& creation, Action action) {
 
 Made Open(Creation& creation, const std::string& name) {
   if (!IsService(name)) return NewWidget(creation, name);
-  return OnAnyBus(creation, [&](Bus& bus) -> Made { return OpenService(bus, name); });
+  return OnAnyBus(creation, "", [&](Bus& bus) { return OpenService(bus, name); });
 }
 
 Made OpenPlain(Creation& creation) {
@@ -74,7 +71,7 @@ Made OpenSecond(Creation& creation) {
 
 Made OpenRunning(Creation& creation) {
   creation.NeedParts(2, 2);
-  return OnAnyBus(creation, [&](Bus& bus) -> Made {
+  return OnAnyBus(creation, "", [&](Bus& bus) {
     if (!IsRunning(bus, creation.Part(1))) throw Failure{kNotRunning};
     return OpenService(bus, creation.Part(1));
   });
@@ -84,7 +81,7 @@ Made OpenRunning(Creation& creation) {
 Made Register(Creation& creation) {
   creation.NeedParts(3, 3);
   const std::string &program = creation.Part(1), &service = creation.Part(2);
-  RegisterService(service, program);
+  RegisterService(ServiceFolder(true), service, program);
   Bus& bus = creation.library.buses().User(creation.host);
   bus.Call(bus.NewCall({kDaemon, "/org/freedesktop/DBus"}, kDaemon, "ReloadConfig"));
   return OpenService(bus, service);
@@ -94,7 +91,7 @@ Made OpenRemote(Creation& creation) {
   creation.NeedParts(3, 3);
   const std::string& machine = creation.Part(1);
   if (machine.empty()) return Open(creation, creation.Part(2));
-  return OpenService(creation.library.buses().Remote(creation.host, machine), creation.Part(2));
+  return OnAnyBus(creation, machine, [&](Bus& bus) { return OpenService(bus, creation.Part(2)); });
 }
 
 Made OpenGlobal(Creation& creation) {
@@ -121,12 +118,22 @@ Made OpenPicture(Creation& creation) {
 
 Made OpenFile(Creation& creation) {
   creation.NeedParts(2, 32);
-  return NewWidget(creation, "[file]" + creation.Part(1));
+  return NewWidget(creation, "[file]" + creation.host.FilePath(creation.Part(1), false));
 }
 
 Made OpenDesign(Creation& creation) {
   creation.NeedParts(2, 32);
-  return nullptr;
+  const std::string path = creation.host.FilePath(StateFileName(creation.Part(1)), false);
+  if (path.empty()) throw Failure{kNoParameter, "There is no saved widget of this name"};
+  const WidgetState state = ReadState(ReadWholeFile(path));
+  Made widget = NewWidget(creation, state.type);
+  Failure why;
+  const ComponentType* const type = widget->type(why);
+  if (!type) throw why;
+  for (const auto& [name, value] : state.properties)
+    for (size_t i = 0; i < type->members.size(); ++i)
+      if (!type->members[i].isMethod && type->members[i].name == name) widget->Put(i, value, why);
+  return widget;
 }
 
 Made Choose(Creation& creation) {
@@ -147,44 +154,6 @@ constexpr struct {
 };
 
 }  // namespace
-
-static void MakeIfMissing(const std::string& folder) {
-  try {
-    MakeFolder(folder);
-  } catch (const OsError& error) {
-    if (error.number != kOsExists) throw;
-  }
-}
-
-// The file is read by the bus: a line end in it would be another setting.
-void RegisterService(const std::string& service, const std::string& program) {
-  const auto isSafe = [](const std::string& text) {
-    return !text.empty() && std::none_of(text.begin(), text.end(), [](char c) {
-      return static_cast<uint8_t>(c) < ' ' || c == '\x7F';
-    });
-  };
-  if (!isSafe(service) || service.find('/') != service.npos) throw Failure{kNoClass};
-  const std::string path = NativePath(program);
-  if (!path.starts_with('/') || !isSafe(path))
-    throw Failure{kNoParameter, "The program of a service is named by its whole path"};
-  std::string quoted = "\"";
-  for (char c : path) {
-    if (c == '"' || c == '\\' || c == '$' || c == '`') quoted += '\\';
-    quoted += c;
-  }
-  const std::string home = EnvironmentValue("HOME").value_or("");
-  const std::string data = EnvironmentValue("XDG_DATA_HOME").value_or(home + "/.local/share");
-  try {
-    const std::string folder = data + "/dbus-1/services";
-    for (size_t end = folder.find('/', 1); end != folder.npos; end = folder.find('/', end + 1))
-      MakeIfMissing(folder.substr(0, end));
-    MakeIfMissing(folder);
-    WriteWholeFile(folder + "/" + service + ".service",
-                   "[D-BUS Service]\nName=" + service + "\nExec=" + quoted + "\"\n");
-  } catch (const std::exception&) {
-    throw Failure{kNotRunning, "The service cannot be registered below " + data};
-  }
-}
 
 std::shared_ptr<Object> MakeComponentObject(Library& library, const ObjectName& name,
                                             ComponentHost& host, Box place) {

@@ -107,21 +107,6 @@ class Parser {
   InterfaceDescription result_;
 };
 
-std::string Escaped(std::string_view text) {
-  std::string escaped;
-  for (char c : text) {
-    if (c == '&')
-      escaped += "&amp;";
-    else if (c == '<')
-      escaped += "&lt;";
-    else if (c == '"')
-      escaped += "&quot;";
-    else
-      escaped += c;
-  }
-  return escaped;
-}
-
 // Dates are plain numbers there.
 std::string OnBus(std::string type) {
   std::replace(type.begin(), type.end(), 'D', 'd');
@@ -131,11 +116,28 @@ std::string OnBus(std::string type) {
 void WriteArguments(std::string& xml, const std::vector<ComponentValue>& values,
                     const char* direction) {
   for (const ComponentValue& value : values)
-    xml += "<arg name=\"" + Escaped(value.name) + "\" type=\"" + OnBus(value.type) + "\"" +
+    xml += "<arg name=\"" + EscapeXml(value.name) + "\" type=\"" + OnBus(value.type) + "\"" +
            direction + "/>";
 }
 
 }  // namespace
+
+std::string EscapeXml(std::string_view text) {
+  std::string escaped;
+  for (char c : text) {
+    if (c == '&')
+      escaped += "&amp;";
+    else if (c == '<')
+      escaped += "&lt;";
+    else if (c == '"')
+      escaped += "&quot;";
+    else if (c == '\r')  // a reader would leave it out
+      escaped += "&#13;";
+    else
+      escaped += c;
+  }
+  return escaped;
+}
 
 InterfaceDescription ReadDescription(std::string_view xml) {
   return Parser().Parse(xml);
@@ -147,23 +149,23 @@ std::string WriteDescription(const ComponentType& type, const std::string& inter
   for (const ComponentMember& member : type.members) {
     if (!member.isMethod) {
       const char* access = member.canWrite ? member.canRead ? "readwrite" : "write" : "read";
-      xml += "<property name=\"" + Escaped(member.name) + "\" type=\"" + OnBus(member.result) +
+      xml += "<property name=\"" + EscapeXml(member.name) + "\" type=\"" + OnBus(member.result) +
              "\" access=\"" + access + "\"/>";
       continue;
     }
-    xml += "<method name=\"" + Escaped(member.name) + "\">";
+    xml += "<method name=\"" + EscapeXml(member.name) + "\">";
     WriteArguments(xml, member.parameters, " direction=\"in\"");
     if (!member.result.empty())
       xml += "<arg type=\"" + OnBus(member.result) + "\" direction=\"out\"/>";
     xml += "</method>";
   }
   for (const ComponentEvent& event : type.events) {
-    xml += "<signal name=\"" + Escaped(event.name) + "\">";
+    xml += "<signal name=\"" + EscapeXml(event.name) + "\">";
     WriteArguments(xml, event.parameters, "");
     xml += "</signal>";
   }
   xml += "</interface>";
-  for (const std::string& child : children) xml += "<node name=\"" + Escaped(child) + "\"/>";
+  for (const std::string& child : children) xml += "<node name=\"" + EscapeXml(child) + "\"/>";
   return xml + "</node>";
 }
 

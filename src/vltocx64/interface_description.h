@@ -24,4 +24,6 @@ InterfaceDescription ReadDescription(std::string_view xml);
 std::string WriteDescription(const ComponentType& type, const std::string& interface,
                              const std::vector<std::string>& children);
 
+std::string EscapeXml(std::string_view text);
+
 }  // namespace vlt::ocx

@@ -81,6 +81,7 @@ int32_t Library::EnterChild(Object& parent, std::string_view member,
   object->className = std::move(name);
   object->parent = parent.handle;
   object->level = parent.level + 1;
+  parent.hasChildren = true;
   return Enter(std::move(object), parent.host);
 }
 
@@ -106,10 +107,16 @@ void Library::Release(int32_t handle) {
   const int32_t index = handle - kFirstHandle;
   objects_[static_cast<size_t>(index)].reset();
   free_.push_back(index);
-  object->Leave();
+  try {
+    object->Leave();
+  } catch (const Failure& failure) {  // it goes all the same
+    Note(failure);
+  }
 }
 
 void Library::ReleaseChildren(int32_t handle) {
+  const std::shared_ptr<Object> parent = Find(handle);
+  if (parent && !std::exchange(parent->hasChildren, false)) return;
   for (size_t i = 0; i < objects_.size(); ++i)
     if (objects_[i] && objects_[i]->parent == handle)
       Release(kFirstHandle + static_cast<int32_t>(i));
@@ -260,6 +267,7 @@ void Library::LeaveChain(CommandBlock& block, Object& passed, const Failure* fai
     made->level = passed.level;
   }
   const std::shared_ptr<Object> parent = Find(passed.parent);
+  if (parent) parent->hasChildren = true;
   if (failure && parent) parent->lastError = last.code, parent->lastText = last.description;
   Release(passed.handle);
 }

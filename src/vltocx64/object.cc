@@ -119,6 +119,8 @@ std::optional<FoundMember> Object::Find(std::string_view name) {
 }
 
 void Object::AddAlias(std::string_view name, std::string_view newName) {
+  for (std::string_view known : {name, newName})
+    if (known == "_" || known == "*") throw Failure{kWrongType};
   const std::optional<FoundMember> member = FindExactly(name);
   if (!member) throw Failure{kUnknownName};
   aliases_[std::string(newName)] = *member;

@@ -82,6 +82,7 @@ class Object {
   int32_t handle = 0;
   int32_t parent = 0;
   int level = 0;
+  bool hasChildren = false;
   bool isPassing = false;  // made on the way through a chain: goes when its member has answered
   ComponentHost* host = nullptr;
   std::string className;

@@ -244,19 +244,23 @@ static std::string PathOfService(std::string service) {
   return "/" + service;
 }
 
+bool TakeName(Bus& bus, const std::string& service) {
+  constexpr uint32_t kDoNotQueue = 4, kIsOwner = 1;
+  Message call = bus.NewCall({kDaemon, "/org/freedesktop/DBus"}, kDaemon, "RequestName");
+  if (sd_bus_message_append(call.get(), "su", service.c_str(), kDoNotQueue) < 0)
+    throw Failure{kWrongType};
+  const Message answer = bus.Call(std::move(call));
+  uint32_t owner = 0;
+  sd_bus_message_read(answer.get(), "u", &owner);
+  return owner == kIsOwner;
+}
+
 std::string OfferGlobally(Bus& bus, std::string_view name, std::shared_ptr<Component> component) {
   const std::string service = kGlobalPrefix + EncodeName(name);
   const std::string path = PathOfService(service);
   if (bus.offered().Find(path)) throw Failure{kNameTaken};
   bus.offered().Offer(path, kObjectInterface, std::move(component));  // before anybody can ask
-  constexpr uint32_t kDoNotQueue = 4, kIsOwner = 1;
-  Message call = bus.NewCall({kDaemon, "/org/freedesktop/DBus"}, kDaemon, "RequestName");
-  uint32_t answer = 0;
-  if (sd_bus_message_append(call.get(), "su", service.c_str(), kDoNotQueue) >= 0) {
-    const Message given = bus.Call(std::move(call));
-    sd_bus_message_read(given.get(), "u", &answer);
-  }
-  if (answer == kIsOwner) return service;
+  if (TakeName(bus, service)) return service;
   bus.offered().Withdraw(path);
   throw Failure{kNameTaken};
 }

@@ -54,6 +54,7 @@ class Offered {
 std::string EncodeName(std::string_view name);
 std::string DecodeName(std::string_view name);
 
+bool TakeName(Bus& bus, const std::string& service);  // false when another program has it
 // Lets everybody find it by that name, until it is withdrawn. Error: kNameTaken.
 std::string OfferGlobally(Bus& bus, std::string_view name, std::shared_ptr<Component> component);
 void WithdrawGlobal(Bus& bus, const std::string& service);

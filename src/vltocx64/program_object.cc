@@ -4,6 +4,7 @@
 
 #include "vltocx64/buses.h"
 #include "vltocx64/offered.h"
+#include "vltocx64/type_names.h"
 
 namespace vlt::ocx {
 namespace {
@@ -11,23 +12,6 @@ namespace {
 constexpr int kDeepest = 64;
 constexpr const char* kGone = "Varlenta bound object is no longer available.";
 constexpr uint32_t kAttachProxy = 20;
-
-// NAME$,TOTAL(N,S),COUNT%: commas between parentheses part nothing.
-std::vector<std::string> SplitList(std::string_view text) {
-  std::vector<std::string> items;
-  int depth = 0;
-  std::string item;
-  for (char c : text) {
-    if (c == '(') ++depth;
-    if (c == ')' && depth) --depth;
-    if (c == ',' && !depth)
-      items.push_back(std::exchange(item, {}));
-    else if (!item.empty() || static_cast<uint8_t>(c) > ' ')
-      item += c;
-  }
-  if (!item.empty()) items.push_back(item);
-  return items;
-}
 
 }  // namespace
 
@@ -183,23 +167,6 @@ Variant ProgramObject::Try(size_t member, uint32_t code, std::span<const Variant
   }
   throw why;
 }
-
-namespace {
-
-template <typename Action>
-uint32_t Guarded(Failure& why, Action action) {
-  try {
-    action();
-    return kDone;
-  } catch (const Failure& failure) {
-    why = failure;
-  } catch (const std::exception&) {
-    why.Set(kRefused);
-  }
-  return why.code;
-}
-
-}  // namespace
 
 uint32_t ProgramObject::Get(size_t member, Variant& value, Failure& why) {
   return Guarded(why, [&] { value = Try(member, VLT_GET, {}); });

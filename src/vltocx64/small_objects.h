@@ -95,8 +95,6 @@ class Bus;
 std::shared_ptr<Component> FindGlobal(Bus& bus, std::string_view name);
 std::shared_ptr<Object> MakeGlobalObject(Library& library, ComponentHost& host);
 
-// The bus starts that program when somebody asks for the service.
-void RegisterService(const std::string& service, const std::string& program);
 std::shared_ptr<Object> MakeComponentObject(Library& library, const ObjectName& name,
                                             ComponentHost& host, Box place);
 

@@ -1,6 +1,7 @@
 #include "vltocx64/type_names.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vlt::ocx {
 
@@ -55,6 +56,22 @@ void FindRecordTypes(std::string_view types, std::vector<std::string>& found) {
     const std::string type(TakeType(rest));
     if (std::find(found.begin(), found.end(), type) == found.end()) found.push_back(type);
   }
+}
+
+std::vector<std::string> SplitList(std::string_view text) {
+  std::vector<std::string> items;
+  int depth = 0;
+  std::string item;
+  for (char c : text) {
+    if (c == '(') ++depth;
+    if (c == ')' && depth) --depth;
+    if (c == ',' && !depth)
+      items.push_back(std::exchange(item, {}));
+    else if (!item.empty() || static_cast<uint8_t>(c) > ' ')
+      item += c;
+  }
+  if (!item.empty()) items.push_back(item);
+  return items;
 }
 
 }  // namespace vlt::ocx

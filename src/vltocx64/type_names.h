@@ -17,4 +17,7 @@ std::string TypeNameOf(const Variant& value);
 // The dictionaries with text keys in a type, also inside others.
 void FindRecordTypes(std::string_view types, std::vector<std::string>& found);
 
+// The members of a class: NAME$,TOTAL(N,S),COUNT%. Commas between parentheses part nothing.
+std::vector<std::string> SplitList(std::string_view text);
+
 }  // namespace vlt::ocx

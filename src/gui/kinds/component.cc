@@ -4,13 +4,21 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/text.h"
 #include "builtins/commands/command_entry.h"
 #include "builtins/program/programs.h"
 #include "builtins/state.h"
 #include "channels/named_pictures.h"
+#include "core/file_names.h"
 #include "core/inner_run.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "gui/kinds/widget.h"
+#include "gui/statements.h"
+#include "host/terminal/dialogs.h"
+#include "host/terminal/forms.h"
+#include "host/terminal/screen.h"
+#include "platform/folder.h"
 #include "platform/path.h"
 #include "platform/signals.h"
 #include "platform/wait.h"
@@ -104,23 +112,33 @@ int32_t Components::Make(Interpreter& in, const NewObjectRequest& request) {
     std::erase_if(handles_, [&](const auto& known) { return known.second == handle; });
     return NewNumber(handle);
   }
+  if (BeginsIgnoringCase(request.name, "[rmt]")) return 0;  // of a remote terminal
   Load();
   std::string name(request.name.substr(0, ocx::kNameSize - 1));
   name.resize(ocx::kNameSize);
   const auto& place = request.place;
   const int32_t handle =
       functions_.create(name.data(), place[0], place[1], place[2], place[3], this);
+  WidgetControl* const widget = std::exchange(newWidget_, nullptr);
   if (!handle) RaiseError(in, Error::NoFile, name.c_str());
-  return NewNumber(handle);
+  const int32_t number = NewNumber(handle);
+  if (widget) {
+    widget->number = number;
+    widget->onEnd = [this, handle] { DropHandle(handle); };
+  }
+  return number;
 }
 
-bool Components::Drop(Interpreter& in, int32_t number) {
-  const int32_t handle = HandleOf(number);
-  if (!handle) return false;
+void Components::DropHandle(int32_t handle) {
   std::erase_if(handles_, [&](const auto& known) { return known.second == handle; });
-  ProgramsOf(in).objects.events.ForgetOther(handle);
+  ProgramsOf(in_).objects.events.ForgetOther(handle);
   functions_.destroy(static_cast<uint32_t>(handle));
-  return true;
+}
+
+bool Components::Drop(Interpreter&, int32_t number) {
+  const int32_t handle = HandleOf(number);
+  if (handle) DropHandle(handle);
+  return handle != 0;
 }
 
 // Members
@@ -228,24 +246,28 @@ int32_t Components::EventSource(Interpreter&, int32_t handle) {
   return HandleOf(handle);
 }
 
-// Others may want to reach the program while it calculates.
-void Components::Connect(Interpreter& in, int32_t source, int32_t object) {
+// While a timer runs the wait point is served between statements too: others may want to reach the program
+// while it calculates.
+void Components::AttendOthers() {
   constexpr int kDay = 86'400'000;
+  if (!attending_) attending_ = in_.host->StartTimer(kDay, [] {});
+}
+
+void Components::Connect(Interpreter& in, int32_t source, int32_t object) {
   std::array<char, 256> text = {};
   if (!functions_.sink(static_cast<uint32_t>(source), static_cast<uint32_t>(object), text.data(),
                        text.size()))
     RaiseError(in, Error::NoMember, text.data());
-  if (!attending_) attending_ = in.host->StartTimer(kDay, [] {});
+  AttendOthers();
 }
 
 void Components::Attend(Interpreter& in, int32_t source, std::string_view event, bool on) {
-  constexpr int kDay = 86'400'000;
   std::array<char, 256> text = {};
   const std::string name(event);
   if (!functions_.sinkEvent(static_cast<uint32_t>(source), name.c_str(), on, text.data(),
                             text.size()))
     RaiseError(in, Error::NoMember, "Event " + name + ":" + text.data());
-  if (!attending_) attending_ = in.host->StartTimer(kDay, [] {});
+  AttendOthers();
 }
 
 int Components::Notify(int32_t sender, VltBlock& block) {
@@ -314,17 +336,80 @@ bool Components::Serve() {
 // Widgets and pictures
 // ------------------------------------------------------------------------------------------------
 
-std::shared_ptr<Component> Components::NewWidget(std::string_view name, Box, Failure& why) {
-  why.Set(kNoClass, std::string(name) + " needs a window");
-  return nullptr;
+// The control stands in its window and the object in the library: whichever goes first takes the other along.
+std::shared_ptr<Component> Components::Show(std::unique_ptr<WidgetControl> control) {
+  struct Link {
+    Components& components;
+    WidgetControl* control;
+    std::shared_ptr<Component> object;
+    ~Link() {
+      if (control) ControlsOf(components.in_).Remove(*control);
+    }
+  };
+  WidgetControl* const shown = control.get();
+  ControlsOf(in_).Add(std::move(control), false);
+  const std::shared_ptr<Link> link(new Link{*this, shown, shown->object()});
+  shown->onGone = [this, shown, held = std::weak_ptr<Link>(link)] {
+    if (newWidget_ == shown) newWidget_ = nullptr;
+    if (const std::shared_ptr<Link> known = held.lock()) known->control = nullptr;
+  };
+  shown->onSignal = [this, object = std::weak_ptr<Component>(link->object)] {
+    Soon([object] {
+      const std::shared_ptr<Component> known = object.lock();
+      if (known && known->onEvents) known->onEvents();
+    });
+  };
+  newWidget_ = shown;
+  return {link, link->object.get()};
+}
+
+std::shared_ptr<Component> Components::NewWidget(std::string_view name, Box place, Failure& why) {
+  ControlRequest request;
+  request.area = {place.x, place.y, place.width, place.height};
+  if (place.width < 0 || place.height < 0) {  // without a place it is not seen
+    request.area = {0, 0, 100, 100};
+    request.options = "H";
+  }
+  if (WidgetNames().empty()) {
+    why.Set(kNoClass, std::string(name) + " needs a window");
+    return nullptr;
+  }
+  std::shared_ptr<Component> object;
+  const std::optional<Error> failed = Protected(in_, [&] {
+    object = Show(std::make_unique<WidgetControl>(ControlsOf(in_), request, std::string(name)));
+  });
+  if (failed) why.Set(kNoClass);
+  return object;
 }
 
 std::vector<std::string> Components::WidgetNames() {
-  return {};
+  std::vector<std::string> names;
+  Protected(in_, [&] {
+    Terminal& terminal = ControlsOf(in_).terminal();
+    if (Forms* forms = terminal.forms())
+      names = forms->MakerIn(terminal.screen().window())->WidgetNames();
+  });
+  return names;
 }
 
-std::string Components::Choose(const std::vector<std::string>&) {
-  return {};
+std::string Components::Choose(const std::vector<std::string>& names) {
+  ui::Menu menu;
+  for (const std::string& name : names)
+    menu.push_back({.code = static_cast<int>(menu.size()) + 1, .text = name});
+  if (menu.empty()) return {};
+  const int chosen = ControlsOf(in_).terminal().dialogs().Choose(menu, nullptr);
+  return chosen > 0 ? names[static_cast<size_t>(chosen) - 1] : "";
+}
+
+std::string Components::FilePath(std::string_view name, bool isNew) {
+  std::string path;
+  Protected(in_, [&] {
+    FileName places(in_, name);
+    if (isNew) places.RestartForCreation();
+    while (path.empty() && places.Next())
+      if (isNew || FindFile(places.Path())) path = NameFromNative(NativePath(places.Path()));
+  });
+  return path;
 }
 
 Picture Components::FindPicture(std::string_view name, Failure& why) {

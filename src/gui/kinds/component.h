@@ -14,6 +14,8 @@
 
 namespace vlt::gui {
 
+class WidgetControl;
+
 class Components final : public MemberOwner, public ComponentHost {
  public:
   explicit Components(Interpreter& in);
@@ -38,6 +40,7 @@ class Components final : public MemberOwner, public ComponentHost {
   std::vector<std::string> WidgetNames() override;
   std::string Choose(const std::vector<std::string>& names) override;
   Picture FindPicture(std::string_view name, Failure& why) override;
+  std::string FilePath(std::string_view name, bool isNew) override;
 
  private:
   void Load();
@@ -47,9 +50,13 @@ class Components final : public MemberOwner, public ComponentHost {
   void ReadArguments(Cursor& c, ocx::CommandBlock& block);
   void Run(ocx::CommandBlock& block, const MemberRequest& request);
   void ServeWhatIsDue();
+  void AttendOthers();
+  void DropHandle(int32_t handle);
+  std::shared_ptr<Component> Show(std::unique_ptr<WidgetControl> control);
   Value ValueOf(const ocx::BlockValue& answer, Kind kind);
 
   Interpreter& in_;
+  WidgetControl* newWidget_ = nullptr;  // that the library is making an object of
   Libraries libraries_;
   ocx::Functions functions_ = {};
   std::map<int32_t, int32_t> handles_;  // by the numbers that DEF OBJECT has given

@@ -87,6 +87,8 @@ class QtMaker : public ControlMaker {
   std::unique_ptr<RowsView> NewDroppedRows(Box place) override;
   std::unique_ptr<ScrollBarView> NewScrollBar(Box place, bool upright) override;
   std::unique_ptr<DrawnView> NewDrawn(Box place) override;
+  std::unique_ptr<WidgetView> NewWidget(std::string_view name, Box place) override;
+  std::vector<std::string> WidgetNames() override;
 
  private:
   Notes& notes_;

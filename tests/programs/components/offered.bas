@@ -15,6 +15,14 @@ PRINT O'Evaluate("1+2"),O'Execute$("R=H'Rate"),O'Evaluate("R") ! =>  3<Execute s
 DEF OBJECT G,"*GLOBAL"
 PRINT G'Count,G'Item$(0) ! =>  1orders
 PRINT G'BindTo("orders")'Total(2) ! =>  10
+! By the name as that program writes it; the arguments come back as they are afterwards.
+DEF OBJECT L,"*VARARRAY"; L'CreateVector(2); L=O'Invoke("Total",3,*L)
+PRINT L'GetData(0); L=L'GetData(1); PRINT L'GetData(0)
+! =>  10
+! =>  2
+PRINT O'Invoke("Total",4,*L); PRINT MID(MSG(-1),1,59) ! => Invalid Invoke flag of (4). Value must be between 1 and 3.
+! An object that it gives is one for everybody.
+S=O'AsObject(O'Self); T=O'AsObject(O'Self); PRINT S'Total(2),S'Rate ! =>  10 5
 ! It calls back while it is called.
 DEF CLASS "Counter"
 METHOD Count(N) Count

@@ -34,8 +34,10 @@ PRINT MSG(-1) ! => The program of a service is named by its whole path (err/ret=
 DEF OBJECT D,"org.freedesktop.DBus"
 P=D'GetConnectionUnixProcessID("org.example.Spreadsheet")
 SHELL "kill -9 "+STR(P)
-WAIT .1; N=S'Cell("C1"); PRINT ERR ! =>  88
+WHILE D'NameHasOwner("org.example.Spreadsheet"); WAIT .02; WEND
+N=S'Cell("C1"); PRINT ERR ! =>  88
 S=X'New; S'Append(*A); PRINT S'Cell$("A1") ! => Nut
+PRINT SYSTEM_INFO(121) ! =>  2
 END
 RETURN
 SAVED: ENTER P$; Path$=P$; RETURN

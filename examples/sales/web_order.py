@@ -1,0 +1,26 @@
+#!/usr/bin/python3
+"""Sells to the web shop from the stock that the counters have too: web_order.py ARTICLE PIECES
+
+Run it in the folder of the stock (see sell.bas), while others sell there. What may be done to the stock stands
+in rules.bas. Once before: build/vltcom -RegServer lets the message bus start the interpreter.
+"""
+import os
+import pathlib
+import sys
+
+import dbus
+
+article, pieces = int(sys.argv[1]), int(sys.argv[2])
+rules = pathlib.Path(__file__).resolve().with_name("rules.bas")
+script = dbus.SessionBus().get_object("Varlenta.Script", "/Varlenta/Script")
+if not script.Get("Varlenta.Script", "State", dbus_interface=dbus.PROPERTIES_IFACE):
+    script.Init(os.getcwd())
+try:  # in one call: other orders have the same interpreter
+    script.Execute(f'''BEGIN; OPEN (1)"stock"; SET_CHANNEL (1)PROGRAM "{rules}";
+        EXTRACT (1,IND={article},RETRY=60)NAME$,IN_STOCK,SOLD;
+        WRITE (1)NAME$,IN_STOCK-{pieces},SOLD+{pieces};
+        OPEN LOCK (2,RETRY=60)"sales"; PRINT (2){article}:"000",{pieces}:" #0 ",NAME$; BEGIN'''.replace("\n", " "),
+                   timeout=120)
+except dbus.DBusException as error:
+    script.Execute("BEGIN")
+    sys.exit("Not sold: " + error.get_dbus_message())

@@ -1,0 +1,42 @@
+// Varlenta.Script: the object by which scripts in any language run BASIC.
+#pragma once
+
+#include <map>
+
+#include "vltcom/script_object.h"
+#include "vltocx64/bus.h"
+
+namespace vlt::com {
+
+class Script : public Component {
+ public:
+  explicit Script(ocx::Bus& bus);
+
+  const ComponentType* type(Failure&) override;
+  uint32_t Get(size_t member, Variant& value, Failure& why) override;
+  uint32_t Put(size_t member, const Variant& value, Failure& why) override;
+  uint32_t Call(size_t member, std::span<const Variant> arguments, Variant& result,
+                Failure& why) override;
+
+  void Called(const std::string& caller) { caller_ = caller; }
+  void CallerGone(const std::string& caller);
+  bool HasHolders() const;
+  void End();
+
+ private:
+  void Init(const std::string& path);
+  void Run(const std::string& program);
+  Variant AddNamedObject(const std::string& name, const Variant& object);
+  Variant DeleteNamedObject(const std::string& name);
+  Variant NewObject(std::span<const Variant> arguments);
+  Variant Do(size_t member, std::span<const Variant> arguments);
+  std::shared_ptr<Component> Wrap(int32_t handle, bool isOwner);
+
+  ocx::Bus& bus_;
+  Engine engine_;
+  std::string instance_;
+  std::string caller_;  // of the call that is being worked on
+  std::map<int32_t, std::shared_ptr<ScriptObject>> objects_;
+};
+
+}  // namespace vlt::com

@@ -1,0 +1,133 @@
+// The automation server: scripts in any language run BASIC by the service Varlenta.Script on the message bus.
+#include <cstdlib>
+#include <iostream>
+
+#include "base/text.h"
+#include "platform/os_error.h"
+#include "platform/process.h"
+#include "platform/signals.h"
+#include "platform/wait.h"
+#include "vltcom/script.h"
+#include "vltocx64/object.h"
+#include "vltocx64/offered.h"
+#include "vltocx64/registration.h"
+
+namespace vlt::com {
+namespace {
+
+constexpr const char* kService = "Varlenta.Script";
+constexpr int kIdleTime = 5000;  // milliseconds; then one that the bus has started ends
+
+class Host : public ComponentHost {
+ public:
+  int OnReadable(int descriptor, std::function<void()> handler) override {
+    return wait_.OnReadable(descriptor, std::move(handler));
+  }
+  int Soon(std::function<void()> handler) override { return wait_.After(0, std::move(handler)); }
+  void Forget(int number) override { wait_.Forget(number); }
+  bool Serve() override {
+    wait_.Serve(WaitPoint::kForever);
+    return !SignalWaits();
+  }
+  int Notify(int32_t, VltBlock&) override { return 0; }
+  std::shared_ptr<Component> NewWidget(std::string_view, Box, Failure& why) override {
+    why.Set(kNoClass);
+    return nullptr;
+  }
+  std::vector<std::string> WidgetNames() override { return {}; }
+  std::string Choose(const std::vector<std::string>&) override { return {}; }
+  Picture FindPicture(std::string_view, Failure& why) override {
+    why.Set(kNoParameter);
+    return {};
+  }
+  std::string FilePath(std::string_view name, bool) override { return std::string(name); }
+
+  WaitPoint& wait() { return wait_; }
+
+ private:
+  WaitPoint wait_;
+};
+
+bool IsStartedByBus() {
+  return EnvironmentValue("DBUS_STARTER_ADDRESS").has_value();
+}
+
+// One interpreter serves all callers, one call after the other.
+int Serve() {
+  CatchSignals();
+  Host host;
+  const std::shared_ptr<ocx::Bus> bus = ocx::Bus::OpenUser(host);
+  const auto script = std::make_shared<Script>(*bus);
+  bus->offered().Offer(kScriptPath, kService, script);
+  bus->OnSignal(
+      std::string("type='signal',sender='") + ocx::kDaemon + "',member='NameOwnerChanged'",
+      [&](sd_bus_message& signal) {
+        const char *name = "", *before = "", *now = "";
+        if (sd_bus_message_is_signal(&signal, ocx::kDaemon, "NameOwnerChanged") > 0 &&
+            sd_bus_message_read(&signal, "sss", &name, &before, &now) > 0 && !*now)
+          host.Soon([script, gone = std::string(name)] { script->CallerGone(gone); });
+      });
+  int64_t lastCall = host.wait().Now();
+  bus->offered().onCall = [&](const std::string& caller) {
+    script->Called(caller);
+    lastCall = host.wait().Now();
+  };
+  if (!ocx::TakeName(*bus, kService)) {
+    std::cerr << "vltcom: another program serves " << kService << " already\n";
+    return 1;
+  }
+  const bool isBrief = IsStartedByBus();
+  while (bus->IsOpen() && !SignalWaits()) {
+    host.wait().Serve(isBrief ? kIdleTime / 5 : WaitPoint::kForever);
+    if (isBrief && !script->HasHolders() && host.wait().Now() - lastCall >= kIdleTime) break;
+  }
+  script->End();
+  return 0;
+}
+
+void Change(const std::string& folder, bool on) {
+  if (on)
+    ocx::RegisterService(folder, kService, ProgramPath(), "-Embedding");
+  else
+    ocx::UnregisterService(folder, kService);
+  std::cout << "The message bus " << (on ? "now starts " : "no longer starts ") << kService << ": "
+            << folder << "\n";
+}
+
+// An ordinary user can do it for himself alone.
+int Register(bool forUser, bool on) {
+  try {
+    if (!forUser) Change(ocx::ServiceFolder(false), on);
+  } catch (const Failure&) {
+    forUser = true;
+  }
+  if (forUser) Change(ocx::ServiceFolder(true), on);
+  return 0;
+}
+
+int Run(const std::vector<std::string>& words) {
+  if (words.empty() && !IsStartedByBus()) return Register(false, true);
+  for (const std::string& word : words) {
+    const std::string_view option =
+        std::string_view(word).substr(word.find_first_not_of("-/") == 1);
+    if (EqualIgnoringCase(option, "RegServer")) return Register(false, true);
+    if (EqualIgnoringCase(option, "UnregServer")) return Register(false, false);
+    if (EqualIgnoringCase(option, "RegServerPerUser")) return Register(true, true);
+    if (EqualIgnoringCase(option, "UnregServerPerUser")) return Register(true, false);
+  }
+  return Serve();
+}
+
+}  // namespace
+}  // namespace vlt::com
+
+int main(int argc, char** argv) {
+  try {
+    return vlt::com::Run({argv + 1, argv + argc});
+  } catch (const vlt::Failure& failure) {
+    std::cerr << "vltcom: " << vlt::ocx::TextOf(failure) << "\n";
+  } catch (const vlt::OsError& error) {
+    std::cerr << "vltcom: " << vlt::OsErrorText(error.number) << "\n";
+  }
+  return 1;
+}

@@ -1,0 +1,35 @@
+! Widgets of the window system, by the names of their classes.
+! terminals: window
+SETERR *PROCEED
+DEF OBJECT C,@(2,3,40,12),"QCalendarWidget"
+C'selectedDate$="2026-12-24"
+PRINT C,C'selectedDate," ",C'selectedDate$ ! =>  32001 46380 2026-12-24
+K=C'VltConstants; PRINT K'SingleSelection,C'VltVisible ! =>  1-1
+! What people do there comes back as a signal.
+! user: click 20,9
+ON EVENT "clicked" FROM C PREINPUT 500
+INPUT Q$; PRINT CTL," ",C'selectedDate$ ! =>  500 2026-12-16
+! Calls, types that do not fit, enumerations by name, what may be left out
+C'setSelectedDate("2027-01-31"); C'showNextMonth(); PRINT C'selectedDate$ ! => 2027-01-31
+C'setSelectedDate("soon"); PRINT ERR," ",MID(MSG(-1),1,42) ! =>  88 The value is of a wrong type (Parameter 1)
+C'selectionMode$="NoSelection"; PRINT C'selectionMode ! =>  0
+! A widget is a control like any other.
+HIDE CONTROL C; PRINT C'VltVisible ! =>  0
+SHOW CONTROL C; PRINT C'VltVisible ! => -1
+SET_FOCUS C; SET_FOCUS READ N; PRINT N=C ! =>  1
+! Saved and made again; the text keeps what XML has a meaning for.
+DEF OBJECT L,@(45,3,20,1),"QLabel"; L'text$="a<b & ""c"""
+PRINT L'VltSave("label") ! =>  1
+DEF OBJECT M,@(45,5,20,1),"[design]label"; PRINT M'text$=L'text$,M'VltISA$ ! =>  1QLabel
+DEF OBJECT D,@(45,7,30,8),"[file]manual.html"; PRINT D'plainText$,D'VltISA$
+! => Manual
+! => How to count the stock. QTextBrowser
+DEF OBJECT D,"[file]none.html"; PRINT ERR ! =>  12
+DEF OBJECT D,"QNothing"; PRINT ERR ! =>  12
+! What goes first takes the other along.
+DROP OBJECT L; N=L'VltID; PRINT ERR ! =>  65
+PRINT 'WINDOW'(10,5,50,15),
+DEF OBJECT S,@(1,1,20,1),"QSpinBox"; S'value=7; PRINT S'value ! =>  7
+PRINT 'POP',
+N=S'value; PRINT ERR ! =>  65
+END
