@@ -29,10 +29,11 @@ PageChannel::PageChannel(Interpreter& i, const ChannelKind& k, std::unique_ptr<P
 
 void PageChannel::MeasureGrid() {
   const Size page = target_->PageSize();
+  fineCellWidth_ = std::max(fineCellWidth_, 1);
+  fineLineHeight_ = std::max(fineLineHeight_, 1);
   const int64_t extra = 10 * in.parameters[ParameterName("!P")];
-  lines_ = static_cast<int>(int64_t{page.height} * kFine /
-                            std::max<int64_t>(fineLineHeight_ + extra, 1));
-  columns_ = static_cast<int>(int64_t{page.width} * kFine / std::max(fineCellWidth_, 1));
+  lines_ = static_cast<int>(int64_t{page.height} * kFine / (fineLineHeight_ + extra));
+  columns_ = static_cast<int>(int64_t{page.width} * kFine / fineCellWidth_);
 }
 
 DeviceFacts PageChannel::AsDevice() {

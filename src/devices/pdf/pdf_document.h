@@ -70,6 +70,8 @@ class PdfDocument {
   }
 
   virtual void Draw(std::span<const PathStep> path, const PathLook& look) = 0;
+  // An ellipse, pie or arc. False where it can only be drawn as a path.
+  virtual bool DrawRound(const Outline& /*shape*/, const PathLook& /*look*/) { return false; }
   virtual void Fill(Box place, Rgb colour) = 0;  // from its lower left corner
   virtual void Underline(Point from, Point to, int width, Rgb colour) = 0;
   // What is drawn until TurnBack stands so, counted from this point.

@@ -79,9 +79,14 @@ void PdfPages::DrawRound(const RoundDrawing& round, const PageState& state) {
   const int radius = PointsOf(round.radius, state);
   const bool isWhole = round.kind == Outline::kEllipse || round.start == round.end;
   if (round.kind == Outline::kArc && pen_.style == Pen::kNone) return;
-  if (!isWhole) return DrawSlice(centre, radius, round);
   const int across = radius * round.aspect / 100, up = radius * 100 / round.aspect;
   const auto [x, y] = Corner(centre);
+  const Outline outline = {.kind = isWhole ? Outline::kEllipse : round.kind,
+                           .box = {x - across, y - up, 2 * across, 2 * up},
+                           .start = static_cast<double>(round.start),
+                           .end = static_cast<double>(round.end)};
+  if (document_->DrawRound(outline, {pen_, fill_, fills_ && round.kind != Outline::kArc})) return;
+  if (!isWhole) return DrawSlice(centre, radius, round);
   DrawPath({{PathStep::kMove, x + across, y},
             {PathStep::kCurveFrom, x + across, y + up, x, y + up},
             {PathStep::kCurveFrom, x - across, y + up, x - across, y},

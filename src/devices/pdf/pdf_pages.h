@@ -60,6 +60,7 @@ class PdfPages : public PageTarget {
     std::string text;
     TextLook look;
     TextFlags flags;
+    size_t hot = std::string::npos;  // the letter that is underlined
   };
   struct KnownFont {
     Font asked;  // its face and look

@@ -140,7 +140,13 @@ void PdfPages::DrawText(PlacedText text) {
     if (text.flags.wrapped) return;
     text.box.height = size;
   }
-  if (text.flags.hotLetters) text.text = WithoutHotMarks(text.text);
+  if (text.flags.hotLetters) {
+    size_t mark = text.text.find('&');
+    while (mark < text.text.size() && text.text.compare(mark, 2, "&&") == 0)
+      mark = text.text.find('&', mark + 2);
+    if (mark < text.text.size()) text.hot = WithoutHotMarks(text.text.substr(0, mark)).size();
+    text.text = WithoutHotMarks(text.text);
+  }
   std::vector<std::string> lines =
       LinesOf(text.text, text.look.font, text.box.width, text.flags.wrapped);
   const size_t most = text.box.height > 0 ? static_cast<size_t>(text.box.height / size) : 1;
@@ -186,11 +192,16 @@ void PdfPages::DrawTextLines(const PlacedText& text, const std::vector<std::stri
     const Point at = {leftOf(line), y};
     document_->ShowText(at, line);
     y -= size;
-    if (!look.font.underlined) continue;
+    const bool isHot = &line == &lines.front() && text.hot < line.size();
+    if (!look.font.underlined && !isHot) continue;
     isOpen = false;
     document_->EndText();
-    document_->Underline({at.x, at.y - 1}, {at.x + widthOf(line), at.y - 1}, size < 8 ? 0 : 1,
-                         look.colour);
+    int from = at.x, to = at.x + widthOf(line);
+    if (!look.font.underlined) {
+      from += widthOf(line.substr(0, text.hot));
+      to = at.x + widthOf(line.substr(0, text.hot + 1));
+    }
+    document_->Underline({from, at.y - 1}, {to, at.y - 1}, size < 8 ? 0 : 1, look.colour);
   }
   if (isOpen) document_->EndText();
 }

@@ -74,7 +74,7 @@ InstalledPrinters::InstalledPrinters(Interpreter& in) : in_(in) {
   all_ = std::move(list.printers);
 }
 
-std::string InstalledPrinters::Find(const std::string& name) const {
+const PrinterFacts& InstalledPrinters::Find(const std::string& name) const {
   const PrinterFacts* found = nullptr;
   if (name.empty()) {
     const auto usual = std::ranges::find(all_, true, &PrinterFacts::isDefault);
@@ -88,9 +88,7 @@ std::string InstalledPrinters::Find(const std::string& name) const {
       text.append(&printer == &all_.front() ? "" : ", ").append(printer.name);
     RaiseError(in_, Error::NoFile, text);
   }
-  if (!found->takesJobs)
-    RaiseError(in_, Error::SystemCall, "The printer " + found->name + " takes no jobs now");
-  return found->name;
+  return *found;
 }
 
 void AskForPrinter(Interpreter& in, const InstalledPrinters& printers) {
@@ -99,7 +97,7 @@ void AskForPrinter(Interpreter& in, const InstalledPrinters& printers) {
   PrintQuestion question;
   for (const PrinterFacts& printer : printers.all()) question.printers.push_back(printer.name);
   question.settings =
-      std::string(kPrinter) + printers.Find(usual.printer) + ";" + usual.printing.Text();
+      std::string(kPrinter) + printers.Find(usual.printer).name + ";" + usual.printing.Text();
   if (usual.printing.offersRange) question.settings += ";RANGE=QUERY";
   const std::string before = question.settings;
   if (!in.host->AskPrinter(question)) RaiseError(in, Error::NoFile, kCalledOff);
@@ -144,14 +142,18 @@ PrinterChoice ChoosePrinter(Interpreter& in, const Opening& opening) {
     choice.replacement = ReplacementFor(in, name);
     if (settings.file.empty()) settings.file = kNothing;
   }
-  if (opening.readOnly) return choice;  // it only gives its measures
+  choice.onlyMeasures = opening.readOnly;
   if (settings.file.empty() && settings.printsToFile) {
     PrintQuestion question;
     if (!in.host->AskPrinter(question) || question.settings.empty())
       RaiseError(in, Error::NoFile, kCalledOff);
     settings.file = question.settings;
   }
-  if (settings.file.empty()) choice.printer = printers().Find(name);
+  if (!settings.file.empty()) return choice;
+  const PrinterFacts& found = printers().Find(name);
+  if (!found.takesJobs)
+    RaiseError(in, Error::SystemCall, "The printer " + found.name + " takes no jobs now");
+  choice.printer = found.name;
   return choice;
 }
 

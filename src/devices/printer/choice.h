@@ -14,6 +14,7 @@
 
 #include "channels/channel_kind.h"
 #include "core/ports.h"
+#include "core/waiting.h"
 #include "devices/paper/paper.h"
 #include "devices/printer/settings.h"
 #include "platform/wait.h"
@@ -24,6 +25,7 @@ struct PrinterChoice {
   std::string printer;      // empty: into the settings' file
   std::string replacement;  // what the name stands for instead; there is no printer then
   bool isRaw = false;
+  bool onlyMeasures = false;  // for OPEN INPUT: nothing is printed
   PrinterSettings settings;
 };
 PrinterChoice ChoosePrinter(Interpreter& in, const Opening& opening);
@@ -33,8 +35,8 @@ class InstalledPrinters {
  public:
   explicit InstalledPrinters(Interpreter& in);
   const std::vector<PrinterFacts>& all() const { return all_; }
-  // The name of the one that is meant; an empty one means the usual one. Error::NoFile where nobody has it.
-  std::string Find(const std::string& name) const;
+  // The one that is meant; an empty name means the usual one. Error::NoFile where nobody has it.
+  const PrinterFacts& Find(const std::string& name) const;
 
  private:
   Interpreter& in_;
@@ -52,8 +54,9 @@ auto AtPrintServer(Interpreter& in, Call call) {
   decltype(call(paper, cancel)) answer;
   const bool hasEnded = in.host->waitPoint().RunAside([&] { answer = call(paper, cancel); },
                                                       WaitPoint::kForever, [&] { cancel = 1; });
-  if (!hasEnded) RaiseError(in, Error::Interrupted);
-  return answer;
+  if (hasEnded) return answer;
+  TakeSignals(in);
+  RaiseError(in, Error::Interrupted);
 }
 
 }  // namespace vlt

@@ -35,13 +35,12 @@ class PrintJobs {
  public:
   PrintJobs(Interpreter& in, PrinterChoice choice) : in_(in), choice_(std::move(choice)) {}
 
-  const PrinterChoice& choice() const { return choice_; }
   Size paper;  // in hundredths of a millimetre, when the program has chosen one
 
   PageFile& Begin(std::string tray) {
     Part& part = parts_.emplace_back();
     part.tray = std::move(tray);
-    if (choice_.printer.empty()) {
+    if (choice_.printer.empty() && !choice_.onlyMeasures) {
       part.file = std::make_unique<PageFile>(PageFile::OpenNew(in_, choice_.settings.file));
     } else {
       TemporaryFile made = NewTemporaryFile("print-", choice_.isRaw ? ".prn" : ".pdf");
@@ -59,6 +58,7 @@ class PrintJobs {
 
   // When the server refuses, the next try goes on with the job that it refused.
   void Send() {
+    if (choice_.onlyMeasures) return Drop();
     if (isSending_) RaiseError(in_, Error::NotAllowed);  // by an event that came meanwhile
     std::vector<Part*> jobs;
     for (Part& part : parts_)

@@ -26,8 +26,9 @@ void ReadPrinter(Interpreter& in, Cursor& c, bool asks) {
   const InstalledPrinters printers(in);
   if (asks) AskForPrinter(in, printers);
   const DevicesState& usual = DevicesOf(in);
-  const std::string answer =
-      wantsProperties ? usual.printing.Text() : printers.Find(usual.printer).append(kPort);
+  const std::string answer = wantsProperties
+                                 ? usual.printing.Text()
+                                 : printers.Find(usual.printer).name + std::string(kPort);
   Store(in, place, std::string_view(answer));
 }
 
@@ -38,7 +39,7 @@ void WritePrinter(Interpreter& in, Cursor& c) {
   if (text.empty()) RaiseError(in, Error::Length);
   DevicesState& usual = DevicesOf(in);
   if (areProperties) return usual.printing.Apply(text);
-  usual.printer = EqualIgnoringCase(text, "DEFAULT") ? "" : InstalledPrinters(in).Find(text);
+  usual.printer = EqualIgnoringCase(text, "DEFAULT") ? "" : InstalledPrinters(in).Find(text).name;
   // Another printer begins with its own settings; the edges of forms are the program's.
   const PrinterSettings before = std::exchange(usual.printing, {});
   usual.printing.margins = before.margins;

@@ -49,6 +49,18 @@ OPEN (1)"out"; FOR I=1 TO 8; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 1
                                  ! =>     <word xMin="90.000000" yMin="80
 
+! A picture is what it was when it was drawn, also when its file is another one by then, or gone.
+OPEN (3)"*bitmap*;WIDTH=1;LENGTH=1;DPI=20"
+FOR I=0 TO 1; SET_PARAM 'HP'=I; OPEN (2,OPT="FILE=p"+STR(I)+".pdf")"*pdf*"; SAVE FILE (3) TO "p.jpg"
+FOR J=1 TO 3; PRINT (2)'PICTURE'(0,0,100,100,"p.jpg",6),'PICTURE'(0,200,100,300,"#3",6),'FF',; NEXT J
+PRINT (3)'RECTANGLE'(0,0,10+I*20,30); SAVE FILE (3) TO "p.jpg"
+PRINT (2)'PICTURE'(0,0,100,100,"p.jpg",6),'PICTURE'(0,200,100,300,"#3",6); ERASE "p.jpg"; CLOSE (2); NEXT I; CLOSE (3)
+SHELL WAIT "for i in 0 1; do pdfimages -list p$i.pdf | tail -n +3 | wc -l; pdfimages -list p$i.pdf | tail -n +3 | tr -s ' ' | cut -d' ' -f12 | sort -u | wc -l; done >out"
+OPEN (1)"out"; FOR I=1 TO 4; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 8
+                                 ! => 4
+                                 ! => 8
+                                 ! => 4
+
 ! What a page knows of fonts and measures
 OPEN (2)"*pdf*;FILE=fonts.pdf"; PRINT 'FONT'(LIST PROPERTIES FOR "Courier-Bold",2); A$='FONT'(LIST "Arial",2) ! => Courier-Bold:INTERNAL+FIXED+ANSI+BOLD,
 PRINT A$(1,5),LEN(A$),TEXT_WIDTH("Hello",2),TEXT_HEIGHT("a b",2,FONT="Arial,-24",SIZ=30)                       ! => 4,5,6 394 80 106

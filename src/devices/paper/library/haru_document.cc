@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "base/error.h"
@@ -141,16 +143,28 @@ constexpr HPDF_REAL Real(int value) {
   return static_cast<HPDF_REAL>(value);
 }
 
+void BeginPath(HPDF_Page page, const PathLook& look) {
+  constexpr std::array<HPDF_UINT16, 2> kDashes = {3, 3}, kDots = {1, 2};
+  const Pen& pen = look.pen;
+  HPDF_Page_GSave(page);
+  if (pen.style == Pen::kDash) HPDF_Page_SetDash(page, kDashes.data(), 1, 0);
+  if (pen.style == Pen::kDot) HPDF_Page_SetDash(page, kDots.data(), 2, 0);
+  SetInside(page, look.inside);
+  SetLine(page, pen.colour, pen.width / 2.0);
+}
+
+void EndPath(HPDF_Page page, const PathLook& look) {
+  if (look.pen.style == Pen::kNone)
+    look.isFilled ? HPDF_Page_Fill(page) : HPDF_Page_EndPath(page);
+  else
+    look.isFilled ? HPDF_Page_ClosePathFillStroke(page) : HPDF_Page_Stroke(page);
+  HPDF_Page_GRestore(page);
+}
+
 }  // namespace
 
 void HaruDocument::Draw(std::span<const PathStep> path, const PathLook& look) {
-  constexpr std::array<HPDF_UINT16, 2> kDashes = {3, 3}, kDots = {1, 2};
-  const Pen& pen = look.pen;
-  HPDF_Page_GSave(page_);
-  if (pen.style == Pen::kDash) HPDF_Page_SetDash(page_, kDashes.data(), 1, 0);
-  if (pen.style == Pen::kDot) HPDF_Page_SetDash(page_, kDots.data(), 2, 0);
-  SetInside(page_, look.inside);
-  SetLine(page_, pen.colour, pen.width / 2.0);
+  BeginPath(page_, look);
   for (const PathStep& step : path) {
     const HPDF_REAL x = Real(step.x), y = Real(step.y), toX = Real(step.toX), toY = Real(step.toY);
     switch (step.kind) {
@@ -171,11 +185,42 @@ void HaruDocument::Draw(std::span<const PathStep> path, const PathLook& look) {
         break;
     }
   }
-  if (pen.style == Pen::kNone)
-    look.isFilled ? HPDF_Page_Fill(page_) : HPDF_Page_EndPath(page_);
-  else
-    look.isFilled ? HPDF_Page_ClosePathFillStroke(page_) : HPDF_Page_Stroke(page_);
-  HPDF_Page_GRestore(page_);
+  EndPath(page_, look);
+}
+
+bool HaruDocument::DrawRound(const Outline& shape, const PathLook& look) {
+  constexpr double kQuarter = std::numbers::pi / 2;
+  const bool isWhole = shape.kind == Outline::kEllipse;
+  const double across = shape.box.width / 2.0, up = shape.box.height / 2.0;
+  const double x = shape.box.x + across, y = shape.box.y + up;
+  const double start = isWhole ? 0 : shape.start / 90 * kQuarter;
+  double end = isWhole ? 4 * kQuarter : shape.end / 90 * kQuarter;
+  if (end <= start) end += 4 * kQuarter;
+  // The point at an angle, moved along the edge.
+  const auto at = [&](double angle, double along) {
+    return std::pair(
+        static_cast<HPDF_REAL>(x + across * (std::cos(angle) - along * std::sin(angle))),
+        static_cast<HPDF_REAL>(y + up * (std::sin(angle) + along * std::cos(angle))));
+  };
+  BeginPath(page_, look);
+  const auto first = at(start, 0);
+  if (shape.kind == Outline::kPie) {
+    HPDF_Page_MoveTo(page_, static_cast<HPDF_REAL>(x), static_cast<HPDF_REAL>(y));
+    HPDF_Page_LineTo(page_, first.first, first.second);
+  } else {
+    HPDF_Page_MoveTo(page_, first.first, first.second);
+  }
+  const int curves = static_cast<int>(std::ceil((end - start) / kQuarter - 1e-9));
+  const double step = (end - start) / curves, bend = std::tan(step / 4) * 4 / 3;
+  for (int i = 0; i < curves; ++i) {
+    const double from = start + i * step;
+    const auto leaves = at(from, bend), comes = at(from + step, -bend), to = at(from + step, 0);
+    HPDF_Page_CurveTo(page_, leaves.first, leaves.second, comes.first, comes.second, to.first,
+                      to.second);
+  }
+  if (shape.kind != Outline::kArc) HPDF_Page_ClosePath(page_);
+  EndPath(page_, look);
+  return true;
 }
 
 void HaruDocument::Fill(Box place, Rgb colour) {

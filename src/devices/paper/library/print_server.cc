@@ -174,7 +174,8 @@ class SystemPaper : public Paper {
     if (!destination)
       return connection.IsSilent() ? kSilent : "Nobody knows the printer " + job.printer;
     Options options(*destination);
-    if (const pwg_media_t* media = job.width > 0 ? pwgMediaForSize(job.width, job.height) : nullptr)
+    if (const pwg_media_t* media =
+            job.width > 0 && job.height > 0 ? pwgMediaForSize(job.width, job.height) : nullptr)
       options.Add("media", media->pwg);
     for (const auto& [name, value] : job.options) options.Add(name.c_str(), value.c_str());
 
