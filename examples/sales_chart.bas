@@ -57,7 +57,7 @@ FOR M=1 TO 12; DATA$=DATA$+STR(TONS[R,M])+","; NEXT M
 DATA$(LEN(DATA$),1)="|"; NEXT R
 CHART LOAD 50,DATA$
 C=50; C'Title1$="Sales by region"; C'YAxisTitle$="Tons"; C'PointText$=MONTHS$
-C'Proportions2M=1; C'Margins$="3:3:9:13"; C'RangeMax=INT(HIGHEST/100+1)*100
+C'Proportions2M=1; C'Margins$="4:3:9:13"; C'RangeMax=INT(HIGHEST/100+1)*100
 RETURN
 
 ! Both on a page: the chart as a picture, and its figures.

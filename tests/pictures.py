@@ -1,10 +1,12 @@
 """Writes into BUILD/pictures what people must look at: pictures.py ROOT BUILD
 
 Charts: a sheet with every kind, for several sizes and scales. tests/pictures/charts.bas makes the pictures.
-Windows: the examples as somebody uses them; a .user file beside charts.bas has what he does.
+Windows: the examples as somebody uses them, on a light and, where Xvfb is installed, a dark desktop; a .user file beside
+charts.bas has what he does.
 """
 import os
 import pathlib
+import shutil
 import struct
 import subprocess
 import sys
@@ -15,16 +17,28 @@ root, build = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2])
 folder = root / "tests/pictures"
 target = build / "pictures"
 GAP, GROUND = 8, b"\x70\x70\xa0"
+# The colours of a dark desktop, as its settings name them.
+DARK = "".join(f"[Colors:{part}]\nBackgroundNormal={back}\nForegroundNormal=239,240,241\n"
+               for part, back in (("Window", "42,46,50"), ("View", "27,30,32"), ("Button", "49,54,59"),
+                                  ("Selection", "61,174,233"), ("Tooltip", "49,54,59")))
 
 
-def run(program, arguments, scale, steps=""):
-    """In a window without a display. Gives the folder in which it ran."""
+def run(program, arguments, scale, steps="", dark=False):
+    """In a window that nobody sees. Gives the folder in which it ran."""
     there = tempfile.TemporaryDirectory()
-    user = pathlib.Path(there.name) / "user"
-    user.write_text(steps)
-    subprocess.run([build / "vltwin", program, *arguments], cwd=there.name, stdout=subprocess.DEVNULL,
-                   env=dict(os.environ, VLTTERM="window", VLTUSER=str(user), QT_QPA_PLATFORM="offscreen",
-                            QT_SCALE_FACTOR=str(scale)))
+    folder = pathlib.Path(there.name)
+    (folder / "user").write_text(steps)
+    (folder / "kdeglobals").write_text(DARK)
+    settings = {"VLTTERM": "window", "VLTUSER": str(folder / "user"), "QT_SCALE_FACTOR": str(scale)}
+    command = [build / "vltwin", program, *arguments]
+    if dark:
+        command = ["xvfb-run", "-a", "-s", "-screen 0 2000x1600x24", *command]
+        settings.update(QT_QPA_PLATFORM="xcb", XDG_CONFIG_HOME=there.name, XDG_CURRENT_DESKTOP="KDE",
+                        KDE_SESSION_VERSION="5")
+    else:
+        settings["QT_QPA_PLATFORM"] = "offscreen"
+    subprocess.run(command, cwd=there.name, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL,
+                   env=dict(os.environ, **settings))
     return there
 
 
@@ -65,10 +79,11 @@ for columns, lines in ((80, 20), (40, 10), (160, 50)):
             pictures = [read_bmp(path) for path in sorted(pathlib.Path(there).glob("*.bmp"))]
         write_sheet(target / f"charts-{columns}x{lines}-at-{scale}.png", pictures, 4)
 for path in sorted(folder.glob("*.user")):
-    for scale in (1, 2):
-        picture = target / f"{path.stem}-at-{scale}.png"
-        picture.unlink(missing_ok=True)
-        run(root / "examples" / f"{path.stem}.bas", [], scale, path.read_text() + f"picture {picture}\n").cleanup()
-        if not picture.exists():
-            sys.exit(f"no picture of {path.stem}")
+    pictures = []
+    for dark in (False, True) if shutil.which("xvfb-run") else (False,):
+        for scale in (1, 1.5, 2):
+            with run(root / "examples" / f"{path.stem}.bas", [], scale, path.read_text() + "picture seen.bmp\n",
+                     dark) as there:
+                pictures.append(read_bmp(pathlib.Path(there) / "seen.bmp"))
+    write_sheet(target / f"{path.stem}.png", pictures, 3)
 print(*sorted(target.glob("*.png")), sep="\n")

@@ -71,6 +71,23 @@ void DrawPicture(Canvas& canvas, const Picture& picture, Box place, PictureDrawi
   }
 }
 
+Picture Joined(const Picture& upper, const Picture& lower) {
+  if (upper.IsEmpty() || lower.IsEmpty()) return upper.IsEmpty() ? lower : upper;
+  Picture both = upper;
+  both.width = std::max(upper.width, lower.width);
+  both.height = upper.height + lower.height;
+  std::vector<uint32_t> pixels;
+  pixels.reserve(static_cast<size_t>(both.width) * static_cast<size_t>(both.height));
+  for (const Picture* picture : {&upper, &lower}) {
+    for (auto row = picture->pixels->begin(); row != picture->pixels->end();
+         row += picture->width) {
+      pixels.insert(pixels.end(), row, row + picture->width);
+      pixels.resize(pixels.size() + static_cast<size_t>(both.width - picture->width));
+    }
+  }
+  return WithPixels(both, std::move(pixels));
+}
+
 Picture ReplaceColour(const Picture& picture, Rgb from, std::optional<Rgb> to) {
   if (picture.IsEmpty()) return picture;
   std::vector<uint32_t> pixels = *picture.pixels;

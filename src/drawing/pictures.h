@@ -10,6 +10,9 @@ namespace vlt {
 
 void DrawPicture(Canvas& canvas, const Picture& picture, Box place, PictureDrawing::Mode mode);
 
+// One below the other; beside the narrower one nothing can be seen.
+Picture Joined(const Picture& upper, const Picture& lower);
+
 // All points of one colour get another one, or nothing is left of them.
 Picture ReplaceColour(const Picture& picture, Rgb from, std::optional<Rgb> to);
 std::optional<Rgb> FirstColour(const Picture& picture);  // of the upper left corner, if it has one

@@ -65,8 +65,8 @@ class Control {
   virtual void ReportChange() {}
   virtual void FocusGained() {}
 
-  void MakeView();    // where somebody can see it
-  Picture Capture();  // empty where nothing is shown
+  void MakeView();            // where somebody can see it
+  virtual Picture Capture();  // empty where nothing is shown
   virtual ui::ControlView* view() = 0;
   virtual ui::ControlView* listView() { return nullptr; }  // a second one, below that
   virtual bool Owns(ui::Id id) { return view() && view()->id() == id; }

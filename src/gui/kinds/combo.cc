@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "drawing/pictures.h"
 #include "gui/kinds/kinds.h"
 #include "host/terminal/forms.h"
 
@@ -76,6 +77,12 @@ void Combo::NewView(ui::ControlMaker& maker, Box place) {
   if (!drops_) List::NewView(maker, place);
   PlaceViews(place);
   SetEditedText(edited_);
+}
+
+// A list that drops is no part of it.
+Picture Combo::Capture() {
+  if (drops_ || !rows_) return List::Capture();
+  return Joined(field_->Capture(), rows_->Capture());
 }
 
 bool Combo::Owns(ui::Id id) {

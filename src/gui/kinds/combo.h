@@ -23,6 +23,7 @@ class Combo : public List, private ui::TypingRule {
   void FocusLost() override { Drop(false); }
   ui::ControlView* view() override { return field_.get(); }
   ui::ControlView* listView() override { return rows_.get(); }
+  Picture Capture() override;
   bool Owns(ui::Id id) override;
 
  protected:

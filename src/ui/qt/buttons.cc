@@ -50,12 +50,21 @@ class ButtonWidget : public QAbstractButton {
                   : face.mark == ButtonFace::kOn ? QStyle::State_On
                                                  : QStyle::State_Off;
     if (face.textLeft) look.direction = Qt::RightToLeft;
+    // Its text stands on the terminal's cells, whose colours are not those of the desktop.
+    if (!palette().isBrushSet(QPalette::Active, QPalette::WindowText))
+      look.palette.setColor(QPalette::WindowText, StandsOnDark() ? Qt::white : Qt::black);
     const bool isCheck = face.kind == ButtonFace::kCheck;
     style()->drawControl(isCheck ? QStyle::CE_CheckBox : QStyle::CE_RadioButton, &look, &painter,
                          this);
   }
 
  private:
+  bool StandsOnDark() const {
+    const auto* pane = dynamic_cast<const PaneWidget*>(parentWidget());
+    const std::optional<Rgb> ground = pane ? pane->canvas.At({x(), y()}) : std::nullopt;
+    return ground && QColor(ground->red, ground->green, ground->blue).lightness() < 128;
+  }
+
   void PaintFocus(QPainter& painter, const QStyleOptionButton& look) {
     if (!hasFocus()) return;
     QStyleOptionFocusRect focus;

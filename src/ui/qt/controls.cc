@@ -15,6 +15,9 @@ void SetPalette(QWidget& widget, const Colours& colours) {
     if (colours.text) palette.setColor(role, colour(*colours.text));
   for (QPalette::ColorRole role : {QPalette::Base, QPalette::Window, QPalette::Button})
     if (colours.behind) palette.setColor(role, colour(*colours.behind));
+  QColor hint = palette.color(QPalette::Text);  // dark desktops may leave it black
+  hint.setAlpha(128);
+  palette.setColor(QPalette::PlaceholderText, hint);
   widget.setPalette(palette);
 }
 
