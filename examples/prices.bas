@@ -1,22 +1,26 @@
 ! A web service: http://localhost:8080/prices has all articles as JSON, /prices/NUT one of them.
 ! The port can stand behind -ARG. Ctrl-C ends it.
-PORT$="8080"; IF ARG(1)<>"" THEN PORT$=ARG(1)
+PORT$="8080"; PORT$=ARG(1,ERR=*NEXT)
 GOSUB PREPARE
 OPEN (2)"[tcp];"+PORT$
 PRINT "Prices are served at port ",PORT$
 
+! What has come of each client's requests, by his socket. They come in any pieces.
+DIM SOFAR$[100000]
+NEXT_PIECE:
+READ RECORD (2,SIZ=4096,END=NEXT_PIECE)PIECE$; CLIENT=IND(2)
+IF PIECE$="" THEN SOFAR$[CLIENT]="" ELSE SOFAR$[CLIENT]=SOFAR$[CLIENT]+PIECE$
 NEXT_REQUEST:
-READ RECORD (2,SIZ=4096,END=NEXT_REQUEST)REQUEST$
-IF REQUEST$="" THEN GOTO NEXT_REQUEST            ! somebody has connected
+END_OF_IT=POS(EOL$+EOL$=SOFAR$[CLIENT]); IF END_OF_IT=0 THEN GOTO NEXT_PIECE
+REQUEST$=SOFAR$[CLIENT](1,END_OF_IT); SOFAR$[CLIENT]=MID(SOFAR$[CLIENT],END_OF_IT+4)
 PATH$=REQUEST$(POS(" "=REQUEST$)+1)
 PATH$=PATH$(1,POS(" "=PATH$+" ")-1)
 STATUS$="200 OK"
 IF PATH$="/prices" THEN GOSUB ALL ELSE GOSUB ONE
 ANSWER$="HTTP/1.1 "+STATUS$+EOL$+"Content-Type: application/json; charset=windows-1252"+EOL$
-ANSWER$=ANSWER$+"Content-Length: "+STR(LEN(BODY$))+EOL$+"Connection: close"+EOL$+EOL$+BODY$
-WRITE RECORD (2,ERR=GONE)ANSWER$
-GONE: REMOVE (2,ERR=NEXT_REQUEST)
-GOTO NEXT_REQUEST
+WRITE RECORD (2,ERR=NEXT_PIECE)ANSWER$+"Content-Length: "+STR(LEN(BODY$))+EOL$+EOL$+BODY$
+IF POS("Connection: close"=REQUEST$)=0 THEN GOTO NEXT_REQUEST
+REMOVE (2); GOTO NEXT_PIECE
 
 ALL:
 BODY$=""

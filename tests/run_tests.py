@@ -4,7 +4,7 @@ Unit tests are the GoogleTest programs BUILD/tests/test_*. Program tests are the
 tests/programs: each line that prints says in a remark what it must print ("! => text"); a program may begin
 with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". "! terminals: script
 window remote" runs it on each, with the same expected lines, the last one being a window that shows a program of
-another machine; in a window a person played by a script types the input, or does what remarks "! user: ..." say
+another machine (which nobody trusts if it is "guest"); in a window a person played by a script types the input, or does what remarks "! user: ..." say
 (src/host/window/scripted_user.h has the steps). "! bus" gives it a message bus of its own, which starts the services
 that the test's folder describes in dbus-1/services. "! beside: COMMAND" is a command of the shell that runs
 meanwhile; $PORT is a free port for both, and what it prints stands in remarks "! beside => text". "! databases: sqlite
@@ -116,7 +116,8 @@ def run_program(path):
         ok, bad, report = compare(path, [path, *arguments], typed, remarks(r"! =>(?: (.*))?$"), status,
                                   None if terminal == "script" else steps, database, bool(remarks(r"^! bus$()")),
                                   "".join(text for _, text in remarks(r"^! beside: (.*)$")),
-                                  [text for _, text in remarks(r"^! beside => (.*)$")], terminal == "remote")
+                                  [text for _, text in remarks(r"^! beside => (.*)$")],
+                                  {"remote": "me@here", "guest": "guest@here"}.get(terminal))
         passed, failed = passed + ok, failed + bad
         if report:
             reports.append(f"({terminal} {database}) {report}")
@@ -146,7 +147,7 @@ def beside(command, ends, folder, settings):
 
 
 def compare(path, arguments, typed, expected, status, steps=None, database="", bus=False, other="", heard=(),
-            remote=False):
+            host=None):
     name = path.relative_to(root)
     settings = {}
     with tempfile.TemporaryDirectory() as folder, tempfile.NamedTemporaryFile("w", encoding="utf-8") as user:
@@ -154,9 +155,10 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
             user.write("".join(step + "\n" for step in steps))
             user.flush()
             settings = {"VLTTERM": "window", "VLTUSER": user.name, "QT_QPA_PLATFORM": "offscreen"}
-        if remote:  # the program runs on "another machine", and its window is here
-            settings.update(VLTSSH=str(root / "tests/without_ssh"), VLTINI=str(root / "tests/without_ssh.ini"))
-            arguments = [f"ssh://me@here/{arguments[0]}", *arguments[1:]]
+        if host:  # the program runs on "another machine", and its window is here
+            known = shutil.copy(root / "tests/without_ssh.ini", folder)  # it may be written to
+            settings.update(VLTSSH=str(root / "tests/without_ssh"), VLTINI=known)
+            arguments = [f"ssh://{host}/{arguments[0]}", *arguments[1:]]
         if database:
             settings.update(databases.settings(database, folder))
         if path.with_suffix("").is_dir():

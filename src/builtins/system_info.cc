@@ -40,6 +40,11 @@ int ProgramFlags(const Level& level) {
   return flags;
 }
 
+int ClientLevel(Interpreter& in) {
+  const auto& client = ProgramsOf(in).distant;
+  return client ? client->Level() : 0;
+}
+
 LocalTime LocalNow(const Interpreter& in) {
   return ToLocalTime(in.builtins->clock->Seconds());
 }
@@ -95,6 +100,10 @@ int64_t InfoNumber(Interpreter& in, int number) {
       return ZoneSecondsWest() - (LocalNow(in).summerTime ? 3600 : 0);
     case 45:
       return LocalNow(in).summerTime;
+    case 88:
+      return ClientLevel(in);
+    case 192:
+      return std::max(ClientLevel(in) - 1, 0);
     case 89:
       return ProcessId();
     case 190:

@@ -74,7 +74,7 @@ struct DeviceFacts {
     uint16_t switches = 0;
   };
   int columns = 0, lines = 0;
-  uint32_t look = 0;            // of what is printed next (drawing/attributes.h)
+  uint32_t look = 0;  // of what is printed next (drawing/attributes.h)
   // Of a line, in hundredths of a graphics unit, which is a sixteenth of a column; 0: nothing is drawn there.
   int lineUnits = 0;
   std::vector<Window> windows;  // the current one first; none where there are no windows

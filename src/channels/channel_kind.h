@@ -55,6 +55,11 @@ struct ChannelKind {
   bool (*erase)(Interpreter& in, const std::string& path) = nullptr;
   bool (*rename)(Interpreter& in, const std::string& path, std::string_view newName) = nullptr;
 
+  // For names of another machine's files: runs the statement there that makes or empties one. The name stands
+  // between the word and the rest.
+  void (*runThere)(Interpreter& in, std::string_view path, std::string_view word,
+                   std::string_view rest) = nullptr;
+
   // A name or an OPT= text as it may be kept and shown: without passwords.
   std::string (*withoutSecrets)(std::string_view text) = nullptr;
 

@@ -6,7 +6,10 @@
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
 #include "core/parameter_names.h"
+#include "platform/clock.h"
+#include "platform/folder.h"
 #include "platform/path.h"
+#include "platform/process.h"
 
 namespace vlt {
 
@@ -127,8 +130,43 @@ void DirectoryStatement(Interpreter& in, Cursor& c) {
 
 }  // namespace
 
+namespace {
+
+// The statement that makes such a file: one is made here for a moment, and asked.
+std::string StatementFor(Interpreter& in, const std::function<void(File&)>& fill) {
+  const std::string path = EnvironmentValue("TMPDIR").value_or("/tmp") + "/vlt" +
+                           std::to_string(ProcessId()) + "-" + std::to_string(Ticks());
+  File file = File::Create(path);
+  fill(file);
+  file.Publish();
+  file.Close();
+  std::string text;
+  const std::optional<Error> failed = Protected(in, [&] {
+    Channel& channel = OpenFile(in, kFileWorkChannel, path);
+    text = channel.CreationText();
+    CloseChannel(in, channel);
+  });
+  EraseFile(path);
+  if (failed) RaiseError(in, *failed);
+  return text;
+}
+
+// A file of another machine. True when the name is one of those.
+bool IsMadeThere(Interpreter& in, std::string_view name,
+                 const std::function<std::string()>& statement) {
+  const ChannelKind* there = KindOfName(in, name);
+  if (!there || !there->runThere) return false;
+  const std::string text = statement();
+  const size_t word = text.find(' '), quote = text.find('"', word + 2);
+  there->runThere(in, name, text.substr(0, word), text.substr(quote + 1));
+  return true;
+}
+
+}  // namespace
+
 void CreateFile(Interpreter& in, std::string_view name, const ChannelKind& kind,
                 const std::function<void(File&)>& fill) {
+  if (IsMadeThere(in, name, [&] { return StatementFor(in, fill); })) return;
   MakeInPlace(in, name, kind, [&](const std::string& path) {
     File file = File::Create(path);
     fill(file);
@@ -156,6 +194,7 @@ void CreateProgramFile(Interpreter& in, std::string_view name) {
 
 void CreateDirectoryFile(Interpreter& in, std::string_view name) {
   if (name.size() > 1 && (name.back() == '/' || name.back() == '\\')) name.remove_suffix(1);
+  if (IsMadeThere(in, name, [] { return "DIRECTORY \"\""; })) return;
   MakeInPlace(in, name, kDirectoryKind, [](const std::string& path) { MakeFolder(path); });
 }
 

@@ -38,7 +38,12 @@ void PurgeStatement(Interpreter& in, Cursor& c) {
 
 void RefileStatement(Interpreter& in, Cursor& c) {
   do {
-    Channel& channel = OpenFile(in, kFileWorkChannel, c.Text(), {.exclusive = true});
+    const std::string_view name = c.Text();
+    if (const ChannelKind* kind = KindOfName(in, name); kind && kind->runThere) {
+      kind->runThere(in, name, "REFILE", {});
+      continue;
+    }
+    Channel& channel = OpenFile(in, kFileWorkChannel, name, {.exclusive = true});
     std::optional<Error> refused = Protected(in, [&] {
       if (channel.readOnly) RaiseError(in, Error::NotAllowed);
       PurgeChannel(in, channel, Request{.channel = &channel, .statement = Token::Refile});

@@ -94,6 +94,7 @@ void ExecuteStatement(Interpreter& in, Cursor& c) {
   std::string text(c.Text());
   if (c.Accept(Token::On)) return in.objects->MapEntry(c, text, false);
   c.ErrClause();
+  if (text.starts_with('[') && in.host->RunThere(text)) return;
   if (!text.empty()) in.jump = StartText(in, text, StepAt(in, c.InLine(), c.Code()));
 }
 

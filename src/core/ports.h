@@ -201,6 +201,11 @@ class HostPort {
     bool asAdministrator = false;
   };
   virtual int RunCommand(const Command&) { return 0; }  // the system's error number, or 0
+  // For the client that shows the terminal of programs on another machine. "[rmt]..." is run there; false where
+  // it is no such statement.
+  virtual bool RunThere(std::string_view /*statement*/) { return false; }
+  virtual void TraceThere(std::string_view /*text*/) {}
+  virtual bool HasKey() { return false; }  // somebody has typed, and nobody has read it yet
 
   struct Restart {
     bool whole = false;  // the interpreter, not only its program

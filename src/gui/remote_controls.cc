@@ -45,7 +45,8 @@ int MeaningOf(const Letter (&letters)[kCount], char letter) {
   Fail(Error::NotAvailable);
 }
 
-constexpr int kLevelWithMenus = 7, kLevelWithAttributes = 11, kLevelWithNames = 12;
+constexpr int kLevelWithMenus = 7, kLevelWithAttributes = 11, kLevelWithNames = 12,
+              kLevelWithManyPoints = 13;
 
 template <class Fields>
 void Describe(Fields& f, Area& area) {
@@ -299,8 +300,8 @@ template <class Fields>
 void Describe(Fields& f, ChartRequest& r) {
   f.Short(r.number);
   if (r.verb == Token::Find || r.verb == Token::Write) {
-    f.Short(r.element.set);
-    f.Short(r.element.point);
+    for (int* part : {&r.element.set, &r.element.point})
+      f.level >= kLevelWithManyPoints ? f.Long(*part) : f.Short(*part);
   }
   if (r.verb == Token::None) {
     char separator = r.separator.value_or('\0');

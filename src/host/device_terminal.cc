@@ -1,10 +1,12 @@
-// Terminals at ports: TERMINAL makes one of a device channel, and REDIRECT lets it take the place of the
+// Terminals at ports and connections: TERMINAL makes one of such a channel, and REDIRECT lets it take the place of the
 // session's own.
 #include "channels/channels.h"
 #include "channels/kinds/device.h"
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
 #include "core/ports.h"
+#include "devices/tcp/tcp_channel.h"
+#include "host/remote/remote_terminal.h"
 #include "host/terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
@@ -74,6 +76,26 @@ class DeviceTerminalChannel : public TerminalChannel {
   std::unique_ptr<Terminal> own_;
 };
 
+// A port or a connection that a channel has; null for any other channel.
+std::unique_ptr<TerminalLine> TakeLine(Interpreter& in, Channel& channel) {
+  if (channel.Is(kTcpKind)) return static_cast<TcpChannel&>(channel).TakeLine();
+  std::unique_ptr<Device> device = TakeDevice(channel);
+  if (!device) return nullptr;
+  return std::make_unique<DeviceLine>(in.host->waitPoint(), std::move(device));
+}
+
+Channel& MakeTerminalOf(Interpreter& in, Channel& channel, int columns, int lines,
+                        bool drawsWindows = false) {
+  channel.EndText(CurrentRequest(in));
+  std::unique_ptr<TerminalLine> line = TakeLine(in, channel);
+  if (!line) RaiseError(in, Error::NotAllowed);
+  WaitPoint& wait = in.host->waitPoint();
+  auto terminal = drawsWindows ? OpenRemoteTerminal(wait, std::move(line))
+                               : Terminal::OpenAt(wait, std::move(line), columns, lines);
+  return ReplaceChannel(in, channel,
+                        std::make_unique<DeviceTerminalChannel>(in, std::move(terminal)));
+}
+
 // TERMINAL WINDOW is for a client that draws windows itself.
 void MakeTerminal(Interpreter& in, Cursor& c) {
   const bool drawsWindows = c.Accept(Token::Window);
@@ -82,19 +104,17 @@ void MakeTerminal(Interpreter& in, Cursor& c) {
   c.Expect(Token::Comma);
   const int lines = c.Integer(1, Screen::kMost);
   Channel& channel = LiveChannel(in, CurrentRequest(in));
-  if (channel.number == 0 || !channel.Is(kTerminalKind)) RaiseError(in, Error::NotAllowed);
-  if (drawsWindows) RaiseError(in, Error::NotAvailable);
-
-  if (Terminal* terminal = TerminalOf(in, channel)) {
-    terminal->screen().DropAll();
-    terminal->screen().Resize(columns, lines);
-    return terminal->Mnemonic(MnemonicCode("RM"));
+  const bool mayBeOne = channel.Is(kTerminalKind) || channel.Is(kTcpKind);
+  if (channel.number == 0 || !mayBeOne) RaiseError(in, Error::NotAllowed);
+  Terminal* terminal = TerminalOf(in, channel);
+  if (!terminal) {
+    MakeTerminalOf(in, channel, columns, lines, drawsWindows);
+    return;
   }
-  channel.EndText(CurrentRequest(in));
-  WaitPoint& wait = in.host->waitPoint();
-  auto line = std::make_unique<DeviceLine>(wait, TakeDevice(channel));
-  auto terminal = Terminal::OpenAt(wait, std::move(line), columns, lines);
-  ReplaceChannel(in, channel, std::make_unique<DeviceTerminalChannel>(in, std::move(terminal)));
+  if (drawsWindows) RaiseError(in, Error::NotAllowed);
+  terminal->DropWindows();
+  terminal->screen().Resize(columns, lines);
+  terminal->Mnemonic(MnemonicCode("RM"));
 }
 
 Channel& OpenForRedirection(Interpreter& in, Cursor& c, const std::string& name) {
@@ -109,16 +129,21 @@ Channel& OpenForRedirection(Interpreter& in, Cursor& c, const std::string& name)
 void Redirect(Interpreter& in, Cursor& c) {
   if (TerminalOf(in).IsReading()) RaiseError(in, Error::Suspended);
   EndRedirection(in);
+  NoteClient(in);
   if (c.AtEnd()) return;
   Value target = c.Any();
   const bool opens = target.IsText();
-  Channel& channel = opens ? OpenForRedirection(in, c, std::string(target.text))
-                           : NeedChannel(in, ToInt32(target.number));
+  Channel& named = opens ? OpenForRedirection(in, c, std::string(target.text))
+                         : NeedChannel(in, ToInt32(target.number));
+  Channel& channel = named.Is(kTcpKind)
+                         ? MakeTerminalOf(in, named, Screen::kLeastColumns, Screen::kLeastLines)
+                         : named;
   if (channel.number == 0 || !TerminalOf(in, channel)) {
     if (opens) CloseChannel(in, channel);
     RaiseError(in, Error::FileName);
   }
   RedirectTerminal(in, channel);
+  NoteClient(in);
 }
 
 }  // namespace

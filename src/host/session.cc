@@ -119,6 +119,11 @@ class Session::Port : public HostPort {
     return session_.Stopped(at, byInterrupt);
   }
   int RunCommand(const Command& command) override;
+  bool RunThere(std::string_view statement) override {
+    return vlt::RunThere(session_.in_, statement);
+  }
+  void TraceThere(std::string_view text) override { vlt::TraceThere(session_.in_, text); }
+  bool HasKey() override { return !TerminalOf(session_.in_).ring().IsEmpty(); }
   void Start(const Restart& restart) override { session_.Start(restart); }
   bool ShowBox(const BoxContents& box) override;
   void ShowPages(std::string_view lines) override { session_.listing_.ShowPages(lines); }
@@ -171,6 +176,7 @@ bool Session::Port::ShowBox(const BoxContents& box) {
 }
 
 int Session::Port::RunCommand(const Command& command) {
+  if (RunCommandThere(session_.in_, command)) return 0;
   session_.in_.channels->Flush();                    // the command may look at the files
   const bool isOurs = session_.terminal_.Suspend();  // not while another command has the terminal
   int number = 0;

@@ -1,5 +1,6 @@
 // The statements that set up the terminal, its keys and its colours, and that read single keys;
 // SAVE CONTROL keeps its picture.
+#include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "channels/channels.h"
 #include "channels/kinds/kinds.h"
@@ -22,10 +23,7 @@ namespace {
 
 // As programs write it.
 std::string HexString(std::string_view bytes) {
-  constexpr char kDigits[] = "0123456789ABCDEF";
-  std::string text = "$";
-  for (char c : bytes) text += {kDigits[static_cast<uint8_t>(c) >> 4], kDigits[c & 15]};
-  return text + "$";
+  return "$" + BytesToHex(bytes) + "$";
 }
 
 // DEFCTL: a key, or an editing code, gets the value with which it ends an input.

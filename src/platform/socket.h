@@ -50,7 +50,7 @@ class Socket {
   int Failure() const;   // since the last call, in the numbers of os_error.h; 0: none
   NetworkAddress Peer() const;
   NetworkAddress Own() const;
-  enum Option { kNoDelay, kKeepAlive };
+  enum Option { kNoDelay, kKeepAlive, kNoticesLoss };  // the last one: within 30 seconds
   void Set(Option option);
 
   // Nothing: not now. 0 received: the peer sends no more. OsError when the connection is broken.

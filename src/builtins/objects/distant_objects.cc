@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text.h"
 #include "core/code.h"
 #include "core/expression_nodes.h"
 
@@ -12,10 +13,7 @@ constexpr int kMostArrays = 99;
 constexpr size_t kLongestText = 3996, kLongestPiece = 1000;
 
 std::string Hex(std::string_view bytes) {
-  constexpr char kDigits[] = "0123456789ABCDEF";
-  std::string text = "$";
-  for (char c : bytes) text += {kDigits[static_cast<uint8_t>(c) >> 4], kDigits[c & 15]};
-  return text + "$";
+  return "$" + BytesToHex(bytes) + "$";
 }
 
 std::string TextOf(Interpreter& in, const Value& value) {

@@ -13,6 +13,7 @@ namespace vlt {
 class DistantObjects {
  public:
   virtual ~DistantObjects() = default;
+  virtual int Level() const = 0;  // what the client knows
   virtual bool Has(int64_t handle) const = 0;
   virtual std::string Read(int64_t handle, std::string_view path, Kind kind) = 0;
   virtual void Write(int64_t handle, std::string_view path, Kind kind, std::string_view value) = 0;

@@ -42,12 +42,15 @@ constexpr int kNoLimit = -1;
 
 constexpr std::string_view kSection = "ports";
 
-// Read once: every OPEN looks whether its name is one of these.
+}  // namespace
+
 const IniFile& DeviceSettings(Interpreter& in) {
   std::optional<IniFile>& settings = StateOf(in).settings;
   if (!settings) settings.emplace(in.start.settingsFile);
   return *settings;
 }
+
+namespace {
 
 std::string PortName(std::string_view path) {
   return MapBytes(TrimRight(FileNamePart(path), ':'), kUpperCase);

@@ -6,10 +6,14 @@
 
 #include "core/interpreter.h"
 #include "platform/device.h"
+#include "platform/ini_file.h"
 
 namespace vlt {
 
 class Channel;
+
+// The settings file, read once: every OPEN looks whether its name is one of those there.
+const IniFile& DeviceSettings(Interpreter& in);
 
 // COM1 and its like, and the names that the settings file has for others. A folder in front, which a
 // prefix may have put there, changes nothing.

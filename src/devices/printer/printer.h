@@ -16,6 +16,7 @@ std::unique_ptr<Channel> OpenBitmap(Interpreter& in, Opening& opening);
 std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening);
 std::optional<std::string> PrinterFact(Channel& channel, std::string_view name);
 void RegisterPrinterStatement(Interpreter& in);
+void RegisterPrinterAnswers(Interpreter& in);  // for who shows the programs of another machine
 
 // The letter that is as wide as a cell of a proportional font.
 std::string CellLetter(const Interpreter& in);

@@ -2,6 +2,8 @@
 #include "base/text.h"
 #include "devices/printer/choice.h"
 #include "devices/printer/printer.h"
+#include "devices/remote/answers.h"
+#include "devices/remote/link.h"
 #include "devices/state.h"
 
 namespace vlt {
@@ -9,34 +11,23 @@ namespace {
 
 constexpr std::string_view kPort = " on CUPS";
 
-void ListPrinters(Interpreter& in, Cursor& c, bool withPorts) {
-  const Place place = c.Target();
-  c.ErrClause();
+std::string ListPrinters(Interpreter& in, bool withPorts) {
   const InstalledPrinters printers(in);
   std::string list;
   for (const PrinterFacts& printer : printers.all())
     list.append(printer.name).append(withPorts ? kPort : "").append(",");
-  Store(in, place, std::string_view(list));
+  return list;
 }
 
-void ReadPrinter(Interpreter& in, Cursor& c, bool asks) {
-  const bool wantsProperties = c.Accept(Token::WordProperties);
-  const Place place = c.Target();
-  c.ErrClause();
+std::string ReadPrinter(Interpreter& in, bool asks, bool wantsProperties) {
   const InstalledPrinters printers(in);
   if (asks) AskForPrinter(in, printers);
   const DevicesState& usual = DevicesOf(in);
-  const std::string answer = wantsProperties
-                                 ? usual.printing.Text()
-                                 : printers.Find(usual.printer).name + std::string(kPort);
-  Store(in, place, std::string_view(answer));
+  return wantsProperties ? usual.printing.Text()
+                         : printers.Find(usual.printer).name + std::string(kPort);
 }
 
-void WritePrinter(Interpreter& in, Cursor& c) {
-  const bool areProperties = c.Accept(Token::WordProperties);
-  const std::string text(c.Text());
-  c.ErrClause();
-  if (text.empty()) RaiseError(in, Error::Length);
+void WritePrinter(Interpreter& in, bool areProperties, const std::string& text) {
   DevicesState& usual = DevicesOf(in);
   if (areProperties) return usual.printing.Apply(text);
   usual.printer = EqualIgnoringCase(text, "DEFAULT") ? "" : InstalledPrinters(in).Find(text).name;
@@ -48,26 +39,68 @@ void WritePrinter(Interpreter& in, Cursor& c) {
   usual.printing.forces6x10 = before.forces6x10;
 }
 
+// The verbs, and their letters in requests to the machine that shows the program.
+struct Verb {
+  Token token;
+  char letter;
+};
+constexpr Verb kVerbs[] = {{Token::Directory, 'd'},
+                           {Token::List, 'l'},
+                           {Token::Read, 'R'},
+                           {Token::Input, '?'},
+                           {Token::Write, 'W'}};
+
+std::string Ask(Interpreter& in, char verb, bool ofProperties) {
+  const bool lists = verb == 'd' || verb == 'l';
+  return lists ? ListPrinters(in, verb == 'l') : ReadPrinter(in, verb == '?', ofProperties);
+}
+
+// Without SERVER the printers are those where the person sits.
 void PrinterStatement(Interpreter& in, Cursor& c) {
-  c.Accept(Token::WordServer);
-  switch (c.Take()) {
-    case Token::Directory:
-      return ListPrinters(in, c, false);
-    case Token::List:
-      return ListPrinters(in, c, true);
-    case Token::Read:
-      return ReadPrinter(in, c, false);
-    case Token::Input:
-      return ReadPrinter(in, c, true);
-    default:
-      return WritePrinter(in, c);
+  const bool isHere = c.Accept(Token::WordServer) || !RemoteStateOf(in).client;
+  RemoteLink* const client = isHere ? nullptr : RemoteStateOf(in).client.get();
+  char verb = '\0';
+  for (const Verb& one : kVerbs)
+    if (!verb && c.Accept(one.token)) verb = one.letter;
+  const bool ofProperties = c.Accept(Token::WordProperties);
+  const char flag = ofProperties ? 'P' : ' ';
+  if (verb == 'W') {
+    const std::string text(c.Text());
+    c.ErrClause();
+    if (text.empty()) RaiseError(in, Error::Length);
+    if (!client) return WritePrinter(in, ofProperties, text);
+    FieldWriter fields = client->Fields();
+    fields.Byte(flag);
+    fields.Text(text);
+    return client->Tell(in, 'W', verb, fields);
   }
+  const Place place = c.Target();
+  c.ErrClause();
+  std::string answer;
+  if (client) {
+    FieldWriter fields = client->Fields();
+    if (verb == 'R' || verb == '?') fields.Byte(flag);
+    answer = client->Ask('W', verb, fields);
+  } else {
+    answer = Ask(in, verb, ofProperties);
+  }
+  Store(in, place, std::string_view(answer));
 }
 
 }  // namespace
 
 void RegisterPrinterStatement(Interpreter& in) {
   in.handlers.Set(Token::Printer, PrinterStatement);
+}
+
+void RegisterPrinterAnswers(Interpreter& in) {
+  for (const Verb& verb : kVerbs)
+    SetAnswer(in, 'W', verb.letter, [](RemoteCall& call) {
+      const bool ofProperties = call.fields.Byte() == 'P';
+      if (call.code == 'W')
+        return WritePrinter(call.in, ofProperties, std::string(call.fields.Text()));
+      call.answer = Ask(call.in, call.code, ofProperties);
+    });
 }
 
 }  // namespace vlt

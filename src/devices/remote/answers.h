@@ -12,6 +12,9 @@
 
 namespace vlt {
 
+// System parameters that both ends must have alike.
+inline constexpr std::string_view kSharedParameters[] = {"HP", "IW", "SW", "WZ"};
+
 struct AllowedFile {
   std::string path;  // in full, with all links followed
   bool readOnly = false;

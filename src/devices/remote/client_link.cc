@@ -32,7 +32,7 @@ ClientLink::~ClientLink() {
 
 // A line that was cut leaves no trace. Whoever has said once that he is there must go on saying so.
 void ClientLink::LookAfterClient() {
-  isSilent_ = hasHeartbeat_ && wait_.Now() - heard_ > kPatience;
+  isSilent_ |= hasHeartbeat_ && wait_.Now() - heard_ > kPatience;
 }
 
 // --- Sending ---
@@ -84,9 +84,10 @@ std::string ClientLink::Exchange(char command, char code, std::string_view paylo
 // --- Receiving ---
 
 void ClientLink::Receive() {
-  received_ += line_->Read();
-  heard_ = wait_.Now();
-  if (line_->IsGone()) wait_.Forget(std::exchange(watch_, 0));
+  const std::string more = line_->Read();
+  received_ += more;
+  if (!more.empty()) heard_ = wait_.Now();
+  if (line_->IsGone() && watch_) wait_.Forget(std::exchange(watch_, 0));
   try {
     while (!received_.empty()) {
       if (const size_t taken = TakeKeys()) {

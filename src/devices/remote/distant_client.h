@@ -21,6 +21,7 @@ class DistantClient : public DistantObjects {
   DistantClient(Interpreter& in, std::shared_ptr<RemoteLink> link)
       : in_(in), link_(std::move(link)) {}
 
+  int Level() const override { return link_->level; }
   bool Has(int64_t handle) const override;
   std::string Read(int64_t handle, std::string_view path, Kind kind) override;
   void Write(int64_t handle, std::string_view path, Kind kind, std::string_view value) override;

@@ -33,7 +33,7 @@ constexpr int kFirstNumber = 20000;  // programs that are called meanwhile have 
 
 Channel& ChannelOf(RemoteCall& call) {
   Channel* channel = FindChannel(call.in, call.fields.Short());
-  if (!channel || channel->number == 0) Fail(Error::Channel);
+  if (!channel || channel->number < kFirstNumber) Fail(Error::Channel);
   return *channel;
 }
 

@@ -36,6 +36,10 @@ size_t ReadLength(std::string_view bytes, size_t at, bool isLong) {
   return isLong ? ReadBig<uint32_t>(&bytes[at]) : ReadBig<uint16_t>(&bytes[at]);
 }
 
+bool BeginsFrame(const char* bytes) {
+  return std::string_view(bytes, 3) == kMarks && (bytes[3] == kStart || bytes[3] == kPackedStart);
+}
+
 std::string Packed(std::string_view text) {
   const std::string packed = Deflate(text);
   if (packed.size() >= text.size()) return {};
@@ -68,18 +72,18 @@ std::string FrameText(char command, char code, std::string_view payload, bool is
 
 FrameReader::Found FrameReader::Take(Frame& frame) {
   constexpr size_t kHead = 6;
-  const size_t marks = bytes_.find(kMark);
-  if (marks > 0 && !bytes_.empty()) {  // what stands in front of them
+  const size_t marks = std::min(bytes_.find(kMark), bytes_.size());
+  if (marks > 0) {  // what stands in front of them
     frame = {.command = 'P', .isAnswered = false, .payload = bytes_.substr(0, marks)};
     bytes_.erase(0, marks);
     return kText;
   }
+  // Marks with no frame behind them are noise on the line.
+  size_t noise = 0;
+  while (bytes_.size() - noise >= kHead && !BeginsFrame(&bytes_[noise])) ++noise;
+  bytes_.erase(0, noise);
   if (bytes_.size() < kHead) return kNothing;
   const bool isPacked = bytes_[3] == kPackedStart;
-  if (!bytes_.starts_with(kMarks) || (!isPacked && bytes_[3] != kStart)) {
-    bytes_.erase(0, 1);
-    return Take(frame);
-  }
   const bool isLong = HasFlag(bytes_[5]);
   const size_t head = kHead + (isLong ? 4 : 2) + 2;
   if (bytes_.size() < head) return kNothing;

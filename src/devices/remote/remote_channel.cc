@@ -96,6 +96,7 @@ class RemoteChannel : public Channel {
   void TakeBackText() override { printed_.bytes.clear(); }
   void EndText(const Request&) override {
     if (printed_.bytes.empty()) return;
+    TellDefinitions();
     FieldWriter fields = OfThisFile();
     fields.Text(std::exchange(printed_.bytes, {}));
     link_->Tell(in, 'F', 'p', fields);
@@ -128,6 +129,19 @@ class RemoteChannel : public Channel {
   }
 
  private:
+  // What MNEMONIC has defined for the channel, where it has changed.
+  void TellDefinitions() {
+    for (const auto& [code, definition] : definitions) {
+      std::string& told = told_[code];
+      if (told == definition.text) continue;
+      told = definition.text;
+      FieldWriter fields = OfThisFile();
+      fields.Short(code);
+      fields.Text(told);
+      link_->Ask('F', 'M', fields);
+    }
+  }
+
   FieldWriter OfThisFile() const {
     FieldWriter fields = link_->Fields();
     fields.Short(file_);
@@ -192,6 +206,7 @@ class RemoteChannel : public Channel {
   int file_ = 0;  // its number there
   std::string answer_;
   MnemonicWriter printed_;
+  std::map<uint16_t, std::string> told_;
 };
 
 std::unique_ptr<Channel> OpenRemote(Interpreter& in, Opening& opening) {
@@ -201,11 +216,15 @@ std::unique_ptr<Channel> OpenRemote(Interpreter& in, Opening& opening) {
   return std::make_unique<RemoteChannel>(in, opening, name, std::move(link));
 }
 
-bool EraseRemote(Interpreter& in, const std::string& path) {
-  std::string_view name = path;
+void RunOnFile(Interpreter& in, std::string_view name, std::string_view word,
+               std::string_view rest) {
   const std::shared_ptr<RemoteLink> link = TakeLink(in, name);
   if (!link) RaiseError(in, Error::FileName);
-  RunThere(*link, "ERASE " + QuoteBasicString(name));
+  RunThere(*link, std::string(word) + " " + QuoteBasicString(name) + std::string(rest));
+}
+
+bool EraseRemote(Interpreter& in, const std::string& path) {
+  RunOnFile(in, path, "ERASE", {});
   return true;
 }
 
@@ -213,6 +232,7 @@ constinit const ChannelKind kRemoteKind = {
     .names = {"[rmt]", "[rpc:"},
     .open = OpenRemote,
     .erase = EraseRemote,
+    .runThere = RunOnFile,
     .code = {1, 1, 'T'},
     .describe =
         [](Channel& channel, char function, std::string_view item) {
@@ -236,6 +256,18 @@ void GiveBack(Interpreter& in, Argument& argument, SentValue value) {
   } else {
     Store(in, {source}, value.number);
   }
+}
+
+// The few parameters that concern the client too.
+void TellParameter(Interpreter& in, std::string_view name) {
+  constexpr int kLevelWithParameters = 11;
+  const std::shared_ptr<RemoteLink>& client = RemoteStateOf(in).client;
+  const bool isShared = std::ranges::find(kSharedParameters, name) != std::end(kSharedParameters);
+  if (!client || !isShared || client->level < kLevelWithParameters) return;
+  FieldWriter fields = client->Fields();
+  fields.Rest(name);
+  fields.Short(GetParameter(in, name[0], name[1]));
+  client->Tell(in, '$', 'P', fields);
 }
 
 // A program of the other end. What it has done to its arguments comes back as from any other.
@@ -265,6 +297,7 @@ void RegisterRemote(Interpreter& in) {
   ProgramsOf(in).callElsewhere = CallThere;
   ProgramsOf(in).memberOwners.push_back(std::make_unique<DistantMaker>());
   RegisterNamedLinks(in);
+  OnParameter(in, [&in](std::string_view name) { TellParameter(in, name); });
   RegisterAnswers(in);
 }
 

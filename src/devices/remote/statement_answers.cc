@@ -104,10 +104,10 @@ void RunCommand(RemoteCall& call) {
 }
 
 void TakeParameter(RemoteCall& call) {
-  constexpr std::string_view kShared[] = {"HP", "IW", "SW", "WZ"};
   const int code = call.fields.Short();
   const char name[] = {static_cast<char>(code >> 8), static_cast<char>(code)};
-  const bool isShared = std::ranges::find(kShared, std::string_view(name, 2)) != std::end(kShared);
+  const bool isShared = std::ranges::find(kSharedParameters, std::string_view(name, 2)) !=
+                        std::end(kSharedParameters);
   if (isShared) SetParameter(call.in, name[0], name[1], call.fields.Short());
 }
 

@@ -1,9 +1,11 @@
 #include "devices/tcp/tcp_channel.h"
 
 #include <algorithm>
+#include <array>
 
 #include "base/text.h"
 #include "channels/channels.h"
+#include "channels/kinds/device.h"
 #include "channels/state.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -283,6 +285,14 @@ void TcpChannel::Drop(int socket) {
 // --- Reading ---
 
 Answer TcpChannel::Read(const Request& request, std::string_view& record) {
+  const Answer answer = ReadNext(request, record);
+  // Who wants to hear of input hears of the next.
+  in.objects->InputRead(number);
+  if (!ready_.empty()) TellOfInput();
+  return answer;
+}
+
+Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
   const auto room =
       static_cast<size_t>(request.size ? std::min(std::abs(request.size), recordSize) : recordSize);
   const int64_t end = request.timeLimit < 0 ? INT64_MAX : Now() + request.timeLimit * 10;
@@ -291,9 +301,16 @@ Answer TcpChannel::Read(const Request& request, std::string_view& record) {
     if (closed) Refuse(Error::Channel);
     if (peers_.empty() && !listener_.IsOpen()) return Answer::kEnd;
     if (ready_.empty()) Serve();
+    // With a negative SIZ= a key ends the wait.
+    const auto isTyped = [&] { return request.size < 0 && in.host->HasKey(); };
+    if (ready_.empty() && isTyped()) {
+      record = {};
+      return Answer::kDone;
+    }
     if (ready_.empty()) {
       const int left = limit < 0 ? -1 : static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
-      const bool isThere = in.host->WaitFor([this] { return closed || !ready_.empty(); }, left);
+      const bool isThere =
+          in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); }, left);
       if (isThere) continue;
       if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
       GiveUpWaiting(in);
@@ -454,6 +471,61 @@ std::optional<std::string> TcpChannel::Fact(std::string_view name) {
   return peer == peers_.end() || !peer->second.tls ? std::nullopt : peer->second.tls->Fact(item);
 }
 
+// The connection as a terminal: from then on the channel has no more use for it.
+class TcpChannel::Line : public TerminalLine {
+ public:
+  Line(WaitPoint& wait, Peer peer) : wait_(wait), peer_(std::move(peer)) {
+    peer_.socket.Set(Socket::kNoticesLoss);
+  }
+  ~Line() override {
+    if (peer_.tls && !isGone_) peer_.tls->Finish();
+  }
+
+  int Input() const override { return peer_.socket.Descriptor(); }
+  bool IsGone() const override { return isGone_; }
+  std::string Read() override {
+    std::string bytes;
+    std::array<char, 4096> piece;
+    try {
+      while (const std::optional<size_t> count = peer_.Receive(piece.data(), piece.size())) {
+        isGone_ |= *count == 0;
+        if (isGone_) break;
+        bytes.append(piece.data(), *count);
+      }
+    } catch (const OsError&) {
+      isGone_ = true;
+    }
+    return bytes;
+  }
+  void Write(std::string_view bytes) override {
+    const int64_t end = wait_.Now() + kSendPatience;
+    while (!bytes.empty() && !isGone_) {
+      try {
+        const std::optional<size_t> sent = peer_.Send(bytes);
+        if (sent) bytes.remove_prefix(*sent);
+        if (!sent) wait_.Rest();
+        isGone_ |= wait_.Now() > end;
+      } catch (const OsError&) {
+        isGone_ = true;
+      }
+    }
+  }
+
+ private:
+  WaitPoint& wait_;
+  Peer peer_;
+  bool isGone_ = false;
+};
+
+std::unique_ptr<TerminalLine> TcpChannel::TakeLine() {
+  const auto peer = peers_.find(current_);
+  if (peer == peers_.end()) return nullptr;
+  watched_.Remove(current_);
+  std::erase_if(ready_, [this](const Ready& ready) { return ready.socket == current_; });
+  current_ = -1;
+  return std::make_unique<Line>(in.host->waitPoint(), std::move(peers_.extract(peer).mapped()));
+}
+
 void TcpChannel::Close() {
   while (!peers_.empty()) Drop(peers_.begin()->first);
   if (listener_.IsOpen()) watched_.Remove(listener_.Descriptor());
@@ -463,7 +535,11 @@ void TcpChannel::Close() {
 constinit const ChannelKind kTcpKind = {
     .names = {"[tcp]"},
     .open = [](Interpreter& in, Opening& opening) -> std::unique_ptr<Channel> {
-      auto channel = std::make_unique<TcpChannel>(in, opening, ReadTcpName(opening.path));
+      TcpName name = ReadTcpName(opening.path);
+      // [TLS] names those whom programs trust that nobody wants to change.
+      if (!name.IsServer() && name.authorities.empty())
+        name.authorities = DeviceSettings(in).Text("TLS", name.host);
+      auto channel = std::make_unique<TcpChannel>(in, opening, std::move(name));
       channel->Open(opening.request.timeLimit);
       return channel;
     },

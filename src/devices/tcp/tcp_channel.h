@@ -9,6 +9,7 @@
 
 #include "channels/text_channel.h"
 #include "devices/tcp/tls.h"
+#include "platform/console.h"
 #include "platform/socket.h"
 
 namespace vlt {
@@ -17,7 +18,8 @@ class TcpChannel : public TextChannel {
  public:
   TcpChannel(Interpreter& in, Opening& opening, TcpName name);
   ~TcpChannel() override;
-  void Open(int timeLimit);  // apart from the constructor: what fails here must leave the wait point
+  void Open(
+      int timeLimit);  // apart from the constructor: what fails here must leave the wait point
 
   Answer Read(const Request& request, std::string_view& record) override;
   Answer Write(const Request& request, std::string_view record) override;
@@ -31,12 +33,14 @@ class TcpChannel : public TextChannel {
   void Close() override;
 
   std::optional<std::string> Fact(std::string_view name);
+  std::unique_ptr<TerminalLine> TakeLine();  // the current peer as a terminal; null without one
 
  protected:
   void EndLine(std::string_view text) override { printed_.append(text).append("\r\n"); }
   void PutPart(std::string_view text) override { printed_.append(text); }
 
  private:
+  class Line;
   struct Peer {
     Socket socket;
     std::unique_ptr<Tls> tls;
@@ -58,6 +62,7 @@ class TcpChannel : public TextChannel {
   void Secure(Peer& peer);
   void FinishShaking(Peer& peer, int64_t end);
 
+  Answer ReadNext(const Request& request, std::string_view& record);
   void Serve();  // at the wait point: nothing here runs program code
   void AcceptAll();
   void Shake(Peer& peer);

@@ -75,7 +75,11 @@ std::string TimeText(const ASN1_TIME* time) {
 std::string KeyText(X509* certificate) {
   EVP_PKEY* key = X509_get0_pubkey(certificate);
   if (!key) return "<NO KEY>";
-  const std::string type = EVP_PKEY_base_id(key) == EVP_PKEY_RSA ? "RSA" : "UNK";
+  const int id = EVP_PKEY_base_id(key);
+  const std::string type = id == EVP_PKEY_RSA   ? "RSA"
+                           : id == EVP_PKEY_DSA ? "DSA"
+                           : id == EVP_PKEY_EC  ? "EC"
+                                                : "UNK";
   return type + ":" + std::to_string(EVP_PKEY_bits(key)) + " bits";
 }
 

@@ -40,6 +40,7 @@ bool ClientPermissions::IsInFolders(const std::string& path) const {
 
 AllowedFile ClientPermissions::File(std::string_view name, Use use) {
   constexpr const char* kWishes[] = {"read", "change", "make", "erase or empty"};
+  if (IsTrusted() && name.starts_with('*')) return {std::string(name)};  // a printer
   const std::string path = RealPath(name);
   const bool isPlain =
       std::ranges::all_of(path, [](char c) { return static_cast<uint8_t>(c) >= ' '; });

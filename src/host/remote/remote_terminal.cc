@@ -6,6 +6,7 @@
 #include "core/parameter_names.h"
 #include "devices/remote/client_link.h"
 #include "devices/remote/distant_client.h"
+#include "devices/remote/remote_channel.h"
 #include "drawing/window_mnemonics.h"
 #include "host/remote/remote_dialogs.h"
 #include "host/terminal/input_ring.h"
@@ -122,6 +123,41 @@ void NoteClient(Interpreter& in) {
   if (view) view->link()->packsFrom = in.parameters[param::kPackedFrom];
   ProgramsOf(in).distant =
       view ? std::make_unique<DistantClient>(in, view->link()) : std::unique_ptr<DistantClient>();
+}
+
+namespace {
+
+constexpr std::string_view kThere = "[rmt]";
+
+ClientLink* ClientFor(Interpreter& in, std::string_view text) {
+  return BeginsIgnoringCase(text, kThere) ? ClientOf(in) : nullptr;
+}
+
+}  // namespace
+
+bool RunThere(Interpreter& in, std::string_view statement) {
+  ClientLink* client = ClientFor(in, statement);
+  if (client) RunThere(*client, statement.substr(kThere.size()));
+  return client != nullptr;
+}
+
+bool RunCommandThere(Interpreter& in, const HostPort::Command& command) {
+  ClientLink* client = ClientFor(in, command.line);
+  if (!client) return false;
+  FieldWriter fields = client->Fields();
+  fields.Text(std::string_view(command.line).substr(kThere.size()));
+  for (bool option : {command.waits, command.hidden, command.asAdministrator}) fields.Short(option);
+  client->Ask('$', 'I', fields);
+  return true;
+}
+
+void TraceThere(Interpreter& in, std::string_view text) {
+  constexpr int kLevelWithTraces = 9;
+  ClientLink* client = ClientOf(in);
+  if (!client || client->level < kLevelWithTraces) return;
+  FieldWriter fields = client->Fields();
+  fields.Text(text);
+  client->Note('.', 'p', fields);
 }
 
 void TellClient(Interpreter& in, std::string_view statement) {

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "core/interpreter.h"
+#include "core/ports.h"
 #include "devices/remote/client_link.h"
 #include "host/terminal/terminal.h"
 #include "host/terminal/view.h"
@@ -46,6 +47,10 @@ std::unique_ptr<Terminal> OpenRemoteTerminal(WaitPoint& wait, std::unique_ptr<Te
 ClientLink* ClientOf(Interpreter& in);
 // Channel 0 may be another terminal now.
 void NoteClient(Interpreter& in);
+// "[rmt]..." as a statement or a command of SHELL; false: it is none, or there is no client.
+bool RunThere(Interpreter& in, std::string_view statement);
+bool RunCommandThere(Interpreter& in, const HostPort::Command& command);
+void TraceThere(Interpreter& in, std::string_view text);
 // A statement that sets something up there, and that nobody waits for.
 void TellClient(Interpreter& in, std::string_view statement);
 

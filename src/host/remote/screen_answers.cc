@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/ports.h"
+#include "devices/printer/printer.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/distant_client.h"
 #include "gui/remote_controls.h"
@@ -85,6 +86,7 @@ void RegisterScreenAnswers(Interpreter& in) {
   SetAnswer(in, '.', 'p', [](RemoteCall& call) { call.in.host->Log(call.fields.Text()); });
   RegisterMenuAnswers(in);
   RegisterObjectAnswers(in);
+  RegisterPrinterAnswers(in);
   gui::RegisterControlAnswers(in);
 }
 

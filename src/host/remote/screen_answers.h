@@ -12,6 +12,7 @@
 //   N @   S or N, column, line, menu            POPUP_MENU: the path, or the code in two bytes
 //   N     code, text                MENU_BAR; the letters stand in menu_bar.cc
 //   + R, + W  text                  CLIP_BOARD
+//   W     P or a blank, text        PRINTER, of this machine
 //   . p   text                      a line for the log
 #pragma once
 

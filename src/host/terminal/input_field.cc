@@ -47,7 +47,7 @@ void InputField::DrawInLine(TextWindow& w, std::string_view text, size_t cursor)
   size_t width = static_cast<size_t>(w.area().width - column_);
   first_ = std::clamp(first_, cursor < width ? 0 : cursor - width + 1, cursor);
   std::string_view part = text.substr(std::min(first_, text.size()), width);
-  Move(w, column_, line_);
+  w.MoveTo(column_, line_);
   Put(w, PadRight(part, std::max(part.size(), drawn_)));
   drawn_ = part.size();
   Move(w, column_ + static_cast<int>(cursor - first_), line_);
@@ -69,7 +69,7 @@ void InputField::DrawWrapped(TextWindow& w, std::string_view text, size_t cursor
     std::string_view part = rest.substr(0, static_cast<size_t>(width - column));
     rest.remove_prefix(part.size());
     if (line < 0 || line > w.lastLine()) continue;
-    Move(w, column, line);
+    w.MoveTo(column, line);
     Put(w, part);
   }
   int at = column_ + static_cast<int>(cursor);

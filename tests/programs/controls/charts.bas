@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! Charts: what programs hand over, read back and hear of.
 ! user: click 20,12
 ! user: click 46,8

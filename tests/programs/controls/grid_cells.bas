@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! Grids: what stands in them, and what becomes of it when columns, rows and their order change.
 SETERR *PROCEED
 GRID 10,@(0,0,60,12),SEP=","; C=10

@@ -1,4 +1,4 @@
-! terminals: script window
+! terminals: script window remote
 ! Items inside items, by number and by path.
 SETERR *PROCEED
 C=32; LIST_BOX 32,@(0,0,30,8),OPT="e",SEP=";"

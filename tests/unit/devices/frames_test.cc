@@ -79,6 +79,14 @@ TEST(Frames, ArriveInAnyPieces) {
   }
 }
 
+TEST(Frames, AreFoundBehindNoise) {
+  FrameReader reader(kLongest);
+  reader.Add(std::string(1'000'000, '\x16') + "A\x16" + FrameText('F', 'R', "x"));
+  Frame frame;
+  ASSERT_EQ(reader.Take(frame), FrameReader::kFrame);
+  EXPECT_EQ(frame.payload, "x");
+}
+
 // Whatever bytes arrive, at either end: an answer, an error or nothing, and no more memory than allowed.
 TEST(Frames, SurviveAnything) {
   std::mt19937 random(11);

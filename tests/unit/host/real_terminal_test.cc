@@ -38,6 +38,9 @@ class RealTerminal : public testing::Test {
   }
   void Type(const std::string& keys) { Tmux("send-keys " + keys); }
   std::string Screen() { return Tmux("capture-pane -p"); }
+  std::string Look() {
+    return Tmux("capture-pane -e -p") + Tmux("display-message -p '#{cursor_x},#{cursor_y}'");
+  }
   // The screen as soon as it shows this text.
   std::string Await(const std::string& text) {
     std::string screen;
@@ -50,9 +53,17 @@ class RealTerminal : public testing::Test {
     return screen;
   }
 
+  // A server that is ending would still take the next session.
+  void Restart() {
+    Tmux("kill-server");
+    socket_ = NewName();
+  }
+
  private:
-  std::string socket_ =
-      "vlt" + std::to_string(std::chrono::steady_clock::now().time_since_epoch().count());
+  static std::string NewName() {
+    return "vlt" + std::to_string(std::chrono::steady_clock::now().time_since_epoch().count());
+  }
+  std::string socket_ = NewName();
 };
 
 TEST_F(RealTerminal, TakesAnOrder) {
@@ -75,6 +86,45 @@ TEST_F(RealTerminal, TakesAnOrder) {
   Await("Order 1002");
   Type("F4");
   Await("Good-bye\nended");
+}
+
+// The same program here, and at another machine (tests/without_ssh): cell by cell, with colours and cursor.
+TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
+  const std::string program = ProjectPath("examples/order_entry.bas");
+  const auto play = [&](const std::string& start) {
+    std::vector<std::string> seen;
+    const auto await = [&](const std::string& text) {
+      Await(text);
+      std::string before, now = Look();
+      for (; now != before; now = Look()) {  // until the rest has come too
+        before = now;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+      }
+      seen.push_back(now);
+    };
+    Start(start);
+    await("F4 Leave");
+    Type("F2");
+    await("Eriksson AB");
+    Type("Down Down Enter");
+    await("Customer  Clarke and Daughter");
+    Type("Enter 31122026 Enter 'Oak tabel' BSpace BSpace le");
+    await("Oak table");
+    Type("Left Left X");
+    await("Oak tabXle");
+    Type("F4");
+    await("ended");
+    Restart();
+    return seen;
+  };
+  const std::vector<std::string> here = play(program);
+  setenv("VLTSSH", ProjectPath("tests/without_ssh").c_str(), 1);
+  setenv("VLTINI", ProjectPath("tests/without_ssh.ini").c_str(), 1);
+  setenv("VLT_BUILD", BuiltPath("").c_str(), 1);
+  const std::vector<std::string> there = play("ssh://me@here/" + program);
+  for (const char* name : {"VLTSSH", "VLTINI"}) unsetenv(name);
+  ASSERT_EQ(here.size(), there.size());
+  for (size_t i = 0; i < here.size(); ++i) EXPECT_EQ(here[i], there[i]) << "at step " << i;
 }
 
 TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {

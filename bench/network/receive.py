@@ -1,0 +1,23 @@
+"""All that a peer sends; with a size it is the peer that sends so much."""
+import socket
+import sys
+import time
+
+port = int(sys.argv[1])
+if len(sys.argv) > 2:
+    listener = socket.create_server(("127.0.0.1", port))
+    peer, _ = listener.accept()
+    piece = b"x" * (1 << 20)
+    for _ in range(int(sys.argv[2]) >> 20):
+        peer.sendall(piece)
+else:
+    while True:
+        try:
+            peer = socket.create_connection(("127.0.0.1", port))
+            break
+        except OSError:
+            time.sleep(0.01)
+    received = 0
+    while data := peer.recv(32000):
+        received += len(data)
+    print(received)

@@ -1,0 +1,32 @@
+! A server with several clients, and what becomes of each.
+OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(1); P$=A$(11); P$=P$(1,POS(";"=P$)-1); U$="[tcp]127.0.0.1;"+P$
+OPEN (2)U$; READ RECORD (1)A$
+PRINT (2)"x"+$0A$+"y",; READ RECORD (1)A$; PRINT HEX(A$)    ! => 780D0A79
+WRITE (2)"f",5; READ (1)A$,N; PRINT A$,N                    ! => f 5
+SETERR *PROCEED
+REMOVE (2); PRINT ERR                                       ! =>  13
+READ (1,IND=99,DOM=NONE)A$; PRINT "found"
+NONE: PRINT ERR                                             ! =>  11
+! A client gets a channel of its own.
+C=IND(1); OPEN (3)"[tcp]x;0;SOCKET="+STR(C)
+WRITE RECORD (3)"by itself"; READ RECORD (2)A$; PRINT A$    ! => by itself
+WRITE RECORD (1,IND=C)"x"; PRINT ERR                        ! =>  11
+WRITE RECORD (2)"to 3"; READ RECORD (3)A$; PRINT A$         ! => to 3
+CLOSE (2); CLOSE (3); CLOSE (1)
+! One at a time.
+OPEN (1)"[tcp];"+P$+";BINDTO=127.0.0.1;SINGLE"
+OPEN (2)U$; READ RECORD (1)A$; OPEN (3)U$
+READ RECORD (3)A$; PRINT ERR                                ! =>  2
+READ RECORD (1,TIM=0)A$; PRINT ERR                          ! =>  0
+CLOSE (2); CLOSE (3); CLOSE (1)
+! Somebody answers while the program waits for something else.
+DEF CLASS "Service"
+METHOD Came(C) Came FOR EVENT "DataAvailable"
+END_DEF
+OPEN (1)"[tcp];"+P$+";BINDTO=127.0.0.1"; OPEN (2)U$
+DEF OBJECT S,"*system"; L=NEW("Service"); ON EVENT FROM S PROCESS L; ENABLE EVENT DATA 1
+WRITE RECORD (2)"ask"; WAIT .5
+READ RECORD (2,TIM=0)A$; PRINT A$                           ! => answered ask
+END
+CAME: ENTER C; READ RECORD (C,TIM=0,ERR=*NEXT)A$; IF A$<>"" WRITE RECORD (C)"answered "+A$
+RETURN

@@ -1,0 +1,19 @@
+! terminals: guest
+! What a program of another machine may do here is decided by the person who sits there.
+! user: answer No
+! user: file chosen.txt
+! user: answer Once
+! user: answer Always in this folder
+! user: answer No
+SETERR *PROCEED
+SERIAL "[rmt]a.txt"; PRINT ERR                              ! =>  61
+GET_FILE WRITE F$,"",""; SERIAL "[rmt]"+F$; PRINT "chosen"  ! => chosen
+SERIAL "[rmt]a.txt"; PRINT "made"                           ! => made
+ERASE "[rmt]a.txt"; PRINT "erased"                          ! => erased
+DIRECTORY "[rmt]sub"; SERIAL "[rmt]sub/b.txt"; PRINT "made" ! => made
+CLIP_BOARD WRITE "x"; CLIP_BOARD READ A$; PRINT ERR         ! =>  61
+CLIP_BOARD READ A$; PRINT ERR                               ! =>  61
+SHELL "[rmt]ls",ERR=*NEXT
+PRINT ERR                                                   ! =>  61
+EXECUTE "[rmt]PRINT 1"; PRINT ERR                           ! =>  61
+X=NEW("[rmt]list"); PRINT ERR                               ! =>  61

@@ -1,0 +1,31 @@
+! terminals: remote
+! Files and commands of the machine that shows the program.
+SETERR *PROCEED
+SERIAL "[rmt]notes.txt"; PRINT ERR                          ! =>  0
+SERIAL "[rmt]notes.txt"; PRINT ERR                          ! =>  12
+OPEN LOCK (1)"[rmt]notes.txt"; PRINT (1)"one"; WRITE (1)"two",2; CLOSE (1)
+OPEN (1)"[rmt]notes.txt"; READ RECORD (1)A$; PRINT A$; READ (1)A$,N; PRINT A$,N ! => one
+! => two 2
+READ (1,END=DONE)A$
+DONE: CLOSE (1); ERASE "[rmt]notes.txt"; OPEN (1)"[rmt]notes.txt"; PRINT ERR ! =>  12
+KEYED "[rmt]stock",6,0,-200; OPEN (1)"[rmt]stock"
+WRITE (1,KEY="A1")"Table",5; WRITE (1,KEY="B2")"Chair",0; READ (1,KEY="B2")A$,N
+PRINT KEF(1),KEL(1),A$,N,FIN(1,"KEY_SIZE")                  ! => A1B2Chair 06
+WRITE (1,KEY="B2",DOM=THERE)"x"; PRINT "written"
+THERE: LOCK (1); UNLOCK (1); CLOSE (1); REFILE "[rmt]stock"
+OPEN (1)"[rmt]stock"; READ (1,END=EMPTY)A$; PRINT "full"
+EMPTY: CLOSE (1)
+SHELL WAIT "[rmt]echo made by a command >made.txt"
+OPEN (1)"[rmt]made.txt"; READ (1)A$; PRINT A$; CLOSE (1)    ! => made by a command
+EXECUTE "[rmt]DIRECTORY ""sub"""
+OPEN (1)"[rmt]sub"; PRINT "a folder"; CLOSE (1)            ! => a folder
+OPEN (1)"[rmt]none/none"; PRINT ERR                         ! =>  61
+SHELL WAIT "echo hello"                                     ! => hello
+! Objects there: a whole chain is one request, and arrays go ahead of it.
+X=NEW("[rmt]list"); PRINT X<0                               ! =>  1
+DIM A[3],B$[1:2]; A[2]=7.5; B$[1]="a""b"+$0A$
+PRINT X'Sum(A{ALL}),X'Last$(B$[1],B${ALL})                  ! =>  7.5a"b|
+X'Name$="Ann"; PRINT X'Name$,X'Own'Name$                    ! => AnnAnn
+PRINT X'None; PRINT ERR                                     ! =>  88
+DROP OBJECT X; PRINT X'Name$; PRINT ERR                     ! =>  95
+PRINT SYSTEM_INFO(88)                                       ! =>  13

@@ -1,0 +1,50 @@
+"""Peers as they come: silent ones, slow ones, one that only listens, one that never reads."""
+import os
+import socket
+import ssl
+import time
+
+
+def connect(port):
+    for _ in range(400):
+        try:
+            return socket.create_connection(("127.0.0.1", port), 20)
+        except OSError:
+            time.sleep(0.05)
+    raise SystemExit("no service")
+
+
+while not os.path.exists("port") or not open("port").read().strip():
+    time.sleep(0.05)
+secure = int(open("port").read())
+silent = [connect(secure) for _ in range(200)]
+begin = time.time()
+context = ssl.create_default_context(cafile="c.pem")
+with context.wrap_socket(connect(secure), server_hostname="localhost") as peer:
+    peer.sendall(b"anybody there?")
+    answered = peer.recv(100) == b"anybody there?"
+print("200 say nothing, and the next is answered", "in time" if answered and time.time() - begin < 5 else "late")
+for peer in silent:
+    peer.close()
+
+port = int(os.environ["PORT"])
+peer = connect(port)
+for piece in (b"su", b"m 2 ", b"3\n"):
+    peer.sendall(piece)
+    time.sleep(0.1)
+print("asked by halves:", peer.recv(100).decode().strip())
+peer.close()
+
+peer = connect(port)
+peer.sendall(b"sum 3 4\n")
+peer.shutdown(socket.SHUT_WR)
+print("stopped sending, and got:", peer.recv(100).decode().strip())
+peer.close()
+
+deaf = connect(port)
+deaf.sendall(b"everything\n")
+peer = connect(port)
+peer.sendall(b"sum 4 5\n")
+print("the next one after him who reads nothing:", peer.recv(100).decode().strip())
+peer.sendall(b"end\n")
+print("ended")

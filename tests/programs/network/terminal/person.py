@@ -1,0 +1,23 @@
+"""Sits at a terminal at the other end of a connection, and tells what its screen shows."""
+import os
+import re
+import socket
+import time
+
+for _ in range(400):
+    try:
+        line = socket.create_connection(("127.0.0.1", int(os.environ["PORT"])))
+        break
+    except OSError:
+        time.sleep(0.05)
+seen = b""
+while b"name?" not in seen:
+    seen += line.recv(4096)
+for key in b"Mary\r":
+    line.sendall(bytes([key]))
+    time.sleep(0.05)
+while piece := line.recv(4096):
+    seen += piece
+text = re.sub(rb"\x1b\[[0-9;? ]*[A-Za-z]", b"", seen).decode()
+print("Your name? Mary" if "Mary" in text else repr(text))
+print(re.search("Hello Mary!|$", text)[0])

@@ -1,0 +1,143 @@
+// Links between interpreters when the other end sends anything at all: nothing is believed, nothing hangs.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <random>
+
+#include "base/characters.h"
+#include "channels/channels.h"
+#include "core/lexicon_file.h"
+#include "devices/remote/answers.h"
+#include "devices/remote/client_link.h"
+#include "host/remote/client.h"
+#include "host/remote/screen_answers.h"
+#include "host/session.h"
+#include "platform/folder.h"
+
+namespace vlt {
+namespace {
+
+int Rounds() {
+  const char* isLong = getenv("VLT_TEST_LONG");
+  return isLong && *isLong ? 1'000'000 : 100'000;
+}
+
+// Files below one folder, and no trust.
+class Sandbox : public Permissions {
+ public:
+  AllowedFile File(std::string_view name, Use) override {
+    std::string plain;
+    for (char c : name.substr(0, 8))
+      if (IsLetter(c)) plain += c;
+    return {CurrentFolder() + "/sandbox/" + plain + "x"};
+  }
+  std::string Program(std::string_view) override { Fail(Error::Access); }
+  void Prepare() override {}
+};
+
+TEST(RemoteLinks, AnswerAnyRequest) {
+  MakeFolder("sandbox");
+  WaitPoint wait;
+  const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
+  Session session({"-L:" + BuiltPath("library")}, wait, *terminal);
+  ASSERT_TRUE(session.Begin());
+  Interpreter& in = session.interpreter();
+  RegisterScreenAnswers(in);
+  Sandbox permissions;
+  std::mt19937 random(5);
+  const std::string_view commands = "PPPPeNgn*+?BCTRbctrLlDdMs<>hnSYA$FFFFFFFfS. w";
+  const std::string_view codes = " $OoRWKpCLUM-@bnE=NFGSsh<*RRWR";
+  const std::string texts[] = {"x",  "a\x1b@2\x50\x20",      "SERIAL \"y\"",   "[\"A\",,B=2]",
+                               "'*", std::string(3000, 'z'), "\x1bmn\x01\x04", "DIM _1$[3]"};
+  int answered = 0;
+  for (int round = 0; round < Rounds(); ++round) {
+    Frame frame{commands[random() % commands.size()], codes[random() % codes.size()], true, {}};
+    FieldWriter fields(kOwnLevel);
+    for (unsigned count = random() % 12; count > 0; --count) {
+      switch (random() % 5) {
+        case 0:
+          fields.Text(texts[random() % std::size(texts)]);
+          break;
+        case 1:
+          fields.Byte(random());
+          break;
+        case 2:
+          fields.Short(20000 + random() % 3);
+          break;
+        default:
+          fields.Short(random() % 40);
+      }
+    }
+    frame.payload = std::move(fields.bytes);
+    answered += !AnswerFrame(in, permissions, frame).refusal;
+    if (round % 1000 == 0) in.channels->CloseAll();
+  }
+  EXPECT_GT(answered, Rounds() / 20);
+  session.End();
+}
+
+// A line at whose other end somebody sends what he likes.
+class FakeLine : public TerminalLine {
+ public:
+  explicit FakeLine(int descriptor) : descriptor_(descriptor) {}
+  int Input() const override { return descriptor_; }
+  std::string Read() override {
+    isGone_ = !next.empty();  // nothing follows
+    return std::exchange(next, {});
+  }
+  void Write(std::string_view bytes) override {
+    written += bytes.size();
+    next += reply;
+  }
+  bool IsGone() const override { return isGone_; }
+
+  std::string next, reply;
+  size_t written = 0;
+
+ private:
+  const int descriptor_;
+  bool isGone_ = false;
+};
+
+TEST(RemoteLinks, BelieveNoClient) {
+  WaitPoint wait;
+  std::mt19937 random(6);
+  const std::string_view favourites("\x16\x16\x06\x86\x82\x15\x18\x00\x80\xFD\xFF", 11);
+  size_t keys = 0;
+  const int descriptor = open("/dev/zero", O_RDONLY);
+  for (int round = 0; round < Rounds() / 10; ++round) {
+    auto line = std::make_unique<FakeLine>(descriptor);
+    FakeLine& fake = *line;
+    ClientLink link(wait, std::move(line));
+    link.onKeys = [&](std::string_view bytes) { keys += bytes.size(); };
+    for (unsigned length = random() % 60; length > 0; --length)
+      fake.reply +=
+          random() % 3 ? favourites[random() % favourites.size()] : static_cast<char>(random());
+    fake.reply += "\x16\x18\x05";  // whatever came before, an end
+    try {
+      link.Describe();
+    } catch (const ValueError&) {
+    }
+  }
+  close(descriptor);
+  EXPECT_GT(keys, 1000u);
+}
+
+TEST(RemoteLinks, FindTheProgramAndQuoteIt) {
+  const auto remote = FindRemoteProgram(
+      {"-C:x.ini", "ssh://clerk@office:2222//srv/it's a $(x).bas", "-ARG", "a b"});
+  ASSERT_TRUE(remote);
+  EXPECT_EQ(remote->host, "clerk@office");
+  EXPECT_EQ(remote->port, "2222");
+  EXPECT_EQ(CommandThere(*remote, "/srv/run"),
+            "env VLTTERM=remote '/srv/run' '/srv/it'\\''s a $(x).bas' -ARG 'a b'");
+  EXPECT_EQ(FindRemoteProgram({"ssh://office/-x"})->program, "./-x");
+  EXPECT_FALSE(FindRemoteProgram({"orders.bas"}));
+  for (const char* bad : {"ssh://-oProxyCommand=x/p.bas", "ssh://a@-x/p.bas", "ssh://a b/p.bas",
+                          "ssh://office", "ssh:///p.bas", "ssh://office:x/p.bas"})
+    EXPECT_THROW(FindRemoteProgram({bad}), ValueError) << bad;
+}
+
+}  // namespace
+}  // namespace vlt
