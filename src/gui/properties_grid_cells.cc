@@ -29,7 +29,7 @@ int TakeColumn(PropertyCall& c) {
 
 void ValueOfColumn(PropertyCall& c, int& column) {
   if (!c.writes) return GiveColumn(c, column);
-  column = TakeColumn(c);
+  column = std::max(TakeColumn(c), -INT32_MAX);
 }
 
 namespace {

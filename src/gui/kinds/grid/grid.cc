@@ -13,6 +13,7 @@
 namespace vlt::gui {
 
 constexpr int kLargestHeading = 1024;
+constexpr int kLargestCell = 32'767;
 
 // A new cell is as wide as five characters, and a quarter higher than one.
 static Size StandardSize(Size cell) {
@@ -56,9 +57,8 @@ void Grid::Activate() {
 static std::pair<int, int> Resolve(int first, int count, int all) {
   if (first == 0) return {0, all - 1};
   if (first == -1) return {-1, -1};
-  const int last = first - 1 + std::max(count, 1) - 1;
-  if (first < -1 || last >= all) Fail(Error::Component);
-  return {first - 1, last};
+  if (first < -1 || first > all || count > all - first + 1) Fail(Error::Component);
+  return {first - 1, first - 1 + std::max(count, 1) - 1};
 }
 
 Block Grid::Resolve(const GridCells& cells) const {
@@ -99,7 +99,8 @@ void Grid::KeepCurrent() {
   };
   keep(current_);
   keep(target_);
-  if (const auto anchor = selection_.Anchor(); anchor && !sheet_.IsBody(*anchor)) selection_.Clear();
+  if (const auto anchor = selection_.Anchor(); anchor && !sheet_.IsBody(*anchor))
+    selection_.Clear();
   held_ = {};
   MarkStale();
 }
@@ -262,6 +263,8 @@ Size Grid::SizeOf(const GridCells& cell) const {
 void Grid::SetSizeOf(const GridCells& cell, int width, int height) {
   CheckSized(sheet_, cell);
   if (width < 0 && height < 0) Fail(Error::Component);
+  width = std::min(width, kLargestCell);
+  height = std::min(height, kLargestCell);
   Size standard = sheet_.standardSize();
   if (width >= 0 && cell.column < 0) {
     if (width <= kLargestHeading) view_.headingWidth = headings_.width = width;
@@ -320,7 +323,7 @@ Size Grid::JoinedSize(const GridCells& cell) const {
 // --- Order ---
 
 void Grid::Sort(int by) {
-  const int column = std::abs(by) - 1;
+  const int column = by < 0 ? -(by + 1) : by - 1;
   settings.sortsOnClick = by != 0;
   MarkStale();
   if (by == 0) sortColumn = 0;

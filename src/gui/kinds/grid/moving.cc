@@ -108,8 +108,9 @@ bool Grid::MoveByKey(const ui::Event& event) {
 // Tab and Enter. False when they lead out of the grid.
 bool Grid::Stop(int pressed, bool back) {
   const int mode = pressed == ui::kKeyTab ? settings.tabMode : settings.enterMode;
-  const auto next =
-      NextStop(sheet_, current_, static_cast<StopMode>(mode), back, settings.skipLocked != 0);
+  const bool isKnown = mode > kNoStops && mode <= kRowStarts;
+  const StopMode stops = isKnown ? static_cast<StopMode>(mode) : kNoStops;
+  const auto next = NextStop(sheet_, current_, stops, back, settings.skipLocked != 0);
   if (next && *next != current_) MoveTo(*next, By::kKeys);
   return next.has_value();
 }

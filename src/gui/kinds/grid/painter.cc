@@ -466,18 +466,20 @@ void GridPainter::PaintHeading(Spot at, Box box, int state) {
 // Ticks along the headings, with a number at every unit of them. They count from the first column and row; a
 // row with a heading of its own begins again.
 void GridPainter::PaintRulers() {
-  const int step = grid_.settings.ruler;
+  const int64_t step = grid_.settings.ruler;
   if (step <= 0) return;
   const int unit = std::max(grid_.settings.rulerUnit, 1), half = std::max(unit / 2, 1);
-  auto ticks = [&](int from, int size, int counted, auto paint) {
-    for (int c = (counted + step - 1) / step * step; c < counted + size; c += step) {
-      const int tick = c / step;
+  auto ticks = [&](int from, int size, int64_t counted, auto paint) {
+    for (int64_t c = (counted + step - 1) / step * step; c < counted + size; c += step) {
+      const int64_t tick = c / step;
       const bool isNumbered = tick > 0 && unit > 1 && tick % unit == 0;
-      paint(from + c - counted, tick % half ? 4 : 8, isNumbered ? std::to_string(tick / unit) : "");
+      paint(from + static_cast<int>(c - counted), tick % half ? 4 : 8,
+            isNumbered ? std::to_string(tick / unit) : "");
     }
   };
   const TextLook look{.font = {.height = 10}, .colour = desktop_.faceText};
-  int counted = 0, next = 0;
+  int64_t counted = 0;
+  int next = 0;
   for (const Lane& column : view_.columns()) {
     for (; next < column.index; ++next) counted += sheet_.WidthOf(next);
     const int bottom = view_.headingHeight - 1;
@@ -486,7 +488,8 @@ void GridPainter::PaintRulers() {
       if (!number.empty()) canvas_.Text({x - 4, bottom - 19}, number, look);
     });
   }
-  counted = next = 0;
+  counted = 0;
+  next = 0;
   for (const Lane& row : view_.rows()) {
     for (; next < row.index; ++next)
       counted = sheet_.ValueOf({-1, next}).empty() ? counted + sheet_.HeightOf(next) : 0;
