@@ -4,6 +4,7 @@
 // Of more values than there are columns of points only those are drawn that make a difference.
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "gui/kinds/chart/shapes.h"
@@ -35,6 +36,25 @@ struct Pile {
       whole.low = std::min(whole.low, part.low), whole.high = std::max(whole.high, part.high);
     return whole;
   }
+};
+
+// What is covered of each column of points, or of each row where bars lie.
+class Cover {
+ public:
+  // False when all of that is covered already.
+  bool Add(int first, int count, int from, int to) {
+    bool isNew = false;
+    for (int at = first; at < first + std::max(count, 1); ++at) {
+      const auto [place, isFirst] = covered_.try_emplace(at, from, to);
+      auto& [low, high] = place->second;
+      isNew = isNew || isFirst || from < low || to > high;
+      low = std::min(low, from), high = std::max(high, to);
+    }
+    return isNew;
+  }
+
+ private:
+  std::unordered_map<int, std::pair<int, int>> covered_;
 };
 
 class Shapes {
@@ -91,6 +111,9 @@ class Shapes {
     return {set, std::min(end, base_), std::max(end, base_)};
   }
   Pile StackAt(size_t item) const;
+  Pile ColumnAt(size_t item, int set) const;  // in a flat chart
+  Box FlatBox(const Pile& pile, const Part& part) const;
+  void AddFlatPile(const Pile& pile, Cover& cover);
   void AddFlatPiles(int sets);
   void AddSolids(int sets);
   void AddSolid(const Pile& pile, Row row);
@@ -153,66 +176,54 @@ Pile Shapes::StackAt(size_t item) const {
   return pile;
 }
 
-// From the last one to the first, so that one is left out when all of it is covered already.
+Pile Shapes::ColumnAt(size_t item, int set) const {
+  const int sets = static_cast<int>(chart_.sets().size());
+  const double start = axes_.first + static_cast<double>(item) - 0.5;
+  const double value = item < Values(set).size() ? Values(set)[item] : 0;
+  if (value == 0) return {};
+  // With room on both sides there is half a column between those of two items.
+  double from = start, width = 1;
+  if (chart_.indexMode == 1) width = 1.0 / (sets + 1), from = start + (set - 0.5) * width;
+  if (chart_.indexMode == 2) width = 1.0 / sets, from = start + (set - 1) * width;
+  return {axes_.items.At(from), axes_.items.At(from + width), {PartOf(set, value)}};
+}
+
+Box Shapes::FlatBox(const Pile& pile, const Part& part) const {
+  const Point a = plot_.At(isBar_ ? Spot{part.low, pile.from, 1} : Spot{pile.from, part.low, 1});
+  const Point b = plot_.At(isBar_ ? Spot{part.high, pile.to, 1} : Spot{pile.to, part.high, 1});
+  return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(b.x - a.x), std::abs(b.y - a.y)};
+}
+
+void Shapes::AddFlatPile(const Pile& pile, Cover& cover) {
+  if (pile.parts.empty()) return;
+  const Box whole = FlatBox(pile, pile.Whole());
+  const bool isSeen = isBar_ ? cover.Add(whole.y, whole.height, whole.x, whole.right())
+                             : cover.Add(whole.x, whole.width, whole.y, whole.bottom());
+  if (!isSeen) return;
+  // By their exact width: columns that are all alike are rounded in two ways.
+  const double width = (pile.to - pile.from) / 2 * (isBar_ ? plot_.height() : plot_.width());
+  const bool hasEdge = width >= kNarrow;
+  for (auto part = pile.parts.rbegin(); part != pile.parts.rend(); ++part) {
+    Box box = FlatBox(pile, *part);
+    // Neighbours share the line between them.
+    if (hasEdge || !isBar_) ++box.height;
+    if (hasEdge || isBar_) ++box.width;
+    box = {box.x, box.y, std::max(box.width, 1), std::max(box.height, 1)};
+    const Rgb colour = chart_.ColourOf(part->set);
+    const Pen edge = hasEdge ? EdgeOf(colour, std::min(box.width, box.height)) : Pen{Pen::kNone};
+    marks_.push_back({part->set, {.box = box}, edge, Filled(colour), false});
+  }
+}
+
+// From the last one to the first, so that one is left out when others cover it.
 void Shapes::AddFlatPiles(int sets) {
-  struct Covered {
-    int from = 1, to = 0;
-  };
-  std::vector<Covered> covered(static_cast<size_t>(std::max(plot_.width(), plot_.height())) + 2);
-  const int origin = std::min(PointAt(-1), PointAt(1));
+  Cover cover;
   const size_t first = marks_.size();
-
-  auto add = [&](const Pile& pile) {
-    if (pile.parts.empty()) return;
-    auto boxOf = [&](const Part& part) {
-      const Point a =
-          plot_.At(isBar_ ? Spot{part.low, pile.from, 1} : Spot{pile.from, part.low, 1});
-      const Point b = plot_.At(isBar_ ? Spot{part.high, pile.to, 1} : Spot{pile.to, part.high, 1});
-      return Box{std::min(a.x, b.x), std::min(a.y, b.y), std::abs(b.x - a.x), std::abs(b.y - a.y)};
-    };
-    const Box whole = boxOf(pile.Whole());
-    const int from = isBar_ ? whole.x : whole.y, to = isBar_ ? whole.right() : whole.bottom();
-    const int thickness = std::max(isBar_ ? whole.height : whole.width, 1);
-    bool isSeen = false;
-    for (int i = 0; i < thickness; ++i) {
-      const int at = std::clamp((isBar_ ? whole.y : whole.x) - origin + i, 0,
-                                static_cast<int>(covered.size()) - 1);
-      Covered& there = covered[static_cast<size_t>(at)];
-      if (there.from <= from && there.to >= to) continue;
-      isSeen = true;
-      there = there.to < there.from ? Covered{from, to}
-                                    : Covered{std::min(there.from, from), std::max(there.to, to)};
-    }
-    if (!isSeen) return;
-    // Rounded ones that are all alike would differ.
-    const bool hasEdge =
-        (pile.to - pile.from) / 2 * (isBar_ ? plot_.height() : plot_.width()) >= kNarrow;
-    for (auto part = pile.parts.rbegin(); part != pile.parts.rend(); ++part) {
-      Box box = boxOf(*part);
-      // Neighbours share the line between them.
-      if (hasEdge || !isBar_) ++box.height;
-      if (hasEdge || isBar_) ++box.width;
-      box = {box.x, box.y, std::max(box.width, 1), std::max(box.height, 1)};
-      const Rgb colour = chart_.ColourOf(part->set);
-      const Pen edge = hasEdge ? EdgeOf(colour, std::min(box.width, box.height)) : Pen{Pen::kNone};
-      marks_.push_back({part->set, {.box = box}, edge, Filled(colour), false});
-    }
-  };
-
   for (size_t item = axes_.count; item-- > 0;) {
     if (chart_.kind == ChartKind::kStack) {
-      add(StackAt(item));
-      continue;
-    }
-    const double start = axes_.first + static_cast<double>(item) - 0.5;
-    const double width = 1.0 / (chart_.indexMode == 1   ? sets + 1
-                                : chart_.indexMode == 2 ? sets
-                                                        : 1);
-    const double gap = chart_.indexMode == 1 ? width / 2 : 0;
-    for (int set = sets; set > 0; --set) {
-      if (item >= Values(set).size() || Values(set)[item] == 0) continue;
-      const double from = start + (chart_.indexMode == 3 ? 0 : gap + (set - 1) * width);
-      add({axes_.items.At(from), axes_.items.At(from + width), {PartOf(set, Values(set)[item])}});
+      AddFlatPile(StackAt(item), cover);
+    } else {
+      for (int set = sets; set > 0; --set) AddFlatPile(ColumnAt(item, set), cover);
     }
   }
   std::reverse(marks_.begin() + static_cast<ptrdiff_t>(first), marks_.end());

@@ -17,7 +17,7 @@ ChartControl::ChartControl(Controls& owner, const ControlKind& k, const ListRequ
 
 void ChartControl::NewView(ui::ControlMaker& maker, Box place) {
   view_ = maker.NewDrawn(place);
-  if (!view_) return;
+  if (!view_) Fail(Error::NotAvailable);
   view_->TakeNoKeys();
   Changed();
 }

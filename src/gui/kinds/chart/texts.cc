@@ -129,31 +129,25 @@ Box Texts::Free(Box box, Plot::Side away) const {
 
 // --- Axes ---
 
-namespace {
+// Across the box, and a little beyond it.
+struct Texts::TickLine {
+  Spot behind, front, end;
 
-struct AxisLine {
-  Spot behind, front, end;  // across the box, and beyond it
+  TickLine(Side side, double at) {
+    constexpr double kEnd = 1 + kTick;
+    if (side == kBottom) *this = {{at, -1, -1}, {at, -1, 1}, {at, -kEnd, 1}};
+    if (side == kLeft) *this = {{-1, at, -1}, {-1, at, 1}, {-kEnd, at, 1}};
+    if (side == kRight) *this = {{1, at, -1}, {1, at, -1}, {kEnd, at, -1}};
+  }
+  TickLine(Spot b, Spot f, Spot e) : behind(b), front(f), end(e) {}
 };
-AxisLine BottomAt(double at) {
-  return {{at, -1, -1}, {at, -1, 1}, {at, -1 - kTick, 1}};
-}
-AxisLine LeftAt(double at) {
-  return {{-1, at, -1}, {-1, at, 1}, {-1 - kTick, at, 1}};
-}
-AxisLine RightAt(double at) {
-  return {{1, at, -1}, {1, at, -1}, {1 + kTick, at, -1}};
-}
-
-}  // namespace
 
 void Texts::PlaceAxis(const std::vector<Tick>& ticks, Side side, std::optional<Rgb> colour) {
   TextLook look = LookOf(ChartText::kPoints, kAxisLetters);
   if (colour) look.colour = *colour;
   std::optional<Point> before;
   for (const Tick& tick : ticks) {
-    const AxisLine line = side == kBottom ? BottomAt(tick.at)
-                          : side == kLeft ? LeftAt(tick.at)
-                                          : RightAt(tick.at);
+    const TickLine line(side, tick.at);
     const Point behind = plot_->At(line.behind), front = plot_->At(line.front),
                 end = plot_->At(line.end);
     if (before &&

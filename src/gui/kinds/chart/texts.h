@@ -22,6 +22,7 @@ class Texts {
  private:
   struct Anchor;
   struct Tick;
+  struct TickLine;
   enum Side { kBottom, kLeft, kRight };
 
   TextLook LookOf(ChartText::Part part, double percent) const;
