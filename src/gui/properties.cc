@@ -52,21 +52,28 @@ void PropertyCall::Value(std::optional<Rgb>& colour, bool darkByDefault) {
   control.ShowLook();
 }
 
+// No window is so large, and no calculation with it can overflow.
+constexpr int64_t kFarthest = 1'000'000;
+
 void PropertyCall::Hundredths(int& field) {
   if (!writes) return Give(field % 100 ? Number(field, 2) : Number(field / 100));
   PropertyCall scaled = *this;
   scaled.number.scale -= 2;
   for (; scaled.number.scale < 0; ++scaled.number.scale) {
-    if (std::abs(scaled.number.mantissa) > INT32_MAX) Fail(Error::Range);
+    if (std::abs(scaled.number.mantissa) > kFarthest) Fail(Error::Range);
     scaled.number.mantissa *= 10;
   }
-  field = scaled.Integer();
-  control.Place();
+  TakeHundredths(field, scaled.Integer());
 }
 
 void PropertyCall::Pixels(int& hundredths, int cell, int origin) {
   if (!writes) return Give(Number(hundredths * cell / 100 + origin * cell));
-  hundredths = ((Integer() - origin * cell) * 100 + cell - 1) / cell;
+  TakeHundredths(hundredths, ((int64_t{Integer()} - origin * cell) * 100 + cell - 1) / cell);
+}
+
+void PropertyCall::TakeHundredths(int& field, int64_t value) {
+  if (std::abs(value) > kFarthest) Fail(Error::Range);
+  field = static_cast<int>(value);
   control.Place();
 }
 

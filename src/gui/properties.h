@@ -36,6 +36,9 @@ struct PropertyCall {
   void Value(std::optional<Rgb>& colour, bool darkByDefault);
   void Hundredths(int& field);
   void Pixels(int& hundredths, int cell, int origin);
+
+ private:
+  void TakeHundredths(int& field, int64_t value);
 };
 
 using PropertyHandler = void (*)(PropertyCall& call);
