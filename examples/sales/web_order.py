@@ -2,7 +2,7 @@
 """Sells to the web shop from the stock that the counters have too: web_order.py ARTICLE PIECES
 
 Run it in the folder of the stock (see sell.bas), while others sell there. What may be done to the stock stands
-in rules.bas. Once before: build/vltcom -RegServer lets the message bus start the interpreter.
+in rules.bas. Once before: tools/build.sh build vltcom; build/vltcom -RegServer
 """
 import os
 import pathlib

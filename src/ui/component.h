@@ -14,6 +14,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/error.h"
 #include "base/variant.h"
 #include "drawing/canvas.h"
 
@@ -93,7 +94,9 @@ uint32_t Guarded(Failure& why, Action action) {
     return kDone;
   } catch (const Failure& failure) {
     why = failure;
-  } catch (const std::exception&) {
+  } catch (const ValueError&) {
+    why.Set(kFailed);
+  } catch (const std::exception&) {  // the memory is used up
     why.Set(kTooLarge);
   }
   return why.code;

@@ -34,17 +34,11 @@ std::shared_ptr<Object> ObjectOf(uint32_t handle) {
 
 template <typename Action>
 int32_t Try(char* text, int32_t size, Action action) {
-  try {
-    action();
-    CopyText("Done", text, size);
-    return 1;
-  } catch (const Failure& failure) {
-    if (TheLibrary()) TheLibrary()->Note(failure);
-    CopyText(TextOf(failure), text, size);
-  } catch (const std::exception&) {
-    CopyText(TextOf({kRefused}), text, size);
-  }
-  return 0;
+  Failure failure;
+  const bool failed = Guarded(failure, action);
+  if (failed && TheLibrary()) TheLibrary()->Note(failure);
+  CopyText(failed ? TextOf(failure) : "Done", text, size);
+  return !failed;
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 // A component as a program has it: its members by their names, its events, and what is known of it.
 #include <algorithm>
 
-#include "platform/os_error.h"
 #include "platform/whole_file.h"
 #include "vltocx64/block_values.h"
 #include "vltocx64/buses.h"
@@ -276,13 +275,12 @@ Answer ComponentObject::MakeGlobal(Command& command) {
 Answer ComponentObject::Save(Command& command) {
   const std::string name = command.Text(0);
   if (!component_->IsWidget()) return Variant::Integer(0);
-  try {
+  Failure ignored;  // what was there before stays then
+  const uint32_t code = Guarded(ignored, [&] {
     const std::string path = host->FilePath(StateFileName(name), true);
     WriteWholeFile(path, WriteState({type().name, component_->Changes()}));
-    return Variant::Integer(1);
-  } catch (const OsError&) {
-    return Variant::Integer(0);  // what was there before stays
-  }
+  });
+  return Variant::Integer(code == kDone);
 }
 
 ComponentObject::~ComponentObject() {

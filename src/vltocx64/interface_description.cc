@@ -107,12 +107,6 @@ class Parser {
   InterfaceDescription result_;
 };
 
-// Dates are plain numbers there.
-std::string OnBus(std::string type) {
-  std::replace(type.begin(), type.end(), 'D', 'd');
-  return type;
-}
-
 void WriteArguments(std::string& xml, const std::vector<ComponentValue>& values,
                     const char* direction) {
   for (const ComponentValue& value : values)
@@ -121,6 +115,11 @@ void WriteArguments(std::string& xml, const std::vector<ComponentValue>& values,
 }
 
 }  // namespace
+
+std::string OnBus(std::string type) {
+  std::replace(type.begin(), type.end(), 'D', 'd');
+  return type;
+}
 
 std::string EscapeXml(std::string_view text) {
   std::string escaped;

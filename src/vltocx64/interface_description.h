@@ -25,5 +25,6 @@ std::string WriteDescription(const ComponentType& type, const std::string& inter
                              const std::vector<std::string>& children);
 
 std::string EscapeXml(std::string_view text);
+std::string OnBus(std::string type);  // a component's type; dates are plain numbers there
 
 }  // namespace vlt::ocx

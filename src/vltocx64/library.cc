@@ -104,6 +104,7 @@ void Library::Release(int32_t handle) {
   const std::shared_ptr<Object> object = Find(handle);  // a call may still hold it
   if (!object) return;
   ReleaseChildren(handle);
+  if (Find(handle) != object) return;  // program code that ran meanwhile has done it
   const int32_t index = handle - kFirstHandle;
   objects_[static_cast<size_t>(index)].reset();
   free_.push_back(index);
@@ -171,13 +172,13 @@ std::shared_ptr<Object> Library::Make(std::string_view text, ComponentHost& host
 
 int32_t Library::Create(std::string_view name, ComponentHost& host, Box place, std::string& why) {
   ++calls;
-  try {
-    return Enter(Make(name, host, place), &host);
-  } catch (const Failure& failure) {
-    Note(failure);
-    why = last.description;
-    return 0;
-  }
+  int32_t handle = 0;
+  Failure failure;
+  if (Guarded(failure, [&] { handle = Enter(Make(name, host, place), &host); }) == kDone)
+    return handle;
+  Note(failure);
+  why = last.description;
+  return 0;
 }
 
 // Commands
@@ -259,7 +260,7 @@ Answer Library::Execute(CommandBlock& block, const std::shared_ptr<Object>& obje
 }
 
 // What stood in the middle of X'A'B'C goes, and what it has given belongs to X.
-void Library::LeaveChain(CommandBlock& block, Object& passed, const Failure* failure) {
+void Library::LeaveChain(CommandBlock& block, Object& passed, bool failed) {
   const std::shared_ptr<Object> made =
       block.answer.type == kHandle ? Find(block.answer.integer) : nullptr;
   if (made && made->parent == passed.handle) {
@@ -268,7 +269,7 @@ void Library::LeaveChain(CommandBlock& block, Object& passed, const Failure* fai
   }
   const std::shared_ptr<Object> parent = Find(passed.parent);
   if (parent) parent->hasChildren = true;
-  if (failure && parent) parent->lastError = last.code, parent->lastText = last.description;
+  if (failed && parent) parent->lastError = last.code, parent->lastText = last.description;
   Release(passed.handle);
 }
 
@@ -279,34 +280,27 @@ bool Library::Run(CommandBlock& block) {
   const bool wantsText = block.answer.type == kText;
   block.answer = {};
   const std::shared_ptr<Object> object = Find(block.handle);
-  std::optional<Failure> failure;
-  try {
-    if (!object) {
-      // It is gone, as was wished.
-      const bool frees = block.verb == 3 && block.name && EqualIgnoringCase(block.name, "VltFree");
-      if (!frees) throw Failure{kReleased};
-      block.answer.type = kBoolean, block.answer.integer = -1;
-      return true;
-    }
+  if (!object && block.verb == 3 && block.name && EqualIgnoringCase(block.name, "VltFree")) {
+    block.answer.type = kBoolean, block.answer.integer = -1;  // it is gone, as was wished
+    return true;
+  }
+  Failure failure;
+  const bool failed = Guarded(failure, [&] {
+    if (!object) throw Failure{kReleased};
     Command::Form form = Command::kPlain;
     Answer answer = Execute(block, object, form, wantsText);
     std::string_view member = block.name;
     Give(block, *object, std::move(answer), form, wantsText, member.substr(0, member.find('.', 1)));
-  } catch (const Failure& f) {
-    failure = f;
-  } catch (const std::exception&) {
-    failure = Failure{kRefused};
-  }
-  if (failure) {
-    Note(*failure);
+  });
+  if (failed) {
+    Note(failure);
     if (object) object->lastError = last.code, object->lastText = last.description;
     GiveText(block.answer, last.description);
   } else if (follows && block.answer.type == kHandle) {
     if (const std::shared_ptr<Object> made = Find(block.answer.integer)) made->isPassing = true;
   }
-  if (object && object->isPassing && !begins)
-    LeaveChain(block, *object, failure ? &*failure : nullptr);
-  return !failure;
+  if (object && object->isPassing && !begins) LeaveChain(block, *object, failed);
+  return !failed;
 }
 
 }  // namespace vlt::ocx

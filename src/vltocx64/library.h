@@ -56,7 +56,7 @@ class Library {
   void Give(CommandBlock& block, Object& object, Answer answer, Command::Form form, bool wantsText,
             std::string_view member);
   void GiveText(BlockValue& answer, std::string text);
-  void LeaveChain(CommandBlock& block, Object& passed, const Failure* failure);
+  void LeaveChain(CommandBlock& block, Object& passed, bool failed);
 
   std::unique_ptr<Buses> buses_;
   std::vector<std::shared_ptr<Object>> objects_;

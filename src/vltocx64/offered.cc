@@ -79,27 +79,33 @@ void Offered::Take(Message call) {
   soon_.insert(*number);
 }
 
+namespace {
+
+const char* ErrorName(uint32_t code) {
+  switch (code) {
+    case kNoMember:
+    case kUnknownName:
+      return "org.freedesktop.DBus.Error.UnknownMethod";
+    case kReleased:
+      return "org.freedesktop.DBus.Error.UnknownObject";
+    case kWrongCount:
+    case kWrongType:
+      return "org.freedesktop.DBus.Error.InvalidArgs";
+    default:
+      return "Varlenta.Error";
+  }
+}
+
+}  // namespace
+
 void Offered::Answer(const Message& call) {
   const std::shared_ptr<Bus> bus = bus_.shared_from_this();
   if (onCall) onCall(TextOrEmpty(sd_bus_message_get_sender(call.get())));
   Message answer;
   Failure failure;
-  try {
-    answer = AnswerTo(*call);
-  } catch (const Failure& f) {
-    failure = f;
-  } catch (const std::exception&) {
-    failure.Set(kTooLarge);
-  }
-  if (!answer) {
-    const char* name = "Varlenta.Error";
-    if (failure.code == kNoMember || failure.code == kUnknownName)
-      name = "org.freedesktop.DBus.Error.UnknownMethod";
-    if (failure.code == kReleased) name = "org.freedesktop.DBus.Error.UnknownObject";
-    if (failure.code == kWrongCount || failure.code == kWrongType)
-      name = "org.freedesktop.DBus.Error.InvalidArgs";
+  if (Guarded(failure, [&] { answer = AnswerTo(*call); }) != kDone) {
     sd_bus_message* error = nullptr;
-    sd_bus_message_new_method_errorf(call.get(), &error, name, "%s",
+    sd_bus_message_new_method_errorf(call.get(), &error, ErrorName(failure.code), "%s",
                                      ToUtf8(TextOf(failure)).c_str());
     answer.reset(error);
   }
@@ -172,10 +178,10 @@ void Offered::UseProperty(sd_bus_message& call, sd_bus_message& answer, Componen
   const char *interface = "", *name = "";
   if (sd_bus_message_read(&call, "s", &interface) < 0) throw Failure{kWrongType};
   const auto append = [&](size_t member) {
+    const std::string own = OnBus(type.members[member].result);  // the program may change its type
     Failure why;
     Variant value;
     Check(component.Get(member, value, why), why);
-    const std::string own = type.members[member].result == "v" ? "v" : type.members[member].result;
     if (sd_bus_message_open_container(&answer, 'v', own.c_str()) < 0) throw Failure{kWrongType};
     AppendValue(bus_, answer, own, value);
     sd_bus_message_close_container(&answer);

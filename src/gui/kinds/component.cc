@@ -262,6 +262,8 @@ void Components::Connect(Interpreter& in, int32_t source, int32_t object) {
 }
 
 void Components::Attend(Interpreter& in, int32_t source, std::string_view event, bool on) {
+  constexpr size_t kLongestName = 255;
+  if (event.size() > kLongestName) RaiseError(in, Error::Length);
   std::array<char, 256> text = {};
   const std::string name(event);
   if (!functions_.sinkEvent(static_cast<uint32_t>(source), name.c_str(), on, text.data(),

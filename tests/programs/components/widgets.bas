@@ -26,6 +26,9 @@ DEF OBJECT D,@(45,7,30,8),"[file]manual.html"; PRINT D'plainText$,D'VltISA$
 ! => How to count the stock. QTextBrowser
 DEF OBJECT D,"[file]none.html"; PRINT ERR ! =>  12
 DEF OBJECT D,"QNothing"; PRINT ERR ! =>  12
+! A person chooses the class.
+! user: menu QSpinBox
+DEF OBJECT D,@(45,16,10,1),"*"; PRINT D'VltISA$ ! => QSpinBox
 ! What goes first takes the other along.
 DROP OBJECT L; N=L'VltID; PRINT ERR ! =>  65
 PRINT 'WINDOW'(10,5,50,15),

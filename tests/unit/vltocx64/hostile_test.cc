@@ -37,19 +37,19 @@ class Chance {
   std::mt19937 engine_;
 };
 
-// Time is short: whoever waits for an answer that never comes presses Ctrl+C.
+// Both ends are served here. So when nothing is left to do no answer will come, and somebody presses Ctrl+C.
 class Host : public ComponentHost {
  public:
   int OnReadable(int descriptor, std::function<void()> handler) override {
-    return wait_.OnReadable(descriptor, std::move(handler));
+    return wait_.OnReadable(descriptor, Counted(std::move(handler)));
   }
-  int Soon(std::function<void()> handler) override { return wait_.After(0, std::move(handler)); }
+  int Soon(std::function<void()> handler) override {
+    return wait_.After(0, Counted(std::move(handler)));
+  }
   void Forget(int number) override { wait_.Forget(number); }
   bool Serve() override {
-    constexpr int kPatience = 10;
-    const int64_t start = wait_.Now();
-    wait_.Serve(kPatience);
-    return wait_.Now() - start < kPatience;
+    const int before = served_;
+    return wait_.Until([&] { return served_ != before; }, 5);
   }
   int Notify(int32_t, VltBlock& block) override { return block.count % 2; }
   std::shared_ptr<Component> NewWidget(std::string_view, Box, Failure& why) override {
@@ -62,7 +62,15 @@ class Host : public ComponentHost {
   std::string FilePath(std::string_view, bool) override { return {}; }
 
  private:
+  std::function<void()> Counted(std::function<void()> handler) {
+    return [this, handler = std::move(handler)] {
+      ++served_;
+      handler();
+    };
+  }
+
   WaitPoint wait_;
+  int served_ = 0;
 };
 
 constexpr const char* kMembers[] = {"Get",        "SET", "Name", "x", "Total",
