@@ -101,6 +101,7 @@ constexpr Database kDatabases[] = {
      .bytesEnd = "'",
      .extract = " FOR NO KEY UPDATE",
      .sortsNullLast = true,
+     .unknownSize = 255,
      .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
      .settings = "SET lock_timeout='1ms'",
      .troubleOf = PostgresTrouble},

@@ -32,6 +32,7 @@ struct Database {
 
   bool sortsNullLast = false;
   bool hasRowLocks = true;
+  int unknownSize = 0;       // what its driver says of texts without a limit
   bool hasCatalogs = false;  // several databases behind one connection
   bool isFile = false;       // and no server: it takes no time to connect
   // A statement that tells the declared types of a table's columns, where the answer of a SELECT

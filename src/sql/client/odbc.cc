@@ -25,7 +25,7 @@ struct Calls {
               each(SQLNumResultCols) each(SQLDescribeColW) each(SQLRowCount) each(SQLFreeStmt)     \
                   each(SQLGetConnectAttr) each(SQLMoreResults) each(SQLCancel) each(SQLDrivers)    \
                       each(SQLSetConnectAttrW) each(SQLTablesW) each(SQLColumnsW) each(SQLEndTran) \
-                          each(SQLStatisticsW) each(SQLPrimaryKeysW)
+                          each(SQLStatisticsW) each(SQLPrimaryKeysW) each(SQLBindCol)
 #define VLT_DECLARE(name) decltype(&::name) name = nullptr;
   VLT_ODBC_CALLS(VLT_DECLARE)
 #undef VLT_DECLARE
@@ -104,12 +104,25 @@ Type TypeOf(SQLSMALLINT type) {
   }
 }
 
+// A value that the driver puts into its place with every row, which takes fewer calls than asking for it.
+struct BoundCell {
+  static constexpr size_t kMost = 100;  // characters; longer values are asked for
+  std::array<SQLWCHAR, kMost + 1> text;
+  SQLLEN length = 0;
+  bool isBound = false;
+};
+
 // A statement that the database has prepared, and what its answers look like.
 struct Prepared {
   std::string text;
   SQLHSTMT handle = nullptr;
   std::shared_ptr<const Rows::ColumnList> columns;
+  std::vector<BoundCell> cells;
 };
+
+SQLSMALLINT FormOf(Type type) {
+  return type == Type::kText ? SQL_C_WCHAR : type == Type::kBytes ? SQL_C_BINARY : SQL_C_CHAR;
+}
 
 class Connection : public OdbcClient {
  public:
@@ -152,7 +165,7 @@ class Connection : public OdbcClient {
     Prepared& prepared = Find(statement.Text());
     try {
       Execute(prepared, statement, rows);
-      Fetch(prepared.handle, rows, SIZE_MAX);
+      Fetch(prepared, rows, SIZE_MAX);
       Close(prepared.handle);
     } catch (const Failure& failure) {
       // The table may have changed since the statement was prepared.
@@ -210,7 +223,7 @@ class Connection : public OdbcClient {
     }
     Check(list.handle, done);
     Describe(list, all);
-    Fetch(list.handle, all, SIZE_MAX);
+    Fetch(list, all, SIZE_MAX);
     // The name was a pattern to the database, in which _ stands for any character.
     rows.Clear();
     rows.SetColumns(all.SharedColumns());
@@ -277,9 +290,7 @@ class Connection : public OdbcClient {
       connection.Close(prepared.handle);
       connection.odbc_.SQLFreeHandle(SQL_HANDLE_STMT, prepared.handle);
     }
-    bool Read(Rows& rows, size_t most) override {
-      return connection.Fetch(prepared.handle, rows, most);
-    }
+    bool Read(Rows& rows, size_t most) override { return connection.Fetch(prepared, rows, most); }
     Connection& connection;
     Prepared prepared;
   };
@@ -367,8 +378,10 @@ class Connection : public OdbcClient {
     if (isConnected_ &&
         SQL_SUCCEEDED(
             odbc_.SQLGetConnectAttr(connection_, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr)) &&
-        isDead == SQL_CD_TRUE)
+        isDead == SQL_CD_TRUE) {
       failure.trouble = Trouble::kLost;
+      if (!d.state.starts_with("08")) failure.state = "08S01";
+    }
     return failure;
   }
 
@@ -469,8 +482,23 @@ class Connection : public OdbcClient {
       auto columns = std::make_shared<Rows::ColumnList>();
       for (SQLSMALLINT i = 1; i <= count; ++i) columns->push_back(Column(prepared.handle, i));
       prepared.columns = std::move(columns);
+      Bind(prepared);
     }
     rows.SetColumns(prepared.columns);
+  }
+
+  void Bind(Prepared& prepared) {
+    odbc_.SQLFreeStmt(prepared.handle, SQL_UNBIND);
+    prepared.cells = std::vector<BoundCell>(prepared.columns->size());
+    for (size_t i = 0; i < prepared.cells.size(); ++i) {
+      const ColumnFacts& column = (*prepared.columns)[i];
+      BoundCell& cell = prepared.cells[i];
+      if (column.type == Type::kBytes || column.size < 1 || column.size > int64_t{BoundCell::kMost})
+        continue;
+      cell.isBound = SQL_SUCCEEDED(
+          odbc_.SQLBindCol(prepared.handle, static_cast<SQLUSMALLINT>(i + 1), FormOf(column.type),
+                           cell.text.data(), sizeof cell.text, &cell.length));
+    }
   }
 
   ColumnFacts Column(SQLHSTMT handle, SQLSMALLINT number) {
@@ -484,6 +512,11 @@ class Connection : public OdbcClient {
     AppendNarrow(facts.name, name, std::min<size_t>(static_cast<size_t>(length), 128));
     facts.type = TypeOf(type);
     facts.size = static_cast<int64_t>(std::min<SQLULEN>(size, INT32_MAX));
+    // Drivers have a size for those without a limit too.
+    const bool isLong =
+        type == SQL_LONGVARCHAR || type == SQL_WLONGVARCHAR || type == SQL_LONGVARBINARY;
+    if (isLong || (facts.type == Type::kText && facts.size == database_->unknownSize))
+      facts.size = 0;
     facts.decimals = decimals;
     facts.takesNull = takesNull != SQL_NO_NULLS;
     facts.exactType = type;
@@ -491,25 +524,44 @@ class Connection : public OdbcClient {
   }
 
   // False when these were the last rows.
-  bool Fetch(SQLHSTMT handle, Rows& rows, size_t most) {
-    const size_t columns = rows.Columns().size();
-    if (columns == 0) return false;
-    const Watch::Running running(watch_, handle);
+  bool Fetch(Prepared& prepared, Rows& rows, size_t most) {
+    if (rows.Columns().empty()) return false;
+    const Watch::Running running(watch_, prepared.handle);
     for (size_t row = 0; row < most; ++row) {
-      const SQLRETURN fetched = odbc_.SQLFetch(handle);
+      const SQLRETURN fetched = odbc_.SQLFetch(prepared.handle);
       if (fetched == SQL_NO_DATA) return false;
-      Check(handle, fetched);
-      for (size_t i = 0; i < columns; ++i) Take(handle, i, rows);
+      Check(prepared.handle, fetched);
+      for (size_t i = 0; i < prepared.cells.size(); ++i)
+        if (!TakeBound(prepared.cells[i], rows.Columns()[i].type, rows))
+          Take(prepared.handle, i, rows);
     }
+    return true;
+  }
+
+  // False when the value is longer than its place, or has none.
+  static bool TakeBound(const BoundCell& cell, Type type, Rows& rows) {
+    const size_t unit = type == Type::kText ? sizeof(SQLWCHAR) : 1;
+    if (!cell.isBound || cell.length > static_cast<SQLLEN>(sizeof cell.text - unit) ||
+        cell.length == SQL_NO_TOTAL)
+      return false;
+    const size_t begin = rows.Bytes().size();
+    bool isLossy = false;
+    if (cell.length == SQL_NULL_DATA)
+      rows.EndCell(begin, true, false);
+    else if (type == Type::kText)
+      isLossy =
+          AppendNarrow(rows.Bytes(), cell.text.data(), static_cast<size_t>(cell.length) / unit);
+    else
+      rows.Bytes().append(reinterpret_cast<const char*>(cell.text.data()),
+                          static_cast<size_t>(cell.length));
+    if (cell.length != SQL_NULL_DATA) rows.EndCell(begin, false, isLossy);
     return true;
   }
 
   // Numbers and dates come as single bytes, which takes half the time.
   void Take(SQLHSTMT handle, size_t column, Rows& rows) {
     const Type type = rows.Columns()[column].type;
-    const SQLSMALLINT as = type == Type::kText    ? SQL_C_WCHAR
-                           : type == Type::kBytes ? SQL_C_BINARY
-                                                  : SQL_C_CHAR;
+    const SQLSMALLINT as = FormOf(type);
     const size_t unit = as == SQL_C_WCHAR ? sizeof(SQLWCHAR) : 1;
     std::array<SQLWCHAR, 2048> buffer;
     const size_t room = sizeof buffer - (as == SQL_C_BINARY ? 0 : unit);  // for the zero behind it

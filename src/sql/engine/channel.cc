@@ -108,6 +108,21 @@ Opened Connect(Interpreter& in, std::string_view path, std::string_view more,
   return opened;
 }
 
+// The database has its own words for that.
+[[noreturn]] void RefuseColumn(Interpreter& in, Session& session, const Options& options,
+                               const Prefix& prefix, const UnknownColumn& column) {
+  const Statement ask("SELECT " + ExactName(column.name, session.Kind(), prefix.quotesAll) +
+                      " FROM " + Table::NameFor(options, session.Kind(), prefix) + " WHERE 1=0");
+  Guarded(
+      in,
+      [&] {
+        Rows none;
+        session.Run(ask, none);
+      },
+      column.error);
+  RaiseError(in, column.error);
+}
+
 }  // namespace
 
 TableLock LockOf(Interpreter& in, const Options& options, const Session& session) {
@@ -131,7 +146,13 @@ std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Dr
     Guarded(
         in, [&] { facts = Describe(*opened.session, options, driver.prefix); }, Error::NoFile);
     count(Counter::kDescribed);
-    channel = OpenTable(in, opening, options, facts, opened.session, driver);
+    std::optional<UnknownColumn> unknown;
+    try {
+      channel = OpenTable(in, opening, options, facts, opened.session, driver);
+    } catch (const UnknownColumn& column) {
+      unknown = column;
+    }
+    if (unknown) RefuseColumn(in, *opened.session, options, driver.prefix, *unknown);
   }
   count(Counter::kOpens);
   channel->trigger = options.trigger;

@@ -235,7 +235,8 @@ void Layout::AddLayout(std::string_view text, const std::vector<ColumnFacts>& fa
     if (isApart && !form.empty() && !IsDigit(form[0])) form = {};
     auto known = std::ranges::find_if(
         facts, [name](const ColumnFacts& one) { return EqualIgnoringCase(one.name, name); });
-    if (known == facts.end()) Fail(isApart ? Error::Key : Error::Name);
+    if (known == facts.end())
+      throw UnknownColumn{std::string(name), isApart ? Error::Key : Error::Name};
     const size_t column = AddColumn(*known, form);
     if (!isApart) fields_.push_back({column, "", isFixed, type});
   }
@@ -245,7 +246,7 @@ size_t Layout::Find(std::string_view name, Error otherwise) const {
   if (name.size() > 1 && name.starts_with('"')) name = name.substr(1, name.size() - 2);
   auto found = std::ranges::find_if(
       columns_, [name](const Column& one) { return EqualIgnoringCase(one.name, name); });
-  if (found == columns_.end()) Fail(otherwise);
+  if (found == columns_.end()) throw UnknownColumn{std::string(name), otherwise};
   return static_cast<size_t>(found - columns_.begin());
 }
 

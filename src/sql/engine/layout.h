@@ -55,9 +55,15 @@ struct Key {
 // A value behind all others, for programs that go to the end by a key of bytes $FF$ or $FE$.
 inline constexpr std::string_view kBehindAll{"\xFF\0", 2};
 
+// An option names a column that the table doesn't have.
+struct UnknownColumn {
+  std::string name;
+  Error error;
+};
+
 class Layout {
  public:
-  // `facts`: of all columns of the table.
+  // Throws an UnknownColumn. `facts`: of all columns of the table.
   Layout(const Options& options, const std::vector<ColumnFacts>& facts, const Database& database,
          const Prefix& prefix);
 

@@ -17,6 +17,7 @@ constexpr int kBehindYears = 2300;
 std::string PlainNumber(std::string_view number) {
   const size_t exponentAt = number.find_first_of("eE");
   std::string text(number.substr(0, exponentAt));
+  std::erase_if(text, [](char c) { return c == '$' || c == ','; });  // types for money show them
   if (exponentAt != number.npos && !text.empty()) {
     const int exponent = std::atoi(std::string(number.substr(exponentAt + 1)).c_str());
     const bool isNegative = text[0] == '-';
@@ -30,13 +31,13 @@ std::string PlainNumber(std::string_view number) {
       if (i == places) plain += '.';
       plain += i >= 0 && i < end ? text[static_cast<size_t>(i)] : '0';
     }
-    text = plain;
+    text = std::move(plain);
     if (isNegative) text.insert(0, 1, '-');
   }
   if (text.find('.') != text.npos) {
     text.erase(text.find_last_not_of('0') + 1);
     if (text.ends_with('.')) text.pop_back();
-    if (text.empty() || text == "-") text = "0";
+    if (text.empty() || text == "-") return "0";
   }
   return text;
 }

@@ -50,15 +50,20 @@ Table::Table(const Options& options, const std::vector<ColumnFacts>& facts,
   }
 }
 
-Place Table::PlaceOf(size_t key, const sql::Rows& rows, size_t row) const {
-  Place place;
-  for (const Key::Segment& segment : orders_[key]) {
-    const auto value = rows.At(row, segment.column);
-    const Column& column = ColumnOf(segment);
-    const bool isEmpty = !value && column.sorted != column.quoted;
-    place.push_back(value ? Value(std::string(*value)) : isEmpty ? Value("") : std::nullopt);
+// Into the texts that the place has already: this is done for every row that is read.
+void Table::SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row) const {
+  const auto& order = orders_[key];
+  place.resize(order.size());
+  for (size_t i = 0; i < order.size(); ++i) {
+    const auto value = rows.At(row, order[i].column);
+    const Column& column = ColumnOf(order[i]);
+    if (!value && column.sorted == column.quoted)
+      place[i].reset();
+    else if (place[i])
+      place[i]->assign(value.value_or(""));
+    else
+      place[i].emplace(value.value_or(""));
   }
-  return place;
 }
 
 Statement Table::Select(size_t rows, int key, bool isHeld) const {

@@ -24,7 +24,12 @@ class Table {
 
   const Layout& Rows() const { return layout_; }
   const std::vector<Key::Segment>& Order(size_t key) const { return orders_[key]; }
-  Place PlaceOf(size_t key, const sql::Rows& rows, size_t row) const;
+  Place PlaceOf(size_t key, const sql::Rows& rows, size_t row) const {
+    Place place;
+    SetPlace(place, key, rows, row);
+    return place;
+  }
+  void SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row) const;
 
   // One level of the way on from a place: rows that share its first `depth` values and come behind it
   // by the next one. Databases find these at once, where a condition for all levels together makes

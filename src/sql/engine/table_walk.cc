@@ -106,8 +106,9 @@ void TableChannel::Take(size_t row) {
   const char end = SeparatorOf(separator);
   record_ = Rows().Record(page_, row, end);
   if (HasKeys()) {
-    place_ = table_.PlaceOf(key_, page_, row);
-    hand_ = table_.PlaceOf(0, page_, row);
+    table_.SetPlace(place_, key_, page_, row);
+    if (!hand_) hand_.emplace();
+    table_.SetPlace(*hand_, 0, page_, row);
   }
   handRow_.Clear();
   handRow_.SetColumns(page_.SharedColumns());

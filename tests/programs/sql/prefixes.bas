@@ -9,3 +9,5 @@ PURGE (1); PRINT KEN(1)                          ! => DELETE FROM public.cust
 OPEN (2)"[oci]test;public.cust;KEY=id"
 A$=KEF(2,ERR=*NEXT)
 PRINT KEN(2)  ! => SELECT  * FROM (SELECT id,"order" FROM public.cust ORDER BY id) WHERE ROWNUM <= 1
+PRINT SYSTEM_INFO(200),SYSTEM_INFO(201),SYSTEM_INFO(202)  ! =>  1 1 1
+OPEN (3)"[oci]test;public.cust"; PRINT SYSTEM_INFO(202),SYSTEM_INFO(203)  ! =>  2 1
