@@ -61,10 +61,25 @@ class DeviceLine : public TerminalLine {
   bool gone_ = false;
 };
 
+// One line for two terminals, one after the other: TERMINAL WINDOW makes another kind of the same.
+class SharedLine : public TerminalLine {
+ public:
+  explicit SharedLine(std::shared_ptr<TerminalLine> line) : line_(std::move(line)) {}
+  int Input() const override { return line_->Input(); }
+  std::string Read() override { return line_->Read(); }
+  void Write(std::string_view bytes) override { line_->Write(bytes); }
+  bool IsGone() const override { return line_->IsGone(); }
+
+ private:
+  std::shared_ptr<TerminalLine> line_;
+};
+
 class DeviceTerminalChannel : public TerminalChannel {
  public:
-  DeviceTerminalChannel(Interpreter& i, std::unique_ptr<Terminal> terminal)
-      : TerminalChannel(i, *terminal), own_(std::move(terminal)) {}
+  DeviceTerminalChannel(Interpreter& i, std::unique_ptr<Terminal> terminal,
+                        std::shared_ptr<TerminalLine> line)
+      : TerminalChannel(i, *terminal), line_(std::move(line)), own_(std::move(terminal)) {}
+  const std::shared_ptr<TerminalLine>& line() const { return line_; }
 
   void Flush() override {
     own_->TakeTyped();
@@ -73,11 +88,13 @@ class DeviceTerminalChannel : public TerminalChannel {
   void Close() override { own_.reset(); }
 
  private:
+  std::shared_ptr<TerminalLine> line_;
   std::unique_ptr<Terminal> own_;
 };
 
 // A port or a connection that a channel has; null for any other channel.
-std::unique_ptr<TerminalLine> TakeLine(Interpreter& in, Channel& channel) {
+std::shared_ptr<TerminalLine> TakeLine(Interpreter& in, Channel& channel) {
+  if (auto* terminal = dynamic_cast<DeviceTerminalChannel*>(&channel)) return terminal->line();
   if (channel.Is(kTcpKind)) return static_cast<TcpChannel&>(channel).TakeLine();
   std::unique_ptr<Device> device = TakeDevice(channel);
   if (!device) return nullptr;
@@ -87,13 +104,21 @@ std::unique_ptr<TerminalLine> TakeLine(Interpreter& in, Channel& channel) {
 Channel& MakeTerminalOf(Interpreter& in, Channel& channel, int columns, int lines,
                         bool drawsWindows = false) {
   channel.EndText(CurrentRequest(in));
-  std::unique_ptr<TerminalLine> line = TakeLine(in, channel);
+  const std::shared_ptr<TerminalLine> line = TakeLine(in, channel);
   if (!line) RaiseError(in, Error::NotAllowed);
-  WaitPoint& wait = in.host->waitPoint();
-  auto terminal = drawsWindows ? OpenRemoteTerminal(wait, std::move(line))
-                               : Terminal::OpenAt(wait, std::move(line), columns, lines);
+  Terminal* const before = TerminalOf(in, channel);
+  if (before) before->Suspend();  // it hears and says nothing meanwhile
+  std::unique_ptr<Terminal> terminal;
+  const std::optional<Error> failed = Protected(in, [&] {
+    WaitPoint& wait = in.host->waitPoint();
+    auto shared = std::make_unique<SharedLine>(line);
+    terminal = drawsWindows ? OpenRemoteTerminal(wait, std::move(shared))
+                            : Terminal::OpenAt(wait, std::move(shared), columns, lines);
+  });
+  if (failed && before) before->Resume();
+  if (failed) RaiseError(in, *failed);
   return ReplaceChannel(in, channel,
-                        std::make_unique<DeviceTerminalChannel>(in, std::move(terminal)));
+                        std::make_unique<DeviceTerminalChannel>(in, std::move(terminal), line));
 }
 
 // TERMINAL WINDOW is for a client that draws windows itself.
@@ -105,13 +130,15 @@ void MakeTerminal(Interpreter& in, Cursor& c) {
   const int lines = c.Integer(1, Screen::kMost);
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   const bool mayBeOne = channel.Is(kTerminalKind) || channel.Is(kTcpKind);
-  if (channel.number == 0 || !mayBeOne) RaiseError(in, Error::NotAllowed);
+  const bool isOwn = channel.number == 0 && !IsRedirected(in);
+  if (isOwn || !mayBeOne || (channel.number == 0 && !drawsWindows))
+    RaiseError(in, Error::NotAllowed);
   Terminal* terminal = TerminalOf(in, channel);
-  if (!terminal) {
+  if (!terminal || drawsWindows) {
+    if (terminal && terminal->IsReading()) RaiseError(in, Error::Suspended);
     MakeTerminalOf(in, channel, columns, lines, drawsWindows);
-    return;
+    return NoteClient(in);
   }
-  if (drawsWindows) RaiseError(in, Error::NotAllowed);
   terminal->DropWindows();
   terminal->screen().Resize(columns, lines);
   terminal->Mnemonic(MnemonicCode("RM"));

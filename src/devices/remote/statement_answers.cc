@@ -20,15 +20,24 @@
 namespace vlt {
 namespace {
 
-// Values and words alone, and names that begin with "_": nothing that runs or reads anything.
-bool HasValuesOnly(const uint8_t* at, const uint8_t* end) {
-  constexpr uint8_t kActive = kFunctionToken | kVariableToken | kStatementToken;
+// Values, names that begin with "_", and what stands between them: nothing that runs or reads anything. Where
+// the statement may go on, each further one must begin with such a name, and so assigns to it.
+bool HasValuesOnly(const uint8_t* at, const uint8_t* end, bool mayGoOn) {
+  constexpr Token kHarmless[] = {Token::LitString, Token::LitHex,        Token::LitInteger,
+                                 Token::LitScaled, Token::LitExponent,   Token::OpenParen,
+                                 Token::Comma,     Token::CloseParen,    Token::Equal,
+                                 Token::Plus,      Token::Minus,         Token::Star,
+                                 Token::Slash,     Token::OpenSubscript, Token::CloseSubscript,
+                                 Token::Colon,     Token::Window,        Token::ColonSubscript,
+                                 Token::OptBsz,    Token::OptSep,        Token::OptOpt};
   for (; !IsAt(at, Token::EndOfLine); at = SkipToken(at, end)) {
-    if (IsAt(at, Token::NumberName) || IsAt(at, Token::StringName)) {
-      if (at[1] & 0x80 || !NameAt(at + 1, end).starts_with('_')) return false;
-    } else if (kTokenClasses[*at] & kActive && !IsAt(at, Token::Window)) {
-      return false;
-    }
+    const Token token = TokenAt(at, end);
+    const auto isName = [end](const uint8_t* name) {
+      return (IsAt(name, Token::NumberName) || IsAt(name, Token::StringName)) &&
+             !(name[1] & 0x80) && NameAt(name + 1, end).starts_with('_');
+    };
+    if (token == Token::Separator ? mayGoOn && isName(at + 1) : isName(at)) continue;
+    if (std::ranges::find(kHarmless, token) == std::end(kHarmless)) return false;
   }
   return true;
 }
@@ -55,14 +64,18 @@ void Execute(RemoteCall& call) {
   const uint8_t* const end = code + compiled.code.size();
   const uint8_t* const behind = SkipToken(code + 2, end);
   const Token word = TokenAt(code + 2, end);
-  const bool isPlain = compiled.code[0] == 0 && compiled.code[1] == 0 && HasValuesOnly(behind, end);
-  const bool isOfFile = std::ranges::find(kFileWords, word) != std::end(kFileWords);
-  if (isPlain && isOfFile && IsAt(behind, Token::LitString)) {
-    const bool isThere = word == Token::Erase || word == Token::Refile;
+  const bool isSetUp = std::ranges::find(kSetUpWords, word) != std::end(kSetUpWords);
+  const bool isThere = word == Token::Erase || word == Token::Refile;
+  const bool isOfFile = std::ranges::find(kFileWords, word) != std::end(kFileWords) &&
+                        IsAt(behind, Token::LitString) &&
+                        (!isThere || IsAt(SkipToken(behind, end), Token::EndOfLine));
+  const bool isPlain =
+      compiled.code[0] == 0 && compiled.code[1] == 0 && HasValuesOnly(behind, end, isSetUp);
+  if (isPlain && isOfFile) {
     const AllowedFile file = call.permissions.File(
         TextAt(behind + 1, end), isThere ? Permissions::kErase : Permissions::kMake);
     text = WithPath(text, file.path);
-  } else if (isPlain && std::ranges::find(kSetUpWords, word) != std::end(kSetUpWords)) {
+  } else if (isPlain && isSetUp) {
     call.permissions.Prepare();
   } else {
     call.permissions.RunAnything();

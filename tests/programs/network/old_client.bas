@@ -8,8 +8,8 @@
 ! beside => P Name: 
 ! beside => z
 OPEN (1)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1"; READ (1,TIM=20)A$
-TERMINAL WINDOW (1)80,25
-REDIRECT 1
+REDIRECT 1                                                  ! a plain terminal first
+TERMINAL WINDOW (0)80,25
 PRINT "Hello"
 BUTTON 1,@(1.5,2.5,1.01,.01)="OK"
 BUTTON REMOVE 9,ERR=*NEXT

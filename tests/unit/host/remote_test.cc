@@ -77,6 +77,32 @@ TEST(RemoteLinks, AnswerAnyRequest) {
   session.End();
 }
 
+TEST(RemoteLinks, RunOnlyTheStatementsOfTheSystem) {
+  if (!FindFile("sandbox")) MakeFolder("sandbox");
+  WaitPoint wait;
+  const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
+  Session session({"-L:" + BuiltPath("library")}, wait, *terminal);
+  ASSERT_TRUE(session.Begin());
+  Sandbox permissions;
+  const auto refusal = [&](std::string_view statement) {
+    FieldWriter fields(kOwnLevel);
+    fields.Text(statement);
+    return AnswerFrame(session.interpreter(), permissions, {'$', 'E', true, fields.bytes}).refusal;
+  };
+  for (const char* known :
+       {"SERIAL \"a\"", "ERASE \"a\"", "KEYED \"b\",[1:1:6],0,-200,BSZ=2,OPT=\"2\",SEP=$8A$",
+        "REFILE \"b\"", "DIM _1$[0:3,0:0,0:0];_1$[1,0,0]=$41$;_1$[1,0,0]+=$42$",
+        "DEFCTL WINDOW+ $0001$=-5", "DIM _1$[0]"})
+    EXPECT_EQ(refusal(known), std::nullopt) << known;
+  for (const char* other :
+       {"SERIAL \"a\";\"touch broken\"", "ERASE \"a\",\"b\"", "ERASE A$", "SERIAL \"a\"+ENV(\"X\")",
+        "DIM _1[1];_1'Run", "DIM _1[1];\"touch broken\"", "DIM A[1]", "DEFCTL $01$=FNA", "10 PRINT",
+        "SHELL \"touch broken\"", "\"touch broken\"", "DIM _1[1] ! x", "RUN \"a\""})
+    EXPECT_EQ(refusal(other), Error::Access) << other;
+  EXPECT_FALSE(FindFile("broken"));
+  session.End();
+}
+
 // A line at whose other end somebody sends what he likes.
 class FakeLine : public TerminalLine {
  public:

@@ -35,6 +35,7 @@ def texts(data):
 
 received, typed = b"", False
 while True:
+    received = received[max(received.find(b"\x16\x16\x16\x02"), 0) :]  # what a plain terminal was sent
     if len(received) < 10 or len(received) < 10 + struct.unpack(">H", received[6:8])[0]:
         more = line.recv(4096)
         if not more:
