@@ -5,7 +5,7 @@ PRECISION 2
 FOR PAGE=1 TO PAGES
   FOR LINE=1 TO 60
     ROW=PAGE*60+LINE
-    PRINT (1)ROW:"00000000",@(12),"Account ",STR(MOD(ROW,997)),@(40),ROW*1.25:"#,###,##0.00",@(60),ROW*0.75:"#,###,##0.00"
+    PRINT (1)ROW:"00000000","  Account ",MOD(ROW,997):"000",ROW*1.25:"###,###,##0.00",ROW*0.75:"###,###,##0.00"
   NEXT LINE
   PRINT (1)'FF',
 NEXT PAGE

@@ -3,10 +3,17 @@
 #include <stdio.h>
 #include <stdlib.h>
 
-static void show(HPDF_Page page, float x, float y, const char *text) {
-  HPDF_Page_BeginText(page);
-  HPDF_Page_TextOut(page, x, y, text);
-  HPDF_Page_EndText(page);
+/* 1,234.50 */
+static const char *amount(char *text, long hundredths) {
+  char digits[20];
+  const int length = sprintf(digits, "%ld.%02ld", hundredths / 100, hundredths % 100);
+  int at = 0;
+  for (int i = 0; i < length; ++i) {
+    if (i > 0 && i < length - 3 && (length - 3 - i) % 3 == 0) text[at++] = ',';
+    text[at++] = digits[i];
+  }
+  text[at] = 0;
+  return text;
 }
 
 int main(int count, char **words) {
@@ -20,17 +27,13 @@ int main(int count, char **words) {
     HPDF_Page_SetHeight(page, 792);
     HPDF_Page_SetFontAndSize(page, font, 12);
     for (int line = 1; line <= 60; ++line) {
-      const int row = number * 60 + line;
-      const float y = 792 - 18 - 12 * line;
-      char text[40];
-      snprintf(text, sizeof text, "%08d", row);
-      show(page, 18, y, text);
-      snprintf(text, sizeof text, "Account %d", row % 997);
-      show(page, 104.4f, y, text);
-      snprintf(text, sizeof text, "%12.2f", row * 1.25);
-      show(page, 306, y, text);
-      snprintf(text, sizeof text, "%12.2f", row * 0.75);
-      show(page, 450, y, text);
+      const long row = number * 60 + line;
+      char text[80], paid[30], due[30];
+      snprintf(text, sizeof text, "%08ld  Account %03ld%14s%14s", row, row % 997,
+               amount(paid, row * 125), amount(due, row * 75));
+      HPDF_Page_BeginText(page);
+      HPDF_Page_TextOut(page, 18, 792 - 18 - 12 * line, text);
+      HPDF_Page_EndText(page);
     }
   }
   HPDF_SaveToFile(document, words[1]);

@@ -14,7 +14,6 @@ namespace vlt {
 namespace {
 
 constexpr int kFine = 1000;
-constexpr int kPointsOfInch = 72;
 constexpr int kPaperColour = 7;  // the colour of paper
 
 }  // namespace
@@ -147,7 +146,7 @@ void PageChannel::PrintLineCharacters(Point at, const TextLook& look) {
   const MnemonicDefinition* own = FindDefinition(MnemonicCode("GD"));
   const std::string_view ways = own ? std::string_view(own->text) : kBuiltIn;
   const int height = fineLineHeight_ / kFine;
-  const int thick = std::max(fineCellWidth_ / kFine / 16, 1);
+  const int thick = target_->BarWidth(fineCellWidth_ / kFine);
   const auto left = [&](size_t i) {
     return at.x + static_cast<int>(int64_t{fineCellWidth_} * static_cast<int64_t>(i) / kFine);
   };
@@ -184,6 +183,7 @@ void PageChannel::MoveTo(int column, int line) {
 }
 
 void PageChannel::MoveToColumn(int column) {
+  PrintRun();
   const int printedTo = printedTo_;
   MoveTo(column, line_);
   printedTo_ = std::max(printedTo_, printedTo);
@@ -318,7 +318,7 @@ void PageChannel::Mnemonic(uint16_t code) {
       return MeasureGrid();
     case MnemonicCode("L6"):
     case MnemonicCode("L8"):
-      fineLineHeight_ = kPointsOfInch * kFine / (code == MnemonicCode("L6") ? 6 : 8);
+      fineLineHeight_ = target_->DotsPerInch() * kFine / (code == MnemonicCode("L6") ? 6 : 8);
       return MeasureGrid();
     default:
       if (!target_->Run(code)) RunDefinition(code);
@@ -340,18 +340,18 @@ void PageChannel::SetColour(bool behind, std::string_view data) {
 
 void PageChannel::WindowMnemonic(uint8_t kind, std::string_view data) {
   using namespace window_mnemonic;
-  constexpr int kPerInch = kPointsOfInch * kFine * 100;  // for hundredths
   constexpr uint8_t kPrintOffset = 37;
   PrintRun();
   if (isAborted_) return;
+  const int perInch = target_->DotsPerInch() * kFine * 100;  // for hundredths
   MnemonicData bytes(data);
   try {
     switch (kind) {
       case kLinesPerInch:
-        fineLineHeight_ = kPerInch / std::max(bytes.Word(), 1);
+        fineLineHeight_ = perInch / std::max(bytes.Word(), 1);
         return MeasureGrid();
       case kCharactersPerInch:
-        fineCellWidth_ = kPerInch / std::max(bytes.Word(), 1);
+        fineCellWidth_ = perInch / std::max(bytes.Word(), 1);
         return MeasureGrid();
       case kAttributes:
         if (data.size() == 1 || data.size() == 3)

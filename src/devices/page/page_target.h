@@ -34,6 +34,9 @@ class PageTarget {
   // A mnemonic that only this target knows.
   virtual bool Run(uint16_t /*code*/) { return false; }
   virtual Size PageSize() const = 0;
+  virtual int DotsPerInch() const { return 72; }
+  // How thick the lines are that letters draw in cells of that width.
+  virtual int BarWidth(int /*cell*/) const { return 1; }
 
   // Fonts have heights of letters. An unknown face gives what the target takes in its place.
   virtual Font FontOf(const Font& wish) const = 0;

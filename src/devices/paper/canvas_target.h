@@ -33,6 +33,8 @@ class CanvasTarget : public PageTarget {
   bool HasPages() const override { return hasPages_; }
   bool Run(uint16_t code) override;
   Size PageSize() const override { return page_.size; }
+  int DotsPerInch() const override { return page_.dotsPerInch; }
+  int BarWidth(int cell) const override { return 2 * (cell / 16 + 1); }
   Font FontOf(const Font& wish) const override { return wish; }
   bool IsProportional(const Font& font) const override;
   int FineCellWidth(const Font& font) const override;
