@@ -81,15 +81,13 @@ std::string ListView::Format() const {
   return format;
 }
 
-// Row 0 is the one behind the last, a negative number replaces a row.
+// A negative number replaces a row.
 void ListView::Load(const ListRequest& request) {
-  ListRequest placed = request;
   if (request.item && !request.deletes && *request.item < 0) {
     if (-*request.item > count()) return;
     SetItemText(-*request.item, *request.text);
   } else {
-    if (request.item == 0 && !request.deletes) placed.item = count() + 1;
-    List::Load(placed);
+    List::Load(request);
   }
   if (sortColumn_) SortRows();
 }

@@ -147,7 +147,7 @@ void List::Load(const ListRequest& request) {
     for (std::string& text : ItemsOf(request)) items_.push_back({std::move(text)});
     return MarkStale();
   }
-  const int item = *request.item;
+  const int item = *request.item == 0 && !request.deletes ? count() + 1 : *request.item;
   if (request.deletes) {
     CheckItem(item);
     items_.erase(items_.begin() + (item - 1));

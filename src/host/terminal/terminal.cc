@@ -56,11 +56,17 @@ Terminal::Parts::~Parts() {
 Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
   if (kind() == Kind::kText) {
     auto dialogs = std::make_unique<TextDialogs>(*this);
-    // The menu reads keys by itself, so it waits until those that have come are taken.
+    // The menu reads keys by itself, so it waits until those that have come are taken. Letters that it has
+    // not may be those of controls.
     parts_->decoder.onAltLetter = [this, menus = dialogs.get()](char letter) {
-      const bool isMeant = IsReading() && !menus->isWaiting && menus->HasMenu(letter);
-      if (isMeant) parts_->wait.After(0, [menus, letter] { menus->OpenMenuBar(letter); });
-      return isMeant;
+      if (!IsReading() || menus->isWaiting) return false;
+      if (menus->HasMenu(letter)) {
+        parts_->wait.After(0, [menus, letter] { menus->OpenMenuBar(letter); });
+        return true;
+      }
+      const int code = static_cast<uint8_t>(MapByte(letter, kUpperCase));
+      return forms_->onEvent &&
+             forms_->onEvent({.kind = ui::Event::kKey, .code = code, .modifiers = ui::kAlt});
     };
     dialogs_ = std::move(dialogs);
     auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);

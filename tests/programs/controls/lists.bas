@@ -16,6 +16,7 @@ LIST_BOX READ 30,N; PRINT N                        ! =>  3
 LIST_BOX LOAD 30,2,*
 LIST_BOX FIND 30,2,A$; PRINT A$                    ! => B
 LIST_BOX LOAD 30,9,*; PRINT ERR                    ! =>  11
+LIST_BOX LOAD 30,0,"end"; LIST_BOX FIND 30,4,A$; LIST_BOX LOAD 30,4,*; PRINT A$ ! => end
 LIST_BOX WRITE 30,0; LIST_BOX READ 30,N; PRINT N   ! =>  0
 
 ! Several at once

@@ -89,6 +89,28 @@ TEST_F(RealTerminal, TakesAnOrder) {
 }
 
 // The same program here, and at another machine (tests/without_ssh): cell by cell, with colours and cursor.
+TEST_F(RealTerminal, KeepsCustomersByKeysAlone) {
+  Start(ProjectPath("examples/customers.bas"));
+  Await("Dumont SA");
+  Type("M-n");
+  Type("-l 'Miller, Sons|Co'");
+  Type("Tab");
+  Type("-l Leeds");
+  Type("M-s");
+  std::string screen = Await("Miller, Sons|Co is saved.");
+  EXPECT_NE(screen.find("1005    Miller, Sons|Co                 Leeds"), screen.npos) << screen;
+  Type("M-f");
+  Type("-l mill");
+  Type("M-d");
+  screen = Await("Delete Miller, Sons|Co?");
+  EXPECT_EQ(screen.find("Dumont"), screen.npos) << screen;
+  Type("Enter");
+  Type("M-f");
+  Type("BSpace BSpace BSpace BSpace");
+  screen = Await("Dumont SA");
+  EXPECT_EQ(screen.find("1005"), screen.npos) << screen;
+}
+
 TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
   const std::string program = ProjectPath("examples/order_entry.bas");
   const auto play = [&](const std::string& start) {
