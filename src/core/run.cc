@@ -16,6 +16,7 @@ namespace vlt {
 namespace {
 
 constexpr int kStatementsBetweenLooks = 2000;
+constexpr int kStatementsOfAnError = 50;  // it takes longer, and may come again and again
 constexpr int kDeepestNesting = 200;  // well before the C++ stack ends
 
 const Step kEnd{[](Interpreter&, const Step&) -> const Step* { return nullptr; }};
@@ -61,6 +62,7 @@ const Step* Raised(Interpreter& in, Error error) {
   try {
     RaiseError(in, error);
   } catch (const Resume&) {
+    in.budget -= kStatementsOfAnError;
     return std::exchange(in.jump, nullptr);
   }
 }
@@ -88,6 +90,7 @@ void RunStatements(Interpreter& in, const Step* next) {
       } while (next);
     } catch (const Resume&) {
       next = std::exchange(in.jump, nullptr);
+      in.budget -= kStatementsOfAnError;
     } catch (const OsError& e) {
       next = Raised(in, NoteSystemError(in, e));
     } catch (const ValueError& e) {
