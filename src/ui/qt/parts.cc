@@ -58,9 +58,25 @@ QStyleOptionHeader Heading(const QWidget& like, QRect place, int state) {
 }
 
 void DrawHeading(QPainter& painter, const QWidget& like, const QStyleOptionHeader& heading) {
+  const QStyle& style = *like.style();
   painter.save();  // some styles leave an empty clip behind
-  like.style()->drawControl(QStyle::CE_Header, &heading, &painter, &like);
+  style.drawControl(QStyle::CE_HeaderSection, &heading, &painter, &like);
   painter.restore();
+  // Some leave out the text and the mark of a sorted column when they draw a heading as a whole.
+  constexpr int kMargin = 3, kMark = 8;
+  QRect label = heading.rect.adjusted(kMargin, 0, -kMargin, 0);
+  if (heading.sortIndicator != QStyleOptionHeader::None) {
+    QStyleOption mark = heading;
+    mark.rect = {label.right() - kMark, label.center().y() - kMark / 2, kMark, kMark};
+    const bool isUp = heading.sortIndicator == QStyleOptionHeader::SortUp;
+    style.drawPrimitive(isUp ? QStyle::PE_IndicatorArrowUp : QStyle::PE_IndicatorArrowDown, &mark,
+                        &painter, &like);
+    label.setRight(mark.rect.left() - kMargin);
+  }
+  const QString text =
+      painter.fontMetrics().elidedText(heading.text, Qt::ElideRight, label.width());
+  style.drawItemText(&painter, label, static_cast<int>(heading.textAlignment), heading.palette,
+                     heading.state & QStyle::State_Enabled, text, QPalette::ButtonText);
 }
 
 void DrawPart(QPainter& painter, const QWidget& like, Part part, QRect place, int state) {
