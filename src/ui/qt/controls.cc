@@ -4,6 +4,7 @@
 #include <QMouseEvent>
 #include <QScrollBar>
 
+#include "drawing/readable.h"
 #include "ui/qt/text.h"
 
 namespace vlt::ui::qt {
@@ -11,8 +12,16 @@ namespace vlt::ui::qt {
 void SetPalette(QWidget& widget, const Colours& colours) {
   QPalette palette;
   auto colour = [](Rgb c) { return QColor(c.red, c.green, c.blue); };
+  std::optional<Rgb> text = colours.text;
+  if (colours.behind && !text) {
+    const QColor usual = palette.color(QPalette::Text);
+    const Rgb desktop = {static_cast<uint8_t>(usual.red()), static_cast<uint8_t>(usual.green()),
+                         static_cast<uint8_t>(usual.blue())};
+    const Rgb readable = ReadableOn(*colours.behind, desktop);
+    if (readable != desktop) text = readable;
+  }
   for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
-    if (colours.text) palette.setColor(role, colour(*colours.text));
+    if (text) palette.setColor(role, colour(*text));
   for (QPalette::ColorRole role : {QPalette::Base, QPalette::Window, QPalette::Button})
     if (colours.behind) palette.setColor(role, colour(*colours.behind));
   QColor hint = palette.color(QPalette::Text);  // dark desktops may leave it black

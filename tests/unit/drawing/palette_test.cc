@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "drawing/readable.h"
+
 namespace vlt {
 namespace {
 
@@ -32,6 +34,13 @@ TEST(Palette, AFullOneGivesTheNearestColour) {
   EXPECT_EQ(palette.size(), Palette::kMost);
   EXPECT_EQ(palette.At(nearest), (Rgb{100, 0, 0}));
   EXPECT_EQ(palette.At(300), (Rgb{255, 0, 0}));
+}
+
+TEST(Palette, TextsCanBeReadOnAnyGround) {
+  const Rgb yellow{255, 255, 0}, navy{0, 0, 128};
+  EXPECT_EQ(ReadableOn(yellow, kBlack), kBlack);
+  EXPECT_EQ(ReadableOn(yellow, {239, 240, 241}), kBlack);
+  EXPECT_EQ(ReadableOn(navy, kBlack), kWhite);
 }
 
 }  // namespace

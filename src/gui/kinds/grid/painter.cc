@@ -4,6 +4,7 @@
 
 #include "drawing/font_text.h"
 #include "drawing/pictures.h"
+#include "drawing/readable.h"
 #include "drawing/text.h"
 #include "gui/kinds/grid/editor.h"
 #include "gui/kinds/grid/values.h"
@@ -139,7 +140,7 @@ GridPainter::Colours GridPainter::ColoursOf(Spot at) const {
   const ui::Colours own = grid_.ColoursOf(at);
   Rgb behind = own.behind.value_or(sheet_.IsLocked(at) ? desktop_.face : desktop_.field);
   if (isCurrent && settings.currentCell) behind = *settings.currentCell;
-  return {own.text.value_or(desktop_.fieldText), behind};
+  return {own.text ? *own.text : ReadableOn(behind, desktop_.fieldText), behind};
 }
 
 void GridPainter::PaintBody() {
@@ -458,7 +459,8 @@ void GridPainter::PaintHeading(Spot at, Box box, int state) {
                                     : box.y + (box.height - size.height) / 2;
     canvas_.Clip(area.Common({box.x, box.y, room, box.height}));
     const Rgb* colour = sheet_.Get(&Look::textColour, at);
-    canvas_.Text({x, y}, text, {.font = font, .colour = colour ? *colour : desktop_.faceText});
+    const Rgb usual = own ? ReadableOn(*own, desktop_.faceText) : desktop_.faceText;
+    canvas_.Text({x, y}, text, {.font = font, .colour = colour ? *colour : usual});
   }
   canvas_.Clip({});
 }
