@@ -55,6 +55,15 @@ struct Counters {
 };
 
 struct ChannelsState {
+  ChannelsState() = default;
+  // One after the other: a keyed file that has to wait for its last save looks after the others meanwhile.
+  ~ChannelsState() {
+    while (!open.empty()) {
+      const std::unique_ptr<Channel> last = std::move(open.back());
+      open.pop_back();
+    }
+  }
+
   bool isEnding = false;  // the interpreter: no program will try again
 
   // Libraries that serve channels; they outlive them.
