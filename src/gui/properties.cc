@@ -68,7 +68,9 @@ void PropertyCall::Hundredths(int& field) {
 
 void PropertyCall::Pixels(int& hundredths, int cell, int origin) {
   if (!writes) return Give(Number(hundredths * cell / 100 + origin * cell));
-  TakeHundredths(hundredths, ((int64_t{Integer()} - origin * cell) * 100 + cell - 1) / cell);
+  // Rounded away from zero, so that the same pixels are read again.
+  const int64_t pixels = int64_t{Integer()} - origin * cell;
+  TakeHundredths(hundredths, (pixels * 100 + (pixels < 0 ? 1 - cell : cell - 1)) / cell);
 }
 
 void PropertyCall::TakeHundredths(int& field, int64_t value) {

@@ -91,7 +91,9 @@ bool Combo::Owns(ui::Id id) {
 
 void Combo::ShowChosen() {
   const int chosen = Chosen();
-  SetEditedText({chosen ? Text(chosen - 1, 0) : ""});
+  const std::string text = chosen ? Text(chosen - 1, 0) : "";
+  // What is typed next takes its place.
+  SetEditedText({text, 0, isEditable_ ? static_cast<int>(text.size()) : 0});
 }
 
 // What is told of a list that has dropped is told when it closes.

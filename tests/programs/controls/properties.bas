@@ -31,3 +31,6 @@ C'SelectItem=3; PRINT C'Value$,C'Value,C'SelectCount ! => C 3 1
 C'SelectItem=-2; PRINT C'SelectCount               ! =>  1
 C'SelectItem=-3; PRINT C'SelectCount               ! =>  0
 N=C'Value; PRINT ERR                               ! =>  26
+
+! Places left of the window are kept to the pixel.
+BUTTON 77,@(1,1,5,1)="x"; C=77; C'Left=-7; PRINT C'Left ! => -7
