@@ -7,6 +7,7 @@ the first program wants them, without network ports, and end with this process h
 installed is left out.
 """
 import atexit
+import functools
 import glob
 import os
 import pathlib
@@ -16,15 +17,23 @@ import tempfile
 import threading
 import time
 
-postgresql = sorted(glob.glob("/usr/lib/postgresql/*/bin"))[-1:]
+unpacked = str(pathlib.Path(__file__).resolve().parent.parent / "build/postgresql")
+postgresql = sorted(glob.glob("/usr/lib/postgresql/*/bin") or glob.glob(unpacked + "/usr/lib/postgresql/*/bin"))[-1:]
 locks = {"postgresql": threading.Lock(), "mariadb": threading.Lock()}
 folders = {}
 count = 0
 SERVERS = {"mysql": "mariadb", "ado": "postgresql", "db2": "postgresql", "oci": "mariadb"}  # that stand for others
 
 
+@functools.cache
+def can_run_postgresql():
+    """The user that it runs for may not get at a folder of somebody else."""
+    return bool(postgresql) and subprocess.run(as_user([postgresql[0] + "/postgres", "--version"]), cwd="/",
+                                               capture_output=True).returncode == 0
+
+
 def is_there(database):
-    needs = {"file": True, "sqlite": True, "postgresql": bool(postgresql),
+    needs = {"file": True, "sqlite": True, "postgresql": can_run_postgresql(),
              "mariadb": all(map(shutil.which, ["mariadbd", "mariadb-install-db", "mariadb"]))}
     return bool(needs[SERVERS.get(database, database)])
 
@@ -57,7 +66,8 @@ def start(database):
     data = folder / "data"
     make_data(database, data)
     if database == "postgresql":
-        command = [postgresql[0] + "/postgres", "-D", data, "-k", folder, "-c", "listen_addresses=", "-c", "fsync=off"]
+        command = [postgresql[0] + "/postgres", "-D", data, "-k", folder, "-c", "listen_addresses=", "-c", "fsync=off",
+                   "-c", "jit=off"]
     else:
         command = ["mariadbd", "--no-defaults", "--skip-networking", f"--datadir={data}", f"--socket={folder}/socket"]
     servers = []

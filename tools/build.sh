@@ -10,10 +10,10 @@ packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev 
   unixodbc-dev libmariadb-dev libgtest-dev python3 tmux
   pkg-config libcairo2-dev libcups2-dev libhpdf-dev fonts-liberation)  # these five: firms print
 # Whoever only runs programs in a shell never installs a window system, nor what reads pictures, nor the
-# tests' peers and databases. PostgreSQL takes part where it is installed.
+# tests' peers and databases.
 case " ${targets[*]} " in *" all "* | *" vltui "*) packages+=(qt6-base-dev qt6-tools-dev libgdk-pixbuf-2.0-0) ;; esac
 case " ${targets[*]} " in *" all "*)
-  packages+=(openssl libsqliteodbc odbc-mariadb mariadb-server-core mariadb-client-core)
+  packages+=(openssl libsqliteodbc odbc-mariadb mariadb-server-core mariadb-client-core odbc-postgresql libxml2)
   packages+=(qpdf poppler-utils cups-daemon)  # tests look at PDF files, and print
   packages+=(dbus-daemon python3-dbus python3-gi python3-dbusmock python3-openpyxl) ;;  # and use components
 esac
@@ -36,6 +36,14 @@ quietly() {
   fi
 }
 
+# Installed, PostgreSQL makes and starts a server of its own. The tests need only its programs.
+unpack_postgresql() {
+  local folder=$(mktemp -d) package
+  (cd "$folder" && apt-get download -qq postgresql-15 postgresql-client-15) || return
+  for package in "$folder"/*.deb; do dpkg -x "$package" "$root/build/postgresql" || return; done
+  rm -r "$folder"
+}
+
 # Those that were there once need not be looked for again.
 known=$(cat "$build/packages" 2>/dev/null || true)
 if [ ! -f "$build/build.ninja" ] || [[ " $known " != *" ${packages[*]} "* ]]; then
@@ -48,6 +56,9 @@ if [ ! -f "$build/build.ninja" ] || [[ " $known " != *" ${packages[*]} "* ]]; th
     as_root=$([ "$(id -u)" = 0 ] || echo sudo)
     $as_root apt-get update -qq >&2 9>&-
     $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2 9>&-
+  fi
+  if [[ " ${packages[*]} " = *" odbc-postgresql "* && ! -d /usr/lib/postgresql && ! -d $root/build/postgresql ]]; then
+    unpack_postgresql >&2 9>&- || echo "Without PostgreSQL: its packages could not be had" >&2
   fi
   case $build in
     */debug) type=Debug ;;

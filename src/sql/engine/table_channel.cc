@@ -81,9 +81,10 @@ TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options
       serverLock_ = LockByName(state_, session_, options.table);
     else if (options.locksAtServer)
       serverLock_ = LockTables(session_, options.database, options.table, options.timeLimit);
-    isOpen = serverLock_         ? serverLock_->Open(opening.exclusive)
-             : opening.exclusive ? lock_.TakeAlone()
-                                 : lock_.Share();
+    // Where the server has locks by name, it alone knows who has the table.
+    const bool isByName = serverLock_ && !options.locksAtServer;
+    isOpen = isByName || (opening.exclusive && !serverLock_ ? lock_.TakeAlone() : lock_.Share());
+    if (isOpen && serverLock_) isOpen = serverLock_->Open(opening.exclusive);
   });
   if (!isOpen) Refuse(Error::Busy);  // somebody has the table alone
 }
