@@ -174,7 +174,7 @@ void Controls::Renumber(int from, int to) {
 }
 
 void Controls::Remove(Control& control) {
-  if (&control == focused_) SetFocus(nullptr);
+  if (&control == focused_) DropFocus();
   for (List* list : {&ListOf(*control.window), &global_})
     if (std::erase_if(*list, [&](const auto& c) { return c.get() == &control; })) return;
 }
@@ -187,7 +187,7 @@ void Controls::Forget(Control& control) {
 }
 
 void Controls::Cleared(TextWindow& window) {
-  if (focused_ && focused_->window == &window) SetFocus(nullptr);
+  if (focused_ && focused_->window == &window) DropFocus();
   ListOf(window).clear();
 }
 
@@ -247,6 +247,11 @@ void Controls::SetFocus(Control* control, bool byMouse) {
   // Radio buttons are one stop: the first one's value stands for the group.
   if (before && before->number == control->number) return;
   if (const int value = Need(control->number).focusValue) Queue(value);
+}
+
+void Controls::DropFocus() {
+  focused_ = nullptr;
+  if (terminal_.forms()) terminal_.forms()->FocusText(terminal_.screen().window());
 }
 
 // Those of the windows below have to wait.

@@ -80,6 +80,7 @@ class Controls : public TerminalAddition {
   void Queue(int value);
 
  private:
+  void DropFocus();  // whoever had it goes, and reports nothing any more
   List& ListOf(TextWindow& window);
   Control* FindButton(ButtonRequest& request);
   bool Take(const ui::Event& event);

@@ -93,6 +93,15 @@ GOSUB HEAR; GOSUB FIRST                                ! => 10: -1 2  01
 ! user: key Enter
 ON_TIMER=0
 GOSUB HEAR                                             ! => 10: 1 3 789 0D
+
+! A grid that goes reports nothing any more.
+MENU_BAR 100,"[&File],F:[&Close=41]"
+! user: cell 1,1
+! user: type x
+! user: menu File/Close
+! user: key F3
+GOSUB HEAR; GRID REMOVE 10                             ! => 41
+GOSUB HEAR                                             ! => 3
 END
 
 HEAR: OBTAIN @(0,20),K$; V=CTL; IF V<>10 THEN PRINT STR(V); RETURN
