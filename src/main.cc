@@ -59,6 +59,8 @@ static int Run(const std::vector<std::string>& words) {
       return vlt::AskForPassword(words.empty() ? "" : words[0], *open());
     });
   const std::optional<vlt::RemoteProgram> remote = vlt::FindRemoteProgram(words);
+  // All windows tell whose they are, also those of commands that the program runs here.
+  if (remote) vlt::SetEnvironmentValue("VLTTITLE", remote->host);
   return inTerminal([&](vlt::WaitPoint& wait, const OpenTerminal& open) {
     return remote ? vlt::ShowRemoteProgram(*remote, wait, open) : Run(words, wait, open());
   });

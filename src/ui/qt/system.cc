@@ -22,6 +22,8 @@ QtSystem::QtSystem()
     : application_(argumentCount_, arguments_), input_(notes_), questions_(notes_) {
   application_.setQuitOnLastWindowClosed(false);
   application_.setDesktopFileName("varlenta");
+  if (const char* end = std::getenv("VLTTITLE"))  // what the titles of all windows end in
+    application_.setApplicationDisplayName(QString::fromUtf8(end));
   application_.installEventFilter(&input_);
   ReadDesktop();
 }
