@@ -17,9 +17,11 @@ Trouble UsualTrouble(std::string_view state, int, std::string_view) {
   return Trouble::kOther;
 }
 
-// Number 19 also means a missing value.
+// Number 19 also means a missing value. No memory, an interruption, a damaged disk and a full one end the whole
+// transaction.
 Trouble SqliteTrouble(std::string_view, int number, std::string_view text) {
   if (number == 5 || number == 6) return Trouble::kBusy;
+  if (number == 7 || number == 9 || number == 10 || number == 13) return Trouble::kUndone;
   const bool isUnique = text.find("UNIQUE") != text.npos || text.find("PRIMARY") != text.npos;
   return number == 19 && isUnique ? Trouble::kDuplicate : Trouble::kOther;
 }

@@ -31,9 +31,19 @@ int ToInt(std::string_view digits) {
   return std::atoi(std::string(digits).c_str());
 }
 
+// As programs write numbers, large ones with an exponent: .1E+21.
 bool IsNumber(std::string_view text) {
+  const auto skipSign = [](std::string_view& rest) {
+    if (rest.starts_with('-') || rest.starts_with('+')) rest.remove_prefix(1);
+  };
+  skipSign(text);
+  if (const size_t e = text.find_first_of("Ee"); e != text.npos) {
+    std::string_view exponent = text.substr(e + 1);
+    skipSign(exponent);
+    if (exponent.empty() || !std::ranges::all_of(exponent, IsDigit)) return false;
+    text = text.substr(0, e);
+  }
   size_t digits = 0, points = 0;
-  if (text.starts_with('-') || text.starts_with('+')) text.remove_prefix(1);
   for (char c : text) {
     digits += IsDigit(c);
     points += c == '.';

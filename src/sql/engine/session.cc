@@ -129,11 +129,12 @@ void Session::BeginChange() {
 
 void Session::End(Client::Turn how) {
   if (!std::exchange(hasChanges_, false)) return;
-  isUndone_ = false;
+  const bool wasUndone = std::exchange(isUndone_, false);
   try {
     Call([&] { client_->Transact(how); });
   } catch (const Failure& failure) {
-    if (how != Client::Turn::kRollBack || failure.trouble != Trouble::kLost) throw;
+    const bool isOver = wasUndone || failure.trouble == Trouble::kLost;
+    if (how != Client::Turn::kRollBack || !isOver) throw;
   }
 }
 

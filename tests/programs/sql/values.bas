@@ -10,3 +10,8 @@ OPEN (2)"[odb]test;;TSQL=select unicode(name),credit from cust"
 READ (2)U,C; PRINT U,C                           ! =>  321 2
 PRINT FIN(1,"NUMREC")                            ! => 1
 WRITE (1)I$,"Luke"; READ (1,KEY="A1")I$,N$; PRINT N$  ! => Luke
+
+! A number too long for its digits
+WRITE RECORD (9)"create table sizes(nr integer primary key, size double precision)"
+OPEN (3)"[odb]test;sizes;KEY=nr"; WRITE (3)1,-1E20
+READ (3,KEY="1")A,F; PRINT F                     ! => -.1E+21
