@@ -5,6 +5,7 @@
 #include "host/remote/client.h"
 #include "host/remote/partners.h"
 #include "host/remote/remote_terminal.h"
+#include "host/service.h"
 #include "host/session.h"
 #include "host/window/window_terminal.h"
 #include "host/window/window_wait.h"
@@ -13,13 +14,13 @@
 #include "platform/signals.h"
 #include "platform/standard_streams.h"
 
-static int Run(const std::vector<std::string>& words, vlt::WaitPoint& wait,
+static int Run(const vlt::StartOptions& options, vlt::WaitPoint& wait,
                std::unique_ptr<vlt::Terminal> terminal) {
-  auto session = std::make_unique<vlt::Session>(words, wait, *terminal);
+  auto session = std::make_unique<vlt::Session>(options, wait, *terminal);
   for (;;) {
     if (std::optional<int> code = session->Run()) return *code;
     vlt::Session::Kept kept = session->WhatIsKept();
-    session = std::make_unique<vlt::Session>(words, wait, *terminal);
+    session = std::make_unique<vlt::Session>(options, wait, *terminal);
     session->TakeOver(kept);
   }
 }
@@ -27,7 +28,7 @@ static int Run(const std::vector<std::string>& words, vlt::WaitPoint& wait,
 using OpenTerminal = std::function<std::unique_ptr<vlt::Terminal>()>;
 using Work = std::function<int(vlt::WaitPoint& wait, const OpenTerminal& open)>;
 
-static int InWindow(const Work& work) {
+static int InWindow(const vlt::StartOptions& options, const Work& work) {
   std::string reason;
   vlt::ui::System* system = vlt::LoadWindowSystem(reason);
   if (!system) {
@@ -35,34 +36,53 @@ static int InWindow(const Work& work) {
     return 1;
   }
   vlt::WindowWait wait(*system);
-  return work(wait, [&] { return vlt::OpenWindowTerminal(wait, *system); });
+  return work(wait, [&] { return vlt::OpenWindowTerminal(wait, *system, options); });
 }
 
-static int OnStandardStreams(const Work& work) {
+static int OnStandardStreams(const vlt::StartOptions&, const Work& work) {
   vlt::WaitPoint wait;
   return work(wait, [&] { return vlt::Terminal::OpenStandard(wait); });
 }
 
-static int Run(const std::vector<std::string>& words) {
-  if (const vlt::StartOptions options = vlt::ReadCommandLine(words); !options.partners.empty()) {
-    vlt::WaitPoint wait;
-    return vlt::ServePartners(words, options, wait);
-  }
+static int RunService(std::vector<std::string> words) {
+  if (!vlt::BeginService(words)) return 1;
+  vlt::StartOptions options = vlt::ReadCommandLine(words);
+  options.isService = true;
+  vlt::WaitPoint wait;
+  return Run(options, wait, vlt::Terminal::OpenHidden(wait));
+}
+
+static int Run(std::vector<std::string> words) {
   const std::string where = vlt::EnvironmentValue("VLTTERM").value_or("");
-  if (where == "remote") {
-    vlt::WaitPoint wait;
-    return Run(words, wait, vlt::OpenRemoteTerminal(wait, vlt::TakeStandardStreams()));
-  }
-  const auto inTerminal = where == "window" ? InWindow : OnStandardStreams;
-  if (vlt::EnvironmentValue(vlt::kAsksForPassword))
-    return InWindow([&](vlt::WaitPoint&, const OpenTerminal& open) {
+  const bool isShownElsewhere = where == "remote";
+  if (!isShownElsewhere && vlt::EnvironmentValue(vlt::kAsksForPassword))
+    return InWindow({}, [&](vlt::WaitPoint&, const OpenTerminal& open) {
       return vlt::AskForPassword(words.empty() ? "" : words[0], *open());
     });
-  const std::optional<vlt::RemoteProgram> remote = vlt::FindRemoteProgram(words);
+  switch (vlt::TakeServiceWish(words)) {
+    case vlt::ServiceWish::kInstall:
+      return vlt::InstallService(words);
+    case vlt::ServiceWish::kRemove:
+      return vlt::RemoveService(words);
+    case vlt::ServiceWish::kRun:
+      return RunService(words);
+    case vlt::ServiceWish::kNone:
+      break;
+  }
+  std::optional<vlt::RemoteProgram> remote;
+  if (!isShownElsewhere) remote = vlt::FindRemoteProgram(words);
   // All windows tell whose they are, also those of commands that the program runs here.
   if (remote) vlt::SetEnvironmentValue("VLTTITLE", remote->host);
-  return inTerminal([&](vlt::WaitPoint& wait, const OpenTerminal& open) {
-    return remote ? vlt::ShowRemoteProgram(*remote, wait, open) : Run(words, wait, open());
+  const vlt::StartOptions options = vlt::ReadCommandLine(remote ? remote->ownWords : words);
+  if (isShownElsewhere || !options.partners.empty()) {
+    vlt::WaitPoint wait;
+    if (!options.partners.empty()) return vlt::ServePartners(options, wait);
+    return Run(options, wait, vlt::OpenRemoteTerminal(wait, vlt::TakeStandardStreams()));
+  }
+  const auto inTerminal = where == "window" ? InWindow : OnStandardStreams;
+  return inTerminal(options, [&](vlt::WaitPoint& wait, const OpenTerminal& open) {
+    return remote ? vlt::ShowRemoteProgram(*remote, options, wait, open)
+                  : Run(options, wait, open());
   });
 }
 

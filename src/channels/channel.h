@@ -187,6 +187,10 @@ class Channel : public ChannelData {
   // In graphics units: of a text in a font (see FONT=), wrapped at a width when that is not 0. Where all letters
   // are alike it is their number, and that of the lines.
   virtual Size TextSize(std::string_view text, std::string_view font, int width);
+  // An item of FIN( that only this kind has.
+  virtual std::optional<std::string> Fact(std::string_view name) {
+    return kind.fact ? kind.fact(*this, name) : std::nullopt;
+  }
   virtual std::string Fonts(std::string_view /*query*/) { return {}; }  // see drawing/font_list.h
   virtual Picture Shown();  // what was drawn on it; an empty one where nothing can be
   // For questions about the file. The engine of a kind may keep it to itself.

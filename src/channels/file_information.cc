@@ -310,8 +310,7 @@ const NamedFact kNamedFacts[] = {
 };
 
 std::string FactByName(Channel& channel, std::string_view name) {
-  if (channel.kind.fact)
-    if (std::optional<std::string> own = channel.kind.fact(channel, name)) return *own;
+  if (std::optional<std::string> own = channel.Fact(name)) return *own;
   for (const NamedFact& fact : kNamedFacts)
     if (EqualIgnoringCase(fact.name, name)) return fact.get(channel);
   return {};

@@ -12,6 +12,7 @@
 #include "drawing/pictures.h"
 #include "drawing/sketch_book.h"
 #include "platform/folder.h"
+#include "platform/path.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -40,6 +41,7 @@ struct PictureShelf {
 
   std::map<std::string, Known> pictures;
   SketchBook sketches;
+  std::string folder;  // of the program's own
 };
 
 namespace {
@@ -97,6 +99,27 @@ std::string FindPictureFile(Interpreter& in, std::string name) {
   RaiseError(in, Error::NoFile);
 }
 
+// Whatever its format; empty when there is none.
+static std::string FileInFolder(const std::string& folder, const std::string& name) {
+  if (folder.empty() || name.find('/') != name.npos) return {};
+  for (const char* ending : {".png", ".bmp", ".ico", ".gif", ".jpg"}) {
+    const std::string path = folder + '/' + MapBytes(name, kLowerCase) + ending;
+    if (FindFile(path)) return path;
+  }
+  return {};
+}
+
+bool UsePictureFolder(Interpreter& in, std::string_view folder) {
+  const std::optional<FileInfo> found = folder.empty() ? std::nullopt : FindFile(folder);
+  if (!folder.empty() && (!found || found->kind != FileKind::kFolder)) return false;
+  ShelfOf(in).folder = folder.empty() ? "" : FullPath(folder);
+  return true;
+}
+
+std::string PictureFolder(Interpreter& in) {
+  return ShelfOf(in).folder;
+}
+
 Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& use) {
   PictureShelf& shelf = ShelfOf(in);
   const size_t comma = std::min(typed.find(','), typed.size());
@@ -109,6 +132,9 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
   const bool isBuiltIn = name.starts_with('!');
   if (isBuiltIn) {
     name.erase(0, 1);
+    if (const std::string own = FileInFolder(shelf.folder, name); !own.empty())
+      return shelf.Get(own, FileVersion(own),
+                       [&] { return Load(in, own, true, option, use.face); });
     const std::string key = MapBytes(name, kUpperCase) + '*' + std::to_string(use.scale);
     Picture sketch = shelf.Get(key, {}, [&] { return shelf.sketches.Draw(name, use.scale); });
     if (!sketch.IsEmpty()) return sketch;

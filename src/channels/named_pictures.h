@@ -31,6 +31,10 @@ std::string FindPictureFile(Interpreter& in, std::string name);
 // Another one as soon as the file has changed or been replaced.
 std::string FileVersion(const std::string& path);
 
+// Pictures named "!..." are looked for there first. False for what is no folder.
+bool UsePictureFolder(Interpreter& in, std::string_view folder);
+std::string PictureFolder(Interpreter& in);  // empty: none
+
 // The built-in ones, with commas between them.
 std::string PictureNames(Interpreter& in);
 

@@ -26,6 +26,7 @@ struct Debugging {
   std::function<std::vector<int>(const Program&)> stopsIn;  // the lines of a program to ask about
   std::function<bool(const Step& next)> stops;              // whether it stands still before that
   std::function<void(const Step& next)> traced;             // each line that begins
+  std::function<void()> resumes;                            // RUN: the program goes on, or begins
 };
 
 // Works on one line as the prompt does. Shows what is wrong with it and goes on; what it runs may end the

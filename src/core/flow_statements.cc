@@ -1,5 +1,6 @@
 // Statements that send control elsewhere, end a run, or say what errors and interrupts do.
 #include "core/code.h"
+#include "core/command_mode.h"
 #include "core/control.h"
 #include "core/executed_text.h"
 #include "core/parameter_names.h"
@@ -80,6 +81,7 @@ void RunStatement(Interpreter& in, Cursor& c) {
     if (in.parameters[param::kRunResets]) ResetProgram(in);
   }
   in.hasStarted = true;
+  if (in.debugging->resumes) in.debugging->resumes();
   if (!isNamed && c.InLine().executed && in.IsInsideProgram()) {
     in.jump = c.InLine().executed->behind;  // the program runs already
     return;

@@ -25,6 +25,8 @@ class DrawingList {
   // The cells have another size, or stand elsewhere.
   void Move(const DrawingPlace& place);
 
+  const Font& font() const { return painter_.font(); }  // of the next text
+
   // Leaves alone what is outside the region; an empty one is everywhere.
   void Draw(Box region) const;
 

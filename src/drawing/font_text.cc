@@ -1,6 +1,7 @@
 #include "drawing/font_text.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/characters.h"
 #include "base/error.h"
@@ -115,6 +116,25 @@ Font MakeFont(const FontWish& wish, const FontPlace& place, const Font& inForce)
   font.symbols = wish.symbols;
   font.angle = wish.angle;
   return font;
+}
+
+std::string FontText(const Font& font, int lineHeight) {
+  const int hundredths = static_cast<int>(std::lround(font.height * 100 / lineHeight));
+  std::string text = font.face + ',';
+  if (font.ofLetters) {
+    text += std::to_string(-std::lround(font.height));
+  } else {
+    text += std::to_string(hundredths / 100);
+    if (hundredths % 100) text += '.' + ZeroPadded(hundredths % 100, 2);
+  }
+  std::string letters;
+  if (font.italic) letters += 'I';
+  if (font.bold) letters += 'B';
+  if (font.underlined) letters += 'U';
+  if (font.symbols) letters += '!';
+  if (!letters.empty() || font.angle) text += ',' + letters;
+  if (font.angle) text += ',' + std::to_string(font.angle);
+  return text;
 }
 
 }  // namespace vlt

@@ -54,6 +54,9 @@ struct FontPlace {
 
 Font MakeFont(const FontWish& wish, const FontPlace& place, const Font& inForce);
 
+// The text that names such a font. Lines have that height.
+std::string FontText(const Font& font, int lineHeight);
+
 // From 0 to 359.
 int TurnedOnce(int degrees);
 

@@ -37,7 +37,7 @@ class Embedded {
   const std::thread::id thread_ = std::this_thread::get_id();
   WaitPoint wait_;
   std::unique_ptr<Terminal> terminal_ = Terminal::OpenHidden(wait_);
-  Session session_{StartWords(), wait_, *terminal_};
+  Session session_{ReadCommandLine(StartWords()), wait_, *terminal_};
 };
 
 // A process has one, as it has one library. Its files are closed when the process ends.

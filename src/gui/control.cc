@@ -45,10 +45,11 @@ void Control::Disable(bool disable) {
 }
 
 void Control::ShowState() {
+  const bool isUsable = !isDisabled_ && owner_.IsUsable(*this);
   for (ui::ControlView* shown : {view(), listView()})
     if (shown)
       shown->Change({.shown = isHidden_ ? ui::ViewState::kOff : ui::ViewState::kOn,
-                     .enabled = isDisabled_ ? ui::ViewState::kOff : ui::ViewState::kOn});
+                     .enabled = isUsable ? ui::ViewState::kOn : ui::ViewState::kOff});
 }
 
 bool Control::DoAsAnyControl(const ControlRequest& request) {
@@ -78,9 +79,9 @@ bool Control::DoAsAnyControl(const ControlRequest& request) {
 }
 
 Box Control::PlaceInPoints() const {
-  const Forms* forms = owner_.terminal().forms();
+  Forms* forms = owner_.terminal().forms();
   if (!forms) return {};
-  const Size cell = forms->cell();
+  const Size cell = forms->CellOf(*window);
   const int left = static_cast<int>(window->area().column * cell.width);
   const int top = static_cast<int>(window->area().line * cell.height);
   auto points = [](int hundredths, double size) {
@@ -116,7 +117,7 @@ Picture Control::Capture() {
 
 void Control::ShowLook() {
   if (!view()) return;
-  const int cell = static_cast<int>(owner_.terminal().forms()->cell().height);
+  const int cell = static_cast<int>(owner_.terminal().forms()->CellOf(*window).height);
   const std::optional<FontWish> wish = ParseFontText(font);
   std::optional<Font> own;
   if (!font.empty() && font != "*" && wish) {

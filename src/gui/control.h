@@ -72,6 +72,7 @@ class Control {
   virtual bool Owns(ui::Id id) { return view() && view()->id() == id; }
   void Place();  // after its area has changed
   void ShowLook();
+  void ShowState();
 
  protected:
   virtual void NewView(ui::ControlMaker& maker, Box place) = 0;
@@ -87,8 +88,6 @@ class Control {
   const std::string options_;
 
  private:
-  void ShowState();
-
   bool isHidden_, isDisabled_;
 };
 

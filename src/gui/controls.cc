@@ -34,10 +34,19 @@ Controls::Controls(Terminal& terminal) : terminal_(terminal) {
   if (!terminal.forms()) return;
   terminal.forms()->onEvent = [this](const ui::Event& event) { return Take(event); };
   terminal.forms()->onFocus = [this] { return TakeFocus(); };
+  terminal.forms()->onCellSize = [this] {
+    ForAll([](Control& control) { control.Place(), control.ShowLook(); });
+  };
+  terminal.forms()->onOtherWindow = [this] {
+    ForAll([](Control& control) { control.ShowState(); });
+  };
 }
 
 Controls::~Controls() {
-  if (terminal_.forms()) terminal_.forms()->onEvent = nullptr, terminal_.forms()->onFocus = nullptr;
+  if (Forms* forms = terminal_.forms()) {
+    forms->onEvent = nullptr, forms->onFocus = nullptr;
+    forms->onCellSize = nullptr, forms->onOtherWindow = nullptr;
+  }
   global_.clear();
   for (const auto& window : terminal_.screen().windows()) ListOf(*window).clear();
 }
@@ -54,6 +63,29 @@ Size Controls::cell() const {
 
 Controls::List& Controls::ListOf(TextWindow& window) {
   return window.Addition<WindowControls>().all;
+}
+
+void Controls::ForAll(const std::function<void(Control&)>& visit) {
+  for (const auto& window : terminal_.screen().windows())
+    for (const auto& control : ListOf(*window)) visit(*control);
+  for (const auto& control : global_) visit(*control);
+}
+
+bool Controls::IsGlobal(const Control& control) const {
+  return std::ranges::any_of(global_, [&](const auto& c) { return c.get() == &control; });
+}
+
+bool Controls::IsUsable(const Control& control) const {
+  return IsGlobal(control) || terminal_.screen().IsUsable(*control.window);
+}
+
+// Those of a window below can be used too, where it shares its controls with the current one.
+Control* Controls::FindShown(ui::Id view) {
+  Control* found = nullptr;
+  ForAll([&](Control& control) {
+    if (control.Owns(view) && IsUsable(control)) found = &control;
+  });
+  return found;
 }
 
 void Controls::ForEach(const std::function<bool(Control&)>& visit) {
@@ -256,8 +288,7 @@ void Controls::DropFocus() {
 
 // Those of the windows below have to wait.
 bool Controls::TakeFocus() {
-  const bool isHere =
-      focused_ && focused_->view() && focused_->window == &terminal_.screen().window();
+  const bool isHere = focused_ && focused_->view() && IsUsable(*focused_);
   if (isHere) focused_->focusView()->Change({.focused = ui::ViewState::kOn});
   return isHere;
 }
@@ -300,11 +331,7 @@ bool Controls::Take(const ui::Event& event) {
   if (event.kind == ui::Event::kSignalled) return TakeSignal(event);
   if (event.kind != ui::Event::kMove && event.kind != ui::Event::kRelease) ++actions;
   if (event.kind == ui::Event::kRecoloured) ForEach([&](Control& c) { return ShowLater(c), true; });
-  Control* control = nullptr;
-  ForEach([&](Control& c) {
-    if (c.Owns(event.source)) control = &c;
-    return !control;
-  });
+  Control* control = FindShown(event.source);
   if (control) control->Note(event);
   if (event.kind == ui::Event::kKey) {
     if (IsPrograms(event)) {

@@ -43,8 +43,8 @@ class Controls : public TerminalAddition {
   Interpreter* interpreter = nullptr;
   Picture NeedPicture(std::string_view name);                 // raises what is wrong with it
   std::optional<Picture> FindPicture(std::string_view name);  // nothing then
-  int actions = 0;              // what people did so far
-  Control* usedLast = nullptr;  // of the grids, by a statement
+  int actions = 0;                                            // what people did so far
+  Control* usedLast = nullptr;                                // of the grids, by a statement
 
   std::unique_ptr<RemoteControls> client;  // has them all, when the terminal is at another machine
 
@@ -56,6 +56,8 @@ class Controls : public TerminalAddition {
   void Remove(Control& control);
   void Forget(Control& control);
   void Cleared(TextWindow& window) override;
+  bool IsGlobal(const Control& control) const;
+  bool IsUsable(const Control& control) const;
   void ShowLater(Control& control);
   void ShowChanges() override;
   void InputCleared() override;
@@ -67,6 +69,7 @@ class Controls : public TerminalAddition {
   Control& Need(int number);  // Error::NoObject
   // Each of them, those of the current window first, until the callback gives false.
   void ForEach(const std::function<bool(Control&)>& visit);
+  void ForAll(const std::function<void(Control&)>& visit);  // of all windows
 
   // SET_FOCUS; 0 is the terminal itself.
   void Focus(int number);
@@ -81,6 +84,7 @@ class Controls : public TerminalAddition {
 
  private:
   void DropFocus();  // whoever had it goes, and reports nothing any more
+  Control* FindShown(ui::Id view);
   List& ListOf(TextWindow& window);
   Control* FindButton(ButtonRequest& request);
   bool Take(const ui::Event& event);

@@ -7,6 +7,7 @@
 #include "builtins/functions.h"
 #include "builtins/program/program_files.h"
 #include "builtins/program/programs.h"
+#include "builtins/state.h"
 #include "channels/channels.h"
 #include "channels/named_pictures.h"
 #include "core/command_mode.h"
@@ -22,13 +23,16 @@
 #include "devices/remote/remote_channel.h"
 #include "devices/tcp/tcp_channel.h"
 #include "gui/register.h"
+#include "host/dialogs/sounds.h"
 #include "host/remote/remote_terminal.h"
+#include "host/service.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
+#include "host/window/window_host.h"
 #include "keyed/channel/keyed.h"
 #include "platform/clock.h"
 #include "platform/folder.h"
@@ -83,9 +87,7 @@ class Session::Port : public HostPort {
     const Interpreter& in = session_.in_;
     session_.log_.Write(Clock(), in.level->program->name, in.CurrentLine(), text);
   }
-  void Trace(std::string_view text) override {
-    if (session_.tracesToLog_) Log(text);
-  }
+  void Trace(std::string_view text) override { session_.debugger_.Trace(text); }
   void Warn(std::string_view text) override {
     if (TerminalOf(session_.in_).IsAttended())
       session_.ShowLine(text);
@@ -155,11 +157,13 @@ bool Session::Port::ShowBox(const BoxContents& box) {
     if (box.timeLimit > 0) Wait(box.timeLimit);
     return box.buttons != BoxButtons::kYesNo;
   }
+  const int onTop = session_.settings_.Number("Config", "ForceMessageBoxOnTop");
+  if (onTop < 0) return box.buttons != BoxButtons::kYesNo;
   // Among lines that flow it is one of them.
   const bool isElsewhere = terminal.kind() == Terminal::Kind::kRemote;
   if (terminal.kind() == Terminal::Kind::kWindow || isElsewhere || !terminal.screen().flowing()) {
     static const std::vector<std::string> kButtons[] = {{"OK"}, {"OK", "Cancel"}, {"&Yes", "&No"}};
-    ui::Question question{.title = box.caption, .text = box.text};
+    ui::Question question{.title = box.caption, .text = box.text, .onTop = onTop > 0};
     question.buttons = kButtons[static_cast<int>(box.buttons)];
     question.atEscape = static_cast<int>(question.buttons.size());
     terminal.Flush();
@@ -175,26 +179,49 @@ bool Session::Port::ShowBox(const BoxContents& box) {
   return key && *key != 'N' && *key != 'n';
 }
 
+// A file that is no program opens as the desktop does it.
+static bool IsDocument(const std::string& line) {
+  const std::optional<FileInfo> file = line.empty() ? std::nullopt : FindFile(line);
+  return file && file->kind == FileKind::kFile && !IsProgramFile(line);
+}
+
 int Session::Port::RunCommand(const Command& command) {
   if (RunCommandThere(session_.in_, command)) return 0;
-  session_.in_.channels->Flush();                    // the command may look at the files
-  const bool isOurs = session_.terminal_.Suspend();  // not while another command has the terminal
+  session_.in_.channels->Flush();  // the command may look at the files
+  Terminal& terminal = session_.terminal_;
+  const bool isWindow = terminal.kind() == Terminal::Kind::kWindow;
+  const bool isOurs = terminal.Suspend();  // not while another command has the terminal
   int number = 0;
   try {
-    if (command.waits && session_.terminal_.kind() == Terminal::Kind::kRemote)
-      vlt::RunCommand(command.line, session_.wait_, [this](std::string_view output) {
+    if (IsDocument(command.line)) {
+      OpenByDesktop(command.line);
+    } else if (isWindow && command.line.empty()) {
+      StartedProgram shell({"x-terminal-emulator"});
+    } else if (!command.waits) {
+      StartCommand(command.line);
+    } else if (isWindow) {  // what it writes is printed text here
+      vlt::RunCommand(command.line, session_.wait_, [&](std::string_view bytes) {
+        for (std::string_view rest = bytes; !rest.empty();) {
+          const size_t end = std::min(rest.find('\n'), rest.size());
+          terminal.Write(FromUtf8(rest.substr(0, end)));
+          if (end < rest.size()) terminal.Mnemonic(MnemonicCode("LF"));
+          rest.remove_prefix(std::min(end + 1, rest.size()));
+        }
+        terminal.Flush();
+      });
+    } else if (terminal.kind() == Terminal::Kind::kRemote) {
+      vlt::RunCommand(command.line, session_.wait_, [&](std::string_view output) {
         std::string text = FromUtf8(output);
         std::erase(text, kEscape);
-        session_.terminal_.Write(text);
+        terminal.Write(text);
       });
-    else if (command.waits)
+    } else {
       vlt::RunCommand(command.line, session_.wait_);
-    else
-      StartCommand(command.line);
+    }
   } catch (const OsError& e) {
     number = e.number;
   }
-  if (isOurs) session_.terminal_.Resume();
+  if (isOurs) terminal.Resume();
   return number;
 }
 
@@ -212,12 +239,27 @@ void RegisterRooms(Interpreter& in) {
   ProgramListing::Register(in.handlers);
 }
 
-Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Terminal& terminal)
-    : options_(ReadCommandLine(words)),
+// What a program has to know before the first statement that looks at the host comes into being.
+static Interpreter& Prepared(Interpreter& in, const StartOptions& options) {
+  in.start = {.interpreter = ProgramPath(),
+              .words = options.words,
+              .program = options.program,
+              .arguments = options.arguments,
+              .settingsFile = options.settingsFile,
+              .folder = CurrentFolder(),
+              .hidden = options.IsHidden()};
+  RegisterRooms(in);
+  return in;
+}
+
+Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& terminal)
+    : options_(options),
       wait_(wait),
       terminal_(terminal),
       prompt_(in_),
-      listing_(in_) {
+      listing_(in_),
+      debugger_(Prepared(in_, options), options.settingsFile),
+      namedSettings_(in_, terminal, debugger_, log_) {
   in_.host = std::make_unique<Port>(*this);
   terminal_.view().loadPicture = [this](std::string_view name, double scale) {
     return FindPicture(in_, name, {.scale = scale});
@@ -230,22 +272,31 @@ Session::Session(const std::vector<std::string>& words, WaitPoint& wait, Termina
       in_.objects->InputArrived(0);
     });
   };
-  in_.start = {.interpreter = ProgramPath(),
-               .words = words,
-               .program = options_.program,
-               .arguments = options_.arguments,
-               .settingsFile = options_.isSettingsFileFixed
-                                   ? options_.settingsFile
-                                   : FindSettingsFile(options_.settingsFile, ProgramPath()),
-               .folder = CurrentFolder()};
+  terminal_.view().playSound = [this](std::string_view text) { PlaySound(in_, text); };
+  terminal_.view().changeSetting = [this](std::string_view name, std::string_view value) {
+    namedSettings_.Set(name, value);
+  };
+  terminal_.view().readSetting = [this](std::string_view name) {
+    return namedSettings_.Read(name);
+  };
+  terminal_.dialogs().onUnasked = [this](std::string_view text) {
+    in_.host->Log("Nobody was asked: " + std::string(text));
+  };
   settings_ = IniFile(in_.start.settingsFile);
-  RegisterRooms(in_);
   auto channel = std::make_unique<TerminalChannel>(in_, terminal_);
   NameTerminal(*channel);
   SetTerminal(in_, std::move(channel));
   NoteClient(in_);
   in_.memory.others.push_back([this] { return terminal_.TypedAheadSize(); });
   ReadSettings();
+  window_ = WindowHost::For(in_, debugger_, terminal_);
+  constexpr int kIsService = 170;
+  static constexpr int64_t kYes = 1;
+  if (options_.isService) in_.builtins->counters[kIsService] = &kYes;
+}
+
+Session::~Session() {
+  wait_.Forget(inputNews_);
 }
 
 // Programs tell terminals apart by this name, FID(0).
@@ -263,13 +314,8 @@ void Session::ReadSettings() {
   in_.fileNames.magic = NativeMagic();
   log_ = LogFile(settings_.Text("Config", "LogFile"));
   if (settings_.Number("Config", "AutoEnablePDF") > 0) in_.parameters[param::kPdfEnabled] = 1;
-  // The debugger's own file says what is traced; without its window only the log shows it.
-  tracesToLog_ = settings_.Number("Config", "TraceWdwToLogfile") != 0;
-  if (tracesToLog_) {
-    IniFile debugger(std::string(FolderPart(in_.start.settingsFile)) + "vltdebug.ini");
-    in_.tracing.errors = debugger.Number("TraceWindow", "LogErrors") != 0;
-    SetTraceOptions(in_, settings_.Number("Config", "DebugPlusOpt"));
-  }
+  if (options_.libraryFolder.empty()) options_.libraryFolder = settings_.Text("Config", "Library");
+  if (options_.folder.empty()) options_.folder = settings_.Text("Config", "Directory");
 }
 
 namespace {
@@ -331,6 +377,8 @@ bool Session::Begin() {
     }
   }
   if (!RunLibraryPrograms()) return false;
+  if (window_) debugger_.OpenAutomatic();
+  if (options_.isService) ServiceIsReady();
   SetPrecision(in_, in_.parameters[param::kPrecision]);
   if (!options_.debugLink.empty()) debugLink_ = DebugLink::Open(in_, wait_, options_.debugLink);
   if (debugLink_) debugLink_->AwaitResume();
@@ -406,6 +454,7 @@ void Session::RunPrompt() {
 
 // Nothing when nobody gives any more. Who leaves a program that he has interrupted has not seen it done.
 std::optional<std::string> Session::ReadCommand() {
+  if (window_) window_->PromptComes();
   std::optional<std::string> command = prompt_.Read();
   if (command) return command;
   if (wasInterrupted_ && in_.hasStarted) EndByInterrupt();
@@ -428,6 +477,7 @@ const Step* Session::Stopped(const Line& at, bool byInterrupt) {
     ReportError(static_cast<int>(Error::Interrupted));
     return nullptr;
   }
+  if (window_) window_->PromptComes();
   if (std::string line = ShownLine(in_, at); !line.empty()) ShowLine(line);
   if (!in_.nestedRuns) return nullptr;
   while (!Ends()) {
@@ -527,6 +577,7 @@ void Session::ReportError(int error) {
     lines.insert(lines.end(), details.begin(), details.end());
     return Complain(lines);
   }
+  if (window_) window_->PromptComes();
   TerminalOf(in_).Mnemonic(MnemonicCode("RM"));
   for (const std::string& line : lines) ShowLine(line);
   for (const std::string& detail : details) ShowLine(detail, true);

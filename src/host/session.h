@@ -9,7 +9,9 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "host/debug_link.h"
+#include "host/debugger/debugger.h"
 #include "host/log_file.h"
+#include "host/named_settings.h"
 #include "host/program_listing.h"
 #include "host/prompt.h"
 #include "host/start.h"
@@ -19,13 +21,15 @@
 
 namespace vlt {
 
+class WindowHost;
+
 // What all rooms know goes into the tables of an interpreter.
 void RegisterRooms(Interpreter& in);
 
 class Session {
  public:
-  Session(const std::vector<std::string>& words, WaitPoint& wait, Terminal& terminal);
-  ~Session() { wait_.Forget(inputNews_); }
+  Session(const StartOptions& options, WaitPoint& wait, Terminal& terminal);
+  ~Session();
 
   // For whoever runs the interpreter by himself: ready for commands, or false with a line on standard
   // error; and what follows the last one.
@@ -77,7 +81,9 @@ class Session {
   Prompt prompt_;
   ProgramListing listing_;
   LogFile log_;
-  bool tracesToLog_ = false;
+  Debugger debugger_;
+  NamedSettings namedSettings_;
+  std::unique_ptr<WindowHost> window_;  // null on any other terminal
   std::unique_ptr<DebugLink> debugLink_;
 };
 

@@ -8,6 +8,7 @@
 #include "base/version.h"
 #include "platform/file.h"
 #include "platform/folder.h"
+#include "platform/ini_file.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -43,16 +44,36 @@ std::string UserFolder() {
   return folder.empty() ? EnvironmentValue("HOME").value_or("") + "/.config" : folder;
 }
 
-// -C:value, or the value in the next word; any letter case.
-bool TakeValue(const std::vector<std::string>& words, size_t& at, std::string_view option,
-               std::string& value) {
-  const std::string& word = words[at];
-  if (!BeginsIgnoringCase(word, option)) return false;
-  if (word.size() > option.size())
-    value = word.substr(option.size());
-  else if (at + 1 < words.size())
-    value = words[++at];
-  return true;
+// -C:value, or the value in the next word; any letter case. Takes it out of the words, wherever it stands in
+// front of -ARG.
+std::string TakeOption(std::vector<std::string>& words, std::string_view option) {
+  for (auto at = words.begin(); at != words.end() && !BeginsIgnoringCase(*at, "-ARG"); ++at) {
+    if (!BeginsIgnoringCase(*at, option)) continue;
+    std::string value = at->substr(option.size());
+    at = words.erase(at);
+    if (!value.empty() || at == words.end()) return value;
+    value = *at;
+    words.erase(at);
+    return value;
+  }
+  return {};
+}
+
+// The first word says how the window opens; further behind it is a word like any other.
+WindowState TakeWindowState(std::vector<std::string>& words) {
+  static constexpr struct {
+    const char* option;
+    WindowState state;
+  } kStates[] = {{"-RS", WindowState::kRestored},
+                 {"-MN", WindowState::kMinimised},
+                 {"-MX", WindowState::kMaximised},
+                 {"-HD", WindowState::kHidden}};
+  for (const auto& [option, state] : kStates) {
+    if (words.empty() || !EqualIgnoringCase(words[0], option)) continue;
+    words.erase(words.begin());
+    return state;
+  }
+  return WindowState::kAsLeft;
 }
 
 std::string FolderOf(std::string_view interpreter) {
@@ -95,22 +116,54 @@ Ctrl-C stops a program that runs at a terminal: then RUN goes on, LIST shows it 
   return text;
 }
 
-StartOptions ReadCommandLine(const std::vector<std::string>& words) {
-  StartOptions options;
+std::vector<std::string> WordsOf(std::string_view line) {
+  constexpr std::string_view kBetween = " ,";
+  std::vector<std::string> words;
+  for (;;) {
+    line.remove_prefix(std::min(line.find_first_not_of(kBetween), line.size()));
+    if (line.empty()) return words;
+    const char quote = line[0];
+    if (quote != '"' && quote != '\'') {
+      const size_t end = std::min(line.find_first_of(kBetween), line.size());
+      words.emplace_back(line.substr(0, end));
+      line.remove_prefix(end);
+      continue;
+    }
+    std::string word;
+    size_t at = 1;
+    for (; at < line.size() && line[at] != quote; ++at) {
+      const bool isKept = line[at] == '\\' && at + 1 < line.size() && line[at + 1] == quote;
+      word += line[at += isKept];
+    }
+    words.push_back(std::move(word));
+    line.remove_prefix(std::min(at + 1, line.size()));
+  }
+}
+
+std::string TakeSettingsFile(std::vector<std::string>& words) {
+  std::string given = TakeOption(words, "-C:"), named;
+  if (!given.empty()) return given;
+  if (!words.empty() && NamesSettings(words[0])) {
+    named = words[0];
+    words.erase(words.begin());
+  }
+  return FindSettingsFile(named, ProgramPath());
+}
+
+StartOptions ReadCommandLine(std::vector<std::string> words) {
+  StartOptions options{.words = words};
+  options.libraryFolder = TakeOption(words, "-L:");
+  options.debugLink = TakeOption(words, "-E:");
+  options.partners = TakeOption(words, "-A:");
+  options.settingsFile = TakeSettingsFile(words);
+  options.window = TakeWindowState(words);
+  const std::string always = IniFile(options.settingsFile).Text("Config", "Commandline");
+  const std::vector<std::string> before = WordsOf(always);
+  words.insert(words.begin(), before.begin(), before.end());
+
   for (size_t i = 0; i < words.size(); ++i) {
     const std::string& word = words[i];
     if (word.empty()) continue;
-    if (TakeValue(words, i, "-C:", options.settingsFile)) {
-      options.isSettingsFileFixed = true;
-      continue;
-    }
-    if (TakeValue(words, i, "-L:", options.libraryFolder)) continue;
-    if (TakeValue(words, i, "-E:", options.debugLink)) continue;
-    if (TakeValue(words, i, "-A:", options.partners)) continue;
-    if (i == 0 && NamesSettings(word)) {
-      options.settingsFile = word;
-      continue;
-    }
     if (word[0] != '-') {
       options.program = word;
       continue;

@@ -8,15 +8,25 @@
 
 namespace vlt {
 
-
 bool AsksForHelp(std::string_view word);  // -h, --help, --version
 std::string HelpText();
 
-// [-C:settings file] [-L:library folder] [-XY[=value]] ... [program] ... [-ARG arguments of the program]
+// How the main window is to open. Where nothing is said, it opens as it was left.
+enum class WindowState { kAsLeft, kRestored, kMinimised, kMaximised, kHidden };
+
+// [-C:settings file] [-L:library folder] [-RS|-MN|-MX|-HD] [-XY[=value]] ... [program] ...
+//     [-ARG arguments of the program]
+//
+// The words of Commandline under [Config] in the settings stand before all but the first three.
 struct StartOptions {
-  std::string settingsFile;          // behind -C:, or a first word that ends in .ini or .vlt
-  bool isSettingsFileFixed = false;  // -C: it is not looked for
+  std::vector<std::string> words;  // as they were given
+  std::string settingsFile;        // where it is, or would be made
   std::string libraryFolder;
+  WindowState window = WindowState::kAsLeft;
+  bool isService = false;
+  bool IsHidden() const {
+    return window == WindowState::kMinimised || window == WindowState::kHidden;
+  }
   std::string debugLink;  // behind -E:, see debug_link.h
   std::string partners;   // behind -A:, see remote/partners.h
   std::string program;
@@ -29,7 +39,12 @@ struct StartOptions {
   };
   std::vector<Parameter> parameters;
 };
-StartOptions ReadCommandLine(const std::vector<std::string>& words);
+StartOptions ReadCommandLine(std::vector<std::string> words);
+
+// Takes the words that name the settings file; where it is, or would be made.
+std::string TakeSettingsFile(std::vector<std::string>& words);
+// Blanks and commas part them. Quotes keep such inside a word, and "\" a quote inside those.
+std::vector<std::string> WordsOf(std::string_view line);
 
 // The settings file, "vlt.ini" where nothing else is said (named, or VLTINI): in the user's and the common
 // configuration folder below the interpreter's own path, in the current folder, beside the interpreter.

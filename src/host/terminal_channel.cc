@@ -5,9 +5,11 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/waiting.h"
+#include "drawing/font_list.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/mnemonics.h"
 #include "host/terminal/screen.h"
+#include "host/terminal/view.h"
 
 namespace vlt {
 
@@ -77,6 +79,20 @@ DeviceFacts TerminalChannel::AsDevice() {
                              static_cast<uint16_t>(w.switches)});
   }
   return facts;
+}
+
+std::optional<std::string> TerminalChannel::Fact(std::string_view name) {
+  const auto& read = terminal_.view().readSetting;
+  return read ? read(name) : std::nullopt;
+}
+
+std::string TerminalChannel::Fonts(std::string_view query) {
+  return terminal_.kind() == Terminal::Kind::kWindow ? SystemFontList(query) : std::string();
+}
+
+Size TerminalChannel::TextSize(std::string_view text, std::string_view font, int width) {
+  const std::optional<Size> size = terminal_.view().TextSize(terminal_.screen(), text, font, width);
+  return size ? *size : Channel::TextSize(text, font, width);
 }
 
 void TerminalChannel::Reset() {

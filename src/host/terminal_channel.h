@@ -30,6 +30,9 @@ class TerminalChannel : public Channel, public TerminalHolder {
   int Column() const override { return terminal_.column(); }
   int Line() const override { return terminal_.line(); }
   DeviceFacts AsDevice() override;
+  std::optional<std::string> Fact(std::string_view name) override;
+  std::string Fonts(std::string_view query) override;
+  Size TextSize(std::string_view text, std::string_view font, int width) override;
   void EndInput() override;
   void Purge(const Request&) override {}  // nothing is kept that could go
   void Flush() override { terminal_.Flush(); }

@@ -157,7 +157,8 @@ Value CodeOfKey(Interpreter& in, Cursor& c) {
   return kNoCode;
 }
 
-// The record of the current text window, 64 bytes. The fields of a window system stay 0.
+// The record of the current text window, 64 bytes: 2 modes, 4 the cursor, 8 the cells in view, 12 the look, 20 the
+// place on the display and 24 the size there, 32 all cells, 36 the same place and size when it is not maximised.
 Value WindowInfo(Interpreter& in, Cursor& c) {
   c.Accept(Token::Star);
   int id = c.Integer(-32000, 32767);
@@ -168,7 +169,10 @@ Value WindowInfo(Interpreter& in, Cursor& c) {
     return in.scratch.Copy(std::string(8, '\0'));
   }
   if (id != 0) RaiseError(in, Error::NoObject);
-  const TextWindow& w = TerminalOf(in).screen().window();
+  Terminal& terminal = TerminalOf(in);
+  TextWindow& w = terminal.screen().window();
+  const ShownWindow shown = terminal.view().Measure(w);
+  w.hasUnreadSize = false;
   std::string record(64, '\0');
   auto put = [&record](size_t offset, int value) {
     WriteBig<uint16_t>(&record[offset], static_cast<uint16_t>(value));
@@ -176,11 +180,17 @@ Value WindowInfo(Interpreter& in, Cursor& c) {
   put(2, w.modes);
   put(4, w.column());
   put(6, w.line());
-  put(8, w.place.width);
-  put(10, w.place.height);
+  put(8, shown.columns);
+  put(10, shown.lines);
   WriteBig<uint32_t>(&record[12], w.attributes.word);
+  auto putBox = [&put](size_t offset, Box box) {
+    put(offset, box.x), put(offset + 2, box.y), put(offset + 4, box.width),
+        put(offset + 6, box.height);
+  };
+  putBox(20, shown.place);
   put(32, w.place.width);
   put(34, w.place.height);
+  putBox(36, shown.restored);
   return in.scratch.Copy(record);
 }
 
@@ -194,12 +204,14 @@ Value PointerStatus(Interpreter& in) {
 // POINTER_STATUS, 32 bytes: 0 the buttons, 1 the mouse's column and line in the current window, 3
 // and 5 its place in pixels (two bytes each), 7 in cells of the screen, 9 a cell's size, 13 and 15
 // its pixels in the current window, 26 and 28 the largest window's size, 30 whether there is a
-// screen: 1, else 255. On a text terminal a cell counts as one pixel. The fields of controls stay 0;
+// screen: 1 (a window: 0 minimised, 2 maximised), else 255. On a text terminal a cell counts as one pixel. The fields of controls stay 0;
 // 21 is always 255.
 std::string PointerStatusText(Terminal& terminal) {
   std::string status(32, '\0');
   status[21] = '\xFF';
-  status[30] = terminal.IsAttended() ? '\1' : '\xFF';
+  constexpr char kStates[] = {1, 0, 2};  // of a window: normal, minimised, maximised
+  const ui::FrameState state = terminal.view().Measure(terminal.screen().window()).state;
+  status[30] = terminal.IsAttended() ? kStates[state] : '\xFF';
   auto bytes = [&](size_t offset, int first, int second) {
     status[offset] = static_cast<char>(first);
     status[offset + 1] = static_cast<char>(second);

@@ -7,6 +7,8 @@
 
 namespace vlt {
 
+class Terminal;
+
 void RegisterTerminal(HandlerTables& t);  // all of them
 
 void RegisterMnemonicFunctions(HandlerTables& t);
@@ -14,7 +16,11 @@ void RegisterTerminalFunctions(HandlerTables& t);
 void RegisterTerminalStatements(HandlerTables& t);
 void RegisterDeviceTerminals(HandlerTables& t);
 void RegisterDialogStatements(HandlerTables& t);
+// What a window has until its program makes another one.
+void ShowStandardMenuBar(Terminal& terminal);
 void RegisterMenuBar(HandlerTables& t);
+void RegisterSounds(HandlerTables& t);
+void RegisterHelp(HandlerTables& t);
 
 class Terminal;
 std::string PointerStatusText(Terminal& terminal);

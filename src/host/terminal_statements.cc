@@ -202,6 +202,8 @@ void RegisterTerminal(HandlerTables& t) {
   RegisterDeviceTerminals(t);
   RegisterDialogStatements(t);
   RegisterMenuBar(t);
+  RegisterSounds(t);
+  RegisterHelp(t);
 }
 
 }  // namespace vlt

@@ -59,6 +59,17 @@ class SpawnSettings {
   posix_spawn_file_actions_t files;
 };
 
+std::vector<const char*> Pointers(const std::vector<std::string>& words) {
+  std::vector<const char*> pointers;
+  for (const std::string& word : words) pointers.push_back(word.c_str());
+  pointers.push_back(nullptr);
+  return pointers;
+}
+
+int OpenProcess(pid_t process) {
+  return static_cast<int>(syscall(SYS_pidfd_open, process, 0));
+}
+
 pid_t Spawn(std::string_view line, bool detached, int output = -1) {
   const char* shell = std::getenv("SHELL");
   if (!shell || !*shell) shell = "/bin/sh";
@@ -81,16 +92,24 @@ int WaitForEnd(pid_t process) {
   return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
 }
 
+// Those that have ended meanwhile would stay in the system's table for as long as we run.
+void Leave(pid_t process) {
+  static std::vector<pid_t> left;
+  std::erase_if(left, HasEnded);
+  left.push_back(process);
+}
+
 }  // namespace
 
-static int AwaitCommand(pid_t process, WaitPoint& wait) {
-  int descriptor = static_cast<int>(syscall(SYS_pidfd_open, process, 0));
+static int AwaitCommand(pid_t process, WaitPoint& wait, bool mayBeLeft) {
+  int descriptor = OpenProcess(process);
   if (descriptor >= 0) {
     bool ended = false;
     int watch = wait.OnReadable(descriptor, [&] { ended = true; });
-    wait.Until([&] { return ended; });
+    wait.Until([&] { return ended || (mayBeLeft && InterruptPending()); });
     wait.Forget(watch);
     close(descriptor);
+    if (!ended) return Leave(process), 0;
   }
   const int status = WaitForEnd(process);
   if (status == kShellFindsNothing) throw OsError(kOsNotFound);
@@ -100,7 +119,7 @@ static int AwaitCommand(pid_t process, WaitPoint& wait) {
 
 int RunCommand(std::string_view line, WaitPoint& wait) {
   InterruptsIgnored theirs;
-  return AwaitCommand(Spawn(line, false), wait);
+  return AwaitCommand(Spawn(line, false), wait, false);
 }
 
 int RunCommand(std::string_view line, WaitPoint& wait,
@@ -125,15 +144,12 @@ int RunCommand(std::string_view line, WaitPoint& wait,
     int number;
     ~Watch() { wait.Forget(number); }
   } watch{wait, wait.OnReadable(output.ends[0], take)};
-  const int status = AwaitCommand(Spawn(line, false, output.ends[1]), wait);
+  const int status = AwaitCommand(Spawn(line, false, output.ends[1]), wait, true);
   take();
   return status;
 }
 
 int StartProgram(const std::vector<std::string>& words, int input, int output, int errors) {
-  std::vector<const char*> arguments;
-  for (const std::string& word : words) arguments.push_back(word.c_str());
-  arguments.push_back(nullptr);
   SpawnSettings settings;
   if (input >= 0) posix_spawn_file_actions_adddup2(&settings.files, input, STDIN_FILENO);
   if (output >= 0) posix_spawn_file_actions_adddup2(&settings.files, output, STDOUT_FILENO);
@@ -147,7 +163,7 @@ int StartProgram(const std::vector<std::string>& words, int input, int output, i
     const struct sigaction& action;
     ~Restore() { sigaction(SIGINT, &action, nullptr); }
   } restore{before};
-  return settings.Spawn(arguments.data());
+  return settings.Spawn(Pointers(words).data());
 }
 
 int EndOfProgram(int process) {
@@ -158,11 +174,34 @@ bool HasEnded(int process) {
 }
 
 int StartCommand(std::string_view line) {
-  // Those that have ended meanwhile would stay in the system's table for as long as we run.
-  static std::vector<pid_t> started;
-  std::erase_if(started, HasEnded);
-  started.push_back(Spawn(line, true));
-  return started.back();
+  const pid_t process = Spawn(line, true);
+  Leave(process);
+  return process;
+}
+
+StartedProgram::StartedProgram(const std::vector<std::string>& words) {
+  SpawnSettings settings(POSIX_SPAWN_SETSID);
+  for (int stream = 0; stream <= 2; ++stream)
+    posix_spawn_file_actions_addopen(&settings.files, stream, "/dev/null", O_RDWR, 0);
+  process_ = settings.Spawn(Pointers(words).data());
+  descriptor_ = OpenProcess(process_);
+}
+
+StartedProgram::~StartedProgram() {
+  if (descriptor_ >= 0) close(descriptor_);
+  Leave(process_);
+}
+
+void StartedProgram::End() {
+  kill(process_, SIGTERM);
+}
+
+bool IsProgramFile(std::string_view name) {
+  return access(ToUtf8(name).c_str(), X_OK) == 0;
+}
+
+void OpenByDesktop(std::string_view fileOrAddress) {
+  StartedProgram opener({"xdg-open", ToUtf8(fileOrAddress)});
 }
 
 int ProcessId() {

@@ -17,7 +17,8 @@ class WaitPoint;
 // Other events are served while it runs, and Ctrl+C is meant for it alone. The answer is its exit
 // code, or 128 and the signal that ended it. A command that doesn't exist is kOsNotFound.
 int RunCommand(std::string_view line, WaitPoint& wait);
-// The same for who has no terminal to give: it reads nothing, and what it writes comes here.
+// The same for who has no terminal to give: it reads nothing, and what it writes comes here. Whoever interrupts it
+// leaves it running.
 int RunCommand(std::string_view line, WaitPoint& wait,
                const std::function<void(std::string_view)>& onOutput);
 
@@ -30,6 +31,24 @@ int StartProgram(const std::vector<std::string>& words, int input, int output, i
 // What RunCommand would answer, once the program has ended; waits for that.
 int EndOfProgram(int process);
 bool HasEnded(int process);
+
+// A program beside this one with its words, in the system's own bytes, cut off from the terminal. It goes on when whoever has started it forgets it.
+class StartedProgram {
+ public:
+  explicit StartedProgram(const std::vector<std::string>& words);  // OsError
+  ~StartedProgram();
+  StartedProgram(const StartedProgram&) = delete;
+
+  int Descriptor() const { return descriptor_; }  // can be read once it has ended
+  void End();
+
+ private:
+  int process_ = 0, descriptor_ = -1;
+};
+
+bool IsProgramFile(std::string_view name);  // that may be started
+// Opens a file or address as the desktop does by a double click. OsError where there is no desktop.
+void OpenByDesktop(std::string_view fileOrAddress);
 
 int ProcessId();
 int64_t ProcessSize();      // the bytes of memory that it has now

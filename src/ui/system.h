@@ -108,9 +108,11 @@ struct Question {
   int preferred = 1;                 // what Enter chooses
   int atEscape = 0;                  // what Escape and the window's closing answer
   bool onTop = false;                // of everything on the display
+  bool beeps = false;                // whoever asks sounds its icon first
   // Files: where to begin, and "Texts (*.txt *.csv)" for each choice of names.
   std::string folder, name;
   std::vector<std::string> filters;
+  bool asksBeforeOverwriting = true;
   Font font;  // to begin with; the answer is one of fixed pitch
   Id owner = 0;
 };
@@ -121,6 +123,7 @@ struct FrameLook {
   Box place;  // on the owner's screen; negative x or y: wherever the desktop puts it
   bool resizable = true, minimisable = true, maximisable = true;
   bool titled = true, closable = true, dialog = false, onTop = false;
+  bool takesFocus = true;      // when it appears
   bool hasMenuButton = false;  // at the end of its menu bar; it counts as the key for menus
 };
 
@@ -182,13 +185,6 @@ class Frame : public View {  // a window of the desktop
   virtual FrameState state() const = 0;
 };
 
-struct FontFamily {
-  std::string name;
-  bool fixed = false, scalable = true;
-  std::vector<std::string> styles;
-  std::vector<int> heights;  // of one that is not scalable
-};
-
 struct Desktop {
   double scale = 1;
   std::vector<Box> screens;
@@ -223,7 +219,6 @@ class System {  // one for the process, made by libvltui; the tests have a fake 
   virtual void Close(Id menuOrDialog) = 0;
 
   virtual const Desktop& desktop() const = 0;
-  virtual std::vector<FontFamily> FontFamilies() = 0;
   virtual std::string Clipboard() = 0;
   virtual void SetClipboard(std::string_view text) = 0;
   virtual void HoldSession(std::string_view reason) = 0;  // nobody logs out unasked; empty: over

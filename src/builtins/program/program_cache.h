@@ -70,6 +70,7 @@ class ProgramCache {
 
   // The most recent one first.
   const std::list<LoadedProgramPtr>& Programs() const { return programs_; }
+  int Loads() const { return lastId_; }  // from files, so far
 
  private:
   void Trim(const Interpreter& in);

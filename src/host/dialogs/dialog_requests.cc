@@ -5,9 +5,11 @@
 #include "base/text.h"
 #include "core/parameter_names.h"
 #include "host/dialogs/menu_set.h"
+#include "host/dialogs/sounds.h"
 #include "host/remote/remote_terminal.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal_channel.h"
+#include "platform/ini_file.h"
 
 namespace vlt {
 namespace {
@@ -61,6 +63,8 @@ int ReadOptions(std::string_view options, ui::Question& question) {
     for (const IconWord& icon : kIcons)
       if (EqualIgnoringCase(icon.word, word)) question.icon = icon.icon;
     if (word == "1" || word == "2" || word == "3") question.preferred = word[0] - '0';
+    if (word == "^" || EqualIgnoringCase(word, "TOP")) question.onTop = true;
+    if (EqualIgnoringCase(word, "BEEP")) question.beeps = true;
     if (!BeginsIgnoringCase(word, "TIM=")) return;
     int seconds = 0;
     for (char c : word)
@@ -90,6 +94,10 @@ std::string ShowMessage(Interpreter& in, std::string_view text, std::string_view
                static_cast<char>(in.parameters[param::kFieldSeparator]), '\n');
   question.title = title;
   const int limit = ReadOptions(options, question);
+  const int onTop = IniFile(in.start.settingsFile).Number("Config", "ForceMessageBoxOnTop");
+  if (question.beeps) SystemSound(in, question.icon);
+  if (onTop < 0) return "OK";
+  question.onTop = question.onTop || onTop > 0;
   const Dialogs::Answer answer = terminal.dialogs().Ask(question, limit);
   if (answer.timedOut || answer.button <= 0) return "TIMEOUT";
   std::string word = MapBytes(question.buttons[static_cast<size_t>(answer.button - 1)], kUpperCase);

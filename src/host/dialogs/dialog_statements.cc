@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "core/code.h"
 #include "core/file_names.h"
 #include "core/parameter_names.h"
 #include "core/program_path.h"
@@ -26,22 +27,40 @@ void MsgBoxStatement(Interpreter& in, Cursor& c) {
 
 // --- GET_FILE ---
 
-// "Texts|*.txt;..." with its last character between the pairs.
+// "Texts|*.txt;*.csv"
+std::string ReadFilter(std::string_view pair) {
+  const size_t bar = pair.find('|');
+  if (bar == pair.npos) Fail(Error::FileType);
+  std::string patterns(pair.substr(bar + 1));
+  std::replace(patterns.begin(), patterns.end(), ';', ' ');
+  return std::string(pair.substr(0, bar)) + " (" + patterns + ")";
+}
+
+// Several of them, with the text's last character between. That may be a "|" too.
 std::vector<std::string> ReadFilters(std::string_view text) {
   std::vector<std::string> filters;
-  if (text.empty()) return filters;
   if (text.size() == 1) Fail(Error::Length);
-  const char delimiter = text.back();
   while (!text.empty()) {
-    const size_t end = text.find(delimiter);
-    const std::string_view pair = text.substr(0, end);
-    const size_t bar = pair.find('|');
-    if (bar == pair.npos) Fail(Error::FileType);
-    std::string patterns(pair.substr(bar + 1));
-    std::replace(patterns.begin(), patterns.end(), ';', ' ');
-    filters.push_back(std::string(pair.substr(0, bar)) + " (" + patterns + ")");
+    const char delimiter = text.back();
+    const size_t from = delimiter == '|' ? text.find('|') + 1 : 0;
+    const size_t end = std::min(text.find(delimiter, from), text.size() - 1);
+    filters.push_back(ReadFilter(text.substr(0, end)));
     text.remove_prefix(end + 1);
   }
+  return filters;
+}
+
+// One text for all, or an array with one in each element.
+std::vector<std::string> ReadFilters(Interpreter& in, Cursor& c) {
+  const uint8_t* behindName =
+      c.At(Token::StringName) ? SkipToken(c.Code(), c.InLine().End()) : c.Code();
+  if (!IsAt(behindName, Token::All)) return ReadFilters(c.Text());
+  const Variable& variable = c.Name();
+  if (!variable.array || variable.array->texts.empty()) RaiseError(in, Error::Subscript);
+  std::vector<std::string> filters;
+  for (const std::string& text : variable.array->texts)
+    if (!text.empty()) filters.push_back(ReadFilter(text));
+  c.Move(behindName + 1);
   return filters;
 }
 
@@ -79,8 +98,8 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   if (question.kind == ui::Question::kFolder) {
     if (std::string root = OptionalText(c); question.folder.empty())
       question.folder = std::move(root);
-  } else {
-    question.filters = ReadFilters(OptionalText(c));
+  } else if (c.Accept(Token::Comma)) {
+    question.filters = ReadFilters(in, c);
   }
   extension = OptionalText(c);
   c.ErrClause();

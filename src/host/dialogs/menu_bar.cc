@@ -36,13 +36,15 @@ void ShowBar(Terminal& terminal) {
   TextWindow* window = WindowWithMenu(terminal.screen());
   terminal.dialogs().onChosen = [&terminal](int place) {
     TextWindow* owner = WindowWithMenu(terminal.screen());
-    if (!owner) return;
+    if (!owner || !MenusOf(*owner).menus.Has(place)) return;
     WindowMenus& menus = MenusOf(*owner);
     menus.chosen = menus.menus.PathOf(place);
     terminal.PutEvent(menus.menus.At(place).code);
   };
   terminal.screen().onOtherWindow = [&terminal] { ShowBar(terminal); };
-  terminal.dialogs().SetMenuBar(window ? MenusOf(*window).menus.Shown() : ui::Menu());
+  TextWindow& current = terminal.screen().window();
+  terminal.dialogs().SetMenuBar(window ? MenusOf(*window).menus.Shown() : ui::Menu(),
+                                current.HasLetter('M') ? &current : window);
 }
 
 void Replace(Terminal& terminal, MenuSet menus) {
@@ -206,6 +208,10 @@ void RegisterMenuAnswers(Interpreter& in) {
   };
   SetAnswer(in, 'N', '$', answer);
   for (const Verb& verb : kVerbs) SetAnswer(in, 'N', verb.letter, answer);
+}
+
+void ShowStandardMenuBar(Terminal& terminal) {
+  Replace(terminal, MenuSet::Standard());
 }
 
 void RegisterMenuBar(HandlerTables& t) {

@@ -201,6 +201,12 @@ std::pair<const MenuSet::List*, const MenuSet::Item*> MenuSet::Find(int place) c
   std::abort();
 }
 
+bool MenuSet::Has(int place) const {
+  size_t count = 0;
+  for (const List& list : lists_) count += list.items.size();
+  return place > 0 && static_cast<size_t>(place) <= count;
+}
+
 std::string MenuSet::PathOf(int place) const {
   const auto [list, item] = Find(place);
   return list->name + item->letter;

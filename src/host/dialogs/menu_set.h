@@ -47,6 +47,7 @@ class MenuSet {
   bool IsEmpty() const { return lists_.empty(); }
   // Items have their place in the set as code, from 1 on.
   ui::Menu Shown() const;
+  bool Has(int place) const;  // somebody may have chosen an item of an earlier set
   const Item& At(int place) const { return *Find(place).second; }
   std::string PathOf(int place) const;  // the name of its menu and its letter
 

@@ -241,13 +241,10 @@ std::string CommandThere(const RemoteProgram& remote, std::string_view interpret
   return command;
 }
 
-int ShowRemoteProgram(const RemoteProgram& remote, WaitPoint& wait,
+int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, WaitPoint& wait,
                       const std::function<std::unique_ptr<Terminal>()>& openTerminal) {
   CatchSignals();
-  const StartOptions options = ReadCommandLine(remote.ownWords);
-  ClientPermissions permissions(
-      remote, options.isSettingsFileFixed ? options.settingsFile
-                                          : FindSettingsFile(options.settingsFile, ProgramPath()));
+  ClientPermissions permissions(remote, options.settingsFile);
   std::vector<std::string> ssh = {EnvironmentValue("VLTSSH").value_or("ssh"), "-T", "-o",
                                   "ServerAliveInterval=10"};
   if (!remote.port.empty()) ssh.insert(ssh.end(), {"-p", remote.port});
@@ -274,7 +271,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, WaitPoint& wait,
   if (hasBegun && !link.IsAtEnd()) {
     complaints.Hold();
     const std::unique_ptr<Terminal> terminal = openTerminal();
-    Session session(remote.ownWords, wait, *terminal);
+    Session session(options, wait, *terminal);
     if (!session.Begin()) return 1;
     Interpreter& in = session.interpreter();
     in.parameters[param::kIgnoreMnemonicErrors] = 1;

@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "host/start.h"
 #include "host/terminal/terminal.h"
 #include "platform/wait.h"
 
@@ -32,7 +33,7 @@ std::optional<RemoteProgram> FindRemoteProgram(const std::vector<std::string>& w
 std::string CommandThere(const RemoteProgram& remote, std::string_view interpreter);
 
 // Until the program has ended; its exit code.
-int ShowRemoteProgram(const RemoteProgram& remote, WaitPoint& wait,
+int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, WaitPoint& wait,
                       const std::function<std::unique_ptr<Terminal>()>& openTerminal);
 
 // ssh starts us with this in the environment when it needs a password, and no tty is there to ask. It goes to

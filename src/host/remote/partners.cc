@@ -59,16 +59,15 @@ int Complain(std::string_view text) {
 }
 
 // One partner, until he leaves.
-int ServePartner(const std::vector<std::string>& words, const std::string& address,
-                 const std::string& folder, WaitPoint& wait) {
+int ServePartner(const StartOptions& options, const std::string& folder, WaitPoint& wait) {
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
-  Session session(words, wait, *terminal);
+  Session session(options, wait, *terminal);
   if (!session.Begin()) return 1;
   Interpreter& in = session.interpreter();
   PartnersFolder permissions(in, folder);
   const std::optional<Error> failed = Protected(in, [&] {
     Channel& partner =
-        OpenFile(in, kPartnerChannel, address);  // its certificates are named from here
+        OpenFile(in, kPartnerChannel, options.partners);  // its certificates are named from here
     ChangeFolder(folder);
     AnswerOver(in, partner, permissions);
   });
@@ -86,8 +85,7 @@ std::vector<std::string> WordsForOne(std::vector<std::string> words, const std::
 
 }  // namespace
 
-int ServePartners(const std::vector<std::string>& words, const StartOptions& options,
-                  WaitPoint& wait) {
+int ServePartners(const StartOptions& options, WaitPoint& wait) {
   CatchSignals();
   const std::string folder = RealPath(options.program);
   const std::optional<FileInfo> info = FindFile(folder);
@@ -96,7 +94,7 @@ int ServePartners(const std::vector<std::string>& words, const StartOptions& opt
   if (!BeginsIgnoringCase(options.partners, "[tcp]"))
     return Complain("-A: needs an address such as \"[tcp];9000;SECURE=own.pem;CA=partners.pem\"");
   const TcpName name = ReadTcpName(options.partners);
-  if (name.socket) return ServePartner(words, options.partners, folder, wait);
+  if (name.socket) return ServePartner(options, folder, wait);
 
   const bool isGuarded = !name.certificate.empty() && !name.authorities.empty();
   const std::string bindTo = isGuarded || !name.bindTo.empty() ? name.bindTo : kThisMachine;
@@ -106,7 +104,7 @@ int ServePartners(const std::vector<std::string>& words, const StartOptions& opt
   if (addresses.empty()) return Complain("No address is known for " + bindTo);
   RaiseFileLimit();
   Socket listener = Socket::Listen(addresses.front());
-  const std::vector<std::string> forOne = WordsForOne(words, options.partners);
+  const std::vector<std::string> forOne = WordsForOne(options.words, options.partners);
   std::vector<int> partners;
   const int watch = wait.OnReadable(listener.Descriptor(), [&] {
     std::erase_if(partners, HasEnded);

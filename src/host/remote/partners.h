@@ -6,16 +6,12 @@
 // certificates on both sides only programs of the same user, on this machine, are let in.
 #pragma once
 
-#include <string>
-#include <vector>
-
 #include "host/start.h"
 #include "platform/wait.h"
 
 namespace vlt {
 
-// Until the process is to end. `words` are those of the command line.
-int ServePartners(const std::vector<std::string>& words, const StartOptions& options,
-                  WaitPoint& wait);
+// Until the process is to end.
+int ServePartners(const StartOptions& options, WaitPoint& wait);
 
 }  // namespace vlt

@@ -3,12 +3,15 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
 #include "ui/system.h"
 
 namespace vlt {
+
+class TextWindow;
 
 class Dialogs {
  public:
@@ -27,11 +30,15 @@ class Dialogs {
   // The code of the chosen item, 0 for none. Without a place it opens where the mouse is.
   virtual int Choose(const ui::Menu& /*menu*/, const Point* /*cell*/) { return 0; }
 
-  virtual void SetMenuBar(const ui::Menu& /*menu*/) {}
+  // Of that text window; null for the standard one.
+  virtual void SetMenuBar(const ui::Menu& /*menu*/, const TextWindow* /*owner*/) {}
   virtual void OpenMenuBar() {}
   std::function<void(int code)> onChosen;  // an item of the bar
 
-  bool isWaiting = false;  // for a person's answer
+  std::shared_ptr<struct Sounds> sounds;  // what plays now (sounds.cc)
+
+  bool isWaiting = false;                                // for a person's answer
+  std::function<void(std::string_view text)> onUnasked;  // answered by itself, as nobody sees it
 
   virtual std::string Clipboard() { return clipboard_; }
   virtual void SetClipboard(std::string_view text) { clipboard_ = text; }

@@ -17,13 +17,17 @@ class Forms {
 
   // For views that stand in this text window; their places are points from its upper left corner.
   virtual std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) = 0;
-  virtual Size cell() const = 0;                    // of a character, in such points
+  virtual Size cell() const = 0;  // of a character, in such points
+  // Of one in that window, which may have a font of its own.
+  virtual Size CellOf(TextWindow& /*window*/) { return cell(); }
   virtual double scale() const { return 1; }        // of the display
   virtual void FocusText(TextWindow& window) = 0;   // keys are the terminal's again
   virtual ui::System* system() { return nullptr; }  // null on a text terminal
 
   // Something was done in one of these views. False for a key that the program should get.
   std::function<bool(const ui::Event& event)> onEvent;
+  std::function<void()> onCellSize;     // places have to be worked out anew
+  std::function<void()> onOtherWindow;  // is the current one now
   // The current text window gets the keyboard, unless one of its controls takes it.
   std::function<bool()> onFocus;
 };

@@ -45,6 +45,9 @@ class TerminalEffects {
  public:
   virtual ~TerminalEffects() = default;
   virtual void Bell() = 0;
+  virtual void Sound(std::string_view /*text*/) { Bell(); }
+  // 'OPTION'(, but for colours.
+  virtual void Setting(std::string_view /*name*/, std::string_view /*value*/) {}
   virtual void ClearInput() = 0;
   virtual void AnswerInput(std::string_view bytes) = 0;  // as if typed
   virtual void ShowNow() = 0;

@@ -53,6 +53,12 @@ bool Screen::HasWindow(int number) const {
                      [number](const auto& window) { return window->number == number; });
 }
 
+bool Screen::IsUsable(const TextWindow& window) const {
+  for (auto above = windows_.rbegin(); above != windows_.rend() && above->get() != &window; ++above)
+    if (!(*above)->HasLetter('&')) return false;
+  return true;
+}
+
 int Screen::FreeNumber(int wanted) const {
   std::bitset<256> used;
   used.set(0);
@@ -84,7 +90,8 @@ void Screen::Open(const WindowRequest& request) {
   if (place.width <= frame || place.height <= frame || place.width > kMost || place.height > kMost)
     return Refuse();
   int number = FreeNumber(request.number);
-  if (request.kind == window_mnemonic::kInnerWindow) {
+  const bool isInner = request.letters.find('c') != std::string::npos && !standsAlone;
+  if (request.kind == window_mnemonic::kInnerWindow || isInner) {
     place.column += below.place.column + below.area().column;
     place.line += below.place.line + below.area().line;
   }
@@ -100,6 +107,8 @@ void Screen::Open(const WindowRequest& request) {
          ++column)
       window->Change(column - place.column, line - place.line) = Row(line)[column];
   window->standsAlone = standsAlone;
+  window->letters = request.letters;
+  window->shownSize = {place.width, place.height};
   if (framed) {
     window->title = *title;
     window->DrawFrame();
@@ -125,6 +134,22 @@ void Screen::Drop(int number) {
   auto window = Find(number);
   if (window == windows_.end()) Fail(Error::Window);
   Remove(window);
+}
+
+void Screen::SetAside() {
+  const auto window = Find(kSystemNumber);
+  if (window == windows_.end()) return;
+  aside_ = std::move(*window);
+  windows_.erase(window);
+  MarkCovered(*aside_);
+  if (onOtherWindow) onOtherWindow();
+}
+
+void Screen::BringBack() {
+  if (!aside_) return;
+  windows_.push_back(std::move(aside_));
+  MarkCovered(*windows_.back());
+  if (onOtherWindow) onOtherWindow();
 }
 
 void Screen::DropAll() {

@@ -47,6 +47,13 @@ class Screen {
   bool IsBaseAlone() const { return windows_.size() == 1; }
   bool HasWindow(int number) const;
   bool IsBase(const TextWindow& window) const { return &window == base_; }
+  // The system's own window may wait outside the stack, where no program meets it.
+  void SetAside();
+  void BringBack();
+  void DropAside() { aside_.reset(); }
+  bool IsAside(int number) const { return aside_ && aside_->number == number; }
+  // The controls of a window below have to wait, unless all above it were opened with "&".
+  bool IsUsable(const TextWindow& window) const;
 
   // While errors are to be ignored, a request that cannot be met does nothing.
   bool ignoreErrors = false;        // 'EG'
@@ -111,6 +118,7 @@ class Screen {
   Windows windows_;
   // The window that covers the whole screen and that the others stand on. It cannot be dropped.
   const TextWindow* base_;
+  std::unique_ptr<TextWindow> aside_;
   std::vector<Cell> picture_;
   std::bitset<kMost> stale_;   // lines of the picture to be made anew
   std::bitset<kMost> unseen_;  // lines made since the last Refresh

@@ -42,6 +42,12 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void Follow(Action action, bool leavesLine = false);
 
   void Bell() override { view->Bell(); }
+  void Sound(std::string_view text) override {
+    view->playSound ? view->playSound(text) : view->Bell();
+  }
+  void Setting(std::string_view name, std::string_view value) override {
+    if (view->changeSetting) view->changeSetting(name, value);
+  }
   void ClearInput() override;
   void AnswerInput(std::string_view bytes) override;
   void ShowNow() override { Show(); }

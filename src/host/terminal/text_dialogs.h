@@ -15,7 +15,7 @@ class TextDialogs : public Dialogs {
 
   Answer Ask(const ui::Question& question, int milliseconds) override;
   int Choose(const ui::Menu& menu, const Point* cell) override;
-  void SetMenuBar(const ui::Menu& menu) override { bar_ = menu; }
+  void SetMenuBar(const ui::Menu& menu, const TextWindow*) override { bar_ = menu; }
   void OpenMenuBar() override { OpenMenuBar('\0'); }
   void OpenMenuBar(char letter);  // that menu at once; 0: the bar alone
   bool HasMenu(char letter) const;

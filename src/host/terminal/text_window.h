@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "drawing/attributes.h"
+#include "drawing/canvas.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/layer.h"
 #include "host/terminal/rectangle.h"
@@ -44,6 +45,13 @@ class TextWindow {
   Rectangle frameless;       // the part inside the frame, seen from the window's corner
   bool standsAlone = false;  // a picture of the screen is one of this window then
   std::string title;
+  std::string letters;  // the options with which a program has opened it
+  bool HasLetter(char letter) const { return letters.find(letter) != std::string::npos; }
+  bool IsResizable() const { return HasLetter('Z') || HasLetter('*'); }
+  // Of one that people may resize: as the program was told last.
+  Size shownSize;
+  int shownState = 0;
+  bool hasUnreadSize = false;  // it has not looked yet
   uint16_t modes = 1;
   uint32_t switches = 0;  // WindowSwitch bits of the mnemonics
   Attributes attributes;  // what is printed next looks like this

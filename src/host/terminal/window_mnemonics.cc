@@ -39,7 +39,7 @@ void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& open
     case kAttributes:
       return SetAttributes(data);
     case kSound:
-      return effects_.Bell();
+      return effects_.Sound(bytes.CountedText());
     case kShowTerminal:
     case kMessage:
     case kMessageSections:
@@ -140,12 +140,13 @@ void Mnemonics::SetWindowSetting(std::string_view data, bool isLong) {
   std::string_view value = isLong ? bytes.LongText() : bytes.CountedText();
   if (bytes.missing || bytes.left() > 0) return screen_.Refuse();
 
-  // "COLOURn" sets an entry of the palette. All other settings are those of a window system.
+  // "COLOURn" sets an entry of the palette.
   size_t digits = name.starts_with("COLOUR") ? 6 : name.starts_with("COLOR") ? 5 : name.size();
   int entry = -1;
   std::from_chars(name.data() + digits, name.data() + name.size(), entry);
+  if (entry < 0) return effects_.Setting(name, value);
   auto colour = screen_.palette.Parse(value);
-  if (entry < 0 || !colour) return;
+  if (!colour) return;
   if (entry >= Palette::kMost) return screen_.Refuse();
   screen_.palette.Set(entry, *colour);
   screen_.RepaintAll();

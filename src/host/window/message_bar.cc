@@ -18,6 +18,10 @@ void MessageBar::Set(const Screen& screen, uint8_t kind, std::string_view data) 
     texts_[static_cast<size_t>(section)] = text;
   }
   isStale_ = true;
+  Open();
+}
+
+void MessageBar::Open() {
   if (pane_) return;
   pane_ = system_.NewPane(frame_, {0, 0, 1, 1});
   pane_->Change({.shown = ui::ViewState::kOn});
@@ -25,6 +29,7 @@ void MessageBar::Set(const Screen& screen, uint8_t kind, std::string_view data) 
 
 int MessageBar::height() const {
   if (!pane_) return 0;
+  if (height_ >= 0) return height_;
   return pane_->canvas().Measure("X", system_.desktop().menuFont).height + 2 * kSpace;
 }
 
@@ -47,7 +52,7 @@ int MessageBar::EndOf(size_t section) const {
 }
 
 void MessageBar::Show(const Palette& palette) {
-  if (!std::exchange(isStale_, false)) return;
+  if (!pane_ || !std::exchange(isStale_, false)) return;
   const ui::Desktop& desktop = system_.desktop();
   const Box whole{0, 0, width_, height()};
   Canvas& canvas = pane_->canvas();

@@ -17,9 +17,12 @@ class MessageBar {
  public:
   static constexpr int kSections = 4;
 
-  MessageBar(ui::System& system, ui::Frame& frame, int cellWidth)
-      : system_(system), frame_(frame), cellWidth_(cellWidth) {}
+  // Without a height it has that of its letters.
+  MessageBar(ui::System& system, ui::Frame& frame, int height)
+      : system_(system), frame_(frame), height_(height) {}
 
+  void Open();
+  void SetCellWidth(int width) { cellWidth_ = width, isStale_ = true; }
   // 'MN24': a text, or where the sections end.
   void Set(const Screen& screen, uint8_t kind, std::string_view data);
   void Show(const Palette& palette);
@@ -35,7 +38,8 @@ class MessageBar {
 
   ui::System& system_;
   ui::Frame& frame_;
-  const int cellWidth_;
+  const int height_;
+  int cellWidth_ = 8;
   std::unique_ptr<ui::Pane> pane_;
   int width_ = 0;
   std::array<int, kSections - 1>

@@ -70,7 +70,7 @@ void ScriptedUser::PlayNext() {
 void ScriptedUser::Play(std::string_view step) {
   std::string_view rest = step;
   const std::string_view verb = TakePart(rest, " ");
-  const ui::Id pane = view_.current().id(), frame = view_.frame().id();
+  const ui::Id pane = view_.current().pane().id(), frame = view_.currentFrame().id();
   if (verb == "type") {
     system_.Play({.kind = ui::Event::kText, .source = pane, .text = std::string(rest)});
   } else if (verb == "key") {
@@ -178,7 +178,7 @@ void ScriptedUser::Key(std::string_view name) {
   if (name.size() > 1 && name[0] == 'F') code = ui::kKeyF1 - 1 + TwoNumbers(name.substr(1))[0];
   if (name.size() == 1) code = static_cast<unsigned char>(MapBytes(name, kUpperCase)[0]);
   system_.Play({.kind = ui::Event::kKey,
-                .source = view_.current().id(),
+                .source = view_.current().pane().id(),
                 .code = code,
                 .modifiers = modifiers});
 }
@@ -191,9 +191,9 @@ void ScriptedUser::Mouse(std::string_view cell, int button, bool twice) {
 
 void ScriptedUser::At(ui::Event::Kind kind, std::string_view cell, int button, bool twice) {
   const auto [column, line] = TwoNumbers(cell);
-  const Size size = view_.cell();
+  const Size size = view_.current().lettering().cell;
   system_.Play({.kind = kind,
-                .source = view_.current().id(),
+                .source = view_.current().pane().id(),
                 .code = button,
                 .x = column * size.width + size.width / 2,
                 .y = line * size.height + size.height / 2,

@@ -1,24 +1,33 @@
 #include "host/window/window_commands.h"
 
+#include <cmath>
+
+#include "drawing/font_text.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/input_ring.h"
+#include "host/terminal/screen.h"
 #include "platform/clock.h"
 #include "platform/signals.h"
 
 namespace vlt {
 
 bool WindowCommands::Take(const ui::Event& event) {
+  if (keyboardMark_.Take(event)) return true;
   switch (event.kind) {
     case ui::Event::kCloseWished:
       Close();
       return true;
     case ui::Event::kResized:
-      if (event.source == view_.frame().id()) view_.Resized({event.x, event.y});
+      TakeSize(event);
+      return true;
+    case ui::Event::kRecoloured:
+    case ui::Event::kRescaled:
+      view_.Repaint();
       return true;
     case ui::Event::kKey:
       return TakeKey(event);
     case ui::Event::kText:
-      view_.Mark({});
+      view_.mark.Set({});
       return false;
     default:
       return false;
@@ -26,18 +35,28 @@ bool WindowCommands::Take(const ui::Event& event) {
 }
 
 bool WindowCommands::TakeKey(const ui::Event& event) {
-  const bool isOurs = event.modifiers == (ui::kControl | ui::kShift);
-  if (isOurs && event.code == 'C') {
-    const std::string text = view_.MarkedText(terminal_.screen());
-    if (!text.empty()) system_.SetClipboard(text);
+  if (event.code == ui::kKeyMenu) {
+    // The button at the end of the menu bar counts as this key.
+    const TextWindow& window = terminal_.screen().window();
+    const bool isButton = view_.HasFrame(event.source);
+    OpenMenu(isButton ? Point{window.place.width, 0}
+                      : Point{window.area().column + window.column(),
+                              window.area().line + window.line() + 1});
     return true;
   }
-  if (isOurs && event.code == 'V') {
-    Paste(system_.Clipboard());
-    return true;
-  }
-  view_.Mark({});
+  const bool shift = event.modifiers & ui::kShift, control = event.modifiers & ui::kControl;
+  if (control && shift && event.code == 'C') return Copy(), true;
+  if (control && shift && event.code == 'V') return Paste(system_.Clipboard()), true;
+  if (control && (event.code == '+' || event.code == '=')) return Zoom(1), true;
+  if (control && event.code == '-') return Zoom(-1), true;
+  if (control && event.code == '0') return Zoom(0), true;
+  view_.mark.Set({});
   return false;
+}
+
+void WindowCommands::Copy() {
+  const std::string text = view_.mark.Text(terminal_.screen());
+  if (!text.empty()) system_.SetClipboard(text);
 }
 
 void WindowCommands::Paste(std::string text) {
@@ -56,6 +75,96 @@ void WindowCommands::Paste(std::string text) {
   }
   Later([this, note] { terminal_.dialogs().Ask(note); });
 }
+
+// --- Sizes ---
+
+// The program hears of each, and once of the first that it has not looked at yet.
+void WindowCommands::TakeSize(const ui::Event& event) {
+  constexpr int kUnread = -1105, kMinimised = -1106, kRestored = -1107, kMaximised = -1108;
+  TextWindow* window = view_.Resized(terminal_.screen(), event);
+  if (!window) return;
+  const ShownWindow shown = view_.Measure(*window);
+  const Size now{shown.columns, shown.lines};
+  if (now == window->shownSize && event.code == window->shownState) return;
+  window->shownSize = now;
+  window->shownState = event.code;
+  if (window->IsResizable() && !std::exchange(window->hasUnreadSize, true))
+    terminal_.ring().PutControlEvent(kUnread);
+  if (window->HasLetter('s'))
+    terminal_.ring().PutControlEvent(event.code == ui::kMinimised   ? kMinimised
+                                     : event.code == ui::kMaximised ? kMaximised
+                                                                    : kRestored);
+}
+
+void WindowCommands::SetFont(const Font& font) {
+  view_.SetLettering(font, view_.lettering().boldForeground);
+  settings_.KeepFont(font, system_.desktop());
+}
+
+void WindowCommands::Zoom(int steps) {
+  constexpr double kStep = 1.15, kLeast = 6, kMost = 80;
+  Font font = view_.lettering().font;
+  const double before = font.height;
+  font.height =
+      steps == 0 ? system_.desktop().fixedFont.height : std::round(before * std::pow(kStep, steps));
+  if (font.height == before && steps != 0) font.height += steps;
+  const bool fits = font.height >= kLeast && font.height <= kMost && font.height != before;
+  if (fits && !settings_.locksFont) SetFont(font);
+}
+
+void WindowCommands::ChooseFont() {
+  ui::Question question{.kind = ui::Question::kFont, .title = "Font"};
+  question.font = view_.lettering().font;
+  const Dialogs::Answer answer = terminal_.dialogs().Ask(question);
+  const std::optional<FontWish> wish = ParseFontText(answer.text);
+  if (answer.button != 1 || !wish) return;
+  Font font = MakeFont(*wish, {}, question.font);
+  font.bold = font.italic = false;
+  SetFont(font);
+}
+
+// --- The menu ---
+
+std::vector<MenuAction> WindowCommands::Menu() {
+  const bool isMarked = !view_.mark.IsEmpty();
+  std::vector<MenuAction> menu;
+  menu.push_back({"&Interrupt", RequestInterrupt, "Ctrl+Break"});
+  menu.push_back({.text = "&Edit",
+                  .items = {{"&Copy", [this] { Copy(); }, "Ctrl+Shift+C", isMarked},
+                            {"Mar&k/Copy", [this] { keyboardMark_.Begin(); }},
+                            {"&Paste", [this] { Paste(system_.Clipboard()); }, "Ctrl+Shift+V"}}});
+  if (!settings_.locksFont) {
+    const Lettering& now = view_.lettering();
+    menu.push_back({"&Font", [this] { ChooseFont(); }});
+    menu.push_back({.text = "&Bold Foreground",
+                    .run =
+                        [this, now] {
+                          view_.SetLettering(now.font, !now.boldForeground);
+                          settings_.KeepBold(!now.boldForeground);
+                        },
+                    .checked = now.boldForeground});
+  }
+  if (!settings_.userItems.empty()) menu.push_back({});
+  for (const auto& [text, value] : settings_.userItems)
+    menu.push_back({text, [this, v = value] { terminal_.ring().PutControlEvent(v); }});
+  if (view_.menuAdditions)
+    for (MenuAction& action : view_.menuAdditions()) menu.push_back(std::move(action));
+  return menu;
+}
+
+void WindowCommands::OpenMenu(std::optional<Point> cell) {
+  Later([this, cell] {
+    const std::vector<MenuAction> actions = Menu();
+    int number = 0;
+    const ui::Menu menu = MenuOf(actions, number);
+    int chosen = terminal_.dialogs().Choose(menu, cell ? &*cell : nullptr);
+    const MenuAction* action = chosen ? FindAction(actions, chosen) : nullptr;
+    if (action && action->run) action->run();
+    terminal_.Flush();
+  });
+}
+
+// --- Closing ---
 
 // The program is told, and may do what it likes. Who insists is asked, as the program may not listen.
 void WindowCommands::Close() {

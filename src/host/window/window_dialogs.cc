@@ -6,7 +6,7 @@ namespace vlt {
 
 bool WindowDialogs::Take(const ui::Event& event) {
   if (event.kind != ui::Event::kAnswered && event.kind != ui::Event::kChosen) return false;
-  if (event.source == view_.frame().id()) {
+  if (view_.HasFrame(event.source)) {
     if (onChosen) onChosen(event.code);
   } else {
     answers_[event.source] = event;
@@ -25,8 +25,12 @@ const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
 }
 
 Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int milliseconds) {
+  if (!view_.IsVisible()) {
+    if (onUnasked) onUnasked(question.text);
+    return Dialogs::Ask(question, milliseconds);
+  }
   ui::Question asked = question;
-  asked.owner = view_.frame().id();
+  asked.owner = view_.currentFrame().id();
   const ui::Id id = system_.Ask(asked);
   const ui::Event* event = Await(id, milliseconds);
   const Answer answer =
@@ -36,19 +40,26 @@ Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int millisecond
 }
 
 int WindowDialogs::Choose(const ui::Menu& menu, const Point* cell) {
-  ui::View& pane = view_.current();
-  const Point at = cell ? *cell : Point{ring_.mouse.column, ring_.mouse.line};
-  const Point place{at.x * view_.cell().width, at.y * view_.cell().height};
-  const ui::Id id = system_.Open(menu, pane, place);
+  WindowPane& pane = view_.current();
+  const Rectangle& window = pane.place();
+  const Point at =
+      cell ? *cell : Point{ring_.mouse.column - window.column, ring_.mouse.line - window.line};
+  const Size size = pane.lettering().cell;
+  const ui::Id id = system_.Open(menu, pane.pane(), {at.x * size.width, at.y * size.height});
   const ui::Event* event = Await(id, -1);
   const int code = event ? event->code : 0;
   answers_.erase(id);
   return code;
 }
 
+// A window that stands alone carries its own; the others share that of the main one.
+void WindowDialogs::SetMenuBar(const ui::Menu& menu, const TextWindow* owner) {
+  (owner && owner->standsAlone ? view_.FrameOf(*owner) : view_.frame()).SetMenuBar(menu);
+}
+
 // As if somebody had pressed the key that opens it.
 void WindowDialogs::OpenMenuBar() {
-  view_.frame().OpenMenuBar();
+  view_.currentFrame().OpenMenuBar();
 }
 
 }  // namespace vlt

@@ -18,7 +18,7 @@ class WindowDialogs : public Dialogs {
 
   Answer Ask(const ui::Question& question, int milliseconds) override;
   int Choose(const ui::Menu& menu, const Point* cell) override;
-  void SetMenuBar(const ui::Menu& menu) override { view_.frame().SetMenuBar(menu); }
+  void SetMenuBar(const ui::Menu& menu, const TextWindow* owner) override;
   void OpenMenuBar() override;
   std::string Clipboard() override { return system_.Clipboard(); }
   void SetClipboard(std::string_view text) override { system_.SetClipboard(text); }

@@ -10,16 +10,23 @@ class WindowForms : public Forms {
  public:
   WindowForms(ui::System& system, WindowView& view) : system_(system), view_(view) {
     view.controlTakesFocus = [this] { return onFocus && onFocus(); };
+    view.onCellSize = [this] {
+      if (onCellSize) onCellSize();
+    };
+    view.onOtherWindow = [this] {
+      if (onOtherWindow) onOtherWindow();
+    };
   }
 
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override {
-    return system_.NewMaker(view_.PaneOf(window));
+    return system_.NewMaker(view_.PaneOf(window).pane());
   }
   Size cell() const override { return view_.cell(); }
+  Size CellOf(TextWindow& window) override { return view_.PaneOf(window).lettering().cell; }
   ui::System* system() override { return &system_; }
   double scale() const override { return system_.desktop().scale; }
   void FocusText(TextWindow& window) override {
-    view_.PaneOf(window).Change({.focused = ui::ViewState::kOn});
+    view_.PaneOf(window).pane().Change({.focused = ui::ViewState::kOn});
   }
 
  private:

@@ -2,22 +2,26 @@
 
 namespace vlt {
 
-void DrawWindowFrame(Canvas& canvas, const TextWindow& window, Size cell, bool isCurrent,
-                     const ui::Desktop& desktop, const Palette& palette) {
-  const int columns = window.place.width, lines = window.place.height;
-  const Box whole{0, 0, columns * cell.width, lines * cell.height};
-  const Box bar{0, 0, whole.width, cell.height};
-  auto fill = [&](Box box, Rgb colour) {
-    canvas.Shape({.box = box}, {.style = Pen::kNone}, {.pattern = Brush::kSolid, .colour = colour});
-  };
-  const Rgb paper = palette.At(ShownBackground(window.At(0, lines - 1).attributes));
-  const int inside = whole.height - 2 * cell.height;
-  fill({0, whole.height - cell.height, whole.width, cell.height}, paper);
-  fill({0, cell.height, cell.width, inside}, paper);
-  fill({whole.width - cell.width, cell.height, cell.width, inside}, paper);
+static void Fill(Canvas& canvas, Box box, Rgb colour) {
+  canvas.Shape({.box = box}, {.style = Pen::kNone}, {.pattern = Brush::kSolid, .colour = colour});
+}
 
+void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cell, const Palette& palette) {
+  const int width = window.place.width * cell.width, lines = window.place.height;
+  const int bottom = (lines - 1) * cell.height, inside = bottom - cell.height;
+  const Rgb paper = palette.At(ShownBackground(window.At(0, lines - 1).attributes));
+  Fill(canvas, {0, 0, width, cell.height}, paper);
+  Fill(canvas, {0, bottom, width, cell.height}, paper);
+  Fill(canvas, {0, cell.height, cell.width, inside}, paper);
+  Fill(canvas, {width - cell.width, cell.height, cell.width, inside}, paper);
+}
+
+void DrawWindowFrame(Canvas& canvas, const TextWindow& window, Size cell, bool isCurrent,
+                     const ui::Desktop& desktop) {
+  const Box whole{0, 0, window.place.width * cell.width, window.place.height * cell.height};
+  const Box bar{0, 0, whole.width, cell.height};
   const Rgb edge = isCurrent ? desktop.selection : desktop.border;
-  fill(bar, isCurrent ? edge : desktop.face);
+  Fill(canvas, bar, isCurrent ? edge : desktop.face);
   TextLook look{.font = desktop.menuFont,
                 .colour = isCurrent ? desktop.selectionText : desktop.faceText};
   look.font.bold = isCurrent;

@@ -8,7 +8,9 @@
 
 namespace vlt {
 
+// These cells in the colour of the window's paper.
+void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cell, const Palette& palette);
 void DrawWindowFrame(Canvas& canvas, const TextWindow& window, Size cell, bool isCurrent,
-                     const ui::Desktop& desktop, const Palette& palette);
+                     const ui::Desktop& desktop);
 
 }  // namespace vlt

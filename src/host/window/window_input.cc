@@ -35,7 +35,10 @@ void WindowInput::Key(int code, int modifiers) {
 }
 
 void WindowInput::Mouse(const ui::Event& event) {
-  if (!view_.CellAt(event.source, {event.x, event.y}, ring_.mouse.column, ring_.mouse.line)) return;
+  Point cell;
+  if (!view_.CellAt(event.source, {event.x, event.y}, cell)) return;
+  ring_.mouse.column = cell.x;
+  ring_.mouse.line = cell.y;
   const int shifts = (event.modifiers & ui::kShift ? kMouseShift : 0) |
                      (event.modifiers & ui::kControl ? kMouseCtrl : 0);
   if (event.kind == ui::Event::kWheel || event.kind == ui::Event::kWheelAcross) {

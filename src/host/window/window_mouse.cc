@@ -5,7 +5,7 @@
 namespace vlt {
 
 bool WindowMouse::Take(const ui::Event& event) {
-  const int section = view_.bar().SectionAt(event.source, event.x);
+  const int section = view_.BarSectionAt(event.source, event.x);
   if (section >= 0) {
     constexpr int kLeft = -1400, kRight = -1410;
     if (event.kind == ui::Event::kRelease && event.code != ui::kMiddleButton)
@@ -13,7 +13,7 @@ bool WindowMouse::Take(const ui::Event& event) {
     return true;
   }
   Point cell;
-  return view_.CellAt(event.source, {event.x, event.y}, cell.x, cell.y) &&
+  return view_.CellAt(event.source, {event.x, event.y}, cell) &&
          (TakeTitleBar(event, cell) || TakeMark(event, cell));
 }
 
@@ -22,7 +22,8 @@ bool WindowMouse::Take(const ui::Event& event) {
 bool WindowMouse::TakeTitleBar(const ui::Event& event, Point cell) {
   if (event.kind == ui::Event::kPress && event.code == ui::kLeftButton) {
     const TextWindow* window = view_.WindowOf(terminal_.screen(), event.source);
-    if (!window || !window->HasFrame() || cell.y != window->place.line) return false;
+    const bool hasBar = window && window->HasFrame() && !window->standsAlone;
+    if (!hasBar || cell.y != window->place.line) return false;
     moved_ = {window->number, cell.x - window->place.column};
     return true;
   }
@@ -37,22 +38,28 @@ bool WindowMouse::TakeMark(const ui::Event& event, Point cell) {
   const bool isPress = event.kind == ui::Event::kPress;
   const bool isRead =
       terminal_.keys().MouseWanted() || terminal_.screen().window().keys.MouseWanted();
-  if (isPress && isRead && !(event.modifiers & ui::kShift)) return false;
+  if (isRead && !(event.modifiers & ui::kShift) && !markedFrom_) return false;
   if (isPress && event.code == ui::kMiddleButton) {
-    const std::string marked = view_.MarkedText(terminal_.screen());
+    const std::string marked = view_.mark.Text(terminal_.screen());
     if (!marked.empty()) commands_.Paste(marked);
+    return true;
+  }
+  if (event.code == ui::kRightButton && event.kind != ui::Event::kMove) {
+    terminal_.ring().mouse.column = cell.x;
+    terminal_.ring().mouse.line = cell.y;
+    if (event.kind == ui::Event::kRelease) commands_.OpenMenu(std::nullopt);
     return true;
   }
   if (isPress && event.code == ui::kLeftButton) {
     markedFrom_ = cell;
-    view_.Mark(event.twice ? view_.WordAt(terminal_.screen(), event.source, cell) : Box());
+    view_.mark.Set(event.twice ? view_.WordAt(terminal_.screen(), event.source, cell) : Box());
     return false;  // menus open where somebody has clicked last
   }
   if (!markedFrom_) return false;
   if (event.kind == ui::Event::kRelease) markedFrom_.reset();
   if (event.kind != ui::Event::kMove) return false;
   const Point from = *markedFrom_;
-  view_.Mark(Box{from.x, from.y, 1, 1}.Around({cell.x, cell.y, 1, 1}));
+  view_.mark.Set(Box{from.x, from.y, 1, 1}.Around({cell.x, cell.y, 1, 1}));
   return true;
 }
 

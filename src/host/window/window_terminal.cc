@@ -2,6 +2,7 @@
 
 #include "host/terminal/screen.h"
 #include "host/terminal/stream_view.h"
+#include "host/terminal_functions.h"
 #include "host/window/scripted_user.h"
 #include "host/window/window_commands.h"
 #include "host/window/window_dialogs.h"
@@ -20,8 +21,7 @@ namespace vlt {
 
 ui::System* LoadWindowSystem(std::string& reason) {
   static Libraries libraries;  // a window system cannot be unloaded
-  const int64_t library =
-      libraries.Load(std::string(FolderPart(OwnFile())) + "libvltui.so");
+  const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltui.so");
   auto open = reinterpret_cast<ui::OpenSystem>(libraries.Find(library, ui::kOpenSystemName));
   if (open) return open(&reason);
   reason = libraries.LastFailure();
@@ -51,14 +51,20 @@ class EchoedView : public WindowView {
 
 }  // namespace
 
-std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& system) {
+std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& system,
+                                             const StartOptions& options) {
   constexpr int kColumns = Screen::kLeastColumns, kLines = Screen::kLeastLines;
   const std::optional<std::string> script = EnvironmentValue("VLTUSER");
+  auto settings = std::make_shared<WindowSettings>(options);
+  const WindowStart start = settings->Start(system.desktop());
   std::unique_ptr<WindowView> view;
   if (script) {
-    view = std::make_unique<EchoedView>(system, kColumns, kLines);
+    view = std::make_unique<EchoedView>(system, start, kColumns, kLines);
   } else {
-    view = std::make_unique<WindowView>(system, kColumns, kLines);
+    view = std::make_unique<WindowView>(system, start, kColumns, kLines);
+    view->onEnd = [settings](const ui::Frame& frame, Size room, bool isPeoples) {
+      if (isPeoples || settings->hasPlace) settings->KeepPlace(frame, room);
+    };
   }
   WindowView& shown = *view;
   std::unique_ptr<Terminal> terminal =
@@ -66,15 +72,17 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   auto input = std::make_shared<WindowInput>(terminal->ring(), shown);
   auto dialogs = std::make_unique<WindowDialogs>(system, shown, wait, terminal->ring());
   auto forms = std::make_unique<WindowForms>(system, shown);
-  auto commands = std::make_shared<WindowCommands>(*terminal, shown, system, wait);
+  auto commands = std::make_shared<WindowCommands>(*terminal, shown, system, wait, *settings);
   auto mouse = std::make_shared<WindowMouse>(*terminal, shown, *commands);
-  wait.OnEvents([&wait, &shown, input, commands, mouse, answers = dialogs.get(),
+  wait.OnEvents([&wait, &shown, settings, input, commands, mouse, answers = dialogs.get(),
                  controls = forms.get(), t = terminal.get()] {
     bool isChanged = false;
     for (ui::Event event; wait.Take(event);) {
-      if (answers->Take(event) || (controls->onEvent && controls->onEvent(event))) continue;
+      if ((shown.onEvent && shown.onEvent(event)) || answers->Take(event) ||
+          (controls->onEvent && controls->onEvent(event)))
+        continue;
       const bool taken = mouse->Take(event) || commands->Take(event);
-      isChanged = isChanged || taken || shown.HasNewMark();
+      isChanged = isChanged || taken || shown.mark.IsNew();
       if (!taken) input->Take(event);
     }
     if (isChanged) {
@@ -85,6 +93,7 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   });
   terminal->SetDialogs(std::move(dialogs));
   terminal->SetForms(std::move(forms));
+  ShowStandardMenuBar(*terminal);
   if (script) {
     auto user = std::make_shared<ScriptedUser>(system, shown, *terminal, ReadWholeFile(*script));
     wait.onIdle = [user, t = terminal.get()] {

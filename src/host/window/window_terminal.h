@@ -9,12 +9,14 @@
 
 namespace vlt {
 
+struct StartOptions;
 class WindowWait;
 
 // The window system of this process, from the library beside the interpreter. It stays until the
 // process ends. Null, with the reason, where no window can be shown.
 ui::System* LoadWindowSystem(std::string& reason);
 
-std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& system);
+std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& system,
+                                             const StartOptions& options);
 
 }  // namespace vlt

@@ -1,255 +1,294 @@
 #include "host/window/window_view.h"
 
 #include <algorithm>
-#include <string>
 
-#include "base/line_drawing.h"
 #include "base/text.h"
 #include "drawing/mnemonic_data.h"
+#include "drawing/text.h"
 #include "drawing/window_mnemonics.h"
-#include "host/window/window_frame.h"
 
 namespace vlt {
 
-WindowView::WindowView(ui::System& system, int columns, int lines)
-    : system_(system), font_(system.desktop().fixedFont) {
-  ui::FrameLook look{.title = "Varlenta", .place = {-1, -1, 0, 0}};
-  frame_ = system_.NewFrame(look, nullptr);
-  // The cell is measured on the canvas that draws it, over many letters: they may be 8.4 points wide.
-  constexpr std::string_view kLetters = "MMMMMMMMMMMMMMMMMMMM";
-  auto pane = system_.NewPane(*frame_, {0, 0, 1, 1});
-  Size size = pane->canvas().Measure(kLetters, font_);
-  cell_ = {(size.width + 10) / static_cast<int>(kLetters.size()), size.height};
-  room_ = {columns * cell_.width, lines * cell_.height};
-  bar_ = std::make_unique<MessageBar>(system_, *frame_, cell_.width);
-  PlaceParts();
+using State = ui::ViewState;
+
+static ui::FrameLook LookOfMain(const WindowStart& start) {
+  return {.title = start.title, .place = {start.place.x, start.place.y}, .hasMenuButton = true};
 }
 
-void WindowView::PlaceParts() {
-  frame_->Place({-1, -1, room_.width, room_.height + bar_->height()});
-  bar_->Place(room_.height, room_.width);
+WindowView::WindowView(ui::System& system, const WindowStart& start, int columns, int lines)
+    : system_(system),
+      start_(start),
+      main_(system, LookOfMain(start), nullptr, start.barHeight),
+      lettering_(Measure(start.font.height > 0 ? start.font : system.desktop().fixedFont,
+                         start.boldForeground)),
+      usualFont_(lettering_.font),
+      drawingFont_(lettering_.font) {
+  const bool hasSize = !start.place.IsEmpty();
+  main_.SetRoom(hasSize ? Size{start.place.width, start.place.height}
+                        : Size{columns * cell().width, lines * cell().height});
+  main_.bar().SetCellWidth(cell().width);
 }
 
-const TextWindow* WindowView::WindowOf(const Screen& screen, ui::Id pane) const {
-  for (const Sheet& sheet : sheets_) {
-    if (sheet.pane->id() != pane) continue;
+WindowView::~WindowView() {
+  const bool isPeoples = main_.HasOwnSize() || main_.frame().state() == ui::kMaximised;
+  if (onEnd) onEnd(main_.frame(), main_.room(), isPeoples);
+}
+
+Lettering WindowView::Measure(const Font& font, bool boldForeground) {
+  return MeasureLettering(system_.NewPane(main_.port(), {0, 0, 1, 1})->canvas(), font,
+                          boldForeground);
+}
+
+// --- The windows ---
+
+// The letters with which a program has opened it say what its frame offers.
+std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
+  const Rectangle& at = window.place;
+  const bool resizable = window.IsResizable();
+  const Size whole{at.width * cell().width, at.height * cell().height};
+  const Box place =
+      MovedInside({at.column * cell().width, at.line * cell().height, whole.width, whole.height},
+                  system_.desktop());
+  ui::FrameLook look{.title = window.title,
+                     .place = place,
+                     .resizable = resizable,
+                     .minimisable = window.HasLetter('-'),
+                     .maximisable = resizable && (window.HasLetter('m') || window.HasLetter('F')),
+                     .titled = window.HasFrame() && !window.HasLetter('h'),
+                     .closable = !window.HasLetter('C') && !window.HasLetter('x'),
+                     .dialog = true,
+                     .onTop = window.HasLetter('^')};
+  auto stage = std::make_unique<Stage>(system_, look, &main_.frame(), start_.barHeight);
+  stage->bar().SetCellWidth(cell().width);
+  if (window.HasLetter('S')) stage->bar().Open();
+  stage->port().SetExtent(whole);
+  stage->SetRoom(whole);
+  return stage;
+}
+
+Point WindowView::CornerOf(const Shown& shown, const Rectangle& place) const {
+  if (shown.own) return {};
+  return {place.column * cell().width, place.line * cell().height};
+}
+
+WindowView::Shown& WindowView::Find(const TextWindow& window) {
+  auto found = std::ranges::find_if(
+      windows_, [&](const Shown& shown) { return shown.pane->number == window.number; });
+  if (found != windows_.end()) {
+    if (found->pane->place() != window.place)
+      found->pane->Move(CornerOf(*found, window.place), window.place);
+    return *found;
+  }
+  Shown shown;
+  if (window.standsAlone) shown.own = MakeStage(window);
+  shown.pane = std::make_unique<WindowPane>(system_, StageOf(shown).port(),
+                                            CornerOf(shown, window.place), window, lettering_);
+  shown.pane->SetDrawingFont(drawingFont_);
+  windows_.push_back(std::move(shown));
+  return windows_.back();
+}
+
+const Stage* WindowView::StageOf(ui::Id frame) const {
+  if (main_.frame().id() == frame) return &main_;
+  for (const Shown& shown : windows_)
+    if (shown.own && shown.own->frame().id() == frame) return shown.own.get();
+  return nullptr;
+}
+
+bool WindowView::IsFrameOf(int number, ui::Id frame) const {
+  return std::ranges::any_of(windows_, [&](const Shown& shown) {
+    return shown.own && shown.pane->number == number && shown.own->frame().id() == frame;
+  });
+}
+
+ui::Frame& WindowView::FrameOf(const TextWindow& window) {
+  return StageOf(Find(window)).frame();
+}
+
+ui::Frame& WindowView::currentFrame() {
+  return StageOf(windows_.back()).frame();
+}
+
+TextWindow* WindowView::WindowOf(const Screen& screen, ui::Id pane) const {
+  for (const Shown& shown : windows_) {
+    if (!shown.pane->Has(pane)) continue;
     for (const auto& window : screen.windows())
-      if (window->number == sheet.number) return window.get();
+      if (window->number == shown.pane->number) return window.get();
   }
   return nullptr;
 }
 
-// Beside the pane too, where a drag leads.
-bool WindowView::CellAt(ui::Id pane, Point place, int& column, int& line) const {
-  for (const Sheet& sheet : sheets_) {
-    if (sheet.pane->id() != pane) continue;
-    auto cells = [](int points, int size) { return (points - (points < 0 ? size - 1 : 0)) / size; };
-    column = sheet.place.column + cells(place.x, cell_.width);
-    line = sheet.place.line + cells(place.y, cell_.height);
+bool WindowView::CellAt(ui::Id pane, Point place, Point& cell) const {
+  for (const Shown& shown : windows_) {
+    if (!shown.pane->Has(pane)) continue;
+    cell = shown.pane->CellAt(place);
     return true;
   }
   return false;
 }
 
-WindowView::Sheet& WindowView::SheetOf(const TextWindow& window) {
-  auto found = std::find_if(sheets_.begin(), sheets_.end(),
-                            [&](const Sheet& sheet) { return sheet.number == window.number; });
-  if (found != sheets_.end() && found->place == window.place) return *found;
-  if (found == sheets_.end()) {
-    sheets_.push_back({.number = window.number});
-    found = sheets_.end() - 1;
-  }
-  const Rectangle& at = window.place;
-  Box place{at.column * cell_.width, at.line * cell_.height, at.width * cell_.width,
-            at.height * cell_.height};
-  if (found->pane) {
-    found->pane->Place(place);
-  } else {
-    found->pane = system_.NewPane(*frame_, place);
-  }
-  found->place = window.place;
-  found->shown.clear();
-  return *found;
-}
-
-void WindowView::Show(Screen& screen) {
-  hasNewMark_ = false;
-  std::erase_if(sheets_, [&](const Sheet& sheet) { return !screen.HasWindow(sheet.number); });
-  size_t place = 0;
-  bool moved = false;
-  for (const auto& window : screen.windows()) {
-    Sheet& sheet = SheetOf(*window);
-    DrawSheet(sheet, *window, screen.palette);
-    DrawFrame(sheet, *window, screen);
-    // From the first one that has another place on, all go on top in their order.
-    moved = moved || &sheet != &sheets_[place];
-    if (moved) std::swap(sheet, sheets_[place]);
-    Sheet& here = sheets_[place++];
-    ui::ViewState state;
-    if (moved) state.onTop = ui::ViewState::kOn;
-    if (std::exchange(here.isNew, false)) state.shown = ui::ViewState::kOn;
-    if (moved || state.shown != ui::ViewState::kKeep) here.pane->Change(state);
-  }
-  bar_->Show(screen.palette);
-  ShowCaret(screen);
-  if (!std::exchange(shown_, true)) frame_->Change({.shown = ui::ViewState::kOn});
-}
-
-// As it is shown: marked cells have their colours exchanged.
-const Cell* WindowView::RowOf(const TextWindow& window, int line) {
-  const Rectangle& place = window.place;
-  const Box marked = mark_.Common({place.column, place.line + line, place.width, 1});
-  const Cell* row = window.Row(line);
-  if (marked.IsEmpty()) return row;
-  marked_.assign(row, row + place.width);
-  for (int x = marked.x - place.column; x < marked.right() - place.column; ++x) {
-    Attributes& look = marked_[static_cast<size_t>(x)].attributes;
-    look = look.With(kReverse, !look.Has(kReverse));
-  }
-  return marked_.data();
-}
-
-std::string WindowView::MarkedText(Screen& screen) const {
-  screen.Refresh();
-  std::string text;
-  const Box marked = mark_.Common({0, 0, screen.columns(), screen.lines()});
-  for (int line = marked.y; line < marked.bottom(); ++line) {
-    std::string row;
-    for (int x = marked.x; x < marked.right(); ++x) row += screen.Row(line)[x].character;
-    text.append(TrimRight(row)).append("\r\n");
-  }
-  return text;
-}
-
 Box WindowView::WordAt(const Screen& screen, ui::Id pane, Point cell) const {
   const TextWindow* window = WindowOf(screen, pane);
-  if (!window) return {};
-  const Cell* row = window->Row(cell.y - window->place.line);
-  const int at = cell.x - window->place.column;
+  const int at = window ? cell.x - window->place.column : -1;
+  const int line = window ? cell.y - window->place.line : -1;
+  if (at < 0 || line < 0 || at >= window->place.width || line >= window->place.height) return {};
+  const Cell* row = window->Row(line);
   int first = at, last = at;
   while (first > 0 && row[first - 1].character != ' ') --first;
   while (last < window->place.width && row[last].character != ' ') ++last;
   return {window->place.column + first, cell.y, last - first, 1};
 }
 
-void WindowView::Resized(Size inside) {
-  room_ = {inside.width, inside.height - bar_->height()};
-  bar_->Place(room_.height, room_.width);
+int WindowView::BarSectionAt(ui::Id bar, int x) const {
+  int section = main_.bar().SectionAt(bar, x);
+  for (const Shown& shown : windows_)
+    if (section < 0 && shown.own) section = shown.own->bar().SectionAt(bar, x);
+  return section;
 }
 
-// The smallest box of cells that holds all that differs from what is shown.
-Box WindowView::Changes(const Sheet& sheet, const TextWindow& window) {
-  const int width = window.place.width;
-  Box changes;
-  for (int line = 0; line < window.place.height; ++line) {
-    const Cell* now = RowOf(window, line);
-    const Cell* before = &sheet.shown[static_cast<size_t>(line * width)];
-    const int first = static_cast<int>(std::mismatch(now, now + width, before).first - now);
-    int last = width;
-    while (last > first && now[last - 1] == before[last - 1]) --last;
-    if (first < last) changes = changes.Around({first, line, last - first, 1});
-  }
-  return changes;
+// --- Sizes ---
+
+ConsoleSize WindowView::Room() const {
+  return {std::max(main_.room().width / cell().width, Screen::kLeastColumns),
+          std::max(main_.room().height / cell().height, Screen::kLeastLines)};
 }
 
-void WindowView::DrawPart(Sheet& sheet, const TextWindow& window, Box cells,
-                          const Palette& palette) {
-  sheet.hasStaleFrame = sheet.hasStaleFrame || cells.x == 0 || cells.y == 0 ||
-                        cells.right() == window.place.width ||
-                        cells.bottom() == window.place.height;
-  for (int line = cells.y; line < cells.bottom(); ++line) {
-    const Cell* now = RowOf(window, line) + cells.x;
-    std::copy_n(now, cells.width,
-                &sheet.shown[static_cast<size_t>(line * window.place.width + cells.x)]);
-    DrawCells(sheet.pane->canvas(), {cells.x * cell_.width, line * cell_.height}, now, cells.width,
-              palette);
-  }
+TextWindow* WindowView::Resized(Screen& screen, const ui::Event& event) {
+  Stage* stage = StageOf(event.source);
+  if (!stage) return nullptr;
+  if (event.code != ui::kMinimised) stage->Resized({event.x, event.y});
+  for (const Shown& shown : windows_)
+    if (shown.own.get() == stage) return WindowOf(screen, shown.pane->pane().id());
+  return nullptr;
 }
 
-void WindowView::DrawSheet(Sheet& sheet, const TextWindow& window, const Palette& palette) {
-  const Box all{0, 0, window.place.width, window.place.height};
-  if (sheet.shown.empty()) {
-    sheet.shown.resize(static_cast<size_t>(all.width * all.height));
-    DrawPart(sheet, window, all, palette);
-    if (sheet.drawings) sheet.drawings->Draw({});
-    sheet.stale = {};
-    return;
-  }
-  Box changes = Changes(sheet, window);
-  if (!sheet.drawings) {
-    // Lines that did not change need not be drawn again for those above and below them.
-    for (int line = changes.y; line < changes.bottom(); ++line) {
-      const Cell* shown = &sheet.shown[static_cast<size_t>(line * all.width)];
-      if (!std::equal(shown, shown + all.width, RowOf(window, line)))
-        DrawPart(sheet, window, {changes.x, line, changes.width, 1}, palette);
+ShownWindow WindowView::Measure(const TextWindow& window) const {
+  ShownWindow measures{.columns = window.place.width, .lines = window.place.height};
+  for (const Shown& shown : windows_) {
+    if (shown.pane->number != window.number) continue;
+    const Stage& stage = shown.own ? *shown.own : main_;
+    const Size cell = shown.pane->lettering().cell, room = stage.room();
+    measures.state = stage.frame().state();
+    measures.restored = stage.frame().place();
+    measures.place = measures.restored;
+    if (shown.own) {
+      measures.columns = std::clamp(room.width / cell.width, 1, window.place.width);
+      measures.lines = std::clamp(room.height / cell.height, 1, window.place.height);
+    } else {
+      const Box inside = shown.pane->PlaceOf({0, 0, window.place.width, window.place.height});
+      measures.place = {measures.place.x + inside.x, measures.place.y + inside.y, inside.width,
+                        inside.height};
     }
-    return;
   }
-  // Under drawings the cells come first, and then all that covers them.
-  const Box stale = std::exchange(sheet.stale, {});
-  if (!stale.IsEmpty()) {
-    const int left = stale.x / cell_.width, top = stale.y / cell_.height;
-    changes = changes.Around({left, top, (stale.right() - 1) / cell_.width + 1 - left,
-                              (stale.bottom() - 1) / cell_.height + 1 - top});
+  return measures;
+}
+
+void WindowView::SetLettering(const Font& font, bool boldForeground) {
+  const Size before = cell(), room = main_.room();
+  lettering_ = Measure(font, boldForeground);
+  const Size now = cell();
+  main_.bar().SetCellWidth(now.width);
+  for (Shown& shown : windows_) {
+    if (!shown.hasOwnFont) shown.pane->Resize(lettering_);
+    const Rectangle& place = shown.pane->place();
+    shown.pane->Move(CornerOf(shown, place), place);
+    if (!shown.own) continue;
+    const Box whole = shown.pane->PlaceOf({0, 0, place.width, place.height});
+    shown.own->port().SetExtent({whole.width, whole.height});
+    shown.own->SetRoom({whole.width, whole.height});
   }
-  changes = changes.Common(all);
-  if (changes.IsEmpty()) return;
-  DrawPart(sheet, window, changes, palette);
-  sheet.drawings->Draw({changes.x * cell_.width, changes.y * cell_.height,
-                        changes.width * cell_.width, changes.height * cell_.height});
+  extent_ = {};
+  if (before == now) return;
+  main_.SetRoom({room.width / before.width * now.width, room.height / before.height * now.height});
+  if (onCellSize) onCellSize();
 }
 
-void WindowView::DrawFrame(Sheet& sheet, const TextWindow& window, const Screen& screen) {
-  const bool isCurrent = &window == &screen.window(), hasFrame = window.HasFrame();
-  const bool isStale = std::exchange(sheet.hasStaleFrame, false);
-  if (std::exchange(sheet.isCurrent, isCurrent) == isCurrent && !isStale) return;
-  sheet.pane->SetShadow(hasFrame);
-  if (!hasFrame) return;
-  DrawWindowFrame(sheet.pane->canvas(), window, cell_, isCurrent, system_.desktop(),
-                  screen.palette);
+void WindowView::Repaint() {
+  for (Shown& shown : windows_) shown.pane->Resize(shown.pane->lettering());
+  main_.Place();
 }
 
-Picture WindowView::Capture(Screen& screen) {
-  Show(screen);
-  return screen.window().standsAlone ? current().Capture() : frame_->Capture();
+// --- Fonts and icons that programs choose ---
+
+Font WindowView::MakeFont(std::string_view text, const Font& inForce) const {
+  const std::optional<FontWish> wish = ParseFontText(text);
+  const ui::Desktop& desktop = system_.desktop();
+  if (!wish) return inForce;
+  return vlt::MakeFont(*wish,
+                       {.lineHeight = cell().height,
+                        .usual = usualFont_,
+                        .system = desktop.menuFont,
+                        .menu = desktop.menuFont},
+                       inForce);
 }
 
-// -2: at the next input, as everything.
-void WindowView::ShowTerminal(int how) {
-  using State = ui::ViewState;
-  if (how == -2) return;
-  shown_ = true;
-  State state{.shown = how == -1 ? State::kOff : State::kOn};
-  if (how == 0) state.minimised = State::kOn;
-  if (how == 1) state.maximised = State::kOff;
-  if (how == 2) state.maximised = State::kOn;
-  frame_->Change(state);
+void WindowView::SetFont(Screen& screen, FontUse use, std::string_view text) {
+  Shown& shown = Find(screen.window());
+  const bool isUsual = text.starts_with('*') && text.size() == 1;
+  switch (use) {
+    case FontUse::kText: {
+      const Font font = isUsual ? usualFont_ : MakeFont(text, shown.pane->lettering().font);
+      shown.hasOwnFont = font != lettering_.font;
+      shown.pane->Resize(Measure(font, lettering_.boldForeground));
+      if (onCellSize) onCellSize();
+      break;
+    }
+    case FontUse::kUsualText:
+      usualFont_ = MakeFont(text, usualFont_);
+      SetLettering(usualFont_, lettering_.boldForeground);
+      break;
+    case FontUse::kDrawings:
+      shown.pane->SetDrawingFont(isUsual ? drawingFont_ : MakeFont(text, drawingFont_));
+      break;
+    case FontUse::kUsualDrawings:
+      drawingFont_ = MakeFont(text, drawingFont_);
+      break;
+  }
 }
+
+std::string WindowView::FontOf(Screen& screen, FontUse use) {
+  const WindowPane& pane = *Find(screen.window()).pane;
+  const Font& font = use == FontUse::kText        ? pane.lettering().font
+                     : use == FontUse::kUsualText ? usualFont_
+                     : use == FontUse::kDrawings  ? pane.drawingFont()
+                                                  : drawingFont_;
+  return font == system_.desktop().fixedFont ? "*" : FontText(font, cell().height);
+}
+
+std::optional<Size> WindowView::TextSize(Screen& screen, std::string_view text,
+                                         std::string_view font, int width) {
+  constexpr int kUnits = 16;
+  WindowPane& pane = *Find(screen.window()).pane;
+  const int cell = pane.lettering().cell.width;
+  const Font inForce = pane.FontInForce();
+  const Size size = MeasureText(pane.pane().canvas(), text,
+                                font.empty() ? inForce : MakeFont(font, pane.drawingFont()),
+                                width * cell / kUnits);
+  const auto units = [cell](int points) { return (points * kUnits + cell - 1) / cell; };
+  return Size{units(size.width), units(size.height)};
+}
+
+void WindowView::SetIcon(Screen& screen, const Picture& icon, bool ofAll) {
+  Shown& current = Find(screen.window());
+  if (ofAll || !current.own) main_.frame().SetTitle(start_.title, icon);
+  if (current.own) current.own->frame().SetTitle(screen.window().title, icon);
+}
+
+// --- Drawing ---
 
 bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
-  if (kind == window_mnemonic::kShowTerminal) {
-    ShowTerminal(MnemonicData(data).Word());
-    return true;
-  }
-  if (kind == window_mnemonic::kMessage || kind == window_mnemonic::kMessageSections) {
-    const int before = bar_->height();
-    bar_->Set(screen, kind, data);
-    if (bar_->height() != before) PlaceParts();
-    return true;
-  }
-  Sheet& sheet = SheetOf(screen.window());
-  if (!sheet.drawings) {
-    DrawingPlace place{
-        .canvas = &sheet.pane->canvas(), .palette = &screen.palette, .cellWidth = cell_.width};
-    place.fonts = {.lineHeight = cell_.height,
-                   .usual = font_,
-                   .system = system_.desktop().menuFont,
-                   .menu = system_.desktop().menuFont};
-    sheet.drawings = std::make_unique<DrawingList>(place);
-  }
-  if (kind == window_mnemonic::kGroup) {
-    sheet.stale = sheet.stale.Around(sheet.drawings->ChangeGroup(data));
-    return true;
+  Shown& shown = Find(screen.window());
+  switch (kind) {
+    case window_mnemonic::kShowTerminal:
+      ShowTerminal(StageOf(shown), MnemonicData(data).Word());
+      return true;
+    case window_mnemonic::kMessage:
+    case window_mnemonic::kMessageSections:
+      ShowMessage(screen, kind, data);
+      return true;
+    case window_mnemonic::kGroup:
+      shown.pane->ChangeGroup(data, screen.palette);
+      return true;
   }
   std::optional<Drawing> drawing = ReadDrawing(kind, data, screen.palette);
   if (!drawing) return true;
@@ -257,99 +296,136 @@ bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
   auto* picture = std::get_if<PictureDrawing>(&drawing->what);
   if (picture && !picture->name.empty())
     picture->picture = loadPicture(picture->name, system_.desktop().scale);
-  sheet.stale = sheet.stale.Around(sheet.drawings->Add(std::move(*drawing)));
+  shown.pane->Draw(*drawing, screen.palette);
   return true;
 }
 
+// A window without a bar of its own uses the main one.
+void WindowView::ShowMessage(Screen& screen, uint8_t kind, std::string_view data) {
+  Shown& shown = Find(screen.window());
+  Stage& stage = shown.own && shown.own->bar().height() > 0 ? *shown.own : main_;
+  const int before = stage.bar().height();
+  stage.bar().Set(screen, kind, data);
+  if (stage.bar().height() != before) stage.Place();
+}
+
 void WindowView::ClearDrawings(Screen& screen) {
-  Sheet& sheet = SheetOf(screen.window());
-  if (sheet.drawings) sheet.stale = sheet.stale.Around(sheet.drawings->Clear());
+  Find(screen.window()).pane->ClearDrawings();
 }
 
-void WindowView::DrawCells(Canvas& canvas, Point at, const Cell* cells, int count,
-                           const Palette& palette) {
-  std::string text;
-  for (const Cell* end = cells + count; cells < end;) {
-    const Attributes look = cells->attributes;
-    const bool graphics = look.Has(kGraphics);
-    text.clear();
-    for (; cells < end && cells->attributes == look; ++cells) text += cells->character;
-    TextLook shown{.font = font_,
-                   .colour = palette.At(ShownForeground(look)),
-                   .filled = true,
-                   .behind = palette.At(ShownBackground(look)),
-                   .cellWidth = cell_.width};
-    const int width = cell_.width * static_cast<int>(text.size());
-    canvas.Text(at, graphics ? std::string(text.size(), ' ') : text, shown);
-    for (size_t i = 0; graphics && i < text.size(); ++i) {
-      DrawLineCharacter(canvas, {at.x + static_cast<int>(i) * cell_.width, at.y}, text[i],
-                        shown.colour);
-    }
-    if (look.Has(kUnderline)) {
-      const int y = at.y + cell_.height - 2;
-      const Point line[] = {{at.x, y}, {at.x + width - 1, y}};
-      canvas.Lines(line, {.colour = shown.colour});
-    }
-    at.x += width;
-  }
+Picture WindowView::Capture(Screen& screen) {
+  Show(screen);
+  return screen.window().standsAlone ? current().pane().Capture() : main_.frame().Capture();
 }
 
-// Fonts leave gaps between cells: the arms are drawn to their edges.
-void WindowView::DrawLineCharacter(Canvas& canvas, Point at, char character, Rgb colour) {
-  constexpr std::u32string_view kCharacters = U"┌┐└┘─│┼├┤┬┴";
-  enum : uint8_t { kUp = 1, kDown = 2, kLeft = 4, kRight = 8 };
-  constexpr uint8_t kArms[] = {kDown | kRight,
-                               kDown | kLeft,
-                               kUp | kRight,
-                               kUp | kLeft,
-                               kLeft | kRight,
-                               kUp | kDown,
-                               kUp | kDown | kLeft | kRight,
-                               kUp | kDown | kRight,
-                               kUp | kDown | kLeft,
-                               kDown | kLeft | kRight,
-                               kUp | kLeft | kRight};
-  const size_t index = kCharacters.find(LineDrawing(character));
-  if (index == kCharacters.npos) return;
-  const uint8_t arms = kArms[index];
-  const int x = at.x + cell_.width / 2, y = at.y + cell_.height / 2;
-  auto line = [&](Point from, Point to) {
-    const Point points[] = {from, to};
-    canvas.Lines(points, {.colour = colour});
-  };
-  if (arms & (kUp | kDown)) {
-    line({x, arms & kUp ? at.y : y}, {x, arms & kDown ? at.y + cell_.height - 1 : y});
+// --- Showing ---
+
+void WindowView::ShowMain() {
+  if (isShown_ || start_.isHidden) return;
+  isShown_ = true;
+  State state{.shown = State::kOn};
+  if (start_.state == ui::kMinimised) state.minimised = State::kOn;
+  if (start_.state == ui::kMaximised) state.maximised = State::kOn;
+  main_.frame().Change(state);
+}
+
+// -2 waits: all that a program makes until its next input appears together.
+void WindowView::ShowTerminal(Stage& stage, int how) {
+  waits_ = how == -2;
+  const bool isMain = &stage == &main_;
+  if (waits_ || (how == 3 && isMain && isShown_)) return;
+  State state{.shown = how == -1 ? State::kOff : State::kOn};
+  if (how == 0) state.minimised = State::kOn;
+  if (how == 1) state.maximised = State::kOff;
+  if (how == 2) state.maximised = State::kOn;
+  if (isMain) isShown_ = how != -1;
+  stage.frame().Change(state);
+}
+
+void WindowView::Show(Screen& screen) {
+  waits_ = false;
+  Update(screen);
+}
+
+void WindowView::ShowMeanwhile(Screen& screen) {
+  if (!waits_) Update(screen);
+}
+
+void WindowView::Update(Screen& screen) {
+  mark.Shown();
+  std::erase_if(windows_, [&](const Shown& shown) {
+    return !screen.HasWindow(shown.pane->number) && !screen.IsAside(shown.pane->number);
+  });
+  const Size extent{screen.columns(), screen.lines()};
+  if (extent != extent_) {
+    extent_ = extent;
+    main_.port().SetExtent({extent.width * cell().width, extent.height * cell().height});
   }
-  if (arms & (kLeft | kRight)) {
-    line({arms & kLeft ? at.x : x, y}, {arms & kRight ? at.x + cell_.width - 1 : x, y});
+  ShowOrder(screen);
+  main_.bar().Show(screen.palette);
+  ShowCaret(screen);
+  ShowMain();
+  const int current = screen.window().number;
+  if (std::exchange(currentNumber_, current) != current && onOtherWindow) onOtherWindow();
+}
+
+void WindowView::ShowOrder(Screen& screen) {
+  // The current one stands at the end, and what waits aside in front of all.
+  const auto first = std::stable_partition(windows_.begin(), windows_.end(), [&](const Shown& s) {
+    return screen.IsAside(s.pane->number);
+  });
+  size_t place = static_cast<size_t>(first - windows_.begin());
+  bool moved = false;
+  for (const auto& window : screen.windows()) {
+    Shown& shown = Find(*window);
+    shown.pane->Show(*window, mark, screen.palette);
+    shown.pane->ShowFrame(*window, window.get() == &screen.window(), screen.palette);
+    if (shown.own) shown.own->bar().Show(screen.palette);
+    // From the first one that has another place on, all go on top in their order.
+    moved = moved || &shown != &windows_[place];
+    if (moved) std::swap(shown, windows_[place]);
+    Shown& here = windows_[place++];
+    State state;
+    if (moved) state.onTop = State::kOn;
+    const bool isNew = std::exchange(here.isNew, false);
+    if (isNew) state.shown = State::kOn;
+    if (moved || isNew) here.pane->pane().Change(state);
+    if (here.own && (moved || isNew) && !start_.isHidden) here.own->frame().Change(state);
   }
 }
 
 void WindowView::ShowCaret(const Screen& screen) {
   const TextWindow& window = screen.window();
-  const int x = (window.area().column + window.column()) * cell_.width;
-  const int y = (window.area().line + window.line()) * cell_.height;
+  const Size cell = current().lettering().cell;
+  Point at{window.area().column + window.column(), window.area().line + window.line()};
+  if (markCaret) at = {markCaret->x - window.place.column, markCaret->y - window.place.line};
+  const int x = at.x * cell.width, y = at.y * cell.height;
   Box caret;
-  switch (screen.caret) {
+  switch (markCaret ? Caret::kBlock : screen.caret) {
     case Caret::kHidden:
       break;
     case Caret::kBar:
-      caret = {x, y, 2, cell_.height};
+      caret = {x, y, 2, cell.height};
       break;
     case Caret::kBlock:
-      caret = {x, y, cell_.width, cell_.height};
+      caret = {x, y, cell.width, cell.height};
       break;
     case Caret::kNormal:
     case Caret::kUnderline:
-      caret = {x, y + cell_.height - 2, cell_.width, 2};
+      caret = {x, y + cell.height - 2, cell.width, 2};
       break;
   }
-  ui::Pane& pane = *sheets_.back().pane;
-  for (Sheet& sheet : sheets_)
-    if (sheet.pane.get() != &pane) sheet.pane->SetCaret({});
-  pane.SetCaret(caret);
+  for (Shown& shown : windows_)
+    if (&shown != &windows_.back()) shown.pane->pane().SetCaret({});
+  current().pane().SetCaret(caret);
+  // Who has scrolled away from the cursor stays there until it moves.
+  const Box inPort = current().PlaceOf({at.x, at.y, 1, 1});
+  if (!caret.IsEmpty() && std::exchange(caret_, inPort) != inPort)
+    StageOf(windows_.back()).port().KeepInView(inPort);
+  if (window.number != currentNumber_ && currentNumber_ != 0)
+    currentFrame().Change({.focused = State::kOn});
   const bool isControls = controlTakesFocus && controlTakesFocus();
-  if (!isControls) pane.Change({.focused = ui::ViewState::kOn});
+  if (!isControls) current().pane().Change({.focused = State::kOn});
 }
 
 }  // namespace vlt

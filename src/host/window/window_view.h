@@ -1,82 +1,106 @@
-// Shows the screen in a window of the desktop. Each text window has a pane of its own there, on which
-// its drawings and controls can stand. Only cells that changed are drawn.
+// Shows the screen in windows of the desktop: the main one, and one more for each text window that stands alone.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
-#include "drawing/drawing_list.h"
 #include "host/terminal/view.h"
-#include "host/window/message_bar.h"
+#include "host/window/menu_action.h"
+#include "host/window/stage.h"
+#include "host/window/window_pane.h"
+#include "host/window/window_settings.h"
 #include "ui/system.h"
 
 namespace vlt {
 
 class WindowView : public View {
  public:
-  WindowView(ui::System& system, int columns, int lines);
+  WindowView(ui::System& system, const WindowStart& start, int columns, int lines);
+  ~WindowView() override;
 
   void Show(Screen& screen) override;
+  void ShowMeanwhile(Screen& screen) override;
   void Bell() override { system_.Beep(); }
   bool Draw(Screen& screen, uint8_t kind, std::string_view data) override;
   void ClearDrawings(Screen& screen) override;
   Picture Capture(Screen& screen) override;
-  ConsoleSize Room() const override {
-    return {std::max(room_.width / cell_.width, Screen::kLeastColumns),
-            std::max(room_.height / cell_.height, Screen::kLeastLines)};
-  }
-  void Resized(Size inside);  // the frame has another size
+  ConsoleSize Room() const override;
+  ShownWindow Measure(const TextWindow& window) const override;
+  void SetFont(Screen& screen, FontUse use, std::string_view text) override;
+  std::string FontOf(Screen& screen, FontUse use) override;
+  std::optional<Size> TextSize(Screen& screen, std::string_view text, std::string_view font,
+                               int width) override;
+  void SetIcon(Screen& screen, const Picture& icon, bool ofAll) override;
 
-  // Cells of the screen that a person has marked, to be copied. Rows lose the blanks at their end.
-  void Mark(Box cells) { hasNewMark_ = hasNewMark_ || cells != mark_, mark_ = cells; }
-  bool HasNewMark() const { return hasNewMark_; }
-  std::string MarkedText(Screen& screen) const;
-  Box WordAt(const Screen& screen, ui::Id pane, Point cell) const;
+  Mark mark;
+  // In place of the cursor, while somebody marks by keys: a cell of the screen.
+  std::optional<Point> markCaret;
 
-  // The cell of the screen below a point of one of the panes; false for another view.
-  bool CellAt(ui::Id pane, Point place, int& column, int& line) const;
-  const TextWindow* WindowOf(const Screen& screen, ui::Id pane) const;
-  const MessageBar& bar() const { return *bar_; }
-  Size cell() const { return cell_; }
-  ui::Frame& frame() { return *frame_; }
-  ui::Pane& current() { return *sheets_.back().pane; }
-  ui::Pane& PaneOf(const TextWindow& window) { return *SheetOf(window).pane; }
+  const Lettering& lettering() const { return lettering_; }
+  void SetLettering(const Font& font,
+                    bool boldForeground);  // of all windows without a font of their own
+  // After the desktop has other colours, or a window has come to another display.
+  void Repaint();
+  std::function<std::vector<MenuAction>()> menuAdditions;  // to the window's own menu
+  // Of windows that others have opened; false when it is for the terminal.
+  std::function<bool(const ui::Event&)> onEvent;
+  // At the end: whether people have given the main window another size.
+  std::function<void(const ui::Frame& main, Size room, bool isPeoples)> onEnd;
+  std::function<void()> onCellSize;
+  std::function<void()> onOtherWindow;      // another one is the current one now
   std::function<bool()> controlTakesFocus;  // instead of the current text window
 
+  bool IsVisible() const { return isShown_; }
+  // The size of a frame has changed. Gives its text window when that stands alone.
+  TextWindow* Resized(Screen& screen, const ui::Event& event);
+  bool HasFrame(ui::Id frame) const { return StageOf(frame) != nullptr; }
+  bool IsFrameOf(int number, ui::Id frame) const;  // of a window that stands alone
+
+  // The cell of the screen below a point of one of the panes; false for another view.
+  bool CellAt(ui::Id pane, Point place, Point& cell) const;
+  TextWindow* WindowOf(const Screen& screen, ui::Id pane) const;
+  Box WordAt(const Screen& screen, ui::Id pane, Point cell) const;
+  int BarSectionAt(ui::Id bar, int x) const;  // -1 for another view
+  Size cell() const { return lettering_.cell; }
+  ui::Frame& frame() { return main_.frame(); }
+  ui::Frame& FrameOf(const TextWindow& window);  // of its own, or the main one
+  WindowPane& current() { return *windows_.back().pane; }
+  ui::Frame& currentFrame();
+  WindowPane& PaneOf(const TextWindow& window) { return *Find(window).pane; }
+
  private:
-  struct Sheet {  // a text window as it is shown
-    int number;
-    Rectangle place;
-    std::unique_ptr<ui::Pane> pane;
-    std::vector<Cell> shown;
-    std::unique_ptr<DrawingList> drawings;  // once there are any
-    Box stale;                              // where they have changed
-    bool isNew = true;
-    bool hasStaleFrame = false, isCurrent = false;
+  struct Shown {
+    std::unique_ptr<Stage> own;  // of one that stands alone; outlives the pane in it
+    std::unique_ptr<WindowPane> pane;
+    bool isNew = true, hasOwnFont = false;
   };
-  Sheet& SheetOf(const TextWindow& window);
-  const Cell* RowOf(const TextWindow& window, int line);
-  Box Changes(const Sheet& sheet, const TextWindow& window);
-  void DrawPart(Sheet& sheet, const TextWindow& window, Box cells, const Palette& palette);
-  void DrawSheet(Sheet& sheet, const TextWindow& window, const Palette& palette);
-  void DrawFrame(Sheet& sheet, const TextWindow& window, const Screen& screen);
-  void PlaceParts();
-  void ShowTerminal(int how);
-  void DrawCells(Canvas& canvas, Point at, const Cell* cells, int count, const Palette& palette);
-  void DrawLineCharacter(Canvas& canvas, Point at, char character, Rgb colour);
+  Shown& Find(const TextWindow& window);
+  std::unique_ptr<Stage> MakeStage(const TextWindow& window);
+  Point CornerOf(const Shown& shown, const Rectangle& place) const;
+  Stage& StageOf(const Shown& shown) { return shown.own ? *shown.own : main_; }
+  const Stage* StageOf(ui::Id frame) const;
+  Stage* StageOf(ui::Id frame) { return const_cast<Stage*>(std::as_const(*this).StageOf(frame)); }
+  Lettering Measure(const Font& font, bool boldForeground);
+  Font MakeFont(std::string_view text, const Font& inForce) const;
+  void Update(Screen& screen);
+  void ShowOrder(Screen& screen);
+  void ShowMain();
+  void ShowTerminal(Stage& stage, int how);
+  void ShowMessage(Screen& screen, uint8_t kind, std::string_view data);
   void ShowCaret(const Screen& screen);
 
   ui::System& system_;
-  Font font_;
-  Size cell_;
-  Size room_;  // for the text windows
-  std::unique_ptr<ui::Frame> frame_;
-  std::unique_ptr<MessageBar> bar_;
-  std::vector<Sheet> sheets_;  // in the order of the stack, the current one last
-  bool shown_ = false;
-  Box mark_;
-  bool hasNewMark_ = false;
-  std::vector<Cell> marked_;  // a row with marked cells
+  const WindowStart start_;
+  Stage main_;
+  Lettering lettering_;
+  Font usualFont_, drawingFont_;
+  std::vector<Shown> windows_;  // in the order of the stack, the current one last
+  Size extent_;                 // of the screen, in cells
+  int currentNumber_ = 0;
+  Box caret_;
+  bool isShown_ = false;
+  bool waits_ = false;  // until the next input
 };
 
 }  // namespace vlt

@@ -94,6 +94,7 @@ QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
       hasMenuButton_(look.hasMenuButton) {
   widget_->setWindowIcon(QIcon::fromTheme("varlenta"));  // from tools/menu_entry
   widget_->setWindowFlags(FlagsFor(look));
+  widget_->setAttribute(Qt::WA_ShowWithoutActivating, !look.takesFocus);
   SetTitle(look.title, look.icon);
   Box place = look.place;
   if (owner && place.x >= 0 && place.y >= 0) {
@@ -118,8 +119,22 @@ void QtFrame::Place(Box place) {
   if (place.x >= 0 && place.y >= 0) widget_->move(place.x, place.y);
 }
 
+// Only a window that is shown knows it for certain.
 int QtFrame::BarHeight() const {
-  return widget_->menuWidget() ? widget_->menuWidget()->sizeHint().height() : 0;
+  if (!widget_->isVisible())
+    return widget_->menuWidget() ? widget_->menuWidget()->sizeHint().height() : 0;
+  widget_->layout()->activate();
+  return widget_->height() - widget_->centralWidget()->height();
+}
+
+void QtFrame::Change(const ViewState& state) {
+  const bool wasVisible = widget_->isVisible();
+  ChangeState(*widget_, state);
+  if (!wasVisible && widget_->isVisible() && this->state() == kNormal)
+    Place({-1, -1, placed_.width, placed_.height});
+  // Nobody who works elsewhere is called back.
+  const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
+  if (state.focused == ViewState::kOn && isActive) widget_->activateWindow();
 }
 
 Box QtFrame::place() const {
@@ -156,8 +171,10 @@ void QtFrame::SetMenuBar(const Menu& menu) {
     action->setText(ToQt(item.text));
     action->setEnabled(item.enabled);
   }
-  if (bar && hasMenuButton_) AddMenuButton(*bar);
   widget_->setMenuBar(bar);
+  if (bar) bar->show();  // the layout counts it at once
+  // The button of the one before has moved along.
+  if (bar && hasMenuButton_ && !bar->cornerWidget()) AddMenuButton(*bar);
   if (hadBar != (bar != nullptr)) Place({-1, -1, before.width, before.height});
 }
 

@@ -174,20 +174,6 @@ void QtSystem::Close(Id menuOrDialog) {
   notes_.Forget(menuOrDialog);
 }
 
-std::vector<FontFamily> QtSystem::FontFamilies() {
-  std::vector<FontFamily> families;
-  for (const QString& name : QFontDatabase::families()) {
-    FontFamily family{.name = FromQt(name),
-                      .fixed = QFontDatabase::isFixedPitch(name),
-                      .scalable = QFontDatabase::isSmoothlyScalable(name)};
-    for (const QString& style : QFontDatabase::styles(name)) family.styles.push_back(FromQt(style));
-    if (!family.scalable)
-      for (int height : QFontDatabase::smoothSizes(name, {})) family.heights.push_back(height);
-    families.push_back(std::move(family));
-  }
-  return families;
-}
-
 std::string QtSystem::Clipboard() {
   return FromQt(application_.clipboard()->text());
 }

@@ -32,7 +32,6 @@ class QtSystem : public System {
   void Close(Id menuOrDialog) override;
 
   const Desktop& desktop() const override { return desktop_; }
-  std::vector<FontFamily> FontFamilies() override;
   std::string Clipboard() override;
   void SetClipboard(std::string_view text) override;
   void HoldSession(std::string_view reason) override;

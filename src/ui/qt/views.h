@@ -146,7 +146,7 @@ class QtFrame : public Frame, public HasWidget {
 
   Id id() const override { return id_; }
   void Place(Box place) override;
-  void Change(const ViewState& state) override { ChangeState(*widget_, state); }
+  void Change(const ViewState& state) override;
   Picture Capture() override;
   void SetTitle(std::string_view title, const Picture& icon) override;
   void SetMenuBar(const Menu& menu) override;

@@ -58,5 +58,23 @@ TEST(CommandLine, WaitsForWhoeverWritesToAPipe) {
       "one\ntwo\nend\n");
 }
 
+TEST(CommandLine, BeginsWithTheWordsOfTheSettings) {
+  std::ofstream("own.ini") << "[Config]\nCommandline=-PD=6 shown.bas -ARG \"two words\"\n";
+  std::ofstream("shown.bas") << "PRINT 1/3,ARG(1)\n";
+  EXPECT_EQ(Shell("$V own.ini"), " 0.333333two words\n");
+}
+
+TEST(CommandLine, RefusesServicesThatMakeNoSense) {
+  EXPECT_EQ(Shell("for words in 'orders Orders 4' '../orders Orders 1' orders\n"
+                  "do $V -i $words /srv orders.bas 2>&1; echo $?; done\n"
+                  "$V -u ../orders 2>&1 || $V -u orders 2>&1 || $V -s orders 2>&1"),
+            "Install: Start type invalid\n1\n"
+            "Install: Cannot retrieve service name\n1\n"
+            "Install: Cannot retrieve App Directory\n1\n"
+            "Install: Cannot retrieve service name\n"
+            "Uninstall: OpenService\n"
+            "Start: StartServiceCtrlDispatcher\n");
+}
+
 }  // namespace
 }  // namespace vlt

@@ -7,6 +7,7 @@
 #include "channels/program.h"
 #include "core/moved_values.h"
 #include "gui/register.h"
+#include "host/start.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "host/window/window_terminal.h"
@@ -52,7 +53,7 @@ struct WindowProgram {
 
   ui::FakeSystem ui;
   WindowWait wait{ui};
-  std::unique_ptr<Terminal> terminal = OpenWindowTerminal(wait, ui);
+  std::unique_ptr<Terminal> terminal = OpenWindowTerminal(wait, ui, {});
   BasicProgram program;
 };
 

@@ -40,7 +40,7 @@ TEST(RemoteLinks, AnswerAnyRequest) {
   MakeFolder("sandbox");
   WaitPoint wait;
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
-  Session session({"-L:" + BuiltPath("library")}, wait, *terminal);
+  Session session(ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal);
   ASSERT_TRUE(session.Begin());
   Interpreter& in = session.interpreter();
   RegisterScreenAnswers(in);
@@ -81,7 +81,7 @@ TEST(RemoteLinks, RunOnlyTheStatementsOfTheSystem) {
   if (!FindFile("sandbox")) MakeFolder("sandbox");
   WaitPoint wait;
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
-  Session session({"-L:" + BuiltPath("library")}, wait, *terminal);
+  Session session(ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal);
   ASSERT_TRUE(session.Begin());
   Sandbox permissions;
   const auto refusal = [&](std::string_view statement) {

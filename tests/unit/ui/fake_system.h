@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <map>
 
 #include "ui/controls.h"
@@ -59,6 +60,18 @@ class FakeSystem : public System {
   }
   void Note(Event event) { notes_.push_back(std::move(event)); }
   Id focus = 0;
+  // What somebody answers to a box; he leaves one by Escape where nothing else is said.
+  std::function<Event(const Question&)> answer;
+
+  // --- What he sees ---
+
+  struct Seen {
+    Box place;
+    bool isShown = false, isEnabled = true;
+  };
+  std::map<Id, Seen> views;
+  std::vector<Id> frames;  // in the order in which they came
+  std::string spoken;      // what a screen reader heard last
 
   // --- The interface ---
 
@@ -71,19 +84,30 @@ class FakeSystem : public System {
   }
   void HoldKeys(bool) override {}
   void Play(const Event& event) override { Note(event); }
-  std::unique_ptr<Frame> NewFrame(const FrameLook&, Frame*) override {
-    return std::make_unique<FakeFrame>(*this);
+  std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame*) override {
+    auto frame = std::make_unique<FakeFrame>(*this);
+    frame->Place(look.place);
+    frames.push_back(frame->id());
+    return frame;
   }
   std::unique_ptr<Pane> NewPane(View&, Box) override { return std::make_unique<FakePane>(*this); }
   std::unique_ptr<Port> NewPort(View&, Box) override { return std::make_unique<FakePort>(*this); }
   std::unique_ptr<ControlMaker> NewMaker(View&) override {
     return std::make_unique<FakeMaker>(*this);
   }
-  Id Open(const Menu&, View&, Point) override { return ++lastId_; }
-  Id Ask(const Question&) override { return ++lastId_; }
+  Id Open(const Menu&, View&, Point) override {
+    Note({.kind = Event::kChosen, .source = ++lastId_});
+    return lastId_;
+  }
+  Id Ask(const Question& question) override {
+    Event given = answer ? answer(question) : Event{.code = question.atEscape};
+    given.kind = Event::kAnswered;
+    given.source = ++lastId_;
+    Note(given);
+    return lastId_;
+  }
   void Close(Id) override {}
   const Desktop& desktop() const override { return desktop_; }
-  std::vector<FontFamily> FontFamilies() override { return {}; }
   std::string Clipboard() override { return clipboard_; }
   void SetClipboard(std::string_view text) override { clipboard_ = text; }
   void HoldSession(std::string_view) override {}
@@ -93,14 +117,20 @@ class FakeSystem : public System {
   template <typename Interface>
   class Fake : public Interface {
    public:
-    explicit Fake(FakeSystem& system) : system_(system), id_(++system.lastId_) {}
+    explicit Fake(FakeSystem& system) : system_(system), id_(++system.lastId_) {
+      system.views[id_];
+    }
     ~Fake() override {
+      system_.views.erase(id_);
       std::erase_if(system_.notes_, [&](const Event& event) { return event.source == id_; });
       if (system_.focus == id_) system_.focus = 0;
     }
     Id id() const override { return id_; }
-    void Place(Box) override {}
+    void Place(Box place) override { system_.views[id_].place = place; }
     void Change(const ViewState& state) override {
+      Seen& seen = system_.views[id_];
+      if (state.shown != ViewState::kKeep) seen.isShown = state.shown == ViewState::kOn;
+      if (state.enabled != ViewState::kKeep) seen.isEnabled = state.enabled == ViewState::kOn;
       if (state.focused == ViewState::kOn) system_.focus = id_;
     }
     Picture Capture() override { return {}; }
@@ -116,8 +146,8 @@ class FakeSystem : public System {
     void SetTitle(std::string_view, const Picture&) override {}
     void SetMenuBar(const Menu&) override {}
     void OpenMenuBar() override {}
-    Size size() const override { return {640, 400}; }
-    Box place() const override { return {0, 0, 640, 400}; }
+    Size size() const override { return {place().width, place().height}; }
+    Box place() const override { return system_.views[id_].place; }
     FrameState state() const override { return {}; }
   };
 
@@ -266,11 +296,7 @@ class FakeSystem : public System {
     return field == fields_.end() ? nullptr : field->second;
   }
 
- public:
-  std::string spoken;  // what a screen reader heard last
-
- private:
-  Desktop desktop_;
+  Desktop desktop_{.screens = {{0, 0, 1600, 1000}}, .fixedFont = {.height = 16}};
   std::deque<Event> notes_;
   std::map<Id, FakeField*> fields_;
   std::string clipboard_;

@@ -1,0 +1,56 @@
+// Where programs are to stop. A definition is a line of text:
+//
+//     Program=orders.bas,Statement=40,Test=A>5        when that is true there
+//     Program=orders.bas,Change=TOTAL                 when it has another value than at the last look
+//
+// Without a program it holds in all, without a statement everywhere, without a condition always. Four letters of a
+// word are enough.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "host/debugger/typed_expression.h"
+
+namespace vlt {
+
+class Breakpoints {
+ public:
+  explicit Breakpoints(Interpreter& in) : in_(in) {}
+
+  // False for what makes no sense.
+  bool Add(std::string_view definition);
+  void Remove(size_t index);
+  // Whether there is such a place. What is not loaded may have it.
+  bool Finds(std::string_view program, std::string_view statement) const;
+  void Clear();
+  size_t Count() const { return points_.size(); }
+  const std::string& At(size_t index) const { return points_[index].definition; }
+
+  // As FIN(0,"*BreakList") gives them: two zeros, their number in two bytes, and each behind its length.
+  std::string List() const;
+  // The one at which the program has stopped last; -1: none.
+  int lastHit = -1;
+
+ private:
+  struct Point {
+    std::string definition, program, statement;
+    enum { kAlways, kChange, kTest } kind = kAlways;
+    TypedExpression expression{""};
+    std::string last;
+    bool hasLast = false;
+
+    bool IsIn(const Program& running) const;
+  };
+  static bool Read(std::string_view definition, Point& point);
+  static int LineOf(const Point& point, const Program& program);  // 0: none there
+  bool Holds(Point& point);
+  bool StopsBefore(const Step& next);
+  void Watch();
+
+  Interpreter& in_;
+  std::vector<Point> points_;
+};
+
+}  // namespace vlt

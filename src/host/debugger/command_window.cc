@@ -1,0 +1,48 @@
+#include "host/debugger/command_window.h"
+
+#include "host/terminal/mnemonics.h"
+#include "host/terminal/screen.h"
+#include "host/terminal/terminal.h"
+
+namespace vlt {
+
+bool CommandWindow::IsShown() const {
+  return terminal_.screen().HasWindow(Screen::kSystemNumber);
+}
+
+void CommandWindow::Show() {
+  constexpr int kColumns = 82, kLines = 18, kGap = 1;
+  Screen& screen = terminal_.screen();
+  if (!debugger_.Of(Debugger::kCommand).isOpen || IsShown()) return;
+  if (screen.IsAside(Screen::kSystemNumber)) return screen.BringBack();
+  const Box main = view_.frame().place();
+  const Size cell = view_.cell();
+  screen.Open(
+      {.place = {main.x / cell.width, main.bottom() / cell.height + 3 * kGap, kColumns, kLines},
+       .number = Screen::kSystemNumber,
+       .title = "Command mode",
+       .kind = window_mnemonic::kStandAloneWindow,
+       .letters = "*-"});
+  TextWindow& window = screen.window();
+  window.attributes = window.normal = Attributes{0x70000};  // black on white
+  window.keys = {};
+  window.Clear();
+}
+
+// It keeps its place and its text until the program stops again.
+void CommandWindow::Hide() {
+  Screen& screen = terminal_.screen();
+  if (IsShown()) screen.SetAside();
+  if (!debugger_.Of(Debugger::kCommand).isOpen) screen.DropAside();
+}
+
+bool CommandWindow::Take(const ui::Event& event) {
+  if (event.kind != ui::Event::kCloseWished ||
+      !view_.IsFrameOf(Screen::kSystemNumber, event.source))
+    return false;
+  debugger_.Close(Debugger::kCommand);
+  Hide();
+  return true;
+}
+
+}  // namespace vlt

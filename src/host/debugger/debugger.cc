@@ -1,0 +1,175 @@
+#include "host/debugger/debugger.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "builtins/program/programs.h"
+#include "builtins/state.h"
+#include "channels/trace.h"
+#include "core/call_levels.h"
+#include "core/command_mode.h"
+#include "core/ports.h"
+#include "core/source.h"
+#include "platform/os_error.h"
+#include "platform/path.h"
+
+namespace vlt {
+
+static std::string BesideIt(std::string_view settingsFile) {
+  return std::string(FolderPart(settingsFile)) + "vltdebug.ini";
+}
+
+Debugger::Debugger(Interpreter& in, const std::string& settingsFile)
+    : watches(in),
+      breakpoints(in),
+      in_(in),
+      file_(BesideIt(settingsFile)),
+      mainFile_(settingsFile),
+      tools_{{{"TraceWindow", "Trace"},
+              {"WatchWindow", "Watch values"},
+              {"BreakWindow", "Breakpoints"},
+              {"CommandWindow", "Command mode"}}} {
+  for (State& tool : tools_) {
+    tool.onTop = file_.Number(tool.section, "OnTop") != 0;
+    tool.automatic = file_.Number(tool.section, "Automatic") != 0;
+    tool.font = file_.Text(tool.section, "Font");
+  }
+  const char* trace = tools_[kTrace].section;
+  suppressesProgram = file_.Number(trace, "SuppressProgramTrace") != 0;
+  logsErrors = file_.Number(trace, "LogErrors") != 0;
+  traceSize_ = std::clamp(file_.Number(trace, "MaxTraceCount", traceSize_), 1, 32 * 1024);
+  constexpr int kOptionBits = 0xFFF, kSystemInfo = 83;
+  offersTraceOptions_ = mainFile_.Number("Config", "DebugPlus") != 0;
+  traceOptions_ = mainFile_.Number("Config", "DebugPlusOpt") & kOptionBits;
+  in_.builtins->counters[kSystemInfo] = &openTools_;
+  copiesToLog = mainFile_.Number("Config", "TraceWdwToLogfile") != 0;
+  ApplyTrace();
+}
+
+// Who may not write there goes on without.
+void Debugger::Keep(Tool tool, const char* key, std::string_view value) {
+  try {
+    file_.Set(tools_[tool].section, key, value);
+  } catch (const OsError&) {
+  }
+}
+
+std::string Debugger::Kept(Tool tool, const char* key) const {
+  return file_.Text(tools_[tool].section, key);
+}
+
+void Debugger::Changed(Tool tool) {
+  if (onChange) onChange(tool);
+}
+
+void Debugger::Stopped() {
+  watches.Refresh();
+  for (const Tool tool : {kTrace, kWatch, kBreak})
+    if (tools_[tool].isOpen) Changed(tool);
+}
+
+void Debugger::Open(Tool tool) {
+  constexpr int64_t kBits[] = {2, 4, 8, 1};
+  constexpr int kWatchInterval = 100;  // milliseconds
+  tools_[tool].isOpen = true;
+  openTools_ |= kBits[tool];
+  if (tool == kTrace) ApplyTrace();
+  if (tool == kWatch && watchTimer_ == 0 && onChange)
+    watchTimer_ = in_.host->StartTimer(kWatchInterval, [this] { RefreshWatches(); });
+  Changed(tool);
+}
+
+void Debugger::Close(Tool tool) {
+  constexpr int64_t kBits[] = {2, 4, 8, 1};
+  tools_[tool].isOpen = false;
+  openTools_ &= ~kBits[tool];
+  if (tool == kTrace) ApplyTrace();
+  if (tool == kWatch && watchTimer_ != 0) in_.host->StopTimer(std::exchange(watchTimer_, 0));
+  Changed(tool);
+}
+
+void Debugger::OpenAutomatic() {
+  for (size_t i = 0; i < kTools; ++i)
+    if (tools_[i].automatic) Open(static_cast<Tool>(i));
+}
+
+// --- Trace ---
+
+void Debugger::ApplyTrace() {
+  const bool isOpen = tools_[kTrace].isOpen, isRead = isOpen || copiesToLog;
+  in_.tracing.errors = isRead && logsErrors;
+  SetTraceOptions(in_, isRead ? traceOptions_ : 0);
+  Debugging& debugging = *in_.debugging;
+  tracedProgram_ = nullptr;
+  if (isOpen && !suppressesProgram) {
+    debugging.traced = [this](const Step& next) { TraceStatement(next); };
+    in_.Request(kPendingTrace);
+  } else {
+    debugging.traced = nullptr;
+    if (!in_.tracing.IsOn()) in_.pending &= ~kPendingTrace;
+  }
+}
+
+void Debugger::Trace(std::string_view line) {
+  if (copiesToLog) in_.host->Log(line);
+  if (!tools_[kTrace].isOpen) return;
+  while (traced_.size() >= static_cast<size_t>(traceSize_)) traced_.pop_front();
+  traced_.emplace_back(line);
+  Changed(kTrace);
+}
+
+void Debugger::SetTraceSize(int lines) {
+  traceSize_ = lines;
+  while (traced_.size() > static_cast<size_t>(lines)) traced_.pop_front();
+  Keep(kTrace, "MaxTraceCount", std::to_string(lines));
+  Changed(kTrace);
+}
+
+// A colon for each program that has called, the program where it is another one, and the object.
+void Debugger::TraceStatement(const Step& next) {
+  std::string line;
+  for (int i = CallLevels(in_).Count(); i > 1; --i) line += " :";
+  const Program& program = *in_.level->program;
+  if (std::exchange(tracedProgram_, &program) != &program) line += program.name;
+  if (const int32_t handle = in_.objects->Current()) {
+    const Object* object = ProgramsOf(in_).objects.Find(handle);
+    line += "  <" + std::to_string(handle) + ":" + (object ? object->type->name : "") + ">";
+  }
+  in_.host->Trace(line + " " + ShownLine(in_, *next.line));
+}
+
+void Debugger::SetTraceOption(int option, bool on) {
+  traceOptions_ = on ? traceOptions_ | option : traceOptions_ & ~option;
+  try {
+    if (traceOptions_) {
+      mainFile_.Set("Config", "DebugPlusOpt", std::to_string(traceOptions_));
+    } else {
+      mainFile_.Remove("Config", "DebugPlusOpt");
+    }
+  } catch (const OsError&) {
+  }
+  ApplyTrace();
+  Changed(kTrace);
+}
+
+void Debugger::Clear(Tool tool) {
+  if (tool == kTrace) traced_.clear();
+  if (tool == kWatch) watches.Clear();
+  if (tool == kBreak) breakpoints.Clear();
+  Changed(tool);
+}
+
+std::vector<std::string> Debugger::LinesOf(Tool tool) const {
+  if (tool == kTrace) return {traced_.begin(), traced_.end()};
+  if (tool == kWatch) return watches.Lines();
+  std::vector<std::string> lines;
+  for (size_t i = 0; tool == kBreak && i < breakpoints.Count(); ++i)
+    lines.push_back(breakpoints.At(i));
+  return lines;
+}
+
+void Debugger::RefreshWatches() {
+  if (watches.Refresh()) Changed(kWatch);
+}
+
+}  // namespace vlt

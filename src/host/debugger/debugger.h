@@ -1,0 +1,85 @@
+// What a developer has the interpreter look at while programs run. All of it works without a window; debugger_windows.h
+// shows it.
+#pragma once
+
+#include <array>
+#include <deque>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "host/debugger/breakpoints.h"
+#include "host/debugger/watches.h"
+#include "platform/ini_file.h"
+
+namespace vlt {
+
+class Debugger {
+ public:
+  enum Tool { kTrace, kWatch, kBreak, kCommand };
+  static constexpr size_t kTools = 4;
+
+  // Settings are kept in vltdebug.ini beside the settings file, a section for each tool.
+  Debugger(Interpreter& in, const std::string& settingsFile);
+
+  struct State {
+    const char* const section;
+    const char* const title;
+    bool isOpen = false;
+    bool onTop = false;
+    bool automatic = false;  // opens when the interpreter starts, or loads what was kept
+    std::string font;
+  };
+  State& Of(Tool tool) { return tools_[tool]; }
+  void Open(Tool tool);
+  void Close(Tool tool);
+  void OpenAutomatic();
+  // A tool was opened, closed or changed, or has other lines.
+  std::function<void(Tool)> onChange;
+  void Changed(Tool tool);
+  void Stopped();  // the program stands still: everything is to be seen as it is now
+  void Keep(Tool tool, const char* key, std::string_view value);
+  std::string Kept(Tool tool, const char* key) const;
+
+  // --- Trace ---
+  void Trace(std::string_view line);
+  const std::deque<std::string>& traced() const { return traced_; }
+  void SetTraceSize(int lines);
+  int traceSize() const { return traceSize_; }
+  bool suppressesProgram = false, logsErrors = false;
+  bool copiesToLog = false;                           // also without the window
+  void ApplyTrace();                                  // after one of these has changed
+  int traceOptions() const { return traceOptions_; }  // channels/trace.h
+  void SetTraceOption(int option, bool on);
+  bool offersTraceOptions() const { return offersTraceOptions_; }
+
+  // --- Watches and breakpoints ---
+  Watches watches;
+  Breakpoints breakpoints;
+
+  // 'OPTION'("DebugWindow","watch size=50 add A$"): see debugger_words.cc
+  void TakeWords(std::string_view text);
+  std::function<void(std::string_view)> onCopy;  // to the clipboard
+  void Clear(Tool tool);
+  std::vector<std::string> LinesOf(Tool tool) const;
+
+ private:
+  void TraceStatement(const Step& next);
+  void RefreshWatches();
+
+  Interpreter& in_;
+  IniFile file_;      // of the tools
+  IniFile mainFile_;  // of the interpreter
+  std::array<State, kTools> tools_;
+  int64_t openTools_ = 0;  // for SYSTEM_INFO
+  std::deque<std::string> traced_;
+  int traceSize_ = 2048;
+  int traceOptions_ = 0;
+  bool offersTraceOptions_ = false;
+  const Program* tracedProgram_ = nullptr;
+  int watchTimer_ = 0;
+  int selected_ = -1;  // the tool that words are for; -1: none yet
+};
+
+}  // namespace vlt

@@ -1,0 +1,434 @@
+#include "host/debugger/debugger_windows.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "base/text.h"
+#include "channels/trace.h"
+#include "core/ports.h"
+#include "drawing/font_text.h"
+#include "host/terminal/dialogs.h"
+#include "host/terminal/terminal.h"
+#include "platform/folder.h"
+#include "platform/os_error.h"
+#include "platform/wait.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+
+using State = ui::ViewState;
+
+DebuggerWindows::DebuggerWindows(Interpreter& in, Debugger& debugger, Terminal& terminal,
+                                 WindowView& view, ui::System& system)
+    : in_(in), debugger_(debugger), terminal_(terminal), view_(view), system_(system) {
+  debugger_.onChange = [this](Tool tool) { Changed(tool); };
+  debugger_.onCopy = [this](std::string_view text) { system_.SetClipboard(text); };
+}
+
+DebuggerWindows::~DebuggerWindows() {
+  debugger_.onChange = nullptr;
+  debugger_.onCopy = nullptr;
+  for (size_t i = 0; i < windows_.size(); ++i) Close(static_cast<Tool>(i));
+  if (timer_) in_.host->StopTimer(timer_);
+}
+
+std::vector<MenuAction> DebuggerWindows::Menu() {
+  static constexpr std::pair<const char*, Tool> kItems[] = {
+      {"Program &Trace window", Debugger::kTrace},
+      {"&Watch values", Debugger::kWatch},
+      {"Set &Breakpoints", Debugger::kBreak},
+      {"&Command mode window", Debugger::kCommand}};
+  std::vector<MenuAction> menu;
+  for (const auto& [text, tool] : kItems)
+    menu.push_back(
+        {.text = text,
+         .run = [this,
+                 t = tool] { debugger_.Of(t).isOpen ? debugger_.Close(t) : debugger_.Open(t); },
+         .checked = debugger_.Of(tool).isOpen});
+  return menu;
+}
+
+// --- The windows ---
+
+// Where it was last; the first time beside the main window, one below the other.
+Box DebuggerWindows::PlaceFor(Tool tool) const {
+  constexpr int kElsewhere = 32768, kEdge = 8, kTitle = 56;
+  constexpr int kWidth = 560, kLeastWidth = 300, kHeight = 230;
+  Box kept;
+  const bool isKept = std::sscanf(debugger_.Kept(tool, "Window").c_str(), "%d,%d,%d,%d", &kept.x,
+                                  &kept.y, &kept.width, &kept.height) == 4;
+  if (isKept && kept.width != kElsewhere && kept.width > 0 && kept.height > 0) return kept;
+  const Box main = view_.frame().place();
+  const std::vector<Box>& screens = system_.desktop().screens;
+  const int right = screens.empty() ? main.right() : screens.front().right();
+  const int roomRight = right - main.right() - kEdge, roomLeft = main.x - 2 * kEdge;
+  const int width = std::clamp(std::max(roomRight, roomLeft), kLeastWidth, kWidth);
+  const int x = roomRight >= roomLeft ? main.right() + kEdge : main.x - 2 * kEdge - width;
+  return MovedInside({std::max(x, 0), main.y + tool * (kHeight + kTitle), width, kHeight},
+                     system_.desktop());
+}
+
+void DebuggerWindows::Open(Tool tool) {
+  constexpr int kInterval = 50;  // milliseconds
+  Window& window = windows_[tool];
+  const Debugger::State& state = debugger_.Of(tool);
+  ui::FrameLook look{
+      .title = state.title, .place = PlaceFor(tool), .onTop = state.onTop, .takesFocus = false};
+  window.list = std::make_unique<ListWindow>(system_, look, nullptr);
+  ListWindow& list = *window.list;
+  list.onClose = [this, tool] { debugger_.Close(tool); };
+  list.onKey = [this, tool](const ui::Event& key) { return TakeKey(tool, key); };
+  if (const auto wish = ParseFontText(state.font))
+    list.SetFont(MakeFont(*wish, {}, system_.desktop().fixedFont));
+  list.frame().Change({.shown = State::kOn});
+  if (timer_ == 0) timer_ = in_.host->StartTimer(kInterval, [this] { Show(); });
+}
+
+void DebuggerWindows::Close(Tool tool) {
+  Window& window = windows_[tool];
+  if (!window.list) return;
+  const Box place = window.list->frame().place();
+  char text[60];
+  std::snprintf(text, sizeof text, "%d,%d,%d,%d", place.x, place.y, place.width, place.height);
+  debugger_.Keep(tool, "Window", text);
+  window.list.reset();
+}
+
+void DebuggerWindows::Changed(Tool tool) {
+  if (tool == Debugger::kCommand) return;
+  windows_[tool].isStale = true;
+  const bool isOpen = debugger_.Of(tool).isOpen;
+  if (isOpen && !windows_[tool].list) Open(tool);
+  if (!isOpen && windows_[tool].list) Later([this, tool] { Close(tool); });
+}
+
+void DebuggerWindows::Show() {
+  for (size_t i = 0; i < windows_.size(); ++i) {
+    const Tool tool = static_cast<Tool>(i);
+    Window& window = windows_[i];
+    if (!window.list || !std::exchange(window.isStale, false)) continue;
+    if (!debugger_.Of(tool).isOpen) {
+      Close(tool);
+      continue;
+    }
+    window.list->SetMenu(MenuOf(tool));
+    if (tool == Debugger::kTrace) {
+      const std::deque<std::string>& traced = debugger_.traced();
+      window.list->ShowLines(
+          [&traced](size_t at) -> const std::string& {
+            static const std::string none;
+            return at < traced.size() ? traced[at] : none;
+          },
+          traced.size());
+      continue;
+    }
+    lines_[i] = debugger_.LinesOf(tool);
+    window.list->ShowLines(
+        [&lines = lines_[i]](size_t at) -> const std::string& { return lines[at]; },
+        lines_[i].size());
+    if (tool == Debugger::kBreak && debugger_.breakpoints.lastHit >= 0)
+      window.list->Select(debugger_.breakpoints.lastHit);
+  }
+  if (form_ && form_->isDone) form_.reset();
+}
+
+bool DebuggerWindows::Take(const ui::Event& event) {
+  bool isOurs = form_ && form_->Take(event);
+  for (Window& window : windows_) isOurs = isOurs || (window.list && window.list->Take(event));
+  if (isOurs) Show();
+  return isOurs;
+}
+
+bool DebuggerWindows::TakeKey(Tool tool, const ui::Event& key) {
+  const bool control = key.modifiers & ui::kControl;
+  if (key.code == ui::kKeyDelete && tool != Debugger::kTrace) return Delete(tool), true;
+  if (key.code == ui::kKeyInsert && tool == Debugger::kWatch) return AddWatch(), true;
+  if (key.code == ui::kKeyInsert && tool == Debugger::kBreak) return AddBreakpoint(), true;
+  if (control && key.code == 'F') return Find(), true;
+  if (key.code == ui::kKeyF1 + 2) return FindNext(), true;
+  if (control && key.code == 'C') {
+    const ListWindow& list = *windows_[tool].list;
+    if (list.selected >= 0) system_.SetClipboard(list.Text(list.selected, 0));
+    return true;
+  }
+  return false;
+}
+
+// --- Their menus ---
+
+MenuAction DebuggerWindows::Switch(Tool tool, const char* text, const char* key, bool& value) {
+  return {.text = text,
+          .run =
+              [this, tool, key, &value] {
+                value = !value;
+                debugger_.Keep(tool, key, value ? "1" : "0");
+                if (tool == Debugger::kTrace) debugger_.ApplyTrace();
+                windows_[tool].isStale = true;
+              },
+          .checked = value};
+}
+
+MenuAction DebuggerWindows::TraceOption(const char* text, int option) {
+  const bool isOn = debugger_.traceOptions() & option;
+  return {.text = text,
+          .run = [this, option, isOn] { debugger_.SetTraceOption(option, !isOn); },
+          .checked = isOn};
+}
+
+std::vector<MenuAction> DebuggerWindows::TraceOptions() {
+  constexpr int kPropertyReads = 0x1, kPropertyWrites = 0x8;
+  static constexpr std::pair<const char*, int> kSizes[] = {{"&1K Entries", 1},
+                                                           {"&2K Entries", 2},
+                                                           {"&8K Entries", 8},
+                                                           {"1&6K Entries", 16},
+                                                           {"&32K Entries", 32}};
+  std::vector<MenuAction> menu;
+  if (debugger_.offersTraceOptions()) {
+    menu = {TraceOption("Show Property &GET", kPropertyReads),
+            TraceOption("Show Property &SET", kPropertyWrites),
+            TraceOption("Trace file &Opens", kTraceOpens),
+            TraceOption("File open Fail&ures", kTraceFailedOpens),
+            TraceOption("File &IO operation trace", kTraceRecords),
+            TraceOption("DebugPlus with &Backtrace", kTraceCallers),
+            {}};
+  }
+  menu.push_back(Switch(Debugger::kTrace, "Log all &Errors", "LogErrors", debugger_.logsErrors));
+  menu.push_back(Switch(Debugger::kTrace, "Suppress &Program trace", "SuppressProgramTrace",
+                        debugger_.suppressesProgram));
+  MenuAction sizes{.text = "Trace List Si&ze"};
+  for (const auto& [text, thousands] : kSizes)
+    sizes.items.push_back(
+        {.text = text,
+         .run = [this, lines = thousands * 1024] { debugger_.SetTraceSize(lines); },
+         .checked = debugger_.traceSize() == thousands * 1024});
+  menu.push_back(std::move(sizes));
+  return menu;
+}
+
+std::vector<MenuAction> DebuggerWindows::WatchOptions() {
+  static constexpr std::pair<const char*, int> kParts[] = {
+      {"&No data break", 0}, {"&50 byte data break", 50}, {"&100 byte data break", 100}};
+  std::vector<MenuAction> menu;
+  for (const auto& [text, size] : kParts)
+    menu.push_back({.text = text,
+                    .run =
+                        [this, s = size] {
+                          debugger_.watches.partSize = s;
+                          debugger_.watches.Refresh();
+                          debugger_.Changed(Debugger::kWatch);
+                        },
+                    .checked = debugger_.watches.partSize == size});
+  return menu;
+}
+
+std::vector<MenuAction> DebuggerWindows::EditMenu(Tool tool) {
+  const bool isTrace = tool == Debugger::kTrace, isWatch = tool == Debugger::kWatch;
+  std::vector<MenuAction> menu = {{"&Copy", [this, tool] {
+                                     std::string all;
+                                     for (const std::string& line : debugger_.LinesOf(tool))
+                                       all += line + "\r\n";
+                                     system_.SetClipboard(all);
+                                   }}};
+  if (isTrace) menu.push_back({"&Find", [this] { Find(); }, "Ctrl+F"});
+  menu.push_back({"&Save to file", [this, tool] { Later([this, tool] { Save(tool); }); }});
+  if (!isTrace)
+    menu.push_back({"&Load from file", [this, tool] { Later([this, tool] { Load(tool); }); }});
+  menu.push_back({isTrace   ? "C&lear trace list"
+                  : isWatch ? "C&lear all Watches"
+                            : "C&lear all breaks",
+                  [this, tool] { debugger_.Clear(tool); }});
+  if (isTrace) return menu;
+  menu.push_back({isWatch ? "&Add new watch" : "&Add new break",
+                  [this, isWatch] { isWatch ? AddWatch() : AddBreakpoint(); }, "Insert"});
+  menu.push_back({isWatch ? "&Delete current watch" : "&Delete current break",
+                  [this, tool] { Delete(tool); }, "Delete"});
+  return menu;
+}
+
+std::vector<MenuAction> DebuggerWindows::MenuOf(Tool tool) {
+  Debugger::State& state = debugger_.Of(tool);
+  std::vector<MenuAction> options;
+  if (tool == Debugger::kTrace) options = TraceOptions();
+  if (tool == Debugger::kWatch) options = WatchOptions();
+  if (!options.empty()) options.push_back({});
+  options.push_back({.text = "&Always on Top",
+                     .run =
+                         [this, tool, &state] {
+                           state.onTop = !state.onTop;
+                           debugger_.Keep(tool, "OnTop", state.onTop ? "1" : "0");
+                           Later([this, tool] {
+                             Close(tool);
+                             debugger_.Changed(tool);
+                           });
+                         },
+                     .checked = state.onTop});
+  options.push_back(Switch(tool, tool == Debugger::kWatch ? "Auto-&Load" : "Auto-&Start",
+                           "Automatic", state.automatic));
+  options.push_back({"&Font", [this, tool] { Later([this, tool] { ChooseFont(tool); }); }});
+  options.push_back({"E&xit", [this, tool] { debugger_.Close(tool); }});
+  return {{.text = "&Options", .items = std::move(options)},
+          {.text = "&Edit", .items = EditMenu(tool)}};
+}
+
+// --- What they do ---
+
+// Whoever asks waits for the answer, and the events of the moment come first.
+void DebuggerWindows::Later(std::function<void()> action) {
+  in_.host->waitPoint().After(0, std::move(action));
+}
+
+void DebuggerWindows::AddWatch() {
+  Ask(std::make_unique<InputForm>(
+      system_, windows_[Debugger::kWatch].list->frame(), "Add watch",
+      std::vector<InputForm::Field>{{"Expression", ""}},
+      [this](const InputForm::Texts& texts) -> std::optional<InputForm::Fault> {
+        if (texts[0].empty()) return InputForm::Fault{.text = "Nothing to add"};
+        if (const auto place = TypedExpression::Fault(in_, texts[0]))
+          return InputForm::Fault{0, *place, "This makes no sense from the marked place on"};
+        return std::nullopt;
+      },
+      [this](const InputForm::Texts& texts) {
+        debugger_.watches.Add(texts[0]);
+        debugger_.watches.Refresh();
+        debugger_.Changed(Debugger::kWatch);
+      }));
+}
+
+void DebuggerWindows::AddBreakpoint() {
+  enum { kProgram, kStatement, kTest, kChange };
+  Ask(std::make_unique<InputForm>(
+      system_, windows_[Debugger::kBreak].list->frame(), "Add breakpoint",
+      std::vector<InputForm::Field>{{"Program", in_.level->program->name},
+                                    {"Statement", ""},
+                                    {"When true", ""},
+                                    {"When changed", ""}},
+      [this](const InputForm::Texts& texts) -> std::optional<InputForm::Fault> {
+        if (texts[kStatement].empty() && texts[kTest].empty() && texts[kChange].empty())
+          return InputForm::Fault{kStatement, 0, "Nothing to add"};
+        if (!debugger_.breakpoints.Finds(texts[kProgram], texts[kStatement]))
+          return InputForm::Fault{kStatement, 0, "Invalid statement reference"};
+        for (const size_t field : {kTest, kChange})
+          if (const auto place =
+                  texts[field].empty() ? std::nullopt : TypedExpression::Fault(in_, texts[field]))
+            return InputForm::Fault{field, *place, "This makes no sense from the marked place on"};
+        return std::nullopt;
+      },
+      [this](const InputForm::Texts& texts) {
+        std::string definition = "Program=" + texts[kProgram] + ",Statement=" + texts[kStatement];
+        if (!texts[kTest].empty())
+          definition += ",Test=" + texts[kTest];
+        else if (!texts[kChange].empty())
+          definition += ",Change=" + texts[kChange];
+        debugger_.breakpoints.Add(definition);
+        debugger_.Changed(Debugger::kBreak);
+      }));
+}
+
+void DebuggerWindows::Delete(Tool tool) {
+  const int row = windows_[tool].list->selected;
+  if (row < 0) return;
+  if (tool == Debugger::kBreak) {
+    debugger_.breakpoints.Remove(static_cast<size_t>(row));
+  } else if (const int watch = debugger_.watches.OwnerOf(static_cast<size_t>(row)); watch >= 0) {
+    debugger_.watches.Remove(static_cast<size_t>(watch));
+  }
+  debugger_.Changed(tool);
+}
+
+void DebuggerWindows::Find() {
+  Ask(std::make_unique<InputForm>(
+      system_, windows_[Debugger::kTrace].list->frame(), "Find",
+      std::vector<InputForm::Field>{{"Text", wanted_}},
+      [this](const InputForm::Texts& texts) -> std::optional<InputForm::Fault> {
+        wanted_ = texts[0];
+        const auto& traced = debugger_.traced();
+        const bool isThere = std::ranges::any_of(
+            traced, [&](const std::string& line) { return line.find(wanted_) != line.npos; });
+        if (isThere && !wanted_.empty()) return std::nullopt;
+        return InputForm::Fault{.text = "Can't find string: " + wanted_};
+      },
+      [this](const InputForm::Texts&) { FindNext(); }));
+}
+
+// From the selected line on, around the end.
+void DebuggerWindows::FindNext() {
+  ListWindow& list = *windows_[Debugger::kTrace].list;
+  const auto& traced = debugger_.traced();
+  const size_t count = traced.size(), from = static_cast<size_t>(list.selected + 1);
+  for (size_t i = 0; i < count && !wanted_.empty(); ++i) {
+    const size_t at = (from + i) % count;
+    if (traced[at].find(wanted_) != std::string::npos) return list.Select(static_cast<int>(at));
+  }
+}
+
+void DebuggerWindows::ChooseFont(Tool tool) {
+  ui::Question question{.kind = ui::Question::kFont, .title = "Font"};
+  question.font = system_.desktop().fixedFont;
+  const Dialogs::Answer answer = terminal_.dialogs().Ask(question);
+  if (answer.button != 1) return;
+  debugger_.Of(tool).font = answer.text;
+  debugger_.Keep(tool, "Font", answer.text);
+  const auto wish = ParseFontText(answer.text);
+  if (wish && windows_[tool].list) windows_[tool].list->SetFont(MakeFont(*wish, {}, question.font));
+}
+
+void DebuggerWindows::Save(Tool tool) {
+  ui::Question question{.kind = ui::Question::kSaveFile, .title = "Save to file"};
+  question.name = debugger_.Kept(tool, "SaveFile");
+  question.filters = {"Debug Files (*.DBG)"};
+  question.asksBeforeOverwriting = false;
+  const std::string name = terminal_.dialogs().Ask(question).text;
+  if (name.empty()) return;
+  const bool appends = FindFile(name) && terminal_.dialogs()
+                                                 .Ask({.icon = ui::Question::kQuestionMark,
+                                                       .title = "Save to file",
+                                                       .text = "Append to existing contents?",
+                                                       .buttons = {"&Yes", "&No"},
+                                                       .atEscape = 2})
+                                                 .button == 1;
+  std::string lines;
+  if (tool == Debugger::kWatch) {
+    for (size_t i = 0; i < debugger_.watches.Count(); ++i) lines += debugger_.watches.At(i) + "\n";
+  } else {
+    for (const std::string& line : debugger_.LinesOf(tool)) lines += line + "\n";
+  }
+  try {
+    appends ? AppendToFile(name, lines) : WriteWholeFile(name, lines);
+    debugger_.Keep(tool, "SaveFile", name);
+  } catch (const OsError& error) {
+    Tell(name + ": " + OsErrorText(error.number));
+  }
+}
+
+void DebuggerWindows::Tell(std::string text) {
+  terminal_.dialogs().Ask({.icon = ui::Question::kWarning,
+                           .title = "Debugging Environment",
+                           .text = std::move(text),
+                           .buttons = {"OK"}});
+}
+
+void DebuggerWindows::Load(Tool tool) {
+  ui::Question question{.kind = ui::Question::kOpenFile, .title = "Load from file"};
+  question.name = debugger_.Kept(tool, "SaveFile");
+  question.filters = {"Debug Files (*.DBG)"};
+  const std::string name = terminal_.dialogs().Ask(question).text;
+  if (name.empty()) return;
+  std::string text, refused;
+  try {
+    text = ReadWholeFile(name);
+  } catch (const OsError& error) {
+    return Tell(name + ": " + OsErrorText(error.number));
+  }
+  for (std::string_view rest = text; !rest.empty();) {
+    const std::string_view line = TrimRight(TakePart(rest, "\n"), '\r');
+    if (line.empty()) continue;
+    if (tool == Debugger::kWatch) debugger_.watches.Add(line);
+    if (tool == Debugger::kBreak && !debugger_.breakpoints.Add(line))
+      refused.append("\n\t").append(line);
+  }
+  debugger_.Changed(tool);
+  if (!refused.empty())
+    Tell("The following invalid breakpoint definition is being removed\n" + refused);
+}
+
+}  // namespace vlt

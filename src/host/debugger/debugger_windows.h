@@ -1,0 +1,71 @@
+// The debugger's tools in windows of their own, beside that of the program: trace, watches, breakpoints. The fourth
+// has the prompt (command_window.h).
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "host/debugger/debugger.h"
+#include "host/window/input_form.h"
+#include "host/window/list_window.h"
+#include "host/window/window_view.h"
+
+namespace vlt {
+
+class Terminal;
+
+class DebuggerWindows {
+ public:
+  DebuggerWindows(Interpreter& in, Debugger& debugger, Terminal& terminal, WindowView& view,
+                  ui::System& system);
+  ~DebuggerWindows();
+
+  std::vector<MenuAction> Menu();  // opens them
+  bool Take(const ui::Event& event);
+  void Show();  // what has changed since the last time
+
+ private:
+  using Tool = Debugger::Tool;
+  struct Window {
+    std::unique_ptr<ListWindow> list;
+    bool isStale = false;
+  };
+  void Changed(Tool tool);
+  void Open(Tool tool);
+  void Close(Tool tool);
+  Box PlaceFor(Tool tool) const;
+  bool TakeKey(Tool tool, const ui::Event& key);
+
+  std::vector<MenuAction> MenuOf(Tool tool);
+  std::vector<MenuAction> EditMenu(Tool tool);
+  std::vector<MenuAction> TraceOptions();
+  std::vector<MenuAction> WatchOptions();
+  MenuAction Switch(Tool tool, const char* text, const char* key, bool& value);
+  MenuAction TraceOption(const char* text, int option);
+
+  void Ask(std::unique_ptr<InputForm> form) { form_ = std::move(form); }
+  void AddWatch();
+  void AddBreakpoint();
+  void Delete(Tool tool);
+  void Find();
+  void FindNext();
+  void ChooseFont(Tool tool);
+  void Save(Tool tool);
+  void Load(Tool tool);
+  void Tell(std::string text);
+  void Later(std::function<void()> action);
+
+  Interpreter& in_;
+  Debugger& debugger_;
+  Terminal& terminal_;
+  WindowView& view_;
+  ui::System& system_;
+  std::array<Window, Debugger::kTools> windows_;
+  std::array<std::vector<std::string>, Debugger::kTools> lines_;  // of watches and breakpoints
+  std::unique_ptr<InputForm> form_;
+  std::string wanted_;  // was looked for last
+  int timer_ = 0;
+};
+
+}  // namespace vlt

@@ -1,0 +1,152 @@
+// The debugger's tools by words, as programs use them: 'OPTION'("DebugWindow","watch size=50 add A$").
+//
+//     trace watch break command     the tool that the words behind it are for; as the last word it opens
+//     open enable   close exit disable   clear reset   copy   on top
+//     add TEXT                      a watch or breakpoint; takes the rest of the text
+//     halt step                     of the command window
+//     size=1k 2k 8k 16k 32k         lines of the trace;   size=no 50 100: parts of watched texts
+//     log all errors   suppress program trace
+//     show property get   show property set   file opens   file open failures   file io operation trace
+//     debugplus with backtrace
+//
+// Behind the words of the last three rows, "disable" switches off. Small words in them may be left out; whatever
+// else stands there is passed over.
+#include "base/characters.h"
+#include "base/text.h"
+#include "channels/trace.h"
+#include "core/command_mode.h"
+#include "host/debugger/debugger.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+class Words {
+ public:
+  explicit Words(std::string_view text) : rest_(text) {}
+
+  bool More() {
+    constexpr size_t kShortest = 3;
+    while (!rest_.empty() && (static_cast<uint8_t>(rest_[0]) <= ' ' || rest_[0] == '\x7F'))
+      rest_.remove_prefix(1);
+    return rest_.size() >= kShortest;
+  }
+  bool IsLast() const { return rest_.empty(); }
+  bool Accept(std::string_view word) {
+    if (!BeginsIgnoringCase(rest_, word) || rest_.size() < word.size()) return false;
+    rest_ = TrimLeft(rest_.substr(word.size()));
+    return true;
+  }
+  template <typename... Word>
+  bool AcceptAny(Word... words) {
+    return (Accept(words) || ...);
+  }
+  // Each of them may be there.
+  template <typename... Word>
+  void PassOver(Word... words) {
+    (Accept(words), ...);
+  }
+  bool On() {  // unless "disable" stands there
+    if (Accept("disable")) return false;
+    Accept("enable");
+    return true;
+  }
+  void Skip() { rest_.remove_prefix(1); }
+  std::string_view rest() const { return rest_; }
+
+ private:
+  std::string_view rest_;
+};
+
+// 0 for words that name none of them.
+int TraceOptionOf(Words& words) {
+  constexpr int kPropertyReads = 0x1, kPropertyWrites = 0x8;
+  if (words.AcceptAny("debugplus", "backtrace")) {
+    words.PassOver("backtrace", "with");
+    return kTraceCallers;
+  }
+  if (words.Accept("show")) {
+    words.PassOver("property");
+    if (words.Accept("set")) return kPropertyWrites;
+    words.PassOver("get");
+    return kPropertyReads;
+  }
+  if (!words.Accept("file")) return 0;
+  if (words.Accept("opens")) return kTraceOpens;
+  if (words.Accept("open")) {
+    words.PassOver("failures");
+    return kTraceFailedOpens;
+  }
+  words.PassOver("io", "operation", "trace");
+  return kTraceRecords;
+}
+
+}  // namespace
+
+void Debugger::TakeWords(std::string_view text) {
+  static constexpr struct {
+    const char* word;
+    Tool tool;
+  } kToolWords[] = {{"break", kBreak}, {"command", kCommand}, {"trace", kTrace}, {"watch", kWatch}};
+  Words words(text);
+  while (words.More()) {
+    bool isSelection = false;
+    for (const auto& [word, tool] : kToolWords) {
+      if (isSelection || !words.Accept(word)) continue;
+      isSelection = true;
+      selected_ = tool;
+      if (words.IsLast()) Open(tool);
+    }
+    if (isSelection || words.AcceptAny("host", "with")) continue;
+    if (selected_ < 0) {
+      words.Skip();
+      continue;
+    }
+    const Tool tool = static_cast<Tool>(selected_);
+    if (!tools_[tool].isOpen) Open(tool);
+    if (words.Accept("add")) {
+      if (tool == kWatch) watches.Add(words.rest());
+      if (tool == kBreak) breakpoints.Add(words.rest());
+      return Changed(tool);
+    }
+    if (words.AcceptAny("open", "enable")) continue;
+    if (words.AcceptAny("close", "exit", "disable")) {
+      Close(tool);
+    } else if (words.AcceptAny("clear", "reset")) {
+      Clear(tool);
+    } else if (words.Accept("copy")) {
+      std::string lines;
+      for (const std::string& line : LinesOf(tool)) lines += line + "\r\n";
+      if (onCopy) onCopy(lines);
+    } else if (words.Accept("halt")) {
+      RequestInterrupt();
+    } else if (words.Accept("step")) {
+      PrepareSteps(in_, ".");
+    } else if (words.AcceptAny("ontop", "always", "on top")) {
+      words.PassOver("on top");
+      tools_[tool].onTop = words.On();
+      Changed(tool);
+    } else if (words.Accept("size=")) {
+      int size = 0;
+      for (; !words.IsLast() && IsDigit(words.rest()[0]); words.Skip())
+        size = std::min(size * 10 + (words.rest()[0] - '0'), 100);
+      words.PassOver("no", "k");
+      if (tool == kTrace && size > 0) SetTraceSize(std::min(size, 32) * 1024);
+      if (tool == kWatch) watches.partSize = size;
+    } else if (words.Accept("log")) {
+      words.PassOver("all", "errors");
+      logsErrors = words.On();
+      ApplyTrace();
+    } else if (words.Accept("suppress")) {
+      words.PassOver("program", "trace");
+      suppressesProgram = words.On();
+      ApplyTrace();
+    } else if (const int option = TraceOptionOf(words)) {
+      SetTraceOption(option, words.On());
+    } else {
+      words.Skip();
+    }
+  }
+}
+
+}  // namespace vlt

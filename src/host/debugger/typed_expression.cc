@@ -1,0 +1,74 @@
+#include "host/debugger/typed_expression.h"
+
+#include "channels/channels.h"
+#include "core/code.h"
+#include "core/compiler.h"
+#include "core/source.h"
+
+namespace vlt {
+namespace {
+
+constexpr std::string_view kBefore[] = {"X=", "X$="};  // it is a number or a text
+
+struct Compiled {
+  CompileResult result;
+  size_t stop = 0;  // in the expression
+};
+
+Compiled CompileExpression(Interpreter& in, const std::string& source) {
+  Compiled compiled;
+  for (std::string_view before : kBefore) {
+    CompileResult result = CompileSource(in, std::string(before) + source);
+    const size_t stop = result.stop > before.size() ? result.stop - before.size() : 0;
+    if (!result.error) return {std::move(result), stop};
+    if (stop >= compiled.stop) compiled = {std::move(result), stop};
+  }
+  return compiled;
+}
+
+}  // namespace
+
+std::optional<size_t> TypedExpression::Fault(Interpreter& in, const std::string& source) {
+  const Compiled compiled = CompileExpression(in, source);
+  return compiled.result.error ? std::optional(compiled.stop) : std::nullopt;
+}
+
+void TypedExpression::Compile(Interpreter& in) {
+  if (program_ == in.level->program) return;
+  program_ = in.level->program;
+  value_ = nullptr;
+  Compiled compiled = CompileExpression(in, source_);
+  if (compiled.result.error) return;
+  line_ = std::make_unique<Line>(std::move(compiled.result.code), program_.get());
+  const uint8_t* at = SkipToken(line_->FirstToken(), line_->End());
+  if (!IsAt(at++, Token::Equal)) return;
+  Cursor end(in, *line_, at);
+  const bool isWhole = !Protected(in, [&] { end.Skip(); }) && IsAt(end.Code(), Token::EndOfLine);
+  if (isWhole) value_ = at;
+}
+
+TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
+  const Scratch::Mark mark = in.scratch.Top();
+  const LastError before = in.errors;
+  Result result;
+  {
+    RequestGuard request(in);
+    NestedEvaluation nested(in);
+    Compile(in);
+    if (value_) {
+      const bool failed =
+          Protected(in, [&] {
+            const Value value = Cursor(in, *line_, value_).Any();
+            result.isText = value.IsText();
+            result.text = value.IsText() ? value.text : NumberText(in, value.number);
+            result.isTrue = value.IsText() ? !value.text.empty() : !value.number.IsZero();
+          }).has_value();
+      result.state = failed ? kFailed : kValue;
+    }
+  }
+  static_cast<LastError&>(in.errors) = before;
+  in.scratch.GoBack(mark);
+  return result;
+}
+
+}  // namespace vlt

@@ -1,0 +1,80 @@
+// SYS_HELP: a document of the program's help, opened as the desktop does it, or a short text beside a control.
+#include "base/text.h"
+#include "builtins/program/program_files.h"
+#include "gui/controls.h"
+#include "host/terminal/dialogs.h"
+#include "host/terminal/screen.h"
+#include "host/terminal_channel.h"
+#include "host/terminal_functions.h"
+#include "platform/os_error.h"
+#include "platform/process.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kMostId = 32000;
+
+// Below the control, or at the lower edge of the window; a cell of the current one.
+Point PlaceBelow(Terminal& terminal, int id) {
+  constexpr int kHundred = 100;
+  const TextWindow& window = terminal.screen().window();
+  const gui::Control* control = gui::Controls::Of(terminal).Find(id);
+  if (!control) return {window.place.width / 2, window.place.height - 1};
+  return {
+      window.area().column + control->area.column / kHundred,
+      window.area().line + (control->area.line + control->area.height + kHundred - 1) / kHundred};
+}
+
+// A menu whose items say the text: any click or key closes it.
+void ShowShortText(Terminal& terminal, std::string_view text, int id) {
+  constexpr size_t kWidth = 60;
+  ui::Menu lines;
+  while (!text.empty()) {
+    size_t end = std::min(text.find('\n'), text.size());
+    if (end > kWidth) {
+      const size_t blank = text.substr(0, kWidth + 1).rfind(' ');
+      end = blank == text.npos || blank == 0 ? kWidth : blank;
+    }
+    std::string line;
+    for (char c : text.substr(0, end)) line += c == '&' ? "&&" : std::string(1, c);
+    lines.push_back({.code = 1, .text = line.empty() ? " " : line});
+    text.remove_prefix(std::min(
+        end + (end < text.size() && (text[end] == ' ' || text[end] == '\n')), text.size()));
+  }
+  const Point place = PlaceBelow(terminal, id);
+  terminal.dialogs().Choose(lines, &place);
+}
+
+void SysHelpStatement(Interpreter& in, Cursor& c) {
+  constexpr size_t kLongest = 8192;
+  const std::string file(c.Text());
+  if (file.empty() || file.size() > kLongest) RaiseError(in, Error::Length);
+  std::string topic;
+  int id = 0;
+  if (c.Accept(Token::Comma)) topic = c.Text();
+  if (c.Accept(Token::Comma)) id = c.Integer(-kMostId, kMostId);
+  c.ErrClause();
+  Terminal& terminal = TerminalOf(in);
+  terminal.Flush();
+  const std::string_view named = TrimLeft(file);
+  if (named.starts_with('\'')) return ShowShortText(terminal, named.substr(1), id);
+
+  std::string target = FindOnSearchPath(in, named);
+  if (target.empty()) target = named;
+  const bool isAddress = target.find("://") != target.npos;
+  // Only an address can lead to a place in a page.
+  if (!topic.empty()) target = (isAddress ? "" : "file://") + target + "#" + topic;
+  try {
+    OpenByDesktop(target);
+  } catch (const OsError&) {
+    RaiseError(in, Error::SystemCall, "Documents need a desktop that opens them");
+  }
+}
+
+}  // namespace
+
+void RegisterHelp(HandlerTables& t) {
+  t.Set(Token::SysHelp, SysHelpStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,144 @@
+#include "host/dialogs/sounds.h"
+
+#include <memory>
+#include <vector>
+
+#include "base/text.h"
+#include "builtins/program/program_files.h"
+#include "core/ports.h"
+#include "host/terminal/dialogs.h"
+#include "host/terminal/terminal.h"
+#include "host/terminal/view.h"
+#include "host/terminal_channel.h"
+#include "host/terminal_functions.h"
+#include "platform/folder.h"
+#include "platform/os_error.h"
+#include "platform/process.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+struct Sounds {
+  std::unique_ptr<StartedProgram> player;
+  int watch = 0;  // for its end
+};
+
+namespace {
+
+constexpr int kMostNotice = 32000;
+
+Sounds& SoundsOf(Interpreter& in) {
+  std::shared_ptr<Sounds>& sounds = TerminalOf(in).dialogs().sounds;
+  if (!sounds) sounds = std::make_shared<Sounds>();
+  return *sounds;
+}
+
+void Stop(Interpreter& in, bool ends) {
+  Sounds& sounds = SoundsOf(in);
+  if (sounds.watch) in.host->waitPoint().Forget(std::exchange(sounds.watch, 0));
+  if (sounds.player && ends) sounds.player->End();
+  sounds.player.reset();
+}
+
+// False without a player.
+bool Play(Interpreter& in, const std::string& file, bool waits, int notice) {
+  Stop(in, true);
+  Sounds& sounds = SoundsOf(in);
+  for (const char* player : {"paplay", "aplay"}) {
+    try {
+      sounds.player = std::make_unique<StartedProgram>(std::vector<std::string>{player, file});
+      break;
+    } catch (const OsError&) {
+    }
+  }
+  if (!sounds.player) return false;
+  sounds.watch = in.host->waitPoint().OnReadable(sounds.player->Descriptor(), [&in, notice] {
+    Stop(in, false);
+    if (notice) in.host->PreInput(notice);
+  });
+  if (waits) in.host->WaitFor([&in] { return !SoundsOf(in).player; }, -1);
+  return true;
+}
+
+std::string FoundFile(Interpreter& in, std::string_view name) {
+  const std::string path = FindOnSearchPath(in, name);
+  return path.empty() ? std::string(name) : path;
+}
+
+std::string ThemeSound(ui::Question::Icon icon) {
+  static constexpr const char* kNames[] = {"", "dialog-information", "dialog-warning",
+                                           "dialog-error", "dialog-question"};
+  std::string name = std::string("/usr/share/sounds/freedesktop/stereo/") + kNames[icon] + ".oga";
+  return icon != ui::Question::kNoIcon && FindFile(name) ? name : std::string();
+}
+
+// "play FILE [wait] [notify]", "stop", "close"
+void MultiMediaStatement(Interpreter& in, Cursor& c) {
+  const std::string command(c.Text());
+  Place answer;
+  int notice = 0;
+  while (c.Accept(Token::Comma)) {
+    if (c.At(Token::StringName)) {
+      answer = c.Target();
+    } else {
+      notice = c.Integer(-kMostNotice, kMostNotice);
+    }
+  }
+  c.ErrClause();
+  std::string_view rest = TrimLeft(command);
+  const std::string_view verb = TakePart(rest, " ");
+  std::string fault;
+  if (EqualIgnoringCase(verb, "play")) {
+    rest = TrimLeft(rest);
+    const bool isQuoted = rest.starts_with('"');
+    if (isQuoted) rest.remove_prefix(1);
+    const std::string file(TakePart(rest, isQuoted ? "\"" : " "));
+    const std::string words = MapBytes(rest, kLowerCase);
+    const bool waits = words.find("wait") != words.npos;
+    if (words.find("notify") == words.npos) notice = 0;
+    if (!FindFile(FoundFile(in, file)))
+      fault = "There is no sound " + file;
+    else if (!Play(in, FoundFile(in, file), waits, notice))
+      fault = "Sounds need paplay or aplay, which this machine does not have";
+  } else if (EqualIgnoringCase(verb, "stop") || EqualIgnoringCase(verb, "close")) {
+    Stop(in, true);
+  } else {
+    fault = "No command for sounds: " + command;
+  }
+  if (answer.variable) Store(in, answer, std::string_view(fault));
+  if (!fault.empty()) RaiseError(in, Error::SystemCall, fault);
+}
+
+}  // namespace
+
+void SystemSound(Interpreter& in, ui::Question::Icon icon) {
+  const std::string file = ThemeSound(icon);
+  if (file.empty() || !Play(in, file, false, 0)) TerminalOf(in).view().Bell();
+}
+
+void PlaySound(Interpreter& in, std::string_view text) {
+  if (text.starts_with('*')) {
+    text.remove_prefix(1);
+    const std::string file = FoundFile(in, TakePart(text, ","));
+    const bool waits = text.starts_with('w') || text.starts_with('W');
+    if (!FindFile(file) || !Play(in, file, waits, 0)) TerminalOf(in).view().Bell();
+    return;
+  }
+  static constexpr std::pair<std::string_view, ui::Question::Icon> kWords[] = {
+      {"STOP", ui::Question::kError},
+      {"INFO", ui::Question::kInformation},
+      {"QUESTION", ui::Question::kQuestionMark},
+      {"?", ui::Question::kQuestionMark},
+      {"EXCLAMATION", ui::Question::kWarning},
+      {"!", ui::Question::kWarning}};
+  ui::Question::Icon icon = ui::Question::kNoIcon;
+  for (const auto& [word, named] : kWords)
+    if (EqualIgnoringCase(word, text)) icon = named;
+  SystemSound(in, icon);
+}
+
+void RegisterSounds(HandlerTables& t) {
+  t.Set(Token::MultiMedia, MultiMediaStatement);
+}
+
+}  // namespace vlt

@@ -1,0 +1,117 @@
+#include "host/named_settings.h"
+
+#include <charconv>
+
+#include "channels/named_pictures.h"
+#include "drawing/font_text.h"
+#include "drawing/palette.h"
+#include "host/debugger/debugger.h"
+#include "host/log_file.h"
+#include "host/terminal/screen.h"
+#include "host/terminal/terminal.h"
+#include "host/terminal/view.h"
+
+namespace vlt {
+namespace {
+
+constexpr std::pair<std::string_view, FontUse> kFonts[] = {
+    {"FONT", FontUse::kText},
+    {"STDFONT", FontUse::kUsualText},
+    {"GRAPHICFONT", FontUse::kDrawings},
+    {"STDGRAPHICFONT", FontUse::kUsualDrawings}};
+
+const FontUse* FontOf(std::string_view name) {
+  for (const auto& [word, use] : kFonts)
+    if (EqualIgnoringCase(word, name)) return &use;
+  return nullptr;
+}
+
+// Numbers, and colours where the name ends so.
+struct Look {
+  std::string_view name;
+  int usual = 0;
+  bool IsColour() const {
+    return !name.ends_with("Pct") && !name.ends_with("Middle") && usual == 0;
+  }
+};
+constexpr Look kLooks[] = {
+    {"BtnFocusHilight"}, {"BtnHoverHilight"}, {"BtnFaceClr"},        {"BtnFrameClr"},
+    {"BtnNormTopPct"},   {"BtnNormMidPct"},   {"BtnNormBtmPct"},     {"BtnNormMiddle"},
+    {"BtnNormTopClr"},   {"BtnNormMidClr"},   {"BtnNormBtmClr"},     {"BtnDownTopPct"},
+    {"BtnDownMidPct"},   {"BtnDownBtmPct"},   {"BtnDownMiddle"},     {"BtnDownTopClr"},
+    {"BtnDownMidClr"},   {"BtnDownBtmClr"},   {"CtlFrameClr"},       {"CbxMarkClr"},
+    {"RbtMarkClr"},      {"FrameTextClr"},    {"TipTimerCycles", 40}};
+
+const Look* LookNamed(std::string_view name) {
+  for (const Look& look : kLooks)
+    if (EqualIgnoringCase(look.name, name)) return &look;
+  return nullptr;
+}
+
+int WholeNumber(std::string_view text) {
+  int number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
+}
+
+}  // namespace
+
+NamedSettings::NamedSettings(Interpreter& in, Terminal& terminal, Debugger& debugger, LogFile& log)
+    : in_(in), terminal_(terminal), debugger_(debugger), log_(log) {}
+
+// What cannot be loaded changes nothing.
+void NamedSettings::SetIcon(std::string_view name, bool ofAll) {
+  Picture icon;
+  const bool isThere =
+      name.empty() || !Protected(in_, [&] { icon = FindPicture(in_, name); }).has_value();
+  if (!isThere) return;
+  if (ofAll) icon_ = name;
+  terminal_.view().SetIcon(terminal_.screen(), icon, ofAll);
+}
+
+void NamedSettings::Set(std::string_view name, std::string_view value) {
+  if (const FontUse* use = FontOf(name)) {
+    if (ParseFontText(value)) terminal_.view().SetFont(terminal_.screen(), *use, value);
+  } else if (EqualIgnoringCase(name, "ICON") || EqualIgnoringCase(name, "WDWICON")) {
+    SetIcon(value, EqualIgnoringCase(name, "ICON"));
+  } else if (EqualIgnoringCase(name, "RESOURCELIB")) {
+    UsePictureFolder(in_, value);
+  } else if (EqualIgnoringCase(name, "CASCADETEXTFONT")) {
+    cascadesFont_ = !value.starts_with('0');
+  } else if (EqualIgnoringCase(name, "LOGFILE")) {
+    log_ = LogFile(std::string(value));
+  } else if (EqualIgnoringCase(name, "TRACEWDWTOLOGFILE")) {
+    debugger_.copiesToLog = WholeNumber(value) != 0;
+    debugger_.ApplyTrace();
+  } else if (EqualIgnoringCase(name, "DEBUGWINDOW")) {
+    debugger_.TakeWords(value);
+  } else if (const Look* look = LookNamed(name)) {
+    const auto colour = terminal_.screen().palette.Parse(value);
+    looks_[std::string(look->name)] =
+        look->IsColour() ? ColourText(colour) : std::to_string(WholeNumber(value));
+  }
+}
+
+std::optional<std::string> NamedSettings::Read(std::string_view name) const {
+  const Screen& screen = terminal_.screen();
+  for (std::string_view word : {"COLOUR", "COLOR"}) {
+    if (!BeginsIgnoringCase(name, word) || name.size() == word.size()) continue;
+    return screen.palette.Setting(WholeNumber(name.substr(word.size())));
+  }
+  if (const FontUse* use = FontOf(name)) return terminal_.view().FontOf(terminal_.screen(), *use);
+  if (EqualIgnoringCase(name, "ICON")) return icon_;
+  if (EqualIgnoringCase(name, "WDWICON")) return "";
+  if (EqualIgnoringCase(name, "RESOURCELIB")) return PictureFolder(in_);
+  if (EqualIgnoringCase(name, "CASCADETEXTFONT")) return cascadesFont_ ? "1" : "0";
+  if (EqualIgnoringCase(name, "TRACEWDWTOLOGFILE")) return debugger_.copiesToLog ? "1" : "0";
+  if (EqualIgnoringCase(name, "*WatchList")) return debugger_.watches.List();
+  if (EqualIgnoringCase(name, "*BreakList")) return debugger_.breakpoints.List();
+  if (const Look* look = LookNamed(name)) {
+    const auto set = looks_.find(look->name);
+    if (set != looks_.end()) return set->second;
+    return look->IsColour() ? ColourText(kBlack) : std::to_string(look->usual);
+  }
+  return std::nullopt;
+}
+
+}  // namespace vlt

@@ -1,0 +1,151 @@
+#include "host/service.h"
+
+#include <algorithm>
+#include <iostream>
+
+#include "base/characters.h"
+#include "base/text.h"
+#include "host/log_file.h"
+#include "host/start.h"
+#include "platform/clock.h"
+#include "platform/folder.h"
+#include "platform/ini_file.h"
+#include "platform/os_error.h"
+#include "platform/path.h"
+#include "platform/process.h"
+#include "platform/service_manager.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+namespace {
+
+int Refuse(const std::string& settingsFile, const std::string& text) {
+  LogFile(IniFile(settingsFile).Text("Config", "LogFile")).Write(Clock(), "", 0, text);
+  std::cerr << text << "\n";
+  return 1;
+}
+
+// The name becomes that of a file.
+bool IsName(std::string_view name) {
+  constexpr size_t kLongest = 200;
+  return !name.empty() && name.size() <= kLongest && name[0] != '.' && name[0] != '-' &&
+         std::ranges::all_of(name, [](char c) {
+           return IsLetter(c) || IsDigit(c) || c == '_' || c == '-' || c == '.';
+         });
+}
+
+// As systemd reads it back: one word, whatever stands in it.
+std::string Quoted(std::string_view word) {
+  std::string quoted = "\"";
+  for (char c : word) {
+    if (c == '"' || c == '\\') quoted += '\\';
+    if (c == '%' || c == '$') quoted += c;
+    quoted += c == '\n' ? ' ' : c;
+  }
+  return quoted + '"';
+}
+
+std::string PlainText(std::string text) {
+  std::replace(text.begin(), text.end(), '\n', ' ');
+  std::string shown;
+  for (char c : text) shown.append(c == '%' ? 2 : 1, c);
+  return shown;
+}
+
+std::string UnitFile(const std::string& name) {
+  return ServiceFolder() + "/" + name + ".service";
+}
+
+// The system's own services lie in the same folder.
+bool IsOurs(const std::string& name) {
+  const std::string file = UnitFile(name);
+  return FindFile(file) &&
+         ReadWholeFile(file).find(" -s " + Quoted(name) + " ") != std::string::npos;
+}
+
+std::string LinkFile(const std::string& name) {
+  return ServiceFolder() + "/" + StartTarget() + ".wants/" + name + ".service";
+}
+
+}  // namespace
+
+ServiceWish TakeServiceWish(std::vector<std::string>& words) {
+  static constexpr std::pair<const char*, ServiceWish> kWords[] = {
+      {"-I", ServiceWish::kInstall}, {"-U", ServiceWish::kRemove}, {"-S", ServiceWish::kRun}};
+  for (const auto& [word, wish] : kWords) {
+    if (words.empty() || !EqualIgnoringCase(words[0], word)) continue;
+    words.erase(words.begin());
+    return wish;
+  }
+  return ServiceWish::kNone;
+}
+
+int InstallService(const std::vector<std::string>& all) {
+  enum { kName, kDisplayName, kStart, kFolder, kArguments, kDescription, kAccount };
+  static constexpr const char* kMissing[] = {"service name", "display name", "start type",
+                                             "App Directory", "commandline arguments"};
+  std::vector<std::string> words = all;
+  const std::string settings = TakeSettingsFile(words);
+  for (size_t i = 0; i < std::size(kMissing); ++i)
+    if (i >= words.size() || words[i].empty())
+      return Refuse(settings, std::string("Install: Cannot retrieve ") + kMissing[i]);
+  const std::string& name = words[kName];
+  if (!IsName(name)) return Refuse(settings, "Install: Cannot retrieve service name");
+  const std::string& start = words[kStart];
+  if (start != "1" && start != "2" && start != "3")
+    return Refuse(settings, "Install: Start type invalid");
+  auto optional = [&](size_t place) { return place < words.size() ? words[place] : std::string(); };
+  const std::string description = optional(kDescription), account = optional(kAccount);
+
+  std::string command =
+      Quoted(ProgramPath()) + " -s " + Quoted(name) + " " + Quoted("-C:" + settings);
+  for (const std::string& word : WordsOf(words[kArguments])) command += " " + Quoted(word);
+  std::string unit = "[Unit]\nDescription=" + PlainText(words[kDisplayName]);
+  if (!description.empty()) unit += ": " + PlainText(description);
+  if (start == "3") unit += "\nRefuseManualStart=yes";
+  unit += "\n\n[Service]\nType=notify\nExecStart=" + command;
+  unit += "\nWorkingDirectory=" + PlainText(words[kFolder]);
+  if (!account.empty() && !EqualIgnoringCase(account, "interactive"))
+    unit += "\nUser=" + PlainText(account);
+  unit += std::string("\n\n[Install]\nWantedBy=") + StartTarget() + "\n";
+  try {
+    if (FindFile(UnitFile(name))) throw OsError(kOsExists);
+    MakeFolders(FolderPart(LinkFile(name)));
+    WriteWholeFile(UnitFile(name), ToUtf8(unit));
+    if (start == "1") LinkTo(UnitFile(name), LinkFile(name));
+    ReadServicesAgain();
+    return 0;
+  } catch (const OsError& error) {
+    return Refuse(settings, "Install: CreateService: " + OsErrorText(error.number));
+  }
+}
+
+int RemoveService(const std::vector<std::string>& all) {
+  std::vector<std::string> words = all;
+  const std::string settings = TakeSettingsFile(words);
+  if (words.empty() || !IsName(words[0]))
+    return Refuse(settings, "Install: Cannot retrieve service name");
+  if (!IsOurs(words[0])) return Refuse(settings, "Uninstall: OpenService");
+  try {
+    if (FindFile(LinkFile(words[0]))) EraseFile(LinkFile(words[0]));
+    EraseFile(UnitFile(words[0]));
+    ReadServicesAgain();
+  } catch (const OsError&) {
+    Refuse(settings, "Uninstall: DeleteService");
+  }
+  return 0;
+}
+
+bool BeginService(std::vector<std::string>& words) {
+  if (!words.empty()) words.erase(words.begin());
+  if (IsAwaitedAsService()) return true;
+  std::vector<std::string> rest = words;
+  Refuse(TakeSettingsFile(rest), "Start: StartServiceCtrlDispatcher");
+  return false;
+}
+
+void ServiceIsReady() {
+  TellServiceManager("READY=1");
+}
+
+}  // namespace vlt

@@ -1,0 +1,53 @@
+// A small window of the desktop with fields to fill in. It stays open until what stands in them makes sense.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "ui/controls.h"
+#include "ui/system.h"
+
+namespace vlt {
+
+class InputForm {
+ public:
+  struct Fault {
+    size_t field = 0, place = 0;  // which one, and where in it
+    std::string text;
+  };
+  struct Field {
+    std::string caption, text;
+  };
+  using Texts = std::vector<std::string>;
+
+  // `done` takes the texts when `check` has found nothing wrong with them.
+  InputForm(ui::System& system, ui::Frame& owner, std::string_view title,
+            const std::vector<Field>& fields,
+            std::function<std::optional<Fault>(const Texts&)> check,
+            std::function<void(const Texts&)> done);
+
+  // False when it is none of its own.
+  bool Take(const ui::Event& event);
+  bool isDone = false;  // it can go
+
+ private:
+  void Draw();
+  void Accept();
+  void Focus(size_t field);
+
+  ui::System& system_;
+  std::unique_ptr<ui::Frame> frame_;
+  std::unique_ptr<ui::Pane> pane_;
+  std::vector<std::unique_ptr<ui::FieldView>> fields_;
+  std::unique_ptr<ui::ButtonView> ok_, cancel_;
+  std::vector<std::string> captions_;
+  std::function<std::optional<Fault>(const Texts&)> check_;
+  std::function<void(const Texts&)> done_;
+  std::string fault_;
+  int line_, width_, height_;
+  size_t focused_ = 0;
+};
+
+}  // namespace vlt

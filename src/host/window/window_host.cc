@@ -1,0 +1,141 @@
+#include "host/window/window_host.h"
+
+#include "base/text.h"
+#include "base/version.h"
+#include "core/command_mode.h"
+#include "core/parameter_names.h"
+#include "core/ports.h"
+#include "host/process_dump.h"
+#include "host/terminal/dialogs.h"
+#include "host/terminal/forms.h"
+#include "host/terminal/terminal.h"
+#include "platform/os_error.h"
+#include "platform/process.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+std::unique_ptr<WindowHost> WindowHost::For(Interpreter& in, Debugger& debugger,
+                                            Terminal& terminal) {
+  auto* view = dynamic_cast<WindowView*>(&terminal.view());
+  ui::System* system = terminal.forms() ? terminal.forms()->system() : nullptr;
+  if (!view || !system) return nullptr;
+  return std::unique_ptr<WindowHost>(new WindowHost(in, debugger, terminal, *view, *system));
+}
+
+WindowHost::WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, WindowView& view,
+                       ui::System& system)
+    : in_(in),
+      debugger_(debugger),
+      terminal_(terminal),
+      view_(view),
+      system_(system),
+      debuggerWindows_(in, debugger, terminal, view, system),
+      commandWindow_(debugger, terminal, view) {
+  view.menuAdditions = [this] { return Menu(); };
+  view.onEvent = [this](const ui::Event& event) {
+    return (state_ && state_->Take(event)) || debuggerWindows_.Take(event) ||
+           commandWindow_.Take(event);
+  };
+  in.debugging->resumes = [this] { ProgramRuns(); };
+}
+
+WindowHost::~WindowHost() {
+  view_.menuAdditions = nullptr;
+  view_.onEvent = nullptr;
+  in_.debugging->resumes = nullptr;
+  HoldSession(false);
+}
+
+void WindowHost::PromptComes() {
+  commandWindow_.Show();
+  debugger_.Stopped();
+  HoldSession(false);
+}
+
+void WindowHost::ProgramRuns() {
+  commandWindow_.Hide();
+  HoldSession(true);
+}
+
+// The desktop asks the person itself, with this text. "*ignore*" is for programs that nothing happens to.
+void WindowHost::HoldSession(bool on) {
+  if (on == holdsSession_) return;
+  holdsSession_ = on;
+  if (!on) return system_.HoldSession({});
+  std::string reason = IniFile(in_.start.settingsFile).Text("Config", "ShutdownMsg");
+  if (EqualIgnoringCase(reason, "*ignore*")) return;
+  if (reason.empty()) reason = "Application still active.";
+  system_.HoldSession(reason.substr(reason[0] == '^'));
+}
+
+// --- The menu ---
+
+// Who has started the interpreter without a program develops one.
+bool WindowHost::OffersDebugger() const {
+  return in_.start.program.empty() ||
+         IniFile(in_.start.settingsFile).Number("Config", "Debug") != 0;
+}
+
+std::vector<MenuAction> WindowHost::Menu() {
+  std::vector<MenuAction> menu;
+  const int pdf = IniFile(in_.start.settingsFile).Number("Config", "AutoEnablePDF");
+  if (pdf >= 0)
+    menu.push_back({.text = "&Use internal PDF driver",
+                    .run = [this] { TogglePdf(); },
+                    .checked = in_.parameters[param::kPdfEnabled] != 0});
+  if (OffersDebugger())
+    menu.push_back({.text = "&Debugging Environment", .items = debuggerWindows_.Menu()});
+  menu.push_back({});
+  menu.push_back({"&About Varlenta", [this] { ShowAbout(); }});
+  return menu;
+}
+
+void WindowHost::TogglePdf() {
+  int32_t& enabled = in_.parameters[param::kPdfEnabled];
+  enabled = enabled == 0;
+  try {
+    IniFile(in_.start.settingsFile).Set("Config", "AutoEnablePDF", enabled ? "1" : "0");
+  } catch (const OsError&) {  // it holds until the end then
+  }
+}
+
+static std::string WithCapital(std::string name) {
+  name = MapBytes(name, kLowerCase);
+  if (!name.empty()) name[0] = MapByte(name[0], kUpperCase);
+  return name;
+}
+
+void WindowHost::ShowAbout() {
+  ui::Question about{.icon = ui::Question::kInformation,
+                     .title = std::string("About Varlenta ") + kVersion};
+  about.text = WithCapital(LoginName()) + " on " + WithCapital(HostName()) + "\n\n" + UseSoFar(in_);
+  about.buttons = {"OK", "&Info"};
+  about.atEscape = 1;
+  if (terminal_.dialogs().Ask(about).button == 2) ShowState();
+}
+
+void WindowHost::ShowState() {
+  constexpr int kWidth = 600, kHeight = 420;
+  stateLines_.clear();
+  const std::string dump = ProcessDump(in_);
+  for (std::string_view rest = dump; !rest.empty();)
+    stateLines_.emplace_back(TrimRight(TakePart(rest, "\n"), '\r'));
+  if (!state_) {
+    state_ = std::make_unique<ListWindow>(
+        system_, ui::FrameLook{.title = "Current state", .place = {-1, -1, kWidth, kHeight}},
+        &view_.frame());
+    // Both come while it takes an event.
+    auto later = [this](std::function<void()> action) {
+      return [this, action] { in_.host->waitPoint().After(0, action); };
+    };
+    const auto close = later([this] { state_.reset(); });
+    state_->onClose = close;
+    state_->SetMenu({{"&Refresh", later([this] { ShowState(); })}, {"&Done", close}});
+    state_->frame().Change({.shown = ui::ViewState::kOn});
+  }
+  state_->ShowLines([this](size_t at) -> const std::string& { return stateLines_[at]; },
+                    stateLines_.size());
+}
+
+}  // namespace vlt

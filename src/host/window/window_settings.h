@@ -1,0 +1,51 @@
+// What the settings file says of windows, and what is kept there of what people choose in them.
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/ini_file.h"
+#include "ui/system.h"
+
+namespace vlt {
+
+struct StartOptions;
+
+// How the main window is to open.
+struct WindowStart {
+  std::string title = "Varlenta";
+  Font font;  // height 0: the desktop's fixed one
+  bool boldForeground = false;
+  Box place{-1, -1, 0, 0};  // without a size it has that of its cells
+  ui::FrameState state = ui::kNormal;
+  bool isHidden = false;
+  int barHeight = -1;  // of its message bar; -1: as its letters need it
+};
+
+// The nearest place where the first screen shows all of it. Negative ones are the desktop's choice.
+Box MovedInside(Box place, const ui::Desktop& desktop);
+
+class WindowSettings {
+ public:
+  explicit WindowSettings(const StartOptions& options);
+
+  WindowStart Start(const ui::Desktop& desktop) const;
+
+  bool locksFont = false;  // people may not choose another one
+  bool hasPlace = false;   // for the main window
+  // What a site adds to the window's menu, each with the value that the program gets.
+  std::vector<std::pair<std::string, int>> userItems;
+
+  void KeepFont(const Font& font, const ui::Desktop& desktop);
+  void KeepBold(bool on) { Keep("Font", "Bold", on ? "1" : "0"); }
+  void KeepPlace(const ui::Frame& frame, Size room);
+
+ private:
+  void Keep(std::string_view section, std::string_view key, std::string_view value);
+
+  IniFile file_;
+  const StartOptions& options_;
+};
+
+}  // namespace vlt

@@ -1,0 +1,20 @@
+! terminals: script window
+! What programs read and change by name, and the debugger's tools by words.
+PRINT FIN(0,"ICON"),",",FIN(0,"COLOUR3"),",",FIN(0,"COLOUR200"),",",FIN(0,"COLOUR255")  ! => Varlenta,LIGHT YELLOW,N/A,ERR
+PRINT 'OPTION'("BtnFaceClr","RGB:1,2,3"),FIN(0,"btnfaceclr")                            ! => RGB:1,2,3
+PRINT 'OPTION'("BtnNormTopPct","40"),FIN(0,"BtnNormTopPct"),",",FIN(0,"TipTimerCycles")  ! => 40,40
+SETERR *PROCEED
+PRINT 'OPTION'("FONT","Arial,400"),
+PRINT ERR                                                                               ! =>  41
+SETERR 0
+
+A$="text"
+PRINT 'OPTION'("DebugWindow","watch size=50 add A$"),HEX(FIN(0,"*WatchList"))           ! => 0032024124
+PRINT 'OPTION'("DebugWindow","break add Statement=40,Test=A>5"),
+B$=FIN(0,"*BreakList"); PRINT HEX(B$(1,5))                                              ! => 0000000115
+PRINT 'OPTION'("DebugWindow","break clear close"),HEX(FIN(0,"*BreakList"))              ! => 00000000
+PRINT 'OPTION'("DebugWindow","watch clear close"),SYSTEM_INFO(83)                       ! =>  0
+
+! A breakpoint changes nothing for whoever does not come by; one that nobody can see stops a script.
+PRINT 'OPTION'("DebugWindow","break add Test=NO_SUCH(1)"),"on"                          ! => on
+PRINT 'OPTION'("DebugWindow","break clear close"),

@@ -1,0 +1,206 @@
+// The terminal in a window, without a display: what its windows, settings and tools do.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <random>
+
+#include "core/command_mode.h"
+#include "core/lexicon_file.h"
+#include "drawing/mnemonic_stream.h"
+#include "host/session.h"
+#include "host/terminal/input_ring.h"
+#include "host/terminal/screen.h"
+#include "host/window/window_terminal.h"
+#include "host/window/window_wait.h"
+#include "platform/signals.h"
+#include "ui/fake_system.h"
+
+namespace vlt {
+namespace {
+
+// Waits take no time: the clock goes on by as much instead.
+class FakeWait : public WindowWait {
+ public:
+  using WindowWait::WindowWait;
+  int64_t Now() const override { return now_; }
+
+ protected:
+  void Sleep(std::span<Watched> watched, int milliseconds) override {
+    WindowWait::Sleep(watched, 0);
+    now_ += std::max(milliseconds, 1);
+  }
+
+ private:
+  int64_t now_ = 0;
+};
+
+class WindowTest : public testing::Test {
+ protected:
+  explicit WindowTest(std::vector<std::string> words = {}) {
+    words.push_back("-L:" + BuiltPath("library"));
+    words.push_back("-C:" + testing::TempDir() + "window_test.ini");
+    options = ReadCommandLine(words);
+    terminal = OpenWindowTerminal(wait, system, options);
+    session = std::make_unique<Session>(options, wait, *terminal);
+    EXPECT_TRUE(session->Begin());
+  }
+  void Run(const std::string& line) {
+    const std::optional<Error> failed = TryCommand(session->interpreter(), line);
+    EXPECT_FALSE(failed) << line << ": " << static_cast<int>(failed.value_or(Error::Busy));
+  }
+  std::string Line(int line) {
+    terminal->screen().Refresh();
+    std::string text;
+    for (int i = 0; i < terminal->screen().columns(); ++i)
+      text += terminal->screen().Row(line)[i].character;
+    return text.substr(0, text.find_last_not_of(' ') + 1);
+  }
+  // What the program's next inputs would be told.
+  std::vector<int> Events() {
+    std::vector<int> events;
+    wait.Serve(0);
+    for (std::string_view left = terminal->ring().Waiting(); left.size() >= 4;
+         left.remove_prefix(4))
+      events.push_back(
+          static_cast<int16_t>(static_cast<uint8_t>(left[2]) << 8 | static_cast<uint8_t>(left[3])));
+    terminal->ring().Clear();
+    return events;
+  }
+
+  ui::FakeSystem system;
+  FakeWait wait{system};
+  StartOptions options;
+  std::unique_ptr<Terminal> terminal;
+  std::unique_ptr<Session> session;
+};
+
+TEST_F(WindowTest, MeasuresPlacesByItsCells) {
+  Run("PRINT 'CS',@X(2.5),@Y(2)");
+  EXPECT_EQ(Line(0), " 40 64");
+}
+
+TEST_F(WindowTest, TellsOfAnotherSizeOnceUntilAProgramLooks) {
+  Run("PRINT 'PANEL'(1,1,40,10,\"Stock\",OPT=\"*s\"),");
+  terminal->Flush();
+  ASSERT_EQ(system.frames.size(), 2u);
+  const ui::Id frame = system.frames.back();
+  auto resize = [&](int columns, int lines) {
+    system.Note({.kind = ui::Event::kResized, .source = frame, .x = columns * 8, .y = lines * 16});
+    return Events();
+  };
+  EXPECT_EQ(resize(30, 8), (std::vector<int>{-1105, -1107}));
+  EXPECT_EQ(resize(20, 8), (std::vector<int>{-1107}));
+  Run("A$=WINDOW_INFO(0)");
+  EXPECT_EQ(resize(25, 8), (std::vector<int>{-1105, -1107}));
+}
+
+TEST_F(WindowTest, ControlsBelowAnotherWindowWait) {
+  Run("BUTTON 10,@(1,1,10,2)=\"Go\"");
+  terminal->Flush();
+  const ui::Id button = system.views.rbegin()->first;
+  auto isEnabledBelow = [&](const std::string& letters) {
+    Run("PRINT 'WINDOW'(5,5,30,9,OPT=\"" + letters + "\"),");
+    terminal->Flush();
+    const bool enabled = system.views[button].isEnabled;
+    Run("PRINT 'WR',");
+    terminal->Flush();
+    return enabled;
+  };
+  EXPECT_FALSE(isEnabledBelow(""));
+  EXPECT_TRUE(isEnabledBelow("&"));
+  EXPECT_TRUE(system.views[button].isEnabled);
+}
+
+TEST_F(WindowTest, WhatIsToAppearTogetherWaitsForTheNextInput) {
+  terminal->Flush();
+  const size_t before = system.views.size();
+  Run("PRINT 'MN22'(-2),'WINDOW'(1,1,20,5),'WINDOW'(3,3,20,5),");
+  session->interpreter().host->BetweenStatements();
+  EXPECT_EQ(system.views.size(), before);
+  terminal->Flush();
+  EXPECT_GT(system.views.size(), before);
+}
+
+TEST_F(WindowTest, TracesTheLastLines) {
+  Run("PRINT 'OPTION'(\"DebugWindow\",\"trace size=1k\"),");
+  Run("FOR I=1 TO 1100; TRACE PRINT STR(I); NEXT I");
+  Run("PRINT 'CS',LEN(FIN(0,\"*WatchList\"))");
+  EXPECT_EQ(Line(0), " 2");
+}
+
+// A screen that nobody sees need not make sense, but nothing may break.
+TEST_F(WindowTest, BearsWhateverComes) {
+  const bool isLong = *getenv("VLT_TEST_LONG") != '\0';
+  std::mt19937 random(7);
+  auto upTo = [&](int most) {
+    return static_cast<int>(random() % static_cast<unsigned>(most + 1));
+  };
+  auto bytes = [&](int most) {
+    std::string text;
+    for (int i = upTo(most); i > 0; --i) text += static_cast<char>(upTo(3) ? upTo(12) : upTo(255));
+    return text;
+  };
+  auto window = [&] {
+    std::string data = {0,
+                        static_cast<char>(upTo(90)),
+                        0,
+                        static_cast<char>(upTo(30)),
+                        static_cast<char>(upTo(90)),
+                        static_cast<char>(upTo(30)),
+                        static_cast<char>(upTo(6))};
+    for (std::string_view text : {"Title", "text", "*Zs&SMc^h-"}) {
+      const auto part = text.substr(0, static_cast<size_t>(upTo(static_cast<int>(text.size()))));
+      data += upTo(1) ? std::string(1, static_cast<char>(part.size())).append(part) : "\xFF";
+    }
+    return data;
+  };
+  constexpr uint8_t kOpening[] = {1, 2, 20, 27};
+  for (int i = 0; i < (isLong ? 100'000 : 3000); ++i) {
+    if (upTo(2) == 0) {
+      // Letters of another size are kept in a file each time.
+      const int codes[] = {1, 2, 4, 'A', 'V', ui::kKeyMenu, ui::kKeyEnter, ui::kKeyTab};
+      const char zooms[] = {'+', '-', '0', '+'};
+      const int code = upTo(500) ? codes[upTo(std::size(codes) - 1)] : zooms[upTo(3)];
+      const auto view =
+          std::next(system.views.begin(), upTo(static_cast<int>(system.views.size()) - 1));
+      system.Note({.kind = static_cast<ui::Event::Kind>(upTo(ui::Event::kPicked)),
+                   .source = view->first,
+                   .code = code,
+                   .modifiers = upTo(7),
+                   .x = upTo(800),
+                   .y = upTo(500),
+                   .twice = upTo(1) == 0,
+                   .text = bytes(4)});
+      wait.Serve(0);
+      terminal->ring().Clear();
+      ClearInterrupt();
+    } else {
+      // A program would get what is wrong with it as an error.
+      Protected(session->interpreter(), [&] {
+        const bool opens = upTo(3) == 0;
+        const int kind = opens ? kOpening[upTo(3)] : upTo(46);
+        terminal->Write(
+            WindowMnemonicText(static_cast<uint8_t>(kind), opens ? window() : bytes(14)));
+      });
+    }
+    if (upTo(9) == 0) terminal->Flush();
+    if (terminal->screen().windows().size() > 30) terminal->screen().DropAll();
+  }
+}
+
+class HiddenWindowTest : public WindowTest {
+ protected:
+  HiddenWindowTest() : WindowTest({"-HD"}) {}
+};
+
+TEST_F(HiddenWindowTest, ShowsNothingUntilItIsAsked) {
+  Run("PRINT 'CS',STARTED_HIDDEN");
+  terminal->Flush();
+  EXPECT_EQ(Line(0), " 1");
+  EXPECT_FALSE(system.views[system.frames.front()].isShown);
+  Run("PRINT 'MN22'(1),");
+  EXPECT_TRUE(system.views[system.frames.front()].isShown);
+}
+
+}  // namespace
+}  // namespace vlt
