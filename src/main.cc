@@ -1,7 +1,10 @@
 // The interpreter as a program of its own.
 #include <functional>
 #include <iostream>
+#include <thread>
 
+#include "builtins/commands/command_entry.h"
+#include "core/inner_run.h"
 #include "host/remote/client.h"
 #include "host/remote/partners.h"
 #include "host/remote/remote_terminal.h"
@@ -14,13 +17,35 @@
 #include "platform/signals.h"
 #include "platform/standard_streams.h"
 
+// The interpreter that runs, for code that its program has loaded (LIBRARY) and that calls back.
+static vlt::Interpreter* running = nullptr;
+static const std::thread::id runningThread = std::this_thread::get_id();
+
+extern "C" __attribute__((visibility("default"))) int VltCommand(VltBlock* block) {
+  return vlt::Guarded(block, [block] {
+    if (!running) throw vlt::CommandFailure{"<Nothing runs>"};
+    if (std::this_thread::get_id() != runningThread)
+      throw vlt::CommandFailure{"<Commands come from one thread>"};
+    try {
+      vlt::InnerRun inner(*running);
+      return vlt::CarryOut(*running, *block);
+    } catch (const vlt::Resume&) {  // it has ended the whole program
+      running->Request(vlt::kPendingStop);
+      return 0;
+    }
+  });
+}
+
 static int Run(const vlt::StartOptions& options, vlt::WaitPoint& wait,
                std::unique_ptr<vlt::Terminal> terminal) {
   auto session = std::make_unique<vlt::Session>(options, wait, *terminal);
+  running = &session->interpreter();
   for (;;) {
     if (std::optional<int> code = session->Run()) return *code;
     vlt::Session::Kept kept = session->WhatIsKept();
+    running = nullptr;
     session = std::make_unique<vlt::Session>(options, wait, *terminal);
+    running = &session->interpreter();
     session->TakeOver(kept);
   }
 }

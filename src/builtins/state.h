@@ -37,7 +37,9 @@ struct BuiltinsState {
   std::vector<std::string> fileMarks;  // that SET_CHANNEL lists for FILE_MAGIC
   Libraries libraries;
 
-  std::map<int, const int64_t*> counters;  // of other rooms, by their numbers for SYSTEM_INFO
+  int64_t commands = 0;  // of other programs
+  // Of other rooms too, by their numbers for SYSTEM_INFO.
+  std::map<int, const int64_t*> counters = {{120, &commands}};
 
   int functionDepth = 0;          // user functions that are being worked out
   uint64_t functionVersions = 0;  // see UserFunctions

@@ -21,19 +21,6 @@ std::string PlaceOf(const Level& level, int line) {
   return " [Pgm=" + (name.empty() ? "<N/A>" : name) + " Stno=" + FiveDigits(line) + "]";
 }
 
-void WriteLine(Interpreter& in, std::string line) {
-  line += "  " + PlaceOf(*in.level, in.CurrentLine());
-  if (Traces(in, kTraceCallers)) {
-    const CallLevels levels(in);
-    for (int number = levels.Last() - 1; levels.Has(number); --number) {
-      const std::string place = PlaceOf(levels.At(number), levels.LineOf(number));
-      if (line.size() + place.size() > kLongestLine) break;
-      line += place;
-    }
-  }
-  in.host->Trace(line);
-}
-
 std::string_view VerbOf(const Step* step) {
   switch (step ? TokenAt(step->code, step->line->End()) : Token::None) {
     case Token::Write:
@@ -67,13 +54,26 @@ std::string ShownKey(std::string_view key, int separator) {
 
 }  // namespace
 
+void TraceText(Interpreter& in, std::string line) {
+  line += "  " + PlaceOf(*in.level, in.CurrentLine());
+  if (Traces(in, kTraceCallers)) {
+    const CallLevels levels(in);
+    for (int number = levels.Last() - 1; levels.Has(number); --number) {
+      const std::string place = PlaceOf(levels.At(number), levels.LineOf(number));
+      if (line.size() + place.size() > kLongestLine) break;
+      line += place;
+    }
+  }
+  in.host->Trace(line);
+}
+
 void SetTraceOptions(Interpreter& in, int options) {
   StateOf(in).traceOptions = options;
 }
 
 void TracePath(Interpreter& in, std::string_view before, std::string_view path,
                std::string_view behind) {
-  WriteLine(in, std::string(before).append(path).append(behind));
+  TraceText(in, std::string(before).append(path).append(behind));
 }
 
 void TraceRecord(Interpreter& in, const Request& request) {
@@ -95,7 +95,7 @@ void TraceRecord(Interpreter& in, const Request& request) {
       line += "KEY=" + ShownKey(request.key, request.separator);
       break;
   }
-  WriteLine(in, std::move(line));
+  TraceText(in, std::move(line));
 }
 
 }  // namespace vlt

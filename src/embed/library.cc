@@ -2,7 +2,6 @@
 // written to standard output, and the process does not end here.
 #include "platform/library.h"
 
-#include <exception>
 #include <memory>
 #include <thread>
 
@@ -44,23 +43,6 @@ class Embedded {
 std::unique_ptr<Embedded>& TheOne() {
   static std::unique_ptr<Embedded> one;
   return one;
-}
-
-// Nothing is thrown into a program that may not know exceptions.
-template <typename Action>
-int Guarded(VltBlock* block, Action action) {
-  std::string text;
-  try {
-    return action();
-  } catch (const CommandFailure& failure) {
-    text = failure.text;
-  } catch (const std::exception& failure) {
-    text = std::string("<") + failure.what() + ">";
-  } catch (...) {
-    text = "<Failed>";
-  }
-  if (block) PutAnswer(*block, std::string_view(text));
-  return 0;
 }
 
 }  // namespace

@@ -44,12 +44,16 @@ void Control::Disable(bool disable) {
   ShowState();
 }
 
+void Control::SetWithinReach(bool within) {
+  if (std::exchange(isWithinReach_, within) != within) ShowState();
+}
+
 void Control::ShowState() {
-  const bool isUsable = !isDisabled_ && owner_.IsUsable(*this);
+  const bool isEnabled = !isDisabled_ && isWithinReach_;
   for (ui::ControlView* shown : {view(), listView()})
     if (shown)
       shown->Change({.shown = isHidden_ ? ui::ViewState::kOff : ui::ViewState::kOn,
-                     .enabled = isUsable ? ui::ViewState::kOn : ui::ViewState::kOff});
+                     .enabled = isEnabled ? ui::ViewState::kOn : ui::ViewState::kOff});
 }
 
 bool Control::DoAsAnyControl(const ControlRequest& request) {
@@ -96,9 +100,18 @@ void Control::MakeView() {
   Forms* forms = owner_.terminal().forms();
   if (!forms) return;
   NewView(*forms->MakerIn(*window), PlaceInPoints());
-  if (!view()) Fail(Error::NeedsWindow);
+  if (!view() && !IsIcon()) Fail(Error::NeedsWindow);
+  if (!message.empty()) forms->ShowMessage({});  // its bar is there before the text comes
   ShowLook();
   ShowState();
+}
+
+void Control::StandBeside(bool moves) {
+  const Control* other = owner_.LeftOf(*this);
+  if (!other) return;
+  area.line = other->area.line;
+  area.height = other->area.height;
+  if (moves) area.column = other->area.column + other->area.width;
 }
 
 void Control::MarkStale() {

@@ -36,13 +36,13 @@ class Control {
   virtual bool CanHaveFocus() const { return !isHidden_ && !isDisabled_; }
   void Hide(bool hide);
   void Disable(bool disable);
+  void SetWithinReach(bool within);  // while no other window lies above its own
 
   int focusValue = 0;  // queued when it gets the focus
   int menuValue;       // ... and at a right click
   char key = 0;        // Alt and this letter lead here
   std::string font, message, tip, spokenName;
   ui::Colours colours;
-  std::optional<Rgb> hoverColour;
   std::string propertyList;  // '_PropList
   char propertySeparator;
 
@@ -57,22 +57,31 @@ class Control {
   virtual void LeaveByKey(const ui::Event&) {}
   virtual void MenuWished(Point /*at*/) {}  // a right click
   virtual void ForgetEvents() {}            // of which the program has not heard
+  virtual void AllowDrag() {}               // of its items to another control
   virtual void Retry() {}                   // SET_FOCUS RETRY has led back to it
   virtual void ShowChanges() {}             // after MarkStale, once before somebody looks
   // Somebody has changed it, and the program has not heard of it yet.
   virtual bool IsChanged() const { return false; }
   virtual bool ReportsWhenLeft() const { return false; }
   virtual void ReportChange() {}
-  virtual void FocusGained() {}
+  virtual void FocusGained(bool /*byMouse*/) {}
+  // What hangs open, such as a list. True when there was something.
+  virtual bool Close() { return false; }
 
   void MakeView();            // where somebody can see it
   virtual Picture Capture();  // empty where nothing is shown
   virtual ui::ControlView* view() = 0;
+  int ViewNumber() { return view() ? view()->id() : 0; }   // as programs know its window
   virtual ui::ControlView* listView() { return nullptr; }  // a second one, below that
   virtual bool Owns(ui::Id id) { return view() && view()->id() == id; }
   void Place();  // after its area has changed
+  // As high as the control on its left, and with `moves` right at its edge.
+  void StandBeside(bool moves);
+  virtual bool IsIcon() const { return false; }  // of the desktop's bar: it stands in no window
+  virtual bool IsSecret() const { return false; }
+  Box PlaceInPoints() const;
   void ShowLook();
-  void ShowState();
+  virtual void ShowState();
 
  protected:
   virtual void NewView(ui::ControlMaker& maker, Box place) = 0;
@@ -81,14 +90,13 @@ class Control {
   // Does what is asked of all kinds alike. True when it was that; then the control may be gone.
   bool DoAsAnyControl(const ControlRequest& request);
   bool HasOption(char letter) const { return options_.find(letter) != std::string::npos; }
-  Box PlaceInPoints() const;
   void MarkStale();
 
   Controls& owner_;
   const std::string options_;
 
  private:
-  bool isHidden_, isDisabled_;
+  bool isHidden_, isDisabled_, isWithinReach_ = true;
 };
 
 }  // namespace vlt::gui

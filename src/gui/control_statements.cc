@@ -142,6 +142,18 @@ void SetFocusStatement(Interpreter& in, Cursor& c) {
   if (again && controls.focused()) controls.focused()->Retry();
 }
 
+// DROP 30 TO 31 RETURN 500: items can be dragged from one to the other.
+void LinkControls(Interpreter& in, Cursor& c, int32_t from) {
+  if (std::abs(from) > kHighestNumber) Fail(Error::Range);
+  LinkRequest request{.from = from};
+  c.Expect(Token::To);
+  request.to = ReadNumber(c);
+  request.verb = c.Take();
+  if (request.verb == Token::Return) request.value = ReadNumber(c);
+  c.ErrClause();
+  ControlsOf(in).Do(request);
+}
+
 }  // namespace
 
 void RegisterControlStatements(HandlerTables& t) {
@@ -163,7 +175,9 @@ void RegisterControls(Interpreter& in) {
   gui::RegisterGridStatement(in.handlers);
   gui::RegisterControlStatements(in.handlers);
   gui::RegisterChartStatement(in.handlers);
+  gui::RegisterScrollBarStatements(in.handlers);
   gui::RegisterProperties(in);
+  ProgramsOf(in).linkControls = gui::LinkControls;
   ProgramsOf(in).memberOwners.push_back(std::make_unique<gui::Components>(in));  // the last one
 }
 

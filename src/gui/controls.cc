@@ -4,8 +4,9 @@
 
 #include "channels/named_pictures.h"
 #include "gui/kinds/button.h"
+#include "gui/kinds/item_control.h"
 #include "gui/kinds/kinds.h"
-#include "gui/kinds/list_control.h"
+#include "gui/kinds/scroll_bar.h"
 #include "gui/remote_controls.h"
 #include "host/terminal/forms.h"
 #include "host/terminal/input_ring.h"
@@ -76,7 +77,9 @@ bool Controls::IsGlobal(const Control& control) const {
 }
 
 bool Controls::IsUsable(const Control& control) const {
-  return IsGlobal(control) || terminal_.screen().IsUsable(*control.window);
+  if (IsGlobal(control)) return true;
+  const std::vector<TextWindow*> reach = Reach();
+  return std::find(reach.begin(), reach.end(), control.window) != reach.end();
 }
 
 // Those of a window below can be used too, where it shares its controls with the current one.
@@ -88,10 +91,33 @@ Control* Controls::FindShown(ui::Id view) {
   return found;
 }
 
+// The current window, and those below that it or they have joined.
+std::vector<TextWindow*> Controls::Reach() const {
+  std::vector<TextWindow*> reach;
+  const auto& windows = terminal_.screen().windows();
+  const int group = windows.back()->group;
+  for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
+    if ((*window)->group != group) continue;
+    reach.push_back(window->get());
+    if (!(*window)->isJoined) break;
+  }
+  return reach;
+}
+
+void Controls::ShowReach() {
+  const std::vector<TextWindow*> reach = Reach();
+  for (const auto& window : terminal_.screen().windows()) {
+    const bool within = std::find(reach.begin(), reach.end(), window.get()) != reach.end();
+    for (const auto& control : ListOf(*window)) control->SetWithinReach(within);
+  }
+}
+
 void Controls::ForEach(const std::function<bool(Control&)>& visit) {
-  for (const List* list : {&ListOf(terminal_.screen().window()), &global_})
-    for (const auto& control : *list)
+  for (TextWindow* window : Reach())
+    for (const auto& control : ListOf(*window))
       if (!visit(*control)) return;
+  for (const auto& control : global_)
+    if (!visit(*control)) return;
 }
 
 Control* Controls::Find(int number) {
@@ -119,6 +145,24 @@ std::optional<Picture> Controls::FindPicture(std::string_view name) {
   Picture picture;
   if (Protected(*interpreter, [&] { picture = NeedPicture(name); })) return std::nullopt;
   return picture;
+}
+
+Control* Controls::LeftOf(const Control& control) {
+  constexpr int kApart = 3000, kStep = 200;
+  if (Control* named = Find(control.number - kApart)) return named;
+  const int line = control.area.line + 50;
+  Control* found = nullptr;
+  for (int column = control.area.column - kStep; column > 0 && !found; column -= kStep) {
+    ForEach([&](Control& other) {
+      const Area& area = other.area;
+      const bool isThere = column >= area.column && column < area.column + area.width &&
+                           line >= area.line && line < area.line + area.height;
+      if (isThere && &other != &control && (!other.IsHidden() || control.IsHidden()))
+        found = &other;
+      return !found;
+    });
+  }
+  return found;
 }
 
 // --- Statements ---
@@ -176,6 +220,38 @@ void Controls::Do(ListRequest& request) {
   static_cast<ListControl*>(found)->Do(request);
 }
 
+void Controls::Do(ScrollBarRequest& request) {
+  if (client) Fail(Error::NotAvailable);
+  Control* found = Find(request.number);
+  if (found && !found->kind.makeBar) Fail(Error::ValueKind);
+  if (request.verb == Token::None) {
+    if (found) Fail(Error::NoObject);
+    const ControlKind& kind = KindOf(request.kind);
+    return Add(kind.makeBar(*this, kind, request), request.options.find('G') != std::string::npos);
+  }
+  if (!found) Fail(Error::NoObject);
+  static_cast<ScrollBar*>(found)->Do(request);
+}
+
+void Controls::Do(const LinkRequest& request) {
+  if (client) Fail(Error::NotAvailable);
+  Control &from = Need(request.from), &to = Need(request.to);
+  auto link = std::find_if(links_.begin(), links_.end(),
+                           [&](const Link& l) { return l.from == &from && l.to == &to; });
+  if (request.verb == Token::Return) {
+    if (link == links_.end()) link = links_.insert(links_.begin(), {&from, &to, 0});
+    link->value = request.value;
+    if (from.view()) from.AllowDrag();
+    return;
+  }
+  if (link == links_.end()) Fail(Error::NoObject);
+  if (request.verb == Token::Remove) {
+    links_.erase(link);
+  } else {
+    link->isDisabled = request.verb == Token::Disable;
+  }
+}
+
 void Controls::Do(Token verb, const std::vector<ListedControl>& list) {
   if (client) return client->Do(verb, list);
   for (const ListedControl& listed : list) {
@@ -216,6 +292,8 @@ void Controls::Forget(Control& control) {
   if (left_ == &control) left_ = nullptr;
   if (usedLast == &control) usedLast = nullptr;
   std::erase(stale_, &control);
+  std::erase_if(links_,
+                [&](const Link& link) { return link.from == &control || link.to == &control; });
 }
 
 void Controls::Cleared(TextWindow& window) {
@@ -228,6 +306,7 @@ void Controls::ShowLater(Control& control) {
 }
 
 void Controls::ShowChanges() {
+  ShowReach();
   for (Control* control : std::exchange(stale_, {})) control->ShowChanges();
 }
 
@@ -263,22 +342,33 @@ void Controls::SetFocus(Control* control, bool byMouse) {
   Control* before = std::exchange(focused_, control);
   if (before) {
     left_ = before;
+    lastLost = before->number;
     before->FocusLost();
     // A button that only signals leaves the field as it is: the work there goes on.
     const bool goesOn = control && IsButton(*control) && static_cast<Button&>(*control).signalsOnly;
     if (before->ReportsWhenLeft() && !goesOn) before->ReportChange();
     if (before->view() && !control) before->view()->Change({.focused = ui::ViewState::kOff});
   }
+  owedValue_ = 0;
+  const std::string_view message = control ? std::string_view(control->message) : "";
+  if (terminal_.forms() && !(message.empty() && (!before || before->message.empty())))
+    terminal_.forms()->ShowMessage(message);
   if (!control) {
     if (terminal_.forms()) terminal_.forms()->FocusText(terminal_.screen().window());
     return;
   }
   if (control->view()) control->focusView()->Change({.focused = ui::ViewState::kOn});
-  if (!byMouse) control->FocusGained();
+  lastGained = control->number;
+  control->FocusGained(byMouse);
   if (terminal_.screen().window().switches & kWindowF) Queue(kFocusHasMoved);
   // Radio buttons are one stop: the first one's value stands for the group.
   if (before && before->number == control->number) return;
-  if (const int value = Need(control->number).focusValue) Queue(value);
+  const int value = Need(control->number).focusValue;
+  if (byMouse) {
+    owedValue_ = value;
+  } else if (value) {
+    Queue(value);
+  }
 }
 
 void Controls::DropFocus() {
@@ -288,7 +378,8 @@ void Controls::DropFocus() {
 
 // Those of the windows below have to wait.
 bool Controls::TakeFocus() {
-  const bool isHere = focused_ && focused_->view() && IsUsable(*focused_);
+  const bool isHere =
+      focused_ && focused_->view() && focused_->CanHaveFocus() && IsUsable(*focused_);
   if (isHere) focused_->focusView()->Change({.focused = ui::ViewState::kOn});
   return isHere;
 }
@@ -311,8 +402,9 @@ bool Controls::IsPrograms(const ui::Event& event) {
   return definition && definition->EndsInput();
 }
 
-// A changed field is told before the key that ends the work in it.
+// A changed field is told before the key that ends the work in it, and Escape closes a list first.
 bool Controls::TellFirst(std::string_view key) {
+  if (key == "\x1b" && focused_ && focused_->Close()) return true;
   if (!focused_ || !focused_->IsChanged()) return false;
   focused_->ReportChange();
   terminal_.ring().Put(key);
@@ -351,7 +443,12 @@ bool Controls::Take(const ui::Event& event) {
     SetFocus(control, true);
     return true;
   }
-  if (event.kind == ui::Event::kPress && event.code == ui::kRightButton) {
+  if (event.kind == ui::Event::kRelease && owedValue_) Queue(std::exchange(owedValue_, 0));
+  if (event.kind == ui::Event::kDropped) {
+    TakeDrop(*control, event);
+    return true;
+  }
+  if (event.kind == ui::Event::kPress && event.code == ui::kRightButton && !control->IsIcon()) {
     if (control->IsChanged()) control->ReportChange();
     control->MenuWished({event.x, event.y});
     if (control->menuValue) Queue(control->menuValue);
@@ -365,7 +462,17 @@ bool Controls::Take(const ui::Event& event) {
   return control->Take(event);
 }
 
+void Controls::TakeDrop(Control& on, const ui::Event& event) {
+  for (const Link& link : links_) {
+    if (link.to != &on || !link.from->Owns(event.other) || link.isDisabled) continue;
+    if (auto* items = dynamic_cast<ItemControl*>(&on)) items->droppedOn = event.code + 1;
+    if (link.value) Queue(link.value);
+    return;
+  }
+}
+
 bool Controls::TakeSpareKey(std::string_view key) {
+  if (key.size() == 3 && key[0] == '\0' && key[1] == kAltKey) return TakeLetter(key[2]);
   const bool back = key == SpecialKey(kShift, kKeyTab);
   if (key != "\t" && !back) return false;
   bool any = false;
@@ -374,13 +481,18 @@ bool Controls::TakeSpareKey(std::string_view key) {
   return any;
 }
 
-bool Controls::TakeLetter(char letter) {
+Control* Controls::FindLetter(char letter) {
   Control* found = nullptr;
   ForEach([&](Control& control) {
     if (control.key && control.key == MapByte(letter, kUpperCase) && control.CanHaveFocus())
       found = &control;
     return !found;
   });
+  return found;
+}
+
+bool Controls::TakeLetter(char letter) {
+  Control* found = FindLetter(letter);
   if (!found) return false;
   SetFocus(found);
   if (IsButton(*found)) found->Take({.kind = ui::Event::kText, .text = " "});

@@ -25,6 +25,8 @@ struct ControlKind {
   uint32_t classBit;  // in the table of properties
   std::unique_ptr<Control> (*makeButton)(Controls&, const ControlKind&, const ButtonRequest&);
   std::unique_ptr<Control> (*makeList)(Controls&, const ControlKind&, const ListRequest&);
+  std::unique_ptr<Control> (*makeBar)(Controls&, const ControlKind&,
+                                      const ScrollBarRequest&) = nullptr;
 };
 
 class Controls : public TerminalAddition {
@@ -50,6 +52,8 @@ class Controls : public TerminalAddition {
 
   void Do(ButtonRequest& request);
   void Do(ListRequest& request);
+  void Do(ScrollBarRequest& request);
+  void Do(const LinkRequest& request);
   void Do(Token verb, const std::vector<ListedControl>& list);  // DISABLE, ENABLE, SHOW, HIDE
   void Add(std::unique_ptr<Control> control, bool isGlobal);
   void Renumber(int from, int to);
@@ -62,19 +66,25 @@ class Controls : public TerminalAddition {
   void ShowChanges() override;
   void InputCleared() override;
   bool TellFirst(std::string_view key) override;
+  bool HasLetter(char letter) override { return FindLetter(letter) != nullptr; }
   bool TakeSpareKey(std::string_view key) override;
 
   // In the current window, then among those of all windows. Null for 0.
   Control* Find(int number);
   Control& Need(int number);  // Error::NoObject
-  // Each of them, those of the current window first, until the callback gives false.
+  // The one that a control without a height of its own stands beside: that with a number 3000 lower, else the
+  // next one to its left. Null for none.
+  Control* LeftOf(const Control& control);
+  // Each of them, those of the current window first, then of the windows that it has joined, until the
+  // callback gives false.
   void ForEach(const std::function<bool(Control&)>& visit);
   void ForAll(const std::function<void(Control&)>& visit);  // of all windows
 
   // SET_FOCUS; 0 is the terminal itself.
   void Focus(int number);
   Control* focused() { return focused_; }
-  int FocusedNumber();  // 0: the terminal itself
+  int lastGained = 0, lastLost = 0;  // the numbers of those that had it last
+  int FocusedNumber();               // 0: the terminal itself
   void SetFocus(Control* control, bool byMouse = false);
   void MoveFocus(bool back);  // as Tab does
   void KeepFocusReachable();  // a control that cannot be reached any more leaves it to the terminal
@@ -86,19 +96,31 @@ class Controls : public TerminalAddition {
   void DropFocus();  // whoever had it goes, and reports nothing any more
   Control* FindShown(ui::Id view);
   List& ListOf(TextWindow& window);
+  std::vector<TextWindow*> Reach() const;
+  void ShowReach();
+  void TakeDrop(Control& on, const ui::Event& event);
   Control* FindButton(ButtonRequest& request);
   bool Take(const ui::Event& event);
   bool TakeSignal(const ui::Event& event);
   bool TakeFocus();
+  Control* FindLetter(char letter);
   bool TakeLetter(char letter);
   bool IsPrograms(const ui::Event& event);
 
+  struct Link {  // items can be dragged from one to the other
+    Control *from, *to;
+    int value;
+    bool isDisabled = false;
+  };
+
   Terminal& terminal_;
   List global_;
+  std::vector<Link> links_;
   std::vector<Control*> stale_;
   Control* focused_ = nullptr;
   Control* left_ = nullptr;  // had it last: Tab goes on from there
   bool tabWaits_ = false;    // until the program has heard of a changed field
+  int owedValue_ = 0;        // of the focus that a click has moved, until the mouse is let go
 };
 
 }  // namespace vlt::gui

@@ -5,6 +5,7 @@
 #include "base/number_text.h"
 #include "base/text.h"
 #include "builtins/program/programs.h"
+#include "channels/trace.h"
 #include "drawing/palette.h"
 #include "gui/kinds/kinds.h"
 #include "gui/register.h"
@@ -98,6 +99,7 @@ PropertyHandler HandlerOf(Property property, uint32_t classBit) {
     PropertyEntries all;
     AddGridProperties(all);
     AddChartProperties(all);
+    AddScrollBarProperties(all);
     AddCommonProperties(all);
     AddButtonProperties(all);
     AddFieldProperties(all);
@@ -189,6 +191,18 @@ void PropertyValues(PropertyCall& call) {
 
 namespace {
 
+// Setting 10'Text$="Save"
+void Trace(const PropertyCall& call, std::string_view name) {
+  constexpr size_t kLongest = 200;
+  const PropertyRow* row = FindRow(call.control, name);
+  std::string value = call.isText ? call.text : NumberToText(call.in.arithmetic, {}, call.number);
+  if (call.control.IsSecret()) value = "***";
+  if (value.size() > kLongest) value = value.substr(0, kLongest) + "...";
+  const std::string quote = call.isText ? "\"" : "";
+  TraceText(call.in, (call.writes ? "Setting " : "Getting ") + std::to_string(call.control.number) +
+                         "'" + row->name + (call.isText ? "$=" : "=") + quote + value + quote);
+}
+
 class ControlMembers : public MemberOwner {
  public:
   bool Read(Interpreter& in, const MemberRequest& request, Value& value) override {
@@ -199,6 +213,7 @@ class ControlMembers : public MemberOwner {
       call.Give(NamesOf(*control));
     } else {
       Do(call, request.name);
+      if (Traces(in, kTraceGets)) Trace(call, request.name);
     }
     value = call.isText ? Value(in.scratch.Copy(call.text)) : Value(call.number);
     return true;
@@ -213,6 +228,7 @@ class ControlMembers : public MemberOwner {
     } else {
       call.number = value.number;
     }
+    if (Traces(in, kTraceSets) && FindRow(*control, request.name)) Trace(call, request.name);
     Do(call, request.name);
     return true;
   }

@@ -53,6 +53,7 @@ void AddCommonProperties(PropertyEntries& entries);
 void AddButtonProperties(PropertyEntries& entries);
 void AddFieldProperties(PropertyEntries& entries);
 void AddListProperties(PropertyEntries& entries);
+void AddScrollBarProperties(PropertyEntries& entries);
 void AddTreeProperties(PropertyEntries& entries);
 void AddGridProperties(PropertyEntries& entries);
 void AddChartProperties(PropertyEntries& entries);

@@ -24,6 +24,12 @@ void BitmapPosition(PropertyCall& c) {
   button.ShowFace();
 }
 
+void ImageCount(PropertyCall& c) {
+  int count = ButtonOf(c).pictureCount();
+  c.Value(count, 1, INT32_MAX);
+  if (c.writes) ButtonOf(c).SetPictureCount(count);
+}
+
 // The button of its group that properties mean from now on.
 void Id(PropertyCall& c) {
   if (!c.writes) return c.Give(Number(c.control.member));
@@ -40,7 +46,7 @@ void AddButtonProperties(PropertyEntries& entries) {
   const PropertyEntry own[] = {
       {Property::kText, Text},
       {Property::kBitmapPosition, BitmapPosition},
-      {Property::kImageCount, [](PropertyCall& c) { c.Value(ButtonOf(c).pictureCount, 1, 255); }},
+      {Property::kImageCount, ImageCount},
       {Property::kId, Id},
       {Property::kSignalOnly, [](PropertyCall& c) { c.Value(ButtonOf(c).signalsOnly); }},
   };

@@ -14,6 +14,12 @@ ListControl* AsList(Control& control) {
   return control.kind.makeList ? &static_cast<ListControl&>(control) : nullptr;
 }
 
+void Lines(PropertyCall& c) {
+  if (!c.writes || c.number.mantissa >= 0) return c.Hundredths(c.control.area.height);
+  c.control.StandBeside(true);
+  c.control.Place();
+}
+
 void Visible(PropertyCall& c) {
   if (!c.writes) return c.Give(Number(!c.control.IsHidden()));
   c.control.Hide(c.Integer() == 0);
@@ -121,7 +127,7 @@ void AddCommonProperties(PropertyEntries& entries) {
       {Property::kCol, [](PropertyCall& c) { c.Hundredths(c.control.area.column); }},
       {Property::kLine, [](PropertyCall& c) { c.Hundredths(c.control.area.line); }},
       {Property::kCols, [](PropertyCall& c) { c.Hundredths(c.control.area.width); }},
-      {Property::kLines, [](PropertyCall& c) { c.Hundredths(c.control.area.height); }},
+      {Property::kLines, Lines},
       {Property::kLeft,
        [](PropertyCall& c) {
          c.Pixels(c.control.area.column, c.controls.cell().width, c.control.window->area().column);
@@ -135,8 +141,7 @@ void AddCommonProperties(PropertyEntries& entries) {
       {Property::kHeight,
        [](PropertyCall& c) { c.Pixels(c.control.area.height, c.controls.cell().height, 0); }},
       {Property::kCtlName, [](PropertyCall& c) { c.Give(std::string_view(c.control.kind.name)); }},
-      {Property::kHWnd,
-       [](PropertyCall& c) { c.Give(Number(c.control.view() ? c.control.view()->id() : 0)); }},
+      {Property::kHWnd, [](PropertyCall& c) { c.Give(Number(c.control.ViewNumber())); }},
       {Property::kParent,
        [](PropertyCall& c) { c.Give(Number(c.control.view() ? c.control.window->number : 0)); }},
       {Property::kVisible, Visible},
@@ -150,7 +155,7 @@ void AddCommonProperties(PropertyEntries& entries) {
        [](PropertyCall& c) { c.Value(c.control.focusValue, -kHighestNumber, kHighestNumber); }},
       {Property::kBackColour, [](PropertyCall& c) { c.Value(c.control.colours.behind, true); }},
       {Property::kTextColour, [](PropertyCall& c) { c.Value(c.control.colours.text, false); }},
-      {Property::kHoverColour, [](PropertyCall& c) { c.Value(c.control.hoverColour, false); }},
+      {Property::kHoverColour, [](PropertyCall& c) { c.Value(c.control.colours.hover, false); }},
       {Property::kFont, Font},
       {Property::kMsg, [](PropertyCall& c) { c.Value(c.control.message, 8192); }},
       {Property::kTip, Tip},

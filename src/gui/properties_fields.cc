@@ -1,6 +1,8 @@
 // Fields, and what they share with lists.
+#include "gui/kinds/date_choice.h"
 #include "gui/kinds/field.h"
 #include "gui/kinds/kinds.h"
+#include "gui/kinds/offers.h"
 #include "gui/properties.h"
 
 namespace vlt::gui {
@@ -87,7 +89,45 @@ void Lock(PropertyCall& c) {
 }
 
 void Scroll(PropertyCall& c) {
-  c.Value(FieldOf(c).scrollBars, 0, 3);
+  Field& field = FieldOf(c);
+  if (!c.writes) return c.Give(Number(field.scrollBars));
+  field.scrollBars &= c.Integer();
+  field.ShowSettings();
+}
+
+template <int Field::*kSize>
+void SizeWithFocus(PropertyCall& c) {
+  Field& field = FieldOf(c);
+  int size = field.*kSize;
+  c.Hundredths(size);
+  if (size < 0) Fail(Error::Range);
+  field.*kSize = size;
+}
+
+// --- What people may mean ---
+
+void AutoComplete(PropertyCall& c) {
+  Field& field = FieldOf(c);
+  if (!c.writes) return c.Give(field.offers() ? field.offers()->entries.Settings() : "");
+  if (c.text.empty()) return field.DropOffers();
+  field.NeedOffers().entries.Set(c.in, c.text);
+}
+
+void AutoValue(PropertyCall& c) {
+  Offers* offers = FieldOf(c).offers();
+  if (!c.writes) return c.Give(offers ? offers->Items() : "");
+  if (offers) offers->SetItems(c.text);
+}
+
+void AutoCtl(PropertyCall& c) {
+  int none = 0;
+  Offers* offers = FieldOf(c).offers();
+  c.Value(offers ? offers->value : none, INT32_MIN, INT32_MAX);
+}
+
+void Calendar(PropertyCall& c) {
+  if (!c.writes) return c.Give(FieldOf(c).dates().Settings());
+  FieldOf(c).dates().Set(c.text);
 }
 
 }  // namespace
@@ -103,6 +143,16 @@ void AddFieldProperties(PropertyEntries& entries) {
       {Property::kUppercase, [](PropertyCall& c) { c.Value(FieldOf(c).makesCapitals); }},
       {Property::kNul, Nul},
       {Property::kScroll, Scroll},
+      {Property::kScrollWheel,
+       [](PropertyCall& c) { c.Value(ListControlOf(c).wheel, INT32_MIN, INT32_MAX); }},
+      {Property::kGenerateScrollEom, [](PropertyCall& c) { c.Value(FieldOf(c).reportsWheel); }},
+      {Property::kImpliedDecimal, [](PropertyCall& c) { c.Value(FieldOf(c).impliesDecimals); }},
+      {Property::kOnFocusCols, SizeWithFocus<&Field::widthWithFocus>},
+      {Property::kOnFocusLines, SizeWithFocus<&Field::heightWithFocus>},
+      {Property::kAutoComplete, AutoComplete},
+      {Property::kAutoValue, AutoValue},
+      {Property::kAutoCtl, AutoCtl},
+      {Property::kCalendar, Calendar},
       {Property::kSelectOffset, SelectOffset},
       {Property::kSelectLength, SelectLength},
       {Property::kSelectText, SelectText},

@@ -15,8 +15,29 @@ List& ListOf(PropertyCall& c) {
   return static_cast<List&>(c.control);
 }
 
+// Lists that the program fills when somebody looks have a length before they have items.
 void ItemCount(PropertyCall& c) {
-  if (!c.writes) c.Give(Number(ItemsOf(c).count()));
+  if (!c.writes) return c.Give(Number(ItemsOf(c).count()));
+  const bool asks = c.control.kind.number == kListBox || c.control.kind.number == kListView;
+  if (asks) ListOf(c).SetCount(c.Integer());
+}
+
+void ItemNeeded(PropertyCall& c) {
+  int value = ListOf(c).askedBy();
+  c.Value(value, -kHighestNumber, kHighestNumber);
+  if (c.writes) ListOf(c).AskAt(value);
+}
+
+void MouseOver(PropertyCall& c) {
+  auto* rows = static_cast<ui::RowsView*>(c.control.view());
+  const int row = rows ? rows->RowUnderMouse() : -1;
+  c.Give(Number(row < 0 ? -1 : ItemsOf(c).ItemInRow(row)));
+}
+
+template <std::optional<Rgb> List::*kRows>
+void RowColour(PropertyCall& c) {
+  c.Value(ListOf(c).*kRows, true);
+  if (c.writes) ListOf(c).ShowItems();
 }
 
 void ItemText(PropertyCall& c) {
@@ -47,7 +68,10 @@ void CurrentItem(PropertyCall& c) {
   if (c.control.kind.number == kTreeView) return SelectItem(c);
   List& list = ListOf(c);
   c.Value(list.current, 0, list.count());
-  if (c.writes) list.ShowItems();
+  if (!c.writes) return;
+  if (c.control.kind.number == kDropBox)
+    list.current ? list.Choose(list.current) : list.ChooseNone();
+  list.ShowItems();
 }
 
 // --- List views ---
@@ -101,6 +125,14 @@ void AddListProperties(PropertyEntries& entries) {
       {Property::kItemCount, ItemCount},
       {Property::kItemText, ItemText},
       {Property::kCurrentItem, CurrentItem},
+      {Property::kItemNeededCtl, ItemNeeded},
+      {Property::kItemNeededFrom, [](PropertyCall& c) { c.Give(Number(ListOf(c).wantedFrom())); }},
+      {Property::kItemNeededTo, [](PropertyCall& c) { c.Give(Number(ListOf(c).wantedTo())); }},
+      {Property::kMouseOver, MouseOver},
+      {Property::kDroppedOn,
+       [](PropertyCall& c) { c.Value(ItemsOf(c).droppedOn, INT32_MIN, INT32_MAX); }},
+      {Property::kBackHilight1, RowColour<&List::secondRows>},
+      {Property::kBackHilight2, RowColour<&List::thirdRows>},
       {Property::kSelectIndex,
        [](PropertyCall& c) { c.Value(ItemsOf(c).selectIndex, 0, INT32_MAX); }},
       {Property::kSelectItem, SelectItem},

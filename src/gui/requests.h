@@ -69,6 +69,17 @@ struct GridRequest : ListRequest {  // the answer is in `cells`, `found` and `co
   GridCells cells;
 };
 
+struct ScrollBarRequest : ControlRequest {
+  int value = 0;  // WRITE, and the answer of READ
+  int maximum = 0, page = 0, line = 0;
+};
+
+struct LinkRequest {  // DROP from TO to
+  int from = 0, to = 0;
+  Token verb = Token::Return;  // RETURN, REMOVE, DISABLE, ENABLE
+  int value = 0;               // queued when something was dropped
+};
+
 // SHOW CONTROL and its like name many at once; member 0 means all radio buttons of a number.
 struct ListedControl {
   int number = 0, member = 0;

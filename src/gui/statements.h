@@ -28,5 +28,6 @@ void RegisterListStatements(HandlerTables& t);
 void RegisterGridStatement(HandlerTables& t);
 void RegisterControlStatements(HandlerTables& t);
 void RegisterChartStatement(HandlerTables& t);
+void RegisterScrollBarStatements(HandlerTables& t);
 
 }  // namespace vlt::gui

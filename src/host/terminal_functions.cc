@@ -6,6 +6,7 @@
 #include "channels/channels.h"
 #include "core/mnemonic_code.h"
 #include "core/parameter_names.h"
+#include "gui/statements.h"
 #include "host/remote/remote_terminal.h"
 #include "host/terminal/forms.h"
 #include "host/terminal/input_ring.h"
@@ -157,6 +158,29 @@ Value CodeOfKey(Interpreter& in, Cursor& c) {
   return kNoCode;
 }
 
+// The same for a control: 0 its kind, 2 whether it is hidden, 4 to 10 its place and size in cells, 16 its
+// number, and in pixels 20 to 26 its place and size on the screen, 28 the place in its window, 32 the size again.
+std::string ControlRecord(Interpreter& in, int id) {
+  gui::Control& control = gui::ControlsOf(in).Need(id);
+  const Rectangle &window = control.window->place, &inside = control.window->area();
+  const Size cell = gui::ControlsOf(in).cell();
+  const Box place = control.PlaceInPoints();
+  constexpr int kHidden = 0x0100;
+  std::string record(64, '\0');
+  size_t offset = 0;
+  for (int value :
+       {control.kind.number, control.IsHidden() ? kHidden : 0,
+        inside.column + control.area.column / 100, inside.line + control.area.line / 100,
+        (control.area.width + 99) / 100, (control.area.height + 99) / 100, 0, 0, 0, 0,
+        window.column * cell.width + place.x, window.line * cell.height + place.y, place.width,
+        place.height, place.x, place.y, place.width, place.height}) {
+    WriteBig<uint16_t>(&record[offset], static_cast<uint16_t>(value));
+    offset += 2;
+  }
+  WriteBig<uint32_t>(&record[16], static_cast<uint32_t>(control.ViewNumber()));
+  return record;
+}
+
 // The record of the current text window, 64 bytes: 2 modes, 4 the cursor, 8 the cells in view, 12 the look, 20 the
 // place on the display and 24 the size there, 32 all cells, 36 the same place and size when it is not maximised.
 Value WindowInfo(Interpreter& in, Cursor& c) {
@@ -165,10 +189,13 @@ Value WindowInfo(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Comma)) {
     std::string_view what = c.Text();
     if (!EqualIgnoringCase(what, "HANDLE")) return what;
-    if (id != 0) RaiseError(in, Error::NoObject);
-    return in.scratch.Copy(std::string(8, '\0'));
+    std::string handle(8, '\0');
+    if (id)
+      WriteBig<uint32_t>(&handle[4],
+                         static_cast<uint32_t>(gui::ControlsOf(in).Need(id).ViewNumber()));
+    return in.scratch.Copy(handle);
   }
-  if (id != 0) RaiseError(in, Error::NoObject);
+  if (id != 0) return in.scratch.Copy(ControlRecord(in, id));
   Terminal& terminal = TerminalOf(in);
   TextWindow& w = terminal.screen().window();
   const ShownWindow shown = terminal.view().Measure(w);
@@ -204,8 +231,8 @@ Value PointerStatus(Interpreter& in) {
 // POINTER_STATUS, 32 bytes: 0 the buttons, 1 the mouse's column and line in the current window, 3
 // and 5 its place in pixels (two bytes each), 7 in cells of the screen, 9 a cell's size, 13 and 15
 // its pixels in the current window, 26 and 28 the largest window's size, 30 whether there is a
-// screen: 1 (a window: 0 minimised, 2 maximised), else 255. On a text terminal a cell counts as one pixel. The fields of controls stay 0;
-// 21 is always 255.
+// screen: 1 (a window: 0 minimised, 2 maximised), else 255. On a text terminal a cell counts as one pixel. 17 has
+// the number of the control with the keyboard, 19 and 24 those that got and lost it last; 21 is always 255.
 std::string PointerStatusText(Terminal& terminal) {
   std::string status(32, '\0');
   status[21] = '\xFF';
@@ -221,6 +248,15 @@ std::string PointerStatusText(Terminal& terminal) {
     WriteBig<uint16_t>(&status[offset], static_cast<uint16_t>(columns * cell.width));
     WriteBig<uint16_t>(&status[offset + 2], static_cast<uint16_t>(lines * cell.height));
   };
+  if (terminal.addition()) {
+    gui::Controls& controls = gui::Controls::Of(terminal);
+    auto number = [&status](size_t offset, int id) {
+      WriteBig<uint16_t>(&status[offset], static_cast<uint16_t>(id));
+    };
+    number(17, controls.focused() ? controls.focused()->number : 0);
+    number(19, controls.lastGained);
+    number(24, controls.lastLost);
+  }
   const MouseState& mouse = terminal.mouse();
   const TextWindow& w = terminal.screen().window();
   const int column = mouse.column - w.place.column - w.area().column;

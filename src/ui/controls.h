@@ -22,6 +22,7 @@ namespace vlt::ui {
 
 struct Colours {  // where one is missing the desktop's are shown
   std::optional<Rgb> text, behind;
+  std::optional<Rgb> hover = std::nullopt;  // of the text under the mouse
   friend bool operator==(const Colours&, const Colours&) = default;
 };
 
@@ -41,13 +42,23 @@ struct ButtonFace {
   enum Mark { kOff, kOn, kHalf } mark = kOff;
   enum PicturePlace { kLeft, kRight, kAbove, kBelow, kBehindText } place = kLeft;
   std::string caption;  // "&" stands before the letter that is underlined
-  Picture picture;
-  bool flat = false;       // an edge only under the mouse
-  bool preferred = false;  // Enter in the form presses it
-  bool textLeft = false;   // of the mark
+  std::string name;     // shown where there are no pictures
+  Picture picture, pressedPicture;
+  bool isStrip =
+      false;  // the picture holds four side by side: disabled, usual, under the mouse, pressed
+  bool isDown = false;                    // until its state changes
+  bool isCrossed = false;                 // its state has no picture
+  bool flat = false;                      // an edge only under the mouse
+  bool isClear = false;                   // what lies below shows through
+  bool underlined = false;                // the caption
+  bool preferred = false;                 // Enter in the form presses it
+  bool textLeft = false;                  // of the mark
+  bool dropPart = false;                  // at the right end, for a menu: kArrow
+  bool takesKeys = true;                  // a click gives it the keyboard
+  bool isCheck = false, isRadio = false;  // whatever it looks like
 };
 
-class ButtonView : public ControlView {  // kPressed; code: the mouse button, the key, or 0
+class ButtonView : public ControlView {  // kPressed, code: the mouse button, the key, or 0; kArrow
  public:
   virtual void SetFace(const ButtonFace& face) = 0;
 };
@@ -68,7 +79,7 @@ class TypingRule {
 };
 
 struct FieldLook {
-  bool severalLines = false, wraps = false;
+  bool severalLines = false, wraps = false, hasBar = true;
   bool readOnly = false, secret = false, framed = true;
   bool arrow = false;  // at the right end, for a list that drops: kArrow
   bool inCell =
@@ -92,6 +103,7 @@ struct Column {
   int width = 0;   // the last one also takes what is left
   int align = -1;  // -1 left, 0 centred, 1 right
   int sorted = 0;  // 1: the rows have its smallest first, -1: its largest
+  int line = 0;    // of each row, where rows have several
 };
 
 class Rows {
@@ -102,6 +114,7 @@ class Rows {
   virtual bool IsSelected(int /*row*/) const { return false; }
   virtual Picture Icon(int /*row*/) const { return {}; }
   virtual Colours ColoursOf(int /*row*/) const { return {}; }
+  virtual Colours CellColours(int /*row*/, int /*column*/) const { return {}; }
   // Trees
   virtual bool IsTree() const { return false; }
   enum Branch { kLeaf, kClosed, kOpen };
@@ -122,18 +135,53 @@ class RowsView
   virtual int FirstVisible() const = 0;
   virtual int VisibleCount() const = 0;
   virtual void ScrollTo(int row) = 0;
-  virtual Box PlaceOf(int row) const = 0;  // of its text, inside what the view stands in
+  virtual Box PlaceOf(int row) const = 0;    // of its text, inside what the view stands in
+  virtual int RowAt(Point place) const = 0;  // -1: none
+  virtual int RowUnderMouse() const = 0;
+  virtual void AllowDrag() {}  // kDropped tells the other view
 };
 
 // --- Scroll bars ---
+
+// How somebody has moved it.
+enum ScrollStep {
+  kThumbLeft,  // the thumb has been let go
+  kThumbMoves,
+  kLineBack,
+  kLineOn,
+  kPageBack,
+  kPageOn,
+  kToStart,
+  kToEnd
+};
 
 struct ScrollRange {
   int low = 0, high = 0, page = 1, value = 0;
 };
 
-class ScrollBarView : public ControlView {  // kScrolled; code: the new value
+class ScrollBarView : public ControlView {  // kScrolled; code: the new value, x: a ScrollStep
  public:
   virtual void SetRange(const ScrollRange& range) = 0;
+};
+
+// --- Dates ---
+
+class CalendarView : public ControlView {};  // kPicked, code: yyyymmdd; kClosed
+
+// --- An icon in the desktop's bar ---
+
+struct Announcement {
+  enum Icon { kNone, kInformation, kWarning, kError } icon = kNone;
+  std::string title, text;
+  int milliseconds = 10'000;
+};
+
+class TrayIcon {  // kPress, code: the mouse button; twice: two clicks
+ public:
+  virtual ~TrayIcon() = default;
+  virtual Id id() const = 0;
+  virtual void Show(const Picture& picture, std::string_view tip, bool shown) = 0;
+  virtual void Announce(const Announcement& announcement) = 0;
 };
 
 // --- What its owner draws: grids and charts ---
@@ -178,6 +226,11 @@ class ControlMaker {
   // Hangs over everything else until it is destroyed.
   virtual std::unique_ptr<RowsView> NewDroppedRows(Box place) = 0;
   virtual std::unique_ptr<ScrollBarView> NewScrollBar(Box place, bool upright) = 0;
+  // Hangs below that place, or above it. 0: no date yet.
+  virtual std::unique_ptr<CalendarView> NewCalendar(Box /*beside*/, int /*yyyymmdd*/) {
+    return nullptr;
+  }
+  virtual std::unique_ptr<TrayIcon> NewTrayIcon() { return nullptr; }
   virtual std::unique_ptr<DrawnView> NewDrawn(Box) { return nullptr; }  // null on a text terminal
   // By the name of its class, or "[file]" and a path; null when it is none of these.
   virtual std::unique_ptr<WidgetView> NewWidget(std::string_view /*name*/, Box) { return nullptr; }

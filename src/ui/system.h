@@ -72,6 +72,7 @@ struct Event {  // what a person or the desktop did
     kArrow,        // the list of a field is to drop, or to close
     kClosed,       // a list that dropped: somebody clicked elsewhere
     kSignalled,    // a widget has something to tell (component.h)
+    kDropped,      // rows of other were dragged here; code: the row below the mouse, or -1
   } kind = kKey;
   Id source = 0, other = 0;
   int code = 0, modifiers = 0, x = 0, y = 0;

@@ -5,6 +5,7 @@
 
 #include "builtins/program/calls.h"
 #include "builtins/program/program_cache.h"
+#include "builtins/state.h"
 #include "core/code.h"
 #include "core/command_mode.h"
 #include "core/ports.h"
@@ -146,6 +147,7 @@ int CarryOut(Interpreter& in, VltBlock& block) {
     block.answer.v.text = nullptr;
     return 1;
   }
+  ++in.builtins->commands;
   std::string refused;
   const std::optional<Error> failed = Protected(in, [&] {
     try {

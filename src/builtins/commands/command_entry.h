@@ -1,6 +1,7 @@
 // Carries out the commands of other programs (varlenta.h) in one interpreter.
 #pragma once
 
+#include <exception>
 #include <string>
 #include <vector>
 
@@ -32,5 +33,22 @@ Value RunApart(Interpreter& in, VltBlock& block, const std::vector<std::string>&
                const std::string& wrong);
 // "(A1,A2$)" for the arguments of the block; empty without any.
 std::string ArgumentList(const VltBlock& block);
+
+// Nothing is thrown into a program that may not know exceptions: what went wrong stands in the block.
+template <typename Action>
+int Guarded(VltBlock* block, Action action) {
+  std::string text;
+  try {
+    return action();
+  } catch (const CommandFailure& failure) {
+    text = failure.text;
+  } catch (const std::exception& failure) {
+    text = std::string("<") + failure.what() + ">";
+  } catch (...) {
+    text = "<Failed>";
+  }
+  if (block) PutAnswer(*block, std::string_view(text));
+  return 0;
+}
 
 }  // namespace vlt

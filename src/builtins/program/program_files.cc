@@ -280,7 +280,10 @@ void AddStatement(Interpreter& in, Cursor& c) {
 
 void DropStatement(Interpreter& in, Cursor& c) {
   Value value = c.Any();
-  if (!value.IsText()) RaiseError(in, Error::NotAvailable);
+  if (!value.IsText()) {
+    if (!ProgramsOf(in).linkControls) RaiseError(in, Error::NotAvailable);
+    return ProgramsOf(in).linkControls(in, c, ToInt32(value.number));
+  }
   std::string name(value.text);
   c.ErrClause();
   ProgramsOf(in).cache.DropResident(in, name);

@@ -54,6 +54,7 @@ class Programs final : public ObjectPort {
   std::unique_ptr<DistantObjects> distant;  // null: the terminal is here
   // CALL with a name that leads to another machine, in square brackets; false: it leads nowhere.
   bool (*callElsewhere)(Interpreter& in, std::string_view name, Arguments& arguments) = nullptr;
+  void (*linkControls)(Interpreter& in, Cursor& c, int32_t from) = nullptr;  // DROP from TO ...
   std::string knownPassword;  // its digest: programs with this one are not locked
 
   // Programs that were left may still be running their last statement.

@@ -5,24 +5,6 @@
 namespace vlt::gui {
 namespace {
 
-// "{open.png|!}&Open": pictures stand in braces, in front of the text or behind it.
-struct Caption {
-  std::string text, picture;
-  bool pictureBehind = false;
-};
-
-Caption ReadCaption(std::string_view caption) {
-  const size_t open = caption.find('{'), close = caption.find('}', open);
-  if (open == caption.npos || close == caption.npos) return {std::string(caption)};
-  Caption read;
-  read.pictureBehind = open > 0;
-  read.text = open > 0 ? caption.substr(0, open) : caption.substr(close + 1);
-  std::string_view pictures = caption.substr(open + 1, close - open - 1);
-  if (pictures.size() > 1 && pictures[0] == '&') pictures.remove_prefix(2);
-  read.picture = pictures.substr(0, pictures.find('|'));
-  return read;
-}
-
 char HotLetter(std::string_view caption) {
   for (size_t at = caption.find('&'); at + 1 < caption.size(); at = caption.find('&', at + 2))
     if (caption[at + 1] != '&') return MapByte(caption[at + 1], kUpperCase);
@@ -34,40 +16,126 @@ char HotLetter(std::string_view caption) {
 Button::Button(Controls& owner, const ControlKind& k, const ButtonRequest& request)
     : Control(owner, k, request), states(request.states.value_or("")), caption_(request.caption) {
   member = request.member;
-  key = HotLetter(caption_);
+  if (area.height < 0) {  // as high as its neighbour, or a little more than it says
+    constexpr int kMore = 50;
+    area.height = kMore - area.height;
+    area.line -= kMore / 2;
+    StandBeside(false);
+  }
+  ReadCaption(true);
   constexpr std::string_view kPlaces = "<>~_";
   for (size_t i = 0; i < kPlaces.size(); ++i)
     if (HasOption(kPlaces[i])) picturePlace = static_cast<int>(i) + 1;
 }
 
+// "{open.png|!|shut.png}&Open": pictures stand in braces, in front of the text or behind it, one for each
+// state. "!" is the first one again.
+void Button::ReadCaption(bool mustExist) {
+  constexpr size_t kMostPictures = 3;
+  pictures_.clear();
+  text_ = caption_;
+  key = HotLetter(caption_);
+  const size_t open = caption_.find('{'), close = caption_.find('}', open);
+  if (open == caption_.npos || close == caption_.npos) return;
+  picturesBehind_ = open > 0;
+  text_ = open > 0 ? caption_.substr(0, open) : caption_.substr(close + 1);
+  std::string_view names = std::string_view(caption_).substr(open + 1, close - open - 1);
+  if (names.size() > 1 && names[0] == '&') names.remove_prefix(2);
+  if (names.empty()) return;
+  bool isLast = false;
+  while (!isLast && pictures_.size() < kMostPictures) {
+    isLast = names.find('|') == names.npos;
+    const std::string_view name = TakePart(names, "|");
+    if (name == "!" && !pictures_.empty()) {
+      pictures_.push_back(pictures_.front());
+    } else if (name.empty()) {
+      pictures_.emplace_back();
+    } else if (mustExist) {
+      pictures_.push_back(owner_.NeedPicture(name));
+    } else {
+      pictures_.push_back(owner_.FindPicture(name).value_or(Picture()));
+    }
+  }
+}
+
+// Boxes with pictures look like buttons that show their state.
+void Button::ShowPictures(ui::ButtonFace& face) const {
+  const int last = static_cast<int>(pictures_.size()) - 1;
+  face.picture = pictures_.front();
+  face.pressedPicture = pictures_.back();
+  face.isStrip = HasOption('B');
+  if (kind.number == kButton) return;
+  face.kind = ui::ButtonFace::kPush;
+  if (kind.number == kRadioButton) {
+    if (state_) face.picture = pictures_.back();
+    face.isDown = state_ != 0;
+    return;
+  }
+  const int shown = HasOption('P') ? std::max(0, state_ - 1) : state_;
+  face.picture = face.pressedPicture = pictures_[static_cast<size_t>(std::min(shown, last))];
+  face.isDown = HasOption('P') && state_ == 1;
+  face.isCrossed = shown > last;
+}
+
+void Button::NewView(ui::ControlMaker& maker, Box place) {
+  if (IsIcon()) {
+    icon_ = maker.NewTrayIcon();
+  } else {
+    view_ = maker.NewButton(place);
+  }
+  ShowFace();
+}
+
+void Button::ShowState() {
+  Control::ShowState();
+  if (icon_) ShowFace();
+}
+
 void Button::ShowFace() {
+  if (icon_) {
+    const size_t last = pictures_.empty() ? 0 : pictures_.size() - 1;
+    const size_t shown =
+        kind.number == kButton ? last : std::min(last, static_cast<size_t>(state_));
+    icon_->Show(pictures_.empty() ? Picture() : pictures_[shown], tip, !IsHidden());
+  }
   if (!view_) return;
-  const Caption caption = ReadCaption(caption_);
   ui::ButtonFace face;
-  face.kind = kind.number == kButton || HasOption('P') ? ui::ButtonFace::kPush
-              : kind.number == kRadioButton            ? ui::ButtonFace::kRadio
-                                                       : ui::ButtonFace::kCheck;
+  face.kind = kind.number == kButton        ? ui::ButtonFace::kPush
+              : kind.number == kRadioButton ? ui::ButtonFace::kRadio
+                                            : ui::ButtonFace::kCheck;
   face.mark = state_ == 0   ? ui::ButtonFace::kOff
               : state_ == 1 ? ui::ButtonFace::kOn
                             : ui::ButtonFace::kHalf;
-  face.caption = caption.text;
+  face.isCheck = kind.number == kCheckBox || kind.number == kTristateBox;
+  face.isRadio = kind.number == kRadioButton;
+  face.caption = text_;
   // "Paid:" has its box at the right end.
-  face.textLeft = face.kind != ui::ButtonFace::kPush && caption.text.ends_with(':');
+  face.textLeft = kind.number != kButton && text_.ends_with(':');
+  if (face.textLeft) face.caption.pop_back();
+  if (kind.number != kButton && HasOption('P')) {
+    face.kind = ui::ButtonFace::kPush;
+    face.isDown = state_ != 0;
+  }
   face.flat = HasOption('F') || HasOption('f') || HasOption('V');
+  face.isClear = HasOption('T');
+  face.underlined = HasOption('U');
   face.preferred = HasOption('*');
-  face.place = caption.pictureBehind ? ui::ButtonFace::kRight : ui::ButtonFace::kLeft;
+  face.dropPart = HasOption('^');
+  face.takesKeys = KeepsFocus();
+  face.place = picturesBehind_ ? ui::ButtonFace::kRight : ui::ButtonFace::kLeft;
   constexpr ui::ButtonFace::PicturePlace kPlaces[] = {ui::ButtonFace::kLeft, ui::ButtonFace::kRight,
                                                       ui::ButtonFace::kAbove,
                                                       ui::ButtonFace::kBelow};
   if (picturePlace) face.place = kPlaces[picturePlace - 1];
-  const auto& load = owner_.terminal().view().loadPicture;
-  if (!caption.picture.empty() && load) face.picture = load(caption.picture, 1);
+  if (!pictures_.empty()) ShowPictures(face);
+  // Where there are no pictures, a button that has nothing else tells its name.
+  if (TrimRight(text_).empty()) face.name = spokenName.empty() ? tip : spokenName;
   view_->SetFace(face);
 }
 
 void Button::SetCaption(std::string_view caption) {
   caption_ = caption;
-  key = HotLetter(caption_);
+  ReadCaption(false);
   ShowFace();
 }
 
@@ -126,6 +194,7 @@ void Button::Do(ButtonRequest& request) {
   switch (request.verb) {
     case Token::On:
     case Token::Off:
+      if (IsIcon()) return Announce();
       return SetState(request.verb == Token::On);
     case Token::Read:
       if (kind.number == kRadioButton)
@@ -148,27 +217,48 @@ void Button::Press(char by) {
   owner_.Queue(number);
 }
 
-bool Button::Take(const ui::Event& event) {
-  constexpr char kByMouse = 1, kEnter = 13;
-  if (event.kind == ui::Event::kPressed) {
-    if (event.code < ' ' && event.code != kEnter && !HasOption('S')) owner_.SetFocus(this, true);
-    Press(event.code == kEnter || event.code == ' ' ? static_cast<char>(event.code) : kByMouse);
-    return true;
+void Button::PressDropPart(char by) {
+  pressedBy = by;
+  if (menuValue) owner_.Queue(menuValue);
+}
+
+// The message of an icon: "{!WARNING}Out of paper;TIM=10". Braces hold its sign, options stand at the end.
+void Button::Announce() {
+  if (IsHidden()) Fail(Error::NotAllowed);
+  if (!icon_ || message.empty()) return;
+  ui::Announcement told;
+  std::string_view rest = message;
+  told.text = TakePart(rest, "{");
+  if (told.text.size() < message.size()) {
+    const std::string_view sign = TakePart(rest, "}");
+    if (EqualIgnoringCase(sign, "!INFO")) told.icon = ui::Announcement::kInformation;
+    if (EqualIgnoringCase(sign, "!WARNING")) told.icon = ui::Announcement::kWarning;
+    if (EqualIgnoringCase(sign, "!ERROR")) told.icon = ui::Announcement::kError;
+    told.text += rest;
   }
-  if (event.kind == ui::Event::kText && event.text == " ") {
-    Press(' ');
-    return true;
+  const std::string capitals = MapBytes(told.text, kUpperCase);
+  const size_t time = capitals.find(";TIM=");
+  if (time != capitals.npos && time + 5 < capitals.size())
+    told.milliseconds = std::atoi(capitals.c_str() + time + 5) * 1000;
+  for (std::string_view option : {";TIM=", ";QUIET", ";REALTIME"}) {
+    const size_t at = MapBytes(told.text, kUpperCase).find(option);
+    const bool isWhole = option != ";TIM=" || at + option.size() < told.text.size();
+    if (at != std::string::npos && isWhole) told.text.resize(at);
   }
-  if (event.kind != ui::Event::kKey)
-    return event.kind != ui::Event::kText;  // typing is the terminal's
-  if (event.code == ui::kKeyEnter && kind.number == kButton) {
-    Press(kEnter);
-    return true;
-  }
-  const bool back = event.code == ui::kKeyUp || event.code == ui::kKeyLeft;
-  const bool on = event.code == ui::kKeyDown || event.code == ui::kKeyRight;
-  if (kind.number != kRadioButton || !(back || on)) return false;
-  // Arrows go round among the buttons of the group that can be reached.
+  for (char c : text_)
+    if (c != '&') told.title += c;
+  icon_->Announce(told);
+}
+
+// READ tells how: 1 and 2 for the left button, 17 and 18 for the right one.
+void Button::TakeIconClick(const ui::Event& event) {
+  const bool isRight = event.code == ui::kRightButton;
+  pressedBy = static_cast<char>((isRight ? 17 : 1) + event.twice);
+  owner_.Queue(isRight && menuValue ? menuValue : number);
+}
+
+// Arrows go round among the buttons of the group that can be reached.
+void Button::MoveInGroup(bool on) {
   Control *next = nullptr, *end = nullptr;
   owner_.ForEach([&](Control& other) {
     if (other.number != number || other.kind.number != kRadioButton || !other.CanHaveFocus())
@@ -181,6 +271,45 @@ bool Button::Take(const ui::Event& event) {
   });
   if (!next) next = end;
   if (next) owner_.SetFocus(next);
+}
+
+bool Button::Take(const ui::Event& event) {
+  constexpr char kEnter = 13;
+  switch (event.kind) {
+    case ui::Event::kPressed: {
+      const bool isKey = event.code == kEnter || event.code == ' ';
+      if (!isKey && KeepsFocus()) owner_.SetFocus(this, true);
+      Press(isKey ? static_cast<char>(event.code) : static_cast<char>(kByMouse));
+      return true;
+    }
+    case ui::Event::kPress:
+      if (icon_) TakeIconClick(event);
+      return true;
+    case ui::Event::kArrow:
+      PressDropPart(kByMouse);
+      return true;
+    case ui::Event::kText:
+      if (event.text != " ") return false;  // typing is the terminal's
+      Press(' ');
+      return true;
+    case ui::Event::kKey:
+      break;
+    default:
+      return true;
+  }
+  const bool back =
+      event.code == ui::kKeyUp || event.code == ui::kKeyLeft || event.code == ui::kKeyPageUp;
+  const bool on =
+      event.code == ui::kKeyDown || event.code == ui::kKeyRight || event.code == ui::kKeyPageDown;
+  if (event.code == ui::kKeyEnter && kind.number == kButton) {
+    Press(kEnter);
+  } else if (event.code == ui::kKeyDown && HasOption('^')) {
+    PressDropPart(kByDropKey);
+  } else if (kind.number == kRadioButton && (back || on)) {
+    MoveInGroup(on);
+  } else {
+    return false;
+  }
   return true;
 }
 

@@ -111,8 +111,15 @@ void Combo::Drop(bool open) {
   if (isChanged_) Report();
 }
 
-void Combo::FocusGained() {
-  if (isEditable_) SetEditedText({EditedText().text, 0, static_cast<int>(edited_.text.size())});
+bool Combo::Close() {
+  const bool isOpen = drops_ && rows_;
+  Drop(false);
+  return isOpen;
+}
+
+void Combo::FocusGained(bool byMouse) {
+  if (isEditable_ && !byMouse)
+    SetEditedText({EditedText().text, 0, static_cast<int>(edited_.text.size())});
 }
 
 void Combo::MoveTo(int row, int) {

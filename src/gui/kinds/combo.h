@@ -19,7 +19,8 @@ class Combo : public List, private ui::TypingRule {
   void SetEditedText(const ui::FieldText& text) override;
 
   bool Take(const ui::Event& event) override;
-  void FocusGained() override;
+  void FocusGained(bool byMouse) override;
+  bool Close() override;
   void FocusLost() override { Drop(false); }
   ui::ControlView* view() override { return field_.get(); }
   ui::ControlView* listView() override { return rows_.get(); }

@@ -2,8 +2,12 @@
 
 #include "base/number_field.h"
 #include "base/number_text.h"
+#include "gui/kinds/date_choice.h"
 #include "gui/kinds/field.h"
 #include "gui/kinds/kinds.h"
+#include "gui/kinds/offers.h"
+#include "host/terminal/forms.h"
+#include "host/terminal/key_definitions.h"
 
 namespace vlt::gui {
 
@@ -12,11 +16,43 @@ constexpr int kUsualLimit = 1024;  // of one line
 Field::Field(Controls& owner, const ControlKind& k, const ListRequest& request)
     : ListControl(owner, k, request),
       hint(request.hint),
+      scrollBars((HasOption('M') ? 0 : 1) | (HasOption('>') ? 2 : 0)),
       isLocked(HasOption('L')),
-      makesCapitals(HasOption('U')) {
+      makesCapitals(HasOption('U')),
+      impliesDecimals(HasOption('I')) {
   limit = request.limit;
   SetFormat(request.format);
   if (!limit && format_.empty() && !HasSeveralLines()) limit = kUsualLimit;
+  SetAttributes(request.attributes);
+}
+
+Field::~Field() = default;
+
+// "[AutoComplete]DATAFILE=names;[Calendar]CALENDAR=YES"
+void Field::SetAttributes(std::string_view sections) {
+  while (!sections.empty()) {
+    TakePart(sections, "[");
+    const std::string_view name = TakePart(sections, "]"),
+                           text = sections.substr(0, sections.find('['));
+    if (EqualIgnoringCase(name, "AutoComplete"))
+      NeedOffers().entries.Set(*owner_.interpreter, text);
+    if (EqualIgnoringCase(name, "Calendar")) dates().Set(text);
+    sections.remove_prefix(text.size());
+  }
+}
+
+Offers& Field::NeedOffers() {
+  if (!offers_) offers_ = std::make_unique<Offers>(owner_, *this);
+  return *offers_;
+}
+
+void Field::DropOffers() {
+  offers_.reset();
+}
+
+DateChoice& Field::dates() {
+  if (!dates_) dates_ = std::make_unique<DateChoice>(owner_, *this);
+  return *dates_;
 }
 
 void Field::SetFormat(std::string_view format) {
@@ -78,16 +114,32 @@ void Field::NewView(ui::ControlMaker& maker, Box place) {
   view_->SetRule(this);
   ShowSettings();
   ShowText();
+  PlaceViews(place);
+}
+
+// While people type in it, it may be larger than its place.
+void Field::PlaceViews(Box place) {
+  const Size cell = owner_.terminal().forms()->cell();
+  if (hasFocusSize_ && widthWithFocus) place.width = widthWithFocus * cell.width / 100;
+  if (hasFocusSize_ && heightWithFocus) place.height = heightWithFocus * cell.height / 100;
+  view_->Place(place);
+  if (dates_) dates_->Show();
+}
+
+void Field::ShowState() {
+  ListControl::ShowState();
+  if (dates_) dates_->Show();
 }
 
 void Field::ShowSettings() {
   if (!view_) return;
   ui::FieldLook look;
   look.severalLines = HasSeveralLines();
-  look.wraps = !HasOption('>');
+  look.wraps = !(scrollBars & 2);
+  look.hasBar = scrollBars & 1;
   look.readOnly = isLocked;
   look.inCell = isInCell;
-  look.secret = HasOption('$') || font == "$";
+  look.secret = IsSecret();
   look.framed = !HasOption('B');
   look.align = HasOption('R') ? 1 : HasOption('C') ? 0 : -1;
   look.hint = hint;
@@ -108,25 +160,60 @@ void Field::ShowText() {
   if (view_) view_->SetText(edited_);
 }
 
-void Field::FocusGained() {
-  if (HasSeveralLines() && !HasOption('E')) return;
-  const int end = static_cast<int>(edited_.text.size());
-  edited_.from = HasOption('E') || mask_ ? end : 0;
+void Field::FocusGained(bool byMouse) {
+  hasFocusSize_ = widthWithFocus || heightWithFocus;
+  if (hasFocusSize_ && view_) {
+    Place();
+    view_->Change({.onTop = ui::ViewState::kOn});
+  }
+  if (byMouse || (HasSeveralLines() && !HasOption('E'))) return;
+  const int end = static_cast<int>(EditedText().text.size());
+  edited_.from = HasOption('E') ? end : 0;
   edited_.to = end;
   if (mask_) edited_.from = edited_.to = 0;
   ShowText();
 }
 
+void Field::FocusLost() {
+  if (offers_) offers_->Close();
+  if (std::exchange(hasFocusSize_, false)) Place();
+}
+
+bool Field::Close() {
+  const bool isOpen = offers_ && offers_->IsOpen();
+  if (isOpen) offers_->Close();
+  return isOpen;
+}
+
+// Digits that were typed without a point fill the mask's decimals too: 1234 is 12.34.
+std::string Field::WithImpliedPoint(std::string text) const {
+  const char point = owner_.arithmetic->point;
+  const size_t at = format_.find('.');
+  if (!impliesDecimals || at == format_.npos || text.find(point) != text.npos) return text;
+  const auto decimals = static_cast<size_t>(
+      std::count_if(format_.begin() + static_cast<std::ptrdiff_t>(at), format_.end(),
+                    [](char c) { return c == '0' || c == '#'; }));
+  const size_t end = text.find_last_of("0123456789") + 1;  // 0: none
+  const size_t begin = std::min(text.find_first_of("0123456789"), end);
+  if (end == 0) return text;
+  if (end - begin <= decimals) text.insert(begin, decimals + 1 - (end - begin), '0');
+  text.insert(std::max(end, begin + decimals + 1) - decimals, 1, point);
+  return text;
+}
+
 // "12.5" becomes "12.50" once it is complete.
 void Field::Complete() {
   Number x;
-  if (!isNumber_ || !ReadNumberField(*owner_.arithmetic, edited_.text, x)) return;
-  edited_ = {NumberToEdit(*owner_.arithmetic, format_, x)};
-  ShowText();
+  if (HasOption('T')) edited_.text = TrimRight(EditedText().text);
+  const std::string text = isChanged_ ? WithImpliedPoint(edited_.text) : edited_.text;
+  if (isNumber_ && ReadNumberField(*owner_.arithmetic, text, x))
+    edited_ = {NumberToEdit(*owner_.arithmetic, format_, x)};
+  if (isNumber_ || HasOption('T')) ShowText();
 }
 
 void Field::ReportChange() {
   Complete();
+  if (offers_ && isChanged_ && !IsSecret()) offers_->entries.Keep(*owner_.interpreter, Text());
   ListControl::ReportChange();
 }
 
@@ -148,8 +235,9 @@ bool Field::Type(ui::FieldText& field, std::string_view typed) const {
   ui::FieldText next = field;
   if (!PutTyped(next, makesCapitals ? MapBytes(typed, kUpperCase) : std::string(typed), limit))
     return false;
-  if (isNumber_ && !FitsNumberMask(*owner_.arithmetic, format_, next.text, Typing::kGoesOn))
-    return false;
+  const bool fits = !isNumber_ || FitsNumberMask(*owner_.arithmetic, format_,
+                                                 WithImpliedPoint(next.text), Typing::kGoesOn);
+  if (!fits) return false;
   field = std::move(next);
   return true;
 }
@@ -164,7 +252,24 @@ void Field::KeepMask(const ui::FieldText& before) {
   ShowText();
 }
 
+void Field::TakeOffer() {
+  if (owner_.focused() == this) view_->Change({.focused = ui::ViewState::kOn});
+  owner_.SetFocus(this, true);
+  nextCode_ = kClicked;
+  Changed();
+}
+
+// Not while it is typed: what matters is the text as it is by then.
+void Field::ShowChanges() {
+  if (std::exchange(looksForOffers_, false) && offers_) offers_->Look();
+}
+
+bool Field::Owns(ui::Id id) {
+  return ListControl::Owns(id) || (offers_ && offers_->Owns(id)) || (dates_ && dates_->Owns(id));
+}
+
 bool Field::Take(const ui::Event& event) {
+  if ((offers_ && offers_->Take(event)) || (dates_ && dates_->Take(event))) return true;
   if (event.kind == ui::Event::kEdited) {
     const ui::FieldText before = std::exchange(edited_, view_->Text());
     if (mask_) KeepMask(before);
@@ -172,11 +277,16 @@ bool Field::Take(const ui::Event& event) {
     const bool isFull = limit && edited_.text.size() >= static_cast<size_t>(limit);
     isChanged_ = true;
     if (reportsAll || (HasOption('N') && emptied) || (HasOption('F') && isFull)) Report();
+    looksForOffers_ = offers_ != nullptr;
+    if (looksForOffers_) MarkStale();
     return true;
   }
-  if (event.kind == ui::Event::kKey && event.code == ui::kKeyEnter && !HasSeveralLines()) {
-    Complete();
+  if (event.kind == ui::Event::kWheel && reportsWheel) {
+    nextCode_ = event.code > 0 ? kKeyUp : kKeyDown;
     Report();
+  }
+  if (event.kind == ui::Event::kKey && event.code == ui::kKeyEnter && !HasSeveralLines()) {
+    ReportChange();
     return true;
   }
   return event.kind != ui::Event::kKey && event.kind != ui::Event::kText;

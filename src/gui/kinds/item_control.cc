@@ -29,7 +29,12 @@ void ItemControl::NewView(ui::ControlMaker& maker, Box place) {
 void ItemControl::ShowChanges() {
   if (!rows_) return;
   rows_->Changed();
-  rows_->SetCurrent(CurrentRow());
+  const int row = CurrentRow();
+  if (std::exchange(shownRow_, row) != row) rows_->SetCurrent(row);
+}
+
+void ItemControl::AllowDrag() {
+  if (rows_) rows_->AllowDrag();
 }
 
 // In a window, letters that follow each other within a second belong together, and the same one again means
@@ -101,6 +106,9 @@ bool ItemControl::Take(const ui::Event& event) {
       return TakeKey(event);
     case ui::Event::kText:
       return TakeText(event.text);
+    case ui::Event::kScrolled:  // other items may be wanted
+      MarkStale();
+      return true;
     default:
       return true;
   }

@@ -14,6 +14,8 @@ class ItemControl : public ListControl, protected ui::Rows {
   virtual std::string TextOf(int item) const = 0;  // Error::NoRecord
   virtual void SetItemText(int item, std::string_view text) = 0;
 
+  virtual int ItemInRow(int row) const { return row + 1; }
+
   virtual bool TakesSeveral() const { return false; }
   virtual int ChosenCount() const = 0;
   virtual int Chosen(int index = 1) const = 0;  // the first, second ... one; 0: none
@@ -27,6 +29,7 @@ class ItemControl : public ListControl, protected ui::Rows {
   std::string ItemText(int item) override { return TextOf(item); }
   bool Take(const ui::Event& event) override;
   void ShowChanges() override;
+  void AllowDrag() override;
   ui::ControlView* view() override { return rows_.get(); }
 
  protected:
@@ -42,6 +45,8 @@ class ItemControl : public ListControl, protected ui::Rows {
   virtual bool TakeText(std::string_view typed);
 
   std::unique_ptr<ui::RowsView> rows_;
+  static constexpr int kNotShown = -2;
+  int shownRow_ = kNotShown;  // the one that was brought into view; people may have scrolled since
 
  private:
   std::string typed_;  // within a second

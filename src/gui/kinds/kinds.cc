@@ -12,6 +12,7 @@ const ControlKind& KindOf(int number) {
     AddFields(all);
     AddLists(all);
     AddListViews(all);
+    AddScrollBars(all);
     AddTrees(all);
     AddGrids(all);
     AddCharts(all);

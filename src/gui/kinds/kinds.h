@@ -21,6 +21,8 @@ enum KindNumber {
   kTreeView = 12,
   kGrid = 13,
   kChart = 14,
+  kVerticalBar = 16,
+  kHorizontalBar = 32,
 };
 
 using Kinds = std::vector<ControlKind>;
@@ -29,6 +31,7 @@ void AddCombos(Kinds& kinds);
 void AddFields(Kinds& kinds);
 void AddLists(Kinds& kinds);
 void AddListViews(Kinds& kinds);
+void AddScrollBars(Kinds& kinds);
 void AddTrees(Kinds& kinds);
 void AddGrids(Kinds& kinds);
 void AddCharts(Kinds& kinds);

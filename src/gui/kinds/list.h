@@ -28,7 +28,16 @@ class List : public ItemControl {
   virtual std::string Format() const { return format_; }
   virtual void SetFormat(std::string_view format);
   void ShowItems() override;
+  void ShowChanges() override;
 
+  // Items on demand: the program is asked for those that come into view.
+  void SetCount(int count);  // Error::Range
+  void AskAt(int value);     // it is queued then
+  int askedBy() const { return askedBy_; }
+  int wantedFrom() const { return wantedFrom_; }
+  int wantedTo() const { return wantedTo_; }
+
+  std::optional<Rgb> secondRows, thirdRows;  // behind them
   std::string table;  // codes that stand for the items in READ, FIND and WRITE
   int tableWidth = 1;
 
@@ -36,6 +45,7 @@ class List : public ItemControl {
   struct Item {
     std::string text;
     bool isSelected = false;
+    bool isMissing = false;  // until the program has loaded it
   };
   const Item& at(int item) const { return items_[static_cast<size_t>(item - 1)]; }
   Item& at(int item) { return items_[static_cast<size_t>(item - 1)]; }
@@ -44,13 +54,20 @@ class List : public ItemControl {
     int width;  // in hundredths of a cell
     int align;
     std::string heading;
+    bool takesRest = false;  // all that follows in the text, too
+    int line = 0;            // of the item
   };
   std::vector<Column> columns_;
   std::vector<Item> items_;
   bool hasHeadings_ = false;
 
   virtual int SortMark(int /*column*/) const { return 0; }  // as ui::Column has it
-  void CheckItem(int item) const;                           // Error::NoRecord
+  bool HasMissing() const { return missing_ > 0; }
+  void AskForAll();
+  void Supply(int item, std::string_view text);
+
+  void CheckItem(int item) const;  // Error::NoRecord
+  std::string_view FieldOf(int row, const Column& column) const;
   std::string Text(int row, int column) const override;
   std::string CodeOf(int item) const;
   int FindCode(std::string_view code) const;  // 0: none
@@ -63,8 +80,13 @@ class List : public ItemControl {
  private:
   int Count() const override { return count(); }
   bool IsSelected(int row) const override { return at(row + 1).isSelected; }
+  ui::Colours ColoursOf(int row) const override;
+  ui::Colours CellColours(int row, int column) const override;
+  void AskForMissing();
 
   std::string format_;
+  int missing_ = 0;
+  int askedBy_ = 0, wantedFrom_ = 0, wantedTo_ = 0;
 };
 
 }  // namespace vlt::gui

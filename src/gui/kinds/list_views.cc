@@ -89,13 +89,13 @@ void ListView::Load(const ListRequest& request) {
   } else {
     List::Load(request);
   }
-  if (sortColumn_) SortRows();
+  if (sortColumn_ && !HasMissing()) SortRows();
 }
 
 void ListView::Sort(int by) {
   if (std::abs(by) > columnCount()) Fail(Error::Range);
   sortColumn_ = by;
-  if (by) SortRows();
+  if (by) HasMissing() ? AskForAll() : SortRows();
 }
 
 int ListView::SortMark(int at) const {

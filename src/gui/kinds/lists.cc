@@ -4,6 +4,7 @@
 #include "gui/kinds/kinds.h"
 #include "gui/kinds/list.h"
 #include "host/terminal/forms.h"
+#include "host/terminal/screen.h"
 
 namespace vlt::gui {
 
@@ -12,17 +13,19 @@ List::List(Controls& owner, const ControlKind& k, const ListRequest& request)
   SetFormat(request.format);
 }
 
-// Letters with widths: "L20 R8 [a note] B2 *". Each takes the next field of the item's text.
+// Letters with widths: "L20 R8 [a note] B2 *". Each takes the next field of the item's text, "*" all that is
+// left of it. Behind "/" goes on the next line of the item.
 void List::SetFormat(std::string_view format) {
   format_ = format;
   columns_.clear();
-  int field = 0;
+  int field = 0, line = 0;
   for (size_t i = 0; i < format.size(); ++i) {
     const char letter = MapByte(format[i], kUpperCase);
     if (letter == '[') {
       i = std::min(format.find(']', i), format.size());
       continue;
     }
+    if (letter == '/') ++line;
     if (std::string_view("LCRN#SB*").find(letter) == std::string_view::npos) continue;
     int width = 0, unit = 100;
     for (; i + 1 < format.size() &&
@@ -37,7 +40,8 @@ void List::SetFormat(std::string_view format) {
       }
     }
     const int align = letter == 'C' ? 0 : letter == 'R' || letter == 'N' || letter == '#' ? 1 : -1;
-    if (letter != 'S') columns_.push_back({letter == 'B' ? -1 : field, width, align, ""});
+    if (letter != 'S')
+      columns_.push_back({letter == 'B' ? -1 : field, width, align, "", letter == '*', line});
     if (letter != 'B') ++field;
   }
   ShowItems();
@@ -61,8 +65,7 @@ std::string List::TextOf(int item) const {
 
 void List::SetItemText(int item, std::string_view text) {
   CheckItem(item);
-  at(item).text = text;
-  MarkStale();
+  Supply(item, text);
 }
 
 std::string List::CodeOf(int item) const {
@@ -143,22 +146,80 @@ void List::Load(const ListRequest& request) {
   constexpr size_t kLongestItem = 8192;
   if (!request.item) {
     items_.clear();
-    current = 0;
+    current = missing_ = wantedFrom_ = wantedTo_ = 0;
     for (std::string& text : ItemsOf(request)) items_.push_back({std::move(text)});
     return MarkStale();
   }
   const int item = *request.item == 0 && !request.deletes ? count() + 1 : *request.item;
   if (request.deletes) {
     CheckItem(item);
+    missing_ -= at(item).isMissing;
     items_.erase(items_.begin() + (item - 1));
     if (current > item || current > count()) --current;
   } else {
     if (request.text->size() > kLongestItem) Fail(Error::Length);
     if (item < 1 || item > count() + 1) Fail(Error::NoRecord);
+    if (item <= count() && at(item).isMissing) return Supply(item, *request.text);
     items_.insert(items_.begin() + (item - 1), {*request.text});
     if (current >= item) ++current;
   }
   MarkStale();
+}
+
+// --- Items on demand ---
+
+void List::SetCount(int wanted) {
+  constexpr int kMostInPlainList = 32766;
+  if (wanted < 0 || (kind.number == kListBox && wanted > kMostInPlainList)) Fail(Error::Range);
+  while (count() > wanted) {
+    missing_ -= items_.back().isMissing;
+    items_.pop_back();
+  }
+  missing_ += wanted - count();
+  items_.resize(static_cast<size_t>(wanted), {"\1", false, true});
+  current = std::min(current, wanted);
+  wantedFrom_ = wantedTo_ = 0;
+  MarkStale();
+}
+
+void List::AskAt(int value) {
+  askedBy_ = value;
+  MarkStale();
+}
+
+void List::Supply(int item, std::string_view text) {
+  Item& supplied = at(item);
+  missing_ -= std::exchange(supplied.isMissing, false);
+  supplied.text = text;
+  if (item == wantedFrom_) {
+    ++wantedFrom_;
+  } else if (item == wantedTo_) {
+    --wantedTo_;
+  }
+  if (wantedFrom_ > wantedTo_) wantedFrom_ = wantedTo_ = 0;
+  MarkStale();
+}
+
+// The next ones are asked for when these are there.
+void List::AskForMissing() {
+  if (!missing_ || !askedBy_ || wantedFrom_) return;
+  const int first = rows_ ? rows_->FirstVisible() + 1 : 1;
+  const int visible = rows_ ? rows_->VisibleCount() : area.height / 100 - 1;
+  for (int item = first; item <= first + visible && item <= count(); ++item) {
+    if (!at(item).isMissing) continue;
+    if (!wantedFrom_) wantedFrom_ = item;
+    wantedTo_ = item;
+  }
+  if (wantedFrom_) owner_.Queue(askedBy_);
+}
+
+void List::AskForAll() {
+  auto isMissing = [](const Item& item) { return item.isMissing; };
+  const auto first = std::find_if(items_.begin(), items_.end(), isMissing);
+  const auto last = std::find_if(items_.rbegin(), items_.rend(), isMissing);
+  wantedFrom_ = static_cast<int>(first - items_.begin()) + 1;
+  wantedTo_ = static_cast<int>(items_.rend() - last);
+  if (askedBy_) owner_.Queue(askedBy_);
 }
 
 // --- For people ---
@@ -169,23 +230,74 @@ void List::ShowItems() {
   std::vector<ui::Column> columns;
   for (const Column& column : columns_)
     columns.push_back({column.heading, static_cast<int>(column.width * cell / 100), column.align,
-                       SortMark(static_cast<int>(columns.size()) + 1)});
+                       SortMark(static_cast<int>(columns.size()) + 1), column.line});
   rows_->SetColumns(std::move(columns), hasHeadings_);
   rows_->SetRows(this);
+  shownRow_ = kNotShown;
   MarkStale();
 }
 
-std::string List::Text(int row, int column) const {
-  std::string_view text = items_[static_cast<size_t>(row)].text;
-  if (columns_.empty()) return std::string(text);
-  int field = columns_[static_cast<size_t>(column)].field;
-  if (field < 0) return "";
-  for (; field > 0; --field) {
+void List::ShowChanges() {
+  ItemControl::ShowChanges();
+  AskForMissing();
+}
+
+std::string_view List::FieldOf(int row, const Column& column) const {
+  std::string_view text = at(row + 1).text;
+  if (column.field < 0) return "";
+  for (int field = column.field; field > 0; --field) {
     const size_t end = text.find(separator);
     if (end == text.npos) return "";
     text.remove_prefix(end + 1);
   }
-  return std::string(text.substr(0, text.find(separator)));
+  return column.takesRest ? text : text.substr(0, text.find(separator));
+}
+
+// ESC and two characters set colours where they stand: "F3" that of the text, "B3" the one behind it.
+std::string List::Text(int row, int column) const {
+  if (at(row + 1).isMissing) return column == 0 ? "....." : "";
+  static const Column kWhole{0, 0, -1, "", true};
+  std::string text(FieldOf(row, columns_.empty() ? kWhole : columns_[static_cast<size_t>(column)]));
+  for (size_t at = text.find('\x1b'); at != text.npos; at = text.find('\x1b', at))
+    text.erase(at, 3);
+  return text;
+}
+
+ui::Colours List::ColoursOf(int row) const {
+  const std::optional<Rgb> all[] = {colours.behind, secondRows ? secondRows : thirdRows, thirdRows};
+  const int kinds = 1 + secondRows.has_value() + thirdRows.has_value();
+  return {std::nullopt, all[row % kinds]};
+}
+
+// All that stands before the first character of the cell counts. "SF" and "SB" mean the second half of the
+// colours, "BR" exchanges them.
+ui::Colours List::CellColours(int row, int column) const {
+  constexpr int kHalf = 8;
+  const std::string& text = at(row + 1).text;
+  if (text.find('\x1b') == text.npos) return {};
+  const std::string_view cell =
+      columns_.empty() ? text : FieldOf(row, columns_[static_cast<size_t>(column)]);
+  int front = -1, behind = -1;
+  for (std::string_view rest = text; rest.size() >= 3; rest.remove_prefix(1)) {
+    if (rest[0] != '\x1b') {
+      if (rest.data() >= cell.data()) break;
+      continue;
+    }
+    int& set = rest[1] == 'F' || rest[2] == 'F' ? front : behind;
+    if (rest[1] == 'B' && rest[2] == 'R') {
+      std::swap(front, behind);
+    } else if (rest[1] == 'S') {
+      set = set < 0 ? set : set + kHalf;
+    } else {
+      set = rest[2] & 15;
+    }
+    rest.remove_prefix(2);
+  }
+  const Palette& palette = owner_.terminal().screen().palette;
+  auto colour = [&](int number) {
+    return number < 0 ? std::optional<Rgb>() : palette.At(number & 15);
+  };
+  return {colour(front), colour(behind)};
 }
 
 void List::MoveTo(int row, int modifiers) {

@@ -22,6 +22,7 @@ class Tree : public ItemControl {
   int count() const override { return items_.count(); }
   std::string TextOf(int item) const override;
   void SetItemText(int item, std::string_view text) override;  // renames it, or moves it elsewhere
+  int ItemInRow(int row) const override { return items_.NumberOf(*items_.AtRow(row)); }
   int ChosenCount() const override { return CountChosen(false); }
   int CountChosen(bool endsOnly) const;
   int Chosen(int index = 1) const override;
@@ -51,6 +52,8 @@ class Tree : public ItemControl {
   bool Take(const ui::Event& event) override;
   bool Owns(ui::Id id) override;
   void FocusLost() override { EndEdit(true); }
+  bool Close() override;
+  void MenuWished(Point at) override;
   void EditLabel();
   std::optional<Rgb> lineColour;
 

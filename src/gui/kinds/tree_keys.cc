@@ -8,6 +8,7 @@ void Tree::ShowItems() {
   if (!rows_) return;
   rows_->SetColumns({}, false);
   rows_->SetRows(this);
+  shownRow_ = kNotShown;
   MarkStale();
 }
 
@@ -149,6 +150,11 @@ bool Tree::Take(const ui::Event& event) {
   return ItemControl::Take(event);
 }
 
+// What the menu means is marked.
+void Tree::MenuWished(Point at) {
+  MoveTo(rows_->RowAt(at), 0);
+}
+
 // --- Changing a text in its place ---
 
 bool Tree::Owns(ui::Id id) {
@@ -157,11 +163,18 @@ bool Tree::Owns(ui::Id id) {
 
 void Tree::EditLabel() {
   if (!rows_ || !chosen_ || editor_) return;
+  shownRow_ = kNotShown;
   ShowChanges();
   editor_ = owner_.terminal().forms()->MakerIn(*window)->NewField(rows_->PlaceOf(CurrentRow()));
   editor_->SetText({chosen_->text, 0, static_cast<int>(chosen_->text.size())});
   editor_->Change(
       {.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn, .focused = ui::ViewState::kOn});
+}
+
+bool Tree::Close() {
+  const bool isOpen = editor_ != nullptr;
+  EndEdit(false);
+  return isOpen;
 }
 
 void Tree::EndEdit(bool keep) {

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <string_view>
 
 #include "ui/controls.h"
 
@@ -22,6 +23,7 @@ class Forms {
   virtual Size CellOf(TextWindow& /*window*/) { return cell(); }
   virtual double scale() const { return 1; }        // of the display
   virtual void FocusText(TextWindow& window) = 0;   // keys are the terminal's again
+  virtual void ShowMessage(std::string_view) {}     // on the message bar, until the next one
   virtual ui::System* system() { return nullptr; }  // null on a text terminal
 
   // Something was done in one of these views. False for a key that the program should get.

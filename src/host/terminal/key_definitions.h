@@ -14,7 +14,7 @@
 
 namespace vlt {
 
-enum KeyModifier : uint8_t { kShift = 1, kCtrl = 2 };
+enum KeyModifier : uint8_t { kShift = 1, kCtrl = 2, kAltKey = 4 };  // the last only with a letter
 
 enum KeyCode : uint8_t {
   kKeyTab = 9,

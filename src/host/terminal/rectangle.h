@@ -8,6 +8,7 @@ struct Rectangle {
 
   int right() const { return column + width; }
   int bottom() const { return line + height; }
+  bool Holds(int x, int y) const { return x >= column && x < right() && y >= line && y < bottom(); }
   friend constexpr bool operator==(const Rectangle&, const Rectangle&) = default;
 };
 

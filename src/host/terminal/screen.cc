@@ -53,12 +53,6 @@ bool Screen::HasWindow(int number) const {
                      [number](const auto& window) { return window->number == number; });
 }
 
-bool Screen::IsUsable(const TextWindow& window) const {
-  for (auto above = windows_.rbegin(); above != windows_.rend() && above->get() != &window; ++above)
-    if (!(*above)->HasLetter('&')) return false;
-  return true;
-}
-
 int Screen::FreeNumber(int wanted) const {
   std::bitset<256> used;
   used.set(0);
@@ -109,6 +103,8 @@ void Screen::Open(const WindowRequest& request) {
   window->standsAlone = standsAlone;
   window->letters = request.letters;
   window->shownSize = {place.width, place.height};
+  window->isJoined = window->HasLetter('&');
+  window->group = window->isJoined ? below.group : ++lastGroup_;
   if (framed) {
     window->title = *title;
     window->DrawFrame();

@@ -52,8 +52,6 @@ class Screen {
   void BringBack();
   void DropAside() { aside_.reset(); }
   bool IsAside(int number) const { return aside_ && aside_->number == number; }
-  // The controls of a window below have to wait, unless all above it were opened with "&".
-  bool IsUsable(const TextWindow& window) const;
 
   // While errors are to be ignored, a request that cannot be met does nothing.
   bool ignoreErrors = false;        // 'EG'
@@ -123,6 +121,7 @@ class Screen {
   std::bitset<kMost> stale_;   // lines of the picture to be made anew
   std::bitset<kMost> unseen_;  // lines made since the last Refresh
   bool flowing_ = true;
+  int lastGroup_ = 0;
 };
 
 }  // namespace vlt

@@ -59,14 +59,14 @@ Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
     // The menu reads keys by itself, so it waits until those that have come are taken. Letters that it has
     // not may be those of controls.
     parts_->decoder.onAltLetter = [this, menus = dialogs.get()](char letter) {
-      if (!IsReading() || menus->isWaiting) return false;
-      if (menus->HasMenu(letter)) {
+      if (menus->isWaiting) return false;
+      if (IsReading() && menus->HasMenu(letter)) {
         parts_->wait.After(0, [menus, letter] { menus->OpenMenuBar(letter); });
         return true;
       }
-      const int code = static_cast<uint8_t>(MapByte(letter, kUpperCase));
-      return forms_->onEvent &&
-             forms_->onEvent({.kind = ui::Event::kKey, .code = code, .modifiers = ui::kAlt});
+      const bool isControls = parts_->addition && parts_->addition->HasLetter(letter);
+      if (isControls) parts_->ring.Put(SpecialKey(kAltKey, MapByte(letter, kUpperCase)));
+      return isControls;
     };
     dialogs_ = std::move(dialogs);
     auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);

@@ -81,6 +81,8 @@ class TerminalAddition {
   // Before the program gets this key, it hears of what somebody has changed. True when there was something:
   // the key then waits behind it.
   virtual bool TellFirst(std::string_view key) = 0;
+  // Alt and this letter lead to something here: the key kAltKey comes for them.
+  virtual bool HasLetter(char letter) = 0;
   // For which neither the program nor the line being typed has a use. True when this has one.
   virtual bool TakeSpareKey(std::string_view key) = 0;
 };

@@ -52,7 +52,10 @@ class TextButton : public TextView<ui::ButtonView> {
     const bool presses = (event.kind == Event::kText && event.text == " ") ||
                          (event.kind == Event::kKey && event.code == ui::kKeyEnter &&
                           face_.kind == ui::ButtonFace::kPush);
-    if (event.kind == Event::kPress) return Note({.kind = Event::kPressed, .code = event.code});
+    if (event.kind == Event::kPress && event.code == ui::kLeftButton) {
+      const bool drops = face_.dropPart && event.x >= layer_.place.width - 3;
+      return Note({.kind = drops ? Event::kArrow : Event::kPressed, .code = event.code});
+    }
     if (presses) return Note({.kind = Event::kPressed, .code = event.code ? '\r' : ' '});
     return Note(event);
   }
@@ -60,11 +63,12 @@ class TextButton : public TextView<ui::ButtonView> {
   void Paint() override {
     const Attributes look = HasFocus() ? Look().With(kReverse) : Look();
     for (int line = 0; line < layer_.place.height; ++line) Write(line, "", Look());
-    auto [text, letter] = Plain(face_.caption);
+    auto [text, letter] = Plain(face_.name.empty() ? face_.caption : face_.name);
+    if (face_.dropPart) text += " v";
     constexpr std::string_view kMarks[] = {" ", "x", "-"};
     const std::string mark(kMarks[face_.mark]);
     std::string before;
-    if (face_.kind == ui::ButtonFace::kPush) before = "[ ", text += " ]";
+    if (face_.kind == ui::ButtonFace::kPush) before = face_.isDown ? "[*" : "[ ", text += " ]";
     if (face_.kind == ui::ButtonFace::kCheck) before = "[" + mark + "] ";
     if (face_.kind == ui::ButtonFace::kRadio)
       before = face_.mark == ui::ButtonFace::kOn ? "(*) " : "( ) ";
@@ -100,15 +104,19 @@ class TextField : public TextView<ui::FieldView> {
   }
 
   bool Take(const Event& event) override {
+    if (event.kind == Event::kPress && event.code != ui::kLeftButton) return Note(event);
     if (event.kind == Event::kPress) {
       Note({.kind = Event::kFocus});
       const bool onArrow = look_.arrow && event.x == layer_.place.width - 1;
       return !onArrow || Note({.kind = Event::kArrow});
     }
-    if (event.kind == Event::kText) {
+    if (event.kind == Event::kWheel) return Note(event);
+    const bool onlyShows = look_.arrow && look_.readOnly;  // a list chooses what stands there
+    if (event.kind == Event::kText && !onlyShows) {
       Type(event.text);
       return true;
     }
+    if (onlyShows || event.kind != Event::kKey) return Note(event);
     return Edit(event.code, (event.modifiers & ui::kShift) != 0) || Note(event);
   }
 
@@ -155,11 +163,15 @@ class TextField : public TextView<ui::FieldView> {
       int end = static_cast<int>(
           std::min(text_.text.find('\n', static_cast<size_t>(from)), text_.text.size()));
       int next = end + 1;
-      if (look_.wraps && end - from > Width()) {
-        const size_t blank = text_.text.rfind(' ', static_cast<size_t>(from + Width()));
+      // A line ends behind its last blank, unless its own end comes well before the edge.
+      const int room = std::max(1, Width() - 1);
+      if (look_.wraps && end - from >= room) {
+        const size_t blank = text_.text.rfind(' ', static_cast<size_t>(from + room - 1));
         const bool parts = blank != std::string::npos && static_cast<int>(blank) > from;
-        end = parts ? static_cast<int>(blank) : from + Width();
-        next = end + parts;
+        if (parts || end - from > room) {
+          end = parts ? static_cast<int>(blank) : from + room;
+          next = end + parts;
+        }
       }
       lines.push_back({from, end});
       from = next;
@@ -267,12 +279,17 @@ class TextRows : public TextView<ui::RowsView> {
   }
   int FirstVisible() const override { return first_; }
   int VisibleCount() const override {
-    return std::max(1, layer_.place.height - (headings_ ? 1 : 0));
+    return std::max(1, (layer_.place.height - (headings_ ? 1 : 0)) / LinesOfRow());
   }
   void ScrollTo(int row) override {
     first_ = std::max(0, row);
     TextControl::Changed();
   }
+  int RowAt(Point place) const override {
+    const int line = place.y - (headings_ ? 1 : 0), row = first_ + line / LinesOfRow();
+    return line < 0 || !rows_ || row >= rows_->Count() ? -1 : row;
+  }
+  int RowUnderMouse() const override { return -1; }  // only clicks are told
   Box PlaceOf(int row) const override {
     const Rectangle& place = layer_.place;
     const int left = 2 * rows_->Depth(row) + 2 + (rows_->State(row) ? 4 : 0);
@@ -280,11 +297,16 @@ class TextRows : public TextView<ui::RowsView> {
   }
 
   bool Take(const Event& event) override {
+    if (event.kind == Event::kWheel) {
+      constexpr int kStep = 3;
+      const int last = rows_ ? std::max(0, rows_->Count() - VisibleCount()) : 0;
+      ScrollTo(std::clamp(first_ - event.code * kStep, 0, last));
+      return Note({.kind = Event::kScrolled, .code = first_});
+    }
     if (event.kind != Event::kPress) return Note(event);
     if (event.code != ui::kLeftButton) return Note(event);
-    const int row = event.y - (headings_ ? 1 : 0);
-    if (row >= 0 && (!rows_ || first_ + row >= rows_->Count())) return true;
-    const int picked = row < 0 ? -1 : first_ + row;
+    const int picked = RowAt({event.x, event.y});
+    if (picked < 0 && !(headings_ && event.y == 0)) return true;
     const bool toggles = picked >= 0 && event.x == 2 * rows_->Depth(picked) &&
                          rows_->BranchOf(picked) != ui::Rows::kLeaf;
     int column = 0;
@@ -305,13 +327,15 @@ class TextRows : public TextView<ui::RowsView> {
       Write(line++, heading, Look().With(kUnderline));
     }
     const int count = rows_ ? rows_->Count() : 0;
-    for (int row = first_; line < layer_.place.height; ++row, ++line) {
+    for (int row = first_; line < layer_.place.height; ++line) {
+      const int inside = (line - headings_) % LinesOfRow();
       if (row >= count) {
         Write(line, "", Look());
         continue;
       }
       std::string text;
       for (size_t i = 0; i < std::max<size_t>(columns_.size(), 1); ++i) {
+        if (!columns_.empty() && columns_[i].line != inside) continue;
         std::string part = rows_->Text(row, static_cast<int>(i));
         constexpr std::string_view kBranches[] = {"  ", "+ ", "- "};
         if (i == 0 && rows_->State(row))
@@ -324,12 +348,16 @@ class TextRows : public TextView<ui::RowsView> {
       Attributes look = rows_->IsSelected(row) ? Look().With(kReverse) : Look();
       if (row == current_ && HasFocus()) look = look.With(kUnderline);
       Write(line, text, look);
+      if (inside + 1 == LinesOfRow()) ++row;
     }
   }
 
  private:
+  int LinesOfRow() const { return columns_.empty() ? 1 : columns_.back().line + 1; }
+
   void Append(std::string& line, std::string_view text, size_t column) const {
-    const bool isLast = column + 1 >= columns_.size();
+    const bool isLast =
+        column + 1 >= columns_.size() || columns_[column + 1].line != columns_[column].line;
     const int align = column < columns_.size() ? columns_[column].align : -1;
     const auto width =
         static_cast<size_t>(isLast ? std::max(0, layer_.place.width - static_cast<int>(line.size()))

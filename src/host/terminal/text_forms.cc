@@ -18,6 +18,7 @@ TextControl::TextControl(TextForms& forms, TextWindow& window, Box place)
 
 TextControl::~TextControl() {
   if (forms_.focused_ == this) forms_.focused_ = nullptr;
+  if (forms_.pressed_ == this) forms_.pressed_ = nullptr;
   std::erase(forms_.controls_, this);
   std::erase(window_.layers, &layer_);
   window_.MarkAll();
@@ -81,7 +82,10 @@ bool TextForms::HasControls(const TextWindow& window) const {
 bool TextForms::TakeKey(std::string_view key) {
   if (key.size() == 3 && key[0] == '\0' && key[1] == '\xFF')
     return TakeMouse(static_cast<uint8_t>(key[2]));
-  if (!focused_ || &focused_->window() != &screen_.window()) return false;
+  if (key.size() == 3 && key[0] == '\0' && key[1] == '\xFE')
+    return TakeWheel(static_cast<uint8_t>(key[2]));
+  const bool isLetterWithAlt = key.size() == 3 && key[0] == '\0' && key[1] == kAltKey;
+  if (!focused_ || !focused_->IsEnabled() || isLetterWithAlt) return false;
   ui::Event event{.source = focused_->number()};
   if (key.size() == 3 && key[0] == '\0') {
     event.code = UiKey(static_cast<uint8_t>(key[2]));
@@ -104,27 +108,50 @@ bool TextForms::TakeKey(std::string_view key) {
   return focused_->Take(event);
 }
 
-bool TextForms::TakeMouse(int buttons) {
-  if (buttons & kReleased) return false;
-  TextWindow& window = screen_.window();
-  const int column = ring_.mouse.column - window.place.column;
-  const int line = ring_.mouse.line - window.place.line;
+// Only what nothing else lies above.
+TextControl* TextForms::UnderMouse(Point& place) const {
+  const auto& windows = screen_.windows();
+  const auto window = std::find_if(windows.rbegin(), windows.rend(), [&](const auto& w) {
+    return w->place.Holds(ring_.mouse.column, ring_.mouse.line);
+  });
+  if (window == windows.rend()) return nullptr;
+  place = {ring_.mouse.column - (*window)->place.column, ring_.mouse.line - (*window)->place.line};
   for (auto at = controls_.rbegin(); at != controls_.rend(); ++at) {
-    TextControl& control = **at;
-    const Rectangle& place = control.layer().place;
-    const bool hit = &control.window() == &window && control.layer().shown && control.IsEnabled() &&
-                     column >= place.column && column < place.right() && line >= place.line &&
-                     line < place.bottom();
-    if (!hit) continue;
-    control.Take({.kind = ui::Event::kPress,
-                  .source = control.number(),
-                  .code = buttons & 7,
-                  .x = column - place.column,
-                  .y = line - place.line,
-                  .twice = (buttons & kDoubleClick) != 0});
-    return true;
+    const Layer& layer = (*at)->layer();
+    if (&(*at)->window() != window->get() || !layer.shown || !(*at)->IsEnabled() ||
+        !layer.place.Holds(place.x, place.y))
+      continue;
+    place.x -= layer.place.column;
+    place.y -= layer.place.line;
+    return *at;
   }
-  return false;
+  return nullptr;
+}
+
+bool TextForms::TakeWheel(int step) {
+  Point place;
+  TextControl* control = step & (kWheelUp | kWheelDown) ? UnderMouse(place) : nullptr;
+  return control && control->Take({.kind = ui::Event::kWheel,
+                                   .source = control->number(),
+                                   .code = step & kWheelUp ? 1 : -1});
+}
+
+bool TextForms::TakeMouse(int buttons) {
+  if (buttons & kReleased) {
+    TextControl* pressed = std::exchange(pressed_, nullptr);
+    return pressed && pressed->Note({.kind = ui::Event::kRelease, .code = ui::kLeftButton});
+  }
+  Point place;
+  TextControl* control = UnderMouse(place);
+  if (!control) return false;
+  pressed_ = control;
+  control->Take({.kind = ui::Event::kPress,
+                 .source = control->number(),
+                 .code = buttons & 7,
+                 .x = place.x,
+                 .y = place.y,
+                 .twice = (buttons & kDoubleClick) != 0});
+  return true;
 }
 
 }  // namespace vlt

@@ -28,6 +28,7 @@ class TextControl {
   TextWindow& window() const { return window_; }
   Layer& layer() { return layer_; }
   ui::Id number() const { return id_; }
+  bool Note(ui::Event event);
 
  protected:
   void PlaceLayer(Box place);
@@ -36,8 +37,6 @@ class TextControl {
   void Write(int line, std::string_view text, Attributes look, int from = 0, int width = -1);
   Attributes Look() const;  // as the terminal shows controls, paler when it is disabled
   void Changed();
-  bool Note(ui::Event event);
-
   TextForms& forms_;
   TextWindow& window_;
   const ui::Id id_;
@@ -60,12 +59,14 @@ class TextForms : public Forms {
 
  private:
   friend class TextControl;
+  TextControl* UnderMouse(Point& place) const;
   bool TakeMouse(int buttons);
+  bool TakeWheel(int step);
 
   Screen& screen_;
   const InputRing& ring_;
   std::vector<TextControl*> controls_;  // in the order in which they were made
-  TextControl* focused_ = nullptr;
+  TextControl *focused_ = nullptr, *pressed_ = nullptr;
   ui::Id lastId_ = 0;
 };
 

@@ -44,6 +44,9 @@ class TextWindow {
   Rectangle place;           // on the screen; may lie partly outside
   Rectangle frameless;       // the part inside the frame, seen from the window's corner
   bool standsAlone = false;  // a picture of the screen is one of this window then
+  // Who opens a window above others keeps people from their controls, unless it joins them.
+  int group = 0;
+  bool isJoined = false;
   std::string title;
   std::string letters;  // the options with which a program has opened it
   bool HasLetter(char letter) const { return letters.find(letter) != std::string::npos; }

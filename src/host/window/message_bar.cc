@@ -17,6 +17,15 @@ void MessageBar::Set(const Screen& screen, uint8_t kind, std::string_view data) 
     if (bytes.missing || section < 0 || section >= kSections) return screen.Refuse();
     texts_[static_cast<size_t>(section)] = text;
   }
+  Open();
+}
+
+void MessageBar::SetMessage(std::string_view text) {
+  message_ = text;
+  Open();
+}
+
+void MessageBar::Open() {
   isStale_ = true;
   Open();
 }
@@ -63,7 +72,8 @@ void MessageBar::Show(const Palette& palette) {
   int from = 0;
   for (size_t i = 0; i < kSections && from < width_; ++i) {
     const int end = EndOf(i);
-    DrawSection(texts_[i], {from, 1, end - from, whole.height - 1}, palette);
+    DrawSection(i == 0 && !message_.empty() ? message_ : texts_[i],
+                {from, 1, end - from, whole.height - 1}, palette);
     const Point line[] = {{end, kSpace}, {end, whole.height - kSpace}};
     if (end < width_) canvas.Lines(line, {.colour = desktop.border});
     from = end;

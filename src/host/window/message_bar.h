@@ -25,6 +25,7 @@ class MessageBar {
   void SetCellWidth(int width) { cellWidth_ = width, isStale_ = true; }
   // 'MN24': a text, or where the sections end.
   void Set(const Screen& screen, uint8_t kind, std::string_view data);
+  void SetMessage(std::string_view text);  // instead of the first section; empty: no longer
   void Show(const Palette& palette);
 
   int height() const;  // 0 until there is one
@@ -33,6 +34,7 @@ class MessageBar {
   int SectionAt(ui::Id view, int x) const;
 
  private:
+  void Open();
   int EndOf(size_t section) const;
   void DrawSection(std::string_view text, Box place, const Palette& palette);
 
@@ -45,6 +47,7 @@ class MessageBar {
   std::array<int, kSections - 1>
       ends_{};  // columns; from the right edge when negative, 0 behind the last
   std::array<std::string, kSections> texts_;
+  std::string message_;
   bool isStale_ = false;
 };
 

@@ -276,6 +276,10 @@ void WindowView::SetIcon(Screen& screen, const Picture& icon, bool ofAll) {
 
 // --- Drawing ---
 
+void WindowView::ShowMessage(std::string_view text) {
+  ChangeBar(windows_.back(), [text](MessageBar& bar) { bar.SetMessage(text); });
+}
+
 bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
   Shown& shown = Find(screen.window());
   switch (kind) {
@@ -284,7 +288,7 @@ bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
       return true;
     case window_mnemonic::kMessage:
     case window_mnemonic::kMessageSections:
-      ShowMessage(screen, kind, data);
+      ChangeBar(shown, [&](MessageBar& bar) { bar.Set(screen, kind, data); });
       return true;
     case window_mnemonic::kGroup:
       shown.pane->ChangeGroup(data, screen.palette);
@@ -301,11 +305,10 @@ bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
 }
 
 // A window without a bar of its own uses the main one.
-void WindowView::ShowMessage(Screen& screen, uint8_t kind, std::string_view data) {
-  Shown& shown = Find(screen.window());
+void WindowView::ChangeBar(Shown& shown, const std::function<void(MessageBar&)>& change) {
   Stage& stage = shown.own && shown.own->bar().height() > 0 ? *shown.own : main_;
   const int before = stage.bar().height();
-  stage.bar().Set(screen, kind, data);
+  change(stage.bar());
   if (stage.bar().height() != before) stage.Place();
 }
 

@@ -49,6 +49,7 @@ class WindowView : public View {
   std::function<void(const ui::Frame& main, Size room, bool isPeoples)> onEnd;
   std::function<void()> onCellSize;
   std::function<void()> onOtherWindow;      // another one is the current one now
+  void ShowMessage(std::string_view text);  // instead of the bar's first section; empty: no longer
   std::function<bool()> controlTakesFocus;  // instead of the current text window
 
   bool IsVisible() const { return isShown_; }
@@ -87,7 +88,7 @@ class WindowView : public View {
   void ShowOrder(Screen& screen);
   void ShowMain();
   void ShowTerminal(Stage& stage, int how);
-  void ShowMessage(Screen& screen, uint8_t kind, std::string_view data);
+  void ChangeBar(Shown& shown, const std::function<void(MessageBar&)>& change);
   void ShowCaret(const Screen& screen);
 
   ui::System& system_;

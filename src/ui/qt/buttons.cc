@@ -1,48 +1,72 @@
 // Push buttons, check boxes and radio buttons, painted by the desktop's style.
 #include <QAbstractButton>
+#include <QIcon>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QStyleOptionButton>
 
+#include "ui/qt/access.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/text.h"
 
 namespace vlt::ui::qt {
 namespace {
 
-constexpr int kGap = 4;
+constexpr int kGap = 4, kDropWidth = 18;
 
-class ButtonWidget : public QAbstractButton {
+class ButtonWidget : public QAbstractButton, public HasAccess {
  public:
-  using QAbstractButton::QAbstractButton;
+  ButtonWidget(Notes& notes, Id id, QWidget* parent)
+      : QAbstractButton(parent), notes_(notes), id_(id) {
+    OfferAccess();
+    setAttribute(Qt::WA_Hover);
+  }
   ButtonFace face;
+  std::optional<Rgb> hoverColour;
 
   void SetFace(const ButtonFace& next) {
     face = next;
     setText(ToQt(next.caption));  // a screen reader takes it from here
-    setCheckable(next.kind != ButtonFace::kPush);
+    setCheckable(next.kind != ButtonFace::kPush || next.isDown);
     setChecked(next.mark == ButtonFace::kOn);
+    setFocusPolicy(next.takesKeys ? Qt::ClickFocus : Qt::NoFocus);
     update();
+    if (!QAccessible::isActive()) return;
+    QAccessible::State changed;
+    changed.checked = true;
+    QAccessibleStateChangeEvent event(this, changed);
+    QAccessible::updateAccessibility(&event);
   }
+  QAccessibleInterface* NewAccess() override;
 
  protected:
   // The program decides what a click means: a mark changes when it says so.
   void nextCheckState() override {}
+
+  void mousePressEvent(QMouseEvent* event) override {
+    if (!face.dropPart || event->position().x() < DropPart().left())
+      return QAbstractButton::mousePressEvent(event);
+    notes_.Add({.kind = Event::kArrow, .source = id_, .code = kLeftButton});
+  }
 
   void paintEvent(QPaintEvent*) override {
     QPainter painter(this);
     QStyleOptionButton look;
     look.initFrom(this);
     look.text = text();
-    if (isDown()) look.state |= QStyle::State_Sunken;
+    const bool isDown = this->isDown() || face.isDown;
+    if (isDown) look.state |= QStyle::State_Sunken;
+    if (hoverColour && underMouse() && isEnabled())
+      look.palette.setColor(QPalette::ButtonText,
+                            QColor(hoverColour->red, hoverColour->green, hoverColour->blue));
     if (face.kind == ButtonFace::kPush) {
-      if (!isDown()) look.state |= QStyle::State_Raised;
+      if (!isDown) look.state |= QStyle::State_Raised;
       if (face.flat) look.features |= QStyleOptionButton::Flat;
       if (face.preferred) look.features |= QStyleOptionButton::DefaultButton;
-      if (!face.flat || underMouse() || isDown()) {
-        style()->drawControl(QStyle::CE_PushButtonBevel, &look, &painter, this);
-      }
-      PaintLabel(painter, look);
+      const bool isBare = face.isStrip || face.isClear || (face.flat && !underMouse() && !isDown);
+      if (!isBare) style()->drawControl(QStyle::CE_PushButtonBevel, &look, &painter, this);
+      PaintLabel(painter, look, isDown);
+      if (face.dropPart) PaintDropPart(painter);
       PaintFocus(painter, look);
       return;
     }
@@ -65,6 +89,18 @@ class ButtonWidget : public QAbstractButton {
     return ground && QColor(ground->red, ground->green, ground->blue).lightness() < 128;
   }
 
+  QRect DropPart() const { return rect().adjusted(width() - kDropWidth, 0, 0, 0); }
+
+  void PaintDropPart(QPainter& painter) {
+    const QRect part = DropPart();
+    painter.setPen(palette().color(QPalette::Mid));
+    painter.drawLine(part.left(), 4, part.left(), height() - 5);
+    QStyleOption arrow;
+    arrow.initFrom(this);
+    arrow.rect = part.adjusted(4, 0, -4, 0);
+    style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &arrow, &painter, this);
+  }
+
   void PaintFocus(QPainter& painter, const QStyleOptionButton& look) {
     if (!hasFocus()) return;
     QStyleOptionFocusRect focus;
@@ -73,12 +109,33 @@ class ButtonWidget : public QAbstractButton {
     style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
   }
 
+  // As the button is at the moment.
+  QImage PictureNow(const QStyleOptionButton& look, bool isDown) const {
+    QImage picture = ToQt(isDown ? face.pressedPicture : face.picture);
+    if (picture.isNull()) return picture;
+    if (face.isStrip) {
+      const int frame = !isEnabled() ? 0 : isDown ? 3 : underMouse() ? 2 : 1;
+      const int width = picture.width() / 4;
+      return picture.copy(frame * width, 0, width, picture.height());
+    }
+    const QSize size = picture.deviceIndependentSize().toSize();
+    if (size.height() > height() || size.width() > width())
+      picture = picture.scaled(rect().size() * picture.devicePixelRatio(), Qt::KeepAspectRatio,
+                               Qt::SmoothTransformation);
+    if (face.isCrossed) picture.invertPixels();
+    if (isEnabled()) return picture;
+    return style()
+        ->generatedIconPixmap(QIcon::Disabled, QPixmap::fromImage(picture), &look)
+        .toImage();
+  }
+
   // Picture and text side by side or above one another, in the middle of the button.
-  void PaintLabel(QPainter& painter, const QStyleOptionButton& look) {
-    const QRect room = rect().adjusted(3, 2, -3, -2);
-    QImage picture = ToQt(face.picture);
+  void PaintLabel(QPainter& painter, const QStyleOptionButton& look, bool isDown) {
+    const QRect room = rect().adjusted(3, 2, face.dropPart ? -kDropWidth : -3, -2);
+    const QImage picture = PictureNow(look, isDown);
     const QSize pictureSize = picture.deviceIndependentSize().toSize();
     QFont font = this->font();
+    font.setUnderline(font.underline() || face.underlined);
     constexpr int kFlags = Qt::TextShowMnemonic | Qt::AlignCenter;
     auto measure = [&] { return QFontMetrics(font).size(Qt::TextShowMnemonic, text()); };
     QSize textSize = text().isEmpty() ? QSize(0, 0) : measure();
@@ -89,7 +146,7 @@ class ButtonWidget : public QAbstractButton {
     }
     const bool both = !picture.isNull() && !text().isEmpty();
     const bool across = face.place == ButtonFace::kLeft || face.place == ButtonFace::kRight;
-    const bool apart = both && face.place != ButtonFace::kBehindText;
+    const bool apart = both && face.place != ButtonFace::kBehindText && !face.isStrip;
     QRect pictureAt(QPoint(), pictureSize), textAt(QPoint(), textSize);
     pictureAt.moveCenter(room.center());
     textAt.moveCenter(room.center());
@@ -106,27 +163,76 @@ class ButtonWidget : public QAbstractButton {
       pictureAt.moveTop(first ? top : top + textSize.height() + kGap);
       textAt.moveTop(first ? top + pictureSize.height() + kGap : top);
     }
-    if (isDown()) {
+    if (isDown && !face.isStrip) {
       pictureAt.translate(1, 1);
       textAt.translate(1, 1);
     }
-    if (!picture.isNull()) painter.drawImage(pictureAt, picture);
+    if (!picture.isNull()) painter.drawImage(face.isStrip ? rect() : pictureAt, picture);
     painter.setFont(font);
     style()->drawItemText(&painter, textAt, kFlags, look.palette, isEnabled(), text(),
                           QPalette::ButtonText);
+    if (!face.isCrossed) return;
+    painter.setPen(QPen(look.palette.color(QPalette::ButtonText), 2));
+    painter.drawLine(room.topLeft(), room.bottomRight());
+    painter.drawLine(room.topRight(), room.bottomLeft());
   }
+
+  Notes& notes_;
+  const Id id_;
 };
+
+class ButtonAccess : public QAccessibleWidget {
+ public:
+  explicit ButtonAccess(ButtonWidget* button) : QAccessibleWidget(button), button_(button) {}
+
+  QAccessible::Role role() const override {
+    const ButtonFace& face = button_->face;
+    if (face.dropPart) return QAccessible::ButtonMenu;
+    return face.isRadio   ? QAccessible::RadioButton
+           : face.isCheck ? QAccessible::CheckBox
+                          : QAccessible::Button;
+  }
+  QString text(QAccessible::Text kind) const override {
+    const QString given = QAccessibleWidget::text(kind);
+    return kind == QAccessible::Name && given.isEmpty() ? button_->text().remove('&') : given;
+  }
+  QAccessible::State state() const override {
+    QAccessible::State state = QAccessibleWidget::state();
+    const ButtonFace& face = button_->face;
+    state.checkable = face.isCheck || face.isRadio;
+    state.checked = face.mark == ButtonFace::kOn;
+    state.checkStateMixed = face.mark == ButtonFace::kHalf;
+    state.pressed = button_->isDown();
+    state.defaultButton = face.preferred;
+    return state;
+  }
+  QStringList actionNames() const override { return {pressAction()}; }
+  void doAction(const QString& action) override {
+    if (action == pressAction()) button_->click();
+  }
+
+ private:
+  ButtonWidget* const button_;  // outlives this
+};
+
+QAccessibleInterface* ButtonWidget::NewAccess() {
+  return new ButtonAccess(this);
+}
 
 class QtButton : public QtControl<ButtonView, ButtonWidget> {
  public:
   QtButton(Notes& notes, QWidget* parent, Box place)
       : QtControl(notes, [](const QKeyEvent&) { return false; }) {
-    auto* button = new ButtonWidget(parent);
+    auto* button = new ButtonWidget(notes, id_, parent);
     Show(button, place);
     QObject::connect(button, &QAbstractButton::clicked,
                      [this] { Note({.kind = Event::kPressed, .code = kLeftButton}); });
   }
   void SetFace(const ButtonFace& face) override { widget_->SetFace(face); }
+  void SetColours(const Colours& colours) override {
+    widget_->hoverColour = colours.hover;
+    QtControl::SetColours(colours);
+  }
   // What the button does not paint can be seen through.
   Picture Capture() override {
     const double scale = widget_->devicePixelRatioF();

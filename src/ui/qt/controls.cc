@@ -34,7 +34,7 @@ bool ControlEvents::eventFilter(QObject*, QEvent* event) {
   switch (event->type()) {
     case QEvent::KeyPress: {
       auto& key = static_cast<QKeyEvent&>(*event);
-      if (usesKey_(key)) return false;
+      if (usesKey(key)) return false;
       const int modifiers = ToModifiers(key.modifiers());
       const std::string typed = FromQt(key.text());
       const bool isText = !typed.empty() && static_cast<uint8_t>(typed[0]) >= ' ' &&
@@ -63,6 +63,15 @@ bool ControlEvents::eventFilter(QObject*, QEvent* event) {
                   .y = static_cast<int>(mouse.position().y())});
       return true;
     }
+    case QEvent::MouseButtonRelease:
+      notes_.Add({.kind = Event::kRelease, .source = id_, .code = kLeftButton});
+      return false;
+    case QEvent::Wheel: {
+      constexpr int kStep = 120;
+      const int steps = static_cast<QWheelEvent*>(event)->angleDelta().y() / kStep;
+      if (steps) notes_.Add({.kind = Event::kWheel, .source = id_, .code = steps});
+      return false;
+    }
     case QEvent::ContextMenu:
       return true;
     default:
@@ -72,15 +81,53 @@ bool ControlEvents::eventFilter(QObject*, QEvent* event) {
 
 namespace {
 
+// Keys that move it; all others are the program's.
+bool Scrolls(const QKeyEvent& event) {
+  switch (event.key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+    case Qt::Key_Home:
+    case Qt::Key_End:
+      return true;
+    default:
+      return false;
+  }
+}
+
+ScrollStep StepOf(int action) {
+  switch (action) {
+    case QAbstractSlider::SliderSingleStepAdd:
+      return kLineOn;
+    case QAbstractSlider::SliderSingleStepSub:
+      return kLineBack;
+    case QAbstractSlider::SliderPageStepAdd:
+      return kPageOn;
+    case QAbstractSlider::SliderPageStepSub:
+      return kPageBack;
+    case QAbstractSlider::SliderToMinimum:
+      return kToStart;
+    case QAbstractSlider::SliderToMaximum:
+      return kToEnd;
+    default:
+      return kThumbMoves;
+  }
+}
+
 class QtScrollBar : public QtControl<ScrollBarView, QScrollBar> {
  public:
-  QtScrollBar(Notes& notes, QWidget* parent, Box place, bool upright)
-      : QtControl(notes, [](const QKeyEvent& event) { return event.key() != Qt::Key_Tab; }) {
+  QtScrollBar(Notes& notes, QWidget* parent, Box place, bool upright) : QtControl(notes, Scrolls) {
     auto* bar = new QScrollBar(upright ? Qt::Vertical : Qt::Horizontal, parent);
     Show(bar, place);
-    // What a program sets is told by valueChanged too, this one only by people.
-    QObject::connect(bar, &QScrollBar::actionTriggered, [this, bar] {
-      Note({.kind = Event::kScrolled, .code = bar->sliderPosition()});
+    // What a program sets is told by valueChanged too, these only by people.
+    QObject::connect(bar, &QScrollBar::actionTriggered, [this, bar](int action) {
+      Note({.kind = Event::kScrolled, .code = bar->sliderPosition(), .x = StepOf(action)});
+    });
+    QObject::connect(bar, &QScrollBar::sliderReleased, [this, bar] {
+      Note({.kind = Event::kScrolled, .code = bar->value(), .x = kThumbLeft});
     });
   }
   void SetRange(const ScrollRange& range) override {

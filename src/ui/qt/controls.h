@@ -2,6 +2,7 @@
 // people do, and decide nothing.
 #pragma once
 
+#include <QAbstractScrollArea>
 #include <QPointer>
 #include <QWidget>
 
@@ -21,7 +22,8 @@ void SetPalette(QWidget& widget, const Colours& colours);
 class ControlEvents : public QObject {
  public:
   using UsesKey = bool (*)(const QKeyEvent& event);
-  ControlEvents(Notes& notes, Id id, UsesKey usesKey) : notes_(notes), id_(id), usesKey_(usesKey) {}
+  ControlEvents(Notes& notes, Id id, UsesKey uses) : usesKey(uses), notes_(notes), id_(id) {}
+  UsesKey usesKey;
 
  protected:
   bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -29,7 +31,6 @@ class ControlEvents : public QObject {
  private:
   Notes& notes_;
   Id id_;
-  UsesKey usesKey_;
 };
 
 // What all of them share. Interface is the view, Widget what shows it.
@@ -64,6 +65,9 @@ class QtControl : public Interface, public HasWidget {
     widget->setProperty(kViewId, id_);
     widget->setFocusPolicy(Qt::ClickFocus);
     widget->installEventFilter(&events_);
+    // What scrolls has the mouse on a widget inside.
+    if constexpr (std::is_base_of_v<QAbstractScrollArea, Widget>)
+      widget->viewport()->installEventFilter(&events_);
     Place(place);
   }
   void Note(Event event) {
@@ -86,6 +90,8 @@ class QtMaker : public ControlMaker {
   std::unique_ptr<RowsView> NewRows(Box place) override;
   std::unique_ptr<RowsView> NewDroppedRows(Box place) override;
   std::unique_ptr<ScrollBarView> NewScrollBar(Box place, bool upright) override;
+  std::unique_ptr<TrayIcon> NewTrayIcon() override;
+  std::unique_ptr<CalendarView> NewCalendar(Box beside, int date) override;
   std::unique_ptr<DrawnView> NewDrawn(Box place) override;
   std::unique_ptr<WidgetView> NewWidget(std::string_view name, Box place) override;
   std::vector<std::string> WidgetNames() override;

@@ -1,5 +1,4 @@
 // Fields in which people type: one line or several, as far as a rule lets them.
-#include <QAction>
 #include <QApplication>
 #include <QClipboard>
 #include <QInputMethodEvent>
@@ -9,6 +8,7 @@
 #include <QPlainTextEdit>
 #include <QStyleOption>
 
+#include "ui/qt/access.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/text.h"
 
@@ -117,21 +117,61 @@ class RuledEdit : public Edit {
 
 // One line as high as a character of the terminal. The desktop's own frame would leave the letters no
 // room, so this one is a line around them, shared by fields below one another.
-class LineEdit : public RuledEdit<QLineEdit> {
+class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
  public:
-  explicit LineEdit(QWidget* parent) : RuledEdit(parent) { setFrame(false); }
+  explicit LineEdit(QWidget* parent) : RuledEdit(parent) {
+    OfferAccess();
+    setFrame(false);
+  }
+  // Null: as every line to type in.
+  QAccessibleInterface* NewAccess() override;
   bool isFramed = true;
+  std::function<void()> onArrow;  // a list drops from it
+
+  void SetArrow(std::function<void()> pressed) {
+    onArrow = std::move(pressed);
+    setTextMargins(0, 0, onArrow ? kArrowWidth : 0, 0);
+  }
 
  protected:
+  void mousePressEvent(QMouseEvent* event) override {
+    // Where nobody can type the whole line is the button.
+    const bool onButton = isReadOnly() || event->position().x() >= width() - kArrowWidth;
+    if (!onArrow || !onButton) return RuledEdit::mousePressEvent(event);
+    onArrow();
+  }
   void paintEvent(QPaintEvent* event) override {
     RuledEdit::paintEvent(event);
-    if (!isFramed) return;
     QPainter painter(this);
+    if (onArrow) {
+      QStyleOption arrow;
+      arrow.initFrom(this);
+      arrow.rect = QRect(width() - kArrowWidth, 0, kArrowWidth, height()).adjusted(3, 2, -3, -2);
+      style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &arrow, &painter, this);
+    }
+    if (!isFramed) return;
     painter.setPen(palette().color(hasFocus() ? QPalette::Highlight : QPalette::Mid));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
   }
+
+ private:
+  static constexpr int kArrowWidth = 16;
 };
 using TextEdit = RuledEdit<QPlainTextEdit>;
+
+// A line that a list fills.
+class ChoiceAccess : public QAccessibleWidget {
+ public:
+  explicit ChoiceAccess(LineEdit* line) : QAccessibleWidget(line, QAccessible::ComboBox) {}
+  QString text(QAccessible::Text kind) const override {
+    const auto* line = static_cast<const LineEdit*>(widget());
+    return kind == QAccessible::Value ? line->text() : QAccessibleWidget::text(kind);
+  }
+};
+
+QAccessibleInterface* LineEdit::NewAccess() {
+  return onArrow && isReadOnly() ? new ChoiceAccess(this) : nullptr;
+}
 
 class QtField : public QtControl<FieldView, QWidget> {
  public:
@@ -150,11 +190,16 @@ class QtField : public QtControl<FieldView, QWidget> {
     if (look.severalLines != (several_ != nullptr)) Exchange(look.severalLines);
     if (several_) {
       several_->setReadOnly(look.readOnly);
+      several_->setVerticalScrollBarPolicy(look.hasBar ? Qt::ScrollBarAsNeeded
+                                                       : Qt::ScrollBarAlwaysOff);
       several_->setFrameShape(look.framed ? QFrame::StyledPanel : QFrame::NoFrame);
       several_->setLineWrapMode(look.wraps ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
       several_->setPlaceholderText(ToQt(look.hint));
       return;
     }
+    std::function<void()> drop;
+    if (look.arrow) drop = [this] { Note({.kind = Event::kArrow}); };
+    line_->SetArrow(drop);
     line_->setReadOnly(look.readOnly);
     line_->isFramed = look.framed;
     line_->setEchoMode(look.secret ? QLineEdit::Password : QLineEdit::Normal);
@@ -162,10 +207,8 @@ class QtField : public QtControl<FieldView, QWidget> {
                         : look.align   ? Qt::AlignRight
                                        : Qt::AlignHCenter);
     line_->setPlaceholderText(ToQt(look.hint));
-    for (QAction* action : line_->actions()) delete action;
-    if (!look.arrow) return;
-    QAction* drop = line_->addAction(Arrow(), QLineEdit::TrailingPosition);
-    QObject::connect(drop, &QAction::triggered, [this] { Note({.kind = Event::kArrow}); });
+    // A list chooses what stands there: all keys are meant for it.
+    events_.usesKey = look.arrow && look.readOnly ? [](const QKeyEvent&) { return false; } : Edits;
   }
   void SetRule(const TypingRule* rule) override {
     rule_ = rule;
@@ -185,17 +228,6 @@ class QtField : public QtControl<FieldView, QWidget> {
     QObject::connect(&edit, &Edit::textChanged, [this] {
       if (!isSetting_) Note({.kind = Event::kEdited});
     });
-  }
-
-  QIcon Arrow() const {
-    QPixmap picture(16, 16);
-    picture.fill(Qt::transparent);
-    QPainter painter(&picture);
-    QStyleOption option;
-    option.initFrom(line_);
-    option.rect = picture.rect();
-    line_->style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &option, &painter, line_);
-    return picture;
   }
 
   // One line and several are different widgets.
@@ -221,6 +253,7 @@ class QtField : public QtControl<FieldView, QWidget> {
     delete old;
     Show(next, {place.x(), place.y(), place.width(), place.height()});
     if (severalLines) {
+      several_->viewport()->installEventFilter(&events_);
       next->removeEventFilter(&events_);
       next->installEventFilter(&lines_);
     }

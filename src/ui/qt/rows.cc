@@ -9,6 +9,7 @@
 #include <QScrollBar>
 #include <QStyleOptionViewItem>
 
+#include "ui/qt/access.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/parts.h"
 #include "ui/qt/text.h"
@@ -22,10 +23,11 @@ Qt::Alignment SideOf(int align) {
 
 constexpr int kMargin = 3, kBranchWidth = 16, kGrip = 4;
 
-class RowsWidget : public QAbstractScrollArea {
+class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDisplay {
  public:
   RowsWidget(Notes& notes, Id id, QWidget* parent)
       : QAbstractScrollArea(parent), notes_(notes), id_(id) {
+    OfferAccess();
     viewport()->setBackgroundRole(QPalette::Base);
     viewport()->setMouseTracking(true);
     horizontalScrollBar()->setSingleStep(16);
@@ -36,25 +38,26 @@ class RowsWidget : public QAbstractScrollArea {
   bool showsHeadings = false;
   int current = -1;
 
-  int RowHeight() const { return fontMetrics().height() + 2; }
+  int LineHeight() const { return fontMetrics().height() + 2; }
+  int RowHeight() const { return (columns.empty() ? 1 : columns.back().line + 1) * LineHeight(); }
   int HeadingHeight() const { return showsHeadings ? fontMetrics().height() + 8 : 0; }
   int Count() const { return rows ? rows->Count() : 0; }
   int VisibleRows() const {
-    return std::max(1, (viewport()->height() - HeadingHeight()) / RowHeight());
+    return std::max(1, (maximumViewportSize().height() - HeadingHeight()) / RowHeight());
   }
   int WidthOf(size_t column) const {
-    if (column + 1 < columns.size()) return columns[column].width;
-    int before = 0;
-    for (size_t i = 0; i < column; ++i) before += columns[i].width;
     const int wanted = columns.empty() ? 0 : columns[column].width;
-    return std::max(wanted, viewport()->width() - before);
+    const bool isLast =
+        column + 1 >= columns.size() || columns[column + 1].line != columns[column].line;
+    return isLast ? std::max(wanted, viewport()->width() - LeftOf(column)) : wanted;
   }
 
   void Update() {
     verticalScrollBar()->setRange(0, std::max(0, Count() - VisibleRows()));
     verticalScrollBar()->setPageStep(VisibleRows());
     int width = 0;
-    for (const Column& column : columns) width += column.width;
+    for (size_t i = 0; i < columns.size(); ++i)
+      width = std::max(width, LeftOf(i) + columns[i].width);
     horizontalScrollBar()->setRange(0, std::max(0, width - viewport()->width()));
     horizontalScrollBar()->setPageStep(viewport()->width());
     viewport()->update();
@@ -69,6 +72,21 @@ class RowsWidget : public QAbstractScrollArea {
       if (!picture.IsEmpty()) place.setLeft(place.left() + WidthOf(picture) + kMargin);
     return place;
   }
+  int RowAt(QPoint place) const {
+    const int y = place.y() - HeadingHeight();
+    const int row = verticalScrollBar()->value() + y / RowHeight();
+    return y < 0 || row >= Count() || !viewport()->rect().contains(place) ? -1 : row;
+  }
+  QAccessibleInterface* NewAccess() override { return NewRowsAccess(this, this); }
+  const Rows* ShownRows() const override { return rows; }
+  int ColumnCount() const override { return static_cast<int>(columns.size()); }
+  int CurrentRow() const override { return current; }
+  QRect RowPlace(int row) const override {
+    const int y = HeadingHeight() + (row - verticalScrollBar()->value()) * RowHeight();
+    return {viewport()->mapToGlobal(QPoint(0, y)), QSize(viewport()->width(), RowHeight())};
+  }
+  int rowUnderMouse = -1;
+  bool allowsDrag = false;
   void BringIntoView(int row) {
     QScrollBar* bar = verticalScrollBar();
     if (row < bar->value()) bar->setValue(row);
@@ -81,7 +99,10 @@ class RowsWidget : public QAbstractScrollArea {
   void hideEvent(QHideEvent*) override {  // a list that drops goes when somebody clicks elsewhere
     if (isWindow()) notes_.Add({.kind = Event::kClosed, .source = id_});
   }
-  void scrollContentsBy(int, int) override { viewport()->update(); }
+  void scrollContentsBy(int, int) override {
+    viewport()->update();
+    notes_.Add({.kind = Event::kScrolled, .source = id_, .code = verticalScrollBar()->value()});
+  }
 
   void paintEvent(QPaintEvent* event) override {
     QPainter painter(viewport());
@@ -97,7 +118,15 @@ class RowsWidget : public QAbstractScrollArea {
 
   void mousePressEvent(QMouseEvent* event) override { Press(*event, false); }
   void mouseDoubleClickEvent(QMouseEvent* event) override { Press(*event, true); }
+  void leaveEvent(QEvent*) override { rowUnderMouse = -1; }
   void mouseMoveEvent(QMouseEvent* event) override {
+    rowUnderMouse = RowAt(event->position().toPoint());
+    if (allowsDrag && event->buttons() & Qt::LeftButton && sized_ < 0) {
+      const QPoint way = event->position().toPoint() - pressedAt_;
+      isDragging_ = isDragging_ || way.manhattanLength() >= QApplication::startDragDistance();
+      if (isDragging_) viewport()->setCursor(Qt::DragMoveCursor);
+      return;
+    }
     const int x = static_cast<int>(event->position().x()) + horizontalScrollBar()->value();
     if (sized_ >= 0) {
       Column& column = columns[static_cast<size_t>(sized_)];
@@ -109,12 +138,16 @@ class RowsWidget : public QAbstractScrollArea {
     const bool onEdge = event->position().y() < HeadingHeight() && EdgeAt(x) >= 0;
     viewport()->setCursor(onEdge ? Qt::SplitHCursor : Qt::ArrowCursor);
   }
-  void mouseReleaseEvent(QMouseEvent*) override { sized_ = -1; }
+  void mouseReleaseEvent(QMouseEvent* event) override {
+    sized_ = -1;
+    if (std::exchange(isDragging_, false)) DropAt(event->globalPosition().toPoint());
+  }
 
  private:
   int LeftOf(size_t column) const {
     int left = 0;
-    for (size_t i = 0; i < column; ++i) left += columns[i].width;
+    for (size_t i = 0; i < column; ++i)
+      if (columns[i].line == columns[column].line) left += columns[i].width;
     return left;
   }
   static int WidthOf(const Picture& picture) {
@@ -141,16 +174,20 @@ class RowsWidget : public QAbstractScrollArea {
     painter.setPen(!selected ? (own.text ? colour(*own.text) : palette().color(QPalette::Text))
                    : isIdle  ? IdleSelectionText(palette())
                              : palette().color(QPalette::HighlightedText));
-    int x = -horizontalScrollBar()->value();
+    const QPen usual = painter.pen();
     for (size_t i = 0; i < std::max<size_t>(columns.size(), 1); ++i) {
       const int width = columns.empty() ? viewport()->width() : WidthOf(i);
-      QRect cell(x + kMargin, y, width - 2 * kMargin, RowHeight());
+      const int x = (columns.empty() ? 0 : LeftOf(i)) - horizontalScrollBar()->value();
+      const int line = columns.empty() ? 0 : columns[i].line;
+      QRect cell(x + kMargin, y + line * LineHeight(), width - 2 * kMargin, LineHeight());
+      const Colours set = selected ? Colours() : rows->CellColours(row, static_cast<int>(i));
+      if (set.behind) painter.fillRect(cell.adjusted(-kMargin, 0, kMargin, 0), colour(*set.behind));
+      painter.setPen(set.text ? QPen(colour(*set.text)) : usual);
       if (i == 0) PaintBranch(painter, row, cell);
       const int align = columns.empty() ? -1 : columns[i].align;
       const QString text = fontMetrics().elidedText(ToQt(rows->Text(row, static_cast<int>(i))),
                                                     Qt::ElideRight, cell.width());
       painter.drawText(cell, SideOf(align) | Qt::AlignVCenter | Qt::TextSingleLine, text);
-      x += width;
     }
     if (row != current || !hasFocus()) return;
     QStyleOptionFocusRect focus;
@@ -199,11 +236,27 @@ class RowsWidget : public QAbstractScrollArea {
     }
   }
 
+  // Tells the control below the mouse.
+  void DropAt(QPoint place) {
+    viewport()->unsetCursor();
+    QWidget* below = QApplication::widgetAt(place);
+    auto* list = below ? dynamic_cast<RowsWidget*>(below->parentWidget()) : nullptr;
+    while (below && !below->property(kViewId).isValid()) below = below->parentWidget();
+    if (!below) return;
+    notes_.Add({.kind = Event::kDropped,
+                .source = below->property(kViewId).toInt(),
+                .other = id_,
+                .code = list ? list->RowAt(list->viewport()->mapFromGlobal(place)) : -1});
+  }
+
   void Press(const QMouseEvent& event, bool twice) {
+    pressedAt_ = event.position().toPoint();
+    if (event.button() != Qt::LeftButton) return;
     const int x = static_cast<int>(event.position().x()) + horizontalScrollBar()->value();
     const int y = static_cast<int>(event.position().y()) - HeadingHeight();
     int column = 0;
     while (column + 1 < static_cast<int>(columns.size()) &&
+           !columns[static_cast<size_t>(column) + 1].line &&
            x >= LeftOf(static_cast<size_t>(column) + 1))
       ++column;
     if (y < 0 && EdgeAt(x) >= 0) {
@@ -233,6 +286,8 @@ class RowsWidget : public QAbstractScrollArea {
   Notes& notes_;
   const Id id_;
   int sized_ = -1;  // the column whose edge is being dragged
+  QPoint pressedAt_;
+  bool isDragging_ = false;
 };
 
 class QtRows : public QtControl<RowsView, RowsWidget> {
@@ -261,11 +316,15 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
   void SetCurrent(int row) override {
     widget_->current = row;
     widget_->Update();
+    if (widget_->hasFocus()) TellCurrentRow(widget_, row);
     if (row >= 0) widget_->BringIntoView(row);
   }
   int FirstVisible() const override { return widget_->verticalScrollBar()->value(); }
   int VisibleCount() const override { return widget_->VisibleRows(); }
   void ScrollTo(int row) override { widget_->verticalScrollBar()->setValue(row); }
+  int RowAt(Point place) const override { return widget_->RowAt({place.x, place.y}); }
+  int RowUnderMouse() const override { return widget_->rowUnderMouse; }
+  void AllowDrag() override { widget_->allowsDrag = true; }
   Box PlaceOf(int row) const override {
     const QRect place = widget_->TextPlace(row);
     const QPoint corner = widget_->viewport()->mapTo(widget_->parentWidget(), place.topLeft());

@@ -149,6 +149,57 @@ TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
   for (size_t i = 0; i < here.size(); ++i) EXPECT_EQ(here[i], there[i]) << "at step " << i;
 }
 
+// What a customer's record holds once the example has ended.
+std::string Customer(const std::string& number) {
+  FILE* program =
+      popen(("printf 'OPEN (1)\"customers\"\\nREAD (1,KEY=\"" + number +
+             "\")N$,A$,B$,L,C$,P\\nPRINT A$,\"/\",B$,L,C$,P\\n' | " + BuiltPath("vltwin") + " 2>&1")
+                .c_str(),
+            "r");
+  std::array<char, 4096> bytes;
+  std::string output(bytes.data(), fread(bytes.data(), 1, bytes.size(), program));
+  pclose(program);
+  return output;
+}
+
+TEST_F(RealTerminal, HasControlsWithKeysOfTheirOwn) {
+  std::ofstream("keys.bas")
+      << "PRINT 'CS',\n"
+         "LIST_BOX 10,@(0,1,12,5); LIST_BOX LOAD 10,\"apple|banana|berry|\"\n"
+         "LIST_BOX WRITE 10,2; MULTI_LINE 20,@(0,8,10,3); SET_FOCUS 10\n"
+         "MULTI_LINE WRITE 20,\"aaaa bbbb cccc\"\n"
+         "OBTAIN @(0,15),K$; LIST_BOX READ 10,A$; PRINT @(0,15),CTL,A$,\n"
+         "OBTAIN @(0,16),K$; LIST_BOX READ 10,A$; PRINT @(0,16),CTL,A$,\n"
+         "DEFCTL $09$=9; OBTAIN @(0,17),K$; SET_FOCUS READ N; PRINT @(0,17),CTL,N,\n"
+         "OBTAIN @(0,18),K$\n";
+  Start("keys.bas");
+  const std::string form = Await("cccc");
+  EXPECT_NE(form.find("aaaa\nbbbb\ncccc"), form.npos) << form;
+  Type("b Enter");
+  Await("10berry");
+  Type("b Enter");
+  Await("10banana");
+  Type("Tab");
+  Await(" 9 10");
+}
+
+TEST(WindowOfTheDesktop, KeepsCustomers) {
+  unlink("customers");
+  std::ofstream("steps")
+      << "type york\n"
+         "click 20,4\n"
+         "key Alt+N\n"
+         "type Evans\nkey Tab\ntype Hull\nkey Tab\ntype 75.5\nkey Tab\nkey Space\n"
+         "click 63,13\n"
+         "click 30,17\n"
+         "menu Customer/Exit\n";
+  const std::string start = "VLTUSER=steps VLTTERM=window QT_QPA_PLATFORM=offscreen timeout 60 " +
+                            BuiltPath("vltwin") + " ";
+  EXPECT_EQ(std::system((start + ProjectPath("examples/customers.bas") + " >shown 2>&1").c_str()),
+            0);
+  EXPECT_EQ(Customer("1005"), "Evans/Hull 75.5N 2\n");
+}
+
 TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
   std::ofstream("limit.bas") << "PRINT \"Name: \",\n"
                                 "INPUT (0,TIM=.5,ERR=LATE)A$\n"

@@ -80,7 +80,7 @@ TEST_F(TextFormsTest, AFieldIsEditedAndLeavesTheRestToTheProgram) {
   field->SetLook({.severalLines = true, .wraps = true});
   field->Place({2, 1, 10, 3});
   field->SetText({"aaaa bbbb cccc", 0, 0});
-  EXPECT_EQ(Line(1) + Line(2) + Line(3), "  aaaa bbbb  cccc");
+  EXPECT_EQ(Line(1) + Line(2) + Line(3), "  aaaa  bbbb  cccc");
 }
 
 TEST_F(TextFormsTest, RowsStandInColumnsAndBranches) {

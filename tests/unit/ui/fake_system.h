@@ -237,6 +237,8 @@ class FakeSystem : public System {
     int VisibleCount() const override { return 10; }
     void ScrollTo(int) override {}
     Box PlaceOf(int) const override { return {}; }
+    int RowAt(Point) const override { return -1; }
+    int RowUnderMouse() const override { return -1; }
   };
 
   class FakeScrollBar : public FakeControl<ScrollBarView> {

@@ -8,7 +8,7 @@
 
 namespace vlt::ui {
 
-static System& TheSystem() {
+System& TheSystem() {
   static System* system = [] {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     void* library = dlopen((std::string(getenv("VLT_BUILD")) + "/libvltui.so").c_str(), RTLD_NOW);

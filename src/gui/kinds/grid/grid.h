@@ -138,7 +138,7 @@ class Grid : public Control, private ui::Cells {
   // --- For people ---
 
   bool Take(const ui::Event& event) override;
-  void FocusGained() override;
+  void FocusGained(bool byMouse) override;
   void FocusLost() override;
   ui::View* focusView() override;
   bool TakeTab(bool back) override;

@@ -127,7 +127,7 @@ bool Grid::TakeTab(bool back) {
 
 // --- Coming and going ---
 
-void Grid::FocusGained() {
+void Grid::FocusGained(bool) {
   MarkStale();
 }
 

@@ -1,7 +1,11 @@
-// A library that serves channels: it answers with what it was asked.
+// A library that serves channels: it answers with what it was asked. Another entry calls the interpreter back.
+#include <dlfcn.h>
+
 #include <cstdint>
 #include <cstdio>
 #include <cstring>
+
+#include "embed/varlenta.h"
 
 namespace {
 
@@ -16,6 +20,18 @@ struct Block {
 int loads = 0;
 
 }  // namespace
+
+// Gives what the program's variable A is worth six times.
+extern "C" int32_t CallBack() {
+  const auto command = reinterpret_cast<int (*)(VltBlock*)>(dlsym(RTLD_DEFAULT, "VltCommand"));
+  if (!command) return -1;
+  char text[] = "A*6";
+  VltBlock block = {};
+  block.code = VLT_EVALUATE;
+  block.count = 1;
+  VltSetText(&block.arguments[0], text);
+  return command(&block) ? block.answer.v.integer : -2;
+}
 
 extern "C" int32_t Entry(Block* block) {
   switch (block->operation) {

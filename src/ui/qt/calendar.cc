@@ -1,0 +1,60 @@
+// A month to choose a day from. It hangs over everything else, and goes when somebody clicks elsewhere.
+#include <QCalendarWidget>
+#include <QScreen>
+#include <QVBoxLayout>
+
+#include "ui/qt/controls.h"
+
+namespace vlt::ui::qt {
+namespace {
+
+class CalendarWidget : public QFrame {
+ public:
+  CalendarWidget(Notes& notes, Id id, QWidget* parent)
+      : QFrame(parent, Qt::Popup), month(new QCalendarWidget(this)), notes_(notes), id_(id) {
+    setFrameShape(QFrame::StyledPanel);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(1, 1, 1, 1);
+    layout->addWidget(month);
+  }
+  QCalendarWidget* const month;
+
+ protected:
+  void hideEvent(QHideEvent*) override { notes_.Add({.kind = Event::kClosed, .source = id_}); }
+
+ private:
+  Notes& notes_;
+  const Id id_;
+};
+
+class QtCalendar : public QtControl<CalendarView, CalendarWidget> {
+ public:
+  QtCalendar(Notes& notes, QWidget* parent, Box beside, int date)
+      : QtControl(notes, [](const QKeyEvent&) { return true; }) {
+    auto* calendar = new CalendarWidget(notes, id_, parent);
+    const QSize size = calendar->sizeHint();
+    Show(calendar, {0, 0, size.width(), size.height()});
+    const QPoint corner = parent->mapToGlobal(QPoint(beside.x, beside.y));
+    const QRect screen = parent->screen()->availableGeometry();
+    const bool fits = corner.y() + beside.height + size.height() <= screen.bottom();
+    calendar->move(std::min(corner.x(), screen.right() - size.width()),
+                   fits ? corner.y() + beside.height : corner.y() - size.height());
+    if (date) calendar->month->setSelectedDate({date / 10000, date / 100 % 100, date % 100});
+    auto choose = [this](const QDate& day) {
+      const int chosen = day.year() * 10000 + day.month() * 100 + day.day();
+      Note({.kind = Event::kPicked, .code = chosen});
+    };
+    QObject::connect(calendar->month, &QCalendarWidget::clicked, choose);
+    QObject::connect(calendar->month, &QCalendarWidget::activated, choose);  // by Enter
+    calendar->show();
+    calendar->month->setFocus();
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<CalendarView> QtMaker::NewCalendar(Box beside, int date) {
+  return std::make_unique<QtCalendar>(notes_, parent_, beside, date);
+}
+
+}  // namespace vlt::ui::qt

@@ -1,0 +1,64 @@
+// Icons in the desktop's bar.
+#include <QApplication>
+#include <QStyleHints>
+#include <QSystemTrayIcon>
+
+#include "ui/qt/controls.h"
+
+namespace vlt::ui::qt {
+namespace {
+
+class QtTrayIcon : public TrayIcon {
+ public:
+  explicit QtTrayIcon(Notes& notes) : notes_(notes), id_(notes.NewId()) {
+    wait_.setSingleShot(true);
+    wait_.setInterval(QApplication::styleHints()->mouseDoubleClickInterval());
+    QObject::connect(&wait_, &QTimer::timeout, [this] { Note(false); });
+    QObject::connect(&icon_, &QSystemTrayIcon::activated,
+                     [this](auto reason) { Activated(reason); });
+  }
+  ~QtTrayIcon() override { notes_.Forget(id_); }
+
+  Id id() const override { return id_; }
+  void Show(const Picture& picture, std::string_view tip, bool shown) override {
+    icon_.setIcon(picture.IsEmpty() ? QApplication::windowIcon()
+                                    : QIcon(QPixmap::fromImage(ToQt(picture))));
+    icon_.setToolTip(ToQt(tip));
+    icon_.setVisible(shown);
+  }
+  void Announce(const Announcement& told) override {
+    static constexpr QSystemTrayIcon::MessageIcon kIcons[] = {
+        QSystemTrayIcon::NoIcon, QSystemTrayIcon::Information, QSystemTrayIcon::Warning,
+        QSystemTrayIcon::Critical};
+    icon_.showMessage(ToQt(told.title), ToQt(told.text), kIcons[told.icon], told.milliseconds);
+  }
+
+ private:
+  // A second click may follow the first.
+  void Activated(QSystemTrayIcon::ActivationReason reason) {
+    button_ = reason == QSystemTrayIcon::Context ? kRightButton : kLeftButton;
+    wait_.stop();
+    if (reason == QSystemTrayIcon::DoubleClick) {
+      Note(true);
+    } else {
+      wait_.start();
+    }
+  }
+  void Note(bool twice) {
+    notes_.Add({.kind = Event::kPress, .source = id_, .code = button_, .twice = twice});
+  }
+
+  Notes& notes_;
+  const Id id_;
+  int button_ = 0;
+  QTimer wait_;
+  QSystemTrayIcon icon_;
+};
+
+}  // namespace
+
+std::unique_ptr<TrayIcon> QtMaker::NewTrayIcon() {
+  return std::make_unique<QtTrayIcon>(notes_);
+}
+
+}  // namespace vlt::ui::qt

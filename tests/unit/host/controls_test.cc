@@ -1,0 +1,340 @@
+// Controls, the programs that own them and the people who use them.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <random>
+
+#include "core/command_mode.h"
+#include "core/cursor.h"
+#include "core/lexicon_file.h"
+#include "core/source.h"
+#include "host/fake_forms.h"
+#include "host/session.h"
+#include "host/terminal/input_ring.h"
+#include "host/terminal/screen.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+using ui::Event;
+using Shown = FakeForms::Shown;
+
+class ControlsTest : public testing::Test {
+ protected:
+  ControlsTest() {
+    auto owned = std::make_unique<FakeForms>();
+    forms = owned.get();
+    terminal->SetForms(std::move(owned));
+    EXPECT_TRUE(session.Begin());
+  }
+  ~ControlsTest() override { session.End(); }
+
+  // The number of what went wrong; 0 when nothing did.
+  int Run(const std::string& line) {
+    Interpreter& in = session.interpreter();
+    std::optional<Error> caught;  // instead of a message
+    auto* const before = std::exchange(in.errors.caught, &caught);
+    std::optional<Error> failed = TryCommand(in, line);
+    in.errors.caught = before;
+    if (!failed) failed = caught;
+    return failed ? static_cast<int>(*failed) : 0;
+  }
+  // What the program hears of next: CTL, or 0 when nobody has done anything.
+  int Next() {
+    if (terminal->ring().IsEmpty()) return 0;
+    EXPECT_EQ(Run("OBTAIN K$; Q=CTL"), 0);
+    return Number("Q");
+  }
+  int Number(const std::string& name) {
+    CompileResult compiled = CompileSource(session.interpreter(), "? " + name);
+    Line line(std::move(compiled.code), session.interpreter().level->program.get());
+    Cursor c(session.interpreter(), line, line.FirstToken());
+    c.Take();
+    return static_cast<int>(c.Integer());
+  }
+  // What READ tells of it.
+  int Code(const std::string& statement, int number) {
+    EXPECT_EQ(Run("Z$=$FF$; " + statement + " READ " + std::to_string(number) +
+                  (statement == "BUTTON" ? ",Z$" : ",A$,Z$") + "; Z=ASC(Z$)"),
+              0);
+    return Number("Z");
+  }
+
+  WaitPoint wait;
+  std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
+  FakeForms* forms;
+  Session session{{"-L:" + BuiltPath("library")}, wait, *terminal};
+};
+
+TEST_F(ControlsTest, AButtonTellsWhatPressedIt) {
+  Run("BUTTON 10,@(0,0,8,1)=\"&OK\"; BUTTON -1001,@(10,0,8,1)=\"Stop\"");
+  forms->Click(forms->At(0, 0));
+  EXPECT_EQ(Next(), 10);
+  EXPECT_EQ(Code("BUTTON", 10), 1);
+  EXPECT_EQ(Code("BUTTON", 10), 0);
+  forms->Key(forms->At(0, 0), ui::kKeyEnter);
+  EXPECT_EQ(Next(), 10);
+  EXPECT_EQ(Code("BUTTON", 10), 13);
+  EXPECT_FALSE(InterruptPending());
+  forms->Click(forms->At(10, 0));
+  EXPECT_TRUE(InterruptPending());
+  ClearInterrupt();
+}
+
+TEST_F(ControlsTest, PlacesAreInCellsAndInPixels) {
+  Run("C=10; BUTTON 10,@(10,1,10,2)=\"OK\"; C'_PropList$=\"Left,Top,Text$\"; C'_PropSep$=\"|\"");
+  EXPECT_EQ(Number("C'_PropValues$=\"80|16|OK|\""), 1);
+  EXPECT_EQ(Number("ASC(MID(WINDOW_INFO(10),6))"), 10);
+  Run("BUTTON 3010,@(30,5,6,-1)=\"...\"");
+  EXPECT_EQ(forms->At(30, 1).place.height, 32) << "it stands beside the other";
+}
+
+TEST_F(ControlsTest, TheFocusTellsOfItself) {
+  Run("PRINT '+F',; MULTI_LINE 41,@(0,0,9,1),MSG=\"A name\"; MULTI_LINE 42,@(0,2,9,1)");
+  Run("MULTI_LINE SET_FOCUS 42,502; SET_FOCUS 41");
+  while (Next()) {
+  }
+  EXPECT_EQ(forms->message, "A name");
+  forms->Type(forms->At(0, 0), "Ada");
+  forms->Do(forms->At(0, 2), {.kind = Event::kFocus});
+  EXPECT_EQ(Next(), 41) << "what was changed is told first";
+  EXPECT_EQ(Next(), -1104);
+  EXPECT_EQ(Next(), 0) << "the mouse is still held";
+  forms->Do(forms->At(0, 2), {.kind = Event::kRelease});
+  EXPECT_EQ(Next(), 502);
+  Run("SET_FOCUS 0; SET_FOCUS 42");
+  EXPECT_EQ(Next(), -1104);
+  EXPECT_EQ(Next(), 502);
+  EXPECT_EQ(forms->message, "");
+}
+
+TEST_F(ControlsTest, TheLast32EventsAreKept) {
+  Run("LIST_BOX 5,@(0,0,9,5),OPT=\"A\"; LIST_BOX LOAD 5,\"a|b|\"; LIST_BOX WRITE 5,1");
+  const Shown& list = forms->At(0, 0);
+  forms->Key(list, ui::kKeyEnter);
+  for (int i = 0; i < 32; ++i) forms->Do(list, {.kind = Event::kPicked, .code = (i + 1) % 2});
+  for (int i = 0; i < 32; ++i) ASSERT_EQ(Code("LIST_BOX", 5), 1);
+  EXPECT_EQ(Code("LIST_BOX", 5), 0);
+}
+
+TEST_F(ControlsTest, RowsAreAskedForOnce) {
+  Run("C=7; LIST_BOX 7,@(0,0,20,5),OPT=\"r\",FORMAT=\"[No]9\"; C'ItemNeededCtl=600; "
+      "C'ItemCount=1000");
+  terminal->Flush();
+  EXPECT_EQ(Next(), 600);
+  EXPECT_EQ(Next(), 0);
+  EXPECT_EQ(Number("C'ItemNeededFrom"), 1);
+  const int last = Number("C'ItemNeededTo");
+  EXPECT_GE(last, 5);
+  for (int i = 1; i <= last; ++i) Run("LIST_BOX LOAD 7,-" + std::to_string(i) + ",\"x\"");
+  terminal->Flush();
+  EXPECT_EQ(Next(), 0) << "all that can be seen is there";
+  forms->At(0, 0).first = 500;
+  forms->Do(forms->At(0, 0), {.kind = Event::kScrolled, .code = 500});
+  terminal->Flush();
+  EXPECT_EQ(Next(), 600);
+  EXPECT_EQ(Number("C'ItemNeededFrom"), 501);
+}
+
+TEST_F(ControlsTest, ABranchThatOpensIsRead) {
+  Run("C=9; LIST_BOX 9,@(0,0,20,9),OPT=\"e\",SEP=\"/\"; LIST_BOX LOAD 9,\"a/b|c/d|\"; "
+      "C'NotifyExpand=1");
+  forms->Do(forms->At(0, 0), {.kind = Event::kToggled, .code = 1});
+  EXPECT_EQ(Next(), 9);
+  Run("LIST_BOX READ 9,N,E$; E=ASC(E$)");
+  EXPECT_EQ(Number("N"), 3);
+  EXPECT_EQ(Number("E"), '+');
+  EXPECT_EQ(Number("C'Item"), 3);
+}
+
+TEST_F(ControlsTest, AWindowAboveKeepsPeopleFromWhatLiesBelow) {
+  Run("BUTTON 10,@(0,0,8,1)=\"OK\"; PRINT 'WINDOW'(5,5,20,5,\"\"),");
+  terminal->Flush();
+  EXPECT_FALSE(forms->At(0, 0).enabled);
+  EXPECT_EQ(Run("BUTTON DISABLE 10"), 65);
+  Run("PRINT 'POP',");
+  terminal->Flush();
+  EXPECT_TRUE(forms->At(0, 0).enabled);
+}
+
+TEST_F(ControlsTest, ItemsAreDraggedWhereAProgramAllowsIt) {
+  Run("LIST_BOX 30,@(0,0,9,5); LIST_BOX 31,@(10,0,9,5); LIST_BOX LOAD 31,\"a|b|c|\"; DROP 30 TO 31 "
+      "RETURN 500");
+  const ui::Id from = forms->At(0, 0).id;
+  forms->Do(forms->At(10, 0), {.kind = Event::kDropped, .other = from, .code = 1});
+  EXPECT_EQ(Next(), 500);
+  Run("C=31");
+  EXPECT_EQ(Number("C'DroppedOn"), 2);
+  Run("DROP 30 TO 31 DISABLE");
+  forms->Do(forms->At(10, 0), {.kind = Event::kDropped, .other = from, .code = 1});
+  EXPECT_EQ(Next(), 0);
+}
+
+// --- Anything, in any order ---
+
+class Chance {
+ public:
+  int Below(int most) { return static_cast<int>(random_() % static_cast<unsigned>(most)); }
+  template <size_t n>
+  std::string Any(const char* const (&choices)[n]) {
+    return choices[Below(n)];
+  }
+  std::string Id() { return std::to_string(Below(9) + 1); }
+
+ private:
+  std::mt19937 random_{7};
+};
+
+std::string RandomStatement(Chance& chance) {
+  static constexpr const char* kLists[] = {"LIST_BOX", "DROP_BOX", "VARLIST_BOX", "VARDROP_BOX",
+                                           "MULTI_LINE"};
+  static constexpr const char* kButtons[] = {"BUTTON", "CHECK_BOX", "TRISTATE_BOX"};
+  static constexpr const char* kTexts[] = {"\"a|b|c|\"",     "\"a/b|a/c/d|e|\"", "\"\"",
+                                           "\"a\"",          "\"{;1;t}a/x\"",    "\"12.5\"",
+                                           "$1B$+\"F1red|\""};
+  static constexpr const char* kOptions[] = {"",     "A", "e",   "er!", "r", "#A",
+                                             "eq!A", "T", "AN$", "I",   "h", "d"};
+  static constexpr const char* kVerbs[] = {"GOTO", "REMOVE", "DISABLE", "ENABLE", "SHOW", "HIDE"};
+  static constexpr const char* kProperties[] = {"Item",
+                                                "ItemCount",
+                                                "CurrentItem",
+                                                "SelectItem",
+                                                "SelectCount",
+                                                "SelectIndex",
+                                                "Sort",
+                                                "Expanded",
+                                                "ItemState",
+                                                "AutoState",
+                                                "CascadeState",
+                                                "SelectStateMask",
+                                                "PrefixData",
+                                                "Edit",
+                                                "NotifyExpand",
+                                                "Len",
+                                                "SelectOffset",
+                                                "SelectLength",
+                                                "Col",
+                                                "Lines",
+                                                "Visible",
+                                                "Enabled",
+                                                "Focus",
+                                                "Column",
+                                                "ColumnWidth",
+                                                "TblWidth",
+                                                "Scroll",
+                                                "OnFocusCols",
+                                                "ItemNeededCtl",
+                                                "Lock",
+                                                "ImpliedDecimal",
+                                                "Value",
+                                                "SignalOnExit"};
+  static constexpr const char* kTextProperties[] = {
+      "ItemText",     "ItemTag",    "Value",       "Fmt",        "Sep",
+      "SepLoad",      "SelectText", "Nul",         "Tip",        "Text",
+      "AutoComplete", "AutoValue",  "Calendar",    "Tbl",        "StateBitmaps",
+      "Eom",          "_PropList",  "_PropValues", "BackColour", "Key"};
+  static constexpr const char* kFormats[] = {"",        "##0.00",     "00-00", "[A]5 [B]RN5",
+                                             "L5 / R5", "{!Left|!Up}"};
+  const std::string id = chance.Id(), list = chance.Any(kLists), text = chance.Any(kTexts);
+  const std::string number = std::to_string(chance.Below(6) - 2);
+  const std::string place =
+      "@(" + std::to_string(chance.Below(50)) + "," + std::to_string(chance.Below(15)) + "," +
+      std::to_string(chance.Below(20) + 1) + "," + std::to_string(chance.Below(5) + 1) + ")";
+  switch (chance.Below(16)) {
+    case 0:
+    case 1:
+      return list + " " + id + "," + place + ",OPT=\"" + chance.Any(kOptions) +
+             "\",SEP=\"/\",FORMAT=\"" + chance.Any(kFormats) + "\"";
+    case 2:
+      return chance.Any(kButtons) + " " + id + "," + place + "=\"{!Left|!Right}&B\",OPT=\"" +
+             chance.Any(kOptions) + "\"";
+    case 3:
+      return "RADIO_BUTTON " + id + ":" + std::to_string(chance.Below(3) + 1) + "," + place +
+             "=\"R:\"";
+    case 4:
+      return "V_SCROLLBAR " + id + "," + place;
+    case 5:
+    case 6:
+      return list + " LOAD " + id + "," + text;
+    case 7:
+      return list + " LOAD " + id + "," + number + "," + (chance.Below(2) ? "*" : text);
+    case 8:
+      return list + " WRITE " + id + "," + (chance.Below(2) ? number : text);
+    case 9:
+      return list + " READ " + id + "," + (chance.Below(2) ? "A$" : "A") + ",B$";
+    case 10:
+      return (chance.Below(2) ? list : chance.Any(kButtons)) + " " + chance.Any(kVerbs) + " " + id;
+    case 11:
+    case 12:
+      return "C=" + id + "; C'" + chance.Any(kProperties) + "=" + number;
+    case 13:
+      return "C=" + id + "; C'" + chance.Any(kTextProperties) + "$=" + text;
+    case 14:
+      return "C=" + id + "; C'_PropList$=C'*; A$=C'_PropValues$";
+    default:
+      return chance.Below(3)   ? "SET_FOCUS " + id
+             : chance.Below(2) ? "PRINT 'WINDOW'(1,1,70,20,\"\"),"
+                               : "PRINT 'POP',";
+  }
+}
+
+void ActAtRandom(FakeForms& forms, Chance& chance) {
+  if (forms.views.empty()) return;
+  auto at = std::next(forms.views.begin(), chance.Below(static_cast<int>(forms.views.size())));
+  Shown& view = *at->second;
+  if (!view.shown || !view.enabled) return;
+  const int row = chance.Below(7) - 1;
+  static constexpr int kKeys[] = {
+      ui::kKeyUp,     ui::kKeyDown,     ui::kKeyLeft, ui::kKeyRight, ui::kKeyHome,
+      ui::kKeyEnd,    ui::kKeyPageDown, ui::kKeyTab,  ui::kKeyEnter, ui::kKeyEscape,
+      ui::kKeyPageUp, ui::kKeyF1 + 1,   'B'};
+  static constexpr const char* kTyped[] = {"a", "b", " ", "1", ".", "xyz"};
+  static constexpr Event::Kind kEvents[] = {Event::kPicked,   Event::kToggled, Event::kStatePicked,
+                                            Event::kArrow,    Event::kClosed,  Event::kPressed,
+                                            Event::kScrolled, Event::kRelease, Event::kDropped,
+                                            Event::kWheel,    Event::kFocus};
+  switch (chance.Below(5)) {
+    case 0:
+      return forms.Click(view);
+    case 1:
+      return forms.Type(view, chance.Any(kTyped));
+    case 2:
+      return forms.Key(view, kKeys[chance.Below(std::size(kKeys))], chance.Below(8));
+    default:
+      forms.Do(view, {.kind = kEvents[chance.Below(std::size(kEvents))],
+                      .other = view.id,
+                      .code = row,
+                      .modifiers = chance.Below(8),
+                      .x = chance.Below(7),
+                      .twice = chance.Below(4) == 0});
+  }
+}
+
+// Nothing that programs and people do in turns may touch what has gone, or last for ever.
+TEST_F(ControlsTest, AnythingInAnyOrder) {
+  const char* isLong = std::getenv("VLT_TEST_LONG");
+  const int rounds = isLong && *isLong ? 100'000 : 4'000;
+  Chance chance;
+  std::ofstream running("running");  // tells after a crash what it was
+  int done = 0;
+  for (int round = 0; round < rounds; ++round) {
+    if (round % 100 == 0) {  // afresh, or in the end all that could be made is there
+      while (!terminal->screen().IsBaseAlone()) terminal->screen().DropCurrent();
+      Run("PRINT 'CS',");
+    }
+    const std::string line = RandomStatement(chance);
+    running.seekp(0) << line << std::string(200, ' ') << std::flush;
+    alarm(20);
+    done += Run(line) == 0;
+    for (int i = chance.Below(4); i > 0; --i) ActAtRandom(*forms, chance);
+    if (chance.Below(4) == 0) terminal->Flush();
+    if (chance.Below(8) == 0) Next();
+    ClearInterrupt();
+  }
+  alarm(0);
+  EXPECT_GT(done, rounds / 5) << "most statements were refused: this tries nothing";
+}
+
+}  // namespace
+}  // namespace vlt
