@@ -27,10 +27,6 @@ void MessageBar::SetMessage(std::string_view text) {
 
 void MessageBar::Open() {
   isStale_ = true;
-  Open();
-}
-
-void MessageBar::Open() {
   if (pane_) return;
   pane_ = system_.NewPane(frame_, {0, 0, 1, 1});
   pane_->Change({.shown = ui::ViewState::kOn});

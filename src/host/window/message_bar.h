@@ -34,7 +34,6 @@ class MessageBar {
   int SectionAt(ui::Id view, int x) const;
 
  private:
-  void Open();
   int EndOf(size_t section) const;
   void DrawSection(std::string_view text, Box place, const Palette& palette);
 
