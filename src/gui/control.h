@@ -58,6 +58,7 @@ class Control {
   virtual void MenuWished(Point /*at*/) {}  // a right click
   virtual void ForgetEvents() {}            // of which the program has not heard
   virtual void AllowDrag() {}               // of its items to another control
+  virtual void Dropped(Point /*at*/) {}     // something from another one
   virtual void Retry() {}                   // SET_FOCUS RETRY has led back to it
   virtual void ShowChanges() {}             // after MarkStale, once before somebody looks
   // Somebody has changed it, and the program has not heard of it yet.

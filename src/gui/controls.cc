@@ -466,6 +466,7 @@ void Controls::TakeDrop(Control& on, const ui::Event& event) {
   for (const Link& link : links_) {
     if (link.to != &on || !link.from->Owns(event.other) || link.isDisabled) continue;
     if (auto* items = dynamic_cast<ItemControl*>(&on)) items->droppedOn = event.code + 1;
+    on.Dropped({event.x, event.y});
     if (link.value) Queue(link.value);
     return;
   }

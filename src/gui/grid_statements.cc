@@ -33,12 +33,6 @@ void Select(Grid& grid, GridRequest& request) {
   request.cells = {found->column + 1, found->row + 1};
 }
 
-void Goto(Grid& grid, const GridCells& cell) {
-  if (grid.IsHidden()) Fail(Error::NotAllowed);
-  if (cell.column || cell.row) grid.GoTo(cell);
-  grid.Activate();
-}
-
 void Read(Grid& grid, GridRequest& request) {
   GridEvent event = grid.NextEvent(true);
   request.cells = {event.column, event.row};
@@ -65,7 +59,7 @@ void Do(Controls& controls, GridRequest& request) {
     case Token::Select:
       return Select(grid, request);
     case Token::Goto:
-      return Goto(grid, cells);
+      return grid.Activate(cells);
     case Token::Find:
       request.found = grid.Read(grid.One(cells));
       return;

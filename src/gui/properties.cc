@@ -182,6 +182,7 @@ void PropertyValues(PropertyCall& call) {
     one.isText = true;
     one.text = rest.substr(0, end);
     rest.remove_prefix(std::min(end + 1, rest.size()));
+    if (!isText && ParseNumber(call.in.arithmetic, one.text, one.number)) one.isText = false;
     Do(one, name);
   });
   if (!call.writes) call.Give(values);
@@ -197,7 +198,7 @@ void Trace(const PropertyCall& call, std::string_view name) {
   const PropertyRow* row = FindRow(call.control, name);
   std::string value = call.isText ? call.text : NumberToText(call.in.arithmetic, {}, call.number);
   if (call.control.IsSecret()) value = "***";
-  if (value.size() > kLongest) value = value.substr(0, kLongest) + "...";
+  if (value.size() > kLongest) value.replace(kLongest, std::string::npos, "...");
   const std::string quote = call.isText ? "\"" : "";
   TraceText(call.in, (call.writes ? "Setting " : "Getting ") + std::to_string(call.control.number) +
                          "'" + row->name + (call.isText ? "$=" : "=") + quote + value + quote);

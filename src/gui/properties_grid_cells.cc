@@ -143,6 +143,12 @@ void Length(PropertyCall& c) {
   grid.Set<int>(grid.cell, &Look::limit, limit);
 }
 
+void EmptyText(PropertyCall& c) {
+  const GridCells& cell = GridOf(c).cell;
+  if (!c.writes && cell.column == 0 && cell.row == 0) return c.Give("");
+  TextOf<&Look::emptyText>(c);
+}
+
 // --- Codes ---
 
 std::shared_ptr<const CodeTable> CodesOf(Grid& grid) {
@@ -347,7 +353,7 @@ void AddGridCellProperties(PropertyEntries& entries) {
       {Property::kMenuColumn, [](PropertyCall& c) { ValueOfColumn(c, GridOf(c).menuCell.column); }},
       {Property::kMenuRow,
        [](PropertyCall& c) { c.Value(GridOf(c).menuCell.row, INT32_MIN, INT32_MAX); }},
-      {Property::kNul, TextOf<&Look::emptyText>},
+      {Property::kNul, EmptyText},
       {Property::kRightBorder, BorderOf<&Look::rightBorder>},
       {Property::kRow, [](PropertyCall& c) { c.Value(GridOf(c).cell.row, INT32_MIN, INT32_MAX); }},
       {Property::kRowData, RowData},

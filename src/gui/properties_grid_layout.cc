@@ -61,7 +61,7 @@ void RowHighlight(PropertyCall& c) {
 }
 
 void TabMode(PropertyCall& c) {
-  Setting<&GridSettings::tabMode, 0, 4>(c);
+  Setting<&GridSettings::tabMode, INT32_MIN, INT32_MAX>(c);
   if (c.writes && GridOf(c).enterFollowsTab)
     GridOf(c).settings.enterMode = GridOf(c).settings.tabMode;
 }
@@ -71,13 +71,13 @@ void TabMode(PropertyCall& c) {
 void CurrentColumn(PropertyCall& c) {
   Grid& grid = GridOf(c);
   if (!c.writes) return GiveColumn(c, grid.current().column + 1);
-  grid.GoTo({TakeColumn(c), grid.current().row + 1});
+  if (!grid.GoTo({TakeColumn(c), grid.current().row + 1})) Fail(Error::Component);
 }
 
 void CurrentRow(PropertyCall& c) {
   Grid& grid = GridOf(c);
   if (!c.writes) return c.Give(Number(grid.current().row + 1));
-  grid.GoTo({grid.current().column + 1, c.Integer()});
+  if (!grid.GoTo({grid.current().column + 1, c.Integer()})) Fail(Error::Component);
 }
 
 // --- Sizes ---
@@ -236,7 +236,7 @@ void AddGridLayoutProperties(PropertyEntries& entries) {
       {Property::kCurrentCellColour, Setting<&Settings::currentCell>},
       {Property::kCurrentColumn, CurrentColumn},
       {Property::kCurrentRow, CurrentRow},
-      {Property::kEnterMode, Setting<&Settings::enterMode, 0, 4>},
+      {Property::kEnterMode, Setting<&Settings::enterMode, INT32_MIN, INT32_MAX>},
       {Property::kExcelStyle, Setting<&Settings::hasLines>},
       {Property::kFillColour, Setting<&Settings::fill>},
       {Property::kFmt, Format},
@@ -265,8 +265,8 @@ void AddGridLayoutProperties(PropertyEntries& entries) {
       {Property::kSortStyle, Setting<&Settings::emptyLast>},
       {Property::kSwapEnabled, Setting<&Settings::columnsCanMove>},
       {Property::kTabMode, TabMode},
-      {Property::kTickPerUnit, Setting<&Settings::rulerUnit, 0, INT32_MAX>},
-      {Property::kTickPixels, Setting<&Settings::ruler, 0, INT32_MAX>},
+      {Property::kTickPerUnit, Setting<&Settings::rulerUnit, INT32_MIN, INT32_MAX>},
+      {Property::kTickPixels, Setting<&Settings::ruler, INT32_MIN, INT32_MAX>},
       {Property::kTrackColour, Setting<&Settings::track>},
   };
   entries.insert(entries.end(), std::begin(own), std::end(own));

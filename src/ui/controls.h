@@ -207,6 +207,7 @@ class DrawnView : public ControlView {  // notes all that a pane does
   virtual void SetCells(const Cells* cells) = 0;
   virtual void CurrentChanged() = 0;  // another cell, or its text
   virtual void TakeNoKeys() = 0;      // a click leaves the keyboard where it is
+  virtual void Drop(Point /*at*/) {}  // what was dragged from here: kDropped tells the view there
 };
 
 // --- Any other widget ---

@@ -183,6 +183,9 @@ class QtDrawn : public DrawnView, public HasWidget {
   void SetCells(const Cells* cells) override {
     static_cast<PaneWidget&>(pane_.widget()).cells = cells;
   }
+  void Drop(Point at) override {
+    NoteDrop(notes_, id(), pane_.widget().mapToGlobal(QPoint(at.x, at.y)));
+  }
   void TakeNoKeys() override { pane_.widget().setFocusPolicy(Qt::NoFocus); }
   void CurrentChanged() override {
     if (!QAccessible::isActive()) return;

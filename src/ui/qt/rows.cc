@@ -95,6 +95,15 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
 
  protected:
   bool focusNextPrevChild(bool) override { return false; }
+  // A scroll area takes no notice of clicks beside it. The one that closes a list goes on to what is below.
+  bool event(QEvent* event) override {
+    const bool isPress = event->type() == QEvent::MouseButtonPress;
+    if (!isWindow() || !isPress ||
+        rect().contains(static_cast<QMouseEvent*>(event)->position().toPoint()))
+      return QAbstractScrollArea::event(event);
+    hide();
+    return true;
+  }
   void resizeEvent(QResizeEvent*) override { Update(); }
   void hideEvent(QHideEvent*) override {  // a list that drops goes when somebody clicks elsewhere
     if (isWindow()) notes_.Add({.kind = Event::kClosed, .source = id_});
@@ -140,7 +149,9 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
   }
   void mouseReleaseEvent(QMouseEvent* event) override {
     sized_ = -1;
-    if (std::exchange(isDragging_, false)) DropAt(event->globalPosition().toPoint());
+    if (!std::exchange(isDragging_, false)) return;
+    viewport()->unsetCursor();
+    NoteDrop(notes_, id_, event->globalPosition().toPoint());
   }
 
  private:
@@ -236,19 +247,6 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     }
   }
 
-  // Tells the control below the mouse.
-  void DropAt(QPoint place) {
-    viewport()->unsetCursor();
-    QWidget* below = QApplication::widgetAt(place);
-    auto* list = below ? dynamic_cast<RowsWidget*>(below->parentWidget()) : nullptr;
-    while (below && !below->property(kViewId).isValid()) below = below->parentWidget();
-    if (!below) return;
-    notes_.Add({.kind = Event::kDropped,
-                .source = below->property(kViewId).toInt(),
-                .other = id_,
-                .code = list ? list->RowAt(list->viewport()->mapFromGlobal(place)) : -1});
-  }
-
   void Press(const QMouseEvent& event, bool twice) {
     pressedAt_ = event.position().toPoint();
     if (event.button() != Qt::LeftButton) return;
@@ -333,6 +331,20 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
 };
 
 }  // namespace
+
+void NoteDrop(Notes& notes, Id from, QPoint place) {
+  QWidget* below = QApplication::widgetAt(place);
+  auto* list = below ? dynamic_cast<RowsWidget*>(below->parentWidget()) : nullptr;
+  while (below && !below->property(kViewId).isValid()) below = below->parentWidget();
+  if (!below) return;
+  const QPoint at = below->mapFromGlobal(place);
+  notes.Add({.kind = Event::kDropped,
+             .source = below->property(kViewId).toInt(),
+             .other = from,
+             .code = list ? list->RowAt(list->viewport()->mapFromGlobal(place)) : -1,
+             .x = at.x(),
+             .y = at.y()});
+}
 
 std::unique_ptr<RowsView> QtMaker::NewRows(Box place) {
   return std::make_unique<QtRows>(notes_, parent_, place, false);

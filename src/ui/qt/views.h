@@ -22,6 +22,8 @@ class HasWidget {
 QWidget* RoomOf(View* view);  // null for no view
 
 void ChangeState(QWidget& widget, const ViewState& state);
+// What was dragged is let go there, on the display.
+void NoteDrop(Notes& notes, Id from, QPoint place);
 QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chosen);
 
 class PaneWidget : public QWidget {

@@ -70,7 +70,12 @@ C'SortStyle=1; C'Sort=1; GOSUB SHOW; PRINT ""          ! => a b -
 C'Sort=-1; GOSUB SHOW; PRINT ""                        ! => b a -
 C'SortColFmt$="DMY"; GRID LOAD 10,0,0,"3 Feb 07;31/12/99;1 Jan 2000;"
 C'Sort=1; GOSUB SHOW; PRINT ""                         ! => 31/12/99 1 Jan 2000 3 Feb 07
-C'SortColFmt$=""; C'Sort=0
+C'SortColFmt$=""
+
+! The same places stay selected
+GRID SELECT RESET 10; GRID SELECT 10,1,2,1,2; C'Sort=1; GRID SELECT READ 10,X,Y; PRINT X,Y ! =>  1 2
+GRID SELECT NEXT 10,X,Y; PRINT X,Y                     ! =>  1 3
+GRID SELECT RESET 10; C'Sort=0
 
 ! Codes for the choices of a list, and for a box
 C'ColumnsWide=4; C'RowsHigh=3; C'Column=2; C'Row=0; C'CellType$="DropBox"; C'Text$="Red;Green;Blue;"

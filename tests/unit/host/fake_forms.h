@@ -14,7 +14,7 @@ class FakeForms : public Forms {
   static constexpr Size kCell{8, 16};
 
   struct Shown {  // what a view was told last
-    enum Kind { kButton, kField, kRows, kScrollBar, kCalendar } kind = kButton;
+    enum Kind { kButton, kField, kRows, kScrollBar, kCalendar, kDrawn } kind = kButton;
     ui::Id id = 0;
     Box place;
     bool shown = false, enabled = true;
@@ -66,7 +66,7 @@ class FakeForms : public Forms {
 
   std::map<ui::Id, Shown*> views;
   ui::Id focused = 0, lastId = 0;
-  std::string message;
+  std::string message, spoken;  // what a screen reader heard of a grid
 };
 
 template <typename Interface>
@@ -163,6 +163,51 @@ class FakeCalendar : public FakeView<ui::CalendarView> {
   using FakeView::FakeView;
 };
 
+// Letters are half as wide as they are high, and nothing is painted.
+class BlankPane : public ui::Pane, private Canvas {
+ public:
+  ui::Id id() const override { return 0; }
+  void Place(Box) override {}
+  void Change(const ui::ViewState&) override {}
+  Picture Capture() override { return {}; }
+  Canvas& canvas() override { return *this; }
+  void Scroll(Box, int, int) override {}
+  void SetCaret(Box) override {}
+  void SetPointer(ui::Pointer) override {}
+  void Draw(ui::Part, Box, int) override {}
+  void SetShadow(bool) override {}
+
+ private:
+  Size Measure(std::string_view text, const Font& font) override {
+    const int height = font.height > 0 ? static_cast<int>(font.height) : FakeForms::kCell.height;
+    return {static_cast<int>(text.size()) * height / 2, height};
+  }
+  void Text(Point, std::string_view, const TextLook&) override {}
+  void Lines(std::span<const Point>, const Pen&) override {}
+  void Shape(const Outline&, const Pen&, const Brush&) override {}
+  void Image(const Picture&, Box, Box) override {}
+  std::optional<Rgb> At(Point) const override { return std::nullopt; }
+  void Clip(Box) override {}
+};
+
+class FakeDrawn : public FakeView<ui::DrawnView> {
+ public:
+  using FakeView::FakeView;
+  ui::Pane& pane() override { return pane_; }
+  std::unique_ptr<ui::ControlMaker> MakerInside() override;
+  void SetCells(const ui::Cells* cells) override { cells_ = cells; }
+  void CurrentChanged() override {
+    const Point current = cells_->Current();
+    if (current.x >= 0 && current.y >= 0)
+      forms_.spoken = cells_->Name(current) + " " + cells_->Text(current);
+  }
+  void TakeNoKeys() override {}
+
+ private:
+  BlankPane pane_;
+  const ui::Cells* cells_ = nullptr;
+};
+
 class FakeMaker : public ui::ControlMaker {
  public:
   explicit FakeMaker(FakeForms& forms) : forms_(forms) {}
@@ -183,10 +228,17 @@ class FakeMaker : public ui::ControlMaker {
   std::unique_ptr<ui::CalendarView> NewCalendar(Box place, int) override {
     return std::make_unique<FakeCalendar>(forms_, FakeForms::Shown::kCalendar, place);
   }
+  std::unique_ptr<ui::DrawnView> NewDrawn(Box place) override {
+    return std::make_unique<FakeDrawn>(forms_, FakeForms::Shown::kDrawn, place);
+  }
 
  private:
   FakeForms& forms_;
 };
+
+inline std::unique_ptr<ui::ControlMaker> FakeDrawn::MakerInside() {
+  return std::make_unique<FakeMaker>(forms_);
+}
 
 inline std::unique_ptr<ui::ControlMaker> FakeForms::MakerIn(TextWindow&) {
   return std::make_unique<FakeMaker>(*this);

@@ -7,18 +7,17 @@
 #include "channels/program.h"
 #include "core/moved_values.h"
 #include "gui/register.h"
-#include "host/start.h"
+#include "host/fake_forms.h"
+#include "host/terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
-#include "host/window/window_terminal.h"
-#include "host/window/window_wait.h"
-#include "ui/fake_system.h"
 
 namespace vlt {
 namespace {
 
 struct WindowProgram {
   WindowProgram() {
+    terminal->SetForms(std::make_unique<FakeForms>());
     RegisterTerminal(program.in.handlers);
     RegisterControls(program.in);
     SetTerminal(program.in, std::make_unique<TerminalChannel>(program.in, *terminal));
@@ -37,23 +36,22 @@ struct WindowProgram {
     Run("T$=" + expression);
     return program.Text("T");
   }
-  // What people did is taken.
-  void Serve() { wait.Serve(0); }
+
+  // What has the keyboard: the grid, its editor or its list.
+  FakeForms::Shown& focused() {
+    const auto view = forms().views.find(forms().focused);
+    return view == forms().views.end() ? *forms().views.at(grid().view()->id()) : *view->second;
+  }
   void Type(std::string_view text) {
-    for (char c : text) {
-      ui.Type({&c, 1});
-      Serve();
-    }
+    for (char c : text) forms().Type(focused(), {&c, 1});
   }
-  void Press(int key, int modifiers = 0) {
-    ui.Press(key, modifiers);
-    Serve();
-  }
+  void Press(int key, int modifiers = 0) { forms().Key(focused(), key, modifiers); }
+  FakeForms& forms() { return static_cast<FakeForms&>(*terminal->forms()); }
   gui::Grid& grid() { return static_cast<gui::Grid&>(gui::Controls::Of(*terminal).Need(10)); }
 
-  ui::FakeSystem ui;
-  WindowWait wait{ui};
-  std::unique_ptr<Terminal> terminal = OpenWindowTerminal(wait, ui, {});
+  WaitPoint wait;
+  std::unique_ptr<Terminal> terminal =
+      Terminal::OpenWith(Terminal::Kind::kWindow, wait, 80, 25, std::make_unique<NullView>());
   BasicProgram program;
 };
 
@@ -103,10 +101,7 @@ TEST(Grid, WhatIsTypedStaysInItsRecord) {
 TEST(Grid, ScrollingLeavesTheCurrentCell) {
   WindowProgram p;
   p.Run("C'RowsHigh=1000\nC'Column=1\nC'Row=1");
-  for (int i = 0; i < 50; ++i) {
-    p.ui.Note({.kind = ui::Event::kWheel, .source = p.ui.focus, .code = -1});
-    p.Serve();
-  }
+  for (int i = 0; i < 50; ++i) p.forms().Do(p.focused(), {.kind = ui::Event::kWheel, .code = -1});
   EXPECT_EQ(p.Number("C'CellTop"), -1);
   EXPECT_EQ(p.Number("C'CurrentRow"), 1);
   EXPECT_EQ(p.Run("GRID GOTO 10,1,1"), -1);
@@ -117,9 +112,9 @@ TEST(Grid, AScreenReaderHearsTheCurrentCell) {
   WindowProgram p;
   p.Run("C'Fmt$=\"[Price]10 10\"\nGRID LOAD 10,0,0,\"a,b;2.50,d;\"");
   p.Press(ui::kKeyDown);
-  EXPECT_EQ(p.ui.spoken, "Price:Row2 2.50");
+  EXPECT_EQ(p.forms().spoken, "Price:Row2 2.50");
   p.Press(ui::kKeyRight);
-  EXPECT_EQ(p.ui.spoken, "Col2:Row2 d");
+  EXPECT_EQ(p.forms().spoken, "Col2:Row2 d");
 }
 
 // --- Anything at all ---
@@ -198,40 +193,34 @@ std::string RandomStatement(Chance& chance, const std::vector<std::string>& prop
        "C'ColumnsWide=5; C'RowsHigh=8"});
 }
 
-std::string ActAtRandom(Chance& chance, WindowProgram& p) {
-  const ui::Id grid = p.grid().view()->id();
-  const Point at{chance.Below(460) - 30, chance.Below(360) - 30};
-  const int modifiers = chance.Below(3) ? 0 : chance.Below(8);
-  using Kind = ui::Event::Kind;
-  const int action = chance.Below(6);
-  switch (action) {
+void ActAtRandom(Chance& chance, WindowProgram& p) {
+  using Event = ui::Event;
+  FakeForms::Shown& grid = *p.forms().views.at(p.grid().view()->id());
+  Event event{.code = ui::kLeftButton,
+              .modifiers = chance.Below(3) ? 0 : chance.Below(8),
+              .x = chance.Below(460) - 30,
+              .y = chance.Below(360) - 30,
+              .twice = chance.Below(5) == 0};
+  switch (chance.Below(6)) {
     case 0:
-      p.ui.Type(chance.Of<std::string>({"a", "1", " ", "R", "12.5", "."}));
-      break;
+      return p.Type(chance.Of<std::string>({"a", "1", " ", "R", "12.5", "."}));
     case 1:
     case 2:
-      p.ui.Press(
+      return p.Press(
           chance.Below(20) ? ui::kKeyBackspace + chance.Below(14) : ui::kKeyF1 + chance.Below(4),
-          modifiers);
-      break;
+          event.modifiers);
     case 3:
-      p.ui.Click(grid, at, chance.Below(3) == 0);
-      break;
     case 4:
-      p.ui.Note({.kind = chance.Of<Kind>({Kind::kPress, Kind::kMove, Kind::kRelease}),
-                 .source = grid,
-                 .code = ui::kLeftButton,
-                 .modifiers = modifiers,
-                 .x = at.x,
-                 .y = at.y});
-      break;
+      event.kind =
+          chance.Of<Event::Kind>({Event::kFocus, Event::kPress, Event::kMove, Event::kRelease});
+      p.forms().Do(grid, event);
+      return;
     default:
-      p.ui.Note({.kind = chance.Of<Kind>({Kind::kWheel, Kind::kPicked, Kind::kClosed,
-                                          Kind::kScrolled, Kind::kWheelAcross}),
-                 .source = chance.Below(2) ? grid : p.ui.focus,
-                 .code = chance.Below(5) - 1});
+      event.kind = chance.Of<Event::Kind>(
+          {Event::kWheel, Event::kPicked, Event::kClosed, Event::kScrolled, Event::kWheelAcross});
+      event.code = chance.Below(5) - 1;
+      p.forms().Do(chance.Below(2) ? grid : p.focused(), event);
   }
-  return std::to_string(action);
 }
 
 // ./test sanitize and ./test long take all of them.
@@ -249,12 +238,7 @@ TEST(Grid, RandomWorkDoesNoHarm) {
     if (chance.Below(2)) {
       p->Run(RandomStatement(chance, properties));
     } else {
-      const std::string what = ActAtRandom(chance, *p);
-      try {
-        p->Serve();
-      } catch (const ValueError& e) {
-        FAIL() << "error " << static_cast<int>(e.error) << " by action " << what;
-      }
+      ActAtRandom(chance, *p);
     }
     const gui::Spot current = p->grid().current();
     ASSERT_LT(current.column, std::max(p->grid().sheet().columnCount(), 1));

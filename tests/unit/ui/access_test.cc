@@ -96,5 +96,32 @@ TEST(ScreenReader, HearsEachControl) {
   EXPECT_EQ(Heard(AccessOf(*list)->child(0)), "Branch England, 0 expanded");
 }
 
+struct Prices : Cells {
+  Size Count() const override { return {2, 50'000}; }
+  Point Current() const override { return {1, 2}; }
+  std::string Name(Point cell) const override { return "Price:Row" + std::to_string(cell.y + 1); }
+  std::string Text(Point cell) const override { return cell.y < 0 ? "Price" : "2.50"; }
+  Box PlaceOf(Point) const override { return {0, 0, 40, 20}; }
+};
+
+TEST(ScreenReader, HearsTheCellsOfAGrid) {
+  System& system = TheSystem();
+  auto frame = system.NewFrame({.title = "Prices", .place = {0, 0, 300, 200}}, nullptr);
+  auto grid = system.NewMaker(*frame)->NewDrawn({0, 0, 100, 60});
+  const Prices prices;
+  grid->SetCells(&prices);
+  QAccessibleInterface* access = AccessOf(*grid);
+  ASSERT_TRUE(access && access->tableInterface());
+  EXPECT_EQ(access->childCount(), 100'000);
+  QAccessibleInterface* cell = access->child(5);
+  EXPECT_EQ(cell->role(), QAccessible::Cell);
+  EXPECT_EQ(cell->text(QAccessible::Name), "Price:Row3");
+  EXPECT_EQ(cell->text(QAccessible::Value), "2.50");
+  EXPECT_TRUE(cell->state().focused);
+  EXPECT_EQ(access->indexOfChild(cell), 5);
+  EXPECT_EQ(cell->tableCellInterface()->columnHeaderCells().size(), 1);
+  EXPECT_EQ(access->tableInterface()->columnDescription(1), "Price");
+}
+
 }  // namespace
 }  // namespace vlt::ui

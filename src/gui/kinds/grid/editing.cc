@@ -77,6 +77,7 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   target_ = current_;
   editor_ = std::make_unique<CellEditor>(owner_, *window, request, severalLines);
   editor_->colours = ColoursOf(at);
+  editor_->spokenName = Name({at.column, at.row});
   editor_->Open(*maker_, EditorPlace(), how == Begin::kEmpty ? "" : value);
   editor_->Mark(how != Begin::kAtEnd);
   if (!typed.empty()) editor_->TypeFirst(typed);

@@ -42,14 +42,19 @@ Grid::~Grid() = default;
 void Grid::Do(const ControlRequest& request) {
   if (request.verb == Token::Auto) {
     reportsAll = true;
-  } else {
-    DoAsAnyControl(request);
+    return;
   }
+  DoAsAnyControl(request);
+  if (request.verb == Token::Enable && CanHaveFocus()) owner_.SetFocus(this);
 }
 
-void Grid::Activate() {
+// One that is never to be enabled stays as it is.
+void Grid::Activate(const GridCells& cell) {
+  if (IsHidden()) Fail(Error::NotAllowed);
+  if (HasOption('d')) return;
+  if ((cell.column || cell.row) && !GoTo(cell)) Fail(Error::Subscript);
   Disable(false);
-  if (!IsDisabled()) owner_.SetFocus(this);
+  owner_.SetFocus(this);
 }
 
 // --- Naming cells ---

@@ -53,9 +53,9 @@ class Grid : public Control, private ui::Cells {
   // --- For programs ---
 
   void Do(const ControlRequest& request);
-  void GoTo(const GridCells& cell);     // Error::Subscript
-  void Activate();                      // unless it is never to be used
-  void SetSize(int columns, int rows);  // negative: as it is
+  bool GoTo(const GridCells& cell);      // false for one that does not exist
+  void Activate(const GridCells& cell);  // GRID GOTO: the keyboard comes here
+  void SetSize(int columns, int rows);   // negative: as it is
   void Insert(int column, int row);
   void Delete(int column, int row);
   void Clear(const GridCells& cells);
@@ -70,7 +70,6 @@ class Grid : public Control, private ui::Cells {
 
   std::string Read(Spot at) const;  // as programs have it
   void Write(const GridCells& cells, std::string_view value);
-  void SetHeading(int column, std::string_view text);
   void Load(int column, int row, std::string_view text);
   void LoadRow(int row, std::string_view text);
   std::string RowText(int row) const;
@@ -144,6 +143,8 @@ class Grid : public Control, private ui::Cells {
   bool TakeTab(bool back) override;
   void LeaveByKey(const ui::Event& key) override;
   void MenuWished(Point at) override;
+  void AllowDrag() override { canBeDragged_ = true; }
+  void Dropped(Point at) override;
   void ForgetEvents() override { events_.clear(); }
   void Retry() override { isRetried_ = true; }
   void ShowChanges() override;
@@ -159,7 +160,6 @@ class Grid : public Control, private ui::Cells {
  private:
   // values.cc
   std::string Translated(Spot at, std::string_view value) const;  // into what the cell shows
-  std::string Masked(Spot at, std::string value) const;
   void Store(Spot at, std::string_view value);
   std::string CodeOf(Spot at, const std::string& value) const;
   void GrowTo(int rows);
@@ -200,6 +200,7 @@ class Grid : public Control, private ui::Cells {
   void Press(const ui::Event& event);
   void PressCell(Spot at, Point place, bool twice, bool wasCurrent, bool hasClosedList);
   void PressHeading(Spot at);
+  GridCells NamedAt(Point place) const;
   void Move(const ui::Event& event);
   void Release(const ui::Event& event);
   void PointAt(Point place);
@@ -243,9 +244,10 @@ class Grid : public Control, private ui::Cells {
   Spot current_, target_;             // keys with Shift move the target and leave the current cell
   std::optional<Spot> lastSelected_;  // that a program was told
   std::deque<GridEvent> events_;
-  int reportedIn_ = -1;     // which of the actions of people has been reported
-  bool isRetried_ = false;  // the program has sent the user back: he is not to leave unseen
-  int tabIn_ = -1;          // the action that was a Tab: it may lead out of the grid
+  int reportedIn_ = -1;        // which of the actions of people has been reported
+  bool canBeDragged_ = false;  // its cells, to another control
+  bool isRetried_ = false;     // the program has sent the user back: he is not to leave unseen
+  int tabIn_ = -1;             // the action that was a Tab: it may lead out of the grid
 
   std::unique_ptr<ui::DrawnView> drawn_;
   std::unique_ptr<ui::ControlMaker> maker_;  // for what stands on it
@@ -257,7 +259,7 @@ class Grid : public Control, private ui::Cells {
   Spot justClosed_;  // its list: the click that closed it does not open it again
 
   struct Held {  // by the left button
-    enum What { kNothing, kCells, kButton, kEdge, kHeading } what = kNothing;
+    enum What { kNothing, kCells, kButton, kEdge, kHeading, kSelected, kDragged } what = kNothing;
     Spot at;
     Edge edge;
     int from = 0;  // where the edge stands

@@ -25,7 +25,11 @@ bool Grid::HasButton(Spot at) const {
 
 Box Grid::ButtonOf(Spot at) const {
   const Box box = view_.WholeBox(at);
-  const int width = std::min(view_.scrollBar, box.width);
+  int width = view_.scrollBar;
+  if (const auto* face = sheet_.Get(&Look::picture, at);
+      face && sheet_.TypeOf(at).kind == CellType::kLookup)
+    width = static_cast<int>((*face)->picture.width / (*face)->picture.scale) + 6;
+  width = std::min(width, box.width);
   return {box.right() - width, box.y, width, box.height - 1};
 }
 
@@ -68,6 +72,12 @@ void Grid::Press(const ui::Event& event) {
   }
   const Spot cell = sheet_.FirstOf(at), before = current_;
   EndEdit(true, 0);
+  const bool isPlain = !(event.modifiers & (ui::kShift | ui::kControl)) && !event.twice;
+  if (canBeDragged_ && isPlain && selection_.Holds(cell)) {
+    held_.what = Held::kSelected;
+    held_.at = cell;
+    return;
+  }
   MoveTo(cell, By::kMouse, event.modifiers);
   held_.what = Held::kCells;
   held_.at = cell;
@@ -114,6 +124,10 @@ void Grid::Release(const ui::Event& event) {
     DropColumn(held.at.column, held.drop.column);
   } else if (held.what == Held::kHeading && at == held.at) {
     PressHeading(at);
+  } else if (held.what == Held::kDragged) {
+    drawn_->Drop({event.x, event.y});
+  } else if (held.what == Held::kSelected) {  // it was a click after all
+    MoveTo(held.at, By::kMouse);
   }
 }
 
@@ -127,12 +141,23 @@ void Grid::PressHeading(Spot at) {
   Report(Named(at.column), Named(at.row), "", 1);
 }
 
+// The cell there, with 0 for a column or row beyond the last.
+GridCells Grid::NamedAt(Point place) const {
+  const Spot at = view_.At(place);
+  return {at.column < sheet_.columnCount() ? Named(at.column) : 0,
+          at.row < sheet_.rowCount() ? Named(at.row) : 0};
+}
+
+void Grid::Dropped(Point place) {
+  LayOut();
+  droppedOn = NamedAt(place);
+}
+
 void Grid::MenuWished(Point place) {
   EndEdit(true, 0);
   LayOut();
+  menuCell = NamedAt(place);
   const Spot at = view_.At(place);
-  menuCell = {at.column < sheet_.columnCount() ? Named(at.column) : 0,
-              at.row < sheet_.rowCount() ? Named(at.row) : 0};
   if (sheet_.IsBody(at)) MoveTo(sheet_.FirstOf(at), By::kRightButton);
 }
 
@@ -154,6 +179,12 @@ void Grid::Move(const ui::Event& event) {
           held_.at.column >= view_.lockedColumns)
         AimColumn(place);
       return;
+    case Held::kSelected:
+      if (!isFar) return;
+      dragged = {held_.at.column + 1, held_.at.row + 1};
+      held_.what = Held::kDragged;
+      return drawn_->pane().SetPointer(ui::Pointer::kHand);
+    case Held::kDragged:
     case Held::kButton:
       return;
   }
@@ -203,14 +234,23 @@ void Grid::Wheel(const ui::Event& event) {
   MarkStale();
 }
 
+// 'AutoTrack tells which picture follows a thumb at once; with 4 and 5 that of the rows stays in the middle.
 void Grid::ScrollTo(const ui::Event& event) {
+  const int tracking = settings.tracking;
+  const bool isRows = rightBar_ && event.source == rightBar_->id();
+  const bool follows =
+      isRows ? tracking == 1 || tracking == 3 : tracking == 2 || tracking == 3 || tracking == 5;
+  if (event.x == ui::kThumbMoves && !follows) return;
   EndEdit(true, 0);
   if (owner_.focused() == this) drawn_->Change({.focused = ui::ViewState::kOn});
-  LayOut();
-  if (rightBar_ && event.source == rightBar_->id()) {
-    view_.ScrollTo(view_.left, event.code);
-  } else {
+  if (!isRows) {
     view_.ScrollTo(event.code, view_.top);
+  } else if (tracking < 4) {
+    view_.ScrollTo(view_.left, event.code);
+  } else if (event.x != ui::kThumbLeft) {
+    const bool pages = event.x == ui::kPageBack || event.x == ui::kPageOn;
+    const int step = pages ? view_.RowsPerPage() : 1;
+    view_.ScrollTo(view_.left, view_.top + (event.code < 1 ? -step : step));
   }
   MarkStale();
 }
@@ -225,6 +265,10 @@ std::optional<Grid::Edge> Grid::EdgeAt(Point place) const {
       if (std::abs(at - lane.end()) <= kGrip && canSize(lane.index)) found = lane.index;
     return found;
   };
+  const bool isLow = std::abs(place.y - view_.headingHeight) < kGrip;
+  const bool isRight = std::abs(place.x - view_.headingWidth) < kGrip;
+  if (settings.rowsCanSize && isLow && place.y < view_.headingHeight) return Edge{false, -1};
+  if (settings.columnsCanSize && isRight && place.x < view_.headingWidth) return Edge{true, -1};
   if (settings.columnsCanSize && place.y < view_.headingHeight) {
     int index = find(view_.columns(), place.x, view_.headingWidth,
                      [&](int column) { return !const_cast<Sheet&>(sheet_).HasFixedWidth(column); });

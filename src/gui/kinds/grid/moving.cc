@@ -56,13 +56,14 @@ void Grid::CurrentChanged(Spot before) {
   if (drawn_) drawn_->CurrentChanged();
 }
 
-void Grid::GoTo(const GridCells& cell) {
+bool Grid::GoTo(const GridCells& cell) {
   if (cell.column < 1 || cell.row < 1 || cell.column > sheet_.columnCount() ||
       cell.row > sheet_.rowCount())
-    Fail(Error::Subscript);
+    return false;
   EndEdit(true, 0);
   CloseChoices(false, 0);
   MoveTo({cell.column - 1, cell.row - 1}, By::kKeys);
+  return true;
 }
 
 bool Grid::MoveByKey(const ui::Event& event) {
@@ -159,7 +160,8 @@ void Grid::Leave(char code) {
 bool Grid::Take(const ui::Event& event) {
   LayOut();
   if (editor_ && editor_->Owns(event.source)) return TakeInEditor(event);
-  if (choices_ && choices_->view->id() == event.source) return TakeInChoices(event);
+  const bool isTyped = event.kind == ui::Event::kKey || event.kind == ui::Event::kText;
+  if (choices_ && (isTyped || choices_->view->id() == event.source)) return TakeInChoices(event);
   if (event.kind == ui::Event::kScrolled) {
     ScrollTo(event);
     return true;

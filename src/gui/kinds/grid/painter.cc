@@ -81,7 +81,9 @@ void Grid::PlaceBars() {
   const Box body = view_.Body();
   const int bar = view_.scrollBar;
   show(rightBar_, view_.hasRightBar(), true, {body.right(), 0, bar, body.bottom()},
-       {view_.lockedRows, view_.lastTop(), view_.RowsPerPage(), view_.top});
+       settings.tracking >= 4
+           ? ui::ScrollRange{0, 2, 1, 1}
+           : ui::ScrollRange{view_.lockedRows, view_.lastTop(), view_.RowsPerPage(), view_.top});
   show(lowerBar_, view_.hasLowerBar(), false, {0, body.bottom(), body.right(), bar},
        {view_.lockedColumns, view_.lastLeft(), view_.ColumnsPerPage(), view_.left});
 }
@@ -217,6 +219,12 @@ void GridPainter::PaintContents(Spot at, Box inner, Box seen, Colours colours) {
     const Box button = grid_.ButtonOf(at);
     const bool drops = type.kind == CellType::kChoices;
     pane_.Draw(drops ? ui::Part::kDropButton : ui::Part::kButton, button, state);
+    if (const auto* face = sheet_.Get(&Look::picture, at); face && !drops) {
+      PaintPicture(at, button);
+      inner.width -= button.width;
+      canvas_.Clip(seen.Common(inner));
+      return PaintText(at, inner, seen.Common(inner), colours);
+    }
     for (int i = 0; !drops && i < 3; ++i)
       Fill({button.x + button.width / 2 - 4 + 3 * i, button.y + button.height * 2 / 3, 2, 2},
            desktop_.faceText);
@@ -268,7 +276,8 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, Colours colours) {
   auto widthOf = [&](std::string_view line) {
     return letter ? letter * static_cast<int>(line.size()) : canvas_.Measure(line, font).width;
   };
-  const uint8_t align = isButton ? kCentre | kMiddle : sheet_.Get(&Look::align, at, uint8_t{0});
+  const uint8_t usual = type.kind == CellType::kCheck ? kMiddle : 0;
+  const uint8_t align = isButton ? kCentre | kMiddle : sheet_.Get(&Look::align, at, usual);
   std::vector<std::string_view> lines{text};
   if (isButton || type.Has(CellType::kSeveralLines)) {
     lines = BreakText(canvas_, text, font, inner.width - 2 * kMargin);

@@ -1,0 +1,9 @@
+! terminals: window
+! Cells are dragged to another grid, and the program hears which one came where.
+GRID 11,@(45,0,30,10); B=11; B'ColumnsWide=2; B'RowsHigh=2
+GRID 10,@(0,0,40,10),SEP=","; GRID LOAD 10,0,0,"a,b;c,d;"; A=10
+DROP 10 TO 11 RETURN 500
+! user: cell 1,2
+! user: drag cell 1,2 11:2,1
+OBTAIN @(0,20),K$; PRINT CTL,A'DraggedRow,A'DraggedColumn ! =>  500 2 1
+PRINT B'DroppedOnRow,B'DroppedOnColumn                 ! =>  1 2

@@ -1,0 +1,26 @@
+! terminals: window remote
+! Leaving: 1 tells of each cell, 2 of each row, 3 of the grid; a program that moves on is told too.
+MULTI_LINE 20,@(50,0,10,1)
+FOR MODE=1 TO 3
+GRID 11,@(0,12,40,6),OPT="A"; D=11; D'ColumnsWide=2; D'RowsHigh=2; D'SignalOnExit=MODE; SET_FOCUS 11
+! user: key Right
+! user: key Down
+! user: key Tab
+! user: key F4
+! user: key Right
+! user: key Down
+! user: key Tab
+! user: key F4
+! user: key Right
+! user: key Down
+! user: key Tab
+! user: key F4
+LEFT$=""
+REPEAT; OBTAIN @(0,20),K$; V=CTL
+IF V=11 THEN GRID READ 11,X,Y,A$; LEFT$=LEFT$+STR(X)+","+STR(Y)+" "
+UNTIL V=4
+PRINT LEFT$; IF MODE<3 THEN GRID REMOVE 11
+NEXT
+! => 1,1 2,1 2,2
+! => 0,1 0,2
+! => 0,0
