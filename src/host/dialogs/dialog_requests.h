@@ -18,7 +18,10 @@ std::string ShowMessage(Interpreter& in, std::string_view text, std::string_view
 std::string AskForFiles(Interpreter& in, ui::Question& question);
 template <class Fields>
 void DescribeFileQuestion(Fields& f, ui::Question& question) {
-  f.Byte(question.kind);
+  int kind = question.kind;
+  f.Byte(kind);
+  const bool isForFiles = kind >= ui::Question::kOpenFile && kind <= ui::Question::kFolder;
+  question.kind = isForFiles ? static_cast<ui::Question::Kind>(kind) : ui::Question::kOpenFile;
   for (std::string* text : {&question.title, &question.name, &question.folder}) f.Text(*text);
   int count = static_cast<int>(question.filters.size());
   f.Short(count);
