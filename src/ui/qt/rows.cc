@@ -296,10 +296,16 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
     if (drops) list->setWindowFlags(Qt::Popup);
     Show(list, place);
     if (!drops) return;
-    const QPoint corner = parent->mapToGlobal(QPoint(place.x, place.y));
-    list->move(corner);
+    Place(place);
     list->setAttribute(Qt::WA_DeleteOnClose, false);
     list->show();
+  }
+  // A list that drops is a window of the desktop.
+  void Place(Box place) override {
+    const QPoint corner(place.x, place.y);
+    const bool drops = widget_->isWindow();
+    widget_->setGeometry({drops ? widget_->parentWidget()->mapToGlobal(corner) : corner,
+                          QSize(place.width, place.height)});
   }
   void SetColumns(std::vector<Column> columns, bool showsHeadings) override {
     widget_->columns = std::move(columns);

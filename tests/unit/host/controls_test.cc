@@ -10,6 +10,7 @@
 #include "core/source.h"
 #include "host/fake_forms.h"
 #include "host/session.h"
+#include "host/start.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/screen.h"
 #include "platform/signals.h"
@@ -64,7 +65,7 @@ class ControlsTest : public testing::Test {
   WaitPoint wait;
   std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
   FakeForms* forms;
-  Session session{{"-L:" + BuiltPath("library")}, wait, *terminal};
+  Session session{ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal};
 };
 
 TEST_F(ControlsTest, AButtonTellsWhatPressedIt) {
