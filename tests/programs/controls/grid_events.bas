@@ -15,6 +15,13 @@ GOSUB HEAR                                             ! => 10: 1 1 A 0D
 GOSUB HEAR                                             ! => 10: 1 1 5 D3
 GOSUB HEAR                                             ! => 13
 
+! A sign alone is no number.
+C'Column=4; C'Row=0; C'CellFormat$="##0.00-"
+! user: cell 4,1
+! user: type -
+! user: key Enter
+GOSUB HEAR                                             ! => 10: 4 1  0D
+
 ! Boxes: a click beside one does nothing, nor one on a locked one.
 C'Column=2; C'Row=0; C'CellType$="CheckBox"; C'Text$="Paid"
 ! user: part 2,1

@@ -127,6 +127,8 @@ void Grid::EndEdit(bool keeps, char code) {
   if (IsNumberMask(mask) && ImpliesDecimals(edited_))
     editor->SetEditedText({WithImpliedPoint(*owner_.arithmetic, mask, editor->EditedText().text)});
   std::string text = editor->Finish();
+  // A sign or a point alone is no number.
+  if (IsNumberMask(mask) && text.find_first_of("0123456789") == text.npos) text.clear();
   const std::string shown = CodeOf(edited_, text);
   sheet_.SetValue(edited_, std::move(text));
   Report(edited_.column + 1, edited_.row + 1, shown, code);
