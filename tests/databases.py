@@ -27,9 +27,10 @@ SERVERS = {"mysql": "mariadb", "ado": "postgresql", "db2": "postgresql", "oci": 
 
 @functools.cache
 def can_run_postgresql():
-    """The user that it runs for may not get at a folder of somebody else."""
-    return bool(postgresql) and subprocess.run(as_user([postgresql[0] + "/postgres", "--version"]), cwd="/",
-                                               capture_output=True).returncode == 0
+    """The user that it runs for may not get at a folder of somebody else. A shell starts it: only then that user's
+    rights count."""
+    return bool(postgresql) and subprocess.run(as_user(["sh", "-c", '"$0" --version', postgresql[0] + "/postgres"]),
+                                               cwd="/", capture_output=True).returncode == 0
 
 
 def is_there(database):
