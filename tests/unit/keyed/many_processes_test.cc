@@ -7,6 +7,7 @@
 #include <atomic>
 #include <chrono>
 #include <filesystem>
+#include <numeric>
 #include <random>
 
 #include "keyed/check/check.h"
@@ -260,6 +261,37 @@ TEST_P(ManyProcessesTest, SurviveEachOther) {
   constexpr int kMegabytes = 64;
   if (!OnSmallDisk(kMegabytes, [] { SurviveEachOther(GetParam(), true); }))
     SurviveEachOther(GetParam(), false);
+}
+
+// Eight of them count in five records, each of which is mostly taken. A busy machine spoils the shares.
+TEST_P(ManyProcessesTest, GetTheirShares) {
+  if (!IsLongRun()) GTEST_SKIP();
+  constexpr int kRecords = 5;
+  KeyedFiles files;
+  files.Create("data", GetParam().Define(5, kLongest));
+  for (int i = 0; i < kRecords; ++i) files.Open(File::Open("data"))->Write({.key = KeyOf(i)}, "x");
+  void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  auto* counts = new (memory) std::atomic<int>[kProcesses]();
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
+  for (int process = 0; process < kProcesses; ++process) {
+    if (fork() != 0) continue;
+    _exit(InOtherProcess([&] {
+      KeyedFiles own;
+      auto file = own.Open(File::Open("data"));
+      std::mt19937 random(process);
+      std::string_view data;
+      while (std::chrono::steady_clock::now() < end) {
+        if (file->Extract({.key = KeyOf(random() % kRecords)}, data) != KeyedAnswer::kDone)
+          continue;
+        if (file->Write({}, "y") == KeyedAnswer::kDone) ++counts[process];
+      }
+      return 0;
+    }));
+  }
+  while (wait(nullptr) > 0) continue;
+  const int all = std::accumulate(counts, counts + kProcesses, 0);
+  EXPECT_GT(all, 3 * 20000);
+  EXPECT_GT(*std::min_element(counts, counts + kProcesses), all / kProcesses / 4);
 }
 
 INSTANTIATE_TEST_SUITE_P(Layouts, ManyProcessesTest, kAllLayouts, NameOf);
