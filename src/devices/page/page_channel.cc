@@ -88,7 +88,7 @@ void PageChannel::PrintRun() {
   look.font.bold |= look_.Has(kBlink) && target_->HasBold();
   look.font.underlined |= look_.Has(kUnderline);
   Point at = Place(start);
-  if (pitch_) fineShift_ += count * pitch_->fineNarrower;
+  if (pitch_) fineShift_ += int64_t{count} * pitch_->fineNarrower;
   if (look_.Has(kGraphics)) {
     PrintLineCharacters(at, look);
   } else if (!PrintSeparator(at, look)) {
@@ -179,7 +179,7 @@ void PageChannel::MoveTo(int column, int line) {
   if (line != line_ && pitch_ && pitch_->endsWithLine) EndPitch();
   column_ = printedTo_ = column;
   line_ = line;
-  fineShift_ = pitch_ ? column * pitch_->fineNarrower : 0;
+  fineShift_ = pitch_ ? int64_t{column} * pitch_->fineNarrower : 0;
 }
 
 void PageChannel::MoveToColumn(int column) {
@@ -192,13 +192,13 @@ void PageChannel::MoveToColumn(int column) {
 void PageChannel::EndLine() {
   if (pitch_ && pitch_->endsWithLine) EndPitch();
   ++line_;
-  column_ = printedTo_ = fineShift_ = 0;
+  column_ = printedTo_ = 0, fineShift_ = 0;
   if (line_ >= lines_ && target_->HasPages()) EndPage();
 }
 
 void PageChannel::EndPage() {
   if (pitch_ && pitch_->endsWithLine) EndPitch();
-  column_ = line_ = printedTo_ = fineShift_ = 0;
+  column_ = line_ = printedTo_ = 0, fineShift_ = 0;
   target_->EndPage();
   MeasureGrid();
 }
@@ -295,7 +295,7 @@ void PageChannel::Mnemonic(uint16_t code) {
     case MnemonicCode("CS"):
       return EndPage();
     case MnemonicCode("CR"):
-      column_ = fineShift_ = 0;
+      column_ = 0, fineShift_ = 0;
       return;
     case MnemonicCode("+S"):
     case MnemonicCode("-S"):
@@ -376,7 +376,7 @@ void PageChannel::WindowMnemonic(uint8_t kind, std::string_view data) {
       case kPrintOffset: {
         const int across = bytes.Word();
         target_->SetOffset({across, bytes.Word()});
-        column_ = fineShift_ = 0;
+        column_ = 0, fineShift_ = 0;
         return;
       }
       default:

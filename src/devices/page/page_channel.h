@@ -77,7 +77,7 @@ class PageChannel : public Channel, private TextSink {
   int column_ = 0, line_ = 0;
   int printedTo_ = 0;  // the highest column on this line
   int fineCellWidth_ = 0, fineLineHeight_ = 0, columns_ = 0, lines_ = 0;
-  int fineShift_ = 0;  // how far the letters of a pitch have fallen behind the grid
+  int64_t fineShift_ = 0;  // how far the letters of a pitch have fallen behind the grid
   Attributes look_{0x70000};
   Font font_;
   std::optional<Pitch> pitch_;
