@@ -258,8 +258,8 @@ void SurviveEachOther(const Layout& layout, bool hasSmallDisk) {
 }
 
 TEST_P(ManyProcessesTest, SurviveEachOther) {
-  constexpr int kMegabytes = 64;
-  if (!OnSmallDisk(kMegabytes, [] { SurviveEachOther(GetParam(), true); }))
+  const int megabytes = IsLongRun() ? 400 : 64;  // so much do the records take
+  if (!OnSmallDisk(megabytes, [] { SurviveEachOther(GetParam(), true); }))
     SurviveEachOther(GetParam(), false);
 }
 
