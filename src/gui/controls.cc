@@ -38,15 +38,11 @@ Controls::Controls(Terminal& terminal) : terminal_(terminal) {
   terminal.forms()->onCellSize = [this] {
     ForAll([](Control& control) { control.Place(), control.ShowLook(); });
   };
-  terminal.forms()->onOtherWindow = [this] {
-    ForAll([](Control& control) { control.ShowState(); });
-  };
 }
 
 Controls::~Controls() {
   if (Forms* forms = terminal_.forms()) {
-    forms->onEvent = nullptr, forms->onFocus = nullptr;
-    forms->onCellSize = nullptr, forms->onOtherWindow = nullptr;
+    forms->onEvent = nullptr, forms->onFocus = nullptr, forms->onCellSize = nullptr;
   }
   global_.clear();
   for (const auto& window : terminal_.screen().windows()) ListOf(*window).clear();
@@ -99,7 +95,7 @@ std::vector<TextWindow*> Controls::Reach() const {
   for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
     if ((*window)->group != group) continue;
     reach.push_back(window->get());
-    if (!(*window)->isJoined) break;
+    if (!(*window)->IsJoined()) break;
   }
   return reach;
 }
@@ -311,9 +307,7 @@ void Controls::ShowChanges() {
 }
 
 void Controls::InputCleared() {
-  for (const auto& window : terminal_.screen().windows())
-    for (const auto& control : ListOf(*window)) control->ForgetEvents();
-  for (const auto& control : global_) control->ForgetEvents();
+  ForAll([](Control& control) { control.ForgetEvents(); });
 }
 
 // --- The focus ---

@@ -103,8 +103,7 @@ void Screen::Open(const WindowRequest& request) {
   window->standsAlone = standsAlone;
   window->letters = request.letters;
   window->shownSize = {place.width, place.height};
-  window->isJoined = window->HasLetter('&');
-  window->group = window->isJoined ? below.group : ++lastGroup_;
+  window->group = window->IsJoined() ? below.group : ++lastGroup_;
   if (framed) {
     window->title = *title;
     window->DrawFrame();

@@ -46,10 +46,10 @@ class TextWindow {
   bool standsAlone = false;  // a picture of the screen is one of this window then
   // Who opens a window above others keeps people from their controls, unless it joins them.
   int group = 0;
-  bool isJoined = false;
   std::string title;
   std::string letters;  // the options with which a program has opened it
   bool HasLetter(char letter) const { return letters.find(letter) != std::string::npos; }
+  bool IsJoined() const { return HasLetter('&'); }
   bool IsResizable() const { return HasLetter('Z') || HasLetter('*'); }
   // Of one that people may resize: as the program was told last.
   Size shownSize;

@@ -13,9 +13,6 @@ class WindowForms : public Forms {
     view.onCellSize = [this] {
       if (onCellSize) onCellSize();
     };
-    view.onOtherWindow = [this] {
-      if (onOtherWindow) onOtherWindow();
-    };
   }
 
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override {

@@ -368,8 +368,7 @@ void WindowView::Update(Screen& screen) {
   main_.bar().Show(screen.palette);
   ShowCaret(screen);
   ShowMain();
-  const int current = screen.window().number;
-  if (std::exchange(currentNumber_, current) != current && onOtherWindow) onOtherWindow();
+  currentNumber_ = screen.window().number;
 }
 
 void WindowView::ShowOrder(Screen& screen) {

@@ -48,7 +48,6 @@ class WindowView : public View {
   // At the end: whether people have given the main window another size.
   std::function<void(const ui::Frame& main, Size room, bool isPeoples)> onEnd;
   std::function<void()> onCellSize;
-  std::function<void()> onOtherWindow;      // another one is the current one now
   void ShowMessage(std::string_view text);  // instead of the bar's first section; empty: no longer
   std::function<bool()> controlTakesFocus;  // instead of the current text window
 
