@@ -26,6 +26,11 @@ struct Colours {  // where one is missing the desktop's are shown
   friend bool operator==(const Colours&, const Colours&) = default;
 };
 
+struct ColouredPart {
+  int from = 0;  // the character with which it begins; it ends where the next one does
+  Colours colours;
+};
+
 class ControlView : public View {
  public:
   virtual void SetFont(const Font& font) = 0;
@@ -101,9 +106,10 @@ class FieldView : public ControlView {  // kEdited; keys that do not edit are no
 struct Column {
   std::string heading;
   int width = 0;   // the last one also takes what is left
-  int align = -1;  // -1 left, 0 centred, 1 right
+  int align = -1;  // -1 left, 0 centred, 1 right, 2 with the decimal point at the right edge
   int sorted = 0;  // 1: the rows have its smallest first, -1: its largest
   int line = 0;    // of each row, where rows have several
+  char point = '.';  // of its numbers
 };
 
 class Rows {
@@ -114,7 +120,7 @@ class Rows {
   virtual bool IsSelected(int /*row*/) const { return false; }
   virtual Picture Icon(int /*row*/) const { return {}; }
   virtual Colours ColoursOf(int /*row*/) const { return {}; }
-  virtual Colours CellColours(int /*row*/, int /*column*/) const { return {}; }
+  virtual std::vector<ColouredPart> PartsOf(int /*row*/, int /*column*/) const { return {}; }
   // Trees
   virtual bool IsTree() const { return false; }
   enum Branch { kLeaf, kClosed, kOpen };

@@ -81,7 +81,7 @@ class List : public ItemControl {
   int Count() const override { return count(); }
   bool IsSelected(int row) const override { return at(row + 1).isSelected; }
   ui::Colours ColoursOf(int row) const override;
-  ui::Colours CellColours(int row, int column) const override;
+  std::vector<ui::ColouredPart> PartsOf(int row, int column) const override;
   void AskForMissing();
 
   std::string format_;

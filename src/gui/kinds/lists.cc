@@ -39,7 +39,8 @@ void List::SetFormat(std::string_view format) {
         width += (format[i + 1] - '0') * std::exchange(unit, unit / 10);
       }
     }
-    const int align = letter == 'C' ? 0 : letter == 'R' || letter == 'N' || letter == '#' ? 1 : -1;
+    const bool isNumber = letter == 'N' || letter == '#';
+    const int align = isNumber ? 2 : letter == 'C' ? 0 : letter == 'R' ? 1 : -1;
     if (letter != 'S')
       columns_.push_back({letter == 'B' ? -1 : field, width, align, "", letter == '*', line});
     if (letter != 'B') ++field;
@@ -230,7 +231,8 @@ void List::ShowItems() {
   std::vector<ui::Column> columns;
   for (const Column& column : columns_)
     columns.push_back({column.heading, static_cast<int>(column.width * cell / 100), column.align,
-                       SortMark(static_cast<int>(columns.size()) + 1), column.line});
+                       SortMark(static_cast<int>(columns.size()) + 1), column.line,
+                       owner_.arithmetic->point});
   rows_->SetColumns(std::move(columns), hasHeadings_);
   rows_->SetRows(this);
   shownRow_ = kNotShown;
@@ -258,7 +260,8 @@ std::string List::Text(int row, int column) const {
   if (at(row + 1).isMissing) return column == 0 ? "....." : "";
   static const Column kWhole{0, 0, -1, "", true};
   std::string text(FieldOf(row, columns_.empty() ? kWhole : columns_[static_cast<size_t>(column)]));
-  for (size_t at = text.find('\x1b'); at != text.npos; at = text.find('\x1b', at))
+  for (size_t at = text.find('\x1b'); at != text.npos && at + 3 <= text.size();
+       at = text.find('\x1b', at))
     text.erase(at, 3);
   return text;
 }
@@ -269,18 +272,25 @@ ui::Colours List::ColoursOf(int row) const {
   return {std::nullopt, all[row % kinds]};
 }
 
-// All that stands before the first character of the cell counts. "SF" and "SB" mean the second half of the
-// colours, "BR" exchanges them.
-ui::Colours List::CellColours(int row, int column) const {
+// ESC and two characters change colours for all that follows in the item: "SF" and "SB" mean the second half
+// of them, "BR" exchanges them.
+std::vector<ui::ColouredPart> List::PartsOf(int row, int column) const {
   constexpr int kHalf = 8;
   const std::string& text = at(row + 1).text;
   if (text.find('\x1b') == text.npos) return {};
   const std::string_view cell =
       columns_.empty() ? text : FieldOf(row, columns_[static_cast<size_t>(column)]);
-  int front = -1, behind = -1;
-  for (std::string_view rest = text; rest.size() >= 3; rest.remove_prefix(1)) {
-    if (rest[0] != '\x1b') {
-      if (rest.data() >= cell.data()) break;
+  if (cell.empty()) return {};
+  const Palette& palette = owner_.terminal().screen().palette;
+  auto colour = [&](int number) {
+    return number < 0 ? std::optional<Rgb>() : palette.At(number & 15);
+  };
+  std::vector<ui::ColouredPart> parts(1);
+  int front = -1, behind = -1, shown = 0;  // characters of the cell so far
+  const char* const end = cell.data() + cell.size();
+  for (std::string_view rest = text; !rest.empty() && rest.data() < end; rest.remove_prefix(1)) {
+    if (rest[0] != '\x1b' || rest.size() < 3) {
+      shown += rest.data() >= cell.data();
       continue;
     }
     int& set = rest[1] == 'F' || rest[2] == 'F' ? front : behind;
@@ -292,12 +302,10 @@ ui::Colours List::CellColours(int row, int column) const {
       set = rest[2] & 15;
     }
     rest.remove_prefix(2);
+    if (shown > parts.back().from) parts.push_back({shown});
+    parts.back().colours = {colour(front), colour(behind)};
   }
-  const Palette& palette = owner_.terminal().screen().palette;
-  auto colour = [&](int number) {
-    return number < 0 ? std::optional<Rgb>() : palette.At(number & 15);
-  };
-  return {colour(front), colour(behind)};
+  return parts;
 }
 
 void List::MoveTo(int row, int modifiers) {

@@ -323,7 +323,7 @@ class TextRows : public TextView<ui::RowsView> {
     int line = 0;
     if (headings_) {
       std::string heading;
-      for (size_t i = 0; i < columns_.size(); ++i) Append(heading, columns_[i].heading, i);
+      for (size_t i = 0; i < columns_.size(); ++i) Put(heading, columns_[i].heading, i);
       Write(line++, heading, Look().With(kUnderline));
     }
     const int count = rows_ ? rows_->Count() : 0;
@@ -343,7 +343,7 @@ class TextRows : public TextView<ui::RowsView> {
         if (i == 0 && rows_->IsTree())
           part = std::string(static_cast<size_t>(2 * rows_->Depth(row)), ' ') +
                  std::string(kBranches[rows_->BranchOf(row)]) + part;
-        Append(text, part, i);
+        Put(text, part, i);
       }
       Attributes look = rows_->IsSelected(row) ? Look().With(kReverse) : Look();
       if (row == current_ && HasFocus()) look = look.With(kUnderline);
@@ -355,18 +355,34 @@ class TextRows : public TextView<ui::RowsView> {
  private:
   int LinesOfRow() const { return columns_.empty() ? 1 : columns_.back().line + 1; }
 
-  void Append(std::string& line, std::string_view text, size_t column) const {
+  // Where a column begins among those of its line.
+  int LeftOf(size_t column) const {
+    int left = 0;
+    for (size_t i = 0; i < column; ++i)
+      if (columns_[i].line == columns_[column].line) left += columns_[i].width;
+    return left;
+  }
+
+  void Put(std::string& line, std::string_view text, size_t column) const {
     const bool isLast =
         column + 1 >= columns_.size() || columns_[column + 1].line != columns_[column].line;
-    const int align = column < columns_.size() ? columns_[column].align : -1;
-    const auto width =
-        static_cast<size_t>(isLast ? std::max(0, layer_.place.width - static_cast<int>(line.size()))
-                                   : columns_[column].width);
-    // A blank stays between two columns.
-    const size_t room = width - (isLast || width == 0 ? 0 : 1);
-    text = text.substr(0, room);
-    const size_t left = align < 0 ? 0 : align ? room - text.size() : (room - text.size()) / 2;
-    line.append(left, ' ').append(text).append(width - left - text.size(), ' ');
+    const ui::Column usual, &shown = column < columns_.size() ? columns_[column] : usual;
+    const int left = column < columns_.size() ? LeftOf(column) : 0;
+    constexpr int kByPoint = 2;  // decimals stand beyond the column's edge
+    int at = left;
+    if (shown.align == kByPoint) {
+      const size_t point = std::min(text.rfind(shown.point), text.size());
+      at += std::max(0, shown.width - static_cast<int>(point));
+    } else {
+      // A blank stays between two columns.
+      const int room = std::max(0, isLast ? layer_.place.width - left : shown.width - 1);
+      text = text.substr(0, static_cast<size_t>(room));
+      const int spare = room - static_cast<int>(text.size());
+      at += shown.align < 0 ? 0 : shown.align ? spare : spare / 2;
+    }
+    const size_t from = static_cast<size_t>(at), end = from + text.size();
+    if (line.size() < end) line.resize(end, ' ');
+    line.replace(from, text.size(), text);
   }
 
   std::vector<ui::Column> columns_;

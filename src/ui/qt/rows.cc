@@ -191,20 +191,53 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
       const int x = (columns.empty() ? 0 : LeftOf(i)) - horizontalScrollBar()->value();
       const int line = columns.empty() ? 0 : columns[i].line;
       QRect cell(x + kMargin, y + line * LineHeight(), width - 2 * kMargin, LineHeight());
-      const Colours set = selected ? Colours() : rows->CellColours(row, static_cast<int>(i));
-      if (set.behind) painter.fillRect(cell.adjusted(-kMargin, 0, kMargin, 0), colour(*set.behind));
-      painter.setPen(set.text ? QPen(colour(*set.text)) : usual);
       if (i == 0) PaintBranch(painter, row, cell);
-      const int align = columns.empty() ? -1 : columns[i].align;
-      const QString text = fontMetrics().elidedText(ToQt(rows->Text(row, static_cast<int>(i))),
-                                                    Qt::ElideRight, cell.width());
-      painter.drawText(cell, SideOf(align) | Qt::AlignVCenter | Qt::TextSingleLine, text);
+      const int column = static_cast<int>(i);
+      PaintText(painter, cell, columns.empty() ? Column() : columns[i], ToQt(rows->Text(row, column)),
+                selected ? std::vector<ColouredPart>() : rows->PartsOf(row, column));
+      painter.setPen(usual);
     }
     if (row != current || !hasFocus()) return;
     QStyleOptionFocusRect focus;
     focus.initFrom(this);
     focus.rect = whole;
     style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
+  }
+
+  // Decimals stand beyond the column's edge: what follows leaves them room.
+  void PaintText(QPainter& painter, const QRect& cell, const Column& column, QString text,
+                 std::vector<ColouredPart> parts) {
+    const QFontMetrics metrics = fontMetrics();
+    constexpr int kByPoint = 2;
+    int x = cell.left();
+    if (column.align == kByPoint) {
+      const qsizetype point = text.lastIndexOf(QLatin1Char(column.point));
+      x += column.width - 2 * kMargin - metrics.horizontalAdvance(text.left(point));
+    } else {
+      text = metrics.elidedText(text, Qt::ElideRight, cell.width());
+      const int spare = cell.width() - metrics.horizontalAdvance(text);
+      x += column.align < 0 ? 0 : column.align ? spare : spare / 2;
+    }
+    if (parts.empty()) parts.emplace_back();
+    for (size_t i = 0; i < parts.size(); ++i) {
+      const bool isLast = i + 1 == parts.size();
+      const QString shown =
+          text.mid(parts[i].from, isLast ? -1 : parts[i + 1].from - parts[i].from);
+      const QRect place(x, cell.top(), metrics.horizontalAdvance(shown), cell.height());
+      const Colours& set = parts[i].colours;
+      if (set.behind) {
+        QRect ground = place;
+        if (i == 0) ground.setLeft(cell.left() - kMargin);
+        if (isLast) ground.setRight(cell.right() + kMargin);
+        painter.fillRect(ground, QColor(set.behind->red, set.behind->green, set.behind->blue));
+      }
+      const QPen usual = painter.pen();
+      if (set.text) painter.setPen(QColor(set.text->red, set.text->green, set.text->blue));
+      painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine | Qt::TextDontClip,
+                       shown);
+      painter.setPen(usual);
+      x += place.width();
+    }
   }
 
   // The mark of a branch and the row's picture stand before its text.

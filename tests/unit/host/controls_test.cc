@@ -138,6 +138,24 @@ TEST_F(ControlsTest, RowsAreAskedForOnce) {
   EXPECT_EQ(Number("C'ItemNeededFrom"), 501);
 }
 
+TEST_F(ControlsTest, ColoursChangeInsideAnItem) {
+  Run("E$=CHR(27); LIST_BOX 5,@(0,0,30,5),SEP=\",\",FORMAT=\"L9 L9\"; "
+      "LIST_BOX LOAD 5,\"a \"+E$+\"F1red\"+E$+\"F4,and\"+E$+\"F2 on\"+E$+\"F|\"");
+  const ui::Rows& rows = *forms->At(0, 0).rows;
+  const Palette& palette = terminal->screen().palette;
+  EXPECT_EQ(rows.Text(0, 0), "a red");
+  EXPECT_EQ(rows.Text(0, 1), "and on\x1b\x46") << "one that is cut off is a text";
+  const std::vector<ui::ColouredPart> first = rows.PartsOf(0, 0), second = rows.PartsOf(0, 1);
+  ASSERT_EQ(first.size(), 3u);
+  EXPECT_EQ(first[0].colours, ui::Colours());
+  EXPECT_EQ(first[1].from, 2);
+  EXPECT_EQ(first[1].colours.text, palette.At(1));
+  ASSERT_EQ(second.size(), 2u);
+  EXPECT_EQ(second[0].colours.text, palette.At(4)) << "colours go on behind a separator";
+  EXPECT_EQ(second[1].from, 3);
+  EXPECT_EQ(second[1].colours.text, palette.At(2));
+}
+
 TEST_F(ControlsTest, ABranchThatOpensIsRead) {
   Run("C=9; LIST_BOX 9,@(0,0,20,9),OPT=\"e\",SEP=\"/\"; LIST_BOX LOAD 9,\"a/b|c/d|\"; "
       "C'NotifyExpand=1");

@@ -131,7 +131,7 @@ class FakeRows : public FakeView<ui::RowsView> {
       view_.rows->StatePicture(row);
       view_.rows->Depth(row);
       view_.rows->ColoursOf(row);
-      view_.rows->CellColours(row, 0);
+      view_.rows->PartsOf(row, 0);
       view_.rows->IsSelected(row);
     }
   }

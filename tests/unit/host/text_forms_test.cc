@@ -102,4 +102,21 @@ TEST_F(TextFormsTest, RowsStandInColumnsAndBranches) {
   EXPECT_EQ(events[0].code, 3);
 }
 
+TEST_F(TextFormsTest, NumbersStandBelowOneAnotherByTheirPoint) {
+  struct : ui::Rows {
+    int Count() const override { return 3; }
+    std::string Text(int row, int column) const override {
+      constexpr const char* kSums[] = {"7", "12.5", "1234.75"};
+      return column == 1 ? kSums[row] : "x";
+    }
+  } sums;
+  std::unique_ptr<ui::RowsView> rows = maker->NewRows({0, 0, 20, 3});
+  rows->SetColumns({{"", 3}, {"", 6, 2}, {"", 4}, {"", 3}}, false);
+  rows->SetRows(&sums);
+  Show(*rows);
+  EXPECT_EQ(Line(0), "x       7x   x");
+  EXPECT_EQ(Line(1), "x      12x5  x") << "what follows leaves the decimals no room here";
+  EXPECT_EQ(Line(2), "x    1234x75 x");
+}
+
 }  // namespace vlt
