@@ -95,7 +95,12 @@ static int Run(std::vector<std::string> words) {
       break;
   }
   std::optional<vlt::RemoteProgram> remote;
-  if (!isShownElsewhere) remote = vlt::FindRemoteProgram(words);
+  try {
+    if (!isShownElsewhere) remote = vlt::FindRemoteProgram(words);
+  } catch (const vlt::ValueError&) {
+    std::cerr << "A program on another machine is ssh://[USER@]HOST[:PORT]/PROGRAM\n";
+    return 1;
+  }
   // All windows tell whose they are, also those of commands that the program runs here.
   if (remote) vlt::SetEnvironmentValue("VLTTITLE", remote->host);
   const vlt::StartOptions options = vlt::ReadCommandLine(remote ? remote->ownWords : words);
@@ -125,8 +130,8 @@ int main(int argc, char** argv) {
     // Such as a current folder that somebody has erased.
     std::cerr << "vltwin cannot run here: " << vlt::OsErrorText(error.number) << "\n";
     return 1;
-  } catch (const vlt::ValueError&) {
-    std::cerr << "No address of a program: " << argv[argc - 1] << "\n";
+  } catch (const vlt::ValueError& error) {
+    std::cerr << "vltwin has met error " << static_cast<int>(error.error) << "\n";
     return 1;
   }
 }

@@ -15,6 +15,7 @@ case " ${targets[*]} " in *" all "* | *" vltui "*) packages+=(qt6-base-dev qt6-t
 case " ${targets[*]} " in *" all "*)
   packages+=(openssl curl libsqliteodbc odbc-mariadb mariadb-server-core mariadb-client-core odbc-postgresql libxml2)
   packages+=(qpdf poppler-utils cups-daemon)  # tests look at PDF files, and print
+  packages+=(openssh-server)                  # and show programs of another machine
   packages+=(dbus-daemon python3-dbus python3-gi python3-dbusmock python3-openpyxl) ;;  # and use components
 esac
 

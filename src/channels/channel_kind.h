@@ -59,6 +59,8 @@ struct ChannelKind {
   // between the word and the rest.
   void (*runThere)(Interpreter& in, std::string_view path, std::string_view word,
                    std::string_view rest) = nullptr;
+  // Keeps there what was drawn on a channel.
+  void (*savePicture)(Interpreter& in, Channel& channel, std::string_view path) = nullptr;
 
   // A name or an OPT= text as it may be kept and shown: without passwords.
   std::string (*withoutSecrets)(std::string_view text) = nullptr;

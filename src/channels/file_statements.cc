@@ -1,12 +1,12 @@
 // Statements on whole files: ERASE, RENAME, REFILE, PURGE; and REMOVE, which takes a record away.
 #include "base/text.h"
 #include "channels/journal.h"
+#include "channels/named_pictures.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
 #include "core/parameter_names.h"
-#include "drawing/picture_file.h"
 #include "platform/folder.h"
 #include "platform/path.h"
 #include "platform/whole_file.h"
@@ -101,18 +101,17 @@ void EraseStatement(Interpreter& in, Cursor& c) {
 void SavePictureStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::File);
   if (!ReadChannelClause(in, c, Token::Save)) return;
-  const Picture picture = LiveChannel(in, CurrentRequest(in)).Shown();
   c.Accept(Token::To);
   const std::string name(c.Text());
   c.ErrClause();
-  if (BeginsIgnoringCase(name, "[rmt]")) RaiseError(in, Error::FileName);
-  if (picture.IsEmpty()) RaiseError(in, Error::FileType);
-  if (const std::string reason = WhyNoPictures(); !reason.empty())
-    RaiseError(in, Error::SystemCall, reason);
+  Channel& channel = LiveChannel(in, CurrentRequest(in));
+  if (const ChannelKind* kind = KindOfName(in, name); kind && kind->savePicture)
+    return kind->savePicture(in, channel, name);
+  const std::string picture = PictureFileOf(channel, name);
   FileName places(in, name);
   places.RestartForCreation();
   if (!places.Next()) RaiseNoFile(in);
-  WriteWholeFile(places.Path(), WritePicture(picture, FormatOf(name)));
+  WriteWholeFile(places.Path(), picture);
 }
 
 // The file to be renamed; empty when the kind of its name has seen to it.

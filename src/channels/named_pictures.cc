@@ -147,6 +147,14 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
                    [&] { return Load(in, path, isBuiltIn, option, use.face); });
 }
 
+std::string PictureFileOf(Channel& channel, std::string_view name) {
+  const Picture picture = channel.Shown();
+  if (picture.IsEmpty()) RaiseError(channel.in, Error::FileType);
+  if (const std::string reason = WhyNoPictures(); !reason.empty())
+    RaiseError(channel.in, Error::SystemCall, reason);
+  return WritePicture(picture, FormatOf(name));
+}
+
 std::string PictureNames(Interpreter& in) {
   return ShelfOf(in).sketches.Names();
 }

@@ -17,6 +17,8 @@
 
 namespace vlt {
 
+class Channel;
+
 struct PictureUse {
   double scale = 1;         // of the display, for pictures that have no size of their own
   std::optional<Rgb> face;  // what the picture lies on
@@ -25,6 +27,9 @@ struct PictureUse {
 // Error::NoFile where there is none, Error::FileType for a damaged one. The same file gives the same pixels
 // as long as somebody has them and the file stays as it is.
 Picture FindPicture(Interpreter& in, std::string_view name, const PictureUse& use = {});
+
+// What was drawn on a channel, as a file in the format of that name's ending.
+std::string PictureFileOf(Channel& channel, std::string_view name);
 
 // The path of a picture's file, for who reads that himself.
 std::string FindPictureFile(Interpreter& in, std::string name);

@@ -87,7 +87,8 @@ std::optional<std::string> TerminalChannel::Fact(std::string_view name) {
 }
 
 std::string TerminalChannel::Fonts(std::string_view query) {
-  return terminal_.kind() == Terminal::Kind::kWindow ? SystemFontList(query) : std::string();
+  if (terminal_.kind() == Terminal::Kind::kWindow) return SystemFontList(query);
+  return terminal_.view().Fonts(query);
 }
 
 Size TerminalChannel::TextSize(std::string_view text, std::string_view font, int width) {

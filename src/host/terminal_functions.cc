@@ -181,10 +181,8 @@ std::string ControlRecord(Interpreter& in, int id) {
   return record;
 }
 
-// The record of the current text window, 64 bytes: 2 modes, 4 the cursor, 8 the cells in view, 12 the look, 20 the
-// place on the display and 24 the size there, 32 all cells, 36 the same place and size when it is not maximised.
 Value WindowInfo(Interpreter& in, Cursor& c) {
-  c.Accept(Token::Star);
+  const char list = c.Accept(Token::Star) ? 'g' : ' ';
   int id = c.Integer(-32000, 32767);
   if (c.Accept(Token::Comma)) {
     std::string_view what = c.Text();
@@ -195,7 +193,26 @@ Value WindowInfo(Interpreter& in, Cursor& c) {
                          static_cast<uint32_t>(gui::ControlsOf(in).Need(id).ViewNumber()));
     return in.scratch.Copy(handle);
   }
-  if (id != 0) return in.scratch.Copy(ControlRecord(in, id));
+  if (ClientLink* client = ClientOf(in)) {
+    FieldWriter fields = client->Fields();
+    fields.Short(id);
+    return in.scratch.Copy(client->Ask('O', list, fields));
+  }
+  return in.scratch.Copy(WindowRecord(in, id));
+}
+
+Value PointerStatus(Interpreter& in) {
+  if (ClientLink* client = ClientOf(in)) return in.scratch.Copy(client->Describe());
+  return in.scratch.Copy(PointerStatusText(TerminalOf(in)));
+}
+
+}  // namespace
+
+// The record of a control, or of the current text window (0), 64 bytes: 2 modes, 4 the cursor, 8 the cells in view, 12
+// the look, 20 the place on the display and 24 the size there, 32 all cells, 36 the same place and size when it is not
+// maximised.
+std::string WindowRecord(Interpreter& in, int id) {
+  if (id != 0) return ControlRecord(in, id);
   Terminal& terminal = TerminalOf(in);
   TextWindow& w = terminal.screen().window();
   const ShownWindow shown = terminal.view().Measure(w);
@@ -218,15 +235,8 @@ Value WindowInfo(Interpreter& in, Cursor& c) {
   put(32, w.place.width);
   put(34, w.place.height);
   putBox(36, shown.restored);
-  return in.scratch.Copy(record);
+  return record;
 }
-
-Value PointerStatus(Interpreter& in) {
-  if (ClientLink* client = ClientOf(in)) return in.scratch.Copy(client->Describe());
-  return in.scratch.Copy(PointerStatusText(TerminalOf(in)));
-}
-
-}  // namespace
 
 // POINTER_STATUS, 32 bytes: 0 the buttons, 1 the mouse's column and line in the current window, 3
 // and 5 its place in pixels (two bytes each), 7 in cells of the screen, 9 a cell's size, 13 and 15

@@ -24,6 +24,7 @@ void RegisterHelp(HandlerTables& t);
 
 class Terminal;
 std::string PointerStatusText(Terminal& terminal);
+std::string WindowRecord(Interpreter& in, int id);
 // What a control shows, or the current window (0), as a picture file.
 void SavePictureOf(Interpreter& in, int control, const std::string& name);
 

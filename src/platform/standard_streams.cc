@@ -54,7 +54,7 @@ class StreamLine : public TerminalLine {
     return std::exchange(received_, {});
   }
 
-  // The other end may be writing as well, and not read before we do.
+  // The other end may be writing as well, and not read before we do. It also says now and then that it is there.
   void Write(std::string_view bytes) override {
     while (!bytes.empty() && !isGone_) {
       const ssize_t sent = write(output_, bytes.data(), bytes.size());
@@ -62,7 +62,7 @@ class StreamLine : public TerminalLine {
         bytes.remove_prefix(static_cast<size_t>(sent));
       } else if (errno == EAGAIN) {
         pollfd both[] = {{output_, POLLOUT, 0}, {input_, POLLIN, 0}};
-        poll(both, 2, -1);
+        isGone_ = poll(both, 2, kPatience) == 0;
         if (both[1].revents) Receive();
       } else if (errno != EINTR) {
         isGone_ = true;
@@ -71,6 +71,8 @@ class StreamLine : public TerminalLine {
   }
 
  private:
+  static constexpr int kPatience = 30'000;  // milliseconds
+
   void Receive() {
     char bytes[65536];
     ssize_t count;

@@ -121,6 +121,12 @@ void Events::SetOtherCode(Interpreter& in, MemberOwner& owner, int32_t source,
   if (!code) owner.Attend(in, source, name, false);
 }
 
+// Those of an object at the client lead to another one there, or come back as keys do.
+static DistantObjects* DistantSource(Interpreter& in, int64_t source) {
+  DistantObjects* const distant = ProgramsOf(in).distant.get();
+  return distant && distant->Has(source) ? distant : nullptr;
+}
+
 void Events::Bind(Interpreter& in, Cursor& c) {
   Objects& objects = ProgramsOf(in).objects;
   std::string name;
@@ -132,6 +138,11 @@ void Events::Bind(Interpreter& in, Cursor& c) {
     c.Accept(Token::Process);
     const int32_t target = c.Integer();
     c.ErrClause();
+    if (DistantObjects* const distant = DistantSource(in, source)) {
+      if (target > 0) RaiseError(in, Error::Object);
+      return distant->Execute("ON EVENT FROM " + std::to_string(source) + " PROCESS " +
+                              std::to_string(target));
+    }
     if (const OtherSource other = FindOther(in, source); other.owner)
       return BindOther(in, *other.owner, other.number, target);
     return BindMethods(NeedHandle(objects, in, source).events, NeedHandle(objects, in, target));
@@ -142,6 +153,9 @@ void Events::Bind(Interpreter& in, Cursor& c) {
   else
     c.Expect(Token::Remove);
   c.ErrClause();
+  if (DistantObjects* const distant = DistantSource(in, source))
+    return distant->Execute("ON EVENT " + QuoteBasicString(name) + " FROM " +
+                            std::to_string(source) + " PREINPUT " + std::to_string(code));
   if (const OtherSource other = FindOther(in, source); other.owner)
     return SetOtherCode(in, *other.owner, other.number, name, code);
   SetCode(NeedHandle(objects, in, source).events, name, code);

@@ -31,6 +31,7 @@ class Permissions {
   virtual void Prepare() { Fail(Error::Access); }      // keys and arrays for other requests
   virtual void RunAnything() { Fail(Error::Access); }  // commands, statements, objects
   virtual void ReadClipboard() { Fail(Error::Access); }
+  virtual void OpenDocument(std::string_view /*name*/) { Fail(Error::Access); }
   virtual void Choose(std::string_view /*path*/) {}  // the person here has chosen it in a dialog
 };
 

@@ -65,6 +65,16 @@ void ClientLink::Flush() {
   Receive();  // what came while the other end took nothing
 }
 
+// All that was sent before arrives before it. A client of another kind may want to answer first.
+void ClientLink::SayGoodbye() {
+  if (IsGone()) return;
+  try {
+    Exchange('z', ' ', {}, level < kOwnLevel);
+    Flush();
+  } catch (const ValueError&) {  // who is gone needs no goodbye
+  }
+}
+
 std::string ClientLink::Exchange(char command, char code, std::string_view payload,
                                  bool isAnswered) {
   EndText();

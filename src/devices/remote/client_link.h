@@ -35,6 +35,7 @@ class ClientLink : public RemoteLink {
   void Flush();
   // So much is on its way that one should wait for the client.
   bool IsFarAhead() const { return unanswered_ > kMostUnanswered; }
+  void SayGoodbye();
   bool IsGone() const { return line_->IsGone() || isSilent_; }
 
   std::function<void(std::string_view bytes)> onKeys;

@@ -1,7 +1,8 @@
 // Files that another interpreter opens here. Their numbers at the other end are those of channels here.
 //
 //   F O  mode, record size, name, OPT=       opens: number, longest record. Mode: * to LOAD, I to read, L alone,
-//                                            P emptied, else a blank
+//                                            P emptied, else a blank. F o and F ^: then the file's own field list,
+//                                            or its other one, as a line behind the place for its length
 //   F C, F L, F U  number                    CLOSE, LOCK, UNLOCK
 //   F R  options, KNO=                       reads: E is EXTRACT, F is FIND
 //   F W  options, record                     writes: D with a DOM=
@@ -9,8 +10,13 @@
 //   F K  options, KNO=                       a key (blank C P F L N), IND( (I) or RNO( (R)
 //   F p  number, text                        PRINT
 //   F M  number, mnemonic, text              MNEMONIC
+//   F B  name, bytes                         a whole file, such as a picture
 //   f b, f n  number, item                   FIB(, FIN(
 //   f @  number                              the cell's shape, column and line
+//   f f  number, which                       the names of fonts
+//   f w  number, text, width, font           the width of a text, then its height; f h: that alone
+//
+// Number 0 in a question is the terminal.
 //
 // Options: the number; from level 10 on "*" with TIM= and SIZ= when there is one of them; K, I, # or a blank
 // for what names the record; a letter for what is done; the key; the index.
@@ -19,12 +25,15 @@
 #include <algorithm>
 
 #include "channels/channels.h"
+#include "channels/field_list.h"
 #include "channels/file_information.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "devices/remote/answers.h"
+#include "drawing/canvas.h"
+#include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
@@ -68,7 +77,20 @@ void Open(RemoteCall& call) {
   FieldWriter answer(call.fields.level);
   answer.Short(channel.number);
   answer.Short(std::min(channel.recordSize, UINT16_MAX));
+  const auto& list = call.code == 'o' ? channel.ownList : channel.otherList;
+  if (call.code != 'O' && list) {
+    answer.Short(0);
+    answer.Rest(std::string_view(list->Code()).substr(2));  // without the number of a line
+  }
   call.answer = std::move(answer.bytes);
+}
+
+// One that a question is about.
+Channel& AnyChannelOf(RemoteCall& call) {
+  const int number = FieldReader(call.fields).Short();
+  if (number) return ChannelOf(call);
+  call.fields.Short();
+  return *FindChannel(call.in, 0);
 }
 
 // The channel, its options and the letter of what is to be done there. The request is the running one from
@@ -241,12 +263,33 @@ void DefineMnemonic(RemoteCall& call) {
 }
 
 void Shape(RemoteCall& call) {
-  const Channel& channel = ChannelOf(call);
+  const Channel& channel = AnyChannelOf(call);
   FieldWriter answer(call.fields.level);
   answer.Long(0);
   answer.Short(channel.Column());
   answer.Short(channel.Line());
   call.answer = std::move(answer.bytes);
+}
+
+void Measure(RemoteCall& call) {
+  Channel& channel = AnyChannelOf(call);
+  const std::string_view text = call.fields.Text();
+  const int width = call.fields.Long();
+  const Size size = channel.TextSize(text, call.fields.Text(), width);
+  FieldWriter answer(call.fields.level);
+  if (call.code == 'w') answer.Long(size.width);
+  answer.Long(size.height);
+  call.answer = std::move(answer.bytes);
+}
+
+void ListFonts(RemoteCall& call) {
+  Channel& channel = AnyChannelOf(call);
+  call.answer = channel.Fonts(call.fields.Text());
+}
+
+void MakeWholeFile(RemoteCall& call) {
+  const AllowedFile file = call.permissions.File(call.fields.Text(), Permissions::kMake);
+  WriteWholeFile(file.path, call.fields.Rest());
 }
 
 }  // namespace
@@ -262,11 +305,15 @@ void RegisterFileAnswers(Interpreter& in) {
   SetAnswer(in, 'F', 'L', Lock);
   SetAnswer(in, 'F', 'U', Unlock);
   SetAnswer(in, 'F', 'M', DefineMnemonic);
+  SetAnswer(in, 'F', 'B', MakeWholeFile);
   SetAnswer(in, 'f', '@', Shape);
+  SetAnswer(in, 'f', 'f', ListFonts);
+  SetAnswer(in, 'f', 'w', Measure);
+  SetAnswer(in, 'f', 'h', Measure);
   SetAnswer(in, 'f', 'b',
-            [](RemoteCall& call) { call.answer = FileBlock(call.in, ChannelOf(call)); });
+            [](RemoteCall& call) { call.answer = FileBlock(call.in, AnyChannelOf(call)); });
   SetAnswer(in, 'f', 'n', [](RemoteCall& call) {
-    Channel& channel = ChannelOf(call);
+    Channel& channel = AnyChannelOf(call);
     call.answer = FileFact(call.in, channel, call.fields.Text());
   });
 }

@@ -7,6 +7,9 @@
 #include "base/text.h"
 #include "builtins/program/programs.h"
 #include "channels/channels.h"
+#include "channels/field_list.h"
+#include "channels/named_pictures.h"
+#include "core/code.h"
 #include "core/waiting.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/call_values.h"
@@ -20,6 +23,25 @@ namespace {
 constexpr int kAnySize = 10240;  // of a record, where the program leaves it open
 constexpr int kMostKeys = 50;
 constexpr int kLevelWithLimits = 10;
+
+// The field list of a file there. It becomes part of programs here, so it may hold names and layouts only.
+std::shared_ptr<StoredFieldList> ListFrom(std::string_view line) {
+  constexpr Token kAllowed[] = {
+      Token::NumberName,    Token::StringName,     Token::LitString,      Token::LitHex,
+      Token::LitInteger,    Token::Comma,          Token::Star,           Token::All,
+      Token::OpenSubscript, Token::CloseSubscript, Token::ColonSubscript, Token::VarSep,
+      Token::OptSep,        Token::OptSiz,         Token::FnBin,          Token::FnChr,
+      Token::FnDec,         Token::FnInt,          Token::FnLen,          Token::FnNum,
+      Token::FnSgn,         Token::FnStr};
+  constexpr size_t kHead = 3;  // its length, and the word IOLIST
+  if (line.ends_with('\xFF')) line.remove_suffix(1);
+  if (line.size() <= kHead) return nullptr;
+  const std::string_view items = line.substr(kHead);
+  const auto* at = reinterpret_cast<const uint8_t*>(items.data());
+  for (const uint8_t* end = at + items.size(); at < end; at = SkipToken(at, end))
+    if (std::ranges::find(kAllowed, TokenAt(at, end)) == std::end(kAllowed)) Fail(Error::FieldList);
+  return std::make_shared<StoredFieldList>(items);
+}
 
 class RemoteChannel : public Channel {
  public:
@@ -36,13 +58,18 @@ class RemoteChannel : public Channel {
     fields.Short(size == -1 ? 1 : size);
     fields.Text(name);
     fields.Text(opening.options);
-    answer_ = link_->Ask('F', 'O', fields);
+    const Request::Layout layout = opening.request.layout;
+    const bool wantsOwn = layout == Request::Layout::kOwn;
+    const bool wantsOther = layout == Request::Layout::kOther;
+    answer_ = link_->Ask('F', wantsOwn ? 'o' : wantsOther ? '^' : 'O', fields);
     FieldReader answer(answer_);
     file_ = answer.Short();
     recordSize = static_cast<uint16_t>(answer.Short());
     if (size == -1) recordSize = kAnySize;
     bufferSize = recordSize;
     highestKey = kMostKeys;
+    if (wantsOwn) ownList = ListFrom(answer.Rest());
+    if (wantsOther) otherList = ListFrom(answer.Rest());
   }
 
   Answer Read(const Request& request, std::string_view& record) override {
@@ -123,10 +150,14 @@ class RemoteChannel : public Channel {
   }
 
   std::string Describe(char function, std::string_view item) {
-    FieldWriter fields = OfThisFile();
-    if (!item.empty()) fields.Text(item);
-    return link_->Ask('f', function, fields);
+    return AskAbout(*link_, file_, function, item);
   }
+  std::string Fonts(std::string_view query) override { return Describe('f', query); }
+  Size TextSize(std::string_view text, std::string_view font, int width) override {
+    return AskTextSize(*link_, file_, text, font, width);
+  }
+  int file() const { return file_; }
+  bool IsOver(const RemoteLink& link) const { return link_.get() == &link; }
 
  private:
   // What MNEMONIC has defined for the channel, where it has changed.
@@ -228,11 +259,27 @@ bool EraseRemote(Interpreter& in, const std::string& path) {
   return true;
 }
 
+// What was drawn here goes there as a file; a picture that is there is kept by a statement.
+void SavePictureThere(Interpreter& in, Channel& channel, std::string_view name) {
+  const std::shared_ptr<RemoteLink> link = TakeLink(in, name);
+  if (!link) RaiseError(in, Error::FileName);
+  if (const auto* remote = dynamic_cast<RemoteChannel*>(&channel); remote && remote->IsOver(*link))
+    return RunThere(
+        *link, "SAVE FILE (" + std::to_string(remote->file()) + ") TO " + QuoteBasicString(name));
+  constexpr int kLevelWithWholeFiles = 13;
+  if (link->level < kLevelWithWholeFiles) RaiseError(in, Error::NotAvailable);
+  FieldWriter fields = link->Fields();
+  fields.Text(name);
+  fields.Rest(PictureFileOf(channel, name));
+  link->Ask('F', 'B', fields);
+}
+
 constinit const ChannelKind kRemoteKind = {
     .names = {"[rmt]", "[rpc:"},
     .open = OpenRemote,
     .erase = EraseRemote,
     .runThere = RunOnFile,
+    .savePicture = SavePictureThere,
     .code = {1, 1, 'T'},
     .describe =
         [](Channel& channel, char function, std::string_view item) {
@@ -285,6 +332,27 @@ bool CallThere(Interpreter& in, std::string_view program, Arguments& arguments) 
 }
 
 }  // namespace
+
+std::string AskAbout(RemoteLink& link, int file, char what, std::string_view item) {
+  FieldWriter fields = link.Fields();
+  fields.Short(file);
+  if (!item.empty()) fields.Text(item);
+  return link.Ask('f', what, fields);
+}
+
+// Clients of this kind tell the height beside the width.
+Size AskTextSize(RemoteLink& link, int file, std::string_view text, std::string_view font,
+                 int width) {
+  FieldWriter fields = link.Fields();
+  fields.Short(file);
+  fields.Text(text);
+  fields.Long(width);
+  fields.Text(font);
+  const std::string answer = link.Ask('f', 'w', fields);
+  FieldReader size(answer);
+  const int wide = size.Long();
+  return {wide, size.AtEnd() ? FieldReader(link.Ask('f', 'h', fields)).Long() : size.Long()};
+}
 
 void RunThere(RemoteLink& link, std::string_view statement) {
   FieldWriter fields = link.Fields();

@@ -1,15 +1,22 @@
 // What programs reach of other machines: their files, their programs, their commands.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "core/interpreter.h"
+#include "drawing/canvas.h"
 
 namespace vlt {
 
 class RemoteLink;
 
 void RunThere(RemoteLink& link, std::string_view statement);
+
+// Of a file there, by its number; 0: the terminal. The letters stand in file_answers.cc.
+std::string AskAbout(RemoteLink& link, int file, char what, std::string_view item);
+Size AskTextSize(RemoteLink& link, int file, std::string_view text, std::string_view font,
+                 int width);
 
 void RegisterRemote(Interpreter& in);
 

@@ -51,6 +51,9 @@ void ChooseFromMenu(Interpreter& in, MenuChoice& choice);
 std::string ReadClipboard(Interpreter& in);
 void WriteClipboard(Interpreter& in, std::string_view text);
 
+// SYS_HELP on this machine.
+void ShowHelp(Interpreter& in, std::string_view file, std::string_view topic, int control);
+
 void RegisterMenuAnswers(
     Interpreter& in);  // MENU_BAR, for who shows the programs of another machine
 

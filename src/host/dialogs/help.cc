@@ -2,6 +2,8 @@
 #include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "gui/controls.h"
+#include "host/dialogs/dialog_requests.h"
+#include "host/remote/remote_terminal.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/screen.h"
 #include "host/terminal_channel.h"
@@ -54,24 +56,33 @@ void SysHelpStatement(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Comma)) topic = c.Text();
   if (c.Accept(Token::Comma)) id = c.Integer(-kMostId, kMostId);
   c.ErrClause();
-  Terminal& terminal = TerminalOf(in);
-  terminal.Flush();
+  TerminalOf(in).Flush();
+  ClientLink* client = ClientOf(in);
+  if (!client) return ShowHelp(in, file, topic, id);
+  FieldWriter fields = client->Fields();
+  fields.Text(file);
+  fields.Text(topic);
+  fields.Short(id);
+  client->Tell(in, 'H', ' ', fields);
+}
+
+}  // namespace
+
+void ShowHelp(Interpreter& in, std::string_view file, std::string_view topic, int id) {
   const std::string_view named = TrimLeft(file);
-  if (named.starts_with('\'')) return ShowShortText(terminal, named.substr(1), id);
+  if (named.starts_with('\'')) return ShowShortText(TerminalOf(in), named.substr(1), id);
 
   std::string target = FindOnSearchPath(in, named);
   if (target.empty()) target = named;
   const bool isAddress = target.find("://") != target.npos;
   // Only an address can lead to a place in a page.
-  if (!topic.empty()) target = (isAddress ? "" : "file://") + target + "#" + topic;
+  if (!topic.empty()) target = (isAddress ? "" : "file://") + target + "#" + std::string(topic);
   try {
     OpenByDesktop(target);
   } catch (const OsError&) {
     RaiseError(in, Error::SystemCall, "Documents need a desktop that opens them");
   }
 }
-
-}  // namespace
 
 void RegisterHelp(HandlerTables& t) {
   t.Set(Token::SysHelp, SysHelpStatement);

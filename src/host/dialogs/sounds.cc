@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "core/ports.h"
+#include "host/remote/remote_terminal.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/terminal.h"
 #include "host/terminal/view.h"
@@ -72,7 +73,6 @@ std::string ThemeSound(ui::Question::Icon icon) {
   return icon != ui::Question::kNoIcon && FindFile(name) ? name : std::string();
 }
 
-// "play FILE [wait] [notify]", "stop", "close"
 void MultiMediaStatement(Interpreter& in, Cursor& c) {
   const std::string command(c.Text());
   Place answer;
@@ -85,6 +85,21 @@ void MultiMediaStatement(Interpreter& in, Cursor& c) {
     }
   }
   c.ErrClause();
+  const std::string fault = CarryOutMedia(in, command, notice);
+  if (answer.variable) Store(in, answer, std::string_view(fault));
+  if (!fault.empty()) RaiseError(in, Error::SystemCall, fault);
+}
+
+}  // namespace
+
+std::string CarryOutMedia(Interpreter& in, std::string_view command, int notice) {
+  if (ClientLink* client = ClientOf(in)) {
+    FieldWriter fields = client->Fields();
+    fields.Text(command);
+    fields.Short(notice);
+    const std::string answer = client->Ask('m', ' ', fields);
+    return answer.substr(std::min<size_t>(2, answer.size()));  // behind the number of the error
+  }
   std::string_view rest = TrimLeft(command);
   const std::string_view verb = TakePart(rest, " ");
   std::string fault;
@@ -103,13 +118,10 @@ void MultiMediaStatement(Interpreter& in, Cursor& c) {
   } else if (EqualIgnoringCase(verb, "stop") || EqualIgnoringCase(verb, "close")) {
     Stop(in, true);
   } else {
-    fault = "No command for sounds: " + command;
+    fault = "No command for sounds: " + std::string(command);
   }
-  if (answer.variable) Store(in, answer, std::string_view(fault));
-  if (!fault.empty()) RaiseError(in, Error::SystemCall, fault);
+  return fault;
 }
-
-}  // namespace
 
 void SystemSound(Interpreter& in, ui::Question::Icon icon) {
   const std::string file = ThemeSound(icon);

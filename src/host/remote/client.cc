@@ -12,6 +12,7 @@
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
 #include "host/terminal/input_ring.h"
+#include "host/terminal/view.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
 #include "platform/process.h"
@@ -198,6 +199,14 @@ class Client {
   bool isAwaited_ = false, hasEnded_ = false;
 };
 
+// Where this machine writes its log is none of that program's business.
+void KeepLogFile(View& view) {
+  view.changeSetting = [change = view.changeSetting](std::string_view name,
+                                                     std::string_view value) {
+    if (!EqualIgnoringCase(name, "LogFile")) change(name, value);
+  };
+}
+
 }  // namespace
 
 std::optional<RemoteProgram> FindRemoteProgram(const std::vector<std::string>& words) {
@@ -276,6 +285,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     Interpreter& in = session.interpreter();
     in.parameters[param::kIgnoreMnemonicErrors] = 1;
     RegisterScreenAnswers(in);
+    KeepLogFile(terminal->view());
     permissions.AskAt(*terminal);
     Client(in, *terminal, wait, link, permissions).Run();
     session.End();

@@ -76,4 +76,9 @@ void ClientPermissions::ReadClipboard() {
   if (clipboard_ == kNo) Fail(Error::Access);
 }
 
+void ClientPermissions::OpenDocument(std::string_view name) {
+  std::string text = "The program at " + host_ + " wants to open this document:\n\n";
+  if (!IsTrusted() && Ask(text.append(name), false) == kNo) Fail(Error::Access);
+}
+
 }  // namespace vlt

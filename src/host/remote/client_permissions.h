@@ -28,6 +28,7 @@ class ClientPermissions : public Permissions {
   void Prepare() override {}
   void RunAnything() override;
   void ReadClipboard() override;
+  void OpenDocument(std::string_view name) override;
   void Choose(std::string_view path) override { chosen_.emplace(path); }
 
  private:

@@ -21,10 +21,7 @@ constexpr char kEnded[] = {'\0', '\xFD', '\1'};  // nobody will type any more
 }  // namespace
 
 RemoteView::~RemoteView() {
-  try {
-    if (!link_->IsGone()) link_->Ask('z', ' ', link_->Fields());
-  } catch (const ValueError&) {  // who is gone needs no goodbye
-  }
+  link_->SayGoodbye();
 }
 
 // Whoever prints without end would be far ahead of what people see.
@@ -41,6 +38,17 @@ void RemoteView::Bell() {
   MnemonicWriter text;
   text.Mnemonic(MnemonicCode("RB"));
   link_->Print(text.bytes);
+}
+
+// All letters of a text terminal are alike.
+std::optional<Size> RemoteView::TextSize(Screen&, std::string_view text, std::string_view font,
+                                         int width) {
+  if (cell_.width <= 1) return std::nullopt;
+  return AskTextSize(*link_, 0, text, font, width);
+}
+
+std::string RemoteView::Fonts(std::string_view query) {
+  return AskAbout(*link_, 0, 'f', query);
 }
 
 void RemoteView::Mnemonic(uint16_t code) {
@@ -120,7 +128,12 @@ ClientLink* ClientOf(Interpreter& in) {
 void NoteClient(Interpreter& in) {
   auto* view = dynamic_cast<RemoteView*>(&TerminalOf(in).view());
   RemoteStateOf(in).client = view ? view->link() : nullptr;
-  if (view) view->link()->packsFrom = in.parameters[param::kPackedFrom];
+  if (view) {
+    view->link()->packsFrom = in.parameters[param::kPackedFrom];
+    view->readSetting = [link = view->link()](std::string_view name) {
+      return AskAbout(*link, 0, 'n', name);
+    };
+  }
   ProgramsOf(in).distant =
       view ? std::make_unique<DistantClient>(in, view->link()) : std::unique_ptr<DistantClient>();
 }

@@ -23,6 +23,9 @@ class RemoteView : public View, private TerminalCopy {
   void AwaitsKey() override;
   bool IsGone() const override { return link_->IsGone(); }
   Size cell() const override { return cell_; }
+  std::optional<Size> TextSize(Screen&, std::string_view text, std::string_view font,
+                               int width) override;
+  std::string Fonts(std::string_view query) override;
   TerminalCopy* copy() override { return this; }
 
   const std::shared_ptr<ClientLink>& link() const { return link_; }

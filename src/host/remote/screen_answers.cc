@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "base/text.h"
 #include "core/ports.h"
 #include "devices/printer/printer.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/distant_client.h"
 #include "gui/remote_controls.h"
 #include "host/dialogs/dialog_requests.h"
+#include "host/dialogs/sounds.h"
 #include "host/terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
@@ -51,6 +53,21 @@ void ChooseFiles(RemoteCall& call) {
     call.permissions.Choose(TakePart(names, "\n"));
 }
 
+void Help(RemoteCall& call) {
+  const std::string file(call.fields.Text()), topic(call.fields.Text());
+  if (!TrimLeft(file).starts_with('\'')) call.permissions.OpenDocument(file);
+  ShowHelp(call.in, file, topic, call.fields.Short());
+}
+
+void Media(RemoteCall& call) {
+  const std::string command(call.fields.Text());
+  const std::string fault = CarryOutMedia(call.in, command, call.fields.Short());
+  FieldWriter answer(kOwnLevel);
+  answer.Short(fault.empty() ? 0 : static_cast<int>(Error::SystemCall));
+  answer.Rest(fault);
+  call.answer = std::move(answer.bytes);
+}
+
 void SavePicture(RemoteCall& call) {
   const int control = call.fields.Short();
   const AllowedFile file = call.permissions.File(call.fields.Text(), Permissions::kMake);
@@ -77,6 +94,10 @@ void RegisterScreenAnswers(Interpreter& in) {
   SetAnswer(in, '?', ' ', Message);
   SetAnswer(in, 'g', ' ', ChooseFiles);
   SetAnswer(in, 'N', '@', PopupMenu);
+  SetAnswer(in, 'H', ' ', Help);
+  SetAnswer(in, 'm', ' ', Media);
+  SetAnswer(in, 'O', kAnyCode,
+            [](RemoteCall& call) { call.answer = WindowRecord(call.in, call.fields.Short()); });
   SetAnswer(in, '+', 'R', [](RemoteCall& call) {
     call.permissions.ReadClipboard();
     call.answer = ReadClipboard(call.in);

@@ -11,6 +11,9 @@
 //   g     kind, title, name, folder, filters    GET_FILE: the names, one in each line
 //   N @   S or N, column, line, menu            POPUP_MENU: the path, or the code in two bytes
 //   N     code, text                MENU_BAR; the letters stand in menu_bar.cc
+//   H     file, topic, control      SYS_HELP
+//   m     command, notice           MULTI_MEDIA: 2 bytes with the number of an error, and what went wrong
+//   O     control                   WINDOW_INFO: 64 bytes
 //   + R, + W  text                  CLIP_BOARD
 //   W     P or a blank, text        PRINTER, of this machine
 //   . p   text                      a line for the log

@@ -57,6 +57,7 @@ class View {
                                        std::string_view /*font*/, int /*width*/) {
     return std::nullopt;
   }
+  virtual std::string Fonts(std::string_view /*query*/) { return {}; }  // see drawing/font_list.h
   virtual void SetIcon(Screen&, const Picture&, bool /*ofAll*/) {}
   // What people see of the current window when it stands alone, else of all; empty without a picture.
   virtual Picture Capture(Screen&) { return {}; }

@@ -17,3 +17,5 @@ SHELL "[rmt]ls",ERR=*NEXT
 PRINT ERR                                                   ! =>  61
 EXECUTE "[rmt]PRINT 1"; PRINT ERR                           ! =>  61
 X=NEW("[rmt]list"); PRINT ERR                               ! =>  61
+! Nor does it choose where this machine writes its log.
+PRINT 'OPTION'("LogFile","chosen.log"),; TRACE PRINT "x"; WAIT .1; OPEN (1)"chosen.log"; PRINT ERR ! =>  12

@@ -29,3 +29,12 @@ X'Name$="Ann"; PRINT X'Name$,X'Own'Name$                    ! => AnnAnn
 PRINT X'None; PRINT ERR                                     ! =>  88
 DROP OBJECT X; PRINT X'Name$; PRINT ERR                     ! =>  95
 PRINT SYSTEM_INFO(88)                                       ! =>  13
+! What only that machine knows, and what it tells by itself.
+PRINT LEN(WINDOW_INFO(0)),TEXT_WIDTH("ii",FONT="Arial,1")<TEXT_WIDTH("WW",FONT="Arial,1"),POS(","='FONT'(LIST *))>0 ! =>  64 1 1
+MULTI_MEDIA "play none.wav",A$; PRINT A$                    ! => There is no sound none.wav
+DEF OBJECT S,"[rmt]*system"; ON EVENT "Timeout" FROM S PREINPUT 700
+EXECUTE "[rmt]ENABLE EVENT TIME_OF_DAY=.1"; WAIT .5; INPUT A$; PRINT CTL ! =>  700
+EXECUTE "[rmt]DISABLE EVENT TIME_OF_DAY"
+OPEN (1)"*bitmap*"; PRINT (1)'RECTANGLE'(0,0,100,100),; SAVE FILE (1) TO "[rmt]page.png"; CLOSE (1)
+OPEN (1)"[rmt]page.png"; READ RECORD (1,SIZ=4)A$; PRINT A$(2,3) ! => PNG
+CLOSE (1); OPEN (1,IOL=*)"[rmt]page.png"; PRINT ERR         ! =>  84

@@ -4,6 +4,7 @@
 #include <array>
 #include <chrono>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <string>
 #include <thread>
@@ -88,7 +89,6 @@ TEST_F(RealTerminal, TakesAnOrder) {
   Await("Good-bye\nended");
 }
 
-// The same program here, and at another machine (tests/without_ssh): cell by cell, with colours and cursor.
 TEST_F(RealTerminal, KeepsCustomersByKeysAlone) {
   Start(ProjectPath("examples/customers.bas"));
   Await("Dumont SA");
@@ -111,6 +111,23 @@ TEST_F(RealTerminal, KeepsCustomersByKeysAlone) {
   EXPECT_EQ(screen.find("1005"), screen.npos) << screen;
 }
 
+// Programs reach this machine by way of ssh, as if it were another one.
+class OwnSshServer {
+ public:
+  OwnSshServer() {
+    namespace fs = std::filesystem;
+    fs::create_directory("keys");
+    std::ofstream("ssh.ini") << "[ssh://localhost]\nCommand=" << BuiltPath("vltwin") << "\n";
+    setenv("VLT_KEYS", fs::absolute("keys").c_str(), 1);
+    setenv("VLTSSH", ProjectPath("tests/with_sshd").c_str(), 1);
+    setenv("VLTINI", fs::absolute("ssh.ini").c_str(), 1);
+  }
+  ~OwnSshServer() {
+    for (const char* name : {"VLT_KEYS", "VLTSSH", "VLTINI"}) unsetenv(name);
+  }
+};
+
+// Cell by cell, with colours and cursor.
 TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
   const std::string program = ProjectPath("examples/order_entry.bas");
   const auto play = [&](const std::string& start) {
@@ -140,11 +157,8 @@ TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
     return seen;
   };
   const std::vector<std::string> here = play(program);
-  setenv("VLTSSH", ProjectPath("tests/without_ssh").c_str(), 1);
-  setenv("VLTINI", ProjectPath("tests/without_ssh.ini").c_str(), 1);
-  setenv("VLT_BUILD", BuiltPath("").c_str(), 1);
-  const std::vector<std::string> there = play("ssh://me@here/" + program);
-  for (const char* name : {"VLTSSH", "VLTINI"}) unsetenv(name);
+  const OwnSshServer server;
+  const std::vector<std::string> there = play("ssh://localhost/" + program);
   ASSERT_EQ(here.size(), there.size());
   for (size_t i = 0; i < here.size(); ++i) EXPECT_EQ(here[i], there[i]) << "at step " << i;
 }
@@ -198,6 +212,27 @@ TEST(WindowOfTheDesktop, KeepsCustomers) {
   EXPECT_EQ(std::system((start + ProjectPath("examples/customers.bas") + " >shown 2>&1").c_str()),
             0);
   EXPECT_EQ(Customer("1005"), "Evans/Hull 75.5N 2\n");
+}
+
+// The file dialog is that of the clerk's machine, and so is the file.
+TEST(WindowOfTheDesktop, KeepsFilesOfAProgramElsewhere) {
+  namespace fs = std::filesystem;
+  fs::remove_all("there");
+  fs::create_directory("there");
+  unlink("mine.txt");
+  std::ofstream("there/start.bas") << "CHDIR \"" << fs::absolute("there").string() << "\"\nRUN \""
+                                   << ProjectPath("examples/customers.bas") << "\"\n";
+  std::ofstream("steps") << "menu Customer/List as text...\nfile mine.txt\nmenu Customer/Exit\n";
+  const OwnSshServer server;
+  EXPECT_EQ(std::system(("VLTUSER=steps VLTTERM=window QT_QPA_PLATFORM=offscreen timeout 60 " +
+                         BuiltPath("vltwin") + " ssh://localhost/" +
+                         fs::absolute("there/start.bas").string() + " >shown 2>&1")
+                            .c_str()),
+            0);
+  EXPECT_TRUE(fs::exists("there/customers"));
+  std::string line;
+  std::getline(std::ifstream("mine.txt"), line);
+  EXPECT_EQ(line, "1001\tAdams & Sons\tBath\t  1200.00\r");
 }
 
 TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
