@@ -23,7 +23,7 @@ n = 1
 for _ in range(rows):
     n = n * 54321 % 1000003
     cursor.execute(by_key, (n % 1000000 + 1,))
-    row = cursor.fetchone()
+    number, customer, item, pieces, price = cursor.fetchone()
 print("by key", flush=True)
 
 # What a program would write for the next one.
@@ -37,7 +37,7 @@ print("and the next", flush=True)
 
 cursor.execute(f"SELECT id,customer,item,pieces,price FROM orders WHERE id > 1 ORDER BY id LIMIT {rows * 10}")
 while row := cursor.fetchone():
-    last = row
+    number, customer, item, pieces, price = row
 print("in order", flush=True)
 
 for i in range(1, rows + 1):

@@ -89,6 +89,7 @@ class Rows {
     if (text) bytes_ += *text;
     EndCell(bytes_.size() - (text ? text->size() : 0), !text, isLossy);
   }
+  void AddUtf8(std::string_view text);  // as the database has it
   // The same for who writes the value to the end of Bytes(): it begins there.
   std::string& Bytes() { return bytes_; }
   void EndCell(size_t begin, bool isNull, bool isLossy) {
@@ -124,8 +125,8 @@ class Rows {
  private:
   struct Cell {
     size_t begin;
-    int64_t size;  // -1: NULL
-    bool isLossy;
+    int64_t size : 63;  // -1: NULL
+    bool isLossy : 1;
   };
   std::shared_ptr<const ColumnList> columns_;
   std::string bytes_;

@@ -103,10 +103,7 @@ std::shared_ptr<const Rows::ColumnList> Describe(const MYSQL_FIELD* fields, unsi
 }
 
 void AddCell(Rows& rows, size_t column, std::string_view value) {
-  std::string text;
-  if (rows.Columns()[column].type != Type::kText) return rows.AddCell(value);
-  if (FromUtf8Exactly(value, text)) return rows.AddCell(text);
-  rows.AddCell(FromUtf8(value), true);
+  rows.Columns()[column].type == Type::kText ? rows.AddUtf8(value) : rows.AddCell(value);
 }
 
 // A statement that the server has prepared, with room for a row of its answer.

@@ -109,7 +109,8 @@ struct BoundCell {
   static constexpr size_t kMost = 100;  // characters; longer values are asked for
   std::array<SQLWCHAR, kMost + 1> text;
   SQLLEN length = 0;
-  bool isBound = false;
+  SQLSMALLINT form = SQL_C_CHAR;
+  bool isBound = false, isUtf8 = false;
 };
 
 // A statement that the database has prepared, and what its answers look like.
@@ -119,10 +120,6 @@ struct Prepared {
   std::shared_ptr<const Rows::ColumnList> columns;
   std::vector<BoundCell> cells;
 };
-
-SQLSMALLINT FormOf(Type type) {
-  return type == Type::kText ? SQL_C_WCHAR : type == Type::kBytes ? SQL_C_BINARY : SQL_C_CHAR;
-}
 
 class Connection : public OdbcClient {
  public:
@@ -143,6 +140,7 @@ class Connection : public OdbcClient {
       if (!login.catalog.empty()) SetCatalog(login.catalog);
       if (login.isolation) Set(SQL_ATTR_TXN_ISOLATION, static_cast<uintptr_t>(login.isolation));
       SetTimeLimit(login.timeLimit);
+      isUtf8_ = SpeaksUtf8();
     } catch (...) {
       Free();
       throw;
@@ -399,6 +397,43 @@ class Connection : public OdbcClient {
 
   // --- Statements
 
+  // Texts of single bytes mean something else to each driver. Where they are UTF-8 in both directions they are
+  // used, as several times as fast as wide ones.
+  bool SpeaksUtf8() {
+    constexpr std::string_view kText = "\xE2\x82\xAC\xC5\x81";
+    const WideText wanted{0x20AC, 0x0141};
+    SQLHSTMT handle = nullptr;
+    try {
+      handle = Prepare("SELECT ?,?");
+      const Watch::Running running(watch_, handle);
+      SQLLEN size = kText.size(), wideSize = 0, narrowSize = 0;
+      for (SQLUSMALLINT i = 1; i <= 2; ++i)
+        Check(handle, odbc_.SQLBindParameter(handle, i, SQL_PARAM_INPUT, SQL_C_CHAR, SQL_WVARCHAR,
+                                             kText.size(), 0, const_cast<char*>(kText.data()), size,
+                                             &size));
+      Check(handle, odbc_.SQLExecute(handle));
+      Check(handle, odbc_.SQLFetch(handle));
+      std::array<SQLWCHAR, 20> wide;
+      std::array<char, 20> narrow;
+      Check(handle, odbc_.SQLGetData(handle, 1, SQL_C_WCHAR, wide.data(), sizeof wide, &wideSize));
+      Check(handle,
+            odbc_.SQLGetData(handle, 2, SQL_C_CHAR, narrow.data(), sizeof narrow, &narrowSize));
+      odbc_.SQLFreeHandle(SQL_HANDLE_STMT, std::exchange(handle, nullptr));
+      return wideSize == static_cast<SQLLEN>(wanted.size() * sizeof(SQLWCHAR)) &&
+             std::equal(wanted.begin(), wanted.end(), wide.begin()) &&
+             narrowSize == static_cast<SQLLEN>(kText.size()) &&
+             std::equal(kText.begin(), kText.end(), narrow.begin());
+    } catch (const Failure&) {  // not everyone knows such a SELECT
+      if (handle) odbc_.SQLFreeHandle(SQL_HANDLE_STMT, handle);
+      return false;
+    }
+  }
+  SQLSMALLINT FormOf(Type type) const {
+    return type == Type::kText && !isUtf8_ ? SQL_C_WCHAR
+           : type == Type::kBytes          ? SQL_C_BINARY
+                                           : SQL_C_CHAR;
+  }
+
   SQLHSTMT NewHandle() {
     SQLHSTMT handle = nullptr;
     CheckConnection(odbc_.SQLAllocHandle(SQL_HANDLE_STMT, connection_, &handle));
@@ -439,27 +474,32 @@ class Connection : public OdbcClient {
     const Watch::Running running(watch_, handle);
     rows.Clear();
     const auto& values = statement.Values();
-    std::vector<WideText> texts(values.size());
+    std::vector<WideText> wide(values.size());
+    std::vector<std::string> utf8(values.size());
     std::vector<SQLLEN> lengths(values.size());
     for (size_t i = 0; i < values.size(); ++i) {
       const Statement::Placed& placed = values[i];
       const std::string none;
       const std::string& value = placed.value ? *placed.value : none;
-      const bool isText = placed.kind == ValueKind::kText;
-      if (isText) texts[i] = ToWide(value);
-      void* data = isText ? static_cast<void*>(texts[i].data()) : const_cast<char*>(value.data());
-      const size_t size = isText ? value.size() * sizeof(SQLWCHAR) : value.size();
-      lengths[i] = placed.value ? static_cast<SQLLEN>(size) : SQL_NULL_DATA;
-      const SQLSMALLINT from = isText                             ? SQL_C_WCHAR
-                               : placed.kind == ValueKind::kBytes ? SQL_C_BINARY
-                                                                  : SQL_C_CHAR;
-      const SQLSMALLINT to = isText                             ? SQL_WVARCHAR
-                             : placed.kind == ValueKind::kBytes ? SQL_VARBINARY
-                                                                : SQL_VARCHAR;
-      Check(handle,
-            odbc_.SQLBindParameter(handle, static_cast<SQLUSMALLINT>(bound + i + 1),
-                                   SQL_PARAM_INPUT, from, to, std::max<SQLULEN>(value.size(), 1), 0,
-                                   data, static_cast<SQLLEN>(size), &lengths[i]));
+      std::string_view sent = value;
+      SQLSMALLINT from = SQL_C_CHAR, to = SQL_VARCHAR;
+      if (placed.kind == ValueKind::kBytes) {
+        from = SQL_C_BINARY;
+        to = SQL_VARBINARY;
+      } else if (placed.kind == ValueKind::kText && isUtf8_) {
+        sent = utf8[i] = ToUtf8(value);
+        to = SQL_WVARCHAR;
+      } else if (placed.kind == ValueKind::kText) {
+        wide[i] = ToWide(value);
+        sent = {reinterpret_cast<const char*>(wide[i].data()), wide[i].size() * sizeof(SQLWCHAR)};
+        from = SQL_C_WCHAR;
+        to = SQL_WVARCHAR;
+      }
+      lengths[i] = placed.value ? static_cast<SQLLEN>(sent.size()) : SQL_NULL_DATA;
+      Check(handle, odbc_.SQLBindParameter(
+                        handle, static_cast<SQLUSMALLINT>(bound + i + 1), SQL_PARAM_INPUT, from, to,
+                        std::max<SQLULEN>(value.size(), 1), 0, const_cast<char*>(sent.data()),
+                        static_cast<SQLLEN>(sent.size()), &lengths[i]));
     }
     const SQLRETURN done = odbc_.SQLExecute(handle);
     SQLLEN changed = 0;
@@ -495,8 +535,10 @@ class Connection : public OdbcClient {
       BoundCell& cell = prepared.cells[i];
       if (column.type == Type::kBytes || column.size < 1 || column.size > int64_t{BoundCell::kMost})
         continue;
+      cell.form = FormOf(column.type);
+      cell.isUtf8 = column.type == Type::kText && isUtf8_;
       cell.isBound = SQL_SUCCEEDED(
-          odbc_.SQLBindCol(prepared.handle, static_cast<SQLUSMALLINT>(i + 1), FormOf(column.type),
+          odbc_.SQLBindCol(prepared.handle, static_cast<SQLUSMALLINT>(i + 1), cell.form,
                            cell.text.data(), sizeof cell.text, &cell.length));
     }
   }
@@ -532,29 +574,30 @@ class Connection : public OdbcClient {
       if (fetched == SQL_NO_DATA) return false;
       Check(prepared.handle, fetched);
       for (size_t i = 0; i < prepared.cells.size(); ++i)
-        if (!TakeBound(prepared.cells[i], rows.Columns()[i].type, rows))
-          Take(prepared.handle, i, rows);
+        if (!TakeBound(prepared.cells[i], rows)) Take(prepared.handle, i, rows);
     }
     return true;
   }
 
   // False when the value is longer than its place, or has none.
-  static bool TakeBound(const BoundCell& cell, Type type, Rows& rows) {
-    const size_t unit = type == Type::kText ? sizeof(SQLWCHAR) : 1;
+  static bool TakeBound(const BoundCell& cell, Rows& rows) {
+    const size_t unit = cell.form == SQL_C_WCHAR ? sizeof(SQLWCHAR) : 1;
     if (!cell.isBound || cell.length > static_cast<SQLLEN>(sizeof cell.text - unit) ||
         cell.length == SQL_NO_TOTAL)
       return false;
-    const size_t begin = rows.Bytes().size();
-    bool isLossy = false;
-    if (cell.length == SQL_NULL_DATA)
-      rows.EndCell(begin, true, false);
-    else if (type == Type::kText)
-      isLossy =
-          AppendNarrow(rows.Bytes(), cell.text.data(), static_cast<size_t>(cell.length) / unit);
-    else
-      rows.Bytes().append(reinterpret_cast<const char*>(cell.text.data()),
-                          static_cast<size_t>(cell.length));
-    if (cell.length != SQL_NULL_DATA) rows.EndCell(begin, false, isLossy);
+    if (cell.length == SQL_NULL_DATA) {
+      rows.AddCell(std::nullopt);
+      return true;
+    }
+    const size_t size = static_cast<size_t>(cell.length);
+    if (cell.form == SQL_C_WCHAR) {
+      const size_t begin = rows.Bytes().size();
+      const bool isLossy = AppendNarrow(rows.Bytes(), cell.text.data(), size / unit);
+      rows.EndCell(begin, false, isLossy);
+    } else {
+      const std::string_view text(reinterpret_cast<const char*>(cell.text.data()), size);
+      cell.isUtf8 ? rows.AddUtf8(text) : rows.AddCell(text);
+    }
     return true;
   }
 
@@ -567,6 +610,8 @@ class Connection : public OdbcClient {
     const size_t room = sizeof buffer - (as == SQL_C_BINARY ? 0 : unit);  // for the zero behind it
     const size_t begin = rows.Bytes().size();
     bool isLossy = false;
+    std::string utf8;
+    const bool isUtf8 = type == Type::kText && isUtf8_;
     for (;;) {
       SQLLEN length = 0;
       const SQLRETURN done = odbc_.SQLGetData(handle, static_cast<SQLUSMALLINT>(column + 1), as,
@@ -579,10 +624,10 @@ class Connection : public OdbcClient {
       if (as == SQL_C_WCHAR)
         isLossy |= AppendNarrow(rows.Bytes(), buffer.data(), size / unit);
       else
-        rows.Bytes().append(reinterpret_cast<const char*>(buffer.data()), size);
+        (isUtf8 ? utf8 : rows.Bytes()).append(reinterpret_cast<const char*>(buffer.data()), size);
       if (isWhole) break;
     }
-    rows.EndCell(begin, false, isLossy);
+    isUtf8 ? rows.AddUtf8(utf8) : rows.EndCell(begin, false, isLossy);
   }
 
   static const Calls& TheCalls() {
@@ -594,6 +639,7 @@ class Connection : public OdbcClient {
   SQLHENV environment_ = nullptr;
   SQLHDBC connection_ = nullptr;
   bool isConnected_ = false;
+  bool isUtf8_ = false;  // texts of single bytes are
   const Database* database_ = nullptr;
   std::list<Prepared> prepared_;
   Watch watch_{[this](void* statement) { odbc_.SQLCancel(statement); }};

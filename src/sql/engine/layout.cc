@@ -376,9 +376,8 @@ int Layout::TypeOf(const Rows& rows, size_t row, char separator) const {
   return type;
 }
 
-std::string Layout::Record(const Rows& rows, size_t row, char separator) const {
+void Layout::AddRecord(std::string& record, const Rows& rows, size_t row, char separator) const {
   const int type = TypeOf(rows, row, separator);
-  std::string record;
   for (const Field& field : fields_) {
     if (field.type >= 0 && field.type != type) continue;
     if (field.column == kLiteral) {
@@ -395,7 +394,6 @@ std::string Layout::Record(const Rows& rows, size_t row, char separator) const {
     record += text;
     if (!field.isFixed) record += separator;
   }
-  return record;
 }
 
 std::string_view Layout::TakeField(const Field& field, std::string_view& record,

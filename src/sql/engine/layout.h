@@ -78,7 +78,7 @@ class Layout {
   std::string FieldList(int type) const;
   int RecordSize() const;
 
-  std::string Record(const Rows& rows, size_t row, char separator) const;
+  void AddRecord(std::string& record, const Rows& rows, size_t row, char separator) const;
   // What a record has for its columns, as it stands there. Nothing for those that it doesn't reach.
   struct Found {
     size_t column;

@@ -12,27 +12,31 @@ namespace {
 constexpr int kYearBase = 2080;  // 32 in each of the two bytes
 constexpr int kBehindYears = 2300;
 
+std::string MovePoint(std::string_view number, int places) {
+  std::string text(number.starts_with('-') ? "-" : "");
+  number.remove_prefix(text.size());
+  std::string digits(number.substr(0, number.find('.')));
+  const int point = static_cast<int>(digits.size()) + std::clamp(places, -400, 400);
+  digits += number.substr(std::min(digits.size() + 1, number.size()));
+  const int end = static_cast<int>(digits.size());
+  for (int i = std::min(point - 1, 0); i < std::max(point, end); ++i) {
+    if (i == point) text += '.';
+    text += i >= 0 && i < end ? digits[static_cast<size_t>(i)] : '0';
+  }
+  return text;
+}
+
 }  // namespace
 
 std::string PlainNumber(std::string_view number) {
-  const size_t exponentAt = number.find_first_of("eE");
-  std::string text(number.substr(0, exponentAt));
-  std::erase_if(text, [](char c) { return c == '$' || c == ','; });  // types for money show them
-  if (exponentAt != number.npos && !text.empty()) {
-    const int exponent = std::atoi(std::string(number.substr(exponentAt + 1)).c_str());
-    const bool isNegative = text[0] == '-';
-    if (isNegative) text.erase(0, 1);
-    const size_t point = std::min(text.find('.'), text.size());
-    if (point < text.size()) text.erase(point, 1);
-    std::string plain;
-    const int end = static_cast<int>(text.size());
-    const int places = static_cast<int>(point) + std::clamp(exponent, -400, 400);
-    for (int i = std::min(places - 1, 0); i < std::max(places, end); ++i) {
-      if (i == places) plain += '.';
-      plain += i >= 0 && i < end ? text[static_cast<size_t>(i)] : '0';
+  std::string text;
+  for (size_t i = 0; i < number.size(); ++i) {
+    const char c = number[i];
+    if (c == 'e' || c == 'E') {
+      text = MovePoint(text, std::atoi(std::string(number.substr(i + 1)).c_str()));
+      break;
     }
-    text = std::move(plain);
-    if (isNegative) text.insert(0, 1, '-');
+    if (c != '$' && c != ',') text += c;  // types for money show them
   }
   if (text.find('.') != text.npos) {
     text.erase(text.find_last_not_of('0') + 1);

@@ -48,6 +48,12 @@ std::shared_ptr<RecordCache> CacheFor(State& state, const Options& o, const Driv
   return cache;
 }
 
+std::shared_ptr<const Rows::ColumnList> ColumnsOf(const Layout& layout) {
+  auto columns = std::make_shared<Rows::ColumnList>();
+  for (const Column& column : layout.Columns()) columns->push_back(column.facts);
+  return columns;
+}
+
 int64_t ToNumber(const std::string& text) {
   return std::atoll(text.c_str());
 }
@@ -60,6 +66,7 @@ TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options
     : SqlChannel(i, opening, options, std::move(session), driver),
       table_(options, facts, session_->Kind(), driver.prefix,
              PagingFor(driver, options, session_->Kind())),
+      columns_(ColumnsOf(table_.Rows())),
       isIndexed_(!options.indexColumn.empty()),
       lock_(LockOf(i, options, *session_)),
       connect_([&i, options, &driver] {
@@ -111,7 +118,7 @@ void TableChannel::UseKey(const Request& request) {
   const size_t key = static_cast<size_t>(request.keyNumber >= 0 ? request.keyNumber : defaultKey);
   if (key == key_) return;
   key_ = key;
-  place_ = begun_ = hand_ ? table_.PlaceOf(key_, handRow_, 0) : Place();
+  place_ = begun_ = hand_ ? HandPlace(key_) : Place();
   DropPage();
 }
 
@@ -142,9 +149,7 @@ Answer TableChannel::Read(const Request& request, std::string_view& record) {
 
 Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
   if (request.by == RecordBy::kIndex && request.index < 0) {
-    Rows::ColumnList columns;
-    for (const sql::Column& column : Rows().Columns()) columns.push_back(column.facts);
-    const Answer answer = DescribeColumn(columns, -request.index, record_);
+    const Answer answer = DescribeColumn(*columns_, -request.index, record_);
     record = record_;
     return answer;
   }
@@ -193,10 +198,13 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
                        (key_ == 0 || driver_.prefix.name == PrefixName::kAdo);
   const std::string name = std::to_string(key_) + '\n' + std::string(request.key);
   if (const sql::Rows* kept = mayKeep ? cache_->Find(name, state_->changes) : nullptr) {
-    page_ = *kept;
+    NewPage() = *kept;
   } else {
     const bool isBehindAll = !wanted.empty() && wanted.back() == kBehindAll;
-    isBehindAll ? page_.Clear() : Select(table_.WithKey(key_, wanted, false));
+    if (isBehindAll)
+      NewPage();
+    else
+      Select(table_.WithKey(key_, wanted, false));
     if (mayKeep && page_.Count()) cache_->Put(name, page_);
   }
   if (TakeOnly(record)) {
@@ -236,7 +244,7 @@ Answer TableChannel::ReadNumbered(const Request& request, std::string_view& reco
   bool isThere = false;
   if (options_.numbersByProcedure) {
     try {
-      session_->Run(Note(table_.NumberedByProcedure(key_, request.index)), page_);
+      session_->Run(Note(table_.NumberedByProcedure(key_, request.index)), NewPage());
       isThere = page_.Columns().size() == Rows().Columns().size();
     } catch (const Failure&) {  // the database has no such procedure
     }
@@ -257,9 +265,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   constexpr std::string_view kVerbs[] = {"KEC", "KEY", "KEP", "KEF", "KEL", "KEN"};
   verb_ = kVerbs[static_cast<size_t>(which)];
   if (which == KeyOf::kStep) {
-    sql::Rows::ColumnList columns;
-    for (const sql::Column& column : Rows().Columns()) columns.push_back(column.facts);
-    return Inform(request, columns, key);
+    return Inform(request, *columns_, key);
   }
   if (isIndexed_) Refuse();
   UseKey(request);
@@ -277,7 +283,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   switch (which) {
     case KeyOf::kCurrent:
       if (!hand_) return Answer::kNoRecord;
-      return GiveKey(table_.PlaceOf(key_, handRow_, 0), key);
+      return GiveKey(HandPlace(key_), key);
     case KeyOf::kNext:
       if (isExtracted_) return GiveKey(place_, key);
       if (!Advance(request.lastKey)) return Answer::kEnd;
@@ -285,7 +291,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
     case KeyOf::kPrevious: {
       if (in.parameters[param::kKeysFollowOrder] && request.by == RecordBy::kOrder && hand_ &&
           !isExtracted_)
-        return GiveKey(table_.PlaceOf(key_, handRow_, 0), key);
+        return GiveKey(HandPlace(key_), key);
       if (!StepBack()) return Answer::kEnd;
       break;
     }
@@ -338,8 +344,7 @@ std::string_view TableChannel::JoinKey(int key, const std::vector<std::string_vi
 // The field shows what the record in hand has shown there.
 bool TableChannel::IsAsGiven(const Layout::Found& field) const {
   const sql::Column& column = Rows().Columns()[field.column];
-  const std::string given =
-      Rows().FieldText(column, handRow_.At(0, field.column), SeparatorOf(separator));
+  const std::string given = Rows().FieldText(column, InHand(field.column), SeparatorOf(separator));
   return column.IsBinary() ? field.text == given
                            : TrimRight(TrimLeft(field.text)) == TrimRight(TrimLeft(given));
 }
@@ -354,7 +359,7 @@ std::vector<Layout::Part> TableChannel::PartsOf(const std::vector<Layout::Found>
     auto field = std::ranges::find(fields, segments[i].column, &Layout::Found::column);
     if (field == fields.end())
       key.push_back(std::nullopt);
-    else if (const auto old = hand_ ? handRow_.At(0, field->column) : std::nullopt;
+    else if (const auto old = hand_ ? InHand(field->column) : std::nullopt;
              old && IsAsGiven(*field))
       key.push_back(std::string(*old));
     else
@@ -365,12 +370,12 @@ std::vector<Layout::Part> TableChannel::PartsOf(const std::vector<Layout::Found>
     if (std::ranges::count(parts, field.column, &Layout::Part::column)) continue;
     const sql::Column& column = Rows().Columns()[field.column];
     auto segment = std::ranges::find(segments, field.column, &Key::Segment::column);
-    const auto old = isInHand ? handRow_.At(0, field.column) : std::nullopt;
+    const auto old = isInHand ? InHand(field.column) : std::nullopt;
     if (segment != segments.end()) {
       parts.push_back({field.column, key[static_cast<size_t>(segment - segments.begin())]});
     } else if (old && IsAsGiven(field)) {
       // A character without a byte, the rest of a long text or the time of a day are not lost so.
-      const bool isMore = handRow_.IsLossy(0, field.column) ||
+      const bool isMore = HandRows().IsLossy(handAt_, field.column) ||
                           Rows().FieldText(column, old, SeparatorOf(separator)) != *old;
       parts.push_back({field.column, std::string(*old), isMore});
     } else {
@@ -461,22 +466,22 @@ bool TableChannel::Insert(const std::vector<Layout::Part>& parts) {
 Answer TableChannel::Written(const std::vector<Layout::Part>& parts, const Place& key) {
   const bool isSameRow = hand_ && *hand_ == key;
   sql::Rows row;
-  auto columns = std::make_shared<sql::Rows::ColumnList>();
-  for (const sql::Column& column : Rows().Columns()) columns->push_back(column.facts);
-  row.SetColumns(columns);
-  for (size_t i = 0; i < columns->size(); ++i) {
+  row.SetColumns(columns_);
+  for (size_t i = 0; i < columns_->size(); ++i) {
     auto part = std::ranges::find(parts, i, &Layout::Part::column);
     if (isSameRow && (part == parts.end() || part->isKept))
-      row.AddCell(handRow_.At(0, i), handRow_.IsLossy(0, i));
+      row.AddCell(InHand(i), HandRows().IsLossy(handAt_, i));
     else
       row.AddCell(part == parts.end() ? std::nullopt
                                       : std::optional<std::string_view>(part->value));
   }
-  handRow_ = std::move(row);
+  handRows_ = std::move(row);
+  handAt_ = 0;
+  isHandInPage_ = false;
   hand_ = key;
   isExtracted_ = false;
   // The rows read ahead are good as long as this one stays where it was.
-  Place place = table_.PlaceOf(key_, handRow_, 0);
+  Place place = HandPlace(key_);
   if (isSameRow && place == place_ && changesThen_ + 1 == state_->changes)
     changesThen_ = state_->changes;
   else
@@ -536,15 +541,15 @@ bool TableChannel::Hold() {
   auto take = [&] { return lock_.HoldRecord(FirstKeyText(key)); };
   if (!hasRowLocks && !in.host->waitPoint().Retry(take, kPatience)) Refuse(Error::Busy);
   if (!hasRowLocks) {
-    Run(statement, page_);
+    Run(statement, NewPage());
   } else if (state_->inTransaction) {
-    Change(statement, page_);
+    Change(statement, NewPage());
   } else {
     const Statement& sent = Note(statement);
     Guarded(in, [&] {
       if (!holder_ || !holder_->IsUsable()) holder_ = connect_();
       holder_->BeginChange();
-      holder_->Run(sent, page_);
+      holder_->Run(sent, NewPage());
     });
   }
   std::string_view record;

@@ -1,9 +1,11 @@
 // A table as a channel: the operations of keyed files as statements.
 //
 // The way through the table goes in pages: a few rows are asked for and read to their end, so that no open
-// answer keeps others from writing. A program that uses up a page at once gets a larger one.
+// answer keeps others from writing. A program that uses up a page at once gets a larger one, as long as the
+// time goes into finding rows more than into reading them.
 #pragma once
 
+#include <chrono>
 #include <memory>
 #include <optional>
 #include <string>
@@ -52,6 +54,7 @@ class TableChannel : public SqlChannel {
   static constexpr size_t kFirstPage = 8, kLargestPage = 40000;
   static constexpr size_t kLargestBytes = 4 << 20;  // of a page
   static constexpr int kFreshFor = 1000;            // milliseconds; then a record may have changed
+  using Clock = std::chrono::steady_clock;
 
   const Layout& Rows() const { return table_.Rows(); }
   bool HasKeys() const { return !Rows().Keys().empty(); }
@@ -59,7 +62,9 @@ class TableChannel : public SqlChannel {
   void UseKey(const Request& request);
   Place KeyValues(size_t key, std::string_view text) const;
   Answer GiveKey(const Place& place, std::string_view& key);
-  void Select(const Statement& statement);  // into the page
+  // For rows that are to come. The record in hand keeps the old one when it stands there.
+  sql::Rows& NewPage();
+  void Select(const Statement& statement);  // into a new page
 
   // The way through the table
   int Full() const;
@@ -71,6 +76,11 @@ class TableChannel : public SqlChannel {
   bool StepBack();
 
   // The record in hand
+  const sql::Rows& HandRows() const { return isHandInPage_ ? page_ : handRows_; }
+  std::optional<std::string_view> InHand(size_t column) const {
+    return HandRows().At(handAt_, column);
+  }
+  Place HandPlace(size_t key) const { return table_.PlaceOf(key, HandRows(), handAt_); }
   void Take(size_t row);
   bool TakeOnly(std::string_view& record);
   Answer Found(std::string_view& record);
@@ -94,6 +104,7 @@ class TableChannel : public SqlChannel {
   Answer Written(const std::vector<Layout::Part>& parts, const Place& key);
 
   const Table table_;
+  const std::shared_ptr<const sql::Rows::ColumnList> columns_;
   const bool isIndexed_;
   TableLock lock_;
   std::unique_ptr<ServerLock> serverLock_;
@@ -107,6 +118,7 @@ class TableChannel : public SqlChannel {
   int depth_ = 0;  // the level at which the next page is looked for
   sql::Rows page_;
   size_t next_ = 0, pageSize_ = kFirstPage;
+  Clock::duration firstTook_{}, pageTook_{};
   int64_t readAt_ = INT64_MIN / 2;
   uint64_t changesThen_ = 0;
   std::string lastKey_;
@@ -114,7 +126,9 @@ class TableChannel : public SqlChannel {
   bool hasBegun_ = false;           // to read one
 
   std::optional<Place> hand_;  // the first key of the record last read or written
-  sql::Rows handRow_;
+  sql::Rows handRows_;
+  size_t handAt_ = 0;  // its row there, or in the page
+  bool isHandInPage_ = false;
   std::string record_, keyText_;
   bool isExtracted_ = false;  // it is also the next one
 };

@@ -7,9 +7,16 @@
 
 namespace vlt::sql {
 
+sql::Rows& TableChannel::NewPage() {
+  if (std::exchange(isHandInPage_, false)) std::swap(page_, handRows_);
+  page_.Clear();
+  next_ = 0;
+  return page_;
+}
+
 void TableChannel::Select(const Statement& statement) {
   Count(Counter::kSelects);
-  Run(statement, page_);
+  Run(statement, NewPage());
 }
 
 // The depth at which the search behind place_ begins: see Table::Beyond.
@@ -24,8 +31,7 @@ bool TableChannel::IsFresh() const {
 }
 
 void TableChannel::DropPage() {
-  page_.Clear();
-  next_ = 0;
+  NewPage();
   depth_ = HasKeys() ? Full() : 0;
 }
 
@@ -42,29 +48,30 @@ bool TableChannel::Advance(std::string_view lastKey) {
   if (!isUsedUp) depth_ = Full();
   if (const int given = options_.top ? options_.top : options_.readNext)
     pageSize_ = static_cast<size_t>(given);
-  else
-    pageSize_ = !isUsedUp                      ? kFirstPage
-                : page_.Size() > kLargestBytes ? pageSize_
-                                               : std::min(pageSize_ * 4, kLargestPage);
+  else if (!isUsedUp)
+    pageSize_ = kFirstPage;
+  else if (pageTook_ < 8 * firstTook_ && page_.Size() <= kLargestBytes)
+    pageSize_ = std::min(pageSize_ * 4, kLargestPage);
   lastKey_ = lastKey;
   const Place last = lastKey.empty() ? Place() : KeyValues(key_, lastKey);
+  const Clock::time_point begun = Clock::now();
   for (; depth_ >= 0; --depth_) {
     Statement statement;
     if (!table_.Beyond(statement, key_, place_, static_cast<size_t>(depth_), false, last,
                        pageSize_))
       continue;
     Select(statement);
-    next_ = 0;
     readAt_ = Ticks();
     changesThen_ = state_->changes;
     if (page_.Count() == 0) continue;
+    pageTook_ = Clock::now() - begun;
+    if (!isUsedUp) firstTook_ = pageTook_;
     // A full page may have more behind it, of that level too.
     depth_ =
         page_.Count() == pageSize_ ? static_cast<int>(table_.Order(key_).size()) - 1 : depth_ - 1;
     return true;
   }
-  page_.Clear();
-  next_ = 0;
+  NewPage();
   return false;
 }
 
@@ -73,14 +80,13 @@ bool TableChannel::AdvanceWithoutKey() {
   constexpr size_t kRows = 500;
   if (!std::exchange(hasBegun_, true)) {
     rest_.reset();
-    next_ = 0;
     const Statement& sent = Note(table_.All());
-    Guarded(in, [&] { rest_ = session_->Begin(sent, page_, kRows); });
+    Guarded(in, [&] { rest_ = session_->Begin(sent, NewPage(), kRows); });
   }
   if (next_ < page_.Count()) return true;
   if (!rest_) return false;
-  page_.ClearCells();
-  next_ = 0;
+  const auto columns = page_.SharedColumns();
+  NewPage().SetColumns(columns);
   bool hasMore = false;
   Guarded(in, [&] { hasMore = session_->Read(*rest_, page_, kRows); });
   if (!hasMore) rest_.reset();
@@ -104,15 +110,15 @@ bool TableChannel::StepBack() {
 
 void TableChannel::Take(size_t row) {
   const char end = SeparatorOf(separator);
-  record_ = Rows().Record(page_, row, end);
+  record_.clear();
+  Rows().AddRecord(record_, page_, row, end);
   if (HasKeys()) {
     table_.SetPlace(place_, key_, page_, row);
     if (!hand_) hand_.emplace();
     table_.SetPlace(*hand_, 0, page_, row);
   }
-  handRow_.Clear();
-  handRow_.SetColumns(page_.SharedColumns());
-  handRow_.AddRow(page_, row);
+  handAt_ = row;
+  isHandInPage_ = true;
   if (lists_.size() > 1 && fieldList == ownList)
     fieldList = ownList = lists_[static_cast<size_t>(Rows().TypeOf(page_, row, end))];
 }
