@@ -68,13 +68,13 @@ bool IsCreditMark(std::string_view mask, size_t at) {
 // shows, at the point, or at a sign between digits) currency and signs are held back.
 class MaskWriter {
  public:
-  MaskWriter(const Arithmetic& a, const MaskPlan& plan, const Digits& digits, std::string& text)
+  MaskWriter(const Arithmetic& a, const MaskPlan& plan, const Digits& digits, char* out)
       : a_(a),
         plan_(plan),
         digits_(WithoutTrailingZeros(digits)),
         nextDigit_(digits.point - (plan.places - plan.decimals)),
         negative_(digits.negative),
-        text_(text) {}
+        out_(out) {}
 
   void Write(std::string_view mask) {
     for (size_t i = 0; i < mask.size(); ++i) {
@@ -84,7 +84,7 @@ class MaskWriter {
         WritePlace(mask[i]);
       }
     }
-    text_ += held_;
+    out_ = Put(out_, held_);
   }
 
  private:
@@ -92,7 +92,7 @@ class MaskWriter {
     switch (c) {
       case '*':
         if (placesDone_ > 0) {
-          text_ += c;
+          *out_++ = c;
           break;
         }
         [[fallthrough]];
@@ -106,7 +106,7 @@ class MaskWriter {
         WriteSignificant(digits_.empty() && !plan_.hasZeroPlace ? plan_.fill : a_.point);
         break;
       case ',':
-        text_ += significant_ ? a_.thousands : plan_.fill;
+        *out_++ = significant_ ? a_.thousands : plan_.fill;
         break;
       case '$':
         WriteFloating(significant_ ? '$' : a_.currency);
@@ -118,10 +118,10 @@ class MaskWriter {
         WriteSign(c);
         break;
       case 'B':
-        text_ += ' ';
+        *out_++ = ' ';
         break;
       default:
-        text_ += c;
+        *out_++ = c;
     }
   }
 
@@ -135,7 +135,7 @@ class MaskWriter {
     if (always || !isPadding) {
       WriteSignificant(digit);
     } else {
-      text_ += plan_.fill;
+      *out_++ = plan_.fill;
     }
   }
 
@@ -151,21 +151,26 @@ class MaskWriter {
 
   void WriteCredit(char first) {
     if (negative_) {
-      text_ += "CR";
+      out_ = Put(out_, "CR");
     } else if (first == 'D') {
-      text_ += "DR";
+      out_ = Put(out_, "DR");
     } else {
-      text_.append(2, plan_.fill);
+      out_ = std::fill_n(out_, 2, plan_.fill);
     }
   }
 
-  void WriteFloating(char c) { (significant_ ? text_ : held_) += c; }
+  void WriteFloating(char c) {
+    if (significant_)
+      *out_++ = c;
+    else
+      held_ += c;
+  }
 
   void WriteSignificant(char c) {
     significant_ = true;
-    text_ += held_;
+    out_ = Put(out_, held_);
     held_.clear();
-    text_ += c;
+    *out_++ = c;
   }
 
   const Arithmetic& a_;
@@ -177,7 +182,7 @@ class MaskWriter {
   bool behindPoint_ = false;
   bool significant_ = false;
   std::string held_;
-  std::string& text_;
+  char* out_;  // as many characters as the mask has
 };
 
 }  // namespace
@@ -218,7 +223,8 @@ bool FormatNumberMask(const Arithmetic& a, Number x, std::string_view mask, std:
   if (digits.point + plan.decimals > plan.places) return false;
 
   size_t start = text.size();
-  MaskWriter(a, plan, digits, text).Write(mask);
+  text.resize(start + mask.size());
+  MaskWriter(a, plan, digits, &text[start]).Write(mask);
   if (x.IsZero() && plan.blankWhenZero) text.replace(start, text.npos, text.size() - start, ' ');
   return true;
 }

@@ -21,16 +21,25 @@ std::string OffsetLine(uint64_t offset) {
 
 }  // namespace
 
-std::string PdfString(std::string_view bytes) {
-  std::string text = "(";
-  for (char c : bytes) {
-    if (c == '(' || c == ')' || c == '\\') text += '\\';
-    if (c == '\r')
-      text += "\\r";
-    else
-      text += c;
+void AppendPdfString(std::string& to, std::string_view bytes) {
+  to += '(';
+  while (!bytes.empty()) {
+    const auto special = std::ranges::find_if(
+        bytes, [](char c) { return c == '(' || c == ')' || c == '\\' || c == '\r'; });
+    to.append(bytes.begin(), special);
+    bytes = {special, bytes.end()};
+    if (bytes.empty()) break;
+    to += '\\';
+    to += bytes[0] == '\r' ? 'r' : bytes[0];
+    bytes.remove_prefix(1);
   }
-  return text += ')';
+  to += ')';
+}
+
+std::string PdfString(std::string_view bytes) {
+  std::string text;
+  AppendPdfString(text, bytes);
+  return text;
 }
 
 std::string PdfText(std::string_view text) {

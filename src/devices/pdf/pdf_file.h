@@ -15,6 +15,7 @@ namespace vlt {
 // What a PDF file calls a string, with its parentheses. Texts that people read are Windows-1252 here; the
 // file has them in its own encoding, or in UTF-16 where that lacks a character.
 std::string PdfString(std::string_view bytes);
+void AppendPdfString(std::string& to, std::string_view bytes);
 std::string PdfText(std::string_view text);
 // A number with so many decimals, whatever the machine's language says.
 std::string Decimals(double value, int count = 3);

@@ -21,8 +21,10 @@ int SizeOf(const Font& font) {
 
 // A tab is as wide as 8 blanks, other control characters are blanks.
 std::string Printable(std::string_view text) {
+  const auto isControl = [](char c) { return static_cast<uint8_t>(c) < ' '; };
+  if (std::ranges::none_of(text, isControl)) return std::string(text);
   std::string shown;
-  for (char c : text) shown.append(c == '\t' ? 8 : 1, static_cast<uint8_t>(c) < ' ' ? ' ' : c);
+  for (char c : text) shown.append(c == '\t' ? 8 : 1, isControl(c) ? ' ' : c);
   return shown;
 }
 

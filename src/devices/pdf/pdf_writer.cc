@@ -59,13 +59,16 @@ void PdfWriter::WriteInformation() {
   file_.End();
 }
 
-// One compressor serves all pages: to set up a new one takes longer than most pages do.
+// One compressor serves all pages: to set up a new one takes longer than most pages do. The lines of a page
+// are so alike that looking harder for repeats takes time and saves nothing.
 std::string PdfWriter::Compressed(std::string_view bytes) {
   if (zip_) {
     deflateReset(zip_.get());
   } else {
     zip_ = std::make_unique<z_stream>();
-    if (deflateInit(zip_.get(), Z_DEFAULT_COMPRESSION) != Z_OK) Fail(Error::Memory);
+    constexpr int kLevel = 4, kMemory = 8;
+    if (deflateInit2(zip_.get(), kLevel, Z_DEFLATED, MAX_WBITS, kMemory, Z_FILTERED) != Z_OK)
+      Fail(Error::Memory);
   }
   std::string out(deflateBound(zip_.get(), bytes.size()), '\0');
   zip_->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
@@ -136,18 +139,24 @@ void PdfWriter::Turn(Point about, double across, double up) {
 }
 
 void PdfWriter::BeginText(const PdfFont& font, int size, Rgb colour) {
-  auto known = std::ranges::find(fonts_, &font, &std::pair<const PdfFont*, int>::first);
-  if (known == fonts_.end()) known = fonts_.insert(known, {&font, 0});
   textAt_ = {};
-  Add("BT");
-  Add(ColourOperands(colour) + " RG");
-  Add(ColourOperands(colour) + " rg");
-  Add("/F" + std::to_string(known - fonts_.begin() + 1) + " " + std::to_string(size) + " Tf");
+  if (&font != textStart_.font || size != textStart_.size || colour != textStart_.colour) {
+    auto known = std::ranges::find(fonts_, &font, &std::pair<const PdfFont*, int>::first);
+    if (known == fonts_.end()) known = fonts_.insert(known, {&font, 0});
+    const std::string colours = ColourOperands(colour);
+    textStart_ = {&font, size, colour,
+                  "BT\r\n" + colours + " RG\r\n" + colours + " rg\r\n/F" +
+                      std::to_string(known - fonts_.begin() + 1) + " " + std::to_string(size) +
+                      " Tf"};
+  }
+  Add(textStart_.lines);
 }
 
 void PdfWriter::ShowText(Point at, std::string_view line) {
-  Add(std::to_string(at.x - textAt_.x) + " " + std::to_string(at.y - textAt_.y) + " Td" +
-      PdfString(line) + " Tj");
+  content_.append(std::to_string(at.x - textAt_.x)).append(" ");
+  content_.append(std::to_string(at.y - textAt_.y)).append(" Td");
+  AppendPdfString(content_, line);
+  Add(" Tj");
   textAt_ = at;
 }
 

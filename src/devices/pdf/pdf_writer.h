@@ -41,7 +41,7 @@ class PdfWriter : public PdfDocument {
     size_t length;
   };
 
-  void Add(std::string line) { content_.append(line).append("\r\n"); }
+  void Add(std::string_view line) { content_.append(line).append("\r\n"); }
   std::string Compressed(std::string_view bytes);
   void Store(Size size, std::vector<std::string> format, std::string_view bytes);
 
@@ -59,6 +59,12 @@ class PdfWriter : public PdfDocument {
   std::vector<int> pages_;  // the objects of their contents
   int firstPage_ = 0;       // the object
   Point textAt_;            // moves are counted from the line before
+  struct {                  // how texts begin; most look like the one before
+    const PdfFont* font = nullptr;
+    int size;
+    Rgb colour;
+    std::string lines;
+  } textStart_;
 
   std::vector<std::pair<const PdfFont*, int>> fonts_;  // with their objects
   std::vector<StoredPicture> pictures_;
