@@ -72,10 +72,11 @@ inline constexpr ParameterName kTerminalReadsFields{"!X"};  // READ from it work
 inline constexpr ParameterName kPadAcceptedInput{"IM"};     // with blanks, before it is compared
 inline constexpr ParameterName kInputMode{"XI"};
 inline constexpr ParameterName kPdfEnabled{"AP"};
-inline constexpr ParameterName kNoRemoteWaits{"TU"};        // a remote client confirms no single change
+inline constexpr ParameterName kNoRemoteWaits{"TU"};  // a remote client confirms no single change
 inline constexpr ParameterName kUnansweredKilobytes{"TA"};  // ... but once in so many; 0: never
-inline constexpr ParameterName kPackedFrom{"WZ"};           // requests above that many bytes; 0: none
+inline constexpr ParameterName kPackedFrom{"WZ"};  // requests above that many bytes; 0: none
 inline constexpr ParameterName kOutlivesTerminal{"XC"};
+inline constexpr ParameterName kClicksLeaveCommandsAlone{"IW"};  // else one ends the wait for it
 
 // Names of files
 inline constexpr ParameterName kSlashInPaths{"DD"};  // else "\", in paths that programs get

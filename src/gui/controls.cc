@@ -418,6 +418,10 @@ bool Controls::Take(const ui::Event& event) {
   if (event.kind != ui::Event::kMove && event.kind != ui::Event::kRelease) ++actions;
   if (event.kind == ui::Event::kRecoloured) ForEach([&](Control& c) { return ShowLater(c), true; });
   Control* control = FindShown(event.source);
+  if (event.kind == ui::Event::kHelpWished) {
+    lastHelped = control ? control->number : 0;
+    return false;
+  }
   if (control) control->Note(event);
   if (event.kind == ui::Event::kKey) {
     if (IsPrograms(event)) {

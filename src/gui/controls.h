@@ -84,6 +84,7 @@ class Controls : public TerminalAddition {
   void Focus(int number);
   Control* focused() { return focused_; }
   int lastGained = 0, lastLost = 0;  // the numbers of those that had it last
+  int lastHelped = 0;                // on which somebody wished for help
   int FocusedNumber();               // 0: the terminal itself
   void SetFocus(Control* control, bool byMouse = false);
   void MoveFocus(bool back);  // as Tab does

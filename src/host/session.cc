@@ -192,15 +192,22 @@ int Session::Port::RunCommand(const Command& command) {
   const bool isWindow = terminal.kind() == Terminal::Kind::kWindow;
   const bool isOurs = terminal.Suspend();  // not while another command has the terminal
   int number = 0;
+  CommandUse use;
+  const int clicks = session_.window_ ? session_.window_->clicks() : 0;
+  use.isLeft = [&] {
+    const bool isLeftByClick =
+        session_.window_ && !session_.in_.parameters[param::kClicksLeaveCommandsAlone];
+    return InterruptPending() || (isLeftByClick && session_.window_->clicks() != clicks);
+  };
   try {
     if (IsDocument(command.line)) {
       OpenByDesktop(command.line);
     } else if (isWindow && command.line.empty()) {
       StartedProgram shell({"x-terminal-emulator"});
     } else if (!command.waits) {
-      StartCommand(command.line);
+      use.process = StartCommand(command.line);
     } else if (isWindow) {  // what it writes is printed text here
-      vlt::RunCommand(command.line, session_.wait_, [&](std::string_view bytes) {
+      use.onOutput = [&](std::string_view bytes) {
         for (std::string_view rest = bytes; !rest.empty();) {
           const size_t end = std::min(rest.find('\n'), rest.size());
           terminal.Write(FromUtf8(rest.substr(0, end)));
@@ -208,19 +215,24 @@ int Session::Port::RunCommand(const Command& command) {
           rest.remove_prefix(std::min(end + 1, rest.size()));
         }
         terminal.Flush();
-      });
+      };
+      vlt::RunCommand(command.line, session_.wait_, use);
     } else if (terminal.kind() == Terminal::Kind::kRemote) {
-      vlt::RunCommand(command.line, session_.wait_, [&](std::string_view output) {
+      use.onOutput = [&](std::string_view output) {
         std::string text = FromUtf8(output);
         std::erase(text, kEscape);
         terminal.Write(text);
-      });
+      };
+      vlt::RunCommand(command.line, session_.wait_, use);
     } else {
-      vlt::RunCommand(command.line, session_.wait_);
+      use.isLeft = nullptr;  // an interrupt is meant for it alone
+      vlt::RunCommand(command.line, session_.wait_, use);
     }
   } catch (const OsError& e) {
     number = e.number;
   }
+  session_.startError_ = number;
+  session_.startedProcess_ = use.process;
   if (isOurs) terminal.Resume();
   return number;
 }
@@ -290,7 +302,9 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   in_.memory.others.push_back([this] { return terminal_.TypedAheadSize(); });
   ReadSettings();
   window_ = WindowHost::For(in_, debugger_, terminal_);
-  constexpr int kIsService = 170;
+  constexpr int kStartError = 84, kStartedProcess = 85, kIsService = 170;
+  in_.builtins->counters[kStartError] = &startError_;
+  in_.builtins->counters[kStartedProcess] = &startedProcess_;
   static constexpr int64_t kYes = 1;
   if (options_.isService) in_.builtins->counters[kIsService] = &kYes;
 }

@@ -85,6 +85,7 @@ class Session {
   NamedSettings namedSettings_;
   std::unique_ptr<WindowHost> window_;  // null on any other terminal
   std::unique_ptr<DebugLink> debugLink_;
+  int64_t startError_ = 0, startedProcess_ = 0;  // of the last command, for SYSTEM_INFO
 };
 
 }  // namespace vlt

@@ -242,7 +242,8 @@ std::string WindowRecord(Interpreter& in, int id) {
 // and 5 its place in pixels (two bytes each), 7 in cells of the screen, 9 a cell's size, 13 and 15
 // its pixels in the current window, 26 and 28 the largest window's size, 30 whether there is a
 // screen: 1 (a window: 0 minimised, 2 maximised), else 255. On a text terminal a cell counts as one pixel. 17 has
-// the number of the control with the keyboard, 19 and 24 those that got and lost it last; 21 is always 255.
+// the number of the control with the keyboard, 19 and 24 those that got and lost it last, 22 that on
+// which help was wished; 21 is always 255.
 std::string PointerStatusText(Terminal& terminal) {
   std::string status(32, '\0');
   status[21] = '\xFF';
@@ -265,6 +266,7 @@ std::string PointerStatusText(Terminal& terminal) {
     };
     number(17, controls.focused() ? controls.focused()->number : 0);
     number(19, controls.lastGained);
+    number(22, controls.lastHelped);
     number(24, controls.lastLost);
   }
   const MouseState& mouse = terminal.mouse();

@@ -101,29 +101,28 @@ void Leave(pid_t process) {
 
 }  // namespace
 
-static int AwaitCommand(pid_t process, WaitPoint& wait, bool mayBeLeft) {
-  int descriptor = OpenProcess(process);
+static int AwaitCommand(const CommandUse& use, WaitPoint& wait) {
+  int descriptor = OpenProcess(use.process);
   if (descriptor >= 0) {
     bool ended = false;
     int watch = wait.OnReadable(descriptor, [&] { ended = true; });
-    wait.Until([&] { return ended || (mayBeLeft && InterruptPending()); });
+    wait.Until([&] { return ended || (use.isLeft && use.isLeft()); });
     wait.Forget(watch);
     close(descriptor);
-    if (!ended) return Leave(process), 0;
+    if (!ended) return Leave(use.process), 0;
   }
-  const int status = WaitForEnd(process);
+  const int status = WaitForEnd(use.process);
   if (status == kShellFindsNothing) throw OsError(kOsNotFound);
   if (status == kShellMayNotStart) throw OsError(kOsBusy);
   return status;
 }
 
-int RunCommand(std::string_view line, WaitPoint& wait) {
-  InterruptsIgnored theirs;
-  return AwaitCommand(Spawn(line, false), wait, false);
-}
-
-int RunCommand(std::string_view line, WaitPoint& wait,
-               const std::function<void(std::string_view)>& onOutput) {
+int RunCommand(std::string_view line, WaitPoint& wait, CommandUse& use) {
+  if (!use.onOutput) {
+    InterruptsIgnored theirs;
+    use.process = Spawn(line, false);
+    return AwaitCommand(use, wait);
+  }
   struct Pipe {
     int ends[2];
     Pipe() {
@@ -137,14 +136,15 @@ int RunCommand(std::string_view line, WaitPoint& wait,
   const auto take = [&] {
     char bytes[4096];
     for (ssize_t count; (count = read(output.ends[0], bytes, sizeof bytes)) > 0;)
-      onOutput({bytes, static_cast<size_t>(count)});
+      use.onOutput({bytes, static_cast<size_t>(count)});
   };
   struct Watch {
     WaitPoint& wait;
     int number;
     ~Watch() { wait.Forget(number); }
   } watch{wait, wait.OnReadable(output.ends[0], take)};
-  const int status = AwaitCommand(Spawn(line, false, output.ends[1]), wait, true);
+  use.process = Spawn(line, false, output.ends[1]);
+  const int status = AwaitCommand(use, wait);
   take();
   return status;
 }

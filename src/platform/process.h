@@ -16,11 +16,18 @@ class WaitPoint;
 // The user's shell (SHELL, else /bin/sh) runs the command line; an empty one is the shell itself.
 // Other events are served while it runs, and Ctrl+C is meant for it alone. The answer is its exit
 // code, or 128 and the signal that ended it. A command that doesn't exist is kOsNotFound.
-int RunCommand(std::string_view line, WaitPoint& wait);
-// The same for who has no terminal to give: it reads nothing, and what it writes comes here. Whoever interrupts it
-// leaves it running.
-int RunCommand(std::string_view line, WaitPoint& wait,
-               const std::function<void(std::string_view)>& onOutput);
+struct CommandUse {
+  // For who has no terminal to give: it reads nothing, and what it writes comes here.
+  std::function<void(std::string_view)> onOutput;
+  // As soon as this is true the command goes on alone, and the answer is 0.
+  std::function<bool()> isLeft;
+  int process = 0;  // its number, once it runs
+};
+int RunCommand(std::string_view line, WaitPoint& wait, CommandUse& use);
+inline int RunCommand(std::string_view line, WaitPoint& wait) {
+  CommandUse use;
+  return RunCommand(line, wait, use);
+}
 
 // The same without waiting, cut off from the terminal; the number of the new process.
 int StartCommand(std::string_view line);

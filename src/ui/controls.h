@@ -61,6 +61,7 @@ struct ButtonFace {
   bool dropPart = false;                  // at the right end, for a menu: kArrow
   bool takesKeys = true;                  // a click gives it the keyboard
   bool isCheck = false, isRadio = false;  // whatever it looks like
+  Pointer pointer = Pointer::kArrow, disabledPointer = Pointer::kArrow;
 };
 
 class ButtonView : public ControlView {  // kPressed, code: the mouse button, the key, or 0; kArrow

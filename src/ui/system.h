@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -59,6 +60,7 @@ struct Event {  // what a person or the desktop did
     kRescaled,
     kRecoloured,   // the desktop has other colours
     kCloseWished,  // of a frame; source 0: of the session
+    kHelpWished,   // on what stands at this place of the view
     kScrolled,
     kChosen,    // source: the menu, code: the item; 0: none
     kAnswered,  // source: the dialog, code: the button; 0: it was closed
@@ -87,7 +89,9 @@ struct MenuItem {
   Picture picture;
   bool enabled = true;
   bool checked = false;
-  std::vector<MenuItem> items;  // of a menu inside the menu
+  bool bold = false;
+  std::optional<Rgb> behind, margin;  // the ground of the text, and that left of it
+  std::vector<MenuItem> items;        // of a menu inside the menu
 };
 using Menu = std::vector<MenuItem>;
 
@@ -126,6 +130,7 @@ struct FrameLook {
   bool titled = true, closable = true, dialog = false, onTop = false;
   bool takesFocus = true;      // when it appears
   bool hasMenuButton = false;  // at the end of its menu bar; it counts as the key for menus
+  bool hasHelpButton = false;  // where the desktop has one: AwaitHelp
 };
 
 // Only what is set changes.
@@ -144,7 +149,25 @@ class View {  // destroying it takes it off the display, at any moment
   virtual Picture Capture() = 0;
 };
 
-enum class Pointer { kArrow, kText, kHand, kForbidden, kWait, kCross, kSizeAcross, kSizeDown };
+enum class Pointer {
+  kArrow,
+  kText,
+  kHand,
+  kForbidden,
+  kWait,
+  kCross,
+  kSizeAcross,
+  kSizeDown,
+  kSizeFalling,  // from the upper left to the lower right
+  kSizeRising,
+  kSizeAll,
+  kUp,
+  kHelp,
+  kBusy,
+  kHappy,
+  kSad,
+  kNone,
+};
 
 // What a pane can have drawn as the desktop draws it. Texts are the business of whoever asks.
 enum class Part { kHeading, kCheckBox, kButton, kDropButton };
@@ -169,7 +192,7 @@ class Pane : public View {  // terminal windows, bars, buttons, charts
 };
 
 // Shows a part of what stands inside it, with scroll bars where that is larger.
-class Port : public View {
+class Port : public View {  // notes clicks beside what stands inside
  public:
   virtual void SetExtent(Size inside) = 0;
   virtual void KeepInView(Box place) = 0;  // moves no further than it must
@@ -223,6 +246,7 @@ class System {  // one for the process, made by libvltui; the tests have a fake 
   virtual std::string Clipboard() = 0;
   virtual void SetClipboard(std::string_view text) = 0;
   virtual void HoldSession(std::string_view reason) = 0;  // nobody logs out unasked; empty: over
+  virtual void AwaitHelp() = 0;  // the next click only says where it is wished
   virtual void Beep() = 0;
 };
 

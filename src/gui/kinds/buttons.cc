@@ -1,5 +1,6 @@
 #include "gui/kinds/button.h"
 #include "gui/kinds/kinds.h"
+#include "host/terminal/forms.h"
 #include "host/terminal/view.h"
 
 namespace vlt::gui {
@@ -122,6 +123,10 @@ void Button::ShowFace() {
   face.preferred = HasOption('*');
   face.dropPart = HasOption('^');
   face.takesKeys = KeepsFocus();
+  if (const Forms* forms = owner_.terminal().forms()) {
+    face.pointer = forms->ButtonPointer(true, HasOption('V'));
+    face.disabledPointer = forms->ButtonPointer(false, HasOption('V'));
+  }
   face.place = picturesBehind_ ? ui::ButtonFace::kRight : ui::ButtonFace::kLeft;
   constexpr ui::ButtonFace::PicturePlace kPlaces[] = {ui::ButtonFace::kLeft, ui::ButtonFace::kRight,
                                                       ui::ButtonFace::kAbove,

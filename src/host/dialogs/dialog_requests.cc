@@ -8,6 +8,7 @@
 #include "host/dialogs/sounds.h"
 #include "host/remote/remote_terminal.h"
 #include "host/terminal/dialogs.h"
+#include "host/terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "platform/ini_file.h"
 
@@ -118,7 +119,7 @@ std::string AskForFiles(Interpreter& in, ui::Question& question) {
 }
 
 void ChooseFromMenu(Interpreter& in, MenuChoice& choice) {
-  const MenuSet menus(choice.menu, MenuDialect::kPopup);
+  MenuSet menus(choice.menu, MenuDialect::kPopup);
   Terminal& terminal = TerminalOf(in);
   terminal.Flush();
   if (ClientLink* client = ClientOf(in)) {
@@ -133,7 +134,9 @@ void ChooseFromMenu(Interpreter& in, MenuChoice& choice) {
     return;
   }
   const Point cell{choice.column / 100, choice.line / 100};
-  const int chosen = terminal.dialogs().Choose(menus.Shown(), choice.column < 0 ? nullptr : &cell);
+  LoadMenuPictures(terminal, menus);
+  const int chosen = terminal.dialogs().Choose(menus.Shown(terminal.screen().palette),
+                                               choice.column < 0 ? nullptr : &cell);
   if (!chosen) return;
   choice.path = menus.PathOf(chosen);
   choice.code = menus.At(chosen).code;

@@ -43,8 +43,9 @@ void ShowBar(Terminal& terminal) {
   };
   terminal.screen().onOtherWindow = [&terminal] { ShowBar(terminal); };
   TextWindow& current = terminal.screen().window();
-  terminal.dialogs().SetMenuBar(window ? MenusOf(*window).menus.Shown() : ui::Menu(),
-                                current.HasLetter('M') ? &current : window);
+  terminal.dialogs().SetMenuBar(
+      window ? MenusOf(*window).menus.Shown(terminal.screen().palette) : ui::Menu(),
+      current.HasLetter('M') ? &current : window);
 }
 
 void Replace(Terminal& terminal, MenuSet menus) {
@@ -118,7 +119,8 @@ void Define(Terminal& terminal, const MenuRequest& request) {
   MenuSet menus;
   try {
     menus = MenuSet(request.text, MenuDialect::kBar, request.code);
-  } catch (const ValueError&) {
+    LoadMenuPictures(terminal, menus);
+  } catch (...) {
     Replace(terminal, MenuSet::Standard());
     throw;
   }

@@ -5,6 +5,9 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "host/terminal/forms.h"
+#include "host/terminal/terminal.h"
+#include "host/terminal/view.h"
 
 namespace vlt {
 namespace {
@@ -30,10 +33,23 @@ void CheckBrackets(std::string_view text) {
   if (open) Fail(Error::Menu);
 }
 
+// That stands outside of all lists: what comes before the first one has the last one's colour.
+std::string LastFill(std::string_view text) {
+  constexpr std::string_view kFill = "FILL(";
+  std::string fill;
+  int depth = 0;
+  for (size_t at = 0; at < text.size(); ++at) {
+    depth += (text[at] == '[') - (text[at] == ']');
+    if (depth == 0 && BeginsIgnoringCase(text.substr(at), kFill))
+      fill = text.substr(at + kFill.size(), text.find(')', at) - at - kFill.size());
+  }
+  return fill;
+}
+
 class Reader {
  public:
   Reader(std::string_view text, MenuDialect dialect, int code)
-      : text_(text), isBar_(dialect == MenuDialect::kBar), code_(code) {}
+      : text_(text), isBar_(dialect == MenuDialect::kBar), code_(code), fill_(LastFill(text)) {}
 
   std::vector<MenuSet::List> Read() {
     std::vector<MenuSet::List> lists;
@@ -41,12 +57,12 @@ class Reader {
       while (Accept(',')) {
       }
       if (text_.empty() || (isBar_ && text_.find('[') == text_.npos)) break;
-      if (SkipColour("FILL(") || SkipColour("LEFT(")) continue;
+      if (TakeColour("FILL(", fill_) || TakeColour("LEFT(", left_)) continue;
       if (!isBar_ && Accept('#')) {
         counter_ = std::abs(Number());
         continue;
       }
-      MenuSet::List list{.name = ReadName()};
+      MenuSet::List list{.name = ReadName(), .left = left_};
       for (const MenuSet::List& other : lists)
         if (EqualIgnoringCase(other.name, list.name)) Fail(Error::Menu);
       ReadItems(list);
@@ -78,10 +94,11 @@ class Reader {
       number = std::min(number * 10 + (Next() - '0'), kHighestCode + 1);
     return number;
   }
-  bool SkipColour(std::string_view begin) {
+  bool TakeColour(std::string_view begin, std::string& colour) {
     if (!BeginsIgnoringCase(text_, begin)) return false;
-    while (Take() != ')') {
-    }
+    text_.remove_prefix(begin.size());
+    colour.clear();
+    for (char c; (c = Take()) != ')';) colour += c;
     return true;
   }
 
@@ -105,8 +122,9 @@ class Reader {
   MenuSet::Item ReadItem() {
     MenuSet::Item item;
     item.code = isBar_ ? code_ : 0;
+    item.fill = fill_;
     if (Accept('{')) {
-      for (char c; (c = Take()) != '}';) item.pictures += c;
+      for (char c; (c = Take()) != '}';) item.pictureNames += c;
     }
     while (Next() != ',' && Next() != ']' && Next() != '=') {
       item.text += Take();
@@ -126,7 +144,7 @@ class Reader {
   void ReadSettings(MenuSet::Item& item) {
     bool negative = false;
     while (Next() != ',' && Next() != ']') {
-      if (SkipColour("FILL(")) continue;
+      if (TakeColour("FILL(", item.fill)) continue;
       if (Next() >= '0' && Next() <= '9') {
         const int number = Number();
         if (number == 0) continue;
@@ -159,6 +177,7 @@ class Reader {
   const bool isBar_;
   const int code_;
   int counter_ = 0;
+  std::string fill_, left_;
 };
 
 }  // namespace
@@ -212,12 +231,23 @@ std::string MenuSet::PathOf(int place) const {
   return list->name + item->letter;
 }
 
-ui::Menu MenuSet::Shown() const {
-  const List* root = FindList("", false);
-  return root ? Shown(*root) : ui::Menu();
+void MenuSet::LoadPictures(const std::function<Picture(std::string_view)>& find) {
+  for (List& list : lists_) {
+    for (Item& item : list.items) {
+      std::string_view names = item.pictureNames;
+      if (names.empty()) continue;
+      item.pictures[0] = item.pictures[1] = find(TakePart(names, "|"));
+      if (!names.empty()) item.pictures[1] = find(names);
+    }
+  }
 }
 
-ui::Menu MenuSet::Shown(const List& list) const {
+ui::Menu MenuSet::Shown(const Palette& palette) const {
+  const List* root = FindList("", false);
+  return root ? Shown(*root, palette) : ui::Menu();
+}
+
+ui::Menu MenuSet::Shown(const List& list, const Palette& palette) const {
   ui::Menu menu;
   int place = 1;
   for (const List& before : lists_) {
@@ -228,17 +258,28 @@ ui::Menu MenuSet::Shown(const List& list) const {
   for (const Item& item : list.items) {
     ui::MenuItem shown{.code = item.text.empty() ? 0 : place,
                        .text = item.text,
+                       .picture = item.pictures[item.checked],
                        .enabled = !item.disabled,
-                       .checked = item.checked};
+                       .checked = item.checked,
+                       .bold = item.bold,
+                       .behind = palette.Parse(item.fill),
+                       .margin = palette.Parse(list.left)};
     ++place;
     const bool isHelp = hasHelp && &item == &list.items.back();
     const List* inner =
         item.letter == kNoLetter ? nullptr : FindList(list.name + item.letter, isHelp);
     // Names grow with each step down, so there is no circle.
-    if (inner && !inner->name.empty()) shown.items = Shown(*inner);
+    if (inner && !inner->name.empty()) shown.items = Shown(*inner, palette);
     menu.push_back(std::move(shown));
   }
   return menu;
+}
+
+void LoadMenuPictures(Terminal& terminal, MenuSet& menus) {
+  View& view = terminal.view();
+  if (terminal.kind() != Terminal::Kind::kWindow || !view.loadPicture) return;
+  menus.LoadPictures(
+      [&](std::string_view name) { return view.loadPicture(name, terminal.forms()->scale()); });
 }
 
 int MenuSet::Change(int code, void (*change)(Item&)) {

@@ -4,17 +4,23 @@
 //
 // The list without a name is the bar, or the menu that pops up. An item whose letter is L opens the
 // menu that has the name of its own menu and L behind it. An empty item is a line. Behind "=" stand
-// the item's code and the letters d (disabled), c (checked) and b (bold); FILL( and LEFT( name
-// colours, which the desktop's menus have no use for.
+// the item's code and the letters d (disabled), c (checked) and b (bold). "{open.png|shut.png}" in front of
+// an item is its picture, and the one it has while it is checked. FILL(colour) gives the menus behind it, or
+// an item, another ground, LEFT(colour) that of the pictures.
 #pragma once
 
+#include <array>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "drawing/palette.h"
 #include "ui/system.h"
 
 namespace vlt {
+
+class Terminal;
 
 enum class MenuDialect {
   kBar,    // items without a code of their own give the menu bar's
@@ -27,14 +33,15 @@ class MenuSet {
 
   struct Item {
     std::string text;  // "&" stands before its letter
-    std::string pictures;
+    std::string pictureNames, fill;
+    std::array<Picture, 2> pictures;  // the second one while it is checked
     char letter = kNoLetter;
     int code = 0;
     bool hasOwnCode = false;
     bool disabled = false, checked = false, bold = false;
   };
   struct List {
-    std::string name;
+    std::string name, left;
     bool isBuiltIn = false;  // the Help menu: programs cannot reach its items
     std::vector<Item> items;
   };
@@ -46,7 +53,9 @@ class MenuSet {
 
   bool IsEmpty() const { return lists_.empty(); }
   // Items have their place in the set as code, from 1 on.
-  ui::Menu Shown() const;
+  ui::Menu Shown(const Palette& palette) const;
+  // For who shows them. What `find` throws is passed on.
+  void LoadPictures(const std::function<Picture(std::string_view name)>& find);
   bool Has(int place) const;  // somebody may have chosen an item of an earlier set
   const Item& At(int place) const { return *Find(place).second; }
   std::string PathOf(int place) const;  // the name of its menu and its letter
@@ -58,9 +67,12 @@ class MenuSet {
  private:
   std::pair<const List*, const Item*> Find(int place) const;
   const List* FindList(std::string_view name, bool isBuiltIn) const;
-  ui::Menu Shown(const List& list) const;
+  ui::Menu Shown(const List& list, const Palette& palette) const;
 
   std::vector<List> lists_;
 };
+
+// Where menus show them. Raises what is wrong with one.
+void LoadMenuPictures(Terminal& terminal, MenuSet& menus);
 
 }  // namespace vlt

@@ -21,9 +21,13 @@ class Forms {
   virtual Size cell() const = 0;  // of a character, in such points
   // Of one in that window, which may have a font of its own.
   virtual Size CellOf(TextWindow& /*window*/) { return cell(); }
-  virtual double scale() const { return 1; }        // of the display
-  virtual void FocusText(TextWindow& window) = 0;   // keys are the terminal's again
-  virtual void ShowMessage(std::string_view) {}     // on the message bar, until the next one
+  virtual double scale() const { return 1; }       // of the display
+  virtual void FocusText(TextWindow& window) = 0;  // keys are the terminal's again
+  virtual void ShowMessage(std::string_view) {}    // on the message bar, until the next one
+  // Over a button; a link has its own whatever the settings say.
+  virtual ui::Pointer ButtonPointer(bool /*isEnabled*/, bool /*isLink*/) const {
+    return ui::Pointer::kArrow;
+  }
   virtual ui::System* system() { return nullptr; }  // null on a text terminal
 
   // Something was done in one of these views. False for a key that the program should get.

@@ -193,7 +193,7 @@ void ScriptedUser::At(ui::Event::Kind kind, std::string_view cell, int button, b
   const auto [column, line] = TwoNumbers(cell);
   const Size size = view_.current().lettering().cell;
   system_.Play({.kind = kind,
-                .source = view_.current().pane().id(),
+                .source = view_.currentWhole().id(),
                 .code = button,
                 .x = column * size.width + size.width / 2,
                 .y = line * size.height + size.height / 2,

@@ -13,7 +13,7 @@ class Stage {
 
   ui::Frame& frame() { return *frame_; }
   const ui::Frame& frame() const { return *frame_; }
-  ui::Port& port() { return *port_; }
+  ui::Port& port() const { return *port_; }
   MessageBar& bar() { return bar_; }
   const MessageBar& bar() const { return bar_; }
 

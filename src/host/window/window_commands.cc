@@ -18,7 +18,8 @@ bool WindowCommands::Take(const ui::Event& event) {
       Close();
       return true;
     case ui::Event::kResized:
-      TakeSize(event);
+      if (TextWindow* window = view_.Resized(terminal_.screen(), event))
+        TellSize(*window, event.code);
       return true;
     case ui::Event::kRecoloured:
     case ui::Event::kRescaled:
@@ -79,21 +80,19 @@ void WindowCommands::Paste(std::string text) {
 // --- Sizes ---
 
 // The program hears of each, and once of the first that it has not looked at yet.
-void WindowCommands::TakeSize(const ui::Event& event) {
+void WindowCommands::TellSize(TextWindow& window, int state) {
   constexpr int kUnread = -1105, kMinimised = -1106, kRestored = -1107, kMaximised = -1108;
-  TextWindow* window = view_.Resized(terminal_.screen(), event);
-  if (!window) return;
-  const ShownWindow shown = view_.Measure(*window);
+  const ShownWindow shown = view_.Measure(window);
   const Size now{shown.columns, shown.lines};
-  if (now == window->shownSize && event.code == window->shownState) return;
-  window->shownSize = now;
-  window->shownState = event.code;
-  if (window->IsResizable() && !std::exchange(window->hasUnreadSize, true))
+  if (now == window.shownSize && state == window.shownState) return;
+  window.shownSize = now;
+  window.shownState = state;
+  if (window.IsResizable() && !std::exchange(window.hasUnreadSize, true))
     terminal_.ring().PutControlEvent(kUnread);
-  if (window->HasLetter('s'))
-    terminal_.ring().PutControlEvent(event.code == ui::kMinimised   ? kMinimised
-                                     : event.code == ui::kMaximised ? kMaximised
-                                                                    : kRestored);
+  if (window.HasLetter('s'))
+    terminal_.ring().PutControlEvent(state == ui::kMinimised   ? kMinimised
+                                     : state == ui::kMaximised ? kMaximised
+                                                               : kRestored);
 }
 
 void WindowCommands::SetFont(const Font& font) {
@@ -144,6 +143,8 @@ std::vector<MenuAction> WindowCommands::Menu() {
                         },
                     .checked = now.boldForeground});
   }
+  if (terminal_.screen().window().HasLetter('?'))
+    menu.push_back({"&What's this?", [this] { system_.AwaitHelp(); }});
   if (!settings_.userItems.empty()) menu.push_back({});
   for (const auto& [text, value] : settings_.userItems)
     menu.push_back({text, [this, v = value] { terminal_.ring().PutControlEvent(v); }});

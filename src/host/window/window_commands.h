@@ -27,12 +27,13 @@ class WindowCommands {
   // False when it is for the program.
   bool Take(const ui::Event& event);
   void Paste(std::string text);
+  // Somebody may have given the window another size or state.
+  void TellSize(TextWindow& window, int state);
   // At a cell of the current window, or where the mouse is.
   void OpenMenu(std::optional<Point> cell);
 
  private:
   bool TakeKey(const ui::Event& event);
-  void TakeSize(const ui::Event& event);
   void Close();
   void AskWhetherToEnd();
   void Copy();

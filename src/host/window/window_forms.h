@@ -8,7 +8,8 @@ namespace vlt {
 
 class WindowForms : public Forms {
  public:
-  WindowForms(ui::System& system, WindowView& view) : system_(system), view_(view) {
+  WindowForms(ui::System& system, WindowView& view, const WindowSettings& settings)
+      : system_(system), view_(view), settings_(settings) {
     view.controlTakesFocus = [this] { return onFocus && onFocus(); };
     view.onCellSize = [this] {
       if (onCellSize) onCellSize();
@@ -23,6 +24,9 @@ class WindowForms : public Forms {
   void ShowMessage(std::string_view text) override { view_.ShowMessage(text); }
   ui::System* system() override { return &system_; }
   double scale() const override { return system_.desktop().scale; }
+  ui::Pointer ButtonPointer(bool isEnabled, bool isLink) const override {
+    return settings_.ButtonPointer(isEnabled, isLink);
+  }
   void FocusText(TextWindow& window) override {
     view_.PaneOf(window).pane().Change({.focused = ui::ViewState::kOn});
   }
@@ -30,6 +34,7 @@ class WindowForms : public Forms {
  private:
   ui::System& system_;
   WindowView& view_;
+  const WindowSettings& settings_;
 };
 
 }  // namespace vlt

@@ -8,9 +8,17 @@
 
 namespace vlt {
 
-// These cells in the colour of the window's paper.
-void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cell, const Palette& palette);
-void DrawWindowFrame(Canvas& canvas, const TextWindow& window, Size cell, bool isCurrent,
-                     const ui::Desktop& desktop);
+// These cells of a window of that many in the colour of its paper.
+void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cells, Size cell,
+                    const Palette& palette);
+
+struct WindowFrame {
+  std::string_view title;
+  Size size;  // in points
+  int barHeight;
+  int buttons = 0;  // points at the right end that the title leaves free
+  bool isCurrent = false;
+};
+void DrawWindowFrame(Canvas& canvas, const WindowFrame& frame, const ui::Desktop& desktop);
 
 }  // namespace vlt

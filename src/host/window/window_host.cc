@@ -5,11 +5,14 @@
 #include "core/command_mode.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "devices/printer/choice.h"
 #include "host/process_dump.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/forms.h"
 #include "host/terminal/terminal.h"
+#include "platform/folder.h"
 #include "platform/os_error.h"
+#include "platform/path.h"
 #include "platform/process.h"
 #include "platform/wait.h"
 
@@ -34,6 +37,7 @@ WindowHost::WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, 
       commandWindow_(debugger, terminal, view) {
   view.menuAdditions = [this] { return Menu(); };
   view.onEvent = [this](const ui::Event& event) {
+    clicks_ += event.kind == ui::Event::kPress || event.kind == ui::Event::kPressed;
     return (state_ && state_->Take(event)) || debuggerWindows_.Take(event) ||
            commandWindow_.Take(event);
   };
@@ -79,6 +83,7 @@ bool WindowHost::OffersDebugger() const {
 
 std::vector<MenuAction> WindowHost::Menu() {
   std::vector<MenuAction> menu;
+  menu.push_back({"&Printer Setup", [this] { SetUpPrinter(); }});
   const int pdf = IniFile(in_.start.settingsFile).Number("Config", "AutoEnablePDF");
   if (pdf >= 0)
     menu.push_back({.text = "&Use internal PDF driver",
@@ -89,6 +94,19 @@ std::vector<MenuAction> WindowHost::Menu() {
   menu.push_back({});
   menu.push_back({"&About Varlenta", [this] { ShowAbout(); }});
   return menu;
+}
+
+// What is chosen is what *winprt* means from now on.
+void WindowHost::SetUpPrinter() {
+  std::optional<InstalledPrinters> printers;
+  if (!Protected(in_, [&] { printers.emplace(in_); })) {
+    Protected(in_, [&] { AskForPrinter(in_, *printers); });  // it may be called off
+    return;
+  }
+  terminal_.dialogs().Ask({.icon = ui::Question::kWarning,
+                           .title = "Printer Setup",
+                           .text = in_.errors.apiText,
+                           .buttons = {"OK"}});
 }
 
 void WindowHost::TogglePdf() {
@@ -111,8 +129,13 @@ void WindowHost::ShowAbout() {
                      .title = std::string("About Varlenta ") + kVersion};
   about.text = WithCapital(LoginName()) + " on " + WithCapital(HostName()) + "\n\n" + UseSoFar(in_);
   about.buttons = {"OK", "&Info"};
+  // The interpreter stands beside its reference, in a folder of its own.
+  const std::string reference = std::string(FolderPart(ProgramPath())) + "../docs/language.md";
+  if (FindFile(reference)) about.buttons.push_back("&Reference");
   about.atEscape = 1;
-  if (terminal_.dialogs().Ask(about).button == 2) ShowState();
+  const int button = terminal_.dialogs().Ask(about).button;
+  if (button == 2) ShowState();
+  if (button == 3) OpenByDesktop(reference);
 }
 
 void WindowHost::ShowState() {

@@ -19,6 +19,7 @@ class WindowHost {
 
   void PromptComes();  // or an error is told
   void ProgramRuns();
+  int clicks() const { return clicks_; }  // of people, anywhere in its windows
 
  private:
   WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, WindowView& view,
@@ -26,6 +27,7 @@ class WindowHost {
   std::vector<MenuAction> Menu();
   bool OffersDebugger() const;
   void TogglePdf();
+  void SetUpPrinter();
   void ShowAbout();
   void ShowState();
   void HoldSession(bool on);
@@ -40,6 +42,7 @@ class WindowHost {
   std::unique_ptr<ListWindow> state_;
   std::vector<std::string> stateLines_;
   bool holdsSession_ = false;
+  int clicks_ = 0;
 };
 
 }  // namespace vlt

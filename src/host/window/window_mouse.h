@@ -19,6 +19,9 @@ class WindowMouse {
   bool Take(const ui::Event& event);
 
  private:
+  bool TakeInnerFrame(const ui::Event& event);
+  void Drag(InnerFrame& frame, const TextWindow& window, Point to);
+  void Use(InnerFrame& frame, InnerFrame::Part part, TextWindow& window);
   bool TakeTitleBar(const ui::Event& event, Point cell);
   bool TakeMark(const ui::Event& event, Point cell);
 
@@ -30,6 +33,8 @@ class WindowMouse {
     int grip;  // the column of its title that is held
   };
   std::optional<Moved> moved_;
+  InnerFrame::Part held_ = InnerFrame::kNothing;
+  Point grip_;  // the cell of its frame that is held
   std::optional<Point> markedFrom_;
 };
 

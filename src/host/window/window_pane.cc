@@ -153,9 +153,15 @@ void WindowPane::ShowFrame(const TextWindow& window, bool isCurrent, const Palet
   pane_->SetShadow(hasFrame && !window.standsAlone);
   if (!hasFrame) return;
   const Size cell = lettering_.cell;
-  DrawFramePaper(pane_->canvas(), window, cell, palette);
+  const Size cells{place_.width, place_.height};
+  DrawFramePaper(pane_->canvas(), window, cells, cell, palette);
   if (!window.standsAlone)
-    DrawWindowFrame(pane_->canvas(), window, cell, isCurrent, system_.desktop());
+    DrawWindowFrame(pane_->canvas(),
+                    {.title = window.title,
+                     .size = {cells.width * cell.width, cells.height * cell.height},
+                     .barHeight = cell.height,
+                     .isCurrent = isCurrent},
+                    system_.desktop());
 }
 
 }  // namespace vlt

@@ -6,6 +6,7 @@
 
 #include "base/text.h"
 #include "host/start.h"
+#include "host/window/pointers.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/service_manager.h"
@@ -46,6 +47,14 @@ Box MovedInside(Box place, const ui::Desktop& desktop) {
 WindowSettings::WindowSettings(const StartOptions& options)
     : file_(options.settingsFile), options_(options) {
   constexpr int kMostItems = 10;
+  constexpr int kOverEnabled = 5, kOverDisabled = 6;
+  for (const bool isLink : {false, true}) {
+    const auto number = [&](const char* key, int usual) {
+      return PointerNumber(file_, isLink ? usual : file_.Number("Config", key, usual));
+    };
+    buttonPointers_[isLink][false] = number("ButtonDisableCursor", kOverDisabled);
+    buttonPointers_[isLink][true] = number("ButtonCursor", kOverEnabled);
+  }
   hasPlace = ReadPlace(file_).has_value();
   locksFont = file_.Number("Font", "LockFont") != 0;
   for (int i = 1; i <= kMostItems; ++i) {

@@ -37,6 +37,10 @@ class WindowSettings {
   // What a site adds to the window's menu, each with the value that the program gets.
   std::vector<std::pair<std::string, int>> userItems;
 
+  ui::Pointer ButtonPointer(bool isEnabled, bool isLink) const {
+    return buttonPointers_[isLink][isEnabled];
+  }
+
   void KeepFont(const Font& font, const ui::Desktop& desktop);
   void KeepBold(bool on) { Keep("Font", "Bold", on ? "1" : "0"); }
   void KeepPlace(const ui::Frame& frame, Size room);
@@ -46,6 +50,7 @@ class WindowSettings {
 
   IniFile file_;
   const StartOptions& options_;
+  ui::Pointer buttonPointers_[2][2];
 };
 
 }  // namespace vlt

@@ -57,7 +57,8 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
                      .titled = window.HasFrame() && !window.HasLetter('h'),
                      .closable = !window.HasLetter('C') && !window.HasLetter('x'),
                      .dialog = true,
-                     .onTop = window.HasLetter('^')};
+                     .onTop = window.HasLetter('^'),
+                     .hasHelpButton = window.HasLetter('?')};
   auto stage = std::make_unique<Stage>(system_, look, &main_.frame(), start_.barHeight);
   stage->bar().SetCellWidth(cell().width);
   if (window.HasLetter('S')) stage->bar().Open();
@@ -66,23 +67,35 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   return stage;
 }
 
+// In the view in which the pane stands.
 Point WindowView::CornerOf(const Shown& shown, const Rectangle& place) const {
   if (shown.own) return {};
+  if (shown.inner) return shown.inner->corner();
   return {place.column * cell().width, place.line * cell().height};
+}
+
+void WindowView::Arrange(Shown& shown, const TextWindow& window) {
+  const Rectangle& place = window.place;
+  if (shown.inner)
+    shown.inner->Place(window, {place.column * cell().width, place.line * cell().height},
+                       shown.pane ? shown.pane->lettering().cell : cell());
+  if (shown.pane) shown.pane->Move(CornerOf(shown, place), place);
 }
 
 WindowView::Shown& WindowView::Find(const TextWindow& window) {
   auto found = std::ranges::find_if(
       windows_, [&](const Shown& shown) { return shown.pane->number == window.number; });
   if (found != windows_.end()) {
-    if (found->pane->place() != window.place)
-      found->pane->Move(CornerOf(*found, window.place), window.place);
+    if (found->pane->place() != window.place || found->inner) Arrange(*found, window);
     return *found;
   }
   Shown shown;
   if (window.standsAlone) shown.own = MakeStage(window);
-  shown.pane = std::make_unique<WindowPane>(system_, StageOf(shown).port(),
-                                            CornerOf(shown, window.place), window, lettering_);
+  if (InnerFrame::IsNeededFor(window))
+    shown.inner = std::make_unique<InnerFrame>(system_, main_.port(), window);
+  Arrange(shown, window);
+  shown.pane = std::make_unique<WindowPane>(system_, PortOf(shown), CornerOf(shown, window.place),
+                                            window, lettering_);
   shown.pane->SetDrawingFont(drawingFont_);
   windows_.push_back(std::move(shown));
   return windows_.back();
@@ -109,9 +122,16 @@ ui::Frame& WindowView::currentFrame() {
   return StageOf(windows_.back()).frame();
 }
 
-TextWindow* WindowView::WindowOf(const Screen& screen, ui::Id pane) const {
+InnerFrame* WindowView::InnerFrameOf(ui::Id view) const {
+  for (const Shown& shown : windows_)
+    if (shown.inner && shown.inner->pane().id() == view) return shown.inner.get();
+  return nullptr;
+}
+
+TextWindow* WindowView::WindowOf(const Screen& screen, ui::Id view) const {
   for (const Shown& shown : windows_) {
-    if (!shown.pane->Has(pane)) continue;
+    const bool isFrame = shown.inner && shown.inner->pane().id() == view;
+    if (!isFrame && !shown.pane->Has(view)) continue;
     for (const auto& window : screen.windows())
       if (window->number == shown.pane->number) return window.get();
   }
@@ -174,6 +194,14 @@ ShownWindow WindowView::Measure(const TextWindow& window) const {
     if (shown.own) {
       measures.columns = std::clamp(room.width / cell.width, 1, window.place.width);
       measures.lines = std::clamp(room.height / cell.height, 1, window.place.height);
+    } else if (shown.inner) {
+      const Size cells = shown.inner->visible();
+      measures.columns = cells.width;
+      measures.lines = cells.height;
+      measures.state = shown.inner->state();
+      measures.place = {measures.place.x + window.place.column * this->cell().width,
+                        measures.place.y + window.place.line * this->cell().height,
+                        cells.width * cell.width, cells.height * cell.height};
     } else {
       const Box inside = shown.pane->PlaceOf({0, 0, window.place.width, window.place.height});
       measures.place = {measures.place.x + inside.x, measures.place.y + inside.y, inside.width,
@@ -381,7 +409,12 @@ void WindowView::ShowOrder(Screen& screen) {
   for (const auto& window : screen.windows()) {
     Shown& shown = Find(*window);
     shown.pane->Show(*window, mark, screen.palette);
-    shown.pane->ShowFrame(*window, window.get() == &screen.window(), screen.palette);
+    const bool isCurrent = window.get() == &screen.window();
+    if (shown.inner) {
+      shown.inner->Show(*window, isCurrent, screen.palette);
+    } else {
+      shown.pane->ShowFrame(*window, isCurrent, screen.palette);
+    }
     if (shown.own) shown.own->bar().Show(screen.palette);
     // From the first one that has another place on, all go on top in their order.
     moved = moved || &shown != &windows_[place];
@@ -391,7 +424,8 @@ void WindowView::ShowOrder(Screen& screen) {
     if (moved) state.onTop = State::kOn;
     const bool isNew = std::exchange(here.isNew, false);
     if (isNew) state.shown = State::kOn;
-    if (moved || isNew) here.pane->pane().Change(state);
+    if (here.inner && isNew) here.pane->pane().Change(state);
+    if (moved || isNew) Outermost(here).Change(state);
     if (here.own && (moved || isNew) && !start_.isHidden) here.own->frame().Change(state);
   }
 }
@@ -423,7 +457,7 @@ void WindowView::ShowCaret(const Screen& screen) {
   // Who has scrolled away from the cursor stays there until it moves.
   const Box inPort = current().PlaceOf({at.x, at.y, 1, 1});
   if (!caret.IsEmpty() && std::exchange(caret_, inPort) != inPort)
-    StageOf(windows_.back()).port().KeepInView(inPort);
+    PortOf(windows_.back()).KeepInView(inPort);
   if (window.number != currentNumber_ && currentNumber_ != 0)
     currentFrame().Change({.focused = State::kOn});
   const bool isControls = controlTakesFocus && controlTakesFocus();

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "host/terminal/view.h"
+#include "host/window/inner_frame.h"
 #include "host/window/menu_action.h"
 #include "host/window/stage.h"
 #include "host/window/window_pane.h"
@@ -59,26 +60,38 @@ class WindowView : public View {
 
   // The cell of the screen below a point of one of the panes; false for another view.
   bool CellAt(ui::Id pane, Point place, Point& cell) const;
-  TextWindow* WindowOf(const Screen& screen, ui::Id pane) const;
+  TextWindow* WindowOf(const Screen& screen, ui::Id view) const;  // by its pane or frame
+  InnerFrame* InnerFrameOf(ui::Id view) const;                    // null for any other view
   Box WordAt(const Screen& screen, ui::Id pane, Point cell) const;
-  int BarSectionAt(ui::Id bar, int x) const;  // -1 for another view
+  bool IsGround(ui::Id view) const { return main_.port().id() == view; }  // beside all windows
+  int BarSectionAt(ui::Id bar, int x) const;                              // -1 for another view
   Size cell() const { return lettering_.cell; }
   ui::Frame& frame() { return main_.frame(); }
   ui::Frame& FrameOf(const TextWindow& window);  // of its own, or the main one
   WindowPane& current() { return *windows_.back().pane; }
+  ui::Pane& currentWhole() { return Outermost(windows_.back()); }  // with its frame
   ui::Frame& currentFrame();
   WindowPane& PaneOf(const TextWindow& window) { return *Find(window).pane; }
 
  private:
   struct Shown {
-    std::unique_ptr<Stage> own;  // of one that stands alone; outlives the pane in it
+    // Either outlives the pane in it.
+    std::unique_ptr<Stage> own;         // of one that stands alone
+    std::unique_ptr<InnerFrame> inner;  // of one that people may resize or close
     std::unique_ptr<WindowPane> pane;
     bool isNew = true, hasOwnFont = false;
   };
   Shown& Find(const TextWindow& window);
   std::unique_ptr<Stage> MakeStage(const TextWindow& window);
   Point CornerOf(const Shown& shown, const Rectangle& place) const;
+  void Arrange(Shown& shown, const TextWindow& window);
   Stage& StageOf(const Shown& shown) { return shown.own ? *shown.own : main_; }
+  static ui::Pane& Outermost(const Shown& shown) {
+    return shown.inner ? shown.inner->pane() : shown.pane->pane();
+  }
+  ui::Port& PortOf(const Shown& shown) {
+    return shown.inner ? shown.inner->port() : StageOf(shown).port();
+  }
   const Stage* StageOf(ui::Id frame) const;
   Stage* StageOf(ui::Id frame) { return const_cast<Stage*>(std::as_const(*this).StageOf(frame)); }
   Lettering Measure(const Font& font, bool boldForeground);

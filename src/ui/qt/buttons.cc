@@ -7,12 +7,27 @@
 
 #include "ui/qt/access.h"
 #include "ui/qt/controls.h"
+#include "ui/qt/pointers.h"
 #include "ui/qt/text.h"
 
 namespace vlt::ui::qt {
 namespace {
 
 constexpr int kGap = 4, kDropWidth = 18;
+
+// Widgets that are disabled have no pointer of their own.
+class PointerForAll {
+ public:
+  ~PointerForAll() { Show(std::nullopt); }
+  void Show(std::optional<Pointer> pointer) {
+    if (isShown_) QGuiApplication::restoreOverrideCursor();
+    isShown_ = pointer.has_value();
+    if (isShown_) QGuiApplication::setOverrideCursor(qt::ToQt(*pointer));
+  }
+
+ private:
+  bool isShown_ = false;
+};
 
 class ButtonWidget : public QAbstractButton, public HasAccess {
  public:
@@ -30,6 +45,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
     setCheckable(next.kind != ButtonFace::kPush || next.isDown);
     setChecked(next.mark == ButtonFace::kOn);
     setFocusPolicy(next.takesKeys ? Qt::ClickFocus : Qt::NoFocus);
+    setCursor(qt::ToQt(next.pointer));
     update();
     if (!QAccessible::isActive()) return;
     QAccessible::State changed;
@@ -42,6 +58,15 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
  protected:
   // The program decides what a click means: a mark changes when it says so.
   void nextCheckState() override {}
+
+  bool event(QEvent* event) override {
+    const bool isEntered = event->type() == QEvent::Enter || underMouse();
+    if (event->type() == QEvent::Enter || event->type() == QEvent::EnabledChange)
+      disabledPointer_.Show(isEntered && !isEnabled() ? std::optional(face.disabledPointer)
+                                                      : std::nullopt);
+    if (event->type() == QEvent::Leave || event->type() == QEvent::Hide) disabledPointer_.Show({});
+    return QAbstractButton::event(event);
+  }
 
   void mousePressEvent(QMouseEvent* event) override {
     if (!face.dropPart || event->position().x() < DropPart().left())
@@ -179,6 +204,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
 
   Notes& notes_;
   const Id id_;
+  PointerForAll disabledPointer_;
 };
 
 class ButtonAccess : public QAccessibleWidget {

@@ -12,30 +12,6 @@
 
 namespace vlt::ui::qt {
 
-QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chosen) {
-  auto* result = new QMenu(parent);
-  for (const MenuItem& item : menu) {
-    QAction* action;
-    if (!item.items.empty()) {
-      QMenu* inner = MakeMenu(item.items, result, chosen);
-      action = result->addMenu(inner);
-    } else if (item.text.empty() && item.code == 0) {
-      result->addSeparator();
-      continue;
-    } else {
-      action = result->addAction(QString());
-      QObject::connect(action, &QAction::triggered, [chosen, code = item.code] { chosen(code); });
-    }
-    // The keys are shown only: the program hears them as it hears all keys.
-    action->setText(ToQt(item.text + (item.keys.empty() ? "" : "\t" + item.keys)));
-    action->setEnabled(item.enabled);
-    action->setCheckable(item.checked);
-    action->setChecked(item.checked);
-    if (!item.picture.IsEmpty()) action->setIcon(QPixmap::fromImage(ToQt(item.picture)));
-  }
-  return result;
-}
-
 FrameWidget::FrameWidget(Notes& notes, Id id, QWidget* owner)
     : QMainWindow(owner), notes_(notes), id_(id) {
   auto* room = new QWidget(this);
@@ -84,6 +60,7 @@ static Qt::WindowFlags FlagsFor(const FrameLook& look) {
   if (look.closable) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
   if (look.minimisable) flags |= Qt::WindowMinimizeButtonHint;
   if (look.maximisable) flags |= Qt::WindowMaximizeButtonHint;
+  if (look.hasHelpButton) flags |= Qt::WindowContextHelpButtonHint;
   return flags;
 }
 

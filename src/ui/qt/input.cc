@@ -1,8 +1,12 @@
 #include "ui/qt/input.h"
 
 #include <QCoreApplication>
+#include <QHelpEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <QTimer>
+#include <QWhatsThis>
+#include <QWidget>
 #include <QWindow>
 
 namespace vlt::ui::qt {
@@ -91,7 +95,24 @@ static HeldInput::MakeEvent Again(const QEvent& event) {
   };
 }
 
+// Asked while the mouse moves, and then with a click.
+bool HeldInput::TakeHelp(QWidget* widget, QHelpEvent& event) {
+  event.accept();
+  if (event.type() == QEvent::QueryWhatsThis) return true;
+  QTimer::singleShot(0, [] { QWhatsThis::leaveWhatsThisMode(); });
+  while (widget && !widget->property(kViewId).isValid()) widget = widget->parentWidget();
+  if (!widget) return true;
+  const QPoint place = widget->mapFromGlobal(event.globalPos());
+  notes_.Add({.kind = Event::kHelpWished,
+              .source = widget->property(kViewId).toInt(),
+              .x = place.x(),
+              .y = place.y()});
+  return true;
+}
+
 bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
+  if (event->type() == QEvent::WhatsThis || event->type() == QEvent::QueryWhatsThis)
+    return TakeHelp(qobject_cast<QWidget*>(receiver), static_cast<QHelpEvent&>(*event));
   if (event->type() == QEvent::ApplicationPaletteChange) notes_.Add({.kind = Event::kRecoloured});
   if (delivering_ || !receiver->isWindowType()) return false;
   // A move that comes behind a held press belongs behind it.

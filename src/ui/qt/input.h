@@ -10,8 +10,9 @@
 
 #include "ui/qt/notes.h"
 
-class QInputEvent;
+class QHelpEvent;
 class QKeyEvent;
+class QWidget;
 
 namespace vlt::ui::qt {
 
@@ -34,6 +35,8 @@ class HeldInput : public QObject {
   bool eventFilter(QObject* receiver, QEvent* event) override;
 
  private:
+  bool TakeHelp(QWidget* widget, QHelpEvent& event);
+
   struct Waiting {
     QPointer<QObject> window;
     MakeEvent make;

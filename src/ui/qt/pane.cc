@@ -6,6 +6,7 @@
 
 #include "ui/qt/input.h"
 #include "ui/qt/parts.h"
+#include "ui/qt/pointers.h"
 #include "ui/qt/text.h"
 #include "ui/qt/views.h"
 
@@ -208,12 +209,25 @@ void QtPane::SetShadow(bool on) {
   if (on && !shadow_) shadow_ = new ShadowWidget(*widget_);
 }
 
+// What stands inside takes its clicks itself.
+bool GroundEvents::eventFilter(QObject*, QEvent* event) {
+  const bool isPress = event->type() == QEvent::MouseButtonDblClick;
+  if (!isPress && event->type() != QEvent::MouseButtonRelease) return false;
+  notes_.Add({.kind = isPress ? Event::kPress : Event::kRelease,
+              .source = id_,
+              .code = static_cast<int>(static_cast<QMouseEvent*>(event)->button()),
+              .twice = isPress});
+  return false;
+}
+
 QtPort::QtPort(Notes& notes, QWidget* parent, Box place)
-    : id_(notes.NewId()), widget_(new QScrollArea(parent)) {
+    : id_(notes.NewId()), widget_(new QScrollArea(parent)), ground_(notes, id_) {
   widget_->setProperty(kViewId, id_);
   widget_->setFrameShape(QFrame::NoFrame);
   widget_->setFocusPolicy(Qt::NoFocus);
   widget_->setWidget(new QWidget);
+  for (QWidget* ground : {widget_->viewport(), widget_->widget()})
+    ground->installEventFilter(&ground_);
   Place(place);
 }
 
@@ -252,10 +266,7 @@ Picture QtPane::Capture() {
 }
 
 void QtPane::SetPointer(Pointer pointer) {
-  static constexpr Qt::CursorShape kShapes[] = {
-      Qt::ArrowCursor, Qt::IBeamCursor, Qt::PointingHandCursor, Qt::ForbiddenCursor,
-      Qt::WaitCursor,  Qt::CrossCursor, Qt::SizeHorCursor,      Qt::SizeVerCursor};
-  widget_->setCursor(kShapes[static_cast<size_t>(pointer)]);
+  widget_->setCursor(ToQt(pointer));
 }
 
 void QtPane::Draw(Part part, Box place, int state) {

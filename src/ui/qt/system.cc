@@ -8,6 +8,7 @@
 #include <QScreen>
 #include <QStyle>
 #include <QStyleHints>
+#include <QWhatsThis>
 #include <cstdio>
 #include <cstdlib>
 
@@ -201,6 +202,11 @@ void QtSystem::HoldSession(std::string_view reason) {
   call << QString() << kLogout
        << QVariantMap{{"reason", ToQt(reason)}, {"handle_token", "varlenta"}};
   bus.send(call);
+}
+
+// A button that some desktops have in the title bar does the same.
+void QtSystem::AwaitHelp() {
+  QWhatsThis::enterWhatsThisMode();
 }
 
 // Without this Qt ends the process with a core dump where it finds no display, and writes whatever

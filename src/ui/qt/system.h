@@ -35,6 +35,7 @@ class QtSystem : public System {
   std::string Clipboard() override;
   void SetClipboard(std::string_view text) override;
   void HoldSession(std::string_view reason) override;
+  void AwaitHelp() override;
   void Beep() override { QApplication::beep(); }
 
  private:

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QMainWindow>
+#include <QPointer>
 #include <QScrollArea>
 #include <QTimer>
 #include <QWidget>
@@ -105,6 +106,18 @@ class QtPane : public Pane, public HasWidget {
   QPointer<ShadowWidget> shadow_;
 };
 
+class GroundEvents : public QObject {
+ public:
+  GroundEvents(Notes& notes, Id id) : notes_(notes), id_(id) {}
+
+ protected:
+  bool eventFilter(QObject* receiver, QEvent* event) override;
+
+ private:
+  Notes& notes_;
+  const Id id_;
+};
+
 class QtPort : public Port, public HasWidget {
  public:
   QtPort(Notes& notes, QWidget* parent, Box place);
@@ -122,6 +135,7 @@ class QtPort : public Port, public HasWidget {
  private:
   Id id_;
   QPointer<QScrollArea> widget_;
+  GroundEvents ground_;
 };
 
 class FrameWidget : public QMainWindow {

@@ -4,6 +4,7 @@
 ! user: menu Save
 ! user: menu Quit
 ! user: key Escape
+! user: menu B
 ! user: menu File/Open
 ! user: menu File/Close
 ! user: menu File/Exit
@@ -14,6 +15,8 @@ MSGBOX "Go on?","Orders","YESNO,?,2",A$; PRINT A$       ! => YES
 POPUP_MENU "#10[&Open,&Save,,&Quit=99]",N; PRINT N      ! =>  12
 POPUP_MENU "[&Open,&Save,,&Quit=99]",N; PRINT N         ! =>  99
 POPUP_MENU "[&Open]",N; PRINT N                         ! =>  0
+! Colours stand in front of menus and behind items.
+POPUP_MENU "FILL(CYAN),LEFT(GRAY),[{!File_open|!File}&Open=cFILL(RED),&B=7b]",N; PRINT N   ! =>  7
 POPUP_MENU "[&File],F:[&Open]",P$; PRINT P$             ! => FO
 MENU_BAR 100,"[&File,&Edit],F:[&Open=1,&Close,,E&xit=99]"
 INPUT A$; PRINT CTL                                     ! =>  100
@@ -38,3 +41,4 @@ MENU_BAR ON "FO"; PRINT ERR                             ! =>  65
 POPUP_MENU "F=[&A]",N; PRINT ERR                        ! =>  87
 POPUP_MENU "[&A],[&B]",N; PRINT ERR                     ! =>  87
 POPUP_MENU "",N; PRINT ERR                              ! =>  87
+POPUP_MENU "[{nowhere.png}&A]",N; PRINT ERR              ! =>  12

@@ -111,6 +111,7 @@ class FakeSystem : public System {
   std::string Clipboard() override { return clipboard_; }
   void SetClipboard(std::string_view text) override { clipboard_ = text; }
   void HoldSession(std::string_view) override {}
+  void AwaitHelp() override {}
   void Beep() override {}
 
  private:

@@ -1,0 +1,12 @@
+// The shapes of the mouse.
+#pragma once
+
+#include <QCursor>
+
+#include "ui/system.h"
+
+namespace vlt::ui::qt {
+
+QCursor ToQt(Pointer pointer);
+
+}  // namespace vlt::ui::qt

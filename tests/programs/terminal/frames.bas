@@ -1,0 +1,24 @@
+! terminals: window remote
+! What the mouse does with windows inside the main one, and asking for help by pointing at something.
+! user: drag 39,9 29,7
+! user: drag 29,7 24,7
+! user: click 20,0
+! user: click 20,0
+! user: click 22,0
+! user: click 39,0
+! user: key Menu
+! user: menu What's this?
+! user: click 4,4
+PRINT 'WINDOW'(10,2,40,10,"Stock",OPT="Z-ms"),
+INPUT *; PRINT CTL                            ! => -1105
+INPUT *; PRINT CTL                            ! => -1107
+! Until the program has looked it hears of further sizes only because it asked for that.
+INPUT *; PRINT CTL                            ! => -1107
+INPUT *; PRINT CTL                            ! => -1106
+INPUT *; PRINT CTL                            ! => -1107
+INPUT *; PRINT CTL                            ! => -1108
+INPUT *; PRINT CTL                            ! => -1999
+PRINT 'POP','PANEL'(1,1,30,8,"Order",OPT="?"),
+BUTTON 10,@(2,2,10,2)="&Go"
+INPUT *; PRINT CTL                            ! => -1200
+P$=POINTER_STATUS; PRINT DEC(P$(23,2))        ! =>  10
