@@ -2,7 +2,7 @@
 #include "base/bytes.h"
 #include "base/characters.h"
 #include "base/crc.h"
-#include "base/crypto.h"
+#include "platform/crypto.h"
 #include "base/text.h"
 #include "builtins/functions.h"
 #include "core/parameter_names.h"

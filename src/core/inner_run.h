@@ -41,7 +41,7 @@ class InnerRun {
   NestedEvaluation nested_;
   EvaluatorGuard evaluator_;
   Interpreter& in_;
-  ErrorState errors_;
+  RunErrors errors_;
   std::vector<DeferredIncrement> increments_;
 };
 

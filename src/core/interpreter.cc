@@ -90,9 +90,12 @@ void Memory::Look(Interpreter& in) {
   grown_ = 0;
   const int64_t size = ProcessSize();
   sizeCounted_ = std::min(size, sizeCounted_);
-  if (size < sizeCounted_ + limit / 10) return;
+  if (size < sizeCounted_ + mayGrow_) return;
   sizeCounted_ = size;
-  if (CountMemory(in) > limit && !in.parameters[param::kNoMemoryLimit]) in.Request(kPendingMemory);
+  const int64_t counted = CountMemory(in);
+  // Counted is what programs are told, and that can grow faster than the process.
+  mayGrow_ = std::max(limit / 10, (limit - counted) / 3);
+  if (counted > limit && !in.parameters[param::kNoMemoryLimit]) in.Request(kPendingMemory);
 }
 
 namespace {

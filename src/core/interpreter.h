@@ -125,17 +125,19 @@ struct LastError {
   }
 };
 
-struct ErrorState : LastError {
+// What handles the errors of the code that is running.
+struct RunErrors {
   LineReference branch;                    // the running statement's ERR=, once read
   const uint8_t* clauses = nullptr;        // where to look for it otherwise; null: nowhere
   std::vector<const uint8_t*> functions;   // arguments of the functions in progress, innermost last
   int traps = 0;                           // protected operations around the running code
   std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
   int busyTries = 0;
-  const Step* gaveUp =
-      nullptr;  // the statement that is not to be tried again, though something is busy
+  const Step* gaveUp = nullptr;  // a statement not to be tried again, though something is busy
   bool ranOutOfFiles = false;
 };
+
+struct ErrorState : LastError, RunErrors {};
 
 // What Ctrl-C and ESCAPE do, besides the line that the program names for it.
 struct Interrupts {
@@ -175,6 +177,7 @@ class Memory {
 
   int64_t grown_ = 0;        // since the last look
   int64_t sizeCounted_ = 0;  // of the process, when all was counted
+  int64_t mayGrow_ = 0;      // from there, before all must be counted again
   int64_t nextLook_ = 0;
 };
 int64_t CountMemory(const Interpreter& in);

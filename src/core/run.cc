@@ -115,10 +115,8 @@ InnerRun::InnerRun(Interpreter& in)
     : nested_(in),
       evaluator_(in),
       in_(in),
-      errors_(std::exchange(in.errors, ErrorState{})),
+      errors_(std::exchange(static_cast<RunErrors&>(in.errors), {})),
       increments_(std::exchange(in.increments, {})) {
-  LastError& last = in.errors;
-  last = std::move(static_cast<LastError&>(errors_));
   ++in.nestedRuns;
   in.channels->PushContext();
 }
@@ -126,8 +124,7 @@ InnerRun::InnerRun(Interpreter& in)
 InnerRun::~InnerRun() {
   in_.channels->PopContext();
   if (--in_.nestedRuns == 0 && !in_.leftTexts.empty()) in_.Request(kPendingTexts);
-  static_cast<LastError&>(errors_) = std::move(static_cast<LastError&>(in_.errors));
-  in_.errors = std::move(errors_);
+  static_cast<RunErrors&>(in_.errors) = std::move(errors_);
   in_.increments = std::move(increments_);
   if (!in_.increments.empty()) in_.Request(kPendingIncrements);
   if (kMovesValues) MoveValues(in_);

@@ -121,10 +121,11 @@ PreparedLine& Prepare(Line& line) {
   return *line.prepared;
 }
 
-const PreparedLine::Parsed& ExpressionAt(Interpreter& in, Line& line, const uint8_t* code,
-                                         ParseMode mode) {
-  PreparedLine& prepared = Prepare(line);
-  std::unique_ptr<PreparedLine::Parsed>* place = &prepared.expressions[code - line.Begin()];
+namespace {
+
+const PreparedLine::Parsed& ParseAt(Interpreter& in, Line& line, const uint8_t* code,
+                                    ParseMode mode) {
+  std::unique_ptr<PreparedLine::Parsed>* place = &Prepare(line).expressions[code - line.Begin()];
   while (*place && (*place)->mode != mode) place = &(*place)->other;
   if (!*place) {
     ParsedExpression parsed = ParseExpression(in, line, code, mode);
@@ -133,6 +134,18 @@ const PreparedLine::Parsed& ExpressionAt(Interpreter& in, Line& line, const uint
         PreparedLine::Parsed{std::move(parsed.root), end, mode, {}});
   }
   return **place;
+}
+
+}  // namespace
+
+const PreparedLine::Parsed& ExpressionAt(Interpreter& in, Line& line, const uint8_t* code,
+                                         ParseMode mode) {
+  if (line.prepared) [[likely]] {
+    const PreparedLine::Parsed* parsed = line.prepared->expressions[code - line.Begin()].get();
+    if (parsed && parsed->mode == mode) [[likely]]
+      return *parsed;
+  }
+  return ParseAt(in, line, code, mode);
 }
 
 namespace {

@@ -14,11 +14,11 @@
 #include <regex>
 #include <sstream>
 
-#include "base/crypto.h"
 #include "core/grammar.h"
 #include "core/step.h"
 #include "files.h"
 #include "host/session.h"
+#include "platform/crypto.h"
 #include "properties.h"
 #include "reference.h"
 

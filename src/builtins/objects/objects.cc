@@ -157,10 +157,6 @@ Object& Objects::Need(int64_t handle) {
   return *object;
 }
 
-Object* Objects::ByIndex(int32_t index) const {
-  return static_cast<size_t>(index) < table_.size() ? table_[index].get() : nullptr;
-}
-
 int32_t Objects::CurrentIndex() const {
   const CallData* call = in_.level->call.get();
   return call ? call->object : 0;

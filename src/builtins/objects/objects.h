@@ -87,7 +87,9 @@ class Objects {
   bool IsObjectHandle(int64_t handle) const;
   Object* Find(int64_t handle);  // null when there is none
   Object& Need(int64_t handle);  // Error::Object
-  Object* ByIndex(int32_t index) const;
+  Object* ByIndex(int32_t index) const {
+    return static_cast<size_t>(index) < table_.size() ? table_[index].get() : nullptr;
+  }
   int32_t CurrentIndex() const;  // whose method runs; 0 for none
   int32_t LastHandle() const;    // the highest one in use
   size_t Size() const { return table_.size(); }

@@ -50,7 +50,7 @@ class SerialChannel : public TextChannel {
 
   Answer Write(const Request&, std::string_view record) override {
     isText_ = true;
-    pending_ += TakeText();
+    if (!OpenLine().empty()) pending_ += TakeText();
     const size_t before = pending_.size();
     pending_.append(record).append("\r\n");
     ++index_;

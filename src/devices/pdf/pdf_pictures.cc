@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "base/bytes.h"
-#include "base/crypto.h"
+#include "platform/crypto.h"
 #include "base/error.h"
 #include "base/text.h"
 #include "channels/named_pictures.h"

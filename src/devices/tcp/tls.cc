@@ -1,8 +1,5 @@
 #include "devices/tcp/tls.h"
 
-#include <openssl/err.h>
-#include <openssl/x509v3.h>
-
 #include "base/text.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -37,7 +34,7 @@ void UseCertificate(SSL_CTX* context, const std::string& file) {
 std::shared_ptr<SSL_CTX> Make(const TcpName& name) {
   const bool serves = name.IsServer();
   std::shared_ptr<SSL_CTX> context(SSL_CTX_new(serves ? TLS_server_method() : TLS_client_method()),
-                                   SSL_CTX_free);
+                                   FreeOpenSsl());
   if (!context)
     throw TlsFailure{serves ? "Unable to define Server methods" : "Unable to define Client CTX",
                      true};
@@ -107,7 +104,7 @@ std::shared_ptr<SSL_CTX> TlsContexts::For(const TcpName& name) {
 }
 
 Tls::Tls(std::shared_ptr<SSL_CTX> context, const Socket& socket, const TcpName& name)
-    : context_(std::move(context)), ssl_(SSL_new(context_.get()), SSL_free), name_(name) {
+    : context_(std::move(context)), ssl_(SSL_new(context_.get())), name_(name) {
   if (!ssl_ || SSL_set_fd(ssl_.get(), socket.Descriptor()) != 1)
     Refuse("Unable to create new SSL connection");
   if (name.IsServer()) {

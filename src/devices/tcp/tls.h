@@ -5,8 +5,6 @@
 // self-signed ones are named.
 #pragma once
 
-#include <openssl/ssl.h>
-
 #include <map>
 #include <memory>
 #include <optional>
@@ -14,6 +12,7 @@
 #include <string_view>
 
 #include "devices/tcp/tcp_name.h"
+#include "platform/openssl.h"
 #include "platform/socket.h"
 
 namespace vlt {
@@ -55,7 +54,7 @@ class Tls {
   std::optional<size_t> Transferred(int result);
 
   std::shared_ptr<SSL_CTX> context_;
-  std::unique_ptr<SSL, decltype(&SSL_free)> ssl_;
+  std::unique_ptr<SSL, FreeOpenSsl> ssl_;
   const TcpName& name_;
   bool endedInTime_ = false;
 };

@@ -1,9 +1,7 @@
 #include "keyed/common/block_cipher.h"
 
-#include <openssl/evp.h>
-#include <openssl/rand.h>
-
 #include "base/error.h"
+#include "platform/openssl.h"
 
 namespace vlt {
 namespace {
@@ -53,8 +51,7 @@ std::string EncipherText(std::string_view fileKey, std::string_view text) {
   const std::string source = std::string(kPurpose) + std::string(fileKey);
   std::string entry(kCount + text.size(), '\0');
   auto* bytes = reinterpret_cast<unsigned char*>(entry.data());
-  const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(
-      EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+  const std::unique_ptr<EVP_CIPHER_CTX, FreeOpenSsl> context(EVP_CIPHER_CTX_new());
   int done = 0;
   if (!EVP_Digest(source.data(), source.size(), key, nullptr, EVP_sha256(), nullptr) ||
       RAND_bytes(bytes, kCount) != 1 ||

@@ -1,14 +1,12 @@
 #include "keyed/common/file_password.h"
 
-#include <openssl/evp.h>
-#include <openssl/rand.h>
-
 #include <memory>
 
 #include "base/bytes.h"
 #include "base/crc.h"
 #include "base/error.h"
 #include "keyed/common/block_cipher.h"
+#include "platform/openssl.h"
 
 namespace vlt {
 namespace {
@@ -48,8 +46,7 @@ std::string Random(size_t size) {
 
 // Wraps a key by another one, or takes it out again. Empty when it isn't by that one.
 std::string Wrap(std::string_view key, std::string_view by, bool wrap) {
-  std::unique_ptr<EVP_CIPHER_CTX, void (*)(EVP_CIPHER_CTX*)> context(EVP_CIPHER_CTX_new(),
-                                                                     EVP_CIPHER_CTX_free);
+  std::unique_ptr<EVP_CIPHER_CTX, FreeOpenSsl> context(EVP_CIPHER_CTX_new());
   EVP_CIPHER_CTX_set_flags(context.get(), EVP_CIPHER_CTX_FLAG_WRAP_ALLOW);
   std::string result(key.size() + 16, '\0');
   int length = 0;

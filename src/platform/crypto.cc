@@ -1,12 +1,10 @@
-#include "base/crypto.h"
-
-#include <openssl/evp.h>
-#include <openssl/provider.h>
+#include "platform/crypto.h"
 
 #include <algorithm>
 #include <memory>
 
 #include "base/error.h"
+#include "platform/openssl.h"
 
 namespace vlt {
 namespace {
@@ -71,11 +69,6 @@ constexpr std::string_view kCiphers[] = {
     "RC5-CBC",     "RC5-ECB",     "RC5-CFB",      "RC5-OFB",
 };
 
-struct Free {
-  void operator()(EVP_CIPHER* cipher) const { EVP_CIPHER_free(cipher); }
-  void operator()(EVP_CIPHER_CTX* context) const { EVP_CIPHER_CTX_free(context); }
-};
-
 const unsigned char* Bytes(std::string_view text) {
   return reinterpret_cast<const unsigned char*>(text.data());
 }
@@ -99,11 +92,11 @@ std::string Cipher(CipherWay way, std::string_view name, std::string_view key,
                    std::optional<std::string_view> vector, std::string_view data) {
   if (std::find(std::begin(kCiphers), std::end(kCiphers), name) == std::end(kCiphers))
     Fail(Error::Component);
-  std::unique_ptr<EVP_CIPHER, Free> cipher(
+  std::unique_ptr<EVP_CIPHER, FreeOpenSsl> cipher(
       EVP_CIPHER_fetch(Library(), std::string(name).c_str(), nullptr));
   if (!cipher) Fail(Error::NotAvailable);
 
-  std::unique_ptr<EVP_CIPHER_CTX, Free> context(EVP_CIPHER_CTX_new());
+  std::unique_ptr<EVP_CIPHER_CTX, FreeOpenSsl> context(EVP_CIPHER_CTX_new());
   const int enciphers = way == CipherWay::kEncipher;
   if (!EVP_CipherInit_ex(context.get(), cipher.get(), nullptr, nullptr, nullptr, enciphers))
     Fail(Error::ValueList);
