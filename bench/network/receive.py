@@ -1,14 +1,14 @@
-"""All that a peer sends; with a size it is the peer that sends so much."""
+"""All that a peer sends: PORT SIZE, by recv(SIZE); PORT serve SIZE is the peer that sends so much."""
 import socket
 import sys
 import time
 
 port = int(sys.argv[1])
-if len(sys.argv) > 2:
+if sys.argv[2] == "serve":
     listener = socket.create_server(("127.0.0.1", port))
     peer, _ = listener.accept()
     piece = b"x" * (1 << 20)
-    for _ in range(int(sys.argv[2]) >> 20):
+    for _ in range(int(sys.argv[3]) >> 20):
         peer.sendall(piece)
 else:
     while True:
@@ -18,6 +18,6 @@ else:
         except OSError:
             time.sleep(0.01)
     received = 0
-    while data := peer.recv(32000):
+    while data := peer.recv(int(sys.argv[2])):
         received += len(data)
     print(received)

@@ -196,6 +196,8 @@ class Channel : public ChannelData {
   // For questions about the file. The engine of a kind may keep it to itself.
   virtual const File& SystemFile() const { return file; }
 
+  virtual void AttendInput(bool /*on*/) {}  // see ChannelPort
+
   // Called before every output statement.
   virtual void PrepareOutput() {}
   virtual void Purge(const Request& request);

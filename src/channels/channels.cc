@@ -214,9 +214,11 @@ class Port : public ChannelPort {
     }
   }
   bool IsOpen(int number) override { return FindChannel(in_, number) != nullptr; }
-  bool TellsOfInput(int number) override {
+  bool AttendInput(int number, bool on) override {
     Channel* channel = FindChannel(in_, number);
-    return channel && (number == 0 || channel->kind.tellsOfInput);
+    if (!channel || (number != 0 && !channel->kind.tellsOfInput)) return false;
+    channel->AttendInput(on);
+    return true;
   }
 
  private:
@@ -302,9 +304,10 @@ bool IsRedirected(Interpreter& in) {
 }
 
 Channel* FindChannel(Interpreter& in, int number) {
-  for (const auto& channel : StateOf(in).open)
-    if (channel->number >= number) return channel->number == number ? channel.get() : nullptr;
-  return nullptr;
+  const auto& open = StateOf(in).open;
+  const auto found = std::ranges::lower_bound(
+      open, number, {}, [](const std::unique_ptr<Channel>& channel) { return channel->number; });
+  return found != open.end() && (*found)->number == number ? found->get() : nullptr;
 }
 
 Channel& NeedChannel(Interpreter& in, int number) {

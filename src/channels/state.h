@@ -15,6 +15,7 @@ namespace vlt {
 
 class UserLibrary;
 struct PictureShelf;
+class SocketWatch;
 class TlsContexts;
 struct RemoteState;
 
@@ -88,6 +89,7 @@ struct ChannelsState {
 
   std::optional<IniFile> settings;         // see DeviceSettings
   std::shared_ptr<TlsContexts> tls;        // for secure connections, once there are any
+  std::weak_ptr<SocketWatch> sockets;      // of all connections, while there are any
   std::shared_ptr<RemoteState> remote;     // links to other interpreters, and what those may ask
   std::shared_ptr<PictureShelf> pictures;  // those that FindPicture has shown
 

@@ -80,7 +80,8 @@ class ChannelPort {
   }
   virtual void CloseOwned(int32_t /*object*/) {}  // the channels that an object has opened
   virtual bool IsOpen(int /*number*/) { return false; }
-  virtual bool TellsOfInput(int /*number*/) { return false; }  // without being asked
+  // Whether input on a channel is to be told (ObjectPort::InputArrived). False: it tells of none.
+  virtual bool AttendInput(int /*number*/, bool /*on*/) { return false; }
 };
 
 class ObjectPort {

@@ -10,11 +10,13 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
+#include <span>
 #include <sstream>
 
 #include "platform/os_error.h"
@@ -71,10 +73,10 @@ int NetworkAddress::Port() const {
                    : reinterpret_cast<const sockaddr_in&>(storage).sin_port);
 }
 
-std::vector<NetworkAddress> LookUp(const std::string& host, int port) {
+std::vector<NetworkAddress> LookUp(const std::string& host, int port, bool asks) {
   addrinfo wish{}, *found = nullptr;
   wish.ai_socktype = SOCK_STREAM;
-  wish.ai_flags = AI_NUMERICSERV | (host.empty() ? AI_PASSIVE : 0);
+  wish.ai_flags = AI_NUMERICSERV | (host.empty() ? AI_PASSIVE : 0) | (asks ? 0 : AI_NUMERICHOST);
   const std::string service = std::to_string(port);
   if (getaddrinfo(host.empty() ? nullptr : host.c_str(), service.c_str(), &wish, &found) != 0)
     return {};
@@ -178,18 +180,28 @@ void Socket::Set(Option option) {
   setsockopt(descriptor_, IPPROTO_TCP, TCP_USER_TIMEOUT, &patience, sizeof patience);
 }
 
-std::optional<size_t> Socket::Receive(char* to, size_t room) {
-  const ssize_t count = recv(descriptor_, to, room, 0);
+static std::optional<size_t> Transferred(ssize_t count) {
   if (count >= 0) return static_cast<size_t>(count);
   if (!IsNotNow(errno)) FailOs();
   return std::nullopt;
 }
 
+std::optional<size_t> Socket::Receive(char* to, size_t room) {
+  return Transferred(recv(descriptor_, to, room, MSG_DONTWAIT));
+}
+
+std::optional<size_t> Socket::ReceiveSoon(char* to, size_t room) {
+  if (!std::exchange(canWait_, true)) {
+    // A call with a limit does not go on behind a signal.
+    const timeval limit{.tv_sec = 0, .tv_usec = 2000};
+    setsockopt(descriptor_, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+    fcntl(descriptor_, F_SETFL, fcntl(descriptor_, F_GETFL) & ~O_NONBLOCK);
+  }
+  return Transferred(recv(descriptor_, to, room, 0));
+}
+
 std::optional<size_t> Socket::Send(std::string_view bytes) {
-  const ssize_t count = send(descriptor_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
-  if (count >= 0) return static_cast<size_t>(count);
-  if (!IsNotNow(errno)) FailOs();
-  return std::nullopt;
+  return Transferred(send(descriptor_, bytes.data(), bytes.size(), MSG_NOSIGNAL | MSG_DONTWAIT));
 }
 
 static int NewSet() {
@@ -205,7 +217,7 @@ SocketSet::~SocketSet() {
 
 static void Change(int set, int operation, int socket, bool forReading) {
   epoll_event event{};
-  event.events = (forReading ? EPOLLIN | EPOLLRDHUP : EPOLLOUT) | EPOLLONESHOT;
+  event.events = (forReading ? EPOLLIN | EPOLLRDHUP : EPOLLOUT) | EPOLLET;
   event.data.fd = socket;
   if (epoll_ctl(set, operation, socket, &event) != 0) FailOs();
 }
@@ -220,11 +232,12 @@ void SocketSet::Remove(int socket) {
   epoll_ctl(descriptor_, EPOLL_CTL_DEL, socket, nullptr);
 }
 
-std::vector<int> SocketSet::TakeReady() {
+std::vector<SocketSet::Ready> SocketSet::TakeReady() {
   std::array<epoll_event, 256> events;
   const int count = epoll_wait(descriptor_, events.data(), events.size(), 0);
-  std::vector<int> ready;
-  for (int i = 0; i < count; ++i) ready.push_back(events[static_cast<size_t>(i)].data.fd);
+  std::vector<Ready> ready;
+  for (const epoll_event& event : std::span(events).first(static_cast<size_t>(std::max(count, 0))))
+    ready.push_back({event.data.fd, (event.events & ~EPOLLIN) != 0});
   return ready;
 }
 

@@ -1,4 +1,4 @@
-// Connections over the network. None of these calls waits, except LookUp.
+// Connections over the network. None of these calls waits, except LookUp and ReceiveSoon.
 #pragma once
 
 #include <optional>
@@ -17,16 +17,18 @@ struct NetworkAddress {
 };
 
 // All addresses of a host, in the order in which they are to be tried; of this machine for an empty one.
-// Asks name servers, which can take many seconds: see WaitPoint::RunAside.
-std::vector<NetworkAddress> LookUp(const std::string& host, int port);
+// Asks name servers, which can take many seconds (see WaitPoint::RunAside), unless only an address is wanted
+// that is written as such.
+std::vector<NetworkAddress> LookUp(const std::string& host, int port, bool asks = true);
 
 class Socket {
  public:
   Socket() = default;
   explicit Socket(int descriptor) : descriptor_(descriptor) {}
-  Socket(Socket&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+  Socket(Socket&& other) noexcept { *this = std::move(other); }
   Socket& operator=(Socket&& other) noexcept {
     std::swap(descriptor_, other.descriptor_);
+    std::swap(canWait_, other.canWait_);
     return *this;
   }
   ~Socket() { Close(); }
@@ -55,14 +57,17 @@ class Socket {
 
   // Nothing: not now. 0 received: the peer sends no more. OsError when the connection is broken.
   std::optional<size_t> Receive(char* to, size_t room);
+  // For what is expected at any moment: gives it some milliseconds, or until a signal.
+  std::optional<size_t> ReceiveSoon(char* to, size_t room);
   std::optional<size_t> Send(std::string_view bytes);
 
  private:
   int descriptor_ = -1;
+  bool canWait_ = false;
 };
 
-// Any number of sockets behind one descriptor, which can be read while one of them has something. Each is
-// told once and then no more until Await.
+// Any number of sockets behind one descriptor, which can be read while one of them has something new: what
+// came since it was added, awaited or told last.
 class SocketSet {
  public:
   SocketSet();
@@ -71,9 +76,14 @@ class SocketSet {
 
   int Descriptor() const { return descriptor_; }
   void Add(int socket, bool forReading = true);
-  void Await(int socket, bool forReading = true);
+  void Await(int socket, bool forReading = true);  // tells of what is there already, too
   void Remove(int socket);
-  std::vector<int> TakeReady();
+
+  struct Ready {
+    int socket;
+    bool isEnding;  // the peer sends no more: nothing new will come behind what is there
+  };
+  std::vector<Ready> TakeReady();
 
  private:
   const int descriptor_;

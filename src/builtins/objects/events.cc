@@ -279,7 +279,7 @@ void Events::Enable(Interpreter& in, Cursor& c, bool on) {
       break;
     case Token::Data: {
       const int number = channel();
-      if (!in.channels->TellsOfInput(number)) RaiseError(in, Error::NotAllowed);
+      if (!in.channels->AttendInput(number, on)) RaiseError(in, Error::NotAllowed);
       signalled_.erase(number);
       if (on)
         arriving_.insert(number);

@@ -19,7 +19,7 @@ namespace {
 constexpr int kUsualRecord = 4096;
 constexpr int kSendPatience = 30'000;   // milliseconds, as all times here
 constexpr int kShakePatience = 10'000;  // for a client that never finishes its handshake
-constexpr int kTryAgain = 250;
+constexpr int kFirstTryAgain = 10, kLastTryAgain = 250;
 constexpr int kRestWithoutFiles = 1000;
 
 [[noreturn]] void Raise(Interpreter& in, const TlsFailure& failure) {
@@ -32,18 +32,23 @@ TlsContexts& ContextsOf(Interpreter& in) {
   return *contexts;
 }
 
+std::shared_ptr<SocketWatch> WatchOf(Interpreter& in) {
+  std::weak_ptr<SocketWatch>& sockets = StateOf(in).sockets;
+  std::shared_ptr<SocketWatch> watch = sockets.lock();
+  if (!watch) sockets = watch = std::make_shared<SocketWatch>(in.host->waitPoint());
+  return watch;
+}
+
 }  // namespace
 
 TcpChannel::TcpChannel(Interpreter& i, Opening& opening, TcpName name)
-    : TextChannel(i, *opening.kind), name_(std::move(name)) {
+    : TextChannel(i, *opening.kind), name_(std::move(name)), watched_(WatchOf(i)) {
   recordSize = bufferSize = opening.request.size ? std::abs(opening.request.size) : kUsualRecord;
-  watch_ = in.host->waitPoint().OnReadable(watched_.Descriptor(), [this] { Serve(); });
 }
 
 TcpChannel::~TcpChannel() {
-  WaitPoint& wait = in.host->waitPoint();
-  for (int number : {watch_, news_, rest_})
-    if (number) wait.Forget(number);
+  TcpChannel::Close();
+  for (int number : {news_, rest_, late_}) in.host->waitPoint().Forget(number);
 }
 
 int64_t TcpChannel::Now() const {
@@ -79,24 +84,25 @@ void TcpChannel::Listen() {
       Raise(in, failure);
     }
   }
-  watched_.Add(listener_.Descriptor());
+  watched_->Add(listener_.Descriptor(), *this);
 }
 
 // One address after the other, until one answers. With a time limit a refusal is tried again: the server may
 // be about to start.
 void TcpChannel::Connect(int hundredths) {
   const int64_t end = hundredths < 0 ? INT64_MAX : Now() + hundredths * 10;
-  auto addresses = std::make_shared<std::vector<NetworkAddress>>();
   const std::string host = name_.bindTo.empty() ? name_.host : name_.bindTo;
   const int port = name_.port;
+  auto addresses = std::make_shared<std::vector<NetworkAddress>>(LookUp(host, port, false));
   const bool found =
+      !addresses->empty() ||
       in.host->waitPoint().RunAside([addresses, host, port] { *addresses = LookUp(host, port); },
                                     hundredths < 0 ? -1 : hundredths * 10);
   if (!found && TakeSignals(in)) RaiseError(in, Error::Interrupted);
   if (!found) GiveUpWaiting(in);
   if (addresses->empty()) RaiseError(in, Error::FileName, "No address is known for " + host);
   int failure = 0;
-  for (;;) {
+  for (int pause = kFirstTryAgain;; pause = std::min(2 * pause, kLastTryAgain)) {
     for (const NetworkAddress& address : *addresses) {
       Peer peer;
       peer.socket = ConnectTo(address, end, failure);
@@ -106,10 +112,10 @@ void TcpChannel::Connect(int hundredths) {
         Secure(peer);
         FinishShaking(peer, end);
       }
-      return Add(std::move(peer), false);
+      return Adopt(std::move(peer));
     }
     if (hundredths < 0) RaiseError(in, Error::NoFile, OsErrorText(failure));
-    in.host->waitPoint().Until([] { return SignalWaits(); }, kTryAgain);
+    in.host->waitPoint().Until([] { return SignalWaits(); }, pause);
     if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
     if (Now() >= end) GiveUpWaiting(in);
   }
@@ -164,17 +170,15 @@ bool TcpChannel::TakeOver(int socket) {
     auto* other = dynamic_cast<TcpChannel*>(channel.get());
     if (!other || other == this || !other->peers_.contains(socket)) continue;
     Peer peer = std::move(other->peers_.extract(socket).mapped());
-    other->watched_.Remove(socket);
-    std::erase_if(other->ready_, [socket](const Ready& ready) { return ready.socket == socket; });
-    if (other->current_ == socket) other->current_ = -1;
-    Add(std::move(peer), false);
+    other->Forget(socket);
+    Adopt(std::move(peer));
     return true;
   }
   Socket adopted = Socket::Adopt(socket);
   if (!adopted.IsOpen()) RaiseError(in, Error::Channel);
   if (adopted.IsListening()) {
     listener_ = std::move(adopted);
-    watched_.Add(listener_.Descriptor());
+    watched_->Add(listener_.Descriptor(), *this);
     return true;
   }
   Peer peer;
@@ -184,79 +188,100 @@ bool TcpChannel::TakeOver(int socket) {
     Secure(peer);
     FinishShaking(peer, Now() + kShakePatience);
   }
-  Add(std::move(peer), false);
+  Adopt(std::move(peer));
   return true;
 }
 
 // --- At the wait point ---
 
-void TcpChannel::Add(Peer peer, bool isNew) {
-  const int socket = peer.socket.Descriptor();
+TcpChannel::Peer& TcpChannel::Add(Peer peer) {
   if (name_.noDelay) peer.socket.Set(Socket::kNoDelay);
   if (name_.keepAlive) peer.socket.Set(Socket::kKeepAlive);
-  peers_[socket] = std::move(peer);
-  watched_.Add(socket);
-  if (!isNew) current_ = socket;
+  watched_->Add(peer.socket.Descriptor(), *this);
+  return peers_[peer.socket.Descriptor()] = std::move(peer);
 }
 
-void TcpChannel::Serve() {
-  const size_t before = ready_.size();
-  for (int socket : watched_.TakeReady()) {
-    if (socket == listener_.Descriptor()) {
-      AcceptAll();
-      continue;
-    }
-    const auto peer = peers_.find(socket);
-    if (peer == peers_.end()) continue;
-    if (peer->second.isShaking) {
-      Shake(peer->second);
-    } else {
-      ready_.push_back({socket, false});
-    }
-  }
-  if (ready_.size() > before) TellOfInput();
+// What the program itself has opened needs no announcement.
+void TcpChannel::Adopt(Peer newPeer) {
+  Peer& peer = Add(std::move(newPeer));
+  current_ = peer.socket.Descriptor();
+  peer.isNew = peer.isReady = false;
+  AwaitMore(peer);
+}
+
+void TcpChannel::MakeReady(Peer& peer) {
+  if (std::exchange(peer.isReady, true)) return;
+  ready_.push_back(peer.socket.Descriptor());
+  TellOfInput();
+}
+
+// What TLS has decrypted already shows at no socket.
+void TcpChannel::AwaitMore(Peer& peer, bool mayHoldMore) {
+  if (peer.tls && peer.tls->HoldsMore()) return MakeReady(peer);
+  if (mayHoldMore || peer.tls || peer.isEnding) watched_->Await(peer.socket.Descriptor());
+}
+
+void TcpChannel::Serve(int socket, bool isEnding) {
+  if (socket == listener_.Descriptor()) return AcceptAll();
+  Peer& peer = peers_.at(socket);
+  if (peer.isShaking) return Shake(peer);
+  peer.isEnding |= isEnding;
+  MakeReady(peer);
 }
 
 void TcpChannel::AcceptAll() {
   try {
     for (Socket socket; (socket = listener_.Accept()).IsOpen();) {
       if (name_.single && !peers_.empty()) continue;  // closes it
-      Peer peer;
-      peer.address = socket.Peer().Text();
+      Peer peer{.address = socket.Peer().Text(), .isNew = true};
+      if (name_.secure) peer.tls = std::make_unique<Tls>(ContextsOf(in).For(name_), socket, name_);
       peer.socket = std::move(socket);
-      peer.since = Now();
-      const int number = peer.socket.Descriptor();
-      if (name_.secure) {
-        peer.tls = std::make_unique<Tls>(ContextsOf(in).For(name_), peer.socket, name_);
-        peer.isShaking = true;
-      }
-      Add(std::move(peer), true);
-      if (!name_.secure) ready_.push_back({number, true});
+      Peer& added = Add(std::move(peer));
+      name_.secure ? BeginShaking(added) : MakeReady(added);
     }
   } catch (const OsError&) {
     // Too many files are open: asking again at once would only fail again.
     rest_ = in.host->waitPoint().After(kRestWithoutFiles, [this] {
       rest_ = 0;
-      if (listener_.IsOpen()) watched_.Await(listener_.Descriptor());
+      if (listener_.IsOpen()) watched_->Await(listener_.Descriptor());
     });
     return;
   } catch (const TlsFailure&) {
   }
-  // Whoever never finishes his handshake goes when somebody else comes.
+  watched_->Await(listener_.Descriptor());
+}
+
+void TcpChannel::BeginShaking(Peer& peer) {
+  peer.isShaking = true;
+  peer.since = Now();
+  if (!late_) late_ = in.host->waitPoint().After(kShakePatience, [this] { DropLate(); });
+}
+
+// Whoever never finishes his handshake.
+void TcpChannel::DropLate() {
+  int64_t oldest = INT64_MAX;
   std::vector<int> late;
-  for (const auto& [number, peer] : peers_)
-    if (peer.isShaking && Now() - peer.since > kShakePatience) late.push_back(number);
-  for (int number : late) Drop(number);
-  watched_.Await(listener_.Descriptor());
+  for (const auto& [socket, peer] : peers_) {
+    if (!peer.isShaking) continue;
+    if (Now() - peer.since >= kShakePatience)
+      late.push_back(socket);
+    else
+      oldest = std::min(oldest, peer.since);
+  }
+  for (int socket : late) Drop(socket);
+  late_ = 0;
+  if (oldest == INT64_MAX) return;
+  const auto left = static_cast<int>(oldest + kShakePatience - Now());
+  late_ = in.host->waitPoint().After(std::max(left, 0), [this] { DropLate(); });
 }
 
 void TcpChannel::Shake(Peer& peer) {
   const int socket = peer.socket.Descriptor();
   try {
     const Tls::Progress progress = peer.tls->Shake();
-    if (progress != Tls::kDone) return watched_.Await(socket, progress == Tls::kWantsToRead);
+    if (progress != Tls::kDone) return watched_->Await(socket, progress == Tls::kWantsToRead);
     peer.isShaking = false;
-    ready_.push_back({socket, true});
+    MakeReady(peer);
   } catch (const TlsFailure& failure) {
     in.host->Log("[TCP] " + peer.address + ": " + failure.text);
     Drop(socket);
@@ -265,21 +290,32 @@ void TcpChannel::Shake(Peer& peer) {
 
 // The program may wait again in what it does then: so not while this is served.
 void TcpChannel::TellOfInput() {
-  if (news_) return;
+  if (news_ || !isAttended_) return;
   news_ = in.host->waitPoint().After(0, [this] {
     news_ = 0;
     in.objects->InputArrived(number);
   });
 }
 
+void TcpChannel::AttendInput(bool on) {
+  isAttended_ = on;
+  if (unwatched_ >= 0) watched_->Await(std::exchange(unwatched_, -1));
+  if (!ready_.empty()) TellOfInput();
+}
+
 void TcpChannel::Drop(int socket) {
   const auto peer = peers_.find(socket);
   if (peer == peers_.end()) return;
   if (peer->second.tls && !peer->second.isShaking) peer->second.tls->Finish();
-  watched_.Remove(socket);
-  std::erase_if(ready_, [socket](const Ready& ready) { return ready.socket == socket; });
+  Forget(socket);
   peers_.erase(peer);
-  if (current_ == socket) current_ = -1;
+}
+
+void TcpChannel::Forget(int socket) {
+  watched_->Remove(socket);
+  std::erase(ready_, socket);
+  for (int* one : {&current_, &unwatched_})
+    if (*one == socket) *one = -1;
 }
 
 // --- Reading ---
@@ -296,63 +332,82 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
   const auto room =
       static_cast<size_t>(request.size ? std::min(std::abs(request.size), recordSize) : recordSize);
   const int64_t end = request.timeLimit < 0 ? INT64_MAX : Now() + request.timeLimit * 10;
-  const int limit = request.timeLimit;
+  record = {};
   for (;;) {
     if (closed) Refuse(Error::Channel);
     if (peers_.empty() && !listener_.IsOpen()) return Answer::kEnd;
-    if (ready_.empty()) Serve();
-    // With a negative SIZ= a key ends the wait.
-    const auto isTyped = [&] { return request.size < 0 && in.host->HasKey(); };
-    if (ready_.empty() && isTyped()) {
-      record = {};
-      return Answer::kDone;
+    if (MayAskAtOnce(request)) {
+      Peer& peer = peers_.begin()->second;
+      if (const auto count = Receive(peer, room, true)) return Take(peer, *count, record);
+    } else if (unwatched_ >= 0) {
+      watched_->Await(unwatched_);
     }
-    if (ready_.empty()) {
-      const int left = limit < 0 ? -1 : static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
-      const bool isThere =
-          in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); }, left);
-      if (isThere) continue;
-      if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-      GiveUpWaiting(in);
-    }
-    const Ready next = ready_.front();
+    unwatched_ = -1;
+    if (ready_.empty() && !AwaitInput(request, end)) return Answer::kDone;
+    if (ready_.empty()) continue;
+    Peer& peer = peers_.at(ready_.front());
     ready_.pop_front();
-    const auto found = peers_.find(next.socket);
-    if (found == peers_.end()) continue;
-    Peer& peer = found->second;
-    if (next.isNew) {  // a client has come: an empty record tells of him
-      current_ = lastRead_ = next.socket;
-      watched_.Await(next.socket);
-      record = {};
+    peer.isReady = false;
+    if (std::exchange(peer.isNew, false)) {  // a client has come: an empty record tells of him
+      current_ = lastRead_ = peer.socket.Descriptor();
+      AwaitMore(peer);
       return Answer::kDone;
     }
-    record_.resize(room);
-    std::optional<size_t> count;
-    try {
-      count = peer.Receive(record_.data(), room);
-    } catch (const OsError&) {
-      count = 0;
-    }
-    if (!count) {
-      watched_.Await(next.socket);
-      continue;
-    }
-    current_ = lastRead_ = next.socket;
-    if (*count == 0) {
-      if (peer.tls && !peer.tls->EndedInTime())
-        in.errors.apiText = "The connection was cut off: data may be missing";
-      Drop(next.socket);
-      return Answer::kEnd;
-    }
-    // What TLS has decrypted already shows at no socket.
-    if (peer.tls && peer.tls->HoldsMore()) {
-      ready_.push_back(next);
-    } else {
-      watched_.Await(next.socket);
-    }
-    record = std::string_view(record_).substr(0, *count);
-    return Answer::kDone;
+    if (const auto count = Receive(peer, room, false)) return Take(peer, *count, record);
+    AwaitMore(peer);
   }
+}
+
+// An answer to what was written is often a moment away, and behind a full record there is mostly more. Asking
+// the only peer itself takes one call of the system in place of two. All else that waits has its turn now and
+// then nevertheless.
+bool TcpChannel::MayAskAtOnce(const Request& request) {
+  constexpr int kMostInARow = 16;
+  if (!std::exchange(expectsMore_, false) || !ready_.empty() || peers_.size() != 1) return false;
+  const Peer& peer = peers_.begin()->second;
+  if (peer.tls || peer.isNew || request.timeLimit >= 0 || request.size < 0) return false;
+  inARow_ = (inARow_ + 1) % kMostInARow;
+  return inARow_ != 0;
+}
+
+// False when a key was typed instead, which ends a wait with a negative SIZ=.
+bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
+  const auto isTyped = [&] { return request.size < 0 && in.host->HasKey(); };
+  const int left =
+      request.timeLimit < 0 ? -1 : static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
+  if (in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); }, left))
+    return closed || !ready_.empty();
+  if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
+  GiveUpWaiting(in);
+}
+
+// 0 at the end of a connection, also of a broken one.
+std::optional<size_t> TcpChannel::Receive(Peer& peer, size_t room, bool soon) {
+  record_.resize(room);
+  try {
+    if (peer.tls) return peer.tls->Receive(record_.data(), room);
+    return soon ? peer.socket.ReceiveSoon(record_.data(), room)
+                : peer.socket.Receive(record_.data(), room);
+  } catch (const OsError&) {
+    return 0;
+  }
+}
+
+Answer TcpChannel::Take(Peer& peer, size_t count, std::string_view& record) {
+  current_ = lastRead_ = peer.socket.Descriptor();
+  if (count == 0) {
+    if (peer.tls && !peer.tls->EndedInTime())
+      in.errors.apiText = "The connection was cut off: data may be missing";
+    Drop(lastRead_);
+    return Answer::kEnd;
+  }
+  expectsMore_ = count == record_.size();
+  if (expectsMore_ && peers_.size() == 1 && !peer.tls && !isAttended_)
+    unwatched_ = lastRead_;  // the next READ asks it
+  else
+    AwaitMore(peer, expectsMore_);
+  record = std::string_view(record_).substr(0, count);
+  return Answer::kDone;
 }
 
 // --- Writing ---
@@ -382,6 +437,7 @@ int64_t TcpChannel::SendUntil() const {
 void TcpChannel::Send(std::string_view text) {
   const int socket = current_;
   const int64_t end = SendUntil();
+  expectsMore_ = true;
   while (!text.empty()) {
     const auto found = peers_.find(socket);
     if (found == peers_.end()) Refuse(Error::NoRecord);
@@ -520,15 +576,14 @@ class TcpChannel::Line : public TerminalLine {
 std::unique_ptr<TerminalLine> TcpChannel::TakeLine() {
   const auto peer = peers_.find(current_);
   if (peer == peers_.end()) return nullptr;
-  watched_.Remove(current_);
-  std::erase_if(ready_, [this](const Ready& ready) { return ready.socket == current_; });
-  current_ = -1;
-  return std::make_unique<Line>(in.host->waitPoint(), std::move(peers_.extract(peer).mapped()));
+  Peer taken = std::move(peers_.extract(peer).mapped());
+  Forget(current_);
+  return std::make_unique<Line>(in.host->waitPoint(), std::move(taken));
 }
 
 void TcpChannel::Close() {
   while (!peers_.empty()) Drop(peers_.begin()->first);
-  if (listener_.IsOpen()) watched_.Remove(listener_.Descriptor());
+  if (listener_.IsOpen()) watched_->Remove(listener_.Descriptor());
   listener_.Close();
 }
 

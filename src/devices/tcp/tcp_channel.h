@@ -8,13 +8,14 @@
 #include <string>
 
 #include "channels/text_channel.h"
+#include "devices/tcp/socket_watch.h"
 #include "devices/tcp/tls.h"
 #include "platform/console.h"
 #include "platform/socket.h"
 
 namespace vlt {
 
-class TcpChannel : public TextChannel {
+class TcpChannel : public TextChannel, private SocketOwner {
  public:
   TcpChannel(Interpreter& in, Opening& opening, TcpName name);
   ~TcpChannel() override;
@@ -30,6 +31,7 @@ class TcpChannel : public TextChannel {
   Answer Index(const Request& request, vlt::Number& index) override;
   void Purge(const Request&) override {}
   void EndText(const Request& request) override;
+  void AttendInput(bool on) override;
   void Close() override;
 
   std::optional<std::string> Fact(std::string_view name);
@@ -45,7 +47,10 @@ class TcpChannel : public TextChannel {
     Socket socket;
     std::unique_ptr<Tls> tls;
     std::string address;
-    bool isShaking = false;
+    bool isShaking = false;  // its handshake
+    bool isNew = false;      // no program has heard of it yet
+    bool isReady = false;    // stands in ready_
+    bool isEnding = false;   // what it has sent is all
     int64_t since = 0;
     std::optional<size_t> Receive(char* to, size_t room) {
       return tls ? tls->Receive(to, room) : socket.Receive(to, room);
@@ -63,11 +68,23 @@ class TcpChannel : public TextChannel {
   void FinishShaking(Peer& peer, int64_t end);
 
   Answer ReadNext(const Request& request, std::string_view& record);
-  void Serve();  // at the wait point: nothing here runs program code
+  bool AwaitInput(const Request& request, int64_t end);
+  bool MayAskAtOnce(const Request& request);
+  std::optional<size_t> Receive(Peer& peer, size_t room, bool soon);
+  Answer Take(Peer& peer, size_t count, std::string_view& record);
+
+  // At the wait point: nothing of this runs program code.
+  void Serve(int socket, bool isEnding) override;
   void AcceptAll();
   void Shake(Peer& peer);
-  void Add(Peer peer, bool isNew);
+  void BeginShaking(Peer& peer);
+  void DropLate();
+  Peer& Add(Peer peer);
+  void Adopt(Peer peer);
+  void MakeReady(Peer& peer);
+  void AwaitMore(Peer& peer, bool mayHoldMore = true);
   void Drop(int socket);
+  void Forget(int socket);
   void TellOfInput();
 
   void Send(std::string_view text);
@@ -76,16 +93,16 @@ class TcpChannel : public TextChannel {
   int64_t Now() const;
 
   const TcpName name_;
+  const std::shared_ptr<SocketWatch> watched_;
   Socket listener_;
   std::map<int, Peer> peers_;  // by socket
   int current_ = -1, lastRead_ = -1;
-  SocketSet watched_;
-  int watch_ = 0, news_ = 0, rest_ = 0;  // numbers at the wait point; 0: none
-  struct Ready {
-    int socket;
-    bool isNew;  // nobody has heard of it yet
-  };
-  std::deque<Ready> ready_;
+  std::deque<int> ready_;               // sockets with something to read or to tell
+  bool expectsMore_ = false;            // at any moment
+  int unwatched_ = -1;                  // a socket that may hold more than its watcher has told
+  int inARow_ = 0;                      // records for which nothing else was served
+  bool isAttended_ = false;             // somebody wants to hear of input
+  int news_ = 0, rest_ = 0, late_ = 0;  // timers; 0: none
   std::string record_, printed_, answer_;
 };
 

@@ -27,6 +27,9 @@ OPEN (1)"[tcp];"+P$+";BINDTO=127.0.0.1"; OPEN (2)U$
 DEF OBJECT S,"*system"; L=NEW("Service"); ON EVENT FROM S PROCESS L; ENABLE EVENT DATA 1
 WRITE RECORD (2)"ask"; WAIT .5
 READ RECORD (2,TIM=0)A$; PRINT A$                           ! => answered ask
+! What came before anybody wanted to hear of it is told, too.
+DISABLE EVENT DATA 1; WRITE RECORD (2)"early"; WAIT .2; ENABLE EVENT DATA 1; WAIT .2
+READ RECORD (2,TIM=0)A$; PRINT A$                           ! => answered early
 END
 CAME: ENTER C; READ RECORD (C,TIM=0,ERR=*NEXT)A$; IF A$<>"" WRITE RECORD (C)"answered "+A$
 RETURN

@@ -1,0 +1,52 @@
+// Tells the connections of an interpreter which of their sockets have something new. Every wait looks at each
+// descriptor of the wait point; here a thousand sockets stand behind a single one.
+#pragma once
+
+#include <unordered_map>
+
+#include "platform/socket.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+class SocketOwner {
+ public:
+  // isEnding: the peer sends no more, so that nothing new will come behind what is there. It runs at the wait
+  // point: no program code may run in it.
+  virtual void Serve(int socket, bool isEnding) = 0;
+
+ protected:
+  ~SocketOwner() = default;
+};
+
+class SocketWatch {
+ public:
+  explicit SocketWatch(WaitPoint& wait)
+      : wait_(wait), number_(wait.OnReadable(set_.Descriptor(), [this] { Serve(); })) {}
+  ~SocketWatch() { wait_.Forget(number_); }
+  SocketWatch(const SocketWatch&) = delete;
+
+  void Add(int socket, SocketOwner& owner) {
+    owners_[socket] = &owner;
+    set_.Add(socket);
+  }
+  void Remove(int socket) {
+    if (owners_.erase(socket)) set_.Remove(socket);
+  }
+  // Tells of what is there already, too.
+  void Await(int socket, bool forReading = true) { set_.Await(socket, forReading); }
+
+ private:
+  void Serve() {
+    for (const auto& [socket, isEnding] : set_.TakeReady())
+      if (const auto owner = owners_.find(socket); owner != owners_.end())
+        owner->second->Serve(socket, isEnding);
+  }
+
+  SocketSet set_;
+  std::unordered_map<int, SocketOwner*> owners_;
+  WaitPoint& wait_;
+  const int number_;
+};
+
+}  // namespace vlt
