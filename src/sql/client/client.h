@@ -58,7 +58,8 @@ struct ColumnFacts {
   enum class Type : uint8_t { kText, kBytes, kNumber, kDate, kTime };
   std::string name;
   Type type = Type::kText;
-  int64_t size = 0;  // 0: without a limit
+  int64_t size = 0;      // 0: without a limit
+  int signAndPoint = 0;  // so much of it
   int decimals = 0;
   bool takesNull = true;
   int16_t exactType = 0;  // by the numbers of ODBC, where that has told it

@@ -35,8 +35,8 @@ struct Database {
   int unknownSize = 0;       // what its driver says of texts without a limit
   bool hasCatalogs = false;  // several databases behind one connection
   bool isFile = false;       // and no server: it takes no time to connect
-  // A statement that tells the declared types of a table's columns, where the answer of a SELECT
-  // doesn't: name and type in columns 1 and 2.
+  // A statement that tells how a table's columns were declared, where the answer of a SELECT doesn't: name and
+  // type in columns 1 and 2, and in 3 and 5 whether they take no NULL, by themselves or in the primary key.
   std::string_view declaredTypes;
   std::string_view place;  // asks for what makes the database another one than all others: column 2
   std::string_view settings;     // a statement for each new connection: nobody waits for a lock

@@ -94,8 +94,13 @@ std::shared_ptr<const Rows::ColumnList> Describe(const MYSQL_FIELD* fields, unsi
     facts.type = TypeOf(*field);
     facts.size = static_cast<int64_t>(field->length);
     if (facts.type == Type::kText) facts.size /= kBytesOfCharacter;
-    if (field->type == MYSQL_TYPE_NEWDECIMAL) --facts.size;
     facts.decimals = static_cast<int>(field->decimals);
+    if (facts.type == Type::kNumber)
+      facts.signAndPoint = !(field->flags & UNSIGNED_FLAG) + (facts.decimals > 0);
+    if (field->type == MYSQL_TYPE_NEWDECIMAL) {
+      --facts.size;
+      --facts.signAndPoint;
+    }
     facts.takesNull = !(field->flags & NOT_NULL_FLAG);
     columns->push_back(std::move(facts));
   }

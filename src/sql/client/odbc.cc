@@ -294,8 +294,9 @@ class Connection : public OdbcClient {
   };
 
   static std::string ConnectionText(const Login& login) {
-    std::string text =
-        login.connection.empty() ? "DSN=" + QuoteForOdbc(login.source) : login.connection;
+    // The driver manager takes an empty name for any source.
+    const std::string source = login.source.empty() ? "DEFAULT" : login.source;
+    std::string text = login.connection.empty() ? "DSN=" + QuoteForOdbc(source) : login.connection;
     if (!login.user.empty()) text += ";UID=" + QuoteForOdbc(login.user);
     if (!login.password.empty()) text += ";PWD=" + QuoteForOdbc(login.password);
     return text;

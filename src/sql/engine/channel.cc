@@ -31,6 +31,7 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
                    : has("DATE")                             ? Type::kDate
                    : type.empty()                            ? Type::kText
                                                              : Type::kNumber;
+    column->takesNull = answer.Text(row, 3) == "0" && answer.Text(row, 5) == "0";
     const size_t size = type.find('(');
     column->size = size == type.npos ? (column->type == Type::kNumber ? 18 : 0)
                                      : std::atoi(type.c_str() + size + 1);
@@ -81,6 +82,8 @@ void WarnOfSettings(Interpreter& in, const Prefix& prefix, Defaults& defaults) {
 struct Opened {
   Options options;
   SessionPtr session;
+  bool isShared = false;
+  std::vector<ColumnFacts> facts;  // of the table's columns
 };
 
 Opened Connect(Interpreter& in, std::string_view path, std::string_view more,
@@ -98,14 +101,36 @@ Opened Connect(Interpreter& in, std::string_view path, std::string_view more,
                                     kLowerCase) +
                            '\n' + o.connection;
   const std::string login = o.user.empty() && o.password.empty() ? "" : o.user + '\n' + o.password;
-  bool isShared = false;
   Guarded(in, [&] {
     opened.session = OpenSession(
-        in, name, login, o.isAlone, [o, &driver] { return driver.connect(o); }, &isShared);
+        in, name, login, o.isAlone, [o, &driver] { return driver.connect(o); }, &opened.isShared);
   });
   if (driver.prefix.name == PrefixName::kOci)
-    ++in.sqlState->counters[static_cast<size_t>(isShared ? Counter::kShared : Counter::kLogons)];
+    ++in.sqlState
+          ->counters[static_cast<size_t>(opened.isShared ? Counter::kShared : Counter::kLogons)];
   return opened;
+}
+
+// A connection that other channels have left may be lost, since nobody has used it for a while.
+Opened ConnectTable(Interpreter& in, std::string_view path, std::string_view more,
+                    const Driver& driver) {
+  for (;;) {
+    Opened opened = Connect(in, path, more, driver);
+    if (opened.options.table.empty() || !opened.options.statement.empty()) return opened;
+    bool isLost = false;
+    Guarded(
+        in,
+        [&] {
+          try {
+            opened.facts = Describe(*opened.session, opened.options, driver.prefix);
+          } catch (const Failure&) {
+            isLost = !opened.session->IsUsable();
+            if (!isLost || !opened.isShared) throw;
+          }
+        },
+        Error::NoFile);
+    if (!isLost) return opened;
+  }
 }
 
 // The database has its own words for that.
@@ -131,8 +156,8 @@ TableLock LockOf(Interpreter& in, const Options& options, const Session& session
 }
 
 std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Driver& driver) {
-  Opened opened = Connect(in, opening.path, opening.options, driver);
-  Options& options = opened.options;
+  const Opened opened = ConnectTable(in, opening.path, opening.options, driver);
+  const Options& options = opened.options;
   if (options.autoCommit) SetAutoCommit(in, *options.autoCommit);
   auto count = [&](Counter counter) {
     if (driver.prefix.name == PrefixName::kOci)
@@ -142,13 +167,10 @@ std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Dr
   if (options.table.empty() || !options.statement.empty()) {
     channel = OpenStatements(in, opening, options, opened.session, driver);
   } else {
-    std::vector<ColumnFacts> facts;
-    Guarded(
-        in, [&] { facts = Describe(*opened.session, options, driver.prefix); }, Error::NoFile);
     count(Counter::kDescribed);
     std::optional<UnknownColumn> unknown;
     try {
-      channel = OpenTable(in, opening, options, facts, opened.session, driver);
+      channel = OpenTable(in, opening, options, opened.facts, opened.session, driver);
     } catch (const UnknownColumn& column) {
       unknown = column;
     }
@@ -160,9 +182,8 @@ std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Dr
 }
 
 void DropTable(Interpreter& in, std::string_view name, const Driver& driver) {
-  Opened opened = Connect(in, name, {}, driver);
-  Guarded(
-      in, [&] { Describe(*opened.session, opened.options, driver.prefix); }, Error::NoFile);
+  const Opened opened = ConnectTable(in, name, {}, driver);
+  if (opened.facts.empty()) RaiseError(in, Error::NoFile);
   if (!LockOf(in, opened.options, *opened.session).TakeAlone()) RaiseError(in, Error::Busy);
   Guarded(in, [&] {
     Rows done;

@@ -132,6 +132,11 @@ std::string_view DigitPairs(std::string_view text) {
   return text.substr(0, digits / 2 * 2);
 }
 
+// They would end the field.
+void HideSeparators(std::string& record, size_t begin, char separator) {
+  for (size_t at = begin; (at = record.find(separator, at)) != record.npos;) record[at] = '?';
+}
+
 std::string DayText(int year, int month, int day) {
   char text[40];
   std::snprintf(text, sizeof text, "%04d-%02d-%02d", year, month, day);
@@ -161,12 +166,15 @@ size_t Layout::AddColumn(const ColumnFacts& facts, std::string_view form) {
   auto known = std::ranges::find(columns_, facts.name, &Column::name);
   if (known != columns_.end()) return static_cast<size_t>(known - columns_.begin());
   Column column{.name = facts.name, .facts = facts, .decimals = facts.decimals};
+  // That database has a time of the day in every date, which programs don't see.
+  if (prefix_.name == PrefixName::kOci && facts.type == Type::kTime && facts.decimals == 0)
+    column.facts.type = Type::kDate;
   column.quoted = options_.quotes.empty()
                       ? ExactName(facts.name, database_, prefix_.quotesAll)
                       : options_.quotes.front() + facts.name + options_.quotes.back();
   const bool isText = facts.type == Type::kText || facts.type == Type::kBytes;
-  column.length = facts.type == Type::kDate   ? kDateLength
-                  : facts.type == Type::kTime ? kTimeLength
+  column.length = column.facts.type == Type::kDate   ? kDateLength
+                  : column.facts.type == Type::kTime ? kTimeLength
                   : column.IsNumber() ? static_cast<int>(std::clamp<int64_t>(facts.size, 1, 40)) +
                                             (options_.hasExactWidths ? 0 : kSignAndPoint)
                   : isText && facts.size > 0 && facts.size < options_.textMax
@@ -363,14 +371,17 @@ int Layout::TypeOf(const Rows& rows, size_t row, char separator) const {
   if (patterns_.empty()) return 0;
   std::string text;
   for (const TypePart& part : typeParts_) {
-    const std::string field = FieldText(columns_[part.column], rows.At(row, part.column));
+    std::string made;
+    const std::string_view field =
+        FieldText(columns_[part.column], rows.At(row, part.column), made);
     text += field.substr(std::min(part.start, field.size()), part.length);
   }
   for (const Field& field : fields_)
     if (typeParts_.empty() && field.type < 0)
       text += field.column == kLiteral
                   ? field.literal
-                  : FieldText(columns_[field.column], rows.At(row, field.column)) + separator;
+                  : FieldText(columns_[field.column], rows.At(row, field.column), separator) +
+                        separator;
   const int type = FindType(text);
   if (type < 0) Fail(kNoType);
   return type;
@@ -378,6 +389,7 @@ int Layout::TypeOf(const Rows& rows, size_t row, char separator) const {
 
 void Layout::AddRecord(std::string& record, const Rows& rows, size_t row, char separator) const {
   const int type = TypeOf(rows, row, separator);
+  std::string made;
   for (const Field& field : fields_) {
     if (field.type >= 0 && field.type != type) continue;
     if (field.column == kLiteral) {
@@ -386,12 +398,14 @@ void Layout::AddRecord(std::string& record, const Rows& rows, size_t row, char s
       continue;
     }
     const Column& column = columns_[field.column];
-    std::string text = FieldText(column, rows.At(row, field.column), separator);
+    const std::string_view text = FieldText(column, rows.At(row, field.column), made);
     const size_t length = static_cast<size_t>(column.length);
-    if (field.isFixed && text.size() < length)
-      text.insert(column.IsNumber() ? 0 : text.size(), length - text.size(),
-                  column.IsBinary() ? '\0' : ' ');
+    const size_t begin = record.size();
     record += text;
+    if (!column.IsBinary()) HideSeparators(record, begin, separator);
+    if (field.isFixed && text.size() < length)
+      record.insert(column.IsNumber() ? begin : record.size(), length - text.size(),
+                    column.IsBinary() ? '\0' : ' ');
     if (!field.isFixed) record += separator;
   }
 }
@@ -493,29 +507,35 @@ Value Layout::DateValue(std::string_view text) const {
          std::string(text.substr(8, 2));
 }
 
-std::string Layout::FieldText(const Column& column, std::optional<std::string_view> value) const {
+std::string_view Layout::FieldText(const Column& column, std::optional<std::string_view> value,
+                                   std::string& made) const {
   const size_t length = static_cast<size_t>(column.length);
   if (column.form == Form::kPacked)
-    return PackNumber(value ? PlainNumber(*value) : "", length, column.decimals);
-  if (column.form == Form::kYear)
-    return value && ToInt(value->substr(0, 4)) > 0 ? PackYear(ToInt(value->substr(0, 4))) : "  ";
-  if (column.facts.IsDate()) return DateText(value.value_or(""));
+    return made = PackNumber(value ? PlainNumber(*value, made) : "", length, column.decimals);
+  if (column.form == Form::kYear) {
+    const int year = value ? ToInt(value->substr(0, 4)) : 0;
+    return made = year > 0 ? PackYear(year) : "  ";
+  }
+  if (column.facts.type == Type::kDate && value && prefix_.name == PrefixName::kOci)
+    value = value->substr(0, kDateLength);
+  if (column.facts.IsDate()) return made = DateText(value.value_or(""));
   if (!value) return "";
   if (column.IsNumber()) {
-    std::string text = PlainNumber(*value);
-    if (options_.alignsNumbers && text.size() < length) text.insert(0, length - text.size(), ' ');
-    return text;
+    const std::string_view text = PlainNumber(*value, made);
+    if (!options_.alignsNumbers || text.size() >= length) return text;
+    return made = std::string(length - text.size(), ' ') + std::string(text);
   }
   if (column.form == Form::kHex && column.facts.type == Type::kText)
-    return HexToBytes(DigitPairs(*value)).substr(0, length);
+    return made = HexToBytes(DigitPairs(*value)).substr(0, length);
   if (column.facts.type == Type::kText && !options_.keepsBlanks) *value = TrimRight(*value);
-  return std::string(value->substr(0, length));
+  return value->substr(0, length);
 }
 
 std::string Layout::FieldText(const Column& column, std::optional<std::string_view> value,
                               char separator) const {
-  std::string text = FieldText(column, value);
-  if (!column.IsBinary()) std::ranges::replace(text, separator, '?');  // it would end the field
+  std::string made;
+  std::string text(FieldText(column, value, made));
+  if (!column.IsBinary()) HideSeparators(text, 0, separator);
   return text;
 }
 
@@ -555,7 +575,8 @@ std::string Layout::KeyText(const Key& key, const std::vector<Value>& values) co
   std::vector<std::string> parts;
   for (size_t i = 0; i < key.segments.size() && i < values.size(); ++i) {
     const Key::Segment& segment = key.segments[i];
-    parts.push_back(FieldText(columns_[segment.column], values[i]));
+    std::string made;
+    parts.emplace_back(FieldText(columns_[segment.column], values[i], made));
     if (segment.letters)
       parts[i] = MapBytes(parts[i], segment.letters == 'C' ? kUpperCase : kLowerCase);
   }
@@ -596,7 +617,7 @@ std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text) cons
     }
     if (column.IsNumber() && column.form == Form::kUsual)
       while (part.size() > 1 && part[0] == '0' && part[1] != '.') part.remove_prefix(1);
-    Value value = ToValue(column, part);
+    Value value = ToKeyValue(column, part);
     if (segment.letters && value)
       value = MapBytes(*value, segment.letters == 'C' ? kUpperCase : kLowerCase);
     values.push_back(std::move(value));

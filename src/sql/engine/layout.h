@@ -100,11 +100,18 @@ class Layout {
   int KeyLength(const Key& key) const;
   std::string KeyDefinitions() const;
 
-  // What a column has, as a record shows it, and back. Error::ValueKind for what the column can't hold.
-  std::string FieldText(const Column& column, std::optional<std::string_view> value) const;
+  // What a column has, as a record shows it, and back. Error::ValueKind for what the column can't hold. `made` has
+  // the text when it is no part of the value.
+  std::string_view FieldText(const Column& column, std::optional<std::string_view> value,
+                             std::string& made) const;
   std::string FieldText(const Column& column, std::optional<std::string_view> value,
                         char separator) const;
   Value ToValue(const Column& column, std::string_view text) const;
+  // The same as what rows are looked for by.
+  Value ToKeyValue(const Column& column, std::string_view text) const {
+    Value value = ToValue(column, text);
+    return !value && column.sorted != column.quoted ? "" : value;
+  }
 
  private:
   static constexpr size_t kLiteral = SIZE_MAX;

@@ -28,22 +28,19 @@ std::string MovePoint(std::string_view number, int places) {
 
 }  // namespace
 
-std::string PlainNumber(std::string_view number) {
-  std::string text;
-  for (size_t i = 0; i < number.size(); ++i) {
-    const char c = number[i];
-    if (c == 'e' || c == 'E') {
-      text = MovePoint(text, std::atoi(std::string(number.substr(i + 1)).c_str()));
-      break;
-    }
-    if (c != '$' && c != ',') text += c;  // types for money show them
+std::string_view PlainNumber(std::string_view number, std::string& made) {
+  if (!std::ranges::all_of(number, [](char c) { return IsDigit(c) || c == '.' || c == '-'; })) {
+    const size_t exponent = std::min(number.find_first_of("eE"), number.size());
+    made = number.substr(0, exponent);
+    std::erase_if(made, [](char c) { return c == '$' || c == ','; });  // types for money show them
+    if (exponent < number.size())
+      made = MovePoint(made, std::atoi(std::string(number.substr(exponent + 1)).c_str()));
+    number = made;
   }
-  if (text.find('.') != text.npos) {
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.ends_with('.')) text.pop_back();
-    if (text.empty() || text == "-") return "0";
-  }
-  return text;
+  if (number.find('.') == number.npos) return number;
+  number = number.substr(0, number.find_last_not_of('0') + 1);
+  if (number.ends_with('.')) number.remove_suffix(1);
+  return number.empty() || number == "-" ? "0" : number;
 }
 
 std::string PackNumber(std::string_view plain, size_t length, int decimals) {
@@ -82,7 +79,8 @@ std::string UnpackNumber(std::string_view bytes, int decimals) {
   while (digits.size() > places + 1 && digits.back() == '0') digits.pop_back();
   std::ranges::reverse(digits);
   if (places) digits.insert(digits.size() - places, 1, '.');
-  return PlainNumber(digits);
+  std::string made;
+  return std::string(PlainNumber(digits, made));
 }
 
 std::string PackYear(int year) {

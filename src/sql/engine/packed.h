@@ -6,8 +6,9 @@
 
 namespace vlt::sql {
 
-// Without an exponent and without zeros at the end of the decimals, as programs write numbers.
-std::string PlainNumber(std::string_view number);
+// Without an exponent and without zeros at the end of the decimals, as programs write numbers. `made` has it when
+// it is no part of the number as it stands.
+std::string_view PlainNumber(std::string_view number, std::string& made);
 
 // An unsigned number, the high byte first, of which the last so many digits are decimals. What doesn't fit
 // becomes zero.

@@ -11,24 +11,32 @@ namespace {
 
 using Type = ColumnFacts::Type;
 
-char LetterOf(Type type) {
-  constexpr char kLetters[] = {'C', 'C', 'N', 'D', 'T'};
-  return kLetters[static_cast<size_t>(type)];
+char LetterOf(Type type, PrefixName prefix) {
+  const std::string_view letters = prefix == PrefixName::kOci   ? "CBNDD"
+                                   : prefix == PrefixName::kAdo ? "CCNDD"
+                                                                : "CCNDT";
+  return letters[static_cast<size_t>(type)];
 }
 
-std::string ListColumns(const Rows::ColumnList& columns) {
+// Only [odb] and [db2] tell a time from a date.
+std::string WordFor(Type type, PrefixName prefix) {
+  const bool isDate = type == Type::kDate || type == Type::kTime;
+  if (type == Type::kNumber) return "NUM";
+  if (type == Type::kBytes && prefix == PrefixName::kOci) return "BIN";
+  if (!isDate || prefix == PrefixName::kAdo) return "CHR";
+  const bool hasTimes = prefix == PrefixName::kOdb || prefix == PrefixName::kDb2;
+  return type == Type::kTime && hasTimes ? "TIME" : "DATE";
+}
+
+std::string ListColumns(const Rows::ColumnList& columns, PrefixName prefix) {
   std::string list;
   for (const ColumnFacts& column : columns) {
-    const std::string size = std::to_string(column.size);
-    (list += list.empty() ? "" : ";") += column.name;
-    if (column.type == Type::kNumber)
-      list += ",NUM(" + size + ',' + std::to_string(column.decimals) + ')';
-    else if (column.type == Type::kDate)
-      list += ",DATE";
-    else if (column.type == Type::kTime)
-      list += ",TIME";
-    else
-      list += ",CHR(" + size + ')';
+    const std::string word = WordFor(column.type, prefix);
+    list += (list.empty() ? "" : ";") + column.name + ',' + word;
+    if (word == "DATE" || word == "TIME") continue;
+    list += '(' + std::to_string(column.size - column.signAndPoint);
+    if (word == "NUM") list += ',' + std::to_string(column.decimals);
+    list += ')';
   }
   return list;
 }
@@ -45,7 +53,9 @@ void SqlChannel::JoinTransaction() {
 void SqlChannel::RunChange(const Statement& statement, Rows& rows) {
   if (holder_ && holder_->HasChanges()) {
     ++state_->changes;
-    return holder_->Run(statement, rows);
+    holder_->Run(statement, rows);
+    holderHasWritten_ = true;
+    return;
   }
   JoinTransaction();
   session_->RunChange(statement, rows);
@@ -79,7 +89,7 @@ Answer SqlChannel::Inform(const Request& request, const Rows::ColumnList& column
     shown_ = lastStatement_.Shown();
     if (shown_.empty()) Refuse();
   } else if (request.index == 3) {
-    shown_ = ListColumns(columns);
+    shown_ = ListColumns(columns, prefix);
     if (shown_.empty()) return Answer::kNoRecord;
   } else if (request.index == 4 && isOci) {
     shown_ = "NLS Date Format: YYYY-MM-DD";
@@ -105,8 +115,11 @@ Answer SqlChannel::DescribeColumn(const Rows::ColumnList& columns, int64_t numbe
   if (number < 1 || static_cast<size_t>(number) > columns.size()) return Answer::kEnd;
   const ColumnFacts& column = columns[static_cast<size_t>(number) - 1];
   const char end = SeparatorOf(separator);
-  record = column.name + end + LetterOf(column.type) + end + std::to_string(column.size) + end +
-           std::to_string(column.decimals) + end + (column.takesNull ? '1' : '0') + end;
+  const PrefixName prefix = driver_.prefix.name;
+  const bool takesNull = column.takesNull || prefix == PrefixName::kOci;  // that one doesn't tell
+  record = column.name + end + LetterOf(column.type, prefix) + end +
+           std::to_string(column.size - column.signAndPoint) + end +
+           std::to_string(column.decimals) + end + (takesNull ? '1' : '0') + end;
   return Answer::kDone;
 }
 

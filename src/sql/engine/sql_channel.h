@@ -54,6 +54,7 @@ class SqlChannel : public Channel {
   const Options options_;
   SessionPtr session_;
   SessionPtr holder_;  // has a record that EXTRACT holds
+  bool holderHasWritten_ = false;
   const std::shared_ptr<State> state_;
   std::string_view verb_ = "READ";  // of the program's statement, for DEBUGIT=
 

@@ -55,7 +55,7 @@ class StatementChannel : public SqlChannel {
     if (!HasNext()) return Answer::kEnd;
     record_.clear();
     for (size_t i = 0; i < rows_.Columns().size(); ++i) {
-      std::string_view value = rows_.At(next_, i).value_or("").substr(0, textMax_);
+      const std::string value = TextOf(rows_.Columns()[i], rows_.At(next_, i).value_or(""));
       record_.append(options_.keepsBlanks ? value : TrimRight(value)) += SeparatorOf(separator);
     }
     ++next_;
@@ -81,6 +81,18 @@ class StatementChannel : public SqlChannel {
   }
 
  private:
+  // Two prefixes leave the time of the day out.
+  std::string TextOf(const ColumnFacts& column, std::string_view value) const {
+    constexpr size_t kDayLength = 10;
+    std::string text(value.substr(0, textMax_));
+    const bool isAdo = driver_.prefix.name == PrefixName::kAdo;
+    const bool isOci = driver_.prefix.name == PrefixName::kOci && column.decimals == 0;
+    if (!column.IsDate() || !(isAdo || isOci) || value.find('-') != 4) return text;
+    text.resize(kDayLength);
+    if (isAdo) std::ranges::replace(text, '-', '/');
+    return text;
+  }
+
   void StartOver() {
     rest_.reset();
     next_ = 0;

@@ -110,29 +110,35 @@ void Table::AddFirstKey(Statement& s, const Place& values) const {
   }
 }
 
-void Table::AddOrder(Statement& s, size_t key, bool backwards) const {
+void Table::AddOrder(Statement& s, size_t key, bool backwards, size_t settled) const {
   const char* before = " ORDER BY ";
-  for (const Key::Segment& segment : orders_[key]) {
-    const bool runsBack = segment.isDescending != backwards;
-    (s += before) += ColumnOf(segment).sorted;
+  const auto& order = orders_[key];
+  for (size_t i = 0; i < order.size(); ++i) {
+    const bool runsBack = order[i].isDescending != backwards;
+    (s += before) += ColumnOf(order[i]).sorted;
     if (runsBack) s += " DESC";
     // Missing values come before all others, everywhere.
-    if (database_.sortsNullLast && ColumnOf(segment).facts.takesNull)
+    if (database_.sortsNullLast && i >= settled && ColumnOf(order[i]).facts.takesNull)
       s += runsBack ? " NULLS LAST" : " NULLS FIRST";
     before = ", ";
   }
 }
 
-// Not behind the last key that is wanted, of which the last parts may be left out.
+// Not behind the last key that is wanted, of which the last parts may be left out. The first column is there; its
+// condition stands alone, so that databases find the rows by it.
 void Table::AddBounds(Statement& s, size_t key, const Place& last) const {
   std::string closing;
   for (size_t i = 0; i < last.size(); ++i) {
     const Key::Segment& segment = orders_[key][i];
     const bool isEnd = i + 1 == last.size() || !last[i + 1] || IsBehindAll(last[i + 1]);
     const std::string& name = ColumnOf(segment).sorted;
-    ((s += "(") += name) += segment.isDescending ? " >" : " <";
-    AddValue(s += isEnd ? "= " : " ", segment, last[i]);
-    if (!segment.isDescending) ((s += " OR ") += name) += " IS NULL";
+    const std::string_view before = segment.isDescending ? " >" : " <";
+    if (i == 0) AddValue(((s += name) += before) += "= ", segment, last[i]);
+    if (i == 0 && isEnd) return;
+    (((s += i ? "(" : " AND (") += name) += before) += isEnd ? "= " : " ";
+    AddValue(s, segment, last[i]);
+    if (i && !segment.isDescending && ColumnOf(segment).facts.takesNull)
+      ((s += " OR ") += name) += " IS NULL";
     closing += ')';
     if (isEnd) break;
     AddValue(((s += " OR ") += name) += " = ", segment, last[i]);
@@ -141,9 +147,29 @@ void Table::AddBounds(Statement& s, size_t key, const Place& last) const {
   s += closing;
 }
 
-bool Table::Beyond(Statement& s, size_t key, const Place& place, size_t depth, bool backwards,
+Table::Rest Table::RestAt(const Key::Segment& segment, const Value* value, bool isSecond,
+                          bool goesUp, bool isBounded) const {
+  const bool takesNull = ColumnOf(segment).facts.takesNull;
+  if (!value || (IsBehindAll(*value) && !goesUp)) {
+    if (!takesNull || !(database_.sortsNullLast || isBounded))
+      return isSecond ? Rest::kNothing : Rest::kAll;
+    return isSecond == goesUp ? Rest::kPresent : Rest::kMissing;
+  }
+  if (IsBehindAll(*value)) return Rest::kNothing;
+  if (!*value) return isSecond && goesUp ? Rest::kPresent : Rest::kNothing;
+  if (!isSecond) return Rest::kBeyond;
+  return takesNull && !goesUp ? Rest::kMissing : Rest::kNothing;
+}
+
+bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool backwards,
                    const Place& last, size_t rows) const {
   const auto& order = orders_[key];
+  const size_t depth = static_cast<size_t>(step / 2);
+  const bool goesUp = order[depth].isDescending == backwards;
+  const bool isBounded = !last.empty() && last[0] && !IsBehindAll(last[0]);
+  const Rest rest = RestAt(order[depth], depth < place.size() ? &place[depth] : nullptr,
+                           step % 2 == 0, goesUp, isBounded && depth == 0);
+  if (rest == Rest::kNothing) return false;
   s = Select(rows, static_cast<int>(key));
   const char* before = " WHERE ";
   for (size_t i = 0; i < depth; ++i) {
@@ -151,25 +177,17 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, size_t depth, b
     AddEqual(s += before, order[i], place[i]);
     before = " AND ";
   }
-  if (depth < place.size()) {
-    const Column& column = ColumnOf(order[depth]);
-    const bool goesUp = order[depth].isDescending == backwards;
-    if (IsBehindAll(place[depth])) {
-      if (goesUp) return false;
-    } else if (!place[depth]) {
-      if (!goesUp) return false;  // nothing comes before a missing value
-      ((s += before) += column.sorted) += " IS NOT NULL";
-      before = " AND ";
-    } else {
-      const bool mayMiss = !goesUp && column.facts.takesNull;
-      (((s += before) += mayMiss ? "(" : "") += column.sorted) += goesUp ? " > " : " < ";
-      AddValue(s, order[depth], place[depth]);
-      if (mayMiss) ((s += " OR ") += column.sorted) += " IS NULL)";
-      before = " AND ";
-    }
+  if (rest != Rest::kAll) {
+    (s += before) += ColumnOf(order[depth]).sorted;
+    before = " AND ";
   }
-  if (!last.empty() && last[0] && !IsBehindAll(last[0])) AddBounds(s += before, key, last);
-  AddOrder(s, key, backwards);
+  if (rest == Rest::kMissing) s += " IS NULL";
+  if (rest == Rest::kPresent) s += " IS NOT NULL";
+  if (rest == Rest::kBeyond) AddValue(s += goesUp ? " > " : " < ", order[depth], place[depth]);
+  const bool isMissing = depth ? !place[0] : rest == Rest::kMissing;
+  if (isBounded && isMissing && order[0].isDescending) return false;
+  if (isBounded && !isMissing) AddBounds(s += before, key, last);
+  AddOrder(s, key, backwards, depth + 1);
   Limit(s, rows);
   return true;
 }
@@ -190,23 +208,16 @@ Statement Table::WithKey(size_t key, const Place& values, bool isHeld) const {
     }
   }
   if (key) {
-    AddOrder(s, key, false);
+    AddOrder(s, key, false, segments.size());
     Limit(s, 1);
   }
   if (isHeld) s += extract_;
   return s;
 }
 
-Statement Table::End(size_t key, bool isLast) const {
-  Statement s = Select(1, static_cast<int>(key));
-  AddOrder(s, key, isLast);
-  Limit(s, 1);
-  return s;
-}
-
 Statement Table::Numbered(size_t key, int64_t number) const {
   Statement s = Select(0);
-  AddOrder(s, key, false);
+  AddOrder(s, key, false, 0);
   const std::string skipped = " OFFSET " + std::to_string(number - 1);
   if (database_.paging.last != " LIMIT ") return (s += skipped) += " ROWS FETCH NEXT 1 ROWS ONLY";
   return ((s += database_.paging.last) += "1") += skipped;
@@ -240,7 +251,8 @@ Statement Table::CountBefore(size_t key, const Place& place) const {
     const Column& column = ColumnOf(order[depth]);
     ((s += "(") += column.sorted) += order[depth].isDescending ? " > " : " < ";
     AddValue(s, order[depth], place[depth]);
-    if (!order[depth].isDescending) ((s += " OR ") += column.sorted) += " IS NULL";
+    if (!order[depth].isDescending && column.facts.takesNull)
+      ((s += " OR ") += column.sorted) += " IS NULL";
     s += ")";
     before = " OR ";
   }

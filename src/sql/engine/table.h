@@ -4,6 +4,7 @@
 // them: so rows with equal keys have places of their own.
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -31,14 +32,18 @@ class Table {
   }
   void SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row) const;
 
-  // One level of the way on from a place: rows that share its first `depth` values and come behind it
-  // by the next one. Databases find these at once, where a condition for all levels together makes
-  // them look at every row. False when there can be none.
-  bool Beyond(Statement& statement, size_t key, const Place& place, size_t depth, bool backwards,
+  // One step of the way on from a place: rows that share some of its first values and come behind it by the next
+  // one. Databases find these at once, where a condition for all steps together makes them look at every row.
+  // Steps count down to 0. Each column has two, for rows that have a value there and for others. False when there
+  // can be none.
+  bool Beyond(Statement& statement, size_t key, const Place& place, int step, bool backwards,
               const Place& last, size_t rows) const;
+  int FirstStep(size_t key, const Place& place) const {
+    return std::min(static_cast<int>(place.size()) * 2 + 1, LastStep(key));
+  }
+  int LastStep(size_t key) const { return static_cast<int>(orders_[key].size()) * 2 - 1; }
   // What a program asks for by a key; `isHeld`: a row that is known, to be kept from others.
   Statement WithKey(size_t key, const Place& values, bool isHeld) const;
-  Statement End(size_t key, bool isLast) const;  // the first row of the order, or its last
   Statement Numbered(size_t key, int64_t number) const;
   Statement NumberedByProcedure(size_t key, int64_t number) const;
   Statement All() const;  // without an order
@@ -59,7 +64,12 @@ class Table {
   void AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const;
   void AddFirstKey(Statement& s, const Place& values) const;
   void AddBounds(Statement& s, size_t key, const Place& last) const;
-  void AddOrder(Statement& s, size_t key, bool backwards) const;
+  // The first `settled` columns are the same in all rows, or not missing.
+  void AddOrder(Statement& s, size_t key, bool backwards, size_t settled) const;
+  // What a step has by its column.
+  enum class Rest : uint8_t { kNothing, kAll, kBeyond, kPresent, kMissing };
+  Rest RestAt(const Key::Segment& segment, const Value* value, bool isSecond, bool goesUp,
+              bool isBounded) const;
   Statement Select(size_t rows, int key = -1, bool isHeld = false) const;
   void Limit(Statement& s, size_t rows) const;
   const Column& ColumnOf(const Key::Segment& segment) const {

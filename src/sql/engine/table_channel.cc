@@ -296,8 +296,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
       break;
     }
     default:
-      Select(table_.End(key_, which == KeyOf::kLast));
-      if (page_.Count() == 0) return Answer::kEnd;
+      if (!SelectEnd(key_, which == KeyOf::kLast)) return Answer::kEnd;
   }
   GiveKey(table_.PlaceOf(key_, page_, 0), key);
   if (isUnmoved) {
@@ -363,7 +362,7 @@ std::vector<Layout::Part> TableChannel::PartsOf(const std::vector<Layout::Found>
              old && IsAsGiven(*field))
       key.push_back(std::string(*old));
     else
-      key.push_back(Rows().ToValue(Rows().Columns()[field->column], field->text));
+      key.push_back(Rows().ToKeyValue(Rows().Columns()[field->column], field->text));
   }
   isInHand = hand_ && !segments.empty() && *hand_ == key;
   for (const Layout::Found& field : fields) {
@@ -390,10 +389,9 @@ Place TableChannel::ApartKey(const Request& request) {
   if (isIndexed_) {
     if (request.by == RecordBy::kIndex) return {std::to_string(request.index)};
     if (HoldsRecord()) return *hand_;
-    sql::Rows last;
-    Run(table_.End(0, true), last);
     const int64_t index =
-        last.Count() ? ToNumber(table_.PlaceOf(0, last, 0)[0].value_or("0")) + 1 : 0;
+        SelectEnd(0, true) ? ToNumber(table_.PlaceOf(0, page_, 0)[0].value_or("0")) + 1 : 0;
+    DropPage();
     return {std::to_string(index)};
   }
   if (request.by == RecordBy::kKey) {
@@ -560,7 +558,10 @@ bool TableChannel::Hold() {
 
 void TableChannel::ReleaseRecordLock() {
   lock_.ReleaseRecord();
-  if (holder_) Guarded(in, [&] { holder_->End(Client::Turn::kCommit); });
+  if (!holder_) return;
+  // Where nothing was written, nothing is lost with the connection.
+  const bool hasWritten = std::exchange(holderHasWritten_, false);
+  Guarded(in, [&] { holder_->End(hasWritten ? Client::Turn::kCommit : Client::Turn::kRollBack); });
 }
 
 bool TableChannel::HoldsRecord() const {

@@ -67,13 +67,14 @@ class TableChannel : public SqlChannel {
   void Select(const Statement& statement);  // into a new page
 
   // The way through the table
-  int Full() const;
   bool IsFresh() const;
   void DropPage();
   void GoBefore(Place place);
   bool Advance(std::string_view lastKey);
   bool AdvanceWithoutKey();
   bool StepBack();
+  bool SelectOne(size_t key, const Place& place, int step, bool backwards);
+  bool SelectEnd(size_t key, bool isLast) { return SelectOne(key, {}, 1, isLast); }
 
   // The record in hand
   const sql::Rows& HandRows() const { return isHandInPage_ ? page_ : handRows_; }
@@ -113,9 +114,9 @@ class TableChannel : public SqlChannel {
   std::vector<std::shared_ptr<StoredFieldList>> lists_;  // by the type of a record
 
   size_t key_ = 0;
-  Place place_;    // in the order of the key: the record in hand, or where one would stand
-  Place begun_;    // where the way through the table has begun
-  int depth_ = 0;  // the level at which the next page is looked for
+  Place place_;   // in the order of the key: the record in hand, or where one would stand
+  Place begun_;   // where the way through the table has begun
+  int step_ = 0;  // by which the next page is looked for: see Table::Beyond
   sql::Rows page_;
   size_t next_ = 0, pageSize_ = kFirstPage;
   Clock::duration firstTook_{}, pageTook_{};

@@ -19,12 +19,6 @@ void TableChannel::Select(const Statement& statement) {
   Run(statement, NewPage());
 }
 
-// The depth at which the search behind place_ begins: see Table::Beyond.
-int TableChannel::Full() const {
-  const size_t order = table_.Order(key_).size();
-  return static_cast<int>(place_.size() < order ? place_.size() : order - 1);
-}
-
 // Nobody here has changed anything since, and others had hardly time for it.
 bool TableChannel::IsFresh() const {
   return Ticks() - readAt_ < kFreshFor && changesThen_ == state_->changes;
@@ -32,7 +26,7 @@ bool TableChannel::IsFresh() const {
 
 void TableChannel::DropPage() {
   NewPage();
-  depth_ = HasKeys() ? Full() : 0;
+  step_ = HasKeys() ? table_.FirstStep(key_, place_) : 0;
 }
 
 void TableChannel::GoBefore(Place place) {
@@ -45,7 +39,7 @@ bool TableChannel::Advance(std::string_view lastKey) {
   const bool isFresh = IsFresh() && lastKey == lastKey_;
   if (next_ < page_.Count() && isFresh) return true;
   const bool isUsedUp = isFresh && !page_.Columns().empty();
-  if (!isUsedUp) depth_ = Full();
+  if (!isUsedUp) step_ = table_.FirstStep(key_, place_);
   if (const int given = options_.top ? options_.top : options_.readNext)
     pageSize_ = static_cast<size_t>(given);
   else if (!isUsedUp)
@@ -55,20 +49,17 @@ bool TableChannel::Advance(std::string_view lastKey) {
   lastKey_ = lastKey;
   const Place last = lastKey.empty() ? Place() : KeyValues(key_, lastKey);
   const Clock::time_point begun = Clock::now();
-  for (; depth_ >= 0; --depth_) {
+  for (; step_ >= 0; --step_) {
     Statement statement;
-    if (!table_.Beyond(statement, key_, place_, static_cast<size_t>(depth_), false, last,
-                       pageSize_))
-      continue;
+    if (!table_.Beyond(statement, key_, place_, step_, false, last, pageSize_)) continue;
     Select(statement);
     readAt_ = Ticks();
     changesThen_ = state_->changes;
     if (page_.Count() == 0) continue;
     pageTook_ = Clock::now() - begun;
     if (!isUsedUp) firstTook_ = pageTook_;
-    // A full page may have more behind it, of that level too.
-    depth_ =
-        page_.Count() == pageSize_ ? static_cast<int>(table_.Order(key_).size()) - 1 : depth_ - 1;
+    // A full page may have more behind it, of that step too.
+    step_ = page_.Count() == pageSize_ ? table_.LastStep(key_) : step_ - 1;
     return true;
   }
   NewPage();
@@ -95,11 +86,16 @@ bool TableChannel::AdvanceWithoutKey() {
 
 // The row in front of place_ is then the page.
 bool TableChannel::StepBack() {
-  for (int depth = Full(); depth >= 0; --depth) {
-    // In front of a place that is no row lie none with all of its values.
-    if (static_cast<size_t>(depth) == place_.size()) continue;
+  // In front of a place that is no row lie none with all of its values.
+  const int first =
+      std::min(table_.FirstStep(key_, place_), static_cast<int>(place_.size()) * 2 - 1);
+  return SelectOne(key_, place_, first, true);
+}
+
+bool TableChannel::SelectOne(size_t key, const Place& place, int step, bool backwards) {
+  for (; step >= 0; --step) {
     Statement statement;
-    if (!table_.Beyond(statement, key_, place_, static_cast<size_t>(depth), true, {}, 1)) continue;
+    if (!table_.Beyond(statement, key, place, step, backwards, {}, 1)) continue;
     Select(statement);
     if (page_.Count()) return true;
   }

@@ -8,3 +8,8 @@ WRITE RECORD (8)"select pg_terminate_backend(pid) from pg_stat_activity where pi
 READ (1,KEY="A1")I$; PRINT ERR,MSG(-1)<>""       ! =>  15 1
 CLOSE (1); CLOSE (9)
 OPEN (1)"[odb]test;cust;KEY=id"; READ (1,KEY="A1")I$; PRINT I$  ! => A1
+
+! Nobody has to notice it before the next OPEN.
+CLOSE (1)
+WRITE RECORD (8)"select pg_terminate_backend(pid) from pg_stat_activity where pid<>pg_backend_pid() and usename='tester' and datname=current_database()"
+OPEN (1)"[odb]test;cust;KEY=id"; READ (1,KEY="A1")I$; PRINT I$  ! => A1
