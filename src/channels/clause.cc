@@ -258,9 +258,16 @@ int KeyNumber(Interpreter& in, const Channel* channel, const Value& value) {
   return key;
 }
 
+// A service may spend its life in events, and so inside another statement: what that one works on stays.
+static void FreeClosed(ChannelsState& state) {
+  std::erase_if(state.closed, [&state](const std::unique_ptr<Channel>& channel) {
+    return std::ranges::find(state.outer, channel.get(), &Request::channel) == state.outer.end();
+  });
+}
+
 bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   ChannelsState& state = StateOf(in);
-  if (state.outer.empty()) state.closed.clear();
+  if (!state.closed.empty()) FreeClosed(state);
   Request& r = state.request;
   r = Request{};
   in.errors.gaveUp = nullptr;

@@ -4,7 +4,9 @@
 #include "channels/kinds/device.h"
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
+#include "core/parameter_names.h"
 #include "core/ports.h"
+#include "core/waiting.h"
 #include "devices/tcp/tcp_channel.h"
 #include "host/remote/remote_terminal.h"
 #include "host/terminal/screen.h"
@@ -81,6 +83,18 @@ class DeviceTerminalChannel : public TerminalChannel {
       : TerminalChannel(i, *terminal), line_(std::move(line)), own_(std::move(terminal)) {}
   const std::shared_ptr<TerminalLine>& line() const { return line_; }
 
+  // A program that can live without its terminal ('XC') hears of the loss; one that goes on asking ends.
+  Answer Read(const Request& request, std::string_view& record) override {
+    constexpr int kPatience = 11;
+    const Answer answer = TerminalChannel::Read(request, record);
+    if (answer == Answer::kEnd && line_->IsGone()) {
+      if (in.parameters[param::kOutlivesTerminal] && losses_++ < kPatience)
+        RaiseError(in, Error::TerminalLost);
+      in.host->Log("Exceeded TCP read error count - Forcing Auto exit");
+      EndInterpreter(in);
+    }
+    return answer;
+  }
   void Flush() override {
     own_->TakeTyped();
     TerminalChannel::Flush();
@@ -90,6 +104,7 @@ class DeviceTerminalChannel : public TerminalChannel {
  private:
   std::shared_ptr<TerminalLine> line_;
   std::unique_ptr<Terminal> own_;
+  int losses_ = 0;
 };
 
 // A port or a connection that a channel has; null for any other channel.

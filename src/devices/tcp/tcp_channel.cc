@@ -10,6 +10,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/waiting.h"
+#include "devices/tcp/network_error.h"
 #include "platform/os_error.h"
 #include "platform/process.h"
 
@@ -51,6 +52,18 @@ TcpChannel::~TcpChannel() {
   for (int number : {news_, rest_, late_}) in.host->waitPoint().Forget(number);
 }
 
+// Keeps what the network has refused for the program and the log. Gives the error for it.
+Error TcpChannel::Note(int osNumber) {
+  const auto peer = peers_.find(current_);
+  const bool isClient = name_.IsServer() && peer != peers_.end();
+  const auto [error, text] =
+      DescribeNetworkError(osNumber, current_, isClient ? peer->second.address : "");
+  in.host->Log(text);
+  in.errors.apiText = text;
+  in.errors.apiTextOf = static_cast<int>(error);
+  return error;
+}
+
 int64_t TcpChannel::Now() const {
   return in.host->waitPoint().Now();
 }
@@ -75,7 +88,7 @@ void TcpChannel::Listen() {
     });
     listener_ = Socket::Listen(both == addresses.end() ? addresses.front() : *both);
   } catch (const OsError& error) {
-    RaiseError(in, Error::SystemCall, OsErrorText(error.number));
+    RaiseError(in, Note(error.number));
   }
   if (name_.secure) {
     try {
@@ -114,7 +127,7 @@ void TcpChannel::Connect(int hundredths) {
       }
       return Adopt(std::move(peer));
     }
-    if (hundredths < 0) RaiseError(in, Error::NoFile, OsErrorText(failure));
+    if (hundredths < 0) RaiseError(in, Note(failure));
     in.host->waitPoint().Until([] { return SignalWaits(); }, pause);
     if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
     if (Now() >= end) GiveUpWaiting(in);
@@ -388,7 +401,9 @@ std::optional<size_t> TcpChannel::Receive(Peer& peer, size_t room, bool soon) {
     if (peer.tls) return peer.tls->Receive(record_.data(), room);
     return soon ? peer.socket.ReceiveSoon(record_.data(), room)
                 : peer.socket.Receive(record_.data(), room);
-  } catch (const OsError&) {
+  } catch (const OsError& error) {
+    current_ = peer.socket.Descriptor();
+    Note(error.number);
     return 0;
   }
 }
@@ -445,7 +460,8 @@ void TcpChannel::Send(std::string_view text) {
     std::optional<size_t> sent;
     try {
       sent = found->second.Send(text);
-    } catch (const OsError&) {
+    } catch (const OsError& error) {
+      Note(error.number);
       Drop(socket);
       Refuse(Error::NoRecord);
     }

@@ -88,6 +88,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void TellOfInput();
 
   void Send(std::string_view text);
+  Error Note(int osNumber);
   int64_t SendUntil() const;
   std::string OwnAddress() const;
   int64_t Now() const;

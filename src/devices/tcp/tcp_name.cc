@@ -56,7 +56,7 @@ TcpName ReadTcpName(std::string_view text) {
       if (BeginsIgnoringCase(word, s.word)) name.*s.value = word.substr(s.word.size());
     if (BeginsIgnoringCase(word, "SOCKET=")) name.socket = ReadNumber(word.substr(7), INT32_MAX);
   }
-  name.secure = name.secure || !name.certificate.empty();
+  name.secure = name.secure || !name.certificate.empty() || !name.authorities.empty();
   const bool trustsAnybody = name.authorities == "*";
   if (name.IsServer() ? trustsAnybody : name.single) Fail(Error::FileName);
   return name;

@@ -26,9 +26,12 @@ void UseCertificate(SSL_CTX* context, const std::string& file) {
   SSL_CTX_set_default_passwd_cb(context, [](char*, int, int, void*) { return 0; });
   if (SSL_CTX_use_certificate_chain_file(context, file.c_str()) != 1)
     Refuse("Can not use certificate on file");
+  const char* kMismatch = "Private key does not match the certificate";
   if (SSL_CTX_use_PrivateKey_file(context, file.c_str(), SSL_FILETYPE_PEM) != 1)
-    Refuse("Can not use PrivateKey");
-  if (SSL_CTX_check_private_key(context) != 1) Refuse("Private key does not match the certificate");
+    Refuse(ERR_GET_REASON(ERR_peek_last_error()) == X509_R_KEY_VALUES_MISMATCH
+               ? kMismatch
+               : "Can not use PrivateKey");
+  if (SSL_CTX_check_private_key(context) != 1) Refuse(kMismatch);
 }
 
 std::shared_ptr<SSL_CTX> Make(const TcpName& name) {

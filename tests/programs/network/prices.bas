@@ -4,6 +4,7 @@ U$="http://localhost:"+ENV("PORT")+"/prices"
 SHELL WAIT "curl -s --retry 50 --retry-connrefused --retry-delay 1 "+U$+"; echo"
 ! => [{"code":"BOLT","name":"Bolt 6 x 40","price":0.35},{"code":"NUT","name":"Wing nut","price":0.12}]
 SHELL WAIT "curl -s -o /dev/null -w '%{http_code}\n' "+U$+"/WOOD"              ! => 404
+SHELL WAIT "curl -s -o /dev/null -w '%{http_code}\n' "+MID(U$,1,LEN(U$)-6)      ! => 404
 ! A thousand over one connection, and fifty at once.
 SHELL WAIT "curl -s '"+U$+"/NUT#[1-1000]' | sed 's/}{/}\n{/g' | sort | uniq -c | sed 's/^ *//'"
 ! => 1000 {"code":"NUT","name":"Wing nut","price":0.12}

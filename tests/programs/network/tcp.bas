@@ -28,6 +28,7 @@ REMOVE (1,IND=FIRST)
 READ RECORD (2,SIZ=100)A$; READ RECORD (2)A$; PRINT ERR     ! =>  2
 CLOSE (1); CLOSE (2)
 OPEN (2)"[tcp]127.0.0.1;"+PORT$; PRINT ERR                  ! =>  12
+PRINT MSG(-1)                                               ! => [TCP][Winsock]Error status:10061 (-1:<Unk>) Connection refused
 OPEN (2,TIM=0.3)"[tcp]127.0.0.1;"+PORT$; PRINT ERR           ! =>  0
 OPEN (2)"[tcp]127.0.0.1"; PRINT ERR                         ! =>  10
 OPEN (2)"[tcp]127.0.0.1;80x"; PRINT ERR                     ! =>  10

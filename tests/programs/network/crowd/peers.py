@@ -1,0 +1,78 @@
+"""Plays the crowd, and asks beside it what it costs and how long an answer takes."""
+import os
+import socket
+import ssl
+import threading
+import time
+
+IS_MEASURED = not os.environ["VLT_BUILD"].endswith("sanitize")  # else memory is another thing
+
+
+def connect(port):
+    for _ in range(400):
+        try:
+            return socket.create_connection(("127.0.0.1", port), 20)
+        except ConnectionRefusedError:
+            time.sleep(0.05)
+    raise SystemExit("no service")
+
+
+def ask():
+    """How much memory the service takes, in KB."""
+    regular.sendall(b"?")
+    return int(regular.recv(100))
+
+
+def costs(peers, limit):
+    grown = (ask() - before) / len(peers)
+    return f"less than {limit} KB each" if grown < limit or not IS_MEASURED else f"{grown} KB each"
+
+
+while not os.path.exists("port") or not open("port").read().strip():
+    time.sleep(0.05)
+plain, secure = int(os.environ["PORT"]), int(open("port").read())
+context = ssl.create_default_context(cafile="c.pem")
+
+
+def connect_by_tls():
+    return context.wrap_socket(connect(secure), server_hostname="localhost")
+
+
+regular = connect(plain)
+first = connect_by_tls()
+ask(), ask()
+
+before = ask()
+silent = [connect(plain) for _ in range(900)]
+time.sleep(0.3)
+print("900 who say nothing:", costs(silent, 1))
+before = ask()
+silent_by_tls = [connect_by_tls() for _ in range(100)]
+time.sleep(0.3)
+print("100 who say nothing by TLS:", costs(silent_by_tls, 25))
+
+before, ends = ask(), time.monotonic() + 1
+
+
+def flood():
+    with connect(plain) as peer:
+        while time.monotonic() < ends:
+            peer.sendall(b"x" * 100_000)
+
+
+floods = [threading.Thread(target=flood) for _ in range(3)]
+for one in floods:
+    one.start()
+longest = 0.0
+while time.monotonic() < ends:
+    silent[0].sendall(b"x")
+    begin = time.monotonic()
+    grown = ask() - before
+    longest = max(longest, time.monotonic() - begin)
+    time.sleep(0.02)
+print("one that sends letter by letter, three that never stop: others are answered",
+      "in time" if longest < 2 else f"after {longest} s")
+print("nothing has grown" if grown < 2000 or not IS_MEASURED else f"{grown} KB more")
+os.close(first.detach())  # without the goodbye that TLS asks for
+for one in floods:
+    one.join()
