@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "platform/folder.h"
@@ -44,20 +45,21 @@ void EraseLeftCopies(const std::string& name) {
   }
 }
 
-// Keeps others from changing the file, if there is one.
+// Keeps others from changing the file, which may take the copy's place meanwhile.
 class Gate {
  public:
-  explicit Gate(File* file) : file_(file) {
-    if (file_ && !file_->Lock(Region::Gate(), LockKind::kExclusive, kMillisecondsForOthers))
+  Gate(File& file, File& copy) : file_(file), copy_(copy) {
+    if (!file_.Lock(Region::Gate(), LockKind::kExclusive, kMillisecondsForOthers))
       throw OsError(kOsBusy);
   }
   ~Gate() {
-    if (file_) file_->Unlock(Region::Gate());
+    for (File* file : {&file_, &copy_})
+      if (*file) file->Unlock(Region::Gate());
   }
   Gate(const Gate&) = delete;
 
  private:
-  File* const file_;
+  File &file_, &copy_;
 };
 
 }  // namespace
@@ -93,21 +95,21 @@ bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
   Open();
   const uint64_t size = known_.size + text.size() - (to - from);
   const bool isInPlace = from / kPage == (size - 1) / kPage;
-  const bool isAlone = isInPlace && static_cast<uint64_t>(Now() - changedAt_) < kTooSoonForOthers;
-  const Gate gate(isAlone ? nullptr : &file_);
-  if (!isAlone && !IsAsKnown()) return false;
+  const bool isAlone = static_cast<uint64_t>(Now() - changedAt_) < kTooSoonForOthers;
+  std::optional<Gate> gate;
+  if (!isAlone) {
+    gate.emplace(file_, copy_);
+    if (!IsAsKnown()) return false;
+  }
 
+  if (from < known_.size - tail_.size()) tail_ = file_.Read(from, known_.size - from);
   const uint64_t tailAt = known_.size - tail_.size();
-  if (to < tailAt || tail_.empty())
-    tail_ = file_.Read(to, known_.size - to);
-  else
-    tail_.erase(0, to - tailAt);
-  tail_.insert(0, text);
+  tail_.replace(from - tailAt, to - from, text);
   try {
     if (isInPlace)
-      file_.Write(from, tail_);
+      file_.Write(from, std::string_view(tail_).substr(from - tailAt));
     else
-      WriteCopy(from);
+      WriteCopy(from, tailAt);
   } catch (const OsError&) {
     tail_.clear();
     throw;
@@ -119,7 +121,7 @@ bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
   return true;
 }
 
-void AmendedFile::WriteCopy(uint64_t from) {
+void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
   if (!copy_) {
     try {
       EraseLeftCopies(name_);
@@ -132,19 +134,21 @@ void AmendedFile::WriteCopy(uint64_t from) {
     copy_.Resize(0);
     same_ = 0;
   }
-  while (same_ < from) {
-    const std::string piece = file_.Read(same_, std::min<uint64_t>(kPiece, from - same_));
+  while (same_ < tailAt) {
+    const std::string piece = file_.Read(same_, std::min<uint64_t>(kPiece, tailAt - same_));
     copy_.Write(same_, piece);
     same_ += piece.size();
   }
-  copy_.Write(from, tail_);
+  same_ = std::min(same_, from);
+  copy_.Write(same_, std::string_view(tail_).substr(same_ - tailAt));
+  same_ = from;
   if (file_.SwapWithBeside(suffix_)) {
     std::swap(file_, copy_);
-    copy_.Unlock(Region::Gate());
   } else {
     file_ = std::move(copy_);
     copy_ = File();
   }
+  tail_.erase(0, from - tailAt);
   known_ = file_.Info();
 }
 

@@ -34,7 +34,7 @@ class AmendedFile {
  private:
   void Open();
   bool IsAsKnown() const;
-  void WriteCopy(uint64_t from);
+  void WriteCopy(uint64_t from, uint64_t tailAt);
 
   std::string name_;
   FileInfo known_;
@@ -42,7 +42,7 @@ class AmendedFile {
   uint64_t same_ = 0;  // up to there the copy has what the file has
   std::string suffix_;
   int64_t changedAt_ = 0;  // nanoseconds since 1970
-  std::string tail_;       // what was written last, up to the end of the file
+  std::string tail_;       // the end of the file, from where the copy differs or earlier
 };
 
 }  // namespace vlt

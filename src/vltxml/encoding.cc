@@ -1,12 +1,32 @@
 #include "vltxml/encoding.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/encoding.h"
 #include "base/text.h"
 #include "platform/character_set.h"
 
 namespace vlt::xml {
+
+bool IsPlainAscii(std::string_view text) {
+  constexpr uint64_t kEach = 0x0101010101010101;
+  uint64_t others = 0;  // the highest bit of each byte that is beyond ASCII or below a blank
+  const auto look = [&](uint64_t bytes) { others |= (bytes | (bytes - kEach * ' ')) & kEach * 128; };
+  const auto wordAt = [&](size_t at) {
+    uint64_t bytes;
+    std::memcpy(&bytes, text.data() + at, sizeof bytes);
+    return bytes;
+  };
+  if (text.size() < sizeof(uint64_t)) {
+    for (char c : text) look(kEach * static_cast<uint8_t>(c));
+    return others == 0;
+  }
+  const size_t last = text.size() - sizeof(uint64_t);
+  for (size_t at = 0; at < last; at += sizeof(uint64_t)) look(wordAt(at));
+  look(wordAt(last));
+  return others == 0;
+}
 
 std::optional<Encoding> Encoding::Find(std::string_view file, std::string_view declared) {
   using namespace std::string_view_literals;
@@ -68,7 +88,7 @@ bool Encoding::AppendCharacter(std::string& out, char32_t character) const {
 }
 
 bool Encoding::Append(std::string& out, std::string_view bytes) const {
-  if (unit_ == 1 && std::all_of(bytes.begin(), bytes.end(), [](char c) { return c >= 0; })) {
+  if (unit_ == 1 && IsPlainAscii(bytes)) {
     out += bytes;
     return true;
   }
@@ -80,8 +100,16 @@ bool Encoding::Append(std::string& out, std::string_view bytes) const {
 namespace {
 
 // Whether it stands for itself in every encoding of one byte for ASCII, wherever it stands.
-constexpr bool IsPlain(char c) {
-  return c >= ' ' && c < 127 && c != '<' && c != '>' && c != '&' && c != '"';
+constexpr auto kIsPlain = [] {
+  std::array<bool, 256> plain{};
+  for (int c = ' '; c < 127; ++c) plain[c] = c != '<' && c != '>' && c != '&' && c != '"';
+  return plain;
+}();
+
+size_t PlainBytes(std::string_view text) {
+  size_t count = 0;
+  while (count < text.size() && kIsPlain[static_cast<uint8_t>(text[count])]) ++count;
+  return count;
 }
 
 std::string_view ReferenceFor(char c, bool isAttribute) {
@@ -109,8 +137,7 @@ std::string_view ReferenceFor(char c, bool isAttribute) {
 
 void Encoding::AppendText(std::string& out, std::string_view bytes, bool isAttribute) const {
   while (!bytes.empty()) {
-    size_t plain = 0;
-    while (unit_ == 1 && plain < bytes.size() && IsPlain(bytes[plain])) ++plain;
+    const size_t plain = unit_ == 1 ? PlainBytes(bytes) : 0;
     out += bytes.substr(0, plain);
     bytes.remove_prefix(plain);
     if (bytes.empty()) break;

@@ -9,6 +9,9 @@
 
 namespace vlt::xml {
 
+// Whether all of it is ASCII without control characters, as most texts are.
+bool IsPlainAscii(std::string_view text);
+
 class Encoding {
  public:
   // By the first bytes of a file and what its declaration says. Nothing for an encoding that is

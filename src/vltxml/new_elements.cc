@@ -1,6 +1,7 @@
 #include "vltxml/new_elements.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 
 #include "base/characters.h"
@@ -20,22 +21,29 @@ bool IsLetterOfName(char byte) {
   return c >= 0xC0 && c != 0xD7 && c != 0xF7 && c < 0x2000;
 }
 
-bool MayStandInName(char byte) {
-  return IsLetterOfName(byte) || IsDigit(byte) || byte == '-' || byte == '.' ||
-         ToUnicode(byte) == 0xB7;
-}
+const auto kMayStandInName = [] {
+  std::array<bool, 256> may;
+  for (size_t i = 0; i < may.size(); ++i) {
+    const char byte = static_cast<char>(i);
+    may[i] = IsLetterOfName(byte) || IsDigit(byte) || byte == '-' || byte == '.' ||
+             ToUnicode(byte) == 0xB7;
+  }
+  return may;
+}();
 
 }  // namespace
 
 std::string FaultOfName(const Encoding& encoding, std::string_view name) {
   std::string written;
-  const bool isName = !name.empty() && IsLetterOfName(name.front()) &&
-                      std::all_of(name.begin(), name.end(), MayStandInName) &&
-                      encoding.Append(written, name);
+  const bool isName =
+      !name.empty() && IsLetterOfName(name.front()) &&
+      std::all_of(name.begin(), name.end(), [](char c) { return kMayStandInName[uint8_t(c)]; }) &&
+      (IsPlainAscii(name) || encoding.Append(written, name));
   return isName ? "" : std::string(name) + " is no name for an element or attribute";
 }
 
 std::string FaultOfText(std::string_view text) {
+  if (IsPlainAscii(text)) return {};
   for (char c : text)
     if (c >= 0 && c < ' ' && c != '\t' && c != '\n' && c != '\r')
       return "A document can't hold the control character " + std::to_string(int{c});
@@ -75,7 +83,13 @@ class Writer {
   }
 
  private:
-  void Mark(std::string_view bytes) { encoding_.Append(out_.text, bytes); }
+  void Mark(std::string_view ascii) {
+    if (encoding_.UnitSize() == 1)
+      out_.text += ascii;
+    else
+      encoding_.Append(out_.text, ascii);
+  }
+  void Name(std::string_view name) { encoding_.Append(out_.text, name); }
   void Line() {
     out_.text += spot_.lineEnd;
     out_.text += spot_.indent;
@@ -97,10 +111,10 @@ class Writer {
   void Open(const NewElement& element) {
     out_.places.push_back({out_.text.size(), 0, false});
     Mark("<");
-    Mark(element.name);
+    Name(element.name);
     for (const auto& [name, value] : element.attributes) {
       Mark(" ");
-      Mark(name);
+      Name(name);
       Mark("=\"");
       encoding_.AppendText(out_.text, value, true);
       Mark("\"");
@@ -111,7 +125,7 @@ class Writer {
   void Close(const NewElement& element, size_t index) {
     out_.places[index].end = out_.text.size();
     Mark("</");
-    Mark(element.name);
+    Name(element.name);
     Mark(">");
   }
 
