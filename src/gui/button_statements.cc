@@ -11,6 +11,7 @@ constexpr Token kVerbs[] = {Token::On,       Token::Off,    Token::Goto, Token::
                             Token::SetFocus, Token::Read,   Token::Write};
 
 void CheckArea(Controls& controls, const Area& area) {
+  if (area.line < 0 && FitsOnBar(controls, area)) return;
   const Rectangle& window = controls.terminal().screen().window().area();
   const bool fits = area.column >= 0 && area.line >= 0 && area.width >= 0 &&
                     (area.column + area.width) / 100 <= window.width &&

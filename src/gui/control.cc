@@ -21,7 +21,8 @@ Control::Control(Controls& owner, const ControlKind& k, const ControlRequest& re
       spokenName(request.spokenName),
       propertySeparator(owner.separator),
       owner_(owner),
-      options_(request.options) {
+      options_(request.options),
+      isOnBar_(request.area.line < 0) {
   isHidden_ = HasOption('H') || HasOption('h');
   isDisabled_ = HasOption('D') || HasOption('1') || HasOption('d');
 }
@@ -82,9 +83,37 @@ bool Control::DoAsAnyControl(const ControlRequest& request) {
   }
 }
 
+int Control::BarLine() const {
+  return std::min(-1, (area.line - 99) / 100);
+}
+
+// A bar has eighty columns, whatever the letters. Buttons are as high as it, others as their letters.
+Box Control::PlaceOnBar(Forms& forms) const {
+  constexpr int kColumns = 80 * 100;
+  const Box bar = forms.PlaceOnBar(BarLine());
+  const int left = area.column * bar.width / kColumns;
+  const int right = (area.column + area.width) * bar.width / kColumns;
+  const int line = forms.cell().height;
+  Box place{left, bar.y, std::max(1, right - left), bar.height};
+  if (kind.makeButton) return place;
+  place.y += std::max(0, bar.height - line) / 2;
+  place.height = std::max(line, area.height * line / 100);
+  return place;
+}
+
+std::unique_ptr<ui::ControlMaker> Control::NewMaker() const {
+  Forms& forms = *owner_.terminal().forms();
+  return IsOnBar() ? forms.MakerOnBar(BarLine()) : forms.MakerIn(*window);
+}
+
+bool Control::IsShown() {
+  return view() || !owner_.terminal().forms();
+}
+
 Box Control::PlaceInPoints() const {
   Forms* forms = owner_.terminal().forms();
   if (!forms) return {};
+  if (IsOnBar()) return PlaceOnBar(*forms);
   const Size cell = forms->CellOf(*window);
   const int left = static_cast<int>(window->area().column * cell.width);
   const int top = static_cast<int>(window->area().line * cell.height);
@@ -98,8 +127,9 @@ Box Control::PlaceInPoints() const {
 
 void Control::MakeView() {
   Forms* forms = owner_.terminal().forms();
-  if (!forms) return;
-  NewView(*forms->MakerIn(*window), PlaceInPoints());
+  const std::unique_ptr<ui::ControlMaker> maker = forms ? NewMaker() : nullptr;
+  if (!maker) return;
+  NewView(*maker, PlaceInPoints());
   if (!view() && !IsIcon()) Fail(Error::NeedsWindow);
   if (!message.empty()) forms->ShowMessage({});  // its bar is there before the text comes
   ShowLook();

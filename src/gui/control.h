@@ -10,8 +10,9 @@
 #include "ui/controls.h"
 
 namespace vlt {
+class Forms;
 class TextWindow;
-}
+}  // namespace vlt
 
 namespace vlt::gui {
 
@@ -69,7 +70,10 @@ class Control {
   // What hangs open, such as a list. True when there was something.
   virtual bool Close() { return false; }
 
-  void MakeView();            // where somebody can see it
+  void MakeView();  // where somebody can see it
+  // Makes what stands beside its view. Null where a bar is wanted and there is none: on a text terminal.
+  std::unique_ptr<ui::ControlMaker> NewMaker() const;
+  bool IsShown();             // or nothing is: scripts have the same controls
   virtual Picture Capture();  // empty where nothing is shown
   virtual ui::ControlView* view() = 0;
   int ViewNumber() { return view() ? view()->id() : 0; }   // as programs know its window
@@ -91,12 +95,18 @@ class Control {
   // Does what is asked of all kinds alike. True when it was that; then the control may be gone.
   bool DoAsAnyControl(const ControlRequest& request);
   bool HasOption(char letter) const { return options_.find(letter) != std::string::npos; }
+  // On one of the bars around the text windows, which stand above and below line 0.
+  bool IsOnBar() const { return isOnBar_; }
   void MarkStale();
 
   Controls& owner_;
   const std::string options_;
 
  private:
+  int BarLine() const;
+  Box PlaceOnBar(Forms& forms) const;
+
+  const bool isOnBar_;
   bool isHidden_, isDisabled_, isWithinReach_ = true;
 };
 

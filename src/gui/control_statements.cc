@@ -8,6 +8,7 @@
 #include "gui/register.h"
 #include "gui/remote_controls.h"
 #include "gui/statements.h"
+#include "host/terminal/screen.h"
 
 namespace vlt::gui {
 
@@ -40,6 +41,12 @@ Area ReadArea(Cursor& c) {
     c.Take();
   }
   return area;
+}
+
+bool FitsOnBar(Controls& controls, const Area& area) {
+  constexpr int kColumns = 80 * 100;
+  return area.column >= 0 && area.width >= 0 && area.column + area.width <= kColumns &&
+         !controls.terminal().screen().window().standsAlone;
 }
 
 bool HasOption(const ControlRequest& request, char letter) {
@@ -138,8 +145,7 @@ void SetFocusStatement(Interpreter& in, Cursor& c) {
   const bool again = c.Accept(Token::Retry);
   const int number = c.Integer(-kHighestWidget, kHighestWidget);
   c.ErrClause();
-  controls.Focus(number);
-  if (again && controls.focused()) controls.focused()->Retry();
+  controls.Focus(number, again);
 }
 
 // DROP 30 TO 31 RETURN 500: items can be dragged from one to the other.

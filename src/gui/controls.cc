@@ -217,7 +217,7 @@ void Controls::Do(ListRequest& request) {
 }
 
 void Controls::Do(ScrollBarRequest& request) {
-  if (client) Fail(Error::NotAvailable);
+  if (client) return client->Do(request);
   Control* found = Find(request.number);
   if (found && !found->kind.makeBar) Fail(Error::ValueKind);
   if (request.verb == Token::None) {
@@ -230,7 +230,7 @@ void Controls::Do(ScrollBarRequest& request) {
 }
 
 void Controls::Do(const LinkRequest& request) {
-  if (client) Fail(Error::NotAvailable);
+  if (client) return client->Do(request);
   Control &from = Need(request.from), &to = Need(request.to);
   auto link = std::find_if(links_.begin(), links_.end(),
                            [&](const Link& l) { return l.from == &from && l.to == &to; });
@@ -288,6 +288,7 @@ void Controls::Forget(Control& control) {
   if (left_ == &control) left_ = nullptr;
   if (usedLast == &control) usedLast = nullptr;
   std::erase(stale_, &control);
+  std::erase_if(kept_, [&](const auto& kept) { return kept.second == &control; });
   std::erase_if(links_,
                 [&](const Link& link) { return link.from == &control || link.to == &control; });
 }
@@ -302,11 +303,13 @@ void Controls::ShowLater(Control& control) {
 }
 
 void Controls::ShowChanges() {
+  FollowWindows();
   ShowReach();
   for (Control* control : std::exchange(stale_, {})) control->ShowChanges();
 }
 
 void Controls::InputCleared() {
+  heard_.clear();
   ForAll([](Control& control) { control.ForgetEvents(); });
 }
 
@@ -317,8 +320,8 @@ int Controls::FocusedNumber() {
   return focused_ ? focused_->number : 0;
 }
 
-void Controls::Focus(int number) {
-  if (client) return client->Focus(number);
+void Controls::Focus(int number, bool again) {
+  if (client) return client->Focus(number, again);
   if (number == 0) return SetFocus(nullptr);
   Control* target = nullptr;
   ForEach([&](Control& control) {
@@ -329,10 +332,26 @@ void Controls::Focus(int number) {
   if (!target) Fail(Error::NoObject);
   if (!target->CanHaveFocus()) Fail(Error::NotAllowed);
   SetFocus(target);
+  if (again && focused_ == target) target->Retry();
+}
+
+// A window that opens above others takes the keyboard, and gives it back to the control that had it.
+void Controls::FollowWindows() {
+  const int current = terminal_.screen().window().number;
+  if (std::exchange(currentWindow_, current) == current) return;
+  if (focused_ && !IsUsable(*focused_)) {
+    kept_[focused_->window->number] = focused_;
+    SetFocus(nullptr);
+  }
+  const auto kept = kept_.find(current);
+  if (kept == kept_.end()) return;
+  Control* control = kept->second;
+  kept_.erase(kept);
+  if (!focused_ && control->CanHaveFocus()) SetFocus(control);
 }
 
 void Controls::SetFocus(Control* control, bool byMouse) {
-  if (control == focused_) return;
+  if (control == focused_ || (control && !control->IsShown())) return;
   Control* before = std::exchange(focused_, control);
   if (before) {
     left_ = before;
@@ -387,6 +406,10 @@ void Controls::Queue(int value) {
   terminal_.PutEvent(value);
 }
 
+void Controls::QueueOnce(int value) {
+  if (!terminal_.ring().HasControlEvent(value)) Queue(value);
+}
+
 // --- What people do ---
 
 bool Controls::IsPrograms(const ui::Event& event) {
@@ -396,13 +419,43 @@ bool Controls::IsPrograms(const ui::Event& event) {
   return definition && definition->EndsInput();
 }
 
-// A changed field is told before the key that ends the work in it, and Escape closes a list first.
-bool Controls::TellFirst(std::string_view key) {
-  if (key == "\x1b" && focused_ && focused_->Close()) return true;
+static bool IsTab(std::string_view key) {
+  return key == "\t" || key == SpecialKey(kShift, kKeyTab);
+}
+
+// A changed field is told before the key that ends the work in it.
+bool Controls::ReportChange(std::string_view key) {
   if (!focused_ || !focused_->IsChanged()) return false;
   focused_->ReportChange();
   terminal_.ring().Put(key);
   return true;
+}
+
+// A key of the program leads out of the control: what is typed next is meant for whatever asks for it. A Tab
+// that the program has defined moves nothing. Escape closes a list first.
+bool Controls::LeaveBy(std::string_view key) {
+  if (key == "\x1b" && focused_ && focused_->Close()) return true;
+  if (terminal_.ring().IsEmpty()) heard_.clear();
+  heard_.emplace_back(key);
+  if (IsTab(key)) return ReportChange(key);
+  const size_t before = terminal_.ring().Waiting().size();
+  SetFocus(nullptr);
+  if (terminal_.ring().Waiting().size() == before) return false;
+  terminal_.ring().Put(key);
+  return true;
+}
+
+// Where it was pressed in a control of a window it has been told already, and the program may have given the
+// focus to another one since.
+bool Controls::TellFirst(std::string_view key) {
+  const auto heard = std::find(heard_.begin(), heard_.end(), key);
+  if (heard != heard_.end()) {
+    heard_.erase(heard_.begin(), heard + 1);
+    return false;
+  }
+  const bool waits = LeaveBy(key);
+  if (!waits) heard_.clear();  // it goes on to the program at once
+  return waits;
 }
 
 // A widget tells of itself also from a window below.
@@ -423,10 +476,18 @@ bool Controls::Take(const ui::Event& event) {
     return false;
   }
   if (control) control->Note(event);
+  // With '+E' Enter moves on from boxes too, which have no other use for it.
+  if (control && control->kind.makeButton && control->kind.number != kButton &&
+      event.kind == ui::Event::kKey && event.code == ui::kKeyEnter &&
+      control->window->switches & kWindowE) {
+    ui::Event tab = event;
+    tab.code = ui::kKeyTab;
+    return Take(tab);
+  }
   if (event.kind == ui::Event::kKey) {
     if (IsPrograms(event)) {
       if (control && control == focused_) control->LeaveByKey(event);
-      return TellFirst(KeyBytes(event.code, event.modifiers));
+      return LeaveBy(KeyBytes(event.code, event.modifiers));
     }
     if (event.modifiers & ui::kAlt && event.code < 0x80 &&
         TakeLetter(static_cast<char>(event.code)))
@@ -475,7 +536,7 @@ bool Controls::TakeSpareKey(std::string_view key) {
   const bool back = key == SpecialKey(kShift, kKeyTab);
   if (key != "\t" && !back) return false;
   bool any = false;
-  ForEach([&](Control& control) { return !(any = control.CanHaveFocus()); });
+  ForEach([&](Control& control) { return !(any = control.CanHaveFocus() && control.IsShown()); });
   if (any) MoveFocus(back);
   return any;
 }
@@ -501,7 +562,7 @@ bool Controls::TakeLetter(char letter) {
 // A changed field reports first, and the key waits behind its value. Should the program then have given
 // the focus to another control, because of a wrong entry say, the key has done its work.
 void Controls::MoveFocus(bool back) {
-  if (TellFirst(back ? SpecialKey(kShift, kKeyTab) : "\t")) {
+  if (ReportChange(back ? SpecialKey(kShift, kKeyTab) : "\t")) {
     left_ = focused_;
     tabWaits_ = true;
     return;
@@ -517,7 +578,7 @@ void Controls::MoveFocus(bool back) {
       return isRadio && c->number == control.number;
     });
     if (&control == from) at = static_cast<size_t>(same - stops.begin());
-    if (!control.CanHaveFocus()) return true;
+    if (!control.CanHaveFocus() || !control.IsShown()) return true;
     if (same == stops.end()) {
       stops.push_back(&control);
     } else if (static_cast<Button&>(control).state() == 1) {

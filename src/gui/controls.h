@@ -2,8 +2,11 @@
 // do in them becomes values that end the program's next input.
 #pragma once
 
+#include <deque>
 #include <functional>
+#include <map>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "base/number.h"
@@ -80,8 +83,8 @@ class Controls : public TerminalAddition {
   void ForEach(const std::function<bool(Control&)>& visit);
   void ForAll(const std::function<void(Control&)>& visit);  // of all windows
 
-  // SET_FOCUS; 0 is the terminal itself.
-  void Focus(int number);
+  // SET_FOCUS; 0 is the terminal itself. `again`: it is to tell of itself when it is left, changed or not.
+  void Focus(int number, bool again = false);
   Control* focused() { return focused_; }
   int lastGained = 0, lastLost = 0;  // the numbers of those that had it last
   int lastHelped = 0;                // on which somebody wished for help
@@ -92,9 +95,13 @@ class Controls : public TerminalAddition {
 
   // The program's next input ends with this value. -1001 interrupts the program.
   void Queue(int value);
+  void QueueOnce(int value);  // unless it waits there
 
  private:
   void DropFocus();  // whoever had it goes, and reports nothing any more
+  void FollowWindows();
+  bool ReportChange(std::string_view key);
+  bool LeaveBy(std::string_view key);
   Control* FindShown(ui::Id view);
   List& ListOf(TextWindow& window);
   std::vector<TextWindow*> Reach() const;
@@ -118,10 +125,13 @@ class Controls : public TerminalAddition {
   List global_;
   std::vector<Link> links_;
   std::vector<Control*> stale_;
+  int currentWindow_ = 0;
+  std::map<int, Control*> kept_;  // by window: what had the keyboard when another one was opened
   Control* focused_ = nullptr;
   Control* left_ = nullptr;  // had it last: Tab goes on from there
   bool tabWaits_ = false;    // until the program has heard of a changed field
-  int owedValue_ = 0;        // of the focus that a click has moved, until the mouse is let go
+  std::deque<std::string> heard_;  // keys that wait for the program, of which controls have heard
+  int owedValue_ = 0;              // of the focus that a click has moved, until the mouse is let go
 };
 
 }  // namespace vlt::gui

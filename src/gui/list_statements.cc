@@ -14,9 +14,11 @@ constexpr Token kVerbs[] = {Token::Auto,   Token::Lock,     Token::Unlock, Token
                             Token::Hide,   Token::SetFocus, Token::Find,   Token::Load,
                             Token::Read,   Token::Write};
 
-// Lists that drop may reach below the window.
+// Lists that drop may reach below the window. On the bar above it stand lists too, but not on those below.
 void CheckArea(Controls& controls, const ListRequest& request) {
   const Area& area = request.area;
+  constexpr int kToolBar = -100;
+  if (area.line == kToolBar && FitsOnBar(controls, area)) return;
   if (area.column < 0 || area.line < 0) Fail(Error::Position);
   if (area.width < 0 || area.height < 0) Fail(Error::Range);
   const Rectangle& window = controls.terminal().screen().window().area();

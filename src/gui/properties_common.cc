@@ -1,5 +1,6 @@
 // Place, state and looks: what all kinds have.
 #include "base/text.h"
+#include "drawing/font_text.h"
 #include "gui/kinds/button.h"
 #include "gui/kinds/field.h"
 #include "gui/kinds/kinds.h"
@@ -38,7 +39,12 @@ void Focus(PropertyCall& c) {
 void Font(PropertyCall& c) {
   if (!c.writes)
     return c.Give(c.control.font.empty() ? "DEFAULT" : std::string_view(c.control.font));
-  c.control.font = c.text;
+  constexpr int kHundredths = 100;
+  const std::optional<FontWish> wish = ParseFontText(c.text);
+  if (!wish && !c.text.empty()) Fail(Error::Component);
+  const bool isNamed = wish && !wish->face.starts_with('*');
+  c.control.font =
+      isNamed ? FontText(MakeFont(*wish, {.lineHeight = kHundredths}, {}), kHundredths) : c.text;
   c.control.ShowLook();
 }
 

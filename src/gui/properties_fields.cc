@@ -120,9 +120,7 @@ void AutoValue(PropertyCall& c) {
 }
 
 void AutoCtl(PropertyCall& c) {
-  int none = 0;
-  Offers* offers = FieldOf(c).offers();
-  c.Value(offers ? offers->value : none, INT32_MIN, INT32_MAX);
+  c.Value(FieldOf(c).offersValue, INT32_MIN, INT32_MAX);
 }
 
 void Calendar(PropertyCall& c) {
@@ -145,7 +143,8 @@ void AddFieldProperties(PropertyEntries& entries) {
       {Property::kScroll, Scroll},
       {Property::kScrollWheel,
        [](PropertyCall& c) { c.Value(ListControlOf(c).wheel, INT32_MIN, INT32_MAX); }},
-      {Property::kGenerateScrollEom, [](PropertyCall& c) { c.Value(FieldOf(c).reportsWheel); }},
+      {Property::kGenerateScrollEom,
+       [](PropertyCall& c) { c.Value(FieldOf(c).reportsWheel, INT32_MIN, INT32_MAX); }},
       {Property::kImpliedDecimal, [](PropertyCall& c) { c.Value(FieldOf(c).impliesDecimals); }},
       {Property::kOnFocusCols, SizeWithFocus<&Field::widthWithFocus>},
       {Property::kOnFocusLines, SizeWithFocus<&Field::heightWithFocus>},

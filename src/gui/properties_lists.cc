@@ -46,6 +46,11 @@ void ItemText(PropertyCall& c) {
   list.SetItemText(list.item, c.text);
 }
 
+// Numbers beyond the last item of a list mean none, and change nothing.
+bool HasItem(PropertyCall& c, int item) {
+  return c.control.kind.number == kTreeView || (item >= 0 && item <= ItemsOf(c).count());
+}
+
 void SelectItem(PropertyCall& c) {
   ItemControl& list = ItemsOf(c);
   if (!c.writes) {
@@ -53,6 +58,7 @@ void SelectItem(PropertyCall& c) {
     return c.Give(Number(index > 0 ? list.Chosen(index) : 0));
   }
   const int item = c.Integer();
+  if (!HasItem(c, std::abs(item))) return;
   if (item != 0) return list.Choose(std::abs(item), item > 0);
   if (!list.TakesSeveral()) Fail(Error::Range);
   for (int i = 1; i <= list.count(); ++i) list.Choose(i);
@@ -67,10 +73,12 @@ void SelectCount(PropertyCall& c) {
 void CurrentItem(PropertyCall& c) {
   if (c.control.kind.number == kTreeView) return SelectItem(c);
   List& list = ListOf(c);
-  c.Value(list.current, 0, list.count());
-  if (!c.writes) return;
-  if (c.control.kind.number == kDropBox)
-    list.current ? list.Choose(list.current) : list.ChooseNone();
+  if (!c.writes) return c.Give(Number(list.current));
+  const int item = c.Integer();
+  if (!HasItem(c, item)) return;
+  if (c.control.kind.number == kDropBox) item ? list.Choose(item) : list.ChooseNone();
+  if (c.control.kind.number == kListView && item) list.Choose(item, false);
+  list.current = item;
   list.ShowItems();
 }
 

@@ -45,6 +45,8 @@ int MeaningOf(const Letter (&letters)[kCount], char letter) {
   Fail(Error::NotAvailable);
 }
 
+constexpr char kAgain = 'Y';  // SET_FOCUS RETRY
+
 constexpr int kLevelWithMenus = 7, kLevelWithAttributes = 11, kLevelWithNames = 12,
               kLevelWithManyPoints = 13;
 
@@ -336,6 +338,56 @@ void RemoteControls::Do(ChartRequest& request) {
     Fail(Error::ValueKind);
 }
 
+// --- Scroll bars and links ---
+
+namespace {
+
+constexpr Letter kBars[] = {{kVerticalBar, '|'}, {kHorizontalBar, '-'}};
+constexpr Letter kLinkVerbs[] = {{int(Token::Return), '+'},
+                                 {int(Token::Remove), '-'},
+                                 {int(Token::Disable), 'D'},
+                                 {int(Token::Enable), 'E'}};
+constexpr char kLinkLetter = '~';
+
+template <class Fields>
+void Describe(Fields& f, ScrollBarRequest& r) {
+  f.Short(r.number);
+  if (r.verb == Token::None) {
+    Describe(f, r.area);
+    f.Text(r.options);
+    if (f.level >= kLevelWithNames) f.Text(r.spokenName);
+  } else if (r.verb == Token::Read) {
+    for (int* part : {&r.maximum, &r.page, &r.line}) f.Long(*part);
+  } else if (r.verb == Token::Write) {
+    for (int* part : {&r.value, &r.maximum}) f.Long(*part);
+  }
+}
+
+template <class Fields>
+void Describe(Fields& f, LinkRequest& r) {
+  f.Short(r.from);
+  f.Short(r.to);
+  if (r.verb == Token::Return) f.Short(r.value);
+}
+
+}  // namespace
+
+void RemoteControls::Do(ScrollBarRequest& request) {
+  FieldWriter fields = link_->Fields();
+  Describe(fields, request);
+  const char kind = LetterOf(kBars, request.kind);
+  const char verb = LetterOf(kVerbs, static_cast<int>(request.verb));
+  if (request.verb != Token::Read) return link_->Tell(in_, kind, verb, fields);
+  request.value = FieldReader(link_->Ask(kind, verb, fields)).Long();
+}
+
+void RemoteControls::Do(const LinkRequest& request) {
+  FieldWriter fields = link_->Fields();
+  LinkRequest described = request;
+  Describe(fields, described);
+  link_->Tell(in_, kLinkLetter, LetterOf(kLinkVerbs, static_cast<int>(request.verb)), fields);
+}
+
 void RemoteControls::Do(ButtonRequest& request) {
   FieldWriter fields = link_->Fields();
   Describe(fields, request);
@@ -384,10 +436,10 @@ void RemoteControls::Renumber(int from, int to) {
   link_->Tell(in_, 'n', 'C', fields);
 }
 
-void RemoteControls::Focus(int number) {
+void RemoteControls::Focus(int number, bool again) {
   FieldWriter fields = link_->Fields();
   fields.Short(number);
-  link_->Tell(in_, 'S', ' ', fields);
+  link_->Tell(in_, 'S', again ? kAgain : ' ', fields);
 }
 
 int RemoteControls::Focused() {
@@ -449,6 +501,24 @@ void AnswerChart(RemoteCall& call) {
     call.answer = request.foundNumber ? NumberToText({}, {}, *request.foundNumber) : request.found;
 }
 
+template <int kKind>
+void AnswerBar(RemoteCall& call) {
+  ScrollBarRequest request;
+  request.kind = kKind;
+  Answer(call, request, static_cast<Token>(MeaningOf(kVerbs, call.code)));
+  if (request.verb != Token::Read) return;
+  FieldWriter answer(kOwnLevel);
+  answer.Long(request.value);
+  call.answer = std::move(answer.bytes);
+}
+
+void AnswerLink(RemoteCall& call) {
+  LinkRequest request;
+  request.verb = static_cast<Token>(MeaningOf(kLinkVerbs, call.code));
+  Describe(call.fields, request);
+  ControlsOf(call.in).Do(request);
+}
+
 template <Token kVerb>
 void AnswerSwitch(RemoteCall& call) {
   std::vector<ListedControl> list;
@@ -468,7 +538,7 @@ void AnswerRename(RemoteCall& call) {
 
 void AnswerFocus(RemoteCall& call) {
   Controls& controls = ControlsOf(call.in);
-  if (call.code != 'R') return controls.Focus(call.fields.Short());
+  if (call.code != 'R') return controls.Focus(call.fields.Short(), call.code == kAgain);
   FieldWriter answer(kOwnLevel);
   answer.Short(controls.FocusedNumber());
   call.answer = std::move(answer.bytes);
@@ -492,6 +562,9 @@ void RegisterControlAnswers(Interpreter& in) {
   SetAnswer(in, 'M', kAnyCode, AnswerList<kMultiLine>);
   SetAnswer(in, 'G', kAnyCode, AnswerGrid);
   SetAnswer(in, kChartLetter, kAnyCode, AnswerChart);
+  SetAnswer(in, '|', kAnyCode, AnswerBar<kVerticalBar>);
+  SetAnswer(in, '-', kAnyCode, AnswerBar<kHorizontalBar>);
+  SetAnswer(in, kLinkLetter, kAnyCode, AnswerLink);
   SetAnswer(in, '>', ' ', AnswerSwitch<Token::Disable>);
   SetAnswer(in, '<', ' ', AnswerSwitch<Token::Enable>);
   SetAnswer(in, 's', ' ', AnswerSwitch<Token::Show>);

@@ -22,9 +22,11 @@ class RemoteControls {
   void Do(ListRequest& request);
   void Do(GridRequest& request);
   void Do(ChartRequest& request);
+  void Do(ScrollBarRequest& request);
+  void Do(const LinkRequest& request);
   void Do(Token verb, const std::vector<ListedControl>& list);
   void Renumber(int from, int to);
-  void Focus(int number);
+  void Focus(int number, bool again);
   int Focused();
 
  private:

@@ -70,16 +70,17 @@ SortKey SortKeyOf(std::string_view text, const SortOrder& order) {
   return {.text = order.ignoresCase ? MapBytes(text, kUpperCase) : std::string(text)};
 }
 
+bool ComesBefore(const SortKey& first, const SortKey& second, bool downwards) {
+  if (first.rank != second.rank) return first.rank < second.rank;
+  const SortKey &low = downwards ? second : first, &high = downwards ? first : second;
+  return low.number != high.number ? low.number < high.number : low.text < high.text;
+}
+
 std::vector<size_t> InOrder(const std::vector<SortKey>& keys, bool downwards) {
   std::vector<size_t> places(keys.size());
   std::iota(places.begin(), places.end(), size_t{0});
-  std::stable_sort(places.begin(), places.end(), [&](size_t a, size_t b) {
-    if (keys[a].rank != keys[b].rank) return keys[a].rank < keys[b].rank;
-    const SortKey& first = keys[downwards ? b : a];
-    const SortKey& second = keys[downwards ? a : b];
-    if (first.number != second.number) return first.number < second.number;
-    return first.text < second.text;
-  });
+  std::stable_sort(places.begin(), places.end(),
+                   [&](size_t a, size_t b) { return ComesBefore(keys[a], keys[b], downwards); });
   return places;
 }
 

@@ -9,9 +9,9 @@ namespace vlt::gui {
 
 struct SortOrder {
   bool ignoresCase = false;
-  char point = 0;               // of numbers; 0: they are none
-  std::string date;             // the order of Y, M and D
-  std::string_view monthNames;  // three letters each
+  char point = 0;          // of numbers; 0: they are none
+  std::string date;        // the order of Y, M and D
+  std::string monthNames;  // three letters each
 };
 
 struct SortKey {
@@ -20,6 +20,7 @@ struct SortKey {
   std::string text;
 };
 SortKey SortKeyOf(std::string_view text, const SortOrder& order);
+bool ComesBefore(const SortKey& first, const SortKey& second, bool downwards);
 
 // The places from which the rows come, in their new order. Equal ones stay as they were.
 std::vector<size_t> InOrder(const std::vector<SortKey>& keys, bool downwards);

@@ -14,6 +14,8 @@ int ReadNumber(Cursor& c);  // Error::Range
 int ReadNewNumber(int number);
 // Behind the number; the cursor then stands on what follows the parenthesis.
 Area ReadArea(Cursor& c);
+// On a bar around the text windows, which those that stand alone have not.
+bool FitsOnBar(Controls& controls, const Area& area);
 // The options that buttons and lists share. False for any other.
 bool ReadOption(Cursor& c, ControlRequest& request);
 bool HasOption(const ControlRequest& request, char letter);

@@ -56,7 +56,7 @@ struct ButtonFace {
   bool flat = false;                      // an edge only under the mouse
   bool isClear = false;                   // what lies below shows through
   bool underlined = false;                // the caption
-  bool preferred = false;                 // Enter in the form presses it
+  bool preferred = false;                 // looks like the one that people press in the end
   bool textLeft = false;                  // of the mark
   bool dropPart = false;                  // at the right end, for a menu: kArrow
   bool takesKeys = true;                  // a click gives it the keyboard
@@ -106,10 +106,10 @@ class FieldView : public ControlView {  // kEdited; keys that do not edit are no
 
 struct Column {
   std::string heading;
-  int width = 0;   // the last one also takes what is left
-  int align = -1;  // -1 left, 0 centred, 1 right, 2 with the decimal point at the right edge
-  int sorted = 0;  // 1: the rows have its smallest first, -1: its largest
-  int line = 0;    // of each row, where rows have several
+  int width = 0;     // the last one also takes what is left
+  int align = -1;    // -1 left, 0 centred, 1 right, 2 with the decimal point at the right edge
+  int sorted = 0;    // 1: the rows have its smallest first, -1: its largest
+  int line = 0;      // of each row, where rows have several
   char point = '.';  // of its numbers
 };
 
@@ -120,6 +120,7 @@ class Rows {
   virtual std::string Text(int row, int column) const = 0;
   virtual bool IsSelected(int /*row*/) const { return false; }
   virtual Picture Icon(int /*row*/) const { return {}; }
+  virtual int PictureHeight() const { return 0; }  // of the highest; rows have room for it
   virtual Colours ColoursOf(int /*row*/) const { return {}; }
   virtual std::vector<ColouredPart> PartsOf(int /*row*/, int /*column*/) const { return {}; }
   // Trees
@@ -166,7 +167,8 @@ struct ScrollRange {
   int low = 0, high = 0, page = 1, value = 0;
 };
 
-class ScrollBarView : public ControlView {  // kScrolled; code: the new value, x: a ScrollStep
+// kScrolled, code: the new value, x: a ScrollStep. What the wheel means is decided outside.
+class ScrollBarView : public ControlView {
  public:
   virtual void SetRange(const ScrollRange& range) = 0;
 };

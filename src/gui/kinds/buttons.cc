@@ -20,7 +20,7 @@ Button::Button(Controls& owner, const ControlKind& k, const ButtonRequest& reque
   if (area.height < 0) {  // as high as its neighbour, or a little more than it says
     constexpr int kMore = 50;
     area.height = kMore - area.height;
-    area.line -= kMore / 2;
+    if (!IsOnBar()) area.line -= kMore / 2;
     StandBeside(false);
   }
   ReadCaption(true);
@@ -35,13 +35,17 @@ void Button::ReadCaption(bool mustExist) {
   constexpr size_t kMostPictures = 3;
   pictures_.clear();
   text_ = caption_;
-  key = HotLetter(caption_);
+  key = HotLetter(text_);
   const size_t open = caption_.find('{'), close = caption_.find('}', open);
   if (open == caption_.npos || close == caption_.npos) return;
   picturesBehind_ = open > 0;
   text_ = open > 0 ? caption_.substr(0, open) : caption_.substr(close + 1);
+  key = HotLetter(text_);
   std::string_view names = std::string_view(caption_).substr(open + 1, close - open - 1);
-  if (names.size() > 1 && names[0] == '&') names.remove_prefix(2);
+  if (names.size() > 1 && names[0] == '&') {
+    key = MapByte(names[1], kUpperCase);
+    names.remove_prefix(2);
+  }
   if (names.empty()) return;
   bool isLast = false;
   while (!isLast && pictures_.size() < kMostPictures) {

@@ -101,7 +101,7 @@ void Combo::Drop(bool open) {
   if (!drops_ || open == (rows_ != nullptr)) return;
   if (open) {
     const Box place = PlaceInPoints();
-    rows_ = owner_.terminal().forms()->MakerIn(*window)->NewDroppedRows(place);
+    rows_ = NewMaker()->NewDroppedRows(place);
     PlaceViews(place);
     ShowLook();
     return ShowItems();

@@ -69,7 +69,7 @@ void DateChoice::Show() {
   if (width_ >= 0) place.width = width_ * forms->cell().width / 100;
   if (height_ >= 0) place.height = height_ * forms->cell().height / 100;
   if (!button_) {
-    button_ = forms->MakerIn(*field_.window)->NewButton(place);
+    button_ = field_.NewMaker()->NewButton(place);
     ui::ButtonFace face{.takesKeys = false};
     const std::string_view contents = contents_.empty() ? "{!Date}" : std::string_view(contents_);
     if (contents.starts_with('{') && contents.ends_with('}')) {
@@ -109,7 +109,7 @@ void DateChoice::Open() {
   Forms* forms = owner_.terminal().forms();
   if (!isOn_ || calendar_ || !forms) return;
   const Box field = field_.PlaceInPoints();
-  calendar_ = forms->MakerIn(*field_.window)->NewCalendar(field, DateInField());
+  calendar_ = field_.NewMaker()->NewCalendar(field, DateInField());
 }
 
 void DateChoice::TakeDate(int date) {

@@ -39,7 +39,8 @@ class Field : public ListControl, private ui::TypingRule {
   int scrollBars;  // 1 the upright one, 2 the other
   bool isLocked, makesCapitals, impliesDecimals;
   bool isInCell = false;  // of a grid
-  bool reportsWheel = false;
+  int reportsWheel = 0;   // 0: no
+  int offersValue = 0;  // queued at each change, for a program that fills the list of offers itself
   int widthWithFocus = 0, heightWithFocus = 0;  // in hundredths; 0: as ever
 
   // Made when somebody wants them.
@@ -49,7 +50,7 @@ class Field : public ListControl, private ui::TypingRule {
   DateChoice& dates();
   void TakeOffer();  // the text has come from one of them
   bool IsSecret() const override { return HasOption('$') || font == "$"; }
-  bool HasSeveralLines() const { return area.height >= 150; }
+  bool HasSeveralLines() const { return area.height >= 150 && !IsOnBar(); }
   void ShowSettings();
 
  protected:

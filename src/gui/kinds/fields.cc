@@ -8,6 +8,7 @@
 #include "gui/kinds/offers.h"
 #include "host/terminal/forms.h"
 #include "host/terminal/key_definitions.h"
+#include "host/terminal/mnemonics.h"
 
 namespace vlt::gui {
 
@@ -19,7 +20,7 @@ Field::Field(Controls& owner, const ControlKind& k, const ListRequest& request)
       scrollBars((HasOption('M') ? 0 : 1) | (HasOption('>') ? 2 : 0)),
       isLocked(HasOption('L')),
       makesCapitals(HasOption('U')),
-      impliesDecimals(HasOption('I')) {
+      impliesDecimals(HasOption('I') || (!HasOption('i') && window->switches & kWindowI)) {
   limit = request.limit;
   SetFormat(request.format);
   if (!limit && format_.empty() && !HasSeveralLines()) limit = kUsualLimit;
@@ -84,7 +85,9 @@ void Field::SetText(std::string_view written) {
     text = mask_->Shown(contents_);
   } else if (isNumber_) {
     Number x;
-    const bool isEmpty = text.find_first_of("123456789") == text.npos;
+    const std::string nothing = {
+        '0', ' ', '+', '-', '(', ')', '%', owner_.arithmetic->point, owner_.arithmetic->thousands};
+    const bool isEmpty = text.find_first_not_of(nothing) == text.npos;
     if (!isEmpty && !ReadNumberField(*owner_.arithmetic, text, x)) Fail(Error::ValueKind);
     text = isEmpty ? "" : NumberToEdit(*owner_.arithmetic, format_, x);
   } else {

@@ -21,6 +21,25 @@ std::vector<std::string> ItemControl::ItemsOf(const ListRequest& request) {
   return items;
 }
 
+int ItemControl::PictureNamed(std::string_view name) {
+  if (name.empty()) return -1;
+  const auto known = std::find_if(pictures_.begin(), pictures_.end(), [&](const auto& picture) {
+    return EqualIgnoringCase(picture.name, name);
+  });
+  if (known != pictures_.end()) return static_cast<int>(known - pictures_.begin());
+  std::optional<Picture> picture = owner_.FindPicture(name);
+  if (!picture) return -1;
+  pictures_.push_back({std::string(name), std::move(*picture)});
+  return static_cast<int>(pictures_.size()) - 1;
+}
+
+int ItemControl::PictureHeight() const {
+  int highest = 0;
+  for (const NamedPicture& named : pictures_)
+    highest = std::max(highest, static_cast<int>(named.picture.height / named.picture.scale));
+  return highest;
+}
+
 void ItemControl::NewView(ui::ControlMaker& maker, Box place) {
   rows_ = maker.NewRows(place);
   ShowItems();

@@ -38,11 +38,20 @@ class ItemControl : public ListControl, protected ui::Rows {
   // The items of a LOAD of the whole list. Its last character stands behind each.
   std::vector<std::string> ItemsOf(const ListRequest& request);
 
+  int PictureHeight() const override;
   virtual int CurrentRow() const = 0;  // -1: none
   virtual void MoveTo(int row, int modifiers) = 0;
   virtual std::string LabelOf(int row) const = 0;  // by which typed letters find it
   virtual bool TakeKey(const ui::Event& event);
   virtual bool TakeText(std::string_view typed);
+
+  // Its place among the pictures of this control; -1 when there is none of that name.
+  int PictureNamed(std::string_view name);
+  struct NamedPicture {
+    std::string name;
+    Picture picture;
+  };
+  std::vector<NamedPicture> pictures_;
 
   std::unique_ptr<ui::RowsView> rows_;
   static constexpr int kNotShown = -2;

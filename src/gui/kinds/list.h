@@ -46,6 +46,7 @@ class List : public ItemControl {
     std::string text;
     bool isSelected = false;
     bool isMissing = false;  // until the program has loaded it
+    int picture = -1;
   };
   const Item& at(int item) const { return items_[static_cast<size_t>(item - 1)]; }
   Item& at(int item) { return items_[static_cast<size_t>(item - 1)]; }
@@ -67,10 +68,15 @@ class List : public ItemControl {
   void Supply(int item, std::string_view text);
 
   void CheckItem(int item) const;  // Error::NoRecord
-  std::string_view FieldOf(int row, const Column& column) const;
+  std::string_view FieldOf(int row, const Column& column) const {
+    return FieldIn(at(row + 1).text, column);
+  }
+  std::string_view FieldIn(std::string_view text, const Column& column) const;
+  virtual int PictureFor(std::string_view /*text*/) { return -1; }  // of an item with that text
   std::string Text(int row, int column) const override;
   std::string CodeOf(int item) const;
-  int FindCode(std::string_view code) const;  // 0: none
+  virtual bool IsMeant(const Item& item, std::string_view text) const;  // by WRITE
+  int FindCode(std::string_view code) const;                            // 0: none
 
   int CurrentRow() const override { return current - 1; }
   void MoveTo(int row, int modifiers) override;

@@ -23,6 +23,7 @@ class ListControl : public Control {
   char TakeCode();
   void SetCode(char code) { codes_.assign(1, code); }
   void ForgetEvents() override { codes_.clear(); }
+  void Retry() override { isChanged_ = true; }
 
   char separator;            // between fields or lines
   char loadSeparator = '|';  // between items

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "gui/kinds/list.h"
+#include "gui/sort_keys.h"
 
 namespace vlt::gui {
 
@@ -35,9 +36,16 @@ class ListView : public List {
     std::string date;  // the order of Y, M and D
   };
   void SortRows();
+  SortOrder SortedHow() const;  // by the column by which it is sorted now
+  SortKey KeyOf(const Item& item, const SortOrder& how) const;
+  void PutInPlace(int item);  // all others are in order
+  int PictureFor(std::string_view text) override;
+  Picture Icon(int row) const override;
+  bool IsMeant(const Item& item, std::string_view text) const override;
 
   std::vector<Order> orders_;
   int sortColumn_ = 0;
+  int pictureField_ = -1;  // of an item's text: it names a picture, and no column shows it
 };
 
 }  // namespace vlt::gui

@@ -21,8 +21,10 @@ ListView::ListView(Controls& owner, const ControlKind& k, const ListRequest& req
   SetFormat(request.format);
 }
 
-// "[Name]L20 [Due]DMY10": a heading, letters for the side and the order, and the width.
+// "[Name]L20 [Due]DMY10": a heading, letters for the side and the order, and the width. "{}" stands in front of
+// the column before which the items have the name of a picture.
 void ListView::SetFormat(std::string_view format) {
+  pictureField_ = -1;
   columns_.clear();
   orders_.clear();
   items_.clear();
@@ -32,7 +34,9 @@ void ListView::SetFormat(std::string_view format) {
       ++at;
       continue;
     }
-    Column column{static_cast<int>(columns_.size()), 0, -1, ""};
+    const int place = static_cast<int>(columns_.size());
+    if (format[at] == '{' && pictureField_ < 0) pictureField_ = place;
+    Column column{place + (pictureField_ >= 0), 0, -1, ""};
     Order order;
     int unit = 100;
     for (; at < format.size() && format[at] != ' '; ++at) {
@@ -67,6 +71,7 @@ std::string ListView::Format() const {
   std::string format;
   for (size_t i = 0; i < columns_.size(); ++i) {
     const Column& column = columns_[i];
+    if (static_cast<int>(i) == pictureField_) format += "{}";
     if (!column.heading.empty()) format += "[" + column.heading + "]";
     format += column.align < 0 ? 'L' : column.align ? 'R' : 'C';
     if (orders_[i].ignoresCase) format += 'U';
@@ -83,13 +88,32 @@ std::string ListView::Format() const {
 
 // A negative number replaces a row.
 void ListView::Load(const ListRequest& request) {
-  if (request.item && !request.deletes && *request.item < 0) {
-    if (-*request.item > count()) return;
-    SetItemText(-*request.item, *request.text);
+  const int item = request.item.value_or(0), before = count();
+  if (!request.deletes && item < 0) {
+    SetItemText(-item, *request.text);
   } else {
     List::Load(request);
   }
-  if (sortColumn_ && !HasMissing()) SortRows();
+  if (!sortColumn_ || HasMissing() || request.deletes) return;
+  if (request.item && (item < 0 || count() > before)) {
+    PutInPlace(item == 0 ? count() : std::abs(item));
+  } else {
+    SortRows();
+  }
+}
+
+int ListView::PictureFor(std::string_view text) {
+  return pictureField_ < 0 ? -1 : PictureNamed(FieldIn(text, {pictureField_, 0, -1, ""}));
+}
+
+Picture ListView::Icon(int row) const {
+  const int picture = at(row + 1).picture;
+  return picture < 0 ? Picture() : pictures_[static_cast<size_t>(picture)].picture;
+}
+
+// With the option p the beginning of a row is enough.
+bool ListView::IsMeant(const Item& item, std::string_view text) const {
+  return HasOption('p') ? BeginsIgnoringCase(item.text, text) : List::IsMeant(item, text);
 }
 
 void ListView::Sort(int by) {
@@ -103,26 +127,54 @@ int ListView::SortMark(int at) const {
   return sortColumn_ > 0 ? 1 : -1;
 }
 
-void ListView::SortRows() {
-  const auto by = static_cast<size_t>(std::abs(sortColumn_) - 1);
-  const Order& order = orders_[by];
-  const std::string months = MonthNames(DateNames(*owner_.interpreter));
-  SortOrder how{.ignoresCase = order.ignoresCase, .date = order.date, .monthNames = months};
+SortOrder ListView::SortedHow() const {
+  const Order& order = orders_[static_cast<size_t>(std::abs(sortColumn_) - 1)];
+  SortOrder how{.ignoresCase = order.ignoresCase, .date = order.date};
   if (order.number) how.point = order.number == 'N' ? '.' : owner_.arithmetic->point;
+  if (!order.date.empty()) how.monthNames = MonthNames(DateNames(*owner_.interpreter));
+  return how;
+}
+
+SortKey ListView::KeyOf(const Item& item, const SortOrder& how) const {
+  std::string_view text =
+      FieldIn(item.text, columns_[static_cast<size_t>(std::abs(sortColumn_) - 1)]);
+  while (text.size() > 2 && text[0] == '\x1b') text.remove_prefix(3);  // colours
+  SortKey key = SortKeyOf(text, how);
+  if (how.ignoresCase) key.text.append(1, '\0').append(text);
+  return key;
+}
+
+void ListView::SortRows() {
+  const SortOrder how = SortedHow();
   std::vector<SortKey> keys;
   keys.reserve(items_.size());
-  for (int row = 0; row < count(); ++row) {
-    const std::string text = Text(row, static_cast<int>(by));
-    std::string_view shown = text;
-    while (shown.size() > 2 && shown[0] == '\x1b') shown.remove_prefix(3);  // colours
-    keys.push_back(SortKeyOf(shown, how));
-    if (order.ignoresCase) keys.back().text.append(1, '\0').append(shown);
-  }
+  for (const Item& item : items_) keys.push_back(KeyOf(item, how));
   const std::vector<size_t> places = InOrder(keys, sortColumn_ < 0);
   Rearrange(items_, places);
   const auto next = std::find(places.begin(), places.end(), static_cast<size_t>(current - 1));
   current = next == places.end() ? 0 : static_cast<int>(next - places.begin()) + 1;
   ShowItems();
+}
+
+void ListView::PutInPlace(int item) {
+  const SortOrder how = SortedHow();
+  const auto from = items_.begin() + (item - 1);
+  Item moved = std::move(*from);
+  items_.erase(from);
+  const bool isDownwards = sortColumn_ < 0;
+  const auto to = std::upper_bound(items_.begin(), items_.end(), KeyOf(moved, how),
+                                   [&](const SortKey& key, const Item& other) {
+                                     return ComesBefore(key, KeyOf(other, how), isDownwards);
+                                   });
+  const int place = static_cast<int>(to - items_.begin()) + 1;
+  items_.insert(to, std::move(moved));
+  if (current == item) {
+    current = place;
+  } else {
+    current -= current > item;
+    current += current >= place;
+  }
+  MarkStale();
 }
 
 bool ListView::Take(const ui::Event& event) {

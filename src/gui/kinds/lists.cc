@@ -76,9 +76,13 @@ std::string List::CodeOf(int item) const {
   return from + width <= table.size() ? table.substr(from, width) : "";
 }
 
+bool List::IsMeant(const Item& item, std::string_view text) const {
+  return EqualIgnoringCase(item.text, text);
+}
+
 int List::FindCode(std::string_view code) const {
   for (int item = 1; item <= count(); ++item)
-    if (table.empty() ? EqualIgnoringCase(at(item).text, code) : CodeOf(item) == code) return item;
+    if (table.empty() ? IsMeant(at(item), code) : CodeOf(item) == code) return item;
   return 0;
 }
 
@@ -148,7 +152,10 @@ void List::Load(const ListRequest& request) {
   if (!request.item) {
     items_.clear();
     current = missing_ = wantedFrom_ = wantedTo_ = 0;
-    for (std::string& text : ItemsOf(request)) items_.push_back({std::move(text)});
+    for (std::string& text : ItemsOf(request)) {
+      const int picture = PictureFor(text);
+      items_.push_back({std::move(text), false, false, picture});
+    }
     return MarkStale();
   }
   const int item = *request.item == 0 && !request.deletes ? count() + 1 : *request.item;
@@ -161,7 +168,8 @@ void List::Load(const ListRequest& request) {
     if (request.text->size() > kLongestItem) Fail(Error::Length);
     if (item < 1 || item > count() + 1) Fail(Error::NoRecord);
     if (item <= count() && at(item).isMissing) return Supply(item, *request.text);
-    items_.insert(items_.begin() + (item - 1), {*request.text});
+    items_.insert(items_.begin() + (item - 1),
+                  {*request.text, false, false, PictureFor(*request.text)});
     if (current >= item) ++current;
   }
   MarkStale();
@@ -192,6 +200,7 @@ void List::Supply(int item, std::string_view text) {
   Item& supplied = at(item);
   missing_ -= std::exchange(supplied.isMissing, false);
   supplied.text = text;
+  supplied.picture = PictureFor(text);
   if (item == wantedFrom_) {
     ++wantedFrom_;
   } else if (item == wantedTo_) {
@@ -244,8 +253,7 @@ void List::ShowChanges() {
   AskForMissing();
 }
 
-std::string_view List::FieldOf(int row, const Column& column) const {
-  std::string_view text = at(row + 1).text;
+std::string_view List::FieldIn(std::string_view text, const Column& column) const {
   if (column.field < 0) return "";
   for (int field = column.field; field > 0; --field) {
     const size_t end = text.find(separator);

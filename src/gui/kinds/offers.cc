@@ -9,7 +9,7 @@
 namespace vlt::gui {
 
 void Offers::Look() {
-  if (value) return owner_.Queue(value);
+  if (field_.offersValue) return owner_.Queue(field_.offersValue);
   const std::string typed = field_.EditedText().text;
   items_.clear();
   if (!typed.empty())
@@ -65,7 +65,7 @@ void Offers::Show() {
   const bool fits = below + place.height <= field_.window->place.height * line;
   place.y = fits ? below : place.y - place.height - kFrame / 2;
   if (!rows_) {
-    rows_ = forms->MakerIn(*field_.window)->NewRows(place);
+    rows_ = field_.NewMaker()->NewRows(place);
     rows_->SetFont({.height = static_cast<double>(line)});
     rows_->SetRows(this);
     rows_->Change({.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn});

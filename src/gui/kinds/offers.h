@@ -11,7 +11,6 @@ class Offers : private ui::Rows {
   Offers(Controls& owner, Field& field) : owner_(owner), field_(field) {}
 
   EarlierEntries entries;
-  int value = 0;  // queued at each change, for a program that fills the list itself
 
   void Look();  // somebody has changed the text
   std::string Items() const;

@@ -26,13 +26,13 @@ class ScrollBar : public Control {
 
  private:
   bool IsUpright() const;
+  bool Count(const ui::Event& event);
   void ShowThumb();
 
   int64_t position_ = 0;  // from 0
   int64_t pages_ = 0, lines_ = 0;
-  int movedTo_ = 0;         // where somebody has let the thumb go, 1 to 1000
-  int thumb_ = 1;           // where the program has put it
-  bool isAwaited_ = false;  // the program has not answered the last event yet
+  int movedTo_ = 0;  // where somebody has let the thumb go, 1 to 1000
+  int thumb_ = 1;    // where the program has put it
   std::unique_ptr<ui::ScrollBarView> view_;
 };
 

@@ -38,7 +38,6 @@ int64_t ScrollBar::Read(int64_t maximum, int64_t pageStep, int64_t lineStep) {
   position_ += pageStep * pages_ + lineStep * lines_;
   movedTo_ = 0;
   pages_ = lines_ = 0;
-  isAwaited_ = false;
   position_ = std::max<int64_t>(0, std::min(position_, last));
   return position_ + 1;
 }
@@ -47,7 +46,6 @@ void ScrollBar::Write(int64_t value, int64_t maximum) {
   value = std::min(value, maximum);
   position_ = value - 1;
   pages_ = lines_ = 0;
-  isAwaited_ = false;
   thumb_ = maximum > 1 ? static_cast<int>(position_ * (kThumbPlaces - 1) / (maximum - 1)) + 1 : 1;
   ShowThumb();
 }
@@ -61,8 +59,8 @@ void ScrollBar::ShowThumb() {
   if (view_) view_->SetRange({1, kThumbPlaces, kThumbPlaces / 10, thumb_});
 }
 
-bool ScrollBar::Take(const ui::Event& event) {
-  if (event.kind != ui::Event::kScrolled) return event.kind != ui::Event::kKey;
+// False when nothing has come of it.
+bool ScrollBar::Count(const ui::Event& event) {
   switch (event.x) {
     case ui::kLineBack:
     case ui::kLineOn:
@@ -73,10 +71,10 @@ bool ScrollBar::Take(const ui::Event& event) {
       pages_ += event.x == ui::kPageOn ? 1 : -1;
       break;
     case ui::kThumbMoves:
-      if (!tracks) return true;
+      if (!tracks) return false;
       [[fallthrough]];
     case ui::kThumbLeft:
-      if (event.code == thumb_) return true;  // it was only touched
+      if (event.code == thumb_) return false;  // it was only touched
       movedTo_ = std::clamp(event.code, 1, kThumbPlaces);
       break;
     case ui::kToStart:
@@ -85,8 +83,20 @@ bool ScrollBar::Take(const ui::Event& event) {
       pages_ = lines_ = movedTo_ = 0;
       break;
   }
-  // Somebody who holds the mouse on an arrow need not be told of again and again.
-  if (!std::exchange(isAwaited_, true)) owner_.Queue(number);
+  return true;
+}
+
+bool ScrollBar::Take(const ui::Event& event) {
+  if (event.kind == ui::Event::kWheel || event.kind == ui::Event::kWheelAcross) {
+    const bool isOwn = IsUpright() == (event.kind == ui::Event::kWheel);
+    if (!isOwn || !wheel) return true;
+    (event.modifiers & ui::kShift ? pages_ : lines_) += IsUpright() ? -event.code : event.code;
+  } else if (event.kind != ui::Event::kScrolled) {
+    return event.kind != ui::Event::kKey;
+  } else if (!Count(event)) {
+    return true;
+  }
+  owner_.QueueOnce(number);  // many steps are one event while the program is busy
   if (event.x != ui::kThumbMoves) ShowThumb();
   return true;
 }

@@ -74,7 +74,6 @@ class Tree : public ItemControl {
   Prefix TakePrefix(std::string_view& text);
   std::string PrefixOf(const Item& item) const;
   std::string PathOf(const Item& item) const;
-  int PictureNamed(std::string_view name);
   void Give(Item& item, const Prefix& prefix);
 
   bool Add(int position, std::string_view path);
@@ -106,11 +105,6 @@ class Tree : public ItemControl {
   Item* chosen_ = nullptr;
   std::deque<Item*> touched_;  // by what was reported of branches and states; null once it is gone
 
-  struct NamedPicture {
-    std::string name;
-    Picture picture;
-  };
-  std::vector<NamedPicture> pictures_;
   int usualPictures_[3] = {-1, -1, -1};        // of an end, a closed and an open branch
   int usualChosenPictures_[3] = {-1, -1, -1};  // ... while it has the mark
   std::string format_, stateNames_;

@@ -165,7 +165,7 @@ void Tree::EditLabel() {
   if (!rows_ || !chosen_ || editor_) return;
   shownRow_ = kNotShown;
   ShowChanges();
-  editor_ = owner_.terminal().forms()->MakerIn(*window)->NewField(rows_->PlaceOf(CurrentRow()));
+  editor_ = NewMaker()->NewField(rows_->PlaceOf(CurrentRow()));
   editor_->SetText({chosen_->text, 0, static_cast<int>(chosen_->text.size())});
   editor_->Change(
       {.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn, .focused = ui::ViewState::kOn});

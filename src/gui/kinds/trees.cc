@@ -333,18 +333,6 @@ void Tree::Write(const ListRequest& request) {
 
 // --- Pictures ---
 
-int Tree::PictureNamed(std::string_view name) {
-  if (name.empty()) return -1;
-  const auto known = std::find_if(pictures_.begin(), pictures_.end(), [&](const auto& picture) {
-    return EqualIgnoringCase(picture.name, name);
-  });
-  if (known != pictures_.end()) return static_cast<int>(known - pictures_.begin());
-  std::optional<Picture> picture = owner_.FindPicture(name);
-  if (!picture) return -1;
-  pictures_.push_back({std::string(name), std::move(*picture)});
-  return static_cast<int>(pictures_.size()) - 1;
-}
-
 // "{leaf|closed|open|...}", the second three for the chosen item. The first of them stands for all that are
 // not named, the second for open branches too.
 void Tree::SetFormat(std::string_view format) {

@@ -18,7 +18,11 @@ class Forms {
 
   // For views that stand in this text window; their places are points from its upper left corner.
   virtual std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) = 0;
-  virtual Size cell() const = 0;  // of a character, in such points
+  // For controls on the bars around the text windows: line -1 is that above them, -2 the message bar, and -3 and on
+  // stand above that. Null where there are none.
+  virtual std::unique_ptr<ui::ControlMaker> MakerOnBar(int /*line*/) { return nullptr; }
+  virtual Box PlaceOnBar(int /*line*/) const { return {}; }  // the whole line
+  virtual Size cell() const = 0;                             // of a character, in such points
   // Of one in that window, which may have a font of its own.
   virtual Size CellOf(TextWindow& /*window*/) { return cell(); }
   virtual double scale() const { return 1; }       // of the display

@@ -7,9 +7,16 @@ void InputRing::Put(std::string_view bytes) {
   if (onInput) onInput();
 }
 
+static std::string ControlEvent(int id) {
+  return {'\0', '\x80', static_cast<char>(id >> 8), static_cast<char>(id)};
+}
+
 void InputRing::PutControlEvent(int id) {
-  const char event[] = {'\0', '\x80', static_cast<char>(id >> 8), static_cast<char>(id)};
-  Put({event, sizeof event});
+  Put(ControlEvent(id));
+}
+
+bool InputRing::HasControlEvent(int id) const {
+  return Waiting().find(ControlEvent(id)) != std::string_view::npos;
 }
 
 void InputRing::PutEvent(char kind, int code) {

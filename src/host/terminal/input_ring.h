@@ -40,6 +40,7 @@ class InputRing {
   // One event, or a text as it was typed or pasted.
   void Put(std::string_view bytes);
   void PutControlEvent(int id);
+  bool HasControlEvent(int id) const;
   void PutMouse(int buttons) { PutEvent('\xFF', buttons); }
   void PutWheel(int step) { PutEvent('\xFE', step); }
   // Makes bytes that were taken the next ones again.

@@ -70,6 +70,8 @@ Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
     };
     dialogs_ = std::move(dialogs);
     auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);
+    forms->readClipboard = [this] { return dialogs_->Clipboard(); };
+    forms->writeClipboard = [this](std::string_view text) { dialogs_->SetClipboard(text); };
     parts_->forms = forms.get();
     forms_ = std::move(forms);
   } else {

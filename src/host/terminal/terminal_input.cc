@@ -213,6 +213,8 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
     if (waited == Waited::kEnd) return finish(LineInput::End::kEndOfInput);
     if (waited == Waited::kInterrupt) {
       key = kInterruptKey;
+      const bool isCopy = !Find(key) && forms && forms->TakeKey(key);  // of what is marked
+      if (isCopy) continue;
       if (!Find(key)) return finish(LineInput::End::kInterrupted);
     }
 

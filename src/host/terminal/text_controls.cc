@@ -117,7 +117,9 @@ class TextField : public TextView<ui::FieldView> {
       return true;
     }
     if (onlyShows || event.kind != Event::kKey) return Note(event);
-    return Edit(event.code, (event.modifiers & ui::kShift) != 0) || Note(event);
+    if (event.modifiers & ui::kControl && event.code < ui::kKeyBackspace)
+      return Command(static_cast<char>(event.code)) || Note(event);
+    return Edit(event.code, event.modifiers) || Note(event);
   }
 
   void Paint() override {
@@ -142,9 +144,14 @@ class TextField : public TextView<ui::FieldView> {
       Write(static_cast<int>(row), isHint ? look_.hint : shown, isHint ? look.With(kDim) : look, 0,
             width);
       if (look_.arrow) Write(static_cast<int>(row), "v", look, width);
-      if (isCursors && HasFocus() && at - left < width) {
-        Cell& cell = layer_.Row(static_cast<int>(row))[at - left];
-        cell.attributes = cell.attributes.With(kReverse);
+      if (!HasFocus()) continue;
+      const auto [marked, end] = std::minmax(text_.from, text_.to);
+      for (int i = 0; i < width; ++i) {
+        const int place = line.from + left + i;
+        const bool isMarked = place >= marked && place < std::min(end, line.to);
+        Cell& cell = layer_.Row(static_cast<int>(row))[i];
+        if (isMarked || (isCursors && i == at - left))
+          cell.attributes = cell.attributes.With(kReverse);
       }
     }
   }
@@ -195,20 +202,76 @@ class TextField : public TextView<ui::FieldView> {
   }
   void Type(std::string_view typed) {
     if (look_.readOnly) return;
-    if (rule_ && !rule_->Type(text_, typed)) return;
+    const ui::FieldText before = text_;
+    const auto at = static_cast<size_t>(text_.to);
+    const bool isOver = forms_.overwrites && text_.from == text_.to && at < text_.text.size() &&
+                        text_.text[at] != '\n';
+    if (isOver) ++text_.to;
+    if (rule_ && !rule_->Type(text_, typed)) {
+      text_ = before;
+      return;
+    }
     if (!rule_) Replace(typed);
     Edited();
   }
 
-  bool Edit(int key, bool marks) {
+  // The marked part as it is copied: a secret is not.
+  std::string Marked() const {
+    const auto [from, to] = std::minmax(text_.from, text_.to);
+    if (look_.secret) return "";
+    return text_.text.substr(static_cast<size_t>(from), static_cast<size_t>(to - from));
+  }
+
+  // A C X V with Ctrl. False where there is nothing to copy: Ctrl+C then interrupts the program.
+  bool Command(char letter) {
+    if (letter == 'A') {
+      text_.from = 0;
+      text_.to = static_cast<int>(text_.text.size());
+      Changed();
+    } else if (letter == 'V' && forms_.readClipboard) {
+      std::string text = forms_.readClipboard();
+      if (!look_.severalLines) text = text.substr(0, text.find_first_of("\r\n"));
+      std::erase(text, '\r');
+      if (!text.empty()) Type(text);
+    } else if ((letter == 'C' || letter == 'X') && forms_.writeClipboard && !Marked().empty()) {
+      forms_.writeClipboard(Marked());
+      if (letter == 'X') return Edit(ui::kKeyDelete, 0);
+      text_.from = text_.to;  // a second Ctrl+C interrupts
+      Changed();
+    } else {
+      return false;
+    }
+    return true;
+  }
+
+  // Behind the blanks that follow a word, or where the word in front begins.
+  int WordFrom(int at, bool back) const {
+    const std::string& text = text_.text;
+    const int size = static_cast<int>(text.size());
+    auto isBlank = [&](int place) { return text[static_cast<size_t>(place)] == ' '; };
+    if (back) {
+      while (at > 0 && isBlank(at - 1)) --at;
+      while (at > 0 && !isBlank(at - 1)) --at;
+    } else {
+      while (at < size && !isBlank(at)) ++at;
+      while (at < size && isBlank(at)) ++at;
+    }
+    return at;
+  }
+
+  bool Edit(int key, int modifiers) {
     const int size = static_cast<int>(text_.text.size());
+    const bool byWords = (modifiers & ui::kControl) != 0;
     int to = text_.to;
     switch (key) {
+      case ui::kKeyInsert:
+        forms_.overwrites = !forms_.overwrites;
+        return true;
       case ui::kKeyLeft:
-        to = std::max(0, to - 1);
+        to = byWords ? WordFrom(to, true) : std::max(0, to - 1);
         break;
       case ui::kKeyRight:
-        to = std::min(size, to + 1);
+        to = byWords ? WordFrom(to, false) : std::min(size, to + 1);
         break;
       case ui::kKeyHome:
         to = Lines()[CursorLine(Lines())].from;
@@ -217,13 +280,18 @@ class TextField : public TextView<ui::FieldView> {
         to = Lines()[CursorLine(Lines())].to;
         break;
       case ui::kKeyUp:
-      case ui::kKeyDown: {
+      case ui::kKeyDown:
+      case ui::kKeyPageUp:
+      case ui::kKeyPageDown: {
         const std::vector<Line> lines = Lines();
-        const size_t line = CursorLine(lines);
-        if (!look_.severalLines || (key == ui::kKeyUp ? line == 0 : line + 1 == lines.size()))
-          return false;
-        const Line& next = lines[key == ui::kKeyUp ? line - 1 : line + 1];
-        to = std::min(next.to, next.from + to - lines[line].from);
+        const int line = static_cast<int>(CursorLine(lines)),
+                  last = static_cast<int>(lines.size()) - 1;
+        const bool back = key == ui::kKeyUp || key == ui::kKeyPageUp;
+        const int step = key == ui::kKeyUp || key == ui::kKeyDown ? 1 : layer_.place.height;
+        const int wanted = std::clamp(back ? line - step : line + step, 0, last);
+        if (!look_.severalLines || wanted == line) return false;
+        const Line& next = lines[static_cast<size_t>(wanted)];
+        to = std::min(next.to, next.from + to - lines[static_cast<size_t>(line)].from);
         break;
       }
       case ui::kKeyEnter:
@@ -247,7 +315,7 @@ class TextField : public TextView<ui::FieldView> {
         return false;
     }
     text_.to = to;
-    if (!marks) text_.from = to;
+    if (!(modifiers & ui::kShift)) text_.from = to;
     Changed();
     return true;
   }

@@ -25,17 +25,27 @@ void MessageBar::SetMessage(std::string_view text) {
   Open();
 }
 
-void MessageBar::Open() {
+ui::View& MessageBar::Open(int lines) {
   isStale_ = true;
-  if (pane_) return;
-  pane_ = system_.NewPane(frame_, {0, 0, 1, 1});
-  pane_->Change({.shown = ui::ViewState::kOn});
+  lines_ = std::max(lines_, lines);
+  if (!pane_) {
+    pane_ = system_.NewPane(frame_, {0, 0, 1, 1});
+    pane_->Change({.shown = ui::ViewState::kOn});
+  }
+  return *pane_;
+}
+
+int MessageBar::LineHeight() const {
+  if (height_ >= 0) return height_;
+  return pane_->canvas().Measure("X", system_.desktop().menuFont).height + 2 * kSpace;
 }
 
 int MessageBar::height() const {
-  if (!pane_) return 0;
-  if (height_ >= 0) return height_;
-  return pane_->canvas().Measure("X", system_.desktop().menuFont).height + 2 * kSpace;
+  return pane_ ? lines_ * LineHeight() : 0;
+}
+
+Box MessageBar::LineOf(int line) const {
+  return {0, (lines_ - line) * LineHeight() + 1, width_, LineHeight() - 1};
 }
 
 void MessageBar::Place(int y, int width) {
@@ -59,7 +69,7 @@ int MessageBar::EndOf(size_t section) const {
 void MessageBar::Show(const Palette& palette) {
   if (!pane_ || !std::exchange(isStale_, false)) return;
   const ui::Desktop& desktop = system_.desktop();
-  const Box whole{0, 0, width_, height()};
+  const Box whole{0, 0, width_, height()}, last = LineOf(1);
   Canvas& canvas = pane_->canvas();
   canvas.Shape({.box = whole}, {.style = Pen::kNone},
                {.pattern = Brush::kSolid, .colour = desktop.face});
@@ -69,8 +79,8 @@ void MessageBar::Show(const Palette& palette) {
   for (size_t i = 0; i < kSections && from < width_; ++i) {
     const int end = EndOf(i);
     DrawSection(i == 0 && !message_.empty() ? message_ : texts_[i],
-                {from, 1, end - from, whole.height - 1}, palette);
-    const Point line[] = {{end, kSpace}, {end, whole.height - kSpace}};
+                {from, last.y, end - from, last.height}, palette);
+    const Point line[] = {{end, last.y + kSpace - 1}, {end, whole.height - kSpace}};
     if (end < width_) canvas.Lines(line, {.colour = desktop.border});
     from = end;
   }

@@ -21,7 +21,9 @@ class MessageBar {
   MessageBar(ui::System& system, ui::Frame& frame, int height)
       : system_(system), frame_(frame), height_(height) {}
 
-  void Open();
+  // Controls may stand on it: on its only line, or on others above that.
+  ui::View& Open(int lines = 1);
+  Box LineOf(int line) const;  // from 1, the lowest
   void SetCellWidth(int width) { cellWidth_ = width, isStale_ = true; }
   // 'MN24': a text, or where the sections end.
   void Set(const Screen& screen, uint8_t kind, std::string_view data);
@@ -36,13 +38,14 @@ class MessageBar {
  private:
   int EndOf(size_t section) const;
   void DrawSection(std::string_view text, Box place, const Palette& palette);
+  int LineHeight() const;
 
   ui::System& system_;
   ui::Frame& frame_;
   const int height_;
   int cellWidth_ = 8;
   std::unique_ptr<ui::Pane> pane_;
-  int width_ = 0;
+  int width_ = 0, lines_ = 1;
   std::array<int, kSections - 1>
       ends_{};  // columns; from the right edge when negative, 0 behind the last
   std::array<std::string, kSections> texts_;

@@ -3,30 +3,37 @@
 #pragma once
 
 #include "host/window/message_bar.h"
+#include "host/window/tool_bar.h"
 #include "ui/system.h"
 
 namespace vlt {
 
 class Stage {
  public:
-  Stage(ui::System& system, const ui::FrameLook& look, ui::Frame* owner, int barHeight = -1);
+  Stage(ui::System& system, const ui::FrameLook& look, ui::Frame* owner, int barHeight = -1,
+        int toolBarHeight = -1);
 
   ui::Frame& frame() { return *frame_; }
   const ui::Frame& frame() const { return *frame_; }
   ui::Port& port() const { return *port_; }
   MessageBar& bar() { return bar_; }
   const MessageBar& bar() const { return bar_; }
+  ToolBar& tools() { return tools_; }
+  const ToolBar& tools() const { return tools_; }
 
   Size room() const { return room_; }                  // for text windows, as far as it is in view
   void SetRoom(Size room);                             // the frame takes the size for it
   bool HasOwnSize() const { return room_ != given_; }  // which people gave it
   void Resized(Size inside);                           // people have given the frame this size
-  void Place();                                        // after the bar has come or grown
+  void Place();                                        // after a bar has come or grown
 
  private:
+  void PlaceInside();
+
   std::unique_ptr<ui::Frame> frame_;
   std::unique_ptr<ui::Port> port_;
   MessageBar bar_;
+  ToolBar tools_;
   Size room_, given_;
 };
 

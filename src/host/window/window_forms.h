@@ -19,6 +19,10 @@ class WindowForms : public Forms {
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override {
     return system_.NewMaker(view_.PaneOf(window).pane());
   }
+  std::unique_ptr<ui::ControlMaker> MakerOnBar(int line) override {
+    return system_.NewMaker(view_.OpenBar(line));
+  }
+  Box PlaceOnBar(int line) const override { return view_.PlaceOnBar(line); }
   Size cell() const override { return view_.cell(); }
   Size CellOf(TextWindow& window) override { return view_.PaneOf(window).lettering().cell; }
   void ShowMessage(std::string_view text) override { view_.ShowMessage(text); }

@@ -70,6 +70,7 @@ WindowStart WindowSettings::Start(const ui::Desktop& desktop) const {
   WindowStart start;
   start.title = file_.Text(kFrame, "Caption", start.title);
   start.barHeight = file_.Number(kFrame, "MessageBar", -1);
+  start.toolBarHeight = file_.Number(kFrame, "ToolBar", -1);
   start.font = desktop.fixedFont;
   if (const std::string face = file_.Text("Font", "Name"); !IsDesktops(face))
     start.font.face = face;

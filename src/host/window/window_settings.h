@@ -21,6 +21,7 @@ struct WindowStart {
   ui::FrameState state = ui::kNormal;
   bool isHidden = false;
   int barHeight = -1;  // of its message bar; -1: as its letters need it
+  int toolBarHeight = -1;
 };
 
 // The nearest place where the first screen shows all of it. Negative ones are the desktop's choice.

@@ -18,7 +18,7 @@ static ui::FrameLook LookOfMain(const WindowStart& start) {
 WindowView::WindowView(ui::System& system, const WindowStart& start, int columns, int lines)
     : system_(system),
       start_(start),
-      main_(system, LookOfMain(start), nullptr, start.barHeight),
+      main_(system, LookOfMain(start), nullptr, start.barHeight, start.toolBarHeight),
       lettering_(Measure(start.font.height > 0 ? start.font : system.desktop().fixedFont,
                          start.boldForeground)),
       usualFont_(lettering_.font),
@@ -177,6 +177,7 @@ TextWindow* WindowView::Resized(Screen& screen, const ui::Event& event) {
   Stage* stage = StageOf(event.source);
   if (!stage) return nullptr;
   if (event.code != ui::kMinimised) stage->Resized({event.x, event.y});
+  if (stage->tools().IsOpen() && onCellSize) onCellSize();  // what stands there goes by its width
   for (const Shown& shown : windows_)
     if (shown.own.get() == stage) return WindowOf(screen, shown.pane->pane().id());
   return nullptr;
@@ -308,6 +309,17 @@ void WindowView::ShowMessage(std::string_view text) {
   ChangeBar(windows_.back(), [text](MessageBar& bar) { bar.SetMessage(text); });
 }
 
+ui::View& WindowView::OpenBar(int line) {
+  const int before = main_.tools().height() + main_.bar().height();
+  ui::View& bar = line == -1 ? main_.tools().Open() : main_.bar().Open(-1 - line);
+  if (main_.tools().height() + main_.bar().height() != before) main_.Place();
+  return bar;
+}
+
+Box WindowView::PlaceOnBar(int line) const {
+  return line == -1 ? main_.tools().room() : main_.bar().LineOf(-1 - line);
+}
+
 bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
   Shown& shown = Find(screen.window());
   switch (kind) {
@@ -393,6 +405,7 @@ void WindowView::Update(Screen& screen) {
     main_.port().SetExtent({extent.width * cell().width, extent.height * cell().height});
   }
   ShowOrder(screen);
+  main_.tools().Show();
   main_.bar().Show(screen.palette);
   ShowCaret(screen);
   ShowMain();

@@ -50,6 +50,9 @@ class WindowView : public View {
   std::function<void(const ui::Frame& main, Size room, bool isPeoples)> onEnd;
   std::function<void()> onCellSize;
   void ShowMessage(std::string_view text);  // instead of the bar's first section; empty: no longer
+  // Lines of the main window's bars, as Forms counts them.
+  ui::View& OpenBar(int line);
+  Box PlaceOnBar(int line) const;
   std::function<bool()> controlTakesFocus;  // instead of the current text window
 
   bool IsVisible() const { return isShown_; }

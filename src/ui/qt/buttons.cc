@@ -42,6 +42,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
   void SetFace(const ButtonFace& next) {
     face = next;
     setText(ToQt(next.caption));  // a screen reader takes it from here
+    setShortcut({});              // Alt and a letter are the interpreter's, which presses at once
     setCheckable(next.kind != ButtonFace::kPush || next.isDown);
     setChecked(next.mark == ButtonFace::kOn);
     setFocusPolicy(next.takesKeys ? Qt::ClickFocus : Qt::NoFocus);

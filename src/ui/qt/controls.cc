@@ -46,8 +46,8 @@ bool ControlEvents::eventFilter(QObject*, QEvent* event) {
       }
       return true;
     }
-    case QEvent::ShortcutOverride:
-      event->accept();
+    case QEvent::ShortcutOverride:  // Alt and a letter may open a menu first
+      event->setAccepted(!(static_cast<QKeyEvent*>(event)->modifiers() & Qt::AltModifier));
       return true;
     case QEvent::FocusIn:
       if (static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason)
@@ -68,8 +68,12 @@ bool ControlEvents::eventFilter(QObject*, QEvent* event) {
       return false;
     case QEvent::Wheel: {
       constexpr int kStep = 120;
-      const int steps = static_cast<QWheelEvent*>(event)->angleDelta().y() / kStep;
-      if (steps) notes_.Add({.kind = Event::kWheel, .source = id_, .code = steps});
+      const auto& wheel = static_cast<QWheelEvent&>(*event);
+      const QPoint steps = wheel.angleDelta() / kStep;
+      const int modifiers = ToModifiers(wheel.modifiers());
+      for (const auto& [kind, count] :
+           {std::pair(Event::kWheel, steps.y()), {Event::kWheelAcross, -steps.x()}})
+        if (count) notes_.Add({.kind = kind, .source = id_, .code = count, .modifiers = modifiers});
       return false;
     }
     case QEvent::ContextMenu:
@@ -117,10 +121,19 @@ ScrollStep StepOf(int action) {
   }
 }
 
+// Where the wheel leads is the program's business.
+class ScrollBarWidget : public QScrollBar {
+ public:
+  using QScrollBar::QScrollBar;
+
+ protected:
+  void wheelEvent(QWheelEvent* event) override { event->accept(); }
+};
+
 class QtScrollBar : public QtControl<ScrollBarView, QScrollBar> {
  public:
   QtScrollBar(Notes& notes, QWidget* parent, Box place, bool upright) : QtControl(notes, Scrolls) {
-    auto* bar = new QScrollBar(upright ? Qt::Vertical : Qt::Horizontal, parent);
+    auto* bar = new ScrollBarWidget(upright ? Qt::Vertical : Qt::Horizontal, parent);
     Show(bar, place);
     // What a program sets is told by valueChanged too, these only by people.
     QObject::connect(bar, &QScrollBar::actionTriggered, [this, bar](int action) {

@@ -10,6 +10,7 @@
 
 #include "ui/qt/access.h"
 #include "ui/qt/controls.h"
+#include "ui/qt/parts.h"
 #include "ui/qt/text.h"
 
 namespace vlt::ui::qt {
@@ -150,8 +151,7 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
       style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &arrow, &painter, this);
     }
     if (!isFramed) return;
-    painter.setPen(palette().color(hasFocus() ? QPalette::Highlight : QPalette::Mid));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    DrawEdge(painter, rect(), palette().color(hasFocus() ? QPalette::Highlight : QPalette::Mid));
   }
 
  private:

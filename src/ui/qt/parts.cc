@@ -79,6 +79,13 @@ void DrawHeading(QPainter& painter, const QWidget& like, const QStyleOptionHeade
                      heading.state & QStyle::State_Enabled, text, QPalette::ButtonText);
 }
 
+void DrawEdge(QPainter& painter, const QRect& place, const QColor& colour) {
+  const int right = place.width() - 1, bottom = place.height() - 1;
+  for (const QRect& side : {QRect(0, 0, place.width(), 1), QRect(0, bottom, place.width(), 1),
+                            QRect(0, 0, 1, place.height()), QRect(right, 0, 1, place.height())})
+    painter.fillRect(side.translated(place.topLeft()), colour);
+}
+
 void DrawPart(QPainter& painter, const QWidget& like, Part part, QRect place, int state) {
   switch (part) {
     case Part::kHeading:

@@ -8,6 +8,9 @@
 
 namespace vlt::ui::qt {
 
+// A line around it. Pens of one point miss the first pixel where the display's scale is no whole number.
+void DrawEdge(QPainter& painter, const QRect& place, const QColor& colour);
+
 void DrawPart(QPainter& painter, const QWidget& like, Part part, QRect place, int state);
 
 // A heading that may also have a text.

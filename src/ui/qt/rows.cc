@@ -39,7 +39,12 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
   int current = -1;
 
   int LineHeight() const { return fontMetrics().height() + 2; }
-  int RowHeight() const { return (columns.empty() ? 1 : columns.back().line + 1) * LineHeight(); }
+  int RowHeight() const {
+    constexpr int kAround = 2;
+    const int lines = (columns.empty() ? 1 : columns.back().line + 1) * LineHeight();
+    const int picture = rows ? rows->PictureHeight() : 0;
+    return picture ? std::max(lines, picture + kAround) : lines;
+  }
   int HeadingHeight() const { return showsHeadings ? fontMetrics().height() + 8 : 0; }
   int Count() const { return rows ? rows->Count() : 0; }
   int VisibleRows() const {
@@ -190,10 +195,13 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
       const int width = columns.empty() ? viewport()->width() : WidthOf(i);
       const int x = (columns.empty() ? 0 : LeftOf(i)) - horizontalScrollBar()->value();
       const int line = columns.empty() ? 0 : columns[i].line;
-      QRect cell(x + kMargin, y + line * LineHeight(), width - 2 * kMargin, LineHeight());
+      const bool isOnly = columns.empty() || columns.back().line == 0;
+      const int height = isOnly ? RowHeight() : LineHeight();
+      QRect cell(x + kMargin, y + line * height, width - 2 * kMargin, height);
       if (i == 0) PaintBranch(painter, row, cell);
       const int column = static_cast<int>(i);
-      PaintText(painter, cell, columns.empty() ? Column() : columns[i], ToQt(rows->Text(row, column)),
+      PaintText(painter, cell, columns.empty() ? Column() : columns[i],
+                ToQt(rows->Text(row, column)),
                 selected ? std::vector<ColouredPart>() : rows->PartsOf(row, column));
       painter.setPen(usual);
     }
@@ -233,8 +241,8 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
       }
       const QPen usual = painter.pen();
       if (set.text) painter.setPen(QColor(set.text->red, set.text->green, set.text->blue));
-      painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine | Qt::TextDontClip,
-                       shown);
+      painter.drawText(
+          place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine | Qt::TextDontClip, shown);
       painter.setPen(usual);
       x += place.width();
     }

@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! What the mouse does in controls.
 ! user: click 71,11
 ! user: click 71,9

@@ -1,4 +1,4 @@
-! terminals: script window
+! terminals: script window remote
 ! The program names the range at each READ and WRITE; what people do is only counted.
 SETERR *PROCEED
 V_SCROLLBAR 12,@(70,0,2,12); C=12

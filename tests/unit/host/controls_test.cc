@@ -12,6 +12,7 @@
 #include "host/session.h"
 #include "host/start.h"
 #include "host/terminal/input_ring.h"
+#include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
 #include "platform/signals.h"
 
@@ -108,6 +109,45 @@ TEST_F(ControlsTest, TheFocusTellsOfItself) {
   EXPECT_EQ(Next(), -1104);
   EXPECT_EQ(Next(), 502);
   EXPECT_EQ(forms->message, "");
+}
+
+// So that a question behind it is answered at the terminal.
+TEST_F(ControlsTest, AKeyOfTheProgramLeadsOutOfAField) {
+  Run("MULTI_LINE 41,@(0,0,9,1); SET_FOCUS 41");
+  forms->Type(forms->At(0, 0), "Ada");
+  terminal->ring().Put(SpecialKey(0, kKeyF1 + 4));  // as a text terminal has it
+  EXPECT_EQ(Next(), 41);
+  EXPECT_EQ(forms->focused, 0);
+  Run("SET_FOCUS RETRY 41");
+  EXPECT_EQ(Next(), 5) << "it was told before, and leaves the field where the program has led back";
+  Run("SET_FOCUS READ N");
+  EXPECT_EQ(Number("N"), 41);
+  forms->Key(forms->At(0, 0), ui::kKeyF1 + 4);
+  EXPECT_EQ(Next(), 41) << "RETRY wants to hear of it again";
+}
+
+TEST_F(ControlsTest, AWindowGivesTheFocusBackToTheOneBelow) {
+  Run("MULTI_LINE 41,@(0,0,9,1); SET_FOCUS 41; PRINT 'WINDOW'(5,5,20,5,\"\"),");
+  terminal->Flush();
+  EXPECT_EQ(forms->focused, 0);
+  Run("PRINT 'POP',");
+  terminal->Flush();
+  EXPECT_EQ(forms->focused, forms->At(0, 0).id);
+}
+
+TEST_F(ControlsTest, AScrollBarCountsWhileTheProgramIsBusy) {
+  Run("V_SCROLLBAR 9,@(0,0,1,8); V_SCROLLBAR WRITE 9,50,100");
+  const Shown& bar = forms->At(0, 0);
+  for (int i = 0; i < 3; ++i) forms->Do(bar, {.kind = Event::kScrolled, .x = ui::kLineOn});
+  forms->Do(bar, {.kind = Event::kWheel, .code = 1, .modifiers = ui::kShift});
+  EXPECT_EQ(Next(), 9);
+  EXPECT_EQ(Next(), 0);
+  Run("V_SCROLLBAR READ 9,P,100,10");
+  EXPECT_EQ(Number("P"), 43);
+  forms->Do(bar, {.kind = Event::kScrolled, .x = ui::kToEnd});
+  Run("PRINT 'CI',");
+  forms->Do(bar, {.kind = Event::kScrolled, .x = ui::kLineBack});
+  EXPECT_EQ(Next(), 9) << "events that were thrown away are not waited for";
 }
 
 TEST_F(ControlsTest, TheLast32EventsAreKept) {

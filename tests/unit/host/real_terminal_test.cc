@@ -185,7 +185,9 @@ TEST_F(RealTerminal, HasControlsWithKeysOfTheirOwn) {
          "OBTAIN @(0,15),K$; LIST_BOX READ 10,A$; PRINT @(0,15),CTL,A$,\n"
          "OBTAIN @(0,16),K$; LIST_BOX READ 10,A$; PRINT @(0,16),CTL,A$,\n"
          "DEFCTL $09$=9; OBTAIN @(0,17),K$; SET_FOCUS READ N; PRINT @(0,17),CTL,N,\n"
-         "OBTAIN @(0,18),K$\n";
+         "BUTTON 30,@(0,-1,8,1)=\"&Help\"; OBTAIN @(0,18),K$; PRINT @(0,18),CTL,\n"
+         "MULTI_LINE 40,@(40,1,12,1); MULTI_LINE WRITE 40,\"one\"\n"
+         "SET_FOCUS 40; OBTAIN @(0,19),K$\n";
   Start("keys.bas");
   const std::string form = Await("cccc");
   EXPECT_NE(form.find("aaaa\nbbbb\ncccc"), form.npos) << form;
@@ -195,6 +197,11 @@ TEST_F(RealTerminal, HasControlsWithKeysOfTheirOwn) {
   Await("10banana");
   Type("Tab");
   Await(" 9 10");
+  Type("M-h");  // what stands on the bar of a window has only its letter here
+  Await("\n 30\n");
+  Await("one");
+  Type("C-a C-x C-v C-v");
+  Await("oneone");
 }
 
 TEST(WindowOfTheDesktop, KeepsCustomers) {
@@ -206,7 +213,7 @@ TEST(WindowOfTheDesktop, KeepsCustomers) {
          "type Evans\nkey Tab\ntype Hull\nkey Tab\ntype 75.5\nkey Tab\nkey Space\n"
          "click 63,13\n"
          "click 30,17\n"
-         "menu Customer/Exit\n";
+         "click 12,1\nkey Alt+C\nkey X\n";
   const std::string start = "VLTUSER=steps VLTTERM=window QT_QPA_PLATFORM=offscreen timeout 60 " +
                             BuiltPath("vltwin") + " ";
   EXPECT_EQ(std::system((start + ProjectPath("examples/customers.bas") + " >shown 2>&1").c_str()),

@@ -1,0 +1,25 @@
+! terminals: window remote
+! Beside a field a button opens a calendar, as Shift+F2 does. Escape leaves what stands there.
+! user: click 14,2
+! user: key Left
+! user: key Enter
+! user: key F5
+! user: key Shift+F2
+! user: key Escape
+! user: key F6
+! user: click 2,2
+! user: key Shift+F2
+! user: key PageDown
+! user: key Enter
+! user: click 2,5
+MULTI_LINE 10,@(2,2,12,1),ATTR="[Calendar]CALENDAR=YES;DTE=DD.MM.YYYY"
+MULTI_LINE 11,@(2,5,12,1)
+MULTI_LINE WRITE 10,"01.03.2028"
+FOR I=1 TO 4
+OBTAIN @(0,20),K$; V=CTL
+MULTI_LINE READ 10,A$; PRINT V," ",A$
+NEXT
+! =>  10 29.02.2028
+! =>  5 29.02.2028
+! =>  6 29.02.2028
+! =>  10 29.03.2028
