@@ -18,7 +18,8 @@ constexpr Token kVerbs[] = {Token::Auto,   Token::Lock,     Token::Unlock, Token
 void CheckArea(Controls& controls, const ListRequest& request) {
   const Area& area = request.area;
   constexpr int kToolBar = -100;
-  if (area.line == kToolBar && FitsOnBar(controls, area)) return;
+  const bool isDrawn = request.kind == kGrid || request.kind == kChart;
+  if (area.line == kToolBar && !isDrawn && FitsOnBar(controls, area)) return;
   if (area.column < 0 || area.line < 0) Fail(Error::Position);
   if (area.width < 0 || area.height < 0) Fail(Error::Range);
   const Rectangle& window = controls.terminal().screen().window().area();

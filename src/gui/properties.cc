@@ -115,6 +115,7 @@ PropertyHandler HandlerOf(Property property, uint32_t classBit) {
 void Do(PropertyCall& call, std::string_view name) {
   const PropertyRow* row = FindRow(call.control, name);
   if (!row || (call.writes && row->isReadOnly)) Fail(Error::NoMember);
+  if (call.writes && row->isKept) return;
   const Arithmetic& arithmetic = call.in.arithmetic;
   if (call.writes && !row->isText && call.isText) {
     if (!ParseNumber(arithmetic, call.text, call.number)) Fail(Error::ValueKind);

@@ -54,8 +54,9 @@ bool HasItem(PropertyCall& c, int item) {
 void SelectItem(PropertyCall& c) {
   ItemControl& list = ItemsOf(c);
   if (!c.writes) {
-    const int index = list.TakesSeveral() ? list.selectIndex : 1;
-    return c.Give(Number(index > 0 ? list.Chosen(index) : 0));
+    const bool isTree = c.control.kind.number == kTreeView;
+    const int index = list.TakesSeveral() || isTree ? list.selectIndex : 1;
+    return c.Give(Number(index > 0 || isTree ? list.Chosen(std::max(index, 1)) : 0));
   }
   const int item = c.Integer();
   if (!HasItem(c, std::abs(item))) return;

@@ -9,14 +9,11 @@ namespace {
 constexpr Token kVerbs[] = {Token::Goto, Token::Remove, Token::Disable, Token::Enable,
                             Token::Show, Token::Hide,   Token::Read,    Token::Write};
 
-// Along the right or lower edge of the window, or anywhere inside it.
-Area ReadBarArea(Cursor& c, Controls& controls, bool isUpright) {
+// Anywhere inside the window, or along its right or lower edge: then it has no size.
+Area ReadBarArea(Cursor& c, Controls& controls) {
+  if (c.Accept(Token::Window) || (c.Accept(Token::Comma) && c.Accept(Token::Window))) return {};
   const Rectangle& window = controls.terminal().screen().window().area();
   const int columns = window.width * 100, lines = window.height * 100;
-  constexpr int kThickness = 200, kThin = 100;
-  if (c.Accept(Token::Window) || (c.Accept(Token::Comma) && c.Accept(Token::Window)))
-    return isUpright ? Area{columns - kThickness, 0, kThickness, lines}
-                     : Area{0, lines - kThin, columns, kThin};
   const Area area = ReadArea(c);
   if (area.column < 0 || area.width < 0 || area.column + area.width - 100 > columns ||
       area.line < 0 || area.height < 0 || area.line + area.height - 100 > lines)
@@ -36,7 +33,7 @@ void ScrollBarStatement(Interpreter& in, Cursor& c) {
   std::optional<Place> target;
   if (request.verb == Token::None) {
     ReadNewNumber(request.number);
-    request.area = ReadBarArea(c, controls, kKind == kVerticalBar);
+    request.area = ReadBarArea(c, controls);
     while (ReadOption(c, request)) {
     }
   } else if (request.verb == Token::Read) {

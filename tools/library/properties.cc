@@ -65,12 +65,14 @@ std::string PropertyTable(const std::vector<PropertyLine>& lines) {
   for (const PropertyLine& line : lines)
     if (written.insert(line.name).second) out << "  " << Identifier(line.name) << ",\n";
   out << "};\n\nstruct PropertyRow {\n  Property property;\n  const char *name, *american;\n"
-         "  bool isText, isReadOnly;\n  uint32_t classes;\n};\n\n"
+         "  bool isText;\n  bool isReadOnly;  // to be refused\n  bool isKept;      // whatever is "
+         "written\n"
+         "  uint32_t classes;\n};\n\n"
          "inline constexpr PropertyRow kProperties[] = {\n";
   for (const PropertyLine& line : lines) {
     out << "    {Property::" << Identifier(line.name) << ", \"" << line.name << "\", \""
         << line.american << "\", " << (line.kind == "text") << ", " << (line.access == "read")
-        << ", " << ClassBits(line) << "},\n";
+        << ", " << (line.access == "kept") << ", " << ClassBits(line) << "},\n";
   }
   out << "};\n\n}  // namespace vlt::gui\n";
   return out.str();
@@ -81,7 +83,7 @@ std::string PropertyReference(const std::vector<PropertyLine>& lines) {
   out << "| property | what it is | of |\n|---|---|---|\n";
   for (const PropertyLine& line : lines) {
     out << "| `" << line.name << (line.kind == "text" ? "$" : "") << "` | " << line.meaning
-        << (line.access == "read" ? " (only to be read)" : "") << " | " << line.controls << " |\n";
+        << (line.access.empty() ? "" : " (only to be read)") << " | " << line.controls << " |\n";
   }
   return out.str();
 }

@@ -37,6 +37,7 @@ std::string ArgumentList(const VltBlock& block);
 // Nothing is thrown into a program that may not know exceptions: what went wrong stands in the block.
 template <typename Action>
 int Guarded(VltBlock* block, Action action) {
+  if (!block) return 0;
   std::string text;
   try {
     return action();
@@ -47,7 +48,7 @@ int Guarded(VltBlock* block, Action action) {
   } catch (...) {
     text = "<Failed>";
   }
-  if (block) PutAnswer(*block, std::string_view(text));
+  PutAnswer(*block, std::string_view(text));
   return 0;
 }
 

@@ -129,17 +129,16 @@ bool DateChoice::Owns(ui::Id id) const {
 }
 
 bool DateChoice::Take(const ui::Event& event) {
-  if (event.kind == ui::Event::kPressed) {
-    Open();
-  } else if (event.kind == ui::Event::kPicked && event.code > 0) {
+  const bool isOpened =
+      event.kind == ui::Event::kKey && event.code == ui::kKeyF1 + 1 && event.modifiers & ui::kShift;
+  if (isOpened) Open();
+  if (isOpened || !Owns(event.source)) return isOpened;
+  if (!calendar_ || event.source != calendar_->id()) {
+    if (event.kind == ui::Event::kPressed) Open();
+  } else if (event.kind == ui::Event::kPicked) {
     TakeDate(event.code);
   } else if (event.kind == ui::Event::kClosed) {
     calendar_.reset();
-  } else if (event.kind == ui::Event::kKey && event.code == ui::kKeyF1 + 1 &&
-             event.modifiers & ui::kShift) {
-    Open();
-  } else {
-    return false;
   }
   return true;
 }

@@ -86,7 +86,7 @@ void Offers::TakeItem(int row) {
 
 bool Offers::Take(const ui::Event& event) {
   if (!rows_) return false;
-  if (event.kind == ui::Event::kPicked) {
+  if (Owns(event.source) && event.kind == ui::Event::kPicked) {
     if (event.code >= 0 && event.code < Count()) TakeItem(event.code);
     return true;
   }

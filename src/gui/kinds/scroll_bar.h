@@ -9,6 +9,7 @@ namespace vlt::gui {
 class ScrollBar : public Control {
  public:
   ScrollBar(Controls& owner, const ControlKind& kind, const ScrollBarRequest& request);
+  ~ScrollBar() override;
 
   void Do(ScrollBarRequest& request);
   int64_t Read(int64_t maximum, int64_t page, int64_t line);  // from 1; 0 means the property below
@@ -23,6 +24,7 @@ class ScrollBar : public Control {
 
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
+  void PlaceViews(Box place) override;
 
  private:
   bool IsUpright() const;
@@ -31,8 +33,9 @@ class ScrollBar : public Control {
 
   int64_t position_ = 0;  // from 0
   int64_t pages_ = 0, lines_ = 0;
-  int movedTo_ = 0;  // where somebody has let the thumb go, 1 to 1000
-  int thumb_ = 1;    // where the program has put it
+  bool isAtEdge_ = false;  // of its window, beside the text
+  int movedTo_ = 0;        // where somebody has let the thumb go, 1 to 1000
+  int thumb_ = 1;          // where the program has put it
   std::unique_ptr<ui::ScrollBarView> view_;
 };
 

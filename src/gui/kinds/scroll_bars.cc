@@ -2,13 +2,28 @@
 
 #include "gui/kinds/kinds.h"
 #include "gui/kinds/scroll_bar.h"
+#include "host/terminal/forms.h"
+#include "host/terminal/text_window.h"
 
 namespace vlt::gui {
 
 constexpr int kThumbPlaces = 1000;
 
 ScrollBar::ScrollBar(Controls& owner, const ControlKind& k, const ScrollBarRequest& request)
-    : Control(owner, k, request), tracks(HasOption('A')) {}
+    : Control(owner, k, request), tracks(HasOption('A')) {
+  if (area.width || area.height) return;
+  // Over the last characters, unless there is room beside them.
+  constexpr int kWidth = 200, kHeight = 100;
+  const int columns = window->area().width * 100, lines = window->area().height * 100;
+  area = IsUpright() ? Area{columns - kWidth, 0, kWidth, lines}
+                     : Area{0, lines - kHeight, columns, kHeight};
+  isAtEdge_ = true;
+}
+
+ScrollBar::~ScrollBar() {
+  Forms* forms = owner_.terminal().forms();
+  if (isAtEdge_ && view_ && forms) forms->FreeEdge(*window, IsUpright());
+}
 
 bool ScrollBar::IsUpright() const {
   return kind.number == kVerticalBar;
@@ -51,8 +66,18 @@ void ScrollBar::Write(int64_t value, int64_t maximum) {
 }
 
 void ScrollBar::NewView(ui::ControlMaker& maker, Box place) {
-  view_ = maker.NewScrollBar(place, IsUpright());
-  if (view_) ShowThumb();
+  const std::unique_ptr<ui::ControlMaker> beside =
+      isAtEdge_ ? owner_.terminal().forms()->MakerAtEdge(*window, IsUpright()) : nullptr;
+  isAtEdge_ = beside != nullptr;
+  view_ = (beside ? *beside : maker).NewScrollBar(place, IsUpright());
+  if (!view_) return;
+  PlaceViews(place);
+  ShowThumb();
+}
+
+void ScrollBar::PlaceViews(Box place) {
+  Forms& forms = *owner_.terminal().forms();
+  view_->Place(isAtEdge_ ? forms.PlaceAtEdge(*window, IsUpright()) : place);
 }
 
 void ScrollBar::ShowThumb() {

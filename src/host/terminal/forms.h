@@ -22,7 +22,14 @@ class Forms {
   // stand above that. Null where there are none.
   virtual std::unique_ptr<ui::ControlMaker> MakerOnBar(int /*line*/) { return nullptr; }
   virtual Box PlaceOnBar(int /*line*/) const { return {}; }  // the whole line
-  virtual Size cell() const = 0;                             // of a character, in such points
+  // For a scroll bar along the right or lower edge of a text window that fills a window of the desktop: it stands
+  // beside the text. Null for any other.
+  virtual std::unique_ptr<ui::ControlMaker> MakerAtEdge(TextWindow&, bool /*right*/) {
+    return nullptr;
+  }
+  virtual Box PlaceAtEdge(TextWindow&, bool /*right*/) { return {}; }
+  virtual void FreeEdge(TextWindow&, bool /*right*/) {}
+  virtual Size cell() const = 0;  // of a character, in such points
   // Of one in that window, which may have a font of its own.
   virtual Size CellOf(TextWindow& /*window*/) { return cell(); }
   virtual double scale() const { return 1; }       // of the display

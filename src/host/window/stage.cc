@@ -4,7 +4,8 @@ namespace vlt {
 
 Stage::Stage(ui::System& system, const ui::FrameLook& look, ui::Frame* owner, int barHeight,
              int toolBarHeight)
-    : frame_(system.NewFrame(look, owner)),
+    : system_(system),
+      frame_(system.NewFrame(look, owner)),
       port_(system.NewPort(*frame_, {0, 0, 1, 1})),
       bar_(system, *frame_, barHeight),
       tools_(system, *frame_, toolBarHeight) {
@@ -12,13 +13,25 @@ Stage::Stage(ui::System& system, const ui::FrameLook& look, ui::Frame* owner, in
 }
 
 void Stage::PlaceInside() {
-  tools_.Place(room_.width);
+  tools_.Place(room_.width + edges_.width);
   port_->Place({0, tools_.height(), room_.width, room_.height});
-  bar_.Place(tools_.height() + room_.height, room_.width);
+  bar_.Place(tools_.height() + room_.height + edges_.height, room_.width + edges_.width);
+}
+
+void Stage::TakeEdge(bool right, bool on) {
+  (right ? edges_.width : edges_.height) = on ? system_.desktop().scrollBar : 0;
+  Place();
+}
+
+Box Stage::EdgeOf(bool right) const {
+  const int top = tools_.height();
+  if (right) return {room_.width, top, edges_.width, room_.height};
+  return {0, top + room_.height, room_.width, edges_.height};
 }
 
 void Stage::Place() {
-  frame_->Place({-1, -1, room_.width, tools_.height() + room_.height + bar_.height()});
+  frame_->Place({-1, -1, room_.width + edges_.width,
+                 tools_.height() + room_.height + edges_.height + bar_.height()});
   PlaceInside();
 }
 
@@ -28,7 +41,8 @@ void Stage::SetRoom(Size room) {
 }
 
 void Stage::Resized(Size inside) {
-  room_ = {inside.width, std::max(inside.height - tools_.height() - bar_.height(), 1)};
+  room_ = {std::max(inside.width - edges_.width, 1),
+           std::max(inside.height - tools_.height() - edges_.height - bar_.height(), 1)};
   PlaceInside();
 }
 

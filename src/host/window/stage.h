@@ -26,15 +26,19 @@ class Stage {
   bool HasOwnSize() const { return room_ != given_; }  // which people gave it
   void Resized(Size inside);                           // people have given the frame this size
   void Place();                                        // after a bar has come or grown
+  void TakeEdge(bool right, bool on);  // for a scroll bar beside the room, or below it
+  Box EdgeOf(bool right) const;
 
  private:
   void PlaceInside();
 
+  ui::System& system_;
   std::unique_ptr<ui::Frame> frame_;
   std::unique_ptr<ui::Port> port_;
   MessageBar bar_;
   ToolBar tools_;
   Size room_, given_;
+  Size edges_;  // how wide the one at the right is, and how high the lower one
 };
 
 }  // namespace vlt

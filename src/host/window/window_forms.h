@@ -23,6 +23,19 @@ class WindowForms : public Forms {
     return system_.NewMaker(view_.OpenBar(line));
   }
   Box PlaceOnBar(int line) const override { return view_.PlaceOnBar(line); }
+  std::unique_ptr<ui::ControlMaker> MakerAtEdge(TextWindow& window, bool right) override {
+    Stage* stage = view_.FilledBy(window);
+    if (!stage) return nullptr;
+    stage->TakeEdge(right, true);
+    return system_.NewMaker(stage->frame());
+  }
+  Box PlaceAtEdge(TextWindow& window, bool right) override {
+    const Stage* stage = view_.FilledBy(window);
+    return stage ? stage->EdgeOf(right) : Box();
+  }
+  void FreeEdge(TextWindow& window, bool right) override {
+    if (Stage* stage = view_.FilledBy(window)) stage->TakeEdge(right, false);
+  }
   Size cell() const override { return view_.cell(); }
   Size CellOf(TextWindow& window) override { return view_.PaneOf(window).lettering().cell; }
   void ShowMessage(std::string_view text) override { view_.ShowMessage(text); }

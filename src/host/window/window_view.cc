@@ -177,7 +177,7 @@ TextWindow* WindowView::Resized(Screen& screen, const ui::Event& event) {
   Stage* stage = StageOf(event.source);
   if (!stage) return nullptr;
   if (event.code != ui::kMinimised) stage->Resized({event.x, event.y});
-  if (stage->tools().IsOpen() && onCellSize) onCellSize();  // what stands there goes by its width
+  if (onCellSize) onCellSize();  // what stands on bars and at edges goes by them
   for (const Shown& shown : windows_)
     if (shown.own.get() == stage) return WindowOf(screen, shown.pane->pane().id());
   return nullptr;
@@ -314,6 +314,16 @@ ui::View& WindowView::OpenBar(int line) {
   ui::View& bar = line == -1 ? main_.tools().Open() : main_.bar().Open(-1 - line);
   if (main_.tools().height() + main_.bar().height() != before) main_.Place();
   return bar;
+}
+
+Stage* WindowView::FilledBy(const TextWindow& window) {
+  const Rectangle& place = window.place;
+  if (!window.standsAlone)
+    return place.column || place.line || Size{place.width, place.height} != extent_ ? nullptr
+                                                                                    : &main_;
+  for (const Shown& shown : windows_)
+    if (shown.pane->number == window.number) return shown.own.get();
+  return nullptr;
 }
 
 Box WindowView::PlaceOnBar(int line) const {

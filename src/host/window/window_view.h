@@ -53,6 +53,8 @@ class WindowView : public View {
   // Lines of the main window's bars, as Forms counts them.
   ui::View& OpenBar(int line);
   Box PlaceOnBar(int line) const;
+  // The window of the desktop that this one fills; null when it is one of several.
+  Stage* FilledBy(const TextWindow& window);
   std::function<bool()> controlTakesFocus;  // instead of the current text window
 
   bool IsVisible() const { return isShown_; }

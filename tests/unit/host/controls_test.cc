@@ -300,7 +300,20 @@ std::string RandomStatement(Chance& chance) {
   const std::string place =
       "@(" + std::to_string(chance.Below(50)) + "," + std::to_string(chance.Below(15)) + "," +
       std::to_string(chance.Below(20) + 1) + "," + std::to_string(chance.Below(5) + 1) + ")";
-  switch (chance.Below(16)) {
+  const std::string other = chance.Id();
+  switch (chance.Below(20)) {
+    case 16:
+      return "DROP " + id + " TO " + other + (chance.Below(2) ? " RETURN 500" : " REMOVE");
+    case 17:
+      return "MULTI_LINE " + id + "," + place +
+             ",ATTR=\"[AutoComplete]DATAFILE=names;READONLY=NO;AUTOPURGE=YES;EXPIRED=1"
+             "[Calendar]CALENDAR=YES\"";
+    case 18:
+      return chance.Below(2) ? "RENAME CONTROL " + id + "," + other
+                             : "SET_FOCUS RETRY " + id + "; PREINPUT " + other;
+    case 19:
+      return chance.Below(2) ? "BUTTON " + id + ",@(9,-1,9,1)=\"&Bar\",OPT=\"Y\""
+                             : "DROP_BOX " + id + ",@(20,-1,9,5),OPT=\"A\"";
     case 0:
     case 1:
       return list + " " + id + "," + place + ",OPT=\"" + chance.Any(kOptions) +
@@ -363,7 +376,7 @@ void ActAtRandom(FakeForms& forms, Chance& chance) {
     default:
       forms.Do(view, {.kind = kEvents[chance.Below(std::size(kEvents))],
                       .other = view.id,
-                      .code = row,
+                      .code = view.kind == Shown::kCalendar ? 20280229 : row,
                       .modifiers = chance.Below(8),
                       .x = chance.Below(7),
                       .twice = chance.Below(4) == 0});
@@ -375,6 +388,7 @@ TEST_F(ControlsTest, AnythingInAnyOrder) {
   const char* isLong = std::getenv("VLT_TEST_LONG");
   const int rounds = isLong && *isLong ? 100'000 : 4'000;
   Chance chance;
+  Run("KEYED \"names\",[1:1:20:\"C\"],0,-100");
   std::ofstream running("running");  // tells after a crash what it was
   int done = 0;
   for (int round = 0; round < rounds; ++round) {

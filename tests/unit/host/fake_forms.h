@@ -6,6 +6,7 @@
 
 #include "host/terminal/forms.h"
 #include "host/terminal/text_window.h"
+#include "ui/fake_system.h"
 
 namespace vlt {
 
@@ -28,6 +29,9 @@ class FakeForms : public Forms {
   };
 
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override;
+  std::unique_ptr<ui::ControlMaker> MakerOnBar(int line) override;
+  Box PlaceOnBar(int line) const override { return {0, 1000 - 100 * line, 800, 24}; }
+  ui::System* system() override { return &system_; }
   Size cell() const override { return kCell; }
   void FocusText(TextWindow&) override { focused = 0; }
   void ShowMessage(std::string_view text) override { message = text; }
@@ -67,6 +71,9 @@ class FakeForms : public Forms {
   std::map<ui::Id, Shown*> views;
   ui::Id focused = 0, lastId = 0;
   std::string message, spoken;  // what a screen reader heard of a grid
+
+ private:
+  ui::FakeSystem system_;
 };
 
 template <typename Interface>
@@ -241,6 +248,9 @@ inline std::unique_ptr<ui::ControlMaker> FakeDrawn::MakerInside() {
 }
 
 inline std::unique_ptr<ui::ControlMaker> FakeForms::MakerIn(TextWindow&) {
+  return std::make_unique<FakeMaker>(*this);
+}
+inline std::unique_ptr<ui::ControlMaker> FakeForms::MakerOnBar(int) {
   return std::make_unique<FakeMaker>(*this);
 }
 
