@@ -22,6 +22,7 @@ static vlt::Interpreter* running = nullptr;
 static const std::thread::id runningThread = std::this_thread::get_id();
 
 extern "C" __attribute__((visibility("default"))) int VltCommand(VltBlock* block) {
+  if (!block) return 0;
   return vlt::Guarded(block, [block] {
     if (!running) throw vlt::CommandFailure{"<Nothing runs>"};
     if (std::this_thread::get_id() != runningThread)

@@ -65,6 +65,7 @@ VLT_EXPORT int VltUnInitialize(void) {
 }
 
 VLT_EXPORT int VltCommand(VltBlock* block) {
+  if (!block) return 0;
   return vlt::Guarded(block, [block] {
     if (!vlt::TheOne()) vlt::TheOne() = std::make_unique<vlt::Embedded>();
     return vlt::TheOne()->Command(*block);

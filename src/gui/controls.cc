@@ -339,10 +339,8 @@ void Controls::Focus(int number, bool again) {
 void Controls::FollowWindows() {
   const int current = terminal_.screen().window().number;
   if (std::exchange(currentWindow_, current) == current) return;
-  if (focused_ && !IsUsable(*focused_)) {
-    kept_[focused_->window->number] = focused_;
-    SetFocus(nullptr);
-  }
+  if (focused_) kept_[focused_->window->number] = focused_;
+  if (focused_ && !IsUsable(*focused_)) SetFocus(nullptr);
   const auto kept = kept_.find(current);
   if (kept == kept_.end()) return;
   Control* control = kept->second;

@@ -37,7 +37,6 @@ std::string ArgumentList(const VltBlock& block);
 // Nothing is thrown into a program that may not know exceptions: what went wrong stands in the block.
 template <typename Action>
 int Guarded(VltBlock* block, Action action) {
-  if (!block) return 0;
   std::string text;
   try {
     return action();
@@ -48,7 +47,7 @@ int Guarded(VltBlock* block, Action action) {
   } catch (...) {
     text = "<Failed>";
   }
-  PutAnswer(*block, std::string_view(text));
+  if (block) PutAnswer(*block, std::string_view(text));
   return 0;
 }
 

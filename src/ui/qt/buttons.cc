@@ -155,24 +155,33 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
         .toImage();
   }
 
+  // The caption goes on in further lines where there is room, and is written smaller until it fits.
+  QSize Fit(QFont& font, QSize room, int flags) const {
+    constexpr int kLeast = 7;
+    for (int pixels = QFontInfo(font).pixelSize();; font.setPixelSize(--pixels)) {
+      const QFontMetrics metrics(font);
+      const QSize size = metrics.boundingRect(QRect({}, room), flags, text()).size();
+      const bool fits = size.width() <= room.width() &&
+                        size.height() <= std::max(room.height(), metrics.height());
+      if (fits || pixels <= kLeast) return size;
+    }
+  }
+
   // Picture and text side by side or above one another, in the middle of the button.
   void PaintLabel(QPainter& painter, const QStyleOptionButton& look, bool isDown) {
     const QRect room = rect().adjusted(3, 2, face.dropPart ? -kDropWidth : -3, -2);
     const QImage picture = PictureNow(look, isDown);
     const QSize pictureSize = picture.deviceIndependentSize().toSize();
-    QFont font = this->font();
-    font.setUnderline(font.underline() || face.underlined);
-    constexpr int kFlags = Qt::TextShowMnemonic | Qt::AlignCenter;
-    auto measure = [&] { return QFontMetrics(font).size(Qt::TextShowMnemonic, text()); };
-    QSize textSize = text().isEmpty() ? QSize(0, 0) : measure();
-    // A caption that is too long is written smaller.
-    while (textSize.width() > room.width() && font.pixelSize() > 7) {
-      font.setPixelSize(font.pixelSize() - 1);
-      textSize = measure();
-    }
     const bool both = !picture.isNull() && !text().isEmpty();
     const bool across = face.place == ButtonFace::kLeft || face.place == ButtonFace::kRight;
     const bool apart = both && face.place != ButtonFace::kBehindText && !face.isStrip;
+    QSize forText = room.size();
+    if (apart)
+      forText -= across ? QSize(pictureSize.width() + kGap, 0) : QSize(0, pictureSize.height());
+    QFont font = this->font();
+    font.setUnderline(font.underline() || face.underlined);
+    constexpr int kFlags = Qt::TextShowMnemonic | Qt::AlignCenter | Qt::TextWordWrap;
+    const QSize textSize = text().isEmpty() ? QSize(0, 0) : Fit(font, forText, kFlags);
     QRect pictureAt(QPoint(), pictureSize), textAt(QPoint(), textSize);
     pictureAt.moveCenter(room.center());
     textAt.moveCenter(room.center());

@@ -159,14 +159,37 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
 };
 using TextEdit = RuledEdit<QPlainTextEdit>;
 
-// A line that a list fills.
-class ChoiceAccess : public QAccessibleWidget {
+// A line that a list fills. Screen readers ask for its text as for that of a field, and cannot change it.
+class ChoiceAccess : public QAccessibleWidget, public QAccessibleTextInterface {
  public:
   explicit ChoiceAccess(LineEdit* line) : QAccessibleWidget(line, QAccessible::ComboBox) {}
   QString text(QAccessible::Text kind) const override {
-    const auto* line = static_cast<const LineEdit*>(widget());
-    return kind == QAccessible::Value ? line->text() : QAccessibleWidget::text(kind);
+    return kind == QAccessible::Value ? Choice() : QAccessibleWidget::text(kind);
   }
+  void* interface_cast(QAccessible::InterfaceType type) override {
+    return type == QAccessible::TextInterface ? static_cast<QAccessibleTextInterface*>(this)
+                                              : QAccessibleWidget::interface_cast(type);
+  }
+
+  QString text(int from, int to) const override { return Choice().mid(from, to - from); }
+  int characterCount() const override { return static_cast<int>(Choice().size()); }
+  int cursorPosition() const override { return 0; }
+  int selectionCount() const override { return 0; }
+  void selection(int, int* from, int* to) const override { *from = *to = 0; }
+  QRect characterRect(int) const override { return rect(); }
+  int offsetAtPoint(const QPoint&) const override { return 0; }
+  QString attributes(int, int* from, int* to) const override {
+    *from = 0, *to = characterCount();
+    return {};
+  }
+  void setCursorPosition(int) override {}
+  void addSelection(int, int) override {}
+  void removeSelection(int) override {}
+  void setSelection(int, int, int) override {}
+  void scrollToSubstring(int, int) override {}
+
+ private:
+  QString Choice() const { return static_cast<const LineEdit*>(widget())->text(); }
 };
 
 QAccessibleInterface* LineEdit::NewAccess() {

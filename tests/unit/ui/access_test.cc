@@ -82,6 +82,8 @@ TEST(ScreenReader, HearsEachControl) {
   choice->SetSpoken("Town", "");
   choice->SetText({"Bath"});
   EXPECT_EQ(Heard(AccessOf(*choice)), "Combo Town Bath");
+  ASSERT_TRUE(AccessOf(*choice)->textInterface()) << "the desktop's readers ask for its text";
+  EXPECT_EQ(AccessOf(*choice)->textInterface()->text(0, 4), "Bath");
 
   Towns towns;
   auto list = maker->NewRows(place);
