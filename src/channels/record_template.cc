@@ -5,6 +5,7 @@
 #include "channels/statements.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
+#include "core/step.h"
 
 namespace vlt {
 namespace {
@@ -293,6 +294,7 @@ void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable) {
   bool isNew = !text.empty();
   variable.record =
       std::make_shared<RecordTemplate>(RecordTemplate{StoredFieldList(items), std::move(text)});
+  if (Prepare(variable.record->fields.In(in).InLine()).runsCode) in.recordsRunCode = true;
   variable.flags = (variable.flags & kProperty) | kTemplated;
   variable.text.clear();
   if (isNew) SplitRecord(in, variable, {});

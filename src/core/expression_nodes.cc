@@ -16,18 +16,18 @@ std::string_view Expression::AsText(Interpreter& in) const {
 
 namespace {
 
-std::string_view Shown(Interpreter& in, Variable& variable, std::string_view text, bool copy) {
+std::string_view Shown(Interpreter& in, Variable& variable, std::string_view text) {
   if (variable.flags & kTemplated) [[unlikely]]
     return in.scratch.Copy(in.channels->JoinRecord(variable));
-  return copy ? in.scratch.Copy(text) : text;
+  return in.scratch.Copy(text);
 }
 
 }  // namespace
 
 std::string_view TextVariable::AsText(Interpreter& in) const {
   Variable& v = CellOf(in, name);
-  if (copy || (v.flags & kTemplated)) [[unlikely]]
-    return Shown(in, v, v.text, copy);
+  if (copy || in.recordsRunCode || (v.flags & kTemplated)) [[unlikely]]
+    return Shown(in, v, v.text);
   return v.text;
 }
 
@@ -50,7 +50,7 @@ std::string_view Element::AsText(Interpreter& in) const {
   if (kind == Kind::Number) Fail(Error::ValueKind);
   size_t index;
   std::string_view text = Find(in, index).texts[index];
-  return copy ? in.scratch.Copy(text) : text;
+  return copy || in.recordsRunCode ? in.scratch.Copy(text) : text;
 }
 
 Place Element::Locate(Interpreter& in) const {
@@ -72,7 +72,7 @@ Value ElementInHand::Evaluate(Interpreter& in) const {
   const Array& array = *CellOf(in, name).array;
   if (kind == Kind::Number) return array.numbers[index];
   std::string_view text = array.texts[index];
-  return copy ? in.scratch.Copy(text) : text;
+  return copy || in.recordsRunCode ? in.scratch.Copy(text) : text;
 }
 
 Place ElementInHand::Locate(Interpreter& in) const {

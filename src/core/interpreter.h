@@ -235,6 +235,7 @@ class Interpreter {
   int inputColumn = 0, inputLine = 0;  // where it began
   Interrupts interruptSettings;
   Tracing tracing;
+  bool recordsRunCode = false;  // reading one may change the variables whose texts are in use
   std::string errorProgram;
 
   ErrorState errors;

@@ -27,6 +27,7 @@ bool RunsCode(const Line& line) {
       switch (token) {
         case Token::FnFn:
         case Token::Handle:
+        case Token::Iol:
         case Token::FnCallEval:
         case Token::FnEvalStr:
         case Token::FnEvalNum:

@@ -24,6 +24,12 @@ DIM Z$[9]; TRANSLATE Z$[7],FNSET$(2,"x"),0; PRINT ERR ! =>  42
 DIM Z$[5](FNSET(2,3)); PRINT LEN(Z$[5])            ! =>  3
 DIM Z$[9]; Z$[3]="old"; PRINT Z$[3]+FNSET$(9,"new")+Z$[3] ! => oldnew
 
+! A record runs program code where its layout calls a function, and no word in the line tells it.
+T$="a text that is too long to stand within its variable"
+DEF FNKEEPS$(T$)=T$
+DIM L$:IOLIST A$,FNKEEPS$(DIM(400,"z"))
+PRINT MID(T$+L$,1,20)                              ! => a text that is too l
+
 ! Variables stay where loops, LOCAL and the arguments of calls have them.
 DEF FNCLEAR
 PERFORM "clears"
