@@ -110,6 +110,12 @@ bool Control::IsShown() {
   return view() || !owner_.terminal().forms();
 }
 
+Point Control::CellBelow() const {
+  constexpr int kHundred = 100;
+  return {window->area().column + area.column / kHundred,
+          window->area().line + (area.line + area.height + kHundred - 1) / kHundred};
+}
+
 Box Control::PlaceInPoints() const {
   Forms* forms = owner_.terminal().forms();
   if (!forms) return {};

@@ -85,6 +85,7 @@ class Control {
   virtual bool IsIcon() const { return false; }  // of the desktop's bar: it stands in no window
   virtual bool IsSecret() const { return false; }
   Box PlaceInPoints() const;
+  Point CellBelow() const;  // of its window, where a menu of its own opens
   void ShowLook();
   virtual void ShowState();
 

@@ -507,6 +507,12 @@ bool Controls::Take(const ui::Event& event) {
   }
   if (event.kind == ui::Event::kPress && event.code == ui::kRightButton && !control->IsIcon()) {
     if (control->IsChanged()) control->ReportChange();
+    rightClicked = control->number;
+    const Box place = control->PlaceInPoints();
+    const Rectangle& window = terminal_.screen().window().place;
+    MouseState& mouse = terminal_.ring().mouse;
+    mouse.column = window.column + (place.x + event.x) / std::max(cell().width, 1);
+    mouse.line = window.line + (place.y + event.y) / std::max(cell().height, 1);
     control->MenuWished({event.x, event.y});
     if (control->menuValue) Queue(control->menuValue);
     return true;

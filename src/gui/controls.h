@@ -87,6 +87,7 @@ class Controls : public TerminalAddition {
   void Focus(int number, bool again = false);
   Control* focused() { return focused_; }
   int lastGained = 0, lastLost = 0;  // the numbers of those that had it last
+  int rightClicked = 0;              // until a menu has opened there
   int lastHelped = 0;                // on which somebody wished for help
   int FocusedNumber();               // 0: the terminal itself
   void SetFocus(Control* control, bool byMouse = false);

@@ -391,7 +391,10 @@ bool Session::Begin() {
     }
   }
   if (!RunLibraryPrograms()) return false;
-  if (window_) debugger_.OpenAutomatic();
+  if (window_) {
+    window_->Begin();
+    debugger_.OpenAutomatic();
+  }
   if (options_.isService) ServiceIsReady();
   SetPrecision(in_, in_.parameters[param::kPrecision]);
   if (!options_.debugLink.empty()) debugLink_ = DebugLink::Open(in_, wait_, options_.debugLink);
@@ -400,6 +403,7 @@ bool Session::Begin() {
 }
 
 void Session::End() {
+  if (EndRequested()) in_.host->Log("External task terminate received");
   in_.objects->End();
   // A disk may be full.
   std::optional<Error> failed = Protected(in_, [this] { in_.channels->CloseAll(); });

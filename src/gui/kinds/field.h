@@ -26,12 +26,14 @@ class Field : public ListControl, private ui::TypingRule {
   bool Close() override;
   bool Owns(ui::Id id) override;
   bool Take(const ui::Event& event) override;
+  void MenuWished(Point at) override;
   ui::ControlView* view() override { return view_.get(); }
 
   std::string Text() const;  // as the program gets it
   void SetText(std::string_view text);
   const ui::FieldText& EditedText() const override;
   void SetEditedText(const ui::FieldText& text) override;
+  void Replace(std::string_view typed);  // what is marked, as if somebody had typed it
 
   const std::string& format() const { return format_; }
   void SetFormat(std::string_view format);  // Error::Length

@@ -2,13 +2,18 @@
 
 #include "base/number_field.h"
 #include "base/number_text.h"
+#include "core/interpreter.h"
+#include "core/ports.h"
 #include "gui/kinds/date_choice.h"
+#include "gui/kinds/edit_menu.h"
 #include "gui/kinds/field.h"
 #include "gui/kinds/kinds.h"
 #include "gui/kinds/offers.h"
+#include "host/terminal/dialogs.h"
 #include "host/terminal/forms.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/mnemonics.h"
+#include "host/terminal/view.h"
 
 namespace vlt::gui {
 
@@ -157,6 +162,32 @@ const ui::FieldText& Field::EditedText() const {
 void Field::SetEditedText(const ui::FieldText& text) {
   edited_ = text;
   ShowText();
+}
+
+void Field::Replace(std::string_view typed) {
+  ui::FieldText text = EditedText();
+  const int from = std::min(text.from, text.to), to = std::max(text.from, text.to);
+  if (typed.empty()) {
+    text.text.erase(static_cast<size_t>(from), static_cast<size_t>(to - from));
+    text.from = text.to = from;
+  } else if (!Type(text, typed)) {
+    return owner_.terminal().view().Bell();
+  }
+  if (view_) view_->SetText(text);
+  Take({.kind = ui::Event::kEdited});
+}
+
+// A program that has a menu of its own hears of the click.
+void Field::MenuWished(Point) {
+  if (menuValue || !owner_.interpreter) return;
+  owner_.interpreter->host->waitPoint().After(0, [&owner = owner_, number = number] {
+    auto* field = dynamic_cast<Field*>(owner.Find(number));
+    if (!field) return;
+    Dialogs& dialogs = owner.terminal().dialogs();
+    const int chosen = dialogs.Choose(EditMenu(*field, dialogs), nullptr);
+    field = dynamic_cast<Field*>(owner.Find(number));  // it may have gone meanwhile
+    if (field) ChooseEdit(*field, dialogs, chosen);
+  });
 }
 
 void Field::ShowText() {

@@ -4,6 +4,9 @@
 
 #include "base/text.h"
 #include "core/parameter_names.h"
+#include "gui/kinds/edit_menu.h"
+#include "gui/kinds/field.h"
+#include "gui/kinds/kinds.h"
 #include "host/dialogs/menu_set.h"
 #include "host/dialogs/sounds.h"
 #include "host/remote/remote_terminal.h"
@@ -118,6 +121,13 @@ std::string AskForFiles(Interpreter& in, ui::Question& question) {
   return client->Ask('g', ' ', fields);
 }
 
+// Once: the next menu has nothing to do with that click.
+static gui::Control* TakeRightClicked(Terminal& terminal) {
+  if (!terminal.addition()) return nullptr;
+  gui::Controls& controls = gui::Controls::Of(terminal);
+  return controls.Find(std::exchange(controls.rightClicked, 0));
+}
+
 void ChooseFromMenu(Interpreter& in, MenuChoice& choice) {
   MenuSet menus(choice.menu, MenuDialect::kPopup);
   Terminal& terminal = TerminalOf(in);
@@ -133,11 +143,27 @@ void ChooseFromMenu(Interpreter& in, MenuChoice& choice) {
     }
     return;
   }
-  const Point cell{choice.column / 100, choice.line / 100};
   LoadMenuPictures(terminal, menus);
-  const int chosen = terminal.dialogs().Choose(menus.Shown(terminal.screen().palette),
-                                               choice.column < 0 ? nullptr : &cell);
-  if (!chosen) return;
+  ui::Menu menu = menus.Shown(terminal.screen().palette);
+  const Rectangle& area = terminal.screen().window().area();
+  Point cell{area.column + choice.column / 100, area.line + choice.line / 100};
+  bool hasPlace = choice.column >= 0;
+  gui::Control* control = hasPlace ? nullptr : TakeRightClicked(terminal);
+  if (control && control->kind.number <= gui::kTristateBox) {
+    cell = control->CellBelow();
+    hasPlace = true;
+  }
+  const int number = control ? control->number : 0;
+  auto* field = dynamic_cast<gui::Field*>(control);
+  if (field && !TrimLeft(choice.menu).starts_with('-')) {
+    ui::Menu edit = gui::EditMenu(*field, terminal.dialogs());
+    edit.emplace_back();
+    menu.insert(menu.begin(), edit.begin(), edit.end());
+  }
+  const int chosen = terminal.dialogs().Choose(menu, hasPlace ? &cell : nullptr);
+  if (field) field = dynamic_cast<gui::Field*>(gui::Controls::Of(terminal).Find(number));
+  if (field) gui::ChooseEdit(*field, terminal.dialogs(), chosen);
+  if (!menus.Has(chosen)) return;
   choice.path = menus.PathOf(chosen);
   choice.code = menus.At(chosen).code;
 }

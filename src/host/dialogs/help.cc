@@ -18,13 +18,9 @@ constexpr int kMostId = 32000;
 
 // Below the control, or at the lower edge of the window; a cell of the current one.
 Point PlaceBelow(Terminal& terminal, int id) {
-  constexpr int kHundred = 100;
   const TextWindow& window = terminal.screen().window();
   const gui::Control* control = gui::Controls::Of(terminal).Find(id);
-  if (!control) return {window.place.width / 2, window.place.height - 1};
-  return {
-      window.area().column + control->area.column / kHundred,
-      window.area().line + (control->area.line + control->area.height + kHundred - 1) / kHundred};
+  return control ? control->CellBelow() : Point{window.place.width / 2, window.place.height - 1};
 }
 
 // A menu whose items say the text: any click or key closes it.

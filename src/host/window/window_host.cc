@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "base/version.h"
+#include "channels/named_pictures.h"
 #include "core/command_mode.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -49,6 +50,27 @@ WindowHost::~WindowHost() {
   view_.onEvent = nullptr;
   in_.debugging->resumes = nullptr;
   HoldSession(false);
+}
+
+void WindowHost::Begin() {
+  const IniFile settings(in_.start.settingsFile);
+  const auto warn = [this](std::string_view title, std::string text) {
+    terminal_.dialogs().Ask({.icon = ui::Question::kWarning,
+                             .title = std::string(title),
+                             .text = std::move(text),
+                             .buttons = {"OK"}});
+  };
+  for (const char* key : {"ResourceLib32", "ResourceLib"}) {
+    const std::string folder = settings.Text("Config", key);
+    if (folder.empty()) continue;
+    if (!UsePictureFolder(in_, folder))
+      warn("Error", std::string("Unable to load ") + key + ":" + folder);
+    break;
+  }
+  const std::string icon = settings.Text("Config", "Icon");
+  if (icon.empty()) return;
+  view_.changeSetting("ICON", icon);
+  if (view_.readSetting("ICON") != icon) warn("Unable to load ICON", icon);
 }
 
 void WindowHost::PromptComes() {

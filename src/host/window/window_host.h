@@ -17,6 +17,7 @@ class WindowHost {
   static std::unique_ptr<WindowHost> For(Interpreter& in, Debugger& debugger, Terminal& terminal);
   ~WindowHost();
 
+  void Begin();        // before the first program
   void PromptComes();  // or an error is told
   void ProgramRuns();
   int clicks() const { return clicks_; }  // of people, anywhere in its windows

@@ -2,6 +2,7 @@
 #include <QLayout>
 #include <QMenu>
 #include <QMenuBar>
+#include <QPainter>
 #include <QResizeEvent>
 #include <QScreen>
 #include <QToolButton>
@@ -64,12 +65,34 @@ static Qt::WindowFlags FlagsFor(const FrameLook& look) {
   return flags;
 }
 
+// From the desktop's menu entry, else the same drawn here (tools/menu_entry).
+static QIcon ProgramIcon() {
+  if (QIcon::hasThemeIcon("varlenta")) return QIcon::fromTheme("varlenta");
+  QIcon icon;
+  for (const int size : {16, 32, 48}) {
+    QPixmap picture(size, size);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(size / 48.0, size / 48.0);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(0x20, 0x4a, 0x87));
+    painter.drawRoundedRect(3, 5, 42, 38, 5, 5);
+    painter.setBrush(Qt::white);
+    painter.drawRoundedRect(6, 13, 36, 27, 2, 2);
+    painter.setPen(QPen(QColor(0x34, 0x65, 0xa4), 5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.drawPolyline(QPolygon({{14, 18}, {24, 35}, {34, 18}}));
+    icon.addPixmap(picture);
+  }
+  return icon;
+}
+
 QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
     : notes_(notes),
       id_(notes.NewId()),
       widget_(new FrameWidget(notes, id_, owner ? owner->window() : nullptr)),
       hasMenuButton_(look.hasMenuButton) {
-  widget_->setWindowIcon(QIcon::fromTheme("varlenta"));  // from tools/menu_entry
+  if (!owner) widget_->setWindowIcon(ProgramIcon());  // the others take over that of their owner
   widget_->setWindowFlags(FlagsFor(look));
   widget_->setAttribute(Qt::WA_ShowWithoutActivating, !look.takesFocus);
   SetTitle(look.title, look.icon);

@@ -19,6 +19,14 @@ QWidget* RoomOf(View* view) {
   return owner ? &owner->room() : nullptr;
 }
 
+// What gets the keyboard scrolls into view. A pane does so with its caret.
+static void Focus(QWidget& widget) {
+  widget.setFocus(Qt::OtherFocusReason);
+  if (dynamic_cast<PaneWidget*>(&widget)) return;
+  for (QWidget* around = widget.parentWidget(); around; around = around->parentWidget())
+    if (auto* port = qobject_cast<QScrollArea*>(around)) port->ensureWidgetVisible(&widget, 8, 8);
+}
+
 void ChangeState(QWidget& widget, const ViewState& state) {
   auto set = [&](ViewState::Change change, auto apply) {
     if (change != ViewState::kKeep) apply(change == ViewState::kOn);
@@ -28,7 +36,7 @@ void ChangeState(QWidget& widget, const ViewState& state) {
   set(state.maximised, [&](bool on) { on ? widget.showMaximized() : widget.showNormal(); });
   set(state.shown, [&](bool on) { widget.setVisible(on); });
   set(state.onTop, [&](bool on) { on ? widget.raise() : widget.lower(); });
-  if (state.focused == ViewState::kOn) widget.setFocus(Qt::OtherFocusReason);
+  if (state.focused == ViewState::kOn) Focus(widget);
   if (state.focused == ViewState::kOff) widget.clearFocus();
 }
 

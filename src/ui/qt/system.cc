@@ -3,6 +3,7 @@
 #include <QClipboard>
 #include <QDBusConnection>
 #include <QDBusMessage>
+#include <QFileInfo>
 #include <QFontDatabase>
 #include <QPalette>
 #include <QScreen>
@@ -19,10 +20,22 @@
 
 namespace vlt::ui::qt {
 
+// Where the desktop has no message bus, Qt would start one, which takes longer than all the rest. It asks once.
+static void StartNoSessionBus() {
+  constexpr const char* kAddress = "DBUS_SESSION_BUS_ADDRESS";
+  const bool hasBus = !qEnvironmentVariableIsEmpty(kAddress) ||
+                      QFileInfo::exists(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/bus");
+  if (hasBus) return;
+  qputenv(kAddress, "unix:path=/dev/null");
+  QDBusConnection::sessionBus();
+  qunsetenv(kAddress);
+}
+
 QtSystem::QtSystem()
     : application_(argumentCount_, arguments_), input_(notes_), questions_(notes_) {
   application_.setQuitOnLastWindowClosed(false);
   application_.setDesktopFileName("varlenta");
+  StartNoSessionBus();
   if (const char* end = std::getenv("VLTTITLE"))  // what the titles of all windows end in
     application_.setApplicationDisplayName(QString::fromUtf8(end));
   application_.installEventFilter(&input_);

@@ -7,15 +7,28 @@
 #include <QLabel>
 #include <QMetaProperty>
 #include <QTextBrowser>
-#include <QtUiTools/QUiLoader>
 #include <deque>
 #include <set>
 
+#include "platform/library.h"
+#include "platform/path.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/widget_values.h"
+#include "ui/qt/widgets/widget_maker.h"
 
 namespace vlt::ui::qt {
 namespace {
+
+// Null where its library is missing.
+WidgetMaker* Maker() {
+  static WidgetMaker* const maker = [] {
+    static Libraries libraries;
+    const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltwidgets.so");
+    const auto get = reinterpret_cast<GetWidgetMaker>(libraries.Find(library, kGetWidgetMakerName));
+    return get ? get() : nullptr;
+  }();
+  return maker;
+}
 
 // Hears the signals of one object by their numbers, without generated code, and notes them.
 class Signals : public QObject {
@@ -289,7 +302,7 @@ std::vector<std::pair<std::string, Variant>> WidgetObject::Changes() {
   std::vector<std::pair<std::string, Variant>> changes;
   if (!widget_) return changes;
   const std::unique_ptr<QWidget> fresh(
-      QUiLoader().createWidget(Meta().className(), widget_->parentWidget()));
+      Maker() ? Maker()->Make(Meta().className(), widget_->parentWidget()) : nullptr);
   if (!fresh) return changes;
   for (int i = 0; i < Meta().propertyCount(); ++i) {
     const QMetaProperty property = Meta().property(i);
@@ -304,15 +317,6 @@ std::vector<std::pair<std::string, Variant>> WidgetObject::Changes() {
 }
 
 // --- Making them ---
-
-QUiLoader& Loader() {
-  static QUiLoader* const loader = [] {  // stays until the process ends
-    auto* const made = new QUiLoader;
-    made->addPluginPath(QApplication::applicationDirPath() + "/designer");
-    return made;
-  }();
-  return *loader;
-}
 
 // Texts, HTML, Markdown and pictures.
 QWidget* ShowFile(const QString& path, QWidget* parent) {
@@ -366,15 +370,16 @@ std::unique_ptr<WidgetView> QtMaker::NewWidget(std::string_view name, Box place)
   QWidget* widget = nullptr;
   if (name.starts_with(kFile))
     widget = ShowFile(ToQt(name.substr(kFile.size())), parent_);
-  else if (Loader().availableWidgets().contains(ToQt(name)))
-    widget = Loader().createWidget(ToQt(name), parent_);
+  else if (Maker())
+    widget = Maker()->Make(ToQt(name), parent_);
   if (!widget) return nullptr;
   return std::make_unique<QtWidget>(notes_, widget, place);
 }
 
 std::vector<std::string> QtMaker::WidgetNames() {
   std::vector<std::string> names;
-  for (const QString& name : Loader().availableWidgets()) names.push_back(FromQt(name));
+  if (!Maker()) return names;
+  for (const QString& name : Maker()->Names()) names.push_back(FromQt(name));
   return names;
 }
 
