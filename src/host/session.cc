@@ -55,7 +55,7 @@ class Session::Port : public HostPort {
     Terminal& terminal = TerminalOf(session_.in_);
     terminal.FlushNowAndThen();
     session_.in_.channels->FlushNowAndThen();
-    if (timers_ || attendsInput_ || IsWindowDue()) session_.wait_.Serve(0);
+    if (IsWindow() ? IsWindowDue() : timers_ || attendsInput_) session_.wait_.Serve(0);
     if (terminal.IsGone() && !session_.in_.parameters[param::kOutlivesTerminal])
       EndInterpreter(session_.in_);
   }
@@ -132,11 +132,13 @@ class Session::Port : public HostPort {
   void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
 
  private:
+  bool IsWindow() const {
+    const Terminal::Kind kind = session_.terminal_.kind();
+    return kind == Terminal::Kind::kWindow || kind == Terminal::Kind::kRemote;
+  }
   // A window lives on while a program computes; to look costs more than a statement.
   bool IsWindowDue() {
     constexpr int kInterval = 10;  // milliseconds
-    const Terminal::Kind kind = session_.terminal_.kind();
-    if (kind != Terminal::Kind::kWindow && kind != Terminal::Kind::kRemote) return false;
     const int64_t now = Ticks();
     if (now - windowServed_ < kInterval) return false;
     windowServed_ = now;
