@@ -96,13 +96,15 @@ class Port : public ChannelPort {
   }
 
   bool RetryBusy(int tries) override {
-    const Request& r = StateOf(in_).request;
-    if (tries >= (r.step == in_.step ? r.retries : in_.parameters[param::kBusyRetries]))
+    Request& r = StateOf(in_).request;
+    const bool hasClause = r.step == in_.step;
+    if (hasClause ? r.tries >= r.retries : tries >= in_.parameters[param::kBusyRetries])
       return false;
     FlushChannels(in_);
-    Waiting waiting(r.channel && r.step == in_.step ? *r.channel : *FindChannel(in_, 0));
+    Waiting waiting(r.channel && hasClause ? *r.channel : *FindChannel(in_, 0));
     in_.host->Wait(100);
     TakeSignals(in_);
+    if (hasClause) ++r.tries, r.runsAgain = true;
     return true;
   }
 

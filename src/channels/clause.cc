@@ -269,7 +269,9 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   ChannelsState& state = StateOf(in);
   if (!state.closed.empty()) FreeClosed(state);
   Request& r = state.request;
+  const int tries = r.runsAgain ? r.tries : 0;
   r = Request{};
+  r.tries = tries;
   in.errors.gaveUp = nullptr;
   r.statement = statement;
   r.step = in.step;

@@ -46,6 +46,8 @@ struct Request {
   int size = 0;              // BSZ= and SIZ=
   int retries = 0;           // how often a busy record is tried again, a second apart
   bool setsRetries = false;  // by RETRY= or TIM=, not by the parameter WT
+  int tries = 0;             // so often it was busy
+  bool runsAgain = false;    // for that reason, as soon as it has ended
   int64_t waitsSince = 0;    // for a file that others keep for themselves; 0: not yet
   int timeLimit = -1;        // TIM= of terminals, devices and networks, in hundredths
   int inputLimit = 0;        // longest input

@@ -199,7 +199,7 @@ int Session::Port::RunCommand(const Command& command) {
   use.isLeft = [&] {
     const bool isLeftByClick =
         session_.window_ && !session_.in_.parameters[param::kClicksLeaveCommandsAlone];
-    return InterruptPending() || (isLeftByClick && session_.window_->clicks() != clicks);
+    return SignalWaits() || (isLeftByClick && session_.window_->clicks() != clicks);
   };
   try {
     if (IsDocument(command.line)) {

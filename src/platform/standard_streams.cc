@@ -71,7 +71,7 @@ class StreamLine : public TerminalLine {
   }
 
  private:
-  static constexpr int kPatience = 30'000;  // milliseconds
+  static constexpr int kPatience = 25'000;  // milliseconds
 
   void Receive() {
     char bytes[65536];

@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kLongestAnswer = size_t{1} << 30;
 constexpr int kFeatureLevel = 1;
 constexpr int kMostTries = 5;
-constexpr int kLookEvery = 5'000, kPatience = 30'000;  // milliseconds
+constexpr int kLookEvery = 5'000, kPatience = 25'000;  // milliseconds
 constexpr char kMark = '\x16';
 constexpr std::string_view kEvent("\0\x80", 2), kInterrupt("\0\x80\xFA\xC4", 4),
     kStillThere("\0\xFD\0", 3);
@@ -30,9 +30,14 @@ ClientLink::~ClientLink() {
   wait_.Forget(heartbeat_);
 }
 
-// A line that was cut leaves no trace. Whoever has said once that he is there must go on saying so.
+// A line that was cut leaves no trace. But clients of our own kind say every ten seconds that they are there.
 void ClientLink::LookAfterClient() {
-  isSilent_ |= hasHeartbeat_ && wait_.Now() - heard_ > kPatience;
+  isSilent_ |= level >= kOwnLevel && wait_.Now() - heard_ > kPatience;
+  TellIfGone();
+}
+
+void ClientLink::TellIfGone() {
+  if (IsGone() && onGone) std::exchange(onGone, nullptr)();
 }
 
 // --- Sending ---
@@ -67,6 +72,7 @@ void ClientLink::Flush() {
 
 // All that was sent before arrives before it. A client of another kind may want to answer first.
 void ClientLink::SayGoodbye() {
+  onGone = nullptr;
   if (IsGone()) return;
   try {
     Exchange('z', ' ', {}, level < kOwnLevel);
@@ -103,12 +109,13 @@ void ClientLink::Receive() {
       if (const size_t taken = TakeKeys()) {
         received_.erase(0, taken);
       } else if (!TakeAnswer()) {
-        return;
+        break;
       }
     }
   } catch (const ValueError&) {
     isSilent_ = true;  // what comes makes no sense any more
   }
+  TellIfGone();
 }
 
 // Gives the length of the keys and events in front, as far as they are whole.
@@ -127,9 +134,7 @@ size_t ClientLink::TakeKeys() {
   const std::string_view keys = bytes.substr(0, length);
   if (keys == kInterrupt) {
     RequestInterrupt();
-  } else if (keys == kStillThere) {
-    hasHeartbeat_ = true;
-  } else if (onKeys) {
+  } else if (keys != kStillThere && onKeys) {
     onKeys(keys);
   }
   return length;

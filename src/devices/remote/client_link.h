@@ -39,7 +39,8 @@ class ClientLink : public RemoteLink {
   bool IsGone() const { return line_->IsGone() || isSilent_; }
 
   std::function<void(std::string_view bytes)> onKeys;
-  int packsFrom = 0;  // bytes of a request from which on it travels packed; 0: never
+  std::function<void()> onGone;  // once, whatever the program waits for
+  int packsFrom = 0;             // bytes of a request from which on it travels packed; 0: never
 
  protected:
   std::string Exchange(char command, char code, std::string_view payload, bool isAnswered) override;
@@ -59,6 +60,7 @@ class ClientLink : public RemoteLink {
   size_t TakeKeys();
   bool TakeAnswer();
   void LookAfterClient();
+  void TellIfGone();
 
   WaitPoint& wait_;
   std::unique_ptr<TerminalLine> line_;
@@ -68,7 +70,7 @@ class ClientLink : public RemoteLink {
   int64_t unanswered_ = 0;
   int kind_ = 0;  // 1 and 2: clients that call statements "&"
   bool packs_ = false;
-  bool hasHeartbeat_ = false, isSilent_ = false;
+  bool isSilent_ = false;
   int64_t heard_ = 0;
 };
 

@@ -33,6 +33,7 @@
 #include "core/ports.h"
 #include "devices/remote/answers.h"
 #include "drawing/canvas.h"
+#include "platform/signals.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -109,10 +110,12 @@ Positioned ReadOptions(RemoteCall& call) {
   request = {.channel = &at.channel,
              .number = at.channel.number,
              .statement = Token::Read,
-             .separator = at.channel.separator};
+             .separator = at.channel.separator,
+             .retries = call.in.parameters[param::kBusyRetries]};
   char by = static_cast<char>(fields.Byte());
   if (by == '*') {
     request.timeLimit = std::max(fields.Long(), -1);
+    if (request.timeLimit >= 0) request.retries = request.timeLimit / 100;
     request.size = fields.Long();
     by = static_cast<char>(fields.Byte());
   }
@@ -138,11 +141,19 @@ void GoThere(Positioned& at) {
   if (at.request.by == RecordBy::kIndex) at.answer = at.channel.MoveToIndex(at.request);
 }
 
-// What goes wrong with a record is an answer too.
+// What goes wrong with a record is an answer too. Only this end knows when a busy one is free again.
 template <typename Work>
 void AnswerWithStatus(RemoteCall& call, Work work) {
   Answer answer = Answer::kDone;
-  const std::optional<Error> failed = Protected(call.in, [&] { answer = work(); });
+  std::optional<Error> failed;
+  const Request& request = CurrentRequest(call.in);
+  for (int tries = 0;; ++tries) {
+    RemoteCall once = call;
+    failed = Protected(call.in, [&] { answer = work(once); });
+    call.answer = std::move(once.answer);
+    if (failed != Error::Busy || tries >= request.retries || SignalWaits()) break;
+    call.in.host->Wait(100);
+  }
   const int status = failed                        ? static_cast<int>(*failed)
                      : answer == Answer::kEnd      ? static_cast<int>(Error::EndOfFile)
                      : answer == Answer::kNoRecord ? static_cast<int>(Error::NoRecord)
@@ -152,8 +163,8 @@ void AnswerWithStatus(RemoteCall& call, Work work) {
   call.answer.insert(0, front.bytes);
 }
 
-void Read(RemoteCall& call) {
-  AnswerWithStatus(call, [&] {
+void Read(RemoteCall& asked) {
+  AnswerWithStatus(asked, [&](RemoteCall& call) {
     Positioned at = ReadOptions(call);
     TakeKeyNumber(call, at);
     if (at.letter == 'E') at.request.statement = Token::Extract;
@@ -167,8 +178,8 @@ void Read(RemoteCall& call) {
   });
 }
 
-void Write(RemoteCall& call) {
-  AnswerWithStatus(call, [&] {
+void Write(RemoteCall& asked) {
+  AnswerWithStatus(asked, [&](RemoteCall& call) {
     Positioned at = ReadOptions(call);
     at.request.statement = Token::Write;
     if (at.letter == 'D') at.request.missing = {0, Token::Next};
@@ -180,8 +191,8 @@ void Write(RemoteCall& call) {
   });
 }
 
-void Remove(RemoteCall& call) {
-  AnswerWithStatus(call, [&] {
+void Remove(RemoteCall& asked) {
+  AnswerWithStatus(asked, [&](RemoteCall& call) {
     Positioned at = ReadOptions(call);
     at.request.statement = Token::Remove;
     GoThere(at);
@@ -194,7 +205,7 @@ void Remove(RemoteCall& call) {
   });
 }
 
-void Key(RemoteCall& call) {
+void Key(RemoteCall& asked) {
   struct Letter {
     char letter;
     KeyOf which;
@@ -202,7 +213,7 @@ void Key(RemoteCall& call) {
   static constexpr Letter kLetters[] = {{'C', KeyOf::kCurrent},  {' ', KeyOf::kNext},
                                         {'P', KeyOf::kPrevious}, {'F', KeyOf::kFirst},
                                         {'L', KeyOf::kLast},     {'N', KeyOf::kStep}};
-  AnswerWithStatus(call, [&] {
+  AnswerWithStatus(asked, [&](RemoteCall& call) {
     Positioned at = ReadOptions(call);
     TakeKeyNumber(call, at);
     GoThere(at);

@@ -181,9 +181,10 @@ class RemoteChannel : public Channel {
 
   FieldWriter Options(const Request& request, char letter) const {
     FieldWriter fields = OfThisFile();
-    if (link_->level >= kLevelWithLimits && (request.timeLimit >= 0 || request.size)) {
+    const int limit = request.setsRetries ? request.retries * 100 : request.timeLimit;
+    if (link_->level >= kLevelWithLimits && (limit >= 0 || request.size)) {
       fields.Byte('*');
-      fields.Long(request.timeLimit < 0 ? -100 : request.timeLimit);
+      fields.Long(limit < 0 ? -100 : limit);
       fields.Long(request.size);
     }
     const RecordBy by = request.by;

@@ -7,6 +7,7 @@
 #include "base/characters.h"
 #include "base/text.h"
 #include "core/parameter_names.h"
+#include "core/ports.h"
 #include "devices/remote/answers.h"
 #include "host/remote/client_permissions.h"
 #include "host/remote/screen_answers.h"
@@ -81,12 +82,13 @@ class Client {
         permissions_(permissions),
         frames_(static_cast<size_t>(in.memory.limit)) {}
   ~Client() {
-    for (int number : {readWatch_, writeWatch_, beat_})
+    for (int number : {readWatch_, writeWatch_})
       if (number) wait_.Forget(number);
+    in_.host->StopTimer(beat_);
   }
 
   void Run() {
-    beat_ = wait_.Every(kBeat, [this] { Send(kStillThere); });
+    beat_ = in_.host->StartTimer(kBeat, [this] { Send(kStillThere); });
     while (!isOver_ && !EndRequested()) {
       if (!readWatch_ && !isReady_) AwaitFrames();
       terminal_.AwaitKey([this] { return isReady_ || SignalWaits(); }, isAwaited_ && !hasEnded_);

@@ -11,6 +11,7 @@
 #include "host/remote/remote_dialogs.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal_channel.h"
+#include "platform/signals.h"
 
 namespace vlt {
 namespace {
@@ -130,6 +131,9 @@ void NoteClient(Interpreter& in) {
   RemoteStateOf(in).client = view ? view->link() : nullptr;
   if (view) {
     view->link()->packsFrom = in.parameters[param::kPackedFrom];
+    view->link()->onGone = [&in] {
+      if (!in.parameters[param::kOutlivesTerminal]) RequestEnd();
+    };
     view->readSetting = [link = view->link()](std::string_view name) {
       return AskAbout(*link, 0, 'n', name);
     };

@@ -24,6 +24,11 @@ EXTRACT (1,KEY="A",RETRY=0,ERR=HELDA)R$; PRINT "not reached"
 HELDA: EXTRACT (2,KEY="Z",DOM=MISSED)R$; PRINT "not reached"
 MISSED: EXTRACT (1,KEY="A",RETRY=0)R$; PRINT R$  ! => rA
 CLOSE (2); READ (1,KEY="A")R$
+! Each statement is tried as often as it says, whatever the ones before it have waited for.
+FOR I=1 TO 2; W$="record"; GOSUB HOLD; SHELL "sleep 0.1; : >done"
+READ (1,KEY="A",RETRY=1)R$; PRINT R$; GOSUB RELEASED; NEXT I
+! => rA
+! => rA
 ! A transaction holds the whole file.
 W$="all"; GOSUB HOLD
 READ (1,KEY="A")R$; PRINT R$                     ! => rA

@@ -25,6 +25,10 @@ WRITE (1,KEY="CHF",DOM=THERE)1; PRINT "written"
 THERE: REMOVE (1,KEY="CHF"); PRINT KEF(1)                   ! => EUR
 READ (1,KEY="CHF")RATE; PRINT ERR                           ! =>  11
 PRINT FIN(1,"KEY_SIZE")                                     ! => 3
+! Somebody else has the record for a second: it is awaited there.
+SHELL "$VLT_BUILD/vltwin hold"; REPEAT; WAIT .1; OPEN (2,ERR=*NEXT)"held"
+UNTIL FIN(2,ERR=*NEXT)>""; CLOSE (2)
+EXTRACT (1,KEY="EUR",ERR=*NEXT)RATE; PRINT RATE             ! =>  1.0825
 ! What a partner could run he may not write.
 OPEN (2)"[rpc:HQ]colours.txt"; READ (2)A$; READ (2)B$; PRINT A$,B$ ! => redgreen
 READ (2,END=LAST)A$; PRINT "more"
