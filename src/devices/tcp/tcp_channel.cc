@@ -22,6 +22,7 @@ constexpr int kSendPatience = 30'000;   // milliseconds, as all times here
 constexpr int kShakePatience = 10'000;  // for a client that never finishes its handshake
 constexpr int kFirstTryAgain = 10, kLastTryAgain = 250;
 constexpr int kRestWithoutFiles = 1000;
+constexpr int kOthersWait = 10;  // while one peer alone is asked
 
 [[noreturn]] void Raise(Interpreter& in, const TlsFailure& failure) {
   RaiseError(in, failure.isSystem ? Error::SystemCall : Error::NotAllowed, failure.text);
@@ -372,15 +373,13 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
 }
 
 // An answer to what was written is often a moment away, and behind a full record there is mostly more. Asking
-// the only peer itself takes one call of the system in place of two. All else that waits has its turn now and
-// then nevertheless.
+// the only peer itself takes one call of the system in place of three. All else that waits has its turn every
+// hundredth of a second nevertheless.
 bool TcpChannel::MayAskAtOnce(const Request& request) {
-  constexpr int kMostInARow = 16;
   if (!std::exchange(expectsMore_, false) || !ready_.empty() || peers_.size() != 1) return false;
   const Peer& peer = peers_.begin()->second;
   if (peer.tls || peer.isNew || request.timeLimit >= 0 || request.size < 0) return false;
-  inARow_ = (inARow_ + 1) % kMostInARow;
-  return inARow_ != 0;
+  return Now() < nextLook_;
 }
 
 // False when a key was typed instead, which ends a wait with a negative SIZ=.
@@ -388,8 +387,10 @@ bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
   const auto isTyped = [&] { return request.size < 0 && in.host->HasKey(); };
   const int left =
       request.timeLimit < 0 ? -1 : static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
-  if (in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); }, left))
-    return closed || !ready_.empty();
+  const bool isThere =
+      in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); }, left);
+  nextLook_ = Now() + kOthersWait;
+  if (isThere) return closed || !ready_.empty();
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
   GiveUpWaiting(in);
 }

@@ -101,7 +101,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   std::deque<int> ready_;               // sockets with something to read or to tell
   bool expectsMore_ = false;            // at any moment
   int unwatched_ = -1;                  // a socket that may hold more than its watcher has told
-  int inARow_ = 0;                      // records for which nothing else was served
+  int64_t nextLook_ = 0;                // when all that waits has its turn again
   bool isAttended_ = false;             // somebody wants to hear of input
   int news_ = 0, rest_ = 0, late_ = 0;  // timers; 0: none
   std::string record_, printed_, answer_;
