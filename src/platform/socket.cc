@@ -91,6 +91,8 @@ Socket Socket::Adopt(int descriptor) {
   int type = 0;
   socklen_t size = sizeof type;
   if (getsockopt(descriptor, SOL_SOCKET, SO_TYPE, &type, &size) != 0) return {};
+  // What was opened since has this mark, and an owner.
+  if (fcntl(descriptor, F_GETFD) & FD_CLOEXEC) return {};
   fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) | O_NONBLOCK);
   fcntl(descriptor, F_SETFD, FD_CLOEXEC);
   return Socket(descriptor);

@@ -1,7 +1,6 @@
 #include "devices/tcp/tcp_channel.h"
 
 #include <algorithm>
-#include <array>
 
 #include "base/text.h"
 #include "channels/channels.h"
@@ -118,7 +117,7 @@ void TcpChannel::Connect(int hundredths) {
   int failure = 0;
   for (int pause = kFirstTryAgain;; pause = std::min(2 * pause, kLastTryAgain)) {
     for (const NetworkAddress& address : *addresses) {
-      Peer peer;
+      TcpPeer peer;
       peer.socket = ConnectTo(address, end, failure);
       if (!peer.socket.IsOpen()) continue;
       peer.address = name_.host;
@@ -153,7 +152,7 @@ Socket TcpChannel::ConnectTo(const NetworkAddress& address, int64_t end, int& fa
   }
 }
 
-void TcpChannel::Secure(Peer& peer) {
+void TcpChannel::Secure(TcpPeer& peer) {
   try {
     peer.tls = std::make_unique<Tls>(ContextsOf(in).For(name_), peer.socket, name_);
   } catch (const TlsFailure& failure) {
@@ -163,7 +162,7 @@ void TcpChannel::Secure(Peer& peer) {
     in.host->Log("[TCP] Any certificate is accepted from " + name_.host);
 }
 
-void TcpChannel::FinishShaking(Peer& peer, int64_t end) {
+void TcpChannel::FinishShaking(TcpPeer& peer, int64_t end) {
   try {
     for (Tls::Progress progress; (progress = peer.tls->Shake()) != Tls::kDone;) {
       const int left = end == INT64_MAX ? kSendPatience / 10
@@ -182,8 +181,10 @@ void TcpChannel::FinishShaking(Peer& peer, int64_t end) {
 bool TcpChannel::TakeOver(int socket) {
   for (const auto& channel : StateOf(in).open) {
     auto* other = dynamic_cast<TcpChannel*>(channel.get());
-    if (!other || other == this || !other->peers_.contains(socket)) continue;
-    Peer peer = std::move(other->peers_.extract(socket).mapped());
+    if (!other || other == this) continue;
+    const auto found = other->peers_.find(socket);
+    if (found == other->peers_.end() || found->second.isShaking) continue;
+    TcpPeer peer = std::move(other->peers_.extract(found).mapped());
     other->Forget(socket);
     Adopt(std::move(peer));
     return true;
@@ -195,7 +196,7 @@ bool TcpChannel::TakeOver(int socket) {
     watched_->Add(listener_.Descriptor(), *this);
     return true;
   }
-  Peer peer;
+  TcpPeer peer;
   peer.address = name_.IsServer() ? adopted.Peer().Text() : name_.host;
   peer.socket = std::move(adopted);
   if (name_.secure) {
@@ -208,7 +209,7 @@ bool TcpChannel::TakeOver(int socket) {
 
 // --- At the wait point ---
 
-TcpChannel::Peer& TcpChannel::Add(Peer peer) {
+TcpPeer& TcpChannel::Add(TcpPeer peer) {
   if (name_.noDelay) peer.socket.Set(Socket::kNoDelay);
   if (name_.keepAlive) peer.socket.Set(Socket::kKeepAlive);
   watched_->Add(peer.socket.Descriptor(), *this);
@@ -216,28 +217,28 @@ TcpChannel::Peer& TcpChannel::Add(Peer peer) {
 }
 
 // What the program itself has opened needs no announcement.
-void TcpChannel::Adopt(Peer newPeer) {
-  Peer& peer = Add(std::move(newPeer));
+void TcpChannel::Adopt(TcpPeer newPeer) {
+  TcpPeer& peer = Add(std::move(newPeer));
   current_ = peer.socket.Descriptor();
   peer.isNew = peer.isReady = false;
   AwaitMore(peer);
 }
 
-void TcpChannel::MakeReady(Peer& peer) {
+void TcpChannel::MakeReady(TcpPeer& peer) {
   if (std::exchange(peer.isReady, true)) return;
   ready_.push_back(peer.socket.Descriptor());
   TellOfInput();
 }
 
 // What TLS has decrypted already shows at no socket.
-void TcpChannel::AwaitMore(Peer& peer, bool mayHoldMore) {
+void TcpChannel::AwaitMore(TcpPeer& peer, bool mayHoldMore) {
   if (peer.tls && peer.tls->HoldsMore()) return MakeReady(peer);
   if (mayHoldMore || peer.tls || peer.isEnding) watched_->Await(peer.socket.Descriptor());
 }
 
 void TcpChannel::Serve(int socket, bool isEnding) {
   if (socket == listener_.Descriptor()) return AcceptAll();
-  Peer& peer = peers_.at(socket);
+  TcpPeer& peer = peers_.at(socket);
   if (peer.isShaking) return Shake(peer);
   peer.isEnding |= isEnding;
   MakeReady(peer);
@@ -247,10 +248,10 @@ void TcpChannel::AcceptAll() {
   try {
     for (Socket socket; (socket = listener_.Accept()).IsOpen();) {
       if (name_.single && !peers_.empty()) continue;  // closes it
-      Peer peer{.address = socket.Peer().Text(), .isNew = true};
+      TcpPeer peer{.address = socket.Peer().Text(), .isNew = true};
       if (name_.secure) peer.tls = std::make_unique<Tls>(ContextsOf(in).For(name_), socket, name_);
       peer.socket = std::move(socket);
-      Peer& added = Add(std::move(peer));
+      TcpPeer& added = Add(std::move(peer));
       name_.secure ? BeginShaking(added) : MakeReady(added);
     }
   } catch (const OsError&) {
@@ -265,7 +266,7 @@ void TcpChannel::AcceptAll() {
   watched_->Await(listener_.Descriptor());
 }
 
-void TcpChannel::BeginShaking(Peer& peer) {
+void TcpChannel::BeginShaking(TcpPeer& peer) {
   peer.isShaking = true;
   peer.since = Now();
   if (!late_) late_ = in.host->waitPoint().After(kShakePatience, [this] { DropLate(); });
@@ -289,7 +290,7 @@ void TcpChannel::DropLate() {
   late_ = in.host->waitPoint().After(std::max(left, 0), [this] { DropLate(); });
 }
 
-void TcpChannel::Shake(Peer& peer) {
+void TcpChannel::Shake(TcpPeer& peer) {
   const int socket = peer.socket.Descriptor();
   try {
     const Tls::Progress progress = peer.tls->Shake();
@@ -351,7 +352,7 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
     if (closed) Refuse(Error::Channel);
     if (peers_.empty() && !listener_.IsOpen()) return Answer::kEnd;
     if (MayAskAtOnce(request)) {
-      Peer& peer = peers_.begin()->second;
+      TcpPeer& peer = peers_.begin()->second;
       if (const auto count = Receive(peer, room, true)) return Take(peer, *count, record);
     } else if (unwatched_ >= 0) {
       watched_->Await(unwatched_);
@@ -359,7 +360,7 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
     unwatched_ = -1;
     if (ready_.empty() && !AwaitInput(request, end)) return Answer::kDone;
     if (ready_.empty()) continue;
-    Peer& peer = peers_.at(ready_.front());
+    TcpPeer& peer = peers_.at(ready_.front());
     ready_.pop_front();
     peer.isReady = false;
     if (std::exchange(peer.isNew, false)) {  // a client has come: an empty record tells of him
@@ -377,7 +378,7 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
 // hundredth of a second nevertheless.
 bool TcpChannel::MayAskAtOnce(const Request& request) {
   if (!std::exchange(expectsMore_, false) || !ready_.empty() || peers_.size() != 1) return false;
-  const Peer& peer = peers_.begin()->second;
+  const TcpPeer& peer = peers_.begin()->second;
   if (peer.tls || peer.isNew || request.timeLimit >= 0 || request.size < 0) return false;
   return Now() < nextLook_;
 }
@@ -396,7 +397,7 @@ bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
 }
 
 // 0 at the end of a connection, also of a broken one.
-std::optional<size_t> TcpChannel::Receive(Peer& peer, size_t room, bool soon) {
+std::optional<size_t> TcpChannel::Receive(TcpPeer& peer, size_t room, bool soon) {
   record_.resize(room);
   try {
     if (peer.tls) return peer.tls->Receive(record_.data(), room);
@@ -409,7 +410,7 @@ std::optional<size_t> TcpChannel::Receive(Peer& peer, size_t room, bool soon) {
   }
 }
 
-Answer TcpChannel::Take(Peer& peer, size_t count, std::string_view& record) {
+Answer TcpChannel::Take(TcpPeer& peer, size_t count, std::string_view& record) {
   current_ = lastRead_ = peer.socket.Descriptor();
   if (count == 0) {
     if (peer.tls && !peer.tls->EndedInTime())
@@ -544,58 +545,13 @@ std::optional<std::string> TcpChannel::Fact(std::string_view name) {
   return peer == peers_.end() || !peer->second.tls ? std::nullopt : peer->second.tls->Fact(item);
 }
 
-// The connection as a terminal: from then on the channel has no more use for it.
-class TcpChannel::Line : public TerminalLine {
- public:
-  Line(WaitPoint& wait, Peer peer) : wait_(wait), peer_(std::move(peer)) {
-    peer_.socket.Set(Socket::kNoticesLoss);
-  }
-  ~Line() override {
-    if (peer_.tls && !isGone_) peer_.tls->Finish();
-  }
-
-  int Input() const override { return peer_.socket.Descriptor(); }
-  bool IsGone() const override { return isGone_; }
-  std::string Read() override {
-    std::string bytes;
-    std::array<char, 4096> piece;
-    try {
-      while (const std::optional<size_t> count = peer_.Receive(piece.data(), piece.size())) {
-        isGone_ |= *count == 0;
-        if (isGone_) break;
-        bytes.append(piece.data(), *count);
-      }
-    } catch (const OsError&) {
-      isGone_ = true;
-    }
-    return bytes;
-  }
-  void Write(std::string_view bytes) override {
-    const int64_t end = wait_.Now() + kSendPatience;
-    while (!bytes.empty() && !isGone_) {
-      try {
-        const std::optional<size_t> sent = peer_.Send(bytes);
-        if (sent) bytes.remove_prefix(*sent);
-        if (!sent) wait_.Rest();
-        isGone_ |= wait_.Now() > end;
-      } catch (const OsError&) {
-        isGone_ = true;
-      }
-    }
-  }
-
- private:
-  WaitPoint& wait_;
-  Peer peer_;
-  bool isGone_ = false;
-};
-
+// From then on the channel has no more use for it.
 std::unique_ptr<TerminalLine> TcpChannel::TakeLine() {
   const auto peer = peers_.find(current_);
   if (peer == peers_.end()) return nullptr;
-  Peer taken = std::move(peers_.extract(peer).mapped());
+  TcpPeer taken = std::move(peers_.extract(peer).mapped());
   Forget(current_);
-  return std::make_unique<Line>(in.host->waitPoint(), std::move(taken));
+  return MakeTerminalLine(in.host->waitPoint(), std::move(taken));
 }
 
 void TcpChannel::Close() {

@@ -9,9 +9,7 @@
 
 #include "channels/text_channel.h"
 #include "devices/tcp/socket_watch.h"
-#include "devices/tcp/tls.h"
-#include "platform/console.h"
-#include "platform/socket.h"
+#include "devices/tcp/tcp_peer.h"
 
 namespace vlt {
 
@@ -42,47 +40,29 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void PutPart(std::string_view text) override { printed_.append(text); }
 
  private:
-  class Line;
-  struct Peer {
-    Socket socket;
-    std::unique_ptr<Tls> tls;
-    std::string address;
-    bool isShaking = false;  // its handshake
-    bool isNew = false;      // no program has heard of it yet
-    bool isReady = false;    // stands in ready_
-    bool isEnding = false;   // what it has sent is all
-    int64_t since = 0;
-    std::optional<size_t> Receive(char* to, size_t room) {
-      return tls ? tls->Receive(to, room) : socket.Receive(to, room);
-    }
-    std::optional<size_t> Send(std::string_view bytes) {
-      return tls ? tls->Send(bytes) : socket.Send(bytes);
-    }
-  };
-
   void Connect(int hundredths);
   Socket ConnectTo(const NetworkAddress& address, int64_t end, int& failure);
   void Listen();
   bool TakeOver(int socket);
-  void Secure(Peer& peer);
-  void FinishShaking(Peer& peer, int64_t end);
+  void Secure(TcpPeer& peer);
+  void FinishShaking(TcpPeer& peer, int64_t end);
 
   Answer ReadNext(const Request& request, std::string_view& record);
   bool AwaitInput(const Request& request, int64_t end);
   bool MayAskAtOnce(const Request& request);
-  std::optional<size_t> Receive(Peer& peer, size_t room, bool soon);
-  Answer Take(Peer& peer, size_t count, std::string_view& record);
+  std::optional<size_t> Receive(TcpPeer& peer, size_t room, bool soon);
+  Answer Take(TcpPeer& peer, size_t count, std::string_view& record);
 
   // At the wait point: nothing of this runs program code.
   void Serve(int socket, bool isEnding) override;
   void AcceptAll();
-  void Shake(Peer& peer);
-  void BeginShaking(Peer& peer);
+  void Shake(TcpPeer& peer);
+  void BeginShaking(TcpPeer& peer);
   void DropLate();
-  Peer& Add(Peer peer);
-  void Adopt(Peer peer);
-  void MakeReady(Peer& peer);
-  void AwaitMore(Peer& peer, bool mayHoldMore = true);
+  TcpPeer& Add(TcpPeer peer);
+  void Adopt(TcpPeer peer);
+  void MakeReady(TcpPeer& peer);
+  void AwaitMore(TcpPeer& peer, bool mayHoldMore = true);
   void Drop(int socket);
   void Forget(int socket);
   void TellOfInput();
@@ -96,7 +76,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   const TcpName name_;
   const std::shared_ptr<SocketWatch> watched_;
   Socket listener_;
-  std::map<int, Peer> peers_;  // by socket
+  std::map<int, TcpPeer> peers_;  // by socket
   int current_ = -1, lastRead_ = -1;
   std::deque<int> ready_;               // sockets with something to read or to tell
   bool expectsMore_ = false;            // at any moment

@@ -13,6 +13,13 @@ WRITE RECORD (3)"by itself"; READ RECORD (2)A$; PRINT A$    ! => by itself
 WRITE RECORD (1,IND=C)"x"; PRINT ERR                        ! =>  11
 WRITE RECORD (2)"to 3"; READ RECORD (3)A$; PRINT A$         ! => to 3
 CLOSE (2); CLOSE (3); CLOSE (1)
+! Nothing else that this process has open can be taken for one.
+OPEN (1)"[tcp];"+P$+";BINDTO=127.0.0.1"; N=0
+FOR I=3 TO 30
+OPEN (2,ERR=NO_SOCKET)"[tcp];0;SOCKET="+STR(I); N=N+1; CLOSE (2)
+NO_SOCKET:
+NEXT
+PRINT N; CLOSE (1)                                          ! =>  0
 ! One at a time.
 OPEN (1)"[tcp];"+P$+";BINDTO=127.0.0.1;SINGLE"
 OPEN (2)U$; READ RECORD (1)A$; OPEN (3)U$

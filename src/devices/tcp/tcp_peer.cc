@@ -1,0 +1,63 @@
+#include "devices/tcp/tcp_peer.h"
+
+#include <array>
+
+#include "platform/os_error.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kPatience = 30'000;  // milliseconds
+
+class TcpLine : public TerminalLine {
+ public:
+  TcpLine(WaitPoint& wait, TcpPeer peer) : wait_(wait), peer_(std::move(peer)) {
+    peer_.socket.Set(Socket::kNoticesLoss);
+  }
+  ~TcpLine() override {
+    if (peer_.tls && !isGone_) peer_.tls->Finish();
+  }
+
+  int Input() const override { return peer_.socket.Descriptor(); }
+  bool IsGone() const override { return isGone_; }
+  std::string Read() override {
+    std::string bytes;
+    std::array<char, 4096> piece;
+    try {
+      while (const std::optional<size_t> count = peer_.Receive(piece.data(), piece.size())) {
+        isGone_ |= *count == 0;
+        if (isGone_) break;
+        bytes.append(piece.data(), *count);
+      }
+    } catch (const OsError&) {
+      isGone_ = true;
+    }
+    return bytes;
+  }
+  void Write(std::string_view bytes) override {
+    const int64_t end = wait_.Now() + kPatience;
+    while (!bytes.empty() && !isGone_) {
+      try {
+        const std::optional<size_t> sent = peer_.Send(bytes);
+        if (sent) bytes.remove_prefix(*sent);
+        if (!sent) wait_.Rest();
+        isGone_ |= wait_.Now() > end;
+      } catch (const OsError&) {
+        isGone_ = true;
+      }
+    }
+  }
+
+ private:
+  WaitPoint& wait_;
+  TcpPeer peer_;
+  bool isGone_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<TerminalLine> MakeTerminalLine(WaitPoint& wait, TcpPeer peer) {
+  return std::make_unique<TcpLine>(wait, std::move(peer));
+}
+
+}  // namespace vlt

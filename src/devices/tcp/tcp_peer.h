@@ -1,0 +1,37 @@
+// One connection of a channel, in plain text or by TLS.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "devices/tcp/tls.h"
+#include "platform/console.h"
+#include "platform/socket.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+struct TcpPeer {
+  Socket socket;
+  std::unique_ptr<Tls> tls;
+  std::string address;
+  bool isShaking = false;  // its handshake
+  bool isNew = false;      // no program has heard of it yet
+  bool isReady = false;    // the channel has it among those with something to read or to tell
+  bool isEnding = false;   // what it has sent is all
+  int64_t since = 0;
+
+  std::optional<size_t> Receive(char* to, size_t room) {
+    return tls ? tls->Receive(to, room) : socket.Receive(to, room);
+  }
+  std::optional<size_t> Send(std::string_view bytes) {
+    return tls ? tls->Send(bytes) : socket.Send(bytes);
+  }
+};
+
+// The same as somebody's terminal.
+std::unique_ptr<TerminalLine> MakeTerminalLine(WaitPoint& wait, TcpPeer peer);
+
+}  // namespace vlt
