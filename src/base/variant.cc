@@ -1,9 +1,9 @@
 #include "base/variant.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
 
 #include "base/calendar.h"
 #include "base/encoding.h"
@@ -183,10 +183,12 @@ std::string Utf8Of(const Variant& text) {
   return utf8;
 }
 
+// The desktop's language has a say in what printf and strtod take for a decimal point.
 std::string RealText(double number) {
   char text[40];
-  std::snprintf(text, sizeof text, "%.15g", number);
-  return text;
+  constexpr int kDigits = 15;
+  return {text, std::to_chars(text, text + sizeof text, number, std::chars_format::general, kDigits)
+                    .ptr};
 }
 
 std::optional<Variant> ToText(const Variant& value) {
@@ -262,10 +264,11 @@ std::optional<double> ToReal(const Variant& value) {
   switch (value.type) {
     case Type::kText: {
       const std::string text = BytesOf(value);
-      char* end = nullptr;
-      const double number = std::strtod(text.c_str(), &end);
-      if (text.empty() || end != text.c_str() + text.size() || !std::isfinite(number))
-        return std::nullopt;
+      const char *const end = text.data() + text.size(), *begin = text.data();
+      if (text.size() > 1 && text[0] == '+' && text[1] != '-') ++begin;
+      double number = 0;
+      const auto [last, failed] = std::from_chars(begin, end, number);
+      if (failed != std::errc() || last != end || !std::isfinite(number)) return std::nullopt;
       return number;
     }
     case Type::kObject:

@@ -1,9 +1,12 @@
 #include "platform/signals.h"
 
+#include <poll.h>
 #include <signal.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
+#include <thread>
 
 namespace vlt {
 
@@ -109,6 +112,16 @@ bool EndRequested() {
 void EndByInterrupt() {
   int none = 0;
   endSignal.compare_exchange_strong(none, SIGINT);
+}
+
+void EndWithPeer(int socket) {
+  std::thread([socket] {
+    pollfd watched = {socket, POLLRDHUP, 0};
+    while (poll(&watched, 1, -1) < 0 && errno == EINTR) {
+    }
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    Die(SIGHUP);
+  }).detach();
 }
 
 void EndAsRequested() {

@@ -29,6 +29,9 @@ void EndByInterrupt();  // nobody has taken the Ctrl+C: it is such a wish
 // that it was not done. Returns when there was none.
 void EndAsRequested();
 
+// The process ends a moment after the other end of this socket was closed, whatever it is busy with by then.
+void EndWithPeer(int socket);
+
 // One of the two has not been served yet: no statement should wait any longer.
 inline bool SignalWaits() {
   return InterruptPending() || EndRequested();

@@ -146,6 +146,9 @@ class ComponentHost {
   virtual void Forget(int number) = 0;
   virtual bool Serve() = 0;  // waits until something was served; false: Ctrl+C, which is then over
 
+  // The bus is gone by which all programs could reach what was offered here.
+  virtual void ServiceIsOver() {}
+
   // Carries out a command for an object of a class. The sender is 0, or the component whose event it is.
   virtual int Notify(int32_t sender, VltBlock& block) = 0;
 

@@ -57,6 +57,7 @@ int Serve() {
   CatchSignals();
   Host host;
   const std::shared_ptr<ocx::Bus> bus = ocx::Bus::OpenUser(host);
+  EndWithPeer(bus->descriptor());  // a program that a script has started may run for ever
   const auto script = std::make_shared<Script>(*bus);
   bus->offered().Offer(kScriptPath, kService, script);
   bus->OnSignal(

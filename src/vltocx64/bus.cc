@@ -107,7 +107,11 @@ void Bus::Pump() {
   for (;;) {
     sd_bus_message* message = nullptr;
     const int result = bus_ ? sd_bus_process(bus_, &message) : 0;
-    if (result < 0) return Close();
+    if (result < 0) {
+      Close();
+      if (offered_ && offered_->IsForAll()) host_.ServiceIsOver();
+      return;
+    }
     if (result == 0) return;
     if (message) Take(Message(message));
   }
@@ -198,13 +202,21 @@ void Bus::Forget(int number) {
   signals_.erase(signal);
 }
 
-// A service in Python sends the whole way to its error, of which the last line tells what it is.
+// A service in Python sends the whole way to its error, in lines that are indented. What it is comes last.
+void CutTraceback(std::string& text) {
+  size_t line = text.rfind("Traceback (most recent call last)");
+  if (line == text.npos) return;
+  do {
+    line = text.find('\n', line) + 1;
+  } while (line && text[line] == ' ');
+  text.erase(0, line);
+}
+
 Failure FailureOf(sd_bus_message& message) {
   const sd_bus_error* error = sd_bus_message_get_error(&message);
   std::string text = FromUtf8(TextOrEmpty(error ? error->message : nullptr));
   while (!text.empty() && static_cast<uint8_t>(text.back()) <= ' ') text.pop_back();
-  if (text.find("Traceback (most recent call last)") != text.npos)
-    text.erase(0, text.rfind('\n') + 1);
+  CutTraceback(text);
   Failure failure{kRefused, std::move(text)};
   failure.source = TextOrEmpty(error ? error->name : nullptr);
   if (failure.text.empty()) failure.text = failure.source;

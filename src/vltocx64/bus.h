@@ -60,6 +60,7 @@ class Bus : public std::enable_shared_from_this<Bus> {
 
   bool IsOpen() const { return bus_ != nullptr; }
   std::string name() const;  // such as :1.42
+  int descriptor() const { return sd_bus_get_fd(bus_); }
   ComponentHost& host() { return host_; }
   Offered& offered();  // what others can reach here
 

@@ -195,10 +195,15 @@ namespace {
 Address AddressOf(std::string_view name) {
   const size_t slash = std::min(name.find('/'), name.size());
   Address address{std::string(name.substr(0, slash)), std::string(name.substr(slash))};
-  if (!address.path.empty()) return address;
-  address.path = "/" + address.service;
-  std::replace(address.path.begin(), address.path.end(), '.', '/');
-  std::replace(address.path.begin(), address.path.end(), '-', '_');
+  if (address.service.starts_with(':') && address.path.empty()) address.path = "/";
+  if (address.path.empty()) {
+    address.path = "/" + address.service;
+    std::replace(address.path.begin(), address.path.end(), '.', '/');
+    std::replace(address.path.begin(), address.path.end(), '-', '_');
+  }
+  if (!sd_bus_service_name_is_valid(address.service.c_str()) ||
+      !sd_bus_object_path_is_valid(address.path.c_str()))
+    throw Failure{kNoClass, "This is no name of a service"};
   return address;
 }
 

@@ -1,5 +1,6 @@
 #include "vltocx64/bus_values.h"
 
+#include <charconv>
 #include <cmath>
 #include <cstring>
 
@@ -226,17 +227,26 @@ class Writer {
     return *real;
   }
 
+  int64_t WholeNumber(const Variant& value) const {
+    if (value.IsEmpty()) return 0;
+    if (value.object || value.array || value.record) Refuse();
+    if (value.type == VariantType::kText) {  // it may have more digits than a double keeps
+      const std::string text = BytesOf(value);
+      const char* const end = text.data() + text.size();
+      int64_t whole = 0;
+      const auto [last, failed] = std::from_chars(text.data(), end, whole);
+      if (failed == std::errc() && last == end) return whole;
+    } else if (!value.HasReal() && !value.number.scale) {
+      return value.number.mantissa;
+    }
+    const double real = Real(value);
+    if (real != std::floor(real) || std::abs(real) >= 9e18) Refuse();
+    return static_cast<int64_t>(real);
+  }
+
   template <typename T>
   void Whole(char type, const Variant& value) {
-    Variant whole = value;
-    if (value.IsEmpty()) whole = Variant::Integer(0);
-    if (value.type == VariantType::kText || whole.HasReal() || whole.number.scale) {
-      const double real = Real(value);
-      if (real != std::floor(real) || std::abs(real) >= 9e18) Refuse();
-      whole = Variant::Integer(static_cast<int64_t>(real));
-    }
-    if (whole.object || whole.array || whole.record) Refuse();
-    const int64_t number = whole.number.mantissa;
+    const int64_t number = WholeNumber(value);
     const auto fitted = static_cast<T>(number);
     if (static_cast<int64_t>(fitted) != number || (number < 0 && !std::is_signed_v<T>)) Refuse();
     Basic(type, &fitted);

@@ -229,9 +229,12 @@ void Library::Give(CommandBlock& block, Object& object, Answer answer, Command::
   }
   const Number& number = value.number;
   const auto whole = static_cast<int32_t>(number.mantissa);
+  constexpr int64_t kMostExact = int64_t{1} << 53;  // as a double
   if (number.scale == 0 && whole == number.mantissa) {
     out.type = value.type == VariantType::kBoolean ? kBoolean : kInteger;
     out.integer = whole;
+  } else if (number.scale == 0 && std::abs(number.mantissa) > kMostExact) {
+    GiveText(out, std::to_string(number.mantissa));
   } else {
     out.type = kReal, out.real = ToDouble(number);
   }

@@ -49,6 +49,11 @@ std::shared_ptr<Component> Offered::Find(const std::string& path) const {
   return entry == entries_.end() ? nullptr : entry->second.component.lock();
 }
 
+bool Offered::IsForAll() const {
+  return std::any_of(entries_.begin(), entries_.end(),
+                     [](const auto& entry) { return entry.second.kept != nullptr; });
+}
+
 std::string Offered::Describe(const std::string& path) const {
   const std::string below = path == "/" ? path : path + "/";
   std::vector<std::string> children;
@@ -124,7 +129,7 @@ Message Offered::AnswerTo(sd_bus_message& call) {
     return answer;
   }
   const std::shared_ptr<Component> component = Find(path);
-  if (!component) throw Failure{kReleased};
+  if (!component) throw Failure{kReleased, kObjectIsGone};
   Failure why;
   const ComponentType* const type = component->type(why);
   if (!type) throw why;

@@ -11,6 +11,7 @@ namespace vlt::ocx {
 
 constexpr const char* kObjectInterface = "Varlenta.Object";
 constexpr const char* kGlobalPrefix = "Varlenta.Global.";
+constexpr const char* kObjectIsGone = "Varlenta bound object is no longer available.";
 
 class Offered {
  public:
@@ -24,6 +25,8 @@ class Offered {
   // The path by which that one finds it. Its own objects go back as they came.
   std::string PathOf(const std::shared_ptr<Component>& component, const std::string& destination);
   std::shared_ptr<Component> Find(const std::string& path) const;  // null when it is none of these
+
+  bool IsForAll() const;  // and not only handed to somebody
 
   void Take(Message call);  // to be answered at the wait point
   void Emit(const std::string& path, const ComponentEvent& event,

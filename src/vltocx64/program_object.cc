@@ -10,7 +10,6 @@ namespace vlt::ocx {
 namespace {
 
 constexpr int kDeepest = 64;
-constexpr const char* kGone = "Varlenta bound object is no longer available.";
 constexpr uint32_t kAttachProxy = 20;
 
 }  // namespace
@@ -19,7 +18,7 @@ constexpr uint32_t kAttachProxy = 20;
 // ------------------------------------------------------------------------------------------------
 
 ProxyObject& ProgramObject::proxy() const {
-  if (!proxy_ || !boundTo_) throw Failure{kRefused, kGone, type_.name};
+  if (!proxy_ || !boundTo_) throw Failure{kRefused, kObjectIsGone, type_.name};
   return *proxy_;
 }
 
@@ -89,7 +88,7 @@ void ProgramObject::AddForm(const std::string& item) {
 
 const ComponentType* ProgramObject::type(Failure& why) {
   if (boundTo_ && proxy_) return &type_;
-  why.Set(kRefused, kGone);
+  why.Set(kRefused, kObjectIsGone);
   return nullptr;
 }
 
@@ -222,8 +221,9 @@ Variant ProgramObject::Invoke(std::span<const Variant> arguments) {
 Variant ProgramObject::Child(int32_t object) {
   Library& library = proxy().library();
   for (int32_t handle : library.Handles()) {
-    auto* const other = dynamic_cast<ProxyObject*>(library.Find(handle).get());
-    if (object && other && other->boundTo() == object) return other->AsValue();
+    const std::shared_ptr<Object> other = library.Find(handle);
+    if (object && other->boundTo() == object && dynamic_cast<ProxyObject*>(other.get()))
+      return other->AsValue();
   }
   auto fresh = std::make_shared<ProxyObject>(library);
   const int32_t handle = library.EnterChild(proxy(), "Child", fresh);
@@ -241,6 +241,12 @@ Variant ProgramObject::Child(int32_t object) {
 
 // For everybody
 // ------------------------------------------------------------------------------------------------
+
+// One that was made for an object that a method gave goes with that object.
+void ProxyObject::Bind(int32_t object) {
+  program_->Bind(object);
+  if (!object && parent) library_.Release(handle);
+}
 
 Answer ProxyObject::MakeGlobal(Command& command) {
   const std::string name = command.Text(0);

@@ -61,7 +61,7 @@ class ProxyObject : public Object {
   Variant AsValue() override { return Variant::Object(program_); }
   Variant AsKeptValue() override { return AsValue(); }
   int32_t boundTo() const override { return program_->boundTo(); }
-  void Bind(int32_t object) override { program_->Bind(object); }
+  void Bind(int32_t object) override;
   void Attend(std::string_view, bool) override {}
   Answer MakeGlobal(Command& command) override;
   void Leave() override;

@@ -335,6 +335,14 @@ bool Components::Serve() {
   return false;
 }
 
+// Where nobody sits at the program it was there for others alone, and ends like every service of that bus.
+void Components::ServiceIsOver() {
+  if (ControlsOf(in_).terminal().kind() != Terminal::Kind::kStream) return;
+  in_.host->Warn("The message bus is gone, and with it all who could use this program");
+  in_.exitCode = 1;
+  RequestEnd();
+}
+
 // Widgets and pictures
 // ------------------------------------------------------------------------------------------------
 

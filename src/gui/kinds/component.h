@@ -35,6 +35,7 @@ class Components final : public MemberOwner, public ComponentHost {
   int Soon(std::function<void()> handler) override;
   void Forget(int number) override;
   bool Serve() override;
+  void ServiceIsOver() override;
   int Notify(int32_t sender, VltBlock& block) override;
   std::shared_ptr<Component> NewWidget(std::string_view name, Box place, Failure& why) override;
   std::vector<std::string> WidgetNames() override;

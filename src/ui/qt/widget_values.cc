@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QRect>
+#include <limits>
 
 namespace vlt::ui::qt {
 namespace {
@@ -34,10 +35,41 @@ bool ToDate(const Variant& value, QDateTime& time) {
   return time.isValid();
 }
 
+// Qt itself would cut off what does not fit.
+template <typename T>
+bool IsWithin(double number) {
+  return number > double{std::numeric_limits<T>::min()} - 0.5 &&
+         number < double{std::numeric_limits<T>::max()} + 0.5;
+}
+
+bool Fits(double number, QMetaType type) {
+  switch (type.id()) {
+    case QMetaType::SChar:
+      return IsWithin<int8_t>(number);
+    case QMetaType::Char:
+    case QMetaType::UChar:
+      return IsWithin<uint8_t>(number);
+    case QMetaType::Short:
+      return IsWithin<int16_t>(number);
+    case QMetaType::UShort:
+      return IsWithin<uint16_t>(number);
+    case QMetaType::Int:
+      return IsWithin<int32_t>(number);
+    case QMetaType::UInt:
+      return IsWithin<uint32_t>(number);
+    default:
+      return true;
+  }
+}
+
+// Places and sizes; nothing when one of them is no such number.
 std::vector<int> NumbersOf(const Variant& list) {
   std::vector<int> numbers;
-  for (size_t i = 0; list.array && i < list.array->Count(); ++i)
-    numbers.push_back(static_cast<int>(ToReal(list.array->At(i)).value_or(0)));
+  for (size_t i = 0; list.array && i < list.array->Count(); ++i) {
+    const std::optional<double> number = ToReal(list.array->At(i));
+    if (!number || !IsWithin<int32_t>(*number)) return {};
+    numbers.push_back(static_cast<int>(*number));
+  }
   return numbers;
 }
 
@@ -100,8 +132,10 @@ bool ToEnumeration(const Variant& value, const QMetaEnum& names, QVariant& conve
     if (isKnown) return true;
   }
   const std::optional<double> number = ToReal(value);
-  if (number) converted = static_cast<int>(*number);
-  return number.has_value();
+  if (!number || !IsWithin<int32_t>(*number)) return false;
+  const int code = static_cast<int>(*number);
+  converted = code;
+  return names.isFlag() || names.valueToKey(code);  // widgets trust that it is one of them
 }
 
 bool ToQt(const Variant& value, QMetaType type, QVariant& converted) {
@@ -152,6 +186,7 @@ bool ToQt(const Variant& value, QMetaType type, QVariant& converted) {
   } else if (value.type == VariantType::kDate && type.id() == QMetaType::QString) {
     converted = QString::fromStdString(DateText(value.real));
   } else if (const std::optional<double> number = ToReal(value)) {
+    if (!Fits(*number, type)) return false;
     if (value.type == VariantType::kBoolean)
       converted = *number != 0;
     else if (*number == std::floor(*number) && std::abs(*number) < 9e15)

@@ -30,6 +30,9 @@ ON EVENT "MethodCalled" FROM N PREINPUT 900; PRINT N'VltEvents$ ! => +MethodCall
 N'CloseNotification(1)
 INPUT Q$; PRINT CTL ! =>  900
 ON EVENT "MethodCalled" FROM N REMOVE; PRINT N'VltEvents$ ! => -MethodCalled,
+! Numbers with more digits than those of programs have are whole as texts.
+N'AddMethod("org.freedesktop.Notifications","Long","x","x","ret = args[0] + 2")
+DEF OBJECT H,"org.freedesktop.Notifications"; PRINT H'Long$("9007199254740991") ! => 9007199254740993
 ! One that does not answer: Ctrl+C ends the call, not the program; its own end does too.
 N'AddMethod("org.freedesktop.Notifications","Hang","","","import time; time.sleep(60)")
 DEF OBJECT H,"org.freedesktop.Notifications"

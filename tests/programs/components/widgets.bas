@@ -13,6 +13,8 @@ INPUT Q$; PRINT CTL," ",C'selectedDate$ ! =>  500 2026-12-16
 C'setSelectedDate("2027-01-31"); C'showNextMonth(); PRINT C'selectedDate$ ! => 2027-01-31
 C'setSelectedDate("soon"); PRINT ERR," ",MID(MSG(-1),1,42) ! =>  88 The value is of a wrong type (Parameter 1)
 C'selectionMode$="NoSelection"; PRINT C'selectionMode ! =>  0
+! What a widget could not bear it does not get.
+C'firstDayOfWeek=9; C'minimumWidth=1E10; PRINT C'firstDayOfWeek<8,C'minimumWidth,ERR ! =>  1 0 88
 ! A widget is a control like any other.
 HIDE CONTROL C; PRINT C'VltVisible ! =>  0
 SHOW CONTROL C; PRINT C'VltVisible ! => -1
