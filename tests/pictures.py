@@ -18,7 +18,7 @@ folder = root / "tests/pictures"
 target = build / "pictures"
 GAP, GROUND = 8, b"\x70\x70\xa0"
 # The colours of a dark desktop, as its settings name them.
-DARK = "".join(f"[Colors:{part}]\nBackgroundNormal={back}\nForegroundNormal=239,240,241\n"
+DARK = "".join(f"[Colors:{part}]\nBackgroundNormal={back}\nBackgroundAlternate={back}\nForegroundNormal=239,240,241\n"
                for part, back in (("Window", "42,46,50"), ("View", "27,30,32"), ("Button", "49,54,59"),
                                   ("Selection", "61,174,233"), ("Tooltip", "49,54,59")))
 

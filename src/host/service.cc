@@ -34,21 +34,26 @@ bool IsName(std::string_view name) {
          });
 }
 
+// A line end of any kind would begin another setting.
+char InLine(char c) {
+  return static_cast<uint8_t>(c) < ' ' ? ' ' : c;
+}
+
 // As systemd reads it back: one word, whatever stands in it.
 std::string Quoted(std::string_view word) {
   std::string quoted = "\"";
   for (char c : word) {
     if (c == '"' || c == '\\') quoted += '\\';
     if (c == '%' || c == '$') quoted += c;
-    quoted += c == '\n' ? ' ' : c;
+    quoted += InLine(c);
   }
   return quoted + '"';
 }
 
-std::string PlainText(std::string text) {
-  std::replace(text.begin(), text.end(), '\n', ' ');
+std::string PlainText(std::string_view text) {
   std::string shown;
-  for (char c : text) shown.append(c == '%' ? 2 : 1, c);
+  for (char c : text) shown.append(c == '%' ? 2 : 1, InLine(c));
+  if (shown.ends_with('\\')) shown += ' ';  // else the next line would belong to this one
   return shown;
 }
 
@@ -104,7 +109,7 @@ int InstallService(const std::vector<std::string>& all) {
   if (!description.empty()) unit += ": " + PlainText(description);
   if (start == "3") unit += "\nRefuseManualStart=yes";
   unit += "\n\n[Service]\nType=notify\nExecStart=" + command;
-  unit += "\nWorkingDirectory=" + PlainText(words[kFolder]);
+  unit += "\nWorkingDirectory=" + PlainText(FullPath(words[kFolder]));
   if (!account.empty() && !EqualIgnoringCase(account, "interactive"))
     unit += "\nUser=" + PlainText(account);
   unit += std::string("\n\n[Install]\nWantedBy=") + StartTarget() + "\n";
