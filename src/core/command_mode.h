@@ -22,6 +22,10 @@ struct Debugging {
   const Level* level = nullptr;
   size_t frames = 0;
 
+  // An expression of the debugger runs: a program that it calls does not stand still, and an interrupt ends the
+  // expression alone.
+  bool evaluates = false;
+
   // Of the debugger, while it has something to look for.
   std::function<std::vector<int>(const Program&)> stopsIn;  // the lines of a program to ask about
   std::function<bool(const Step& next)> stops;              // whether it stands still before that

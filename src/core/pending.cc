@@ -39,15 +39,19 @@ bool FreesMemory(const uint8_t* code) {
   }
 }
 
+[[noreturn]] void FailBefore(Interpreter& in, const Step* next, Error error) {
+  in.step = next;
+  in.errors.branch = {};
+  in.errors.clauses = next->code;
+  RaiseError(in, error);
+}
+
 void CheckMemory(Interpreter& in, const Step* next) {
   in.pending &= ~kPendingMemory;
   if (CountMemory(in) <= in.memory.limit || in.parameters[param::kNoMemoryLimit]) return;
   in.Request(kPendingMemory);
   if (!next->line || FreesMemory(next->code)) return;  // the end of a run is no statement
-  in.step = next;
-  in.errors.branch = {};
-  in.errors.clauses = next->code;
-  RaiseError(in, Error::MemoryLimit);
+  FailBefore(in, next, Error::MemoryLimit);
 }
 
 // Counts lines or statements; true when the steps asked for are done.
@@ -102,6 +106,7 @@ const Step* ServeInterrupt(Interpreter& in, const Step* next) {
   if (next->line && next->line->executed) return next;  // a text runs to its end first
   in.interrupts = 0;
   if (!LineOf(next)) return nullptr;
+  if (in.debugging->evaluates) FailBefore(in, next, Error::Interrupted);
   const Interrupts& settings = in.interruptSettings;
   if (settings.off) return next;
   if (in.level->interrupt && !settings.lineAside) {

@@ -50,6 +50,7 @@ void PutStops(Interpreter& in) {
 }
 
 const Step* StandStill(Interpreter& in, const Step* next, bool byInterrupt) {
+  if (in.debugging->evaluates) return next;
   if (next->run == RunStopLine) next = next->line->prepared->steps[kPlace].get();
   in.step = next;
   in.level->continueStep = next;

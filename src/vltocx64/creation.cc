@@ -55,6 +55,7 @@ Made OnAnyBus(Creation& creation, const std::string& machine, Action action) {
 }
 
 Made Open(Creation& creation, const std::string& name) {
+  if (name.starts_with('*')) throw Failure{kNoClass};
   if (!IsService(name)) return NewWidget(creation, name);
   return OnAnyBus(creation, "", [&](Bus& bus) { return OpenService(bus, name); });
 }
@@ -137,7 +138,9 @@ Made OpenDesign(Creation& creation) {
 }
 
 Made Choose(Creation& creation) {
-  const std::string name = creation.host.Choose(creation.host.WidgetNames());
+  const std::vector<std::string> names = creation.host.WidgetNames();
+  if (names.empty()) throw Failure{kNoClass, "The list of widgets needs a window"};
+  const std::string name = creation.host.Choose(names);
   if (name.empty()) throw Failure{kAborted};
   return NewWidget(creation, name);
 }

@@ -2,6 +2,7 @@
 
 #include "channels/channels.h"
 #include "core/code.h"
+#include "core/command_mode.h"
 #include "core/compiler.h"
 #include "core/source.h"
 
@@ -25,6 +26,17 @@ Compiled CompileExpression(Interpreter& in, const std::string& source) {
   }
   return compiled;
 }
+
+class Evaluating {
+ public:
+  explicit Evaluating(bool& mark) : mark_(mark), before_(std::exchange(mark, true)) {}
+  ~Evaluating() { mark_ = before_; }
+  Evaluating(const Evaluating&) = delete;
+
+ private:
+  bool& mark_;
+  const bool before_;
+};
 
 }  // namespace
 
@@ -56,14 +68,15 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
     NestedEvaluation nested(in);
     Compile(in);
     if (value_) {
-      const bool failed =
-          Protected(in, [&] {
-            const Value value = Cursor(in, *line_, value_).Any();
-            result.isText = value.IsText();
-            result.text = value.IsText() ? value.text : NumberText(in, value.number);
-            result.isTrue = value.IsText() ? !value.text.empty() : !value.number.IsZero();
-          }).has_value();
+      const Evaluating evaluating(in.debugging->evaluates);
+      const std::optional<Error> failed = Protected(in, [&] {
+        const Value value = Cursor(in, *line_, value_).Any();
+        result.isText = value.IsText();
+        result.text = value.IsText() ? value.text : NumberText(in, value.number);
+        result.isTrue = value.IsText() ? !value.text.empty() : !value.number.IsZero();
+      });
       result.state = failed ? kFailed : kValue;
+      if (failed == Error::Interrupted) value_ = nullptr;  // it would never end the next time either
     }
   }
   static_cast<LastError&>(in.errors) = before;

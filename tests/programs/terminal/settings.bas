@@ -15,6 +15,16 @@ B$=FIN(0,"*BreakList"); PRINT HEX(B$(1,5))                                      
 PRINT 'OPTION'("DebugWindow","break clear close"),HEX(FIN(0,"*BreakList"))              ! => 00000000
 PRINT 'OPTION'("DebugWindow","watch clear close"),SYSTEM_INFO(83)                       ! =>  0
 
+! A condition that never ends is left by Ctrl+C, and the program goes on.
+DEF CLASS "Wheel"
+METHOD Turn() Turn
+END_DEF
+W=NEW("Wheel"); SHELL "(sleep .3; kill -INT $PPID) &"
+PRINT 'OPTION'("DebugWindow","break add Test=W'Turn()"),"went on"                       ! => went on
+PRINT 'OPTION'("DebugWindow","break clear close"),
+
 ! A breakpoint changes nothing for whoever does not come by; one that nobody can see stops a script.
 PRINT 'OPTION'("DebugWindow","break add Test=NO_SUCH(1)"),"on"                          ! => on
 PRINT 'OPTION'("DebugWindow","break clear close"),
+END
+TURN: GOTO TURN
