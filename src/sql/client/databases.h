@@ -32,6 +32,7 @@ struct Database {
 
   bool sortsNullLast = false;
   bool hasRowLocks = true;
+  bool countsChanged = false;  // an UPDATE leaves out the rows that it finds as they are to be
   int unknownSize = 0;       // what its driver says of texts without a limit
   bool hasCatalogs = false;  // several databases behind one connection
   bool isFile = false;       // and no server: it takes no time to connect

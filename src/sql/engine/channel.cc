@@ -151,8 +151,8 @@ Opened ConnectTable(Interpreter& in, std::string_view path, std::string_view mor
 }  // namespace
 
 TableLock LockOf(Interpreter& in, const Options& options, const Session& session) {
-  return {in.channels->PrefixFile(),
-          session.Place() + '\n' + MapBytes(options.schema + '.' + options.table, kLowerCase)};
+  return {in.channels->PrefixFile(), session.Place(),
+          MapBytes(options.schema + '.' + options.table, kLowerCase)};
 }
 
 std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Driver& driver) {

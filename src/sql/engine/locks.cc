@@ -23,8 +23,12 @@ File OpenLockFile(const std::string& prefixFile) {
 
 }  // namespace
 
-TableLock::TableLock(const std::string& prefixFile, std::string table)
-    : name_(std::move(table)), table_(PlaceOf(name_)), file_(OpenLockFile(prefixFile)) {}
+TableLock::TableLock(const std::string& prefixFile, const std::string& database,
+                     const std::string& table)
+    : name_(database + '\n' + table),
+      turn_(PlaceOf(database)),
+      table_(PlaceOf(name_)),
+      file_(OpenLockFile(prefixFile)) {}
 
 Region TableLock::RegionOf(const std::string& key) const {
   return PlaceOf(name_ + '\n' + key);

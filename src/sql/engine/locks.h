@@ -14,12 +14,16 @@ namespace vlt::sql {
 
 class TableLock {
  public:
-  // `table`: the same for everybody who means it.
-  TableLock(const std::string& prefixFile, std::string table);
+  // `database`, `table`: the same for everybody who means them.
+  TableLock(const std::string& prefixFile, const std::string& database, const std::string& table);
 
   bool Share() { return file_.TryLock(table_, LockKind::kShared); }
   void Close() { file_.Close(); }
   bool TakeAlone() { return file_.TryLock(table_, LockKind::kExclusive); }
+
+  // Whoever wants to write into a database that takes one at a time stands in line: no fast one is always first.
+  bool TakeTurn() { return file_.TryLock(turn_, LockKind::kExclusive); }
+  void EndTurn() { file_.Unlock(turn_); }
 
   bool HoldRecord(const std::string& key);
   void ReleaseRecord();
@@ -30,7 +34,7 @@ class TableLock {
   Region RegionOf(const std::string& key) const;
 
   const std::string name_;
-  const Region table_;
+  const Region turn_, table_;
   File file_;
   std::optional<Region> record_;
 };

@@ -112,6 +112,10 @@ void Session::RunChange(const Statement& statement, Rows& rows) {
     End(Client::Turn::kRollBack);
     throw;
   }
+  Finish();
+}
+
+void Session::Finish() {
   try {
     End(Client::Turn::kCommit);
   } catch (const Failure&) {

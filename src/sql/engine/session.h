@@ -40,6 +40,7 @@ class Session {
   // Before a statement that changes something: it waits for the end of an open transaction.
   void BeginChange();
   void End(Client::Turn how);
+  void Finish();  // commits; when that fails, nothing of it stays
   bool HasChanges() const { return hasChanges_; }
   bool IsUsable() const { return isUsable_; }
   bool IsWhole() const { return isUsable_ && !isUndone_; }  // its transaction

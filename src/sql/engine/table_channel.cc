@@ -417,7 +417,13 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
     if (!Insert(parts)) return Answer::kNoRecord;
     return Answer::kDone;
   }
-  CheckHeld(key);
+  Answer answer{};
+  Undisturbed(key, [&] { answer = Store(parts, key, mustExist, mustBeNew, isInHand); });
+  return answer;
+}
+
+Answer TableChannel::Store(const std::vector<Layout::Part>& parts, const Place& key, bool mustExist,
+                           bool mustBeNew, bool isInHand) {
   if (mustExist || (isInHand && !mustBeNew)) {
     if (Update(parts, key)) return Written(parts, key);
     if (mustExist) return Answer::kNoRecord;
@@ -440,7 +446,9 @@ bool TableChannel::Update(const std::vector<Layout::Part>& parts, const Place& k
   sql::Rows done;
   Change(table_.Update(changed, key), done);
   Count(Counter::kUpdates);
-  return done.changed != 0;
+  if (done.changed != 0 || !session_->Kind().countsChanged) return done.changed != 0;
+  Guarded(in, [&] { session_->Run(table_.WithKey(0, key, false), done); });
+  return done.Count() > 0;
 }
 
 // False for a duplicate.
@@ -493,10 +501,9 @@ Answer TableChannel::Remove(const Request& request) {
   if (request.by != RecordBy::kKey && !hand_) Refuse();
   const Place key = request.by == RecordBy::kKey ? KeyValues(0, request.key) : *hand_;
   DropPage();
-  CheckHeld(key);
   sql::Rows done;
   Count(Counter::kDeletes);
-  Change(table_.Remove(key), done);
+  Undisturbed(key, [&] { Change(table_.Remove(key), done); });
   if (done.changed == 0) return Answer::kNoRecord;
   hand_.reset();
   isExtracted_ = false;
@@ -518,14 +525,57 @@ std::string TableChannel::FirstKeyText(const Place& key) const {
   return Rows().KeyText(Rows().Keys()[0], key);
 }
 
-// Where the database has no locks for rows, these stand in for them. Most are held for moments only.
-constexpr int kPatience = 100;  // milliseconds
+void TableChannel::BeginInTurn() {
+  if (session_->HasChanges()) return;
+  constexpr int kPatience = 5000;  // milliseconds
+  const bool hasTurn = in.host->waitPoint().Retry([this] { return lock_.TakeTurn(); }, kPatience);
+  const struct Ending {
+    TableLock& lock;
+    bool hasTurn;
+    ~Ending() {
+      if (hasTurn) lock.EndTurn();
+    }
+  } ending{lock_, hasTurn};
+  if (state_->inTransaction)
+    JoinTransaction();
+  else
+    session_->BeginChange();
+}
 
-void TableChannel::CheckHeld(const Place& key) const {
-  if (session_->Kind().hasRowLocks) return;
+// Where the database has no locks for rows, those of the lock file stand in for them. Nobody else can write from the
+// moment one is looked for to the end of the work, so that no change gets lost between them.
+void TableChannel::Alone(const std::function<bool()>& take, const std::function<void()>& work) {
+  constexpr int kPatience = 100;  // milliseconds; most are held for moments only
+  const bool hadChanges = session_->HasChanges();
+  bool isTaken = false;
+  Guarded(in, [&] {
+    isTaken = in.host->waitPoint().Retry(
+        [&] {
+          BeginInTurn();
+          if (take()) return true;
+          if (!hadChanges) session_->End(Client::Turn::kRollBack);
+          return false;
+        },
+        kPatience);
+  });
+  if (!isTaken) Refuse(Error::Busy);
+  if (hadChanges || state_->inTransaction) return work();
+  try {
+    work();
+  } catch (...) {
+    try {
+      session_->End(Client::Turn::kRollBack);
+    } catch (const Failure&) {  // the first one is told
+    }
+    throw;
+  }
+  Guarded(in, [&] { session_->Finish(); });
+}
+
+void TableChannel::Undisturbed(const Place& key, const std::function<void()>& change) {
+  if (session_->Kind().hasRowLocks) return change();
   const std::string name = FirstKeyText(key);
-  if (!in.host->waitPoint().Retry([&] { return !lock_.IsHeldByOthers(name); }, kPatience))
-    Refuse(Error::Busy);
+  Alone([&] { return !lock_.IsHeldByOthers(name); }, change);
 }
 
 // Keeps others from changing the record in hand, which is read once more: it may have changed until
@@ -536,10 +586,8 @@ bool TableChannel::Hold() {
   const Place key = *hand_;
   const bool hasRowLocks = session_->Kind().hasRowLocks;
   const Statement statement = table_.WithKey(0, key, true);
-  auto take = [&] { return lock_.HoldRecord(FirstKeyText(key)); };
-  if (!hasRowLocks && !in.host->waitPoint().Retry(take, kPatience)) Refuse(Error::Busy);
   if (!hasRowLocks) {
-    Run(statement, NewPage());
+    Alone([&] { return lock_.HoldRecord(FirstKeyText(key)); }, [&] { Run(statement, NewPage()); });
   } else if (state_->inTransaction) {
     Change(statement, NewPage());
   } else {

@@ -92,7 +92,9 @@ class TableChannel : public SqlChannel {
 
   // EXTRACT
   std::string FirstKeyText(const Place& key) const;
-  void CheckHeld(const Place& key) const;
+  void BeginInTurn();
+  void Alone(const std::function<bool()>& take, const std::function<void()>& work);
+  void Undisturbed(const Place& key, const std::function<void()>& change);
   bool Hold();
 
   // Changes
@@ -102,6 +104,8 @@ class TableChannel : public SqlChannel {
   bool IsAsGiven(const Layout::Found& field) const;
   bool Update(const std::vector<Layout::Part>& parts, const Place& key);
   bool Insert(const std::vector<Layout::Part>& parts);
+  Answer Store(const std::vector<Layout::Part>& parts, const Place& key, bool mustExist,
+               bool mustBeNew, bool isInHand);
   Answer Written(const std::vector<Layout::Part>& parts, const Place& key);
 
   const Table table_;

@@ -32,6 +32,7 @@ UNKNOWN: REMOVE (1,KEY="X9",DOM=GONE)
 GONE: READ (1,KEY="A1",KNO=0)I$,N$; PRINT N$; WRITE (1)"A1","Miller",1; REMOVE (1,KEY="D4")
 READ (1,KEY="A1")I$,N$,C; PRINT N$,C,KEL(1)      ! => Jones
 ! => Miller 1C3
+WRITE (1)I$,N$,C; PRINT "as it was"              ! => as it was
 
 ! Two who want the same record
 EXTRACT (1,KEY="B2")I$,N$,C; EXTRACT (2,KEY="C3")I$,N$,C; EXTRACT (2,KEY="B2",BUSY=TAKEN)I$
