@@ -368,7 +368,7 @@ void Controls::SetFocus(Control* control, bool byMouse) {
     if (terminal_.forms()) terminal_.forms()->FocusText(terminal_.screen().window());
     return;
   }
-  if (control->view()) control->focusView()->Change({.focused = ui::ViewState::kOn});
+  if (control->view()) control->TakeKeyboard();
   lastGained = control->number;
   control->FocusGained(byMouse);
   if (terminal_.screen().window().switches & kWindowF) Queue(kFocusHasMoved);

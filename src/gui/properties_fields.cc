@@ -95,6 +95,13 @@ void Scroll(PropertyCall& c) {
   field.ShowSettings();
 }
 
+void ScrollWheel(PropertyCall& c) {
+  int& wheel = ListControlOf(c).wheel;
+  c.Value(wheel, INT32_MIN, INT32_MAX);
+  for (ui::ControlView* view : {c.control.view(), c.control.listView()})
+    if (auto* rows = dynamic_cast<ui::RowsView*>(view)) rows->ScrollByWheel(wheel != 0);
+}
+
 template <int Field::*kSize>
 void SizeWithFocus(PropertyCall& c) {
   Field& field = FieldOf(c);
@@ -141,8 +148,7 @@ void AddFieldProperties(PropertyEntries& entries) {
       {Property::kUppercase, [](PropertyCall& c) { c.Value(FieldOf(c).makesCapitals); }},
       {Property::kNul, Nul},
       {Property::kScroll, Scroll},
-      {Property::kScrollWheel,
-       [](PropertyCall& c) { c.Value(ListControlOf(c).wheel, INT32_MIN, INT32_MAX); }},
+      {Property::kScrollWheel, ScrollWheel},
       {Property::kGenerateScrollEom,
        [](PropertyCall& c) { c.Value(FieldOf(c).reportsWheel, INT32_MIN, INT32_MAX); }},
       {Property::kImpliedDecimal, [](PropertyCall& c) { c.Value(FieldOf(c).impliesDecimals); }},

@@ -146,6 +146,7 @@ class RowsView
   virtual Box PlaceOf(int row) const = 0;    // of its text, inside what the view stands in
   virtual int RowAt(Point place) const = 0;  // -1: none
   virtual int RowUnderMouse() const = 0;
+  virtual void ScrollByWheel(bool /*on*/) {}
   virtual void AllowDrag() {}  // kDropped tells the other view
 };
 

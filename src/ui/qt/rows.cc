@@ -91,7 +91,7 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     return {viewport()->mapToGlobal(QPoint(0, y)), QSize(viewport()->width(), RowHeight())};
   }
   int rowUnderMouse = -1;
-  bool allowsDrag = false;
+  bool allowsDrag = false, scrollsByWheel = true;
   void BringIntoView(int row) {
     QScrollBar* bar = verticalScrollBar();
     if (row < bar->value()) bar->setValue(row);
@@ -102,6 +102,12 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
   bool focusNextPrevChild(bool) override { return false; }
   // A scroll area takes no notice of clicks beside it. The one that closes a list goes on to what is below.
   bool event(QEvent* event) override {
+    if (event->type() == QEvent::Paint && frameWidth() > 0) {
+      const bool done = QAbstractScrollArea::event(event);
+      QPainter painter(this);
+      DrawEdge(painter, rect(), palette().color(QPalette::Mid));
+      return done;
+    }
     const bool isPress = event->type() == QEvent::MouseButtonPress;
     if (!isWindow() || !isPress ||
         rect().contains(static_cast<QMouseEvent*>(event)->position().toPoint()))
@@ -110,6 +116,9 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     return true;
   }
   void resizeEvent(QResizeEvent*) override { Update(); }
+  void wheelEvent(QWheelEvent* event) override {
+    if (scrollsByWheel) QAbstractScrollArea::wheelEvent(event);
+  }
   void hideEvent(QHideEvent*) override {  // a list that drops goes when somebody clicks elsewhere
     if (isWindow()) notes_.Add({.kind = Event::kClosed, .source = id_});
   }
@@ -370,6 +379,7 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
   int RowAt(Point place) const override { return widget_->RowAt({place.x, place.y}); }
   int RowUnderMouse() const override { return widget_->rowUnderMouse; }
   void AllowDrag() override { widget_->allowsDrag = true; }
+  void ScrollByWheel(bool on) override { widget_->scrollsByWheel = on; }
   Box PlaceOf(int row) const override {
     const QRect place = widget_->TextPlace(row);
     const QPoint corner = widget_->viewport()->mapTo(widget_->parentWidget(), place.topLeft());
