@@ -150,16 +150,6 @@ void Control::StandBeside(bool moves) {
   if (moves) area.column = other->area.column + other->area.width;
 }
 
-void Control::TakeKeyboard() {
-  focusView()->Change({.focused = ui::ViewState::kOn});
-  if (IsOnBar()) return;
-  const int column = area.column / 100, line = area.line / 100;
-  owner_.terminal().forms()->KeepInView(*window,
-                                        {window->area().column + column, window->area().line + line,
-                                         (area.column + area.width + 99) / 100 - column,
-                                         (area.line + area.height + 99) / 100 - line});
-}
-
 void Control::MarkStale() {
   owner_.ShowLater(*this);
 }

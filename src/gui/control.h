@@ -79,7 +79,6 @@ class Control {
   int ViewNumber() { return view() ? view()->id() : 0; }   // as programs know its window
   virtual ui::ControlView* listView() { return nullptr; }  // a second one, below that
   virtual bool Owns(ui::Id id) { return view() && view()->id() == id; }
-  void TakeKeyboard();
   void Place();  // after its area has changed
   // As high as the control on its left, and with `moves` right at its edge.
   void StandBeside(bool moves);

@@ -123,15 +123,16 @@ void Do(PropertyCall& call, std::string_view name) {
   }
   if (call.writes && row->isText && !call.isText)
     call.text = NumberToText(arithmetic, {}, call.number);
-  const bool wantsText = call.isText;
   HandlerOf(row->property, call.control.kind.classBit)(call);
-  if (call.writes || call.isText == wantsText) return;
-  if (wantsText) {
-    call.Give(NumberToText(arithmetic, {}, call.number));
-  } else {
-    if (!ParseNumber(arithmetic, call.text, call.number)) Fail(Error::ValueKind);
-    call.isText = false;
-  }
+}
+
+// As the expression wants it.
+void Convert(PropertyCall& call, bool wantsText) {
+  if (call.isText == wantsText) return;
+  const Arithmetic& arithmetic = call.in.arithmetic;
+  if (wantsText) return call.Give(NumberToText(arithmetic, {}, call.number));
+  if (!ParseNumber(arithmetic, call.text, call.number)) Fail(Error::ValueKind);
+  call.isText = false;
 }
 
 // All of a kind, each with a comma behind it.
@@ -215,6 +216,7 @@ class ControlMembers : public MemberOwner {
       call.Give(NamesOf(*control));
     } else {
       Do(call, request.name);
+      Convert(call, request.kind == Kind::Text);
       if (Traces(in, kTraceGets)) Trace(call, request.name);
     }
     value = call.isText ? Value(in.scratch.Copy(call.text)) : Value(call.number);

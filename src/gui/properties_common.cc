@@ -40,6 +40,7 @@ void Font(PropertyCall& c) {
   if (!c.writes)
     return c.Give(c.control.font.empty() ? "DEFAULT" : std::string_view(c.control.font));
   constexpr int kHundredths = 100;
+  if (EqualIgnoringCase(c.text, "DEFAULT")) c.text.clear();  // as it is read
   const std::optional<FontWish> wish = ParseFontText(c.text);
   if (!wish && !c.text.empty()) Fail(Error::Component);
   const bool isNamed = wish && !wish->face.starts_with('*');

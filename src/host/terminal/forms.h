@@ -6,7 +6,6 @@
 #include <memory>
 #include <string_view>
 
-#include "host/terminal/rectangle.h"
 #include "ui/controls.h"
 
 namespace vlt {
@@ -35,9 +34,7 @@ class Forms {
   virtual Size CellOf(TextWindow& /*window*/) { return cell(); }
   virtual double scale() const { return 1; }       // of the display
   virtual void FocusText(TextWindow& window) = 0;  // keys are the terminal's again
-  virtual void KeepInView(TextWindow&, const Rectangle& /*cells*/) {
-  }                                              // where it is larger than the display's
-  virtual void ShowMessage(std::string_view) {}  // on the message bar, until the next one
+  virtual void ShowMessage(std::string_view) {}    // on the message bar, until the next one
   // Over a button; a link has its own whatever the settings say.
   virtual ui::Pointer ButtonPointer(bool /*isEnabled*/, bool /*isLink*/) const {
     return ui::Pointer::kArrow;

@@ -38,9 +38,6 @@ class WindowForms : public Forms {
   }
   Size cell() const override { return view_.cell(); }
   Size CellOf(TextWindow& window) override { return view_.PaneOf(window).lettering().cell; }
-  void KeepInView(TextWindow& window, const Rectangle& cells) override {
-    view_.KeepInView(window, cells);
-  }
   void ShowMessage(std::string_view text) override { view_.ShowMessage(text); }
   ui::System* system() override { return &system_; }
   double scale() const override { return system_.desktop().scale; }

@@ -309,11 +309,6 @@ void WindowView::ShowMessage(std::string_view text) {
   ChangeBar(windows_.back(), [text](MessageBar& bar) { bar.SetMessage(text); });
 }
 
-void WindowView::KeepInView(const TextWindow& window, const Rectangle& cells) {
-  Shown& shown = Find(window);
-  StageOf(shown).port().KeepInView(shown.pane->PlaceOf(cells));
-}
-
 ui::View& WindowView::OpenBar(int line) {
   const int before = main_.tools().height() + main_.bar().height();
   ui::View& bar = line == -1 ? main_.tools().Open() : main_.bar().Open(-1 - line);

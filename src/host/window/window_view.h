@@ -49,7 +49,6 @@ class WindowView : public View {
   // At the end: whether people have given the main window another size.
   std::function<void(const ui::Frame& main, Size room, bool isPeoples)> onEnd;
   std::function<void()> onCellSize;
-  void KeepInView(const TextWindow& window, const Rectangle& cells);
   void ShowMessage(std::string_view text);  // instead of the bar's first section; empty: no longer
   // Lines of the main window's bars, as Forms counts them.
   ui::View& OpenBar(int line);

@@ -32,5 +32,11 @@ C'SelectItem=-2; PRINT C'SelectCount               ! =>  1
 C'SelectItem=-3; PRINT C'SelectCount               ! =>  0
 N=C'Value; PRINT ERR                               ! =>  26
 
+! What one control has can be given to another one; what is the control's own stays.
+L$="BackColour,CtlName,Cols,Font,hWnd,Line,Parent,Text,Tip"; BUTTON 60,@(40,1,10,2)="&Old",TIP="Tip"
+C=60; C'_PropSep$="|"; C'_PropList$=L$; V$=C'_PropValues$
+CHECK_BOX 61,@(60,3,12,2)="New"; C=61; C'_PropSep$="|"; C'_PropList$=L$
+X=1/0; C'_PropValues$=V$; PRINT ERR,C'Text$,C'Tip$,C'Line,C'CtlName$ ! =>  40&OldTip 1CHECK_BOX
+
 ! Places left of the window are kept to the pixel.
 BUTTON 77,@(1,1,5,1)="x"; C=77; C'Left=-7; PRINT C'Left ! => -7

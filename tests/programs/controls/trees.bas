@@ -32,5 +32,7 @@ LIST_BOX LOAD 33,"{;1}top|{;1}top/second|{;2}top/first|"
 C'Item=1; PRINT C'ItemState                        ! =>  3
 C'Item=3; C'ItemState=1; C'Item=1; PRINT C'ItemState ! =>  1
 C'SelectStateMask=1; PRINT C'SelectCount,C'SelectedChildren ! =>  3 2
+C'SelectIndex=2; N=C'SelectItem; C'Item=N; PRINT C'ItemState,N>1 ! =>  1 1
+C'SelectIndex=9; PRINT C'SelectItem                ! =>  0
 LIST_BOX READ 33,A$; PRINT A$                      ! => top|top/second|top/first|
 C'Expanded=1; PRINT C'Expanded                     ! =>  1
