@@ -124,8 +124,9 @@ PreparedLine& Prepare(Line& line) {
 
 namespace {
 
-const PreparedLine::Parsed& ParseAt(Interpreter& in, Line& line, const uint8_t* code,
-                                    ParseMode mode) {
+// Apart from ExpressionAt, which runs for every operand and needs hardly any registers.
+[[gnu::noinline]] const PreparedLine::Parsed& ParseAt(Interpreter& in, Line& line,
+                                                      const uint8_t* code, ParseMode mode) {
   std::unique_ptr<PreparedLine::Parsed>* place = &Prepare(line).expressions[code - line.Begin()];
   while (*place && (*place)->mode != mode) place = &(*place)->other;
   if (!*place) {

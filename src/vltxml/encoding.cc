@@ -12,7 +12,9 @@ namespace vlt::xml {
 bool IsPlainAscii(std::string_view text) {
   constexpr uint64_t kEach = 0x0101010101010101;
   uint64_t others = 0;  // the highest bit of each byte that is beyond ASCII or below a blank
-  const auto look = [&](uint64_t bytes) { others |= (bytes | (bytes - kEach * ' ')) & kEach * 128; };
+  const auto look = [&](uint64_t bytes) {
+    others |= (bytes | (bytes - kEach * ' ')) & kEach * 128;
+  };
   const auto wordAt = [&](size_t at) {
     uint64_t bytes;
     std::memcpy(&bytes, text.data() + at, sizeof bytes);

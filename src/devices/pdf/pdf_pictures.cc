@@ -2,11 +2,11 @@
 #include <algorithm>
 
 #include "base/bytes.h"
-#include "platform/crypto.h"
 #include "base/error.h"
 #include "base/text.h"
 #include "channels/named_pictures.h"
 #include "devices/pdf/pdf_pages.h"
+#include "platform/crypto.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
