@@ -35,14 +35,14 @@ class SocketWatch {
   }
   // Tells of what is there already, too.
   void Await(int socket, bool forReading = true) { set_.Await(socket, forReading); }
-
- private:
+  // Tells of all that has something new; every wait does so.
   void Serve() {
     for (const auto& [socket, isEnding] : set_.TakeReady())
       if (const auto owner = owners_.find(socket); owner != owners_.end())
         owner->second->Serve(socket, isEnding);
   }
 
+ private:
   SocketSet set_;
   std::unordered_map<int, SocketOwner*> owners_;
   WaitPoint& wait_;

@@ -358,6 +358,8 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
       watched_->Await(unwatched_);
     }
     unwatched_ = -1;
+    // A busy port has its next questions already: then there is nothing to wait for.
+    if (ready_.empty() && Now() < nextLook_) watched_->Serve();
     if (ready_.empty() && !AwaitInput(request, end)) return Answer::kDone;
     if (ready_.empty()) continue;
     TcpPeer& peer = peers_.at(ready_.front());

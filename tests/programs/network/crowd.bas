@@ -4,6 +4,7 @@
 ! beside => 100 who say nothing by TLS: less than 25 KB each
 ! beside => one that sends letter by letter, three that never stop: others are answered in time
 ! beside => nothing has grown
+! beside => who never finishes his handshake is dropped after ten seconds
 SHELL WAIT "openssl req -x509 -newkey rsa:2048 -nodes -days 9 -keyout k.pem -out c.pem -subj /CN=localhost 2>/dev/null && cat c.pem k.pem >own.pem"
 OPEN (2)"[tcp];0;BINDTO=127.0.0.1;SECURE=own.pem"; OPEN (1)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1"
 A$=KEF(2); SERIAL "port"; OPEN LOCK (3)"port"; PRINT (3)A$(11,POS(";"=A$(11))-1); CLOSE (3)

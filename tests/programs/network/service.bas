@@ -19,7 +19,7 @@ AGAIN: READ RECORD (2,TIM=30,END=AGAIN)A$; L$=L$+A$; P=POS($0A$=L$); IF P=0 GOTO
 A$=L$(1,P-1); L$=""
 IF A$(1,3)="sum" PRINT (2)STR(NUM(A$(5,1))+NUM(A$(7,1))); GOTO AGAIN
 IF A$="end" GOTO LAST
-WRITE RECORD (2,TIM=1,ERR=LATE)DIM(100000000,"x"); PRINT "all sent"
+WRITE RECORD (2,TIM=1,ERR=LATE)DIM(30000000,"x"); PRINT "all sent"
 LATE: PRINT "gave up",ERR                                   ! => gave up 0
 GOTO AGAIN
 LAST: PRINT "end"                                           ! => end

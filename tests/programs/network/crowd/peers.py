@@ -38,6 +38,7 @@ def connect_by_tls():
     return context.wrap_socket(connect(secure), server_hostname="localhost")
 
 
+hesitant, begun = connect(secure), time.monotonic()
 regular = connect(plain)
 first = connect_by_tls()
 ask(), ask()
@@ -73,6 +74,10 @@ while time.monotonic() < ends:
 print("one that sends letter by letter, three that never stop: others are answered",
       "in time" if longest < 2 else f"after {longest} s")
 print("nothing has grown" if grown < 2000 or not IS_MEASURED else f"{grown} KB more")
+is_dropped = hesitant.recv(100) == b""
+waited = time.monotonic() - begun
+print("who never finishes his handshake is dropped after",
+      "ten seconds" if is_dropped and 9 < waited < 15 else f"{waited} s")
 os.close(first.detach())  # without the goodbye that TLS asks for
 for one in floods:
     one.join()
