@@ -77,16 +77,27 @@ void TcpChannel::Open(int timeLimit) {
   name_.IsServer() ? Listen() : Connect(timeLimit);
 }
 
+static Socket ListenAtOne(std::vector<NetworkAddress> addresses) {
+  constexpr int kNoSuchFamily = 102;
+  // One of the longer form takes both families, where the system has that.
+  std::ranges::stable_partition(addresses, [](const NetworkAddress& address) {
+    return address.Text().find(':') != std::string::npos;
+  });
+  for (auto at = addresses.begin();; ++at) {
+    try {
+      return Socket::Listen(*at);
+    } catch (const OsError& error) {
+      if (error.number != kNoSuchFamily || at + 1 == addresses.end()) throw;
+    }
+  }
+}
+
 void TcpChannel::Listen() {
   RaiseFileLimit();
   try {
-    const std::vector<NetworkAddress> addresses = LookUp(name_.bindTo, name_.port);
+    std::vector<NetworkAddress> addresses = LookUp(name_.bindTo, name_.port);
     if (addresses.empty()) RaiseError(in, Error::FileName);
-    // One that takes both families, where there is one.
-    const auto both = std::find_if(addresses.begin(), addresses.end(), [](const NetworkAddress& a) {
-      return a.Text().find(':') != std::string::npos;
-    });
-    listener_ = Socket::Listen(both == addresses.end() ? addresses.front() : *both);
+    listener_ = ListenAtOne(std::move(addresses));
   } catch (const OsError& error) {
     RaiseError(in, Note(error.number));
   }
