@@ -1,12 +1,15 @@
 #include "host/named_settings.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "channels/named_pictures.h"
+#include "devices/remote/remote_channel.h"
 #include "drawing/font_text.h"
 #include "drawing/palette.h"
 #include "host/debugger/debugger.h"
 #include "host/log_file.h"
+#include "host/remote/remote_terminal.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/terminal.h"
 #include "host/terminal/view.h"
@@ -69,6 +72,12 @@ void NamedSettings::SetIcon(std::string_view name, bool ofAll) {
   terminal_.view().SetIcon(terminal_.screen(), icon, ofAll);
 }
 
+bool NamedSettings::IsLook(std::string_view name) {
+  constexpr std::string_view kOthers[] = {"ICON", "WDWICON", "RESOURCELIB", "CASCADETEXTFONT"};
+  const auto isName = [name](std::string_view one) { return EqualIgnoringCase(one, name); };
+  return FontOf(name) || LookNamed(name) || std::ranges::any_of(kOthers, isName);
+}
+
 void NamedSettings::Set(std::string_view name, std::string_view value) {
   if (const FontUse* use = FontOf(name)) {
     if (ParseFontText(value)) terminal_.view().SetFont(terminal_.screen(), *use, value);
@@ -93,6 +102,8 @@ void NamedSettings::Set(std::string_view name, std::string_view value) {
 }
 
 std::optional<std::string> NamedSettings::Read(std::string_view name) const {
+  ClientLink* const client = ClientOf(in_);
+  if (client && IsLook(name)) return AskAbout(*client, 0, 'n', name);
   const Screen& screen = terminal_.screen();
   for (std::string_view word : {"COLOUR", "COLOR"}) {
     if (!BeginsIgnoringCase(name, word) || name.size() == word.size()) continue;

@@ -31,6 +31,8 @@ class NamedSettings {
   void Set(std::string_view name, std::string_view value);
   // Nothing for a name that is none of them.
   std::optional<std::string> Read(std::string_view name) const;
+  // Fonts, pictures and colours, and nothing that reads, writes or runs anything.
+  static bool IsLook(std::string_view name);
 
  private:
   void SetIcon(std::string_view name, bool ofAll);

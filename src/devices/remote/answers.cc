@@ -25,6 +25,12 @@ void SetAnswer(Interpreter& in, char command, char code, RemoteHandler handler) 
   RemoteStateOf(in).handlers[{command, code}] = handler;
 }
 
+std::string FileForControl(Interpreter& in, std::string_view name) {
+  Permissions* const permissions = RemoteStateOf(in).permissions;
+  if (!permissions || name.empty()) return std::string(name);
+  return permissions->File(name, Permissions::kWrite).path;
+}
+
 RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame) {
   const auto& handlers = RemoteStateOf(in).handlers;
   auto handler = handlers.find({frame.command, frame.code});
@@ -35,7 +41,10 @@ RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame&
   RemoteAnswer answer;
   {
     RequestGuard guard(in);
+    Permissions*& asking = RemoteStateOf(in).permissions;
+    Permissions* const before = std::exchange(asking, &permissions);
     answer.refusal = Protected(in, [&] { handler->second(call); });
+    asking = before;
   }
   in.scratch.GoBack(mark);
   answer.data = std::move(call.answer);

@@ -53,6 +53,9 @@ struct RemoteAnswer {
 };
 RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame);
 
+// A file that a control was told to use: as it is named, unless somebody else asks for it.
+std::string FileForControl(Interpreter& in, std::string_view name);
+
 // "*": 32 bytes, those of POINTER_STATUS with the level of the one that answers.
 inline constexpr size_t kDescriptionSize = 32, kLevelInDescription = 21;
 

@@ -14,6 +14,7 @@
 
 namespace vlt {
 
+class Permissions;
 struct RemoteCall;
 
 class RemoteLink {
@@ -50,6 +51,7 @@ struct RemoteState {
   std::vector<Named> named;
 
   std::map<std::pair<char, char>, void (*)(RemoteCall&)> handlers;  // see answers.h
+  Permissions* permissions = nullptr;  // of the one whose request is being answered
 };
 RemoteState& RemoteStateOf(Interpreter& in);
 

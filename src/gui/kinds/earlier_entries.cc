@@ -6,6 +6,7 @@
 #include "base/calendar.h"
 #include "builtins/state.h"
 #include "channels/statements.h"
+#include "devices/remote/answers.h"
 #include "gui/kinds/settings_text.h"
 
 namespace vlt::gui {
@@ -43,7 +44,7 @@ void EarlierEntries::Set(Interpreter& in, std::string_view settings) {
     auto is = [&](std::string_view wanted) { return EqualIgnoringCase(name, wanted); };
     if (is("AUTOPURGE")) purges_ = EqualIgnoringCase(value, "YES");
     if (is("READONLY")) isReadOnly_ = !EqualIgnoringCase(value, "NO");
-    if (is("DATAFILE")) file_ = value;
+    if (is("DATAFILE")) file_ = FileForControl(in, value);
     if (is("PREFIX")) prefix_ = value;
     if (is("DISPLAY")) display_ = value;
     if (is("RETVAL")) returnValue_ = value;

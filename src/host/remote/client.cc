@@ -9,6 +9,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "devices/remote/answers.h"
+#include "host/named_settings.h"
 #include "host/remote/client_permissions.h"
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
@@ -201,11 +202,11 @@ class Client {
   bool isAwaited_ = false, hasEnded_ = false;
 };
 
-// Where this machine writes its log is none of that program's business.
-void KeepLogFile(View& view) {
+// Printed text can also name the log file and what the debugger works out: none of that program's business here.
+void TakeOnlyLooks(View& view) {
   view.changeSetting = [change = view.changeSetting](std::string_view name,
                                                      std::string_view value) {
-    if (!EqualIgnoringCase(name, "LogFile")) change(name, value);
+    if (NamedSettings::IsLook(name)) change(name, value);
   };
 }
 
@@ -287,7 +288,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     Interpreter& in = session.interpreter();
     in.parameters[param::kIgnoreMnemonicErrors] = 1;
     RegisterScreenAnswers(in);
-    KeepLogFile(terminal->view());
+    TakeOnlyLooks(terminal->view());
     permissions.AskAt(*terminal);
     Client(in, *terminal, wait, link, permissions).Run();
     session.End();

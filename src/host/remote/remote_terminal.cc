@@ -134,9 +134,6 @@ void NoteClient(Interpreter& in) {
     view->link()->onGone = [&in] {
       if (!in.parameters[param::kOutlivesTerminal]) RequestEnd();
     };
-    view->readSetting = [link = view->link()](std::string_view name) {
-      return AskAbout(*link, 0, 'n', name);
-    };
   }
   ProgramsOf(in).distant =
       view ? std::make_unique<DistantClient>(in, view->link()) : std::unique_ptr<DistantClient>();

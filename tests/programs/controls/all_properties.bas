@@ -1,4 +1,4 @@
-! terminals: script window
+! terminals: script window remote
 ! Every property of every kind can be read: none of them is only a name.
 BUTTON 1,@(0,0,10,1)="A"; CHECK_BOX 2,@(0,1,10,1)="B"; TRISTATE_BOX 3,@(0,2,10,1)="C"
 RADIO_BUTTON 4:1,@(0,3,10,1)="D"; MULTI_LINE 5,@(0,4,10,1)

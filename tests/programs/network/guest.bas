@@ -5,6 +5,7 @@
 ! user: answer Once
 ! user: answer Always in this folder
 ! user: answer No
+! user: answer No
 SETERR *PROCEED
 SERIAL "[rmt]a.txt"; PRINT ERR                              ! =>  61
 GET_FILE WRITE F$,"",""; SERIAL "[rmt]"+F$; PRINT "chosen"  ! => chosen
@@ -19,3 +20,6 @@ EXECUTE "[rmt]PRINT 1"; PRINT ERR                           ! =>  61
 X=NEW("[rmt]list"); PRINT ERR                               ! =>  61
 ! Nor does it choose where this machine writes its log.
 PRINT 'OPTION'("LogFile","chosen.log"),; TRACE PRINT "x"; WAIT .1; OPEN (1)"chosen.log"; PRINT ERR ! =>  12
+! Nor what its debugger works out, or which files fields remember things in.
+PRINT 'OPTION'("DebugWindow","watch add SYSTEM(""echo >chosen.sh"")"),; WAIT .3; OPEN (1)"chosen.sh"; PRINT ERR ! =>  12
+MULTI_LINE 1,@(1,1,20,1); M=1; M'AutoComplete$="DATAFILE=/etc/names"; PRINT ERR ! =>  61

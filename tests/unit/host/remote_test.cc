@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <random>
 
 #include "base/characters.h"
@@ -46,8 +47,8 @@ TEST(RemoteLinks, AnswerAnyRequest) {
   RegisterScreenAnswers(in);
   Sandbox permissions;
   std::mt19937 random(5);
-  const std::string_view commands = "PPPPeNgn*+?BCTRbctrLlDdMs<>hnSYA$FFFFFFFfS. w";
-  const std::string_view codes = " $OoRWKpCLUM-@bnE=NFGSsh<*RRWR";
+  const std::string_view commands = "PPPPeNgn*+?BCTRbctrLlDdMs<>hnSYA$FFFFFFFffS. wHmO";
+  const std::string_view codes = " $OoRWKpCLUM-@bnE=NFGSsh<*RRWR^Bfwh  ";
   const std::string texts[] = {"x",  "a\x1b@2\x50\x20",      "SERIAL \"y\"",   "[\"A\",,B=2]",
                                "'*", std::string(3000, 'z'), "\x1bmn\x01\x04", "DIM _1$[3]"};
   int answered = 0;
@@ -78,7 +79,8 @@ TEST(RemoteLinks, AnswerAnyRequest) {
 }
 
 TEST(RemoteLinks, RunOnlyTheStatementsOfTheSystem) {
-  if (!FindFile("sandbox")) MakeFolder("sandbox");
+  std::filesystem::remove_all("sandbox");  // others have left files there
+  MakeFolder("sandbox");
   WaitPoint wait;
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
   Session session(ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal);
