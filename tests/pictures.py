@@ -4,6 +4,8 @@ Charts: a sheet with every kind, for several sizes and scales. tests/pictures/ch
 Windows: the examples as somebody uses them, on a light and, where Xvfb is installed, a dark desktop; a .user file beside
 charts.bas has what he does.
 """
+import concurrent.futures
+import itertools
 import os
 import pathlib
 import shutil
@@ -17,24 +19,28 @@ root, build = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2])
 folder = root / "tests/pictures"
 target = build / "pictures"
 GAP, GROUND = 8, b"\x70\x70\xa0"
+displays = itertools.count(200, 10)  # who looks for a free number finds that of his neighbour
 # The colours of a dark desktop, as its settings name them.
 DARK = "".join(f"[Colors:{part}]\nBackgroundNormal={back}\nBackgroundAlternate={back}\nForegroundNormal=239,240,241\n"
                for part, back in (("Window", "42,46,50"), ("View", "27,30,32"), ("Button", "49,54,59"),
                                   ("Selection", "61,174,233"), ("Tooltip", "49,54,59")))
 
 
-def run(program, arguments, scale, steps="", dark=False):
-    """In a window that nobody sees. Gives the folder in which it ran."""
+def run(program, arguments, scale, steps="", dark=False, on_screen=False):
+    """In a window that nobody sees, with a window manager where there is one. Gives the folder in which it ran."""
     there = tempfile.TemporaryDirectory()
     folder = pathlib.Path(there.name)
     (folder / "user").write_text(steps)
     (folder / "kdeglobals").write_text(DARK)
     settings = {"VLTTERM": "window", "VLTUSER": str(folder / "user"), "QT_SCALE_FACTOR": str(scale)}
     command = [build / "vltwin", program, *arguments]
-    if dark:
-        command = ["xvfb-run", "-a", "-s", "-screen 0 2000x1600x24", *command]
-        settings.update(QT_QPA_PLATFORM="xcb", XDG_CONFIG_HOME=there.name, XDG_CURRENT_DESKTOP="KDE",
-                        KDE_SESSION_VERSION="5")
+    if dark or on_screen:
+        beside = "openbox & sleep 1; " if shutil.which("openbox") else ""
+        command = ["xvfb-run", "-a", "-n", str(next(displays)), "-s", "-screen 0 2600x1800x24", "sh", "-c",
+                   f'{beside}"$0" "$@"; kill $!', *command]
+        settings.update(QT_QPA_PLATFORM="xcb", XDG_CONFIG_HOME=there.name)
+        if dark:
+            settings.update(XDG_CURRENT_DESKTOP="KDE", KDE_SESSION_VERSION="5")
     else:
         settings["QT_QPA_PLATFORM"] = "offscreen"
     subprocess.run(command, cwd=there.name, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL,
@@ -54,6 +60,14 @@ def read_bmp(path):
         row[0::3], row[2::3] = row[2::3], row[0::3]
         rows.append(bytes(row))
     return width, rows
+
+
+def cut(width, rows):
+    """Without the empty screen around the windows."""
+    used = [y for y, row in enumerate(rows) if any(row)]
+    left = min(len(rows[y]) - len(rows[y].lstrip(b"\0")) for y in used) // 3
+    right = (max(len(rows[y].rstrip(b"\0")) for y in used) + 2) // 3
+    return right - left, [row[left * 3:right * 3] for row in rows[used[0]:used[-1] + 1]]
 
 
 def write_sheet(path, pictures, columns):
@@ -78,12 +92,23 @@ for columns, lines in ((80, 20), (40, 10), (160, 50)):
         with run(folder / "charts.bas", ["-ARG", str(columns), str(lines)], scale) as there:
             pictures = [read_bmp(path) for path in sorted(pathlib.Path(there).glob("*.bmp"))]
         write_sheet(target / f"charts-{columns}x{lines}-at-{scale}.png", pictures, 4)
-for path in sorted(folder.glob("*.user")):
-    pictures = []
-    for dark in (False, True) if shutil.which("xvfb-run") else (False,):
-        for scale in (1, 1.5, 2):
-            with run(root / "examples" / f"{path.stem}.bas", [], scale, path.read_text() + "picture seen.bmp\n",
-                     dark) as there:
-                pictures.append(read_bmp(pathlib.Path(there) / "seen.bmp"))
-    write_sheet(target / f"{path.stem}.png", pictures, 3)
+has_screen = shutil.which("xvfb-run") is not None
+
+
+def show(program, arguments, steps, dark, scale):
+    shot = "screen" if has_screen else "picture"
+    with run(program, arguments, scale, steps + f"{shot} seen.bmp\n", dark, has_screen) as there:
+        width, rows = read_bmp(pathlib.Path(there) / "seen.bmp")
+    return cut(width, rows) if has_screen else (width, rows)
+
+
+with concurrent.futures.ThreadPoolExecutor(4) as pool:
+    for path in sorted(folder.glob("*.user")):
+        program = root / "examples" / f"{path.stem}.bas"
+        arguments = []
+        if not program.exists():
+            program, arguments = path.with_suffix(".bas"), ["-ARG", root / "examples/order_entry.bas"]
+        looks = [(dark, scale) for dark in ((False, True) if has_screen else (False,)) for scale in (1, 1.5, 2)]
+        pictures = pool.map(lambda look: show(program, arguments, path.read_text(), *look), looks)
+        write_sheet(target / f"{path.stem}.png", list(pictures), 3)
 print(*sorted(target.glob("*.png")), sep="\n")

@@ -248,6 +248,7 @@ class System {  // one for the process, made by libvltui; the tests have a fake 
   virtual void HoldSession(std::string_view reason) = 0;  // nobody logs out unasked; empty: over
   virtual void AwaitHelp() = 0;  // the next click only says where it is wished
   virtual void Beep() = 0;
+  virtual Picture CaptureScreen() = 0;  // with all windows, for pictures of tests
 };
 
 // What libvltui offers. Null, with the reason, where there is no display.

@@ -51,21 +51,25 @@ std::vector<MenuAction> DebuggerWindows::Menu() {
 // --- The windows ---
 
 // Where it was last; the first time beside the main window, one below the other.
-Box DebuggerWindows::PlaceFor(Tool tool) const {
+Box DebuggerWindows::PlaceFor(Tool tool) {
   constexpr int kElsewhere = 32768, kEdge = 8, kTitle = 56;
   constexpr int kWidth = 560, kLeastWidth = 300, kHeight = 230;
   Box kept;
   const bool isKept = std::sscanf(debugger_.Kept(tool, "Window").c_str(), "%d,%d,%d,%d", &kept.x,
                                   &kept.y, &kept.width, &kept.height) == 4;
   if (isKept && kept.width != kElsewhere && kept.width > 0 && kept.height > 0) return kept;
+  // The main window may move while it appears: all stand beside the place that it had for the first one.
+  const int y = beside_.y + tool * (kHeight + kTitle);
+  if (!beside_.IsEmpty())
+    return MovedInside({beside_.x, y, beside_.width, kHeight}, system_.desktop());
   const Box main = view_.frame().place();
   const std::vector<Box>& screens = system_.desktop().screens;
   const int right = screens.empty() ? main.right() : screens.front().right();
   const int roomRight = right - main.right() - kEdge, roomLeft = main.x - 2 * kEdge;
   const int width = std::clamp(std::max(roomRight, roomLeft), kLeastWidth, kWidth);
   const int x = roomRight >= roomLeft ? main.right() + kEdge : main.x - 2 * kEdge - width;
-  return MovedInside({std::max(x, 0), main.y + tool * (kHeight + kTitle), width, kHeight},
-                     system_.desktop());
+  beside_ = {std::max(x, 0), std::max(main.y, 0), width, kHeight};
+  return PlaceFor(tool);
 }
 
 void DebuggerWindows::Open(Tool tool) {

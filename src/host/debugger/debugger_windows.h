@@ -34,7 +34,7 @@ class DebuggerWindows {
   void Changed(Tool tool);
   void Open(Tool tool);
   void Close(Tool tool);
-  Box PlaceFor(Tool tool) const;
+  Box PlaceFor(Tool tool);
   bool TakeKey(Tool tool, const ui::Event& key);
 
   std::vector<MenuAction> MenuOf(Tool tool);
@@ -66,6 +66,7 @@ class DebuggerWindows {
   std::unique_ptr<InputForm> form_;
   std::string wanted_;  // was looked for last
   int timer_ = 0;
+  Box beside_;  // where the first of them stands, when nobody has chosen a place
 };
 
 }  // namespace vlt

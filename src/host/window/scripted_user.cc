@@ -12,6 +12,7 @@
 #include "host/terminal/input_ring.h"
 #include "host/terminal/terminal.h"
 #include "host/window/window_view.h"
+#include "platform/clock.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -102,6 +103,12 @@ void ScriptedUser::Play(std::string_view step) {
                   .y = lines * view_.cell().height});
   } else if (verb == "picture") {
     WriteWholeFile(rest, WritePicture(view_.frame().Capture(), FormatOf(rest)));
+  } else if (verb == "screen") {  // the desktop takes its time to show all that was done
+    constexpr int kTime = 1500;  // milliseconds
+    if (!screenWished_) screenWished_ = Ticks();
+    if (Ticks() - *screenWished_ < kTime) return steps_.push_front(std::string(step));
+    screenWished_.reset();
+    WriteWholeFile(rest, WritePicture(system_.CaptureScreen(), FormatOf(rest)));
   } else if (verb == "close") {
     system_.Play({.kind = ui::Event::kCloseWished, .source = frame});
   } else {

@@ -6,13 +6,15 @@
 //                       `heading 2` on a heading (-1: the corner), `edit 2,3` a double click
 //     drag cell 1,2 11:2,1                     from that cell to one of grid 11
 //     menu File/Close   answer Yes             file a.txt                         current window)
-//     size 100,30       close                  picture NAME
+//     size 100,30       close                  picture NAME      screen NAME (all windows, in X)
 //
 // One is played each time the program waits for a person and nothing else is left to do. So there is
 // no sleeping, and a busy machine changes nothing. Behind the last one reads end as in a script.
 #pragma once
 
+#include <cstdint>
 #include <deque>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -40,6 +42,7 @@ class ScriptedUser {
   WindowView& view_;
   Terminal& terminal_;
   std::deque<std::string> steps_;
+  std::optional<int64_t> screenWished_;
 };
 
 }  // namespace vlt

@@ -46,9 +46,12 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   const Rectangle& at = window.place;
   const bool resizable = window.IsResizable();
   const Size whole{at.width * cell().width, at.height * cell().height};
-  const Box place =
-      MovedInside({at.column * cell().width, at.line * cell().height, whole.width, whole.height},
-                  system_.desktop());
+  // Programs count on a main window in the corner of the screen; desktops put it elsewhere.
+  const Box main = isShown_ ? main_.frame().place() : Box();
+  const Box place = MovedInside({std::max(main.x, 0) + at.column * cell().width,
+                                 std::max(main.y, 0) + at.line * cell().height, whole.width,
+                                 whole.height},
+                                system_.desktop());
   ui::FrameLook look{.title = window.title,
                      .place = place,
                      .resizable = resizable,

@@ -222,6 +222,10 @@ void QtSystem::AwaitHelp() {
   QWhatsThis::enterWhatsThisMode();
 }
 
+Picture QtSystem::CaptureScreen() {
+  return FromQt(application_.primaryScreen()->grabWindow().toImage());
+}
+
 // Without this Qt ends the process with a core dump where it finds no display, and writes whatever
 // it has to say into the middle of the terminal.
 static void TakeMessage(QtMsgType type, const QMessageLogContext&, const QString& message) {

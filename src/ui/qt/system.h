@@ -36,6 +36,7 @@ class QtSystem : public System {
   void SetClipboard(std::string_view text) override;
   void HoldSession(std::string_view reason) override;
   void AwaitHelp() override;
+  Picture CaptureScreen() override;
   void Beep() override { QApplication::beep(); }
 
  private:

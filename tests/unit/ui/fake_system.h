@@ -112,6 +112,7 @@ class FakeSystem : public System {
   void SetClipboard(std::string_view text) override { clipboard_ = text; }
   void HoldSession(std::string_view) override {}
   void AwaitHelp() override {}
+  Picture CaptureScreen() override { return {}; }
   void Beep() override {}
 
  private:
