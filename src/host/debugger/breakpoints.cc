@@ -114,6 +114,7 @@ bool Breakpoints::StopsBefore(const Step& next) {
                                                 : LineOf(point, program) == next.line->Number();
     if (!isHere || !Holds(point)) continue;
     lastHit = static_cast<int>(i);
+    isNewHit = true;
     return true;
   }
   return false;

@@ -133,6 +133,9 @@ void DebuggerWindows::Show() {
     if (tool == Debugger::kBreak && debugger_.breakpoints.lastHit >= 0)
       window.list->Select(debugger_.breakpoints.lastHit);
   }
+  if (std::exchange(debugger_.breakpoints.isNewHit, false))
+    for (Window& window : windows_)
+      if (window.list) window.list->frame().Change({.onTop = State::kOn});
   if (form_ && form_->isDone) form_.reset();
 }
 
