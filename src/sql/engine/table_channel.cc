@@ -344,8 +344,14 @@ std::string_view TableChannel::JoinKey(int key, const std::vector<std::string_vi
 bool TableChannel::IsAsGiven(const Layout::Found& field) const {
   const sql::Column& column = Rows().Columns()[field.column];
   const std::string given = Rows().FieldText(column, InHand(field.column), SeparatorOf(separator));
-  return column.IsBinary() ? field.text == given
-                           : TrimRight(TrimLeft(field.text)) == TrimRight(TrimLeft(given));
+  if (column.IsBinary()) return field.text == given;
+  const std::string_view text = TrimRight(TrimLeft(field.text)),
+                         before = TrimRight(TrimLeft(given));
+  if (text == before || !column.IsNumber()) return text == before;
+  // Programs hold numbers of fewer digits than some databases.
+  vlt::Number number, was;
+  return ParseNumber(in.arithmetic, text, number) && ParseNumber(in.arithmetic, before, was) &&
+         Compare(Arithmetic(), number, was) == 0;
 }
 
 // `key` is that of the record, unless it stands apart and is known.

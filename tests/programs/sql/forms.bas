@@ -31,3 +31,10 @@ ALL: READ (7,IND=1)I; PRINT I; READ (7,KEY="1")I; PRINT ERR,POS("KEY=id"=MSG(-1)
 ! =>  2
 ! =>  13 1
 READ (7,IND=-3)A$,T$,S,D,N; PRINT A$,T$,S,N  ! => nameC 10 1
+
+! A number has more digits than a program holds: they stay where only another field changes.
+WRITE RECORD (9)"create table digits(id integer primary key, size decimal(30,5), name varchar(5))"
+WRITE RECORD (9)"insert into digits values(1,1234567890123456789.12345,'a')"
+READ RECORD (9,KEY="select size from digits")A$
+OPEN (8)ENV("TEST_TABLES")+"digits;KEY=id"; READ (8,KEY="1")I,S; WRITE (8)I,S,"b"
+READ RECORD (9,KEY="select size from digits")B$; READ (8,KEY="1")I,S,N$; PRINT A$=B$,N$  ! =>  1b
