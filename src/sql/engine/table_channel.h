@@ -1,8 +1,8 @@
 // A table as a channel: the operations of keyed files as statements.
 //
 // The way through the table goes in pages: a few rows are asked for and read to their end, so that no open
-// answer keeps others from writing. A program that uses up a page at once gets a larger one, as long as the
-// time goes into finding rows more than into reading them.
+// answer keeps others from writing. A program that uses up a page at once gets a larger one, as long as that makes
+// each row cheaper.
 #pragma once
 
 #include <chrono>
@@ -123,7 +123,8 @@ class TableChannel : public SqlChannel {
   int step_ = 0;  // by which the next page is looked for: see Table::Beyond
   sql::Rows page_;
   size_t next_ = 0, pageSize_ = kFirstPage;
-  Clock::duration firstTook_{}, pageTook_{};
+  Clock::duration leastForRow_{};  // on this way
+  bool hasPaid_ = false;           // the last page was larger, and so its rows took less time
   int64_t readAt_ = INT64_MIN / 2;
   uint64_t changesThen_ = 0;
   std::string lastKey_;

@@ -44,7 +44,7 @@ bool TableChannel::Advance(std::string_view lastKey) {
     pageSize_ = static_cast<size_t>(given);
   else if (!isUsedUp)
     pageSize_ = kFirstPage;
-  else if (pageTook_ < 8 * firstTook_ && page_.Size() <= kLargestBytes)
+  else if (hasPaid_ && page_.Size() <= kLargestBytes)
     pageSize_ = std::min(pageSize_ * 4, kLargestPage);
   lastKey_ = lastKey;
   const Place last = lastKey.empty() ? Place() : KeyValues(key_, lastKey);
@@ -56,8 +56,9 @@ bool TableChannel::Advance(std::string_view lastKey) {
     readAt_ = Ticks();
     changesThen_ = state_->changes;
     if (page_.Count() == 0) continue;
-    pageTook_ = Clock::now() - begun;
-    if (!isUsedUp) firstTook_ = pageTook_;
+    const Clock::duration forRow = (Clock::now() - begun) / page_.Count();
+    hasPaid_ = !isUsedUp || forRow < leastForRow_ * 3 / 4;
+    leastForRow_ = isUsedUp ? std::min(leastForRow_, forRow) : forRow;
     // A full page may have more behind it, of that step too.
     step_ = page_.Count() == pageSize_ ? table_.LastStep(key_) : step_ - 1;
     return true;
