@@ -187,8 +187,8 @@ std::string Utf8Of(const Variant& text) {
 std::string RealText(double number) {
   char text[40];
   constexpr int kDigits = 15;
-  return {text, std::to_chars(text, text + sizeof text, number, std::chars_format::general, kDigits)
-                    .ptr};
+  return {text,
+          std::to_chars(text, text + sizeof text, number, std::chars_format::general, kDigits).ptr};
 }
 
 std::optional<Variant> ToText(const Variant& value) {

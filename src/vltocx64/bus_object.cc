@@ -153,7 +153,7 @@ void BusObject::Attend(size_t event, bool on) {
 }
 
 void BusObject::Note(size_t event, sd_bus_message& signal) {
-  constexpr size_t kMostWaiting = 10'000;
+  constexpr size_t kMostWaiting = 100'000;
   const bool isIt = TextOrEmpty(sd_bus_message_get_sender(&signal)) == owner_ &&
                     TextOrEmpty(sd_bus_message_get_path(&signal)) == address_.path &&
                     sd_bus_message_is_signal(&signal, description_->eventInterfaces[event].c_str(),

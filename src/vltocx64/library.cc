@@ -233,7 +233,7 @@ void Library::Give(CommandBlock& block, Object& object, Answer answer, Command::
   if (number.scale == 0 && whole == number.mantissa) {
     out.type = value.type == VariantType::kBoolean ? kBoolean : kInteger;
     out.integer = whole;
-  } else if (number.scale == 0 && std::abs(number.mantissa) > kMostExact) {
+  } else if (number.scale == 0 && (number.mantissa > kMostExact || number.mantissa < -kMostExact)) {
     GiveText(out, std::to_string(number.mantissa));
   } else {
     out.type = kReal, out.real = ToDouble(number);

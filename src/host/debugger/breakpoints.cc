@@ -40,9 +40,9 @@ bool Breakpoints::Read(std::string_view definition, Point& point) {
 }
 
 bool Breakpoints::Add(std::string_view definition) {
-  Point point;
-  if (!Read(definition, point)) return false;
-  points_.push_back(std::move(point));
+  const auto point = std::make_shared<Point>();
+  if (!Read(definition, *point)) return false;
+  points_.push_back(point);
   Watch();
   return true;
 }
@@ -75,8 +75,8 @@ std::string Breakpoints::List() const {
   constexpr size_t kLongest = 255;
   std::string list(2, '\0');
   AppendBig<uint16_t>(list, static_cast<uint16_t>(points_.size()));
-  for (const Point& point : points_) {
-    const std::string_view text = std::string_view(point.definition).substr(0, kLongest);
+  for (const auto& point : points_) {
+    const std::string_view text = std::string_view(point->definition).substr(0, kLongest);
     list += static_cast<char>(text.size());
     list += text;
   }
@@ -107,12 +107,13 @@ bool Breakpoints::Holds(Point& point) {
 }
 
 bool Breakpoints::StopsBefore(const Step& next) {
+  if (in_.debugging->evaluates) return false;
   const Program& program = *next.line->program;
   for (size_t i = 0; i < points_.size(); ++i) {
-    Point& point = points_[i];
-    const bool isHere = point.statement.empty() ? point.IsIn(program)
-                                                : LineOf(point, program) == next.line->Number();
-    if (!isHere || !Holds(point)) continue;
+    const std::shared_ptr<Point> point = points_[i];
+    const bool isHere = point->statement.empty() ? point->IsIn(program)
+                                                 : LineOf(*point, program) == next.line->Number();
+    if (!isHere || !Holds(*point)) continue;
     lastHit = static_cast<int>(i);
     isNewHit = true;
     return true;
@@ -124,20 +125,17 @@ bool Breakpoints::StopsBefore(const Step& next) {
 void Breakpoints::Watch() {
   Debugging& debugging = *in_.debugging;
   in_.pending &= ~kPendingBreakpoints;
-  if (points_.empty()) {
-    debugging.stops = nullptr;
-    debugging.stopsIn = nullptr;
-    return;
+  if (!debugging.stops) {  // else one of the two may be what runs
+    debugging.stops = [this](const Step& next) { return StopsBefore(next); };
+    debugging.stopsIn = [this](const Program& program) {
+      std::vector<int> lines;
+      for (const auto& point : points_)
+        if (const int line = LineOf(*point, program)) lines.push_back(line);
+      return lines;
+    };
   }
-  debugging.stops = [this](const Step& next) { return StopsBefore(next); };
-  debugging.stopsIn = [this](const Program& program) {
-    std::vector<int> lines;
-    for (const Point& point : points_)
-      if (const int line = LineOf(point, program)) lines.push_back(line);
-    return lines;
-  };
-  for (const Point& point : points_)
-    if (point.statement.empty()) in_.Request(kPendingBreakpoints);
+  for (const auto& point : points_)
+    if (point->statement.empty()) in_.Request(kPendingBreakpoints);
   PutStops(in_);
 }
 

@@ -7,6 +7,7 @@
 // word are enough.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,7 +27,7 @@ class Breakpoints {
   bool Finds(std::string_view program, std::string_view statement) const;
   void Clear();
   size_t Count() const { return points_.size(); }
-  const std::string& At(size_t index) const { return points_[index].definition; }
+  const std::string& At(size_t index) const { return points_[index]->definition; }
 
   // As FIN(0,"*BreakList") gives them: two zeros, their number in two bytes, and each behind its length.
   std::string List() const;
@@ -51,7 +52,7 @@ class Breakpoints {
   void Watch();
 
   Interpreter& in_;
-  std::vector<Point> points_;
+  std::vector<std::shared_ptr<Point>> points_;  // what a condition calls may change the list
 };
 
 }  // namespace vlt

@@ -76,7 +76,8 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
         result.isTrue = value.IsText() ? !value.text.empty() : !value.number.IsZero();
       });
       result.state = failed ? kFailed : kValue;
-      if (failed == Error::Interrupted) value_ = nullptr;  // it would never end the next time either
+      // It would not end the next time either.
+      if (failed == Error::Interrupted) value_ = nullptr;
     }
   }
   static_cast<LastError&>(in.errors) = before;

@@ -1,9 +1,12 @@
 #include "host/debugger/watches.h"
 
+#include "core/command_mode.h"
+
 namespace vlt {
 
 void Watches::Add(std::string_view expression) {
-  all_.push_back({TypedExpression(std::string(expression)), {std::string(expression)}});
+  const std::string text(expression);
+  all_.push_back(std::make_shared<Watch>(Watch{TypedExpression(text), {text}}));
 }
 
 void Watches::Remove(size_t index) {
@@ -35,24 +38,26 @@ std::vector<std::string> Watches::LinesOf(Watch& watch) {
 
 bool Watches::Refresh() {
   bool isChanged = false;
-  for (Watch& watch : all_) {
-    std::vector<std::string> now = LinesOf(watch);
-    isChanged = isChanged || now != watch.lines;
-    watch.lines = std::move(now);
+  if (in_.debugging->evaluates) return isChanged;  // one of them waits
+  for (const std::shared_ptr<Watch>& watch : std::vector(all_)) {
+    std::vector<std::string> now = LinesOf(*watch);
+    isChanged = isChanged || now != watch->lines;
+    watch->lines = std::move(now);
   }
   return isChanged;
 }
 
 std::vector<std::string> Watches::Lines() const {
   std::vector<std::string> lines;
-  for (const Watch& watch : all_) lines.insert(lines.end(), watch.lines.begin(), watch.lines.end());
+  for (const auto& watch : all_)
+    lines.insert(lines.end(), watch->lines.begin(), watch->lines.end());
   return lines;
 }
 
 int Watches::OwnerOf(size_t line) const {
   for (size_t i = 0; i < all_.size(); ++i) {
-    if (line < all_[i].lines.size()) return static_cast<int>(i);
-    line -= all_[i].lines.size();
+    if (line < all_[i]->lines.size()) return static_cast<int>(i);
+    line -= all_[i]->lines.size();
   }
   return -1;
 }
@@ -60,8 +65,8 @@ int Watches::OwnerOf(size_t line) const {
 std::string Watches::List() const {
   constexpr size_t kLongest = 255;
   std::string list = {'\0', static_cast<char>(partSize)};
-  for (const Watch& watch : all_) {
-    const std::string_view text = std::string_view(watch.expression.source()).substr(0, kLongest);
+  for (const auto& watch : all_) {
+    const std::string_view text = std::string_view(watch->expression.source()).substr(0, kLongest);
     list += static_cast<char>(text.size());
     list += text;
   }

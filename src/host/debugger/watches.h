@@ -1,6 +1,7 @@
 // Expressions whose values a developer wants to see, and the lines that show them.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,7 +18,7 @@ class Watches {
   void Remove(size_t index);
   void Clear() { all_.clear(); }
   size_t Count() const { return all_.size(); }
-  const std::string& At(size_t index) const { return all_[index].expression.source(); }
+  const std::string& At(size_t index) const { return all_[index]->expression.source(); }
 
   // Works them out. True when a line has changed.
   bool Refresh();
@@ -37,7 +38,7 @@ class Watches {
   std::vector<std::string> LinesOf(Watch& watch);
 
   Interpreter& in_;
-  std::vector<Watch> all_;
+  std::vector<std::shared_ptr<Watch>> all_;  // what one calls may change the list
 };
 
 }  // namespace vlt

@@ -37,8 +37,9 @@ bool ControlEvents::eventFilter(QObject*, QEvent* event) {
       if (usesKey(key)) return false;
       const int modifiers = ToModifiers(key.modifiers());
       const std::string typed = FromQt(key.text());
+      constexpr char kDelete = '\x7F';  // the key comes with that as its text
       const bool isText = !typed.empty() && static_cast<uint8_t>(typed[0]) >= ' ' &&
-                          !(modifiers & (kControl | kAlt));
+                          typed[0] != kDelete && !(modifiers & (kControl | kAlt));
       if (isText) {
         notes_.Add({.kind = Event::kText, .source = id_, .modifiers = modifiers, .text = typed});
       } else if (const int code = KeyCode(key)) {

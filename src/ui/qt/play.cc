@@ -80,8 +80,9 @@ void QtSystem::Play(const Event& event) {
   auto* frame = qobject_cast<QMainWindow*>(widget);
   switch (event.kind) {
     case Event::kKey:
-      key(ToQtKey(event.code),
-          event.code < kKeyBackspace ? QString(QChar(event.code)).toLower() : "");
+      key(ToQtKey(event.code), event.code < kKeyBackspace ? QString(QChar(event.code)).toLower()
+                               : event.code == kKeyDelete ? QString(QChar(0x7F))
+                                                          : QString());
       break;
     case Event::kText:
       for (char byte : event.text) {

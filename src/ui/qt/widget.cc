@@ -235,7 +235,7 @@ class WidgetObject : public Component {
   }
 
   void Note(int signal, void** arguments) {
-    constexpr size_t kMostWaiting = 10'000;
+    constexpr size_t kMostWaiting = 100'000;
     const QMetaMethod method = Meta().method(signal);
     std::vector<Variant> values;
     for (int i = 0; i < method.parameterCount(); ++i)

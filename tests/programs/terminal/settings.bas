@@ -18,13 +18,17 @@ PRINT 'OPTION'("DebugWindow","watch clear close"),SYSTEM_INFO(83)               
 ! A condition that never ends is left by Ctrl+C, and the program goes on.
 DEF CLASS "Wheel"
 METHOD Turn() Turn
+METHOD Forget() Forget
 END_DEF
 W=NEW("Wheel"); SHELL "(sleep .3; kill -INT $PPID) &"
 PRINT 'OPTION'("DebugWindow","break add Test=W'Turn()"),"went on"                       ! => went on
-PRINT 'OPTION'("DebugWindow","break clear close"),
+! It may take itself away while it is looked at.
+PRINT 'OPTION'("DebugWindow","break add Test=W'Forget()"),
+PRINT HEX(FIN(0,"*BreakList"))                                                          ! => 00000000
 
 ! A breakpoint changes nothing for whoever does not come by; one that nobody can see stops a script.
 PRINT 'OPTION'("DebugWindow","break add Test=NO_SUCH(1)"),"on"                          ! => on
 PRINT 'OPTION'("DebugWindow","break clear close"),
 END
 TURN: GOTO TURN
+FORGET: PRINT 'OPTION'("DebugWindow","break clear close"),; RETURN 0
