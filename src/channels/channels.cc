@@ -402,9 +402,11 @@ void OnParameter(Interpreter& in, std::function<void(std::string_view name)> han
 
 RequestGuard::RequestGuard(Interpreter& in) : in_(in) {
   StateOf(in).outer.push_back(StateOf(in).request);
+  ++StateOf(in).guards;
 }
 
 RequestGuard::~RequestGuard() {
+  --StateOf(in_).guards;
   StateOf(in_).request = StateOf(in_).outer.back();
   StateOf(in_).outer.pop_back();
 }

@@ -258,8 +258,10 @@ int KeyNumber(Interpreter& in, const Channel* channel, const Value& value) {
   return key;
 }
 
-// A service may spend its life in events, and so inside another statement: what that one works on stays.
+// A service may spend its life in events, and so inside another statement: what that one works on stays. Whoever
+// holds a RequestGuard may work on more than his request names.
 static void FreeClosed(ChannelsState& state) {
+  if (state.guards > 0) return;
   std::erase_if(state.closed, [&state](const std::unique_ptr<Channel>& channel) {
     return std::ranges::find(state.outer, channel.get(), &Request::channel) == state.outer.end();
   });

@@ -31,6 +31,7 @@ void RunClosingProgram(Interpreter& in, Channel& channel) {
 }  // namespace
 
 void CloseChannel(Interpreter& in, Channel& channel) {
+  RequestGuard guard(in);  // the programs that run here may close it themselves
   channel.CheckClose();
   in.objects->ChannelClosing(channel.number, channel.owner);
   if (!channel.trigger.empty() && !channel.closeTriggered) {

@@ -81,6 +81,7 @@ struct ChannelsState {
 
   Request request;                                          // of the running statement
   std::vector<Request> outer;                               // of those around it
+  int guards = 0;                                           // RequestGuards among these
   std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again
 
   std::vector<const ChannelKind*> kinds;
