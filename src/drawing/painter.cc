@@ -61,13 +61,14 @@ void DrawFocus(Canvas& canvas, Box around, Rgb colour) {
 // Numbers in a proportional font stand below one another when all that is in front of the point ends where
 // as many cells do.
 int AlignedShift(Canvas& canvas, std::string_view number, const Font& font, char decimalPoint,
-                 int cellWidth) {
+                 double cellWidth) {
   size_t whole = number.find(decimalPoint);
   if (whole == number.npos) {
     whole = number.size();
     while (whole > 0 && !IsDigit(number[whole - 1])) --whole;
   }
-  return static_cast<int>(whole) * cellWidth - canvas.Measure(number.substr(0, whole), font).width;
+  return static_cast<int>(static_cast<double>(whole) * cellWidth) -
+         canvas.Measure(number.substr(0, whole), font).width;
 }
 
 }  // namespace
@@ -154,12 +155,12 @@ Box Painter::BoxOf(Point from, Point to) const {
 Outline Painter::OutlineOf(const RectangleDrawing& rectangle) const {
   return {.kind = Outline::kRectangle,
           .box = BoxOf(rectangle.from, rectangle.to),
-          .radius = rectangle.radius * place_.cellWidth / 16};
+          .radius = place_.Across(rectangle.radius)};
 }
 
 Outline Painter::OutlineOf(const RoundDrawing& round) const {
   const Point centre = place_.At(round.centre);
-  const int across = round.radius * place_.cellWidth / 16 * round.aspect / 100;
+  const int across = place_.Across(round.radius) * round.aspect / 100;
   const int down = place_.Down(round.radius) * 100 / round.aspect;
   return {.kind = round.kind,
           .box = {centre.x - across, centre.y - down, 2 * across, 2 * down},
@@ -200,7 +201,8 @@ void Painter::DrawFlood(Point at) const {
 
 void Painter::DrawFrame(const FrameDrawing& frame, const Drawing& drawing) const {
   Box box = BoxOf(frame.from, frame.to);
-  const int halfCell = place_.cellWidth / 2, halfLine = place_.lineHeight() / 2;
+  const int cell = static_cast<int>(place_.cellWidth), halfCell = cell / 2,
+            halfLine = place_.lineHeight() / 2;
   if (frame.bevel == 0 &&
       !frame.caption.empty()) {  // there is room for the caption inside the place
     if (box.width > 0) box.x += halfCell, box.width -= 2 * halfCell;
@@ -213,8 +215,7 @@ void Painter::DrawFrame(const FrameDrawing& frame, const Drawing& drawing) const
   if (frame.caption.empty()) return;
   TextLook look = LookOf(drawing, {.filled = true});
   look.font = place_.fonts.usual;
-  const Point at = {box.x + halfCell + (place_.roundFrames ? place_.cellWidth : 0),
-                    box.y - halfLine};
+  const Point at = {box.x + halfCell + (place_.roundFrames ? cell : 0), box.y - halfLine};
   DrawLine(*place_.canvas, at, frame.caption, look, place_.textFlags.hotLetters);
 }
 
@@ -366,7 +367,8 @@ Box Painter::TextBounds(const TextDrawing& text) const {
     else if (flags.right)
       box.x -= size.width;
     // Aligned numbers move by what their font is narrower or wider than the cells.
-    if (flags.aligned) box = Widened(box, place_.cellWidth * static_cast<int>(text.text.size()));
+    if (flags.aligned)
+      box = Widened(box, static_cast<int>(place_.cellWidth) * static_cast<int>(text.text.size()));
   }
   return Widened(box, kFocusDistance);
 }

@@ -1,6 +1,8 @@
 // Draws on a canvas, one drawing after the other, each with the pen, brush and font chosen before it.
 #pragma once
 
+#include <cmath>
+
 #include "drawing/canvas.h"
 #include "drawing/drawing.h"
 #include "drawing/font_text.h"
@@ -13,7 +15,7 @@ class Palette;
 struct DrawingPlace {
   Canvas* canvas = nullptr;
   const Palette* palette = nullptr;
-  int cellWidth = 8;
+  double cellWidth = 8;
   double aspect = 1;  // points down for one across, where a printer's dots are no squares
   Point origin;       // of place 0,0 on the canvas
   FontPlace fonts;    // the usual one is that of drawings without a 'FONT'
@@ -22,7 +24,8 @@ struct DrawingPlace {
   Rgb shadow = {128, 128, 128}, light = {192, 192, 192};
   bool roundFrames = false;
 
-  int X(int units) const { return (units * cellWidth >> 4) + origin.x; }
+  int Across(int units) const { return static_cast<int>(std::floor(units * cellWidth / 16)); }
+  int X(int units) const { return Across(units) + origin.x; }
   int Y(int units) const { return Down(units) + origin.y; }
   int Down(int units) const { return static_cast<int>(units * cellWidth * aspect) >> 4; }
   Point At(Point units) const { return {X(units.x), Y(units.y)}; }

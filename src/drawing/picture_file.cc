@@ -21,6 +21,9 @@ struct PixbufLibrary {
   Loader* (*newLoader)();
   int (*load)(Loader*, const unsigned char* bytes, size_t count, void** error);
   int (*closeLoader)(Loader*, void** error);
+  void (*setSize)(Loader*, int width, int height);
+  unsigned long (*connect)(void* object, const char* event, void (*handler)(), void* data,
+                           void (*release)(void*, void*), int options);
   Pixbuf* (*pictureOf)(Loader*);
   int (*width)(const Pixbuf*);
   int (*height)(const Pixbuf*);
@@ -48,6 +51,8 @@ struct PixbufLibrary {
     find(newLoader, "gdk_pixbuf_loader_new");
     find(load, "gdk_pixbuf_loader_write");
     find(closeLoader, "gdk_pixbuf_loader_close");
+    find(setSize, "gdk_pixbuf_loader_set_size");
+    find(connect, "g_signal_connect_data");
     find(pictureOf, "gdk_pixbuf_loader_get_pixbuf");
     find(width, "gdk_pixbuf_get_width");
     find(height, "gdk_pixbuf_get_height");
@@ -91,6 +96,15 @@ bool IsCutShort(std::string_view bytes) {
   const uint64_t have =
       bytes.size() - std::min<uint64_t>(LittleEndian(bytes, kPixelsAt, 4), bytes.size());
   return rows > 0 && row > have / rows;
+}
+
+// A file of a few bytes can say that it has billions of pixels, and the library would make room for them. What
+// is to be made without a size it gives up.
+void CheckSize(Loader* loader, int width, int height, bool* isTooLarge) {
+  constexpr int kLargestSide = 32767;
+  constexpr int64_t kMostPixels = int64_t{1} << 27;
+  *isTooLarge = std::max(width, height) > kLargestSide || int64_t{width} * height > kMostPixels;
+  if (*isTooLarge) Library().setSize(loader, 0, 0);
 }
 
 Picture PictureFrom(const PixbufLibrary& library, const Pixbuf* from) {
@@ -142,10 +156,14 @@ Picture ReadPicture(std::string_view bytes) {
   if (!library.failure.empty()) Fail(Error::SystemCall);
   if (bytes.empty() || IsCutShort(bytes)) Fail(Error::FileType);
   const std::unique_ptr<Loader, void (*)(void*)> loader(library.newLoader(), library.release);
+  bool isTooLarge = false;
+  library.connect(loader.get(), "size-prepared", reinterpret_cast<void (*)()>(CheckSize),
+                  &isTooLarge, nullptr, 0);
   const bool isLoaded = library.load(
       loader.get(), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), nullptr);
   const bool isWhole = library.closeLoader(loader.get(), nullptr);
   const Pixbuf* picture = isLoaded && isWhole ? library.pictureOf(loader.get()) : nullptr;
+  if (isTooLarge) Fail(Error::SystemCall);
   if (!picture) Fail(Error::FileType);
   return PictureFrom(library, picture);
 }

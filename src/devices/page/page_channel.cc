@@ -206,9 +206,9 @@ void PageChannel::EndPage() {
 // Mnemonics
 // -------------------------------------------------------------------------------------------------
 
+// What follows on the line goes on behind its letters.
 void PageChannel::EndPitch() {
   pitch_.reset();
-  fineShift_ = 0;
 }
 
 void PageChannel::SetPitch(const Font& wish, bool endsWithLine) {
@@ -312,6 +312,7 @@ void PageChannel::Mnemonic(uint16_t code) {
       return EndPitch();
     case MnemonicCode("DF"):
       EndPitch();
+      fineShift_ = 0;
       font_ = target_->FontOf(target_->DrawnFont().value_or(font_));
       fineLineHeight_ = target_->FineLineHeight(font_);
       fineCellWidth_ = target_->FineCellWidth(font_);

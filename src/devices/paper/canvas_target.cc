@@ -109,12 +109,14 @@ FontPlace CanvasTarget::FontsOf(const PageState& state) const {
 
 Size CanvasTarget::TextSize(std::string_view text, std::string_view name, int width,
                             const PageState& state) {
-  const int cell = std::max(state.fineCellWidth / kFine, 1);
+  const int64_t cell = state.fineCellWidth;
   const Font inForce = DrawnFont().value_or(page_.font);
   const std::optional<FontWish> wish = ParseFontText(name);
   const Font font = wish ? MakeFont(*wish, FontsOf(state), inForce) : inForce;
-  const Size size = MeasureText(*sheet_, text, font, width * cell / 16);
-  const auto units = [cell](int dots) { return (dots * 16 + cell - 1) / cell; };
+  const Size size = MeasureText(*sheet_, text, font, static_cast<int>(width * cell / (16 * kFine)));
+  const auto units = [cell](int dots) {
+    return static_cast<int>((int64_t{dots} * 16 * kFine + cell - 1) / cell);
+  };
   return {units(size.width), units(size.height)};
 }
 
@@ -138,7 +140,10 @@ void CanvasTarget::Text(Point at, std::string_view text, const TextLook& look) {
     PrintLine();
     return sheet_->Text(place, text, look);
   }
-  Line line = {place, std::string(text), look, FineCellWidth(look.font) / double{kFine}};
+  // A picture's pixels are too coarse to make bold letters as wide as the others.
+  Font plain = look.font;
+  plain.bold = plain.underlined = false;
+  Line line = {place, std::string(text), look, FineCellWidth(plain) / double{kFine}};
   if (Continues(line)) {
     const double blanks =
         std::round((place.x - line_.at.x) / line_.cell) - static_cast<double>(line_.text.size());
@@ -166,7 +171,7 @@ void CanvasTarget::Draw(uint8_t kind, std::string_view data, const PageState& st
   PrintLine();
   DrawingPlace place{.canvas = sheet_.get(),
                      .palette = &state.palette,
-                     .cellWidth = state.fineCellWidth / kFine,
+                     .cellWidth = state.fineCellWidth / double{kFine},
                      .origin = page_.origin,
                      .fonts = FontsOf(state)};
   if (painter_)
@@ -178,7 +183,11 @@ void CanvasTarget::Draw(uint8_t kind, std::string_view data, const PageState& st
   if (auto* pen = std::get_if<Pen>(&drawing->what); pen && hasPages_)
     pen->width = std::max(pen->width * page_.dotsPerInch / 144, 1);
   auto* picture = std::get_if<PictureDrawing>(&drawing->what);
-  if (picture && !picture->name.empty()) picture->picture = loadPicture(picture->name);
+  if (picture && !picture->name.empty()) {
+    picture->picture = loadPicture(picture->name);
+    // In its own size a pixel is a point, as in a PDF file. A printer's dots are too small to see.
+    if (hasPages_) picture->picture.scale *= kPointsOfInch / page_.dotsPerInch;
+  }
   painter_->Draw(*drawing);
   if (std::holds_alternative<FontWish>(drawing->what)) hasFont_ = true;
   if (!drawing->IsTool()) isEmpty_ = false;

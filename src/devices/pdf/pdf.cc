@@ -30,8 +30,9 @@ constexpr std::string_view kName = "*pdf*";
 // Whole ones; 0 where no length is given.
 int PointsIn(std::string_view length) {
   constexpr double kPointsOfInch = 72, kNearly = 1e-6;
-  return static_cast<int>(
-      ReadLength(length, PlainNumbers::kThousandths).value_or(0) * kPointsOfInch + kNearly);
+  constexpr double kLargestSide = 14400;  // 200 inches: others show no larger page
+  const double inches = ReadLength(length, PlainNumbers::kThousandths).value_or(0);
+  return static_cast<int>(std::min(inches * kPointsOfInch + kNearly, kLargestSide));
 }
 
 void SetForm(std::string_view form, PdfOptions& options) {
@@ -131,6 +132,8 @@ std::unique_ptr<Channel> OpenPdf(Interpreter& in, Opening& opening) {
   const bool isByLibrary = in.parameters[ParameterName("HP")] != 0;
   Paper* library = isByLibrary ? &PaperOf(in) : nullptr;
   const PdfOptions options = ReadOptions(AskForOptions(in, given));
+  if (options.left >= options.width || options.top >= options.height)  // nothing would be seen
+    RaiseError(in, Error::NoFile, "Specified margins are invalid");
   auto file = std::make_unique<PageFile>(PageFile::OpenNew(in, options.file));
   std::unique_ptr<PdfDocument> document;
   if (library) TraceFonts(in);

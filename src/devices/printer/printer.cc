@@ -14,6 +14,7 @@
 #include "devices/page/page_channel.h"
 #include "devices/printer/choice.h"
 #include "devices/printer/trays.h"
+#include "devices/state.h"
 #include "platform/folder.h"
 #include "platform/path.h"
 #include "platform/temporary_file.h"
@@ -207,12 +208,14 @@ struct PrinterPage {
 };
 
 PrinterPage PageOf(const PrinterSettings& settings, const PrinterDetails& printer) {
-  const int dots = settings.Dots() >= 72 ? settings.Dots() : printer.dotsPerInch;
+  constexpr int kFinest = 4800, kLargestSide = 508000;  // 200 inches, as in every PDF file
+  const int dots = std::min(settings.Dots() >= 72 ? settings.Dots() : printer.dotsPerInch, kFinest);
   const double sheetDots =
       dots * 100.0 / std::clamp(settings.scale ? settings.scale : 100, 10, 1000);
   Size paper = ChosenPaper(settings);
   if (paper.width == 0) paper.width = printer.width;
   if (paper.height == 0) paper.height = printer.height;
+  paper = {std::min(paper.width, kLargestSide), std::min(paper.height, kLargestSide)};
   if (settings.isWide.value_or(false)) std::swap(paper.width, paper.height);
   CanvasPage page{.sheet = {DotsOf(ThousandthsOf(paper.width), sheetDots),
                             DotsOf(ThousandthsOf(paper.height), sheetDots)},
@@ -279,8 +282,10 @@ std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening) {
   });
   auto [page, dotsPerInch] = PageOf(settings, printer);
   page.cellOf = CellLetter(in);
-  if (page.size.width < dotsPerInch / 2 || page.size.height < dotsPerInch / 10)
+  if (page.size.width < dotsPerInch / 2 || page.size.height < dotsPerInch / 10) {
+    DevicesOf(in).printing.margins.fill(-1);  // else they would hold for the next one too
     RaiseError(in, Error::NoFile, "Specified margins are invalid");
+  }
   jobs->paper = ChosenPaper(settings);
   const auto newSheet = [&in, &jobs = *jobs, dots = dotsPerInch](std::string tray, Size size) {
     PageFile& file = jobs.Begin(std::move(tray));

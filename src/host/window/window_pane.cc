@@ -55,8 +55,9 @@ Point WindowPane::CellAt(Point place) const {
 // --- Drawings ---
 
 DrawingPlace WindowPane::PlaceOfDrawings(const Palette& palette) const {
-  DrawingPlace place{
-      .canvas = &pane_->canvas(), .palette = &palette, .cellWidth = lettering_.cell.width};
+  DrawingPlace place{.canvas = &pane_->canvas(),
+                     .palette = &palette,
+                     .cellWidth = static_cast<double>(lettering_.cell.width)};
   place.fonts = {.lineHeight = lettering_.cell.height,
                  .usual = drawingFont_,
                  .system = system_.desktop().menuFont,

@@ -1,7 +1,9 @@
 ! PDF files, read back line by line and by the tools that others use.
 SET_PARAM 'HP'=0; SETERR *PROCEED
-OPEN (2,OPT="FILE=one.pdf;NOCOMPRESSION")"*pdf*"; PRINT (2)"A"; CLOSE (2)
+OPEN (2,OPT="FILE=one.pdf;NOCOMPRESSION")"*pdf*"; PRINT (2)"A",'EP',"B",'SP',"C"; CLOSE (2)
 GOSUB SHOW                       ! => 18 764 Td(A) Tj
+                                 ! => 25 764 Td(B) Tj
+                                 ! => 39 764 Td(C) Tj
                                  ! => /MediaBox [ 0 0 612 792]
                                  ! => 0 9
                                  ! => << /Size 9
@@ -48,6 +50,12 @@ OPEN (1)"out"; FOR I=1 TO 8; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 3
                                  ! => 1
                                  ! =>     <word xMin="90.000000" yMin="80
+
+! A few bytes that claim to be billions of pixels take no memory; margins as wide as the page leave nothing to see
+HUGE$=$89504E470D0A1A0A0000000D494844520000EA600000EA6008020000000FB0E215000000004944415435AF061E$
+SERIAL "huge.png"; OPEN (1,RECORD_SIZE=1)"huge.png"; WRITE RECORD (1,IND=0)HUGE$; CLOSE (1)
+OPEN (2)"*pdf*;FILE=none.pdf"; PRINT (2)'PICTURE'(0,0,100,100,"huge.png"); PRINT ERR; CLOSE (2)     ! =>  15
+OPEN (2)"*pdf*;FILE=none.pdf;MARGINS=9i:1i:1i:1i"; PRINT ERR                                         ! =>  12
 
 ! A picture is what it was when it was drawn, also when its file is another one by then, or gone.
 OPEN (3)"*bitmap*;WIDTH=1;LENGTH=1;DPI=20"

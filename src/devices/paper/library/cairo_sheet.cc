@@ -79,6 +79,11 @@ void CairoSheet::Start() {
   isTouched_ = false;
   hasChosen_ = false;
   cairo_scale(page_, 1 / dotsPerPoint_, 1 / dotsPerPoint_);
+  // Letters may be parts of a pixel wide: else a line of them ends in another column.
+  cairo_font_options_t* options = cairo_font_options_create();
+  cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+  cairo_set_font_options(page_, options);
+  cairo_font_options_destroy(options);
   if (!isPicture_) return;
   SetColour(kWhite);
   cairo_paint(page_);
