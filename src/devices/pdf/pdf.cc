@@ -87,14 +87,19 @@ class PdfChannel : public PageChannel {
     exclusive = true;
   }
 
-  // A file that could not be written whole is gone with the next CLOSE.
+  // A file that cannot be written whole is gone. The channel stays open with the error, but has nothing to say.
   void Close() override {
-    if (std::exchange(isClosing_, true)) return file_->Remove();
-    PrintRun();
-    auto& pages = static_cast<PdfPages&>(target());
-    if (pages.IsEmpty() || (IsAborted() && !pages.rules().keepsAborted)) return file_->Remove();
-    pages.Finish();
-    file_->Finish();
+    if (std::exchange(isClosing_, true)) return;
+    try {
+      PrintRun();
+      auto& pages = static_cast<PdfPages&>(target());
+      if (pages.IsEmpty() || (IsAborted() && !pages.rules().keepsAborted)) return file_->Remove();
+      pages.Finish();
+      file_->Finish();
+    } catch (...) {
+      file_->Remove();
+      throw;
+    }
   }
 
  private:

@@ -143,17 +143,16 @@ class PrinterChannel : public PageChannel {
   // When the server refuses, the channel stays open and the next CLOSE tries again. Pages that could not be
   // written are lost: it closes after having said so.
   void Close() override {
-    if (state_ == kBroken) return jobs_->Drop();
+    if (state_ == kBroken) return;
     if (state_ == kPrinting) {
       state_ = kBroken;
-      PrintRun();
-      auto& pages = static_cast<CanvasTarget&>(target());
-      if (IsAborted()) return jobs_->Drop();
-      if (pages.IsEmpty()) {
-        jobs_->DropLast();
-      } else if (const std::string reason = pages.sheet().Finish(); !reason.empty()) {
-        RaiseError(in, Error::SystemCall, reason);
+      try {
+        FinishPages();
+      } catch (...) {
+        jobs_->Drop();
+        throw;
       }
+      if (IsAborted()) return jobs_->Drop();
       state_ = kWhole;
     }
     jobs_->Send();
@@ -162,6 +161,16 @@ class PrinterChannel : public PageChannel {
   const PrinterDetails& printer() const { return printer_; }
 
  private:
+  void FinishPages() {
+    PrintRun();
+    if (IsAborted()) return;
+    auto& pages = static_cast<CanvasTarget&>(target());
+    if (pages.IsEmpty())
+      jobs_->DropLast();
+    else if (const std::string reason = pages.sheet().Finish(); !reason.empty())
+      RaiseError(in, Error::SystemCall, reason);
+  }
+
   const std::unique_ptr<PrintJobs> jobs_;  // the pages refer to it
   const PrinterDetails printer_;
   enum { kPrinting, kBroken, kWhole } state_ = kPrinting;

@@ -124,7 +124,8 @@ void Describe(http_t* server, cups_dest_t* destination, cups_dinfo_t* info,
     int down = 0;
     ipp_res_t unit = IPP_RES_PER_INCH;
     const int across = ippGetResolution(dots, 0, &down, &unit);
-    if (across >= 72 && unit == IPP_RES_PER_INCH) details.dotsPerInch = across;
+    // Letters are outlines: in coarser dots they would only stand less exactly.
+    if (unit == IPP_RES_PER_INCH) details.dotsPerInch = std::max(details.dotsPerInch, across);
   }
 }
 
