@@ -120,15 +120,34 @@ std::string PictureFolder(Interpreter& in) {
   return ShelfOf(in).folder;
 }
 
+static Channel* ChannelNamed(Interpreter& in, std::string_view name) {
+  if (!name.starts_with('#') || !std::all_of(name.begin() + 1, name.end(), IsDigit)) return nullptr;
+  return FindChannel(in, std::atoi(std::string(name.substr(1)).c_str()));
+}
+
+static std::string PageOn(Channel& channel) {
+  return channel.Fact("HDC").value_or("");
+}
+
+std::string NameOfPage(Interpreter& in, std::string_view name) {
+  Channel* channel = ChannelNamed(in, name);
+  return std::string(name) + (channel ? ":" + PageOn(*channel) : "");
+}
+
+Picture PictureOfPage(Interpreter& in, std::string_view page) {
+  const size_t colon = page.find(':');
+  if (colon == page.npos) return {};
+  Channel* channel = ChannelNamed(in, page.substr(0, colon));
+  return channel && PageOn(*channel) == page.substr(colon + 1) ? channel->Shown() : Picture();
+}
+
 Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& use) {
   PictureShelf& shelf = ShelfOf(in);
   const size_t comma = std::min(typed.find(','), typed.size());
   const char option = comma + 1 < typed.size() ? Capital(typed[comma + 1]) : ' ';
   std::string name(typed.substr(0, comma));
-  if (name.starts_with('#') && std::all_of(name.begin() + 1, name.end(), IsDigit)) {
-    Channel* channel = FindChannel(in, std::atoi(name.c_str() + 1));
-    if (Picture shown = channel ? channel->Shown() : Picture(); !shown.IsEmpty()) return shown;
-  }
+  if (Channel* channel = ChannelNamed(in, name))
+    if (Picture shown = channel->Shown(); !shown.IsEmpty()) return shown;
   const bool isBuiltIn = name.starts_with('!');
   if (isBuiltIn) {
     name.erase(0, 1);

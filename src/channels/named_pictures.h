@@ -28,6 +28,12 @@ struct PictureUse {
 // as long as somebody has them and the file stays as it is.
 Picture FindPicture(Interpreter& in, std::string_view name, const PictureUse& use = {});
 
+// A program goes on drawing on a channel that pictures show. "#3" becomes "#3:17": the page that is open there now,
+// and not the one that may follow. Other names stay as they are.
+std::string NameOfPage(Interpreter& in, std::string_view name);
+// The same pixels until more is drawn there; an empty picture when the page is closed.
+Picture PictureOfPage(Interpreter& in, std::string_view page);
+
 // What was drawn on a channel, as a file in the format of that name's ending.
 std::string PictureFileOf(Channel& channel, std::string_view name);
 

@@ -38,6 +38,21 @@ Box DrawingList::RemovePicture(const PictureDrawing& like) {
   return changed;
 }
 
+Box DrawingList::RenewPictures(const std::function<Picture(std::string_view page)>& drawn) {
+  Box changed;
+  for (Group& group : groups_) {
+    for (Item& item : group.items) {
+      auto* picture = std::get_if<PictureDrawing>(&item.drawing.what);
+      if (!picture || !picture->name.starts_with('#')) continue;
+      Picture now = drawn(picture->name);
+      if (now.IsEmpty() || now.pixels == picture->picture.pixels) continue;
+      picture->picture = std::move(now);
+      changed = changed.Around(item.bounds);
+    }
+  }
+  return changed;
+}
+
 void DrawingList::Select(size_t group) {
   current_ = group;
   painter_.Reset();

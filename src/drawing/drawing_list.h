@@ -4,6 +4,7 @@
 // What changes the list gives the box in which the canvas has to be painted anew.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,6 +23,8 @@ class DrawingList {
   // A group mnemonic (window_mnemonics.h). Error::Position for a name that no group has.
   Box ChangeGroup(std::string_view data);
   Box Clear();
+  // Those of pages (channels/named_pictures.h) change as long as more is drawn there.
+  Box RenewPictures(const std::function<Picture(std::string_view page)>& drawn);
   // The cells have another size, or stand elsewhere.
   void Move(const DrawingPlace& place);
 

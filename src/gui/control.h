@@ -62,6 +62,7 @@ class Control {
   virtual void Dropped(Point /*at*/) {}     // something from another one
   virtual void Retry() {}                   // SET_FOCUS RETRY has led back to it
   virtual void ShowChanges() {}             // after MarkStale, once before somebody looks
+  virtual void RenewPictures() {}           // that a program goes on drawing
   // Somebody has changed it, and the program has not heard of it yet.
   virtual bool IsChanged() const { return false; }
   virtual bool ReportsWhenLeft() const { return false; }

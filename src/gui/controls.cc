@@ -296,6 +296,7 @@ void Controls::ShowLater(Control& control) {
 void Controls::ShowChanges() {
   FollowWindows();
   ShowReach();
+  ForAll([](Control& control) { control.RenewPictures(); });
   for (Control* control : std::exchange(stale_, {})) control->ShowChanges();
 }
 

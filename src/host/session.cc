@@ -278,6 +278,10 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   terminal_.view().loadPicture = [this](std::string_view name, double scale) {
     return FindPicture(in_, name, {.scale = scale});
   };
+  terminal_.view().nameOfPage = [this](std::string_view name) { return NameOfPage(in_, name); };
+  terminal_.view().pictureOfPage = [this, lives = std::weak_ptr(lives_)](std::string_view page) {
+    return lives.expired() ? Picture() : PictureOfPage(in_, page);
+  };
   // A program that hears of it may wait for more input: so this is not done where input is taken.
   terminal_.ring().onInput = [this] {
     if (inputNews_ != 0) return;

@@ -86,6 +86,8 @@ class Session {
   std::unique_ptr<WindowHost> window_;  // null on any other terminal
   std::unique_ptr<DebugLink> debugLink_;
   int64_t startError_ = 0, startedProcess_ = 0;  // of the last command, for SYSTEM_INFO
+  // Ends first: the terminal, which outlives the session, asks by it whether there still are pages to show.
+  std::shared_ptr<const bool> lives_ = std::make_shared<bool>(true);
 };
 
 }  // namespace vlt

@@ -5,6 +5,7 @@
 #include "base/characters.h"
 #include "base/line_drawing.h"
 #include "core/parameter_names.h"
+#include "devices/state.h"
 #include "drawing/font_text.h"
 #include "drawing/mnemonic_data.h"
 #include "drawing/printer_mnemonics.h"
@@ -20,7 +21,10 @@ constexpr int kPaperColour = 7;  // the colour of paper
 
 PageChannel::PageChannel(Interpreter& i, const ChannelKind& k, std::unique_ptr<PageTarget> target,
                          const Font& font)
-    : Channel(i, k), target_(std::move(target)), font_(target_->FontOf(font)) {
+    : Channel(i, k),
+      page_(++DevicesOf(i).pages),
+      target_(std::move(target)),
+      font_(target_->FontOf(font)) {
   fineLineHeight_ = target_->FineLineHeight(font_);
   fineCellWidth_ = target_->FineCellWidth(font_);
   MeasureGrid();

@@ -33,6 +33,7 @@ class PageChannel : public Channel, private TextSink {
   void Resize(int columns, int lines) override;
   Size TextSize(std::string_view text, std::string_view font, int width) override;
   std::string Fonts(std::string_view query) override { return target_->Fonts(query); }
+  int page() const { return page_; }  // tells apart what is opened one after the other
 
  protected:
   void PrintRun();
@@ -70,6 +71,7 @@ class PageChannel : public Channel, private TextSink {
   bool PrintSeparator(Point at, const TextLook& look);
   int JustifiedX(int x) const;
 
+  const int page_;
   std::unique_ptr<PageTarget> target_;
   MnemonicStream stream_;
   Palette palette_;

@@ -318,8 +318,9 @@ std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening) {
 
 // FIN(channel,"SOURCELIST") and "HDC"
 std::optional<std::string> PrinterFact(Channel& channel, std::string_view name) {
+  auto* page = dynamic_cast<PageChannel*>(&channel);
+  if (EqualIgnoringCase(name, "HDC")) return page ? std::to_string(page->page()) : "";
   auto* printer = dynamic_cast<PrinterChannel*>(&channel);
-  if (EqualIgnoringCase(name, "HDC")) return printer ? std::to_string(channel.number) : "";
   if (!EqualIgnoringCase(name, "SOURCELIST")) return std::nullopt;
   return printer ? TrayList(printer->printer().trays) : "";
 }

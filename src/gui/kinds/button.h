@@ -27,6 +27,7 @@ class Button : public Control {
   bool signalsOnly = false;
   void SetStateText(std::string_view text);  // of a check box, as its property 'Value takes it
   void ShowFace();
+  void RenewPictures() override;
 
   bool Take(const ui::Event& event) override;
   bool KeepsFocus() const { return !HasOption('S'); }
@@ -51,6 +52,7 @@ class Button : public Control {
 
   std::string caption_, text_;     // as the program gave it, and without its pictures
   std::vector<Picture> pictures_;  // by state; some may be missing
+  std::vector<std::pair<size_t, std::string>> pages_;  // on which programs draw some of them
   bool picturesBehind_ = false;
   int pictureCount_ = 0;
   int state_ = 0;  // of a radio button: 1 when it is on

@@ -1,3 +1,4 @@
+#include "channels/named_pictures.h"
 #include "gui/kinds/button.h"
 #include "gui/kinds/kinds.h"
 #include "host/terminal/forms.h"
@@ -34,6 +35,7 @@ Button::Button(Controls& owner, const ControlKind& k, const ButtonRequest& reque
 void Button::ReadCaption(bool mustExist) {
   constexpr size_t kMostPictures = 3;
   pictures_.clear();
+  pages_.clear();
   text_ = caption_;
   key = HotLetter(text_);
   const size_t open = caption_.find('{'), close = caption_.find('}', open);
@@ -51,6 +53,8 @@ void Button::ReadCaption(bool mustExist) {
   while (!isLast && pictures_.size() < kMostPictures) {
     isLast = names.find('|') == names.npos;
     const std::string_view name = TakePart(names, "|");
+    if (name.starts_with('#'))
+      pages_.emplace_back(pictures_.size(), NameOfPage(*owner_.interpreter, name));
     if (name == "!" && !pictures_.empty()) {
       pictures_.push_back(pictures_.front());
     } else if (name.empty()) {
@@ -61,6 +65,19 @@ void Button::ReadCaption(bool mustExist) {
       pictures_.push_back(owner_.FindPicture(name).value_or(Picture()));
     }
   }
+}
+
+void Button::RenewPictures() {
+  const auto& pictureOfPage = owner_.terminal().view().pictureOfPage;
+  if (!pictureOfPage) return;
+  bool isChanged = false;
+  for (const auto& [place, page] : pages_) {
+    Picture now = pictureOfPage(page);
+    if (now.IsEmpty() || now.pixels == pictures_[place].pixels) continue;
+    pictures_[place] = std::move(now);
+    isChanged = true;
+  }
+  if (isChanged) ShowFace();
 }
 
 // Boxes with pictures look like buttons that show their state.

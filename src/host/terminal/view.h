@@ -68,6 +68,9 @@ class View {
   // What the interpreter does for the terminal: it finds the pictures of 'PICTURE'(, plays the sounds of 'MN21'(,
   // and keeps the settings of 'OPTION'(.
   std::function<Picture(std::string_view name, double scale)> loadPicture;
+  // Of pages that a program goes on drawing, see channels/named_pictures.h.
+  std::function<std::string(std::string_view name)> nameOfPage;
+  std::function<Picture(std::string_view page)> pictureOfPage;
   std::function<void(std::string_view text)> playSound;
   std::function<void(std::string_view name, std::string_view value)> changeSetting;
   std::function<std::optional<std::string>(std::string_view name)> readSetting;

@@ -79,6 +79,10 @@ void WindowPane::ChangeGroup(std::string_view data, const Palette& palette) {
   stale_ = stale_.Around(Drawings(palette).ChangeGroup(data));
 }
 
+void WindowPane::RenewPictures(const std::function<Picture(std::string_view page)>& drawn) {
+  if (drawings_) stale_ = stale_.Around(drawings_->RenewPictures(drawn));
+}
+
 void WindowPane::ClearDrawings() {
   if (drawings_) stale_ = stale_.Around(drawings_->Clear());
 }

@@ -37,6 +37,7 @@ class WindowPane {
   void Draw(const Drawing& drawing, const Palette& palette);
   void ChangeGroup(std::string_view data, const Palette& palette);
   void ClearDrawings();
+  void RenewPictures(const std::function<Picture(std::string_view page)>& drawn);
 
   void Show(const TextWindow& window, Mark& mark, const Palette& palette);
   void ShowFrame(const TextWindow& window, bool isCurrent, const Palette& palette);

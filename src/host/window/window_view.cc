@@ -351,8 +351,10 @@ bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
   if (!drawing) return true;
   drawing->look = screen.window().attributes;
   auto* picture = std::get_if<PictureDrawing>(&drawing->what);
-  if (picture && !picture->name.empty())
+  if (picture && !picture->name.empty()) {
     picture->picture = loadPicture(picture->name, system_.desktop().scale);
+    if (nameOfPage) picture->name = nameOfPage(picture->name);
+  }
   shown.pane->Draw(*drawing, screen.palette);
   return true;
 }
@@ -434,6 +436,7 @@ void WindowView::ShowOrder(Screen& screen) {
   bool moved = false;
   for (const auto& window : screen.windows()) {
     Shown& shown = Find(*window);
+    if (pictureOfPage) shown.pane->RenewPictures(pictureOfPage);
     shown.pane->Show(*window, mark, screen.palette);
     const bool isCurrent = window.get() == &screen.window();
     if (shown.inner) {

@@ -85,12 +85,14 @@ void CairoSheet::Start() {
   cairo_set_font_options(page_, options);
   cairo_font_options_destroy(options);
   if (!isPicture_) return;
+  shown_ = {};
   SetColour(kWhite);
   cairo_paint(page_);
 }
 
 // The library keeps track of the area that is drawn on. In many pieces it takes longer than all the rest.
 void CairoSheet::Touch() {
+  shown_ = {};
   if (isPicture_ || std::exchange(isTouched_, true)) return;
   cairo_save(page_);
   cairo_reset_clip(page_);
@@ -117,6 +119,7 @@ std::string CairoSheet::Finish() {
 }
 
 Picture CairoSheet::Shown() const {
+  if (!shown_.IsEmpty()) return shown_;
   cairo_surface_flush(surface_);
   const unsigned char* rows = cairo_image_surface_get_data(surface_);
   const int rowLength = cairo_image_surface_get_stride(surface_);
@@ -126,7 +129,7 @@ Picture CairoSheet::Shown() const {
     const auto* row = reinterpret_cast<const uint32_t*>(rows + ptrdiff_t{y} * rowLength);
     for (int x = 0; x < size_.width; ++x) pixels->push_back(row[x] | 0xFF000000);
   }
-  return {size_.width, size_.height, std::move(pixels)};
+  return shown_ = {size_.width, size_.height, std::move(pixels)};
 }
 
 std::optional<Rgb> CairoSheet::At(Point place) const {

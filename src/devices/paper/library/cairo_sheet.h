@@ -51,6 +51,7 @@ class CairoSheet : public Sheet {
   bool isPicture_;
   bool smooth_ = false;
   bool isTouched_ = false;  // the page
+  mutable Picture shown_;   // until more is drawn
   Font chosen_;
   double chosenCell_ = 0;
   bool hasChosen_ = false;
