@@ -63,7 +63,9 @@ class Session::Port : public HostPort {
   bool AskPrinter(PrintQuestion& question) override {
     Terminal& terminal = TerminalOf(session_.in_);
     const bool wantsFile = question.printers.empty();
-    if (!terminal.IsAttended() || IsRedirected(session_.in_)) return !wantsFile;
+    // A client would be asked for printers and files that it does not have.
+    const bool isElsewhere = IsRedirected(session_.in_) || ClientOf(session_.in_);
+    if (!terminal.IsAttended() || isElsewhere) return !wantsFile;
     ui::Question asked{.kind = wantsFile ? ui::Question::kSaveFile : ui::Question::kPrinter,
                        .title = wantsFile ? "Print data file" : "Print",
                        .text = question.settings,

@@ -13,7 +13,9 @@ class RemoteDialogs : public Dialogs {
 
   Answer Ask(const ui::Question& question, int milliseconds) override {
     const size_t count = question.buttons.size();
-    std::string options = count < 2 ? "OK" : question.buttons[1] == "Cancel" ? "CANCEL" : "YESNO";
+    std::string options = count < 2                         ? "!,OK"
+                          : question.buttons[1] == "Cancel" ? "!,CANCEL,BEEP"
+                                                            : "YESNO,!";
     if (milliseconds >= 0) options += ",TIM=" + std::to_string((milliseconds + 999) / 1000);
     FieldWriter fields = link_.Fields();
     for (const std::string& text : {question.text, question.title, options}) fields.Text(text);
