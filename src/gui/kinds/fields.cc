@@ -161,6 +161,11 @@ const ui::FieldText& Field::EditedText() const {
 
 void Field::SetEditedText(const ui::FieldText& text) {
   edited_ = text;
+  if (mask_ && text.text != mask_->Shown(contents_)) {  // what does not fit changes nothing
+    contents_ = mask_->Fill(text.text).value_or(contents_);
+    const int end = static_cast<int>(contents_.size());
+    edited_ = {mask_->Shown(contents_), std::min(text.from, end), std::min(text.to, end)};
+  }
   ShowText();
 }
 
@@ -238,6 +243,7 @@ std::string Field::WithImpliedPoint(std::string text) const {
 // "12.5" becomes "12.50" once it is complete.
 void Field::Complete() {
   Number x;
+  if (mask_) return;
   if (HasOption('T')) edited_.text = TrimRight(EditedText().text);
   const std::string text = isChanged_ ? WithImpliedPoint(edited_.text) : edited_.text;
   if (isNumber_ && ReadNumberField(*owner_.arithmetic, text, x))
@@ -253,9 +259,11 @@ void Field::ReportChange() {
 
 bool Field::TypeThroughMask(ui::FieldText& field, std::string_view typed) const {
   std::string contents = contents_;
-  size_t cursor = static_cast<size_t>(std::min(field.from, field.to));
-  std::fill(contents.begin() + std::min(field.from, field.to),
-            contents.begin() + std::max(field.from, field.to), '\0');
+  const int size = static_cast<int>(contents.size());
+  const int from = std::min({field.from, field.to, size});
+  std::fill(contents.begin() + from,
+            contents.begin() + std::min(std::max(field.from, field.to), size), '\0');
+  auto cursor = static_cast<size_t>(from);
   for (char c : typed)
     if (!mask_->Type(contents, cursor, c)) return false;
   contents_ = std::move(contents);

@@ -4,6 +4,7 @@
 #include <QHelpEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <QScrollBar>
 #include <QTimer>
 #include <QWhatsThis>
 #include <QWidget>
@@ -114,6 +115,8 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::WhatsThis || event->type() == QEvent::QueryWhatsThis)
     return TakeHelp(qobject_cast<QWidget*>(receiver), static_cast<QHelpEvent&>(*event));
   if (event->type() == QEvent::ApplicationPaletteChange) notes_.Add({.kind = Event::kRecoloured});
+  // Scroll bars have menus of their own, in which the interpreter would wait as well.
+  if (event->type() == QEvent::ContextMenu && qobject_cast<QScrollBar*>(receiver)) return true;
   if (delivering_ || !receiver->isWindowType()) return false;
   // A move that comes behind a held press belongs behind it.
   bool waits = IsAction(*event) || (event->type() == QEvent::MouseMove && !waiting_.empty());
