@@ -69,6 +69,7 @@ void Field::SetFormat(std::string_view format) {
   mask_.reset();
   if (!isNumber_ && !format.empty()) mask_.emplace(format);
   format_ = format;
+  if (mask_) SetText("");  // a text that does not fit is refused, and leaves it empty
   SetText(text);
 }
 
@@ -244,7 +245,11 @@ std::string Field::WithImpliedPoint(std::string text) const {
 void Field::Complete() {
   Number x;
   if (mask_) return;
-  if (HasOption('T')) edited_.text = TrimRight(EditedText().text);
+  if (HasOption('T')) {
+    const std::string text(TrimRight(EditedText().text));
+    const int end = static_cast<int>(text.size());
+    edited_ = {text, std::min(edited_.from, end), std::min(edited_.to, end)};
+  }
   const std::string text = isChanged_ ? WithImpliedPoint(edited_.text) : edited_.text;
   if (isNumber_ && ReadNumberField(*owner_.arithmetic, text, x))
     edited_ = {NumberToEdit(*owner_.arithmetic, format_, x)};
@@ -286,9 +291,11 @@ bool Field::Type(ui::FieldText& field, std::string_view typed) const {
 
 // What was deleted leaves an empty place in a mask, and its own characters stay.
 void Field::KeepMask(const ui::FieldText& before) {
-  const int lost = static_cast<int>(before.text.size()) - static_cast<int>(edited_.text.size());
+  const int size = static_cast<int>(contents_.size());
+  const int lost =
+      std::min(static_cast<int>(before.text.size()) - static_cast<int>(edited_.text.size()), size);
   if (lost <= 0) return;
-  const int from = std::clamp(edited_.to, 0, static_cast<int>(contents_.size()) - lost);
+  const int from = std::clamp(edited_.to, 0, size - lost);
   std::fill_n(contents_.begin() + from, lost, '\0');
   edited_ = {mask_->Shown(contents_), from, from};
   ShowText();
