@@ -18,7 +18,7 @@ void CommandWindow::Show() {
   const Box main = view_.frame().place();
   const Size cell = view_.cell();
   screen.Open(
-      {.place = {main.x / cell.width, main.bottom() / cell.height + 3 * kGap, kColumns, kLines},
+      {.place = {0, main.height / cell.height + 4 * kGap, kColumns, kLines},  // below the main one
        .number = Screen::kSystemNumber,
        .title = "Command mode",
        .kind = window_mnemonic::kStandAloneWindow,

@@ -99,7 +99,10 @@ void DebuggerWindows::Close(Tool tool) {
 }
 
 void DebuggerWindows::Changed(Tool tool) {
-  if (tool == Debugger::kCommand) return;
+  if (tool == Debugger::kCommand) {
+    if (onCommandWindow) onCommandWindow();
+    return;
+  }
   windows_[tool].isStale = true;
   const bool isOpen = debugger_.Of(tool).isOpen;
   if (isOpen && !windows_[tool].list) Open(tool);

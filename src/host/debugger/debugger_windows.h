@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -21,7 +22,8 @@ class DebuggerWindows {
                   ui::System& system);
   ~DebuggerWindows();
 
-  std::vector<MenuAction> Menu();  // opens them
+  std::vector<MenuAction> Menu();         // opens them
+  std::function<void()> onCommandWindow;  // it was opened or closed
   bool Take(const ui::Event& event);
   void Show();  // what has changed since the last time
 

@@ -42,6 +42,11 @@ WindowHost::WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, 
     return (state_ && state_->Take(event)) || debuggerWindows_.Take(event) ||
            commandWindow_.Take(event);
   };
+  // The line that is being typed ends, and the prompt comes again where it belongs now.
+  debuggerWindows_.onCommandWindow = [this] {
+    constexpr int kOther = -1;
+    if (isAtPrompt_) terminal_.PutEvent(kOther);
+  };
   in.debugging->resumes = [this] { ProgramRuns(); };
 }
 
@@ -74,12 +79,14 @@ void WindowHost::Begin() {
 }
 
 void WindowHost::PromptComes() {
+  isAtPrompt_ = true;
   commandWindow_.Show();
   debugger_.Stopped();
   HoldSession(false);
 }
 
 void WindowHost::ProgramRuns() {
+  isAtPrompt_ = false;
   commandWindow_.Hide();
   HoldSession(true);
 }

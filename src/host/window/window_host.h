@@ -42,7 +42,7 @@ class WindowHost {
   CommandWindow commandWindow_;
   std::unique_ptr<ListWindow> state_;
   std::vector<std::string> stateLines_;
-  bool holdsSession_ = false;
+  bool holdsSession_ = false, isAtPrompt_ = false;
   int clicks_ = 0;
 };
 

@@ -229,7 +229,8 @@ Picture QtSystem::CaptureScreen() {
 // Without this Qt ends the process with a core dump where it finds no display, and writes whatever
 // it has to say into the middle of the terminal.
 static void TakeMessage(QtMsgType type, const QMessageLogContext&, const QString& message) {
-  if (type != QtFatalMsg) return;
+  // The second is the last word before the process ends.
+  if (type != QtFatalMsg && !message.contains("connection broke")) return;
   std::fprintf(stderr, "No window: %s\n", qPrintable(message.section('\n', 0, 0)));
   std::_Exit(1);
 }

@@ -148,7 +148,7 @@ TEST_F(WindowTest, BearsWhateverComes) {
                         static_cast<char>(upTo(90)),
                         static_cast<char>(upTo(30)),
                         static_cast<char>(upTo(6))};
-    for (std::string_view text : {"Title", "text", "*Zs&SMc^h-"}) {
+    for (std::string_view text : {"Title", "text", "*Zs-mX&S?Mc^h"}) {
       const auto part = text.substr(0, static_cast<size_t>(upTo(static_cast<int>(text.size()))));
       data += upTo(1) ? std::string(1, static_cast<char>(part.size())).append(part) : "\xFF";
     }
