@@ -48,7 +48,8 @@ TEST(RemoteLinks, AnswerAnyRequest) {
   Sandbox permissions;
   std::mt19937 random(5);
   const std::string_view commands = "PPPPeNgn*+?BCTRbctrLlDdMs<>hnSYA$FFFFFFFffS. wHmO";
-  const std::string_view codes = " $OoRWKpCLUM-@bnE=NFGSsh<*RRWR^Bfwh  ";
+  // Without B, which waits half a second for each file that another request has open.
+  const std::string_view codes = " $OoRWKpCLUM-@bnE=NFGSsh<*RRWR^fwh  ";
   const std::string texts[] = {"x",  "a\x1b@2\x50\x20",      "SERIAL \"y\"",   "[\"A\",,B=2]",
                                "'*", std::string(3000, 'z'), "\x1bmn\x01\x04", "DIM _1$[3]"};
   int answered = 0;
