@@ -94,7 +94,7 @@ void Memory::Look(Interpreter& in) {
   sizeCounted_ = size;
   const int64_t counted = CountMemory(in);
   // Counted is what programs are told, and that can grow faster than the process.
-  mayGrow_ = std::max(limit / 10, (limit - counted) / 3);
+  mayGrow_ = std::max(limit / 10, (limit - counted) / 2);
   if (counted > limit && !in.parameters[param::kNoMemoryLimit]) in.Request(kPendingMemory);
 }
 

@@ -58,6 +58,7 @@ class MemberPath final : public Expression {
   int64_t Handle(Interpreter& in) const;
   int64_t Follow(Interpreter& in, int64_t handle, const Member& member) const;
   Value Read(Interpreter& in, int64_t handle, const Member& member) const;
+  Value ReadElsewhere(Interpreter& in, int64_t handle, const Member& member) const;
   Value ReadThere(Interpreter& in, DistantObjects& objects, int64_t handle) const;
   std::string PathThere(Interpreter& in, DistantArguments& arguments) const;
   Value ReadProperty(Interpreter& in, Object& object, const Member& member) const;
@@ -208,6 +209,11 @@ Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) co
     ObjectInUse inUse(programs.objects, object);
     return member.arguments ? Call(in, object, member) : ReadProperty(in, object, member);
   }
+  return ReadElsewhere(in, handle, member);
+}
+
+// Of what is no object of a program: documents, controls, components.
+Value MemberPath::ReadElsewhere(Interpreter& in, int64_t handle, const Member& member) const {
   Cursor c(in, line_, member.arguments);
   std::optional<ArgumentErrors> errors;
   if (member.arguments) errors.emplace(in, member.arguments);
@@ -219,7 +225,7 @@ Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) co
                         &member == &members_.front(),
                         &member != &members_.back()};
   Value value;
-  for (const auto& owner : programs.memberOwners)
+  for (const auto& owner : ProgramsOf(in).memberOwners)
     if (owner->Read(in, request, value)) return value;
   RaiseError(in, Error::NoObject);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <new>
 
 #include "base/encoding.h"
 #include "base/text.h"
@@ -362,8 +363,11 @@ std::string AllCommands() {
 void ReadOperands(Cursor& c, const Command& command, std::array<Value, 5>& arguments) {
   size_t count = 0;
   while (!c.At(Token::CloseParen) && !c.At(Token::OptErr)) {
-    const Value value = c.Any();
-    if (count < arguments.size()) arguments[count] = value;
+    // Made in its place: a copy would wait until what has just been written can be read.
+    if (count < arguments.size())
+      new (&arguments[count]) Value(c.Any());
+    else
+      c.Any();
     ++count;
     if (!c.Accept(Token::Comma)) break;
   }
@@ -432,7 +436,7 @@ bool XmlDocuments::Read(Interpreter& in, const MemberRequest& request, Value& va
     value = Failed(call, fault);
     if (command.givesText) value = std::string_view();
   } else {
-    value = command.run(call);
+    new (&value) Value(command.run(call));
   }
   return true;
 }
