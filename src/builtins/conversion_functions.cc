@@ -2,10 +2,10 @@
 #include "base/bytes.h"
 #include "base/characters.h"
 #include "base/crc.h"
-#include "platform/crypto.h"
 #include "base/text.h"
 #include "builtins/functions.h"
 #include "core/parameter_names.h"
+#include "platform/crypto.h"
 
 namespace vlt {
 namespace {

@@ -186,6 +186,14 @@ void TextChannel::MoveToColumn(int column) {
   if (column != column_) MoveTo(column, line_);
 }
 
+std::string_view TextChannel::TakeText() {
+  if (text_.empty()) return {};
+  taken_.swap(text_);
+  text_.clear();
+  at_ = 0;
+  return taken_;
+}
+
 void TextChannel::DropText() {
   text_.clear();
   at_ = 0;

@@ -50,13 +50,7 @@ class TextChannel : public Channel, private TextSink {
   // Gives the lines that the statement has ended to EndLine; part of every EndText.
   void SendLines();
   // What is waiting: it is taken away from here.
-  std::string_view TakeText() {
-    if (text_.empty()) return {};
-    taken_.swap(text_);
-    text_.clear();
-    at_ = 0;
-    return taken_;
-  }
+  std::string_view TakeText();
   void DropText();
 
  private:

@@ -38,7 +38,7 @@ std::string FaultOfName(const Encoding& encoding, std::string_view name) {
   const bool isName =
       !name.empty() && IsLetterOfName(name.front()) &&
       std::all_of(name.begin(), name.end(), [](char c) { return kMayStandInName[uint8_t(c)]; }) &&
-      (IsPlainAscii(name) || encoding.Append(written, name));
+      encoding.Append(written, name);
   return isName ? "" : std::string(name) + " is no name for an element or attribute";
 }
 
