@@ -43,6 +43,15 @@ Area ReadArea(Cursor& c) {
   return area;
 }
 
+void CheckInside(Controls& controls, const Area& area, bool drops) {
+  if (area.column < 0 || area.line < 0) Fail(Error::Position);
+  if (area.width < 0 || area.height < 0) Fail(Error::Range);
+  const Rectangle& window = controls.terminal().screen().window().area();
+  if (area.column + area.width - 100 > window.width * 100 ||
+      (!drops && area.line + area.height - 100 > window.height * 100))
+    Fail(Error::Position);
+}
+
 bool FitsOnBar(Controls& controls, const Area& area) {
   constexpr int kColumns = 80 * 100;
   return area.column >= 0 && area.width >= 0 && area.column + area.width <= kColumns &&
@@ -182,6 +191,7 @@ void RegisterControls(Interpreter& in) {
   gui::RegisterControlStatements(in.handlers);
   gui::RegisterChartStatement(in.handlers);
   gui::RegisterScrollBarStatements(in.handlers);
+  gui::RegisterClientControlStatement(in.handlers);
   gui::RegisterProperties(in);
   ProgramsOf(in).linkControls = gui::LinkControls;
   ProgramsOf(in).memberOwners.push_back(std::make_unique<gui::Components>(in));  // the last one

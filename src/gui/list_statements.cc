@@ -4,7 +4,6 @@
 #include "core/expression_nodes.h"
 #include "gui/kinds/kinds.h"
 #include "gui/statements.h"
-#include "host/terminal/screen.h"
 
 namespace vlt::gui {
 namespace {
@@ -14,19 +13,13 @@ constexpr Token kVerbs[] = {Token::Auto,   Token::Lock,     Token::Unlock, Token
                             Token::Hide,   Token::SetFocus, Token::Find,   Token::Load,
                             Token::Read,   Token::Write};
 
-// Lists that drop may reach below the window. On the bar above it stand lists too, but not on those below.
+// On the bar above the window stand lists too, but not on those below.
 void CheckArea(Controls& controls, const ListRequest& request) {
   const Area& area = request.area;
   constexpr int kToolBar = -100;
   const bool isDrawn = request.kind == kGrid || request.kind == kChart;
   if (area.line == kToolBar && !isDrawn && FitsOnBar(controls, area)) return;
-  if (area.column < 0 || area.line < 0) Fail(Error::Position);
-  if (area.width < 0 || area.height < 0) Fail(Error::Range);
-  const Rectangle& window = controls.terminal().screen().window().area();
-  const bool drops = request.kind == kDropBox || request.kind == kVardropBox;
-  if (area.column + area.width - 100 > window.width * 100 ||
-      (!drops && area.line + area.height - 100 > window.height * 100))
-    Fail(Error::Position);
+  CheckInside(controls, area, request.kind == kDropBox || request.kind == kVardropBox);
 }
 
 char ReadCharacter(Cursor& c) {

@@ -45,7 +45,8 @@ int MeaningOf(const Letter (&letters)[kCount], char letter) {
   Fail(Error::NotAvailable);
 }
 
-constexpr char kAgain = 'Y';  // SET_FOCUS RETRY
+constexpr char kAgain = 'Y';    // SET_FOCUS RETRY
+constexpr char kDefines = 'd';  // CLIENT_CONTROL DEFCTL
 
 constexpr int kLevelWithMenus = 7, kLevelWithAttributes = 11, kLevelWithNames = 12,
               kLevelWithManyPoints = 13;
@@ -371,6 +372,34 @@ void Describe(Fields& f, LinkRequest& r) {
 }
 
 }  // namespace
+
+// Controls that only other clients have: the one of this system refuses them.
+void RemoteControls::Do(ClientControlRequest& request) {
+  FieldWriter fields = link_->Fields();
+  fields.Short(request.number);
+  const bool asks = request.verb == Token::Read || request.verb == Token::Defctl;
+  if (request.verb == Token::None) {
+    Describe(fields, request.area);
+    fields.Byte(request.key);
+    fields.Short(request.setting);
+    for (const std::string* text : {&request.type, &request.content, &request.options,
+                                    &request.table, &request.message})
+      fields.Text(*text);
+  } else if (request.verb == Token::Load) {
+    fields.Short(request.item);
+    fields.TextOrNone(request.text);
+  } else if (asks || request.verb == Token::Write) {
+    fields.Short(request.item);
+    fields.Short(request.part);
+    if (request.verb != Token::Defctl) fields.Text(request.itemName);
+    if (request.verb != Token::Read) fields.TextOrNone(request.text);
+  }
+  const char verb = request.verb == Token::Defctl
+                        ? kDefines
+                        : LetterOf(kVerbs, static_cast<int>(request.verb));
+  if (!asks) return link_->Tell(in_, 'V', verb, fields);
+  request.answer = link_->Ask('V', verb, fields);
+}
 
 void RemoteControls::Do(ScrollBarRequest& request) {
   FieldWriter fields = link_->Fields();

@@ -23,6 +23,7 @@ class RemoteControls {
   void Do(GridRequest& request);
   void Do(ChartRequest& request);
   void Do(ScrollBarRequest& request);
+  void Do(ClientControlRequest& request);
   void Do(const LinkRequest& request);
   void Do(Token verb, const std::vector<ListedControl>& list);
   void Renumber(int from, int to);

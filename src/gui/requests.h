@@ -80,6 +80,21 @@ struct LinkRequest {  // DROP from TO to
   int value = 0;               // queued when something was dropped
 };
 
+// Of a control that only a client has. What the names, numbers and texts mean, the client knows.
+struct ClientControlRequest : ControlRequest {
+  static constexpr int kWhole = -2, kByName = -1;  // in place of an item's number
+
+  std::string type, content, table;  // of a new control
+  char key = 0;
+  int setting = 0;
+
+  int item = 0;
+  std::string itemName;
+  int part = 0;
+  std::optional<std::string> text;  // none for LOAD n,item,*
+  std::string answer;               // READ and DEFCTL with a variable
+};
+
 // SHOW CONTROL and its like name many at once; member 0 means all radio buttons of a number.
 struct ListedControl {
   int number = 0, member = 0;

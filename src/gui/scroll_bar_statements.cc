@@ -55,17 +55,11 @@ void ScrollBarStatement(Interpreter& in, Cursor& c) {
   if (target) Store(in, *target, Number(request.value));
 }
 
-// Only a remote client has such controls.
-void ClientControlStatement(Interpreter&, Cursor&) {
-  Fail(Error::NotAvailable);
-}
-
 }  // namespace
 
 void RegisterScrollBarStatements(HandlerTables& t) {
   t.Set(Token::VScrollbar, ScrollBarStatement<kVerticalBar>);
   t.Set(Token::HScrollbar, ScrollBarStatement<kHorizontalBar>);
-  t.Set(Token::ClientControl, ClientControlStatement);
 }
 
 }  // namespace vlt::gui

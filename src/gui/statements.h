@@ -14,6 +14,8 @@ int ReadNumber(Cursor& c);  // Error::Range
 int ReadNewNumber(int number);
 // Behind the number; the cursor then stands on what follows the parenthesis.
 Area ReadArea(Cursor& c);
+// Error::Position for one that does not fit into the current window; lists that drop may reach below it.
+void CheckInside(Controls& controls, const Area& area, bool drops = false);
 // On a bar around the text windows, which those that stand alone have not.
 bool FitsOnBar(Controls& controls, const Area& area);
 // The options that buttons and lists share. False for any other.
@@ -31,5 +33,6 @@ void RegisterGridStatement(HandlerTables& t);
 void RegisterControlStatements(HandlerTables& t);
 void RegisterChartStatement(HandlerTables& t);
 void RegisterScrollBarStatements(HandlerTables& t);
+void RegisterClientControlStatement(HandlerTables& t);
 
 }  // namespace vlt::gui
