@@ -12,6 +12,7 @@
 #include "host/session.h"
 #include "host/window/window_terminal.h"
 #include "host/window/window_wait.h"
+#include "platform/library.h"
 #include "platform/os_error.h"
 #include "platform/process.h"
 #include "platform/signals.h"
@@ -61,8 +62,13 @@ static int InWindow(const vlt::StartOptions& options, const Work& work) {
     std::cerr << "No window: " << reason << "\n";
     return 1;
   }
-  vlt::WindowWait wait(*system);
-  return work(wait, [&] { return vlt::OpenWindowTerminal(wait, *system, options); });
+  int status;
+  {
+    vlt::WindowWait wait(*system);
+    status = work(wait, [&] { return vlt::OpenWindowTerminal(wait, *system, options); });
+  }
+  vlt::EndAsRequested();
+  vlt::EndBeforeLibraries(status);
 }
 
 static int OnStandardStreams(const vlt::StartOptions&, const Work& work) {

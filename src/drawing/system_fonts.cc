@@ -6,6 +6,7 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "platform/library.h"
+#include "platform/thread.h"
 
 namespace vlt {
 namespace {
@@ -29,6 +30,7 @@ struct FontLibrary {
   Libraries libraries;
   bool isThere = false;
 
+  int (*readSettings)();
   Config* (*newConfig)();
   int (*addFolder)(Config*, const char* folder);
   void (*dropConfig)(Config*);
@@ -54,6 +56,7 @@ struct FontLibrary {
           reinterpret_cast<std::remove_reference_t<decltype(entry)>>(libraries.Find(library, name));
       isThere &= entry != nullptr;
     };
+    find(readSettings, "FcInit");
     find(newConfig, "FcConfigCreate");
     find(addFolder, "FcConfigAppFontAddDir");
     find(dropConfig, "FcConfigDestroy");
@@ -102,6 +105,12 @@ SystemFont FontFrom(const FontLibrary& library, const Pattern* pattern) {
 }
 
 }  // namespace
+
+std::thread StartReadingFonts() {
+  return StartThread([&library = Library()] {
+    if (library.isThere) library.readSettings();
+  });
+}
 
 std::vector<SystemFont> ListFonts(const std::string& folder) {
   const FontLibrary& library = Library();

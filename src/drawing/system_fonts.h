@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <thread>
 #include <vector>
 
 namespace vlt {
@@ -12,6 +13,9 @@ struct SystemFont {  // names are Windows-1252, the file is named as the system 
   bool bold = false, italic = false;
   bool isFixed = false, isSymbols = false, isTrueType = false;
 };
+
+// Begins to read the machine's settings for fonts, before somebody needs them.
+std::thread StartReadingFonts();
 
 // By their families, the plain face of each first. A folder gives those that lie in it.
 std::vector<SystemFont> ListFonts(const std::string& folder = {});

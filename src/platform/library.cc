@@ -5,6 +5,8 @@
 #include <link.h>
 #include <stdlib.h>
 
+#include <cstdio>
+#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -17,8 +19,10 @@ namespace {
 
 // Whoever looks for leaks wants to know whose they are, also at the end.
 #ifdef VLT_SANITIZE
+constexpr bool kLooksForLeaks = true;
 constexpr int kStays = RTLD_NODELETE;
 #else
+constexpr bool kLooksForLeaks = false;
 constexpr int kStays = 0;
 #endif
 
@@ -94,6 +98,12 @@ int32_t CallWithAll(void* entry, const int64_t* arguments, std::index_sequence<k
 int32_t CallEntry(void* entry, const std::array<int64_t, kMostCallArguments>& arguments) {
   // C lets the caller clear the arguments away, so those that the function doesn't take do no harm.
   return CallWithAll(entry, arguments.data(), std::make_index_sequence<kMostCallArguments>());
+}
+
+void EndBeforeLibraries(int status) {
+  if (kLooksForLeaks) std::exit(status);
+  std::fflush(nullptr);
+  std::_Exit(status);
 }
 
 std::string OwnFile() {

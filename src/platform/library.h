@@ -31,6 +31,9 @@ class Libraries {
   std::string lastFailure_;
 };
 
+// Ends the process without asking libraries to tidy up, which takes some of them longer than a small program.
+[[noreturn]] void EndBeforeLibraries(int status);
+
 // The file that holds this code: the program, or the library by which another program runs it. What belongs
 // to the interpreter lies beside it.
 std::string OwnFile();

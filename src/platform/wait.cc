@@ -16,6 +16,7 @@
 
 #include "platform/os_error.h"
 #include "platform/signals.h"
+#include "platform/thread.h"
 
 namespace vlt {
 namespace {
@@ -56,16 +57,6 @@ struct CallAside {
   std::atomic<bool> hasEnded = false;
   const int event = NewEvent();
 };
-
-// Signals stay with the thread that waits.
-std::thread StartThread(std::function<void()> work) {
-  sigset_t all, before;
-  sigfillset(&all);
-  pthread_sigmask(SIG_SETMASK, &all, &before);
-  std::thread thread(std::move(work));
-  pthread_sigmask(SIG_SETMASK, &before, nullptr);
-  return thread;
-}
 
 }  // namespace
 

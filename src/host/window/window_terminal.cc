@@ -1,5 +1,6 @@
 #include "host/window/window_terminal.h"
 
+#include "drawing/system_fonts.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/stream_view.h"
 #include "host/terminal_functions.h"
@@ -19,13 +20,21 @@
 
 namespace vlt {
 
-ui::System* LoadWindowSystem(std::string& reason) {
+static ui::System* OpenWindowSystem(std::string& reason) {
   static Libraries libraries;  // a window system cannot be unloaded
   const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltui.so");
   auto open = reinterpret_cast<ui::OpenSystem>(libraries.Find(library, ui::kOpenSystemName));
   if (open) return open(&reason);
   reason = libraries.LastFailure();
   return nullptr;
+}
+
+// Reading about fonts takes as long as what the display is asked first: both at once.
+ui::System* LoadWindowSystem(std::string& reason) {
+  std::thread fonts = StartReadingFonts();
+  ui::System* system = OpenWindowSystem(reason);
+  fonts.join();
+  return system;
 }
 
 namespace {

@@ -65,9 +65,8 @@ static Qt::WindowFlags FlagsFor(const FrameLook& look) {
   return flags;
 }
 
-// From the desktop's menu entry, else the same drawn here (tools/menu_entry).
+// As in the desktop's menu (tools/menu_entry), where it would take a fifth of the start to look for it.
 static QIcon ProgramIcon() {
-  if (QIcon::hasThemeIcon("varlenta")) return QIcon::fromTheme("varlenta");
   QIcon icon;
   for (const int size : {16, 32, 48}) {
     QPixmap picture(size, size);
