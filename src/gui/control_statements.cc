@@ -159,7 +159,7 @@ void SetFocusStatement(Interpreter& in, Cursor& c) {
 
 // DROP 30 TO 31 RETURN 500: items can be dragged from one to the other.
 void LinkControls(Interpreter& in, Cursor& c, int32_t from) {
-  if (std::abs(from) > kHighestNumber) Fail(Error::Range);
+  if (from < -kHighestNumber || from > kHighestNumber) Fail(Error::Range);
   LinkRequest request{.from = from};
   c.Expect(Token::To);
   request.to = ReadNumber(c);

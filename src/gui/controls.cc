@@ -15,9 +15,9 @@
 namespace vlt::gui {
 namespace {
 
-// Goes with its window.
+// Go with their window, also those that can be used from all others.
 struct WindowControls : WindowAddition {
-  Controls::List all;
+  Controls::List all, global;
 };
 
 }  // namespace
@@ -35,8 +35,8 @@ Controls::~Controls() {
   if (Forms* forms = terminal_.forms()) {
     forms->onEvent = nullptr, forms->onFocus = nullptr, forms->onCellSize = nullptr;
   }
-  global_.clear();
-  for (const auto& window : terminal_.screen().windows()) ListOf(*window).clear();
+  for (const auto& window : terminal_.screen().windows())
+    GlobalOf(*window).clear(), ListOf(*window).clear();
 }
 
 Controls& Controls::Of(Terminal& terminal) {
@@ -52,15 +52,20 @@ Size Controls::cell() const {
 Controls::List& Controls::ListOf(TextWindow& window) {
   return window.Addition<WindowControls>().all;
 }
+Controls::List& Controls::GlobalOf(TextWindow& window) {
+  return window.Addition<WindowControls>().global;
+}
 
 void Controls::ForAll(const std::function<void(Control&)>& visit) {
   for (const auto& window : terminal_.screen().windows())
     for (const auto& control : ListOf(*window)) visit(*control);
-  for (const auto& control : global_) visit(*control);
+  for (const auto& window : terminal_.screen().windows())
+    for (const auto& control : GlobalOf(*window)) visit(*control);
 }
 
-bool Controls::IsGlobal(const Control& control) const {
-  return std::ranges::any_of(global_, [&](const auto& c) { return c.get() == &control; });
+bool Controls::IsGlobal(const Control& control) {
+  const List& global = GlobalOf(*control.window);
+  return std::ranges::any_of(global, [&](const auto& c) { return c.get() == &control; });
 }
 
 bool Controls::IsUsable(const Control& control) const {
@@ -103,8 +108,9 @@ void Controls::ForEach(const std::function<bool(Control&)>& visit) {
   for (TextWindow* window : Reach())
     for (const auto& control : ListOf(*window))
       if (!visit(*control)) return;
-  for (const auto& control : global_)
-    if (!visit(*control)) return;
+  for (const auto& window : terminal_.screen().windows())
+    for (const auto& control : GlobalOf(*window))
+      if (!visit(*control)) return;
 }
 
 Control* Controls::Find(int number) {
@@ -171,7 +177,8 @@ Control* Controls::FindButton(ButtonRequest& request) {
 
 void Controls::Add(std::unique_ptr<Control> control, bool isGlobal) {
   control->MakeView();
-  (isGlobal ? global_ : ListOf(*control->window)).push_back(std::move(control));
+  List& list = isGlobal ? GlobalOf(*control->window) : ListOf(*control->window);
+  list.push_back(std::move(control));
 }
 
 void Controls::Do(ButtonRequest& request) {
@@ -270,7 +277,7 @@ void Controls::Renumber(int from, int to) {
 
 void Controls::Remove(Control& control) {
   if (&control == focused_) DropFocus();
-  for (List* list : {&ListOf(*control.window), &global_})
+  for (List* list : {&ListOf(*control.window), &GlobalOf(*control.window)})
     if (std::erase_if(*list, [&](const auto& c) { return c.get() == &control; })) return;
 }
 

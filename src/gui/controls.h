@@ -63,7 +63,7 @@ class Controls : public TerminalAddition {
   void Remove(Control& control);
   void Forget(Control& control);
   void Cleared(TextWindow& window) override;
-  bool IsGlobal(const Control& control) const;
+  static bool IsGlobal(const Control& control);
   bool IsUsable(const Control& control) const;
   void ShowLater(Control& control);
   void ShowChanges() override;
@@ -104,7 +104,8 @@ class Controls : public TerminalAddition {
   bool ReportChange(std::string_view key);
   bool LeaveBy(std::string_view key);
   Control* FindShown(ui::Id view);
-  List& ListOf(TextWindow& window);
+  static List& ListOf(TextWindow& window);
+  static List& GlobalOf(TextWindow& window);  // those for all windows that stand in this one
   std::vector<TextWindow*> Reach() const;
   void ShowReach();
   void TakeDrop(Control& on, const ui::Event& event);
@@ -123,7 +124,6 @@ class Controls : public TerminalAddition {
   };
 
   Terminal& terminal_;
-  List global_;
   std::vector<Link> links_;
   std::vector<Control*> stale_;
   int currentWindow_ = 0;

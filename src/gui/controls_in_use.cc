@@ -89,7 +89,8 @@ void Controls::SetFocus(Control* control, bool byMouse) {
   if (terminal_.screen().window().switches & kWindowF) Queue(kFocusHasMoved);
   // Radio buttons are one stop: the first one's value stands for the group.
   if (before && before->number == control->number) return;
-  const int value = Need(control->number).focusValue;
+  const Control* first = Find(control->number);  // null for one that was renamed to 0
+  const int value = (first ? first : control)->focusValue;
   if (byMouse) {
     owedValue_ = value;
   } else if (value) {

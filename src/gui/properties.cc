@@ -169,6 +169,7 @@ void PropertyValues(PropertyCall& call) {
   std::string_view rest = call.text;
   std::string values;
   ForEachName(list, [&](std::string_view name, bool isText) {
+    if (EqualIgnoringCase(name, "_PropValues")) Fail(Error::NoMember);  // they would never end
     PropertyCall one{call.in, call.controls, call.control, call.writes, isText};
     if (!call.writes) {
       if (name == "*") {

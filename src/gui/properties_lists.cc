@@ -47,19 +47,19 @@ void ItemText(PropertyCall& c) {
 }
 
 // Numbers beyond the last item of a list mean none, and change nothing.
-bool HasItem(PropertyCall& c, int item) {
-  return c.control.kind.number == kTreeView || (item >= 0 && item <= ItemsOf(c).count());
-}
-
 void SelectItem(PropertyCall& c) {
   ItemControl& list = ItemsOf(c);
+  const bool isTree = c.control.kind.number == kTreeView;
   if (!c.writes) {
-    const bool isTree = c.control.kind.number == kTreeView;
-    const int index = list.TakesSeveral() || isTree ? list.selectIndex : 1;
+    const bool isOne = c.control.kind.number == kListBox && !list.TakesSeveral();
+    const int index = isOne ? 1 : list.selectIndex;
     return c.Give(Number(index > 0 || isTree ? list.Chosen(std::max(index, 1)) : 0));
   }
   const int item = c.Integer();
-  if (!HasItem(c, std::abs(item))) return;
+  if (item > list.count() || item < -list.count()) {
+    if (isTree) Fail(Error::NoRecord);
+    return;
+  }
   if (item != 0) return list.Choose(std::abs(item), item > 0);
   if (!list.TakesSeveral()) Fail(Error::Range);
   for (int i = 1; i <= list.count(); ++i) list.Choose(i);
@@ -76,7 +76,7 @@ void CurrentItem(PropertyCall& c) {
   List& list = ListOf(c);
   if (!c.writes) return c.Give(Number(list.current));
   const int item = c.Integer();
-  if (!HasItem(c, item)) return;
+  if (item < 0 || item > list.count()) return;
   if (c.control.kind.number == kDropBox) item ? list.Choose(item) : list.ChooseNone();
   if (c.control.kind.number == kListView && item) list.Choose(item, false);
   list.current = item;

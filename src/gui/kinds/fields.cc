@@ -64,12 +64,14 @@ DateChoice& Field::dates() {
 void Field::SetFormat(std::string_view format) {
   constexpr size_t kLongestNumber = 20;
   const std::string text = format_.empty() ? edited_.text : Text();
-  isNumber_ = format.find('#') != format.npos;
-  if (isNumber_ && format.size() > kLongestNumber) Fail(Error::Length);
-  mask_.reset();
-  if (!isNumber_ && !format.empty()) mask_.emplace(format);
+  const bool isNumber = format.find('#') != format.npos;
+  if (isNumber && format.size() > kLongestNumber) Fail(Error::Length);
+  std::optional<InputMask> mask;
+  if (!isNumber && !format.empty()) mask.emplace(format);
+  isNumber_ = isNumber;
+  mask_ = std::move(mask);
   format_ = format;
-  if (mask_) SetText("");  // a text that does not fit is refused, and leaves it empty
+  if (!format.empty()) SetText("");  // a text that does not fit is refused, and leaves it empty
   SetText(text);
 }
 

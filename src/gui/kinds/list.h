@@ -39,7 +39,7 @@ class List : public ItemControl {
 
   std::optional<Rgb> secondRows, thirdRows;  // behind them
   std::string table;  // codes that stand for the items in READ, FIND and WRITE
-  int tableWidth = 1;
+  int tableWidth = 1;  // of each
 
  protected:
   struct Item {
@@ -75,6 +75,7 @@ class List : public ItemControl {
   virtual int PictureFor(std::string_view /*text*/) { return -1; }  // of an item with that text
   std::string Text(int row, int column) const override;
   std::string CodeOf(int item) const;
+  std::string CodeEnd() const;
   virtual bool IsMeant(const Item& item, std::string_view text) const;  // by WRITE
   int FindCode(std::string_view code) const;                            // 0: none
 

@@ -90,6 +90,7 @@ std::string ListView::Format() const {
 void ListView::Load(const ListRequest& request) {
   const int item = request.item.value_or(0), before = count();
   if (!request.deletes && item < 0) {
+    if (item < -before) Fail(Error::NoRecord);
     SetItemText(-item, *request.text);
   } else {
     List::Load(request);
@@ -117,7 +118,7 @@ bool ListView::IsMeant(const Item& item, std::string_view text) const {
 }
 
 void ListView::Sort(int by) {
-  if (std::abs(by) > columnCount()) Fail(Error::Range);
+  if (by > columnCount() || by < -columnCount()) Fail(Error::Range);
   sortColumn_ = by;
   if (by) HasMissing() ? AskForAll() : SortRows();
 }

@@ -69,11 +69,23 @@ void List::SetItemText(int item, std::string_view text) {
   Supply(item, text);
 }
 
+// "XYZ" has a code of one letter for each item; with a width of 0 its last character stands behind each.
 std::string List::CodeOf(int item) const {
   if (table.empty()) return at(item).text;
-  const auto width = static_cast<size_t>(std::max(tableWidth, 1));
+  if (tableWidth == 0) {
+    std::string_view rest = table;
+    while (--item > 0 && !rest.empty()) TakePart(rest, {&table.back(), 1});
+    return std::string(TakePart(rest, {&table.back(), 1}));
+  }
+  const auto width = static_cast<size_t>(tableWidth);
   const size_t from = static_cast<size_t>(item - 1) * width;
   return from + width <= table.size() ? table.substr(from, width) : "";
+}
+
+// Behind each of several codes. Those of one length need nothing.
+std::string List::CodeEnd() const {
+  if (table.empty()) return {loadSeparator};
+  return tableWidth ? "" : table.substr(table.size() - 1);
 }
 
 bool List::IsMeant(const Item& item, std::string_view text) const {
@@ -81,6 +93,7 @@ bool List::IsMeant(const Item& item, std::string_view text) const {
 }
 
 int List::FindCode(std::string_view code) const {
+  if (code.empty() && !table.empty()) return 0;
   for (int item = 1; item <= count(); ++item)
     if (table.empty() ? IsMeant(at(item), code) : CodeOf(item) == code) return item;
   return 0;
@@ -121,10 +134,10 @@ void List::Read(ListRequest& request) {
     request.found = Trimmed(CodeOf(item));
     return;
   }
+  const std::string end = CodeEnd();
   for (int item = 1; item <= count(); ++item) {
     if (!at(item).isSelected) continue;
-    request.found += Trimmed(CodeOf(item));
-    request.found += loadSeparator;
+    request.found.append(Trimmed(CodeOf(item))).append(end);
   }
 }
 
@@ -132,16 +145,19 @@ void List::Write(const ListRequest& request) {
   if (request.value) {
     const int item = ToInt32(*request.value);
     if (item == 0) return ChooseNone();
-    if (item < 0 && !TakesSeveral()) Fail(Error::NoRecord);
+    if (item < (TakesSeveral() ? -count() : 0)) Fail(Error::NoRecord);
     return Choose(std::abs(item), item > 0);
   }
   std::string_view text = *request.text;
   if (!TakesSeveral()) return Choose(FindCode(Trimmed(text)));  // 0 is refused there
   std::vector<int> wanted;
+  const std::string end = CodeEnd();
   while (!text.empty()) {
-    const size_t end = std::min(text.find(loadSeparator), text.size());
-    wanted.push_back(FindCode(text.substr(0, end)));
-    text.remove_prefix(std::min(end + 1, text.size()));
+    const size_t size =
+        std::min(end.empty() ? static_cast<size_t>(tableWidth) : text.find(end), text.size());
+    wanted.push_back(FindCode(text.substr(0, size)));
+    CheckItem(wanted.back());
+    text.remove_prefix(std::min(size + end.size(), text.size()));
   }
   ChooseNone();
   for (int item : wanted) Choose(item);
@@ -172,6 +188,7 @@ void List::Load(const ListRequest& request) {
                   {*request.text, false, false, PictureFor(*request.text)});
     if (current >= item) ++current;
   }
+  if (item <= wantedTo_) wantedFrom_ = wantedTo_ = 0;  // they have other numbers now
   MarkStale();
 }
 
@@ -201,26 +218,28 @@ void List::Supply(int item, std::string_view text) {
   missing_ -= std::exchange(supplied.isMissing, false);
   supplied.text = text;
   supplied.picture = PictureFor(text);
-  if (item == wantedFrom_) {
-    ++wantedFrom_;
-  } else if (item == wantedTo_) {
-    --wantedTo_;
-  }
-  if (wantedFrom_ > wantedTo_) wantedFrom_ = wantedTo_ = 0;
+  while (wantedFrom_ && !at(wantedFrom_).isMissing)
+    if (++wantedFrom_ > wantedTo_) wantedFrom_ = wantedTo_ = 0;
+  while (wantedFrom_ && !at(wantedTo_).isMissing) --wantedTo_;
   MarkStale();
 }
 
-// The next ones are asked for when these are there.
+// Those that have been asked for are not asked for again. A program that has not brought them is asked for
+// others all the same.
 void List::AskForMissing() {
-  if (!missing_ || !askedBy_ || wantedFrom_) return;
-  const int first = rows_ ? rows_->FirstVisible() + 1 : 1;
+  if (!missing_ || !askedBy_) return;
+  const int top = rows_ ? rows_->FirstVisible() + 1 : 1;
   const int visible = rows_ ? rows_->VisibleCount() : area.height / 100 - 1;
-  for (int item = first; item <= first + visible && item <= count(); ++item) {
+  int first = 0, last = 0;
+  for (int item = top; item <= top + visible && item <= count(); ++item) {
     if (!at(item).isMissing) continue;
-    if (!wantedFrom_) wantedFrom_ = item;
-    wantedTo_ = item;
+    if (!first) first = item;
+    last = item;
   }
-  if (wantedFrom_) owner_.Queue(askedBy_);
+  if (!first || (first >= wantedFrom_ && last <= wantedTo_)) return;
+  wantedFrom_ = first;
+  wantedTo_ = last;
+  owner_.QueueOnce(askedBy_);
 }
 
 void List::AskForAll() {

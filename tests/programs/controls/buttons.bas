@@ -39,3 +39,8 @@ RENAME CONTROL 110,20; PRINT ERR                   ! =>  65
 SHOW CONTROL "abcd"; PRINT ERR                     ! =>  46
 HIDE CONTROL 110,50:2; BUTTON GOTO 110; PRINT ERR  ! =>  13
 BUTTON REMOVE 110; BUTTON READ 110,A$; PRINT ERR   ! =>  65
+
+! One for all windows goes with the window in which it stands.
+PRINT 'WINDOW'(10,5,40,10),; BUTTON 60,@(1,1,9,1)="All",OPT="G"
+PRINT 'WINDOW'(20,5,40,10),; C=60; PRINT C'Text$   ! => All
+PRINT 'POP','POP',; X=1/0; BUTTON READ 60,A$; PRINT ERR ! =>  65

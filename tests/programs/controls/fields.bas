@@ -14,3 +14,8 @@ MULTI_LINE WRITE 42,"-0"; MULTI_LINE READ 42,A$; PRINT LEN(A$) ! =>  0
 MULTI_LINE 43,@(0,3,20,1),OPT="T",EMPTY="Name or town"
 MULTI_LINE READ 43,A$; PRINT LEN(A$)                         ! =>  0
 MULTI_LINE WRITE 43,"ab  "; MULTI_LINE READ 43,A$; PRINT LEN(A$) ! =>  2
+
+! A format that cannot be leaves the field as it was.
+C=44; MULTI_LINE 44,@(0,4,20,1); MULTI_LINE WRITE 44,"ab"
+C'Fmt$=DIM(21,"#"); PRINT ERR                                ! =>  46
+MULTI_LINE WRITE 44,"cd"; PRINT C'Value$                     ! => cd

@@ -31,6 +31,10 @@ DROP_BOX 32,@(40,0,20,30),TBL="xyz"
 DROP_BOX LOAD 32,L${ALL}
 DROP_BOX WRITE 32,"z"; DROP_BOX READ 32,N; PRINT N  ! =>  3
 DROP_BOX WRITE 32,1; DROP_BOX READ 32,A$; PRINT A$  ! => x
+LIST_BOX 36,@(60,0,15,5),OPT="#",TBL="xyz"; LIST_BOX LOAD 36,"one|two|three|"; C=36
+LIST_BOX WRITE 36,"xz"; PRINT C'Value$,C'Value      ! => xz 2
+LIST_BOX WRITE 36,"yo"; PRINT ERR,C'Value$          ! =>  11xz
+C'TblWidth=0; C'Tbl$="first,second,"; LIST_BOX WRITE 36,"second,"; PRINT C'Value$ ! => second,
 
 ! What cannot be
 LIST_BOX 30,@(0,0,20,5); PRINT ERR                 ! =>  65
@@ -47,6 +51,7 @@ C'Sort=2; LIST_BOX FIND 34,1,A$; PRINT A$          ! => Bolt,02/01/99,(5)
 C'Sort=-3; LIST_BOX FIND 34,1,A$; PRINT A$         ! => Nut,01/01/05,12
 LIST_BOX LOAD 34,0,"Cap,04/04/04,99"; LIST_BOX FIND 34,1,A$; PRINT A$ ! => Cap,04/04/04,99
 C'Sort=4; PRINT ERR                                ! =>  41
+X=1/0; C'Sort=-2147483648; PRINT ERR               ! =>  41
 
 ! A line with a list, in which people can also type
 VARDROP_BOX 35,@(0,16,20,5); VARDROP_BOX LOAD 35,"red|green|"

@@ -40,3 +40,6 @@ X=1/0; C'_PropValues$=V$; PRINT ERR,C'Text$,C'Tip$,C'Line,C'CtlName$ ! =>  40&Ol
 
 ! Places left of the window are kept to the pixel.
 BUTTON 77,@(1,1,5,1)="x"; C=77; C'Left=-7; PRINT C'Left ! => -7
+
+! The values of a list cannot be in that list.
+C'_PropList$="Col,_PropValues"; A$=C'_PropValues$; PRINT ERR ! =>  88

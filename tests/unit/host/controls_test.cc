@@ -14,6 +14,7 @@
 #include "host/terminal/input_ring.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
+#include "host/terminal/text_forms.h"
 #include "platform/signals.h"
 
 namespace vlt {
@@ -21,6 +22,8 @@ namespace {
 
 using ui::Event;
 using Shown = FakeForms::Shown;
+
+class Chance;
 
 class ControlsTest : public testing::Test {
  protected:
@@ -62,6 +65,8 @@ class ControlsTest : public testing::Test {
               0);
     return Number("Z");
   }
+
+  void TryAnything(const std::function<void(Chance&)>& act);
 
   WaitPoint wait;
   std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
@@ -176,6 +181,16 @@ TEST_F(ControlsTest, RowsAreAskedForOnce) {
   terminal->Flush();
   EXPECT_EQ(Next(), 600);
   EXPECT_EQ(Number("C'ItemNeededFrom"), 501);
+
+  // The program has failed to bring them: others are wanted all the same, and come in any order.
+  forms->At(0, 0).first = 700;
+  forms->Do(forms->At(0, 0), {.kind = Event::kScrolled, .code = 700});
+  terminal->Flush();
+  EXPECT_EQ(Next(), 600);
+  const int end = Number("C'ItemNeededTo");
+  for (int i = 702; i < end; ++i) Run("LIST_BOX LOAD 7,-" + std::to_string(i) + ",\"x\"");
+  Run("LIST_BOX LOAD 7,-701,\"x\"");
+  EXPECT_EQ(Number("C'ItemNeededFrom"), end);
 }
 
 TEST_F(ControlsTest, ColoursChangeInsideAnItem) {
@@ -240,6 +255,9 @@ class Chance {
     return choices[Below(n)];
   }
   std::string Id() { return std::to_string(Below(9) + 1); }
+  std::string Number() {  // a likely one, or the least likely
+    return std::to_string(Below(12) ? Below(6) - 2 : Below(2) ? INT32_MIN : INT32_MAX);
+  }
 
  private:
   std::mt19937 random_{7};
@@ -253,7 +271,7 @@ std::string RandomStatement(Chance& chance) {
                                            "\"a\"",          "\"{;1;t}a/x\"",    "\"12.5\"",
                                            "$1B$+\"F1red|\""};
   static constexpr const char* kOptions[] = {"",     "A", "e",   "er!", "r", "#A",
-                                             "eq!A", "T", "AN$", "I",   "h", "d"};
+                                             "eq!A", "T", "AN$", "I",   "h", "d", "G", "rG"};
   static constexpr const char* kVerbs[] = {"GOTO", "REMOVE", "DISABLE", "ENABLE", "SHOW", "HIDE"};
   static constexpr const char* kProperties[] = {"Item",
                                                 "ItemCount",
@@ -295,8 +313,9 @@ std::string RandomStatement(Chance& chance) {
       "Eom",          "_PropList",  "_PropValues", "BackColour", "Key"};
   static constexpr const char* kFormats[] = {"",        "##0.00",     "00-00", "[A]5 [B]RN5",
                                              "L5 / R5", "{!Left|!Up}"};
+  static constexpr const char* kWindows[] = {"PRINT 'POP',", "PRINT 'SWAP',", "PRINT 'CR',"};
   const std::string id = chance.Id(), list = chance.Any(kLists), text = chance.Any(kTexts);
-  const std::string number = std::to_string(chance.Below(6) - 2);
+  const std::string number = chance.Number();
   const std::string place =
       "@(" + std::to_string(chance.Below(50)) + "," + std::to_string(chance.Below(15)) + "," +
       std::to_string(chance.Below(20) + 1) + "," + std::to_string(chance.Below(5) + 1) + ")";
@@ -309,7 +328,7 @@ std::string RandomStatement(Chance& chance) {
              ",ATTR=\"[AutoComplete]DATAFILE=names;READONLY=NO;AUTOPURGE=YES;EXPIRED=1"
              "[Calendar]CALENDAR=YES\"";
     case 18:
-      return chance.Below(2) ? "RENAME CONTROL " + id + "," + other
+      return chance.Below(2) ? "RENAME CONTROL " + id + "," + (chance.Below(9) ? other : "0")
                              : "SET_FOCUS RETRY " + id + "; PREINPUT " + other;
     case 19:
       return chance.Below(2) ? "BUTTON " + id + ",@(9,-1,9,1)=\"&Bar\",OPT=\"Y\""
@@ -346,8 +365,9 @@ std::string RandomStatement(Chance& chance) {
       return "C=" + id + "; C'_PropList$=C'*; A$=C'_PropValues$";
     default:
       return chance.Below(3)   ? "SET_FOCUS " + id
-             : chance.Below(2) ? "PRINT 'WINDOW'(1,1,70,20,\"\"),"
-                               : "PRINT 'POP',";
+             : chance.Below(2) ? "PRINT 'WINDOW'(1,1,70,20,\"\"" +
+                                     std::string(chance.Below(2) ? ",OPT=\"&\")," : "),")
+                               : chance.Any(kWindows);
   }
 }
 
@@ -383,30 +403,67 @@ void ActAtRandom(FakeForms& forms, Chance& chance) {
   }
 }
 
+void PressAtRandom(TextForms& forms, Terminal& terminal, Chance& chance) {
+  static constexpr char kCodes[] = {kKeyUp,   kKeyDown, kKeyLeft,   kKeyRight,  kKeyHome,
+                                    kKeyEnd,  kKeyTab,  kKeyPageUp, kKeyDelete, kKeyInsert,
+                                    kKeyF1 + 1};
+  static constexpr char kModifiers[] = {0, kShift, kCtrl, kShift | kCtrl};
+  switch (chance.Below(4)) {
+    case 0:
+      terminal.ring().mouse.column = chance.Below(80);
+      terminal.ring().mouse.line = chance.Below(25);
+      forms.TakeKey({"\0\xFF\x01", 3});
+      forms.TakeKey({chance.Below(2) ? "\0\xFF\x81" : "\0\xFE\x02", 3});
+      return;
+    case 1: {
+      const char key[] = {0, kModifiers[chance.Below(std::size(kModifiers))],
+                          kCodes[chance.Below(std::size(kCodes))]};
+      forms.TakeKey({key, sizeof key});
+      return;
+    }
+    default:
+      forms.TakeKey({&"ab 1.\r\b\t\x1b\x16\x18\x01"[chance.Below(12)], 1});
+  }
+}
+
 // Nothing that programs and people do in turns may touch what has gone, or last for ever.
-TEST_F(ControlsTest, AnythingInAnyOrder) {
+void ControlsTest::TryAnything(const std::function<void(Chance&)>& act) {
   const char* isLong = std::getenv("VLT_TEST_LONG");
-  const int rounds = isLong && *isLong ? 100'000 : 4'000;
+  const int rounds = isLong && *isLong ? 100'000 : 2'000;
   Chance chance;
   Run("KEYED \"names\",[1:1:20:\"C\"],0,-100");
   std::ofstream running("running");  // tells after a crash what it was
   int done = 0;
   for (int round = 0; round < rounds; ++round) {
     if (round % 100 == 0) {  // afresh, or in the end all that could be made is there
-      while (!terminal->screen().IsBaseAlone()) terminal->screen().DropCurrent();
+      terminal->screen().DropAll();
       Run("PRINT 'CS',");
     }
     const std::string line = RandomStatement(chance);
     running.seekp(0) << line << std::string(200, ' ') << std::flush;
     alarm(20);
     done += Run(line) == 0;
-    for (int i = chance.Below(4); i > 0; --i) ActAtRandom(*forms, chance);
+    for (int i = chance.Below(4); i > 0; --i) act(chance);
     if (chance.Below(4) == 0) terminal->Flush();
-    if (chance.Below(8) == 0) Next();
+    if (chance.Below(8) == 0 && !terminal->ring().IsEmpty()) Run("OBTAIN K$");
     ClearInterrupt();
   }
   alarm(0);
   EXPECT_GT(done, rounds / 5) << "most statements were refused: this tries nothing";
+}
+
+TEST_F(ControlsTest, AnythingInAnyOrder) {
+  TryAnything([&](Chance& chance) { ActAtRandom(*forms, chance); });
+}
+
+TEST_F(ControlsTest, AnythingInAnyOrderOnATextTerminal) {
+  auto owned = std::make_unique<TextForms>(terminal->screen(), terminal->ring());
+  TextForms& made = *owned;
+  terminal->SetForms(std::move(owned));
+  TryAnything([&](Chance& chance) {
+    PressAtRandom(made, *terminal, chance);
+    terminal->screen().Refresh();
+  });
 }
 
 }  // namespace
