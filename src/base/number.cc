@@ -405,6 +405,14 @@ void Translate(std::string& text, const char (&from)[3], const char (&to)[3]) {
 }  // namespace
 
 bool ParseNumber(const Arithmetic& a, std::string_view text, Number& x) {
+  // Most are whole and short.
+  constexpr size_t kShort = 14;
+  if (!text.empty() && text.size() <= kShort && std::ranges::all_of(text, IsDigit)) {
+    int64_t whole = 0;
+    for (char c : text) whole = whole * 10 + (c - '0');
+    x = whole;
+    return true;
+  }
   return NumberReader(a, text).Read(x);
 }
 

@@ -108,7 +108,7 @@ std::shared_ptr<StoredFieldList> FieldListWalk::Qualified(const Cursor& list) {
   return found->second;
 }
 
-bool FieldListWalk::Next() {
+bool FieldListWalk::Advance() {
   if (inItem_) {
     if (c_.Accept(Token::Colon)) c_.Skip();  // a mask that the item had no use for
     c_.ErrClause();
@@ -119,9 +119,8 @@ bool FieldListWalk::Next() {
   for (;;) {
     if (AtLevelEnd()) {
       if (outer_.empty()) {
-        std::shared_ptr<StoredFieldList> own =
-            request_.channel ? request_.channel->fieldList : nullptr;
-        if (sawItem_ || !own) return false;
+        if (sawItem_ || !request_.channel || !request_.channel->fieldList) return false;
+        const std::shared_ptr<StoredFieldList> own = request_.channel->fieldList;
         sawItem_ = true;
         Enter(own->In(in_), own);
         continue;

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/code.h"
 #include "core/interpreter.h"
 
 namespace vlt {
@@ -52,7 +53,13 @@ class FieldListWalk {
 
   // Goes to the next item; false at the end. The caller takes the item itself, and what belongs to
   // it, from the cursor.
-  bool Next();
+  bool Next() {
+    // In most lists one name follows the other.
+    if (!inItem_ || !IsAt(c_.Code(), Token::Comma) || !IsName(c_.Code() + 1)) return Advance();
+    c_.Move(c_.Code() + 1);
+    comma_ = true;
+    return true;
+  }
   // Behind the last item stood a comma.
   bool EndedWithComma() const { return comma_; }
   // The item in hand is the list's last one, and a comma stands behind it.
@@ -62,7 +69,7 @@ class FieldListWalk {
   template <typename Each>
   void ForEachElement(Each each) {
     const uint8_t* item = c_.Code();
-    const int64_t count = ElementsNamed(in_, c_);
+    const int64_t count = NamesElements() ? ElementsNamed(in_, c_) : 0;
     if (count == 0) return each();
     const int64_t outerIndex = in_.elementIndex, outerCount = in_.elementCount;
     in_.elementCount = count;
@@ -79,6 +86,17 @@ class FieldListWalk {
     Cursor cursor;
     int separator;
   };
+  static bool IsName(const uint8_t* at) {
+    return IsAt(at, Token::NumberName) || IsAt(at, Token::StringName);
+  }
+  // The item is an array or a range of one: {ALL} or { follows its name.
+  bool NamesElements() const {
+    if (!IsName(c_.Code())) return false;
+    const uint8_t* behind = c_.Code() + 2 + c_.Code()[1];
+    return behind < c_.InLine().End() &&
+           (IsAt(behind, Token::All) || IsAt(behind, Token::OpenBrace));
+  }
+  bool Advance();
   bool AtLevelEnd() const;
   void Enter(Cursor list, std::shared_ptr<StoredFieldList> text = nullptr);
   std::shared_ptr<StoredFieldList> Qualified(const Cursor& list);

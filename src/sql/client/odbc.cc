@@ -4,6 +4,7 @@
 #include <sqlext.h>
 
 #include <array>
+#include <charconv>
 #include <cstring>
 #include <list>
 
@@ -104,10 +105,14 @@ Type TypeOf(SQLSMALLINT type) {
   }
 }
 
+bool IsInteger(SQLSMALLINT type) {
+  return type == SQL_INTEGER || type == SQL_SMALLINT || type == SQL_BIGINT;
+}
+
 // A value that the driver puts into its place with every row, which takes fewer calls than asking for it.
 struct BoundCell {
   static constexpr size_t kMost = 100;  // characters; longer values are asked for
-  std::array<SQLWCHAR, kMost + 1> text;
+  alignas(int64_t) std::array<SQLWCHAR, kMost + 1> text;
   SQLLEN length = 0;
   SQLSMALLINT form = SQL_C_CHAR;
   bool isBound = false, isUtf8 = false;
@@ -536,7 +541,8 @@ class Connection : public OdbcClient {
       BoundCell& cell = prepared.cells[i];
       if (column.type == Type::kBytes || column.size < 1 || column.size > int64_t{BoundCell::kMost})
         continue;
-      cell.form = FormOf(column.type);
+      cell.form = database_->hasExactIntegers && IsInteger(column.exactType) ? SQL_C_SBIGINT
+                                                                             : FormOf(column.type);
       cell.isUtf8 = column.type == Type::kText && isUtf8_;
       cell.isBound = SQL_SUCCEEDED(
           odbc_.SQLBindCol(prepared.handle, static_cast<SQLUSMALLINT>(i + 1), cell.form,
@@ -588,6 +594,14 @@ class Connection : public OdbcClient {
       return false;
     if (cell.length == SQL_NULL_DATA) {
       rows.AddCell(std::nullopt);
+      return true;
+    }
+    if (cell.form == SQL_C_SBIGINT) {
+      int64_t number = 0;
+      std::memcpy(&number, cell.text.data(), sizeof number);
+      std::array<char, 24> digits;
+      const char* end = std::to_chars(digits.begin(), digits.end(), number).ptr;
+      rows.AddCell(std::string_view(digits.begin(), end));
       return true;
     }
     const size_t size = static_cast<size_t>(cell.length);

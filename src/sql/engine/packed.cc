@@ -29,6 +29,7 @@ std::string MovePoint(std::string_view number, int places) {
 }  // namespace
 
 std::string_view PlainNumber(std::string_view number, std::string& made) {
+  if (std::ranges::all_of(number, IsDigit)) return number;
   if (!std::ranges::all_of(number, [](char c) { return IsDigit(c) || c == '.' || c == '-'; })) {
     const size_t exponent = std::min(number.find_first_of("eE"), number.size());
     made = number.substr(0, exponent);

@@ -118,7 +118,7 @@ void TableChannel::UseKey(const Request& request) {
   const size_t key = static_cast<size_t>(request.keyNumber >= 0 ? request.keyNumber : defaultKey);
   if (key == key_) return;
   key_ = key;
-  place_ = begun_ = hand_ ? HandPlace(key_) : Place();
+  place_ = begun_ = hasHand_ ? HandPlace(key_) : Place();
   DropPage();
 }
 
@@ -282,14 +282,14 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   if (request.by == RecordBy::kKey) GoBefore(KeyValues(key_, request.key));
   switch (which) {
     case KeyOf::kCurrent:
-      if (!hand_) return Answer::kNoRecord;
+      if (!hasHand_) return Answer::kNoRecord;
       return GiveKey(HandPlace(key_), key);
     case KeyOf::kNext:
       if (isExtracted_) return GiveKey(place_, key);
       if (!Advance(request.lastKey)) return Answer::kEnd;
       return GiveKey(table_.PlaceOf(key_, page_, next_), key);
     case KeyOf::kPrevious: {
-      if (in.parameters[param::kKeysFollowOrder] && request.by == RecordBy::kOrder && hand_ &&
+      if (in.parameters[param::kKeysFollowOrder] && request.by == RecordBy::kOrder && hasHand_ &&
           !isExtracted_)
         return GiveKey(HandPlace(key_), key);
       if (!StepBack()) return Answer::kEnd;
@@ -325,7 +325,7 @@ Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
     if (const Answer answer = ReadByKey(request, record); answer != Answer::kDone) return answer;
   }
   number = 0;
-  if (!hand_) return Answer::kDone;
+  if (!hasHand_) return Answer::kDone;
   sql::Rows count;
   Run(table_.CountBefore(key_, place_), count);
   number = ToNumber(count.Text(0, 0)) + 1;
@@ -364,13 +364,13 @@ std::vector<Layout::Part> TableChannel::PartsOf(const std::vector<Layout::Found>
     auto field = std::ranges::find(fields, segments[i].column, &Layout::Found::column);
     if (field == fields.end())
       key.push_back(std::nullopt);
-    else if (const auto old = hand_ ? InHand(field->column) : std::nullopt;
+    else if (const auto old = hasHand_ ? InHand(field->column) : std::nullopt;
              old && IsAsGiven(*field))
       key.push_back(std::string(*old));
     else
       key.push_back(Rows().ToKeyValue(Rows().Columns()[field->column], field->text));
   }
-  isInHand = hand_ && !segments.empty() && *hand_ == key;
+  isInHand = hasHand_ && !segments.empty() && HandPlace(0) == key;
   for (const Layout::Found& field : fields) {
     if (std::ranges::count(parts, field.column, &Layout::Part::column)) continue;
     const sql::Column& column = Rows().Columns()[field.column];
@@ -394,7 +394,7 @@ Place TableChannel::ApartKey(const Request& request) {
   if (!keyIsApart) return {};
   if (isIndexed_) {
     if (request.by == RecordBy::kIndex) return {std::to_string(request.index)};
-    if (HoldsRecord()) return *hand_;
+    if (HoldsRecord()) return HandPlace(0);
     const int64_t index =
         SelectEnd(0, true) ? ToNumber(table_.PlaceOf(0, page_, 0)[0].value_or("0")) + 1 : 0;
     DropPage();
@@ -405,8 +405,8 @@ Place TableChannel::ApartKey(const Request& request) {
     key.resize(Rows().Keys()[0].segments.size());
     return key;
   }
-  if (!hand_) Refuse();
-  return *hand_;
+  if (!hasHand_) Refuse();
+  return HandPlace(0);
 }
 
 Answer TableChannel::Write(const Request& request, std::string_view record) {
@@ -476,7 +476,7 @@ bool TableChannel::Insert(const std::vector<Layout::Part>& parts) {
 
 // The channel stands behind the record that was written.
 Answer TableChannel::Written(const std::vector<Layout::Part>& parts, const Place& key) {
-  const bool isSameRow = hand_ && *hand_ == key;
+  const bool isSameRow = hasHand_ && HandPlace(0) == key;
   sql::Rows row;
   row.SetColumns(columns_);
   for (size_t i = 0; i < columns_->size(); ++i) {
@@ -490,7 +490,7 @@ Answer TableChannel::Written(const std::vector<Layout::Part>& parts, const Place
   handRows_ = std::move(row);
   handAt_ = 0;
   isHandInPage_ = false;
-  hand_ = key;
+  hasHand_ = true;
   isExtracted_ = false;
   // The rows read ahead are good as long as this one stays where it was.
   Place place = HandPlace(key_);
@@ -504,14 +504,14 @@ Answer TableChannel::Written(const std::vector<Layout::Part>& parts, const Place
 Answer TableChannel::Remove(const Request& request) {
   verb_ = "REMOVE";
   NeedKey();
-  if (request.by != RecordBy::kKey && !hand_) Refuse();
-  const Place key = request.by == RecordBy::kKey ? KeyValues(0, request.key) : *hand_;
+  if (request.by != RecordBy::kKey && !hasHand_) Refuse();
+  const Place key = request.by == RecordBy::kKey ? KeyValues(0, request.key) : HandPlace(0);
   DropPage();
   sql::Rows done;
   Count(Counter::kDeletes);
   Undisturbed(key, [&] { Change(table_.Remove(key), done); });
   if (done.changed == 0) return Answer::kNoRecord;
-  hand_.reset();
+  hasHand_ = false;
   isExtracted_ = false;
   return Answer::kDone;
 }
@@ -521,7 +521,7 @@ void TableChannel::Purge(const Request&) {
   DropPage();
   sql::Rows done;
   Change(table_.Purge(), done);
-  hand_.reset();
+  hasHand_ = false;
   place_.clear();
 }
 
@@ -589,7 +589,7 @@ void TableChannel::Undisturbed(const Place& key, const std::function<void()>& ch
 // other channels write is final at once.
 bool TableChannel::Hold() {
   ReleaseRecordLock();
-  const Place key = *hand_;
+  const Place key = HandPlace(0);
   const bool hasRowLocks = session_->Kind().hasRowLocks;
   const Statement statement = table_.WithKey(0, key, true);
   if (!hasRowLocks) {

@@ -131,7 +131,7 @@ class TableChannel : public SqlChannel {
   std::unique_ptr<MoreRows> rest_;  // of a table without keys
   bool hasBegun_ = false;           // to read one
 
-  std::optional<Place> hand_;  // the first key of the record last read or written
+  bool hasHand_ = false;  // with a key, by which it is changed: the record last read or written
   sql::Rows handRows_;
   size_t handAt_ = 0;  // its row there, or in the page
   bool isHandInPage_ = false;

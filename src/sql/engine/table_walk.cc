@@ -111,8 +111,7 @@ void TableChannel::Take(size_t row) {
   Rows().AddRecord(record_, page_, row, end);
   if (HasKeys()) {
     table_.SetPlace(place_, key_, page_, row);
-    if (!hand_) hand_.emplace();
-    table_.SetPlace(*hand_, 0, page_, row);
+    hasHand_ = true;
   }
   handAt_ = row;
   isHandInPage_ = true;
