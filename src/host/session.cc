@@ -289,6 +289,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
     if (inputNews_ != 0) return;
     inputNews_ = wait_.After(0, [this] {
       inputNews_ = 0;
+      terminal_.ring().isUntold = false;
       in_.objects->InputArrived(0);
     });
   };

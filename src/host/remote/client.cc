@@ -112,10 +112,12 @@ class Client {
   }
 
   void SendKeys() {
-    for (std::string key; !(key = terminal_.TakeKey()).empty();) {
-      if (key[0] == kMark) continue;  // it would be taken for an answer
+    std::string keys;  // in one piece: the program must not ask for the next one between them
+    for (std::string key; !(key = terminal_.TakeKey()).empty();)
+      if (key[0] != kMark) keys += key;  // it would be taken for an answer
+    if (!keys.empty()) {
       isAwaited_ = false;
-      Send(key);
+      Send(keys);
     }
     if (!terminal_.ring().ended || hasEnded_ || !isAwaited_) return;
     hasEnded_ = true;

@@ -4,7 +4,9 @@ namespace vlt {
 
 void InputRing::Put(std::string_view bytes) {
   waiting_.append(bytes);
-  if (onInput) onInput();
+  if (!onInput) return;
+  isUntold = true;
+  onInput();
 }
 
 static std::string ControlEvent(int id) {

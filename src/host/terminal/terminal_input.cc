@@ -62,6 +62,7 @@ void Terminal::Parts::AskForMouse() {
 
 Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit) {
   isUnread = false;
+  if (ring.isUntold) wait.Serve(0);
   if (!ring.IsEmpty()) return Waited::kKey;
   Show();
   AskForMouse();
@@ -72,7 +73,7 @@ Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit) {
     if (TakeRepaintWish()) Show();
     const bool isGone = console ? console->IsGone() : view->IsGone();
     ended = EndRequested() || isGone || (ring.ended && ring.IsEmpty());
-    return !ring.IsEmpty() || InterruptPending() || ended;
+    return (!ring.IsEmpty() && !ring.isUntold) || InterruptPending() || ended;
   };
   if (kind == Kind::kHidden && timeLimit < 0 && !done()) return Waited::kEnd;
   if (!wait.Until(done, Milliseconds(timeLimit))) return Waited::kTimeLimit;

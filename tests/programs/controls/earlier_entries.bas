@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! What people have typed in a field before is offered when they begin to type it again, and kept for the next time.
 ! user: click 4,2
 ! user: type Baker

@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! A method that hears of a click may remove the control that was clicked.
 ! user: click 3,1
 ! user: type x

@@ -1,4 +1,4 @@
-! terminals: script window
+! terminals: script window remote
 ! What programs read and change by name, and the debugger's tools by words.
 PRINT FIN(0,"ICON"),",",FIN(0,"COLOUR3"),",",FIN(0,"COLOUR200"),",",FIN(0,"COLOUR255")  ! => Varlenta,LIGHT YELLOW,N/A,ERR
 PRINT 'OPTION'("BtnFaceClr","RGB:1,2,3"),FIN(0,"btnfaceclr")                            ! => RGB:1,2,3
