@@ -49,6 +49,7 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   }
   if (in.pending & kPendingStop) {
     in.pending &= ~kPendingStop;
+    in.interrupts = 0;
     return nullptr;
   }
   if (in.interrupts.load(std::memory_order_relaxed)) next = ServeInterrupt(in, next);

@@ -22,6 +22,11 @@ void EndInterpreter(Interpreter& in) {
   in.Request(kPendingStop);
 }
 
+void EndWaitingRun(Interpreter& in) {
+  in.Request(kPendingStop);
+  RequestInterrupt();
+}
+
 bool TakeSignals(Interpreter& in) {
   if (EndRequested()) {
     EndInterpreter(in);

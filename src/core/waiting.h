@@ -16,6 +16,8 @@ bool TakeSignals(Interpreter& in);
 inline constexpr int kEndsAtOnce =
     2;  // parameter 'XT' behind QUIT: a window waits for no reader then
 void EndInterpreter(Interpreter& in);  // after the running statement
+// An event's method has ended the whole program, while a statement of that may wait for somebody.
+void EndWaitingRun(Interpreter& in);
 
 // Error::Busy for good: the waiting is over.
 [[noreturn]] void GiveUpWaiting(Interpreter& in);

@@ -9,6 +9,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
+#include "core/waiting.h"
 
 namespace vlt {
 namespace {
@@ -201,6 +202,7 @@ bool Events::PerformOther(Interpreter& in, int32_t source, std::string_view even
 
 bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Arguments arguments) {
   if (!found) return false;
+  if (in.pending & kPendingStop) return true;  // what is to end may not begin anew
   Objects& objects = ProgramsOf(in).objects;
   const EventBinding binding = *found;
   if (binding.code) in.host->PreInput(binding.code);
@@ -216,8 +218,7 @@ bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Ar
     objects.Call(*target, *binding.method->owner, *binding.method->code, binding.method->name,
                  std::move(arguments), lend);
   } catch (const Resume&) {
-    // The method has ended the whole program. Who raised the event may be no statement.
-    in.Request(kPendingStop);
+    EndWaitingRun(in);  // who raised the event may be no statement
   }
   in.errors.number = number;
   in.errors.info = info;

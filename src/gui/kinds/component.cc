@@ -13,6 +13,7 @@
 #include "core/inner_run.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "core/waiting.h"
 #include "gui/kinds/widget.h"
 #include "gui/statements.h"
 #include "host/terminal/dialogs.h"
@@ -299,8 +300,8 @@ int Components::Notify(int32_t sender, VltBlock& block) {
   try {
     InnerRun inner(in_);
     return CarryOut(in_, block);
-  } catch (const Resume&) {  // it has ended the whole program
-    in_.Request(kPendingStop);
+  } catch (const Resume&) {
+    EndWaitingRun(in_);
   } catch (const ValueError&) {  // too deep inside one another
   }
   return 0;

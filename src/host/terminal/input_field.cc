@@ -10,7 +10,7 @@ namespace vlt {
 InputField::InputField(Screen& screen, size_t limit, TerminalCopy* copy)
     : screen_(screen),
       copy_(copy),
-      window_(&screen.window()),
+      window_(screen.window().serial),
       column_(screen.window().column()),
       line_(screen.window().line()),
       limit_(limit) {}
@@ -31,9 +31,15 @@ bool InputField::EndsInCorner(const TextWindow& w, std::string_view text) const 
   return end == width * (w.lastLine() - line_ + 1);
 }
 
+bool InputField::HasCursor() const {
+  const TextWindow& w = screen_.window();
+  return w.serial != window_ || (w.column() == cursor_.x && w.line() == cursor_.y);
+}
+
 void InputField::Draw(std::string_view text, size_t cursor) {
   TextWindow& w = screen_.window();
-  if (&w != window_) return;
+  const bool isGone = w.serial != window_ || column_ > w.lastColumn() || line_ > w.lastLine();
+  if (isGone) return;
   // The cursor stays on the last character of a full field where there is no place behind it.
   const bool isFull = limit_ > 0 && text.size() >= limit_ && cursor == text.size();
   if (isFull && EndsInCorner(w, text)) --cursor;
@@ -41,6 +47,7 @@ void InputField::Draw(std::string_view text, size_t cursor) {
     DrawInLine(w, text, cursor);
   else
     DrawWrapped(w, text, cursor);
+  cursor_ = {w.column(), w.line()};
 }
 
 void InputField::DrawInLine(TextWindow& w, std::string_view text, size_t cursor) {

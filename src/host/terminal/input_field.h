@@ -18,6 +18,7 @@ class InputField {
 
   // Shows the text, with the screen's cursor at one of its places.
   void Draw(std::string_view text, size_t cursor);
+  bool HasCursor() const;  // where it was drawn, or in another window that is none of its business
 
   int column() const { return column_; }
   int line() const { return line_; }
@@ -31,8 +32,10 @@ class InputField {
 
   Screen& screen_;
   TerminalCopy* const copy_;
-  const TextWindow* window_;  // an event may have opened another one meanwhile
+  const int
+      window_;  // its serial: an event may have opened another one meanwhile, or made it smaller
   int column_, line_;
+  Point cursor_{-1, -1};  // where it was put last
   size_t limit_;
   size_t first_ = 0;  // of the text that moves along
   size_t drawn_ = 0;  // places to blank when the text gets shorter

@@ -91,11 +91,13 @@ void Screen::Open(const WindowRequest& request) {
   }
 
   auto window = std::make_unique<TextWindow>(number, place, below.attributes);
+  window->serial = ++lastSerial_;
   window->modes = below.modes;
   if (!(below.modes & kExtended)) window->normal = below.attributes.ColoursOnly();
   TakeOver();
   // A new window begins with what it covers.
-  Compose();
+  for (const TextWindow* cover : covers_) MarkCovered(*cover);
+  Compose(false);
   for (int line = std::max(0, place.line); line < std::min(lines_, place.bottom()); ++line)
     for (int column = std::max(0, place.column); column < std::min(columns_, place.right());
          ++column)
@@ -112,6 +114,17 @@ void Screen::Open(const WindowRequest& request) {
     window->SetArea(window->frameless);
   }
   windows_.push_back(std::move(window));
+  for (const TextWindow* cover : covers_) MarkCovered(*cover);
+}
+
+void Screen::Cover(TextWindow& window) {
+  TakeOver();
+  covers_.push_back(&window);
+}
+
+void Screen::Uncover(const TextWindow& window) {
+  std::erase(covers_, &window);
+  MarkCovered(window);
 }
 
 void Screen::Remove(Windows::iterator window) {
@@ -185,6 +198,7 @@ void Screen::Duplicate() {
     for (number = kHighestNumber; HasWindow(number);) --number;
   auto copy = std::make_unique<TextWindow>(window());
   copy->number = FreeNumber(number);
+  copy->serial = ++lastSerial_;
   copy->layers.clear();
   copy->MarkAll();
   windows_.push_back(std::move(copy));
@@ -249,8 +263,11 @@ void Screen::TakeOver() {
 
 // --- The picture ---
 
-void Screen::Compose() {
-  for (const auto& window : windows_) {
+void Screen::Compose(bool withCovers) {
+  std::vector<TextWindow*> shown;
+  for (const auto& window : windows_) shown.push_back(window.get());
+  if (withCovers) shown.insert(shown.end(), covers_.begin(), covers_.end());
+  for (TextWindow* window : shown) {
     for (Layer* layer : window->layers)
       if (layer->shown && std::exchange(layer->isStale, false)) layer->paint();
     auto [first, last] = window->TakeChanges();
@@ -261,7 +278,7 @@ void Screen::Compose() {
   for (int line = 0; line < lines_; ++line) {
     if (!stale_.test(static_cast<size_t>(line))) continue;
     Cell* row = &picture_[static_cast<size_t>(line * columns_)];
-    for (const auto& window : windows_) {
+    for (const TextWindow* window : shown) {
       const Rectangle& place = window->place;
       if (line < place.line || line >= place.bottom()) continue;
       int from = std::max(0, place.column), to = std::min(columns_, place.right());

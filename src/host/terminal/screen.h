@@ -69,6 +69,10 @@ class Screen {
   void Move(int number, int column, int line);
   void Reset();  // an empty window of the full size in place of the current one
 
+  // A window of the system's over all others, until it is uncovered. Programs that run meanwhile print below it.
+  void Cover(TextWindow& window);
+  void Uncover(const TextWindow& window);
+
   // Printing in the current window.
   void Print(std::string_view characters);
   void LineFeed();
@@ -106,7 +110,7 @@ class Screen {
   Windows::iterator Find(int number);
   int FreeNumber(int wanted) const;
   void MarkCovered(const TextWindow& window);
-  void Compose();
+  void Compose(bool withCovers = true);
   void ScrollUp();
   void TakeOver();
   void Remove(Windows::iterator window);
@@ -117,11 +121,12 @@ class Screen {
   // The window that covers the whole screen and that the others stand on. It cannot be dropped.
   const TextWindow* base_;
   std::unique_ptr<TextWindow> aside_;
+  std::vector<TextWindow*> covers_;
   std::vector<Cell> picture_;
   std::bitset<kMost> stale_;   // lines of the picture to be made anew
   std::bitset<kMost> unseen_;  // lines made since the last Refresh
   bool flowing_ = true;
-  int lastGroup_ = 0;
+  int lastGroup_ = 0, lastSerial_ = 0;
 };
 
 }  // namespace vlt

@@ -60,7 +60,8 @@ void Terminal::Parts::AskForMouse() {
   mouseAsked = wanted;
 }
 
-Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit) {
+Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit,
+                                                    const std::function<void()>& redraw) {
   isUnread = false;
   if (ring.isUntold) wait.Serve(0);
   if (!ring.IsEmpty()) return Waited::kKey;
@@ -69,8 +70,8 @@ Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit) {
   view->AwaitsKey();
   bool ended = false;
   auto done = [&] {
-    // A changed size is shown at once, not only behind the next key.
-    if (TakeRepaintWish()) Show();
+    if (redraw) redraw();
+    Show();
     const bool isGone = console ? console->IsGone() : view->IsGone();
     ended = EndRequested() || isGone || (ring.ended && ring.IsEmpty());
     return (!ring.IsEmpty() && !ring.isUntold) || InterruptPending() || ended;
@@ -115,8 +116,9 @@ std::string Terminal::Parts::TakeEvent() {
 }
 
 // Reads one key, or as many as the longest definition that they make up.
-Terminal::Parts::Waited Terminal::Parts::ReadSequence(int timeLimit, std::string& taken) {
-  Waited waited = WaitForKey(timeLimit);
+Terminal::Parts::Waited Terminal::Parts::ReadSequence(int timeLimit, std::string& taken,
+                                                      const std::function<void()>& redraw) {
+  Waited waited = WaitForKey(timeLimit, redraw);
   if (waited != Waited::kKey) return waited;
   taken = TakeEvent();
   std::string longer = taken;
@@ -206,10 +208,13 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
   };
 
   if (TakeAhead(editor, input)) return finish(input.end);
+  const auto redraw = [&] {
+    if (echo && !field.HasCursor()) field.Draw(editor.Shown(), editor.cursor());
+  };
   for (;;) {
     if (echo) field.Draw(editor.Shown(), editor.cursor());
     std::string key;
-    Waited waited = ReadSequence(request.timeLimit, key);
+    Waited waited = ReadSequence(request.timeLimit, key, redraw);
     if (waited == Waited::kTimeLimit) return finish(LineInput::End::kTimeLimit);
     if (waited == Waited::kEnd) return finish(LineInput::End::kEndOfInput);
     if (waited == Waited::kInterrupt) {
@@ -281,7 +286,11 @@ bool Terminal::Parts::FillScript(int timeLimit, Waited& waited) {
   if (scriptWatch) wait.Forget(std::exchange(scriptWatch, 0));  // it would take the same input
   bool ready = false;
   int number = wait.OnReadable(StandardStreams::kInput, [&ready] { ready = true; });
-  bool inTime = wait.Until([&ready] { return ready || SignalWaits(); }, Milliseconds(timeLimit));
+  const auto done = [&] {
+    Show();  // what events have printed
+    return ready || SignalWaits();
+  };
+  bool inTime = wait.Until(done, Milliseconds(timeLimit));
   wait.Forget(number);
   if (!inTime) waited = Waited::kTimeLimit;
   if (InterruptPending()) waited = Waited::kInterrupt;
@@ -422,10 +431,9 @@ void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {
   Parts& p = *parts_;
   std::optional<Reading> reading;
   if (isAwaited) reading.emplace(p.reading);
-  p.Show();
   p.AskForMouse();
   p.wait.Until([&] {
-    if (p.TakeRepaintWish()) p.Show();
+    p.Show();
     return done() || !p.ring.IsEmpty() || (isAwaited && p.ring.ended);
   });
 }

@@ -64,7 +64,8 @@ struct Terminal::Parts : TextSink, TerminalEffects {
 
   // --- Input (terminal_input.cc) ---
   enum class Waited { kKey, kTimeLimit, kEnd, kInterrupt };
-  Waited WaitForKey(int timeLimit);
+  // Programs that run meanwhile may print. `redraw` puts the cursor back then.
+  Waited WaitForKey(int timeLimit, const std::function<void()>& redraw = nullptr);
   void Listen();
   void StopListening();
   void TakeKeys();
@@ -73,7 +74,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   LineEditor StartLine(const LineRequest& request) const;
   LineInput ReadTyped(const LineRequest& request);
   bool TakeAhead(LineEditor& editor, LineInput& input);
-  Waited ReadSequence(int timeLimit, std::string& keys);
+  Waited ReadSequence(int timeLimit, std::string& keys, const std::function<void()>& redraw);
   std::string TakeEvent();
   const KeyDefinition* Find(std::string_view keys) const;
   int ValueOf(const KeyDefinition& definition) const;

@@ -39,46 +39,44 @@ struct Caption {
   int letter = -1;
 };
 
-// A text window for as long as it lives.
+// A text window over those of the programs, for as long as it lives.
 class Popup {
  public:
   Popup(Screen& screen, Rectangle inside, std::string_view title)
-      : screen_(screen), caret_(screen.caret) {
-    const int width = std::clamp(inside.width, 1, screen.columns() - 2) + 2;
-    const int height = std::clamp(inside.height, 1, screen.lines() - 2) + 2;
-    WindowRequest request;
-    request.place = {std::clamp(inside.column - 1, 0, screen.columns() - width),
-                     std::clamp(inside.line - 1, 0, screen.lines() - height), width, height};
-    request.title = std::string(title);
-    screen.Open(request);
-    number_ = screen.window().number;
-    screen.window().attributes = screen.window().attributes.With(kReverse, false).With(kDim, false);
-    screen.Clear();
+      : Popup(screen, PlaceAround(screen, inside)) {
+    window_.title = title;
+    window_.DrawFrame();
+    window_.SetArea({1, 1, window_.place.width - 2, window_.place.height - 2});
+  }
+  Popup(Screen& screen, Rectangle place)
+      : screen_(screen),
+        caret_(screen.caret),
+        window_(0, place, screen.window().attributes.With(kReverse, false).With(kDim, false)) {
+    screen.Cover(window_);
     screen.caret = Caret::kHidden;
   }
   ~Popup() {
     screen_.caret = caret_;
-    if (screen_.HasWindow(number_)) screen_.Drop(number_);
+    screen_.Uncover(window_);
   }
   Popup(const Popup&) = delete;
 
-  int width() const { return screen_.window().area().width; }
-  int height() const { return screen_.window().area().height; }
+  int width() const { return window_.area().width; }
+  int height() const { return window_.area().height; }
 
   enum Look { kPlain, kMarked, kPale };
   void Write(int column, int line, std::string_view text, Look look = kPlain, int underlined = -1) {
-    TextWindow& w = screen_.window();
-    if (column >= w.area().width || line >= w.area().height) return;
-    const Attributes usual = w.attributes;
-    w.attributes = usual.With(look == kMarked ? kReverse : kDim, look != kPlain);
-    w.MoveTo(column, line);
-    w.Put(text);
-    if (underlined >= 0) {
-      w.attributes = w.attributes.With(kUnderline);
-      w.MoveTo(column + underlined, line);
-      w.Put(text.substr(static_cast<size_t>(underlined), 1));
+    if (column < 0 || column >= width() || line >= height()) return;
+    const Attributes usual = window_.attributes;
+    window_.attributes = usual.With(look == kMarked ? kReverse : kDim, look != kPlain);
+    window_.MoveTo(column, line);
+    window_.Put(text);
+    if (underlined >= 0 && column + underlined < width()) {
+      window_.attributes = window_.attributes.With(kUnderline);
+      window_.MoveTo(column + underlined, line);
+      window_.Put(text.substr(static_cast<size_t>(underlined), 1));
     }
-    w.attributes = usual;
+    window_.attributes = usual;
   }
   void WriteLine(int line, std::string text, Look look = kPlain, int underlined = -1) {
     text.resize(static_cast<size_t>(width()), ' ');
@@ -86,9 +84,16 @@ class Popup {
   }
 
  private:
+  static Rectangle PlaceAround(const Screen& screen, Rectangle inside) {
+    const int width = std::clamp(inside.width, 1, screen.columns() - 2) + 2;
+    const int height = std::clamp(inside.height, 1, screen.lines() - 2) + 2;
+    return {std::clamp(inside.column - 1, 0, screen.columns() - width),
+            std::clamp(inside.line - 1, 0, screen.lines() - height), width, height};
+  }
+
   Screen& screen_;
   const Caret caret_;
-  int number_ = 0;
+  TextWindow window_;
 };
 
 bool IsLine(const ui::MenuItem& item) {
@@ -129,10 +134,10 @@ std::vector<std::string> Wrapped(std::string_view text, size_t width) {
 }  // namespace
 
 TextDialogs::Key TextDialogs::ReadKey(int milliseconds) {
-  isWaiting = true;
+  const bool before = std::exchange(isWaiting, true);  // an event's method may ask as well
   const std::optional<uint8_t> first =
       terminal_.ReadKey(milliseconds < 0 ? -1 : (milliseconds + 9) / 10);
-  isWaiting = false;
+  isWaiting = before;
   if (!first) return {};
   if (*first != 0) return {*first, *first >= ' '};
   const uint8_t kind = terminal_.ReadKey().value_or(0), code = terminal_.ReadKey().value_or(0);
@@ -233,50 +238,41 @@ bool TextDialogs::HasMenu(char letter) const {
 
 // The bar stands on the top line while it is open.
 void TextDialogs::OpenMenuBar(char letter) {
-  if (std::none_of(bar_.begin(), bar_.end(), CanBeChosen)) return;
+  const ui::Menu bar = bar_;  // an event's method may give it other menus
+  if (std::none_of(bar.begin(), bar.end(), CanBeChosen)) return;
   Screen& screen = terminal_.screen();
-  size_t at = Step(bar_, bar_.size() - 1, 1);
+  size_t at = Step(bar, bar.size() - 1, 1);
   int code = 0;
   {
-    WindowRequest request;
-    request.place = {0, 0, screen.columns(), 1};
-    screen.Open(request);
-    const int number = screen.window().number;
+    Popup line(screen, {0, 0, screen.columns(), 1});
     bool isOpen = HasMenu(letter);
-    while (isOpen && !(CanBeChosen(bar_[at]) && Caption(bar_[at].text).IsMeant(letter)))
-      at = Step(bar_, at, 1);
+    while (isOpen && !(CanBeChosen(bar[at]) && Caption(bar[at].text).IsMeant(letter)))
+      at = Step(bar, at, 1);
     for (bool goesOn = true; goesOn;) {
-      TextWindow& w = screen.window();
-      const Attributes usual = w.attributes;
-      w.Clear();
+      line.WriteLine(0, "");
       int column = 1, openAt = 0;
-      for (size_t i = 0; i < bar_.size(); ++i) {
-        const Caption caption(bar_[i].text);
+      for (size_t i = 0; i < bar.size(); ++i) {
+        const Caption caption(bar[i].text);
         if (i == at) openAt = column - 1;
-        w.attributes = usual.With(kReverse, i == at);
-        w.MoveTo(column, 0);
-        w.Put(" " + caption.shown + " ");
+        line.Write(column, 0, " " + caption.shown + " ", i == at ? Popup::kMarked : Popup::kPlain);
         column += caption.width() + 3;
-        if (column > w.lastColumn()) break;
       }
-      w.attributes = usual;
       int by = 0;
-      if (isOpen && !bar_[at].items.empty()) {
-        code = ChooseIn(bar_[at].items, openAt, 1, by);
+      if (isOpen && !bar[at].items.empty()) {
+        code = ChooseIn(bar[at].items, openAt, 1, by);
         if (by == 0) break;
-        at = Step(bar_, at, by);
+        at = Step(bar, at, by);
         continue;
       }
       const Key key = ReadKey(-1);
-      if (key.code == kSpecial + kKeyLeft) at = Step(bar_, at, -1);
-      if (key.code == kSpecial + kKeyRight) at = Step(bar_, at, 1);
-      for (size_t i = 0; key.isCharacter && i < bar_.size(); ++i)
-        if (CanBeChosen(bar_[i]) && Caption(bar_[i].text).IsMeant(key.code)) at = i, isOpen = true;
+      if (key.code == kSpecial + kKeyLeft) at = Step(bar, at, -1);
+      if (key.code == kSpecial + kKeyRight) at = Step(bar, at, 1);
+      for (size_t i = 0; key.isCharacter && i < bar.size(); ++i)
+        if (CanBeChosen(bar[i]) && Caption(bar[i].text).IsMeant(key.code)) at = i, isOpen = true;
       if (key.code == kEnter || key.code == kSpecial + kKeyDown) isOpen = true;
-      if (isOpen && bar_[at].items.empty()) code = bar_[at].code, goesOn = false;
+      if (isOpen && bar[at].items.empty()) code = bar[at].code, goesOn = false;
       if (key.code == 0 || key.code == kEscapeKey || key.code == kInterrupt) goesOn = false;
     }
-    if (screen.HasWindow(number)) screen.Drop(number);
   }
   if (code != 0 && onChosen) onChosen(code);
 }

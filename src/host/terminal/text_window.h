@@ -41,6 +41,7 @@ class TextWindow {
   TextWindow(int number, Rectangle place, Attributes attributes);
 
   int number;
+  int serial = 0;            // no other window of the screen ever has it
   Rectangle place;           // on the screen; may lie partly outside
   Rectangle frameless;       // the part inside the frame, seen from the window's corner
   bool standsAlone = false;  // a picture of the screen is one of this window then
@@ -76,6 +77,7 @@ class TextWindow {
   void Become(TextWindow next) {
     next.additions_ = std::move(additions_);
     next.layers = std::move(layers);
+    next.serial = serial;
     *this = std::move(next);
   }
 

@@ -1,5 +1,6 @@
 #include "host/window/window_dialogs.h"
 
+#include "host/terminal/input_ring.h"
 #include "platform/signals.h"
 
 namespace vlt {
@@ -9,16 +10,19 @@ bool WindowDialogs::Take(const ui::Event& event) {
   if (view_.HasFrame(event.source)) {
     if (onChosen) onChosen(event.code);
   } else {
-    answers_[event.source] = event;
+    answers_.try_emplace(event.source, event);
   }
   return true;
 }
 
 const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
-  isWaiting = true;
-  wait_.Until([&] { return answers_.contains(asked) || SignalWaits() || ring_.ended; },
-              milliseconds);
-  isWaiting = false;
+  const bool before = std::exchange(isWaiting, true);  // an event's method may ask as well
+  const auto done = [&] {
+    terminal_.Flush();  // what events have printed meanwhile
+    return answers_.contains(asked) || SignalWaits() || terminal_.ring().ended;
+  };
+  wait_.Until(done, milliseconds);
+  isWaiting = before;
   system_.Close(asked);
   const auto answer = answers_.find(asked);
   return answer == answers_.end() ? nullptr : &answer->second;
@@ -43,7 +47,8 @@ int WindowDialogs::Choose(const ui::Menu& menu, const Point* cell) {
   WindowPane& pane = view_.current();
   const Rectangle& window = pane.place();
   const Point at =
-      cell ? *cell : Point{ring_.mouse.column - window.column, ring_.mouse.line - window.line};
+      cell ? *cell
+           : Point{terminal_.mouse().column - window.column, terminal_.mouse().line - window.line};
   const Size size = pane.lettering().cell;
   const ui::Id id = system_.Open(menu, pane.pane(), {at.x * size.width, at.y * size.height});
   const ui::Event* event = Await(id, -1);

@@ -5,7 +5,7 @@
 #include <map>
 
 #include "host/terminal/dialogs.h"
-#include "host/terminal/input_ring.h"
+#include "host/terminal/terminal.h"
 #include "host/window/window_view.h"
 #include "platform/wait.h"
 
@@ -13,8 +13,8 @@ namespace vlt {
 
 class WindowDialogs : public Dialogs {
  public:
-  WindowDialogs(ui::System& system, WindowView& view, WaitPoint& wait, const InputRing& ring)
-      : system_(system), view_(view), wait_(wait), ring_(ring) {}
+  WindowDialogs(ui::System& system, WindowView& view, WaitPoint& wait, Terminal& terminal)
+      : system_(system), view_(view), wait_(wait), terminal_(terminal) {}
 
   Answer Ask(const ui::Question& question, int milliseconds) override;
   int Choose(const ui::Menu& menu, const Point* cell) override;
@@ -33,7 +33,7 @@ class WindowDialogs : public Dialogs {
   ui::System& system_;
   WindowView& view_;
   WaitPoint& wait_;
-  const InputRing& ring_;
+  Terminal& terminal_;
   std::map<ui::Id, ui::Event> answers_;
 };
 

@@ -9,6 +9,7 @@ namespace vlt {
 WindowPane::WindowPane(ui::System& system, ui::View& inside, Point corner, const TextWindow& window,
                        const Lettering& lettering)
     : number(window.number),
+      serial(window.serial),
       system_(system),
       pane_(system.NewPane(inside, {0, 0, 1, 1})),
       corner_(corner),

@@ -19,7 +19,7 @@ class WindowPane {
   WindowPane(ui::System& system, ui::View& inside, Point corner, const TextWindow& window,
              const Lettering& lettering);
 
-  const int number;
+  const int number, serial;  // of the text window
   ui::Pane& pane() { return *pane_; }
   const Rectangle& place() const { return place_; }  // of the window when it was shown last
   const Lettering& lettering() const { return lettering_; }

@@ -87,7 +87,7 @@ void WindowView::Arrange(Shown& shown, const TextWindow& window) {
 
 WindowView::Shown& WindowView::Find(const TextWindow& window) {
   auto found = std::ranges::find_if(
-      windows_, [&](const Shown& shown) { return shown.pane->number == window.number; });
+      windows_, [&](const Shown& shown) { return shown.pane->serial == window.serial; });
   if (found != windows_.end()) {
     if (found->pane->place() != window.place || found->inner) Arrange(*found, window);
     return *found;
@@ -136,7 +136,7 @@ TextWindow* WindowView::WindowOf(const Screen& screen, ui::Id view) const {
     const bool isFrame = shown.inner && shown.inner->pane().id() == view;
     if (!isFrame && !shown.pane->Has(view)) continue;
     for (const auto& window : screen.windows())
-      if (window->number == shown.pane->number) return window.get();
+      if (window->serial == shown.pane->serial) return window.get();
   }
   return nullptr;
 }
@@ -189,7 +189,7 @@ TextWindow* WindowView::Resized(Screen& screen, const ui::Event& event) {
 ShownWindow WindowView::Measure(const TextWindow& window) const {
   ShownWindow measures{.columns = window.place.width, .lines = window.place.height};
   for (const Shown& shown : windows_) {
-    if (shown.pane->number != window.number) continue;
+    if (shown.pane->serial != window.serial) continue;
     const Stage& stage = shown.own ? *shown.own : main_;
     const Size cell = shown.pane->lettering().cell, room = stage.room();
     measures.state = stage.frame().state();
@@ -325,7 +325,7 @@ Stage* WindowView::FilledBy(const TextWindow& window) {
     return place.column || place.line || Size{place.width, place.height} != extent_ ? nullptr
                                                                                     : &main_;
   for (const Shown& shown : windows_)
-    if (shown.pane->number == window.number) return shown.own.get();
+    if (shown.pane->serial == window.serial) return shown.own.get();
   return nullptr;
 }
 
@@ -412,7 +412,8 @@ void WindowView::ShowMeanwhile(Screen& screen) {
 void WindowView::Update(Screen& screen) {
   mark.Shown();
   std::erase_if(windows_, [&](const Shown& shown) {
-    return !screen.HasWindow(shown.pane->number) && !screen.IsAside(shown.pane->number);
+    const auto isShownBy = [&](const auto& w) { return w->serial == shown.pane->serial; };
+    return std::ranges::none_of(screen.windows(), isShownBy) && !screen.IsAside(shown.pane->number);
   });
   const Size extent{screen.columns(), screen.lines()};
   if (extent != extent_) {
@@ -424,7 +425,7 @@ void WindowView::Update(Screen& screen) {
   main_.bar().Show(screen.palette);
   ShowCaret(screen);
   ShowMain();
-  currentNumber_ = screen.window().number;
+  current_ = screen.window().serial;
 }
 
 void WindowView::ShowOrder(Screen& screen) {
@@ -487,8 +488,7 @@ void WindowView::ShowCaret(const Screen& screen) {
   const Box inPort = current().PlaceOf({at.x, at.y, 1, 1});
   if (!caret.IsEmpty() && std::exchange(caret_, inPort) != inPort)
     PortOf(windows_.back()).KeepInView(inPort);
-  if (window.number != currentNumber_ && currentNumber_ != 0)
-    currentFrame().Change({.focused = State::kOn});
+  if (window.serial != current_ && current_ >= 0) currentFrame().Change({.focused = State::kOn});
   const bool isControls = controlTakesFocus && controlTakesFocus();
   if (!isControls) current().pane().Change({.focused = State::kOn});
 }

@@ -115,7 +115,7 @@ class WindowView : public View {
   Font usualFont_, drawingFont_;
   std::vector<Shown> windows_;  // in the order of the stack, the current one last
   Size extent_;                 // of the screen, in cells
-  int currentNumber_ = 0;
+  int current_ = -1;            // the serial of the current window, as it was shown last
   Box caret_;
   bool isShown_ = false;
   bool waits_ = false;  // until the next input

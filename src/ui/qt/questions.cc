@@ -107,7 +107,7 @@ static std::string Chosen(QDialog* dialog) {
 }
 
 Questions::~Questions() {
-  for (auto& [id, dialog] : open_) delete dialog;
+  while (!open_.empty()) Close(open_.begin()->first);
 }
 
 Id Questions::Ask(const Question& question, QWidget* owner) {
@@ -127,6 +127,8 @@ Id Questions::Ask(const Question& question, QWidget* owner) {
     }
     Answer(id, result == QDialog::Accepted, result == QDialog::Accepted ? Chosen(dialog) : "");
   });
+  // It goes with the window over which it stands.
+  QObject::connect(dialog, &QObject::destroyed, [=, this] { Answer(id, atEscape, {}); });
   dialog->open();
   return id;
 }

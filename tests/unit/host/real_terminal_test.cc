@@ -259,6 +259,40 @@ TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
   Await("1>PRINT ERR\n 0\n1>QUIT\nended");
 }
 
+// Their method may do to the program's windows what it likes.
+TEST_F(RealTerminal, EventsAreSeenWhileAnInputOrAMenuWaits) {
+  std::ofstream("clock.bas")
+      << "DEF CLASS \"Clock\"\n"
+         "METHOD Tick() Tick FOR EVENT \"Timeout\"\n"
+         "END_DEF\n"
+         "DEF OBJECT S,\"*system\"\n"
+         "C=NEW(\"Clock\"); ON EVENT FROM S PROCESS C\n"
+         "PRINT 'CS',\n"
+         "ENABLE EVENT TIME_OF_DAY=.1\n"
+         "INPUT @(0,3),\"Name: \",A$\n"
+         "PRINT 'WINDOW'(5,5,40,9,\"Order\"),\n"
+         "%DROPS=1\n"
+         "POPUP_MENU \"[&Open,&Save]\",N\n"
+         "PRINT 'WDROP'(-1),@(0,5),\"Chosen\",N\n"
+         "END\n"
+         "TICK: %T++\n"
+         "PRINT @(0,0),\"tick\",%T,\n"
+         "IF %DROPS THEN %DROPS=0; PRINT 'WDROP'(-1),\"gone\",'WINDOW'(60,1,1,1),\n"
+         "RETURN\n";
+  Start("clock.bas");
+  Await("tick 3");
+  Type("Smi");
+  Await("tick 9");
+  Type("th");
+  Await("Name: Smith");
+  Type("Enter");
+  const std::string menu = Await("gone");
+  EXPECT_EQ(menu.find("Order"), menu.npos) << menu;
+  EXPECT_NE(menu.find("│  Save  │"), menu.npos) << menu;
+  Type("Down Enter");
+  Await("Chosen 2");
+}
+
 TEST_F(RealTerminal, TellsWhereTheMouseWas) {
   std::ofstream("mouse.bas") << "DEFCTL $00FF01$=7\n"
                                 "PRINT 'CS','WINDOW'(10,5,40,10,\"Menu\"),\"Choose\"\n"

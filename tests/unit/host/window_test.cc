@@ -121,6 +121,16 @@ TEST_F(WindowTest, WhatIsToAppearTogetherWaitsForTheNextInput) {
   EXPECT_GT(system.views.size(), before);
 }
 
+TEST_F(WindowTest, AWindowThatTakesTheNumberOfAnotherHasNothingElseOfIt) {
+  Run("PRINT 'PANEL'(1,1,20,5,\"Old\"),");
+  terminal->Flush();
+  const ui::Id panel = system.frames.back();
+  ASSERT_TRUE(system.views.contains(panel));
+  Run("PRINT 'WDROP'(-1),'WINDOW'(1,1,20,5,\"New\"),");
+  terminal->Flush();
+  EXPECT_FALSE(system.views.contains(panel));
+}
+
 TEST_F(WindowTest, TracesTheLastLines) {
   Run("PRINT 'OPTION'(\"DebugWindow\",\"trace size=1k\"),");
   Run("FOR I=1 TO 1100; TRACE PRINT STR(I); NEXT I");

@@ -1,0 +1,16 @@
+! terminals: window
+! A window that an event closes takes along the box that stands over it: as if somebody had left that by Escape.
+! user: screen meanwhile.png
+! user: answer Yes
+DEF CLASS "Watcher"
+METHOD Tick() Tick FOR EVENT "Timeout"
+END_DEF
+DEF OBJECT S,"*system"
+W=NEW("Watcher"); ON EVENT FROM S PROCESS W
+PRINT 'PANEL'(2,2,40,10,"Order"),
+ENABLE EVENT TIME_OF_DAY=.2
+MSGBOX "Save it?","","YESNO",A$; PRINT A$ ! => NO
+END
+TICK: DISABLE EVENT TIME_OF_DAY
+PRINT 'DROP'(-1),
+RETURN
