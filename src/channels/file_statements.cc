@@ -20,7 +20,7 @@ void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
   if (channel.closed) RaiseError(in, Error::Channel);
   if (TakesPartInJournal(in, channel))
     AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
-  channel.Purge(request);
+  BetweenTriggers(in, channel, [&] { channel.Purge(request); });
   RunTrigger(in, channel, Label::kPostPurge);
 }
 
@@ -62,7 +62,8 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   MarkUpdated(in, channel);
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
   if (auto answer = RunTrigger(in, channel, Label::kPreRemove); answer && !answer->IsText()) return;
-  Answer answer = LiveChannel(in, request).Remove(request);
+  Answer answer{};
+  BetweenTriggers(in, channel, [&] { answer = LiveChannel(in, request).Remove(request); });
   if (answer != Answer::kDone) return EndAt(in, answer);
   channel.ReleaseRecordLock();
   RunTrigger(in, channel, Label::kPostRemove);

@@ -26,7 +26,8 @@ Value AskChannel(Interpreter& in, Cursor& c, Label label, Kind kind, Ask ask) {
     return *answer;
   }
   Value value;
-  Answer answer = ask(LiveChannel(in, request), request, value);
+  Answer answer{};
+  BetweenTriggers(in, channel, [&] { answer = ask(LiveChannel(in, request), request, value); });
   if (answer != Answer::kDone) EndAt(in, answer);
   if (value.IsText()) value.text = in.scratch.Copy(value.text);
   return value;

@@ -30,7 +30,9 @@ void LockStatement(Interpreter& in, Cursor& c) {
     channel.exclusive = true;
     return;
   }
-  if (!LiveChannel(in, CurrentRequest(in)).TryTakeAlone()) RaiseError(in, Error::Busy);
+  BetweenTriggers(in, channel, [&] {
+    if (!LiveChannel(in, CurrentRequest(in)).TryTakeAlone()) RaiseError(in, Error::Busy);
+  });
   channel.exclusive = true;
   RunTrigger(in, channel, Label::kPostLock);
 }

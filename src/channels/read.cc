@@ -34,7 +34,9 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
     }
   }
   ++StateOf(in).counters.reads;
-  Answer answer = WaitForRecord(LiveChannel(in, request), request, record);
+  Answer answer{};
+  BetweenTriggers(in, channel,
+                  [&] { answer = WaitForRecord(LiveChannel(in, request), request, record); });
   if (!extract) channel.ReleaseRecordLock();
   if (answer == Answer::kDone && triggered) {
     record = in.scratch.Copy(record);

@@ -2,6 +2,7 @@
 
 #include "builtins/program/programs.h"
 #include "channels/state.h"
+#include "core/waiting.h"
 
 namespace vlt {
 namespace {
@@ -104,12 +105,9 @@ class Running {
   Channel& channel_;
 };
 
-}  // namespace
-
-std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
-                                std::string_view record) {
+std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
+                              std::string_view record) {
   const uint32_t bit = static_cast<uint32_t>(label);
-  if (channel.inTrigger) return std::nullopt;
   std::string name = channel.trigger;
   const bool missing = name.empty() || (channel.missingLabels & bit);
   if (missing) {
@@ -139,6 +137,22 @@ std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
     channel.closeTriggered = false;
   }
   RaiseError(in, outcome.code);
+}
+
+}  // namespace
+
+void InsistOnRequest(Interpreter& in, const std::function<void()>& work) {
+  Insist(in, work);
+  CurrentRequest(in).runsAgain = false;
+}
+
+std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
+                                std::string_view record) {
+  if (channel.inTrigger || (channel.trigger.empty() && label != Label::kGetPassword))
+    return std::nullopt;
+  std::optional<Value> answer;
+  InsistOnRequest(in, [&] { answer = RunLabel(in, channel, label, record); });
+  return answer;
 }
 
 void CheckTriggerProgram(Interpreter& in, Channel& channel) {

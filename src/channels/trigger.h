@@ -8,6 +8,7 @@
 // 4 ERR=, 8 BUSY=, 16 FIND, 32 EXTRACT), and KNO=.
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "channels/channel.h"
@@ -44,10 +45,21 @@ enum class Label : uint32_t {
   kPreClose = 0x10000000,
 };
 
+// Does it again, with the request as it is, while something is busy.
+void InsistOnRequest(Interpreter& in, const std::function<void()>& work);
+
 // Runs a label. Gives the value when the program has taken the operation's place; its text lives
 // until the end of the statement. Raises what the program refuses with.
 std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
                                 std::string_view record = {});
+
+// What a statement does on the channel between its labels. The program works with the variables of the one that it
+// serves, from which the statement has taken its values: so it doesn't begin anew when something is busy.
+template <typename Work>
+void BetweenTriggers(Interpreter& in, const Channel& channel, Work work) {
+  if (channel.trigger.empty()) return work();
+  InsistOnRequest(in, std::ref(work));
+}
 
 // After an OPEN: runs the trigger program from its start, so that it can prepare itself. Raises the
 // error that it ends with; one that does not exist is dropped.

@@ -30,10 +30,13 @@ Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
       if (channel.recordSize > 0 && record.size() > static_cast<size_t>(channel.recordSize))
         RaiseError(in, Error::Refused);
     }
-    if (channel.closed) RaiseError(in, Error::Channel);
   }
   ++StateOf(in).counters.writes;
-  Answer answer = channel.Write(request, record);
+  Answer answer{};
+  BetweenTriggers(in, channel, [&] {
+    if (channel.closed) RaiseError(in, Error::Channel);
+    answer = channel.Write(request, record);
+  });
   if (answer != Answer::kDone) return answer;
   if (!request.keepLock) channel.ReleaseRecordLock();
   if (triggered) RunTrigger(in, channel, Label::kPostWrite, record);

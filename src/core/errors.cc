@@ -73,9 +73,8 @@ void RememberForRetry(Interpreter& in) {
 
 // Something busy is tried again. Whoever interrupts the waiting is served before that.
 bool TriesAgain(Interpreter& in) {
-  if (TakeSignals(in)) return true;
-  const bool gaveUp = in.errors.gaveUp && in.errors.gaveUp == in.step;
-  return !gaveUp && in.channels->RetryBusy(in.errors.busyTries);
+  if (in.errors.gaveUp && in.errors.gaveUp == in.step) return false;
+  return TakeSignals(in) || in.channels->RetryBusy(in.errors.busyTries);
 }
 
 // Before it leaves the program or function that runs.

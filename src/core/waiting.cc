@@ -40,9 +40,28 @@ bool TakeSignals(Interpreter& in) {
   return true;
 }
 
+bool IsInterrupted(const Interpreter& in) {
+  return (in.interrupts && !in.interruptSettings.off) || (in.pending & kPendingStop);
+}
+
 void GiveUpWaiting(Interpreter& in) {
   in.errors.gaveUp = in.step;
   RaiseError(in, Error::Busy);
+}
+
+void Insist(Interpreter& in, const std::function<void()>& work) {
+  if (in.errors.traps > 0) return work();
+  bool isLast = false;
+  for (int tries = 0; const std::optional<Error> failed = Protected(in, work); ++tries) {
+    if (*failed == Error::Interrupted && IsInterrupted(in)) GiveUpWaiting(in);
+    if (*failed != Error::Busy) RaiseError(in, *failed);
+    TakeSignals(in);
+    // Most things are busy for moments only: one more try does before the statement fails.
+    const bool goesOn = IsInterrupted(in)
+                            ? !std::exchange(isLast, true)
+                            : in.errors.gaveUp != in.step && in.channels->RetryBusy(tries);
+    if (!goesOn) GiveUpWaiting(in);
+  }
 }
 
 bool WaitForDescriptor(Interpreter& in, Watched descriptor, int hundredths) {

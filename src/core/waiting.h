@@ -5,6 +5,8 @@
 // statement again a second later, as often as TIM= or the parameter WT says.
 #pragma once
 
+#include <functional>
+
 #include "core/interpreter.h"
 #include "platform/wait.h"
 
@@ -19,8 +21,15 @@ void EndInterpreter(Interpreter& in);  // after the running statement
 // An event's method has ended the whole program, while a statement of that may wait for somebody.
 void EndWaitingRun(Interpreter& in);
 
+// Something waits to be served that may end the program.
+bool IsInterrupted(const Interpreter& in);
+
 // Error::Busy for good: the waiting is over.
 [[noreturn]] void GiveUpWaiting(Interpreter& in);
+
+// Work that is done again by itself while something is busy, for a statement that cannot begin anew. An
+// interruption, which would be served before that, ends the waiting.
+void Insist(Interpreter& in, const std::function<void()>& work);
 
 // Until it can be read, or written; false when the time is over or a signal waits to be served.
 bool WaitForDescriptor(Interpreter& in, Watched descriptor, int hundredths);

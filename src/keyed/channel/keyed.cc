@@ -7,6 +7,7 @@
 #include "channels/channels.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "core/waiting.h"
 #include "keyed/channel/keyed_channel.h"
 #include "keyed/channel/state.h"
 #include "keyed/channel/statements.h"
@@ -28,10 +29,11 @@ class FileWait {
   // Called every few milliseconds while the file is not free.
   void operator()() const {
     in_.channels->Flush();
-    if (SignalWaits()) Fail(Error::Busy);  // it is served before the statement tries again
     Request& r = CurrentRequest(in_);
     if (r.waitsSince == 0) r.waitsSince = Ticks();
     const int64_t waited = Ticks() - r.waitsSince;
+    // It is served before the statement tries again, or when this one has failed.
+    if (SignalWaits() || (waited > kSecond && IsInterrupted(in_))) Fail(Error::Busy);
     const bool isLimited = r.setsRetries || in_.keyedState->transaction.IsOpen();
     if (isLimited && waited >= kSecond * r.retries + kPause) {
       in_.errors.gaveUp = in_.step;

@@ -32,12 +32,11 @@ struct Database {
 
   bool sortsNullLast = false;
   bool hasRowLocks = true;
-  bool countsChanged = false;  // an UPDATE leaves out the rows that it finds as they are to be
-  int unknownSize = 0;         // what its driver says of texts without a limit
-  bool hasExactIntegers =
-      false;  // their columns hold nothing else, and come as numbers at half the cost
-  bool hasCatalogs = false;  // several databases behind one connection
-  bool isFile = false;       // and no server: it takes no time to connect
+  bool countsChanged = false;     // an UPDATE leaves out the rows that it finds as they are to be
+  int unknownSize = 0;            // what its driver says of texts without a limit
+  bool hasExactIntegers = false;  // no column of that type holds anything else
+  bool hasCatalogs = false;       // several databases behind one connection
+  bool isFile = false;            // and no server: it takes no time to connect
   // A statement that tells how a table's columns were declared, where the answer of a SELECT doesn't: name and
   // type in columns 1 and 2, and in 3 and 5 whether they take no NULL, by themselves or in the primary key.
   std::string_view declaredTypes;

@@ -25,6 +25,11 @@ OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "checks"
 %KEEP=1; CLOSE; PRINT HEX(OPEN_CHANNELS)  ! => 0000
 %KEEP=0; CLOSE
 
+! One that finds something busy is asked again with the same record, whatever it did to the variables.
+OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "busy"
+K$="A"; A$="anna"; WRITE (1,KEY=K$,RETRY=1)A$
+READ (1,KEY="A")B$; PRINT B$,K$,%TRIES; CLOSE (1)  ! => annachanged 2
+
 ! What a program makes of a record that was read stands in its place.
 OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "capitals"
 WRITE (1,KEY="A")"anna","x"; WRITE (1,KEY="B")"bob"

@@ -29,6 +29,11 @@ FOR I=1 TO 2; W$="record"; GOSUB HOLD; SHELL "sleep 0.1; : >done"
 READ (1,KEY="A",RETRY=1)R$; PRINT R$; GOSUB RELEASED; NEXT I
 ! => rA
 ! => rA
+! What a trigger program does to the variables doesn't get into a record that was busy at first.
+F$=N$; N$="G"; KEYED N$,[1:1:1],0,50; OPEN (2)N$; WRITE (2)"A","old"; SET_CHANNEL (2)PROGRAM "stamp"
+W$="record"; GOSUB HOLD; SHELL "sleep 0.1; : >done"
+A$="new"; WRITE (2,RETRY=1)"A",A$; GOSUB RELEASED
+READ (2,KEY="A")*,R$; PRINT R$,A$,%STAMPS; CLOSE (2); N$=F$  ! => newstamp 1
 ! A transaction holds the whole file.
 W$="all"; GOSUB HOLD
 READ (1,KEY="A")R$; PRINT R$                     ! => rA
