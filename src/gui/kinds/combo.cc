@@ -32,7 +32,7 @@ void Combo::Write(const ListRequest& request) {
   }
 }
 
-void Combo::Load(const ListRequest& request) {
+void Combo::Load(ListRequest& request) {
   List::Load(request);
   if (!request.item) SetEditedText({});
 }

@@ -11,7 +11,7 @@ class Combo : public List, private ui::TypingRule {
 
   void Read(ListRequest& request) override;
   void Write(const ListRequest& request) override;
-  void Load(const ListRequest& request) override;
+  void Load(ListRequest& request) override;
   bool TakesSeveral() const override { return false; }
   void Choose(int item, bool on = true) override;
   void ChooseNone() override;

@@ -7,8 +7,8 @@
 
 namespace vlt::gui {
 
-std::vector<std::string> ItemControl::ItemsOf(const ListRequest& request) {
-  if (request.texts) return *request.texts;
+std::vector<std::string> ItemControl::TakeItems(ListRequest& request) {
+  if (request.texts) return std::move(*request.texts);
   std::vector<std::string> items;
   std::string_view text = *request.text;
   if (text.empty()) return items;

@@ -35,8 +35,8 @@ class ItemControl : public ListControl, protected ui::Rows {
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
   virtual void ShowItems() = 0;  // with their columns
-  // The items of a LOAD of the whole list. Its last character stands behind each.
-  std::vector<std::string> ItemsOf(const ListRequest& request);
+  // The items of a LOAD of the whole list, out of the request. The text's last character stands behind each.
+  std::vector<std::string> TakeItems(ListRequest& request);
 
   int PictureHeight() const override;
   virtual int CurrentRow() const = 0;  // -1: none

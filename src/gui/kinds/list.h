@@ -11,7 +11,7 @@ class List : public ItemControl {
 
   void Read(ListRequest& request) override;
   void Write(const ListRequest& request) override;
-  void Load(const ListRequest& request) override;
+  void Load(ListRequest& request) override;
   std::string ItemText(int item) override;
 
   int count() const override { return static_cast<int>(items_.size()); }

@@ -39,7 +39,7 @@ class ListControl : public Control {
   virtual void Read(ListRequest& request) = 0;
   virtual void Write(const ListRequest& request) = 0;
   virtual std::string ItemText(int /*item*/) { Fail(Error::ValueKind); }
-  virtual void Load(const ListRequest&) { Fail(Error::ValueKind); }
+  virtual void Load(ListRequest&) { Fail(Error::ValueKind); }
   virtual void Lock(bool) { Fail(Error::ValueKind); }
 
   // Where people type: the text as they have it before them, with what is marked.

@@ -12,7 +12,7 @@ class ListView : public List {
 
   std::string Format() const override;
   void SetFormat(std::string_view format) override;
-  void Load(const ListRequest& request) override;
+  void Load(ListRequest& request) override;
   bool Take(const ui::Event& event) override;
 
   int columnCount() const { return static_cast<int>(columns_.size()); }

@@ -87,7 +87,7 @@ std::string ListView::Format() const {
 }
 
 // A negative number replaces a row.
-void ListView::Load(const ListRequest& request) {
+void ListView::Load(ListRequest& request) {
   const int item = request.item.value_or(0), before = count();
   if (!request.deletes && item < 0) {
     if (item < -before) Fail(Error::NoRecord);

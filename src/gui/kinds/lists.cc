@@ -163,12 +163,14 @@ void List::Write(const ListRequest& request) {
   for (int item : wanted) Choose(item);
 }
 
-void List::Load(const ListRequest& request) {
+void List::Load(ListRequest& request) {
   constexpr size_t kLongestItem = 8192;
   if (!request.item) {
     items_.clear();
     current = missing_ = wantedFrom_ = wantedTo_ = 0;
-    for (std::string& text : ItemsOf(request)) {
+    std::vector<std::string> texts = TakeItems(request);
+    items_.reserve(texts.size());
+    for (std::string& text : texts) {
       const int picture = PictureFor(text);
       items_.push_back({std::move(text), false, false, picture});
     }

@@ -17,7 +17,7 @@ class Tree : public ItemControl {
   // --- For programs (trees.cc) ---
   void Read(ListRequest& request) override;
   void Write(const ListRequest& request) override;
-  void Load(const ListRequest& request) override;
+  void Load(ListRequest& request) override;
 
   int count() const override { return items_.count(); }
   std::string TextOf(int item) const override;

@@ -155,14 +155,14 @@ void Tree::Remove(Item& item) {
   if (mixedState) SpreadUp(parent, -1);
 }
 
-void Tree::Load(const ListRequest& request) {
+void Tree::Load(ListRequest& request) {
   constexpr size_t kLongestItem = 8192;
   EndEdit(false);
   if (!request.item) {
     items_.Clear();
     chosen_ = nullptr;
     touched_.clear();
-    for (const std::string& path : ItemsOf(request)) Add(0, path);
+    for (const std::string& path : TakeItems(request)) Add(0, path);
   } else if (request.deletes) {
     if (*request.item > count() || count() == 0) Fail(Error::NoRecord);
     Remove(Need(*request.item));
