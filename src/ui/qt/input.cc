@@ -83,16 +83,21 @@ static bool IsBreak(const QEvent& event) {
          (key.key() == Qt::Key_Pause || key.key() == Qt::Key_Cancel);
 }
 
+static HeldInput::MakeEvent Copied(const QEvent& event) {
+  std::shared_ptr<QEvent> copy(event.clone());
+  return [copy] { return std::unique_ptr<QEvent>(copy->clone()); };
+}
+
 // A copy of a mouse event would share its place with all later ones.
 static HeldInput::MakeEvent Again(const QEvent& event) {
   auto* mouse = dynamic_cast<const QMouseEvent*>(&event);
-  if (!mouse) {
-    std::shared_ptr<QEvent> copy(event.clone());
-    return [copy] { return std::unique_ptr<QEvent>(copy->clone()); };
-  }
+  if (!mouse) return Copied(event);
   return [type = mouse->type(), place = mouse->scenePosition(), global = mouse->globalPosition(),
-          button = mouse->button(), buttons = mouse->buttons(), modifiers = mouse->modifiers()] {
-    return std::make_unique<QMouseEvent>(type, place, global, button, buttons, modifiers);
+          button = mouse->button(), buttons = mouse->buttons(), modifiers = mouse->modifiers(),
+          time = mouse->timestamp()] {
+    auto again = std::make_unique<QMouseEvent>(type, place, global, button, buttons, modifiers);
+    again->setTimestamp(time);  // by which Qt knows double clicks
+    return again;
   };
 }
 
@@ -121,6 +126,10 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   // A move that comes behind a held press belongs behind it.
   bool waits = IsAction(*event) || (event->type() == QEvent::MouseMove && !waiting_.empty());
   if (!waits || IsBreak(*event)) return false;
+  // The press right before a double click has a mark, by which Qt keeps it from widgets. Only a copy has it too.
+  if (event->type() == QEvent::MouseButtonPress) copyOfPress_ = Copied(*event);
+  if (event->type() == QEvent::MouseButtonDblClick && !waiting_.empty())
+    waiting_.back().make = copyOfPress_;
   Add(receiver, Again(*event));
   event->accept();
   return true;

@@ -43,6 +43,7 @@ class HeldInput : public QObject {
   };
   Notes& notes_;
   std::deque<Waiting> waiting_;
+  MakeEvent copyOfPress_;  // the last one
   bool delivering_ = false;
 };
 
