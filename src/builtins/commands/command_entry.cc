@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <map>
 
 #include "builtins/program/calls.h"
 #include "builtins/program/program_cache.h"
@@ -65,6 +66,44 @@ void PutBack(VltValue& value, const Variable& variable) {
     value.length = static_cast<int32_t>(variable.text.size());
   }
   value.status |= VLT_CHANGED;
+}
+
+// "VltCommand: handle = 0, fc = 1001 (Ocx_Do_Execute: PRINT 1)"
+void Trace(Interpreter& in, const VltBlock& block) {
+  static const std::map<uint32_t, std::string_view> kNames = {
+      {VLT_GET, "Ocx_Get_Property"},
+      {VLT_SET, "Ocx_Set_Property"},
+      {VLT_CALL, "Ocx_Do_Method"},
+      {VLT_GET_OR_CALL, "Ocx_Get_or_Method"},
+      {VLT_FREE_ANSWER, "Ocx_Free_otArg"},
+      {VLT_QUERY_NAME, "Ocx_Query_Name"},
+      {VLT_REFERENCES, "Ocx_Get_RefCnt"},
+      {VLT_DROP, "Ocx_Drop_Object"},
+      {VLT_EXECUTE, "Ocx_Do_Execute"},
+      {VLT_EVALUATE, "Ocx_Do_Evaluate"},
+      {1003, "Ocx_Do_Evaluate_Str"},
+      {1004, "Ocx_Do_Evaluate_Num"},
+      {1005, "Ocx_Do_Run"},
+      {1006, "Ocx_Do_GET_Variable"},
+      {1007, "Ocx_Do_SET_Variable"},
+      {1008, "Ocx_Do_Enum_Variable"},
+      {VLT_GET_PARAMETER, "Ocx_Do_Get_Parameter"},
+      {VLT_SET_PARAMETER, "Ocx_Do_Set_Parameter"},
+      {1011, "Ocx_Do_Quit"},
+      {1012, "Ocx_Do_Interrupt"},
+      {VLT_NEW_OBJECT, "Ocx_Do_NewObject"}};
+  constexpr int32_t kLongestLine = 239;
+  const auto name = kNames.find(block.code);
+  std::string line = "VltCommand: handle = " + std::to_string(block.handle) +
+                     ", fc = " + std::to_string(block.code) + " (";
+  line += name == kNames.end() ? "Unknown Command" : name->second;
+  const VltValue& first = block.arguments[0];
+  if (block.code == VLT_EXECUTE && IsText(first) && first.length > 0 &&
+      first.length <= kLongestLine)
+    line.append(": ").append(TextOf(first));
+  line += ")";
+  if (block.name) line.append(", Name = ").append(block.name);
+  in.host->Trace(line);
 }
 
 }  // namespace
@@ -142,6 +181,8 @@ Value RunApart(Interpreter& in, VltBlock& block, const std::vector<std::string>&
 }
 
 int CarryOut(Interpreter& in, VltBlock& block) {
+  const bool isTraced = in.tracing.IsOn();
+  if (isTraced) Trace(in, block);
   if (block.code == VLT_FREE_ANSWER) {
     if (block.answer.type == VLT_STRING) std::free(block.answer.v.text);
     block.answer.v.text = nullptr;
@@ -160,6 +201,7 @@ int CarryOut(Interpreter& in, VltBlock& block) {
   });
   if (failed) refused = "<Execute Error: " + std::to_string(static_cast<int>(*failed)) + ">";
   if (refused.empty()) return 1;
+  if (isTraced) in.host->Trace("VltCommand return error: " + refused);
   PutAnswer(block, std::string_view(refused));
   return 0;
 }
