@@ -76,6 +76,7 @@ inline constexpr ParameterName kNoRemoteWaits{"TU"};  // a remote client confirm
 inline constexpr ParameterName kUnansweredKilobytes{"TA"};  // ... but once in so many; 0: never
 inline constexpr ParameterName kPackedFrom{"WZ"};  // requests above that many bytes; 0: none
 inline constexpr ParameterName kOutlivesTerminal{"XC"};
+inline constexpr ParameterName kWheel{"SW"};           // in new controls; 0: it does nothing there
 inline constexpr ParameterName kClicksLeaveCommandsAlone{"IW"};  // else one ends the wait for it
 
 // Names of files

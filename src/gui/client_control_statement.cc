@@ -1,6 +1,5 @@
 // CLIENT_CONTROL.
 #include "base/number_text.h"
-#include "base/text.h"
 #include "gui/remote_controls.h"
 #include "gui/statements.h"
 
@@ -10,12 +9,6 @@ namespace {
 constexpr Token kVerbs[] = {Token::Defctl, Token::Load, Token::Read,   Token::Write,  Token::Goto,
                             Token::Show,   Token::Hide, Token::Remove, Token::Enable, Token::Disable};
 constexpr int kHighestPart = 32000;
-
-char ReadKey(Cursor& c) {
-  const std::string_view text = c.Text();
-  if (text.size() > 1) Fail(Error::Length);
-  return text.empty() ? '\0' : MapByte(text[0], kUpperCase);
-}
 
 void ReadNewControl(Cursor& c, Controls& controls, ClientControlRequest& request) {
   request.area = ReadArea(c);

@@ -32,7 +32,7 @@ Control::~Control() {
 }
 
 void Control::Hide(bool hide) {
-  if (!hide && HasOption('h')) return;
+  if (!hide && StaysHidden()) return;
   isHidden_ = hide;
   owner_.KeepFocusReachable();
   ShowState();

@@ -17,6 +17,7 @@ Controls& ControlsOf(Interpreter& in) {
   if (!holder) Fail(Error::NotAvailable);
   Controls& controls = Controls::Of(holder->terminal());
   controls.separator = static_cast<char>(in.parameters[param::kFieldSeparator]);
+  controls.wheel = in.parameters[param::kWheel];
   controls.arithmetic = &in.arithmetic;
   controls.interpreter = &in;
   const std::shared_ptr<RemoteLink>& link = RemoteStateOf(in).client;
@@ -31,6 +32,12 @@ int ReadNumber(Cursor& c) {
 int ReadNewNumber(int number) {
   if (number == 0) Fail(Error::Range);
   return number;
+}
+
+char ReadKey(Cursor& c) {
+  const std::string_view text = c.Text();
+  if (text.size() > 1) Fail(Error::Length);
+  return text.empty() ? '\0' : MapByte(text[0], kUpperCase);
 }
 
 Area ReadArea(Cursor& c) {

@@ -44,6 +44,7 @@ class Controls : public TerminalAddition {
   Size cell() const;  // of a character, in points; 1 by 1 where nothing is shown
   // Of the interpreter, as they were when the last statement came.
   char separator = '\x8A';
+  int wheel = 1;
   const Arithmetic* arithmetic = nullptr;
   Interpreter* interpreter = nullptr;
   Picture NeedPicture(std::string_view name);                 // raises what is wrong with it

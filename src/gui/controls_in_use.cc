@@ -41,8 +41,10 @@ void Controls::Focus(int number, bool again) {
   Control* target = nullptr;
   ForEach([&](Control& control) {
     if (control.number != number) return true;
-    if (!target || control.member < target->member) target = &control;
-    return control.kind.number == kRadioButton;
+    const bool isRadio = control.kind.number == kRadioButton;
+    if (!(isRadio && control.StaysHidden()) && (!target || control.member < target->member))
+      target = &control;
+    return isRadio;
   });
   if (!target) Fail(Error::NoObject);
   if (!target->CanHaveFocus()) Fail(Error::NotAllowed);

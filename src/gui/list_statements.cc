@@ -43,7 +43,7 @@ void ReadNewList(Cursor& c, Controls& controls, ListRequest& request) {
   request.area = ReadArea(c);
   for (;;) {
     if (c.Accept(Token::OptKey)) {
-      request.key = MapByte(ReadCharacter(c), kUpperCase);
+      request.key = ReadKey(c);
     } else if (c.Accept(Token::OptTbl)) {
       request.table = ReadText(c, kLongestTable);
     } else if (c.Accept(Token::OptEmpty)) {

@@ -157,7 +157,10 @@ void AddCommonProperties(PropertyEntries& entries) {
       {Property::kKey, [](PropertyCall& c) { c.Value(c.control.key, true); }},
       {Property::kEom, Eom},
       {Property::kMenuCtl,
-       [](PropertyCall& c) { c.Value(c.control.menuValue, -kHighestNumber, kHighestNumber); }},
+       [](PropertyCall& c) {
+         c.Value(c.control.menuValue, -kHighestNumber, kHighestNumber);
+         if (c.writes) c.control.ShowState();
+       }},
       {Property::kOnFocusCtl,
        [](PropertyCall& c) { c.Value(c.control.focusValue, -kHighestNumber, kHighestNumber); }},
       {Property::kBackColour, [](PropertyCall& c) { c.Value(c.control.colours.behind, true); }},

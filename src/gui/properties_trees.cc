@@ -72,7 +72,11 @@ void AddTreeProperties(PropertyEntries& entries) {
       {Property::kExpanded, Expanded},
       {Property::kNotifyExpand, [](PropertyCall& c) { c.Value(TreeOf(c).reportsBranches); }},
       {Property::kPrefixData, [](PropertyCall& c) { c.Value(TreeOf(c).prefixes, 0, 2); }},
-      {Property::kLineColour, [](PropertyCall& c) { c.Value(TreeOf(c).lineColour, false); }},
+      {Property::kLineColour,
+       [](PropertyCall& c) {
+         c.Value(TreeOf(c).lineColour, false);
+         if (c.writes) TreeOf(c).ShowRowsLook();
+       }},
   };
   entries.insert(entries.end(), std::begin(own), std::end(own));
 }

@@ -12,6 +12,7 @@ Controls& ControlsOf(Interpreter& in);
 
 int ReadNumber(Cursor& c);  // Error::Range
 int ReadNewNumber(int number);
+char ReadKey(Cursor& c);  // of KEY=, in capitals; Error::Length
 // Behind the number; the cursor then stands on what follows the parenthesis.
 Area ReadArea(Cursor& c);
 // Error::Position for one that does not fit into the current window; lists that drop may reach below it.

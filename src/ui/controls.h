@@ -130,6 +130,14 @@ class Rows {
   virtual int Depth(int /*row*/) const { return 0; }
   virtual int State(int /*row*/) const { return 0; }  // with a picture of its own; 0: none
   virtual Picture StatePicture(int /*row*/) const { return {}; }
+  // Others lie behind it, or behind the branch of that depth in which it lies.
+  virtual bool GoesOn(int /*row*/, int /*depth*/) const { return false; }
+};
+
+struct RowsLook {
+  bool framed = true;
+  bool hasLines = false;  // from branches to what lies in them
+  std::optional<Rgb> lines = std::nullopt;
 };
 
 class RowsView
@@ -137,6 +145,7 @@ class RowsView
  public:
   virtual void SetColumns(std::vector<Column> columns, bool showsHeadings) = 0;
   virtual void SetRows(const Rows* rows) = 0;
+  virtual void SetLook(const RowsLook&) {}
   virtual void Changed() = 0;  // the rows, or which are selected
   // Brings a row into view, with a mark around it: it is the one that keys move from. -1: none.
   virtual void SetCurrent(int row) = 0;
@@ -192,6 +201,7 @@ class TrayIcon {  // kPress, code: the mouse button; twice: two clicks
   virtual Id id() const = 0;
   virtual void Show(const Picture& picture, std::string_view tip, bool shown) = 0;
   virtual void Announce(const Announcement& announcement) = 0;
+  bool hasMenu = false;  // right clicks are noted at once, and wait for no second one
 };
 
 // --- What its owner draws: grids and charts ---

@@ -118,6 +118,7 @@ void Button::ShowFace() {
     const size_t last = pictures_.empty() ? 0 : pictures_.size() - 1;
     const size_t shown =
         kind.number == kButton ? last : std::min(last, static_cast<size_t>(state_));
+    icon_->hasMenu = menuValue != 0;
     icon_->Show(pictures_.empty() ? Picture() : pictures_[shown], tip, !IsHidden());
   }
   if (!view_) return;

@@ -5,6 +5,7 @@
 #include "drawing/pictures.h"
 #include "gui/kinds/kinds.h"
 #include "host/terminal/forms.h"
+#include "host/terminal/key_definitions.h"
 
 namespace vlt::gui {
 
@@ -72,7 +73,7 @@ void Combo::PlaceViews(Box place) {
 
 void Combo::NewView(ui::ControlMaker& maker, Box place) {
   field_ = maker.NewField(place);
-  field_->SetLook({.readOnly = !isEditable_, .arrow = drops_});
+  field_->SetLook({.readOnly = !isEditable_, .framed = !HasOption('B'), .arrow = drops_});
   if (isEditable_) field_->SetRule(this);
   if (!drops_) List::NewView(maker, place);
   PlaceViews(place);
@@ -149,6 +150,8 @@ bool Combo::TakeKey(const ui::Event& event) {
   if (event.modifiers & ui::kAlt || (opens && !isOpen)) {
     if (event.code != ui::kKeyUp && event.code != ui::kKeyDown) return false;
     Drop(!isOpen);
+    const bool isWindow = owner_.terminal().kind() == Terminal::Kind::kWindow;
+    if (rows_ && !isWindow && !current && count()) MoveTo(0, 0);
   } else if (isOpen && (event.code == ui::kKeyEscape || event.code == ui::kKeyEnter)) {
     Drop(false);
   } else {
@@ -187,8 +190,10 @@ bool Combo::Take(const ui::Event& event) {
       Drop(false);
       return true;
     case ui::Event::kWheel:
-      if (drops_ && !rows_ && wheel && count())
-        MoveTo(std::clamp(CurrentRow() - event.code, 0, count() - 1), 0);
+      if (!drops_ || rows_ || !wheel || !count()) return true;
+      MoveTo(std::clamp(CurrentRow() - event.code, 0, count() - 1), 0);
+      nextCode_ = event.code > 0 ? kKeyUp : kKeyDown;
+      if (isChanged_) Report();
       return true;
     default:
       return List::Take(event);

@@ -42,7 +42,13 @@ int ItemControl::PictureHeight() const {
 
 void ItemControl::NewView(ui::ControlMaker& maker, Box place) {
   rows_ = maker.NewRows(place);
+  rows_->ScrollByWheel(wheel != 0);
+  ShowRowsLook();
   ShowItems();
+}
+
+void ItemControl::ShowRowsLook() {
+  if (rows_) rows_->SetLook(LookOfRows());
 }
 
 void ItemControl::ShowChanges() {
@@ -78,7 +84,9 @@ bool ItemControl::TakeText(std::string_view typed) {
 }
 
 bool ItemControl::TakeKey(const ui::Event& event) {
-  const int page = rows_ ? std::max(1, rows_->VisibleCount() - 1) : 1, last = Count() - 1;
+  // In a window the last row in view is then the first one.
+  const int kept = owner_.terminal().kind() == Terminal::Kind::kWindow;
+  const int page = rows_ ? std::max(1, rows_->VisibleCount() - kept) : 1, last = Count() - 1;
   int row = CurrentRow();
   switch (event.code) {
     case ui::kKeyUp:

@@ -31,10 +31,12 @@ class ItemControl : public ListControl, protected ui::Rows {
   void ShowChanges() override;
   void AllowDrag() override;
   ui::ControlView* view() override { return rows_.get(); }
+  void ShowRowsLook();
 
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
   virtual void ShowItems() = 0;  // with their columns
+  virtual ui::RowsLook LookOfRows() const { return {.framed = !HasOption('B')}; }
   // The items of a LOAD of the whole list, out of the request. The text's last character stands behind each.
   std::vector<std::string> TakeItems(ListRequest& request);
 

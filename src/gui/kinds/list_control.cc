@@ -20,7 +20,8 @@ bool PutTyped(ui::FieldText& field, std::string_view typed, int limit) {
 ListControl::ListControl(Controls& owner, const ControlKind& k, const ListRequest& request)
     : Control(owner, k, request),
       separator(request.separator.value_or(owner.separator)),
-      reportsAll(HasOption('A')) {
+      reportsAll(HasOption('A')),
+      wheel(owner.wheel) {
   key = request.key;
 }
 

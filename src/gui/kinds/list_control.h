@@ -29,7 +29,7 @@ class ListControl : public Control {
   char loadSeparator = '|';  // between items
   bool reportsAll;           // every change at once, not only when it is left
   bool signalsExit = false;
-  int wheel = 4;  // what the mouse's wheel does; 0: nothing
+  int wheel;  // what the mouse's wheel does; 0: nothing
 
   void Note(const ui::Event& event) override;
   bool IsChanged() const override { return isChanged_; }

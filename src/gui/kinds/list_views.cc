@@ -17,7 +17,7 @@ bool IsDigit(char c) {
 
 ListView::ListView(Controls& owner, const ControlKind& k, const ListRequest& request)
     : List(owner, k, request), sortsOnClick(!HasOption('q')) {
-  hasHeadings_ = !HasOption('b');
+  hasHeadings_ = !HasOption('b') && !HasOption('l');
   SetFormat(request.format);
 }
 

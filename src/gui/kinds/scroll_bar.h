@@ -16,7 +16,7 @@ class ScrollBar : public Control {
   void Write(int64_t value, int64_t maximum);
 
   int highest = 0, page = 0, line = 0;  // 'MaxValue, 'BigJump, 'SmallJump
-  int wheel = 4;
+  int wheel;
   bool tracks;  // reports while the thumb is moved, not only when it is let go
 
   bool Take(const ui::Event& event) override;

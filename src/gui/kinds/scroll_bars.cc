@@ -10,7 +10,7 @@ namespace vlt::gui {
 constexpr int kThumbPlaces = 1000;
 
 ScrollBar::ScrollBar(Controls& owner, const ControlKind& k, const ScrollBarRequest& request)
-    : Control(owner, k, request), tracks(HasOption('A')) {
+    : Control(owner, k, request), wheel(owner.wheel), tracks(HasOption('A')) {
   if (area.width || area.height) return;
   // Over the last characters, unless there is room beside them.
   constexpr int kWidth = 200, kHeight = 100;

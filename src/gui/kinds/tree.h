@@ -59,6 +59,7 @@ class Tree : public ItemControl {
 
  protected:
   void ShowItems() override;
+  ui::RowsLook LookOfRows() const override;
   int CurrentRow() const override { return chosen_ ? items_.RowOf(*chosen_) : -1; }
   void MoveTo(int row, int modifiers) override;
   std::string LabelOf(int row) const override { return items_.AtRow(row)->text; }
@@ -100,6 +101,7 @@ class Tree : public ItemControl {
   bool IsTree() const override { return true; }
   Branch BranchOf(int row) const override;
   int Depth(int row) const override;
+  bool GoesOn(int row, int depth) const override;
 
   TreeItems items_;
   Item* chosen_ = nullptr;

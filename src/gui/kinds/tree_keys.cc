@@ -27,6 +27,19 @@ int Tree::Depth(int row) const {
   return depth;
 }
 
+bool Tree::GoesOn(int row, int depth) const {
+  const Item* at = items_.AtRow(row);
+  for (int above = Depth(row) - depth; above > 0; --above) at = at->parent();
+  return !items_.IsLast(*at);
+}
+
+ui::RowsLook Tree::LookOfRows() const {
+  ui::RowsLook look = ItemControl::LookOfRows();
+  look.hasLines = HasOption('|');
+  look.lines = lineColour;
+  return look;
+}
+
 Picture Tree::Icon(int row) const {
   const Item& item = *items_.AtRow(row);
   const int* usual = &item == chosen_ ? usualChosenPictures_ : usualPictures_;

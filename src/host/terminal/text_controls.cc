@@ -97,6 +97,10 @@ class TextField : public TextView<ui::FieldView> {
     Changed();
   }
   void SetRule(const ui::TypingRule* rule) override { rule_ = rule; }
+  void Change(const ui::ViewState& state) override {
+    if (state.focused == ui::ViewState::kOn && !HasFocus()) inserts_ = false;
+    TextView::Change(state);
+  }
   ui::FieldText Text() const override { return text_; }
   void SetText(const ui::FieldText& text) override {
     text_ = text;
@@ -204,7 +208,7 @@ class TextField : public TextView<ui::FieldView> {
     if (look_.readOnly) return;
     const ui::FieldText before = text_;
     const auto at = static_cast<size_t>(text_.to);
-    const bool isOver = forms_.overwrites && text_.from == text_.to && at < text_.text.size() &&
+    const bool isOver = !inserts_ && text_.from == text_.to && at < text_.text.size() &&
                         text_.text[at] != '\n';
     if (isOver) ++text_.to;
     if (rule_ && !rule_->Type(text_, typed)) {
@@ -232,7 +236,9 @@ class TextField : public TextView<ui::FieldView> {
       std::string text = forms_.readClipboard();
       if (!look_.severalLines) text = text.substr(0, text.find_first_of("\r\n"));
       std::erase(text, '\r');
+      const bool before = std::exchange(inserts_, true);
       if (!text.empty()) Type(text);
+      inserts_ = before;
     } else if ((letter == 'C' || letter == 'X') && forms_.writeClipboard && !Marked().empty()) {
       forms_.writeClipboard(Marked());
       if (letter == 'X') return Edit(ui::kKeyDelete, 0);
@@ -265,7 +271,7 @@ class TextField : public TextView<ui::FieldView> {
     int to = text_.to;
     switch (key) {
       case ui::kKeyInsert:
-        forms_.overwrites = !forms_.overwrites;
+        inserts_ = !inserts_;
         return true;
       case ui::kKeyLeft:
         to = byWords ? WordFrom(to, true) : std::max(0, to - 1);
@@ -323,6 +329,7 @@ class TextField : public TextView<ui::FieldView> {
   ui::FieldLook look_;
   const ui::TypingRule* rule_ = nullptr;
   ui::FieldText text_;
+  bool inserts_ = false;  // else typed letters take the place of others, until somebody presses Insert
   size_t top_ = 0;
 };
 

@@ -54,7 +54,6 @@ class TextForms : public Forms {
   // What people copy in fields, and programs find on the clipboard.
   std::function<std::string()> readClipboard;
   std::function<void(std::string_view text)> writeClipboard;
-  bool overwrites = false;  // typed letters take the place of others, since the last Insert
   void FocusText(TextWindow&) override {}  // a control has left it
 
   // A key or mouse button as the ring gives it. False when it is none of a control's.

@@ -21,7 +21,7 @@ Qt::Alignment SideOf(int align) {
   return align < 0 ? Qt::AlignLeft : align ? Qt::AlignRight : Qt::AlignHCenter;
 }
 
-constexpr int kMargin = 3, kBranchWidth = 16, kGrip = 4;
+constexpr int kMargin = 3, kBranchWidth = 16, kBranchMark = 10, kGrip = 4;
 
 class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDisplay {
  public:
@@ -34,6 +34,7 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
   }
 
   const Rows* rows = nullptr;
+  RowsLook look;
   std::vector<Column> columns;
   bool showsHeadings = false;
   int current = -1;
@@ -257,10 +258,28 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     }
   }
 
+  // Up to the mark of a branch, around which they leave a gap.
+  void PaintLines(QPainter& painter, int row, const QRect& cell, int gap) {
+    const QPen usual = painter.pen();
+    const Rgb lines = look.lines.value_or(Rgb());
+    painter.setPen({look.lines ? QColor(lines.red, lines.green, lines.blue) : palette().color(QPalette::Mid), 1,
+                    Qt::DotLine});
+    const int depth = rows->Depth(row), middle = cell.center().y();
+    for (int level = 0; level <= depth; ++level) {
+      const int x = cell.left() + level * kBranchWidth + kBranchWidth / 2;
+      const bool goesOn = rows->GoesOn(row, level), isOwn = level == depth;
+      if (isOwn && row > 0) painter.drawLine(x, cell.top(), x, middle - gap);
+      if (isOwn) painter.drawLine(x + gap, middle, x + kBranchWidth / 2, middle);
+      if (goesOn) painter.drawLine(x, isOwn ? middle + gap : cell.top(), x, cell.bottom());
+    }
+    painter.setPen(usual);
+  }
+
   // The mark of a branch and the row's picture stand before its text.
   void PaintBranch(QPainter& painter, int row, QRect& cell) {
     const int depth = rows->Depth(row);
     const Rows::Branch branch = rows->BranchOf(row);
+    if (look.hasLines) PaintLines(painter, row, cell, branch == Rows::kLeaf ? 0 : kBranchMark / 2);
     if (branch != Rows::kLeaf) {
       QStyleOption option;
       option.initFrom(this);
@@ -364,6 +383,11 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
   }
   void SetRows(const Rows* rows) override {
     widget_->rows = rows;
+    widget_->Update();
+  }
+  void SetLook(const RowsLook& look) override {
+    widget_->look = look;
+    widget_->setFrameShape(look.framed ? QFrame::StyledPanel : QFrame::NoFrame);
     widget_->Update();
   }
   void Changed() override { widget_->Update(); }

@@ -36,10 +36,15 @@ class QtTrayIcon : public TrayIcon {
  private:
   // A second click may follow the first.
   void Activated(QSystemTrayIcon::ActivationReason reason) {
-    button_ = reason == QSystemTrayIcon::Context ? kRightButton : kLeftButton;
+    if (reason == QSystemTrayIcon::MiddleClick) return;
+    const bool isRight = reason == QSystemTrayIcon::Context;
+    const bool isSecond = isRight && wait_.isActive() && button_ == kRightButton;
+    button_ = isRight ? kRightButton : kLeftButton;
     wait_.stop();
-    if (reason == QSystemTrayIcon::DoubleClick) {
+    if (reason == QSystemTrayIcon::DoubleClick || isSecond) {
       Note(true);
+    } else if (isRight && hasMenu) {
+      Note(false);
     } else {
       wait_.start();
     }

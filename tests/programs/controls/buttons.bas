@@ -31,6 +31,9 @@ RADIO_BUTTON READ 50:7,N; PRINT N                  ! =>  7
 RADIO_BUTTON ON 50:1; RADIO_BUTTON ON 50:2; RADIO_BUTTON READ 50,N; PRINT N ! =>  2
 RADIO_BUTTON OFF 50:2; RADIO_BUTTON READ 50,N; PRINT N ! =>  0
 RADIO_BUTTON READ 50:7,N; PRINT N                  ! =>  7
+! The first one that people can get to see has the keyboard for its group.
+RADIO_BUTTON 52:1,@(0,8,12,1)="Later",OPT="h"; RADIO_BUTTON 52:2,@(0,9,12,1)="Now"
+SET_FOCUS 52; SET_FOCUS READ N; PRINT N            ! =>  52
 
 ! Many by their numbers
 RENAME CONTROL 10,110; BUTTON READ 110,A$; PRINT LEN(A$) ! =>  1

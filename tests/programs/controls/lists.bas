@@ -4,6 +4,7 @@ SETERR *PROCEED
 LIST_BOX 30,@(0,0,20,5)
 LIST_BOX LOAD 30,"A|B|C|"
 LIST_BOX FIND 30,2,A$; PRINT A$                    ! => B
+C=30; PRINT C'ScrollWheel                          ! =>  1
 LIST_BOX READ 30,N; PRINT N                        ! =>  0
 LIST_BOX READ 30,A$; PRINT ERR                     ! =>  11
 LIST_BOX WRITE 30,"b"

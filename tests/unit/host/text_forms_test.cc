@@ -73,8 +73,10 @@ TEST_F(TextFormsTest, AFieldIsEditedAndLeavesTheRestToTheProgram) {
   for (std::string_view key : {"\b", "X"}) EXPECT_TRUE(forms.TakeKey(key));
   EXPECT_TRUE(forms.TakeKey(SpecialKey(0, kKeyHome)));
   EXPECT_TRUE(forms.TakeKey("Y"));
-  EXPECT_EQ(field->Text().text, "YabcdefX");
-  EXPECT_EQ(events.size(), 3u);
+  EXPECT_TRUE(forms.TakeKey(SpecialKey(0, kKeyInsert)));
+  EXPECT_TRUE(forms.TakeKey("Z"));
+  EXPECT_EQ(field->Text().text, "YZbcdefX") << "letters give way until Insert is pressed";
+  EXPECT_EQ(events.size(), 4u);
   EXPECT_FALSE(forms.TakeKey("\r"));
   EXPECT_FALSE(forms.TakeKey(SpecialKey(0, kKeyF1)));
   field->SetLook({.severalLines = true, .wraps = true});

@@ -30,6 +30,7 @@ Grid::Grid(Controls& owner, const ControlKind& k, const ListRequest& request)
       cell_(owner.cell()),
       headings_(StandardSize(cell_)) {
   key = request.key;
+  settings.wheel = owner.wheel;
   view_.headingWidth = headings_.width;
   view_.headingHeight = headings_.height;
   SetSize(1, 1);
