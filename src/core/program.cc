@@ -56,15 +56,15 @@ Line* Program::FindLabel(std::string_view label, int after) const {
     for (size_t i = 0; i < lines_.size(); ++i) {
       const Line& line = *lines_[i];
       if (IsAt(line.FirstToken(), Token::Label))
-        labels_.emplace(NameAt(line.FirstToken() + 1, line.End()), i);
+        labels_[NameAt(line.FirstToken() + 1, line.End())].push_back(i);
     }
     labelsEdition_ = edition_;
   }
-  auto [first, last] = labels_.equal_range(label);
-  if (first == last) return nullptr;
-  for (auto at = first; at != last; ++at)
-    if (lines_[at->second]->Number() > after) return lines_[at->second].get();
-  return lines_[first->second].get();
+  const auto found = labels_.find(label);
+  if (found == labels_.end()) return nullptr;
+  for (const size_t line : found->second)
+    if (lines_[line]->Number() > after) return lines_[line].get();
+  return lines_[found->second.front()].get();
 }
 
 bool Program::Store(std::string code) {

@@ -7,7 +7,6 @@
 
 #include <cstdint>
 #include <deque>
-#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -111,7 +110,7 @@ class Program {
   uint32_t edition_ = 1;
   bool linked_ = false;
   mutable uint32_t labelsEdition_ = 0;
-  mutable std::multimap<std::string, size_t, std::less<>> labels_;
+  mutable std::unordered_map<std::string_view, std::vector<size_t>> labels_;  // their lines
 };
 
 }  // namespace vlt
