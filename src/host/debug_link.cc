@@ -119,7 +119,7 @@ void DebugLink::RunLine(std::string_view line) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
     if (!standsStill_) RequestInterrupt();
   } else if (line.starts_with("resume")) {
-    wish_ = kResume;
+    if (standsStill_) wish_ = kResume;
   } else if (line.starts_with("step")) {
     if (standsStill_) {
       Notice("resumed step");

@@ -24,6 +24,7 @@
 #include "devices/tcp/tcp_channel.h"
 #include "gui/register.h"
 #include "host/dialogs/sounds.h"
+#include "host/remote/distant_debugger.h"
 #include "host/remote/remote_terminal.h"
 #include "host/service.h"
 #include "host/terminal/dialogs.h"
@@ -126,7 +127,9 @@ class Session::Port : public HostPort {
   bool RunThere(std::string_view statement) override {
     return vlt::RunThere(session_.in_, statement);
   }
-  void TraceThere(std::string_view text) override { vlt::TraceThere(session_.in_, text); }
+  void TraceThere(std::string_view text) override {
+    if (!session_.debugger_.TracesElsewhere()) vlt::TraceThere(session_.in_, text);
+  }
   bool HasKey() override { return !TerminalOf(session_.in_).ring().IsEmpty(); }
   void Start(const Restart& restart) override { session_.Start(restart); }
   bool ShowBox(const BoxContents& box) override;
@@ -311,6 +314,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   in_.memory.others.push_back([this] { return terminal_.TypedAheadSize(); });
   ReadSettings();
   window_ = WindowHost::For(in_, debugger_, terminal_);
+  debuggerThere_ = DebuggerAtClient::For(in_, debugger_);
   constexpr int kStartError = 84, kStartedProcess = 85, kIsService = 170;
   in_.builtins->counters[kStartError] = &startError_;
   in_.builtins->counters[kStartedProcess] = &startedProcess_;
@@ -479,9 +483,14 @@ void Session::RunPrompt() {
   }
 }
 
+void Session::PromptComes() {
+  if (window_) window_->PromptComes();
+  if (debuggerThere_) debugger_.Stopped();
+}
+
 // Nothing when nobody gives any more. Who leaves a program that he has interrupted has not seen it done.
 std::optional<std::string> Session::ReadCommand() {
-  if (window_) window_->PromptComes();
+  PromptComes();
   std::optional<std::string> command = prompt_.Read();
   if (command) return command;
   if (wasInterrupted_ && in_.hasStarted) EndByInterrupt();
@@ -504,7 +513,7 @@ const Step* Session::Stopped(const Line& at, bool byInterrupt) {
     ReportError(static_cast<int>(Error::Interrupted));
     return nullptr;
   }
-  if (window_) window_->PromptComes();
+  PromptComes();
   if (std::string line = ShownLine(in_, at); !line.empty()) ShowLine(line);
   if (!in_.nestedRuns) return nullptr;
   while (!Ends()) {
@@ -604,7 +613,7 @@ void Session::ReportError(int error) {
     lines.insert(lines.end(), details.begin(), details.end());
     return Complain(lines);
   }
-  if (window_) window_->PromptComes();
+  PromptComes();
   TerminalOf(in_).Mnemonic(MnemonicCode("RM"));
   for (const std::string& line : lines) ShowLine(line);
   for (const std::string& detail : details) ShowLine(detail, true);

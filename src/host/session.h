@@ -21,6 +21,7 @@
 
 namespace vlt {
 
+class DebuggerAtClient;
 class WindowHost;
 
 // What all rooms know goes into the tables of an interpreter.
@@ -36,6 +37,7 @@ class Session {
   bool Begin();
   void End();
   Interpreter& interpreter() { return in_; }
+  Debugger& debugger() { return debugger_; }
 
   // Until the interpreter ends; gives the exit code, or nothing when it is to begin afresh.
   std::optional<int> Run();
@@ -59,6 +61,7 @@ class Session {
   void NameTerminal(Channel& terminal);
   bool Ends() const { return restart_ || in_.parameters[param::kEndsInsteadOfPrompt]; }
   void RunPrompt();
+  void PromptComes();  // or an error is told
   void RunCommand(const std::string& line);
   const Step* Stopped(const Line& at, bool byInterrupt);
   std::optional<std::string> ReadCommand();
@@ -84,6 +87,7 @@ class Session {
   Debugger debugger_;
   NamedSettings namedSettings_;
   std::unique_ptr<WindowHost> window_;  // null on any other terminal
+  std::unique_ptr<DebuggerAtClient> debuggerThere_;
   std::unique_ptr<DebugLink> debugLink_;
   int64_t startError_ = 0, startedProcess_ = 0;  // of the last command, for SYSTEM_INFO
   // Ends first: the terminal, which outlives the session, asks by it whether there still are pages to show.

@@ -8,6 +8,7 @@
 #include "channels/text_channel.h"
 #include "core/ports.h"
 #include "core/waiting.h"
+#include "devices/remote/remote_channel.h"
 #include "drawing/picture_file.h"
 #include "gui/controls.h"
 #include "host/remote/remote_terminal.h"
@@ -31,6 +32,15 @@ void DefineKey(Interpreter& in, Cursor& c) {
   bool ofWindow = c.Accept(Token::Window);
   bool marked = ofWindow && c.Accept(Token::Plus);
   if (!ReadChannelClause(in, c, Token::Defctl)) return;
+  if (Channel& channel = *CurrentRequest(in).channel; IsThere(channel)) {
+    constexpr int kMost = 32000;
+    if (ofWindow) RaiseError(in, Error::NotAvailable);
+    const std::string key(c.Text());
+    c.Expect(Token::Equal);
+    return DefineKeyThere(
+        channel, key,
+        c.Accept(Token::Star) ? std::nullopt : std::optional(c.Integer(-kMost, kMost)));
+  }
   Terminal* terminal = TerminalOf(in, *CurrentRequest(in).channel);
   if (!terminal) RaiseError(in, Error::FileType);
   KeyDefinitions& keys = ofWindow ? terminal->screen().window().keys : terminal->keys();

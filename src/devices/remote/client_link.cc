@@ -15,7 +15,7 @@ constexpr int kMostTries = 5;
 constexpr int kLookEvery = 5'000, kPatience = 25'000;  // milliseconds
 constexpr char kMark = '\x16';
 constexpr std::string_view kEvent("\0\x80", 2), kInterrupt("\0\x80\xFA\xC4", 4),
-    kStillThere("\0\xFD\0", 3);
+    kStillThere("\0\xFD\0", 3), kDebuggerNews("\0\xFD\2", 3);
 
 }  // namespace
 
@@ -61,6 +61,7 @@ void ClientLink::EndText() {
 void ClientLink::Note(char command, char code, const FieldWriter& fields) {
   EndText();
   toSend_ += Frame(command, code, fields.bytes, false);
+  unanswered_ += static_cast<int64_t>(fields.bytes.size());
 }
 
 void ClientLink::Flush() {
@@ -134,6 +135,8 @@ size_t ClientLink::TakeKeys() {
   const std::string_view keys = bytes.substr(0, length);
   if (keys == kInterrupt) {
     RequestInterrupt();
+  } else if (keys == kDebuggerNews) {
+    if (onDebugger) onDebugger();
   } else if (keys != kStillThere && onKeys) {
     onKeys(keys);
   }

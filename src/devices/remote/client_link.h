@@ -3,6 +3,7 @@
 //
 //   00 80 high low   an event: the number that ends an input. FA C4 is Ctrl+C
 //   00 FD 00         the client is still there
+//   00 FD 02         somebody there wants something of the debugger
 //   00 kind code     a special key, a mouse button or a wheel
 //   anything else    a character
 #pragma once
@@ -39,6 +40,7 @@ class ClientLink : public RemoteLink {
   bool IsGone() const { return line_->IsGone() || isSilent_; }
 
   std::function<void(std::string_view bytes)> onKeys;
+  std::function<void()> onDebugger;
   std::function<void()> onGone;  // once, whatever the program waits for
   int packsFrom = 0;             // bytes of a request from which on it travels packed; 0: never
 

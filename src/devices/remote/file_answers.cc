@@ -10,6 +10,7 @@
 //   F K  options, KNO=                       a key (blank C P F L N), IND( (I) or RNO( (R)
 //   F p  number, text                        PRINT
 //   F M  number, mnemonic, text              MNEMONIC
+//   F d  number, key, + or -, value          DEFCTL, which needs a terminal
 //   F B  name, bytes                         a whole file, such as a picture
 //   f b, f n  number, item                   FIB(, FIN(
 //   f @  number                              the cell's shape, column and line
@@ -298,6 +299,11 @@ void ListFonts(RemoteCall& call) {
   call.answer = channel.Fonts(call.fields.Text());
 }
 
+void DefineKey(RemoteCall& call) {
+  ChannelOf(call);
+  Fail(Error::FileType);
+}
+
 void MakeWholeFile(RemoteCall& call) {
   const AllowedFile file = call.permissions.File(call.fields.Text(), Permissions::kMake);
   WriteWholeFile(file.path, call.fields.Rest());
@@ -316,6 +322,7 @@ void RegisterFileAnswers(Interpreter& in) {
   SetAnswer(in, 'F', 'L', Lock);
   SetAnswer(in, 'F', 'U', Unlock);
   SetAnswer(in, 'F', 'M', DefineMnemonic);
+  SetAnswer(in, 'F', 'd', DefineKey);
   SetAnswer(in, 'F', 'B', MakeWholeFile);
   SetAnswer(in, 'f', '@', Shape);
   SetAnswer(in, 'f', 'f', ListFonts);

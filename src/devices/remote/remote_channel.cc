@@ -149,6 +149,14 @@ class RemoteChannel : public Channel {
     link_.reset();
   }
 
+  void DefineKey(std::string_view key, std::optional<int> value) {
+    FieldWriter fields = OfThisFile();
+    fields.Text(key);
+    fields.Byte(value ? '+' : '-');
+    fields.Short(value.value_or(0));
+    link_->Tell(in, 'F', 'd', fields);
+  }
+
   std::string Describe(char function, std::string_view item) {
     return AskAbout(*link_, file_, function, item);
   }
@@ -353,6 +361,14 @@ Size AskTextSize(RemoteLink& link, int file, std::string_view text, std::string_
   FieldReader size(answer);
   const int wide = size.Long();
   return {wide, size.AtEnd() ? FieldReader(link.Ask('f', 'h', fields)).Long() : size.Long()};
+}
+
+bool IsThere(const Channel& channel) {
+  return channel.Is(kRemoteKind);
+}
+
+void DefineKeyThere(Channel& channel, std::string_view key, std::optional<int> value) {
+  static_cast<RemoteChannel&>(channel).DefineKey(key, value);
 }
 
 void RunThere(RemoteLink& link, std::string_view statement) {

@@ -1,6 +1,7 @@
 // What programs reach of other machines: their files, their programs, their commands.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -9,6 +10,7 @@
 
 namespace vlt {
 
+class Channel;
 class RemoteLink;
 
 void RunThere(RemoteLink& link, std::string_view statement);
@@ -17,6 +19,10 @@ void RunThere(RemoteLink& link, std::string_view statement);
 std::string AskAbout(RemoteLink& link, int file, char what, std::string_view item);
 Size AskTextSize(RemoteLink& link, int file, std::string_view text, std::string_view font,
                  int width);
+
+// DEFCTL for a file there; without a value the key loses its own.
+bool IsThere(const Channel& channel);
+void DefineKeyThere(Channel& channel, std::string_view key, std::optional<int> value);
 
 void RegisterRemote(Interpreter& in);
 

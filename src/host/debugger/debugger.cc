@@ -74,7 +74,7 @@ void Debugger::Open(Tool tool) {
   tools_[tool].isOpen = true;
   openTools_ |= kBits[tool];
   if (tool == kTrace) ApplyTrace();
-  if (tool == kWatch && watchTimer_ == 0 && onChange)
+  if (tool == kWatch && watchTimer_ == 0 && onChange && worksHere_)
     watchTimer_ = in_.host->StartTimer(kWatchInterval, [this] { RefreshWatches(); });
   Changed(tool);
 }
@@ -88,7 +88,14 @@ void Debugger::Close(Tool tool) {
   Changed(tool);
 }
 
+// Who has started the interpreter without a program develops one.
+bool Debugger::IsOffered() const {
+  if (!worksHere_) return isOffered_;
+  return in_.start.program.empty() || mainFile_.Number("Config", "Debug") != 0;
+}
+
 void Debugger::OpenAutomatic() {
+  if (!worksHere_ && !isOffered_) return;
   for (size_t i = 0; i < kTools; ++i)
     if (tools_[i].automatic) Open(static_cast<Tool>(i));
 }
@@ -96,7 +103,7 @@ void Debugger::OpenAutomatic() {
 // --- Trace ---
 
 void Debugger::ApplyTrace() {
-  const bool isOpen = tools_[kTrace].isOpen, isRead = isOpen || copiesToLog;
+  const bool isOpen = tools_[kTrace].isOpen && worksHere_, isRead = isOpen || copiesToLog;
   in_.tracing.errors = isRead && logsErrors;
   SetTraceOptions(in_, isRead ? traceOptions_ : 0);
   Debugging& debugging = *in_.debugging;
@@ -113,6 +120,7 @@ void Debugger::ApplyTrace() {
 void Debugger::Trace(std::string_view line) {
   if (copiesToLog) in_.host->Log(line);
   if (!tools_[kTrace].isOpen) return;
+  if (onTraced) return onTraced(line);
   while (traced_.size() >= static_cast<size_t>(traceSize_)) traced_.pop_front();
   traced_.emplace_back(line);
   Changed(kTrace);
@@ -170,6 +178,51 @@ std::vector<std::string> Debugger::LinesOf(Tool tool) const {
 
 void Debugger::RefreshWatches() {
   if (watches.Refresh()) Changed(kWatch);
+}
+
+// --- A program on another machine ---
+
+void Debugger::ShowOnly() {
+  worksHere_ = watches.worksHere = breakpoints.worksHere = false;
+  ApplyTrace();
+}
+
+Debugger::Wishes Debugger::wishes() const {
+  Wishes wishes{.suppressesProgram = suppressesProgram,
+                .logsErrors = logsErrors,
+                .traceOptions = traceOptions_,
+                .partSize = watches.partSize,
+                .breakpoints = LinesOf(kBreak)};
+  for (const Tool tool : {kTrace, kWatch, kBreak}) wishes.open |= tools_[tool].isOpen << tool;
+  for (size_t i = 0; i < watches.Count(); ++i) wishes.watches.push_back(watches.At(i));
+  return wishes;
+}
+
+// Lists that are the same stay as they are, with all that is known of them.
+void Debugger::Take(const Wishes& wishes) {
+  const Wishes before = this->wishes();
+  suppressesProgram = wishes.suppressesProgram;
+  logsErrors = wishes.logsErrors;
+  traceOptions_ = wishes.traceOptions;
+  watches.partSize = wishes.partSize;
+  if (wishes.watches != before.watches) {
+    watches.Clear();
+    for (const std::string& watch : wishes.watches) watches.Add(watch);
+  }
+  if (wishes.breakpoints != before.breakpoints) {
+    breakpoints.Clear();
+    for (const std::string& point : wishes.breakpoints) breakpoints.Add(point);
+  }
+  watches.Refresh();
+  ApplyTrace();
+  for (const Tool tool : {kTrace, kWatch, kBreak}) {
+    const bool isWanted = wishes.open >> tool & 1;
+    if (isWanted == tools_[tool].isOpen) {
+      Changed(tool);
+    } else {
+      isWanted ? Open(tool) : Close(tool);
+    }
+  }
 }
 
 }  // namespace vlt

@@ -35,6 +35,7 @@ class Debugger {
   void Open(Tool tool);
   void Close(Tool tool);
   void OpenAutomatic();
+  bool IsOffered() const;  // to whoever sits at the screen
   // A tool was opened, closed or changed, or has other lines.
   std::function<void(Tool)> onChange;
   void Changed(Tool tool);
@@ -44,6 +45,8 @@ class Debugger {
 
   // --- Trace ---
   void Trace(std::string_view line);
+  std::function<void(std::string_view line)> onTraced;  // keeps the lines elsewhere
+  bool TracesElsewhere() const { return onTraced && tools_[kTrace].isOpen; }
   const std::deque<std::string>& traced() const { return traced_; }
   void SetTraceSize(int lines);
   int traceSize() const { return traceSize_; }
@@ -64,6 +67,20 @@ class Debugger {
   void Clear(Tool tool);
   std::vector<std::string> LinesOf(Tool tool) const;
 
+  // --- A program on another machine (host/remote/distant_debugger.h) ---
+  // What somebody wants to see, so that both ends know it.
+  struct Wishes {
+    int open = 0;  // a bit for each tool
+    bool suppressesProgram = false, logsErrors = false;
+    int traceOptions = 0, partSize = 0;
+    std::vector<std::string> watches, breakpoints;
+  };
+  static constexpr size_t kMostTexts = 1000;
+  Wishes wishes() const;
+  void Take(const Wishes& wishes);
+  void ShowOnly();  // nothing runs here, and nothing is offered until somebody does so
+  void Offer() { isOffered_ = true; }
+
  private:
   void TraceStatement(const Step& next);
   void RefreshWatches();
@@ -79,6 +96,7 @@ class Debugger {
   bool offersTraceOptions_ = false;
   const Program* tracedProgram_ = nullptr;
   int watchTimer_ = 0;
+  bool worksHere_ = true, isOffered_ = false;
   int selected_ = -1;  // the tool that words are for; -1: none yet
 };
 

@@ -39,12 +39,15 @@ std::vector<MenuAction> DebuggerWindows::Menu() {
       {"Set &Breakpoints", Debugger::kBreak},
       {"&Command mode window", Debugger::kCommand}};
   std::vector<MenuAction> menu;
-  for (const auto& [text, tool] : kItems)
+  for (const auto& [text, tool] : kItems) {
+    // The prompt of a program on another machine comes where it prints.
+    if (tool == Debugger::kCommand && !debugger_.watches.worksHere) continue;
     menu.push_back(
         {.text = text,
          .run = [this,
                  t = tool] { debugger_.Of(t).isOpen ? debugger_.Close(t) : debugger_.Open(t); },
          .checked = debugger_.Of(tool).isOpen});
+  }
   return menu;
 }
 

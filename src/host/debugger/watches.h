@@ -25,6 +25,12 @@ class Watches {
   std::vector<std::string> Lines() const;
   int OwnerOf(size_t line) const;  // the expression that a line belongs to; -1: none
 
+  const std::vector<std::string>& LinesAt(size_t index) const { return all_[index]->lines; }
+  void SetLines(size_t index, std::vector<std::string> lines) {
+    all_[index]->lines = std::move(lines);
+  }
+  bool worksHere = true;  // else another machine tells what has come out
+
   int partSize = 0;  // longer texts are shown in parts; 0: whole
 
   // As FIN(0,"*WatchList") gives them: a zero, the size of parts, and each behind its length.

@@ -11,6 +11,7 @@
 #include "devices/remote/answers.h"
 #include "host/named_settings.h"
 #include "host/remote/client_permissions.h"
+#include "host/remote/distant_debugger.h"
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
 #include "host/terminal/input_ring.h"
@@ -26,7 +27,7 @@ namespace {
 
 constexpr std::string_view kScheme = "ssh://";
 constexpr std::string_view kInterrupt("\0\x80\xFA\xC4", 4), kStillThere("\0\xFD\0", 3),
-    kEnded("\0\xFD\1", 3);
+    kEnded("\0\xFD\1", 3), kDebuggerNews("\0\xFD\2", 3);
 constexpr int kBeat = 10'000;  // milliseconds
 constexpr char kMark = '\x16';
 
@@ -74,14 +75,15 @@ class Complaints {
 // One program that is shown here.
 class Client {
  public:
-  Client(Interpreter& in, Terminal& terminal, WaitPoint& wait, Socket& link,
+  Client(Session& session, Terminal& terminal, WaitPoint& wait, Socket& link,
          Permissions& permissions)
-      : in_(in),
+      : in_(session.interpreter()),
         terminal_(terminal),
         wait_(wait),
         link_(link),
         permissions_(permissions),
-        frames_(static_cast<size_t>(in.memory.limit)) {}
+        frames_(static_cast<size_t>(in_.memory.limit)),
+        debugger_(session.debugger(), [this] { Send(kDebuggerNews); }) {}
   ~Client() {
     for (int number : {readWatch_, writeWatch_})
       if (number) wait_.Forget(number);
@@ -163,6 +165,17 @@ class Client {
     }
   }
 
+  static bool IsOneOf(char command, std::string_view commands) {
+    return commands.find(command) != commands.npos;
+  }
+
+  RemoteAnswer CarryOut(const Frame& frame) {
+    if (frame.command != '.') return AnswerFrame(in_, permissions_, frame);
+    RemoteAnswer made;
+    made.refusal = Protected(in_, [&] { made.data = debugger_.Answer(frame); });
+    return made;
+  }
+
   void Serve(const Frame& frame, FrameReader::Found found) {
     if (found == FrameReader::kDamaged) {
       if (frame.isAnswered) Send(kFrameAgain);
@@ -174,15 +187,15 @@ class Client {
     }
     if (frame.command == kAnswerAgain) return Send(answer_);
     isOver_ = frame.command == 'z';
-    const bool changes = frame.command != '*' && frame.command != ' ' && !isOver_;
+    const bool changes = !IsOneOf(frame.command, "* .") && !isOver_;
     // A change that nobody has waited for was refused: who waits now hears of it.
     if (frame.isAnswered && changes && refusal_) {
       answer_ = RefusalText(static_cast<int>(*std::exchange(refusal_, std::nullopt)));
       return Send(answer_);
     }
-    const RemoteAnswer made = isOver_ ? RemoteAnswer() : AnswerFrame(in_, permissions_, frame);
+    const RemoteAnswer made = isOver_ ? RemoteAnswer() : CarryOut(frame);
     if (!frame.isAnswered) {
-      const bool matters = frame.command != 'P' && frame.command != 'e' && frame.command != '$';
+      const bool matters = !IsOneOf(frame.command, "Pe$.");
       if (made.refusal && matters && !refusal_) refusal_ = made.refusal;
       return;
     }
@@ -197,6 +210,7 @@ class Client {
   Socket& link_;
   Permissions& permissions_;
   FrameReader frames_;
+  DistantDebugger debugger_;
   std::string toSend_, answer_;
   std::optional<Error> refusal_;
   int readWatch_ = 0, writeWatch_ = 0, beat_ = 0;
@@ -286,13 +300,14 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     complaints.Hold();
     const std::unique_ptr<Terminal> terminal = openTerminal();
     Session session(options, wait, *terminal);
+    session.debugger().ShowOnly();
     if (!session.Begin()) return 1;
     Interpreter& in = session.interpreter();
     in.parameters[param::kIgnoreMnemonicErrors] = 1;
     RegisterScreenAnswers(in);
     TakeOnlyLooks(terminal->view());
     permissions.AskAt(*terminal);
-    Client(in, *terminal, wait, link, permissions).Run();
+    Client(session, *terminal, wait, link, permissions).Run();
     session.End();
     if (!EndRequested()) terminal->AwaitReader();
   }

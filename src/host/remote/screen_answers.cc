@@ -104,7 +104,6 @@ void RegisterScreenAnswers(Interpreter& in) {
   });
   SetAnswer(in, '+', 'W', [](RemoteCall& call) { WriteClipboard(call.in, call.fields.Text()); });
   SetAnswer(in, 'F', 'S', SavePicture);
-  SetAnswer(in, '.', 'p', [](RemoteCall& call) { call.in.host->Log(call.fields.Text()); });
   RegisterMenuAnswers(in);
   RegisterObjectAnswers(in);
   RegisterPrinterAnswers(in);

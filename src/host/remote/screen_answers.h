@@ -16,7 +16,6 @@
 //   O     control                   WINDOW_INFO: 64 bytes
 //   + R, + W  text                  CLIP_BOARD
 //   W     P or a blank, text        PRINTER, of this machine
-//   . p   text                      a line for the log
 #pragma once
 
 #include "core/interpreter.h"

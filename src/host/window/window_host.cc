@@ -104,12 +104,6 @@ void WindowHost::HoldSession(bool on) {
 
 // --- The menu ---
 
-// Who has started the interpreter without a program develops one.
-bool WindowHost::OffersDebugger() const {
-  return in_.start.program.empty() ||
-         IniFile(in_.start.settingsFile).Number("Config", "Debug") != 0;
-}
-
 std::vector<MenuAction> WindowHost::Menu() {
   std::vector<MenuAction> menu;
   menu.push_back({"&Printer Setup", [this] { SetUpPrinter(); }});
@@ -118,7 +112,7 @@ std::vector<MenuAction> WindowHost::Menu() {
     menu.push_back({.text = "&Use internal PDF driver",
                     .run = [this] { TogglePdf(); },
                     .checked = in_.parameters[param::kPdfEnabled] != 0});
-  if (OffersDebugger())
+  if (debugger_.IsOffered())
     menu.push_back({.text = "&Debugging Environment", .items = debuggerWindows_.Menu()});
   menu.push_back({});
   menu.push_back({"&About Varlenta", [this] { ShowAbout(); }});

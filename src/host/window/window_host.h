@@ -26,7 +26,6 @@ class WindowHost {
   WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, WindowView& view,
              ui::System& system);
   std::vector<MenuAction> Menu();
-  bool OffersDebugger() const;
   void TogglePdf();
   void SetUpPrinter();
   void ShowAbout();

@@ -11,6 +11,7 @@ DONE: CLOSE (1); ERASE "[rmt]notes.txt"; OPEN (1)"[rmt]notes.txt"; PRINT ERR ! =
 KEYED "[rmt]stock",6,0,-200; OPEN (1)"[rmt]stock"
 WRITE (1,KEY="A1")"Table",5; WRITE (1,KEY="B2")"Chair",0; READ (1,KEY="B2")A$,N
 PRINT KEF(1),KEL(1),A$,N,FIN(1,"KEY_SIZE")                  ! => A1B2Chair 06
+DEFCTL (1)"x"=5; E=ERR; DEFCTL WINDOW (1)"x"=*; PRINT E,ERR ! =>  17 99
 WRITE (1,KEY="B2",DOM=THERE)"x"; PRINT "written"
 THERE: LOCK (1); UNLOCK (1); CLOSE (1); REFILE "[rmt]stock"
 OPEN (1)"[rmt]stock"; READ (1,END=EMPTY)A$; PRINT "full"

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
+#include <random>
 #include <thread>
 
 #include "platform/os_error.h"
@@ -23,7 +24,7 @@ class DebugLinkTest : public testing::Test {
     }
     return {};
   }
-  static std::string Hear(Socket& socket) {
+  static std::string Hear(Socket& socket, bool whole = false) {
     std::string heard;
     for (int tries = 0; tries < 200 && !heard.ends_with("\r\n"); ++tries) {
       char bytes[1000];
@@ -31,7 +32,29 @@ class DebugLinkTest : public testing::Test {
       if (count) heard.append(bytes, *count);
       if (!count) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
-    return heard.substr(0, heard.find("\r\n"));
+    return heard.substr(0, whole ? heard.rfind("\r\n") : heard.find("\r\n"));
+  }
+  // 100,000 lines of nothing in particular, none of which lets the program go on.
+  void MakeNoise() {
+    constexpr std::string_view kBegins[] = {"var ",  "var 0 A", "var 99999999999 ",
+                                            "stack", "x",       ""};
+    std::mt19937 random(3);
+    for (int round = 0; round < 1000; ++round) {
+      std::string lines;
+      for (int i = 0; i < 100; ++i) {
+        lines += kBegins[random() % std::size(kBegins)];
+        lines += '!';
+        for (unsigned length = random() % 30; length > 0; --length)
+          lines += static_cast<char>(random());
+        lines += '\n';
+      }
+      notices.Send(lines);
+      for (std::string_view rest = lines; !rest.empty();) {
+        rest.remove_prefix(commands.Send(rest).value_or(0));
+        char answers[10000];
+        commands.Receive(answers, sizeof answers);
+      }
+    }
   }
   std::string Say(std::string_view line) {
     commands.Send(std::string(line) + "\r\n");
@@ -55,6 +78,14 @@ TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   EXPECT_EQ(Say("var 0 N"), before) << "it did not stand still";
   EXPECT_NE(Say("stack").find("night.bas"), std::string::npos);
   EXPECT_EQ(Say("nonsense"), "bad");
+  MakeNoise();
+  commands.Send("\nvar 0 A$\n");
+  std::string last;
+  for (int tries = 0; tries < 2000 && last != "A$=\"yes\"\t"; ++tries) {
+    const std::string heard = Hear(commands, true);
+    last = heard.substr(heard.rfind('\n') + 1);
+  }
+  EXPECT_EQ(last, "A$=\"yes\"\t");
   EXPECT_EQ(Say("resume"), "ok");
   EXPECT_EQ(Hear(notices), "resumed client");
   EXPECT_EQ(Say("suspend"), "ok");

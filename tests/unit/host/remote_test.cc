@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 #include <random>
 
 #include "base/characters.h"
@@ -12,6 +13,8 @@
 #include "devices/remote/answers.h"
 #include "devices/remote/client_link.h"
 #include "host/remote/client.h"
+#include "host/remote/distant_debugger.h"
+#include "host/remote/remote_terminal.h"
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
 #include "platform/folder.h"
@@ -151,6 +154,74 @@ TEST(RemoteLinks, BelieveNoClient) {
   }
   close(descriptor);
   EXPECT_GT(keys, 1000u);
+}
+
+// A client that has nothing but the debugger's windows.
+class DebuggerLine : public FakeLine {
+ public:
+  DebuggerLine(int descriptor, Debugger& debugger)
+      : FakeLine(descriptor), client_(debugger, [this] { next += std::string("\0\xFD\2", 3); }) {}
+  std::string Read() override { return std::exchange(next, {}); }
+  void Write(std::string_view bytes) override {
+    reader_.Add(bytes);
+    for (Frame frame; reader_.Take(frame) != FrameReader::kNothing;) {
+      std::string answer = frame.command == '.' ? client_.Answer(frame) : std::string(32, '\0');
+      if (frame.command == '*') answer[kLevelInDescription] = kOwnLevel;
+      if (frame.isAnswered) next += AnswerText(answer, LinkKind::kTerminal);
+    }
+  }
+
+ private:
+  FrameReader reader_{1 << 20};
+  DistantDebugger client_;
+};
+
+TEST(RemoteLinks, HaveOneDebuggerForBothEnds) {
+  std::ofstream("there.ini") << "[Config]\nDebug=1\n";
+  const StartOptions options = ReadCommandLine({"-L:" + BuiltPath("library"), "-C:there.ini"});
+  WaitPoint wait;
+  const std::unique_ptr<Terminal> ours = Terminal::OpenHidden(wait);
+  Session client(options, wait, *ours);
+  Debugger& here = client.debugger();
+  here.ShowOnly();
+  here.onChange = [](Debugger::Tool) {};  // windows
+  const int descriptor = open("/dev/zero", O_RDONLY);
+  auto line = std::make_unique<DebuggerLine>(descriptor, here);
+  EXPECT_FALSE(here.IsOffered());
+  {
+    const std::unique_ptr<Terminal> theirs = OpenRemoteTerminal(wait, std::move(line));
+    Session program(options, wait, *theirs);
+    ASSERT_TRUE(program.Begin());
+    Debugger& there = program.debugger();
+    theirs->Flush();
+    EXPECT_TRUE(here.IsOffered());
+
+    there.TakeWords("watch add 1+2");
+    there.Stopped();
+    EXPECT_TRUE(here.Of(Debugger::kWatch).isOpen);
+    EXPECT_EQ(here.LinesOf(Debugger::kWatch), std::vector<std::string>{"1+2=3"});
+
+    here.TakeWords("trace open");
+    here.TakeWords("break add Test=N=3");
+    for (int i = 0; i < 5; ++i) wait.Serve(0);
+    EXPECT_EQ(there.LinesOf(Debugger::kBreak), std::vector<std::string>{"Test=N=3"});
+    there.Trace("a line");
+    theirs->Flush();
+    EXPECT_EQ(here.traced().back(), "a line");
+    here.TakeWords("watch close");
+    for (int i = 0; i < 5; ++i) wait.Serve(0);
+    EXPECT_FALSE(there.Of(Debugger::kWatch).isOpen);
+    EXPECT_TRUE(there.Of(Debugger::kTrace).isOpen);
+  }
+  close(descriptor);
+
+  DistantDebugger damaged(here, [] {});
+  std::mt19937 random(8);
+  for (int round = 0; round < Rounds() / 20; ++round) {
+    Frame frame{'.', "aswbp"[random() % 5], true, std::string(random() % 40, '\0')};
+    for (char& c : frame.payload) c = static_cast<char>(random() % 3 ? random() % 4 : random());
+    damaged.Answer(frame);
+  }
 }
 
 TEST(RemoteLinks, FindTheProgramAndQuoteIt) {

@@ -1,0 +1,182 @@
+#include "host/remote/distant_debugger.h"
+
+#include <algorithm>
+
+#include "base/error.h"
+#include "core/ports.h"
+#include "host/remote/remote_terminal.h"
+#include "platform/wait.h"
+
+namespace vlt {
+namespace {
+
+constexpr char kCommand = '.';
+constexpr int kLevelWithDebugger = 13;
+
+template <class Fields>
+void Describe(Fields& f, std::vector<std::string>& texts) {
+  size_t count = texts.size();
+  f.Short(count);
+  texts.resize(std::min(count, Debugger::kMostTexts));
+  for (std::string& text : texts) f.Text(text);
+}
+
+template <class Fields>
+void Describe(Fields& f, Debugger::Wishes& wishes) {
+  f.Byte(wishes.open);
+  f.Byte(wishes.suppressesProgram);
+  f.Byte(wishes.logsErrors);
+  f.Short(wishes.traceOptions);
+  f.Short(wishes.partSize);
+  Describe(f, wishes.watches);
+  Describe(f, wishes.breakpoints);
+}
+
+std::string WishesOf(const Debugger& debugger) {
+  Debugger::Wishes wishes = debugger.wishes();
+  FieldWriter fields(kOwnLevel);
+  Describe(fields, wishes);
+  return std::move(fields.bytes);
+}
+
+void TakeWishes(Debugger& debugger, std::string_view bytes) {
+  Debugger::Wishes wishes;
+  FieldReader fields(bytes);
+  Describe(fields, wishes);
+  debugger.Take(wishes);
+}
+
+}  // namespace
+
+// --- At the program's end ---
+
+std::unique_ptr<DebuggerAtClient> DebuggerAtClient::For(Interpreter& in, Debugger& debugger) {
+  ClientLink* const link = ClientOf(in);
+  if (!link || link->level < kLevelWithDebugger || !debugger.IsOffered()) return nullptr;
+  return std::unique_ptr<DebuggerAtClient>(new DebuggerAtClient(in, debugger, *link));
+}
+
+DebuggerAtClient::DebuggerAtClient(Interpreter& in, Debugger& debugger, ClientLink& link)
+    : in_(in), debugger_(debugger), link_(link) {
+  debugger_.onChange = [this](Debugger::Tool tool) { Changed(tool); };
+  debugger_.onTraced = [this](std::string_view line) { TraceThere(in_, line); };
+  link_.onDebugger = [this] {
+    if (!news_) news_ = in_.host->waitPoint().After(0, [this] { TakeNews(); });
+  };
+  TellWishes();
+}
+
+DebuggerAtClient::~DebuggerAtClient() {
+  debugger_.onChange = nullptr;
+  debugger_.onTraced = nullptr;
+  link_.onDebugger = nullptr;
+  if (news_) in_.host->waitPoint().Forget(news_);
+}
+
+void DebuggerAtClient::TakeNews() {
+  news_ = 0;
+  try {
+    known_ = link_.Ask(kCommand, 'a', link_.Fields());
+  } catch (const ValueError&) {  // who waits for the client hears that it is gone
+    return;
+  }
+  takes_ = true;
+  TakeWishes(debugger_, known_);
+  takes_ = false;
+  Changed(Debugger::kWatch);  // some of it may have made no sense
+}
+
+void DebuggerAtClient::TellWishes() {
+  if (takes_) return;
+  std::string wishes = WishesOf(debugger_);
+  if (wishes == known_) return;
+  FieldWriter fields = link_.Fields();
+  fields.Rest(wishes);
+  known_ = std::move(wishes);
+  link_.Note(kCommand, 's', fields);
+}
+
+void DebuggerAtClient::Changed(Debugger::Tool tool) {
+  TellWishes();
+  if (tool == Debugger::kWatch) {
+    FieldWriter fields = link_.Fields();
+    for (size_t i = 0; i < debugger_.watches.Count(); ++i) {
+      std::vector<std::string> lines = debugger_.watches.LinesAt(i);
+      Describe(fields, lines);
+    }
+    link_.Note(kCommand, 'w', fields);
+  }
+  if (tool == Debugger::kBreak && std::exchange(debugger_.breakpoints.isNewHit, false)) {
+    FieldWriter fields = link_.Fields();
+    fields.Short(debugger_.breakpoints.lastHit);
+    link_.Note(kCommand, 'b', fields);
+  }
+  link_.Flush();
+}
+
+// --- At the client ---
+
+DistantDebugger::DistantDebugger(Debugger& debugger, std::function<void()> tell)
+    : debugger_(debugger), tell_(std::move(tell)), show_(debugger.onChange) {
+  if (!show_) return;  // there are no windows for it
+  debugger_.onChange = [this](Debugger::Tool tool) {
+    show_(tool);
+    Changed();
+  };
+}
+
+DistantDebugger::~DistantDebugger() {
+  debugger_.onChange = show_;
+}
+
+void DistantDebugger::Changed() {
+  if (takes_ || !debugger_.IsOffered()) return;
+  std::string wishes = WishesOf(debugger_);
+  if (wishes == known_) return;
+  known_ = std::move(wishes);
+  tell_();
+}
+
+// What the person here keeps open comes first.
+void DistantDebugger::TakeFromThere() {
+  if (!debugger_.IsOffered()) {
+    debugger_.Offer();
+    debugger_.OpenAutomatic();
+    return Changed();
+  }
+  takes_ = true;
+  TakeWishes(debugger_, known_);
+  takes_ = false;
+}
+
+std::string DistantDebugger::Answer(const Frame& frame) {
+  FieldReader fields(frame.payload);
+  switch (frame.code) {
+    case 'a':
+      return known_;
+    case 's':
+      known_ = frame.payload;
+      TakeFromThere();
+      return {};
+    case 'w':
+      for (size_t i = 0; i < debugger_.watches.Count() && !fields.AtEnd(); ++i) {
+        std::vector<std::string> lines;
+        Describe(fields, lines);
+        debugger_.watches.SetLines(i, std::move(lines));
+      }
+      debugger_.Changed(Debugger::kWatch);
+      return {};
+    case 'b':
+      debugger_.breakpoints.lastHit = fields.Short();
+      debugger_.breakpoints.isNewHit = true;
+      debugger_.Changed(Debugger::kBreak);
+      return {};
+    case 'p':
+      debugger_.Trace(fields.Text());
+      return {};
+    default:
+      Fail(Error::NotAvailable);
+  }
+}
+
+}  // namespace vlt
