@@ -31,6 +31,7 @@ long_run = "long" in sys.argv[3:]
 environment = dict(os.environ, VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build),
                    DBUS_SESSION_BUS_ADDRESS="unix:path=/dev/null",  # nobody's desktop hears of tests
                    DBUS_SYSTEM_BUS_ADDRESS="unix:path=/dev/null")
+environment.pop("VLTINI", None)
 
 
 def plain(name):
@@ -54,11 +55,13 @@ def faults_in(report):
 
 
 def run(command, folder, settings={}, errors=subprocess.PIPE, **options):
-    """Gives what it did, and what the sanitizers have to say of it and of all that it started."""
-    with tempfile.TemporaryDirectory() as reports:
+    """Gives what it did, and what the sanitizers have to say of it and of all that it started. The settings of whoever
+    runs the tests are neither read nor changed."""
+    with tempfile.TemporaryDirectory() as reports, tempfile.TemporaryDirectory() as configuration:
         checks = f"log_path={reports}/report:print_stacktrace=1:allocator_may_return_null=1"
         result = subprocess.run(command, stdout=subprocess.PIPE, stderr=errors, cwd=folder,
-                                env=dict(environment, **settings, ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks,
+                                env=dict(environment, XDG_CONFIG_HOME=configuration, **settings,
+                                         ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks,
                                          LSAN_OPTIONS="exitcode=0"),  # the reports tell
                                 **options)
         return result, "".join(faults_in(report) for report in sorted(pathlib.Path(reports).iterdir()))

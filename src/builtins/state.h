@@ -1,6 +1,7 @@
 // What the built-in functions keep between calls.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -40,6 +41,7 @@ struct BuiltinsState {
   int64_t commands = 0;  // of other programs
   // Of other rooms too, by their numbers for SYSTEM_INFO.
   std::map<int, const int64_t*> counters = {{120, &commands}};
+  std::map<int, std::function<int64_t()>> measures;  // those that are worked out when asked for
 
   int functionDepth = 0;          // user functions that are being worked out
   uint64_t functionVersions = 0;  // see UserFunctions

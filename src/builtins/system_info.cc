@@ -136,6 +136,8 @@ int64_t InfoNumber(Interpreter& in, int number) {
     case 316:
       return 8;
     default: {
+      const auto measure = in.builtins->measures.find(number);
+      if (measure != in.builtins->measures.end()) return measure->second();
       auto counter = in.builtins->counters.find(number);
       return counter == in.builtins->counters.end() ? 0 : *counter->second;
     }

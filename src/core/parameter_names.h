@@ -49,6 +49,8 @@ inline constexpr ParameterName kBindArgumentsOneByOne{"!F"};
 inline constexpr ParameterName kForeignPrograms{"BX"};  // sets a group for those from elsewhere
 inline constexpr ParameterName kNegativeHandles{"!R"};
 
+inline constexpr ParameterName kBoxesByProgram{"MX"};  // of the library, "*ext/msgbox.gui"
+
 // The prompt and listings
 inline constexpr ParameterName kNoPrompt{"QT"};
 inline constexpr ParameterName kCommandsRemembered{"SL"};

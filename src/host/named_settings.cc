@@ -86,7 +86,7 @@ void NamedSettings::Set(std::string_view name, std::string_view value) {
   } else if (EqualIgnoringCase(name, "RESOURCELIB")) {
     UsePictureFolder(in_, value);
   } else if (EqualIgnoringCase(name, "CASCADETEXTFONT")) {
-    cascadesFont_ = !value.starts_with('0');
+    terminal_.screen().window().passesFontOn = !value.starts_with('0');
   } else if (EqualIgnoringCase(name, "LOGFILE")) {
     log_ = LogFile(std::string(value));
   } else if (EqualIgnoringCase(name, "TRACEWDWTOLOGFILE")) {
@@ -113,7 +113,7 @@ std::optional<std::string> NamedSettings::Read(std::string_view name) const {
   if (EqualIgnoringCase(name, "ICON")) return icon_;
   if (EqualIgnoringCase(name, "WDWICON")) return "";
   if (EqualIgnoringCase(name, "RESOURCELIB")) return PictureFolder(in_);
-  if (EqualIgnoringCase(name, "CASCADETEXTFONT")) return cascadesFont_ ? "1" : "0";
+  if (EqualIgnoringCase(name, "CASCADETEXTFONT")) return screen.window().passesFontOn ? "1" : "0";
   if (EqualIgnoringCase(name, "TRACEWDWTOLOGFILE")) return debugger_.copiesToLog ? "1" : "0";
   if (EqualIgnoringCase(name, "*WatchList")) return debugger_.watches.List();
   if (EqualIgnoringCase(name, "*BreakList")) return debugger_.breakpoints.List();

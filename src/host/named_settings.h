@@ -5,7 +5,8 @@
 //     FONT STDFONT                     of the text in the current window, in all
 //     GRAPHICFONT STDGRAPHICFONT       of drawings that name none
 //     RESOURCELIB                      a folder: pictures named "!..." are looked for there first
-//     CASCADETEXTFONT LOGFILE TRACEWDWTOLOGFILE
+//     CASCADETEXTFONT                  windows that open from now on go on with the current one's font
+//     LOGFILE TRACEWDWTOLOGFILE
 //     DebugWindow *WatchList *BreakList    see debugger_words.cc
 //     Btn... CtlFrameClr ...           kept for programs; the desktop's style draws buttons
 #pragma once
@@ -42,7 +43,6 @@ class NamedSettings {
   Debugger& debugger_;
   LogFile& log_;
   std::string icon_ = "Varlenta";
-  bool cascadesFont_ = false;
   std::map<std::string, std::string, LessIgnoringCase> looks_;
 };
 

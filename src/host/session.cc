@@ -318,6 +318,15 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   constexpr int kStartError = 84, kStartedProcess = 85, kIsService = 170;
   in_.builtins->counters[kStartError] = &startError_;
   in_.builtins->counters[kStartedProcess] = &startedProcess_;
+  constexpr int kTextWindows = 31, kShownWindows = 81;  // the latter with boxes and menus
+  in_.builtins->measures[kTextWindows] = [this] {
+    return static_cast<int64_t>(terminal_.screen().windows().size());
+  };
+  if (terminal_.kind() == Terminal::Kind::kWindow || terminal_.kind() == Terminal::Kind::kRemote)
+    in_.builtins->measures[kShownWindows] = [this] {
+      return static_cast<int64_t>(terminal_.screen().windows().size()) +
+             terminal_.dialogs().isWaiting;
+    };
   static constexpr int64_t kYes = 1;
   if (options_.isService) in_.builtins->counters[kIsService] = &kYes;
 }
@@ -373,6 +382,7 @@ bool Session::LoadLibrary() {
     return false;
   }
   in_.fileNames.libraryFolder = folder;
+  if (FindFile(folder + "/_ext/msgbox.gui")) in_.parameters[param::kBoxesByProgram] = 1;
   return true;
 }
 

@@ -131,6 +131,7 @@ struct FrameLook {
   bool takesFocus = true;      // when it appears
   bool hasMenuButton = false;  // at the end of its menu bar; it counts as the key for menus
   bool hasHelpButton = false;  // where the desktop has one: AwaitHelp
+  bool hasIcon = true;
 };
 
 // Only what is set changes.
@@ -243,6 +244,8 @@ class System {  // one for the process, made by libvltui; the tests have a fake 
   virtual void Close(Id menuOrDialog) = 0;
 
   virtual const Desktop& desktop() const = 0;
+  // What a site has chosen for captions and bars, and for tips under the mouse. Without a height: the desktop's.
+  virtual void ChooseFonts(const Font& captions, const Font& tips) = 0;
   virtual std::string Clipboard() = 0;
   virtual void SetClipboard(std::string_view text) = 0;
   virtual void HoldSession(std::string_view reason) = 0;  // nobody logs out unasked; empty: over

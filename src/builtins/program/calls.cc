@@ -467,9 +467,6 @@ Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments, 
 // Statements
 // ------------------------------------------------------------------------------------------------
 
-namespace {
-
-// The caller goes on behind the statement, or at the prompt when the call was typed there.
 void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend) {
   const bool isTyped = !in.IsRunningProgram() && !c.InLine().executed;
   if (isTyped && !IsAt(c.Code(), Token::EndOfLine)) RaiseError(in, Error::MisplacedElse);
@@ -479,6 +476,8 @@ void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments
   in.level->callingStep = isTyped ? nullptr : in.step;
   in.level->returnStep = back;
 }
+
+namespace {
 
 void CallStatement(Interpreter& in, Cursor& c) {
   std::string_view name = c.Text();

@@ -65,6 +65,9 @@ class LevelGuard {
 // Lets the arguments go that ENTER has bound; the caller gets his texts and arrays back.
 void ReturnArguments(Level& level);
 
+// For a statement that calls a program: the caller goes on behind it, or at the prompt when the call was typed there.
+void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend);
+
 // How a program that ran inside a statement has ended.
 struct Outcome {
   static constexpr int kEnded = -1, kWithValue = -2;

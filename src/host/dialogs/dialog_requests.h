@@ -10,6 +10,11 @@
 
 namespace vlt {
 
+// On a terminal without windows a site may have a program of its own ask people in place of a statement: "*text/msgbox"
+// or, with an entry for each form, "*ext/menu_bar;On". It gets the statement's operands. False without such a program.
+bool CallOwnProgram(Interpreter& in, Cursor& c, std::string_view program, bool hasForms = true);
+bool CallOwnBox(Interpreter& in, Cursor& c);  // for MSGBOX also in a window: "*ext/msgbox.gui"
+
 // The word of the button: "OK", "YES", "TIMEOUT" ...
 std::string ShowMessage(Interpreter& in, std::string_view text, std::string_view title,
                         std::string_view options);

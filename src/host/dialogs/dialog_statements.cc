@@ -19,6 +19,7 @@ std::string OptionalText(Cursor& c) {
 }
 
 void MsgBoxStatement(Interpreter& in, Cursor& c) {
+  if (CallOwnBox(in, c)) return;
   const std::string text(c.Text()), title = OptionalText(c), options = OptionalText(c);
   const std::string word = ShowMessage(in, text, title, options);
   if (c.Accept(Token::Comma)) Store(in, c.Target(), std::string_view(word));
@@ -79,6 +80,7 @@ std::string JoinNames(std::string_view lines, char separator) {
 }
 
 void GetFileStatement(Interpreter& in, Cursor& c) {
+  if (CallOwnProgram(in, c, "*ext/get_file")) return;
   ui::Question question{.kind = ui::Question::kOpenFile, .title = "File to be Opened"};
   if (c.Accept(Token::Directory)) {
     question.kind = ui::Question::kFolder;
@@ -143,6 +145,7 @@ void PopupMenuStatement(Interpreter& in, Cursor& c) {
 // --- CLIP_BOARD ---
 
 void ClipBoardStatement(Interpreter& in, Cursor& c) {
+  if (CallOwnProgram(in, c, "*ext/clip_brd")) return;
   if (c.Accept(Token::Read)) {
     const std::string text = ReadClipboard(in);
     Store(in, c.Target(), std::string_view(text));

@@ -44,6 +44,7 @@ void ShowShortText(Terminal& terminal, std::string_view text, int id) {
 }
 
 void SysHelpStatement(Interpreter& in, Cursor& c) {
+  if (CallOwnProgram(in, c, "*ext/sys_help")) return;
   constexpr size_t kLongest = 8192;
   const std::string file(c.Text());
   if (file.empty() || file.size() > kLongest) RaiseError(in, Error::Length);

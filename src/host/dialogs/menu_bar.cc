@@ -172,6 +172,7 @@ std::string DoHereOrThere(Interpreter& in, MenuRequest& request) {
 }
 
 void MenuBarStatement(Interpreter& in, Cursor& c) {
+  if (CallOwnProgram(in, c, "*ext/menu_bar")) return;
   MenuRequest request;
   for (const Verb& verb : kVerbs) {
     if (!c.Accept(verb.token)) continue;

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "core/ports.h"
+#include "host/dialogs/dialog_requests.h"
 #include "host/remote/remote_terminal.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/terminal.h"
@@ -74,6 +75,7 @@ std::string ThemeSound(ui::Question::Icon icon) {
 }
 
 void MultiMediaStatement(Interpreter& in, Cursor& c) {
+  if (CallOwnProgram(in, c, "*text/m_media", false)) return;
   const std::string command(c.Text());
   Place answer;
   int notice = 0;

@@ -104,6 +104,8 @@ void Screen::Open(const WindowRequest& request) {
       window->Change(column - place.column, line - place.line) = Row(line)[column];
   window->standsAlone = standsAlone;
   window->letters = request.letters;
+  window->passesFontOn = below.passesFontOn;
+  if (below.passesFontOn && !window->HasLetter('f')) window->letters += 'f';
   window->shownSize = {place.width, place.height};
   window->group = window->IsJoined() ? below.group : ++lastGroup_;
   if (framed) {

@@ -56,6 +56,7 @@ class TextWindow {
   Size shownSize;
   int shownState = 0;
   bool hasUnreadSize = false;  // it has not looked yet
+  bool passesFontOn = false;   // to windows that open above it
   uint16_t modes = 1;
   uint32_t switches = 0;  // WindowSwitch bits of the mnemonics
   Attributes attributes;  // what is printed next looks like this

@@ -19,18 +19,22 @@ bool MayClose(const TextWindow& window) {
 }  // namespace
 
 bool InnerFrame::IsNeededFor(const TextWindow& window) {
-  return window.HasFrame() && !window.standsAlone &&
-         (window.IsResizable() || window.HasLetter('-') || MayClose(window));
+  if (window.standsAlone) return false;
+  const bool isHandled = window.IsResizable() || window.HasLetter('-') || MayClose(window);
+  return window.HasLetter('S') || (window.HasFrame() && isHandled);
 }
 
-InnerFrame::InnerFrame(ui::System& system, ui::View& inside, const TextWindow& window)
+InnerFrame::InnerFrame(ui::System& system, ui::View& inside, const TextWindow& window,
+                       int barHeight)
     : system_(system),
       pane_(system.NewPane(inside, {0, 0, 1, 1})),
       port_(system.NewPort(*pane_, {0, 0, 1, 1})),
+      bar_(system, *pane_, barHeight),
       isResizable_(window.IsResizable()),
       whole_{window.place.width, window.place.height},
       visible_(whole_) {
   port_->Change({.shown = ui::ViewState::kOn});
+  if (window.HasLetter('S')) bar_.Open();
   if (window.HasLetter('-')) buttons_.push_back({kMinimise, {}});
   if (MayMaximise(window)) buttons_.push_back({kMaximise, {}});
   if (MayClose(window)) buttons_.push_back({kClose, {}});
@@ -49,7 +53,7 @@ void InnerFrame::Place(const TextWindow& window, Point corner, Size cell) {
   if (std::exchange(whole_, whole) != whole) visible_ = whole;
   border_ = window.HasFrame() ? cell : Size();
   const int width = visible_.width * cell.width, height = visible_.height * cell.height;
-  const int shownHeight = state_ == ui::kMinimised ? cell.height : height;
+  const int shownHeight = state_ == ui::kMinimised ? cell.height : height + bar_.height();
   const Box place{corner.x, corner.y, width, shownHeight};
   if (std::exchange(placed_, place) == place) return;
   pane_->Place(place);
@@ -57,11 +61,16 @@ void InnerFrame::Place(const TextWindow& window, Point corner, Size cell) {
       {border_.width, border_.height, width - 2 * border_.width, height - 2 * border_.height});
   port_->SetExtent({whole.width * cell.width - 2 * border_.width,
                     whole.height * cell.height - 2 * border_.height});
+  // Inside the line around the whole.
+  const int edge = border_.width > 0;
+  bar_.SetCellWidth(cell.width);
+  bar_.Place(height - edge, width - 2 * edge, edge);
   PlaceButtons();
   isStale_ = true;
 }
 
 void InnerFrame::Show(const TextWindow& window, bool isCurrent, const Palette& palette) {
+  bar_.Show(palette);
   const bool isStale = std::exchange(isStale_, false);
   if (std::exchange(wasCurrent_, isCurrent) == isCurrent && !isStale) return;
   pane_->SetShadow(window.HasFrame());
@@ -106,7 +115,7 @@ InnerFrame::Part InnerFrame::PartAt(Point place) const {
   if (place.y < cell_.height) return kTitle;
   if (!isResizable_) return kNothing;
   const bool isRight = place.x >= placed_.width - cell_.width;
-  const bool isLow = place.y >= placed_.height - cell_.height;
+  const bool isLow = place.y >= visible_.height * cell_.height - cell_.height;
   return isRight && isLow ? kCorner : isRight ? kRightEdge : isLow ? kLowerEdge : kNothing;
 }
 

@@ -1,5 +1,5 @@
 // The frame of a text window inside the main one that people may do something with: a title bar with buttons,
-// edges to be dragged, and a port that shows a part of the cells.
+// edges to be dragged, a message bar, and a port that shows a part of the cells.
 #pragma once
 
 #include <memory>
@@ -7,6 +7,7 @@
 
 #include "drawing/palette.h"
 #include "host/terminal/text_window.h"
+#include "host/window/message_bar.h"
 #include "ui/system.h"
 
 namespace vlt {
@@ -17,10 +18,12 @@ class InnerFrame {
 
   // By the letters with which a program has opened it.
   static bool IsNeededFor(const TextWindow& window);
-  InnerFrame(ui::System& system, ui::View& inside, const TextWindow& window);
+  InnerFrame(ui::System& system, ui::View& inside, const TextWindow& window, int barHeight);
 
   ui::Pane& pane() const { return *pane_; }
   ui::Port& port() const { return *port_; }
+  MessageBar& bar() { return bar_; }
+  const MessageBar& bar() const { return bar_; }
   // Where the first cell stands in the port: the frame takes the place of the outermost ones.
   Point corner() const { return {-border_.width, -border_.height}; }
   Size visible() const { return visible_; }  // in cells, the frame included
@@ -46,6 +49,7 @@ class InnerFrame {
   ui::System& system_;
   std::unique_ptr<ui::Pane> pane_;
   std::unique_ptr<ui::Port> port_;
+  MessageBar bar_;
   std::vector<Button> buttons_;
   const bool isResizable_;
   Size whole_, visible_, cell_, border_;

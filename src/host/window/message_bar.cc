@@ -29,7 +29,7 @@ ui::View& MessageBar::Open(int lines) {
   isStale_ = true;
   lines_ = std::max(lines_, lines);
   if (!pane_) {
-    pane_ = system_.NewPane(frame_, {0, 0, 1, 1});
+    pane_ = system_.NewPane(inside_, {0, 0, 1, 1});
     pane_->Change({.shown = ui::ViewState::kOn});
   }
   return *pane_;
@@ -48,10 +48,10 @@ Box MessageBar::LineOf(int line) const {
   return {0, (lines_ - line) * LineHeight() + 1, width_, LineHeight() - 1};
 }
 
-void MessageBar::Place(int y, int width) {
+void MessageBar::Place(int y, int width, int x) {
   if (!pane_) return;
   width_ = width;
-  pane_->Place({0, y, width, height()});
+  pane_->Place({x, y, width, height()});
   isStale_ = true;
 }
 

@@ -1,5 +1,5 @@
-// The bar at the lower edge of the main window: up to four sections of text that programs set, from whatever
-// text window. It comes with the first text.
+// The bar at the lower edge of the main window, or of a text window that was opened with one: up to four sections of
+// text that programs set. That of the main window comes with the first text.
 #pragma once
 
 #include <array>
@@ -18,8 +18,8 @@ class MessageBar {
   static constexpr int kSections = 4;
 
   // Without a height it has that of its letters.
-  MessageBar(ui::System& system, ui::Frame& frame, int height)
-      : system_(system), frame_(frame), height_(height) {}
+  MessageBar(ui::System& system, ui::View& inside, int height)
+      : system_(system), inside_(inside), height_(height) {}
 
   // Controls may stand on it: on its only line, or on others above that.
   ui::View& Open(int lines = 1);
@@ -31,7 +31,7 @@ class MessageBar {
   void Show(const Palette& palette);
 
   int height() const;  // 0 until there is one
-  void Place(int y, int width);
+  void Place(int y, int width, int x = 0);
   // The section below that point; -1 for another view.
   int SectionAt(ui::Id view, int x) const;
 
@@ -41,7 +41,7 @@ class MessageBar {
   int LineHeight() const;
 
   ui::System& system_;
-  ui::Frame& frame_;
+  ui::View& inside_;
   const int height_;
   int cellWidth_ = 8;
   std::unique_ptr<ui::Pane> pane_;

@@ -141,6 +141,7 @@ std::vector<MenuAction> WindowCommands::Menu() {
                           view_.SetLettering(now.font, !now.boldForeground);
                           settings_.KeepBold(!now.boldForeground);
                         },
+                    .enabled = settings_.hasBold,
                     .checked = now.boldForeground});
   }
   if (terminal_.screen().window().HasLetter('?'))

@@ -15,6 +15,7 @@ namespace vlt {
 namespace {
 
 constexpr const char *kFrame = "WindowFrame", *kPlace = "TypeSizeLoc";
+constexpr int kHighestLetters = 200;  // points
 // The numbers that TypeSizeLoc has for them.
 constexpr int kShownNormal = 1, kShownMinimised = 2, kShownMaximised = 3;
 
@@ -22,6 +23,21 @@ constexpr int kShownNormal = 1, kShownMinimised = 2, kShownMaximised = 3;
 bool IsDesktops(std::string_view face) {
   return face.empty() || face[0] == '*' || EqualIgnoringCase(face, "Fixedsys") ||
          EqualIgnoringCase(face, "Terminal");
+}
+
+// For captions and tips. Without a height where the desktop's holds.
+Font CaptionFont(const IniFile& file, const std::string& use, int usualHeight,
+                 const Font& desktops) {
+  Font font = desktops;
+  const std::string face = file.Text("Font", use + "Name");
+  const bool isNamed = !face.empty() && face[0] != '*' &&
+                       !EqualIgnoringCase(face, "MS Sans Serif") &&
+                       !EqualIgnoringCase(face, "System");
+  if (isNamed) font.face = face;
+  const int height = file.Number("Font", use + "Points", isNamed ? usualHeight : 0);
+  font.height = std::clamp(height, 0, kHighestLetters);
+  font.ofLetters = true;
+  return font;
 }
 
 // State, width, height, left, top.
@@ -57,6 +73,7 @@ WindowSettings::WindowSettings(const StartOptions& options)
   }
   hasPlace = ReadPlace(file_).has_value();
   locksFont = file_.Number("Font", "LockFont") != 0;
+  hasBold = !file_.Text("Font", "Name").starts_with('*');
   for (int i = 1; i <= kMostItems; ++i) {
     const std::string item = file_.Text("Config", "SysMenu" + std::to_string(i));
     const size_t equal = item.find('=');
@@ -75,10 +92,10 @@ WindowStart WindowSettings::Start(const ui::Desktop& desktop) const {
   if (const std::string face = file_.Text("Font", "Name"); !IsDesktops(face))
     start.font.face = face;
   if (const int points = file_.Number("Font", "Points"); points > 0) {
-    start.font.height = std::min(points, 200);
+    start.font.height = std::min(points, kHighestLetters);
     start.font.ofLetters = true;
   }
-  start.boldForeground = file_.Number("Font", "Bold") != 0;
+  start.boldForeground = hasBold && file_.Number("Font", "Bold") != 0;
 
   const auto place = ReadPlace(file_);
   if (place && (*place)[1] > 0 && (*place)[2] > 0) {
@@ -103,6 +120,14 @@ WindowStart WindowSettings::Start(const ui::Desktop& desktop) const {
   return start;
 }
 
+void WindowSettings::ChooseFonts(ui::System& system) const {
+  constexpr int kUsualText = 12, kUsualTip = 10;
+  const Font& desktops = system.desktop().menuFont;
+  const int ofText = file_.Number("Font", "Points", kUsualText);
+  system.ChooseFonts(CaptionFont(file_, "SystemFont", ofText, desktops),
+                     CaptionFont(file_, "TipFont", kUsualTip, desktops));
+}
+
 // Who may not write there goes on without.
 void WindowSettings::Keep(std::string_view section, std::string_view key, std::string_view value) {
   try {
@@ -113,6 +138,7 @@ void WindowSettings::Keep(std::string_view section, std::string_view key, std::s
 }
 
 void WindowSettings::KeepFont(const Font& font, const ui::Desktop& desktop) {
+  hasBold = true;
   const bool isDesktops = font.face == desktop.fixedFont.face;
   Keep("Font", "Name", isDesktops ? "Fixedsys" : font.face);
   Keep("Font", "Points", std::to_string(static_cast<int>(font.height)));

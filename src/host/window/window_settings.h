@@ -33,7 +33,10 @@ class WindowSettings {
 
   WindowStart Start(const ui::Desktop& desktop) const;
 
+  void ChooseFonts(ui::System& system) const;
+
   bool locksFont = false;  // people may not choose another one
+  bool hasBold = true;     // of the text's font; not of the desktop's usual one
   bool hasPlace = false;   // for the main window
   // What a site adds to the window's menu, each with the value that the program gets.
   std::vector<std::pair<std::string, int>> userItems;

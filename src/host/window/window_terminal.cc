@@ -65,6 +65,7 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   constexpr int kColumns = Screen::kLeastColumns, kLines = Screen::kLeastLines;
   const std::optional<std::string> script = EnvironmentValue("VLTUSER");
   auto settings = std::make_shared<WindowSettings>(options);
+  settings->ChooseFonts(system);
   const WindowStart start = settings->Start(system.desktop());
   std::unique_ptr<WindowView> view;
   if (script) {

@@ -48,10 +48,10 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   const Size whole{at.width * cell().width, at.height * cell().height};
   // Programs count on a main window in the corner of the screen; desktops put it elsewhere.
   const Box main = isShown_ ? main_.frame().place() : Box();
-  const Box place = MovedInside({std::max(main.x, 0) + at.column * cell().width,
-                                 std::max(main.y, 0) + at.line * cell().height, whole.width,
-                                 whole.height},
-                                system_.desktop());
+  const Box place =
+      MovedInside({std::max(main.x, 0) + at.column * cell().width,
+                   std::max(main.y, 0) + at.line * cell().height, whole.width, whole.height},
+                  system_.desktop());
   ui::FrameLook look{.title = window.title,
                      .place = place,
                      .resizable = resizable,
@@ -61,7 +61,8 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
                      .closable = !window.HasLetter('C') && !window.HasLetter('x'),
                      .dialog = true,
                      .onTop = window.HasLetter('^'),
-                     .hasHelpButton = window.HasLetter('?')};
+                     .hasHelpButton = window.HasLetter('?'),
+                     .hasIcon = !window.HasLetter('i')};
   auto stage = std::make_unique<Stage>(system_, look, &main_.frame(), start_.barHeight);
   stage->bar().SetCellWidth(cell().width);
   if (window.HasLetter('S')) stage->bar().Open();
@@ -95,13 +96,28 @@ WindowView::Shown& WindowView::Find(const TextWindow& window) {
   Shown shown;
   if (window.standsAlone) shown.own = MakeStage(window);
   if (InnerFrame::IsNeededFor(window))
-    shown.inner = std::make_unique<InnerFrame>(system_, main_.port(), window);
+    shown.inner = std::make_unique<InnerFrame>(system_, main_.port(), window, start_.barHeight);
   Arrange(shown, window);
+  shown.hasOwnFont = window.HasLetter('f') && !windows_.empty();
+  const Lettering& lettering = shown.hasOwnFont ? windows_.back().pane->lettering() : lettering_;
   shown.pane = std::make_unique<WindowPane>(system_, PortOf(shown), CornerOf(shown, window.place),
-                                            window, lettering_);
+                                            window, lettering);
   shown.pane->SetDrawingFont(drawingFont_);
+  if (shown.hasOwnFont) {
+    Arrange(shown, window);
+    FitStage(shown);
+  }
   windows_.push_back(std::move(shown));
   return windows_.back();
+}
+
+// To its cells, where it stands alone.
+void WindowView::FitStage(Shown& shown) {
+  if (!shown.own) return;
+  const Rectangle& place = shown.pane->place();
+  const Box whole = shown.pane->PlaceOf({0, 0, place.width, place.height});
+  shown.own->port().SetExtent({whole.width, whole.height});
+  shown.own->SetRoom({whole.width, whole.height});
 }
 
 const Stage* WindowView::StageOf(ui::Id frame) const {
@@ -164,8 +180,10 @@ Box WindowView::WordAt(const Screen& screen, ui::Id pane, Point cell) const {
 
 int WindowView::BarSectionAt(ui::Id bar, int x) const {
   int section = main_.bar().SectionAt(bar, x);
-  for (const Shown& shown : windows_)
+  for (const Shown& shown : windows_) {
     if (section < 0 && shown.own) section = shown.own->bar().SectionAt(bar, x);
+    if (section < 0 && shown.inner) section = shown.inner->bar().SectionAt(bar, x);
+  }
   return section;
 }
 
@@ -224,10 +242,7 @@ void WindowView::SetLettering(const Font& font, bool boldForeground) {
     if (!shown.hasOwnFont) shown.pane->Resize(lettering_);
     const Rectangle& place = shown.pane->place();
     shown.pane->Move(CornerOf(shown, place), place);
-    if (!shown.own) continue;
-    const Box whole = shown.pane->PlaceOf({0, 0, place.width, place.height});
-    shown.own->port().SetExtent({whole.width, whole.height});
-    shown.own->SetRoom({whole.width, whole.height});
+    FitStage(shown);
   }
   extent_ = {};
   if (before == now) return;
@@ -262,6 +277,7 @@ void WindowView::SetFont(Screen& screen, FontUse use, std::string_view text) {
       const Font font = isUsual ? usualFont_ : MakeFont(text, shown.pane->lettering().font);
       shown.hasOwnFont = font != lettering_.font;
       shown.pane->Resize(Measure(font, lettering_.boldForeground));
+      FitStage(shown);
       if (onCellSize) onCellSize();
       break;
     }
@@ -361,6 +377,7 @@ bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
 
 // A window without a bar of its own uses the main one.
 void WindowView::ChangeBar(Shown& shown, const std::function<void(MessageBar&)>& change) {
+  if (shown.inner && shown.inner->bar().height() > 0) return change(shown.inner->bar());
   Stage& stage = shown.own && shown.own->bar().height() > 0 ? *shown.own : main_;
   const int before = stage.bar().height();
   change(stage.bar());

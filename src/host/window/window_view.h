@@ -90,6 +90,7 @@ class WindowView : public View {
   std::unique_ptr<Stage> MakeStage(const TextWindow& window);
   Point CornerOf(const Shown& shown, const Rectangle& place) const;
   void Arrange(Shown& shown, const TextWindow& window);
+  void FitStage(Shown& shown);
   Stage& StageOf(const Shown& shown) { return shown.own ? *shown.own : main_; }
   static ui::Pane& Outermost(const Shown& shown) {
     return shown.inner ? shown.inner->pane() : shown.pane->pane();

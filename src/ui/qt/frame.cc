@@ -95,6 +95,11 @@ QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
   widget_->setWindowFlags(FlagsFor(look));
   widget_->setAttribute(Qt::WA_ShowWithoutActivating, !look.takesFocus);
   SetTitle(look.title, look.icon);
+  if (!look.hasIcon) {
+    QPixmap nothing(16, 16);
+    nothing.fill(Qt::transparent);
+    widget_->setWindowIcon(nothing);
+  }
   Box place = look.place;
   if (owner && place.x >= 0 && place.y >= 0) {
     const QPoint corner = owner->screen()->availableGeometry().topLeft();

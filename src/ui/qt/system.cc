@@ -9,6 +9,7 @@
 #include <QScreen>
 #include <QStyle>
 #include <QStyleHints>
+#include <QToolTip>
 #include <QWhatsThis>
 #include <cstdio>
 #include <cstdlib>
@@ -67,7 +68,7 @@ void QtSystem::ReadDesktop() {
   desktop_.idleSelectionText = rgb(IdleSelectionText(palette));
   desktop_.isDark = palette.color(QPalette::Window).lightness() < 128;
   desktop_.fixedFont = FromQt(QFontDatabase::systemFont(QFontDatabase::FixedFont));
-  desktop_.menuFont = FromQt(application_.font("QMenu"));
+  desktop_.menuFont = captionFont_.height > 0 ? captionFont_ : FromQt(application_.font("QMenu"));
   desktop_.doubleClickTime = application_.styleHints()->mouseDoubleClickInterval();
   desktop_.wheelRows = application_.wheelScrollLines();
   desktop_.scrollBar = application_.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
@@ -77,6 +78,12 @@ void QtSystem::ReadDesktop() {
     QRect area = screen->availableGeometry();
     desktop_.screens.push_back({area.x(), area.y(), area.width(), area.height()});
   }
+}
+
+void QtSystem::ChooseFonts(const Font& captions, const Font& tips) {
+  captionFont_ = captions;
+  if (captions.height > 0) desktop_.menuFont = captions;
+  if (tips.height > 0) QToolTip::setFont(ToQt(tips));
 }
 
 // What canvases have collected goes to the display in one piece.

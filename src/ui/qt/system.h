@@ -32,6 +32,7 @@ class QtSystem : public System {
   void Close(Id menuOrDialog) override;
 
   const Desktop& desktop() const override { return desktop_; }
+  void ChooseFonts(const Font& captions, const Font& tips) override;
   std::string Clipboard() override;
   void SetClipboard(std::string_view text) override;
   void HoldSession(std::string_view reason) override;
@@ -58,6 +59,7 @@ class QtSystem : public System {
   HeldInput input_;
   Questions questions_;
   Desktop desktop_;
+  Font captionFont_;  // instead of the desktop's
   std::vector<OpenMenu> menus_;
   std::string held_;  // where the desktop keeps the wish that nobody logs out
   std::map<std::pair<int, bool>, std::unique_ptr<QSocketNotifier>> notifiers_;

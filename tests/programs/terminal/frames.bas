@@ -6,6 +6,8 @@
 ! user: click 20,0
 ! user: click 22,0
 ! user: click 39,0
+! user: click 5,10
+! user: right 5,10
 ! user: key Menu
 ! user: menu What's this?
 ! user: click 4,4
@@ -18,6 +20,11 @@ INPUT *; PRINT CTL                            ! => -1106
 INPUT *; PRINT CTL                            ! => -1107
 INPUT *; PRINT CTL                            ! => -1108
 INPUT *; PRINT CTL                            ! => -1999
+! A message bar of its own lies below its cells.
+PRINT 'WINDOW'(10,2,40,10,"Stock",OPT="S"),'MN24'(DEF 2,0),'MN24'(1,"Ready"),
+INPUT *; PRINT CTL                            ! => -1401
+INPUT *; PRINT CTL,SYSTEM_INFO(81)            ! => -1411 3
+PRINT 'POP',
 PRINT 'POP','PANEL'(1,1,30,8,"Order",OPT="?"),
 BUTTON 10,@(2,2,10,2)="&Go"
 INPUT *; PRINT CTL                            ! => -1200

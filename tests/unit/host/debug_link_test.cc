@@ -2,6 +2,7 @@
 #include "host/debug_link.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <cstdio>
@@ -60,15 +61,18 @@ class DebugLinkTest : public testing::Test {
     commands.Send(std::string(line) + "\r\n");
     return Hear(commands);
   }
+  // Other runs of this test may be under way on the same machine.
+  const int port = 10'000 + getpid() % 10'000 * 2;
   Socket commands, notices;
 };
 
 TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   std::ofstream("night.bas") << "A$=\"yes\"\nREPEAT\nN=N+1\nUNTIL STOP_NOW\nPRINT \"over\"\n";
   const std::string program = std::string(getenv("VLT_BUILD")) + "/vltwin";
-  FILE* run = popen((program + " '-E:;39021;39022' night.bas 2>&1 </dev/null").c_str(), "r");
-  notices = Connect(39022);
-  commands = Connect(39021);
+  const std::string link = "'-E:;" + std::to_string(port) + ";" + std::to_string(port + 1) + "'";
+  FILE* run = popen((program + " " + link + " night.bas 2>&1 </dev/null").c_str(), "r");
+  notices = Connect(port + 1);
+  commands = Connect(port);
   ASSERT_TRUE(commands.IsOpen() && notices.IsOpen());
   EXPECT_EQ(Say("resume"), "ok");
   EXPECT_EQ(Say("suspend"), "ok");

@@ -8,6 +8,7 @@
 #include "core/lexicon_file.h"
 #include "drawing/mnemonic_stream.h"
 #include "host/session.h"
+#include "host/terminal/dialogs.h"
 #include "host/terminal/input_ring.h"
 #include "host/terminal/screen.h"
 #include "host/window/window_terminal.h"
@@ -129,6 +130,31 @@ TEST_F(WindowTest, AWindowThatTakesTheNumberOfAnotherHasNothingElseOfIt) {
   Run("PRINT 'WDROP'(-1),'WINDOW'(1,1,20,5,\"New\"),");
   terminal->Flush();
   EXPECT_FALSE(system.views.contains(panel));
+}
+
+TEST_F(WindowTest, TheKeyboardFollowsWhenAnEventDropsTheWindowInWhichSomebodyTypes) {
+  Run("PRINT 'WINDOW'(5,5,30,9),");
+  Run("MULTI_LINE 10,@(1,1,10,1); SET_FOCUS 10");
+  wait.After(10, [&] { Run("PRINT 'POP',"); });
+  ui::Id focus = 0;
+  wait.After(20, [&] {
+    focus = system.focus;
+    system.Press(ui::kKeyEnter);
+  });
+  terminal->ReadLine({});
+  EXPECT_TRUE(system.views.contains(focus));
+}
+
+TEST_F(WindowTest, ABoxStillWaitsBehindOneThatOpensMeanwhile) {
+  const ui::Question question{.text = "Go on?", .buttons = {"OK"}};
+  bool waits = false;
+  wait.After(0, [&] {
+    terminal->dialogs().Ask(question);
+    waits = terminal->dialogs().isWaiting;
+  });
+  terminal->dialogs().Ask(question);
+  EXPECT_TRUE(waits);
+  EXPECT_FALSE(terminal->dialogs().isWaiting);
 }
 
 TEST_F(WindowTest, TracesTheLastLines) {

@@ -108,6 +108,7 @@ class FakeSystem : public System {
   }
   void Close(Id) override {}
   const Desktop& desktop() const override { return desktop_; }
+  void ChooseFonts(const Font&, const Font&) override {}
   std::string Clipboard() override { return clipboard_; }
   void SetClipboard(std::string_view text) override { clipboard_ = text; }
   void HoldSession(std::string_view) override {}

@@ -1,0 +1,7 @@
+! On a terminal without windows programs of the site's library ask people, in place of the statements.
+SHELL WAIT "cp -RLn $(dirname "+ARG(0)+")/library/. lib"
+SHELL WAIT ARG(0)+" -L:$PWD/lib asks"
+! => Orders: Go on?
+! => YES
+! =>  100 [&File]
+! => checked FO
