@@ -185,6 +185,16 @@ class MaskWriter {
   char* out_;  // as many characters as the mask has
 };
 
+bool WriteWithZeros(uint64_t x, size_t places, std::string& text) {
+  const size_t start = text.size();
+  text.resize(start + places, '0');
+  for (size_t at = text.size(); x != 0; x /= 10) {
+    if (at == start) return text.resize(start), false;
+    text[--at] = static_cast<char>('0' + x % 10);
+  }
+  return true;
+}
+
 }  // namespace
 
 char* WriteNumber(const Arithmetic& a, const NumberTextStyle& style, Number x, char* out) {
@@ -217,6 +227,9 @@ std::string NumberToText(const Arithmetic& a, const NumberTextStyle& style, Numb
 }
 
 bool FormatNumberMask(const Arithmetic& a, Number x, std::string_view mask, std::string& text) {
+  // Most masks are zeros alone: the numbers of orders, the days of dates.
+  if (x.scale == 0 && x.mantissa >= 0 && mask.find_first_not_of('0') == mask.npos)
+    return WriteWithZeros(static_cast<uint64_t>(x.mantissa), mask.size(), text);
   MaskPlan plan(mask);
   if (x.scale > plan.decimals) x = ScaleNumber(x, plan.decimals, ScaleMode::kRound);
   Digits digits = ToDigits(x);

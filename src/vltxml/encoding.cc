@@ -21,7 +21,9 @@ bool IsPlainAscii(std::string_view text) {
     return bytes;
   };
   if (text.size() < sizeof(uint64_t)) {
-    for (char c : text) look(kEach * static_cast<uint8_t>(c));
+    uint64_t bytes = kEach * ' ';
+    std::memcpy(&bytes, text.data(), text.size());
+    look(bytes);
     return others == 0;
   }
   const size_t last = text.size() - sizeof(uint64_t);

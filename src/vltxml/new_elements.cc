@@ -34,11 +34,11 @@ const auto kMayStandInName = [] {
 }  // namespace
 
 std::string FaultOfName(const Encoding& encoding, std::string_view name) {
-  std::string written;
+  std::string written;  // the encoding may lack some letters
   const bool isName =
       !name.empty() && IsLetterOfName(name.front()) &&
       std::all_of(name.begin(), name.end(), [](char c) { return kMayStandInName[uint8_t(c)]; }) &&
-      encoding.Append(written, name);
+      (IsPlainAscii(name) || encoding.Append(written, name));
   return isName ? "" : std::string(name) + " is no name for an element or attribute";
 }
 

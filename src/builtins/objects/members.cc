@@ -132,7 +132,7 @@ void Objects::ClearProperties(Object& object) {
     value.order = 0;
     value.isComputed = false;
   });
-  std::move(object.added.begin(), object.added.end(), std::back_inserter(object.cleared));
+  for (auto& value : object.added) object.cleared.push_front(std::move(value));
   object.added.clear();
   for (Level* level = in_.level.get(); level; level = level->caller.get()) level->ForgetCells();
 }

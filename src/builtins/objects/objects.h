@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <forward_list>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -40,8 +41,8 @@ struct ObjectState {
   bool isDoomed = false;  // goes when the last of them ends
   bool isBeingDestroyed = false;
   bool isEventTarget = false;  // of some other object's
-  int channels = 0;            // that it has opened
-  int precision = ClassDef::kNoPrecision;
+  int8_t precision = ClassDef::kNoPrecision;
+  int channels = 0;  // that it has opened
   uint32_t valuesMade = 0;
 };
 
@@ -50,7 +51,7 @@ struct Object : ObjectState {
   std::vector<PropertyValue> values;  // by slot of the class; none before the first is used
   std::vector<std::unique_ptr<PropertyValue>> added;  // by ADD_PROPERTY
   // Those that CLEAR has taken away: loops of running methods may still count in them.
-  std::vector<std::unique_ptr<PropertyValue>> cleared;
+  std::forward_list<std::unique_ptr<PropertyValue>> cleared;
   std::vector<EventBinding> events;
 
   // Calls visit for each property that was used.
