@@ -72,9 +72,9 @@ std::string MapBytes(std::string_view text, const ByteTable& table) {
 }
 
 int CompareIgnoringCase(std::string_view a, std::string_view b) {
+  if (a == b) return 0;
   size_t common = std::min(a.size(), b.size());
   for (size_t i = 0; i < common; ++i) {
-    if (a[i] == b[i]) continue;
     int left = static_cast<unsigned char>(MapByte(a[i], kUpperCase));
     int right = static_cast<unsigned char>(MapByte(b[i], kUpperCase));
     if (left != right) return left - right;

@@ -27,6 +27,7 @@ struct Member {
   // Where the property was found last.
   mutable uint32_t classId = 0;
   mutable int slot = -1;
+  mutable size_t place = 0;  // of other members
 };
 
 // The whole chain: the handle and what follows it.
@@ -221,6 +222,7 @@ Value MemberPath::ReadElsewhere(Interpreter& in, int64_t handle, const Member& m
   MemberRequest request{static_cast<int32_t>(handle),
                         member.kind,
                         member.name,
+                        member.place,
                         member.arguments ? &c : nullptr,
                         &member == &members_.front(),
                         &member != &members_.back()};
@@ -422,7 +424,7 @@ void MemberPath::Write(Interpreter& in, Cursor& c) const {
     Object& object = programs.objects.Need(handle);
     return WriteProperty(in, object, member, FindValue(programs.objects, object, member), value);
   }
-  const MemberRequest request{static_cast<int32_t>(handle), member.kind, member.name, nullptr,
+  const MemberRequest request{static_cast<int32_t>(handle), member.kind, member.name, member.place, nullptr,
                               members_.size() == 1};
   for (const auto& owner : programs.memberOwners)
     if (owner->Write(in, request, value)) return;

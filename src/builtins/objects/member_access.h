@@ -9,9 +9,10 @@ namespace vlt {
 // A member of something that is no object of a class: a control, a document, a component. Their
 // rooms enter what they answer for.
 struct MemberRequest {
-  int32_t handle = 0;
-  Kind kind = Kind::Number;
+  int32_t handle;
+  Kind kind;
   std::string_view name;        // without the $ of a text
+  size_t& place;                // for its owner: where it found the name the last time, 0 at first
   Cursor* arguments = nullptr;  // behind the opening parenthesis; the owner reads the closing one
   bool isFirst = true;          // of X'A'B: A, which another one follows
   bool isFollowed = false;

@@ -346,10 +346,15 @@ constexpr Command kCommands[] = {
     {"SET_ELEMENT", "TTNNN", SetElement},
 };
 
-const Command& FindCommand(Interpreter& in, std::string_view name) {
-  for (const Command& command : kCommands)
-    if (EqualIgnoringCase(command.name, name)) return command;
-  RaiseError(in, Error::NoMember);
+const Command& FindCommand(Interpreter& in, const MemberRequest& request) {
+  const auto isMeant = [&](const Command& command) {
+    return EqualIgnoringCase(command.name, request.name);
+  };
+  size_t& place = request.place;
+  if (place >= std::size(kCommands) || !isMeant(kCommands[place]))
+    place = std::ranges::find_if(kCommands, isMeant) - std::begin(kCommands);
+  if (place == std::size(kCommands)) RaiseError(in, Error::NoMember);
+  return kCommands[place];
 }
 
 std::string AllCommands() {
@@ -421,7 +426,7 @@ bool XmlDocuments::Read(Interpreter& in, const MemberRequest& request, Value& va
     value = in.scratch.Copy(AllCommands());
     return true;
   }
-  const Command& command = FindCommand(in, request.name);
+  const Command& command = FindCommand(in, request);
   if (!request.arguments) RaiseError(in, Error::Arguments);
   if (command.givesText != (request.kind == Kind::Text)) RaiseError(in, Error::ValueKind);
   std::array<Value, 5> arguments;
