@@ -4,7 +4,6 @@
 #include <thread>
 
 #include "builtins/commands/command_entry.h"
-#include "core/inner_run.h"
 #include "host/remote/client.h"
 #include "host/remote/partners.h"
 #include "host/remote/remote_terminal.h"
@@ -28,13 +27,7 @@ extern "C" __attribute__((visibility("default"))) int VltCommand(VltBlock* block
     if (!running) throw vlt::CommandFailure{"<Nothing runs>"};
     if (std::this_thread::get_id() != runningThread)
       throw vlt::CommandFailure{"<Commands come from one thread>"};
-    try {
-      vlt::InnerRun inner(*running);
-      return vlt::CarryOut(*running, *block);
-    } catch (const vlt::Resume&) {  // it has ended the whole program
-      running->Request(vlt::kPendingStop);
-      return 0;
-    }
+    return vlt::CarryOutInside(*running, *block);
   });
 }
 

@@ -102,13 +102,14 @@ bool StoreTypedLine(Interpreter& in, const std::string& code) {
   return StoreProgramLine(in, code);
 }
 
-void Execute(Interpreter& in, const std::string& source) {
+void Execute(Interpreter& in, const std::string& source, bool showsMistakes) {
   CompileResult compiled = CompileSource(in, source, *LevelOfTypedLines(in)->program);
   const std::string& code = compiled.code;
   Token first = static_cast<Token>(static_cast<uint8_t>(code[2]));
   bool isNumbered = code[0] || code[1];
   if (compiled.error) {
     if (!isNumbered && in.objects->RunUtility(source)) return;
+    if (!showsMistakes) Fail(*compiled.error);
     if (!ShowCompileError(in, source, compiled)) return;
   } else if (first == Token::LitText || first == Token::Comma || first == Token::Star) {
     Line line(code, in.level->program.get());
@@ -150,16 +151,20 @@ bool PrepareSteps(Interpreter& in, const std::string& line) {
   return true;
 }
 
-std::optional<Error> TryCommand(Interpreter& in, std::string line) {
+static std::optional<Error> Try(Interpreter& in, std::string line, bool showsMistakes) {
   if (line.empty()) return std::nullopt;
   if (line[0] == '/') line[0] = '\\';
   if (line[0] == '\'') line[0] = '`';
   if (PrepareSteps(in, line)) line = "RUN";
-  return Protected(in, [&] { Execute(in, line); });
+  return Protected(in, [&] { Execute(in, line, showsMistakes); });
+}
+
+std::optional<Error> TryCommand(Interpreter& in, std::string line) {
+  return Try(in, std::move(line), false);
 }
 
 void ExecuteCommand(Interpreter& in, std::string line) {
-  std::optional<Error> failed = TryCommand(in, std::move(line));
+  std::optional<Error> failed = Try(in, std::move(line), true);
   if (failed) in.host->ReportFault(ErrorText(in, static_cast<int>(*failed)));
 }
 

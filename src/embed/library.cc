@@ -3,6 +3,7 @@
 #include "platform/library.h"
 
 #include <memory>
+#include <mutex>
 #include <thread>
 
 #include "builtins/commands/command_entry.h"
@@ -27,22 +28,41 @@ class Embedded {
   ~Embedded() { session_.End(); }
 
   int Command(VltBlock& block) {
-    if (std::this_thread::get_id() != thread_)
-      throw CommandFailure{"<Commands come from one thread>"};
-    return CarryOut(session_.interpreter(), block);
+    struct Depth {
+      explicit Depth(int& d) : depth(d) { ++depth; }
+      ~Depth() { --depth; }
+      int& depth;
+    } inside(depth_);
+    return (depth_ > 1 ? CarryOutInside : CarryOut)(session_.interpreter(), block);
   }
+  bool IsOfThisThread() const { return std::this_thread::get_id() == thread_; }
+  bool IsBusy() const { return depth_ > 0; }
 
  private:
   const std::thread::id thread_ = std::this_thread::get_id();
+  int depth_ = 0;  // of commands from code that a command has called
   WaitPoint wait_;
   std::unique_ptr<Terminal> terminal_ = Terminal::OpenHidden(wait_);
   Session session_{ReadCommandLine(StartWords()), wait_, *terminal_};
 };
 
-// A process has one, as it has one library. Its files are closed when the process ends.
-std::unique_ptr<Embedded>& TheOne() {
-  static std::unique_ptr<Embedded> one;
-  return one;
+// A process has one, as it has one library. Its files are closed when the process ends. Only the thread that
+// has started it can end it, so whoever has passed this lock has it as long as he works.
+std::recursive_mutex changing;
+std::unique_ptr<Embedded> theOne;
+
+Embedded& Started() {
+  const std::lock_guard lock(changing);
+  if (!theOne) theOne = std::make_unique<Embedded>();
+  if (!theOne->IsOfThisThread()) throw CommandFailure{"<Commands come from one thread>"};
+  return *theOne;
+}
+
+int End() {
+  const std::lock_guard lock(changing);
+  if (theOne && (!theOne->IsOfThisThread() || theOne->IsBusy())) return 0;
+  theOne.reset();
+  return 1;
 }
 
 }  // namespace
@@ -51,23 +71,14 @@ std::unique_ptr<Embedded>& TheOne() {
 #define VLT_EXPORT extern "C" __attribute__((visibility("default")))
 
 VLT_EXPORT int VltInitialize(int32_t) {
-  return vlt::Guarded(nullptr, [] {
-    if (!vlt::TheOne()) vlt::TheOne() = std::make_unique<vlt::Embedded>();
-    return 1;
-  });
+  return vlt::Guarded(nullptr, [] { return vlt::Started(), 1; });
 }
 
 VLT_EXPORT int VltUnInitialize(void) {
-  return vlt::Guarded(nullptr, [] {
-    vlt::TheOne().reset();
-    return 1;
-  });
+  return vlt::Guarded(nullptr, vlt::End);
 }
 
 VLT_EXPORT int VltCommand(VltBlock* block) {
   if (!block) return 0;
-  return vlt::Guarded(block, [block] {
-    if (!vlt::TheOne()) vlt::TheOne() = std::make_unique<vlt::Embedded>();
-    return vlt::TheOne()->Command(*block);
-  });
+  return vlt::Guarded(block, [block] { return vlt::Started().Command(*block); });
 }

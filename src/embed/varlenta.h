@@ -77,7 +77,7 @@ typedef struct VltBlock {
 /* 1: done; 0: the answer tells why not. The first call starts the interpreter. */
 int VltCommand(VltBlock* block);
 int VltInitialize(int32_t mode);
-int VltUnInitialize(void);
+int VltUnInitialize(void); /* 0 while a command runs, and for any thread but the first one */
 
 /* Puts a text, ended by a zero, into a value. */
 static inline void VltSetText(VltValue* value, char* text) {

@@ -9,6 +9,7 @@
 #include "builtins/state.h"
 #include "core/code.h"
 #include "core/command_mode.h"
+#include "core/inner_run.h"
 #include "core/ports.h"
 #include "core/source.h"
 
@@ -19,7 +20,7 @@ static_assert(sizeof(VltValue) == 20 && sizeof(VltBlock) == 440,
               "callers were compiled with these");
 
 std::string_view TextOf(const VltValue& value) {
-  return {value.v.text, static_cast<size_t>(std::max(value.length, 0))};
+  return {value.v.text, value.v.text ? static_cast<size_t>(std::max(value.length, 0)) : 0};
 }
 
 void PutNumber(VltValue& value, const Number& number) {
@@ -53,14 +54,15 @@ void PutBack(VltValue& value, const Variable& variable) {
   if (!IsText(value)) {
     PutNumber(value, variable.number);
   } else {
+    const size_t room = TextOf(value).size();
     if (variable.text == TextOf(value)) return;
-    if (variable.text.size() > static_cast<size_t>(value.length)) {
+    if (variable.text.size() > room) {
       char* longer = NewText(variable.text);
       std::free(value.v.text);
       value.v.text = longer;
     } else {
       std::copy(variable.text.begin(), variable.text.end(), value.v.text);
-      if (variable.text.size() < static_cast<size_t>(value.length))
+      if (variable.text.size() < room)
         value.v.text[variable.text.size()] = '\0';
     }
     value.length = static_cast<int32_t>(variable.text.size());
@@ -204,6 +206,16 @@ int CarryOut(Interpreter& in, VltBlock& block) {
   if (isTraced) in.host->Trace("VltCommand return error: " + refused);
   PutAnswer(block, std::string_view(refused));
   return 0;
+}
+
+int CarryOutInside(Interpreter& in, VltBlock& block) {
+  try {
+    InnerRun inner(in);
+    return CarryOut(in, block);
+  } catch (const Resume&) {  // it has ended the whole program
+    in.Request(kPendingStop);
+    return 0;
+  }
 }
 
 }  // namespace vlt

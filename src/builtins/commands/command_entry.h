@@ -17,6 +17,8 @@ struct CommandFailure {
 
 // Whatever happens, an answer stands in the block.
 int CarryOut(Interpreter& in, VltBlock& block);
+// The same for code that a running program has called.
+int CarryOutInside(Interpreter& in, VltBlock& block);
 
 // For the two kinds of commands. They throw CommandFailure.
 void CommandInterpreter(Interpreter& in, VltBlock& block);

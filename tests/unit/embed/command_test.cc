@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <string>
+#include <thread>
 
 #include "embed/varlenta.h"
 
@@ -60,6 +61,7 @@ TEST_F(CommandTest, LinesAndExpressions) {
         Case{VLT_EVALUATE, "X", 1, VLT_INTEGER, "7"},
         Case{VLT_EXECUTE, "A=1/0", 0, VLT_STRING, "<Execute Error: 40>"},
         Case{VLT_EXECUTE, "A=1; QUIT", 0, VLT_STRING, "<Execute Error: 34>"},
+        Case{VLT_EXECUTE, "PRIMT 1", 0, VLT_STRING, "<Execute Error: 20>"},
         Case{VLT_EXECUTE, "", 0, VLT_STRING, "<Length of Parameter is invalid>"},
         Case{VLT_GET_PARAMETER, "'PD", 1, VLT_INTEGER, "2"},
         Case{VLT_GET_PARAMETER, "P", 0, VLT_STRING, "<Length of Parameter is invalid>"},
@@ -69,6 +71,17 @@ TEST_F(CommandTest, LinesAndExpressions) {
     EXPECT_EQ(block.answer.type, c.type) << c.text;
     EXPECT_EQ(Answer(), c.answer) << c.text;
   }
+}
+
+// Only who has started the interpreter ends it, and never while it works.
+TEST_F(CommandTest, OthersCannotEndIt) {
+  ASSERT_EQ(Do(VLT_EXECUTE, {"A=7"}), 1);
+  std::thread([] { EXPECT_EQ(VltUnInitialize(), 0); }).join();
+  ASSERT_EQ(Do(VLT_EXECUTE, {"L$=ENV(\"VLT_BUILD\")+\"/tests/libuser_library.so\""}), 1);
+  EXPECT_EQ(Do(VLT_EVALUATE, {"10+LIBRARY(L$,\"CallBack\")"}), 1);
+  EXPECT_EQ(Answer(), "52");
+  EXPECT_EQ(Do(VLT_EVALUATE, {"A+LIBRARY(L$,\"EndIt\")"}), 1);
+  EXPECT_EQ(Answer(), "7");
 }
 
 TEST_F(CommandTest, ObjectsAndTheirMembers) {

@@ -33,6 +33,11 @@ extern "C" int32_t CallBack() {
   return command(&block) ? block.answer.v.integer : -2;
 }
 
+extern "C" int32_t EndIt() {
+  const auto end = reinterpret_cast<int (*)()>(dlsym(RTLD_DEFAULT, "VltUnInitialize"));
+  return end ? end() : -1;
+}
+
 extern "C" int32_t Entry(Block* block) {
   switch (block->operation) {
     case -1:
