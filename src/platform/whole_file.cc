@@ -18,7 +18,20 @@
 namespace vlt {
 namespace {
 
-constexpr int kMillisecondsForReaders = 500;
+constexpr int kMillisecondsForOthers = 500;
+
+// Somebody who replaces the file is done at once.
+File OpenToRead(std::string_view name) {
+  WaitPoint wait;
+  for (const int64_t end = wait.Now() + kMillisecondsForOthers;; wait.Rest()) {
+    try {
+      return File::Open(name, Access::kRead);
+    } catch (const OsError& refused) {
+      const bool isInUse = refused.number == kOsBusy && !refused.missesRight;
+      if (!isInUse || wait.Now() >= end) throw;
+    }
+  }
+}
 
 // Somebody who reads the file in one piece is done at once; only who keeps it open is in the way.
 File OpenAlone(std::string_view name, WaitPoint* wait) {
@@ -27,7 +40,7 @@ File OpenAlone(std::string_view name, WaitPoint* wait) {
   if (file.TryTakeAlone()) return file;
   WaitPoint own;
   const bool isAlone =
-      (wait ? *wait : own).Retry([&] { return file.TryTakeAlone(); }, kMillisecondsForReaders);
+      (wait ? *wait : own).Retry([&] { return file.TryTakeAlone(); }, kMillisecondsForOthers);
   if (!isAlone) throw OsError(kOsBusy);
   return file;
 }
@@ -74,7 +87,7 @@ void Replace(const File& old, const std::string& path, std::string_view content)
 }  // namespace
 
 std::string ReadWholeFile(std::string_view name) {
-  File file = File::Open(name, Access::kRead);
+  File file = OpenToRead(name);
   std::string content = file.Read(0, file.Size());
   // A pipe or a file of the system has no size before it is read.
   for (std::string more; !(more = file.Read(content.size(), 65536)).empty();) content += more;

@@ -10,6 +10,7 @@ namespace vlt {
 
 class WaitPoint;
 
+// kOsBusy while somebody has it alone, who gets half a second.
 std::string ReadWholeFile(std::string_view name);
 
 // A plain file at or below a folder, wherever the name tries to lead. Nothing for any other. Both are

@@ -4,6 +4,8 @@
 #include <signal.h>
 #include <sys/stat.h>
 
+#include <thread>
+
 #include "platform/file.h"
 #include "platform/ini_file.h"
 #include "platform/other_process.h"
@@ -36,6 +38,18 @@ TEST_F(WholeFileTest, IsOldOrNewWhereverTheProcessDies) {
 
   File user = File::Open("program");
   EXPECT_EQ(OsNumberOf([] { WriteWholeFile("program", "lost"); }), kOsBusy);
+}
+
+TEST_F(WholeFileTest, ReadersWaitForWhoReplacesIt) {
+  WriteWholeFile("settings", "text");
+  std::optional<File> writer = File::Open("settings");
+  ASSERT_TRUE(writer->TryTakeAlone());
+  std::thread later([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    writer.reset();
+  });
+  EXPECT_EQ(ReadWholeFile("settings"), "text");
+  later.join();
 }
 
 TEST_F(WholeFileTest, WritesToAPipeAndNeverReplacesIt) {
