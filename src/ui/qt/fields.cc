@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QPainter>
 #include <QPlainTextEdit>
+#include <QScrollBar>
 #include <QStyleOption>
 
 #include "ui/qt/access.h"
@@ -208,13 +209,14 @@ class QtField : public QtControl<FieldView, QWidget> {
 
   void Place(Box place) override {  // the frame lies outside the characters
     QtControl::Place({place.x - 1, place.y - 1, place.width + 2, place.height + 2});
+    if (several_) ShowBar();
   }
   void SetLook(const FieldLook& look) override {
     if (look.severalLines != (several_ != nullptr)) Exchange(look.severalLines);
     if (several_) {
       several_->setReadOnly(look.readOnly);
-      several_->setVerticalScrollBarPolicy(look.hasBar ? Qt::ScrollBarAsNeeded
-                                                       : Qt::ScrollBarAlwaysOff);
+      hasBar_ = look.hasBar;
+      ShowBar();
       several_->setFrameShape(look.framed ? QFrame::StyledPanel : QFrame::NoFrame);
       several_->setLineWrapMode(look.wraps ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
       several_->setPlaceholderText(ToQt(look.hint));
@@ -246,6 +248,13 @@ class QtField : public QtControl<FieldView, QWidget> {
   }
 
  private:
+  // Where a bar would leave no room for text, the text would fit without it and need it again, for ever.
+  void ShowBar() {
+    const bool fits = several_->width() > 2 * several_->verticalScrollBar()->sizeHint().width();
+    several_->setVerticalScrollBarPolicy(hasBar_ && fits ? Qt::ScrollBarAsNeeded
+                                                         : Qt::ScrollBarAlwaysOff);
+  }
+
   template <typename Edit>
   void Listen(Edit& edit) {
     QObject::connect(&edit, &Edit::textChanged, [this] {
@@ -289,7 +298,7 @@ class QtField : public QtControl<FieldView, QWidget> {
   LineEdit* line_ = nullptr;
   TextEdit* several_ = nullptr;
   const TypingRule* rule_ = nullptr;
-  bool isSetting_ = false;
+  bool isSetting_ = false, hasBar_ = true;
 };
 
 }  // namespace

@@ -19,3 +19,6 @@ MULTI_LINE WRITE 43,"ab  "; MULTI_LINE READ 43,A$; PRINT LEN(A$) ! =>  2
 C=44; MULTI_LINE 44,@(0,4,20,1); MULTI_LINE WRITE 44,"ab"
 C'Fmt$=DIM(21,"#"); PRINT ERR                                ! =>  46
 MULTI_LINE WRITE 44,"cd"; PRINT C'Value$                     ! => cd
+
+! A field that is narrower than its scroll bar
+MULTI_LINE 45,@(0,5,1,3); MULTI_LINE WRITE 45,"ab cd efg"; WAIT 0.1; C=45; PRINT C'Value$ ! => ab cd efg
