@@ -28,7 +28,9 @@ import databases
 
 root, build = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2])
 long_run = "long" in sys.argv[3:]
-environment = dict(os.environ, VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build),
+settings_of_nobody = tempfile.TemporaryDirectory()  # not those of whoever runs the tests
+environment = dict(os.environ, XDG_CONFIG_HOME=settings_of_nobody.name,
+                   VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build),
                    DBUS_SESSION_BUS_ADDRESS="unix:path=/dev/null",  # nobody's desktop hears of tests
                    DBUS_SYSTEM_BUS_ADDRESS="unix:path=/dev/null")
 environment.pop("VLTINI", None)

@@ -240,6 +240,7 @@ bool Controls::Take(const ui::Event& event) {
 }
 
 void Controls::TakeDrop(Control& on, const ui::Event& event) {
+  if (on.IsDisabled()) return;
   for (const Link& link : links_) {
     if (link.to != &on || !link.from->Owns(event.other) || link.isDisabled) continue;
     if (auto* items = dynamic_cast<ItemControl*>(&on)) items->droppedOn = event.code + 1;

@@ -47,6 +47,7 @@ std::string DateKey(std::string_view text, const SortOrder& order) {
   size_t at = 0;
   for (char letter : std::string_view(order.date).substr(0, 3)) {
     while (at < text.size() && !IsDigit(text[at]) && !IsLetter(text[at])) ++at;
+    if (at == text.size()) break;
     int64_t part = 0;
     if (at < text.size() && IsLetter(text[at])) {
       part = MonthNamed(text.substr(at, 3), order.monthNames);

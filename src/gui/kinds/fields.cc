@@ -87,7 +87,7 @@ std::string Field::Text() const {
 void Field::SetText(std::string_view written) {
   std::string text(Trimmed(written));
   if (mask_) {
-    std::optional<std::string> contents = text.empty() ? mask_->EmptyField() : mask_->Fill(text);
+    std::optional<std::string> contents = text.empty() ? mask_->EmptyField() : mask_->FieldOf(text);
     if (!contents) Fail(Error::Mask);
     contents_ = std::move(*contents);
     text = mask_->Shown(contents_);
@@ -297,8 +297,14 @@ void Field::KeepMask(const ui::FieldText& before) {
   const int lost =
       std::min(static_cast<int>(before.text.size()) - static_cast<int>(edited_.text.size()), size);
   if (lost <= 0) return;
-  const int from = std::clamp(edited_.to, 0, size - lost);
-  std::fill_n(contents_.begin() + from, lost, '\0');
+  int from = std::clamp(edited_.to, 0, size - lost);
+  if (lost == 1 && before.from == before.to && before.to == from + 1) {  // Backspace
+    auto cursor = static_cast<size_t>(before.to);
+    mask_->Backspace(contents_, cursor);
+    from = static_cast<int>(cursor);
+  } else {
+    std::fill_n(contents_.begin() + from, lost, '\0');
+  }
   edited_ = {mask_->Shown(contents_), from, from};
   ShowText();
 }

@@ -55,6 +55,8 @@ class Tree : public ItemControl {
   bool Close() override;
   void MenuWished(Point at) override;
   void EditLabel();
+  void ShowChanges() override;
+  ui::View* focusView() override;
   std::optional<Rgb> lineColour;
 
  protected:

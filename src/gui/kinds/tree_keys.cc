@@ -137,7 +137,7 @@ bool Tree::Take(const ui::Event& event) {
     EndEdit(event.code == ui::kKeyEnter);
     return true;
   }
-  EndEdit(true);
+  if (event.kind != ui::Event::kRelease) EndEdit(true);
   Item* item = items_.AtRow(event.code);
   switch (event.kind) {
     case ui::Event::kToggled:
@@ -174,6 +174,13 @@ bool Tree::Owns(ui::Id id) {
   return ItemControl::Owns(id) || (editor_ && editor_->id() == id);
 }
 
+// It moves along with its item.
+void Tree::ShowChanges() {
+  ItemControl::ShowChanges();
+  if (editor_ && CurrentRow() < 0) EndEdit(true);
+  if (editor_) editor_->Place(rows_->PlaceOf(CurrentRow()));
+}
+
 void Tree::EditLabel() {
   if (!rows_ || !chosen_ || editor_) return;
   shownRow_ = kNotShown;
@@ -182,6 +189,11 @@ void Tree::EditLabel() {
   editor_->SetText({chosen_->text, 0, static_cast<int>(chosen_->text.size())});
   editor_->Change(
       {.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn, .focused = ui::ViewState::kOn});
+}
+
+ui::View* Tree::focusView() {
+  if (editor_) return editor_.get();
+  return rows_.get();
 }
 
 bool Tree::Close() {

@@ -150,15 +150,18 @@ void Tree::Remove(Item& item) {
   Item* parent = item.parent();
   for (Item*& touched : touched_)
     if (IsWithin(touched, item)) touched = nullptr;
-  if (IsWithin(chosen_, item)) chosen_ = nullptr;
+  if (IsWithin(chosen_, item)) {
+    EndEdit(false);
+    chosen_ = nullptr;
+  }
   items_.Remove(item);
   if (mixedState) SpreadUp(parent, -1);
 }
 
 void Tree::Load(ListRequest& request) {
   constexpr size_t kLongestItem = 8192;
-  EndEdit(false);
   if (!request.item) {
+    EndEdit(false);
     items_.Clear();
     chosen_ = nullptr;
     touched_.clear();
@@ -177,7 +180,7 @@ void Tree::SetItemText(int number, std::string_view path) {
   if (number < 1 || path.empty()) Fail(Error::NoRecord);
   Item& item = Need(number);
   const Prefix prefix = TakePrefix(path);
-  EndEdit(false);
+  if (&item == chosen_) EndEdit(false);
   Item* parent = &items_.root();
   std::string_view text;
   for (;;) {
@@ -274,6 +277,7 @@ int Tree::Chosen(int index) const {
 }
 
 void Tree::Select(Item* item) {
+  if (item != chosen_) EndEdit(true);  // what was typed belongs to the one before
   chosen_ = item;
   for (Item* above = item ? item->parent() : nullptr; above; above = above->parent())
     items_.Open(*above, true);

@@ -29,7 +29,9 @@ bool TextControl::HasFocus() const {
 }
 
 void TextControl::PlaceLayer(Box place) {
-  layer_.place = {place.x, place.y, std::max(place.width, 1), std::max(place.height, 1)};
+  constexpr int kMost = 1000;  // more than any window has
+  layer_.place = {place.x, place.y, std::clamp(place.width, 1, kMost),
+                  std::clamp(place.height, 1, kMost)};
   layer_.cells.assign(static_cast<size_t>(layer_.place.width * layer_.place.height), Cell());
   window_.MarkAll();
 }

@@ -48,6 +48,7 @@ LIST_BOX READ 99,A$; PRINT ERR                     ! =>  65
 C=34; LIST_BOX 34,@(0,8,40,8),OPT="r",SEP=",",FORMAT="[Name]20 [Due]DMY10 [Sum]RN8"
 PRINT C'Fmt$,C'CtlName$                            ! => [Name]L20 [Due]LDMY10 [Sum]RN8 LIST_VIEW
 LIST_BOX LOAD 34,"Nut,01/01/05,12|Bolt,02/01/99,(5)|Pin,03/feb/99,3.5|"
+LIST_BOX LOAD 34,0,"None"; C'Sort=2; LIST_BOX FIND 34,1,A$; LIST_BOX LOAD 34,1,*; PRINT A$ ! => None
 C'Sort=2; LIST_BOX FIND 34,1,A$; PRINT A$          ! => Bolt,02/01/99,(5)
 C'Sort=-3; LIST_BOX FIND 34,1,A$; PRINT A$         ! => Nut,01/01/05,12
 LIST_BOX LOAD 34,0,"Cap,04/04/04,99"; LIST_BOX FIND 34,1,A$; PRINT A$ ! => Cap,04/04/04,99
