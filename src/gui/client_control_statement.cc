@@ -6,8 +6,9 @@
 namespace vlt::gui {
 namespace {
 
-constexpr Token kVerbs[] = {Token::Defctl, Token::Load, Token::Read,   Token::Write,  Token::Goto,
-                            Token::Show,   Token::Hide, Token::Remove, Token::Enable, Token::Disable};
+constexpr Token kVerbs[] = {Token::Defctl, Token::Load,   Token::Read, Token::Write,
+                            Token::Goto,   Token::Show,   Token::Hide, Token::Remove,
+                            Token::Enable, Token::Disable};
 constexpr int kHighestPart = 32000;
 
 void ReadNewControl(Cursor& c, Controls& controls, ClientControlRequest& request) {

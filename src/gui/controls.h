@@ -130,8 +130,8 @@ class Controls : public TerminalAddition {
   int currentWindow_ = 0;
   std::map<int, Control*> kept_;  // by window: what had the keyboard when another one was opened
   Control* focused_ = nullptr;
-  Control* left_ = nullptr;  // had it last: Tab goes on from there
-  bool tabWaits_ = false;    // until the program has heard of a changed field
+  Control* left_ = nullptr;        // had it last: Tab goes on from there
+  bool tabWaits_ = false;          // until the program has heard of a changed field
   std::deque<std::string> heard_;  // keys that wait for the program, of which controls have heard
   int owedValue_ = 0;              // of the focus that a click has moved, until the mouse is let go
 };

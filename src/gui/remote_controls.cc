@@ -382,8 +382,8 @@ void RemoteControls::Do(ClientControlRequest& request) {
     Describe(fields, request.area);
     fields.Byte(request.key);
     fields.Short(request.setting);
-    for (const std::string* text : {&request.type, &request.content, &request.options,
-                                    &request.table, &request.message})
+    for (const std::string* text :
+         {&request.type, &request.content, &request.options, &request.table, &request.message})
       fields.Text(*text);
   } else if (request.verb == Token::Load) {
     fields.Short(request.item);
@@ -394,9 +394,8 @@ void RemoteControls::Do(ClientControlRequest& request) {
     if (request.verb != Token::Defctl) fields.Text(request.itemName);
     if (request.verb != Token::Read) fields.TextOrNone(request.text);
   }
-  const char verb = request.verb == Token::Defctl
-                        ? kDefines
-                        : LetterOf(kVerbs, static_cast<int>(request.verb));
+  const char verb =
+      request.verb == Token::Defctl ? kDefines : LetterOf(kVerbs, static_cast<int>(request.verb));
   if (!asks) return link_->Tell(in_, 'V', verb, fields);
   request.answer = link_->Ask('V', verb, fields);
 }

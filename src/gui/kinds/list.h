@@ -38,7 +38,7 @@ class List : public ItemControl {
   int wantedTo() const { return wantedTo_; }
 
   std::optional<Rgb> secondRows, thirdRows;  // behind them
-  std::string table;  // codes that stand for the items in READ, FIND and WRITE
+  std::string table;   // codes that stand for the items in READ, FIND and WRITE
   int tableWidth = 1;  // of each
 
  protected:

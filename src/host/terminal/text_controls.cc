@@ -208,8 +208,8 @@ class TextField : public TextView<ui::FieldView> {
     if (look_.readOnly) return;
     const ui::FieldText before = text_;
     const auto at = static_cast<size_t>(text_.to);
-    const bool isOver = !inserts_ && text_.from == text_.to && at < text_.text.size() &&
-                        text_.text[at] != '\n';
+    const bool isOver =
+        !inserts_ && text_.from == text_.to && at < text_.text.size() && text_.text[at] != '\n';
     if (isOver) ++text_.to;
     if (rule_ && !rule_->Type(text_, typed)) {
       text_ = before;
@@ -329,7 +329,8 @@ class TextField : public TextView<ui::FieldView> {
   ui::FieldLook look_;
   const ui::TypingRule* rule_ = nullptr;
   ui::FieldText text_;
-  bool inserts_ = false;  // else typed letters take the place of others, until somebody presses Insert
+  bool inserts_ =
+      false;  // else typed letters take the place of others, until somebody presses Insert
   size_t top_ = 0;
 };
 

@@ -66,7 +66,8 @@ bool ControlEvents::eventFilter(QObject*, QEvent* event) {
     }
     case QEvent::MouseButtonRelease:
       notes_.Add({.kind = Event::kRelease, .source = id_, .code = kLeftButton});
-      return false;
+      // What the control stands in would open a menu for it.
+      return static_cast<QMouseEvent*>(event)->button() == Qt::RightButton;
     case QEvent::Wheel: {
       constexpr int kStep = 120;
       const auto& wheel = static_cast<QWheelEvent&>(*event);

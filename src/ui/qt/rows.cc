@@ -106,7 +106,8 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     if (event->type() == QEvent::Paint && frameWidth() > 0) {
       const bool done = QAbstractScrollArea::event(event);
       QPainter painter(this);
-      DrawEdge(painter, rect(), palette().color(QPalette::Mid));
+      const bool isFocused = hasFocus() && !isWindow();
+      DrawEdge(painter, rect(), palette().color(isFocused ? QPalette::Highlight : QPalette::Mid));
       return done;
     }
     const bool isPress = event->type() == QEvent::MouseButtonPress;
@@ -262,8 +263,9 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
   void PaintLines(QPainter& painter, int row, const QRect& cell, int gap) {
     const QPen usual = painter.pen();
     const Rgb lines = look.lines.value_or(Rgb());
-    painter.setPen({look.lines ? QColor(lines.red, lines.green, lines.blue) : palette().color(QPalette::Mid), 1,
-                    Qt::DotLine});
+    painter.setPen(
+        {look.lines ? QColor(lines.red, lines.green, lines.blue) : palette().color(QPalette::Mid),
+         1, Qt::DotLine});
     const int depth = rows->Depth(row), middle = cell.center().y();
     for (int level = 0; level <= depth; ++level) {
       const int x = cell.left() + level * kBranchWidth + kBranchWidth / 2;

@@ -5,7 +5,7 @@
 #include <QTest>
 #include <QWindow>
 
-#include "ui/system.h"
+#include "ui/controls.h"
 
 namespace vlt::ui {
 
@@ -13,23 +13,47 @@ System& TheSystem();  // qt_test.cc
 
 namespace {
 
-TEST(Mouse, TwoClicksAreADoubleClickAndNoThird) {
-  System& system = TheSystem();
-  auto frame = system.NewFrame({.title = "Orders", .place = {0, 0, 300, 200}}, nullptr);
-  auto pane = system.NewPane(*frame, {0, 0, 300, 200});
-  frame->Change({.shown = ViewState::kOn});
-  for (QWidget* widget : QApplication::topLevelWidgets())
-    if (widget->property("vltId").toInt() == frame->id())
-      QTest::mouseDClick(widget->windowHandle(), Qt::LeftButton, {}, {50, 50});
-  std::string heard;
-  for (int idle = 0; idle < 3; ++idle) {
-    system.Sleep({}, 10);
-    for (Event event; system.Take(event); idle = 0) {
-      if (event.kind == Event::kPress) heard += event.twice ? "twice " : "press ";
-      if (event.kind == Event::kRelease) heard += "release ";
-    }
+class MouseTest : public testing::Test {
+ protected:
+  MouseTest() { frame->Change({.shown = ViewState::kOn}); }
+
+  QWindow* window() const {
+    for (QWidget* widget : QApplication::topLevelWidgets())
+      if (widget->property("vltId").toInt() == frame->id()) return widget->windowHandle();
+    return nullptr;
   }
-  EXPECT_EQ(heard, "press release twice release ");
+  // What the pane noted, as far as it is about buttons.
+  std::string Heard() {
+    std::string heard;
+    for (int idle = 0; idle < 3; ++idle) {
+      system.Sleep({}, 10);
+      for (Event event; system.Take(event); idle = 0) {
+        if (event.source != pane->id()) continue;
+        if (event.kind == Event::kPress) heard += event.twice ? "twice " : "press ";
+        if (event.kind == Event::kRelease) heard += "release ";
+      }
+    }
+    return heard;
+  }
+
+  System& system = TheSystem();
+  std::unique_ptr<Frame> frame =
+      system.NewFrame({.title = "Orders", .place = {0, 0, 300, 200}}, nullptr);
+  std::unique_ptr<Pane> pane = system.NewPane(*frame, {0, 0, 300, 200});
+};
+
+TEST_F(MouseTest, TwoClicksAreADoubleClickAndNoThird) {
+  QTest::mouseDClick(window(), Qt::LeftButton, {}, {50, 50});
+  EXPECT_EQ(Heard(), "press release twice release ");
+}
+
+TEST_F(MouseTest, ARightClickOnAControlOpensNothingBelowIt) {
+  const std::unique_ptr<ButtonView> button = system.NewMaker(*pane)->NewButton({0, 0, 100, 60});
+  button->Change({.shown = ViewState::kOn});
+  QTest::mouseClick(window(), Qt::RightButton, {}, {50, 30});
+  EXPECT_EQ(Heard(), "");
+  QTest::mouseClick(window(), Qt::RightButton, {}, {150, 30});
+  EXPECT_EQ(Heard(), "press release ");
 }
 
 }  // namespace
