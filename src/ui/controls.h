@@ -191,6 +191,7 @@ class CalendarView : public ControlView {};  // kPicked, code: yyyymmdd; kClosed
 
 struct Announcement {
   enum Icon { kNone, kInformation, kWarning, kError } icon = kNone;
+  Picture picture;  // in place of the icon
   std::string title, text;
   int milliseconds = 10'000;
 };

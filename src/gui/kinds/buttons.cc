@@ -13,6 +13,14 @@ char HotLetter(std::string_view caption) {
   return 0;
 }
 
+// "&Save && leave" is "Save & leave".
+std::string PlainText(std::string_view caption) {
+  std::string text;
+  for (size_t i = 0; i < caption.size(); ++i)
+    if (caption[i] != '&' || ++i < caption.size()) text += caption[i];
+  return text;
+}
+
 }  // namespace
 
 Button::Button(Controls& owner, const ControlKind& k, const ButtonRequest& request)
@@ -119,7 +127,8 @@ void Button::ShowFace() {
     const size_t shown =
         kind.number == kButton ? last : std::min(last, static_cast<size_t>(state_));
     icon_->hasMenu = menuValue != 0;
-    icon_->Show(pictures_.empty() ? Picture() : pictures_[shown], tip, !IsHidden());
+    icon_->Show(pictures_.empty() ? Picture() : pictures_[shown],
+                tip.empty() ? PlainText(text_) : tip, !IsHidden());
   }
   if (!view_) return;
   ui::ButtonFace face;
@@ -261,6 +270,7 @@ void Button::Announce() {
     if (EqualIgnoringCase(sign, "!INFO")) told.icon = ui::Announcement::kInformation;
     if (EqualIgnoringCase(sign, "!WARNING")) told.icon = ui::Announcement::kWarning;
     if (EqualIgnoringCase(sign, "!ERROR")) told.icon = ui::Announcement::kError;
+    if (!told.icon) told.picture = owner_.FindPicture(sign).value_or(Picture());
     told.text += rest;
   }
   const std::string capitals = MapBytes(told.text, kUpperCase);
@@ -272,8 +282,7 @@ void Button::Announce() {
     const bool isWhole = option != ";TIM=" || at + option.size() < told.text.size();
     if (at != std::string::npos && isWhole) told.text.resize(at);
   }
-  for (char c : text_)
-    if (c != '&') told.title += c;
+  told.title = PlainText(text_);
   icon_->Announce(told);
 }
 

@@ -72,6 +72,11 @@ Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
     auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);
     forms->readClipboard = [this] { return dialogs_->Clipboard(); };
     forms->writeClipboard = [this](std::string_view text) { dialogs_->SetClipboard(text); };
+    forms->looks = [this]() -> std::string_view {
+      const auto& find = parts_->mnemonics.findDefinition;
+      const MnemonicDefinition* own = find ? find(MnemonicCode("*T")) : nullptr;
+      return own ? std::string_view(own->text) : "";
+    };
     parts_->forms = forms.get();
     forms_ = std::move(forms);
   } else {

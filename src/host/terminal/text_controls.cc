@@ -61,7 +61,7 @@ class TextButton : public TextView<ui::ButtonView> {
   }
 
   void Paint() override {
-    const Attributes look = HasFocus() ? Look().With(kReverse) : Look();
+    const Attributes look = Look(HasFocus());
     for (int line = 0; line < layer_.place.height; ++line) Write(line, "", Look());
     auto [text, letter] = Plain(face_.name.empty() ? face_.caption : face_.name);
     if (face_.dropPart) text += " v";
@@ -127,7 +127,7 @@ class TextField : public TextView<ui::FieldView> {
   }
 
   void Paint() override {
-    const Attributes look = Look().With(kUnderline);
+    const Attributes look = LookOfField(look_.arrow && look_.readOnly && HasFocus());
     std::vector<Line> lines = Lines();
     const size_t cursor = CursorLine(lines);
     const auto height = static_cast<size_t>(layer_.place.height);
@@ -421,7 +421,7 @@ class TextRows : public TextView<ui::RowsView> {
                  std::string(kBranches[rows_->BranchOf(row)]) + part;
         Put(text, part, i);
       }
-      Attributes look = rows_->IsSelected(row) ? Look().With(kReverse) : Look();
+      Attributes look = Look(rows_->IsSelected(row));
       if (row == current_ && HasFocus()) look = look.With(kUnderline);
       Write(line, text, look);
       if (inside + 1 == LinesOfRow()) ++row;

@@ -56,9 +56,22 @@ void TextControl::Changed() {
   window_.MarkAll();
 }
 
-Attributes TextControl::Look() const {
-  const Attributes usual = window_.controlLook.value_or(window_.normal);
-  return enabled_ ? usual : usual.With(kDim);
+Attributes TextControl::Look(bool isChosen) const {
+  const std::string_view looks = forms_.looks ? forms_.looks() : "";
+  const size_t at = isChosen ? 9 : !enabled_ ? 6 : HasFocus() ? 3 : 0;
+  if (looks.size() < at + 3) {
+    const Attributes usual = enabled_ ? window_.normal : window_.normal.With(kDim);
+    return isChosen ? usual.With(kReverse) : usual;
+  }
+  const Attributes own{static_cast<uint8_t>(looks[at])};
+  const int text = looks[at + 1] & 15, behind = looks[at + 2] & 15;
+  if (!text && !behind) return {own.word | window_.normal.ColoursOnly().word};
+  return own.WithForeground(text).WithBackground(behind);
+}
+
+Attributes TextControl::LookOfField(bool isChosen) const {
+  const bool hasOwn = forms_.looks && !forms_.looks().empty();
+  return hasOwn ? Look(isChosen) : Look(isChosen).With(kUnderline);
 }
 
 void TextControl::Write(int line, std::string_view text, Attributes look, int from, int width) {

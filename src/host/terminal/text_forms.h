@@ -35,7 +35,9 @@ class TextControl {
   void ChangeLayer(const ui::ViewState& state);
   // A text in one line of it, cut or filled up to the width.
   void Write(int line, std::string_view text, Attributes look, int from = 0, int width = -1);
-  Attributes Look() const;  // as the terminal shows controls, paler when it is disabled
+  // As the terminal shows controls, or their chosen rows.
+  Attributes Look(bool isChosen = false) const;
+  Attributes LookOfField(bool isChosen) const;  // also when it is empty
   void Changed();
   TextForms& forms_;
   TextWindow& window_;
@@ -54,6 +56,9 @@ class TextForms : public Forms {
   // What people copy in fields, and programs find on the clipboard.
   std::function<std::string()> readClipboard;
   std::function<void(std::string_view text)> writeClipboard;
+  // The mnemonic '*T' of a program: three bytes each, for controls at rest, with the keyboard, disabled, and for
+  // what is chosen in them. They are the switches and the two colours of an attribute. Empty: the usual look.
+  std::function<std::string_view()> looks;
   void FocusText(TextWindow&) override {}  // a control has left it
 
   // A key or mouse button as the ring gives it. False when it is none of a control's.

@@ -62,8 +62,6 @@ class TextWindow {
   Attributes attributes;  // what is printed next looks like this
   Attributes normal;      // what 'RM' and the clears go back to
   KeyDefinitions keys;
-  std::optional<Attributes>
-      controlLook;             // the colours of its controls, once a program has set them
   std::vector<Layer*> layers;  // over its cells, the topmost last
 
   // The addition of that kind, made at the first call. It goes with the window.

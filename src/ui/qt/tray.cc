@@ -30,7 +30,13 @@ class QtTrayIcon : public TrayIcon {
     static constexpr QSystemTrayIcon::MessageIcon kIcons[] = {
         QSystemTrayIcon::NoIcon, QSystemTrayIcon::Information, QSystemTrayIcon::Warning,
         QSystemTrayIcon::Critical};
-    icon_.showMessage(ToQt(told.title), ToQt(told.text), kIcons[told.icon], told.milliseconds);
+    const QString title = ToQt(told.title), text = ToQt(told.text);
+    if (told.picture.IsEmpty()) {
+      icon_.showMessage(title, text, kIcons[told.icon], told.milliseconds);
+    } else {
+      const QIcon own(QPixmap::fromImage(ToQt(told.picture)));
+      icon_.showMessage(title, text, own, told.milliseconds);
+    }
   }
 
  private:

@@ -104,6 +104,24 @@ TEST_F(TextFormsTest, RowsStandInColumnsAndBranches) {
   EXPECT_EQ(events[0].code, 3);
 }
 
+TEST_F(TextFormsTest, AProgramSetsTheirColours) {
+  forms.looks = [] { return std::string_view("\0\1\2\0\3\4\1\0\0\2\5\6", 12); };
+  Names names;
+  std::unique_ptr<ui::RowsView> rows = maker->NewRows({0, 0, 14, 4});
+  rows->SetRows(&names);
+  auto looks = [&](int line) {
+    screen.Refresh();
+    return screen.Row(line)[0].attributes.word;
+  };
+  Show(*rows);
+  EXPECT_EQ(looks(0), 0x020100u);
+  EXPECT_EQ(looks(1), 0x060502u) << "the chosen one";
+  Show(*rows, true);
+  EXPECT_EQ(looks(2), 0x040300u) << "with the keyboard";
+  rows->Change({.enabled = ui::ViewState::kOff});
+  EXPECT_EQ(looks(0), 0x000701u) << "disabled, in the colours of the window";
+}
+
 TEST_F(TextFormsTest, NumbersStandBelowOneAnotherByTheirPoint) {
   struct : ui::Rows {
     int Count() const override { return 3; }
