@@ -100,6 +100,7 @@ void DebugLink::Receive(End& end) {
   if (!count) return;
   if (*count == 0) {
     end.connection.Close();
+    if (&end == &commands_) received_.clear();
     if (&end == &commands_ && standsStill_) wish_ = kResume;
     return Watch(end);
   }
@@ -151,7 +152,6 @@ void DebugLink::Say(End& end, std::string_view text) {
 
 void DebugLink::AwaitResume() {
   Notice("started");
-  standsStill_ = true;
   wait_.Until([this] { return wish_ != kNothing || SignalWaits(); }, kFirstPatience);
   standsStill_ = false;
   if (std::exchange(wish_, kNothing) == kNothing) Notice("resumed client");

@@ -49,7 +49,7 @@ class DebugLink {
   WaitPoint& wait_;
   End commands_, notices_;
   std::string received_;
-  bool standsStill_ = false;
+  bool standsStill_ = true;  // until the first "resume"
   enum { kNothing, kResume, kStep, kExit } wish_ = kNothing;
 };
 

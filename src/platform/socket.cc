@@ -145,6 +145,14 @@ void Socket::Close() {
   if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
 }
 
+void Socket::Finish() {
+  constexpr size_t kAtOnce = 1 << 20;
+  constexpr int kMost = 16;  // somebody may send without end
+  shutdown(descriptor_, SHUT_WR);
+  for (int i = 0; i < kMost && recv(descriptor_, nullptr, kAtOnce, MSG_DONTWAIT | MSG_TRUNC) > 0;)
+    ++i;
+}
+
 Socket Socket::Accept() {
   for (;;) {
     const int descriptor = accept4(descriptor_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);

@@ -44,6 +44,8 @@ class Socket {
   bool IsOpen() const { return descriptor_ >= 0; }
   int Descriptor() const { return descriptor_; }
   void Close();
+  // Sends no more. What was sent arrives: it would not if something unread were left at Close.
+  void Finish();
 
   Socket
   Accept();  // closed when nobody waits; OsError for what may end later, such as too many files

@@ -128,6 +128,7 @@ void Open(Interpreter& in, std::string_view name, std::string_view address, int 
     CloseChannel(in, channel);
     RaiseError(in, Error::NotAllowed);
   }
+  if (channel.Is(kTcpKind)) static_cast<TcpChannel&>(channel).NoticeLoss();
   auto link = std::make_shared<NamedLink>(in, TakeOutChannel(in, channel));
   state.named.insert(state.named.begin(), {std::string(name), std::move(link)});
 }

@@ -140,12 +140,14 @@ class RemoteChannel : public Channel {
   }
   void Share() override { link_->Ask('F', 'U', OfThisFile()); }
 
-  // What was printed must have arrived; otherwise it is no fault to close a file whose link is gone.
+  // What was written must have arrived and been kept, as on a full disk it is not: then the file stays open, as
+  // one here would. It is no fault to close a file whose link is gone.
   void Close() override {
     EndText({});
     const std::optional<Error> failed =
         Protected(in, [&] { link_->Tell(in, 'F', 'C', OfThisFile()); });
-    if (failed && CurrentRequest(in).hasErr) RaiseError(in, *failed);
+    const bool isLost = failed == Error::TerminalLost;
+    if (failed && (!isLost || CurrentRequest(in).hasErr)) RaiseError(in, *failed);
     link_.reset();
   }
 

@@ -21,6 +21,7 @@ constexpr int kSendPatience = 30'000;   // milliseconds, as all times here
 constexpr int kShakePatience = 10'000;  // for a client that never finishes its handshake
 constexpr int kFirstTryAgain = 10, kLastTryAgain = 250;
 constexpr int kRestWithoutFiles = 1000;
+constexpr int kNextAddress = 250;
 constexpr int kOthersWait = 10;  // while one peer alone is asked
 
 [[noreturn]] void Raise(Interpreter& in, const TlsFailure& failure) {
@@ -54,10 +55,9 @@ TcpChannel::~TcpChannel() {
 
 // Keeps what the network has refused for the program and the log. Gives the error for it.
 Error TcpChannel::Note(int osNumber) {
-  const auto peer = peers_.find(current_);
-  const bool isClient = name_.IsServer() && peer != peers_.end();
+  const TcpPeer* client = name_.IsServer() ? Peer(current_) : nullptr;
   const auto [error, text] =
-      DescribeNetworkError(osNumber, current_, isClient ? peer->second.address : "");
+      DescribeNetworkError(osNumber, current_, client ? client->address : "");
   in.host->Log(text);
   in.errors.apiText = text;
   in.errors.apiTextOf = static_cast<int>(error);
@@ -66,6 +66,11 @@ Error TcpChannel::Note(int osNumber) {
 
 int64_t TcpChannel::Now() const {
   return in.host->waitPoint().Now();
+}
+
+// In hundredths of a second, as waits have it.
+int TcpChannel::Left(int64_t end) const {
+  return end == INT64_MAX ? -1 : static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
 }
 
 // --- Opening ---
@@ -127,10 +132,9 @@ void TcpChannel::Connect(int hundredths) {
   if (addresses->empty()) RaiseError(in, Error::FileName, "No address is known for " + host);
   int failure = 0;
   for (int pause = kFirstTryAgain;; pause = std::min(2 * pause, kLastTryAgain)) {
-    for (const NetworkAddress& address : *addresses) {
-      TcpPeer peer;
-      peer.socket = ConnectTo(address, end, failure);
-      if (!peer.socket.IsOpen()) continue;
+    TcpPeer peer;
+    peer.socket = ConnectToAny(*addresses, end, failure);
+    if (peer.socket.IsOpen()) {
       peer.address = name_.host;
       if (name_.secure) {
         Secure(peer);
@@ -145,22 +149,39 @@ void TcpChannel::Connect(int hundredths) {
   }
 }
 
-// Closed when nobody is there.
-Socket TcpChannel::ConnectTo(const NetworkAddress& address, int64_t end, int& failure) {
-  try {
-    Socket socket = Socket::Connect(address);
-    const int left =
-        end == INT64_MAX ? -1 : static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
-    if (!WaitForDescriptor(in, {socket.Descriptor(), false}, left)) {
-      if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-      GiveUpWaiting(in);
+// Closed when nobody is there. To some addresses no way leads, and nobody says so: whoever has not answered in
+// a quarter of a second competes with the next one.
+Socket TcpChannel::ConnectToAny(const std::vector<NetworkAddress>& addresses, int64_t end,
+                                int& failure) {
+  SocketSet asked;
+  std::map<int, Socket> sockets;
+  auto next = addresses.begin();
+  while (next != addresses.end() || !sockets.empty()) {
+    if (next != addresses.end()) {
+      try {
+        Socket socket = Socket::Connect(*next++);
+        const int descriptor = socket.Descriptor();
+        asked.Add(descriptor, false);
+        sockets[descriptor] = std::move(socket);
+      } catch (const OsError& error) {
+        failure = error.number;
+        continue;
+      }
     }
-    failure = socket.Failure();
-    return failure ? Socket() : std::move(socket);
-  } catch (const OsError& error) {
-    failure = error.number;
-    return {};
+    const bool isLast = next == addresses.end();
+    const int64_t until = isLast ? end : std::min(end, Now() + kNextAddress);
+    if (!WaitForDescriptor(in, {asked.Descriptor(), true}, Left(until))) {
+      if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
+      if (until == end) GiveUpWaiting(in);
+    }
+    for (const SocketSet::Ready& one : asked.TakeReady()) {
+      Socket socket = std::move(sockets.extract(one.socket).mapped());
+      asked.Remove(one.socket);
+      failure = socket.Failure();
+      if (!failure) return socket;
+    }
   }
+  return {};
 }
 
 void TcpChannel::Secure(TcpPeer& peer) {
@@ -176,8 +197,7 @@ void TcpChannel::Secure(TcpPeer& peer) {
 void TcpChannel::FinishShaking(TcpPeer& peer, int64_t end) {
   try {
     for (Tls::Progress progress; (progress = peer.tls->Shake()) != Tls::kDone;) {
-      const int left = end == INT64_MAX ? kSendPatience / 10
-                                        : static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
+      const int left = end == INT64_MAX ? kSendPatience / 10 : Left(end);
       if (WaitForDescriptor(in, {peer.socket.Descriptor(), progress == Tls::kWantsToRead}, left))
         continue;
       if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
@@ -193,11 +213,11 @@ bool TcpChannel::TakeOver(int socket) {
   for (const auto& channel : StateOf(in).open) {
     auto* other = dynamic_cast<TcpChannel*>(channel.get());
     if (!other || other == this) continue;
-    const auto found = other->peers_.find(socket);
-    if (found == other->peers_.end() || found->second.isShaking) continue;
-    TcpPeer peer = std::move(other->peers_.extract(found).mapped());
+    TcpPeer* peer = other->Peer(socket);
+    if (!peer || peer->isShaking || peer->isWritten) continue;
+    TcpPeer taken = std::move(*peer);
     other->Forget(socket);
-    Adopt(std::move(peer));
+    Adopt(std::move(taken));
     return true;
   }
   Socket adopted = Socket::Adopt(socket);
@@ -224,7 +244,13 @@ TcpPeer& TcpChannel::Add(TcpPeer peer) {
   if (name_.noDelay) peer.socket.Set(Socket::kNoDelay);
   if (name_.keepAlive) peer.socket.Set(Socket::kKeepAlive);
   watched_->Add(peer.socket.Descriptor(), *this);
-  return peers_[peer.socket.Descriptor()] = std::move(peer);
+  const int socket = peer.socket.Descriptor();
+  return *(peers_[socket] = std::make_shared<TcpPeer>(std::move(peer)));
+}
+
+TcpPeer* TcpChannel::Peer(int socket) const {
+  const auto found = peers_.find(socket);
+  return found == peers_.end() ? nullptr : found->second.get();
 }
 
 // What the program itself has opened needs no announcement.
@@ -249,7 +275,7 @@ void TcpChannel::AwaitMore(TcpPeer& peer, bool mayHoldMore) {
 
 void TcpChannel::Serve(int socket, bool isEnding) {
   if (socket == listener_.Descriptor()) return AcceptAll();
-  TcpPeer& peer = peers_.at(socket);
+  TcpPeer& peer = *peers_.at(socket);
   if (peer.isShaking) return Shake(peer);
   peer.isEnding |= isEnding;
   MakeReady(peer);
@@ -288,11 +314,11 @@ void TcpChannel::DropLate() {
   int64_t oldest = INT64_MAX;
   std::vector<int> late;
   for (const auto& [socket, peer] : peers_) {
-    if (!peer.isShaking) continue;
-    if (Now() - peer.since >= kShakePatience)
+    if (!peer->isShaking) continue;
+    if (Now() - peer->since >= kShakePatience)
       late.push_back(socket);
     else
-      oldest = std::min(oldest, peer.since);
+      oldest = std::min(oldest, peer->since);
   }
   for (int socket : late) Drop(socket);
   late_ = 0;
@@ -330,15 +356,16 @@ void TcpChannel::AttendInput(bool on) {
 }
 
 void TcpChannel::Drop(int socket) {
-  const auto peer = peers_.find(socket);
-  if (peer == peers_.end()) return;
-  if (peer->second.tls && !peer->second.isShaking) peer->second.tls->Finish();
+  TcpPeer* peer = Peer(socket);
+  if (!peer) return;
+  if (peer->tls && !peer->isShaking) peer->tls->Finish();
+  peer->socket.Finish();
   Forget(socket);
-  peers_.erase(peer);
 }
 
 void TcpChannel::Forget(int socket) {
   watched_->Remove(socket);
+  peers_.erase(socket);
   std::erase(ready_, socket);
   for (int* one : {&current_, &unwatched_})
     if (*one == socket) *one = -1;
@@ -363,7 +390,7 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
     if (closed) Refuse(Error::Channel);
     if (peers_.empty() && !listener_.IsOpen()) return Answer::kEnd;
     if (MayAskAtOnce(request)) {
-      TcpPeer& peer = peers_.begin()->second;
+      TcpPeer& peer = *peers_.begin()->second;
       if (const auto count = Receive(peer, room, true)) return Take(peer, *count, record);
     } else if (unwatched_ >= 0) {
       watched_->Await(unwatched_);
@@ -373,7 +400,7 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
     if (ready_.empty() && Now() < nextLook_) watched_->Serve();
     if (ready_.empty() && !AwaitInput(request, end)) return Answer::kDone;
     if (ready_.empty()) continue;
-    TcpPeer& peer = peers_.at(ready_.front());
+    TcpPeer& peer = *peers_.at(ready_.front());
     ready_.pop_front();
     peer.isReady = false;
     if (std::exchange(peer.isNew, false)) {  // a client has come: an empty record tells of him
@@ -391,7 +418,7 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
 // hundredth of a second nevertheless.
 bool TcpChannel::MayAskAtOnce(const Request& request) {
   if (!std::exchange(expectsMore_, false) || !ready_.empty() || peers_.size() != 1) return false;
-  const TcpPeer& peer = peers_.begin()->second;
+  const TcpPeer& peer = *peers_.begin()->second;
   if (peer.tls || peer.isNew || request.timeLimit >= 0 || request.size < 0) return false;
   return Now() < nextLook_;
 }
@@ -399,10 +426,8 @@ bool TcpChannel::MayAskAtOnce(const Request& request) {
 // False when a key was typed instead, which ends a wait with a negative SIZ=.
 bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
   const auto isTyped = [&] { return request.size < 0 && in.host->HasKey(); };
-  const int left =
-      request.timeLimit < 0 ? -1 : static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
   const bool isThere =
-      in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); }, left);
+      in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); }, Left(end));
   nextLook_ = Now() + kOthersWait;
   if (isThere) return closed || !ready_.empty();
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
@@ -463,18 +488,28 @@ int64_t TcpChannel::SendUntil() const {
   return Now() + (seconds ? seconds * 1000 : kSendPatience);
 }
 
-// A text that was sent in part cannot be sent again: then the connection is over.
+// A text that was sent in part cannot be sent again: then the connection is over. While this waits, methods of
+// events may write to others, or remove this one: held, its socket stays what it is.
 void TcpChannel::Send(std::string_view text) {
+  const auto found = peers_.find(current_);
+  if (found == peers_.end()) Refuse(Error::NoRecord);
   const int socket = current_;
+  const std::shared_ptr<TcpPeer> peer = found->second;
+  if (peer->isShaking) RaiseError(in, Error::Busy, "Client not securely connected yet.");
+  if (peer->isWritten) GiveUpWaiting(in);  // in the midst of another text
+  struct Writing {
+    bool& mark;
+    explicit Writing(bool& m) : mark(m) { mark = true; }
+    ~Writing() { mark = false; }
+  } writing(peer->isWritten);
+
   const int64_t end = SendUntil();
   expectsMore_ = true;
   while (!text.empty()) {
-    const auto found = peers_.find(socket);
-    if (found == peers_.end()) Refuse(Error::NoRecord);
-    if (found->second.isShaking) RaiseError(in, Error::Busy, "Client not securely connected yet.");
+    if (Peer(socket) != peer.get()) Refuse(Error::NoRecord);
     std::optional<size_t> sent;
     try {
-      sent = found->second.Send(text);
+      sent = peer->Send(text);
     } catch (const OsError& error) {
       Note(error.number);
       Drop(socket);
@@ -484,9 +519,9 @@ void TcpChannel::Send(std::string_view text) {
       text.remove_prefix(*sent);
       continue;
     }
-    const int left = static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
+    const int left = Left(end);
     if (left > 0 && WaitForDescriptor(in, {socket, false}, left)) continue;
-    Drop(socket);
+    if (Peer(socket) == peer.get()) Drop(socket);
     if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
     GiveUpWaiting(in);
   }
@@ -502,18 +537,17 @@ Answer TcpChannel::Remove(const Request&) {
 }
 
 Answer TcpChannel::MoveToIndex(const Request& request) {
-  const auto peer = peers_.find(static_cast<int>(request.index));
-  if (peer == peers_.end()) return Answer::kNoRecord;
-  current_ = peer->first;
+  const auto socket = static_cast<int>(request.index);
+  if (socket != request.index || !Peer(socket)) return Answer::kNoRecord;
+  current_ = socket;
   return Answer::kDone;
 }
 
 Answer TcpChannel::MoveToKey(const Request& request) {
-  const auto current = peers_.find(current_);
-  if (current != peers_.end() && EqualIgnoringCase(current->second.address, request.key))
-    return Answer::kDone;
+  const TcpPeer* current = Peer(current_);
+  if (current && EqualIgnoringCase(current->address, request.key)) return Answer::kDone;
   for (const auto& [socket, peer] : peers_) {
-    if (!EqualIgnoringCase(peer.address, request.key)) continue;
+    if (!EqualIgnoringCase(peer->address, request.key)) continue;
     current_ = socket;
     return Answer::kDone;
   }
@@ -521,10 +555,10 @@ Answer TcpChannel::MoveToKey(const Request& request) {
 }
 
 std::string TcpChannel::OwnAddress() const {
-  const auto peer = peers_.find(current_);
-  const NetworkAddress own = listener_.IsOpen()     ? listener_.Own()
-                             : peer != peers_.end() ? peer->second.socket.Own()
-                                                    : NetworkAddress();
+  const TcpPeer* peer = Peer(current_);
+  const NetworkAddress own = listener_.IsOpen() ? listener_.Own()
+                             : peer             ? peer->socket.Own()
+                                                : NetworkAddress();
   std::string text = own.Text();
   if (listener_.IsOpen() && name_.bindTo.empty()) {
     const std::vector<NetworkAddress> addresses = LookUp(HostName(), name_.port);
@@ -534,11 +568,11 @@ std::string TcpChannel::OwnAddress() const {
 }
 
 Answer TcpChannel::Key(const Request&, KeyOf which, std::string_view& key) {
-  const auto peer = peers_.find(current_);
+  const TcpPeer* peer = Peer(current_);
   if (which == KeyOf::kFirst) {
     answer_ = OwnAddress();
   } else if (which == KeyOf::kNext) {
-    answer_ = peer == peers_.end() ? name_.host : peer->second.address;
+    answer_ = peer ? peer->address : name_.host;
   } else {
     Refuse();
   }
@@ -553,18 +587,22 @@ Answer TcpChannel::Index(const Request&, vlt::Number& index) {
 
 std::optional<std::string> TcpChannel::Fact(std::string_view name) {
   const std::string item = MapBytes(name, kUpperCase);
-  const auto peer = peers_.find(current_);
-  if (item == "IPADDR") return peer == peers_.end() ? name_.host : peer->second.address;
-  return peer == peers_.end() || !peer->second.tls ? std::nullopt : peer->second.tls->Fact(item);
+  const TcpPeer* peer = Peer(current_);
+  if (item == "IPADDR") return peer ? peer->address : name_.host;
+  return peer && peer->tls ? peer->tls->Fact(item) : std::nullopt;
 }
 
 // From then on the channel has no more use for it.
 std::unique_ptr<TerminalLine> TcpChannel::TakeLine() {
-  const auto peer = peers_.find(current_);
-  if (peer == peers_.end()) return nullptr;
-  TcpPeer taken = std::move(peers_.extract(peer).mapped());
+  TcpPeer* peer = Peer(current_);
+  if (!peer) return nullptr;
+  TcpPeer taken = std::move(*peer);
   Forget(current_);
   return MakeTerminalLine(in.host->waitPoint(), std::move(taken));
+}
+
+void TcpChannel::NoticeLoss() {
+  if (TcpPeer* peer = Peer(current_)) peer->socket.Set(Socket::kNoticesLoss);
 }
 
 void TcpChannel::Close() {

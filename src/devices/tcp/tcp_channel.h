@@ -34,6 +34,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
 
   std::optional<std::string> Fact(std::string_view name);
   std::unique_ptr<TerminalLine> TakeLine();  // the current peer as a terminal; null without one
+  void NoticeLoss();  // of the current peer, within half a minute, also when nothing is sent to it
 
  protected:
   void EndLine(std::string_view text) override { printed_.append(text).append("\r\n"); }
@@ -41,7 +42,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
 
  private:
   void Connect(int hundredths);
-  Socket ConnectTo(const NetworkAddress& address, int64_t end, int& failure);
+  Socket ConnectToAny(const std::vector<NetworkAddress>& addresses, int64_t end, int& failure);
   void Listen();
   bool TakeOver(int socket);
   void Secure(TcpPeer& peer);
@@ -60,6 +61,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void BeginShaking(TcpPeer& peer);
   void DropLate();
   TcpPeer& Add(TcpPeer peer);
+  TcpPeer* Peer(int socket) const;  // null: none of this channel
   void Adopt(TcpPeer peer);
   void MakeReady(TcpPeer& peer);
   void AwaitMore(TcpPeer& peer, bool mayHoldMore = true);
@@ -72,11 +74,12 @@ class TcpChannel : public TextChannel, private SocketOwner {
   int64_t SendUntil() const;
   std::string OwnAddress() const;
   int64_t Now() const;
+  int Left(int64_t end) const;
 
   const TcpName name_;
   const std::shared_ptr<SocketWatch> watched_;
   Socket listener_;
-  std::map<int, TcpPeer> peers_;  // by socket
+  std::map<int, std::shared_ptr<TcpPeer>> peers_;  // by socket
   int current_ = -1, lastRead_ = -1;
   std::deque<int> ready_;               // sockets with something to read or to tell
   bool expectsMore_ = false;            // at any moment

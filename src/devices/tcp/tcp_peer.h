@@ -21,6 +21,7 @@ struct TcpPeer {
   bool isNew = false;      // no program has heard of it yet
   bool isReady = false;    // the channel has it among those with something to read or to tell
   bool isEnding = false;   // what it has sent is all
+  bool isWritten = false;  // a WRITE to it waits
   int64_t since = 0;
 
   std::optional<size_t> Receive(char* to, size_t room) {

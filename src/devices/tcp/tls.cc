@@ -114,7 +114,9 @@ Tls::Tls(std::shared_ptr<SSL_CTX> context, const Socket& socket, const TcpName& 
     SSL_set_accept_state(ssl_.get());
   } else {
     SSL_set_connect_state(ssl_.get());
-    SSL_set_tlsext_host_name(ssl_.get(), name.host.c_str());
+    // Some servers hang up on somebody who gives them an address as their name.
+    if (LookUp(name.host, 0, false).empty())
+      SSL_set_tlsext_host_name(ssl_.get(), name.host.c_str());
   }
 }
 

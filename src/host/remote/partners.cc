@@ -7,7 +7,7 @@
 #include "core/ports.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/serving.h"
-#include "devices/tcp/tcp_name.h"
+#include "devices/tcp/tcp_channel.h"
 #include "host/session.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -20,6 +20,7 @@ namespace vlt {
 namespace {
 
 constexpr int kPartnerChannel = 65004;
+constexpr int kRest = 1000;  // milliseconds
 constexpr const char* kThisMachine = "127.0.0.1";
 constexpr std::string_view kInherited = ";SOCKET=0";
 
@@ -68,6 +69,7 @@ int ServePartner(const StartOptions& options, const std::string& folder, WaitPoi
   const std::optional<Error> failed = Protected(in, [&] {
     Channel& partner =
         OpenFile(in, kPartnerChannel, options.partners);  // its certificates are named from here
+    static_cast<TcpChannel&>(partner).NoticeLoss();       // he may hold records
     ChangeFolder(folder);
     AnswerOver(in, partner, permissions);
   });
@@ -106,14 +108,25 @@ int ServePartners(const StartOptions& options, WaitPoint& wait) {
   Socket listener = Socket::Listen(addresses.front());
   const std::vector<std::string> forOne = WordsForOne(options.words, options.partners);
   std::vector<int> partners;
-  const int watch = wait.OnReadable(listener.Descriptor(), [&] {
+  bool isExhausted = false;
+  const auto start = [&] {
     std::erase_if(partners, HasEnded);
-    const Socket socket = listener.Accept();
-    if (!socket.IsOpen() || (!isGuarded && !IsPeerTrusted(socket))) return;
-    partners.push_back(StartProgram(forOne, socket.Descriptor(), -1));
-  });
-  while (!EndRequested()) wait.Serve(WaitPoint::kForever);
-  wait.Forget(watch);
+    try {
+      const Socket socket = listener.Accept();
+      if (!socket.IsOpen() || (!isGuarded && !IsPeerTrusted(socket))) return;
+      partners.push_back(StartProgram(forOne, socket.Descriptor(), -1));
+    } catch (
+        const OsError& error) {  // no more processes, or files: those who are here may soon leave
+      std::cerr << OsErrorText(error.number) << "\n";
+      isExhausted = true;
+    }
+  };
+  while (!EndRequested()) {
+    const int watch = wait.OnReadable(listener.Descriptor(), start);
+    while (!EndRequested() && !isExhausted) wait.Serve(WaitPoint::kForever);
+    wait.Forget(watch);
+    if (std::exchange(isExhausted, false)) wait.Until(EndRequested, kRest);
+  }
   return 0;
 }
 
