@@ -120,6 +120,8 @@ void EndWithPeer(int socket) {
     while (poll(&watched, 1, -1) < 0 && errno == EINTR) {
     }
     std::this_thread::sleep_for(std::chrono::seconds(1));
+    kill(getpid(), SIGTERM);  // whoever listens leaves in good order
+    std::this_thread::sleep_for(std::chrono::seconds(5));
     Die(SIGHUP);
   }).detach();
 }

@@ -60,7 +60,8 @@ int Complain(std::string_view text) {
 }
 
 // One partner, until he leaves.
-int ServePartner(const StartOptions& options, const std::string& folder, WaitPoint& wait) {
+int ServePartner(const StartOptions& options, const std::string& folder, int socket,
+                 WaitPoint& wait) {
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
   Session session(options, wait, *terminal);
   if (!session.Begin()) return 1;
@@ -69,7 +70,9 @@ int ServePartner(const StartOptions& options, const std::string& folder, WaitPoi
   const std::optional<Error> failed = Protected(in, [&] {
     Channel& partner =
         OpenFile(in, kPartnerChannel, options.partners);  // its certificates are named from here
-    static_cast<TcpChannel&>(partner).NoticeLoss();       // he may hold records
+    // Who is gone holds no records, and no program runs for him.
+    static_cast<TcpChannel&>(partner).NoticeLoss();
+    EndWithPeer(socket);
     ChangeFolder(folder);
     AnswerOver(in, partner, permissions);
   });
@@ -96,7 +99,7 @@ int ServePartners(const StartOptions& options, WaitPoint& wait) {
   if (!BeginsIgnoringCase(options.partners, "[tcp]"))
     return Complain("-A: needs an address such as \"[tcp];9000;SECURE=own.pem;CA=partners.pem\"");
   const TcpName name = ReadTcpName(options.partners);
-  if (name.socket) return ServePartner(options, folder, wait);
+  if (name.socket) return ServePartner(options, folder, *name.socket, wait);
 
   const bool isGuarded = !name.certificate.empty() && !name.authorities.empty();
   const std::string bindTo = isGuarded || !name.bindTo.empty() ? name.bindTo : kThisMachine;

@@ -29,6 +29,10 @@ PRINT FIN(1,"KEY_SIZE")                                     ! => 3
 SHELL "$VLT_BUILD/vltwin hold"; REPEAT; WAIT .1; OPEN (2,ERR=*NEXT)"held"
 UNTIL FIN(2,ERR=*NEXT)>""; CLOSE (2)
 EXTRACT (1,KEY="EUR",ERR=*NEXT)RATE; PRINT RATE             ! =>  1.0825
+! Who is gone keeps no record, whatever runs there for him.
+WRITE (1,KEY="CHF")0.955; SHELL WAIT "timeout -s KILL 1 $VLT_BUILD/vltwin vanishes"
+EXTRACT (1,KEY="CHF",TIM=9,ERR=*NEXT)RATE; PRINT RATE       ! =>  0.955
+REMOVE (1,KEY="CHF")
 ! What a partner could run he may not write.
 OPEN (2)"[rpc:HQ]colours.txt"; READ (2)A$; READ (2)B$; PRINT A$,B$ ! => redgreen
 READ (2,END=LAST)A$; PRINT "more"
