@@ -21,6 +21,8 @@ class TcpLine : public TerminalLine {
   int Input() const override { return peer_.socket.Descriptor(); }
   bool IsGone() const override { return isGone_; }
   std::string Read() override {
+    constexpr size_t kAtOnce =
+        1 << 16;  // the rest shows at the socket, but for what TLS holds already
     std::string bytes;
     std::array<char, 4096> piece;
     try {
@@ -28,6 +30,7 @@ class TcpLine : public TerminalLine {
         isGone_ |= *count == 0;
         if (isGone_) break;
         bytes.append(piece.data(), *count);
+        if (bytes.size() >= kAtOnce && !(peer_.tls && peer_.tls->HoldsMore())) break;
       }
     } catch (const OsError&) {
       isGone_ = true;

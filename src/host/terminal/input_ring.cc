@@ -3,6 +3,7 @@
 namespace vlt {
 
 void InputRing::Put(std::string_view bytes) {
+  if (next_ > waiting_.size() / 2) waiting_.erase(0, std::exchange(next_, 0));
   waiting_.append(bytes);
   if (!onInput) return;
   isUntold = true;
@@ -24,6 +25,15 @@ bool InputRing::HasControlEvent(int id) const {
 void InputRing::PutEvent(char kind, int code) {
   const char event[] = {'\0', kind, static_cast<char>(code)};
   Put({event, sizeof event});
+}
+
+void InputRing::PutBack(std::string_view bytes) {
+  if (bytes.size() > next_) {
+    waiting_.insert(0, bytes.size() - next_, '\0');
+    next_ = bytes.size();
+  }
+  next_ -= bytes.size();
+  bytes.copy(waiting_.data() + next_, bytes.size());
 }
 
 char InputRing::Take() {

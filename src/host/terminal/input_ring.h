@@ -7,6 +7,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace vlt {
 
@@ -44,15 +45,21 @@ class InputRing {
   void PutMouse(int buttons) { PutEvent('\xFF', buttons); }
   void PutWheel(int step) { PutEvent('\xFE', step); }
   // Makes bytes that were taken the next ones again.
-  void PutBack(std::string_view bytes) { waiting_.replace(0, next_, bytes), next_ = 0; }
+  void PutBack(std::string_view bytes);
 
   // What a key causes comes before what was typed behind it.
   template <typename Action>
   bool Before(Action action) {
-    const std::string later(Waiting());
-    Clear();
+    // A long text may have been pasted: it is not copied for each of its letters.
+    std::string later = std::exchange(waiting_, {});
+    const size_t next = std::exchange(next_, 0);
     const bool done = action();
-    waiting_.append(later);
+    if (IsEmpty()) {
+      waiting_ = std::move(later);
+      next_ = next;
+    } else {
+      waiting_.append(later, next);
+    }
     return done;
   }
 

@@ -17,6 +17,8 @@ namespace {
 constexpr char kInterruptKey = 3;
 constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
 constexpr std::string_view kControlEvent("\0\x80", 2);
+constexpr size_t kMuchTypedAhead = size_t{1} << 20;
+constexpr int kRest = 50;  // milliseconds
 
 int Milliseconds(int hundredths) {
   return hundredths < 0 ? WaitPoint::kForever : hundredths * 10;
@@ -36,13 +38,24 @@ void Terminal::Parts::Listen() {
 
 void Terminal::Parts::StopListening() {
   if (watch != 0) wait.Forget(std::exchange(watch, 0));
-  if (escapeTimer != 0) wait.Forget(std::exchange(escapeTimer, 0));
+  for (int* timer : {&escapeTimer, &restTimer})
+    if (*timer != 0) wait.Forget(std::exchange(*timer, 0));
+}
+
+// Whoever sends faster than any program reads has to wait.
+void Terminal::Parts::RestFromInput() {
+  StopListening();
+  restTimer = wait.After(kRest, [this] {
+    restTimer = 0;
+    ring.Waiting().size() > kMuchTypedAhead ? RestFromInput() : Listen();
+  });
 }
 
 void Terminal::Parts::TakeKeys() {
   if (escapeTimer != 0) wait.Forget(std::exchange(escapeTimer, 0));
   decoder.Decode(console->Read());
   if (console->IsGone()) return StopListening();
+  if (ring.Waiting().size() > kMuchTypedAhead) return RestFromInput();
   if (decoder.IsWaiting()) {
     escapeTimer = wait.After(KeyDecoder::kEscapeMilliseconds, [this] {
       escapeTimer = 0;

@@ -69,6 +69,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void Listen();
   void StopListening();
   void TakeKeys();
+  void RestFromInput();
   void AskForMouse();
 
   LineEditor StartLine(const LineRequest& request) const;
@@ -109,8 +110,8 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool insertMode = true;
   int reading = 0;
   bool mouseAsked = false;
-  TextForms* forms = nullptr;      // of a text terminal
-  int watch = 0, escapeTimer = 0;  // numbers at the wait point; 0: none
+  TextForms* forms = nullptr;                     // of a text terminal
+  int watch = 0, escapeTimer = 0, restTimer = 0;  // numbers at the wait point; 0: none
 
   std::string script;  // read from standard input and not yet taken, from scriptAt on
   size_t scriptAt = 0;
