@@ -245,17 +245,19 @@ std::optional<RemoteProgram> FindRemoteProgram(const std::vector<std::string>& w
   remote.section = std::string(kScheme).append(host);
   remote.program = rest.substr(std::min(slash + 1, rest.size()));
   const size_t colon = host.rfind(':');
-  if (colon != host.npos) {
+  if (colon != host.npos && host.find(']', colon) == host.npos) {
     remote.port = host.substr(colon + 1);
     host = host.substr(0, colon);
   }
   remote.host = host;
+  // An address with colons of its own stands in brackets, which ssh does not take.
+  std::erase_if(remote.host, [](char c) { return c == '[' || c == ']'; });
   const bool isPlain = std::ranges::all_of(remote.host, [](char c) { return c > ' ' && c < 127; });
   const bool isNumber = std::ranges::all_of(remote.port, IsDigit);
   const size_t at = remote.host.find('@');
   const bool isOption =
-      host.starts_with('-') || (at != host.npos && host.substr(at + 1).starts_with('-'));
-  if (host.empty() || !isPlain || !isNumber || isOption || remote.program.empty())
+      remote.host.starts_with('-') || (at != host.npos && remote.host.find('-', at) == at + 1);
+  if (remote.host.empty() || !isPlain || !isNumber || isOption || remote.program.empty())
     Fail(Error::FileName);
   if (remote.program.starts_with('-')) remote.program.insert(0, "./");
   return remote;

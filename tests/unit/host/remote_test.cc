@@ -233,8 +233,10 @@ TEST(RemoteLinks, FindTheProgramAndQuoteIt) {
   EXPECT_EQ(CommandThere(*remote, "/srv/run"),
             "env VLTTERM=remote '/srv/run' '/srv/it'\\''s a $(x).bas' -ARG 'a b'");
   EXPECT_EQ(FindRemoteProgram({"ssh://office/-x"})->program, "./-x");
+  for (const char* six : {"ssh://me@[fe80::5]/x", "ssh://me@[fe80::5]:22/x"})
+    EXPECT_EQ(FindRemoteProgram({six})->host, "me@fe80::5");
   EXPECT_FALSE(FindRemoteProgram({"orders.bas"}));
-  for (const char* bad : {"ssh://-oProxyCommand=x/p.bas", "ssh://a@-x/p.bas", "ssh://a b/p.bas",
+  for (const char* bad : {"ssh://-oProxyCommand=x/p.bas", "ssh://a@[-x]/p.bas", "ssh://a b/p.bas",
                           "ssh://office", "ssh:///p.bas", "ssh://office:x/p.bas"})
     EXPECT_THROW(FindRemoteProgram({bad}), ValueError) << bad;
 }
