@@ -238,6 +238,7 @@ int Session::Port::RunCommand(const Command& command) {
   } catch (const OsError& e) {
     number = e.number;
   }
+  session_.in_.Request(0);  // an interrupt that left it comes before the next statement
   session_.startError_ = number;
   session_.startedProcess_ = use.process;
   if (isOurs) terminal.Resume();

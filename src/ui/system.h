@@ -117,6 +117,7 @@ struct Question {
   // Files: where to begin, and "Texts (*.txt *.csv)" for each choice of names.
   std::string folder, name;
   std::vector<std::string> filters;
+  std::string extension;  // of a file to save that was named without one
   bool asksBeforeOverwriting = true;
   Font font;  // to begin with; the answer is one of fixed pitch
   Id owner = 0;

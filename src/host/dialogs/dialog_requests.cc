@@ -103,6 +103,7 @@ std::string ShowMessage(Interpreter& in, std::string_view text, std::string_view
   if (onTop < 0) return "OK";
   question.onTop = question.onTop || onTop > 0;
   const Dialogs::Answer answer = terminal.dialogs().Ask(question, limit);
+  in.Request(0);  // an interrupt that closed it comes before the next statement
   if (answer.timedOut || answer.button <= 0) return "TIMEOUT";
   std::string word = MapBytes(question.buttons[static_cast<size_t>(answer.button - 1)], kUpperCase);
   std::erase(word, '&');
@@ -114,7 +115,11 @@ std::string AskForFiles(Interpreter& in, ui::Question& question) {
   Terminal& terminal = TerminalOf(in);
   terminal.Flush();
   ClientLink* client = ClientOf(in);
-  if (!client) return terminal.dialogs().Ask(question).text;
+  if (!client) {
+    const std::string chosen = terminal.dialogs().Ask(question).text;
+    in.Request(0);
+    return chosen;
+  }
   if (client->level < kLevelWithFiles) Fail(Error::NotAvailable);
   FieldWriter fields = client->Fields();
   DescribeFileQuestion(fields, question);
@@ -161,6 +166,7 @@ void ChooseFromMenu(Interpreter& in, MenuChoice& choice) {
     menu.insert(menu.begin(), edit.begin(), edit.end());
   }
   const int chosen = terminal.dialogs().Choose(menu, hasPlace ? &cell : nullptr);
+  in.Request(0);
   if (field) field = dynamic_cast<gui::Field*>(gui::Controls::Of(terminal).Find(number));
   if (field) gui::ChooseEdit(*field, terminal.dialogs(), chosen);
   if (!menus.Has(chosen)) return;

@@ -7,6 +7,7 @@
 #include "core/parameter_names.h"
 #include "core/program_path.h"
 #include "host/dialogs/dialog_requests.h"
+#include "host/terminal/dialogs.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "platform/path.h"
@@ -96,22 +97,18 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   question.name = std::string(c.Text());
   question.folder = OptionalText(c);
   if (std::string title = OptionalText(c); !title.empty()) question.title = std::move(title);
-  std::string extension;
   if (question.kind == ui::Question::kFolder) {
     if (std::string root = OptionalText(c); question.folder.empty())
       question.folder = std::move(root);
   } else if (c.Accept(Token::Comma)) {
     question.filters = ReadFilters(in, c);
   }
-  extension = OptionalText(c);
+  question.extension = OptionalText(c);
   c.ErrClause();
 
   std::string chosen = JoinNames(AskForFiles(in, question),
                                  static_cast<char>(in.parameters[param::kFieldSeparator]));
-  const bool saves = question.kind == ui::Question::kSaveFile && !chosen.empty();
-  if (saves && !extension.empty() && FileNamePart(chosen).find('.') == std::string_view::npos) {
-    chosen += (extension.starts_with('.') ? "" : ".") + extension;
-  }
+  if (question.kind == ui::Question::kSaveFile) chosen = WithExtension(chosen, question.extension);
   Cursor target(in, c.InLine(), variable);
   Store(in, target.Target(), PathForProgram(in, chosen));
 }

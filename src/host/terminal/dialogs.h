@@ -13,6 +13,14 @@ namespace vlt {
 
 class TextWindow;
 
+// A file to save that was named without an extension gets that one.
+inline std::string WithExtension(std::string path, std::string_view extension) {
+  const bool hasOwn = path.find('.', path.rfind('/') + 1) != path.npos;
+  if (path.empty() || extension.empty() || hasOwn) return path;
+  if (!extension.starts_with('.')) path += '.';
+  return path.append(extension);
+}
+
 class Dialogs {
  public:
   struct Answer {

@@ -12,6 +12,7 @@
 #include "platform/clock.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
+#include "platform/path.h"
 
 namespace vlt {
 namespace {
@@ -442,6 +443,15 @@ std::string Parent(std::string_view folder) {
 
 }  // namespace
 
+bool TextDialogs::MayReplace(const ui::Question& question, std::string_view path) {
+  const ui::Question replaces{.title = question.title,
+                              .text = std::string(FileNamePart(path)) + " is there. Replace it?",
+                              .buttons = {"&Yes", "&No"},
+                              .preferred = 2,
+                              .atEscape = 2};
+  return !question.asksBeforeOverwriting || Ask(replaces, -1).button == 1;
+}
+
 // A list of the folder, and a line for the name below it: typing fills that, and the list follows.
 std::string TextDialogs::AskFile(const ui::Question& question) {
   Screen& screen = terminal_.screen();
@@ -515,13 +525,15 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
           enter(Parent(folder));
           break;
         }
-        const std::string path = Joined(folder, wanted);
+        const bool saves = question.kind == ui::Question::kSaveFile;
+        const std::string named = Joined(folder, wanted);
+        const std::string path = saves ? WithExtension(named, question.extension) : named;
         const std::optional<FileInfo> found = FindFile(path);
         const bool isFolder = found && found->kind == FileKind::kFolder;
         if (question.kind == ui::Question::kFolder && isFolder) return path;
         if (isFolder) {
           enter(path);
-        } else if (found || question.kind == ui::Question::kSaveFile) {
+        } else if (found ? !saves || MayReplace(question, path) : saves) {
           return path;
         }
         break;

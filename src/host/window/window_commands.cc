@@ -60,6 +60,16 @@ void WindowCommands::Copy() {
   if (!text.empty()) system_.SetClipboard(text);
 }
 
+// Lines end with Enter, whichever system they come from. A zero would begin a key that is no character.
+static std::string AsTyped(std::string_view text) {
+  std::string typed;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool isPair = text[i] == '\n' && i > 0 && text[i - 1] == '\r';
+    if (!isPair && text[i] != '\0') typed += text[i] == '\n' ? '\r' : text[i];
+  }
+  return typed;
+}
+
 void WindowCommands::Paste(std::string text) {
   constexpr size_t kMost = 32000;
   ui::Question note{.buttons = {"OK"}};
@@ -71,8 +81,7 @@ void WindowCommands::Paste(std::string text) {
     note.title = "NOTE";
     note.text = "Nothing Pasted";
   } else {
-    std::erase(text, '\n');
-    return terminal_.ring().Put(text);
+    return terminal_.ring().Put(AsTyped(text));
   }
   Later([this, note] { terminal_.dialogs().Ask(note); });
 }
@@ -101,13 +110,14 @@ void WindowCommands::SetFont(const Font& font) {
 }
 
 void WindowCommands::Zoom(int steps) {
-  constexpr double kStep = 1.15, kLeast = 6, kMost = 80;
+  constexpr double kStep = 1.15, kLeast = 6;
   Font font = view_.lettering().font;
   const double before = font.height;
   font.height =
       steps == 0 ? system_.desktop().fixedFont.height : std::round(before * std::pow(kStep, steps));
   if (font.height == before && steps != 0) font.height += steps;
-  const bool fits = font.height >= kLeast && font.height <= kMost && font.height != before;
+  const bool fits =
+      font.height >= kLeast && font.height <= kLargestLetters && font.height != before;
   if (fits && !settings_.locksFont) SetFont(font);
 }
 

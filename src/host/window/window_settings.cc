@@ -15,7 +15,6 @@ namespace vlt {
 namespace {
 
 constexpr const char *kFrame = "WindowFrame", *kPlace = "TypeSizeLoc";
-constexpr int kHighestLetters = 200;  // points
 // The numbers that TypeSizeLoc has for them.
 constexpr int kShownNormal = 1, kShownMinimised = 2, kShownMaximised = 3;
 
@@ -35,7 +34,7 @@ Font CaptionFont(const IniFile& file, const std::string& use, int usualHeight,
                        !EqualIgnoringCase(face, "System");
   if (isNamed) font.face = face;
   const int height = file.Number("Font", use + "Points", isNamed ? usualHeight : 0);
-  font.height = std::clamp(height, 0, kHighestLetters);
+  font.height = std::clamp(height, 0, kLargestLetters);
   font.ofLetters = true;
   return font;
 }
@@ -92,13 +91,15 @@ WindowStart WindowSettings::Start(const ui::Desktop& desktop) const {
   if (const std::string face = file_.Text("Font", "Name"); !IsDesktops(face))
     start.font.face = face;
   if (const int points = file_.Number("Font", "Points"); points > 0) {
-    start.font.height = std::min(points, kHighestLetters);
+    start.font.height = std::min(points, kLargestLetters);
     start.font.ofLetters = true;
   }
   start.boldForeground = hasBold && file_.Number("Font", "Bold") != 0;
 
   const auto place = ReadPlace(file_);
-  if (place && (*place)[1] > 0 && (*place)[2] > 0) {
+  constexpr int kMost = 16000;  // no display has more
+  const auto isSize = [](int length) { return length > 0 && length <= kMost; };
+  if (place && isSize((*place)[1]) && isSize((*place)[2])) {
     start.place = {(*place)[3], (*place)[4], (*place)[1], (*place)[2]};
     start.place = MovedInside(start.place, desktop);
   }

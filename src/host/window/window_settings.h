@@ -12,6 +12,8 @@ namespace vlt {
 
 struct StartOptions;
 
+constexpr int kLargestLetters = 80;  // points; a window of larger ones would need a gigabyte
+
 // How the main window is to open.
 struct WindowStart {
   std::string title = "Varlenta";

@@ -269,12 +269,18 @@ Font WindowView::MakeFont(std::string_view text, const Font& inForce) const {
                        inForce);
 }
 
+Font WindowView::MakeCellFont(std::string_view text, const Font& inForce) const {
+  Font font = MakeFont(text, inForce);
+  font.height = std::clamp<double>(font.height, 1, kLargestLetters);
+  return font;
+}
+
 void WindowView::SetFont(Screen& screen, FontUse use, std::string_view text) {
   Shown& shown = Find(screen.window());
   const bool isUsual = text.starts_with('*') && text.size() == 1;
   switch (use) {
     case FontUse::kText: {
-      const Font font = isUsual ? usualFont_ : MakeFont(text, shown.pane->lettering().font);
+      const Font font = isUsual ? usualFont_ : MakeCellFont(text, shown.pane->lettering().font);
       shown.hasOwnFont = font != lettering_.font;
       shown.pane->Resize(Measure(font, lettering_.boldForeground));
       FitStage(shown);
@@ -282,7 +288,7 @@ void WindowView::SetFont(Screen& screen, FontUse use, std::string_view text) {
       break;
     }
     case FontUse::kUsualText:
-      usualFont_ = MakeFont(text, usualFont_);
+      usualFont_ = MakeCellFont(text, usualFont_);
       SetLettering(usualFont_, lettering_.boldForeground);
       break;
     case FontUse::kDrawings:

@@ -102,6 +102,7 @@ class WindowView : public View {
   Stage* StageOf(ui::Id frame) { return const_cast<Stage*>(std::as_const(*this).StageOf(frame)); }
   Lettering Measure(const Font& font, bool boldForeground);
   Font MakeFont(std::string_view text, const Font& inForce) const;
+  Font MakeCellFont(std::string_view text, const Font& inForce) const;
   void Update(Screen& screen);
   void ShowOrder(Screen& screen);
   void ShowMain();

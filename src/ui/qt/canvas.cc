@@ -169,7 +169,7 @@ void ImageCanvas::Text(Point at, std::string_view text, const TextLook& look) {
 size_t ImageCanvas::GlyphHash::operator()(const Glyph& glyph) const {
   auto number = [](Rgb c) { return size_t{c.red} << 16 | size_t{c.green} << 8 | c.blue; };
   return (number(glyph.colour) * 0x9E3779B1u ^ number(glyph.behind)) * 0x85EBCA6Bu ^
-         (glyph.character << 8) ^ static_cast<size_t>(glyph.width);
+         (glyph.character << 16) ^ static_cast<size_t>(glyph.height << 8 ^ glyph.width);
 }
 
 // The terminal's text. Each character is painted once and then copied: that takes a tenth of the
@@ -188,21 +188,25 @@ void ImageCanvas::CellText(Point at, std::string_view text, const TextLook& look
   for (size_t i = 0; i < text.size(); ++i) {
     int left = at.x + static_cast<int>(i) * look.cellWidth;
     int x = pixel(left), wide = pixel(left + look.cellWidth) - x;
-    Glyph glyph{static_cast<uint32_t>(ToUnicode(text[i])), look.colour, look.behind, wide};
-    painter.drawImage(x, top, CellPicture(glyph, font, tall));
+    Glyph glyph{static_cast<uint32_t>(ToUnicode(text[i])), look.colour, look.behind, wide, tall};
+    painter.drawImage(x, top, CellPicture(glyph, font));
   }
 }
 
-const QImage& ImageCanvas::CellPicture(const Glyph& glyph, const QFont& font, int height) {
+const QImage& ImageCanvas::CellPicture(const Glyph& glyph, const QFont& font) {
   auto [place, isNew] = glyphs_.try_emplace(glyph);
   if (isNew) {
-    QImage cell(std::max(glyph.width, 1), std::max(height, 1), QImage::Format_RGB32);
+    QImage cell(std::max(glyph.width, 1), std::max(glyph.height, 1), QImage::Format_RGB32);
     cell.fill(ToQt(glyph.behind));
     QPainter painter(&cell);
     painter.scale(scale_, scale_);
     painter.setFont(font);
     painter.setPen(ToQt(glyph.colour));
-    painter.drawText(QPointF(0, QFontMetricsF(font).ascent()),
+    // Of two rows one may be a pixel lower than the other: what hangs below the line stays in sight.
+    const QFontMetricsF metrics(font);
+    const double baseline = std::min(std::round(metrics.ascent() * scale_),
+                                     glyph.height - std::ceil(metrics.descent() * scale_));
+    painter.drawText(QPointF(0, baseline / scale_),
                      QString::fromUcs4(reinterpret_cast<const char32_t*>(&glyph.character), 1));
     painter.end();
     place->second = cell;

@@ -38,7 +38,7 @@ class ImageCanvas : public Canvas {
   struct Glyph {  // one character in its cell, as it is copied
     uint32_t character;
     Rgb colour, behind;
-    int width;
+    int width, height;
     friend bool operator==(const Glyph&, const Glyph&) = default;
   };
   struct GlyphHash {
@@ -47,7 +47,7 @@ class ImageCanvas : public Canvas {
 
   void Begin(QPainter& painter, QRect changed);
   void CellText(Point at, std::string_view text, const TextLook& look);
-  const QImage& CellPicture(const Glyph& glyph, const QFont& font, int height);
+  const QImage& CellPicture(const Glyph& glyph, const QFont& font);
   const QFont& FontOf(const Font& font);
 
   QImage image_;

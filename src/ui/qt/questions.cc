@@ -42,6 +42,7 @@ static QDialog* FileDialog(const Question& question, QWidget* owner) {
   QStringList filters;
   for (const std::string& filter : question.filters) filters << ToQt(filter);
   if (!filters.isEmpty()) dialog->setNameFilters(filters);
+  dialog->setDefaultSuffix(ToQt(question.extension));
   if (!question.name.empty()) dialog->selectFile(ToQt(question.name));
   return dialog;
 }

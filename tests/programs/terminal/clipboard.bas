@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Marked text is copied, also a word; a pasted line end is Enter.
+! Marked text is copied, also a word; a pasted line end is Enter, whichever system it comes from.
 ! user: drag 2,1 6,2
 ! user: key Ctrl+Shift+C
 ! user: key Enter
@@ -13,5 +13,5 @@ PRINT 'CS',@(0,1),"  Adams & Sons",  ! =>   Adams & Sons
 PRINT @(0,2),"  B",@(0,5),             ! =>   B
 INPUT A$; CLIP_BOARD READ A$
 INPUT B$; CLIP_BOARD READ B$
-INPUT C$; INPUT D$
-PRINT 'CS',REPLACE(A$,$0D0A$,"/"),REPLACE(B$,$0D0A$,"/"),C$,D$  ! => Adams/B/Sons/abc
+INPUT C$; INPUT D$; INPUT E$
+PRINT 'CS',REPLACE(A$,$0D0A$,"/"),REPLACE(B$,$0D0A$,"/"),C$,D$,E$  ! => Adams/B/Sons/abdc

@@ -71,8 +71,24 @@ TEST_F(QtTest, CellsStandSideBySide) {
   look.behind = {0, 99, 0};
   canvas.Text({18, 0}, " ", look);
   EXPECT_EQ(canvas.At({17, height - 1}), (Rgb{0, 0, 0}));
-  EXPECT_EQ(canvas.At({18, height - 1}), (Rgb{0, 99, 0}));
+  EXPECT_EQ(canvas.At({19, height - 1}), (Rgb{0, 99, 0}));
   EXPECT_EQ(canvas.At({26, 0}), (Rgb{0, 99, 0}));
+
+  // And one below the other: nothing of what was there before stays between them, whichever came first.
+  for (int first = 0; first < 4; ++first) {
+    look.behind.green = static_cast<uint8_t>(100 + first);
+    for (int row : {first, 0, 1, 2, 3}) canvas.Text({0, row * height}, "    ", look);
+    const Picture picture = pane->Capture();
+    const int end = static_cast<int>(4 * height * picture.scale);
+    for (int y = 0; y < end; ++y)
+      EXPECT_EQ((*picture.pixels)[static_cast<size_t>(y * picture.width + 9)] >> 8 & 0xFF,
+                look.behind.green)
+          << y;
+  }
+}
+
+TEST(QtScale, CellsDoSoWhereAPointIsNoWholePixel) {
+  EXPECT_EQ(std::system("QT_SCALE_FACTOR=1.25 /proc/$PPID/exe --gtest_filter=*StandSideBySide"), 0);
 }
 
 // What is typed behind a key that somebody listens to stays back until he has taken that key.
