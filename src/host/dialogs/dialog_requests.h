@@ -32,6 +32,10 @@ void DescribeFileQuestion(Fields& f, ui::Question& question) {
   f.Short(count);
   question.filters.resize(static_cast<size_t>(count & 0xFF));
   for (std::string& filter : question.filters) f.Text(filter);
+  if constexpr (requires { f.AtEnd(); }) {
+    if (f.AtEnd()) return;  // older programs end here
+  }
+  f.Text(question.extension);
 }
 
 struct MenuChoice {

@@ -51,6 +51,10 @@ class Dialogs {
   virtual std::string Clipboard() { return clipboard_; }
   virtual void SetClipboard(std::string_view text) { clipboard_ = text; }
 
+ protected:
+  // Whoever saves a file may have chosen one that is there.
+  bool MayReplace(const ui::Question& question, std::string_view path);
+
  private:
   std::string clipboard_;
 };

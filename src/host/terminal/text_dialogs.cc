@@ -12,7 +12,6 @@
 #include "platform/clock.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
-#include "platform/path.h"
 
 namespace vlt {
 namespace {
@@ -442,15 +441,6 @@ std::string Parent(std::string_view folder) {
 }
 
 }  // namespace
-
-bool TextDialogs::MayReplace(const ui::Question& question, std::string_view path) {
-  const ui::Question replaces{.title = question.title,
-                              .text = std::string(FileNamePart(path)) + " is there. Replace it?",
-                              .buttons = {"&Yes", "&No"},
-                              .preferred = 2,
-                              .atEscape = 2};
-  return !question.asksBeforeOverwriting || Ask(replaces, -1).button == 1;
-}
 
 // A list of the folder, and a line for the name below it: typing fills that, and the list follows.
 std::string TextDialogs::AskFile(const ui::Question& question) {

@@ -29,7 +29,6 @@ class TextDialogs : public Dialogs {
   int ChooseIn(const ui::Menu& menu, int column, int line, int& leftBy);
   int AskMessage(const ui::Question& question, int milliseconds, bool& timedOut);
   std::string AskFile(const ui::Question& question);
-  bool MayReplace(const ui::Question& question, std::string_view path);
   std::string AskPrinter(const ui::Question& question);
 
   Terminal& terminal_;

@@ -1,6 +1,7 @@
 #include "host/window/window_dialogs.h"
 
 #include "host/terminal/input_ring.h"
+#include "platform/folder.h"
 #include "platform/signals.h"
 
 namespace vlt {
@@ -34,13 +35,18 @@ Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int millisecond
     return Dialogs::Ask(question, milliseconds);
   }
   ui::Question asked = question;
-  asked.owner = view_.currentFrame().id();
-  const ui::Id id = system_.Ask(asked);
-  const ui::Event* event = Await(id, milliseconds);
-  const Answer answer =
-      event ? Answer{event->code, event->text} : Answer{question.atEscape, "", !SignalWaits()};
-  answers_.erase(id);
-  return answer;
+  for (;;) {
+    asked.owner = view_.currentFrame().id();
+    const ui::Id id = system_.Ask(asked);
+    const ui::Event* event = Await(id, milliseconds);
+    const Answer answer =
+        event ? Answer{event->code, event->text} : Answer{question.atEscape, "", !SignalWaits()};
+    answers_.erase(id);
+    const bool saves = question.kind == ui::Question::kSaveFile && answer.button == 1;
+    if (!saves || !FindFile(answer.text) || MayReplace(question, answer.text)) return answer;
+    if (SignalWaits()) return {};
+    asked.name = answer.text;
+  }
 }
 
 int WindowDialogs::Choose(const ui::Menu& menu, const Point* cell) {

@@ -34,7 +34,7 @@ static QDialog* FileDialog(const Question& question, QWidget* owner) {
   auto* dialog = new QFileDialog(owner, ToQt(question.title), ToQt(question.folder));
   bool saves = question.kind == Question::kSaveFile;
   if (saves) dialog->setAcceptMode(QFileDialog::AcceptSave);
-  dialog->setOption(QFileDialog::DontConfirmOverwrite, !question.asksBeforeOverwriting);
+  dialog->setOption(QFileDialog::DontConfirmOverwrite);  // that would stop everything else
   dialog->setFileMode(question.kind == Question::kFolder      ? QFileDialog::Directory
                       : question.kind == Question::kOpenFiles ? QFileDialog::ExistingFiles
                       : saves                                 ? QFileDialog::AnyFile

@@ -10,6 +10,9 @@
 ! user: menu File/Exit
 ! user: menu File/Close
 ! user: file dialogs.txt
+! user: file dialogs
+! user: answer No
+! user: file other
 ! user: answer Cancel
 MSGBOX "Go on?","Orders","YESNO,?,2",A$; PRINT A$       ! => YES
 POPUP_MENU "#10[&Open,&Save,,&Quit=99]",N; PRINT N      ! =>  12
@@ -26,6 +29,8 @@ MENU_BAR DISABLE 99
 ! A disabled item cannot be chosen.
 INPUT A$; PRINT CTL                                     ! =>  100
 GET_FILE READ F$,"","Which?"; PRINT F$(LEN(F$)-10)      ! => dialogs.txt
+! What is there is replaced only with consent.
+GET_FILE WRITE F$,"","As?","","txt"; PRINT F$(LEN(F$)-8)  ! => other.txt
 MSGBOX "Save?","","CANCEL,TIM=60",A$; PRINT A$          ! => CANCEL
 MSGBOX "Soon over","","YESNO,TIM=0",A$; PRINT A$        ! => TIMEOUT
 
