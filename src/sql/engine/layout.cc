@@ -628,8 +628,11 @@ std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text) cons
 // As statements define the keys of a file: [field:position:length] for each segment.
 std::string Layout::KeyDefinitions() const {
   std::string text;
-  if (options_.keyIsApart) return std::to_string(KeyLength(keys_[0]));
   for (const Key& key : keys_) {
+    if (options_.keyIsApart && text.empty()) {
+      text = std::to_string(KeyLength(key));
+      continue;
+    }
     std::string name = key.name.empty() ? "" : '"' + key.name + "\":";
     if (!text.empty()) text += ',';
     for (const Key::Segment& segment : key.segments) {
@@ -637,10 +640,19 @@ std::string Layout::KeyDefinitions() const {
       size_t field = 0;
       for (; field < fields_.size() && fields_[field].column != segment.column; ++field)
         position = fields_[field].isFixed ? position + columns_[fields_[field].column].length : 1;
+      std::string place = std::to_string(field + 1);
+      if (field == fields_.size()) {  // in the key that stands apart
+        place = "KEY";
+        position = 1;
+        for (const Key::Segment& apart : keys_[0].segments) {
+          if (apart.column == segment.column) break;
+          position += columns_[apart.column].length;
+        }
+      }
       std::string letters = segment.letters ? std::string(1, segment.letters) : "";
       if (segment.isDescending) letters += 'D';
-      text += (&segment == key.segments.data() ? "[" : "+[") + std::exchange(name, "") +
-              std::to_string(field + 1) + ':' + std::to_string(position) + ':' +
+      text += (&segment == key.segments.data() ? "[" : "+[") + std::exchange(name, "") + place +
+              ':' + std::to_string(position) + ':' +
               std::to_string(columns_[segment.column].length) +
               (letters.empty() ? "]" : ":\"" + letters + "\"]");
     }

@@ -267,7 +267,10 @@ class Reader {
                known != std::end(kAttributes)) {
       const std::string_view value = text.substr(known->name.size() + 1);
       known->set(options_, value);
-      defaults_.attributes[std::string(known->name)] = value;
+      const std::string key(known->name);
+      const bool isForAll = prefix_.name != PrefixName::kAdo || key == "TIMEOUT" ||
+                            defaults_.attributes.contains(key);
+      if (isForAll) defaults_.attributes[key] = value;
     }
   }
 

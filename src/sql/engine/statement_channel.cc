@@ -13,6 +13,11 @@ constexpr size_t kFirstRows = 500, kMoreRows = 5000;
 constexpr Error kNotHere{98};
 constexpr std::string_view kChanges[] = {"INSERT", "UPDATE", "DELETE", "REPLACE"};
 
+bool IsChange(std::string_view text) {
+  return std::ranges::any_of(
+      kChanges, [text](std::string_view word) { return BeginsIgnoringCase(text, word); });
+}
+
 // WRITE runs a statement, READ gives the rows of its answer.
 class StatementChannel : public SqlChannel {
  public:
@@ -27,11 +32,12 @@ class StatementChannel : public SqlChannel {
     if (!options_.statement.empty()) Refuse();
     verb_ = "WRITE";
     Execute(TrimRight(TrimRight(record, '\0'), SeparatorOf(separator)));
-    if (driver_.prefix.name == PrefixName::kDb2 && !rows_.notice.empty())
-      RaiseFailure(in, {Trouble::kOther, rows_.notice, ""});
-    return rows_.changed == 0 && rows_.Columns().empty() && !options_.missesAreFine
-               ? Answer::kNoRecord
-               : Answer::kDone;
+    const bool isMiss = rows_.changed == 0 && rows_.Columns().empty() && IsChange(record);
+    if (driver_.prefix.name == PrefixName::kDb2) {
+      if (isMiss) rows_.notice = "No row was found";
+      if (!rows_.notice.empty()) RaiseFailure(in, {Trouble::kOther, rows_.notice, ""});
+    }
+    return isMiss && !options_.missesAreFine ? Answer::kNoRecord : Answer::kDone;
   }
 
   // With KEY= it asks something itself: "?" for the tables, "*" for the columns and "**" for the indexes of
@@ -105,11 +111,9 @@ class StatementChannel : public SqlChannel {
     hasRun_ = false;
     Count(Counter::kCommands);
     const Statement& sent = Note(Statement(text));
-    const bool isChange = std::ranges::any_of(
-        kChanges, [text](std::string_view word) { return BeginsIgnoringCase(text, word); });
     Guarded(in, [&] {
       JoinTransaction();
-      if (isChange)
+      if (IsChange(text))
         session_->RunChange(sent, rows_);
       else
         rest_ = session_->Begin(sent, rows_, kFirstRows);

@@ -120,7 +120,7 @@ void Table::AddOrder(Statement& s, size_t key, bool backwards, size_t settled) c
     // Missing values come before all others, everywhere.
     if (database_.sortsNullLast && i >= settled && ColumnOf(order[i]).facts.takesNull)
       s += runsBack ? " NULLS LAST" : " NULLS FIRST";
-    before = ", ";
+    before = ",";
   }
 }
 

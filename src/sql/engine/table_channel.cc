@@ -178,7 +178,7 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
   if (isIndexed_ && !isByIndex) Refuse();
   Place wanted;
   try {
-    wanted = isByIndex ? Place{std::to_string(request.index)} : KeyValues(key_, request.key);
+    wanted = isByIndex ? IndexPlace(request.index) : KeyValues(key_, request.key);
   } catch (const ValueError& error) {
     if (error.error != Error::ValueKind) throw;
     return Answer::kNoRecord;  // no number has letters
@@ -316,19 +316,31 @@ Answer TableChannel::Index(const Request& request, vlt::Number& index) {
   return Answer::kDone;
 }
 
-// From 1, in the order of the key.
+// From 1, in the order of the key: of the record with that key, or else in hand. By [mysql], as on files, it is
+// then that of the next one.
 Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
+  const bool isMySql = driver_.prefix.name == PrefixName::kMySql;
+  const bool isGiven = request.by == RecordBy::kKey;
   UseKey(request);
-  if (request.by == RecordBy::kKey) {
+  Place place = place_;
+  if (isGiven && request.key.empty()) return Answer::kNoRecord;
+  if (isGiven && isMySql) {  // there the channel stays where it is
+    sql::Rows found;
+    Run(table_.WithKey(key_, KeyValues(key_, request.key), false), found);
+    if (found.Count() == 0) return Answer::kNoRecord;
+    place = table_.PlaceOf(key_, found, 0);
+  } else if (isGiven) {
     std::string_view record;
-    if (request.key.empty()) return Answer::kNoRecord;
     if (const Answer answer = ReadByKey(request, record); answer != Answer::kDone) return answer;
+    place = place_;
   }
-  number = 0;
-  if (!hasHand_) return Answer::kDone;
+  number = isMySql ? 1 : 0;
+  if (place.empty()) return Answer::kDone;
   sql::Rows count;
-  Run(table_.CountBefore(key_, place_), count);
-  number = ToNumber(count.Text(0, 0)) + 1;
+  Run(table_.CountBefore(key_, place), count);
+  const bool isNext =
+      isMySql && !isGiven && !isExtracted_ && hasHand_ && HandPlace(key_) == place;
+  number = ToNumber(count.Text(0, 0)) + (isNext ? 2 : 1);
   return Answer::kDone;
 }
 
@@ -390,15 +402,21 @@ std::vector<Layout::Part> TableChannel::PartsOf(const std::vector<Layout::Found>
   return parts;
 }
 
+// In a column for texts they have eight digits, and so stand in their order.
+Place TableChannel::IndexPlace(int64_t index) const {
+  const bool isNumber = Rows().Columns()[Rows().Keys()[0].segments[0].column].IsNumber();
+  return {isNumber ? std::to_string(index) : ZeroPadded(static_cast<int>(index), 8)};
+}
+
 Place TableChannel::ApartKey(const Request& request) {
   if (!keyIsApart) return {};
   if (isIndexed_) {
-    if (request.by == RecordBy::kIndex) return {std::to_string(request.index)};
+    if (request.by == RecordBy::kIndex) return IndexPlace(request.index);
     if (HoldsRecord()) return HandPlace(0);
     const int64_t index =
         SelectEnd(0, true) ? ToNumber(table_.PlaceOf(0, page_, 0)[0].value_or("0")) + 1 : 0;
     DropPage();
-    return {std::to_string(index)};
+    return IndexPlace(index);
   }
   if (request.by == RecordBy::kKey) {
     Place key = KeyValues(0, request.key);

@@ -98,6 +98,7 @@ class TableChannel : public SqlChannel {
   bool Hold();
 
   // Changes
+  Place IndexPlace(int64_t index) const;
   Place ApartKey(const Request& request);
   std::vector<Layout::Part> PartsOf(const std::vector<Layout::Found>& fields, Place& key,
                                     bool& isInHand) const;

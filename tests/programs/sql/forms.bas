@@ -32,6 +32,12 @@ ALL: READ (7,IND=1)I; PRINT I; READ (7,KEY="1")I; PRINT ERR,POS("KEY=id"=MSG(-1)
 ! =>  13 1
 READ (7,IND=-3)A$,T$,S,D,N; PRINT A$,T$,S,N  ! => nameC 10 1
 
+! Other keys may have parts of the one that stands apart; numbers in a column for texts keep their order.
+WRITE RECORD (9)"create table nr(nr char(8) primary key, name varchar(10))"
+OPEN (10)ENV("TEST_TABLES")+"nr;KEYDATA=nr;KEY=name:D,nr;REC=name"; PRINT FIN(10,"KEY_DEFINITION")  ! => 8,[1:1:10:"D"]+[KEY:1:8]
+OPEN (11)ENV("TEST_TABLES")+"nr;IND=nr;REC=name"; WRITE (11,IND=9)"nine"; WRITE (11)"ten"
+READ (11,IND=10)N$; READ (10,KEY="00000009")M$; PRINT N$,M$  ! => tennine
+
 ! A number has more digits than a program holds: they stay where only another field changes.
 WRITE RECORD (9)"create table digits(id integer primary key, size decimal(30,5), name varchar(5))"
 WRITE RECORD (9)"insert into digits values(1,1234567890123456789.12345,'a')"

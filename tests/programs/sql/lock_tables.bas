@@ -12,3 +12,5 @@ LOCK (2); SELECT I$ FROM 2
 PRINT I$,
 NEXT RECORD
 PRINT                                            ! => A1C3D4
+! RNO( counts as on files: the number of the next record, unless it has a key.
+UNLOCK (2); READ (1,KEY="A1")I$; PRINT RNO(1),RNO(1,KEY="D4"),RNO(1)  ! =>  2 3 2
