@@ -26,7 +26,10 @@ void CommandWindow::Show() {
   TextWindow& window = screen.window();
   window.attributes = window.normal = Attributes{0x70000};  // black on white
   window.keys = {};
+  const Rectangle inside = window.area();
+  window.SetArea({0, 0, kColumns, kLines});  // its edge too
   window.Clear();
+  window.SetArea(inside);
 }
 
 // It keeps its place and its text until the program stops again.

@@ -71,7 +71,11 @@ Box DebuggerWindows::PlaceFor(Tool tool) {
   const int roomRight = right - main.right() - kEdge, roomLeft = main.x - 2 * kEdge;
   const int width = std::clamp(std::max(roomRight, roomLeft), kLeastWidth, kWidth);
   const int x = roomRight >= roomLeft ? main.right() + kEdge : main.x - 2 * kEdge - width;
-  beside_ = {std::max(x, 0), std::max(main.y, 0), width, kHeight};
+  // All of them have room below the first one, where the screen is high enough.
+  constexpr int kLists = 3;
+  const int lowest =
+      screens.empty() ? main.y : screens.front().bottom() - kLists * (kHeight + kTitle);
+  beside_ = {std::max(x, 0), std::max(std::min(main.y, lowest), 0), width, kHeight};
   return PlaceFor(tool);
 }
 

@@ -7,6 +7,8 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "devices/printer/choice.h"
+#include "drawing/mnemonic_stream.h"
+#include "drawing/window_mnemonics.h"
 #include "host/process_dump.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/forms.h"
@@ -79,7 +81,11 @@ void WindowHost::Begin() {
 }
 
 void WindowHost::PromptComes() {
+  using namespace std::string_view_literals;
   isAtPrompt_ = true;
+  // A program may have hidden the window: nobody could answer.
+  if (!in_.start.hidden)
+    terminal_.Write(WindowMnemonicText(window_mnemonic::kShowTerminal, "\0\3"sv));
   commandWindow_.Show();
   debugger_.Stopped();
   HoldSession(false);

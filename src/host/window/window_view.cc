@@ -22,7 +22,9 @@ WindowView::WindowView(ui::System& system, const WindowStart& start, int columns
       lettering_(Measure(start.font.height > 0 ? start.font : system.desktop().fixedFont,
                          start.boldForeground)),
       usualFont_(lettering_.font),
-      drawingFont_(lettering_.font) {
+      drawingFont_(lettering_.font),
+      staysHidden_(start.isHidden),
+      allStayHidden_(start.isHidden) {
   const bool hasSize = !start.place.IsEmpty();
   main_.SetRoom(hasSize ? Size{start.place.width, start.place.height}
                         : Size{columns * cell().width, lines * cell().height});
@@ -47,7 +49,8 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   const bool resizable = window.IsResizable();
   const Size whole{at.width * cell().width, at.height * cell().height};
   // Programs count on a main window in the corner of the screen; desktops put it elsewhere.
-  const Box main = isShown_ ? main_.frame().place() : Box();
+  if (!isShown_ && start_.place.x < 0) CentreMain();
+  const Box main = main_.frame().place();
   const Box place =
       MovedInside({std::max(main.x, 0) + at.column * cell().width,
                    std::max(main.y, 0) + at.line * cell().height, whole.width, whole.height},
@@ -69,6 +72,17 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   stage->port().SetExtent(whole);
   stage->SetRoom(whole);
   return stage;
+}
+
+// Where the desktop puts it is not known before it is there, and what opens together with it stands over it.
+void WindowView::CentreMain() {
+  const std::vector<Box>& screens = system_.desktop().screens;
+  if (screens.empty()) return;
+  const Box& screen = screens.front();
+  const Size size = main_.frame().size();
+  main_.frame().Place({screen.x + std::max(screen.width - size.width, 0) / 2,
+                       screen.y + std::max(screen.height - size.height, 0) / 2, size.width,
+                       size.height});
 }
 
 // In the view in which the pane stands.
@@ -402,7 +416,7 @@ Picture WindowView::Capture(Screen& screen) {
 // --- Showing ---
 
 void WindowView::ShowMain() {
-  if (isShown_ || start_.isHidden) return;
+  if (isShown_ || staysHidden_) return;
   isShown_ = true;
   State state{.shown = State::kOn};
   if (start_.state == ui::kMinimised) state.minimised = State::kOn;
@@ -419,7 +433,8 @@ void WindowView::ShowTerminal(Stage& stage, int how) {
   if (how == 0) state.minimised = State::kOn;
   if (how == 1) state.maximised = State::kOff;
   if (how == 2) state.maximised = State::kOn;
-  if (isMain) isShown_ = how != -1;
+  if (isMain) isShown_ = how != -1, staysHidden_ = how == -1;
+  if (how != -1) allStayHidden_ = false;
   stage.frame().Change(state);
 }
 
@@ -479,7 +494,10 @@ void WindowView::ShowOrder(Screen& screen) {
     if (isNew) state.shown = State::kOn;
     if (here.inner && isNew) here.pane->pane().Change(state);
     if (moved || isNew) Outermost(here).Change(state);
-    if (here.own && (moved || isNew) && !start_.isHidden) here.own->frame().Change(state);
+    if (!here.own || !(moved || isNew) || allStayHidden_) continue;
+    ShowMain();  // first, and whichever is the current one gets the keyboard
+    if (!isCurrent) state.focused = State::kOff;
+    here.own->frame().Change(state);
   }
 }
 

@@ -106,6 +106,7 @@ class WindowView : public View {
   void Update(Screen& screen);
   void ShowOrder(Screen& screen);
   void ShowMain();
+  void CentreMain();
   void ShowTerminal(Stage& stage, int how);
   void ChangeBar(Shown& shown, const std::function<void(MessageBar&)>& change);
   void ShowCaret(const Screen& screen);
@@ -119,8 +120,9 @@ class WindowView : public View {
   Size extent_;                 // of the screen, in cells
   int current_ = -1;            // the serial of the current window, as it was shown last
   Box caret_;
-  bool isShown_ = false;
-  bool waits_ = false;  // until the next input
+  bool isShown_ = false;              // the main one
+  bool staysHidden_, allStayHidden_;  // until a program shows it, or any
+  bool waits_ = false;                // until the next input
 };
 
 }  // namespace vlt

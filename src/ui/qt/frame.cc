@@ -133,6 +133,8 @@ int QtFrame::BarHeight() const {
 
 void QtFrame::Change(const ViewState& state) {
   const bool wasVisible = widget_->isVisible();
+  if (!wasVisible && state.focused == ViewState::kOff)
+    widget_->setAttribute(Qt::WA_ShowWithoutActivating);
   ChangeState(*widget_, state);
   if (!wasVisible && widget_->isVisible() && this->state() == kNormal)
     Place({-1, -1, placed_.width, placed_.height});

@@ -157,6 +157,17 @@ TEST_F(WindowTest, ABoxStillWaitsBehindOneThatOpensMeanwhile) {
   EXPECT_FALSE(terminal->dialogs().isWaiting);
 }
 
+TEST_F(WindowTest, StaysHiddenUntilAProgramShowsIt) {
+  const auto isShown = [this] { return system.views[system.frames.front()].isShown; };
+  terminal->Flush();
+  EXPECT_TRUE(isShown());
+  Run("PRINT 'MN22'(-1),");
+  terminal->Flush();
+  EXPECT_FALSE(isShown());
+  Run("PRINT 'MN22'(3),");
+  EXPECT_TRUE(isShown());
+}
+
 TEST_F(WindowTest, TracesTheLastLines) {
   Run("PRINT 'OPTION'(\"DebugWindow\",\"trace size=1k\"),");
   Run("FOR I=1 TO 1100; TRACE PRINT STR(I); NEXT I");
