@@ -1,12 +1,16 @@
 #include <QCloseEvent>
+#include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QLayout>
 #include <QMenu>
 #include <QMenuBar>
 #include <QPainter>
 #include <QResizeEvent>
 #include <QScreen>
+#include <QThread>
 #include <QToolButton>
 #include <QWindow>
+#include <utility>
 
 #include "ui/qt/text.h"
 #include "ui/qt/views.h"
@@ -31,6 +35,15 @@ void FrameWidget::showEvent(QShowEvent*) {
 
 FrameState FrameWidget::State() const {
   return isMinimized() ? kMinimised : isMaximized() || isFullScreen() ? kMaximised : kNormal;
+}
+
+void FrameWidget::AwaitPlace() {
+  constexpr int kPatience = 500;  // milliseconds
+  if (!isVisible() || isMinimized() || std::exchange(hasPlace_, true)) return;
+  for (const QDeadlineTimer end(kPatience); !windowHandle()->isExposed() && !end.hasExpired();) {
+    QCoreApplication::processEvents();
+    QThread::msleep(1);
+  }
 }
 
 void FrameWidget::NoteSize() {
@@ -144,6 +157,7 @@ void QtFrame::Change(const ViewState& state) {
 }
 
 Box QtFrame::place() const {
+  widget_->AwaitPlace();
   const bool isNormal = state() == kNormal;
   const QRect normal = isNormal ? widget_->geometry() : widget_->normalGeometry();
   const QPoint corner = isNormal ? widget_->pos() : normal.topLeft();

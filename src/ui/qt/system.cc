@@ -3,17 +3,14 @@
 #include <QClipboard>
 #include <QDBusConnection>
 #include <QDBusMessage>
-#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QFontDatabase>
 #include <QPalette>
 #include <QScreen>
 #include <QStyle>
 #include <QStyleHints>
-#include <QThread>
 #include <QToolTip>
 #include <QWhatsThis>
-#include <QWindow>
 #include <cstdio>
 #include <cstdlib>
 
@@ -184,20 +181,11 @@ void QtSystem::NoteClosedMenus() {
   });
 }
 
-// A box opens over its window, whose place is known only when the desktop has shown it.
-static void AwaitExposure(const QWidget* widget) {
-  constexpr int kPatience = 500;  // milliseconds
-  const QWindow* window = widget ? widget->window()->windowHandle() : nullptr;
-  if (!window || !window->isVisible() || window->windowStates() & Qt::WindowMinimized) return;
-  for (const QDeadlineTimer end(kPatience); !window->isExposed() && !end.hasExpired();) {
-    QCoreApplication::processEvents();
-    QThread::msleep(1);
-  }
-}
-
 Id QtSystem::Ask(const Question& question) {
-  AwaitExposure(FindWidget(question.owner));
-  return questions_.Ask(question, FindWidget(question.owner));
+  QWidget* owner = FindWidget(question.owner);
+  if (auto* frame = owner ? dynamic_cast<FrameWidget*>(owner->window()) : nullptr)
+    frame->AwaitPlace();  // the box opens over it
+  return questions_.Ask(question, owner);
 }
 
 void QtSystem::Close(Id menuOrDialog) {

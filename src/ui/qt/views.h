@@ -143,6 +143,7 @@ class FrameWidget : public QMainWindow {
   FrameWidget(Notes& notes, Id id, QWidget* owner);
   FrameState State() const;
   void NoteSize();
+  void AwaitPlace();  // that the desktop gives it when it appears
 
  protected:
   void changeEvent(QEvent* event) override;
@@ -151,6 +152,7 @@ class FrameWidget : public QMainWindow {
   bool eventFilter(QObject* receiver, QEvent* event) override;  // of the room
 
  private:
+  bool hasPlace_ = false;
   Notes& notes_;
   Id id_;
 };
