@@ -81,8 +81,9 @@ def write_sheet(path, pictures, columns):
     def chunk(kind, content):
         return struct.pack(">I", len(content)) + kind + content + struct.pack(">I", zlib.crc32(kind + content))
 
-    size = struct.pack(">IIBBBBB", len(lines[0]) // 3, len(lines), 8, 2, 0, 0, 0)
-    pixels = zlib.compress(b"".join(b"\0" + line for line in lines), 3)
+    length = max(map(len, lines))
+    size = struct.pack(">IIBBBBB", length // 3, len(lines), 8, 2, 0, 0, 0)
+    pixels = zlib.compress(b"".join(b"\0" + line + GROUND * ((length - len(line)) // 3) for line in lines), 3)
     path.write_bytes(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", size) + chunk(b"IDAT", pixels) + chunk(b"IEND", b""))
 
 

@@ -126,7 +126,7 @@ struct Question {
 struct FrameLook {
   std::string title;
   Picture icon;
-  Box place;  // on the owner's screen; negative x or y: wherever the desktop puts it
+  Box place;  // on the display; negative x or y: wherever the desktop puts it
   bool resizable = true, minimisable = true, maximisable = true;
   bool titled = true, closable = true, dialog = false, onTop = false;
   bool takesFocus = true;      // when it appears
@@ -209,6 +209,8 @@ class Frame : public View {  // a window of the desktop
   // As people have left it: what it has when it is neither minimised nor maximised.
   virtual Box place() const = 0;
   virtual FrameState state() const = 0;
+  // On the display: the corner of the room inside, below title and menu bar.
+  virtual Point corner() const { return {place().x, place().y}; }
 };
 
 struct Desktop {

@@ -134,7 +134,7 @@ void WindowHost::SetUpPrinter() {
   }
   terminal_.dialogs().Ask({.icon = ui::Question::kWarning,
                            .title = "Printer Setup",
-                           .text = in_.errors.apiText,
+                           .text = "There is no printer here. The desktop's settings add one.",
                            .buttons = {"OK"}});
 }
 

@@ -50,7 +50,7 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   const Size whole{at.width * cell().width, at.height * cell().height};
   // Programs count on a main window in the corner of the screen; desktops put it elsewhere.
   if (!isShown_ && start_.place.x < 0) CentreMain();
-  const Box main = main_.frame().place();
+  const Point main = main_.frame().corner();
   const Box place =
       MovedInside({std::max(main.x, 0) + at.column * cell().width,
                    std::max(main.y, 0) + at.line * cell().height, whole.width, whole.height},

@@ -6,7 +6,6 @@
 #include <QMenuBar>
 #include <QPainter>
 #include <QResizeEvent>
-#include <QScreen>
 #include <QThread>
 #include <QToolButton>
 #include <QWindow>
@@ -113,12 +112,7 @@ QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
     nothing.fill(Qt::transparent);
     widget_->setWindowIcon(nothing);
   }
-  Box place = look.place;
-  if (owner && place.x >= 0 && place.y >= 0) {
-    const QPoint corner = owner->screen()->availableGeometry().topLeft();
-    place.x += corner.x(), place.y += corner.y();
-  }
-  Place(place);
+  Place(look.place);
   if (!look.resizable) widget_->setFixedSize(widget_->size());
 }
 
@@ -154,6 +148,12 @@ void QtFrame::Change(const ViewState& state) {
   // Nobody who works elsewhere is called back.
   const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
   if (state.focused == ViewState::kOn && isActive) widget_->activateWindow();
+}
+
+Point QtFrame::corner() const {
+  widget_->AwaitPlace();
+  const QPoint corner = widget_->centralWidget()->mapToGlobal(QPoint(0, 0));
+  return {corner.x(), corner.y()};
 }
 
 Box QtFrame::place() const {

@@ -172,6 +172,7 @@ class QtFrame : public Frame, public HasWidget {
   Size size() const override;
   Box place() const override;
   FrameState state() const override { return widget_->State(); }
+  Point corner() const override;
   QWidget& widget() override { return *widget_; }
   QWidget& room() override { return *widget_->centralWidget(); }
 
