@@ -49,7 +49,7 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   const bool resizable = window.IsResizable();
   const Size whole{at.width * cell().width, at.height * cell().height};
   // Programs count on a main window in the corner of the screen; desktops put it elsewhere.
-  if (!isShown_ && start_.place.x < 0) CentreMain();
+  if (!isShown_ && !staysHidden_ && start_.place.x < 0) CentreMain();
   const Point main = main_.frame().corner();
   const Box place =
       MovedInside({std::max(main.x, 0) + at.column * cell().width,
