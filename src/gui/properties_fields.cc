@@ -34,7 +34,7 @@ int ToProgram(const ListControl& field, int at) {
   return static_cast<int>(
       WithLineEnds(field.EditedText().text.substr(0, static_cast<size_t>(at))).size());
 }
-int FromProgram(const ListControl& field, int offset) {
+int FromProgram(const ListControl& field, int64_t offset) {
   const std::string& text = field.EditedText().text;
   int at = 0;
   for (; offset > 0 && at < static_cast<int>(text.size()); ++at)
@@ -61,7 +61,7 @@ void SelectLength(PropertyCall& c) {
   c.Value(length, 0, INT32_MAX);
   if (!c.writes) return;
   text.from = begin;
-  text.to = FromProgram(field, from + length);
+  text.to = FromProgram(field, int64_t{from} + length);
   field.SetEditedText(text);
 }
 
