@@ -92,7 +92,7 @@ class Client {
 
   void Run() {
     beat_ = in_.host->StartTimer(kBeat, [this] { Send(kStillThere); });
-    while (!isOver_ && !EndRequested()) {
+    while (!isOver_ && !EndRequested() && !terminal_.IsGone()) {
       if (!readWatch_ && !isReady_) AwaitFrames();
       terminal_.AwaitKey([this] { return isReady_ || SignalWaits(); }, isAwaited_ && !hasEnded_);
       if (InterruptPending()) {

@@ -292,6 +292,23 @@ void Terminal::Parts::WatchScript() {
   });
 }
 
+// For a program of another machine: its next line, as somebody would type it there.
+void Terminal::Parts::TypeScript() {
+  const size_t end = script.find('\n', scriptAt);
+  if (end == script.npos && !scriptEnded) {
+    if (scriptWatch) return;
+    scriptWatch = wait.OnReadable(StandardStreams::kInput, [this] {
+      wait.Forget(std::exchange(scriptWatch, 0));
+      TakeScript();
+    });
+    return;
+  }
+  const std::string_view line = std::string_view(script).substr(scriptAt, end - scriptAt);
+  ring.ended = scriptAt == script.size();
+  scriptAt = std::min(script.size(), end) + (end != script.npos);
+  if (!ring.ended) ring.Put(FromUtf8(TrimRight(line, '\r')) + '\r');
+}
+
 // Reads more of standard input; false at its end, or when the time is up.
 bool Terminal::Parts::FillScript(int timeLimit, Waited& waited) {
   waited = Waited::kEnd;
@@ -447,6 +464,7 @@ void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {
   p.AskForMouse();
   p.wait.Until([&] {
     p.Show();
+    if (p.kind == Kind::kStream && isAwaited && p.ring.IsEmpty()) p.TypeScript();
     return done() || !p.ring.IsEmpty() || (isAwaited && p.ring.ended);
   });
 }

@@ -85,6 +85,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool FillScript(int timeLimit, Waited& waited);
   void TakeScript();
   void WatchScript();
+  void TypeScript();
   size_t FindDefinedKey(std::string_view line, const KeyDefinition*& found) const;
 
   const Kind kind;
