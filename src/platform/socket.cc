@@ -149,8 +149,9 @@ void Socket::Finish() {
   constexpr size_t kAtOnce = 1 << 20;
   constexpr int kMost = 16;  // somebody may send without end
   shutdown(descriptor_, SHUT_WR);
-  for (int i = 0; i < kMost && recv(descriptor_, nullptr, kAtOnce, MSG_DONTWAIT | MSG_TRUNC) > 0;)
-    ++i;
+  int times = 0;
+  while (recv(descriptor_, nullptr, kAtOnce, MSG_DONTWAIT | MSG_TRUNC) > 0 && ++times < kMost) {
+  }
 }
 
 Socket Socket::Accept() {

@@ -21,8 +21,8 @@ class TcpLine : public TerminalLine {
   int Input() const override { return peer_.socket.Descriptor(); }
   bool IsGone() const override { return isGone_; }
   std::string Read() override {
-    constexpr size_t kAtOnce =
-        1 << 16;  // the rest shows at the socket, but for what TLS holds already
+    // The rest shows at the socket, but for what TLS holds already.
+    constexpr size_t kAtOnce = 1 << 16;
     std::string bytes;
     std::array<char, 4096> piece;
     try {

@@ -118,8 +118,8 @@ int ServePartners(const StartOptions& options, WaitPoint& wait) {
       const Socket socket = listener.Accept();
       if (!socket.IsOpen() || (!isGuarded && !IsPeerTrusted(socket))) return;
       partners.push_back(StartProgram(forOne, socket.Descriptor(), -1));
-    } catch (
-        const OsError& error) {  // no more processes, or files: those who are here may soon leave
+    } catch (const OsError& error) {
+      // No more processes, or files: those who are here may soon leave.
       std::cerr << OsErrorText(error.number) << "\n";
       isExhausted = true;
     }
