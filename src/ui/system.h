@@ -118,6 +118,7 @@ struct Question {
   std::string folder, name;
   std::vector<std::string> filters;
   std::string extension;  // of a file to save that was named without one
+  bool mayBeNew = false;  // a file to open need not be there yet
   bool asksBeforeOverwriting = true;  // which is up to whoever asks
   Font font;  // to begin with; the answer is one of fixed pitch
   Id owner = 0;

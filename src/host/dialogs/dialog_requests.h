@@ -36,6 +36,9 @@ void DescribeFileQuestion(Fields& f, ui::Question& question) {
     if (f.AtEnd()) return;  // older programs end here
   }
   f.Text(question.extension);
+  int mayBeNew = question.mayBeNew;
+  f.Byte(mayBeNew);
+  question.mayBeNew = mayBeNew != 0;
 }
 
 struct MenuChoice {

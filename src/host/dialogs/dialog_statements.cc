@@ -82,7 +82,8 @@ std::string JoinNames(std::string_view lines, char separator) {
 
 void GetFileStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*ext/get_file")) return;
-  ui::Question question{.kind = ui::Question::kOpenFile, .title = "File to be Opened"};
+  ui::Question question{
+      .kind = ui::Question::kOpenFile, .title = "File to be Opened", .mayBeNew = true};
   if (c.Accept(Token::Directory)) {
     question.kind = ui::Question::kFolder;
     question.title = "Folder";
@@ -92,6 +93,7 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   } else if (c.Accept(Token::Read)) {
     question.kind = c.Accept(Token::List) ? ui::Question::kOpenFiles : ui::Question::kOpenFile;
     question.title = "File to be Read";
+    question.mayBeNew = false;
   }
   const uint8_t* variable = c.Code();
   question.name = std::string(c.Text());

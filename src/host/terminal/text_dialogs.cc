@@ -523,7 +523,7 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
         if (question.kind == ui::Question::kFolder && isFolder) return path;
         if (isFolder) {
           enter(path);
-        } else if (found ? !saves || MayReplace(question, path) : saves) {
+        } else if (question.kind != ui::Question::kFolder && MayTake(question, path)) {
           return path;
         }
         break;

@@ -15,8 +15,9 @@ ListWindow::ListWindow(ui::System& system, const ui::FrameLook& look, ui::Frame*
 }
 
 std::string ListWindow::Text(int row, int) const {
+  constexpr size_t kMostInSight = 1000;  // a watched text may have millions of characters
   const size_t at = static_cast<size_t>(row);
-  return at < count_ ? line_(at) : std::string();
+  return at < count_ ? line_(at).substr(0, kMostInSight) : std::string();
 }
 
 void ListWindow::ShowLines(std::function<const std::string&(size_t)> line, size_t count) {

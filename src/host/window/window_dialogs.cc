@@ -1,7 +1,6 @@
 #include "host/window/window_dialogs.h"
 
 #include "host/terminal/input_ring.h"
-#include "platform/folder.h"
 #include "platform/signals.h"
 
 namespace vlt {
@@ -42,8 +41,9 @@ Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int millisecond
     const Answer answer =
         event ? Answer{event->code, event->text} : Answer{question.atEscape, "", !SignalWaits()};
     answers_.erase(id);
-    const bool saves = question.kind == ui::Question::kSaveFile && answer.button == 1;
-    if (!saves || !FindFile(answer.text) || MayReplace(question, answer.text)) return answer;
+    const bool isFile =
+        question.kind == ui::Question::kSaveFile || question.kind == ui::Question::kOpenFile;
+    if (!isFile || answer.button != 1 || MayTake(question, answer.text)) return answer;
     if (SignalWaits()) return {};
     asked.name = answer.text;
   }

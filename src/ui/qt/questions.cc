@@ -32,13 +32,12 @@ static QDialog* MessageBox(const Question& question, QWidget* owner) {
 
 static QDialog* FileDialog(const Question& question, QWidget* owner) {
   auto* dialog = new QFileDialog(owner, ToQt(question.title), ToQt(question.folder));
-  bool saves = question.kind == Question::kSaveFile;
-  if (saves) dialog->setAcceptMode(QFileDialog::AcceptSave);
+  if (question.kind == Question::kSaveFile) dialog->setAcceptMode(QFileDialog::AcceptSave);
   dialog->setOption(QFileDialog::DontConfirmOverwrite);  // that would stop everything else
+  // Whether a file is there is up to whoever asks, too.
   dialog->setFileMode(question.kind == Question::kFolder      ? QFileDialog::Directory
                       : question.kind == Question::kOpenFiles ? QFileDialog::ExistingFiles
-                      : saves                                 ? QFileDialog::AnyFile
-                                                              : QFileDialog::ExistingFile);
+                                                              : QFileDialog::AnyFile);
   QStringList filters;
   for (const std::string& filter : question.filters) filters << ToQt(filter);
   if (!filters.isEmpty()) dialog->setNameFilters(filters);

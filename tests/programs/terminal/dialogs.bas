@@ -13,6 +13,10 @@
 ! user: file dialogs
 ! user: answer No
 ! user: file other
+! user: file new.txt
+! user: file new.txt
+! user: answer OK
+! user: file dialogs.txt
 ! user: answer Cancel
 MSGBOX "Go on?","Orders","YESNO,?,2",A$; PRINT A$       ! => YES
 POPUP_MENU "#10[&Open,&Save,,&Quit=99]",N; PRINT N      ! =>  12
@@ -31,6 +35,9 @@ INPUT A$; PRINT CTL                                     ! =>  100
 GET_FILE READ F$,"","Which?"; PRINT F$(LEN(F$)-10)      ! => dialogs.txt
 ! What is there is replaced only with consent.
 GET_FILE WRITE F$,"","As?","","txt"; PRINT F$(LEN(F$)-8)  ! => other.txt
+! One to be opened may be new, one to be read is there.
+GET_FILE F$,"","Which?"; PRINT F$(LEN(F$)-6)              ! => new.txt
+GET_FILE READ F$,"","Which?"; PRINT F$(LEN(F$)-10)        ! => dialogs.txt
 MSGBOX "Save?","","CANCEL,TIM=60",A$; PRINT A$          ! => CANCEL
 MSGBOX "Soon over","","YESNO,TIM=0",A$; PRINT A$        ! => TIMEOUT
 
