@@ -1,4 +1,6 @@
 // What people see of trees and do in them.
+#include <algorithm>
+
 #include "gui/kinds/tree.h"
 #include "host/terminal/forms.h"
 
@@ -96,8 +98,8 @@ void Tree::Toggle(Item& item, bool open) {
 
 void Tree::ClickState(Item& item) {
   if (!autoState) return Touch(item, 'S');
-  if (!item.state) return;
-  const int last = autoState == 1 ? stateCount() : autoState;
+  if (!item.state || states_.empty()) return;
+  const int last = autoState == 1 ? stateCount() : std::min(autoState, stateCount());
   SetState(item, item.state >= last ? 1 : item.state + 1);
 }
 

@@ -269,7 +269,7 @@ std::string RandomStatement(Chance& chance) {
   static constexpr const char* kButtons[] = {"BUTTON", "CHECK_BOX", "TRISTATE_BOX"};
   static constexpr const char* kTexts[] = {"\"a|b|c|\"",     "\"a/b|a/c/d|e|\"", "\"\"",
                                            "\"a\"",          "\"{;1;t}a/x\"",    "\"12.5\"",
-                                           "$1B$+\"F1red|\""};
+                                           "$1B$+\"F1red|\"", "\"!Left|!Up|!Down\""};
   static constexpr const char* kOptions[] = {"",     "A", "e",   "er!", "r", "#A",
                                              "eq!A", "T", "AN$", "I",   "h", "d", "G", "rG"};
   static constexpr const char* kVerbs[] = {"GOTO", "REMOVE", "DISABLE", "ENABLE", "SHOW", "HIDE"};
