@@ -300,6 +300,9 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
                         picture);
       cell.setLeft(cell.left() + size.width() + kMargin);
     }
+    // A row without a picture begins where the others do.
+    if (!rows->IsTree() && rows->PictureHeight() && rows->Icon(row).IsEmpty())
+      cell.setLeft(cell.left() + rows->PictureHeight() + kMargin);
   }
 
   void PaintHeadings(QPainter& painter) {
