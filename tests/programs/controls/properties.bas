@@ -23,6 +23,7 @@ C'Id=2; PRINT C'Text$                              ! => Card
 C=40; MULTI_LINE 40,@(0,0,20,1); MULTI_LINE WRITE 40,"abcdefgh"
 C'SelectOffset=2; C'SelectLength=3; PRINT C'SelectText$ ! => cde
 C'SelectText$="XYZ"; PRINT C'Value$,C'SelectLength ! => abXYZfgh 3
+C'SelectLength=2147483647; PRINT C'SelectText$     ! => XYZfgh
 C'Fmt$="00-00"; C'Value$="1234"; PRINT C'Value$    ! => 1234
 
 C=30; LIST_BOX 30,@(0,8,20,5); LIST_BOX LOAD 30,"A|B|C|"
