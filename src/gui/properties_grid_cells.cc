@@ -200,10 +200,13 @@ void Font(PropertyCall& c) {
     const std::string& font = own ? *own : grid.font;
     return c.Give(font.empty() ? "DEFAULT" : std::string_view(font));
   }
+  if (EqualIgnoringCase(c.text, "DEFAULT")) c.text.clear();  // as it is read
   if (!c.text.empty() && !ParseFontText(c.text)) Fail(Error::Component);
   if (cell.column == 0 && cell.row == 0) {
     grid.font = c.text;
-    return grid.Set<std::string>(cell, &Look::font, std::nullopt);
+    for (const GridCells& all : {cell, GridCells{0, -1}, GridCells{-1, 0}, GridCells{-1, -1}})
+      grid.Set<std::string>(all, &Look::font, std::nullopt);
+    return;
   }
   grid.Set<std::string>(cell, &Look::font, c.text);
   if (grid.IsColumns(cell)) grid.Set<std::string>({cell.column, -1}, &Look::font, c.text);

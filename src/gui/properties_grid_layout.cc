@@ -49,15 +49,15 @@ void Resizable(PropertyCall& c) {
 
 void MultiSelect(PropertyCall& c) {
   Grid& grid = GridOf(c);
-  if (!c.writes) return c.Give(Number(grid.selectionMode() != Selection::kNone));
-  grid.SetSelectionMode(c.Integer() != 0, grid.selectionMode() == Selection::kRows);
+  if (!c.writes) return c.Give(Number(grid.CanSelect()));
+  grid.SetSelectionMode(c.Integer() != 0, grid.settings.wholeRows);
 }
 
 void RowHighlight(PropertyCall& c) {
   Grid& grid = GridOf(c);
-  if (!c.writes) return c.Give(Number(grid.selectionMode() == Selection::kRows));
+  if (!c.writes) return c.Give(Number(grid.settings.wholeRows));
   const bool rows = c.Integer() != 0;
-  grid.SetSelectionMode(rows || grid.selectionMode() != Selection::kNone, rows);
+  grid.SetSelectionMode(rows || grid.CanSelect(), rows);
 }
 
 void TabMode(PropertyCall& c) {

@@ -57,6 +57,12 @@ bool EditsLines(const QKeyEvent& event) {
   }
 }
 
+// In a cell of a table the other keys lead to other cells.
+bool EditsCell(const QKeyEvent& event) {
+  const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+  return Edits(event) || (isEnter && event.modifiers() & Qt::ControlModifier);
+}
+
 // The text with its marked part, for either kind of widget.
 FieldText Read(const QLineEdit& edit) {
   const int from = edit.hasSelectedText() ? edit.selectionStart() : edit.cursorPosition();
@@ -93,6 +99,9 @@ class RuledEdit : public Edit {
     const bool control = event->modifiers() & Qt::ControlModifier;
     if (rule && control && event->key() == Qt::Key_V) {
       Take(QApplication::clipboard()->text());
+    } else if (rule && control &&
+               (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) {
+      Take("\n");
     } else if (rule && !control && !event->text().isEmpty() && event->text()[0].isPrint()) {
       Take(event->text());
     } else {
@@ -158,7 +167,11 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
  private:
   static constexpr int kArrowWidth = 16;
 };
-using TextEdit = RuledEdit<QPlainTextEdit>;
+class TextEdit : public RuledEdit<QPlainTextEdit> {
+ public:
+  using RuledEdit::RuledEdit;
+  using RuledEdit::setViewportMargins;
+};
 
 // A line that a list fills. Screen readers ask for its text as for that of a field, and cannot change it.
 class ChoiceAccess : public QAccessibleWidget, public QAccessibleTextInterface {
@@ -214,6 +227,10 @@ class QtField : public QtControl<FieldView, QWidget> {
   void SetLook(const FieldLook& look) override {
     if (look.severalLines != (several_ != nullptr)) Exchange(look.severalLines);
     if (several_) {
+      lines_.usesKey = look.inCell ? EditsCell : EditsLines;
+      several_->setViewportMargins(look.inCell ? 2 : 0, 0, 0, 0);
+      several_->setBackgroundRole(QPalette::Base);
+      several_->setAutoFillBackground(look.inCell);
       several_->setReadOnly(look.readOnly);
       hasBar_ = look.hasBar;
       ShowBar();

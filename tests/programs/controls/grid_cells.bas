@@ -32,6 +32,9 @@ GRID SELECT NEXT 10,X,Y; PRINT X,Y                     ! =>  2 2
 GRID SELECT NEXT 10,X,Y; PRINT ERR                     ! =>  11
 C'SelectIndex=2; PRINT C'SelectRow                     ! =>  2
 GRID SELECT RESET 10
+C'RowHiLight=1; C'MultiSelect=0; GRID SELECT 10,1,2; PRINT C'RowHiLight,C'MultiSelect,C'SelectCount ! =>  1 0 1
+C'MultiSelect=1; GRID SELECT 10,2,2; GRID SELECT READ 10,X,Y; PRINT X,Y ! =>  1 2
+C'RowHiLight=0
 
 ! Types, places and colours; a column's hold where a cell has none
 C'Column=1; C'Row=1; C'CellType$="checkbox"; PRINT C'CellType$ ! => CheckBox

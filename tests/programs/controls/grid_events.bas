@@ -92,6 +92,25 @@ GOSUB HEAR; GOSUB FIRST                                ! => 10: 2 -1  01
 GOSUB HEAR; GOSUB FIRST                                ! => 10: -1 2  01
 ! => 312
 
+! Joined headings are one, and its first column is meant.
+C'Column=1; C'Row=-1; C'JoinColumns=3
+! user: heading 2
+GOSUB HEAR; C'JoinColumns=1                            ! => 10: 1 -1  01
+
+! Of several lines Ctrl+Enter begins the next one; Enter and the arrows lead out as everywhere.
+C'Column=4; C'Row=0; C'CellFormat$=""; C'CellType$="Multi_line"
+! user: cell 4,1
+! user: type a
+! user: key Ctrl+Enter
+! user: type b
+! user: key Enter
+! user: type c
+! user: key Down
+GOSUB HEAR                                             ! => 10: 4 1 a
+! => b 0D
+GOSUB HEAR; PRINT C'CurrentRow                         ! => 10: 4 1 c 00
+! =>  2
+
 ! While somebody types a program sorts and inserts: the text stays with its record.
 ! user: cell 1,3
 ! user: type 7

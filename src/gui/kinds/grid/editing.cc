@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "drawing/text.h"
 #include "gui/kinds/grid/editor.h"
 #include "gui/kinds/grid/values.h"
 #include "gui/kinds/kinds.h"
@@ -22,6 +23,7 @@ CellEditor::CellEditor(Controls& owner, TextWindow& in, const ListRequest& reque
   separator = '\n';
   limit = request.limit;
   isInCell = true;
+  scrollBars = 0;
 }
 
 void CellEditor::Open(ui::ControlMaker& maker, Box place, std::string_view value) {
@@ -66,6 +68,7 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   request.kind = kMultiLine;
   request.number = number;
   request.font = FontText(at);
+  request.options += 'B';
   if (sheet_.Get(&Look::makesCapitals, at, false)) request.options += 'U';
   const uint8_t align = sheet_.Get(&Look::align, at, uint8_t{kLeft});
   if (align & (kRight | kCentre)) request.options += align & kRight ? 'R' : 'C';
@@ -78,7 +81,7 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   editor_ = std::make_unique<CellEditor>(owner_, *window, request, severalLines);
   editor_->colours = ColoursOf(at);
   editor_->spokenName = Name({at.column, at.row});
-  editor_->Open(*maker_, EditorPlace(), how == Begin::kEmpty ? "" : value);
+  editor_->Open(*maker_, view_.SeenBox(at), how == Begin::kEmpty ? "" : value);
   editor_->Mark(how != Begin::kAtEnd);
   if (!typed.empty()) editor_->TypeFirst(typed);
   if (owner_.focused() == this) editor_->view()->Change({.focused = ui::ViewState::kOn});
@@ -87,34 +90,36 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   return true;
 }
 
-// Leaves the button of a list or lookup in view.
-Box Grid::EditorPlace() const {
-  Box place = view_.SeenBox(edited_);
-  if (HasButton(edited_)) place.width -= ButtonOf(edited_).width;
-  return {place.x + 1, place.y + 1, std::max(place.width - 3, 1), std::max(place.height - 3, 1)};
-}
-
-// Takes in the columns and rows beside it as far as the text needs them.
+// Takes in the columns and rows beside its cell as far as the text needs them, and leaves the
+// button of a list or lookup in view. The frame around it is a part of the grid's picture.
 void Grid::PlaceEditor() {
   if (!editor_) return;
-  Box place = EditorPlace();
+  Box box = view_.SeenBox(edited_);
   const CellType& type = sheet_.TypeOf(edited_);
   if (type.kind == CellType::kText && (settings.textRunsOn || type.Has(CellType::kGrowsDown))) {
     const std::string text = editor_->EditedText().text;
+    const Font font = FontOf(edited_);
     const Box body = view_.Body();
-    const auto lines = static_cast<int>(std::count(text.begin(), text.end(), '\n')) + 1;
-    const int width = drawn_->pane().canvas().Measure(text, FontOf(edited_)).width + 12;
-    if (!type.Has(CellType::kGrowsDown) && lines == 1 && !type.Has(CellType::kSeveralLines))
-      for (const Lane& column : view_.columns())
-        if (column.from > place.x && place.width < width)
-          place.width = std::min(column.end(), body.right()) - place.x - 2;
-    const int height = lines * cell_.height + 4;
-    if (editor_->HasSeveralLines())
+    Canvas& canvas = drawn_->pane().canvas();
+    if (editor_->HasSeveralLines()) {
+      const int height = MeasureText(canvas, text + " ", font, box.width - 8).height + 3;
       for (const Lane& row : view_.rows())
-        if (row.from > place.y && place.height < height)
-          place.height = std::min(row.end(), body.bottom()) - place.y - 2;
+        if (row.from > box.y && box.height < height)
+          box.height = std::min(row.end(), body.bottom()) - box.y;
+      box.height = std::max(box.height, std::min(height, body.bottom() - box.y));
+    } else {
+      const int width = canvas.Measure(text, font).width + 12;
+      for (const Lane& column : view_.columns())
+        if (column.from > box.x && box.width < width)
+          box.width = std::min(column.end(), body.right()) - box.x;
+    }
   }
-  editor_->view()->Place(place);
+  if (editorFrame_ != box) MarkStale();
+  editorFrame_ = box;
+  if (box.IsEmpty()) return editor_->view()->Place({-9, -9, 1, 1});  // scrolled out of view
+  const int button = HasButton(edited_) ? ButtonOf(edited_).width : 0;
+  editor_->view()->Place(
+      {box.x + 2, box.y + 2, std::max(box.width - 4 - button, 1), std::max(box.height - 4, 1)});
 }
 
 void Grid::EndEdit(bool keeps, char code) {
@@ -223,7 +228,7 @@ bool Grid::OpenChoices() {
     choices_.reset();
     return false;
   }
-  choices_->view->SetFont({.height = static_cast<double>(cell_.height)});
+  choices_->view->SetFont(FontOf(at));
   choices_->view->SetRows(choices_.get());
   const auto value = std::find(choices_->items.begin(), choices_->items.end(), sheet_.ValueOf(at));
   if (value != choices_->items.end())
@@ -365,10 +370,9 @@ bool Grid::TakeInCell(const ui::Event& event) {
       return true;
     }
     case ui::kKeyInsert:
-      if (drops) return OpenChoices() || true;
-      return settings.insertsAndDeletes && (Edit(Begin::kAtEnd) || true);
+      return settings.insertsAndDeletes && (drops ? OpenChoices() : Edit(Begin::kAtEnd), true);
     case ui::kKeyDelete:
-      return settings.insertsAndDeletes && (Edit(Begin::kEmpty) || true);
+      return settings.insertsAndDeletes && (Edit(Begin::kEmpty), true);
     default:
       break;
   }

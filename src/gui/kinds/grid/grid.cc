@@ -240,6 +240,7 @@ Spot Grid::SelectedAt(int index) const {
 }
 
 void Grid::SetSelectionMode(bool several, bool wholeRows) {
+  settings.wholeRows = wholeRows;
   selection_.SetMode(!several    ? Selection::kNone
                      : wholeRows ? Selection::kRows
                                  : Selection::kCells);
@@ -330,11 +331,11 @@ Size Grid::JoinedSize(const GridCells& cell) const {
 
 void Grid::Sort(int by) {
   const int column = by < 0 ? -(by + 1) : by - 1;
+  if (by != 0 && (column >= sheet_.columnCount() || sheet_.rowCount() == 0)) return;
   settings.sortsOnClick = by != 0;
-  MarkStale();
-  if (by == 0) sortColumn = 0;
-  if (by == 0 || column >= sheet_.columnCount() || sheet_.rowCount() == 0) return;
   sortColumn = by;
+  MarkStale();
+  if (by == 0) return;
   Look& standard = sheet_.Standard(column);
   const std::string months = MonthNames(DateNames(*owner_.interpreter));
   Sheet::SortWish wish{.downwards = by < 0, .emptyLast = settings.emptyLast};

@@ -30,7 +30,8 @@ struct GridSettings {
   int wheel = 1;       // 0: it does not scroll
   int sortsOnClick = 0;
   int ruler = 0, rulerUnit = 0;
-  bool hasLines = true;  // 'ExcelStyle
+  bool hasLines = true;    // 'ExcelStyle
+  bool wholeRows = false;  // are selected, and framed around the current cell
   bool insertsAndDeletes = false;
   bool textRunsOn = true;
   bool columnsCanMove = false;
@@ -66,7 +67,7 @@ class Grid : public Control, private ui::Cells {
   Spot SelectedAt(int index) const;  // {-1, -1} when there are fewer
   int SelectedCount() const { return selection_.Count(sheet_); }
   void SetSelectionMode(bool several, bool wholeRows);
-  Selection::Mode selectionMode() const { return selection_.mode(); }
+  bool CanSelect() const { return selection_.mode() != Selection::kNone; }
 
   std::string Read(Spot at) const;  // as programs have it
   void Write(const GridCells& cells, std::string_view value);
@@ -182,7 +183,6 @@ class Grid : public Control, private ui::Cells {
   // editing.cc
   enum class Begin { kMarked, kAtEnd, kEmpty };
   bool Edit(Begin how, std::string_view typed = {});
-  Box EditorPlace() const;
   void EndEdit(bool keeps, char code);
   void PlaceEditor();
   bool TakeInEditor(const ui::Event& event);
@@ -254,6 +254,7 @@ class Grid : public Control, private ui::Cells {
   std::unique_ptr<ui::ScrollBarView> rightBar_, lowerBar_;
   std::unique_ptr<CellEditor> editor_;
   Spot edited_;
+  Box editorFrame_;
   struct Choices;
   std::unique_ptr<Choices> choices_;
   Spot justClosed_;  // its list: the click that closed it does not open it again

@@ -67,7 +67,7 @@ void Grid::Press(const ui::Event& event) {
   if (at.column < 0 || at.row < 0) {
     EndEdit(true, 0);
     held_.what = Held::kHeading;
-    held_.at = at;
+    held_.at = sheet_.FirstOf(at);
     return MarkStale();
   }
   const Spot cell = sheet_.FirstOf(at), before = current_;
@@ -115,9 +115,9 @@ void Grid::Release(const ui::Event& event) {
   justClosed_ = {};
   if (event.code != ui::kLeftButton) return;
   const Held held = std::exchange(held_, {});
-  const Spot at = view_.At({event.x, event.y});
+  const Spot at = sheet_.FirstOf(view_.At({event.x, event.y}));
   MarkStale();
-  if (held.what == Held::kButton && sheet_.FirstOf(at) == held.at) {
+  if (held.what == Held::kButton && at == held.at) {
     const bool asks = sheet_.TypeOf(held.at).kind == CellType::kLookup;
     ReportCell(held.at, asks ? '\xFF' : '\0');
   } else if (held.what == Held::kHeading && held.drop.column >= 0) {
@@ -143,7 +143,7 @@ void Grid::PressHeading(Spot at) {
 
 // The cell there, with 0 for a column or row beyond the last.
 GridCells Grid::NamedAt(Point place) const {
-  const Spot at = view_.At(place);
+  const Spot at = sheet_.FirstOf(view_.At(place));
   return {at.column < sheet_.columnCount() ? Named(at.column) : 0,
           at.row < sheet_.rowCount() ? Named(at.row) : 0};
 }
@@ -212,7 +212,7 @@ void Grid::PointAt(Point place) {
   drawn_->pane().SetPointer(!edge             ? ui::Pointer::kArrow
                             : edge->isColumns ? ui::Pointer::kSizeAcross
                                               : ui::Pointer::kSizeDown);
-  const Spot at = view_.At(place);
+  const Spot at = sheet_.FirstOf(view_.At(place));
   if (at == pointed_) return;
   pointed_ = at;
   const std::string* own = sheet_.Has(at) ? sheet_.Get(&Look::tip, at) : nullptr;

@@ -35,14 +35,14 @@ std::string Grid::ShownText(Spot at) const {
       (settings.sequenceColumn < 0 ? at.column < 0 : at.column + 1 == settings.sequenceColumn))
     return std::to_string(at.row + 1);
   const std::string& value = sheet_.ValueOf(at);
-  if (at.row < 0 || at.column < 0) return value;
-  const std::string* empty = sheet_.Get(&Look::emptyText, at);
+  const bool isBody = sheet_.IsBody(at);
+  const std::string* empty = isBody ? sheet_.Get(&Look::emptyText, at) : nullptr;
   if (empty && !empty->empty() && value.find_first_not_of("0,.") == value.npos) return *empty;
   const CellType& type = sheet_.TypeOf(at);
   std::string shown = value;
   if (type.kind == CellType::kCheck || type.Has(CellType::kShowsText)) {
     shown = sheet_.Get(&Look::text, at, std::string());
-  } else if (const std::string* mask = sheet_.Get(&Look::mask, at)) {
+  } else if (const std::string* mask = isBody ? sheet_.Get(&Look::mask, at) : nullptr) {
     shown = ShownByMask(*owner_.arithmetic, *mask, value);
   }
   if (type.Has(CellType::kOneLine))
@@ -129,7 +129,7 @@ void GridPainter::Paint() {
 
 bool GridPainter::IsCurrent(Spot at) const {
   if (at.row != grid_.current_.row) return false;
-  return at.column == grid_.current_.column || grid_.selection_.mode() == Selection::kRows;
+  return at.column == grid_.current_.column || grid_.settings.wholeRows;
 }
 
 GridPainter::Colours GridPainter::ColoursOf(Spot at) const {
@@ -230,7 +230,8 @@ void GridPainter::PaintContents(Spot at, Box inner, Box seen, Colours colours) {
            desktop_.faceText);
     inner.width -= button.width;
   }
-  const int picture = PaintPicture(at, inner);
+  // That of a lookup stands on its button alone.
+  const int picture = type.kind == CellType::kLookup ? 0 : PaintPicture(at, inner);
   inner.x += picture;
   inner.width -= picture;
   seen = seen.Common(inner);
@@ -270,13 +271,13 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, Colours colours) {
   if (text.empty()) return;
   const CellType& type = sheet_.TypeOf(at);
   const bool isButton = type.kind == CellType::kButton;
-  const bool isPlain = grid_.FontText(at).empty();
+  const bool isHeading = !sheet_.IsBody(at);
   const Font font = grid_.FontOf(at);
-  const int letter = isPlain ? grid_.cell_.width : 0;
+  const int letter = isHeading || !grid_.FontText(at).empty() ? 0 : grid_.cell_.width;
   auto widthOf = [&](std::string_view line) {
     return letter ? letter * static_cast<int>(line.size()) : canvas_.Measure(line, font).width;
   };
-  const uint8_t usual = type.kind == CellType::kCheck ? kMiddle : 0;
+  const uint8_t usual = isHeading ? kCentre | kMiddle : type.kind == CellType::kCheck ? kMiddle : 0;
   const uint8_t align = isButton ? kCentre | kMiddle : sheet_.Get(&Look::align, at, usual);
   std::vector<std::string_view> lines{text};
   if (isButton || type.Has(CellType::kSeveralLines)) {
@@ -293,9 +294,10 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, Colours colours) {
                             : inner.y + 1;
   for (std::string_view line : lines) {
     const int width = widthOf(line);
-    const int x = align & kCentre  ? inner.x + (inner.width - width) / 2
-                  : align & kRight ? inner.right() - kMargin - width
-                                   : inner.x + kMargin;
+    const bool fits = !isHeading || width + kMargin <= inner.width;
+    const int x = fits && align & kCentre  ? inner.x + (inner.width - width) / 2
+                  : fits && align & kRight ? inner.right() - kMargin - width
+                                           : inner.x + kMargin;
     if (y < seen.bottom() && y + lineHeight > seen.y)
       canvas_.Text({x, y}, line,
                    {.font = font,
@@ -392,15 +394,16 @@ void GridPainter::PaintFrame() {
     if (row.index + 1 == view_.lockedRows)
       Line({body.x, row.end() - 1}, {body.right(), row.end() - 1}, desktop_.fieldText);
   if (!sheet_.IsBody(grid_.current_)) return;
-  Box box = view_.SeenBox(grid_.current_);
-  if (grid_.selection_.mode() == Selection::kRows && !view_.columns().empty()) {
+  const bool isEdited = grid_.editor_ != nullptr;
+  Box box = isEdited ? grid_.editorFrame_ : view_.SeenBox(grid_.current_);
+  if (!isEdited && grid_.settings.wholeRows && !view_.columns().empty()) {
     box.x = body.x;
     box.width = std::min(view_.columns().back().end(), body.right()) - body.x;
   }
   if (box.IsEmpty()) return;
   const Rgb colour = hasFocus_ ? desktop_.selection : desktop_.idleSelection;
   const int right = box.right() - 1, bottom = box.bottom() - 1;
-  for (int i = 0; i < 2; ++i) {
+  for (int i = 0; i < (isEdited ? 1 : 2); ++i) {
     const Point frame[] = {{box.x + i, box.y + i},
                            {right - i, box.y + i},
                            {right - i, bottom - i},
@@ -418,23 +421,24 @@ void GridPainter::PaintHeadings() {
   // Beyond the last one the headings go on without a text.
   if (height > 0) pane_.Draw(ui::Part::kHeading, {width, 0, body.width + 1, height});
   if (width > 0) pane_.Draw(ui::Part::kHeading, {0, height, width, body.height + 1});
-  auto paint = [&](Spot at, Box seen) {
+  // Joined ones are drawn once, where the first of them is in view.
+  auto paint = [&](Spot at, Point place) {
+    const Box seen = view_.SeenBox(at), whole = view_.WholeBox(at);
+    if (seen.x != place.x || seen.y != place.y) return;
+    at = sheet_.FirstOf(at);
     const bool isPressed = grid_.held_.what == Grid::Held::kHeading && grid_.held_.at == at;
     const int by =
         at.column >= 0 && std::abs(grid_.sortColumn) == at.column + 1 ? grid_.sortColumn : 0;
-    PaintHeading(at, seen,
+    PaintHeading(at, whole, seen,
                  (isPressed ? ui::kPartPressed : 0) | (by > 0   ? ui::kPartSortedUp
                                                        : by < 0 ? ui::kPartSortedDown
                                                                 : 0));
   };
-  for (const Lane& column : view_.columns()) {
-    const Spot at{column.index, -1};
-    const Box box{column.from, 0, column.size, height};
-    if (height > 0) paint(at, box);
-  }
+  for (const Lane& column : view_.columns())
+    if (height > 0) paint({column.index, -1}, {column.from, 0});
   for (const Lane& row : view_.rows())
-    if (width > 0) paint({-1, row.index}, {0, row.from, width, row.size});
-  if (width > 0 && height > 0) paint({-1, -1}, {0, 0, width, height});
+    if (width > 0) paint({-1, row.index}, {0, row.from});
+  if (width > 0 && height > 0) paint({-1, -1}, {0, 0});
   const int before = grid_.held_.drop.column;
   if (before < 0) return;
   int x = body.x;  // where a dragged column is to go
@@ -443,34 +447,23 @@ void GridPainter::PaintHeadings() {
   Fill({x - 2, 0, 4, body.bottom()}, desktop_.selection);
 }
 
-void GridPainter::PaintHeading(Spot at, Box box, int state) {
-  const Box area = box.Common({0, 0, view_.Body().right(), view_.Body().bottom()});
-  canvas_.Clip(area);
-  const bool isTracked = grid_.settings.track && (at.row < 0 ? at.column == grid_.current_.column
-                                                             : at.row == grid_.current_.row);
-  const Rgb* own = sheet_.Get(&Look::backColour, at);
+void GridPainter::PaintHeading(Spot at, Box box, Box seen, int state) {
+  const Block block = sheet_.BlockOf(at);
+  const Spot current = grid_.current_;
+  const bool isTracked = grid_.settings.track &&
+                         (at.row < 0 ? block.Holds({current.column, -1}) : at.row == current.row);
+  const Rgb* own = isTracked ? &*grid_.settings.track : sheet_.Get(&Look::backColour, at);
+  const Rgb* colour = sheet_.Get(&Look::textColour, at);
+  const Rgb usual = own ? ReadableOn(*own, desktop_.faceText) : desktop_.faceText;
+  canvas_.Clip(seen);
   pane_.Draw(ui::Part::kHeading, box, state);
-  if (own || isTracked)
-    Fill({box.x, box.y, box.width - 1, box.height - 1}, isTracked ? *grid_.settings.track : *own);
-  const std::string text = grid_.ShownText(at);
-  const bool isSorted = state & (ui::kPartSortedUp | ui::kPartSortedDown);
-  const int room = box.width - (isSorted ? kSortMark : 0);
-  if (!text.empty()) {
-    const Font font = grid_.FontOf(at);
-    const Size size = canvas_.Measure(text, font);
-    const uint8_t align = sheet_.Get(&Look::align, at, uint8_t{kCentre | kMiddle});
-    const int x = size.width + kMargin > room ? box.x + kMargin
-                  : align & kCentre           ? box.x + (room - size.width) / 2
-                  : align & kRight            ? box.x + room - kMargin - size.width
-                                              : box.x + kMargin;
-    const int y = align & kTop      ? box.y + 1
-                  : align & kBottom ? box.bottom() - size.height - 1
-                                    : box.y + (box.height - size.height) / 2;
-    canvas_.Clip(area.Common({box.x, box.y, room, box.height}));
-    const Rgb* colour = sheet_.Get(&Look::textColour, at);
-    const Rgb usual = own ? ReadableOn(*own, desktop_.faceText) : desktop_.faceText;
-    canvas_.Text({x, y}, text, {.font = font, .colour = colour ? *colour : usual});
-  }
+  if (own) Fill({box.x, box.y, box.width - 1, box.height - 1}, *own);
+  Box inner = box;
+  if (state & (ui::kPartSortedUp | ui::kPartSortedDown)) inner.width -= kSortMark;
+  PaintContents(at, inner, seen.Common(inner),
+                {colour ? *colour : usual, own ? *own : desktop_.face});
+  canvas_.Clip(seen);
+  PaintBorders(at, box);
   canvas_.Clip({});
 }
 

@@ -31,7 +31,7 @@ class GridPainter {
   void PaintBorders(Spot at, Box box);
   void PaintFrame();
   void PaintHeadings();
-  void PaintHeading(Spot at, Box box, int state);
+  void PaintHeading(Spot at, Box box, Box seen, int state);
   void PaintRulers();
 
   Grid& grid_;
