@@ -65,16 +65,17 @@ Components::~Components() {
 
 void Components::Load() {
   if (functions_.version) return;
-  const std::string name = std::string(FolderPart(OwnFile())) + "vltocx64";
-  const int64_t library = libraries_.Load(name);
+  // Taking all that it needs away again would be a good part of a small program's work.
+  static Libraries& libraries = *new Libraries;
+  const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltocx64.so");
   if (!library)
     RaiseError(in_, Error::NoFile,
-               "Unable to load/locate OCX Control Dll library: " + libraries_.LastFailure());
+               "Unable to load/locate OCX Control Dll library: " + libraries.LastFailure());
   constexpr size_t kCount = std::size(ocx::kFunctionNames);
   static_assert(sizeof(ocx::Functions) == kCount * sizeof(void*));
   std::array<void*, kCount> entries;
   for (size_t i = 0; i < kCount; ++i)
-    if (!(entries[i] = libraries_.Find(library, ocx::kFunctionNames[i])))
+    if (!(entries[i] = libraries.Find(library, ocx::kFunctionNames[i])))
       RaiseError(in_, Error::NoLibraryEntry, ocx::kFunctionNames[i]);
   std::memcpy(&functions_, entries.data(), sizeof functions_);
   if (!functions_.initialize()) RaiseError(in_, Error::NoObject);
@@ -317,6 +318,10 @@ int Components::OnReadable(int descriptor, std::function<void()> handler) {
 int Components::Soon(std::function<void()> handler) {
   isDue_ = true;
   return in_.host->waitPoint().After(0, std::move(handler));
+}
+
+int Components::After(int milliseconds, std::function<void()> handler) {
+  return in_.host->waitPoint().After(milliseconds, std::move(handler));
 }
 
 // Events that came with an answer are there before the next statement looks for them.

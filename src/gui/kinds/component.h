@@ -33,6 +33,7 @@ class Components final : public MemberOwner, public ComponentHost {
   // Of the library
   int OnReadable(int descriptor, std::function<void()> handler) override;
   int Soon(std::function<void()> handler) override;
+  int After(int milliseconds, std::function<void()> handler) override;
   void Forget(int number) override;
   bool Serve() override;
   void ServiceIsOver() override;
@@ -58,7 +59,6 @@ class Components final : public MemberOwner, public ComponentHost {
 
   Interpreter& in_;
   WidgetControl* newWidget_ = nullptr;  // that the library is making an object of
-  Libraries libraries_;
   ocx::Functions functions_ = {};
   std::map<int32_t, int32_t> handles_;  // by the numbers that DEF OBJECT has given
   std::set<int32_t> passing_;           // made in the middle of a chain, whose next member comes
