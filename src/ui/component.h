@@ -140,9 +140,10 @@ class ComponentHost {
  public:
   virtual ~ComponentHost() = default;
 
-  // Both give a number for Forget, and call back at the wait point.
+  // All give a number for Forget, and call back at the wait point.
   virtual int OnReadable(int descriptor, std::function<void()> handler) = 0;
   virtual int Soon(std::function<void()> handler) = 0;  // once
+  virtual int After(int milliseconds, std::function<void()> handler) = 0;
   virtual void Forget(int number) = 0;
   virtual bool Serve() = 0;  // waits until something was served; false: Ctrl+C, which is then over
 

@@ -51,8 +51,14 @@ bool Engine::IsObject(int32_t handle) {
 }
 
 void Engine::Name(const std::string& variable, Component& object) {
-  const auto* const other = dynamic_cast<ocx::BusObject*>(&object);
+  auto* const other = dynamic_cast<ocx::BusObject*>(&object);
   if (!other) throw Failure{kWrongType};
+  // Whoever offers an object is often the one who waits for this call.
+  constexpr int kPatience = 5000;
+  if (!other->Answers(kPatience))
+    throw Failure{
+        kCallCancelled,
+        "The object does not answer: its program must serve it in a second thread while it waits"};
   Execute("DEF OBJECT " + variable + ",\"" + other->address().service + other->address().path +
           "\"");
 }

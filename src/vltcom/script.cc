@@ -201,7 +201,8 @@ Variant Script::AddNamedObject(const std::string& name, const Variant& object) {
     if (!object.object) throw Failure{kNoValue};
     engine_.Name(variable, *object.object);
     return Variant::Boolean(true);
-  } catch (const Failure&) {
+  } catch (const Failure& failure) {
+    if (failure.code == kCallCancelled) throw;
     return Variant::Boolean(false);
   }
 }
@@ -237,7 +238,7 @@ std::shared_ptr<Component> Script::Wrap(int32_t handle, bool isOwner) {
     bus_.offered().Offer(PathOf(handle), ocx::kObjectInterface, object);
   }
   object->isOwner |= isOwner;
-  object->holders.insert(caller_);
+  object->holders.insert(bus_.offered().caller());
   return object;
 }
 

@@ -18,7 +18,6 @@ class Script : public Component {
   uint32_t Call(size_t member, std::span<const Variant> arguments, Variant& result,
                 Failure& why) override;
 
-  void Called(const std::string& caller) { caller_ = caller; }
   void CallerGone(const std::string& caller);
   bool HasHolders() const;
   void End();
@@ -35,7 +34,6 @@ class Script : public Component {
   ocx::Bus& bus_;
   Engine engine_;
   std::string instance_;
-  std::string caller_;  // of the call that is being worked on
   std::map<int32_t, std::shared_ptr<ScriptObject>> objects_;
 };
 

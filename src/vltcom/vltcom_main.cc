@@ -24,6 +24,9 @@ class Host : public ComponentHost {
     return wait_.OnReadable(descriptor, std::move(handler));
   }
   int Soon(std::function<void()> handler) override { return wait_.After(0, std::move(handler)); }
+  int After(int milliseconds, std::function<void()> handler) override {
+    return wait_.After(milliseconds, std::move(handler));
+  }
   void Forget(int number) override { wait_.Forget(number); }
   bool Serve() override {
     wait_.Serve(WaitPoint::kForever);
@@ -69,10 +72,7 @@ int Serve() {
           host.Soon([script, gone = std::string(name)] { script->CallerGone(gone); });
       });
   int64_t lastCall = host.wait().Now();
-  bus->offered().onCall = [&](const std::string& caller) {
-    script->Called(caller);
-    lastCall = host.wait().Now();
-  };
+  bus->offered().onCall = [&] { lastCall = host.wait().Now(); };
   if (!ocx::TakeName(*bus, kService)) {
     std::cerr << "vltcom: another program serves " << kService << " already\n";
     return 1;

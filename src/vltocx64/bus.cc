@@ -150,21 +150,27 @@ Message Bus::NewSignal(const std::string& path, const std::string& interface,
   return Message(signal);
 }
 
-Message Bus::Call(Message call) {
+Message Bus::Call(Message call, int limit) {
   const std::shared_ptr<Bus> held = shared_from_this();
   if (!bus_) Lost();
   struct Wait {  // however it ends, nobody writes to the answer afterwards
-    std::map<uint64_t, Message*>& waiting;
+    Bus& bus;
     uint64_t call = 0;
-    ~Wait() { waiting.erase(call); }
-  } wait{waiting_};
+    int timer = 0;
+    bool isOver = false;
+    ~Wait() {
+      bus.waiting_.erase(call);
+      if (timer) bus.host_.Forget(timer);
+    }
+  } wait{*this};
   Check(sd_bus_send(bus_, call.get(), &wait.call));
   Message answer;
   waiting_[wait.call] = &answer;
   sd_bus_flush(bus_);
+  if (limit) wait.timer = host_.After(limit, [&wait] { wait.isOver = true; });
   while (!answer) {
     if (!bus_) Lost();
-    if (!host_.Serve()) throw Failure{kCallCancelled};
+    if (wait.isOver || !host_.Serve()) throw Failure{kCallCancelled};
   }
   if (sd_bus_message_is_method_error(answer.get(), nullptr)) throw FailureOf(*answer);
   return answer;

@@ -46,8 +46,9 @@ class Bus : public std::enable_shared_from_this<Bus> {
 
   Message NewCall(const Address& address, const char* interface, const char* member);
   Message NewSignal(const std::string& path, const std::string& interface, const std::string& name);
-  // Waits for the answer, without a limit. What the service refuses is a Failure with its text.
-  Message Call(Message call);
+  // Waits for the answer, without a limit unless one is given in milliseconds. What the service refuses is a
+  // Failure with its text.
+  Message Call(Message call, int limit = 0);
   void Send(Message message);  // without an answer
   // A method of the bus itself with a text, such as a name or a rule.
   Message Ask(const char* member, const std::string& text);

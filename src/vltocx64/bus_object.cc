@@ -41,6 +41,14 @@ const InterfaceDescription& BusObject::Describe() {
   return *description_;
 }
 
+bool BusObject::Answers(int milliseconds) {
+  Failure failure;
+  Guarded(failure, [&] {
+    bus_->Call(bus_->NewCall(address_, "org.freedesktop.DBus.Peer", "Ping"), milliseconds);
+  });
+  return failure.code != kCallCancelled;
+}
+
 const ComponentType* BusObject::type(Failure& why) {
   const ComponentType* type = nullptr;
   Guarded(why, [&] { type = &Describe().type; });

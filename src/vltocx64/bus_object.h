@@ -24,6 +24,8 @@ class BusObject : public Component {
   bool TakeEvent(size_t& event, std::vector<Variant>& arguments) override;
   uint32_t List(std::vector<Variant>& items, Failure& why) override;
 
+  // Whether its program hears calls now: libraries answer this one by themselves.
+  bool Answers(int milliseconds);
   const Address& address() const { return address_; }
   Bus& bus() const { return *bus_; }
   // Throws a Failure.

@@ -105,7 +105,9 @@ const char* ErrorName(uint32_t code) {
 
 void Offered::Answer(const Message& call) {
   const std::shared_ptr<Bus> bus = bus_.shared_from_this();
-  if (onCall) onCall(TextOrEmpty(sd_bus_message_get_sender(call.get())));
+  const std::string outer =
+      std::exchange(caller_, TextOrEmpty(sd_bus_message_get_sender(call.get())));
+  if (onCall) onCall();
   Message answer;
   Failure failure;
   if (Guarded(failure, [&] { answer = AnswerTo(*call); }) != kDone) {
@@ -114,6 +116,7 @@ void Offered::Answer(const Message& call) {
                                      ToUtf8(TextOf(failure)).c_str());
     answer.reset(error);
   }
+  caller_ = outer;
   if (answer) bus->Send(std::move(answer));
 }
 

@@ -31,7 +31,8 @@ class Offered {
   void Take(Message call);  // to be answered at the wait point
   void Emit(const std::string& path, const ComponentEvent& event,
             std::span<const Variant> arguments);
-  std::function<void(const std::string& caller)> onCall;
+  std::function<void()> onCall;
+  const std::string& caller() const { return caller_; }  // of what is being answered
 
  private:
   struct Entry {
@@ -51,6 +52,7 @@ class Offered {
   std::map<std::string, Entry> entries_;
   int lastNumber_ = 0;
   std::set<int> soon_;
+  std::string caller_;
 };
 
 // "Müller & Co." as a part of a name on the bus, and back.

@@ -32,6 +32,9 @@ C=NEW("Counter"); DEF OBJECT Q,"*PROXY"; ON EVENT FROM Q PROCESS C
 PRINT S'AddNamedObject("Mine",*Q),S'Evaluate("%MINE'Count(5)") ! => -1 50
 PRINT S'AddNamedObject("x;BEGIN",*Q); PRINT ERR ! =>  88
 S'DeleteNamedObject("Mine"); PRINT S'Evaluate("%MINE") ! =>  0
+! One whose program only waits for the server cannot answer.
+SHELL "/usr/bin/python3 deaf.py"
+WAIT 0.1; OPEN (1,ERR=*SAME)"said"; READ (1)A$; PRINT MID(A$,1,26); CLOSE (1) ! => The object does not answer
 S'Reset(); PRINT S'Evaluate("A") ! =>  0
 END
 COUNT: ENTER N; RETURN N*10

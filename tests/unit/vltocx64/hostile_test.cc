@@ -43,6 +43,7 @@ class Host : public ComponentHost {
   int OnReadable(int descriptor, std::function<void()> handler) override {
     return wait_.OnReadable(descriptor, Counted(std::move(handler)));
   }
+  int After(int, std::function<void()> handler) override { return Soon(std::move(handler)); }
   int Soon(std::function<void()> handler) override {
     return wait_.After(0, Counted(std::move(handler)));
   }
