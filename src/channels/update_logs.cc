@@ -6,7 +6,10 @@
 // is empty.
 #include <cstdio>
 
+#include "base/characters.h"
 #include "base/text.h"
+#include "channels/channels.h"
+#include "channels/file_information.h"
 #include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -94,6 +97,14 @@ void SetUpdateList(Interpreter& in, std::string_view name) {
     RaiseError(in, Error::NotAllowed);
 }
 
+// Who works from another machine has a log by its name.
+static std::string UserPart(Interpreter& in) {
+  const std::string address = FileFact(in, *FindChannel(in, 0), "IPADDR");
+  if (address.empty()) return LoginName();
+  const bool isNumber = IsDigit(address[0]) || address.find(':') != address.npos;
+  return isNumber ? address : address.substr(0, address.find('.'));
+}
+
 void SetUpdateFolder(Interpreter& in, std::string_view name) {
   UpdateLogs& logs = StateOf(in).updateLogs;
   logs.user.clear();
@@ -103,7 +114,7 @@ void SetUpdateFolder(Interpreter& in, std::string_view name) {
     auto found = FindFile(folder.Path());
     if (!found) continue;
     if (found->kind != FileKind::kFolder) RaiseError(in, Error::NotAllowed);
-    logs.user = folder.Path() + '/' + SafeName(LoginName());
+    logs.user = folder.Path() + '/' + SafeName(UserPart(in));
     return;
   }
   RaiseNoFile(in);

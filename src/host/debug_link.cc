@@ -154,7 +154,8 @@ void DebugLink::AwaitResume() {
   Notice("started");
   wait_.Until([this] { return wish_ != kNothing || SignalWaits(); }, kFirstPatience);
   standsStill_ = false;
-  if (std::exchange(wish_, kNothing) == kNothing) Notice("resumed client");
+  wish_ = kNothing;
+  Notice("resumed client");
 }
 
 const Step* DebugLink::StandStill(const Step* next) {

@@ -1,5 +1,6 @@
 // Terminals at ports and connections: TERMINAL makes one of such a channel, and REDIRECT lets it take the place of the
 // session's own.
+#include "base/text.h"
 #include "channels/channels.h"
 #include "channels/kinds/device.h"
 #include "channels/kinds/kinds.h"
@@ -71,6 +72,7 @@ class SharedLine : public TerminalLine {
   std::string Read() override { return line_->Read(); }
   void Write(std::string_view bytes) override { line_->Write(bytes); }
   bool IsGone() const override { return line_->IsGone(); }
+  std::string Address() const override { return line_->Address(); }
 
  private:
   std::shared_ptr<TerminalLine> line_;
@@ -94,6 +96,10 @@ class DeviceTerminalChannel : public TerminalChannel {
       EndInterpreter(in);
     }
     return answer;
+  }
+  std::optional<std::string> Fact(std::string_view name) override {
+    if (EqualIgnoringCase(name, "IPADDR")) return line_->Address();
+    return TerminalChannel::Fact(name);
   }
   void Flush() override {
     own_->TakeTyped();

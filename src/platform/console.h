@@ -23,7 +23,8 @@ class TerminalLine {
   virtual int Input() const = 0;   // the descriptor to watch (wait.h)
   virtual std::string Read() = 0;  // the bytes that are there
   virtual void Write(std::string_view bytes) = 0;
-  virtual bool IsGone() const = 0;  // nobody is at the other end any more
+  virtual bool IsGone() const = 0;                    // nobody is at the other end any more
+  virtual std::string Address() const { return {}; }  // of the machine there, in a network
 
   virtual ConsoleSize Size() const { return {}; }  // 0 by 0 where the terminal doesn't say
   // Once after each change of size, stop or TakeAgain: everything must be painted anew.

@@ -42,7 +42,6 @@ class ClientLink : public RemoteLink {
   std::function<void(std::string_view bytes)> onKeys;
   std::function<void()> onDebugger;
   std::function<void()> onGone;  // once, whatever the program waits for
-  int packsFrom = 0;             // bytes of a request from which on it travels packed; 0: never
 
  protected:
   std::string Exchange(char command, char code, std::string_view payload, bool isAnswered) override;

@@ -28,7 +28,8 @@ class RemoteLink {
   // ERR=: it comes with the next answer.
   void Tell(Interpreter& in, char command, char code, const FieldWriter& fields);
 
-  int level = 0;  // what the other end knows; 0 until it was asked
+  int level = 0;      // what the other end knows; 0 until it was asked
+  int packsFrom = 0;  // bytes of a request from which on it may travel packed; 0: never
 
  protected:
   virtual std::string Exchange(char command, char code, std::string_view payload,

@@ -10,6 +10,7 @@
 #include "channels/field_list.h"
 #include "channels/named_pictures.h"
 #include "core/code.h"
+#include "core/parameter_names.h"
 #include "core/waiting.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/call_values.h"
@@ -321,6 +322,7 @@ void TellParameter(Interpreter& in, std::string_view name) {
   constexpr int kLevelWithParameters = 11;
   const std::shared_ptr<RemoteLink>& client = RemoteStateOf(in).client;
   const bool isShared = std::ranges::find(kSharedParameters, name) != std::end(kSharedParameters);
+  if (client) client->packsFrom = in.parameters[param::kPackedFrom];
   if (!client || !isShared || client->level < kLevelWithParameters) return;
   FieldWriter fields = client->Fields();
   fields.Rest(name);

@@ -20,6 +20,7 @@ class TcpLine : public TerminalLine {
 
   int Input() const override { return peer_.socket.Descriptor(); }
   bool IsGone() const override { return isGone_; }
+  std::string Address() const override { return peer_.address; }
   std::string Read() override {
     // The rest shows at the socket, but for what TLS holds already.
     constexpr size_t kAtOnce = 1 << 16;

@@ -133,17 +133,23 @@ void Debugger::SetTraceSize(int lines) {
   Changed(kTrace);
 }
 
-// A colon for each program that has called, the program where it is another one, and the object.
+// A colon for each program that has called, the program where it is another one, and the object. Clients get
+// the program's name by itself, and no endless lines.
 void Debugger::TraceStatement(const Step& next) {
+  constexpr size_t kLongestThere = 256;
   std::string line;
   for (int i = CallLevels(in_).Count(); i > 1; --i) line += " :";
   const Program& program = *in_.level->program;
-  if (std::exchange(tracedProgram_, &program) != &program) line += program.name;
+  const bool isOther = std::exchange(tracedProgram_, &program) != &program;
+  if (isOther && onTraced) onTraced(program.name.empty() ? "<Unamed program>" : program.name);
+  if (isOther && !onTraced) line += program.name;
   if (const int32_t handle = in_.objects->Current()) {
     const Object* object = ProgramsOf(in_).objects.Find(handle);
     line += "  <" + std::to_string(handle) + ":" + (object ? object->type->name : "") + ">";
   }
-  in_.host->Trace(line + " " + ShownLine(in_, *next.line));
+  std::string shown = ShownLine(in_, *next.line);
+  if (onTraced && shown.size() > kLongestThere) shown.replace(kLongestThere, shown.npos, "...");
+  in_.host->Trace(line + " " + shown);
 }
 
 void Debugger::SetTraceOption(int option, bool on) {

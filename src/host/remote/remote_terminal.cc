@@ -101,6 +101,8 @@ void RemoteView::EndInput() {
 std::unique_ptr<Terminal> OpenRemoteTerminal(WaitPoint& wait, std::unique_ptr<TerminalLine> line) {
   constexpr size_t kCell = 9, kRoom = 26;
   auto link = std::make_shared<ClientLink>(wait, std::move(line));
+  std::vector<std::string> typedAhead;  // before there is a place for it
+  link->onKeys = [&](std::string_view bytes) { typedAhead.emplace_back(bytes); };
   const std::string description = link->Describe();
   const Size cell{std::max<int>(static_cast<uint8_t>(description[kCell]), 1),
                   std::max<int>(static_cast<uint8_t>(description[kCell + 1]), 1)};
@@ -118,6 +120,7 @@ std::unique_ptr<Terminal> OpenRemoteTerminal(WaitPoint& wait, std::unique_ptr<Te
       ring.Put(bytes);
     }
   };
+  for (const std::string& bytes : typedAhead) link->onKeys(bytes);
   return terminal;
 }
 

@@ -8,7 +8,7 @@
 //   *                               32 bytes, as POINTER_STATUS has them, with our level
 //   ' '   features, abilities       8 bytes; the last one 1: we unpack
 //   ?     text, title, options      MSGBOX: the word that it gives
-//   g     kind, title, name, folder, filters    GET_FILE: the names, one in each line
+//   g     kind, title, name, folder, filters, extension    GET_FILE: the names, one in each line
 //   N @   S or N, column, line, menu            POPUP_MENU: the path, or the code in two bytes
 //   N     code, text                MENU_BAR; the letters stand in menu_bar.cc
 //   H     file, topic, control      SYS_HELP

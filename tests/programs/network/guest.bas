@@ -1,14 +1,14 @@
 ! terminals: guest
 ! What a program of another machine may do here is decided by the person who sits there.
 ! user: answer No
-! user: file chosen.txt
+! user: file chosen
 ! user: answer Once
 ! user: answer Always in this folder
 ! user: answer No
 ! user: answer No
 SETERR *PROCEED
 SERIAL "[rmt]a.txt"; PRINT ERR                              ! =>  61
-GET_FILE WRITE F$,"",""; SERIAL "[rmt]"+F$; PRINT "chosen"  ! => chosen
+GET_FILE WRITE F$,"","","Texts|*.txt,","txt"; SERIAL "[rmt]"+F$; PRINT F$(LEN(F$)-9)    ! => chosen.txt
 SERIAL "[rmt]a.txt"; PRINT "made"                           ! => made
 ERASE "[rmt]a.txt"; PRINT "erased"                          ! => erased
 DIRECTORY "[rmt]sub"; SERIAL "[rmt]sub/b.txt"; PRINT "made" ! => made

@@ -5,6 +5,6 @@
 OPEN (1)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1"
 READ (1,TIM=20)A$
 REDIRECT 1
-INPUT "Your name? ",A$; PRINT "Hello ",A$,"!"
+INPUT "Your name? ",A$; PRINT "Hello ",A$,"!"; B$=FIN(0,"IPADDR")
 REDIRECT
-PRINT A$                                                    ! => Mary
+PRINT A$,B$                                                 ! => Mary127.0.0.1

@@ -76,6 +76,7 @@ TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   ASSERT_TRUE(commands.IsOpen() && notices.IsOpen());
   EXPECT_EQ(Say("resume"), "ok");
   EXPECT_EQ(Say("resume"), "ok");  // once too often
+  EXPECT_EQ(Hear(notices), "resumed client");
   EXPECT_EQ(Say("suspend"), "ok");
   EXPECT_EQ(Hear(notices), "suspended client");
   EXPECT_EQ(Say("var 0 A$"), "A$=\"yes\"\t");

@@ -17,6 +17,7 @@
 #include "host/remote/remote_terminal.h"
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
+#include "host/terminal/input_ring.h"
 #include "platform/folder.h"
 
 namespace vlt {
@@ -187,9 +188,11 @@ TEST(RemoteLinks, HaveOneDebuggerForBothEnds) {
   here.onChange = [](Debugger::Tool) {};  // windows
   const int descriptor = open("/dev/zero", O_RDONLY);
   auto line = std::make_unique<DebuggerLine>(descriptor, here);
+  line->next = "typed";
   EXPECT_FALSE(here.IsOffered());
   {
     const std::unique_ptr<Terminal> theirs = OpenRemoteTerminal(wait, std::move(line));
+    EXPECT_EQ(theirs->ring().Waiting(), "typed") << "before the program was there";
     Session program(options, wait, *theirs);
     ASSERT_TRUE(program.Begin());
     Debugger& there = program.debugger();
