@@ -197,8 +197,9 @@ void List::Load(ListRequest& request) {
 // --- Items on demand ---
 
 void List::SetCount(int wanted) {
-  constexpr int kMostInPlainList = 32766;
-  if (wanted < 0 || (kind.number == kListBox && wanted > kMostInPlainList)) Fail(Error::Range);
+  constexpr int kMostInPlainList = 32'766, kMost = 10'000'000;
+  if (wanted < 0 || wanted > (kind.number == kListBox ? kMostInPlainList : kMost))
+    Fail(Error::Range);
   while (count() > wanted) {
     missing_ -= items_.back().isMissing;
     items_.pop_back();
