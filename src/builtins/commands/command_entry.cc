@@ -62,8 +62,7 @@ void PutBack(VltValue& value, const Variable& variable) {
       value.v.text = longer;
     } else {
       std::copy(variable.text.begin(), variable.text.end(), value.v.text);
-      if (variable.text.size() < room)
-        value.v.text[variable.text.size()] = '\0';
+      if (variable.text.size() < room) value.v.text[variable.text.size()] = '\0';
     }
     value.length = static_cast<int32_t>(variable.text.size());
   }

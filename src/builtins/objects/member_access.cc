@@ -424,8 +424,9 @@ void MemberPath::Write(Interpreter& in, Cursor& c) const {
     Object& object = programs.objects.Need(handle);
     return WriteProperty(in, object, member, FindValue(programs.objects, object, member), value);
   }
-  const MemberRequest request{static_cast<int32_t>(handle), member.kind, member.name, member.place, nullptr,
-                              members_.size() == 1};
+  const MemberRequest request{
+      static_cast<int32_t>(handle), member.kind, member.name, member.place, nullptr,
+      members_.size() == 1};
   for (const auto& owner : programs.memberOwners)
     if (owner->Write(in, request, value)) return;
   RaiseError(in, Error::NoObject);

@@ -14,8 +14,7 @@ constexpr int kFeatureLevel = 1;
 constexpr int kMostTries = 5;
 constexpr int kLookEvery = 5'000, kPatience = 25'000;  // milliseconds
 constexpr char kMark = '\x16';
-constexpr std::string_view kEvent("\0\x80", 2), kInterrupt("\0\x80\xFA\xC4", 4),
-    kStillThere("\0\xFD\0", 3), kDebuggerNews("\0\xFD\2", 3);
+constexpr std::string_view kEvent("\0\x80", 2);
 
 }  // namespace
 

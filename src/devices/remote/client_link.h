@@ -39,6 +39,10 @@ class ClientLink : public RemoteLink {
   void SayGoodbye();
   bool IsGone() const { return line_->IsGone() || isSilent_; }
 
+  // What the client says by itself, see above.
+  static constexpr std::string_view kInterrupt{"\0\x80\xFA\xC4", 4}, kStillThere{"\0\xFD\0", 3},
+      kDebuggerNews{"\0\xFD\2", 3};
+
   std::function<void(std::string_view bytes)> onKeys;
   std::function<void()> onDebugger;
   std::function<void()> onGone;  // once, whatever the program waits for

@@ -26,8 +26,7 @@ namespace vlt {
 namespace {
 
 constexpr std::string_view kScheme = "ssh://";
-constexpr std::string_view kInterrupt("\0\x80\xFA\xC4", 4), kStillThere("\0\xFD\0", 3),
-    kEnded("\0\xFD\1", 3), kDebuggerNews("\0\xFD\2", 3);
+constexpr std::string_view kEnded("\0\xFD\1", 3);
 constexpr int kBeat = 10'000;  // milliseconds
 constexpr char kMark = '\x16';
 
@@ -83,7 +82,7 @@ class Client {
         link_(link),
         permissions_(permissions),
         frames_(static_cast<size_t>(in_.memory.limit)),
-        debugger_(session.debugger(), [this] { Send(kDebuggerNews); }) {}
+        debugger_(session.debugger(), [this] { Send(ClientLink::kDebuggerNews); }) {}
   ~Client() {
     for (int number : {readWatch_, writeWatch_})
       if (number) wait_.Forget(number);
@@ -91,13 +90,13 @@ class Client {
   }
 
   void Run() {
-    beat_ = in_.host->StartTimer(kBeat, [this] { Send(kStillThere); });
+    beat_ = in_.host->StartTimer(kBeat, [this] { Send(ClientLink::kStillThere); });
     while (!isOver_ && !EndRequested() && !terminal_.IsGone()) {
       if (!readWatch_ && !isReady_) AwaitFrames();
       terminal_.AwaitKey([this] { return isReady_ || SignalWaits(); }, isAwaited_ && !hasEnded_);
       if (InterruptPending()) {
         ClearInterrupt();
-        Send(kInterrupt);
+        Send(ClientLink::kInterrupt);
       }
       SendKeys();
       if (isReady_) Receive();

@@ -36,7 +36,7 @@ class DebuggerAtClient {
   ClientLink& link_;
   std::string known_;  // the wishes that both ends have
   bool takes_ = false;
-  int news_ = 0;       // a timer
+  int news_ = 0;  // a timer
 };
 
 // At the client, whose debugger is there to show only.

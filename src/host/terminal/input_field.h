@@ -32,8 +32,8 @@ class InputField {
 
   Screen& screen_;
   TerminalCopy* const copy_;
-  const int
-      window_;  // its serial: an event may have opened another one meanwhile, or made it smaller
+  // Its serial: an event may have opened another one meanwhile, or made it smaller.
+  const int window_;
   int column_, line_;
   Point cursor_{-1, -1};  // where it was put last
   size_t limit_;

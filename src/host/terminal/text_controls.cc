@@ -329,8 +329,8 @@ class TextField : public TextView<ui::FieldView> {
   ui::FieldLook look_;
   const ui::TypingRule* rule_ = nullptr;
   ui::FieldText text_;
-  bool inserts_ =
-      false;  // else typed letters take the place of others, until somebody presses Insert
+  // Else typed letters take the place of others, until somebody presses Insert.
+  bool inserts_ = false;
   size_t top_ = 0;
 };
 

@@ -338,8 +338,7 @@ Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
   if (place.empty()) return Answer::kDone;
   sql::Rows count;
   Run(table_.CountBefore(key_, place), count);
-  const bool isNext =
-      isMySql && !isGiven && !isExtracted_ && hasHand_ && HandPlace(key_) == place;
+  const bool isNext = isMySql && !isGiven && !isExtracted_ && hasHand_ && HandPlace(key_) == place;
   number = ToNumber(count.Text(0, 0)) + (isNext ? 2 : 1);
   return Answer::kDone;
 }

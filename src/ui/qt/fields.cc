@@ -57,10 +57,13 @@ bool EditsLines(const QKeyEvent& event) {
   }
 }
 
+bool IsEnter(const QKeyEvent& event) {
+  return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+}
+
 // In a cell of a table the other keys lead to other cells.
 bool EditsCell(const QKeyEvent& event) {
-  const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
-  return Edits(event) || (isEnter && event.modifiers() & Qt::ControlModifier);
+  return Edits(event) || (IsEnter(event) && event.modifiers() & Qt::ControlModifier);
 }
 
 // The text with its marked part, for either kind of widget.
@@ -99,8 +102,7 @@ class RuledEdit : public Edit {
     const bool control = event->modifiers() & Qt::ControlModifier;
     if (rule && control && event->key() == Qt::Key_V) {
       Take(QApplication::clipboard()->text());
-    } else if (rule && control &&
-               (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) {
+    } else if (rule && control && IsEnter(*event)) {
       Take("\n");
     } else if (rule && !control && !event->text().isEmpty() && event->text()[0].isPrint()) {
       Take(event->text());
