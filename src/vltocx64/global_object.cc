@@ -11,7 +11,7 @@ namespace {
 class GlobalObject : public Object {
  public:
   GlobalObject(Library& library, ComponentHost& host)
-      : Object(library, "*GLOBAL"), names_(GlobalNames(library.buses().User(host))) {}
+      : Object(library, "*GLOBAL"), names_(Names(host)) {}
   std::string_view kindName() const override { return "Global"; }
 
   std::span<const Member> members() const override {
@@ -31,7 +31,7 @@ class GlobalObject : public Object {
   Answer Call(Command& command, int member) override {
     if (member == kRefresh) {
       command.NeedCount(0);
-      names_ = GlobalNames(library_.buses().User(*host));
+      names_ = Names(*host);
       return {};
     }
     command.NeedCount(1);
@@ -47,6 +47,16 @@ class GlobalObject : public Object {
 
  private:
   enum { kCount = 1, kItem, kBindTo, kRefresh };
+
+  // Where there is no bus, nobody has given a name to anything.
+  std::vector<std::string> Names(ComponentHost& host) const {
+    try {
+      return GlobalNames(library_.buses().User(host));
+    } catch (const Failure& failure) {
+      if (failure.code != kNotRunning) throw;
+      return {};
+    }
+  }
 
   const std::string& NameAt(Command& command, int32_t position) const {
     if (position < 0 || position >= static_cast<int64_t>(names_.size()))

@@ -69,6 +69,8 @@ V'VltHeight=9
 V'VltAlias("Val","Worth"); V'Worth=8; PRINT V'Val ! =>  8
 M'ListVltMethods=0; PRINT V'*
 ! => Add(),AddB(),Clear(),ExplicitByRef,Len,LenB,PassByRef,Type,Val,ValB,Worth,
+! Without a message bus nobody offers anything.
+DEF OBJECT G,"*GLOBAL"; PRINT G'Count ! =>  0
 DEF OBJECT G,"*FOREACH"
 PRINT ERR ! =>  12
 PRINT V'Nothing
