@@ -62,7 +62,7 @@ class StreamLine : public TerminalLine {
         bytes.remove_prefix(static_cast<size_t>(sent));
       } else if (errno == EAGAIN) {
         pollfd both[] = {{output_, POLLOUT, 0}, {input_, POLLIN, 0}};
-        isGone_ = poll(both, 2, kPatience) == 0;
+        isGone_ = poll(both, 2, kPatience) == 0 || received_.size() > kMostReceived;
         if (both[1].revents) Receive();
       } else if (errno != EINTR) {
         isGone_ = true;
@@ -72,13 +72,13 @@ class StreamLine : public TerminalLine {
 
  private:
   static constexpr int kPatience = 25'000;  // milliseconds
+  static constexpr size_t kMostReceived = size_t{32} << 20;
 
   void Receive() {
     char bytes[65536];
-    ssize_t count;
-    while ((count = read(input_, bytes, sizeof bytes)) > 0)
-      received_.append(bytes, static_cast<size_t>(count));
-    isGone_ |= count == 0 || (errno != EAGAIN && errno != EINTR);
+    const ssize_t count = read(input_, bytes, sizeof bytes);
+    if (count > 0) received_.append(bytes, static_cast<size_t>(count));
+    isGone_ |= count == 0 || (count < 0 && errno != EAGAIN && errno != EINTR);
   }
 
   const int input_, output_;

@@ -9,10 +9,10 @@
 namespace vlt {
 namespace {
 
-constexpr size_t kLongestAnswer = size_t{1} << 30;
+constexpr size_t kMuchTypedAhead = size_t{1} << 20;
 constexpr int kFeatureLevel = 1;
 constexpr int kMostTries = 5;
-constexpr int kLookEvery = 5'000, kPatience = 25'000;  // milliseconds
+constexpr int kLookEvery = 5'000, kPatience = 25'000, kRest = 50;  // milliseconds
 constexpr char kMark = '\x16';
 constexpr std::string_view kEvent("\0\x80", 2);
 
@@ -20,17 +20,17 @@ constexpr std::string_view kEvent("\0\x80", 2);
 
 ClientLink::ClientLink(WaitPoint& wait, std::unique_ptr<TerminalLine> line)
     : wait_(wait), line_(std::move(line)), heard_(wait.Now()) {
-  watch_ = wait_.OnReadable(line_->Input(), [this] { Receive(); });
+  Listen();
   heartbeat_ = wait_.Every(kLookEvery, [this] { LookAfterClient(); });
 }
 
 ClientLink::~ClientLink() {
-  if (watch_) wait_.Forget(watch_);
-  wait_.Forget(heartbeat_);
+  for (int number : {watch_, rest_, heartbeat_}) wait_.Forget(number);
 }
 
 // A line that was cut leaves no trace. But clients of our own kind say every ten seconds that they are there.
 void ClientLink::LookAfterClient() {
+  if (rest_) heard_ = wait_.Now();  // it may have said so
   isSilent_ |= level >= kOwnLevel && wait_.Now() - heard_ > kPatience;
   TellIfGone();
 }
@@ -67,7 +67,7 @@ void ClientLink::Flush() {
   EndText();
   if (toSend_.empty() || IsGone()) return;
   line_->Write(std::exchange(toSend_, {}));
-  Receive();  // what came while the other end took nothing
+  if (!rest_) Receive();  // what came while the other end took nothing
 }
 
 // All that was sent before arrives before it. A client of another kind may want to answer first.
@@ -89,6 +89,7 @@ std::string ClientLink::Exchange(char command, char code, std::string_view paylo
   if (!isAnswered) return {};
   const auto awaited = std::make_shared<Awaited>(Awaited{frame});
   awaited_.push_back(awaited);
+  if (rest_) Listen();
   Flush();
   wait_.Until([&] { return awaited->answer || IsGone() || EndRequested(); });
   if (!awaited->answer) Fail(Error::TerminalLost);
@@ -99,28 +100,44 @@ std::string ClientLink::Exchange(char command, char code, std::string_view paylo
 
 // --- Receiving ---
 
+void ClientLink::Listen() {
+  wait_.Forget(std::exchange(rest_, 0));
+  watch_ = wait_.OnReadable(line_->Input(), [this] { Receive(); });
+}
+
+// Whoever types faster than any program reads has to wait; but an answer comes behind what he has typed.
+void ClientLink::RestFromKeys() {
+  wait_.Forget(std::exchange(watch_, 0));
+  const bool isRead = typedAhead() < kMuchTypedAhead;
+  if (isRead || !awaited_.empty()) return Listen();
+  rest_ = wait_.After(kRest, [this] { RestFromKeys(); });
+}
+
 void ClientLink::Receive() {
   const std::string more = line_->Read();
   received_ += more;
   if (!more.empty()) heard_ = wait_.Now();
   if (line_->IsGone() && watch_) wait_.Forget(std::exchange(watch_, 0));
+  std::string_view rest = received_;
   try {
-    while (!received_.empty()) {
-      if (const size_t taken = TakeKeys()) {
-        received_.erase(0, taken);
-      } else if (!TakeAnswer()) {
-        break;
-      }
+    while (!rest.empty()) {
+      size_t taken = TakeKeys(rest);
+      if (!taken) taken = TakeAnswer(rest);
+      if (!taken) break;
+      rest.remove_prefix(taken);
     }
   } catch (const ValueError&) {
     isSilent_ = true;  // what comes makes no sense any more
   }
+  received_.erase(0, received_.size() - rest.size());
+  const size_t unread = typedAhead ? typedAhead() : 0;
+  isSilent_ |= unread > most;
+  if (watch_ && unread > kMuchTypedAhead) RestFromKeys();
   TellIfGone();
 }
 
 // Gives the length of the keys and events in front, as far as they are whole.
-size_t ClientLink::TakeKeys() {
-  const std::string_view bytes = received_;
+size_t ClientLink::TakeKeys(std::string_view bytes) {
   size_t length = 0;
   if (bytes[0] == '\0') {
     length = bytes.starts_with(kEvent) ? 4 : 3;
@@ -142,25 +159,25 @@ size_t ClientLink::TakeKeys() {
   return length;
 }
 
-// False when more must come.
-bool ClientLink::TakeAnswer() {
-  if (received_[0] != kMark) return false;
-  std::optional<Answered> answer = ReadAnswer(received_, LinkKind::kTerminal, kLongestAnswer);
-  if (!answer) return false;
-  received_.erase(0, answer->length);
-  if (awaited_.empty()) return true;  // to a frame that somebody has given up
+// Gives the length of the answer in front; 0 when more must come.
+size_t ClientLink::TakeAnswer(std::string_view bytes) {
+  if (bytes[0] != kMark) return 0;
+  std::optional<Answered> answer = ReadAnswer(bytes, LinkKind::kTerminal, most);
+  if (!answer) return 0;
+  const size_t length = answer->length;
+  if (awaited_.empty()) return length;  // to a frame that somebody has given up
   const std::shared_ptr<Awaited> awaited = awaited_.front();
   awaited_.pop_front();
   const bool isDamaged = answer->kind == Answered::kDamaged;
   if (!isDamaged && answer->kind != Answered::kFrameAgain) {
     awaited->answer = std::move(answer);
-    return true;
+    return length;
   }
   if (isDamaged && ++awaited->tries > kMostTries) {
     answer->kind = Answered::kRefused;
     answer->error = static_cast<int>(Error::TerminalLost);
     awaited->answer = std::move(answer);
-    return true;
+    return length;
   }
   awaited_.push_back(awaited);
   if (isDamaged) {
@@ -171,7 +188,7 @@ bool ClientLink::TakeAnswer() {
   } else {
     line_->Write(awaited->frame);
   }
-  return true;
+  return length;
 }
 
 // --- What the client is ---

@@ -44,8 +44,11 @@ class ClientLink : public RemoteLink {
       kDebuggerNews{"\0\xFD\2", 3};
 
   std::function<void(std::string_view bytes)> onKeys;
+  std::function<size_t()> typedAhead;  // bytes of them that nobody has read yet
   std::function<void()> onDebugger;
   std::function<void()> onGone;  // once, whatever the program waits for
+  // More than this, as one answer or as keys, is taken from nobody.
+  size_t most = size_t{32} << 20;
 
  protected:
   std::string Exchange(char command, char code, std::string_view payload, bool isAnswered) override;
@@ -61,15 +64,17 @@ class ClientLink : public RemoteLink {
 
   std::string Frame(char command, char code, std::string_view payload, bool isAnswered) const;
   void EndText();
+  void Listen();
+  void RestFromKeys();
   void Receive();
-  size_t TakeKeys();
-  bool TakeAnswer();
+  size_t TakeKeys(std::string_view bytes);
+  size_t TakeAnswer(std::string_view bytes);
   void LookAfterClient();
   void TellIfGone();
 
   WaitPoint& wait_;
   std::unique_ptr<TerminalLine> line_;
-  int watch_ = 0, heartbeat_ = 0;
+  int watch_ = 0, rest_ = 0, heartbeat_ = 0;
   std::string printed_, toSend_, received_;
   std::deque<std::shared_ptr<Awaited>> awaited_;
   int64_t unanswered_ = 0;

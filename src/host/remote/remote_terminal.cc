@@ -120,6 +120,7 @@ std::unique_ptr<Terminal> OpenRemoteTerminal(WaitPoint& wait, std::unique_ptr<Te
       ring.Put(bytes);
     }
   };
+  link->typedAhead = [&ring = terminal->ring()] { return ring.Waiting().size(); };
   for (const std::string& bytes : typedAhead) link->onKeys(bytes);
   return terminal;
 }
@@ -134,6 +135,7 @@ void NoteClient(Interpreter& in) {
   RemoteStateOf(in).client = view ? view->link() : nullptr;
   if (view) {
     view->link()->packsFrom = in.parameters[param::kPackedFrom];
+    view->link()->most = static_cast<size_t>(in.memory.limit);
     view->link()->onGone = [&in] {
       if (!in.parameters[param::kOutlivesTerminal]) RequestEnd();
     };

@@ -157,6 +157,28 @@ TEST(RemoteLinks, BelieveNoClient) {
   EXPECT_GT(keys, 1000u);
 }
 
+TEST(RemoteLinks, KeepNoMoreKeysThanSomebodyReads) {
+  class Typist : public FakeLine {
+   public:
+    using FakeLine::FakeLine;
+    std::string Read() override { return std::string(60'000, 'x'); }
+  };
+  WaitPoint wait;
+  const int descriptor = open("/dev/zero", O_RDONLY);
+  ClientLink link(wait, std::make_unique<Typist>(descriptor));
+  size_t unread = 0;
+  link.onKeys = [&](std::string_view bytes) { unread += bytes.size(); };
+  link.typedAhead = [&] { return unread; };
+  for (int times = 0; times < 1000; ++times) wait.Serve(0);
+  EXPECT_LT(unread, 2u << 20);
+  unread = 0;
+  wait.Until([&] { return unread > 0; }, 5'000);
+  EXPECT_GT(unread, 0u) << "it reads on";
+  EXPECT_THROW(link.Describe(), ValueError) << "an answer may come behind them, but not for ever";
+  EXPECT_LT(unread, link.most + 100'000);
+  close(descriptor);
+}
+
 // A client that has nothing but the debugger's windows.
 class DebuggerLine : public FakeLine {
  public:
