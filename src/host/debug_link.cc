@@ -53,12 +53,12 @@ DebugLink::~DebugLink() {
 
 bool DebugLink::Connect(End& end, const std::string& host, int port) {
   try {
-    const std::vector<NetworkAddress> addresses = LookUp(host.empty() ? "127.0.0.1" : host, port);
-    if (addresses.empty()) return false;
+    const auto addresses = LookUpAside(wait_, host.empty() ? "127.0.0.1" : host, port);
+    if (!addresses || addresses->empty()) return false;
     if (host.empty()) {
-      end.listener = Socket::Listen(addresses.front());
+      end.listener = Socket::Listen(addresses->front());
     } else {
-      end.connection = Socket::Connect(addresses.front());
+      end.connection = Socket::Connect(addresses->front());
       if (!WaitForDescriptor(in_, {end.connection.Descriptor(), false}, kConnectPatience))
         return false;
       if (end.connection.Failure()) return false;

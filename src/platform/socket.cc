@@ -18,10 +18,12 @@
 #include <fstream>
 #include <span>
 #include <sstream>
+#include <memory>
 
 #include "platform/os_error.h"
 
 namespace vlt {
+#include "platform/wait.h"
 namespace {
 
 // An address of either family stands in its bytes.
@@ -89,6 +91,14 @@ std::vector<NetworkAddress> LookUp(const std::string& host, int port, bool asks)
 
 Socket Socket::Adopt(int descriptor) {
   int type = 0;
+std::optional<std::vector<NetworkAddress>> LookUpAside(WaitPoint& wait, const std::string& host,
+                                                       int port, int milliseconds) {
+  auto found = std::make_shared<std::vector<NetworkAddress>>(LookUp(host, port, false));
+  const auto ask = [found, host, port] { *found = LookUp(host, port); };
+  if (found->empty() && !wait.RunAside(ask, milliseconds)) return std::nullopt;
+  return std::move(*found);
+}
+
   socklen_t size = sizeof type;
   if (getsockopt(descriptor, SOL_SOCKET, SO_TYPE, &type, &size) != 0) return {};
   // What was opened since has this mark, and an owner.

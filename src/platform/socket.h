@@ -1,4 +1,4 @@
-// Connections over the network. None of these calls waits, except LookUp and ReceiveSoon.
+// Connections over the network. None of these calls waits, except for LookUp and ReceiveSoon.
 #pragma once
 
 #include <optional>
@@ -9,6 +9,8 @@
 
 namespace vlt {
 
+class WaitPoint;
+
 struct NetworkAddress {
   std::string bytes;  // as the system has it
 
@@ -17,9 +19,11 @@ struct NetworkAddress {
 };
 
 // All addresses of a host, in the order in which they are to be tried; of this machine for an empty one.
-// Asks name servers, which can take many seconds (see WaitPoint::RunAside), unless only an address is wanted
-// that is written as such.
+// Asks name servers, which can take many seconds, unless only an address is wanted that is written as such.
 std::vector<NetworkAddress> LookUp(const std::string& host, int port, bool asks = true);
+// The same, while all others are served. Nothing when the time is over or a signal waits to be served.
+std::optional<std::vector<NetworkAddress>> LookUpAside(WaitPoint& wait, const std::string& host,
+                                                       int port, int milliseconds = -1);
 
 class Socket {
  public:

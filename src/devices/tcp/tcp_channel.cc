@@ -100,7 +100,7 @@ static Socket ListenAtOne(std::vector<NetworkAddress> addresses) {
 void TcpChannel::Listen() {
   RaiseFileLimit();
   try {
-    std::vector<NetworkAddress> addresses = LookUp(name_.bindTo, name_.port);
+    std::vector<NetworkAddress> addresses = Find(name_.bindTo);
     if (addresses.empty()) RaiseError(in, Error::FileName);
     listener_ = ListenAtOne(std::move(addresses));
   } catch (const OsError& error) {
@@ -115,25 +115,26 @@ void TcpChannel::Listen() {
   }
   watched_->Add(listener_.Descriptor(), *this);
 }
+std::vector<NetworkAddress> TcpChannel::Find(const std::string& host, int hundredths) {
+  const int limit = hundredths < 0 ? WaitPoint::kForever : hundredths * 10;
+  auto addresses = LookUpAside(in.host->waitPoint(), host, name_.port, limit);
+  if (addresses) return std::move(*addresses);
+  if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
+  GiveUpWaiting(in);
+}
+
 
 // One address after the other, until one answers. With a time limit a refusal is tried again: the server may
 // be about to start.
 void TcpChannel::Connect(int hundredths) {
   const int64_t end = hundredths < 0 ? INT64_MAX : Now() + hundredths * 10;
   const std::string host = name_.bindTo.empty() ? name_.host : name_.bindTo;
-  const int port = name_.port;
-  auto addresses = std::make_shared<std::vector<NetworkAddress>>(LookUp(host, port, false));
-  const bool found =
-      !addresses->empty() ||
-      in.host->waitPoint().RunAside([addresses, host, port] { *addresses = LookUp(host, port); },
-                                    hundredths < 0 ? -1 : hundredths * 10);
-  if (!found && TakeSignals(in)) RaiseError(in, Error::Interrupted);
-  if (!found) GiveUpWaiting(in);
-  if (addresses->empty()) RaiseError(in, Error::FileName, "No address is known for " + host);
+  const std::vector<NetworkAddress> addresses = Find(host, hundredths);
+  if (addresses.empty()) RaiseError(in, Error::FileName, "No address is known for " + host);
   int failure = 0;
   for (int pause = kFirstTryAgain;; pause = std::min(2 * pause, kLastTryAgain)) {
     TcpPeer peer;
-    peer.socket = ConnectToAny(*addresses, end, failure);
+    peer.socket = ConnectToAny(addresses, end, failure);
     if (peer.socket.IsOpen()) {
       peer.address = name_.host;
       if (name_.secure) {
@@ -554,14 +555,14 @@ Answer TcpChannel::MoveToKey(const Request& request) {
   return Answer::kNoRecord;
 }
 
-std::string TcpChannel::OwnAddress() const {
+std::string TcpChannel::OwnAddress() {
   const TcpPeer* peer = Peer(current_);
   const NetworkAddress own = listener_.IsOpen() ? listener_.Own()
                              : peer             ? peer->socket.Own()
                                                 : NetworkAddress();
   std::string text = own.Text();
   if (listener_.IsOpen() && name_.bindTo.empty()) {
-    const std::vector<NetworkAddress> addresses = LookUp(HostName(), name_.port);
+    const std::vector<NetworkAddress> addresses = Find(HostName());
     text = addresses.empty() ? "{Unknown}" : addresses.front().Text();
   }
   return text + ";" + std::to_string(own.bytes.empty() ? 0 : own.Port()) + ";" + HostName();

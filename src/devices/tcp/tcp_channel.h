@@ -41,6 +41,8 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void PutPart(std::string_view text) override { printed_.append(text); }
 
  private:
+  // The addresses of a host, which may take its time: Ctrl+C leaves it.
+  std::vector<NetworkAddress> Find(const std::string& host, int hundredths = -1);
   void Connect(int hundredths);
   Socket ConnectToAny(const std::vector<NetworkAddress>& addresses, int64_t end, int& failure);
   void Listen();
@@ -72,7 +74,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void Send(std::string_view text);
   Error Note(int osNumber);
   int64_t SendUntil() const;
-  std::string OwnAddress() const;
+  std::string OwnAddress();
   int64_t Now() const;
   int Left(int64_t end) const;
 
