@@ -90,7 +90,7 @@ struct ChannelsState {
 
   std::optional<IniFile> settings;         // see DeviceSettings
   std::shared_ptr<TlsContexts> tls;        // for secure connections, once there are any
-  std::weak_ptr<SocketWatch> sockets;      // of all connections, while there are any
+  std::shared_ptr<SocketWatch> sockets;    // of all connections, once there are any
   std::shared_ptr<RemoteState> remote;     // links to other interpreters, and what those may ask
   std::shared_ptr<PictureShelf> pictures;  // those that FindPicture has shown
 

@@ -2,10 +2,12 @@
 
 #include <arpa/inet.h>
 #include <fcntl.h>
+#include <linux/sockios.h>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <sys/epoll.h>
+#include <sys/ioctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -16,14 +18,14 @@
 #include <cstdio>
 #include <cstring>
 #include <fstream>
+#include <memory>
 #include <span>
 #include <sstream>
-#include <memory>
 
 #include "platform/os_error.h"
+#include "platform/wait.h"
 
 namespace vlt {
-#include "platform/wait.h"
 namespace {
 
 // An address of either family stands in its bytes.
@@ -89,8 +91,6 @@ std::vector<NetworkAddress> LookUp(const std::string& host, int port, bool asks)
   return addresses;
 }
 
-Socket Socket::Adopt(int descriptor) {
-  int type = 0;
 std::optional<std::vector<NetworkAddress>> LookUpAside(WaitPoint& wait, const std::string& host,
                                                        int port, int milliseconds) {
   auto found = std::make_shared<std::vector<NetworkAddress>>(LookUp(host, port, false));
@@ -99,6 +99,8 @@ std::optional<std::vector<NetworkAddress>> LookUpAside(WaitPoint& wait, const st
   return std::move(*found);
 }
 
+Socket Socket::Adopt(int descriptor) {
+  int type = 0;
   socklen_t size = sizeof type;
   if (getsockopt(descriptor, SOL_SOCKET, SO_TYPE, &type, &size) != 0) return {};
   // What was opened since has this mark, and an owner.
@@ -155,13 +157,21 @@ void Socket::Close() {
   if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
 }
 
-void Socket::Finish() {
-  constexpr size_t kAtOnce = 1 << 20;
-  constexpr int kMost = 16;  // somebody may send without end
+void Socket::EndSending() {
   shutdown(descriptor_, SHUT_WR);
-  int times = 0;
-  while (recv(descriptor_, nullptr, kAtOnce, MSG_DONTWAIT | MSG_TRUNC) > 0 && ++times < kMost) {
-  }
+}
+
+std::optional<size_t> Socket::Discard() {
+  constexpr size_t kAtOnce = 1 << 20;
+  const ssize_t count = recv(descriptor_, nullptr, kAtOnce, MSG_DONTWAIT | MSG_TRUNC);
+  if (count > 0) return static_cast<size_t>(count);
+  if (count < 0 && IsNotNow(errno)) return 0;
+  return std::nullopt;
+}
+
+bool Socket::HasUnsent() const {
+  int bytes = 0;
+  return ioctl(descriptor_, SIOCOUTQ, &bytes) == 0 && bytes > 0;
 }
 
 Socket Socket::Accept() {

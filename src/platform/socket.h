@@ -48,8 +48,10 @@ class Socket {
   bool IsOpen() const { return descriptor_ >= 0; }
   int Descriptor() const { return descriptor_; }
   void Close();
-  // Sends no more. What was sent arrives: it would not if something unread were left at Close.
-  void Finish();
+  void EndSending();  // the peer hears that this was all
+  // Reads away what is there: how much. Nothing when the peer sends no more.
+  std::optional<size_t> Discard();
+  bool HasUnsent() const;  // the peer has not taken all yet
 
   Socket
   Accept();  // closed when nobody waits; OsError for what may end later, such as too many files

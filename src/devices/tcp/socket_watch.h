@@ -2,6 +2,8 @@
 // descriptor of the wait point; here a thousand sockets stand behind a single one.
 #pragma once
 
+#include <map>
+#include <memory>
 #include <unordered_map>
 
 #include "platform/socket.h"
@@ -19,11 +21,11 @@ class SocketOwner {
   ~SocketOwner() = default;
 };
 
-class SocketWatch {
+class SocketWatch : private SocketOwner {
  public:
   explicit SocketWatch(WaitPoint& wait)
       : wait_(wait), number_(wait.OnReadable(set_.Descriptor(), [this] { Serve(); })) {}
-  ~SocketWatch() { wait_.Forget(number_); }
+  ~SocketWatch();
   SocketWatch(const SocketWatch&) = delete;
 
   void Add(int socket, SocketOwner& owner) {
@@ -42,11 +44,26 @@ class SocketWatch {
         owner->second->Serve(socket, isEnding);
   }
 
+  // Somebody was told all. The system throws away what he has not taken yet when he sends to a closed socket: so
+  // it stays open for a while, and what he sends is read away. Nobody waits for that.
+  void HangUp(std::shared_ptr<Socket> socket);
+
  private:
+  struct Leaving {
+    std::shared_ptr<Socket> socket;
+    int64_t until;
+    size_t heard = 0;
+  };
+  void Serve(int socket, bool isEnding) override;
+  void Leave(int socket);
+  void DropLate();
+
   SocketSet set_;
   std::unordered_map<int, SocketOwner*> owners_;
+  std::map<int, Leaving> leaving_;
   WaitPoint& wait_;
   const int number_;
+  int beat_ = 0;  // while somebody is leaving
 };
 
 }  // namespace vlt

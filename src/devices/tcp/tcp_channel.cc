@@ -35,9 +35,8 @@ TlsContexts& ContextsOf(Interpreter& in) {
 }
 
 std::shared_ptr<SocketWatch> WatchOf(Interpreter& in) {
-  std::weak_ptr<SocketWatch>& sockets = StateOf(in).sockets;
-  std::shared_ptr<SocketWatch> watch = sockets.lock();
-  if (!watch) sockets = watch = std::make_shared<SocketWatch>(in.host->waitPoint());
+  std::shared_ptr<SocketWatch>& watch = StateOf(in).sockets;
+  if (!watch) watch = std::make_shared<SocketWatch>(in.host->waitPoint());
   return watch;
 }
 
@@ -115,6 +114,7 @@ void TcpChannel::Listen() {
   }
   watched_->Add(listener_.Descriptor(), *this);
 }
+
 std::vector<NetworkAddress> TcpChannel::Find(const std::string& host, int hundredths) {
   const int limit = hundredths < 0 ? WaitPoint::kForever : hundredths * 10;
   auto addresses = LookUpAside(in.host->waitPoint(), host, name_.port, limit);
@@ -122,7 +122,6 @@ std::vector<NetworkAddress> TcpChannel::Find(const std::string& host, int hundre
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
   GiveUpWaiting(in);
 }
-
 
 // One address after the other, until one answers. With a time limit a refusal is tried again: the server may
 // be about to start.
@@ -357,11 +356,12 @@ void TcpChannel::AttendInput(bool on) {
 }
 
 void TcpChannel::Drop(int socket) {
-  TcpPeer* peer = Peer(socket);
-  if (!peer) return;
+  const auto found = peers_.find(socket);
+  if (found == peers_.end()) return;
+  const std::shared_ptr<TcpPeer> peer = found->second;
   if (peer->tls && !peer->isShaking) peer->tls->Finish();
-  peer->socket.Finish();
   Forget(socket);
+  watched_->HangUp({peer, &peer->socket});
 }
 
 void TcpChannel::Forget(int socket) {
@@ -599,7 +599,7 @@ std::unique_ptr<TerminalLine> TcpChannel::TakeLine() {
   if (!peer) return nullptr;
   TcpPeer taken = std::move(*peer);
   Forget(current_);
-  return MakeTerminalLine(in.host->waitPoint(), std::move(taken));
+  return MakeTerminalLine(in.host->waitPoint(), watched_, std::move(taken));
 }
 
 void TcpChannel::NoticeLoss() {

@@ -11,11 +11,14 @@ constexpr int kPatience = 30'000;  // milliseconds
 
 class TcpLine : public TerminalLine {
  public:
-  TcpLine(WaitPoint& wait, TcpPeer peer) : wait_(wait), peer_(std::move(peer)) {
+  TcpLine(WaitPoint& wait, std::shared_ptr<SocketWatch> sockets, TcpPeer peer)
+      : wait_(wait), sockets_(std::move(sockets)), peer_(std::move(peer)) {
     peer_.socket.Set(Socket::kNoticesLoss);
   }
   ~TcpLine() override {
-    if (peer_.tls && !isGone_) peer_.tls->Finish();
+    if (isGone_) return;
+    if (peer_.tls) peer_.tls->Finish();
+    sockets_->HangUp(std::make_shared<Socket>(std::move(peer_.socket)));
   }
 
   int Input() const override { return peer_.socket.Descriptor(); }
@@ -54,14 +57,16 @@ class TcpLine : public TerminalLine {
 
  private:
   WaitPoint& wait_;
+  const std::shared_ptr<SocketWatch> sockets_;
   TcpPeer peer_;
   bool isGone_ = false;
 };
 
 }  // namespace
 
-std::unique_ptr<TerminalLine> MakeTerminalLine(WaitPoint& wait, TcpPeer peer) {
-  return std::make_unique<TcpLine>(wait, std::move(peer));
+std::unique_ptr<TerminalLine> MakeTerminalLine(WaitPoint& wait,
+                                               std::shared_ptr<SocketWatch> sockets, TcpPeer peer) {
+  return std::make_unique<TcpLine>(wait, std::move(sockets), std::move(peer));
 }
 
 }  // namespace vlt

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "devices/tcp/socket_watch.h"
 #include "devices/tcp/tls.h"
 #include "platform/console.h"
 #include "platform/socket.h"
@@ -33,6 +34,7 @@ struct TcpPeer {
 };
 
 // The same as somebody's terminal.
-std::unique_ptr<TerminalLine> MakeTerminalLine(WaitPoint& wait, TcpPeer peer);
+std::unique_ptr<TerminalLine> MakeTerminalLine(WaitPoint& wait,
+                                               std::shared_ptr<SocketWatch> sockets, TcpPeer peer);
 
 }  // namespace vlt

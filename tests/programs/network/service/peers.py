@@ -46,5 +46,20 @@ deaf.sendall(b"everything\n")
 peer = connect(port)
 peer.sendall(b"sum 4 5\n")
 print("the next one after him who reads nothing:", peer.recv(100).decode().strip())
-peer.sendall(b"end\n")
-print("ended")
+
+
+def talk_on(command):
+    """How much arrives at somebody who reads slowly, and sends while he does."""
+    with socket.socket() as peer:
+        peer.setsockopt(socket.SOL_SOCKET, socket.SO_RCVBUF, 9000)
+        peer.connect(("127.0.0.1", port))
+        peer.sendall(command + b"\n")
+        heard = 0
+        while piece := peer.recv(100_000):
+            heard += len(piece)
+            peer.sendall(b"and then " * 9)
+        return heard
+
+
+print("talks on when all is said, and hears", talk_on(b"long"))
+print("also when the program has ended:", talk_on(b"end"))
