@@ -1,6 +1,7 @@
 #include "base/number_text.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
 
 #include "base/error.h"
@@ -198,6 +199,10 @@ bool WriteWithZeros(uint64_t x, size_t places, std::string& text) {
 }  // namespace
 
 char* WriteNumber(const Arithmetic& a, const NumberTextStyle& style, Number x, char* out) {
+  // Most are whole ones, which look the same in every style but that with exponents.
+  constexpr int64_t kTooLong = kPowerOfTen[kMostPlaces];
+  if (x.scale == 0 && !style.alwaysExponent && x.mantissa < kTooLong && x.mantissa > -kTooLong)
+    return std::to_chars(out, out + kMostNumberText, x.mantissa).ptr;
   Digits digits = ToDigits(x);
   std::string_view shown = WithoutTrailingZeros(digits);
   char decimalPoint = a.localText ? a.point : '.';

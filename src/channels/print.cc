@@ -35,6 +35,15 @@ bool TakeMnemonic(Interpreter& in, Cursor& c, const Request& request) {
   return false;
 }
 
+// Behind a place for the sign.
+static std::string_view SignedText(Interpreter& in, Number x) {
+  char* text = in.scratch.Allocate(1 + kMostNumberText);
+  const char* end = WriteNumber(in.arithmetic, TextStyle(in), x, text + 1);
+  text[0] = ' ';
+  if (text[1] == '-') ++text;
+  return {text, static_cast<size_t>(end - text)};
+}
+
 void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value,
               SignPlace place) {
   auto put = [&](std::string_view text) {
@@ -45,10 +54,8 @@ void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& v
       channel.PutText(TranslateBytes(text, request.table));
   };
   if (value.IsText()) return put(value.text);
-  const bool masked = c.At(Token::Colon);
-  std::string_view text = TextOfNumber(in, c, value.number);
-  if (!masked && place == SignPlace::kKept && !text.starts_with('-')) put(" ");
-  put(text);
+  const bool hasSign = place == SignPlace::kKept && !c.At(Token::Colon);
+  put(hasSign ? SignedText(in, value.number) : TextOfNumber(in, c, value.number));
 }
 
 namespace {

@@ -91,7 +91,7 @@ void Set(T& word, uint32_t bits, bool on) {
 
 void Mnemonics::Run(uint16_t code) {
   bool known = RunColour(static_cast<char>(code >> 8), static_cast<char>(code & 0xFF)) ||
-               RunSwitch(code) || RunAction(code) || RunDefinition(code) ||
+               RunAction(code) || RunSwitch(code) || RunDefinition(code) ||
                IsPrinterMnemonic(code) ||
                std::find(std::begin(kIdle), std::end(kIdle), code) != std::end(kIdle);
   if (!known) screen_.Refuse();

@@ -42,9 +42,9 @@ TextWindow::Lines TextWindow::TakeChanges() {
 }
 
 size_t TextWindow::Put(std::string_view characters) {
-  size_t count = std::min(characters.size(), static_cast<size_t>(area_.width - column_));
-  Cell* cell = AreaLine(line_) + column_;
-  for (size_t i = 0; i < count; ++i) cell[i] = {attributes, characters[i]};
+  const size_t count = std::min(characters.size(), static_cast<size_t>(area_.width - column_));
+  std::transform(characters.begin(), characters.begin() + count, AreaLine(line_) + column_,
+                 [look = attributes](char character) { return Cell{look, character}; });
   column_ += static_cast<int>(count);
   Mark(line_, line_);
   return count;
@@ -74,8 +74,11 @@ void TextWindow::ClearUnprotected() {
   Mark(0, lastLine());
 }
 
+// Programs scroll far more lines away than anybody sees, so this is a mere copy.
 void TextWindow::BlankLine(int line) {
-  std::fill_n(AreaLine(line), area_.width, Blank());
+  const size_t width = static_cast<size_t>(area_.width);
+  if (blanks_.size() < width || blanks_.front() != Blank()) blanks_.assign(width, Blank());
+  std::copy_n(blanks_.begin(), width, AreaLine(line));
 }
 
 void TextWindow::RollUp(int first) {

@@ -149,6 +149,7 @@ class TextWindow {
   int column_ = 0, line_ = 0;
   Additions additions_;
   std::vector<Cell> cells_;
+  std::vector<Cell> blanks_;   // the last blank line
   std::vector<uint8_t> rows_;  // where in cells_ each line is: scrolling only moves these
   Lines changes_;
 };
