@@ -48,13 +48,12 @@ std::optional<Entry> EntryOf(std::string_view line) {
 }  // namespace
 
 IniFile::IniFile(std::string_view name) : name_(name) {
-  Load();
+  if (FindFile(name_)) Load(ReadWholeFile(name_));
 }
 
-void IniFile::Load() {
+void IniFile::Load(std::string_view file) {
   lines_.clear();
-  if (!FindFile(name_)) return;
-  DecodedText text = DecodeExactly(ReadWholeFile(name_));
+  DecodedText text = DecodeExactly(file);
   encoding_ = text.encoding;
   for (size_t begin = 0; begin < text.bytes.size();) {
     size_t end = std::min(text.bytes.find('\n', begin), text.bytes.size());
@@ -115,23 +114,30 @@ void IniFile::Set(std::string_view section, std::string_view key, std::string_vi
 }
 
 void IniFile::Remove(std::string_view section, std::string_view key) {
-  Change(section, key, nullptr);
+  if (IniFile(name_).Find(section, key)) Change(section, key, nullptr);
 }
 
+// Another process may have changed other keys.
 void IniFile::Change(std::string_view section, std::string_view key, const std::string* value) {
-  Load();  // another process may have changed other keys
+  ChangeWholeFile(name_, [&](std::string_view before) {
+    Load(before);
+    return With(section, key, value);
+  });
+}
+
+std::string IniFile::With(std::string_view section, std::string_view key,
+                          const std::string* value) {
   Place place = Locate(section, key);
-  if (!value && !place.value) return;
   std::string_view lineEnd = !lines_.empty() && lines_[0].ends_with('\r') ? "\r" : "";
   auto at = lines_.begin() + place.line;
   if (place.value) at = lines_.erase(at);
   if (value) at = lines_.insert(at, std::string(key).append("=").append(*value).append(lineEnd));
-  if (!place.hasSection)
+  if (value && !place.hasSection)
     lines_.insert(at, std::string("[").append(section).append("]").append(lineEnd));
 
   std::string text;
   for (const std::string& line : lines_) text.append(line).append("\n");
-  WriteWholeFile(name_, EncodeText(text, encoding_));
+  return EncodeText(text, encoding_);
 }
 
 }  // namespace vlt

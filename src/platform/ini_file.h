@@ -43,8 +43,10 @@ class IniFile {
     std::optional<std::string_view> value;
   };
   Place Locate(std::string_view section, std::string_view key) const;
-  void Load();
+  void Load(std::string_view file);
   void Change(std::string_view section, std::string_view key, const std::string* value);
+  // What the file holds then; null takes the key away.
+  std::string With(std::string_view section, std::string_view key, const std::string* value);
 
   std::string name_;
   std::vector<std::string> lines_;

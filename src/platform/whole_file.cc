@@ -20,29 +20,29 @@ namespace {
 
 constexpr int kMillisecondsForOthers = 500;
 
-// Somebody who replaces the file is done at once.
-File OpenToRead(std::string_view name) {
-  WaitPoint wait;
-  for (const int64_t end = wait.Now() + kMillisecondsForOthers;; wait.Rest()) {
+// Who reads the file in one piece, or replaces it, is done at once; only who keeps it open is in the way.
+File OpenPatiently(std::string_view name, Access access, Sharing sharing, WaitPoint* wait) {
+  WaitPoint own;
+  if (!wait) wait = &own;
+  for (const int64_t end = wait->Now() + kMillisecondsForOthers;; wait->Rest()) {
     try {
-      return File::Open(name, Access::kRead);
+      return File::Open(name, access, sharing);
     } catch (const OsError& refused) {
       const bool isInUse = refused.number == kOsBusy && !refused.missesRight;
-      if (!isInUse || wait.Now() >= end) throw;
+      if (!isInUse || wait->Now() >= end) throw;
     }
   }
 }
 
-// Somebody who reads the file in one piece is done at once; only who keeps it open is in the way.
-File OpenAlone(std::string_view name, WaitPoint* wait) {
-  File file = File::Open(name);
-  if (file.ReadOnly()) throw OsError(kOsBusy);
-  if (file.TryTakeAlone()) return file;
-  WaitPoint own;
-  const bool isAlone =
-      (wait ? *wait : own).Retry([&] { return file.TryTakeAlone(); }, kMillisecondsForOthers);
-  if (!isAlone) throw OsError(kOsBusy);
-  return file;
+// Until it is closed nobody else changes the file of that name.
+File OpenAlone(std::string_view name, WaitPoint* wait = nullptr) {
+  for (int triesLeft = 10; triesLeft > 0; --triesLeft) {
+    File file = OpenPatiently(name, Access::kReadWrite, Sharing::kAlone, wait);
+    if (file.ReadOnly()) break;
+    const std::optional<FileInfo> named = FindFile(name);
+    if (named && named->id == file.Id()) return file;  // else somebody has just replaced it
+  }
+  throw OsError(kOsBusy);
 }
 
 void WriteAll(int descriptor, std::string_view text) {
@@ -66,11 +66,13 @@ struct Output {
   }
 };
 
-void Replace(const File& old, const std::string& path, std::string_view content) {
+void Replace(const File& old, std::string_view name, std::string_view content) {
+  char path[PATH_MAX];  // a link stays a link
+  if (!realpath(NativePath(name).c_str(), path)) FailOs();
   struct stat status;
   if (fstat(old.Descriptor(), &status) != 0) FailOs();
   // A name that nobody can have foreseen, and put a link there.
-  std::string temporary = path + ".newXXXXXX";
+  std::string temporary = std::string(path) + ".newXXXXXX";
   Output file = {{}, mkostemp(temporary.data(), O_CLOEXEC)};
   if (file.descriptor < 0) FailOs();
   file.path = temporary;
@@ -80,14 +82,21 @@ void Replace(const File& old, const std::string& path, std::string_view content)
   if (fchmod(file.descriptor, status.st_mode & 07777) != 0) FailOs();
   if (fsync(file.descriptor) != 0) FailOs();
   if (ChangeIsTorn()) DieNow();
-  if (std::rename(temporary.c_str(), path.c_str()) != 0) FailOs();
+  if (std::rename(temporary.c_str(), path) != 0) FailOs();
   file.path.clear();
+}
+
+void WriteNewFile(std::string_view name, std::string_view content) {
+  File file = File::Create(name);
+  file.Write(0, content);
+  file.Sync();
+  file.Publish();
 }
 
 }  // namespace
 
 std::string ReadWholeFile(std::string_view name) {
-  File file = OpenToRead(name);
+  File file = OpenPatiently(name, Access::kRead, Sharing::kShared, nullptr);
   std::string content = file.Read(0, file.Size());
   // A pipe or a file of the system has no size before it is read.
   for (std::string more; !(more = file.Read(content.size(), 65536)).empty();) content += more;
@@ -111,19 +120,26 @@ std::optional<std::string> ReadWithin(const std::string& folder, const std::stri
 
 void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* wait) {
   const std::optional<FileInfo> there = FindFile(name);
-  if (!there) {
-    File file = File::Create(name);
-    file.Write(0, content);
-    file.Sync();
-    file.Publish();
-    return;
-  }
+  if (!there) return WriteNewFile(name, content);
   // In the place of a device or pipe a file would be of no use to whoever reads there.
   if (there->kind != FileKind::kFile) return File::Open(name).Write(0, content);
-  File old = OpenAlone(name, wait);
-  char target[PATH_MAX];  // a link stays a link
-  if (!realpath(NativePath(name).c_str(), target)) FailOs();
-  Replace(old, target, content);
+  Replace(OpenAlone(name, wait), name, content);
+}
+
+void ChangeWholeFile(std::string_view name,
+                     const std::function<std::string(std::string_view old)>& change) {
+  std::optional<FileInfo> there = FindFile(name);
+  if (!there) {
+    try {
+      return WriteNewFile(name, change({}));
+    } catch (const OsError& refused) {
+      there = FindFile(name);
+      if (refused.number != kOsExists || !there) throw;
+    }
+  }
+  if (there->kind != FileKind::kFile) return WriteWholeFile(name, change({}));
+  const File old = OpenAlone(name);
+  Replace(old, name, change(old.Read(0, old.Size())));
 }
 
 void AppendToFile(std::string_view name, std::string_view text) {

@@ -2,6 +2,7 @@
 // Names are the program's (path.h); a refusal is an OsError (os_error.h).
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -21,6 +22,11 @@ std::optional<std::string> ReadWithin(const std::string& folder, const std::stri
 // after a power cut. Rights stay as they are. kOsBusy while somebody has the file open, who gets half a
 // second to close it. A device or pipe is written to.
 void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* wait = nullptr);
+
+// The same for a content that is made of the old one, which is empty where there is no file: what others
+// write meanwhile is never lost.
+void ChangeWholeFile(std::string_view name,
+                     const std::function<std::string(std::string_view old)>& change);
 
 // Adds to the end, in one piece among other writers; makes the file when there is none.
 void AppendToFile(std::string_view name, std::string_view text);

@@ -83,5 +83,22 @@ TEST_F(WholeFileTest, KeepsEverythingElseOfSettings) {
   EXPECT_EQ(IniFile("missing.ini").Number("a", "b", 7), 7);
 }
 
+// Every interpreter of a user keeps in the same file what people choose.
+TEST_F(WholeFileTest, SettingsOfSeveralWritersAreAllKept) {
+  constexpr int kWriters = 3, kSettings = 40;
+  LeaveOutSyncs();
+  std::vector<std::thread> writers;
+  for (int writer = 0; writer < kWriters; ++writer) {
+    writers.emplace_back([writer] {
+      IniFile ini("vlt.ini");
+      for (int i = 0; i < kSettings; ++i)
+        ini.Set("Writer" + std::to_string(writer), std::to_string(i), "x");
+    });
+  }
+  for (std::thread& writer : writers) writer.join();
+  for (int writer = 0; writer < kWriters; ++writer)
+    EXPECT_EQ(IniFile("vlt.ini").Keys("Writer" + std::to_string(writer)).size(), kSettings);
+}
+
 }  // namespace
 }  // namespace vlt
