@@ -1,6 +1,7 @@
 // The interpreter as a program of its own.
 #include <functional>
 #include <iostream>
+#include <stdexcept>
 #include <thread>
 
 #include "builtins/commands/command_entry.h"
@@ -132,6 +133,9 @@ int main(int argc, char** argv) {
     return 1;
   } catch (const vlt::ValueError& error) {
     std::cerr << "vltwin has met error " << static_cast<int>(error.error) << "\n";
+    return 1;
+  } catch (const std::runtime_error& fault) {
+    std::cerr << fault.what() << "\n";
     return 1;
   }
 }

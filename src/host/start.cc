@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iostream>
+#include <stdexcept>
 
 #include "base/text.h"
 #include "base/version.h"
@@ -74,6 +75,14 @@ WindowState TakeWindowState(std::vector<std::string>& words) {
     return state;
   }
   return WindowState::kAsLeft;
+}
+
+IniFile ReadSettings(const std::string& name) {
+  try {
+    return IniFile(name);
+  } catch (const OsError& error) {
+    throw std::runtime_error(name + ": " + OsErrorText(error.number));
+  }
 }
 
 std::string FolderOf(std::string_view interpreter) {
@@ -157,7 +166,7 @@ StartOptions ReadCommandLine(std::vector<std::string> words) {
   options.partners = TakeOption(words, "-A:");
   options.settingsFile = TakeSettingsFile(words);
   options.window = TakeWindowState(words);
-  const std::string always = IniFile(options.settingsFile).Text("Config", "Commandline");
+  const std::string always = ReadSettings(options.settingsFile).Text("Config", "Commandline");
   const std::vector<std::string> before = WordsOf(always);
   words.insert(words.begin(), before.begin(), before.end());
 

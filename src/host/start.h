@@ -39,6 +39,7 @@ struct StartOptions {
   };
   std::vector<Parameter> parameters;
 };
+// A settings file that cannot be read is a std::runtime_error that names it.
 StartOptions ReadCommandLine(std::vector<std::string> words);
 
 // Takes the words that name the settings file; where it is, or would be made.

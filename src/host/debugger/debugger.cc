@@ -15,15 +15,20 @@
 
 namespace vlt {
 
-static std::string BesideIt(std::string_view settingsFile) {
-  return std::string(FolderPart(settingsFile)) + "vltdebug.ini";
+// Nobody needs them to run a program.
+static IniFile SettingsBeside(std::string_view settingsFile) {
+  try {
+    return IniFile(std::string(FolderPart(settingsFile)) + "vltdebug.ini");
+  } catch (const OsError&) {
+    return {};
+  }
 }
 
 Debugger::Debugger(Interpreter& in, const std::string& settingsFile)
     : watches(in),
       breakpoints(in),
       in_(in),
-      file_(BesideIt(settingsFile)),
+      file_(SettingsBeside(settingsFile)),
       mainFile_(settingsFile),
       tools_{{{"TraceWindow", "Trace"},
               {"WatchWindow", "Watch values"},

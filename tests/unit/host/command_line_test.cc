@@ -64,6 +64,11 @@ TEST(CommandLine, BeginsWithTheWordsOfTheSettings) {
   EXPECT_EQ(Shell("$V own.ini"), " 0.333333two words\n");
 }
 
+TEST(CommandLine, NamesSettingsThatCannotBeRead) {
+  EXPECT_EQ(Shell("mkdir unread.ini; $V -C:unread.ini 2>&1; echo $?"),
+            "unread.ini: Is a directory\n1\n");
+}
+
 TEST(CommandLine, RefusesServicesThatMakeNoSense) {
   EXPECT_EQ(Shell("for words in 'orders Orders 4' '../orders Orders 1' orders\n"
                   "do $V -i $words /srv orders.bas 2>&1; echo $?; done\n"
