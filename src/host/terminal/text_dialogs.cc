@@ -5,6 +5,7 @@
 
 #include "base/pattern.h"
 #include "base/text.h"
+#include "host/terminal/input_ring.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/print_dialog.h"
 #include "host/terminal/screen.h"
@@ -141,8 +142,15 @@ TextDialogs::Key TextDialogs::ReadKey(int milliseconds) {
   if (!first) return {};
   if (*first != 0) return {*first, *first >= ' '};
   const uint8_t kind = terminal_.ReadKey().value_or(0), code = terminal_.ReadKey().value_or(0);
-  if (kind == 0x80) terminal_.ReadKey();
+  if (kind == 0x80) {
+    const uint8_t last = terminal_.ReadKey().value_or(0);
+    reported_ += {'\0', static_cast<char>(kind), static_cast<char>(code), static_cast<char>(last)};
+  }
   return kind >= 0x80 ? Key{-1} : Key{kSpecial + code, false, (kind & kShift) != 0};
+}
+
+TextDialogs::Opened::~Opened() {
+  dialogs.terminal_.ring().PutBack(std::exchange(dialogs.reported_, {}));
 }
 
 // --- Menus ---
@@ -151,6 +159,7 @@ int TextDialogs::Choose(const ui::Menu& menu, const Point* cell) {
   const TextWindow& w = terminal_.screen().window();
   int ignored = 0;
   const int column = cell ? cell->x : w.column(), line = cell ? cell->y : w.line() + 1;
+  const Opened opened{*this};
   return ChooseIn(menu, w.place.column + w.area().column + column,
                   w.place.line + w.area().line + line, ignored);
 }
@@ -244,6 +253,7 @@ void TextDialogs::OpenMenuBar(char letter) {
   size_t at = Step(bar, bar.size() - 1, 1);
   int code = 0;
   {
+    const Opened opened{*this};
     Popup line(screen, {0, 0, screen.columns(), 1});
     bool isOpen = HasMenu(letter);
     while (isOpen && !(CanBeChosen(bar[at]) && Caption(bar[at].text).IsMeant(letter)))
@@ -280,6 +290,7 @@ void TextDialogs::OpenMenuBar(char letter) {
 // --- Boxes ---
 
 Dialogs::Answer TextDialogs::Ask(const ui::Question& question, int milliseconds) {
+  const Opened opened{*this};
   Answer answer;
   if (question.kind == ui::Question::kMessage) {
     answer.button = AskMessage(question, milliseconds, answer.timedOut);

@@ -26,6 +26,11 @@ class TextDialogs : public Dialogs {
     bool isCharacter = false, shift = false;
   };
   Key ReadKey(int milliseconds);  // code 0: nobody types any more, or the time is over
+  // While one of these is open, what controls report waits for the program.
+  struct Opened {
+    TextDialogs& dialogs;
+    ~Opened();
+  };
   int ChooseIn(const ui::Menu& menu, int column, int line, int& leftBy);
   int AskMessage(const ui::Question& question, int milliseconds, bool& timedOut);
   std::string AskFile(const ui::Question& question);
@@ -33,6 +38,7 @@ class TextDialogs : public Dialogs {
 
   Terminal& terminal_;
   ui::Menu bar_;
+  std::string reported_;
 };
 
 }  // namespace vlt

@@ -12,6 +12,7 @@
 #include "host/terminal/mnemonics.h"
 #include "host/terminal/screen.h"
 #include "host/terminal/stream_view.h"
+#include "host/terminal/text_dialogs.h"
 #include "platform/wait.h"
 
 namespace vlt {
@@ -396,6 +397,17 @@ TEST_F(TerminalTest, SingleKeysComeByteByByte) {
   terminal->ring().PutWheel(kWheelDown | kWheelCtrl);
   EXPECT_EQ(terminal->ring().Waiting().size(), 1603u);
   EXPECT_TRUE(terminal->ring().Waiting().ends_with("\x00\xFE\x42"s));
+}
+
+TEST_F(TerminalTest, WhatControlsReportWaitsForTheProgramWhileABoxIsOpen) {
+  TextDialogs dialogs(*terminal);
+  terminal->ring().PutControlEvent(7);
+  terminal->ring().PutControlEvent(8);
+  terminal->ring().Put("\rA");
+  EXPECT_EQ(dialogs.Ask({.text = "Go on?", .buttons = {"OK"}}, -1).button, 1);
+  EXPECT_EQ(terminal->ReadLine({}).control, 7);
+  EXPECT_EQ(terminal->ReadLine({}).control, 8);
+  EXPECT_EQ(terminal->ReadKey(), 'A');
 }
 
 TEST_F(TerminalTest, TypeAheadComesFirst) {
