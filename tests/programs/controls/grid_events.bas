@@ -110,6 +110,15 @@ GOSUB HEAR                                             ! => 10: 4 1 a
 ! => b 0D
 GOSUB HEAR; PRINT C'CurrentRow                         ! => 10: 4 1 c 00
 ! =>  2
+! So it does where a long text ends with dots.
+C'Row=0; C'CellType$="Ellipsis"
+! user: cell 4,1
+! user: type d
+! user: key Ctrl+Enter
+! user: type e
+! user: key Enter
+GOSUB HEAR                                             ! => 10: 4 1 d
+! => e 0D
 
 ! While somebody types a program sorts and inserts: the text stays with its record.
 ! user: cell 1,3

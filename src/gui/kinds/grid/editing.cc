@@ -15,11 +15,13 @@ constexpr char kAsked = '\xFF';  // the code of a lookup
 
 // --- The field ---
 
+constexpr int kOneLine = 100, kSeveralLines = 200;  // its height
+
 CellEditor::CellEditor(Controls& owner, TextWindow& in, const ListRequest& request,
                        bool severalLines)
     : Field(owner, KindOf(kMultiLine), request) {
   window = &in;
-  area.height = severalLines ? 200 : 100;
+  area.height = severalLines ? kSeveralLines : kOneLine;
   separator = '\n';
   limit = request.limit;
   isInCell = true;
@@ -41,6 +43,13 @@ void CellEditor::TypeFirst(std::string_view typed) {
 void CellEditor::Mark(bool all) {
   const int end = static_cast<int>(EditedText().text.size());
   SetEditedText({EditedText().text, all ? 0 : end, end});
+}
+
+void CellEditor::BeginLine() {
+  area.height = kSeveralLines;
+  ShowSettings();
+  view()->Change({.focused = ui::ViewState::kOn});
+  Replace("\n");
 }
 
 std::string CellEditor::Finish() {
@@ -165,7 +174,11 @@ bool Grid::TakeInEditor(const ui::Event& event) {
       EndEdit(false, 0);
       return true;
     case ui::kKeyEnter:
-      EndEdit(true, '\r');
+      if (event.modifiers & ui::kControl && sheet_.TypeOf(edited_).Has(CellType::kEllipsis)) {
+        editor_->BeginLine();
+      } else {
+        EndEdit(true, '\r');
+      }
       return true;
     case ui::kKeyUp:
     case ui::kKeyDown: {

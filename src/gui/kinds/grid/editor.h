@@ -14,6 +14,7 @@ class CellEditor : public Field {
   // As if it had been typed over what is marked.
   void TypeFirst(std::string_view typed);
   void Mark(bool all);   // or the cursor stands at the end
+  void BeginLine();      // where there was only one until now
   std::string Finish();  // what becomes of the text when nobody types any more
 };
 
