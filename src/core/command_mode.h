@@ -25,6 +25,8 @@ struct Debugging {
   // An expression of the debugger runs: a program that it calls does not stand still, and an interrupt ends the
   // expression alone.
   bool evaluates = false;
+  // Another program has given this command, and decides itself when it is over: QUIT is refused.
+  bool isCommanded = false;
 
   // Of the debugger, while it has something to look for.
   std::function<std::vector<int>(const Program&)> stopsIn;  // the lines of a program to ask about

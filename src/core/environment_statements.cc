@@ -114,7 +114,8 @@ void CacheStatement(Interpreter& in, Cursor& c) {
 
 // START: the interpreter begins afresh, with more memory or another program.
 void StartStatement(Interpreter& in, Cursor& c) {
-  if (in.nestedRuns) RaiseError(in, Error::InFunction);
+  RefuseCommand(in);
+  RequireNoFunction(in);
   HostPort::Restart restart;
   bool hasOperands = !c.AtEnd();
   for (bool more = hasOperands; more; more = c.Accept(Token::Comma)) {
@@ -128,8 +129,9 @@ void StartStatement(Interpreter& in, Cursor& c) {
     if (restart.kilobytes < 11 || restart.kilobytes > 16000) RaiseError(in, Error::Range);
   }
   restart.whole = !in.parameters[param::kStartKeepsInterpreter] || !hasOperands;
+  in.objects->LeaveAllPrograms();
   in.host->Start(restart);
-  EndRun(in);
+  EndAllRuns(in);
 }
 
 }  // namespace

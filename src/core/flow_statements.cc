@@ -60,7 +60,10 @@ void EndStatement(Interpreter& in, Cursor& c) {
     in.level->outerWith.pop_back();
     return;
   }
-  if (in.IsRunningProgram() && in.objects->LeaveProgram(nullptr)) return;
+  if (!in.IsRunningProgram())
+    RefuseCommand(in);
+  else if (in.objects->LeaveProgram(nullptr))
+    return;
   EndProgram(in);
 }
 
@@ -149,6 +152,7 @@ void EscapeStatement(Interpreter& in, Cursor& c) {
     RaiseError(in, c.Integer(0, 255));
   }
   if (in.interruptSettings.noStops) return;
+  RefuseCommand(in);
   const Step* next = BehindTexts(StepBehind(in, c.InLine(), c.Code()));
   in.level->continueStep = next;
   in.jump = in.host->Stopped(c.InLine());
@@ -156,6 +160,7 @@ void EscapeStatement(Interpreter& in, Cursor& c) {
 }
 
 void QuitStatement(Interpreter& in, Cursor& c) {
+  RefuseCommand(in);
   if (!c.AtEnd()) {
     Value code = c.Any();
     if (!code.IsText())
@@ -192,9 +197,22 @@ void ResetProgram(Interpreter& in) {
   in.arithmetic.floating = false;
 }
 
-void EndProgram(Interpreter& in) {
+void RefuseCommand(Interpreter& in) {
+  if (in.debugging->isCommanded) RaiseError(in, Error::OnlyInProgram);
+}
+
+void RequireNoFunction(Interpreter& in) {
   for (const Level* level = in.level.get(); level; level = level->caller.get())
     if (level->functionDepth) RaiseError(in, Error::InFunction);
+}
+
+void EndAllRuns(Interpreter& in) {
+  EndRun(in);
+  if (in.nestedRuns) in.Request(kPendingStop);
+}
+
+void EndProgram(Interpreter& in) {
+  RequireNoFunction(in);
   in.channels->RollBack();
   in.objects->LeaveAllPrograms();
   ResetProgram(in);
@@ -202,8 +220,7 @@ void EndProgram(Interpreter& in) {
   in.channels->CloseUserChannels();
   in.level->continueStep = nullptr;
   in.hasStarted = false;
-  EndRun(in);
-  if (in.nestedRuns) in.Request(kPendingStop);
+  EndAllRuns(in);
 }
 
 void RegisterFlowStatements(Interpreter& in) {

@@ -16,6 +16,12 @@ void ErrorProgramStatement(Interpreter& in, Cursor& c);
 
 // RESET: open loops, calls and error lines are forgotten; variables stay.
 void ResetProgram(Interpreter& in);
+// For what ends the interpreter: a command of another program may not (Error::OnlyInProgram).
+void RefuseCommand(Interpreter& in);
+// A function that is being worked out cannot be left (Error::InFunction).
+void RequireNoFunction(Interpreter& in);
+// Behind the running statement, also those in which it runs: the methods of events.
+void EndAllRuns(Interpreter& in);
 // END at the top level: ends the run with all that belongs to it.
 void EndProgram(Interpreter& in);
 void SetPrecision(Interpreter& in, int places);  // -1: FLOATING

@@ -40,7 +40,7 @@ enum {
   VLT_DROP = 12
 };
 
-/* To the interpreter: the handle is 0. */
+/* To the interpreter: the handle is 0. It ends by VltUnInitialize; QUIT and START are error 34. */
 enum {
   VLT_EXECUTE = 1001,
   VLT_EVALUATE = 1002,

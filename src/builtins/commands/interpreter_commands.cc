@@ -1,4 +1,5 @@
 // Commands to the interpreter itself: lines, expressions, parameters and new objects.
+#include "base/meanwhile.h"
 #include "builtins/commands/command_entry.h"
 #include "core/code.h"
 #include "core/command_mode.h"
@@ -18,24 +19,9 @@ std::string FirstText(const Interpreter& in, const VltBlock& block) {
   return std::string(ValueOf(in, block.arguments[0]).text);
 }
 
-// The other program decides when it is over.
-bool Ends(Interpreter& in, const std::string& source) {
-  const CompileResult compiled = CompileSource(in, source);
-  if (compiled.error) return false;
-  const Line line(compiled.code, in.level->program.get());
-  for (const uint8_t* at = line.FirstToken(); at < line.End(); ++at) {
-    const Token token = TokenAt(at, line.End());
-    if (token == Token::End || token == Token::Stop || token == Token::Quit ||
-        token == Token::Escape)
-      return true;
-    at = SkipStatement(at, line.End());
-  }
-  return false;
-}
-
 void Execute(Interpreter& in, VltBlock& block) {
   const std::string line = FirstText(in, block);
-  if (Ends(in, line)) RaiseError(in, Error::OnlyInProgram);
+  const Meanwhile commanding(in.debugging->isCommanded, true);
   std::optional<Error> caught;  // what would be reported at a prompt
   std::optional<Error>* const before = std::exchange(in.errors.caught, &caught);
   std::optional<Error> failed = TryCommand(in, line);

@@ -1,5 +1,6 @@
 #include "host/debugger/typed_expression.h"
 
+#include "base/meanwhile.h"
 #include "channels/channels.h"
 #include "core/code.h"
 #include "core/command_mode.h"
@@ -26,17 +27,6 @@ Compiled CompileExpression(Interpreter& in, const std::string& source) {
   }
   return compiled;
 }
-
-class Evaluating {
- public:
-  explicit Evaluating(bool& mark) : mark_(mark), before_(std::exchange(mark, true)) {}
-  ~Evaluating() { mark_ = before_; }
-  Evaluating(const Evaluating&) = delete;
-
- private:
-  bool& mark_;
-  const bool before_;
-};
 
 }  // namespace
 
@@ -68,7 +58,7 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
     NestedEvaluation nested(in);
     Compile(in);
     if (value_) {
-      const Evaluating evaluating(in.debugging->evaluates);
+      const Meanwhile evaluating(in.debugging->evaluates, true);
       const std::optional<Error> failed = Protected(in, [&] {
         const Value value = Cursor(in, *line_, value_).Any();
         result.isText = value.IsText();

@@ -1,0 +1,20 @@
+// Gives a variable another value for as long as this lives.
+#pragma once
+
+#include <utility>
+
+namespace vlt {
+
+template <typename T>
+class Meanwhile {
+ public:
+  Meanwhile(T& place, T value) : place_(place), before_(std::exchange(place, std::move(value))) {}
+  ~Meanwhile() { place_ = std::move(before_); }
+  Meanwhile(const Meanwhile&) = delete;
+
+ private:
+  T& place_;
+  T before_;
+};
+
+}  // namespace vlt
