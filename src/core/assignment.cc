@@ -164,14 +164,11 @@ void IncrementStatement(Interpreter& in, Cursor& c) {
 }
 
 int64_t ElementsNamed(Interpreter& in, Cursor c) {
-  if (!c.At(Token::NumberName) && !c.At(Token::StringName)) return 0;
-  const uint8_t* behindName = SkipToken(c.Code(), c.InLine().End());
-  bool isWhole = IsAt(behindName, Token::All);
-  if (!isWhole && !IsAt(behindName, Token::OpenBrace)) return 0;
-  Variable& variable = c.Name();
+  bool isWhole;
+  Variable& variable = c.Name(&isWhole);
   if (!variable.array) RaiseError(in, Error::Subscript);
   if (isWhole) return variable.array->Count();
-  c.Move(behindName + 1);
+  c.Expect(Token::OpenBrace);
   int64_t count = SliceCount(in, c, variable);
   if (count == 0) RaiseError(in, Error::Subscript);
   return count;

@@ -28,6 +28,9 @@ struct Debugging {
   // Another program has given this command, and decides itself when it is over: QUIT is refused.
   bool isCommanded = false;
 
+  // The program runs on another machine: that one finds out what the debugger shows here.
+  bool isElsewhere = false;
+
   // Of the debugger, while it has something to look for.
   std::function<std::vector<int>(const Program&)> stopsIn;  // the lines of a program to ask about
   std::function<bool(const Step& next)> stops;              // whether it stands still before that

@@ -393,8 +393,8 @@ void GiveArray(Interpreter& in, Variable& variable, std::unique_ptr<Array> array
 size_t SliceElement(Interpreter& in, const Variable& variable,
                     const std::vector<std::unique_ptr<Expression>>& parts, int64_t position,
                     int64_t count);
-// How many elements the cursor's item names when it is a whole array (A{ALL}) or a range; 0 for any
-// other. Operands then mean the element in hand (Interpreter::elementIndex).
+// How many elements a whole array (A{ALL}) or a range has, to which the cursor points. Operands then mean the
+// element in hand (Interpreter::elementIndex).
 int64_t ElementsNamed(Interpreter& in, Cursor c);
 void SaveLocal(Interpreter& in, Variable& variable, bool array);
 void RestoreLocals(Interpreter& in, Level& level, size_t downTo);

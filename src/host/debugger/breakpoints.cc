@@ -54,7 +54,7 @@ void Breakpoints::Remove(size_t index) {
 }
 
 bool Breakpoints::Finds(std::string_view program, std::string_view statement) const {
-  if (!worksHere) return true;
+  if (in_.debugging->isElsewhere) return true;
   const Point point{.program = std::string(program), .statement = std::string(statement)};
   bool isLoaded = false;
   for (const Level* level = in_.level.get(); level; level = level->caller.get()) {
@@ -124,8 +124,8 @@ bool Breakpoints::StopsBefore(const Step& next) {
 
 // Lines ask by themselves. What names no line is asked for before every statement.
 void Breakpoints::Watch() {
-  if (!worksHere) return;
   Debugging& debugging = *in_.debugging;
+  if (debugging.isElsewhere) return;
   in_.pending &= ~kPendingBreakpoints;
   if (!debugging.stops) {  // else one of the two may be what runs
     debugging.stops = [this](const Step& next) { return StopsBefore(next); };

@@ -33,7 +33,6 @@ class Breakpoints {
   std::string List() const;
   // The one at which the program has stopped last; -1: none.
   int lastHit = -1;
-  bool worksHere = true;  // else programs stop on another machine
   bool isNewHit = false;  // until somebody has shown it
 
  private:

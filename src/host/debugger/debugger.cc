@@ -79,7 +79,7 @@ void Debugger::Open(Tool tool) {
   tools_[tool].isOpen = true;
   openTools_ |= kBits[tool];
   if (tool == kTrace) ApplyTrace();
-  if (tool == kWatch && watchTimer_ == 0 && onChange && worksHere_)
+  if (tool == kWatch && watchTimer_ == 0 && onChange && !in_.debugging->isElsewhere)
     watchTimer_ = in_.host->StartTimer(kWatchInterval, [this] { RefreshWatches(); });
   Changed(tool);
 }
@@ -95,12 +95,12 @@ void Debugger::Close(Tool tool) {
 
 // Who has started the interpreter without a program develops one.
 bool Debugger::IsOffered() const {
-  if (!worksHere_) return isOffered_;
+  if (in_.debugging->isElsewhere) return isOffered_;
   return in_.start.program.empty() || mainFile_.Number("Config", "Debug") != 0;
 }
 
 void Debugger::OpenAutomatic() {
-  if (!worksHere_ && !isOffered_) return;
+  if (in_.debugging->isElsewhere && !isOffered_) return;
   for (size_t i = 0; i < kTools; ++i)
     if (tools_[i].automatic) Open(static_cast<Tool>(i));
 }
@@ -108,10 +108,11 @@ void Debugger::OpenAutomatic() {
 // --- Trace ---
 
 void Debugger::ApplyTrace() {
-  const bool isOpen = tools_[kTrace].isOpen && worksHere_, isRead = isOpen || copiesToLog;
+  Debugging& debugging = *in_.debugging;
+  const bool isOpen = tools_[kTrace].isOpen && !debugging.isElsewhere,
+             isRead = isOpen || copiesToLog;
   in_.tracing.errors = isRead && logsErrors;
   SetTraceOptions(in_, isRead ? traceOptions_ : 0);
-  Debugging& debugging = *in_.debugging;
   tracedProgram_ = nullptr;
   if (isOpen && !suppressesProgram) {
     debugging.traced = [this](const Step& next) { TraceStatement(next); };
@@ -194,7 +195,7 @@ void Debugger::RefreshWatches() {
 // --- A program on another machine ---
 
 void Debugger::ShowOnly() {
-  worksHere_ = watches.worksHere = breakpoints.worksHere = false;
+  in_.debugging->isElsewhere = true;
   ApplyTrace();
 }
 

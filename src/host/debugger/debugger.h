@@ -96,7 +96,7 @@ class Debugger {
   bool offersTraceOptions_ = false;
   const Program* tracedProgram_ = nullptr;
   int watchTimer_ = 0;
-  bool worksHere_ = true, isOffered_ = false;
+  bool isOffered_ = false;
   int selected_ = -1;  // the tool that words are for; -1: none yet
 };
 

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "channels/trace.h"
+#include "core/command_mode.h"
 #include "core/ports.h"
 #include "drawing/font_text.h"
 #include "host/terminal/dialogs.h"
@@ -41,7 +42,7 @@ std::vector<MenuAction> DebuggerWindows::Menu() {
   std::vector<MenuAction> menu;
   for (const auto& [text, tool] : kItems) {
     // The prompt of a program on another machine comes where it prints.
-    if (tool == Debugger::kCommand && !debugger_.watches.worksHere) continue;
+    if (tool == Debugger::kCommand && in_.debugging->isElsewhere) continue;
     menu.push_back(
         {.text = text,
          .run = [this,

@@ -38,7 +38,8 @@ std::vector<std::string> Watches::LinesOf(Watch& watch) {
 
 bool Watches::Refresh() {
   bool isChanged = false;
-  if (in_.debugging->evaluates || !worksHere) return isChanged;  // one of them may wait
+  const Debugging& debugging = *in_.debugging;
+  if (debugging.evaluates || debugging.isElsewhere) return isChanged;  // one of them may wait
   for (const std::shared_ptr<Watch>& watch : std::vector(all_)) {
     std::vector<std::string> now = LinesOf(*watch);
     isChanged = isChanged || now != watch->lines;

@@ -29,7 +29,6 @@ class Watches {
   void SetLines(size_t index, std::vector<std::string> lines) {
     all_[index]->lines = std::move(lines);
   }
-  bool worksHere = true;  // else another machine tells what has come out
 
   int partSize = 0;  // longer texts are shown in parts; 0: whole
 
