@@ -105,9 +105,9 @@ static int Run(std::vector<std::string> words) {
   // All windows tell whose they are, also those of commands that the program runs here.
   if (remote) vlt::SetEnvironmentValue("VLTTITLE", remote->host);
   const vlt::StartOptions options = vlt::ReadCommandLine(remote ? remote->ownWords : words);
-  if (isShownElsewhere || !options.partners.empty()) {
+  if (!options.partners.empty()) return vlt::ServePartners(options);
+  if (isShownElsewhere) {
     vlt::WaitPoint wait;
-    if (!options.partners.empty()) return vlt::ServePartners(options, wait);
     return Run(options, wait, vlt::OpenRemoteTerminal(wait, vlt::TakeStandardStreams()));
   }
   const auto inTerminal = where == "window" ? InWindow : OnStandardStreams;

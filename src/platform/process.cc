@@ -166,6 +166,13 @@ int StartProgram(const std::vector<std::string>& words, int input, int output, i
   return settings.Spawn(Pointers(words).data());
 }
 
+int StartTwin() {
+  const pid_t process = fork();
+  if (process < 0) FailOs();
+  if (process == 0) ::signal(SIGINT, SIG_IGN);
+  return process;
+}
+
 int EndOfProgram(int process) {
   return WaitForEnd(process);
 }

@@ -35,6 +35,8 @@ int StartCommand(std::string_view line);
 // Another program with its words, in the system's own bytes, found as a shell finds it. Ctrl+C is meant for this
 // process alone. Its standard streams are these descriptors, or ours where one is -1.
 int StartProgram(const std::vector<std::string>& words, int input, int output, int errors = -1);
+// A copy of this process; there the answer is 0. It must have no other threads. Ctrl+C is not meant for the copy.
+int StartTwin();
 // What RunCommand would answer, once the program has ended; waits for that.
 int EndOfProgram(int process);
 bool HasEnded(int process);

@@ -135,6 +135,21 @@ Socket Socket::Listen(const NetworkAddress& address) {
   return socket;
 }
 
+Socket Socket::ListenAtOne(std::vector<NetworkAddress> addresses) {
+  constexpr int kNoSuchFamily = 102;
+  // One of the longer form takes both families, where the system has that.
+  std::ranges::stable_partition(addresses, [](const NetworkAddress& address) {
+    return address.Text().find(':') != std::string::npos;
+  });
+  for (auto at = addresses.begin();; ++at) {
+    try {
+      return Listen(*at);
+    } catch (const OsError& error) {
+      if (error.number != kNoSuchFamily || at + 1 == addresses.end()) throw;
+    }
+  }
+}
+
 std::pair<Socket, Socket> Socket::Pair() {
   int both[2];
   if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, both) != 0) FailOs();

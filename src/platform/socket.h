@@ -42,6 +42,7 @@ class Socket {
   // The connection stands once the socket can be written and Failure is 0.
   static Socket Connect(const NetworkAddress& address);
   static Socket Listen(const NetworkAddress& address);
+  static Socket ListenAtOne(std::vector<NetworkAddress> addresses);
   // Two that are connected with each other: one for us, one for a program that we start.
   static std::pair<Socket, Socket> Pair();
 

@@ -6,6 +6,7 @@
 #include "channels/channels.h"
 #include "channels/kinds/device.h"
 #include "channels/state.h"
+#include "channels/statements.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/waiting.h"
@@ -72,6 +73,17 @@ int TcpChannel::Left(int64_t end) const {
   return end == INT64_MAX ? -1 : static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
 }
 
+TcpChannel& TcpChannel::Of(Interpreter& in, int number, TcpPeer peer) {
+  const Request request{.number = number, .statement = Token::Open};
+  Opening opening{.request = request, .kind = &kTcpKind};
+  auto channel = std::make_unique<TcpChannel>(in, opening, TcpName());
+  TcpChannel& added = *channel;
+  added.number = number;
+  added.Adopt(std::move(peer));
+  AddChannel(in, std::move(channel));
+  return added;
+}
+
 // --- Opening ---
 
 void TcpChannel::Open(int timeLimit) {
@@ -81,27 +93,12 @@ void TcpChannel::Open(int timeLimit) {
   name_.IsServer() ? Listen() : Connect(timeLimit);
 }
 
-static Socket ListenAtOne(std::vector<NetworkAddress> addresses) {
-  constexpr int kNoSuchFamily = 102;
-  // One of the longer form takes both families, where the system has that.
-  std::ranges::stable_partition(addresses, [](const NetworkAddress& address) {
-    return address.Text().find(':') != std::string::npos;
-  });
-  for (auto at = addresses.begin();; ++at) {
-    try {
-      return Socket::Listen(*at);
-    } catch (const OsError& error) {
-      if (error.number != kNoSuchFamily || at + 1 == addresses.end()) throw;
-    }
-  }
-}
-
 void TcpChannel::Listen() {
   RaiseFileLimit();
   try {
     std::vector<NetworkAddress> addresses = Find(name_.bindTo);
     if (addresses.empty()) RaiseError(in, Error::FileName);
-    listener_ = ListenAtOne(std::move(addresses));
+    listener_ = Socket::ListenAtOne(std::move(addresses));
   } catch (const OsError& error) {
     RaiseError(in, Note(error.number));
   }

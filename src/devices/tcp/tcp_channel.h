@@ -16,6 +16,8 @@ namespace vlt {
 class TcpChannel : public TextChannel, private SocketOwner {
  public:
   TcpChannel(Interpreter& in, Opening& opening, TcpName name);
+  // Opens one for somebody who has connected, and shown who he is, before there was a channel.
+  static TcpChannel& Of(Interpreter& in, int number, TcpPeer peer);
   ~TcpChannel() override;
   void Open(
       int timeLimit);  // apart from the constructor: what fails here must leave the wait point

@@ -8,6 +8,7 @@
 #include "devices/remote/answers.h"
 #include "devices/remote/serving.h"
 #include "devices/tcp/tcp_channel.h"
+#include "host/remote/door.h"
 #include "host/session.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -20,9 +21,7 @@ namespace vlt {
 namespace {
 
 constexpr int kPartnerChannel = 65004;
-constexpr int kRest = 1000;  // milliseconds
 constexpr const char* kThisMachine = "127.0.0.1";
-constexpr std::string_view kInherited = ";SOCKET=0";
 
 // Partners may call programs, so they must not be able to write one: only keyed files are open for that.
 class PartnersFolder : public Permissions {
@@ -60,37 +59,46 @@ int Complain(std::string_view text) {
 }
 
 // One partner, until he leaves.
-int ServePartner(const StartOptions& options, const std::string& folder, int socket,
-                 WaitPoint& wait) {
+int ServePartner(const StartOptions& options, const std::string& folder, TcpPeer partner) {
+  WaitPoint wait;
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
   Session session(options, wait, *terminal);
   if (!session.Begin()) return 1;
   Interpreter& in = session.interpreter();
   PartnersFolder permissions(in, folder);
   const std::optional<Error> failed = Protected(in, [&] {
-    Channel& partner =
-        OpenFile(in, kPartnerChannel, options.partners);  // its certificates are named from here
+    const int socket = partner.socket.Descriptor();
+    TcpChannel& channel = TcpChannel::Of(in, kPartnerChannel, std::move(partner));
     // Who is gone holds no records, and no program runs for him.
-    static_cast<TcpChannel&>(partner).NoticeLoss();
+    channel.NoticeLoss();
     EndWithPeer(socket);
     ChangeFolder(folder);
-    AnswerOver(in, partner, permissions);
+    AnswerOver(in, channel, permissions);
   });
   session.End();
   return failed ? 1 : 0;
 }
 
-// The address with the connection that the new process finds as its input.
-std::vector<std::string> WordsForOne(std::vector<std::string> words, const std::string& address) {
-  for (std::string& word : words)
-    if (word.ends_with(address)) word += kInherited;
-  words.insert(words.begin(), NativePath(ProgramPath()));
-  return words;
+// Comes back with each partner in a process of his own, and in this one when it is to end.
+std::optional<TcpPeer> AwaitPartner(const TcpName& name, bool isGuarded, Socket listener) {
+  Door door(name, isGuarded, std::move(listener));
+  std::vector<int> processes;
+  while (std::optional<TcpPeer> partner = door.Await()) {
+    std::erase_if(processes, HasEnded);
+    try {
+      const int process = StartTwin();
+      if (process == 0) return partner;
+      processes.push_back(process);
+    } catch (const OsError& error) {
+      std::cerr << OsErrorText(error.number) << "\n";
+    }
+  }
+  return std::nullopt;
 }
 
 }  // namespace
 
-int ServePartners(const StartOptions& options, WaitPoint& wait) {
+int ServePartners(const StartOptions& options) {
   CatchSignals();
   const std::string folder = RealPath(options.program);
   const std::optional<FileInfo> info = FindFile(folder);
@@ -99,38 +107,20 @@ int ServePartners(const StartOptions& options, WaitPoint& wait) {
   if (!BeginsIgnoringCase(options.partners, "[tcp]"))
     return Complain("-A: needs an address such as \"[tcp];9000;SECURE=own.pem;CA=partners.pem\"");
   const TcpName name = ReadTcpName(options.partners);
-  if (name.socket) return ServePartner(options, folder, *name.socket, wait);
-
   const bool isGuarded = !name.certificate.empty() && !name.authorities.empty();
   const std::string bindTo = isGuarded || !name.bindTo.empty() ? name.bindTo : kThisMachine;
   if (!isGuarded && !bindTo.starts_with("127."))
     return Complain("Other machines are let in with SECURE= and CA= only");
-  const std::vector<NetworkAddress> addresses = LookUp(bindTo, name.port);
+  std::vector<NetworkAddress> addresses = LookUp(bindTo, name.port);
   if (addresses.empty()) return Complain("No address is known for " + bindTo);
   RaiseFileLimit();
-  Socket listener = Socket::Listen(addresses.front());
-  const std::vector<std::string> forOne = WordsForOne(options.words, options.partners);
-  std::vector<int> partners;
-  bool isExhausted = false;
-  const auto start = [&] {
-    std::erase_if(partners, HasEnded);
-    try {
-      const Socket socket = listener.Accept();
-      if (!socket.IsOpen() || (!isGuarded && !IsPeerTrusted(socket))) return;
-      partners.push_back(StartProgram(forOne, socket.Descriptor(), -1));
-    } catch (const OsError& error) {
-      // No more processes, or files: those who are here may soon leave.
-      std::cerr << OsErrorText(error.number) << "\n";
-      isExhausted = true;
-    }
-  };
-  while (!EndRequested()) {
-    const int watch = wait.OnReadable(listener.Descriptor(), start);
-    while (!EndRequested() && !isExhausted) wait.Serve(WaitPoint::kForever);
-    wait.Forget(watch);
-    if (std::exchange(isExhausted, false)) wait.Until(EndRequested, kRest);
+  try {
+    std::optional<TcpPeer> partner =
+        AwaitPartner(name, isGuarded, Socket::ListenAtOne(std::move(addresses)));
+    return partner ? ServePartner(options, folder, std::move(*partner)) : 0;
+  } catch (const TlsFailure& failure) {
+    return Complain(failure.text);
   }
-  return 0;
 }
 
 }  // namespace vlt

@@ -2,16 +2,15 @@
 //
 //     vltwin -A:"[tcp];9000;SECURE=own.pem;CA=partners.pem" FOLDER
 //
-// Each partner has a process of its own, started with his connection as its standard input. Without
-// certificates on both sides only programs of the same user, on this machine, are let in.
+// Each partner has a process of his own. Without certificates on both sides only programs of the same user, on
+// this machine, are let in.
 #pragma once
 
 #include "host/start.h"
-#include "platform/wait.h"
 
 namespace vlt {
 
 // Until the process is to end.
-int ServePartners(const StartOptions& options, WaitPoint& wait);
+int ServePartners(const StartOptions& options);
 
 }  // namespace vlt
