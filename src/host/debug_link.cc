@@ -47,6 +47,7 @@ std::unique_ptr<DebugLink> DebugLink::Open(Interpreter& in, WaitPoint& wait,
 }
 
 DebugLink::~DebugLink() {
+  Notice("terminated");
   for (const End* end : {&commands_, &notices_})
     if (end->watch) wait_.Forget(end->watch);
 }
@@ -119,6 +120,7 @@ void DebugLink::RunLine(std::string_view line) {
   if (line.starts_with("suspend")) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
     if (!standsStill_) RequestInterrupt();
+    steps_ = false;
   } else if (line.starts_with("resume")) {
     if (standsStill_) wish_ = kResume;
   } else if (line.starts_with("step")) {
@@ -132,9 +134,10 @@ void DebugLink::RunLine(std::string_view line) {
     return Say(commands_, DumpCallLevels(in_));
   } else if (line.starts_with("var")) {
     line.remove_prefix(std::min<size_t>(line.size(), 4));
-    const size_t blank = line.find(' ');
-    if (blank == line.npos) return;
-    return Say(commands_, DumpNamedVariable(in_, WholeNumber(line) + 1, line.substr(blank + 1)));
+    const int level = WholeNumber(TakePart(line, " ")) + 1;
+    const std::string_view name = TakePart(line, " ");
+    if (name.empty()) return;
+    return Say(commands_, DumpNamedVariable(in_, level, name));
   } else {
     return Say(commands_, "bad");
   }
@@ -159,7 +162,7 @@ void DebugLink::AwaitResume() {
 }
 
 const Step* DebugLink::StandStill(const Step* next) {
-  Notice("suspended client");
+  Notice(std::exchange(steps_, false) ? "suspended step" : "suspended client");
   standsStill_ = true;
   wait_.Until([this] { return wish_ != kNothing || EndRequested(); });
   standsStill_ = false;
@@ -168,7 +171,8 @@ const Step* DebugLink::StandStill(const Step* next) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 1;
     return nullptr;
   }
-  if (wish == kStep) PrepareSteps(in_, ".");
+  steps_ = wish == kStep;
+  if (steps_) PrepareSteps(in_, ".");
   if (wish == kResume) Notice("resumed client");
   return next;
 }

@@ -2,7 +2,8 @@
 //
 //     ./run '-E:;9001;9002' night.bas >log &        nc localhost 9001
 //
-// Commands and their answers go over the first port, notices ("started", "suspended client") over the second.
+// Commands and their answers go over the first port, notices ("started", "suspended client", "terminated") over
+// the second.
 // With a host in front of the first ";" the interpreter connects there. It listens on this machine only, and
 // only to the same user's programs and root's.
 //
@@ -50,6 +51,7 @@ class DebugLink {
   End commands_, notices_;
   std::string received_;
   bool standsStill_ = true;  // until the first "resume"
+  bool steps_ = false;       // it will stand still again after its next line
   enum { kNothing, kResume, kStep, kExit } wish_ = kNothing;
 };
 

@@ -97,7 +97,12 @@ TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   EXPECT_EQ(Say("suspend"), "ok");
   EXPECT_EQ(Hear(notices), "suspended client");
   EXPECT_NE(Say("var 0 N"), before);
+  EXPECT_EQ(Say("step"), "ok");
+  std::string told = Hear(notices, true);
+  if (told == "resumed step") told += "\r\n" + Hear(notices, true);
+  EXPECT_EQ(told, "resumed step\r\nsuspended step");
   EXPECT_EQ(Say("exit"), "ok");
+  EXPECT_EQ(Hear(notices), "terminated");
   char byte;
   EXPECT_EQ(fread(&byte, 1, 1, run), 0u);
   pclose(run);
