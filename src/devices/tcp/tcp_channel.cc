@@ -44,7 +44,10 @@ std::shared_ptr<SocketWatch> WatchOf(Interpreter& in) {
 }  // namespace
 
 TcpChannel::TcpChannel(Interpreter& i, Opening& opening, TcpName name)
-    : TextChannel(i, *opening.kind), name_(std::move(name)), watched_(WatchOf(i)) {
+    : TextChannel(i, *opening.kind),
+      name_(std::move(name)),
+      watched_(WatchOf(i)),
+      lastAddress_(name_.host) {
   recordSize = bufferSize = opening.request.size ? std::abs(opening.request.size) : kUsualRecord;
 }
 
@@ -362,6 +365,7 @@ void TcpChannel::Drop(int socket) {
 }
 
 void TcpChannel::Forget(int socket) {
+  if (socket == current_) lastAddress_ = CurrentAddress();
   watched_->Remove(socket);
   peers_.erase(socket);
   std::erase(ready_, socket);
@@ -557,20 +561,26 @@ std::string TcpChannel::OwnAddress() {
   const NetworkAddress own = listener_.IsOpen() ? listener_.Own()
                              : peer             ? peer->socket.Own()
                                                 : NetworkAddress();
+  if (own.bytes.empty()) return {};
   std::string text = own.Text();
   if (listener_.IsOpen() && name_.bindTo.empty()) {
     const std::vector<NetworkAddress> addresses = Find(HostName());
     text = addresses.empty() ? "{Unknown}" : addresses.front().Text();
   }
-  return text + ";" + std::to_string(own.bytes.empty() ? 0 : own.Port()) + ";" + HostName();
+  return text + ";" + std::to_string(own.Port()) + ";" + HostName();
+}
+
+// Whoever has left can still be named.
+const std::string& TcpChannel::CurrentAddress() const {
+  const TcpPeer* peer = Peer(current_);
+  return peer ? peer->address : lastAddress_;
 }
 
 Answer TcpChannel::Key(const Request&, KeyOf which, std::string_view& key) {
-  const TcpPeer* peer = Peer(current_);
   if (which == KeyOf::kFirst) {
     answer_ = OwnAddress();
   } else if (which == KeyOf::kNext) {
-    answer_ = peer ? peer->address : name_.host;
+    answer_ = CurrentAddress();
   } else {
     Refuse();
   }
@@ -586,7 +596,7 @@ Answer TcpChannel::Index(const Request&, vlt::Number& index) {
 std::optional<std::string> TcpChannel::Fact(std::string_view name) {
   const std::string item = MapBytes(name, kUpperCase);
   const TcpPeer* peer = Peer(current_);
-  if (item == "IPADDR") return peer ? peer->address : name_.host;
+  if (item == "IPADDR") return CurrentAddress();
   return peer && peer->tls ? peer->tls->Fact(item) : std::nullopt;
 }
 

@@ -77,6 +77,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   Error Note(int osNumber);
   int64_t SendUntil() const;
   std::string OwnAddress();
+  const std::string& CurrentAddress() const;
   int64_t Now() const;
   int Left(int64_t end) const;
 
@@ -91,6 +92,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   int64_t nextLook_ = 0;                // when all that waits has its turn again
   bool isAttended_ = false;             // somebody wants to hear of input
   int news_ = 0, rest_ = 0, late_ = 0;  // timers; 0: none
+  std::string lastAddress_;             // of who was current
   std::string record_, printed_, answer_;
 };
 

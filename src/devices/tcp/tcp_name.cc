@@ -57,8 +57,8 @@ TcpName ReadTcpName(std::string_view text) {
     if (BeginsIgnoringCase(word, "SOCKET=")) name.socket = ReadNumber(word.substr(7), INT32_MAX);
   }
   name.secure = name.secure || !name.certificate.empty() || !name.authorities.empty();
-  const bool trustsAnybody = name.authorities == "*";
-  if (name.IsServer() ? trustsAnybody : name.single) Fail(Error::FileName);
+  const bool trustsAnybody = name.authorities == "*", isEverybody = name.host == "255.255.255.255";
+  if (name.IsServer() ? trustsAnybody : name.single || isEverybody) Fail(Error::FileName);
   return name;
 }
 

@@ -22,15 +22,16 @@ READ RECORD (3)A$; PRINT A$                                 ! => to 3
 WRITE RECORD (1,IND=9999)"x"; PRINT ERR                     ! =>  11
 ! The end of one client, which IND( still names.
 CLOSE (3)
-READ RECORD (1)A$; PRINT ERR,IND(1)=SECOND                  ! =>  2 1
+READ RECORD (1)A$; PRINT ERR,IND(1)=SECOND,KEY(1)           ! =>  2 1127.0.0.1
 WRITE RECORD (1)"x"; PRINT ERR                              ! =>  11
 REMOVE (1,IND=FIRST)
-READ RECORD (2,SIZ=100)A$; READ RECORD (2)A$; PRINT ERR     ! =>  2
+READ RECORD (2,SIZ=100)A$; READ RECORD (2)A$; PRINT ERR,"[",KEF(2),"]" ! =>  2[]
 CLOSE (1); CLOSE (2)
 OPEN (2)"[tcp]127.0.0.1;"+PORT$; PRINT ERR                  ! =>  12
 PRINT MSG(-1)                                               ! => [TCP][Winsock]Error status:10061 (-1:<Unk>) Connection refused
 OPEN (2,TIM=0.3)"[tcp]127.0.0.1;"+PORT$; PRINT ERR           ! =>  0
 OPEN (2)"[tcp]127.0.0.1"; PRINT ERR                         ! =>  10
 OPEN (2)"[tcp]127.0.0.1;80x"; PRINT ERR                     ! =>  10
+OPEN (2)"[tcp]255.255.255.255;80"; PRINT ERR                ! =>  10
 OPEN (2)"[tcp]127.0.0.1;80;SINGLE"; PRINT ERR               ! =>  10
 WAIT 0.1                                                    ! nothing is left of those that failed
