@@ -29,6 +29,7 @@ constexpr std::string_view kScheme = "ssh://";
 constexpr std::string_view kEnded("\0\xFD\1", 3);
 constexpr int kBeat = 10'000;  // milliseconds
 constexpr char kMark = '\x16';
+constexpr size_t kMuchUnsent = size_t{1} << 20;
 
 std::string Quoted(std::string_view word) {
   std::string quoted = "'";
@@ -92,7 +93,7 @@ class Client {
   void Run() {
     beat_ = in_.host->StartTimer(kBeat, [this] { Send(ClientLink::kStillThere); });
     while (!isOver_ && !EndRequested() && !terminal_.IsGone()) {
-      if (!readWatch_ && !isReady_) AwaitFrames();
+      if (!readWatch_ && !isReady_ && !isHeldUp_) AwaitFrames();
       terminal_.AwaitKey([this] { return isReady_ || SignalWaits(); }, isAwaited_ && !hasEnded_);
       if (InterruptPending()) {
         ClearInterrupt();
@@ -141,21 +142,22 @@ class Client {
       toSend_.clear();
     }
     if (toSend_.empty() && writeWatch_) wait_.Forget(std::exchange(writeWatch_, 0));
+    if (toSend_.empty() && std::exchange(isHeldUp_, false)) isReady_ = true;
     if (!toSend_.empty() && !writeWatch_)
       writeWatch_ = wait_.OnWritable(link_.Descriptor(), [this] { SendMore(); });
   }
 
+  // Who asks and takes no answers has to wait as well.
   void Receive() {
     std::array<char, 65536> bytes;
     isReady_ = false;
     try {
       const std::optional<size_t> count = link_.Receive(bytes.data(), bytes.size());
-      if (!count) return;
-      isOver_ |= *count == 0;
-      frames_.Add({bytes.data(), *count});
+      isOver_ |= count == 0;
+      frames_.Add({bytes.data(), count.value_or(0)});
       Frame frame;
-      for (FrameReader::Found found;
-           !isOver_ && (found = frames_.Take(frame)) != FrameReader::kNothing;)
+      for (FrameReader::Found found; !isOver_ && !(isHeldUp_ = toSend_.size() > kMuchUnsent) &&
+                                     (found = frames_.Take(frame)) != FrameReader::kNothing;)
         Serve(frame, found);
     } catch (const OsError&) {
       isOver_ = true;
@@ -214,6 +216,7 @@ class Client {
   std::optional<Error> refusal_;
   int readWatch_ = 0, writeWatch_ = 0, beat_ = 0;
   bool isReady_ = false, isOver_ = false;
+  bool isHeldUp_ = false;  // until the other end takes its answers
   bool isAwaited_ = false, hasEnded_ = false;
 };
 
