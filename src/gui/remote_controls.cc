@@ -280,7 +280,9 @@ void RemoteControls::Do(GridRequest& request) {
   Describe(fields, request);
   const char verb = LetterOf(kGridVerbs, static_cast<int>(request.verb));
   if (!HasAnswer(request)) return link_->Tell(in_, 'G', verb, fields);
-  const std::string bytes = link_->Ask('G', verb, fields);
+  std::string bytes = link_->Ask('G', verb, fields);
+  // Old clients give a selected cell in two bytes.
+  if (request.verb == Token::Select && bytes.size() == 2) bytes = {0, bytes[0], 0, bytes[1]};
   FieldReader answer(bytes);
   DescribeAnswer(answer, request);
 }

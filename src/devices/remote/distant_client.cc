@@ -22,23 +22,25 @@ bool DistantClient::Has(int64_t handle) const {
   return handle <= kHighestThere && !isOurs;
 }
 
-FieldWriter DistantClient::Start(int64_t handle, Kind kind) const {
+// A text's name ends with "$". Clients that are not told the kind of the value know none of that.
+FieldWriter DistantClient::Start(int64_t handle, std::string_view path, Kind kind) const {
   FieldWriter fields = link_->Fields();
-  if (fields.level >= kLevelWithKinds) fields.Byte(kind == Kind::Text ? 'S' : 'N');
+  const bool knowsKinds = fields.level >= kLevelWithKinds;
+  if (knowsKinds) fields.Byte(kind == Kind::Text ? 'S' : 'N');
   fields.Long(handle);
+  if (!knowsKinds && path.ends_with('$')) path.remove_suffix(1);
+  fields.Text(path);
   return fields;
 }
 
 std::string DistantClient::Read(int64_t handle, std::string_view path, Kind kind) {
-  FieldWriter fields = Start(handle, kind);
-  fields.Text(path);
+  const FieldWriter fields = Start(handle, path, kind);
   return link_->Ask(fields.level < kLevelWithKinds ? 'A' : 'Y', 'R', fields);
 }
 
 void DistantClient::Write(int64_t handle, std::string_view path, Kind kind,
                           std::string_view value) {
-  FieldWriter fields = Start(handle, kind);
-  fields.Text(path);
+  FieldWriter fields = Start(handle, path, kind);
   fields.Text(value);
   link_->Tell(in_, fields.level < kLevelWithKinds ? 'A' : 'Y', 'W', fields);
 }

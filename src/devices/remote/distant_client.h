@@ -31,7 +31,7 @@ class DistantClient : public DistantObjects {
   void Execute(std::string_view statements) override;
 
  private:
-  FieldWriter Start(int64_t handle, Kind kind) const;
+  FieldWriter Start(int64_t handle, std::string_view path, Kind kind) const;
 
   Interpreter& in_;
   std::shared_ptr<RemoteLink> link_;

@@ -83,7 +83,9 @@ class RemoteChannel : public Channel {
     } catch (const ValueError& refusal) {
       constexpr Error kOfTheLink[] = {Error::NoRecord, Error::FileIo, Error::TerminalLost};
       const bool isOfLink = std::ranges::find(kOfTheLink, refusal.error) != std::end(kOfTheLink);
-      Fail(isOfLink ? Error::NotAllowed : refusal.error);
+      if (isOfLink) Fail(Error::NotAllowed);
+      answer_.clear();  // any other is the record's, as if it had come as an answer
+      AppendBig<uint16_t>(answer_, static_cast<uint16_t>(refusal.error));
     }
     return TakeStatus(record);
   }
