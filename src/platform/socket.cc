@@ -287,8 +287,9 @@ std::vector<SocketSet::Ready> SocketSet::TakeReady() {
   return ready;
 }
 
-// The system lists all connections with their owners: "N: LOCAL:PORT REMOTE:PORT ST ...:... ...:... ... UID".
-// The peer's is the one that has our ends the other way round.
+// The system lists all connections with their owners: "N: LOCAL:PORT REMOTE:PORT ST ...:... ...:... ... UID ...
+// INODE". The peer's is the one that has our ends the other way round. Once he has closed it, whoever he was, it has
+// no inode and is root's.
 bool IsPeerTrusted(const Socket& socket) {
   auto shown = [](const NetworkAddress& address) {
     const sockaddr_storage storage = Storage(address);
@@ -301,10 +302,13 @@ bool IsPeerTrusted(const Socket& socket) {
   std::ifstream connections("/proc/net/tcp");
   for (std::string line; std::getline(connections, line);) {
     std::istringstream parts(line);
-    std::string number, from, to, state, queues, timer, retries;
+    std::string number, from, to, state, queues, timer, retries, timeout;
     uid_t user = 0;
-    parts >> number >> from >> to >> state >> queues >> timer >> retries >> user;
-    if (parts && from == local && to == remote) return user == geteuid() || user == 0;
+    uint64_t inode = 0;
+    parts >> number >> from >> to >> state >> queues >> timer >> retries >> user >> timeout >>
+        inode;
+    if (parts && from == local && to == remote)
+      return inode != 0 && (user == geteuid() || user == 0);
   }
   return false;
 }

@@ -1,0 +1,25 @@
+#include "platform/socket.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+namespace vlt {
+namespace {
+
+// Closed connections are listed as root's, whoever had them.
+TEST(Sockets, TrustNobodyWhoHasLeftAlready) {
+  Socket listener = Socket::Listen(LookUp("127.0.0.1", 0).front());
+  Socket ours = Socket::Connect(listener.Own());
+  const Socket fromUs = listener.Accept();
+  ASSERT_TRUE(fromUs.IsOpen());
+  EXPECT_TRUE(IsPeerTrusted(fromUs));
+  ours.Send("exit\n");
+  ours.Close();
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  EXPECT_FALSE(IsPeerTrusted(fromUs));
+}
+
+}  // namespace
+}  // namespace vlt
