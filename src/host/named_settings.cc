@@ -62,8 +62,9 @@ int WholeNumber(std::string_view text) {
 NamedSettings::NamedSettings(Interpreter& in, Terminal& terminal, Debugger& debugger, LogFile& log)
     : in_(in), terminal_(terminal), debugger_(debugger), log_(log) {}
 
-// What cannot be loaded changes nothing.
+// What cannot be loaded changes nothing. "*" is that of the program, and an empty name the usual one.
 void NamedSettings::SetIcon(std::string_view name, bool ofAll) {
+  if (name == "*") name = icon_ == kUsualIcon ? std::string_view() : icon_;
   Picture icon;
   const bool isThere =
       name.empty() || !Protected(in_, [&] { icon = FindPicture(in_, name); }).has_value();

@@ -42,7 +42,8 @@ class NamedSettings {
   Terminal& terminal_;
   Debugger& debugger_;
   LogFile& log_;
-  std::string icon_ = "Varlenta";
+  static constexpr std::string_view kUsualIcon = "Varlenta";
+  std::string icon_{kUsualIcon};
   std::map<std::string, std::string, LessIgnoringCase> looks_;
 };
 

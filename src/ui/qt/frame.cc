@@ -1,5 +1,5 @@
+#include <QApplication>
 #include <QCloseEvent>
-#include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QLayout>
 #include <QMenu>
@@ -40,7 +40,7 @@ void FrameWidget::AwaitPlace() {
   constexpr int kPatience = 500;  // milliseconds
   if (!isVisible() || isMinimized() || std::exchange(hasPlace_, true)) return;
   for (const QDeadlineTimer end(kPatience); !windowHandle()->isExposed() && !end.hasExpired();) {
-    QCoreApplication::processEvents();
+    QApplication::processEvents();
     QThread::msleep(1);
   }
 }
@@ -64,6 +64,25 @@ bool FrameWidget::eventFilter(QObject*, QEvent* event) {
   if (event->type() == QEvent::Resize) NoteSize();
   return false;
 }
+
+// Whoever leaves the window while the keyboard is here comes back to where he typed before.
+class MenuBar : public QMenuBar {
+ public:
+  MenuBar() {
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* now) {
+      if (now == this && before) before_ = before;
+    });
+  }
+
+ protected:
+  void focusOutEvent(QFocusEvent* event) override {
+    QMenuBar::focusOutEvent(event);
+    if (event->reason() == Qt::ActiveWindowFocusReason && before_) before_->setFocus();
+  }
+
+ private:
+  QPointer<QWidget> before_;
+};
 
 static Qt::WindowFlags FlagsFor(const FrameLook& look) {
   Qt::WindowFlags flags = look.dialog ? Qt::Dialog : Qt::Window;
@@ -102,8 +121,8 @@ QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
     : notes_(notes),
       id_(notes.NewId()),
       widget_(new FrameWidget(notes, id_, owner ? owner->window() : nullptr)),
-      hasMenuButton_(look.hasMenuButton) {
-  if (!owner) widget_->setWindowIcon(ProgramIcon());  // the others take over that of their owner
+      hasMenuButton_(look.hasMenuButton),
+      usualIcon_(owner ? QIcon() : ProgramIcon()) {
   widget_->setWindowFlags(FlagsFor(look));
   widget_->setAttribute(Qt::WA_ShowWithoutActivating, !look.takesFocus);
   SetTitle(look.title, look.icon);
@@ -170,13 +189,13 @@ Picture QtFrame::Capture() {
 
 void QtFrame::SetTitle(std::string_view title, const Picture& icon) {
   widget_->setWindowTitle(ToQt(title));
-  if (!icon.IsEmpty()) widget_->setWindowIcon(QPixmap::fromImage(ToQt(icon)));
+  widget_->setWindowIcon(icon.IsEmpty() ? usualIcon_ : QPixmap::fromImage(ToQt(icon)));
 }
 
 void QtFrame::SetMenuBar(const Menu& menu) {
   const Size before = size();
   const bool hadBar = widget_->menuWidget() != nullptr;
-  auto* bar = menu.empty() ? nullptr : new QMenuBar;
+  auto* bar = menu.empty() ? nullptr : new MenuBar;
   auto chosen = [this](int code) {
     notes_.Add({.kind = Event::kChosen, .source = id_, .code = code});
   };

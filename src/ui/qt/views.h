@@ -1,6 +1,7 @@
 // Frames and panes as widgets. They note what happens to them and keep nothing else.
 #pragma once
 
+#include <QIcon>
 #include <QMainWindow>
 #include <QPointer>
 #include <QScrollArea>
@@ -184,6 +185,7 @@ class QtFrame : public Frame, public HasWidget {
   Id id_;
   QPointer<FrameWidget> widget_;
   const bool hasMenuButton_;
+  const QIcon usualIcon_;  // of a window with an owner: that one's
   Size placed_;
 };
 
