@@ -371,10 +371,13 @@ std::string ReadLanguageFile(const std::string& name, const std::string& languag
 }  // namespace
 
 bool Session::LoadLibrary() {
-  const std::string folder = FindLibraryFolder(options_.libraryFolder, in_.start.interpreter);
+  std::string folder = options_.libraryFolder;
   const std::string language = EnvironmentValue("LANG").value_or("");
   const std::string words = EnvironmentValue("VLTLANG").value_or("");
   try {
+    const std::string found = FindLibraryFolder(folder, in_.start.interpreter);
+    if (found.empty()) Fail(Error::NoFile);
+    folder = found;
     in_.messages = Messages(ReadLanguageFile(folder + "/_mlfile.", language));
     in_.lexicon = std::make_shared<Lexicon>(
         ReadLanguageFile(folder + "/_lextbl.", words.empty() ? language : words));
