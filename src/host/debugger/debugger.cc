@@ -63,6 +63,12 @@ std::string Debugger::Kept(Tool tool, const char* key) const {
   return file_.Text(tools_[tool].section, key);
 }
 
+void Debugger::SetOnTop(Tool tool, bool on) {
+  tools_[tool].onTop = on;
+  Keep(tool, "OnTop", on ? "1" : "0");
+  Changed(tool);
+}
+
 void Debugger::Changed(Tool tool) {
   if (onChange) onChange(tool);
 }

@@ -40,6 +40,7 @@ class Debugger {
   std::function<void(Tool)> onChange;
   void Changed(Tool tool);
   void Stopped();  // the program stands still: everything is to be seen as it is now
+  void SetOnTop(Tool tool, bool on);  // of all windows
   void Keep(Tool tool, const char* key, std::string_view value);
   std::string Kept(Tool tool, const char* key) const;
 

@@ -87,6 +87,8 @@ void DebuggerWindows::Open(Tool tool) {
   ui::FrameLook look{
       .title = state.title, .place = PlaceFor(tool), .onTop = state.onTop, .takesFocus = false};
   window.list = std::make_unique<ListWindow>(system_, look, nullptr);
+  window.isNew = true;
+  window.isOnTop = state.onTop;
   ListWindow& list = *window.list;
   list.onClose = [this, tool] { debugger_.Close(tool); };
   list.onKey = [this, tool](const ui::Event& key) { return TakeKey(tool, key); };
@@ -103,7 +105,19 @@ void DebuggerWindows::Close(Tool tool) {
   char text[60];
   std::snprintf(text, sizeof text, "%d,%d,%d,%d", place.x, place.y, place.width, place.height);
   debugger_.Keep(tool, "Window", text);
+  const ListWindow::Place seen = window.list->place();
+  std::snprintf(text, sizeof text, "%d,%d,%d", seen.first, seen.selected, seen.isAtEnd);
+  debugger_.Keep(tool, "Scroll", text);
   window.list.reset();
+}
+
+void DebuggerWindows::GoBack(Tool tool) {
+  ListWindow::Place seen;
+  int isAtEnd = 1;
+  std::sscanf(debugger_.Kept(tool, "Scroll").c_str(), "%d,%d,%d", &seen.first, &seen.selected,
+              &isAtEnd);
+  seen.isAtEnd = isAtEnd != 0;
+  windows_[tool].list->GoTo(seen);
 }
 
 void DebuggerWindows::Changed(Tool tool) {
@@ -115,6 +129,14 @@ void DebuggerWindows::Changed(Tool tool) {
   const bool isOpen = debugger_.Of(tool).isOpen;
   if (isOpen && !windows_[tool].list) Open(tool);
   if (!isOpen && windows_[tool].list) Later([this, tool] { Close(tool); });
+  if (windows_[tool].list && windows_[tool].isOnTop != debugger_.Of(tool).onTop)
+    Later([this, tool] { Renew(tool); });
+}
+
+void DebuggerWindows::Renew(Tool tool) {
+  if (!windows_[tool].list || windows_[tool].isOnTop == debugger_.Of(tool).onTop) return;
+  Close(tool);
+  Changed(tool);
 }
 
 void DebuggerWindows::Show() {
@@ -135,12 +157,13 @@ void DebuggerWindows::Show() {
             return at < traced.size() ? traced[at] : none;
           },
           traced.size());
-      continue;
+    } else {
+      lines_[i] = debugger_.LinesOf(tool);
+      window.list->ShowLines(
+          [&lines = lines_[i]](size_t at) -> const std::string& { return lines[at]; },
+          lines_[i].size());
     }
-    lines_[i] = debugger_.LinesOf(tool);
-    window.list->ShowLines(
-        [&lines = lines_[i]](size_t at) -> const std::string& { return lines[at]; },
-        lines_[i].size());
+    if (std::exchange(window.isNew, false)) GoBack(tool);
     if (tool == Debugger::kBreak && debugger_.breakpoints.lastHit >= 0)
       window.list->Select(debugger_.breakpoints.lastHit);
   }
@@ -270,15 +293,7 @@ std::vector<MenuAction> DebuggerWindows::MenuOf(Tool tool) {
   if (tool == Debugger::kWatch) options = WatchOptions();
   if (!options.empty()) options.push_back({});
   options.push_back({.text = "&Always on Top",
-                     .run =
-                         [this, tool, &state] {
-                           state.onTop = !state.onTop;
-                           debugger_.Keep(tool, "OnTop", state.onTop ? "1" : "0");
-                           Later([this, tool] {
-                             Close(tool);
-                             debugger_.Changed(tool);
-                           });
-                         },
+                     .run = [this, tool, &state] { debugger_.SetOnTop(tool, !state.onTop); },
                      .checked = state.onTop});
   options.push_back(Switch(tool, tool == Debugger::kWatch ? "Auto-&Load" : "Auto-&Start",
                            "Automatic", state.automatic));
@@ -312,6 +327,12 @@ void DebuggerWindows::AddWatch() {
       }));
 }
 
+void DebuggerWindows::ChooseProgram() {
+  const std::string name =
+      terminal_.dialogs().Ask({.kind = ui::Question::kOpenFile, .title = "Program"}).text;
+  if (form_ && !name.empty()) form_->SetText(0, name);
+}
+
 void DebuggerWindows::AddBreakpoint() {
   enum { kProgram, kStatement, kTest, kChange };
   Ask(std::make_unique<InputForm>(
@@ -340,6 +361,7 @@ void DebuggerWindows::AddBreakpoint() {
         debugger_.breakpoints.Add(definition);
         debugger_.Changed(Debugger::kBreak);
       }));
+  form_->AddBrowse([this] { Later([this] { ChooseProgram(); }); });
 }
 
 void DebuggerWindows::Delete(Tool tool) {

@@ -31,12 +31,14 @@ class DebuggerWindows {
   using Tool = Debugger::Tool;
   struct Window {
     std::unique_ptr<ListWindow> list;
-    bool isStale = false;
+    bool isStale = false, isNew = false, isOnTop = false;
   };
   void Changed(Tool tool);
   void Open(Tool tool);
   void Close(Tool tool);
+  void Renew(Tool tool);  // where it stays on top now, or no longer
   Box PlaceFor(Tool tool);
+  void GoBack(Tool tool);  // to the lines that were seen before it was closed
   bool TakeKey(Tool tool, const ui::Event& key);
 
   std::vector<MenuAction> MenuOf(Tool tool);
@@ -49,6 +51,7 @@ class DebuggerWindows {
   void Ask(std::unique_ptr<InputForm> form) { form_ = std::move(form); }
   void AddWatch();
   void AddBreakpoint();
+  void ChooseProgram();
   void Delete(Tool tool);
   void Find();
   void FindNext();

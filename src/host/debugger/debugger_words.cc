@@ -124,8 +124,7 @@ void Debugger::TakeWords(std::string_view text) {
       PrepareSteps(in_, ".");
     } else if (words.AcceptAny("ontop", "always", "on top")) {
       words.PassOver("on top");
-      tools_[tool].onTop = words.On();
-      Changed(tool);
+      SetOnTop(tool, words.On());
     } else if (words.Accept("size=")) {
       int size = 0;
       for (; !words.IsLast() && IsDigit(words.rest()[0]); words.Skip())

@@ -49,21 +49,34 @@ InputForm::InputForm(ui::System& system, ui::Frame& owner, std::string_view titl
     fields_.push_back(std::move(view));
     y += line_ + kGap;
   }
-  y += line_ + kGap;
-  auto button = [&](int place, const char* caption) {
-    auto view = maker->NewButton({width_ - place * (kButtonWidth + kGap), y, kButtonWidth, line_});
-    view->SetFont(font);
-    view->SetFace({.caption = caption, .preferred = place == 2});
-    view->Change({.shown = State::kOn});
-    return view;
-  };
-  ok_ = button(2, "OK");
-  cancel_ = button(1, "Cancel");
+  ok_ = NewButton(2, "OK");
+  cancel_ = NewButton(1, "Cancel");
   Draw();
   pane_->Change({.shown = State::kOn});
   frame_->Place({-1, -1, width_, height_});
   frame_->Change({.shown = State::kOn});
   Focus(0);
+}
+
+// Counted from the right, in the last line.
+std::unique_ptr<ui::ButtonView> InputForm::NewButton(int place, const char* caption) {
+  auto button = system_.NewMaker(*pane_)->NewButton(
+      {width_ - place * (kButtonWidth + kGap), height_ - line_ - 2 * kGap, kButtonWidth, line_});
+  button->SetFont(system_.desktop().menuFont);
+  button->SetFace({.caption = caption, .preferred = place == 2});
+  button->Change({.shown = State::kOn});
+  return button;
+}
+
+void InputForm::AddBrowse(std::function<void()> browse) {
+  onBrowse_ = std::move(browse);
+  browse_ = NewButton(3, "Browse");
+}
+
+void InputForm::SetText(size_t field, std::string_view text) {
+  fields_[field]->SetText({std::string(text), 0, static_cast<int>(text.size())});
+  frame_->Change({.focused = State::kOn});
+  Focus(field);
 }
 
 void InputForm::Draw() {
@@ -103,7 +116,8 @@ void InputForm::Accept() {
 bool InputForm::Take(const ui::Event& event) {
   const auto field =
       std::ranges::find_if(fields_, [&](const auto& view) { return view->id() == event.source; });
-  const bool isButton = event.source == ok_->id() || event.source == cancel_->id();
+  const bool browses = browse_ && event.source == browse_->id();
+  const bool isButton = browses || event.source == ok_->id() || event.source == cancel_->id();
   const bool isOurs = field != fields_.end() || isButton || event.source == frame_->id() ||
                       event.source == pane_->id();
   if (!isOurs) return false;
@@ -115,6 +129,7 @@ bool InputForm::Take(const ui::Event& event) {
     case ui::Event::kPressed:
       if (event.source == ok_->id()) Accept();
       if (event.source == cancel_->id()) isDone = true;
+      if (browses) onBrowse_();
       break;
     case ui::Event::kKey:
       if (event.code == ui::kKeyEnter) Accept();

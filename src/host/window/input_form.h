@@ -28,11 +28,16 @@ class InputForm {
             std::function<std::optional<Fault>(const Texts&)> check,
             std::function<void(const Texts&)> done);
 
+  // A button by which something else fills a field.
+  void AddBrowse(std::function<void()> browse);
+  void SetText(size_t field, std::string_view text);
+
   // False when it is none of its own.
   bool Take(const ui::Event& event);
   bool isDone = false;  // it can go
 
  private:
+  std::unique_ptr<ui::ButtonView> NewButton(int place, const char* caption);
   void Draw();
   void Accept();
   void Focus(size_t field);
@@ -41,7 +46,8 @@ class InputForm {
   std::unique_ptr<ui::Frame> frame_;
   std::unique_ptr<ui::Pane> pane_;
   std::vector<std::unique_ptr<ui::FieldView>> fields_;
-  std::unique_ptr<ui::ButtonView> ok_, cancel_;
+  std::unique_ptr<ui::ButtonView> ok_, cancel_, browse_;
+  std::function<void()> onBrowse_;
   std::vector<std::string> captions_;
   std::function<std::optional<Fault>(const Texts&)> check_;
   std::function<void(const Texts&)> done_;

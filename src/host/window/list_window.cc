@@ -20,14 +20,23 @@ std::string ListWindow::Text(int row, int) const {
   return at < count_ ? line_(at).substr(0, kMostInSight) : std::string();
 }
 
+ListWindow::Place ListWindow::place() const {
+  const int first = rows_->FirstVisible();
+  return {first, selected, first + rows_->VisibleCount() >= Count()};
+}
+
+void ListWindow::GoTo(const Place& place) {
+  if (place.selected >= 0 && place.selected < Count()) Select(place.selected);
+  if (!place.isAtEnd) rows_->ScrollTo(place.first);
+}
+
 void ListWindow::ShowLines(std::function<const std::string&(size_t)> line, size_t count) {
-  const int visible = rows_->VisibleCount();
-  const bool isAtEnd = rows_->FirstVisible() + visible >= Count();
+  const bool isAtEnd = place().isAtEnd;
   line_ = std::move(line);
   count_ = count;
   selected = std::min(selected, Count() - 1);
   rows_->Changed();
-  if (isAtEnd) rows_->ScrollTo(std::max(Count() - visible, 0));
+  if (isAtEnd) rows_->ScrollTo(std::max(Count() - rows_->VisibleCount(), 0));
 }
 
 void ListWindow::Select(int row) {

@@ -24,6 +24,13 @@ class ListWindow : public ui::Rows {
   void ShowLines(std::function<const std::string&(size_t)> line, size_t count);
   int selected = -1;
   void Select(int row);  // and brings it into view
+  // What somebody sees of the lines, for another window that shows the same.
+  struct Place {
+    int first = 0, selected = -1;
+    bool isAtEnd = true;
+  };
+  Place place() const;
+  void GoTo(const Place& place);
 
   // False when it is none of its own.
   bool Take(const ui::Event& event);

@@ -169,10 +169,13 @@ TEST_F(WindowTest, StaysHiddenUntilAProgramShowsIt) {
 }
 
 TEST_F(WindowTest, TracesTheLastLines) {
-  Run("PRINT 'OPTION'(\"DebugWindow\",\"trace size=1k\"),");
-  Run("FOR I=1 TO 1100; TRACE PRINT STR(I); NEXT I");
-  Run("PRINT 'CS',LEN(FIN(0,\"*WatchList\"))");
-  EXPECT_EQ(Line(0), " 2");
+  Run("PRINT 'OPTION'(\"DebugWindow\",\"trace size=1k suppress program trace\"),");
+  Run("10 FOR I=1 TO 1100; TRACE PRINT STR(I); NEXT I");
+  Run("RUN");
+  Run("PRINT 'OPTION'(\"DebugWindow\",\"trace copy\"),");
+  const std::string lines = system.Clipboard();
+  EXPECT_TRUE(lines.starts_with("77\r\n")) << lines.substr(0, 20);
+  EXPECT_TRUE(lines.ends_with("\r\n1100\r\n"));
 }
 
 // A screen that nobody sees need not make sense, but nothing may break.
