@@ -97,7 +97,7 @@ struct ChannelData {
   bool readOnly = false;
   bool writeOnly = false;
   bool exclusive = false;  // nobody else has the file: no record locks are needed
-  bool purgedAtOpen = false;
+  bool purgedAtOpen = false, forLoad = false;
   bool deviceLink = false;
   bool isAlias = false;    // another number for the terminal
   bool isWaiting = false;  // a statement waits on it, see Waiting

@@ -369,6 +369,7 @@ void OpenStatement(Interpreter& in, Cursor& c) {
     std::optional<Error> refused = Protected(in, [&] {
       if (mode.purge) channel.Purge(request);
       channel.purgedAtOpen = mode.purge;
+      channel.forLoad = mode.forLoad;
       CheckTriggerProgram(in, channel);
       ChooseOwnList(in, channel, request.layout);
     });

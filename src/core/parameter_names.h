@@ -78,6 +78,8 @@ inline constexpr ParameterName kNoRemoteWaits{"TU"};  // a remote client confirm
 inline constexpr ParameterName kUnansweredKilobytes{"TA"};  // ... but once in so many; 0: never
 inline constexpr ParameterName kPackedFrom{"WZ"};  // requests above that many bytes; 0: none
 inline constexpr ParameterName kOutlivesTerminal{"XC"};
+inline constexpr ParameterName kClosingIsKey4{"F4"};  // for the program whose window is closed
+inline constexpr ParameterName kMenuKey{"FT"};        // F10 opens the menu bar
 inline constexpr ParameterName kWheel{"SW"};           // in new controls; 0: it does nothing there
 inline constexpr ParameterName kClicksLeaveCommandsAlone{"IW"};  // else one ends the wait for it
 

@@ -56,6 +56,7 @@ void AddFiles(Interpreter& in, std::string& text) {
     Add(text, " File %5.5d: %s", channel->number,
         std::string(PathForProgram(in, channel->path)).c_str());
     if (channel->readOnly) Add(text, "  (Open for input only)");
+    if (channel->forLoad) Add(text, "  (File has been opened for LOAD)");
     if (channel->exclusive) Add(text, "  (File is locked for exclusive use)");
     if (channel->HoldsRecord()) Add(text, "  (File has EXTRACT pending)");
   }

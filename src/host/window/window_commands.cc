@@ -184,7 +184,8 @@ void WindowCommands::Close() {
   const int64_t now = Ticks();
   if (closeWished_ < 0 || now - closeWished_ > kPatience) {
     closeWished_ = now;
-    return terminal_.ring().PutControlEvent(kWindowClosed);
+    return terminal_.ring().PutControlEvent(view_.closedValue ? view_.closedValue()
+                                                              : kWindowClosed);
   }
   closeWished_ = -1;
   Later([this] { AskWhetherToEnd(); });

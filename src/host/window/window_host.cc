@@ -12,6 +12,7 @@
 #include "host/process_dump.h"
 #include "host/terminal/dialogs.h"
 #include "host/terminal/forms.h"
+#include "host/terminal/key_definitions.h"
 #include "host/terminal/terminal.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -42,7 +43,11 @@ WindowHost::WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, 
   view.onEvent = [this](const ui::Event& event) {
     clicks_ += event.kind == ui::Event::kPress || event.kind == ui::Event::kPressed;
     return (state_ && state_->Take(event)) || debuggerWindows_.Take(event) ||
-           commandWindow_.Take(event);
+           commandWindow_.Take(event) || TakeMenuKey(event);
+  };
+  view.closedValue = [this] {
+    constexpr int kKey4 = 4;
+    return in_.parameters[param::kClosingIsKey4] && !isAtPrompt_ ? kKey4 : kWindowClosed;
   };
   // The line that is being typed ends, and the prompt comes again where it belongs now.
   debuggerWindows_.onCommandWindow = [this] {
@@ -55,6 +60,7 @@ WindowHost::WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, 
 WindowHost::~WindowHost() {
   view_.menuAdditions = nullptr;
   view_.onEvent = nullptr;
+  view_.closedValue = nullptr;
   in_.debugging->resumes = nullptr;
   HoldSession(false);
 }
@@ -78,6 +84,15 @@ void WindowHost::Begin() {
   if (icon.empty()) return;
   view_.changeSetting("ICON", icon);
   if (view_.readSetting("ICON") != icon) warn("Unable to load ICON", icon);
+}
+
+bool WindowHost::TakeMenuKey(const ui::Event& event) {
+  constexpr int kKeyF10 = ui::kKeyF1 + 9;
+  if (event.kind != ui::Event::kKey || event.code != kKeyF10 || event.modifiers ||
+      !in_.parameters[param::kMenuKey])
+    return false;
+  terminal_.dialogs().OpenMenuBar();
+  return true;
 }
 
 void WindowHost::PromptComes() {

@@ -26,6 +26,7 @@ class WindowHost {
   WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, WindowView& view,
              ui::System& system);
   std::vector<MenuAction> Menu();
+  bool TakeMenuKey(const ui::Event& event);
   void TogglePdf();
   void SetUpPrinter();
   void ShowAbout();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "host/terminal/mnemonics.h"
 #include "host/window/window_frame.h"
 
 namespace vlt {
@@ -63,6 +64,7 @@ DrawingPlace WindowPane::PlaceOfDrawings(const Palette& palette) const {
                  .usual = drawingFont_,
                  .system = system_.desktop().menuFont,
                  .menu = system_.desktop().menuFont};
+  place.roundFrames = hasRoundFrames_;
   return place;
 }
 
@@ -118,6 +120,8 @@ void WindowPane::DrawPart(const TextWindow& window, Mark& mark, Box cells, const
 }
 
 void WindowPane::Show(const TextWindow& window, Mark& mark, const Palette& palette) {
+  const bool isRound = (window.switches & kWindow4D) != 0;
+  if (std::exchange(hasRoundFrames_, isRound) != isRound && drawings_) Resize(lettering_);
   const Box all{0, 0, place_.width, place_.height};
   if (shown_.empty()) {
     shown_.resize(static_cast<size_t>(all.width * all.height));

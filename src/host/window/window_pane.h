@@ -58,6 +58,7 @@ class WindowPane {
   std::vector<Cell> shown_;
   std::unique_ptr<DrawingList> drawings_;  // once there are any
   Box stale_;                              // where they have changed
+  bool hasRoundFrames_ = false;            // among them
   bool hasStaleFrame_ = false, isCurrent_ = false;
 };
 

@@ -44,6 +44,7 @@ class WindowView : public View {
   // After the desktop has other colours, or a window has come to another display.
   void Repaint();
   std::function<std::vector<MenuAction>()> menuAdditions;  // to the window's own menu
+  std::function<int()> closedValue;  // what the program hears when somebody closes its window
   // Of windows that others have opened; false when it is for the terminal.
   std::function<bool(const ui::Event&)> onEvent;
   // At the end: whether people have given the main window another size.
