@@ -11,6 +11,7 @@
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "platform/path.h"
+#include "platform/process.h"
 
 namespace vlt {
 namespace {
@@ -80,6 +81,12 @@ std::string JoinNames(std::string_view lines, char separator) {
   return joined;
 }
 
+// The names by which programs call two folders of every machine.
+std::string RootFolder(const std::string& name) {
+  if (EqualIgnoringCase(name, "My Computer")) return "/";
+  return EqualIgnoringCase(name, "My Documents") ? EnvironmentValue("HOME").value_or("/") : name;
+}
+
 void GetFileStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*ext/get_file")) return;
   ui::Question question{
@@ -100,8 +107,8 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   question.folder = OptionalText(c);
   if (std::string title = OptionalText(c); !title.empty()) question.title = std::move(title);
   if (question.kind == ui::Question::kFolder) {
-    if (std::string root = OptionalText(c); question.folder.empty())
-      question.folder = std::move(root);
+    if (const std::string root = OptionalText(c); question.folder.empty())
+      question.folder = RootFolder(root);
   } else if (c.Accept(Token::Comma)) {
     question.filters = ReadFilters(in, c);
   }

@@ -22,7 +22,8 @@ namespace vlt {
 
 struct Sounds {
   std::unique_ptr<StartedProgram> player;
-  int watch = 0;  // for its end
+  int watch = 0;   // for its end
+  int notice = 0;  // of the last statement that had one
 };
 
 namespace {
@@ -78,7 +79,7 @@ void MultiMediaStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*text/m_media", false)) return;
   const std::string command(c.Text());
   Place answer;
-  int notice = 0;
+  int& notice = SoundsOf(in).notice;
   while (c.Accept(Token::Comma)) {
     if (c.At(Token::StringName)) {
       answer = c.Target();
