@@ -382,7 +382,7 @@ bool Session::LoadLibrary() {
     in_.lexicon = std::make_shared<Lexicon>(
         ReadLanguageFile(folder + "/_lextbl.", words.empty() ? language : words));
   } catch (const ValueError&) {
-    std::cerr << "The library folder is missing or damaged: " << folder << "\n";
+    Complain({"The library folder is missing or damaged: " + folder});
     return false;
   }
   in_.fileNames.libraryFolder = folder;
@@ -401,7 +401,7 @@ bool Session::RunLibraryPrograms() {
     }
   });
   if (!failed) return true;
-  std::cerr << "Error #100 - No driver for terminal type or library missing\n";
+  Complain({"Error #100 - No driver for terminal type or library missing"});
   return false;
 }
 
@@ -413,7 +413,7 @@ bool Session::Begin() {
     try {
       ChangeFolder(options_.folder);
     } catch (const OsError& e) {
-      std::cerr << options_.folder << ": " << OsErrorText(e.number) << "\n";
+      Complain({options_.folder + ": " + OsErrorText(e.number)});
       return false;
     }
   }
