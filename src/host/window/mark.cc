@@ -17,13 +17,17 @@ const Cell* Mark::RowOf(const TextWindow& window, int line) {
   return row_.data();
 }
 
+// Lines that are drawn have no letters.
 std::string Mark::Text(Screen& screen) const {
   screen.Refresh();
   std::string text;
   const Box marked = cells_.Common({0, 0, screen.columns(), screen.lines()});
   for (int line = marked.y; line < marked.bottom(); ++line) {
     std::string row;
-    for (int x = marked.x; x < marked.right(); ++x) row += screen.Row(line)[x].character;
+    for (int x = marked.x; x < marked.right(); ++x) {
+      const Cell& cell = screen.Row(line)[x];
+      row += cell.attributes.Has(kGraphics) ? ' ' : cell.character;
+    }
     text.append(TrimRight(row)).append("\r\n");
   }
   return text;
