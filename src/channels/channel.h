@@ -205,6 +205,8 @@ class Channel : public ChannelData {
   virtual void SetJournaled(bool on);
   // Writes out what is held back, between statements and before the interpreter waits.
   virtual void Flush() {}
+  // The same while the program runs on.
+  virtual void FlushNowAndThen() { Flush(); }
   // Raises what stands against closing it now, before anything is given up.
   virtual void CheckClose() {}
   virtual void Close() {}

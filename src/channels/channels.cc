@@ -176,7 +176,8 @@ class Port : public ChannelPort {
   }
   void FlushNowAndThen() override {
     if (Ticks() < nextFlush_) return;
-    FlushChannels(in_);
+    for (const auto& channel : StateOf(in_).open)
+      Protected(in_, [&] { channel->FlushNowAndThen(); });
     nextFlush_ = Ticks() + kFlushEvery;
   }
   void RollBack() override { RollBackAtEnd(in_); }

@@ -105,6 +105,10 @@ class DeviceTerminalChannel : public TerminalChannel {
     own_->TakeTyped();
     TerminalChannel::Flush();
   }
+  void FlushNowAndThen() override {
+    own_->TakeTyped();
+    TerminalChannel::FlushNowAndThen();
+  }
   void Close() override { own_.reset(); }
 
  private:

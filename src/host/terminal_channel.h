@@ -36,6 +36,7 @@ class TerminalChannel : public Channel, public TerminalHolder {
   void EndInput() override;
   void Purge(const Request&) override {}  // nothing is kept that could go
   void Flush() override { terminal_.Flush(); }
+  void FlushNowAndThen() override { terminal_.FlushNowAndThen(); }
   void Reset() override;
 
   Terminal& terminal() override { return terminal_; }

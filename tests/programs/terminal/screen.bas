@@ -6,6 +6,12 @@ PRINT @(0,5),"three",@(0,4),"four"             ! => three
                                                ! => four
 PRINT @X(2.5),@Y(2)                            ! =>  40 53
 
+! However long a program works on, a line may change until it ends
+PRINT "half done",
+T=TIMER(0)
+WHILE TIMER(1)<.15; WEND
+PRINT @(0),"full"                              ! => full done
+
 ! Windows
 PRINT 'WINDOW'(5,2,3,3,"T"),                   ! one place inside the frame
 PRINT @(1,0),ERR=*PROCEED; PRINT ERR           ! =>  29
