@@ -141,10 +141,12 @@ class Session::Port : public HostPort {
     const Terminal::Kind kind = session_.terminal_.kind();
     return kind == Terminal::Kind::kWindow || kind == Terminal::Kind::kRemote;
   }
-  // A window lives on while a program computes; to look costs more than a statement.
+  // A window lives on while a program computes; to look costs more than a statement. What a program prints at
+  // once is in its first picture.
   bool IsWindowDue() {
     constexpr int kInterval = 10;  // milliseconds
     const int64_t now = Ticks();
+    if (windowServed_ == 0) windowServed_ = now;
     if (now - windowServed_ < kInterval) return false;
     windowServed_ = now;
     return true;

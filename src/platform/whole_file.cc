@@ -97,7 +97,11 @@ void WriteNewFile(std::string_view name, std::string_view content) {
 
 std::string ReadWholeFile(std::string_view name) {
   File file = OpenPatiently(name, Access::kRead, Sharing::kShared, nullptr);
-  std::string content = file.Read(0, file.Size());
+  std::string content;
+  if (const uint64_t size = file.Size(); size > 0) {
+    content = file.Read(0, size + 1);
+    if (content.size() <= size) return content;  // the byte too many has shown the end
+  }
   // A pipe or a file of the system has no size before it is read.
   for (std::string more; !(more = file.Read(content.size(), 65536)).empty();) content += more;
   return content;

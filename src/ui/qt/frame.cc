@@ -135,8 +135,12 @@ QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
   if (!look.resizable) widget_->setFixedSize(widget_->size());
 }
 
+// The process ends with its main window. To take that apart would take longer than a small program.
 QtFrame::~QtFrame() {
-  delete widget_;
+  if (widget_->parentWidget())
+    delete widget_;
+  else
+    widget_->hide();
   notes_.Forget(id_);
 }
 

@@ -17,6 +17,7 @@
 #include "ui/qt/controls.h"
 #include "ui/qt/fonts.h"
 #include "ui/qt/parts.h"
+#include "ui/qt/style.h"
 #include "ui/qt/text.h"
 
 namespace vlt::ui::qt {
@@ -36,6 +37,7 @@ QtSystem::QtSystem()
     : application_(argumentCount_, arguments_), input_(notes_), questions_(notes_) {
   application_.setQuitOnLastWindowClosed(false);
   application_.setDesktopFileName("varlenta");
+  application_.setStyle(new Style);
   StartNoSessionBus();
   if (const char* end = std::getenv("VLTTITLE"))  // what the titles of all windows end in
     application_.setApplicationDisplayName(QString::fromUtf8(end));
