@@ -1,17 +1,20 @@
 #include "platform/amended_file.h"
 
+#include <fcntl.h>
 #include <signal.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
 #include <optional>
 #include <utility>
 
-#include "platform/folder.h"
-#include "platform/path.h"
+#include "platform/native_path.h"
 #include "platform/process.h"
+#include "platform/write_fault.h"
 
 namespace vlt {
 namespace {
@@ -68,13 +71,14 @@ AmendedFile::AmendedFile(std::string_view name, const FileInfo& whenRead)
     : name_(FullPath(name)), known_(whenRead) {}
 
 AmendedFile::~AmendedFile() {
-  if (copy_) file_.EraseBeside(suffix_);
+  if (copy_) unlink(copy_.SystemPath().c_str());
 }
 
 void AmendedFile::Open() {
   if (file_) return;
   file_ = File::Open(name_);
   if (file_.ReadOnly()) throw OsError(kOsBusy);
+  path_ = file_.SystemPath();
 }
 
 size_t AmendedFile::Read(uint64_t at, char* to, size_t room) {
@@ -82,10 +86,21 @@ size_t AmendedFile::Read(uint64_t at, char* to, size_t room) {
   return file_.Read(at, to, room);
 }
 
-// A file that was renamed, or replaced by another one, has a new version too. That of a change of our own
-// lies between the version before it and the moment when it was done.
-bool AmendedFile::IsAsKnown() const {
-  const FileInfo now = file_.Info();
+// Looks at what has the file's name now: another program may have put its own file there.
+FileInfo AmendedFile::Look() {
+  struct statx status;
+  const auto isThere = [&] {
+    return statx(AT_FDCWD, path_.c_str(), 0, kStatusWanted, &status) == 0;
+  };
+  if (isThere()) return InfoFrom(status);
+  path_ = file_.SystemPath();  // its folder may have got another name
+  return isThere() ? InfoFrom(status) : FileInfo();
+}
+
+// A file that was renamed has a new version too. That of a change of our own lies between the version before
+// it and the moment when it was done.
+bool AmendedFile::IsAsKnown() {
+  const FileInfo now = Look();
   const uint64_t last = std::max(known_.version, static_cast<uint64_t>(changedAt_));
   return now.id == known_.id && now.size == known_.size && now.version >= known_.version &&
          now.version <= last;
@@ -95,12 +110,12 @@ bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
   Open();
   const uint64_t size = known_.size + text.size() - (to - from);
   const bool isInPlace = from / kPage == (size - 1) / kPage;
-  const bool isAlone = static_cast<uint64_t>(Now() - changedAt_) < kTooSoonForOthers;
+  // The clock of a file server may be ahead of ours: our own changes are from the future then.
+  const bool isAlone = known_.version <= static_cast<uint64_t>(changedAt_) &&
+                       static_cast<uint64_t>(Now() - changedAt_) < kTooSoonForOthers;
   std::optional<Gate> gate;
-  if (!isAlone) {
-    gate.emplace(file_, copy_);
-    if (!IsAsKnown()) return false;
-  }
+  if (!isAlone) gate.emplace(file_, copy_);
+  if (!(isAlone && isInPlace) && !IsAsKnown()) return false;
 
   if (from < known_.size - tail_.size()) tail_ = file_.Read(from, known_.size - from);
   const uint64_t tailAt = known_.size - tail_.size();
@@ -116,24 +131,39 @@ bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
   }
   if (tail_.size() > kPiece) tail_ = {};
   same_ = std::min(same_, from);
-  known_.size = size;
   changedAt_ = Now();
+  if (gate) known_ = file_.Info();
+  known_.size = size;
   return true;
 }
 
-void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
-  if (!copy_) {
-    try {
-      EraseLeftCopies(name_);
-    } catch (const OsError&) {  // they do no harm
-    }
-    suffix_ =
-        std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(file_.Descriptor());
-    copy_ = file_.OpenBeside(suffix_, true);
-    if (!copy_) throw OsError(kOsBusy);
-    copy_.Resize(0);
-    same_ = 0;
+void AmendedFile::MakeCopy() {
+  try {
+    EraseLeftCopies(name_);
+  } catch (const OsError&) {  // they do no harm
   }
+  suffix_ =
+      std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(file_.Descriptor());
+  copy_ = file_.OpenBeside(suffix_, true);
+  if (!copy_) throw OsError(kOsBusy);
+  copyId_ = copy_.Id();
+  same_ = 0;
+  copy_.Resize(0);
+}
+
+// The two take each other's name at one moment. False where the file system has no such exchange: the
+// copy has then taken the file's name, and the file has none.
+bool AmendedFile::SwapNames() const {
+  const std::string copy = path_ + suffix_;
+  if (ChangeIsTorn()) DieNow();
+  if (renameat2(AT_FDCWD, copy.c_str(), AT_FDCWD, path_.c_str(), RENAME_EXCHANGE) == 0) return true;
+  if (errno != EINVAL && errno != ENOSYS) FailOs();
+  if (std::rename(copy.c_str(), path_.c_str()) != 0) FailOs();
+  return false;
+}
+
+void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
+  if (!copy_) MakeCopy();
   while (same_ < tailAt) {
     const std::string piece = file_.Read(same_, std::min<uint64_t>(kPiece, tailAt - same_));
     copy_.Write(same_, piece);
@@ -142,14 +172,14 @@ void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
   same_ = std::min(same_, from);
   copy_.Write(same_, std::string_view(tail_).substr(same_ - tailAt));
   same_ = from;
-  if (file_.SwapWithBeside(suffix_)) {
+  if (SwapNames()) {
     std::swap(file_, copy_);
   } else {
     file_ = std::move(copy_);
     copy_ = File();
   }
+  std::swap(known_.id, copyId_);
   tail_.erase(0, from - tailAt);
-  known_ = file_.Info();
 }
 
 void AmendedFile::Sync() {

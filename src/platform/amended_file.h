@@ -33,16 +33,20 @@ class AmendedFile {
 
  private:
   void Open();
-  bool IsAsKnown() const;
+  FileInfo Look();
+  bool IsAsKnown();
+  void MakeCopy();
+  bool SwapNames() const;
   void WriteCopy(uint64_t from, uint64_t tailAt);
 
   std::string name_;
   FileInfo known_;
   File file_, copy_;   // from the first change on
   uint64_t same_ = 0;  // up to there the copy has what the file has
-  std::string suffix_;
-  int64_t changedAt_ = 0;  // nanoseconds since 1970
-  std::string tail_;       // the end of the file, from where the copy differs or earlier
+  FileId copyId_;
+  std::string path_, suffix_;  // of the file as the system has it, and what the copy has behind it
+  int64_t changedAt_ = 0;      // nanoseconds since 1970
+  std::string tail_;           // the end of the file, from where the copy differs or earlier
 };
 
 }  // namespace vlt

@@ -230,9 +230,13 @@ void File::OpenToNoMoreThan(const File& other) {
   if (fchmod(descriptor_, own.st_mode & (most | S_IRWXU) & 07777) != 0) FailOs();
 }
 
-std::string File::Path() const {
+std::string File::SystemPath() const {
   struct stat status;
-  const std::string path = PathBeside(descriptor_, "", status);
+  return PathBeside(descriptor_, "", status);
+}
+
+std::string File::Path() const {
+  const std::string path = SystemPath();
   return path.empty() ? path : NameFromNative(path);
 }
 
@@ -288,19 +292,6 @@ void File::EraseBeside(std::string_view suffix) const {
   struct stat own;
   std::string path = PathBeside(descriptor_, suffix, own);
   if (!path.empty()) unlink(path.c_str());
-}
-
-bool File::SwapWithBeside(std::string_view suffix) const {
-  struct stat own;
-  const std::string beside = PathBeside(descriptor_, suffix, own);
-  if (beside.empty()) throw OsError(kOsNotFound);
-  const std::string path = beside.substr(0, beside.size() - suffix.size());
-  if (ChangeIsTorn()) DieNow();
-  if (renameat2(AT_FDCWD, beside.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0)
-    return true;
-  if (errno != EINVAL && errno != ENOSYS) FailOs();
-  if (std::rename(beside.c_str(), path.c_str()) != 0) FailOs();
-  return false;
 }
 
 bool File::IsLocal() const {

@@ -56,6 +56,7 @@ class File {
   void Publish();
   bool HasName() const { return name_.empty(); }
   std::string Path() const;  // as it is called now; empty when it is no longer called anything
+  std::string SystemPath() const;  // the same as the system has it
 
   explicit operator bool() const { return descriptor_ >= 0; }
   int Descriptor() const { return descriptor_; }  // never 0, 1 or 2
@@ -78,9 +79,6 @@ class File {
   // same rights. Not open when there is none, or when it may not be made.
   File OpenBeside(std::string_view suffix, bool make) const;
   void EraseBeside(std::string_view suffix) const;
-  // The two take each other's name at one moment. False where the file system has no such exchange: the
-  // other one has then taken this one's name, and this one has none.
-  bool SwapWithBeside(std::string_view suffix) const;
 
   // Other computers cannot have it open too, and what was written once can be changed in memory
   // (file_memory.h) whatever the disk has left.

@@ -66,9 +66,8 @@ bool MoveToSibling(const Tree& tree, Index& cursor, const Wanted& wanted) {
 const Attribute* FindAttribute(const Tree& tree, Index element, std::string_view name) {
   const Index wanted = tree.FindName(name);
   const Attribute* attribute = tree[element].attributes;
-  if (!wanted || !attribute) return nullptr;
-  while (attribute->name && attribute->name != wanted) ++attribute;
-  return attribute->name ? attribute : nullptr;
+  while (attribute && attribute->name != wanted) attribute = attribute->Next();
+  return attribute;
 }
 
 Index FindChild(const Tree& tree, Index element, std::string_view name) {

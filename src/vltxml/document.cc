@@ -104,78 +104,108 @@ void Document::UnreadChild() {
 // Building
 // ------------------------------------------------------------------------------------------------
 
-void Document::Check(std::string_view name, std::string_view value) const {
-  std::string fault = FaultOfName(parsed_.encoding, name);
-  if (fault.empty()) fault = FaultOfText(value);
+namespace {
+
+void CheckText(std::string_view text) {
+  const std::string fault = FaultOfText(text);
   if (!fault.empty()) throw BuildError(fault);
 }
 
+}  // namespace
+
+Index Document::NameOfNew(std::string_view name) {
+  const Index known = Elements().FindName(name);
+  if (known < names_.size() && !names_[known].begin.empty()) return known;
+  const WrittenName written = WriteName(parsed_.encoding, name);
+  if (written.begin.empty())
+    throw BuildError(std::string(name) + " is no name for an element or attribute");
+  const Index index = parsed_.tree.Name(name);
+  if (index >= names_.size()) names_.resize(index + 1);
+  names_[index] = written;
+  return index;
+}
+
+Index Document::AddNew(std::string_view name, std::string_view value) {
+  GiveAttributes();
+  attributes_.clear();
+  last_ = 0;
+  const Index index = NameOfNew(name);
+  CheckText(value);
+  Tree& tree = parsed_.tree;
+  const std::string_view kept = tree.Keep(value);
+  last_ = tree.Add(index);
+  tree[last_].SetValue(kept);  // with the blanks around it, which the file is to get
+  return last_;
+}
+
+void Document::GiveAttributes() {
+  if (last_) parsed_.tree[last_].attributes = parsed_.tree.Keep(attributes_);
+}
+
 void Document::Build(std::string_view name, std::string_view value) {
-  built_.Clear();
-  hasLast_ = false;
+  if (built_) parsed_.tree.Cut(built_);
+  built_ = last_ = 0;
   hasFailed_ = true;
-  Check(name, value);
-  built_.Add(name, value);
+  built_ = AddNew(name, value);
   hasFailed_ = false;
-  hasLast_ = true;
 }
 
 void Document::AddChild(std::string_view name, std::string_view value) {
-  if (built_.Size() == 0) throw BuildError("No element has been built");
-  hasLast_ = false;
-  Check(name, value);
-  built_.Add(name, value);
-  hasLast_ = true;
+  if (!built_) throw BuildError("No element has been built");
+  parsed_.tree.Hang(AddNew(name, value), built_);
 }
 
 void Document::AddAttribute(std::string_view name, std::string_view value) {
-  if (!hasLast_) throw BuildError("No element has been built");
-  Check(name, value);
-  auto& attributes = built_[built_.Size() - 1].attributes;
-  auto known = std::find_if(attributes.begin(), attributes.end(),
-                            [&](const auto& a) { return a.first == name; });
-  if (known == attributes.end())
-    attributes.emplace_back(name, value);
+  if (!last_) throw BuildError("No element has been built");
+  const Index index = NameOfNew(name);
+  CheckText(value);
+  const Attribute attribute(index, parsed_.tree.Keep(value));
+  const auto known = std::ranges::find(attributes_, index, &Attribute::name);
+  if (known == attributes_.end())
+    attributes_.push_back(attribute);
   else
-    known->second = value;
+    *known = attribute;
 }
 
 // Nothing has happened when it fails, and it may be tried again.
 void Document::Commit() {
   if (hasFailed_) throw BuildError("The last element could not be built");
-  if (built_.Size() == 0) return;
+  if (!built_) return;
   if (kind_ == Kind::kFetched) throw BuildError("A document from the network can't be changed");
-  if (kind_ == Kind::kFile) {
-    if (Elements()[current_].isFromEntity)
-      throw BuildError("The element comes out of an entity and has no place in the file");
-    if (spotIn_ != current_)
-      spot_ = FindSpot(
-          Elements(), current_,
-          [&](uint64_t at, char* to, size_t room) { return file_.Read(at, to, room); },
-          parsed_.encoding);
-    spotIn_ = 0;
-    Write(built_, spot_, parsed_.encoding, written_);
-    if (!file_.Replace(spot_.at, spot_.to, written_.text))
-      throw BuildError("The file has changed since it was read");
-    MovePlaces();
-  } else {
-    written_.places.resize(built_.Size());
-  }
-  const Index parent = current_;
-  AddToTree();
-  built_.Clear();
-  hasLast_ = false;
+  GiveAttributes();
+  if (kind_ == Kind::kFile) WriteNew();
+  Tree& tree = parsed_.tree;
+  for (Index i = built_; i < tree.Size(); ++i) tree[i].SetValue(Trimmed(tree[i].Value()));
+  tree.Hang(built_, current_);
+  current_ = built_;
+  lastRead_ = built_ = last_ = 0;
+}
+
+void Document::WriteNew() {
+  const Tree& tree = Elements();
+  if (tree[current_].isFromEntity)
+    throw BuildError("The element comes out of an entity and has no place in the file");
+  if (spotIn_ != current_)
+    spot_ = FindSpot(
+        tree, current_,
+        [&](uint64_t at, char* to, size_t room) { return file_.Read(at, to, room); },
+        parsed_.encoding);
+  spotIn_ = 0;
+  const size_t end = Write(parsed_.tree, built_, names_, spot_, parsed_.encoding, text_);
+  if (!file_.Replace(spot_.at, spot_.to, text_))
+    throw BuildError("The file has changed since it was read");
+  MovePlaces(end);
   // The next one in the same parent stands right behind this one.
-  spot_.at = spot_.to = spot_.at + written_.end;
+  spot_.at = spot_.to = spot_.at + end;
   spot_.before.clear();
   spot_.after.clear();
-  spotIn_ = parent;
+  spotIn_ = current_;
 }
 
 // What stands behind the new elements stands further back now.
-void Document::MovePlaces() {
+void Document::MovePlaces(size_t end) {
   Tree& tree = parsed_.tree;
-  const uint64_t more = written_.text.size() - (spot_.to - spot_.at);
+  const uint64_t more = text_.size() - (spot_.to - spot_.at);
   bool hasFollowers = false;
   for (Index i = current_; i; i = tree[i].parent) {
     hasFollowers |= tree[i].next != 0;
@@ -183,44 +213,13 @@ void Document::MovePlaces() {
   }
   if (Element& parent = tree[current_]; parent.isEmptyTag) {
     parent.isEmptyTag = false;
-    parent.end = spot_.at + written_.end + spot_.parentEnd;
+    parent.end = spot_.at + end + spot_.parentEnd;
   }
   if (!hasFollowers) return;
-  for (Index i = 1; i < tree.Size(); ++i) {
+  for (Index i = 1; i < built_; ++i) {
     if (tree[i].begin < spot_.to || tree[i].isFromEntity) continue;
     tree[i].begin += more;
     tree[i].end += more;
-  }
-}
-
-// The first element becomes the current one.
-void Document::AddToTree() {
-  Tree& tree = parsed_.tree;
-  const Index parent = current_;
-  lastRead_ = 0;
-  std::vector<Attribute> attributes;
-  for (size_t i = 0; i < built_.Size(); ++i) {
-    const NewElement& made = built_[i];
-    const Index index = tree.Add(i ? current_ : parent, tree.Name(made.name));
-    if (i == 0) current_ = index;
-    Element& element = tree[index];
-    const Written::Place& place = written_.places[i];
-    element.begin = spot_.at + place.begin;
-    element.end = spot_.at + place.end;
-    element.isEmptyTag = place.isEmptyTag;
-    const size_t first = std::min(made.value.find_first_not_of(kBlanks), made.value.size());
-    const size_t end = made.value.find_last_not_of(kBlanks) + 1;
-    const std::string_view value =
-        tree.Keep(std::string_view(made.value).substr(first, end - std::min(first, end)));
-    element.value = value.data();
-    element.valueLength = static_cast<uint32_t>(value.size());
-    element.hasText = !value.empty();
-    attributes.clear();
-    for (const auto& [name, text] : made.attributes) {
-      const std::string_view kept = tree.Keep(text);
-      attributes.push_back({tree.Name(name), static_cast<uint32_t>(kept.size()), kept.data()});
-    }
-    element.attributes = tree.Keep(attributes);
   }
 }
 

@@ -47,9 +47,11 @@ class Document {
       : kind_(kind), parsed_(std::move(parsed)), file_(std::move(file)) {
     current_ = parsed_.root;
   }
-  void Check(std::string_view name, std::string_view value) const;  // of an element or attribute
-  void MovePlaces();
-  void AddToTree();
+  Index NameOfNew(std::string_view name);  // element or attribute
+  Index AddNew(std::string_view name, std::string_view value);
+  void GiveAttributes();
+  void WriteNew();
+  void MovePlaces(size_t end);
 
   Kind kind_;
   Parsed parsed_;
@@ -57,12 +59,14 @@ class Document {
   Index current_ = 0;
   Index lastRead_ = 0;  // of the current element's children
 
-  NewElements built_;
-  Written written_;         // for the file
-  bool hasFailed_ = false;  // the last Build
-  bool hasLast_ = false;    // an element that attributes go to
-  Spot spot_;               // for the next one
-  Index spotIn_ = 0;        // the parent to whom it belongs
+  Index built_ = 0;                    // a new element, which is nobody's child until Commit
+  Index last_ = 0;                     // it or its last child, to which attributes go
+  std::vector<Attribute> attributes_;  // its own
+  bool hasFailed_ = false;             // the last Build
+  WrittenNames names_;
+  std::string text_;  // what the file gets
+  Spot spot_;         // for the next one
+  Index spotIn_ = 0;  // the parent to whom it belongs
 };
 
 }  // namespace vlt::xml

@@ -1,7 +1,6 @@
 #include "vltxml/new_elements.h"
 
 #include <algorithm>
-#include <array>
 #include <optional>
 
 #include "base/characters.h"
@@ -21,25 +20,26 @@ bool IsLetterOfName(char byte) {
   return c >= 0xC0 && c != 0xD7 && c != 0xF7 && c < 0x2000;
 }
 
-const auto kMayStandInName = [] {
-  std::array<bool, 256> may;
-  for (size_t i = 0; i < may.size(); ++i) {
-    const char byte = static_cast<char>(i);
-    may[i] = IsLetterOfName(byte) || IsDigit(byte) || byte == '-' || byte == '.' ||
-             ToUnicode(byte) == 0xB7;
-  }
-  return may;
-}();
+bool MayStandInName(char byte) {
+  return IsLetterOfName(byte) || IsDigit(byte) || byte == '-' || byte == '.' ||
+         ToUnicode(byte) == 0xB7;
+}
 
 }  // namespace
 
-std::string FaultOfName(const Encoding& encoding, std::string_view name) {
-  std::string written;  // the encoding may lack some letters
-  const bool isName =
-      !name.empty() && IsLetterOfName(name.front()) &&
-      std::all_of(name.begin(), name.end(), [](char c) { return kMayStandInName[uint8_t(c)]; }) &&
-      (IsPlainAscii(name) || encoding.Append(written, name));
-  return isName ? "" : std::string(name) + " is no name for an element or attribute";
+WrittenName WriteName(const Encoding& encoding, std::string_view name) {
+  std::string written;
+  if (name.empty() || !IsLetterOfName(name.front()) || !std::ranges::all_of(name, MayStandInName) ||
+      !encoding.Append(written, name))
+    return {};
+  const auto between = [&](std::string_view before, std::string_view behind) {
+    std::string text;
+    encoding.Append(text, before);
+    text += written;
+    encoding.Append(text, behind);
+    return text;
+  };
+  return {between("<", ""), between("</", ">"), between(" ", "=\"")};
 }
 
 std::string FaultOfText(std::string_view text) {
@@ -57,87 +57,66 @@ namespace {
 
 class Writer {
  public:
-  Writer(const Spot& spot, const Encoding& encoding, Written& out)
-      : spot_(spot), encoding_(encoding), out_(out) {}
+  Writer(Tree& tree, const WrittenNames& names, const Spot& spot, const Encoding& encoding,
+         std::string& out)
+      : tree_(tree), names_(names), spot_(spot), encoding_(encoding), out_(out) {}
 
-  void Write(const NewElements& elements) {
-    out_.text = spot_.before;
-    out_.places.clear();
-    Line();
-    const NewElement& first = elements[0];
-    const bool hasLines = first.value.empty() && !spot_.lineEnd.empty();
-    if (elements.Size() == 1) {
-      WriteAlone(first);
-    } else {
-      Open(first);
-      encoding_.AppendText(out_.text, first.value, false);
-      for (size_t i = 1; i < elements.Size(); ++i) {
-        if (hasLines) Line(), Mark("  ");
-        WriteAlone(elements[i]);
-      }
-      if (hasLines) Line();
-      Close(first, 0);
+  void Write(Element& element) {
+    const bool hasLines = !element.valueLength && !spot_.line.empty();
+    Begin(element);
+    for (Index child = element.firstChild; child; child = tree_[child].next) {
+      if (hasLines) out_ += spot_.line, Mark("  ");
+      Begin(tree_[child]);
+      End(tree_[child]);
     }
-    out_.end = out_.text.size();
-    out_.text += spot_.after;
+    if (hasLines && element.firstChild) out_ += spot_.line;
+    End(element);
   }
 
  private:
   void Mark(std::string_view ascii) {
-    if (encoding_.UnitSize() == 1)
-      out_.text += ascii;
-    else
-      encoding_.Append(out_.text, ascii);
-  }
-  void Name(std::string_view name) { encoding_.Append(out_.text, name); }
-  void Line() {
-    out_.text += spot_.lineEnd;
-    out_.text += spot_.indent;
-  }
-
-  void WriteAlone(const NewElement& element) {
-    Open(element);
-    const size_t index = out_.places.size() - 1;
-    if (!element.value.empty()) {
-      encoding_.AppendText(out_.text, element.value, false);
-      return Close(element, index);
+    if (encoding_.UnitSize() != 1) {
+      encoding_.Append(out_, ascii);
+    } else {
+      for (char c : ascii) out_ += c;
     }
-    out_.text.resize(out_.text.size() - encoding_.UnitSize());  // the >
-    Mark("/>");
-    out_.places[index].end = out_.text.size();
-    out_.places[index].isEmptyTag = true;
   }
 
-  void Open(const NewElement& element) {
-    out_.places.push_back({out_.text.size(), 0, false});
-    Mark("<");
-    Name(element.name);
-    for (const auto& [name, value] : element.attributes) {
-      Mark(" ");
-      Name(name);
-      Mark("=\"");
-      encoding_.AppendText(out_.text, value, true);
+  void Begin(Element& element) {
+    element.begin = spot_.at + out_.size();
+    element.isEmptyTag = !element.valueLength && !element.firstChild;
+    out_ += names_[element.name].begin;
+    for (const Attribute* a = element.attributes; a; a = a->Next()) {
+      out_ += names_[a->name].attribute;
+      encoding_.AppendText(out_, a->Value(), true);
       Mark("\"");
     }
-    Mark(">");
+    Mark(element.isEmptyTag ? "/>" : ">");
+    encoding_.AppendText(out_, element.Value(), false);
   }
 
-  void Close(const NewElement& element, size_t index) {
-    out_.places[index].end = out_.text.size();
-    Mark("</");
-    Name(element.name);
-    Mark(">");
+  void End(Element& element) {
+    element.end = spot_.at + out_.size();
+    if (!element.isEmptyTag) out_ += names_[element.name].end;
   }
 
+  Tree& tree_;
+  const WrittenNames& names_;
   const Spot& spot_;
   const Encoding& encoding_;
-  Written& out_;
+  std::string& out_;
 };
 
 }  // namespace
 
-void Write(const NewElements& elements, const Spot& spot, const Encoding& encoding, Written& out) {
-  Writer(spot, encoding, out).Write(elements);
+size_t Write(Tree& tree, Index element, const WrittenNames& names, const Spot& spot,
+             const Encoding& encoding, std::string& out) {
+  out = spot.before;
+  out += spot.line;
+  Writer(tree, names, spot, encoding, out).Write(tree[element]);
+  const size_t end = out.size();
+  out += spot.after;
+  return end;
 }
 
 // Finding the spot
@@ -221,14 +200,14 @@ Spot FindSpot(const Tree& tree, Index parent, const ReadBytes& read, const Encod
   const Index neighbour = tree.LastChild(parent);
   std::optional<std::string> indent;
   if (neighbour && !tree[neighbour].isFromEntity) indent = reader.Indent(tree[neighbour].begin);
-  spot.indent = indent.value_or(parentIndent);
-  if (!indent) encoding.Append(spot.indent, "  ");
-  spot.lineEnd = reader.LineEnd();
+  const std::string lineEnd = reader.LineEnd();
+  spot.line = lineEnd + indent.value_or(parentIndent);
+  if (!indent) encoding.Append(spot.line, "  ");
 
   if (above.isEmptyTag) {  // <a/> becomes <a> and </a>
     spot.at -= 2 * encoding.UnitSize();
     encoding.Append(spot.before, ">");
-    spot.after = spot.lineEnd + parentIndent;
+    spot.after = lineEnd + parentIndent;
     spot.parentEnd = spot.after.size();
     encoding.Append(spot.after, "</");
     spot.after += reader.TagName(above.begin);
@@ -240,7 +219,7 @@ Spot FindSpot(const Tree& tree, Index parent, const ReadBytes& read, const Encod
   if (reader.Between(behindLast, spot.at).find('\n') != std::string::npos)
     spot.at = spot.to = behindLast;
   else
-    spot.after = spot.lineEnd + parentIndent;
+    spot.after = lineEnd + parentIndent;
   return spot;
 }
 

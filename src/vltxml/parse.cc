@@ -3,7 +3,6 @@
 #include <expat.h>
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <memory>
 #include <set>
@@ -69,7 +68,6 @@ class Parser {
   bool isInCdata_ = false;
   std::string text_, name_;  // being put together
   std::vector<Attribute> attributes_;
-  std::array<Index, 256> lastNames_{};  // by a few of their letters
 
   std::string dtd_;                           // the file that the DOCTYPE names
   bool isInDtd_ = false;                      // reading it
@@ -161,10 +159,7 @@ void Parser::AppendBytes(std::string& out, std::string_view utf8) const {
 Index Parser::NameOf(std::string_view utf8) {
   name_.clear();
   AppendBytes(name_, utf8);
-  const uint8_t key = name_.size() * 31 + name_.front() * 7 + name_.back();
-  Index& last = lastNames_[key];
-  if (tree_.NameText(last) != name_) last = tree_.Name(name_);
-  return last;
+  return tree_.Name(name_);
 }
 
 const Attribute* Parser::KeepAttributes(const char** attributes) {
@@ -172,9 +167,7 @@ const Attribute* Parser::KeepAttributes(const char** attributes) {
   for (; *attributes; attributes += 2) {
     text_.clear();
     AppendBytes(text_, attributes[1]);
-    const std::string_view value = tree_.Keep(text_);
-    attributes_.push_back(
-        {NameOf(attributes[0]), static_cast<uint32_t>(value.size()), value.data()});
+    attributes_.push_back({NameOf(attributes[0]), tree_.Keep(text_)});
   }
   text_.clear();
   return tree_.Keep(attributes_);
@@ -182,8 +175,12 @@ const Attribute* Parser::KeepAttributes(const char** attributes) {
 
 void Parser::Begin(const char* name, const char** attributes) {
   EndText();
-  current_ = tree_.Add(current_, NameOf(name));
-  if (!parsed_.root) parsed_.root = current_;
+  const Index index = tree_.Add(NameOf(name));
+  if (current_)
+    tree_.Hang(index, current_);
+  else
+    parsed_.root = index;
+  current_ = index;
   Element& element = tree_[current_];
   element.begin = Here();
   // Inside an entity the place is that of its name.
@@ -206,19 +203,14 @@ void Parser::End() {
 void Parser::Text(std::string_view utf8) {
   Element& element = tree_[current_];
   if (element.value || isInCdata_) return;
-  if (text_.empty()) utf8.remove_prefix(std::min(utf8.find_first_not_of(kBlanks), utf8.size()));
+  if (text_.empty()) utf8.remove_prefix(std::ranges::find_if_not(utf8, IsBlank) - utf8.begin());
   AppendBytes(text_, utf8);
 }
 
 // The first one that is not blank is the element's value.
 void Parser::EndText() {
   if (text_.empty()) return;
-  Element& element = tree_[current_];
-  text_.resize(text_.find_last_not_of(kBlanks) + 1);
-  const std::string_view value = tree_.Keep(text_);
-  element.value = value.data();
-  element.valueLength = static_cast<uint32_t>(value.size());
-  element.hasText = true;
+  tree_[current_].SetValue(tree_.Keep(Trimmed(text_)));
   text_.clear();
 }
 

@@ -6,31 +6,32 @@
 
 namespace vlt::xml {
 
-Index Tree::Append() {
+std::string_view Trimmed(std::string_view text) {
+  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+  while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
+  return text;
+}
+
+Index Tree::Add(Index name) {
   if (size_ == UINT32_MAX) throw std::bad_alloc();
-  if (size_ % kBlock == 0)
+  if (size_ / kBlock == blocks_.size())
     blocks_.push_back(
         static_cast<Element*>(memory_->free.allocate(kBlock * sizeof(Element), alignof(Element))));
-  new (&(*this)[size_]) Element;
+  new (&(*this)[size_]) Element{.name = name};
   return size_++;
 }
 
-Index Tree::Add(Index parent, Index name) {
-  const Index index = Append();
-  Element& element = (*this)[index];
-  element.name = name;
+void Tree::Hang(Index i, Index parent) {
+  Element &element = (*this)[i], &above = (*this)[parent];
   element.parent = parent;
-  if (!parent) return index;
-  Element& above = (*this)[parent];
   if (above.firstChild) {
     Element& first = (*this)[above.firstChild];
     element.previous = first.previous;
-    (*this)[first.previous].next = index;
-    first.previous = index;
+    (*this)[first.previous].next = i;
+    first.previous = i;
   } else {
-    above.firstChild = element.previous = index;
+    above.firstChild = element.previous = i;
   }
-  return index;
 }
 
 Index Tree::LastChild(Index parent) const {
@@ -52,13 +53,18 @@ Index Tree::Name(std::string_view name) {
 }
 
 Index Tree::FindName(std::string_view name) const {
+  if (name.empty()) return 0;
+  const uint8_t key = name.size() * 31 + name.front() * 7 + name.back();
+  Index& last = lastFound_[key];
+  if (names_[last] == name) return last;
   const auto at = indexes_.find(name);
-  return at == indexes_.end() ? 0 : at->second;
+  if (at == indexes_.end()) return 0;
+  return last = at->second;
 }
 
 std::string_view Tree::Keep(std::string_view text) {
   if (text.empty()) return {};
-  if (text.size() > UINT32_MAX) throw std::bad_alloc();
+  if (text.size() > INT32_MAX) throw std::bad_alloc();
   char* copy = static_cast<char*>(memory_->free.allocate(text.size(), 1));
   std::memcpy(copy, text.data(), text.size());
   return {copy, text.size()};
@@ -67,9 +73,9 @@ std::string_view Tree::Keep(std::string_view text) {
 const Attribute* Tree::Keep(const std::vector<Attribute>& attributes) {
   if (attributes.empty()) return nullptr;
   auto* copy = static_cast<Attribute*>(
-      memory_->free.allocate((attributes.size() + 1) * sizeof(Attribute), alignof(Attribute)));
+      memory_->free.allocate(attributes.size() * sizeof(Attribute), alignof(Attribute)));
   std::uninitialized_copy(attributes.begin(), attributes.end(), copy);
-  new (copy + attributes.size()) Attribute;
+  copy[attributes.size() - 1].isLast = true;
   return copy;
 }
 

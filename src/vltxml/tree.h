@@ -4,6 +4,7 @@
 // An element takes 56 bytes and its texts; all of it is freed in one go.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <memory_resource>
@@ -17,14 +18,22 @@ namespace vlt::xml {
 
 using Index = uint32_t;  // of an element or a name; 0 for none
 
-// What stands around a value and is no part of it.
-constexpr std::string_view kBlanks = " \t\n\v\f\r";
+constexpr bool IsBlank(char c) {
+  return c == ' ' || (c >= '\t' && c <= '\r');
+}
+// A value without what may stand around it.
+std::string_view Trimmed(std::string_view text);
 
 struct Attribute {
-  Index name = 0;  // 0 behind the last one
-  uint32_t length = 0;
-  const char* text = nullptr;
+  Attribute(Index name, std::string_view kept)
+      : name(name), length(static_cast<uint32_t>(kept.size())), text(kept.data()) {}
+
+  Index name;
+  uint32_t length : 31;
+  uint32_t isLast : 1 = false;  // of its element
+  const char* text;
   std::string_view Value() const { return {text, length}; }
+  const Attribute* Next() const { return isLast ? nullptr : this + 1; }
 };
 
 struct Element {
@@ -43,17 +52,24 @@ struct Element {
   uint64_t isFromEntity : 1 = false;      // and so stands nowhere in the file
 
   std::string_view Value() const { return {value, valueLength}; }
+  void SetValue(std::string_view kept) {
+    value = kept.data();
+    valueLength = static_cast<uint32_t>(kept.size());
+    hasText = !kept.empty();
+  }
 };
 
 class Tree {
  public:
-  Tree() { Append(); }  // 0 stands for none
+  Tree() { Add(0); }  // 0 stands for none
 
   Element& operator[](Index i) { return blocks_[i / kBlock][i % kBlock]; }
   const Element& operator[](Index i) const { return blocks_[i / kBlock][i % kBlock]; }
   Index Size() const { return size_; }
 
-  Index Add(Index parent, Index name);  // as the parent's last child
+  Index Add(Index name);
+  void Hang(Index i, Index parent);  // as its last child
+  void Cut(Index i) { size_ = i; }   // with all that have been added behind it
   Index LastChild(Index parent) const;
   Index PreviousSibling(Index i) const;
 
@@ -67,8 +83,6 @@ class Tree {
  private:
   static constexpr Index kBlock = 1 << 10;
 
-  Index Append();
-
   // All of it goes with the tree at once: nothing in it needs a destructor.
   struct Memory {
     LargeMemory large;
@@ -79,6 +93,7 @@ class Tree {
   Index size_ = 0;
   std::vector<std::string_view> names_ = {""};
   std::unordered_map<std::string_view, Index> indexes_;
+  mutable std::array<Index, 256> lastFound_{};  // by a few of their letters
 };
 
 }  // namespace vlt::xml

@@ -1,6 +1,7 @@
 #include "vltxml/document.h"
 
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -10,6 +11,14 @@
 #include "platform/folder.h"
 #include "platform/whole_file.h"
 #include "platform/write_fault.h"
+
+// How many seconds this machine's clock is behind that of the files.
+static int secondsBehind = 0;
+extern "C" int clock_gettime(clockid_t clock, timespec* now) {
+  const long result = syscall(SYS_clock_gettime, clock, now);
+  now->tv_sec -= secondsBehind;
+  return static_cast<int>(result);
+}
 
 namespace vlt::xml {
 namespace {
@@ -205,6 +214,19 @@ TEST(Document, SomebodyElsesChangesStay) {
   first.Build("o", "");
   EXPECT_THROW(first.Commit(), BuildError);
   EXPECT_EQ(ReadWholeFile("shared.xml"), "<r>\n  <n/>\n  <m/>\n</r>");
+}
+
+TEST(Document, TheClockOfAFileServerMayBeAhead) {
+  WriteWholeFile("ahead.xml", "<r/>");
+  secondsBehind = 2;
+  Document first = Document::Open("ahead.xml"), second = Document::Open("ahead.xml");
+  for (int i = 0; i < 3; ++i) {
+    first.Build("n", "");
+    EXPECT_NO_THROW(first.Commit());
+  }
+  second.Build("n", "");
+  EXPECT_THROW(second.Commit(), BuildError);
+  secondsBehind = 0;
 }
 
 // Whatever comes in, there is an answer.
