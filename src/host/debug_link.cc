@@ -10,6 +10,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/waiting.h"
+#include "host/prompt.h"
 #include "platform/os_error.h"
 #include "platform/signals.h"
 
@@ -102,7 +103,7 @@ void DebugLink::Receive(End& end) {
   if (*count == 0) {
     end.connection.Close();
     if (&end == &commands_) received_.clear();
-    if (&end == &commands_ && standsStill_) wish_ = kResume;
+    if (&end == &commands_ && !isPrompt_) Want(kResume);
     return Watch(end);
   }
   if (&end != &commands_) return;
@@ -122,14 +123,12 @@ void DebugLink::RunLine(std::string_view line) {
     if (!standsStill_) RequestInterrupt();
     steps_ = false;
   } else if (line.starts_with("resume")) {
-    if (standsStill_) wish_ = kResume;
+    Want(kResume);
   } else if (line.starts_with("step")) {
-    if (standsStill_) {
-      Notice("resumed step");
-      wish_ = kStep;
-    }
+    if (standsStill_) Notice("resumed step");
+    Want(kStep);
   } else if (line.starts_with("exit")) {
-    if (standsStill_) wish_ = kExit;
+    Want(kExit);
   } else if (line.starts_with("stack")) {
     return Say(commands_, DumpCallLevels(in_));
   } else if (line.starts_with("var")) {
@@ -142,6 +141,18 @@ void DebugLink::RunLine(std::string_view line) {
     return Say(commands_, "bad");
   }
   Say(commands_, "ok");
+}
+
+void DebugLink::Want(Wish wish) {
+  if (!standsStill_) return;
+  if (!isPrompt_) {
+    wish_ = wish;
+    return;
+  }
+  constexpr int kNoCommand = -1;  // but it ends the input
+  steps_ = wish == kStep;
+  if (wish == kExit) EndInterpreter(in_);
+  in_.host->PreInput(steps_ ? Prompt::kRepeatStep : wish == kResume ? Prompt::kRunKey : kNoCommand);
 }
 
 // What nobody takes is dropped: no program waits for its debugger.
@@ -161,9 +172,25 @@ void DebugLink::AwaitResume() {
   Notice("resumed client");
 }
 
-const Step* DebugLink::StandStill(const Step* next) {
+void DebugLink::Stands() {
   Notice(std::exchange(steps_, false) ? "suspended step" : "suspended client");
   standsStill_ = true;
+}
+
+void DebugLink::PromptComes() {
+  if (!std::exchange(isPrompt_, true)) Stands();
+}
+
+void DebugLink::PromptTakes(std::string_view command) {
+  const bool goesOn =
+      command.starts_with('.') || command.starts_with(';') || BeginsIgnoringCase(command, "RUN");
+  if (!goesOn) return;
+  isPrompt_ = standsStill_ = false;
+  if (!steps_) Notice("resumed client");
+}
+
+const Step* DebugLink::StandStill(const Step* next) {
+  Stands();
   wait_.Until([this] { return wish_ != kNothing || EndRequested(); });
   standsStill_ = false;
   const auto wish = std::exchange(wish_, kNothing);

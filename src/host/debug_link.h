@@ -28,8 +28,12 @@ class DebugLink {
 
   // Before the first program: whoever wants to be there from the start has ten seconds.
   void AwaitResume();
-  // The program has stopped. The step with which it goes on; null: it ends.
+  bool HasSomebody() const { return commands_.connection.IsOpen(); }
+  // The program has stopped, and nobody is at its terminal. The step with which it goes on; null: it ends.
   const Step* StandStill(const Step* next);
+  // At a terminal the prompt comes. It takes commands of both.
+  void PromptComes();
+  void PromptTakes(std::string_view command);
 
  private:
   struct End {
@@ -37,12 +41,16 @@ class DebugLink {
     int watch = 0;  // at the wait point
   };
 
+  enum Wish { kNothing, kResume, kStep, kExit };
+
   DebugLink(Interpreter& in, WaitPoint& wait) : in_(in), wait_(wait) {}
   bool Connect(End& end, const std::string& host, int port);
   void Accept(End& end);
   void Watch(End& end);
   void Receive(End& end);
   void RunLine(std::string_view line);
+  void Want(Wish wish);
+  void Stands();
   void Say(End& end, std::string_view text);
   void Notice(std::string_view text) { Say(notices_, text); }
 
@@ -52,7 +60,8 @@ class DebugLink {
   std::string received_;
   bool standsStill_ = true;  // until the first "resume"
   bool steps_ = false;       // it will stand still again after its next line
-  enum { kNothing, kResume, kStep, kExit } wish_ = kNothing;
+  bool isPrompt_ = false;    // where it stands still
+  Wish wish_ = kNothing;
 };
 
 }  // namespace vlt

@@ -14,13 +14,13 @@ class Prompt {
  public:
   explicit Prompt(Interpreter& in) : in_(in) {}
 
+  // The values of keys that the prompt answers itself; see also the recall keys (EditCode).
+  enum Key { kRepeatStep = 2, kRecall = 3, kRunKey = 32003 };
+
   // The next command, empty when there is nothing to do; nothing at the end of the input.
   std::optional<std::string> Read();
 
  private:
-  // The values of keys that the prompt answers itself; see also the recall keys (EditCode).
-  enum Key { kRepeatStep = 2, kRecall = 3, kRunKey = 32003 };
-
   Terminal& terminal() const { return TerminalOf(in_); }
   void Show();
   std::string Depth() const;

@@ -507,7 +507,9 @@ void Session::PromptComes() {
 // Nothing when nobody gives any more. Who leaves a program that he has interrupted has not seen it done.
 std::optional<std::string> Session::ReadCommand() {
   PromptComes();
+  if (debugLink_) debugLink_->PromptComes();
   std::optional<std::string> command = prompt_.Read();
+  if (command && debugLink_) debugLink_->PromptTakes(*command);
   if (command) return command;
   if (wasInterrupted_ && in_.hasStarted) EndByInterrupt();
   EndInterpreter(in_);
@@ -518,8 +520,10 @@ std::optional<std::string> Session::ReadCommand() {
 // here, and RUN or a step goes on. At a terminal it also comes for a program that the shell has started.
 const Step* Session::Stopped(const Line& at, bool byInterrupt) {
   wasInterrupted_ = byInterrupt;
-  if (debugLink_) return debugLink_->StandStill(std::exchange(in_.level->continueStep, nullptr));
-  if (TerminalOf(in_).IsAttended()) {
+  const bool isAttended = TerminalOf(in_).IsAttended();
+  if (debugLink_ && !isAttended && debugLink_->HasSomebody())
+    return debugLink_->StandStill(std::exchange(in_.level->continueStep, nullptr));
+  if (isAttended) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
   } else if (byInterrupt) {
     EndByInterrupt();

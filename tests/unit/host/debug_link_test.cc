@@ -63,14 +63,14 @@ class DebugLinkTest : public testing::Test {
   }
   // Other runs of this test may be under way on the same machine.
   const int port = 10'000 + getpid() % 10'000 * 2;
+  const std::string program = std::string(getenv("VLT_BUILD")) + "/vltwin '-E:;" +
+                              std::to_string(port) + ";" + std::to_string(port + 1) + "'";
   Socket commands, notices;
 };
 
 TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   std::ofstream("night.bas") << "A$=\"yes\"\nREPEAT\nN=N+1\nUNTIL STOP_NOW\nPRINT \"over\"\n";
-  const std::string program = std::string(getenv("VLT_BUILD")) + "/vltwin";
-  const std::string link = "'-E:;" + std::to_string(port) + ";" + std::to_string(port + 1) + "'";
-  FILE* run = popen((program + " " + link + " night.bas 2>&1 </dev/null").c_str(), "r");
+  FILE* run = popen((program + " night.bas 2>&1 </dev/null").c_str(), "r");
   notices = Connect(port + 1);
   commands = Connect(port);
   ASSERT_TRUE(commands.IsOpen() && notices.IsOpen());
@@ -106,6 +106,17 @@ TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   char byte;
   EXPECT_EQ(fread(&byte, 1, 1, run), 0u);
   pclose(run);
+}
+
+TEST_F(DebugLinkTest, HoldsNobodyUpWhenNobodyIsThere) {
+  std::ofstream("busy.bas") << "LOOP: GOTO LOOP\n";
+  const std::string timed = "timeout -s INT -k 9 2 " + program + " busy.bas";
+  FILE* run = popen((timed + " >&2 </dev/null").c_str(), "r");
+  commands = Connect(port);
+  EXPECT_EQ(Say("resume"), "ok");
+  commands.Close();
+  constexpr int kInterrupted = 124;  // not by force
+  EXPECT_EQ(WEXITSTATUS(pclose(run)), kInterrupted);
 }
 
 }  // namespace vlt
