@@ -286,7 +286,6 @@ void TcpChannel::AcceptAll() {
     for (Socket socket; (socket = listener_.Accept()).IsOpen();) {
       if (name_.single && !peers_.empty()) continue;  // closes it
       TcpPeer peer{.address = socket.Peer().Text(), .isNew = true};
-      if (name_.secure) peer.tls = std::make_unique<Tls>(ContextsOf(in).For(name_), socket, name_);
       peer.socket = std::move(socket);
       TcpPeer& added = Add(std::move(peer));
       name_.secure ? BeginShaking(added) : MakeReady(added);
@@ -298,7 +297,6 @@ void TcpChannel::AcceptAll() {
       if (listener_.IsOpen()) watched_->Await(listener_.Descriptor());
     });
     return;
-  } catch (const TlsFailure&) {
   }
   watched_->Await(listener_.Descriptor());
 }
@@ -330,6 +328,8 @@ void TcpChannel::DropLate() {
 void TcpChannel::Shake(TcpPeer& peer) {
   const int socket = peer.socket.Descriptor();
   try {
+    // Whoever says nothing costs no more than by plain text.
+    if (!peer.tls) peer.tls = std::make_unique<Tls>(ContextsOf(in).For(name_), peer.socket, name_);
     const Tls::Progress progress = peer.tls->Shake();
     if (progress != Tls::kDone) return watched_->Await(socket, progress == Tls::kWantsToRead);
     peer.isShaking = false;
