@@ -10,7 +10,7 @@ ORDER=1001
 
 NEW_ORDER:
 NAME$="",DAY$="",ROW=0,TOTAL=0
-PRINT 'WHITE','_BLACK','DEFAULT','CS','BR',PAD(" Orders",79),'ER',
+PRINT 'WHITE','_BLACK','DEFAULT','CS','EW','BR',PAD(" Orders",80),'ER','BW',
 PRINT @(0,22),'CYAN',"F2 Customers   F3 Save   F4 Leave",'WHITE',
 PRINT '_BLUE','WINDOW'(8,2,64,20,"Order "+STR(ORDER)),'CS',
 PRINT @(1,1),"Customer",@(1,2),"Delivery",

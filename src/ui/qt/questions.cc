@@ -47,8 +47,9 @@ static QDialog* FileDialog(const Question& question, QWidget* owner) {
 }
 
 static QDialog* FontDialog(const Question& question, QWidget* owner) {
-  auto* dialog = new QFontDialog(ToQt(question.font), owner);
+  auto* dialog = new QFontDialog(owner);
   dialog->setOption(QFontDialog::MonospacedFonts);
+  dialog->setCurrentFont(ToQt(question.font));  // behind the option, which is forgotten otherwise
   return dialog;
 }
 
