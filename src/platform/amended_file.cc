@@ -71,7 +71,7 @@ AmendedFile::AmendedFile(std::string_view name, const FileInfo& whenRead)
     : name_(FullPath(name)), known_(whenRead) {}
 
 AmendedFile::~AmendedFile() {
-  if (copy_) unlink(copy_.SystemPath().c_str());
+  if (copy_) unlink((path_ + suffix_).c_str());
 }
 
 void AmendedFile::Open() {
@@ -151,15 +151,19 @@ void AmendedFile::MakeCopy() {
   copy_.Resize(0);
 }
 
-// The two take each other's name at one moment. False where the file system has no such exchange: the
-// copy has then taken the file's name, and the file has none.
+// The two take each other's name. False when the copy could only take that of the file, which has none now.
 bool AmendedFile::SwapNames() const {
   const std::string copy = path_ + suffix_;
   if (ChangeIsTorn()) DieNow();
   if (renameat2(AT_FDCWD, copy.c_str(), AT_FDCWD, path_.c_str(), RENAME_EXCHANGE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) FailOs();
+  // File servers have no such exchange. There a second name keeps the file meanwhile.
+  const std::string second = copy + "-0";
+  const bool isKept = link(path_.c_str(), second.c_str()) == 0;
+  if (ChangeIsTorn()) DieNow();
   if (std::rename(copy.c_str(), path_.c_str()) != 0) FailOs();
-  return false;
+  if (ChangeIsTorn()) DieNow();
+  return isKept && std::rename(second.c_str(), copy.c_str()) == 0;
 }
 
 void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {

@@ -72,6 +72,14 @@ int32_t Run(Call call) {
   return library.error;
 }
 
+// Whatever the calls before it did.
+void Start(bool isStarted) {
+  Library& library = TheLibrary();
+  library.isStarted = isStarted;
+  library.error = kDone;
+  library.message.clear();
+}
+
 int32_t Answer(Result result) {
   return Run([&](Library&) { return result; });
 }
@@ -148,13 +156,12 @@ using namespace vlt::xml;
 extern "C" {
 
 int32_t InitializeXML() {
-  TheLibrary().isStarted = true;
-  return Answer(kDone);
+  Start(true);
+  return kDone;
 }
 
 void TerminateXML() {
-  Answer(kDone);
-  TheLibrary().isStarted = false;
+  Start(false);
 }
 
 int32_t OpenXMLFile(int32_t id, const char* name, uint32_t length, int32_t type) {

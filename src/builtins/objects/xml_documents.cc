@@ -78,6 +78,7 @@ constexpr int32_t kFirstHandle = 200001;
 
 constexpr const char* kNotFound = "Unable to find the XML element";
 constexpr const char* kInvalid = "Invalid input";
+constexpr const char* kNoSax = "Varlenta does not support SAX interface";
 
 struct Call {
   Interpreter& in;
@@ -254,7 +255,7 @@ const char* Prepare(Call& call) {
   if (call.Text(1).size() > kLongestOptions) return "Length of string invalid";
   TakeOptions(call.document, call.Text(1));
   if (call.Text(0).empty()) return "Failed to create XML document";
-  if (call.document.isSax) return "Varlenta does not support SAX interface";
+  if (call.document.isSax) return kNoSax;
   return nullptr;
 }
 
@@ -386,8 +387,7 @@ const char* WhyNot(const Call& call, const Command& command) {
   for (size_t i = 0; i < command.arguments.size(); ++i)
     if (call.arguments[i].IsText() != (command.arguments[i] == 'T'))
       return "Variable type is invalid";
-  if (command.needsDocument && call.document.isSax)
-    return "Varlenta does not support SAX interface";
+  if (call.document.isSax) return kNoSax;
   return nullptr;
 }
 

@@ -30,6 +30,11 @@ DEF OBJECT Y,"*XML"; PRINT X,Y                               ! =>  200001 200002
 DROP OBJECT X; DEF OBJECT X,"*XML"; PRINT X                  ! =>  200001
 L$=X'*; PRINT POS(","=L$,1,0),MID(L$,1,31)                   ! =>  12ADD_ATTRIBUTE(),ADD_CHILDELEMEN
 
+! Whoever has asked for the other way of reading gets nothing else from this object.
+DEF OBJECT Z,"*XML"
+PRINT Z'OPEN("a.xml","API=SAX"),Z'OPEN("a.xml","API=DOM"),Z'CLOSE(),MSG(-1) ! =>  0 0 0Varlenta does not support SAX interface (err/ret=0/0)
+DROP OBJECT Z
+
 ! Moves, and what a value is
 PRINT X'OPEN("<r><a k=' v '> x <!--c--> y </a><b/></r>","SOURCE=STRING") ! =>  1
 PRINT X'READ_ELEMENT$(2),"[",X'READ_ELEMENT$(1),"]"          ! => r[]

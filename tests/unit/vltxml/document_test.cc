@@ -1,5 +1,6 @@
 #include "vltxml/document.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -12,12 +13,22 @@
 #include "platform/whole_file.h"
 #include "platform/write_fault.h"
 
-// How many seconds this machine's clock is behind that of the files.
+// What is different on a file server: its clock may be ahead, and two files can't take each other's name.
 static int secondsBehind = 0;
+static bool hasExchange = true;
+
 extern "C" int clock_gettime(clockid_t clock, timespec* now) {
   const long result = syscall(SYS_clock_gettime, clock, now);
   now->tv_sec -= secondsBehind;
   return static_cast<int>(result);
+}
+
+extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const char* to,
+                         unsigned flags) {
+  if (flags != RENAME_EXCHANGE || hasExchange)
+    return static_cast<int>(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+  errno = EINVAL;
+  return -1;
 }
 
 namespace vlt::xml {
@@ -164,7 +175,9 @@ TEST(Document, ReadsNoFileButItsDtdBesideIt) {
 TEST(Document, AKillLeavesTheOldFileOrTheNewOne) {
   constexpr int kCommits = 40;
   const std::string value(150, 'v');
-  for (const bool torn : {false, true}) {
+  for (int kind = 0; kind < 4; ++kind) {
+    const bool torn = kind % 2;
+    hasExchange = kind < 2;
     for (int kill = 1, status = -1; status != 0; ++kill) {
       WriteWholeFile("killed.xml", "<r>\n</r>\n");
       int progress[2];
@@ -192,7 +205,8 @@ TEST(Document, AKillLeavesTheOldFileOrTheNewOne) {
           << "killed at change " << kill << ": " << found << " of " << finished;
     }
   }
-  // The copy that the last one has left beside it goes with the next change.
+  hasExchange = true;
+  // What the killed ones have left beside it goes with the next change.
   {
     Document document = Document::Open("killed.xml");
     document.Build("n", std::string(5000, 'v'));
