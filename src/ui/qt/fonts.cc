@@ -1,8 +1,9 @@
 #include "ui/qt/fonts.h"
 
 #include <QFontDatabase>
-#include <QFontInfo>
 #include <QFontMetricsF>
+#include <QGuiApplication>
+#include <QScreen>
 #include <algorithm>
 #include <cmath>
 
@@ -33,10 +34,19 @@ QFont ToQt(const Font& font) {
   return result;
 }
 
+// To ask Qt for the size would have it load the font, which may never be drawn.
+static int PixelSize(const QFont& font) {
+  constexpr double kPointsPerInch = 72;
+  if (font.pixelSize() > 0) return font.pixelSize();
+  const QScreen* const screen = QGuiApplication::primaryScreen();
+  const int pixelsPerInch = screen ? qRound(screen->logicalDotsPerInchY()) : 96;
+  return static_cast<int>(font.pointSizeF() * pixelsPerInch / kPointsPerInch);
+}
+
 Font FromQt(const QFont& font) {
   Font result;
   result.face = FromQt(font.family());
-  result.height = QFontInfo(font).pixelSize();
+  result.height = PixelSize(font);
   result.ofLetters = true;
   result.bold = font.bold();
   result.italic = font.italic();

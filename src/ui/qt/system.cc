@@ -42,49 +42,55 @@ QtSystem::QtSystem()
   if (const char* end = std::getenv("VLTTITLE"))  // what the titles of all windows end in
     application_.setApplicationDisplayName(QString::fromUtf8(end));
   application_.installEventFilter(&input_);
-  ReadDesktop();
 }
 
 QtSystem::~QtSystem() = default;
 
 bool QtSystem::Take(Event& next) {
   if (!notes_.Take(next)) return false;
-  if (next.kind == Event::kRecoloured) ReadDesktop();
+  if (next.kind == Event::kRecoloured && desktop_) desktop_ = ReadDesktop();
   return true;
 }
 
-void QtSystem::ReadDesktop() {
+Desktop QtSystem::ReadDesktop() const {
+  Desktop desktop;
   auto rgb = [](const QColor& c) {
     return Rgb{static_cast<uint8_t>(c.red()), static_cast<uint8_t>(c.green()),
                static_cast<uint8_t>(c.blue())};
   };
   QPalette palette = application_.palette();
-  desktop_.face = rgb(palette.color(QPalette::Window));
-  desktop_.faceText = rgb(palette.color(QPalette::WindowText));
-  desktop_.field = rgb(palette.color(QPalette::Base));
-  desktop_.fieldText = rgb(palette.color(QPalette::Text));
-  desktop_.selection = rgb(palette.color(QPalette::Highlight));
-  desktop_.selectionText = rgb(palette.color(QPalette::HighlightedText));
-  desktop_.border = rgb(palette.color(QPalette::Mid));
-  desktop_.idleSelection = rgb(IdleSelection(palette));
-  desktop_.idleSelectionText = rgb(IdleSelectionText(palette));
-  desktop_.isDark = palette.color(QPalette::Window).lightness() < 128;
-  desktop_.fixedFont = FromQt(QFontDatabase::systemFont(QFontDatabase::FixedFont));
-  desktop_.menuFont = captionFont_.height > 0 ? captionFont_ : FromQt(application_.font("QMenu"));
-  desktop_.doubleClickTime = application_.styleHints()->mouseDoubleClickInterval();
-  desktop_.wheelRows = application_.wheelScrollLines();
-  desktop_.scrollBar = application_.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
-  desktop_.scale = application_.devicePixelRatio();
-  desktop_.screens.clear();
+  desktop.face = rgb(palette.color(QPalette::Window));
+  desktop.faceText = rgb(palette.color(QPalette::WindowText));
+  desktop.field = rgb(palette.color(QPalette::Base));
+  desktop.fieldText = rgb(palette.color(QPalette::Text));
+  desktop.selection = rgb(palette.color(QPalette::Highlight));
+  desktop.selectionText = rgb(palette.color(QPalette::HighlightedText));
+  desktop.border = rgb(palette.color(QPalette::Mid));
+  desktop.idleSelection = rgb(IdleSelection(palette));
+  desktop.idleSelectionText = rgb(IdleSelectionText(palette));
+  desktop.isDark = palette.color(QPalette::Window).lightness() < 128;
+  desktop.fixedFont = FromQt(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+  desktop.menuFont = captionFont_.height > 0 ? captionFont_ : FromQt(application_.font("QMenu"));
+  desktop.doubleClickTime = application_.styleHints()->mouseDoubleClickInterval();
+  desktop.wheelRows = application_.wheelScrollLines();
+  desktop.scrollBar = application_.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+  desktop.scale = application_.devicePixelRatio();
   for (QScreen* screen : application_.screens()) {
     QRect area = screen->availableGeometry();
-    desktop_.screens.push_back({area.x(), area.y(), area.width(), area.height()});
+    desktop.screens.push_back({area.x(), area.y(), area.width(), area.height()});
   }
+  return desktop;
+}
+
+// Not before somebody asks: the machine's fonts are read in the first moments.
+const Desktop& QtSystem::desktop() const {
+  if (!desktop_) desktop_ = ReadDesktop();
+  return *desktop_;
 }
 
 void QtSystem::ChooseFonts(const Font& captions, const Font& tips) {
   captionFont_ = captions;
-  if (captions.height > 0) desktop_.menuFont = captions;
+  if (desktop_) desktop_ = ReadDesktop();
   if (tips.height > 0) QToolTip::setFont(ToQt(tips));
 }
 

@@ -5,6 +5,7 @@
 #include <QMenu>
 #include <QSocketNotifier>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "ui/qt/input.h"
@@ -31,7 +32,7 @@ class QtSystem : public System {
   Id Ask(const Question& question) override;
   void Close(Id menuOrDialog) override;
 
-  const Desktop& desktop() const override { return desktop_; }
+  const Desktop& desktop() const override;
   void ChooseFonts(const Font& captions, const Font& tips) override;
   std::string Clipboard() override;
   void SetClipboard(std::string_view text) override;
@@ -46,7 +47,7 @@ class QtSystem : public System {
     QPointer<QMenu> menu;  // goes with the view in which it opened, if that goes first
     bool answered = false;
   };
-  void ReadDesktop();
+  Desktop ReadDesktop() const;
   void ShowChanges();
   void NoteClosedMenus();
   QWidget* FindWidget(Id view) const;
@@ -58,7 +59,7 @@ class QtSystem : public System {
   Notes notes_;
   HeldInput input_;
   Questions questions_;
-  Desktop desktop_;
+  mutable std::optional<Desktop> desktop_;
   Font captionFont_;  // instead of the desktop's
   std::vector<OpenMenu> menus_;
   std::string held_;  // where the desktop keeps the wish that nobody logs out
