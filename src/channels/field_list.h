@@ -54,7 +54,11 @@ class FieldListWalk {
   // Goes to the next item; false at the end. The caller takes the item itself, and what belongs to
   // it, from the cursor.
   bool Next() {
-    // In most lists one name follows the other.
+    // Most lists end with the statement, and in most of them one name follows the other.
+    if (inItem_ && outer_.empty() && c_.AtEnd()) {
+      comma_ = false;
+      return false;
+    }
     if (!inItem_ || !IsAt(c_.Code(), Token::Comma) || !IsName(c_.Code() + 1)) return Advance();
     c_.Move(c_.Code() + 1);
     comma_ = true;
