@@ -210,6 +210,8 @@ class Frame : public View {  // a window of the desktop
   // As people have left it: what it has when it is neither minimised nor maximised.
   virtual Box place() const = 0;
   virtual FrameState state() const = 0;
+  // Until it has appeared on the display, with its picture. Only the first time takes a moment.
+  virtual void AwaitPlace() const {}
   // On the display: the corner of the room inside, below title and menu bar.
   virtual Point corner() const { return {place().x, place().y}; }
 };

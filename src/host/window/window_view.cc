@@ -438,9 +438,11 @@ void WindowView::ShowTerminal(Stage& stage, int how) {
   stage.frame().Change(state);
 }
 
+// Whoever waits now or ends has shown what there is.
 void WindowView::Show(Screen& screen) {
   waits_ = false;
   Update(screen);
+  main_.frame().AwaitPlace();
 }
 
 void WindowView::ShowMeanwhile(Screen& screen) {

@@ -21,6 +21,7 @@ class ImageCanvas : public Canvas {
   double scale() const { return scale_; }
   // What was drawn on since the last call, in points.
   QRegion TakeChanges();
+  void Shown(const QRegion& part) { changes_ -= part; }
   void Scroll(Box part, int across, int down);
   // For what is drawn by others, inside that place.
   void Paint(Box place, const std::function<void(QPainter&)>& paint);

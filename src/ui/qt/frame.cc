@@ -41,7 +41,7 @@ void FrameWidget::AwaitPlace() {
   if (!isVisible() || isMinimized() || std::exchange(hasPlace_, true)) return;
   for (const QDeadlineTimer end(kPatience); !windowHandle()->isExposed() && !end.hasExpired();) {
     QApplication::processEvents();
-    QThread::msleep(1);
+    QThread::usleep(100);
   }
 }
 

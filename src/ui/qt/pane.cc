@@ -84,6 +84,7 @@ void PaneWidget::paintEvent(QPaintEvent* event) {
   QPainter painter(this);
   painter.setClipRegion(event->region());
   painter.drawImage(0, 0, canvas.image());
+  canvas.Shown(event->region());
   // While one of its window's controls has the keyboard, that one shows where it is.
   if (caret_.IsEmpty() || window()->focusWidget() != this || (hasFocus() && !caretShown_)) return;
   QRect caret(caret_.x, caret_.y, caret_.width, caret_.height);

@@ -173,6 +173,7 @@ class QtFrame : public Frame, public HasWidget {
   Size size() const override;
   Box place() const override;
   FrameState state() const override { return widget_->State(); }
+  void AwaitPlace() const override { widget_->AwaitPlace(); }
   Point corner() const override;
   QWidget& widget() override { return *widget_; }
   QWidget& room() override { return *widget_->centralWidget(); }
