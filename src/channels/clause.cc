@@ -40,11 +40,9 @@ class OptionReader {
         ReadOption(c_.Take());
     }
     if (r_.channel && r_.channel->closed) RaiseError(in_, Error::Channel);  // by one of the options
+    if (!hasKey_) return;
+    r_.by = RecordBy::kKey;
     if (!parts_.empty()) {
-      r_.by = RecordBy::kKey;
-      r_.key = parts_[0];
-    }
-    if (parts_.size() > 1) {
       if (!r_.channel) RaiseError(in_, Error::Key);
       int key = r_.keyNumber >= 0            ? r_.keyNumber
                 : UsesFirstKey(r_.statement) ? 0
@@ -98,9 +96,7 @@ class OptionReader {
       case Token::OptInd:
         return ReadIndex();
       case Token::OptKey:
-        do parts_.push_back(in_.scratch.Copy(c_.Text()));
-        while (c_.Accept(Token::Colon));
-        return;
+        return ReadKey();
       case Token::OptBuffers:
         r_.buffers = c_.Integer(3, 255);
         return;
@@ -140,6 +136,19 @@ class OptionReader {
       r_.layoutItems = in_.scratch.Copy(ItemsFrom(LocateFieldList(in_, c_).items));
       if (r_.layoutItems.size() > kLongestKeptText) RaiseError(in_, Error::Length);
     }
+  }
+
+  // Most keys are one text. Of several all stand in the list.
+  void ReadKey() {
+    do {
+      const std::string_view part = in_.scratch.Copy(c_.Text());
+      if (!std::exchange(hasKey_, true)) {
+        r_.key = part;
+      } else {
+        if (parts_.empty()) parts_.push_back(r_.key);
+        parts_.push_back(part);
+      }
+    } while (c_.Accept(Token::Colon));
   }
 
   void ReadSize() {
@@ -198,7 +207,8 @@ class OptionReader {
   Cursor& c_;
   Request& r_;
   const ChannelKind& kind_;
-  std::vector<std::string_view> parts_;  // of KEY=
+  bool hasKey_ = false;
+  std::vector<std::string_view> parts_;  // of KEY=, where there are several
 };
 
 // The channel that a statement means by a number. An alias of the terminal stands for it, except

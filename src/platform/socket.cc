@@ -278,9 +278,9 @@ void SocketSet::Remove(int socket) {
   epoll_ctl(descriptor_, EPOLL_CTL_DEL, socket, nullptr);
 }
 
-std::vector<SocketSet::Ready> SocketSet::TakeReady() {
+std::vector<SocketSet::Ready> SocketSet::TakeReady(int milliseconds) {
   std::array<epoll_event, 256> events;
-  const int count = epoll_wait(descriptor_, events.data(), events.size(), 0);
+  const int count = epoll_wait(descriptor_, events.data(), events.size(), milliseconds);
   std::vector<Ready> ready;
   for (const epoll_event& event : std::span(events).first(static_cast<size_t>(std::max(count, 0))))
     ready.push_back({event.data.fd, (event.events & ~EPOLLIN) != 0});

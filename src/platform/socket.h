@@ -92,7 +92,8 @@ class SocketSet {
     int socket;
     bool isEnding;  // the peer sends no more: nothing new will come behind what is there
   };
-  std::vector<Ready> TakeReady();
+  // Waits so long for the first one, or until a signal.
+  std::vector<Ready> TakeReady(int milliseconds = 0);
 
  private:
   const int descriptor_;

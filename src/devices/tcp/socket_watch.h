@@ -38,8 +38,8 @@ class SocketWatch : private SocketOwner {
   // Tells of what is there already, too.
   void Await(int socket, bool forReading = true) { set_.Await(socket, forReading); }
   // Tells of all that has something new; every wait does so.
-  void Serve() {
-    for (const auto& [socket, isEnding] : set_.TakeReady())
+  void Serve(int milliseconds = 0) {
+    for (const auto& [socket, isEnding] : set_.TakeReady(milliseconds))
       if (const auto owner = owners_.find(socket); owner != owners_.end())
         owner->second->Serve(socket, isEnding);
   }

@@ -23,7 +23,8 @@ constexpr int kShakePatience = 10'000;  // for a client that never finishes its 
 constexpr int kFirstTryAgain = 10, kLastTryAgain = 250;
 constexpr int kRestWithoutFiles = 1000;
 constexpr int kNextAddress = 250;
-constexpr int kOthersWait = 10;  // while one peer alone is asked
+constexpr int kOthersWait = 10;  // while peers alone are asked
+constexpr int kMoment = 2;
 
 [[noreturn]] void Raise(Interpreter& in, const TlsFailure& failure) {
   RaiseError(in, failure.isSystem ? Error::SystemCall : Error::NotAllowed, failure.text);
@@ -245,6 +246,7 @@ TcpPeer& TcpChannel::Add(TcpPeer peer) {
   if (name_.keepAlive) peer.socket.Set(Socket::kKeepAlive);
   watched_->Add(peer.socket.Descriptor(), *this);
   const int socket = peer.socket.Descriptor();
+  peer.order = ++arrivals_;
   return *(peers_[socket] = std::make_shared<TcpPeer>(std::move(peer)));
 }
 
@@ -383,6 +385,11 @@ Answer TcpChannel::Read(const Request& request, std::string_view& record) {
   return answer;
 }
 
+// No key and no time limit can end it.
+static bool WaitsForPeers(const Request& request) {
+  return request.timeLimit < 0 && request.size >= 0;
+}
+
 Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
   const auto room =
       static_cast<size_t>(request.size ? std::min(std::abs(request.size), recordSize) : recordSize);
@@ -398,8 +405,9 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
       watched_->Await(unwatched_);
     }
     unwatched_ = -1;
-    // A busy port has its next questions already: then there is nothing to wait for.
-    if (ready_.empty() && Now() < nextLook_) watched_->Serve();
+    // A busy port has its next questions already, or in a moment: one call of the system tells of them, where
+    // a whole wait takes three.
+    if (ready_.empty() && Now() < nextLook_) watched_->Serve(WaitsForPeers(request) ? kMoment : 0);
     if (ready_.empty() && !AwaitInput(request, end)) return Answer::kDone;
     if (ready_.empty()) continue;
     TcpPeer& peer = *peers_.at(ready_.front());
@@ -421,8 +429,7 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
 bool TcpChannel::MayAskAtOnce(const Request& request) {
   if (!std::exchange(expectsMore_, false) || !ready_.empty() || peers_.size() != 1) return false;
   const TcpPeer& peer = *peers_.begin()->second;
-  if (peer.tls || peer.isNew || request.timeLimit >= 0 || request.size < 0) return false;
-  return Now() < nextLook_;
+  return !peer.tls && !peer.isNew && WaitsForPeers(request) && Now() < nextLook_;
 }
 
 // False when a key was typed instead, which ends a wait with a negative SIZ=.
@@ -505,23 +512,27 @@ void TcpChannel::Send(std::string_view text) {
     ~Writing() { mark = false; }
   } writing(peer->isWritten);
 
-  const int64_t end = SendUntil();
+  std::optional<int64_t> end;  // mostly the system takes all at once
   expectsMore_ = true;
   while (!text.empty()) {
     if (Peer(socket) != peer.get()) Refuse(Error::NoRecord);
     std::optional<size_t> sent;
     try {
       sent = peer->Send(text);
-    } catch (const OsError& error) {
-      Note(error.number);
-      Drop(socket);
-      Refuse(Error::NoRecord);
+    } catch (const OsError& refusal) {
+      // The next READ tells of the connection's end.
+      peer->isEnding = true;
+      MakeReady(*peer);
+      const Error error = Note(refusal.number);
+      RaiseError(in, error == Error::SystemCall ? error : Error::FileIo,
+                 std::string(in.errors.apiText));
     }
     if (sent) {
       text.remove_prefix(*sent);
       continue;
     }
-    const int left = Left(end);
+    if (!end) end = SendUntil();
+    const int left = Left(*end);
     if (left > 0 && WaitForDescriptor(in, {socket, false}, left)) continue;
     if (Peer(socket) == peer.get()) Drop(socket);
     if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
@@ -546,14 +557,14 @@ Answer TcpChannel::MoveToIndex(const Request& request) {
 }
 
 Answer TcpChannel::MoveToKey(const Request& request) {
-  const TcpPeer* current = Peer(current_);
-  if (current && EqualIgnoringCase(current->address, request.key)) return Answer::kDone;
-  for (const auto& [socket, peer] : peers_) {
-    if (!EqualIgnoringCase(peer->address, request.key)) continue;
-    current_ = socket;
-    return Answer::kDone;
-  }
-  return Answer::kNoRecord;
+  if (EqualIgnoringCase(CurrentAddress(), request.key)) return Answer::kDone;
+  const TcpPeer* newest = nullptr;
+  for (const auto& [socket, peer] : peers_)
+    if (EqualIgnoringCase(peer->address, request.key) && (!newest || peer->order > newest->order))
+      newest = peer.get();
+  if (!newest) return Answer::kNoRecord;
+  current_ = newest->socket.Descriptor();
+  return Answer::kDone;
 }
 
 std::string TcpChannel::OwnAddress() {

@@ -3,9 +3,9 @@
 #pragma once
 
 #include <deque>
-#include <map>
 #include <memory>
 #include <string>
+#include <unordered_map>
 
 #include "channels/text_channel.h"
 #include "devices/tcp/socket_watch.h"
@@ -84,7 +84,8 @@ class TcpChannel : public TextChannel, private SocketOwner {
   const TcpName name_;
   const std::shared_ptr<SocketWatch> watched_;
   Socket listener_;
-  std::map<int, std::shared_ptr<TcpPeer>> peers_;  // by socket
+  std::unordered_map<int, std::shared_ptr<TcpPeer>> peers_;  // by socket
+  int64_t arrivals_ = 0;
   int current_ = -1, lastRead_ = -1;
   std::deque<int> ready_;               // sockets with something to read or to tell
   bool expectsMore_ = false;            // at any moment

@@ -23,7 +23,8 @@ struct TcpPeer {
   bool isReady = false;    // the channel has it among those with something to read or to tell
   bool isEnding = false;   // what it has sent is all
   bool isWritten = false;  // a WRITE to it waits
-  int64_t since = 0;
+  int64_t since = 0;       // its handshake began
+  int64_t order = 0;       // of its arrival
 
   std::optional<size_t> Receive(char* to, size_t room) {
     return tls ? tls->Receive(to, room) : socket.Receive(to, room);

@@ -20,10 +20,14 @@ WRITE RECORD (1,IND=FIRST)"to 2"
 WRITE RECORD (1,IND=SECOND)"to 3"
 READ RECORD (3)A$; PRINT A$                                 ! => to 3
 WRITE RECORD (1,IND=9999)"x"; PRINT ERR                     ! =>  11
-! The end of one client, which IND( still names.
+! The end of one client, whom IND( and KEY( still name.
 CLOSE (3)
 READ RECORD (1)A$; PRINT ERR,IND(1)=SECOND,KEY(1)           ! =>  2 1127.0.0.1
 WRITE RECORD (1)"x"; PRINT ERR                              ! =>  11
+! Who writes to one that has gone hears so, and READ tells of the end all the same.
+SHELL WAIT "bash -c ': >/dev/tcp/127.0.0.1/"+PORT$+"'"; READ RECORD (1)A$; GONE=IND(1)
+WRITE RECORD (1)"never read"; WRITE RECORD (1)"x"; PRINT ERR ! =>  3
+READ RECORD (1)A$; PRINT ERR,IND(1)=GONE                    ! =>  2 1
 REMOVE (1,IND=FIRST)
 READ RECORD (2,SIZ=100)A$; READ RECORD (2)A$; PRINT ERR,"[",KEF(2),"]" ! =>  2[]
 CLOSE (1); CLOSE (2)
