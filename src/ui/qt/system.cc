@@ -249,7 +249,12 @@ Picture QtSystem::CaptureScreen() {
 static void TakeMessage(QtMsgType type, const QMessageLogContext&, const QString& message) {
   // The second is the last word before the process ends.
   if (type != QtFatalMsg && !message.contains("connection broke")) return;
-  std::fprintf(stderr, "No window: %s\n", qPrintable(message.section('\n', 0, 0)));
+  QString text = message.section('\n', 0, 0);
+  const bool isWayland =
+      qEnvironmentVariableIsEmpty("DISPLAY") && !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
+  if (isWayland && type == QtFatalMsg)
+    text = "the Wayland display cannot be used; the package qt6-wayland may be missing";
+  std::fprintf(stderr, "No window: %s\n", qPrintable(text));
   std::_Exit(1);
 }
 
