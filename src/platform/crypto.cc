@@ -4,12 +4,13 @@
 #include <memory>
 
 #include "base/error.h"
+#include "base/md2.h"
 #include "platform/openssl.h"
 
 namespace vlt {
 namespace {
 
-constexpr int kHmac = 7;
+constexpr int kMd2 = 3, kHmac = 7;
 
 const char* DigestName(int type) {
   switch (type) {
@@ -17,8 +18,6 @@ const char* DigestName(int type) {
       return "MD5";
     case 2:
       return "MD4";
-    case 3:
-      return "MD2";
     case 4:
       return "SHA1";
     case 5:
@@ -44,6 +43,8 @@ OSSL_LIB_CTX* Library() {
 }  // namespace
 
 std::string MessageDigest(int type, std::string_view data, std::string_view key, int keyedType) {
+  if (type == kMd2) return Md2(data);
+  if (type == kHmac && keyedType == kMd2) return KeyedMd2(key, data);
   unsigned char bytes[EVP_MAX_MD_SIZE];
   size_t length = 0;
   const char* name = DigestName(type == kHmac ? keyedType : type);

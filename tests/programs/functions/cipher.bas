@@ -1,4 +1,4 @@
-! Old ciphers, whose texts must stay readable.
+! Old ciphers and digests, whose texts must stay readable.
 SETERR *PROCEED
 E$=HASH(PASSWORD "some text of several blocks","BF-CBC","12345")
 PRINT HEX(E$)  ! => D063FBCC39CD3614E9B3FA46AAF6604A43FF86582C035424CAFF4228BF81F943
@@ -8,3 +8,7 @@ PRINT HASH(EXTRACT HASH(PASSWORD "x","DES-EDE3","k"),"DES-EDE3","k")  ! => x
 A$=HASH(PASSWORD "X","ROT13","K"); PRINT ERR  ! =>  60
 A$=HASH(PASSWORD "X","RC5-CBC","K"); PRINT ERR  ! =>  99
 A$=HASH(EXTRACT "X","BF-CBC","K"); PRINT ERR  ! =>  48
+PRINT HEX(HASH("abc",3))  ! => DA853B0D3F88D99B30283A69E6DED6BB
+PRINT HEX(HASH("abcdefghijklmnopqrstuvwxyz",3))  ! => 4E8DDFF3650292AB5A4108C3AA47940B
+PRINT HEX(HASH("abc","key",7,3))  ! => D3F42DB81F8A7E379CC87E187FBA861B
+PRINT HEX(HASH("abc","a key of more than sixteen bytes",7,3))  ! => 66FEA6B1C5596F0CA5DC4EB4CDB94B62
