@@ -477,6 +477,7 @@ Answer TcpChannel::Take(TcpPeer& peer, size_t count, std::string_view& record) {
 // --- Writing ---
 
 Answer TcpChannel::Write(const Request&, std::string_view record) {
+  if (record.empty()) return Answer::kDone;
   if (current_ < 0) return Answer::kNoRecord;
   Send(record);
   return Answer::kDone;
