@@ -37,12 +37,14 @@ bool WindowCommands::Take(const ui::Event& event) {
 
 bool WindowCommands::TakeKey(const ui::Event& event) {
   if (event.code == ui::kKeyMenu) {
-    // The button at the end of the menu bar counts as this key.
     const TextWindow& window = terminal_.screen().window();
-    const bool isButton = view_.HasFrame(event.source);
-    OpenMenu(isButton ? Point{window.place.width, 0}
-                      : Point{window.area().column + window.column(),
-                              window.area().line + window.line() + 1});
+    const Rectangle& place = window.place;
+    Point cell{window.area().column + window.column(), window.area().line + window.line() + 1};
+    // The button at the end of the menu bar counts as this key.
+    if (view_.HasFrame(event.source))
+      cell = window.standsAlone ? Point{place.width, 0}
+                                : Point{terminal_.screen().columns() - place.column, -place.line};
+    OpenMenu(cell);
     return true;
   }
   const bool shift = event.modifiers & ui::kShift, control = event.modifiers & ui::kControl;
@@ -192,7 +194,7 @@ void WindowCommands::Close() {
 }
 
 void WindowCommands::AskWhetherToEnd() {
-  ui::Question question{.icon = ui::Question::kQuestionMark, .title = "Varlenta"};
+  ui::Question question{.icon = ui::Question::kQuestionMark, .title = view_.title()};
   question.text = "Application still active.\n\nDo you wish to terminate it?";
   question.buttons = {"&Yes", "&No"};
   question.preferred = question.atEscape = 2;

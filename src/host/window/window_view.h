@@ -38,6 +38,7 @@ class WindowView : public View {
   // In place of the cursor, while somebody marks by keys: a cell of the screen.
   std::optional<Point> markCaret;
 
+  const std::string& title() const { return start_.title; }
   const Lettering& lettering() const { return lettering_; }
   void SetLettering(const Font& font,
                     bool boldForeground);  // of all windows without a font of their own
