@@ -100,6 +100,7 @@ void DescribeLoad(Fields& f, ListRequest& r) {
   f.TextOrNone(r.text);
   if (item != -1) r.item = item;
   r.deletes = !r.text;
+  if (r.deletes && !r.item) Fail(Error::ValueKind);
 }
 
 // A number has no text beside it. One that is too long, or has decimals, travels as a text.

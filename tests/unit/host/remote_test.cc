@@ -51,7 +51,7 @@ TEST(RemoteLinks, AnswerAnyRequest) {
   RegisterScreenAnswers(in);
   Sandbox permissions;
   std::mt19937 random(5);
-  const std::string_view commands = "PPPPeNgn*+?BCTRbctrLlDdMs<>hnSYA$FFFFFFFffS. wHmO";
+  const std::string_view commands = "PPPPeNgn*+?BCTRbctrLlDdMGa|-s<>hnSYA$FFFFFFFffS. wHmO";
   // Without B, which waits half a second for each file that another request has open.
   const std::string_view codes = " $OoRWKpCLUM-@bnE=NFGSsh<*RRWR^fwh  ";
   const std::string texts[] = {"x",  "a\x1b@2\x50\x20",      "SERIAL \"y\"",   "[\"A\",,B=2]",
@@ -60,6 +60,16 @@ TEST(RemoteLinks, AnswerAnyRequest) {
   for (int round = 0; round < Rounds(); ++round) {
     Frame frame{commands[random() % commands.size()], codes[random() % codes.size()], true, {}};
     FieldWriter fields(kOwnLevel);
+    // Requests meet controls that are there.
+    const std::string_view buttons = "BCTR", controls = "BCTRLlDdMGa|-";
+    if (controls.find(frame.command) != controls.npos) {
+      fields.Short(random() % 5 + 1);
+      if (buttons.find(frame.command) != buttons.npos) fields.Byte(0);
+      if (random() % 4 == 0) {
+        frame.code = '$';
+        for (int part : {6000, 1500, 3000, 900}) fields.Short(random() % part + 1);
+      }
+    }
     for (unsigned count = random() % 12; count > 0; --count) {
       switch (random() % 5) {
         case 0:
