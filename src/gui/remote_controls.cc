@@ -509,7 +509,13 @@ void AnswerList(RemoteCall& call) {
   if (request.verb == Token::Read || request.verb == Token::Find) call.answer = ListAnswer(request);
 }
 
+// Grids and charts are drawn.
+void NeedWindow(RemoteCall& call) {
+  if (ControlsOf(call.in).terminal().kind() != Terminal::Kind::kWindow) Fail(Error::NotAvailable);
+}
+
 void AnswerGrid(RemoteCall& call) {
+  NeedWindow(call);
   GridRequest request;
   request.kind = kGrid;
   request.verb = static_cast<Token>(MeaningOf(kGridVerbs, call.code));
@@ -522,6 +528,7 @@ void AnswerGrid(RemoteCall& call) {
 }
 
 void AnswerChart(RemoteCall& call) {
+  NeedWindow(call);
   ChartRequest request;
   request.kind = kChart;
   request.verb = static_cast<Token>(MeaningOf(kVerbs, call.code));
