@@ -64,11 +64,14 @@ int Combo::LineHeight() const {
   return std::max(1, static_cast<int>(owner_.terminal().forms()->cell().height));
 }
 
-void Combo::PlaceViews(Box place) {
+Box Combo::PlaceOfRows(Box place) const {
   const int line = LineHeight();
-  field_->Place({place.x, place.y, place.width, line});
-  if (rows_)
-    rows_->Place({place.x, place.y + line, place.width, std::max(place.height - line, line)});
+  return {place.x, place.y + line, place.width, std::max(place.height - line, line)};
+}
+
+void Combo::PlaceViews(Box place) {
+  field_->Place({place.x, place.y, place.width, LineHeight()});
+  if (rows_) rows_->Place(PlaceOfRows(place));
 }
 
 void Combo::NewView(ui::ControlMaker& maker, Box place) {
@@ -101,9 +104,8 @@ void Combo::ShowChosen() {
 void Combo::Drop(bool open) {
   if (!drops_ || open == (rows_ != nullptr)) return;
   if (open) {
-    const Box place = PlaceInPoints();
-    rows_ = NewMaker()->NewDroppedRows(place);
-    PlaceViews(place);
+    // Some desktops move no list that is open.
+    rows_ = NewMaker()->NewDroppedRows(PlaceOfRows(PlaceInPoints()));
     ShowLook();
     return ShowItems();
   }

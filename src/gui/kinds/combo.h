@@ -40,6 +40,7 @@ class Combo : public List, private ui::TypingRule {
   void ChooseTyped(std::string_view text);
   void ShowChosen();
   int LineHeight() const;
+  Box PlaceOfRows(Box place) const;  // below the line
 
   const bool drops_, isEditable_;
   mutable ui::FieldText edited_;  // what the line shows
