@@ -4,10 +4,18 @@
 
 namespace vlt {
 
-int64_t Ticks() {
+static int64_t Milliseconds(clockid_t clock) {
   timespec now;
-  clock_gettime(CLOCK_MONOTONIC, &now);
+  clock_gettime(clock, &now);
   return now.tv_sec * int64_t{1000} + now.tv_nsec / 1000000;
+}
+
+int64_t Ticks() {
+  return Milliseconds(CLOCK_MONOTONIC);
+}
+
+int64_t RecentTicks() {
+  return Milliseconds(CLOCK_MONOTONIC_COARSE);
 }
 
 int64_t Clock::Microseconds() const {

@@ -7,6 +7,8 @@ namespace vlt {
 
 // Milliseconds since some moment in the past; never set back.
 int64_t Ticks();
+// The same, some milliseconds behind, for who asks with every record.
+int64_t RecentTicks();
 
 // An interpreter reads the time from its clock, so that a test can tell it any.
 class Clock {

@@ -72,9 +72,9 @@ class Rows {
  public:
   using ColumnList = std::vector<ColumnFacts>;
 
-  size_t Count() const { return Columns().empty() ? 0 : cells_.size() / Columns().size(); }
+  size_t Count() const { return width_ ? cells_.size() / width_ : 0; }
   std::optional<std::string_view> At(size_t row, size_t column) const {
-    const Cell& cell = cells_[row * Columns().size() + column];
+    const Cell& cell = cells_[row * width_ + column];
     if (cell.size < 0) return std::nullopt;
     return std::string_view(bytes_).substr(cell.begin, static_cast<size_t>(cell.size));
   }
@@ -82,9 +82,7 @@ class Rows {
     return std::string(At(row, column).value_or(""));
   }
   // Characters that no byte stands for were replaced in it.
-  bool IsLossy(size_t row, size_t column) const {
-    return cells_[row * Columns().size() + column].isLossy;
-  }
+  bool IsLossy(size_t row, size_t column) const { return cells_[row * width_ + column].isLossy; }
 
   void AddCell(std::optional<std::string_view> text, bool isLossy = false) {
     if (text) bytes_ += *text;
@@ -105,11 +103,14 @@ class Rows {
     static const ColumnList none;
     return columns_ ? *columns_ : none;
   }
-  void SetColumns(std::shared_ptr<const ColumnList> columns) { columns_ = std::move(columns); }
+  void SetColumns(std::shared_ptr<const ColumnList> columns) {
+    columns_ = std::move(columns);
+    width_ = Columns().size();
+  }
   const std::shared_ptr<const ColumnList>& SharedColumns() const { return columns_; }
 
   void Clear() {
-    columns_.reset();
+    SetColumns(nullptr);
     ClearCells();
     changed = -1;
     notice.clear();
@@ -130,6 +131,7 @@ class Rows {
     bool isLossy : 1;
   };
   std::shared_ptr<const ColumnList> columns_;
+  size_t width_ = 0;  // so many of them
   std::string bytes_;
   std::vector<Cell> cells_;
 };

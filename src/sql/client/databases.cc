@@ -106,6 +106,7 @@ constexpr Database kDatabases[] = {
      .sortsNullLast = true,
      .unknownSize = 255,
      .hasExactIntegers = true,
+     .givesBlocks = true,
      .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
      .settings = "SET lock_timeout='1ms'",
      .troubleOf = PostgresTrouble},

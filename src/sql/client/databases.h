@@ -35,6 +35,7 @@ struct Database {
   bool countsChanged = false;     // an UPDATE leaves out the rows that it finds as they are to be
   int unknownSize = 0;            // what its driver says of texts without a limit
   bool hasExactIntegers = false;  // no column of that type holds anything else
+  bool givesBlocks = false;       // its driver gives several rows at once, as others only say
   bool hasCatalogs = false;       // several databases behind one connection
   bool isFile = false;            // and no server: it takes no time to connect
   // A statement that tells how a table's columns were declared, where the answer of a SELECT doesn't: name and

@@ -26,7 +26,8 @@ struct Calls {
               each(SQLNumResultCols) each(SQLDescribeColW) each(SQLRowCount) each(SQLFreeStmt)     \
                   each(SQLGetConnectAttr) each(SQLMoreResults) each(SQLCancel) each(SQLDrivers)    \
                       each(SQLSetConnectAttrW) each(SQLTablesW) each(SQLColumnsW) each(SQLEndTran) \
-                          each(SQLStatisticsW) each(SQLPrimaryKeysW) each(SQLBindCol)
+                          each(SQLStatisticsW) each(SQLPrimaryKeysW) each(SQLBindCol)              \
+                              each(SQLSetStmtAttrW) each(SQLSetPos)
 #define VLT_DECLARE(name) decltype(&::name) name = nullptr;
   VLT_ODBC_CALLS(VLT_DECLARE)
 #undef VLT_DECLARE
@@ -114,6 +115,8 @@ struct BoundCell {
   static constexpr size_t kMost = 100;  // characters; longer values are asked for
   alignas(int64_t) std::array<SQLWCHAR, kMost + 1> text;
   SQLLEN length = 0;
+};
+struct BoundColumn {
   SQLSMALLINT form = SQL_C_CHAR;
   bool isBound = false, isUtf8 = false;
 };
@@ -122,8 +125,11 @@ struct BoundCell {
 struct Prepared {
   std::string text;
   SQLHSTMT handle = nullptr;
+  bool comesInBlocks = false;
   std::shared_ptr<const Rows::ColumnList> columns;
-  std::vector<BoundCell> cells;
+  std::vector<BoundColumn> bound;
+  std::vector<BoundCell> cells;  // of a block of rows, or of one
+  SQLULEN fetched = 1;           // rows that stand there
 };
 
 class Connection : public OdbcClient {
@@ -464,7 +470,8 @@ class Connection : public OdbcClient {
       prepared_.splice(prepared_.begin(), prepared_, at);
       return *at;
     }
-    prepared_.push_front({.text = text, .handle = Prepare(text)});
+    prepared_.push_front(
+        {.text = text, .handle = Prepare(text), .comesInBlocks = database_->givesBlocks});
     if (prepared_.size() > kMostPrepared) Forget(prepared_.back());
     return prepared_.front();
   }
@@ -534,19 +541,33 @@ class Connection : public OdbcClient {
   }
 
   void Bind(Prepared& prepared) {
-    odbc_.SQLFreeStmt(prepared.handle, SQL_UNBIND);
-    prepared.cells = std::vector<BoundCell>(prepared.columns->size());
-    for (size_t i = 0; i < prepared.cells.size(); ++i) {
+    constexpr size_t kBlock = 80;  // cells
+    const SQLHSTMT handle = prepared.handle;
+    const size_t columns = prepared.columns->size();
+    const size_t rows = prepared.comesInBlocks ? std::max<size_t>(kBlock / columns, 1) : 1;
+    odbc_.SQLFreeStmt(handle, SQL_UNBIND);
+    prepared.bound = std::vector<BoundColumn>(columns);
+    prepared.cells = std::vector<BoundCell>(rows * columns);
+    if (prepared.comesInBlocks) {
+      const auto set = [&](SQLINTEGER attribute, size_t value) {
+        odbc_.SQLSetStmtAttrW(handle, attribute, reinterpret_cast<SQLPOINTER>(value), 0);
+      };
+      set(SQL_ATTR_ROW_ARRAY_SIZE, rows);
+      set(SQL_ATTR_ROW_BIND_TYPE, columns * sizeof(BoundCell));
+      odbc_.SQLSetStmtAttrW(handle, SQL_ATTR_ROWS_FETCHED_PTR, &prepared.fetched, 0);
+    }
+    for (size_t i = 0; i < columns; ++i) {
       const ColumnFacts& column = (*prepared.columns)[i];
+      BoundColumn& bound = prepared.bound[i];
       BoundCell& cell = prepared.cells[i];
       if (column.type == Type::kBytes || column.size < 1 || column.size > int64_t{BoundCell::kMost})
         continue;
-      cell.form = database_->hasExactIntegers && IsInteger(column.exactType) ? SQL_C_SBIGINT
-                                                                             : FormOf(column.type);
-      cell.isUtf8 = column.type == Type::kText && isUtf8_;
-      cell.isBound = SQL_SUCCEEDED(
-          odbc_.SQLBindCol(prepared.handle, static_cast<SQLUSMALLINT>(i + 1), cell.form,
-                           cell.text.data(), sizeof cell.text, &cell.length));
+      bound.form = database_->hasExactIntegers && IsInteger(column.exactType) ? SQL_C_SBIGINT
+                                                                              : FormOf(column.type);
+      bound.isUtf8 = column.type == Type::kText && isUtf8_;
+      bound.isBound =
+          SQL_SUCCEEDED(odbc_.SQLBindCol(handle, static_cast<SQLUSMALLINT>(i + 1), bound.form,
+                                         cell.text.data(), sizeof cell.text, &cell.length));
     }
   }
 
@@ -576,27 +597,33 @@ class Connection : public OdbcClient {
   bool Fetch(Prepared& prepared, Rows& rows, size_t most) {
     if (rows.Columns().empty()) return false;
     const Watch::Running running(watch_, prepared.handle);
-    for (size_t row = 0; row < most; ++row) {
+    for (size_t done = 0; done < most; done += prepared.fetched) {
       const SQLRETURN fetched = odbc_.SQLFetch(prepared.handle);
       if (fetched == SQL_NO_DATA) return false;
       Check(prepared.handle, fetched);
-      for (size_t i = 0; i < prepared.cells.size(); ++i)
-        if (!TakeBound(prepared.cells[i], rows)) Take(prepared.handle, i, rows);
+      const BoundCell* cell = prepared.cells.data();
+      for (SQLULEN row = 1; row <= prepared.fetched; ++row)
+        for (size_t i = 0; i < prepared.bound.size(); ++i, ++cell) {
+          if (TakeBound(prepared.bound[i], *cell, rows)) continue;
+          if (prepared.comesInBlocks)
+            odbc_.SQLSetPos(prepared.handle, row, SQL_POSITION, SQL_LOCK_NO_CHANGE);
+          Take(prepared.handle, i, rows);
+        }
     }
     return true;
   }
 
   // False when the value is longer than its place, or has none.
-  static bool TakeBound(const BoundCell& cell, Rows& rows) {
-    const size_t unit = cell.form == SQL_C_WCHAR ? sizeof(SQLWCHAR) : 1;
-    if (!cell.isBound || cell.length > static_cast<SQLLEN>(sizeof cell.text - unit) ||
+  static bool TakeBound(const BoundColumn& column, const BoundCell& cell, Rows& rows) {
+    const size_t unit = column.form == SQL_C_WCHAR ? sizeof(SQLWCHAR) : 1;
+    if (!column.isBound || cell.length > static_cast<SQLLEN>(sizeof cell.text - unit) ||
         cell.length == SQL_NO_TOTAL)
       return false;
     if (cell.length == SQL_NULL_DATA) {
       rows.AddCell(std::nullopt);
       return true;
     }
-    if (cell.form == SQL_C_SBIGINT) {
+    if (column.form == SQL_C_SBIGINT) {
       int64_t number = 0;
       std::memcpy(&number, cell.text.data(), sizeof number);
       std::array<char, 24> digits;
@@ -605,13 +632,13 @@ class Connection : public OdbcClient {
       return true;
     }
     const size_t size = static_cast<size_t>(cell.length);
-    if (cell.form == SQL_C_WCHAR) {
+    if (column.form == SQL_C_WCHAR) {
       const size_t begin = rows.Bytes().size();
       const bool isLossy = AppendNarrow(rows.Bytes(), cell.text.data(), size / unit);
       rows.EndCell(begin, false, isLossy);
     } else {
       const std::string_view text(reinterpret_cast<const char*>(cell.text.data()), size);
-      cell.isUtf8 ? rows.AddUtf8(text) : rows.AddCell(text);
+      column.isUtf8 ? rows.AddUtf8(text) : rows.AddCell(text);
     }
     return true;
   }

@@ -124,8 +124,9 @@ class TableChannel : public SqlChannel {
   int step_ = 0;  // by which the next page is looked for: see Table::Beyond
   sql::Rows page_;
   size_t next_ = 0, pageSize_ = kFirstPage;
-  Clock::duration leastForRow_{};  // on this way
-  bool hasPaid_ = false;           // the last page was larger, and so its rows took less time
+  // On this way. A page that takes many times as long as the quickest has its time from its rows: larger ones
+  // would only want more memory, which takes time as well.
+  Clock::duration pageTook_{}, quickestPage_{};
   int64_t readAt_ = INT64_MIN / 2;
   uint64_t changesThen_ = 0;
   std::string lastKey_;

@@ -7,8 +7,13 @@
 
 namespace vlt::sql {
 
+// Of the last one only the record in hand is kept: the next takes its memory, not new one.
 sql::Rows& TableChannel::NewPage() {
-  if (std::exchange(isHandInPage_, false)) std::swap(page_, handRows_);
+  if (std::exchange(isHandInPage_, false)) {
+    handRows_.Clear();
+    handRows_.SetColumns(page_.SharedColumns());
+    handRows_.AddRow(page_, std::exchange(handAt_, 0));
+  }
   page_.Clear();
   next_ = 0;
   return page_;
@@ -21,7 +26,7 @@ void TableChannel::Select(const Statement& statement) {
 
 // Nobody here has changed anything since, and others had hardly time for it.
 bool TableChannel::IsFresh() const {
-  return Ticks() - readAt_ < kFreshFor && changesThen_ == state_->changes;
+  return RecentTicks() - readAt_ < kFreshFor && changesThen_ == state_->changes;
 }
 
 void TableChannel::DropPage() {
@@ -44,7 +49,7 @@ bool TableChannel::Advance(std::string_view lastKey) {
     pageSize_ = static_cast<size_t>(given);
   else if (!isUsedUp)
     pageSize_ = kFirstPage;
-  else if (hasPaid_ && page_.Size() <= kLargestBytes)
+  else if (pageTook_ < 8 * quickestPage_ && page_.Size() <= kLargestBytes)
     pageSize_ = std::min(pageSize_ * 4, kLargestPage);
   lastKey_ = lastKey;
   const Place last = lastKey.empty() ? Place() : KeyValues(key_, lastKey);
@@ -53,12 +58,11 @@ bool TableChannel::Advance(std::string_view lastKey) {
     Statement statement;
     if (!table_.Beyond(statement, key_, place_, step_, false, last, pageSize_)) continue;
     Select(statement);
-    readAt_ = Ticks();
+    readAt_ = RecentTicks();
     changesThen_ = state_->changes;
     if (page_.Count() == 0) continue;
-    const Clock::duration forRow = (Clock::now() - begun) / page_.Count();
-    hasPaid_ = !isUsedUp || forRow < leastForRow_ * 3 / 4;
-    leastForRow_ = isUsedUp ? std::min(leastForRow_, forRow) : forRow;
+    pageTook_ = Clock::now() - begun;
+    quickestPage_ = isUsedUp ? std::min(quickestPage_, pageTook_) : pageTook_;
     // A full page may have more behind it, of that step too.
     step_ = page_.Count() == pageSize_ ? table_.LastStep(key_) : step_ - 1;
     return true;

@@ -44,3 +44,9 @@ WRITE RECORD (9)"insert into digits values(1,1234567890123456789.12345,'a')"
 READ RECORD (9,KEY="select size from digits")A$
 OPEN (8)ENV("TEST_TABLES")+"digits;KEY=id"; READ (8,KEY="1")I,S; WRITE (8)I,S,"b"
 READ RECORD (9,KEY="select size from digits")B$; READ (8,KEY="1")I,S,N$; PRINT A$=B$,N$  ! =>  1b
+
+! Long and short texts in rows that come together
+WRITE RECORD (9)"create table notes(id integer primary key, note text, name varchar(90))"
+OPEN (13)ENV("TEST_TABLES")+"notes;KEY=id"; C=0
+FOR I=1 TO 40; WRITE (13)I,DIM(I*37,"n"),DIM(MOD(I*53,90)+1,CHR(128)); NEXT I; READ (13,KEY="0")I
+FOR I=1 TO 40; READ (13)J,A$,B$; C=C+(J=I AND A$=DIM(I*37,"n") AND B$=DIM(MOD(I*53,90)+1,CHR(128))); NEXT I; PRINT C  ! =>  40
