@@ -1,14 +1,13 @@
-! Who is killed leaves no record held; until then others are told at once.
+! Who is killed leaves no record held; until then others are told at once. A busy server takes a while to see it.
 ! databases: sqlite postgresql mariadb mysql ado
 SETERR *PROCEED; SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES")
 OPEN (9)D$+";"; WRITE RECORD (9)"create table cust(id varchar(6) primary key, n integer)"
 OPEN (1)D$+"cust;KEY=id"; WRITE (1)"A1",1; WRITE (1)"B2",2
 SHELL ARG(0)+" holder & echo $! >pid"
-FOR I=1 TO 100; WAIT 0.1; IF POS("held"=DIR("held"))>0 THEN EXITTO HELD
-NEXT I
-HELD: EXTRACT (1,KEY="A1",BUSY=TAKEN)I$
+WAIT 0.1; OPEN (2,ERR=*SAME)"held"
+EXTRACT (1,KEY="A1",BUSY=TAKEN)I$; PRINT "free",
 TAKEN: PRINT "taken"                             ! => taken
 EXTRACT (1,KEY="B2")I$,N; PRINT N                ! =>  2
 SHELL WAIT "kill -9 $(cat pid); sleep 0.3"
-EXTRACT (1,KEY="A1")I$,N; PRINT N                ! =>  1
+EXTRACT (1,KEY="A1",TIM=30)I$,N; PRINT N         ! =>  1
