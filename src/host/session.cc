@@ -141,12 +141,12 @@ class Session::Port : public HostPort {
     const Terminal::Kind kind = session_.terminal_.kind();
     return kind == Terminal::Kind::kWindow || kind == Terminal::Kind::kRemote;
   }
-  // A window lives on while a program computes; to look costs more than a statement. What a program prints at
-  // once is in its first picture.
+  // A window lives on while a program computes; to look costs more than a statement. It gets its first picture
+  // when the terminal shows again what was printed, else that would be empty.
   bool IsWindowDue() {
-    constexpr int kInterval = 10;  // milliseconds
+    constexpr int kInterval = 10, kUntilFirst = 50;  // milliseconds
     const int64_t now = Ticks();
-    if (windowServed_ == 0) windowServed_ = now;
+    if (windowServed_ == 0) windowServed_ = now + kUntilFirst - kInterval;
     if (now - windowServed_ < kInterval) return false;
     windowServed_ = now;
     return true;
