@@ -184,9 +184,9 @@ std::optional<size_t> Socket::Discard() {
   return std::nullopt;
 }
 
-bool Socket::HasUnsent() const {
+size_t Socket::Unsent() const {
   int bytes = 0;
-  return ioctl(descriptor_, SIOCOUTQ, &bytes) == 0 && bytes > 0;
+  return ioctl(descriptor_, SIOCOUTQ, &bytes) == 0 ? static_cast<size_t>(bytes) : 0;
 }
 
 Socket Socket::Accept() {

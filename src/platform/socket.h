@@ -52,7 +52,7 @@ class Socket {
   void EndSending();  // the peer hears that this was all
   // Reads away what is there: how much. Nothing when the peer sends no more.
   std::optional<size_t> Discard();
-  bool HasUnsent() const;  // the peer has not taken all yet
+  size_t Unsent() const;  // bytes that the peer has not taken yet
 
   Socket
   Accept();  // closed when nobody waits; OsError for what may end later, such as too many files

@@ -5,7 +5,8 @@
 namespace vlt {
 namespace {
 
-constexpr int kPatience = 10'000, kLastPatience = 2'000, kBeat = 1'000;  // milliseconds
+constexpr int kPatience = 10'000, kLastPatience = 5'000, kBeat = 1'000;  // milliseconds
+constexpr size_t kLongAnswer = size_t{64} << 10;
 constexpr size_t kMostHeard = size_t{64} << 20;
 constexpr size_t kMostLeaving = 1000;
 
@@ -42,12 +43,14 @@ void SocketWatch::DropLate() {
   if (leaving_.empty()) wait_.Forget(std::exchange(beat_, 0));
 }
 
-// The interpreter ends, and the process perhaps with it: only who is still sending needs a moment more.
+// The interpreter ends, and the process perhaps with it. What is left to send the system sends by itself, unless the
+// peer goes on sending: as whoever did so until now, or is in the midst of a long answer.
 SocketWatch::~SocketWatch() {
-  const auto isTaken = [](const auto& one) {
-    return one.second.heard == 0 || !one.second.socket->HasUnsent();
-  };
-  wait_.Retry([&] { return Serve(), std::ranges::all_of(leaving_, isTaken); }, kLastPatience);
+  Serve();
+  std::erase_if(leaving_, [](const auto& one) {
+    return one.second.heard == 0 && one.second.socket->Unsent() < kLongAnswer;
+  });
+  wait_.Retry([this] { return Serve(), leaving_.empty(); }, kLastPatience);
   wait_.Forget(number_);
   if (beat_) wait_.Forget(beat_);
 }
