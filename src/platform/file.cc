@@ -14,6 +14,7 @@
 #include <sys/sysmacros.h>
 #include <sys/uio.h>
 #include <sys/vfs.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -130,10 +131,18 @@ std::string PathBeside(int descriptor, std::string_view suffix, struct stat& sta
 
 // Whoever may write the one file must be able to write the other. An owner or group that cannot be given
 // is no reason to do without.
-void GiveRights(int descriptor, const struct stat& like) {
+void GiveRights(int descriptor, int other, const struct stat& like) {
   [[maybe_unused]] const bool given =
       fchown(descriptor, like.st_uid, like.st_gid) == 0 || fchown(descriptor, -1, like.st_gid) == 0;
   fchmod(descriptor, like.st_mode & 0777);
+  // Rights of single users and groups.
+  constexpr const char* kList = "system.posix_acl_access";
+  char list[4096];
+  const ssize_t size = fgetxattr(other, kList, list, sizeof list);
+  if (size > 0)
+    fsetxattr(descriptor, kList, list, size, 0);
+  else
+    fremovexattr(descriptor, kList);  // the folder may give some to every new file
 }
 
 }  // namespace
@@ -279,7 +288,7 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
   if (file.descriptor_ >= 0) return file;
   if (errno == ENOENT && make) {
     file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR | O_NOFOLLOW | O_CREAT);
-    if (file.descriptor_ >= 0) GiveRights(file.descriptor_, own);
+    if (file.descriptor_ >= 0) GiveRights(file.descriptor_, descriptor_, own);
   } else if (IsMissingRight(errno)) {
     file.descriptor_ = OpenDescriptor(path.c_str(), O_RDONLY | O_NOFOLLOW);
     file.readOnly_ = true;
