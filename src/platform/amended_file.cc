@@ -9,11 +9,11 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <optional>
 #include <utility>
 
 #include "platform/native_path.h"
 #include "platform/process.h"
+#include "platform/thread.h"
 #include "platform/write_fault.h"
 
 namespace vlt {
@@ -22,7 +22,8 @@ namespace {
 constexpr uint64_t kPage = 4096;
 constexpr size_t kPiece = 1 << 20;
 constexpr int kMillisecondsForOthers = 1000;
-// So soon after a change of our own nobody can have read the file, and be about to change it.
+constexpr std::chrono::milliseconds kQuiet{10};  // then no more changes come
+// Editors and their like know no gate: they are looked for, but not so soon after the last look or change.
 constexpr uint64_t kTooSoonForOthers = 20000;
 
 int64_t Now() {
@@ -48,37 +49,27 @@ void EraseLeftCopies(const std::string& name) {
   }
 }
 
-// Keeps others from changing the file, which may take the copy's place meanwhile.
-class Gate {
- public:
-  Gate(File& file, File& copy) : file_(file), copy_(copy) {
-    if (!file_.Lock(Region::Gate(), LockKind::kExclusive, kMillisecondsForOthers))
-      throw OsError(kOsBusy);
-  }
-  ~Gate() {
-    for (File* file : {&file_, &copy_})
-      if (*file) file->Unlock(Region::Gate());
-  }
-  Gate(const Gate&) = delete;
-
- private:
-  File &file_, &copy_;
-};
-
 }  // namespace
 
 AmendedFile::AmendedFile(std::string_view name, const FileInfo& whenRead)
     : name_(FullPath(name)), known_(whenRead) {}
 
 AmendedFile::~AmendedFile() {
-  if (copy_) unlink((path_ + suffix_).c_str());
+  {
+    std::lock_guard lock(gate_);
+    isOver_ = true;
+  }
+  wake_.notify_one();
+  if (watcher_.joinable()) watcher_.join();
+  DropCopy();
 }
 
 void AmendedFile::Open() {
   if (file_) return;
-  file_ = File::Open(name_);
-  if (file_.ReadOnly()) throw OsError(kOsBusy);
-  path_ = file_.SystemPath();
+  File file = File::Open(name_);
+  if (file.ReadOnly()) throw OsError(kOsBusy);
+  path_ = file.SystemPath();
+  file_ = std::move(file);
 }
 
 size_t AmendedFile::Read(uint64_t at, char* to, size_t room) {
@@ -93,7 +84,8 @@ FileInfo AmendedFile::Look() {
     return statx(AT_FDCWD, path_.c_str(), 0, kStatusWanted, &status) == 0;
   };
   if (isThere()) return InfoFrom(status);
-  path_ = file_.SystemPath();  // its folder may have got another name
+  // Its folder may have got another name.
+  if (const std::string path = file_.SystemPath(); !path.empty()) path_ = path;
   return isThere() ? InfoFrom(status) : FileInfo();
 }
 
@@ -101,6 +93,7 @@ FileInfo AmendedFile::Look() {
 // it and the moment when it was done.
 bool AmendedFile::IsAsKnown() {
   const FileInfo now = Look();
+  known_.links = now.links;
   const uint64_t last = std::max(known_.version, static_cast<uint64_t>(changedAt_));
   return now.id == known_.id && now.size == known_.size && now.version >= known_.version &&
          now.version <= last;
@@ -110,45 +103,65 @@ bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
   Open();
   const uint64_t size = known_.size + text.size() - (to - from);
   const bool isInPlace = from / kPage == (size - 1) / kPage;
+  std::lock_guard lock(gate_);
+  if (!isShut_ && !IsAsKnown()) return false;  // at once, though another program may keep the gate
   // The clock of a file server may be ahead of ours: our own changes are from the future then.
-  const bool isAlone = known_.version <= static_cast<uint64_t>(changedAt_) &&
-                       static_cast<uint64_t>(Now() - changedAt_) < kTooSoonForOthers;
-  std::optional<Gate> gate;
-  if (!isAlone) gate.emplace(file_, copy_);
-  if (!(isAlone && isInPlace) && !IsAsKnown()) return false;
-
-  if (from < known_.size - tail_.size()) tail_ = file_.Read(from, known_.size - from);
-  const uint64_t tailAt = known_.size - tail_.size();
-  tail_.replace(from - tailAt, to - from, text);
-  try {
-    if (isInPlace)
-      file_.Write(from, std::string_view(tail_).substr(from - tailAt));
-    else
-      WriteCopy(from, tailAt);
-  } catch (const OsError&) {
-    tail_.clear();
-    throw;
-  }
-  if (tail_.size() > kPiece) tail_ = {};
+  const bool isSoon = isShut_ && known_.version <= static_cast<uint64_t>(changedAt_) &&
+                      static_cast<uint64_t>(Now() - changedAt_) < kTooSoonForOthers;
+  ShutGate();
+  if (!(isSoon && isInPlace) && !IsAsKnown()) return false;
+  Write(from, to, text, isInPlace);
   same_ = std::min(same_, from);
   changedAt_ = Now();
-  if (gate) known_ = file_.Info();
+  if (!isSoon) known_ = file_.Info();
   known_.size = size;
   return true;
 }
 
+// When it fails, the file is as it was.
+void AmendedFile::Write(uint64_t from, uint64_t to, std::string_view text, bool isInPlace) {
+  if (from < known_.size - tail_.size()) tail_ = file_.Read(from, known_.size - from);
+  const uint64_t tailAt = known_.size - tail_.size();
+  const size_t at = from - tailAt;
+  const std::string old = tail_.substr(at, to - from);
+  tail_.replace(at, old.size(), text);
+  try {
+    if (isInPlace)
+      file_.Write(from, std::string_view(tail_).substr(at));
+    else
+      WriteCopy(from, tailAt);
+  } catch (...) {
+    tail_.replace(at, text.size(), old);
+    DropCopy();
+    if (isInPlace) {  // a limit may have let a part of it pass
+      file_.Write(from, std::string_view(tail_).substr(at));
+      file_.Resize(known_.size);
+      known_ = file_.Info();
+    }
+    throw;
+  }
+  if (tail_.size() > kPiece) tail_ = {};
+}
+
 void AmendedFile::MakeCopy() {
   try {
-    EraseLeftCopies(name_);
+    EraseLeftCopies(file_.Path());
   } catch (const OsError&) {  // they do no harm
   }
   suffix_ =
       std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(file_.Descriptor());
+  file_.EraseBeside(suffix_);
   copy_ = file_.OpenBeside(suffix_, true);
   if (!copy_) throw OsError(kOsBusy);
   copyId_ = copy_.Id();
   same_ = 0;
-  copy_.Resize(0);
+  copy_.TryLock(Region::Gate(), LockKind::kExclusive);
+}
+
+void AmendedFile::DropCopy() {
+  if (!copy_) return;
+  unlink((path_ + suffix_).c_str());
+  copy_ = File();
 }
 
 // The two take each other's name. False when the copy could only take that of the file, which has none now.
@@ -161,13 +174,18 @@ bool AmendedFile::SwapNames() const {
   const std::string second = copy + "-0";
   const bool isKept = link(path_.c_str(), second.c_str()) == 0;
   if (ChangeIsTorn()) DieNow();
-  if (std::rename(copy.c_str(), path_.c_str()) != 0) FailOs();
+  if (std::rename(copy.c_str(), path_.c_str()) != 0) {
+    const int error = errno;
+    unlink(second.c_str());
+    FailOs(error);
+  }
   if (ChangeIsTorn()) DieNow();
   return isKept && std::rename(second.c_str(), copy.c_str()) == 0;
 }
 
 void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
-  if (!copy_) MakeCopy();
+  const bool isFirst = !copy_;
+  if (isFirst) MakeCopy();
   while (same_ < tailAt) {
     const std::string piece = file_.Read(same_, std::min<uint64_t>(kPiece, tailAt - same_));
     copy_.Write(same_, piece);
@@ -176,6 +194,7 @@ void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
   same_ = std::min(same_, from);
   copy_.Write(same_, std::string_view(tail_).substr(same_ - tailAt));
   same_ = from;
+  if (isFirst) copy_.Sync();  // or a power cut takes the whole document, and not only what is new
   if (SwapNames()) {
     std::swap(file_, copy_);
   } else {
@@ -183,11 +202,44 @@ void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
     copy_ = File();
   }
   std::swap(known_.id, copyId_);
+  if (known_.links > 1) DropCopy();  // its other names keep what it holds
   tail_.erase(0, from - tailAt);
 }
 
 void AmendedFile::Sync() {
   if (file_) file_.Sync();
+}
+
+// The gate
+// ------------------------------------------------------------------------------------------------
+
+void AmendedFile::ShutGate() {
+  isQuiet_ = false;
+  if (isShut_) return;
+  for (File* file : {&file_, &copy_}) {  // the copy is to be the file
+    if (!*file || file->Lock(Region::Gate(), LockKind::kExclusive, kMillisecondsForOthers))
+      continue;
+    OpenGate();
+    throw OsError(kOsBusy);
+  }
+  isShut_ = true;
+  if (!watcher_.joinable()) watcher_ = StartThread([this] { WatchGate(); });
+  wake_.notify_one();
+}
+
+void AmendedFile::OpenGate() {
+  for (File* file : {&file_, &copy_})
+    if (*file) file->Unlock(Region::Gate());
+  isShut_ = false;
+}
+
+void AmendedFile::WatchGate() {
+  std::unique_lock lock(gate_);
+  while (!isOver_) {
+    wake_.wait(lock, [this] { return isShut_ || isOver_; });
+    while (!isOver_ && !std::exchange(isQuiet_, true)) wake_.wait_for(lock, kQuiet);
+    OpenGate();
+  }
 }
 
 }  // namespace vlt

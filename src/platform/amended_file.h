@@ -8,9 +8,12 @@
 // Somebody else's changes are never lost: a file that is not as it was read stays as it is.
 #pragma once
 
+#include <condition_variable>
 #include <cstdint>
+#include <mutex>
 #include <string>
 #include <string_view>
+#include <thread>
 
 #include "platform/file.h"
 
@@ -18,12 +21,9 @@ namespace vlt {
 
 class AmendedFile {
  public:
-  AmendedFile() = default;
-  AmendedFile(AmendedFile&&) = default;
-  AmendedFile& operator=(AmendedFile&&) = default;
-  ~AmendedFile();
-
   AmendedFile(std::string_view name, const FileInfo& whenRead);
+  ~AmendedFile();
+  AmendedFile(const AmendedFile&) = delete;
 
   size_t Read(uint64_t at, char* to, size_t room);  // fewer bytes only at the end
   // Puts a text, which is not shorter, into the place of the bytes between. False, and nothing has
@@ -35,9 +35,15 @@ class AmendedFile {
   void Open();
   FileInfo Look();
   bool IsAsKnown();
+  void Write(uint64_t from, uint64_t to, std::string_view text, bool isInPlace);
   void MakeCopy();
+  void DropCopy();
   bool SwapNames() const;
   void WriteCopy(uint64_t from, uint64_t tailAt);
+
+  void ShutGate();
+  void OpenGate();
+  void WatchGate();
 
   std::string name_;
   FileInfo known_;
@@ -47,6 +53,13 @@ class AmendedFile {
   std::string path_, suffix_;  // of the file as the system has it, and what the copy has behind it
   int64_t changedAt_ = 0;      // nanoseconds since 1970
   std::string tail_;           // the end of the file, from where the copy differs or earlier
+
+  // Nobody else changes the file while its gate is shut. To lock it takes longer than a change, so it stays
+  // shut from one change to the next; a thread opens it when no more come.
+  std::mutex gate_;
+  std::condition_variable wake_;
+  bool isShut_ = false, isQuiet_ = false, isOver_ = false;
+  std::thread watcher_;
 };
 
 }  // namespace vlt

@@ -58,7 +58,7 @@ Document Document::Open(std::string_view name) {
       const auto read = [&](uint64_t at, char* to, size_t room) { return file.Read(at, to, room); };
       try {
         return {Kind::kFile, Parse({read, NativePath(FolderPart(FullPath(name)))}),
-                AmendedFile(name, before)};
+                std::make_unique<AmendedFile>(name, before)};
       } catch (const ParseError&) {
         // Another program has added to it meanwhile: this may have been half of the old, half of the new.
         const FileInfo now = file.Info();
@@ -79,7 +79,7 @@ Document Document::FromText(std::string_view text) {
 }
 
 void Document::Close() {
-  file_.Sync();
+  if (file_) file_->Sync();
 }
 
 // Reading
@@ -188,11 +188,11 @@ void Document::WriteNew() {
   if (spotIn_ != current_)
     spot_ = FindSpot(
         tree, current_,
-        [&](uint64_t at, char* to, size_t room) { return file_.Read(at, to, room); },
+        [&](uint64_t at, char* to, size_t room) { return file_->Read(at, to, room); },
         parsed_.encoding);
   spotIn_ = 0;
   const size_t end = Write(parsed_.tree, built_, names_, spot_, parsed_.encoding, text_);
-  if (!file_.Replace(spot_.at, spot_.to, text_))
+  if (!file_->Replace(spot_.at, spot_.to, text_))
     throw BuildError("The file has changed since it was read");
   MovePlaces(end);
   // The next one in the same parent stands right behind this one.

@@ -1,6 +1,7 @@
 // An open document: its elements, the one that programs stand on, and new elements on their way into it.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -43,7 +44,7 @@ class Document {
  private:
   enum class Kind { kText, kFile, kFetched };
 
-  Document(Kind kind, Parsed parsed, AmendedFile file = {})
+  Document(Kind kind, Parsed parsed, std::unique_ptr<AmendedFile> file = nullptr)
       : kind_(kind), parsed_(std::move(parsed)), file_(std::move(file)) {
     current_ = parsed_.root;
   }
@@ -55,7 +56,7 @@ class Document {
 
   Kind kind_;
   Parsed parsed_;
-  AmendedFile file_;
+  std::unique_ptr<AmendedFile> file_;
   Index current_ = 0;
   Index lastRead_ = 0;  // of the current element's children
 

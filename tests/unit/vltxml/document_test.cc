@@ -2,11 +2,14 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <functional>
 #include <random>
+#include <utility>
 
 #include "base/encoding.h"
 #include "platform/folder.h"
@@ -16,10 +19,13 @@
 // What is different on a file server: its clock may be ahead, and two files can't take each other's name.
 static int secondsBehind = 0;
 static bool hasExchange = true;
+// What another program does while the system lets ours wait, just when it has looked at the clock.
+static std::function<void()> meanwhile;
 
 extern "C" int clock_gettime(clockid_t clock, timespec* now) {
   const long result = syscall(SYS_clock_gettime, clock, now);
   now->tv_sec -= secondsBehind;
+  if (clock == CLOCK_REALTIME && meanwhile) std::exchange(meanwhile, nullptr)();
   return static_cast<int>(result);
 }
 
@@ -173,6 +179,7 @@ TEST(Document, ReadsNoFileButItsDtdBesideIt) {
 
 // Every commit is killed at every change that it makes to a file, and in the middle of it.
 TEST(Document, AKillLeavesTheOldFileOrTheNewOne) {
+  LeaveOutSyncs();
   constexpr int kCommits = 40;
   const std::string value(150, 'v');
   for (int kind = 0; kind < 4; ++kind) {
@@ -216,6 +223,108 @@ TEST(Document, AKillLeavesTheOldFileOrTheNewOne) {
     EXPECT_FALSE(entry.name.starts_with("killed.xml.new")) << entry.name;
 }
 
+// What stands in the file must be what the open document believes, also about places: the next element goes by
+// them.
+void ExpectSame(const Tree& known, Index i, const Tree& read, Index j, const std::string& file) {
+  const Element &a = known[i], &b = read[j];
+  const auto whole = [](const Tree& tree, const Element& e) {
+    std::string text = std::string(tree.NameText(e.name)) + "=" + std::string(e.Value());
+    for (const Attribute* k = e.attributes; k; k = k->Next())
+      text += " " + std::string(tree.NameText(k->name)) + "=" + std::string(k->Value());
+    if (!e.isFromEntity)
+      text += " at " + std::to_string(e.begin) + "-" + std::to_string(e.end) +
+              (e.isEmptyTag ? "/" : "") + (e.hasText ? "t" : "");
+    return text;
+  };
+  ASSERT_EQ(whole(known, a), whole(read, b)) << file;
+  Index k = a.firstChild, l = b.firstChild;
+  for (; k && l; k = known[k].next, l = read[l].next) ExpectSame(known, k, read, l, file);
+  ASSERT_EQ(k, l) << file;
+}
+
+TEST(Document, WhatIsAddedAnywhereIsInTheFileAndNothingElseHasMoved) {
+  std::mt19937 random(7);
+  const auto below = [&](size_t n) { return random() % n; };
+  const auto one = [&](std::initializer_list<const char*> of) {
+    return std::string(of.begin()[below(of.size())]);
+  };
+  const std::function<std::string(int)> element = [&](int depth) {
+    const std::string name = one({"a", "b", "c:d"});
+    std::string text = "<" + name + one({"", " k='v'", " k = \"<&#10;\" ", "\n"});
+    if (text.find("\"<") != text.npos) text.replace(text.find("\"<") + 1, 1, "&lt;");
+    if (below(3) == 0) return text + "/>";
+    text += ">";
+    for (size_t n = depth < 4 ? below(5) : 0; n; --n)
+      text += one({"", "", "\n", "\r\n\t", "  "}) +
+              (below(3) ? element(depth + 1)
+                        : one({"text", "<!-- - -->", "<![CDATA[ ]]>", "&e;", "&x;", "<?p q?>"}));
+    return text + one({"", "\n", "\n  ", "\r\n"}) + "</" + name + one({"", " "}) + ">";
+  };
+  for (int round = 0; round < 150; ++round) {
+    std::string text = "<!DOCTYPE r [<!ENTITY e '<i><j/></i>'><!ENTITY x 'y'>]>" + one({"", "\n"}) +
+                       "<r>" + element(0) + one({"", "\n"}) + "</r>" +
+                       one({"", "\n", "\r\n<!-- end -->\n", " <?p?>"});
+    const size_t kind = below(4);
+    if (below(2)) {  // to the end of a page
+      const size_t size = 4096 - std::min<size_t>(4000, text.size()) - below(40);
+      text.insert(text.find("<r>") + 3, std::string(size, ' '));
+    }
+    if (kind == 1) text = "\xEF\xBB\xBF" + text;
+    if (kind > 1) text = Utf16(text, kind == 2);
+    WriteWholeFile("moved.xml", text);
+    Document document = Document::Open("moved.xml");
+    for (int step = 0; step < 12; ++step) {
+      const Wanted any{NodeType::kElement, {}, {}, Match::kAny};
+      for (size_t moves = below(4); moves; --moves)
+        document.Go(static_cast<Move>(1 + below(5)), any);
+      document.Build("n", one({"", "", " x ", "<\x80>"}));
+      for (size_t n = below(3); n; --n) document.AddChild("m", one({"", "\r]]>"}));
+      if (below(2)) document.AddAttribute("k", one({"", " \n'\""}));
+      if (below(10) == 0) document.Build("o", std::string(below(6000), 'o'));
+      if (document.Elements()[document.Current()].isFromEntity) {
+        EXPECT_THROW(document.Commit(), BuildError);
+        continue;
+      }
+      document.Commit();
+      const std::string file = ReadWholeFile("moved.xml");
+      const Document again = Document::Open("moved.xml");
+      ExpectSame(document.Elements(), 1, again.Elements(), 1, file);
+      if (HasFatalFailure()) return;
+    }
+  }
+}
+
+// A limit lets a part of a write pass, as a full disk does.
+TEST(Document, ARefusedChangeLeavesTheFileAndTheNextOneGoesOn) {
+  signal(SIGXFSZ, SIG_IGN);
+  const auto limit = [](rlim_t size) {
+    const rlimit limits = {size, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &limits);
+  };
+  for (const rlim_t size : {500, 4096, 5000, 9000}) {
+    WriteWholeFile("limited.xml", "<r>\n</r>\n");
+    Document document = Document::Open("limited.xml");
+    Index count = 0;
+    const auto add = [&](size_t length) {
+      document.Build("n", std::string(length, 'v'));
+      document.Commit();
+      document.Go(Move::kParent, {});
+      ++count;
+    };
+    const auto inFile = [] { return Document::Open("limited.xml").Elements().Size() - 2; };
+    limit(size);
+    EXPECT_THROW(for (;;) add(150), OsError);
+    EXPECT_EQ(inFile(), count);
+    EXPECT_THROW(add(20000), OsError);
+    EXPECT_EQ(inFile(), count);
+    limit(RLIM_INFINITY);
+    for (int i = 0; i < 60; ++i) {
+      add(100);
+      EXPECT_EQ(inFile(), count);
+    }
+  }
+}
+
 TEST(Document, SomebodyElsesChangesStay) {
   WriteWholeFile("shared.xml", "<r/>");
   Document first = Document::Open("shared.xml"), second = Document::Open("shared.xml");
@@ -228,6 +337,31 @@ TEST(Document, SomebodyElsesChangesStay) {
   first.Build("o", "");
   EXPECT_THROW(first.Commit(), BuildError);
   EXPECT_EQ(ReadWholeFile("shared.xml"), "<r>\n  <n/>\n  <m/>\n</r>");
+}
+
+TEST(Document, WhatAnotherProgramAddsInTheMiddleOfAChangeIsNotLost) {
+  WriteWholeFile("both.xml", "<r/>");
+  Document first = Document::Open("both.xml");
+  Index count = 0;
+  const auto add = [&](Document& document) {
+    document.Build("n", "");
+    try {
+      document.Commit();
+      ++count;
+    } catch (const OsError&) {
+    } catch (const BuildError&) {
+    }
+    document.Go(Move::kParent, {});
+  };
+  add(first);
+  add(first);
+  meanwhile = [&] {
+    Document second = Document::Open("both.xml");
+    add(second);
+  };
+  add(first);
+  EXPECT_FALSE(meanwhile);
+  EXPECT_EQ(Document::Open("both.xml").Elements().Size() - 2, count);
 }
 
 TEST(Document, TheClockOfAFileServerMayBeAhead) {
