@@ -17,7 +17,7 @@ bool IsLetterOfName(char byte) {
   if (byte == '_' || byte == ':') return true;
   if (byte >= 0) return (byte | 32) >= 'a' && (byte | 32) <= 'z';
   const char32_t c = ToUnicode(byte);
-  return c >= 0xC0 && c != 0xD7 && c != 0xF7 && c < 0x2000;
+  return c >= 0xC0 && c != 0xD7 && c != 0xF7 && c < 0x200;
 }
 
 bool MayStandInName(char byte) {

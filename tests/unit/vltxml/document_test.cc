@@ -95,6 +95,21 @@ TEST(Document, NewElementsComeInTheEncodingOfTheFile) {
   }
 }
 
+TEST(Document, EveryNameThatIsTakenOpensAgain) {
+  for (int byte = 1; byte < 256; ++byte) {
+    WriteWholeFile("named.xml", "<r/>");
+    Document document = Document::Open("named.xml");
+    const std::string name = std::string("a") + static_cast<char>(byte);
+    try {
+      document.Build(name, "x");
+    } catch (const BuildError&) {
+      continue;
+    }
+    document.Commit();
+    EXPECT_NO_THROW(EXPECT_EQ(ValueOf(Document::Open("named.xml"), name), "x")) << byte;
+  }
+}
+
 TEST(Document, TextsOfProgramsAreInTheirBytesUnlessTheySayOtherwise) {
   for (const char* text :
        {"<r><a>M\xFCller</a></r>", "<?xml version='1.0'?><r><a>M\xFCller</a></r>",
