@@ -143,7 +143,8 @@ void Document::GiveAttributes() {
 }
 
 void Document::Build(std::string_view name, std::string_view value) {
-  if (built_) parsed_.tree.Cut(built_);
+  if (built_) parsed_.tree.BackTo(beforeBuilt_);
+  beforeBuilt_ = parsed_.tree.Now();
   built_ = last_ = 0;
   hasFailed_ = true;
   built_ = AddNew(name, value);

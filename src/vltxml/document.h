@@ -60,7 +60,8 @@ class Document {
   Index current_ = 0;
   Index lastRead_ = 0;  // of the current element's children
 
-  Index built_ = 0;                    // a new element, which is nobody's child until Commit
+  Index built_ = 0;  // a new element, which is nobody's child until Commit
+  Tree::Mark beforeBuilt_;
   Index last_ = 0;                     // it or its last child, to which attributes go
   std::vector<Attribute> attributes_;  // its own
   bool hasFailed_ = false;             // the last Build

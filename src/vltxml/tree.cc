@@ -12,11 +12,29 @@ std::string_view Trimmed(std::string_view text) {
   return text;
 }
 
+char* TextMemory::AddPiece(size_t atLeast) {
+  constexpr size_t kFirst = 1 << 16, kMost = 1 << 25;
+  const size_t size =
+      std::max(atLeast, pieces_.empty() ? kFirst : std::min(2 * pieces_.back().size(), kMost));
+  pieces_.reserve(pieces_.size() + 1);
+  char* piece = static_cast<char*>(memory_.allocate(size));
+  pieces_.emplace_back(piece, size);
+  end_ = piece + size;
+  return piece;
+}
+
+void TextMemory::BackTo(const Mark& mark) {
+  for (; pieces_.size() > mark.pieces; pieces_.pop_back())
+    memory_.deallocate(pieces_.back().data(), pieces_.back().size());
+  free_ = mark.free;
+  end_ = pieces_.empty() ? nullptr : pieces_.back().data() + pieces_.back().size();
+}
+
 Index Tree::Add(Index name) {
   if (size_ == UINT32_MAX) throw std::bad_alloc();
   if (size_ / kBlock == blocks_.size())
-    blocks_.push_back(
-        static_cast<Element*>(memory_->free.allocate(kBlock * sizeof(Element), alignof(Element))));
+    blocks_.push_back(static_cast<Element*>(
+        memory_->elements.allocate(kBlock * sizeof(Element), alignof(Element))));
   new (&(*this)[size_]) Element{.name = name};
   return size_++;
 }
@@ -47,7 +65,8 @@ Index Tree::PreviousSibling(Index i) const {
 Index Tree::Name(std::string_view name) {
   if (Index known = FindName(name)) return known;
   const Index index = static_cast<Index>(names_.size());
-  names_.push_back(Keep(name));
+  char* copy = static_cast<char*>(memory_->elements.allocate(name.size(), 1));
+  names_.emplace_back(copy, name.copy(copy, name.size()));
   indexes_.emplace(names_.back(), index);
   return index;
 }
@@ -65,7 +84,7 @@ Index Tree::FindName(std::string_view name) const {
 std::string_view Tree::Keep(std::string_view text) {
   if (text.empty()) return {};
   if (text.size() > INT32_MAX) throw std::bad_alloc();
-  char* copy = static_cast<char*>(memory_->free.allocate(text.size(), 1));
+  char* copy = static_cast<char*>(memory_->texts.Take(text.size(), 1));
   std::memcpy(copy, text.data(), text.size());
   return {copy, text.size()};
 }
@@ -73,7 +92,7 @@ std::string_view Tree::Keep(std::string_view text) {
 const Attribute* Tree::Keep(const std::vector<Attribute>& attributes) {
   if (attributes.empty()) return nullptr;
   auto* copy = static_cast<Attribute*>(
-      memory_->free.allocate(attributes.size() * sizeof(Attribute), alignof(Attribute)));
+      memory_->texts.Take(attributes.size() * sizeof(Attribute), alignof(Attribute)));
   std::uninitialized_copy(attributes.begin(), attributes.end(), copy);
   copy[attributes.size() - 1].isLast = true;
   return copy;

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <memory>
 #include <memory_resource>
+#include <span>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -59,6 +60,36 @@ struct Element {
   }
 };
 
+// Memory for texts, one behind the other. It goes at once, or back to where it was before.
+class TextMemory {
+ public:
+  struct Mark {
+    size_t pieces = 0;
+    char* free = nullptr;
+  };
+
+  TextMemory() = default;
+  TextMemory(const TextMemory&) = delete;
+  ~TextMemory() { BackTo({}); }
+
+  void* Take(size_t size, size_t alignment) {
+    void* place = free_;
+    size_t left = end_ - free_;
+    if (!std::align(alignment, size, place, left)) place = AddPiece(size);
+    free_ = static_cast<char*>(place) + size;
+    return place;
+  }
+  Mark Now() const { return {pieces_.size(), free_}; }
+  void BackTo(const Mark& mark);
+
+ private:
+  char* AddPiece(size_t atLeast);
+
+  LargeMemory memory_;
+  std::vector<std::span<char>> pieces_;
+  char *free_ = nullptr, *end_ = nullptr;  // of the last one
+};
+
 class Tree {
  public:
   Tree() { Add(0); }  // 0 stands for none
@@ -69,7 +100,6 @@ class Tree {
 
   Index Add(Index name);
   void Hang(Index i, Index parent);  // as its last child
-  void Cut(Index i) { size_ = i; }   // with all that have been added behind it
   Index LastChild(Index parent) const;
   Index PreviousSibling(Index i) const;
 
@@ -80,13 +110,25 @@ class Tree {
   std::string_view Keep(std::string_view text);  // a copy that lives as long as the tree
   const Attribute* Keep(const std::vector<Attribute>& attributes);
 
+  // Takes back what has been added since, but for names.
+  struct Mark {
+    Index size = 0;
+    TextMemory::Mark texts;
+  };
+  Mark Now() const { return {size_, memory_->texts.Now()}; }
+  void BackTo(const Mark& mark) {
+    size_ = mark.size;
+    memory_->texts.BackTo(mark.texts);
+  }
+
  private:
   static constexpr Index kBlock = 1 << 10;
 
   // All of it goes with the tree at once: nothing in it needs a destructor.
   struct Memory {
     LargeMemory large;
-    std::pmr::monotonic_buffer_resource free{1 << 16, &large};
+    std::pmr::monotonic_buffer_resource elements{1 << 16, &large};  // and names
+    TextMemory texts;
   };
   std::unique_ptr<Memory> memory_ = std::make_unique<Memory>();
   std::vector<Element*> blocks_;
