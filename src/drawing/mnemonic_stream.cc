@@ -80,8 +80,8 @@ void MnemonicStream::Write(std::string_view bytes, TextSink& sink) {
       if (sequence_.size() == need_) Finish(sink);
       continue;
     }
-    size_t run = static_cast<size_t>(std::find_if_not(bytes.begin(), bytes.end(), IsPrintable) -
-                                     bytes.begin());
+    size_t run = 0;
+    while (run < bytes.size() && IsPrintable(bytes[run])) ++run;
     if (run > 0) {
       sink.Print(bytes.substr(0, run));
       bytes.remove_prefix(run);

@@ -14,13 +14,16 @@
 namespace vlt {
 
 TerminalChannel::TerminalChannel(Interpreter& i, Terminal& terminal)
-    : Channel(i, kTerminalKind), terminal_(terminal) {
-  terminal_.mnemonics().findDefinition = [this](uint16_t code) { return FindDefinition(code); };
+    : Channel(i, kTerminalKind),
+      terminal_(terminal),
+      screen_(terminal.screen()),
+      mnemonics_(terminal.mnemonics()) {
+  mnemonics_.findDefinition = [this](uint16_t code) { return FindDefinition(code); };
 }
 
 Terminal& TerminalChannel::Ready() {
-  terminal_.screen().alwaysIgnoreErrors = in.parameters[param::kIgnoreMnemonicErrors];
-  terminal_.mnemonics().firstNumber = in.parameters[param::kCountFromZero] ? 0 : 1;
+  screen_.alwaysIgnoreErrors = in.parameters[param::kIgnoreMnemonicErrors];
+  mnemonics_.firstNumber = in.parameters[param::kCountFromZero] ? 0 : 1;
   return terminal_;
 }
 
@@ -67,12 +70,11 @@ void TerminalChannel::EndInput() {
 }
 
 DeviceFacts TerminalChannel::AsDevice() {
-  const Screen& screen = terminal_.screen();
   DeviceFacts facts;
-  facts.columns = screen.columns();
-  facts.lines = screen.lines();
-  facts.look = screen.window().attributes.word;
-  for (auto at = screen.windows().rbegin(); at != screen.windows().rend(); ++at) {
+  facts.columns = screen_.columns();
+  facts.lines = screen_.lines();
+  facts.look = screen_.window().attributes.word;
+  for (auto at = screen_.windows().rbegin(); at != screen_.windows().rend(); ++at) {
     const TextWindow& w = **at;
     facts.windows.push_back({w.number, w.place.column, w.place.line, w.place.width, w.place.height,
                              w.area().column, w.area().line, w.area().width, w.area().height,
@@ -92,7 +94,7 @@ std::string TerminalChannel::Fonts(std::string_view query) {
 }
 
 Size TerminalChannel::TextSize(std::string_view text, std::string_view font, int width) {
-  const std::optional<Size> size = terminal_.view().TextSize(terminal_.screen(), text, font, width);
+  const std::optional<Size> size = terminal_.view().TextSize(screen_, text, font, width);
   return size ? *size : Channel::TextSize(text, font, width);
 }
 

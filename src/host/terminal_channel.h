@@ -45,6 +45,8 @@ class TerminalChannel : public Channel, public TerminalHolder {
   Terminal& Ready();  // with the parameters that concern it
 
   Terminal& terminal_;
+  Screen& screen_;
+  Mnemonics& mnemonics_;
   std::string typed_;
   int cursor_ = 0;
 };
