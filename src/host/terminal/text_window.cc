@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "base/line_drawing.h"
 
@@ -15,6 +16,7 @@ TextWindow::TextWindow(int n, Rectangle where, Attributes look)
       normal(look),
       area_(frameless),
       cells_(static_cast<size_t>(where.width) * static_cast<size_t>(where.height), Cell{look, ' '}),
+      reach_(static_cast<size_t>(where.height), kWhole),
       rows_(static_cast<size_t>(where.height)),
       changes_{0, where.height - 1} {
   std::iota(rows_.begin(), rows_.end(), uint8_t{0});
@@ -22,10 +24,12 @@ TextWindow::TextWindow(int n, Rectangle where, Attributes look)
 
 void TextWindow::SetArea(Rectangle area) {
   area_ = area;
+  std::ranges::fill(reach_, kWhole);
   MoveTo(0, 0);
 }
 
 Cell& TextWindow::Change(int column, int line) {
+  Reach(line) = kWhole;
   changes_ = {std::min(changes_.first, line), std::max(changes_.last, line)};
   return cells_[Index(column, line)];
 }
@@ -43,9 +47,13 @@ TextWindow::Lines TextWindow::TakeChanges() {
 
 size_t TextWindow::Put(std::string_view characters) {
   const size_t count = std::min(characters.size(), static_cast<size_t>(area_.width - column_));
-  std::transform(characters.begin(), characters.begin() + count, AreaLine(line_) + column_,
-                 [look = attributes](char character) { return Cell{look, character}; });
+  std::transform(characters.begin(), characters.begin() + count, StartOf(line_) + column_,
+                 [look = attributes](char character) {
+                   return Cell{look, character};
+                 });
   column_ += static_cast<int>(count);
+  uint8_t& reach = Reach(area_.line + line_);
+  reach = std::max(reach, static_cast<uint8_t>(column_));
   Mark(line_, line_);
   return count;
 }
@@ -74,11 +82,15 @@ void TextWindow::ClearUnprotected() {
   Mark(0, lastLine());
 }
 
-// Programs scroll far more lines away than anybody sees, so this is a mere copy.
+// Programs scroll far more lines away than anybody sees, and most are short.
 void TextWindow::BlankLine(int line) {
   const size_t width = static_cast<size_t>(area_.width);
-  if (blanks_.size() < width || blanks_.front() != Blank()) blanks_.assign(width, Blank());
-  std::copy_n(blanks_.begin(), width, AreaLine(line));
+  if (blanks_.size() < width || blanks_.front() != Blank()) {
+    blanks_.assign(width, Blank());
+    std::ranges::fill(reach_, kWhole);
+  }
+  const size_t written = std::exchange(Reach(area_.line + line), uint8_t{0});
+  std::copy_n(blanks_.begin(), std::min(written, width), StartOf(line));
 }
 
 void TextWindow::RollUp(int first) {

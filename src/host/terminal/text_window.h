@@ -129,7 +129,13 @@ class TextWindow {
                static_cast<size_t>(place.width) +
            static_cast<size_t>(column);
   }
-  Cell* AreaLine(int line) { return &cells_[Index(area_.column, area_.line + line)]; }
+  // For whoever changes it anywhere.
+  Cell* AreaLine(int line) {
+    Reach(area_.line + line) = kWhole;
+    return StartOf(line);
+  }
+  Cell* StartOf(int areaLine) { return &cells_[Index(area_.column, area_.line + areaLine)]; }
+  uint8_t& Reach(int line) { return reach_[rows_[static_cast<size_t>(line)]]; }
   Cell Blank() const { return {attributes, ' '}; }
   void Mark(int firstAreaLine, int lastAreaLine);
   void BlankLine(int line);
@@ -149,7 +155,10 @@ class TextWindow {
   int column_ = 0, line_ = 0;
   Additions additions_;
   std::vector<Cell> cells_;
-  std::vector<Cell> blanks_;   // the last blank line
+  std::vector<Cell> blanks_;  // the last blank line
+  // So many columns of each line in cells_ differ from it at most.
+  static constexpr uint8_t kWhole = 255;
+  std::vector<uint8_t> reach_;
   std::vector<uint8_t> rows_;  // where in cells_ each line is: scrolling only moves these
   Lines changes_;
 };
