@@ -21,6 +21,7 @@ namespace {
 
 constexpr uint64_t kPage = 4096;
 constexpr size_t kPiece = 1 << 20;
+constexpr uint64_t kShortEnd = 256;  // </orders> and the like
 constexpr int kMillisecondsForOthers = 1000;
 constexpr std::chrono::milliseconds kQuiet{10};  // then no more changes come
 // Editors and their like know no gate: they are looked for, but not so soon after the last look or change.
@@ -85,7 +86,8 @@ FileInfo AmendedFile::Look() {
   };
   if (isThere()) return InfoFrom(status);
   // Its folder may have got another name.
-  if (const std::string path = file_.SystemPath(); !path.empty()) path_ = path;
+  if (const std::string path = file_.SystemPath(); FileNamePart(path) == FileNamePart(path_))
+    path_ = path;
   return isThere() ? InfoFrom(status) : FileInfo();
 }
 
@@ -120,6 +122,7 @@ bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
 
 // When it fails, the file is as it was.
 void AmendedFile::Write(uint64_t from, uint64_t to, std::string_view text, bool isInPlace) {
+  const bool isAtEnd = known_.size - to <= kShortEnd;
   if (from < known_.size - tail_.size()) tail_ = file_.Read(from, known_.size - from);
   const uint64_t tailAt = known_.size - tail_.size();
   const size_t at = from - tailAt;
@@ -129,7 +132,7 @@ void AmendedFile::Write(uint64_t from, uint64_t to, std::string_view text, bool 
     if (isInPlace)
       file_.Write(from, std::string_view(tail_).substr(at));
     else
-      WriteCopy(from, tailAt);
+      WriteCopy(from, tailAt, isAtEnd && known_.links == 1);
   } catch (...) {
     tail_.replace(at, text.size(), old);
     DropCopy();
@@ -144,10 +147,10 @@ void AmendedFile::Write(uint64_t from, uint64_t to, std::string_view text, bool 
 }
 
 void AmendedFile::MakeCopy() {
-  try {
-    EraseLeftCopies(file_.Path());
-  } catch (const OsError&) {  // they do no harm
-  }
+  if (suffix_.empty()) try {
+      EraseLeftCopies(file_.Path());
+    } catch (const OsError&) {  // they do no harm
+    }
   suffix_ =
       std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(file_.Descriptor());
   file_.EraseBeside(suffix_);
@@ -164,15 +167,18 @@ void AmendedFile::DropCopy() {
   copy_ = File();
 }
 
-// The two take each other's name. False when the copy could only take that of the file, which has none now.
-bool AmendedFile::SwapNames() const {
+// The copy takes the file's name. True when the file has that of the copy now, to be the next one.
+bool AmendedFile::TakeName(bool keepsOld) const {
   const std::string copy = path_ + suffix_;
   if (ChangeIsTorn()) DieNow();
-  if (renameat2(AT_FDCWD, copy.c_str(), AT_FDCWD, path_.c_str(), RENAME_EXCHANGE) == 0) return true;
-  if (errno != EINVAL && errno != ENOSYS) FailOs();
+  if (keepsOld) {
+    if (renameat2(AT_FDCWD, copy.c_str(), AT_FDCWD, path_.c_str(), RENAME_EXCHANGE) == 0)
+      return true;
+    if (errno != EINVAL && errno != ENOSYS) FailOs();
+  }
   // File servers have no such exchange. There a second name keeps the file meanwhile.
   const std::string second = copy + "-0";
-  const bool isKept = link(path_.c_str(), second.c_str()) == 0;
+  const bool isKept = keepsOld && link(path_.c_str(), second.c_str()) == 0;
   if (ChangeIsTorn()) DieNow();
   if (std::rename(copy.c_str(), path_.c_str()) != 0) {
     const int error = errno;
@@ -183,7 +189,10 @@ bool AmendedFile::SwapNames() const {
   return isKept && std::rename(second.c_str(), copy.c_str()) == 0;
 }
 
-void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
+// Somebody may be reading the old file. When it becomes the next copy, he goes on in a newer text: that fits
+// to what he has read only if nothing but the end of the document has moved. Its other names need it, too.
+void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt, bool keepsOld) {
+  if (!keepsOld) DropCopy();
   const bool isFirst = !copy_;
   if (isFirst) MakeCopy();
   while (same_ < tailAt) {
@@ -194,15 +203,16 @@ void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
   same_ = std::min(same_, from);
   copy_.Write(same_, std::string_view(tail_).substr(same_ - tailAt));
   same_ = from;
-  if (isFirst) copy_.Sync();  // or a power cut takes the whole document, and not only what is new
-  if (SwapNames()) {
+  // Without that a power cut could take the whole document. Where a name is taken from another file, the
+  // system sees to it.
+  if (isFirst && keepsOld) copy_.Sync();
+  if (TakeName(keepsOld)) {
     std::swap(file_, copy_);
   } else {
     file_ = std::move(copy_);
     copy_ = File();
   }
   std::swap(known_.id, copyId_);
-  if (known_.links > 1) DropCopy();  // its other names keep what it holds
   tail_.erase(0, from - tailAt);
 }
 

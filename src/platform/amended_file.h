@@ -2,8 +2,8 @@
 // after a process that died in the middle of a change, finds it as it was before that change or behind it.
 //
 // A change within one page is written in place: the system never stops inside a page. Every other one
-// goes into a copy beside the file, and the two take each other's name. So the copy has to catch up with
-// the last few pages only.
+// goes into a copy beside the file, which takes its name. At the end of a document the two take each other's
+// name, so that the copy has to catch up with the last few pages only.
 //
 // Somebody else's changes are never lost: a file that is not as it was read stays as it is.
 #pragma once
@@ -38,8 +38,8 @@ class AmendedFile {
   void Write(uint64_t from, uint64_t to, std::string_view text, bool isInPlace);
   void MakeCopy();
   void DropCopy();
-  bool SwapNames() const;
-  void WriteCopy(uint64_t from, uint64_t tailAt);
+  bool TakeName(bool keepsOld) const;
+  void WriteCopy(uint64_t from, uint64_t tailAt, bool keepsOld);
 
   void ShutGate();
   void OpenGate();

@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "base/encoding.h"
+#include "platform/file.h"
 #include "platform/folder.h"
 #include "platform/whole_file.h"
 #include "platform/write_fault.h"
@@ -352,6 +353,27 @@ TEST(Document, SomebodyElsesChangesStay) {
   first.Build("o", "");
   EXPECT_THROW(first.Commit(), BuildError);
   EXPECT_EQ(ReadWholeFile("shared.xml"), "<r>\n  <n/>\n  <m/>\n</r>");
+}
+
+TEST(Document, WhoReadsWhileElementsComeInTheMiddleGetsNoneTwice) {
+  std::string text = "<r><a></a>";
+  while (text.size() < 20000) text += "\n  <n>1</n>";
+  text += "\n</r>";
+  WriteWholeFile("read.xml", text);
+  const File reader = File::Open("read.xml", Access::kRead);
+  Document document = Document::Open("read.xml");
+  const auto add = [&] {
+    document.Build("n", std::string(5000, 'v'));
+    document.Commit();
+    document.Go(Move::kParent, {});
+  };
+  add();  // at the end, and so the first copy is there
+  const std::string second = ReadWholeFile("read.xml");
+  const File later = File::Open("read.xml", Access::kRead);
+  document.Go(Move::kChild, {NodeType::kElement, "a", {}, Match::kName});
+  for (int i = 0; i < 3; ++i) add();
+  EXPECT_EQ(reader.Read(0, text.size()), text);
+  EXPECT_EQ(later.Read(0, second.size()), second);
 }
 
 TEST(Document, WhatAnotherProgramAddsInTheMiddleOfAChangeIsNotLost) {
