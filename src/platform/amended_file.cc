@@ -35,8 +35,15 @@ int64_t Now() {
 // Of a copy, with the number of its process behind it.
 constexpr std::string_view kCopy = ".new";
 
-// What killed processes have left beside the file.
-void EraseLeftCopies(const std::string& name) {
+// Nobody else has the file open, be it only to read: then the system grants a lease.
+bool IsAlone(const File& file) {
+  fcntl(file.Descriptor(), F_SETSIG, SIGURG);  // does nothing, should somebody open it just now
+  return fcntl(file.Descriptor(), F_SETLEASE, F_WRLCK) == 0 &&
+         fcntl(file.Descriptor(), F_SETLEASE, F_UNLCK) == 0;
+}
+
+// What killed processes have left beside the file. They do no harm.
+void EraseLeftCopies(const std::string& name) try {
   const std::string_view folder = FolderPart(name);
   const std::string start = name.substr(folder.size()).append(kCopy);
   for (const FolderEntry& entry : ListFolder(folder)) {
@@ -48,6 +55,7 @@ void EraseLeftCopies(const std::string& name) {
     if (process > 0 && kill(process, 0) != 0 && errno == ESRCH)
       EraseFile(std::string(folder) + entry.name);
   }
+} catch (const OsError&) {
 }
 
 }  // namespace
@@ -122,7 +130,6 @@ bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
 
 // When it fails, the file is as it was.
 void AmendedFile::Write(uint64_t from, uint64_t to, std::string_view text, bool isInPlace) {
-  const bool isAtEnd = known_.size - to <= kShortEnd;
   if (from < known_.size - tail_.size()) tail_ = file_.Read(from, known_.size - from);
   const uint64_t tailAt = known_.size - tail_.size();
   const size_t at = from - tailAt;
@@ -132,7 +139,7 @@ void AmendedFile::Write(uint64_t from, uint64_t to, std::string_view text, bool 
     if (isInPlace)
       file_.Write(from, std::string_view(tail_).substr(at));
     else
-      WriteCopy(from, tailAt, isAtEnd && known_.links == 1);
+      WriteCopy(from, tailAt);
   } catch (...) {
     tail_.replace(at, text.size(), old);
     DropCopy();
@@ -147,10 +154,7 @@ void AmendedFile::Write(uint64_t from, uint64_t to, std::string_view text, bool 
 }
 
 void AmendedFile::MakeCopy() {
-  if (suffix_.empty()) try {
-      EraseLeftCopies(file_.Path());
-    } catch (const OsError&) {  // they do no harm
-    }
+  if (suffix_.empty()) EraseLeftCopies(file_.Path());
   suffix_ =
       std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(file_.Descriptor());
   file_.EraseBeside(suffix_);
@@ -167,18 +171,15 @@ void AmendedFile::DropCopy() {
   copy_ = File();
 }
 
-// The copy takes the file's name. True when the file has that of the copy now, to be the next one.
-bool AmendedFile::TakeName(bool keepsOld) const {
+// The two take each other's name. False when the copy could only take that of the file, which has none now.
+bool AmendedFile::SwapNames() const {
   const std::string copy = path_ + suffix_;
   if (ChangeIsTorn()) DieNow();
-  if (keepsOld) {
-    if (renameat2(AT_FDCWD, copy.c_str(), AT_FDCWD, path_.c_str(), RENAME_EXCHANGE) == 0)
-      return true;
-    if (errno != EINVAL && errno != ENOSYS) FailOs();
-  }
+  if (renameat2(AT_FDCWD, copy.c_str(), AT_FDCWD, path_.c_str(), RENAME_EXCHANGE) == 0) return true;
+  if (errno != EINVAL && errno != ENOSYS) FailOs();
   // File servers have no such exchange. There a second name keeps the file meanwhile.
   const std::string second = copy + "-0";
-  const bool isKept = keepsOld && link(path_.c_str(), second.c_str()) == 0;
+  const bool isKept = link(path_.c_str(), second.c_str()) == 0;
   if (ChangeIsTorn()) DieNow();
   if (std::rename(copy.c_str(), path_.c_str()) != 0) {
     const int error = errno;
@@ -189,10 +190,10 @@ bool AmendedFile::TakeName(bool keepsOld) const {
   return isKept && std::rename(second.c_str(), copy.c_str()) == 0;
 }
 
-// Somebody may be reading the old file. When it becomes the next copy, he goes on in a newer text: that fits
-// to what he has read only if nothing but the end of the document has moved. Its other names need it, too.
-void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt, bool keepsOld) {
-  if (!keepsOld) DropCopy();
+void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
+  // Who began to read it when it was the file goes on in the new text. That fits to what he has read only if
+  // nothing but the end of the document has moved; else he would get elements twice.
+  if (copy_ && copySize_ - std::min(same_, from) > kShortEnd && !IsAlone(copy_)) DropCopy();
   const bool isFirst = !copy_;
   if (isFirst) MakeCopy();
   while (same_ < tailAt) {
@@ -203,16 +204,16 @@ void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt, bool keepsOld) {
   same_ = std::min(same_, from);
   copy_.Write(same_, std::string_view(tail_).substr(same_ - tailAt));
   same_ = from;
-  // Without that a power cut could take the whole document. Where a name is taken from another file, the
-  // system sees to it.
-  if (isFirst && keepsOld) copy_.Sync();
-  if (TakeName(keepsOld)) {
+  if (isFirst) copy_.Sync();  // or a power cut takes the whole document, and not only what is new
+  if (SwapNames()) {
     std::swap(file_, copy_);
   } else {
     file_ = std::move(copy_);
     copy_ = File();
   }
   std::swap(known_.id, copyId_);
+  copySize_ = known_.size;
+  if (known_.links > 1) DropCopy();  // its other names keep what it holds
   tail_.erase(0, from - tailAt);
 }
 

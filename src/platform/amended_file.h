@@ -2,8 +2,8 @@
 // after a process that died in the middle of a change, finds it as it was before that change or behind it.
 //
 // A change within one page is written in place: the system never stops inside a page. Every other one
-// goes into a copy beside the file, which takes its name. At the end of a document the two take each other's
-// name, so that the copy has to catch up with the last few pages only.
+// goes into a copy beside the file, and the two take each other's name. So the copy has to catch up with
+// the last few pages only.
 //
 // Somebody else's changes are never lost: a file that is not as it was read stays as it is.
 #pragma once
@@ -38,8 +38,8 @@ class AmendedFile {
   void Write(uint64_t from, uint64_t to, std::string_view text, bool isInPlace);
   void MakeCopy();
   void DropCopy();
-  bool TakeName(bool keepsOld) const;
-  void WriteCopy(uint64_t from, uint64_t tailAt, bool keepsOld);
+  bool SwapNames() const;
+  void WriteCopy(uint64_t from, uint64_t tailAt);
 
   void ShutGate();
   void OpenGate();
@@ -50,6 +50,7 @@ class AmendedFile {
   File file_, copy_;   // from the first change on
   uint64_t same_ = 0;  // up to there the copy has what the file has
   FileId copyId_;
+  uint64_t copySize_ = 0;
   std::string path_, suffix_;  // of the file as the system has it, and what the copy has behind it
   int64_t changedAt_ = 0;      // nanoseconds since 1970
   std::string tail_;           // the end of the file, from where the copy differs or earlier

@@ -355,25 +355,22 @@ TEST(Document, SomebodyElsesChangesStay) {
   EXPECT_EQ(ReadWholeFile("shared.xml"), "<r>\n  <n/>\n  <m/>\n</r>");
 }
 
+// They may go on in a newer text, but only where nothing but the last tag has moved.
 TEST(Document, WhoReadsWhileElementsComeInTheMiddleGetsNoneTwice) {
   std::string text = "<r><a></a>";
   while (text.size() < 20000) text += "\n  <n>1</n>";
-  text += "\n</r>";
-  WriteWholeFile("read.xml", text);
-  const File reader = File::Open("read.xml", Access::kRead);
+  WriteWholeFile("read.xml", text + "\n</r>");
   Document document = Document::Open("read.xml");
-  const auto add = [&] {
+  std::vector<std::pair<File, std::string>> readers;
+  for (const char* parent : {"", "a", "", "a", "a", "", "", "a"}) {
+    const std::string now = ReadWholeFile("read.xml");
+    readers.emplace_back(File::Open("read.xml", Access::kRead), now.substr(0, now.size() - 5));
+    if (*parent) document.Go(Move::kChild, {NodeType::kElement, parent, {}, Match::kName});
     document.Build("n", std::string(5000, 'v'));
     document.Commit();
-    document.Go(Move::kParent, {});
-  };
-  add();  // at the end, and so the first copy is there
-  const std::string second = ReadWholeFile("read.xml");
-  const File later = File::Open("read.xml", Access::kRead);
-  document.Go(Move::kChild, {NodeType::kElement, "a", {}, Match::kName});
-  for (int i = 0; i < 3; ++i) add();
-  EXPECT_EQ(reader.Read(0, text.size()), text);
-  EXPECT_EQ(later.Read(0, second.size()), second);
+    while (document.Go(Move::kParent, {})) continue;
+  }
+  for (const auto& [file, read] : readers) EXPECT_EQ(file.Read(0, read.size()), read);
 }
 
 TEST(Document, WhatAnotherProgramAddsInTheMiddleOfAChangeIsNotLost) {
