@@ -76,7 +76,7 @@ AmendedFile::~AmendedFile() {
 void AmendedFile::Open() {
   if (file_) return;
   File file = File::Open(name_);
-  if (file.ReadOnly()) throw OsError(kOsBusy);
+  if (file.ReadOnly()) FailOs(EACCES);
   path_ = file.SystemPath();
   file_ = std::move(file);
 }
@@ -159,7 +159,7 @@ void AmendedFile::MakeCopy() {
       std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(file_.Descriptor());
   file_.EraseBeside(suffix_);
   copy_ = file_.OpenBeside(suffix_, true);
-  if (!copy_) throw OsError(kOsBusy);
+  if (!copy_) FailOs(EACCES);
   copyId_ = copy_.Id();
   same_ = 0;
   copy_.TryLock(Region::Gate(), LockKind::kExclusive);

@@ -64,7 +64,8 @@ int32_t Run(Call call) {
     library.message = error.what();
   } catch (const OsError& error) {
     library.error = kNotBuilt;
-    library.message = OsErrorText(error.number);
+    const bool isInUse = error.number == kOsBusy && !error.missesRight;
+    library.message = isInUse ? "Another program uses the file" : OsErrorText(error.number);
   } catch (const std::exception&) {
     library.error = kNotBuilt;
     library.message = "The memory is used up";
