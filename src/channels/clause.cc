@@ -1,5 +1,6 @@
 // The channel clause of a statement: ( number {, option} ).
 #include <algorithm>
+#include <type_traits>
 
 #include "base/characters.h"
 #include "channels/channels.h"
@@ -282,6 +283,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   if (!state.closed.empty()) FreeClosed(state);
   Request& r = state.request;
   const int tries = r.runsAgain ? r.tries : 0;
+  static_assert(std::is_trivially_destructible_v<Request>);
   ::new (&r) Request;  // takes half the time of an assignment, which clears it as a whole first
   r.tries = tries;
   in.errors.gaveUp = nullptr;
