@@ -129,22 +129,6 @@ std::string PathBeside(int descriptor, std::string_view suffix, struct stat& sta
   return std::string(path, length).append(suffix);
 }
 
-// Whoever may write the one file must be able to write the other. An owner or group that cannot be given
-// is no reason to do without.
-void GiveRights(int descriptor, int other, const struct stat& like) {
-  [[maybe_unused]] const bool given =
-      fchown(descriptor, like.st_uid, like.st_gid) == 0 || fchown(descriptor, -1, like.st_gid) == 0;
-  fchmod(descriptor, like.st_mode & 0777);
-  // Rights of single users and groups.
-  constexpr const char* kList = "system.posix_acl_access";
-  char list[4096];
-  const ssize_t size = fgetxattr(other, kList, list, sizeof list);
-  if (size > 0)
-    fsetxattr(descriptor, kList, list, size, 0);
-  else
-    fremovexattr(descriptor, kList);  // the folder may give some to every new file
-}
-
 }  // namespace
 
 File::File(File&& other) noexcept {
@@ -279,6 +263,22 @@ bool File::IsShared() const {
   return WouldCollide(descriptor_, LockRange(F_WRLCK, kPresence, 1));
 }
 
+void File::GiveRightsTo(int descriptor) const {
+  struct stat own;
+  if (fstat(descriptor_, &own) != 0) FailOs();
+  [[maybe_unused]] const bool given =
+      fchown(descriptor, own.st_uid, own.st_gid) == 0 || fchown(descriptor, -1, own.st_gid) == 0;
+  fchmod(descriptor, own.st_mode & 0777);
+  // Rights of single users and groups.
+  constexpr const char* kList = "system.posix_acl_access";
+  char list[4096];
+  const ssize_t size = fgetxattr(descriptor_, kList, list, sizeof list);
+  if (size > 0)
+    fsetxattr(descriptor, kList, list, size, 0);
+  else
+    fremovexattr(descriptor, kList);  // the folder may give some to every new file
+}
+
 File File::OpenBeside(std::string_view suffix, bool make) const {
   File file;
   struct stat own;
@@ -288,7 +288,7 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
   if (file.descriptor_ >= 0) return file;
   if (errno == ENOENT && make) {
     file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR | O_NOFOLLOW | O_CREAT);
-    if (file.descriptor_ >= 0) GiveRights(file.descriptor_, descriptor_, own);
+    if (file.descriptor_ >= 0) GiveRightsTo(file.descriptor_);
   } else if (IsMissingRight(errno)) {
     file.descriptor_ = OpenDescriptor(path.c_str(), O_RDONLY | O_NOFOLLOW);
     file.readOnly_ = true;

@@ -79,6 +79,9 @@ class File {
   // same rights. Not open when there is none, or when it may not be made.
   File OpenBeside(std::string_view suffix, bool make) const;
   void EraseBeside(std::string_view suffix) const;
+  // Whoever may write this file must be able to write the other one, which stands beside it or takes its place.
+  // An owner or group that cannot be given is no reason to do without.
+  void GiveRightsTo(int descriptor) const;
 
   // Other computers cannot have it open too, and what was written once can be changed in memory
   // (file_memory.h) whatever the disk has left.

@@ -69,17 +69,13 @@ struct Output {
 void Replace(const File& old, std::string_view name, std::string_view content) {
   char path[PATH_MAX];  // a link stays a link
   if (!realpath(NativePath(name).c_str(), path)) FailOs();
-  struct stat status;
-  if (fstat(old.Descriptor(), &status) != 0) FailOs();
   // A name that nobody can have foreseen, and put a link there.
   std::string temporary = std::string(path) + ".newXXXXXX";
   Output file = {{}, mkostemp(temporary.data(), O_CLOEXEC)};
   if (file.descriptor < 0) FailOs();
   file.path = temporary;
   WriteAll(file.descriptor, content);
-  // Only root can give a file to its old owner; for everybody else it mostly is his own already.
-  if (fchown(file.descriptor, status.st_uid, status.st_gid) != 0 && errno != EPERM) FailOs();
-  if (fchmod(file.descriptor, status.st_mode & 07777) != 0) FailOs();
+  old.GiveRightsTo(file.descriptor);
   if (fsync(file.descriptor) != 0) FailOs();
   if (ChangeIsTorn()) DieNow();
   if (std::rename(temporary.c_str(), path) != 0) FailOs();

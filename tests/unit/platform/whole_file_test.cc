@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 
+#include <array>
+#include <cstring>
 #include <thread>
 
 #include "platform/file.h"
@@ -38,6 +41,24 @@ TEST_F(WholeFileTest, IsOldOrNewWhereverTheProcessDies) {
 
   File user = File::Open("program");
   EXPECT_EQ(OsNumberOf([] { WriteWholeFile("program", "lost"); }), kOsBusy);
+}
+
+TEST_F(WholeFileTest, LeavesSingleUsersTheirRights) {
+  struct Entry {
+    uint16_t whose, rights;
+    int32_t id;
+  };
+  const struct {
+    uint32_t version = 2;  // the owner, user 4321, the group, the most that both of these get, others
+    Entry entries[5] = {{1, 6, -1}, {2, 6, 4321}, {4, 4, -1}, {16, 6, -1}, {32, 0, -1}};
+  } list;
+  constexpr const char* kName = "system.posix_acl_access";
+  WriteWholeFile("prices", "old");
+  if (setxattr("prices", kName, &list, sizeof list, 0) != 0) GTEST_SKIP() << "No such rights here";
+  WriteWholeFile("prices", "new");
+  std::array<char, 100> now;
+  ASSERT_EQ(getxattr("prices", kName, now.data(), now.size()), static_cast<ssize_t>(sizeof list));
+  EXPECT_EQ(std::memcmp(now.data(), &list, sizeof list), 0);
 }
 
 TEST_F(WholeFileTest, ReadersWaitForWhoReplacesIt) {
