@@ -5,10 +5,6 @@
 
 namespace vlt {
 
-bool Cursor::AtEnd() const {
-  return EndsStatement(*code_) || *code_ == 0;
-}
-
 const Expression& Cursor::Parse(ParseMode mode) {
   const PreparedLine::Parsed& parsed = ExpressionAt(*in_, *line_, code_, mode);
   code_ = line_->Begin() + parsed.end;

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "core/code.h"
 #include "core/expression.h"
 #include "core/program.h"
 #include "core/token.h"
@@ -50,7 +51,7 @@ class Cursor {
     if (!Accept(token)) Fail(error);
   }
   // True on a token that ends a statement: ; } ELSE END_IF a remark or the end of the line.
-  bool AtEnd() const;
+  bool AtEnd() const { return EndsStatement(*code_) || *code_ == 0; }
 
   // Operands. A text is good until the end of the statement, or until its variable changes.
   Value Any();              // number or text

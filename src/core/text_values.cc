@@ -4,15 +4,6 @@
 
 namespace vlt {
 
-NumberTextStyle TextStyle(const Interpreter& in) {
-  NumberTextStyle style;
-  style.dropLeadingZero = in.parameters[param::kDropLeadingZero];
-  style.commasAsPlaces = in.parameters[param::kCommasAsPlaces];
-  style.overflowFill = static_cast<char>(in.parameters[param::kMaskOverflowFill]);
-  style.plainTextOnOverflow = in.parameters[param::kPlainWhereMaskOverflows];
-  return style;
-}
-
 std::string_view NumberText(Interpreter& in, Number x) {
   char* text = in.scratch.Allocate(kMostNumberText);
   char* end = WriteNumber(in.arithmetic, TextStyle(in), x, text);
