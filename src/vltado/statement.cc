@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <limits>
 
 #include "base/calendar.h"
 #include "base/characters.h"
@@ -336,26 +337,29 @@ Result Statement::Get(int column, int type, char* buffer, int size, int& length)
   if (state_ == State::kNoRows || row_ == 0) return kNoData;
   if (column < 1 || column > Columns()) throw Trouble{"Invalid column index specified"};
   const std::optional<std::string> text = Text(column);
+  const size_t index = static_cast<size_t>(column) - 1;
+  const Facts& facts = rows_.Columns()[index];
   length = 0;
-  if (!buffer || size < 1) return kDone;
-  buffer[0] = '\0';
+  if (buffer && size > 0) buffer[0] = '\0';
   auto convert = [&](auto number) {
-    if (size < static_cast<int>(sizeof number)) throw Trouble{kNoPlace};
-    const size_t index = static_cast<size_t>(column) - 1;
+    using Limits = std::numeric_limits<decltype(number)>;
+    if (!buffer || size < static_cast<int>(sizeof number)) throw Trouble{kNoPlace};
     const std::string value = rows_.Text(static_cast<size_t>(row_) - 1, index);
     char* end = nullptr;
-    const double read =
-        rows_.Columns()[index].IsDate() ? ToDays(value) : std::strtod(value.c_str(), &end);
+    const double read = facts.IsDate() ? ToDays(value) : std::strtod(value.c_str(), &end);
     if (end && (*end || (end == value.c_str() && !value.empty()))) throw Trouble{"Type mismatch."};
+    if (!(read >= Limits::lowest() && read <= Limits::max()))
+      throw Trouble{"Out of present range."};
     number = static_cast<decltype(number)>(read);
     std::memcpy(buffer, &number, sizeof number);
     length = sizeof number;
   };
+  const bool comesInPieces = facts.type == Facts::Type::kText || facts.type == Facts::Type::kBytes;
   if (type == 1)
     convert(int32_t{});
   else if (type == 2)
     convert(double{});
-  else if (type == 0 || type == 3)
+  else if (buffer && (type == 0 || (type == 3 && comesInPieces)))
     length = Put(text.value_or(""), buffer, size);
   return kDone;
 }
@@ -462,6 +466,11 @@ void CorrectColumn(Cells& cells) {
     cells[13] = cells[14] = std::nullopt;
 }
 
+// ODBC tells whether a value may stand there more than once.
+void CorrectIndex(Cells& cells) {
+  if (auto& isUnique = cells[7]) isUnique = isUnique == "0" ? "1" : "0";
+}
+
 }  // namespace
 
 void Statement::List(sql::Client::List what, const std::string& catalog, const std::string& table) {
@@ -470,9 +479,10 @@ void Statement::List(sql::Client::List what, const std::string& catalog, const s
   sql::Rows found;
   Try([&] { connection_.Client().Catalog(what, table, found); });
   const bool isColumns = what == sql::Client::List::kColumns;
+  const bool isIndexes = what == sql::Client::List::kIndexes;
   std::vector<Place> places(std::begin(kTables), std::end(kTables));
   if (isColumns) places.assign(std::begin(kColumns), std::end(kColumns));
-  if (what == sql::Client::List::kIndexes) places.assign(std::begin(kIndexes), std::end(kIndexes));
+  if (isIndexes) places.assign(std::begin(kIndexes), std::end(kIndexes));
   auto columns = std::make_shared<sql::Rows::ColumnList>();
   for (const Place& place : places) columns->push_back({.name = place.name, .size = 128});
   rows_.SetColumns(columns);
@@ -484,6 +494,7 @@ void Statement::List(sql::Client::List what, const std::string& catalog, const s
       cells.push_back(isThere ? std::optional(found.Text(row, from - 1)) : std::nullopt);
     }
     if (isColumns) CorrectColumn(cells);
+    if (isIndexes) CorrectIndex(cells);
     for (const auto& cell : cells)
       cell ? rows_.AddCell(std::string_view(*cell)) : rows_.AddCell(std::nullopt);
   }

@@ -99,6 +99,11 @@ TEST_F(Ado, ValuesComeInManyForms) {
   EXPECT_EQ(VltAdoGetData(statement, 2, 1, &number, sizeof number, &length), 0);
   EXPECT_EQ(number, 0);  // of a missing value
   EXPECT_EQ(VltAdoGetData(statement, 9, 0, &number, sizeof number, &length), kFailed);
+  EXPECT_EQ(VltAdoGetData(statement, 3, 1, &number, 0, &length), kFailed);
+  EXPECT_EQ(VltAdoGetData(statement, 3, 3, &number, sizeof number, &length), 0);
+  EXPECT_EQ(length, 0);  // only texts and bytes come in pieces
+  ASSERT_EQ(Run("select 3000000000"), 0);
+  EXPECT_EQ(VltAdoGetData(statement, 1, 1, &number, sizeof number, &length), kFailed);
 
   ASSERT_EQ(Run("select a,b,n from t where n=7"), 0);
   char row[10];
@@ -161,6 +166,12 @@ TEST_F(Ado, TheDatabaseTellsWhatItHas) {
   std::string columns;
   while (VltAdoFetch(statement, 0) == 0) columns += Read(4) + ':' + Read(12) + ':' + Read(14) + ' ';
   EXPECT_EQ(columns, "a:200:10 b:200:10 n:3: d:133: ");
+  Run("create index many on t(d)");
+  Run("create unique index one on t(n)");
+  ASSERT_EQ(VltAdoIndexes(statement, nullptr, "t", 1), 0);
+  std::string indexes;
+  while (VltAdoFetch(statement, 0) == 0) indexes += Read(6) + ':' + Read(8) + ' ';
+  EXPECT_EQ(indexes, "one:1 many:0 ");
 }
 
 }  // namespace
