@@ -280,6 +280,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   const bool isUnmoved = driver_.prefix.isUnmoved;
   const Place before = place_;
   if (request.by == RecordBy::kKey) GoBefore(KeyValues(key_, request.key));
+  bool isThere = false;
   switch (which) {
     case KeyOf::kCurrent:
       if (!hasHand_) return Answer::kNoRecord;
@@ -288,24 +289,23 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
       if (isExtracted_) return GiveKey(place_, key);
       if (!Advance(request.lastKey)) return Answer::kEnd;
       return GiveKey(table_.PlaceOf(key_, page_, next_), key);
-    case KeyOf::kPrevious: {
+    case KeyOf::kPrevious:
       if (in.parameters[param::kKeysFollowOrder] && request.by == RecordBy::kOrder && hasHand_ &&
           !isExtracted_)
         return GiveKey(HandPlace(key_), key);
-      if (!StepBack()) return Answer::kEnd;
+      isThere = StepBack();
       break;
-    }
     default:
-      if (!SelectEnd(key_, which == KeyOf::kLast)) return Answer::kEnd;
+      isThere = SelectEnd(key_, which == KeyOf::kLast);
   }
-  GiveKey(table_.PlaceOf(key_, page_, 0), key);
+  if (isThere) GiveKey(table_.PlaceOf(key_, page_, 0), key);
   if (isUnmoved) {
     GoBefore(before);
-  } else {
+  } else if (isThere) {
     TakeOnly(record);
     begun_ = place_;
   }
-  return Answer::kDone;
+  return isThere ? Answer::kDone : Answer::kEnd;
 }
 
 Answer TableChannel::Index(const Request& request, vlt::Number& index) {
@@ -525,9 +525,9 @@ Answer TableChannel::Remove(const Request& request) {
   const Place key = request.by == RecordBy::kKey ? KeyValues(0, request.key) : HandPlace(0);
   DropPage();
   sql::Rows done;
-  Count(Counter::kDeletes);
   Undisturbed(key, [&] { Change(table_.Remove(key), done); });
   if (done.changed == 0) return Answer::kNoRecord;
+  Count(Counter::kDeletes);
   hasHand_ = false;
   isExtracted_ = false;
   return Answer::kDone;

@@ -8,6 +8,9 @@ READ RECORD (1,KEY="A1")R$; PRINT R$             ! => A1Š     12.5Š2024-01-15�
 PRINT KEN(1)  ! => SELECT /*+ INDEX(cust cust_ix0) */ id,credit,born FROM cust WHERE id = 'A1'
 A$=KEF(1,KNO=1); PRINT MID(KEN(1),17,40)         ! => SELECT /*+ INDEX(cust cust_ix1) */ id,cr
 READ (1,IND=-3)N$,T$,S,D,U; PRINT N$,T$,U,KEN(1,IND=3)  ! => bornD 1id,CHR(6);credit,NUM(6,2);born,DATE
+WRITE RECORD (9)"insert into cust(id) values('B2'),('C3')"; READ (1,KNO=0,KEY="B2")
+A$=KEP(1,KEY="A1"); E=ERR; READ (1)A$; PRINT E,A$  ! =>  2C3
+REMOVE (1,KEY="ZZ"); REMOVE (1,KEY="C3"); PRINT SYSTEM_INFO(207)  ! =>  1
 
 WRITE RECORD (9)"create user anna@localhost identified by 'secret'"; WRITE RECORD (9)"grant all on *.* to anna@localhost"
 OPEN (2)"[odb]test;cust;USER=anna;PSWD=secret;UNIQUE;ORLANSET"
