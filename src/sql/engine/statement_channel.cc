@@ -29,7 +29,7 @@ class StatementChannel : public SqlChannel {
   }
 
   Answer Write(const Request&, std::string_view record) override {
-    if (!options_.statement.empty()) Refuse();
+    NeedNoStatement();
     verb_ = "WRITE";
     Execute(TrimRight(TrimRight(record, '\0'), SeparatorOf(separator)));
     const bool isMiss = rows_.changed == 0 && rows_.Columns().empty() && IsChange(record);
@@ -44,6 +44,9 @@ class StatementChannel : public SqlChannel {
   // one, else what the text says.
   Answer Read(const Request& request, std::string_view& record) override {
     verb_ = "READ";
+    const bool namesRow =
+        request.by == RecordBy::kKey || (request.by == RecordBy::kIndex && request.index >= 0);
+    if (namesRow) NeedNoStatement();
     if (request.by == RecordBy::kKey && !Ask(request.key)) {
       record = {};
       return Answer::kDone;
@@ -75,7 +78,10 @@ class StatementChannel : public SqlChannel {
     return Inform(request, rows_.Columns(), key);
   }
   Answer MoveToKey(const Request&) override { return Answer::kDone; }
-  Answer MoveToIndex(const Request&) override { return Answer::kDone; }
+  Answer MoveToIndex(const Request&) override {
+    NeedNoStatement();
+    return Answer::kDone;
+  }
   // How many rows the last statement has changed.
   Answer RecordNumber(const Request&, vlt::Number& number) override {
     number = std::max<int64_t>(rows_.changed, 0);
@@ -87,6 +93,11 @@ class StatementChannel : public SqlChannel {
   }
 
  private:
+  // With TSQL= the rows of that one come in their order, and nothing else runs.
+  void NeedNoStatement() {
+    if (!options_.statement.empty()) Refuse();
+  }
+
   // Two prefixes leave the time of the day out.
   std::string TextOf(const ColumnFacts& column, std::string_view value) const {
     constexpr size_t kDayLength = 10;

@@ -8,6 +8,8 @@ READ (1,KEY="A1")I$,N$; PRINT N$                 ! => ?ukasz
 WRITE (1)I$,N$,2; WRITE (1)I$,N$
 OPEN (2)"[odb]test;;TSQL=select unicode(name),credit from cust"
 READ (2)U,C; PRINT U,C                           ! =>  321 2
+READ (2,KEY="delete from cust",ERR=*NEXT)U; PRINT "It ran"
+PRINT ERR; READ (2,IND=0,ERR=*NEXT)U; PRINT "Some row"  ! =>  13
 PRINT FIN(1,"NUMREC")                            ! => 1
 WRITE (1)I$,"Luke"; READ (1,KEY="A1")I$,N$; PRINT N$  ! => Luke
 
