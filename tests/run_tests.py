@@ -28,6 +28,7 @@ import databases
 
 root, build = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2])
 long_run = "long" in sys.argv[3:]
+minutes = 30 if long_run else 2  # for a program
 settings_of_nobody = tempfile.TemporaryDirectory()  # not those of whoever runs the tests
 environment = dict(os.environ, XDG_CONFIG_HOME=settings_of_nobody.name,
                    VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build),
@@ -174,11 +175,11 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
             settings.update(XDG_DATA_HOME=folder, XDG_DATA_DIRS=folder, XDG_RUNTIME_DIR=folder)
         try:
             with beside(other, heard, folder, settings) if other else contextlib.nullcontext([]) as lines:
-                result, faults = run(command, folder, settings, timeout=120,
+                result, faults = run(command, folder, settings, timeout=60 * minutes,
                                      errors=subprocess.PIPE if arguments else subprocess.STDOUT,
                                      input="".join(line + "\n" for line in typed).encode())
         except subprocess.TimeoutExpired:
-            return 0, 1, f"{name}: still running after two minutes"
+            return 0, 1, f"{name}: still running after {minutes} minutes"
     if heard and lines != list(heard):
         return 0, 1, f"{name}: the command beside it printed {lines}"
     printed = [line.rstrip() for line in result.stdout.decode("utf-8", "surrogateescape").splitlines()]
