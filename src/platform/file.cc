@@ -266,9 +266,9 @@ bool File::IsShared() const {
 void File::GiveRightsTo(int descriptor) const {
   struct stat own;
   if (fstat(descriptor_, &own) != 0) FailOs();
-  [[maybe_unused]] const bool given =
-      fchown(descriptor, own.st_uid, own.st_gid) == 0 || fchown(descriptor, -1, own.st_gid) == 0;
-  fchmod(descriptor, own.st_mode & 0777);
+  const bool isOwners = fchown(descriptor, own.st_uid, own.st_gid) == 0;
+  [[maybe_unused]] const bool isGroups = isOwners || fchown(descriptor, -1, own.st_gid) == 0;
+  fchmod(descriptor, own.st_mode & (isOwners ? 07777 : 0777));  // some bits lend the owner's rights
   // Rights of single users and groups.
   constexpr const char* kList = "system.posix_acl_access";
   char list[4096];

@@ -22,7 +22,7 @@ using WholeFileTest = ScratchFolder;
 
 TEST_F(WholeFileTest, IsOldOrNewWhereverTheProcessDies) {
   WriteWholeFile("program", "old");
-  chmod("program", 0750);
+  chmod("program", 02750);
   ASSERT_EQ(symlink("program", "link"), 0);
   for (int n = 1;; ++n) {
     int end = InOtherProcess([&] {
@@ -37,7 +37,7 @@ TEST_F(WholeFileTest, IsOldOrNewWhereverTheProcessDies) {
   }
   struct stat status;
   ASSERT_EQ(stat("program", &status), 0);
-  EXPECT_EQ(status.st_mode & 0777, 0750u);
+  EXPECT_EQ(status.st_mode & 07777, 02750u);
 
   File user = File::Open("program");
   EXPECT_EQ(OsNumberOf([] { WriteWholeFile("program", "lost"); }), kOsBusy);
