@@ -23,9 +23,8 @@ void Execute(Interpreter& in, VltBlock& block) {
   const std::string line = FirstText(in, block);
   const Meanwhile commanding(in.debugging->isCommanded, true);
   std::optional<Error> caught;  // what would be reported at a prompt
-  std::optional<Error>* const before = std::exchange(in.errors.caught, &caught);
+  const Meanwhile catching(in.errors.caught, &caught);
   std::optional<Error> failed = TryCommand(in, line);
-  in.errors.caught = before;
   if (!failed) failed = caught;
   if (failed)
     throw CommandFailure{"<Execute Error: " + std::to_string(static_cast<int>(*failed)) + ">"};
