@@ -3,12 +3,11 @@
 #include <QFileDialog>
 #include <QFontDialog>
 #include <QMessageBox>
-#include <QPrintDialog>
-#include <QPrinter>
 #include <QPushButton>
 
 #include "ui/qt/fonts.h"
 #include "ui/qt/text.h"
+#include "ui/qt/widgets/widget_maker.h"
 
 namespace vlt::ui::qt {
 
@@ -53,43 +52,9 @@ static QDialog* FontDialog(const Question& question, QWidget* owner) {
   return dialog;
 }
 
-// The dialog finds the printers by itself.
 static QDialog* PrinterDialog(const Question& question, QWidget* owner) {
-  auto* dialog = new QPrintDialog(owner);
-  QPrinter& printer = *dialog->printer();
-  for (const QString& item : ToQt(question.text).split(';')) {
-    const QString name = item.section('=', 0, 0), value = item.section('=', 1);
-    if (name == "PRINTER") printer.setPrinterName(value);
-    if (name == "COPIES") printer.setCopyCount(value.toInt());
-    if (name == "DUPLEX" && value == "2") printer.setDuplex(QPrinter::DuplexLongSide);
-    if (name == "DUPLEX" && value == "3") printer.setDuplex(QPrinter::DuplexShortSide);
-    if (name == "ORIENTATION" && value == "LANDSCAPE")
-      printer.setPageOrientation(QPageLayout::Landscape);
-    if (name == "RANGE") dialog->setOption(QPrintDialog::PrintPageRange, value == "QUERY");
-  }
-  return dialog;
-}
-
-static std::string Chosen(const QPrintDialog& dialog) {
-  const QPrinter& printer = *dialog.printer();
-  const bool isFile = printer.outputFormat() == QPrinter::PdfFormat;
-  const bool isWide = printer.pageLayout().orientation() == QPageLayout::Landscape;
-  const int duplex = printer.duplex() == QPrinter::DuplexLongSide    ? 2
-                     : printer.duplex() == QPrinter::DuplexShortSide ? 3
-                                                                     : 0;
-  const QSizeF paper = printer.pageLayout().pageSize().size(QPageSize::Millimeter) * 10;
-  QString text =
-      QString("PRINTER=%1;COPIES=%2;DUPLEX=%3;ORIENTATION=%4;PAPERWIDTH=%5;PAPERLENGTH=%6")
-          .arg(isFile ? QString() : printer.printerName())
-          .arg(printer.copyCount())
-          .arg(duplex)
-          .arg(isWide ? "LANDSCAPE" : "PORTRAIT")
-          .arg(qRound(paper.width()))
-          .arg(qRound(paper.height()));
-  if (isFile) text += ";FILE=" + printer.outputFileName();
-  if (dialog.printRange() == QPrintDialog::PageRange)
-    text += QString(";RANGE=%1:%2").arg(printer.fromPage()).arg(printer.toPage());
-  return FromQt(text);
+  WidgetMaker* maker = LoadWidgetMaker();
+  return maker ? maker->MakePrinterDialog(ToQt(question.text), owner) : nullptr;
 }
 
 // What was chosen: lines of names, or a font as "face,height".
@@ -97,7 +62,7 @@ static std::string Chosen(QDialog* dialog) {
   if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
     return FromQt(files->selectedFiles().join('\n'));
   }
-  if (auto* printers = qobject_cast<QPrintDialog*>(dialog)) return Chosen(*printers);
+  if (dialog->inherits("QPrintDialog")) return FromQt(LoadWidgetMaker()->ChosenIn(*dialog));
   if (auto* fonts = qobject_cast<QFontDialog*>(dialog)) {
     Font font = FromQt(fonts->selectedFont());
     return font.face + ",-" + std::to_string(static_cast<int>(font.height)) +
@@ -118,6 +83,7 @@ Id Questions::Ask(const Question& question, QWidget* owner) {
                     : question.kind == Question::kFont    ? FontDialog(question, owner)
                     : question.kind == Question::kPrinter ? PrinterDialog(question, owner)
                                                           : FileDialog(question, owner);
+  if (!dialog) return Answer(id, question.atEscape, {}), id;
   open_[id] = dialog;
   dialog->setProperty(kViewId, id);
   int atEscape = question.atEscape;

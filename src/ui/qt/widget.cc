@@ -17,10 +17,8 @@
 #include "ui/qt/widgets/widget_maker.h"
 
 namespace vlt::ui::qt {
-namespace {
 
-// Null where its library is missing.
-WidgetMaker* Maker() {
+WidgetMaker* LoadWidgetMaker() {
   static WidgetMaker* const maker = [] {
     static Libraries libraries;
     const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltwidgets.so");
@@ -29,6 +27,8 @@ WidgetMaker* Maker() {
   }();
   return maker;
 }
+
+namespace {
 
 // Hears the signals of one object by their numbers, without generated code, and notes them.
 class Signals : public QObject {
@@ -302,7 +302,8 @@ std::vector<std::pair<std::string, Variant>> WidgetObject::Changes() {
   std::vector<std::pair<std::string, Variant>> changes;
   if (!widget_) return changes;
   const std::unique_ptr<QWidget> fresh(
-      Maker() ? Maker()->Make(Meta().className(), widget_->parentWidget()) : nullptr);
+      LoadWidgetMaker() ? LoadWidgetMaker()->Make(Meta().className(), widget_->parentWidget())
+                        : nullptr);
   if (!fresh) return changes;
   for (int i = 0; i < Meta().propertyCount(); ++i) {
     const QMetaProperty property = Meta().property(i);
@@ -370,16 +371,16 @@ std::unique_ptr<WidgetView> QtMaker::NewWidget(std::string_view name, Box place)
   QWidget* widget = nullptr;
   if (name.starts_with(kFile))
     widget = ShowFile(ToQt(name.substr(kFile.size())), parent_);
-  else if (Maker())
-    widget = Maker()->Make(ToQt(name), parent_);
+  else if (WidgetMaker* maker = LoadWidgetMaker())
+    widget = maker->Make(ToQt(name), parent_);
   if (!widget) return nullptr;
   return std::make_unique<QtWidget>(notes_, widget, place);
 }
 
 std::vector<std::string> QtMaker::WidgetNames() {
   std::vector<std::string> names;
-  if (!Maker()) return names;
-  for (const QString& name : Maker()->Names()) names.push_back(FromQt(name));
+  if (WidgetMaker* maker = LoadWidgetMaker())
+    for (const QString& name : maker->Names()) names.push_back(FromQt(name));
   return names;
 }
 

@@ -1,9 +1,9 @@
-// Widgets by the names of their classes. What makes them needs a third of all that a window loads: so it is a library
-// of its own, vltwidgets, for the first program that has one.
+// What few programs show, and what takes half as long to load as all other windows: widgets by the names of their
+// classes, and the dialog for printers. So they are a library of their own, vltwidgets, for the first that asks.
 #pragma once
 
+#include <QDialog>
 #include <QStringList>
-#include <QWidget>
 
 namespace vlt::ui::qt {
 
@@ -12,10 +12,16 @@ class WidgetMaker {
   virtual ~WidgetMaker() = default;
   virtual QStringList Names() = 0;
   virtual QWidget* Make(const QString& name, QWidget* parent) = 0;  // null for an unknown one
+
+  // Both settings are a list such as PRINTER=Office;COPIES=2.
+  virtual QDialog* MakePrinterDialog(const QString& settings, QWidget* owner) = 0;
+  virtual QString ChosenIn(QDialog& printerDialog) = 0;
 };
 
 // What libvltwidgets offers. The maker stays until the process ends.
 using GetWidgetMaker = WidgetMaker* (*)();
 inline constexpr const char* kGetWidgetMakerName = "VltGetWidgetMaker";
+
+WidgetMaker* LoadWidgetMaker();  // null where that library is missing
 
 }  // namespace vlt::ui::qt
