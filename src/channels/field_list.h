@@ -55,12 +55,17 @@ class FieldListWalk {
   // it, from the cursor.
   bool Next() {
     // Most lists end with the statement, and in most of them one name follows the other.
-    if (inItem_ && outer_.empty() && c_.AtEnd()) {
+    const uint8_t* item = c_.Code();
+    if (!inItem_) {
+      if (sawItem_ || !IsName(item)) return Advance();
+      return sawItem_ = inItem_ = true;
+    }
+    if (outer_.empty() && c_.AtEnd()) {
       comma_ = false;
       return false;
     }
-    if (!inItem_ || !IsAt(c_.Code(), Token::Comma) || !IsName(c_.Code() + 1)) return Advance();
-    c_.Move(c_.Code() + 1);
+    if (!IsAt(item, Token::Comma) || !IsName(item + 1)) return Advance();
+    c_.Move(item + 1);
     comma_ = true;
     return true;
   }

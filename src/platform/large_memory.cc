@@ -1,8 +1,11 @@
 #include "platform/large_memory.h"
 
+#include <malloc.h>
 #include <sys/mman.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <memory>
 #include <new>
 
 namespace vlt {
@@ -27,6 +30,22 @@ void* LargeMemory::do_allocate(size_t bytes, size_t alignment) {
 void LargeMemory::do_deallocate(void* memory, size_t bytes, size_t alignment) {
   if (bytes >= kLargePage) alignment = std::max(alignment, kLargePage);
   ::operator delete(memory, std::align_val_t(alignment));
+}
+
+// Its large pieces stay with the heap, too: else each would come from the system and go back there.
+void TakeMemoryAhead(size_t bytes) {
+  constexpr int kLargestKept = 16 << 20;
+  mallopt(M_MMAP_THRESHOLD, kLargestKept);
+  mallopt(M_TRIM_THRESHOLD, 2 * kLargestKept);
+  constexpr size_t kPage = 4096;
+  void* const memory = std::malloc(bytes);
+  void* pages = memory;
+  if (std::align(kPage, kPage, pages, bytes)) {
+    bytes -= bytes % kPage;
+    madvise(pages, bytes, MADV_HUGEPAGE);
+    madvise(pages, bytes, MADV_POPULATE_WRITE);
+  }
+  std::free(memory);
 }
 
 }  // namespace vlt

@@ -161,7 +161,7 @@ void Terminal::Parts::Follow(Action action, bool leavesLine) {
 void Terminal::Parts::Mnemonic(uint16_t code) {
   if (code == MnemonicCode("LF")) {
     view->EndedLine();
-    mnemonics.Run(code);
+    screen.LineFeed();
     if (copy) copy->Mnemonic(code);
     return;
   }

@@ -12,6 +12,7 @@
 #include "host/window/window_mouse.h"
 #include "host/window/window_view.h"
 #include "host/window/window_wait.h"
+#include "platform/large_memory.h"
 #include "platform/library.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -31,6 +32,8 @@ static ui::System* OpenWindowSystem(std::string& reason) {
 
 // Reading about fonts takes as long as what the display is asked first: both at once.
 ui::System* LoadWindowSystem(std::string& reason) {
+  constexpr size_t kUntilShown = 4 << 20;  // what a window takes before it is seen
+  TakeMemoryAhead(kUntilShown);
   std::thread fonts = StartReadingFonts();
   ui::System* system = OpenWindowSystem(reason);
   fonts.join();

@@ -39,10 +39,9 @@ FrameState FrameWidget::State() const {
 void FrameWidget::AwaitPlace() {
   constexpr int kPatience = 500;  // milliseconds
   if (!isVisible() || isMinimized() || std::exchange(hasPlace_, true)) return;
-  for (const QDeadlineTimer end(kPatience); !windowHandle()->isExposed() && !end.hasExpired();) {
-    QApplication::processEvents();
+  const QDeadlineTimer end(kPatience);
+  while (QApplication::processEvents(), !windowHandle()->isExposed() && !end.hasExpired())
     QThread::usleep(100);
-  }
 }
 
 void FrameWidget::NoteSize() {
