@@ -44,18 +44,21 @@ static std::string_view SignedText(Interpreter& in, Number x) {
   return {text, static_cast<size_t>(end - text)};
 }
 
+static std::string_view PrintedText(Interpreter& in, Cursor& c, const Value& value,
+                                    SignPlace place) {
+  if (value.IsText()) return value.text;
+  const bool hasSign = place == SignPlace::kKept && !c.At(Token::Colon);
+  return hasSign ? SignedText(in, value.number) : TextOfNumber(in, c, value.number);
+}
+
 void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value,
               SignPlace place) {
-  auto put = [&](std::string_view text) {
-    Channel& channel = LiveChannel(in, request);
-    if (request.table.empty())
-      channel.PutText(text);
-    else
-      channel.PutText(TranslateBytes(text, request.table));
-  };
-  if (value.IsText()) return put(value.text);
-  const bool hasSign = place == SignPlace::kKept && !c.At(Token::Colon);
-  put(hasSign ? SignedText(in, value.number) : TextOfNumber(in, c, value.number));
+  const std::string_view text = PrintedText(in, c, value, place);
+  Channel& channel = LiveChannel(in, request);
+  if (request.table.empty())
+    channel.PutText(text);
+  else
+    channel.PutText(TranslateBytes(text, request.table));
 }
 
 namespace {
@@ -79,6 +82,34 @@ class Printing {
   bool ended_ = false;
 };
 
+bool IsPlainList(const Cursor& c) {
+  const uint8_t* const end = c.InLine().End();
+  for (const uint8_t* at = c.Code();; ++at) {
+    if (!IsAt(at, Token::NumberName) && !IsAt(at, Token::StringName) && !IsAt(at, Token::LitString))
+      return false;
+    at = SkipToken(at, end);
+    if (EndsStatement(*at)) return true;
+    if (!IsAt(at, Token::Comma)) return false;
+    if (EndsStatement(at[1])) return true;
+  }
+}
+
+// Variables and texts alone, at the terminal: most of what programs print. None of them runs program code, so no
+// request has to be kept for whoever asks meanwhile.
+bool PrintPlainList(Interpreter& in, Cursor& c) {
+  const ChannelsState& state = StateOf(in);
+  Channel& channel = *state.open.front();
+  if (!channel.printsAtOnce || channel.readOnly || !state.closed.empty() || !IsPlainList(c))
+    return false;
+  bool goesOn = true;
+  while (goesOn && !c.AtEnd()) {
+    channel.PutText(PrintedText(in, c, c.Any(), SignPlace::kKept));
+    goesOn = c.Accept(Token::Comma);
+  }
+  if (!goesOn) channel.Mnemonic(MnemonicCode("LF"));
+  return true;
+}
+
 }  // namespace
 
 void PrintFields(Interpreter& in, Cursor& c, Request& request) {
@@ -99,7 +130,8 @@ void PrintFields(Interpreter& in, Cursor& c, Request& request) {
 
 void RegisterPrintStatements(Interpreter& in) {
   in.handlers.Set(Token::Print, [](Interpreter& i, Cursor& c) {
-    if (ReadChannelClause(i, c, Token::Print)) PrintFields(i, c, CurrentRequest(i));
+    if (!PrintPlainList(i, c) && ReadChannelClause(i, c, Token::Print))
+      PrintFields(i, c, CurrentRequest(i));
   });
 }
 
