@@ -34,6 +34,7 @@ class NamedLink : public RemoteLink {
     RequestGuard guard(in_);
     CurrentRequest(in_) = {.channel = channel_.get(), .statement = Token::Write};
     const std::string frame = FrameText(command, code, payload);
+    interrupts_ = 0;
     try {
       return channel_->Is(kUserLibraryKind) ? OverLibrary(frame) : OverNetwork(frame);
     } catch (const Lost&) {
@@ -60,8 +61,13 @@ class NamedLink : public RemoteLink {
       Answer answer = Answer::kEnd;
       const std::optional<Error> failed =
           Protected(in_, [&] { answer = channel_->Read(request, piece); });
-      // Half an answer is of no use: the program hears of Ctrl-C when the whole is there.
-      if (failed == Error::Interrupted && !EndRequested()) continue;
+      // Half an answer is of no use: the program hears of Ctrl-C when the whole is there. Whoever presses it again
+      // gives up the partner, and nothing that he says later is taken for another answer.
+      if (failed == Error::Interrupted && !EndRequested()) {
+        if (++interrupts_ == 1) continue;
+        channel_.reset();
+        RaiseError(in_, Error::Interrupted);
+      }
       if (failed || answer != Answer::kDone) throw Lost();
       return piece;
     }
@@ -102,7 +108,8 @@ class NamedLink : public RemoteLink {
 
   Interpreter& in_;
   std::unique_ptr<Channel> channel_;
-  int failures_ = 0;  // one after the other
+  int failures_ = 0;    // one after the other
+  int interrupts_ = 0;  // while an answer is awaited
 };
 
 auto FindNamed(RemoteState& state, std::string_view name) {
@@ -113,6 +120,7 @@ auto FindNamed(RemoteState& state, std::string_view name) {
 
 void Close(Interpreter& in, const RemoteState::Named& named) {
   std::unique_ptr<Channel> channel = static_cast<NamedLink&>(*named.link).TakeChannel();
+  if (!channel) return;
   Channel& closing = *channel;
   AddChannel(in, std::move(channel));
   CloseChannel(in, closing);

@@ -45,3 +45,10 @@ PROCESS SERVER "HQ" CLOSE; PRINT ERR                        ! =>  0
 CLOSE (1); CLOSE (2)
 PROCESS SERVER "HQ" CLOSE
 PROCESS SERVER "HQ" CLOSE; PRINT ERR                        ! =>  12
+! Its program never ends: one Ctrl-C waits for the answer, the second gives it up, and him.
+PROCESS SERVER "HQ" OPEN HQ$; SETESC CTRLC; SETERR 0
+SHELL "for i in 1 2; do sleep 0.3; kill -INT "+STR(SYSTEM_INFO(89))+"; done"
+CALL "[rpc:HQ]keeps"; PRINT "not reached"
+CTRLC: SETERR *PROCEED; CALL "[rpc:HQ]double",N; PRINT ERR  ! =>  86
+PROCESS SERVER "HQ" CLOSE
+PROCESS SERVER "HQ" OPEN HQ$; CALL "[rpc:HQ]double",N,A$,B{ALL}; PRINT N ! =>  6
