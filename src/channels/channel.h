@@ -169,7 +169,6 @@ class Channel : public ChannelData {
   virtual void MoveToColumn(int column);
   virtual int Column() const { return 0; }
   virtual int Line() const { return 0; }
-  bool printsAtOnce = false;  // nothing is held back until the statement ends
   // A statement begins to print. What it has printed may go out when it ends; of one that fails
   // nothing stays, where that can still be helped.
   virtual void BeginText() {}

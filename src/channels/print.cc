@@ -82,6 +82,7 @@ class Printing {
   bool ended_ = false;
 };
 
+// Variables and texts alone: most of what programs print, and they need no walk.
 bool IsPlainList(const Cursor& c) {
   const uint8_t* const end = c.InLine().End();
   for (const uint8_t* at = c.Code();; ++at) {
@@ -94,20 +95,22 @@ bool IsPlainList(const Cursor& c) {
   }
 }
 
-// Variables and texts alone, at the terminal: most of what programs print. None of them runs program code, so no
-// request has to be kept for whoever asks meanwhile.
-bool PrintPlainList(Interpreter& in, Cursor& c) {
-  const ChannelsState& state = StateOf(in);
-  Channel& channel = *state.open.front();
-  if (!channel.printsAtOnce || channel.readOnly || !state.closed.empty() || !IsPlainList(c))
-    return false;
-  bool goesOn = true;
-  while (goesOn && !c.AtEnd()) {
-    channel.PutText(PrintedText(in, c, c.Any(), SignPlace::kKept));
-    goesOn = c.Accept(Token::Comma);
+// Both say whether a line ends behind the list.
+bool PutPlainList(Interpreter& in, Cursor& c, const Request& request) {
+  do {
+    PutValue(in, c, request, c.Any());
+    if (!c.Accept(Token::Comma)) return true;
+  } while (!c.AtEnd());
+  return false;
+}
+
+bool PutList(Interpreter& in, Cursor& c, Request& request) {
+  FieldListWalk walk(in, c, request);
+  while (walk.Next()) {
+    if (TakeMnemonic(in, c, request)) continue;
+    walk.ForEachElement([&] { PutValue(in, c, request, c.Any()); });
   }
-  if (!goesOn) channel.Mnemonic(MnemonicCode("LF"));
-  return true;
+  return !walk.EndedWithComma();
 }
 
 }  // namespace
@@ -118,20 +121,16 @@ void PrintFields(Interpreter& in, Cursor& c, Request& request) {
   PrepareOutput(in, channel);
 
   Printing printing(channel);
-  FieldListWalk walk(in, c, request);
-  while (walk.Next()) {
-    if (TakeMnemonic(in, c, request)) continue;
-    walk.ForEachElement([&] { PutValue(in, c, request, c.Any()); });
-  }
-  if (!walk.EndedWithComma()) LiveChannel(in, request).Mnemonic(MnemonicCode("LF"));
+  const bool isPlain = request.recordName.empty() && IsPlainList(c);
+  const bool endsLine = isPlain ? PutPlainList(in, c, request) : PutList(in, c, request);
+  if (endsLine) LiveChannel(in, request).Mnemonic(MnemonicCode("LF"));
   LiveChannel(in, request);
   printing.End(request);
 }
 
 void RegisterPrintStatements(Interpreter& in) {
   in.handlers.Set(Token::Print, [](Interpreter& i, Cursor& c) {
-    if (!PrintPlainList(i, c) && ReadChannelClause(i, c, Token::Print))
-      PrintFields(i, c, CurrentRequest(i));
+    if (ReadChannelClause(i, c, Token::Print)) PrintFields(i, c, CurrentRequest(i));
   });
 }
 

@@ -18,7 +18,6 @@ TerminalChannel::TerminalChannel(Interpreter& i, Terminal& terminal)
       terminal_(terminal),
       screen_(terminal.screen()),
       mnemonics_(terminal.mnemonics()) {
-  printsAtOnce = true;
   mnemonics_.findDefinition = [this](uint16_t code) { return FindDefinition(code); };
 }
 

@@ -8,3 +8,14 @@ REDIRECT 1
 INPUT "Your name? ",A$; PRINT "Hello ",A$,"!"; B$=FIN(0,"IPADDR")
 REDIRECT
 PRINT A$,B$                                                 ! => Mary127.0.0.1
+! A function in a list may take away the terminal that the list is printed on.
+DIM AWAY$:IOLIST FNBACK$(0)
+OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(1)
+OPEN (2)"[tcp]127.0.0.1"+A$(10,6); PRINT (2)"here"; READ (1)A$
+SETERR GONE; REDIRECT 1
+PRINT "seen there"; PRINT AWAY$
+GONE: PRINT ERR                                             ! =>  14
+DEF FNBACK$(N)
+REDIRECT
+RETURN ""
+END_DEF
