@@ -6,6 +6,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "host/terminal/dialogs.h"
+#include "host/terminal/input_ring.h"
 #include "host/terminal/key_definitions.h"
 #include "host/terminal/screen.h"
 #include "platform/signals.h"
@@ -18,7 +19,9 @@ std::optional<std::string> Prompt::Read() {
     terminal().TypeAhead({FormatLineNumber(in_.automaticLine) + " ", kEditGoOn});
   in_.channels->Flush();
   LineInput input = terminal().ReadLine({.commandPrompt = true});
-  if (input.control == kWindowClosed) return MayLeave() ? std::nullopt : std::optional("");
+  // Whatever value a program has given it.
+  const bool isClosed = ControlEventOf(input.terminator) == kWindowClosed;
+  if (isClosed && MayLeave()) return std::nullopt;
   switch (input.end) {
     case LineInput::End::kEndOfInput:
       if (terminal().IsAttended()) terminal().Mnemonic(MnemonicCode("LF"));
@@ -77,7 +80,10 @@ std::string Prompt::TakeCommand(LineInput input) {
       return "";
   }
   next_ = 0;
-  if (input.control < 0 && input.control > kEditGoOn) {  // an event, which is no command
+  const bool isOurs =
+      input.control == kRunKey || (input.control == kRepeatStep && input.text.empty());
+  if (!isOurs && (input.control < 0 || ControlEventOf(input.terminator))) {
+    terminal().TypeAhead({input.text, kEditGoOn});  // somebody is still typing it
     terminal().Mnemonic(MnemonicCode("CR"));
     return "";
   }

@@ -10,6 +10,11 @@ void InputRing::Put(std::string_view bytes) {
   onInput();
 }
 
+std::optional<int> ControlEventOf(std::string_view bytes) {
+  if (bytes.size() != 4 || bytes[0] != '\0' || bytes[1] != '\x80') return std::nullopt;
+  return static_cast<int16_t>(static_cast<uint8_t>(bytes[2]) << 8 | static_cast<uint8_t>(bytes[3]));
+}
+
 static std::string ControlEvent(int id) {
   return {'\0', '\x80', static_cast<char>(id >> 8), static_cast<char>(id)};
 }

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -35,6 +36,9 @@ enum WheelStep : uint8_t {
   kWheelShift = 0x20,
   kWheelCtrl = 0x40,
 };
+
+// The number of the event that these bytes are, as the ring holds them.
+std::optional<int> ControlEventOf(std::string_view bytes);
 
 class InputRing {
  public:

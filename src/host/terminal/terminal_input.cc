@@ -246,9 +246,8 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
       return isPrograms ? addition && addition->TellFirst(key) : forms && forms->TakeKey(key);
     });
     if (isTaken) continue;
-    if (!definition && key.starts_with(kControlEvent) && key.size() == 4) {
-      input.control = ValueOf({.value = static_cast<int16_t>(static_cast<uint8_t>(key[2]) << 8 |
-                                                             static_cast<uint8_t>(key[3]))});
+    if (const std::optional<int> event = ControlEventOf(key); event && !definition) {
+      input.control = ValueOf({.value = *event});
       input.terminator = key;
       return finish(LineInput::End::kKey);
     }

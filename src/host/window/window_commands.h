@@ -26,6 +26,8 @@ class WindowCommands {
 
   // False when it is for the program.
   bool Take(const ui::Event& event);
+  // Somebody has answered a question: so the program listens.
+  void NoteAnswer() { closeWished_ = -1; }
   void Paste(std::string text);
   // Somebody may have given the window another size or state.
   void TellSize(TextWindow& window, int state);

@@ -91,6 +91,7 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
                  controls = forms.get(), t = terminal.get()] {
     bool isChanged = false;
     for (ui::Event event; wait.Take(event);) {
+      if (event.kind == ui::Event::kAnswered) commands->NoteAnswer();
       if ((shown.onEvent && shown.onEvent(event)) || answers->Take(event) ||
           (controls->onEvent && controls->onEvent(event)))
         continue;
