@@ -14,6 +14,7 @@
 #include "host/window/window_wait.h"
 #include "platform/library.h"
 #include "platform/os_error.h"
+#include "platform/path.h"
 #include "platform/process.h"
 #include "platform/signals.h"
 #include "platform/standard_streams.h"
@@ -119,7 +120,8 @@ static int Run(std::vector<std::string> words) {
 
 int main(int argc, char** argv) {
   try {
-    const std::vector<std::string> words(argv + 1, argv + argc);
+    std::vector<std::string> words(argv + 1, argv + argc);
+    for (std::string& word : words) word = vlt::NameFromNative(word);
     if (words.size() == 1 && vlt::AsksForHelp(words[0])) {
       std::cout << vlt::HelpText();
       return 0;

@@ -162,7 +162,7 @@ class Session::Port : public HostPort {
 bool Session::Port::ShowBox(const BoxContents& box) {
   Terminal& terminal = TerminalOf(session_.in_);
   if (!terminal.IsAttended()) {
-    std::cerr << box.caption << " " << box.text << "\n";
+    std::cerr << ToUtf8(box.caption + " " + box.text) << "\n";
     if (box.timeLimit > 0) Wait(box.timeLimit);
     return box.buttons != BoxButtons::kYesNo;
   }
@@ -308,6 +308,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   };
   terminal_.dialogs().onUnasked = [this](std::string_view text) {
     in_.host->Log("Nobody was asked: " + std::string(text));
+    if (!terminal_.IsAttended()) std::cerr << ToUtf8(text) << "\n";
   };
   settings_ = IniFile(in_.start.settingsFile);
   auto channel = std::make_unique<TerminalChannel>(in_, terminal_);

@@ -280,7 +280,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
   std::vector<std::string> ssh = {EnvironmentValue("VLTSSH").value_or("ssh"), "-T", "-o",
                                   "ServerAliveInterval=10"};
   if (!remote.port.empty()) ssh.insert(ssh.end(), {"-p", remote.port});
-  ssh.insert(ssh.end(), {"--", remote.host, CommandThere(remote, permissions.Interpreter())});
+  ssh.insert(ssh.end(), {"--", remote.host, ToUtf8(CommandThere(remote, permissions.Interpreter()))});
 
   if (EnvironmentValue("VLTTERM") == "window") {
     SetEnvironmentValue(kAsksForPassword, "1");
@@ -320,7 +320,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
 }
 
 int AskForPassword(const std::string& prompt, Terminal& terminal) {
-  terminal.Write(FromUtf8(prompt));
+  terminal.Write(prompt);
   terminal.Mnemonic(MnemonicCode("EE"));
   const LineInput input = terminal.ReadLine({});
   if (input.end != LineInput::End::kKey) return 1;

@@ -33,7 +33,9 @@ class Dialogs {
 
   // Where nobody can be asked: what Enter would choose in a message, and no file.
   virtual Answer Ask(const ui::Question& question, int /*milliseconds*/ = -1) {
-    return {question.kind == ui::Question::kMessage ? question.preferred : 0};
+    const bool isMessage = question.kind == ui::Question::kMessage;
+    if (isMessage && onUnasked) onUnasked(question.text);
+    return {isMessage ? question.preferred : 0};
   }
   // The code of the chosen item, 0 for none. Without a place it opens where the mouse is.
   virtual int Choose(const ui::Menu& /*menu*/, const Point* /*cell*/) { return 0; }

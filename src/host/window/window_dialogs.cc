@@ -29,10 +29,7 @@ const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
 }
 
 Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int milliseconds) {
-  if (!view_.IsVisible()) {
-    if (onUnasked) onUnasked(question.text);
-    return Dialogs::Ask(question, milliseconds);
-  }
+  if (!view_.IsVisible()) return Dialogs::Ask(question, milliseconds);
   ui::Question asked = question;
   for (;;) {
     asked.owner = view_.currentFrame().id();
