@@ -19,6 +19,10 @@
 namespace vlt {
 namespace {
 
+enum { kName, kDisplayName, kStart, kFolder, kArguments, kDescription, kAccount };  // its words
+
+constexpr const char* kWithoutName = "Install: Cannot retrieve service name";
+
 int Refuse(const std::string& settingsFile, const std::string& text) {
   LogFile(IniFile(settingsFile).Text("Config", "LogFile")).Write(Clock(), "", 0, text);
   std::cerr << text << "\n";
@@ -65,7 +69,7 @@ std::string UnitFile(const std::string& name) {
 bool IsOurs(const std::string& name) {
   const std::string file = UnitFile(name);
   return FindFile(file) &&
-         ReadWholeFile(file).find(" -s " + Quoted(name) + " ") != std::string::npos;
+         ReadWholeFile(file).find(" -s " + Quoted(name)) != std::string::npos;
 }
 
 std::string LinkFile(const std::string& name) {
@@ -85,38 +89,40 @@ ServiceWish TakeServiceWish(std::vector<std::string>& words) {
   return ServiceWish::kNone;
 }
 
-int InstallService(const std::vector<std::string>& all) {
-  enum { kName, kDisplayName, kStart, kFolder, kArguments, kDescription, kAccount };
-  static constexpr const char* kMissing[] = {"service name", "display name", "start type",
-                                             "App Directory", "commandline arguments"};
-  std::vector<std::string> words = all;
-  const std::string settings = TakeSettingsFile(words);
-  for (size_t i = 0; i < std::size(kMissing); ++i)
-    if (i >= words.size() || words[i].empty())
-      return Refuse(settings, std::string("Install: Cannot retrieve ") + kMissing[i]);
+std::string ServiceUnit(const std::vector<std::string>& words) {
   const std::string& name = words[kName];
-  if (!IsName(name)) return Refuse(settings, "Install: Cannot retrieve service name");
-  const std::string& start = words[kStart];
-  if (start != "1" && start != "2" && start != "3")
-    return Refuse(settings, "Install: Start type invalid");
+  std::string command = Quoted(ProgramPath()) + " -s " + Quoted(name);
+  for (const std::string& word : WordsOf(words[kArguments])) command += " " + Quoted(word);
   auto optional = [&](size_t place) { return place < words.size() ? words[place] : std::string(); };
   const std::string description = optional(kDescription), account = optional(kAccount);
 
-  std::string command =
-      Quoted(ProgramPath()) + " -s " + Quoted(name) + " " + Quoted("-C:" + settings);
-  for (const std::string& word : WordsOf(words[kArguments])) command += " " + Quoted(word);
   std::string unit = "[Unit]\nDescription=" + PlainText(words[kDisplayName]);
   if (!description.empty()) unit += ": " + PlainText(description);
-  if (start == "3") unit += "\nRefuseManualStart=yes";
+  if (words[kStart] == "3") unit += "\nRefuseManualStart=yes";
   unit += "\n\n[Service]\nType=notify\nExecStart=" + command;
   unit += "\nWorkingDirectory=" + PlainText(FullPath(words[kFolder]));
   if (!account.empty() && !EqualIgnoringCase(account, "interactive"))
     unit += "\nUser=" + PlainText(account);
-  unit += std::string("\n\n[Install]\nWantedBy=") + StartTarget() + "\n";
+  return unit + "\n\n[Install]\nWantedBy=" + StartTarget() + "\n";
+}
+
+int InstallService(const std::vector<std::string>& all) {
+  static constexpr const char* kMissing[] = {"service name", "display name", "start type",
+                                             "App Directory", "commandline arguments"};
+  std::vector<std::string> words = all;
+  const std::string settings = TakeSettingsWord(words);
+  for (size_t i = 0; i < std::size(kMissing); ++i)
+    if (i >= words.size() || words[i].empty())
+      return Refuse(settings, std::string("Install: Cannot retrieve ") + kMissing[i]);
+  const std::string& name = words[kName];
+  if (!IsName(name)) return Refuse(settings, kWithoutName);
+  const std::string& start = words[kStart];
+  if (start != "1" && start != "2" && start != "3")
+    return Refuse(settings, "Install: Start type invalid");
   try {
     if (FindFile(UnitFile(name))) throw OsError(kOsExists);
     MakeFolders(FolderPart(LinkFile(name)));
-    WriteWholeFile(UnitFile(name), ToUtf8(unit));
+    WriteWholeFile(UnitFile(name), ToUtf8(ServiceUnit(words)));
     if (start == "1") LinkTo(UnitFile(name), LinkFile(name));
     ReadServicesAgain();
     return 0;
@@ -127,9 +133,8 @@ int InstallService(const std::vector<std::string>& all) {
 
 int RemoveService(const std::vector<std::string>& all) {
   std::vector<std::string> words = all;
-  const std::string settings = TakeSettingsFile(words);
-  if (words.empty() || !IsName(words[0]))
-    return Refuse(settings, "Install: Cannot retrieve service name");
+  const std::string settings = TakeSettingsWord(words);
+  if (words.empty() || !IsName(words[0])) return Refuse(settings, kWithoutName);
   if (!IsOurs(words[0])) return Refuse(settings, "Uninstall: OpenService");
   try {
     if (FindFile(LinkFile(words[0]))) EraseFile(LinkFile(words[0]));
@@ -142,11 +147,13 @@ int RemoveService(const std::vector<std::string>& all) {
 }
 
 bool BeginService(std::vector<std::string>& words) {
-  if (!words.empty()) words.erase(words.begin());
-  if (IsAwaitedAsService()) return true;
-  std::vector<std::string> rest = words;
-  Refuse(TakeSettingsFile(rest), "Start: StartServiceCtrlDispatcher");
-  return false;
+  const std::string settings = TakeSettingsWord(words);
+  const char* fault = words.empty()          ? kWithoutName
+                      : IsAwaitedAsService() ? nullptr
+                                             : "Start: StartServiceCtrlDispatcher";
+  if (fault) return Refuse(settings, fault), false;
+  words.erase(words.begin());
+  return true;
 }
 
 void ServiceIsReady() {

@@ -81,7 +81,7 @@ IniFile ReadSettings(const std::string& name) {
   try {
     return IniFile(name);
   } catch (const OsError& error) {
-    throw std::runtime_error(name + ": " + OsErrorText(error.number));
+    throw std::runtime_error(ToUtf8(name) + ": " + OsErrorText(error.number));
   }
 }
 
@@ -150,8 +150,12 @@ std::vector<std::string> WordsOf(std::string_view line) {
 }
 
 std::string TakeSettingsFile(std::vector<std::string>& words) {
-  std::string given = TakeOption(words, "-C:"), named;
-  if (!given.empty()) return given;
+  const std::string given = TakeOption(words, "-C:");
+  return given.empty() ? TakeSettingsWord(words) : given;
+}
+
+std::string TakeSettingsWord(std::vector<std::string>& words) {
+  std::string named;
   if (!words.empty() && NamesSettings(words[0])) {
     named = words[0];
     words.erase(words.begin());
@@ -216,7 +220,7 @@ std::string FindSettingsFile(std::string_view named, std::string_view interprete
     std::string path = folder + "/" + wanted;
     TextFile found = LookInto(path);
     if (found == TextFile::kYes && folder == here && !IsFromTrusted(path)) {
-      std::cerr << "Not used, since others may have written it: " << path << "\n";
+      std::cerr << "Not used, since others may have written it: " << ToUtf8(path) << "\n";
       continue;
     }
     if (found == TextFile::kYes) return path;

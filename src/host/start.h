@@ -44,6 +44,7 @@ StartOptions ReadCommandLine(std::vector<std::string> words);
 
 // Takes the words that name the settings file; where it is, or would be made.
 std::string TakeSettingsFile(std::vector<std::string>& words);
+std::string TakeSettingsWord(std::vector<std::string>& words);  // only the first one
 // Blanks and commas part them. Quotes keep such inside a word, and "\" a quote inside those.
 std::vector<std::string> WordsOf(std::string_view line);
 

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "core/lexicon_file.h"
+#include "host/service.h"
 
 namespace vlt {
 namespace {
@@ -64,6 +65,11 @@ TEST(CommandLine, BeginsWithTheWordsOfTheSettings) {
   EXPECT_EQ(Shell("$V own.ini"), " 0.333333two words\n");
 }
 
+TEST(CommandLine, NamesAndArgumentsHaveLettersOfAllKinds) {
+  std::ofstream("größe.bas") << "PRINT ARG(1),LEN(ARG(1))\nMSGBOX \"Größe?\"\n";
+  EXPECT_EQ(Shell("$V größe.bas -ARG 'ä b' 2>&1"), "ä b 3\nGröße?\n");
+}
+
 TEST(CommandLine, NamesSettingsThatCannotBeRead) {
   EXPECT_EQ(Shell("mkdir unread.ini; $V -C:unread.ini 2>&1; echo $?"),
             "unread.ini: Is a directory\n1\n");
@@ -72,13 +78,23 @@ TEST(CommandLine, NamesSettingsThatCannotBeRead) {
 TEST(CommandLine, RefusesServicesThatMakeNoSense) {
   EXPECT_EQ(Shell("for words in 'orders Orders 4' '../orders Orders 1' orders\n"
                   "do $V -i $words /srv orders.bas 2>&1; echo $?; done\n"
+                  "$V -i orders Orders 4 /srv '-C:own.ini orders.bas' 2>&1\n"
                   "$V -u ../orders 2>&1 || $V -u orders 2>&1 || $V -s orders 2>&1"),
             "Install: Start type invalid\n1\n"
             "Install: Cannot retrieve service name\n1\n"
             "Install: Cannot retrieve App Directory\n1\n"
+            "Install: Start type invalid\n"
             "Install: Cannot retrieve service name\n"
             "Uninstall: OpenService\n"
             "Start: StartServiceCtrlDispatcher\n");
+}
+
+// Whoever installs it may have settings that the service's account cannot read.
+TEST(CommandLine, AServiceFindsItsOwnSettings) {
+  const std::string unit =
+      ServiceUnit({"orders", "Orders", "1", "/srv", "own.ini orders.bas -ARG 'a b'", "", "clerk"});
+  EXPECT_NE(unit.find(" -s \"orders\" \"own.ini\" \"orders.bas\" \"-ARG\" \"a b\"\n"), unit.npos)
+      << unit;
 }
 
 }  // namespace
