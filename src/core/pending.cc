@@ -121,7 +121,8 @@ const Step* ServeInterrupt(Interpreter& in, const Step* next) {
 
 const Step* ServePending(Interpreter& in, const Step* next) {
   if (in.pending & kPendingMemory) CheckMemory(in, next);
-  if (!next || !LineOf(next)) return next;
+  // What the debugger calls to show a value is no part of the program's steps.
+  if (!next || !LineOf(next) || in.debugging->evaluates) return next;
   // Breakpoints that name no line are asked for everywhere.
   if ((in.pending & kPendingBreakpoints) && in.debugging->stops(*next)) return StandStill(in, next);
   if ((in.pending & kPendingStep) && IsLastStep(in, next)) return StandStill(in, next);

@@ -130,6 +130,7 @@ void Debugger::ApplyTrace() {
 }
 
 void Debugger::Trace(std::string_view line) {
+  if (in_.debugging->evaluates) return;  // what a watch does is nothing that the program did
   if (copiesToLog) in_.host->Log(line);
   if (!tools_[kTrace].isOpen) return;
   if (onTraced) return onTraced(line);

@@ -255,7 +255,6 @@ std::vector<MenuAction> DebuggerWindows::WatchOptions() {
                     .run =
                         [this, s = size] {
                           debugger_.watches.partSize = s;
-                          debugger_.watches.Refresh();
                           debugger_.Changed(Debugger::kWatch);
                         },
                     .checked = debugger_.watches.partSize == size});
@@ -322,7 +321,6 @@ void DebuggerWindows::AddWatch() {
       },
       [this](const InputForm::Texts& texts) {
         debugger_.watches.Add(texts[0]);
-        debugger_.watches.Refresh();
         debugger_.Changed(Debugger::kWatch);
       }));
 }

@@ -39,6 +39,7 @@ void TypedExpression::Compile(Interpreter& in) {
   if (program_ == in.level->program) return;
   program_ = in.level->program;
   value_ = nullptr;
+  withoutValue_ = kInvalid;
   Compiled compiled = CompileExpression(in, source_);
   if (compiled.result.error) return;
   line_ = std::make_unique<Line>(std::move(compiled.result.code), program_.get());
@@ -67,7 +68,9 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
       });
       result.state = failed ? kFailed : kValue;
       // It would not end the next time either.
-      if (failed == Error::Interrupted) value_ = nullptr;
+      if (failed == Error::Interrupted) value_ = nullptr, withoutValue_ = kFailed;
+    } else {
+      result.state = withoutValue_;
     }
   }
   static_cast<LastError&>(in.errors) = before;

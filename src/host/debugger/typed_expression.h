@@ -35,6 +35,7 @@ class TypedExpression {
   std::shared_ptr<Program> program_;
   std::unique_ptr<Line> line_;
   const uint8_t* value_ = nullptr;
+  State withoutValue_ = kInvalid;
 };
 
 }  // namespace vlt

@@ -178,6 +178,39 @@ TEST_F(WindowTest, TracesTheLastLines) {
   EXPECT_TRUE(lines.ends_with("\r\n1100\r\n"));
 }
 
+// Nobody could leave it otherwise: the keys of all windows come the same way.
+TEST_F(WindowTest, AWatchThatSomebodyAddsMayNotEnd) {
+  Run("10 DEF FNE(X)");
+  Run("20 GOTO 20");
+  Run("30 END_DEF");
+  Run("PRINT 'OPTION'(\"DebugWindow\",\"watch\"),");
+  bool isHung = false;
+  wait.After(130, [&] { isHung = true, RequestInterrupt(); });
+  system.Press(ui::kKeyInsert);
+  wait.Serve(0);
+  system.Type("FNE(1)");
+  system.Press(ui::kKeyEnter);
+  wait.Serve(0);
+  wait.After(110, [&] {
+    system.Note({.kind = ui::Event::kKey, .source = system.focus, .code = ui::kKeyBreak});
+  });
+  wait.Until([] { return false; }, 120);
+  EXPECT_FALSE(isHung);
+  EXPECT_EQ(session->debugger().watches.Lines(), std::vector<std::string>{"FNE(1)=<Err>"});
+}
+
+TEST_F(WindowTest, TracesNothingThatTheDebuggerCalls) {
+  Run("10 DEF FNE(X)");
+  Run("20 RETURN X");
+  Run("30 END_DEF");
+  Run("40 A=1");
+  Run("PRINT 'OPTION'(\"DebugWindow\",\"break add Test=FNE(0)\"),");
+  Run("PRINT 'OPTION'(\"DebugWindow\",\"trace\"),");
+  Run("RUN");
+  Run("PRINT 'OPTION'(\"DebugWindow\",\"trace copy\"),");
+  EXPECT_EQ(system.Clipboard(), " 0010 DEF FNE(X)\r\n 0040 A=1\r\n 65000 END\r\n");
+}
+
 // A screen that nobody sees need not make sense, but nothing may break.
 TEST_F(WindowTest, BearsWhateverComes) {
   const bool isLong = *getenv("VLT_TEST_LONG") != '\0';
