@@ -85,7 +85,9 @@ void Screen::Open(const WindowRequest& request) {
     return Refuse();
   int number = FreeNumber(request.number);
   const bool isInner = request.letters.find('c') != std::string::npos && !standsAlone;
+  const TextWindow* inside = nullptr;
   if (request.kind == window_mnemonic::kInnerWindow || isInner) {
+    inside = below.standsAlone ? &below : below.inside;
     place.column += below.place.column + below.area().column;
     place.line += below.place.line + below.area().line;
   }
@@ -103,6 +105,7 @@ void Screen::Open(const WindowRequest& request) {
          ++column)
       window->Change(column - place.column, line - place.line) = Row(line)[column];
   window->standsAlone = standsAlone;
+  window->inside = inside;
   window->letters = request.letters;
   window->passesFontOn = below.passesFontOn;
   if (below.passesFontOn && !window->HasLetter('f')) window->letters += 'f';
@@ -129,8 +132,15 @@ void Screen::Uncover(const TextWindow& window) {
   MarkCovered(window);
 }
 
+// What lies in a window that goes stays.
+void Screen::Leave(const TextWindow& gone) {
+  for (const auto& window : windows_)
+    if (window->inside == &gone) window->inside = nullptr;
+}
+
 void Screen::Remove(Windows::iterator window) {
   if (window->get() == base_) Fail(Error::NotAllowed);
+  Leave(**window);
   MarkCovered(**window);
   windows_.erase(window);
   if (onOtherWindow) onOtherWindow();
@@ -162,6 +172,11 @@ void Screen::BringBack() {
   if (onOtherWindow) onOtherWindow();
 }
 
+void Screen::DropAside() {
+  if (aside_) Leave(*aside_);
+  aside_.reset();
+}
+
 void Screen::DropAll() {
   while (!IsBaseAlone()) Remove(windows_.end() - (windows_.back().get() == base_ ? 2 : 1));
 }
@@ -179,9 +194,12 @@ void Screen::Move(int number, int column, int line) {
   auto window = Find(number);
   if (window == windows_.end()) return;
   Rectangle& place = (*window)->place;
+  const TextWindow* inside = (*window)->inside;
+  const Rectangle room = inside ? inside->place : Rectangle{0, 0, columns_, lines_};
   MarkCovered(**window);
-  place.column = std::clamp(column, kInSight - place.width, columns_ - kInSight);
-  place.line = std::clamp(line, 0, lines_ - 1);
+  place.column =
+      std::max(std::min(column, room.right() - kInSight), room.column + kInSight - place.width);
+  place.line = std::clamp(line, room.line, room.bottom() - 1);
   MarkCovered(**window);
 }
 

@@ -50,7 +50,7 @@ class Screen {
   // The system's own window may wait outside the stack, where no program meets it.
   void SetAside();
   void BringBack();
-  void DropAside() { aside_.reset(); }
+  void DropAside();
   bool IsAside(int number) const { return aside_ && aside_->number == number; }
 
   // While errors are to be ignored, a request that cannot be met does nothing.
@@ -114,6 +114,7 @@ class Screen {
   void ScrollUp();
   void TakeOver();
   void Remove(Windows::iterator window);
+  void Leave(const TextWindow& gone);
 
   int columns_, lines_;
   const Attributes fresh_;

@@ -41,10 +41,11 @@ class TextWindow {
   TextWindow(int number, Rectangle place, Attributes attributes);
 
   int number;
-  int serial = 0;            // no other window of the screen ever has it
-  Rectangle place;           // on the screen; may lie partly outside
-  Rectangle frameless;       // the part inside the frame, seen from the window's corner
-  bool standsAlone = false;  // a picture of the screen is one of this window then
+  int serial = 0;                      // no other window of the screen ever has it
+  Rectangle place;                     // on the screen; may lie partly outside
+  Rectangle frameless;                 // the part inside the frame, seen from the window's corner
+  bool standsAlone = false;            // a picture of the screen is one of this window then
+  const TextWindow* inside = nullptr;  // one that stands alone and has this one in it
   // Who opens a window above others keeps people from their controls, unless it joins them.
   int group = 0;
   std::string title;

@@ -85,17 +85,21 @@ void WindowView::CentreMain() {
                        size.height});
 }
 
+Point WindowView::PlaceOnStage(const Shown& shown, const Rectangle& place) const {
+  return {(place.column - shown.corner.x) * cell().width,
+          (place.line - shown.corner.y) * cell().height};
+}
+
 // In the view in which the pane stands.
 Point WindowView::CornerOf(const Shown& shown, const Rectangle& place) const {
   if (shown.own) return {};
-  if (shown.inner) return shown.inner->corner();
-  return {place.column * cell().width, place.line * cell().height};
+  return shown.inner ? shown.inner->corner() : PlaceOnStage(shown, place);
 }
 
 void WindowView::Arrange(Shown& shown, const TextWindow& window) {
   const Rectangle& place = window.place;
   if (shown.inner)
-    shown.inner->Place(window, {place.column * cell().width, place.line * cell().height},
+    shown.inner->Place(window, PlaceOnStage(shown, place),
                        shown.pane ? shown.pane->lettering().cell : cell());
   if (shown.pane) shown.pane->Move(CornerOf(shown, place), place);
 }
@@ -109,8 +113,13 @@ WindowView::Shown& WindowView::Find(const TextWindow& window) {
   }
   Shown shown;
   if (window.standsAlone) shown.own = MakeStage(window);
+  if (window.inside) {
+    shown.around = Find(*window.inside).own;
+    shown.corner = {window.inside->place.column, window.inside->place.line};
+  }
   if (InnerFrame::IsNeededFor(window))
-    shown.inner = std::make_unique<InnerFrame>(system_, main_.port(), window, start_.barHeight);
+    shown.inner =
+        std::make_unique<InnerFrame>(system_, StageOf(shown).port(), window, start_.barHeight);
   Arrange(shown, window);
   shown.hasOwnFont = window.HasLetter('f') && !windows_.empty();
   const Lettering& lettering = shown.hasOwnFont ? windows_.back().pane->lettering() : lettering_;
@@ -222,7 +231,7 @@ ShownWindow WindowView::Measure(const TextWindow& window) const {
   ShownWindow measures{.columns = window.place.width, .lines = window.place.height};
   for (const Shown& shown : windows_) {
     if (shown.pane->serial != window.serial) continue;
-    const Stage& stage = shown.own ? *shown.own : main_;
+    const Stage& stage = StageOf(shown);
     const Size cell = shown.pane->lettering().cell, room = stage.room();
     measures.state = stage.frame().state();
     measures.restored = stage.frame().place();
@@ -235,9 +244,9 @@ ShownWindow WindowView::Measure(const TextWindow& window) const {
       measures.columns = cells.width;
       measures.lines = cells.height;
       measures.state = shown.inner->state();
-      measures.place = {measures.place.x + window.place.column * this->cell().width,
-                        measures.place.y + window.place.line * this->cell().height,
-                        cells.width * cell.width, cells.height * cell.height};
+      const Point at = PlaceOnStage(shown, window.place);
+      measures.place = {measures.place.x + at.x, measures.place.y + at.y, cells.width * cell.width,
+                        cells.height * cell.height};
     } else {
       const Box inside = shown.pane->PlaceOf({0, 0, window.place.width, window.place.height});
       measures.place = {measures.place.x + inside.x, measures.place.y + inside.y, inside.width,
@@ -410,7 +419,7 @@ void WindowView::ClearDrawings(Screen& screen) {
 
 Picture WindowView::Capture(Screen& screen) {
   Show(screen);
-  return screen.window().standsAlone ? current().pane().Capture() : main_.frame().Capture();
+  return screen.window().standsAlone ? current().pane().Capture() : currentFrame().Capture();
 }
 
 // --- Showing ---
@@ -498,7 +507,7 @@ void WindowView::ShowOrder(Screen& screen) {
     if (moved || isNew) Outermost(here).Change(state);
     if (!here.own || !(moved || isNew) || allStayHidden_) continue;
     ShowMain();  // first, and whichever is the current one gets the keyboard
-    if (!isCurrent) state.focused = State::kOff;
+    if (!isCurrent && screen.window().inside != window.get()) state.focused = State::kOff;
     here.own->frame().Change(state);
   }
 }

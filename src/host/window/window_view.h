@@ -82,18 +82,26 @@ class WindowView : public View {
 
  private:
   struct Shown {
-    // Either outlives the pane in it.
-    std::unique_ptr<Stage> own;         // of one that stands alone
+    // All of them outlive the pane in them.
+    std::shared_ptr<Stage> own;         // of one that stands alone
+    std::shared_ptr<Stage> around;      // of the one in which it lies; null: the main one
+    Point corner;                       // of that one: a cell of the screen
     std::unique_ptr<InnerFrame> inner;  // of one that people may resize or close
     std::unique_ptr<WindowPane> pane;
     bool isNew = true, hasOwnFont = false;
   };
   Shown& Find(const TextWindow& window);
   std::unique_ptr<Stage> MakeStage(const TextWindow& window);
+  Point PlaceOnStage(const Shown& shown, const Rectangle& place) const;
   Point CornerOf(const Shown& shown, const Rectangle& place) const;
   void Arrange(Shown& shown, const TextWindow& window);
   void FitStage(Shown& shown);
-  Stage& StageOf(const Shown& shown) { return shown.own ? *shown.own : main_; }
+  const Stage& StageOf(const Shown& shown) const {
+    return shown.own ? *shown.own : shown.around ? *shown.around : main_;
+  }
+  Stage& StageOf(const Shown& shown) {
+    return const_cast<Stage&>(std::as_const(*this).StageOf(shown));
+  }
   static ui::Pane& Outermost(const Shown& shown) {
     return shown.inner ? shown.inner->pane() : shown.pane->pane();
   }

@@ -19,3 +19,10 @@ SAVE CONTROL 0,"a.xyz"
 OPEN (1)"a.xyz"; READ RECORD (1,SIZ=2)A$; PRINT A$; CLOSE (1)       ! => BM
 SETERR *PROCEED
 SAVE CONTROL 77,"b.png"; PRINT ERR                                  ! =>  65
+SETERR 0
+
+! What opens inside a window that stands alone is seen there, not below it.
+PRINT 'PANEL'(1,1,60,15,"Order"),'WINDOW'(3,3,30,8,"Item",OPT="c"),
+SAVE CONTROL 0,"item.bmp"
+OPEN (1)"item.bmp"; READ RECORD (1,SIZ=26)A$; CLOSE (1)
+P$=POINTER_STATUS; PRINT DEC(A$(20,1)+A$(19,1))/ASC(P$(10,1))  ! =>  60
