@@ -91,9 +91,8 @@ const Step* StatementAfter(Interpreter& in) {
   return StepAt(in, line, behind);
 }
 
-}  // namespace
-
-void RaiseError(Interpreter& in, Error error) {
+// Returns when the error goes on in whoever called what runs.
+void RaiseHere(Interpreter& in, Error error) {
   if (in.errors.traps > 0) throw TrappedError{error};
 
   if (in.tracing.errors) LogError(in, static_cast<int>(error));
@@ -144,8 +143,7 @@ void RaiseError(Interpreter& in, Error error) {
     in.level->continueStep = target;
     ResumeAt(in, nullptr);
   } else if (in.step && in.step->line && in.step->line->executed) {
-    ReturnTo(in, in.step->line->executed->statement);
-    RaiseError(in, error);
+    return ReturnTo(in, in.step->line->executed->statement);
   }
 
   if (in.IsRunningProgram()) {
@@ -155,7 +153,7 @@ void RaiseError(Interpreter& in, Error error) {
     NoteOrigin(in);
     if (isFirst && in.objects->LeaveWithError(error)) {
       in.errors.origin.reached = in.step;
-      RaiseError(in, error);
+      return;
     }
     in.errors.number = static_cast<int>(error);
   }
@@ -167,6 +165,12 @@ void RaiseError(Interpreter& in, Error error) {
   in.host->ReportError(static_cast<int>(error));
   Settle(in);
   ResumeAt(in, nullptr);
+}
+
+}  // namespace
+
+void RaiseError(Interpreter& in, Error error) {
+  for (;;) RaiseHere(in, error);  // there may be more callers than the C++ stack has room for
 }
 
 void BranchWithError(Interpreter& in, Error error, LineReference branch) {

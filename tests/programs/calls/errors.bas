@@ -31,6 +31,9 @@ RENAME CONTROL 1,2,ERR=*NEXT
 PRINT ERR ! =>  65
 ! 127 makes the call again, with the arguments as they are now.
 N=0; CALL "again",N; PRINT N ! =>  3
+! Out of thousands of calls it comes as out of one.
+CALL "endless",ERR=*NEXT
+PRINT ERR ! =>  31
 ! Its own handler takes it.
 CALL "handles" ! =>  40 in the program
 STOP
