@@ -22,6 +22,10 @@ class Breakpoints {
 
   // False for what makes no sense.
   bool Add(std::string_view definition);
+  static bool MakesSense(std::string_view definition) {
+    Point point;
+    return Read(definition, point);
+  }
   void Remove(size_t index);
   // Whether there is such a place. What is not loaded may have it.
   bool Finds(std::string_view program, std::string_view statement) const;

@@ -108,6 +108,7 @@ void DebuggerWindows::Close(Tool tool) {
   const ListWindow::Place seen = window.list->place();
   std::snprintf(text, sizeof text, "%d,%d,%d", seen.first, seen.selected, seen.isAtEnd);
   debugger_.Keep(tool, "Scroll", text);
+  if (asking_ == tool) form_.reset();
   window.list.reset();
 }
 
@@ -309,10 +310,18 @@ void DebuggerWindows::Later(std::function<void()> action) {
   in_.host->waitPoint().After(0, std::move(action));
 }
 
+void DebuggerWindows::Ask(
+    Tool tool, const char* title, const std::vector<InputForm::Field>& fields,
+    std::function<std::optional<InputForm::Fault>(const InputForm::Texts&)> check,
+    std::function<void(const InputForm::Texts&)> done) {
+  asking_ = tool;
+  form_ = std::make_unique<InputForm>(system_, windows_[tool].list->frame(), title, fields,
+                                      std::move(check), std::move(done));
+}
+
 void DebuggerWindows::AddWatch() {
-  Ask(std::make_unique<InputForm>(
-      system_, windows_[Debugger::kWatch].list->frame(), "Add watch",
-      std::vector<InputForm::Field>{{"Expression", ""}},
+  Ask(
+      Debugger::kWatch, "Add watch", {{"Expression", ""}},
       [this](const InputForm::Texts& texts) -> std::optional<InputForm::Fault> {
         if (texts[0].empty()) return InputForm::Fault{.text = "Nothing to add"};
         if (const auto place = TypedExpression::Fault(in_, texts[0]))
@@ -322,7 +331,7 @@ void DebuggerWindows::AddWatch() {
       [this](const InputForm::Texts& texts) {
         debugger_.watches.Add(texts[0]);
         debugger_.Changed(Debugger::kWatch);
-      }));
+      });
 }
 
 void DebuggerWindows::ChooseProgram() {
@@ -333,13 +342,18 @@ void DebuggerWindows::ChooseProgram() {
 
 void DebuggerWindows::AddBreakpoint() {
   enum { kProgram, kStatement, kTest, kChange };
-  Ask(std::make_unique<InputForm>(
-      system_, windows_[Debugger::kBreak].list->frame(), "Add breakpoint",
-      std::vector<InputForm::Field>{{"Program", in_.level->program->name},
-                                    {"Statement", ""},
-                                    {"When true", ""},
-                                    {"When changed", ""}},
-      [this](const InputForm::Texts& texts) -> std::optional<InputForm::Fault> {
+  const auto definitionOf = [](const InputForm::Texts& texts) {
+    const std::string place = "Program=" + texts[kProgram] + ",Statement=" + texts[kStatement];
+    if (!texts[kTest].empty()) return place + ",Test=" + texts[kTest];
+    return texts[kChange].empty() ? place : place + ",Change=" + texts[kChange];
+  };
+  Ask(
+      Debugger::kBreak, "Add breakpoint",
+      {{"Program", in_.level->program->name},
+       {"Statement", ""},
+       {"When true", ""},
+       {"When changed", ""}},
+      [this, definitionOf](const InputForm::Texts& texts) -> std::optional<InputForm::Fault> {
         if (texts[kStatement].empty() && texts[kTest].empty() && texts[kChange].empty())
           return InputForm::Fault{kStatement, 0, "Nothing to add"};
         if (!debugger_.breakpoints.Finds(texts[kProgram], texts[kStatement]))
@@ -348,23 +362,21 @@ void DebuggerWindows::AddBreakpoint() {
           if (const auto place =
                   texts[field].empty() ? std::nullopt : TypedExpression::Fault(in_, texts[field]))
             return InputForm::Fault{field, *place, "This makes no sense from the marked place on"};
+        if (!Breakpoints::MakesSense(definitionOf(texts)))
+          return InputForm::Fault{.text = "This is too long, or has a comma in a name"};
         return std::nullopt;
       },
-      [this](const InputForm::Texts& texts) {
-        std::string definition = "Program=" + texts[kProgram] + ",Statement=" + texts[kStatement];
-        if (!texts[kTest].empty())
-          definition += ",Test=" + texts[kTest];
-        else if (!texts[kChange].empty())
-          definition += ",Change=" + texts[kChange];
-        debugger_.breakpoints.Add(definition);
+      [this, definitionOf](const InputForm::Texts& texts) {
+        debugger_.breakpoints.Add(definitionOf(texts));
         debugger_.Changed(Debugger::kBreak);
-      }));
+      });
   form_->AddBrowse([this] { Later([this] { ChooseProgram(); }); });
 }
 
 void DebuggerWindows::Delete(Tool tool) {
+  // A program may have shortened the list since it was shown.
   const int row = windows_[tool].list->selected;
-  if (row < 0) return;
+  if (row < 0 || static_cast<size_t>(row) >= debugger_.LinesOf(tool).size()) return;
   if (tool == Debugger::kBreak) {
     debugger_.breakpoints.Remove(static_cast<size_t>(row));
   } else if (const int watch = debugger_.watches.OwnerOf(static_cast<size_t>(row)); watch >= 0) {
@@ -374,9 +386,8 @@ void DebuggerWindows::Delete(Tool tool) {
 }
 
 void DebuggerWindows::Find() {
-  Ask(std::make_unique<InputForm>(
-      system_, windows_[Debugger::kTrace].list->frame(), "Find",
-      std::vector<InputForm::Field>{{"Text", wanted_}},
+  Ask(
+      Debugger::kTrace, "Find", {{"Text", wanted_}},
       [this](const InputForm::Texts& texts) -> std::optional<InputForm::Fault> {
         wanted_ = texts[0];
         const auto& traced = debugger_.traced();
@@ -385,7 +396,7 @@ void DebuggerWindows::Find() {
         if (isThere && !wanted_.empty()) return std::nullopt;
         return InputForm::Fault{.text = "Can't find string: " + wanted_};
       },
-      [this](const InputForm::Texts&) { FindNext(); }));
+      [this](const InputForm::Texts&) { FindNext(); });
 }
 
 // From the selected line on, around the end.

@@ -48,7 +48,9 @@ class DebuggerWindows {
   MenuAction Switch(Tool tool, const char* text, const char* key, bool& value);
   MenuAction TraceOption(const char* text, int option);
 
-  void Ask(std::unique_ptr<InputForm> form) { form_ = std::move(form); }
+  void Ask(Tool tool, const char* title, const std::vector<InputForm::Field>& fields,
+           std::function<std::optional<InputForm::Fault>(const InputForm::Texts&)> check,
+           std::function<void(const InputForm::Texts&)> done);
   void AddWatch();
   void AddBreakpoint();
   void ChooseProgram();
@@ -69,7 +71,8 @@ class DebuggerWindows {
   std::array<Window, Debugger::kTools> windows_;
   std::array<std::vector<std::string>, Debugger::kTools> lines_;  // of watches and breakpoints
   std::unique_ptr<InputForm> form_;
-  std::string wanted_;  // was looked for last
+  Tool asking_ = Debugger::kTrace;  // whose form that is
+  std::string wanted_;              // was looked for last
   int timer_ = 0;
   Box beside_;  // where the first of them stands, when nobody has chosen a place
 };
