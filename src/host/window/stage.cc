@@ -1,5 +1,7 @@
 #include "host/window/stage.h"
 
+#include <algorithm>
+
 namespace vlt {
 
 Stage::Stage(ui::System& system, const ui::FrameLook& look, ui::Frame* owner, int barHeight,
@@ -29,14 +31,25 @@ Box Stage::EdgeOf(bool right) const {
   return {0, top + room_.height, room_.width, edges_.height};
 }
 
+Size Stage::Fitting(Size room) const {
+  constexpr Size kAround{8, 60};  // the desktop's frame, with a menu bar
+  const std::vector<Box>& screens = system_.desktop().screens;
+  if (screens.empty()) return room;
+  const Size bars{edges_.width, tools_.height() + edges_.height + bar_.height()};
+  return {std::min(room.width, screens.front().width - kAround.width - bars.width),
+          std::min(room.height, screens.front().height - kAround.height - bars.height)};
+}
+
 void Stage::Place() {
+  if (!HasOwnSize()) room_ = given_ = Fitting(wished_);
   frame_->Place({-1, -1, room_.width + edges_.width,
                  tools_.height() + room_.height + edges_.height + bar_.height()});
   PlaceInside();
 }
 
 void Stage::SetRoom(Size room) {
-  room_ = given_ = room;
+  wished_ = room;
+  given_ = room_;
   Place();
 }
 

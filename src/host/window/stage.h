@@ -21,8 +21,9 @@ class Stage {
   ToolBar& tools() { return tools_; }
   const ToolBar& tools() const { return tools_; }
 
-  Size room() const { return room_; }                  // for text windows, as far as it is in view
-  void SetRoom(Size room);                             // the frame takes the size for it
+  Size room() const { return room_; }  // for text windows, as far as it is in view
+  void SetRoom(Size room);  // the frame takes the size for it, as far as the screen has that
+  Size wished() const { return HasOwnSize() ? room_ : wished_; }
   bool HasOwnSize() const { return room_ != given_; }  // which people gave it
   void Resized(Size inside);                           // people have given the frame this size
   void Place();                                        // after a bar has come or grown
@@ -31,13 +32,14 @@ class Stage {
 
  private:
   void PlaceInside();
+  Size Fitting(Size room) const;
 
   ui::System& system_;
   std::unique_ptr<ui::Frame> frame_;
   std::unique_ptr<ui::Port> port_;
   MessageBar bar_;
   ToolBar tools_;
-  Size room_, given_;
+  Size room_, given_, wished_;
   Size edges_;  // how wide the one at the right is, and how high the lower one
 };
 

@@ -257,7 +257,7 @@ ShownWindow WindowView::Measure(const TextWindow& window) const {
 }
 
 void WindowView::SetLettering(const Font& font, bool boldForeground) {
-  const Size before = cell(), room = main_.room();
+  const Size before = cell(), room = main_.wished();
   lettering_ = Measure(font, boldForeground);
   const Size now = cell();
   main_.bar().SetCellWidth(now.width);
