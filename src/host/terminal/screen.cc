@@ -113,8 +113,8 @@ void Screen::Open(const WindowRequest& request) {
   window->group = window->IsJoined() ? below.group : ++lastGroup_;
   if (framed) {
     window->title = *title;
-    window->DrawFrame();
-    if (standsAlone && !window->title.empty()) window->DrawTitleBar();
+    hasOwnFrames ? window->DrawFrame() : window->ClearFrame();
+    if (hasOwnFrames && standsAlone && !window->title.empty()) window->DrawTitleBar();
     window->frameless = {1, 1, place.width - 2, place.height - 2};
     window->SetArea(window->frameless);
   }

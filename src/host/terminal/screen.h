@@ -89,6 +89,8 @@ class Screen {
 
   // --- For whoever shows the screen ---
 
+  bool hasOwnFrames = true;  // of line characters; else who shows the windows draws theirs
+
   // The picture's line as it stands after Refresh.
   const Cell* Row(int line) const { return &picture_[static_cast<size_t>(line * columns_)]; }
   void RepaintAll() { stale_.set(); }

@@ -38,6 +38,7 @@ Terminal::Parts::Parts(Kind k, WaitPoint& w, int columns, int lines, bool blackO
              k == Kind::kWindow || blackOnWhite ? Attributes{kBlackOnWhite} : Attributes{}),
       mnemonics(screen, *this),
       decoder(ring) {
+  screen.hasOwnFrames = k != Kind::kWindow && !blackOnWhite;
   decoder.onRefused = [this] { view->Bell(); };
   // A script's bytes are data: only what a program defines is a key there.
   if (kind != Kind::kStream) keys = KeyDefinitions::Usual();

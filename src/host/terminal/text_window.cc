@@ -154,6 +154,13 @@ void TextWindow::DrawFrame() {
   for (char c : shown) Change(column++, 0) = {attributes.With(kGraphics, false), c};
 }
 
+void TextWindow::ClearFrame() {
+  const int right = place.width - 1, bottom = place.height - 1;
+  for (int line = 0; line <= bottom; ++line)
+    for (int column = 0; column <= right; column += line == 0 || line == bottom ? 1 : right)
+      Change(column, line) = Blank();
+}
+
 void TextWindow::DrawTitleBar() {
   size_t width = static_cast<size_t>(place.width);
   std::string_view shown = std::string_view(title).substr(0, width);

@@ -109,6 +109,7 @@ class TextWindow {
 
   // A frame of line-drawing characters around the whole window, with its title in the top edge.
   void DrawFrame();
+  void ClearFrame();  // the cells of one that is shown otherwise
   // A reversed line with the centred title along the top.
   void DrawTitleBar();
 
