@@ -33,6 +33,7 @@ class Control {
   Area area;  // from the corner of the window's usable part
 
   bool IsHidden() const { return isHidden_; }
+  bool IsWithinReach() const { return isWithinReach_; }  // no window keeps people from it
   bool StaysHidden() const { return HasOption('h'); }
   bool IsDisabled() const { return isDisabled_; }
   virtual bool CanHaveFocus() const { return !isHidden_ && !isDisabled_; }

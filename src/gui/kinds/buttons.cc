@@ -128,7 +128,7 @@ void Button::ShowFace() {
         kind.number == kButton ? last : std::min(last, static_cast<size_t>(state_));
     icon_->hasMenu = menuValue != 0;
     icon_->Show(pictures_.empty() ? Picture() : pictures_[shown],
-                tip.empty() ? PlainText(text_) : tip, !IsHidden());
+                tip.empty() ? PlainText(text_) : tip, !IsHidden() && IsWithinReach());
   }
   if (!view_) return;
   ui::ButtonFace face;

@@ -78,6 +78,7 @@ void MessageBar::Show(const Palette& palette) {
   int from = 0;
   for (size_t i = 0; i < kSections && from < width_; ++i) {
     const int end = EndOf(i);
+    if (end == from) continue;
     DrawSection(i == 0 && !message_.empty() ? message_ : texts_[i],
                 {from, last.y, end - from, last.height}, palette);
     const Point line[] = {{end, last.y + kSpace - 1}, {end, whole.height - kSpace}};

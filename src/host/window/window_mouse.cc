@@ -8,6 +8,9 @@ static constexpr int kHelpWished = -1200, kGroundClickedTwice = -1409, kGroundCl
 
 bool WindowMouse::Take(const ui::Event& event) {
   InputRing& ring = terminal_.ring();
+  // Nobody hears of a button that is let go where its window has vanished.
+  if (event.kind == ui::Event::kMove && !(event.code & ui::kLeftButton))
+    moved_.reset(), markedFrom_.reset();
   Point cell;
   const bool isOnCells = view_.CellAt(event.source, {event.x, event.y}, cell);
   if (event.kind == ui::Event::kHelpWished) {

@@ -132,6 +132,37 @@ TEST_F(WindowTest, AWindowThatTakesTheNumberOfAnotherHasNothingElseOfIt) {
   EXPECT_FALSE(system.views.contains(panel));
 }
 
+TEST_F(WindowTest, WhatTheScreenHasNoPlaceForScrolls) {
+  Run("PRINT 'PANEL'(1,1,250,120,\"Large\"),");
+  terminal->Flush();
+  const Box screen = system.desktop().screens.front(),
+            frame = system.views[system.frames.back()].place;
+  EXPECT_LT(frame.width, screen.width);
+  EXPECT_LT(frame.height, screen.height);
+}
+
+// It begins with the text that it covers.
+TEST_F(WindowTest, AWindowOverAnotherShowsNothingOfItsFrame) {
+  Run("PRINT 'CS','WINDOW'(5,5,30,9,\"Below\"),'WINDOW'(20,5,40,12),");
+  for (const int line : {5, 8, 13}) EXPECT_EQ(Line(line), "");
+}
+
+// Its button may be let go where nobody hears of it.
+TEST_F(WindowTest, AWindowThatVanishesWhileItIsDraggedLeavesTheMouseFree) {
+  terminal->Flush();
+  const ui::Id below = system.focus;
+  Run("PRINT 'WINDOW'(5,5,30,9,\"Old\"),");
+  terminal->Flush();
+  system.Note(
+      {.kind = ui::Event::kPress, .source = system.focus, .code = ui::kLeftButton, .x = 90});
+  wait.Serve(0);
+  Run("PRINT 'POP','WINDOW'(5,5,30,9,\"New\"),");
+  terminal->Flush();
+  system.Note({.kind = ui::Event::kMove, .source = below, .x = 300, .y = 160});
+  wait.Serve(0);
+  EXPECT_EQ(terminal->screen().window().place, (Rectangle{5, 5, 30, 9}));
+}
+
 TEST_F(WindowTest, TheKeyboardFollowsWhenAnEventDropsTheWindowInWhichSomebodyTypes) {
   Run("PRINT 'WINDOW'(5,5,30,9),");
   Run("MULTI_LINE 10,@(1,1,10,1); SET_FOCUS 10");
@@ -197,6 +228,16 @@ TEST_F(WindowTest, AWatchThatSomebodyAddsMayNotEnd) {
   wait.Until([] { return false; }, 120);
   EXPECT_FALSE(isHung);
   EXPECT_EQ(session->debugger().watches.Lines(), std::vector<std::string>{"FNE(1)=<Err>"});
+}
+
+TEST_F(WindowTest, WhatAToolAsksGoesWithIt) {
+  Run("PRINT 'OPTION'(\"DebugWindow\",\"trace\"),");
+  system.Press('F', ui::kControl);
+  wait.Serve(0);
+  const ui::Id field = system.focus;
+  session->debugger().Close(Debugger::kTrace);
+  wait.Until([] { return false; }, 100);
+  EXPECT_FALSE(system.views.contains(field));
 }
 
 TEST_F(WindowTest, TracesNothingThatTheDebuggerCalls) {
