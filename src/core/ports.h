@@ -133,7 +133,7 @@ class ObjectPort {
   virtual void Describe(ErrorInfo&) {}  // adds the object and method in which it arose
 };
 
-enum class BoxButtons { kOk, kOkCancel, kYesNo };
+enum class BoxButtons { kOk, kOkCancel, kYesNo, kRetryCancel };
 
 struct BoxContents {
   std::string caption, text;
@@ -154,7 +154,7 @@ class HostPort {
  public:
   virtual ~HostPort() = default;
 
-  // True for OK and Yes. Where nobody can answer, it is OK and No.
+  // True for OK, Yes and Retry. Where nobody can answer, it is OK, No and Retry.
   virtual bool ShowBox(const BoxContents& box) { return box.buttons != BoxButtons::kYesNo; }
 
   // False when printing was called off. Where nobody can be asked, all stays as it stands.

@@ -167,12 +167,14 @@ bool Session::Port::ShowBox(const BoxContents& box) {
     return box.buttons != BoxButtons::kYesNo;
   }
   const int onTop = session_.settings_.Number("Config", "ForceMessageBoxOnTop");
-  if (onTop < 0) return box.buttons != BoxButtons::kYesNo;
+  if (onTop < 0) return box.buttons == BoxButtons::kOk || box.buttons == BoxButtons::kOkCancel;
   // Among lines that flow it is one of them.
   const bool isElsewhere = terminal.kind() == Terminal::Kind::kRemote;
   if (terminal.kind() == Terminal::Kind::kWindow || isElsewhere || !terminal.screen().flowing()) {
-    static const std::vector<std::string> kButtons[] = {{"OK"}, {"OK", "Cancel"}, {"&Yes", "&No"}};
+    static const std::vector<std::string> kButtons[] = {
+        {"OK"}, {"OK", "Cancel"}, {"&Yes", "&No"}, {"&Retry", "Cancel"}};
     ui::Question question{.title = box.caption, .text = box.text, .onTop = onTop > 0};
+    if (box.buttons == BoxButtons::kRetryCancel) question.icon = ui::Question::kWarning;
     question.buttons = kButtons[static_cast<int>(box.buttons)];
     question.atEscape = static_cast<int>(question.buttons.size());
     terminal.Flush();
@@ -180,7 +182,8 @@ bool Session::Port::ShowBox(const BoxContents& box) {
         terminal.dialogs().Ask(question, box.timeLimit < 0 ? -1 : box.timeLimit * 10);
     return answer.timedOut || answer.button == 1;
   }
-  constexpr const char* kAnswers[] = {" (Enter)", " (Enter, or N for Cancel)", " (Y or N)"};
+  constexpr const char* kAnswers[] = {" (Enter)", " (Enter, or N for Cancel)", " (Y or N)",
+                                      " (Enter, or N for Cancel)"};
   session_.ShowLine(box.caption + " " + box.text + kAnswers[static_cast<int>(box.buttons)]);
   std::optional<uint8_t> key = terminal.ReadKey(box.timeLimit);
   if (!key && box.timeLimit >= 0) return true;

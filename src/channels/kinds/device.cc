@@ -221,7 +221,7 @@ class DeviceChannel : public TextChannel {
     BoxContents box{.caption = "Device Error",
                     .text = "Error writing to device " + std::string(FileNamePart(path)) +
                             ".\r\nSystem will retry in 10 seconds",
-                    .buttons = BoxButtons::kOkCancel,
+                    .buttons = BoxButtons::kRetryCancel,
                     .timeLimit = kRetryDelay};
     if (setting && in.host->ShowBox(box)) return DeviceWait(in, kNoLimit).Rest();
     if (setting & 2) in.interrupts = 1;
