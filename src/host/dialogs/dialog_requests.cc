@@ -47,7 +47,7 @@ const ButtonSet& ButtonsFor(std::string_view word) {
 }
 
 // The option words: a later one takes the place of an earlier one of its group. Gives the time
-// limit in milliseconds.
+// limit in milliseconds, -1 for none.
 int ReadOptions(std::string_view options, ui::Question& question) {
   struct IconWord {
     std::string_view word;
@@ -73,7 +73,7 @@ int ReadOptions(std::string_view options, ui::Question& question) {
     int seconds = 0;
     for (char c : word)
       if (c >= '0' && c <= '9') seconds = std::min(seconds * 10 + (c - '0'), 1'000'000);
-    limit = seconds * 1000;
+    limit = seconds > 0 ? seconds * 1000 : -1;
   });
   question.buttons = set->buttons;
   question.atEscape = set->atEscape;
@@ -160,7 +160,7 @@ void ChooseFromMenu(Interpreter& in, MenuChoice& choice) {
   }
   const int number = control ? control->number : 0;
   auto* field = dynamic_cast<gui::Field*>(control);
-  if (field && !TrimLeft(choice.menu).starts_with('-')) {
+  if (field && !choice.menu.starts_with('-')) {
     ui::Menu edit = gui::EditMenu(*field, terminal.dialogs());
     edit.emplace_back();
     menu.insert(menu.begin(), edit.begin(), edit.end());

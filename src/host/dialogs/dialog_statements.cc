@@ -87,6 +87,14 @@ std::string RootFolder(const std::string& name) {
   return EqualIgnoringCase(name, "My Documents") ? EnvironmentValue("HOME").value_or("/") : name;
 }
 
+// Dialogs know neither the drive that programs may put in front nor the mark that they have between the parts.
+std::string ReadPath(Cursor& c) {
+  std::string path(c.Text());
+  if (path.size() > 1 && path[1] == ':') path.erase(0, 2);
+  std::replace(path.begin(), path.end(), '\\', '/');
+  return path.starts_with('/') ? FullPath(path) : path;
+}
+
 void GetFileStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*ext/get_file")) return;
   ui::Question question{
@@ -94,6 +102,7 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Directory)) {
     question.kind = ui::Question::kFolder;
     question.title = "Folder";
+    question.mayBeNew = false;
   } else if (c.Accept(Token::Write)) {
     question.kind = ui::Question::kSaveFile;
     question.title = "File to be Written";
@@ -103,12 +112,17 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
     question.mayBeNew = false;
   }
   const uint8_t* variable = c.Code();
-  question.name = std::string(c.Text());
-  question.folder = OptionalText(c);
+  question.name = ReadPath(c);
+  if (c.Accept(Token::Comma)) question.folder = ReadPath(c);
+  // A whole name, such as that of the last choice, says where to begin.
+  if (question.name.starts_with('/')) {
+    question.folder = FullPath(FolderPart(question.name));
+    question.name = std::string(FileNamePart(question.name));
+  }
   if (std::string title = OptionalText(c); !title.empty()) question.title = std::move(title);
   if (question.kind == ui::Question::kFolder) {
-    if (const std::string root = OptionalText(c); question.folder.empty())
-      question.folder = RootFolder(root);
+    const std::string root = c.Accept(Token::Comma) ? ReadPath(c) : std::string();
+    if (question.folder.empty()) question.folder = RootFolder(root);
   } else if (c.Accept(Token::Comma)) {
     question.filters = ReadFilters(in, c);
   }
@@ -131,8 +145,9 @@ void PopupMenuStatement(Interpreter& in, Cursor& c) {
     c.Expect(Token::Comma);
     choice.line = c.Hundredths();
     c.Expect(Token::CloseParen);
+    if (choice.column < 0 || choice.line < 0) RaiseError(in, Error::Range);
   }
-  choice.menu = c.Text();
+  choice.menu = TrimLeft(c.Text());
   c.Expect(Token::Comma);
   const uint8_t* const variable = c.Code();
   choice.wantsPath = c.At(Token::StringName);

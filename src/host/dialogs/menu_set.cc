@@ -201,7 +201,7 @@ MenuSet::MenuSet(std::string_view definition, MenuDialect dialect, int code) {
 MenuSet MenuSet::Standard() {
   MenuSet set;
   set.lists_ = Reader("[&Help]" + std::string(kHelpList), MenuDialect::kBar, 0).Read();
-  set.lists_.back().isBuiltIn = true;
+  for (List& list : set.lists_) list.isBuiltIn = true;
   return set;
 }
 
@@ -244,6 +244,7 @@ void MenuSet::LoadPictures(const std::function<Picture(std::string_view)>& find)
 
 ui::Menu MenuSet::Shown(const Palette& palette) const {
   const List* root = FindList("", false);
+  if (!root) root = FindList("", true);  // of the standard bar
   return root ? Shown(*root, palette) : ui::Menu();
 }
 

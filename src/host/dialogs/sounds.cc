@@ -64,6 +64,7 @@ bool Play(Interpreter& in, const std::string& file, bool waits, int notice) {
 }
 
 std::string FoundFile(Interpreter& in, std::string_view name) {
+  if (name.empty()) return {};
   const std::string path = FindOnSearchPath(in, name);
   return path.empty() ? std::string(name) : path;
 }

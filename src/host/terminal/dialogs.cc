@@ -1,25 +1,29 @@
 #include "host/terminal/dialogs.h"
 
+#include "base/text.h"
 #include "platform/folder.h"
 #include "platform/path.h"
 
 namespace vlt {
 
-bool Dialogs::MayTake(const ui::Question& question, std::string_view path) {
-  const bool isThere = FindFile(path).has_value();
-  const std::string name(FileNamePart(path));
-  ui::Question asked{.title = question.title, .buttons = {"&Yes", "&No"}, .owner = question.owner};
-  asked.preferred = asked.atEscape = 2;
-  if (question.kind == ui::Question::kSaveFile && isThere && question.asksBeforeOverwriting) {
-    asked.text = name + " is there. Replace it?";
-    return Ask(asked).button == 1;
+bool Dialogs::MayTake(const ui::Question& question, std::string_view chosen) {
+  const auto ask = [&](std::string_view path, const char* fact, std::vector<std::string> buttons) {
+    ui::Question asked{.title = question.title, .buttons = std::move(buttons)};
+    asked.text = std::string(FileNamePart(path)) + fact;
+    asked.preferred = asked.atEscape = static_cast<int>(asked.buttons.size());
+    return Ask(asked).button;
+  };
+  if (question.kind == ui::Question::kSaveFile) {
+    return !question.asksBeforeOverwriting || !FindFile(chosen) ||
+           ask(chosen, " is there. Replace it?", {"&Yes", "&No"}) == 1;
   }
-  if (question.kind != ui::Question::kOpenFile || isThere || question.mayBeNew) return true;
-  asked.text = name + " is not there.";
-  asked.buttons = {"OK"};
-  asked.preferred = asked.atEscape = 1;
-  Ask(asked);
-  return false;
+  while (!question.mayBeNew && !chosen.empty()) {
+    const std::string_view path = TakePart(chosen, "\n");
+    if (FindFile(path)) continue;
+    ask(path, " is not there.", {"OK"});
+    return false;
+  }
+  return true;
 }
 
 }  // namespace vlt

@@ -54,8 +54,8 @@ class Dialogs {
   virtual void SetClipboard(std::string_view text) { clipboard_ = text; }
 
  protected:
-  // Whoever saves a file may have chosen one that is there, and whoever opens one a name without a file.
-  bool MayTake(const ui::Question& question, std::string_view path);
+  // Whoever saves a file may have chosen one that is there, and whoever opens some a name without a file.
+  bool MayTake(const ui::Question& question, std::string_view chosen);
 
  private:
   std::string clipboard_;

@@ -289,6 +289,40 @@ void TextDialogs::OpenMenuBar(char letter) {
 
 // --- Boxes ---
 
+namespace {
+
+// Of a text that is longer than the screen, arrows show the rest.
+class BoxText {
+ public:
+  BoxText(const std::vector<std::string>& lines, Popup& popup)
+      : lines_(lines), popup_(popup), rows_(std::max(popup.height() - 4, 1)) {}
+
+  void Show() const {
+    const int count = std::min(rows_, static_cast<int>(lines_.size()));
+    for (int row = 0; row < count; ++row)
+      popup_.WriteLine(row + 1, "  " + lines_[static_cast<size_t>(top_ + row)]);
+    if (Beyond() > 0) popup_.Write(2, rows_ + 1, "Up, Down: more", Popup::kPale);
+  }
+  void Take(int key) {
+    const int by = key == kSpecial + kKeyUp         ? -1
+                   : key == kSpecial + kKeyDown     ? 1
+                   : key == kSpecial + kKeyPageUp   ? -rows_
+                   : key == kSpecial + kKeyPageDown ? rows_
+                                                    : 0;
+    top_ = std::clamp(top_ + by, 0, Beyond());
+  }
+
+ private:
+  int Beyond() const { return std::max(static_cast<int>(lines_.size()) - rows_, 0); }
+
+  const std::vector<std::string>& lines_;
+  Popup& popup_;
+  const int rows_;
+  int top_ = 0;
+};
+
+}  // namespace
+
 Dialogs::Answer TextDialogs::Ask(const ui::Question& question, int milliseconds) {
   const Opened opened{*this};
   Answer answer;
@@ -319,11 +353,12 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
   Popup popup(screen,
               {(screen.columns() - width) / 2, (screen.lines() - height) / 2, width, height},
               question.title);
-  for (size_t i = 0; i < lines.size(); ++i) popup.Write(2, static_cast<int>(i) + 1, lines[i]);
+  BoxText text(lines, popup);
   const int count = static_cast<int>(buttons.size());
   int at = std::clamp(question.preferred, 1, count) - 1;
   const int64_t end = Ticks() + milliseconds;
   for (;;) {
+    text.Show();
     int column = (popup.width() - buttonWidth) / 2;
     for (int i = 0; i < count; ++i) {
       const Caption& caption = buttons[static_cast<size_t>(i)];
@@ -340,6 +375,7 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
     }
     if (key.code == kEnter || key.code == ' ') return at + 1;
     if (key.code == kEscapeKey || key.code == kInterrupt) return question.atEscape;
+    text.Take(key.code);
     const bool back =
         key.code == kSpecial + kKeyLeft || (key.code == kSpecial + kKeyTab && key.shift);
     if (back) at = (at + count - 1) % count;

@@ -39,10 +39,10 @@ Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int millisecond
         event ? Answer{event->code, event->text} : Answer{question.atEscape, "", !SignalWaits()};
     answers_.erase(id);
     const bool isFile =
-        question.kind == ui::Question::kSaveFile || question.kind == ui::Question::kOpenFile;
+        question.kind >= ui::Question::kOpenFile && question.kind <= ui::Question::kFolder;
     if (!isFile || answer.button != 1 || MayTake(question, answer.text)) return answer;
     if (SignalWaits()) return {};
-    asked.name = answer.text;
+    asked.name = answer.text.substr(0, answer.text.find('\n'));
   }
 }
 

@@ -4,6 +4,7 @@
 #include <QFontDialog>
 #include <QMessageBox>
 #include <QPushButton>
+#include <algorithm>
 
 #include "ui/qt/fonts.h"
 #include "ui/qt/text.h"
@@ -11,12 +12,22 @@
 
 namespace vlt::ui::qt {
 
+// Of a long text the box shows the beginning, else its buttons are beyond the display. The rest is a click away.
+static void SetText(QMessageBox& box, const QString& text) {
+  constexpr int kMostLines = 30, kMostLetters = 2000;
+  const QString begin = text.section('\n', 0, kMostLines - 1).left(kMostLetters);
+  const bool isWhole = begin.size() == text.size();
+  box.setText(isWhole ? text : begin + " ...");
+  if (!isWhole) box.setDetailedText(text);
+}
+
 static QDialog* MessageBox(const Question& question, QWidget* owner) {
   static constexpr QMessageBox::Icon kIcons[] = {QMessageBox::NoIcon, QMessageBox::Information,
                                                  QMessageBox::Warning, QMessageBox::Critical,
                                                  QMessageBox::Question};
-  auto* box = new QMessageBox(kIcons[question.icon], ToQt(question.title), ToQt(question.text),
-                              QMessageBox::NoButton, owner);
+  const QString title =
+      question.title.empty() && owner ? owner->window()->windowTitle() : ToQt(question.title);
+  auto* box = new QMessageBox(kIcons[question.icon], title, {}, QMessageBox::NoButton, owner);
   if (question.onTop) box->setWindowFlag(Qt::WindowStaysOnTopHint);
   box->setTextFormat(Qt::PlainText);
   box->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
@@ -26,14 +37,26 @@ static QDialog* MessageBox(const Question& question, QWidget* owner) {
     if (++number == question.preferred) box->setDefaultButton(button);
     if (number == question.atEscape) box->setEscapeButton(button);
   }
+  SetText(*box, ToQt(question.text));  // which may add a button of its own, behind the others
   return box;
 }
 
+// Whether a name is there is up to whoever asks: Qt would say so in a box that stops everything else.
+class FileChooser : public QFileDialog {
+ public:
+  using QFileDialog::QFileDialog;
+  void accept() override {
+    const QStringList chosen = selectedFiles();
+    const bool isThere =
+        std::ranges::all_of(chosen, [](auto& name) { return QFile::exists(name); });
+    isThere ? QFileDialog::accept() : QDialog::accept();
+  }
+};
+
 static QDialog* FileDialog(const Question& question, QWidget* owner) {
-  auto* dialog = new QFileDialog(owner, ToQt(question.title), ToQt(question.folder));
+  auto* dialog = new FileChooser(owner, ToQt(question.title), ToQt(question.folder));
   if (question.kind == Question::kSaveFile) dialog->setAcceptMode(QFileDialog::AcceptSave);
   dialog->setOption(QFileDialog::DontConfirmOverwrite);  // that would stop everything else
-  // Whether a file is there is up to whoever asks, too.
   dialog->setFileMode(question.kind == Question::kFolder      ? QFileDialog::Directory
                       : question.kind == Question::kOpenFiles ? QFileDialog::ExistingFiles
                                                               : QFileDialog::AnyFile);

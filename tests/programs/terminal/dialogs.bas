@@ -17,7 +17,17 @@
 ! user: file new.txt
 ! user: answer OK
 ! user: file dialogs.txt
+! user: file nowhere
+! user: answer OK
+! user: file folder
+! user: file nowhere
+! user: answer OK
+! user: file "a" "b"
+! user: file c
 ! user: answer Cancel
+! user: answer Yes
+! user: menu B
+! user: screen over.png
 MSGBOX "Go on?","Orders","YESNO,?,2",A$; PRINT A$       ! => YES
 POPUP_MENU "#10[&Open,&Save,,&Quit=99]",N; PRINT N      ! =>  12
 POPUP_MENU "[&Open,&Save,,&Quit=99]",N; PRINT N         ! =>  99
@@ -38,8 +48,15 @@ GET_FILE WRITE F$,"","As?","","txt"; PRINT F$(LEN(F$)-8)  ! => other.txt
 ! One to be opened may be new, one to be read is there.
 GET_FILE F$,"","Which?"; PRINT F$(LEN(F$)-6)              ! => new.txt
 GET_FILE READ F$,"","Which?"; PRINT F$(LEN(F$)-10)        ! => dialogs.txt
+! Where a name has to be there, people are told and asked again.
+GET_FILE DIRECTORY F$,"","Where?"; PRINT F$(LEN(F$)-5)    ! => folder
+GET_FILE READ LIST A$,F$,"Which?"; PRINT A$(LEN(A$)-9)    ! => folderŠa,b
+! The last choice says where to begin.
+F$+=PATH_MARK+"a"; GET_FILE F$,"","Which?"; PRINT F$(LEN(F$)-7)  ! => folder\c
 MSGBOX "Save?","","CANCEL,TIM=60",A$; PRINT A$          ! => CANCEL
-MSGBOX "Soon over","","YESNO,TIM=0",A$; PRINT A$        ! => TIMEOUT
+MSGBOX "Soon over?","","YESNO,TIM=0",A$; PRINT A$       ! => YES
+POPUP_MENU "  [&A,&B]",N; PRINT N                       ! =>  2
+MSGBOX "Soon over","","YESNO,TIM=1",A$; PRINT A$        ! => TIMEOUT
 
 ! What cannot be understood changes nothing but the bar, which becomes the standard one.
 SETERR *PROCEED
@@ -50,6 +67,8 @@ MENU_BAR ON "#"; PRINT ERR                              ! =>  41
 MENU_BAR 0,"[&A]"; PRINT ERR                            ! =>  41
 MENU_BAR 100,"[&A],ABCDEFGHI:[&B]"; PRINT ERR           ! =>  87
 MENU_BAR ON "FO"; PRINT ERR                             ! =>  65
+MENU_BAR ON "H"; PRINT ERR                              ! =>  65
+POPUP_MENU @(-1,0),"[&A]",N; PRINT ERR                  ! =>  41
 POPUP_MENU "F=[&A]",N; PRINT ERR                        ! =>  87
 POPUP_MENU "[&A],[&B]",N; PRINT ERR                     ! =>  87
 POPUP_MENU "",N; PRINT ERR                              ! =>  87

@@ -293,6 +293,19 @@ TEST_F(RealTerminal, EventsAreSeenWhileAnInputOrAMenuWaits) {
   Await("Chosen 2");
 }
 
+TEST_F(RealTerminal, ScrollsAMessageThatIsLongerThanTheScreen) {
+  std::ofstream("long.bas") << "PRINT 'CS',\n"
+                               "FOR I=1 TO 40; A$+=\"Row\"+STR(I)+$0A$; NEXT I\n"
+                               "MSGBOX A$,\"Faults\",\"YESNO\",B$; PRINT \"Chosen \",B$\n";
+  Start("long.bas");
+  Await("[ No ]");
+  Type("NPage NPage");
+  const std::string end = Await("Row40");
+  EXPECT_NE(end.find("[ Yes ]  [ No ]"), end.npos) << end;
+  Type("n");
+  Await("Chosen NO");
+}
+
 TEST_F(RealTerminal, TellsWhereTheMouseWas) {
   std::ofstream("mouse.bas") << "DEFCTL $00FF01$=7\n"
                                 "PRINT 'CS','WINDOW'(10,5,40,10,\"Menu\"),\"Choose\"\n"
