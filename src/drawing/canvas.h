@@ -66,7 +66,8 @@ struct Font {
   double height = 0;  // of a whole line, or of the letters alone
   bool ofLetters = false;
   bool bold = false, italic = false, underlined = false, symbols = false;
-  int angle = 0;  // degrees against the clock, around the text's upper left corner
+  bool inCells = false;  // one of fixed pitch stands in for a face that is missing
+  int angle = 0;         // degrees against the clock, around the text's upper left corner
   friend bool operator==(const Font&, const Font&) = default;
 };
 

@@ -44,7 +44,9 @@ void DrawLineCharacter(Canvas& canvas, Size cell, Point at, char character, Rgb 
 // It is measured on the canvas that draws it, over many letters: they may be 8.4 points wide.
 Lettering MeasureLettering(Canvas& canvas, const Font& font, bool boldForeground) {
   constexpr std::string_view kLetters = "MMMMMMMMMMMMMMMMMMMM";
-  const Size size = canvas.Measure(kLetters, font);
+  Font inCells = font;
+  inCells.inCells = true;
+  const Size size = canvas.Measure(kLetters, inCells);
   const int width = (size.width + 10) / static_cast<int>(kLetters.size());
   return {font, {std::max(width, 1), std::max(size.height, 1)}, boldForeground};
 }
@@ -63,6 +65,7 @@ void DrawCells(Canvas& canvas, const Lettering& lettering, const Palette& palett
                    .filled = true,
                    .behind = palette.At(ShownBackground(look)),
                    .cellWidth = cell.width};
+    shown.font.inCells = true;
     if (lettering.boldForeground && !look.Has(kDim)) shown.font.bold = true;
     const int width = cell.width * static_cast<int>(text.size());
     canvas.Text(at, graphics ? std::string(text.size(), ' ') : text, shown);

@@ -15,7 +15,7 @@ QFont ToQt(const Font& font) {
   QFont result = QFontDatabase::systemFont(QFontDatabase::FixedFont);
   if (!font.face.empty()) {
     result.setFamily(ToQt(font.face));
-    result.setStyleHint(QFont::AnyStyle);
+    result.setStyleHint(font.inCells ? QFont::Monospace : QFont::AnyStyle);
   }
   result.setBold(font.bold);
   result.setItalic(font.italic);

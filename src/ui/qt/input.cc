@@ -18,7 +18,13 @@ int ToModifiers(Qt::KeyboardModifiers modifiers) {
          (modifiers & Qt::AltModifier ? kAlt : 0);
 }
 
+static bool IsBreak(const QKeyEvent& event) {
+  return event.nativeVirtualKey() == kBreakSign || event.key() == Qt::Key_Cancel ||
+         (event.key() == Qt::Key_Pause && event.modifiers() & Qt::ControlModifier);
+}
+
 int KeyCode(const QKeyEvent& event) {
+  if (IsBreak(event)) return kKeyBreak;
   int key = event.key();
   if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return kKeyF1 + key - Qt::Key_F1;
   if (key >= Qt::Key_Space && key <= Qt::Key_ydiaeresis) return key;
@@ -53,9 +59,6 @@ int KeyCode(const QKeyEvent& event) {
       return kKeyUp;
     case Qt::Key_Down:
       return kKeyDown;
-    case Qt::Key_Pause:
-    case Qt::Key_Cancel:
-      return kKeyBreak;
     case Qt::Key_Menu:
       return kKeyMenu;
     default:
@@ -74,13 +77,6 @@ static bool IsAction(const QEvent& event) {
     default:
       return false;
   }
-}
-
-static bool IsBreak(const QEvent& event) {
-  if (event.type() != QEvent::KeyPress) return false;
-  auto& key = static_cast<const QKeyEvent&>(event);
-  return key.modifiers() & Qt::ControlModifier &&
-         (key.key() == Qt::Key_Pause || key.key() == Qt::Key_Cancel);
 }
 
 static HeldInput::MakeEvent Copied(const QEvent& event) {
@@ -125,7 +121,9 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   if (delivering_ || !receiver->isWindowType()) return false;
   // A move that comes behind a held press belongs behind it.
   bool waits = IsAction(*event) || (event->type() == QEvent::MouseMove && !waiting_.empty());
-  if (!waits || IsBreak(*event)) return false;
+  const bool isBreak =
+      event->type() == QEvent::KeyPress && IsBreak(static_cast<const QKeyEvent&>(*event));
+  if (!waits || isBreak) return false;
   // The press right before a double click has a mark, by which Qt keeps it from widgets. Only a copy has it too.
   if (event->type() == QEvent::MouseButtonPress) copyOfPress_ = Copied(*event);
   if (event->type() == QEvent::MouseButtonDblClick && !waiting_.empty())

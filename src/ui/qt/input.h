@@ -18,6 +18,7 @@ namespace vlt::ui::qt {
 
 // What a key is called outside; 0 for one that means nothing here.
 int KeyCode(const QKeyEvent& event);
+constexpr quint32 kBreakSign = 0xFF6B;  // what displays say of Ctrl+Pause; Qt has no key for it
 int ToModifiers(Qt::KeyboardModifiers modifiers);
 
 class HeldInput : public QObject {

@@ -14,10 +14,10 @@ namespace vlt::ui::qt {
 
 static int ToQtKey(int code) {
   static constexpr int kKeys[] = {
-      Qt::Key_Backspace, Qt::Key_Tab,      Qt::Key_Return, Qt::Key_Escape,
-      Qt::Key_Insert,    Qt::Key_Delete,   Qt::Key_Home,   Qt::Key_End,
-      Qt::Key_PageUp,    Qt::Key_PageDown, Qt::Key_Left,   Qt::Key_Right,
-      Qt::Key_Up,        Qt::Key_Down,     Qt::Key_Pause,  Qt::Key_Menu};
+      Qt::Key_Backspace, Qt::Key_Tab,   Qt::Key_Return, Qt::Key_Escape, Qt::Key_Insert,
+      Qt::Key_Delete,    Qt::Key_Home,  Qt::Key_End,    Qt::Key_PageUp, Qt::Key_PageDown,
+      Qt::Key_Left,      Qt::Key_Right, Qt::Key_Up,     Qt::Key_Down,   0,
+      Qt::Key_Menu};
   if (code >= kKeyF1) return Qt::Key_F1 + code - kKeyF1;
   return code >= kKeyBackspace ? kKeys[code - kKeyBackspace] : code;
 }
@@ -74,7 +74,10 @@ void QtSystem::Play(const Event& event) {
   };
   auto key = [&](int code, const QString& text) {
     for (QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-      input_.Add(window, [=] { return std::make_unique<QKeyEvent>(type, code, modifiers, text); });
+      input_.Add(window, [=] {
+        return std::make_unique<QKeyEvent>(type, code, modifiers, 0, code ? 0 : kBreakSign, 0,
+                                           text);
+      });
     }
   };
   auto* frame = qobject_cast<QMainWindow*>(widget);

@@ -87,6 +87,11 @@ TEST_F(QtTest, CellsStandSideBySide) {
   }
 }
 
+TEST_F(QtTest, LettersKeepTheirCellsWhereAFaceIsMissing) {
+  const Font font{.face = "No such face", .inCells = true};
+  EXPECT_EQ(pane->canvas().Measure("iiii", font).width, pane->canvas().Measure("WWWW", font).width);
+}
+
 TEST(QtScale, CellsDoSoWhereAPointIsNoWholePixel) {
   EXPECT_EQ(std::system("QT_SCALE_FACTOR=1.25 /proc/$PPID/exe --gtest_filter=*StandSideBySide"), 0);
 }
@@ -112,6 +117,17 @@ TEST_F(QtTest, OneActionAtATime) {
     typed += event.kind == Event::kKey ? "\t" : event.text;
   }
   EXPECT_EQ(typed, "a\t\x80");
+}
+
+TEST_F(QtTest, KnowsTheBreakKey) {
+  frame->Change({.shown = ViewState::kOn});
+  pane->Change({.focused = ViewState::kOn});
+  Take({});
+  system.Play(
+      {.kind = Event::kKey, .source = pane->id(), .code = kKeyBreak, .modifiers = kControl});
+  const std::vector<Event> events = Take({Event::kKey});
+  ASSERT_EQ(events.size(), 1u);
+  EXPECT_EQ(events[0].code, kKeyBreak);
 }
 
 TEST_F(QtTest, TellsOfTheMouse) {
