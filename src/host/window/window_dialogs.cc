@@ -30,7 +30,10 @@ const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
 
 Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int milliseconds) {
   if (!view_.IsVisible()) return Dialogs::Ask(question, milliseconds);
+  const bool isBox = question.kind == ui::Question::kMessage;
+  if (isBox && boxesOnTop_ < 0) return {question.atEscape};
   ui::Question asked = question;
+  if (isBox && boxesOnTop_ > 0) asked.onTop = true;
   for (;;) {
     asked.owner = view_.currentFrame().id();
     const ui::Id id = system_.Ask(asked);

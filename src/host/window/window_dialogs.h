@@ -13,8 +13,9 @@ namespace vlt {
 
 class WindowDialogs : public Dialogs {
  public:
-  WindowDialogs(ui::System& system, WindowView& view, WaitPoint& wait, Terminal& terminal)
-      : system_(system), view_(view), wait_(wait), terminal_(terminal) {}
+  WindowDialogs(ui::System& system, WindowView& view, WaitPoint& wait, Terminal& terminal,
+                int boxesOnTop)
+      : system_(system), view_(view), wait_(wait), terminal_(terminal), boxesOnTop_(boxesOnTop) {}
 
   Answer Ask(const ui::Question& question, int milliseconds) override;
   int Choose(const ui::Menu& menu, const Point* cell) override;
@@ -34,6 +35,7 @@ class WindowDialogs : public Dialogs {
   WindowView& view_;
   WaitPoint& wait_;
   Terminal& terminal_;
+  const int boxesOnTop_;
   std::map<ui::Id, ui::Event> answers_;
 };
 

@@ -71,6 +71,7 @@ WindowSettings::WindowSettings(const StartOptions& options)
     buttonPointers_[isLink][true] = number("ButtonCursor", kOverEnabled);
   }
   hasPlace = ReadPlace(file_).has_value();
+  boxesOnTop = file_.Number("Config", "ForceMessageBoxOnTop");
   locksFont = file_.Number("Font", "LockFont") != 0;
   hasBold = !file_.Text("Font", "Name").starts_with('*');
   for (int i = 1; i <= kMostItems; ++i) {

@@ -37,6 +37,7 @@ class WindowSettings {
 
   void ChooseFonts(ui::System& system) const;
 
+  int boxesOnTop = 0;      // 1: of everything on the display; -1: boxes are not shown
   bool locksFont = false;  // people may not choose another one
   bool hasBold = true;     // of the text's font; not of the desktop's usual one
   bool hasPlace = false;   // for the main window

@@ -83,7 +83,8 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   std::unique_ptr<Terminal> terminal =
       Terminal::OpenWith(Terminal::Kind::kWindow, wait, kColumns, kLines, std::move(view));
   auto input = std::make_shared<WindowInput>(terminal->ring(), shown);
-  auto dialogs = std::make_unique<WindowDialogs>(system, shown, wait, *terminal);
+  auto dialogs =
+      std::make_unique<WindowDialogs>(system, shown, wait, *terminal, settings->boxesOnTop);
   auto forms = std::make_unique<WindowForms>(system, shown, *settings);
   auto commands = std::make_shared<WindowCommands>(*terminal, shown, system, wait, *settings);
   auto mouse = std::make_shared<WindowMouse>(*terminal, shown, *commands);
