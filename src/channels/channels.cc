@@ -112,8 +112,11 @@ class Port : public ChannelPort {
     constexpr size_t kMostKey = 127;
     error.lastChannel = StateOf(in_).lastChannel;
     error.lastOpened = StateOf(in_).lastOpened;
-    if (error.number == static_cast<int>(Error::NoRecord))
-      error.key = StateOf(in_).request.key.substr(0, kMostKey);
+    // That of an earlier statement has gone. One of a program that was called is here until the next statement.
+    const Request& r = StateOf(in_).request;
+    const bool isThere = r.step == in_.step || in_.errors.CameUpTo(in_.step);
+    if (isThere && error.number == static_cast<int>(Error::NoRecord))
+      error.key = r.key.substr(0, kMostKey);
   }
 
   void TranslateFileName(std::string& name, std::string& options) override {

@@ -36,6 +36,14 @@ SETERR M8
 ESCAPE 12
 M8: PRINT ERR(12,11,12),ERR("erx"),"<"+ERR("nosuch")+">" ! =>  3 120000<>
 PRINT ERR("*") ! => Err,Erx,Ret,OSerr,Program,EntryPoint,Stno,Obj,Method,Lfa,Lfo,LastPath,LastKey,
+KEYED "file",6,0,-50
+OPEN (1)"file"
+SETERR NO_RECORD
+READ (1,KEY="C00017")A$
+NO_RECORD: MISSED$=ERR("LastKey")
+SETERR OTHER ! whose cause has no key
+ESCAPE LEN("nothing"+" of a")-1
+OTHER: PRINT MISSED$,ERR,"<"+ERR("LastKey")+">" ! => C00017 11<>
 
 ! A branch to a label that isn't there is an error of its own.
 SETERR M10
