@@ -171,6 +171,7 @@ void MakeTerminal(Interpreter& in, Cursor& c) {
 
 Channel& OpenForRedirection(Interpreter& in, Cursor& c, const std::string& name) {
   c.ErrClause();
+  in.channels->SelectTerminal();  // options of an earlier statement are not meant
   if (c.At(Token::OpenParen)) ReadChannelClause(in, c, Token::Open);
   Request request = CurrentRequest(in);
   request.statement = Token::Open;

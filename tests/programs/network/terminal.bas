@@ -11,7 +11,10 @@ PRINT A$,B$                                                 ! => Mary127.0.0.1
 ! A function in a list may take away the terminal that the list is printed on.
 DIM AWAY$:IOLIST FNBACK$(0)
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(1)
-OPEN (2)"[tcp]127.0.0.1"+A$(10,6); PRINT (2)"here"; READ (1)A$
+OPEN (2)"[tcp]127.0.0.1"+A$(10,6); PRINT (2)"here"
+! What an OPEN before it asked for is not meant.
+OPEN (3,RECORD_SIZE=80,ERR=*NEXT)"none"
+REDIRECT "[tcp]127.0.0.1"+A$(10,6); REDIRECT; READ (1)A$
 SETERR GONE; REDIRECT 1
 PRINT "seen there"; PRINT AWAY$
 GONE: PRINT ERR                                             ! =>  14
