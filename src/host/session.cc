@@ -191,10 +191,14 @@ bool Session::Port::ShowBox(const BoxContents& box) {
   return key && *key != 'N' && *key != 'n';
 }
 
-// A file that is no program opens as the desktop does it.
-static bool IsDocument(const std::string& line) {
-  const std::optional<FileInfo> file = line.empty() ? std::nullopt : FindFile(line);
-  return file && file->kind == FileKind::kFile && !IsProgramFile(line);
+// A file that is no program opens as the desktop does it; quotes may stand around it. Empty for any other command.
+static std::string DocumentIn(std::string_view line) {
+  if (line.size() > 1 && line.starts_with('"') && line.find('"', 1) == line.size() - 1)
+    line = line.substr(1, line.size() - 2);
+  const std::optional<FileInfo> file = FindFile(line);
+  if (!file || file->kind != FileKind::kFile) return {};
+  std::string path = RealPath(line);
+  return IsProgramFile(path) ? std::string() : path;
 }
 
 int Session::Port::RunCommand(const Command& command) {
@@ -212,8 +216,8 @@ int Session::Port::RunCommand(const Command& command) {
     return SignalWaits() || (isLeftByClick && session_.window_->clicks() != clicks);
   };
   try {
-    if (IsDocument(command.line)) {
-      OpenByDesktop(command.line);
+    if (const std::string document = DocumentIn(command.line); !document.empty()) {
+      OpenByDesktop(document);
     } else if (isWindow && command.line.empty()) {
       StartedProgram shell({"x-terminal-emulator"});
     } else if (!command.waits) {

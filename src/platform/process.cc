@@ -208,9 +208,7 @@ bool IsProgramFile(std::string_view name) {
 }
 
 void OpenByDesktop(std::string_view fileOrAddress) {
-  std::string target = ToUtf8(fileOrAddress);
-  if (target.starts_with('-')) target.insert(0, "./");  // else it would be taken for an option
-  StartedProgram opener({"xdg-open", target});
+  StartedProgram opener({"xdg-open", ToUtf8(fileOrAddress)});
 }
 
 int ProcessId() {

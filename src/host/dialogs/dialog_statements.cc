@@ -36,6 +36,8 @@ std::string ReadFilter(std::string_view pair) {
   if (bar == pair.npos) Fail(Error::FileType);
   std::string patterns(pair.substr(bar + 1));
   std::replace(patterns.begin(), patterns.end(), ';', ' ');
+  // Names need no "." here, and mean to be among all others.
+  for (size_t at; (at = patterns.find("*.*")) != patterns.npos;) patterns.replace(at, 3, "*");
   return std::string(pair.substr(0, bar)) + " (" + patterns + ")";
 }
 
@@ -126,6 +128,7 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   } else if (c.Accept(Token::Comma)) {
     question.filters = ReadFilters(in, c);
   }
+  if (question.filters.empty()) question.filters = {ReadFilter("All files (*.*)|*.*")};
   question.extension = OptionalText(c);
   c.ErrClause();
 

@@ -9,6 +9,7 @@
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "platform/os_error.h"
+#include "platform/path.h"
 #include "platform/process.h"
 
 namespace vlt {
@@ -70,7 +71,7 @@ void ShowHelp(Interpreter& in, std::string_view file, std::string_view topic, in
   if (named.starts_with('\'')) return ShowShortText(TerminalOf(in), named.substr(1), id);
 
   std::string target = FindOnSearchPath(in, named);
-  if (target.empty()) target = named;
+  target = target.empty() ? std::string(named) : RealPath(target);
   const bool isAddress = target.find("://") != target.npos;
   // Only an address can lead to a place in a page.
   if (!topic.empty()) target = (isAddress ? "" : "file://") + target + "#" + std::string(topic);

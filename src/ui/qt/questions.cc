@@ -62,6 +62,7 @@ static QDialog* FileDialog(const Question& question, QWidget* owner) {
                                                               : QFileDialog::AnyFile);
   QStringList filters;
   for (const std::string& filter : question.filters) filters << ToQt(filter);
+  dialog->setOption(QFileDialog::HideNameFilterDetails);  // programs say in words what they offer
   if (!filters.isEmpty()) dialog->setNameFilters(filters);
   dialog->setDefaultSuffix(ToQt(question.extension));
   if (!question.name.empty()) dialog->selectFile(ToQt(question.name));
