@@ -1,5 +1,5 @@
-// MENU_BAR. Each text window has a set of menus of its own; the bar shows that of the current one, or
-// of the nearest window below that has one.
+// MENU_BAR. A text window may have a set of menus of its own, which may be empty; until then the set of the window
+// below is its own too.
 #include "devices/remote/answers.h"
 #include "host/dialogs/dialog_requests.h"
 #include "host/dialogs/menu_set.h"
@@ -17,6 +17,7 @@ constexpr int kHighestCode = 32000;
 
 // Hangs on the text window that it belongs to.
 struct WindowMenus : WindowAddition {
+  bool isOwn = false;
   MenuSet menus;
   std::string chosen;  // the path of the last choice, until a program has read it
 };
@@ -25,31 +26,33 @@ WindowMenus& MenusOf(TextWindow& window) {
   return window.Addition<WindowMenus>();
 }
 
-TextWindow* WindowWithMenu(Screen& screen) {
+TextWindow& WindowWithMenus(Screen& screen) {
   const auto& windows = screen.windows();
   for (auto at = windows.rbegin(); at != windows.rend(); ++at)
-    if (!MenusOf(**at).menus.IsEmpty()) return at->get();
-  return nullptr;
+    if (MenusOf(**at).isOwn) return **at;
+  return screen.window();
+}
+WindowMenus& CurrentMenus(Terminal& terminal) {
+  return MenusOf(WindowWithMenus(terminal.screen()));
 }
 
 void ShowBar(Terminal& terminal) {
-  TextWindow* window = WindowWithMenu(terminal.screen());
   terminal.dialogs().onChosen = [&terminal](int place) {
-    TextWindow* owner = WindowWithMenu(terminal.screen());
-    if (!owner || !MenusOf(*owner).menus.Has(place)) return;
-    WindowMenus& menus = MenusOf(*owner);
+    WindowMenus& menus = CurrentMenus(terminal);
+    if (!menus.menus.Has(place)) return;
     menus.chosen = menus.menus.PathOf(place);
     terminal.PutEvent(menus.menus.At(place).code);
   };
   terminal.screen().onOtherWindow = [&terminal] { ShowBar(terminal); };
   TextWindow& current = terminal.screen().window();
   terminal.dialogs().SetMenuBar(
-      window ? MenusOf(*window).menus.Shown(terminal.screen().palette) : ui::Menu(),
-      current.HasLetter('M') ? &current : window);
+      CurrentMenus(terminal).menus.Shown(terminal.screen().palette),
+      current.HasLetter('M') ? &current : &WindowWithMenus(terminal.screen()));
 }
 
 void Replace(Terminal& terminal, MenuSet menus) {
   WindowMenus& own = MenusOf(terminal.screen().window());
+  own.isOwn = true;
   own.menus = std::move(menus);
   own.chosen.clear();
   ShowBar(terminal);
@@ -81,7 +84,7 @@ int ChangeItems(MenuSet& menus, std::string_view entry, void (*change)(MenuSet::
 void ChangeList(Terminal& terminal, std::string_view list, void (*change)(MenuSet::Item&)) {
   if (list.empty()) Fail(Error::Length);
   int changed = 0;
-  MenuSet& menus = MenusOf(terminal.screen().window()).menus;
+  MenuSet& menus = CurrentMenus(terminal).menus;
   while (!list.empty()) {
     const size_t end = std::min(list.find(','), list.size());
     if (end > 0) changed += ChangeItems(menus, list.substr(0, end), change);
@@ -136,9 +139,9 @@ std::string Do(Terminal& terminal, const MenuRequest& request) {
   }
   switch (request.verb) {
     case 'R':
-      return std::exchange(MenusOf(terminal.screen().window()).chosen, {});
+      return std::exchange(CurrentMenus(terminal).chosen, {});
     case 'G':
-      if (!WindowWithMenu(terminal.screen())) Fail(Error::NoObject);
+      if (CurrentMenus(terminal).menus.IsEmpty()) Fail(Error::NoObject);
       terminal.Flush();
       terminal.dialogs().OpenMenuBar();
       return {};
