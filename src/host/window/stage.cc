@@ -33,11 +33,13 @@ Box Stage::EdgeOf(bool right) const {
 
 Size Stage::Fitting(Size room) const {
   constexpr Size kAround{8, 60};  // the desktop's frame, with a menu bar
-  const std::vector<Box>& screens = system_.desktop().screens;
-  if (screens.empty()) return room;
+  Size largest;                   // it may be moved there
+  for (const Box& screen : system_.desktop().screens)
+    largest = {std::max(largest.width, screen.width), std::max(largest.height, screen.height)};
+  if (largest == Size()) return room;
   const Size bars{edges_.width, tools_.height() + edges_.height + bar_.height()};
-  return {std::min(room.width, screens.front().width - kAround.width - bars.width),
-          std::min(room.height, screens.front().height - kAround.height - bars.height)};
+  return {std::min(room.width, largest.width - kAround.width - bars.width),
+          std::min(room.height, largest.height - kAround.height - bars.height)};
 }
 
 void Stage::Place() {

@@ -58,7 +58,8 @@ void WindowMouse::Use(InnerFrame& frame, InnerFrame::Part part, TextWindow& wind
                       frame.visible().height};
     frame.Resize({window.place.width, window.place.height});
     frame.SetState(ui::kMaximised);
-    terminal_.screen().Move(window.number, 0, 0);
+    const Rectangle around = window.inside ? window.inside->place : Rectangle();
+    terminal_.screen().Move(window.number, around.column, around.line);
   } else if (part == InnerFrame::kMaximise) {
     if (frame.state() == ui::kMaximised) {
       frame.Resize({frame.restored.width, frame.restored.height});

@@ -75,7 +75,9 @@ Desktop QtSystem::ReadDesktop() const {
   desktop.wheelRows = application_.wheelScrollLines();
   desktop.scrollBar = application_.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
   desktop.scale = application_.devicePixelRatio();
-  for (QScreen* screen : application_.screens()) {
+  // That of a test has a size, but nobody looks at it.
+  const bool isSeen = QGuiApplication::platformName() != "offscreen";
+  for (QScreen* screen : isSeen ? application_.screens() : QList<QScreen*>()) {
     QRect area = screen->availableGeometry();
     desktop.screens.push_back({area.x(), area.y(), area.width(), area.height()});
   }
