@@ -51,12 +51,16 @@ namespace vlt {
 class Session::Port : public HostPort {
  public:
   explicit Port(Session& session) : session_(session) {}
+  // The next interpreter after START waits at the same place.
+  ~Port() override {
+    for (const int timer : timers_) session_.wait_.Forget(timer);
+  }
 
   void BetweenStatements() override {
     Terminal& terminal = TerminalOf(session_.in_);
     terminal.FlushNowAndThen();
     session_.in_.channels->FlushNowAndThen();
-    if (IsWindow() ? IsWindowDue() : timers_ || attendsInput_) session_.wait_.Serve(0);
+    if (IsWindow() ? IsWindowDue() : !timers_.empty() || attendsInput_) session_.wait_.Serve(0);
     if (terminal.IsGone() && !session_.in_.parameters[param::kOutlivesTerminal])
       EndInterpreter(session_.in_);
   }
@@ -99,11 +103,11 @@ class Session::Port : public HostPort {
   }
   void PreInput(int code) override { TerminalOf(session_.in_).PutEvent(code); }
   int StartTimer(int milliseconds, std::function<void()> handler) override {
-    ++timers_;
-    return session_.wait_.Every(milliseconds, std::move(handler));
+    timers_.push_back(session_.wait_.Every(milliseconds, std::move(handler)));
+    return timers_.back();
   }
   void StopTimer(int number) override {
-    --timers_;
+    std::erase(timers_, number);
     session_.wait_.Forget(number);
   }
   void AttendInput(bool on) override {
@@ -154,7 +158,7 @@ class Session::Port : public HostPort {
 
   Session& session_;
   int64_t windowServed_ = 0;
-  int timers_ = 0;
+  std::vector<int> timers_;
   bool attendsInput_ = false;
 };
 

@@ -230,6 +230,13 @@ TEST_F(WindowTest, AWatchThatSomebodyAddsMayNotEnd) {
   EXPECT_EQ(session->debugger().watches.Lines(), std::vector<std::string>{"FNE(1)=<Err>"});
 }
 
+// As after START: the next interpreter waits at the same place.
+TEST_F(WindowTest, AnInterpreterThatHasEndedWatchesNothing) {
+  Run("PRINT 'OPTION'(\"DebugWindow\",\"watch add A$\"),");
+  session.reset();
+  EXPECT_FALSE(wait.Until([] { return false; }, 300));
+}
+
 TEST_F(WindowTest, WhatAToolAsksGoesWithIt) {
   Run("PRINT 'OPTION'(\"DebugWindow\",\"trace\"),");
   system.Press('F', ui::kControl);
