@@ -504,8 +504,11 @@ void WindowView::ShowOrder(Screen& screen) {
     const bool isNew = std::exchange(here.isNew, false);
     if (isNew) state.shown = State::kOn;
     if (here.inner && isNew) here.pane->pane().Change(state);
-    if (moved || isNew) Outermost(here).Change(state);
-    if (!here.own || !(moved || isNew) || allStayHidden_) continue;
+    if (!moved && !isNew) continue;
+    State onStage = state;
+    if (here.own) onStage.onTop = State::kKeep;  // it is the ground for those inside it
+    Outermost(here).Change(onStage);
+    if (!here.own || allStayHidden_) continue;
     ShowMain();  // first, and whichever is the current one gets the keyboard
     if (!isCurrent && screen.window().inside != window.get()) state.focused = State::kOff;
     here.own->frame().Change(state);
