@@ -121,9 +121,11 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   if (delivering_ || !receiver->isWindowType()) return false;
   // A move that comes behind a held press belongs behind it.
   bool waits = IsAction(*event) || (event->type() == QEvent::MouseMove && !waiting_.empty());
-  const bool isBreak =
-      event->type() == QEvent::KeyPress && IsBreak(static_cast<const QKeyEvent&>(*event));
-  if (!waits || isBreak) return false;
+  if (!waits) return false;
+  if (event->type() == QEvent::KeyPress && IsBreak(static_cast<const QKeyEvent&>(*event))) {
+    notes_.Add({.kind = Event::kKey, .code = kKeyBreak});  // boxes and menus would keep it
+    return true;
+  }
   // The press right before a double click has a mark, by which Qt keeps it from widgets. Only a copy has it too.
   if (event->type() == QEvent::MouseButtonPress) copyOfPress_ = Copied(*event);
   if (event->type() == QEvent::MouseButtonDblClick && !waiting_.empty())
