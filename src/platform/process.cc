@@ -245,7 +245,7 @@ std::string LoginName() {
   char buffer[4096];
   passwd entry, *found = nullptr;
   getpwuid_r(getuid(), &entry, buffer, sizeof buffer, &found);
-  return found ? NameFromNative(entry.pw_name) : std::string();
+  return found ? NameFromNative(entry.pw_name) : HostName();
 }
 
 std::vector<std::string> Environment() {
