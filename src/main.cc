@@ -76,7 +76,7 @@ static int RunService(std::vector<std::string> words) {
   vlt::StartOptions options = vlt::ReadCommandLine(words);
   options.isService = true;
   vlt::WaitPoint wait;
-  return Run(options, wait, vlt::Terminal::OpenHidden(wait));
+  return Run(options, wait, vlt::Terminal::OpenHidden(wait, true));
 }
 
 static int Run(std::vector<std::string> words) {

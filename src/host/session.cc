@@ -628,6 +628,11 @@ void Session::Complain(const std::vector<std::string>& lines) {
 }
 
 void Session::ReportError(int error) {
+  // Somebody has ended it while it waited for input: it is not done, but that is no fault.
+  if (EndRequested() && error == static_cast<int>(Error::EndOfFile)) {
+    in_.exitCode = 1;
+    return;
+  }
   std::vector<std::string> lines;
   if (in_.IsRunningProgram()) lines.push_back(ShownLine(in_, *in_.step->line));
   const bool endsHere = in_.parameters[param::kEndsInsteadOfPrompt];

@@ -132,9 +132,11 @@ std::unique_ptr<Terminal> Terminal::OpenWith(Kind kind, WaitPoint& wait, int col
   return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
 }
 
-std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait) {
-  return OpenWith(Kind::kHidden, wait, Screen::kLeastColumns, Screen::kLeastLines,
-                  std::make_unique<NullView>());
+std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait, bool awaitsEvents) {
+  auto terminal = OpenWith(Kind::kHidden, wait, Screen::kLeastColumns, Screen::kLeastLines,
+                           std::make_unique<NullView>());
+  terminal->parts_->awaitsEvents = awaitsEvents;
+  return terminal;
 }
 
 // --- Printing ---

@@ -97,8 +97,9 @@ class Terminal {
   // A text terminal at the other end of a line, such as a port.
   static std::unique_ptr<Terminal> OpenAt(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
                                           int columns, int lines);
-  // One that nobody sits at: a service's, a test's. Input comes through its ring alone.
-  static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait);
+  // One that nobody sits at: a service's, a test's. Input comes through its ring alone. Without a time limit it is at
+  // its end where none waits, unless the program is there for events.
+  static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait, bool awaitsEvents = false);
   // One that such a view shows. Whoever opens it puts what people do into its ring.
   static std::unique_ptr<Terminal> OpenWith(Kind kind, WaitPoint& wait, int columns, int lines,
                                             std::unique_ptr<View> view, bool blackOnWhite = false);

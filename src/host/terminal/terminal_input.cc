@@ -89,7 +89,7 @@ Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit,
     ended = EndRequested() || isGone || (ring.ended && ring.IsEmpty());
     return (!ring.IsEmpty() && !ring.isUntold) || InterruptPending() || ended;
   };
-  if (kind == Kind::kHidden && timeLimit < 0 && !done()) return Waited::kEnd;
+  if (kind == Kind::kHidden && !awaitsEvents && timeLimit < 0 && !done()) return Waited::kEnd;
   if (!wait.Until(done, Milliseconds(timeLimit))) return Waited::kTimeLimit;
   if (ended) return Waited::kEnd;
   if (!InterruptPending()) return Waited::kKey;

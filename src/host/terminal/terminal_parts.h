@@ -105,6 +105,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool suspended = false;  // somebody else has the tty: nothing is shown meanwhile
 
   InputRing ring;
+  bool awaitsEvents = false;  // although nobody sits there
   KeyDecoder decoder;
   KeyDefinitions keys;
   std::deque<TypedAhead> ahead;

@@ -89,6 +89,16 @@ TEST(CommandLine, RefusesServicesThatMakeNoSense) {
             "Start: StartServiceCtrlDispatcher\n");
 }
 
+// Events may still have something to do.
+TEST(CommandLine, AServiceThatWaitsForInputLivesUntilItIsStopped) {
+  std::ofstream("service.bas") << "SERIAL \"out\"; OPEN LOCK (1)\"out\"; PRINT (1)\"ready\"\n"
+                                  "INPUT A$\n";
+  EXPECT_EQ(Shell("rm -f out; NOTIFY_SOCKET=$PWD/none $V -s orders service.bas 2>errors &\n"
+                  "until grep -q ready out; do sleep .02; done; sleep .2\n"
+                  "kill $!; wait $!; echo $?; cat errors"),
+            "143\n");
+}
+
 // Whoever installs it may have settings that the service's account cannot read.
 TEST(CommandLine, AServiceFindsItsOwnSettings) {
   const std::string unit =
