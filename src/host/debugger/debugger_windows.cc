@@ -186,8 +186,8 @@ bool DebuggerWindows::TakeKey(Tool tool, const ui::Event& key) {
   if (key.code == ui::kKeyDelete && tool != Debugger::kTrace) return Delete(tool), true;
   if (key.code == ui::kKeyInsert && tool == Debugger::kWatch) return AddWatch(), true;
   if (key.code == ui::kKeyInsert && tool == Debugger::kBreak) return AddBreakpoint(), true;
-  if (control && key.code == 'F') return Find(), true;
-  if (key.code == ui::kKeyF1 + 2) return FindNext(), true;
+  if (tool == Debugger::kTrace && control && key.code == 'F') return Find(), true;
+  if (tool == Debugger::kTrace && key.code == ui::kKeyF1 + 2) return FindNext(), true;
   if (control && key.code == 'C') {
     const ListWindow& list = *windows_[tool].list;
     if (list.selected >= 0) system_.SetClipboard(list.Text(list.selected, 0));

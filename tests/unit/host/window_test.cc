@@ -237,6 +237,15 @@ TEST_F(WindowTest, AnInterpreterThatHasEndedWatchesNothing) {
   EXPECT_FALSE(wait.Until([] { return false; }, 300));
 }
 
+TEST_F(WindowTest, OnlyTheTraceIsSearched) {
+  Run("PRINT 'OPTION'(\"DebugWindow\",\"watch\"),");
+  const size_t before = system.frames.size();
+  system.Press('F', ui::kControl);
+  system.Press(ui::kKeyF1 + 2);
+  wait.Serve(0);
+  EXPECT_EQ(system.frames.size(), before);
+}
+
 TEST_F(WindowTest, WhatAToolAsksGoesWithIt) {
   Run("PRINT 'OPTION'(\"DebugWindow\",\"trace\"),");
   system.Press('F', ui::kControl);
