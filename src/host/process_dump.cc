@@ -79,7 +79,8 @@ void AddControls(Interpreter& in, std::string& text) {
   text.append(kLine).append("Windows/Controls:\r\n");
   Terminal& terminal = TerminalOf(in);
   auto add = [&](const gui::Control& control) {
-    Add(text, "   %s %d\t(%s)", control.kind.name, control.number, control.message.c_str());
+    Add(text, "   %s %d\t(%s)", WithCapital(control.kind.name).c_str(), control.number,
+        control.message.c_str());
   };
   std::vector<const gui::Control*> common;
   gui::Controls& controls = gui::Controls::Of(terminal);
@@ -97,6 +98,12 @@ void AddControls(Interpreter& in, std::string& text) {
 }
 
 }  // namespace
+
+std::string WithCapital(std::string_view name) {
+  std::string shown = MapBytes(name, kLowerCase);
+  if (!shown.empty()) shown[0] = MapByte(shown[0], kUpperCase);
+  return shown;
+}
 
 std::string ProcessDump(Interpreter& in) {
   std::string text;

@@ -162,12 +162,6 @@ void WindowHost::TogglePdf() {
   }
 }
 
-static std::string WithCapital(std::string name) {
-  name = MapBytes(name, kLowerCase);
-  if (!name.empty()) name[0] = MapByte(name[0], kUpperCase);
-  return name;
-}
-
 void WindowHost::ShowAbout() {
   ui::Question about{.icon = ui::Question::kInformation,
                      .title = std::string("About Varlenta ") + kVersion};
