@@ -149,21 +149,22 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
   if (Channel* channel = ChannelNamed(in, name))
     if (Picture shown = channel->Shown(); !shown.IsEmpty()) return shown;
   const bool isBuiltIn = name.starts_with('!');
+  const auto load = [&](const std::string& path) {
+    std::string key = path + (isBuiltIn ? '!' : ',') + option;
+    if (use.face) key += ColourText(use.face);
+    return shelf.Get(key, FileVersion(path),
+                     [&] { return Load(in, path, isBuiltIn, option, use.face); });
+  };
   if (isBuiltIn) {
     name.erase(0, 1);
     if (const std::string own = FileInFolder(shelf.folder, name); !own.empty())
-      return shelf.Get(own, FileVersion(own),
-                       [&] { return Load(in, own, true, option, use.face); });
+      return load(own);
     const std::string key = MapBytes(name, kUpperCase) + '*' + std::to_string(use.scale);
     Picture sketch = shelf.Get(key, {}, [&] { return shelf.sketches.Draw(name, use.scale); });
     if (!sketch.IsEmpty()) return sketch;
     name.insert(0, "*bmp/");
   }
-  const std::string path = FindPictureFile(in, name);
-  std::string key = path + ',' + option;
-  if (use.face) key += ColourText(use.face);
-  return shelf.Get(key, FileVersion(path),
-                   [&] { return Load(in, path, isBuiltIn, option, use.face); });
+  return load(FindPictureFile(in, name));
 }
 
 std::string PictureFileOf(Channel& channel, std::string_view name) {

@@ -98,6 +98,11 @@ bool IsCutShort(std::string_view bytes) {
   return rows > 0 && row > have / rows;
 }
 
+// And so it does with a .png file.
+bool MissesEnd(std::string_view bytes) {
+  return bytes.starts_with("\x89PNG") && bytes.rfind("IEND") == bytes.npos;
+}
+
 // A file of a few bytes can say that it has billions of pixels, and the library would make room for them. What
 // is to be made without a size it gives up.
 void CheckSize(Loader* loader, int width, int height, bool* isTooLarge) {
@@ -164,7 +169,7 @@ Picture ReadPicture(std::string_view bytes) {
   const bool isWhole = library.closeLoader(loader.get(), nullptr);
   const Pixbuf* picture = isLoaded && isWhole ? library.pictureOf(loader.get()) : nullptr;
   if (isTooLarge) Fail(Error::SystemCall);
-  if (!picture) Fail(Error::FileType);
+  if (!picture || MissesEnd(bytes)) Fail(Error::FileType);
   return PictureFrom(library, picture);
 }
 

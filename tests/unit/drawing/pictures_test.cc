@@ -25,7 +25,8 @@ Picture PictureOf(int width, std::vector<uint32_t> pixels) {
 
 TEST(PictureFiles, GiveBackWhatWasWritten) {
   const Picture picture = PictureOf(3, {kRed, kGreen, kClear, kClear, kGreen, kRed});
-  const Picture png = ReadPicture(WritePicture(picture, PictureFormat::kPng));
+  const std::string pngFile = WritePicture(picture, PictureFormat::kPng);
+  const Picture png = ReadPicture(pngFile);
   EXPECT_EQ(png.width, 3);
   EXPECT_EQ(*png.pixels, *picture.pixels);
   const std::string bmp = WritePicture(picture, PictureFormat::kBmp);
@@ -33,9 +34,10 @@ TEST(PictureFiles, GiveBackWhatWasWritten) {
             (std::vector<uint32_t>{kRed, kGreen, kPlain, kPlain, kGreen, kRed}));
   EXPECT_EQ(ReadPicture(WritePicture(picture, PictureFormat::kJpeg)).height, 2);
 
-  // The last row is missing; nothing at all; no picture.
+  // The end is missing; nothing at all; no picture.
   for (const std::string& damaged :
-       {bmp.substr(0, bmp.size() - 12), std::string(), std::string(99, 'x')})
+       {bmp.substr(0, bmp.size() - 12), pngFile.substr(0, pngFile.size() - 12), std::string(),
+        std::string(99, 'x')})
     EXPECT_THROW(ReadPicture(damaged), ValueError);
 }
 
