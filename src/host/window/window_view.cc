@@ -378,6 +378,16 @@ Box WindowView::PlaceOnBar(int line) const {
   return line == -1 ? main_.tools().room() : main_.bar().LineOf(-1 - line);
 }
 
+// By how much a picture of 16 by 16 points grows in its place: one that is kept as text is made for that size.
+static double Growth(const PictureDrawing& picture, int cellWidth) {
+  constexpr double kPoints = 16, kUnits = 16, kMost = 8;
+  using Mode = PictureDrawing::Mode;
+  constexpr Mode kOwnSize[] = {Mode::kCorner, Mode::kCentre, Mode::kTile};
+  if (std::ranges::count(kOwnSize, picture.mode)) return 1;
+  const int side = std::min(picture.to.x - picture.from.x, picture.to.y - picture.from.y);
+  return std::clamp(side * cellWidth / kUnits / kPoints, 1.0, kMost);
+}
+
 bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
   Shown& shown = Find(screen.window());
   switch (kind) {
@@ -397,7 +407,9 @@ bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
   drawing->look = screen.window().attributes;
   auto* picture = std::get_if<PictureDrawing>(&drawing->what);
   if (picture && !picture->name.empty()) {
-    picture->picture = loadPicture(picture->name, system_.desktop().scale);
+    const double scale =
+        system_.desktop().scale * Growth(*picture, shown.pane->lettering().cell.width);
+    picture->picture = loadPicture(picture->name, scale);
     if (nameOfPage) picture->name = nameOfPage(picture->name);
   }
   shown.pane->Draw(*drawing, screen.palette);
