@@ -62,7 +62,7 @@ void DrawLine(Canvas& canvas, Point at, std::string_view text, const TextLook& l
               bool hotLetters) {
   size_t mark = hotLetters ? text.find('&') : text.npos;
   while (mark < text.size() && text.substr(mark, 2) == "&&") mark = text.find('&', mark + 2);
-  if (!hotLetters || mark + 1 >= text.size())
+  if (mark >= text.size() || mark + 1 == text.size())
     return canvas.Text(at, hotLetters ? WithoutHotMarks(text) : std::string(text), look);
 
   const std::string before = WithoutHotMarks(text.substr(0, mark));

@@ -83,6 +83,7 @@ TEST_F(Drawings, TextsStandAtAPointOrInABox) {
        "inside 0,0 100x32\ntext 22,0 one two\ntext 30,16 three\ninside all\n"},
       {Bytes({0, 0, 0, 0}).Text("E&xit && go").Text("&"),
        "text 0,0 E\ntext 8,0 x underlined\ntext 16,0 it & go\n"},
+      {Bytes({0, 0, 0, 0}).Text("Exit").Text("&"), "text 0,0 Exit\n"},
   };
   for (const auto& c : kCases) EXPECT_EQ(Picture(kText, c.data), c.lines);
 }
