@@ -121,6 +121,8 @@ class Canvas {
   virtual void Shape(const Outline& shape, const Pen& pen, const Brush& brush) = 0;
   // That part of the picture, in its pixels, stretched over the place.
   virtual void Image(const Picture& picture, Box part, Box place) = 0;
+  // Fills what lies around the place, up to lines of that colour. What stands on paper nobody knows.
+  virtual void Flood(Point /*from*/, Rgb /*boundary*/, const Brush& /*brush*/) {}
   // What stands there; nothing on paper and beyond the edges.
   virtual std::optional<Rgb> At(Point place) const = 0;
 

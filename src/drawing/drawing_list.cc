@@ -114,6 +114,14 @@ void DrawingList::Move(const DrawingPlace& place) {
   Select(current_);
 }
 
+bool DrawingList::HasFlood() const {
+  return std::ranges::any_of(groups_, [](const Group& group) {
+    return !group.isHidden && std::ranges::any_of(group.items, [](const Item& item) {
+      return std::holds_alternative<FloodDrawing>(item.drawing.what);
+    });
+  });
+}
+
 void DrawingList::Draw(Box region) const {
   Painter painter(place_);
   painter.KeepInside(region);

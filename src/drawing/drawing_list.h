@@ -30,6 +30,8 @@ class DrawingList {
 
   const Font& font() const { return painter_.font(); }  // of the next text
 
+  // Where a flood ends depends on the whole picture: there no part can be drawn without the rest.
+  bool HasFlood() const;
   // Leaves alone what is outside the region; an empty one is everywhere.
   void Draw(Box region) const;
 

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "base/characters.h"
-#include "drawing/flood.h"
 #include "drawing/palette.h"
 #include "drawing/pictures.h"
 #include "drawing/text.h"
@@ -113,7 +112,7 @@ void Painter::Draw(const Drawing& drawing) {
 }
 
 Box Painter::Bounds(const Drawing& drawing) const {
-  const int edge = (pen_.width + 1) / 2;
+  const int edge = pen_.width;  // the ends of slanting lines stand out by more than half of it
   return std::visit(
       ByKind{
           [](const Pen&) { return Box(); },
@@ -128,10 +127,7 @@ Box Painter::Bounds(const Drawing& drawing) const {
           [&](const FloodDrawing&) {
             return Box{0, 0, kEverywhere, kEverywhere};
           },
-          [&](const FrameDrawing& f) {
-            return Widened(BoxOf(f.from, f.to),
-                           f.caption.empty() ? 1 : place_.lineHeight() / 2 + 1);
-          },
+          [&](const FrameDrawing& frame) { return FrameBounds(frame); },
           [&](const TextDrawing& text) { return TextBounds(text); },
           [&](const PictureDrawing& picture) { return BoxOf(picture.from, picture.to); },
       },
@@ -191,9 +187,9 @@ void Painter::DrawPolygon(std::vector<Point> points) const {
 
 void Painter::DrawFlood(Point at) const {
   if (brush_.pattern == Brush::kHollow) return;
-  place_.canvas->Clip({});  // where it ends depends on the whole picture
-  FloodArea(*place_.canvas, at, pen_.colour, brush_);
-  place_.canvas->Clip(region_);
+  Brush brush = brush_;
+  brush.blend = Brush::kNoBlend;  // only a shape changes from one colour to the other
+  place_.canvas->Flood(at, pen_.colour, brush);
 }
 
 // Frames
@@ -217,6 +213,15 @@ void Painter::DrawFrame(const FrameDrawing& frame, const Drawing& drawing) const
   look.font = place_.fonts.usual;
   const Point at = {box.x + halfCell + (place_.roundFrames ? cell : 0), box.y - halfLine};
   DrawLine(*place_.canvas, at, frame.caption, look, place_.textFlags.hotLetters);
+}
+
+// A caption may be wider than its frame.
+Box Painter::FrameBounds(const FrameDrawing& frame) const {
+  Box box = BoxOf(frame.from, frame.to);
+  if (frame.caption.empty()) return Widened(box, 1);
+  const int caption = place_.canvas->Measure(frame.caption, place_.fonts.usual).width;
+  box.width = std::max(box.width, caption + 2 * static_cast<int>(place_.cellWidth));
+  return Widened(box, place_.lineHeight() / 2 + 1);
 }
 
 // A dark line and a light one beside it. What is thinner than a cell or a line is one line alone.
@@ -342,6 +347,7 @@ void Painter::DrawTurnedText(const TextDrawing& text, const TextLook& look,
     const Box room = isCentred ? box : TurnedBounds(box, font_.angle);
     inside = region_.IsEmpty() ? room : room.Common(region_);
     if (inside.IsEmpty()) return;
+    bounds = bounds.Common(room);
   }
   canvas.Clip(inside);
   canvas.Text(at, text.text, look);
@@ -353,15 +359,17 @@ Box Painter::TextBounds(const TextDrawing& text) const {
   const TextFlags flags = text.flags.value_or(textFlags_);
   const Size size = place_.canvas->Measure(text.text, font_);
   Box box = BoxOf(text);
+  if (font_.angle) {
+    if (box.IsEmpty()) box = {box.x, box.y, size.width, size.height};
+    return Widened(box.Around(TurnedBounds(box, font_.angle)), kFocusDistance);
+  }
   const bool isFree = box.width == 0 || flags.aligned;
   if (isFree) box.width = size.width;
   if (box.height == 0 || isFree)
     box.height = flags.wrapped && !isFree
                      ? MeasureText(*place_.canvas, text.text, font_, box.width).height
                      : size.height;
-  if (font_.angle) {
-    box = box.Around(TurnedBounds(box, font_.angle));
-  } else if (isFree) {
+  if (isFree) {
     if (flags.centred)
       box.x -= size.width / 2;
     else if (flags.right)

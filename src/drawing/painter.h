@@ -71,6 +71,7 @@ class Painter {
   Box BoxOf(const TextDrawing& text) const;
   Outline OutlineOf(const RectangleDrawing& rectangle) const;
   Outline OutlineOf(const RoundDrawing& round) const;
+  Box FrameBounds(const FrameDrawing& frame) const;
   Box TextBounds(const TextDrawing& text) const;
   TextLook LookOf(const Drawing& drawing, const TextFlags& flags) const;
 

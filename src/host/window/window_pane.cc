@@ -150,6 +150,7 @@ void WindowPane::Show(const TextWindow& window, Mark& mark, const Palette& palet
   }
   changes = changes.Common(all);
   if (changes.IsEmpty()) return;
+  if (drawings_->HasFlood()) changes = all;
   DrawPart(window, mark, changes, palette);
   drawings_->Draw({changes.x * cell.width, changes.y * cell.height, changes.width * cell.width,
                    changes.height * cell.height});

@@ -4,6 +4,7 @@
 #include <QPainterPath>
 #include <cmath>
 
+#include "drawing/flood.h"
 #include "drawing/patterns.h"
 #include "ui/qt/fonts.h"
 #include "ui/qt/text.h"
@@ -22,6 +23,7 @@ static QRect ToQt(Box box) {
 static QPen ToQt(const Pen& pen) {
   if (pen.style == Pen::kNone) return QPen(Qt::NoPen);
   QPen line(ToQt(pen.colour), std::max(pen.width, 1), Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin);
+  line.setMiterLimit(0.6);  // right angles have corners, sharper ones no spikes
   std::span<const int> dashes = Dashes(pen.style);
   if (!dashes.empty() && pen.width <= 1) {
     line.setDashPattern(QList<qreal>(dashes.begin(), dashes.end()));
@@ -289,12 +291,31 @@ void ImageCanvas::Image(const Picture& picture, Box part, Box place) {
   painter.drawImage(ToQt(place), image, ToQt(part));
 }
 
-std::optional<Rgb> ImageCanvas::At(Point place) const {
-  QPoint pixel(static_cast<int>(place.x * scale_), static_cast<int>(place.y * scale_));
-  if (!image_.rect().contains(pixel)) return std::nullopt;
-  QRgb colour = image_.pixel(pixel);
+Point ImageCanvas::PixelOf(Point place) const {
+  return {static_cast<int>(place.x * scale_), static_cast<int>(place.y * scale_)};
+}
+
+std::optional<Rgb> ImageCanvas::AtPixel(Point pixel) const {
+  if (!image_.rect().contains(pixel.x, pixel.y)) return std::nullopt;
+  QRgb colour = image_.pixel(pixel.x, pixel.y);
   return Rgb{static_cast<uint8_t>(qRed(colour)), static_cast<uint8_t>(qGreen(colour)),
              static_cast<uint8_t>(qBlue(colour))};
+}
+
+std::optional<Rgb> ImageCanvas::At(Point place) const {
+  return AtPixel(PixelOf(place));
+}
+
+// By pixels: at scales like 1.25 thin lines have gaps for who looks at points alone.
+void ImageCanvas::Flood(Point from, Rgb boundary, const Brush& brush) {
+  auto at = [this](Point pixel) { return AtPixel(pixel); };
+  std::vector<Box> rows = FloodedRows(PixelOf(from), boundary, at);
+  QBrush filling = ToQt(brush, {});
+  filling.setTransform(QTransform::fromScale(scale_, scale_));
+  QPainter painter;
+  Begin(painter, image_.rect());
+  painter.scale(1 / scale_, 1 / scale_);
+  for (Box row : rows) painter.fillRect(ToQt(row), filling);
 }
 
 }  // namespace vlt::ui::qt

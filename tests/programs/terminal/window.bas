@@ -17,6 +17,17 @@ SAVE CONTROL 0,"A.PNG"
 OPEN (1)"A.PNG"; READ RECORD (1,SIZ=4)A$; PRINT HEX(A$); CLOSE (1)  ! => 89504E47
 SAVE CONTROL 0,"a.xyz"
 OPEN (1)"a.xyz"; READ RECORD (1,SIZ=2)A$; PRINT A$; CLOSE (1)       ! => BM
+
+! What stands over a flood stays there when something else changes.
+PRINT 'CS','CURSOR'("OFF"),'RECTANGLE'(32,32,480,320),'BRUSH'(1,"YELLOW"),'FLOOD'(99,99),'TEXT'(64,64,"Stays"),
+DIM P$[1:3]
+FOR I=1 TO 3
+IF I=2 THEN PRINT 'GROUP'("far"),'LINE'(999,300,1100,300), ELSE IF I=3 THEN PRINT 'GROUP'(DISABLE "far"),
+SAVE CONTROL 0,"b.png"
+OPEN (1,RECORD_SIZE=1)"b.png"; READ RECORD (1,SIZ=9000)P$[I]; CLOSE (1)
+NEXT
+PRINT LEN(P$[1])>999,P$[1]=P$[2],P$[1]=P$[3]                        ! =>  1 0 1
+
 SETERR *PROCEED
 SAVE CONTROL 77,"b.png"; PRINT ERR                                  ! =>  65
 SETERR 0

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "drawing/canvas.h"
+#include "drawing/flood.h"
 
 namespace vlt {
 
@@ -49,6 +50,10 @@ class LineCanvas : public Canvas {
     out_ << " at";
     Describe(place);
     out_ << '\n';
+  }
+  void Flood(Point from, Rgb boundary, const Brush& brush) override {
+    for (Box row : FloodedRows(from, boundary, [this](Point p) { return At(p); }))
+      Shape({.box = row}, {.style = Pen::kNone}, brush);
   }
   std::optional<Rgb> At(Point place) const override {
     if (place.x < 0 || place.y < 0 || place.y >= static_cast<int>(picture.size()))

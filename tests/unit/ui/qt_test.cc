@@ -63,6 +63,15 @@ TEST_F(QtTest, ADrawingStandsWhereItWasPut) {
   EXPECT_EQ((*picture.pixels)[20 + 10 * 200], 0xFFFF0000);
 }
 
+TEST_F(QtTest, AFloodStaysInsideAThinLine) {
+  constexpr Rgb kLine = {200, 0, 0}, kFlood = {0, 0, 200};
+  Canvas& canvas = pane->canvas();
+  canvas.Shape({.kind = Outline::kEllipse, .box = {10, 10, 60, 60}}, {.colour = kLine}, {});
+  canvas.Flood({40, 40}, kLine, {.pattern = Brush::kSolid, .colour = kFlood});
+  EXPECT_EQ(canvas.At({14, 40}), kFlood);
+  EXPECT_EQ(canvas.At({12, 12}), kWhite);
+}
+
 TEST_F(QtTest, CellsStandSideBySide) {
   Canvas& canvas = pane->canvas();
   TextLook look{.colour = {255, 255, 255}, .filled = true, .behind = {0, 0, 0}, .cellWidth = 9};
@@ -92,8 +101,10 @@ TEST_F(QtTest, LettersKeepTheirCellsWhereAFaceIsMissing) {
   EXPECT_EQ(pane->canvas().Measure("iiii", font).width, pane->canvas().Measure("WWWW", font).width);
 }
 
-TEST(QtScale, CellsDoSoWhereAPointIsNoWholePixel) {
-  EXPECT_EQ(std::system("QT_SCALE_FACTOR=1.25 /proc/$PPID/exe --gtest_filter=*StandSideBySide"), 0);
+TEST(QtScale, SoDoTheyWhereAPointIsNoWholePixel) {
+  EXPECT_EQ(std::system("QT_SCALE_FACTOR=1.25 /proc/$PPID/exe "
+                        "--gtest_filter=*StandSideBySide:*StaysInside*"),
+            0);
 }
 
 // What is typed behind a key that somebody listens to stays back until he has taken that key.

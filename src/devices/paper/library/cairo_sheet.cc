@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "base/encoding.h"
+#include "drawing/flood.h"
 #include "drawing/patterns.h"
 
 namespace vlt {
@@ -142,6 +143,11 @@ std::optional<Rgb> CairoSheet::At(Point place) const {
               sizeof pixel);
   return Rgb{static_cast<uint8_t>(pixel >> 16), static_cast<uint8_t>(pixel >> 8),
              static_cast<uint8_t>(pixel)};
+}
+
+void CairoSheet::Flood(Point from, Rgb boundary, const Brush& brush) {
+  for (Box row : FloodedRows(from, boundary, [this](Point p) { return At(p); }))
+    Shape({.box = row}, {.style = Pen::kNone}, brush);
 }
 
 void CairoSheet::Clip(Box inside) {
