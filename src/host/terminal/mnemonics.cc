@@ -219,6 +219,10 @@ bool Mnemonics::RunAction(uint16_t code) {
       ResetModes();
       return true;
     case MnemonicCode("RS"):
+      if (screen_.isInWindow()) {
+        ResetLook();
+        return true;
+      }
       screen_.Reset();
       ResetModes();
       return true;
@@ -279,17 +283,21 @@ bool Mnemonics::RunDefinition(uint16_t code) {
   return true;
 }
 
-void Mnemonics::ClearScreen() {
+void Mnemonics::ResetLook() {
   TextWindow& w = screen_.window();
   w.attributes = w.modes & kExtended ? w.normal : w.normal.ColoursOnly();
+}
+
+void Mnemonics::ClearScreen() {
+  ResetLook();
   screen_.Clear();
   effects_.ClearDrawings();
 }
 
 void Mnemonics::ResetModes() {
   constexpr uint16_t kModesKept = 0x0400 | kModeBJ | kExtended;
+  ResetLook();
   TextWindow& w = screen_.window();
-  w.attributes = w.modes & kExtended ? w.normal : w.normal.ColoursOnly();
   w.modes = static_cast<uint16_t>((w.modes & kModesKept) | 1);
   screen_.caret = Caret::kNormal;
   outputSwitches = 0;

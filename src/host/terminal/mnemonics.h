@@ -77,6 +77,7 @@ class Mnemonics {
   bool RunSwitch(uint16_t code);
   bool RunAction(uint16_t code);
   bool RunDefinition(uint16_t code);
+  void ResetLook();
   void ClearScreen();
   void ResetModes();
   void MoveBy(uint16_t code);

@@ -36,6 +36,8 @@ class Screen {
   // `fresh` is the look of an empty screen.
   Screen(int columns, int lines, Attributes fresh = {});
 
+  bool isInWindow() const { return fresh_ != Attributes{}; }  // of a desktop: black on white
+
   int columns() const { return columns_; }
   int lines() const { return lines_; }
   // Gives the picture another size. Only while the base window is alone.

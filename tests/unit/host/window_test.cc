@@ -80,6 +80,12 @@ TEST_F(WindowTest, MeasuresPlacesByItsCells) {
   EXPECT_EQ(Line(0), " 40 64");
 }
 
+TEST_F(WindowTest, ResetsItsLookAndKeepsItsText) {
+  Run("PRINT 'CS','RED',\"stays\",'RS',");
+  EXPECT_EQ(Line(0), "stays");
+  EXPECT_EQ(terminal->screen().window().attributes, terminal->screen().window().normal);
+}
+
 TEST_F(WindowTest, TellsOfAnotherSizeOnceUntilAProgramLooks) {
   Run("PRINT 'PANEL'(1,1,40,10,\"Stock\",OPT=\"*s\"),");
   terminal->Flush();
