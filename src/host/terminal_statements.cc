@@ -17,6 +17,7 @@
 #include "host/terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
+#include "platform/os_error.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -190,10 +191,14 @@ void SavePictureOf(Interpreter& in, int control, const std::string& name) {
   if (picture.IsEmpty()) RaiseError(in, Error::NotAvailable);
   const std::string bytes = WritePicture(picture, FormatOf(name));
   const std::string there = FindOnSearchPath(in, name);
-  if (there.empty())
-    CreateFile(in, name, bytes);
-  else
-    WriteWholeFile(there, bytes);
+  try {
+    if (there.empty())
+      CreateFile(in, name, bytes);
+    else
+      WriteWholeFile(there, bytes);
+  } catch (const OsError& failure) {
+    RaiseError(in, Error::WriteFailed, OsErrorText(failure.number));
+  }
 }
 
 void RegisterTerminalStatements(HandlerTables& t) {
