@@ -311,14 +311,14 @@ void WindowView::SetFont(Screen& screen, FontUse use, std::string_view text) {
       break;
     }
     case FontUse::kUsualText:
-      usualFont_ = MakeCellFont(text, usualFont_);
+      usualFont_ = isUsual ? system_.desktop().fixedFont : MakeCellFont(text, usualFont_);
       SetLettering(usualFont_, lettering_.boldForeground);
       break;
     case FontUse::kDrawings:
       shown.pane->SetDrawingFont(isUsual ? drawingFont_ : MakeFont(text, drawingFont_));
       break;
     case FontUse::kUsualDrawings:
-      drawingFont_ = MakeFont(text, drawingFont_);
+      drawingFont_ = isUsual ? system_.desktop().fixedFont : MakeFont(text, drawingFont_);
       break;
   }
 }

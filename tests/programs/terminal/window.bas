@@ -28,8 +28,14 @@ OPEN (1,RECORD_SIZE=1)"b.png"; READ RECORD (1,SIZ=9000)P$[I]; CLOSE (1)
 NEXT
 PRINT LEN(P$[1])>999,P$[1]=P$[2],P$[1]=P$[3]                        ! =>  1 0 1
 
+! A program can put the font back that it found.
+P$=POINTER_STATUS; F$=FIN(0,"STDFONT")
+PRINT 'OPTION'("STDFONT","DejaVu Sans Mono,3"),'OPTION'("STDFONT",F$),
+A$=POINTER_STATUS; PRINT A$(10,2)=P$(10,2)                          ! =>  1
+
 SETERR *PROCEED
 SAVE CONTROL 77,"b.png"; PRINT ERR                                  ! =>  65
+SAVE CONTROL 0,"/dev/full"; PRINT ERR                               ! =>  8
 SETERR 0
 
 ! What opens inside a window that stands alone is seen there, not below it.
