@@ -157,8 +157,7 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
   };
   if (isBuiltIn) {
     name.erase(0, 1);
-    if (const std::string own = FileInFolder(shelf.folder, name); !own.empty())
-      return load(own);
+    if (const std::string own = FileInFolder(shelf.folder, name); !own.empty()) return load(own);
     const std::string key = MapBytes(name, kUpperCase) + '*' + std::to_string(use.scale);
     Picture sketch = shelf.Get(key, {}, [&] { return shelf.sketches.Draw(name, use.scale); });
     if (!sketch.IsEmpty()) return sketch;

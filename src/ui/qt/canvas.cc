@@ -276,7 +276,7 @@ void ImageCanvas::Shape(const Outline& shape, const Pen& pen, const Brush& brush
       painter.drawPath(path);
       break;
     case Outline::kPolygon:
-      painter.drawPolygon(corners);
+      painter.drawPolygon(corners, Qt::WindingFill);  // also where its lines cross
       break;
   }
 }

@@ -63,6 +63,13 @@ TEST_F(QtTest, ADrawingStandsWhereItWasPut) {
   EXPECT_EQ((*picture.pixels)[20 + 10 * 200], 0xFFFF0000);
 }
 
+TEST_F(QtTest, AStarIsFilledInItsMiddle) {
+  pane->canvas().Shape(
+      {.kind = Outline::kPolygon, .points = {{50, 0}, {80, 90}, {0, 35}, {99, 35}, {20, 90}}}, {},
+      {.pattern = Brush::kSolid, .colour = {0, 0, 200}});
+  EXPECT_EQ(pane->canvas().At({50, 50}), (Rgb{0, 0, 200}));
+}
+
 TEST_F(QtTest, AFloodStaysInsideAThinLine) {
   constexpr Rgb kLine = {200, 0, 0}, kFlood = {0, 0, 200};
   Canvas& canvas = pane->canvas();
