@@ -74,7 +74,8 @@ Picture Load(Interpreter& in, const std::string& path, bool isBuiltIn, char opti
     const std::optional<Rgb> corner = FirstColour(picture);
     return corner ? ReplaceColour(picture, *corner, std::nullopt) : picture;
   }
-  if (isBuiltIn && option != 'G') return ReplaceColour(picture, kLightGrey, std::nullopt);
+  if (isBuiltIn && !(option == 'G' && face))
+    return ReplaceColour(picture, kLightGrey, std::nullopt);
   const bool takesFace =
       option == 'G' || (HasSixteenColours(bytes) &&
                         IniFile(in.start.settingsFile).Number("Config", "GrayMapping", 1) != 0);
