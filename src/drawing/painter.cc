@@ -324,7 +324,7 @@ void Painter::DrawBoxedText(const std::string& text, Box box, const TextLook& lo
   }
   if (flags.centred) focus = {box.x + (box.width - widest) / 2, at.y - height, widest, height};
   canvas.Clip(region_);
-  if (flags.framed) DrawFocus(canvas, focus, look.colour);
+  if (flags.framed) DrawFocus(canvas, focus.Common(box), look.colour);
 }
 
 void Painter::DrawTurnedText(const TextDrawing& text, const TextLook& look,

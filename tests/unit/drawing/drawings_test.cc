@@ -84,6 +84,8 @@ TEST_F(Drawings, TextsStandAtAPointOrInABox) {
       {Bytes({0, 0, 0, 0}).Text("E&xit && go").Text("&"),
        "text 0,0 E\ntext 8,0 x underlined\ntext 16,0 it & go\n"},
       {Bytes({0, 0, 0, 0}).Text("Exit").Text("&"), "text 0,0 Exit\n"},
+      {Bytes({0, 0, 32, 16}).Text("abcdef").Text("CF"),
+       "inside 0,0 16x8\ntext -16,-4 abcdef\ninside all\nrectangle -2,0 20x8 dashed\n"},
   };
   for (const auto& c : kCases) EXPECT_EQ(Picture(kText, c.data), c.lines);
 }
