@@ -44,4 +44,8 @@ SHOW: READ (1,END=SHOWN)A$; PRINT A$; GOTO SHOW ! =>  0
                                  ! => 2 orders
                                  ! => 14
                                  ! => 0
-SHOWN: END
+! The dialog begins with what the program has said.
+SHOWN: SHELL WAIT "echo answer Print >person; rm -rf jobs cache run spool; VLTTERM=window VLTUSER=$PWD/person QT_QPA_PLATFORM=offscreen sh with_printers.sh asks 1 >out 2>&1; grep -o '^3\|sides=[a-z-]*' jobs/1.options; pdfinfo jobs/1.data | grep -o '595.2 x 419.4'"
+                                 ! => 3
+                                 ! => sides=two-sided-long-edge
+                                 ! => 595.2 x 419.4

@@ -23,40 +23,63 @@ class LoaderMaker : public WidgetMaker {
   QUiLoader loader_;
 };
 
-// The dialog finds the printers by itself.
-QDialog* LoaderMaker::MakePrinterDialog(const QString& settings, QWidget* owner) {
-  auto* dialog = new QPrintDialog(owner);
-  QPrinter& printer = *dialog->printer();
+// The dialog finds the printers by itself, and shows what a printer is set to when it is made.
+struct SetPrinter {
+  explicit SetPrinter(const QString& settings);
+  QPrinter prepared;
+};
+class PrinterDialog : public SetPrinter, public QPrintDialog {
+ public:
+  PrinterDialog(const QString& settings, QWidget* owner)
+      : SetPrinter(settings),
+        QPrintDialog(&prepared, owner),
+        firstPaper(prepared.pageLayout().pageSize()) {
+    // Pages and their order are up to the program. Only where it says so it looks at a range.
+    const bool takesRange = settings.endsWith("RANGE=QUERY");
+    for (QWidget* part : findChildren<QWidget*>())
+      if (part->objectName() == "reverse" || (part->objectName() == "gbPrintRange" && !takesRange))
+        part->setEnabled(false);
+  }
+  const QPageSize firstPaper;  // while it is this one, that of the program holds
+};
+
+SetPrinter::SetPrinter(const QString& settings) {
   for (const QString& item : settings.split(';')) {
     const QString name = item.section('=', 0, 0), value = item.section('=', 1);
-    if (name == "PRINTER") printer.setPrinterName(value);
-    if (name == "COPIES") printer.setCopyCount(value.toInt());
-    if (name == "DUPLEX" && value == "2") printer.setDuplex(QPrinter::DuplexLongSide);
-    if (name == "DUPLEX" && value == "3") printer.setDuplex(QPrinter::DuplexShortSide);
+    if (name == "PRINTER") prepared.setPrinterName(value);
+    if (name == "COPIES") prepared.setCopyCount(value.toInt());
+    if (name == "COLLATE") prepared.setCollateCopies(value == "YES");
+    if (name == "DUPLEX" && value == "2") prepared.setDuplex(QPrinter::DuplexLongSide);
+    if (name == "DUPLEX" && value == "3") prepared.setDuplex(QPrinter::DuplexShortSide);
     if (name == "ORIENTATION" && value == "LANDSCAPE")
-      printer.setPageOrientation(QPageLayout::Landscape);
-    if (name == "RANGE") dialog->setOption(QPrintDialog::PrintPageRange, value == "QUERY");
+      prepared.setPageOrientation(QPageLayout::Landscape);
   }
-  return dialog;
+}
+
+QDialog* LoaderMaker::MakePrinterDialog(const QString& settings, QWidget* owner) {
+  return new PrinterDialog(settings, owner);
 }
 
 QString LoaderMaker::ChosenIn(QDialog& printerDialog) {
-  auto& dialog = static_cast<QPrintDialog&>(printerDialog);
+  auto& dialog = static_cast<PrinterDialog&>(printerDialog);
   const QPrinter& printer = *dialog.printer();
   const bool isFile = printer.outputFormat() == QPrinter::PdfFormat;
   const bool isWide = printer.pageLayout().orientation() == QPageLayout::Landscape;
   const int duplex = printer.duplex() == QPrinter::DuplexLongSide    ? 2
                      : printer.duplex() == QPrinter::DuplexShortSide ? 3
                                                                      : 0;
-  const QSizeF paper = printer.pageLayout().pageSize().size(QPageSize::Millimeter) * 10;
-  QString text =
-      QString("PRINTER=%1;COPIES=%2;DUPLEX=%3;ORIENTATION=%4;PAPERWIDTH=%5;PAPERLENGTH=%6")
-          .arg(isFile ? QString() : printer.printerName())
-          .arg(printer.copyCount())
-          .arg(duplex)
-          .arg(isWide ? "LANDSCAPE" : "PORTRAIT")
-          .arg(qRound(paper.width()))
-          .arg(qRound(paper.height()));
+  QString text = QString("PRINTER=%1;COPIES=%2;COLLATE=%3;DUPLEX=%4;ORIENTATION=%5")
+                     .arg(isFile ? QString() : printer.printerName())
+                     .arg(printer.copyCount())
+                     .arg(printer.collateCopies() ? "YES" : "NO")
+                     .arg(duplex)
+                     .arg(isWide ? "LANDSCAPE" : "PORTRAIT");
+  if (const QPageSize paper = printer.pageLayout().pageSize(); paper != dialog.firstPaper) {
+    const QSizeF size = paper.size(QPageSize::Millimeter) * 10;
+    text += QString(";PAPERWIDTH=%1;PAPERLENGTH=%2")
+                .arg(qRound(size.width()))
+                .arg(qRound(size.height()));
+  }
   if (isFile) text += ";FILE=" + printer.outputFileName();
   if (dialog.printRange() == QPrintDialog::PageRange)
     text += QString(";RANGE=%1:%2").arg(printer.fromPage()).arg(printer.toPage());
