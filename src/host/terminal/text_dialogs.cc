@@ -468,13 +468,13 @@ std::string Joined(std::string_view folder, std::string_view name) {
   return std::string(folder) + (folder.ends_with('/') ? "" : "/") + std::string(name);
 }
 
-std::vector<FolderEntry> Entries(const std::string& folder, const ui::Question& question) {
+std::vector<FolderEntry> Entries(const std::string& folder, const ui::Question& question,
+                                 std::string_view filter) {
   std::vector<FolderEntry> entries;
   for (FolderEntry& entry : ListFolder(folder)) {
     const bool hidden = entry.name.starts_with('.') && entry.name != "..";
-    const bool wanted = entry.isFolder ||
-                        (question.kind != ui::Question::kFolder &&
-                         (question.filters.empty() || Fits(entry.name, question.filters.front())));
+    const bool wanted = entry.isFolder || (question.kind != ui::Question::kFolder &&
+                                           (filter.empty() || Fits(entry.name, filter)));
     if (!hidden && wanted) entries.push_back(std::move(entry));
   }
   std::stable_partition(entries.begin(), entries.end(),
@@ -489,7 +489,8 @@ std::string Parent(std::string_view folder) {
 
 }  // namespace
 
-// A list of the folder, and a line for the name below it: typing fills that, and the list follows.
+// A list of the folder, and a line for the name below it: typing fills that, and the list follows. Tab shows what
+// the next filter lets through.
 std::string TextDialogs::AskFile(const ui::Question& question) {
   Screen& screen = terminal_.screen();
   std::string folder = question.folder.empty() ? CurrentFolder() : question.folder;
@@ -499,23 +500,27 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
               {(screen.columns() - width) / 2, (screen.lines() - height) / 2, width, height},
               question.title);
   std::vector<FolderEntry> entries;
+  std::vector<std::string> filters = question.filters;
+  if (filters.empty()) filters.emplace_back();
   size_t at = 0, top = 0;
-  auto enter = [&](std::string next) {
+  auto enter = [&](std::string next, std::string name = {}) {
     try {
-      entries = Entries(next, question);
+      entries = Entries(next, question, filters.front());
       folder = std::move(next);
       at = top = 0;
-      typed.clear();
+      typed = std::move(name);
     } catch (const OsError&) {  // it stays where it is
     }
   };
-  const std::string name = typed;
-  enter(folder);
-  typed = name;
+  enter(folder, typed);
   for (;;) {
     const auto rows = static_cast<size_t>(popup.height() - 3);
     top = std::clamp(top, at >= rows ? at - rows + 1 : 0, at);
     popup.WriteLine(0, folder, Popup::kPale);
+    if (filters.size() > 1) {
+      const std::string hint = " Tab: " + filters[1];
+      popup.Write(std::max(popup.width() - static_cast<int>(hint.size()), 0), 0, hint);
+    }
     for (size_t row = 0; row < rows; ++row) {
       const bool there = top + row < entries.size();
       std::string text = there ? " " + entries[top + row].name : "";
@@ -546,6 +551,10 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
       case kSpecial + kKeyPageDown:
         at = entries.empty() ? 0 : std::min(at + rows, entries.size() - 1);
         typed.clear();
+        break;
+      case kKeyTab:
+        std::rotate(filters.begin(), filters.begin() + 1, filters.end());
+        enter(folder, typed);
         break;
       case kSpecial + kKeyLeft:
         enter(Parent(folder));

@@ -306,6 +306,21 @@ TEST_F(RealTerminal, ScrollsAMessageThatIsLongerThanTheScreen) {
   Await("Chosen NO");
 }
 
+TEST_F(RealTerminal, ShowsFilesByOneFilterAfterTheOther) {
+  std::ofstream("stock.csv");
+  std::ofstream("README");
+  std::ofstream("pick.bas")
+      << "GET_FILE READ F$,\"\",\"Pick\",\"Tables|*.csv|Notes|READ*|\"; PRINT "
+         "\"Chosen \",F$(LEN(F$)-5)\n";
+  Start("pick.bas");
+  const std::string tables = Await("stock.csv");
+  EXPECT_EQ(tables.find("README"), tables.npos) << tables;
+  Type("Tab");
+  Await("README");
+  Type("README Enter");
+  Await("Chosen README");
+}
+
 TEST_F(RealTerminal, TellsWhereTheMouseWas) {
   std::ofstream("mouse.bas") << "DEFCTL $00FF01$=7\n"
                                 "PRINT 'CS','WINDOW'(10,5,40,10,\"Menu\"),\"Choose\"\n"
