@@ -50,6 +50,7 @@ inline constexpr ParameterName kForeignPrograms{"BX"};  // sets a group for thos
 inline constexpr ParameterName kNegativeHandles{"!R"};
 
 inline constexpr ParameterName kBoxesByProgram{"MX"};  // of the library, "*ext/msgbox.gui"
+inline constexpr ParameterName kBoxesAsInText{"!I"};   // by "*text/msgbox", also in a window
 
 // The prompt and listings
 inline constexpr ParameterName kNoPrompt{"QT"};

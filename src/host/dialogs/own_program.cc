@@ -39,7 +39,8 @@ bool CallOwnProgram(Interpreter& in, Cursor& c, std::string_view program, bool h
 }
 
 bool CallOwnBox(Interpreter& in, Cursor& c) {
-  if (!HasWindow(in)) return CallInstead(in, c, "*text/msgbox", false);
+  if (!HasWindow(in) || in.parameters[param::kBoxesAsInText])
+    return CallInstead(in, c, "*text/msgbox", false);
   int32_t& isWished = in.parameters[param::kBoxesByProgram];
   isWished = isWished && CallInstead(in, c, "*ext/msgbox.gui", false);
   return isWished;

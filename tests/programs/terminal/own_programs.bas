@@ -5,3 +5,7 @@ SHELL WAIT ARG(0)+" -L:$PWD/lib asks"
 ! => YES
 ! =>  100 [&File]
 ! => checked FO
+! A window may leave its boxes to them, too.
+SHELL WAIT "VLTTERM=window VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen "+ARG(0)+" -L:$PWD/lib '-!I' asks"
+! => Orders: Go on?
+! => YES
