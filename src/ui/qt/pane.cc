@@ -266,7 +266,7 @@ void ShadowWidget::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
   painter.setPen(Qt::NoPen);
-  painter.setBrush(QColor(0, 0, 0, 14));
+  painter.setBrush(QColor(0, 0, 0, 8));
   for (int inside = 0; inside < kReach; ++inside)
     painter.drawRoundedRect(rect().adjusted(inside, inside, -inside, -inside), kReach, kReach);
 }
