@@ -102,10 +102,12 @@ void MessageBar::DrawSection(std::string_view text, Box place, const Palette& pa
                    {.pattern = Brush::kSolid, .colour = colour});
     }
   }
-  const int free = place.width - canvas.Measure(text, look.font).width;
+  std::string line(text);  // the bar has room for one
+  std::ranges::replace(line, '\n', ' ');
+  const int free = place.width - canvas.Measure(line, look.font).width;
   canvas.Clip(place);
   canvas.Text({place.x + (isCentred ? std::max(free / 2, kSpace) : kSpace), place.y + kSpace - 1},
-              text, look);
+              line, look);
   canvas.Clip({});
 }
 
