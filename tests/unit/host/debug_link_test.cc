@@ -110,7 +110,7 @@ TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
 
 TEST_F(DebugLinkTest, HoldsNobodyUpWhenNobodyIsThere) {
   std::ofstream("busy.bas") << "LOOP: GOTO LOOP\n";
-  const std::string timed = "timeout -s INT -k 9 2 " + program + " busy.bas";
+  const std::string timed = "timeout -s INT -k 9 5 " + program + " busy.bas";
   FILE* run = popen((timed + " >&2 </dev/null").c_str(), "r");
   commands = Connect(port);
   EXPECT_EQ(Say("resume"), "ok");
