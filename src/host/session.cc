@@ -245,7 +245,7 @@ int Session::Port::RunCommand(const Command& command) {
       };
       vlt::RunCommand(command.line, session_.wait_, use);
     } else {
-      use.isLeft = nullptr;  // an interrupt is meant for it alone
+      use.isLeft = EndRequested;  // an interrupt is meant for it alone
       vlt::RunCommand(command.line, session_.wait_, use);
     }
   } catch (const OsError& e) {

@@ -1,0 +1,3 @@
+! Whoever is told to end does not wait for the command that he runs.
+SHELL WAIT "$VLT_BUILD/vltwin sleeps & sleep .5; S=$(date +%s); kill $!; wait $!; echo $(($(date +%s)-S<10)) >ended"
+OPEN (1)"ended"; READ RECORD (1,SIZ=1)A$; PRINT A$          ! => 1
