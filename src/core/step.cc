@@ -307,6 +307,15 @@ bool IsBuilt(const HandlerTables& tables, Token statement, Token next) {
   }
 }
 
+// Reading it once more raises its error, in the statement whose it is: not in the one before, which leads here.
+static const Step* RunUnreadable(Interpreter& in, const Step& step) {
+  in.errors.branch = {};
+  in.errors.clauses = step.code;
+  Step again{.code = step.code, .line = step.line};
+  Maker{in, *step.line, again}.Make();
+  RaiseError(in, Error::Code);
+}
+
 const Step* StepAt(Interpreter& in, Line& line, const uint8_t* code) {
   // Separators, LET and labels are only passed.
   for (;;) {
@@ -321,10 +330,12 @@ const Step* StepAt(Interpreter& in, Line& line, const uint8_t* code) {
   size_t offset = code - line.Begin();
   if (offset >= line.code.size()) Fail(Error::Code);
   if (!prepared.steps[offset]) {
-    auto step = std::make_unique<Step>();
-    step->code = code;
-    step->line = &line;
-    Maker{in, line, *step}.Make();
+    auto step = std::make_unique<Step>(Step{.code = code, .line = &line});
+    try {
+      Maker{in, line, *step}.Make();
+    } catch (const ValueError&) {
+      *step = {.run = RunUnreadable, .code = code, .line = &line};
+    }
     RefreshCells(in);
     line.program->StepsAreLinked();
     prepared.steps[offset] = std::move(step);

@@ -34,6 +34,10 @@ N=0; CALL "again",N; PRINT N ! =>  3
 ! Out of thousands of calls it comes as out of one.
 CALL "endless",ERR=*NEXT
 PRINT ERR ! =>  31
+! What cannot be read is an error of its own statement, also behind one that failed.
+SETERR *PROCEED
+A=1/0; A$[1,2,3,4]="x"; PRINT ERR ! =>  41
+SETERR 0
 ! Its own handler takes it.
 CALL "handles" ! =>  40 in the program
 STOP
