@@ -44,21 +44,18 @@ static std::string_view SignedText(Interpreter& in, Number x) {
   return {text, static_cast<size_t>(end - text)};
 }
 
-static std::string_view PrintedText(Interpreter& in, Cursor& c, const Value& value,
-                                    SignPlace place) {
-  if (value.IsText()) return value.text;
-  const bool hasSign = place == SignPlace::kKept && !c.At(Token::Colon);
-  return hasSign ? SignedText(in, value.number) : TextOfNumber(in, c, value.number);
-}
-
 void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value,
               SignPlace place) {
-  const std::string_view text = PrintedText(in, c, value, place);
-  Channel& channel = LiveChannel(in, request);
-  if (request.table.empty())
-    channel.PutText(text);
-  else
-    channel.PutText(TranslateBytes(text, request.table));
+  auto put = [&](std::string_view text) {
+    Channel& channel = LiveChannel(in, request);
+    if (request.table.empty())
+      channel.PutText(text);
+    else
+      channel.PutText(TranslateBytes(text, request.table));
+  };
+  if (value.IsText()) return put(value.text);
+  const bool hasSign = place == SignPlace::kKept && !c.At(Token::Colon);
+  put(hasSign ? SignedText(in, value.number) : TextOfNumber(in, c, value.number));
 }
 
 namespace {
