@@ -5,7 +5,7 @@ tests/programs: each line that prints says in a remark what it must print ("! =>
 with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". "! terminals: script
 window remote" runs it on each, with the same expected lines, the last one being a window that shows a program of
 another machine (which nobody trusts if it is "guest"); in a window a person played by a script types the input, or does what remarks "! user: ..." say
-(src/host/window/scripted_user.h has the steps). "! bus" gives it a message bus of its own, which starts the services
+(src/host/scripted_user.h has the steps). "! bus" gives it a message bus of its own, which starts the services
 that the test's folder describes in dbus-1/services. "! beside: COMMAND" is a command of the shell that runs
 meanwhile; $PORT is a free port for both, and what it prints stands in remarks "! beside => text". "! databases: sqlite
 postgresql mariadb" runs it on each of them (databases.py). A .session file is what a person sees at the prompt:

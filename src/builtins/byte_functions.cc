@@ -9,7 +9,7 @@
 #include "builtins/functions.h"
 #include "builtins/packed_text.h"
 #include "builtins/state.h"
-#include "core/mnemonic_code.h"
+#include "base/mnemonic_code.h"
 
 namespace vlt {
 namespace {

@@ -19,7 +19,7 @@
 #include "channels/channel_kind.h"
 #include "channels/request.h"
 #include "core/interpreter.h"
-#include "core/mnemonic_code.h"
+#include "base/mnemonic_code.h"
 #include "platform/file.h"
 
 namespace vlt {

@@ -3,7 +3,7 @@
 #include "base/characters.h"
 #include "base/error.h"
 #include "base/text.h"
-#include "core/mnemonic_code.h"
+#include "base/mnemonic_code.h"
 
 namespace vlt {
 namespace {

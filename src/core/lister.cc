@@ -9,7 +9,7 @@
 #include "core/code.h"
 #include "core/grammar_machine.h"
 #include "core/lexicon.h"
-#include "core/mnemonic_code.h"
+#include "base/mnemonic_code.h"
 
 namespace vlt {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "base/bytes.h"
 #include "base/error.h"
-#include "core/mnemonic_code.h"
+#include "base/mnemonic_code.h"
 
 namespace vlt {
 namespace {

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "core/mnemonic_code.h"
+#include "base/mnemonic_code.h"
 
 namespace vlt {
 

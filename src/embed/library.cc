@@ -9,7 +9,7 @@
 #include "builtins/commands/command_entry.h"
 #include "host/session.h"
 #include "host/start.h"
-#include "host/terminal/terminal.h"
+#include "terminal/terminal.h"
 #include "platform/wait.h"
 
 namespace vlt {

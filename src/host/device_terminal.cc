@@ -10,7 +10,7 @@
 #include "core/waiting.h"
 #include "devices/tcp/tcp_channel.h"
 #include "host/remote/remote_terminal.h"
-#include "host/terminal/screen.h"
+#include "terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "platform/console.h"

@@ -11,7 +11,7 @@
 #include "drawing/font_list.h"
 #include "drawing/mnemonic_stream.h"
 #include "drawing/window_mnemonics.h"
-#include "host/terminal/screen.h"
+#include "terminal/screen.h"
 #include "host/terminal_functions.h"
 
 namespace vlt {

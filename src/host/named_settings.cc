@@ -10,9 +10,9 @@
 #include "host/debugger/debugger.h"
 #include "host/log_file.h"
 #include "host/remote/remote_terminal.h"
-#include "host/terminal/screen.h"
-#include "host/terminal/terminal.h"
-#include "host/terminal/view.h"
+#include "terminal/screen.h"
+#include "terminal/terminal.h"
+#include "terminal/view.h"
 
 namespace vlt {
 namespace {

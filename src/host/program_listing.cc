@@ -12,8 +12,8 @@
 #include "core/ports.h"
 #include "core/program_editing.h"
 #include "core/source.h"
-#include "host/terminal/key_definitions.h"
-#include "host/terminal/screen.h"
+#include "terminal/key_definitions.h"
+#include "terminal/screen.h"
 #include "platform/signals.h"
 
 namespace vlt {

@@ -5,10 +5,10 @@
 #include "core/command_mode.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
-#include "host/terminal/dialogs.h"
-#include "host/terminal/input_ring.h"
-#include "host/terminal/key_definitions.h"
-#include "host/terminal/screen.h"
+#include "terminal/dialogs.h"
+#include "terminal/input_ring.h"
+#include "terminal/key_definitions.h"
+#include "terminal/screen.h"
 #include "platform/signals.h"
 
 namespace vlt {

@@ -22,18 +22,18 @@
 #include "devices/devices.h"
 #include "devices/remote/remote_channel.h"
 #include "devices/tcp/tcp_channel.h"
-#include "gui/register.h"
+#include "controls/register.h"
 #include "host/dialogs/sounds.h"
 #include "host/remote/distant_debugger.h"
 #include "host/remote/remote_terminal.h"
 #include "host/service.h"
-#include "host/terminal/dialogs.h"
-#include "host/terminal/input_ring.h"
-#include "host/terminal/screen.h"
-#include "host/terminal/view.h"
+#include "terminal/dialogs.h"
+#include "terminal/input_ring.h"
+#include "terminal/screen.h"
+#include "terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
-#include "host/window/window_host.h"
+#include "host/window_host.h"
 #include "keyed/channel/keyed.h"
 #include "platform/clock.h"
 #include "platform/folder.h"
@@ -280,7 +280,7 @@ static Interpreter& Prepared(Interpreter& in, const StartOptions& options) {
               .arguments = options.arguments,
               .settingsFile = options.settingsFile,
               .folder = CurrentFolder(),
-              .hidden = options.IsHidden()};
+              .hidden = IsUnseen(options.window)};
   RegisterRooms(in);
   return in;
 }

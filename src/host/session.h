@@ -15,7 +15,7 @@
 #include "host/program_listing.h"
 #include "host/prompt.h"
 #include "host/start.h"
-#include "host/terminal/terminal.h"
+#include "terminal/terminal.h"
 #include "platform/ini_file.h"
 #include "platform/wait.h"
 

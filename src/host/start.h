@@ -6,13 +6,12 @@
 #include <string_view>
 #include <vector>
 
+#include "window/window_state.h"
+
 namespace vlt {
 
 bool AsksForHelp(std::string_view word);  // -h, --help, --version
 std::string HelpText();
-
-// How the main window is to open. Where nothing is said, it opens as it was left.
-enum class WindowState { kAsLeft, kRestored, kMinimised, kMaximised, kHidden };
 
 // [-C:settings file] [-L:library folder] [-RS|-MN|-MX|-HD] [-XY[=value]] ... [program] ...
 //     [-ARG arguments of the program]
@@ -24,9 +23,6 @@ struct StartOptions {
   std::string libraryFolder;
   WindowState window = WindowState::kAsLeft;
   bool isService = false;
-  bool IsHidden() const {
-    return window == WindowState::kMinimised || window == WindowState::kHidden;
-  }
   std::string debugLink;  // behind -E:, see debug_link.h
   std::string partners;   // behind -A:, see remote/partners.h
   std::string program;

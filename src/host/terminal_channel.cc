@@ -6,10 +6,10 @@
 #include "core/ports.h"
 #include "core/waiting.h"
 #include "drawing/font_list.h"
-#include "host/terminal/input_ring.h"
-#include "host/terminal/mnemonics.h"
-#include "host/terminal/screen.h"
-#include "host/terminal/view.h"
+#include "terminal/input_ring.h"
+#include "terminal/mnemonics.h"
+#include "terminal/screen.h"
+#include "terminal/view.h"
 
 namespace vlt {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "channels/channel.h"
-#include "host/terminal/terminal.h"
+#include "terminal/terminal.h"
 
 namespace vlt {
 

@@ -1,8 +1,8 @@
 #include "host/debugger/command_window.h"
 
-#include "host/terminal/mnemonics.h"
-#include "host/terminal/screen.h"
-#include "host/terminal/terminal.h"
+#include "terminal/mnemonics.h"
+#include "terminal/screen.h"
+#include "terminal/terminal.h"
 
 namespace vlt {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "host/debugger/debugger.h"
-#include "host/window/window_view.h"
+#include "window/window_view.h"
 
 namespace vlt {
 

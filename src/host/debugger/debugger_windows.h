@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "host/debugger/debugger.h"
-#include "host/window/input_form.h"
-#include "host/window/list_window.h"
-#include "host/window/window_view.h"
+#include "window/input_form.h"
+#include "window/list_window.h"
+#include "window/window_view.h"
 
 namespace vlt {
 

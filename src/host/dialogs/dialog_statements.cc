@@ -7,7 +7,7 @@
 #include "core/parameter_names.h"
 #include "core/program_path.h"
 #include "host/dialogs/dialog_requests.h"
-#include "host/terminal/dialogs.h"
+#include "terminal/dialogs.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "platform/path.h"

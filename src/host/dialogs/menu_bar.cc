@@ -4,9 +4,9 @@
 #include "host/dialogs/dialog_requests.h"
 #include "host/dialogs/menu_set.h"
 #include "host/remote/remote_terminal.h"
-#include "host/terminal/dialogs.h"
-#include "host/terminal/screen.h"
-#include "host/terminal/terminal.h"
+#include "terminal/dialogs.h"
+#include "terminal/screen.h"
+#include "terminal/terminal.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 

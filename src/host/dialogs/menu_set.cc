@@ -5,9 +5,9 @@
 
 #include "base/error.h"
 #include "base/text.h"
-#include "host/terminal/forms.h"
-#include "host/terminal/terminal.h"
-#include "host/terminal/view.h"
+#include "terminal/forms.h"
+#include "terminal/terminal.h"
+#include "terminal/view.h"
 
 namespace vlt {
 namespace {

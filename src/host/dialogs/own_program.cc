@@ -3,7 +3,7 @@
 #include "core/parameter_names.h"
 #include "host/dialogs/dialog_requests.h"
 #include "host/remote/remote_terminal.h"
-#include "host/terminal/terminal.h"
+#include "terminal/terminal.h"
 #include "host/terminal_channel.h"
 
 namespace vlt {

@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "host/start.h"
-#include "host/terminal/terminal.h"
+#include "terminal/terminal.h"
 #include "platform/wait.h"
 
 namespace vlt {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "host/terminal/dialogs.h"
+#include "terminal/dialogs.h"
 #include "platform/folder.h"
 #include "platform/path.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "devices/remote/client_link.h"
-#include "host/terminal/dialogs.h"
+#include "terminal/dialogs.h"
 
 namespace vlt {
 

@@ -9,7 +9,7 @@
 #include "devices/remote/remote_channel.h"
 #include "drawing/window_mnemonics.h"
 #include "host/remote/remote_dialogs.h"
-#include "host/terminal/input_ring.h"
+#include "terminal/input_ring.h"
 #include "host/terminal_channel.h"
 #include "platform/signals.h"
 

@@ -7,8 +7,8 @@
 #include "core/interpreter.h"
 #include "core/ports.h"
 #include "devices/remote/client_link.h"
-#include "host/terminal/terminal.h"
-#include "host/terminal/view.h"
+#include "terminal/terminal.h"
+#include "terminal/view.h"
 
 namespace vlt {
 

@@ -7,10 +7,10 @@
 #include "devices/printer/printer.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/distant_client.h"
-#include "gui/remote_controls.h"
+#include "controls/remote_controls.h"
 #include "host/dialogs/dialog_requests.h"
 #include "host/dialogs/sounds.h"
-#include "host/terminal/screen.h"
+#include "terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 

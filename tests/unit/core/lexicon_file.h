@@ -1,32 +1,10 @@
-// Files of the project and of its build, among them the shipped lexical table.
+// The shipped lexical table.
 #pragma once
 
-#include <cstdlib>
-#include <fstream>
-#include <iterator>
-#include <string>
-
 #include "core/lexicon.h"
+#include "project_files.h"
 
 namespace vlt {
-
-inline std::string ProjectPath(const std::string& name) {
-  const char* root = std::getenv("VLT_ROOT");
-  return (root ? root : ".") + ("/" + name);
-}
-// There are several builds: a test uses what was built with it.
-inline std::string BuiltPath(const std::string& name) {
-  const char* build = std::getenv("VLT_BUILD");
-  return (build ? build : "build") + ("/" + name);
-}
-
-inline std::string FileBytes(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
-inline std::string ProjectFile(const std::string& name) {
-  return FileBytes(ProjectPath(name));
-}
 
 inline const Lexicon& ShippedLexicon() {
   static const Lexicon lexicon(FileBytes(BuiltPath("library/_lextbl.en")));

@@ -11,10 +11,10 @@
 #include "host/fake_forms.h"
 #include "host/session.h"
 #include "host/start.h"
-#include "host/terminal/input_ring.h"
-#include "host/terminal/key_definitions.h"
-#include "host/terminal/screen.h"
-#include "host/terminal/text_forms.h"
+#include "terminal/input_ring.h"
+#include "terminal/key_definitions.h"
+#include "terminal/screen.h"
+#include "terminal/text_forms.h"
 #include "platform/signals.h"
 
 namespace vlt {

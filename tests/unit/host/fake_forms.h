@@ -4,8 +4,8 @@
 
 #include <map>
 
-#include "host/terminal/forms.h"
-#include "host/terminal/text_window.h"
+#include "terminal/forms.h"
+#include "terminal/text_window.h"
 #include "ui/fake_system.h"
 
 namespace vlt {

@@ -1,14 +1,14 @@
 // Grids in a window that nobody sees: a program and a person take turns.
-#include "gui/kinds/grid/grid.h"
+#include "controls/kinds/grid/grid.h"
 
 #include <cstdlib>
 #include <random>
 
 #include "channels/program.h"
 #include "core/moved_values.h"
-#include "gui/register.h"
+#include "controls/register.h"
 #include "host/fake_forms.h"
-#include "host/terminal/view.h"
+#include "terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 

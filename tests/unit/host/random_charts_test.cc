@@ -4,9 +4,9 @@
 
 #include "channels/program.h"
 #include "core/moved_values.h"
-#include "gui/register.h"
-#include "host/terminal/forms.h"
-#include "host/terminal/view.h"
+#include "controls/register.h"
+#include "terminal/forms.h"
+#include "terminal/view.h"
 #include "host/terminal_channel.h"
 
 namespace vlt {

@@ -12,8 +12,8 @@
 #include "base/encoding.h"
 #include "base/line_drawing.h"
 #include "core/lexicon_file.h"
-#include "host/terminal/screen.h"
-#include "host/terminal/terminal.h"
+#include "terminal/screen.h"
+#include "terminal/terminal.h"
 #include "platform/wait.h"
 
 namespace vlt {

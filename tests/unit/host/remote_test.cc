@@ -17,7 +17,7 @@
 #include "host/remote/remote_terminal.h"
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
-#include "host/terminal/input_ring.h"
+#include "terminal/input_ring.h"
 #include "platform/folder.h"
 
 namespace vlt {

@@ -1,0 +1,139 @@
+// The controls of one terminal: each text window has its own, others belong to all windows. What people
+// do in them becomes values that end the program's next input.
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/number.h"
+#include "controls/control.h"
+#include "terminal/terminal.h"
+#include "terminal/text_window.h"
+
+namespace vlt {
+class Interpreter;
+}
+
+namespace vlt::gui {
+
+class RemoteControls;
+
+struct ControlKind {
+  int number;         // as programs and stored requests know it
+  const char* name;   // the statement's word
+  uint32_t classBit;  // in the table of properties
+  std::unique_ptr<Control> (*makeButton)(Controls&, const ControlKind&, const ButtonRequest&);
+  std::unique_ptr<Control> (*makeList)(Controls&, const ControlKind&, const ListRequest&);
+  std::unique_ptr<Control> (*makeBar)(Controls&, const ControlKind&,
+                                      const ScrollBarRequest&) = nullptr;
+};
+
+class Controls : public TerminalAddition {
+ public:
+  using List = std::vector<std::unique_ptr<Control>>;
+
+  explicit Controls(Terminal& terminal);
+  ~Controls() override;
+  static Controls& Of(Terminal& terminal);
+
+  Terminal& terminal() { return terminal_; }
+  Size cell() const;  // of a character, in points; 1 by 1 where nothing is shown
+  // Of the interpreter, as they were when the last statement came.
+  char separator = '\x8A';
+  int wheel = 1;
+  const Arithmetic* arithmetic = nullptr;
+  Interpreter* interpreter = nullptr;
+  Picture NeedPicture(std::string_view name);                 // raises what is wrong with it
+  std::optional<Picture> FindPicture(std::string_view name);  // nothing then
+  int actions = 0;                                            // what people did so far
+  Control* usedLast = nullptr;                                // of the grids, by a statement
+
+  std::unique_ptr<RemoteControls> client;  // has them all, when the terminal is at another machine
+
+  void Do(ButtonRequest& request);
+  void Do(ListRequest& request);
+  void Do(ScrollBarRequest& request);
+  void Do(const LinkRequest& request);
+  void Do(Token verb, const std::vector<ListedControl>& list);  // DISABLE, ENABLE, SHOW, HIDE
+  void Add(std::unique_ptr<Control> control, bool isGlobal);
+  void Renumber(int from, int to);
+  void Remove(Control& control);
+  void Forget(Control& control);
+  void Cleared(TextWindow& window) override;
+  static bool IsGlobal(const Control& control);
+  bool IsUsable(const Control& control) const;
+  void ShowLater(Control& control);
+  void ShowChanges() override;
+  void InputCleared() override;
+  bool TellFirst(std::string_view key) override;
+  bool HasLetter(char letter) override { return FindLetter(letter) != nullptr; }
+  bool TakeSpareKey(std::string_view key) override;
+
+  // In the current window, then among those of all windows. Null for 0.
+  Control* Find(int number);
+  Control& Need(int number);  // Error::NoObject
+  // The one that a control without a height of its own stands beside: that with a number 3000 lower, else the
+  // next one to its left. Null for none.
+  Control* LeftOf(const Control& control);
+  // Each of them, those of the current window first, then of the windows that it has joined, until the
+  // callback gives false.
+  void ForEach(const std::function<bool(Control&)>& visit);
+  void ForAll(const std::function<void(Control&)>& visit);  // of all windows
+
+  // SET_FOCUS; 0 is the terminal itself. `again`: it is to tell of itself when it is left, changed or not.
+  void Focus(int number, bool again = false);
+  Control* focused() { return focused_; }
+  int lastGained = 0, lastLost = 0;  // the numbers of those that had it last
+  int rightClicked = 0;              // until a menu has opened there
+  int lastHelped = 0;                // on which somebody wished for help
+  int FocusedNumber();               // 0: the terminal itself
+  void SetFocus(Control* control, bool byMouse = false);
+  void MoveFocus(bool back);  // as Tab does
+  void KeepFocusReachable();  // a control that cannot be reached any more leaves it to the terminal
+
+  // The program's next input ends with this value. -1001 interrupts the program.
+  void Queue(int value);
+  void QueueOnce(int value);  // unless it waits there
+
+ private:
+  void DropFocus();  // whoever had it goes, and reports nothing any more
+  void FollowWindows();
+  bool ReportChange(std::string_view key);
+  bool LeaveBy(std::string_view key);
+  Control* FindShown(ui::Id view);
+  static List& ListOf(TextWindow& window);
+  static List& GlobalOf(TextWindow& window);  // those for all windows that stand in this one
+  std::vector<TextWindow*> Reach() const;
+  void ShowReach();
+  void TakeDrop(Control& on, const ui::Event& event);
+  Control* FindButton(ButtonRequest& request);
+  bool Take(const ui::Event& event);
+  bool TakeSignal(const ui::Event& event);
+  bool TakeFocus();
+  Control* FindLetter(char letter);
+  bool TakeLetter(char letter);
+  bool IsPrograms(const ui::Event& event);
+
+  struct Link {  // items can be dragged from one to the other
+    Control *from, *to;
+    int value;
+    bool isDisabled = false;
+  };
+
+  Terminal& terminal_;
+  std::vector<Link> links_;
+  std::vector<Control*> stale_;
+  int currentWindow_ = 0;
+  std::map<int, Control*> kept_;  // by window: what had the keyboard when another one was opened
+  Control* focused_ = nullptr;
+  Control* left_ = nullptr;        // had it last: Tab goes on from there
+  bool tabWaits_ = false;          // until the program has heard of a changed field
+  std::deque<std::string> heard_;  // keys that wait for the program, of which controls have heard
+  int owedValue_ = 0;              // of the focus that a click has moved, until the mouse is let go
+};
+
+}  // namespace vlt::gui

@@ -1,0 +1,202 @@
+#include "controls/kinds/chart/chart_control.h"
+
+#include "drawing/font_text.h"
+#include "controls/kinds/kinds.h"
+#include "controls/remote_controls.h"
+#include "controls/statements.h"
+#include "terminal/forms.h"
+
+namespace vlt::gui {
+
+ChartControl::ChartControl(Controls& owner, const ControlKind& k, const ListRequest& request)
+    : ListControl(owner, k, request), behindSet(owner.separator) {
+  separator = request.separator.value_or(',');
+  if (separator == behindSet) behindSet = behindSet ? '\0' : '\n';
+  chart.SetKind(request.format);
+}
+
+void ChartControl::NewView(ui::ControlMaker& maker, Box place) {
+  view_ = maker.NewDrawn(place);
+  if (!view_) Fail(Error::NotAvailable);
+  view_->TakeNoKeys();
+  Changed();
+}
+
+// --- What it looks like ---
+
+std::optional<Font> ChartControl::FontOf(std::string_view text) const {
+  const ui::System* system = owner_.terminal().forms()->system();
+  const ui::Desktop desktop = system ? system->desktop() : ui::Desktop();
+  if (text.empty()) return desktop.menuFont;
+  const std::optional<FontWish> wish = ParseFontText(text);
+  if (!wish) return std::nullopt;
+  return MakeFont(*wish,
+                  {.lineHeight = owner_.cell().height,
+                   .usual = desktop.fixedFont,
+                   .system = desktop.menuFont,
+                   .menu = desktop.menuFont},
+                  desktop.menuFont);
+}
+
+void ChartControl::SetFont(std::string_view text) {
+  const std::optional<Font> font = FontOf(text);
+  if (!font) Fail(Error::Component);
+  ChartText* named = chart.PartOf(current);
+  for (ChartText& part : chart.texts)
+    if (current.IsAll() || &part == named) part.fontText = text, part.font = font;
+}
+
+const Scene& ChartControl::scene() {
+  if (!std::exchange(isStale_, false)) return scene_;
+  const Box place = PlaceInPoints();
+  size_ = {place.width, place.height};
+  scene_ = LayOut(chart, size_, FontOf(font).value_or(*FontOf("")), view_->pane().canvas());
+  return scene_;
+}
+
+void ChartControl::ShowChanges() {
+  ui::Pane& pane = view_->pane();
+  Draw(scene(), chart, size_, colours.behind.value_or(kWhite), pane.canvas());
+  if (!HasOption('B')) {
+    constexpr Rgb kBorder = {128, 128, 128};
+    pane.canvas().Shape({.box = {0, 0, size_.width, size_.height}}, {.colour = kBorder}, {});
+  }
+  const std::string& title = chart.texts[ChartText::kTitle].text;
+  view_->SetSpoken(spokenName.empty() ? title : spokenName, message.empty() ? tip : message);
+}
+
+// --- What people do ---
+
+bool ChartControl::Take(const ui::Event& event) {
+  if (event.kind == ui::Event::kRescaled) ShowChanges();
+  if (event.code != ui::kLeftButton) return event.kind != ui::Event::kKey;
+  if (event.kind == ui::Event::kPress) nextCode_ = event.twice ? kDoubleClicked : kClicked;
+  if (event.kind == ui::Event::kRelease && nextCode_) {
+    clicked_ = SetAt(scene_, {event.x, event.y});
+    Report();
+  }
+  return true;
+}
+
+// --- The statement ---
+
+void ChartControl::Do(ChartRequest& request) {
+  if (request.verb == Token::Read) {
+    request.foundNumber = Number(clicked_);
+    request.code = TakeCode();
+    return;
+  }
+  if (DoAsAnyControl(request)) return;  // it may be gone
+  const Element element = request.element;
+  if (request.verb == Token::Find || request.verb == Token::Write) {
+    current = element;
+    const bool meansNumber =
+        request.verb == Token::Find ? request.wantsNumber : request.value.has_value();
+    if (!(meansNumber ? element.IsValue() : element.IsText())) Fail(Error::Range);
+  }
+  switch (request.verb) {
+    case Token::Find:
+      if (request.wantsNumber)
+        request.foundNumber = FromDouble(*owner_.arithmetic, chart.At(element));
+      else
+        request.found = chart.TextOf(element);
+      return;
+    case Token::Write:
+      if (request.value)
+        chart.Write(element, ToDouble(*request.value));
+      else
+        chart.SetText(element, *request.text);
+      break;
+    case Token::Load:
+      chart.Load(*request.text, separator, behindSet);
+      current = {};
+      break;
+    case Token::Clear:
+      chart.ClearNumbers();
+      current = {};
+      break;
+    case Token::Delete:
+      chart.ClearAll();
+      break;
+    default:
+      Fail(Error::NoObject);
+  }
+  Changed();
+}
+
+void Do(Controls& controls, ChartRequest& request) {
+  if (controls.client) return controls.client->Do(request);
+  Control* found = controls.Find(request.number);
+  if (found && found->kind.number != kChart) Fail(Error::NotAllowed);
+  if (request.verb == Token::None) return controls.Do(static_cast<ListRequest&>(request));
+  if (!found) Fail(Error::NoObject);
+  static_cast<ChartControl*>(found)->Do(request);
+}
+
+namespace {
+
+constexpr Token kVerbs[] = {Token::Clear,  Token::Delete, Token::Remove, Token::Disable,
+                            Token::Enable, Token::Show,   Token::Hide,   Token::Load,
+                            Token::Find,   Token::Read,   Token::Write};
+
+void ChartStatement(Interpreter& in, Cursor& c) {
+  Controls& controls = ControlsOf(in);
+  if (!controls.client && controls.terminal().kind() != Terminal::Kind::kWindow)
+    Fail(Error::NotAvailable);
+  ChartRequest request;
+  request.kind = kChart;
+  for (Token verb : kVerbs)
+    if (request.verb == Token::None && c.Accept(verb)) request.verb = verb;
+  request.number = ReadNumber(c);
+  const bool finds = request.verb == Token::Find, reads = request.verb == Token::Read;
+  if (request.verb == Token::None) ReadNewList(c, controls, request);
+  if (finds || request.verb == Token::Write) {
+    c.Expect(Token::Comma);
+    request.element.set = c.Integer();
+    c.Expect(Token::Comma);
+    request.element.point = c.Integer();
+  }
+  if (request.verb == Token::Load) {
+    c.Expect(Token::Comma);
+    request.text = c.Text();
+  } else if (request.verb == Token::Write) {
+    c.Expect(Token::Comma);
+    const Value value = c.Any();
+    if (value.IsText()) {
+      request.text = value.text;
+    } else {
+      request.value = value.number;
+    }
+  }
+  std::optional<Place> target, code;
+  if (finds || reads) {
+    c.Expect(Token::Comma);
+    target = c.Target();
+    if (c.Accept(Token::Comma)) code = c.Target();
+    request.wantsNumber = !target->IsText();
+  }
+  c.ErrClause();
+
+  Do(controls, request);
+  if (code) Store(in, *code, std::string_view(&request.code, 1));
+  if (target)
+    Store(
+        in, *target,
+        request.foundNumber ? Value(*request.foundNumber) : Value(std::string_view(request.found)));
+}
+
+}  // namespace
+
+void AddCharts(Kinds& kinds) {
+  kinds.push_back({kChart, "CHART", 0x0800, nullptr,
+                   [](Controls& owner, const ControlKind& kind,
+                      const ListRequest& request) -> std::unique_ptr<Control> {
+                     return std::make_unique<ChartControl>(owner, kind, request);
+                   }});
+}
+
+void RegisterChartStatement(HandlerTables& t) {
+  t.Set(Token::Chart, ChartStatement);
+}
+
+}  // namespace vlt::gui

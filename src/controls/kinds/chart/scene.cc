@@ -1,0 +1,155 @@
+#include "controls/kinds/chart/scene.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "drawing/pictures.h"
+#include "controls/kinds/chart/texts.h"
+
+namespace vlt::gui {
+namespace {
+
+constexpr int kRounds = 12;        // in which the margins may grow
+constexpr double kNearLine = 3.5;  // points: a line is thin, and people hit beside it
+
+void AddFaces(const Chart& chart, const Plot& plot, std::vector<Mark>& marks) {
+  auto face = [&](std::initializer_list<Spot> spots, Rgb colour) {
+    std::vector<Point> corners;
+    for (Spot spot : spots) corners.push_back(plot.At(spot));
+    marks.push_back(Polygon(0, std::move(corners), colour, kNarrow));
+    marks.back().isSmooth = chart.isDeep;
+  };
+  face({{-1, -1, -1}, {1, -1, -1}, {1, 1, -1}, {-1, 1, -1}}, chart.back);
+  if (!chart.isDeep) return;
+  face({{-1, -1, 1}, {-1, -1, -1}, {-1, 1, -1}, {-1, 1, 1}}, chart.left);
+  face({{-1, -1, 1}, {1, -1, 1}, {1, -1, -1}, {-1, -1, -1}}, chart.bottom);
+}
+
+bool IsInside(const std::vector<Point>& corners, Point place) {
+  bool inside = false;
+  for (size_t i = 0, j = corners.size() - 1; i < corners.size(); j = i++) {
+    const Point a = corners[i], b = corners[j];
+    if ((a.y > place.y) != (b.y > place.y) &&
+        place.x <= double(b.x - a.x) * (place.y - a.y) / (b.y - a.y) + a.x)
+      inside = !inside;
+  }
+  return inside;
+}
+
+bool Holds(const Outline& shape, Point place) {
+  if (shape.kind == Outline::kPolygon) return IsInside(shape.points, place);
+  if (shape.kind == Outline::kRectangle) return shape.box.Holds(place);
+  // From the middle of the ellipse, where 1 is its rim.
+  const double x = (place.x + 0.5 - shape.box.x) * 2 / shape.box.width - 1;
+  const double y = 1 - (place.y + 0.5 - shape.box.y) * 2 / shape.box.height;
+  if (std::hypot(x, y) > 1) return false;
+  if (shape.kind == Outline::kEllipse) return true;
+  double angle = std::atan2(y, x) * 180 / std::numbers::pi;
+  if (angle < 0) angle += 360;
+  return angle >= shape.start && angle < shape.end;
+}
+
+double DistanceTo(const std::vector<Point>& line, Point place) {
+  double nearest = kNearLine;
+  for (size_t i = 0; i < line.size(); ++i) {
+    const Point a = line[i ? i - 1 : 0], b = line[i];
+    const double x = b.x - a.x, y = b.y - a.y, length = x * x + y * y;
+    const double along =
+        length > 0 ? std::clamp(((place.x - a.x) * x + (place.y - a.y) * y) / length, 0.0, 1.0) : 0;
+    nearest = std::min(nearest, std::hypot(a.x + along * x - place.x, a.y + along * y - place.y));
+  }
+  return nearest;
+}
+
+void DrawWallpaper(const Chart& chart, Size size, Canvas& canvas) {
+  const Picture& picture = chart.wallpaper;
+  if (picture.IsEmpty()) return;
+  const Box whole = {0, 0, size.width, size.height};
+  if (chart.wallpaperPlace == Chart::kTile)
+    return DrawPicture(canvas, picture, whole, PictureDrawing::kTile);
+  if (chart.wallpaperPlace == Chart::kStretch)
+    return DrawPicture(canvas, picture, whole, PictureDrawing::kStretch);
+  if (chart.wallpaperPlace == Chart::kInBox)
+    return DrawPicture(canvas, picture, chart.wallpaperBox, PictureDrawing::kStretch);
+  const int width = static_cast<int>(std::lround(picture.width / picture.scale));
+  const int height = static_cast<int>(std::lround(picture.height / picture.scale));
+  const int down = chart.wallpaperPlace % 3;  // the upper end, the middle, the lower end
+  const Box place = {chart.wallpaperPlace >= 3 ? size.width - width : 0,
+                     (size.height - height) * down / 2, width, height};
+  DrawPicture(canvas, picture, place, PictureDrawing::kCorner);
+}
+
+}  // namespace
+
+Scene LayOut(const Chart& chart, Size size, const Font& font, Canvas& canvas) {
+  const bool isPie = chart.kind == ChartKind::kPie;
+  const std::optional<Axes> axes = isPie ? std::nullopt : std::optional<Axes>(chart);
+  Texts texts(chart, size, font, canvas);
+  Margins margins = chart.MarginsInForce();
+  std::optional<Plot> plot;
+  for (int round = 0;; ++round) {
+    plot.emplace(chart, size, margins);
+    texts.Place(*plot, axes ? &*axes : nullptr);
+    const Margins wanted = texts.Wanted(margins);
+    if (wanted == margins || chart.margins() || round == kRounds) break;
+    margins = wanted;
+  }
+  texts.MoveInside();
+
+  Scene scene;
+  const Point first = plot->At({-1, -1, 1}), last = plot->At({1, 1, -1});
+  scene.frame = {{(first.x + last.x) / 2, (first.y + last.y) / 2},
+                 last.x - first.x,
+                 plot->At({1, -1, 1}).y - plot->At({-1, 1, -1}).y};
+  if (isPie) {
+    AddSlices(chart, *plot, scene.marks);
+  } else {
+    AddFaces(chart, *plot, scene.marks);
+    std::ranges::move(texts.lines, std::back_inserter(scene.marks));
+    AddShapes(chart, *plot, *axes, scene.marks);
+  }
+  scene.labels = std::move(texts.labels);
+  return scene;
+}
+
+void Draw(const Scene& scene, const Chart& chart, Size size, Rgb background, Canvas& canvas) {
+  canvas.Shape({.box = {0, 0, size.width, size.height}}, {Pen::kNone}, Filled(background));
+  DrawWallpaper(chart, size, canvas);
+  for (const Mark& mark : scene.marks) {
+    canvas.Smooth(mark.isSmooth);
+    if (mark.IsLine())
+      canvas.Lines(mark.outline.points, mark.pen);
+    else
+      canvas.Shape(mark.outline, mark.pen, mark.brush);
+  }
+  canvas.Smooth(false);
+  for (const Label& label : scene.labels) {
+    TextLook look = label.look;
+    look.behind = background;
+    if (label.square) {
+      const int above = (label.box.height - label.square) / 2;
+      canvas.Shape({.box = {label.box.x, label.box.y + above, label.square, label.square}}, Pen(),
+                   Filled(chart.ColourOf(label.set)));
+    }
+    canvas.Text(label.at, label.text, look);
+  }
+}
+
+int SetAt(const Scene& scene, Point place) {
+  for (auto label = scene.labels.rbegin(); label != scene.labels.rend(); ++label)
+    if (label->set && label->box.Holds(place)) return label->set;
+  int near = 0;
+  double nearest = kNearLine;
+  for (auto mark = scene.marks.rbegin(); mark != scene.marks.rend(); ++mark) {
+    if (!mark->IsLine()) {
+      if (Holds(mark->outline, place)) return near ? near : mark->set;
+    } else if (mark->set) {
+      const double distance = DistanceTo(mark->outline.points, place);
+      if (distance < nearest) nearest = distance, near = mark->set;
+    }
+  }
+  return near;
+}
+
+}  // namespace vlt::gui

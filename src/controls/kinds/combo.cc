@@ -1,0 +1,215 @@
+#include "controls/kinds/combo.h"
+
+#include <algorithm>
+
+#include "drawing/pictures.h"
+#include "controls/kinds/kinds.h"
+#include "terminal/forms.h"
+#include "terminal/key_definitions.h"
+
+namespace vlt::gui {
+
+Combo::Combo(Controls& owner, const ControlKind& k, const ListRequest& request)
+    : List(owner, k, request),
+      drops_(k.number == kDropBox || k.number == kVardropBox),
+      isEditable_(k.number == kVarlistBox || k.number == kVardropBox) {
+  limit = request.limit;
+}
+
+// --- For the program ---
+
+void Combo::Read(ListRequest& request) {
+  if (!isEditable_ || request.wantsNumber) return List::Read(request);
+  request.found = Trimmed(EditedText().text);
+}
+
+// Where people can type a program can write any text.
+void Combo::Write(const ListRequest& request) {
+  if (!isEditable_ || request.value) {
+    List::Write(request);
+  } else {
+    ChooseTyped(Trimmed(*request.text));
+    SetEditedText({std::string(Trimmed(*request.text))});
+  }
+}
+
+void Combo::Load(ListRequest& request) {
+  List::Load(request);
+  if (!request.item) SetEditedText({});
+}
+
+void Combo::Choose(int item, bool on) {
+  List::Choose(item, on);
+  ShowChosen();
+}
+
+void Combo::ChooseNone() {
+  List::ChooseNone();
+  ShowChosen();
+}
+
+const ui::FieldText& Combo::EditedText() const {
+  if (field_) edited_ = field_->Text();
+  return edited_;
+}
+
+void Combo::SetEditedText(const ui::FieldText& text) {
+  edited_ = text;
+  if (field_) field_->SetText(edited_);
+}
+
+// --- For people ---
+
+int Combo::LineHeight() const {
+  return std::max(1, static_cast<int>(owner_.terminal().forms()->cell().height));
+}
+
+Box Combo::PlaceOfRows(Box place) const {
+  const int line = LineHeight();
+  return {place.x, place.y + line, place.width, std::max(place.height - line, line)};
+}
+
+void Combo::PlaceViews(Box place) {
+  field_->Place({place.x, place.y, place.width, LineHeight()});
+  if (rows_) rows_->Place(PlaceOfRows(place));
+}
+
+void Combo::NewView(ui::ControlMaker& maker, Box place) {
+  field_ = maker.NewField(place);
+  field_->SetLook({.readOnly = !isEditable_, .framed = !HasOption('B'), .arrow = drops_});
+  if (isEditable_) field_->SetRule(this);
+  if (!drops_) List::NewView(maker, place);
+  PlaceViews(place);
+  SetEditedText(edited_);
+}
+
+// A list that drops is no part of it.
+Picture Combo::Capture() {
+  if (drops_ || !rows_) return List::Capture();
+  return Joined(field_->Capture(), rows_->Capture());
+}
+
+bool Combo::Owns(ui::Id id) {
+  return (field_ && field_->id() == id) || (rows_ && rows_->id() == id);
+}
+
+void Combo::ShowChosen() {
+  const int chosen = Chosen();
+  const std::string text = chosen ? Text(chosen - 1, 0) : "";
+  // What is typed next takes its place.
+  SetEditedText({text, 0, isEditable_ ? static_cast<int>(text.size()) : 0});
+}
+
+// What is told of a list that has dropped is told when it closes.
+void Combo::Drop(bool open) {
+  if (!drops_ || open == (rows_ != nullptr)) return;
+  if (open) {
+    // Some desktops move no list that is open.
+    rows_ = NewMaker()->NewDroppedRows(PlaceOfRows(PlaceInPoints()));
+    ShowLook();
+    return ShowItems();
+  }
+  rows_.reset();
+  nextCode_ = kClicked;
+  if (isChanged_) Report();
+}
+
+bool Combo::Close() {
+  const bool isOpen = drops_ && rows_;
+  Drop(false);
+  return isOpen;
+}
+
+void Combo::FocusGained(bool byMouse) {
+  if (isEditable_ && !byMouse)
+    SetEditedText({EditedText().text, 0, static_cast<int>(edited_.text.size())});
+}
+
+void Combo::MoveTo(int row, int) {
+  if (IsChosen(row + 1)) return;
+  Choose(row + 1);
+  if (drops_ && rows_) {
+    isChanged_ = true;
+  } else {
+    Changed();
+  }
+}
+
+// The item that has this text, if there is one.
+void Combo::ChooseTyped(std::string_view text) {
+  List::ChooseNone();
+  current = FindCode(text);
+  if (current) at(current).isSelected = true;
+  MarkStale();
+}
+
+bool Combo::Type(ui::FieldText& field, std::string_view typed) const {
+  return PutTyped(field, typed, limit);
+}
+
+bool Combo::TakeKey(const ui::Event& event) {
+  const bool isOpen = drops_ && rows_, opens = drops_ && event.code == ui::kKeyDown;
+  if (event.modifiers & ui::kAlt || (opens && !isOpen)) {
+    if (event.code != ui::kKeyUp && event.code != ui::kKeyDown) return false;
+    Drop(!isOpen);
+    const bool isWindow = owner_.terminal().kind() == Terminal::Kind::kWindow;
+    if (rows_ && !isWindow && !current && count()) MoveTo(0, 0);
+  } else if (isOpen && (event.code == ui::kKeyEscape || event.code == ui::kKeyEnter)) {
+    Drop(false);
+  } else {
+    return List::TakeKey(event);
+  }
+  return true;
+}
+
+// A list that has dropped has the keyboard in a window: what is typed there is meant for the line.
+bool Combo::TakeText(std::string_view typed) {
+  if (!isEditable_) return ItemControl::TakeText(typed);
+  ui::FieldText text = EditedText();
+  if (!Type(text, typed)) return true;
+  SetEditedText(text);
+  ChooseTyped(text.text);
+  Changed();
+  return true;
+}
+
+bool Combo::Take(const ui::Event& event) {
+  switch (event.kind) {
+    case ui::Event::kEdited:
+      ChooseTyped(EditedText().text);
+      Changed();
+      return true;
+    case ui::Event::kArrow:
+      owner_.SetFocus(this, true);
+      Drop(!rows_);
+      return true;
+    case ui::Event::kClosed:
+      Drop(false);
+      return true;
+    case ui::Event::kPicked:
+      if (!drops_) return List::Take(event);
+      if (event.code >= 0 && event.code < count()) MoveTo(event.code, 0);
+      Drop(false);
+      return true;
+    case ui::Event::kWheel:
+      if (!drops_ || rows_ || !wheel || !count()) return true;
+      MoveTo(std::clamp(CurrentRow() - event.code, 0, count() - 1), 0);
+      nextCode_ = event.code > 0 ? kKeyUp : kKeyDown;
+      if (isChanged_) Report();
+      return true;
+    default:
+      return List::Take(event);
+  }
+}
+
+void AddCombos(Kinds& kinds) {
+  auto make = [](Controls& owner, const ControlKind& kind,
+                 const ListRequest& request) -> std::unique_ptr<Control> {
+    return std::make_unique<Combo>(owner, kind, request);
+  };
+  kinds.push_back({kVarlistBox, "VARLIST_BOX", 0x0040, nullptr, make});
+  kinds.push_back({kDropBox, "DROP_BOX", 0x0020, nullptr, make});
+  kinds.push_back({kVardropBox, "VARDROP_BOX", 0x0080, nullptr, make});
+}
+
+}  // namespace vlt::gui

@@ -1,0 +1,84 @@
+// Fields for one line of text or several.
+#pragma once
+
+#include <optional>
+
+#include "base/input_mask.h"
+#include "controls/kinds/list_control.h"
+
+namespace vlt::gui {
+
+class DateChoice;
+class Offers;
+
+class Field : public ListControl, private ui::TypingRule {
+ public:
+  Field(Controls& owner, const ControlKind& kind, const ListRequest& request);
+  ~Field() override;
+
+  void Read(ListRequest& request) override;
+  void Write(const ListRequest& request) override;
+  void Lock(bool on) override;
+  void ReportChange() override;
+  void FocusGained(bool byMouse) override;
+  void FocusLost() override;
+  void ShowChanges() override;
+  bool Close() override;
+  bool Owns(ui::Id id) override;
+  bool Take(const ui::Event& event) override;
+  void MenuWished(Point at) override;
+  ui::ControlView* view() override { return view_.get(); }
+
+  std::string Text() const;  // as the program gets it
+  void SetText(std::string_view text);
+  const ui::FieldText& EditedText() const override;
+  void SetEditedText(const ui::FieldText& text) override;
+  void Replace(std::string_view typed);  // what is marked, as if somebody had typed it
+
+  const std::string& format() const { return format_; }
+  void SetFormat(std::string_view format);  // Error::Length
+  std::string hint;
+  int scrollBars;  // 1 the upright one, 2 the other
+  bool isLocked, makesCapitals, impliesDecimals;
+  bool isInCell = false;  // of a grid
+  int reportsWheel = 0;   // 0: no
+  int offersValue = 0;  // queued at each change, for a program that fills the list of offers itself
+  int widthWithFocus = 0, heightWithFocus = 0;  // in hundredths; 0: as ever
+
+  // Made when somebody wants them.
+  Offers* offers() const { return offers_.get(); }
+  Offers& NeedOffers();
+  void DropOffers();
+  DateChoice& dates();
+  void TakeOffer();  // the text has come from one of them
+  bool IsSecret() const override { return HasOption('$') || font == "$"; }
+  bool HasSeveralLines() const { return area.height >= 150 && !IsOnBar(); }
+  void ShowSettings();
+
+ protected:
+  void NewView(ui::ControlMaker& maker, Box place) override;
+  void PlaceViews(Box place) override;
+  void ShowState() override;
+  bool Type(ui::FieldText& field, std::string_view typed) const override;
+  void Complete();
+
+ private:
+  bool TypeThroughMask(ui::FieldText& field, std::string_view typed) const;
+  void ShowText();
+  std::string WithImpliedPoint(std::string text) const;
+  void SetAttributes(std::string_view sections);
+  void KeepMask(const ui::FieldText& before);
+
+  std::string format_;
+  std::optional<InputMask> mask_;
+  mutable std::string
+      contents_;  // of the mask, with zeros in its empty places: typing changes them
+  bool isNumber_ = false;
+  mutable ui::FieldText edited_;  // what it shows; lines end with a line feed
+  bool hasFocusSize_ = false, looksForOffers_ = false;
+  std::unique_ptr<ui::FieldView> view_;
+  std::unique_ptr<Offers> offers_;
+  std::unique_ptr<DateChoice> dates_;
+};
+
+}  // namespace vlt::gui

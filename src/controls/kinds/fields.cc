@@ -1,0 +1,360 @@
+#include <algorithm>
+
+#include "base/number_field.h"
+#include "base/number_text.h"
+#include "core/interpreter.h"
+#include "core/ports.h"
+#include "controls/kinds/date_choice.h"
+#include "controls/kinds/edit_menu.h"
+#include "controls/kinds/field.h"
+#include "controls/kinds/kinds.h"
+#include "controls/kinds/offers.h"
+#include "terminal/dialogs.h"
+#include "terminal/forms.h"
+#include "terminal/key_definitions.h"
+#include "terminal/mnemonics.h"
+#include "terminal/view.h"
+
+namespace vlt::gui {
+
+constexpr int kUsualLimit = 1024;  // of one line
+
+Field::Field(Controls& owner, const ControlKind& k, const ListRequest& request)
+    : ListControl(owner, k, request),
+      hint(request.hint),
+      scrollBars((HasOption('M') ? 0 : 1) | (HasOption('>') ? 2 : 0)),
+      isLocked(HasOption('L')),
+      makesCapitals(HasOption('U')),
+      impliesDecimals(HasOption('I') || (!HasOption('i') && window->switches & kWindowI)) {
+  limit = request.limit;
+  SetFormat(request.format);
+  if (!limit && format_.empty() && !HasSeveralLines()) limit = kUsualLimit;
+  SetAttributes(request.attributes);
+}
+
+Field::~Field() = default;
+
+// "[AutoComplete]DATAFILE=names;[Calendar]CALENDAR=YES"
+void Field::SetAttributes(std::string_view sections) {
+  while (!sections.empty()) {
+    TakePart(sections, "[");
+    const std::string_view name = TakePart(sections, "]"),
+                           text = sections.substr(0, sections.find('['));
+    if (EqualIgnoringCase(name, "AutoComplete"))
+      NeedOffers().entries.Set(*owner_.interpreter, text);
+    if (EqualIgnoringCase(name, "Calendar")) dates().Set(text);
+    sections.remove_prefix(text.size());
+  }
+}
+
+Offers& Field::NeedOffers() {
+  if (!offers_) offers_ = std::make_unique<Offers>(owner_, *this);
+  return *offers_;
+}
+
+void Field::DropOffers() {
+  offers_.reset();
+}
+
+DateChoice& Field::dates() {
+  if (!dates_) dates_ = std::make_unique<DateChoice>(owner_, *this);
+  return *dates_;
+}
+
+void Field::SetFormat(std::string_view format) {
+  constexpr size_t kLongestNumber = 20;
+  const std::string text = format_.empty() ? edited_.text : Text();
+  const bool isNumber = format.find('#') != format.npos;
+  if (isNumber && format.size() > kLongestNumber) Fail(Error::Length);
+  std::optional<InputMask> mask;
+  if (!isNumber && !format.empty()) mask.emplace(format);
+  isNumber_ = isNumber;
+  mask_ = std::move(mask);
+  format_ = format;
+  if (!format.empty()) SetText("");  // a text that does not fit is refused, and leaves it empty
+  SetText(text);
+}
+
+// --- For the program ---
+
+std::string Field::Text() const {
+  if (mask_) return mask_->Typed(contents_);
+  std::string text = edited_.text;
+  std::replace(text.begin(), text.end(), '\n', separator);
+  return std::string(Trimmed(text));
+}
+
+void Field::SetText(std::string_view written) {
+  std::string text(Trimmed(written));
+  if (mask_) {
+    std::optional<std::string> contents = text.empty() ? mask_->EmptyField() : mask_->FieldOf(text);
+    if (!contents) Fail(Error::Mask);
+    contents_ = std::move(*contents);
+    text = mask_->Shown(contents_);
+  } else if (isNumber_) {
+    Number x;
+    const std::string nothing = {
+        '0', ' ', '+', '-', '(', ')', '%', owner_.arithmetic->point, owner_.arithmetic->thousands};
+    const bool isEmpty = text.find_first_not_of(nothing) == text.npos;
+    if (!isEmpty && !ReadNumberField(*owner_.arithmetic, text, x)) Fail(Error::ValueKind);
+    text = isEmpty ? "" : NumberToEdit(*owner_.arithmetic, format_, x);
+  } else {
+    std::replace(text.begin(), text.end(), separator, '\n');
+  }
+  edited_ = {std::move(text)};
+  ShowText();
+}
+
+void Field::Read(ListRequest& request) {
+  request.found = Text();
+}
+
+void Field::Write(const ListRequest& request) {
+  SetText(request.value ? NumberToText(*owner_.arithmetic, {}, *request.value) : *request.text);
+}
+
+void Field::Lock(bool on) {
+  isLocked = on;
+  ShowSettings();
+}
+
+// --- For people ---
+
+void Field::NewView(ui::ControlMaker& maker, Box place) {
+  view_ = maker.NewField(place);
+  view_->SetRule(this);
+  ShowSettings();
+  ShowText();
+  PlaceViews(place);
+}
+
+// While people type in it, it may be larger than its place.
+void Field::PlaceViews(Box place) {
+  const Size cell = owner_.terminal().forms()->cell();
+  if (hasFocusSize_ && widthWithFocus) place.width = widthWithFocus * cell.width / 100;
+  if (hasFocusSize_ && heightWithFocus) place.height = heightWithFocus * cell.height / 100;
+  view_->Place(place);
+  if (dates_) dates_->Show();
+}
+
+void Field::ShowState() {
+  ListControl::ShowState();
+  if (dates_) dates_->Show();
+}
+
+void Field::ShowSettings() {
+  if (!view_) return;
+  ui::FieldLook look;
+  look.severalLines = HasSeveralLines();
+  look.wraps = !(scrollBars & 2);
+  look.hasBar = scrollBars & 1;
+  look.readOnly = isLocked;
+  look.inCell = isInCell;
+  look.secret = IsSecret();
+  look.framed = !HasOption('B');
+  look.align = HasOption('R') ? 1 : HasOption('C') ? 0 : -1;
+  look.hint = hint;
+  view_->SetLook(look);
+}
+
+const ui::FieldText& Field::EditedText() const {
+  if (view_) edited_ = view_->Text();
+  return edited_;
+}
+
+void Field::SetEditedText(const ui::FieldText& text) {
+  edited_ = text;
+  if (mask_ && text.text != mask_->Shown(contents_)) {  // what does not fit changes nothing
+    contents_ = mask_->Fill(text.text).value_or(contents_);
+    const int end = static_cast<int>(contents_.size());
+    edited_ = {mask_->Shown(contents_), std::min(text.from, end), std::min(text.to, end)};
+  }
+  ShowText();
+}
+
+void Field::Replace(std::string_view typed) {
+  ui::FieldText text = EditedText();
+  const int from = std::min(text.from, text.to), to = std::max(text.from, text.to);
+  if (typed.empty()) {
+    text.text.erase(static_cast<size_t>(from), static_cast<size_t>(to - from));
+    text.from = text.to = from;
+  } else if (!Type(text, typed)) {
+    return owner_.terminal().view().Bell();
+  }
+  if (view_) view_->SetText(text);
+  Take({.kind = ui::Event::kEdited});
+}
+
+// A program that has a menu of its own hears of the click.
+void Field::MenuWished(Point) {
+  if (menuValue || !owner_.interpreter) return;
+  owner_.interpreter->host->waitPoint().After(0, [&owner = owner_, number = number] {
+    auto* field = dynamic_cast<Field*>(owner.Find(number));
+    if (!field) return;
+    Dialogs& dialogs = owner.terminal().dialogs();
+    const int chosen = dialogs.Choose(EditMenu(*field, dialogs), nullptr);
+    field = dynamic_cast<Field*>(owner.Find(number));  // it may have gone meanwhile
+    if (field) ChooseEdit(*field, dialogs, chosen);
+  });
+}
+
+void Field::ShowText() {
+  if (view_) view_->SetText(edited_);
+}
+
+void Field::FocusGained(bool byMouse) {
+  hasFocusSize_ = widthWithFocus || heightWithFocus;
+  if (hasFocusSize_ && view_) {
+    Place();
+    view_->Change({.onTop = ui::ViewState::kOn});
+  }
+  if (byMouse || (HasSeveralLines() && !HasOption('E'))) return;
+  const int end = static_cast<int>(EditedText().text.size());
+  edited_.from = HasOption('E') ? end : 0;
+  edited_.to = end;
+  if (mask_) edited_.from = edited_.to = 0;
+  ShowText();
+}
+
+void Field::FocusLost() {
+  if (offers_) offers_->Close();
+  if (std::exchange(hasFocusSize_, false)) Place();
+}
+
+bool Field::Close() {
+  const bool isOpen = offers_ && offers_->IsOpen();
+  if (isOpen) offers_->Close();
+  return isOpen;
+}
+
+// Digits that were typed without a point fill the mask's decimals too: 1234 is 12.34.
+std::string Field::WithImpliedPoint(std::string text) const {
+  const char point = owner_.arithmetic->point;
+  const size_t at = format_.find('.');
+  if (!impliesDecimals || at == format_.npos || text.find(point) != text.npos) return text;
+  const auto decimals = static_cast<size_t>(
+      std::count_if(format_.begin() + static_cast<std::ptrdiff_t>(at), format_.end(),
+                    [](char c) { return c == '0' || c == '#'; }));
+  const size_t end = text.find_last_of("0123456789") + 1;  // 0: none
+  const size_t begin = std::min(text.find_first_of("0123456789"), end);
+  if (end == 0) return text;
+  if (end - begin <= decimals) text.insert(begin, decimals + 1 - (end - begin), '0');
+  text.insert(std::max(end, begin + decimals + 1) - decimals, 1, point);
+  return text;
+}
+
+// "12.5" becomes "12.50" once it is complete.
+void Field::Complete() {
+  Number x;
+  if (mask_) return;
+  if (HasOption('T')) {
+    const std::string text(TrimRight(EditedText().text));
+    const int end = static_cast<int>(text.size());
+    edited_ = {text, std::min(edited_.from, end), std::min(edited_.to, end)};
+  }
+  const std::string text = isChanged_ ? WithImpliedPoint(edited_.text) : edited_.text;
+  if (isNumber_ && ReadNumberField(*owner_.arithmetic, text, x))
+    edited_ = {NumberToEdit(*owner_.arithmetic, format_, x)};
+  if (isNumber_ || HasOption('T')) ShowText();
+}
+
+void Field::ReportChange() {
+  Complete();
+  if (offers_ && isChanged_ && !IsSecret()) offers_->entries.Keep(*owner_.interpreter, Text());
+  ListControl::ReportChange();
+}
+
+bool Field::TypeThroughMask(ui::FieldText& field, std::string_view typed) const {
+  std::string contents = contents_;
+  const int size = static_cast<int>(contents.size());
+  const int from = std::min({field.from, field.to, size});
+  std::fill(contents.begin() + from,
+            contents.begin() + std::min(std::max(field.from, field.to), size), '\0');
+  auto cursor = static_cast<size_t>(from);
+  for (char c : typed)
+    if (!mask_->Type(contents, cursor, c)) return false;
+  contents_ = std::move(contents);
+  field.text = mask_->Shown(contents_);
+  field.from = field.to = static_cast<int>(cursor);
+  return true;
+}
+
+bool Field::Type(ui::FieldText& field, std::string_view typed) const {
+  if (mask_) return TypeThroughMask(field, typed);
+  ui::FieldText next = field;
+  if (!PutTyped(next, makesCapitals ? MapBytes(typed, kUpperCase) : std::string(typed), limit))
+    return false;
+  const bool fits = !isNumber_ || FitsNumberMask(*owner_.arithmetic, format_,
+                                                 WithImpliedPoint(next.text), Typing::kGoesOn);
+  if (!fits) return false;
+  field = std::move(next);
+  return true;
+}
+
+// What was deleted leaves an empty place in a mask, and its own characters stay.
+void Field::KeepMask(const ui::FieldText& before) {
+  const int size = static_cast<int>(contents_.size());
+  const int lost =
+      std::min(static_cast<int>(before.text.size()) - static_cast<int>(edited_.text.size()), size);
+  if (lost <= 0) return;
+  int from = std::clamp(edited_.to, 0, size - lost);
+  if (lost == 1 && before.from == before.to && before.to == from + 1) {  // Backspace
+    auto cursor = static_cast<size_t>(before.to);
+    mask_->Backspace(contents_, cursor);
+    from = static_cast<int>(cursor);
+  } else {
+    std::fill_n(contents_.begin() + from, lost, '\0');
+  }
+  edited_ = {mask_->Shown(contents_), from, from};
+  ShowText();
+}
+
+void Field::TakeOffer() {
+  if (owner_.focused() == this) view_->Change({.focused = ui::ViewState::kOn});
+  owner_.SetFocus(this, true);
+  nextCode_ = kClicked;
+  Changed();
+}
+
+// Not while it is typed: what matters is the text as it is by then.
+void Field::ShowChanges() {
+  if (std::exchange(looksForOffers_, false) && offers_) offers_->Look();
+}
+
+bool Field::Owns(ui::Id id) {
+  return ListControl::Owns(id) || (offers_ && offers_->Owns(id)) || (dates_ && dates_->Owns(id));
+}
+
+bool Field::Take(const ui::Event& event) {
+  if ((offers_ && offers_->Take(event)) || (dates_ && dates_->Take(event))) return true;
+  if (event.kind == ui::Event::kEdited) {
+    const ui::FieldText before = std::exchange(edited_, view_->Text());
+    if (mask_) KeepMask(before);
+    const bool emptied = before.text.empty() != edited_.text.empty();
+    const bool isFull = limit && edited_.text.size() >= static_cast<size_t>(limit);
+    isChanged_ = true;
+    if (reportsAll || (HasOption('N') && emptied) || (HasOption('F') && isFull)) Report();
+    looksForOffers_ = offers_ != nullptr;
+    if (looksForOffers_) MarkStale();
+    return true;
+  }
+  if (event.kind == ui::Event::kWheel && reportsWheel) {
+    nextCode_ = event.code > 0 ? kKeyUp : kKeyDown;
+    Report();
+  }
+  if (event.kind == ui::Event::kKey && event.code == ui::kKeyEnter && !HasSeveralLines()) {
+    ReportChange();
+    return true;
+  }
+  return event.kind != ui::Event::kKey && event.kind != ui::Event::kText;
+}
+
+void AddFields(Kinds& kinds) {
+  kinds.push_back({kMultiLine, "MULTI_LINE", 0x0008, nullptr,
+                   [](Controls& owner, const ControlKind& kind,
+                      const ListRequest& request) -> std::unique_ptr<Control> {
+                     return std::make_unique<Field>(owner, kind, request);
+                   }});
+}
+
+}  // namespace vlt::gui

@@ -1,0 +1,395 @@
+// Typing into a cell, choosing from its list, checking its box.
+#include <algorithm>
+
+#include "base/text.h"
+#include "drawing/text.h"
+#include "controls/kinds/grid/editor.h"
+#include "controls/kinds/grid/values.h"
+#include "controls/kinds/kinds.h"
+#include "terminal/forms.h"
+#include "terminal/text_window.h"
+
+namespace vlt::gui {
+
+constexpr char kAsked = '\xFF';  // the code of a lookup
+
+// --- The field ---
+
+constexpr int kOneLine = 100, kSeveralLines = 200;  // its height
+
+CellEditor::CellEditor(Controls& owner, TextWindow& in, const ListRequest& request,
+                       bool severalLines)
+    : Field(owner, KindOf(kMultiLine), request) {
+  window = &in;
+  area.height = severalLines ? kSeveralLines : kOneLine;
+  separator = '\n';
+  limit = request.limit;
+  isInCell = true;
+  scrollBars = 0;
+}
+
+void CellEditor::Open(ui::ControlMaker& maker, Box place, std::string_view value) {
+  NewView(maker, place);
+  SetText(value);
+  ShowLook();
+  view()->Change({.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn});
+}
+
+void CellEditor::TypeFirst(std::string_view typed) {
+  ui::FieldText text = EditedText();
+  if (Type(text, typed)) SetEditedText(text);
+}
+
+void CellEditor::Mark(bool all) {
+  const int end = static_cast<int>(EditedText().text.size());
+  SetEditedText({EditedText().text, all ? 0 : end, end});
+}
+
+void CellEditor::BeginLine() {
+  area.height = kSeveralLines;
+  ShowSettings();
+  view()->Change({.focused = ui::ViewState::kOn});
+  Replace("\n");
+}
+
+std::string CellEditor::Finish() {
+  EditedText();  // takes over what stands in the view
+  Complete();
+  return Text();
+}
+
+bool Grid::Edit(Begin how, std::string_view typed) {
+  const Spot at = current_;
+  if (editor_ || !drawn_ || !sheet_.IsBody(at) || sheet_.IsLocked(at)) return false;
+  const CellType& type = sheet_.TypeOf(at);
+  if (type.kind == CellType::kCheck || type.Has(CellType::kQuery) ||
+      (type.kind == CellType::kChoices && !type.Has(CellType::kTyped)))
+    return false;
+  LayOut();
+  view_.Show(at);
+  view_.LayOut();
+
+  const std::string& value = sheet_.ValueOf(at);
+  const std::string mask = sheet_.Get(&Look::mask, at, std::string());
+  const bool severalLines = type.Has(CellType::kSeveralLines) || type.Has(CellType::kGrowsDown) ||
+                            value.find('\n') != value.npos;
+  ListRequest request;
+  request.kind = kMultiLine;
+  request.number = number;
+  request.font = FontText(at);
+  request.options += 'B';
+  if (sheet_.Get(&Look::makesCapitals, at, false)) request.options += 'U';
+  const uint8_t align = sheet_.Get(&Look::align, at, uint8_t{kLeft});
+  if (align & (kRight | kCentre)) request.options += align & kRight ? 'R' : 'C';
+  // A value that does not fit its mask is edited without it.
+  if (!mask.empty() && ThroughMask(*owner_.arithmetic, mask, value)) request.format = mask;
+  if (request.format.empty()) request.limit = sheet_.Get(&Look::limit, at, 0);
+  edited_ = at;
+  selection_.Clear();
+  target_ = current_;
+  editor_ = std::make_unique<CellEditor>(owner_, *window, request, severalLines);
+  editor_->colours = ColoursOf(at);
+  editor_->spokenName = Name({at.column, at.row});
+  editor_->Open(*maker_, view_.SeenBox(at), how == Begin::kEmpty ? "" : value);
+  editor_->Mark(how != Begin::kAtEnd);
+  if (!typed.empty()) editor_->TypeFirst(typed);
+  if (owner_.focused() == this) editor_->view()->Change({.focused = ui::ViewState::kOn});
+  PlaceEditor();
+  MarkStale();
+  return true;
+}
+
+// Takes in the columns and rows beside its cell as far as the text needs them, and leaves the
+// button of a list or lookup in view. The frame around it is a part of the grid's picture.
+void Grid::PlaceEditor() {
+  if (!editor_) return;
+  Box box = view_.SeenBox(edited_);
+  const CellType& type = sheet_.TypeOf(edited_);
+  if (type.kind == CellType::kText && (settings.textRunsOn || type.Has(CellType::kGrowsDown))) {
+    const std::string text = editor_->EditedText().text;
+    const Font font = FontOf(edited_);
+    const Box body = view_.Body();
+    Canvas& canvas = drawn_->pane().canvas();
+    if (editor_->HasSeveralLines()) {
+      const int height = MeasureText(canvas, text + " ", font, box.width - 8).height + 3;
+      for (const Lane& row : view_.rows())
+        if (row.from > box.y && box.height < height)
+          box.height = std::min(row.end(), body.bottom()) - box.y;
+      box.height = std::max(box.height, std::min(height, body.bottom() - box.y));
+    } else {
+      const int width = canvas.Measure(text, font).width + 12;
+      for (const Lane& column : view_.columns())
+        if (column.from > box.x && box.width < width)
+          box.width = std::min(column.end(), body.right()) - box.x;
+    }
+  }
+  if (editorFrame_ != box) MarkStale();
+  editorFrame_ = box;
+  if (box.IsEmpty()) return editor_->view()->Place({-9, -9, 1, 1});  // scrolled out of view
+  const int button = HasButton(edited_) ? ButtonOf(edited_).width : 0;
+  editor_->view()->Place(
+      {box.x + 2, box.y + 2, std::max(box.width - 4 - button, 1), std::max(box.height - 4, 1)});
+}
+
+void Grid::EndEdit(bool keeps, char code) {
+  if (!editor_) return;
+  const std::unique_ptr<CellEditor> editor = std::exchange(editor_, nullptr);
+  if (owner_.focused() == this) drawn_->Change({.focused = ui::ViewState::kOn});
+  MarkStale();
+  if (!keeps) return;
+  const std::string& mask = editor->format();
+  if (IsNumberMask(mask) && ImpliesDecimals(edited_))
+    editor->SetEditedText({WithImpliedPoint(*owner_.arithmetic, mask, editor->EditedText().text)});
+  std::string text = editor->Finish();
+  // A sign or a point alone is no number.
+  if (IsNumberMask(mask) && text.find_first_of("0123456789") == text.npos) text.clear();
+  const std::string shown = CodeOf(edited_, text);
+  sheet_.SetValue(edited_, std::move(text));
+  Report(edited_.column + 1, edited_.row + 1, shown, code);
+  drawn_->CurrentChanged();
+}
+
+// --- Keys in the field ---
+
+// What the program gets for a key that ended something: F1 is F1, with Ctrl E1, with Shift D1.
+char Grid::CodeOfKey(const ui::Event& event) {
+  if (event.code == ui::kKeyEnter) return '\r';
+  if (event.code == ui::kKeyTab) return '\t';
+  if (event.code < ui::kKeyF1) return 0;
+  const int lowered =
+      (event.modifiers & ui::kControl ? 16 : 0) + (event.modifiers & ui::kShift ? 32 : 0);
+  return static_cast<char>(0xF1 + event.code - ui::kKeyF1 - lowered);
+}
+
+bool Grid::TakeInEditor(const ui::Event& event) {
+  if (event.kind == ui::Event::kEdited) {
+    editor_->Take(event);
+    PlaceEditor();
+    return true;
+  }
+  if (event.kind != ui::Event::kKey) return true;
+  const Block block = sheet_.BlockOf(edited_);
+  switch (event.code) {
+    case ui::kKeyEscape:
+      EndEdit(false, 0);
+      return true;
+    case ui::kKeyEnter:
+      if (event.modifiers & ui::kControl && sheet_.TypeOf(edited_).Has(CellType::kEllipsis)) {
+        editor_->BeginLine();
+      } else {
+        EndEdit(true, '\r');
+      }
+      return true;
+    case ui::kKeyUp:
+    case ui::kKeyDown: {
+      const bool up = event.code == ui::kKeyUp;
+      EndEdit(true, 0);
+      // From the last row to the first, and back.
+      const int rows = sheet_.rowCount(), row = up ? block.first.row - 1 : block.last.row + 1;
+      const Spot next{block.first.column, rows ? (row + rows) % rows : 0};
+      if (!sheet_.IsLocked(next)) MoveTo(next, By::kKeys);
+      return true;
+    }
+    default:
+      if (event.code < ui::kKeyF1) return !(event.modifiers & (ui::kControl | ui::kAlt));
+      EndEdit(true, CodeOfKey(event));
+      return false;
+  }
+}
+
+// --- Boxes ---
+
+void Grid::Toggle(Spot at, char code) {
+  if (sheet_.IsLocked(at)) return;
+  const std::string& value = sheet_.ValueOf(at);
+  const bool isOn = value.find_first_of("123456789") != value.npos;
+  sheet_.SetValue(at, isOn ? "0" : "1");
+  MarkStale();
+  ReportCell(at, code);
+  drawn_->CurrentChanged();
+}
+
+// --- Lists ---
+
+void Grid::Choices::MoveTo(int item) {
+  if (items.empty()) return;
+  current = std::clamp(item, 0, Count() - 1);
+  view->SetCurrent(current);
+}
+
+void Grid::Choices::MoveToLetter(std::string_view typed) {
+  for (int i = 1; i <= Count(); ++i) {
+    const int item = (current + i) % Count();
+    if (BeginsIgnoringCase(items[static_cast<size_t>(item)], typed)) return MoveTo(item);
+  }
+}
+
+bool Grid::OpenChoices() {
+  const Spot at = current_;
+  if (choices_ || editor_ || sheet_.IsLocked(at)) return false;
+  choices_ = std::make_unique<Choices>();
+  edited_ = at;
+  std::string_view list;
+  if (const std::string* text = sheet_.Get(&Look::text, at)) list = *text;
+  const char end = list.empty() ? '\0' : list.back();
+  while (!list.empty()) choices_->items.emplace_back(TakePart(list, {&end, 1}));
+  LayOut();
+  view_.Show(at);
+  view_.LayOut();
+  choices_->view = maker_->NewDroppedRows(ChoicesPlace(choices_->Count()));
+  if (!choices_->view) {
+    choices_.reset();
+    return false;
+  }
+  choices_->view->SetFont(FontOf(at));
+  choices_->view->SetRows(choices_.get());
+  const auto value = std::find(choices_->items.begin(), choices_->items.end(), sheet_.ValueOf(at));
+  if (value != choices_->items.end())
+    choices_->MoveTo(static_cast<int>(value - choices_->items.begin()));
+  MarkStale();
+  return true;
+}
+
+// Below its cell, or above where there is more room in the window. Points from the grid's corner.
+Box Grid::ChoicesPlace(int count) const {
+  const Box grid = PlaceInPoints(), box = view_.SeenBox(edited_);
+  const int item = cell_.height + 2, window_ = window->place.height * cell_.height;
+  const int above = grid.y + box.y, below = window_ - above - box.height;
+  int height = count * item + 4;
+  const int half = (window_ - box.height) / 2;
+  if (height > half) {
+    const int fitting = (half - 4) / item;
+    height = (fitting > 1 ? fitting : std::min(count, 3)) * item + 4;
+  }
+  if (below < height && above > below)
+    return {box.x, std::max(box.y - height, -grid.y), box.width, std::min(height, above)};
+  return {box.x, box.bottom(), box.width, std::max(std::min(height, below), item)};
+}
+
+void Grid::CloseChoices(bool chooses, char code) {
+  if (!choices_) return;
+  const std::unique_ptr<Choices> choices = std::exchange(choices_, nullptr);
+  choices->view.reset();
+  if (owner_.focused() == this) drawn_->Change({.focused = ui::ViewState::kOn});
+  MarkStale();
+  if (!chooses || choices->current < 0) return;
+  sheet_.SetValue(edited_, choices->items[static_cast<size_t>(choices->current)]);
+  ReportCell(edited_, code);
+  drawn_->CurrentChanged();
+}
+
+bool Grid::TakeInChoices(const ui::Event& event) {
+  switch (event.kind) {
+    case ui::Event::kPicked:
+      if (event.code < 0) return true;
+      choices_->MoveTo(event.code);
+      CloseChoices(true, 0);
+      return true;
+    case ui::Event::kClosed:
+      justClosed_ = edited_;
+      CloseChoices(false, 0);
+      return true;
+    case ui::Event::kText:
+      choices_->MoveToLetter(event.text);
+      return true;
+    case ui::Event::kKey:
+      break;
+    default:
+      return true;
+  }
+  const int page = std::max(1, choices_->view->VisibleCount() - 1);
+  const std::pair<int, int> kSteps[] = {{ui::kKeyUp, -1},
+                                        {ui::kKeyDown, 1},
+                                        {ui::kKeyPageUp, -page},
+                                        {ui::kKeyPageDown, page},
+                                        {ui::kKeyHome, -choices_->Count()},
+                                        {ui::kKeyEnd, choices_->Count()}};
+  for (const auto& [key, step] : kSteps) {
+    if (event.code != key) continue;
+    choices_->MoveTo(choices_->current + step);
+    return true;
+  }
+  if (event.code == ui::kKeyEscape) CloseChoices(false, 0);
+  if (event.code == ui::kKeyEnter) CloseChoices(true, '\r');
+  if (event.code < ui::kKeyF1) return true;
+  CloseChoices(true, CodeOfKey(event));
+  return false;
+}
+
+// --- Keys in a cell that is not being edited ---
+
+bool Grid::TakeText(std::string_view typed) {
+  const CellType& type = sheet_.TypeOf(current_);
+  const bool isSpace = typed == " ";
+  switch (type.kind) {
+    case CellType::kCheck:
+      if (isSpace) Toggle(current_, ' ');
+      return true;
+    case CellType::kButton:
+      if (!isSpace) break;
+      ReportCell(current_, ' ');
+      return true;
+    case CellType::kLookup:
+      if (!type.Has(CellType::kQuery)) break;
+      if (isSpace && !sheet_.IsLocked(current_)) ReportCell(current_, kAsked);
+      return true;
+    case CellType::kChoices:
+      if (type.Has(CellType::kTyped)) break;
+      if (typed != "(" && OpenChoices()) choices_->MoveToLetter(typed);
+      return true;
+    case CellType::kText:
+      break;
+  }
+  Edit(Begin::kMarked, typed);
+  return true;
+}
+
+// The clipboard without an editor: for the current cell alone.
+bool Grid::TakeCopyKey(int code) {
+  ui::System* system = owner_.terminal().forms()->system();
+  if (!system) return false;
+  if (code == 'C' || code == 'X') system->SetClipboard(ShownText(current_));
+  if (code == 'X') Edit(Begin::kEmpty);
+  if (code == 'V') Edit(Begin::kMarked, system->Clipboard());
+  return true;
+}
+
+bool Grid::TakeInCell(const ui::Event& event) {
+  if (!sheet_.IsBody(current_)) return false;
+  if (event.kind == ui::Event::kText) return TakeText(event.text);
+  const CellType& type = sheet_.TypeOf(current_);
+  const bool control = event.modifiers & ui::kControl, drops = type.kind == CellType::kChoices;
+  switch (event.code) {
+    case 'C':
+    case 'X':
+    case 'V':
+      return control && TakeCopyKey(event.code);
+    case ui::kKeyDown:
+      if (drops && event.modifiers & (ui::kControl | ui::kAlt)) return OpenChoices() || true;
+      break;
+    case ui::kKeyEnter: {
+      const bool back = event.modifiers & ui::kShift;
+      if (settings.enterMode && !control) {
+        if (!Stop(ui::kKeyEnter, back)) owner_.MoveFocus(back);
+      } else if (drops) {
+        OpenChoices();
+      } else if (type.kind == CellType::kButton) {
+        ReportCell(current_, '\r');
+      } else if (type.Has(CellType::kQuery)) {
+        if (!sheet_.IsLocked(current_)) ReportCell(current_, kAsked);
+      } else {
+        Edit(Begin::kMarked);
+      }
+      return true;
+    }
+    case ui::kKeyInsert:
+      return settings.insertsAndDeletes && (drops ? OpenChoices() : Edit(Begin::kAtEnd), true);
+    case ui::kKeyDelete:
+      return settings.insertsAndDeletes && (Edit(Begin::kEmpty), true);
+    default:
+      break;
+  }
+  return MoveByKey(event);
+}
+
+}  // namespace vlt::gui

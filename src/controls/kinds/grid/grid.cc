@@ -1,0 +1,416 @@
+#include "controls/kinds/grid/grid.h"
+
+#include <algorithm>
+
+#include "builtins/state.h"
+#include "controls/kinds/grid/editor.h"
+#include "controls/kinds/kinds.h"
+#include "controls/requests.h"
+#include "terminal/forms.h"
+#include "terminal/mnemonics.h"
+#include "terminal/text_window.h"
+
+namespace vlt::gui {
+
+constexpr int kLargestHeading = 1024;
+constexpr int kLargestCell = 32'767;
+
+// A new cell is as wide as five characters, and a quarter higher than one.
+static Size StandardSize(Size cell) {
+  return {cell.width * 5, cell.height * 5 / 4};
+}
+
+Grid::Grid(Controls& owner, const ControlKind& k, const ListRequest& request)
+    : Control(owner, k, request),
+      separator(request.separator.value_or(owner.separator)),
+      signalsExit(HasOption('X')),
+      reportsAll(HasOption('A')),
+      enterFollowsTab((window->switches & kWindowE) != 0),
+      sheet_(StandardSize(owner.cell())),
+      cell_(owner.cell()),
+      headings_(StandardSize(cell_)) {
+  key = request.key;
+  settings.wheel = owner.wheel;
+  view_.headingWidth = headings_.width;
+  view_.headingHeight = headings_.height;
+  SetSize(1, 1);
+  SetFormat(request.format);
+  if (HasOption('L')) Set<bool>({}, &Look::isLocked, true);
+}
+
+Grid::~Grid() = default;
+
+void Grid::Do(const ControlRequest& request) {
+  if (request.verb == Token::Auto) {
+    reportsAll = true;
+    return;
+  }
+  DoAsAnyControl(request);
+  if (request.verb == Token::Enable && CanHaveFocus()) owner_.SetFocus(this);
+}
+
+// One that is never to be enabled stays as it is.
+void Grid::Activate(const GridCells& cell) {
+  if (IsHidden()) Fail(Error::NotAllowed);
+  if (HasOption('d')) return;
+  if ((cell.column || cell.row) && !GoTo(cell)) Fail(Error::Subscript);
+  Disable(false);
+  owner_.SetFocus(this);
+}
+
+// --- Naming cells ---
+
+static std::pair<int, int> Resolve(int first, int count, int all) {
+  if (first == 0) return {0, all - 1};
+  if (first == -1) return {-1, -1};
+  if (first < -1 || first > all || count > all - first + 1) Fail(Error::Component);
+  return {first - 1, first - 1 + std::max(count, 1) - 1};
+}
+
+Block Grid::Resolve(const GridCells& cells) const {
+  const auto [left, right] = gui::Resolve(cells.column, cells.columns, sheet_.columnCount());
+  const auto [top, bottom] = gui::Resolve(cells.row, cells.rows, sheet_.rowCount());
+  return {{left, top}, {right, bottom}};
+}
+
+Spot Grid::One(const GridCells& cells) const {
+  if (cells.column == 0 || cells.row == 0) Fail(Error::Component);
+  return Resolve({cells.column, cells.row}).first;
+}
+
+int Grid::FindColumn(std::string_view name) const {
+  for (int column = 0; column < sheet_.columnCount(); ++column) {
+    const std::string* text = sheet_.Get(&Look::text, {column, -1});
+    const bool isNamed = text && !text->empty();
+    if (EqualIgnoringCase(isNamed ? *text : sheet_.ValueOf({column, -1}), name)) return column + 1;
+  }
+  Fail(Error::Component);
+}
+
+std::string Grid::ColumnName(int column) const {
+  const Spot heading = One({column, -1});
+  const std::string* text = sheet_.Get(&Look::text, heading);
+  const std::string& name = text && !text->empty() ? *text : sheet_.ValueOf(heading);
+  return name.substr(0, name.find(':'));
+}
+
+// --- Columns and rows ---
+
+// The current cell stays in the grid, and nobody is told of that.
+void Grid::KeepCurrent() {
+  auto keep = [&](Spot& at) {
+    at.column =
+        std::clamp(at.column, std::min(0, sheet_.columnCount() - 1), sheet_.columnCount() - 1);
+    at.row = std::clamp(at.row, std::min(0, sheet_.rowCount() - 1), sheet_.rowCount() - 1);
+  };
+  keep(current_);
+  keep(target_);
+  if (const auto anchor = selection_.Anchor(); anchor && !sheet_.IsBody(*anchor))
+    selection_.Clear();
+  held_ = {};
+  MarkStale();
+}
+
+// What is typed goes on in its own cell, which may have another place now, or none.
+void Grid::KeepEdited(std::optional<Spot> next) {
+  if (!editor_ && !choices_) return;
+  if (next && sheet_.IsBody(*next)) {
+    edited_ = current_ = target_ = *next;
+    return;
+  }
+  EndEdit(false, 0);
+  CloseChoices(false, 0);
+}
+
+void Grid::SetSize(int columns, int rows) {
+  if (columns == 0 || columns > Sheet::kMostColumns || rows > Sheet::kMostRows)
+    Fail(Error::Component);
+  if (columns > 0) sheet_.SetColumnCount(columns);
+  if (rows >= 0) sheet_.SetRowCount(rows);
+  KeepEdited(edited_);
+  KeepCurrent();
+}
+
+void Grid::Insert(int column, int row) {
+  if (column < 0 || row < 0 || column > Sheet::kMostColumns || row > Sheet::kMostRows ||
+      (column && sheet_.columnCount() == Sheet::kMostColumns))
+    Fail(Error::Component);
+  SelectNone();
+  Spot edited = edited_;
+  if (column == 0) {
+    view_.headingWidth = headings_.width;
+  } else if (column > sheet_.columnCount()) {
+    sheet_.SetColumnCount(column);
+  } else {
+    sheet_.InsertColumn(column - 1);
+    edited.column += edited.column >= column - 1;
+  }
+  if (row == 0) {
+    view_.headingHeight = headings_.height;
+  } else if (row > sheet_.rowCount()) {
+    sheet_.SetRowCount(row);
+  } else {
+    sheet_.InsertRow(row - 1);
+    edited.row += edited.row >= row - 1;
+  }
+  KeepEdited(edited);
+  KeepCurrent();
+}
+
+void Grid::Delete(int column, int row) {
+  SelectNone();
+  if (column == 0 && row == 0) {
+    KeepEdited(std::nullopt);
+    sheet_.SetRowCount(0);
+    sheet_.SetColumnCount(0);
+    return KeepCurrent();
+  }
+  if (column < -1 || row < -1 || column > sheet_.columnCount() || row > sheet_.rowCount())
+    Fail(Error::Component);
+  std::optional<Spot> edited = edited_;
+  if (column > 0) {
+    sheet_.DeleteColumn(column - 1);
+    if (edited->column == column - 1) {
+      edited.reset();
+    } else if (edited->column >= column) {
+      --edited->column;
+    }
+  } else if (column < 0) {
+    view_.headingWidth = headings_.width = 0;
+  }
+  if (row > 0) {
+    sheet_.DeleteRow(row - 1);
+    if (current_.row >= row) --current_.row, --target_.row;
+    if (view_.top >= row) --view_.top;
+    if (edited && edited->row == row - 1) {
+      edited.reset();
+    } else if (edited && edited->row >= row) {
+      --edited->row;
+    }
+  } else if (row < 0) {
+    view_.headingHeight = headings_.height = 0;
+  }
+  KeepEdited(edited);
+  KeepCurrent();
+}
+
+void Grid::Clear(const GridCells& cells) {
+  const Block block = Resolve(cells);
+  for (int row = block.first.row; row <= block.last.row; ++row)
+    for (int column = block.first.column; column <= block.last.column; ++column)
+      sheet_.Clear({column, row});
+  MarkStale();
+}
+
+// --- Selection ---
+
+void Grid::Select(const GridCells& cells) {
+  const Block block = Resolve(cells);
+  selection_.Begin(block.first);
+  selection_.Extend(block.last);
+  lastSelected_.reset();
+  MarkStale();
+}
+
+void Grid::SelectNone() {
+  selection_.Clear();
+  target_ = current_;
+  lastSelected_.reset();
+  MarkStale();
+}
+
+std::optional<Spot> Grid::FirstSelected() {
+  lastSelected_.reset();
+  if (current_.column < 0 || current_.row < 0) return std::nullopt;
+  const std::optional<Spot> first = selection_.First(sheet_, current_);
+  if (!selection_.IsEmpty()) lastSelected_ = first;
+  return first;
+}
+
+std::optional<Spot> Grid::NextSelected() {
+  if (lastSelected_) lastSelected_ = selection_.Next(sheet_, *lastSelected_);
+  return lastSelected_;
+}
+
+Spot Grid::SelectedAt(int index) const {
+  std::optional<Spot> at = selection_.First(sheet_, current_);
+  for (; at && index > 1; --index)
+    at = selection_.IsEmpty() ? std::nullopt : selection_.Next(sheet_, *at);
+  return at.value_or(Spot());
+}
+
+void Grid::SetSelectionMode(bool several, bool wholeRows) {
+  settings.wholeRows = wholeRows;
+  selection_.SetMode(!several    ? Selection::kNone
+                     : wholeRows ? Selection::kRows
+                                 : Selection::kCells);
+  lastSelected_.reset();
+  MarkStale();
+}
+
+// --- Sizes ---
+
+static void CheckSized(const Sheet& sheet, const GridCells& cell) {
+  if (cell.column < -1 || cell.row < -1 || cell.column > sheet.columnCount() ||
+      cell.row > sheet.rowCount())
+    Fail(Error::Component);
+}
+
+Size Grid::SizeOf(const GridCells& cell) const {
+  CheckSized(sheet_, cell);
+  const Size standard = sheet_.standardSize();
+  return {cell.column < 0    ? view_.headingWidth
+          : cell.column == 0 ? standard.width
+                             : sheet_.WidthOf(cell.column - 1),
+          cell.row < 0    ? view_.headingHeight
+          : cell.row == 0 ? standard.height
+                          : sheet_.HeightOf(cell.row - 1)};
+}
+
+void Grid::SetSizeOf(const GridCells& cell, int width, int height) {
+  CheckSized(sheet_, cell);
+  if (width < 0 && height < 0) Fail(Error::Component);
+  width = std::min(width, kLargestCell);
+  height = std::min(height, kLargestCell);
+  Size standard = sheet_.standardSize();
+  if (width >= 0 && cell.column < 0) {
+    if (width <= kLargestHeading) view_.headingWidth = headings_.width = width;
+  } else if (width >= 0 && cell.column > 0) {
+    sheet_.SetWidth(cell.column - 1, width);
+  } else if (width >= 0) {
+    if (width > 0) standard.width = width;
+    for (int i = 0; i < sheet_.columnCount(); ++i) sheet_.SetWidth(i, width);
+  }
+  if (height >= 0 && cell.row < 0) {
+    if (height <= kLargestHeading) view_.headingHeight = headings_.height = height;
+  } else if (height >= 0 && cell.row > 0) {
+    sheet_.SetHeight(cell.row - 1, height);
+  } else if (height >= 0) {
+    if (height > 0) standard.height = height;
+    for (int i = 0; i < sheet_.rowCount(); ++i) sheet_.SetHeight(i, height);
+  }
+  sheet_.SetStandardSize(standard);
+  MarkStale();
+}
+
+void Grid::LockFirst(int columns, int rows) {
+  if (columns >= 0 && columns <= sheet_.columnCount()) view_.lockedColumns = columns;
+  if (rows >= 0 && rows <= sheet_.rowCount()) view_.lockedRows = rows;
+  MarkStale();
+}
+
+Point Grid::PlaceOf(const GridCells& cell) {
+  const Spot at = One(cell);
+  LayOut();
+  const Box box = view_.SeenBox({std::max(at.column, 0), std::max(at.row, 0)});
+  return {at.column < 0 ? 0 : box.width ? box.x : -1, at.row < 0 ? 0 : box.height ? box.y : -1};
+}
+
+// --- Joined cells ---
+
+void Grid::Join(const GridCells& cells) {
+  sheet_.Join(Resolve(cells));
+  current_ = sheet_.FirstOf(current_);
+  MarkStale();
+}
+
+void Grid::Part(const GridCells& cell) {
+  sheet_.Part(One(cell));
+  MarkStale();
+}
+
+Size Grid::JoinedSize(const GridCells& cell) const {
+  const Spot at = One(cell);
+  const Block* block = sheet_.JoinedAt(at);
+  if (!block) return {};
+  if (block->first == at) return {block->width(), block->height()};
+  return {block->first.column - at.column, block->first.row - at.row};
+}
+
+// --- Order ---
+
+void Grid::Sort(int by) {
+  const int column = by < 0 ? -(by + 1) : by - 1;
+  if (by != 0 && (column >= sheet_.columnCount() || sheet_.rowCount() == 0)) return;
+  settings.sortsOnClick = by != 0;
+  sortColumn = by;
+  MarkStale();
+  if (by == 0) return;
+  Look& standard = sheet_.Standard(column);
+  const std::string months = MonthNames(DateNames(*owner_.interpreter));
+  Sheet::SortWish wish{.downwards = by < 0, .emptyLast = settings.emptyLast};
+  wish.order = {.ignoresCase = !settings.sortsByCase, .monthNames = months};
+  if (standard.mask && IsNumberMask(*standard.mask)) {
+    wish.order.point = owner_.arithmetic->point;
+  } else if (standard.dateOrder) {
+    wish.order.date = *standard.dateOrder;
+  }
+  const std::vector<int> next = sheet_.Sort(column, wish);
+  if (editor_ || choices_) KeepEdited(Spot{edited_.column, next[static_cast<size_t>(edited_.row)]});
+}
+
+// --- For people ---
+
+void Grid::NewView(ui::ControlMaker& maker, Box place) {
+  drawn_ = maker.NewDrawn(place);
+  if (!drawn_) return;
+  view_.size = {place.width, place.height};
+  maker_ = drawn_->MakerInside();
+  drawn_->SetCells(this);
+  MarkStale();
+}
+
+bool Grid::Owns(ui::Id id) {
+  auto is = [&](const ui::View* view) { return view && view->id() == id; };
+  return is(drawn_.get()) || is(rightBar_.get()) || is(lowerBar_.get()) ||
+         (editor_ && editor_->Owns(id)) || (choices_ && is(choices_->view.get()));
+}
+
+ui::View* Grid::focusView() {
+  return editor_ ? static_cast<ui::View*>(editor_->view()) : drawn_.get();
+}
+
+void Grid::LayOut() {
+  if (const Size cell = owner_.cell(); cell != cell_) {
+    auto scaled = [&](Size size) {
+      return Size{size.width * cell.width / cell_.width, size.height * cell.height / cell_.height};
+    };
+    sheet_.Scale(cell_, cell);
+    headings_ = scaled(headings_);
+    const Size shown = scaled({view_.headingWidth, view_.headingHeight});
+    view_.headingWidth = shown.width;
+    view_.headingHeight = shown.height;
+    cell_ = cell;
+  }
+  const Box place = PlaceInPoints();
+  view_.size = {place.width, place.height};
+  if (ui::System* system = owner_.terminal().forms()->system())
+    view_.scrollBar = system->desktop().scrollBar;
+  view_.LayOut();
+}
+
+Point Grid::PointOn(Spot at, bool part) {
+  LayOut();
+  Box box = view_.SeenBox(at);
+  if (part && sheet_.IsBody(at))
+    box = sheet_.TypeOf(at).kind == CellType::kCheck ? BoxOf(at) : ButtonOf(at);
+  return {box.x + box.width / 2, box.y + box.height / 2};
+}
+
+void AddGrids(Kinds& kinds) {
+  kinds.push_back({kGrid, "GRID", 0x0400, nullptr, nullptr});
+}
+
+// How a screen reader calls a cell, and what it says of it.
+std::string Grid::Name(Point cell) const {
+  const std::string name = ColumnName(cell.x + 1);
+  if (cell.y < 0) return name;
+  return (name.empty() ? "Col" + std::to_string(cell.x + 1) : name) + ":Row" +
+         std::to_string(cell.y + 1);
+}
+
+std::string Grid::Text(Point cell) const {
+  return ShownText({cell.x, cell.y});
+}
+
+}  // namespace vlt::gui

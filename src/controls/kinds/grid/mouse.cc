@@ -1,0 +1,344 @@
+// What the mouse does in a grid: it selects, opens lists, checks boxes, sorts by headings, and gives columns
+// and rows another size or place.
+#include <algorithm>
+
+#include "controls/kinds/grid/editor.h"
+#include "terminal/forms.h"
+
+namespace vlt::gui {
+
+constexpr int kGrip = 3;        // so far from an edge it is still held
+constexpr int kDragBegins = 5;  // so far the mouse has moved when something is dragged
+constexpr int kRowsToFit = 20;  // a double click looks at so many
+
+static int Named(int index) {  // as programs count
+  return index < 0 ? -1 : index + 1;
+}
+
+// --- Parts of cells ---
+
+bool Grid::HasButton(Spot at) const {
+  const CellType& type = sheet_.TypeOf(at);
+  const bool isKind = type.kind == CellType::kChoices || type.kind == CellType::kLookup;
+  return isKind && (at == current_ || !type.Has(CellType::kHidesButton));
+}
+
+Box Grid::ButtonOf(Spot at) const {
+  const Box box = view_.WholeBox(at);
+  int width = view_.scrollBar;
+  if (const auto* face = sheet_.Get(&Look::picture, at);
+      face && sheet_.TypeOf(at).kind == CellType::kLookup)
+    width = static_cast<int>((*face)->picture.width / (*face)->picture.scale) + 6;
+  width = std::min(width, box.width);
+  return {box.right() - width, box.y, width, box.height - 1};
+}
+
+// In the middle when it has no text and the column is centred.
+Box Grid::BoxOf(Spot at) const {
+  const Box cell = view_.WholeBox(at);
+  const int side = std::clamp(cell.height - 6, 0, std::max(12, cell_.height - 3));
+  const std::string* text = sheet_.Get(&Look::text, at);
+  const bool isCentred =
+      sheet_.Get(&Look::align, at, uint8_t{0}) & kCentre && (!text || text->empty());
+  return {isCentred ? cell.x + (cell.width - side) / 2 : cell.x + 3,
+          cell.y + (cell.height - 1 - side) / 2, side, side};
+}
+
+// --- Buttons ---
+
+void Grid::Press(const ui::Event& event) {
+  const Point place{event.x, event.y};
+  const Spot closed = std::exchange(justClosed_, Spot());
+  if (event.code != ui::kLeftButton) return;
+  LayOut();
+  held_ = {.place = place};
+  if (const std::optional<Edge> edge = EdgeAt(place)) {
+    EndEdit(true, 0);
+    if (event.twice && edge->isColumns && edge->index >= 0) return FitColumn(edge->index);
+    held_.what = Held::kEdge;
+    held_.edge = *edge;
+    const int index = Named(edge->index);
+    held_.from =
+        edge->isColumns ? place.x - SizeOf({index, 0}).width : place.y - SizeOf({0, index}).height;
+    return;
+  }
+  const Spot at = view_.At(place);
+  if (!sheet_.Has(at)) return EndEdit(true, 0);
+  if (at.column < 0 || at.row < 0) {
+    EndEdit(true, 0);
+    held_.what = Held::kHeading;
+    held_.at = sheet_.FirstOf(at);
+    return MarkStale();
+  }
+  const Spot cell = sheet_.FirstOf(at), before = current_;
+  EndEdit(true, 0);
+  const bool isPlain = !(event.modifiers & (ui::kShift | ui::kControl)) && !event.twice;
+  if (canBeDragged_ && isPlain && selection_.Holds(cell)) {
+    held_.what = Held::kSelected;
+    held_.at = cell;
+    return;
+  }
+  MoveTo(cell, By::kMouse, event.modifiers);
+  held_.what = Held::kCells;
+  held_.at = cell;
+  PressCell(cell, place, event.twice, before == cell, closed == cell);
+}
+
+void Grid::PressCell(Spot at, Point place, bool twice, bool wasCurrent, bool hasClosedList) {
+  const CellType& type = sheet_.TypeOf(at);
+  const bool isButton = HasButton(at) && ButtonOf(at).Holds(place) &&
+                        (wasCurrent || !type.Has(CellType::kHidesButton));
+  switch (type.kind) {
+    case CellType::kCheck:
+      if (BoxOf(at).Holds(place)) Toggle(at, twice ? 2 : 1);
+      return;
+    case CellType::kButton:
+      held_.what = Held::kButton;
+      return MarkStale();
+    case CellType::kChoices:
+      if (isButton && !hasClosedList) OpenChoices();
+      if (isButton) held_.what = Held::kNothing;
+      break;
+    case CellType::kLookup:
+      if (isButton && !sheet_.IsLocked(at)) held_.what = Held::kButton;
+      break;
+    case CellType::kText:
+      break;
+  }
+  if (twice && !isButton) {
+    held_.what = Held::kNothing;
+    Edit(Begin::kMarked);
+  }
+}
+
+void Grid::Release(const ui::Event& event) {
+  justClosed_ = {};
+  if (event.code != ui::kLeftButton) return;
+  const Held held = std::exchange(held_, {});
+  const Spot at = sheet_.FirstOf(view_.At({event.x, event.y}));
+  MarkStale();
+  if (held.what == Held::kButton && at == held.at) {
+    const bool asks = sheet_.TypeOf(held.at).kind == CellType::kLookup;
+    ReportCell(held.at, asks ? '\xFF' : '\0');
+  } else if (held.what == Held::kHeading && held.drop.column >= 0) {
+    DropColumn(held.at.column, held.drop.column);
+  } else if (held.what == Held::kHeading && at == held.at) {
+    PressHeading(at);
+  } else if (held.what == Held::kDragged) {
+    drawn_->Drop({event.x, event.y});
+  } else if (held.what == Held::kSelected) {  // it was a click after all
+    MoveTo(held.at, By::kMouse);
+  }
+}
+
+// A click there sorts, the next one the other way round, and the program hears of each.
+void Grid::PressHeading(Spot at) {
+  if (at.column >= 0 && sheet_.Get(&Look::sortsOnClick, at, settings.sortsOnClick != 0)) {
+    const bool sortsOnClick = settings.sortsOnClick;
+    Sort(sortColumn == at.column + 1 ? -(at.column + 1) : at.column + 1);
+    settings.sortsOnClick = sortsOnClick;
+  }
+  Report(Named(at.column), Named(at.row), "", 1);
+}
+
+// The cell there, with 0 for a column or row beyond the last.
+GridCells Grid::NamedAt(Point place) const {
+  const Spot at = sheet_.FirstOf(view_.At(place));
+  return {at.column < sheet_.columnCount() ? Named(at.column) : 0,
+          at.row < sheet_.rowCount() ? Named(at.row) : 0};
+}
+
+void Grid::Dropped(Point place) {
+  LayOut();
+  droppedOn = NamedAt(place);
+}
+
+void Grid::MenuWished(Point place) {
+  EndEdit(true, 0);
+  LayOut();
+  menuCell = NamedAt(place);
+  const Spot at = view_.At(place);
+  if (sheet_.IsBody(at)) MoveTo(sheet_.FirstOf(at), By::kRightButton);
+}
+
+// --- Moves ---
+
+void Grid::Move(const ui::Event& event) {
+  const Point place{event.x, event.y};
+  const bool isFar =
+      std::abs(place.x - held_.place.x) + std::abs(place.y - held_.place.y) > kDragBegins;
+  switch (event.code ? held_.what : Held::kNothing) {
+    case Held::kNothing:
+      return PointAt(place);
+    case Held::kCells:
+      return DragSelection(place);
+    case Held::kEdge:
+      return DragEdge(place);
+    case Held::kHeading:
+      if (isFar && settings.columnsCanMove && held_.at.row < 0 &&
+          held_.at.column >= view_.lockedColumns)
+        AimColumn(place);
+      return;
+    case Held::kSelected:
+      if (!isFar) return;
+      dragged = {held_.at.column + 1, held_.at.row + 1};
+      held_.what = Held::kDragged;
+      return drawn_->pane().SetPointer(ui::Pointer::kHand);
+    case Held::kDragged:
+    case Held::kButton:
+      return;
+  }
+}
+
+// Beyond the edge the picture scrolls, by more rows the further out the mouse is.
+void Grid::DragSelection(Point place) {
+  const Box body = view_.Body();
+  auto step = [](int at, int from, int to, int size) {
+    if (at < from) return (at - from) / std::max(size, 1) - 1;
+    return at < to ? 0 : (at - to) / std::max(size, 1) + 1;
+  };
+  const Size standard = sheet_.standardSize();
+  const int across = step(place.x, body.x, body.right(), standard.width);
+  const int down = step(place.y, body.y, body.bottom(), standard.height);
+  Spot to = view_.At({std::clamp(place.x, body.x, std::max(body.x, body.right() - 1)),
+                      std::clamp(place.y, body.y, std::max(body.y, body.bottom() - 1))});
+  to.column = std::clamp(to.column + across, 0, std::max(0, sheet_.columnCount() - 1));
+  to.row = std::clamp(to.row + down, 0, std::max(0, sheet_.rowCount() - 1));
+  if (to != target_) MoveTo(to, By::kDrag);
+}
+
+void Grid::PointAt(Point place) {
+  const std::optional<Edge> edge = EdgeAt(place);
+  drawn_->pane().SetPointer(!edge             ? ui::Pointer::kArrow
+                            : edge->isColumns ? ui::Pointer::kSizeAcross
+                                              : ui::Pointer::kSizeDown);
+  const Spot at = sheet_.FirstOf(view_.At(place));
+  if (at == pointed_) return;
+  pointed_ = at;
+  const std::string* own = sheet_.Has(at) ? sheet_.Get(&Look::tip, at) : nullptr;
+  drawn_->SetTip(own && !own->empty() ? *own : tip);
+}
+
+void Grid::Wheel(const ui::Event& event) {
+  if (settings.wheel == 0) return;
+  LayOut();
+  const bool pages = event.modifiers & ui::kShift;
+  const ui::System* system = owner_.terminal().forms()->system();
+  if (event.kind == ui::Event::kWheelAcross) {
+    view_.ScrollTo(view_.left + event.code * (pages ? view_.ColumnsPerPage() : 1), view_.top);
+  } else {
+    const int rows = pages ? view_.RowsPerPage() : system ? system->desktop().wheelRows : 1;
+    view_.ScrollTo(view_.left, view_.top - event.code * rows);
+  }
+  PlaceEditor();
+  MarkStale();
+}
+
+// 'AutoTrack tells which picture follows a thumb at once; with 4 and 5 that of the rows stays in the middle.
+void Grid::ScrollTo(const ui::Event& event) {
+  const int tracking = settings.tracking;
+  const bool isRows = rightBar_ && event.source == rightBar_->id();
+  const bool follows =
+      isRows ? tracking == 1 || tracking == 3 : tracking == 2 || tracking == 3 || tracking == 5;
+  if (event.x == ui::kThumbMoves && !follows) return;
+  EndEdit(true, 0);
+  if (owner_.focused() == this) drawn_->Change({.focused = ui::ViewState::kOn});
+  if (!isRows) {
+    view_.ScrollTo(event.code, view_.top);
+  } else if (tracking < 4) {
+    view_.ScrollTo(view_.left, event.code);
+  } else if (event.x != ui::kThumbLeft) {
+    const bool pages = event.x == ui::kPageBack || event.x == ui::kPageOn;
+    const int step = pages ? view_.RowsPerPage() : 1;
+    view_.ScrollTo(view_.left, view_.top + (event.code < 1 ? -step : step));
+  }
+  MarkStale();
+}
+
+// --- Other sizes and places ---
+
+// The edge behind a column or row, in its heading; -1 is that of the headings themselves.
+std::optional<Grid::Edge> Grid::EdgeAt(Point place) const {
+  auto find = [&](const std::vector<Lane>& lanes, int at, int start, auto canSize) {
+    int found = std::abs(at - start) < kGrip ? -1 : -2;
+    for (const Lane& lane : lanes)
+      if (std::abs(at - lane.end()) <= kGrip && canSize(lane.index)) found = lane.index;
+    return found;
+  };
+  const bool isLow = std::abs(place.y - view_.headingHeight) < kGrip;
+  const bool isRight = std::abs(place.x - view_.headingWidth) < kGrip;
+  if (settings.rowsCanSize && isLow && place.y < view_.headingHeight) return Edge{false, -1};
+  if (settings.columnsCanSize && isRight && place.x < view_.headingWidth) return Edge{true, -1};
+  if (settings.columnsCanSize && place.y < view_.headingHeight) {
+    int index = find(view_.columns(), place.x, view_.headingWidth,
+                     [&](int column) { return !const_cast<Sheet&>(sheet_).HasFixedWidth(column); });
+    // Right of the edge a hidden column is drawn open.
+    if (index >= 0 && index + 1 < sheet_.columnCount() && sheet_.WidthOf(index + 1) == 0 &&
+        place.x > view_.WholeBox({index, -1}).right())
+      ++index;
+    if (index >= -1) return Edge{true, index};
+  }
+  if (settings.rowsCanSize && place.x < view_.headingWidth) {
+    int index = find(view_.rows(), place.y, view_.headingHeight, [](int) { return true; });
+    if (index >= 0 && index + 1 < sheet_.rowCount() && sheet_.HeightOf(index + 1) == 0 &&
+        place.y > view_.WholeBox({-1, index}).bottom())
+      ++index;
+    if (index >= -1) return Edge{false, index};
+  }
+  return std::nullopt;
+}
+
+void Grid::DragEdge(Point place) {
+  const auto [isColumns, index] = held_.edge;
+  const int named = Named(index);
+  const Box body = view_.Body();
+  if (isColumns) {
+    const int most = index < 0 ? (body.width + view_.headingWidth) / 2 : body.width;
+    SetSizeOf({named, 0}, std::clamp(place.x - held_.from, index < 0 ? 1 : 0, std::max(most, 1)),
+              -1);
+  } else {
+    const int most = index < 0 ? (body.height + view_.headingHeight) / 2 : body.height;
+    SetSizeOf({0, named}, -1,
+              std::clamp(place.y - held_.from, index < 0 ? 1 : 0, std::max(most, 1)));
+  }
+}
+
+// As wide as its first rows need.
+void Grid::FitColumn(int column) {
+  int width = 3;
+  Canvas& canvas = drawn_->pane().canvas();
+  for (int row = 0; row < std::min(kRowsToFit, sheet_.rowCount()); ++row) {
+    const Spot at{column, row};
+    if (sheet_.JoinedAt(at)) continue;
+    const int more = HasButton(at) ? view_.scrollBar : 0;
+    width = std::max(width, canvas.Measure(ShownText(at), FontOf(at)).width + more + 10);
+  }
+  SetSizeOf({column + 1, 0}, width, -1);
+}
+
+void Grid::AimColumn(Point place) {
+  const Box body = view_.Body();
+  if (place.x < body.x || place.x >= body.right()) {
+    view_.ScrollTo(view_.left + (place.x < body.x ? -1 : 1), view_.top);
+    return MarkStale();
+  }
+  int before = sheet_.columnCount();
+  for (const Lane& column : view_.columns()) {
+    if (place.x >= column.from + column.size / 2) continue;
+    before = column.index;
+    break;
+  }
+  held_.drop.column = std::max(before, view_.lockedColumns);
+  MarkStale();
+}
+
+void Grid::DropColumn(int from, int before) {
+  const int to = before > from ? before - 1 : before;
+  if (to == from) return;
+  sheet_.MoveColumn(from, to);
+  sortColumn = 0;
+  current_ = sheet_.FirstOf(current_);
+  MarkStale();
+}
+
+}  // namespace vlt::gui

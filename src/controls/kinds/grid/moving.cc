@@ -1,0 +1,192 @@
+// The current cell: how keys, clicks and programs lead from one to the next, and what the program hears of the
+// one that was left.
+#include "controls/kinds/grid/editor.h"
+
+namespace vlt::gui {
+
+void Grid::Report(int column, int row, std::string text, char code) {
+  events_.push_back({column, row, std::move(text), code});
+  reportedIn_ = owner_.actions;
+  owner_.Queue(number);
+}
+
+GridEvent Grid::NextEvent(bool takes) {
+  if (events_.empty())
+    return {current_.column + 1, current_.row + 1, sheet_.IsBody(current_) ? Read(current_) : "",
+            0};
+  GridEvent event = events_.front();
+  if (takes) events_.pop_front();
+  return event;
+}
+
+// --- Moves ---
+
+void Grid::MoveTo(Spot to, By by, int modifiers) {
+  if (!sheet_.IsBody(to)) return;
+  const bool adds = modifiers & ui::kControl;
+  const bool extends = by == By::kDrag || (modifiers & ui::kShift && by != By::kRightButton &&
+                                           !(adds && by == By::kMouse));
+  if (extends && !selection_.IsEmpty()) {
+    selection_.Extend(to);
+  } else if (by != By::kRightButton || !selection_.Holds(to)) {
+    if (!adds || by == By::kRightButton) selection_.Clear();
+    selection_.Begin(to);
+  }
+  lastSelected_.reset();
+  target_ = to;
+  LayOut();
+  view_.Show(to);
+  const Spot before = current_;
+  current_ = sheet_.FirstOf(selection_.Anchor().value_or(to));
+  MarkStale();
+  if (current_ != before) CurrentChanged(before);
+}
+
+void Grid::CurrentChanged(Spot before) {
+  if (reportsAll && sheet_.IsBody(before) && !HasReported()) {
+    if (isRetried_ || signalsExit == 1) {
+      ReportCell(before, 0);
+    } else if (signalsExit == 2 && before.row != current_.row) {
+      Report(0, before.row + 1, Read(before), 0);
+    }
+  }
+  isRetried_ = false;
+  reportedIn_ = -1;
+  if (reportsAll && focusValue) owner_.Queue(focusValue);
+  if (drawn_) drawn_->CurrentChanged();
+}
+
+bool Grid::GoTo(const GridCells& cell) {
+  if (cell.column < 1 || cell.row < 1 || cell.column > sheet_.columnCount() ||
+      cell.row > sheet_.rowCount())
+    return false;
+  EndEdit(true, 0);
+  CloseChoices(false, 0);
+  MoveTo({cell.column - 1, cell.row - 1}, By::kKeys);
+  return true;
+}
+
+bool Grid::MoveByKey(const ui::Event& event) {
+  const bool control = event.modifiers & ui::kControl;
+  const bool across = settings.skipLocked & 1, down = settings.skipLocked & 2;
+  const Spot from = target_;
+  Spot to = from;
+  switch (event.code) {
+    case ui::kKeyLeft:
+      to = Beside(sheet_, from, -1, 0, across);
+      break;
+    case ui::kKeyRight:
+      to = Beside(sheet_, from, 1, 0, across);
+      break;
+    case ui::kKeyUp:
+      to = Beside(sheet_, from, 0, -1, down);
+      break;
+    case ui::kKeyDown:
+      to = Beside(sheet_, from, 0, 1, down);
+      break;
+    case ui::kKeyPageUp:
+    case ui::kKeyPageDown:
+      LayOut();
+      to.row = view_.PageFrom(from.row, event.code == ui::kKeyPageUp);
+      break;
+    case ui::kKeyHome:
+    case ui::kKeyEnd: {
+      const bool last = event.code == ui::kKeyEnd;
+      if (control) {
+        to.row = last ? sheet_.rowCount() - 1 : 0;
+      } else {
+        to = EndOfRow(sheet_, from, last, settings.skipLocked != 0);
+      }
+      break;
+    }
+    default:
+      return false;
+  }
+  if (to != from) MoveTo(to, By::kKeys, event.modifiers);
+  return true;
+}
+
+// Tab and Enter. False when they lead out of the grid.
+bool Grid::Stop(int pressed, bool back) {
+  const int mode = pressed == ui::kKeyTab ? settings.tabMode : settings.enterMode;
+  const bool isKnown = mode > kNoStops && mode <= kRowStarts;
+  const StopMode stops = isKnown ? static_cast<StopMode>(mode) : kNoStops;
+  const auto next = NextStop(sheet_, current_, stops, back, settings.skipLocked != 0);
+  if (next && *next != current_) MoveTo(*next, By::kKeys);
+  return next.has_value();
+}
+
+// With an editor or a list it moves on inside, or stays: only the next one leaves.
+bool Grid::TakeTab(bool back) {
+  if (!sheet_.IsBody(current_)) return false;
+  const bool wasOpen = editor_ || choices_;
+  EndEdit(true, '\t');
+  CloseChoices(true, '\t');
+  tabIn_ = owner_.actions;
+  return Stop(ui::kKeyTab, back) || wasOpen;
+}
+
+// --- Coming and going ---
+
+void Grid::FocusGained(bool) {
+  MarkStale();
+}
+
+void Grid::FocusLost() {
+  EndEdit(true, 0);
+  CloseChoices(false, 0);
+  Leave(tabIn_ == owner_.actions ? '\t' : '\0');
+  MarkStale();
+}
+
+void Grid::LeaveByKey(const ui::Event& pressed) {
+  const char code = CodeOfKey(pressed);
+  EndEdit(true, code);
+  CloseChoices(true, code);
+  Leave(code);
+}
+
+void Grid::Leave(char code) {
+  const bool wasRetried = std::exchange(isRetried_, false);
+  if (HasReported() || !sheet_.IsBody(current_)) return;
+  if (wasRetried) {
+    ReportCell(current_, code);
+  } else if (signalsExit) {
+    Report(signalsExit >= 2 ? 0 : current_.column + 1, signalsExit == 3 ? 0 : current_.row + 1,
+           Read(current_), code);
+  }
+}
+
+bool Grid::Take(const ui::Event& event) {
+  LayOut();
+  if (editor_ && editor_->Owns(event.source)) return TakeInEditor(event);
+  const bool isTyped = event.kind == ui::Event::kKey || event.kind == ui::Event::kText;
+  if (choices_ && (isTyped || choices_->view->id() == event.source)) return TakeInChoices(event);
+  if (event.kind == ui::Event::kScrolled) {
+    ScrollTo(event);
+    return true;
+  }
+  switch (event.kind) {
+    case ui::Event::kPress:
+      Press(event);
+      return true;
+    case ui::Event::kMove:
+      Move(event);
+      return true;
+    case ui::Event::kRelease:
+      Release(event);
+      return true;
+    case ui::Event::kWheel:
+    case ui::Event::kWheelAcross:
+      Wheel(event);
+      return true;
+    case ui::Event::kText:
+    case ui::Event::kKey:
+      return TakeInCell(event);
+    default:
+      MarkStale();  // on another screen its picture has gone
+      return true;
+  }
+}
+
+}  // namespace vlt::gui

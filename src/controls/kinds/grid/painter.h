@@ -1,0 +1,47 @@
+// Draws what is in view of a grid, all of it at each change.
+#pragma once
+
+#include "controls/kinds/grid/grid.h"
+
+namespace vlt::gui {
+
+class GridPainter {
+ public:
+  GridPainter(Grid& grid, ui::Pane& pane, const ui::Desktop& desktop);
+  void Paint();
+
+ private:
+  struct Colours {
+    Rgb text, behind;
+  };
+  Colours ColoursOf(Spot at) const;
+  bool IsCurrent(Spot at) const;
+  bool MayRunOn(Spot at) const;  // its text, into the next cells that are empty
+
+  void Fill(Box box, Rgb colour);
+  void Line(Point from, Point to, Rgb colour);
+  void PaintBody();
+  void PaintCell(Spot at, Box whole, Box seen);
+  void PaintContents(Spot at, Box inner, Box seen, Colours colours);
+  void PaintCheckBox(Spot at, Box& inner, int state);
+  int PaintPicture(Spot at, Box inner);
+  void PaintText(Spot at, Box inner, Box seen, Colours colours);
+  void PaintRunOn(const Lane& row);
+  void PaintLines();
+  void PaintBorders(Spot at, Box box);
+  void PaintFrame();
+  void PaintHeadings();
+  void PaintHeading(Spot at, Box box, Box seen, int state);
+  void PaintRulers();
+
+  Grid& grid_;
+  const Sheet& sheet_;
+  const Viewport& view_;
+  ui::Pane& pane_;
+  Canvas& canvas_;
+  const ui::Desktop& desktop_;
+  const bool hasFocus_;
+  const Rgb fill_, line_;  // beyond the cells, and between them
+};
+
+}  // namespace vlt::gui

@@ -1,0 +1,44 @@
+// Which cells of a grid are selected: blocks in the order in which they were begun, which may overlap. Where
+// whole rows are selected each block covers its rows.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "controls/kinds/grid/sheet.h"
+
+namespace vlt::gui {
+
+class Selection {
+ public:
+  enum Mode { kNone, kCells, kRows };
+
+  void SetMode(Mode mode) { mode_ = mode, Clear(); }
+  Mode mode() const { return mode_; }
+
+  void Clear() { blocks_.clear(); }
+  void Begin(Spot at);   // another block
+  void Extend(Spot to);  // the last one
+  bool IsEmpty() const { return blocks_.empty(); }
+  bool Holds(Spot at) const;
+  // Where the last block was begun: that cell is the current one.
+  std::optional<Spot> Anchor() const;
+
+  // One cell after the other, row by row, from the first one or behind another; of whole rows their
+  // first cells. Where nothing is selected the current one counts.
+  std::optional<Spot> First(const Sheet& sheet, Spot current) const;
+  std::optional<Spot> Next(const Sheet& sheet, Spot behind) const;
+  int Count(const Sheet& sheet) const;
+
+ private:
+  struct Begun {
+    Spot from, to;
+    Block area;
+  };
+  Block Area(Spot from, Spot to) const;
+
+  Mode mode_ = kCells;
+  std::vector<Begun> blocks_;
+};
+
+}  // namespace vlt::gui

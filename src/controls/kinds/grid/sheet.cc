@@ -1,0 +1,245 @@
+#include "controls/kinds/grid/sheet.h"
+
+#include <algorithm>
+
+namespace vlt::gui {
+
+Block Block::Around(Block other) const {
+  return {{std::min(first.column, other.first.column), std::min(first.row, other.first.row)},
+          {std::max(last.column, other.last.column), std::max(last.row, other.last.row)}};
+}
+
+// --- How many ---
+
+void Sheet::SetColumnCount(int count) {
+  const auto wanted = static_cast<size_t>(count);
+  const size_t before = columns_.size();
+  columns_.resize(wanted);
+  for (size_t i = before; i < wanted; ++i) columns_[i].width = standard_.width;
+  if (wanted >= before) return;
+  for (Row& row : rows_)
+    if (row.cells.size() > wanted) row.cells.resize(wanted);
+  ChangeJoined([&](Block& block) {
+    block.last.column = std::min(block.last.column, count - 1);
+    return block.first.column < count;
+  });
+}
+
+void Sheet::SetRowCount(int count) {
+  const auto wanted = static_cast<size_t>(count);
+  const size_t before = rows_.size();
+  if (wanted > rows_.capacity()) rows_.reserve(std::max(wanted, before * 2));
+  rows_.resize(wanted);
+  for (size_t i = before; i < wanted; ++i) rows_[i].height = standard_.height;
+  if (wanted >= before) return;
+  ChangeJoined([&](Block& block) {
+    block.last.row = std::min(block.last.row, count - 1);
+    return block.first.row < count;
+  });
+}
+
+// A block that reaches up to the new place takes it in.
+void Sheet::InsertColumn(int at) {
+  columns_.insert(columns_.begin() + at, Column{.width = standard_.width});
+  for (Row& row : rows_)
+    if (row.cells.size() > static_cast<size_t>(at))
+      row.cells.insert(row.cells.begin() + at, Cell());
+  ChangeJoined([&](Block& block) {
+    if (block.first.column >= at)
+      ++block.first.column, ++block.last.column;
+    else if (block.last.column >= at - 1 && block.width() > 1)
+      ++block.last.column;
+    return true;
+  });
+}
+
+void Sheet::InsertRow(int at) {
+  rows_.insert(rows_.begin() + at, Row{.height = standard_.height});
+  ChangeJoined([&](Block& block) {
+    if (block.first.row >= at)
+      ++block.first.row, ++block.last.row;
+    else if (block.last.row >= at - 1 && block.height() > 1)
+      ++block.last.row;
+    return true;
+  });
+}
+
+void Sheet::DeleteColumn(int at) {
+  columns_.erase(columns_.begin() + at);
+  for (Row& row : rows_)
+    if (row.cells.size() > static_cast<size_t>(at)) row.cells.erase(row.cells.begin() + at);
+  ChangeJoined([&](Block& block) {
+    if (block.first.column > at) --block.first.column;
+    if (block.last.column >= at) --block.last.column;
+    return block.last.column >= block.first.column;
+  });
+}
+
+void Sheet::DeleteRow(int at) {
+  rows_.erase(rows_.begin() + at);
+  ChangeJoined([&](Block& block) {
+    if (block.first.row > at) --block.first.row;
+    if (block.last.row >= at) --block.last.row;
+    return block.last.row >= block.first.row;
+  });
+}
+
+void Sheet::MoveColumn(int from, int to) {
+  auto move = [&](auto& list) {
+    const auto begin = list.begin();
+    if (from < to) {
+      std::rotate(begin + from, begin + from + 1, begin + to + 1);
+    } else {
+      std::rotate(begin + to, begin + from, begin + from + 1);
+    }
+  };
+  move(columns_);
+  const auto needed = static_cast<size_t>(std::max(from, to)) + 1;
+  for (Row& row : rows_) {
+    if (row.cells.size() <= static_cast<size_t>(std::min(from, to))) continue;
+    if (row.cells.size() < needed) row.cells.resize(needed);
+    move(row.cells);
+  }
+  ChangeJoined([&](Block& block) {
+    if (block.width() > 1)
+      return block.last.column < std::min(from, to) || block.first.column > std::max(from, to);
+    int& column = block.first.column;
+    if (column == from) {
+      column = to;
+    } else if (column > from && column <= to) {
+      --column;
+    } else if (column < from && column >= to) {
+      ++column;
+    }
+    block.last.column = column;
+    return true;
+  });
+}
+
+// --- Cells ---
+
+const Cell* Sheet::Find(Spot at) const {
+  if (at.row < 0)
+    return at.column < 0 ? &corner_ : &columns_[static_cast<size_t>(at.column)].heading;
+  const Row& row = rows_[static_cast<size_t>(at.row)];
+  if (at.column < 0) return row.heading.get();
+  const auto column = static_cast<size_t>(at.column);
+  return column < row.cells.size() ? &row.cells[column] : nullptr;
+}
+
+Cell& Sheet::Make(Spot at) {
+  if (at.row < 0) return at.column < 0 ? corner_ : columns_[static_cast<size_t>(at.column)].heading;
+  Row& row = rows_[static_cast<size_t>(at.row)];
+  if (at.column < 0) {
+    if (!row.heading) row.heading = std::make_unique<Cell>();
+    return *row.heading;
+  }
+  const auto column = static_cast<size_t>(at.column);
+  if (column >= row.cells.size()) {
+    if (row.cells.empty()) row.cells.reserve(columns_.size());
+    row.cells.resize(column + 1);
+  }
+  return row.cells[column];
+}
+
+const std::string& Sheet::ValueOf(Spot at) const {
+  static const std::string kNothing;
+  const Cell* cell = Find(at);
+  return cell ? cell->value : kNothing;
+}
+
+void Sheet::Clear(Spot at) {
+  if (Find(at)) Make(at) = Cell();
+}
+
+Look& Sheet::OwnLook(Spot at) {
+  Cell& cell = Make(at);
+  if (!cell.look) cell.look = std::make_unique<Look>();
+  return *cell.look;
+}
+
+void Sheet::Scale(Size from, Size to) {
+  auto across = [&](int& width) { width = (width * to.width + from.width / 2) / from.width; };
+  auto down = [&](int& height) { height = (height * to.height + from.height / 2) / from.height; };
+  across(standard_.width);
+  down(standard_.height);
+  for (Column& column : columns_) across(column.width);
+  for (Row& row : rows_) down(row.height);
+}
+
+// --- Joined cells ---
+
+template <typename Change>
+void Sheet::ChangeJoined(Change change) {
+  std::erase_if(joined_, [&](Block& block) {
+    return !change(block) || (block.width() == 1 && block.height() == 1);
+  });
+}
+
+const Block* Sheet::JoinedAt(Spot at) const {
+  const auto from =
+      std::lower_bound(joined_.begin(), joined_.end(), at.row - tallest_ + 1,
+                       [](const Block& block, int row) { return block.first.row < row; });
+  for (auto block = from; block != joined_.end() && block->first.row <= at.row; ++block)
+    if (block->Holds(at)) return &*block;
+  return nullptr;
+}
+
+Block Sheet::BlockOf(Spot at) const {
+  const Block* block = JoinedAt(at);
+  return block ? *block : Block{at, at};
+}
+
+Spot Sheet::FirstOf(Spot at) const {
+  return BlockOf(at).first;
+}
+
+void Sheet::Join(Block block) {
+  std::erase_if(joined_, [&](const Block& other) {
+    return other.first.column <= block.last.column && other.last.column >= block.first.column &&
+           other.first.row <= block.last.row && other.last.row >= block.first.row;
+  });
+  if (block.width() == 1 && block.height() == 1) return;
+  const auto place =
+      std::upper_bound(joined_.begin(), joined_.end(), block,
+                       [](const Block& a, const Block& b) { return a.first.row < b.first.row; });
+  joined_.insert(place, block);
+  tallest_ = std::max(tallest_, block.height());
+}
+
+void Sheet::Part(Spot at) {
+  std::erase_if(joined_, [&](const Block& block) { return block.Holds(at); });
+}
+
+// --- Order ---
+
+// Heights stay where they are. Blocks go along with their row, and those of several rows part.
+std::vector<int> Sheet::Sort(int column, const SortWish& wish) {
+  std::vector<SortKey> keys;
+  keys.reserve(rows_.size());
+  for (int row = 0; row < rowCount(); ++row) {
+    const std::string& value = ValueOf({column, row});
+    keys.push_back(value.empty() ? SortKey{} : SortKeyOf(value, wish.order));
+    if (value.empty()) keys.back().rank = wish.emptyLast || wish.downwards ? 1 : -1;
+  }
+  const std::vector<size_t> places = InOrder(keys, wish.downwards);
+  std::vector<int> heights;
+  heights.reserve(rows_.size());
+  for (const Row& row : rows_) heights.push_back(row.height);
+  Rearrange(rows_, places);
+  for (size_t row = 0; row < rows_.size(); ++row) rows_[row].height = heights[row];
+
+  std::vector<int> next(places.size());
+  for (size_t row = 0; row < places.size(); ++row) next[places[row]] = static_cast<int>(row);
+  ChangeJoined([&](Block& block) {
+    if (block.height() > 1) return false;
+    if (block.first.row >= 0)
+      block.first.row = block.last.row = next[static_cast<size_t>(block.first.row)];
+    return true;
+  });
+  std::stable_sort(joined_.begin(), joined_.end(),
+                   [](const Block& a, const Block& b) { return a.first.row < b.first.row; });
+  return next;
+}
+
+}  // namespace vlt::gui

@@ -1,0 +1,144 @@
+#include "controls/kinds/item_control.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "platform/clock.h"
+
+namespace vlt::gui {
+
+std::vector<std::string> ItemControl::TakeItems(ListRequest& request) {
+  if (request.texts) return std::move(*request.texts);
+  std::vector<std::string> items;
+  std::string_view text = *request.text;
+  if (text.empty()) return items;
+  loadSeparator = text.back();
+  while (!text.empty()) {
+    const size_t end = text.find(loadSeparator);
+    items.emplace_back(text.substr(0, end));
+    text.remove_prefix(end + 1);
+  }
+  return items;
+}
+
+int ItemControl::PictureNamed(std::string_view name) {
+  if (name.empty()) return -1;
+  const auto known = std::find_if(pictures_.begin(), pictures_.end(), [&](const auto& picture) {
+    return EqualIgnoringCase(picture.name, name);
+  });
+  if (known != pictures_.end()) return static_cast<int>(known - pictures_.begin());
+  std::optional<Picture> picture = owner_.FindPicture(name);
+  if (!picture) return -1;
+  pictures_.push_back({std::string(name), std::move(*picture)});
+  return static_cast<int>(pictures_.size()) - 1;
+}
+
+int ItemControl::PictureHeight() const {
+  int highest = 0;
+  for (const NamedPicture& named : pictures_)
+    highest = std::max(highest, static_cast<int>(named.picture.height / named.picture.scale));
+  return highest;
+}
+
+void ItemControl::NewView(ui::ControlMaker& maker, Box place) {
+  rows_ = maker.NewRows(place);
+  rows_->ScrollByWheel(wheel != 0);
+  ShowRowsLook();
+  ShowItems();
+}
+
+void ItemControl::ShowRowsLook() {
+  if (rows_) rows_->SetLook(LookOfRows());
+}
+
+void ItemControl::ShowChanges() {
+  if (!rows_) return;
+  rows_->Changed();
+  const int row = CurrentRow();
+  if (std::exchange(shownRow_, row) != row) rows_->SetCurrent(row);
+}
+
+void ItemControl::AllowDrag() {
+  if (rows_) rows_->AllowDrag();
+}
+
+// In a window, letters that follow each other within a second belong together, and the same one again means
+// the next such item.
+bool ItemControl::TakeText(std::string_view typed) {
+  constexpr int64_t kPause = 1000;
+  const bool isWindow = owner_.terminal().kind() == Terminal::Kind::kWindow;
+  if (!isWindow || Ticks() - typedAt_ > kPause) typed_.clear();
+  typedAt_ = Ticks();
+  typed_ += typed;
+  const bool goesOn = typed_.find_first_not_of(typed_[0]) != typed_.npos;
+  const std::string_view wanted = std::string_view(typed_).substr(0, goesOn ? typed_.npos : 1);
+  const int rows = Count(), from = std::max(0, CurrentRow() + !goesOn);
+  for (int i = 0; i < rows; ++i) {
+    const int row = (from + i) % rows;
+    const std::string label = LabelOf(row);
+    if (!(isWindow ? BeginsIgnoringCase(label, wanted) : label.starts_with(wanted))) continue;
+    MoveTo(row, 0);
+    break;
+  }
+  return true;
+}
+
+bool ItemControl::TakeKey(const ui::Event& event) {
+  // In a window the last row in view is then the first one.
+  const int kept = owner_.terminal().kind() == Terminal::Kind::kWindow;
+  const int page = rows_ ? std::max(1, rows_->VisibleCount() - kept) : 1, last = Count() - 1;
+  int row = CurrentRow();
+  switch (event.code) {
+    case ui::kKeyUp:
+      row -= 1;
+      break;
+    case ui::kKeyDown:
+      row += 1;
+      break;
+    case ui::kKeyPageUp:
+      row -= page;
+      break;
+    case ui::kKeyPageDown:
+      row += page;
+      break;
+    case ui::kKeyHome:
+      row = 0;
+      break;
+    case ui::kKeyEnd:
+      row = last;
+      break;
+    case ui::kKeyEnter:
+      Report();
+      return true;
+    default:
+      return false;
+  }
+  if (last >= 0) MoveTo(std::clamp(row, 0, last), event.modifiers);
+  return true;
+}
+
+bool ItemControl::Take(const ui::Event& event) {
+  const bool isGone = event.code >= Count();  // the program has loaded other items meanwhile
+  switch (event.kind) {
+    case ui::Event::kPicked:
+      owner_.SetFocus(this, true);
+      if (event.code < 0 || isGone) return true;
+      MoveTo(event.code, event.modifiers);
+      if (event.twice) {
+        nextCode_ = kDoubleClicked;
+        Report();
+      }
+      return true;
+    case ui::Event::kKey:
+      return TakeKey(event);
+    case ui::Event::kText:
+      return TakeText(event.text);
+    case ui::Event::kScrolled:  // other items may be wanted
+      MarkStale();
+      return true;
+    default:
+      return true;
+  }
+}
+
+}  // namespace vlt::gui

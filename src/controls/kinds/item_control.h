@@ -1,0 +1,67 @@
+// What lists, list views and trees share: items that have numbers, and rows among which people move. Items
+// count from 1, as in programs, the rows in view from 0.
+#pragma once
+
+#include "controls/kinds/list_control.h"
+
+namespace vlt::gui {
+
+class ItemControl : public ListControl, protected ui::Rows {
+ public:
+  using ListControl::ListControl;
+
+  virtual int count() const = 0;
+  virtual std::string TextOf(int item) const = 0;  // Error::NoRecord
+  virtual void SetItemText(int item, std::string_view text) = 0;
+
+  virtual int ItemInRow(int row) const { return row + 1; }
+
+  virtual bool TakesSeveral() const { return false; }
+  virtual int ChosenCount() const = 0;
+  virtual int Chosen(int index = 1) const = 0;  // the first, second ... one; 0: none
+  virtual void Choose(int item, bool on = true) = 0;
+  virtual void ChooseNone() = 0;
+
+  int item = 0;         // the one that 'ItemText means
+  int selectIndex = 0;  // which of the chosen ones 'SelectItem tells
+  int droppedOn = 0;
+
+  std::string ItemText(int item) override { return TextOf(item); }
+  bool Take(const ui::Event& event) override;
+  void ShowChanges() override;
+  void AllowDrag() override;
+  ui::ControlView* view() override { return rows_.get(); }
+  void ShowRowsLook();
+
+ protected:
+  void NewView(ui::ControlMaker& maker, Box place) override;
+  virtual void ShowItems() = 0;  // with their columns
+  virtual ui::RowsLook LookOfRows() const { return {.framed = !HasOption('B')}; }
+  // The items of a LOAD of the whole list, out of the request. The text's last character stands behind each.
+  std::vector<std::string> TakeItems(ListRequest& request);
+
+  int PictureHeight() const override;
+  virtual int CurrentRow() const = 0;  // -1: none
+  virtual void MoveTo(int row, int modifiers) = 0;
+  virtual std::string LabelOf(int row) const = 0;  // by which typed letters find it
+  virtual bool TakeKey(const ui::Event& event);
+  virtual bool TakeText(std::string_view typed);
+
+  // Its place among the pictures of this control; -1 when there is none of that name.
+  int PictureNamed(std::string_view name);
+  struct NamedPicture {
+    std::string name;
+    Picture picture;
+  };
+  std::vector<NamedPicture> pictures_;
+
+  std::unique_ptr<ui::RowsView> rows_;
+  static constexpr int kNotShown = -2;
+  int shownRow_ = kNotShown;  // the one that was brought into view; people may have scrolled since
+
+ private:
+  std::string typed_;  // within a second
+  int64_t typedAt_ = 0;
+};
+
+}  // namespace vlt::gui

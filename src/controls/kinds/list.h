@@ -1,0 +1,99 @@
+// Lists of items, of which one is chosen, or several.
+#pragma once
+
+#include "controls/kinds/item_control.h"
+
+namespace vlt::gui {
+
+class List : public ItemControl {
+ public:
+  List(Controls& owner, const ControlKind& kind, const ListRequest& request);
+
+  void Read(ListRequest& request) override;
+  void Write(const ListRequest& request) override;
+  void Load(ListRequest& request) override;
+  std::string ItemText(int item) override;
+
+  int count() const override { return static_cast<int>(items_.size()); }
+  std::string TextOf(int item) const override;
+  void SetItemText(int item, std::string_view text) override;
+  bool TakesSeveral() const override { return HasOption('#'); }
+  bool IsChosen(int item) const { return item >= 1 && item <= count() && at(item).isSelected; }
+  int ChosenCount() const override;
+  int Chosen(int index = 1) const override;
+  void Choose(int item, bool on = true) override;  // the only one, unless several may be
+  void ChooseNone() override;
+  int current = 0;  // the one that keys move from
+
+  virtual std::string Format() const { return format_; }
+  virtual void SetFormat(std::string_view format);
+  void ShowItems() override;
+  void ShowChanges() override;
+
+  // Items on demand: the program is asked for those that come into view.
+  void SetCount(int count);  // Error::Range
+  void AskAt(int value);     // it is queued then
+  int askedBy() const { return askedBy_; }
+  int wantedFrom() const { return wantedFrom_; }
+  int wantedTo() const { return wantedTo_; }
+
+  std::optional<Rgb> secondRows, thirdRows;  // behind them
+  std::string table;   // codes that stand for the items in READ, FIND and WRITE
+  int tableWidth = 1;  // of each
+
+ protected:
+  struct Item {
+    std::string text;
+    bool isSelected = false;
+    bool isMissing = false;  // until the program has loaded it
+    int picture = -1;
+  };
+  const Item& at(int item) const { return items_[static_cast<size_t>(item - 1)]; }
+  Item& at(int item) { return items_[static_cast<size_t>(item - 1)]; }
+  struct Column {
+    int field;  // of the item's text; -1: none
+    int width;  // in hundredths of a cell
+    int align;
+    std::string heading;
+    bool takesRest = false;  // all that follows in the text, too
+    int line = 0;            // of the item
+  };
+  std::vector<Column> columns_;
+  std::vector<Item> items_;
+  bool hasHeadings_ = false;
+
+  virtual int SortMark(int /*column*/) const { return 0; }  // as ui::Column has it
+  bool HasMissing() const { return missing_ > 0; }
+  void AskForAll();
+  void Supply(int item, std::string_view text);
+
+  void CheckItem(int item) const;  // Error::NoRecord
+  std::string_view FieldOf(int row, const Column& column) const {
+    return FieldIn(at(row + 1).text, column);
+  }
+  std::string_view FieldIn(std::string_view text, const Column& column) const;
+  virtual int PictureFor(std::string_view /*text*/) { return -1; }  // of an item with that text
+  std::string Text(int row, int column) const override;
+  std::string CodeOf(int item) const;
+  std::string CodeEnd() const;
+  virtual bool IsMeant(const Item& item, std::string_view text) const;  // by WRITE
+  int FindCode(std::string_view code) const;                            // 0: none
+
+  int CurrentRow() const override { return current - 1; }
+  void MoveTo(int row, int modifiers) override;
+  std::string LabelOf(int row) const override { return at(row + 1).text; }
+  bool TakeText(std::string_view typed) override;
+
+ private:
+  int Count() const override { return count(); }
+  bool IsSelected(int row) const override { return at(row + 1).isSelected; }
+  ui::Colours ColoursOf(int row) const override;
+  std::vector<ui::ColouredPart> PartsOf(int row, int column) const override;
+  void AskForMissing();
+
+  std::string format_;
+  int missing_ = 0;
+  int askedBy_ = 0, wantedFrom_ = 0, wantedTo_ = 0;
+};
+
+}  // namespace vlt::gui

@@ -1,0 +1,62 @@
+// What lists and fields share: a value that people change, and a queue that tells the program how.
+#pragma once
+
+#include <deque>
+
+#include "controls/controls.h"
+
+namespace vlt::gui {
+
+// What has happened to a control. Keys that end the work in it tell their own code: 13 Enter, 9 Tab.
+enum EventCode : char { kNothing = 0, kClicked = 1, kDoubleClicked = 2 };
+
+// Puts what was typed in place of the marked part. False where the text would be longer than the limit;
+// 0: there is none.
+bool PutTyped(ui::FieldText& field, std::string_view typed, int limit);
+
+class ListControl : public Control {
+ public:
+  ListControl(Controls& owner, const ControlKind& kind, const ListRequest& request);
+
+  void Do(ListRequest& request);
+  char NextCode() const { return codes_.empty() ? '\0' : codes_.front(); }
+  char TakeCode();
+  void SetCode(char code) { codes_.assign(1, code); }
+  void ForgetEvents() override { codes_.clear(); }
+  void Retry() override { isChanged_ = true; }
+
+  char separator;            // between fields or lines
+  char loadSeparator = '|';  // between items
+  bool reportsAll;           // every change at once, not only when it is left
+  bool signalsExit = false;
+  int wheel;  // what the mouse's wheel does; 0: nothing
+
+  void Note(const ui::Event& event) override;
+  bool IsChanged() const override { return isChanged_; }
+  bool ReportsWhenLeft() const override { return isChanged_ || signalsExit; }
+  void ReportChange() override { Report(); }
+
+  virtual void Read(ListRequest& request) = 0;
+  virtual void Write(const ListRequest& request) = 0;
+  virtual std::string ItemText(int /*item*/) { Fail(Error::ValueKind); }
+  virtual void Load(ListRequest&) { Fail(Error::ValueKind); }
+  virtual void Lock(bool) { Fail(Error::ValueKind); }
+
+  // Where people type: the text as they have it before them, with what is marked.
+  int limit = 0;
+  virtual const ui::FieldText& EditedText() const { Fail(Error::NoMember); }
+  virtual void SetEditedText(const ui::FieldText&) { Fail(Error::NoMember); }
+
+ protected:
+  void Report();   // with what was noted last
+  void Changed();  // by somebody
+  std::string_view Trimmed(std::string_view text) const;
+
+  bool isChanged_ = false;
+  char nextCode_ = kNothing;
+
+ private:
+  std::deque<char> codes_;
+};
+
+}  // namespace vlt::gui

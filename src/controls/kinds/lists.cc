@@ -1,0 +1,372 @@
+#include <algorithm>
+
+#include "base/text.h"
+#include "controls/kinds/kinds.h"
+#include "controls/kinds/list.h"
+#include "terminal/forms.h"
+#include "terminal/screen.h"
+
+namespace vlt::gui {
+
+List::List(Controls& owner, const ControlKind& k, const ListRequest& request)
+    : ItemControl(owner, k, request), table(request.table) {
+  SetFormat(request.format);
+}
+
+// Letters with widths: "L20 R8 [a note] B2 *". Each takes the next field of the item's text, "*" all that is
+// left of it. Behind "/" goes on the next line of the item.
+void List::SetFormat(std::string_view format) {
+  format_ = format;
+  columns_.clear();
+  int field = 0, line = 0;
+  for (size_t i = 0; i < format.size(); ++i) {
+    const char letter = MapByte(format[i], kUpperCase);
+    if (letter == '[') {
+      i = std::min(format.find(']', i), format.size());
+      continue;
+    }
+    if (letter == '/') ++line;
+    if (std::string_view("LCRN#SB*").find(letter) == std::string_view::npos) continue;
+    int width = 0, unit = 100;
+    for (; i + 1 < format.size() &&
+           ((format[i + 1] >= '0' && format[i + 1] <= '9') || format[i + 1] == '.');
+         ++i) {
+      if (format[i + 1] == '.') {
+        unit = 10;
+      } else if (unit == 100) {
+        width = std::min(width * 10 + (format[i + 1] - '0') * 100, 100'000);
+      } else {
+        width += (format[i + 1] - '0') * std::exchange(unit, unit / 10);
+      }
+    }
+    const bool isNumber = letter == 'N' || letter == '#';
+    const int align = isNumber ? 2 : letter == 'C' ? 0 : letter == 'R' ? 1 : -1;
+    if (letter != 'S')
+      columns_.push_back({letter == 'B' ? -1 : field, width, align, "", letter == '*', line});
+    if (letter != 'B') ++field;
+  }
+  ShowItems();
+}
+
+// --- For the program ---
+
+void List::CheckItem(int item) const {
+  if (item < 1 || item > count()) Fail(Error::NoRecord);
+}
+
+std::string List::ItemText(int item) {
+  CheckItem(item);
+  return CodeOf(item);
+}
+
+std::string List::TextOf(int item) const {
+  CheckItem(item);
+  return at(item).text;
+}
+
+void List::SetItemText(int item, std::string_view text) {
+  CheckItem(item);
+  Supply(item, text);
+}
+
+// "XYZ" has a code of one letter for each item; with a width of 0 its last character stands behind each.
+std::string List::CodeOf(int item) const {
+  if (table.empty()) return at(item).text;
+  if (tableWidth == 0) {
+    std::string_view rest = table;
+    while (--item > 0 && !rest.empty()) TakePart(rest, {&table.back(), 1});
+    return std::string(TakePart(rest, {&table.back(), 1}));
+  }
+  const auto width = static_cast<size_t>(tableWidth);
+  const size_t from = static_cast<size_t>(item - 1) * width;
+  return from + width <= table.size() ? table.substr(from, width) : "";
+}
+
+// Behind each of several codes. Those of one length need nothing.
+std::string List::CodeEnd() const {
+  if (table.empty()) return {loadSeparator};
+  return tableWidth ? "" : table.substr(table.size() - 1);
+}
+
+bool List::IsMeant(const Item& item, std::string_view text) const {
+  return EqualIgnoringCase(item.text, text);
+}
+
+int List::FindCode(std::string_view code) const {
+  if (code.empty() && !table.empty()) return 0;
+  for (int item = 1; item <= count(); ++item)
+    if (table.empty() ? IsMeant(at(item), code) : CodeOf(item) == code) return item;
+  return 0;
+}
+
+int List::ChosenCount() const {
+  return static_cast<int>(std::count_if(items_.begin(), items_.end(),
+                                        [](const Item& item) { return item.isSelected; }));
+}
+
+int List::Chosen(int index) const {
+  for (int item = 1; item <= count(); ++item)
+    if (at(item).isSelected && --index == 0) return item;
+  return 0;
+}
+
+void List::ChooseNone() {
+  for (Item& item : items_) item.isSelected = false;
+  MarkStale();
+}
+
+void List::Choose(int item, bool on) {
+  CheckItem(item);
+  if (on && !TakesSeveral()) ChooseNone();
+  at(item).isSelected = on;
+  if (on) current = item;
+  MarkStale();
+}
+
+void List::Read(ListRequest& request) {
+  if (request.wantsNumber) {
+    request.foundNumber = Number(TakesSeveral() ? ChosenCount() : Chosen());
+    return;
+  }
+  if (!TakesSeveral()) {
+    const int item = Chosen();
+    if (item == 0) Fail(Error::NoRecord);
+    request.found = Trimmed(CodeOf(item));
+    return;
+  }
+  const std::string end = CodeEnd();
+  for (int item = 1; item <= count(); ++item) {
+    if (!at(item).isSelected) continue;
+    request.found.append(Trimmed(CodeOf(item))).append(end);
+  }
+}
+
+void List::Write(const ListRequest& request) {
+  if (request.value) {
+    const int item = ToInt32(*request.value);
+    if (item == 0) return ChooseNone();
+    if (item < (TakesSeveral() ? -count() : 0)) Fail(Error::NoRecord);
+    return Choose(std::abs(item), item > 0);
+  }
+  std::string_view text = *request.text;
+  if (!TakesSeveral()) return Choose(FindCode(Trimmed(text)));  // 0 is refused there
+  std::vector<int> wanted;
+  const std::string end = CodeEnd();
+  while (!text.empty()) {
+    const size_t size =
+        std::min(end.empty() ? static_cast<size_t>(tableWidth) : text.find(end), text.size());
+    wanted.push_back(FindCode(text.substr(0, size)));
+    CheckItem(wanted.back());
+    text.remove_prefix(std::min(size + end.size(), text.size()));
+  }
+  ChooseNone();
+  for (int item : wanted) Choose(item);
+}
+
+void List::Load(ListRequest& request) {
+  constexpr size_t kLongestItem = 8192;
+  if (!request.item) {
+    items_.clear();
+    current = missing_ = wantedFrom_ = wantedTo_ = 0;
+    std::vector<std::string> texts = TakeItems(request);
+    items_.reserve(texts.size());
+    for (std::string& text : texts) {
+      const int picture = PictureFor(text);
+      items_.push_back({std::move(text), false, false, picture});
+    }
+    return MarkStale();
+  }
+  const int item = *request.item == 0 && !request.deletes ? count() + 1 : *request.item;
+  if (request.deletes) {
+    CheckItem(item);
+    missing_ -= at(item).isMissing;
+    items_.erase(items_.begin() + (item - 1));
+    if (current > item || current > count()) --current;
+  } else {
+    if (request.text->size() > kLongestItem) Fail(Error::Length);
+    if (item < 1 || item > count() + 1) Fail(Error::NoRecord);
+    if (item <= count() && at(item).isMissing) return Supply(item, *request.text);
+    items_.insert(items_.begin() + (item - 1),
+                  {*request.text, false, false, PictureFor(*request.text)});
+    if (current >= item) ++current;
+  }
+  if (item <= wantedTo_) wantedFrom_ = wantedTo_ = 0;  // they have other numbers now
+  MarkStale();
+}
+
+// --- Items on demand ---
+
+void List::SetCount(int wanted) {
+  constexpr int kMostInPlainList = 32'766, kMost = 10'000'000;
+  if (wanted < 0 || wanted > (kind.number == kListBox ? kMostInPlainList : kMost))
+    Fail(Error::Range);
+  while (count() > wanted) {
+    missing_ -= items_.back().isMissing;
+    items_.pop_back();
+  }
+  missing_ += wanted - count();
+  items_.resize(static_cast<size_t>(wanted), {"\1", false, true});
+  current = std::min(current, wanted);
+  wantedFrom_ = wantedTo_ = 0;
+  MarkStale();
+}
+
+void List::AskAt(int value) {
+  askedBy_ = value;
+  MarkStale();
+}
+
+void List::Supply(int item, std::string_view text) {
+  Item& supplied = at(item);
+  missing_ -= std::exchange(supplied.isMissing, false);
+  supplied.text = text;
+  supplied.picture = PictureFor(text);
+  while (wantedFrom_ && !at(wantedFrom_).isMissing)
+    if (++wantedFrom_ > wantedTo_) wantedFrom_ = wantedTo_ = 0;
+  while (wantedFrom_ && !at(wantedTo_).isMissing) --wantedTo_;
+  MarkStale();
+}
+
+// Those that have been asked for are not asked for again. A program that has not brought them is asked for
+// others all the same.
+void List::AskForMissing() {
+  if (!missing_ || !askedBy_) return;
+  const int top = rows_ ? rows_->FirstVisible() + 1 : 1;
+  const int visible = rows_ ? rows_->VisibleCount() : area.height / 100 - 1;
+  int first = 0, last = 0;
+  for (int item = top; item <= top + visible && item <= count(); ++item) {
+    if (!at(item).isMissing) continue;
+    if (!first) first = item;
+    last = item;
+  }
+  if (!first || (first >= wantedFrom_ && last <= wantedTo_)) return;
+  wantedFrom_ = first;
+  wantedTo_ = last;
+  owner_.QueueOnce(askedBy_);
+}
+
+void List::AskForAll() {
+  auto isMissing = [](const Item& item) { return item.isMissing; };
+  const auto first = std::find_if(items_.begin(), items_.end(), isMissing);
+  const auto last = std::find_if(items_.rbegin(), items_.rend(), isMissing);
+  wantedFrom_ = static_cast<int>(first - items_.begin()) + 1;
+  wantedTo_ = static_cast<int>(items_.rend() - last);
+  if (askedBy_) owner_.Queue(askedBy_);
+}
+
+// --- For people ---
+
+void List::ShowItems() {
+  if (!rows_) return;
+  const double cell = owner_.terminal().forms()->cell().width;
+  std::vector<ui::Column> columns;
+  for (const Column& column : columns_)
+    columns.push_back({column.heading, static_cast<int>(column.width * cell / 100), column.align,
+                       SortMark(static_cast<int>(columns.size()) + 1), column.line,
+                       owner_.arithmetic->point});
+  rows_->SetColumns(std::move(columns), hasHeadings_);
+  rows_->SetRows(this);
+  shownRow_ = kNotShown;
+  MarkStale();
+}
+
+void List::ShowChanges() {
+  ItemControl::ShowChanges();
+  AskForMissing();
+}
+
+std::string_view List::FieldIn(std::string_view text, const Column& column) const {
+  if (column.field < 0) return "";
+  for (int field = column.field; field > 0; --field) {
+    const size_t end = text.find(separator);
+    if (end == text.npos) return "";
+    text.remove_prefix(end + 1);
+  }
+  return column.takesRest ? text : text.substr(0, text.find(separator));
+}
+
+// ESC and two characters set colours where they stand: "F3" that of the text, "B3" the one behind it.
+std::string List::Text(int row, int column) const {
+  if (at(row + 1).isMissing) return column == 0 ? "....." : "";
+  static const Column kWhole{0, 0, -1, "", true};
+  std::string text(FieldOf(row, columns_.empty() ? kWhole : columns_[static_cast<size_t>(column)]));
+  for (size_t at = text.find('\x1b'); at != text.npos && at + 3 <= text.size();
+       at = text.find('\x1b', at))
+    text.erase(at, 3);
+  return text;
+}
+
+ui::Colours List::ColoursOf(int row) const {
+  const std::optional<Rgb> all[] = {colours.behind, secondRows ? secondRows : thirdRows, thirdRows};
+  const int kinds = 1 + secondRows.has_value() + thirdRows.has_value();
+  return {std::nullopt, all[row % kinds]};
+}
+
+// ESC and two characters change colours for all that follows in the item: "SF" and "SB" mean the second half
+// of them, "BR" exchanges them.
+std::vector<ui::ColouredPart> List::PartsOf(int row, int column) const {
+  constexpr int kHalf = 8;
+  const std::string& text = at(row + 1).text;
+  if (text.find('\x1b') == text.npos) return {};
+  const std::string_view cell =
+      columns_.empty() ? text : FieldOf(row, columns_[static_cast<size_t>(column)]);
+  if (cell.empty()) return {};
+  const Palette& palette = owner_.terminal().screen().palette;
+  auto colour = [&](int number) {
+    return number < 0 ? std::optional<Rgb>() : palette.At(number & 15);
+  };
+  std::vector<ui::ColouredPart> parts(1);
+  int front = -1, behind = -1, shown = 0;  // characters of the cell so far
+  const char* const end = cell.data() + cell.size();
+  for (std::string_view rest = text; !rest.empty() && rest.data() < end; rest.remove_prefix(1)) {
+    if (rest[0] != '\x1b' || rest.size() < 3) {
+      shown += rest.data() >= cell.data();
+      continue;
+    }
+    int& set = rest[1] == 'F' || rest[2] == 'F' ? front : behind;
+    if (rest[1] == 'B' && rest[2] == 'R') {
+      std::swap(front, behind);
+    } else if (rest[1] == 'S') {
+      set = set < 0 ? set : set + kHalf;
+    } else {
+      set = rest[2] & 15;
+    }
+    rest.remove_prefix(2);
+    if (shown > parts.back().from) parts.push_back({shown});
+    parts.back().colours = {colour(front), colour(behind)};
+  }
+  return parts;
+}
+
+void List::MoveTo(int row, int modifiers) {
+  const int item = row + 1;
+  if (TakesSeveral() && modifiers & ui::kControl) {
+    Choose(item, !at(item).isSelected);
+  } else if (TakesSeveral() && modifiers & ui::kShift && current) {
+    const auto [from, to] = std::minmax(current, item);
+    for (int i = from; i <= to; ++i) at(i).isSelected = true;
+  } else {
+    if (IsChosen(item) && ChosenCount() == 1) return;
+    ChooseNone();
+    Choose(item);
+  }
+  current = item;
+  MarkStale();
+  Changed();
+}
+
+bool List::TakeText(std::string_view typed) {
+  if (typed != " " || !TakesSeveral() || !current) return ItemControl::TakeText(typed);
+  MoveTo(current - 1, ui::kControl);
+  return true;
+}
+
+void AddLists(Kinds& kinds) {
+  kinds.push_back({kListBox, "LIST_BOX", 0x0010, nullptr,
+                   [](Controls& owner, const ControlKind& kind,
+                      const ListRequest& request) -> std::unique_ptr<Control> {
+                     return std::make_unique<List>(owner, kind, request);
+                   }});
+}
+
+}  // namespace vlt::gui

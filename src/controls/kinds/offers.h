@@ -1,0 +1,42 @@
+// A list below a field, with what people may mean by what they have typed so far.
+#pragma once
+
+#include "controls/kinds/earlier_entries.h"
+#include "controls/kinds/field.h"
+
+namespace vlt::gui {
+
+class Offers : private ui::Rows {
+ public:
+  Offers(Controls& owner, Field& field) : owner_(owner), field_(field) {}
+
+  EarlierEntries entries;
+
+  void Look();  // somebody has changed the text
+  std::string Items() const;
+  void SetItems(std::string_view text);
+  bool IsOpen() const { return rows_ != nullptr; }
+  void Close() { rows_.reset(), current_ = -1; }
+
+  bool Owns(ui::Id id) const { return rows_ && rows_->id() == id; }
+  bool Take(const ui::Event& event);  // false for keys that are the field's
+
+ private:
+  struct Item {
+    std::string text, more;  // shown beside it
+  };
+  void Show();
+  void TakeItem(int row);
+
+  int Count() const override { return static_cast<int>(items_.size()); }
+  std::string Text(int row, int column) const override;
+  bool IsSelected(int row) const override { return row == current_; }
+
+  Controls& owner_;
+  Field& field_;
+  std::vector<Item> items_;
+  int current_ = -1;
+  std::unique_ptr<ui::RowsView> rows_;
+};
+
+}  // namespace vlt::gui

@@ -1,0 +1,26 @@
+#include "controls/kinds/widget.h"
+
+namespace vlt::gui {
+namespace {
+
+constexpr ControlKind kWidget = {WidgetControl::kKind, "OCX", 0, nullptr, nullptr};
+
+}  // namespace
+
+WidgetControl::WidgetControl(Controls& owner, const ControlRequest& request, std::string name)
+    : Control(owner, kWidget, request), name_(std::move(name)) {}
+
+WidgetControl::~WidgetControl() {
+  view_.reset();
+  if (onGone) onGone();
+  if (onEnd) onEnd();
+}
+
+// Its keys and clicks are its own business.
+bool WidgetControl::Take(const ui::Event& event) {
+  if (event.kind != ui::Event::kSignalled) return false;
+  if (onSignal) onSignal();
+  return true;
+}
+
+}  // namespace vlt::gui

@@ -1,0 +1,41 @@
+// Controls of a terminal that a client shows. They live there, and what statements ask of them travels. The first
+// letter of a request is that of the kind, the second one that of the verb (remote_controls.cc).
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "core/interpreter.h"
+#include "devices/remote/link.h"
+#include "controls/requests.h"
+
+namespace vlt::gui {
+
+struct ChartRequest;
+
+class RemoteControls {
+ public:
+  RemoteControls(Interpreter& in, std::shared_ptr<RemoteLink> link)
+      : in_(in), link_(std::move(link)) {}
+
+  void Do(ButtonRequest& request);
+  void Do(ListRequest& request);
+  void Do(GridRequest& request);
+  void Do(ChartRequest& request);
+  void Do(ScrollBarRequest& request);
+  void Do(ClientControlRequest& request);
+  void Do(const LinkRequest& request);
+  void Do(Token verb, const std::vector<ListedControl>& list);
+  void Renumber(int from, int to);
+  void Focus(int number, bool again);
+  int Focused();
+
+ private:
+  Interpreter& in_;
+  std::shared_ptr<RemoteLink> link_;
+};
+
+// What a client answers.
+void RegisterControlAnswers(Interpreter& in);
+
+}  // namespace vlt::gui

@@ -1,0 +1,124 @@
+#include "host/window_terminal.h"
+
+#include "drawing/system_fonts.h"
+#include "terminal/screen.h"
+#include "terminal/stream_view.h"
+#include "host/start.h"
+#include "host/terminal_functions.h"
+#include "host/scripted_user.h"
+#include "window/window_commands.h"
+#include "window/window_dialogs.h"
+#include "window/window_forms.h"
+#include "window/window_input.h"
+#include "window/window_mouse.h"
+#include "window/window_view.h"
+#include "window/window_wait.h"
+#include "platform/large_memory.h"
+#include "platform/library.h"
+#include "platform/path.h"
+#include "platform/process.h"
+#include "platform/standard_streams.h"
+#include "platform/whole_file.h"
+
+namespace vlt {
+
+static ui::System* OpenWindowSystem(std::string& reason) {
+  static Libraries libraries;  // a window system cannot be unloaded
+  const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltui.so");
+  auto open = reinterpret_cast<ui::OpenSystem>(libraries.Find(library, ui::kOpenSystemName));
+  if (open) return open(&reason);
+  reason = libraries.LastFailure();
+  return nullptr;
+}
+
+// Reading about fonts takes as long as what the display is asked first: both at once.
+ui::System* LoadWindowSystem(std::string& reason) {
+  constexpr size_t kUntilShown = 4 << 20;  // what a window takes before it is seen
+  TakeMemoryAhead(kUntilShown);
+  std::thread fonts = StartReadingFonts();
+  ui::System* system = OpenWindowSystem(reason);
+  fonts.join();
+  return system;
+}
+
+namespace {
+
+// For tests: what the program prints also goes to standard output, as in a script.
+class EchoedView : public WindowView {
+ public:
+  using WindowView::WindowView;
+
+  void Show(Screen& screen) override {
+    WindowView::Show(screen);
+    lines_.Show(screen);
+  }
+  void Printed(std::string_view characters) override { lines_.Printed(characters); }
+  void MovedAlong(int from, int to) override { lines_.MovedAlong(from, to); }
+  void MovedAway(int column) override { lines_.MovedAway(column); }
+  void EndedLine() override { lines_.EndedLine(); }
+
+ private:
+  StandardStreams streams_;
+  StreamView lines_{[this](std::string_view bytes) { streams_.Write(bytes); }};
+};
+
+}  // namespace
+
+std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& system,
+                                             const StartOptions& options) {
+  constexpr int kColumns = Screen::kLeastColumns, kLines = Screen::kLeastLines;
+  const std::optional<std::string> script = EnvironmentValue("VLTUSER");
+  auto settings = std::make_shared<WindowSettings>(options.settingsFile, options.window);
+  settings->ChooseFonts(system);
+  const WindowStart start = settings->Start(system.desktop());
+  std::unique_ptr<WindowView> view;
+  if (script) {
+    view = std::make_unique<EchoedView>(system, start, kColumns, kLines);
+  } else {
+    view = std::make_unique<WindowView>(system, start, kColumns, kLines);
+    view->onEnd = [settings](const ui::Frame& frame, Size room, bool isPeoples) {
+      if (isPeoples || settings->hasPlace) settings->KeepPlace(frame, room);
+    };
+  }
+  WindowView& shown = *view;
+  std::unique_ptr<Terminal> terminal =
+      Terminal::OpenWith(Terminal::Kind::kWindow, wait, kColumns, kLines, std::move(view));
+  auto input = std::make_shared<WindowInput>(terminal->ring(), shown);
+  auto dialogs =
+      std::make_unique<WindowDialogs>(system, shown, wait, *terminal, settings->boxesOnTop);
+  auto forms = std::make_unique<WindowForms>(system, shown, *settings);
+  auto commands = std::make_shared<WindowCommands>(*terminal, shown, system, wait, *settings);
+  auto mouse = std::make_shared<WindowMouse>(*terminal, shown, *commands);
+  wait.OnEvents([&wait, &shown, settings, input, commands, mouse, answers = dialogs.get(),
+                 controls = forms.get(), t = terminal.get()] {
+    bool isChanged = false;
+    for (ui::Event event; wait.Take(event);) {
+      if (event.kind == ui::Event::kAnswered) commands->NoteAnswer();
+      if ((shown.onEvent && shown.onEvent(event)) || answers->Take(event) ||
+          (controls->onEvent && controls->onEvent(event)))
+        continue;
+      const bool taken = mouse->Take(event) || commands->Take(event);
+      isChanged = isChanged || taken || shown.mark.IsNew();
+      if (!taken) input->Take(event);
+    }
+    if (isChanged) {
+      t->Flush();
+    } else if (t->addition()) {
+      t->addition()->ShowChanges();
+    }
+  });
+  terminal->SetDialogs(std::move(dialogs));
+  terminal->SetForms(std::move(forms));
+  ShowStandardMenuBar(*terminal);
+  if (script) {
+    auto user = std::make_shared<ScriptedUser>(system, shown, *terminal, ReadWholeFile(*script));
+    wait.onIdle = [user, t = terminal.get()] {
+      const bool isAwaited = t->IsReading() || t->dialogs().isWaiting;
+      if (isAwaited) user->PlayNext();
+      return isAwaited;
+    };
+  }
+  return terminal;
+}
+
+}  // namespace vlt

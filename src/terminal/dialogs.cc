@@ -1,0 +1,29 @@
+#include "terminal/dialogs.h"
+
+#include "base/text.h"
+#include "platform/folder.h"
+#include "platform/path.h"
+
+namespace vlt {
+
+bool Dialogs::MayTake(const ui::Question& question, std::string_view chosen) {
+  const auto ask = [&](std::string_view path, const char* fact, std::vector<std::string> buttons) {
+    ui::Question asked{.title = question.title, .buttons = std::move(buttons)};
+    asked.text = std::string(FileNamePart(path)) + fact;
+    asked.preferred = asked.atEscape = static_cast<int>(asked.buttons.size());
+    return Ask(asked).button;
+  };
+  if (question.kind == ui::Question::kSaveFile) {
+    return !question.asksBeforeOverwriting || !FindFile(chosen) ||
+           ask(chosen, " is there. Replace it?", {"&Yes", "&No"}) == 1;
+  }
+  while (!question.mayBeNew && !chosen.empty()) {
+    const std::string_view path = TakePart(chosen, "\n");
+    if (FindFile(path)) continue;
+    ask(path, " is not there.", {"OK"});
+    return false;
+  }
+  return true;
+}
+
+}  // namespace vlt

@@ -1,0 +1,86 @@
+#include "terminal/input_field.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "base/mnemonic_code.h"
+
+namespace vlt {
+
+InputField::InputField(Screen& screen, size_t limit, TerminalCopy* copy)
+    : screen_(screen),
+      copy_(copy),
+      window_(screen.window().serial),
+      column_(screen.window().column()),
+      line_(screen.window().line()),
+      limit_(limit) {}
+
+void InputField::Move(TextWindow& window, int column, int line) {
+  window.MoveTo(column, line);
+  if (copy_) copy_->Cells(column, line, {});
+}
+
+void InputField::Put(TextWindow& window, std::string_view text) {
+  if (copy_) copy_->Cells(window.column(), window.line(), text);
+  window.Put(text);
+}
+
+bool InputField::EndsInCorner(const TextWindow& w, std::string_view text) const {
+  const int end = column_ + static_cast<int>(text.size()), width = w.area().width;
+  if (w.modes & (kNoWrap | kNoScroll)) return end == width;
+  return end == width * (w.lastLine() - line_ + 1);
+}
+
+bool InputField::HasCursor() const {
+  const TextWindow& w = screen_.window();
+  return w.serial != window_ || (w.column() == cursor_.x && w.line() == cursor_.y);
+}
+
+void InputField::Draw(std::string_view text, size_t cursor) {
+  TextWindow& w = screen_.window();
+  const bool isGone = w.serial != window_ || column_ > w.lastColumn() || line_ > w.lastLine();
+  if (isGone) return;
+  // The cursor stays on the last character of a full field where there is no place behind it.
+  const bool isFull = limit_ > 0 && text.size() >= limit_ && cursor == text.size();
+  if (isFull && EndsInCorner(w, text)) --cursor;
+  if (w.modes & (kNoWrap | kNoScroll))
+    DrawInLine(w, text, cursor);
+  else
+    DrawWrapped(w, text, cursor);
+  cursor_ = {w.column(), w.line()};
+}
+
+void InputField::DrawInLine(TextWindow& w, std::string_view text, size_t cursor) {
+  size_t width = static_cast<size_t>(w.area().width - column_);
+  first_ = std::clamp(first_, cursor < width ? 0 : cursor - width + 1, cursor);
+  std::string_view part = text.substr(std::min(first_, text.size()), width);
+  w.MoveTo(column_, line_);
+  Put(w, PadRight(part, std::max(part.size(), drawn_)));
+  drawn_ = part.size();
+  Move(w, column_ + static_cast<int>(cursor - first_), line_);
+}
+
+void InputField::DrawWrapped(TextWindow& w, std::string_view text, size_t cursor) {
+  int width = w.area().width;
+  std::string cells = PadRight(text, std::max(text.size(), drawn_));
+  drawn_ = text.size();
+  // The cursor may stand one place behind the text, on a line of its own.
+  int places = column_ + static_cast<int>(std::max(text.size(), cursor + 1));
+  for (int below = line_ + (places - 1) / width - w.lastLine(); below > 0; --below, --line_) {
+    Move(w, 0, w.lastLine());
+    screen_.LineFeed();
+    if (copy_) copy_->Mnemonic(MnemonicCode("LF"));
+  }
+  std::string_view rest = cells;
+  for (int line = line_, column = column_; !rest.empty(); ++line, column = 0) {
+    std::string_view part = rest.substr(0, static_cast<size_t>(width - column));
+    rest.remove_prefix(part.size());
+    if (line < 0 || line > w.lastLine()) continue;
+    w.MoveTo(column, line);
+    Put(w, part);
+  }
+  int at = column_ + static_cast<int>(cursor);
+  Move(w, at % width, std::max(0, line_ + at / width));
+}
+
+}  // namespace vlt

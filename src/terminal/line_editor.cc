@@ -1,0 +1,204 @@
+#include "terminal/line_editor.h"
+
+#include <algorithm>
+
+#include "base/characters.h"
+#include "base/number_field.h"
+#include "base/number_text.h"
+#include "base/text.h"
+#include "terminal/key_definitions.h"
+
+namespace vlt {
+
+LineEditor::LineEditor(const LineRequest& request, const Arithmetic& arithmetic)
+    : limit_(request.limit), arithmetic_(arithmetic) {
+  if (request.isNumber || request.mask.find('#') != request.mask.npos) {
+    numberMask_ = request.mask;
+    if (!numberMask_.empty()) mask_ = request.isNumber ? Mask::kNumber : Mask::kDigits;
+  } else if (!request.mask.empty()) {
+    mask_ = Mask::kPlaces;
+    places_.emplace(request.mask);
+  }
+  Offer(request.text);
+  changed_ = false;
+}
+
+void LineEditor::Offer(std::string_view text) {
+  if (mask_ == Mask::kPlaces)
+    FindPlaces(text);
+  else
+    text_ = text;
+  cursor_ = End();
+  offered_ = !text.empty();
+  changed_ = true;
+}
+
+// A text that the mask refuses is edited as it is, until it fits.
+void LineEditor::FindPlaces(std::string_view text) {
+  std::optional<std::string> field = places_->FieldOf(text);
+  fits_ = field.has_value();
+  text_ = fits_ ? std::move(*field) : std::string(text);
+}
+
+// Of a text with a number's mask only digits, sign and point are kept.
+bool LineEditor::MayBecome(std::string_view text, char typed) const {
+  if (mask_ == Mask::kPlaces) return false;
+  bool isKept = IsDigit(typed) || typed == '-' || typed == arithmetic_.point;
+  return (isKept || mask_ == Mask::kNumber) &&
+         FitsNumberMask(arithmetic_, numberMask_, text, Typing::kGoesOn);
+}
+
+bool LineEditor::IsPassedOver(char c) const {
+  if (mask_ != Mask::kDigits) return false;
+  auto typed = std::string_view(text_).substr(0, cursor_);
+  auto digits = static_cast<size_t>(std::count_if(typed.begin(), typed.end(), IsDigit));
+  return c == arithmetic_.thousands || StandsInNumberMask(numberMask_, digits, c);
+}
+
+bool LineEditor::Insert(char c) {
+  const bool adds = insertMode || cursor_ == text_.size();
+  if (adds && limit_ > 0 && text_.size() >= limit_) return false;
+  if (mask_ != Mask::kNone) {
+    std::string after = text_;
+    after.replace(cursor_, adds ? 0 : 1, 1, c);
+    if (!MayBecome(after, c)) return IsPassedOver(c);
+  }
+  text_.replace(cursor_, adds ? 0 : 1, 1, c);
+  ++cursor_;
+  return true;
+}
+
+bool LineEditor::Type(char c) {
+  if (capitals) c = MapByte(c, kUpperCase);
+  offered_ = false;
+  return Changes(HasPlaces() ? places_->Type(text_, cursor_, c) : Insert(c));
+}
+
+bool LineEditor::TakeLine(std::string_view line) {
+  if (line.empty()) return IsComplete();
+  if (offered_) {
+    Edit(kEditEnd);
+    Edit(kEditDeleteToStart);
+  }
+  changed_ = true;
+  const std::string typed = capitals ? MapBytes(line, kUpperCase) : std::string(line);
+  if (mask_ == Mask::kPlaces) {
+    std::optional<std::string> field = places_->Fill(Text() + typed);
+    if (field) text_ = std::move(*field);
+    cursor_ = End();
+    return field.has_value();
+  }
+  if (mask_ == Mask::kNumber) {
+    text_.insert(cursor_, typed);
+    return (limit_ == 0 || text_.size() <= limit_) && IsComplete();
+  }
+  bool all = true;
+  for (char c : typed) all &= Type(c);
+  return mask_ == Mask::kNone || (all && IsComplete());  // what is too long is cut
+}
+
+bool LineEditor::IsComplete() const {
+  const bool isNumber = mask_ == Mask::kNumber || mask_ == Mask::kDigits;
+  return !changed_ ||
+         (isNumber ? FitsNumberMask(arithmetic_, numberMask_, text_, Typing::kDone) : fits_);
+}
+
+bool LineEditor::Erase(size_t from, size_t to) {
+  if (!Changes(from != to)) return false;
+  cursor_ = from;
+  if (HasPlaces()) {
+    std::fill(text_.begin() + static_cast<ptrdiff_t>(from),
+              text_.begin() + static_cast<ptrdiff_t>(to), '\0');
+    return true;
+  }
+  text_.erase(from, to - from);
+  if (mask_ == Mask::kPlaces) {
+    FindPlaces(std::string(text_));
+    if (fits_) cursor_ = End();
+  }
+  return true;
+}
+
+size_t LineEditor::End() const {
+  return HasPlaces() ? text_.find_last_not_of('\0') + 1 : text_.size();
+}
+
+size_t LineEditor::NextWord() const {
+  size_t blank = std::min(text_.find(' ', cursor_), text_.size());
+  return std::min(text_.find_first_not_of(' ', blank), text_.size());
+}
+
+size_t LineEditor::PreviousWord() const {
+  size_t at = cursor_;
+  while (at > 0 && text_[at - 1] == ' ') --at;
+  while (at > 0 && text_[at - 1] != ' ') --at;
+  return at;
+}
+
+bool LineEditor::Edit(int code) {
+  offered_ = false;
+  size_t before = cursor_;
+  switch (code) {
+    case kEditLeft:
+      if (cursor_ > 0) --cursor_;
+      break;
+    case kEditRight:
+      if (cursor_ < text_.size()) ++cursor_;
+      break;
+    case kEditHome:
+      cursor_ = 0;
+      return true;
+    case kEditEnd:
+      cursor_ = End();
+      return true;
+    case kEditNextWord:
+      cursor_ = NextWord();
+      break;
+    case kEditPreviousWord:
+      cursor_ = PreviousWord();
+      break;
+    case kEditInsertMode:
+      insertMode = !insertMode;
+      return true;
+    case kEditBackspace:
+      if (HasPlaces()) return Changes(places_->Backspace(text_, cursor_));
+      return cursor_ > 0 && Erase(cursor_ - 1, cursor_);
+    case kEditDelete:
+      if (HasPlaces()) return Changes(places_->Delete(text_, cursor_));
+      return cursor_ < text_.size() && Erase(cursor_, cursor_ + 1);
+    case kEditDeleteWord:
+      return Erase(PreviousWord(), cursor_);
+    case kEditDeleteToStart:
+      return Erase(0, cursor_);
+    case kEditDeleteToEnd:
+      return Erase(cursor_, text_.size());
+    default:
+      return false;
+  }
+  return cursor_ != before;
+}
+
+std::string LineEditor::Text() const {
+  return HasPlaces() ? places_->Typed(text_) : text_;
+}
+
+size_t LineEditor::MostShown() const {
+  if (mask_ == Mask::kPlaces) return places_->EmptyField().size();
+  return mask_ == Mask::kNone ? limit_ : numberMask_.size();
+}
+
+std::string LineEditor::Shown() const {
+  return HasPlaces() ? places_->Shown(text_) : text_;
+}
+
+std::string LineEditor::Final() const {
+  if (mask_ == Mask::kDigits) return DigitsThroughMask(arithmetic_, numberMask_, text_);
+  Number number;
+  std::string formatted;
+  if (mask_ == Mask::kNumber && IsComplete() && ReadNumberField(arithmetic_, text_, number) &&
+      FormatNumberMask(arithmetic_, number, numberMask_, formatted))
+    return formatted;
+  return Shown();
+}
+
+}  // namespace vlt

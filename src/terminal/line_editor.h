@@ -1,0 +1,72 @@
+// One line being typed: its text, its cursor and what the editing keys do to them. It neither reads
+// keys nor draws.
+#pragma once
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/input_mask.h"
+#include "base/number.h"
+#include "terminal/terminal.h"
+
+namespace vlt {
+
+class LineEditor {
+ public:
+  LineEditor(const LineRequest& request, const Arithmetic& arithmetic);
+
+  // A text to edit, of any length and form. A whole line that comes instead of typing replaces it.
+  void Offer(std::string_view text);
+
+  // Both give false when the key has no effect at this place.
+  bool Type(char c);
+  bool Edit(int code);  // an EditCode
+  // A line as a whole, behind what was typed before. False when the mask refuses it.
+  bool TakeLine(std::string_view line);
+
+  void SetCursor(size_t cursor) { cursor_ = std::min(cursor, text_.size()); }
+
+  bool IsChanged() const { return changed_; }  // something was typed or deleted
+  bool IsComplete() const;                     // the mask takes the text as it stands
+  std::string Text() const;                    // what the program gets
+  std::string Shown() const;                   // what the field shows, as long as one is typing
+  std::string Final() const;                   // ... and afterwards
+  size_t cursor() const { return cursor_; }
+  size_t MostShown() const;  // 0: any number of characters
+
+  bool insertMode = true;
+  bool capitals = false;
+
+ private:
+  // A number has a mask as PRINT has it; a text too, when there is a '#' in it.
+  enum class Mask { kNone, kNumber, kDigits, kPlaces };
+
+  bool HasPlaces() const { return mask_ == Mask::kPlaces && fits_; }
+  bool Changes(bool done) {
+    changed_ |= done;
+    return done;
+  }
+  bool Insert(char c);
+  bool MayBecome(std::string_view text, char typed) const;
+  bool IsPassedOver(char c) const;
+  bool Erase(size_t from, size_t to);
+  void FindPlaces(std::string_view text);
+  size_t End() const;
+  size_t NextWord() const;
+  size_t PreviousWord() const;
+
+  const size_t limit_;
+  const Arithmetic& arithmetic_;
+  Mask mask_ = Mask::kNone;
+  std::string numberMask_;
+  std::optional<InputMask> places_;
+  std::string text_;  // a field of places_, when it fits
+  bool fits_ = true;
+  size_t cursor_ = 0;
+  bool offered_ = false;  // the text is as it was offered
+  bool changed_ = false;
+};
+
+}  // namespace vlt

@@ -1,0 +1,96 @@
+#include "terminal/print_dialog.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/characters.h"
+#include "base/text.h"
+
+namespace vlt {
+namespace {
+
+constexpr std::string_view kCopies = "COPIES";
+
+std::string ValueOf(std::string_view settings, std::string_view name) {
+  while (!settings.empty()) {
+    std::string_view value = TakePart(settings, ";");
+    if (EqualIgnoringCase(TakePart(value, "="), name)) return std::string(value);
+  }
+  return {};
+}
+
+}  // namespace
+
+PrintDialog::PrintDialog(const std::vector<std::string>& printers, std::string_view settings) {
+  lines_ = {{"PRINTER", "Printer", {}},
+            {kCopies, "Copies", {}},
+            {"DUPLEX",
+             "Both sides",
+             {{"0", "as the printer does"},
+              {"1", "no"},
+              {"2", "turned at the long edge"},
+              {"3", "turned at the short edge"}}},
+            {"PAPERSIZE",
+             "Paper",
+             {{"0", "the printer's own"},
+              {"9", "A4"},
+              {"11", "A5"},
+              {"8", "A3"},
+              {"1", "Letter"},
+              {"5", "Legal"}}},
+            {"ORIENTATION", "Direction", {{"PORTRAIT", "upright"}, {"LANDSCAPE", "wide"}}},
+            {"FILE", "Into a file", {}}};
+  // The last one counts.
+  if (settings.ends_with("RANGE=QUERY")) lines_.push_back({"RANGE", "Pages (2:5)", {}});
+  for (const std::string& printer : printers) lines_[0].choices.emplace_back(printer, printer);
+  for (Line& line : lines_) {
+    const std::string value = ValueOf(settings, line.name);
+    const auto found =
+        std::ranges::find(line.choices, value, [](const auto& c) { return c.first; });
+    if (found != line.choices.end())
+      line.chosen = static_cast<size_t>(found - line.choices.begin());
+    if (line.choices.empty() && value != "+" && value != "ALL") line.typed = value;
+  }
+}
+
+std::string PrintDialog::Shown(const Line& line) {
+  return line.choices.empty() ? line.typed : line.choices[line.chosen].second;
+}
+
+void PrintDialog::Go(int by) {
+  at = (at + lines_.size() + static_cast<size_t>(by + 1) - 1) % lines_.size();
+}
+
+void PrintDialog::Change(int by) {
+  Line& line = lines_[at];
+  const size_t count = line.choices.size();
+  if (count > 0) line.chosen = (line.chosen + count + static_cast<size_t>(by + 1) - 1) % count;
+  if (line.name == kCopies)
+    line.typed = std::to_string(std::clamp(std::atoi(line.typed.c_str()) + by, 1, 999));
+}
+
+// Letters choose a line, unless a text is typed there.
+void PrintDialog::Type(char c) {
+  Line& line = lines_[at];
+  if (line.choices.empty() && (line.name != kCopies || IsDigit(c))) {
+    if (c != ';') line.typed += c;
+    return;
+  }
+  for (size_t i = 0; i < lines_.size(); ++i)
+    if (Capital(lines_[i].label.front()) == Capital(c)) at = i;
+}
+
+void PrintDialog::TakeBack() {
+  if (std::string& typed = lines_[at].typed; !typed.empty()) typed.pop_back();
+}
+
+std::string PrintDialog::Settings() const {
+  std::string settings;
+  for (const Line& line : lines_) {
+    const std::string& value = line.choices.empty() ? line.typed : line.choices[line.chosen].first;
+    if (!value.empty()) settings.append(line.name).append("=").append(value).append(";");
+  }
+  return settings;
+}
+
+}  // namespace vlt

@@ -1,0 +1,59 @@
+#include "terminal/stream_view.h"
+
+#include <algorithm>
+
+#include "base/encoding.h"
+
+namespace vlt {
+
+namespace {
+constexpr size_t kEnough = 16 * 1024;
+}
+
+void StreamView::Printed(std::string_view characters) {
+  if (line_.size() < at_) line_.resize(at_, ' ');
+  line_.replace(at_, characters.size(), characters);
+  at_ += characters.size();
+}
+
+void StreamView::MovedAlong(int from, int to) {
+  size_t back = from > to ? static_cast<size_t>(from - to) : 0;
+  if (back > at_) {
+    // That part of the line has been written already, so the line begins again over it.
+    ready_ += ToUtf8(line_) + '\r';
+    line_.clear();
+    at_ = static_cast<size_t>(to);
+  } else {
+    at_ = from > to ? at_ - back : at_ + static_cast<size_t>(to - from);
+  }
+  if (line_.size() < at_) line_.resize(at_, ' ');
+}
+
+void StreamView::MovedAway(int column) {
+  if (!line_.empty() || lineBegun_) EndedLine();
+  at_ = static_cast<size_t>(column);
+}
+
+void StreamView::EndedLine() {
+  ready_ += ToUtf8(line_);
+  ready_ += '\n';
+  line_.clear();
+  at_ = 0;
+  lineBegun_ = false;
+  if (ready_.size() >= kEnough) SendLines();
+}
+
+void StreamView::Show(Screen&) {
+  lineBegun_ |= !line_.empty();
+  ready_ += ToUtf8(line_);
+  at_ -= std::min(at_, line_.size());
+  line_.clear();
+  SendLines();
+}
+
+void StreamView::SendLines() {
+  if (!ready_.empty()) output_(ready_);
+  ready_.clear();
+}
+
+}  // namespace vlt

@@ -1,0 +1,342 @@
+#include "terminal/terminal.h"
+
+#include <algorithm>
+
+#include "base/error.h"
+#include "base/text.h"
+#include "terminal/stream_view.h"
+#include "terminal/terminal_parts.h"
+#include "terminal/text_dialogs.h"
+#include "terminal/text_forms.h"
+#include "terminal/tty_view.h"
+#include "platform/clock.h"
+#include "platform/process.h"
+
+namespace vlt {
+namespace {
+
+constexpr uint32_t kBlackOnWhite = 0x70000;
+constexpr int kShowInterval = 50;  // milliseconds
+
+// Pasted text comes between marks, so that a line end in it is told from a typed Enter.
+constexpr std::string_view kGreeting = "\x1b[?2004h";
+constexpr std::string_view kFarewell = "\x1b[0m\x1b[?25h\x1b[0 q\x1b[?1000l\x1b[?1006l\x1b[?2004l";
+
+ColourDepth DepthOfTty() {
+  std::string colours = EnvironmentValue("COLORTERM").value_or("");
+  std::string name = EnvironmentValue("TERM").value_or("");
+  if (colours == "truecolor" || colours == "24bit") return ColourDepth::kTrue;
+  return name.find("256color") != name.npos ? ColourDepth::k256 : ColourDepth::k16;
+}
+
+}  // namespace
+
+Terminal::Parts::Parts(Kind k, WaitPoint& w, int columns, int lines, bool blackOnWhite)
+    : kind(k),
+      wait(w),
+      screen(columns, lines,
+             k == Kind::kWindow || blackOnWhite ? Attributes{kBlackOnWhite} : Attributes{}),
+      mnemonics(screen, *this),
+      decoder(ring) {
+  screen.hasOwnFrames = k != Kind::kWindow && !blackOnWhite;
+  decoder.onRefused = [this] { view->Bell(); };
+  // A script's bytes are data: only what a program defines is a key there.
+  if (kind != Kind::kStream) keys = KeyDefinitions::Usual();
+}
+
+Terminal::Parts::~Parts() {
+  StopListening();
+  try {
+    Show();
+    if (ttyView && !suspended) LeaveTty();
+  } catch (const ValueError&) {
+    // The end of the run is no place to report a full disk; the last Flush was.
+  }
+}
+
+Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
+  if (kind() == Kind::kText) {
+    auto dialogs = std::make_unique<TextDialogs>(*this);
+    // The menu reads keys by itself, so it waits until those that have come are taken. Letters that it has
+    // not may be those of controls.
+    parts_->decoder.onAltLetter = [this, menus = dialogs.get()](char letter) {
+      if (menus->isWaiting) return false;
+      if (IsReading() && menus->HasMenu(letter)) {
+        parts_->wait.After(0, [menus, letter] { menus->OpenMenuBar(letter); });
+        return true;
+      }
+      const bool isControls = parts_->addition && parts_->addition->HasLetter(letter);
+      if (isControls) parts_->ring.Put(SpecialKey(kAltKey, MapByte(letter, kUpperCase)));
+      return isControls;
+    };
+    dialogs_ = std::move(dialogs);
+    auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);
+    forms->readClipboard = [this] { return dialogs_->Clipboard(); };
+    forms->writeClipboard = [this](std::string_view text) { dialogs_->SetClipboard(text); };
+    forms->looks = [this]() -> std::string_view {
+      const auto& find = parts_->mnemonics.findDefinition;
+      const MnemonicDefinition* own = find ? find(MnemonicCode("*T")) : nullptr;
+      return own ? std::string_view(own->text) : "";
+    };
+    parts_->forms = forms.get();
+    forms_ = std::move(forms);
+  } else {
+    dialogs_ = std::make_unique<Dialogs>();
+  }
+}
+Terminal::~Terminal() = default;
+void Terminal::SetDialogs(std::unique_ptr<Dialogs> dialogs) {
+  dialogs_ = std::move(dialogs);
+}
+
+std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
+  if (!Console::IsThere()) {
+    auto parts =
+        std::make_unique<Parts>(Kind::kStream, wait, Screen::kLeastColumns, Screen::kLeastLines);
+    parts->isDumb = Console::IsDumb();
+    parts->view = std::make_unique<StreamView>(
+        [p = parts.get()](std::string_view bytes) { p->streams.Write(bytes); });
+    return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
+  }
+  auto console = std::make_unique<Console>(kGreeting, kFarewell);
+  console->TakeRepaintWish();
+  ConsoleSize picture = PictureSize(console->Size());
+  return OpenText(wait, std::move(console), picture, DepthOfTty());
+}
+
+std::unique_ptr<Terminal> Terminal::OpenAt(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
+                                           int columns, int lines) {
+  return OpenText(wait, std::move(line), {columns, lines}, ColourDepth::k16);
+}
+
+std::unique_ptr<Terminal> Terminal::OpenText(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
+                                             ConsoleSize picture, ColourDepth depth) {
+  auto parts = std::make_unique<Parts>(Kind::kText, wait, picture.columns, picture.rows);
+  const ConsoleSize tty = line->Size();
+  auto view = std::make_unique<TtyView>(
+      [p = parts.get()](std::string_view bytes) { p->console->Write(bytes); }, tty.columns,
+      tty.rows, depth);
+  parts->ttyView = view.get();
+  parts->view = std::move(view);
+  parts->console = std::move(line);
+  parts->screen.beforeTakeOver = [p = parts.get()] { p->Show(); };
+  parts->Listen();
+  return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
+}
+
+std::unique_ptr<Terminal> Terminal::OpenWith(Kind kind, WaitPoint& wait, int columns, int lines,
+                                             std::unique_ptr<View> view, bool blackOnWhite) {
+  auto parts = std::make_unique<Parts>(kind, wait, columns, lines, blackOnWhite);
+  parts->view = std::move(view);
+  parts->copy = parts->view->copy();
+  return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
+}
+
+std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait, bool awaitsEvents) {
+  auto terminal = OpenWith(Kind::kHidden, wait, Screen::kLeastColumns, Screen::kLeastLines,
+                           std::make_unique<NullView>());
+  terminal->parts_->awaitsEvents = awaitsEvents;
+  return terminal;
+}
+
+// --- Printing ---
+
+void Terminal::Parts::Print(std::string_view characters) {
+  view->Printed(characters);
+  isUnread = true;
+  screen.Print(characters);
+  if (copy) copy->Print(characters);
+}
+
+// Tells a view of plain lines where the cursor went.
+template <typename Action>
+void Terminal::Parts::Follow(Action action, bool leavesLine) {
+  const TextWindow* window = &screen.window();
+  int column = window->column(), line = window->line();
+  action();
+  const TextWindow& now = screen.window();
+  if (leavesLine || &now != window || now.line() != line)
+    view->MovedAway(now.column());
+  else if (now.column() != column)
+    view->MovedAlong(column, now.column());
+}
+
+void Terminal::Parts::Mnemonic(uint16_t code) {
+  if (code == MnemonicCode("LF")) {
+    view->EndedLine();
+    screen.LineFeed();
+    if (copy) copy->Mnemonic(code);
+    return;
+  }
+  bool clears = code == MnemonicCode("CS") || code == MnemonicCode("FF");
+  if (clears) isUnread = false;
+  Follow([&] { mnemonics.Run(code); }, clears);
+  if (copy) copy->Mnemonic(code);
+}
+
+void Terminal::Parts::MoveTo(int column, int line) {
+  Follow([&] { screen.MoveTo(column, line); });
+  if (copy) copy->MoveTo(column, line);
+}
+
+void Terminal::Parts::MoveToColumn(int column) {
+  MoveTo(column, screen.window().line());
+}
+
+void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
+  std::string opening;
+  Follow([&] { mnemonics.RunWindow(kind, data, opening); });
+  if (copy) copy->WindowMnemonic(kind, data);
+  if (!opening.empty()) MnemonicStream().Write(opening, *this);
+}
+
+bool Terminal::Parts::TakeRepaintWish() {
+  if (!console || !console->TakeRepaintWish()) return false;
+  const ConsoleSize size = console->Size();
+  ttyView->Resized(size.columns, size.rows);
+  return true;
+}
+
+void Terminal::Parts::Show(bool meanwhile) {
+  if (suspended) return;
+  TakeRepaintWish();
+  if (addition) addition->ShowChanges();
+  if (meanwhile)
+    view->ShowMeanwhile(screen);
+  else
+    view->Show(screen);
+  if (console) console->ShowsPicture(!ttyView->flowing());
+  shown = Ticks();
+}
+
+void Terminal::Parts::LeaveTty() {
+  ttyView->Leave(screen);
+  console->ShowsPicture(false);
+}
+
+void Terminal::Write(std::string_view bytes) {
+  MnemonicStream& stream = parts_->stream;
+  // 'RM' also ends a sequence that was cut short and would swallow it.
+  if (stream.IsInside() && bytes.starts_with("\x1bRM")) stream.Reset();
+  stream.Write(bytes, *parts_);
+  if (parts_->screen.scrolled.size() > 1000) parts_->Show(true);
+}
+
+void Terminal::Mnemonic(uint16_t code) {
+  bool header = code == MnemonicCode("mn") || code == MnemonicCode("mx");
+  if (code == MnemonicCode("RM")) parts_->stream.Reset();
+  if (!header) return parts_->Mnemonic(code);
+  // The rest of the window mnemonic is printed behind it.
+  const char start[] = {27, 'm', static_cast<char>(code)};
+  Write({start, sizeof start});
+}
+
+void Terminal::MoveTo(int column, int line) {
+  parts_->MoveTo(column, line);
+}
+void Terminal::MoveToColumn(int column) {
+  parts_->MoveToColumn(column);
+}
+
+void Terminal::SetLook(Attributes look) {
+  parts_->screen.window().attributes = look;
+  if (!parts_->copy) return;
+  const auto colour = [](int number) {
+    return std::string{static_cast<char>(number >> 8), static_cast<char>(number)};
+  };
+  parts_->copy->WindowMnemonic(window_mnemonic::kAttributes,
+                               std::string(1, static_cast<char>(look.word)));
+  parts_->copy->WindowMnemonic(window_mnemonic::kTextColour, colour(look.foreground()));
+  parts_->copy->WindowMnemonic(window_mnemonic::kColourBehind, colour(look.background()));
+}
+
+void Terminal::DropWindows() {
+  Screen& screen = parts_->screen;
+  std::vector<int> numbers;
+  for (const auto& window : screen.windows())
+    if (!screen.IsBase(*window)) numbers.insert(numbers.begin(), window->number);
+  for (int number : numbers)
+    parts_->WindowMnemonic(window_mnemonic::kDrop, std::string(1, static_cast<char>(number)));
+}
+
+void Terminal::Flush() {
+  parts_->Show();
+}
+
+void Terminal::FlushNowAndThen() {
+  bool held = (parts_->mnemonics.terminalSwitches & kHoldUpdates) != 0;
+  if (!held && Ticks() - parts_->shown >= kShowInterval) parts_->Show(true);
+}
+
+bool Terminal::Suspend() {
+  parts_->Show();
+  if (!parts_->console || parts_->suspended) return false;
+  parts_->StopListening();
+  parts_->suspended = true;
+  parts_->LeaveTty();
+  parts_->console->GiveBack();
+  return true;
+}
+
+void Terminal::Resume() {
+  if (!parts_->suspended) return;
+  parts_->suspended = false;
+  parts_->console->TakeAgain();
+  parts_->console->TakeRepaintWish();
+  parts_->mouseAsked = false;
+  const ConsoleSize size = parts_->console->Size();
+  parts_->ttyView->SetTtySize(size.columns, size.rows);
+  parts_->ttyView->Restart();
+  parts_->Listen();
+}
+
+// --- What it is ---
+
+Terminal::Kind Terminal::kind() const {
+  return parts_->kind;
+}
+bool Terminal::IsAttended() const {
+  return (parts_->kind != Kind::kStream && parts_->kind != Kind::kHidden) || parts_->isDumb;
+}
+bool Terminal::IsGone() const {
+  return parts_->console ? parts_->console->IsGone()
+                         : parts_->streams.ReaderIsGone() || parts_->view->IsGone();
+}
+int Terminal::column() const {
+  return parts_->screen.window().column();
+}
+int Terminal::line() const {
+  return parts_->screen.window().line();
+}
+int Terminal::columns() const {
+  return parts_->screen.window().area().width;
+}
+int Terminal::lines() const {
+  return parts_->screen.window().area().height;
+}
+void Terminal::SetForms(std::unique_ptr<Forms> forms) {
+  forms_ = std::move(forms);
+}
+std::unique_ptr<TerminalAddition>& Terminal::addition() {
+  return parts_->addition;
+}
+View& Terminal::view() {
+  return *parts_->view;
+}
+Screen& Terminal::screen() {
+  return parts_->screen;
+}
+Mnemonics& Terminal::mnemonics() {
+  return parts_->mnemonics;
+}
+KeyDefinitions& Terminal::keys() {
+  return parts_->keys;
+}
+InputRing& Terminal::ring() {
+  return parts_->ring;
+}
+const MouseState& Terminal::mouse() const {
+  return parts_->ring.mouse;
+}
+
+}  // namespace vlt

@@ -1,0 +1,513 @@
+// How a terminal reads: lines and single keys, from people and from scripts.
+#include <algorithm>
+#include <utility>
+
+#include "base/encoding.h"
+#include "base/number.h"
+#include "base/text.h"
+#include "terminal/input_field.h"
+#include "terminal/line_editor.h"
+#include "terminal/terminal_parts.h"
+#include "terminal/text_forms.h"
+#include "platform/signals.h"
+
+namespace vlt {
+namespace {
+
+constexpr char kInterruptKey = 3;
+constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
+constexpr std::string_view kControlEvent("\0\x80", 2);
+constexpr size_t kMuchTypedAhead = size_t{1} << 20;
+constexpr int kRest = 50;  // milliseconds
+
+int Milliseconds(int hundredths) {
+  return hundredths < 0 ? WaitPoint::kForever : hundredths * 10;
+}
+
+bool IsMouse(std::string_view keys) {
+  return keys.size() > 1 && keys[0] == '\0' && (keys[1] == '\xFF' || keys[1] == '\xFE');
+}
+
+}  // namespace
+
+// --- Waiting for keys ---
+
+void Terminal::Parts::Listen() {
+  if (watch == 0) watch = wait.OnReadable(console->Input(), [this] { TakeKeys(); });
+}
+
+void Terminal::Parts::StopListening() {
+  if (watch != 0) wait.Forget(std::exchange(watch, 0));
+  for (int* timer : {&escapeTimer, &restTimer})
+    if (*timer != 0) wait.Forget(std::exchange(*timer, 0));
+}
+
+// Whoever sends faster than any program reads has to wait.
+void Terminal::Parts::RestFromInput() {
+  StopListening();
+  restTimer = wait.After(kRest, [this] {
+    restTimer = 0;
+    ring.Waiting().size() > kMuchTypedAhead ? RestFromInput() : Listen();
+  });
+}
+
+void Terminal::Parts::TakeKeys() {
+  if (escapeTimer != 0) wait.Forget(std::exchange(escapeTimer, 0));
+  decoder.Decode(console->Read());
+  if (console->IsGone()) return StopListening();
+  if (ring.Waiting().size() > kMuchTypedAhead) return RestFromInput();
+  if (decoder.IsWaiting()) {
+    escapeTimer = wait.After(KeyDecoder::kEscapeMilliseconds, [this] {
+      escapeTimer = 0;
+      decoder.GiveUp();
+    });
+  }
+}
+
+// Without somebody who wants them, mouse reports would only keep people from marking text.
+void Terminal::Parts::AskForMouse() {
+  bool wanted = keys.MouseWanted() || screen.window().keys.MouseWanted() ||
+                (forms && forms->HasControls(screen.window()));
+  if (!console || wanted == mouseAsked) return;
+  console->Write(wanted ? "\x1b[?1000h\x1b[?1006h" : "\x1b[?1006l\x1b[?1000l");
+  mouseAsked = wanted;
+}
+
+Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit,
+                                                    const std::function<void()>& redraw) {
+  isUnread = false;
+  if (ring.isUntold) wait.Serve(0);
+  if (!ring.IsEmpty()) return Waited::kKey;
+  Show();
+  AskForMouse();
+  view->AwaitsKey();
+  bool ended = false;
+  auto done = [&] {
+    if (redraw) redraw();
+    Show();
+    const bool isGone = console ? console->IsGone() : view->IsGone();
+    ended = EndRequested() || isGone || (ring.ended && ring.IsEmpty());
+    return (!ring.IsEmpty() && !ring.isUntold) || InterruptPending() || ended;
+  };
+  if (kind == Kind::kHidden && !awaitsEvents && timeLimit < 0 && !done()) return Waited::kEnd;
+  if (!wait.Until(done, Milliseconds(timeLimit))) return Waited::kTimeLimit;
+  if (ended) return Waited::kEnd;
+  if (!InterruptPending()) return Waited::kKey;
+  // What was typed before Ctrl-C is not meant for whatever reads next.
+  ClearInterrupt();
+  if (console) TakeKeys();
+  ring.Clear();
+  return Waited::kInterrupt;
+}
+
+// --- Keys and what they mean ---
+
+const KeyDefinition* Terminal::Parts::Find(std::string_view key) const {
+  const KeyDefinition* ofWindow = screen.window().keys.Find(key);
+  return ofWindow ? ofWindow : keys.Find(key);
+}
+
+bool Terminal::Parts::Continues(std::string_view begin) const {
+  return screen.window().keys.Continues(begin) || keys.Continues(begin);
+}
+
+// A program may give an editing code a value of its own, for every key that has the code.
+int Terminal::Parts::ValueOf(const KeyDefinition& definition) const {
+  const KeyDefinition* other = screen.window().keys.FindCode(definition.value);
+  if (!other) other = keys.FindCode(definition.value);
+  return other ? other->value : definition.value;
+}
+
+// A key or event comes whole, unless a program has read its first bytes by itself.
+std::string Terminal::Parts::TakeEvent() {
+  std::string event(1, ring.Take());
+  if (event[0] != '\0' || ring.IsEmpty()) return event;
+  event += ring.Take();
+  for (size_t length = event == kControlEvent ? 4 : 3; event.size() < length && !ring.IsEmpty();)
+    event += ring.Take();
+  return event;
+}
+
+// Reads one key, or as many as the longest definition that they make up.
+Terminal::Parts::Waited Terminal::Parts::ReadSequence(int timeLimit, std::string& taken,
+                                                      const std::function<void()>& redraw) {
+  Waited waited = WaitForKey(timeLimit, redraw);
+  if (waited != Waited::kKey) return waited;
+  taken = TakeEvent();
+  std::string longer = taken;
+  size_t found = Find(taken) ? taken.size() : 0;
+  while (Continues(longer)) {
+    // A key that means something alone waits only a moment for others.
+    int patience = found ? KeyDecoder::kEscapeMilliseconds / 10 : timeLimit;
+    if (WaitForKey(patience) != Waited::kKey) break;
+    longer += TakeEvent();
+    if (Find(longer)) found = longer.size();
+  }
+  size_t length = std::max(found, taken.size());
+  ring.PutBack(std::string_view(longer).substr(length));
+  taken = longer.substr(0, length);
+  return Waited::kKey;
+}
+
+void Terminal::Parts::ClearInput() {
+  if (addition) addition->InputCleared();
+  if (console) TakeKeys();
+  decoder.GiveUp();
+  ring.Clear();
+  std::erase_if(ahead, [](const TypedAhead& line) { return !line.stays; });
+}
+
+void Terminal::Parts::AnswerInput(std::string_view bytes) {
+  ahead.push_back({std::string(bytes)});
+}
+
+LineEditor Terminal::Parts::StartLine(const LineRequest& request) const {
+  static const Arithmetic usual;
+  LineEditor editor(request, request.arithmetic ? *request.arithmetic : usual);
+  editor.capitals = (screen.window().modes & kUpperInput) != 0;
+  return editor;
+}
+
+// --- A line typed by a person ---
+
+// Takes what waits as if it were typed. True when that ended the line.
+bool Terminal::Parts::TakeAhead(LineEditor& editor, LineInput& input) {
+  while (!ahead.empty()) {
+    TypedAhead next = std::move(ahead.front());
+    ahead.pop_front();
+    if (next.code == kEditOffer || next.code == kEditLine) {
+      editor.Offer(next.text);
+      if (next.cursor) editor.SetCursor(static_cast<size_t>(*next.cursor));
+      continue;
+    }
+    if (next.code != kEditGoOn) {
+      if (!editor.TakeLine(next.text)) input.end = LineInput::End::kRefused;
+      input.control = next.code;
+      return true;
+    }
+    for (char c : next.text) editor.Type(c);
+  }
+  return false;
+}
+
+LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
+  if (request.commandPrompt && screen.IsBaseAlone()) {
+    Show();
+    ConsoleSize size = console ? console->Size() : view->Room();
+    if (size.columns > 0 && size.rows > 0) {
+      size = PictureSize(size);
+      screen.Resize(size.columns, size.rows);
+    }
+  }
+  LineEditor editor = StartLine(request);
+  editor.insertMode = insertMode;
+  if (request.cursor) editor.SetCursor(static_cast<size_t>(std::max(0, *request.cursor)));
+
+  InputField field(screen, editor.MostShown(), copy);
+  bool echo = !(mnemonics.outputSwitches & kEchoOff);
+  LineInput input;
+  input.column = field.column();
+  input.line = field.line();
+  auto finish = [&](LineInput::End end) {
+    std::string final = editor.Final();
+    if (echo) field.Draw(final, final.size());
+    insertMode = editor.insertMode;
+    input.cursor = static_cast<int>(editor.cursor());
+    input.end = end;
+    // Enter does not leave what the mask refuses; whatever else ends the line drops it.
+    input.changed = editor.IsChanged() && editor.IsComplete();
+    if (input.changed || !editor.IsChanged()) input.text = editor.Text();
+    return std::move(input);
+  };
+
+  if (TakeAhead(editor, input)) return finish(input.end);
+  const auto redraw = [&] {
+    if (echo && !field.HasCursor()) field.Draw(editor.Shown(), editor.cursor());
+  };
+  for (;;) {
+    if (echo) field.Draw(editor.Shown(), editor.cursor());
+    std::string key;
+    Waited waited = ReadSequence(request.timeLimit, key, redraw);
+    if (waited == Waited::kTimeLimit) return finish(LineInput::End::kTimeLimit);
+    if (waited == Waited::kEnd) return finish(LineInput::End::kEndOfInput);
+    if (waited == Waited::kInterrupt) {
+      key = kInterruptKey;
+      const bool isCopy = !Find(key) && forms && forms->TakeKey(key);  // of what is marked
+      if (isCopy) continue;
+      if (!Find(key)) return finish(LineInput::End::kInterrupted);
+    }
+
+    if (request.commandPrompt && key[0] == kEndKey && editor.Text().empty())
+      return finish(LineInput::End::kEndOfInput);
+    // The control with the focus has what the program has not defined for itself.
+    const KeyDefinition* definition = Find(key);
+    const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);
+    const bool isTaken = ring.Before([&] {
+      return isPrograms ? addition && addition->TellFirst(key) : forms && forms->TakeKey(key);
+    });
+    if (isTaken) continue;
+    if (const std::optional<int> event = ControlEventOf(key); event && !definition) {
+      input.control = ValueOf({.value = *event});
+      input.terminator = key;
+      return finish(LineInput::End::kKey);
+    }
+    if (!definition) {
+      if (ring.Before([&] { return addition && addition->TakeSpareKey(key); })) continue;
+      bool character = key.size() == 1 && static_cast<uint8_t>(key[0]) >= ' ' && key[0] != '\x7F';
+      if (!(character && editor.Type(key[0])) && !IsMouse(key)) view->Bell();
+      continue;
+    }
+    int value = ValueOf(*definition);
+    bool recalls = request.commandPrompt && (value == kEditUp || value == kEditDown);
+    if (!recalls && IsEditCode(value)) {
+      if (!editor.Edit(value)) view->Bell();
+      continue;
+    }
+    if (value == 0 && !editor.IsComplete()) {
+      view->Bell();
+      continue;
+    }
+    input.control = value;
+    input.terminator = key;
+    return finish(LineInput::End::kKey);
+  }
+}
+
+// --- A line of a script ---
+
+void Terminal::Parts::TakeScript() {
+  std::string more = streams.Read();
+  scriptEnded = more.empty();
+  script.erase(0, std::exchange(scriptAt, 0));
+  script += more;
+}
+
+void Terminal::Parts::WatchScript() {
+  if (!attendsScript || scriptWatch || scriptEnded || scriptAt < script.size()) return;
+  scriptWatch = wait.OnReadable(StandardStreams::kInput, [this] {
+    wait.Forget(std::exchange(scriptWatch, 0));
+    TakeScript();
+    if (!scriptEnded && ring.onInput) ring.onInput();
+  });
+}
+
+// For a program of another machine: its next line, as somebody would type it there.
+void Terminal::Parts::TypeScript() {
+  const size_t end = script.find('\n', scriptAt);
+  if (end == script.npos && !scriptEnded) {
+    if (scriptWatch) return;
+    scriptWatch = wait.OnReadable(StandardStreams::kInput, [this] {
+      wait.Forget(std::exchange(scriptWatch, 0));
+      TakeScript();
+    });
+    return;
+  }
+  const std::string_view line = std::string_view(script).substr(scriptAt, end - scriptAt);
+  ring.ended = scriptAt == script.size();
+  scriptAt = std::min(script.size(), end) + (end != script.npos);
+  if (!ring.ended) ring.Put(FromUtf8(TrimRight(line, '\r')) + '\r');
+}
+
+// Reads more of standard input; false at its end, or when the time is up.
+bool Terminal::Parts::FillScript(int timeLimit, Waited& waited) {
+  waited = Waited::kEnd;
+  if (scriptEnded) return false;
+  if (scriptWatch) wait.Forget(std::exchange(scriptWatch, 0));  // it would take the same input
+  bool ready = false;
+  int number = wait.OnReadable(StandardStreams::kInput, [&ready] { ready = true; });
+  const auto done = [&] {
+    Show();  // what events have printed
+    return ready || SignalWaits();
+  };
+  bool inTime = wait.Until(done, Milliseconds(timeLimit));
+  wait.Forget(number);
+  if (!inTime) waited = Waited::kTimeLimit;
+  if (InterruptPending()) waited = Waited::kInterrupt;
+  if (!ready) return false;
+  TakeScript();
+  return !scriptEnded;
+}
+
+// The first key in the line that the program has given a value; its place, or the line's length.
+size_t Terminal::Parts::FindDefinedKey(std::string_view line, const KeyDefinition*& found) const {
+  found = nullptr;
+  if (keys.all().empty() && screen.window().keys.all().empty()) return line.size();
+  for (size_t at = 0; at < line.size(); ++at)
+    for (size_t length = KeyDefinitions::kLongestKey; length > 0; --length)
+      if ((found = Find(line.substr(at, length)))) return at;
+  return line.size();
+}
+
+LineInput Terminal::Parts::ReadScript(const LineRequest& request) {
+  LineInput input;
+  input.column = screen.window().column();
+  input.line = screen.window().line();
+  LineEditor editor = StartLine(request);
+  bool ended = TakeAhead(editor, input);
+  if (!ended) {
+    Show();
+    size_t end;
+    while ((end = script.find('\n', scriptAt)) == script.npos) {
+      Waited waited;
+      if (FillScript(request.timeLimit, waited)) continue;
+      if (waited == Waited::kTimeLimit) input.end = LineInput::End::kTimeLimit;
+      if (waited == Waited::kInterrupt) input.end = LineInput::End::kInterrupted;
+      if (waited == Waited::kEnd && scriptAt == script.size())
+        input.end = LineInput::End::kEndOfInput;
+      if (input.end != LineInput::End::kKey) return input;
+      end = script.size();
+      break;
+    }
+    std::string_view line = std::string_view(script).substr(scriptAt, end - scriptAt);
+    const KeyDefinition* key;
+    size_t length = FindDefinedKey(line, key);
+    scriptAt = key ? scriptAt + length + key->key.size() : std::min(script.size(), end + 1);
+    if (key) {
+      input.control = key->value;
+      input.terminator = key->key;
+    }
+    line = line.substr(0, length);
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    std::string text = FromUtf8(line);
+    // A plain line needs no editor, and scripts are long.
+    if (request.limit == 0 && request.mask.empty() && editor.Text().empty()) {
+      input.changed = !text.empty();
+      input.text = editor.capitals ? MapBytes(text, kUpperCase) : std::move(text);
+      return input;
+    }
+    if (!editor.TakeLine(text)) input.end = LineInput::End::kRefused;
+  }
+  input.changed = editor.IsChanged();
+  input.text = editor.Text();
+  return input;
+}
+
+// --- The terminal's side ---
+
+namespace {
+
+class Reading {
+ public:
+  explicit Reading(int& count) : count_(count) { ++count_; }
+  ~Reading() { --count_; }
+
+ private:
+  int& count_;
+};
+
+}  // namespace
+
+bool Terminal::IsReading() const {
+  return parts_->reading > 0;
+}
+
+LineInput Terminal::ReadLine(const LineRequest& request) {
+  Reading reading(parts_->reading);
+  if (parts_->kind != Kind::kStream) return parts_->ReadTyped(request);
+  LineInput input = parts_->ReadScript(request);
+  parts_->WatchScript();
+  return input;
+}
+
+void Terminal::AwaitReader() {
+  if (kind() == Kind::kWindow && parts_->isUnread) ReadKey();
+}
+
+bool Terminal::HasInput() const {
+  return !parts_->ring.IsEmpty() || parts_->scriptAt < parts_->script.size();
+}
+
+void Terminal::AttendInput(bool on) {
+  parts_->attendsScript = on && parts_->kind == Kind::kStream;
+  parts_->WatchScript();
+}
+
+// A stream shows nothing of what it reads, so there is no line to end, nor does a view of plain lines
+// hear of it.
+void Terminal::EndInput() {
+  if (parts_->kind == Kind::kStream) return;
+  parts_->mnemonics.Run(MnemonicCode("LF"));
+  if (parts_->copy) parts_->copy->EndInput();
+}
+
+std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
+  Parts& p = *parts_;
+  Reading reading(p.reading);
+  if (p.kind != Kind::kStream) {
+    switch (p.WaitForKey(timeLimit)) {
+      case Parts::Waited::kKey:
+        return static_cast<uint8_t>(p.ring.Take());
+      case Parts::Waited::kInterrupt:
+        return static_cast<uint8_t>(kInterruptKey);
+      default:
+        return std::nullopt;
+    }
+  }
+  p.Show();
+  Parts::Waited waited;
+  while (p.scriptAt == p.script.size())
+    if (!p.FillScript(timeLimit, waited)) return std::nullopt;
+  std::string_view rest = std::string_view(p.script).substr(p.scriptAt);
+  size_t before = rest.size();
+  int32_t character = NextUtf8(rest);
+  int byte = character < 0 ? -1 : ToByte(static_cast<char32_t>(character));
+  char c = byte < 0 ? p.script[p.scriptAt] : static_cast<char>(byte);
+  p.scriptAt += before - rest.size();
+  return static_cast<uint8_t>(c == '\n' ? '\r' : c);
+}
+
+void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {
+  Parts& p = *parts_;
+  std::optional<Reading> reading;
+  if (isAwaited) reading.emplace(p.reading);
+  p.AskForMouse();
+  p.wait.Until([&] {
+    p.Show();
+    if (p.kind == Kind::kStream && isAwaited && p.ring.IsEmpty()) p.TypeScript();
+    return done() || !p.ring.IsEmpty() || (isAwaited && p.ring.ended);
+  });
+}
+
+std::string Terminal::TakeKey() {
+  Parts& p = *parts_;
+  while (!p.ring.IsEmpty()) {
+    p.isUnread = false;
+    std::string key = p.TakeEvent();
+    const KeyDefinition* definition = p.Find(key);
+    const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);
+    if (p.forms && !isPrograms && p.forms->TakeKey(key)) continue;
+    if (!definition && p.addition && p.addition->TakeSpareKey(key)) continue;
+    return key;
+  }
+  return {};
+}
+
+void Terminal::TakeTyped() {
+  if (parts_->console && !parts_->console->IsGone()) parts_->TakeKeys();
+}
+
+void Terminal::TypeAhead(TypedAhead line, bool first) {
+  if (first)
+    parts_->ahead.push_front(std::move(line));
+  else
+    parts_->ahead.push_back(std::move(line));
+}
+
+void Terminal::PutEvent(int value) {
+  if (parts_->kind == Kind::kStream)
+    TypeAhead({"", value});
+  else
+    parts_->ring.PutControlEvent(value);
+}
+
+bool Terminal::HasTypedAhead() const {
+  return !parts_->ahead.empty();
+}
+
+int64_t Terminal::TypedAheadSize() const {
+  size_t size = 0;
+  for (const TypedAhead& line : parts_->ahead) size += sizeof line + line.text.size();
+  return static_cast<int64_t>(size);
+}
+
+}  // namespace vlt

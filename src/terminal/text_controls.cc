@@ -1,0 +1,501 @@
+// Buttons, fields and rows made of characters.
+#include <algorithm>
+
+#include "terminal/text_forms.h"
+#include "terminal/text_window.h"
+
+namespace vlt {
+namespace {
+
+using ui::Event;
+
+template <typename Interface>
+class TextView : public Interface, public TextControl {
+ public:
+  using TextControl::TextControl;
+
+  ui::Id id() const override { return id_; }
+  void Place(Box place) override {
+    PlaceLayer(place);
+    Changed();
+  }
+  void Change(const ui::ViewState& state) override { ChangeLayer(state); }
+  Picture Capture() override { return {}; }
+  void SetFont(const Font&) override {}
+  void SetColours(const ui::Colours& colours) override { colours_ = colours; }
+  void SetTip(std::string_view) override {}
+  void SetSpoken(std::string_view, std::string_view) override {}
+};
+
+// "&Save" as "Save", with the place of the S.
+std::pair<std::string, int> Plain(std::string_view caption) {
+  std::string text;
+  int letter = -1;
+  for (size_t i = 0; i < caption.size(); ++i) {
+    if (caption[i] == '&' && i + 1 < caption.size() && caption[++i] != '&')
+      letter = static_cast<int>(text.size());
+    text += caption[i];
+  }
+  return {text, letter};
+}
+
+class TextButton : public TextView<ui::ButtonView> {
+ public:
+  using TextView::TextView;
+
+  void SetFace(const ui::ButtonFace& face) override {
+    face_ = face;
+    Changed();
+  }
+
+  bool Take(const Event& event) override {
+    const bool presses = (event.kind == Event::kText && event.text == " ") ||
+                         (event.kind == Event::kKey && event.code == ui::kKeyEnter &&
+                          face_.kind == ui::ButtonFace::kPush);
+    if (event.kind == Event::kPress && event.code == ui::kLeftButton) {
+      const bool drops = face_.dropPart && event.x >= layer_.place.width - 3;
+      return Note({.kind = drops ? Event::kArrow : Event::kPressed, .code = event.code});
+    }
+    if (presses) return Note({.kind = Event::kPressed, .code = event.code ? '\r' : ' '});
+    return Note(event);
+  }
+
+  void Paint() override {
+    const Attributes look = Look(HasFocus());
+    for (int line = 0; line < layer_.place.height; ++line) Write(line, "", Look());
+    auto [text, letter] = Plain(face_.name.empty() ? face_.caption : face_.name);
+    if (face_.dropPart) text += " v";
+    constexpr std::string_view kMarks[] = {" ", "x", "-"};
+    const std::string mark(kMarks[face_.mark]);
+    std::string before;
+    if (face_.kind == ui::ButtonFace::kPush) before = face_.isDown ? "[*" : "[ ", text += " ]";
+    if (face_.kind == ui::ButtonFace::kCheck) before = "[" + mark + "] ";
+    if (face_.kind == ui::ButtonFace::kRadio)
+      before = face_.mark == ui::ButtonFace::kOn ? "(*) " : "( ) ";
+    const int width = static_cast<int>(before.size() + text.size());
+    const bool centred = face_.kind == ui::ButtonFace::kPush;
+    const int from = centred ? std::max(0, (layer_.place.width - width) / 2) : 0;
+    const int line = layer_.place.height / 2;
+    Write(line, before + text, look, from, width);
+    const int at = from + static_cast<int>(before.size()) + letter;
+    if (letter >= 0 && at < layer_.place.width) {
+      Cell& cell = layer_.Row(line)[at];
+      cell.attributes = cell.attributes.With(kUnderline);
+    }
+  }
+
+ private:
+  ui::ButtonFace face_;
+};
+
+class TextField : public TextView<ui::FieldView> {
+ public:
+  using TextView::TextView;
+
+  void SetLook(const ui::FieldLook& look) override {
+    look_ = look;
+    Changed();
+  }
+  void SetRule(const ui::TypingRule* rule) override { rule_ = rule; }
+  void Change(const ui::ViewState& state) override {
+    if (state.focused == ui::ViewState::kOn && !HasFocus()) inserts_ = false;
+    TextView::Change(state);
+  }
+  ui::FieldText Text() const override { return text_; }
+  void SetText(const ui::FieldText& text) override {
+    text_ = text;
+    Changed();
+  }
+
+  bool Take(const Event& event) override {
+    if (event.kind == Event::kPress && event.code != ui::kLeftButton) return Note(event);
+    if (event.kind == Event::kPress) {
+      Note({.kind = Event::kFocus});
+      const bool onArrow = look_.arrow && event.x == layer_.place.width - 1;
+      return !onArrow || Note({.kind = Event::kArrow});
+    }
+    if (event.kind == Event::kWheel) return Note(event);
+    const bool onlyShows = look_.arrow && look_.readOnly;  // a list chooses what stands there
+    if (event.kind == Event::kText && !onlyShows) {
+      Type(event.text);
+      return true;
+    }
+    if (onlyShows || event.kind != Event::kKey) return Note(event);
+    if (event.modifiers & ui::kControl && event.code < ui::kKeyBackspace)
+      return Command(static_cast<char>(event.code)) || Note(event);
+    return Edit(event.code, event.modifiers) || Note(event);
+  }
+
+  void Paint() override {
+    const Attributes look = LookOfField(look_.arrow && look_.readOnly && HasFocus());
+    std::vector<Line> lines = Lines();
+    const size_t cursor = CursorLine(lines);
+    const auto height = static_cast<size_t>(layer_.place.height);
+    top_ = std::clamp(top_, cursor >= height ? cursor - height + 1 : 0, cursor);
+    for (size_t row = 0; row < height; ++row) {
+      const bool there = top_ + row < lines.size();
+      const Line line = there ? lines[top_ + row] : Line();
+      const int width = Width();
+      // A line that is wider than the field moves along with the cursor.
+      const int at = text_.to - line.from;
+      const bool isCursors = there && top_ + row == cursor;
+      const int left = isCursors && at >= width ? at - width + 1 : 0;
+      std::string shown =
+          text_.text.substr(static_cast<size_t>(std::min(line.from + left, line.to)),
+                            static_cast<size_t>(std::max(0, line.to - line.from - left)));
+      if (look_.secret) shown.assign(shown.size(), '*');
+      const bool isHint = text_.text.empty() && row == 0 && !HasFocus();
+      Write(static_cast<int>(row), isHint ? look_.hint : shown, isHint ? look.With(kDim) : look, 0,
+            width);
+      if (look_.arrow) Write(static_cast<int>(row), "v", look, width);
+      if (!HasFocus()) continue;
+      const auto [marked, end] = std::minmax(text_.from, text_.to);
+      for (int i = 0; i < width; ++i) {
+        const int place = line.from + left + i;
+        const bool isMarked = place >= marked && place < std::min(end, line.to);
+        Cell& cell = layer_.Row(static_cast<int>(row))[i];
+        if (isMarked || (isCursors && i == at - left))
+          cell.attributes = cell.attributes.With(kReverse);
+      }
+    }
+  }
+
+ private:
+  struct Line {
+    int from = 0, to = 0;
+  };
+  int Width() const { return std::max(1, layer_.place.width - (look_.arrow ? 1 : 0)); }
+
+  std::vector<Line> Lines() const {
+    const int size = static_cast<int>(text_.text.size());
+    std::vector<Line> lines;
+    if (!look_.severalLines) return {{0, size}};
+    for (int from = 0; from <= size;) {
+      int end = static_cast<int>(
+          std::min(text_.text.find('\n', static_cast<size_t>(from)), text_.text.size()));
+      int next = end + 1;
+      // A line ends behind its last blank, unless its own end comes well before the edge.
+      const int room = std::max(1, Width() - 1);
+      if (look_.wraps && end - from >= room) {
+        const size_t blank = text_.text.rfind(' ', static_cast<size_t>(from + room - 1));
+        const bool parts = blank != std::string::npos && static_cast<int>(blank) > from;
+        if (parts || end - from > room) {
+          end = parts ? static_cast<int>(blank) : from + room;
+          next = end + parts;
+        }
+      }
+      lines.push_back({from, end});
+      from = next;
+    }
+    return lines;
+  }
+  size_t CursorLine(const std::vector<Line>& lines) const {
+    size_t line = 0;
+    while (line + 1 < lines.size() && lines[line + 1].from <= text_.to) ++line;
+    return line;
+  }
+
+  void Replace(std::string_view by) {
+    const auto from = static_cast<size_t>(text_.from);
+    text_.text.replace(from, static_cast<size_t>(text_.to) - from, by);
+    text_.from = text_.to = text_.from + static_cast<int>(by.size());
+  }
+  void Edited() {
+    Changed();
+    Note({.kind = Event::kEdited});
+  }
+  void Type(std::string_view typed) {
+    if (look_.readOnly) return;
+    const ui::FieldText before = text_;
+    const auto at = static_cast<size_t>(text_.to);
+    const bool isOver =
+        !inserts_ && text_.from == text_.to && at < text_.text.size() && text_.text[at] != '\n';
+    if (isOver) ++text_.to;
+    if (rule_ && !rule_->Type(text_, typed)) {
+      text_ = before;
+      return;
+    }
+    if (!rule_) Replace(typed);
+    Edited();
+  }
+
+  // The marked part as it is copied: a secret is not.
+  std::string Marked() const {
+    const auto [from, to] = std::minmax(text_.from, text_.to);
+    if (look_.secret) return "";
+    return text_.text.substr(static_cast<size_t>(from), static_cast<size_t>(to - from));
+  }
+
+  // A C X V with Ctrl. False where there is nothing to copy: Ctrl+C then interrupts the program.
+  bool Command(char letter) {
+    if (letter == 'A') {
+      text_.from = 0;
+      text_.to = static_cast<int>(text_.text.size());
+      Changed();
+    } else if (letter == 'V' && forms_.readClipboard) {
+      std::string text = forms_.readClipboard();
+      if (!look_.severalLines) text = text.substr(0, text.find_first_of("\r\n"));
+      std::erase(text, '\r');
+      const bool before = std::exchange(inserts_, true);
+      if (!text.empty()) Type(text);
+      inserts_ = before;
+    } else if ((letter == 'C' || letter == 'X') && forms_.writeClipboard && !Marked().empty()) {
+      forms_.writeClipboard(Marked());
+      if (letter == 'X') return Edit(ui::kKeyDelete, 0);
+      text_.from = text_.to;  // a second Ctrl+C interrupts
+      Changed();
+    } else {
+      return false;
+    }
+    return true;
+  }
+
+  // Behind the blanks that follow a word, or where the word in front begins.
+  int WordFrom(int at, bool back) const {
+    const std::string& text = text_.text;
+    const int size = static_cast<int>(text.size());
+    auto isBlank = [&](int place) { return text[static_cast<size_t>(place)] == ' '; };
+    if (back) {
+      while (at > 0 && isBlank(at - 1)) --at;
+      while (at > 0 && !isBlank(at - 1)) --at;
+    } else {
+      while (at < size && !isBlank(at)) ++at;
+      while (at < size && isBlank(at)) ++at;
+    }
+    return at;
+  }
+
+  bool Edit(int key, int modifiers) {
+    const int size = static_cast<int>(text_.text.size());
+    const bool byWords = (modifiers & ui::kControl) != 0;
+    int to = text_.to;
+    switch (key) {
+      case ui::kKeyInsert:
+        inserts_ = !inserts_;
+        return true;
+      case ui::kKeyLeft:
+        to = byWords ? WordFrom(to, true) : std::max(0, to - 1);
+        break;
+      case ui::kKeyRight:
+        to = byWords ? WordFrom(to, false) : std::min(size, to + 1);
+        break;
+      case ui::kKeyHome:
+        to = Lines()[CursorLine(Lines())].from;
+        break;
+      case ui::kKeyEnd:
+        to = Lines()[CursorLine(Lines())].to;
+        break;
+      case ui::kKeyUp:
+      case ui::kKeyDown:
+      case ui::kKeyPageUp:
+      case ui::kKeyPageDown: {
+        const std::vector<Line> lines = Lines();
+        const int line = static_cast<int>(CursorLine(lines)),
+                  last = static_cast<int>(lines.size()) - 1;
+        const bool back = key == ui::kKeyUp || key == ui::kKeyPageUp;
+        const int step = key == ui::kKeyUp || key == ui::kKeyDown ? 1 : layer_.place.height;
+        const int wanted = std::clamp(back ? line - step : line + step, 0, last);
+        if (!look_.severalLines || wanted == line) return false;
+        const Line& next = lines[static_cast<size_t>(wanted)];
+        to = std::min(next.to, next.from + to - lines[static_cast<size_t>(line)].from);
+        break;
+      }
+      case ui::kKeyEnter:
+        if (!look_.severalLines || look_.readOnly) return false;
+        Replace("\n");
+        Edited();
+        return true;
+      case ui::kKeyBackspace:
+      case ui::kKeyDelete:
+        if (look_.readOnly) return true;
+        if (text_.from > text_.to) std::swap(text_.from, text_.to);
+        if (text_.from == text_.to) {
+          if (key == ui::kKeyBackspace) text_.from = std::max(0, text_.from - 1);
+          if (key == ui::kKeyDelete) text_.to = std::min(size, text_.to + 1);
+        }
+        if (text_.from == text_.to) return true;
+        Replace("");
+        Edited();
+        return true;
+      default:
+        return false;
+    }
+    text_.to = to;
+    if (!(modifiers & ui::kShift)) text_.from = to;
+    Changed();
+    return true;
+  }
+
+  ui::FieldLook look_;
+  const ui::TypingRule* rule_ = nullptr;
+  ui::FieldText text_;
+  // Else typed letters take the place of others, until somebody presses Insert.
+  bool inserts_ = false;
+  size_t top_ = 0;
+};
+
+class TextRows : public TextView<ui::RowsView> {
+ public:
+  using TextView::TextView;
+
+  void SetColumns(std::vector<ui::Column> columns, bool showsHeadings) override {
+    columns_ = std::move(columns);
+    headings_ = showsHeadings;
+    TextControl::Changed();
+  }
+  void SetRows(const ui::Rows* rows) override {
+    rows_ = rows;
+    TextControl::Changed();
+  }
+  void Changed() override { TextControl::Changed(); }
+  void SetCurrent(int row) override {
+    current_ = row;
+    if (row >= 0) first_ = std::clamp(first_, std::max(0, row - VisibleCount() + 1), row);
+    TextControl::Changed();
+  }
+  int FirstVisible() const override { return first_; }
+  int VisibleCount() const override {
+    return std::max(1, (layer_.place.height - (headings_ ? 1 : 0)) / LinesOfRow());
+  }
+  void ScrollTo(int row) override {
+    first_ = std::max(0, row);
+    TextControl::Changed();
+  }
+  int RowAt(Point place) const override {
+    const int line = place.y - (headings_ ? 1 : 0), row = first_ + line / LinesOfRow();
+    return line < 0 || !rows_ || row >= rows_->Count() ? -1 : row;
+  }
+  int RowUnderMouse() const override { return -1; }  // only clicks are told
+  Box PlaceOf(int row) const override {
+    const Rectangle& place = layer_.place;
+    const int left = 2 * rows_->Depth(row) + 2 + (rows_->State(row) ? 4 : 0);
+    return {place.column + left, place.line + row - first_ + headings_, place.width - left, 1};
+  }
+
+  bool Take(const Event& event) override {
+    if (event.kind == Event::kWheel) {
+      constexpr int kStep = 3;
+      const int last = rows_ ? std::max(0, rows_->Count() - VisibleCount()) : 0;
+      ScrollTo(std::clamp(first_ - event.code * kStep, 0, last));
+      return Note({.kind = Event::kScrolled, .code = first_});
+    }
+    if (event.kind != Event::kPress) return Note(event);
+    if (event.code != ui::kLeftButton) return Note(event);
+    const int picked = RowAt({event.x, event.y});
+    if (picked < 0 && !(headings_ && event.y == 0)) return true;
+    const bool toggles = picked >= 0 && event.x == 2 * rows_->Depth(picked) &&
+                         rows_->BranchOf(picked) != ui::Rows::kLeaf;
+    int column = 0;
+    for (int x = event.x; column + 1 < static_cast<int>(columns_.size()); ++column)
+      if ((x -= columns_[static_cast<size_t>(column)].width) < 0) break;
+    return Note({.kind = toggles ? Event::kToggled : Event::kPicked,
+                 .code = picked,
+                 .modifiers = event.modifiers,
+                 .x = column,
+                 .twice = event.twice});
+  }
+
+  void Paint() override {
+    int line = 0;
+    if (headings_) {
+      std::string heading;
+      for (size_t i = 0; i < columns_.size(); ++i) Put(heading, columns_[i].heading, i);
+      Write(line++, heading, Look().With(kUnderline));
+    }
+    const int count = rows_ ? rows_->Count() : 0;
+    for (int row = first_; line < layer_.place.height; ++line) {
+      const int inside = (line - headings_) % LinesOfRow();
+      if (row >= count) {
+        Write(line, "", Look());
+        continue;
+      }
+      std::string text;
+      for (size_t i = 0; i < std::max<size_t>(columns_.size(), 1); ++i) {
+        if (!columns_.empty() && columns_[i].line != inside) continue;
+        std::string part = rows_->Text(row, static_cast<int>(i));
+        constexpr std::string_view kBranches[] = {"  ", "+ ", "- "};
+        if (i == 0 && rows_->State(row))
+          part = "[" + std::to_string(rows_->State(row)) + "] " + part;
+        if (i == 0 && rows_->IsTree())
+          part = std::string(static_cast<size_t>(2 * rows_->Depth(row)), ' ') +
+                 std::string(kBranches[rows_->BranchOf(row)]) + part;
+        Put(text, part, i);
+      }
+      Attributes look = Look(rows_->IsSelected(row));
+      if (row == current_ && HasFocus()) look = look.With(kUnderline);
+      Write(line, text, look);
+      if (inside + 1 == LinesOfRow()) ++row;
+    }
+  }
+
+ private:
+  int LinesOfRow() const { return columns_.empty() ? 1 : columns_.back().line + 1; }
+
+  // Where a column begins among those of its line.
+  int LeftOf(size_t column) const {
+    int left = 0;
+    for (size_t i = 0; i < column; ++i)
+      if (columns_[i].line == columns_[column].line) left += columns_[i].width;
+    return left;
+  }
+
+  void Put(std::string& line, std::string_view text, size_t column) const {
+    const bool isLast =
+        column + 1 >= columns_.size() || columns_[column + 1].line != columns_[column].line;
+    const ui::Column usual, &shown = column < columns_.size() ? columns_[column] : usual;
+    const int left = column < columns_.size() ? LeftOf(column) : 0;
+    constexpr int kByPoint = 2;  // decimals stand beyond the column's edge
+    int at = left;
+    if (shown.align == kByPoint) {
+      const size_t point = std::min(text.rfind(shown.point), text.size());
+      at += std::max(0, shown.width - static_cast<int>(point));
+    } else {
+      // A blank stays between two columns.
+      const int room = std::max(0, isLast ? layer_.place.width - left : shown.width - 1);
+      text = text.substr(0, static_cast<size_t>(room));
+      const int spare = room - static_cast<int>(text.size());
+      at += shown.align < 0 ? 0 : shown.align ? spare : spare / 2;
+    }
+    const size_t from = static_cast<size_t>(at), end = from + text.size();
+    if (line.size() < end) line.resize(end, ' ');
+    line.replace(from, text.size(), text);
+  }
+
+  std::vector<ui::Column> columns_;
+  bool headings_ = false;
+  const ui::Rows* rows_ = nullptr;
+  int first_ = 0, current_ = -1;
+};
+
+class TextMaker : public ui::ControlMaker {
+ public:
+  TextMaker(TextForms& forms, TextWindow& window) : forms_(forms), window_(window) {}
+
+  std::unique_ptr<ui::ButtonView> NewButton(Box place) override {
+    return std::make_unique<TextButton>(forms_, window_, place);
+  }
+  std::unique_ptr<ui::FieldView> NewField(Box place) override {
+    return std::make_unique<TextField>(forms_, window_, place);
+  }
+  std::unique_ptr<ui::RowsView> NewRows(Box place) override {
+    return std::make_unique<TextRows>(forms_, window_, place);
+  }
+  std::unique_ptr<ui::RowsView> NewDroppedRows(Box place) override {
+    std::unique_ptr<ui::RowsView> rows = NewRows(place);
+    rows->Change({.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn});
+    return rows;
+  }
+  std::unique_ptr<ui::ScrollBarView> NewScrollBar(Box, bool) override { return nullptr; }
+
+ private:
+  TextForms& forms_;
+  TextWindow& window_;
+};
+
+}  // namespace
+
+std::unique_ptr<ui::ControlMaker> TextForms::MakerIn(TextWindow& window) {
+  return std::make_unique<TextMaker>(*this, window);
+}
+
+}  // namespace vlt

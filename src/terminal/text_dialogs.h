@@ -1,0 +1,44 @@
+// Menus and boxes on a text terminal: text windows that answer to arrows, letters, Enter and Escape.
+#pragma once
+
+#include <vector>
+
+#include "terminal/dialogs.h"
+
+namespace vlt {
+
+class Terminal;
+
+class TextDialogs : public Dialogs {
+ public:
+  explicit TextDialogs(Terminal& terminal) : terminal_(terminal) {}
+
+  Answer Ask(const ui::Question& question, int milliseconds) override;
+  int Choose(const ui::Menu& menu, const Point* cell) override;
+  void SetMenuBar(const ui::Menu& menu, const TextWindow*) override { bar_ = menu; }
+  void OpenMenuBar() override { OpenMenuBar('\0'); }
+  void OpenMenuBar(char letter);  // that menu at once; 0: the bar alone
+  bool HasMenu(char letter) const;
+
+ private:
+  struct Key {  // of what the ring gives: a character, or the code of another key
+    int code = 0;
+    bool isCharacter = false, shift = false;
+  };
+  Key ReadKey(int milliseconds);  // code 0: nobody types any more, or the time is over
+  // While one of these is open, what controls report waits for the program.
+  struct Opened {
+    TextDialogs& dialogs;
+    ~Opened();
+  };
+  int ChooseIn(const ui::Menu& menu, int column, int line, int& leftBy);
+  int AskMessage(const ui::Question& question, int milliseconds, bool& timedOut);
+  std::string AskFile(const ui::Question& question);
+  std::string AskPrinter(const ui::Question& question);
+
+  Terminal& terminal_;
+  ui::Menu bar_;
+  std::string reported_;
+};
+
+}  // namespace vlt

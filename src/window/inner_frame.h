@@ -1,0 +1,61 @@
+// The frame of a text window inside the main one that people may do something with: a title bar with buttons,
+// edges to be dragged, a message bar, and a port that shows a part of the cells.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "drawing/palette.h"
+#include "terminal/text_window.h"
+#include "window/message_bar.h"
+#include "ui/system.h"
+
+namespace vlt {
+
+class InnerFrame {
+ public:
+  enum Part { kNothing, kTitle, kRightEdge, kLowerEdge, kCorner, kMinimise, kMaximise, kClose };
+
+  // By the letters with which a program has opened it.
+  static bool IsNeededFor(const TextWindow& window);
+  InnerFrame(ui::System& system, ui::View& inside, const TextWindow& window, int barHeight);
+
+  ui::Pane& pane() const { return *pane_; }
+  ui::Port& port() const { return *port_; }
+  MessageBar& bar() { return bar_; }
+  const MessageBar& bar() const { return bar_; }
+  // Where the first cell stands in the port: the frame takes the place of the outermost ones.
+  Point corner() const { return {-border_.width, -border_.height}; }
+  Size visible() const { return visible_; }  // in cells, the frame included
+  ui::FrameState state() const { return state_; }
+
+  void Place(const TextWindow& window, Point corner, Size cell);
+  void Show(const TextWindow& window, bool isCurrent, const Palette& palette);
+
+  Part PartAt(Point place) const;
+  bool Has(Part button) const;
+  void Resize(Size cells);
+  void SetState(ui::FrameState state);  // minimised, its title bar alone is left
+  Rectangle restored;                   // to go back to
+
+ private:
+  struct Button {
+    Part part;
+    Box place;
+  };
+  void DrawButton(const Button& button, Rgb colour);
+  void PlaceButtons();
+
+  ui::System& system_;
+  std::unique_ptr<ui::Pane> pane_;
+  std::unique_ptr<ui::Port> port_;
+  MessageBar bar_;
+  std::vector<Button> buttons_;
+  const bool isResizable_;
+  Size whole_, visible_, cell_, border_;
+  Box placed_;
+  ui::FrameState state_ = ui::kNormal;
+  bool isStale_ = true, wasCurrent_ = false;
+};
+
+}  // namespace vlt

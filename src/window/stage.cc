@@ -1,0 +1,64 @@
+#include "window/stage.h"
+
+#include <algorithm>
+
+namespace vlt {
+
+Stage::Stage(ui::System& system, const ui::FrameLook& look, ui::Frame* owner, int barHeight,
+             int toolBarHeight)
+    : system_(system),
+      frame_(system.NewFrame(look, owner)),
+      port_(system.NewPort(*frame_, {0, 0, 1, 1})),
+      bar_(system, *frame_, barHeight),
+      tools_(system, *frame_, toolBarHeight) {
+  port_->Change({.shown = ui::ViewState::kOn});
+}
+
+void Stage::PlaceInside() {
+  tools_.Place(room_.width + edges_.width);
+  port_->Place({0, tools_.height(), room_.width, room_.height});
+  bar_.Place(tools_.height() + room_.height + edges_.height, room_.width + edges_.width);
+}
+
+void Stage::TakeEdge(bool right, bool on) {
+  (right ? edges_.width : edges_.height) = on ? system_.desktop().scrollBar : 0;
+  Place();
+}
+
+Box Stage::EdgeOf(bool right) const {
+  const int top = tools_.height();
+  if (right) return {room_.width, top, edges_.width, room_.height};
+  return {0, top + room_.height, room_.width, edges_.height};
+}
+
+Size Stage::Fitting(Size room) const {
+  constexpr Size kAround{8, 60};  // the desktop's frame, with a menu bar
+  Size largest;                   // it may be moved there
+  for (const Box& screen : system_.desktop().screens)
+    largest = {std::max(largest.width, screen.width), std::max(largest.height, screen.height)};
+  if (largest == Size()) return room;
+  const Size bars{edges_.width, tools_.height() + edges_.height + bar_.height()};
+  return {std::min(room.width, largest.width - kAround.width - bars.width),
+          std::min(room.height, largest.height - kAround.height - bars.height)};
+}
+
+void Stage::Place() {
+  if (!HasOwnSize()) room_ = given_ = Fitting(wished_);
+  frame_->Place({-1, -1, room_.width + edges_.width,
+                 tools_.height() + room_.height + edges_.height + bar_.height()});
+  PlaceInside();
+}
+
+void Stage::SetRoom(Size room) {
+  wished_ = room;
+  given_ = room_;
+  Place();
+}
+
+void Stage::Resized(Size inside) {
+  room_ = {std::max(inside.width - edges_.width, 1),
+           std::max(inside.height - tools_.height() - edges_.height - bar_.height(), 1)};
+  PlaceInside();
+}
+
+}  // namespace vlt

@@ -1,0 +1,76 @@
+#include "window/window_dialogs.h"
+
+#include "terminal/input_ring.h"
+#include "platform/signals.h"
+
+namespace vlt {
+
+bool WindowDialogs::Take(const ui::Event& event) {
+  if (event.kind != ui::Event::kAnswered && event.kind != ui::Event::kChosen) return false;
+  if (view_.HasFrame(event.source)) {
+    if (onChosen) onChosen(event.code);
+  } else {
+    answers_.try_emplace(event.source, event);
+  }
+  return true;
+}
+
+const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
+  const bool before = std::exchange(isWaiting, true);  // an event's method may ask as well
+  const auto done = [&] {
+    terminal_.Flush();  // what events have printed meanwhile
+    return answers_.contains(asked) || SignalWaits() || terminal_.ring().ended;
+  };
+  wait_.Until(done, milliseconds);
+  isWaiting = before;
+  system_.Close(asked);
+  const auto answer = answers_.find(asked);
+  return answer == answers_.end() ? nullptr : &answer->second;
+}
+
+Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int milliseconds) {
+  if (!view_.IsVisible()) return Dialogs::Ask(question, milliseconds);
+  const bool isBox = question.kind == ui::Question::kMessage;
+  if (isBox && boxesOnTop_ < 0) return {question.atEscape};
+  ui::Question asked = question;
+  if (isBox && boxesOnTop_ > 0) asked.onTop = true;
+  for (;;) {
+    asked.owner = view_.currentFrame().id();
+    const ui::Id id = system_.Ask(asked);
+    const ui::Event* event = Await(id, milliseconds);
+    const Answer answer =
+        event ? Answer{event->code, event->text} : Answer{question.atEscape, "", !SignalWaits()};
+    answers_.erase(id);
+    const bool isFile =
+        question.kind >= ui::Question::kOpenFile && question.kind <= ui::Question::kFolder;
+    if (!isFile || answer.button != 1 || MayTake(question, answer.text)) return answer;
+    if (SignalWaits()) return {};
+    asked.name = answer.text.substr(0, answer.text.find('\n'));
+  }
+}
+
+int WindowDialogs::Choose(const ui::Menu& menu, const Point* cell) {
+  WindowPane& pane = view_.current();
+  const Rectangle& window = pane.place();
+  const Point at =
+      cell ? *cell
+           : Point{terminal_.mouse().column - window.column, terminal_.mouse().line - window.line};
+  const Size size = pane.lettering().cell;
+  const ui::Id id = system_.Open(menu, pane.pane(), {at.x * size.width, at.y * size.height});
+  const ui::Event* event = Await(id, -1);
+  const int code = event ? event->code : 0;
+  answers_.erase(id);
+  return code;
+}
+
+// A window that stands alone carries its own; the others share that of the main one.
+void WindowDialogs::SetMenuBar(const ui::Menu& menu, const TextWindow* owner) {
+  (owner && owner->standsAlone ? view_.FrameOf(*owner) : view_.frame()).SetMenuBar(menu);
+}
+
+// As if somebody had pressed the key that opens it.
+void WindowDialogs::OpenMenuBar() {
+  view_.currentFrame().OpenMenuBar();
+}
+
+}  // namespace vlt

@@ -1,0 +1,42 @@
+// Menus and boxes of a terminal in a window: the desktop's own.
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "terminal/dialogs.h"
+#include "terminal/terminal.h"
+#include "window/window_view.h"
+#include "platform/wait.h"
+
+namespace vlt {
+
+class WindowDialogs : public Dialogs {
+ public:
+  WindowDialogs(ui::System& system, WindowView& view, WaitPoint& wait, Terminal& terminal,
+                int boxesOnTop)
+      : system_(system), view_(view), wait_(wait), terminal_(terminal), boxesOnTop_(boxesOnTop) {}
+
+  Answer Ask(const ui::Question& question, int milliseconds) override;
+  int Choose(const ui::Menu& menu, const Point* cell) override;
+  void SetMenuBar(const ui::Menu& menu, const TextWindow* owner) override;
+  void OpenMenuBar() override;
+  std::string Clipboard() override { return system_.Clipboard(); }
+  void SetClipboard(std::string_view text) override { system_.SetClipboard(text); }
+
+  // True for an answer or a choice: it belongs to whoever waits here, or to the bar.
+  bool Take(const ui::Event& event);
+
+ private:
+  // Until there is an answer to that menu or dialog; Ctrl+Break leaves it too.
+  const ui::Event* Await(ui::Id asked, int milliseconds);
+
+  ui::System& system_;
+  WindowView& view_;
+  WaitPoint& wait_;
+  Terminal& terminal_;
+  const int boxesOnTop_;
+  std::map<ui::Id, ui::Event> answers_;
+};
+
+}  // namespace vlt

@@ -1,0 +1,39 @@
+#include "window/window_frame.h"
+
+namespace vlt {
+
+static void Fill(Canvas& canvas, Box box, Rgb colour) {
+  canvas.Shape({.box = box}, {.style = Pen::kNone}, {.pattern = Brush::kSolid, .colour = colour});
+}
+
+void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cells, Size cell,
+                    const Palette& palette) {
+  const int width = cells.width * cell.width;
+  const int bottom = (cells.height - 1) * cell.height, inside = bottom - cell.height;
+  const Rgb paper = palette.At(ShownBackground(window.At(0, window.place.height - 1).attributes));
+  Fill(canvas, {0, 0, width, cell.height}, paper);
+  Fill(canvas, {0, bottom, width, cell.height}, paper);
+  Fill(canvas, {0, cell.height, cell.width, inside}, paper);
+  Fill(canvas, {width - cell.width, cell.height, cell.width, inside}, paper);
+}
+
+void DrawWindowFrame(Canvas& canvas, const WindowFrame& frame, const ui::Desktop& desktop) {
+  const Box whole{0, 0, frame.size.width, frame.size.height};
+  const Box bar{0, 0, whole.width, frame.barHeight};
+  const Rgb edge = frame.isCurrent ? desktop.selection : desktop.border;
+  Fill(canvas, bar, frame.isCurrent ? edge : desktop.face);
+  TextLook look{.font = desktop.menuFont,
+                .colour = frame.isCurrent ? desktop.selectionText : desktop.faceText};
+  look.font.bold = frame.isCurrent;
+  const Size title = canvas.Measure(frame.title, look.font);
+  const int room = bar.width - frame.buttons, least = frame.barHeight / 4;
+  canvas.Clip({0, 0, room, bar.height});
+  canvas.Text(
+      {std::clamp((bar.width - title.width) / 2, least, std::max(room - title.width, least)),
+       (bar.height - title.height) / 2},
+      frame.title, look);
+  canvas.Clip({});
+  canvas.Shape({.box = whole}, {.colour = edge}, {});
+}
+
+}  // namespace vlt

@@ -1,0 +1,26 @@
+// Makes of what people do in a window what programs read: the keys and mouse buttons of the input
+// ring.
+#pragma once
+
+#include "terminal/input_ring.h"
+#include "ui/system.h"
+
+namespace vlt {
+
+class WindowView;
+
+class WindowInput {
+ public:
+  WindowInput(InputRing& ring, const WindowView& view) : ring_(ring), view_(view) {}
+
+  void Take(const ui::Event& event);
+
+ private:
+  void Key(int code, int modifiers);
+  void Mouse(const ui::Event& event);
+
+  InputRing& ring_;
+  const WindowView& view_;
+};
+
+}  // namespace vlt

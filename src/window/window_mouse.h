@@ -1,0 +1,41 @@
+// What the mouse does with the terminal's own things: it moves text windows by their title bars, clicks on the
+// message bar and marks text, with Shift where the program reads the mouse itself.
+#pragma once
+
+#include <optional>
+
+#include "terminal/terminal.h"
+#include "window/window_commands.h"
+#include "window/window_view.h"
+
+namespace vlt {
+
+class WindowMouse {
+ public:
+  WindowMouse(Terminal& terminal, WindowView& view, WindowCommands& commands)
+      : terminal_(terminal), view_(view), commands_(commands) {}
+
+  // False when it is for the program.
+  bool Take(const ui::Event& event);
+
+ private:
+  bool TakeInnerFrame(const ui::Event& event);
+  void Drag(InnerFrame& frame, const TextWindow& window, Point to);
+  void Use(InnerFrame& frame, InnerFrame::Part part, TextWindow& window);
+  bool TakeTitleBar(const ui::Event& event, Point cell);
+  bool TakeMark(const ui::Event& event, Point cell);
+
+  Terminal& terminal_;
+  WindowView& view_;
+  WindowCommands& commands_;
+  struct Moved {
+    int number;
+    int grip;  // the column of its title that is held
+  };
+  std::optional<Moved> moved_;
+  InnerFrame::Part held_ = InnerFrame::kNothing;
+  Point grip_;  // the cell of its frame that is held
+  std::optional<Point> markedFrom_;
+};
+
+}  // namespace vlt

@@ -1,0 +1,290 @@
+// What the tty shows must be what the screen says, whatever a program does. A small terminal
+// emulator stands in for the tty.
+#include "terminal/tty_view.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <random>
+
+#include "base/error.h"
+#include "base/text.h"
+#include "terminal/mnemonics.h"
+#include "terminal/terminal.h"
+#include "platform/wait.h"
+
+namespace vlt {
+namespace {
+
+class Emulator {
+ public:
+  Emulator(int columns, int lines) : columns_(columns), lines_(lines), rows_(Rows(lines)) {}
+
+  void Take(std::string_view bytes) {
+    sent += bytes.size();
+    for (size_t i = 0; i < bytes.size(); ++i) {
+      char c = bytes[i];
+      if (c == '\r') {
+        column = 0;
+        wraps_ = false;
+      } else if (c == '\n') {
+        Down();
+      } else if (c == '\x1b') {
+        size_t end = bytes.find_first_not_of("0123456789;?[ ", i + 1);
+        Sequence(bytes.substr(i + 2, end - i - 2), bytes[end]);
+        i = end;
+      } else if (c != '\a') {
+        Put(c);
+      }
+    }
+  }
+  std::string Row(int row) const { return rows_[static_cast<size_t>(row)]; }
+
+  std::vector<std::string> history;
+  int column = 0, row = 0;
+  size_t sent = 0;
+
+ private:
+  std::vector<std::string> Rows(int count) const {
+    return std::vector<std::string>(static_cast<size_t>(count),
+                                    std::string(static_cast<size_t>(columns_), ' '));
+  }
+  void Down() {
+    wraps_ = false;
+    if (row < lines_ - 1) {
+      ++row;
+      return;
+    }
+    history.push_back(rows_.front());
+    rows_.erase(rows_.begin());
+    rows_.push_back(Rows(1).front());
+  }
+  void Put(char c) {
+    if (wraps_) {
+      column = 0;
+      Down();
+    }
+    rows_[static_cast<size_t>(row)][static_cast<size_t>(column)] = c;
+    wraps_ = column == columns_ - 1;
+    if (!wraps_) ++column;
+  }
+  void Sequence(std::string_view parameters, char final) {
+    int first = std::max(1, std::atoi(std::string(parameters).c_str()));
+    size_t semicolon = parameters.find(';');
+    if (final == 'm' || final == 'q' || final == 'h' || final == 'l') return;
+    wraps_ = false;
+    if (final == 'A') row = std::max(0, row - first);
+    if (final == 'B') row = std::min(lines_ - 1, row + first);
+    if (final == 'G') column = first - 1;
+    if (final == 'H') {
+      row = first - 1;
+      column = semicolon == parameters.npos
+                   ? 0
+                   : std::atoi(std::string(parameters.substr(semicolon + 1)).c_str()) - 1;
+    }
+    if (final == 'J') rows_ = Rows(lines_);
+    if (final == 'K')
+      std::fill(rows_[static_cast<size_t>(row)].begin() + column,
+                rows_[static_cast<size_t>(row)].end(), ' ');
+    ASSERT_TRUE(row >= 0 && row < lines_ && column >= 0 && column < columns_)
+        << parameters << final;
+  }
+
+  int columns_, lines_;
+  std::vector<std::string> rows_;
+  bool wraps_ = false;  // the next character goes to the next line
+};
+
+struct Seat {
+  Seat(int columns, int lines) : tty(columns, lines) {
+    auto view = std::make_unique<TtyView>([this](std::string_view bytes) { tty.Take(bytes); },
+                                          columns, lines, ColourDepth::k256);
+    this->view = view.get();
+    terminal = Terminal::OpenWith(Terminal::Kind::kHidden, wait, columns, lines, std::move(view));
+    terminal->screen().beforeTakeOver = [this] { terminal->Flush(); };
+  }
+  std::string Model(int line) {
+    std::string text;
+    for (int i = 0; i < terminal->screen().columns(); ++i)
+      text += terminal->screen().Row(line)[i].character;
+    return text;
+  }
+
+  bool CursorIsOnScreen() {
+    const Screen& screen = terminal->screen();
+    return screen.cursorColumn() >= 0 && screen.cursorColumn() < screen.columns() &&
+           screen.cursorLine() >= 0 && screen.cursorLine() < screen.lines();
+  }
+
+  WaitPoint wait;
+  Emulator tty;
+  std::unique_ptr<Terminal> terminal;
+  TtyView* view;
+};
+
+// Printing, moving, scrolling, clearing and windows in any order.
+void PlayAtRandom(Seat& seat, unsigned seed, bool screenOnly) {
+  std::mt19937 random(seed);
+  auto pick = [&](unsigned below) { return random() % below; };
+  const char* kMnemonics[] = {"LF", "LF", "LF", "CR", "CL", "IC", "DC", "LI",
+                              "LD", "BR", "ER", "CS", "CE", "WR", "WS", "RM"};
+  for (int step = 0; step < 400; ++step) {
+    std::string bytes;
+    switch (pick(4)) {
+      case 0:
+        bytes = std::string(pick(200), static_cast<char>('a' + pick(26)));
+        break;
+      case 1:
+        bytes = "\x1b" + std::string(kMnemonics[pick(screenOnly ? 16 : 4)]);
+        break;
+      case 2:
+        if (screenOnly)
+          bytes = {27, '@', '2', static_cast<char>(pick(80)), static_cast<char>(pick(25))};
+        break;
+      default:
+        if (screenOnly && pick(4) == 0)
+          bytes = {27,
+                   'm',
+                   'n',
+                   1,
+                   6,
+                   0,
+                   static_cast<char>(pick(70)),
+                   0,
+                   static_cast<char>(pick(20)),
+                   static_cast<char>(1 + pick(40)),
+                   static_cast<char>(1 + pick(12))};
+    }
+    try {
+      seat.terminal->Write(bytes);
+    } catch (const ValueError&) {
+    }
+    if (pick(3) == 0) seat.terminal->Flush();
+  }
+  seat.terminal->Flush();
+}
+
+TEST(TtyView, ShowsWhatTheScreenSays) {
+  for (unsigned seed = 1; seed <= 40; ++seed) {
+    Seat seat(80, 25);
+    PlayAtRandom(seat, seed, true);
+    for (int line = 0; line < 25; ++line)
+      ASSERT_EQ(seat.tty.Row(line), seat.Model(line)) << "line " << line << " of " << seed;
+    if (!seat.CursorIsOnScreen()) continue;
+    EXPECT_EQ(seat.tty.column, seat.terminal->screen().cursorColumn());
+    EXPECT_EQ(seat.tty.row, seat.terminal->screen().cursorLine());
+  }
+}
+
+TEST(TtyView, ASmallerTtyShowsThePartAroundTheCursor) {
+  for (unsigned seed = 1; seed <= 40; ++seed) {
+    Seat seat(60, 20);
+    PlayAtRandom(seat, seed, true);
+    if (!seat.CursorIsOnScreen()) continue;
+    int left = seat.terminal->screen().cursorColumn() - seat.tty.column;
+    int top = seat.terminal->screen().cursorLine() - seat.tty.row;
+    for (int row = 0; row < 20; ++row)
+      ASSERT_EQ(seat.tty.Row(row), seat.Model(row + top).substr(static_cast<size_t>(left), 60))
+          << "row " << row << " of " << seed;
+  }
+}
+
+TEST(TtyView, LinesFlowIntoTheHistoryUntilAProgramTakesTheScreen) {
+  Seat seat(80, 25);
+  seat.tty.Take("$ ./run\r\n");
+  std::string expected = "$ ./run\n";
+  for (int i = 0; i < 3000; ++i) {
+    std::string line = "line " + std::to_string(i);
+    seat.terminal->Write(line + "\n");
+    if (i % 7 == 0) seat.terminal->Flush();
+    expected += line + "\n";
+  }
+  seat.terminal->Write(
+      "\x1b"
+      "CS"
+      "form");
+  seat.terminal->Flush();
+  EXPECT_EQ(seat.tty.Row(0).substr(0, 5), "form ");
+  std::string history;
+  for (const std::string& row : seat.tty.history)
+    history += row.substr(0, row.find_last_not_of(' ') + 1) + "\n";
+  EXPECT_EQ(history.substr(0, expected.size()), expected);
+  EXPECT_LE(history.size(), expected.size() + 1);
+}
+
+TEST(TtyView, LinesBehindAClearedScreenReachTheHistoryOfASmallTtyToo) {
+  Seat seat(80, 24);  // the picture has 25 lines
+  std::string expected;
+  seat.terminal->Write(
+      "\x1b"
+      "CS");
+  for (int i = 0; i < 100; ++i) {
+    std::string line = "line " + std::to_string(i);
+    seat.terminal->Write(line + "\n");
+    if (i % 7 == 0) seat.terminal->Flush();
+    if (i < 70) expected += line + "\n";
+  }
+  seat.terminal->Flush();
+  std::string history;
+  for (const std::string& row : seat.tty.history)
+    if (row[0] == 'l') history += row.substr(0, row.find_last_not_of(' ') + 1) + "\n";
+  EXPECT_EQ(history.substr(0, expected.size()), expected);
+}
+
+TEST(TtyView, LongLinesFlowOnANarrowTty) {
+  for (unsigned seed = 1; seed <= 40; ++seed) {
+    Seat seat(33, 10);
+    PlayAtRandom(seat, seed, false);
+    std::string shown;
+    for (int row = 0; row < 10; ++row) shown += seat.tty.Row(row);
+    // The end of the picture, laid out in rows of 33.
+    std::string expected;
+    for (int line = 0; line <= seat.terminal->line(); ++line) {
+      std::string text = seat.Model(line);
+      size_t used = std::max<size_t>(1, text.find_last_not_of(' ') + 1);
+      text.resize((used + 32) / 33 * 33, ' ');
+      expected += text;
+    }
+    shown = TrimRight(shown);
+    expected = TrimRight(expected);
+    size_t compared = std::min(shown.size(), expected.size());
+    ASSERT_EQ(shown.substr(shown.size() - compared), expected.substr(expected.size() - compared))
+        << seed;
+  }
+}
+
+TEST(TtyView, PaintsEverythingAfterAChangeOfSizeOrAnotherProgram) {
+  Seat seat(80, 25);
+  seat.terminal->Write(
+      "\x1b"
+      "CS"
+      "form");
+  seat.terminal->Flush();
+  for (bool resized : {true, false}) {
+    seat.tty.Take("\x1b[Hnoise");
+    if (resized)
+      seat.view->Resized(80, 25);
+    else
+      seat.view->Restart();
+    seat.terminal->Flush();
+    EXPECT_EQ(seat.tty.Row(0), seat.Model(0));
+  }
+}
+
+TEST(TtyView, SendsOnlyWhatChanged) {
+  Seat seat(80, 25);
+  seat.terminal->Write(
+      "\x1b"
+      "CS");
+  for (int line = 0; line < 24; ++line) seat.terminal->Write(std::string(79, 'x') + "\n");
+  seat.terminal->Flush();
+  size_t before = seat.tty.sent;
+  seat.terminal->Write("\x1b@2\x05\x05y");
+  seat.terminal->Flush();
+  EXPECT_LT(seat.tty.sent - before, 10u);
+  seat.terminal->Flush();
+  EXPECT_LT(seat.tty.sent - before, 10u);
+}
+
+}  // namespace
+}  // namespace vlt
