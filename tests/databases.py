@@ -17,7 +17,7 @@ import tempfile
 import threading
 import time
 
-unpacked = str(pathlib.Path(__file__).resolve().parent.parent / "build/postgresql")
+unpacked = str(pathlib.Path(__file__).resolve().parent.parent / "build/servers")
 postgresql = sorted(glob.glob("/usr/lib/postgresql/*/bin") or glob.glob(unpacked + "/usr/lib/postgresql/*/bin"))[-1:]
 locks = {"postgresql": threading.Lock(), "mariadb": threading.Lock()}
 folders = {}

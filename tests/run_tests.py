@@ -6,7 +6,7 @@ with remarks "! args: ..." and "! input: ..." (one line of input each) and "! ex
 window remote" runs it on each, with the same expected lines, the last one being a window that shows a program of
 another machine (which nobody trusts if it is "guest"); in a window a person played by a script types the input, or does what remarks "! user: ..." say
 (src/host/scripted_user.h has the steps). "! bus" gives it a message bus of its own, which starts the services
-that the test's folder describes in dbus-1/services. "! beside: COMMAND" is a command of the shell that runs
+that the test's folder describes in dbus-1/services. "! unreadable lines" allows lines that are no statements. "! beside: COMMAND" is a command of the shell that runs
 meanwhile; $PORT is a free port for both, and what it prints stands in remarks "! beside => text". "! databases: sqlite
 postgresql mariadb" runs it on each of them (databases.py). A .session file is what a person sees at the prompt:
 "> " and a line that is typed, and between them what is printed, messages included. A folder beside either that
@@ -26,15 +26,56 @@ import tempfile
 
 import databases
 
-root, build = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2])
 long_run = "long" in sys.argv[3:]
 minutes = 30 if long_run else 2  # for a program
-settings_of_nobody = tempfile.TemporaryDirectory()  # not those of whoever runs the tests
-environment = dict(os.environ, XDG_CONFIG_HOME=settings_of_nobody.name,
+unit_minutes = 120 if long_run else 10
+shares = {"test_keyed": 8}  # processes for a unit test that mostly waits
+
+# The same on every machine: with settings of nobody, the fonts that the build installs, and names of folders that
+# commands take without quotes, wherever the project lies.
+common = tempfile.TemporaryDirectory(prefix="vlt-tests.")
+root, build = pathlib.Path(common.name, "source"), pathlib.Path(common.name, "build")
+for link, target in ((root, sys.argv[1]), (build, sys.argv[2])):
+    link.symlink_to(pathlib.Path(target).resolve())
+fonts = pathlib.Path(common.name, "fonts.conf")
+fonts.write_text("<fontconfig><include>/etc/fonts/fonts.conf</include>" + "".join(
+    f"""<match><test name="family"><string>{usual}</string></test><edit name="family" mode="prepend" binding="strong">
+<string>Liberation {face}</string></edit></match>""" for usual, face in (("monospace", "Mono"), ("sans-serif", "Sans"))
+) + "</fontconfig>")
+
+
+def is_of_this_machine(name):
+    """What a person has set for his own desktop and network."""
+    return (name.startswith(("QT_", "LC_")) or name.lower().endswith("_proxy")
+            or name in ("LANGUAGE", "VLTINI", "XDG_CURRENT_DESKTOP"))
+
+
+environment = {name: value for name, value in os.environ.items() if not is_of_this_machine(name)}
+environment.update(XDG_CONFIG_HOME=common.name, LC_ALL="C.UTF-8", FONTCONFIG_FILE=str(fonts),
                    VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build),
                    DBUS_SESSION_BUS_ADDRESS="unix:path=/dev/null",  # nobody's desktop hears of tests
                    DBUS_SYSTEM_BUS_ADDRESS="unix:path=/dev/null")
-environment.pop("VLTINI", None)
+if os.path.exists("/etc/odbcinst.ini"):  # PostgreSQL's driver would leave a log of each connection
+    drivers = pathlib.Path("/etc/odbcinst.ini").read_text()
+    pathlib.Path(common.name, "odbcinst.ini").write_text(re.sub(r"(?m)^CommLog *=.*", "CommLog=0", drivers))
+    environment["ODBCSYSINI"] = common.name
+
+groups = set()  # of processes that run
+is_ending = False
+
+
+def end_all(number, _):
+    """Whoever stops the tests gets back a machine without processes and files of theirs."""
+    global is_ending
+    is_ending = True
+    for group in list(groups):
+        end_group(group)
+    raise SystemExit(128 + number)
+
+
+def end_group(group):
+    with contextlib.suppress(ProcessLookupError):
+        os.killpg(group, signal.SIGKILL)
 
 
 def plain(name):
@@ -57,22 +98,37 @@ def faults_in(report):
     return text[:8000]
 
 
-def run(command, folder, settings={}, errors=subprocess.PIPE, **options):
-    """Gives what it did, and what the sanitizers have to say of it and of all that it started. The settings of whoever
-    runs the tests are neither read nor changed."""
+def run(command, folder, settings={}, errors=subprocess.PIPE, input=None, timeout=None):
+    """Gives what it did, and what the sanitizers have to say of it and of all that it started. What it has left running
+    ends with it."""
     with tempfile.TemporaryDirectory() as reports, tempfile.TemporaryDirectory() as configuration:
         checks = f"log_path={reports}/report:print_stacktrace=1:allocator_may_return_null=1"
-        result = subprocess.run(command, stdout=subprocess.PIPE, stderr=errors, cwd=folder,
-                                env=dict(environment, XDG_CONFIG_HOME=configuration, **settings,
-                                         ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks,
-                                         LSAN_OPTIONS="exitcode=0"),  # the reports tell
-                                **options)
+        process = subprocess.Popen(command, stdin=subprocess.PIPE if input is not None else None,
+                                   stdout=subprocess.PIPE, stderr=errors, cwd=folder, start_new_session=True,
+                                   env=dict(environment, XDG_CONFIG_HOME=configuration, **settings,
+                                            ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks,
+                                            LSAN_OPTIONS="exitcode=0"))  # the reports tell
+        groups.add(process.pid)
+        try:
+            output, messages = process.communicate(input, 0 if is_ending else timeout)
+        finally:
+            end_group(process.pid)
+            process.wait()
+            groups.discard(process.pid)
+        result = subprocess.CompletedProcess(command, process.returncode, output, messages)
         return result, "".join(faults_in(report) for report in sorted(pathlib.Path(reports).iterdir()))
 
 
-def run_unit(program, cases):
+def run_unit(program, cases, share=0, of=1):
+    """All of its cases, or every eighth and so on."""
     with tempfile.TemporaryDirectory() as folder:
-        result, faults = run([program, "--gtest_brief=1", "--gtest_filter=" + ":".join(cases)], folder)
+        try:
+            result, faults = run([program, "--gtest_brief=1", "--gtest_filter=" + ":".join(cases)], folder,
+                                 {"GTEST_TOTAL_SHARDS": str(of), "GTEST_SHARD_INDEX": str(share)},
+                                 timeout=60 * unit_minutes)
+        except subprocess.TimeoutExpired as stopped:
+            shown = (stopped.stdout or b"").decode(errors="replace")[-4000:]
+            return 0, 1, f"{program.name}: still running after {unit_minutes} minutes\n{shown}"
     output = result.stdout.decode(errors="replace")
     passed = sum(int(n) for n in re.findall(r"\[  PASSED  \] (\d+) test", output))
     failed = sum(int(n) for n in re.findall(r"(\d+) FAILED TEST", output))
@@ -96,6 +152,13 @@ def cases_of(program):
     return cases
 
 
+def unreadable(path):
+    """SETERR *PROCEED passes over a line that cannot be read: what it checks would never be looked at."""
+    with tempfile.TemporaryDirectory() as folder:
+        listing, _ = run([build / "vltwin"], folder, input=f'LOAD "{path}"\nLIST\n'.encode(), timeout=60 * minutes)
+    return re.findall(r"(?m)^\d+\?.*", listing.stdout.decode(errors="replace"))
+
+
 def run_program(path):
     lines = path.read_text(encoding="utf-8", errors="surrogateescape").removesuffix("\n").split("\n")
 
@@ -114,6 +177,8 @@ def run_program(path):
     if not steps:
         steps = [step for line in typed for step in ("type " + line, "key Enter")]
     passed, failed, reports = 0, 0, []
+    if not remarks(r"^! unreadable lines()") and (faulty := unreadable(path)):
+        failed, reports = 1, [f"{path.relative_to(root)}: lines that cannot be read", *faulty]
     terminals = (remarks(r"^! terminals: (.*)$") or [(0, "script")])[0][1].split()
     wanted = (remarks(r"^! databases: (.*)$") or [(0, "")])[0][1].split()
     for terminal, database in [(t, d) for t in terminals for d in wanted or [""]]:
@@ -199,19 +264,25 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
 
 
 def main():
-    # Programs under test take Ctrl+C, also when the shell that started this has switched it off.
-    signal.signal(signal.SIGINT, signal.default_int_handler)
+    # Whoever is stopped by a signal here lets programs under test have it, also when the shell has switched it off.
+    for number in (signal.SIGINT, signal.SIGTERM):
+        signal.signal(number, end_all)
+    if signal.getsignal(signal.SIGHUP) == signal.SIG_IGN:  # by nohup
+        signal.signal(signal.SIGHUP, lambda *_: None)
+    else:
+        signal.signal(signal.SIGHUP, end_all)
     units = [path for path in sorted((build / "tests").glob("test_*")) if os.access(path, os.X_OK) and path.is_file()]
     programs = sorted(path for path in (root / "tests/programs").rglob("*.*")
                       if path.suffix in (".bas", ".session"))
-    jobs = [(run_unit, unit, cases) for unit in units if (cases := cases_of(unit))]
+    jobs = [(run_unit, unit, cases, share, shares.get(unit.name, 1))
+            for unit in units if (cases := cases_of(unit)) for share in range(shares.get(unit.name, 1))]
     jobs += [(run_program, path) for path in programs if is_wanted(str(path.relative_to(root)))]
     passed = failed = 0
     with concurrent.futures.ThreadPoolExecutor(max_workers=os.cpu_count()) as pool:
         for ok, bad, report in pool.map(lambda job: job[0](*job[1:]), jobs):
             passed, failed = passed + ok, failed + bad
             if report:
-                print(report)
+                print(report, flush=True)
     print(f"{passed} passed, {failed} failed")
     return 1 if failed or not passed else 0
 

@@ -14,8 +14,8 @@ packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev 
 case " ${targets[*]} " in *" all "* | *" vltui "*) packages+=(qt6-base-dev qt6-tools-dev libgdk-pixbuf-2.0-0) ;; esac
 case " ${targets[*]} " in *" all "*)
   packages+=(openssl curl libsqliteodbc odbc-mariadb mariadb-server-core mariadb-client-core odbc-postgresql libxml2)
-  packages+=(qpdf poppler-utils cups-daemon)  # tests look at PDF files, and print
-  packages+=(openssh-server)                  # and show programs of another machine
+  packages+=(qpdf poppler-utils)  # tests look at PDF files
+  [ -d /run/systemd/system ] || packages+=(cups-daemon openssh-server)  # see unpack_servers
   packages+=(dbus-daemon python3-dbus python3-gi python3-dbusmock python3-openpyxl) ;;  # and use components
 esac
 
@@ -37,11 +37,20 @@ quietly() {
   fi
 }
 
-# Installed, PostgreSQL makes and starts a server of its own. The tests need only its programs.
-unpack_postgresql() {
-  local folder=$(mktemp -d) package
-  (cd "$folder" && apt-get download -qq postgresql-15 postgresql-client-15) || return
-  for package in "$folder"/*.deb; do dpkg -x "$package" "$root/build/postgresql" || return; done
+# The tests need programs of three servers. Installed, these would start now and with every boot: their packages are
+# only unpacked, into build/servers. Without systemd nothing starts, and sshd wants the account that its package makes.
+unpack_servers() {
+  local names=() folder package
+  if [ ! -d /usr/lib/postgresql ]; then
+    package=$(apt-cache depends postgresql | sed -n 's/.*Depends: \(postgresql-[0-9]*\)$/\1/p')
+    names+=("$package" "${package/-/-client-}")
+  fi
+  [ -x /usr/sbin/sshd ] || names+=(openssh-server libwrap0)
+  [ -x /usr/sbin/cupsd ] || names+=(cups-daemon libpaper1)
+  [ ${#names[@]} -gt 0 ] || return 0
+  folder=$(mktemp -d)
+  (cd "$folder" && apt-get download -qq "${names[@]}") || return
+  for package in "$folder"/*.deb; do dpkg -x "$package" "$root/build/servers" || return; done
   rm -r "$folder"
 }
 
@@ -55,11 +64,16 @@ if [ ! -f "$build/build.ninja" ] || [[ " $known " != *" ${packages[*]} "* ]]; th
   if [ ${#missing[@]} -gt 0 ]; then
     echo "Installing: ${missing[*]}" >&2
     as_root=$([ "$(id -u)" = 0 ] || echo sudo)
-    $as_root apt-get update -qq >&2 9>&-
-    $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2 9>&-
+    # Another apt may be at work: "install" can wait for it, "update" cannot.
+    for seconds in 1 5 10 20 40 80 160 0; do
+      $as_root apt-get update -qq >&2 9>&- && break
+      sleep $seconds
+    done
+    $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+      -o DPkg::Lock::Timeout=600 "${missing[@]}" >&2 9>&-
   fi
-  if [[ " ${packages[*]} " = *" odbc-postgresql "* && ! -d /usr/lib/postgresql && ! -d $root/build/postgresql ]]; then
-    unpack_postgresql >&2 9>&- || echo "Without PostgreSQL: its packages could not be had" >&2
+  if [[ " ${packages[*]} " = *" odbc-postgresql "* && ! -d $root/build/servers ]]; then
+    unpack_servers >&2 9>&- || echo "Without some servers for tests: their packages could not be had" >&2
   fi
   case $build in
     */debug) type=Debug ;;

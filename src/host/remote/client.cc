@@ -277,7 +277,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
                       const std::function<std::unique_ptr<Terminal>()>& openTerminal) {
   CatchSignals();
   ClientPermissions permissions(remote, options.settingsFile);
-  std::vector<std::string> ssh = {EnvironmentValue("VLTSSH").value_or("ssh"), "-T", "-o",
+  std::vector<std::string> ssh = {ToUtf8(EnvironmentValue("VLTSSH").value_or("ssh")), "-T", "-o",
                                   "ServerAliveInterval=10"};
   if (!remote.port.empty()) ssh.insert(ssh.end(), {"-p", remote.port});
   ssh.insert(ssh.end(), {"--", remote.host, ToUtf8(CommandThere(remote, permissions.Interpreter()))});

@@ -25,7 +25,11 @@ R=N'VltAllocRecord("a{sv}"); DEF OBJECT U,"*VARIANT;type=C"
 U'Val=2; R'Urgency.PUT(*U); R'VltAlias("desktop-entry","Entry"); R'Entry$="orders"
 N'Notify("Orders",0,"","Title","Text",*,*R,5000)
 OPEN (1)"calls"
-WHILE 1; READ RECORD (1,END=*BREAK)L$; W! Its signals come back as CTL, also those that a call has caused.
+WHILE 1; READ RECORD (1,END=*BREAK)L$; PRINT MID(L$,POS("Notify"=L$)); WEND
+! => Notify "Orders" 0 "" "Title" "Text" [] {} 5000
+! => Notify "Orders" 0 "" "Title" "Text" [] {} 5000
+! => Notify "Orders" 0 "" "Title" "Text" [] {"urgency": 2, "desktop-entry": "orders"} 5000
+! Its signals come back as CTL, also those that a call has caused.
 ON EVENT "MethodCalled" FROM N PREINPUT 900; PRINT N'VltEvents$ ! => +MethodCalled,
 N'CloseNotification(1)
 INPUT Q$; PRINT CTL ! =>  900

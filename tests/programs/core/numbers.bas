@@ -1,4 +1,5 @@
 ! How numbers are calculated, rounded and printed.
+! unreadable lines: numbers have no 200 places
 PRINT 1/8                            ! =>  0.13
 PRINT 1/3*3                          ! =>  0.99
 A=1.239; PRINT A; PRINT 1.239        ! =>  1.24

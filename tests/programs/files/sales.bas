@@ -1,6 +1,6 @@
 ! The shop of examples/sales: two processes sell all that there is, and nothing is lost or torn.
 EXAMPLE$=MID(PGN,1,POS("/tests/"=PGN))+"examples/sales/"
-SELL$=ARG(0)+" "+EXAMPLE$+"sell.bas -ARG 2000"
+SELL$="$VLT_BUILD/vltwin "+EXAMPLE$+"sell.bas -ARG 2000"
 CALL EXAMPLE$+"stock.bas"
 SHELL WAIT SELL$+" & "+SELL$+"; wait"
 CALL EXAMPLE$+"audit.bas"

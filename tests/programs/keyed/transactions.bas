@@ -10,7 +10,7 @@ TRANSACTION RESTORE
 READ (70,KEY="A")A$; PRINT A$,KEL(70)  ! => firstA
 
 ! Whoever ends in the middle of one has changed nothing, and says nothing about it.
-SHELL WAIT "echo 'OPEN (1)$4B$; TRANSACTION BEGIN; REMOVE (1,KEY=$41$)' | "+ARG(0)
+SHELL WAIT "echo 'OPEN (1)$4B$; TRANSACTION BEGIN; REMOVE (1,KEY=$41$)' | $VLT_BUILD/vltwin"
 PRINT KEF(70)                        ! => A
 
 ! What databases do with their changes is no matter of these files.

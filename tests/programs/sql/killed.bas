@@ -4,7 +4,7 @@ SETERR *PROCEED; SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES")
 OPEN (9)D$+";"; WRITE RECORD (9)"create table cust(id varchar(6) primary key, n integer)"
 OPEN (1)D$+"cust;KEY=id"; WRITE (1)"A1",1; WRITE (1)"B2",2
-SHELL ARG(0)+" holder & echo $! >pid"
+SHELL "$VLT_BUILD/vltwin holder & echo $! >pid"
 WAIT 0.1; OPEN (2,ERR=*SAME)"held"
 EXTRACT (1,KEY="A1",BUSY=TAKEN)I$; PRINT "free",
 TAKEN: PRINT "taken"                             ! => taken

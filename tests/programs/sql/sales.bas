@@ -8,7 +8,7 @@ WRITE (8,KEY="stock")ENV("TEST_TABLES")+"stock","IND=nr;REC=name,in_stock,sold,r
 OPEN (1)"stock"
 FOR I=0 TO 9; WRITE (1,IND=I)"Article "+STR(I),1000,0; NEXT I
 CLOSE (1); SERIAL "sales"
-SHELL WAIT "for i in 1 2 3 4 5 6 7 8; do "+ARG(0)+" counter -ARG 25 "+EXAMPLE$+" & done; wait"
+SHELL WAIT "for i in 1 2 3 4 5 6 7 8; do $VLT_BUILD/vltwin counter -ARG 25 "+EXAMPLE$+" & done; wait"
 CALL EXAMPLE$+"audit.bas"
 ! => Article 0 856 in stock, 144 sold
 ! => Article 1 832 in stock, 168 sold

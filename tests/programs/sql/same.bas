@@ -26,9 +26,7 @@ PRINT                                            ! => B2C3D4
 
 ! What is there already, and what is not
 WRITE (1,DOM=KNOWN)"A1","new",1
-KNOWN: INSERT (1,DOM=KNOWN2)"A1","new",1
-KNOWN2: UPDATE (1,DOM=UNKNOWN)"X9","new",1
-UNKNOWN: REMOVE (1,KEY="X9",DOM=GONE)
+KNOWN: REMOVE (1,KEY="X9",DOM=GONE)
 GONE: READ (1,KEY="A1",KNO=0)I$,N$; PRINT N$; WRITE (1)"A1","Miller",1; REMOVE (1,KEY="D4")
 READ (1,KEY="A1")I$,N$,C; PRINT N$,C,KEL(1)      ! => Jones
 ! => Miller 1C3

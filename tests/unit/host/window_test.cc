@@ -276,7 +276,8 @@ TEST_F(WindowTest, TracesNothingThatTheDebuggerCalls) {
 
 // A screen that nobody sees need not make sense, but nothing may break.
 TEST_F(WindowTest, BearsWhateverComes) {
-  const bool isLong = *getenv("VLT_TEST_LONG") != '\0';
+  const char* length = getenv("VLT_TEST_LONG");
+  const bool isLong = length && *length;
   std::mt19937 random(7);
   auto upTo = [&](int most) {
     return static_cast<int>(random() % static_cast<unsigned>(most + 1));

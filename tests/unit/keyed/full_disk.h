@@ -19,8 +19,15 @@ namespace vlt {
 template <typename Work>
 bool OnSmallDisk(int megabytes, Work work) {
   constexpr int kNoDisk = 77;
+  const auto user = std::to_string(getuid()), group = std::to_string(getgid());
   const int answer = InOtherProcess([&] {
-    if (unshare(CLONE_NEWNS) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) return kNoDisk;
+    if (unshare(CLONE_NEWNS) != 0) {
+      if (unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) return kNoDisk;
+      // Without a number of his own there the user could make no file.
+      std::ofstream("/proc/self/uid_map") << user << ' ' << user << " 1";
+      std::ofstream("/proc/self/setgroups") << "deny";
+      std::ofstream("/proc/self/gid_map") << group << ' ' << group << " 1";
+    }
     mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
     const std::string size = "size=" + std::to_string(megabytes) + "m";
     if (mount("tmpfs", ".", "tmpfs", 0, size.c_str()) != 0) return kNoDisk;

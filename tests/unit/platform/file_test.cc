@@ -131,8 +131,8 @@ TEST_F(FileTest, AppearsWholeOrNotAtAll) {
 
 TEST_F(FileTest, MakesTheBestOfMissingRights) {
   Make("data", "abc");
+  File user = File::Open("data", Access::kRead);  // who may write takes a lock that tells
   ASSERT_EQ(chmod("data", 0444), 0);
-  File user = File::Open("data", Access::kRead);
   auto other = [](auto work) {
     return InOtherProcess([&] {
       // Root may write everything.

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/ioctl.h>
 #include <unistd.h>
 
 #include <string>
@@ -77,6 +78,7 @@ TEST(WaitPoint, ServesWhileACallBlocks) {
   EXPECT_FALSE(wait.RunAside(readByte, 10, [&] { writeByte('.'); }));
   EXPECT_FALSE(wait.RunAside(readByte, 10));  // left to itself
   writeByte('.');
+  for (int unread = 1; unread > 0;) ASSERT_EQ(ioctl(ends[0], FIONREAD, &unread), 0);  // it has taken its byte
   RequestInterrupt();
   EXPECT_FALSE(wait.RunAside(readByte, 5000, [&] { writeByte('.'); }));
   ClearInterrupt();

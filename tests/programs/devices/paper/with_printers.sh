@@ -2,6 +2,7 @@
 # Runs a program beside a print server of its own, which keeps each job and its options in the folder jobs.
 # Its queues: Office (A4, two trays, both sides) and Plain, which tells nothing of itself.
 D=$(pwd)
+U=/usr; [ -x $U/sbin/cupsd ] || U=$VLT_ROOT/build/servers/usr  # where installing it would start it, it is only unpacked
 mkdir -p etc/ppd spool/tmp cache run/certs log bin/backend bin/filter bin/daemon jobs
 cat > etc/cupsd.conf <<C
 Listen $D/sock
@@ -26,7 +27,7 @@ TempDir $D/spool/tmp
 CacheDir $D/cache
 StateDir $D/run
 ServerBin $D/bin
-DataDir /usr/share/cups
+DataDir $U/share/cups
 AccessLog $D/log/access
 ErrorLog $D/log/error
 PageLog $D/log/page
@@ -106,9 +107,9 @@ cat "\${6:--}" > $D/jobs/\$1.data
 echo "\$4 \$3 \$5" > $D/jobs/\$1.options
 exit 0
 C
-chmod 0700 $D/bin/backend/keep; ln -sf /usr/lib/cups/daemon/* $D/bin/daemon/
+chmod 0700 $D/bin/backend/keep; ln -sf $U/lib/cups/daemon/* $D/bin/daemon/
 cat > start.sh <<C
-$(command -v cupsd || echo /usr/sbin/cupsd) -f -c $D/etc/cupsd.conf -s $D/etc/cups-files.conf 2>>$D/log/out &
+LD_LIBRARY_PATH=$(echo $U/lib/*-linux-gnu) $U/sbin/cupsd -f -c $D/etc/cupsd.conf -s $D/etc/cups-files.conf 2>>$D/log/out &
 echo \$! > $D/pid
 for i in 1 2 3 4 5 6 7 8 9 10; do [ -S $D/sock ] && break; sleep 0.2; done
 C
