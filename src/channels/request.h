@@ -34,6 +34,7 @@ struct Request {
   int64_t index = 0;         // IND= from 0, RNO= from 1 with kNumber
   int keyNumber = -1;        // KNO=; -1: the channel's own
   std::string_view lastKey;  // SELECT ... END: no record behind it is wanted, see IsBeyond
+  bool isBegin = false;      // SELECT ... BEGIN: that key, or else the first one behind it
   int position = 1;          // POSITION=: records to go on after the read, itself included
   bool wholeRecord = false;  // RECORD
   bool keepLock = false;     // WRITE LOCK: the record stays locked

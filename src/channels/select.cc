@@ -56,11 +56,13 @@ Answer ReadNext(Selection& s, std::string_view& record) {
   if (!std::exchange(s.started, true) && s.begin) {
     r.by = RecordBy::kKey;
     r.key = *s.begin;
+    r.isBegin = true;
     Answer answer = r.channel->MoveToKey(r);
     if (answer == Answer::kDone) answer = ReadRecord(s.in, r, record);
     if (answer != Answer::kNoRecord) return answer;
     r.by = RecordBy::kOrder;
     r.key = {};
+    r.isBegin = false;
   }
   return ReadRecord(s.in, r, record);
 }

@@ -10,10 +10,19 @@
 namespace vlt::sql {
 namespace {
 
-std::string InQuotes(std::string_view text, bool hasBackslashes) {
+std::string InQuotes(std::string_view text) {
   std::string quoted = "'";
-  for (char c : text) quoted.append(c == '\'' || (c == '\\' && hasBackslashes) ? 2 : 1, c);
+  for (char c : text) quoted.append(c == '\'' ? 2 : 1, c);
   return quoted + '\'';
+}
+
+std::string TextFor(const Database& database, std::string_view text) {
+  if (text.find('\\') == text.npos || database.backslash == Backslash::kPlain)
+    return InQuotes(text);
+  if (database.backslash == Backslash::kAsDigits) return "_latin1 0x" + BytesToHex(text);
+  std::string doubled;
+  for (char c : text) doubled.append(c == '\\' ? 2 : 1, c);
+  return " E" + InQuotes(doubled);
 }
 
 // A value from outside stands without quotes only when it is nothing but a number.
@@ -59,14 +68,14 @@ std::string Statement::Shown() const {
     if (kind == ValueKind::kNumber) return value;
     if (kind == ValueKind::kBytes) return "0x" + BytesToHex(value);
     if (kind == ValueKind::kDate && value.size() == kDay) return "{d'" + value + "'}";
-    return InQuotes(value, false);
+    return InQuotes(value);
   });
 }
 
 std::string Statement::WithValues(const Database& database) const {
   return Joined([&database](const std::string& value, ValueKind kind) {
     if (kind == ValueKind::kNumber && IsNumber(value)) return value;
-    if (kind != ValueKind::kBytes) return InQuotes(value, database.hasBackslashes);
+    if (kind != ValueKind::kBytes) return TextFor(database, value);
     return std::string(database.bytesBegin).append(BytesToHex(value)).append(database.bytesEnd);
   });
 }

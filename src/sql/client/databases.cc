@@ -69,19 +69,19 @@ Trouble Db2Trouble(std::string_view state, int number, std::string_view text) {
 constexpr Database kMariaDb = {.name = "MariaDB",
                                .paging = {.last = " LIMIT "},
                                .quote = '`',
-                               .hasBackslashes = true,
+                               .backslash = Backslash::kAsDigits,
                                .extract = " FOR UPDATE",
                                .begin = "START TRANSACTION",
                                .countsChanged = true,
                                .hasCatalogs = true,
                                .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
-                               .settings = "SET innodb_lock_wait_timeout=0,lock_wait_timeout=0",
+                               .settings = "SET innodb_lock_wait_timeout=0,lock_wait_timeout=0,wait_timeout=31536000",
                                .troubleOf = MariaTrouble};
 
 constexpr Database MySql() {
   Database mysql = kMariaDb;
   mysql.name = "MySQL";
-  mysql.settings = "SET innodb_lock_wait_timeout=1,lock_wait_timeout=1";  // it knows no 0
+  mysql.settings = "SET innodb_lock_wait_timeout=1,lock_wait_timeout=1,wait_timeout=31536000";  // it knows no 0
   return mysql;
 }
 
@@ -100,7 +100,8 @@ constexpr Database kDatabases[] = {
     {.name = "PostgreSQL",
      .paging = {.last = " LIMIT "},
      .folding = Folding::kLower,
-     .bytesBegin = "'\\x",
+     .backslash = Backslash::kDoubled,
+     .bytesBegin = "E'\\\\x",
      .bytesEnd = "'",
      .extract = " FOR NO KEY UPDATE",
      .sortsNullLast = true,
@@ -117,6 +118,7 @@ constexpr Database kDatabases[] = {
      .paging = {.first = "TOP "},
      .extractInside = " WITH (UPDLOCK, ROWLOCK)",
      .begin = "BEGIN TRANSACTION",
+     .substring = "SUBSTRING(",
      .hasCatalogs = true,
      .settings = "SET LOCK_TIMEOUT 0",
      .troubleOf = ServerTrouble},

@@ -18,17 +18,22 @@ struct Paging {
 // What a database makes of a name without quotes.
 enum class Folding : uint8_t { kNone, kLower, kUpper };
 
+// How a text with backslashes is written, so that no setting of the server gives them another meaning.
+enum class Backslash : uint8_t { kPlain, kDoubled, kAsDigits };
+
 struct Database {
   std::string_view name;  // how it calls itself
 
   Paging paging;
   char quote = '"';  // around names
   Folding folding = Folding::kNone;
-  bool hasBackslashes = false;                   // in texts, where they are doubled
+  Backslash backslash = Backslash::kPlain;
   std::string_view bytesBegin = "0x", bytesEnd;  // around the digits of binary values
   // To hold the row of a SELECT: behind the table's name, or at the end.
   std::string_view extractInside, extract;
   std::string_view begin;  // of a transaction; empty: the client has to see to that
+
+  std::string_view substring = "SUBSTR(";
 
   bool sortsNullLast = false;
   bool hasRowLocks = true;

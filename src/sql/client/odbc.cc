@@ -5,6 +5,7 @@
 
 #include <array>
 #include <charconv>
+#include <clocale>
 #include <cstring>
 #include <list>
 
@@ -33,6 +34,9 @@ struct Calls {
 #undef VLT_DECLARE
 
   Calls() {
+    // For drivers without wide calls the driver manager makes narrow ones by this setting, and of itself a program
+    // has none.
+    std::setlocale(LC_CTYPE, "C.UTF-8");
     const int64_t library = libraries.Load("libodbc.so.2");
     if (!library)
       throw Failure{Trouble::kOther,

@@ -563,7 +563,31 @@ Value Layout::ToValue(const Column& column, std::string_view text) const {
   return std::string(text);
 }
 
+bool Layout::ShowsAll(const Column& column, std::string_view value, char separator) const {
+  if (column.IsNumber() && column.form == Form::kUsual) return true;
+  try {
+    std::string made, other;
+    const Value back = ToValue(column, FieldText(column, value, separator));
+    if (column.IsNumber()) return back && PlainNumber(*back, made) == PlainNumber(value, other);
+    return TrimRight(back.value_or("")) == TrimRight(value);
+  } catch (const ValueError&) {
+    return false;
+  }
+}
+
 // --- Keys
+
+Value Layout::ToKeyValue(const Column& column, std::string_view text) const {
+  const bool isText = column.facts.type == Type::kText && column.form == Form::kUsual;
+  const Value value = ToValue(column, isText ? TrimRight(text) : text);
+  return value ? value : BlankPart(column);
+}
+
+// Where a column always has a value, or nobody can tell, that is an empty text.
+Value Layout::BlankPart(const Column& column) const {
+  const bool isEmpty = !column.facts.takesNull || options_.writesEmptyTexts;
+  return column.facts.type == Type::kText && isEmpty ? Value("") : std::nullopt;
+}
 
 int Layout::KeyLength(const Key& key) const {
   int length = 0;

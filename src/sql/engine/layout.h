@@ -90,7 +90,7 @@ class Layout {
   struct Part {
     size_t column;
     Value value;
-    bool isKept = false;  // the row has more than the record shows of it: a change leaves it alone
+    bool isKept = false;  // as it was read: a change leaves it alone
   };
 
   // A key as programs write it: each segment but the last fills its length.
@@ -107,11 +107,11 @@ class Layout {
   std::string FieldText(const Column& column, std::optional<std::string_view> value,
                         char separator) const;
   Value ToValue(const Column& column, std::string_view text) const;
-  // The same as what rows are looked for by.
-  Value ToKeyValue(const Column& column, std::string_view text) const {
-    Value value = ToValue(column, text);
-    return !value && column.sorted != column.quoted ? "" : value;
-  }
+  // The same as what rows are looked for by. The blanks behind a part of a key only fill it up.
+  Value ToKeyValue(const Column& column, std::string_view text) const;
+  Value BlankPart(const Column& column) const;  // of a key
+  // The record has all that the column has.
+  bool ShowsAll(const Column& column, std::string_view value, char separator) const;
 
  private:
   static constexpr size_t kLiteral = SIZE_MAX;

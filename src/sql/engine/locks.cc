@@ -35,9 +35,10 @@ Region TableLock::RegionOf(const std::string& key) const {
 }
 
 bool TableLock::HoldRecord(const std::string& key) {
-  ReleaseRecord();
   const Region region = RegionOf(key);
+  if (record_ && record_->offset == region.offset) return true;
   if (!file_.TryLock(region, LockKind::kExclusive)) return false;
+  ReleaseRecord();
   record_ = region;
   return true;
 }

@@ -29,7 +29,10 @@ std::unique_ptr<Client> ConnectAside(Interpreter& in, const Session::Connect& co
 }  // namespace
 
 Session::Session(Interpreter& in, const Connect& connect)
-    : in_(in), client_(ConnectAside(in, connect)), place_(client_->Place()) {
+    : in_(in),
+      connect_(connect),
+      client_(ConnectAside(in, connect)),
+      place_(client_->Place()) {
   Rows answer;
   if (!Kind().settings.empty()) Run(Statement(Kind().settings), answer);
   if (Kind().place.empty()) return;
@@ -142,6 +145,32 @@ void Session::End(Client::Turn how) {
   }
 }
 
+SessionPtr Session::HoldAside(const Statement& select, Rows& row) {
+  for (;;) {
+    const bool isNew = spare_.empty();
+    if (isNew) spare_.push_back(std::make_shared<Session>(in_, connect_));
+    const SessionPtr aside = std::move(spare_.back());
+    spare_.pop_back();
+    std::optional<Failure> failed;
+    try {
+      aside->BeginChange();
+      aside->Run(select, row);
+      return aside;
+    } catch (const Failure& failure) {
+      failed = failure;
+    }
+    // One that nobody has used for a while may be lost.
+    if (failed->trouble == Trouble::kLost && !isNew) continue;
+    if (aside->HasChanges()) EndAside(aside, Client::Turn::kRollBack);
+    throw *failed;
+  }
+}
+
+void Session::EndAside(const SessionPtr& aside, Client::Turn how) {
+  aside->End(how);
+  if (aside->IsUsable()) spare_.push_back(aside);
+}
+
 SessionPtr OpenSession(Interpreter& in, const std::string& name, const std::string& login,
                        bool isAlone, const Session::Connect& connect, bool* isShared) {
   State& state = *in.sqlState;
@@ -218,6 +247,7 @@ class Part : public TransactionPart {
       how = Client::Turn::kRollBack;
       first = {Trouble::kOther, "The database has taken the whole transaction back", ""};
     }
+    if (how == Client::Turn::kRollBack) state_->allChangedAt = state_->changes;
     for (const SessionPtr& session : std::exchange(state_->changed, {})) {
       try {
         session->End(how);

@@ -45,6 +45,11 @@ class Session {
   bool IsUsable() const { return isUsable_; }
   bool IsWhole() const { return isUsable_ && !isUndone_; }  // its transaction
 
+  // Holds the row that the statement finds, by a connection beside this one. Who is done with it leaves it to the
+  // next: most programs hold one or two records at a time, and servers have few connections to give.
+  std::shared_ptr<Session> HoldAside(const Statement& select, Rows& row);
+  void EndAside(const std::shared_ptr<Session>& aside, Client::Turn how);
+
   // Of the database and of who has logged in; a connection without a name is its channel's own.
   std::string name, login;
 
@@ -53,8 +58,10 @@ class Session {
   void Watched(const std::function<void()>& work);
 
   Interpreter& in_;
+  const Connect connect_;
   std::unique_ptr<Client> client_;
   std::string place_;
+  std::vector<std::shared_ptr<Session>> spare_;  // connections that hold nothing
   std::atomic<bool> isRunning_ = false;
   bool hasChanges_ = false;
   bool isUndone_ = false;  // the database has taken the changes back; RESTORE makes that known
@@ -94,6 +101,8 @@ struct State {
   bool inTransaction = false;
 
   uint64_t changes = 0;  // by this interpreter: what was read before one may be out of date
+  std::map<std::string, uint64_t> changedAt;  // the last one of each table, by that count
+  uint64_t allChangedAt = 0;                  // by statements of the program, or by RESTORE
   std::map<std::string, Defaults, std::less<>> defaults;  // by the section of the settings
   std::map<std::string, std::weak_ptr<RecordCache>> caches;
   std::vector<std::string> lockedHere;  // tables that channels have alone by a lock of the server

@@ -50,17 +50,6 @@ void SqlChannel::JoinTransaction() {
   state_->changed.push_back(session_);
 }
 
-void SqlChannel::RunChange(const Statement& statement, Rows& rows) {
-  if (holder_ && holder_->HasChanges()) {
-    ++state_->changes;
-    holder_->Run(statement, rows);
-    holderHasWritten_ = true;
-    return;
-  }
-  JoinTransaction();
-  session_->RunChange(statement, rows);
-}
-
 std::string SqlChannel::Tag() const {
   const std::string& program = in.level->program->name;
   std::string tag = ' ' + options_.tag + ' ';

@@ -31,13 +31,7 @@ class SqlChannel : public Channel {
     const Statement& sent = Note(statement);
     Guarded(in, [&] { session_->Run(sent, rows); });
   }
-  // A change waits for the end of an open transaction.
-  void Change(const Statement& statement, Rows& rows) {
-    const Statement& sent = Note(statement);
-    Guarded(in, [&] { RunChange(sent, rows); });
-  }
-  void RunChange(const Statement& statement, Rows& rows);
-  void JoinTransaction();
+  void JoinTransaction();  // a change waits for the end of one that is open
 
   // Keeps it for KEN( and the log. Gives it as the database gets it.
   const Statement& Note(const Statement& statement);
@@ -53,8 +47,6 @@ class SqlChannel : public Channel {
   const Driver& driver_;
   const Options options_;
   SessionPtr session_;
-  SessionPtr holder_;  // has a record that EXTRACT holds
-  bool holderHasWritten_ = false;
   const std::shared_ptr<State> state_;
   std::string_view verb_ = "READ";  // of the program's statement, for DEBUGIT=
 

@@ -124,6 +124,7 @@ class StatementChannel : public SqlChannel {
     const Statement& sent = Note(Statement(text));
     Guarded(in, [&] {
       JoinTransaction();
+      if (!BeginsIgnoringCase(TrimLeft(text), "SELECT")) state_->allChangedAt = state_->changes;
       if (IsChange(text))
         session_->RunChange(sent, rows_);
       else

@@ -104,10 +104,8 @@ void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& val
 
 void Table::AddFirstKey(Statement& s, const Place& values) const {
   const auto& segments = layout_.Keys()[0].segments;
-  for (size_t i = 0; i < segments.size(); ++i) {
-    s += i ? " AND " : " WHERE ";
-    AddEqual(s, segments[i], i < values.size() ? values[i] : std::nullopt);
-  }
+  for (size_t i = 0; i < segments.size(); ++i)
+    AddEqual(s += i ? " AND " : " WHERE ", segments[i], values[i]);
 }
 
 void Table::AddOrder(Statement& s, size_t key, bool backwards, size_t settled) const {
@@ -124,24 +122,45 @@ void Table::AddOrder(Statement& s, size_t key, bool backwards, size_t settled) c
   }
 }
 
-// Not behind the last key that is wanted, of which the last parts may be left out. The first column is there; its
-// condition stands alone, so that databases find the rows by it.
-void Table::AddBounds(Statement& s, size_t key, const Place& last) const {
+// Where a key runs backwards, the values that begin with a part of one come in front of it.
+void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
+                     const Value& value) const {
+  const Column& column = ColumnOf(segment);
+  const bool isPart = segment.isDescending && key > 0 && column.facts.type == ColumnFacts::Type::kText &&
+                      value->size() < static_cast<size_t>(column.length);
+  AddValue(((s += isPart ? "(" : "") += column.sorted) += segment.isDescending ? " <= " : " >= ",
+           segment, value);
+  if (!isPart) return;
+  ((s += " OR ") += database_.substring) += column.sorted;
+  AddValue(s += ",1," + std::to_string(value->size()) + ") = ", segment, value);
+  s += ")";
+}
+
+// Not behind the last key that is wanted, of which the last parts may be left out. The condition of the first column
+// stands alone, so that databases find the rows by it. `from`: the columns before that one are as in the key.
+void Table::AddBounds(Statement& s, size_t key, const Place& last, size_t from) const {
   std::string closing;
-  for (size_t i = 0; i < last.size(); ++i) {
+  for (size_t i = from; i < last.size(); ++i) {
     const Key::Segment& segment = orders_[key][i];
-    const bool isEnd = i + 1 == last.size() || !last[i + 1] || IsBehindAll(last[i + 1]);
+    const bool isEnd = i + 1 == last.size() || IsBehindAll(last[i + 1]);
     const std::string& name = ColumnOf(segment).sorted;
     const std::string_view before = segment.isDescending ? " >" : " <";
     if (i == 0) AddValue(((s += name) += before) += "= ", segment, last[i]);
     if (i == 0 && isEnd) return;
-    (((s += i ? "(" : " AND (") += name) += before) += isEnd ? "= " : " ";
-    AddValue(s, segment, last[i]);
-    if (i && !segment.isDescending && ColumnOf(segment).facts.takesNull)
-      ((s += " OR ") += name) += " IS NULL";
+    s += i == 0 ? " AND (" : "(";
     closing += ')';
-    if (isEnd) break;
-    AddValue(((s += " OR ") += name) += " = ", segment, last[i]);
+    if (!last[i]) {  // which comes first
+      if (segment.isDescending) ((s += name) += " IS NOT NULL OR ");
+      (s += name) += " IS NULL";
+      if (isEnd) break;
+    } else {
+      ((s += name) += before) += isEnd ? "= " : " ";
+      AddValue(s, segment, last[i]);
+      if (i && !segment.isDescending && ColumnOf(segment).facts.takesNull)
+        ((s += " OR ") += name) += " IS NULL";
+      if (isEnd) break;
+      AddValue(((s += " OR ") += name) += " = ", segment, last[i]);
+    }
     s += " AND ";
   }
   s += closing;
@@ -162,13 +181,14 @@ Table::Rest Table::RestAt(const Key::Segment& segment, const Value* value, bool 
 }
 
 bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool backwards,
-                   const Place& last, size_t rows) const {
+                   const Place& last, size_t rows, bool isBegin) const {
   const auto& order = orders_[key];
   const size_t depth = static_cast<size_t>(step / 2);
   const bool goesUp = order[depth].isDescending == backwards;
-  const bool isBounded = !last.empty() && last[0] && !IsBehindAll(last[0]);
-  const Rest rest = RestAt(order[depth], depth < place.size() ? &place[depth] : nullptr,
-                           step % 2 == 0, goesUp, isBounded && depth == 0);
+  const bool isBounded = !last.empty() && !IsBehindAll(last[0]);
+  Rest rest = RestAt(order[depth], depth < place.size() ? &place[depth] : nullptr,
+                     step % 2 == 0, goesUp, isBounded && depth == 0);
+  if (isBegin && !place.empty() && !place[depth]) rest = Rest::kMissing;
   if (rest == Rest::kNothing) return false;
   s = Select(rows, static_cast<int>(key));
   const char* before = " WHERE ";
@@ -178,41 +198,75 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
     before = " AND ";
   }
   if (rest != Rest::kAll) {
-    (s += before) += ColumnOf(order[depth]).sorted;
+    s += before;
     before = " AND ";
   }
-  if (rest == Rest::kMissing) s += " IS NULL";
-  if (rest == Rest::kPresent) s += " IS NOT NULL";
-  if (rest == Rest::kBeyond) AddValue(s += goesUp ? " > " : " < ", order[depth], place[depth]);
-  const bool isMissing = depth ? !place[0] : rest == Rest::kMissing;
-  if (isBounded && isMissing && order[0].isDescending) return false;
-  if (isBounded && !isMissing) AddBounds(s += before, key, last);
+  const std::string& name = ColumnOf(order[depth]).sorted;
+  if (rest == Rest::kMissing) (s += name) += " IS NULL";
+  if (rest == Rest::kPresent) (s += name) += " IS NOT NULL";
+  if (rest == Rest::kBeyond && isBegin)
+    AddBegin(s, key, order[depth], place[depth]);
+  else if (rest == Rest::kBeyond)
+    AddValue((s += name) += goesUp ? " > " : " < ", order[depth], place[depth]);
+  if (isBounded) {
+    const bool isMissing = depth ? !place[0] : rest == Rest::kMissing, endsMissing = !last[0];
+    if (isMissing != endsMissing && isMissing == order[0].isDescending) return false;
+    if (isMissing == endsMissing && last.size() > (endsMissing ? 1 : 0))
+      AddBounds(s += before, key, last, endsMissing ? 1 : 0);
+  }
   AddOrder(s, key, backwards, depth + 1);
   Limit(s, rows);
   return true;
 }
 
-// Of several rows with that key the first one in their order.
-Statement Table::WithKey(size_t key, const Place& values, bool isHeld) const {
+Place Table::Complete(size_t key, Place values) const {
   const auto& segments = layout_.Keys()[key].segments;
-  Statement s = Select(key ? 1 : 0, static_cast<int>(key), isHeld);
+  for (size_t i = values.size(); i < segments.size(); ++i)
+    values.push_back(layout_.BlankPart(ColumnOf(segments[i])));
+  return values;
+}
+
+bool Table::HasBlank(size_t key, const Place& given) const {
+  const auto& segments = layout_.Keys()[key].segments;
+  const Place values = Complete(key, given);
+  for (size_t i = 0; i < segments.size(); ++i)
+    if (!values[i] && MayLackValue(segments[i])) return true;
+  return false;
+}
+
+bool Table::HasLetters(size_t key) const {
+  return std::ranges::any_of(layout_.Keys()[key].segments, &Key::Segment::letters);
+}
+
+// Of several rows with that key the first one in their order.
+Statement Table::WithKey(size_t key, const Place& given, Blank blank) const {
+  const auto& segments = layout_.Keys()[key].segments;
+  const Place values = Complete(key, given);
+  const bool maySeveral = key || blank == Blank::kAny;
+  Statement s = Select(maySeveral, static_cast<int>(key));
   for (size_t i = 0; i < segments.size(); ++i) {
-    const Value& value = i < values.size() ? values[i] : std::nullopt;
+    const std::string& name = ColumnOf(segments[i]).sorted;
     s += i ? " AND " : " WHERE ";
-    if (segments[i].letters && value && !isHeld) {
-      ((s += segments[i].letters == 'C' ? "UPPER(" : "LOWER(") += ColumnOf(segments[i]).sorted) +=
-          ") = ";
-      AddValue(s, segments[i], value);
+    if (segments[i].letters && values[i]) {
+      ((s += segments[i].letters == 'C' ? "UPPER(" : "LOWER(") += name) += ") = ";
+      AddValue(s, segments[i], values[i]);
+    } else if (!values[i] && blank == Blank::kAny && MayLackValue(segments[i])) {
+      ((((s += "(") += name) += " IS NULL OR ") += name) += " = '')";
     } else {
-      AddEqual(s, segments[i], value);
+      AddEqual(s, segments[i], values[i]);
     }
   }
-  if (key) {
-    AddOrder(s, key, false, segments.size());
+  if (maySeveral) {
+    AddOrder(s, key, false, blank == Blank::kAny ? 0 : segments.size());
     Limit(s, 1);
   }
-  if (isHeld) s += extract_;
   return s;
+}
+
+Statement Table::WithFirstKey(const Place& values, bool isHeld) const {
+  Statement s = Select(0, 0, isHeld);
+  AddFirstKey(s, values);
+  return isHeld ? s += extract_ : s;
 }
 
 Statement Table::Numbered(size_t key, int64_t number) const {

@@ -36,14 +36,22 @@ class Table {
   // one. Databases find these at once, where a condition for all steps together makes them look at every row.
   // Steps count down to 0. Each column has two, for rows that have a value there and for others. False when there
   // can be none.
+  // `isBegin`: the step by the last value of the place, with the rows that have this value.
   bool Beyond(Statement& statement, size_t key, const Place& place, int step, bool backwards,
-              const Place& last, size_t rows) const;
+              const Place& last, size_t rows, bool isBegin = false) const;
   int FirstStep(size_t key, const Place& place) const {
     return std::min(static_cast<int>(place.size()) * 2 + 1, LastStep(key));
   }
   int LastStep(size_t key) const { return static_cast<int>(orders_[key].size()) * 2 - 1; }
-  // What a program asks for by a key; `isHeld`: a row that is known, to be kept from others.
-  Statement WithKey(size_t key, const Place& values, bool isHeld) const;
+  // What a program asks for by a key. A blank part of it means no value, or an empty text as well.
+  enum class Blank : uint8_t { kNoValue, kAny };
+  Statement WithKey(size_t key, const Place& values, Blank blank) const;
+  bool HasBlank(size_t key, const Place& values) const;  // so that both may be meant
+  Place Complete(size_t key, Place values) const;        // with what is left out at the end
+  bool HasLetters(size_t key) const;                     // upper or lower case only
+  // A row that is known; `isHeld`: and is to be kept from others.
+  Statement WithFirstKey(const Place& values, bool isHeld = false) const;
+  Statement ToHold(const Place& values) const { return WithFirstKey(values, true); }
   Statement Numbered(size_t key, int64_t number) const;
   Statement NumberedByProcedure(size_t key, int64_t number) const;
   Statement All() const;  // without an order
@@ -63,13 +71,18 @@ class Table {
   void AddValue(Statement& s, const Key::Segment& segment, const Value& value) const;
   void AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const;
   void AddFirstKey(Statement& s, const Place& values) const;
-  void AddBounds(Statement& s, size_t key, const Place& last) const;
+  void AddBegin(Statement& s, size_t key, const Key::Segment& segment, const Value& value) const;
+  void AddBounds(Statement& s, size_t key, const Place& last, size_t from = 0) const;
   // The first `settled` columns are the same in all rows, or not missing.
   void AddOrder(Statement& s, size_t key, bool backwards, size_t settled) const;
   // What a step has by its column.
   enum class Rest : uint8_t { kNothing, kAll, kBeyond, kPresent, kMissing };
   Rest RestAt(const Key::Segment& segment, const Value* value, bool isSecond, bool goesUp,
               bool isBounded) const;
+  bool MayLackValue(const Key::Segment& segment) const {
+    const Column& column = ColumnOf(segment);
+    return column.facts.takesNull && column.facts.type == ColumnFacts::Type::kText;
+  }
   Statement Select(size_t rows, int key = -1, bool isHeld = false) const;
   void Limit(Statement& s, size_t rows) const;
   const Column& ColumnOf(const Key::Segment& segment) const {

@@ -10,6 +10,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/source.h"
+#include "core/waiting.h"
 #include "platform/wait.h"
 
 namespace vlt::sql {
@@ -69,9 +70,9 @@ TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options
       columns_(ColumnsOf(table_.Rows())),
       isIndexed_(!options.indexColumn.empty()),
       lock_(LockOf(i, options, *session_)),
-      connect_([&i, options, &driver] {
-        return std::make_shared<Session>(i, [options, &driver] { return driver.connect(options); });
-      }) {
+      position_(table_),
+      changedAt_(state_->changedAt[session_->Place() + '\n' +
+                                   MapBytes(options.schema + '.' + options.table, kLowerCase)]) {
   const Layout& layout = Rows();
   recordSize = bufferSize = layout.RecordSize();
   highestKey = std::max(static_cast<int>(layout.Keys().size()) - 1, 0);
@@ -118,8 +119,8 @@ void TableChannel::UseKey(const Request& request) {
   const size_t key = static_cast<size_t>(request.keyNumber >= 0 ? request.keyNumber : defaultKey);
   if (key == key_) return;
   key_ = key;
-  place_ = begun_ = hasHand_ ? HandPlace(key_) : Place();
-  DropPage();
+  begun_ = position_.From(key_);
+  NewPage();
 }
 
 Place TableChannel::KeyValues(size_t key, std::string_view text) const {
@@ -137,12 +138,15 @@ Answer TableChannel::GiveKey(const Place& place, std::string_view& key) {
 Answer TableChannel::Read(const Request& request, std::string_view& record) {
   const bool isExtract = request.statement == Token::Extract;
   verb_ = isExtract ? "EXTRACT" : request.statement == Token::Find ? "FIND" : "READ";
-  if (isExtract) NeedKey();
-  const Answer answer = isExtract && isExtracted_ && request.by == RecordBy::kOrder
-                            ? Answer::kDone
-                            : ReadRow(request, record);
-  if (answer != Answer::kDone || !isExtract) return answer;
-  if (!Hold()) return Answer::kNoRecord;
+  if (!isExtract) return ReadRow(request, record);
+  NeedKey();
+  if (position_.IsHeld() && request.by == RecordBy::kOrder) return Found(record);
+  // While somebody else has the record, the channel stays where it is, with what it holds.
+  Position::Undo undo(position_);
+  Answer answer = ReadRow(request, record);
+  if (answer == Answer::kDone && !Hold()) answer = Answer::kNoRecord;
+  undo.isDone = true;
+  if (answer != Answer::kDone) ReleaseRecordLock();
   record = record_;
   return answer;
 }
@@ -161,8 +165,9 @@ Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
   }
   UseKey(request);
   if (request.by == RecordBy::kNumber) return ReadNumbered(request, record);
+  if (request.isBegin && !isIndexed_ && !table_.HasLetters(key_)) return ReadFrom(request, record);
   if (request.by != RecordBy::kOrder) return ReadByKey(request, record);
-  if (std::exchange(isExtracted_, false)) return Found(record);
+  if (position_.IsHeld()) return Found(record);
   if (!Advance(request.lastKey)) return Answer::kEnd;
   Take(next_++);
   return Found(record);
@@ -171,6 +176,32 @@ Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
 Answer TableChannel::Found(std::string_view& record) {
   record = record_;
   return Answer::kDone;
+}
+
+// Of several rows with these values the first one in their order. Where a column may have no value, that is what a
+// blank part of a key looks for; an empty text is the next best.
+void TableChannel::FindByKey(size_t key, const Place& values, sql::Rows& row) {
+  Count(Counter::kSelects);
+  Run(table_.WithKey(key, values, Table::Blank::kNoValue), row);
+  if (row.Count() == 0 && table_.HasBlank(key, values))
+    Run(table_.WithKey(key, values, Table::Blank::kAny), row);
+}
+
+// The first row that is not in front of a key.
+Answer TableChannel::ReadFrom(const Request& request, std::string_view& record) {
+  Place first;
+  try {
+    first = KeyValues(key_, request.key);
+  } catch (const ValueError& error) {
+    if (error.error != Error::ValueKind) throw;
+    return Answer::kEnd;  // no number has letters
+  }
+  position_.Miss(key_, first);
+  NewPage();
+  if (!Advance(request.lastKey, true)) return Answer::kEnd;
+  Take(next_++);
+  begun_ = position_.From(key_);
+  return Found(record);
 }
 
 Answer TableChannel::ReadByKey(const Request& request, std::string_view& record) {
@@ -184,7 +215,6 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     return Answer::kNoRecord;  // no number has letters
   }
   const size_t segments = Rows().Keys()[key_].segments.size();
-  isExtracted_ = false;
   // The one that KEY( has just told of is here already.
   if (next_ < page_.Count() && wanted.size() == segments && IsFresh()) {
     Place next = table_.PlaceOf(key_, page_, next_);
@@ -201,17 +231,15 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     NewPage() = *kept;
   } else {
     const bool isBehindAll = !wanted.empty() && wanted.back() == kBehindAll;
-    if (isBehindAll)
-      NewPage();
-    else
-      Select(table_.WithKey(key_, wanted, false));
+    NewPage();
+    if (!isBehindAll) FindByKey(key_, wanted, page_);
     if (mayKeep && page_.Count()) cache_->Put(name, page_);
   }
   if (TakeOnly(record)) {
-    begun_ = place_;
+    begun_ = position_.From(key_);
     return Answer::kDone;
   }
-  if (request.statement != Token::Find) GoBefore(wanted);
+  if (request.statement != Token::Find) position_.Miss(key_, wanted);
   return isIndexed_ ? Missing(wanted, record) : Answer::kNoRecord;
 }
 
@@ -228,13 +256,10 @@ Answer TableChannel::Missing(const Place& wanted, std::string_view& record) {
 Answer TableChannel::ReadNumbered(const Request& request, std::string_view& record) {
   if (request.by == RecordBy::kIndex) {
     if (!driver_.prefix.numbersRows) Refuse(Error::NotAvailable);
-    isExtracted_ = false;
-    if (HasKeys()) {
-      const Place begun = begun_;
-      GoBefore(begun);
-    } else {
+    if (HasKeys())
+      GoBefore(begun_);
+    else
       hasBegun_ = false;
-    }
     for (int64_t left = request.index;; --left) {
       if (!(HasKeys() ? Advance({}) : AdvanceWithoutKey())) return Answer::kEnd;
       Take(next_++);
@@ -264,47 +289,57 @@ void TableChannel::MoveBy(const Request& request, int records) {
 Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& key) {
   constexpr std::string_view kVerbs[] = {"KEC", "KEY", "KEP", "KEF", "KEL", "KEN"};
   verb_ = kVerbs[static_cast<size_t>(which)];
-  if (which == KeyOf::kStep) {
-    return Inform(request, *columns_, key);
-  }
+  const bool isGiven = request.by == RecordBy::kKey;
+  if (which == KeyOf::kStep && !isGiven) return Inform(request, *columns_, key);
   if (isIndexed_) Refuse();
   UseKey(request);
+  if (which == KeyOf::kStep) return KeyBehind(request, key);
   std::string_view record;
   if (request.by == RecordBy::kNumber) {
     Select(table_.Numbered(key_, request.index));
     if (page_.Count() == 0) return Answer::kEnd;
     const Place numbered = table_.PlaceOf(key_, page_, 0);
-    DropPage();
+    NewPage();
     return GiveKey(numbered, key);
   }
-  const bool isUnmoved = driver_.prefix.isUnmoved;
-  const Place before = place_;
-  if (request.by == RecordBy::kKey) GoBefore(KeyValues(key_, request.key));
+  if (which == KeyOf::kCurrent)
+    return position_.HasRecord() ? GiveKey(position_.Of(key_), key) : Answer::kNoRecord;
+  if (which == KeyOf::kNext && position_.IsHeld() && !isGiven)
+    return GiveKey(position_.Of(key_), key);
+  if (which == KeyOf::kPrevious && !isGiven && in.parameters[param::kKeysFollowOrder] &&
+      position_.HasRecord() && !position_.IsHeld())
+    return GiveKey(position_.Of(key_), key);
+
+  // What a program holds, and is to write, it goes on having in hand.
+  std::optional<Position::Undo> undo;
+  if (driver_.prefix.isUnmoved || position_.IsHeld()) undo.emplace(position_);
+  if (isGiven) GoBefore(KeyValues(key_, request.key));
   bool isThere = false;
-  switch (which) {
-    case KeyOf::kCurrent:
-      if (!hasHand_) return Answer::kNoRecord;
-      return GiveKey(HandPlace(key_), key);
-    case KeyOf::kNext:
-      if (isExtracted_) return GiveKey(place_, key);
-      if (!Advance(request.lastKey)) return Answer::kEnd;
-      return GiveKey(table_.PlaceOf(key_, page_, next_), key);
-    case KeyOf::kPrevious:
-      if (in.parameters[param::kKeysFollowOrder] && request.by == RecordBy::kOrder && hasHand_ &&
-          !isExtracted_)
-        return GiveKey(HandPlace(key_), key);
-      isThere = StepBack();
-      break;
-    default:
-      isThere = SelectEnd(key_, which == KeyOf::kLast);
+  if (which == KeyOf::kNext) {
+    isThere = Advance(request.lastKey);
+    if (isThere) GiveKey(table_.PlaceOf(key_, page_, next_), key);
+    if (isGiven && undo) NewPage();
+    return isThere ? Answer::kDone : Answer::kEnd;
   }
+  isThere = which == KeyOf::kPrevious ? StepBack() : SelectEnd(key_, which == KeyOf::kLast);
   if (isThere) GiveKey(table_.PlaceOf(key_, page_, 0), key);
-  if (isUnmoved) {
-    GoBefore(before);
-  } else if (isThere) {
+  if (isThere && !undo) {
     TakeOnly(record);
-    begun_ = place_;
+    begun_ = position_.From(key_);
   }
+  NewPage();
+  return isThere ? Answer::kDone : Answer::kEnd;
+}
+
+// KEN( with KEY=: the key behind that one. The channel stays where it is.
+Answer TableChannel::KeyBehind(const Request& request, std::string_view& key) {
+  sql::Rows row;
+  FindByKey(key_, KeyValues(key_, request.key), row);
+  if (row.Count() == 0) return Answer::kNoRecord;
+  const Place place = table_.PlaceOf(key_, row, 0);
+  const bool isThere = SelectOne(key_, place, table_.FirstStep(key_, place), false);
+  if (isThere) GiveKey(table_.PlaceOf(key_, page_, 0), key);
+  NewPage();
   return isThere ? Answer::kDone : Answer::kEnd;
 }
 
@@ -316,29 +351,31 @@ Answer TableChannel::Index(const Request& request, vlt::Number& index) {
   return Answer::kDone;
 }
 
-// From 1, in the order of the key: of the record with that key, or else in hand. By [mysql], as on files, it is
-// then that of the next one.
+// From 1, in the order of the key: of the record with that key, which is then in hand, or else of the one that is.
+// By [mysql], as on files, it is then that of the next one, and the channel stays where it is.
 Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
   const bool isMySql = driver_.prefix.name == PrefixName::kMySql;
   const bool isGiven = request.by == RecordBy::kKey;
   UseKey(request);
-  Place place = place_;
-  if (isGiven && request.key.empty()) return Answer::kNoRecord;
-  if (isGiven && isMySql) {  // there the channel stays where it is
+  Place place = position_.From(key_);
+  if (isGiven) {
+    if (request.key.empty()) return Answer::kNoRecord;
     sql::Rows found;
-    Run(table_.WithKey(key_, KeyValues(key_, request.key), false), found);
+    FindByKey(key_, KeyValues(key_, request.key), found);
     if (found.Count() == 0) return Answer::kNoRecord;
     place = table_.PlaceOf(key_, found, 0);
-  } else if (isGiven) {
-    std::string_view record;
-    if (const Answer answer = ReadByKey(request, record); answer != Answer::kDone) return answer;
-    place = place_;
+    if (!isMySql && !position_.IsHeld()) {
+      std::string_view record;
+      NewPage() = std::move(found);
+      TakeOnly(record);
+    }
   }
   number = isMySql ? 1 : 0;
   if (place.empty()) return Answer::kDone;
   sql::Rows count;
   Run(table_.CountBefore(key_, place), count);
-  const bool isNext = isMySql && !isGiven && !isExtracted_ && hasHand_ && HandPlace(key_) == place;
+  const bool isNext = isMySql && !isGiven && !position_.IsHeld() && position_.HasRecord() &&
+                      position_.Of(key_) == place;
   number = ToNumber(count.Text(0, 0)) + (isNext ? 2 : 1);
   return Answer::kDone;
 }
@@ -347,199 +384,6 @@ std::string_view TableChannel::JoinKey(int key, const std::vector<std::string_vi
   if (key < 0 || static_cast<size_t>(key) >= Rows().Keys().size()) Refuse(Error::Key);
   keyText_ = Rows().JoinKey(Rows().Keys()[static_cast<size_t>(key)], {parts.begin(), parts.end()});
   return keyText_;
-}
-
-// --- Changes
-
-// The field shows what the record in hand has shown there.
-bool TableChannel::IsAsGiven(const Layout::Found& field) const {
-  const sql::Column& column = Rows().Columns()[field.column];
-  const std::string given = Rows().FieldText(column, InHand(field.column), SeparatorOf(separator));
-  if (column.IsBinary()) return field.text == given;
-  const std::string_view text = TrimRight(TrimLeft(field.text)),
-                         before = TrimRight(TrimLeft(given));
-  if (text == before || !column.IsNumber()) return text == before;
-  // Programs hold numbers of fewer digits than some databases.
-  vlt::Number number, was;
-  return ParseNumber(in.arithmetic, text, number) && ParseNumber(in.arithmetic, before, was) &&
-         Compare(Arithmetic(), number, was) == 0;
-}
-
-// `key` is that of the record, unless it stands apart and is known.
-std::vector<Layout::Part> TableChannel::PartsOf(const std::vector<Layout::Found>& fields,
-                                                Place& key, bool& isInHand) const {
-  const auto& segments = Rows().Keys().empty() ? std::vector<Key::Segment>() : table_.Order(0);
-  std::vector<Layout::Part> parts;
-  for (size_t i = 0; i < key.size(); ++i) parts.push_back({segments[i].column, key[i]});
-  for (size_t i = key.size(); i < segments.size(); ++i) {
-    auto field = std::ranges::find(fields, segments[i].column, &Layout::Found::column);
-    if (field == fields.end())
-      key.push_back(std::nullopt);
-    else if (const auto old = hasHand_ ? InHand(field->column) : std::nullopt;
-             old && IsAsGiven(*field))
-      key.push_back(std::string(*old));
-    else
-      key.push_back(Rows().ToKeyValue(Rows().Columns()[field->column], field->text));
-  }
-  isInHand = hasHand_ && !segments.empty() && HandPlace(0) == key;
-  for (const Layout::Found& field : fields) {
-    if (std::ranges::count(parts, field.column, &Layout::Part::column)) continue;
-    const sql::Column& column = Rows().Columns()[field.column];
-    auto segment = std::ranges::find(segments, field.column, &Key::Segment::column);
-    const auto old = isInHand ? InHand(field.column) : std::nullopt;
-    if (segment != segments.end()) {
-      parts.push_back({field.column, key[static_cast<size_t>(segment - segments.begin())]});
-    } else if (old && IsAsGiven(field)) {
-      // A character without a byte, the rest of a long text or the time of a day are not lost so.
-      const bool isMore = HandRows().IsLossy(handAt_, field.column) ||
-                          Rows().FieldText(column, old, SeparatorOf(separator)) != *old;
-      parts.push_back({field.column, std::string(*old), isMore});
-    } else {
-      parts.push_back({field.column, Rows().ToValue(column, field.text)});
-    }
-  }
-  return parts;
-}
-
-// In a column for texts they have eight digits, and so stand in their order.
-Place TableChannel::IndexPlace(int64_t index) const {
-  const bool isNumber = Rows().Columns()[Rows().Keys()[0].segments[0].column].IsNumber();
-  return {isNumber ? std::to_string(index) : ZeroPadded(static_cast<int>(index), 8)};
-}
-
-Place TableChannel::ApartKey(const Request& request) {
-  if (!keyIsApart) return {};
-  if (isIndexed_) {
-    if (request.by == RecordBy::kIndex) return IndexPlace(request.index);
-    if (HoldsRecord()) return HandPlace(0);
-    const int64_t index =
-        SelectEnd(0, true) ? ToNumber(table_.PlaceOf(0, page_, 0)[0].value_or("0")) + 1 : 0;
-    DropPage();
-    return IndexPlace(index);
-  }
-  if (request.by == RecordBy::kKey) {
-    Place key = KeyValues(0, request.key);
-    key.resize(Rows().Keys()[0].segments.size());
-    return key;
-  }
-  if (!hasHand_) Refuse();
-  return HandPlace(0);
-}
-
-Answer TableChannel::Write(const Request& request, std::string_view record) {
-  const bool mustBeNew = request.missing || request.statement == Token::Insert;
-  const bool mustExist = request.statement == Token::Update;
-  verb_ = mustExist ? "UPDATE" : request.statement == Token::Insert ? "INSERT" : "WRITE";
-  if (mustExist) NeedKey();
-  Place key = ApartKey(request);
-  bool isInHand = false;
-  const std::vector<Layout::Part> parts =
-      PartsOf(Rows().Fields(record, SeparatorOf(separator)), key, isInHand);
-  if (parts.empty()) Refuse(Error::Length);
-  if (!HasKeys()) {  // then none can be changed
-    if (!Insert(parts)) return Answer::kNoRecord;
-    return Answer::kDone;
-  }
-  Answer answer{};
-  Undisturbed(key, [&] { answer = Store(parts, key, mustExist, mustBeNew, isInHand); });
-  return answer;
-}
-
-Answer TableChannel::Store(const std::vector<Layout::Part>& parts, const Place& key, bool mustExist,
-                           bool mustBeNew, bool isInHand) {
-  if (mustExist || (isInHand && !mustBeNew)) {
-    if (Update(parts, key)) return Written(parts, key);
-    if (mustExist) return Answer::kNoRecord;
-    if (options_.mustFind)
-      RaiseFailure(in, {Trouble::kOther, "Nobody has the row in hand any more", ""});
-  }
-  if (Insert(parts)) return Written(parts, key);
-  if (mustBeNew) return Answer::kNoRecord;
-  // When not the first key stands there already, but another value that may stand only once, there is none.
-  return Update(parts, key) ? Written(parts, key) : Answer::kNoRecord;
-}
-
-bool TableChannel::Update(const std::vector<Layout::Part>& parts, const Place& key) {
-  std::vector<Layout::Part> changed = parts;
-  // The row must still be there, whatever is written.
-  if (std::ranges::all_of(changed, &Layout::Part::isKept)) {
-    const size_t first = table_.Order(0)[0].column;
-    changed.push_back({first, key[0]});
-  }
-  sql::Rows done;
-  Change(table_.Update(changed, key), done);
-  Count(Counter::kUpdates);
-  if (done.changed != 0 || !session_->Kind().countsChanged) return done.changed != 0;
-  Guarded(in, [&] { session_->Run(table_.WithKey(0, key, false), done); });
-  return done.Count() > 0;
-}
-
-// False for a duplicate.
-bool TableChannel::Insert(const std::vector<Layout::Part>& parts) {
-  const Statement& statement = Note(table_.Insert(parts));
-  bool isNew = true;
-  Guarded(in, [&] {
-    sql::Rows done;
-    try {
-      RunChange(statement, done);
-    } catch (const Failure& failure) {
-      if (failure.trouble != Trouble::kDuplicate) throw;
-      isNew = false;
-    }
-  });
-  if (isNew) Count(Counter::kInserts);
-  return isNew;
-}
-
-// The channel stands behind the record that was written.
-Answer TableChannel::Written(const std::vector<Layout::Part>& parts, const Place& key) {
-  const bool isSameRow = hasHand_ && HandPlace(0) == key;
-  sql::Rows row;
-  row.SetColumns(columns_);
-  for (size_t i = 0; i < columns_->size(); ++i) {
-    auto part = std::ranges::find(parts, i, &Layout::Part::column);
-    if (isSameRow && (part == parts.end() || part->isKept))
-      row.AddCell(InHand(i), HandRows().IsLossy(handAt_, i));
-    else
-      row.AddCell(part == parts.end() ? std::nullopt
-                                      : std::optional<std::string_view>(part->value));
-  }
-  handRows_ = std::move(row);
-  handAt_ = 0;
-  isHandInPage_ = false;
-  hasHand_ = true;
-  isExtracted_ = false;
-  // The rows read ahead are good as long as this one stays where it was.
-  Place place = HandPlace(key_);
-  if (isSameRow && place == place_ && changesThen_ + 1 == state_->changes)
-    changesThen_ = state_->changes;
-  else
-    GoBefore(std::move(place));
-  return Answer::kDone;
-}
-
-Answer TableChannel::Remove(const Request& request) {
-  verb_ = "REMOVE";
-  NeedKey();
-  if (request.by != RecordBy::kKey && !hasHand_) Refuse();
-  const Place key = request.by == RecordBy::kKey ? KeyValues(0, request.key) : HandPlace(0);
-  DropPage();
-  sql::Rows done;
-  Undisturbed(key, [&] { Change(table_.Remove(key), done); });
-  if (done.changed == 0) return Answer::kNoRecord;
-  Count(Counter::kDeletes);
-  hasHand_ = false;
-  isExtracted_ = false;
-  return Answer::kDone;
-}
-
-void TableChannel::Purge(const Request&) {
-  verb_ = "PURGE";
-  DropPage();
-  sql::Rows done;
-  Change(table_.Purge(), done);
-  hasHand_ = false;
-  place_.clear();
 }
 
 // --- EXTRACT and LOCK
@@ -602,41 +446,48 @@ void TableChannel::Undisturbed(const Place& key, const std::function<void()>& ch
 }
 
 // Keeps others from changing the record in hand, which is read once more: it may have changed until
-// now. False when it is gone. Outside of a transaction a connection of its own holds it, so that what
-// other channels write is final at once.
+// now. False when it is gone.
 bool TableChannel::Hold() {
-  ReleaseRecordLock();
-  const Place key = HandPlace(0);
-  const bool hasRowLocks = session_->Kind().hasRowLocks;
-  const Statement statement = table_.WithKey(0, key, true);
-  if (!hasRowLocks) {
-    Alone([&] { return lock_.HoldRecord(FirstKeyText(key)); }, [&] { Run(statement, NewPage()); });
-  } else if (state_->inTransaction) {
-    Change(statement, NewPage());
+  const Place key = position_.Of(0);
+  const Statement select = table_.ToHold(key);
+  if (!session_->Kind().hasRowLocks) {
+    Alone([&] { return lock_.HoldRecord(FirstKeyText(key)); }, [&] { Run(select, NewPage()); });
   } else {
-    const Statement& sent = Note(statement);
+    const Statement& sent = Note(select);
     Guarded(in, [&] {
-      if (!holder_ || !holder_->IsUsable()) holder_ = connect_();
-      holder_->BeginChange();
-      holder_->Run(sent, NewPage());
+      if (!state_->inTransaction)
+        return position_.HoldAside(*session_, key, sent, NewPage());
+      if (position_.Holds(key)) position_.Release(*session_);
+      JoinTransaction();
+      session_->Run(sent, NewPage());
+      position_.Release(*session_);
     });
   }
   std::string_view record;
-  isExtracted_ = TakeOnly(record);
-  if (!isExtracted_) ReleaseRecordLock();
-  return isExtracted_;
+  if (!TakeOnly(record)) return false;
+  position_.SetHeld(key);
+  return true;
+}
+
+// What was extracted before the transaction is held by a connection that has no part in it, and RESTORE would not take
+// back what that one writes. It lets the record go; whoever has changed it in that moment must not lose his change.
+void TableChannel::HoldInTransaction() {
+  const Place key = position_.HeldKey();
+  position_.Release(*session_);
+  JoinTransaction();
+  sql::Rows now;
+  try {
+    session_->Run(table_.ToHold(key), now);
+  } catch (const Failure& failure) {
+    if (failure.trouble != Trouble::kBusy) throw;
+  }
+  if (!position_.IsStill(now)) GiveUpWaiting(in);
+  position_.SetHeld(key);
 }
 
 void TableChannel::ReleaseRecordLock() {
   lock_.ReleaseRecord();
-  if (!holder_) return;
-  // Where nothing was written, nothing is lost with the connection.
-  const bool hasWritten = std::exchange(holderHasWritten_, false);
-  Guarded(in, [&] { holder_->End(hasWritten ? Client::Turn::kCommit : Client::Turn::kRollBack); });
-}
-
-bool TableChannel::HoldsRecord() const {
-  return lock_.HoldsRecord() || (holder_ && holder_->HasChanges());
+  Guarded(in, [&] { position_.Release(*session_); });
 }
 
 bool TableChannel::TryTakeAlone() {
@@ -657,7 +508,6 @@ void TableChannel::Share() {
 
 void TableChannel::Close() {
   rest_.reset();
-  holder_.reset();
   serverLock_.reset();
   lock_.Close();
   SqlChannel::Close();

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "sql/engine/channel.h"
+#include "sql/engine/position.h"
 #include "sql/engine/record_cache.h"
 #include "sql/engine/server_locks.h"
 #include "sql/engine/sql_channel.h"
@@ -43,7 +44,7 @@ class TableChannel : public SqlChannel {
   bool TryTakeAlone() override;
   void Share() override;
   void ReleaseRecordLock() override;
-  bool HoldsRecord() const override;
+  bool HoldsRecord() const override { return position_.IsHeld(); }
   void Close() override;
 
   FileFacts Facts() override;
@@ -62,33 +63,30 @@ class TableChannel : public SqlChannel {
   void UseKey(const Request& request);
   Place KeyValues(size_t key, std::string_view text) const;
   Answer GiveKey(const Place& place, std::string_view& key);
-  // For rows that are to come. The record in hand keeps the old one when it stands there.
+  // For rows that are to come.
   sql::Rows& NewPage();
   void Select(const Statement& statement);  // into a new page
 
   // The way through the table
   bool IsFresh() const;
-  void DropPage();
   void GoBefore(Place place);
-  bool Advance(std::string_view lastKey);
+  bool Advance(std::string_view lastKey, bool isBegin = false);
   bool AdvanceWithoutKey();
   bool StepBack();
   bool SelectOne(size_t key, const Place& place, int step, bool backwards);
   bool SelectEnd(size_t key, bool isLast) { return SelectOne(key, {}, 1, isLast); }
 
-  // The record in hand
-  const sql::Rows& HandRows() const { return isHandInPage_ ? page_ : handRows_; }
-  std::optional<std::string_view> InHand(size_t column) const {
-    return HandRows().At(handAt_, column);
-  }
-  Place HandPlace(size_t key) const { return table_.PlaceOf(key, HandRows(), handAt_); }
+  // Reading
   void Take(size_t row);
   bool TakeOnly(std::string_view& record);
   Answer Found(std::string_view& record);
+  void FindByKey(size_t key, const Place& values, sql::Rows& row);
   Answer ReadRow(const Request& request, std::string_view& record);
+  Answer ReadFrom(const Request& request, std::string_view& record);
   Answer ReadByKey(const Request& request, std::string_view& record);
   Answer ReadNumbered(const Request& request, std::string_view& record);
   Answer Missing(const Place& wanted, std::string_view& record);
+  Answer KeyBehind(const Request& request, std::string_view& key);
 
   // EXTRACT
   std::string FirstKeyText(const Place& key) const;
@@ -96,30 +94,43 @@ class TableChannel : public SqlChannel {
   void Alone(const std::function<bool()>& take, const std::function<void()>& work);
   void Undisturbed(const Place& key, const std::function<void()>& change);
   bool Hold();
+  void HoldInTransaction();
 
-  // Changes
+  // Changes (table_changes.cc)
+  using Fields = std::vector<Layout::Found>;
+  using Parts = std::vector<Layout::Part>;
+  struct Row {  // in a table, as it was read
+    const sql::Rows* rows = nullptr;
+    size_t at = 0;
+    bool isNow = false;  // nobody here has changed it since
+    std::optional<std::string_view> At(size_t column) const { return rows->At(at, column); }
+  };
+  Row InHand() const;
+  void RunChange(const Statement& statement, sql::Rows& rows);
+  void Change(const Statement& statement, sql::Rows& rows);
   Place IndexPlace(int64_t index) const;
   Place ApartKey(const Request& request);
-  std::vector<Layout::Part> PartsOf(const std::vector<Layout::Found>& fields, Place& key,
-                                    bool& isInHand) const;
-  bool IsAsGiven(const Layout::Found& field) const;
-  bool Update(const std::vector<Layout::Part>& parts, const Place& key);
-  bool Insert(const std::vector<Layout::Part>& parts);
-  Answer Store(const std::vector<Layout::Part>& parts, const Place& key, bool mustExist,
-               bool mustBeNew, bool isInHand);
-  Answer Written(const std::vector<Layout::Part>& parts, const Place& key);
+  void CompleteKey(const Fields& fields, Place& key) const;
+  Parts PartsOf(const Fields& fields, const Place& key, const Row& row) const;
+  bool IsAsGiven(const Layout::Found& field, const Row& row) const;
+  bool MayBeMore(const Layout::Found& field) const;
+  bool IsMeant(const Place& key, const Row& row) const;
+  bool Update(const Parts& parts, const Place& key);
+  bool Insert(const Parts& parts);
+  bool Replace(const Fields& fields, const Place& key, Row row);
+  Answer Store(const Fields& fields, const Place& key, const Request& request);
+  void Written(const Parts& parts, const Row& before);
 
   const Table table_;
   const std::shared_ptr<const sql::Rows::ColumnList> columns_;
   const bool isIndexed_;
   TableLock lock_;
   std::unique_ptr<ServerLock> serverLock_;
-  const std::function<SessionPtr()> connect_;
   std::shared_ptr<RecordCache> cache_;
   std::vector<std::shared_ptr<StoredFieldList>> lists_;  // by the type of a record
 
   size_t key_ = 0;
-  Place place_;   // in the order of the key: the record in hand, or where one would stand
+  Position position_;
   Place begun_;   // where the way through the table has begun
   int step_ = 0;  // by which the next page is looked for: see Table::Beyond
   sql::Rows page_;
@@ -133,12 +144,8 @@ class TableChannel : public SqlChannel {
   std::unique_ptr<MoreRows> rest_;  // of a table without keys
   bool hasBegun_ = false;           // to read one
 
-  bool hasHand_ = false;  // with a key, by which it is changed: the record last read or written
-  sql::Rows handRows_;
-  size_t handAt_ = 0;  // its row there, or in the page
-  bool isHandInPage_ = false;
   std::string record_, keyText_;
-  bool isExtracted_ = false;  // it is also the next one
+  uint64_t& changedAt_;  // the last change of the table by this program
 };
 
 }  // namespace vlt::sql

@@ -1,4 +1,4 @@
-// How a channel goes through its table, and what it keeps of the record in hand.
+// How a channel goes through its table.
 #include <algorithm>
 
 #include "channels/field_list.h"
@@ -7,15 +7,11 @@
 
 namespace vlt::sql {
 
-// Of the last one only the record in hand is kept: the next takes its memory, not new one.
 sql::Rows& TableChannel::NewPage() {
-  if (std::exchange(isHandInPage_, false)) {
-    handRows_.Clear();
-    handRows_.SetColumns(page_.SharedColumns());
-    handRows_.AddRow(page_, std::exchange(handAt_, 0));
-  }
+  position_.LeavePage();
   page_.Clear();
   next_ = 0;
+  changesThen_ = state_->changes;
   return page_;
 }
 
@@ -29,22 +25,20 @@ bool TableChannel::IsFresh() const {
   return RecentTicks() - readAt_ < kFreshFor && changesThen_ == state_->changes;
 }
 
-void TableChannel::DropPage() {
-  NewPage();
-  step_ = HasKeys() ? table_.FirstStep(key_, place_) : 0;
-}
-
 void TableChannel::GoBefore(Place place) {
-  place_ = std::move(place);
-  DropPage();
+  position_.GoTo(key_, std::move(place));
+  NewPage();
 }
 
-// Makes page_[next_] the row behind place_. False when there is none.
-bool TableChannel::Advance(std::string_view lastKey) {
+// Makes page_[next_] the row behind the place of the key; `isBegin`: or at it. False when there is none.
+bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
   const bool isFresh = IsFresh() && lastKey == lastKey_;
   if (next_ < page_.Count() && isFresh) return true;
   const bool isUsedUp = isFresh && !page_.Columns().empty();
-  if (!isUsedUp) step_ = table_.FirstStep(key_, place_);
+  const Place place = position_.From(key_);
+  if (!isUsedUp)
+    step_ = isBegin && !place.empty() ? static_cast<int>(place.size()) * 2 - 1
+                                      : table_.FirstStep(key_, place);
   if (const int given = options_.top ? options_.top : options_.readNext)
     pageSize_ = static_cast<size_t>(given);
   else if (!isUsedUp)
@@ -56,10 +50,12 @@ bool TableChannel::Advance(std::string_view lastKey) {
   const Clock::time_point begun = Clock::now();
   for (; step_ >= 0; --step_) {
     Statement statement;
-    if (!table_.Beyond(statement, key_, place_, step_, false, last, pageSize_)) continue;
+    const bool isThere =
+        table_.Beyond(statement, key_, place, step_, false, last, pageSize_, isBegin);
+    isBegin = false;
+    if (!isThere) continue;
     Select(statement);
     readAt_ = RecentTicks();
-    changesThen_ = state_->changes;
     if (page_.Count() == 0) continue;
     pageTook_ = Clock::now() - begun;
     quickestPage_ = isUsedUp ? std::min(quickestPage_, pageTook_) : pageTook_;
@@ -89,12 +85,12 @@ bool TableChannel::AdvanceWithoutKey() {
   return page_.Count() > 0;
 }
 
-// The row in front of place_ is then the page.
+// The row in front of the place of the key is then the page.
 bool TableChannel::StepBack() {
+  const Place place = position_.From(key_);
   // In front of a place that is no row lie none with all of its values.
-  const int first =
-      std::min(table_.FirstStep(key_, place_), static_cast<int>(place_.size()) * 2 - 1);
-  return SelectOne(key_, place_, first, true);
+  const int first = std::min(table_.FirstStep(key_, place), static_cast<int>(place.size()) * 2 - 1);
+  return SelectOne(key_, place, first, true);
 }
 
 bool TableChannel::SelectOne(size_t key, const Place& place, int step, bool backwards) {
@@ -113,12 +109,7 @@ void TableChannel::Take(size_t row) {
   const char end = SeparatorOf(separator);
   record_.clear();
   Rows().AddRecord(record_, page_, row, end);
-  if (HasKeys()) {
-    table_.SetPlace(place_, key_, page_, row);
-    hasHand_ = true;
-  }
-  handAt_ = row;
-  isHandInPage_ = true;
+  if (HasKeys()) position_.Take(page_, row, changesThen_);
   if (lists_.size() > 1 && fieldList == ownList)
     fieldList = ownList = lists_[static_cast<size_t>(Rows().TypeOf(page_, row, end))];
 }
@@ -127,7 +118,7 @@ void TableChannel::Take(size_t row) {
 bool TableChannel::TakeOnly(std::string_view& record) {
   const bool isThere = page_.Count() > 0;
   if (isThere) Take(0);
-  DropPage();
+  NewPage();
   record = record_;
   return isThere;
 }

@@ -1,0 +1,68 @@
+#include "sql/engine/position.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vlt::sql {
+
+void Position::Take(const Rows& rows, size_t row, uint64_t asOf) {
+  now_.rows = {std::shared_ptr<const Rows>(), &rows};
+  now_.row = row;
+  now_.asOf = asOf;
+  now_.hasRecord = true;
+  for (std::optional<Place>& place : now_.asked) place.reset();
+}
+
+void Position::LeavePage() {
+  if (!now_.rows || now_.rows.use_count() > 0) return;
+  auto own = std::make_shared<Rows>();
+  own->SetColumns(now_.rows->SharedColumns());
+  own->AddRow(*now_.rows, now_.row);
+  now_.rows = std::move(own);
+  now_.row = 0;
+}
+
+void Position::StartOver() {
+  now_ = {.asked = std::vector<std::optional<Place>>(now_.asked.size())};
+}
+
+bool Position::IsNew() const {
+  return !now_.rows && std::ranges::none_of(now_.asked, &std::optional<Place>::has_value);
+}
+
+Place Position::From(size_t key) const {
+  if (now_.asked[key]) return *now_.asked[key];
+  return now_.rows ? Of(key) : Place();
+}
+
+bool Position::IsStill(const Rows& row) const {
+  if (row.Count() == 0 || !HasRecord()) return false;
+  for (size_t i = 0; i < row.Columns().size(); ++i)
+    if (row.At(0, i) != now_.rows->At(now_.row, i)) return false;
+  return true;
+}
+
+void Position::HoldAside(Session& session, const Place& key, const Statement& select, Rows& row) {
+  if (holder_ && held_ == key) return holder_->Run(select, row);
+  SessionPtr holder = session.HoldAside(select, row);
+  Release(session);
+  holder_ = std::move(holder);
+}
+
+void Position::RunChange(const Statement& statement, Rows& rows) {
+  holder_->Run(statement, rows);
+  hasWritten_ = true;
+}
+
+void Position::Release(Session& session) {
+  held_.reset();
+  const bool hasWritten = std::exchange(hasWritten_, false);
+  const SessionPtr holder = std::exchange(holder_, nullptr);
+  if (!holder) return;
+  // Where nothing was written, nothing is lost with the connection. Until it is final the table may have another row.
+  const uint64_t asOf = std::exchange(now_.asOf, 0);
+  session.EndAside(holder, hasWritten ? Client::Turn::kCommit : Client::Turn::kRollBack);
+  now_.asOf = asOf;
+}
+
+}  // namespace vlt::sql

@@ -1,0 +1,96 @@
+// Where a channel stands in its table.
+//
+// The record in hand, which WRITE and REMOVE change, is one thing, and the place from which a key goes on is another: a
+// READ that finds nothing leaves no record in hand, and the key that it asked by goes on behind the value that isn't
+// there, but all others still go on behind the last record. A record that EXTRACT holds is in hand and the next one too.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "sql/engine/session.h"
+#include "sql/engine/table.h"
+
+namespace vlt::sql {
+
+class Position {
+ public:
+  explicit Position(const Table& table) : table_(table) {
+    now_.asked.resize(table.Rows().Keys().size());
+  }
+
+  // A record that was read or written: it is in hand, and all keys stand at it. Its row stays where it is until
+  // LeavePage. `asOf`: how many changes by this program it has seen.
+  void Take(const Rows& rows, size_t row, uint64_t asOf);
+  void LeavePage();  // the rows make room for others
+  // No record has these values.
+  void Miss(size_t key, Place values) {
+    GoTo(key, std::move(values));
+    now_.hasRecord = false;
+  }
+  void GoTo(size_t key, Place place) { now_.asked[key] = std::move(place); }
+  void Forget() { now_.hasRecord = false; }  // it is gone; the keys go on from where it was
+  void StartOver();                          // the table is empty
+
+  bool HasRecord() const { return now_.hasRecord; }
+  bool IsNew() const;  // nothing was asked for yet
+  const Rows& InHand() const { return *now_.rows; }
+  size_t Row() const { return now_.row; }
+  uint64_t AsOf() const { return now_.asOf; }
+  Place Of(size_t key) const { return table_.PlaceOf(key, *now_.rows, now_.row); }  // the record's
+  Place From(size_t key) const;  // where the key goes on
+
+  // Goes back when a statement has not come to its end.
+  class Undo;
+
+  // --- EXTRACT
+
+  // By its first key.
+  void SetHeld(Place key) { held_ = std::move(key); }
+  bool IsHeld() const { return held_.has_value(); }
+  bool Holds(const Place& key) const { return held_ == key; }
+  const Place& HeldKey() const { return *held_; }
+  bool IsStill(const Rows& row) const;  // the record in hand
+  // Outside of transactions a connection of its own holds the record and writes it, so that what other channels write
+  // is final at once. What was held before stays so until this one is.
+  void HoldAside(Session& session, const Place& key, const Statement& select, Rows& row);
+  bool HasHolder() const { return holder_ != nullptr; }
+  void RunChange(const Statement& statement, Rows& rows);  // by that connection
+  void Release(Session& session);                          // what was written becomes final
+
+ private:
+  struct Stand {
+    std::shared_ptr<const Rows> rows;  // with the last record that was there; a page has no owner here
+    size_t row = 0;
+    uint64_t asOf = 0;
+    bool hasRecord = false;
+    std::vector<std::optional<Place>> asked;  // by key, where one stands elsewhere than at that record
+  };
+
+  const Table& table_;
+  Stand now_;
+  std::optional<Place> held_;
+  SessionPtr holder_;
+  bool hasWritten_ = false;
+};
+
+class Position::Undo {
+ public:
+  explicit Undo(Position& position) : position_(position) {
+    position.LeavePage();
+    before_ = position.now_;
+  }
+  ~Undo() {
+    if (!isDone) position_.now_ = std::move(before_);
+  }
+  Undo(const Undo&) = delete;
+
+  bool isDone = false;
+
+ private:
+  Position& position_;
+  Stand before_;
+};
+
+}  // namespace vlt::sql

@@ -1,0 +1,298 @@
+// WRITE and REMOVE in a table.
+//
+// A field that a program writes as it was read leaves its column alone. So nobody's change is undone by a program that
+// only wanted to change another field, and what a record can't hold stays in the table.
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/waiting.h"
+#include "sql/engine/table_channel.h"
+
+namespace vlt::sql {
+
+TableChannel::Row TableChannel::InHand() const {
+  if (!position_.HasRecord()) return {};
+  return {&position_.InHand(), position_.Row(),
+          std::max(changedAt_, state_->allChangedAt) <= position_.AsOf()};
+}
+
+// A change waits for the end of an open transaction.
+void TableChannel::RunChange(const Statement& statement, sql::Rows& rows) {
+  if (position_.HasHolder() && state_->inTransaction) HoldInTransaction();
+  if (position_.HasHolder()) {
+    ++state_->changes;
+    position_.RunChange(statement, rows);
+  } else {
+    JoinTransaction();
+    session_->RunChange(statement, rows);
+  }
+  changedAt_ = state_->changes;
+}
+
+void TableChannel::Change(const Statement& statement, sql::Rows& rows) {
+  const Statement& sent = Note(statement);
+  Guarded(in, [&] { RunChange(sent, rows); });
+}
+
+// --- From records to columns
+
+// The field shows what the row shows there.
+bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
+  const sql::Column& column = Rows().Columns()[field.column];
+  const std::string given =
+      Rows().FieldText(column, row.At(field.column), SeparatorOf(separator));
+  if (column.IsBinary()) return field.text == given;
+  const std::string_view text = TrimRight(TrimLeft(field.text)),
+                         before = TrimRight(TrimLeft(given));
+  if (text == before || !column.IsNumber()) return text == before;
+  // Programs hold numbers of fewer digits than some databases.
+  vlt::Number number, was;
+  return ParseNumber(in.arithmetic, text, number) && ParseNumber(in.arithmetic, before, was) &&
+         Compare(Arithmetic(), number, was) == 0;
+}
+
+// The row may have more than the record shows there: the rest of a long text, a letter without a byte, or the time of
+// a day.
+bool TableChannel::MayBeMore(const Layout::Found& field) const {
+  const sql::Column& column = Rows().Columns()[field.column];
+  if (column.facts.IsDate()) return column.facts.type == ColumnFacts::Type::kTime;
+  if (column.IsNumber()) return column.IsBinary();
+  return field.text.size() >= static_cast<size_t>(column.length) ||
+         field.text.find('?') != field.text.npos;
+}
+
+// Adds what the record has of the first key.
+void TableChannel::CompleteKey(const Fields& fields, Place& key) const {
+  if (!HasKeys()) return;
+  const Row hand = InHand();
+  const auto& segments = table_.Order(0);
+  for (size_t i = key.size(); i < segments.size(); ++i) {
+    const sql::Column& column = Rows().Columns()[segments[i].column];
+    auto field = std::ranges::find(fields, segments[i].column, &Layout::Found::column);
+    if (field == fields.end())
+      key.push_back(Rows().BlankPart(column));
+    else if (hand.rows && hand.At(field->column) && IsAsGiven(*field, hand))
+      key.push_back(std::string(*hand.At(field->column)));
+    else
+      key.push_back(Rows().ToKeyValue(column, field->text));
+  }
+}
+
+TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key,
+                                          const Row& row) const {
+  const auto& segments = HasKeys() ? table_.Order(0) : std::vector<Key::Segment>();
+  Parts parts;
+  auto addKey = [&](size_t i) {
+    const size_t column = segments[i].column;
+    const bool isSame = row.rows && row.At(column) == key[i];
+    parts.push_back({column, key[i], isSame});
+  };
+  for (size_t i = 0; i < segments.size() && keyIsApart; ++i) addKey(i);
+  for (const Layout::Found& field : fields) {
+    if (std::ranges::count(parts, field.column, &Layout::Part::column)) continue;
+    auto segment = std::ranges::find(segments, field.column, &Key::Segment::column);
+    if (segment != segments.end()) {
+      addKey(static_cast<size_t>(segment - segments.begin()));
+      continue;
+    }
+    const sql::Column& column = Rows().Columns()[field.column];
+    const bool isAsGiven = row.rows && IsAsGiven(field, row);
+    const auto old = isAsGiven ? row.At(field.column) : std::nullopt;
+    const Value value = old ? Value(*old) : Rows().ToValue(column, field.text);
+    const bool isMore =
+        old && (row.rows->IsLossy(row.at, field.column) || !Rows().ShowsAll(column, *old, SeparatorOf(separator)));
+    parts.push_back({field.column, value, isMore || (isAsGiven && row.isNow && (old || !value))});
+  }
+  return parts;
+}
+
+// In a column for texts they have eight digits, and so stand in their order.
+Place TableChannel::IndexPlace(int64_t index) const {
+  const bool isNumber = Rows().Columns()[Rows().Keys()[0].segments[0].column].IsNumber();
+  return {isNumber ? std::to_string(index) : ZeroPadded(static_cast<int>(index), 8)};
+}
+
+// The key of a record, where it stands apart.
+Place TableChannel::ApartKey(const Request& request) {
+  if (!keyIsApart) return {};
+  if (isIndexed_) {
+    if (request.by == RecordBy::kIndex) return IndexPlace(request.index);
+    if (HoldsRecord()) return position_.Of(0);
+    const bool isThere = SelectEnd(0, true);
+    const std::string last = isThere ? table_.PlaceOf(0, page_, 0)[0].value_or("0") : "-1";
+    NewPage();
+    return IndexPlace(std::atoll(last.c_str()) + 1);
+  }
+  if (request.by == RecordBy::kKey) return table_.Complete(0, KeyValues(0, request.key));
+  if (!position_.HasRecord()) Refuse();
+  return position_.Of(0);
+}
+
+// --- WRITE
+
+Answer TableChannel::Write(const Request& request, std::string_view record) {
+  const bool mustExist = request.statement == Token::Update;
+  verb_ = mustExist ? "UPDATE" : request.statement == Token::Insert ? "INSERT" : "WRITE";
+  if (mustExist) NeedKey();
+  Place key = ApartKey(request);
+  const Fields fields = Rows().Fields(record, SeparatorOf(separator));
+  if (fields.empty() && !keyIsApart) Refuse(Error::Length);
+  CompleteKey(fields, key);
+  if (!HasKeys())  // then none can be changed
+    return Insert(PartsOf(fields, key, {})) ? Answer::kDone : Answer::kNoRecord;
+  Answer answer{};
+  Undisturbed(key, [&] { answer = Store(fields, key, request); });
+  if (answer != Answer::kDone || !request.keepLock) return answer;
+  // What is written is final, as in a file, and the record is held from now on. Nothing is written once more when
+  // somebody else was faster.
+  ReleaseRecordLock();
+  Insist(in, [this] { Hold(); });
+  return answer;
+}
+
+Answer TableChannel::Store(const Fields& fields, const Place& key, const Request& request) {
+  const bool mustBeNew = request.missing || request.statement == Token::Insert;
+  const bool mustExist = request.statement == Token::Update;
+  const Row hand = InHand();
+  const Row row = hand.rows && position_.Of(0) == key ? hand : Row();
+  if (mustExist || (row.rows && !mustBeNew)) {
+    if (Replace(fields, key, row)) return Answer::kDone;
+    if (mustExist) return Answer::kNoRecord;
+    if (options_.mustFind)
+      RaiseFailure(in, {Trouble::kOther, "Nobody has the row in hand any more", ""});
+  }
+  const Parts parts = PartsOf(fields, key, row);
+  if (Insert(parts)) {
+    Written(parts, row);
+    return Answer::kDone;
+  }
+  // When not the first key stands there already, but another value that may stand only once, there is none.
+  return !mustBeNew && Replace(fields, key, {}) ? Answer::kDone : Answer::kNoRecord;
+}
+
+// To some databases "z001" and "Z001" are the same, or "BAR" and "BÄR": the row that they find may be another record.
+// The one in hand is meant, as whoever typed its key got it, and keys with letters of their own know no case.
+bool TableChannel::IsMeant(const Place& key, const Row& row) const {
+  const Place found = table_.PlaceOf(0, *row.rows, row.at);
+  if (position_.HasRecord() && position_.Of(0) == found) return true;
+  const auto& segments = table_.Order(0);
+  for (size_t i = 0; i < segments.size(); ++i) {
+    if (Rows().Columns()[segments[i].column].facts.type != ColumnFacts::Type::kText) continue;
+    const std::string_view wanted = TrimRight(key[i] ? std::string_view(*key[i]) : ""),
+                           there = TrimRight(found[i] ? std::string_view(*found[i]) : "");
+    if (segments[i].letters ? !EqualIgnoringCase(wanted, there) : wanted != there) return false;
+  }
+  return true;
+}
+
+// Changes the row with that key. False when there is none. `row`: as it was read.
+bool TableChannel::Replace(const Fields& fields, const Place& key, Row row) {
+  sql::Rows found;
+  const bool isCut = !row.isNow && std::ranges::any_of(fields, [this](const Layout::Found& field) {
+    return MayBeMore(field);
+  });
+  if (!row.rows || isCut) {
+    Run(table_.WithFirstKey(key), found);
+    const Row there{&found, 0};
+    if (found.Count() == 0 || (!row.rows && !IsMeant(key, there))) return false;
+    row = there;
+  }
+  const Parts parts = PartsOf(fields, key, row);
+  if (!Update(parts, key)) return false;
+  row.isNow = row.isNow || found.Count() > 0;
+  Written(parts, row);
+  return true;
+}
+
+bool TableChannel::Update(const Parts& parts, const Place& key) {
+  Parts changed = parts;
+  // The row must still be there, whatever is written.
+  if (std::ranges::all_of(changed, &Layout::Part::isKept))
+    changed.push_back({table_.Order(0)[0].column, key[0]});
+  sql::Rows done;
+  Change(table_.Update(changed, key), done);
+  Count(Counter::kUpdates);
+  if (done.changed != 0 || !session_->Kind().countsChanged) return done.changed != 0;
+  Guarded(in, [&] { session_->Run(table_.WithFirstKey(key), done); });
+  return done.Count() > 0;
+}
+
+// False for a duplicate.
+bool TableChannel::Insert(const Parts& parts) {
+  const Statement& statement = Note(table_.Insert(parts));
+  bool isNew = true;
+  Guarded(in, [&] {
+    sql::Rows done;
+    try {
+      RunChange(statement, done);
+    } catch (const Failure& failure) {
+      if (failure.trouble != Trouble::kDuplicate) throw;
+      isNew = false;
+    }
+  });
+  if (isNew) Count(Counter::kInserts);
+  return isNew;
+}
+
+// The channel stands at the record that was written. `before`: what the row had.
+void TableChannel::Written(const Parts& parts, const Row& before) {
+  sql::Rows row;
+  row.SetColumns(columns_);
+  for (size_t i = 0; i < columns_->size(); ++i) {
+    auto part = std::ranges::find(parts, i, &Layout::Part::column);
+    if (before.rows && (part == parts.end() || part->isKept))
+      row.AddCell(before.At(i), before.rows->IsLossy(before.at, i));
+    else
+      row.AddCell(part == parts.end() ? std::nullopt
+                                      : std::optional<std::string_view>(part->value));
+  }
+  // A new row has values that the database gives where the record had none.
+  const bool isKnown = before.rows ? before.isNow : parts.size() == columns_->size();
+  const Place place = position_.From(key_);
+  position_.Take(row, 0, isKnown ? state_->changes : 0);
+  // The rows read ahead are good as long as this one stays where it was.
+  if (before.isNow && changesThen_ + 1 == state_->changes && position_.From(key_) == place) {
+    position_.LeavePage();
+    changesThen_ = state_->changes;
+  } else {
+    NewPage();
+  }
+}
+
+// --- REMOVE
+
+Answer TableChannel::Remove(const Request& request) {
+  verb_ = "REMOVE";
+  NeedKey();
+  const bool isByIndex = isIndexed_ && request.by == RecordBy::kIndex;
+  const bool isGiven = request.by == RecordBy::kKey || isByIndex;
+  if (!isGiven && position_.IsNew()) Refuse();
+  if (!isGiven && !position_.HasRecord()) return Answer::kNoRecord;
+  NewPage();
+  sql::Rows row;
+  if (isGiven) {
+    FindByKey(0, isByIndex ? IndexPlace(request.index) : KeyValues(0, request.key), row);
+    if (row.Count() == 0) return Answer::kNoRecord;
+  }
+  const Place key = isGiven ? table_.PlaceOf(0, row, 0) : position_.Of(0);
+  sql::Rows done;
+  Undisturbed(key, [&] { Change(table_.Remove(key), done); });
+  if (done.changed == 0) return Answer::kNoRecord;
+  Count(Counter::kDeletes);
+  if (isGiven) {
+    position_.Take(row, 0, 0);
+    position_.LeavePage();
+  }
+  position_.Forget();
+  return Answer::kDone;
+}
+
+void TableChannel::Purge(const Request&) {
+  verb_ = "PURGE";
+  NewPage();
+  sql::Rows done;
+  Change(table_.Purge(), done);
+  position_.StartOver();
+}
+
+}  // namespace vlt::sql
