@@ -104,7 +104,7 @@ void ScriptedUser::Play(std::string_view step) {
   } else if (verb == "picture") {
     WriteWholeFile(rest, WritePicture(view_.frame().Capture(), FormatOf(rest)));
   } else if (verb == "screen") {  // the desktop takes its time to show all that was done
-    constexpr int kTime = 1500;  // milliseconds
+    constexpr int kTime = 1500;   // milliseconds
     if (!screenWished_) screenWished_ = Ticks();
     if (Ticks() - *screenWished_ < kTime) return steps_.push_front(std::string(step));
     screenWished_.reset();

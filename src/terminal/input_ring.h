@@ -76,7 +76,7 @@ class InputRing {
   bool ended = false;  // nothing more will come: who waits gets the end of the input
 
   std::function<void()> onInput;  // called when something new is there
-  bool isUntold = false;          // and that has told nobody yet: first he hears of it, then it is read
+  bool isUntold = false;  // and that has told nobody yet: first he hears of it, then it is read
 
  private:
   void PutEvent(char kind, int code);

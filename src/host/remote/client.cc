@@ -280,7 +280,8 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
   std::vector<std::string> ssh = {ToUtf8(EnvironmentValue("VLTSSH").value_or("ssh")), "-T", "-o",
                                   "ServerAliveInterval=10"};
   if (!remote.port.empty()) ssh.insert(ssh.end(), {"-p", remote.port});
-  ssh.insert(ssh.end(), {"--", remote.host, ToUtf8(CommandThere(remote, permissions.Interpreter()))});
+  ssh.insert(ssh.end(),
+             {"--", remote.host, ToUtf8(CommandThere(remote, permissions.Interpreter()))});
 
   if (EnvironmentValue("VLTTERM") == "window") {
     SetEnvironmentValue(kAsksForPassword, "1");

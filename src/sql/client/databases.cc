@@ -66,22 +66,24 @@ Trouble Db2Trouble(std::string_view state, int number, std::string_view text) {
   return state == "57033" ? Trouble::kBusy : UsualTrouble(state, number, text);
 }
 
-constexpr Database kMariaDb = {.name = "MariaDB",
-                               .paging = {.last = " LIMIT "},
-                               .quote = '`',
-                               .backslash = Backslash::kAsDigits,
-                               .extract = " FOR UPDATE",
-                               .begin = "START TRANSACTION",
-                               .countsChanged = true,
-                               .hasCatalogs = true,
-                               .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
-                               .settings = "SET innodb_lock_wait_timeout=0,lock_wait_timeout=0,wait_timeout=31536000",
-                               .troubleOf = MariaTrouble};
+constexpr Database kMariaDb = {
+    .name = "MariaDB",
+    .paging = {.last = " LIMIT "},
+    .quote = '`',
+    .backslash = Backslash::kAsDigits,
+    .extract = " FOR UPDATE",
+    .begin = "START TRANSACTION",
+    .countsChanged = true,
+    .hasCatalogs = true,
+    .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
+    .settings = "SET innodb_lock_wait_timeout=0,lock_wait_timeout=0,wait_timeout=31536000",
+    .troubleOf = MariaTrouble};
 
 constexpr Database MySql() {
   Database mysql = kMariaDb;
   mysql.name = "MySQL";
-  mysql.settings = "SET innodb_lock_wait_timeout=1,lock_wait_timeout=1,wait_timeout=31536000";  // it knows no 0
+  mysql.settings =
+      "SET innodb_lock_wait_timeout=1,lock_wait_timeout=1,wait_timeout=31536000";  // it knows no 0
   return mysql;
 }
 

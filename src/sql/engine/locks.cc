@@ -35,10 +35,9 @@ Region TableLock::RegionOf(const std::string& key) const {
 }
 
 bool TableLock::HoldRecord(const std::string& key) {
-  const Region region = RegionOf(key);
-  if (record_ && record_->offset == region.offset) return true;
-  if (!file_.TryLock(region, LockKind::kExclusive)) return false;
   ReleaseRecord();
+  const Region region = RegionOf(key);
+  if (!file_.TryLock(region, LockKind::kExclusive)) return false;
   record_ = region;
   return true;
 }

@@ -42,13 +42,6 @@ bool Position::IsStill(const Rows& row) const {
   return true;
 }
 
-void Position::HoldAside(Session& session, const Place& key, const Statement& select, Rows& row) {
-  if (holder_ && held_ == key) return holder_->Run(select, row);
-  SessionPtr holder = session.HoldAside(select, row);
-  Release(session);
-  holder_ = std::move(holder);
-}
-
 void Position::RunChange(const Statement& statement, Rows& rows) {
   holder_->Run(statement, rows);
   hasWritten_ = true;

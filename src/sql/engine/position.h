@@ -49,23 +49,26 @@ class Position {
   // By its first key.
   void SetHeld(Place key) { held_ = std::move(key); }
   bool IsHeld() const { return held_.has_value(); }
-  bool Holds(const Place& key) const { return held_ == key; }
   const Place& HeldKey() const { return *held_; }
   bool IsStill(const Rows& row) const;  // the record in hand
   // Outside of transactions a connection of its own holds the record and writes it, so that what other channels write
-  // is final at once. What was held before stays so until this one is.
-  void HoldAside(Session& session, const Place& key, const Statement& select, Rows& row);
+  // is final at once.
+  void HoldAside(Session& session, const Statement& select, Rows& row) {
+    holder_ = session.HoldAside(select, row);
+  }
   bool HasHolder() const { return holder_ != nullptr; }
   void RunChange(const Statement& statement, Rows& rows);  // by that connection
   void Release(Session& session);                          // what was written becomes final
 
  private:
   struct Stand {
-    std::shared_ptr<const Rows> rows;  // with the last record that was there; a page has no owner here
+    std::shared_ptr<const Rows>
+        rows;  // with the last record that was there; a page has no owner here
     size_t row = 0;
     uint64_t asOf = 0;
     bool hasRecord = false;
-    std::vector<std::optional<Place>> asked;  // by key, where one stands elsewhere than at that record
+    std::vector<std::optional<Place>>
+        asked;  // by key, where one stands elsewhere than at that record
   };
 
   const Table& table_;

@@ -29,10 +29,7 @@ std::unique_ptr<Client> ConnectAside(Interpreter& in, const Session::Connect& co
 }  // namespace
 
 Session::Session(Interpreter& in, const Connect& connect)
-    : in_(in),
-      connect_(connect),
-      client_(ConnectAside(in, connect)),
-      place_(client_->Place()) {
+    : in_(in), connect_(connect), client_(ConnectAside(in, connect)), place_(client_->Place()) {
   Rows answer;
   if (!Kind().settings.empty()) Run(Statement(Kind().settings), answer);
   if (Kind().place.empty()) return;

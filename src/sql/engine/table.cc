@@ -126,7 +126,8 @@ void Table::AddOrder(Statement& s, size_t key, bool backwards, size_t settled) c
 void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
                      const Value& value) const {
   const Column& column = ColumnOf(segment);
-  const bool isPart = segment.isDescending && key > 0 && column.facts.type == ColumnFacts::Type::kText &&
+  const bool isPart = segment.isDescending && key > 0 &&
+                      column.facts.type == ColumnFacts::Type::kText &&
                       value->size() < static_cast<size_t>(column.length);
   AddValue(((s += isPart ? "(" : "") += column.sorted) += segment.isDescending ? " <= " : " >= ",
            segment, value);
@@ -186,8 +187,8 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
   const size_t depth = static_cast<size_t>(step / 2);
   const bool goesUp = order[depth].isDescending == backwards;
   const bool isBounded = !last.empty() && !IsBehindAll(last[0]);
-  Rest rest = RestAt(order[depth], depth < place.size() ? &place[depth] : nullptr,
-                     step % 2 == 0, goesUp, isBounded && depth == 0);
+  Rest rest = RestAt(order[depth], depth < place.size() ? &place[depth] : nullptr, step % 2 == 0,
+                     goesUp, isBounded && depth == 0);
   if (isBegin && !place.empty() && !place[depth]) rest = Rest::kMissing;
   if (rest == Rest::kNothing) return false;
   s = Select(rows, static_cast<int>(key));

@@ -39,8 +39,7 @@ void TableChannel::Change(const Statement& statement, sql::Rows& rows) {
 // The field shows what the row shows there.
 bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
   const sql::Column& column = Rows().Columns()[field.column];
-  const std::string given =
-      Rows().FieldText(column, row.At(field.column), SeparatorOf(separator));
+  const std::string given = Rows().FieldText(column, row.At(field.column), SeparatorOf(separator));
   if (column.IsBinary()) return field.text == given;
   const std::string_view text = TrimRight(TrimLeft(field.text)),
                          before = TrimRight(TrimLeft(given));
@@ -99,8 +98,8 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
     const bool isAsGiven = row.rows && IsAsGiven(field, row);
     const auto old = isAsGiven ? row.At(field.column) : std::nullopt;
     const Value value = old ? Value(*old) : Rows().ToValue(column, field.text);
-    const bool isMore =
-        old && (row.rows->IsLossy(row.at, field.column) || !Rows().ShowsAll(column, *old, SeparatorOf(separator)));
+    const bool isMore = old && (row.rows->IsLossy(row.at, field.column) ||
+                                !Rows().ShowsAll(column, *old, SeparatorOf(separator)));
     parts.push_back({field.column, value, isMore || (isAsGiven && row.isNow && (old || !value))});
   }
   return parts;
@@ -145,7 +144,6 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
   if (answer != Answer::kDone || !request.keepLock) return answer;
   // What is written is final, as in a file, and the record is held from now on. Nothing is written once more when
   // somebody else was faster.
-  ReleaseRecordLock();
   Insist(in, [this] { Hold(); });
   return answer;
 }

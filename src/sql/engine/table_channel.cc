@@ -140,8 +140,8 @@ Answer TableChannel::Read(const Request& request, std::string_view& record) {
   verb_ = isExtract ? "EXTRACT" : request.statement == Token::Find ? "FIND" : "READ";
   if (!isExtract) return ReadRow(request, record);
   NeedKey();
-  if (position_.IsHeld() && request.by == RecordBy::kOrder) return Found(record);
-  // While somebody else has the record, the channel stays where it is, with what it holds.
+  if (position_.IsHeld() && request.by == RecordBy::kOrder) return FoundAgain(record);
+  // While somebody else has the record, the channel stays where it is.
   Position::Undo undo(position_);
   Answer answer = ReadRow(request, record);
   if (answer == Answer::kDone && !Hold()) answer = Answer::kNoRecord;
@@ -167,7 +167,7 @@ Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
   if (request.by == RecordBy::kNumber) return ReadNumbered(request, record);
   if (request.isBegin && !isIndexed_ && !table_.HasLetters(key_)) return ReadFrom(request, record);
   if (request.by != RecordBy::kOrder) return ReadByKey(request, record);
-  if (position_.IsHeld()) return Found(record);
+  if (position_.IsHeld()) return FoundAgain(record);
   if (!Advance(request.lastKey)) return Answer::kEnd;
   Take(next_++);
   return Found(record);
@@ -176,6 +176,13 @@ Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
 Answer TableChannel::Found(std::string_view& record) {
   record = record_;
   return Answer::kDone;
+}
+
+// The record in hand.
+Answer TableChannel::FoundAgain(std::string_view& record) {
+  record_.clear();
+  Rows().AddRecord(record_, position_.InHand(), position_.Row(), SeparatorOf(separator));
+  return Found(record);
 }
 
 // Of several rows with these values the first one in their order. Where a column may have no value, that is what a
@@ -446,8 +453,9 @@ void TableChannel::Undisturbed(const Place& key, const std::function<void()>& ch
 }
 
 // Keeps others from changing the record in hand, which is read once more: it may have changed until
-// now. False when it is gone.
+// now. False when it is gone. What was held before is not kept meanwhile, as two programs could wait for each other.
 bool TableChannel::Hold() {
+  ReleaseRecordLock();
   const Place key = position_.Of(0);
   const Statement select = table_.ToHold(key);
   if (!session_->Kind().hasRowLocks) {
@@ -455,12 +463,9 @@ bool TableChannel::Hold() {
   } else {
     const Statement& sent = Note(select);
     Guarded(in, [&] {
-      if (!state_->inTransaction)
-        return position_.HoldAside(*session_, key, sent, NewPage());
-      if (position_.Holds(key)) position_.Release(*session_);
+      if (!state_->inTransaction) return position_.HoldAside(*session_, sent, NewPage());
       JoinTransaction();
       session_->Run(sent, NewPage());
-      position_.Release(*session_);
     });
   }
   std::string_view record;

@@ -80,6 +80,7 @@ class TableChannel : public SqlChannel {
   void Take(size_t row);
   bool TakeOnly(std::string_view& record);
   Answer Found(std::string_view& record);
+  Answer FoundAgain(std::string_view& record);
   void FindByKey(size_t key, const Place& values, sql::Rows& row);
   Answer ReadRow(const Request& request, std::string_view& record);
   Answer ReadFrom(const Request& request, std::string_view& record);

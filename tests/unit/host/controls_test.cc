@@ -267,11 +267,11 @@ std::string RandomStatement(Chance& chance) {
   static constexpr const char* kLists[] = {"LIST_BOX", "DROP_BOX", "VARLIST_BOX", "VARDROP_BOX",
                                            "MULTI_LINE"};
   static constexpr const char* kButtons[] = {"BUTTON", "CHECK_BOX", "TRISTATE_BOX"};
-  static constexpr const char* kTexts[] = {"\"a|b|c|\"",     "\"a/b|a/c/d|e|\"", "\"\"",
-                                           "\"a\"",          "\"{;1;t}a/x\"",    "\"12.5\"",
+  static constexpr const char* kTexts[] = {"\"a|b|c|\"",      "\"a/b|a/c/d|e|\"",   "\"\"",
+                                           "\"a\"",           "\"{;1;t}a/x\"",      "\"12.5\"",
                                            "$1B$+\"F1red|\"", "\"!Left|!Up|!Down\""};
-  static constexpr const char* kOptions[] = {"",     "A", "e",   "er!", "r", "#A",
-                                             "eq!A", "T", "AN$", "I",   "h", "d", "G", "rG"};
+  static constexpr const char* kOptions[] = {"",  "A",   "e", "er!", "r", "#A", "eq!A",
+                                             "T", "AN$", "I", "h",   "d", "G",  "rG"};
   static constexpr const char* kVerbs[] = {"GOTO", "REMOVE", "DISABLE", "ENABLE", "SHOW", "HIDE"};
   static constexpr const char* kProperties[] = {"Item",
                                                 "ItemCount",
@@ -404,9 +404,8 @@ void ActAtRandom(FakeForms& forms, Chance& chance) {
 }
 
 void PressAtRandom(TextForms& forms, Terminal& terminal, Chance& chance) {
-  static constexpr char kCodes[] = {kKeyUp,   kKeyDown, kKeyLeft,   kKeyRight,  kKeyHome,
-                                    kKeyEnd,  kKeyTab,  kKeyPageUp, kKeyDelete, kKeyInsert,
-                                    kKeyF1 + 1};
+  static constexpr char kCodes[] = {kKeyUp,  kKeyDown,   kKeyLeft,   kKeyRight,  kKeyHome,  kKeyEnd,
+                                    kKeyTab, kKeyPageUp, kKeyDelete, kKeyInsert, kKeyF1 + 1};
   static constexpr char kModifiers[] = {0, kShift, kCtrl, kShift | kCtrl};
   switch (chance.Below(4)) {
     case 0:
