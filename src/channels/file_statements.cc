@@ -7,6 +7,7 @@
 #include "channels/trace.h"
 #include "channels/trigger.h"
 #include "core/parameter_names.h"
+#include "core/waiting.h"
 #include "platform/folder.h"
 #include "platform/path.h"
 #include "platform/whole_file.h"
@@ -93,8 +94,12 @@ void EraseOne(Interpreter& in, std::string_view typed) {
 }
 
 void EraseStatement(Interpreter& in, Cursor& c) {
-  do EraseOne(in, c.Text());
-  while (c.Accept(Token::Comma));
+  EraseOne(in, c.Text());
+  // The first name is gone: the statement cannot begin anew when another one is busy.
+  while (c.Accept(Token::Comma)) {
+    const std::string_view name = c.Text();
+    Insist(in, [&] { EraseOne(in, name); });
+  }
   c.ErrClause();
 }
 

@@ -349,7 +349,7 @@ void OpenStatement(Interpreter& in, Cursor& c) {
   else if (c.Accept(Token::Purge))
     mode.exclusive = mode.purge = true;
 
-  do {
+  for (bool isFirst = true; isFirst || c.Accept(Token::Comma); isFirst = false) {
     if (!ReadChannelClause(in, c, Token::Open)) return;
     const Request request = CurrentRequest(in);
     if (request.number == 0) RaiseError(in, Error::Channel);
@@ -363,7 +363,14 @@ void OpenStatement(Interpreter& in, Cursor& c) {
       AddChannel(in, std::move(alias));
       continue;
     }
-    Channel& channel = OpenNamed(in, request, name, mode);
+    Channel* opened = nullptr;
+    auto open = [&] { opened = &OpenNamed(in, request, name, mode); };
+    // With a first file open the statement cannot begin anew when another one is busy.
+    if (isFirst)
+      open();
+    else
+      InsistOnRequest(in, open);
+    Channel& channel = *opened;
     if (Traces(in, kTraceOpens)) TracePath(in, "Open file:", channel.path);
     if (forObject) channel.owner = in.objects->Current();
     std::optional<Error> refused = Protected(in, [&] {
@@ -378,7 +385,7 @@ void OpenStatement(Interpreter& in, Cursor& c) {
       RaiseError(in, *refused);
     }
     in.objects->ChannelOpened(channel.number, channel.owner);
-  } while (c.Accept(Token::Comma));
+  }
 }
 
 }  // namespace

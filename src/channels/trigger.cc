@@ -136,6 +136,8 @@ std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
     if (StateOf(in).request.statement != Token::Close) return std::nullopt;
     channel.closeTriggered = false;
   }
+  // A label that runs before its operation says by EXIT 0 that it wants to be asked again.
+  if (outcome.isExit && NameOf(label).starts_with("PRE_")) in.errors.gaveUp = nullptr;
   RaiseError(in, outcome.code);
 }
 

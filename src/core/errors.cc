@@ -143,7 +143,8 @@ void RaiseHere(Interpreter& in, Error error) {
     in.level->continueStep = target;
     ResumeAt(in, nullptr);
   } else if (in.step && in.step->line && in.step->line->executed) {
-    return ReturnTo(in, in.step->line->executed->statement);
+    ReturnTo(in, in.step->line->executed->statement);
+    return DontTryAgain(in, error);
   }
 
   if (in.IsRunningProgram()) {
@@ -152,7 +153,7 @@ void RaiseHere(Interpreter& in, Error error) {
     const bool isFirst = static_cast<int>(error) == number;
     NoteOrigin(in);
     if (isFirst && in.objects->LeaveWithError(error)) {
-      in.errors.origin.reached = in.step;
+      ReachStatement(in, error);
       return;
     }
     in.errors.number = static_cast<int>(error);

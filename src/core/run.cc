@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kStatementsBetweenLooks = 2000;
 constexpr int kStatementsOfAnError = 50;  // it takes longer, and may come again and again
-constexpr int kDeepestNesting = 200;  // well before the C++ stack ends
+constexpr int kDeepestNesting = 200;      // well before the C++ stack ends
 
 const Step kEnd{[](Interpreter&, const Step&) -> const Step* { return nullptr; }};
 
@@ -138,7 +138,7 @@ std::optional<Error> RunNested(Interpreter& in, const Step* from) {
     in.errors.caught = &failed;
     RunStatements(in, from);
   }
-  if (failed) in.errors.origin.reached = in.step;
+  if (failed) ReachStatement(in, *failed);
   return failed;
 }
 

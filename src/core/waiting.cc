@@ -44,6 +44,15 @@ bool IsInterrupted(const Interpreter& in) {
   return (in.interrupts && !in.interruptSettings.off) || (in.pending & kPendingStop);
 }
 
+void DontTryAgain(Interpreter& in, Error error) {
+  if (error == Error::Busy) in.errors.gaveUp = in.step;
+}
+
+void ReachStatement(Interpreter& in, Error error) {
+  in.errors.origin.reached = in.step;
+  DontTryAgain(in, error);
+}
+
 void GiveUpWaiting(Interpreter& in) {
   in.errors.gaveUp = in.step;
   RaiseError(in, Error::Busy);

@@ -27,6 +27,11 @@ bool IsInterrupted(const Interpreter& in);
 // Error::Busy for good: the waiting is over.
 [[noreturn]] void GiveUpWaiting(Interpreter& in);
 
+// An error has come up to the running statement out of a program or function that it called.
+void ReachStatement(Interpreter& in, Error error);
+// Such a statement is not tried again: what the program has done would be done twice.
+void DontTryAgain(Interpreter& in, Error error);
+
 // Work that is done again by itself while something is busy, for a statement that cannot begin anew. An
 // interruption, which would be served before that, ends the waiting.
 void Insist(Interpreter& in, const std::function<void()>& work);

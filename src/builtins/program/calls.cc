@@ -10,6 +10,7 @@
 #include "core/ports.h"
 #include "core/step.h"
 #include "core/stops.h"
+#include "core/waiting.h"
 
 namespace vlt {
 
@@ -444,7 +445,9 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
 
   Outcome outcome;
   outcome.code = failed ? static_cast<int>(*failed) : call.outcome;
+  outcome.isExit = !failed && outcome.IsError();
   LeaveLevel(in);
+  if (outcome.isExit) DontTryAgain(in, static_cast<Error>(outcome.code));
   if (outcome.code == Outcome::kWithValue) {
     outcome.value = in.functionResult.value_or(Value());
     if (outcome.value.IsText()) outcome.value.text = in.scratch.Copy(in.functionText);
@@ -523,6 +526,7 @@ void ExitStatement(Interpreter& in, Cursor& c) {
     return;
   }
   ReturnTo(in, calling);
+  DontTryAgain(in, static_cast<Error>(error));
   RaiseError(in, error);
 }
 

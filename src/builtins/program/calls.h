@@ -71,9 +71,10 @@ void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments
 // How a program that ran inside a statement has ended.
 struct Outcome {
   static constexpr int kEnded = -1, kWithValue = -2;
-  int code = kEnded;   // or the error that nothing took, or that it left with
-  bool hasRun = true;  // false: the error arose before it began
-  Value value;         // of RETURN; a text is in in.scratch
+  int code = kEnded;    // or the error that nothing took, or that it left with
+  bool hasRun = true;   // false: the error arose before it began
+  bool isExit = false;  // EXIT has given the number
+  Value value;          // of RETURN; a text is in in.scratch
   bool IsError() const { return code >= 0; }
 };
 

@@ -339,7 +339,12 @@ bool CallThere(Interpreter& in, std::string_view program, Arguments& arguments) 
   FieldWriter fields = link->Fields();
   fields.Text(program);
   for (const Argument& argument : arguments) AppendArgument(fields, argument);
-  const std::string answer = link->Ask('$', 'C', fields);
+  std::string answer;
+  const std::optional<Error> failed = Protected(in, [&] { answer = link->Ask('$', 'C', fields); });
+  if (failed) {
+    DontTryAgain(in, *failed);
+    RaiseError(in, *failed);
+  }
   FieldReader values(answer);
   for (Argument& argument : arguments)
     if (!values.AtEnd()) GiveBack(in, argument, TakeValue(values));
