@@ -267,7 +267,11 @@ class SerialChannel : public TextChannel {
   }
 
   bool MayBecomeBytes() const { return !isText_ && in.parameters[param::kSerialAsBytes]; }
-  Channel& BecomeBytes() { return ReplaceChannel(in, *this, MakeByteChannel(in)); }
+  Channel& BecomeBytes() {
+    Channel& bytes = ReplaceChannel(in, *this, MakeByteChannel(in));
+    bytes.recordSize = 1;
+    return bytes;
+  }
 
   std::string buffer_;
   uint64_t start_ = 0;          // of the buffer in the file

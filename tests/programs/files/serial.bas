@@ -41,6 +41,11 @@ READ (1,KNO=1)A$; PRINT ERR          ! =>  32
 READ (1,RNO=0)A$; PRINT ERR          ! =>  41
 CLOSE (1)
 
+! With 'TB' whoever names a place or a size gets bytes
+SET_PARAM 'TB'; OPEN (1)"T1"
+READ RECORD (1,IND=1,SIZ=3)R$; PRINT HEX(R$),IND(1)  ! => 620D0A 4
+CLOSE (1); SET_PARAM -'TB'
+
 ! Writing goes on where the last line ended, over an end-of-file mark, and only there
 OPEN LOCK (1)"T1"; PRINT (1)"f"
 READ (1,KEY=$00000000$)A$; PRINT ERR  ! =>  13
