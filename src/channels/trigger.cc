@@ -105,9 +105,18 @@ class Running {
   Channel& channel_;
 };
 
+// A program that was there and is gone is being renewed. Nothing may change without it meanwhile, also where it
+// has its say only afterwards.
+void InsistOnProgram(Interpreter& in, Channel& channel) {
+  if (auto failed = Protected(in, [&] { ProgramsOf(in).cache.FindEntry(in, channel.trigger); }))
+    RaiseError(in, *failed);
+}
+
 std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
                               std::string_view record) {
   const uint32_t bit = static_cast<uint32_t>(label);
+  if (label == Label::kPreWrite || label == Label::kPreRemove || label == Label::kPrePurge)
+    InsistOnProgram(in, channel);
   std::string name = channel.trigger;
   const bool missing = name.empty() || (channel.missingLabels & bit);
   if (missing) {
@@ -120,7 +129,9 @@ std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
 
   ProgramEntry entry;
   if (auto failed = Protected(in, [&] { entry = ProgramsOf(in).cache.FindEntry(in, name); })) {
-    if (*failed != Error::NoFile && *failed != Error::NoLine) RaiseError(in, *failed);
+    const bool isGone = *failed == Error::NoFile && label != Label::kGetPassword;
+    if (isGone && label == Label::kPreClose) return std::nullopt;
+    if (isGone || (*failed != Error::NoFile && *failed != Error::NoLine)) RaiseError(in, *failed);
     channel.missingLabels |= bit;
     return std::nullopt;
   }

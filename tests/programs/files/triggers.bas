@@ -25,6 +25,15 @@ OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "checks"
 %KEEP=1; CLOSE; PRINT HEX(OPEN_CHANNELS)  ! => 0000
 %KEEP=0; CLOSE
 
+! While its program is being renewed nothing changes without it, and then it goes on.
+OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "capitals"; WRITE (1,KEY="A")"anna"
+RENAME "capitals" TO "capitals.old"
+WRITE (1,KEY="A")"bob"; PRINT ERR    ! =>  12
+READ (1,KEY="A")A$; PRINT ERR        ! =>  12
+RENAME "capitals.old" TO "capitals"; READ (1,KEY="A")A$; PRINT A$  ! => ANNA
+RENAME "capitals" TO "capitals.old"; SETERR *PROCEED
+CLOSE (1); OPEN (1)"*MEMORY*"; CLOSE (1); RENAME "capitals.old" TO "capitals"
+
 ! One that finds something busy is asked again with the same record, whatever it did to the variables.
 OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "busy"
 K$="A"; A$="anna"; WRITE (1,KEY=K$,RETRY=1)A$
