@@ -25,6 +25,7 @@
 
 #include "platform/native_path.h"
 #include "platform/path.h"
+#include "platform/thread.h"
 #include "platform/write_fault.h"
 
 namespace vlt {
@@ -308,6 +309,7 @@ bool File::IsLocal() const {
   if (fstatfs(descriptor_, &status) != 0) return false;
   switch (static_cast<uint32_t>(status.f_type)) {
     case EXT4_SUPER_MAGIC:
+    case BTRFS_SUPER_MAGIC:
     case XFS_SUPER_MAGIC:
     case F2FS_SUPER_MAGIC:
     case TMPFS_MAGIC:
@@ -417,6 +419,22 @@ void File::WriteZeros(uint64_t offset, size_t length) {
 void File::Sync() {
   if (!SyncsAreLeftOut() && fdatasync(descriptor_) != 0) FailOs();
   if (DiskRecord* record = CurrentDiskRecord()) record->Add(descriptor_, DiskEvent::kSync);
+}
+
+void File::SyncAll(const std::vector<File*>& files) {
+  if (SyncsAreLeftOut() || files.size() < 2) {
+    for (File* file : files) file->Sync();
+    return;
+  }
+  std::vector<std::thread> threads;
+  std::vector<int> errors(files.size());
+  for (size_t i = 0; i < files.size(); ++i)
+    threads.push_back(StartThread([&error = errors[i], descriptor = files[i]->descriptor_] {
+      if (fdatasync(descriptor) != 0) error = errno;
+    }));
+  for (std::thread& thread : threads) thread.join();
+  for (const int error : errors)
+    if (error != 0) throw OsError(error);
 }
 
 bool File::TryLock(const Region& region, LockKind kind) {

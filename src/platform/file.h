@@ -14,6 +14,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -107,6 +108,8 @@ class File {
   // Returns when the data would survive a power cut. So would the name of a new file: local file systems
   // write both down together.
   void Sync();
+  // Several at the same time: each waits for the disk.
+  static void SyncAll(const std::vector<File*>& files);
 
   // Locking again changes the kind of a lock that this object holds. Without the right to write
   // only shared locks exist: an exclusive one is then granted as a shared one.
