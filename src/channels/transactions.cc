@@ -1,5 +1,7 @@
 #include "channels/transactions.h"
 
+#include <algorithm>
+
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -36,9 +38,33 @@ void Begin(Interpreter& in) {
   t.isOpen = true;
 }
 
-void End(Interpreter& in, void (TransactionPart::*how)()) {
+// The parts from this one on. isLost: changes that failed are gone, as those of a database are.
+void CommitFrom(Interpreter& in, size_t first, bool& isLost) {
+  const auto& parts = StateOf(in).transactions.parts;
+  if (first == parts.size()) return;
+  const std::function<void()> others = [&] { CommitFrom(in, first + 1, isLost); };
+  const bool othersWait =
+      std::any_of(parts.begin() + static_cast<ptrdiff_t>(first) + 1, parts.end(),
+                  [](const auto& part) { return part->HasChanges(); });
+  TransactionPart& part = *parts[first];
+  try {
+    part.Commit(othersWait ? others : nullptr);
+  } catch (...) {
+    isLost |= !part.HasChanges();
+    throw;
+  }
+  if (!othersWait) others();
+}
+
+void End(Interpreter& in, bool isValid) {
   Transactions& t = StateOf(in).transactions;
-  std::optional<Error> failed = WithAllParts(in, [&](TransactionPart& part) { (part.*how)(); });
+  bool isLost = !isValid;
+  std::optional<Error> failed;
+  if (isValid) failed = Protected(in, [&] { CommitFrom(in, 0, isLost); });
+  if (isLost) {
+    auto other = WithAllParts(in, [](TransactionPart& part) { part.RollBack(); });
+    if (!failed) failed = other;
+  }
   // What could not be saved still waits: for another try, or to be taken back.
   for (const auto& part : t.parts)
     if (failed && part->HasChanges()) RaiseError(in, *failed);
@@ -79,14 +105,14 @@ void TransactionStatement(Interpreter& in, Cursor& c) {
       Begin(in);
       break;
     case Token::Save:
-      End(in, &TransactionPart::Commit);
+      End(in, true);
       break;
     case Token::Restore:
-      End(in, &TransactionPart::RollBack);
+      End(in, false);
       break;
     case Token::Read: {
       Place place = c.Target();
-      Store(in, place, Value(StateOf(in).transactions.isOpen ? 1 : 0));
+      Store(in, place, Value(IsTransactionOpen(in) ? 1 : 0));
       break;
     }
     case Token::Auto:
@@ -125,6 +151,10 @@ void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part) 
   StateOf(in).transactions.parts.push_back(std::move(part));
 }
 
+bool IsTransactionOpen(Interpreter& in) {
+  return StateOf(in).transactions.isOpen;
+}
+
 void RollBackAtEnd(Interpreter& in) {
   Transactions& t = StateOf(in).transactions;
   bool hasChanges = false;
@@ -137,7 +167,7 @@ void RollBackAtEnd(Interpreter& in) {
 
 void RollBackAll(Interpreter& in) {
   const Transactions& t = StateOf(in).transactions;
-  if (t.isOpen || t.keepsOpen) End(in, &TransactionPart::RollBack);
+  if (t.isOpen || t.keepsOpen) End(in, false);
 }
 
 void RegisterTransactionStatements(Interpreter& in) {

@@ -2,6 +2,7 @@
 // that it enters at start-up.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "core/interpreter.h"
@@ -16,16 +17,22 @@ class TransactionPart {
   virtual void Begin() = 0;
   // For databases: outside of transactions too changes wait, or count at once again.
   virtual void SetAutoCommit(bool /*on*/) {}
-  virtual void Commit() = 0;
+  // All or none: when these changes have their room and nothing can keep them back any more, but before they
+  // count, commitOthers commits the parts behind this one. Should it throw, these changes go on waiting. It is
+  // empty when the others have none.
+  virtual void Commit(const std::function<void()>& commitOthers) = 0;
   virtual void RollBack() = 0;
-  // Changes wait that an end of the run would lose.
+  // Changes wait that an end of the run would lose. After a Commit that failed: they may be tried again.
   virtual bool HasChanges() const = 0;
 };
 
+// Those that can hold their changes ready come first, and commit around the others.
 void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part);
 
 // TRANSACTION AUTO: whether changes count at once outside of transactions.
 void SetAutoCommit(Interpreter& in, bool on);
+
+bool IsTransactionOpen(Interpreter& in);
 
 // At the end of a run. The first time Error::TransactionOpen warns of changes that would be lost.
 void RollBackAtEnd(Interpreter& in);

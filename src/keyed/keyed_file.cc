@@ -9,7 +9,9 @@ KeyedFile::KeyedFile(KeyedFiles& all, std::shared_ptr<OpenKeyedFile> shared, Fil
       shared_(std::move(shared)),
       rules_(shared_->rules),
       file_(std::move(file)),
-      positions_(shared_->trees.size()) {}
+      positions_(shared_->trees.size()) {
+  if (!file_.ReadOnly()) ++shared_->writers;
+}
 
 KeyedFile::~KeyedFile() {
   try {
@@ -22,7 +24,12 @@ KeyedFile::~KeyedFile() {
 void KeyedFile::Close() {
   if (!shared_) return;
   ReleaseRecord();
-  Store().Close(file_, shared_.use_count() == 1);
+  using Remaining = KeyedStore::Remaining;
+  const bool mayWrite = !file_.ReadOnly();
+  Store().Close(file_, shared_.use_count() == 1                ? Remaining::kNone
+                       : shared_->writers > (mayWrite ? 1 : 0) ? Remaining::kWriters
+                                                               : Remaining::kReaders);
+  if (mayWrite) --shared_->writers;
   file_.Close();
   shared_.reset();
 }
@@ -50,6 +57,7 @@ void KeyedFile::ReleaseRecord() {
 KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
   if (holdsRecord_ && heldAddress_ == address) return KeyedAnswer::kDone;
   ReleaseRecord();
+  if (lock == Lock::kNone) return KeyedAnswer::kDone;
   if (lock == Lock::kTake) {
     isHeldNoted_ = !isAlone_ && Store().NoteHeldRecord();
     holdsRecord_ = isAlone_ || file_.TryLock({address}, LockKind::kExclusive);

@@ -80,6 +80,7 @@ struct OpenKeyedFile {
   std::string blockKey;         // of an enciphered one
   bool numbersRecords = false;  // else the keys of a record end in its address
   bool hasAutoNumbers = false;
+  int writers = 0;                            // channels that may write
   KeyedAnswer noLastKey = KeyedAnswer::kEnd;  // what LastKey says of an empty file
 };
 
@@ -197,7 +198,9 @@ class KeyedFile {
   void BeginTransaction() { Store().BeginTransaction(file_); }
   void EndTransaction(bool isValid) { Store().EndTransaction(isValid); }
   // The changes of several transactions become valid together. After an error all of them go on as before.
-  static void CommitTogether(const std::vector<KeyedFile*>& files);
+  // commitOthers: changes elsewhere, as in databases, that belong to them (DiskStore::CommitTogether).
+  static void CommitTogether(const std::vector<KeyedFile*>& files,
+                             const std::function<void()>& commitOthers = {});
 
   void SetJournaled(bool on);
 

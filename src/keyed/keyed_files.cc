@@ -16,7 +16,7 @@ KeyedFiles::KeyedFiles() {
   host.visit = [this](File& file) {
     const std::shared_ptr<OpenKeyedFile> open = OpenByFormat(file, host, cache_);
     open->store->Update(file, [] { return true; });
-    open->store->Close(file, true);
+    open->store->Close(file, KeyedStore::Remaining::kNone);
   };
 }
 

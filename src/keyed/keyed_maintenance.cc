@@ -22,14 +22,15 @@ void KeyedFile::Share() {
   file_.Share();
 }
 
-void KeyedFile::CommitTogether(const std::vector<KeyedFile*>& files) {
+void KeyedFile::CommitTogether(const std::vector<KeyedFile*>& files,
+                               const std::function<void()>& commitOthers) {
   std::vector<DiskStore*> stores;
   for (KeyedFile* file : files) {
     auto* store = dynamic_cast<DiskStore*>(&file->Store());
     if (store && std::find(stores.begin(), stores.end(), store) == stores.end())
       stores.push_back(store);
   }
-  DiskStore::CommitTogether(stores);
+  DiskStore::CommitTogether(stores, commitOthers);
 }
 
 void KeyedFile::Purge() {

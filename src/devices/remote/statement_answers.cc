@@ -9,6 +9,7 @@
 #include <deque>
 
 #include "base/text.h"
+#include "channels/transactions.h"
 #include "core/code.h"
 #include "core/compiler.h"
 #include "core/control.h"
@@ -101,8 +102,13 @@ void CallProgram(RemoteCall& call) {
   }
   std::vector<bool> areArrays;
   for (const Argument& argument : arguments) areArrays.push_back(argument.isArray);
+  const bool wasInTransaction = IsTransactionOpen(call.in);
   const Outcome outcome = RunProgram(call.in, program, std::move(arguments));
-  if (outcome.IsError()) RaiseError(call.in, outcome.code);
+  if (outcome.IsError()) {
+    // Nobody else could take it back, and the next call would book the half of it.
+    if (!wasInTransaction) Protected(call.in, [&] { RollBackAll(call.in); });
+    RaiseError(call.in, outcome.code);
+  }
   FieldWriter answer(call.fields.level);
   for (size_t i = 0; i < variables.size(); ++i) AppendVariable(answer, variables[i], areArrays[i]);
   call.answer = std::move(answer.bytes);

@@ -90,7 +90,9 @@ void KeyedChannel::OpenInMemory(const Opening& opening) {
   exclusive = true;
 }
 
-KeyedChannel::~KeyedChannel() = default;
+KeyedChannel::~KeyedChannel() {
+  state_->transaction.Forget(*this);
+}
 
 RecordChoice KeyedChannel::Choose(const Request& request) {
   keyed_->SetSeparator(separator);
@@ -123,6 +125,7 @@ Answer KeyedChannel::Read(const Request& request, std::string_view& record) {
   KeyedAnswer answer = request.statement == Token::Extract
                            ? keyed_->Extract(choice, record)
                            : keyed_->Read(choice, record, ReadsHeedLocks(in));
+  if (request.statement == Token::Extract) state_->transaction.NoteExtract(*this);
   if (answer == KeyedAnswer::kDone && hasSlots_ && separator >= 0 &&
       !in.parameters[param::kShortRecords]) {
     text_ = record;

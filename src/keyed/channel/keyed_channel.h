@@ -36,7 +36,10 @@ class KeyedChannel : public Channel {
   const File& SystemFile() const override { return keyed_->SystemFile(); }
   std::optional<FileInfo> Info() const override;
 
-  void Purge(const Request&) override { keyed_->Purge(); }
+  void Purge(const Request&) override {
+    if (exclusive) PrepareChange();
+    keyed_->Purge();
+  }
   void SetJournaled(bool on) override;
 
   bool TryTakeAlone() override { return keyed_->TryTakeAlone(); }

@@ -16,15 +16,23 @@ class KeyedTransaction {
  public:
   void Begin() { isOpen_ = true; }
   bool IsOpen() const { return isOpen_; }
-  void End(bool isValid);  // the changes count, or never were
+  void Commit(const std::function<void()>& commitOthers);  // as TransactionPart::Commit
+  void RollBack();
 
   void Join(KeyedChannel& channel);  // before a change; nothing while no transaction is open
   bool Has(const KeyedChannel& channel) const;
   bool HasChanges() const { return !channels_.empty(); }
 
+  // RollBack gives back what was extracted since Begin.
+  void NoteExtract(KeyedChannel& channel);
+  void Forget(const KeyedChannel& channel) { std::erase(extracting_, &channel); }
+
  private:
+  void End(bool isValid);
+
   bool isOpen_ = false;
   std::vector<KeyedChannel*> channels_;
+  std::vector<KeyedChannel*> extracting_;
 };
 
 struct KeyedState {

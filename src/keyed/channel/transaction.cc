@@ -19,13 +19,27 @@ bool KeyedTransaction::Has(const KeyedChannel& channel) const {
 }
 
 // When the changes can't be saved nothing has happened: the program may try again, or take them back.
+void KeyedTransaction::Commit(const std::function<void()>& commitOthers) {
+  std::vector<KeyedFile*> files;
+  for (KeyedChannel* channel : channels_) files.push_back(&channel->Keyed());
+  KeyedFile::CommitTogether(files, commitOthers);
+  End(true);
+}
+
+void KeyedTransaction::NoteExtract(KeyedChannel& channel) {
+  if (!isOpen_ || !channel.Is(kKeyed2Kind)) return;
+  Forget(channel);
+  extracting_.push_back(&channel);
+}
+
+void KeyedTransaction::RollBack() {
+  for (KeyedChannel* channel : extracting_) channel->ReleaseRecordLock();
+  End(false);
+}
+
 void KeyedTransaction::End(bool isValid) {
-  if (isValid) {
-    std::vector<KeyedFile*> files;
-    for (KeyedChannel* channel : channels_) files.push_back(&channel->Keyed());
-    KeyedFile::CommitTogether(files);
-  }
   isOpen_ = false;
+  extracting_.clear();
   std::exception_ptr failed;
   for (KeyedChannel* channel : std::exchange(channels_, {})) {
     try {
@@ -44,8 +58,10 @@ class KeyedPart : public TransactionPart {
   explicit KeyedPart(KeyedTransaction& transaction) : transaction_(transaction) {}
 
   void Begin() override { transaction_.Begin(); }
-  void Commit() override { transaction_.End(true); }
-  void RollBack() override { transaction_.End(false); }
+  void Commit(const std::function<void()>& commitOthers) override {
+    transaction_.Commit(commitOthers);
+  }
+  void RollBack() override { transaction_.RollBack(); }
   bool HasChanges() const override { return transaction_.HasChanges(); }
 
  private:

@@ -1,18 +1,21 @@
 #include "keyed/common/disk_store.h"
 
 #include <algorithm>
+#include <cassert>
 #include <chrono>
 #include <thread>
 #include <utility>
 
 #include "platform/clock.h"
+#include "platform/folder.h"
+#include "platform/path.h"
 
 namespace vlt {
 namespace {
 
 constexpr uint64_t kOffset = LivePages::kOffset;
 
-constexpr Region kWriterWaits = {1, 1, true};
+constexpr Region kSomebodyWaits = {1, 1, true};
 
 constexpr size_t kLeastHeader = 512;
 
@@ -35,7 +38,12 @@ constexpr int64_t kSaveEvery = 1000;
 constexpr int kSavingShare = 10;
 constexpr int64_t kLeastPause = 100;
 constexpr size_t kMostChanged = size_t{16} << 20;
+constexpr uint64_t kSmallFile = uint64_t{1} << 20;
 constexpr uint64_t kMostLive = uint64_t{64} << 20;
+
+// So many changed blocks have their room on the disk before there are any. Each may be new, and take another place.
+constexpr uint64_t kLeastAhead = 32;
+constexpr uint64_t kPlaces = 3;
 
 }  // namespace
 
@@ -43,48 +51,48 @@ constexpr uint64_t kMostLive = uint64_t{64} << 20;
 
 // Many who read could keep the file from one who writes for ever. So he says that he waits, and no new reader
 // passes him. Nothing of that stays while the host has its turn.
-bool DiskStore::LockSoon(LockKind kind) {
+bool DiskStore::LockSoon(LockKind kind, Turn turn) {
   const Region& region = fileHeader_.lock;
   stops_.emplace();
-  if (kind == LockKind::kShared && file_->IsLocked(kWriterWaits, kind)) {
+  if (turn == Turn::kLetOthersPass && file_->IsLocked(kSomebodyWaits, kind)) {
     if (!QueueUp(kind)) return false;
-    file_->Unlock(kWriterWaits);
+    file_->Unlock(kSomebodyWaits);
   }
   if (file_->TryLock(region, kind)) return true;
   if (!QueueUp(kind)) return false;
   const bool isMine = file_->Lock(region, kind, kPatience);
-  file_->Unlock(kWriterWaits);
+  file_->Unlock(kSomebodyWaits);
   return isMine;
 }
 
 // Whoever looked less often the longer he waits would wait for ever.
 bool DiskStore::QueueUp(LockKind kind) {
-  for (const int64_t since = Ticks(); !file_->TryLock(kWriterWaits, kind);) {
+  for (const int64_t since = Ticks(); !file_->TryLock(kSomebodyWaits, kind);) {
     if (Ticks() - since >= kPatience) return false;
     std::this_thread::sleep_for(std::chrono::microseconds(10));
   }
   return true;
 }
 
-void DiskStore::Lock(LockKind kind) {
-  isWaiting_ = true;
+void DiskStore::Lock(LockKind kind, Turn turn) {
+  assert(use_ == Use::kNobody);
+  use_ = Use::kWaits;
   try {
-    while (!LockSoon(kind)) {
+    while (!LockSoon(kind, turn)) {
       stops_.reset();
       if (host_.whileWaiting) host_.whileWaiting();
     }
   } catch (...) {
     stops_.reset();
-    isWaiting_ = false;
+    use_ = Use::kNobody;
     throw;
   }
-  isWaiting_ = false;
-  locked_ = true;
+  use_ = Use::kStatement;
 }
 
 void DiskStore::Unlock() noexcept {
-  if (!locked_) return;
-  locked_ = false;
+  if (use_ != Use::kStatement) return;
+  use_ = Use::kNobody;
   if (canShareMemory_ == kNo) live_.reset();  // they were for this operation
   try {
     file_->Unlock(fileHeader_.lock);
@@ -94,8 +102,8 @@ void DiskStore::Unlock() noexcept {
   stops_.reset();
 }
 
-void DiskStore::LockToRefresh(LockKind kind, Live live) {
-  Lock(kind);
+// Under the lock.
+void DiskStore::Refresh(Live live) {
   try {
     if (!live_ || !live_->IsCurrent()) {
       if (live_) Discard();
@@ -121,6 +129,7 @@ bool DiskStore::CanShareMemory() {
 // Looks for live pages behind the data.
 void DiskStore::Join(Live live) {
   if (live_) isUnsafe_ = false;  // somebody has saved them
+  roomAhead_ = 0;
   live_.reset();
   dataSize_.reset();
   state_ = {};
@@ -136,11 +145,23 @@ void DiskStore::Join(Live live) {
   if (!live_ && live == Live::kMake && CanShareMemory() && !file_->ReadOnly()) {
     if (dataSize_) CutLive();
     dataSize_ = file_->Size();
-    live_ = LivePages::Make(*this, layout_, EndAfterWrite(), kind);
+    // Who has a file alone mostly fills it.
+    const uint64_t end = EndAfterWrite(),
+                   more = use_ == Use::kAlone && end > kSmallFile ? 2 * kMostChanged : 0;
+    live_ = LivePages::Make(*this, layout_, end + more, kind);
   }
   if (!live_) return;
   file_->TryLock(Region::Gate(), LockKind::kShared);
   claimed_.clear();
+}
+
+// A transaction may have the lock for long, and changes nothing here before it is saved. So who comes meanwhile
+// can read without it, as those do who are here already.
+void DiskStore::JoinBesideTransaction() {
+  if (!file_->IsLocked(fileHeader_.lock, LockKind::kShared)) return;
+  if (live_) Discard();
+  Join(Live::kFind);
+  if (live_ && (live_->IsSaving() || live_->StagedHere().transaction != 0)) live_.reset();
 }
 
 // What a process has left that was killed in the middle of a statement. Who may not write, or is not alone in
@@ -148,7 +169,7 @@ void DiskStore::Join(Live live) {
 void DiskStore::FinishForOthers() {
   if (file_->IsLocked(Region::Gate(), LockKind::kExclusive)) throw OsError(kOsBusy);
   if (file_->ReadOnly() || !file_->TryLock(fileHeader_.lock, LockKind::kExclusive)) return;
-  if (live_) BringIn(true);
+  if (live_) File::SyncAll(BringIn());
   CutLive();
 }
 
@@ -166,7 +187,7 @@ void DiskStore::Refresh() {
   if (!LoadHeader()) return;
   Discard();
   // All blocks have to be read again, and this header may be half of the next one.
-  if (locked_ || IsHeld()) return;
+  if (use_ != Use::kNobody) return;
   Lock(LockKind::kShared);
   Join(Live::kFind);
   if (LoadHeader()) Discard();
@@ -258,13 +279,15 @@ uint8_t DiskStore::HeaderByte(uint32_t offset) {
 void DiskStore::BeginRead(File& file, bool keepOthersOut) {
   cache_.BeginOperation();
   file_ = &file;
-  if (IsHeld() || locked_) return;  // locked: the step begins again after a StaleRead
+  if (use_ != Use::kNobody) return;  // kStatement: the step begins again after a StaleRead
   if (CanShareMemory()) {
+    if (!live_ || !live_->IsCurrent()) JoinBesideTransaction();
     // A record that will be held must be noted there, so that others see it.
     if (!live_ && !file.ReadOnly() && (keepOthersOut || ++readsWithoutLive_ > kReadsWithoutLive)) {
       readsWithoutLive_ = 0;
       try {
-        LockToRefresh(LockKind::kExclusive, Live::kMake);
+        Lock(LockKind::kExclusive);
+        Refresh(Live::kMake);
         Unlock();
       } catch (const OsError& e) {
         if (e.number != kOsDiskFull) throw;  // reading needs no room
@@ -275,7 +298,10 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
                      (live_->StagedHere().transaction != 0 &&
                       !file.IsLocked(fileHeader_.lock, LockKind::kShared));
   }
-  if (keepOthersOut) return LockToRefresh(LockKind::kShared, Live::kFind);
+  if (keepOthersOut) {
+    Lock(LockKind::kShared);
+    return Refresh(Live::kFind);
+  }
   try {
     Refresh();
   } catch (...) {
@@ -287,7 +313,7 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
 
 bool DiskStore::EndRead() {
   if (IsHeld()) return true;
-  if (locked_) {
+  if (use_ == Use::kStatement) {
     Unlock();
     return true;
   }
@@ -308,7 +334,7 @@ void DiskStore::ForgetHeldRecord() {
 }
 
 void DiskStore::Load(uint32_t number, Block& block) {
-  if (!live_ && !IsHeld() && !locked_) {
+  if (!live_ && use_ == Use::kNobody) {
     Lock(LockKind::kShared);
     Join(Live::kFind);
     if (LoadHeader()) {
@@ -325,26 +351,61 @@ void DiskStore::BeginUpdate(File& file) {
   cache_.BeginOperation();
   file_ = &file;
   if (!IsHeld()) {
-    LockToRefresh(LockKind::kExclusive, Live::kMake);
-  } else if (!inTransaction_ && (Ticks() - lastCommit_ >= kSaveEvery ||
-                                 Dirty().size() * BlockSize() >= kMostChanged)) {
+    Lock(LockKind::kExclusive);
+    Refresh(Live::kMake);
+  } else if (use_ == Use::kAlone && (Ticks() - lastCommit_ >= kSaveEvery ||
+                                     Dirty().size() * BlockSize() >= kMostChanged)) {
     Commit();
   }
   BeginStatement();
 }
 
 void DiskStore::EndUpdate() {
+  const bool waits = IsInTransaction() || (use_ == Use::kAlone && HasRoomAhead());
+  if (!waits && use_ == Use::kAlone && room_ == kEnough) {
+    room_ = kLacksIt;
+    throw OsError(kOsDiskFull);
+  }
+  if (!waits && (!Dirty().empty() || HeaderChanged())) Write();
+  room_ = kEnough;
   if (IsHeld()) return;
-  if (!Dirty().empty() || HeaderChanged()) Write();
   SaveIfTime();
   Unlock();
-  room_ = kEnough;
 }
 
-// On a full disk a statement gets a second chance in which it takes no more than it must.
+// Whether all that waits in memory has its place on the disk, where others may take what is left. For a file that
+// is not shared by memory nobody can tell.
+bool DiskStore::HasRoomAhead() {
+  if (!file_->HasName() || !CanShareMemory() || Dirty().size() <= roomAhead_) return true;
+  constexpr uint64_t kMostMaps = 1024;
+  const uint64_t changed = Dirty().size(),
+                 blocks = std::max(changed + std::min(changed, kMostMaps), kLeastAhead);
+  try {
+    if (!live_) Join(Live::kMake);
+    const uint64_t end = EndAfterWrite() + kPlaces * (blocks - changed) * BlockSize();
+    if (end > live_->Begin()) return false;
+    ClaimData(DataSize(), end - std::min(end - 1, DataSize()));
+    live_->ClaimRoomFor(static_cast<uint32_t>(blocks + std::min(blocks, kMostMaps) + kLeastAhead));
+  } catch (const OsError& e) {
+    if (e.number != kOsDiskFull) throw;
+    return false;
+  }
+  roomAhead_ = blocks;
+  return true;
+}
+
+// On a full disk a statement gets a second chance in which it takes no more than it must. What waits from before it
+// has its room, and is written first.
 bool DiskStore::MayDoWithLessRoom() {
   const bool lacksIt = room_ == kLacksIt;
   room_ = lacksIt ? kSavesIt : kEnough;
+  if (lacksIt && use_ == Use::kAlone) {
+    WriteHeld();
+    if (live_ && EndAfterWrite() + kLeastAhead * kPlaces * BlockSize() > live_->Begin()) {
+      SaveLive();
+      CutLive();
+    }
+  }
   return lacksIt;
 }
 
@@ -354,12 +415,14 @@ void DiskStore::AbandonUpdate() noexcept {
 }
 
 void DiskStore::WriteBytes(uint64_t address, const char* from, size_t size) {
+  assert(IsHeld() || use_ == Use::kStatement);
   if (live_) return live_->Write(address, from, size);
   FileOf(static_cast<uint32_t>(address >> kFileShift)).Write(address & kOffset, from, size);
 }
 
 void DiskStore::Write() {
   if (file_->ReadOnly()) throw OsError(kOsBusy);
+  roomAhead_ = 0;
   if (!file_->HasName()) {
     WriteChanges();
   } else if (CanShareMemory()) {
@@ -414,33 +477,43 @@ void DiskStore::WriteApart() {
     if (file_->Size() > size) file_->Resize(size);
     throw;
   }
-  BringIn(false);
+  BringIn();
   CutLive();
 }
 
-void DiskStore::BringIn(bool isDurable) {
+// The answer is the files that have changed.
+std::vector<File*> DiskStore::BringIn() {
   std::vector<File*> files;
   live_->ForEach([&](uint64_t address, std::string_view bytes) {
     File& file = FileOf(static_cast<uint32_t>(address >> kFileShift));
     file.Write(address & kOffset, bytes);
     if (std::find(files.begin(), files.end(), &file) == files.end()) files.push_back(&file);
   });
-  if (isDurable)
-    for (File* file : files) file->Sync();
+  return files;
 }
 
-// Others are kept out.
-void DiskStore::SaveLive() {
-  if (live_->IsEmpty()) return;
+// Others are kept out. Each step waits for the disk once, however many files there are.
+void DiskStore::SaveTogether(const std::vector<DiskStore*>& stores) {
   const int64_t start = Ticks();
-  const bool isFresh = live_->Now() == state_;
-  live_->BeginSaving();
-  file_->Sync();
-  BringIn(true);
-  live_->Saved();
-  if (isFresh) state_ = live_->Now();
-  live_->SetSaveTime(Ticks(), Ticks() - start);
-  isUnsafe_ = false;
+  std::vector<DiskStore*> filled;
+  std::vector<File*> files, changed;
+  for (DiskStore* store : stores) {
+    if (store->live_->IsEmpty()) continue;
+    store->live_->BeginSaving();
+    filled.push_back(store);
+    files.push_back(store->file_);
+  }
+  File::SyncAll(files);
+  for (DiskStore* store : filled)
+    for (File* file : store->BringIn()) changed.push_back(file);
+  File::SyncAll(changed);
+  for (DiskStore* store : filled) {
+    const bool isFresh = store->live_->Now() == store->state_;
+    store->live_->Saved();
+    if (isFresh) store->state_ = store->live_->Now();
+    store->live_->SetSaveTime(Ticks(), Ticks() - start);
+    store->isUnsafe_ = false;
+  }
 }
 
 // The file ends with its data again.
@@ -483,14 +556,16 @@ void DiskStore::MakeSafe() {
 }
 
 bool DiskStore::Flush(File& file) {
-  if (isWaiting_ || locked_) return true;
+  const bool isBusy = use_ == Use::kWaits || use_ == Use::kStatement ||
+                      (live_ && live_->StagedHere().transaction != 0);
+  if (isBusy || file.ReadOnly()) return true;
   Commit();
   if (!IsUnsafe()) return true;
   if (!IsTimeToSave()) return false;
   File* current = std::exchange(file_, &file);
-  locked_ = file.TryLock(fileHeader_.lock, LockKind::kExclusive);
+  if (!IsHeld() && file.TryLock(fileHeader_.lock, LockKind::kExclusive)) use_ = Use::kStatement;
   try {
-    if (locked_) MakeSafe();
+    if (use_ != Use::kNobody) MakeSafe();
   } catch (...) {
     Unlock();
     file_ = current;
@@ -504,21 +579,27 @@ bool DiskStore::Flush(File& file) {
 // --- Files that are held
 
 void DiskStore::TakeAlone(File& file) {
-  if (isAlone_) return;
+  if (use_ == Use::kTransaction) use_ = Use::kTransactionAlone;  // no other channel has the file
+  if (IsHeld()) return;
   file_ = holder_ = &file;
-  LockToRefresh(LockKind::kExclusive, Live::kFind);
+  Lock(LockKind::kExclusive);
+  Refresh(Live::kFind);
   Unlock();
-  isAlone_ = true;
+  use_ = Use::kAlone;
   lastCommit_ = Ticks();
 }
 
+// Who comes in the middle of a transaction can read when there are live pages, and else has to wait.
 void DiskStore::Share() {
   Commit();
-  isAlone_ = false;
+  if (use_ == Use::kAlone) use_ = Use::kNobody;
+  if (use_ != Use::kTransactionAlone) return;
+  if (!live_) Join(Live::kMake);
+  use_ = Use::kTransaction;
 }
 
 void DiskStore::Commit() {
-  if (!isAlone_ || inTransaction_) return;
+  if (use_ != Use::kAlone) return;
   lastCommit_ = Ticks();
   WriteHeld();
   SaveIfTime();
@@ -536,36 +617,52 @@ void DiskStore::WriteHeld() {
   }
 }
 
+// Whoever books one after the other would keep everybody else out if he never let them pass.
 void DiskStore::BeginTransaction(File& file) {
-  if (inTransaction_) return;
+  if (IsInTransaction()) return;
   Commit();
   file_ = holder_ = &file;
-  if (!isAlone_) LockToRefresh(LockKind::kExclusive, Live::kMake);
+  const bool isAlone = std::exchange(use_, Use::kNobody) == Use::kAlone;
+  try {
+    Lock(LockKind::kExclusive, Turn::kLetOthersPass);
+    if (!isAlone) Refresh(Live::kMake);
+  } catch (...) {
+    if (isAlone) use_ = Use::kAlone;
+    throw;
+  }
   stops_.reset();  // others wait in any case
-  inTransaction_ = true;
+  use_ = isAlone ? Use::kTransactionAlone : Use::kTransaction;
 }
 
 // Changes that can't be written wait on. Whatever else fails, others may have the file again.
 void DiskStore::EndTransaction(bool isValid) {
-  if (!inTransaction_) return;
+  if (!IsInTransaction()) return;
   file_ = holder_;
   if (isValid) WriteHeld();
-  inTransaction_ = false;
+  const bool isAlone = use_ == Use::kTransactionAlone;
+  const bool isEmptied = std::exchange(isEmptied_, false);
+  use_ = Use::kStatement;
+  auto end = [&] {
+    Unlock();
+    if (isAlone) use_ = Use::kAlone;
+  };
   try {
     if (isValid) {
       MakeSafe();
+      if (isEmptied && isAlone) GiveBackRoom();
     } else {
       LoadHeader();
       Discard();
     }
   } catch (...) {
-    if (!isAlone_) Unlock();
+    end();
     throw;
   }
-  if (!isAlone_) Unlock();
+  end();
 }
 
-void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores) {
+void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
+                               const std::function<void()>& commitOthers) {
   std::vector<DiskStore*> changed;
   bool canShare = true;
   for (DiskStore* store : stores) {
@@ -574,13 +671,18 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores) {
     changed.push_back(store);
     canShare &= store->CanShareMemory();
   }
-  if (changed.size() < 2 || !canShare) {
+  if (changed.empty() || !canShare || (changed.size() == 1 && !commitOthers)) {
+    if (commitOthers) commitOthers();
     for (DiskStore* store : changed) store->WriteHeld();
     return;
   }
 
   std::string names;
-  for (DiskStore* store : changed) names.append(store->file_->Path()).append(1, '\0');
+  std::vector<File*> files;
+  for (DiskStore* store : changed) {
+    names.append(store->file_->Path()).append(1, '\0');
+    files.push_back(store->file_);
+  }
   const uint64_t number = LivePages::NewNumber();
   DiskStore& leader = *changed.front();
   size_t begun = 0;
@@ -591,7 +693,8 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores) {
       if (store->file_->ReadOnly()) throw OsError(kOsBusy);
       store->WriteLive([&] { store->live_->Stage(number, store == &leader, names); });
     }
-    for (DiskStore* store : changed) store->file_->Sync();
+    File::SyncAll(files);
+    if (commitOthers) commitOthers();
     leader.live_->Decide();
     leader.file_->Sync();
   } catch (...) {
@@ -608,10 +711,8 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores) {
     store->isUnsafe_ = true;
   }
   // The leader comes last: as long as it says that the transaction counts, all others can be settled.
-  for (size_t i = changed.size(); i-- > 0;) {
-    changed[i]->SaveLive();
-    changed[i]->live_->ForgetStaged();
-  }
+  SaveTogether(changed);
+  for (size_t i = changed.size(); i-- > 0;) changed[i]->live_->ForgetStaged();
 }
 
 // A program was killed while it saved a transaction over several files. Whoever gets the lock of one of them
@@ -631,14 +732,50 @@ void DiskStore::Settle() {
   live_->ForgetStaged();
 }
 
-bool DiskStore::CountsWith(const std::string& leader, uint64_t transaction) {
+namespace {
+
+LivePages::Staged StagedIn(const std::string& name) {
   try {
-    const auto there = LivePages::StagedIn(File::Open(leader, Access::kRead, Sharing::kUnseen));
-    return there.transaction == transaction && there.isDecided;
+    return LivePages::StagedIn(File::Open(name, Access::kRead, Sharing::kUnseen));
   } catch (const OsError& e) {
     if (e.number != kOsNotFound) throw;
+    return {};
   }
-  if (host_.report)
+}
+
+}  // namespace
+
+// The files of one transaction may have been copied, restored or renamed since. The one beside this file comes
+// first, then the one that there was; without either it may be any in their folders.
+std::vector<std::string> DiskStore::PartsOf(uint64_t transaction, const std::string& name) {
+  const FileId own = file_->Id();
+  std::vector<std::string> parts;
+  auto look = [&](const std::string& place) {
+    const std::optional<FileInfo> info = FindFile(place);
+    const bool isOther = info && info->kind == FileKind::kFile && info->id != own;
+    if (isOther && StagedIn(place).transaction == transaction) parts.push_back(place);
+  };
+  const std::string here(FolderPart(file_->Path())), there(FolderPart(name));
+  const std::string beside = here + std::string(FileNamePart(name));
+  look(beside);
+  if (beside != name) look(name);
+  for (const std::string& folder : {here, there}) {
+    if (!parts.empty() || !FindFile(folder)) break;
+    for (const FolderEntry& entry : ListFolder(folder)) try {
+        look(folder + entry.name);
+      } catch (const ValueError&) {
+        // It belongs to others.
+      }
+  }
+  return parts;
+}
+
+bool DiskStore::CountsWith(const std::string& leader, uint64_t transaction) {
+  for (const std::string& name : PartsOf(transaction, leader)) {
+    const LivePages::Staged there = StagedIn(name);
+    if (there.transaction == transaction && there.leads) return there.isDecided;
+  }
+  if (host_.report && !FindFile(leader))
     host_.report("A transaction over " + file_->Path() + " and " + leader +
                  " was not finished, and the second file is gone");
   return false;
@@ -647,16 +784,12 @@ bool DiskStore::CountsWith(const std::string& leader, uint64_t transaction) {
 // It is the number there that is waited for, not the lock: whoever has that one settles the transaction first,
 // and may wait for this file afterwards.
 void DiskStore::SettleElsewhere(const std::string& name, uint64_t transaction) {
-  try {
-    while (LivePages::StagedIn(File::Open(name, Access::kRead, Sharing::kUnseen)).transaction ==
-           transaction) {
-      File file = File::Open(name);
+  for (const std::string& place : PartsOf(transaction, name))
+    while (StagedIn(place).transaction == transaction) {
+      File file = File::Open(place);
       if (host_.visit) host_.visit(file);
       if (host_.whileWaiting) host_.whileWaiting();
     }
-  } catch (const OsError& e) {
-    if (e.number != kOsNotFound) throw;
-  }
 }
 
 void DiskStore::Empty(File& file) {
@@ -665,8 +798,16 @@ void DiskStore::Empty(File& file) {
     Clear();
     return true;
   });
+  if (IsInTransaction()) {
+    isEmptied_ = true;
+    return;
+  }
   Commit();
   MakeSafe();  // no power cut may bring back a header whose blocks are gone
+  GiveBackRoom();
+}
+
+void DiskStore::GiveBackRoom() {
   Discard();
   Trim();
 }
@@ -683,11 +824,14 @@ bool DiskStore::LockToLeave() {
 // The last one to leave takes the pages away. It keeps the lock, which ends in one moment with its use of the
 // file: so the next one to have it knows whether it is the last, and no newcomer, who looks for the pages under
 // the lock, comes upon some that are just being cut off.
-void DiskStore::Close(File& file, bool isLast) {
+void DiskStore::Close(File& file, Remaining remaining) {
   if (holder_ == &file) {
     EndTransaction(true);
     Share();
   }
+  // They save what this one has changed: within a second, or with their transaction.
+  if (IsHeld() || remaining == Remaining::kWriters) return;
+  const bool isLast = remaining == Remaining::kNone;
   file_ = &file;
   if (file.ReadOnly() || !(IsUnsafe() || (isLast && (live_ || dataSize_)))) return;
   if (IsUnsafe()) {
@@ -695,7 +839,7 @@ void DiskStore::Close(File& file, bool isLast) {
   } else if (!LockToLeave()) {
     return;  // somebody goes on with the file, for long
   }
-  locked_ = true;
+  use_ = Use::kStatement;
   try {
     if (live_ && !live_->IsCurrent()) Join(Live::kFind);
     const bool isLastOfAll = isLast && !file.IsShared();
@@ -706,7 +850,7 @@ void DiskStore::Close(File& file, bool isLast) {
     throw;
   }
   if (!isLast) Unlock();
-  locked_ = false;
+  use_ = Use::kNobody;
 }
 
 // --- Ciphers

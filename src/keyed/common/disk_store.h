@@ -55,9 +55,11 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void BeginTransaction(File& file) override;
   void EndTransaction(bool isValid) override;
   // All changes of the running transactions are valid together or, after an error, wait as before.
-  static void CommitTogether(const std::vector<DiskStore*>& stores);
+  // commitOthers is called when they have reached the disk and don't count yet; its error is one of theirs.
+  static void CommitTogether(const std::vector<DiskStore*>& stores,
+                             const std::function<void()>& commitOthers);
   void Empty(File& file) override;
-  void Close(File& file, bool isLast) override;
+  void Close(File& file, Remaining remaining) override;
   void SetBlockKey(std::string_view key) override;
   uint8_t HeaderByte(uint32_t offset) override;
   uint64_t DataSize() override;
@@ -115,6 +117,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void Load(uint32_t number, Block& block) override;
 
   File& CurrentFile() const { return *file_; }
+  bool IsInTransaction() const { return use_ >= Use::kTransaction; }
   void WriteBytes(uint64_t address, const char* from, size_t size);
 
   // A block as it stands on disk, good until the next call; and back.
@@ -124,32 +127,54 @@ class DiskStore : public KeyedStore, private LivePages::Data {
  private:
   enum class Live { kFind, kMake };
 
+  // Who has the file for himself. A transaction keeps the header lock to its end, also where its channel has the
+  // file alone: that one may share it before.
+  enum class Use {
+    kNobody,
+    kWaits,             // a statement, for the header lock
+    kStatement,         // which has the lock
+    kAlone,             // a channel, which needs none
+    kTransaction,       // which has the lock
+    kTransactionAlone,  // of a channel that is alone
+  };
+  bool IsHeld() const { return use_ >= Use::kAlone; }  // statements need no lock of their own
+
   File& FirstFile() override { return *file_; }
   size_t ReadData(uint64_t address, char* to, size_t size) override;
   void ClaimData(uint64_t address, size_t size) override;
 
-  bool LockSoon(LockKind kind);
+  // kLetOthersPass: who waits already comes first.
+  enum class Turn { kAtOnce, kLetOthersPass };
+  bool LockSoon(LockKind kind, Turn turn);
   bool QueueUp(LockKind kind);
-  void Lock(LockKind kind);
+  void Lock(LockKind kind, Turn turn);
+  void Lock(LockKind kind) {
+    Lock(kind, kind == LockKind::kShared ? Turn::kLetOthersPass : Turn::kAtOnce);
+  }
   void Unlock() noexcept;
-  void LockToRefresh(LockKind kind, Live live);
+  void Refresh(Live live);
   bool CanShareMemory();
   void Join(Live live);
   void FinishForOthers();
+  void JoinBesideTransaction();
   void Refresh();
   void RefreshFromLive();
   void CountHeldRecords();
   std::string FirstBytes() { return file_->Read(0, fileHeader_.size); }
 
+  bool HasRoomAhead();
   void Write();
   void WriteLive(const std::function<void()>& finish);
   void WriteApart();
   void WriteHeld();
   void Commit();
-  void BringIn(bool isDurable);
-  void SaveLive();
+  void GiveBackRoom();
+  std::vector<File*> BringIn();
+  static void SaveTogether(const std::vector<DiskStore*>& stores);
+  void SaveLive() { SaveTogether({this}); }
   void CutLive();
   void Settle();
+  std::vector<std::string> PartsOf(uint64_t transaction, const std::string& name);
   bool CountsWith(const std::string& leader, uint64_t transaction);
   void SettleElsewhere(const std::string& name, uint64_t transaction);
   bool IsTimeToSave() const;
@@ -157,20 +182,17 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool IsUnsafe() const;
   void MakeSafe();
   bool LockToLeave();
-  bool IsHeld() const { return isAlone_ || inTransaction_; }
 
   const KeyedHost& host_;
   const Header fileHeader_;
   const LivePages::Layout layout_;
   File* file_ = nullptr;
   File* holder_ = nullptr;  // of the channel that has the file alone, or in a transaction
-  bool locked_ = false;
-  bool isWaiting_ = false;
+  Use use_ = Use::kNobody;
   std::optional<StopsHeldBack> stops_;  // during a statement that has the lock
-  bool isAlone_ = false;
-  bool inTransaction_ = false;
-  bool readFromDisk_ = false;  // in this operation, not all from memory
-  bool isUnsafe_ = false;      // a power cut may cost changes of this process
+  bool isEmptied_ = false;              // by the transaction
+  bool readFromDisk_ = false;           // in this operation, not all from memory
+  bool isUnsafe_ = false;               // a power cut may cost changes of this process
   int64_t lastCommit_ = 0;
   int64_t lastSync_ = 0;
   std::unique_ptr<LivePages> live_;
@@ -179,6 +201,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   std::unordered_set<uint64_t> claimed_;
   int readsWithoutLive_ = 0;
   enum { kEnough, kLacksIt, kSavesIt } room_ = kEnough;  // for the running statement
+  uint64_t roomAhead_ = 0;  // blocks that may wait in memory, since the disk has room for them
   int heldRecords_ = 0;
   uint64_t countedBy_ = 0;  // LivePages::Maker, while others see there that this process holds some
   enum { kUnknown, kYes, kNo } canShareMemory_ = kUnknown;

@@ -77,9 +77,10 @@ class KeyedStore : public BlockStore {
   // Takes everything but items out of a file that this channel has alone.
   virtual void Empty(File& file) = 0;
 
-  // A channel is closed. What it has changed would survive a power cut then. isLast: it is the last
-  // one of this process.
-  virtual void Close(File& file, bool isLast) = 0;
+  // A channel is closed, and others of this process still have the file. What it has changed would survive a power
+  // cut then, unless one of them may write: that one sees to it as to its own changes.
+  enum class Remaining { kNone, kReaders, kWriters };
+  virtual void Close(File& file, Remaining remaining) = 0;
 
   // Runs the step until all that it read belongs to one state of the file. It must be able to begin
   // again. The file is the one of the channel that asks. Whoever locks a record keeps others from

@@ -4,6 +4,7 @@
 #include <xxhash.h>
 
 #include <algorithm>
+#include <cassert>
 #include <cstring>
 #include <random>
 
@@ -233,6 +234,18 @@ uint32_t LivePages::Capacity(size_t bank) const {
                                (2 * layout_.pageSize + sizeof(Entry)));
 }
 
+// A process may have been killed while it added one, and whoever may write the file may have put any number there:
+// room is never claimed behind the last page.
+uint32_t LivePages::Banks() {
+  uint32_t banks = std::max(head_->banks.load(), 1u);
+  if (kind_ == FileMemory::kOwn) return banks;
+  const uint64_t size = data_.FirstFile().Size(), room = size - std::min(size, place_.begin);
+  const uint64_t most = room <= BankBegin(1) ? 1 : 1 + (room - BankBegin(1)) / (2 * kLargeBank);
+  banks = static_cast<uint32_t>(std::min<uint64_t>(banks, most + 1));
+  while (banks > 1 && BankBegin(banks - 1) + BankSize(banks - 1) + kPage > room) --banks;
+  return banks;
+}
+
 void LivePages::MapBank() {
   const size_t bank = banks_.size();
   const uint64_t begin = place_.begin + BankBegin(bank);
@@ -283,12 +296,21 @@ uint32_t LivePages::FindEntry(uint64_t page) {
   return number;
 }
 
+bool LivePages::HasRoomFor(uint32_t pages) const {
+  return head_->pages + uint64_t{pages} <= Capacity(0) + (uint64_t{head_->banks} - 1) * Capacity(1);
+}
+
+void LivePages::ClaimRoomFor(uint32_t pages) {
+  while (!HasRoomFor(pages)) {
+    MakeBank(head_->banks);
+    ++head_->banks;
+  }
+}
+
 uint32_t LivePages::AddEntry(uint64_t page) {
   const uint32_t number = head_->pages + 1;
   data_.ClaimData(AddressOf(page), SizeOf(page));
-  uint32_t room = 0;
-  for (size_t bank = 0; bank < head_->banks; ++bank) room += Capacity(bank);
-  if (number > room) {
+  if (number > slots_.size() && !HasRoomFor(1)) {
     if (kind_ == FileMemory::kShared) MakeBank(head_->banks);
     ++head_->banks;
   }
@@ -343,6 +365,7 @@ size_t LivePages::Read(uint64_t address, char* to, size_t size) {
 // holes, too.
 void LivePages::BeginWriting() {
   if (mayHaveOldMarks_ || head_->writing != 0) {
+    head_->banks = Banks();
     for (uint32_t i = 1; i <= head_->pages; ++i) {
       Entry& entry = *At(i).entry;
       for (Frame& frame : entry.frames)
@@ -368,6 +391,7 @@ char* LivePages::FrameToWrite(uint64_t page, uint32_t begin, uint32_t end) {
   const uint64_t next = head_->writing;
   const int valid = ValidFrame(entry), other = valid == 0 ? 1 : 0;
   Frame& frame = entry.frames[other];
+  assert(next == head_->commits + 1 && other != valid);  // readers may look at the valid one
   char* bytes = FrameOf(slot, other);
   if (frame.commit != next) {
     const uint32_t size = SizeOf(page);

@@ -108,6 +108,9 @@ class LivePages {
   void Commit();
   void Abandon() noexcept;
 
+  // So many pages will find room here, whoever fills the disk before they are written.
+  void ClaimRoomFor(uint32_t pages);
+
   // A transaction over several files: Stage takes the place of Commit in each of them. Once all that has
   // reached the disk, the file that leads says that it counts, and then each of them commits. Whoever finds a
   // number there after a kill settles the transaction before anything else (DiskStore::Settle).
@@ -234,6 +237,7 @@ class LivePages {
   uint64_t BankBegin(size_t bank) const;
   size_t BankSize(size_t bank) const;
   uint32_t Capacity(size_t bank) const;
+  uint32_t Banks();
   void MapBank();
   void MakeBank(size_t bank);
   void CheckMemory() const;
@@ -253,6 +257,7 @@ class LivePages {
   void Index(uint32_t number);
   void ForgetIndex();
   uint32_t FindEntry(uint64_t page);
+  bool HasRoomFor(uint32_t pages) const;
   uint32_t AddEntry(uint64_t page);
   int ValidFrame(const Entry& entry) const;
   char* FrameToWrite(uint64_t page, uint32_t begin, uint32_t end);

@@ -45,7 +45,7 @@ class MemoryStore : public KeyedStore {
   bool Flush(File&) override { return true; }
   void BeginTransaction(File&) override {}
   void EndTransaction(bool) override {}
-  void Close(File&, bool) override {}
+  void Close(File&, Remaining) override {}
 
   uint64_t MemoryTaken() const override { return uint64_t{BlocksInUse()} * BlockSize(); }
   uint32_t BlocksInUse() const { return state_.blocks - state_.free; }

@@ -387,9 +387,10 @@ void Key2Store::SetKeys(const FileKeys& keys) {
 }
 
 // Items may stand anywhere among the records. Once these are gone, they move to the beginning, and the
-// file ends behind them.
+// file ends behind them. In a transaction they stay where they are.
 void Key2Store::Empty(File& file) {
   DiskStore::Empty(file);
+  if (IsInTransaction()) return;
   isMovingItems_ = true;
   Update(file, [this] {
     for (BlockKind kind : {BlockKind::kDefinitions, BlockKind::kItems}) {
@@ -439,6 +440,16 @@ void Key2Store::Clear() {
   }
 
   for (uint32_t key = 0; key < area_.Keys(); ++key) SetRoot(static_cast<int>(key), 0);
+  // Of what a transaction has changed before, only items are still to be written.
+  for (Block* block : Dirty()) {
+    const BlockKind kind = block->Kind();
+    const bool stays = kind == BlockKind::kMap
+                           ? block->Number() < end
+                           : kind == BlockKind::kItems || kind == BlockKind::kDefinitions;
+    if (stays) continue;
+    Change(*block);
+    block->SetHead(BlockKind::kFree, block->Number());
+  }
   area_.SetGroups(groups);
   area_.SetHighestBlock(std::max(highest, MapNumber(groups - 1) + 1));
   area_.SetRecords(0);

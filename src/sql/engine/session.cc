@@ -230,7 +230,10 @@ class Part : public TransactionPart {
     if (on) EndAll(Client::Turn::kCommit);
     state_->inTransaction = !on;
   }
-  void Commit() override { EndAll(Client::Turn::kCommit); }
+  void Commit(const std::function<void()>& commitOthers) override {
+    if (commitOthers) commitOthers();
+    EndAll(Client::Turn::kCommit);
+  }
   void RollBack() override { EndAll(Client::Turn::kRollBack); }
   bool HasChanges() const override { return !state_->changed.empty(); }
 

@@ -9,6 +9,30 @@ KEPT: PRINT ERR                      ! =>  14
 TRANSACTION RESTORE
 READ (70,KEY="A")A$; PRINT A$,KEL(70)  ! => firstA
 
+! PURGE takes part: RESTORE brings everything back, SAVE keeps what was written behind it.
+LOCK (70); TRANSACTION BEGIN; PURGE (70); TRANSACTION RESTORE; PRINT KEF(70)  ! => A
+TRANSACTION BEGIN; WRITE (70,KEY="B")"gone"; PURGE (70); WRITE (70,KEY="A")"first"; TRANSACTION SAVE
+UNLOCK (70); PRINT KEF(70),KEL(70)   ! => AA
+
+! Who shares the file again in the middle keeps its changes to the end. Others may come and read, and write nothing yet.
+LOCK (70); TRANSACTION BEGIN; WRITE (70,KEY="B")"mine"; UNLOCK (70); LOCK (70); UNLOCK (70)
+SHELL WAIT """$VLT_BUILD/vltwin"" newcomer"; ERASE "first"
+WRITE (70,KEY="B")"mine"; TRANSACTION SAVE; PRINT KEL(70)  ! => B
+
+! A called program may look something up in the same file, right after a change.
+WRITE (70,KEY="B")"now"; TRANSACTION BEGIN; WRITE (70,KEY="B")"later"
+OPEN (71)"K"; READ (71,KEY="B")A$; CLOSE (71); PRINT A$  ! => later
+SELECT B$ FROM "K" BEGIN "B"; NEXT RECORD; PRINT B$      ! => later
+
+! RESTORE gives back what was extracted since BEGIN, SAVE does not.
+OPEN (71)"K"; TRANSACTION RESTORE
+TRANSACTION BEGIN; EXTRACT (70,KEY="A")A$; TRANSACTION RESTORE
+READ (71,KEY="A",TIM=0)A$; PRINT A$  ! => first
+TRANSACTION BEGIN; EXTRACT (70,KEY="A")A$; TRANSACTION SAVE
+READ (71,KEY="A",TIM=0,ERR=*NEXT)A$
+PRINT ERR                            ! =>  0
+CLOSE (71); REMOVE (70,KEY="B")
+
 ! Whoever ends in the middle of one has changed nothing, and says nothing about it.
 SHELL WAIT "echo 'OPEN (1)$4B$; TRANSACTION BEGIN; REMOVE (1,KEY=$41$)' | $VLT_BUILD/vltwin"
 PRINT KEF(70)                        ! => A

@@ -15,6 +15,12 @@ CALL "[rpc:HQ]fails"; PRINT ERR                             ! =>  42
 CALL "[rpc:HQ]double",N; PRINT ERR                          ! =>  36
 CALL "[rpc:XY]double",N; PRINT ERR                          ! =>  68
 CALL "[rpc:HQ]../links.bas"; PRINT ERR                      ! =>  61
+! One that fails in the middle of a transaction has changed nothing, and holds nothing. The next one books its own.
+KEYED "public/stock",5,0,-60,OPT="1"; OPEN (4)"public/stock"; WRITE (4,KEY="nut")50
+CALL "[rpc:HQ]sell","nut",30,0; PRINT ERR                   ! =>  40
+READ (4,KEY="nut",TIM=0)S; WRITE (4,KEY="nut",RETRY=0)S; PRINT S ! =>  50
+CALL "[rpc:HQ]sell","nut",5,4; READ (4,KEY="nut")S; PRINT S ! =>  45
+CLOSE (4)
 ! Records, keys and their branches.
 OPEN (1)"[rpc:HQ]rates"
 WRITE (1,KEY="EUR")1.0825,"euro"; WRITE (1,KEY="CHF")0.955,"franc"

@@ -2,9 +2,14 @@
 // program was told is written gets lost by it.
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <filesystem>
+#include <fstream>
 
 #include "keyed/check/check.h"
 #include "keyed/full_disk.h"
@@ -13,6 +18,7 @@
 #include "platform/folder.h"
 #include "platform/other_process.h"
 #include "platform/scratch.h"
+#include "platform/whole_file.h"
 #include "platform/write_fault.h"
 
 namespace vlt {
@@ -251,6 +257,63 @@ TEST_P(PlainFileTest, KeepsWhatItTookWhenTheDiskIsFull) {
     EXPECT_EQ(file->Records(), before + 500);
   });
   if (!isPossible) GTEST_SKIP() << "no disk of its own";
+}
+
+// Each has a file for himself, which keeps what it takes for a while, and all of them fill the disk.
+TEST_P(PlainFileTest, KeepsWhatItTookAloneWhenTheDiskIsFull) {
+  constexpr int kWriters = 4;
+  const bool isPossible = OnSmallDisk(24, [&] {
+    void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    auto* written = new (memory) std::atomic<int>[kWriters]();
+    for (int writer = 0; writer < kWriters; ++writer) {
+      if (fork() != 0) continue;
+      _exit(InOtherProcess([&] {
+        const std::string name = "F" + std::to_string(writer);
+        KeyedFiles files;
+        files.Create(name, GetParam().Define(8, 1000));
+        auto file = files.Open(File::Open(name));
+        if (!file->TryTakeAlone()) return 1;
+        const int number = OsNumberOf([&] {
+          for (;; ++written[writer])
+            file->Write({.key = std::to_string(written[writer])}, std::string(700, 'x'));
+        });
+        if (number != kOsDiskFull) return 2;
+        file->Close();
+        return 0;
+      }));
+    }
+    for (int status; wait(&status) > 0;) EXPECT_EQ(status, 0);
+    int all = 0;
+    for (int writer = 0; writer < kWriters; ++writer) {
+      const std::string name = "F" + std::to_string(writer);
+      EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
+      KeyedFiles files;
+      EXPECT_EQ(files.Open(File::Open(name))->Records(), static_cast<uint64_t>(written[writer]));
+      all += written[writer];
+    }
+    EXPECT_GT(all, 5000);
+  });
+  if (!isPossible) GTEST_SKIP() << "no disk of its own";
+}
+
+// Whoever may write the file may put any number behind its data.
+TEST_P(PlainFileTest, ClaimsNoRoomForADamagedNumber) {
+  constexpr int kBanksAt = 84;
+  WriteAndDie("F", 1, 20);
+  const std::string content = ReadWholeFile("F");
+  const size_t head = content.find("[Vltliv]");
+  ASSERT_LT(head, content.size());
+  std::fstream("F").seekp(static_cast<std::streamoff>(head) + kBanksAt).write("\1\0\1", 4);
+  EXPECT_EQ(InOtherProcess([&] {
+              KeyedFiles files;
+              auto file = Open(files);
+              Write(*file, 21);
+              struct stat status;
+              stat("F", &status);
+              return status.st_blocks * 512 < (8 << 20) ? 0 : 1;
+            }),
+            0);
+  EXPECT_EQ(RecordsOf("F"), 21u);
 }
 
 INSTANTIATE_TEST_SUITE_P(Layouts, PlainFileTest, kAllLayouts, NameOf);

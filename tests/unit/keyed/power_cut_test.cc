@@ -3,6 +3,9 @@
 // reported to be safe, and none in part.
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <filesystem>
+
 #include "keyed/check/check.h"
 #include "keyed/disk.h"
 #include "keyed/workload.h"
@@ -125,6 +128,48 @@ TEST_P(PowerCutTest, LeavesTheFileWhole) {
     // Work goes on with what is left, and the power goes again.
     const unsigned first = random_() % (kStatements - 10);
     CutAnywhere(Run(found, first, first + 10, false));
+  }
+}
+
+// While programs go on for hours. What a called program has written and closed is no exception, whether the main
+// program has the file open or not, for reading only or not.
+TEST_P(PowerCutTest, CostsTheLastMomentAlone) {
+  using Clock = std::chrono::steady_clock;
+  enum { kAlwaysOpen, kClosed, kClosedBesideReader, kClosedBesideWriter, kWays };
+  const std::vector<std::string> names = {"0", "1", "2", "3"};
+  for (const std::string& name : names) KeyedFiles().Create(name, GetParam().Define(8, 100));
+  std::map<std::string, FileOnDisk> disk;
+  for (const std::string& name : names) disk.emplace(name, ReadWholeFile(name));
+  std::vector<DiskEvent> events;
+  {
+    DiskRecord record;
+    MemoryOnDisk memory(record, names);
+    KeyedFiles files;
+    auto always = files.Open(File::Open(names[kAlwaysOpen]));
+    auto reader = files.Open(File::Open(names[kClosedBesideReader], Access::kRead));
+    auto writer = files.Open(File::Open(names[kClosedBesideWriter]));
+    always->Write({.key = "early"}, "x");
+    for (const int way : {kClosed, kClosedBesideReader, kClosedBesideWriter})
+      files.Open(File::Open(names[way]))->Write({.key = "early"}, "x");
+    // As between statements.
+    for (const auto start = Clock::now(); Clock::now() - start < std::chrono::milliseconds(1300);) {
+      always->Write({.key = "late"}, "x");
+      for (KeyedFile* file : {always.get(), reader.get(), writer.get()}) file->Flush();
+      usleep(20000);
+    }
+    MemoryChanged();
+    events = record.events;
+  }
+  for (const DiskEvent& event : events) disk.at(event.file).Apply(event, 0, random_);
+  const std::string folder = "after";
+  std::filesystem::create_directory(folder);
+  for (int way = 0; way < kWays; ++way) {
+    WriteWholeFile(folder + "/" + names[way], disk.at(names[way]).OnDisk());
+    std::string_view data;
+    EXPECT_EQ(
+        KeyedFiles().Open(File::Open(folder + "/" + names[way]))->Read({.key = "early"}, data),
+        KeyedAnswer::kDone)
+        << way;
   }
 }
 

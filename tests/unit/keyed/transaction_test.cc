@@ -2,6 +2,10 @@
 // all of them or in none.
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
+#include <filesystem>
+
 #include "keyed/check/check.h"
 #include "keyed/disk.h"
 #include "keyed/keyed_file.h"
@@ -47,18 +51,18 @@ class TransactionTest : public ScratchFolder {
   }
 
   // How many of the files have it. They are looked at in different orders.
-  static size_t FilesWithIt(size_t first) {
+  static size_t FilesWithIt(size_t first, const std::vector<std::string>& names = kNames) {
     size_t count = 0;
     KeyedFiles files;
     std::string_view data;
-    for (size_t i = 0; i < kNames.size(); ++i) {
-      auto file = files.Open(File::Open(kNames[(first + i) % kNames.size()]));
+    for (size_t i = 0; i < names.size(); ++i) {
+      auto file = files.Open(File::Open(names[(first + i) % names.size()]));
       const bool has = file->Read({.key = "1"}, data) == KeyedAnswer::kDone;
       EXPECT_EQ(file->Read({.key = "2"}, data) == KeyedAnswer::kDone, has);
       count += has;
       EXPECT_EQ(file->Write({.key = "after"}, "x"), KeyedAnswer::kDone);
     }
-    for (const std::string& name : kNames)
+    for (const std::string& name : names)
       EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
     return count;
   }
@@ -78,6 +82,49 @@ TEST_F(TransactionTest, IsInAllFilesOrNoneAfterAKill) {
     ASSERT_TRUE(files == 0 || files == kNames.size()) << files << " after a kill at change " << at;
   }
   EXPECT_EQ(seen.size(), 2u);
+}
+
+// The files have other names by the time when somebody looks: the folder was renamed, copied or restored, or one
+// of them was renamed.
+TEST_F(TransactionTest, IsWholeWhereverTheFilesAre) {
+  namespace fs = std::filesystem;
+  enum { kFolderRenamed, kFileRenamed, kCopied, kWays };
+  int halves = 0;
+  for (int at = 1, status = -1; status != 0; at += IsLongRun() ? 1 : 2) {
+    fs::create_directory("old");
+    fs::current_path("old");
+    Create();
+    status = InOtherProcess([&] {
+      Work([&] { KillAtWrite(at); }, [] {});
+      return 0;
+    });
+    fs::current_path("..");
+    const int way = at / (IsLongRun() ? 1 : 2) % kWays;
+    const size_t first = static_cast<size_t>(at / 6) % kNames.size();
+    if (way == kFolderRenamed) fs::rename("old", "new");
+    if (way == kCopied) fs::copy("old", "new");
+    if (way != kFileRenamed) {
+      if (way == kCopied) {
+        fs::current_path("old");
+        halves += FilesWithIt(first) % kNames.size() != 0;
+        fs::current_path("..");
+      }
+      fs::current_path("new");
+      halves += FilesWithIt(first) % kNames.size() != 0;
+      fs::current_path("..");
+    } else {
+      fs::current_path("old");
+      const std::string other = "renamed";
+      fs::rename(kNames[first], other);
+      std::vector<std::string> names = kNames;
+      names[first] = other;
+      halves += FilesWithIt(first + 1, names) % kNames.size() != 0;
+      fs::current_path("..");
+    }
+    ASSERT_EQ(halves, 0) << "after a kill at change " << at << ", way " << way;
+    fs::remove_all("old");
+    fs::remove_all("new");
+  }
 }
 
 TEST_F(TransactionTest, IsInAllFilesOrNoneAfterAPowerCut) {
@@ -107,6 +154,93 @@ TEST_F(TransactionTest, IsInAllFilesOrNoneAfterAPowerCut) {
     EXPECT_TRUE(files == kNames.size() || (files == 0 && count < done))
         << files << " files after " << count << " of " << events.size() << " events, " << written
         << " % written";
+  }
+}
+
+// One books without a pause, and another one keeps his transaction open: whoever comes reads and writes beside the
+// first, and reads beside the second.
+TEST_F(TransactionTest, KeepsNobodyOutForLong) {
+  using Clock = std::chrono::steady_clock;
+  Create();
+  void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  auto& stage = *new (memory) std::atomic<int>(0);
+  const pid_t booking = fork();
+  if (booking == 0)
+    _exit(InOtherProcess([&] {
+      KeyedFiles files;
+      auto file = files.Open(File::Open("A"));
+      while (stage < 2) {
+        file->BeginTransaction();
+        file->Write({.key = "sum"}, "x");
+        if (stage == 1) usleep(400000);
+        KeyedFile::CommitTogether({file.get()});
+        file->EndTransaction(true);
+        if (stage == 0) usleep(20);  // the program's own statements
+      }
+      return 0;
+    }));
+  {
+    KeyedFiles files;
+    auto file = files.Open(File::Open("A"));
+    std::string_view data;
+    int done = 0;
+    for (const auto start = Clock::now(); Clock::now() - start < std::chrono::seconds(1); ++done) {
+      file->Write({.key = "other"}, "x");
+      file->Read({.key = "sum"}, data);
+    }
+    EXPECT_GT(done, 50);
+  }
+  stage = 1;
+  usleep(100000);
+  {
+    KeyedFiles files;
+    const auto start = Clock::now();
+    auto file = files.Open(File::Open("A"));
+    std::string_view data;
+    EXPECT_EQ(file->Read({.key = "other"}, data), KeyedAnswer::kDone);
+    EXPECT_LT(Clock::now() - start, std::chrono::milliseconds(200));
+  }
+  stage = 2;
+  int status;
+  waitpid(booking, &status, 0);
+  EXPECT_EQ(status, 0);
+}
+
+// A database that belongs to the transaction commits while the files can still go either way.
+TEST_F(TransactionTest, CountsOnlyWithWhatBelongsToIt) {
+  for (const size_t count : {size_t{1}, kNames.size()}) {
+    Create();
+    KeyedFiles files;
+    std::vector<std::unique_ptr<KeyedFile>> open;
+    std::vector<KeyedFile*> all;
+    for (size_t i = 0; i < count; ++i) {
+      all.push_back(open.emplace_back(files.Open(File::Open(kNames[i]))).get());
+      all.back()->BeginTransaction();
+      for (const char* key : {"1", "2"}) all.back()->Write({.key = key}, "booked");
+    }
+    EXPECT_THROW(KeyedFile::CommitTogether(all, [] { Fail(Error::Busy); }), ValueError);
+    bool isCommitted = false;
+    KeyedFile::CommitTogether(all, [&] { isCommitted = true; });
+    EXPECT_TRUE(isCommitted);
+    for (KeyedFile* file : all) file->EndTransaction(true);
+    open.clear();
+    EXPECT_EQ(FilesWithIt(0), count);
+
+    // The error came, and the program is killed before it can do anything.
+    Create();
+    EXPECT_EQ(InOtherProcess([&] {
+                KeyedFiles own;
+                std::vector<KeyedFile*> changed;
+                for (size_t i = 0; i < count; ++i) {
+                  changed.push_back(own.Open(File::Open(kNames[i])).release());
+                  changed.back()->BeginTransaction();
+                  for (const char* key : {"1", "2"}) changed.back()->Write({.key = key}, "booked");
+                }
+                KeyedFile::CommitTogether(changed, [] { DieNow(); });
+                return 0;
+              }),
+              -SIGKILL);
+    EXPECT_EQ(FilesWithIt(0), 0u);
   }
 }
 
