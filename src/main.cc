@@ -11,13 +11,14 @@
 #include "host/service.h"
 #include "host/session.h"
 #include "host/window_terminal.h"
-#include "window/window_wait.h"
+#include "platform/large_memory.h"
 #include "platform/library.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/process.h"
 #include "platform/signals.h"
 #include "platform/standard_streams.h"
+#include "window/window_wait.h"
 
 // The interpreter that runs, for code that its program has loaded (LIBRARY) and that calls back.
 static vlt::Interpreter* running = nullptr;
@@ -119,6 +120,7 @@ static int Run(std::vector<std::string> words) {
 }
 
 int main(int argc, char** argv) {
+  vlt::KeepFreedMemory();
   try {
     std::vector<std::string> words(argv + 1, argv + argc);
     for (std::string& word : words) word = vlt::NameFromNative(word);

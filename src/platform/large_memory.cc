@@ -32,11 +32,13 @@ void LargeMemory::do_deallocate(void* memory, size_t bytes, size_t alignment) {
   ::operator delete(memory, std::align_val_t(alignment));
 }
 
-// Its large pieces stay with the heap, too: else each would come from the system and go back there.
-void TakeMemoryAhead(size_t bytes) {
+void KeepFreedMemory() {
   constexpr int kLargestKept = 16 << 20;
   mallopt(M_MMAP_THRESHOLD, kLargestKept);
   mallopt(M_TRIM_THRESHOLD, 2 * kLargestKept);
+}
+
+void TakeMemoryAhead(size_t bytes) {
   constexpr size_t kPage = 4096;
   void* const memory = std::malloc(bytes);
   void* pages = memory;

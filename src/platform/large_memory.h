@@ -14,7 +14,12 @@ class LargeMemory : public std::pmr::memory_resource {
   bool do_is_equal(const memory_resource& other) const noexcept override { return this == &other; }
 };
 
-// Lets the heap take so many bytes at once, for whoever is about to need them bit by bit.
+// From now on the heap keeps up to 32 MB of what is freed. Else tables and long texts that come and go would each
+// time come from the system page by page. For a process that is ours alone.
+void KeepFreedMemory();
+
+// Lets the heap take so many bytes at once, for whoever is about to need them bit by bit. It keeps them only
+// behind KeepFreedMemory.
 void TakeMemoryAhead(size_t bytes);
 
 }  // namespace vlt
