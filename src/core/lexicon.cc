@@ -80,6 +80,10 @@ Lexicon::Lexicon(std::string_view file) {
                                       words_.begin());
   }
   first_[256] = static_cast<uint16_t>(words_.size());
+  for (const Word& word : words_) {
+    const size_t second = word.text.find_first_not_of(' ', 1);
+    seconds_ += second == word.text.npos ? '\0' : word.text[second];
+  }
 
   for (size_t slot = 0; slot < grammar::kSlots; ++slot) {
     size_t place = Short(listed, slot * 2) / kWordSize;
@@ -103,12 +107,20 @@ Lexicon::Found Lexicon::Find(const char* at, const char* end, bool shortNames) c
       return found;
     }
   }
-  int c = static_cast<uint8_t>(Capital(*at));
-  for (size_t i = first_[c]; i < first_[c + 1]; ++i) {
-    int order = Compare(words_[i], at, end, shortNames, found.end);
-    if (order < 0) break;
-    if (order == 0) found.word = &words_[i];
-  }
+  const int c = static_cast<uint8_t>(Capital(*at));
+  const size_t behind = first_[c + 1];
+  size_t i = first_[c];
+  auto tryAllWith = [&](char second) {
+    for (; i < behind && seconds_[i] == second; ++i)
+      if (Compare(words_[i], at, end, shortNames, found.end) == 0) found.word = &words_[i];
+  };
+  tryAllWith('\0');
+  const char* next = at + 1;
+  while (next < end && IsBlank(*next)) ++next;
+  if (next == end) return found;
+  const char second = Capital(*next);
+  while (i < behind && seconds_[i] != second) ++i;
+  tryAllWith(second);
   return found;
 }
 

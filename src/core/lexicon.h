@@ -65,6 +65,7 @@ class Lexicon {
   std::string texts_;
   std::vector<Word> words_;
   std::array<uint16_t, 257> first_{};  // words_ by their first character
+  std::string seconds_;  // the second one of each, blanks left out; 0 for a word of one
   std::array<const Word*, grammar::kSlots> listed_{};
   struct Alias {
     std::string text;
