@@ -90,7 +90,7 @@ const Step* RunAssignPlaceNumber(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
-const Step* RunAssignPlaceText(Interpreter& in, const Step& step) {
+static const Step* RunAssignPlaceText(Interpreter& in, const Step& step) {
   auto& target = static_cast<const PlaceExpression&>(*step.place);
   Place place = target.Locate(in);
   CheckWritable(in, *place.variable);
@@ -113,12 +113,13 @@ static const Step* RunAssignText(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
+// A$=A$+…: only what is new moves, so that a text may grow in many small steps.
 static const Step* RunAppend(Interpreter& in, const Step& step) {
   Variable& variable = CellOf(in, step.name);
-  if ((variable.flags & (kSlowStore | kSlowLoad)) || variable.accessMask) [[unlikely]]
+  if ((variable.flags & (kSlowStore | kSlowLoad)) || variable.accessMask || in.recordsRunCode)
+      [[unlikely]]
     return RunAssignText(in, step);
-  auto& joined = static_cast<const Joined&>(*step.value);
-  std::string_view tail = joined.parts[1]->AsText(in);
+  std::string_view tail = static_cast<const Joined&>(*step.value).Tail(in);
   if (variable.text.size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
   variable.flags |= kAssigned;
   variable.text.append(tail);
@@ -126,11 +127,35 @@ static const Step* RunAppend(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
-Step::Run AssignScalarText(const Expression& value, uint32_t name) {
+// The same for A$[I]=A$[I]+…
+static const Step* RunAppendElement(Interpreter& in, const Step& step) {
+  if (in.recordsRunCode) [[unlikely]]
+    return RunAssignPlaceText(in, step);
+  const Place place = static_cast<const Element&>(*step.place).Locate(in);
+  CheckWritable(in, *place.variable);
+  auto& joined = static_cast<const Joined&>(*step.value);
+  const Place first = static_cast<const Element&>(*joined.parts[0]).Locate(in);
+  if (first.element == place.element)
+    Append(in, place, joined.Tail(in));
+  else
+    Store(in, place, joined.JoinTo(in, ValueAt(in, first).text));
+  return Following(in, step);
+}
+
+// Whether the value begins with that variable, or with an element of it, and program code cannot change it
+// before the value is stored.
+template <class Node>
+static bool BeginsWith(const Expression& value, uint32_t name) {
   auto* joined = dynamic_cast<const Joined*>(&value);
-  if (!joined || joined->parts.size() != 2) return RunAssignText;
-  auto* first = dynamic_cast<const TextVariable*>(joined->parts[0].get());
-  return first && first->name == name && !first->copy ? RunAppend : RunAssignText;
+  auto* first = joined ? dynamic_cast<const Node*>(joined->parts[0].get()) : nullptr;
+  return first && first->name == name && !first->copy;
+}
+
+Step::Run AssignText(const Expression& place, const Expression& value, uint32_t name) {
+  if (dynamic_cast<const TextVariable*>(&place))
+    return BeginsWith<TextVariable>(value, name) ? RunAppend : RunAssignText;
+  const bool appends = dynamic_cast<const Element*>(&place) && BeginsWith<Element>(value, name);
+  return appends ? RunAppendElement : RunAssignPlaceText;
 }
 
 // Conditions.

@@ -15,8 +15,7 @@ const Step* RunStop(Interpreter& in, const Step& step);     // the end of a line
 
 const Step* RunAssignNumber(Interpreter& in, const Step& step);
 const Step* RunAssignPlaceNumber(Interpreter& in, const Step& step);
-const Step* RunAssignPlaceText(Interpreter& in, const Step& step);
-Step::Run AssignScalarText(const Expression& value, uint32_t name);  // A$=A$+... only appends
+Step::Run AssignText(const Expression& place, const Expression& value, uint32_t name);
 
 const Step* RunIf(Interpreter& in, const Step& step);
 const Step* RunElse(Interpreter& in, const Step& step);

@@ -126,12 +126,43 @@ void MoveElements(const Array& from, std::vector<T>& old, const Array& to, std::
         now[at(to, i, j, k)] = std::move(old[at(from, i, j, k)]);
 }
 
+// Where only the end of the first dimension moves, all elements keep their places in the array.
+bool KeepsPlaces(const Array& array, const Array& bounds) {
+  return array.lower == bounds.lower && array.sizes[1] == bounds.sizes[1] &&
+         array.sizes[2] == bounds.sizes[2];
+}
+
+// Growing one by one costs no more than growing at once: the vector takes room ahead.
+template <class T>
+void Resize(std::vector<T>& elements, size_t count) {
+  constexpr size_t kFewLeft = 4;
+  elements.resize(count);
+  if (count < elements.capacity() / kFewLeft) elements.shrink_to_fit();
+}
+
+void ResizeArray(Interpreter& in, Variable& variable, const Array& bounds) {
+  Array& array = *variable.array;
+  const int64_t count = bounds.Count(), added = count - array.Count();
+  if (variable.kind == Kind::Text)
+    Resize(array.texts, count);
+  else
+    Resize(array.numbers, count);
+  array.sizes = bounds.sizes;
+  array.dimensions = bounds.dimensions;
+  GiveArray(in, variable, std::move(variable.array), true);  // A[1]++ does not wait for its old place
+  if (added > 0) in.memory.Grow(in, added * static_cast<int64_t>(sizeof(Number)));
+}
+
 void RedimStatement(Interpreter& in, Cursor& c) {
   do {
     Variable& variable = c.Name();
     const Array bounds = Bounds(in, c);
     if (!variable.array) RaiseError(in, Error::Subscript);
     if (variable.flags & kReadOnly) RaiseError(in, Error::Access);
+    if (KeepsPlaces(*variable.array, bounds)) {
+      ResizeArray(in, variable, bounds);
+      continue;
+    }
     Variable fresh(variable.kind, {});
     MakeArray(in, fresh, bounds);
     Array &from = *variable.array, &to = *fresh.array;

@@ -139,7 +139,7 @@ Value Parentheses::Evaluate(Interpreter& in) const {
   return v;
 }
 
-std::string_view Joined::AsText(Interpreter& in) const {
+std::string_view Joined::JoinTo(Interpreter& in, std::string_view first) const {
   constexpr size_t kFew = 8;
   std::string_view few[kFew];
   std::vector<std::string_view> many;
@@ -148,8 +148,9 @@ std::string_view Joined::AsText(Interpreter& in) const {
     many.resize(parts.size());
     texts = many.data();
   }
-  size_t total = 0;
-  for (size_t i = 0; i < parts.size(); ++i) {
+  texts[0] = first;
+  size_t total = first.size();
+  for (size_t i = 1; i < parts.size(); ++i) {
     texts[i] = parts[i]->AsText(in);
     total += texts[i].size();
   }

@@ -194,7 +194,15 @@ struct Parentheses final : Expression {
 };
 
 struct Joined final : TextNode {
-  std::string_view AsText(Interpreter& in) const override;
+  std::string_view AsText(Interpreter& in) const override {
+    return JoinTo(in, parts[0]->AsText(in));
+  }
+  // With this text in place of the first part.
+  std::string_view JoinTo(Interpreter& in, std::string_view first) const;
+  // All parts but the first.
+  std::string_view Tail(Interpreter& in) const {
+    return parts.size() == 2 ? parts[1]->AsText(in) : JoinTo(in, {});
+  }
   std::vector<ExpressionPtr> parts;
 };
 

@@ -180,14 +180,13 @@ struct Maker {
     bool isText = IsAt(step.code, Token::StringName);
     at = Expression(at + 1, step.value, isText ? ParseMode::TextOnly : ParseMode::Full);
     step.place = place;
-    bool scalar =
-        dynamic_cast<const NumberVariable*>(place) || dynamic_cast<const TextVariable*>(place);
     step.name =
         line.program->names.Index(isText ? Kind::Text : Kind::Number, NameAt(name, line.End()));
-    if (scalar)
-      step.run = isText ? AssignScalarText(*step.value, step.name) : RunAssignNumber;
+    if (isText)
+      step.run = AssignText(*place, *step.value, step.name);
     else
-      step.run = isText ? RunAssignPlaceText : RunAssignPlaceNumber;
+      step.run =
+          dynamic_cast<const NumberVariable*>(place) ? RunAssignNumber : RunAssignPlaceNumber;
     EndsAt(IsAt(at, Token::Comma) ? at + 1 : at);
     return true;
   }
