@@ -205,6 +205,8 @@ enum TransformStep {
   kDropAccents = 512,
 };
 
+constexpr char kSharpS = '\xDF';  // a letter, though it has no capital
+
 std::string Transform(const Interpreter& in, std::string_view text, int steps, char pad) {
   const BuiltinsState& tables = *in.builtins;
   if (steps & kTrimStart) text = TrimLeft(text, pad);
@@ -219,7 +221,7 @@ std::string Transform(const Interpreter& in, std::string_view text, int steps, c
     if ((steps & kJoinPads) && c == pad && !result.empty() && result.back() == pad) continue;
     if (steps & kCapitalize) {
       c = MapByte(c, inWord ? tables.lower : tables.upper);
-      inWord = MapByte(c, tables.lower) != MapByte(c, tables.upper);
+      inWord = MapByte(c, tables.lower) != MapByte(c, tables.upper) || c == kSharpS;
     }
     if (steps & kDropAccents) c = MapByte(c, tables.plain);
     result += c;

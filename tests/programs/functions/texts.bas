@@ -1,5 +1,6 @@
 ! Tables, messages, global strings, random numbers
 PRINT HEX(UPPER("gr"+$FC$)),HEX(LOWER("GR"+$DC$)),TRANSFORM("Cr"+$E8$+"me",512) ! => 4752DC6772FCCreme
+PRINT TRANSFORM("hauptstraße, übersee",256) ! => Hauptstraße, Übersee
 DEF UPPER(TRANSFORM(*))
 PRINT UPPER("gr"+$FC$+"n") ! => grun
 DEF UPPER("")
