@@ -1,6 +1,7 @@
 #include "base/encoding.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <iterator>
 
@@ -45,6 +46,34 @@ int ToByte(char32_t character) {
   auto found = std::find(std::begin(kHighControls), std::end(kHighControls), character);
   if (found == std::end(kHighControls)) return -1;
   return 0x80 + static_cast<int>(found - std::begin(kHighControls));
+}
+
+bool AppendByte(std::string& text, char32_t character) {
+  static constexpr struct {
+    char32_t mark;
+    std::string_view letters, joined;
+  } kMarks[] = {
+      {0x300, "AEIOUaeiou", "\xC0\xC8\xCC\xD2\xD9\xE0\xE8\xEC\xF2\xF9"},
+      {0x301, "AEIOUYaeiouy", "\xC1\xC9\xCD\xD3\xDA\xDD\xE1\xE9\xED\xF3\xFA\xFD"},
+      {0x302, "AEIOUaeiou", "\xC2\xCA\xCE\xD4\xDB\xE2\xEA\xEE\xF4\xFB"},
+      {0x303, "ANOano", "\xC3\xD1\xD5\xE3\xF1\xF5"},
+      {0x308, "AEIOUYaeiouy", "\xC4\xCB\xCF\xD6\xDC\x9F\xE4\xEB\xEF\xF6\xFC\xFF"},
+      {0x30A, "Aa", "\xC5\xE5"},
+      {0x30C, "SZsz", "\x8A\x8E\x9A\x9E"},
+      {0x327, "Cc", "\xC7\xE7"},
+  };
+  if (const int byte = ToByte(character); byte >= 0) {
+    text += static_cast<char>(byte);
+    return true;
+  }
+  for (const auto& [mark, letters, joined] : kMarks) {
+    const size_t place =
+        mark != character || text.empty() ? letters.npos : letters.find(text.back());
+    if (place == letters.npos) continue;
+    text.back() = joined[place];
+    return true;
+  }
+  return false;
 }
 
 void AppendUtf8(std::string& out, char32_t character) {
@@ -105,12 +134,29 @@ bool IsUtf8(std::string_view text) {
 std::string FromUtf8(std::string_view text) {
   std::string out;
   ForEachCharacter(text, out, [&out](std::string_view& rest) {
-    char first = rest.front();
-    int32_t character = NextUtf8(rest);
-    int byte = character < 0 ? first : ToByte(static_cast<char32_t>(character));
-    out += character >= 0 && byte < 0 ? '?' : static_cast<char>(byte);
+    const char first = rest.front();
+    const int32_t character = NextUtf8(rest);
+    if (character < 0)
+      out += first;
+    else if (!AppendByte(out, static_cast<char32_t>(character)))
+      out += '?';
   });
   return out;
+}
+
+std::string Utf8Pieces::Take(std::string_view piece) {
+  constexpr size_t kLongest = 4;
+  begun_ += piece;
+  size_t end = begun_.size();
+  while (end > 0 && begun_.size() - end < kLongest && (begun_[end - 1] & 0xC0) == 0x80) --end;
+  // The first byte tells by its leading ones how many belong to it.
+  const size_t has = begun_.size() - end + 1;
+  const size_t needs =
+      end > 0 ? static_cast<size_t>(std::countl_one(static_cast<uint8_t>(begun_[end - 1]))) : 0;
+  const bool isBegun = needs > has && needs <= kLongest;
+  std::string rest = isBegun ? begun_.substr(end - 1) : std::string();
+  begun_.resize(begun_.size() - rest.size());
+  return FromUtf8(std::exchange(begun_, std::move(rest)));
 }
 
 bool FromUtf8Exactly(std::string_view text, std::string& out) {
@@ -130,6 +176,8 @@ DecodedText DecodeExactly(std::string_view file) {
   DecodedText text;
   text.encoding.mark = file.starts_with(kMark);
   if (text.encoding.mark) file.remove_prefix(kMark.size());
+  const size_t end = file.find('\n');
+  text.encoding.crlf = end != file.npos && file.substr(0, end).ends_with('\r');
   text.encoding.utf8 = FromUtf8Exactly(file, text.bytes);
   if (!text.encoding.utf8) text.bytes = file;
   return text;
@@ -137,17 +185,24 @@ DecodedText DecodeExactly(std::string_view file) {
 
 DecodedText DecodeText(std::string_view file) {
   DecodedText text = DecodeExactly(file);
-  if (text.encoding.utf8 || !IsUtf8(text.bytes)) return text;
-  std::string unused;
+  if (text.encoding.utf8) return text;
+  const std::string whole = std::exchange(text.bytes, {});
+  size_t utf8Lines = 0;
   int number = 1;
-  for (std::string_view rest = text.bytes; !rest.empty(); ++number) {
-    const std::string_view line = rest.substr(0, rest.find('\n'));
-    if (!FromUtf8Exactly(line, unused)) text.lossyLines.push_back(number);
-    rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+  for (std::string_view rest = whole; !rest.empty(); ++number) {
+    const std::string_view line = rest.substr(0, std::min(rest.find('\n'), rest.size() - 1) + 1);
+    rest.remove_prefix(line.size());
+    const std::string decoded = FromUtf8(line);
+    const bool isUtf8 = IsUtf8(line);
+    if (!isUtf8) text.otherLines.push_back(number);
+    if (isUtf8 && decoded.size() < line.size()) ++utf8Lines;
+    if (isUtf8 && std::ranges::count(decoded, '?') > std::ranges::count(line, '?'))
+      text.lossyLines.push_back(number);
+    text.bytes += isUtf8 ? decoded : line;
   }
-  text.bytes = FromUtf8(text.bytes);
-  text.encoding.utf8 = true;
-  return text;
+  text.encoding.utf8 = utf8Lines >= text.otherLines.size();
+  if (text.encoding.utf8) return text;
+  return {.bytes = whole, .encoding = text.encoding};
 }
 
 std::string EncodeText(std::string_view bytes, TextEncoding encoding) {

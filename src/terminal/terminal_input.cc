@@ -448,11 +448,10 @@ std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
   while (p.scriptAt == p.script.size())
     if (!p.FillScript(timeLimit, waited)) return std::nullopt;
   std::string_view rest = std::string_view(p.script).substr(p.scriptAt);
-  size_t before = rest.size();
-  int32_t character = NextUtf8(rest);
-  int byte = character < 0 ? -1 : ToByte(static_cast<char32_t>(character));
-  char c = byte < 0 ? p.script[p.scriptAt] : static_cast<char>(byte);
-  p.scriptAt += before - rest.size();
+  const std::string_view all = rest;
+  NextUtf8(rest);
+  const char c = FromUtf8(all.substr(0, all.size() - rest.size()))[0];
+  p.scriptAt += all.size() - rest.size();
   return static_cast<uint8_t>(c == '\n' ? '\r' : c);
 }
 

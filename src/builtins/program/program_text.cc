@@ -116,19 +116,24 @@ class TextReader {
 
 }  // namespace
 
+static void WarnOfLines(Interpreter& in, const Program& program, const std::vector<int>& lines,
+                        std::string text) {
+  if (lines.empty()) return;
+  text += " in line ";
+  for (const int& line : lines) text += (&line == &lines[0] ? "" : ", ") + std::to_string(line);
+  if (!program.path.empty()) text += " of " + PathFromHere(program.path);
+  in.host->Warn(text);
+}
+
 void ReportLossyLines(Interpreter& in, const Program& program) {
-  if (program.lossyLines.empty()) return;
-  std::string numbers;
-  for (int line : program.lossyLines)
-    numbers += (numbers.empty() ? "" : ", ") + std::to_string(line);
-  if (!program.path.empty()) numbers += " of " + PathFromHere(program.path);
-  in.host->Warn("Characters that Windows-1252 lacks became \"?\" in line " + numbers);
+  WarnOfLines(in, program, program.lossyLines, "Characters that Windows-1252 lacks became \"?\"");
 }
 
 void ReadProgramText(Interpreter& in, std::string_view file, Program& program, bool endsAtEnd) {
   DecodedText text = DecodeText(file);
   program.lossyLines = std::move(text.lossyLines);
   ReportLossyLines(in, program);
+  WarnOfLines(in, program, text.otherLines, "Letters are Windows-1252, and UTF-8 elsewhere,");
   std::string_view lines = text.bytes;
   program.starter =
       lines.starts_with("#!") ? lines.substr(0, lines.find('\n')) : std::string_view();
@@ -170,6 +175,15 @@ void JoinBrokenLines(std::string& source) {
   }
 }
 
+std::string WithCarriageReturns(std::string_view lines) {
+  std::string text;
+  for (char c : lines) {
+    if (c == '\n' && !text.ends_with('\r')) text += '\r';
+    text += c;
+  }
+  return text;
+}
+
 }  // namespace
 
 std::string WriteProgramText(Interpreter& in, const Program& program) {
@@ -189,6 +203,7 @@ std::string WriteProgramText(Interpreter& in, const Program& program) {
     text += omitsNumbers ? WithoutNumber(source) : source;
     text += '\n';
   }
+  if (program.encoding.crlf) text = WithCarriageReturns(text);
   return EncodeText(text, program.encoding);
 }
 
