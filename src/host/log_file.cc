@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "platform/os_error.h"
+#include "platform/path.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -24,7 +25,7 @@ void LogFile::Write(const Clock& clock, std::string_view program, int line, std:
 void LogFile::WritePlain(std::string_view text) {
   if (path_.empty()) return;
   try {
-    AppendToFile(path_, std::string(text) + "\n");
+    AppendToFile(path_, NameToNative(text) + "\n");
   } catch (const OsError&) {
     path_.clear();
   }

@@ -6,14 +6,15 @@
 
 #include "base/encoding.h"
 #include "base/text.h"
-#include "drawing/picture_file.h"
 #include "controls/kinds/grid/grid.h"
 #include "controls/kinds/kinds.h"
+#include "drawing/picture_file.h"
+#include "platform/clock.h"
+#include "platform/path.h"
+#include "platform/whole_file.h"
 #include "terminal/input_ring.h"
 #include "terminal/terminal.h"
 #include "window/window_view.h"
-#include "platform/clock.h"
-#include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
@@ -53,7 +54,9 @@ ScriptedUser::ScriptedUser(ui::System& system, WindowView& view, Terminal& termi
     : system_(system), view_(view), terminal_(terminal) {
   while (!script.empty()) {
     const size_t end = std::min(script.find('\n'), script.size());
-    if (end > 0) steps_.push_back(FromUtf8(script.substr(0, end)));
+    const std::string_view step = script.substr(0, end);
+    if (end > 0)
+      steps_.push_back(step.starts_with("file ") ? NameFromNative(step) : FromUtf8(step));
     script.remove_prefix(std::min(end + 1, script.size()));
   }
 }

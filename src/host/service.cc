@@ -68,8 +68,7 @@ std::string UnitFile(const std::string& name) {
 // The system's own services lie in the same folder.
 bool IsOurs(const std::string& name) {
   const std::string file = UnitFile(name);
-  return FindFile(file) &&
-         ReadWholeFile(file).find(" -s " + Quoted(name)) != std::string::npos;
+  return FindFile(file) && ReadWholeFile(file).find(" -s " + Quoted(name)) != std::string::npos;
 }
 
 std::string LinkFile(const std::string& name) {
@@ -122,7 +121,7 @@ int InstallService(const std::vector<std::string>& all) {
   try {
     if (FindFile(UnitFile(name))) throw OsError(kOsExists);
     MakeFolders(FolderPart(LinkFile(name)));
-    WriteWholeFile(UnitFile(name), ToUtf8(ServiceUnit(words)));
+    WriteWholeFile(UnitFile(name), NameToNative(ServiceUnit(words)));
     if (start == "1") LinkTo(UnitFile(name), LinkFile(name));
     ReadServicesAgain();
     return 0;

@@ -214,6 +214,13 @@ int Session::Port::RunCommand(const Command& command) {
   int number = 0;
   CommandUse use;
   const int clicks = session_.window_ ? session_.window_->clicks() : 0;
+  // What it writes is printed text here, and comes in pieces that may part a letter.
+  const auto runPrinting = [&](const std::function<void(std::string)>& print) {
+    Utf8Pieces pieces;
+    use.onOutput = [&](std::string_view bytes) { print(pieces.Take(bytes)); };
+    vlt::RunCommand(command.line, session_.wait_, use);
+    print(pieces.TakeRest());
+  };
   use.isLeft = [&] {
     const bool isLeftByClick =
         session_.window_ && !session_.in_.parameters[param::kClicksLeaveCommandsAlone];
@@ -226,24 +233,21 @@ int Session::Port::RunCommand(const Command& command) {
       StartedProgram shell({"x-terminal-emulator"});
     } else if (!command.waits) {
       use.process = StartCommand(command.line);
-    } else if (isWindow) {  // what it writes is printed text here
-      use.onOutput = [&](std::string_view bytes) {
-        for (std::string_view rest = bytes; !rest.empty();) {
+    } else if (isWindow) {
+      runPrinting([&](const std::string& text) {
+        for (std::string_view rest = text; !rest.empty();) {
           const size_t end = std::min(rest.find('\n'), rest.size());
-          terminal.Write(FromUtf8(rest.substr(0, end)));
+          terminal.Write(rest.substr(0, end));
           if (end < rest.size()) terminal.Mnemonic(MnemonicCode("LF"));
           rest.remove_prefix(std::min(end + 1, rest.size()));
         }
         terminal.Flush();
-      };
-      vlt::RunCommand(command.line, session_.wait_, use);
+      });
     } else if (terminal.kind() == Terminal::Kind::kRemote) {
-      use.onOutput = [&](std::string_view output) {
-        std::string text = FromUtf8(output);
+      runPrinting([&](std::string text) {
         std::erase(text, kEscape);
         terminal.Write(text);
-      };
-      vlt::RunCommand(command.line, session_.wait_, use);
+      });
     } else {
       use.isLeft = EndRequested;  // an interrupt is meant for it alone
       vlt::RunCommand(command.line, session_.wait_, use);
@@ -616,7 +620,7 @@ void Session::Complain(const std::vector<std::string>& lines) {
   if (terminal.column() > 0) terminal.Mnemonic(MnemonicCode("LF"));
   terminal.Flush();
   terminal_.Suspend();  // the message belongs below the last picture
-  for (const std::string& line : lines) std::cerr << ToUtf8(line) + '\n';
+  for (const std::string& line : lines) std::cerr << NameToNative(line) + '\n';
   in_.exitCode = 1;
   if (terminal_.kind() != Terminal::Kind::kWindow || EndRequested()) return;
   // Who has started it from the desktop sees no standard error.

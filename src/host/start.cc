@@ -23,8 +23,7 @@ bool NamesSettings(std::string_view word) {
 
 enum class TextFile { kYes, kNo, kMissing };
 
-// A program file, anything with bytes beyond ASCII and what may not be read is no settings file; a
-// UTF-8 mark is no harm.
+// A program file, anything with control characters and what may not be read is no settings file.
 TextFile LookInto(const std::string& path) {
   std::string start;
   try {
@@ -34,10 +33,11 @@ TextFile LookInto(const std::string& path) {
   } catch (const OsError&) {
     return TextFile::kNo;
   }
-  if (start.starts_with("\xEF\xBB\xBF")) start.erase(0, 3);
   if (start.size() > 7 && start[0] == '[' && start.compare(4, 4, "prg]") == 0) return TextFile::kNo;
-  bool plain = std::all_of(start.begin(), start.end(), [](char c) { return !(c & 0x80); });
-  return plain ? TextFile::kYes : TextFile::kNo;
+  const bool isText = std::ranges::all_of(start, [](char c) {
+    return static_cast<uint8_t>(c) >= ' ' || c == '\t' || c == '\r' || c == '\n';
+  });
+  return isText ? TextFile::kYes : TextFile::kNo;
 }
 
 std::string UserFolder() {
@@ -81,7 +81,7 @@ IniFile ReadSettings(const std::string& name) {
   try {
     return IniFile(name);
   } catch (const OsError& error) {
-    throw std::runtime_error(ToUtf8(name) + ": " + OsErrorText(error.number));
+    throw std::runtime_error(NameToNative(name) + ": " + OsErrorText(error.number));
   }
 }
 
@@ -220,7 +220,7 @@ std::string FindSettingsFile(std::string_view named, std::string_view interprete
     std::string path = folder + "/" + wanted;
     TextFile found = LookInto(path);
     if (found == TextFile::kYes && folder == here && !IsFromTrusted(path)) {
-      std::cerr << "Not used, since others may have written it: " << ToUtf8(path) << "\n";
+      std::cerr << "Not used, since others may have written it: " << NameToNative(path) << "\n";
       continue;
     }
     if (found == TextFile::kYes) return path;

@@ -6,6 +6,7 @@
 
 #include "base/text.h"
 #include "platform/folder.h"
+#include "platform/path.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -55,6 +56,11 @@ void IniFile::Load(std::string_view file) {
   lines_.clear();
   DecodedText text = DecodeExactly(file);
   encoding_ = text.encoding;
+  // A letter without a byte leaves the other lines as they are, and the names in its own line.
+  if (!encoding_.utf8 && IsUtf8(text.bytes)) {
+    encoding_.utf8 = true;
+    text.bytes = NameFromNative(text.bytes);
+  }
   for (size_t begin = 0; begin < text.bytes.size();) {
     size_t end = std::min(text.bytes.find('\n', begin), text.bytes.size());
     lines_.push_back(text.bytes.substr(begin, end - begin));
@@ -137,7 +143,8 @@ std::string IniFile::With(std::string_view section, std::string_view key,
 
   std::string text;
   for (const std::string& line : lines_) text.append(line).append("\n");
-  return EncodeText(text, encoding_);
+  if (!encoding_.utf8) return EncodeText(text, encoding_);
+  return EncodeText(NameToNative(text), {.utf8 = false, .mark = encoding_.mark});
 }
 
 }  // namespace vlt

@@ -108,7 +108,7 @@ std::string PlainNativePath(std::string_view name) {
   if (name.empty()) throw OsError(kOsNotFound);
   // Behind a zero byte the system would see another name than the caller checked.
   if (name.find('\0') != name.npos) Fail(Error::FileName);
-  std::string path = ToUtf8(name);
+  std::string path = NameToNative(name);
   std::replace(path.begin(), path.end(), '\\', '/');
   return path;
 }
@@ -139,10 +139,33 @@ std::string NativePath(std::string_view name) {
   return path;
 }
 
+// What stands around the parts of names, also where they stand in commands and lists.
+template <class Convert>
+static std::string ByPart(std::string_view text, Convert convert) {
+  if (std::ranges::none_of(text, [](char c) { return (c & 0x80) != 0; })) return std::string(text);
+  std::string all;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of("/\\'\"\n"), text.size());
+    all += convert(text.substr(0, end));
+    all += text.substr(end, 1);
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return all;
+}
+
 std::string NameFromNative(std::string_view native) {
-  // What no program could write stays as it is, so that the name still leads back to its file.
-  std::string name;
-  return FromUtf8Exactly(native, name) ? name : std::string(native);
+  return ByPart(native, [](std::string_view part) {
+    std::string name;
+    return FromUtf8Exactly(part, name) ? name : std::string(part);
+  });
+}
+
+std::string NameToNative(std::string_view name) {
+  return ByPart(name, [](std::string_view part) {
+    std::string bytes;
+    const bool isNative = IsUtf8(part) && !FromUtf8Exactly(part, bytes);
+    return isNative ? std::string(part) : ToUtf8(part);
+  });
 }
 
 }  // namespace vlt

@@ -32,9 +32,11 @@ inline constexpr int kDrive = 2;
 // Names on another one are refused by everything else here with kOsNotFound.
 bool IsOnOurDrive(std::string_view name);
 
-// The border itself, for names that go to other programs or come from them: arguments, the
-// environment, commands.
-std::string NativePath(std::string_view name);
+// The border itself. A part of a name that holds a letter without a byte keeps its UTF-8, so that every name leads
+// back to its file. Texts that hold names go this way too: arguments, the environment, commands, messages.
 std::string NameFromNative(std::string_view native);
+std::string NameToNative(std::string_view name);
+// The file's own name: where nothing is called so, its only namesake's.
+std::string NativePath(std::string_view name);
 
 }  // namespace vlt

@@ -13,7 +13,6 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "base/encoding.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/signals.h"
@@ -73,7 +72,7 @@ int OpenProcess(pid_t process) {
 pid_t Spawn(std::string_view line, bool detached, int output = -1) {
   const char* shell = std::getenv("SHELL");
   if (!shell || !*shell) shell = "/bin/sh";
-  std::string command = ToUtf8(line);
+  std::string command = NameToNative(line);
   const char* arguments[] = {shell, command.empty() ? nullptr : "-c", command.c_str(), nullptr};
   SpawnSettings settings(detached ? POSIX_SPAWN_SETSID : 0);
   for (int stream = 0; detached && stream <= 2; ++stream)
@@ -204,11 +203,11 @@ void StartedProgram::End() {
 }
 
 bool IsProgramFile(std::string_view name) {
-  return access(ToUtf8(name).c_str(), X_OK) == 0;
+  return access(NativePath(name).c_str(), X_OK) == 0;
 }
 
 void OpenByDesktop(std::string_view fileOrAddress) {
-  StartedProgram opener({"xdg-open", ToUtf8(fileOrAddress)});
+  StartedProgram opener({"xdg-open", NameToNative(fileOrAddress)});
 }
 
 int ProcessId() {
@@ -255,13 +254,13 @@ std::vector<std::string> Environment() {
 }
 
 std::optional<std::string> EnvironmentValue(std::string_view name) {
-  const char* value = std::getenv(ToUtf8(name).c_str());
+  const char* value = std::getenv(NameToNative(name).c_str());
   if (!value) return std::nullopt;
   return NameFromNative(value);
 }
 
 void SetEnvironmentValue(std::string_view name, std::string_view value) {
-  if (setenv(ToUtf8(name).c_str(), ToUtf8(value).c_str(), 1) != 0) FailOs();
+  if (setenv(NameToNative(name).c_str(), NameToNative(value).c_str(), 1) != 0) FailOs();
   tzset();  // in case it was TZ
 }
 

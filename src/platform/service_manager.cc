@@ -7,9 +7,9 @@
 #include <cstddef>
 #include <cstring>
 
-#include "base/encoding.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
+#include "platform/path.h"
 #include "platform/process.h"
 
 namespace vlt {
@@ -32,7 +32,7 @@ bool IsAwaitedAsService() {
 }
 
 void TellServiceManager(std::string_view state) {
-  const std::string path = ToUtf8(EnvironmentValue(kSocket).value_or(""));
+  const std::string path = NameToNative(EnvironmentValue(kSocket).value_or(""));
   sockaddr_un address{};
   if (path.size() < 2 || path.size() >= sizeof address.sun_path) return;
   address.sun_family = AF_UNIX;
@@ -65,8 +65,8 @@ void MakeFolders(std::string_view name) {
 }
 
 void LinkTo(std::string_view target, std::string_view link) {
-  unlink(ToUtf8(link).c_str());
-  if (symlink(ToUtf8(target).c_str(), ToUtf8(link).c_str()) != 0) FailOs();
+  unlink(NameToNative(link).c_str());
+  if (symlink(NameToNative(target).c_str(), NameToNative(link).c_str()) != 0) FailOs();
 }
 
 }  // namespace vlt

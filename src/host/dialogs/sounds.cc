@@ -15,6 +15,7 @@
 #include "host/terminal_functions.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
+#include "platform/path.h"
 #include "platform/process.h"
 #include "platform/wait.h"
 
@@ -49,7 +50,8 @@ bool Play(Interpreter& in, const std::string& file, bool waits, int notice) {
   Sounds& sounds = SoundsOf(in);
   for (const char* player : {"paplay", "aplay"}) {
     try {
-      sounds.player = std::make_unique<StartedProgram>(std::vector<std::string>{player, file});
+      sounds.player =
+          std::make_unique<StartedProgram>(std::vector<std::string>{player, NativePath(file)});
       break;
     } catch (const OsError&) {
     }

@@ -14,13 +14,14 @@
 #include "host/remote/distant_debugger.h"
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
-#include "terminal/input_ring.h"
-#include "terminal/view.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
+#include "platform/path.h"
 #include "platform/process.h"
 #include "platform/signals.h"
 #include "platform/socket.h"
+#include "terminal/input_ring.h"
+#include "terminal/view.h"
 
 namespace vlt {
 namespace {
@@ -281,7 +282,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
                                   "ServerAliveInterval=10"};
   if (!remote.port.empty()) ssh.insert(ssh.end(), {"-p", remote.port});
   ssh.insert(ssh.end(),
-             {"--", remote.host, ToUtf8(CommandThere(remote, permissions.Interpreter()))});
+             {"--", remote.host, NameToNative(CommandThere(remote, permissions.Interpreter()))});
 
   if (EnvironmentValue("VLTTERM") == "window") {
     SetEnvironmentValue(kAsksForPassword, "1");

@@ -55,7 +55,7 @@ static void Answer(const QString& text) {
 
 // Goes the way of the real ones, behind what already waits.
 void QtSystem::Play(const Event& event) {
-  if (event.kind == Event::kAnswered) return Answer(ToQt(event.text));
+  if (event.kind == Event::kAnswered) return Answer(PathToQt(event.text));
   QWidget* widget = FindWidget(event.source);
   if (!widget) return;
   Qt::KeyboardModifiers modifiers;

@@ -54,7 +54,7 @@ class FileChooser : public QFileDialog {
 };
 
 static QDialog* FileDialog(const Question& question, QWidget* owner) {
-  auto* dialog = new FileChooser(owner, ToQt(question.title), ToQt(question.folder));
+  auto* dialog = new FileChooser(owner, ToQt(question.title), PathToQt(question.folder));
   if (question.kind == Question::kSaveFile) dialog->setAcceptMode(QFileDialog::AcceptSave);
   dialog->setOption(QFileDialog::DontConfirmOverwrite);  // that would stop everything else
   dialog->setFileMode(question.kind == Question::kFolder      ? QFileDialog::Directory
@@ -65,7 +65,7 @@ static QDialog* FileDialog(const Question& question, QWidget* owner) {
   dialog->setOption(QFileDialog::HideNameFilterDetails);  // programs say in words what they offer
   if (!filters.isEmpty()) dialog->setNameFilters(filters);
   dialog->setDefaultSuffix(ToQt(question.extension));
-  if (!question.name.empty()) dialog->selectFile(ToQt(question.name));
+  if (!question.name.empty()) dialog->selectFile(PathToQt(question.name));
   return dialog;
 }
 
@@ -84,7 +84,7 @@ static QDialog* PrinterDialog(const Question& question, QWidget* owner) {
 // What was chosen: lines of names, or a font as "face,height".
 static std::string Chosen(QDialog* dialog) {
   if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
-    return FromQt(files->selectedFiles().join('\n'));
+    return PathFromQt(files->selectedFiles().join('\n'));
   }
   if (dialog->inherits("QPrintDialog")) return FromQt(LoadWidgetMaker()->ChosenIn(*dialog));
   if (auto* fonts = qobject_cast<QFontDialog*>(dialog)) {

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "base/encoding.h"
+#include "platform/path.h"
 
 namespace vlt::ui::qt {
 
@@ -16,15 +17,25 @@ inline QString ToQt(std::string_view bytes) {
   return text;
 }
 
-// `lost` tells that a character had no byte and was left out.
+// A character without a byte becomes "?". What somebody types leaves it out, and `lost` tells of it.
 inline std::string FromQt(const QString& text, bool* lost = nullptr) {
   std::string bytes;
   for (char32_t character : text.toUcs4()) {
-    int byte = ToByte(character);
-    if (byte >= 0) bytes += static_cast<char>(byte);
-    if (byte < 0 && lost) *lost = true;
+    if (AppendByte(bytes, character)) continue;
+    if (lost)
+      *lost = true;
+    else
+      bytes += '?';
   }
   return bytes;
+}
+
+// Names of files have a way of their own: each leads back to the same file.
+inline QString PathToQt(std::string_view name) {
+  return QString::fromStdString(NameToNative(name));
+}
+inline std::string PathFromQt(const QString& path) {
+  return NameFromNative(path.toStdString());
 }
 
 }  // namespace vlt::ui::qt

@@ -50,6 +50,16 @@ TEST(CommandLine, TellsMessagesFromData) {
             "0010 OPEN (1)\"none\"\n");
 }
 
+TEST(CommandLine, AnyLetterMayStandInFoldersSettingsAndInput) {
+  std::ofstream("key.bas") << "ACCEPT A$; PRINT A$\n";
+  EXPECT_EQ(
+      Shell("for f in 'Büro/Łódź' 'Büro/Fotos 😀'; do mkdir -p \"$f\"; cd \"$f\"\n"
+            "echo 'OPEN (1)\"t.bas\"; PRINT \"runs\"' >t.bas; LC_ALL=C $V t.bas; cd ../..; done\n"
+            "printf '; Großhandel\\n[Config]\\nDirectory=Büro/Łódź\\n' >our.ini\n"
+            "$V our.ini t.bas; printf Łx | $V key.bas"),
+      "runs\nruns\nruns\n?\n");
+}
+
 TEST(CommandLine, WaitsForWhoeverWritesToAPipe) {
   std::ofstream("reader.bas") << "OPEN (1)\"pipe\"\n"
                                  "L: READ (1,END=E)A$; PRINT A$; GOTO L\n"

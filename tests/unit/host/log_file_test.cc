@@ -22,9 +22,9 @@ TEST(LogFile, StampsItsLinesAndNeverStopsAProgram) {
   LogFile log("terminal.log");
   log.Write(FixedClock(), "", 0, "text");
   log.Write(FixedClock(), "orders", 100, "more");
-  log.WritePlain("plain");
+  log.WritePlain("gr\xFCn");
   EXPECT_EQ(ReadWholeFile("terminal.log"),
-            "Jan  2 15:04 [<noprog>:0] text\nJan  2 15:04 [orders:100] more\nplain\n");
+            "Jan  2 15:04 [<noprog>:0] text\nJan  2 15:04 [orders:100] more\ngrün\n");
   LogFile("no such folder/terminal.log").Write(FixedClock(), "", 0, "text");
   LogFile().Write(FixedClock(), "", 0, "text");
 }

@@ -70,6 +70,28 @@ TEST_F(FolderTest, KeepsLettersBeyondAscii) {
   EXPECT_THROW(FindFile(std::string_view("a\0b", 3)), ValueError);
 }
 
+// What the folder lists, what the program makes of it, and what commands are given all mean the same file.
+TEST_F(FolderTest, EveryNameLeadsBackToItsFile) {
+  MakeFolder("B\xFCro");
+  MakeFolder("done");
+  for (const std::string native :
+       {"Łódź", "Łódź, ü und 5 €", "Mu\u0308ller", "Fotos 😀", "中", "„Spaß“"}) {
+    ASSERT_EQ(mkdir(("Büro/" + native).c_str(), 0777), 0);
+    ASSERT_EQ(close(creat(("Büro/" + native + "/ü").c_str(), 0666)), 0);
+    const std::string name = ListFolder("b\xFCro").back().name;
+    EXPECT_TRUE(FindFile("B\xFCro/" + name + "/\xFC")) << native;
+    EXPECT_EQ(NameToNative("lp 'B\xFCro/" + name + "/\xFC'"), "lp 'Büro/" + native + "/ü'");
+    RenameFile("B\xFCro/" + name, "done/" + name);
+    EXPECT_EQ(access(("done/" + native + "/ü").c_str(), F_OK), 0) << native;
+  }
+  // Names that look like others are found all the same.
+  for (const char* native : {"Spaß“", "M\xFCller"}) {
+    ASSERT_EQ(close(creat(native, 0666)), 0);
+    EXPECT_EQ(NativePath(ListFolder(".").back().name), native);
+    EraseFile(ListFolder(".").back().name);
+  }
+}
+
 TEST_F(FolderTest, ListsInOrderWithoutCase) {
   MakeFolder("beta");
   for (std::string_view name : {"Gamma", "alpha", "Delta", "a"}) WriteWholeFile(name, "");

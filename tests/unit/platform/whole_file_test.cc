@@ -12,6 +12,7 @@
 #include "platform/file.h"
 #include "platform/ini_file.h"
 #include "platform/other_process.h"
+#include "platform/path.h"
 #include "platform/scratch.h"
 #include "platform/write_fault.h"
 
@@ -49,7 +50,8 @@ TEST_F(WholeFileTest, LeavesSingleUsersTheirRights) {
     int32_t id;
   };
   const struct {
-    uint32_t version = 2;  // the owner, user 4321, the group, the most that both of these get, others
+    uint32_t version =
+        2;  // the owner, user 4321, the group, the most that both of these get, others
     Entry entries[5] = {{1, 6, -1}, {2, 6, 4321}, {4, 4, -1}, {16, 6, -1}, {32, 0, -1}};
   } list;
   constexpr const char* kName = "system.posix_acl_access";
@@ -102,6 +104,16 @@ TEST_F(WholeFileTest, KeepsEverythingElseOfSettings) {
             "Size=-12 px\r\nNew=1\r\n\r\n[Other]\r\n[Third]\r\na=b\r\n");
   EXPECT_EQ(IniFile("vlt.ini").Text("Config", "NAME"), " \xE4 ");
   EXPECT_EQ(IniFile("missing.ini").Number("a", "b", 7), 7);
+}
+
+TEST_F(WholeFileTest, OneLetterSpoilsNoOtherSetting) {
+  const std::string before = "; für Łódź\n[Config]\nName=Müller\nDirectory=/srv/Büro/Łódź\n";
+  WriteWholeFile("vlt.ini", before);
+  IniFile ini("vlt.ini");
+  EXPECT_EQ(ini.Text("Config", "Name"), "M\xFCller");
+  EXPECT_EQ(NativePath(ini.Text("Config", "Directory")), "/srv/Büro/Łódź");
+  ini.Set("Config", "New", "\xE4");
+  EXPECT_EQ(ReadWholeFile("vlt.ini"), before + "New=ä\n");
 }
 
 // Every interpreter of a user keeps in the same file what people choose.
