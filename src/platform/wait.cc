@@ -9,8 +9,10 @@
 #include <atomic>
 #include <cerrno>
 #include <climits>
+#include <condition_variable>
 #include <exception>
 #include <memory>
+#include <mutex>
 #include <thread>
 #include <vector>
 
@@ -37,28 +39,86 @@ void TakeBack(int event) {
   if (read(event, &count, sizeof count) < 0 && errno != EAGAIN) FailOs();
 }
 
-// A call on a thread of its own. Both sides hold it, since either may be done with it first.
-struct CallAside {
-  explicit CallAside(std::function<void()> c) : call(std::move(c)) {}
-  ~CallAside() { close(event); }
-
-  void Run() {
-    try {
-      call();
-    } catch (...) {
-      failure = std::current_exception();
-    }
-    hasEnded = true;
-    Raise(event);
-  }
-
-  std::function<void()> call;
-  std::exception_ptr failure;
-  std::atomic<bool> hasEnded = false;
-  const int event = NewEvent();
-};
+// So long nothing but the end of a call aside is waited for, as while any statement runs: most end sooner, and to look
+// after windows and timers takes longer than they do.
+constexpr int kQuickCall = 20;  // milliseconds
 
 }  // namespace
+
+// A thread that makes one call after the other, since starting one takes longer than most calls.
+class WaitPoint::Helper {
+ public:
+  Helper() : process_(getpid()), thread_(StartThread([work = work_] { work->Run(); })) {}
+  // Without its thread when that has a call left to itself, or when the process is a twin, which has no threads.
+  ~Helper() {
+    if (!IsHere()) {
+      new std::thread(std::move(thread_));  // nobody may ask anything of it
+      return;
+    }
+    work_->Begin({}, true);
+    isLeft_ ? thread_.detach() : thread_.join();
+  }
+
+  bool IsHere() const { return process_ == getpid(); }
+  void Begin(std::function<void()> call) { work_->Begin(std::move(call), false); }
+  int Event() const { return work_->event; }
+  bool HasEnded() const { return work_->hasEnded; }
+  void WaitForEnd(int milliseconds) {
+    pollfd end = {work_->event, POLLIN, 0};
+    while (!work_->hasEnded && poll(&end, 1, milliseconds) < 0 && errno == EINTR &&
+           !SignalWaits()) {
+    }
+  }
+  std::exception_ptr TakeFailure() { return std::exchange(work_->failure, nullptr); }
+  void Leave() { isLeft_ = true; }
+
+ private:
+  // Both sides hold it, since either may be done with it first.
+  struct Work {
+    ~Work() { close(event); }
+
+    void Begin(std::function<void()> next, bool isLast) {
+      TakeBack(event);
+      std::lock_guard lock(mutex);
+      if (!isLast) {
+        call = std::move(next);
+        hasEnded = false;
+      }
+      isOver = isLast;
+      wake.notify_one();
+    }
+
+    void Run() {
+      for (std::unique_lock lock(mutex);;) {
+        wake.wait(lock, [this] { return !hasEnded || isOver; });
+        if (hasEnded) return;
+        lock.unlock();
+        try {
+          call();
+        } catch (...) {
+          failure = std::current_exception();
+        }
+        call = nullptr;
+        lock.lock();
+        hasEnded = true;
+        Raise(event);
+      }
+    }
+
+    std::mutex mutex;
+    std::condition_variable wake;
+    std::function<void()> call;
+    std::exception_ptr failure;
+    std::atomic<bool> hasEnded = true;
+    bool isOver = false;
+    const int event = NewEvent();
+  };
+
+  const std::shared_ptr<Work> work_ = std::make_shared<Work>();
+  const int process_;
+  bool isLeft_ = false;
+  std::thread thread_;
+};
 
 struct WaitPoint::Entry {
   int number;  // 0 once it is forgotten
@@ -175,26 +235,39 @@ WaitPoint::Entry* WaitPoint::FirstDue(int64_t now, int newest) {
 
 bool WaitPoint::RunAside(std::function<void()> call, int milliseconds,
                          std::function<void()> cancel) {
-  auto aside = std::make_shared<CallAside>(std::move(call));
-  const int watch = OnReadable(aside->event, [] {});
-  // A handler may throw as well as the call.
+  // A handler may throw as well as the call, and may have one run aside itself: that takes another thread.
   struct Ending {
     WaitPoint& wait;
-    const int watch;
-    std::thread thread;
     std::function<void()>& cancel;
-    const CallAside& aside;
+    std::unique_ptr<Helper> helper;
+    int watch = 0;
     ~Ending() {
-      wait.Forget(watch);
-      if (!aside.hasEnded && cancel) cancel();
-      aside.hasEnded || cancel ? thread.join() : thread.detach();
+      if (watch) wait.Forget(watch);
+      if (!helper->HasEnded() && cancel) {
+        cancel();
+        while (!helper->HasEnded()) helper->WaitForEnd(kForever);
+      }
+      if (helper->HasEnded())
+        wait.helper_ = std::move(helper);
+      else
+        helper->Leave();
     }
-  } ending{*this, watch, StartThread([aside] { aside->Run(); }), cancel, *aside};
+  } ending{*this, cancel, std::move(helper_)};
+  std::unique_ptr<Helper>& helper = ending.helper;
+  if (!helper || !helper->IsHere()) helper = std::make_unique<Helper>();
 
-  const bool ended =
-      Until([&] { return aside->hasEnded || SignalWaits(); }, milliseconds) && aside->hasEnded;
-  if (ended && aside->failure) std::rethrow_exception(aside->failure);
-  return ended;
+  helper->Begin(std::move(call));
+  const int quick = milliseconds < 0 ? kQuickCall : std::min(milliseconds, kQuickCall);
+  helper->WaitForEnd(quick);
+  if (!helper->HasEnded()) {
+    ending.watch = OnReadable(helper->Event(), [] {});
+    Until([&] { return helper->HasEnded() || SignalWaits(); },
+          milliseconds < 0 ? kForever : milliseconds - quick);
+  }
+  const bool hasEnded = helper->HasEnded();
+  if (const std::exception_ptr failure = hasEnded ? helper->TakeFailure() : nullptr)
+    std::rethrow_exception(failure);
+  return hasEnded;
 }
 
 void WaitPoint::Wake() {

@@ -11,6 +11,7 @@
 #include <cstdint>
 #include <functional>
 #include <list>
+#include <memory>
 #include <span>
 #include <utility>
 
@@ -68,7 +69,7 @@ class WaitPoint {
   // A millisecond of that.
   void Rest();
 
-  // Runs a call that blocks, such as a name lookup, on a thread of its own and serves meanwhile. When
+  // Runs a call that blocks, such as a name lookup, on another thread and serves meanwhile, unless it ends soon. When
   // the time is over or a signal waits to be served, `cancel` is to make the call return soon; where there
   // is none the call is left to itself and must own all that it touches. True when it ended by itself.
   // What it throws is thrown here.
@@ -87,6 +88,7 @@ class WaitPoint {
 
  private:
   struct Entry;
+  class Helper;
   int Watch(int descriptor, bool forReading, Handler handler);
   int AddTimer(int milliseconds, bool repeats, Handler handler);
   bool TakeWish(const Watched& wake);
@@ -94,6 +96,7 @@ class WaitPoint {
   Entry* FirstDue(int64_t now, int newest);
 
   std::list<Entry> entries_;
+  std::unique_ptr<Helper> helper_;  // for calls aside; none while it has one
   int lastNumber_ = 0;
   int running_ = 0;
   int wakeDescriptor_ = -1;

@@ -89,19 +89,19 @@ std::string MomentText(double days) {
   constexpr double kDay = 86400;
   int day = static_cast<int>(std::floor(days));
   double second = (days - day) * kDay;
-  second = std::round(second * 1000) / 1000;
+  second = std::round(second * 1e6) / 1e6;
   if (second >= kDay) {
     second -= kDay;
     ++day;
   }
   const Date date = SplitDayNumber(DateToDayNumber(1899, 12, 30) + day);
   const int whole = static_cast<int>(second);
-  const int thousandths = static_cast<int>(std::round((second - whole) * 1000));
+  const int millionths = static_cast<int>(std::round((second - whole) * 1e6));
   char text[64];
-  std::snprintf(
-      text, sizeof text,
-      thousandths ? "%04d-%02d-%02d %02d:%02d:%02d.%03d" : "%04d-%02d-%02d %02d:%02d:%02d",
-      date.year, date.month, date.day, whole / 3600, whole / 60 % 60, whole % 60, thousandths);
+  std::snprintf(text, sizeof text,
+                millionths ? "%04d-%02d-%02d %02d:%02d:%02d.%06d" : "%04d-%02d-%02d %02d:%02d:%02d",
+                date.year, date.month, date.day, whole / 3600, whole / 60 % 60, whole % 60,
+                millionths);
   return text;
 }
 
@@ -260,6 +260,8 @@ class Connection : public Client, NamedLocks {
       facts.size = size;
       if (facts.type == Type::kNumber && decimals > 0) facts.size -= decimals + 1;
       facts.takesNull = takesNull != 0;
+      constexpr int kBinaryFraction = 5, kDigitsOfSingle = 9;
+      facts.isSingle = type == kBinaryFraction && size <= kDigitsOfSingle;
       columns->push_back(std::move(facts));
     }
     rows.SetColumns(columns);

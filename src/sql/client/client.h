@@ -63,6 +63,7 @@ struct ColumnFacts {
   int decimals = 0;
   bool takesNull = true;
   int16_t exactType = 0;  // by the numbers of ODBC, where that has told it
+  bool isSingle = false;  // a binary fraction of single precision
 
   bool IsDate() const { return type == Type::kDate || type == Type::kTime; }
 };

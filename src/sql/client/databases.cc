@@ -73,6 +73,7 @@ constexpr Database kMariaDb = {
     .backslash = Backslash::kAsDigits,
     .extract = " FOR UPDATE",
     .begin = "START TRANSACTION",
+    .wholeSingle = "+0e0",
     .countsChanged = true,
     .hasCatalogs = true,
     .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",

@@ -101,6 +101,7 @@ std::shared_ptr<const Rows::ColumnList> Describe(const MYSQL_FIELD* fields, unsi
       --facts.size;
       --facts.signAndPoint;
     }
+    facts.isSingle = field->type == MYSQL_TYPE_FLOAT;
     facts.takesNull = !(field->flags & NOT_NULL_FLAG);
     columns->push_back(std::move(facts));
   }

@@ -594,6 +594,7 @@ class Connection : public OdbcClient {
     facts.decimals = decimals;
     facts.takesNull = takesNull != SQL_NO_NULLS;
     facts.exactType = type;
+    facts.isSingle = type == SQL_REAL;
     return facts;
   }
 

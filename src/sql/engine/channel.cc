@@ -31,12 +31,15 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
                    : has("DATE")                             ? Type::kDate
                    : type.empty()                            ? Type::kText
                                                              : Type::kNumber;
+    column->isSingle = false;
     column->takesNull = answer.Text(row, 3) == "0" && answer.Text(row, 5) == "0";
     const size_t size = type.find('(');
     column->size = size == type.npos ? (column->type == Type::kNumber ? 18 : 0)
                                      : std::atoi(type.c_str() + size + 1);
     const size_t decimals = type.find(',', std::min(size, type.size()));
     column->decimals = decimals == type.npos ? 0 : std::atoi(type.c_str() + decimals + 1);
+    if (column->type == Type::kTime)
+      column->decimals = static_cast<int>(std::exchange(column->size, 0));
   }
 }
 
@@ -169,11 +172,15 @@ std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Dr
   } else {
     count(Counter::kDescribed);
     std::optional<UnknownColumn> unknown;
+    std::optional<KeyTooLong> tooLong;
     try {
       channel = OpenTable(in, opening, options, opened.facts, opened.session, driver);
     } catch (const UnknownColumn& column) {
       unknown = column;
+    } catch (const KeyTooLong& key) {
+      tooLong = key;
     }
+    if (tooLong) RaiseFailure(in, {Trouble::kOther, tooLong->text, ""}, Error::Key);
     if (unknown) RefuseColumn(in, *opened.session, options, driver.prefix, *unknown);
   }
   count(Counter::kOpens);

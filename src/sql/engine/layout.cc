@@ -137,10 +137,44 @@ void HideSeparators(std::string& record, size_t begin, char separator) {
   for (size_t at = begin; (at = record.find(separator, at)) != record.npos;) record[at] = '?';
 }
 
+[[noreturn]] void FailLength(const std::string& key, int length) {
+  throw KeyTooLong{"The key " + key + " takes " + std::to_string(length) +
+                   " characters. A column may have " + std::to_string(kLongestSegment) +
+                   " in a key, and the whole key " + std::to_string(kLongestKey) +
+                   ": in REC= a column can be given fewer, such as REC=email:80,name"};
+}
+
 std::string DayText(int year, int month, int day) {
   char text[40];
   std::snprintf(text, sizeof text, "%04d-%02d-%02d", year, month, day);
   return text;
+}
+
+constexpr std::string_view kNoDay = "0000-00-00";  // some servers keep it
+
+bool FitsDigits(std::string_view text, std::string_view form) {  // 0 is any digit
+  return text.size() == form.size() && std::ranges::equal(text, form, [](char c, char f) {
+           return f == '0' ? IsDigit(c) : c == f;
+         });
+}
+
+bool IsDay(std::string_view text) {
+  const int month = FitsDigits(text, kNoDay) ? ToInt(text.substr(5, 2)) : 0;
+  const int day = ToInt(text.substr(std::min<size_t>(text.size(), 8)));
+  return month > 0 && month <= 12 && day > 0 && day <= DaysInMonth(ToInt(text.substr(0, 4)), month);
+}
+
+// A day, a time or both: 2024-01-15 10:11:12.5
+bool IsMoment(std::string_view text) {
+  const bool hasDay = text.size() >= kDateLength && IsDay(text.substr(0, kDateLength));
+  if (hasDay) text.remove_prefix(kDateLength);
+  if (hasDay && text.empty()) return true;
+  if (hasDay) text.remove_prefix(text[0] == ' ' || text[0] == 'T');
+  const std::string_view time = text.substr(0, text.find('.'));
+  const std::string_view rest = text.substr(time.size());
+  return (FitsDigits(time, "00:00") || FitsDigits(time, "00:00:00")) && ToInt(time) < 24 &&
+         ToInt(time.substr(3)) < 60 && rest.size() != 1 &&
+         std::ranges::all_of(rest.substr(std::min<size_t>(rest.size(), 1)), IsDigit);
 }
 
 }  // namespace
@@ -173,8 +207,9 @@ size_t Layout::AddColumn(const ColumnFacts& facts, std::string_view form) {
                       ? ExactName(facts.name, database_, prefix_.quotesAll)
                       : options_.quotes.front() + facts.name + options_.quotes.back();
   const bool isText = facts.type == Type::kText || facts.type == Type::kBytes;
-  column.length = column.facts.type == Type::kDate   ? kDateLength
-                  : column.facts.type == Type::kTime ? kTimeLength
+  column.length = column.facts.type == Type::kDate ? kDateLength
+                  : column.facts.type == Type::kTime
+                      ? kTimeLength + (facts.decimals > 0 ? 1 + facts.decimals : 0)
                   : column.IsNumber() ? static_cast<int>(std::clamp<int64_t>(facts.size, 1, 40)) +
                                             (options_.hasExactWidths ? 0 : kSignAndPoint)
                   : isText && facts.size > 0 && facts.size < options_.textMax
@@ -282,6 +317,7 @@ void Layout::AddTypeColumns(std::string_view text) {
 // column[:letters],... D lets it run backwards; with C programs see upper case, with L lower case.
 // *NAME: and *INDEX: name the key and its index, * stands for all columns.
 void Layout::AddKey(std::string_view text) {
+  const std::string_view whole = text;
   constexpr std::string_view kName = "*NAME:", kIndex = "*INDEX:";
   Key key;
   while (!text.empty()) {
@@ -312,10 +348,10 @@ void Layout::AddKey(std::string_view text) {
     }
     // Keys are short, also those in a column without a limit.
     if (column.facts.size == 0) column.length = std::min(column.length, kLongestSegment);
-    if (column.length > kLongestSegment) Fail(Error::Key);
+    if (column.length > kLongestSegment) FailLength(column.name, column.length);
   }
-  if (key.segments.empty() || key.segments.size() > kMostSegments || KeyLength(key) > kLongestKey)
-    Fail(Error::Key);
+  if (key.segments.empty() || key.segments.size() > kMostSegments) Fail(Error::Key);
+  if (KeyLength(key) > kLongestKey) FailLength(std::string(whole), KeyLength(key));
   keys_.push_back(std::move(key));
 }
 
@@ -502,9 +538,39 @@ Value Layout::DateValue(std::string_view text) const {
     const int year = date / 10000;
     return DayText(year < 100 ? year + 2000 : year, date / 100 % 100, date % 100);
   }
-  if (text.size() != kDateLength || !IsDigit(text[0])) return std::string(text);
-  return std::string(text.substr(0, 4)) + '-' + std::string(text.substr(5, 2)) + '-' +
-         std::string(text.substr(8, 2));
+  // Servers know words for some days, and say themselves what is none. A file takes any text.
+  const bool isTime = text.size() > 2 && text[2] == ':';
+  if (text.size() != kDateLength || !IsDigit(text[0]) || isTime) {
+    if (database_.isFile && !IsMoment(text)) Fail(Error::ValueKind);
+    return std::string(text);
+  }
+  const std::string day = std::string(text.substr(0, 4)) + '-' + std::string(text.substr(5, 2)) +
+                          '-' + std::string(text.substr(8, 2));
+  if (!IsDay(day) && (database_.isFile || day != kNoDay)) Fail(Error::ValueKind);
+  return day;
+}
+
+std::string Layout::DayWithin(std::string_view text, Bound bound, bool hasTime) const {
+  const bool isLast = bound == Bound::kLast;
+  std::string day(text.substr(0, kDateLength));
+  if (day.size() < 4 || !std::ranges::all_of(day.substr(0, 4), IsDigit)) return std::string(text);
+  day += std::string_view(isLast ? "9999-99-99" : "0000-00-00").substr(day.size());
+  int year = std::max(ToInt(day.substr(0, 4)), 1), month = ToInt(day.substr(5, 2)),
+      number = ToInt(day.substr(8, 2));
+  if (isLast) {
+    if (number == 0) --month, number = 31;
+    if (month <= 0) --year, month = 12, number = 31;
+    if (month > 12) month = 12, number = 31;
+    number = std::min(number, DaysInMonth(year, month));
+  } else {
+    if (month > 0 && month <= 12 && number > DaysInMonth(year, month)) ++month, number = 1;
+    if (month > 12) ++year, month = number = 1;
+    if (month == 0) month = number = 1;
+    number = std::max(number, 1);
+  }
+  day = DayText(year, month, number);
+  if (text.size() > kDateLength) return day.append(text.substr(kDateLength));
+  return hasTime && isLast ? day + " 23:59:59.999999" : day;
 }
 
 std::string_view Layout::FieldText(const Column& column, std::optional<std::string_view> value,
@@ -521,7 +587,10 @@ std::string_view Layout::FieldText(const Column& column, std::optional<std::stri
   if (column.facts.IsDate()) return made = DateText(value.value_or(""));
   if (!value) return "";
   if (column.IsNumber()) {
-    const std::string_view text = PlainNumber(*value, made);
+    std::string shorter;
+    if (column.facts.isSingle) *value = shorter = ShortSingle(std::string(*value));
+    std::string_view text = PlainNumber(*value, made);
+    if (column.facts.isSingle) text = made = std::string(text);
     if (!options_.alignsNumbers || text.size() >= length) return text;
     return made = std::string(length - text.size(), ' ') + std::string(text);
   }
@@ -600,7 +669,10 @@ std::string Layout::KeyText(const Key& key, const std::vector<Value>& values) co
   for (size_t i = 0; i < key.segments.size() && i < values.size(); ++i) {
     const Key::Segment& segment = key.segments[i];
     std::string made;
-    parts.emplace_back(FieldText(columns_[segment.column], values[i], made));
+    const Column& column = columns_[segment.column];
+    // By some ways records have days alone.
+    const bool isWhole = column.facts.type == Type::kTime && HasPlainDates(column);
+    parts.emplace_back(isWhole ? values[i].value_or("") : FieldText(column, values[i], made));
     if (segment.letters)
       parts[i] = MapBytes(parts[i], segment.letters == 'C' ? kUpperCase : kLowerCase);
   }
@@ -626,7 +698,7 @@ std::string Layout::JoinKey(const Key& key, std::vector<std::string> parts) cons
   return text;
 }
 
-std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text) const {
+std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Bound bound) const {
   if (text.size() > static_cast<size_t>(KeyLength(key))) Fail(Error::Length);
   std::vector<Value> values;
   for (const Key::Segment& segment : key.segments) {
@@ -641,6 +713,9 @@ std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text) cons
     }
     if (column.IsNumber() && column.form == Form::kUsual)
       while (part.size() > 1 && part[0] == '0' && part[1] != '.') part.remove_prefix(1);
+    std::string day;
+    if (bound != Bound::kNone && HasPlainDates(column) && !TrimRight(part).empty())
+      part = day = DayWithin(TrimRight(part), bound, column.facts.type == Type::kTime);
     Value value = ToKeyValue(column, part);
     if (segment.letters && value)
       value = MapBytes(*value, segment.letters == 'C' ? kUpperCase : kLowerCase);

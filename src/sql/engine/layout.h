@@ -61,6 +61,11 @@ struct UnknownColumn {
   Error error;
 };
 
+// `text` says how long a key may be.
+struct KeyTooLong {
+  std::string text;
+};
+
 class Layout {
  public:
   // Throws an UnknownColumn. `facts`: of all columns of the table.
@@ -96,7 +101,11 @@ class Layout {
   // A key as programs write it: each segment but the last fills its length.
   std::string KeyText(const Key& key, const std::vector<Value>& values) const;
   std::string JoinKey(const Key& key, std::vector<std::string> parts) const;
-  std::vector<Value> KeyValues(const Key& key, std::string_view text) const;
+  // A day that is none, as programs write "2024-02-31" or "2024-02" for the end of a range, stands for the nearest one
+  // within it.
+  enum class Bound : uint8_t { kNone, kFirst, kLast };
+  std::vector<Value> KeyValues(const Key& key, std::string_view text,
+                               Bound bound = Bound::kNone) const;
   int KeyLength(const Key& key) const;
   std::string KeyDefinitions() const;
 
@@ -137,6 +146,10 @@ class Layout {
   std::string_view TakeField(const Field& field, std::string_view& record, char separator) const;
   std::string DateText(std::string_view date) const;
   Value DateValue(std::string_view text) const;
+  std::string DayWithin(std::string_view text, Bound bound, bool hasTime) const;
+  bool HasPlainDates(const Column& column) const {
+    return column.facts.IsDate() && options_.dates == DateForm::kText && options_.dateMask.empty();
+  }
 
   Options options_;
   const Database& database_;

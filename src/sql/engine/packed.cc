@@ -1,6 +1,8 @@
 #include "sql/engine/packed.h"
 
 #include <algorithm>
+#include <array>
+#include <charconv>
 #include <cstdint>
 #include <cstdlib>
 
@@ -42,6 +44,18 @@ std::string_view PlainNumber(std::string_view number, std::string& made) {
   number = number.substr(0, number.find_last_not_of('0') + 1);
   if (number.ends_with('.')) number.remove_suffix(1);
   return number.empty() || number == "-" ? "0" : number;
+}
+
+std::string ShortSingle(const std::string& number) {
+  std::array<char, 32> text;
+  return {text.begin(),
+          std::to_chars(text.begin(), text.end(), std::strtof(number.c_str(), nullptr)).ptr};
+}
+
+std::string SingleAsDouble(const std::string& number) {
+  std::array<char, 32> text;
+  const double value = std::strtof(number.c_str(), nullptr);
+  return {text.begin(), std::to_chars(text.begin(), text.end(), value).ptr};
 }
 
 std::string PackNumber(std::string_view plain, size_t length, int decimals) {

@@ -10,6 +10,10 @@ namespace vlt::sql {
 // it is no part of the number as it stands.
 std::string_view PlainNumber(std::string_view number, std::string& made);
 
+// A binary fraction of single precision: with no more digits than tell it from others, and with all that it has.
+std::string ShortSingle(const std::string& number);
+std::string SingleAsDouble(const std::string& number);
+
 // An unsigned number, the high byte first, of which the last so many digits are decimals. What doesn't fit
 // becomes zero.
 std::string PackNumber(std::string_view plain, size_t length, int decimals);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "sql/engine/packed.h"
 
 namespace vlt::sql {
 namespace {
@@ -40,7 +41,8 @@ Table::Table(const Options& options, const std::vector<ColumnFacts>& facts,
                                                                           : extract_) =
         *options.extract;
   for (const Column& column : layout_.Columns())
-    columns_ += (columns_.empty() ? "" : ",") + column.quoted;
+    columns_ += (columns_.empty() ? "" : ",") + column.quoted +
+                std::string(column.facts.isSingle ? database.wholeSingle : "");
   for (const Key& key : layout_.Keys()) {
     std::vector<Key::Segment> order = key.segments;
     for (const Key::Segment& segment : layout_.Keys()[0].segments)
@@ -57,7 +59,7 @@ void Table::SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row
   for (size_t i = 0; i < order.size(); ++i) {
     const auto value = rows.At(row, order[i].column);
     const Column& column = ColumnOf(order[i]);
-    if (!value && column.sorted == column.quoted)
+    if (!value && (column.facts.takesNull || column.facts.type != ColumnFacts::Type::kText))
       place[i].reset();
     else if (place[i])
       place[i]->assign(value.value_or(""));
@@ -90,7 +92,11 @@ void Table::Limit(Statement& s, size_t rows) const {
 }
 
 void Table::AddValue(Statement& s, const Key::Segment& segment, const Value& value) const {
-  s.Add(IsBehindAll(value) ? Value("\xFF") : value, layout_.KindOf(ColumnOf(segment)));
+  const Column& column = ColumnOf(segment);
+  if (IsBehindAll(value))
+    s.Add("\xFF", layout_.KindOf(column));
+  else  // a database compares its fractions with those of double precision
+    s.Add(column.facts.isSingle && value ? SingleAsDouble(*value) : value, layout_.KindOf(column));
 }
 
 void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const {

@@ -123,8 +123,8 @@ void TableChannel::UseKey(const Request& request) {
   NewPage();
 }
 
-Place TableChannel::KeyValues(size_t key, std::string_view text) const {
-  return Rows().KeyValues(Rows().Keys()[key], TrimRight(text, '\0'));
+Place TableChannel::KeyValues(size_t key, std::string_view text, Bound bound) const {
+  return Rows().KeyValues(Rows().Keys()[key], TrimRight(text, '\0'), bound);
 }
 
 Answer TableChannel::GiveKey(const Place& place, std::string_view& key) {
@@ -198,7 +198,7 @@ void TableChannel::FindByKey(size_t key, const Place& values, sql::Rows& row) {
 Answer TableChannel::ReadFrom(const Request& request, std::string_view& record) {
   Place first;
   try {
-    first = KeyValues(key_, request.key);
+    first = KeyValues(key_, request.key, Bound::kFirst);
   } catch (const ValueError& error) {
     if (error.error != Error::ValueKind) throw;
     return Answer::kEnd;  // no number has letters

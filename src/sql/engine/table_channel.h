@@ -61,7 +61,8 @@ class TableChannel : public SqlChannel {
   bool HasKeys() const { return !Rows().Keys().empty(); }
   void NeedKey();
   void UseKey(const Request& request);
-  Place KeyValues(size_t key, std::string_view text) const;
+  using Bound = Layout::Bound;
+  Place KeyValues(size_t key, std::string_view text, Bound bound = Bound::kNone) const;
   Answer GiveKey(const Place& place, std::string_view& key);
   // For rows that are to come.
   sql::Rows& NewPage();

@@ -46,7 +46,7 @@ bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
   else if (pageTook_ < 8 * quickestPage_ && page_.Size() <= kLargestBytes)
     pageSize_ = std::min(pageSize_ * 4, kLargestPage);
   lastKey_ = lastKey;
-  const Place last = lastKey.empty() ? Place() : KeyValues(key_, lastKey);
+  const Place last = lastKey.empty() ? Place() : KeyValues(key_, lastKey, Bound::kLast);
   const Clock::time_point begun = Clock::now();
   for (; step_ >= 0; --step_) {
     Statement statement;
