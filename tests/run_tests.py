@@ -50,7 +50,9 @@ def is_of_this_machine(name):
             or name in ("LANGUAGE", "VLTINI", "XDG_CURRENT_DESKTOP"))
 
 
-environment = {name: value for name, value in os.environ.items() if not is_of_this_machine(name)}
+environment = os.environ  # of all that is started here, databases too
+for name in filter(is_of_this_machine, list(environment)):
+    del environment[name]
 environment.update(XDG_CONFIG_HOME=common.name, LC_ALL="C.UTF-8", FONTCONFIG_FILE=str(fonts),
                    VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build),
                    DBUS_SESSION_BUS_ADDRESS="unix:path=/dev/null",  # nobody's desktop hears of tests

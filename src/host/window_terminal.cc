@@ -15,7 +15,6 @@
 #include "window/window_wait.h"
 #include "platform/large_memory.h"
 #include "platform/library.h"
-#include "platform/path.h"
 #include "platform/process.h"
 #include "platform/standard_streams.h"
 #include "platform/whole_file.h"
@@ -24,7 +23,7 @@ namespace vlt {
 
 static ui::System* OpenWindowSystem(std::string& reason) {
   static Libraries libraries;  // a window system cannot be unloaded
-  const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltui.so");
+  const int64_t library = libraries.Load(OwnLibrary("libvltui.so"));
   auto open = reinterpret_cast<ui::OpenSystem>(libraries.Find(library, ui::kOpenSystemName));
   if (open) return open(&reason);
   reason = libraries.LastFailure();

@@ -1,9 +1,11 @@
 #include "platform/library.h"
 
 #include <dlfcn.h>
+#include <fcntl.h>
 #include <limits.h>
 #include <link.h>
 #include <stdlib.h>
+#include <sys/stat.h>
 
 #include <cstdio>
 #include <cstdlib>
@@ -115,6 +117,30 @@ std::string OwnFile() {
   if (!*name) return ProgramPath();  // a program has no name here
   char path[PATH_MAX];
   return NameFromNative(realpath(name, path) ? path : name);
+}
+
+static std::map<std::string, int>& HeldLibraries() {
+  static std::map<std::string, int> held;  // their descriptors
+  return held;
+}
+
+void HoldOwnLibraries(std::initializer_list<const char*> names) {
+  const std::string folder = NativePath(FolderPart(OwnFile()));
+  for (const char* name : names)
+    if (int file = open((folder + name).c_str(), O_PATH | O_CLOEXEC); file >= 0)
+      HeldLibraries()[name] = file;
+}
+
+std::string OwnLibrary(const std::string& name) {
+  const std::string path = std::string(FolderPart(OwnFile())) + name;
+  const auto held = HeldLibraries().find(name);
+  struct stat now, then;
+  // As long as it is the same file it goes by its name, which debuggers can follow.
+  if (held == HeldLibraries().end() || fstat(held->second, &then) != 0 ||
+      (stat(NativePath(path).c_str(), &now) == 0 && now.st_dev == then.st_dev &&
+       now.st_ino == then.st_ino))
+    return path;
+  return "/proc/self/fd/" + std::to_string(held->second);
 }
 
 }  // namespace vlt

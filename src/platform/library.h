@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <initializer_list>
 #include <map>
 #include <string>
 #include <string_view>
@@ -37,6 +38,11 @@ class Libraries {
 // The file that holds this code: the program, or the library by which another program runs it. What belongs
 // to the interpreter lies beside it.
 std::string OwnFile();
+
+// Libraries of the interpreter are loaded when they are first needed. By then an update may have put other ones beside
+// it, which an older program cannot use. What is held from the start is found again; nothing of it is read before.
+void HoldOwnLibraries(std::initializer_list<const char*> names);
+std::string OwnLibrary(const std::string& name);  // the path to load it by
 
 // Calls a C function that takes whole numbers and addresses and returns an int.
 inline constexpr int kMostCallArguments = 40;

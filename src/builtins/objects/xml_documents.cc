@@ -12,7 +12,6 @@
 #include "platform/folder.h"
 #include "platform/library.h"
 #include "platform/os_error.h"
-#include "platform/path.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -24,8 +23,7 @@ namespace vlt {
 class XmlLibrary {
  public:
   XmlLibrary(Interpreter& in) {
-    const std::string name = std::string(FolderPart(OwnFile())) + "vltxml";
-    const int64_t library = libraries_.Load(name);
+    const int64_t library = libraries_.Load(OwnLibrary("libvltxml.so"));
     const auto find = [&]<typename Entry>(Entry& entry, const char* function) {
       entry = reinterpret_cast<Entry>(libraries_.Find(library, function));
       if (!entry) RaiseError(in, Error::SystemCall, "Unable to load/locate Varlenta XML library");

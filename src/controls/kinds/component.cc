@@ -67,7 +67,7 @@ void Components::Load() {
   if (functions_.version) return;
   // Taking all that it needs away again would be a good part of a small program's work.
   static Libraries& libraries = *new Libraries;
-  const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltocx64.so");
+  const int64_t library = libraries.Load(OwnLibrary("libvltocx64.so"));
   if (!library)
     RaiseError(in_, Error::NoFile,
                "Unable to load/locate OCX Control Dll library: " + libraries.LastFailure());

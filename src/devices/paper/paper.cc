@@ -2,13 +2,12 @@
 
 #include "core/interpreter.h"
 #include "platform/library.h"
-#include "platform/path.h"
 
 namespace vlt {
 
 Paper& PaperOf(Interpreter& in) {
   static Libraries libraries;  // what it has loaded cannot be unloaded
-  const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltpaper.so");
+  const int64_t library = libraries.Load(OwnLibrary("libvltpaper.so"));
   auto open = reinterpret_cast<OpenPaper>(libraries.Find(library, kOpenPaperName));
   if (!open) RaiseError(in, Error::SystemCall, libraries.LastFailure());
   return *open();

@@ -8,7 +8,6 @@
 #include "base/calendar.h"
 #include "base/text.h"
 #include "platform/library.h"
-#include "platform/path.h"
 #include "sql/client/databases.h"
 #include "sql/client/watch.h"
 #include "vltado/vltado.h"
@@ -31,7 +30,7 @@ struct Calls {
 #undef VLT_DECLARE
 
   Calls() {
-    const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "vltado");
+    const int64_t library = libraries.Load(OwnLibrary("libvltado.so"));
     if (!library) throw Failure{Trouble::kOther, "Unable to load/locate Adoc library", ""};
 #define VLT_FIND(name)                                                     \
   name = reinterpret_cast<decltype(name)>(libraries.Find(library, #name)); \

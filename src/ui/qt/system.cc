@@ -14,6 +14,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "platform/library.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/fonts.h"
 #include "ui/qt/parts.h"
@@ -274,5 +275,6 @@ extern "C" __attribute__((visibility("default"))) vlt::ui::System* VltOpenSystem
     return nullptr;
   }
   qInstallMessageHandler(vlt::ui::qt::TakeMessage);
+  vlt::HoldOwnLibraries({"libvltwidgets.so"});
   return new vlt::ui::qt::QtSystem;
 }

@@ -11,7 +11,6 @@
 #include <set>
 
 #include "platform/library.h"
-#include "platform/path.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/widget_values.h"
 #include "ui/qt/widgets/widget_maker.h"
@@ -21,7 +20,7 @@ namespace vlt::ui::qt {
 WidgetMaker* LoadWidgetMaker() {
   static WidgetMaker* const maker = [] {
     static Libraries libraries;
-    const int64_t library = libraries.Load(std::string(FolderPart(OwnFile())) + "libvltwidgets.so");
+    const int64_t library = libraries.Load(OwnLibrary("libvltwidgets.so"));
     const auto get = reinterpret_cast<GetWidgetMaker>(libraries.Find(library, kGetWidgetMakerName));
     return get ? get() : nullptr;
   }();
