@@ -33,6 +33,10 @@ const Step* BehindWhile(Interpreter& in, const Step& loop);  // where it goes on
 void AssignmentStatement(Interpreter& in, Cursor& c);  // from the first token on
 void IncrementStatement(Interpreter& in, Cursor& c);
 
+// Whether functions or members between two places of a line may run program code, which may change a variable whose
+// text is in use.
+bool MayRunCode(const uint8_t* from, const uint8_t* end);
+
 // A place in a program's code.
 struct CodePlace {
   Line* line;

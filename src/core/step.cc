@@ -18,33 +18,6 @@ bool LooksAtChannel(Token function) {
          function == Token::FnFin;
 }
 
-// Functions and members that may run program code, which may change a variable whose text is in
-// use.
-bool RunsCode(const Line& line) {
-  try {
-    for (const uint8_t* at = line.FirstToken();;) {
-      Token token = TokenAt(at, line.End());
-      switch (token) {
-        case Token::FnFn:
-        case Token::Handle:
-        case Token::Iol:
-        case Token::FnCallEval:
-        case Token::FnEvalStr:
-        case Token::FnEvalNum:
-        case Token::FnGlobal:
-        case Token::FnNew:
-        case Token::FnReference:
-          return true;
-        default:
-          if (LooksAtChannel(token)) return true;
-      }
-      at = SkipToken(at, line.End());
-    }
-  } catch (const ValueError&) {
-    return false;  // the end of the line, or of what can be read of it
-  }
-}
-
 // A line that did not compile. What else is wrong with one is told when it is typed; a number beyond all
 // limits is no slip in writing.
 void BadLine(Interpreter& in, Cursor& c) {
@@ -95,6 +68,30 @@ bool StaysInside(Token statement) {
 
 }  // namespace
 
+bool MayRunCode(const uint8_t* from, const uint8_t* end) {
+  try {
+    for (const uint8_t* at = from; at < end; at = SkipToken(at, end)) {
+      const Token token = TokenAt(at, end);
+      switch (token) {
+        case Token::FnFn:
+        case Token::Handle:
+        case Token::Iol:
+        case Token::FnCallEval:
+        case Token::FnEvalStr:
+        case Token::FnEvalNum:
+        case Token::FnGlobal:
+        case Token::FnNew:
+        case Token::FnReference:
+          return true;
+        default:
+          if (LooksAtChannel(token)) return true;
+      }
+    }
+  } catch (const ValueError&) {  // the end of the line, or of what can be read of it
+  }
+  return false;
+}
+
 bool ReachesOut(Token function) {
   switch (function) {
     case Token::FnEnv:
@@ -115,7 +112,7 @@ bool ReachesOut(Token function) {
 PreparedLine::PreparedLine(const Line& line)
     : expressions(line.code.size() + 1),  // damaged code may lead a statement behind its line
       steps(line.code.size()),
-      runsCode(RunsCode(line)) {}
+      runsCode(MayRunCode(line.FirstToken(), line.End())) {}
 
 PreparedLine& Prepare(Line& line) {
   if (!line.prepared) line.prepared = std::make_unique<PreparedLine>(line);

@@ -65,11 +65,13 @@ class MemberPath final : public Expression {
   Value ReadProperty(Interpreter& in, Object& object, const Member& member) const;
   Value Call(Interpreter& in, Object& object, const Member& member) const;
   PropertyValue* FindValue(Objects& objects, Object& object, const Member& member) const;
+  const Joined* Growth(Interpreter& in, const Cursor& value) const;
 
   Line& line_;
   std::unique_ptr<PlaceExpression> handle_;
   std::vector<Member> members_;
   const uint8_t* end_ = nullptr;
+  mutable std::optional<const Joined*> growth_;
 };
 
 constexpr uint8_t ByteOf(Token token) {
@@ -404,6 +406,33 @@ void WriteProperty(Interpreter& in, Object& object, const Member& member, Proper
     AssignNumber(in, {&cell}, text.AsNumber());
 }
 
+// The value in X'A$=X'A$+…, of which only what is new has to move. Null for any other, and where program code may
+// change the property meanwhile.
+const Joined* MemberPath::Growth(Interpreter& in, const Cursor& value) const {
+  if (growth_) return *growth_;
+  growth_ = nullptr;
+  const PreparedLine::Parsed& parsed = ExpressionAt(in, line_, value.Code(), ParseMode::TextOnly);
+  auto* joined = dynamic_cast<const Joined*>(parsed.root.get());
+  auto* first = joined ? dynamic_cast<const MemberPath*>(joined->parts[0].get()) : nullptr;
+  const auto* object = dynamic_cast<const NumberVariable*>(handle_.get());
+  if (!first || !object || members_.size() != 1 || first->members_.size() != 1) return nullptr;
+  const auto* firstObject = dynamic_cast<const NumberVariable*>(first->handle_.get());
+  const Member &target = members_[0], &source = first->members_[0];
+  const bool isWhole = !source.arguments && source.subscripts.empty() && target.subscripts.empty();
+  if (firstObject && firstObject->name == object->name && isWhole && source.kind == Kind::Text &&
+      EqualIgnoringCase(source.name, target.name) &&
+      !MayRunCode(first->end_, line_.Begin() + parsed.end))
+    growth_ = joined;
+  return *growth_;
+}
+
+// Nothing but a text that everybody may read and change.
+bool IsPlainText(const PropertyValue& value) {
+  const PropertyDef* property = value.definition;
+  return !property || !(property->isPrivate || property->isHidden || property->isReadOnly ||
+                        property->get || property->set || property->expression);
+}
+
 void MemberPath::Write(Interpreter& in, Cursor& c) const {
   int64_t handle = Handle(in);
   const Member& member = members_.back();
@@ -418,8 +447,18 @@ void MemberPath::Write(Interpreter& in, Cursor& c) const {
   for (const Member& earlier : members_)
     if (&earlier != &member) handle = Follow(in, handle, earlier);
   in.arithmetic.marks = 0;
-  Value value = member.kind == Kind::Text ? Value(c.Text()) : c.Any();
   Programs& programs = ProgramsOf(in);
+  const Joined* growth = member.kind == Kind::Text ? Growth(in, c) : nullptr;
+  if (growth && programs.objects.IsObjectHandle(handle)) {
+    Object& object = programs.objects.Need(handle);
+    PropertyValue* property = FindValue(programs.objects, object, member);
+    if (property && IsPlainText(*property)) {
+      CheckWritable(in, property->cell);
+      Append(in, {&property->cell}, growth->Tail(in));
+      return c.Move(line_.Begin() + ExpressionAt(in, line_, c.Code(), ParseMode::TextOnly).end);
+    }
+  }
+  Value value = member.kind == Kind::Text ? Value(c.Text()) : c.Any();
   if (programs.objects.IsObjectHandle(handle)) {
     Object& object = programs.objects.Need(handle);
     return WriteProperty(in, object, member, FindValue(programs.objects, object, member), value);

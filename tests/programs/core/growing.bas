@@ -27,3 +27,21 @@ REDIM S[I]; S[I]=S[I-1]+1
 A$=A$+"123456789"+","
 NEXT I
 PRINT S[100000],LEN(A$)                 ! =>  100000 1000000
+
+! Properties, too. What a method changes meanwhile is overwritten as ever.
+DEF CLASS "Grows"
+PROPERTY T$
+PROPERTY U$ SET UPPER
+METHOD CHANGE$() CHANGE
+END_DEF
+O=NEW("Grows")
+O'T$="a"; O'T$=O'T$+"b"+O'T$; O'T$=O'T$+STR(5)+","; PRINT O'T$  ! => aba5,
+O'T$=O'T$+O'CHANGE$(); PRINT O'T$       ! => aba5,x
+O'U$="q"; O'U$=O'U$+"r"; PRINT O'U$     ! => QR
+FOR I=1 TO 100000
+O'T$=O'T$+"123456789"+","
+NEXT I
+PRINT LEN(O'T$)                         ! =>  1000006
+END
+CHANGE: T$="gone"; RETURN "x"
+UPPER: ENTER X$; U$=UPPER(X$); RETURN
