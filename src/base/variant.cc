@@ -170,8 +170,7 @@ std::string BytesOf(const Variant& text) {
   std::string bytes;
   bytes.reserve(text.text.size() / 2);
   ForEachCharacter(text.text, [&](char32_t character) {
-    const int byte = ToByte(character);
-    bytes += byte < 0 ? '?' : static_cast<char>(byte);
+    if (!AppendByte(bytes, character)) bytes += '?';
   });
   return bytes;
 }

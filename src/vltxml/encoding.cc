@@ -65,10 +65,11 @@ void Encoding::AppendUnit(std::string& out, char16_t unit) const {
   if (unit_ == 2 && !isBigEndian_) out += high;
 }
 
-char Encoding::ByteFor(char32_t character) const {
-  if (keepsBytes_ && character >= 0x80 && character < 0xA0) return static_cast<char>(character);
-  const int byte = ToByte(character);
-  return byte < 0 ? '?' : static_cast<char>(byte);
+void Encoding::AppendByteFor(std::string& out, char32_t character) const {
+  if (keepsBytes_ && character >= 0x80 && character < 0xA0)
+    out += static_cast<char>(character);
+  else if (!AppendByte(out, character))
+    out += '?';
 }
 
 bool Encoding::AppendCharacter(std::string& out, char32_t character) const {

@@ -23,8 +23,8 @@ class Encoding {
   char16_t UnitAt(std::string_view file, size_t at) const;
   void AppendUnit(std::string& out, char16_t unit) const;
 
-  // The byte that programs have for a character of a document; "?" for those without one.
-  char ByteFor(char32_t character) const;
+  // Adds the byte that programs have for a character of a document; "?" for those without one.
+  void AppendByteFor(std::string& out, char32_t character) const;
 
   // Text of programs. False, with a part of it written, when the encoding lacks a character.
   bool Append(std::string& out, std::string_view bytes) const;

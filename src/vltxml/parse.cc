@@ -152,7 +152,7 @@ void Parser::AppendBytes(std::string& out, std::string_view utf8) const {
     const auto other = std::find_if(utf8.begin(), utf8.end(), [](char c) { return c < 0; });
     out.append(utf8.begin(), other);
     utf8.remove_prefix(other - utf8.begin());
-    if (!utf8.empty()) out += parsed_.encoding.ByteFor(NextUtf8(utf8));
+    if (!utf8.empty()) parsed_.encoding.AppendByteFor(out, NextUtf8(utf8));
   }
 }
 
@@ -304,7 +304,7 @@ std::string Parser::WordAt(int at, char16_t end) const {
   for (;; ++at) {
     const char16_t c = UnitAt(at);
     if (c == end || c <= ' ' || c == '>' || word.size() >= kLongest) return word;
-    word += parsed_.encoding.ByteFor(c);
+    parsed_.encoding.AppendByteFor(word, c);
   }
 }
 

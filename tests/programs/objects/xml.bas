@@ -90,6 +90,7 @@ X'CLOSE()
 
 ! Letters that programs lack stay in the file.
 X'OPEN("letters.xml",""); PRINT X'READ_CHILDELEMENT$("city"),X'READ_CHILDELEMENT$("price")="5 "+$80$ ! => ?ód? 1
+PRINT X'READ_CHILDELEMENT$("name")                          ! => Müller
 X'BUILD("more",""); X'COMMIT(); X'CLOSE()
 OPEN (1,RECORD_SIZE=200)"letters.xml"; READ RECORD (1)L$; CLOSE (1)
 PRINT POS($C581C3B364C5BA$=L$)>0,POS($3520E282AC$=L$)>0      ! =>  1 1
