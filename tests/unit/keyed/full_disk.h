@@ -1,4 +1,4 @@
-// A small disk, for tests of full ones.
+// Disks of a test's own: small ones, to be filled, and one of another kind.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -14,10 +14,10 @@
 
 namespace vlt {
 
-// Runs in a process of its own, on a disk of so many MB that other files may fill up. False when this system
-// lets no test have one.
-template <typename Work>
-bool OnSmallDisk(int megabytes, Work work) {
+// Runs in a process of its own, in a folder where only that process sees the disk. False when this system lets no
+// test have one.
+template <typename Mount, typename Work>
+bool OnOwnDisk(Mount mountHere, Work work) {
   constexpr int kNoDisk = 77;
   const auto user = std::to_string(getuid()), group = std::to_string(getgid());
   const int answer = InOtherProcess([&] {
@@ -29,8 +29,7 @@ bool OnSmallDisk(int megabytes, Work work) {
       std::ofstream("/proc/self/gid_map") << group << ' ' << group << " 1";
     }
     mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
-    const std::string size = "size=" + std::to_string(megabytes) + "m";
-    if (mount("tmpfs", ".", "tmpfs", 0, size.c_str()) != 0) return kNoDisk;
+    if (!mountHere()) return kNoDisk;
     if (chdir(std::filesystem::current_path().c_str()) != 0) return kNoDisk;
     try {
       work();
@@ -41,6 +40,22 @@ bool OnSmallDisk(int megabytes, Work work) {
   });
   EXPECT_TRUE(answer == 0 || answer == kNoDisk) << answer;
   return answer != kNoDisk;
+}
+
+// Of so many MB.
+template <typename Work>
+bool OnSmallDisk(int megabytes, Work work) {
+  const std::string size = "size=" + std::to_string(megabytes) + "m";
+  return OnOwnDisk([&] { return mount("tmpfs", ".", "tmpfs", 0, size.c_str()) == 0; }, work);
+}
+
+// Which never writes where something stands already.
+template <typename Work>
+bool OnBtrfs(int megabytes, Work work) {
+  const std::string command =
+      "PATH=$PATH:/usr/sbin:/sbin; { truncate -s " + std::to_string(megabytes) +
+      "M disk && mkfs.btrfs -q disk && mount -o loop disk .; } >/dev/null 2>&1";
+  return OnOwnDisk([&] { return std::system(command.c_str()) == 0; }, work);
 }
 
 inline void FillDisk() {

@@ -151,10 +151,10 @@ TEST_P(PowerCutTest, CostsTheLastMomentAlone) {
     always->Write({.key = "early"}, "x");
     for (const int way : {kClosed, kClosedBesideReader, kClosedBesideWriter})
       files.Open(File::Open(names[way]))->Write({.key = "early"}, "x");
-    // As between statements.
+    // As between statements; the first program is busy with its file.
     for (const auto start = Clock::now(); Clock::now() - start < std::chrono::milliseconds(1300);) {
       always->Write({.key = "late"}, "x");
-      for (KeyedFile* file : {always.get(), reader.get(), writer.get()}) file->Flush();
+      for (KeyedFile* file : {reader.get(), writer.get()}) file->Flush();
       usleep(20000);
     }
     MemoryChanged();

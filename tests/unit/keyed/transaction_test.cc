@@ -8,6 +8,7 @@
 
 #include "keyed/check/check.h"
 #include "keyed/disk.h"
+#include "keyed/full_disk.h"
 #include "keyed/keyed_file.h"
 #include "keyed/layouts.h"
 #include "platform/folder.h"
@@ -21,6 +22,8 @@ const std::vector<std::string> kNames = {"A", "B", "C"};
 
 class TransactionTest : public ScratchFolder {
  protected:
+  static void KillAtChanges(int step);
+
   static void Create() {
     KeyedFiles files;
     for (const std::string& name : kNames) {
@@ -69,8 +72,17 @@ class TransactionTest : public ScratchFolder {
 };
 
 TEST_F(TransactionTest, IsInAllFilesOrNoneAfterAKill) {
+  KillAtChanges(IsLongRun() ? 1 : 3);
+}
+
+TEST_F(TransactionTest, IsInAllFilesOrNoneOnBtrfs) {
+  if (!OnBtrfs(200, [] { KillAtChanges(IsLongRun() ? 1 : 7); }))
+    GTEST_SKIP() << "no disk of its own";
+}
+
+void TransactionTest::KillAtChanges(int step) {
   std::map<size_t, int> seen;
-  for (int at = 1, status = -1; status != 0; at += IsLongRun() ? 1 : 3) {
+  for (int at = 1, status = -1; status != 0; at += step) {
     Create();
     status = InOtherProcess([&] {
       Work([&] { KillAtWrite(at, at % 2); }, [] {});
