@@ -22,6 +22,8 @@ namespace {
 enum { kName, kDisplayName, kStart, kFolder, kArguments, kDescription, kAccount };  // its words
 
 constexpr const char* kWithoutName = "Install: Cannot retrieve service name";
+constexpr const char* kOddName =
+    "Install: Cannot retrieve service name: it has letters, digits, \"_\", \"-\" and \".\"";
 
 int Refuse(const std::string& settingsFile, const std::string& text) {
   LogFile(IniFile(settingsFile).Text("Config", "LogFile")).Write(Clock(), "", 0, text);
@@ -114,7 +116,7 @@ int InstallService(const std::vector<std::string>& all) {
     if (i >= words.size() || words[i].empty())
       return Refuse(settings, std::string("Install: Cannot retrieve ") + kMissing[i]);
   const std::string& name = words[kName];
-  if (!IsName(name)) return Refuse(settings, kWithoutName);
+  if (!IsName(name)) return Refuse(settings, kOddName);
   const std::string& start = words[kStart];
   if (start != "1" && start != "2" && start != "3")
     return Refuse(settings, "Install: Start type invalid");
@@ -133,23 +135,26 @@ int InstallService(const std::vector<std::string>& all) {
 int RemoveService(const std::vector<std::string>& all) {
   std::vector<std::string> words = all;
   const std::string settings = TakeSettingsWord(words);
-  if (words.empty() || !IsName(words[0])) return Refuse(settings, kWithoutName);
-  if (!IsOurs(words[0])) return Refuse(settings, "Uninstall: OpenService");
+  if (words.empty()) return Refuse(settings, kWithoutName);
+  if (!IsName(words[0])) return Refuse(settings, kOddName);
+  if (!IsOurs(words[0]))
+    return Refuse(settings, "Uninstall: OpenService: Varlenta has no service " + words[0]);
   try {
     if (FindFile(LinkFile(words[0]))) EraseFile(LinkFile(words[0]));
     EraseFile(UnitFile(words[0]));
     ReadServicesAgain();
-  } catch (const OsError&) {
-    Refuse(settings, "Uninstall: DeleteService");
+    return 0;
+  } catch (const OsError& error) {
+    return Refuse(settings, "Uninstall: DeleteService: " + OsErrorText(error.number));
   }
-  return 0;
 }
 
 bool BeginService(std::vector<std::string>& words) {
   const std::string settings = TakeSettingsWord(words);
   const char* fault = words.empty()          ? kWithoutName
                       : IsAwaitedAsService() ? nullptr
-                                             : "Start: StartServiceCtrlDispatcher";
+                                             : "Start: StartServiceCtrlDispatcher: only the service "
+                                               "manager starts a program by -s";
   if (fault) return Refuse(settings, fault), false;
   words.erase(words.begin());
   return true;

@@ -91,7 +91,10 @@ std::string FolderOf(std::string_view interpreter) {
   return folder;
 }
 
-// Below the folder by the interpreter's path, and by that path without its last, last two, last three parts.
+constexpr const char* kOwnFolder = "/varlenta";
+
+// Below the folder by the interpreter's path, and by that path without its last, last two, last three parts. Nobody
+// looks there, and an interpreter that has moved finds nothing: behind these comes the place that people know.
 void AddFolders(std::vector<std::string>& folders, const std::string& base, std::string path) {
   constexpr int kPartsToDrop = 3;
   for (int i = 0; i <= kPartsToDrop; ++i) {
@@ -99,6 +102,7 @@ void AddFolders(std::vector<std::string>& folders, const std::string& base, std:
     if (path.empty()) break;
     path.resize(path.rfind('/'));
   }
+  folders.push_back(base + kOwnFolder);
 }
 
 }  // namespace
@@ -215,7 +219,6 @@ std::string FindSettingsFile(std::string_view named, std::string_view interprete
   folders.push_back(here);
   folders.push_back(own);
 
-  std::string firstFree;
   for (const std::string& folder : folders) {
     std::string path = folder + "/" + wanted;
     TextFile found = LookInto(path);
@@ -224,9 +227,8 @@ std::string FindSettingsFile(std::string_view named, std::string_view interprete
       continue;
     }
     if (found == TextFile::kYes) return path;
-    if (found == TextFile::kMissing && firstFree.empty()) firstFree = path;
   }
-  return firstFree;
+  return UserFolder() + kOwnFolder + "/" + wanted;
 }
 
 // Not in the current folder, where a stranger may have put one.

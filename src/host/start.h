@@ -45,8 +45,8 @@ std::string TakeSettingsWord(std::vector<std::string>& words);  // only the firs
 std::vector<std::string> WordsOf(std::string_view line);
 
 // The settings file, "vlt.ini" where nothing else is said (named, or VLTINI): in the user's and the common
-// configuration folder below the interpreter's own path, in the current folder, beside the interpreter.
-// Where none exists, the place where one would be made.
+// configuration folder below the interpreter's own path and in "varlenta" there, in the current folder, beside
+// the interpreter. Where none exists, the place in the user's folder where one would be made.
 std::string FindSettingsFile(std::string_view named, std::string_view interpreter);
 
 // The one that is named, else VLTLIB; else "library" or "lib" beside the interpreter or in the configuration

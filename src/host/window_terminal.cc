@@ -1,11 +1,16 @@
 #include "host/window_terminal.h"
 
 #include "drawing/system_fonts.h"
-#include "terminal/screen.h"
-#include "terminal/stream_view.h"
+#include "host/scripted_user.h"
 #include "host/start.h"
 #include "host/terminal_functions.h"
-#include "host/scripted_user.h"
+#include "platform/large_memory.h"
+#include "platform/library.h"
+#include "platform/process.h"
+#include "platform/standard_streams.h"
+#include "platform/whole_file.h"
+#include "terminal/screen.h"
+#include "terminal/stream_view.h"
 #include "window/window_commands.h"
 #include "window/window_dialogs.h"
 #include "window/window_forms.h"
@@ -13,11 +18,6 @@
 #include "window/window_mouse.h"
 #include "window/window_view.h"
 #include "window/window_wait.h"
-#include "platform/large_memory.h"
-#include "platform/library.h"
-#include "platform/process.h"
-#include "platform/standard_streams.h"
-#include "platform/whole_file.h"
 
 namespace vlt {
 
@@ -27,6 +27,8 @@ static ui::System* OpenWindowSystem(std::string& reason) {
   auto open = reinterpret_cast<ui::OpenSystem>(libraries.Find(library, ui::kOpenSystemName));
   if (open) return open(&reason);
   reason = libraries.LastFailure();
+  if (reason.starts_with("libQt6"))
+    reason += "\nThe packages libqt6widgets6 and libqt6printsupport6 have it.";
   return nullptr;
 }
 

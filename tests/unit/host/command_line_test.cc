@@ -91,12 +91,12 @@ TEST(CommandLine, RefusesServicesThatMakeNoSense) {
                   "$V -i orders Orders 4 /srv '-C:own.ini orders.bas' 2>&1\n"
                   "$V -u ../orders 2>&1 || $V -u orders 2>&1 || $V -s orders 2>&1"),
             "Install: Start type invalid\n1\n"
-            "Install: Cannot retrieve service name\n1\n"
+            "Install: Cannot retrieve service name: it has letters, digits, \"_\", \"-\" and \".\"\n1\n"
             "Install: Cannot retrieve App Directory\n1\n"
             "Install: Start type invalid\n"
-            "Install: Cannot retrieve service name\n"
-            "Uninstall: OpenService\n"
-            "Start: StartServiceCtrlDispatcher\n");
+            "Install: Cannot retrieve service name: it has letters, digits, \"_\", \"-\" and \".\"\n"
+            "Uninstall: OpenService: Varlenta has no service orders\n"
+            "Start: StartServiceCtrlDispatcher: only the service manager starts a program by -s\n");
 }
 
 // Events may still have something to do.
