@@ -249,6 +249,11 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
             return 0, 1, f"{name}: still running after {minutes} minutes"
     if heard and lines != list(heard):
         return 0, 1, f"{name}: the command beside it printed {lines}"
+    return judge(name, result, faults, expected, status)
+
+
+def judge(name, result, faults, expected, status):
+    """Whether it has printed these lines and ended so."""
     printed = [line.rstrip() for line in result.stdout.decode("utf-8", "surrogateescape").splitlines()]
     wanted = [text.rstrip() for _, text in expected]
     if printed == wanted and status in (None, result.returncode) and not faults:
@@ -265,6 +270,53 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
     return 0, 1, "\n".join(report)
 
 
+def run_page(path):
+    """The programs of a documentation page: those set in ```basic, each as a reader would copy it. Lines with "! =>" say
+    what they print. Programs below one heading share a folder, and so do all of a page that holds "<!-- one folder -->".
+    "```basic NAME" is a file for them. A remark "<!-- input: ... -->" in front has lines that are typed, parted by "|",
+    and "<!-- exit: 1 -->" says how it ends; "<!-- shown -->" stands before one that is there to be read. What a reader has
+already, such as a table, a program between "<!-- program" and "-->" makes."""
+    name = path.relative_to(root)
+    lines = path.read_text(encoding="utf-8").split("\n")
+    has_one_folder = "<!-- one folder -->" in lines
+    passed, failed, reports, wishes = 0, 0, [], {}
+    with contextlib.ExitStack() as all_folders:
+        folder = None
+        number = 0
+        while number < len(lines):
+            line = lines[number]
+            number += 1
+            if re.match(r"#+ ", line) and not has_one_folder:
+                folder = None
+            if wish := re.match(r"<!-- (input|exit|shown)(?:: (.*))? -->$", line):
+                wishes[wish[1]] = wish[2] or ""
+            if not (fence := re.match(r"```basic ?(.*)$", line) or re.match(r"<!-- program()$", line)):
+                continue
+            end = lines.index("```" if line[0] == "`" else "-->", number)
+            text, first, number = lines[number:end], number, end + 1
+            wished, wishes = wishes, {}
+            if "shown" in wished:
+                continue
+            folder = folder or all_folders.enter_context(tempfile.TemporaryDirectory())
+            program = pathlib.Path(folder, fence[1] or "example.bas")
+            program.write_text("\n".join(text) + "\n", encoding="utf-8")
+            if fence[1]:
+                continue
+            expected = [(first + i, found[1] or "") for i, row in enumerate(text, 1)
+                        if (found := re.search(r"! =>(?: (.*))?$", row))]
+            typed = wished.get("input", "").replace("|", "\n") + "\n"
+            try:
+                result, faults = run([build / "vltwin", program.name], folder, {"EXAMPLES": str(root / "examples")},
+                                     input=typed.encode(), timeout=60 * minutes)
+                ok, bad, report = judge(name, result, faults, expected, int(wished.get("exit", 0)))
+            except subprocess.TimeoutExpired:
+                ok, bad, report = 0, 1, f"{name}: still running after {minutes} minutes"
+            passed, failed = passed + ok, failed + bad
+            if report:
+                reports.append(f"(program at line {first}) {report}")
+    return passed, failed, "\n".join(reports)
+
+
 def main():
     # Whoever is stopped by a signal here lets programs under test have it, also when the shell has switched it off.
     for number in (signal.SIGINT, signal.SIGTERM):
@@ -279,6 +331,8 @@ def main():
     jobs = [(run_unit, unit, cases, share, shares.get(unit.name, 1))
             for unit in units if (cases := cases_of(unit)) for share in range(shares.get(unit.name, 1))]
     jobs += [(run_program, path) for path in programs if is_wanted(str(path.relative_to(root)))]
+    pages = [root / "README.md", *sorted((root / "docs").rglob("*.md"))]
+    jobs += [(run_page, page) for page in pages if is_wanted(str(page.relative_to(root)))]
     passed = failed = 0
     with concurrent.futures.ThreadPoolExecutor(max_workers=os.cpu_count()) as pool:
         for ok, bad, report in pool.map(lambda job: job[0](*job[1:]), jobs):
