@@ -61,6 +61,12 @@ WideText ToWide(std::string_view text) {
   return wide;
 }
 
+// For drivers without wide calls the driver manager makes narrow texts, which have more bytes than letters: by a
+// length in letters it would cut off their ends.
+SQLSMALLINT LengthOf(const WideText& text) {
+  return text.empty() ? 0 : SQL_NTS;
+}
+
 // True when a character had no byte.
 bool AppendNarrow(std::string& text, const SQLWCHAR* wide, size_t count) {
   bool isLossy = false;
@@ -205,12 +211,12 @@ class Connection : public OdbcClient {
     } freed{*this, list.handle};
     WideText name = ToWide(table);
     SQLWCHAR* text = table.empty() ? nullptr : name.data();
-    const SQLSMALLINT size = static_cast<SQLSMALLINT>(name.size());
+    const SQLSMALLINT size = LengthOf(name);
     WideText base = !listedCatalog.empty()   ? ToWide(listedCatalog)
                     : database_->hasCatalogs ? ToWide(Info(SQL_DATABASE_NAME))
                                              : WideText();
     SQLWCHAR* catalog = base.empty() ? nullptr : base.data();
-    const SQLSMALLINT inCatalog = static_cast<SQLSMALLINT>(base.size());
+    const SQLSMALLINT inCatalog = LengthOf(base);
     const Watch::Running running(watch_, list.handle);
     Rows all;
     SQLRETURN done = SQL_ERROR;
@@ -324,9 +330,9 @@ class Connection : public OdbcClient {
                                reinterpret_cast<SQLPOINTER>(uintptr_t{SQL_MODE_READ_ONLY}),
                                SQL_IS_UINTEGER);
     WideText wide = ToWide(text);
-    const SQLRETURN done = odbc_.SQLDriverConnectW(connection_, nullptr, wide.data(),
-                                                   static_cast<SQLSMALLINT>(wide.size()), nullptr,
-                                                   0, nullptr, SQL_DRIVER_NOPROMPT);
+    const SQLRETURN done =
+        odbc_.SQLDriverConnectW(connection_, nullptr, wide.data(), LengthOf(wide), nullptr, 0,
+                                nullptr, SQL_DRIVER_NOPROMPT);
     if (!SQL_SUCCEEDED(done)) {
       Failure failure = FailureOf(SQL_HANDLE_DBC, connection_);
       if (failure.state == "IM002" || failure.text.find("open lib") != std::string::npos)
@@ -459,8 +465,7 @@ class Connection : public OdbcClient {
   SQLHSTMT Prepare(const std::string& text) {
     SQLHSTMT handle = NewHandle();
     WideText wide = ToWide(text);
-    const SQLRETURN done =
-        odbc_.SQLPrepareW(handle, wide.data(), static_cast<SQLINTEGER>(wide.size()));
+    const SQLRETURN done = odbc_.SQLPrepareW(handle, wide.data(), LengthOf(wide));
     if (SQL_SUCCEEDED(done)) return handle;
     const Failure failure = FailureOf(SQL_HANDLE_STMT, handle);
     odbc_.SQLFreeHandle(SQL_HANDLE_STMT, handle);
@@ -583,7 +588,8 @@ class Connection : public OdbcClient {
           odbc_.SQLDescribeColW(handle, static_cast<SQLUSMALLINT>(number), name, std::size(name),
                                 &length, &type, &size, &decimals, &takesNull));
     ColumnFacts facts;
-    AppendNarrow(facts.name, name, std::min<size_t>(static_cast<size_t>(length), 128));
+    // The length may be that of a narrow name, which has more bytes than letters.
+    AppendNarrow(facts.name, name, std::find(name, std::end(name) - 1, 0) - name);
     facts.type = TypeOf(type);
     facts.size = static_cast<int64_t>(std::min<SQLULEN>(size, INT32_MAX));
     // Drivers have a size for those without a limit too.
