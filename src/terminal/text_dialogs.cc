@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/encoding.h"
 #include "base/pattern.h"
 #include "base/text.h"
 #include "terminal/input_ring.h"
@@ -13,6 +14,7 @@
 #include "platform/clock.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
+#include "platform/path.h"
 
 namespace vlt {
 namespace {
@@ -487,6 +489,11 @@ std::string Parent(std::string_view folder) {
   return slash == 0 || slash == folder.npos ? "/" : std::string(folder.substr(0, slash));
 }
 
+// As people read it: letters without a byte are single characters on the screen.
+std::string Shown(std::string_view name) {
+  return FromUtf8(NameToNative(name));
+}
+
 }  // namespace
 
 // A list of the folder, and a line for the name below it: typing fills that, and the list follows. Tab shows what
@@ -516,14 +523,14 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
   for (;;) {
     const auto rows = static_cast<size_t>(popup.height() - 3);
     top = std::clamp(top, at >= rows ? at - rows + 1 : 0, at);
-    popup.WriteLine(0, folder, Popup::kPale);
+    popup.WriteLine(0, Shown(folder), Popup::kPale);
     if (filters.size() > 1) {
       const std::string hint = " Tab: " + filters[1];
       popup.Write(std::max(popup.width() - static_cast<int>(hint.size()), 0), 0, hint);
     }
     for (size_t row = 0; row < rows; ++row) {
       const bool there = top + row < entries.size();
-      std::string text = there ? " " + entries[top + row].name : "";
+      std::string text = there ? " " + Shown(entries[top + row].name) : "";
       if (there && entries[top + row].isFolder) text += '/';
       popup.WriteLine(static_cast<int>(row) + 1, text,
                       there && top + row == at ? Popup::kMarked : Popup::kPlain);
