@@ -107,8 +107,9 @@ static const Step* RunAssignText(Interpreter& in, const Step& step) {
     Store(in, {&variable}, value);
   } else {
     variable.flags |= kAssigned;
-    variable.text.assign(value);
-    CountGrowth(in, value.size(), value.size());
+    const size_t before = variable.text.size();
+    variable.text.assign(value);  // A$=A$(P) moves within it
+    if (value.size() > before) CountGrowth(in, value.size(), value.size() - before);
   }
   return Following(in, step);
 }
