@@ -36,7 +36,9 @@ bool ControlEvents::eventFilter(QObject*, QEvent* event) {
       auto& key = static_cast<QKeyEvent&>(*event);
       if (usesKey(key)) return false;
       const int modifiers = ToModifiers(key.modifiers());
-      const std::string typed = FromQt(key.text());
+      bool lost = false;
+      const std::string typed = FromQt(key.text(), &lost);
+      if (lost) QApplication::beep();
       constexpr char kDelete = '\x7F';  // the key comes with that as its text
       const bool isText = !typed.empty() && static_cast<uint8_t>(typed[0]) >= ' ' &&
                           typed[0] != kDelete && !(modifiers & (kControl | kAlt));
