@@ -58,11 +58,20 @@ constexpr Driver kMySql = {{.name = PrefixName::kMySql,
                             .numbersRows = false},
                            ToMySql};
 
+// Programs make work files anew. A table that a name leads to has its columns from the database alone.
+bool RefuseCreate(Interpreter& in, const std::string&, const ChannelKind&) {
+  sql::RaiseFailure(in,
+                    {sql::Trouble::kOther,
+                     "The name leads to a table, which CREATE TABLE makes; PURGE empties one", ""},
+                    Error::NotAllowed);
+}
+
 template <const Driver& driver>
 constexpr ChannelKind Kind(std::string_view name, char letter) {
   return {.names = {name},
           .open = [](Interpreter& in,
                      Opening& opening) { return sql::OpenChannel(in, opening, driver); },
+          .create = RefuseCreate,
           .erase =
               [](Interpreter& in, const std::string& path) {
                 sql::DropTable(in, path, driver);

@@ -45,6 +45,8 @@ Trouble MariaTrouble(std::string_view state, int number, std::string_view text) 
 
 // Its own limit for waiting now and then shows as if somebody had cancelled the statement.
 Trouble PostgresTrouble(std::string_view state, int number, std::string_view text) {
+  if (state == "25P02")
+    return Trouble::kUndone;  // an earlier statement has failed: COMMIT would keep nothing
   return state == "57014" ? Trouble::kBusy : UsualTrouble(state, number, text);
 }
 

@@ -485,6 +485,9 @@ std::vector<Layout::Found> Layout::Fields(std::string_view record, char separato
     if (field.column != kLiteral && std::ranges::count(found, field.column, &Found::column) == 0)
       found.push_back({field.column, text});
   }
+  // What has no column would be lost without a word.
+  const char nothing[] = {separator, '\0', ' '};
+  if (record.find_first_not_of(nothing, 0, sizeof nothing) != record.npos) Fail(Error::Refused);
   return found;
 }
 

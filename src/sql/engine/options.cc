@@ -268,8 +268,10 @@ class Reader {
       const std::string_view value = text.substr(known->name.size() + 1);
       known->set(options_, value);
       const std::string key(known->name);
-      const bool isForAll = prefix_.name != PrefixName::kAdo || key == "TIMEOUT" ||
-                            defaults_.attributes.contains(key);
+      // One table that is only to be read must not keep programs from writing into others.
+      const bool isForAll =
+          key != "ACCESS" && (prefix_.name != PrefixName::kAdo || key == "TIMEOUT" ||
+                              defaults_.attributes.contains(key));
       if (isForAll) defaults_.attributes[key] = value;
     }
   }

@@ -6,6 +6,8 @@
 namespace vlt::sql {
 
 void Position::Take(const Rows& rows, size_t row, uint64_t asOf) {
+  if (now_.askedBy && (!now_.hasRecord || Of(0) != table_.PlaceOf(0, rows, row)))
+    now_.askedBy.reset();
   now_.rows = {std::shared_ptr<const Rows>(), &rows};
   now_.row = row;
   now_.asOf = asOf;

@@ -38,6 +38,9 @@ class Position {
   const Rows& InHand() const { return *now_.rows; }
   size_t Row() const { return now_.row; }
   uint64_t AsOf() const { return now_.asOf; }
+  // By which values of the first key it was read: a database may take others for the same.
+  void SetAskedBy(Place values) { now_.askedBy = std::move(values); }
+  bool WasAskedBy(const Place& values) const { return now_.hasRecord && now_.askedBy == values; }
   Place Of(size_t key) const { return table_.PlaceOf(key, *now_.rows, now_.row); }  // the record's
   Place From(size_t key) const;  // where the key goes on
 
@@ -67,6 +70,7 @@ class Position {
     size_t row = 0;
     uint64_t asOf = 0;
     bool hasRecord = false;
+    std::optional<Place> askedBy;
     std::vector<std::optional<Place>>
         asked;  // by key, where one stands elsewhere than at that record
   };

@@ -109,19 +109,35 @@ void Session::RunChange(const Statement& statement, Rows& rows) {
   try {
     Run(statement, rows);
   } catch (const Failure&) {
-    End(Client::Turn::kRollBack);
+    GiveUp();
     throw;
   }
   Finish();
 }
 
+void Session::Commit() {
+  try {
+    Call([this] { client_->Transact(Client::Turn::kCommit); });
+    hasChanges_ = false;
+  } catch (const Failure& failure) {
+    if (failure.trouble != Trouble::kBusy) GiveUp();
+    throw;
+  }
+}
+
 void Session::Finish() {
   try {
-    End(Client::Turn::kCommit);
+    Commit();
   } catch (const Failure&) {
-    hasChanges_ = true;
-    End(Client::Turn::kRollBack);
+    GiveUp();
     throw;
+  }
+}
+
+void Session::GiveUp() {
+  try {
+    End(Client::Turn::kRollBack);
+  } catch (const Failure&) {  // they may be gone already
   }
 }
 
@@ -238,24 +254,55 @@ class Part : public TransactionPart {
   bool HasChanges() const override { return !state_->changed.empty(); }
 
  private:
-  // Also those behind one that fails. When a part of the changes is gone already, none of them stays.
+  // Why not all changes can count: a part of them is gone, or a server no longer answers.
+  std::optional<Failure> Obstacle() const {
+    if (!std::ranges::all_of(state_->changed, &Session::IsWhole))
+      return Failure{Trouble::kOther, "The database has taken the whole transaction back", ""};
+    try {
+      Rows answer;
+      for (const SessionPtr& session : state_->changed)
+        if (!session->Kind().isFile) session->Run(Statement("SELECT 1"), answer);
+    } catch (const Failure& failure) {
+      // Not every database knows such a question.
+      if (failure.trouble == Trouble::kLost || failure.trouble == Trouble::kUndone) return failure;
+    }
+    return std::nullopt;
+  }
+
+  // All changes count, or none. What keeps them from it shows before the first database is asked to commit, but for
+  // failures in the midst of that.
   void EndAll(Client::Turn how) {
-    state_->inTransaction = false;
     ++state_->changes;
     std::optional<Failure> first;
-    if (how == Client::Turn::kCommit && !std::ranges::all_of(state_->changed, &Session::IsWhole)) {
-      how = Client::Turn::kRollBack;
-      first = {Trouble::kOther, "The database has taken the whole transaction back", ""};
+    if (how == Client::Turn::kCommit && (first = Obstacle())) how = Client::Turn::kRollBack;
+    std::string kept;
+    while (!state_->changed.empty()) {
+      const SessionPtr session = state_->changed.front();
+      std::optional<Failure> failed;
+      try {
+        how == Client::Turn::kCommit ? session->Commit() : session->End(how);
+        if (how == Client::Turn::kCommit) kept = ". Another database has kept its part";
+      } catch (const Failure& failure) {
+        failed = failure;
+      }
+      if (failed && how == Client::Turn::kCommit) {
+        if (failed->trouble == Trouble::kBusy && kept.empty()) RaiseFailure(in_, *failed);
+        if (failed->trouble == Trouble::kLost)
+          failed->text += ". Nobody can tell whether the database has kept the transaction";
+        failed->text += kept;
+        how = Client::Turn::kRollBack;
+      }
+      if (!first) first = failed;
+      state_->changed.erase(state_->changed.begin());
     }
     if (how == Client::Turn::kRollBack) state_->allChangedAt = state_->changes;
-    for (const SessionPtr& session : std::exchange(state_->changed, {})) {
-      try {
-        session->End(how);
-      } catch (const Failure& failure) {
-        if (!first) first = failure;
-      }
-    }
-    if (first) RaiseFailure(in_, *first);
+    state_->inTransaction = false;
+    for (const auto& [channel, tell] : std::exchange(state_->holders, {}))
+      tell(how == Client::Turn::kCommit);
+    if (!first) return;
+    if (first->trouble == Trouble::kBusy)
+      first->trouble = Trouble::kOther;  // not to be tried again
+    RaiseFailure(in_, *first);
   }
 
   Interpreter& in_;

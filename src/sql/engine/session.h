@@ -40,7 +40,10 @@ class Session {
   // Before a statement that changes something: it waits for the end of an open transaction.
   void BeginChange();
   void End(Client::Turn how);
-  void Finish();  // commits; when that fails, nothing of it stays
+  void
+  Commit();  // while somebody else has a file, the changes go on waiting; after other failures nothing stays
+  void Finish();  // the same, and nothing waits
+  void GiveUp();  // takes the changes back, for another reason than this can tell
   bool HasChanges() const { return hasChanges_; }
   bool IsUsable() const { return isUsable_; }
   bool IsWhole() const { return isUsable_ && !isUndone_; }  // its transaction
@@ -105,6 +108,8 @@ struct State {
   uint64_t allChangedAt = 0;                  // by statements of the program, or by RESTORE
   std::map<std::string, Defaults, std::less<>> defaults;  // by the section of the settings
   std::map<std::string, std::weak_ptr<RecordCache>> caches;
+  // Channels with a record that the transaction holds: told when it ends, and whether its changes count.
+  std::map<const void*, std::function<void(bool isValid)>> holders;
   std::vector<std::string> lockedHere;  // tables that channels have alone by a lock of the server
   std::array<int64_t, static_cast<size_t>(Counter::kCount)> counters{1};
 };

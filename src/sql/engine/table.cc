@@ -294,6 +294,13 @@ Statement Table::All() const {
   return Select(0);
 }
 
+Statement Table::ByRow(const Value& last, size_t rows) const {
+  Statement s("SELECT " + columns_ + ",_rowid_ FROM " + name_);
+  if (last) (s += " WHERE _rowid_ > ").Add(last, ValueKind::kNumber);
+  Limit(s += " ORDER BY _rowid_", rows);
+  return s;
+}
+
 Statement Table::Count() const {
   return Statement("SELECT COUNT(*) FROM " + name_);
 }

@@ -169,10 +169,10 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
 }
 
 // To some databases "z001" and "Z001" are the same, or "BAR" and "BÄR": the row that they find may be another record.
-// The one in hand is meant, as whoever typed its key got it, and keys with letters of their own know no case.
+// It is meant when a program has got it by that key, and keys with letters of their own know no case.
 bool TableChannel::IsMeant(const Place& key, const Row& row) const {
   const Place found = table_.PlaceOf(0, *row.rows, row.at);
-  if (position_.HasRecord() && position_.Of(0) == found) return true;
+  if (position_.WasAskedBy(key) && position_.Of(0) == found) return true;
   const auto& segments = table_.Order(0);
   for (size_t i = 0; i < segments.size(); ++i) {
     if (Rows().Columns()[segments[i].column].facts.type != ColumnFacts::Type::kText) continue;

@@ -75,6 +75,7 @@ TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options
                                    MapBytes(options.schema + '.' + options.table, kLowerCase)]) {
   const Layout& layout = Rows();
   recordSize = bufferSize = layout.RecordSize();
+  readOnly = readOnly || options.readsOnly;
   highestKey = std::max(static_cast<int>(layout.Keys().size()) - 1, 0);
   keyIsApart = options.keyIsApart;
   for (const auto& key : layout.Keys()) keyNames.push_back(key.name);
@@ -244,6 +245,7 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
   }
   if (TakeOnly(record)) {
     begun_ = position_.From(key_);
+    if (key_ == 0) position_.SetAskedBy(table_.Complete(0, wanted));
     return Answer::kDone;
   }
   if (request.statement != Token::Find) position_.Miss(key_, wanted);
@@ -437,10 +439,7 @@ void TableChannel::Alone(const std::function<bool()>& take, const std::function<
   try {
     work();
   } catch (...) {
-    try {
-      session_->End(Client::Turn::kRollBack);
-    } catch (const Failure&) {  // the first one is told
-    }
+    session_->GiveUp();
     throw;
   }
   Guarded(in, [&] { session_->Finish(); });
@@ -470,8 +469,17 @@ bool TableChannel::Hold() {
   }
   std::string_view record;
   if (!TakeOnly(record)) return false;
-  position_.SetHeld(key);
+  SetHeld(key);
   return true;
+}
+
+// RESTORE gives up what was extracted since BEGIN. A server holds rows for the transaction alone.
+void TableChannel::SetHeld(const Place& key) {
+  position_.SetHeld(key);
+  if (!state_->inTransaction) return;
+  state_->holders[this] = [this](bool isValid) {
+    if (!isValid || session_->Kind().hasRowLocks) ReleaseRecordLock();
+  };
 }
 
 // What was extracted before the transaction is held by a connection that has no part in it, and RESTORE would not take
@@ -487,10 +495,11 @@ void TableChannel::HoldInTransaction() {
     if (failure.trouble != Trouble::kBusy) throw;
   }
   if (!position_.IsStill(now)) GiveUpWaiting(in);
-  position_.SetHeld(key);
+  SetHeld(key);
 }
 
 void TableChannel::ReleaseRecordLock() {
+  state_->holders.erase(this);
   lock_.ReleaseRecord();
   Guarded(in, [&] { position_.Release(*session_); });
 }
@@ -513,6 +522,7 @@ void TableChannel::Share() {
 
 void TableChannel::Close() {
   rest_.reset();
+  state_->holders.erase(this);
   serverLock_.reset();
   lock_.Close();
   SqlChannel::Close();

@@ -73,6 +73,7 @@ class TableChannel : public SqlChannel {
   void GoBefore(Place place);
   bool Advance(std::string_view lastKey, bool isBegin = false);
   bool AdvanceWithoutKey();
+  bool AdvanceByRow();
   bool StepBack();
   bool SelectOne(size_t key, const Place& place, int step, bool backwards);
   bool SelectEnd(size_t key, bool isLast) { return SelectOne(key, {}, 1, isLast); }
@@ -96,6 +97,7 @@ class TableChannel : public SqlChannel {
   void Alone(const std::function<bool()>& take, const std::function<void()>& work);
   void Undisturbed(const Place& key, const std::function<void()>& change);
   bool Hold();
+  void SetHeld(const Place& key);
   void HoldInTransaction();
 
   // Changes (table_changes.cc)
@@ -143,8 +145,9 @@ class TableChannel : public SqlChannel {
   int64_t readAt_ = INT64_MIN / 2;
   uint64_t changesThen_ = 0;
   std::string lastKey_;
-  std::unique_ptr<MoreRows> rest_;  // of a table without keys
-  bool hasBegun_ = false;           // to read one
+  std::unique_ptr<MoreRows> rest_;      // of a table without keys
+  std::optional<std::string> lastRow_;  // its number, where such a table is read in pages
+  bool hasBegun_ = false;               // to read one
 
   std::string record_, keyText_;
   uint64_t& changedAt_;  // the last change of the table by this program

@@ -67,15 +67,23 @@ bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
   return false;
 }
 
-// Rows without an order come as the database has them: its answer stays open until they are read.
+// Rows without an order come as the database has them: its answer stays open until they are read. That would keep
+// everybody from writing into a file, which numbers its rows.
 bool TableChannel::AdvanceWithoutKey() {
   constexpr size_t kRows = 500;
   if (!std::exchange(hasBegun_, true)) {
     rest_.reset();
+    lastRow_.reset();
+    if (session_->Kind().isFile && AdvanceByRow()) return true;
     const Statement& sent = Note(table_.All());
     Guarded(in, [&] { rest_ = session_->Begin(sent, NewPage(), kRows); });
   }
   if (next_ < page_.Count()) return true;
+  if (lastRow_) {
+    bool isThere = false;
+    Guarded(in, [&] { isThere = AdvanceByRow(); });
+    return isThere;
+  }
   if (!rest_) return false;
   const auto columns = page_.SharedColumns();
   NewPage().SetColumns(columns);
@@ -83,6 +91,20 @@ bool TableChannel::AdvanceWithoutKey() {
   Guarded(in, [&] { hasMore = session_->Read(*rest_, page_, kRows); });
   if (!hasMore) rest_.reset();
   return page_.Count() > 0;
+}
+
+// False also where rows have no numbers, as those of views.
+bool TableChannel::AdvanceByRow() {
+  constexpr size_t kRows = 500;
+  try {
+    session_->Run(Note(table_.ByRow(lastRow_, kRows)), NewPage());
+  } catch (const Failure&) {
+    if (lastRow_ || !session_->IsUsable()) throw;
+    return false;
+  }
+  if (page_.Count() == 0) return false;
+  lastRow_ = page_.Text(page_.Count() - 1, Rows().Columns().size());
+  return true;
 }
 
 // The row in front of the place of the key is then the page.

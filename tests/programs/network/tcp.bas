@@ -3,7 +3,7 @@ OPEN (1)"[tcp];0;BINDTO=127.0.0.1"
 A$=KEF(1); PORT$=A$(11); PORT$=PORT$(1,POS(";"=PORT$)-1)
 PRINT A$(1,10)                                              ! => 127.0.0.1;
 SETERR *PROCEED
-READ (1,TIM=0)A$; PRINT ERR                                 ! =>  0
+READ (9)A$; READ (1,TIM=0)A$; PRINT ERR                     ! =>  0
 OPEN (2)"[tcp]localhost;"+PORT$
 READ RECORD (1)A$; PRINT LEN(A$),KEY(1),IND(1)>0            ! =>  0127.0.0.1 1
 WRITE RECORD (2)"hello"+$8A$+"you"

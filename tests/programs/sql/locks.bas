@@ -8,11 +8,11 @@ WRITE (1)"A1",1; WRITE (1)"B2",2; WRITE (1)"C3",3
 EXTRACT (1,KEY="A1")I$,N; PRINT N                ! =>  1
 PRINT KEY(1),; READ (1)I$; PRINT I$              ! => A1A1
 EXTRACT (1,KEY="A1")I$,N
-EXTRACT (2,KEY="A1")I$; PRINT ERR                ! =>  0
-WRITE (2)"A1",5; PRINT ERR                       ! =>  0
+READ (2,KEY="ZZ")I$; EXTRACT (2,KEY="A1")I$; PRINT ERR  ! =>  0
+READ (2,KEY="ZZ")I$; WRITE (2)"A1",5; PRINT ERR  ! =>  0
 EXTRACT (2,KEY="B2")I$,N; PRINT I$,N             ! => B2 2
 WRITE (1)"A1",N+5; EXTRACT (2,KEY="A1")I$,N; PRINT N  ! =>  7
-REMOVE (1,KEY="A1"); PRINT ERR; WRITE (2)"A1",8  ! =>  0
+READ (1,KEY="ZZ")I$; REMOVE (1,KEY="A1"); PRINT ERR; WRITE (2)"A1",8  ! =>  0
 REMOVE (1,KEY="A1"); READ (2,KEY="A1",DOM=*NEXT)I$; PRINT "still there"
 PRINT ERR                                        ! =>  11
 

@@ -3,7 +3,8 @@
 SETERR *PROCEED; SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES")
 IF D$="" THEN KEYED "cust",[1:1:6],[2:1:10]+[1:1:6],0,-200 ELSE GOSUB TABLE
-OPEN (1)"cust"; OPEN (2)"cust"
+CUST: IOLIST ID$,NAME$,CREDIT
+OPEN (1,IOL=CUST)"cust"; OPEN (2)"cust"
 
 WRITE (1)"C3","Smith",7.5; WRITE (1)"A1","Jones",12.25; WRITE (1)"B2","Smith",0; WRITE (1)"D4","adam's",-3
 READ (1,KEY="B2")I$,N$,C; PRINT I$,N$,C          ! => B2Smith 0
@@ -26,7 +27,10 @@ PRINT                                            ! => B2C3D4
 
 ! What is there already, and what is not
 WRITE (1,DOM=KNOWN)"A1","new",1
-KNOWN: REMOVE (1,KEY="X9",DOM=GONE)
+KNOWN: ID$="A1"; NAME$="new"; CREDIT=1; INSERT (1,DOM=KNOWN2); PRINT "inserted",
+KNOWN2: ID$="X9"; UPDATE (1,DOM=UNKNOWN); PRINT "updated",
+UNKNOWN: ID$="C3"; NAME$="Schmidt"; CREDIT=7.5; UPDATE (1); READ (2,KEY="C3",KNO=0)I$,N$,C; PRINT N$,C,KEL(2)  ! => Schmidt 7.5D4
+REMOVE (1,KEY="X9",DOM=GONE)
 GONE: READ (1,KEY="A1",KNO=0)I$,N$; PRINT N$; WRITE (1)"A1","Miller",1; REMOVE (1,KEY="D4")
 READ (1,KEY="A1")I$,N$,C; PRINT N$,C,KEL(1)      ! => Jones
 ! => Miller 1C3
