@@ -622,8 +622,10 @@ Value Layout::ToValue(const Column& column, std::string_view text) const {
   }
   if (column.facts.type != Type::kText && !isBytes) text = TrimLeft(text);
   if (text.empty()) {
-    if (column.IsNumber() && !column.facts.takesNull) return "0";
-    return column.facts.type == Type::kText && options_.writesEmptyTexts ? Value("") : std::nullopt;
+    const bool takesNull = column.facts.takesNull || column.sorted != column.quoted;
+    if (column.IsNumber() && !takesNull) return "0";
+    const bool isEmpty = options_.writesEmptyTexts || !takesNull;
+    return column.facts.type == Type::kText && isEmpty ? Value("") : std::nullopt;
   }
   if (column.form == Form::kYear) {
     if (text.size() != kYearLength) Fail(Error::ValueKind);
