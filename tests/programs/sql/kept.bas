@@ -36,7 +36,9 @@ Q$=$22$; IF LAX THEN Q$="`"
 WRITE RECORD (9)"create table "+Q$+"a"+Q$+Q$+"b"+Q$+"(id varchar(2) primary key, "+Q$+"c"+Q$+Q$+"d"+Q$+" integer)"
 OPEN (4)D$+"a"+Q$+"b;KEY=id"; WRITE (4)"A1",5; READ (4,KEY="A1")A$,N; PRINT A$,N  ! => A1 5
 
-! A backslash is a letter like others.
+! A backslash is a letter like others, whatever the server's settings make of it.
+IF POS("PostgreSQL"=V$) THEN WRITE RECORD (9)"set standard_conforming_strings=off"
+IF LAX THEN WRITE RECORD (9)"set sql_mode='NO_BACKSLASH_ESCAPES'"
 WRITE (1)"B1","\'; drop --\"; READ (1,KEY="B1")A$,N$; PRINT N$  ! => \'; drop --\
 
 ! A table without a key that is half read keeps nobody from writing.
