@@ -3,7 +3,8 @@
 SETERR *PROCEED; SET_PARAM 'WT'=0,'KF'=1
 D$=ENV("TEST_TABLES")
 IF D$="" THEN KEYED "art",[1:1:2],[2:1:8]+[1:1:2],[2:1:8:"D"],0,-200; KEYED "bal",6,0,-50 ELSE GOSUB TABLES
-OPEN (1)"art"; OPEN (2)"art"; OPEN (3)"bal"
+ART: IOLIST ID$,NAME$,QTY
+OPEN (1,IOL=ART)"art"; OPEN (2)"art"; OPEN (3)"bal"
 FOR I=1 TO 6; WRITE (1)MID("A1A2B2C3D4E5",I*2-1,2),STRIP(MID("Norbert Miller  Adam    Zoe     Moll    Mandel  ",I*8-7,8)),I; NEXT I
 
 ! What is not there is not the record read before.
@@ -60,6 +61,12 @@ WRITE (1)I$,N$,Q+2; EXTRACT (2,KEY="A1")I$,N$,Q; PRINT Q; READ (2,KEY="D4")I$  !
 READ (1,KEY="C3")I$,N$,Q; WRITE (2)I$,N$,Q+5; WRITE (1)I$,N$,Q; READ (2,KEY="C3")I$,N$,Q; PRINT Q  ! =>  4
 READ (1,KEY="C3")I$,N$,Q; TRANSACTION BEGIN; WRITE (1)I$,N$,9; TRANSACTION RESTORE
 WRITE (1)I$,N$,9; READ (2,KEY="C3")I$,N$,Q; PRINT Q  ! =>  9
+
+! What was read is gone: WRITE makes it anew, UPDATE tells.
+READ (1,KEY="E5",KNO=0)ID$,NAME$,QTY; REMOVE (2,KEY="E5"); WRITE (1)ID$,NAME$,QTY; I$=""; READ (2,KEY="E5")I$; PRINT I$,
+REMOVE (2,KEY="E5"); UPDATE (1,DOM=*NEXT); PRINT "updated",
+READ (2,KEY="E5",DOM=*NEXT)I$; PRINT "there",
+PRINT                                            ! => E5
 
 ! What was extracted before a transaction is a part of it.
 EXTRACT (1,KEY="C3")I$,N$,Q; TRANSACTION BEGIN; WRITE (1)I$,N$,Q-3; TRANSACTION RESTORE
