@@ -54,6 +54,7 @@ bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
 // a day.
 bool TableChannel::MayBeMore(const Layout::Found& field) const {
   const sql::Column& column = Rows().Columns()[field.column];
+  if (std::ranges::count(table_.Order(0), field.column, &Key::Segment::column)) return false;
   if (column.facts.IsDate()) return column.facts.type == ColumnFacts::Type::kTime;
   if (column.IsNumber()) return column.IsBinary();
   return field.text.size() >= static_cast<size_t>(column.length) ||
