@@ -34,20 +34,25 @@ enum RoundingPoint : uint16_t {
 
 enum class ScaleMode { kTruncate, kRound, kExact };
 
-// What a program has set for its arithmetic, and the marks that the store of a result looks at.
-struct Arithmetic {
-  uint8_t precision = 2;              // decimal places of quotients and of every rounding point
-  bool floating = false;              // 18-digit form, set by FLOATING
-  bool unrounded = false;             // ROUND OFF
-  bool noRounding = false;            // parameter NR
-  uint16_t rounding = kRoundStore;    // parameter RN, RoundingPoint bits
-  bool zeroDivisorGivesZero = false;  // D0
-  bool divideInDoubles = false;       // FP
+// What a program sets for itself and for those that it calls, and the marks that the store of a result
+// looks at.
+struct ProgramArithmetic {
+  uint8_t precision = 2;            // decimal places of quotients and of every rounding point
+  bool floating = false;            // 18-digit form, set by FLOATING
+  bool unrounded = false;           // ROUND OFF
+  bool noRounding = false;          // parameter NR
+  uint16_t rounding = kRoundStore;  // parameter RN, RoundingPoint bits
+  uint8_t marks = 0;                // kRoundAfterAdd, kRoundAfterMultiply, kRoundAfterFunction
+};
+
+// With what holds for the whole process.
+struct Arithmetic : ProgramArithmetic {
+  bool zeroDivisorGivesZero = false;                  // D0
+  bool divideInDoubles = false;                       // FP
   bool remainderTakesDivisorSign = false;             // MP
   char currency = '$', point = '.', thousands = ',';  // CU, DP, TH
   bool localText = false;        // !D: text conversion uses point and thousands
   bool blanksInNumbers = false;  // NI
-  uint8_t marks = 0;             // kRoundAfterAdd, kRoundAfterMultiply, kRoundAfterFunction
 
   bool EighteenDigits() const { return floating || unrounded || noRounding; }
 };

@@ -129,8 +129,8 @@ class Dumper {
   }
 
   void Tables(VariableTables& tables) {
-    for (auto& [name, variable] : tables.numbers) NumberVariable(variable);
-    for (auto& [name, variable] : tables.texts) TextVariable(variable);
+    for (Variable* variable : tables.All(Kind::Number)) NumberVariable(*variable);
+    for (Variable* variable : tables.All(Kind::Text)) TextVariable(*variable);
   }
 
   void One(Variable& variable) {
@@ -341,8 +341,8 @@ std::string DumpNamedVariable(Interpreter& in, int number, std::string_view name
   if (kind == Kind::Text) plain.remove_suffix(1);
 
   const bool isLevel = dump.levels.Has(number);
-  Variable* found = isLevel ? dump.levels.At(number).variables->Of(kind).Find(plain) : nullptr;
-  if (!found && (!isLevel || number == 1)) found = in.globals.Of(kind).Find(plain);
+  Variable* found = isLevel ? dump.levels.At(number).variables->Find(kind, plain) : nullptr;
+  if (!found && (!isLevel || number == 1)) found = in.globals.Find(kind, plain);
   if (found)
     dump.One(*found);
   else

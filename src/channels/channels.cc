@@ -69,15 +69,24 @@ class Port : public ChannelPort {
   void SplitRecord(Variable& variable, std::string_view record) override {
     vlt::SplitRecord(in_, variable, record);
   }
-  void MoveRecord(Variable& variable) override {
-    variable.record = std::make_shared<RecordTemplate>(
-        StoredFieldList(variable.record->fields.Items()), variable.record->text);
+  void MoveLayout(Record& record) override {
+    const RecordLayout& old = *record.layout->layout;
+    record.layout = std::make_shared<RecordTemplate>(
+        RecordTemplate{std::make_shared<RecordLayout>(
+                           RecordLayout{StoredFieldList(old.list.Items()), old.text, old.fields}),
+                       record.layout->fields});
   }
   std::string RecordList(const Variable& variable) override {
-    return variable.record->fields.Code();
+    return StoredFieldList(ItemsOfRecord(variable, variable.name)).Code();
   }
-  void DefineTemplate(Cursor& c, Variable& variable) override {
-    vlt::DefineTemplate(in_, c, variable);
+  void DefineTemplate(Cursor& c, Variable& variable, bool isLocal) override {
+    vlt::DefineTemplate(in_, c, variable, isLocal);
+  }
+  void TakeLayout(Variable& variable, const std::shared_ptr<RecordTemplate>& from) override {
+    vlt::TakeLayout(in_, variable, from->layout);
+  }
+  Variable* FieldInHand(Kind kind, std::string_view name) override {
+    return vlt::FieldInHand(in_, kind, name);
   }
 
   LineReference BranchFor(Error error) override {

@@ -36,15 +36,28 @@ StoredFieldList::StoredFieldList(std::string_view items)
   code_.append(items).push_back('\xFF');
 }
 
-Cursor StoredFieldList::In(Interpreter& in) {
-  const std::shared_ptr<Program>& program = in.level->program;
+StoredFieldList::Use& StoredFieldList::UseIn(const std::shared_ptr<Program>& program) {
   for (Use& use : uses_)
-    if (use.line->program == program.get() && !use.program.expired())
-      return Cursor(in, *use.line, use.line->FirstToken() + 1);
+    if (use.line->program == program.get() && !use.program.expired()) return use;
   std::erase_if(uses_, [](const Use& use) { return use.program.expired(); });
-  uses_.push_back({program, std::make_unique<Line>(code_, program.get())});
-  Line& line = *uses_.back().line;
+  return uses_.emplace_back(Use{program, std::make_unique<Line>(code_, program.get()), {}});
+}
+
+Cursor StoredFieldList::In(Interpreter& in) {
+  Line& line = *UseIn(in.level->program).line;
   return Cursor(in, line, line.FirstToken() + 1);
+}
+
+const std::vector<uint32_t>& StoredFieldList::Indexes(Interpreter& in,
+                                                      const std::vector<Name>& names) {
+  Use& use = UseIn(in.level->program);
+  if (use.indexes.size() != names.size()) {
+    use.indexes.clear();
+    for (const Name& name : names)
+      use.indexes.push_back(in.level->program->names.Index(name.kind, name.name));
+    RefreshCells(in);
+  }
+  return use.indexes;
 }
 
 FoundFieldList LocateFieldList(Interpreter& in, Cursor& c) {

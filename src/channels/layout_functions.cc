@@ -15,20 +15,9 @@ Variable* TemplatedArgument(Cursor& c) {
   if (!c.At(Token::StringName)) return nullptr;
   Cursor ahead = c;
   Variable& variable = ahead.Name();
-  if (!variable.record) return nullptr;
+  if (!(variable.flags & kTemplated)) return nullptr;
   c = ahead;
   return &variable;
-}
-
-// A template's fields go by their own names, not by those of their variables.
-std::string ItemsOfTemplate(const Variable& variable) {
-  const std::string prefix = variable.name + '.';
-  return ItemsWithNames(variable.record->fields.Items(), [&](std::string_view name) {
-    const bool isGlobal = name.starts_with('%') && !prefix.starts_with('%');
-    std::string_view rest = isGlobal ? name.substr(1) : name;
-    if (!BeginsIgnoringCase(rest, prefix)) return std::string(name);
-    return (isGlobal ? "%" : "") + std::string(rest.substr(prefix.size()));
-  });
 }
 
 std::string NamedField(Interpreter& in, std::string_view typed, Kind& kind) {
@@ -67,7 +56,7 @@ Value FieldListFunction(Interpreter& in, Cursor& c) {
   if (c.At(Token::StringName)) {
     Variable* variable = TemplatedArgument(c);
     if (!variable) RaiseError(in, Error::Name);
-    items = ItemsOfTemplate(*variable);
+    items = ItemsOfRecord(*variable, {});
   } else {
     Channel& channel = NeedChannel(in, c.Integer(0, kMostChannel));
     items = LayoutOf(in, ListOfChannel(in, c, channel)).Items();
@@ -117,11 +106,13 @@ int64_t ElementIndex(Interpreter& in, Cursor& c, const Variable& variable) {
 // wanted; where only the other one exists, that is found.
 Place LocateNamed(Interpreter& in, Cursor& c, Kind kind) {
   std::string name;
-  if (Variable* variable = TemplatedArgument(c)) {
+  Variable* found = nullptr;
+  if (Variable* record = TemplatedArgument(c)) {
     c.Expect(Token::Comma);
     name = NamedField(in, c.Text(), kind);
-    kind = FindField(in, ItemsOfTemplate(*variable), name, kind).kind;
-    name = variable->name + '.' + name;
+    kind = FindField(in, ItemsOfRecord(*record, {}), name, kind).kind;
+    found = name.starts_with('%') ? nullptr : &FieldOf(in, *record, kind, name);
+    name = record->name + '.' + name;
   } else {
     Value source = c.Any();
     if (source.IsText()) {
@@ -135,7 +126,7 @@ Place LocateNamed(Interpreter& in, Cursor& c, Kind kind) {
       kind = FindField(in, LayoutOf(in, channel.fieldList).Items(), name, kind).kind;
     }
   }
-  Variable& variable = FindVariable(in, kind, name);
+  Variable& variable = found ? *found : FindVariable(in, kind, name);
   if (variable.accessMask & ~in.level->accessMask) RaiseError(in, Error::Access);
   if (!c.Accept(Token::Comma)) return {&variable};
   return {&variable, ElementIndex(in, c, variable)};

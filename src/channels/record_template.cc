@@ -5,6 +5,7 @@
 #include "channels/statements.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
+#include "core/ports.h"
 #include "core/step.h"
 
 namespace vlt {
@@ -41,12 +42,12 @@ Request PlainRequest(Interpreter& in) {
   return request;
 }
 
-// "NAME:C(6), PRICE:N(8), ..." as the items of a field list. The variables are made on the way:
-// those of a fixed length hold as many blanks.
+// "NAME:C(6), PRICE:N(8), ..." as the items of a field list. The fields are made on the way: those of a
+// fixed length hold as many blanks.
 class TextCompiler {
  public:
-  TextCompiler(Interpreter& in, std::string_view owner, std::string_view text)
-      : in_(in), owner_(owner), text_(text) {}
+  TextCompiler(Interpreter& in, Variable& owner, std::string_view text, bool isLocal)
+      : in_(in), owner_(owner), text_(text), isLocal_(isLocal) {}
 
   std::string Compile() {
     std::string items;
@@ -74,21 +75,20 @@ class TextCompiler {
     }
     Need(':');
     Format format = ReadFormat();
-    std::string full = FullName(owner_, name);
-    Variable& variable = FindVariable(in_, format.kind, full);
+    Variable& variable = FieldOf(in_, owner_, format.kind, name, isLocal_);
     if (elements) {
       Array bounds;
       bounds.lower[0] = 1;
       bounds.sizes[0] = elements;
       MakeArray(in_, variable, bounds);
-    } else if (!variable.record) {
+    } else if (!(variable.flags & kTemplated)) {
       variable.flags &= static_cast<uint8_t>(~kFixedLength);
       if (format.kind == Kind::Text && format.length > 0) {
         variable.text.assign(format.length, ' ');
         variable.flags |= kFixedLength;
       }
     }
-    std::string item = NameCode(format.kind, full);
+    std::string item = NameCode(format.kind, '.' + name);
     if (elements) item += Byte(Token::All);
     return item + format.clause;
   }
@@ -172,7 +172,9 @@ class TextCompiler {
   }
 
   Interpreter& in_;
-  std::string_view owner_, text_;
+  Variable& owner_;
+  std::string_view text_;
+  const bool isLocal_;
   size_t at_ = 0;
 };
 
@@ -251,12 +253,64 @@ std::string QualifiedItems(std::string_view items, std::string_view prefix) {
   return ItemsWithNames(items, [&](std::string_view name) { return FullName(prefix, name); });
 }
 
+std::string ItemsOfRecord(const Variable& variable, std::string_view prefix) {
+  return ItemsWithNames(variable.record->layout->layout->list.Items(), [&](std::string_view name) {
+    if (name.starts_with('.')) return FullName(prefix, name.substr(1));
+    // A shared variable among the fields has the name of the string that had them first.
+    const size_t dot = name.starts_with('%') && prefix.empty() ? name.find('.') : name.npos;
+    return dot == name.npos ? std::string(name) : '%' + std::string(name.substr(dot + 1));
+  });
+}
+
+// While a record's text is made or taken apart, the names in its layout mean its own fields, whatever program
+// runs and whatever else that program calls so.
+class FieldsInHand {
+ public:
+  FieldsInHand(Interpreter& in, const Variable& variable)
+      : in_(in),
+        record_(variable.record),
+        layout_(record_->layout),
+        level_(in.level.get()),
+        outer_(StateOf(in).fieldsInHand) {
+    Name();
+    StateOf(in).fieldsInHand = this;
+  }
+  ~FieldsInHand() {
+    StateOf(in_).fieldsInHand = outer_;
+    if (outer_ && outer_->level_ == in_.level.get()) outer_->Name();
+  }
+  FieldsInHand(const FieldsInHand&) = delete;
+
+  Cursor List() const { return layout_->layout->list.In(in_); }
+  Variable* Find(Kind kind, std::string_view name) const {
+    return record_->fields.Find(kind, name);
+  }
+
+ private:
+  void Name() const {
+    const std::vector<uint32_t>& names =
+        layout_->layout->list.Indexes(in_, layout_->layout->fields);
+    for (size_t i = 0; i < names.size(); ++i) in_.cells[names[i]] = layout_->fields[i];
+  }
+
+  Interpreter& in_;
+  const std::shared_ptr<Record> record_;
+  const std::shared_ptr<RecordTemplate> layout_;
+  const Level* const level_;
+  FieldsInHand* const outer_;
+};
+
+Variable* FieldInHand(Interpreter& in, Kind kind, std::string_view name) {
+  const FieldsInHand* fields = StateOf(in).fieldsInHand;
+  return fields ? fields->Find(kind, name) : nullptr;
+}
+
 std::string JoinRecord(Interpreter& in, Variable& variable) {
   if (variable.flags & kFixedLength) return variable.text;
   NestedEvaluation nested(in);
-  std::shared_ptr<RecordTemplate> record = variable.record;
+  const FieldsInHand fields(in, variable);
   Request request = PlainRequest(in);
-  Cursor c = record->fields.In(in);
+  Cursor c = fields.List();
   std::string text;
   BuildRecord(in, c, request, text);
   return text;
@@ -264,20 +318,41 @@ std::string JoinRecord(Interpreter& in, Variable& variable) {
 
 void SplitRecord(Interpreter& in, Variable& variable, std::string_view text) {
   NestedEvaluation nested(in);
-  std::shared_ptr<RecordTemplate> record = variable.record;
+  const FieldsInHand fields(in, variable);
   Request request = PlainRequest(in);
-  Cursor c = record->fields.In(in);
+  Cursor c = fields.List();
   AssignFields(in, c, request, in.scratch.Copy(text));
 }
 
-void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable) {
+void TakeLayout(Interpreter& in, Variable& variable, std::shared_ptr<RecordLayout> layout,
+                bool isLocal) {
+  if (!variable.record) variable.record = std::make_shared<Record>();
+  Record& record = *variable.record;
+  if (!record.layout || record.layout->layout != layout) {
+    auto own = std::make_shared<RecordTemplate>(RecordTemplate{std::move(layout), {}});
+    for (const StoredFieldList::Name& field : own->layout->fields)
+      own->fields.push_back(&FieldOf(in, variable, field.kind, field.name.substr(1), isLocal));
+    record.layout = std::move(own);
+  }
+  variable.flags = (variable.flags & kProperty) | kTemplated;
+  variable.text.clear();
+  in.objects->NamesChanged(variable, std::exchange(record.hasNewNames, false));
+}
+
+void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal) {
   std::string items, text;
+  // A shared variable in the list stays one that all programs have.
+  auto asFields = [&](std::string_view list) {
+    return ItemsWithNames(list, [&](std::string_view name) {
+      return name.starts_with('%') ? FullName(variable.name, name) : '.' + std::string(name);
+    });
+  };
   if (c.Accept(Token::Iolist)) {
     items = ItemsFrom(c);
     c.Move(c.Code() + items.size());
-    items = QualifiedItems(items, variable.name);
+    items = asFields(items);
   } else if (c.Accept(Token::Iol)) {
-    items = QualifiedItems(ItemsFrom(LocateFieldList(in, c).items), variable.name);
+    items = asFields(ItemsFrom(LocateFieldList(in, c).items));
   } else {
     text = c.Text();
     if (!text.empty() && text.back() == '\xFF') {
@@ -285,18 +360,20 @@ void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable) {
       Cursor list(in, line, line.FirstToken());
       if (list.Accept(Token::Label)) list.NameText(), list.Take();
       if (!list.Accept(Token::Iolist)) RaiseError(in, Error::Usage);
-      items = QualifiedItems(ItemsFrom(list), variable.name);
+      items = asFields(ItemsFrom(list));
       text.clear();
     } else {
-      items = TextCompiler(in, variable.name, text).Compile();
+      items = TextCompiler(in, variable, text, isLocal).Compile();
     }
   }
-  bool isNew = !text.empty();
-  variable.record =
-      std::make_shared<RecordTemplate>(RecordTemplate{StoredFieldList(items), std::move(text)});
-  if (Prepare(variable.record->fields.In(in).InLine()).runsCode) in.recordsRunCode = true;
-  variable.flags = (variable.flags & kProperty) | kTemplated;
-  variable.text.clear();
+  const bool isNew = !text.empty();
+  auto layout =
+      std::make_shared<RecordLayout>(RecordLayout{StoredFieldList(items), std::move(text), {}});
+  for (ListItem& item : ItemsOf(items))
+    if (item.name.starts_with('.')) layout->fields.push_back({item.kind, std::move(item.name)});
+  TakeLayout(in, variable, std::move(layout), isLocal);
+  if (Prepare(variable.record->layout->layout->list.In(in).InLine()).runsCode)
+    in.recordsRunCode = true;
   if (isNew) SplitRecord(in, variable, {});
 }
 

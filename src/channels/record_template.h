@@ -1,7 +1,7 @@
 // Record templates: a string variable that is made of fields, DIM R$:"CODE:C(6),PRICE:N(8)".
 //
-// The fields are variables of their own, R.CODE$ and R.PRICE. Assigning the string takes it apart
-// into them, reading it puts them together.
+// The fields are variables that belong to the string (Record), R.CODE$ and R.PRICE. Assigning the string takes
+// it apart into them, reading it puts them together.
 #pragma once
 
 #include <functional>
@@ -14,9 +14,15 @@
 
 namespace vlt {
 
+// Strings of the same layout share it.
+struct RecordLayout {
+  StoredFieldList list;  // the names of the fields begin with a point
+  std::string text;      // that it was made from; empty when it came from an IOLIST
+  std::vector<StoredFieldList::Name> fields;  // in the order of the list, with their points
+};
 struct RecordTemplate {
-  StoredFieldList fields;  // with the names of the field variables in full
-  std::string text;        // that it was made from; empty when it came from an IOLIST
+  std::shared_ptr<RecordLayout> layout;
+  std::vector<Variable*> fields;  // of the string that has it
 };
 
 // One item of a field list: its code without the comma, and the variable that it begins with.
@@ -37,6 +43,11 @@ std::string QualifiedItems(std::string_view items, std::string_view prefix);
 std::string JoinRecord(Interpreter& in, Variable& variable);
 void SplitRecord(Interpreter& in, Variable& variable, std::string_view record);
 // DIM variable:template, the cursor behind the colon.
-void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable);
+void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal);
+void TakeLayout(Interpreter& in, Variable& variable, std::shared_ptr<RecordLayout> layout,
+                bool isLocal = false);
+Variable* FieldInHand(Interpreter& in, Kind kind, std::string_view name);
+// The items of a string's layout, with names that a program can use.
+std::string ItemsOfRecord(const Variable& variable, std::string_view prefix);
 
 }  // namespace vlt

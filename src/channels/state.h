@@ -15,6 +15,7 @@ namespace vlt {
 
 class UserLibrary;
 struct PictureShelf;
+class FieldsInHand;
 class SocketWatch;
 class TlsContexts;
 struct RemoteState;
@@ -83,6 +84,7 @@ struct ChannelsState {
   std::vector<Request> outer;                               // of those around it
   int guards = 0;                                           // RequestGuards among these
   std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again
+  FieldsInHand* fieldsInHand = nullptr;                     // the innermost ones
 
   std::vector<const ChannelKind*> kinds;
 

@@ -131,7 +131,7 @@ Value TemplateFunction(Interpreter& in, Cursor& c) {
   // A branch may stand here as well as behind everything.
   if (c.Accept(Token::OptErr)) c.Reference();
   if (!(variable.flags & kTemplated)) RaiseError(in, Error::Name);
-  const std::string& text = variable.record->text;
+  const std::string& text = variable.record->layout->layout->text;
   if (text.empty()) RaiseError(in, Error::ValueKind);
   if (!c.Accept(Token::Comma)) return in.scratch.Copy(text);
 

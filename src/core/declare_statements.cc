@@ -74,12 +74,11 @@ void Declare(Interpreter& in, Cursor& c, bool isLocal) {
       if (!filling.empty()) FillElements(in, variable, filling);
     } else if (variable.kind == Kind::Text && c.Accept(Token::Colon)) {
       if (isLocal) SaveLocal(in, variable, false);
-      in.channels->DefineTemplate(c, variable);
+      in.channels->DefineTemplate(c, variable, isLocal);
     } else if (variable.kind == Kind::Text && c.At(Token::OpenParen)) {
       std::string filling = Filling(in, c);
       if (isLocal) SaveLocal(in, variable, false);
       variable.flags = (variable.flags & kProperty) | kAssigned;
-      variable.record.reset();
       in.memory.Grow(in, static_cast<int64_t>(filling.size()));
       variable.text = std::move(filling);
     } else {
@@ -236,10 +235,7 @@ void KeepListed(Interpreter& in, Cursor& c) {
     bool whole = false;
     Variable& variable = c.Name(&whole);
     Variable& copy = kept.emplace_back(Kept{Variable(variable.kind, variable.name), whole}).copy;
-    if (!whole) {
-      if (variable.flags & kTemplated) variable.text = in.channels->JoinRecord(variable);
-      std::swap(copy, variable);
-    }
+    if (!whole) std::swap(copy, variable);
     std::swap(copy.array, variable.array);
   } while (c.Accept(Token::Comma));
   ClearVariables(in);
@@ -251,7 +247,6 @@ void KeepListed(Interpreter& in, Cursor& c) {
     if (!whole) {
       std::swap(copy.array, variable.array);
       std::swap(copy, variable);
-      if (variable.flags & kTemplated) in.channels->SplitRecord(variable, variable.text);
     } else {
       variable.array = std::move(copy.array);
     }

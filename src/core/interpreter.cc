@@ -107,8 +107,11 @@ int64_t CountText(const std::string& text) {
   return text.empty() ? 0 : TextCapacity(static_cast<int64_t>(text.size())) + kTextHeader;
 }
 
+int64_t CountTables(const VariableTables& tables);
+
 int64_t CountValue(const Variable& variable) {
   int64_t bytes = CountText(variable.text);
+  if (variable.record) bytes += CountTables(variable.record->fields);
   if (!variable.array) return bytes;
   bytes += variable.array->Count() * (variable.kind == Kind::Text ? 8 : 10);
   for (const std::string& text : variable.array->texts) bytes += CountText(text);

@@ -94,6 +94,7 @@ enum Pending : uint32_t {
   kPendingStop = 16,   // the run ends
   kPendingTexts = 32,  // of EXECUTE, which nothing runs any more
   kPendingMemory = 64,
+  kPendingObjects = 128,  // that have nobody left, and delete methods to run
 };
 
 struct DeferredIncrement {
@@ -339,6 +340,7 @@ void RunStatements(Interpreter& in, const Step* from);
 // The same inside a running statement: what that one needs is set aside and put back. Gives the
 // error that nothing in the run has taken.
 std::optional<Error> RunNested(Interpreter& in, const Step* from);
+bool HasRoomToNest(const Interpreter& in);
 void CheckNesting(Interpreter& in);  // Error::Nesting well before the C++ stack ends
 // Whatever evaluates texts, members or layouts within an evaluation counts itself by this.
 class NestedEvaluation {
@@ -397,6 +399,9 @@ size_t SliceElement(Interpreter& in, const Variable& variable,
 // How many elements a whole array (A{ALL}) or a range has, to which the cursor points. Operands then mean the
 // element in hand (Interpreter::elementIndex).
 int64_t ElementsNamed(Interpreter& in, Cursor c);
+// The field of a record by its own name; made when there is none, in a local record for as long as that.
+Variable& FieldOf(Interpreter& in, Variable& owner, Kind kind, std::string_view name,
+                  bool isLocal = false);
 void SaveLocal(Interpreter& in, Variable& variable, bool array);
 void RestoreLocals(Interpreter& in, Level& level, size_t downTo);
 inline void RestoreLocals(Interpreter& in, size_t downTo) {

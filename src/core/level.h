@@ -49,7 +49,7 @@ struct SavedVariable {
 // What a saved string has besides, on a stack of its own.
 struct SavedText {
   std::string text;
-  std::shared_ptr<RecordTemplate> record;
+  std::shared_ptr<RecordTemplate> layout;
 };
 
 struct ErrorHandling {

@@ -18,7 +18,11 @@ void Move(std::string& text) {
 
 void Move(Interpreter& in, Variable& variable) {
   if (variable.kind == Kind::Text) Move(variable.text);
-  if (variable.record) in.channels->MoveRecord(variable);
+  if (variable.record) {
+    if (variable.record->layout) in.channels->MoveLayout(*variable.record);
+    for (VariableTable* table : {&variable.record->fields.numbers, &variable.record->fields.texts})
+      for (auto& [name, field] : *table) Move(in, field);
+  }
   if (!variable.array) return;
   variable.array = std::make_unique<Array>(*variable.array);
   for (std::string& text : variable.array->texts) Move(text);

@@ -96,6 +96,12 @@ void TakeParameters(Interpreter& in, const Parameters& parameters) {
     in.channels->ParameterChanged(row.code[0], row.code[1]);
 }
 
+void TakeArithmetic(Interpreter& in, const ProgramArithmetic& own) {
+  static_cast<ProgramArithmetic&>(in.arithmetic) = own;
+  in.parameters[param::kRounding] = own.rounding;
+  in.parameters[param::kNoRounding] = own.noRounding;
+}
+
 std::string ListParameters(const Interpreter& in) {
   std::string list;
   for (int row = 0; row < kParameterCount; ++row) {

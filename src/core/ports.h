@@ -46,9 +46,14 @@ class ChannelPort {
   // A string with a record template has no text of its own: its fields make it, and take it apart.
   virtual std::string JoinRecord(Variable&) { Fail(Error::NotAvailable); }
   virtual void SplitRecord(Variable&, std::string_view /*record*/) { Fail(Error::NotAvailable); }
-  virtual void MoveRecord(Variable&) {}  // makes its layout anew elsewhere in memory
+  virtual void MoveLayout(Record&) {}  // makes it anew elsewhere in memory
   virtual std::string RecordList(const Variable&) { return {}; }  // its fields, as a compiled line
-  virtual void DefineTemplate(Cursor&, Variable&) { Fail(Error::NotAvailable); }  // DIM A$:...
+  // DIM A$:..., LOCAL DIM A$:...
+  virtual void DefineTemplate(Cursor&, Variable&, bool /*isLocal*/) { Fail(Error::NotAvailable); }
+  // Gives a string the layout of another one, with fields of its own.
+  virtual void TakeLayout(Variable&, const std::shared_ptr<RecordTemplate>&) {}
+  // In a layout the names of its fields begin with a point: that of the record in hand.
+  virtual Variable* FieldInHand(Kind, std::string_view /*name*/) { return nullptr; }
 
   // Reads a channel clause; the number of the channel, which is open and takes text.
   virtual int OutputChannel(Cursor&) { Fail(Error::NotAvailable); }
@@ -93,12 +98,15 @@ class ObjectPort {
   virtual Variable* FindVariable(Kind, std::string_view /*name*/, uint32_t /*index*/) {
     return nullptr;
   }
+  // A string has got a layout: names with a point may mean something else now.
+  virtual void NamesChanged(const Variable& /*owner*/, bool /*hasNewFields*/) {}
   // handle'member as a statement, the cursor behind the 250.
   virtual void MemberStatement(Cursor&) { Fail(Error::NotAvailable); }
   // A return or the end of a program at which a called program or method is left. False: there is
   // none.
   virtual bool LeaveProgram(const Value* /*result*/) { return false; }
   virtual void LeaveAllPrograms() {}
+  virtual void DestroyWaiting() {}  // objects that nobody has any more (kPendingObjects)
   virtual void End() {}  // of the interpreter: objects get to run what they do at their end
   // The running program's text is about to change: whoever else holds it keeps the old one.
   virtual void OwnProgram() {}

@@ -11,13 +11,14 @@
 #include "core/ports.h"
 #include "core/waiting.h"
 #include "platform/os_error.h"
+#include "platform/stack.h"
 
 namespace vlt {
 namespace {
 
 constexpr int kStatementsBetweenLooks = 2000;
 constexpr int kStatementsOfAnError = 50;  // it takes longer, and may come again and again
-constexpr int kDeepestNesting = 200;      // well before the C++ stack ends
+constexpr int kSurelyFits = 20;           // runs within each other that any stack has room for
 
 const Step kEnd{[](Interpreter&, const Step&) -> const Step* { return nullptr; }};
 
@@ -35,10 +36,16 @@ void FlushIncrements(Interpreter& in) {
   in.pending &= ~kPendingIncrements;
 }
 
+void DestroyWaiting(Interpreter& in) {
+  in.pending &= ~kPendingObjects;
+  in.objects->DestroyWaiting();
+}
+
 // What waits between two statements. Gives the step to go on with, null to end the run.
 const Step* LookAround(Interpreter& in, const Step* next) {
   ++in.outside;
   if (in.pending & kPendingIncrements) FlushIncrements(in);
+  if (in.pending & kPendingObjects) DestroyWaiting(in);
   in.host->BetweenStatements();
   TakeSignals(in);
   in.memory.LookNowAndThen(in);
@@ -102,14 +109,25 @@ void RunStatements(Interpreter& in, const Step* next) {
     in.errors.functions.resize(functions);
   }
   if (in.pending & kPendingIncrements) FlushIncrements(in);
+  while ((in.pending & kPendingObjects) && in.nestedRuns == 0) {
+    try {
+      DestroyWaiting(in);
+    } catch (const Resume&) {
+      // One of them has ended the program, which is over already.
+    }
+  }
   in.scratch.GoBack(mark);
   in.errors.clauses = nullptr;  // the statement may have been typed, and goes now
   in.errors.traps = traps;
   in.step = outer;
 }
 
+bool HasRoomToNest(const Interpreter& in) {
+  return in.nesting < kSurelyFits || HasStackToNest();
+}
+
 void CheckNesting(Interpreter& in) {
-  if (in.nesting >= kDeepestNesting) RaiseError(in, Error::Nesting);
+  if (!HasRoomToNest(in)) RaiseError(in, Error::Nesting);
 }
 
 InnerRun::InnerRun(Interpreter& in)

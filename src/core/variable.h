@@ -24,7 +24,8 @@ struct Array {
   int64_t Count() const { return int64_t{sizes[0]} * sizes[1] * sizes[2]; }
 };
 
-struct RecordTemplate;  // splits a string into fields; belongs to the templates
+struct RecordTemplate;  // a layout: splits a string into fields; belongs to the templates
+struct Record;
 
 enum VariableFlag : uint8_t {
   kIntegerVariable = 1,  // the name ends with "%": stores drop the decimals
@@ -46,15 +47,13 @@ struct Variable {
   Kind kind;
   uint16_t accessMask = 0;  // who may touch it; 0 for everybody
   uint16_t attribute = 0;
-  std::shared_ptr<RecordTemplate> record;
-  std::string name;  // as first written, without the $ of a string
+  std::shared_ptr<Record> record;  // once it has had a layout
+  std::string name;                // as first written, without the $ of a string
 
   Variable(Kind k, std::string_view n) : kind(k), name(n) {
     if (!n.empty() && n.back() == '%') flags = kIntegerVariable;
   }
-  bool HasValue() const {
-    return array || !text.empty() || !number.IsZero() || (flags & kAssigned);
-  }
+  bool HasValue() const;  // itself, or a field of it
 };
 
 // The variables of one kind, in the order of their names. Each stays where it is as long as the table.
@@ -77,6 +76,18 @@ struct VariableTables {
   VariableTable numbers{Kind::Number};
   VariableTable texts{Kind::Text};
   VariableTable& Of(Kind kind) { return kind == Kind::Text ? texts : numbers; }
+  // Also a field of a record: R.NO. Null when there is none.
+  Variable* Find(Kind kind, std::string_view name);
+  // All of them in the order of their names, with the fields of records.
+  std::vector<Variable*> All(Kind kind);
+};
+
+// The fields of a string with a layout. They belong to that string, wherever it is, and stay where they are
+// as long as it: another layout has its fields here too.
+struct Record {
+  std::shared_ptr<RecordTemplate> layout;  // the last one; it counts while the string is kTemplated
+  VariableTables fields;                   // by the names that they have in the layout
+  bool hasNewNames = false;                // fields were made since names were last looked up anew
 };
 
 }  // namespace vlt

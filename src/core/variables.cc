@@ -210,7 +210,49 @@ size_t SliceElement(Interpreter& in, const Variable& variable,
          third;
 }
 
+Variable& FieldOf(Interpreter& in, Variable& owner, Kind kind, std::string_view name,
+                  bool isLocal) {
+  if (!owner.record) owner.record = std::make_shared<Record>();
+  VariableTable& fields = owner.record->fields.Of(kind);
+  Variable* const known = fields.Find(name);
+  Variable& field = known ? *known : fields.FindOrMake(name);
+  if (!known) {
+    owner.record->hasNewNames = true;
+    const bool isGlobal = owner.name.starts_with('%');
+    field.name = owner.name.substr(isGlobal) + '.' + std::string(name);
+    if (isGlobal || (owner.flags & kProperty)) field.flags |= kProperty;
+    ShareName(in, field);
+    // The name meant an ordinary variable until now: its value goes on.
+    if (Variable* before = in.level->variables->Of(kind).Find(field.name)) {
+      field.flags |= before->flags;
+      std::swap(field.number, before->number);
+      std::swap(field.text, before->text);
+      std::swap(field.array, before->array);
+      std::swap(field.record, before->record);
+      EmptyVariable(in, *before);
+    }
+  }
+  if (isLocal && !known) SaveLocal(in, field, false);
+  return field;
+}
+
+namespace {
+
+template <class Do>
+void ForEachField(const Variable& owner, Do act) {
+  if (!owner.record) return;
+  for (VariableTable* table : {&owner.record->fields.numbers, &owner.record->fields.texts})
+    for (auto& [name, field] : *table) act(field);
+}
+
+}  // namespace
+
 void SaveLocal(Interpreter& in, Variable& variable, bool array) {
+  if (!array)
+    ForEachField(variable, [&](Variable& field) {
+      SaveLocal(in, field, false);
+      if (field.array) SaveLocal(in, field, true);
+    });
   SavedVariable& saved = in.level->locals.emplace_back(&variable, array);
   if (array) {
     saved.array = std::move(variable.array);
@@ -223,7 +265,7 @@ void SaveLocal(Interpreter& in, Variable& variable, bool array) {
   if (variable.kind == Kind::Number) return;
   SavedText& text = in.level->localTexts.emplace_back();
   text.text.swap(variable.text);
-  text.record.swap(variable.record);
+  if (variable.record) text.layout = variable.record->layout;
 }
 
 void RestoreLocals(Interpreter& in, Level& level, size_t downTo) {
@@ -243,7 +285,7 @@ void RestoreLocals(Interpreter& in, Level& level, size_t downTo) {
     if (variable.kind == Kind::Number) continue;
     SavedText& text = level.localTexts.back();
     variable.text.swap(text.text);
-    variable.record.swap(text.record);
+    if (text.layout && variable.record) variable.record->layout = std::move(text.layout);
     level.localTexts.pop_back();
   }
 }
@@ -259,7 +301,7 @@ void EmptyVariable(Interpreter& in, Variable& variable) {
   variable.flags =
       (variable.flags & kProperty) | (variable.name.ends_with('%') ? kIntegerVariable : 0);
   variable.accessMask = variable.attribute = 0;
-  variable.record.reset();
+  ForEachField(variable, [&](Variable& field) { EmptyVariable(in, field); });
 }
 
 void EmptyVariables(Interpreter& in, VariableTables& variables) {
@@ -267,7 +309,9 @@ void EmptyVariables(Interpreter& in, VariableTables& variables) {
   for (VariableTable* table : {&variables.numbers, &variables.texts})
     for (auto& [name, variable] : *table) {
       EmptyVariable(in, variable);
-      if (hasSharedNames) ShareName(in, variable);
+      if (!hasSharedNames) continue;
+      ShareName(in, variable);
+      ForEachField(variable, [&](Variable& field) { ShareName(in, field); });
     }
 }
 

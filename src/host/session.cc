@@ -10,6 +10,7 @@
 #include "builtins/state.h"
 #include "channels/channels.h"
 #include "channels/named_pictures.h"
+#include "controls/register.h"
 #include "core/command_mode.h"
 #include "core/compiler.h"
 #include "core/control.h"
@@ -22,15 +23,10 @@
 #include "devices/devices.h"
 #include "devices/remote/remote_channel.h"
 #include "devices/tcp/tcp_channel.h"
-#include "controls/register.h"
 #include "host/dialogs/sounds.h"
 #include "host/remote/distant_debugger.h"
 #include "host/remote/remote_terminal.h"
 #include "host/service.h"
-#include "terminal/dialogs.h"
-#include "terminal/input_ring.h"
-#include "terminal/screen.h"
-#include "terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "host/window_host.h"
@@ -44,6 +40,10 @@
 #include "platform/signals.h"
 #include "platform/whole_file.h"
 #include "sql/sql.h"
+#include "terminal/dialogs.h"
+#include "terminal/input_ring.h"
+#include "terminal/screen.h"
+#include "terminal/view.h"
 
 namespace vlt {
 
@@ -414,7 +414,7 @@ bool Session::RunLibraryPrograms() {
   std::optional<Error> failed = Protected(in_, [&] {
     for (const char* name : {kTerminalProgram, kStartUp}) {
       if (name == kStartUp && FindOnSearchPath(in_, name).empty()) continue;
-      Outcome outcome = RunProgram(in_, name, {}, Lend::Nothing);
+      const Outcome outcome = name == kStartUp ? RunStartUp(in_, name) : RunProgram(in_, name);
       if (outcome.IsError()) RaiseError(in_, outcome.code);
     }
   });

@@ -126,6 +126,7 @@ void Objects::FillCells(Object& object, CallData& call) {
 }
 
 void Objects::ClearProperties(Object& object) {
+  const size_t before = waiting_.size();
   ReleaseHeld(object);
   object.ForEachProperty([&](PropertyValue& value) {
     EmptyVariable(in_, value.cell);
@@ -135,6 +136,7 @@ void Objects::ClearProperties(Object& object) {
   for (auto& value : object.added) object.cleared.push_front(std::move(value));
   object.added.clear();
   for (Level* level = in_.level.get(); level; level = level->caller.get()) level->ForgetCells();
+  DestroyWaiting(before);
 }
 
 void Objects::AddProperties(Cursor& c) {

@@ -212,7 +212,7 @@ int32_t Objects::Make(ClassDef& type, Cursor& c) {
     auto create = [&] { RunCreate(object, type, c, false); };
     std::optional<Error> failed = Protected(in_, std::ref(create));
     if (failed) {
-      Destroy(object);
+      object.isDoomed = true;
       RaiseError(in_, *failed);
     }
   }
@@ -255,13 +255,18 @@ void Objects::RunDestroy(Object& object, ClassDef& type, bool isParent) {
 
 namespace {
 
-void CopyVariable(const Variable& from, Variable& to) {
+void CopyVariable(Interpreter& in, const Variable& from, Variable& to) {
+  if (from.record) {
+    if (from.record->layout) in.channels->TakeLayout(to, from.record->layout);
+    for (Kind kind : {Kind::Number, Kind::Text})
+      for (auto& [name, field] : from.record->fields.Of(kind))
+        CopyVariable(in, field, FieldOf(in, to, kind, name));
+  }
   to.number = from.number;
   to.text = from.text;
   to.flags = from.flags;
   to.accessMask = from.accessMask;
   to.attribute = from.attribute;
-  to.record = from.record;
   if (from.array) to.array = std::make_unique<Array>(*from.array);
 }
 
@@ -280,7 +285,7 @@ int32_t Objects::Copy(Object& source) {
     }
     made->order = value.order;
     made->isComputed = value.isComputed;
-    CopyVariable(value.cell, made->cell);
+    CopyVariable(in_, value.cell, made->cell);
     if (value.definition && value.definition->isObject) ChangeHandles(made->cell, 1);
   });
   copy.valuesMade = source.valuesMade;
@@ -293,15 +298,24 @@ int Objects::ChangeReferences(Object& object, int by) {
   object.references += by;
   int left = object.references;
   ShowReferences(object);
+  firstReleased_ = std::min<size_t>(firstReleased_, object.index);
   if (left <= 0) Destroy(object);
   return left;
 }
 
+// Of a handle in a property. The last one leaves its object waiting.
 void Objects::AddReference(int64_t handle, int by) {
   Object* object = Find(handle);
   if (!object || object->references < 1) return;
   if (object->references + by <= 0 && CurrentIndex() == object->index) return;
-  ChangeReferences(*object, by);
+  object->references += by;
+  ShowReferences(*object);
+  firstReleased_ = std::min<size_t>(firstReleased_, object->index);
+  if (object->references > 0) return;
+  if (object->running)
+    object->isDoomed = true;
+  else
+    waiting_.push_back(object->index);
 }
 
 void Objects::ChangeHandles(Variable& cell, int by) {
@@ -312,16 +326,16 @@ void Objects::ChangeHandles(Variable& cell, int by) {
   if (cell.kind != Kind::Number) return;
   release(cell.number);
   if (!cell.array) return;
-  // A handle may be released twice by a method that runs meanwhile: the array is looked at anew.
-  for (size_t i = 0; cell.array && i < cell.array->numbers.size(); ++i)
-    release(cell.array->numbers[i]);
+  for (vlt::Number handle : cell.array->numbers) release(handle);
 }
 
-// What its object properties hold.
+// What its object properties hold: those that go with it wait, the first one on top.
 void Objects::ReleaseHeld(Object& object) {
+  const auto before = static_cast<ptrdiff_t>(waiting_.size());
   object.ForEachProperty([&](PropertyValue& value) {
     if (value.definition && value.definition->isObject) ChangeHandles(value.cell, -1);
   });
+  std::reverse(waiting_.begin() + before, waiting_.end());
 }
 
 void Objects::Destroy(Object& object) {
@@ -330,7 +344,41 @@ void Objects::Destroy(Object& object) {
     object.isDoomed = true;
     return;
   }
+  if (!HasRoomToNest(in_)) return DestroyLater(object);
+  const size_t before = waiting_.size();
+  DestroyOne(object);
+  DestroyWaiting(before);
+}
+
+void Objects::DestroyLater(Object& object) {
+  object.isDoomed = true;
+  waiting_.push_back(object.index);
+  in_.Request(kPendingObjects);
+}
+
+void Objects::DestroyWaiting(size_t downTo) {
+  while (waiting_.size() > downTo) {
+    Object* object = ByIndex(waiting_.back());
+    waiting_.pop_back();
+    if (!object || object->running || object->isBeingDestroyed) continue;
+    if (object->isDoomed || object->references <= 0) DestroyOne(*object);
+  }
+}
+
+// Between two statements: neither the program nor its errors notice.
+void Objects::DestroyWaiting() {
+  const LastError last = in_.errors;
+  const std::optional<Value> result = in_.functionResult;
+  const std::string text = in_.functionText;
+  DestroyWaiting(0);
+  static_cast<LastError&>(in_.errors) = last;
+  in_.functionResult = result;
+  in_.functionText = text;
+}
+
+void Objects::DestroyOne(Object& object) {
   object.isBeingDestroyed = true;
+  object.isDoomed = false;  // its methods may use it once more
   if (!isSilent_ && HasLifeMethod(*object.type, &ClassDef::destroy, &ClassDef::destroysDerived))
     RunDestroy(object, *object.type, false);
   if (object.channels) Protected(in_, [&] { in_.channels->CloseOwned(Handle(object.index)); });
@@ -371,8 +419,10 @@ void Objects::DestroyAll() {
       if (!object || object->running || object->isBeingDestroyed) continue;
       if (pass <= 2 && object->references > 1) continue;
       if (pass == 1 && object->creator) continue;
+      firstReleased_ = i + 1;
       Destroy(*object);
-      i = 0;
+      // One that was passed over may be next.
+      i = std::min(i, firstReleased_ - 1);
     }
   }
   isSilent_ = isEnding_ = false;

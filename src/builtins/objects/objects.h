@@ -98,8 +98,10 @@ class Objects {
   int32_t Make(ClassDef& type, Cursor& arguments);  // leaves the cursor behind them
   int32_t Copy(Object& source);
   int ChangeReferences(Object& object, int by);  // Error::ClassInUse for the last one in a method
-  void AddReference(int64_t handle, int by);     // quietly, for handles in properties
   void Destroy(Object& object);
+  // An object has lost its last reference where no program code may run.
+  void DestroyLater(Object& object);
+  void DestroyWaiting();
   void DestroyAll();
 
   // Members
@@ -130,7 +132,10 @@ class Objects {
   void RunLifeMethod(Object& object, ClassDef& type, LifeMethod code, Arguments arguments);
   void RunCreate(Object& object, ClassDef& type, const Cursor& arguments, bool isParent);
   void RunDestroy(Object& object, ClassDef& type, bool isParent);
+  void DestroyOne(Object& object);
+  void DestroyWaiting(size_t downTo);
   void KeepObject(std::unique_ptr<Object> object, ClassDef& type);
+  void AddReference(int64_t handle, int by);
   void ChangeHandles(Variable& cell, int by);
   void ReleaseHeld(Object& object);
   void ApplyPrecision(const Object& object, const ClassDef& type);
@@ -146,21 +151,23 @@ class Objects {
   int loading_ = 0;
   std::vector<std::unique_ptr<Object>> table_;  // by index; 0 is empty
   size_t firstFree_ = 1;
+  // Objects that are to go, the next one last. An index may belong to another object by then, which stays.
+  std::vector<int32_t> waiting_;
+  size_t firstReleased_ =
+      0;  // the lowest index that has lost a reference since DestroyAll looked there
   bool isEnding_ = false;
   bool isSilent_ = false;  // nothing runs any more when objects go
 };
 
 // Keeps an object while code of it runs, or a member of it is worked out. One that has lost its last
-// reference meanwhile goes then.
+// reference meanwhile goes before the program goes on.
 class ObjectInUse {
  public:
   ObjectInUse(Objects& objects, Object& object) : objects_(objects), object_(object) {
     ++object.running;
   }
   ~ObjectInUse() {
-    if (--object_.running || !object_.isDoomed) return;
-    object_.isDoomed = false;
-    objects_.Destroy(object_);
+    if (--object_.running == 0 && object_.isDoomed) objects_.DestroyLater(object_);
   }
   ObjectInUse(const ObjectInUse&) = delete;
 

@@ -106,9 +106,21 @@ Arguments ReadArguments(Cursor& c) {
 
 namespace {
 
-// Whoever else can see the variable finds its text there while a program has it as an argument.
-bool IsSharedText(const Variable& variable) {
+// Whoever else can see the variable finds its value there while a program has it as an argument.
+bool IsShared(const Variable& variable) {
   return IsGlobal(variable) || (variable.flags & kProperty);
+}
+
+std::unique_ptr<Array> CopyOf(const Array* array) {
+  return array ? std::make_unique<Array>(*array) : nullptr;
+}
+
+// What outlives the call gets the value as by an assignment, and keeps its own kind and length.
+void Assign(Interpreter& in, const Argument& argument, Variable& receiver) {
+  if (!argument.isArray) return Store(in, {&receiver}, argument.Get());
+  const Variable* source = argument.source;
+  GiveArray(in, receiver, CopyOf(source ? source->array.get() : argument.array.get()),
+            source && (source->flags & kIntegerVariable));
 }
 
 void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
@@ -118,12 +130,13 @@ void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
     return;
   }
   if (source->flags & kTemplated) {
-    receiver.record = source->record;
-    receiver.flags |= kTemplated;
+    // What the program calls like a field of it may have been looked up before.
+    if (std::exchange(CallDataOf(*in.level).hasPlainNames, false)) in.level->ForgetCells();
+    in.channels->TakeLayout(receiver, source->record->layout);
     return in.channels->SplitRecord(receiver, argument.text);
   }
   receiver.flags = (receiver.flags & ~kFixedLength) | (source->flags & kFixedLength);
-  if (IsSharedText(*source) || CallDataOf(*in.level).own)
+  if (IsShared(*source))
     receiver.text = source->text;
   else
     receiver.text = std::exchange(source->text, {});
@@ -131,15 +144,22 @@ void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
 
 void BindArray(Interpreter& in, Argument& argument, Variable& receiver) {
   if (Variable* source = argument.source)
-    GiveArray(in, receiver, std::move(source->array), source->flags & kIntegerVariable);
+    GiveArray(in, receiver,
+              IsShared(*source) ? CopyOf(source->array.get()) : std::move(source->array),
+              source->flags & kIntegerVariable);
   else
-    GiveArray(in, receiver, argument.array ? std::make_unique<Array>(*argument.array) : nullptr,
-              false);
+    GiveArray(in, receiver, CopyOf(argument.array.get()), false);
 }
 
 void Bind(Interpreter& in, Argument& argument, Variable& receiver) {
   if (argument.source == &receiver) {  // in shared variables under its own name
     argument.source = nullptr;
+    return;
+  }
+  argument.isCopied = IsShared(receiver) || CallDataOf(*in.level).own;
+  if (argument.isCopied) {
+    Assign(in, argument, receiver);
+    argument.receiver = &receiver;
     return;
   }
   if (argument.isArray) {
@@ -186,8 +206,8 @@ void ReceiveOne(Interpreter& in, Cursor& c) {
     if (byValue) c.Expect(Token::CloseParen, Error::Arguments);
     bool isBound = std::any_of(call.arguments.begin(), call.arguments.end(),
                                [&](const Argument& a) { return a.receiver == &receiver; });
-    if (isBound || (receiver.flags & kTemplated) || receiver.kind != argument.kind ||
-        whole != argument.isArray)
+    const bool isRecord = (receiver.flags & kTemplated) && !IsShared(receiver) && !call.own;
+    if (isBound || isRecord || receiver.kind != argument.kind || whole != argument.isArray)
       RaiseError(in, Error::Arguments);
     if (receiver.flags & kReadOnly) RaiseError(in, Error::Access);
     if (byValue) CutReference(in, argument);
@@ -231,18 +251,20 @@ void EnterStatement(Interpreter& in, Cursor& c) {
 // the caller's again.
 struct ReturnedRecord {
   Variable* variable;
-  std::shared_ptr<RecordTemplate> record;
+  std::shared_ptr<RecordTemplate> layout;  // null: it keeps its own
   std::string text;
 };
 
 void ReturnText(Interpreter& in, Argument& argument, std::vector<ReturnedRecord>& records) {
   Variable &source = *argument.source, &receiver = *argument.receiver;
-  if (receiver.flags & kTemplated) {
-    records.push_back({&source, receiver.record, in.channels->JoinRecord(receiver)});
+  const bool isRecord = receiver.flags & kTemplated;
+  if (isRecord || (source.flags & kTemplated)) {
+    records.push_back({&source, isRecord && !argument.isCopied ? receiver.record->layout : nullptr,
+                       isRecord ? in.channels->JoinRecord(receiver) : receiver.text});
     return;
   }
-  if (IsSharedText(receiver))
-    source.text = receiver.text;
+  if (argument.isCopied)
+    Store(in, {&source}, std::string_view(receiver.text));
   else
     source.text = std::move(receiver.text);
   source.flags |= receiver.flags & kAssigned;
@@ -259,7 +281,8 @@ void ReturnAll(Interpreter& in, Level& level, std::vector<ReturnedRecord>& recor
   for (Argument& argument : CallDataOf(level).arguments) {
     if (!argument.receiver || !argument.source || (argument.source->flags & kReadOnly)) continue;
     if (argument.isArray) {
-      GiveArray(in, *argument.source, std::move(argument.receiver->array),
+      std::unique_ptr<Array>& array = argument.receiver->array;
+      GiveArray(in, *argument.source, argument.isCopied ? CopyOf(array.get()) : std::move(array),
                 argument.receiver->flags & kIntegerVariable);
     } else if (argument.kind == Kind::Text) {
       ReturnText(in, argument, records);
@@ -274,7 +297,9 @@ void ReturnAll(Interpreter& in, Level& level, std::vector<ReturnedRecord>& recor
 void ReturnArguments(Level& level) {
   for (Argument& argument : CallDataOf(level).arguments) {
     if (!argument.receiver || !argument.source) continue;
-    if (argument.isArray)
+    if (argument.isCopied)
+      ;  // the caller has them
+    else if (argument.isArray)
       argument.source->array = std::move(argument.receiver->array);
     else if (argument.kind == Kind::Text && !(argument.source->flags & kTemplated))
       argument.source->text = argument.receiver->text;
@@ -397,7 +422,7 @@ void LeaveLevel(Interpreter& in) {
       in.level->caller->ForgetCells();
     }
   }
-  in.arithmetic = call.callerArithmetic;
+  if (!call.setsForAll) TakeArithmetic(in, call.callerArithmetic);
 
   std::unique_ptr<Level> level = std::move(in.level);
   in.level = std::move(level->caller);
@@ -410,9 +435,8 @@ void LeaveLevel(Interpreter& in) {
   }
   KeepLevel(in, std::move(level));
   for (ReturnedRecord& returned : records) {
-    returned.variable->record = returned.record;
-    returned.variable->flags |= kTemplated;
-    in.channels->SplitRecord(*returned.variable, returned.text);
+    if (returned.layout) in.channels->TakeLayout(*returned.variable, returned.layout);
+    Store(in, {returned.variable}, std::string_view(returned.text));
   }
 }
 
@@ -465,6 +489,12 @@ Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments, 
     return outcome;
   }
   return RunEntered(in, EnterProgram(in, entry, std::move(arguments), lend), mayReturnValue);
+}
+
+Outcome RunStartUp(Interpreter& in, std::string_view name) {
+  const Step* first = EnterProgram(in, FindEntry(in, name), {}, Lend::Nothing);
+  CallDataOf(*in.level).setsForAll = true;
+  return RunEntered(in, first, false);
 }
 
 // Statements

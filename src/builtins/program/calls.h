@@ -25,6 +25,7 @@ struct Argument {
   std::shared_ptr<Array> array;  // of one that is passed a second time
   Variable* source = nullptr;    // the caller's, when it is passed by reference
   Variable* receiver = nullptr;  // what ENTER has bound to it
+  bool isCopied = false;         // the receiver outlives the call, and has only the value
 
   Argument() = default;
   explicit Argument(vlt::Number n) : number(n) {}
@@ -86,6 +87,9 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue);
 Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments = {},
                    Lend lend = Lend::Nothing, bool mayReturnValue = false);
 
+// The program that runs before all others.
+Outcome RunStartUp(Interpreter& in, std::string_view name);
+
 // How a level came to be, and how its run has ended.
 struct CallState {
   bool isNested = false;  // its end is the end of a run inside a statement
@@ -94,6 +98,8 @@ struct CallState {
   bool isErrorProgram = false;
   bool refusedByErrorProgram = false;  // it passed the error on: it is not called for it again
   bool hasForeignCells = false;        // some names lead out of the level's own variables
+  bool usesCallersNames = false;       // for the fields of an argument
+  bool setsForAll = false;             // what it sets for numbers holds for its caller too
   size_t received = 0;                 // arguments, by ENTER so far
   int32_t object = 0;                  // whose method runs
   std::string_view method;             // its name
@@ -106,7 +112,8 @@ struct CallData : CallState {
   std::vector<VariableSetPtr> sets;        // the one loaded last comes first in a search
   std::shared_ptr<VariableTables> own;     // set aside while the level shares the caller's
   std::unique_ptr<VariableTables> pseudo;  // _OBJ and the like
-  Arithmetic callerArithmetic;
+  ProgramArithmetic callerArithmetic;
+  bool hasPlainNames = false;  // names with a point that were looked up and belonged to no record
 
   // Names of the program whose cells lead to a property. Those of the other names hold for every
   // object of the class.

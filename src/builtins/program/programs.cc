@@ -1,5 +1,6 @@
 #include "builtins/program/programs.h"
 
+#include "base/text.h"
 #include "builtins/objects/object_statements.h"
 #include "builtins/objects/xml_documents.h"
 #include "builtins/program/program_files.h"
@@ -10,15 +11,60 @@
 namespace vlt {
 
 Variable* Programs::FindVariable(Kind kind, std::string_view name, uint32_t index) {
-  CallData* call = in_.level->call.get();
-  if (!call) return nullptr;
-  for (auto set = call->sets.rbegin(); set != call->sets.rend(); ++set)
-    if (Variable* found = (*set)->variables.Of(kind).Find(name)) {
-      call->hasForeignCells = true;
-      return found;
+  const bool isGlobal = name.starts_with('%');
+  if (CallData* call = in_.level->call.get()) {
+    for (auto set = call->sets.rbegin(); set != call->sets.rend(); ++set)
+      if (Variable* found = (*set)->variables.Of(kind).Find(name)) {
+        call->hasForeignCells = true;
+        return found;
+      }
+    if (call->object && !isGlobal)
+      if (Variable* property = objects.FindProperty(kind, name, index)) return property;
+  }
+  return isGlobal || name.find('.') == name.npos ? nullptr : FindField(kind, name);
+}
+
+// OLD.NO$ is the field NO of what OLD$ holds: a property, a variable, an argument by the name that the caller
+// has for it, or a variable that all programs share.
+Variable* Programs::FindField(Kind kind, std::string_view name) {
+  if (name.starts_with('.')) return in_.channels->FieldInHand(kind, name.substr(1));
+  const size_t dot = name.find('.');
+  const std::string_view owner = name.substr(0, dot), field = name.substr(dot + 1);
+  auto fieldOf = [&](const Variable* record) {
+    return record && record->record ? record->record->fields.Find(kind, field) : nullptr;
+  };
+  CallData& call = CallDataOf(*in_.level);
+  if (call.object)
+    if (Variable* found = fieldOf(objects.FindProperty(Kind::Text, owner, kNoName))) return found;
+  const Variable* own = in_.level->variables->texts.Find(owner);
+  if (own && (own->flags & kTemplated))
+    if (Variable* found = fieldOf(own)) return found;
+  call.hasPlainNames = true;
+  for (Level* level = in_.level.get(); level; level = level->caller.get()) {
+    for (const Argument& argument : CallDataOf(*level).arguments) {
+      if (!argument.source || !argument.receiver || !(argument.receiver->flags & kTemplated))
+        continue;
+      std::string_view called = argument.source->name;
+      if (called.starts_with('%')) called.remove_prefix(1);
+      if (!EqualIgnoringCase(called, owner)) continue;
+      call.hasForeignCells = call.usesCallersNames = true;
+      if (Variable* found = fieldOf(argument.receiver)) return found;
     }
-  if (!call->object || name.starts_with('%') || name == ".") return nullptr;
-  return objects.FindProperty(kind, name, index);
+    if (!CallDataOf(*level).own) break;
+  }
+  if (Variable* found = in_.level->variables->Find(kind, name)) return found;
+  return fieldOf(in_.globals.texts.Find('%' + std::string(owner)));
+}
+
+void Programs::NamesChanged(const Variable& owner, bool hasNewFields) {
+  const CallData& call = CallDataOf(*in_.level);
+  if (!hasNewFields && !call.usesCallersNames) return;
+  const bool isGlobal = owner.name.starts_with('%');
+  for (Level* level = in_.level.get(); level; level = level->caller.get())
+    if (isGlobal || level->variables == in_.level->variables) level->ForgetCells();
+  if (!isGlobal) return;
+  for (const LoadedProgramPtr& program : cache.Programs())
+    for (const auto& level : program->spareLevels) level->ForgetCells();
 }
 
 void Programs::ClearProperties() {

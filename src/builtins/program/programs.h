@@ -22,6 +22,7 @@ class Programs final : public ObjectPort {
   explicit Programs(Interpreter& in) : objects(in), in_(in) {}
 
   Variable* FindVariable(Kind kind, std::string_view name, uint32_t index) override;
+  void NamesChanged(const Variable& owner, bool hasNewFields) override;
   int32_t Current() const override { return objects.Handle(objects.CurrentIndex()); }
   void ClearProperties() override;
   void SetPrecision(int places) override;
@@ -37,6 +38,7 @@ class Programs final : public ObjectPort {
   void MemberStatement(Cursor& c) override { vlt::MemberStatement(in_, c); }
   bool LeaveProgram(const Value* result) override;
   void LeaveAllPrograms() override;
+  void DestroyWaiting() override { objects.DestroyWaiting(); }
   void End() override;
   void OwnProgram() override { vlt::OwnProgram(in_); }
   void ClearProgram() override;
@@ -51,7 +53,7 @@ class Programs final : public ObjectPort {
   EntryMaps maps;
   Objects objects;
   std::vector<std::unique_ptr<MemberOwner>> memberOwners;  // of handles that are no objects
-  std::unique_ptr<DistantObjects> distant;  // null: the terminal is here
+  std::unique_ptr<DistantObjects> distant;                 // null: the terminal is here
   // CALL with a name that leads to another machine, in square brackets; false: it leads nowhere.
   bool (*callElsewhere)(Interpreter& in, std::string_view name, Arguments& arguments) = nullptr;
   void (*linkControls)(Interpreter& in, Cursor& c, int32_t from) = nullptr;  // DROP from TO ...
@@ -62,6 +64,8 @@ class Programs final : public ObjectPort {
   std::vector<std::shared_ptr<Program>> allLeft;  // when everything ended inside nested runs
 
  private:
+  Variable* FindField(Kind kind, std::string_view name);
+
   Interpreter& in_;
 };
 

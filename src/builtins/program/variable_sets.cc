@@ -64,8 +64,8 @@ void SaveDataStatement(Interpreter& in, Cursor& c) {
     while (c.Accept(Token::Comma)) AppendVariable(in, c.Name(), file);
   } else {
     for (Kind kind : {Kind::Number, Kind::Text})
-      for (auto& [key, variable] : in.level->variables->Of(kind))
-        if (HasSingleValue(variable)) AppendVariable(in, variable, file);
+      for (Variable* variable : in.level->variables->All(kind))
+        if (HasSingleValue(*variable)) AppendVariable(in, *variable, file);
   }
   size_t length = file.size() - kNativeHeader;
   WriteBig<uint16_t>(&file[kShortLength], length <= kLongestShort ? length : 0);
