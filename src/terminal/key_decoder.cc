@@ -6,8 +6,8 @@
 
 #include "base/encoding.h"
 #include "base/mnemonic_code.h"
-#include "terminal/key_definitions.h"
 #include "platform/clock.h"
+#include "terminal/key_definitions.h"
 
 namespace vlt {
 namespace {
@@ -107,8 +107,14 @@ size_t KeyDecoder::DecodeOne(std::string_view bytes) {
   if (lineFeedOfPair || c == 0) return 1;
   if (c == '\x7F') c = '\b';
   if (c == '\n') c = '\r';
-  ring_.Put({&c, 1});
-  return 1;
+  // Its mark may be a character of its own, as in an ü of two.
+  std::string letter(1, c);
+  std::string_view rest = bytes.substr(1);
+  const int32_t mark = rest.empty() || rest[0] >= 0 ? -1 : NextUtf8(rest);
+  const bool isJoined =
+      mark >= 0 && AppendByte(letter, static_cast<char32_t>(mark)) && letter.size() == 1;
+  ring_.Put({letter.data(), 1});
+  return isJoined ? bytes.size() - rest.size() : 1;
 }
 
 size_t KeyDecoder::DecodeCharacter(std::string_view bytes) {

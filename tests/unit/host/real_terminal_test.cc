@@ -12,9 +12,9 @@
 #include "base/encoding.h"
 #include "base/line_drawing.h"
 #include "core/lexicon_file.h"
+#include "platform/wait.h"
 #include "terminal/screen.h"
 #include "terminal/terminal.h"
-#include "platform/wait.h"
 
 namespace vlt {
 namespace {
@@ -319,6 +319,23 @@ TEST_F(RealTerminal, ShowsFilesByOneFilterAfterTheOther) {
   Await("README");
   Type("README Enter");
   Await("Chosen README");
+}
+
+TEST_F(RealTerminal, TakesLettersOfTwoCharactersAndNamesOfAnyLetters) {
+  std::filesystem::create_directories("letters/Łódź");
+  std::ofstream("letters/Łódź/size") << "found\n";
+  std::ofstream("letters.bas")
+      << "INPUT A$; PRINT A$,LEN(A$)\n"
+         "GET_FILE READ F$,\"letters\",\"Which?\"; OPEN (1)F$; READ (1)X$; PRINT X$\n"
+         "INPUT X$\n";
+  Start("letters.bas");
+  Type("-l 'Mu\u0308ller'");
+  Type("Enter");
+  Await("?ód?/");
+  Type("Down Enter");
+  Await("letters/?ód?");
+  Type("Down Enter");
+  Await("Müller 6\nfound");
 }
 
 TEST_F(RealTerminal, TellsWhereTheMouseWas) {
