@@ -25,10 +25,31 @@ bool ReadPlain(const Arithmetic& a, std::string_view text, Number& x) {
   return ParseNumber(settings, text, x);
 }
 
+// "1.234.567", but not "1234.5", "0.250" or "1.23".
+bool PartsThousands(std::string_view text) {
+  constexpr size_t kGroup = 3;
+  const auto digits = [&] { return std::min(text.find_first_not_of("0123456789"), text.size()); };
+  text.remove_prefix(std::min(text.find_first_of("0123456789."), text.size()));
+  const size_t first = digits();
+  if (first == 0 || first > kGroup || text[0] == '0') return false;
+  text.remove_prefix(first);
+  while (text.starts_with('.')) {
+    text.remove_prefix(1);
+    if (digits() != kGroup) return false;
+    text.remove_prefix(kGroup);
+  }
+  return true;
+}
+
 }  // namespace
 
 bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x) {
   return ReadPlain(a, Plain(a, text), x);
+}
+
+bool ReadWrittenNumber(const Arithmetic& a, std::string_view text, Number& x) {
+  const bool isPoint = a.thousands == '.' && text.find('.') != text.npos && !PartsThousands(text);
+  return isPoint ? ReadPlain(a, text, x) : ReadNumberField(a, text, x);
 }
 
 bool FitsNumberMask(const Arithmetic& a, std::string_view mask, std::string_view text,

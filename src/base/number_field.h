@@ -13,6 +13,10 @@ namespace vlt {
 // What such a field means. False when the text is no number; x is then unchanged.
 bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x);
 
+// The same for a text that a program writes there. It may come from STR( or a file, where the point is "." in every
+// country: a "." that cannot part thousands is one.
+bool ReadWrittenNumber(const Arithmetic& a, std::string_view text, Number& x);
+
 // Whether the mask has room for a text that is a number, or (while it is being typed) may become
 // one.
 enum class Typing { kGoesOn, kDone };

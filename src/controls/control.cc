@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "drawing/font_text.h"
 #include "controls/controls.h"
+#include "drawing/font_text.h"
 #include "terminal/forms.h"
 #include "terminal/screen.h"
 
@@ -34,14 +34,14 @@ Control::~Control() {
 void Control::Hide(bool hide) {
   if (!hide && StaysHidden()) return;
   isHidden_ = hide;
-  owner_.KeepFocusReachable();
+  owner_.focus().KeepReachable();
   ShowState();
 }
 
 void Control::Disable(bool disable) {
   if (!disable && HasOption('d')) return;
   isDisabled_ = disable;
-  owner_.KeepFocusReachable();
+  owner_.focus().KeepReachable();
   ShowState();
 }
 
@@ -70,7 +70,7 @@ bool Control::DoAsAnyControl(const ControlRequest& request) {
     case Token::Goto:
       if (IsHidden()) Fail(Error::NotAllowed);
       Disable(false);
-      if (!IsDisabled()) owner_.SetFocus(this);
+      if (!IsDisabled()) owner_.focus().Give(this, MovedBy::kProgram);
       return true;
     case Token::SetFocus:
       focusValue = request.focusValue;

@@ -2,12 +2,12 @@
 // statements of controls read.
 #include "builtins/program/programs.h"
 #include "channels/channels.h"
-#include "core/parameter_names.h"
 #include "controls/kinds/component.h"
 #include "controls/properties.h"
 #include "controls/register.h"
 #include "controls/remote_controls.h"
 #include "controls/statements.h"
+#include "core/parameter_names.h"
 #include "terminal/screen.h"
 
 namespace vlt::gui {
@@ -161,7 +161,7 @@ void SetFocusStatement(Interpreter& in, Cursor& c) {
   const bool again = c.Accept(Token::Retry);
   const int number = c.Integer(-kHighestWidget, kHighestWidget);
   c.ErrClause();
-  controls.Focus(number, again);
+  controls.FocusOn(number, again);
 }
 
 // DROP 30 TO 31 RETURN 500: items can be dragged from one to the other.

@@ -22,10 +22,14 @@ struct WindowControls : WindowAddition {
 
 }  // namespace
 
-Controls::Controls(Terminal& terminal) : terminal_(terminal) {
+Controls::Controls(Terminal& terminal) : terminal_(terminal), focus_(*this, terminal) {
   if (!terminal.forms()) return;
   terminal.forms()->onEvent = [this](const ui::Event& event) { return Take(event); };
-  terminal.forms()->onFocus = [this] { return TakeFocus(); };
+  terminal.forms()->onFocus = [this] { return focus_.Show(); };
+  terminal.forms()->stopsProgram = [this](ui::Id view) {
+    const Control* control = FindShown(view);
+    return control && control->number == kBreakKey;
+  };
   terminal.forms()->onCellSize = [this] {
     ForAll([](Control& control) { control.Place(), control.ShowLook(); });
   };
@@ -34,6 +38,7 @@ Controls::Controls(Terminal& terminal) : terminal_(terminal) {
 Controls::~Controls() {
   if (Forms* forms = terminal_.forms()) {
     forms->onEvent = nullptr, forms->onFocus = nullptr, forms->onCellSize = nullptr;
+    forms->stopsProgram = nullptr;
   }
   for (const auto& window : terminal_.screen().windows())
     GlobalOf(*window).clear(), ListOf(*window).clear();
@@ -276,24 +281,28 @@ void Controls::Renumber(int from, int to) {
 }
 
 void Controls::Remove(Control& control) {
-  if (&control == focused_) DropFocus();
+  if (focus_.now() == &control) focus_.Drop();
   for (List* list : {&ListOf(*control.window), &GlobalOf(*control.window)})
     if (std::erase_if(*list, [&](const auto& c) { return c.get() == &control; })) return;
 }
 
 void Controls::Forget(Control& control) {
-  if (focused_ == &control) focused_ = nullptr;
-  if (left_ == &control) left_ = nullptr;
+  focus_.Forget(control);
   if (usedLast == &control) usedLast = nullptr;
   std::erase(stale_, &control);
-  std::erase_if(kept_, [&](const auto& kept) { return kept.second == &control; });
   std::erase_if(links_,
                 [&](const Link& link) { return link.from == &control || link.to == &control; });
 }
 
 void Controls::Cleared(TextWindow& window) {
-  if (focused_ && focused_->window == &window) DropFocus();
+  if (focus_.now() && focus_.now()->window == &window) focus_.Drop();
   ListOf(window).clear();
+}
+
+bool Controls::Has(const Control& control) {
+  bool has = false;
+  ForAll([&](const Control& other) { has = has || &other == &control; });
+  return has;
 }
 
 void Controls::ShowLater(Control& control) {
@@ -301,14 +310,14 @@ void Controls::ShowLater(Control& control) {
 }
 
 void Controls::ShowChanges() {
-  FollowWindows();
+  focus_.FollowWindows();
   ShowReach();
   ForAll([](Control& control) { control.RenewPictures(); });
   for (Control* control : std::exchange(stale_, {})) control->ShowChanges();
 }
 
 void Controls::InputCleared() {
-  heard_.clear();
+  focus_.ForgetKeys();
   ForAll([](Control& control) { control.ForgetEvents(); });
 }
 

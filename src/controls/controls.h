@@ -2,15 +2,14 @@
 // do in them becomes values that end the program's next input.
 #pragma once
 
-#include <deque>
 #include <functional>
-#include <map>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "base/number.h"
 #include "controls/control.h"
+#include "controls/focus.h"
 #include "terminal/terminal.h"
 #include "terminal/text_window.h"
 
@@ -21,6 +20,8 @@ class Interpreter;
 namespace vlt::gui {
 
 class RemoteControls;
+
+constexpr int kBreakKey = -1001;  // the number of a control that interrupts the program
 
 struct ControlKind {
   int number;         // as programs and stored requests know it
@@ -63,13 +64,14 @@ class Controls : public TerminalAddition {
   void Renumber(int from, int to);
   void Remove(Control& control);
   void Forget(Control& control);
+  bool Has(const Control& control);
   void Cleared(TextWindow& window) override;
   static bool IsGlobal(const Control& control);
   bool IsUsable(const Control& control) const;
   void ShowLater(Control& control);
   void ShowChanges() override;
   void InputCleared() override;
-  bool TellFirst(std::string_view key) override;
+  bool TellFirst(std::string_view key) override { return focus_.TellFirst(key); }
   bool HasLetter(char letter) override { return FindLetter(letter) != nullptr; }
   bool TakeSpareKey(std::string_view key) override;
 
@@ -85,25 +87,17 @@ class Controls : public TerminalAddition {
   void ForAll(const std::function<void(Control&)>& visit);  // of all windows
 
   // SET_FOCUS; 0 is the terminal itself. `again`: it is to tell of itself when it is left, changed or not.
-  void Focus(int number, bool again = false);
-  Control* focused() { return focused_; }
-  int lastGained = 0, lastLost = 0;  // the numbers of those that had it last
-  int rightClicked = 0;              // until a menu has opened there
-  int lastHelped = 0;                // on which somebody wished for help
-  int FocusedNumber();               // 0: the terminal itself
-  void SetFocus(Control* control, bool byMouse = false);
-  void MoveFocus(bool back);  // as Tab does
-  void KeepFocusReachable();  // a control that cannot be reached any more leaves it to the terminal
+  void FocusOn(int number, bool again = false);
+  int FocusedNumber();  // 0: the terminal itself
+  FocusKeeper& focus() { return focus_; }
+  int rightClicked = 0;  // until a menu has opened there
+  int lastHelped = 0;    // on which somebody wished for help
 
   // The program's next input ends with this value. -1001 interrupts the program.
   void Queue(int value);
   void QueueOnce(int value);  // unless it waits there
 
  private:
-  void DropFocus();  // whoever had it goes, and reports nothing any more
-  void FollowWindows();
-  bool ReportChange(std::string_view key);
-  bool LeaveBy(std::string_view key);
   Control* FindShown(ui::Id view);
   static List& ListOf(TextWindow& window);
   static List& GlobalOf(TextWindow& window);  // those for all windows that stand in this one
@@ -113,7 +107,6 @@ class Controls : public TerminalAddition {
   Control* FindButton(ButtonRequest& request);
   bool Take(const ui::Event& event);
   bool TakeSignal(const ui::Event& event);
-  bool TakeFocus();
   Control* FindLetter(char letter);
   bool TakeLetter(char letter);
   bool IsPrograms(const ui::Event& event);
@@ -127,13 +120,7 @@ class Controls : public TerminalAddition {
   Terminal& terminal_;
   std::vector<Link> links_;
   std::vector<Control*> stale_;
-  int currentWindow_ = 0;
-  std::map<int, Control*> kept_;  // by window: what had the keyboard when another one was opened
-  Control* focused_ = nullptr;
-  Control* left_ = nullptr;        // had it last: Tab goes on from there
-  bool tabWaits_ = false;          // until the program has heard of a changed field
-  std::deque<std::string> heard_;  // keys that wait for the program, of which controls have heard
-  int owedValue_ = 0;              // of the focus that a click has moved, until the mouse is let go
+  FocusKeeper focus_;
 };
 
 }  // namespace vlt::gui

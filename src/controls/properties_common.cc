@@ -1,12 +1,12 @@
 // Place, state and looks: what all kinds have.
 #include "base/text.h"
-#include "drawing/font_text.h"
 #include "controls/kinds/button.h"
 #include "controls/kinds/field.h"
 #include "controls/kinds/kinds.h"
 #include "controls/kinds/list.h"
 #include "controls/kinds/tree.h"
 #include "controls/properties.h"
+#include "drawing/font_text.h"
 
 namespace vlt::gui {
 namespace {
@@ -32,8 +32,9 @@ void Enabled(PropertyCall& c) {
 }
 
 void Focus(PropertyCall& c) {
-  if (!c.writes) return c.Give(Number(c.controls.focused() == &c.control));
-  c.controls.Focus(c.Integer() ? c.control.number : 0);
+  c.controls.focus().FollowWindows();
+  if (!c.writes) return c.Give(Number(c.controls.focus().now() == &c.control));
+  c.controls.FocusOn(c.Integer() ? c.control.number : 0);
 }
 
 void Font(PropertyCall& c) {

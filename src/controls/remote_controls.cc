@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "base/number_text.h"
-#include "devices/remote/answers.h"
 #include "controls/kinds/chart/chart_control.h"
 #include "controls/kinds/kinds.h"
 #include "controls/statements.h"
+#include "devices/remote/answers.h"
 
 namespace vlt::gui {
 namespace {
@@ -576,7 +576,7 @@ void AnswerRename(RemoteCall& call) {
 
 void AnswerFocus(RemoteCall& call) {
   Controls& controls = ControlsOf(call.in);
-  if (call.code != 'R') return controls.Focus(call.fields.Short(), call.code == kAgain);
+  if (call.code != 'R') return controls.FocusOn(call.fields.Short(), call.code == kAgain);
   FieldWriter answer(kOwnLevel);
   answer.Short(controls.FocusedNumber());
   call.answer = std::move(answer.bytes);

@@ -12,11 +12,11 @@
 #include "base/error.h"
 #include "core/cursor.h"
 #include "core/value.h"
+#include "platform/wait.h"
 
 namespace vlt {
 
 class Interpreter;
-class WaitPoint;
 struct ErrorInfo;
 struct Line;
 struct Step;
@@ -174,9 +174,10 @@ class HostPort {
   virtual WaitPoint& waitPoint();
   // Shows what was printed, then serves until done() or the time is over (negative: without end), or
   // until a signal waits to be served. The last answer of done().
-  virtual bool WaitFor(const std::function<bool()>& done, int hundredths);
-  void Wait(int hundredths) {
-    WaitFor([] { return false; }, hundredths);
+  virtual bool WaitFor(const std::function<bool()>& done, int hundredths,
+                       Awaited what = Awaited::kAnything);
+  void Wait(int hundredths, Awaited what = Awaited::kAnything) {
+    WaitFor([] { return false; }, hundredths, what);
   }
   virtual void PreInput(int /*code*/) {}          // a control code for the next input
   virtual void Log(std::string_view /*text*/) {}  // to the file that the settings name

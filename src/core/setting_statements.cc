@@ -28,7 +28,7 @@ void WaitStatement(Interpreter& in, Cursor& c) {
   c.ErrClause();
   if (hundredths < 0 || hundredths > kLongest) RaiseError(in, Error::Range);
   in.channels->Flush();
-  in.host->Wait(hundredths);
+  in.host->Wait(hundredths, Awaited::kTime);
 }
 
 void SetParameterStatement(Interpreter& in, Cursor& c) {

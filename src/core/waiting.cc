@@ -10,10 +10,10 @@ WaitPoint& HostPort::waitPoint() {
   return *ownWaitPoint_;
 }
 
-bool HostPort::WaitFor(const std::function<bool()>& done, int hundredths) {
+bool HostPort::WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) {
   bool isDone = false;
   waitPoint().Until([&] { return (isDone = done()) || SignalWaits(); },
-                    hundredths < 0 ? WaitPoint::kForever : hundredths * 10);
+                    hundredths < 0 ? WaitPoint::kForever : hundredths * 10, what);
   return isDone;
 }
 

@@ -66,9 +66,11 @@ void ScriptedUser::PlayNext() {
     terminal_.ring().ended = true;
     return;
   }
-  const std::string step = std::move(steps_.front());
-  steps_.pop_front();
-  Play(step);
+  do {
+    const std::string step = std::move(steps_.front());
+    steps_.pop_front();
+    Play(std::string_view(step).substr(step.starts_with("+ ") ? 2 : 0));
+  } while (!steps_.empty() && steps_.front().starts_with("+ "));
 }
 
 void ScriptedUser::Play(std::string_view step) {

@@ -9,7 +9,8 @@
 //     size 100,30       close                  picture NAME      screen NAME (all windows, in X)
 //
 // One is played each time the program waits for a person and nothing else is left to do. So there is
-// no sleeping, and a busy machine changes nothing. Behind the last one reads end as in a script.
+// no sleeping, and a busy machine changes nothing. A step behind "+ " is done together with the one before it, by
+// somebody who types ahead. Behind the last one reads end as in a script.
 #pragma once
 
 #include <cstdint>

@@ -60,7 +60,8 @@ class Session::Port : public HostPort {
     Terminal& terminal = TerminalOf(session_.in_);
     terminal.FlushNowAndThen();
     session_.in_.channels->FlushNowAndThen();
-    if (IsWindow() ? IsWindowDue() : !timers_.empty() || attendsInput_) session_.wait_.Serve(0);
+    if (IsWindow() ? IsWindowDue() : !timers_.empty() || attendsInput_)
+      session_.wait_.Serve(0, Asked(Awaited::kAnything));
     if (terminal.IsGone() && !session_.in_.parameters[param::kOutlivesTerminal])
       EndInterpreter(session_.in_);
   }
@@ -80,13 +81,13 @@ class Session::Port : public HostPort {
     question.settings = answer.text;
     return answer.button != 0;
   }
-  bool WaitFor(const std::function<bool()>& done, int hundredths) override {
+  bool WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) override {
     // What events print meanwhile is to be seen meanwhile.
     const auto isShownAndDone = [&] {
       TerminalOf(session_.in_).Flush();
       return done();
     };
-    const bool isDone = HostPort::WaitFor(isShownAndDone, hundredths);
+    const bool isDone = HostPort::WaitFor(isShownAndDone, hundredths, Asked(what));
     session_.in_.Request(0);
     return isDone;
   }
@@ -145,6 +146,8 @@ class Session::Port : public HostPort {
     const Terminal::Kind kind = session_.terminal_.kind();
     return kind == Terminal::Kind::kWindow || kind == Terminal::Kind::kRemote;
   }
+  // A program that hears of input by an event asks for it all the time.
+  Awaited Asked(Awaited what) { return attendsInput_ && !HasKey() ? Awaited::kPeople : what; }
   // A window lives on while a program computes; to look costs more than a statement. It gets its first picture
   // when the terminal shows again what was printed, else that would be empty.
   bool IsWindowDue() {

@@ -2,19 +2,19 @@
 #include "host/terminal_functions.h"
 
 #include "base/bytes.h"
+#include "base/mnemonic_code.h"
 #include "base/text.h"
 #include "channels/channels.h"
-#include "base/mnemonic_code.h"
-#include "core/parameter_names.h"
 #include "controls/statements.h"
+#include "core/parameter_names.h"
 #include "host/remote/remote_terminal.h"
+#include "host/terminal_channel.h"
 #include "terminal/forms.h"
 #include "terminal/input_ring.h"
 #include "terminal/key_definitions.h"
 #include "terminal/mnemonics.h"
 #include "terminal/screen.h"
 #include "terminal/view.h"
-#include "host/terminal_channel.h"
 
 namespace vlt {
 
@@ -264,10 +264,10 @@ std::string PointerStatusText(Terminal& terminal) {
     auto number = [&status](size_t offset, int id) {
       WriteBig<uint16_t>(&status[offset], static_cast<uint16_t>(id));
     };
-    number(17, controls.focused() ? controls.focused()->number : 0);
-    number(19, controls.lastGained);
+    number(17, controls.FocusedNumber());
+    number(19, controls.focus().lastGained);
     number(22, controls.lastHelped);
-    number(24, controls.lastLost);
+    number(24, controls.focus().lastLost);
   }
   const MouseState& mouse = terminal.mouse();
   const TextWindow& w = terminal.screen().window();

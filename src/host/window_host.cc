@@ -10,15 +10,15 @@
 #include "drawing/mnemonic_stream.h"
 #include "drawing/window_mnemonics.h"
 #include "host/process_dump.h"
-#include "terminal/dialogs.h"
-#include "terminal/forms.h"
-#include "terminal/key_definitions.h"
-#include "terminal/terminal.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/process.h"
 #include "platform/wait.h"
+#include "terminal/dialogs.h"
+#include "terminal/forms.h"
+#include "terminal/key_definitions.h"
+#include "terminal/terminal.h"
 
 namespace vlt {
 
@@ -41,7 +41,8 @@ WindowHost::WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, 
       commandWindow_(debugger, terminal, view) {
   view.menuAdditions = [this] { return Menu(); };
   view.onEvent = [this](const ui::Event& event) {
-    clicks_ += event.kind == ui::Event::kPress || event.kind == ui::Event::kPressed;
+    clicks_ += event.kind == ui::Event::kPress || event.kind == ui::Event::kPressed ||
+               event.kind == ui::Event::kClickWaits;
     return (state_ && state_->Take(event)) || debuggerWindows_.Take(event) ||
            commandWindow_.Take(event) || TakeMenuKey(event);
   };

@@ -90,6 +90,18 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   auto forms = std::make_unique<WindowForms>(system, shown, *settings);
   auto commands = std::make_shared<WindowCommands>(*terminal, shown, system, wait, *settings);
   auto mouse = std::make_shared<WindowMouse>(*terminal, shown, *commands);
+  // What can stop a program never waits for it, and what is the window's own business only for keys before it.
+  system.passes = [&shown, controls = forms.get(), t = terminal.get()](const ui::Event& event,
+                                                                       ui::Id frame, bool isFirst) {
+    const bool isProgramsWindow = shown.HasFrame(frame);
+    if (!isProgramsWindow || event.source == 0) return true;
+    const bool isCopy = event.code == 'C' && event.modifiers & ui::kControl;
+    if (event.kind == ui::Event::kKey)
+      return (isCopy || event.code == ui::kKeyMenu) && shown.HasPane(event.source);
+    const bool isRead = t->keys().MouseWanted() || t->screen().window().keys.MouseWanted();
+    return (shown.HasPane(event.source) && !isRead && isFirst) ||
+           (controls->stopsProgram && controls->stopsProgram(event.source));
+  };
   wait.OnEvents([&wait, &shown, settings, input, commands, mouse, answers = dialogs.get(),
                  controls = forms.get(), t = terminal.get()] {
     bool isChanged = false;

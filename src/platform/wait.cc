@@ -191,7 +191,7 @@ void WaitPoint::Rest() {
   if (TakeWish(wake)) wasWoken_ = true;
 }
 
-void WaitPoint::Serve(int milliseconds) {
+void WaitPoint::Serve(int milliseconds, Awaited what) {
   if (running_ == 0) entries_.remove_if([](const Entry& entry) { return entry.number == 0; });
   std::vector<Watched> watched = {{wakeDescriptor_, true}};
   std::vector<Entry*> watching = {nullptr};
@@ -207,8 +207,10 @@ void WaitPoint::Serve(int milliseconds) {
   }
   if (std::exchange(wasWoken_, false)) limit = 0;
 
+  awaited_ = what;
   Sleep(watched,
         limit == INT64_MAX ? kForever : static_cast<int>(std::min<int64_t>(limit, INT_MAX)));
+  awaited_ = Awaited::kAnything;
 
   TakeWish(watched[0]);
   for (size_t i = 1; i < watched.size(); ++i)

@@ -27,6 +27,14 @@ struct Watched {
   bool ready = false;
 };
 
+// What somebody waits for. Only people have to be patient for the others: a window keeps their keys and clicks
+// until the program asks for them.
+enum class Awaited {
+  kAnything,
+  kTime,  // the program has nothing to do
+  kPeople,
+};
+
 class WaitPoint {
  public:
   using Handler = std::function<void()>;
@@ -55,11 +63,11 @@ class WaitPoint {
 
   // Waits until something happens, at most that long, and serves all that has. A signal and Wake
   // end it too. 0 only serves what is ready.
-  void Serve(int milliseconds);
+  void Serve(int milliseconds, Awaited what = Awaited::kAnything);
 
   // Serves until done() or the time is over; the last answer of done().
   template <typename Done>
-  bool Until(Done done, int milliseconds = kForever);
+  bool Until(Done done, int milliseconds = kForever, Awaited what = Awaited::kAnything);
 
   // Tries again and again, without a handler and so without program code: for waits in the midst of
   // a change. False when the time is over, or a signal waits to be served.
@@ -85,6 +93,8 @@ class WaitPoint {
  protected:
   // Until one of these is ready or the time is over; negative: without end. May return early.
   virtual void Sleep(std::span<Watched> watched, int milliseconds);
+  // Of the sleep that begins. Program code that a handler runs meanwhile waits for something of its own.
+  Awaited awaited() const { return awaited_; }
 
  private:
   struct Entry;
@@ -100,16 +110,17 @@ class WaitPoint {
   int lastNumber_ = 0;
   int running_ = 0;
   int wakeDescriptor_ = -1;
+  Awaited awaited_ = Awaited::kAnything;
   bool wasWoken_ = false;  // while nothing was served: the next wait is the one that ends
 };
 
 template <typename Done>
-bool WaitPoint::Until(Done done, int milliseconds) {
+bool WaitPoint::Until(Done done, int milliseconds, Awaited what) {
   int64_t end = milliseconds < 0 ? INT64_MAX : Now() + milliseconds;
   while (!done()) {
     int64_t left = std::max<int64_t>(end - Now(), 0);  // a negative time would never end
     if (left == 0 && milliseconds != 0) return false;
-    Serve(milliseconds < 0 ? kForever : static_cast<int>(left));
+    Serve(milliseconds < 0 ? kForever : static_cast<int>(left), what);
     if (milliseconds == 0) return done();
   }
   return true;

@@ -43,7 +43,8 @@ class Forms {
 
   // Something was done in one of these views. False for a key that the program should get.
   std::function<bool(const ui::Event& event)> onEvent;
-  std::function<void()> onCellSize;  // places have to be worked out anew
+  std::function<bool(ui::Id view)> stopsProgram;  // whether a click there does
+  std::function<void()> onCellSize;               // places have to be worked out anew
   // The current text window gets the keyboard, unless one of its controls takes it.
   std::function<bool()> onFocus;
 };

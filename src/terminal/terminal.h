@@ -132,7 +132,9 @@ class Terminal {
   // For who passes keys on to another machine. Waits for a key or for done(); `isAwaited`: a program there
   // waits for one.
   void AwaitKey(const std::function<bool()>& done, bool isAwaited);
-  std::string TakeKey();  // the next one that is no control's; empty when none waits
+  // The next one that is no control's; empty when none waits. Unless a program asks, what controls may want waits too:
+  // it may be about to move the focus.
+  std::string TakeKey(bool isAsked);
   // Somebody waits in one of these: program code that runs meanwhile must leave the terminal alive.
   bool IsReading() const;
   void TypeAhead(TypedAhead line, bool first = false);

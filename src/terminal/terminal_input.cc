@@ -5,11 +5,11 @@
 #include "base/encoding.h"
 #include "base/number.h"
 #include "base/text.h"
+#include "platform/signals.h"
 #include "terminal/input_field.h"
 #include "terminal/line_editor.h"
 #include "terminal/terminal_parts.h"
 #include "terminal/text_forms.h"
-#include "platform/signals.h"
 
 namespace vlt {
 namespace {
@@ -18,7 +18,7 @@ constexpr char kInterruptKey = 3;
 constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
 constexpr std::string_view kControlEvent("\0\x80", 2);
 constexpr size_t kMuchTypedAhead = size_t{1} << 20;
-constexpr int kRest = 50;  // milliseconds
+constexpr int kRest = 50, kRecently = 1000;  // milliseconds
 
 int Milliseconds(int hundredths) {
   return hundredths < 0 ? WaitPoint::kForever : hundredths * 10;
@@ -90,13 +90,12 @@ Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit,
     return (!ring.IsEmpty() && !ring.isUntold) || InterruptPending() || ended;
   };
   if (kind == Kind::kHidden && !awaitsEvents && timeLimit < 0 && !done()) return Waited::kEnd;
-  if (!wait.Until(done, Milliseconds(timeLimit))) return Waited::kTimeLimit;
+  if (!wait.Until(done, Milliseconds(timeLimit), Awaited::kPeople)) return Waited::kTimeLimit;
   if (ended) return Waited::kEnd;
   if (!InterruptPending()) return Waited::kKey;
   // What was typed before Ctrl-C is not meant for whatever reads next.
   ClearInterrupt();
-  if (console) TakeKeys();
-  ring.Clear();
+  ForgetKeys();
   return Waited::kInterrupt;
 }
 
@@ -149,11 +148,16 @@ Terminal::Parts::Waited Terminal::Parts::ReadSequence(int timeLimit, std::string
   return Waited::kKey;
 }
 
-void Terminal::Parts::ClearInput() {
+void Terminal::Parts::ForgetKeys() {
   if (addition) addition->InputCleared();
   if (console) TakeKeys();
   decoder.GiveUp();
+  view->ForgetKeys();
   ring.Clear();
+}
+
+void Terminal::Parts::ClearInput() {
+  ForgetKeys();
   std::erase_if(ahead, [](const TypedAhead& line) { return !line.stays; });
 }
 
@@ -460,20 +464,34 @@ void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {
   std::optional<Reading> reading;
   if (isAwaited) reading.emplace(p.reading);
   p.AskForMouse();
-  p.wait.Until([&] {
+  const auto isDone = [&] {
     p.Show();
     if (p.kind == Kind::kStream && isAwaited && p.ring.IsEmpty()) p.TypeScript();
-    return done() || !p.ring.IsEmpty() || (isAwaited && p.ring.ended);
-  });
+    return done() || (!p.ring.IsEmpty() && !p.isHeldBack) || (isAwaited && p.ring.ended);
+  };
+  if (isAwaited) p.isHeldBack = false;
+  if (isAwaited) {
+    p.wait.Until(isDone, WaitPoint::kForever, Awaited::kPeople);
+  } else if (!p.wait.Until(isDone, kRecently, Awaited::kTime)) {
+    p.wait.Until(
+        isDone);  // a program there that only looks at its fields would have asked for one by now
+  }
 }
 
-std::string Terminal::TakeKey() {
+std::string Terminal::TakeKey(bool isAsked) {
   Parts& p = *parts_;
   while (!p.ring.IsEmpty()) {
     p.isUnread = false;
     std::string key = p.TakeEvent();
     const KeyDefinition* definition = p.Find(key);
     const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);
+    const bool mayMove = !definition && p.addition && !ControlEventOf(key);
+    if (!isAsked && !isPrograms &&
+        (mayMove || (p.forms && p.forms->HasControls(p.screen.window())))) {
+      p.ring.PutBack(key);
+      p.isHeldBack = true;
+      return {};
+    }
     if (p.forms && !isPrograms && p.forms->TakeKey(key)) continue;
     if (!definition && p.addition && p.addition->TakeSpareKey(key)) continue;
     return key;

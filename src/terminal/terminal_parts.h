@@ -6,6 +6,9 @@
 #include <string>
 
 #include "drawing/mnemonic_stream.h"
+#include "platform/console.h"
+#include "platform/standard_streams.h"
+#include "platform/wait.h"
 #include "terminal/input_ring.h"
 #include "terminal/key_decoder.h"
 #include "terminal/key_definitions.h"
@@ -13,9 +16,6 @@
 #include "terminal/screen.h"
 #include "terminal/terminal.h"
 #include "terminal/view.h"
-#include "platform/console.h"
-#include "platform/standard_streams.h"
-#include "platform/wait.h"
 
 namespace vlt {
 
@@ -69,6 +69,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void Listen();
   void StopListening();
   void TakeKeys();
+  void ForgetKeys();  // that nobody has read yet
   void RestFromInput();
   void AskForMouse();
 
@@ -112,6 +113,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool insertMode = true;
   int reading = 0;
   bool mouseAsked = false;
+  bool isHeldBack = false;                        // the next key, until a program elsewhere asks
   TextForms* forms = nullptr;                     // of a text terminal
   int watch = 0, escapeTimer = 0, restTimer = 0;  // numbers at the wait point; 0: none
 

@@ -7,8 +7,8 @@
 
 #include "drawing/canvas.h"
 #include "drawing/mnemonic_stream.h"
-#include "terminal/screen.h"
 #include "platform/console.h"
+#include "terminal/screen.h"
 #include "ui/system.h"
 
 namespace vlt {
@@ -62,6 +62,7 @@ class View {
   // What people see of the current window when it stands alone, else of all; empty without a picture.
   virtual Picture Capture(Screen&) { return {}; }
   virtual TerminalCopy* copy() { return nullptr; }
+  virtual void ForgetKeys() {}                   // that wait with the window system
   virtual void AwaitsKey() {}                    // nothing more happens until somebody types
   virtual bool IsGone() const { return false; }  // nobody looks any more
   virtual Size cell() const { return {1, 1}; }   // of a character, in points

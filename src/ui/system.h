@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -75,6 +76,7 @@ struct Event {  // what a person or the desktop did
     kClosed,       // a list that dropped: somebody clicked elsewhere
     kSignalled,    // a widget has something to tell (component.h)
     kDropped,      // rows of other were dragged here; code: the row below the mouse, or -1
+    kClickWaits,   // a click is held
   } kind = kKey;
   Id source = 0, other = 0;
   int code = 0, modifiers = 0, x = 0, y = 0;
@@ -117,10 +119,10 @@ struct Question {
   // Files: where to begin, and "Texts (*.txt *.csv)" for each choice of names.
   std::string folder, name;
   std::vector<std::string> filters;
-  std::string extension;  // of a file to save that was named without one
-  bool mayBeNew = false;  // a file to open need not be there yet
+  std::string extension;              // of a file to save that was named without one
+  bool mayBeNew = false;              // a file to open need not be there yet
   bool asksBeforeOverwriting = true;  // which is up to whoever asks
-  Font font;  // to begin with; the answer is one of fixed pitch
+  Font font;                          // to begin with; the answer is one of fixed pitch
   Id owner = 0;
 };
 
@@ -237,8 +239,14 @@ class System {  // one for the process, made by libvltui; the tests have a fake 
   // Sleeps until a descriptor is ready, something was noted, Wake was called or the time is over.
   // Negative: no end. Windows live on meanwhile, and no program code runs.
   virtual void Sleep(std::span<Watched> descriptors, int milliseconds) = 0;
-  virtual bool Take(Event& next) = 0;         // in the order in which they happened
-  virtual void HoldKeys(bool on) = 0;         // keys stay with the window system until it is over
+  virtual bool Take(Event& next) = 0;  // in the order in which they happened
+  // Keys and clicks stay with the window system until it is over. They then belong to whatever has the keyboard
+  // by that time.
+  virtual void HoldKeys(bool on) = 0;
+  virtual void ForgetKeys() = 0;  // that are held
+  // Whether one of them does not wait, such as a click that stops the program: kKey or kPress, as the view in that
+  // frame would note it; source 0 is the button of the window's own menu. `isFirst`: none was held before.
+  std::function<bool(const Event& event, Id frame, bool isFirst)> passes;
   virtual void Play(const Event& event) = 0;  // as if a person had done it
 
   virtual std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame* owner) = 0;

@@ -1,7 +1,7 @@
 #include "window/window_dialogs.h"
 
-#include "terminal/input_ring.h"
 #include "platform/signals.h"
+#include "terminal/input_ring.h"
 
 namespace vlt {
 
@@ -21,7 +21,7 @@ const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
     terminal_.Flush();  // what events have printed meanwhile
     return answers_.contains(asked) || SignalWaits() || terminal_.ring().ended;
   };
-  wait_.Until(done, milliseconds);
+  wait_.Until(done, milliseconds, Awaited::kPeople);
   isWaiting = before;
   system_.Close(asked);
   const auto answer = answers_.find(asked);

@@ -180,6 +180,10 @@ TextWindow* WindowView::WindowOf(const Screen& screen, ui::Id view) const {
   return nullptr;
 }
 
+bool WindowView::HasPane(ui::Id view) const {
+  return std::ranges::any_of(windows_, [&](const Shown& shown) { return shown.pane->Has(view); });
+}
+
 bool WindowView::CellAt(ui::Id pane, Point place, Point& cell) const {
   for (const Shown& shown : windows_) {
     if (!shown.pane->Has(pane)) continue;

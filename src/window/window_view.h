@@ -6,12 +6,12 @@
 #include <vector>
 
 #include "terminal/view.h"
+#include "ui/system.h"
 #include "window/inner_frame.h"
 #include "window/menu_action.h"
 #include "window/stage.h"
 #include "window/window_pane.h"
 #include "window/window_settings.h"
-#include "ui/system.h"
 
 namespace vlt {
 
@@ -23,6 +23,7 @@ class WindowView : public View {
   void Show(Screen& screen) override;
   void ShowMeanwhile(Screen& screen) override;
   void Bell() override { system_.Beep(); }
+  void ForgetKeys() override { system_.ForgetKeys(); }
   bool Draw(Screen& screen, uint8_t kind, std::string_view data) override;
   void ClearDrawings(Screen& screen) override;
   Picture Capture(Screen& screen) override;
@@ -67,6 +68,7 @@ class WindowView : public View {
 
   // The cell of the screen below a point of one of the panes; false for another view.
   bool CellAt(ui::Id pane, Point place, Point& cell) const;
+  bool HasPane(ui::Id view) const;                                // of a text window
   TextWindow* WindowOf(const Screen& screen, ui::Id view) const;  // by its pane or frame
   InnerFrame* InnerFrameOf(ui::Id view) const;                    // null for any other view
   Box WordAt(const Screen& screen, ui::Id pane, Point cell) const;

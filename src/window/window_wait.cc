@@ -28,13 +28,29 @@ bool WindowWait::Look(std::vector<Watched>& outside, int milliseconds) {
          std::any_of(outside.begin(), outside.end(), [](const Watched& w) { return w.ready; });
 }
 
+// What is typed belongs to whatever the program asks for next. One that only looks at its fields never asks, and has
+// nothing else to do. Gives for how long to sleep.
+int WindowWait::HoldKeys(int milliseconds) {
+  constexpr int kPatience = 4000;
+  if (awaited() == Awaited::kPeople) idle_ = 0;
+  const bool isIdle = awaited() == Awaited::kTime;
+  const bool isAsked = awaited() == Awaited::kPeople || (isIdle && idle_ >= kPatience);
+  const bool holds = !isAsked || !events_.empty();  // what was done before comes first
+  system_.HoldKeys(holds);
+  if (!holds || !isIdle) return milliseconds;
+  const int left = static_cast<int>(kPatience - idle_);
+  return milliseconds < 0 ? left : std::min(milliseconds, left);
+}
+
 void WindowWait::Sleep(std::span<Watched> watched, int milliseconds) {
   std::vector<Watched> outside;  // all but that one
   for (const Watched& w : watched)
     if (w.descriptor != kEvents) outside.push_back(w);
-  if (!events_.empty()) milliseconds = 0;
-  if (onIdle && milliseconds != 0 && (Look(outside, 0) || onIdle())) milliseconds = 0;
-  Look(outside, milliseconds);
+  milliseconds = HoldKeys(events_.empty() ? milliseconds : 0);
+  const int64_t begin = Now();
+  const bool isPlayed = onIdle && awaited() == Awaited::kPeople && milliseconds != 0;
+  if (!isPlayed || !Look(outside, 0)) Look(outside, isPlayed && onIdle() ? 0 : milliseconds);
+  if (awaited() == Awaited::kTime) idle_ += Now() - begin;
   auto next = outside.begin();
   for (Watched& w : watched) w.ready = w.descriptor == kEvents ? !events_.empty() : next++->ready;
 }

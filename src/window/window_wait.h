@@ -19,7 +19,7 @@ class WindowWait : public WaitPoint {
   // nothing of the window system is on the stack then.
   int OnEvents(Handler handler);
 
-  // Called instead of sleeping, when nothing is left to do. True when it did something.
+  // Called instead of sleeping while somebody waits for people, when nothing is left to do. True when it did something.
   std::function<bool()> onIdle;
 
  protected:
@@ -27,8 +27,11 @@ class WindowWait : public WaitPoint {
   bool Look(std::vector<Watched>& outside, int milliseconds);
 
  private:
+  int HoldKeys(int milliseconds);
+
   ui::System& system_;
   std::deque<ui::Event> events_;
+  int64_t idle_ = 0;  // milliseconds that the program has let pass since it waited for people
 };
 
 }  // namespace vlt

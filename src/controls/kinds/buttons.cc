@@ -306,7 +306,7 @@ void Button::MoveInGroup(bool on) {
     return true;
   });
   if (!next) next = end;
-  if (next) owner_.SetFocus(next);
+  if (next) owner_.focus().Give(next, MovedBy::kKeys);
 }
 
 bool Button::Take(const ui::Event& event) {
@@ -314,7 +314,7 @@ bool Button::Take(const ui::Event& event) {
   switch (event.kind) {
     case ui::Event::kPressed: {
       const bool isKey = event.code == kEnter || event.code == ' ';
-      if (!isKey && KeepsFocus()) owner_.SetFocus(this, true);
+      if (!isKey && KeepsFocus()) owner_.focus().Give(this, MovedBy::kMouse);
       Press(isKey ? static_cast<char>(event.code) : static_cast<char>(kByMouse));
       return true;
     }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "drawing/pictures.h"
 #include "controls/kinds/kinds.h"
+#include "drawing/pictures.h"
 #include "terminal/forms.h"
 #include "terminal/key_definitions.h"
 
@@ -180,7 +180,7 @@ bool Combo::Take(const ui::Event& event) {
       Changed();
       return true;
     case ui::Event::kArrow:
-      owner_.SetFocus(this, true);
+      owner_.focus().Give(this, MovedBy::kMouse);
       Drop(!rows_);
       return true;
     case ui::Event::kClosed:

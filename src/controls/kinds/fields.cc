@@ -2,13 +2,13 @@
 
 #include "base/number_field.h"
 #include "base/number_text.h"
-#include "core/interpreter.h"
-#include "core/ports.h"
 #include "controls/kinds/date_choice.h"
 #include "controls/kinds/edit_menu.h"
 #include "controls/kinds/field.h"
 #include "controls/kinds/kinds.h"
 #include "controls/kinds/offers.h"
+#include "core/interpreter.h"
+#include "core/ports.h"
 #include "terminal/dialogs.h"
 #include "terminal/forms.h"
 #include "terminal/key_definitions.h"
@@ -310,8 +310,8 @@ void Field::KeepMask(const ui::FieldText& before) {
 }
 
 void Field::TakeOffer() {
-  if (owner_.focused() == this) view_->Change({.focused = ui::ViewState::kOn});
-  owner_.SetFocus(this, true);
+  if (owner_.focus().now() == this) view_->Change({.focused = ui::ViewState::kOn});
+  owner_.focus().Give(this, MovedBy::kMouse);
   nextCode_ = kClicked;
   Changed();
 }

@@ -121,7 +121,7 @@ bool ItemControl::Take(const ui::Event& event) {
   const bool isGone = event.code >= Count();  // the program has loaded other items meanwhile
   switch (event.kind) {
     case ui::Event::kPicked:
-      owner_.SetFocus(this, true);
+      owner_.focus().Give(this, MovedBy::kMouse);
       if (event.code < 0 || isGone) return true;
       MoveTo(event.code, event.modifiers);
       if (event.twice) {

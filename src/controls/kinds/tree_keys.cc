@@ -150,7 +150,7 @@ bool Tree::Take(const ui::Event& event) {
       return true;
     case ui::Event::kPicked:
       if (!item || !event.twice) break;
-      owner_.SetFocus(this, true);
+      owner_.focus().Give(this, MovedBy::kMouse);
       Toggle(*item, !item->isOpen);
       if (allowsEdit) {
         EditLabel();
@@ -208,7 +208,7 @@ void Tree::EndEdit(bool keep) {
   if (!editor_) return;
   const std::string text = editor_->Text().text;
   editor_.reset();
-  if (owner_.focused() == this) rows_->Change({.focused = ui::ViewState::kOn});
+  if (owner_.focus().now() == this) rows_->Change({.focused = ui::ViewState::kOn});
   if (!keep || !chosen_ || text.empty() || text == chosen_->text) return;
   items_.SetText(*chosen_, text);
   MarkStale();

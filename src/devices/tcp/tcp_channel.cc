@@ -434,9 +434,11 @@ bool TcpChannel::MayAskAtOnce(const Request& request) {
 
 // False when a key was typed instead, which ends a wait with a negative SIZ=.
 bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
-  const auto isTyped = [&] { return request.size < 0 && in.host->HasKey(); };
+  const bool endsByKey = request.size < 0;
+  const auto isTyped = [&] { return endsByKey && in.host->HasKey(); };
   const bool isThere =
-      in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); }, Left(end));
+      in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); }, Left(end),
+                       endsByKey ? Awaited::kPeople : Awaited::kAnything);
   nextLook_ = Now() + kOthersWait;
   if (isThere) return closed || !ready_.empty();
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);

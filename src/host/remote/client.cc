@@ -116,7 +116,7 @@ class Client {
 
   void SendKeys() {
     std::string keys;  // in one piece: the program must not ask for the next one between them
-    for (std::string key; !(key = terminal_.TakeKey()).empty();)
+    for (std::string key; !(key = terminal_.TakeKey(isAwaited_ && keys.empty())).empty();)
       if (key[0] != kMark) keys += key;  // it would be taken for an answer
     if (!keys.empty()) {
       isAwaited_ = false;

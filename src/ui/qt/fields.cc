@@ -4,10 +4,12 @@
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QStyleOption>
+#include <climits>
 
 #include "ui/qt/access.h"
 #include "ui/qt/controls.h"
@@ -75,17 +77,45 @@ FieldText Read(const QPlainTextEdit& edit) {
   const QTextCursor cursor = edit.textCursor();
   return {FromQt(edit.toPlainText()), cursor.selectionStart(), cursor.selectionEnd()};
 }
+void Mark(QLineEdit& edit, int from, int to) {
+  edit.setSelection(from, to - from);
+  if (from == to) edit.setCursorPosition(to);
+}
+void Mark(QPlainTextEdit& edit, int from, int to) {
+  QTextCursor cursor = edit.textCursor();
+  cursor.setPosition(from);
+  cursor.setPosition(to, QTextCursor::KeepAnchor);
+  edit.setTextCursor(cursor);
+}
 void Write(QLineEdit& edit, const FieldText& text) {
   if (FromQt(edit.text()) != text.text) edit.setText(ToQt(text.text));
-  edit.setSelection(text.from, text.to - text.from);
-  if (text.from == text.to) edit.setCursorPosition(text.to);
+  Mark(edit, text.from, text.to);
 }
 void Write(QPlainTextEdit& edit, const FieldText& text) {
   if (FromQt(edit.toPlainText()) != text.text) edit.setPlainText(ToQt(text.text));
-  QTextCursor cursor = edit.textCursor();
-  cursor.setPosition(text.from);
-  cursor.setPosition(text.to, QTextCursor::KeepAnchor);
-  edit.setTextCursor(cursor);
+  Mark(edit, text.from, text.to);
+}
+void Insert(QLineEdit& edit, const QString& text) {
+  edit.insert(text);
+}
+void Insert(QPlainTextEdit& edit, const QString& text) {
+  edit.insertPlainText(text);
+}
+
+// As a step that can be undone: only the part that differs is replaced.
+template <typename Edit>
+void Change(Edit& edit, const FieldText& to) {
+  const std::string before = Read(edit).text, &after = to.text;
+  const size_t most = std::min(before.size(), after.size());
+  size_t same = 0, end = 0;
+  while (same < most && before[same] == after[same]) ++same;
+  while (end < most - same && before[before.size() - 1 - end] == after[after.size() - 1 - end])
+    ++end;
+  if (before != after) {
+    Mark(edit, static_cast<int>(same), static_cast<int>(before.size() - end));
+    Insert(edit, ToQt(std::string_view(after).substr(same, after.size() - end - same)));
+  }
+  Mark(edit, to.from, to.to);
 }
 
 // Typed and pasted text goes through the rule, whichever way it comes.
@@ -101,30 +131,37 @@ class RuledEdit : public Edit {
   void keyPressEvent(QKeyEvent* event) override {
     const bool control = event->modifiers() & Qt::ControlModifier;
     if (rule && control && event->key() == Qt::Key_V) {
-      Take(QApplication::clipboard()->text());
+      Paste(QApplication::clipboard()->text());
     } else if (rule && control && IsEnter(*event)) {
       Take("\n");
     } else if (rule && !control && !event->text().isEmpty() && event->text()[0].isPrint()) {
-      Take(event->text());
+      Type(event->text());
     } else {
       Edit::keyPressEvent(event);
     }
   }
   void inputMethodEvent(QInputMethodEvent* event) override {
     if (!rule || event->commitString().isEmpty()) return Edit::inputMethodEvent(event);
-    Take(event->commitString());
+    QInputMethodEvent end;  // of what it has shown so far
+    Edit::inputMethodEvent(&end);
+    Type(event->commitString());
   }
 
+  // From the clipboard, by the middle button, or dropped there.
+  void Paste(const QString& text) { Take(FromQt(text)); }
+
  private:
-  void Take(const QString& typed) {
-    FieldText text = Read(*this);
+  void Type(const QString& letter) {
     bool lost = false;
-    const bool fits = !this->isReadOnly() && rule->Type(text, FromQt(typed, &lost)) && !lost;
-    if (fits) {
-      Write(*this, text);
-    } else {
+    const std::string typed = FromQt(letter, &lost);
+    lost ? QApplication::beep() : Take(typed);
+  }
+  void Take(std::string_view typed) {
+    FieldText text = Read(*this);
+    if (!this->isReadOnly() && rule->Type(text, typed))
+      Change(*this, text);
+    else
       QApplication::beep();
-    }
   }
 };
 
@@ -153,6 +190,17 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
     if (!onArrow || !onButton) return RuledEdit::mousePressEvent(event);
     onArrow();
   }
+  void mouseReleaseEvent(QMouseEvent* event) override {
+    if (!rule || event->button() != Qt::MiddleButton) return RuledEdit::mouseReleaseEvent(event);
+    deselect();
+    Paste(QApplication::clipboard()->text(QClipboard::Selection));
+  }
+  void dropEvent(QDropEvent* event) override {
+    if (!rule) return RuledEdit::dropEvent(event);
+    setCursorPosition(cursorPositionAt(event->position().toPoint()));
+    Paste(event->mimeData()->text());
+    event->acceptProposedAction();
+  }
   void paintEvent(QPaintEvent* event) override {
     RuledEdit::paintEvent(event);
     QPainter painter(this);
@@ -173,6 +221,11 @@ class TextEdit : public RuledEdit<QPlainTextEdit> {
  public:
   using RuledEdit::RuledEdit;
   using RuledEdit::setViewportMargins;
+
+ protected:
+  void insertFromMimeData(const QMimeData* source) override {
+    rule ? Paste(source->text()) : RuledEdit::insertFromMimeData(source);
+  }
 };
 
 // A line that a list fills. Screen readers ask for its text as for that of a field, and cannot change it.
@@ -261,6 +314,8 @@ class QtField : public QtControl<FieldView, QWidget> {
   }
   FieldText Text() const override { return several_ ? Read(*several_) : Read(*line_); }
   void SetText(const FieldText& text) override {
+    constexpr int kUsual = 32767;  // nothing that a program writes is cut
+    if (line_ && text.text.size() > kUsual) line_->setMaxLength(INT_MAX);
     isSetting_ = true;
     several_ ? Write(*several_, text) : Write(*line_, text);
     isSetting_ = false;

@@ -167,6 +167,7 @@ void QtFrame::Change(const ViewState& state) {
   ChangeState(*widget_, state);
   if (!wasVisible && widget_->isVisible() && this->state() == kNormal)
     Place({-1, -1, placed_.width, placed_.height});
+  if (state.focused == ViewState::kOn) notes_.front = id_;
   // Nobody who works elsewhere is called back.
   const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
   if (state.focused == ViewState::kOn && isActive) widget_->activateWindow();
@@ -225,6 +226,7 @@ void QtFrame::AddMenuButton(QMenuBar& bar) {
   button->setText(QStringLiteral("\u2630"));
   button->setAutoRaise(true);
   button->setFocusPolicy(Qt::NoFocus);
+  button->setProperty(kViewId, 0);  // of the window itself, not of the program's menus
   QObject::connect(button, &QToolButton::clicked,
                    [this] { notes_.Add({.kind = Event::kKey, .source = id_, .code = kKeyMenu}); });
   bar.setCornerWidget(button);

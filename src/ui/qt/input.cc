@@ -1,7 +1,8 @@
 #include "ui/qt/input.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QHelpEvent>
+#include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QScrollBar>
@@ -9,6 +10,9 @@
 #include <QWhatsThis>
 #include <QWidget>
 #include <QWindow>
+#include <algorithm>
+
+#include "ui/qt/views.h"
 
 namespace vlt::ui::qt {
 
@@ -66,16 +70,18 @@ int KeyCode(const QKeyEvent& event) {
   }
 }
 
+static bool IsKey(const QEvent& event) {
+  return event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
+}
+
 static bool IsAction(const QEvent& event) {
   switch (event.type()) {
-    case QEvent::KeyPress:
-    case QEvent::KeyRelease:
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
       return true;
     default:
-      return false;
+      return IsKey(event);
   }
 }
 
@@ -112,17 +118,26 @@ bool HeldInput::TakeHelp(QWidget* widget, QHelpEvent& event) {
   return true;
 }
 
+// A move that comes behind a held press belongs behind it, and so does what an input method has made.
+bool HeldInput::Waits(const QEvent& event) const {
+  if (event.type() == QEvent::InputMethod)
+    return (hold_ || !waiting_.empty() || !notes_.IsEmpty()) &&
+           !static_cast<const QInputMethodEvent&>(event).commitString().isEmpty();
+  if (event.type() == QEvent::MouseMove)
+    return !waiting_.empty() && static_cast<const QMouseEvent&>(event).buttons();
+  return IsAction(event);
+}
+
 bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::WhatsThis || event->type() == QEvent::QueryWhatsThis)
     return TakeHelp(qobject_cast<QWidget*>(receiver), static_cast<QHelpEvent&>(*event));
   if (event->type() == QEvent::ApplicationPaletteChange) notes_.Add({.kind = Event::kRecoloured});
   // Scroll bars have menus of their own, in which the interpreter would wait as well.
   if (event->type() == QEvent::ContextMenu && qobject_cast<QScrollBar*>(receiver)) return true;
-  if (delivering_ || !receiver->isWindowType()) return false;
-  // A move that comes behind a held press belongs behind it.
-  bool waits = IsAction(*event) || (event->type() == QEvent::MouseMove && !waiting_.empty());
-  if (!waits) return false;
+  const bool isComposed = event->type() == QEvent::InputMethod;  // it goes to the widget itself
+  if (delivering_ || (!isComposed && !receiver->isWindowType()) || !Waits(*event)) return false;
   if (event->type() == QEvent::KeyPress && IsBreak(static_cast<const QKeyEvent&>(*event))) {
+    Forget();  // what was typed before is not meant for whatever comes now
     notes_.Add({.kind = Event::kKey, .code = kKeyBreak});  // boxes and menus would keep it
     return true;
   }
@@ -130,19 +145,94 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::MouseButtonPress) copyOfPress_ = Copied(*event);
   if (event->type() == QEvent::MouseButtonDblClick && !waiting_.empty())
     waiting_.back().make = copyOfPress_;
+  if (isComposed) receiver = static_cast<QWidget*>(receiver)->window()->windowHandle();
   Add(receiver, Again(*event));
   event->accept();
   return true;
 }
 
+void HeldInput::Add(QObject* window, MakeEvent make) {
+  const bool isFirst = waiting_.empty();
+  waiting_.push_back({window, std::move(make), notes_.front});
+  if (!hold_) return;
+  waiting_.back().passes = DoesPass(waiting_.back(), isFirst);
+  const bool isClick = waiting_.back().make()->type() == QEvent::MouseButtonPress;
+  if (isClick && !waiting_.back().passes) notes_.Add({.kind = Event::kClickWaits});
+}
+
+void HeldInput::Hold(bool on) {
+  if (std::exchange(hold_, on) == on || !on) return;
+  for (Waiting& waiting : waiting_)
+    waiting.passes = DoesPass(waiting, &waiting == &waiting_.front());
+}
+
+void HeldInput::Forget() {
+  std::erase_if(waiting_, [](const Waiting& waiting) { return !waiting.passes; });
+}
+
+static QWidget* WidgetOf(const QObject* window) {
+  for (QWidget* widget : QApplication::topLevelWidgets())
+    if (widget->windowHandle() == window) return widget;
+  return nullptr;
+}
+
+static Id ViewOf(const QWidget* widget) {
+  while (widget && !widget->property(kViewId).isValid()) widget = widget->parentWidget();
+  return widget ? widget->property(kViewId).toInt() : 0;
+}
+
+bool HeldInput::DoesPass(const Waiting& waiting, bool isFirst) {
+  const std::unique_ptr<QEvent> event = waiting.make();
+  const bool isPress = event->type() == QEvent::MouseButtonPress;
+  if (!isPress && !IsKey(*event)) return pressPasses_;
+  QWidget* widget = waiting.window ? WidgetOf(waiting.window) : nullptr;
+  if (!widget || !passes_) return false;
+  const QWidget* frame = widget;  // menus and lists that drop are windows of their own
+  while (frame && !dynamic_cast<const FrameWidget*>(frame)) frame = frame->parentWidget();
+  Event noted{.kind = isPress ? Event::kPress : Event::kKey};
+  if (isPress) {
+    const auto& mouse = static_cast<const QMouseEvent&>(*event);
+    const QWidget* below = widget->childAt(mouse.position().toPoint());
+    noted.source = ViewOf(below ? below : widget);
+    noted.code = static_cast<int>(mouse.button());
+  } else {
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    noted.source = ViewOf(widget->focusWidget() ? widget->focusWidget() : widget);
+    noted.code = KeyCode(key);
+    noted.modifiers = ToModifiers(key.modifiers());
+  }
+  const bool passes = passes_(noted, ViewOf(frame), isFirst);
+  if (isPress) pressPasses_ = passes;
+  return passes;
+}
+
+// What was typed ahead is meant for whatever has the keyboard by now: a box, a menu, or a window that has come
+// or gone since. The desktop may take a while to say so.
+QObject* HeldInput::TargetOf(const Waiting& waiting, const QEvent& event) const {
+  if (waiting.passes || (!IsKey(event) && event.type() != QEvent::InputMethod))
+    return waiting.window;
+  for (const QWidget* asks : {QApplication::activePopupWidget(), QApplication::activeModalWidget()})
+    if (asks && asks->windowHandle()) return asks->windowHandle();
+  if (waiting.window && waiting.front == notes_.front) return waiting.window;
+  for (const QWidget* widget : QApplication::topLevelWidgets())
+    if (widget->windowHandle() && widget->property(kViewId).toInt() == notes_.front)
+      return widget->windowHandle();
+  return waiting.window;
+}
+
 void HeldInput::Deliver() {
-  while (!hold && !waiting_.empty() && notes_.IsEmpty()) {
-    Waiting next = std::move(waiting_.front());
-    waiting_.pop_front();
-    if (!next.window) continue;
-    std::unique_ptr<QEvent> event = next.make();
+  while (notes_.IsEmpty()) {
+    const auto next = hold_ ? std::ranges::find_if(waiting_, &Waiting::passes) : waiting_.begin();
+    if (next == waiting_.end()) return;
+    const Waiting waiting = std::move(*next);
+    waiting_.erase(next);
+    const std::unique_ptr<QEvent> event = waiting.make();
+    QObject* target = TargetOf(waiting, *event);
+    if (target && event->type() == QEvent::InputMethod)
+      target = static_cast<QWindow*>(target)->focusObject();
+    if (!target) continue;
     delivering_ = true;
-    QCoreApplication::sendEvent(next.window, event.get());
+    QCoreApplication::sendEvent(target, event.get());
     delivering_ = false;
   }
 }

@@ -1,6 +1,6 @@
 // One action at a time: keys and mouse buttons wait here until all that was noted before them has
-// been taken. Otherwise a program that moves the focus finds what was typed meanwhile in the wrong
-// field.
+// been taken, and while they are held, until the program asks for them. Otherwise a program that moves the
+// focus finds what was typed meanwhile in the wrong field.
 #pragma once
 
 #include <QObject>
@@ -23,29 +23,37 @@ int ToModifiers(Qt::KeyboardModifiers modifiers);
 
 class HeldInput : public QObject {
  public:
-  explicit HeldInput(Notes& notes) : notes_(notes) {}
+  using Passes = std::function<bool(const Event& event, Id frame, bool isFirst)>;  // ui/system.h
+  HeldInput(Notes& notes, const Passes& passes) : notes_(notes), passes_(passes) {}
 
-  bool hold = false;  // keys stay here, whatever else is there
+  void Hold(bool on);
+  void Forget();  // what is held
   // Lets views have what waits, until one of them notes something.
   void Deliver();
-  bool IsEmpty() const { return waiting_.empty(); }
   using MakeEvent = std::function<std::unique_ptr<QEvent>()>;
-  void Add(QObject* window, MakeEvent make) { waiting_.push_back({window, std::move(make)}); }
+  void Add(QObject* window, MakeEvent make);
 
  protected:
   bool eventFilter(QObject* receiver, QEvent* event) override;
 
  private:
-  bool TakeHelp(QWidget* widget, QHelpEvent& event);
-
   struct Waiting {
     QPointer<QObject> window;
     MakeEvent make;
+    Id front;             // Notes::front, when it came
+    bool passes = false;  // although others are held
   };
+  bool TakeHelp(QWidget* widget, QHelpEvent& event);
+  bool Waits(const QEvent& event) const;
+  bool DoesPass(const Waiting& waiting, bool isFirst);
+  QObject* TargetOf(const Waiting& waiting, const QEvent& event) const;
+
   Notes& notes_;
+  const Passes& passes_;
   std::deque<Waiting> waiting_;
   MakeEvent copyOfPress_;  // the last one
-  bool delivering_ = false;
+  bool hold_ = false, delivering_ = false;
+  bool pressPasses_ = false;  // the last one: its release goes with it
 };
 
 }  // namespace vlt::ui::qt

@@ -35,7 +35,7 @@ static void StartNoSessionBus() {
 }
 
 QtSystem::QtSystem()
-    : application_(argumentCount_, arguments_), input_(notes_), questions_(notes_) {
+    : application_(argumentCount_, arguments_), input_(notes_, passes), questions_(notes_) {
   application_.setQuitOnLastWindowClosed(false);
   application_.setDesktopFileName("varlenta");
   application_.setStyle(new Style);

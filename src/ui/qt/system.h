@@ -21,7 +21,8 @@ class QtSystem : public System {
 
   void Sleep(std::span<Watched> descriptors, int milliseconds) override;
   bool Take(Event& next) override;
-  void HoldKeys(bool on) override { input_.hold = on; }
+  void HoldKeys(bool on) override { input_.Hold(on); }
+  void ForgetKeys() override { input_.Forget(); }
   void Play(const Event& event) override;
 
   std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame* owner) override;

@@ -63,6 +63,7 @@ class Parts : public QObject {
     WatchAll(widget);
   }
   bool takesInput = true;
+  int told = 0;  // signals that the program wanted
 
  protected:
   bool eventFilter(QObject* part, QEvent* event) override {
@@ -78,6 +79,7 @@ class Parts : public QObject {
       case QEvent::KeyPress: {
         auto& key = static_cast<QKeyEvent&>(*event);
         const bool back = key.key() == Qt::Key_Backtab;
+        if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) return TakeEnter(*part, key);
         if (key.key() != Qt::Key_Tab && !back) return !takesInput;
         if (!FocusNext(static_cast<QWidget&>(*part), back))
           notes_.Add({.kind = Event::kKey,
@@ -101,12 +103,23 @@ class Parts : public QObject {
     }
   }
 
+  // Of which the program hears by a signal, it is not to hear as a key too.
+  bool TakeEnter(QObject& part, QKeyEvent& key) {
+    const int before = told;
+    if (takesInput) part.event(&key);
+    if (told != before) key.accept();
+    return true;  // one that is not accepted goes on to the terminal
+  }
+
   bool FocusNext(QWidget& part, bool back) {
     const auto next = [&](QWidget* w) {
       return back ? w->previousInFocusChain() : w->nextInFocusChain();
     };
     for (QWidget* w = next(&part); w != &part && whole_->isAncestorOf(w); w = next(w)) {
-      if (!(w->focusPolicy() & Qt::TabFocus) || !w->isVisible() || !w->isEnabled()) continue;
+      // The line in a spin box hands the keyboard back to the box.
+      if (!(w->focusPolicy() & Qt::TabFocus) || !w->isVisible() || !w->isEnabled() ||
+          w->focusProxy())
+        continue;
       w->setFocus(back ? Qt::BacktabFocusReason : Qt::TabFocusReason);
       return true;
     }
@@ -342,8 +355,9 @@ class QtWidget : public QtControl<WidgetView, QWidget> {
     widget->setProperty(kViewId, id_);
     parts_.Watch(*widget);
     Place(place);
-    object_ = std::make_shared<WidgetObject>(*widget, parts_, [&notes, id = id_] {
-      notes.Add({.kind = Event::kSignalled, .source = id});
+    object_ = std::make_shared<WidgetObject>(*widget, parts_, [this] {
+      ++parts_.told;
+      Note({.kind = Event::kSignalled});
     });
   }
   std::shared_ptr<Component> object() override { return object_; }
@@ -352,6 +366,8 @@ class QtWidget : public QtControl<WidgetView, QWidget> {
     ViewState change = state;
     if (change.focused == ViewState::kOn && widget_->isAncestorOf(QApplication::focusWidget()))
       change.focused = ViewState::kKeep;
+    // As by Tab: spin boxes then mark what stands there, to be typed over.
+    if (change.focused == ViewState::kOn) widget_->setFocus(Qt::TabFocusReason);
     QtControl::Change(change);
   }
   void SetColours(const Colours& colours) override {

@@ -26,7 +26,7 @@ struct ShortRuns : HostPort {
   void BetweenStatements() override {
     if (++looks > 2) in.Request(kPendingStop);
   }
-  bool WaitFor(const std::function<bool()>&, int) override { return false; }
+  bool WaitFor(const std::function<bool()>&, int, Awaited) override { return false; }
   Interpreter& in;
   int looks = 0;
 };

@@ -83,6 +83,7 @@ class FakeSystem : public System {
     return true;
   }
   void HoldKeys(bool) override {}
+  void ForgetKeys() override {}
   void Play(const Event& event) override { Note(event); }
   std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame*) override {
     auto frame = std::make_unique<FakeFrame>(*this);

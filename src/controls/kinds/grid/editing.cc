@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "drawing/text.h"
 #include "controls/kinds/grid/editor.h"
 #include "controls/kinds/grid/values.h"
 #include "controls/kinds/kinds.h"
+#include "drawing/text.h"
 #include "terminal/forms.h"
 #include "terminal/text_window.h"
 
@@ -93,7 +93,7 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   editor_->Open(*maker_, view_.SeenBox(at), how == Begin::kEmpty ? "" : value);
   editor_->Mark(how != Begin::kAtEnd);
   if (!typed.empty()) editor_->TypeFirst(typed);
-  if (owner_.focused() == this) editor_->view()->Change({.focused = ui::ViewState::kOn});
+  if (owner_.focus().now() == this) editor_->view()->Change({.focused = ui::ViewState::kOn});
   PlaceEditor();
   MarkStale();
   return true;
@@ -134,7 +134,7 @@ void Grid::PlaceEditor() {
 void Grid::EndEdit(bool keeps, char code) {
   if (!editor_) return;
   const std::unique_ptr<CellEditor> editor = std::exchange(editor_, nullptr);
-  if (owner_.focused() == this) drawn_->Change({.focused = ui::ViewState::kOn});
+  if (owner_.focus().now() == this) drawn_->Change({.focused = ui::ViewState::kOn});
   MarkStale();
   if (!keeps) return;
   const std::string& mask = editor->format();
@@ -270,7 +270,7 @@ void Grid::CloseChoices(bool chooses, char code) {
   if (!choices_) return;
   const std::unique_ptr<Choices> choices = std::exchange(choices_, nullptr);
   choices->view.reset();
-  if (owner_.focused() == this) drawn_->Change({.focused = ui::ViewState::kOn});
+  if (owner_.focus().now() == this) drawn_->Change({.focused = ui::ViewState::kOn});
   MarkStale();
   if (!chooses || choices->current < 0) return;
   sheet_.SetValue(edited_, choices->items[static_cast<size_t>(choices->current)]);
@@ -370,7 +370,7 @@ bool Grid::TakeInCell(const ui::Event& event) {
     case ui::kKeyEnter: {
       const bool back = event.modifiers & ui::kShift;
       if (settings.enterMode && !control) {
-        if (!Stop(ui::kKeyEnter, back)) owner_.MoveFocus(back);
+        if (!Stop(ui::kKeyEnter, back)) owner_.focus().MoveOn(back);
       } else if (drops) {
         OpenChoices();
       } else if (type.kind == CellType::kButton) {

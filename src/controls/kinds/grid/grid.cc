@@ -46,7 +46,7 @@ void Grid::Do(const ControlRequest& request) {
     return;
   }
   DoAsAnyControl(request);
-  if (request.verb == Token::Enable && CanHaveFocus()) owner_.SetFocus(this);
+  if (request.verb == Token::Enable && CanHaveFocus()) owner_.focus().Give(this, MovedBy::kProgram);
 }
 
 // One that is never to be enabled stays as it is.
@@ -55,7 +55,7 @@ void Grid::Activate(const GridCells& cell) {
   if (HasOption('d')) return;
   if ((cell.column || cell.row) && !GoTo(cell)) Fail(Error::Subscript);
   Disable(false);
-  owner_.SetFocus(this);
+  owner_.focus().Give(this, MovedBy::kProgram);
 }
 
 // --- Naming cells ---

@@ -242,7 +242,7 @@ void Grid::ScrollTo(const ui::Event& event) {
       isRows ? tracking == 1 || tracking == 3 : tracking == 2 || tracking == 3 || tracking == 5;
   if (event.x == ui::kThumbMoves && !follows) return;
   EndEdit(true, 0);
-  if (owner_.focused() == this) drawn_->Change({.focused = ui::ViewState::kOn});
+  if (owner_.focus().now() == this) drawn_->Change({.focused = ui::ViewState::kOn});
   if (!isRows) {
     view_.ScrollTo(event.code, view_.top);
   } else if (tracking < 4) {

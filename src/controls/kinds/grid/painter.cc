@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "controls/kinds/grid/editor.h"
+#include "controls/kinds/grid/values.h"
 #include "drawing/font_text.h"
 #include "drawing/pictures.h"
 #include "drawing/readable.h"
 #include "drawing/text.h"
-#include "controls/kinds/grid/editor.h"
-#include "controls/kinds/grid/values.h"
 #include "terminal/forms.h"
 
 namespace vlt::gui {
@@ -97,7 +97,7 @@ GridPainter::GridPainter(Grid& grid, ui::Pane& pane, const ui::Desktop& desktop)
       pane_(pane),
       canvas_(pane.canvas()),
       desktop_(desktop),
-      hasFocus_(grid.owner_.focused() == &grid),
+      hasFocus_(grid.owner_.focus().now() == &grid),
       fill_(grid.settings.fill.value_or(desktop.field)),
       line_(Blend(desktop.fieldText, desktop.field, desktop.isDark ? 22 : 14)) {}
 

@@ -1,0 +1,178 @@
+#include "controls/focus.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "controls/controls.h"
+#include "controls/kinds/button.h"
+#include "controls/kinds/kinds.h"
+#include "terminal/forms.h"
+#include "terminal/input_ring.h"
+#include "terminal/mnemonics.h"
+#include "terminal/screen.h"
+#include "terminal/ui_keys.h"
+
+namespace vlt::gui {
+namespace {
+
+constexpr int kFocusHasMoved = -1104;
+
+bool SignalsOnly(const Control& control) {
+  return control.kind.makeButton && static_cast<const Button&>(control).signalsOnly;
+}
+
+}  // namespace
+
+void FocusKeeper::Give(Control* control, MovedBy by) {
+  FollowWindows();
+  if (by == MovedBy::kProgram && tab_ == kTabWaits) tab_ = kTabIsDone;
+  if (control == now_ || (control && !control->IsShown())) return;
+  assert(!control || controls_.Has(*control));
+  Control* before = std::exchange(now_, control);
+  owedValue_ = 0;
+  if (before) {
+    before_ = before;
+    lastLost = before->number;
+    before->FocusLost();
+    // A button that only signals leaves the field as it is: the work there goes on.
+    const bool goesOn = control && SignalsOnly(*control);
+    if (before->ReportsWhenLeft() && !goesOn) before->ReportChange();
+    if (before->view() && !control) before->view()->Change({.focused = ui::ViewState::kOff});
+  }
+  ShowMessage(before);
+  if (control) {
+    if (control->view()) control->focusView()->Change({.focused = ui::ViewState::kOn});
+    TellGain(before, by == MovedBy::kMouse);
+  } else if (terminal_.forms()) {
+    terminal_.forms()->FocusText(terminal_.screen().window());
+  }
+}
+
+void FocusKeeper::ShowMessage(const Control* before) const {
+  const std::string_view message = now_ ? std::string_view(now_->message) : "";
+  if (terminal_.forms() && !(message.empty() && (!before || before->message.empty())))
+    terminal_.forms()->ShowMessage(message);
+}
+
+void FocusKeeper::TellGain(const Control* before, bool byMouse) {
+  lastGained = now_->number;
+  now_->FocusGained(byMouse);
+  if (terminal_.screen().window().switches & kWindowF) controls_.Queue(kFocusHasMoved);
+  // Radio buttons are one stop: the first one's value stands for the group.
+  if (before && before->number == now_->number) return;
+  const Control* first = controls_.Find(now_->number);  // null for one that was renamed to 0
+  const int value = (first ? first : now_)->focusValue;
+  if (byMouse) {
+    owedValue_ = value;
+  } else if (value) {
+    controls_.Queue(value);
+  }
+}
+
+void FocusKeeper::FollowWindows() {
+  const int current = terminal_.screen().window().serial;
+  if (std::exchange(window_, current) == current) return;
+  if (now_) below_[now_->window->serial] = now_;
+  if (now_ && !controls_.IsUsable(*now_)) Give(nullptr, MovedBy::kKeys);
+  const auto kept = below_.find(current);
+  if (kept == below_.end()) return;
+  Control* control = kept->second;
+  below_.erase(kept);
+  if (!now_ && control->CanHaveFocus()) Give(control, MovedBy::kKeys);
+}
+
+void FocusKeeper::Forget(const Control& control) {
+  if (before_ == &control) before_ = nullptr;
+  std::erase_if(below_, [&](const auto& kept) { return kept.second == &control; });
+  if (now_ == &control) now_ = nullptr;
+}
+
+void FocusKeeper::Drop() {
+  now_ = nullptr;
+  if (terminal_.forms()) terminal_.forms()->FocusText(terminal_.screen().window());
+}
+
+void FocusKeeper::KeepReachable() {
+  if (now_ && !now_->CanHaveFocus()) Give(nullptr, MovedBy::kKeys);
+}
+
+// Those of the windows below have to wait.
+bool FocusKeeper::Show() {
+  const bool isHere = now_ && now_->view() && now_->CanHaveFocus() && controls_.IsUsable(*now_);
+  if (isHere) now_->focusView()->Change({.focused = ui::ViewState::kOn});
+  return isHere;
+}
+
+// --- Keys that wait ---
+
+// A changed field is told before the key that ends the work in it.
+bool FocusKeeper::ReportChange(std::string_view key) {
+  if (!now_ || !now_->IsChanged()) return false;
+  now_->ReportChange();
+  terminal_.ring().Put(key);
+  return true;
+}
+
+// It leads out of the control: what is typed next is meant for whatever asks for it. A Tab that the program has
+// defined moves nothing. Escape closes a list first.
+bool FocusKeeper::LeaveBy(std::string_view key) {
+  if (key == "\x1b" && now_ && now_->Close()) return true;
+  if (terminal_.ring().IsEmpty()) heard_.clear();
+  heard_.emplace_back(key);
+  if (key == "\t" || key == SpecialKey(kShift, kKeyTab)) return ReportChange(key);
+  const size_t before = terminal_.ring().Waiting().size();
+  Give(nullptr, MovedBy::kKeys);
+  if (terminal_.ring().Waiting().size() == before) return false;
+  terminal_.ring().Put(key);
+  return true;
+}
+
+// Where it was pressed in a control of a window it has been told already, and the program may have given the
+// focus to another one since.
+bool FocusKeeper::TellFirst(std::string_view key) {
+  const auto heard = std::find(heard_.begin(), heard_.end(), key);
+  if (heard != heard_.end()) {
+    heard_.erase(heard_.begin(), heard + 1);
+    return false;
+  }
+  const bool waits = LeaveBy(key);
+  if (!waits) heard_.clear();  // it goes on to the program at once
+  return waits;
+}
+
+void FocusKeeper::MoveOn(bool back) {
+  FollowWindows();
+  if (std::exchange(tab_, kNoTab) == kTabIsDone) return;
+  if (ReportChange(back ? SpecialKey(kShift, kKeyTab) : "\t")) {
+    tab_ = kTabWaits;
+    return;
+  }
+  if (Control* next = NextStop(back)) Give(next, MovedBy::kKeys);
+}
+
+Control* FocusKeeper::NextStop(bool back) const {
+  std::vector<Control*> stops;
+  const Control* from = now_ ? now_ : before_;
+  size_t at = std::string::npos;
+  controls_.ForEach([&](Control& control) {
+    const bool isRadio = control.kind.number == kRadioButton;
+    const auto same = std::find_if(stops.begin(), stops.end(), [&](const Control* c) {
+      return isRadio && c->number == control.number;
+    });
+    if (&control == from) at = static_cast<size_t>(same - stops.begin());
+    if (!control.CanHaveFocus() || !control.IsShown()) return true;
+    if (same == stops.end()) {
+      stops.push_back(&control);
+    } else if (static_cast<Button&>(control).state() == 1) {
+      *same = &control;  // the one that is on stands for its group
+    }
+    return true;
+  });
+  if (stops.empty()) return nullptr;
+  const size_t count = stops.size();
+  const bool isThere = at < count && (stops[at] == from || stops[at]->number == from->number);
+  if (at == std::string::npos) return stops[back ? count - 1 : 0];
+  return stops[back ? (at + count - 1) % count : (at + isThere) % count];
+}
+
+}  // namespace vlt::gui

@@ -1,0 +1,67 @@
+// Which control has the keyboard. Only this moves it, and only this remembers where it was.
+//
+// Three want it: people, by keys and clicks; the program; and a Tab that waits until the program has heard of what was
+// changed before it. Should the program then send the person somewhere, be it back to where he is, that Tab has done
+// its work.
+#pragma once
+
+#include <deque>
+#include <map>
+#include <string>
+#include <string_view>
+#include <utility>
+
+namespace vlt {
+class Terminal;
+}
+
+namespace vlt::gui {
+
+class Control;
+class Controls;
+
+enum class MovedBy { kProgram, kKeys, kMouse };
+
+class FocusKeeper {
+ public:
+  FocusKeeper(Controls& controls, Terminal& terminal) : controls_(controls), terminal_(terminal) {}
+
+  Control* now() const { return now_; }  // null: the terminal itself
+  void Give(Control* control, MovedBy by);
+  void MoveOn(bool back);  // as Tab does
+  // A window that opens above others takes the keyboard, and gives it back to the control that had it.
+  void FollowWindows();
+  void KeepReachable();  // a control that cannot be reached any more leaves it to the terminal
+  void Drop();           // whoever has it is about to go, and reports nothing any more
+  void Forget(const Control& control);
+  bool Show();  // false where the terminal has it
+
+  // A key of the program was pressed. What was changed before it is told first, and then it waits behind that: true.
+  bool LeaveBy(std::string_view key);
+  bool TellFirst(
+      std::string_view key);  // the same when the program comes to it, unless that is done
+  void ForgetKeys() { heard_.clear(), tab_ = kNoTab; }  // that wait
+  void NoteTyping() { tab_ = kNoTab; }
+  // The value of the one that a click has reached, once the mouse is let go; 0: none.
+  int TakeOwedValue() { return std::exchange(owedValue_, 0); }
+
+  int lastGained = 0, lastLost = 0;  // the numbers of those that had it last
+
+ private:
+  bool ReportChange(std::string_view key);  // before that key
+  void ShowMessage(const Control* before) const;
+  void TellGain(const Control* before, bool byMouse);
+  Control* NextStop(bool back) const;
+
+  Controls& controls_;
+  Terminal& terminal_;
+  Control* now_ = nullptr;
+  Control* before_ = nullptr;      // had it last: Tab goes on from there
+  std::map<int, Control*> below_;  // by window: what had it when another one was opened
+  int window_ = 0;                 // the serial of the one that it follows
+  enum { kNoTab, kTabWaits, kTabIsDone } tab_ = kNoTab;
+  std::deque<std::string> heard_;  // keys that wait for the program, of which controls have heard
+  int owedValue_ = 0;
+};
+
+}  // namespace vlt::gui

@@ -1,0 +1,28 @@
+! terminals: window remote
+! A program that sends the person back to a wrong entry keeps him there: Tab has then done its work. With RETRY he is
+! asked again each time, without it only when he has changed something.
+! user: type bad
+! user: key Tab
+! user: key Tab
+! user: type x
+! user: key Tab
+! user: type two
+! user: key F4
+! user: type bad
+! user: key Shift+Tab
+! user: type x
+! user: key F4
+FOR TRY=1 TO 2
+MULTI_LINE 1,@(2,1,20,1); MULTI_LINE 2,@(2,2,20,1); SET_FOCUS 1; HEARD$=""
+REPEAT; OBTAIN @(0,10),K$; V=CTL; HEARD$=HEARD$+STR(V)+" "
+IF V=1 THEN MULTI_LINE READ 1,A$; IF A$="bad" THEN IF TRY=1 THEN SET_FOCUS RETRY 1 ELSE SET_FOCUS 1
+UNTIL V=4
+MULTI_LINE READ 1,A$; MULTI_LINE READ 2,B$; PRINT HEARD$,A$,"/",B$; MULTI_LINE REMOVE 1; MULTI_LINE REMOVE 2
+NEXT
+! => 1 1 1 2 4 badx/two
+! => 1 1 4 badx/
+
+! After a dialogue the field below has the keyboard again.
+MULTI_LINE 10,@(0,0,10,1); SET_FOCUS 10; PREINPUT 10; OBTAIN K$
+PRINT 'DIALOGUE'(20,5,30,8,"Sub"),; MULTI_LINE 20,@(1,1,10,1); SET_FOCUS 20; PREINPUT 20; OBTAIN K$
+PRINT 'POP',; PREINPUT 10; OBTAIN K$; SET_FOCUS READ F; PRINT F ! =>  10
