@@ -146,7 +146,7 @@ void Control::StandBeside(bool moves) {
   const Control* other = owner_.LeftOf(*this);
   if (!other) return;
   area.line = other->area.line;
-  area.height = other->area.height;
+  area.height = other->SeenHeight();
   if (moves) area.column = other->area.column + other->area.width;
 }
 

@@ -19,6 +19,10 @@ namespace vlt::gui {
 class Controls;
 struct ControlKind;
 
+inline bool IsCopy(const ui::Event& event) {
+  return event.kind == ui::Event::kKey && event.code == 'C' && event.modifiers == ui::kControl;
+}
+
 class Control {
  public:
   Control(Controls& owner, const ControlKind& kind, const ControlRequest& request);
@@ -56,6 +60,10 @@ class Control {
   virtual void FocusLost() {}
   virtual ui::View* focusView() { return view(); }       // what gets the keyboard
   virtual bool TakeTab(bool /*back*/) { return false; }  // true while it moves on inside
+  // Somebody has chosen something elsewhere, such as an item of a menu: what he was typing here is done.
+  virtual void FinishEntry() {
+    if (IsChanged()) ReportChange();
+  }
   // The program gets the key that was pressed here.
   virtual void LeaveByKey(const ui::Event&) {}
   virtual void MenuWished(Point /*at*/) {}  // a right click
@@ -82,7 +90,8 @@ class Control {
   int ViewNumber() { return view() ? view()->id() : 0; }   // as programs know its window
   virtual ui::ControlView* listView() { return nullptr; }  // a second one, below that
   virtual bool Owns(ui::Id id) { return view() && view()->id() == id; }
-  void Place();  // after its area has changed
+  void Place();                                           // after its area has changed
+  virtual int SeenHeight() const { return area.height; }  // without a list that drops
   // As high as the control on its left, and with `moves` right at its edge.
   void StandBeside(bool moves);
   virtual bool IsIcon() const { return false; }  // of the desktop's bar: it stands in no window

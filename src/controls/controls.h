@@ -72,6 +72,9 @@ class Controls : public TerminalAddition {
   void ShowChanges() override;
   void InputCleared() override;
   bool TellFirst(std::string_view key) override { return focus_.TellFirst(key); }
+  void FinishEntry() override {
+    if (focus_.now()) focus_.now()->FinishEntry();
+  }
   bool HasLetter(char letter) override { return FindLetter(letter) != nullptr; }
   bool TakeSpareKey(std::string_view key) override;
 

@@ -16,6 +16,8 @@
 namespace vlt::gui {
 namespace {
 
+constexpr int kKeyF10 = ui::kKeyF1 + 9;
+
 bool IsButton(const Control& control) {
   return control.kind.makeButton != nullptr;
 }
@@ -92,6 +94,15 @@ bool Controls::Take(const ui::Event& event) {
     tab.code = ui::kKeyTab;
     return Take(tab);
   }
+  const bool isMenuKey =
+      event.kind == ui::Event::kKey &&
+      (event.code == ui::kKeyMenu || (event.code == kKeyF10 && event.modifiers == ui::kShift));
+  if (isMenuKey && control && control->menuValue) {
+    if (control->IsChanged()) control->ReportChange();
+    rightClicked = control->number;
+    Queue(control->menuValue);
+    return true;
+  }
   if (event.kind == ui::Event::kKey) {
     if (IsPrograms(event)) {
       if (control && control == focus_.now()) control->LeaveByKey(event);
@@ -133,7 +144,8 @@ bool Controls::Take(const ui::Event& event) {
     if (!control->TakeTab(back)) focus_.MoveOn(back);
     return true;
   }
-  return control->Take(event);
+  return control->Take(event) ||
+         IsCopy(event);  // which interrupts only where the terminal has the keyboard
 }
 
 void Controls::TakeDrop(Control& on, const ui::Event& event) {

@@ -37,6 +37,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   if (request.by == RecordBy::kIndex) wanted.cursor = static_cast<int>(request.index);
   wanted.timeLimit = request.timeLimit;
   wanted.arithmetic = &in.arithmetic;
+  wanted.fieldSeparator = static_cast<char>(in.parameters[param::kFieldSeparator]);
   in.channels->Flush();
   LineInput input = Ready().ReadLine(wanted);
   switch (input.end) {

@@ -6,12 +6,16 @@
 #include "base/number_field.h"
 #include "base/number_text.h"
 #include "base/text.h"
+#include "base/typed_text.h"
 #include "terminal/key_definitions.h"
 
 namespace vlt {
 
 LineEditor::LineEditor(const LineRequest& request, const Arithmetic& arithmetic)
-    : limit_(request.limit), arithmetic_(arithmetic) {
+    : limit_(request.limit),
+      arithmetic_(arithmetic),
+      fieldSeparator_(request.fieldSeparator),
+      isNumber_(request.isNumber) {
   if (request.isNumber || request.mask.find('#') != request.mask.npos) {
     numberMask_ = request.mask;
     if (!numberMask_.empty()) mask_ = request.isNumber ? Mask::kNumber : Mask::kDigits;
@@ -66,6 +70,20 @@ bool LineEditor::Insert(char c) {
   text_.replace(cursor_, adds ? 0 : 1, 1, c);
   ++cursor_;
   return true;
+}
+
+// What people type may become a part of a record. A number that is offered is typed over, unless a cursor key comes
+// first.
+bool LineEditor::TypeByHand(char c) {
+  c = SparingRecord(capitals ? MapByte(c, kUpperCase) : c, fieldSeparator_);
+  const std::string before = text_;
+  const size_t cursor = cursor_;
+  const bool replaces = isNumber_ && offered_;
+  if (replaces) text_.clear(), cursor_ = 0;
+  const bool done = Type(c);
+  if (replaces && !done) text_ = before, cursor_ = cursor, offered_ = true;
+  if (HasPlaces()) SpareRecord(text_, before, fieldSeparator_);
+  return done;
 }
 
 bool LineEditor::Type(char c) {

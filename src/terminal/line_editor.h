@@ -20,7 +20,8 @@ class LineEditor {
   // A text to edit, of any length and form. A whole line that comes instead of typing replaces it.
   void Offer(std::string_view text);
 
-  // Both give false when the key has no effect at this place.
+  // Each gives false when the key has no effect at this place.
+  bool TypeByHand(char c);
   bool Type(char c);
   bool Edit(int code);  // an EditCode
   // A line as a whole, behind what was typed before. False when the mask refuses it.
@@ -59,6 +60,8 @@ class LineEditor {
 
   const size_t limit_;
   const Arithmetic& arithmetic_;
+  const char fieldSeparator_;
+  const bool isNumber_;
   Mask mask_ = Mask::kNone;
   std::string numberMask_;
   std::optional<InputMask> places_;

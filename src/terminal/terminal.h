@@ -42,6 +42,7 @@ struct LineRequest {
   int timeLimit = -1;          // hundredths of a second for each key; -1: as long as it takes
   bool commandPrompt = false;  // the recall keys end the line too, for the prompt's history
   const Arithmetic* arithmetic = nullptr;  // for a number's mask
+  char fieldSeparator = '\0';              // of records, of which the text may become a part
 };
 
 // What a read brought, and what ended it.
@@ -81,6 +82,8 @@ class TerminalAddition {
   // Before the program gets this key, it hears of what somebody has changed. True when there was something:
   // the key then waits behind it.
   virtual bool TellFirst(std::string_view key) = 0;
+  // Somebody has chosen something else, such as an item of the menu bar: what he was typing is done.
+  virtual void FinishEntry() = 0;
   // Alt and this letter lead to something here: the key kAltKey comes for them.
   virtual bool HasLetter(char letter) = 0;
   // For which neither the program nor the line being typed has a use. True when this has one.

@@ -258,7 +258,7 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
     if (!definition) {
       if (ring.Before([&] { return addition && addition->TakeSpareKey(key); })) continue;
       bool character = key.size() == 1 && static_cast<uint8_t>(key[0]) >= ' ' && key[0] != '\x7F';
-      if (!(character && editor.Type(key[0])) && !IsMouse(key)) view->Bell();
+      if (!(character && editor.TypeByHand(key[0])) && !IsMouse(key)) view->Bell();
       continue;
     }
     int value = ValueOf(*definition);

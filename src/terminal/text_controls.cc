@@ -234,8 +234,6 @@ class TextField : public TextView<ui::FieldView> {
       Changed();
     } else if (letter == 'V' && forms_.readClipboard) {
       std::string text = forms_.readClipboard();
-      if (!look_.severalLines) text = text.substr(0, text.find_first_of("\r\n"));
-      std::erase(text, '\r');
       const bool before = std::exchange(inserts_, true);
       if (!text.empty()) Type(text);
       inserts_ = before;

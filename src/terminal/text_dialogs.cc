@@ -19,7 +19,8 @@
 namespace vlt {
 namespace {
 
-constexpr int kInterrupt = 3, kEnter = 13, kEscapeKey = 27, kBack = 8;
+constexpr int kInterrupt = 3, kEnter = 13, kEscapeKey = 27, kBack = 8,
+              kAllBack = 21;  // Ctrl+U
 constexpr int kSpecial = 0x100;  // keys that are no characters: this and their code
 
 // "&Save" is shown as "Save"; the letter that chooses it stands at `letter`.
@@ -481,6 +482,8 @@ std::vector<FolderEntry> Entries(const std::string& folder, const ui::Question& 
   }
   std::stable_partition(entries.begin(), entries.end(),
                         [](const FolderEntry& e) { return e.isFolder; });
+  if (question.kind == ui::Question::kFolder)  // the one that is shown can be chosen too
+    entries.insert(entries.begin(), {.name = ".", .isFolder = true});
   return entries;
 }
 
@@ -524,10 +527,9 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
     const auto rows = static_cast<size_t>(popup.height() - 3);
     top = std::clamp(top, at >= rows ? at - rows + 1 : 0, at);
     popup.WriteLine(0, Shown(folder), Popup::kPale);
-    if (filters.size() > 1) {
-      const std::string hint = " Tab: " + filters[1];
-      popup.Write(std::max(popup.width() - static_cast<int>(hint.size()), 0), 0, hint);
-    }
+    const std::string hint =
+        filters.size() > 1 ? " Tab: " + filters[1] : " Left, Right: other folders";
+    popup.Write(std::max(popup.width() - static_cast<int>(hint.size()), 0), 0, hint);
     for (size_t row = 0; row < rows; ++row) {
       const bool there = top + row < entries.size();
       std::string text = there ? " " + Shown(entries[top + row].name) : "";
@@ -572,13 +574,22 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
       case kBack:
         if (!typed.empty()) typed.pop_back();
         break;
+      case kAllBack:
+        typed.clear();
+        break;
       case kEnter: {
-        const std::string wanted = !typed.empty() ? typed : marked ? marked->name : "";
+        const bool saves = question.kind == ui::Question::kSaveFile;
+        // The beginning of a name means the one that it has marked, unless it can be a new one.
+        const bool isBeginning = !saves && !question.mayBeNew && marked && !typed.empty() &&
+                                 !FindFile(Joined(folder, typed)) &&
+                                 BeginsIgnoringCase(marked->name, typed);
+        const std::string wanted =
+            !typed.empty() && !isBeginning ? typed : marked ? marked->name : "";
+        if (wanted == ".") return folder;
         if (wanted == "..") {
           enter(Parent(folder));
           break;
         }
-        const bool saves = question.kind == ui::Question::kSaveFile;
         const std::string named = Joined(folder, wanted);
         const std::string path = saves ? WithExtension(named, question.extension) : named;
         const std::optional<FileInfo> found = FindFile(path);
@@ -586,7 +597,7 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
         if (question.kind == ui::Question::kFolder && isFolder) return path;
         if (isFolder) {
           enter(path);
-        } else if (question.kind != ui::Question::kFolder && MayTake(question, path)) {
+        } else if (MayTake(question, path) && question.kind != ui::Question::kFolder) {
           return path;
         }
         break;

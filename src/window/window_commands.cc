@@ -3,11 +3,11 @@
 #include <cmath>
 
 #include "drawing/font_text.h"
+#include "platform/clock.h"
+#include "platform/signals.h"
 #include "terminal/dialogs.h"
 #include "terminal/input_ring.h"
 #include "terminal/screen.h"
-#include "platform/clock.h"
-#include "platform/signals.h"
 
 namespace vlt {
 
@@ -53,8 +53,10 @@ bool WindowCommands::TakeKey(const ui::Event& event) {
   if (control && (event.code == '+' || event.code == '=')) return Zoom(1), true;
   if (control && event.code == '-') return Zoom(-1), true;
   if (control && event.code == '0') return Zoom(0), true;
+  const bool copies = control && event.code == 'C' && !view_.mark.IsEmpty();
+  if (copies) Copy();
   view_.mark.Set({});
-  return false;
+  return copies;
 }
 
 void WindowCommands::Copy() {
@@ -186,6 +188,7 @@ void WindowCommands::Close() {
   const int64_t now = Ticks();
   if (closeWished_ < 0 || now - closeWished_ > kPatience) {
     closeWished_ = now;
+    if (terminal_.addition()) terminal_.addition()->FinishEntry();
     return terminal_.ring().PutControlEvent(view_.closedValue ? view_.closedValue()
                                                               : kWindowClosed);
   }

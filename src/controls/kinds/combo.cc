@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/typed_text.h"
 #include "controls/kinds/kinds.h"
 #include "drawing/pictures.h"
 #include "terminal/forms.h"
@@ -144,7 +145,7 @@ void Combo::ChooseTyped(std::string_view text) {
 }
 
 bool Combo::Type(ui::FieldText& field, std::string_view typed) const {
-  return PutTyped(field, typed, limit);
+  return PutTyped(field, AsTyped(typed, false, owner_.separator), limit);
 }
 
 bool Combo::TakeKey(const ui::Event& event) {

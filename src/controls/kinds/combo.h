@@ -25,6 +25,7 @@ class Combo : public List, private ui::TypingRule {
   ui::ControlView* view() override { return field_.get(); }
   ui::ControlView* listView() override { return rows_.get(); }
   Picture Capture() override;
+  int SeenHeight() const override { return drops_ ? 100 : area.height; }
   bool Owns(ui::Id id) override;
 
  protected:

@@ -29,8 +29,10 @@ class Field : public ListControl, private ui::TypingRule {
   void MenuWished(Point at) override;
   ui::ControlView* view() override { return view_.get(); }
 
-  std::string Text() const;  // as the program gets it
-  void SetText(std::string_view text);
+  std::string Text() const;             // as the program gets it
+  void SetText(std::string_view text);  // as a program writes it
+  // In a field for numbers they never pass through the signs of a country. Nothing where texts are typed.
+  std::optional<Number> ReadNumber() const;
   const ui::FieldText& EditedText() const override;
   void SetEditedText(const ui::FieldText& text) override;
   void Replace(std::string_view typed);  // what is marked, as if somebody had typed it

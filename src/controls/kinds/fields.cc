@@ -2,6 +2,7 @@
 
 #include "base/number_field.h"
 #include "base/number_text.h"
+#include "base/typed_text.h"
 #include "controls/kinds/date_choice.h"
 #include "controls/kinds/edit_menu.h"
 #include "controls/kinds/field.h"
@@ -96,7 +97,7 @@ void Field::SetText(std::string_view written) {
     const std::string nothing = {
         '0', ' ', '+', '-', '(', ')', '%', owner_.arithmetic->point, owner_.arithmetic->thousands};
     const bool isEmpty = text.find_first_not_of(nothing) == text.npos;
-    if (!isEmpty && !ReadNumberField(*owner_.arithmetic, text, x)) Fail(Error::ValueKind);
+    if (!isEmpty && !ReadWrittenNumber(*owner_.arithmetic, text, x)) Fail(Error::ValueKind);
     text = isEmpty ? "" : NumberToEdit(*owner_.arithmetic, format_, x);
   } else {
     std::replace(text.begin(), text.end(), separator, '\n');
@@ -110,7 +111,18 @@ void Field::Read(ListRequest& request) {
 }
 
 void Field::Write(const ListRequest& request) {
-  SetText(request.value ? NumberToText(*owner_.arithmetic, {}, *request.value) : *request.text);
+  if (!request.value) return SetText(*request.text);
+  if (!isNumber_) return SetText(NumberToText(*owner_.arithmetic, {}, *request.value));
+  const bool isEmpty = request.value->IsZero();
+  edited_ = {isEmpty ? "" : NumberToEdit(*owner_.arithmetic, format_, *request.value)};
+  ShowText();
+}
+
+std::optional<Number> Field::ReadNumber() const {
+  if (!isNumber_) return std::nullopt;
+  Number x;
+  ReadNumberField(*owner_.arithmetic, Text(), x);  // 0 for an empty one
+  return x;
 }
 
 void Field::Lock(bool on) {
@@ -253,7 +265,9 @@ void Field::Complete() {
     edited_ = {text, std::min(edited_.from, end), std::min(edited_.to, end)};
   }
   const std::string text = isChanged_ ? WithImpliedPoint(edited_.text) : edited_.text;
-  if (isNumber_ && ReadNumberField(*owner_.arithmetic, text, x))
+  const bool isEmpty = text.find_first_of("0123456789") == text.npos;  // a sign alone is no number
+  if (isNumber_ && isEmpty) edited_ = {};
+  if (isNumber_ && !isEmpty && ReadNumberField(*owner_.arithmetic, text, x))
     edited_ = {NumberToEdit(*owner_.arithmetic, format_, x)};
   if (isNumber_ || HasOption('T')) ShowText();
 }
@@ -273,6 +287,7 @@ bool Field::TypeThroughMask(ui::FieldText& field, std::string_view typed) const 
   auto cursor = static_cast<size_t>(from);
   for (char c : typed)
     if (!mask_->Type(contents, cursor, c)) return false;
+  SpareRecord(contents, contents_, owner_.separator);
   contents_ = std::move(contents);
   field.text = mask_->Shown(contents_);
   field.from = field.to = static_cast<int>(cursor);
@@ -280,10 +295,11 @@ bool Field::TypeThroughMask(ui::FieldText& field, std::string_view typed) const 
 }
 
 bool Field::Type(ui::FieldText& field, std::string_view typed) const {
-  if (mask_) return TypeThroughMask(field, typed);
+  const std::string text = AsTyped(makesCapitals ? MapBytes(typed, kUpperCase) : typed,
+                                   HasSeveralLines(), owner_.separator);
+  if (mask_) return TypeThroughMask(field, text);
   ui::FieldText next = field;
-  if (!PutTyped(next, makesCapitals ? MapBytes(typed, kUpperCase) : std::string(typed), limit))
-    return false;
+  if (!PutTyped(next, text, limit)) return false;
   const bool fits = !isNumber_ || FitsNumberMask(*owner_.arithmetic, format_,
                                                  WithImpliedPoint(next.text), Typing::kGoesOn);
   if (!fits) return false;
@@ -296,7 +312,11 @@ void Field::KeepMask(const ui::FieldText& before) {
   const int size = static_cast<int>(contents_.size());
   const int lost =
       std::min(static_cast<int>(before.text.size()) - static_cast<int>(edited_.text.size()), size);
-  if (lost <= 0) return;
+  if (lost <= 0) {
+    if (edited_.text != mask_->Shown(contents_))  // somebody has undone what was typed
+      contents_ = mask_->Fill(edited_.text).value_or(contents_);
+    return;
+  }
   int from = std::clamp(edited_.to, 0, size - lost);
   if (lost == 1 && before.from == before.to && before.to == from + 1) {  // Backspace
     auto cursor = static_cast<size_t>(before.to);

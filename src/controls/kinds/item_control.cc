@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "platform/clock.h"
 
 namespace vlt::gui {
 
@@ -62,24 +61,11 @@ void ItemControl::AllowDrag() {
   if (rows_) rows_->AllowDrag();
 }
 
-// In a window, letters that follow each other within a second belong together, and the same one again means
-// the next such item.
 bool ItemControl::TakeText(std::string_view typed) {
-  constexpr int64_t kPause = 1000;
   const bool isWindow = owner_.terminal().kind() == Terminal::Kind::kWindow;
-  if (!isWindow || Ticks() - typedAt_ > kPause) typed_.clear();
-  typedAt_ = Ticks();
-  typed_ += typed;
-  const bool goesOn = typed_.find_first_not_of(typed_[0]) != typed_.npos;
-  const std::string_view wanted = std::string_view(typed_).substr(0, goesOn ? typed_.npos : 1);
-  const int rows = Count(), from = std::max(0, CurrentRow() + !goesOn);
-  for (int i = 0; i < rows; ++i) {
-    const int row = (from + i) % rows;
-    const std::string label = LabelOf(row);
-    if (!(isWindow ? BeginsIgnoringCase(label, wanted) : label.starts_with(wanted))) continue;
-    MoveTo(row, 0);
-    break;
-  }
+  const int row = search_.Find(
+      typed, CurrentRow(), Count(), [this](int at) { return LabelOf(at); }, isWindow);
+  if (row >= 0) MoveTo(row, 0);
   return true;
 }
 
@@ -111,7 +97,10 @@ bool ItemControl::TakeKey(const ui::Event& event) {
       Report();
       return true;
     default:
-      return false;
+      // Keys that change items, and Ctrl+C, are told at once.
+      if (!event.modifiers ? !TellsOf(event.code) : !IsCopy(event)) return false;
+      Report();
+      return true;
   }
   if (last >= 0) MoveTo(std::clamp(row, 0, last), event.modifiers);
   return true;

@@ -2,6 +2,7 @@
 // count from 1, as in programs, the rows in view from 0.
 #pragma once
 
+#include "controls/kinds/letter_search.h"
 #include "controls/kinds/list_control.h"
 
 namespace vlt::gui {
@@ -45,6 +46,7 @@ class ItemControl : public ListControl, protected ui::Rows {
   virtual void MoveTo(int row, int modifiers) = 0;
   virtual std::string LabelOf(int row) const = 0;  // by which typed letters find it
   virtual bool TakeKey(const ui::Event& event);
+  virtual bool TellsOf(int /*key*/) const { return false; }  // as soon as it is pressed
   virtual bool TakeText(std::string_view typed);
 
   // Its place among the pictures of this control; -1 when there is none of that name.
@@ -60,8 +62,7 @@ class ItemControl : public ListControl, protected ui::Rows {
   int shownRow_ = kNotShown;  // the one that was brought into view; people may have scrolled since
 
  private:
-  std::string typed_;  // within a second
-  int64_t typedAt_ = 0;
+  LetterSearch search_;
 };
 
 }  // namespace vlt::gui

@@ -8,7 +8,7 @@
 namespace vlt::gui {
 
 // What has happened to a control. Keys that end the work in it tell their own code: 13 Enter, 9 Tab.
-enum EventCode : char { kNothing = 0, kClicked = 1, kDoubleClicked = 2 };
+enum EventCode : char { kNothing = 0, kClicked = 1, kDoubleClicked = 2, kCopied = 3 };
 
 // Puts what was typed in place of the marked part. False where the text would be longer than the limit;
 // 0: there is none.

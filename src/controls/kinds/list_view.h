@@ -25,6 +25,9 @@ class ListView : public List {
   bool sortsOnClick;
 
  protected:
+  bool TellsOf(int key) const override {
+    return key == ui::kKeyDelete || key == ui::kKeyInsert || key == ui::kKeyEscape;
+  }
   int SortMark(int column) const override;
   bool UsesWindowFont() const override { return false; }
 

@@ -64,6 +64,7 @@ void ListView::SetFormat(std::string_view format) {
     columns_.push_back(std::move(column));
     orders_.push_back(std::move(order));
   }
+  this->column = std::clamp(this->column, 1, std::max(1, columnCount()));
   ShowItems();
 }
 

@@ -60,6 +60,9 @@ class Tree : public ItemControl {
   std::optional<Rgb> lineColour;
 
  protected:
+  bool TellsOf(int key) const override {
+    return key == ui::kKeyDelete || key == ui::kKeyInsert || key == ui::kKeyEscape;
+  }
   void ShowItems() override;
   ui::RowsLook LookOfRows() const override;
   int CurrentRow() const override { return chosen_ ? items_.RowOf(*chosen_) : -1; }

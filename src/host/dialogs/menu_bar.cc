@@ -4,11 +4,11 @@
 #include "host/dialogs/dialog_requests.h"
 #include "host/dialogs/menu_set.h"
 #include "host/remote/remote_terminal.h"
+#include "host/terminal_channel.h"
+#include "host/terminal_functions.h"
 #include "terminal/dialogs.h"
 #include "terminal/screen.h"
 #include "terminal/terminal.h"
-#include "host/terminal_channel.h"
-#include "host/terminal_functions.h"
 
 namespace vlt {
 namespace {
@@ -41,6 +41,7 @@ void ShowBar(Terminal& terminal) {
     WindowMenus& menus = CurrentMenus(terminal);
     if (!menus.menus.Has(place)) return;
     menus.chosen = menus.menus.PathOf(place);
+    if (terminal.addition()) terminal.addition()->FinishEntry();
     terminal.PutEvent(menus.menus.At(place).code);
   };
   terminal.screen().onOtherWindow = [&terminal] { ShowBar(terminal); };

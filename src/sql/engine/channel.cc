@@ -98,6 +98,7 @@ Opened Connect(Interpreter& in, std::string_view path, std::string_view more,
                             in.parameters[kSecondLogin] != 0),
                 nullptr};
   WarnOfSettings(in, driver.prefix, defaults);
+  if (in.arithmetic.localText) opened.options.point = in.arithmetic.point;
   const Options& o = opened.options;
   const std::string name = MapBytes(std::string(driver.prefix.section) + '\n' + o.source + '\n' +
                                         o.database + '\n' + o.catalog,

@@ -593,7 +593,8 @@ std::string_view Layout::FieldText(const Column& column, std::optional<std::stri
     std::string shorter;
     if (column.facts.isSingle) *value = shorter = ShortSingle(std::string(*value));
     std::string_view text = PlainNumber(*value, made);
-    if (column.facts.isSingle) text = made = std::string(text);
+    if (column.facts.isSingle || options_.point != '.') text = made = std::string(text);
+    std::ranges::replace(made, '.', options_.point);
     if (!options_.alignsNumbers || text.size() >= length) return text;
     return made = std::string(length - text.size(), ' ') + std::string(text);
   }
@@ -632,7 +633,12 @@ Value Layout::ToValue(const Column& column, std::string_view text) const {
     return ZeroPadded(UnpackYear(text), 4);
   }
   if (column.facts.IsDate()) return DateValue(text);
-  if (column.IsNumber() && !IsNumber(text)) Fail(Error::ValueKind);
+  if (column.IsNumber()) {
+    std::string number(text);
+    std::ranges::replace(number, options_.point, '.');
+    if (!IsNumber(number)) Fail(Error::ValueKind);
+    return number;
+  }
   if (column.form == Form::kHex && column.facts.type == Type::kText) return BytesToHex(text);
   return std::string(text);
 }

@@ -22,3 +22,6 @@ MULTI_LINE WRITE 44,"cd"; PRINT C'Value$                     ! => cd
 
 ! A field that is narrower than its scroll bar
 MULTI_LINE 45,@(0,5,1,3); MULTI_LINE WRITE 45,"ab cd efg"; WAIT 0.1; C=45; PRINT C'Value$ ! => ab cd efg
+
+! Into a part of a text, as older programs keep their records.
+REC$=DIM(30,"."); MULTI_LINE WRITE 40,"Miller"; MULTI_LINE READ 40,REC$(11,10); PRINT REC$ ! => ..........Miller    ..........

@@ -129,12 +129,13 @@ GOSUB HEAR                                             ! => 10: 4 1 d
 ON_TIMER=0
 GOSUB HEAR                                             ! => 10: 1 3 789 0D
 
-! A grid that goes reports nothing any more.
+! What is chosen in a menu ends the entry first. A grid that goes reports nothing any more.
 MENU_BAR 100,"[&File],F:[&Close=41]"
 ! user: cell 1,1
 ! user: type x
 ! user: menu File/Close
 ! user: key F3
+GOSUB HEAR                                             ! => 10: 1 1 x 00
 GOSUB HEAR; GRID REMOVE 10                             ! => 41
 GOSUB HEAR                                             ! => 3
 END

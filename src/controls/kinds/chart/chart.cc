@@ -34,12 +34,14 @@ double Bounded(double value) {
   return std::isfinite(value) ? std::clamp(value, -kHighestValue, kHighestValue) : 0;
 }
 
-// As far as it is a number; everywhere with a decimal point.
-double ReadValue(std::string_view text) {
+// As far as it is a number.
+double ReadValue(std::string_view text, char point) {
   text = TrimLeft(text);
   if (text.starts_with('+')) text.remove_prefix(1);
+  std::string plain(text);
+  std::replace(plain.begin(), plain.end(), point, '.');
   double value = 0;
-  std::from_chars(text.data(), text.data() + text.size(), value);
+  std::from_chars(plain.data(), plain.data() + plain.size(), value);
   return Bounded(value);
 }
 
@@ -125,7 +127,7 @@ void Chart::Write(Element element, double value) {
   Grown(static_cast<size_t>(element.set - 1), point)[point - 1] = Bounded(value);
 }
 
-void Chart::Load(std::string_view text, char betweenItems, char& behindSet) {
+void Chart::Load(std::string_view text, char betweenItems, char& behindSet, char point) {
   if (text.empty()) return ClearNumbers();
   const char end = text.back() == betweenItems ? behindSet : text.back();
   std::vector<std::vector<double>> sets;
@@ -144,7 +146,7 @@ void Chart::Load(std::string_view text, char betweenItems, char& behindSet) {
     std::vector<double>& values = sets.emplace_back();
     for (;;) {
       const size_t item = std::min(row.find(betweenItems), row.size());
-      values.push_back(ReadValue(row.substr(0, item)));
+      values.push_back(ReadValue(row.substr(0, item), point));
       if (item == row.size()) break;
       row.remove_prefix(item + 1);
     }

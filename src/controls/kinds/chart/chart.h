@@ -78,7 +78,7 @@ class Chart {
   void Write(Element element, double value);
   // "North=12,18|South=7,11|": a text that does not end with the separator of items ends with that of sets,
   // which is used from then on. Error::Component for a name in the middle; then nothing has changed.
-  void Load(std::string_view text, char betweenItems, char& behindSet);
+  void Load(std::string_view text, char betweenItems, char& behindSet, char point = '.');
   void ClearNumbers();  // and the labels of the points
   void ClearAll();      // and all other texts
 

@@ -1,9 +1,9 @@
 #include "controls/kinds/chart/chart_control.h"
 
-#include "drawing/font_text.h"
 #include "controls/kinds/kinds.h"
 #include "controls/remote_controls.h"
 #include "controls/statements.h"
+#include "drawing/font_text.h"
 #include "terminal/forms.h"
 
 namespace vlt::gui {
@@ -108,7 +108,8 @@ void ChartControl::Do(ChartRequest& request) {
         chart.SetText(element, *request.text);
       break;
     case Token::Load:
-      chart.Load(*request.text, separator, behindSet);
+      chart.Load(*request.text, separator, behindSet,
+                 owner_.arithmetic->localText ? owner_.arithmetic->point : '.');
       current = {};
       break;
     case Token::Clear:

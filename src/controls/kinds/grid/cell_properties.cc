@@ -3,10 +3,10 @@
 
 #include "base/text.h"
 #include "builtins/program/programs.h"
+#include "controls/kinds/grid/properties.h"
 #include "core/source.h"
 #include "drawing/palette.h"
 #include "drawing/pictures.h"
-#include "controls/kinds/grid/properties.h"
 #include "terminal/screen.h"
 
 namespace vlt::gui {
@@ -216,7 +216,11 @@ void Font(PropertyCall& c) {
 
 void ValueAt(PropertyCall& c, const GridCells& cell) {
   Grid& grid = GridOf(c);
+  if (!c.writes && !c.isText)
+    if (const std::optional<Number> number = grid.ReadNumber(grid.One(cell)))
+      return c.Give(*number);
   if (!c.writes) return c.Give(grid.Read(grid.One(cell)));
+  if (!c.isText) return grid.Write(cell, c.number);
   if (c.text.size() > kLongestText) Fail(Error::Length);
   grid.Write(cell, c.text);
 }

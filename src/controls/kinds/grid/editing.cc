@@ -91,6 +91,7 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   editor_->colours = ColoursOf(at);
   editor_->spokenName = Name({at.column, at.row});
   editor_->Open(*maker_, view_.SeenBox(at), how == Begin::kEmpty ? "" : value);
+  if (how != Begin::kEmpty) editor_->offered = editor_->EditedText().text;
   editor_->Mark(how != Begin::kAtEnd);
   if (!typed.empty()) editor_->TypeFirst(typed);
   if (owner_.focus().now() == this) editor_->view()->Change({.focused = ui::ViewState::kOn});
@@ -137,12 +138,13 @@ void Grid::EndEdit(bool keeps, char code) {
   if (owner_.focus().now() == this) drawn_->Change({.focused = ui::ViewState::kOn});
   MarkStale();
   if (!keeps) return;
+  const bool isSame =
+      editor->offered == editor->EditedText().text;  // though perhaps not all could be shown
   const std::string& mask = editor->format();
   if (IsNumberMask(mask) && ImpliesDecimals(edited_))
     editor->SetEditedText({WithImpliedPoint(*owner_.arithmetic, mask, editor->EditedText().text)});
   std::string text = editor->Finish();
-  // A sign or a point alone is no number.
-  if (IsNumberMask(mask) && text.find_first_of("0123456789") == text.npos) text.clear();
+  if (isSame) text = sheet_.ValueOf(edited_);
   const std::string shown = CodeOf(edited_, text);
   sheet_.SetValue(edited_, std::move(text));
   Report(edited_.column + 1, edited_.row + 1, shown, code);
@@ -164,6 +166,8 @@ char Grid::CodeOfKey(const ui::Event& event) {
 bool Grid::TakeInEditor(const ui::Event& event) {
   if (event.kind == ui::Event::kEdited) {
     editor_->Take(event);
+    if (view_.SeenBox(edited_).IsEmpty()) view_.Show(edited_);  // somebody has scrolled meanwhile
+    view_.LayOut();
     PlaceEditor();
     return true;
   }
@@ -218,10 +222,9 @@ void Grid::Choices::MoveTo(int item) {
 }
 
 void Grid::Choices::MoveToLetter(std::string_view typed) {
-  for (int i = 1; i <= Count(); ++i) {
-    const int item = (current + i) % Count();
-    if (BeginsIgnoringCase(items[static_cast<size_t>(item)], typed)) return MoveTo(item);
-  }
+  const auto labelOf = [this](int item) { return items[static_cast<size_t>(item)]; };
+  const int item = search.Find(typed, current, Count(), labelOf, true);
+  if (item >= 0) MoveTo(item);
 }
 
 bool Grid::OpenChoices() {

@@ -3,6 +3,7 @@
 
 #include "controls/kinds/field.h"
 #include "controls/kinds/grid/grid.h"
+#include "controls/kinds/letter_search.h"
 
 namespace vlt::gui {
 
@@ -16,6 +17,8 @@ class CellEditor : public Field {
   void Mark(bool all);   // or the cursor stands at the end
   void BeginLine();      // where there was only one until now
   std::string Finish();  // what becomes of the text when nobody types any more
+  std::optional<std::string>
+      offered;  // of the value that stood there; nothing where it was cleared first
 };
 
 // The choices of a cell while they are in view.
@@ -23,12 +26,13 @@ struct Grid::Choices : ui::Rows {
   std::vector<std::string> items;
   int current = -1;
   std::unique_ptr<ui::RowsView> view;
+  LetterSearch search;
 
   int Count() const override { return static_cast<int>(items.size()); }
   std::string Text(int row, int) const override { return items[static_cast<size_t>(row)]; }
   bool IsSelected(int row) const override { return row == current; }
   void MoveTo(int item);
-  void MoveToLetter(std::string_view typed);  // the next one that begins with it
+  void MoveToLetter(std::string_view typed);
 };
 
 }  // namespace vlt::gui

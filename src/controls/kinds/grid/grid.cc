@@ -35,7 +35,7 @@ Grid::Grid(Controls& owner, const ControlKind& k, const ListRequest& request)
   view_.headingHeight = headings_.height;
   SetSize(1, 1);
   SetFormat(request.format);
-  if (HasOption('L')) Set<bool>({}, &Look::isLocked, true);
+  if (HasOption('L')) LockColumnsFrom(0);
 }
 
 Grid::~Grid() = default;
@@ -125,10 +125,18 @@ void Grid::KeepEdited(std::optional<Spot> next) {
 void Grid::SetSize(int columns, int rows) {
   if (columns == 0 || columns > Sheet::kMostColumns || rows > Sheet::kMostRows)
     Fail(Error::Component);
+  const int before = sheet_.columnCount();
   if (columns > 0) sheet_.SetColumnCount(columns);
+  if (HasOption('L')) LockColumnsFrom(before);
   if (rows >= 0) sheet_.SetRowCount(rows);
   KeepEdited(edited_);
   KeepCurrent();
+}
+
+// With the option L cells are there to be read, until the program unlocks them.
+void Grid::LockColumnsFrom(int first) {
+  for (int column = first; column < sheet_.columnCount(); ++column)
+    sheet_.Standard(column).isLocked = true;
 }
 
 void Grid::Insert(int column, int row) {
@@ -140,9 +148,10 @@ void Grid::Insert(int column, int row) {
   if (column == 0) {
     view_.headingWidth = headings_.width;
   } else if (column > sheet_.columnCount()) {
-    sheet_.SetColumnCount(column);
+    SetSize(column, -1);
   } else {
     sheet_.InsertColumn(column - 1);
+    if (HasOption('L')) sheet_.Standard(column - 1).isLocked = true;
     edited.column += edited.column >= column - 1;
   }
   if (row == 0) {
@@ -344,6 +353,7 @@ void Grid::Sort(int by) {
     wish.order.point = owner_.arithmetic->point;
   } else if (standard.dateOrder) {
     wish.order.date = *standard.dateOrder;
+    wish.textOf = [this](Spot at) { return ShownText(at); };  // a mask keeps day and year apart
   }
   const std::vector<int> next = sheet_.Sort(column, wish);
   if (editor_ || choices_) KeepEdited(Spot{edited_.column, next[static_cast<size_t>(edited_.row)]});

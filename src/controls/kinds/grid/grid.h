@@ -71,6 +71,8 @@ class Grid : public Control, private ui::Cells {
 
   std::string Read(Spot at) const;  // as programs have it
   void Write(const GridCells& cells, std::string_view value);
+  void Write(const GridCells& cells, Number value);
+  std::optional<Number> ReadNumber(Spot at) const;  // of a cell for numbers; 0 for an empty one
   void Load(int column, int row, std::string_view text);
   void LoadRow(int row, std::string_view text);
   std::string RowText(int row) const;
@@ -143,6 +145,7 @@ class Grid : public Control, private ui::Cells {
   ui::View* focusView() override;
   bool TakeTab(bool back) override;
   void LeaveByKey(const ui::Event& key) override;
+  void FinishEntry() override { EndEdit(true, 0), CloseChoices(false, 0); }
   void MenuWished(Point at) override;
   void AllowDrag() override { canBeDragged_ = true; }
   void Dropped(Point at) override;
@@ -162,8 +165,10 @@ class Grid : public Control, private ui::Cells {
   // values.cc
   std::string Translated(Spot at, std::string_view value) const;  // into what the cell shows
   void Store(Spot at, std::string_view value);
+  const std::string* NumberMaskAt(Spot at) const;  // null where texts stand, or codes for them
   std::string CodeOf(Spot at, const std::string& value) const;
   void GrowTo(int rows);
+  void LockColumnsFrom(int first);
   std::vector<int> LoadColumns() const;  // from 0, -1: none of that name
   bool ImpliesDecimals(Spot at) const;
 

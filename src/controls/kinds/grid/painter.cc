@@ -62,6 +62,7 @@ void Grid::ShowChanges() {
   if (!drawn_) return;
   LayOut();
   PlaceBars();
+  PlaceEditor();
   static const ui::Desktop kNone;
   const ui::System* system = owner_.terminal().forms()->system();
   GridPainter(*this, drawn_->pane(), system ? system->desktop() : kNone).Paint();

@@ -218,7 +218,8 @@ std::vector<int> Sheet::Sort(int column, const SortWish& wish) {
   std::vector<SortKey> keys;
   keys.reserve(rows_.size());
   for (int row = 0; row < rowCount(); ++row) {
-    const std::string& value = ValueOf({column, row});
+    const Spot at{column, row};
+    const std::string value = wish.textOf ? wish.textOf(at) : ValueOf(at);
     keys.push_back(value.empty() ? SortKey{} : SortKeyOf(value, wish.order));
     if (value.empty()) keys.back().rank = wish.emptyLast || wish.downwards ? 1 : -1;
   }

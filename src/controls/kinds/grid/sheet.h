@@ -4,6 +4,7 @@
 // Columns and rows count from 0. Column -1 has the headings of the rows, row -1 those of the columns.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -106,6 +107,7 @@ class Sheet {
     bool downwards = false;
     bool emptyLast = false;  // in both directions
     SortOrder order;
+    std::function<std::string(Spot at)> textOf;  // by which they are compared; null: their values
   };
   std::vector<int> Sort(int column, const SortWish& wish);  // where each row went
 

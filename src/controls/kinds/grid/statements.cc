@@ -1,9 +1,10 @@
 // GRID.
+#include "controls/statements.h"
+
 #include "base/number_text.h"
 #include "controls/kinds/grid/grid.h"
 #include "controls/kinds/kinds.h"
 #include "controls/remote_controls.h"
-#include "controls/statements.h"
 
 namespace vlt::gui {
 
@@ -68,7 +69,7 @@ void Do(Controls& controls, GridRequest& request) {
     case Token::Load:
       return grid.Load(cells.column, cells.row, *request.text);
     case Token::Write:
-      return grid.Write(cells, *request.text);
+      return request.value ? grid.Write(cells, *request.value) : grid.Write(cells, *request.text);
     default:
       return grid.Do(request);
   }
@@ -99,7 +100,7 @@ Place NextTarget(Cursor& c) {
   return c.Target();
 }
 
-void ReadOperands(Interpreter& in, Cursor& c, GridRequest& request, Targets& targets) {
+void ReadOperands(Cursor& c, GridRequest& request, Targets& targets) {
   switch (request.verb) {
     case Token::Add:
     case Token::Delete:
@@ -136,8 +137,8 @@ void ReadOperands(Interpreter& in, Cursor& c, GridRequest& request, Targets& tar
       ReadCells(c, request.cells);
       c.Expect(Token::Comma);
       const Value value = c.Any();
-      request.text =
-          value.IsText() ? std::string(value.text) : NumberToText(in.arithmetic, {}, value.number);
+      if (!value.IsText()) request.value = value.number;
+      request.text = value.IsText() ? std::string(value.text) : NumberToText({}, {}, value.number);
       return;
     }
     case Token::SetFocus:
@@ -171,7 +172,7 @@ void GridStatement(Interpreter& in, Cursor& c) {
   if (request.verb == Token::None) {
     ReadNewList(c, controls, request);
   } else {
-    ReadOperands(in, c, request, targets);
+    ReadOperands(c, request, targets);
   }
   c.ErrClause();
 

@@ -22,7 +22,7 @@ std::optional<std::string> ThroughMask(const Arithmetic& a, std::string_view mas
     return input.Typed(*contents);
   }
   Number x;
-  if (!ReadNumberField(a, value, x)) return std::nullopt;
+  if (!ReadWrittenNumber(a, value, x)) return std::nullopt;
   return NumberToEdit(a, mask, x);
 }
 
@@ -45,7 +45,7 @@ std::string ShownByMask(const Arithmetic& a, std::string_view mask, const std::s
   }
   Number x;
   std::string shown;
-  if (!ReadNumberField(a, value, x) || !FormatNumberMask(a, x, mask, shown)) return value;
+  if (!ReadWrittenNumber(a, value, x) || !FormatNumberMask(a, x, mask, shown)) return value;
   return std::string(TrimLeft(TrimRight(shown)));
 }
 
@@ -96,6 +96,33 @@ void Grid::Write(const GridCells& cells, std::string_view value) {
   for (int column = block.first.column; column <= block.last.column; ++column)
     for (int row = block.first.row; row <= block.last.row; ++row) Store({column, row}, value);
   MarkStale();
+}
+
+const std::string* Grid::NumberMaskAt(Spot at) const {
+  const std::string* mask = sheet_.IsBody(at) ? sheet_.Get(&Look::mask, at) : nullptr;
+  return mask && IsNumberMask(*mask) && !sheet_.Get(&Look::codes, at) ? mask : nullptr;
+}
+
+void Grid::Write(const GridCells& cells, Number value) {
+  const Block block = Resolve(cells);
+  const Arithmetic& arithmetic = *owner_.arithmetic;
+  for (int column = block.first.column; column <= block.last.column; ++column) {
+    for (int row = block.first.row; row <= block.last.row; ++row) {
+      const Spot at{column, row};
+      if (const std::string* mask = NumberMaskAt(at))
+        sheet_.SetValue(at, NumberToEdit(arithmetic, *mask, value));
+      else
+        Store(at, NumberToText(arithmetic, {}, value));
+    }
+  }
+  MarkStale();
+}
+
+std::optional<Number> Grid::ReadNumber(Spot at) const {
+  if (!NumberMaskAt(at)) return std::nullopt;
+  Number x;
+  ReadWrittenNumber(*owner_.arithmetic, sheet_.ValueOf(at), x);
+  return x;
 }
 
 // --- Rows as texts ---

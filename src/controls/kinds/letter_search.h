@@ -1,0 +1,42 @@
+// Finds the row that people mean by typing how its label begins. In a window, letters that follow each other within a
+// second belong together, and the same one again means the next such row.
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "base/text.h"
+#include "platform/clock.h"
+
+namespace vlt::gui {
+
+class LetterSearch {
+ public:
+  using LabelOf = std::function<std::string(int row)>;
+
+  // -1: there is none. `current` is the row from which it goes on, -1 for none.
+  int Find(std::string_view typed, int current, int rows, const LabelOf& labelOf, bool isWindow) {
+    constexpr int64_t kPause = 1000;
+    const int64_t now = Ticks();
+    if (!isWindow || now - typedAt_ > kPause) typed_.clear();
+    typedAt_ = now;
+    typed_ += typed;
+    const bool goesOn = typed_.find_first_not_of(typed_[0]) != typed_.npos;
+    const std::string_view wanted = std::string_view(typed_).substr(0, goesOn ? typed_.npos : 1);
+    const int from = std::max(0, current + !goesOn);
+    for (int i = 0; i < rows; ++i) {
+      const int row = (from + i) % rows;
+      const std::string label = labelOf(row);
+      if (isWindow ? BeginsIgnoringCase(label, wanted) : label.starts_with(wanted)) return row;
+    }
+    return -1;
+  }
+
+ private:
+  std::string typed_;
+  int64_t typedAt_ = 0;
+};
+
+}  // namespace vlt::gui
