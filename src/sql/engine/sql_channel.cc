@@ -46,7 +46,13 @@ std::string ListColumns(const Rows::ColumnList& columns, PrefixName prefix) {
 void SqlChannel::JoinTransaction() {
   ++state_->changes;
   if (!state_->inTransaction || session_->HasChanges()) return;
-  session_->BeginChange();
+  try {
+    session_->BeginChange();
+  } catch (const Failure&) {  // without this change the others must not count either
+    if (!session_->IsUsable() && std::ranges::count(state_->changed, session_) == 0)
+      state_->changed.push_back(session_);
+    throw;
+  }
   state_->changed.push_back(session_);
 }
 

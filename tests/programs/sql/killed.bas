@@ -1,4 +1,4 @@
-! Who is killed leaves no record held; until then others are told at once. A busy server takes a while to see it.
+! Who is killed leaves no record held, and what he has written by WRITE LOCK; until then others are told at once. A busy server takes a while to see it.
 ! databases: sqlite postgresql mariadb mysql ado
 SETERR *PROCEED; SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES")
@@ -10,4 +10,4 @@ EXTRACT (1,KEY="A1",BUSY=TAKEN)I$; PRINT "free",
 TAKEN: PRINT "taken"                             ! => taken
 EXTRACT (1,KEY="B2")I$,N; PRINT N                ! =>  2
 SHELL WAIT "kill -9 $(cat pid); sleep 0.3"
-EXTRACT (1,KEY="A1",TIM=30)I$,N; PRINT N         ! =>  1
+EXTRACT (1,KEY="A1",TIM=30)I$,N; PRINT N         ! =>  7

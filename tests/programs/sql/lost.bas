@@ -9,6 +9,11 @@ READ (1,KEY="A1")I$; PRINT ERR,MSG(-1)<>""       ! =>  15 1
 CLOSE (1); CLOSE (9)
 OPEN (1)"[odb]test;cust;KEY=id"; READ (1,KEY="A1")I$; PRINT I$  ! => A1
 
+! Channels that have held a record share the connection that did.
+FOR I=2 TO 6; OPEN (I)"[odb]test;cust;KEY=id"; EXTRACT (I,KEY="A1")I$; READ (I,KEY="A1")I$; NEXT I
+READ (8,KEY="select count(*) from pg_stat_activity where pid<>pg_backend_pid() and usename='tester' and datname=current_database()")N; PRINT N  ! =>  2
+FOR I=2 TO 6; CLOSE (I); NEXT I
+
 ! Nobody has to notice it before the next OPEN.
 CLOSE (1)
 WRITE RECORD (8)"select pg_terminate_backend(pid) from pg_stat_activity where pid<>pg_backend_pid() and usename='tester' and datname=current_database()"

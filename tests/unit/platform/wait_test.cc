@@ -5,9 +5,11 @@
 #include <sys/ioctl.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <string>
 #include <thread>
 
+#include "platform/process.h"
 #include "platform/signals.h"
 
 namespace vlt {
@@ -78,11 +80,29 @@ TEST(WaitPoint, ServesWhileACallBlocks) {
   EXPECT_FALSE(wait.RunAside(readByte, 10, [&] { writeByte('.'); }));
   EXPECT_FALSE(wait.RunAside(readByte, 10));  // left to itself
   writeByte('.');
-  for (int unread = 1; unread > 0;) ASSERT_EQ(ioctl(ends[0], FIONREAD, &unread), 0);  // it has taken its byte
+  for (int unread = 1; unread > 0;)
+    ASSERT_EQ(ioctl(ends[0], FIONREAD, &unread), 0);  // it has taken its byte
   RequestInterrupt();
   EXPECT_FALSE(wait.RunAside(readByte, 5000, [&] { writeByte('.'); }));
   ClearInterrupt();
   close(ends[1]);
+}
+
+TEST(WaitPoint, MakesACallWithinACallAndInATwin) {
+  WaitPoint wait;
+  std::atomic<bool> mayEnd = false;
+  wait.After(1, [&] {
+    EXPECT_TRUE(wait.RunAside([&] { mayEnd = true; }, 5000));
+    EXPECT_TRUE(wait.RunAside([] {}, 5000));
+  });
+  EXPECT_TRUE(wait.RunAside(
+      [&] {
+        while (!mayEnd) std::this_thread::yield();
+      },
+      5000));
+  const int twin = StartTwin();  // it has none of the threads that are there
+  if (twin == 0) _exit(wait.RunAside([] {}, 5000) ? 0 : 1);
+  EXPECT_EQ(EndOfProgram(twin), 0);
 }
 
 TEST(WaitPoint, EndsBySignalsAndWakes) {
