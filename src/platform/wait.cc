@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <climits>
 #include <condition_variable>
 #include <exception>
@@ -43,6 +44,18 @@ void TakeBack(int event) {
 // after windows and timers takes longer than they do.
 constexpr int kQuickCall = 20;  // milliseconds
 
+// Where a call and the next one take some microseconds each, a thread that goes to sleep between them would be what
+// takes longest.
+template <typename Done>
+bool IsSoon(Done done) {
+  using Clock = std::chrono::steady_clock;
+  for (const auto end = Clock::now() + std::chrono::microseconds(50); Clock::now() < end;) {
+    if (done()) return true;
+    std::this_thread::yield();
+  }
+  return done();
+}
+
 }  // namespace
 
 // A thread that makes one call after the other, since starting one takes longer than most calls.
@@ -64,9 +77,10 @@ class WaitPoint::Helper {
   int Event() const { return work_->event; }
   bool HasEnded() const { return work_->hasEnded; }
   void WaitForEnd(int milliseconds) {
+    if (IsSoon([this] { return HasEnded(); })) return;
+    work_->isAwaited = true;
     pollfd end = {work_->event, POLLIN, 0};
-    while (!work_->hasEnded && poll(&end, 1, milliseconds) < 0 && errno == EINTR &&
-           !SignalWaits()) {
+    while (!HasEnded() && poll(&end, 1, milliseconds) < 0 && errno == EINTR && !SignalWaits()) {
     }
   }
   std::exception_ptr TakeFailure() { return std::exchange(work_->failure, nullptr); }
@@ -78,8 +92,8 @@ class WaitPoint::Helper {
     ~Work() { close(event); }
 
     void Begin(std::function<void()> next, bool isLast) {
-      TakeBack(event);
       std::lock_guard lock(mutex);
+      if (isAwaited.exchange(false)) TakeBack(event);
       if (!isLast) {
         call = std::move(next);
         hasEnded = false;
@@ -89,8 +103,12 @@ class WaitPoint::Helper {
     }
 
     void Run() {
+      const auto isWanted = [this] { return !hasEnded || isOver; };
       for (std::unique_lock lock(mutex);;) {
-        wake.wait(lock, [this] { return !hasEnded || isOver; });
+        lock.unlock();
+        IsSoon(isWanted);
+        lock.lock();
+        wake.wait(lock, isWanted);
         if (hasEnded) return;
         lock.unlock();
         try {
@@ -101,7 +119,7 @@ class WaitPoint::Helper {
         call = nullptr;
         lock.lock();
         hasEnded = true;
-        Raise(event);
+        if (isAwaited) Raise(event);
       }
     }
 
@@ -109,8 +127,8 @@ class WaitPoint::Helper {
     std::condition_variable wake;
     std::function<void()> call;
     std::exception_ptr failure;
-    std::atomic<bool> hasEnded = true;
-    bool isOver = false;
+    std::atomic<bool> hasEnded = true, isOver = false;
+    std::atomic<bool> isAwaited = false;  // by the event
     const int event = NewEvent();
   };
 
