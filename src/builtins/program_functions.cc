@@ -188,6 +188,41 @@ Value Changed(Interpreter& in, Cursor& c) {
 // EVAL_NUM, EVAL_STR
 // -------------------------------------------------------------------------------------------------
 
+// The text has a line of its own, in which nobody else looks for the ERR= of its functions.
+class TextBranch {
+ public:
+  TextBranch(Interpreter& in, const Line& line, const uint8_t*& clause)
+      : in_(in), line_(line), clause_(clause), size_(in.errors.functions.size()) {}
+  ~TextBranch() {
+    const std::vector<const uint8_t*>& functions = in_.errors.functions;
+    for (size_t i = functions.size(); !clause_ && i-- > size_;)
+      if (functions[i] >= line_.Begin() && functions[i] < line_.End())
+        clause_ = FindErrClause(functions[i], line_.End());
+  }
+
+ private:
+  Interpreter& in_;
+  const Line& line_;
+  const uint8_t*& clause_;
+  const size_t size_;
+};
+
+void EvaluateText(Interpreter& in, Line& line, const std::function<void()>& evaluate) {
+  const uint8_t* clause = nullptr;
+  const std::optional<Error> failed = Protected(in, [&] {
+    TextBranch branch(in, line, clause);
+    evaluate();
+  });
+  if (!failed) return;
+  if (clause && in.errors.traps == 0) {
+    const LineReference branch = Cursor(in, line, clause + 1).Reference();
+    in.errors.functions.clear();
+    BranchWithError(in, *failed, branch);
+    throw Resume{};
+  }
+  RaiseError(in, *failed);
+}
+
 // The text is compiled as the value of an assignment. The default stands in for what fails while it
 // is worked out, not for a text that is no expression.
 template <Kind kind>
@@ -215,7 +250,7 @@ Value Evaluate(Interpreter& in, Cursor& c) {
     if (result.IsText()) result.text = in.scratch.Copy(result.text);
   };
   if (!otherwise)
-    evaluate();
+    EvaluateText(in, line, evaluate);
   else if (Protected(in, evaluate))
     result = *otherwise;
   if (result.kind != kind) RaiseError(in, Error::ValueKind);

@@ -117,6 +117,8 @@ class Port : public ChannelPort {
     return true;
   }
 
+  void RunsAgain(const Step* step) override { StateOf(in_).runsAgain = step; }
+
   void Describe(ErrorInfo& error) override {
     constexpr size_t kMostKey = 127;
     error.lastChannel = StateOf(in_).lastChannel;

@@ -11,9 +11,9 @@
 #include "channels/trigger.h"
 #include "core/parameter_names.h"
 #include "core/parameters.h"
+#include "core/ports.h"
 #include "core/program_path.h"
 #include "platform/clock.h"
-#include "platform/ini_file.h"
 #include "platform/path.h"
 
 namespace vlt {
@@ -305,8 +305,7 @@ const NamedFact kNamedFacts[] = {
        std::optional<FileInfo> info = ch.Info();
        return std::to_string(info ? static_cast<int64_t>(info->size) : ch.Facts().length);
      }},
-    {"LogFile",
-     [](Channel& ch) { return IniFile(ch.in.start.settingsFile).Text("Config", "LogFile"); }},
+    {"LogFile", [](Channel& ch) { return ch.in.host->LogFile(); }},
 };
 
 std::string FactByName(Channel& channel, std::string_view name) {

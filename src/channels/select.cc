@@ -35,6 +35,8 @@ struct Selection final : SelectionLoop {
   int key = -1;
   std::optional<std::string> begin, end;
   bool started = false;
+  std::string record;     // the one read last,
+  bool isInHand = false;  // which is not dealt with yet
 };
 
 Request RequestFor(Selection& s, Channel& channel) {
@@ -84,25 +86,32 @@ std::string CurrentKey(Selection& s) {
 // end.
 bool Fetch(Selection& s) {
   Interpreter& in = s.in;
-  for (;;) {
+  // RETRY after an error goes on with the same record; whoever goes to the statement wants the next one.
+  if (std::exchange(StateOf(in).runsAgain, nullptr) != in.step) s.isInHand = false;
+  for (;; s.isInHand = false) {
     Channel* channel = FindChannel(in, s.number);
     if (!channel) return false;
     RequestGuard guard(in);
     CurrentRequest(in) = RequestFor(s, *channel);
     std::string_view record;
-    if (ReadNext(s, record) != Answer::kDone) return false;
+    if (!s.isInHand) {
+      if (ReadNext(s, record) != Answer::kDone) return false;
+      s.record = record;
+      s.isInHand = true;
+    }
+    record = s.record;
     std::string key;
     if (s.end || s.gives == Gives::kKey) {
-      record = in.scratch.Copy(record);
       key = CurrentKey(s);
       if (s.end && LiveChannel(in, CurrentRequest(in)).IsBeyond(s.key, key, *s.end)) return false;
     }
     Cursor list = s.list->In(in);
     CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;
     AssignFields(in, list, CurrentRequest(in), s.gives == Gives::kKey ? key : record);
-    if (!s.condition) return true;
-    Cursor condition(in, s.line, s.condition);
-    if (!condition.Number().IsZero()) return true;
+    if (!s.condition || !Cursor(in, s.line, s.condition).Number().IsZero()) {
+      s.isInHand = false;
+      return true;
+    }
   }
 }
 

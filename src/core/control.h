@@ -6,6 +6,9 @@
 
 namespace vlt {
 
+// Error::NoLine that says which one.
+[[noreturn]] void RaiseMissingLabel(Interpreter& in, std::string_view label);
+
 inline constexpr size_t kMostFrames = 1 << 20;  // far beyond a program that means it
 
 const Step* RunHandler(Interpreter& in, const Step& step);

@@ -1,6 +1,7 @@
 #include "core/cursor.h"
 
 #include "core/code.h"
+#include "core/control.h"
 #include "core/interpreter.h"
 
 namespace vlt {
@@ -75,8 +76,9 @@ LineReference Cursor::Reference() {
 LineReference Cursor::LineOnly() {
   if (Accept(Token::LineNumber)) return {Short(), Token::None};
   Expect(Token::Label);
-  vlt::Line* target = line_->program->FindLabel(NameText(), in_->CurrentLine());
-  if (!target) RaiseError(*in_, Error::NoLine);
+  const std::string_view label = NameText();
+  vlt::Line* target = line_->program->FindLabel(label, in_->CurrentLine());
+  if (!target) RaiseMissingLabel(*in_, label);
   return {target->Number(), Token::None};
 }
 

@@ -23,12 +23,13 @@ Line& EvaluatedLine(const Interpreter& in) {
 
 LineReference BranchBehind(Interpreter& in, const uint8_t* code) {
   Line& line = EvaluatedLine(in);
+  const uint8_t* const clause = FindErrClause(code, line.End());
+  if (!clause) return {};
   LineReference branch;
+  const LastError last = in.errors;
   // A branch to nowhere is none.
-  Protected(in, [&] {
-    if (const uint8_t* clause = FindErrClause(code, line.End()))
-      branch = Cursor(in, line, clause + 1).Reference();
-  });
+  if (Protected(in, [&] { branch = Cursor(in, line, clause + 1).Reference(); }))
+    static_cast<LastError&>(in.errors) = last;
   return branch;
 }
 
@@ -132,7 +133,10 @@ void RaiseHere(Interpreter& in, Error error) {
       SnapshotError(in);
       Settle(in);
       if (level.errors.handler.word == Token::WordProceed) ResumeAt(in, StatementAfter(in));
-      if (level.errors.handler.word == Token::Retry) ResumeAt(in, in.step);
+      if (level.errors.handler.word == Token::Retry) {
+        in.channels->RunsAgain(in.step);
+        ResumeAt(in, in.step);
+      }
       level.errors.inHandler = true;
       RememberForRetry(in);
       ResumeAt(in, FindTarget(in, level.errors.handler));
@@ -203,6 +207,11 @@ void RaiseErrorSaying(Interpreter& in, Error error, std::string text) {
   in.errors.ownText = std::move(text);
   in.errors.ownTextOf = static_cast<int>(error);
   RaiseError(in, error);
+}
+
+void RaiseMissingLabel(Interpreter& in, std::string_view label) {
+  RaiseErrorSaying(in, Error::NoLine,
+                   ErrorText(in, static_cast<int>(Error::NoLine)) + ": " + std::string(label));
 }
 
 void ReturnTo(Interpreter& in, const Step* calling) {

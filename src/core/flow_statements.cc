@@ -49,6 +49,7 @@ void RetryStatement(Interpreter& in, Cursor&) {
   ErrorHandling& errors = in.level->errors;
   if (!errors.retry) RaiseError(in, Error::Structure);
   errors.inHandler = false;
+  in.channels->RunsAgain(errors.retry);
   in.jump = errors.retry;
 }
 

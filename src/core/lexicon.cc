@@ -126,13 +126,22 @@ Lexicon::Found Lexicon::Find(const char* at, const char* end, bool shortNames) c
 
 void Lexicon::AddAlias(std::string_view alias, std::string_view existing) {
   if (alias.empty()) Fail(Error::Length);
-  auto word =
-      std::find_if(words_.begin(), words_.end(), [&](const Word& w) { return w.text == existing; });
+  // Blanks in the table are those of a listing: "MAX (" is what people write as MAX(.
+  auto isNamed = [&](const Word& word) {
+    auto withoutBlanks = [](std::string_view text) {
+      std::string plain;
+      std::ranges::remove_copy(text, std::back_inserter(plain), ' ');
+      return plain;
+    };
+    return withoutBlanks(word.text) == withoutBlanks(existing);
+  };
+  auto word = std::find_if(words_.begin(), words_.end(), isNamed);
   if (word == words_.end()) Fail(Error::TextNotFound);
   auto entry = std::make_unique<Alias>();
   for (char c : alias) entry->text += Capital(c);
   entry->word = *word;
   entry->word.text = entry->text;
+  std::erase_if(aliases_, [&](const auto& old) { return old->text == entry->text; });
   aliases_.push_back(std::move(entry));
 }
 

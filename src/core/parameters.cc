@@ -59,6 +59,7 @@ bool SetParameter(Interpreter& in, char first, char second, int value) {
     p["EL"] = value;
     return true;
   }
+  const int wasCompatible = p["BX"];
   // These two take a value besides on and off.
   int highest = is("TT") ? 15 : is("!Q") ? 2 : 1;
   if (is("FN")) {
@@ -75,11 +76,13 @@ bool SetParameter(Interpreter& in, char first, char second, int value) {
       p.At(row) = on ? value : !value;
     } else {
       bool refused = (is("BF") || is("FB")) && (value == 1 || value == 2);
-      if (value < entry.minimum || value > entry.maximum || refused) return false;
+      // The list of all parameters also has first values that cannot be chosen.
+      const bool isFirst = value == entry.initial;
+      if (!isFirst && (value < entry.minimum || value > entry.maximum || refused)) return false;
       p.At(row) = value;
     }
   }
-  if (is("BX")) SwitchGroup(in, value);
+  if (is("BX") && value != wasCompatible) SwitchGroup(in, value);
   if (is("FU") && value) p["FL"] = 0;
   if (is("FL") && value) p["FU"] = 0;
   if (is("LW") && value) p["WD"] = 0;

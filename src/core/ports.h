@@ -35,7 +35,8 @@ class ChannelPort {
   virtual LineReference BranchFor(Error) { return {}; }
   // True when a busy record or file is to be tried again: it has then waited.
   virtual bool RetryBusy(int /*tries*/) { return false; }
-  virtual void Describe(ErrorInfo&) {}  // adds what the channels know of the error in it
+  virtual void RunsAgain(const Step*) {}  // a statement that failed, by RETRY
+  virtual void Describe(ErrorInfo&) {}    // adds what the channels know of the error in it
 
   // Gives a file its other name, when an open prefix file holds one, and what is to be added to its
   // options.
@@ -181,6 +182,7 @@ class HostPort {
   }
   virtual void PreInput(int /*code*/) {}          // a control code for the next input
   virtual void Log(std::string_view /*text*/) {}  // to the file that the settings name
+  virtual std::string LogFile() { return {}; }
   // A line for whoever looks for a fault: what a program does with files, errors, TRACE PRINT.
   virtual void Trace(std::string_view /*text*/) {}
   // Where a person reads it, and no program's output is disturbed.

@@ -50,6 +50,24 @@ Line& Program::After(const Line& line) const {
   return LineAt(std::min(line.Number() + 1, kEndLine));
 }
 
+namespace {
+
+// The text of a line that did not compile stands behind a 0. What is faulty there is told when the program gets to
+// it, not by whoever looks for its label.
+std::string LabelOfText(const Line& line) {
+  if (line.code[2] != 0) return {};
+  std::string label;
+  for (size_t at = 3; at + 1 < line.code.size(); ++at) {
+    const char c = Capital(line.code[at]);
+    if (c == ':') return label;
+    if (!IsNameCharacter(c)) break;
+    label += c;
+  }
+  return {};
+}
+
+}  // namespace
+
 Line* Program::FindLabel(std::string_view label, int after) const {
   if (labelsEdition_ != edition_) {
     labels_.clear();
@@ -57,6 +75,8 @@ Line* Program::FindLabel(std::string_view label, int after) const {
       const Line& line = *lines_[i];
       if (IsAt(line.FirstToken(), Token::Label))
         labels_[NameAt(line.FirstToken() + 1, line.End())].push_back(i);
+      else if (std::string label = LabelOfText(line); !label.empty())
+        labels_[label].push_back(i);
     }
     labelsEdition_ = edition_;
   }

@@ -20,6 +20,7 @@ class LogFile {
   // run: it must never stop a program.
   void Write(const Clock& clock, std::string_view program, int line, std::string_view text);
   void WritePlain(std::string_view text);  // without the time and place
+  const std::string& Path() const { return path_; }
 
  private:
   std::string path_;

@@ -95,6 +95,7 @@ class Session::Port : public HostPort {
     const Interpreter& in = session_.in_;
     session_.log_.Write(Clock(), in.level->program->name, in.CurrentLine(), text);
   }
+  std::string LogFile() override { return session_.log_.Path(); }
   void Trace(std::string_view text) override { session_.debugger_.Trace(text); }
   void Warn(std::string_view text) override {
     if (TerminalOf(session_.in_).IsAttended())
@@ -395,6 +396,7 @@ bool Session::LoadLibrary() {
   std::string folder = options_.libraryFolder;
   const std::string language = EnvironmentValue("LANG").value_or("");
   const std::string words = EnvironmentValue("VLTLANG").value_or("");
+  in_.fileNames.substitutions = EnvironmentValue("VLTFLMAP").value_or("");
   try {
     const std::string found = FindLibraryFolder(folder, in_.start.interpreter);
     if (found.empty()) Fail(Error::NoFile);
@@ -438,13 +440,15 @@ bool Session::Begin() {
       return false;
     }
   }
+  const int places = in_.parameters[param::kPrecision];
+  SetPrecision(in_, places);
   if (!RunLibraryPrograms()) return false;
   if (window_) {
     window_->Begin();
     debugger_.OpenAutomatic();
   }
   if (options_.isService) ServiceIsReady();
-  SetPrecision(in_, in_.parameters[param::kPrecision]);
+  if (const int now = in_.parameters[param::kPrecision]; now != places) SetPrecision(in_, now);
   if (!options_.debugLink.empty()) debugLink_ = DebugLink::Open(in_, wait_, options_.debugLink);
   if (debugLink_) debugLink_->AwaitResume();
   return true;

@@ -311,7 +311,8 @@ ClassDef& Objects::DefineClass(Cursor& c) {
     if (in_.errors.apiTextOf != number)
       in_.errors.apiText = "[VLT]Class definition error " + std::to_string(number) +
                            " in program " + (program.name.empty() ? "<none>" : program.name) + "@" +
-                           std::to_string(c.InLine().Number() ? c.InLine().Number() : line);
+                           std::to_string(c.InLine().Number() ? c.InLine().Number() : line) +
+                           (in_.errors.ownTextOf == number ? ": " + in_.errors.ownText : "");
     const Error error = hasBegun ? *failed : Error::ClassDefinition;
     in_.errors.apiTextOf = static_cast<int>(error);
     DestroyClass(type);

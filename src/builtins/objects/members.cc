@@ -181,7 +181,7 @@ FoundCode FindCode(Interpreter& in, const ClassDef& type, const MethodCode& code
     int line = code.line;
     if (!code.label.empty()) {
       const Line* labelled = program.FindLabel(code.label, 0);
-      if (!labelled) Fail(Error::NoLine);
+      if (!labelled) RaiseMissingLabel(in, code.label);
       line = labelled->Number();
     }
     code.first = FirstStep(in, ProgramEntry{type.program, line});

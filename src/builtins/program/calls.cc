@@ -108,7 +108,7 @@ namespace {
 
 // Whoever else can see the variable finds its value there while a program has it as an argument.
 bool IsShared(const Variable& variable) {
-  return IsGlobal(variable) || (variable.flags & kProperty);
+  return (variable.flags & kProperty) || IsGlobal(variable);
 }
 
 std::unique_ptr<Array> CopyOf(const Array* array) {
@@ -117,6 +117,12 @@ std::unique_ptr<Array> CopyOf(const Array* array) {
 
 // What outlives the call gets the value as by an assignment, and keeps its own kind and length.
 void Assign(Interpreter& in, const Argument& argument, Variable& receiver) {
+  if (argument.kind == Kind::Number && !argument.isArray) {
+    receiver.flags |= kAssigned;
+    receiver.number =
+        receiver.flags & kIntegerVariable ? TruncateForStore(argument.number) : argument.number;
+    return;
+  }
   if (!argument.isArray) return Store(in, {&receiver}, argument.Get());
   const Variable* source = argument.source;
   GiveArray(in, receiver, CopyOf(source ? source->array.get() : argument.array.get()),

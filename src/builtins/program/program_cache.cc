@@ -7,6 +7,7 @@
 #include "builtins/program/program_image.h"
 #include "builtins/program/program_library.h"
 #include "builtins/program/program_text.h"
+#include "core/control.h"
 #include "core/file_names.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -84,7 +85,7 @@ ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {
     }
   if (!label.empty()) {
     const Line* line = entry.loaded->program->FindLabel(label, 0);
-    if (!line) Fail(Error::NoLine);
+    if (!line) RaiseMissingLabel(in, label);
     entry.line = line->Number();
   }
   known_.emplace(name, KnownEntry{entry.loaded.get(), entry.line});

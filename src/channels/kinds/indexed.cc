@@ -130,7 +130,8 @@ class IndexedChannel : public Channel {
     facts.records = std::max<int64_t>(seen_, header_.inUse);
     facts.mostRecords = header_.capacity;
     facts.position = index_;
-    facts.flags = header_.flags;
+    facts.flags = header_.flags | (separator < 0 ? IndexedHeader::kNoSeparator
+                                                 : IndexedHeader::kHasSeparator);
     return facts;
   }
 

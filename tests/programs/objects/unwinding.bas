@@ -1,0 +1,41 @@
+! Objects that go while an error is on its way: their delete methods run before the program goes on, which finds
+! everything as it was.
+DEF CLASS "Order" CREATE MK DELETE BYE
+METHOD Run() RUNS
+END_DEF
+TOTAL=100; N$="Ann"
+FOR I=1 TO 2; O=NEW("Order",-1,ERR=REFUSED); PRINT "not here"
+REFUSED: PRINT "refused",ERR; NEXT I
+! => bye
+! => refused 41
+! => bye
+! => refused 41
+O=NEW("Order",1/0,ERR=*NEXT); PRINT "not here"
+PRINT ERR,TOTAL,N$ ! => bye
+! =>  40 100Ann
+! Somebody else drops an object whose method then fails.
+%A=NEW("Order"); SETERR DROPPED; N=%A'Run(); PRINT "not here"
+! => bye
+DROPPED: SETERR 0; PRINT ERR,TOTAL ! =>  41 100
+
+! A long chain goes at once, and methods go as deep into it as it is long.
+DEF CLASS "Node" DELETE COUNTS
+PROPERTY Next OBJECT
+METHOD Len() LENS
+END_DEF
+FOR I=1 TO 35000; G=NEW("Node"); G'Next=H; H=G; NEXT I
+DROP OBJECT H; PRINT %N ! =>  35000
+H=0; FOR I=1 TO 300; G=NEW("Node"); G'Next=H; H=G; NEXT I
+PRINT H'Len() ! =>  300
+! QUIT in the delete method of such an object is the end.
+%QUITS=1; %A=NEW("Order"); N=%A'Run(); PRINT "not here" ! => bye
+END
+MK: ENTER N,ERR=*NEXT; IF N<0 THEN EXIT 41
+EXIT
+BYE: PRINT "bye"; IF %QUITS THEN QUIT
+EXIT
+RUNS: CALL "drops"; IF %QUITS THEN RETURN 3
+EXIT 41
+COUNTS: %N=%N+1; EXIT
+LENS: IF Next=0 THEN RETURN 1
+RETURN 1+Next'Len()
