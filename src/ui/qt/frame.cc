@@ -11,6 +11,7 @@
 #include <QWindow>
 #include <utility>
 
+#include "ui/qt/keyboard.h"
 #include "ui/qt/text.h"
 #include "ui/qt/views.h"
 
@@ -136,6 +137,7 @@ QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
 
 // The process ends with its main window. To take that apart would take longer than a small program.
 QtFrame::~QtFrame() {
+  if (widget_->parentWidget()) HandOnKeyboard(*widget_);
   if (widget_->parentWidget())
     delete widget_;
   else
@@ -167,7 +169,8 @@ void QtFrame::Change(const ViewState& state) {
   ChangeState(*widget_, state);
   if (!wasVisible && widget_->isVisible() && this->state() == kNormal)
     Place({-1, -1, placed_.width, placed_.height});
-  if (state.focused == ViewState::kOn) notes_.front = id_;
+  const bool isFirst = notes_.front == 0 && state.shown == ViewState::kOn;
+  if (isFirst || state.focused == ViewState::kOn) notes_.front = id_;
   // Nobody who works elsewhere is called back.
   const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
   if (state.focused == ViewState::kOn && isActive) widget_->activateWindow();

@@ -213,7 +213,8 @@ QObject* HeldInput::TargetOf(const Waiting& waiting, const QEvent& event) const 
     return waiting.window;
   for (const QWidget* asks : {QApplication::activePopupWidget(), QApplication::activeModalWidget()})
     if (asks && asks->windowHandle()) return asks->windowHandle();
-  if (waiting.window && waiting.front == notes_.front) return waiting.window;
+  const auto* window = static_cast<QWindow*>(waiting.window.data());
+  if (window && window->isVisible() && waiting.front == notes_.front) return waiting.window;
   for (const QWidget* widget : QApplication::topLevelWidgets())
     if (widget->windowHandle() && widget->property(kViewId).toInt() == notes_.front)
       return widget->windowHandle();

@@ -2,11 +2,14 @@
 
 #include <QFileDialog>
 #include <QFontDialog>
+#include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTimer>
 #include <algorithm>
 
 #include "ui/qt/fonts.h"
+#include "ui/qt/keyboard.h"
 #include "ui/qt/text.h"
 #include "ui/qt/widgets/widget_maker.h"
 
@@ -21,13 +24,38 @@ static void SetText(QMessageBox& box, const QString& text) {
   if (!isWhole) box.setDetailedText(text);
 }
 
+template <typename Dialog>
+class HandingOn : public Dialog {
+ public:
+  using Dialog::Dialog;
+  void done(int result) override {
+    HandOnKeyboard(*this);
+    Dialog::done(result);
+  }
+};
+
+// Qt shows for a tenth of a second which button a letter has pressed, and takes further keys meanwhile.
+class PromptBox : public HandingOn<QMessageBox> {
+ public:
+  using HandingOn::HandingOn;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    for (QAbstractButton* button : buttons()) {
+      const QKeySequence letter = QKeySequence::mnemonic(button->text());
+      if (!letter.isEmpty() && letter[0].key() == event->key()) return button->click();
+    }
+    HandingOn::keyPressEvent(event);
+  }
+};
+
 static QDialog* MessageBox(const Question& question, QWidget* owner) {
   static constexpr QMessageBox::Icon kIcons[] = {QMessageBox::NoIcon, QMessageBox::Information,
                                                  QMessageBox::Warning, QMessageBox::Critical,
                                                  QMessageBox::Question};
   const QString title =
       question.title.empty() && owner ? owner->window()->windowTitle() : ToQt(question.title);
-  auto* box = new QMessageBox(kIcons[question.icon], title, {}, QMessageBox::NoButton, owner);
+  auto* box = new PromptBox(kIcons[question.icon], title, {}, QMessageBox::NoButton, owner);
   if (question.onTop) box->setWindowFlag(Qt::WindowStaysOnTopHint);
   box->setTextFormat(Qt::PlainText);
   box->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
@@ -42,9 +70,9 @@ static QDialog* MessageBox(const Question& question, QWidget* owner) {
 }
 
 // Whether a name is there is up to whoever asks: Qt would say so in a box that stops everything else.
-class FileChooser : public QFileDialog {
+class FileChooser : public HandingOn<QFileDialog> {
  public:
-  using QFileDialog::QFileDialog;
+  using HandingOn::HandingOn;
   void accept() override {
     const QStringList chosen = selectedFiles();
     const bool isThere =
@@ -70,7 +98,7 @@ static QDialog* FileDialog(const Question& question, QWidget* owner) {
 }
 
 static QDialog* FontDialog(const Question& question, QWidget* owner) {
-  auto* dialog = new QFontDialog(owner);
+  auto* dialog = new HandingOn<QFontDialog>(owner);
   dialog->setOption(QFontDialog::MonospacedFonts);
   dialog->setCurrentFont(ToQt(question.font));  // behind the option, which is forgotten otherwise
   return dialog;
@@ -131,8 +159,13 @@ void Questions::Answer(Id dialog, int code, std::string text) {
 bool Questions::Close(Id dialog) {
   auto found = open_.find(dialog);
   if (found == open_.end()) return false;
-  if (found->second) found->second->disconnect();
-  delete found->second;
+  // What was typed before the next window had the keyboard is still on its way here.
+  constexpr int kLinger = 1000;  // milliseconds
+  if (QDialog* closed = found->second) {
+    closed->disconnect();
+    closed->hide();
+    QTimer::singleShot(kLinger, closed, &QObject::deleteLater);
+  }
   open_.erase(found);
   return true;
 }
