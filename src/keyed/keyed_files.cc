@@ -27,6 +27,7 @@ void KeyedFiles::Create(std::string_view name, const KeyedDefinition& definition
 }
 
 void KeyedFiles::MakeEmpty(File& file, const KeyedDefinition& definition) {
+  file.KeepInPlace();
   lastStamp_ = std::max(lastStamp_ + 1, static_cast<uint32_t>(Clock().Seconds()));
   CreateByFormat(file, definition, lastStamp_);
   file.Sync();  // so that no power cut can leave its name alone

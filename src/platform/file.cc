@@ -9,7 +9,9 @@
 
 #include <fcntl.h>
 #include <limits.h>
+#include <linux/fs.h>
 #include <linux/magic.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 #include <sys/uio.h>
@@ -318,6 +320,26 @@ bool File::IsLocal() const {
     default:
       return false;
   }
+}
+
+void File::KeepInPlace() {
+  int flags = 0;
+  if (ioctl(descriptor_, FS_IOC_GETFLAGS, &flags) != 0) return;
+  flags |= FS_NOCOW_FL;
+  ioctl(descriptor_, FS_IOC_SETFLAGS, &flags);  // only Btrfs knows it
+}
+
+bool File::MovesWhenWritten() const {
+  struct statfs status;
+  int flags = 0;
+  return fstatfs(descriptor_, &status) == 0 && status.f_type == BTRFS_SUPER_MAGIC &&
+         (ioctl(descriptor_, FS_IOC_GETFLAGS, &flags) != 0 || !(flags & FS_NOCOW_FL));
+}
+
+uint64_t File::FreeSpace() const {
+  struct statfs status;
+  if (fstatfs(descriptor_, &status) != 0) FailOs();
+  return uint64_t{status.f_bavail} * static_cast<uint64_t>(status.f_bsize);
 }
 
 size_t File::Read(uint64_t offset, void* buffer, size_t length) const {

@@ -88,6 +88,12 @@ class File {
   // (file_memory.h) whatever the disk has left.
   bool IsLocal() const;
 
+  // Btrfs writes what changes to another place, which a full disk may lack, so that no claim holds. A new, empty file
+  // can be kept from that, as those of databases are. Its copies are files like any other again.
+  void KeepInPlace();
+  bool MovesWhenWritten() const;
+  uint64_t FreeSpace() const;  // of the disk
+
   // Gives less than asked for only at the end of the file. A device or pipe knows no offset: it
   // gives what it has, and waits for the first byte.
   size_t Read(uint64_t offset, void* buffer, size_t length) const;

@@ -119,9 +119,15 @@ void DiskStore::Refresh(Live live) {
 // --- What others have done
 
 bool DiskStore::CanShareMemory() {
-  if (canShareMemory_ == kUnknown)
+  if (canShareMemory_ == kUnknown) {
     canShareMemory_ = host_.sharesMemory && file_->IsLocal() ? kYes : kNo;
+    needsFreeSpace_ = file_->MovesWhenWritten();
+  }
   return canShareMemory_ == kYes;
+}
+
+bool DiskStore::IsDiskFull() {
+  return needsFreeSpace_ && file_->FreeSpace() < kMostLive;
 }
 
 // Looks for live pages behind the data.
@@ -359,12 +365,16 @@ void DiskStore::BeginUpdate(File& file) {
 }
 
 void DiskStore::EndUpdate() {
-  const bool waits = IsInTransaction() || (use_ == Use::kAlone && HasRoomAhead());
-  if (!waits && use_ == Use::kAlone && room_ == kEnough) {
+  const bool mayWait = use_ == Use::kAlone && !needsFreeSpace_;
+  const bool waits = IsInTransaction() || (mayWait && HasRoomAhead());
+  if (!waits && mayWait && room_ == kEnough) {
     room_ = kLacksIt;
     throw OsError(kOsDiskFull);
   }
-  if (!waits && (!Dirty().empty() || HeaderChanged())) Write();
+  if (!waits && (!Dirty().empty() || HeaderChanged())) {
+    if (IsDiskFull()) throw OsError(kOsDiskFull);
+    Write();
+  }
   room_ = kEnough;
   if (IsHeld()) return;
   SaveIfTime();

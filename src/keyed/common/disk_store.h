@@ -154,6 +154,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void Unlock() noexcept;
   void Refresh(Live live);
   bool CanShareMemory();
+  bool IsDiskFull();
   void Join(Live live);
   void FinishForOthers();
   void JoinBesideTransaction();
@@ -205,6 +206,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   int heldRecords_ = 0;
   uint64_t countedBy_ = 0;  // LivePages::Maker, while others see there that this process holds some
   enum { kUnknown, kYes, kNo } canShareMemory_ = kUnknown;
+  bool needsFreeSpace_ = false;  // what was claimed may not be enough (File::MovesWhenWritten)
   std::unique_ptr<BlockCipher> cipher_;
   std::string enciphered_;
 };

@@ -44,6 +44,7 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
       store->BeginStatement();
       ++begun;
       if (store->file_->ReadOnly()) throw OsError(kOsBusy);
+      if (store->IsDiskFull()) throw OsError(kOsDiskFull);
       store->WriteLive([&] { store->live_->Stage(number, store == &leader, names); });
     }
     File::SyncAll(files);

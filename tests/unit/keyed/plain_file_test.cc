@@ -260,40 +260,47 @@ TEST_P(PlainFileTest, KeepsWhatItTookWhenTheDiskIsFull) {
 }
 
 // Each has a file for himself, which keeps what it takes for a while, and all of them fill the disk.
-TEST_P(PlainFileTest, KeepsWhatItTookAloneWhenTheDiskIsFull) {
+void FillDiskAlone(const Layout& layout) {
   constexpr int kWriters = 4;
-  const bool isPossible = OnSmallDisk(24, [&] {
-    void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-    auto* written = new (memory) std::atomic<int>[kWriters]();
-    for (int writer = 0; writer < kWriters; ++writer) {
-      if (fork() != 0) continue;
-      _exit(InOtherProcess([&] {
-        const std::string name = "F" + std::to_string(writer);
-        KeyedFiles files;
-        files.Create(name, GetParam().Define(8, 1000));
-        auto file = files.Open(File::Open(name));
-        if (!file->TryTakeAlone()) return 1;
-        const int number = OsNumberOf([&] {
-          for (;; ++written[writer])
-            file->Write({.key = std::to_string(written[writer])}, std::string(700, 'x'));
-        });
-        if (number != kOsDiskFull) return 2;
-        file->Close();
-        return 0;
-      }));
-    }
-    for (int status; wait(&status) > 0;) EXPECT_EQ(status, 0);
-    int all = 0;
-    for (int writer = 0; writer < kWriters; ++writer) {
+  void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  auto* written = new (memory) std::atomic<int>[kWriters]();
+  for (int writer = 0; writer < kWriters; ++writer) {
+    if (fork() != 0) continue;
+    _exit(InOtherProcess([&] {
       const std::string name = "F" + std::to_string(writer);
-      EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
       KeyedFiles files;
-      EXPECT_EQ(files.Open(File::Open(name))->Records(), static_cast<uint64_t>(written[writer]));
-      all += written[writer];
-    }
-    EXPECT_GT(all, 5000);
-  });
-  if (!isPossible) GTEST_SKIP() << "no disk of its own";
+      files.Create(name, layout.Define(8, 1000));
+      auto file = files.Open(File::Open(name));
+      if (!file->TryTakeAlone()) return 1;
+      const int number = OsNumberOf([&] {
+        for (;; ++written[writer])
+          file->Write({.key = std::to_string(written[writer])}, std::string(700, 'x'));
+      });
+      if (number != kOsDiskFull) return 2;
+      file->Close();
+      return 0;
+    }));
+  }
+  for (int status; wait(&status) > 0;) EXPECT_EQ(status, 0);
+  int all = 0;
+  for (int writer = 0; writer < kWriters; ++writer) {
+    const std::string name = "F" + std::to_string(writer);
+    EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
+    KeyedFiles files;
+    EXPECT_EQ(files.Open(File::Open(name))->Records(), static_cast<uint64_t>(written[writer]));
+    all += written[writer];
+  }
+  EXPECT_GT(all, 5000);
+}
+
+TEST_P(PlainFileTest, KeepsWhatItTookAloneWhenTheDiskIsFull) {
+  if (!OnSmallDisk(24, [] { FillDiskAlone(GetParam()); })) GTEST_SKIP() << "no disk of its own";
+}
+
+TEST_P(PlainFileTest, KeepsWhatItTookAloneWhenABtrfsIsFull) {
+  const bool isWanted = GetParam().format == KeyedFormat::kKey2 || IsLongRun();
+  if (!isWanted || !OnBtrfs(150, [] { FillDiskAlone(GetParam()); }))
+    GTEST_SKIP() << "no disk of its own";
 }
 
 // Whoever may write the file may put any number behind its data.
