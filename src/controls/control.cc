@@ -166,13 +166,15 @@ Picture Control::Capture() {
 
 void Control::ShowLook() {
   if (!view()) return;
-  const int cell = static_cast<int>(owner_.terminal().forms()->CellOf(*window).height);
+  Forms& forms = *owner_.terminal().forms();
   const std::optional<FontWish> wish = ParseFontText(font);
   std::optional<Font> own;
   if (!font.empty() && font != "*" && wish) {
-    own = MakeFont(*wish, {.lineHeight = cell}, {});
+    own = MakeFont(*wish, {.lineHeight = forms.LetterHeightOf(*window)}, {});
   } else if (UsesWindowFont() || font == "*") {
-    own = Font{.height = static_cast<double>(cell)};
+    own = forms.FontOf(*window);
+  } else if (HasCaptions()) {
+    own = forms.captionFont();
   }
   for (ui::ControlView* shown : {view(), listView()}) {
     if (!shown) continue;

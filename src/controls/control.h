@@ -91,6 +91,7 @@ class Control {
   virtual ui::ControlView* listView() { return nullptr; }  // a second one, below that
   virtual bool Owns(ui::Id id) { return view() && view()->id() == id; }
   void Place();                                           // after its area has changed
+  virtual void CellsChanged() { Place(), ShowLook(); }    // they have another size
   virtual int SeenHeight() const { return area.height; }  // without a list that drops
   // As high as the control on its left, and with `moves` right at its edge.
   void StandBeside(bool moves);
@@ -105,6 +106,9 @@ class Control {
   virtual void NewView(ui::ControlMaker& maker, Box place) = 0;
   virtual void PlaceViews(Box place) { view()->Place(place); }
   virtual bool UsesWindowFont() const { return true; }
+  virtual bool HasCaptions() const {
+    return true;
+  }  // in the desktop's font, where it does not use the window's
   // Does what is asked of all kinds alike. True when it was that; then the control may be gone.
   bool DoAsAnyControl(const ControlRequest& request);
   bool HasOption(char letter) const { return options_.find(letter) != std::string::npos; }

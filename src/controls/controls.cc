@@ -31,7 +31,7 @@ Controls::Controls(Terminal& terminal) : terminal_(terminal), focus_(*this, term
     return control && control->number == kBreakKey;
   };
   terminal.forms()->onCellSize = [this] {
-    ForAll([](Control& control) { control.Place(), control.ShowLook(); });
+    ForAll([](Control& control) { control.CellsChanged(); });
   };
 }
 

@@ -59,6 +59,10 @@ struct Picture {
   double scale = 1;  // pixels for each point
 
   bool IsEmpty() const { return !pixels; }
+  bool IsOpaque() const {
+    constexpr uint32_t kAlpha = 0xFF000000;
+    return pixels && std::ranges::all_of(*pixels, [](uint32_t pixel) { return pixel >= kAlpha; });
+  }
 };
 
 struct Font {
@@ -67,6 +71,7 @@ struct Font {
   bool ofLetters = false;
   bool bold = false, italic = false, underlined = false, symbols = false;
   bool inCells = false;  // one of fixed pitch stands in for a face that is missing
+  double pitch = 0;      // points from one letter to the next; 0: as the font has it
   int angle = 0;         // degrees against the clock, around the text's upper left corner
   friend bool operator==(const Font&, const Font&) = default;
 };
@@ -106,6 +111,8 @@ struct TextLook {
   bool filled = false;  // the text's own box, in the colour behind it
   Rgb behind;
   int cellWidth = 0;  // each character begins this far behind the one before; 0: as the font has it
+  int cellHeight =
+      0;  // of the filled box around such text, which stands in its middle; 0: as the font has it
 };
 
 // Who implements it finds dashes and patterns in patterns.h.
@@ -121,8 +128,9 @@ class Canvas {
   virtual void Shape(const Outline& shape, const Pen& pen, const Brush& brush) = 0;
   // That part of the picture, in its pixels, stretched over the place.
   virtual void Image(const Picture& picture, Box part, Box place) = 0;
-  // Fills what lies around the place, up to lines of that colour. What stands on paper nobody knows.
-  virtual void Flood(Point /*from*/, Rgb /*boundary*/, const Brush& /*brush*/) {}
+  // Fills what lies around the place, up to lines of that colour, and gives the box around it. What stands on paper
+  // nobody knows.
+  virtual Box Flood(Point /*from*/, Rgb /*boundary*/, const Brush& /*brush*/) { return {}; }
   // What stands there; nothing on paper and beyond the edges.
   virtual std::optional<Rgb> At(Point place) const = 0;
 

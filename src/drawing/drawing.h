@@ -61,7 +61,8 @@ struct Drawing {
   Attributes look;          // the colours of texts are those of the time when they were printed
   char decimalPoint = '.';  // so is what numbers are aligned by
 
-  bool IsTool() const { return what.index() <= 2; }
+  static constexpr size_t kTools = 3;
+  bool IsTool() const { return what.index() < kTools; }
 };
 
 // Nothing for what draws nothing: an empty text, or a font whose name begins with "^". Error::Position for

@@ -1,6 +1,8 @@
 #include "drawing/drawing_list.h"
 
 #include <algorithm>
+#include <array>
+#include <ranges>
 
 #include "base/error.h"
 #include "base/text.h"
@@ -21,10 +23,47 @@ Box DrawingList::Add(Drawing drawing) {
     changed = RemovePicture(*picture);
     if (picture->picture.IsEmpty()) return changed;
   }
-  const Box bounds = painter_.Bounds(drawing);
+  const Box bounds = painter_.Bounds(drawing), inked = painter_.Inked(drawing);
+  const Box covered = painter_.Covered(drawing);
   if (drawing.IsTool()) painter_.Draw(drawing);
-  groups_[current_].items.push_back({std::move(drawing), bounds});
+  if (!covered.IsEmpty()) RemoveCovered(covered);
+  groups_[current_].items.push_back({std::move(drawing), bounds, inked});
   return changed.Around(bounds);
+}
+
+// Programs renew a clock by drawing over it. What nobody can see any more goes, and so do pens, brushes and fonts with
+// which nothing is drawn. A flood may end at lines that something else covers.
+void DrawingList::RemoveCovered(Box covered) {
+  const bool hasFlood = std::ranges::any_of(groups_, [](const Group& group) {
+    return std::ranges::any_of(group.items, [](const Item& item) {
+      return std::holds_alternative<FloodDrawing>(item.drawing.what);
+    });
+  });
+  if (hasFlood) return;
+  std::vector<Item>& items = groups_[current_].items;
+  const size_t gone = std::erase_if(items, [&](const Item& item) {
+    return !item.drawing.IsTool() && !item.inked.IsEmpty() &&
+           covered.Common(item.inked) == item.inked;
+  });
+  if (gone == 0) return;
+  // By their kinds: whether the next one comes before anything is drawn.
+  std::array<bool, Drawing::kTools> isReplaced{};
+  std::vector<Item> left;
+  for (Item& item : std::views::reverse(items)) {
+    const size_t kind = item.drawing.what.index();
+    if (!item.drawing.IsTool()) {
+      isReplaced = {};
+    } else if (isReplaced[kind]) {
+      continue;
+    } else {
+      const auto* font = std::get_if<FontWish>(&item.drawing.what);
+      isReplaced[kind] =
+          !font || !font->face.empty();  // without a name it goes on with the one before
+    }
+    left.push_back(std::move(item));
+  }
+  std::ranges::reverse(left);
+  items = std::move(left);
 }
 
 Box DrawingList::RemovePicture(const PictureDrawing& like) {
@@ -108,29 +147,49 @@ void DrawingList::Move(const DrawingPlace& place) {
     painter_.Reset();
     for (Item& item : group.items) {
       item.bounds = painter_.Bounds(item.drawing);
+      item.inked = painter_.Inked(item.drawing);
+      item.isOnOwnGround.reset();
+      item.flooded.reset();
       if (item.drawing.IsTool()) painter_.Draw(item.drawing);
     }
   }
   Select(current_);
 }
 
-bool DrawingList::HasFlood() const {
-  return std::ranges::any_of(groups_, [](const Group& group) {
-    return !group.isHidden && std::ranges::any_of(group.items, [](const Item& item) {
-      return std::holds_alternative<FloodDrawing>(item.drawing.what);
+bool DrawingList::HasFloodIn(Box region) const {
+  constexpr int kEdge = 2;  // the line that stops it
+  return std::ranges::any_of(groups_, [&](const Group& group) {
+    return !group.isHidden && std::ranges::any_of(group.items, [&](const Item& item) {
+      if (!std::holds_alternative<FloodDrawing>(item.drawing.what)) return false;
+      if (!item.flooded) return true;
+      const Box& box = *item.flooded;
+      const Box reached{box.x - kEdge, box.y - kEdge, box.width + 2 * kEdge,
+                        box.height + 2 * kEdge};
+      return !reached.Common(region).IsEmpty();
     });
   });
 }
 
-void DrawingList::Draw(Box region) const {
+void DrawingList::Draw(Box region) {
   Painter painter(place_);
   painter.KeepInside(region);
-  for (const Group& group : groups_) {
+  for (Group& group : groups_) {
     if (group.isHidden) continue;
     painter.Reset();
-    for (const Item& item : group.items)
-      if (item.drawing.IsTool() || region.IsEmpty() || !item.bounds.Common(region).IsEmpty())
+    for (Item& item : group.items) {
+      if (item.drawing.IsTool()) {
         painter.Draw(item.drawing);
+        continue;
+      }
+      const bool isFlood = std::holds_alternative<FloodDrawing>(item.drawing.what);
+      const Box& place = isFlood && item.flooded ? *item.flooded : item.bounds;
+      if (!region.IsEmpty() && place.Common(region).IsEmpty()) continue;
+      // Of one that is drawn in part the rest lies on its ground already.
+      if (!item.isOnOwnGround || region.IsEmpty() || region.Common(item.inked) == item.inked)
+        item.isOnOwnGround = painter.IsOnOwnGround(item.inked);
+      const Box flooded = painter.Draw(item.drawing, *item.isOnOwnGround);
+      if (isFlood) item.flooded = flooded;
+    }
   }
   painter.KeepInside({});
 }

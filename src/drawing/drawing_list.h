@@ -30,15 +30,19 @@ class DrawingList {
 
   const Font& font() const { return painter_.font(); }  // of the next text
 
-  // Where a flood ends depends on the whole picture: there no part can be drawn without the rest.
-  bool HasFlood() const;
+  // Where a flood ends depends on all that lies in it: no part of that can be drawn without the rest.
+  bool HasFloodIn(Box region) const;
   // Leaves alone what is outside the region; an empty one is everywhere.
-  void Draw(Box region) const;
+  void Draw(Box region);
 
  private:
   struct Item {
     Drawing drawing;
     Box bounds;
+    Box inked;  // without what it may leave beside it
+    // As it was drawn last.
+    std::optional<bool> isOnOwnGround = std::nullopt;
+    std::optional<Box> flooded = std::nullopt;
   };
   struct Group {
     std::string name;
@@ -50,6 +54,7 @@ class DrawingList {
 
   void Select(size_t group);
   Box RemovePicture(const PictureDrawing& like);
+  void RemoveCovered(Box covered);
 
   DrawingPlace place_;
   std::vector<Group> groups_ = std::vector<Group>(1);

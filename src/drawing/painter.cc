@@ -88,7 +88,26 @@ void Painter::KeepInside(Box region) {
   place_.canvas->Clip(region);
 }
 
-void Painter::Draw(const Drawing& drawing) {
+bool Painter::IsOnOwnGround(Box place) const {
+  if (!place_.own) return false;
+  const Rgb ground = ShownColours(*place_.palette, *place_.own).own().ground;
+  const int right = place.right() - 1, bottom = place.bottom() - 1;
+  int seen = 0, own = 0;
+  for (Point point : {Point{place.x, place.y},
+                      {right, place.y},
+                      {place.x, bottom},
+                      {right, bottom},
+                      {place.x + place.width / 2, place.y + place.height / 2}}) {
+    const std::optional<Rgb> colour = place_.canvas->At(point);
+    seen += colour.has_value();
+    own += colour == ground;
+  }
+  return 2 * own > seen;
+}
+
+Box Painter::Draw(const Drawing& drawing, bool isOnOwnGround) {
+  isOnOwnGround_ = isOnOwnGround && place_.own;
+  Box flooded;
   std::visit(ByKind{
                  [&](const Pen& pen) { pen_ = pen; },
                  [&](const Brush& brush) { brush_ = brush; },
@@ -100,15 +119,15 @@ void Painter::Draw(const Drawing& drawing) {
                  [&](const PolygonDrawing& polygon) { DrawPolygon(PointsOf(polygon.places)); },
                  [&](const RectangleDrawing& rectangle) { DrawShape(OutlineOf(rectangle)); },
                  [&](const RoundDrawing& round) { DrawShape(OutlineOf(round)); },
-                 [&](const FloodDrawing& flood) { DrawFlood(place_.At(flood.at)); },
+                 [&](const FloodDrawing& flood) { flooded = DrawFlood(place_.At(flood.at)); },
                  [&](const FrameDrawing& frame) { DrawFrame(frame, drawing); },
                  [&](const TextDrawing& text) { DrawText(text, drawing); },
                  [&](const PictureDrawing& picture) {
-                   DrawPicture(*place_.canvas, picture.picture, BoxOf(picture.from, picture.to),
-                               picture.mode);
+                   DrawPicture(*place_.canvas, picture.picture, BoxOf(picture), picture.mode);
                  },
              },
              drawing.what);
+  return flooded;
 }
 
 Box Painter::Bounds(const Drawing& drawing) const {
@@ -134,6 +153,32 @@ Box Painter::Bounds(const Drawing& drawing) const {
       drawing.what);
 }
 
+Box Painter::Inked(const Drawing& drawing) const {
+  if (const auto* r = std::get_if<RectangleDrawing>(&drawing.what))
+    return Widened(BoxOf(r->from, r->to), pen_.width / 2);
+  if (const auto* text = std::get_if<TextDrawing>(&drawing.what);
+      text && !text->flags.value_or(textFlags_).framed)
+    return Widened(TextBounds(*text), -kFocusDistance);
+  if (const auto* flood = std::get_if<FloodDrawing>(&drawing.what)) {
+    const Point at = place_.At(flood->at);
+    return {at.x, at.y, 1, 1};
+  }
+  return Bounds(drawing);
+}
+
+Box Painter::Covered(const Drawing& drawing) const {
+  if (const auto* r = std::get_if<RectangleDrawing>(&drawing.what)) {
+    if (brush_.pattern == Brush::kHollow || r->radius > 0) return {};
+    // Between the dashes of its edge something may be left.
+    return Widened(BoxOf(r->from, r->to), pen_.style > Pen::kSolid ? -1 : 0);
+  }
+  const auto* picture = std::get_if<PictureDrawing>(&drawing.what);
+  const bool fills = picture && (picture->mode == PictureDrawing::kStretch ||
+                                 picture->mode == PictureDrawing::kStretchSmooth);
+  if (!fills || !picture->picture.IsOpaque()) return {};
+  return BoxOf(*picture);
+}
+
 // Shapes
 // -------------------------------------------------------------------------------------------------
 
@@ -146,6 +191,22 @@ std::vector<Point> Painter::PointsOf(const std::vector<Point>& places) const {
 Box Painter::BoxOf(Point from, Point to) const {
   const Point a = place_.At(from), b = place_.At(to);
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(b.x - a.x), std::abs(b.y - a.y)};
+}
+
+// One that fills its place keeps its proportions where the lines are further apart than their letters are high.
+Box Painter::BoxOf(const PictureDrawing& picture) const {
+  Box box = BoxOf(picture.from, picture.to);
+  const bool fills =
+      picture.mode == PictureDrawing::kStretch || picture.mode == PictureDrawing::kStretchSmooth;
+  if (!fills || place_.stretch <= 1) return box;
+  const int height = static_cast<int>(std::lround(box.height / place_.stretch));
+  return {box.x, box.y + (box.height - height) / 2, box.width, height};
+}
+
+Pen Painter::ShownPen() const {
+  Pen pen = pen_;
+  if (isOnOwnGround_) pen.colour = ShownColours(*place_.palette, *place_.own).Line(pen.colour);
+  return pen;
 }
 
 Outline Painter::OutlineOf(const RectangleDrawing& rectangle) const {
@@ -166,30 +227,31 @@ Outline Painter::OutlineOf(const RoundDrawing& round) const {
 
 void Painter::DrawLines(std::span<const Point> points) const {
   if (pen_.width > 1 && pen_.style > Pen::kSolid)
-    DrawWideDashes(*place_.canvas, points, pen_);
+    DrawWideDashes(*place_.canvas, points, ShownPen());
   else if (pen_.style != Pen::kNone)
-    place_.canvas->Lines(points, pen_);
+    place_.canvas->Lines(points, ShownPen());
 }
 
 void Painter::DrawShape(const Outline& outline) const {
   if (outline.box.IsEmpty()) return;
-  place_.canvas->Shape(outline, pen_, outline.kind == Outline::kArc ? kHollowBrush : brush_);
+  place_.canvas->Shape(outline, ShownPen(), outline.kind == Outline::kArc ? kHollowBrush : brush_);
 }
 
 // Without a filling it is a closed line, which also dashes a wide pen.
 void Painter::DrawPolygon(std::vector<Point> points) const {
   if (brush_.pattern != Brush::kHollow)
-    return place_.canvas->Shape({.kind = Outline::kPolygon, .points = std::move(points)}, pen_,
-                                brush_);
+    return place_.canvas->Shape({.kind = Outline::kPolygon, .points = std::move(points)},
+                                ShownPen(), brush_);
   points.push_back(points.front());
   DrawLines(points);
 }
 
-void Painter::DrawFlood(Point at) const {
-  if (brush_.pattern == Brush::kHollow) return;
+// It ends at lines of the pen's colour, as they were painted on the same ground.
+Box Painter::DrawFlood(Point at) const {
+  if (brush_.pattern == Brush::kHollow) return {};
   Brush brush = brush_;
   brush.blend = Brush::kNoBlend;  // only a shape changes from one colour to the other
-  place_.canvas->Flood(at, pen_.colour, brush);
+  return place_.canvas->Flood(at, ShownPen().colour, brush);
 }
 
 // Frames
@@ -211,7 +273,8 @@ void Painter::DrawFrame(const FrameDrawing& frame, const Drawing& drawing) const
   if (frame.caption.empty()) return;
   TextLook look = LookOf(drawing, {.filled = true});
   look.font = place_.fonts.usual;
-  const Point at = {box.x + halfCell + (place_.roundFrames ? cell : 0), box.y - halfLine};
+  const Point at = {box.x + halfCell + (place_.roundFrames ? cell : 0),
+                    box.y - place_.fonts.lineHeight / 2};
   DrawLine(*place_.canvas, at, frame.caption, look, place_.textFlags.hotLetters);
 }
 
@@ -267,10 +330,19 @@ Box Painter::BoxOf(const TextDrawing& text) const {
 }
 
 TextLook Painter::LookOf(const Drawing& drawing, const TextFlags& flags) const {
-  return {.font = font_,
-          .colour = place_.palette->At(ShownForeground(drawing.look)),
-          .filled = flags.filled,
-          .behind = place_.palette->At(ShownBackground(drawing.look))};
+  TextLook look{.font = font_,
+                .colour = place_.palette->At(ShownForeground(drawing.look)),
+                .filled = flags.filled,
+                .behind = place_.palette->At(ShownBackground(drawing.look))};
+  if (!place_.own) return look;
+  const ShownColours colours(*place_.palette, *place_.own);
+  if (flags.filled) {
+    const ColourPair pair = colours.Of(drawing.look);
+    look.colour = pair.text, look.behind = pair.ground;
+  } else if (isOnOwnGround_) {
+    look.colour = colours.Text(drawing.look);
+  }
+  return look;
 }
 
 void Painter::DrawText(const TextDrawing& text, const Drawing& drawing) const {

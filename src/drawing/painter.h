@@ -6,6 +6,7 @@
 #include "drawing/canvas.h"
 #include "drawing/drawing.h"
 #include "drawing/font_text.h"
+#include "drawing/shown_colours.h"
 
 namespace vlt {
 
@@ -17,19 +18,28 @@ struct DrawingPlace {
   const Palette* palette = nullptr;
   double cellWidth = 8;
   double aspect = 1;  // points down for one across, where a printer's dots are no squares
-  Point origin;       // of place 0,0 on the canvas
-  FontPlace fonts;    // the usual one is that of drawings without a 'FONT'
+  // How much further down places stand, so that they keep to the lines of the text whatever its letters. Circles and
+  // pictures keep their proportions.
+  double stretch = 1;
+  Point origin;     // of place 0,0 on the canvas
+  FontPlace fonts;  // the usual one is that of drawings without a 'FONT'
   TextFlags textFlags;
   // Frames
+  std::optional<ColourPair> own;  // of the window; on paper all colours are as programs say
   Rgb shadow = {128, 128, 128}, light = {192, 192, 192};
   bool roundFrames = false;
 
   int Across(int units) const { return static_cast<int>(std::floor(units * cellWidth / 16)); }
   int X(int units) const { return Across(units) + origin.x; }
-  int Y(int units) const { return Down(units) + origin.y; }
+  int Y(int units) const {
+    constexpr double kRounding = 1e-6;  // a line's units lead to its very first point
+    return static_cast<int>(std::floor(units * cellWidth * aspect * stretch / 16 + kRounding)) +
+           origin.y;
+  }
   int Down(int units) const { return static_cast<int>(units * cellWidth * aspect) >> 4; }
   Point At(Point units) const { return {X(units.x), Y(units.y)}; }
-  int lineHeight() const { return fonts.lineHeight; }
+  int cellHeight = 0;  // of a line with the room around its letters; 0: it has none
+  int lineHeight() const { return cellHeight ? cellHeight : fonts.lineHeight; }
 };
 
 class Painter {
@@ -42,9 +52,16 @@ class Painter {
   void Move(const DrawingPlace& place) { place_ = place; }
   // Nothing outside this box is touched; an empty one is everywhere.
   void KeepInside(Box region);
-  void Draw(const Drawing& drawing);
+  // Whether what lies there is the window's own ground; most of it decides.
+  bool IsOnOwnGround(Box place) const;
+  // Gives where a flood has been.
+  Box Draw(const Drawing& drawing, bool isOnOwnGround = false);
   // Where the drawing may leave points, with the pen and font in force. Empty for a pen, brush or font.
   Box Bounds(const Drawing& drawing) const;
+  // The drawing itself, without what it may leave beside it; of a flood where it begins.
+  Box Inked(const Drawing& drawing) const;
+  // Where nothing of what lies below it can be seen. Empty for all but filled rectangles and pictures.
+  Box Covered(const Drawing& drawing) const;
 
   const Pen& pen() const { return pen_; }
   const Brush& brush() const { return brush_; }
@@ -55,7 +72,7 @@ class Painter {
   void DrawLines(std::span<const Point> points) const;
   void DrawShape(const Outline& outline) const;
   void DrawPolygon(std::vector<Point> points) const;
-  void DrawFlood(Point at) const;
+  Box DrawFlood(Point at) const;
   void DrawFrame(const FrameDrawing& frame, const Drawing& drawing) const;
   void DrawEngraved(Box box) const;
   void DrawBevel(Box box, int depth) const;
@@ -69,6 +86,8 @@ class Painter {
   std::vector<Point> PointsOf(const std::vector<Point>& places) const;
   Box BoxOf(Point from, Point to) const;
   Box BoxOf(const TextDrawing& text) const;
+  Box BoxOf(const PictureDrawing& picture) const;
+  Pen ShownPen() const;
   Outline OutlineOf(const RectangleDrawing& rectangle) const;
   Outline OutlineOf(const RoundDrawing& round) const;
   Box FrameBounds(const FrameDrawing& frame) const;
@@ -81,6 +100,7 @@ class Painter {
   Brush brush_;
   Font font_;
   TextFlags textFlags_;
+  bool isOnOwnGround_ = false;  // what is being drawn
 };
 
 }  // namespace vlt

@@ -35,6 +35,7 @@ Size CellOf(Terminal& terminal) {
 
 // A line's height in these units, in hundredths.
 int64_t LineHeight(Terminal& terminal) {
+  if (terminal.kind() == Terminal::Kind::kWindow) return terminal.forms()->lineUnits();
   const Size cell = CellOf(terminal);
   if (cell == Size{1, 1}) return 2666;
   return 100 * kUnitsToColumn * cell.height / cell.width;

@@ -77,8 +77,8 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
     view = std::make_unique<EchoedView>(system, start, kColumns, kLines);
   } else {
     view = std::make_unique<WindowView>(system, start, kColumns, kLines);
-    view->onEnd = [settings](const ui::Frame& frame, Size room, bool isPeoples) {
-      if (isPeoples || settings->hasPlace) settings->KeepPlace(frame, room);
+    view->onEnd = [settings](const ui::Frame& frame, Size room, Size cell, bool isPeoples) {
+      if (isPeoples || settings->hasPlace) settings->KeepPlace(frame, room, cell);
     };
   }
   WindowView& shown = *view;

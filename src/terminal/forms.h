@@ -32,6 +32,13 @@ class Forms {
   virtual Size cell() const = 0;  // of a character, in such points
   // Of one in that window, which may have a font of its own.
   virtual Size CellOf(TextWindow& /*window*/) { return cell(); }
+  // The letters of that window, each as wide as its cells, and those of captions and headings: the desktop's, larger
+  // where people have made the letters larger.
+  virtual Font FontOf(TextWindow& /*window*/) { return {}; }
+  virtual Font captionFont() const { return {}; }
+  // How high letters of one line are there: what sizes of fonts count.
+  virtual int LetterHeightOf(TextWindow& window) { return CellOf(window).height; }
+  virtual int lineUnits() const { return 0; }      // see Lettering
   virtual double scale() const { return 1; }       // of the display
   virtual void FocusText(TextWindow& window) = 0;  // keys are the terminal's again
   virtual void ShowMessage(std::string_view) {}    // on the message bar, until the next one

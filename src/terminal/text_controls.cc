@@ -478,7 +478,9 @@ class TextMaker : public ui::ControlMaker {
   std::unique_ptr<ui::RowsView> NewRows(Box place) override {
     return std::make_unique<TextRows>(forms_, window_, place);
   }
-  std::unique_ptr<ui::RowsView> NewDroppedRows(Box place) override {
+  std::unique_ptr<ui::RowsView> NewDroppedRows(Box place, int lineHeight) override {
+    const int above = place.y - lineHeight - place.height;
+    if (lineHeight && place.bottom() > window_.place.height && above >= 0) place.y = above;
     std::unique_ptr<ui::RowsView> rows = NewRows(place);
     rows->Change({.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn});
     return rows;

@@ -136,6 +136,8 @@ class Rows {
 
 struct RowsLook {
   bool framed = true;
+  // Of rows that stand on the lines of a text window; their texts begin on its columns. 0: as high as the font.
+  int lineHeight = 0;
   bool hasLines = false;  // from branches to what lies in them
   std::optional<Rgb> lines = std::nullopt;
 };
@@ -246,7 +248,8 @@ class ControlMaker {
   virtual std::unique_ptr<FieldView> NewField(Box place) = 0;
   virtual std::unique_ptr<RowsView> NewRows(Box place) = 0;
   // Hangs over everything else until it is destroyed.
-  virtual std::unique_ptr<RowsView> NewDroppedRows(Box place) = 0;
+  // From a line that is so high: without room below it they open above that.
+  virtual std::unique_ptr<RowsView> NewDroppedRows(Box place, int lineHeight = 0) = 0;
   virtual std::unique_ptr<ScrollBarView> NewScrollBar(Box place, bool upright) = 0;
   // Hangs below that place, or above it. 0: no date yet.
   virtual std::unique_ptr<CalendarView> NewCalendar(Box /*beside*/, int /*yyyymmdd*/) {

@@ -3,7 +3,6 @@
 #include <string>
 
 #include "base/line_drawing.h"
-#include "drawing/palette.h"
 
 namespace vlt {
 namespace {
@@ -41,17 +40,30 @@ void DrawLineCharacter(Canvas& canvas, Size cell, Point at, char character, Rgb 
 
 }  // namespace
 
-// It is measured on the canvas that draws it, over many letters: they may be 8.4 points wide.
+// Between two lines, as editors have it: a fifth of their letters.
+static int RoomFor(int letters) {
+  return (letters + 2) / 5;
+}
+
+// It is measured on the canvas that draws it, over many letters: they may be 8.4 points wide. Cells of 8 would have
+// them touch.
 Lettering MeasureLettering(Canvas& canvas, const Font& font, bool boldForeground) {
   constexpr std::string_view kLetters = "MMMMMMMMMMMMMMMMMMMM";
   Font inCells = font;
   inCells.inCells = true;
   const Size size = canvas.Measure(kLetters, inCells);
-  const int width = (size.width + 10) / static_cast<int>(kLetters.size());
-  return {font, {std::max(width, 1), std::max(size.height, 1)}, boldForeground};
+  const int letters = static_cast<int>(kLetters.size());
+  const int width = std::max((size.width + letters * 7 / 10) / letters, 1);
+  const int height = std::max(size.height, 1);
+  const int nearest = std::max((size.width + letters / 2) / letters, 1);
+  return {.font = font,
+          .cell = {width, height + RoomFor(height)},
+          .letterHeight = height,
+          .lineUnits = 1600 * height / nearest,
+          .boldForeground = boldForeground};
 }
 
-void DrawCells(Canvas& canvas, const Lettering& lettering, const Palette& palette, Point at,
+void DrawCells(Canvas& canvas, const Lettering& lettering, const ShownColours& colours, Point at,
                const Cell* cells, int count) {
   const Size cell = lettering.cell;
   std::string text;
@@ -60,11 +72,13 @@ void DrawCells(Canvas& canvas, const Lettering& lettering, const Palette& palett
     const bool graphics = look.Has(kGraphics);
     text.clear();
     for (; cells < end && cells->attributes == look; ++cells) text += cells->character;
+    const ColourPair pair = colours.Of(look);
     TextLook shown{.font = lettering.font,
-                   .colour = palette.At(ShownForeground(look)),
+                   .colour = pair.text,
                    .filled = true,
-                   .behind = palette.At(ShownBackground(look)),
-                   .cellWidth = cell.width};
+                   .behind = pair.ground,
+                   .cellWidth = cell.width,
+                   .cellHeight = cell.height};
     shown.font.inCells = true;
     if (lettering.boldForeground && !look.Has(kDim)) shown.font.bold = true;
     const int width = cell.width * static_cast<int>(text.size());

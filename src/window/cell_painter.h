@@ -3,20 +3,22 @@
 
 #include "drawing/attributes.h"
 #include "drawing/canvas.h"
+#include "drawing/shown_colours.h"
 
 namespace vlt {
 
-class Palette;
-
 struct Lettering {  // a font, and the cell that it fills
   Font font;
-  Size cell;
+  Size cell;             // lines have some room between them
+  int letterHeight = 0;  // without that
+  // A line's height in sixteenths of a letter's width, in hundredths: how programs count what they draw.
+  int lineUnits = 3200;
   bool boldForeground = false;  // what is printed in the strong shade is bold
 };
 
 Lettering MeasureLettering(Canvas& canvas, const Font& font, bool boldForeground);
 
-void DrawCells(Canvas& canvas, const Lettering& lettering, const Palette& palette, Point at,
+void DrawCells(Canvas& canvas, const Lettering& lettering, const ShownColours& colours, Point at,
                const Cell* cells, int count);
 
 }  // namespace vlt

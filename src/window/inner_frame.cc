@@ -76,13 +76,13 @@ void InnerFrame::Show(const TextWindow& window, bool isCurrent, const Palette& p
   pane_->SetShadow(window.HasFrame());
   if (!window.HasFrame()) return;
   const ui::Desktop& desktop = system_.desktop();
-  DrawFramePaper(pane_->canvas(), window, visible_, cell_, palette);
+  DrawFramePaper(pane_->canvas(), window, visible_, cell_,
+                 ShownColours(palette, OwnColours(desktop)));
   const int buttons = static_cast<int>(buttons_.size()) * cell_.height;
-  DrawWindowFrame(pane_->canvas(),
-                  {window.title, {placed_.width, placed_.height}, cell_.height, buttons, isCurrent},
-                  desktop);
-  for (const Button& button : buttons_)
-    DrawButton(button, isCurrent ? desktop.selectionText : desktop.faceText);
+  const WindowFrame frame{
+      window.title, {placed_.width, placed_.height}, cell_.height, buttons, isCurrent};
+  DrawWindowFrame(pane_->canvas(), frame, desktop);
+  for (const Button& button : buttons_) DrawButton(button, TitleColour(frame, desktop));
 }
 
 void InnerFrame::DrawButton(const Button& button, Rgb colour) {

@@ -1,6 +1,8 @@
 #include "window/stage.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <utility>
 
 namespace vlt {
 
@@ -42,7 +44,12 @@ Size Stage::Fitting(Size room) const {
           std::min(room.height, largest.height - kAround.height - bars.height)};
 }
 
+// While the frame is maximised only what is inside moves.
 void Stage::Place() {
+  if (frame_->state() == ui::kMaximised) {
+    isOutOfDate_ = true;
+    return TakeSize(frame_->size());
+  }
   if (!HasOwnSize()) room_ = given_ = Fitting(wished_);
   frame_->Place({-1, -1, room_.width + edges_.width,
                  tools_.height() + room_.height + edges_.height + bar_.height()});
@@ -51,11 +58,31 @@ void Stage::Place() {
 
 void Stage::SetRoom(Size room) {
   wished_ = room;
-  given_ = room_;
+  if (frame_->state() != ui::kMaximised) given_ = room_;
   Place();
 }
 
-void Stage::Resized(Size inside) {
+// Where a point is no whole number of pixels the desktop rounds: one more or less is nobody's wish.
+bool Stage::Resized(Size inside, ui::FrameState state) {
+  const Size around{edges_.width, tools_.height() + edges_.height + bar_.height()};
+  const auto isNear = [](int a, int b) { return std::abs(a - b) <= 1; };
+  if (state == ui::kNormal) {
+    const bool wasGiven =
+        std::exchange(isOutOfDate_, false) && isNear(inside.width, given_.width + around.width);
+    if (wasGiven) {
+      room_ = given_;
+      Place();
+      return true;
+    }
+    if (isNear(inside.width, room_.width + around.width) &&
+        isNear(inside.height, room_.height + around.height))
+      return false;
+  }
+  TakeSize(inside);
+  return true;
+}
+
+void Stage::TakeSize(Size inside) {
   room_ = {std::max(inside.width - edges_.width, 1),
            std::max(inside.height - tools_.height() - edges_.height - bar_.height(), 1)};
   PlaceInside();

@@ -2,9 +2,9 @@
 // alone. What is larger than it scrolls; a message bar may lie below.
 #pragma once
 
+#include "ui/system.h"
 #include "window/message_bar.h"
 #include "window/tool_bar.h"
-#include "ui/system.h"
 
 namespace vlt {
 
@@ -23,15 +23,19 @@ class Stage {
 
   Size room() const { return room_; }  // for text windows, as far as it is in view
   void SetRoom(Size room);  // the frame takes the size for it, as far as the screen has that
-  Size wished() const { return HasOwnSize() ? room_ : wished_; }
+  Size wished() const {
+    return HasOwnSize() && frame_->state() != ui::kMaximised ? room_ : wished_;
+  }
   bool HasOwnSize() const { return room_ != given_; }  // which people gave it
-  void Resized(Size inside);                           // people have given the frame this size
-  void Place();                                        // after a bar has come or grown
+  // The frame has this size. False when it is the one that it was given.
+  bool Resized(Size inside, ui::FrameState state);
+  void Place();                        // after a bar has come or grown
   void TakeEdge(bool right, bool on);  // for a scroll bar beside the room, or below it
   Box EdgeOf(bool right) const;
 
  private:
   void PlaceInside();
+  void TakeSize(Size inside);
   Size Fitting(Size room) const;
 
   ui::System& system_;
@@ -40,7 +44,8 @@ class Stage {
   MessageBar bar_;
   ToolBar tools_;
   Size room_, given_, wished_;
-  Size edges_;  // how wide the one at the right is, and how high the lower one
+  bool isOutOfDate_ = false;  // the size to which people restore the frame
+  Size edges_;                // how wide the one at the right is, and how high the lower one
 };
 
 }  // namespace vlt

@@ -38,6 +38,12 @@ class WindowForms : public Forms {
   }
   Size cell() const override { return view_.cell(); }
   Size CellOf(TextWindow& window) override { return view_.PaneOf(window).lettering().cell; }
+  Font FontOf(TextWindow& window) override { return view_.PaneOf(window).CellFont(); }
+  int LetterHeightOf(TextWindow& window) override {
+    return view_.PaneOf(window).lettering().letterHeight;
+  }
+  Font captionFont() const override { return view_.captionFont(); }
+  int lineUnits() const override { return view_.lettering().lineUnits; }
   void ShowMessage(std::string_view text) override { view_.ShowMessage(text); }
   ui::System* system() override { return &system_; }
   double scale() const override { return system_.desktop().scale; }

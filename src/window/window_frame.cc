@@ -1,5 +1,7 @@
 #include "window/window_frame.h"
 
+#include "drawing/pictures.h"
+
 namespace vlt {
 
 static void Fill(Canvas& canvas, Box box, Rgb colour) {
@@ -7,23 +9,43 @@ static void Fill(Canvas& canvas, Box box, Rgb colour) {
 }
 
 void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cells, Size cell,
-                    const Palette& palette) {
+                    const ShownColours& colours) {
   const int width = cells.width * cell.width;
   const int bottom = (cells.height - 1) * cell.height, inside = bottom - cell.height;
-  const Rgb paper = palette.At(ShownBackground(window.At(0, window.place.height - 1).attributes));
+  const Rgb paper = colours.Of(window.At(0, window.place.height - 1).attributes).ground;
   Fill(canvas, {0, 0, width, cell.height}, paper);
   Fill(canvas, {0, bottom, width, cell.height}, paper);
   Fill(canvas, {0, cell.height, cell.width, inside}, paper);
   Fill(canvas, {width - cell.width, cell.height, cell.width, inside}, paper);
 }
 
+// On light desktops the ground stays white, whatever their windows have.
+ColourPair OwnColours(const ui::Desktop& desktop) {
+  constexpr double kClear = 7;
+  const ColourPair own{desktop.isDark ? desktop.faceText : desktop.fieldText,
+                       desktop.isDark ? desktop.face : kWhite};
+  return Contrast(own.text, own.ground) >= kClear ? own : ColourPair{};
+}
+
+// A tint of the selection: what is selected in the window is to catch the eye, not its frame.
+static Rgb BarColour(const WindowFrame& frame, const ui::Desktop& desktop) {
+  constexpr int kShare = 30;  // percent
+  const Rgb ground = OwnColours(desktop).ground;
+  return frame.isCurrent ? Blend(desktop.selection, ground, kShare) : desktop.face;
+}
+
+Rgb TitleColour(const WindowFrame& frame, const ui::Desktop& desktop) {
+  constexpr double kLeast = 4.5;
+  const Rgb text = frame.isCurrent ? OwnColours(desktop).text : desktop.faceText;
+  return WithContrast(text, BarColour(frame, desktop), kLeast);
+}
+
 void DrawWindowFrame(Canvas& canvas, const WindowFrame& frame, const ui::Desktop& desktop) {
   const Box whole{0, 0, frame.size.width, frame.size.height};
   const Box bar{0, 0, whole.width, frame.barHeight};
   const Rgb edge = frame.isCurrent ? desktop.selection : desktop.border;
-  Fill(canvas, bar, frame.isCurrent ? edge : desktop.face);
-  TextLook look{.font = desktop.menuFont,
-                .colour = frame.isCurrent ? desktop.selectionText : desktop.faceText};
+  Fill(canvas, bar, BarColour(frame, desktop));
+  TextLook look{.font = desktop.menuFont, .colour = TitleColour(frame, desktop)};
   look.font.bold = frame.isCurrent;
   const Size title = canvas.Measure(frame.title, look.font);
   const int room = bar.width - frame.buttons, least = frame.barHeight / 4;

@@ -2,7 +2,7 @@
 // cells, where a character terminal has its lines.
 #pragma once
 
-#include "drawing/palette.h"
+#include "drawing/shown_colours.h"
 #include "terminal/text_window.h"
 #include "ui/system.h"
 
@@ -10,7 +10,10 @@ namespace vlt {
 
 // These cells of a window of that many in the colour of its paper.
 void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cells, Size cell,
-                    const Palette& palette);
+                    const ShownColours& colours);
+
+// What black on white is shown in.
+ColourPair OwnColours(const ui::Desktop& desktop);
 
 struct WindowFrame {
   std::string_view title;
@@ -19,6 +22,7 @@ struct WindowFrame {
   int buttons = 0;  // points at the right end that the title leaves free
   bool isCurrent = false;
 };
+Rgb TitleColour(const WindowFrame& frame, const ui::Desktop& desktop);
 void DrawWindowFrame(Canvas& canvas, const WindowFrame& frame, const ui::Desktop& desktop);
 
 }  // namespace vlt

@@ -57,10 +57,14 @@ Point WindowPane::CellAt(Point place) const {
 // --- Drawings ---
 
 DrawingPlace WindowPane::PlaceOfDrawings(const Palette& palette) const {
-  DrawingPlace place{.canvas = &pane_->canvas(),
-                     .palette = &palette,
-                     .cellWidth = static_cast<double>(lettering_.cell.width)};
-  place.fonts = {.lineHeight = lettering_.cell.height,
+  DrawingPlace place{
+      .canvas = &pane_->canvas(),
+      .palette = &palette,
+      .cellWidth = static_cast<double>(lettering_.cell.width),
+      .stretch = 1600.0 * lettering_.cell.height / (lettering_.lineUnits * lettering_.cell.width),
+      .own = OwnColours(system_.desktop())};
+  place.cellHeight = lettering_.cell.height;
+  place.fonts = {.lineHeight = lettering_.letterHeight,
                  .usual = drawingFont_,
                  .system = system_.desktop().menuFont,
                  .menu = system_.desktop().menuFont};
@@ -111,10 +115,11 @@ void WindowPane::DrawPart(const TextWindow& window, Mark& mark, Box cells, const
   hasStaleFrame_ = hasStaleFrame_ || cells.x == 0 || cells.y == 0 ||
                    cells.right() == place_.width || cells.bottom() == place_.height;
   const Size cell = lettering_.cell;
+  const ShownColours colours(palette, OwnColours(system_.desktop()));
   for (int line = cells.y; line < cells.bottom(); ++line) {
     const Cell* now = mark.RowOf(window, line) + cells.x;
     std::copy_n(now, cells.width, &shown_[static_cast<size_t>(line * place_.width + cells.x)]);
-    DrawCells(pane_->canvas(), lettering_, palette, {cells.x * cell.width, line * cell.height}, now,
+    DrawCells(pane_->canvas(), lettering_, colours, {cells.x * cell.width, line * cell.height}, now,
               cells.width);
   }
 }
@@ -150,7 +155,9 @@ void WindowPane::Show(const TextWindow& window, Mark& mark, const Palette& palet
   }
   changes = changes.Common(all);
   if (changes.IsEmpty()) return;
-  if (drawings_->HasFlood()) changes = all;
+  const Box points{changes.x * cell.width, changes.y * cell.height, changes.width * cell.width,
+                   changes.height * cell.height};
+  if (drawings_->HasFloodIn(points)) changes = all;
   DrawPart(window, mark, changes, palette);
   drawings_->Draw({changes.x * cell.width, changes.y * cell.height, changes.width * cell.width,
                    changes.height * cell.height});
@@ -165,7 +172,8 @@ void WindowPane::ShowFrame(const TextWindow& window, bool isCurrent, const Palet
   if (!hasFrame) return;
   const Size cell = lettering_.cell;
   const Size cells{place_.width, place_.height};
-  DrawFramePaper(pane_->canvas(), window, cells, cell, palette);
+  DrawFramePaper(pane_->canvas(), window, cells, cell,
+                 ShownColours(palette, OwnColours(system_.desktop())));
   if (!window.standsAlone)
     DrawWindowFrame(pane_->canvas(),
                     {.title = window.title,

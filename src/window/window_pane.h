@@ -7,9 +7,9 @@
 
 #include "drawing/drawing_list.h"
 #include "terminal/screen.h"
+#include "ui/system.h"
 #include "window/cell_painter.h"
 #include "window/mark.h"
-#include "ui/system.h"
 
 namespace vlt {
 
@@ -23,6 +23,12 @@ class WindowPane {
   ui::Pane& pane() { return *pane_; }
   const Rectangle& place() const { return place_; }  // of the window when it was shown last
   const Lettering& lettering() const { return lettering_; }
+  Font CellFont() const {  // for texts beside those in cells
+    Font font = lettering_.font;
+    font.inCells = true;
+    font.pitch = lettering_.cell.width;
+    return font;
+  }
   bool Has(ui::Id view) const { return pane_->id() == view; }
   // A cell of the screen; beside the pane too, where a drag leads.
   Point CellAt(Point place) const;

@@ -5,15 +5,15 @@
 #include <cstdlib>
 
 #include "base/text.h"
-#include "window/pointers.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/service_manager.h"
+#include "window/pointers.h"
 
 namespace vlt {
 namespace {
 
-constexpr const char *kFrame = "WindowFrame", *kPlace = "TypeSizeLoc";
+constexpr const char *kFrame = "WindowFrame", *kPlace = "TypeSizeLoc", *kCell = "CellSize";
 // The numbers that TypeSizeLoc has for them.
 constexpr int kShownNormal = 1, kShownMinimised = 2, kShownMaximised = 3;
 
@@ -102,6 +102,10 @@ WindowStart WindowSettings::Start(const ui::Desktop& desktop) const {
   if (place && isSize((*place)[1]) && isSize((*place)[2])) {
     start.place = {(*place)[3], (*place)[4], (*place)[1], (*place)[2]};
     start.place = MovedInside(start.place, desktop);
+    Size cell;
+    const std::string text = file_.Text(kFrame, kCell);
+    const int numbers = std::sscanf(text.c_str(), "%d,%d", &cell.width, &cell.height);
+    if (numbers == 2 && isSize(cell.width) && isSize(cell.height)) start.cell = cell;
   }
   switch (wished_) {
     case WindowState::kAsLeft:
@@ -145,7 +149,7 @@ void WindowSettings::KeepFont(const Font& font, const ui::Desktop& desktop) {
   Keep("Font", "Points", std::to_string(static_cast<int>(font.height)));
 }
 
-void WindowSettings::KeepPlace(const ui::Frame& frame, Size room) {
+void WindowSettings::KeepPlace(const ui::Frame& frame, Size room, Size cell) {
   if (IsUnseen(wished_)) return;
   const auto before = ReadPlace(file_);
   Box place = frame.place();
@@ -159,6 +163,7 @@ void WindowSettings::KeepPlace(const ui::Frame& frame, Size room) {
   std::snprintf(text, sizeof text, "%d,%d,%d,%d,%d", state, place.width, place.height, place.x,
                 place.y);
   Keep(kFrame, kPlace, text);
+  Keep(kFrame, kCell, std::to_string(cell.width) + "," + std::to_string(cell.height));
 }
 
 }  // namespace vlt

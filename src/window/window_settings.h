@@ -19,6 +19,7 @@ struct WindowStart {
   Font font;  // height 0: the desktop's fixed one
   bool boldForeground = false;
   Box place{-1, -1, 0, 0};  // without a size it has that of its cells
+  Size cell;                // when it had that size; empty: of the letters alone, as it was once
   ui::FrameState state = ui::kNormal;
   bool isHidden = false;
   int barHeight = -1;  // of its message bar; -1: as its letters need it
@@ -49,7 +50,7 @@ class WindowSettings {
 
   void KeepFont(const Font& font, const ui::Desktop& desktop);
   void KeepBold(bool on) { Keep("Font", "Bold", on ? "1" : "0"); }
-  void KeepPlace(const ui::Frame& frame, Size room);
+  void KeepPlace(const ui::Frame& frame, Size room, Size cell);
 
  private:
   void Keep(std::string_view section, std::string_view key, std::string_view value);

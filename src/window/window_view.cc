@@ -1,6 +1,7 @@
 #include "window/window_view.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/text.h"
 #include "drawing/mnemonic_data.h"
@@ -21,24 +22,43 @@ WindowView::WindowView(ui::System& system, const WindowStart& start, int columns
       main_(system, LookOfMain(start), nullptr, start.barHeight, start.toolBarHeight),
       lettering_(Measure(start.font.height > 0 ? start.font : system.desktop().fixedFont,
                          start.boldForeground)),
+      lineUnits_(lettering_.lineUnits),
+      usualHeight_(start.font == system.desktop().fixedFont || start.font.height <= 0
+                       ? lettering_.cell.height
+                       : Measure(system.desktop().fixedFont, false).cell.height),
       usualFont_(lettering_.font),
       drawingFont_(lettering_.font),
       staysHidden_(start.isHidden),
       allStayHidden_(start.isHidden) {
-  const bool hasSize = !start.place.IsEmpty();
-  main_.SetRoom(hasSize ? Size{start.place.width, start.place.height}
-                        : Size{columns * cell().width, lines * cell().height});
+  // A size that people gave it holds as many cells as then, whatever the letters are now.
+  const Size then = start.cell == Size() ? Size{cell().width, lettering_.letterHeight} : start.cell;
+  const Box& place = start.place;
+  main_.SetRoom(place.IsEmpty() ? Size{columns * cell().width, lines * cell().height}
+                                : Size{place.width * cell().width / then.width,
+                                       place.height * cell().height / then.height});
   main_.bar().SetCellWidth(cell().width);
 }
 
 WindowView::~WindowView() {
   const bool isPeoples = main_.HasOwnSize() || main_.frame().state() == ui::kMaximised;
-  if (onEnd) onEnd(main_.frame(), main_.room(), isPeoples);
+  if (onEnd) onEnd(main_.frame(), main_.room(), cell(), isPeoples);
 }
 
 Lettering WindowView::Measure(const Font& font, bool boldForeground) {
   return MeasureLettering(system_.NewPane(main_.port(), {0, 0, 1, 1})->canvas(), font,
                           boldForeground);
+}
+
+Lettering WindowView::MeasureNext(const Font& font, bool boldForeground) {
+  Lettering lettering = Measure(font, boldForeground);
+  lettering.lineUnits = lineUnits_;
+  return lettering;
+}
+
+Font WindowView::captionFont() const {
+  Font font = system_.desktop().menuFont;
+  font.height = font.height * cell().height / usualHeight_;
+  return font;
 }
 
 // --- The windows ---
@@ -224,7 +244,8 @@ ConsoleSize WindowView::Room() const {
 TextWindow* WindowView::Resized(Screen& screen, const ui::Event& event) {
   Stage* stage = StageOf(event.source);
   if (!stage) return nullptr;
-  if (event.code != ui::kMinimised) stage->Resized({event.x, event.y});
+  const auto state = static_cast<ui::FrameState>(event.code);
+  if (state != ui::kMinimised && !stage->Resized({event.x, event.y}, state)) return nullptr;
   if (onCellSize) onCellSize();  // what stands on bars and at edges goes by them
   for (const Shown& shown : windows_)
     if (shown.own.get() == stage) return WindowOf(screen, shown.pane->pane().id());
@@ -262,7 +283,7 @@ ShownWindow WindowView::Measure(const TextWindow& window) const {
 
 void WindowView::SetLettering(const Font& font, bool boldForeground) {
   const Size before = cell(), room = main_.wished();
-  lettering_ = Measure(font, boldForeground);
+  lettering_ = MeasureNext(font, boldForeground);
   const Size now = cell();
   main_.bar().SetCellWidth(now.width);
   for (Shown& shown : windows_) {
@@ -289,7 +310,7 @@ Font WindowView::MakeFont(std::string_view text, const Font& inForce) const {
   const ui::Desktop& desktop = system_.desktop();
   if (!wish) return inForce;
   return vlt::MakeFont(*wish,
-                       {.lineHeight = cell().height,
+                       {.lineHeight = lettering_.letterHeight,
                         .usual = usualFont_,
                         .system = desktop.menuFont,
                         .menu = desktop.menuFont},
@@ -309,7 +330,7 @@ void WindowView::SetFont(Screen& screen, FontUse use, std::string_view text) {
     case FontUse::kText: {
       const Font font = isUsual ? usualFont_ : MakeCellFont(text, shown.pane->lettering().font);
       shown.hasOwnFont = font != lettering_.font;
-      shown.pane->Resize(Measure(font, lettering_.boldForeground));
+      shown.pane->Resize(MeasureNext(font, lettering_.boldForeground));
       FitStage(shown);
       if (onCellSize) onCellSize();
       break;
@@ -333,20 +354,25 @@ std::string WindowView::FontOf(Screen& screen, FontUse use) {
                      : use == FontUse::kUsualText ? usualFont_
                      : use == FontUse::kDrawings  ? pane.drawingFont()
                                                   : drawingFont_;
-  return font == system_.desktop().fixedFont ? "*" : FontText(font, cell().height);
+  return font == system_.desktop().fixedFont ? "*" : FontText(font, lettering_.letterHeight);
 }
 
 std::optional<Size> WindowView::TextSize(Screen& screen, std::string_view text,
                                          std::string_view font, int width) {
   constexpr int kUnits = 16;
   WindowPane& pane = *Find(screen.window()).pane;
-  const int cell = pane.lettering().cell.width;
+  const Size letter = pane.lettering().cell;
+  const int cell = letter.width;
   const Font inForce = pane.FontInForce();
   const Size size = MeasureText(pane.pane().canvas(), text,
                                 font.empty() ? inForce : MakeFont(font, pane.drawingFont()),
                                 width * cell / kUnits);
-  const auto units = [cell](int points) { return (points * kUnits + cell - 1) / cell; };
-  return Size{units(size.width), units(size.height)};
+  const auto units = [](double points, double unit) {
+    constexpr double kRounding = 1e-6;
+    return static_cast<int>(std::ceil(points / unit - kRounding));
+  };
+  return Size{units(size.width, double(cell) / kUnits),
+              units(size.height, letter.height * 100.0 / lineUnits_)};
 }
 
 void WindowView::SetIcon(Screen& screen, const Picture& icon, bool ofAll) {

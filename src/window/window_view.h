@@ -50,7 +50,7 @@ class WindowView : public View {
   // Of windows that others have opened; false when it is for the terminal.
   std::function<bool(const ui::Event&)> onEvent;
   // At the end: whether people have given the main window another size.
-  std::function<void(const ui::Frame& main, Size room, bool isPeoples)> onEnd;
+  std::function<void(const ui::Frame& main, Size room, Size cell, bool isPeoples)> onEnd;
   std::function<void()> onCellSize;
   void ShowMessage(std::string_view text);  // instead of the bar's first section; empty: no longer
   // Lines of the main window's bars, as Forms counts them.
@@ -75,6 +75,7 @@ class WindowView : public View {
   bool IsGround(ui::Id view) const { return main_.port().id() == view; }  // beside all windows
   int BarSectionAt(ui::Id bar, int x) const;                              // -1 for another view
   Size cell() const { return lettering_.cell; }
+  Font captionFont() const;
   ui::Frame& frame() { return main_.frame(); }
   ui::Frame& FrameOf(const TextWindow& window);  // of its own, or the main one
   WindowPane& current() { return *windows_.back().pane; }
@@ -113,6 +114,7 @@ class WindowView : public View {
   const Stage* StageOf(ui::Id frame) const;
   Stage* StageOf(ui::Id frame) { return const_cast<Stage*>(std::as_const(*this).StageOf(frame)); }
   Lettering Measure(const Font& font, bool boldForeground);
+  Lettering MeasureNext(const Font& font, bool boldForeground);  // after the first one
   Font MakeFont(std::string_view text, const Font& inForce) const;
   Font MakeCellFont(std::string_view text, const Font& inForce) const;
   void Update(Screen& screen);
@@ -127,6 +129,8 @@ class WindowView : public View {
   const WindowStart start_;
   Stage main_;
   Lettering lettering_;
+  const int lineUnits_;    // with which the first program began: the numbers that it has stay good
+  const int usualHeight_;  // of a cell in the desktop's letters
   Font usualFont_, drawingFont_;
   std::vector<Shown> windows_;  // in the order of the stack, the current one last
   Size extent_;                 // of the screen, in cells

@@ -106,7 +106,8 @@ void Combo::Drop(bool open) {
   if (!drops_ || open == (rows_ != nullptr)) return;
   if (open) {
     // Some desktops move no list that is open.
-    rows_ = NewMaker()->NewDroppedRows(PlaceOfRows(PlaceInPoints()));
+    rows_ = NewMaker()->NewDroppedRows(PlaceOfRows(PlaceInPoints()), LineHeight());
+    ShowRowsLook();
     ShowLook();
     return ShowItems();
   }

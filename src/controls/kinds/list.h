@@ -28,6 +28,8 @@ class List : public ItemControl {
   virtual std::string Format() const { return format_; }
   virtual void SetFormat(std::string_view format);
   void ShowItems() override;
+  ui::RowsLook LookOfRows() const override;
+  void CellsChanged() override;
   void ShowChanges() override;
 
   // Items on demand: the program is asked for those that come into view.

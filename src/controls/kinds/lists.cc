@@ -270,6 +270,20 @@ void List::ShowItems() {
   MarkStale();
 }
 
+ui::RowsLook List::LookOfRows() const {
+  ui::RowsLook look = ItemControl::LookOfRows();
+  const bool isOnCells = UsesWindowFont() ? font.empty() || font == "*" : font == "*";
+  if (isOnCells && !hasHeadings_)
+    look.lineHeight = owner_.terminal().forms()->CellOf(*window).height;
+  return look;
+}
+
+void List::CellsChanged() {
+  ItemControl::CellsChanged();
+  ShowRowsLook();
+  ShowItems();
+}
+
 void List::ShowChanges() {
   ItemControl::ShowChanges();
   AskForMissing();

@@ -66,7 +66,8 @@ void Offers::Show() {
   place.y = fits ? below : place.y - place.height - kFrame / 2;
   if (!rows_) {
     rows_ = field_.NewMaker()->NewRows(place);
-    rows_->SetFont({.height = static_cast<double>(line)});
+    rows_->SetFont(forms->FontOf(*field_.window));
+    rows_->SetLook({.lineHeight = line});
     rows_->SetRows(this);
     rows_->Change({.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn});
   }

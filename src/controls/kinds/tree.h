@@ -65,6 +65,7 @@ class Tree : public ItemControl {
   }
   void ShowItems() override;
   ui::RowsLook LookOfRows() const override;
+  bool UsesWindowFont() const override { return false; }
   int CurrentRow() const override { return chosen_ ? items_.RowOf(*chosen_) : -1; }
   void MoveTo(int row, int modifiers) override;
   std::string LabelOf(int row) const override { return items_.AtRow(row)->text; }

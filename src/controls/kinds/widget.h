@@ -26,6 +26,7 @@ class WidgetControl : public Control {
     view_ = maker.NewWidget(name_, place);
   }
   bool UsesWindowFont() const override { return false; }
+  bool HasCaptions() const override { return false; }
 
  private:
   const std::string name_;

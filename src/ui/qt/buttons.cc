@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QStyleOptionButton>
 
+#include "drawing/readable.h"
 #include "ui/qt/access.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/pointers.h"
@@ -102,17 +103,22 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
     if (face.textLeft) look.direction = Qt::RightToLeft;
     // Its text stands on the terminal's cells, whose colours are not those of the desktop.
     if (!palette().isBrushSet(QPalette::Active, QPalette::WindowText))
-      look.palette.setColor(QPalette::WindowText, StandsOnDark() ? Qt::white : Qt::black);
+      look.palette.setColor(QPalette::WindowText, TextOnGround());
     const bool isCheck = face.kind == ButtonFace::kCheck;
     style()->drawControl(isCheck ? QStyle::CE_CheckBox : QStyle::CE_RadioButton, &look, &painter,
                          this);
   }
 
  private:
-  bool StandsOnDark() const {
+  QColor TextOnGround() const {
+    const QColor usual = palette().color(QPalette::WindowText);
     const auto* pane = dynamic_cast<const PaneWidget*>(parentWidget());
     const std::optional<Rgb> ground = pane ? pane->canvas.At({x(), y()}) : std::nullopt;
-    return ground && QColor(ground->red, ground->green, ground->blue).lightness() < 128;
+    if (!ground) return usual;
+    const Rgb text =
+        ReadableOn(*ground, {static_cast<uint8_t>(usual.red()), static_cast<uint8_t>(usual.green()),
+                             static_cast<uint8_t>(usual.blue())});
+    return QColor(text.red, text.green, text.blue);
   }
 
   QRect DropPart() const { return rect().adjusted(width() - kDropWidth, 0, 0, 0); }

@@ -180,7 +180,7 @@ void ImageCanvas::CellText(Point at, std::string_view text, const TextLook& look
   if (!(glyphFont_ == look.font) || glyphs_.size() > kMostGlyphs) glyphs_.clear();
   glyphFont_ = look.font;
   const QFont& font = FontOf(look.font);
-  int height = Measure(" ", look.font).height;
+  int height = look.cellHeight ? look.cellHeight : Measure(" ", look.font).height;
   auto pixel = [&](int point) { return static_cast<int>(std::lround(point * scale_)); };
   int top = pixel(at.y), tall = pixel(at.y + height) - top;
   QPainter painter;
@@ -206,7 +206,8 @@ const QImage& ImageCanvas::CellPicture(const Glyph& glyph, const QFont& font) {
     painter.setPen(ToQt(glyph.colour));
     // Of two rows one may be a pixel lower than the other: what hangs below the line stays in sight.
     const QFontMetricsF metrics(font);
-    const double baseline = std::min(std::round(metrics.ascent() * scale_),
+    const double room = std::max(0.0, std::floor(glyph.height - metrics.height() * scale_) / 2);
+    const double baseline = std::min(std::round(metrics.ascent() * scale_ + room),
                                      glyph.height - std::ceil(metrics.descent() * scale_));
     painter.drawText(QPointF(0, baseline / scale_),
                      QString::fromUcs4(reinterpret_cast<const char32_t*>(&glyph.character), 1));
@@ -307,7 +308,7 @@ std::optional<Rgb> ImageCanvas::At(Point place) const {
 }
 
 // By pixels: at scales like 1.25 thin lines have gaps for who looks at points alone.
-void ImageCanvas::Flood(Point from, Rgb boundary, const Brush& brush) {
+Box ImageCanvas::Flood(Point from, Rgb boundary, const Brush& brush) {
   auto at = [this](Point pixel) { return AtPixel(pixel); };
   std::vector<Box> rows = FloodedRows(PixelOf(from), boundary, at);
   QBrush filling = ToQt(brush, {});
@@ -315,7 +316,15 @@ void ImageCanvas::Flood(Point from, Rgb boundary, const Brush& brush) {
   QPainter painter;
   Begin(painter, image_.rect());
   painter.scale(1 / scale_, 1 / scale_);
-  for (Box row : rows) painter.fillRect(ToQt(row), filling);
+  Box whole;
+  for (Box row : rows) {
+    painter.fillRect(ToQt(row), filling);
+    whole = whole.Around(row);
+  }
+  // In points, with those of which it has a part.
+  const Point corner{static_cast<int>(whole.x / scale_), static_cast<int>(whole.y / scale_)};
+  return {corner.x, corner.y, static_cast<int>(std::ceil(whole.right() / scale_)) - corner.x,
+          static_cast<int>(std::ceil(whole.bottom() / scale_)) - corner.y};
 }
 
 }  // namespace vlt::ui::qt

@@ -31,7 +31,7 @@ class ImageCanvas : public Canvas {
   void Lines(std::span<const Point> points, const Pen& pen) override;
   void Shape(const Outline& shape, const Pen& pen, const Brush& brush) override;
   void Image(const Picture& picture, Box part, Box place) override;
-  void Flood(Point from, Rgb boundary, const Brush& brush) override;
+  Box Flood(Point from, Rgb boundary, const Brush& brush) override;
   std::optional<Rgb> At(Point place) const override;
   void Smooth(bool on) override { smooth_ = on; }
   void Clip(Box inside) override { clip_ = inside; }

@@ -30,7 +30,7 @@ void SetPalette(QWidget& widget, const Colours& colours) {
   widget.setPalette(palette);
 }
 
-bool ControlEvents::eventFilter(QObject*, QEvent* event) {
+bool ControlEvents::eventFilter(QObject* receiver, QEvent* event) {
   switch (event->type()) {
     case QEvent::KeyPress: {
       auto& key = static_cast<QKeyEvent&>(*event);
@@ -53,8 +53,10 @@ bool ControlEvents::eventFilter(QObject*, QEvent* event) {
       event->setAccepted(!(static_cast<QKeyEvent*>(event)->modifiers() & Qt::AltModifier));
       return true;
     case QEvent::FocusIn:
-      if (static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason)
+      if (static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason) {
+        static_cast<QWidget*>(receiver)->window()->setAttribute(Qt::WA_KeyboardFocusChange, false);
         notes_.Add({.kind = Event::kFocus, .source = id_});
+      }
       return false;
     case QEvent::MouseButtonPress: {
       auto& mouse = static_cast<QMouseEvent&>(*event);

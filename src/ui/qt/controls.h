@@ -88,7 +88,7 @@ class QtMaker : public ControlMaker {
   std::unique_ptr<ButtonView> NewButton(Box place) override;
   std::unique_ptr<FieldView> NewField(Box place) override;
   std::unique_ptr<RowsView> NewRows(Box place) override;
-  std::unique_ptr<RowsView> NewDroppedRows(Box place) override;
+  std::unique_ptr<RowsView> NewDroppedRows(Box place, int lineHeight) override;
   std::unique_ptr<ScrollBarView> NewScrollBar(Box place, bool upright) override;
   std::unique_ptr<TrayIcon> NewTrayIcon() override;
   std::unique_ptr<CalendarView> NewCalendar(Box beside, int date) override;

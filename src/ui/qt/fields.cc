@@ -166,7 +166,7 @@ class RuledEdit : public Edit {
 };
 
 // One line as high as a character of the terminal. The desktop's own frame would leave the letters no
-// room, so this one is a line around them, shared by fields below one another.
+// room, so this one is a line around them.
 class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
  public:
   explicit LineEdit(QWidget* parent) : RuledEdit(parent) {
@@ -180,10 +180,33 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
 
   void SetArrow(std::function<void()> pressed) {
     onArrow = std::move(pressed);
-    setTextMargins(0, 0, onArrow ? kArrowWidth : 0, 0);
+    Fit();
+  }
+
+  QRect cells;  // in which its text stands
+
+  // The text begins on its column. Where another one stands right beside it there is less room for the frame.
+  void Fit() {
+    const int left = RoomBeside(false), right = RoomBeside(true);
+    // Lines of a window have room between them: the frames of two fields do not touch.
+    const int room = cells.height() - fontMetrics().height();
+    const int inset = room > 2 ? 1 : room == 2 ? 0 : -1;
+    setGeometry(cells.adjusted(-left, inset, right, -inset));
+    constexpr int kOwnMargin = 2, kCaret = 1;  // of every such line
+    setTextMargins(left - kOwnMargin, 0, onArrow ? kArrowWidth : right - kOwnMargin - kCaret, 0);
+  }
+  void FitWithNeighbours() {
+    Fit();
+    for (QWidget* other : parentWidget()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+      if (auto* line = dynamic_cast<LineEdit*>(other); line && line != this && IsBeside(*line))
+        line->Fit();
   }
 
  protected:
+  void changeEvent(QEvent* event) override {
+    RuledEdit::changeEvent(event);
+    if (event->type() == QEvent::FontChange && !cells.isEmpty()) Fit();
+  }
   void mousePressEvent(QMouseEvent* event) override {
     // Where nobody can type the whole line is the button.
     const bool onButton = isReadOnly() || event->position().x() >= width() - kArrowWidth;
@@ -211,10 +234,28 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
       style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &arrow, &painter, this);
     }
     if (!isFramed) return;
-    DrawEdge(painter, rect(), palette().color(hasFocus() ? QPalette::Highlight : QPalette::Mid));
+    DrawEdge(painter, rect(),
+             hasFocus() ? palette().color(QPalette::Highlight) : EdgeColour(palette()));
   }
 
  private:
+  static int Between(const QRect& left, const QRect& right) {
+    return right.left() - left.right() - 1;
+  }
+  bool IsBeside(const LineEdit& other) const {
+    if (other.cells.top() > cells.bottom() || other.cells.bottom() < cells.top()) return false;
+    const int gap = std::max(Between(cells, other.cells), Between(other.cells, cells));
+    return gap >= 0 && gap < 2 * kFieldFrame;
+  }
+  int RoomBeside(bool right) const {
+    for (QWidget* other : parentWidget()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+      const auto* line = dynamic_cast<const LineEdit*>(other);
+      if (line && line != this && IsBeside(*line) && right == (line->cells.left() > cells.left()))
+        return 1;
+    }
+    return kFieldFrame;
+  }
+
   static constexpr int kArrowWidth = 16;
 };
 class TextEdit : public RuledEdit<QPlainTextEdit> {
@@ -225,6 +266,14 @@ class TextEdit : public RuledEdit<QPlainTextEdit> {
  protected:
   void insertFromMimeData(const QMimeData* source) override {
     rule ? Paste(source->text()) : RuledEdit::insertFromMimeData(source);
+  }
+  bool event(QEvent* event) override {
+    const bool done = RuledEdit::event(event);
+    if (event->type() != QEvent::Paint || frameWidth() == 0) return done;
+    QPainter painter(this);
+    DrawEdge(painter, rect(),
+             hasFocus() ? palette().color(QPalette::Highlight) : EdgeColour(palette()));
+    return done;
   }
 };
 
@@ -271,26 +320,35 @@ class QtField : public QtControl<FieldView, QWidget> {
       : QtControl(notes, Edits), lines_(notes, id_, EditsLines) {
     line_ = new LineEdit(parent);
     Show(line_, place);
-    line_->setTextMargins(0, 0, 0, 0);
     Listen(*line_);
   }
 
   void Place(Box place) override {  // the frame lies outside the characters
-    QtControl::Place({place.x - 1, place.y - 1, place.width + 2, place.height + 2});
-    if (several_) ShowBar();
+    place_ = place;
+    if (line_) {
+      line_->cells = QRect(place.x, place.y, place.width, place.height);
+      return line_->FitWithNeighbours();
+    }
+    const int beside = isInCell_ ? 1 : kFieldFrame;
+    QtControl::Place({place.x - beside, place.y - 1, place.width + 2 * beside, place.height + 2});
+    ShowBar();
   }
   void SetLook(const FieldLook& look) override {
     if (look.severalLines != (several_ != nullptr)) Exchange(look.severalLines);
     if (several_) {
       lines_.usesKey = look.inCell ? EditsCell : EditsLines;
-      several_->setViewportMargins(look.inCell ? 2 : 0, 0, 0, 0);
+      if (std::exchange(isInCell_, look.inCell) != look.inCell) Place(place_);
+      const int beside = look.inCell ? 0 : kFieldFrame - several_->frameWidth();
+      several_->setViewportMargins(look.inCell ? 2 : beside, 0, beside, 0);
       several_->setBackgroundRole(QPalette::Base);
-      several_->setAutoFillBackground(look.inCell);
+      several_->setAutoFillBackground(true);
       several_->setReadOnly(look.readOnly);
       hasBar_ = look.hasBar;
       ShowBar();
       several_->setFrameShape(look.framed ? QFrame::StyledPanel : QFrame::NoFrame);
       several_->setLineWrapMode(look.wraps ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
+      several_->setHorizontalScrollBarPolicy(look.wraps ? Qt::ScrollBarAlwaysOff
+                                                        : Qt::ScrollBarAsNeeded);
       several_->setPlaceholderText(ToQt(look.hint));
       return;
     }
@@ -339,7 +397,6 @@ class QtField : public QtControl<FieldView, QWidget> {
   // One line and several are different widgets.
   void Exchange(bool severalLines) {
     QWidget* old = widget_;
-    const QRect place = old->geometry().adjusted(1, 1, -1, -1);
     const FieldText text = Text();
     line_ = nullptr;
     several_ = nullptr;
@@ -357,7 +414,7 @@ class QtField : public QtControl<FieldView, QWidget> {
     next->setPalette(old->palette());
     const bool shown = !old->isHidden();
     delete old;
-    Show(next, {place.x(), place.y(), place.width(), place.height()});
+    Show(next, place_);
     if (severalLines) {
       several_->viewport()->installEventFilter(&events_);
       next->removeEventFilter(&events_);
@@ -372,7 +429,8 @@ class QtField : public QtControl<FieldView, QWidget> {
   LineEdit* line_ = nullptr;
   TextEdit* several_ = nullptr;
   const TypingRule* rule_ = nullptr;
-  bool isSetting_ = false, hasBar_ = true;
+  Box place_;
+  bool isSetting_ = false, hasBar_ = true, isInCell_ = false;
 };
 
 }  // namespace

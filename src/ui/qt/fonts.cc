@@ -31,6 +31,9 @@ QFont ToQt(const Font& font) {
     }
     result.setPixelSize(std::max(1, static_cast<int>(std::lround(height))));
   }
+  if (font.pitch > 0)
+    result.setLetterSpacing(QFont::AbsoluteSpacing,
+                            font.pitch - QFontMetricsF(result).horizontalAdvance('M'));
   return result;
 }
 

@@ -224,9 +224,30 @@ void QtFrame::SetMenuBar(const Menu& menu) {
   if (hadBar != (bar != nullptr)) Place({-1, -1, before.width, before.height});
 }
 
+// Three lines: not every font has a sign for it. No higher than the menus, which would get lines below them.
+class MenuButton : public QToolButton {
+ public:
+  using QToolButton::QToolButton;
+  QSize sizeHint() const override {
+    return {fontMetrics().height() * 3 / 2, fontMetrics().height()};
+  }
+  QSize minimumSizeHint() const override { return sizeHint(); }
+
+ protected:
+  void paintEvent(QPaintEvent* event) override {
+    QToolButton::paintEvent(event);
+    QPainter painter(this);
+    const int width = height() * 2 / 3, apart = std::max(height() / 5, 3);
+    const QPoint middle = rect().center();
+    for (int line : {-apart, 0, apart})
+      painter.fillRect(middle.x() - width / 2, middle.y() + line, width, 1,
+                       palette().color(QPalette::WindowText));
+  }
+};
+
 void QtFrame::AddMenuButton(QMenuBar& bar) {
-  auto* button = new QToolButton(&bar);
-  button->setText(QStringLiteral("\u2630"));
+  auto* button = new MenuButton(&bar);
+  button->setAccessibleName(QStringLiteral("Menu"));
   button->setAutoRaise(true);
   button->setFocusPolicy(Qt::NoFocus);
   button->setProperty(kViewId, 0);  // of the window itself, not of the program's menus

@@ -21,6 +21,8 @@ QWidget* RoomOf(View* view) {
 
 // What gets the keyboard scrolls into view. A pane does so with its caret.
 static void Focus(QWidget& widget) {
+  // Styles mark what has the keyboard only where somebody moves by keys.
+  if (!widget.hasFocus()) widget.window()->setAttribute(Qt::WA_KeyboardFocusChange);
   widget.setFocus(Qt::OtherFocusReason);
   if (dynamic_cast<PaneWidget*>(&widget)) return;
   for (QWidget* around = widget.parentWidget(); around; around = around->parentWidget())
@@ -92,8 +94,7 @@ void PaneWidget::paintEvent(QPaintEvent* event) {
   if (hasFocus()) {
     painter.fillRect(caret, Qt::white);
   } else {  // the outline alone: what is typed goes elsewhere
-    painter.setPen(Qt::white);
-    painter.drawRect(caret.adjusted(0, 0, -1, -1));
+    DrawEdge(painter, caret, Qt::white);
   }
 }
 

@@ -27,11 +27,6 @@ void DrawCheckBox(QPainter& painter, const QWidget& like, QRect place, int state
   auto box = OptionFor<QStyleOptionButton>(like, place, state);
   box.state |= state & kPartOn ? QStyle::State_On : QStyle::State_Off;
   like.style()->drawPrimitive(QStyle::PE_IndicatorCheckBox, &box, &painter, &like);
-  // Styles leave hardly an outline on dark ground.
-  if (box.palette.color(QPalette::Base).lightness() >= 128) return;
-  painter.setPen(Mix(box.palette.color(QPalette::Text), box.palette.color(QPalette::Base), 0.5));
-  painter.setBrush(Qt::NoBrush);
-  painter.drawRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5));
 }
 
 void DrawButton(QPainter& painter, const QWidget& like, QRect place, int state) {
@@ -41,6 +36,11 @@ void DrawButton(QPainter& painter, const QWidget& like, QRect place, int state) 
 
 }  // namespace
 
+QColor EdgeColour(const QPalette& palette) {
+  const QColor ground = palette.color(QPalette::Base);
+  if (ground.lightness() >= 128) return palette.color(QPalette::Mid);
+  return Mix(palette.color(QPalette::Text), ground, 0.4);
+}
 QColor IdleSelection(const QPalette& palette) {
   return Mix(palette.color(QPalette::Highlight), palette.color(QPalette::Base), 0.35);
 }

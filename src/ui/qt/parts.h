@@ -8,6 +8,11 @@
 
 namespace vlt::ui::qt {
 
+constexpr int kFieldFrame = 3;  // how far that of a field stands beside its cells
+
+// Of fields and lists: one that can be seen on dark ground too.
+QColor EdgeColour(const QPalette& palette);
+
 // A line around it. Pens of one point miss the first pixel where the display's scale is no whole number.
 void DrawEdge(QPainter& painter, const QRect& place, const QColor& colour);
 

@@ -6,6 +6,7 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScreen>
 #include <QScrollBar>
 #include <QStyleOptionViewItem>
 
@@ -39,7 +40,10 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
   bool showsHeadings = false;
   int current = -1;
 
-  int LineHeight() const { return fontMetrics().height() + 2; }
+  int LineHeight() const { return look.lineHeight ? look.lineHeight : fontMetrics().height() + 2; }
+  // Of a text from the edges of its column. Those on the lines of a window begin where its columns do.
+  int Margin() const { return look.lineHeight ? 0 : kMargin; }
+  int Beside() const { return look.lineHeight ? kFieldFrame - frameWidth() : kMargin; }
   int RowHeight() const {
     constexpr int kAround = 2;
     const int lines = (columns.empty() ? 1 : columns.back().line + 1) * LineHeight();
@@ -49,30 +53,43 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
   int HeadingHeight() const { return showsHeadings ? fontMetrics().height() + 8 : 0; }
   int Count() const { return rows ? rows->Count() : 0; }
   int VisibleRows() const {
-    return std::max(1, (maximumViewportSize().height() - HeadingHeight()) / RowHeight());
+    return std::max(1, (viewport()->height() - HeadingHeight()) / RowHeight());
   }
+  int ShownWidth(const Column& column) const { return static_cast<int>(column.width * squeezed_); }
   int WidthOf(size_t column) const {
-    const int wanted = columns.empty() ? 0 : columns[column].width;
+    const int wanted = columns.empty() ? 0 : ShownWidth(columns[column]);
     const bool isLast =
         column + 1 >= columns.size() || columns[column + 1].line != columns[column].line;
     return isLast ? std::max(wanted, viewport()->width() - LeftOf(column)) : wanted;
   }
 
+  // Each bar takes room that may make the other one necessary.
   void Update() {
-    verticalScrollBar()->setRange(0, std::max(0, Count() - VisibleRows()));
-    verticalScrollBar()->setPageStep(VisibleRows());
+    if (std::exchange(isFitting_, true)) return;
+    squeezed_ = 1;
     int width = 0;
     for (size_t i = 0; i < columns.size(); ++i)
       width = std::max(width, LeftOf(i) + columns[i].width);
-    horizontalScrollBar()->setRange(0, std::max(0, width - viewport()->width()));
-    horizontalScrollBar()->setPageStep(viewport()->width());
+    const int bar = verticalScrollBar()->sizeHint().width();
+    const QSize room = maximumViewportSize();
+    auto rowsIn = [&](int height) { return std::max(1, (height - HeadingHeight()) / RowHeight()); };
+    const bool isLevel = width > room.width();
+    const int visible = rowsIn(room.height() - (isLevel ? bar : 0));
+    const int across = room.width() - (Count() > visible ? bar : 0);
+    // Columns that just fill the list give way to the upright bar.
+    if (!isLevel && width > across) squeezed_ = static_cast<double>(across) / width;
+    horizontalScrollBar()->setRange(0, isLevel ? width - across : 0);
+    horizontalScrollBar()->setPageStep(across);
+    verticalScrollBar()->setRange(0, std::max(0, Count() - visible));
+    verticalScrollBar()->setPageStep(visible);
     viewport()->update();
+    isFitting_ = false;
   }
   // The part of a row's first column that its text has.
   QRect TextPlace(int row) const {
     const int y = HeadingHeight() + (row - verticalScrollBar()->value()) * RowHeight();
     const int width = columns.size() > 1 ? WidthOf(0) : viewport()->width();
-    QRect place(kMargin - horizontalScrollBar()->value(), y, width - 2 * kMargin, RowHeight());
+    QRect place(Beside() - horizontalScrollBar()->value(), y, width - 2 * Margin(), RowHeight());
     if (rows->IsTree()) place.setLeft(place.left() + (rows->Depth(row) + 1) * kBranchWidth);
     for (const Picture& picture : {rows->StatePicture(row), rows->Icon(row)})
       if (!picture.IsEmpty()) place.setLeft(place.left() + WidthOf(picture) + kMargin);
@@ -107,7 +124,8 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
       const bool done = QAbstractScrollArea::event(event);
       QPainter painter(this);
       const bool isFocused = hasFocus() && !isWindow();
-      DrawEdge(painter, rect(), palette().color(isFocused ? QPalette::Highlight : QPalette::Mid));
+      DrawEdge(painter, rect(),
+               isFocused ? palette().color(QPalette::Highlight) : EdgeColour(palette()));
       return done;
     }
     const bool isPress = event->type() == QEvent::MouseButtonPress;
@@ -174,7 +192,7 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
   int LeftOf(size_t column) const {
     int left = 0;
     for (size_t i = 0; i < column; ++i)
-      if (columns[i].line == columns[column].line) left += columns[i].width;
+      if (columns[i].line == columns[column].line) left += ShownWidth(columns[i]);
     return left;
   }
   static int WidthOf(const Picture& picture) {
@@ -182,7 +200,7 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
   }
   int EdgeAt(int x) const {
     for (size_t i = 0; i < columns.size(); ++i)
-      if (std::abs(LeftOf(i) + columns[i].width - x) <= kGrip) return static_cast<int>(i);
+      if (std::abs(LeftOf(i) + ShownWidth(columns[i]) - x) <= kGrip) return static_cast<int>(i);
     return -1;
   }
 
@@ -204,11 +222,12 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     const QPen usual = painter.pen();
     for (size_t i = 0; i < std::max<size_t>(columns.size(), 1); ++i) {
       const int width = columns.empty() ? viewport()->width() : WidthOf(i);
-      const int x = (columns.empty() ? 0 : LeftOf(i)) - horizontalScrollBar()->value();
+      const int x =
+          (columns.empty() ? 0 : LeftOf(i)) - horizontalScrollBar()->value() + Beside() - Margin();
       const int line = columns.empty() ? 0 : columns[i].line;
       const bool isOnly = columns.empty() || columns.back().line == 0;
       const int height = isOnly ? RowHeight() : LineHeight();
-      QRect cell(x + kMargin, y + line * height, width - 2 * kMargin, height);
+      QRect cell(x + Margin(), y + line * height, width - 2 * Margin(), height);
       if (i == 0) PaintBranch(painter, row, cell);
       const int column = static_cast<int>(i);
       PaintText(painter, cell, columns.empty() ? Column() : columns[i],
@@ -231,7 +250,7 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     int x = cell.left();
     if (column.align == kByPoint) {
       const qsizetype point = text.lastIndexOf(QLatin1Char(column.point));
-      x += column.width - 2 * kMargin - metrics.horizontalAdvance(text.left(point));
+      x += ShownWidth(column) - 2 * Margin() - metrics.horizontalAdvance(text.left(point));
     } else {
       text = metrics.elidedText(text, Qt::ElideRight, cell.width());
       const int spare = cell.width() - metrics.horizontalAdvance(text);
@@ -357,6 +376,8 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
 
   Notes& notes_;
   const Id id_;
+  double squeezed_ = 1;  // how much narrower the columns are than asked for
+  bool isFitting_ = false;
   int sized_ = -1;  // the column whose edge is being dragged
   QPoint pressedAt_;
   bool isDragging_ = false;
@@ -364,8 +385,8 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
 
 class QtRows : public QtControl<RowsView, RowsWidget> {
  public:
-  QtRows(Notes& notes, QWidget* parent, Box place, bool drops)
-      : QtControl(notes, [](const QKeyEvent&) { return false; }) {
+  QtRows(Notes& notes, QWidget* parent, Box place, bool drops, int lineHeight = 0)
+      : QtControl(notes, [](const QKeyEvent&) { return false; }), droppedFrom_(lineHeight) {
     auto* list = new RowsWidget(notes, id_, parent);
     if (drops) list->setWindowFlags(Qt::Popup);
     Show(list, place);
@@ -374,12 +395,19 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
     list->setAttribute(Qt::WA_DeleteOnClose, false);
     list->show();
   }
-  // A list that drops is a window of the desktop.
+  // A list that drops is a window of the desktop. The frame lies outside the cells.
   void Place(Box place) override {
-    const QPoint corner(place.x, place.y);
-    const bool drops = widget_->isWindow();
-    widget_->setGeometry({drops ? widget_->parentWidget()->mapToGlobal(corner) : corner,
-                          QSize(place.width, place.height)});
+    place_ = place;
+    const int beside = widget_->look.lineHeight ? kFieldFrame : 1;
+    QRect outside(place.x - beside, place.y - 1, place.width + 2 * beside, place.height + 2);
+    if (widget_->isWindow()) {
+      outside.moveTopLeft(widget_->parentWidget()->mapToGlobal(outside.topLeft()));
+      const int above = outside.top() - droppedFrom_ - outside.height();
+      const QRect screen = widget_->parentWidget()->screen()->availableGeometry();
+      if (droppedFrom_ && outside.bottom() > screen.bottom() && above >= screen.top())
+        outside.moveTop(above);
+    }
+    widget_->setGeometry(outside);
   }
   void SetColumns(std::vector<Column> columns, bool showsHeadings) override {
     widget_->columns = std::move(columns);
@@ -393,6 +421,7 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
   void SetLook(const RowsLook& look) override {
     widget_->look = look;
     widget_->setFrameShape(look.framed ? QFrame::StyledPanel : QFrame::NoFrame);
+    Place(place_);
     widget_->Update();
   }
   void Changed() override { widget_->Update(); }
@@ -414,6 +443,10 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
     const QPoint corner = widget_->viewport()->mapTo(widget_->parentWidget(), place.topLeft());
     return {corner.x(), corner.y(), place.width(), place.height()};
   }
+
+ private:
+  const int droppedFrom_;  // the height of the line above it
+  Box place_;
 };
 
 }  // namespace
@@ -436,8 +469,8 @@ std::unique_ptr<RowsView> QtMaker::NewRows(Box place) {
   return std::make_unique<QtRows>(notes_, parent_, place, false);
 }
 
-std::unique_ptr<RowsView> QtMaker::NewDroppedRows(Box place) {
-  return std::make_unique<QtRows>(notes_, parent_, place, true);
+std::unique_ptr<RowsView> QtMaker::NewDroppedRows(Box place, int lineHeight) {
+  return std::make_unique<QtRows>(notes_, parent_, place, true, lineHeight);
 }
 
 }  // namespace vlt::ui::qt

@@ -1,8 +1,12 @@
 #include "ui/qt/style.h"
 
 #include <QIconEngine>
+#include <QStyleOption>
+#include <algorithm>
 #include <functional>
 #include <utility>
+
+#include "ui/qt/parts.h"
 
 namespace vlt::ui::qt {
 namespace {
@@ -33,6 +37,43 @@ QIcon Style::standardIcon(StandardPixmap which, const QStyleOption* option,
   const bool isOfMenus = which == SP_ToolBarHorizontalExtensionButton;
   if (!isOfMenus) return QProxyStyle::standardIcon(which, option, widget);
   return QIcon(new LateIcon([this, which] { return QProxyStyle::standardIcon(which); }));
+}
+
+// Styles remember what they have painted by its palette, and each widget has one of its own, equal or not. So that
+// one picture does for all equal buttons, they are given the same one.
+void Style::SharePalette(const QStyleOption& option) const {
+  constexpr size_t kMost = 64;
+  QPalette& own = const_cast<QStyleOption&>(option).palette;
+  const auto known = std::ranges::find(palettes_, own);
+  if (known != palettes_.end()) {
+    own = *known;
+    return;
+  }
+  if (palettes_.size() == kMost) palettes_.clear();
+  palettes_.push_back(own);
+}
+
+void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                          const QWidget* widget) const {
+  SharePalette(*option);
+  QProxyStyle::drawPrimitive(element, option, painter, widget);
+  // Styles leave hardly an outline on dark ground.
+  const bool isCheck = element == PE_IndicatorCheckBox,
+             isRadio = element == PE_IndicatorRadioButton;
+  if ((!isCheck && !isRadio) || option->palette.color(QPalette::Base).lightness() >= 128) return;
+  const QRectF edge = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
+  painter->save();
+  painter->setRenderHint(QPainter::Antialiasing, isRadio);
+  painter->setPen(EdgeColour(option->palette));
+  painter->setBrush(Qt::NoBrush);
+  isCheck ? painter->drawRect(edge) : painter->drawEllipse(edge);
+  painter->restore();
+}
+
+void Style::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
+                               QPainter* painter, const QWidget* widget) const {
+  SharePalette(*option);
+  QProxyStyle::drawComplexControl(control, option, painter, widget);
 }
 
 }  // namespace vlt::ui::qt

@@ -1,7 +1,8 @@
-// The desktop's style, but for what would hold up the start of every program.
+// The desktop's style, but for what would hold up the start of every program, or take memory for every button.
 #pragma once
 
 #include <QProxyStyle>
+#include <vector>
 
 namespace vlt::ui::qt {
 
@@ -9,6 +10,15 @@ class Style : public QProxyStyle {
  public:
   QIcon standardIcon(StandardPixmap which, const QStyleOption* option,
                      const QWidget* widget) const override;
+  void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override;
+  void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
+                          QPainter* painter, const QWidget* widget) const override;
+
+ private:
+  void SharePalette(const QStyleOption& option) const;
+
+  mutable std::vector<QPalette> palettes_;  // no two are equal
 };
 
 }  // namespace vlt::ui::qt

@@ -66,7 +66,7 @@ Desktop QtSystem::ReadDesktop() const {
   desktop.fieldText = rgb(palette.color(QPalette::Text));
   desktop.selection = rgb(palette.color(QPalette::Highlight));
   desktop.selectionText = rgb(palette.color(QPalette::HighlightedText));
-  desktop.border = rgb(palette.color(QPalette::Mid));
+  desktop.border = rgb(EdgeColour(palette));
   desktop.idleSelection = rgb(IdleSelection(palette));
   desktop.idleSelectionText = rgb(IdleSelectionText(palette));
   desktop.isDark = palette.color(QPalette::Window).lightness() < 128;
@@ -129,6 +129,8 @@ void QtSystem::Sleep(std::span<Watched> descriptors, int milliseconds) {
     NoteClosedMenus();
     input_.Deliver();
   } while (milliseconds != 0 && !ended && notes_.IsEmpty());
+  // What Qt has set aside to delete it later: only a loop that runs for good would do so by itself.
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   for (auto& [key, notifier] : notifiers_) {
     notifier->disconnect();
     notifier->setEnabled(false);

@@ -2,8 +2,8 @@
 ! What the mouse does with windows inside the main one, and asking for help by pointing at something.
 ! user: drag 39,9 29,7
 ! user: drag 29,7 24,7
-! user: click 20,0
-! user: click 20,0
+! user: click 19,0
+! user: click 19,0
 ! user: click 22,0
 ! user: click 39,0
 ! user: click 5,10

@@ -129,6 +129,24 @@ TEST_F(Drawings, OnlyWhatReachesIntoTheRegionIsDrawn) {
   EXPECT_EQ(canvas.Take(), "inside 48,48 8x16\nline 50,50 100,100\ninside all\n");
 }
 
+TEST_F(Drawings, WhatIsRenewedInPlaceTakesNoMoreRoom) {
+  Add(kLine, Bytes({0, 0, 200, 0}));
+  for (int second = 0; second < 3; ++second) {
+    Add(kBrushByName, Bytes({1}).Text(second % 2 ? "YELLOW" : "WHITE"));
+    Add(kRectangle, Bytes({0, 0, 140, 32}));
+    Add(kPen, Bytes({1, 1, 1}));
+    Add(kText, Bytes({0, 0, 0, 0}).Text("12:00:0" + std::to_string(second)));
+  }
+  EXPECT_EQ(Picture(),
+            "line 0,0 100,0\nrectangle 0,0 70x16 rgb 255,0,0 filled rgb 255,255,255\ntext 0,0 "
+            "12:00:02\n");
+  // Lines below it may be what stops a flood.
+  Add(kFlood, Bytes({300, 300}));
+  Add(kRectangle, Bytes({0, 0, 140, 32}));
+  const std::string all = Picture();
+  EXPECT_NE(all.find("12:00:02"), all.npos);
+}
+
 TEST_F(Drawings, APictureTakesThePlaceOfOneWithTheSameCorners) {
   Drawing drawing = *ReadDrawing(kPicture, Bytes({0, 0, 40, 40}).Text("x").Number(6), palette);
   auto& picture = std::get<PictureDrawing>(drawing.what);

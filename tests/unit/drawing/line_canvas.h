@@ -51,9 +51,13 @@ class LineCanvas : public Canvas {
     Describe(place);
     out_ << '\n';
   }
-  void Flood(Point from, Rgb boundary, const Brush& brush) override {
-    for (Box row : FloodedRows(from, boundary, [this](Point p) { return At(p); }))
+  Box Flood(Point from, Rgb boundary, const Brush& brush) override {
+    Box whole;
+    for (Box row : FloodedRows(from, boundary, [this](Point p) { return At(p); })) {
       Shape({.box = row}, {.style = Pen::kNone}, brush);
+      whole = whole.Around(row);
+    }
+    return whole;
   }
   std::optional<Rgb> At(Point place) const override {
     if (place.x < 0 || place.y < 0 || place.y >= static_cast<int>(picture.size()))

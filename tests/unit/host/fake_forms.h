@@ -228,7 +228,7 @@ class FakeMaker : public ui::ControlMaker {
   std::unique_ptr<ui::RowsView> NewRows(Box place) override {
     return std::make_unique<FakeRows>(forms_, FakeForms::Shown::kRows, place);
   }
-  std::unique_ptr<ui::RowsView> NewDroppedRows(Box place) override { return NewRows(place); }
+  std::unique_ptr<ui::RowsView> NewDroppedRows(Box place, int) override { return NewRows(place); }
   std::unique_ptr<ui::ScrollBarView> NewScrollBar(Box place, bool) override {
     return std::make_unique<FakeScrollBar>(forms_, FakeForms::Shown::kScrollBar, place);
   }

@@ -3,11 +3,11 @@
 #include <random>
 
 #include "channels/program.h"
-#include "core/moved_values.h"
 #include "controls/register.h"
+#include "core/moved_values.h"
+#include "host/terminal_channel.h"
 #include "terminal/forms.h"
 #include "terminal/view.h"
-#include "host/terminal_channel.h"
 
 namespace vlt {
 namespace {
@@ -60,7 +60,7 @@ struct FakeMaker : ui::ControlMaker {
   std::unique_ptr<ui::ButtonView> NewButton(Box) override { return nullptr; }
   std::unique_ptr<ui::FieldView> NewField(Box) override { return nullptr; }
   std::unique_ptr<ui::RowsView> NewRows(Box) override { return nullptr; }
-  std::unique_ptr<ui::RowsView> NewDroppedRows(Box) override { return nullptr; }
+  std::unique_ptr<ui::RowsView> NewDroppedRows(Box, int) override { return nullptr; }
   std::unique_ptr<ui::ScrollBarView> NewScrollBar(Box, bool) override { return nullptr; }
   std::unique_ptr<ui::DrawnView> NewDrawn(Box) override { return std::make_unique<FakeDrawn>(); }
 };

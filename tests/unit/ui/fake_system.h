@@ -281,7 +281,7 @@ class FakeSystem : public System {
       return std::make_unique<FakeField>(system_);
     }
     std::unique_ptr<RowsView> NewRows(Box) override { return std::make_unique<FakeRows>(system_); }
-    std::unique_ptr<RowsView> NewDroppedRows(Box) override {
+    std::unique_ptr<RowsView> NewDroppedRows(Box, int) override {
       auto rows = std::make_unique<FakeRows>(system_);
       system_.focus = rows->id();  // it takes all keys
       return rows;

@@ -31,7 +31,7 @@ std::optional<Font> ChartControl::FontOf(std::string_view text) const {
   const std::optional<FontWish> wish = ParseFontText(text);
   if (!wish) return std::nullopt;
   return MakeFont(*wish,
-                  {.lineHeight = owner_.cell().height,
+                  {.lineHeight = owner_.terminal().forms()->LetterHeightOf(*window),
                    .usual = desktop.fixedFont,
                    .system = desktop.menuFont,
                    .menu = desktop.menuFont},

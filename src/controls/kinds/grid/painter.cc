@@ -26,8 +26,13 @@ Font Grid::FontOf(Spot at) const {
   const std::string text = FontText(at);
   const std::optional<FontWish> wish =
       text.empty() || text == "*" ? std::nullopt : ParseFontText(text);
-  if (wish) return MakeFont(*wish, {.lineHeight = cell_.height}, {});
-  return {.height = static_cast<double>(cell_.height)};
+  if (wish)
+    return MakeFont(*wish, {.lineHeight = owner_.terminal().forms()->LetterHeightOf(*window)}, {});
+  Forms& forms = *owner_.terminal().forms();
+  if (!sheet_.IsBody(at) && text.empty()) return forms.captionFont();
+  Font own = forms.FontOf(*window);
+  own.pitch = 0;  // the cells see to that
+  return own;
 }
 
 std::string Grid::ShownText(Spot at) const {
@@ -305,7 +310,8 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, Colours colours) {
                     .colour = colours.text,
                     .filled = letter && !isButton,
                     .behind = colours.behind,
-                    .cellWidth = letter});
+                    .cellWidth = letter,
+                    .cellHeight = letter ? lineHeight : 0});
     y += lineHeight;
   }
 }

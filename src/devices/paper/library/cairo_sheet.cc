@@ -145,9 +145,13 @@ std::optional<Rgb> CairoSheet::At(Point place) const {
              static_cast<uint8_t>(pixel)};
 }
 
-void CairoSheet::Flood(Point from, Rgb boundary, const Brush& brush) {
-  for (Box row : FloodedRows(from, boundary, [this](Point p) { return At(p); }))
+Box CairoSheet::Flood(Point from, Rgb boundary, const Brush& brush) {
+  Box whole;
+  for (Box row : FloodedRows(from, boundary, [this](Point p) { return At(p); })) {
     Shape({.box = row}, {.style = Pen::kNone}, brush);
+    whole = whole.Around(row);
+  }
+  return whole;
 }
 
 void CairoSheet::Clip(Box inside) {

@@ -1,0 +1,16 @@
+! As programs for terminals colour their texts: they count on a black ground.
+PRINT 'CS',@(2,1),'BR',PAD("  Stock on 31/12/2026",75),'ER',
+PRINT 'YELLOW',@(2,3),"Article",@(24,3),"Place",@(40,3),"Number",@(52,3),"Price",'BLACK',
+PRINT @(2,4),"Bolt M8",@(24,4),"A 12",@(42,4),"1200",@(52,4)," 0.25",
+PRINT @(2,5),"Nut M8",@(24,5),"A 13",'RED',@(43,5),"-12",'BLACK',@(52,5)," 0.12",
+PRINT @(2,6),"Desk",@(24,6),"C  1",'GREEN',@(45,6),"8",'BLACK',@(51,6),"149.50",
+PRINT @(2,7),"Lamp",@(24,7),"C  2",'CYAN',@(44,7),"17",'BLACK',@(52,7),"39.00",
+PRINT @(2,8),"Chair",@(24,8),"C  4",'BLUE',@(44,8),"31",'BLACK',@(52,8),"89.00",
+PRINT @(2,9),"Shelf",@(24,9),"C  5",'MAGENTA',@(45,9),"2",'BLACK',@(52,9),"59.00",
+PRINT 'WHITE',@(2,10),"Total",@(51,10),"336.87",'BLACK',
+PRINT @(2,12),'SB',"dim text ",'SF',"and bright text, ",'BU',"underlined",'EU',
+PRINT @(2,14),'_RED','WHITE'," Stock too low ",'_YELLOW','BLACK'," To be ordered ",'_WHITE',
+PRINT 'PEN'(1,1,0),'LINE'(@X(2),@Y(16.5),@X(30),@Y(16.5)),'RECTANGLE'(@X(2),@Y(17),@X(30),@Y(20)),
+PRINT 'TEXT'(@X(4),@Y(18),@X(30),@Y(19),"Drawn text on a white box"),'FRAME'(@X(2),@Y(21),@X(30),@Y(24),0,"Address"),
+PRINT 'WINDOW'(40,12,34,10,"Choose"),'CS',@(1,1),"New order",@(1,2),'BR',PAD("Change an order",30),'ER',@(1,3),"Delete an order",@(1,4),"Leave",@(1,6),"Choice: ",
+INPUT *
