@@ -14,6 +14,7 @@
 
 #include "base/text.h"
 #include "builtins/program/calls.h"
+#include "builtins/program/program_files.h"
 #include "channels/journal.h"
 #include "channels/kinds/kinds.h"
 #include "channels/state.h"
@@ -258,7 +259,9 @@ Channel& RunDeviceProgram(Interpreter& in, Channel& channel) {
   int answer = static_cast<int>(Error::FileName);
   if (type.find_first_of("/\\:") == type.npos && type != "..") {
     RequestGuard guard(in);
-    answer = RunProgram(in, "*dev/" + type).code;
+    const std::string program = "*dev/" + type;
+    answer = HasSystemProgram(in, program) ? RunProgram(in, program).code
+                                           : static_cast<int>(Error::NoFile);
   }
   Channel* now = FindChannel(in, number);
   if (now && answer == Outcome::kEnded) return *now;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "builtins/program/program_files.h"
 #include "builtins/program/programs.h"
 #include "core/code.h"
 #include "core/control.h"
@@ -537,6 +538,7 @@ void PerformStatement(Interpreter& in, Cursor& c) {
 void ProcessStatement(Interpreter& in, Cursor& c) {
   Arguments arguments = ReadArguments(c);
   c.ErrClause();
+  if (!HasSystemProgram(in, "*winproc")) RaiseNoFile(in);
   Call(in, c, "*winproc", std::move(arguments), Lend::Nothing);
 }
 

@@ -154,6 +154,12 @@ std::string FindOnSearchPath(Interpreter& in, std::string_view name) {
   return {};
 }
 
+bool HasSystemProgram(Interpreter& in, std::string_view name) {
+  for (FileName file(in, name); file.Next();)  // the first one is what a CALL would take
+    if (FindProgramFile(file.Path())) return file.Path() != FullPath(file.Prepared());
+  return false;
+}
+
 std::string FollowLinks(Interpreter& in, std::string path) {
   constexpr int kMostLinks = 11;
   constexpr size_t kTarget = 8, kTargetWidth = 60;

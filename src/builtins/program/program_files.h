@@ -19,6 +19,9 @@ void LoadForRun(Cursor& c);  // RUN, before the name
 
 // The first place that has a file of this name; empty when none has.
 std::string FindOnSearchPath(Interpreter& in, std::string_view name);
+// Whether there is a program that the system itself calls, such as "*start.up". It stands in the library or where
+// PREFIX says: one in the current folder may be anybody's, and is none.
+bool HasSystemProgram(Interpreter& in, std::string_view name);
 // A link file stands for the one that it names.
 std::string FollowLinks(Interpreter& in, std::string path);
 // The content of a file; the path of a link becomes that of the file that it stands for.

@@ -103,7 +103,7 @@ bool Programs::RunUtility(const std::string& line) {
   if (word.empty() || !isalpha(static_cast<uint8_t>(word[0])) || word.find(';') != word.npos)
     return false;
   for (const char* folder : {"*cmd/", "*cmd/system/"}) {
-    if (FindOnSearchPath(in_, folder + word).empty()) continue;
+    if (!HasSystemProgram(in_, folder + word)) continue;
     Arguments arguments;
     if (end < line.size()) arguments.emplace_back(std::string_view(line).substr(end + 1));
     ProgramEntry entry = FindEntry(in_, folder + word);

@@ -10,6 +10,7 @@
 
 #include "base/text.h"
 #include "builtins/program/calls.h"
+#include "builtins/program/program_files.h"
 #include "channels/channel_kind.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -122,6 +123,7 @@ std::string AskForOptions(Interpreter& in, const std::string& given) {
   Arguments arguments;
   arguments.emplace_back(std::string_view(given));
   arguments.emplace_back(std::string_view(last));
+  if (!HasSystemProgram(in, "*ext/pdf")) RaiseError(in, Error::NoFile);
   const Outcome outcome = RunProgram(in, "*ext/pdf", std::move(arguments), Lend::Nothing, true);
   if (outcome.IsError() && outcome.hasRun) RaiseError(in, static_cast<Error>(outcome.code));
   if (outcome.code != Outcome::kWithValue || !outcome.value.IsText() || outcome.value.text.empty())

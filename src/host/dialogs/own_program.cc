@@ -3,8 +3,8 @@
 #include "core/parameter_names.h"
 #include "host/dialogs/dialog_requests.h"
 #include "host/remote/remote_terminal.h"
-#include "terminal/terminal.h"
 #include "host/terminal_channel.h"
+#include "terminal/terminal.h"
 
 namespace vlt {
 
@@ -25,7 +25,7 @@ static bool HasWindow(Interpreter& in) {
 }
 
 static bool CallInstead(Interpreter& in, Cursor& c, std::string_view program, bool hasForms) {
-  if (FindOnSearchPath(in, program).empty()) return false;
+  if (!HasSystemProgram(in, program)) return false;
   std::string entry(program);
   if (hasForms) entry += ";" + TakeForm(c);
   Arguments arguments = ReadArguments(c);
