@@ -53,4 +53,16 @@ class MnemonicData {
   std::string_view bytes_;
 };
 
+// The data of 'OPTION'(. Nothing when it is damaged.
+struct OptionData {
+  std::string_view name, value;
+};
+inline std::optional<OptionData> ReadOptionData(std::string_view data, bool isLong) {
+  MnemonicData bytes(data);
+  const std::string_view name = bytes.CountedText();
+  const std::string_view value = isLong ? bytes.LongText() : bytes.CountedText();
+  if (bytes.missing || bytes.left() > 0) return std::nullopt;
+  return OptionData{name, value};
+}
+
 }  // namespace vlt

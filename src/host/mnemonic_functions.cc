@@ -8,11 +8,14 @@
 #include "channels/channels.h"
 #include "channels/named_pictures.h"
 #include "core/parameter_names.h"
+#include "core/ports.h"
 #include "drawing/font_list.h"
+#include "drawing/mnemonic_data.h"
 #include "drawing/mnemonic_stream.h"
 #include "drawing/window_mnemonics.h"
-#include "terminal/screen.h"
+#include "host/named_settings.h"
 #include "host/terminal_functions.h"
+#include "terminal/screen.h"
 
 namespace vlt {
 namespace {
@@ -153,6 +156,10 @@ Value DrawingOf(Interpreter& in, Cursor& c, int kind) {
       AppendBig<int16_t>(data, static_cast<int16_t>(DrawingNumber(in, kind, place, item.number)));
     ++place;
   } while (c.Accept(Token::Comma));
+  if (kind == kOption || kind == kLongOption)
+    if (const auto option = ReadOptionData(data, kind == kLongOption))
+      if (auto* keeper = dynamic_cast<OptionKeeper*>(in.host.get()))
+        keeper->MadeOption(option->name, option->value);
   return Sequence(in, kind, data);
 }
 

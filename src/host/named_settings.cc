@@ -51,6 +51,17 @@ const Look* LookNamed(std::string_view name) {
   return nullptr;
 }
 
+// Writes files, or works out what programs hold.
+bool DoesMore(std::string_view name) {
+  constexpr std::string_view kNames[] = {"LOGFILE", "TRACEWDWTOLOGFILE", "DEBUGWINDOW"};
+  return std::ranges::any_of(kNames,
+                             [&](std::string_view one) { return EqualIgnoringCase(name, one); });
+}
+
+std::string Noted(std::string_view name, std::string_view value) {
+  return MapBytes(name, kUpperCase).append("=").append(value);
+}
+
 int WholeNumber(std::string_view text) {
   int number = 0;
   std::from_chars(text.data(), text.data() + text.size(), number);
@@ -79,7 +90,12 @@ bool NamedSettings::IsLook(std::string_view name) {
   return FontOf(name) || LookNamed(name) || std::ranges::any_of(kOthers, isName);
 }
 
+void NamedSettings::Made(std::string_view name, std::string_view value) {
+  if (DoesMore(name)) made_.insert(Noted(name, value));
+}
+
 void NamedSettings::Set(std::string_view name, std::string_view value) {
+  if (DoesMore(name) && !made_.contains(Noted(name, value))) return;
   if (const FontUse* use = FontOf(name)) {
     if (ParseFontText(value)) terminal_.view().SetFont(terminal_.screen(), *use, value);
   } else if (EqualIgnoringCase(name, "ICON") || EqualIgnoringCase(name, "WDWICON")) {

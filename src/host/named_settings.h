@@ -9,10 +9,14 @@
 //     LOGFILE TRACEWDWTOLOGFILE
 //     DebugWindow *WatchList *BreakList    see debugger_words.cc
 //     Btn... CtlFrameClr ...           kept for programs; the desktop's style draws buttons
+//
+// They travel in printed text, and that may come from anywhere: a record, a partner, a file. So what does more than
+// change looks counts only with a value that the program itself has made.
 #pragma once
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -25,11 +29,21 @@ class Debugger;
 class LogFile;
 class Terminal;
 
+// A host that hears of each 'OPTION'( which the program itself makes.
+class OptionKeeper {
+ public:
+  virtual void MadeOption(std::string_view name, std::string_view value) = 0;
+
+ protected:
+  ~OptionKeeper() = default;
+};
+
 class NamedSettings {
  public:
   NamedSettings(Interpreter& in, Terminal& terminal, Debugger& debugger, LogFile& log);
 
   void Set(std::string_view name, std::string_view value);
+  void Made(std::string_view name, std::string_view value);  // by the program's own 'OPTION'(
   // Nothing for a name that is none of them.
   std::optional<std::string> Read(std::string_view name) const;
   // Fonts, pictures and colours, and nothing that reads, writes or runs anything.
@@ -44,6 +58,7 @@ class NamedSettings {
   LogFile& log_;
   static constexpr std::string_view kUsualIcon = "Varlenta";
   std::string icon_{kUsualIcon};
+  std::set<std::string> made_;
   std::map<std::string, std::string, LessIgnoringCase> looks_;
 };
 

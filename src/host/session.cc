@@ -48,7 +48,7 @@
 namespace vlt {
 
 // What the language asks of its host.
-class Session::Port : public HostPort {
+class Session::Port : public HostPort, public OptionKeeper {
  public:
   explicit Port(Session& session) : session_(session) {}
   // The next interpreter after START waits at the same place.
@@ -132,6 +132,9 @@ class Session::Port : public HostPort {
   int RunCommand(const Command& command) override;
   bool RunThere(std::string_view statement) override {
     return vlt::RunThere(session_.in_, statement);
+  }
+  void MadeOption(std::string_view name, std::string_view value) override {
+    session_.namedSettings_.Made(name, value);
   }
   void TraceThere(std::string_view text) override {
     if (!session_.debugger_.TracesElsewhere()) vlt::TraceThere(session_.in_, text);
@@ -418,7 +421,9 @@ bool Session::RunLibraryPrograms() {
   constexpr const char *kTerminalProgram = "*dev/windows", *kStartUp = "*start.up";
   std::optional<Error> failed = Protected(in_, [&] {
     for (const char* name : {kTerminalProgram, kStartUp}) {
-      if (name == kStartUp && FindOnSearchPath(in_, name).empty()) continue;
+      const bool isThere = HasSystemProgram(in_, name);
+      if (name == kStartUp && !isThere) continue;
+      if (!isThere) RaiseNoFile(in_);
       const Outcome outcome = name == kStartUp ? RunStartUp(in_, name) : RunProgram(in_, name);
       if (outcome.IsError()) RaiseError(in_, outcome.code);
     }

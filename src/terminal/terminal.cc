@@ -4,13 +4,13 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "platform/clock.h"
+#include "platform/process.h"
 #include "terminal/stream_view.h"
 #include "terminal/terminal_parts.h"
 #include "terminal/text_dialogs.h"
 #include "terminal/text_forms.h"
 #include "terminal/tty_view.h"
-#include "platform/clock.h"
-#include "platform/process.h"
 
 namespace vlt {
 namespace {
@@ -218,6 +218,10 @@ void Terminal::Write(std::string_view bytes) {
   MnemonicStream& stream = parts_->stream;
   // 'RM' also ends a sequence that was cut short and would swallow it.
   if (stream.IsInside() && bytes.starts_with("\x1bRM")) stream.Reset();
+  struct Printing {
+    bool& mark;
+    ~Printing() { mark = false; }
+  } printing{parts_->isPrintingText = true};
   stream.Write(bytes, *parts_);
   if (parts_->screen.scrolled.size() > 1000) parts_->Show(true);
 }

@@ -135,10 +135,10 @@ void Mnemonics::SetColour(bool behind, std::string_view data) {
 }
 
 void Mnemonics::SetWindowSetting(std::string_view data, bool isLong) {
-  MnemonicData bytes(data);
-  std::string name = MapBytes(bytes.CountedText(), kUpperCase);
-  std::string_view value = isLong ? bytes.LongText() : bytes.CountedText();
-  if (bytes.missing || bytes.left() > 0) return screen_.Refuse();
+  const std::optional<OptionData> option = ReadOptionData(data, isLong);
+  if (!option) return screen_.Refuse();
+  const std::string name = MapBytes(option->name, kUpperCase);
+  const std::string_view value = option->value;
 
   // "COLOURn" sets an entry of the palette.
   size_t digits = name.starts_with("COLOUR") ? 6 : name.starts_with("COLOR") ? 5 : name.size();

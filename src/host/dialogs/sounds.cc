@@ -8,9 +8,6 @@
 #include "core/ports.h"
 #include "host/dialogs/dialog_requests.h"
 #include "host/remote/remote_terminal.h"
-#include "terminal/dialogs.h"
-#include "terminal/terminal.h"
-#include "terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "platform/folder.h"
@@ -18,6 +15,9 @@
 #include "platform/path.h"
 #include "platform/process.h"
 #include "platform/wait.h"
+#include "terminal/dialogs.h"
+#include "terminal/terminal.h"
+#include "terminal/view.h"
 
 namespace vlt {
 
@@ -50,8 +50,8 @@ bool Play(Interpreter& in, const std::string& file, bool waits, int notice) {
   Sounds& sounds = SoundsOf(in);
   for (const char* player : {"paplay", "aplay"}) {
     try {
-      sounds.player =
-          std::make_unique<StartedProgram>(std::vector<std::string>{player, NativePath(file)});
+      sounds.player = std::make_unique<StartedProgram>(
+          std::vector<std::string>{player, "--", NativePath(file)});
       break;
     } catch (const OsError&) {
     }
