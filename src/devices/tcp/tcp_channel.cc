@@ -93,7 +93,14 @@ TcpChannel& TcpChannel::Of(Interpreter& in, int number, TcpPeer peer) {
 void TcpChannel::Open(int timeLimit) {
   if (name_.secure && name_.IsServer() && name_.certificate.empty())
     RaiseError(in, Error::NotAllowed, "A secure server needs a certificate: SECURE=file");
-  if (name_.socket && TakeOver(*name_.socket)) return;
+  if (name_.secure) {  // what is wrong with its files shows before anybody is connected
+    try {
+      ContextsOf(in).For(name_);
+    } catch (const TlsFailure& failure) {
+      Raise(in, failure);
+    }
+  }
+  if (name_.socket) return TakeOver(*name_.socket, timeLimit);
   name_.IsServer() ? Listen() : Connect(timeLimit);
 }
 
@@ -105,13 +112,6 @@ void TcpChannel::Listen() {
     listener_ = Socket::ListenAtOne(std::move(addresses));
   } catch (const OsError& error) {
     RaiseError(in, Note(error.number));
-  }
-  if (name_.secure) {
-    try {
-      ContextsOf(in).For(name_);
-    } catch (const TlsFailure& failure) {
-      Raise(in, failure);
-    }
   }
   watched_->Add(listener_.Descriptor(), *this);
 }
@@ -210,33 +210,39 @@ void TcpChannel::FinishShaking(TcpPeer& peer, int64_t end) {
 }
 
 // Of another channel, with its TLS, or one that this process was started with.
-bool TcpChannel::TakeOver(int socket) {
+void TcpChannel::TakeOver(int socket, int hundredths) {
   for (const auto& channel : StateOf(in).open) {
     auto* other = dynamic_cast<TcpChannel*>(channel.get());
     if (!other || other == this) continue;
     TcpPeer* peer = other->Peer(socket);
     if (!peer || peer->isShaking || peer->isWritten) continue;
+    const bool wantsCheck = name_.secure && !name_.authorities.empty();
+    if (peer->tls && wantsCheck && name_.authorities != peer->tls->Authorities())
+      RaiseError(in, Error::NotAllowed, "Its certificate was not checked by that CA=");
     TcpPeer taken = std::move(*peer);
     other->Forget(socket);
-    Adopt(std::move(taken));
-    return true;
+    return SecureAndAdopt(std::move(taken), hundredths);
   }
   Socket adopted = Socket::Adopt(socket);
   if (!adopted.IsOpen()) RaiseError(in, Error::Channel);
   if (adopted.IsListening()) {
     listener_ = std::move(adopted);
     watched_->Add(listener_.Descriptor(), *this);
-    return true;
+    return;
   }
   TcpPeer peer;
   peer.address = name_.IsServer() ? adopted.Peer().Text() : name_.host;
   peer.socket = std::move(adopted);
-  if (name_.secure) {
+  SecureAndAdopt(std::move(peer), hundredths);
+}
+
+// Both ends may have spoken in plain text until now.
+void TcpChannel::SecureAndAdopt(TcpPeer peer, int hundredths) {
+  if (name_.secure && !peer.tls) {
     Secure(peer);
-    FinishShaking(peer, Now() + kShakePatience);
+    FinishShaking(peer, Now() + (hundredths < 0 ? kShakePatience : hundredths * 10));
   }
   Adopt(std::move(peer));
-  return true;
 }
 
 // --- At the wait point ---

@@ -48,7 +48,8 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void Connect(int hundredths);
   Socket ConnectToAny(const std::vector<NetworkAddress>& addresses, int64_t end, int& failure);
   void Listen();
-  bool TakeOver(int socket);
+  void TakeOver(int socket, int hundredths);
+  void SecureAndAdopt(TcpPeer peer, int hundredths);
   void Secure(TcpPeer& peer);
   void FinishShaking(TcpPeer& peer, int64_t end);
 

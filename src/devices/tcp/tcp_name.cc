@@ -48,16 +48,20 @@ TcpName ReadTcpName(std::string_view text) {
   static constexpr Setting kSettings[] = {{"SECURE=", &TcpName::certificate},
                                           {"CA=", &TcpName::authorities},
                                           {"BINDTO=", &TcpName::bindTo}};
+  bool checksNobody = false;
   while (!text.empty()) {
     const std::string_view word = TakeWord(text);
     for (const Switch& s : kSwitches)
       if (EqualIgnoringCase(word, s.word)) name.*s.on = true;
     for (const Setting& s : kSettings)
       if (BeginsIgnoringCase(word, s.word)) name.*s.value = word.substr(s.word.size());
+    // A value that is missing, such as a setting, must not make a plain connection of it.
+    name.secure |= BeginsIgnoringCase(word, "SECURE=") || BeginsIgnoringCase(word, "CA=");
+    checksNobody |= BeginsIgnoringCase(word, "CA=") && name.authorities.empty();
     if (BeginsIgnoringCase(word, "SOCKET=")) name.socket = ReadNumber(word.substr(7), INT32_MAX);
   }
-  name.secure = name.secure || !name.certificate.empty() || !name.authorities.empty();
-  const bool trustsAnybody = name.authorities == "*", isEverybody = name.host == "255.255.255.255";
+  const bool trustsAnybody = name.authorities == "*" || (checksNobody && name.authorities.empty());
+  const bool isEverybody = name.host == "255.255.255.255";
   if (name.IsServer() ? trustsAnybody : name.single || isEverybody) Fail(Error::FileName);
   return name;
 }

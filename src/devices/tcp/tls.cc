@@ -34,6 +34,17 @@ void UseCertificate(SSL_CTX* context, const std::string& file) {
   if (SSL_CTX_check_private_key(context) != 1) Refuse(kMismatch);
 }
 
+// Clients that come back resume their sessions. Where certificates are checked that needs a name, and no session
+// of another port with other authorities may be good for this one.
+void NameSessions(SSL_CTX* context, const TcpName& name) {
+  const std::string files = name.certificate + "\n" + name.authorities;
+  unsigned char digest[EVP_MAX_MD_SIZE];
+  unsigned int size = 0;
+  if (EVP_Digest(files.data(), files.size(), digest, &size, EVP_sha256(), nullptr) != 1 ||
+      SSL_CTX_set_session_id_context(context, digest, size) != 1)
+    Refuse("Unable to define Server methods");
+}
+
 std::shared_ptr<SSL_CTX> Make(const TcpName& name) {
   const bool serves = name.IsServer();
   std::shared_ptr<SSL_CTX> context(SSL_CTX_new(serves ? TLS_server_method() : TLS_client_method()),
@@ -48,6 +59,7 @@ std::shared_ptr<SSL_CTX> Make(const TcpName& name) {
   const bool anybody = name.authorities == "*";
   if (serves && name.authorities.empty()) return context;
   if (anybody) return context;
+  if (serves) NameSessions(context.get(), name);
   const bool hasRead =
       file.empty() ? SSL_CTX_set_default_verify_paths(context.get()) == 1
                    : SSL_CTX_load_verify_locations(context.get(), file.c_str(), nullptr) == 1;

@@ -44,6 +44,7 @@ class Tls {
   std::optional<size_t> Send(std::string_view bytes);
   bool HoldsMore() const { return SSL_pending(ssl_.get()) > 0; }
   void Finish() { SSL_shutdown(ssl_.get()); }
+  const std::string& Authorities() const { return name_.authorities; }
   bool EndedInTime() const { return endedInTime_; }  // the peer has said that this is all
 
   // SSL_CIPHER, X509_ISSUER, MY_X509_SUBJECT ...
@@ -55,7 +56,7 @@ class Tls {
 
   std::shared_ptr<SSL_CTX> context_;
   std::unique_ptr<SSL, FreeOpenSsl> ssl_;
-  const TcpName& name_;
+  const TcpName name_;  // another channel may take it over
   bool endedInTime_ = false;
 };
 
