@@ -1,4 +1,6 @@
 // Closing, in an order that matters: whatever runs program code comes before anything is given up.
+#include "channels/close.h"
+
 #include "builtins/program/calls.h"
 #include "channels/journal.h"
 #include "channels/state.h"
@@ -14,6 +16,14 @@ namespace {
 constexpr uint16_t kClosingProgram = MnemonicCode("*X");
 constexpr uint16_t kClosingText = MnemonicCode("*C");
 constexpr uint16_t kClosingCommand = MnemonicCode("*R");
+
+}  // namespace
+
+bool RunsAtClose(uint16_t mnemonic) {
+  return mnemonic == kClosingProgram || mnemonic == kClosingCommand;
+}
+
+namespace {
 
 std::string TakeDefinition(Channel& channel, uint16_t code) {
   auto node = channel.definitions.extract(code);

@@ -2,6 +2,7 @@
 
 #include "channels/channels.h"
 #include "devices/remote/link.h"
+#include "platform/path.h"
 
 namespace vlt {
 
@@ -25,10 +26,23 @@ void SetAnswer(Interpreter& in, char command, char code, RemoteHandler handler) 
   RemoteStateOf(in).handlers[{command, code}] = handler;
 }
 
+AllowedFile Permissions::File(Interpreter& in, std::string_view name, Use use) {
+  if (TrimRight(name).empty()) name = ".";
+  const FileName meant(in, name);
+  if (meant.IsSpecial()) {  // a printer
+    RunAnything();
+    return {std::string(name)};
+  }
+  const std::string path = RealPath(meant.Prepared());
+  // A file that the system would look for under yet another name cannot be had.
+  if (path.empty() || FileName(in, path).Prepared() != path) Fail(Error::Access);
+  return Allow(path, use);
+}
+
 std::string FileForControl(Interpreter& in, std::string_view name) {
   Permissions* const permissions = RemoteStateOf(in).permissions;
   if (!permissions || name.empty()) return std::string(name);
-  return permissions->File(name, Permissions::kWrite).path;
+  return permissions->File(in, name, Permissions::kWrite).path;
 }
 
 RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame) {

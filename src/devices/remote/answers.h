@@ -16,7 +16,7 @@ namespace vlt {
 inline constexpr std::string_view kSharedParameters[] = {"HP", "IW", "SW", "WZ"};
 
 struct AllowedFile {
-  std::string path;  // in full, with all links followed
+  std::string path;  // in full, with all links followed: to be used as it stands
   bool readOnly = false;
 };
 
@@ -26,13 +26,17 @@ class Permissions {
   enum Use { kRead, kWrite, kMake, kErase };
 
   virtual ~Permissions() = default;
-  virtual AllowedFile File(std::string_view name, Use use) = 0;
-  virtual std::string Program(std::string_view name) = 0;
+  // The name is made a path first, as any name of a program here, and the path is what is allowed. No PREFIX counts.
+  AllowedFile File(Interpreter& in, std::string_view name, Use use);
+  virtual std::string Program(Interpreter& in, std::string_view name) = 0;
   virtual void Prepare() { Fail(Error::Access); }      // keys and arrays for other requests
   virtual void RunAnything() { Fail(Error::Access); }  // commands, statements, objects
   virtual void ReadClipboard() { Fail(Error::Access); }
   virtual void OpenDocument(std::string_view /*name*/) { Fail(Error::Access); }
   virtual void Choose(std::string_view /*path*/) {}  // the person here has chosen it in a dialog
+
+ protected:
+  virtual AllowedFile Allow(const std::string& path, Use use) = 0;
 };
 
 struct RemoteCall {

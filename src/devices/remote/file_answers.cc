@@ -26,6 +26,7 @@
 #include <algorithm>
 
 #include "channels/channels.h"
+#include "channels/close.h"
 #include "channels/field_list.h"
 #include "channels/file_information.h"
 #include "channels/state.h"
@@ -59,7 +60,7 @@ void Open(RemoteCall& call) {
                .purge = mode == 'P',
                .plain = true};
   const AllowedFile file =
-      call.permissions.File(name, how.readOnly ? Permissions::kRead : Permissions::kWrite);
+      call.permissions.File(in, name, how.readOnly ? Permissions::kRead : Permissions::kWrite);
   if (file.readOnly && how.purge) Fail(Error::Access);
   how.readOnly |= file.readOnly;
   const Request request{.number = LowestFreeNumber(in, kFirstNumber),
@@ -123,18 +124,26 @@ Positioned ReadOptions(RemoteCall& call) {
   at.letter = static_cast<char>(fields.Byte());
   request.key = fields.Text();
   request.index = fields.Long();
+  // The limits that statements have for IND=, RNO= and SIZ=.
+  const ChannelKind& kind = at.channel.kind;
+  if (request.size < 0 && !kind.takesNegativeSize) Fail(Error::Range);
+  if (by == 'I' && request.index < 0 && !kind.takesNegativeIndex) Fail(Error::Range);
+  if (by == '#' && request.index < 1) Fail(Error::Range);
   if (by == 'K') request.by = RecordBy::kKey;
   if (by == 'I') request.by = RecordBy::kIndex;
   if (by == '#') {
-    const bool counts = at.channel.kind.countsRecords;
+    const bool counts = kind.countsRecords;
     request.by = counts ? RecordBy::kNumber : RecordBy::kIndex;
     if (!counts) --request.index;
   }
   return at;
 }
 
+// As KNO= of a statement; -1 when there was none.
 void TakeKeyNumber(RemoteCall& call, Positioned& at) {
-  at.request.keyNumber = call.fields.Short();
+  const int key = call.fields.Short();
+  if (key < -1 || key > at.channel.highestKey) Fail(Error::Key);
+  at.request.keyNumber = key;
 }
 
 void GoThere(Positioned& at) {
@@ -271,7 +280,10 @@ void Unlock(RemoteCall& call) {
 void DefineMnemonic(RemoteCall& call) {
   Channel& channel = ChannelOf(call);
   const auto code = static_cast<uint16_t>(call.fields.Short());
-  channel.definitions[code].text = call.fields.Text();
+  if (RunsAtClose(code)) call.permissions.RunAnything();
+  const std::string_view text = call.fields.Text();
+  channel.definitions.erase(code);
+  if (!text.empty()) channel.definitions[code].text = text;
 }
 
 void Shape(RemoteCall& call) {
@@ -305,7 +317,7 @@ void DefineKey(RemoteCall& call) {
 }
 
 void MakeWholeFile(RemoteCall& call) {
-  const AllowedFile file = call.permissions.File(call.fields.Text(), Permissions::kMake);
+  const AllowedFile file = call.permissions.File(call.in, call.fields.Text(), Permissions::kMake);
   WriteWholeFile(file.path, call.fields.Rest());
 }
 

@@ -74,7 +74,7 @@ void Execute(RemoteCall& call) {
       compiled.code[0] == 0 && compiled.code[1] == 0 && HasValuesOnly(behind, end, isSetUp);
   if (isPlain && isOfFile) {
     const AllowedFile file = call.permissions.File(
-        TextAt(behind + 1, end), isThere ? Permissions::kErase : Permissions::kMake);
+        in, TextAt(behind + 1, end), isThere ? Permissions::kErase : Permissions::kMake);
     text = WithPath(text, file.path);
   } else if (isPlain && isSetUp) {
     call.permissions.Prepare();
@@ -85,7 +85,7 @@ void Execute(RemoteCall& call) {
 }
 
 void CallProgram(RemoteCall& call) {
-  const std::string program = call.permissions.Program(call.fields.Text());
+  const std::string program = call.permissions.Program(call.in, call.fields.Text());
   std::deque<Variable> variables;  // each stays where it is
   Arguments arguments;
   while (!call.fields.AtEnd()) {

@@ -9,7 +9,6 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "devices/remote/answers.h"
-#include "host/named_settings.h"
 #include "host/remote/client_permissions.h"
 #include "host/remote/distant_debugger.h"
 #include "host/remote/screen_answers.h"
@@ -21,7 +20,6 @@
 #include "platform/signals.h"
 #include "platform/socket.h"
 #include "terminal/input_ring.h"
-#include "terminal/view.h"
 
 namespace vlt {
 namespace {
@@ -38,7 +36,8 @@ std::string Quoted(std::string_view word) {
   return quoted + "'";
 }
 
-// What ssh and the program there have to say besides: it belongs below the last picture.
+// What ssh and the program there have to say besides: it belongs below the last picture. Of much only the end is
+// kept.
 class Complaints {
  public:
   Complaints(WaitPoint& wait, Socket socket) : wait_(wait), socket_(std::move(socket)) { Watch(); }
@@ -60,11 +59,14 @@ class Complaints {
         if (*count == 0 && watch_) wait_.Forget(std::exchange(watch_, 0));
         if (*count == 0) break;
         text_.append(bytes.data(), *count);
+        if (holds_ && text_.size() > kMostKept) text_.erase(0, text_.size() - kMostKept);
       }
     } catch (const OsError&) {
     }
     if (!holds_) std::cerr << std::exchange(text_, {});
   }
+
+  static constexpr size_t kMostKept = 65536;
 
   WaitPoint& wait_;
   Socket socket_;
@@ -221,14 +223,6 @@ class Client {
   bool isAwaited_ = false, hasEnded_ = false;
 };
 
-// Printed text can also name the log file and what the debugger works out: none of that program's business here.
-void TakeOnlyLooks(View& view) {
-  view.changeSetting = [change = view.changeSetting](std::string_view name,
-                                                     std::string_view value) {
-    if (NamedSettings::IsLook(name)) change(name, value);
-  };
-}
-
 }  // namespace
 
 std::optional<RemoteProgram> FindRemoteProgram(const std::vector<std::string>& words) {
@@ -311,7 +305,6 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     Interpreter& in = session.interpreter();
     in.parameters[param::kIgnoreMnemonicErrors] = 1;
     RegisterScreenAnswers(in);
-    TakeOnlyLooks(terminal->view());
     permissions.AskAt(*terminal);
     Client(session, *terminal, wait, link, permissions).Run();
     session.End();

@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "terminal/dialogs.h"
 #include "platform/folder.h"
+#include "platform/os_error.h"
 #include "platform/path.h"
+#include "platform/service_manager.h"
+#include "terminal/dialogs.h"
 
 namespace vlt {
 
@@ -38,27 +40,33 @@ bool ClientPermissions::IsInFolders(const std::string& path) const {
   return false;
 }
 
-AllowedFile ClientPermissions::File(std::string_view name, Use use) {
+AllowedFile ClientPermissions::Allow(const std::string& path, Use use) {
   constexpr const char* kWishes[] = {"read", "change", "make", "erase or empty"};
-  if (IsTrusted() && name.starts_with('*')) return {std::string(name)};  // a printer
-  const std::string path = RealPath(name);
   const bool isPlain =
       std::ranges::all_of(path, [](char c) { return static_cast<uint8_t>(c) >= ' '; });
-  if (path.empty() || !isPlain) Fail(Error::Access);
+  if (!isPlain) Fail(Error::Access);
   if (IsTrusted() || chosen_.contains(path) || IsInFolders(path)) return {path};
   const Reply reply =
       Ask("The program at " + host_ + " wants to " + kWishes[use] + " this file:\n\n" + path, true);
   if (reply == kNo) Fail(Error::Access);
   chosen_.insert(path);
-  if (reply == kAlways && !settings_.Name().empty()) {
-    std::string folders = settings_.Text(section_, "Files");
-    if (!folders.empty()) folders += ';';
-    settings_.Set(section_, "Files", folders.append(TrimRight(FolderPart(path), '/')));
-  }
+  if (reply == kAlways) Remember(TrimRight(FolderPart(path), '/'));
   return {path};
 }
 
-std::string ClientPermissions::Program(std::string_view name) {
+// Where the settings cannot be written it holds for this file and once.
+void ClientPermissions::Remember(std::string_view folder) {
+  if (settings_.Name().empty()) return;
+  std::string folders = settings_.Text(section_, "Files");
+  if (!folders.empty()) folders += ';';
+  try {
+    MakeFolders(FolderPart(settings_.Name()));
+    settings_.Set(section_, "Files", folders.append(folder));
+  } catch (const OsError&) {
+  }
+}
+
+std::string ClientPermissions::Program(vlt::Interpreter&, std::string_view name) {
   RunAnything();
   return std::string(name);
 }

@@ -23,8 +23,7 @@ class ClientPermissions : public Permissions {
   std::string Interpreter() const { return settings_.Text(section_, "Command", "vltwin"); }
   void AskAt(Terminal& terminal) { terminal_ = &terminal; }
 
-  AllowedFile File(std::string_view name, Use use) override;
-  std::string Program(std::string_view name) override;
+  std::string Program(vlt::Interpreter& in, std::string_view name) override;
   void Prepare() override {}
   void RunAnything() override;
   void ReadClipboard() override;
@@ -32,10 +31,13 @@ class ClientPermissions : public Permissions {
   void Choose(std::string_view path) override { chosen_.emplace(path); }
 
  private:
+  AllowedFile Allow(const std::string& path, Use use) override;
+
   enum Reply { kOnce = 1, kAlways, kNo };
   Reply Ask(std::string text, bool mayBeAlways);
   bool IsTrusted() const { return settings_.Number(section_, "Trust") == 1; }
   bool IsInFolders(const std::string& path) const;
+  void Remember(std::string_view folder);
 
   const std::string section_, host_;
   IniFile settings_;

@@ -5,10 +5,10 @@
 #include "base/text.h"
 #include "channels/channels.h"
 #include "core/ports.h"
-#include "devices/remote/answers.h"
 #include "devices/remote/serving.h"
 #include "devices/tcp/tcp_channel.h"
 #include "host/remote/door.h"
+#include "host/remote/partners_folder.h"
 #include "host/session.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -23,36 +23,6 @@ namespace {
 constexpr int kPartnerChannel = 65004;
 constexpr const char* kThisMachine = "127.0.0.1";
 
-// Partners may call programs, so they must not be able to write one: only keyed files are open for that.
-class PartnersFolder : public Permissions {
- public:
-  PartnersFolder(Interpreter& in, std::string folder) : in_(in), folder_(std::move(folder)) {}
-
-  AllowedFile File(std::string_view name, Use use) override {
-    if (use == kMake || use == kErase) Fail(Error::Access);
-    const std::string path = RealPath(name);
-    const bool isInside = path == folder_ || path.starts_with(folder_ + "/");
-    if (!isInside) Fail(Error::Access);
-    return {path, !IsKeyed(path)};
-  }
-  std::string Program(std::string_view name) override {
-    const std::string_view file = name.substr(0, name.find(';'));
-    return File(file, kRead).path.append(name.substr(file.size()));
-  }
-
- private:
-  bool IsKeyed(const std::string& path) const {
-    const std::optional<FileInfo> info = FindFile(path);
-    if (!info || info->kind != FileKind::kFile) return false;
-    const std::string head = vlt::File::Open(path, Access::kRead).Read(0, 8);
-    return head.starts_with(in_.fileNames.magic) &&
-           (head.ends_with("key]") || head.ends_with("ky2]"));
-  }
-
-  Interpreter& in_;
-  const std::string folder_;
-};
-
 int Complain(std::string_view text) {
   std::cerr << text << "\n";
   return 1;
@@ -65,7 +35,7 @@ int ServePartner(const StartOptions& options, const std::string& folder, TcpPeer
   Session session(options, wait, *terminal);
   if (!session.Begin()) return 1;
   Interpreter& in = session.interpreter();
-  PartnersFolder permissions(in, folder);
+  PartnersFolder permissions(folder);
   const std::optional<Error> failed = Protected(in, [&] {
     const int socket = partner.socket.Descriptor();
     TcpChannel& channel = TcpChannel::Of(in, kPartnerChannel, std::move(partner));

@@ -3,16 +3,16 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "controls/remote_controls.h"
 #include "core/ports.h"
 #include "devices/printer/printer.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/distant_client.h"
-#include "controls/remote_controls.h"
 #include "host/dialogs/dialog_requests.h"
 #include "host/dialogs/sounds.h"
-#include "terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
+#include "terminal/screen.h"
 
 namespace vlt {
 namespace {
@@ -26,6 +26,7 @@ void PutCells(RemoteCall& call) {
   const int column = std::clamp(call.fields.Short(), 0, window.lastColumn());
   window.MoveTo(column, std::clamp(call.fields.Short(), 0, window.lastLine()));
   window.Put(call.fields.Text());
+  window.MoveTo(std::min(window.column(), window.lastColumn()), window.line());
 }
 
 void Describe(RemoteCall& call) {
@@ -70,7 +71,7 @@ void Media(RemoteCall& call) {
 
 void SavePicture(RemoteCall& call) {
   const int control = call.fields.Short();
-  const AllowedFile file = call.permissions.File(call.fields.Text(), Permissions::kMake);
+  const AllowedFile file = call.permissions.File(call.in, call.fields.Text(), Permissions::kMake);
   SavePictureOf(call.in, control, file.path);
 }
 

@@ -6,22 +6,30 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <set>
 
 #include "base/characters.h"
 #include "channels/channels.h"
 #include "core/lexicon_file.h"
+#include "core/parameter_names.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/client_link.h"
 #include "host/remote/client.h"
+#include "host/remote/client_permissions.h"
 #include "host/remote/distant_debugger.h"
+#include "host/remote/partners_folder.h"
 #include "host/remote/remote_terminal.h"
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
-#include "terminal/input_ring.h"
 #include "platform/folder.h"
+#include "platform/path.h"
+#include "terminal/dialogs.h"
+#include "terminal/input_ring.h"
 
 namespace vlt {
 namespace {
+
+namespace fs = std::filesystem;
 
 int Rounds() {
   const char* isLong = getenv("VLT_TEST_LONG");
@@ -31,14 +39,16 @@ int Rounds() {
 // Files below one folder, and no trust.
 class Sandbox : public Permissions {
  public:
-  AllowedFile File(std::string_view name, Use) override {
+  std::string Program(Interpreter&, std::string_view) override { Fail(Error::Access); }
+  void Prepare() override {}
+
+ private:
+  AllowedFile Allow(const std::string& path, Use) override {
     std::string plain;
-    for (char c : name.substr(0, 8))
+    for (char c : FileNamePart(path).substr(0, 8))
       if (IsLetter(c)) plain += c;
     return {CurrentFolder() + "/sandbox/" + plain + "x"};
   }
-  std::string Program(std::string_view) override { Fail(Error::Access); }
-  void Prepare() override {}
 };
 
 TEST(RemoteLinks, AnswerAnyRequest) {
@@ -118,6 +128,166 @@ TEST(RemoteLinks, RunOnlyTheStatementsOfTheSystem) {
     EXPECT_EQ(refusal(other), Error::Access) << other;
   EXPECT_FALSE(FindFile("broken"));
   session.End();
+}
+
+// One folder is open to somebody else, and there links lead out of it.
+class SharedFolder {
+ public:
+  SharedFolder() : before_(CurrentFolder()) {
+    fs::remove_all("shared");
+    for (const char* folder : {"shared/private", "shared/open"}) fs::create_directories(folder);
+    std::ofstream("shared/private/salaries.txt") << kSecret << "\n";
+    std::ofstream("shared/private/payout") << "SERIAL \"" << Mark() << "\"\n";
+    std::ofstream("shared/open/colours") << "red\ngreen\n";
+    std::ofstream("shared/open/double") << "ENTER N; N=N*2; EXIT\n";
+    for (const char* name : {"salaries", "price_list"})
+      fs::create_symlink("../private/salaries.txt", std::string("shared/open/") + name);
+    fs::create_symlink("../private/payout", "shared/open/payout");
+    fs::create_symlink("../private", "shared/open/more");
+    ChangeFolder("shared/open");
+  }
+  ~SharedFolder() { ChangeFolder(before_); }
+
+  std::string Path() const { return before_ + "/shared/open"; }
+  std::string Mark() const { return before_ + "/shared/private/ran"; }  // made by what must not run
+  std::string Private() const {                                         // all that lies there
+    std::set<std::string> files;
+    for (const auto& entry : fs::directory_iterator(before_ + "/shared/private"))
+      files.insert(entry.path().filename().string() + " " + std::to_string(entry.file_size()));
+    std::string all;
+    for (const std::string& file : files) all += file + "\n";
+    return all;
+  }
+
+  static constexpr std::string_view kSecret = "Miller 9000";
+
+ private:
+  const std::string before_;
+};
+
+// Requests for files, programs and commands as somebody sends them who knows their fields.
+class RandomRequests {
+ public:
+  explicit RandomRequests(const SharedFolder& folder) : mark_(folder.Mark()) {}
+
+  Frame Next() {
+    static constexpr std::string_view kCodes = "OOOoCRRRRWW-KKKKpMMMMdU";
+    const bool isOfFile = random_() % 6 != 0;
+    Frame frame{isOfFile ? 'F' : '$',
+                isOfFile ? kCodes[random_() % kCodes.size()] : "CCEI"[random_() % 4],
+                true,
+                {}};
+    FieldWriter fields(kOwnLevel);
+    if (!isOfFile) {
+      fields.Text(frame.code == 'C' ? Name() : Command());
+      fields.Short(random_() % 2);
+    } else if (frame.code == 'O' || frame.code == 'o') {
+      // Who wants a file alone that others have open waits for it.
+      fields.Byte(random_() % 100 ? " *I"[random_() % 3] : "LP"[random_() % 2]);
+      fields.Short(Number());
+      fields.Text(Name());
+      fields.Text("");
+    } else {
+      fields.Short(20000 + random_() % 3);
+      if (frame.code == 'M') fields.Short(Code());
+      if (frame.code == 'M' || frame.code == 'p') fields.Text(Command());
+      fields.Byte("KI# "[random_() % 4]);
+      fields.Byte(" EFCPLNDIR"[random_() % 10]);
+      fields.Text(random_() % 2 ? "EUR" : std::string(random_() % 9, 'x'));
+      fields.Long(random_() % 3 ? Number() : static_cast<int>(random_()));
+      fields.Short(random_() % 2 ? -1 : Number());
+      fields.Text("a record");
+    }
+    if (random_() % 20 == 0) fields.bytes.resize(random_() % (fields.bytes.size() + 1));
+    frame.payload = std::move(fields.bytes);
+    return frame;
+  }
+
+ private:
+  int Number() {
+    return random_() % 2 ? static_cast<int>(random_() % 4) : static_cast<int16_t>(random_());
+  }
+  int Code() {
+    static constexpr uint16_t kCodes[] = {MnemonicCode("*R"), MnemonicCode("*X"),
+                                          MnemonicCode("*C"), MnemonicCode("@@")};
+    return kCodes[random_() % std::size(kCodes)];
+  }
+  std::string Name() {
+    static constexpr const char* kNames[] = {"rates",
+                                             "rates",
+                                             "rates",
+                                             "colours",
+                                             "double",
+                                             "double;X",
+                                             "salaries",
+                                             "SALARIES",
+                                             "salaries ",
+                                             "price*list",
+                                             "price_list",
+                                             "payout",
+                                             "payout ",
+                                             "more/payout",
+                                             "more\\salaries.txt",
+                                             "../private/salaries.txt",
+                                             "./../private/payout",
+                                             "",
+                                             ".",
+                                             "*dev/windows",
+                                             "[lib:x]y",
+                                             "*memory*",
+                                             "/etc/passwd",
+                                             "none"};
+    return kNames[random_() % std::size(kNames)];
+  }
+  std::string Command() {
+    const std::string commands[] = {"touch " + mark_, "payout", "../private/payout",
+                                    "SHELL \"touch " + mark_ + "\"", "SERIAL \"" + mark_ + "\""};
+    return commands[random_() % std::size(commands)];
+  }
+
+  const std::string mark_;
+  std::mt19937 random_{29};
+};
+
+TEST(RemoteLinks, LeadOutOfNoFolder) {
+  const std::string library = BuiltPath("library");
+  for (const bool isPartner : {true, false}) {
+    const SharedFolder folder;
+    const std::string before = folder.Private();
+    WaitPoint wait;
+    const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
+    Session session(ReadCommandLine({"-L:" + library}), wait, *terminal);
+    ASSERT_TRUE(session.Begin());
+    Interpreter& in = session.interpreter();
+    in.parameters[param::kBusyRetries] = 0;  // a record that another request has would be awaited
+    RunStatement(in, "KEYED \"rates\",3");
+
+    std::unique_ptr<Permissions> permissions;
+    if (isPartner) {
+      permissions = std::make_unique<PartnersFolder>(folder.Path());
+    } else {
+      const std::string settings = folder.Path() + "/../clerk.ini";
+      std::ofstream(settings) << "[ssh://firm]\nFiles=" << folder.Path() << "\n";
+      auto clerk = std::make_unique<ClientPermissions>(
+          RemoteProgram{.section = "ssh://firm", .host = "firm"}, settings);
+      clerk->AskAt(*terminal);  // nobody is there, so the answer is No
+      terminal->dialogs().onUnasked = nullptr;
+      permissions = std::move(clerk);
+      RegisterScreenAnswers(in);
+    }
+    RandomRequests requests(folder);
+    int answered = 0;
+    for (int round = 0; round < Rounds() / 10; ++round) {
+      const Frame frame = requests.Next();
+      const RemoteAnswer answer = AnswerFrame(in, *permissions, frame);
+      answered += !answer.refusal;
+      ASSERT_EQ(answer.data.find(folder.kSecret), std::string::npos) << frame.code << frame.payload;
+      if (round % 1000 == 0) in.channels->CloseAll();
+    }
+    session.End();
+    EXPECT_GT(answered, Rounds() / 50);
+    EXPECT_EQ(folder.Private(), before);
+  }
 }
 
 // A line at whose other end somebody sends what he likes.
