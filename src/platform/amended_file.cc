@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/random.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -12,6 +13,7 @@
 #include <utility>
 
 #include "platform/native_path.h"
+#include "platform/new_beside.h"
 #include "platform/process.h"
 #include "platform/thread.h"
 #include "platform/write_fault.h"
@@ -32,7 +34,7 @@ int64_t Now() {
   return std::chrono::duration_cast<std::chrono::nanoseconds>(now).count();
 }
 
-// Of a copy, with the number of its process behind it.
+// Of a copy, with the number of its process behind it, and one that nobody can guess.
 constexpr std::string_view kCopy = ".new";
 
 // Nobody else has the file open, be it only to read: then the system grants a lease.
@@ -155,10 +157,10 @@ void AmendedFile::Write(uint64_t from, uint64_t to, std::string_view text, bool 
 
 void AmendedFile::MakeCopy() {
   if (suffix_.empty()) EraseLeftCopies(file_.Path());
-  suffix_ =
-      std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(file_.Descriptor());
-  file_.EraseBeside(suffix_);
-  copy_ = file_.OpenBeside(suffix_, true);
+  uint64_t random = 0;
+  if (getrandom(&random, sizeof random, 0) != sizeof random) FailOs();
+  suffix_ = std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(random);
+  copy_ = MakeBeside(file_, suffix_);
   if (!copy_) FailOs(EACCES);
   copyId_ = copy_.Id();
   same_ = 0;

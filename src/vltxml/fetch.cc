@@ -26,6 +26,7 @@ enum Option : int {
 };
 constexpr long kWebOnly = 1 | 2;  // http and https
 constexpr size_t kErrorSize = 256;
+constexpr size_t kMostBytes = 100'000'000;  // a server that never stops must not use up all memory
 
 struct Curl {
   void* (*make)();
@@ -36,6 +37,7 @@ struct Curl {
 };
 
 size_t Take(const char* bytes, size_t size, size_t count, std::string* out) {
+  if (out->size() + size * count > kMostBytes) return 0;  // which ends it
   out->append(bytes, size * count);
   return size * count;
 }
@@ -75,6 +77,8 @@ std::string Fetch(const std::string& address) {
   curl.set(request, kWriteData, &text);
   const int failure = curl.perform(request);
   curl.drop(request);
+  constexpr int kNotTaken = 23;
+  if (failure == kNotTaken) throw ParseError(address + ": longer than 100 MB");
   if (failure) throw ParseError(address + ": " + (*error ? error : curl.explain(failure)));
   return text;
 }

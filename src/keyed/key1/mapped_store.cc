@@ -4,6 +4,7 @@
 
 #include "keyed/common/slot_page.h"
 #include "platform/native_mark.h"
+#include "platform/new_beside.h"
 
 namespace vlt {
 namespace {
@@ -265,10 +266,13 @@ uint32_t Key1MappedStore::MissingPart(File& file) {
 
 void Key1MappedStore::AddSegment(uint32_t number) {
   if (number * 256 >= BlockSize() || number > kMostSegments) Fail(Error::CannotExtend);
-  File file = CurrentFile().OpenBeside(PartSuffix(number), true);
+  // One that an interrupted update has left makes way for the new one; anything else of that name may not.
+  if (const File left = CurrentFile().OpenBeside(PartSuffix(number), false)) {
+    if (left.Size() > 0 && left.Read(0, kSegmentMagic.size()) != kSegmentMagic) Fail(kSegmentFile);
+    CurrentFile().EraseBeside(PartSuffix(number));
+  }
+  File file = MakeBeside(CurrentFile(), PartSuffix(number));
   if (!file) Fail(kSegmentFile);
-  // One that an interrupted update has left may be taken; anything else of that name may not.
-  if (file.Size() > 0 && file.Read(0, kSegmentMagic.size()) != kSegmentMagic) Fail(kSegmentFile);
   std::string head(header_.bytes, Key1Header::kSize);
   kSegmentMagic.copy(head.data(), kSegmentMagic.size());
   file.Write(0, head);

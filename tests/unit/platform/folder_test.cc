@@ -142,5 +142,22 @@ TEST_F(FolderTest, MakesFullPaths) {
   EXPECT_EQ(FolderPart("a/b\\c"), "a/b\\");
 }
 
+// A settings file there may name a program to start. The owner of a folder is believed by others, not by root.
+TEST_F(FolderTest, RootTrustsNobodyElse) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can try this";
+  constexpr uid_t kShe = 1001, kHe = 1002;
+  MakeFolder("hers");
+  WriteWholeFile("hers/vlt.ini", "[Config]\n");
+  for (const char* name : {"hers", "hers/vlt.ini"}) ASSERT_EQ(chown(name, kShe, kShe), 0);
+  EXPECT_FALSE(IsFromTrusted("hers/vlt.ini"));
+  ASSERT_EQ(chmod(".", 0755), 0);
+  ASSERT_EQ(seteuid(kHe), 0);
+  const bool isBelieved = IsFromTrusted("hers/vlt.ini");
+  ASSERT_EQ(seteuid(0), 0);
+  EXPECT_TRUE(isBelieved);
+  ASSERT_EQ(chown("hers/vlt.ini", 0, 0), 0);
+  EXPECT_TRUE(IsFromTrusted("hers/vlt.ini"));
+}
+
 }  // namespace
 }  // namespace vlt

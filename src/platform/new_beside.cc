@@ -1,0 +1,19 @@
+#include "platform/new_beside.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace vlt {
+
+File MakeBeside(const File& file, std::string_view suffix) {
+  const std::string path = file.SystemPath().append(suffix);
+  const int made =
+      open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, S_IRUSR | S_IWUSR);
+  if (made < 0) return {};
+  file.GiveRightsTo(made);
+  close(made);
+  return file.OpenBeside(suffix, false);
+}
+
+}  // namespace vlt
