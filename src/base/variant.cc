@@ -7,6 +7,7 @@
 
 #include "base/calendar.h"
 #include "base/encoding.h"
+#include "base/foreign_number.h"
 #include "base/number_text.h"
 #include "base/text.h"
 
@@ -65,7 +66,7 @@ Number ExactNumber(const Variant& value) {
   if (!value.HasReal()) return value.number;
   Arithmetic all;
   all.floating = true;
-  return FromDouble(all, value.real);
+  return FromForeign(all, value.real);
 }
 
 }  // namespace
@@ -208,8 +209,9 @@ std::optional<Variant> ToText(const Variant& value) {
     case Type::kDouble:
       return Variant::Text(RealText(value.real));
     default: {
-      std::string text = NumberToText({}, {}, value.number);
-      return Variant::Text(text);
+      const Number& number = value.number;  // a whole one has up to 19 digits
+      return Variant::Text(number.scale ? NumberToText({}, {}, number)
+                                        : std::to_string(number.mantissa));
     }
   }
 }
@@ -276,7 +278,7 @@ std::optional<double> ToReal(const Variant& value) {
     case Type::kAny:
       return std::nullopt;
     default:
-      return value.HasReal() ? value.real : ToDouble(value.number);
+      return value.HasReal() ? value.real : ToForeign(value.number);
   }
 }
 

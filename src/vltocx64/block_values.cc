@@ -5,6 +5,7 @@
 #include <cstring>
 #include <new>
 
+#include "base/foreign_number.h"
 #include "vltocx64/library.h"
 
 namespace vlt::ocx {
@@ -25,7 +26,7 @@ void PutNumber(VltValue& value, const Variant& number) {
     value.v.integer = whole;
   } else {
     value.type = VLT_FLOAT;
-    value.v.real = number.HasReal() ? number.real : ToDouble(number.number);
+    value.v.real = number.HasReal() ? number.real : ToForeign(number.number);
   }
 }
 

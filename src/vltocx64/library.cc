@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/foreign_number.h"
 #include "vltocx64/buses.h"
 #include "vltocx64/small_objects.h"
 #include "vltocx64/value_objects.h"
@@ -236,7 +237,7 @@ void Library::Give(CommandBlock& block, Object& object, Answer answer, Command::
   } else if (number.scale == 0 && (number.mantissa > kMostExact || number.mantissa < -kMostExact)) {
     GiveText(out, std::to_string(number.mantissa));
   } else {
-    out.type = kReal, out.real = ToDouble(number);
+    out.type = kReal, out.real = ToForeign(number);
   }
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <map>
 
+#include "base/foreign_number.h"
 #include "builtins/program/calls.h"
 #include "builtins/program/program_cache.h"
 #include "builtins/state.h"
@@ -30,7 +31,7 @@ void PutNumber(VltValue& value, const Number& number) {
   if (isWhole) {
     value.v.integer = static_cast<int32_t>(number.mantissa);
   } else {
-    value.v.real = ToDouble(number);
+    value.v.real = ToForeign(number);
   }
 }
 
@@ -80,6 +81,7 @@ void Trace(Interpreter& in, const VltBlock& block) {
       {VLT_QUERY_NAME, "Ocx_Query_Name"},
       {VLT_REFERENCES, "Ocx_Get_RefCnt"},
       {VLT_DROP, "Ocx_Drop_Object"},
+      {VLT_ORDINAL, "Ocx_Get_Ordinal"},
       {VLT_EXECUTE, "Ocx_Do_Execute"},
       {VLT_EVALUATE, "Ocx_Do_Evaluate"},
       {1003, "Ocx_Do_Evaluate_Str"},
@@ -116,7 +118,7 @@ bool IsText(const VltValue& value) {
 Value ValueOf(const Interpreter& in, const VltValue& argument) {
   if (IsText(argument)) return TextOf(argument);
   if (argument.type == VLT_UNSIGNED) return static_cast<int64_t>(argument.v.natural);
-  if (argument.type == VLT_FLOAT) return FromDouble(in.arithmetic, argument.v.real);
+  if (argument.type == VLT_FLOAT) return FromForeign(in.arithmetic, argument.v.real);
   return static_cast<int64_t>(argument.v.integer);
 }
 
