@@ -62,12 +62,40 @@ void StopLineCommand(Interpreter& in, Cursor& c, bool& runs) {
   PutStops(in);
 }
 
+// Whether a loop, RETRY or a program that it has called and that stands still comes back to a line.
+bool IsComeBackTo(const Interpreter& in, const Line& line) {
+  const auto isThere = [&line](const Step* step) { return step && step->line == &line; };
+  for (const Level* level = in.level.get(); level; level = level->caller.get()) {
+    if (isThere(level->errors.retry) || isThere(level->continueStep) ||
+        isThere(level->callingStep) || isThere(level->returnStep))
+      return true;
+    for (const ControlFrame& frame : level->frames)
+      if (isThere(frame.back)) return true;
+  }
+  return false;
+}
+
 // Runs a compiled line that stands outside the program.
 void RunLine(Interpreter& in, std::string code) {
-  std::shared_ptr<Program> program = in.level->program;
-  auto line = std::make_shared<Line>(std::move(code), program.get());
-  program->Retire(line);  // a program that it has called may stop, and come back to it later
-  RunStatements(in, FirstStep(in, *line));
+  const std::shared_ptr<Program> program = in.level->program;
+  const auto line = std::make_shared<Line>(std::move(code), program.get());
+  try {
+    RunStatements(in, FirstStep(in, *line));
+  } catch (...) {  // it was part of a run that ends
+    program->Retire(line);
+    throw;
+  }
+  if (IsComeBackTo(in, *line)) return program->Retire(line);
+  // The next line's statements may lie where those of this one did.
+  in.errors.gaveUp = in.errors.origin.reached = in.fileNames.lookedFor = nullptr;
+}
+
+// Lines that were typed or edited away may still be where something comes back to.
+void ForgetLines(Interpreter& in) {
+  const Level& level = *in.level;
+  const bool isIdle = !in.step && in.nestedRuns == 0;
+  if (isIdle && level.frames.empty() && !level.caller && !level.errors.retry)
+    level.program->ForgetRetiredLines();
 }
 
 // Under "EX" a line typed while a called program stands still goes into the main program.
@@ -156,7 +184,9 @@ static std::optional<Error> Try(Interpreter& in, std::string line, bool showsMis
   if (line[0] == '/') line[0] = '\\';
   if (line[0] == '\'') line[0] = '`';
   if (PrepareSteps(in, line)) line = "RUN";
-  return Protected(in, [&] { Execute(in, line, showsMistakes); });
+  const std::optional<Error> failed = Protected(in, [&] { Execute(in, line, showsMistakes); });
+  ForgetLines(in);
+  return failed;
 }
 
 std::optional<Error> TryCommand(Interpreter& in, std::string line) {

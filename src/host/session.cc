@@ -521,9 +521,6 @@ void Session::RunPrompt() {
     std::optional<std::string> command = ReadCommand();
     if (!command) return;
     RunCommand(*command);
-    // Lines that were edited away may still be where a loop goes back to, or RETRY.
-    if (in_.level->frames.empty() && !in_.level->caller && !in_.level->errors.retry)
-      in_.level->program->ForgetRetiredLines();
   }
 }
 

@@ -1,5 +1,6 @@
 // What a C program gets that runs BASIC by varlenta.h.
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <cstdlib>
 #include <fstream>
@@ -74,6 +75,21 @@ TEST_F(CommandTest, LinesAndExpressions) {
     EXPECT_EQ(block.answer.type, c.type) << c.text;
     EXPECT_EQ(Answer(), c.answer) << c.text;
   }
+}
+
+// A server runs lines for months.
+TEST_F(CommandTest, LinesThatHaveRunTakeNoMemory) {
+  const auto run = [&](int count) {
+    for (int i = 0; i < count; ++i) {
+      ASSERT_EQ(Do(VLT_EXECUTE, {"A=1; B$=\"x\""}), 1);
+      ASSERT_EQ(Do(VLT_EXECUTE, {"10 PRINT A"}), 1);
+    }
+    Release();
+  };
+  run(100);
+  const size_t before = mallinfo2().uordblks;
+  run(1000);
+  EXPECT_LT(mallinfo2().uordblks, before + 50'000);
 }
 
 // Only who has started the interpreter ends it, and never while it works.
