@@ -9,8 +9,9 @@
 #include "builtins/commands/command_entry.h"
 #include "host/session.h"
 #include "host/start.h"
-#include "terminal/terminal.h"
+#include "platform/signals.h"
 #include "platform/wait.h"
+#include "terminal/terminal.h"
 
 namespace vlt {
 namespace {
@@ -37,6 +38,7 @@ class Embedded {
   }
   bool IsOfThisThread() const { return std::this_thread::get_id() == thread_; }
   bool IsBusy() const { return depth_ > 0; }
+  void Wake() { wait_.Wake(); }
 
  private:
   const std::thread::id thread_ = std::this_thread::get_id();
@@ -65,6 +67,12 @@ int End() {
   return 1;
 }
 
+void EndWhatRuns() {
+  RequestEnd();
+  const std::lock_guard lock(changing);
+  if (theOne) theOne->Wake();
+}
+
 }  // namespace
 }  // namespace vlt
 
@@ -76,6 +84,10 @@ VLT_EXPORT int VltInitialize(int32_t) {
 
 VLT_EXPORT int VltUnInitialize(void) {
   return vlt::Guarded(nullptr, vlt::End);
+}
+
+VLT_EXPORT void VltEnd(void) {
+  vlt::Guarded(nullptr, [] { return vlt::EndWhatRuns(), 1; });
 }
 
 VLT_EXPORT int VltCommand(VltBlock* block) {

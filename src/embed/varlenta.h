@@ -2,7 +2,7 @@
  *
  * Texts are bytes of Windows-1252 with a length. The answer's text belongs to the caller, who gives it
  * back with VLT_FREE_ANSWER or free(). A text that is passed by reference must come from malloc: a longer
- * one takes its place. Every call comes from the thread that made the first one.
+ * one takes its place. Every call but VltEnd comes from the thread that made the first one.
  */
 #ifndef VARLENTA_H
 #define VARLENTA_H
@@ -37,7 +37,8 @@ enum {
   VLT_FREE_ANSWER = 5, /* to anybody */
   VLT_QUERY_NAME = 10,
   VLT_REFERENCES = 11,
-  VLT_DROP = 12
+  VLT_DROP = 12,
+  VLT_ORDINAL = 13 /* tells it from an object that had the same handle before */
 };
 
 /* To the interpreter: the handle is 0. It ends by VltUnInitialize; QUIT and START are error 34. */
@@ -78,6 +79,7 @@ typedef struct VltBlock {
 int VltCommand(VltBlock* block);
 int VltInitialize(int32_t mode);
 int VltUnInitialize(void); /* 0 while a command runs, and for any thread but the first one */
+void VltEnd(void); /* from any thread: the process is to end, so whatever runs or waits ends now */
 
 /* Puts a text, ended by a zero, into a value. */
 static inline void VltSetText(VltValue* value, char* text) {

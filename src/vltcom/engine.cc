@@ -42,12 +42,13 @@ Variant Engine::Execute(const std::string& line) {
   return Do(VLT_EXECUTE, 0, "", {&text, 1}).value;
 }
 
-bool Engine::IsObject(int32_t handle) {
+int64_t Engine::OrdinalOf(int32_t handle) {
   VltBlock block = {};
-  block.code = VLT_REFERENCES;
+  block.code = VLT_ORDINAL;
   block.handle = handle;
   const ocx::BlockArguments answer(block, {}, nullptr);
-  return handle && VltCommand(&block);
+  if (!handle || !VltCommand(&block)) return 0;
+  return static_cast<int64_t>(ToReal(ocx::ValueOf(block.answer)).value_or(0));
 }
 
 void Engine::Name(const std::string& variable, Component& object) {
@@ -58,7 +59,8 @@ void Engine::Name(const std::string& variable, Component& object) {
   if (!other->Answers(kPatience))
     throw Failure{
         kCallCancelled,
-        "The object does not answer: its program must serve it in a second thread while it waits"};
+        "The object does not answer: its program must not block while it waits, in Python by "
+        "reply_handler and error_handler"};
   Execute("DEF OBJECT " + variable + ",\"" + other->address().service + other->address().path +
           "\"");
 }

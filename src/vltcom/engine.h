@@ -26,7 +26,8 @@ class Engine {
   Answer Do(uint32_t code, int32_t handle, const std::string& name,
             std::span<const Variant> arguments);
   Variant Execute(const std::string& line);
-  bool IsObject(int32_t handle);
+  // Of the object that has the handle now; 0 for none.
+  int64_t OrdinalOf(int32_t handle);
   // Gives a variable of all programs an object of the caller's.
   void Name(const std::string& variable, Component& object);
 

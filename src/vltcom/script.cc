@@ -2,11 +2,14 @@
 
 #include <systemd/sd-id128.h>
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/process.h"
+#include "vltocx64/bus_object.h"
 #include "vltocx64/offered.h"
 #include "vltocx64/type_names.h"
 
@@ -81,12 +84,6 @@ std::string VariableNamed(const std::string& name) {
   return "%" + variable;
 }
 
-std::string PathOf(int32_t handle) {
-  std::string path = kScriptPath;
-  path += '/';
-  return path += std::to_string(handle);
-}
-
 void AppendToPath(const std::string& text) {
   const std::string path = EnvironmentValue("PATH").value_or("");
   SetEnvironmentValue("PATH", path.empty() ? text : path + ":" + text);
@@ -156,34 +153,50 @@ Variant Script::Do(size_t member, std::span<const Variant> arguments) {
   }
 }
 
+namespace {
+
 // Programs find their files from this folder on. One of the accounting product brings its neighbours along.
-void Script::Init(const std::string& given) {
-  if (engine_.isStarted())
-    throw Failure{kRefused, "Init has already been called for the script object"};
-  std::string path = given;
+struct Place {
+  std::string folder, searched;
+  bool isOfProduct = false;
+};
+
+Place PlaceAt(std::string path) {
   if (path.size() > 1 && (path.back() == '/' || path.back() == '\\')) path.pop_back();
-  if (!path.empty()) {
-    path = FullPath(path);
-    const std::optional<FileInfo> folder = FindFile(path);
-    if (!folder || folder->kind != FileKind::kFolder)
-      throw Failure{kRefused, "The specified path does not exist"};
-    size_t at = MapBytes(path + "/", kUpperCase).rfind("/ORLAN/");
-    std::string added = path, current = path;
-    if (at != path.npos) {
-      const std::string product = path.substr(0, at) + "/ORLAN";
-      const std::string inside = MapBytes(path.substr(at), kUpperCase);
-      added = path.substr(0, at) + ":" + product + "/HOME:" + product + "/SOA:" + product + "/SY";
-      const bool isKnown = inside == "/ORLAN" || inside == "/ORLAN/HOME" ||
-                           inside == "/ORLAN/SOA" || inside == "/ORLAN/SY";
-      if (!isKnown) added += ":" + path;
-      current = product + "/HOME";
-    }
+  path = FullPath(path);
+  const std::optional<FileInfo> folder = FindFile(path);
+  if (!folder || folder->kind != FileKind::kFolder)
+    throw Failure{kRefused, "The specified path does not exist"};
+  const size_t at = MapBytes(path + "/", kUpperCase).rfind("/ORLAN/");
+  if (at == path.npos) return {path, path};
+  const std::string product = path.substr(0, at) + "/ORLAN";
+  const std::string inside = MapBytes(path.substr(at), kUpperCase);
+  std::string searched =
+      path.substr(0, at) + ":" + product + "/HOME:" + product + "/SOA:" + product + "/SY";
+  const bool isKnown = inside == "/ORLAN" || inside == "/ORLAN/HOME" || inside == "/ORLAN/SOA" ||
+                       inside == "/ORLAN/SY";
+  if (!isKnown) searched += ":" + path;
+  return {product + "/HOME", searched, true};
+}
+
+}  // namespace
+
+// Each caller may begin with it. Whoever needs another folder than the one in use must know that he doesn't have it.
+void Script::Init(const std::string& path) {
+  const std::optional<Place> place = path.empty() ? std::nullopt : std::optional(PlaceAt(path));
+  if (engine_.isStarted()) {
+    const std::string inUse = CurrentFolder();
+    if (place && RealPath(place->folder) != RealPath(inUse))
+      throw Failure{kRefused, "Init has already been called: the folder in use is " + inUse};
+    return;
+  }
+  if (place) {
     try {
-      ChangeFolder(current);
+      ChangeFolder(place->folder);
     } catch (const OsError& error) {
-      if (at == path.npos) throw Failure{kRefused, OsErrorText(error.number)};
+      if (!place->isOfProduct) throw Failure{kRefused, OsErrorText(error.number)};
     }
-    AppendToPath(added);
+    AppendToPath(place->searched);
   }
   engine_.Start();
 }
@@ -195,11 +208,15 @@ void Script::Run(const std::string& program) {
   engine_.Execute("RUN");
 }
 
-Variant Script::AddNamedObject(const std::string& name, const Variant& object) {
+// Languages that look at no description send the object's path as a text.
+Variant Script::AddNamedObject(const std::string& name, const Variant& given) {
   const std::string variable = VariableNamed(name);
   try {
-    if (!object.object) throw Failure{kNoValue};
-    engine_.Name(variable, *object.object);
+    std::shared_ptr<Component> object = given.object;
+    if (const std::string path = BytesOf(given); path.starts_with('/'))
+      object = ocx::ComponentAt(bus_, {bus_.offered().caller(), path});
+    if (!object) throw Failure{kNoValue};
+    engine_.Name(variable, *object);
     return Variant::Boolean(true);
   } catch (const Failure& failure) {
     if (failure.code == kCallCancelled) throw;
@@ -231,11 +248,15 @@ Variant Script::NewObject(std::span<const Variant> arguments) {
 // ------------------------------------------------------------------------------------------------
 
 std::shared_ptr<Component> Script::Wrap(int32_t handle, bool isOwner) {
-  std::shared_ptr<ScriptObject>& object = objects_[handle];
-  if (!object || object->handle() != handle) {
+  Handed& handed = objects_[handle];
+  std::shared_ptr<ScriptObject>& object = handed.object;
+  if (!object || !object->IsThere()) {
+    if (object) bus_.offered().Withdraw(handed.path);
+    handed.path = std::string(kScriptPath) + "/" + std::to_string(handle);
+    if (++handed.uses > 1) handed.path += "_" + std::to_string(handed.uses);
     object = std::make_shared<ScriptObject>(engine_, handle, instance_,
                                             [this](int32_t other) { return Wrap(other, false); });
-    bus_.offered().Offer(PathOf(handle), ocx::kObjectInterface, object);
+    bus_.offered().Offer(handed.path, ocx::kObjectInterface, object);
   }
   object->isOwner |= isOwner;
   object->holders.insert(bus_.offered().caller());
@@ -243,18 +264,19 @@ std::shared_ptr<Component> Script::Wrap(int32_t handle, bool isOwner) {
 }
 
 void Script::CallerGone(const std::string& caller) {
-  std::erase_if(objects_, [&](const auto& entry) {
-    const std::shared_ptr<ScriptObject>& object = entry.second;
-    object->holders.erase(caller);
-    if (!object->holders.empty()) return false;
+  for (auto& [handle, handed] : objects_) {
+    if (!handed.object) continue;
+    handed.object->holders.erase(caller);
+    if (!handed.object->holders.empty()) continue;
+    const std::shared_ptr<ScriptObject> object = std::exchange(handed.object, nullptr);
+    bus_.offered().Withdraw(handed.path);
     object->Drop(false);
-    bus_.offered().Withdraw(PathOf(entry.first));
-    return true;
-  });
+  }
 }
 
 bool Script::HasHolders() const {
-  return !objects_.empty();
+  return std::any_of(objects_.begin(), objects_.end(),
+                     [](const auto& entry) { return entry.second.object != nullptr; });
 }
 
 void Script::End() {

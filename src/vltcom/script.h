@@ -25,7 +25,7 @@ class Script : public Component {
  private:
   void Init(const std::string& path);
   void Run(const std::string& program);
-  Variant AddNamedObject(const std::string& name, const Variant& object);
+  Variant AddNamedObject(const std::string& name, const Variant& given);
   Variant DeleteNamedObject(const std::string& name);
   Variant NewObject(std::span<const Variant> arguments);
   Variant Do(size_t member, std::span<const Variant> arguments);
@@ -34,7 +34,12 @@ class Script : public Component {
   ocx::Bus& bus_;
   Engine engine_;
   std::string instance_;
-  std::map<int32_t, std::shared_ptr<ScriptObject>> objects_;
+  struct Handed {
+    std::shared_ptr<ScriptObject> object;  // null when nobody has it any more
+    std::string path;
+    int uses = 0;  // of the handle, each with a path of its own
+  };
+  std::map<int32_t, Handed> objects_;  // by their handles
 };
 
 }  // namespace vlt::com

@@ -6,7 +6,11 @@
 namespace vlt::com {
 
 ScriptObject::ScriptObject(Engine& engine, int32_t handle, std::string instance, Wrap wrap)
-    : engine_(engine), handle_(handle), instance_(std::move(instance)), wrap_(std::move(wrap)) {
+    : engine_(engine),
+      handle_(handle),
+      ordinal_(engine.OrdinalOf(handle)),
+      instance_(std::move(instance)),
+      wrap_(std::move(wrap)) {
   type_.name = "VltDispatch";
   const auto add = [&](const char* name, bool isMethod, const char* result) {
     ComponentMember member{name, isMethod, true, false};
@@ -57,11 +61,11 @@ const ComponentType* ScriptObject::type(Failure&) {
 }
 
 Variant ScriptObject::Do(uint32_t code, size_t member, std::span<const Variant> arguments) {
-  if (!handle_) throw Failure{kReleased, "The object has been dropped"};
+  if (!IsThere()) throw Failure{kReleased, "The object has been dropped"};
   Answer answer = engine_.Do(code, handle_, written_[member], arguments);
   const bool isObject = type_.members[member].name[0] == 'O';
   const auto number = static_cast<int32_t>(ToReal(answer.value).value_or(0));
-  if (isObject && !answer.object && engine_.IsObject(number)) answer.object = number;
+  if (isObject && !answer.object && engine_.OrdinalOf(number)) answer.object = number;
   if (answer.object) return Variant::Object(wrap_(answer.object));
   const bool isText = type_.members[member].name[0] == 'S';
   if (answer.value.IsEmpty()) return isText ? Variant::Text("") : Variant::Integer(0);
@@ -73,7 +77,7 @@ uint32_t ScriptObject::Get(size_t member, Variant& value, Failure& why) {
     if (member == kInstance)
       value = Variant::Text(instance_);
     else if (member == kCmdHandle)
-      value = Variant::Integer(handle_);
+      value = Variant::Integer(IsThere() ? handle_ : 0);
     else if (member == kScriptObject)
       value = Variant::Text(kScriptPath);
     else
@@ -95,8 +99,9 @@ uint32_t ScriptObject::Call(size_t member, std::span<const Variant> arguments, V
 
 // One that was only lent is let go without a word to the interpreter.
 void ScriptObject::Drop(bool always) {
+  const bool isThere = IsThere();
   const int32_t handle = std::exchange(handle_, 0);
-  if (!handle || !(isOwner || always)) return;
+  if (!isThere || !(isOwner || always)) return;
   try {
     engine_.Do(VLT_DROP, handle, "", {});
   } catch (const Failure&) {  // others still have it

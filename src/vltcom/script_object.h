@@ -1,4 +1,5 @@
-// An object of a class as scripts have it: /Varlenta/Script/100001.
+// An object of a class as scripts have it: /Varlenta/Script/100001. The next one that gets the same number stands
+// at 100001_2: who still has the first one must not change the other.
 //
 // The bus allows no $ and % in names, so a letter stands in front: STotal is Total$, NCount is Count, ICount is
 // Count%, and OParent is an object that the number Parent leads to.
@@ -21,6 +22,8 @@ class ScriptObject : public Component {
   ScriptObject(Engine& engine, int32_t handle, std::string instance, Wrap wrap);
 
   int32_t handle() const { return handle_; }
+  // Its handle may be another object's by now.
+  bool IsThere() { return handle_ && engine_.OrdinalOf(handle_) == ordinal_; }
   void Drop(bool always);
   bool isOwner = false;           // made for a script, and dropped with it
   std::set<std::string> holders;  // the programs that have it
@@ -39,6 +42,7 @@ class ScriptObject : public Component {
 
   Engine& engine_;
   int32_t handle_;
+  const int64_t ordinal_;
   const std::string instance_;
   const Wrap wrap_;
   ComponentType type_;

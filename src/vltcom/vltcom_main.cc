@@ -6,6 +6,7 @@
 #include "platform/os_error.h"
 #include "platform/process.h"
 #include "platform/signals.h"
+#include "platform/thread.h"
 #include "platform/wait.h"
 #include "vltcom/script.h"
 #include "vltocx64/object.h"
@@ -55,10 +56,23 @@ bool IsStartedByBus() {
   return EnvironmentValue("DBUS_STARTER_ADDRESS").has_value();
 }
 
+// Signals reach this program, but its thread may be busy in the interpreter, whose library has its own copy of
+// all that listens to them.
+Host& NewHost() {
+  auto* const signals = new WaitPoint;  // the first one is woken by them
+  auto* const host = new Host;          // both live as long as the thread, which nobody ends
+  CatchSignals();
+  StartThread([signals, host] {
+    while (!SignalWaits()) signals->Serve(WaitPoint::kForever);
+    VltEnd();
+    host->wait().Wake();
+  }).detach();
+  return *host;
+}
+
 // One interpreter serves all callers, one call after the other.
 int Serve() {
-  CatchSignals();
-  Host host;
+  Host& host = NewHost();
   const std::shared_ptr<ocx::Bus> bus = ocx::Bus::OpenUser(host);
   EndWithPeer(bus->descriptor());  // a program that a script has started may run for ever
   const auto script = std::make_shared<Script>(*bus);

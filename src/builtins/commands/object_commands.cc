@@ -63,8 +63,8 @@ void Set(Interpreter& in, VltBlock& block, const Member& member) {
 
 void CommandObject(Interpreter& in, VltBlock& block) {
   const uint32_t code = block.code;
-  const bool isKnown =
-      (code >= VLT_GET && code <= VLT_GET_OR_CALL) || (code >= VLT_QUERY_NAME && code <= VLT_DROP);
+  const bool isKnown = (code >= VLT_GET && code <= VLT_GET_OR_CALL) ||
+                       (code >= VLT_QUERY_NAME && code <= VLT_ORDINAL);
   if (!isKnown) throw CommandFailure{"<Command out of range: " + std::to_string(code) + ">"};
   Objects& objects = ProgramsOf(in).objects;
   if (block.handle <= kFirstHandle ||
@@ -73,6 +73,7 @@ void CommandObject(Interpreter& in, VltBlock& block) {
   Object* object = objects.ByIndex(block.handle - kFirstHandle);
   if (!object) throw CommandFailure{"<Object not found>"};
   if (code == VLT_REFERENCES) return PutAnswer(block, object->references);
+  if (code == VLT_ORDINAL) return PutAnswer(block, object->ordinal);
   if (code == VLT_DROP) return Drop(objects, *object, block);
 
   const std::string name = block.name ? block.name : "";

@@ -179,6 +179,7 @@ Object& Objects::Place(ClassDef& type) {
   }
   object->type = &type;
   object->index = static_cast<int32_t>(firstFree_);
+  object->ordinal = ++lastOrdinal_;
   object->creator = CurrentIndex();
   object->references = 1;
   ++type.users;

@@ -6,7 +6,8 @@ PRINT S'State,LEN(S'Instance$) ! =>  0 38
 N=S'Evaluate("1+2"); PRINT MID(MSG(-1),1,56) ! => Init must first be called before accessing this method (
 S'Init("/none"); PRINT MID(MSG(-1),1,33) ! => The specified path does not exist
 S'Init(""); PRINT S'State ! =>  1
-S'Init(""); PRINT MID(MSG(-1),1,44) ! => Init has already been called for the script
+! Each script may begin with it: none works in another folder than it thinks.
+S'Init("/"); PRINT MID(MSG(-1),1,51) ! => Init has already been called: the folder in use is
 U=S'Evaluate.CALLV("1+2"); PRINT U'Type$,U'Val ! => I 3
 U=S'Evaluate.CALLV("1/4"); PRINT U'Type$,U'Val ! => R 0.25
 PRINT S'Evaluate$("""a""+""b""") ! => ab
@@ -35,6 +36,14 @@ S'DeleteNamedObject("Mine"); PRINT S'Evaluate("%MINE") ! =>  0
 ! One whose program only waits for the server cannot answer.
 SHELL "/usr/bin/python3 deaf.py"
 WAIT 0.1; OPEN (1,ERR=*SAME)"said"; READ (1)A$; PRINT MID(A$,1,26); CLOSE (1) ! => The object does not answer
+SHELL WAIT "/usr/bin/python3 lend.py" ! => 119
 S'Reset(); PRINT S'Evaluate("A") ! =>  0
+SHELL WAIT "/usr/bin/python3 scripts.py"
+! => None None Error
+! => 19.99 0.07 -999.98 1124450762088651.0
+! => UnknownObject 0
+! => True UnknownObject seven
+! => ended
+! => ended
 END
 COUNT: ENTER N; RETURN N*10
