@@ -119,6 +119,8 @@ class Component : public std::enable_shared_from_this<Component> {
   virtual bool TakeEvent(size_t& /*event*/, std::vector<Variant>& /*arguments*/) { return false; }
   std::function<void()> onEvents;
 
+  virtual Picture picture() const { return {}; }  // that it is
+
   // What a loop over it visits.
   virtual uint32_t List(std::vector<Variant>&, Failure& why) { return why.Set(kNoInterface); }
 

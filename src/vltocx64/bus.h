@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "ui/component.h"
+#include "vltocx64/interface_description.h"
 
 namespace vlt::ocx {
 
@@ -64,6 +65,7 @@ class Bus : public std::enable_shared_from_this<Bus> {
   int descriptor() const { return sd_bus_get_fd(bus_); }
   ComponentHost& host() { return host_; }
   Offered& offered();  // what others can reach here
+  SharedDescriptions& descriptions() { return descriptions_; }
 
  private:
   explicit Bus(ComponentHost& host);
@@ -84,6 +86,7 @@ class Bus : public std::enable_shared_from_this<Bus> {
   std::map<int, Signal> signals_;
   int lastSignal_ = 0;
   std::unique_ptr<Offered> offered_;
+  SharedDescriptions descriptions_;
 };
 
 // What it says, as a failure.

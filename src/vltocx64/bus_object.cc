@@ -12,9 +12,8 @@ void AppendText(sd_bus_message& message, const std::string& text) {
   if (sd_bus_message_append(&message, "s", text.c_str()) < 0) throw Failure{kWrongType};
 }
 
-// The same system is at the other end: its programs' methods take what fits them.
-bool TakesAnything(const std::string& interface) {
-  return interface.starts_with("Varlenta.");
+std::string NameOnBus(const ComponentMember& member, const std::string& interface) {
+  return IsOurs(interface) ? MemberOnBus(member.name) : member.name;
 }
 
 }  // namespace
@@ -34,9 +33,7 @@ const InterfaceDescription& BusObject::Describe() {
     const char* xml = nullptr;
     if (sd_bus_message_read(answer.get(), "s", &xml) < 0) throw Failure{kNoInterface};
     owner_ = TextOrEmpty(sd_bus_message_get_sender(answer.get()));
-    description_ = std::make_unique<InterfaceDescription>(ReadDescription(xml));
-    const std::vector<std::string>& interfaces = description_->memberInterfaces;
-    description_->type.name = interfaces.empty() ? address_.service : interfaces[0];
+    description_ = bus_->descriptions().Read(address_.service, xml);
   }
   return *description_;
 }
@@ -57,9 +54,10 @@ const ComponentType* BusObject::type(Failure& why) {
 
 uint32_t BusObject::Get(size_t member, Variant& value, Failure& why) {
   return Guarded(why, [&] {
+    const std::string& interface = Describe().memberInterfaces[member];
     Message call = bus_->NewCall(address_, kProperties, "Get");
-    AppendText(*call, Describe().memberInterfaces[member]);
-    AppendText(*call, Describe().type.members[member].name);
+    AppendText(*call, interface);
+    AppendText(*call, NameOnBus(Describe().type.members[member], interface));
     const Message answer = bus_->Call(std::move(call));
     value = ReadValue(*bus_, *answer);
   });
@@ -69,9 +67,10 @@ uint32_t BusObject::Put(size_t member, const Variant& value, Failure& why) {
   return Guarded(why, [&] {
     const ComponentMember& property = Describe().type.members[member];
     if (property.isMethod || !property.canWrite) throw Failure{kNoMember};
+    const std::string& interface = Describe().memberInterfaces[member];
     Message call = bus_->NewCall(address_, kProperties, "Set");
-    AppendText(*call, Describe().memberInterfaces[member]);
-    AppendText(*call, property.name);
+    AppendText(*call, interface);
+    AppendText(*call, NameOnBus(property, interface));
     if (sd_bus_message_open_container(call.get(), 'v', property.result.c_str()) < 0)
       throw Failure{kWrongType};
     AppendValue(*bus_, *call, property.result, value, 1);
@@ -86,8 +85,9 @@ uint32_t BusObject::Call(size_t member, std::span<const Variant> arguments, Vari
     const ComponentMember& method = Describe().type.members[member];
     const std::string& interface = Describe().memberInterfaces[member];
     const size_t count = method.parameters.size();
-    if (arguments.size() != count && !TakesAnything(interface)) throw Failure{kWrongCount};
-    Message call = bus_->NewCall(address_, interface.c_str(), method.name.c_str());
+    // Methods of our programs take what fits them.
+    if (arguments.size() != count && !IsOurs(interface)) throw Failure{kWrongCount};
+    Message call = bus_->NewCall(address_, interface.c_str(), NameOnBus(method, interface).c_str());
     for (size_t i = 0; i < arguments.size(); ++i)
       AppendValue(*bus_, *call, i < count ? method.parameters[i].type : "v", arguments[i],
                   static_cast<int>(i) + 1);

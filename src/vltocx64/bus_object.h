@@ -37,7 +37,7 @@ class BusObject : public Component {
   std::shared_ptr<Bus> bus_;
   const Address address_;
   std::string owner_;  // who has answered last: signals of others are none of this object
-  std::unique_ptr<InterfaceDescription> description_;
+  std::shared_ptr<const InterfaceDescription> description_;
   std::map<size_t, int> signals_;  // of the events that are wanted, by their numbers on the bus
   int ownerChanges_ = 0;
   std::deque<std::pair<size_t, Message>> events_;

@@ -48,7 +48,7 @@ class Reader {
       case 't': {
         const auto number = Basic<uint64_t>(type);
         if (number <= INT64_MAX) return Variant::Integer(static_cast<int64_t>(number));
-        return {VariantType::kDouble, static_cast<double>(number)};
+        return Variant::Text(std::to_string(number));  // no number here has all its digits
       }
       case 'd': {
         const auto real = Basic<double>(type);
@@ -156,6 +156,8 @@ Variant ReadValues(Bus& bus, sd_bus_message& message) {
 
 namespace {
 
+using Wide = __int128;  // whole numbers of the bus have 64 bits, with a sign or without
+
 class Writer {
  public:
   Writer(Bus& bus, sd_bus_message& message, int parameter)
@@ -227,28 +229,34 @@ class Writer {
     return *real;
   }
 
-  int64_t WholeNumber(const Variant& value) const {
+  template <typename T>
+  static std::optional<T> Parse(const std::string& text) {
+    const char* const end = text.data() + text.size();
+    T whole = 0;
+    const auto [last, failed] = std::from_chars(text.data(), end, whole);
+    return failed == std::errc() && last == end ? std::optional(whole) : std::nullopt;
+  }
+
+  Wide WholeNumber(const Variant& value) const {
     if (value.IsEmpty()) return 0;
     if (value.object || value.array || value.record) Refuse();
     if (value.type == VariantType::kText) {  // it may have more digits than a double keeps
       const std::string text = BytesOf(value);
-      const char* const end = text.data() + text.size();
-      int64_t whole = 0;
-      const auto [last, failed] = std::from_chars(text.data(), end, whole);
-      if (failed == std::errc() && last == end) return whole;
+      if (const auto whole = Parse<int64_t>(text)) return *whole;
+      if (const auto natural = Parse<uint64_t>(text)) return *natural;
     } else if (!value.HasReal() && !value.number.scale) {
       return value.number.mantissa;
     }
     const double real = Real(value);
-    if (real != std::floor(real) || std::abs(real) >= 9e18) Refuse();
-    return static_cast<int64_t>(real);
+    if (real != std::floor(real) || std::abs(real) >= 2e19) Refuse();
+    return static_cast<Wide>(real);
   }
 
   template <typename T>
   void Whole(char type, const Variant& value) {
-    const int64_t number = WholeNumber(value);
+    const Wide number = WholeNumber(value);
     const auto fitted = static_cast<T>(number);
-    if (static_cast<int64_t>(fitted) != number || (number < 0 && !std::is_signed_v<T>)) Refuse();
+    if (static_cast<Wide>(fitted) != number) Refuse();
     Basic(type, &fitted);
   }
 

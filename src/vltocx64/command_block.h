@@ -25,7 +25,8 @@ constexpr uint32_t kMemberFollows = 0x8000;  // ... and this too
 #pragma pack(push, 1)
 struct BlockValue {
   uint32_t type = kMissing;
-  uint32_t length = 0;  // of a text
+  // Of a text. Of a whole number: the handle of the object that the program knows by it, where there is one.
+  uint32_t length = 0;
   union {
     int32_t integer;
     uint32_t natural;

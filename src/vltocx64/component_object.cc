@@ -90,7 +90,9 @@ void ComponentObject::Put(Command& command, int member) {
   Failure why;
   if (command.count() > 1)
     command.Refuse(kWrongCount);  // nothing here has properties with an index
-  Check(held->Put(static_cast<size_t>(member), command.Passed(0), why), why);
+  const bool isObject = MemberAt(member).result == "o";
+  const Variant value = isObject ? command.PassedObject(0) : command.Passed(0);
+  Check(held->Put(static_cast<size_t>(member), value, why), why);
 }
 
 // A name may stand for a property and a method.

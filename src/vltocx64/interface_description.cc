@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "base/encoding.h"
+#include "base/text.h"
 #include "vltocx64/bus_values.h"
 
 namespace vlt::ocx {
@@ -74,7 +75,7 @@ class Parser {
       events_.push_back({{name, {}}, interface_});
       return;
     }
-    ComponentMember member{name, element == "method"};
+    ComponentMember member{IsOurs(interface_) ? MemberFromBus(name) : name, element == "method"};
     if (element == "property" && IsValidType(type)) {
       member.canRead = access != "write";
       member.canWrite = access != "read";
@@ -142,17 +143,72 @@ InterfaceDescription ReadDescription(std::string_view xml) {
   return Parser().Parse(xml);
 }
 
+// What its first element says is no more than the object's own name.
+std::shared_ptr<const InterfaceDescription> SharedDescriptions::Read(const std::string& service,
+                                                                     std::string_view xml) {
+  const size_t node = std::min(xml.find("<node"), xml.size());
+  const size_t begin = std::min(xml.find('>', node), xml.size());
+  std::string key = service + "\n";
+  key += xml.substr(begin);
+  if (const auto known = known_.find(key); known != known_.end())
+    if (std::shared_ptr<const InterfaceDescription> shared = known->second.lock()) return shared;
+  std::erase_if(known_, [](const auto& entry) { return entry.second.expired(); });
+  const auto fresh = std::make_shared<InterfaceDescription>(ReadDescription(xml));
+  fresh->type.name = fresh->memberInterfaces.empty() ? service : fresh->memberInterfaces[0];
+  known_[std::move(key)] = fresh;
+  return fresh;
+}
+
+bool IsOurs(std::string_view interface) {
+  return interface.starts_with("Varlenta.");
+}
+
+namespace {
+
+// What the text that begins there would be read as, were it one of those two.
+bool IsEncoded(std::string_view text) {
+  return EqualIgnoringCase(text.substr(0, 3), "_2e") || EqualIgnoringCase(text.substr(0, 3), "_5f");
+}
+
+}  // namespace
+
+std::string MemberOnBus(std::string_view name) {
+  std::string encoded;
+  for (size_t i = 0; i < name.size(); ++i) {
+    if (name[i] == '.')
+      encoded += "_2e";
+    else if (IsEncoded(name.substr(i)))
+      encoded += "_5f";
+    else
+      encoded += name[i];
+  }
+  return encoded;
+}
+
+std::string MemberFromBus(std::string_view name) {
+  std::string decoded;
+  for (size_t i = 0; i < name.size(); ++i) {
+    const bool isEncoded = IsEncoded(name.substr(i));
+    decoded += !isEncoded ? name[i] : name[i + 1] == '2' ? '.' : '_';
+    if (isEncoded) i += 2;
+  }
+  return decoded;
+}
+
 std::string WriteDescription(const ComponentType& type, const std::string& interface,
                              const std::vector<std::string>& children) {
+  // Nobody is told when a property changes: others must not keep its value.
+  constexpr const char* kChangesSilently =
+      "<annotation name=\"org.freedesktop.DBus.Property.EmitsChangedSignal\" value=\"false\"/>";
   std::string xml = "<node><interface name=\"" + interface + "\">";
   for (const ComponentMember& member : type.members) {
     if (!member.isMethod) {
       const char* access = member.canWrite ? member.canRead ? "readwrite" : "write" : "read";
-      xml += "<property name=\"" + EscapeXml(member.name) + "\" type=\"" + OnBus(member.result) +
-             "\" access=\"" + access + "\"/>";
+      xml += "<property name=\"" + MemberOnBus(member.name) + "\" type=\"" + OnBus(member.result) +
+             "\" access=\"" + access + "\">" + kChangesSilently + "</property>";
       continue;
     }
-    xml += "<method name=\"" + EscapeXml(member.name) + "\">";
+    xml += "<method name=\"" + MemberOnBus(member.name) + "\">";
     WriteArguments(xml, member.parameters, " direction=\"in\"");
     if (!member.result.empty())
       xml += "<arg type=\"" + OnBus(member.result) + "\" direction=\"out\"/>";

@@ -85,6 +85,13 @@ Variant Command::Passed(size_t i) const {
   return other ? other->AsValue() : Variant::Integer(argument.integer);
 }
 
+Variant Command::PassedObject(size_t i) const {
+  const BlockValue& argument = arguments[i];
+  const std::shared_ptr<Object> known =
+      argument.type == kInteger ? library.Find(static_cast<int32_t>(argument.length)) : nullptr;
+  return known ? known->AsValue() : Passed(i);
+}
+
 // Members
 // ------------------------------------------------------------------------------------------------
 

@@ -68,6 +68,8 @@ struct Command {
   Variant Value(size_t i) const;     // to be kept
   Variant Passed(size_t i) const;    // to be handed on: Empty where it was left out
   Object* ObjectAt(size_t i) const;  // null for anything that is no handle of one
+  // To be handed on where an object is wanted: the number that a program has for one stands for it.
+  Variant PassedObject(size_t i) const;
   [[noreturn]] void Refuse(uint32_t code) const { throw Failure{code}; }
 };
 

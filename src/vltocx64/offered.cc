@@ -150,7 +150,8 @@ namespace {
 
 size_t FindMember(const ComponentType& type, std::string_view name, bool isMethod) {
   for (size_t i = 0; i < type.members.size(); ++i)
-    if (type.members[i].isMethod == isMethod && EqualIgnoringCase(type.members[i].name, name))
+    if (type.members[i].isMethod == isMethod &&
+        EqualIgnoringCase(MemberOnBus(type.members[i].name), name))
       return i;
   throw Failure{kNoMember};
 }
@@ -199,7 +200,7 @@ void Offered::UseProperty(sd_bus_message& call, sd_bus_message& answer, Componen
     for (size_t i = 0; i < type.members.size(); ++i) {
       if (type.members[i].isMethod || !type.members[i].canRead) continue;
       sd_bus_message_open_container(&answer, 'e', "sv");
-      sd_bus_message_append(&answer, "s", type.members[i].name.c_str());
+      sd_bus_message_append(&answer, "s", MemberOnBus(type.members[i].name).c_str());
       append(i);
       sd_bus_message_close_container(&answer);
     }

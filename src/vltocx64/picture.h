@@ -30,6 +30,7 @@ class PictureObject : public Component {
   uint32_t Call(size_t, std::span<const Variant>, Variant&, Failure& why) override {
     return why.Set(kNoMember);
   }
+  Picture picture() const override { return picture_; }
 
  private:
   const Picture picture_;

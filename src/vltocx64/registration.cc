@@ -27,14 +27,18 @@ bool IsOneLine(const std::string& text) {
   });
 }
 
-// The bus reads the command by the rules of a shell.
+// The bus reads the command by the rules of a shell, after those of the file, where a backslash is two.
 std::string Quoted(const std::string& path) {
-  std::string quoted = "\"";
+  std::string quoted = "'";
   for (char c : path) {
-    if (c == '"' || c == '\\' || c == '$' || c == '`') quoted += '\\';
-    quoted += c;
+    if (c == '\'')
+      quoted += "'\"'\"'";
+    else if (c == '\\')
+      quoted += "\\\\";
+    else
+      quoted += c;
   }
-  return quoted + "\"";
+  return quoted + "'";
 }
 
 std::string FileOfService(const std::string& folder, const std::string& service) {

@@ -4,25 +4,26 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/foreign_number.h"
 #include "base/text.h"
 #include "builtins/commands/command_entry.h"
 #include "builtins/program/programs.h"
 #include "builtins/state.h"
 #include "channels/named_pictures.h"
+#include "controls/kinds/widget.h"
+#include "controls/statements.h"
 #include "core/file_names.h"
 #include "core/inner_run.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/waiting.h"
-#include "controls/kinds/widget.h"
-#include "controls/statements.h"
-#include "terminal/dialogs.h"
-#include "terminal/forms.h"
-#include "terminal/screen.h"
 #include "platform/folder.h"
 #include "platform/path.h"
 #include "platform/signals.h"
 #include "platform/wait.h"
+#include "terminal/dialogs.h"
+#include "terminal/forms.h"
+#include "terminal/screen.h"
 
 namespace vlt::gui {
 namespace {
@@ -48,7 +49,7 @@ void PutValue(const Value& value, ocx::BlockValue& argument) {
     argument.integer = whole;
   } else {
     argument.type = ocx::kReal;
-    argument.real = ToDouble(value.number);
+    argument.real = ToForeign(value.number);
   }
 }
 
@@ -186,7 +187,7 @@ Value Components::ValueOf(const ocx::BlockValue& answer, Kind kind) {
       return value;
     }
     case ocx::kReal:
-      value = FromDouble(in_.arithmetic, answer.real);
+      value = FromForeign(in_.arithmetic, answer.real);
       break;
     case ocx::kUnsigned:
       value = static_cast<int64_t>(answer.natural);
@@ -235,7 +236,10 @@ bool Components::Write(Interpreter&, const MemberRequest& request, const Value& 
   if (!request.isFirst) passing_.erase(block.handle);
   block.verb = 2;
   block.count = 1;
-  PutValue(value, block.arguments[0]);
+  ocx::BlockValue& argument = block.arguments[0];
+  PutValue(value, argument);
+  if (argument.type == ocx::kInteger)
+    argument.length = static_cast<uint32_t>(HandleOf(argument.integer));
   Run(block, request);
   ServeWhatIsDue();
   return true;
@@ -324,9 +328,16 @@ int Components::After(int milliseconds, std::function<void()> handler) {
   return in_.host->waitPoint().After(milliseconds, std::move(handler));
 }
 
-// Events that came with an answer are there before the next statement looks for them.
+// Events that came with an answer, or that a widget has noted, are there before the next statement looks for
+// them.
 void Components::ServeWhatIsDue() {
   if (std::exchange(isDue_, false)) in_.host->waitPoint().Serve(0);
+  std::erase_if(widgets_, [](const auto& widget) { return widget.expired(); });
+  const std::vector<std::weak_ptr<Component>> widgets = widgets_;  // program code may make others
+  for (const std::weak_ptr<Component>& widget : widgets) {
+    const std::shared_ptr<Component> known = widget.lock();
+    if (const auto tell = known ? known->onEvents : nullptr) tell();
+  }
 }
 
 void Components::Forget(int number) {
@@ -376,6 +387,7 @@ std::shared_ptr<Component> Components::Show(std::unique_ptr<WidgetControl> contr
     });
   };
   newWidget_ = shown;
+  widgets_.push_back(link->object);
   return {link, link->object.get()};
 }
 
@@ -387,7 +399,9 @@ std::shared_ptr<Component> Components::NewWidget(std::string_view name, Box plac
     request.options = "H";
   }
   if (WidgetNames().empty()) {
-    why.Set(kNoClass, std::string(name) + " needs a window");
+    const bool isDistant = ControlsOf(in_).terminal().kind() == Terminal::Kind::kRemote;
+    why.Set(kNoClass, std::string(name) + " needs a window" +
+                          (isDistant ? " on the machine where the program runs" : ""));
     return nullptr;
   }
   std::shared_ptr<Component> object;

@@ -61,9 +61,10 @@ class Components final : public MemberOwner, public ComponentHost {
   WidgetControl* newWidget_ = nullptr;  // that the library is making an object of
   ocx::Functions functions_ = {};
   std::map<int32_t, int32_t> handles_;  // by the numbers that DEF OBJECT has given
-  std::set<int32_t> passing_;           // made in the middle of a chain, whose next member comes
-  int attending_ = 0;   // a timer that keeps the wait point served while a program runs
-  bool isDue_ = false;  // something that Soon was asked for
+  std::vector<std::weak_ptr<Component>> widgets_;
+  std::set<int32_t> passing_;  // made in the middle of a chain, whose next member comes
+  int attending_ = 0;          // a timer that keeps the wait point served while a program runs
+  bool isDue_ = false;         // something that Soon was asked for
   int notifying_ = 0;
   int64_t notified_ = 0;  // SYSTEM_INFO(121)
 };

@@ -1,8 +1,12 @@
 #include "ui/qt/widget_values.h"
 
 #include <QDateTime>
+#include <QIcon>
+#include <QPixmap>
 #include <QRect>
 #include <limits>
+
+#include "ui/qt/canvas.h"
 
 namespace vlt::ui::qt {
 namespace {
@@ -73,6 +77,19 @@ std::vector<int> NumbersOf(const Variant& list) {
   return numbers;
 }
 
+bool ToPicture(const Component& component, QMetaType type, QVariant& converted) {
+  const Picture picture = component.picture();
+  if (picture.IsEmpty()) return false;
+  const QImage image = ToQt(picture);
+  if (type.id() == QMetaType::QIcon)
+    converted = QIcon(QPixmap::fromImage(image));
+  else if (type.id() == QMetaType::QPixmap)
+    converted = QPixmap::fromImage(image);
+  else
+    converted = image;
+  return type.id() == QMetaType::QVariant || converted.convert(type);
+}
+
 }  // namespace
 
 Variant FromQt(const QVariant& value) {
@@ -141,6 +158,7 @@ bool ToEnumeration(const Variant& value, const QMetaEnum& names, QVariant& conve
 bool ToQt(const Variant& value, QMetaType type, QVariant& converted) {
   const std::vector<int> numbers = NumbersOf(value);
   QDateTime time;
+  if (value.object) return ToPicture(*value.object, type, converted);
   switch (type.id()) {
     case QMetaType::QDate:
       if (!ToDate(value, time)) return false;
@@ -220,6 +238,10 @@ std::string TypeLetter(QMetaType type) {
       return "ay";
     case QMetaType::QStringList:
       return "as";
+    case QMetaType::QPixmap:
+    case QMetaType::QImage:
+    case QMetaType::QIcon:
+      return "o";
     case QMetaType::QPoint:
     case QMetaType::QSize:
     case QMetaType::QRect:

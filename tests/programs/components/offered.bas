@@ -6,6 +6,8 @@ WAITING: WAIT .05; OPEN (1,ERR=WAITING)"ready"; READ RECORD (1,ERR=AGAIN)E$; CLO
 PRINT E$ ! => 88
 DEF OBJECT O,"[global]ORDERS"
 PRINT O'Total(3),O'Rate,O'Name$,O'Greet$("you") ! =>  6 2MillerHello you
+PRINT O'Net.Total(3),MID(O'VltDescribe$("Net.Total"),1,14) ! =>  3Name=NET.TOTAL
+SHELL WAIT "/usr/bin/python3 -c 'import dbus; print(dbus.SessionBus().get_object(""Varlenta.Global.orders"",""/Varlenta/Global/orders"").NET_2eTOTAL(5.1))'" ! => 5.1
 O'Rate=5; O'Name$="Smith"; PRINT O'Total(3),O'Name$ ! =>  15Smith
 PRINT O'Total(1,2); PRINT ERR ! =>  88
 PRINT O'Wrong(); PRINT ERR," ",MID(MSG(-1),1,27) ! =>  88 <Error: 40 in Method WRONG>

@@ -1,7 +1,9 @@
 ! A component in Python, which the example of the shop has.
 ! bus
 SETERR *PROCEED
-DEF OBJECT X,"[register]"+ENV("VLT_ROOT")+"/examples/sales/spreadsheet.py;org.example.Spreadsheet"
+! Its folder may be called as people like it.
+SHELL WAIT "ln -s $VLT_ROOT/examples/sales '50% ""off"" for $5'"
+DEF OBJECT X,"[register]"+CURRENT_DIR+"/50% ""off"" for $5/spreadsheet.py;org.example.Spreadsheet"
 S=X'New; PRINT S'VltParent=X'VltID,S'VltISA$ ! =>  1org.example.Spreadsheet.Book
 DEF OBJECT A,"*VARARRAY"
 A'CreateVector("Nut",5,1.5); S'Append(*A)

@@ -23,6 +23,10 @@ SET_FOCUS C; SET_FOCUS READ N; PRINT N=C ! =>  1
 DEF OBJECT L,@(45,3,20,1),"QLabel"; L'text$="a<b & ""c"""
 PRINT L'VltSave("label") ! =>  1
 DEF OBJECT M,@(45,5,20,1),"[design]label"; PRINT M'text$=L'text$,M'VltISA$ ! =>  1QLabel
+! Pictures
+DEF OBJECT Q,"[picture]*!Calendar"
+L'setPixmap(*Q); Z=L'sizeHint; PRINT Z'GetData(0)=Q'Width ! =>  1
+M'pixmap=Q; Z=M'sizeHint; PRINT Z'GetData(1)=Q'Height ! =>  1
 DEF OBJECT D,@(45,7,30,8),"[file]manual.html"; PRINT D'plainText$,D'VltISA$
 ! => Manual
 ! => How to count the stock. QTextBrowser
@@ -35,6 +39,13 @@ DEF OBJECT D,@(45,16,10,1),"*"; PRINT D'VltISA$ ! => QSpinBox
 DROP OBJECT L; N=L'VltID; PRINT ERR ! =>  65
 PRINT 'WINDOW'(10,5,50,15),
 DEF OBJECT S,@(1,1,20,1),"QSpinBox"; S'value=7; PRINT S'value ! =>  7
+! What a statement has caused is there before the next one.
+DEF CLASS "Listener"
+PROPERTY Heard
+METHOD Changed(N) HEARD FOR EVENT "valueChanged"
+END_DEF
+H=NEW("Listener"); ON EVENT FROM S PROCESS H; S'value=5; PRINT H'Heard ! =>  5
 PRINT 'POP',
 N=S'value; PRINT ERR ! =>  65
 END
+HEARD: ENTER N; Heard=N; RETURN
