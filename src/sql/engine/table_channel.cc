@@ -457,6 +457,7 @@ bool TableChannel::Hold() {
   ReleaseRecordLock();
   const Place key = position_.Of(0);
   const Statement select = table_.ToHold(key);
+  NewPage();  // of the one that was read ahead nothing counts when the record can't be had
   if (!session_->Kind().hasRowLocks) {
     Alone([&] { return lock_.HoldRecord(FirstKeyText(key)); }, [&] { Run(select, NewPage()); });
   } else {

@@ -51,6 +51,8 @@ PRINT                                            ! => Zoe Norbert Moll Miller Ma
 ! A record that is held is the next one too, and the one that is written. Whoever waits for another one holds none.
 EXTRACT (1,KEY="A1")I$; EXTRACT (2,KEY="B2")I$; EXTRACT (1,KEY="B2",BUSY=*NEXT)I$; PRINT "free",
 PRINT KEC(1),; READ (1)I$; EXTRACT (2,KEY="A1")I$; PRINT I$; READ (2,KEY="D4")I$  ! => A1A1
+EXTRACT (2,KEY="B2")I$; READ (1,KEY="A2")I$; EXTRACT (1,BUSY=*NEXT)I$; PRINT "free",
+READ (2,KEY="D4")I$; EXTRACT (1)I$; PRINT I$     ! => B2
 EXTRACT (1,KEY="A1")I$,N$,Q; L$=KEL(1); READ (2,KEY="D4")I$; EXTRACT (2,KEY="A1",BUSY=*NEXT)I$; PRINT "free",
 READ (1)I$; PRINT I$                             ! => A1
 EXTRACT (1,KEY="A1")I$,N$,Q; WRITE LOCK (1)I$,N$,Q+1
