@@ -258,13 +258,17 @@ class Part : public TransactionPart {
   std::optional<Failure> Obstacle() const {
     if (!std::ranges::all_of(state_->changed, &Session::IsWhole))
       return Failure{Trouble::kOther, "The database has taken the whole transaction back", ""};
-    try {
-      Rows answer;
-      for (const SessionPtr& session : state_->changed)
-        if (!session->Kind().isFile) session->Run(Statement("SELECT 1"), answer);
-    } catch (const Failure& failure) {
-      // Not every database knows such a question.
-      if (failure.trouble == Trouble::kLost || failure.trouble == Trouble::kUndone) return failure;
+    for (const SessionPtr& session : state_->changed) {
+      if (session->Kind().isFile) continue;
+      try {
+        Rows answer;
+        session->Run(Statement("SELECT 1"), answer);
+      } catch (const Failure& failure) {
+        // Not every database knows such a question.
+        if (failure.trouble == Trouble::kLost || failure.trouble == Trouble::kUndone)
+          return Failure{Trouble::kOther,
+                         "The database has not kept the transaction: " + failure.text, ""};
+      }
     }
     return std::nullopt;
   }
