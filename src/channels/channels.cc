@@ -117,6 +117,7 @@ class Port : public ChannelPort {
     return true;
   }
 
+  void EndSelection(SelectionLoop& loop) override { vlt::EndSelection(loop); }
   void RunsAgain(const Step* step) override { StateOf(in_).runsAgain = step; }
 
   void Describe(ErrorInfo& error) override {

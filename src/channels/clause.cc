@@ -7,6 +7,7 @@
 #include "channels/field_list.h"
 #include "channels/kinds/kinds.h"
 #include "channels/state.h"
+#include "channels/statements.h"
 #include "core/first_statement.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -280,6 +281,7 @@ static void FreeClosed(ChannelsState& state) {
 
 bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   ChannelsState& state = StateOf(in);
+  if (!state.leftOpen.empty()) CloseLeftOpen(in);
   if (!state.closed.empty()) FreeClosed(state);
   Request& r = state.request;
   const int tries = r.runsAgain ? r.tries : 0;

@@ -16,12 +16,12 @@ constexpr size_t kMostKeyParts = 32;
 
 enum class Gives : uint8_t { kFields, kWholeRecord, kKey };
 
-// An open loop. What it opened itself is closed with it.
+// An open loop.
 struct Selection final : SelectionLoop {
   Selection(Interpreter& i, Line& l) : in(i), line(l) {}
+  // An error has kept the loop from beginning.
   ~Selection() override {
-    Channel* channel = opened ? FindChannel(in, number) : nullptr;
-    if (channel) Protected(in, [&] { CloseChannel(in, *channel); });
+    if (opened) StateOf(in).leftOpen.push_back(number);
   }
 
   Interpreter& in;
@@ -31,7 +31,7 @@ struct Selection final : SelectionLoop {
   std::string recordName;
   Gives gives = Gives::kFields;
   int number = 0;
-  bool opened = false;
+  bool opened = false;  // by the loop, and closed with it
   int key = -1;
   std::optional<std::string> begin, end;
   bool started = false;
@@ -167,6 +167,25 @@ std::shared_ptr<StoredFieldList> ReadSelectedItems(Interpreter& in, Cursor& c) {
                                                             static_cast<size_t>(c.Code() - items)));
 }
 
+void CloseOpened(Interpreter& in, int number) {
+  if (Channel* channel = FindChannel(in, number))
+    Protected(in, [&] { CloseChannel(in, *channel); });
+}
+
+}  // namespace
+
+void EndSelection(SelectionLoop& loop) {
+  Selection& s = static_cast<Selection&>(loop);
+  if (std::exchange(s.opened, false)) CloseOpened(s.in, s.number);
+}
+
+void CloseLeftOpen(Interpreter& in) {
+  const RequestGuard guard(in);
+  for (const int number : std::exchange(StateOf(in).leftOpen, {})) CloseOpened(in, number);
+}
+
+namespace {
+
 void SelectStatement(Interpreter& in, Cursor& c) {
   if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
   auto selection = std::make_shared<Selection>(in, c.InLine());
@@ -212,6 +231,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
     in.level->selections.push_back(selection);
     return;
   }
+  EndSelection(s);
   CodePlace behind = FindBlockEnd(in, {&c.InLine(), c.Code()}, Token::Next, Token::Select);
   in.jump = StepAt(in, *behind.line, behind.code);
 }

@@ -85,6 +85,7 @@ struct ChannelsState {
   int guards = 0;                                           // RequestGuards among these
   std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again
   FieldsInHand* fieldsInHand = nullptr;                     // the innermost ones
+  std::vector<int> leftOpen;                                // see CloseLeftOpen
   const Step* runsAgain = nullptr;                          // a NEXT RECORD after an error
 
   std::vector<const ChannelKind*> kinds;

@@ -19,6 +19,8 @@ void RegisterLockStatements(Interpreter& in);
 void RegisterDataStatements(Interpreter& in);
 void RegisterTransactionStatements(Interpreter& in);
 void RegisterSelectStatements(Interpreter& in);
+void EndSelection(SelectionLoop& loop);
+void CloseLeftOpen(Interpreter& in);  // the files of SELECTs that have failed
 void RegisterAttributeStatements(Interpreter& in);
 void RegisterLookupStatement(Interpreter& in);
 void RegisterPrefixFileStatement(Interpreter& in);

@@ -3,6 +3,7 @@
 
 #include "core/code.h"
 #include "core/expression_nodes.h"
+#include "core/ports.h"
 
 namespace vlt {
 
@@ -311,8 +312,11 @@ void PopFrame(Interpreter& in) {
   const ControlFrame frame = level.frames.back();
   if (level.locals.size() > frame.locals) RestoreLocals(in, frame.locals);
   if (frame.kind == FrameKind::For) level.loops.pop_back();
-  if (frame.kind == FrameKind::Selection) level.selections.pop_back();
   level.frames.pop_back();
+  if (frame.kind != FrameKind::Selection) return;
+  const std::shared_ptr<SelectionLoop> selection = std::move(level.selections.back());
+  level.selections.pop_back();
+  in.channels->EndSelection(*selection);
 }
 
 void ClearControlStack(Interpreter& in) {

@@ -56,6 +56,8 @@ class ChannelPort {
   // In a layout the names of its fields begin with a point: that of the record in hand.
   virtual Variable* FieldInHand(Kind, std::string_view /*name*/) { return nullptr; }
 
+  // A loop has been left: the file that it opened is closed, and the file's program may have a say in that.
+  virtual void EndSelection(SelectionLoop&) {}
   // Reads a channel clause; the number of the channel, which is open and takes text.
   virtual int OutputChannel(Cursor&) { Fail(Error::NotAvailable); }
   // False when the channel is no longer open.

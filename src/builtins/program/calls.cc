@@ -304,9 +304,11 @@ void ReturnAll(Interpreter& in, Level& level, std::vector<ReturnedRecord>& recor
 void ReturnArguments(Level& level) {
   for (Argument& argument : CallDataOf(level).arguments) {
     if (!argument.receiver || !argument.source) continue;
-    if (argument.isCopied)
-      ;  // the caller has them
-    else if (argument.isArray)
+    if (argument.isCopied) {
+      argument.source = argument.receiver = nullptr;
+      continue;
+    }
+    if (argument.isArray)
       argument.source->array = std::move(argument.receiver->array);
     else if (argument.kind == Kind::Text && !(argument.source->flags & kTemplated))
       argument.source->text = argument.receiver->text;

@@ -1,0 +1,32 @@
+! Loops over the records of a file, and errors in them.
+KEYED "f",3,0,20; OPEN (1)"f"; FOR I=1 TO 5; WRITE (1,KEY=STR(I:"000"))I; NEXT I
+SETERR AGAIN; BAD=2; L$=""
+SELECT A FROM 1 BEGIN "" WHERE FNX(A)
+L$=L$+STR(A)
+NEXT RECORD
+PRINT L$ ! => 12345
+! Whoever goes on in another way than by RETRY has the next record.
+SETERR SKIPS; BAD=3; L$=""
+SELECT A FROM 1 BEGIN "" WHERE FNX(A)
+L$=L$+STR(A)
+ON: NEXT RECORD
+PRINT L$ ! => 1245
+SETERR 0; CLOSE (1)
+! A file that the loop has opened is closed with it, also when an error has kept it from beginning.
+BAD=1; SELECT A FROM "f" WHERE FNX(A),ERR=FAILED
+PRINT "not here"
+NEXT RECORD
+FAILED: OPEN (1)"f"; CLOSE (1); PRINT ERR,HEX(OPEN_CHANNELS) ! =>  400000
+! Its program may end everything then.
+SELECT A FROM "f"
+SET_CHANNEL (ASC(MID(OPEN_CHANNELS,4,1)))PROGRAM "ends"
+BREAK ! => closing
+NEXT RECORD
+PRINT "not here"
+END
+AGAIN: BAD=0; RETRY
+SKIPS: SETERR SKIPS; GOTO ON
+DEF FNX(LOCAL N)
+IF N=BAD THEN X=1/0
+RETURN 1
+END_DEF
