@@ -15,6 +15,7 @@ enum ValueType : uint32_t {
   kReal = 4,
   kText = 6,
   kHandle = 7,  // of an object of this library
+  kLong = 8,    // a whole number with more digits than a double keeps
 };
 
 constexpr int kMostArguments = 20;
@@ -30,6 +31,7 @@ struct BlockValue {
   union {
     int32_t integer;
     uint32_t natural;
+    int64_t whole;
     double real = 0;
     const char* text;
   };

@@ -35,6 +35,7 @@ int32_t Command::Integer(size_t i) const {
 bool Command::Truth(size_t i) const {
   const BlockValue& argument = arguments[i];
   if (argument.type == kReal) return argument.real != 0;
+  if (argument.type == kLong) return true;
   if (argument.type != kText) return argument.type != kMissing && argument.integer != 0;
   const std::string_view text(argument.text, argument.length);
   return !text.empty() && text != "0" && !EqualIgnoringCase(text, "no") &&
@@ -55,6 +56,8 @@ static Variant PlainValue(const BlockValue& argument) {
       return Variant::Integer(argument.natural);
     case kReal:
       return {VariantType::kDouble, argument.real};
+    case kLong:
+      return Variant::Integer(argument.whole);
     case kText:
       return Variant::Text({argument.text, argument.length});
     default:

@@ -31,26 +31,28 @@ namespace {
 constexpr int32_t kFirstNumber = 32001, kLastNumber = 32767;
 constexpr int kMostNotifications = 64;  // inside one another
 
-// A number without places, also where it was written with some.
-bool IsWhole(Number number, int32_t& whole) {
+void PutNumber(Number number, ocx::BlockValue& argument) {
+  constexpr int64_t kMostExact = int64_t{1} << 53;  // as a double
+  // One without places is whole, also where it was written with some.
   for (; number.scale > 0 && number.mantissa % 10 == 0; --number.scale) number.mantissa /= 10;
-  whole = static_cast<int32_t>(number.mantissa);
-  return number.scale == 0 && whole == number.mantissa;
+  const int64_t whole = number.mantissa;
+  if (number.scale == 0 && whole == static_cast<int32_t>(whole)) {
+    argument.type = ocx::kInteger;
+    argument.integer = static_cast<int32_t>(whole);
+  } else if (number.scale == 0 && (whole > kMostExact || whole < -kMostExact)) {
+    argument.type = ocx::kLong;
+    argument.whole = whole;
+  } else {
+    argument.type = ocx::kReal;
+    argument.real = ToForeign(number);
+  }
 }
 
 void PutValue(const Value& value, ocx::BlockValue& argument) {
-  int32_t whole = 0;
-  if (value.IsText()) {
-    argument.type = ocx::kText;
-    argument.length = static_cast<uint32_t>(value.text.size());
-    argument.text = value.text.data();
-  } else if (IsWhole(value.number, whole)) {
-    argument.type = ocx::kInteger;
-    argument.integer = whole;
-  } else {
-    argument.type = ocx::kReal;
-    argument.real = ToForeign(value.number);
-  }
+  if (!value.IsText()) return PutNumber(value.number, argument);
+  argument.type = ocx::kText;
+  argument.length = static_cast<uint32_t>(value.text.size());
+  argument.text = value.text.data();
 }
 
 }  // namespace
