@@ -9,6 +9,9 @@
 
 namespace vlt::com {
 
+static constexpr const char* kPassed =
+    "%VLT_COMOBJ";  // names an object on its way into the interpreter
+
 void Engine::Start() {
   if (!VltInitialize(1)) throw Failure{kFailed, "Failed to initialize the Varlenta library"};
   isStarted_ = true;
@@ -54,6 +57,8 @@ int64_t Engine::OrdinalOf(int32_t handle) {
 void Engine::Name(const std::string& variable, Component& object) {
   auto* const other = dynamic_cast<ocx::BusObject*>(&object);
   if (!other) throw Failure{kWrongType};
+  // It was one of the interpreter's own.
+  if (other->address().path.starts_with(kScriptPath)) throw Failure{kReleased, kObjectIsDropped};
   // Whoever offers an object is often the one who waits for this call.
   constexpr int kPatience = 5000;
   if (!other->Answers(kPatience))
@@ -61,18 +66,49 @@ void Engine::Name(const std::string& variable, Component& object) {
         kCallCancelled,
         "The object does not answer: its program must not block while it waits, in Python by "
         "reply_handler and error_handler"};
-  Execute("DEF OBJECT " + variable + ",\"" + other->address().service + other->address().path +
-          "\"");
+  const std::string address = other->address().service + other->address().path;
+  int32_t& number = lent_[address];
+  Execute(variable + "=" + std::to_string(number));
+  if (IsAt(variable, address)) return;  // a script hands over the same one again and again
+  Execute("DEF OBJECT " + variable + ",\"" + address + "\"");
+  number = static_cast<int32_t>(ToReal(Evaluate(variable)).value_or(0));
+}
+
+Variant Engine::Evaluate(const std::string& expression) {
+  const Variant text = Variant::Text(expression);
+  return Do(VLT_EVALUATE, 0, "", {&text, 1}).value;
+}
+
+// A program may have dropped the object, and its number be another one's by now.
+bool Engine::IsAt(const std::string& variable, const std::string& address) {
+  try {
+    return BytesOf(Evaluate(variable + "'VltName$")) == address;
+  } catch (const Failure&) {
+    return false;
+  }
+}
+
+void Engine::CallerGone(const std::string& caller) {
+  std::erase_if(lent_, [&](const auto& lent) {
+    if (!lent.first.starts_with(caller + "/")) return false;
+    Failure ignored;
+    Guarded(ignored, [&] {
+      Execute(kPassed + ("=" + std::to_string(lent.second)));
+      if (IsAt(kPassed, lent.first)) Execute(std::string("DROP OBJECT ") + kPassed);
+    });
+    return true;
+  });
 }
 
 // One of the interpreter's own comes back; any other becomes a component there.
 int32_t Engine::NumberOf(const Variant& value) {
-  if (const auto* const own = dynamic_cast<ScriptObject*>(value.object.get())) return own->handle();
+  if (auto* const own = dynamic_cast<ScriptObject*>(value.object.get())) {
+    if (!own->IsThere()) throw Failure{kReleased, kObjectIsDropped};
+    return own->handle();
+  }
   if (!value.object) throw Failure{kWrongType};
-  constexpr const char* kVariable = "%VLT_COMOBJ";
-  Name(kVariable, *value.object);
-  const Variant text = Variant::Text(kVariable);
-  return static_cast<int32_t>(ToReal(Do(VLT_EVALUATE, 0, "", {&text, 1}).value).value_or(0));
+  Name(kPassed, *value.object);
+  return static_cast<int32_t>(ToReal(Evaluate(kPassed)).value_or(0));
 }
 
 void Engine::Trace(const VltBlock& block) const {

@@ -1,6 +1,7 @@
 // The interpreter of the automation server, reached like by any C program (embed/varlenta.h).
 #pragma once
 
+#include <map>
 #include <span>
 #include <string>
 
@@ -30,12 +31,16 @@ class Engine {
   int64_t OrdinalOf(int32_t handle);
   // Gives a variable of all programs an object of the caller's.
   void Name(const std::string& variable, Component& object);
+  void CallerGone(const std::string& caller);  // ... and with him all that he has lent
 
  private:
+  Variant Evaluate(const std::string& expression);
+  bool IsAt(const std::string& variable, const std::string& address);
   int32_t NumberOf(const Variant& value);
   void Trace(const VltBlock& block) const;
 
   bool isStarted_ = false;
+  std::map<std::string, int32_t> lent_;  // numbers of callers' objects, by their addresses
 };
 
 }  // namespace vlt::com

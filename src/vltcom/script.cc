@@ -187,7 +187,9 @@ void Script::Init(const std::string& path) {
   if (engine_.isStarted()) {
     const std::string inUse = CurrentFolder();
     if (place && RealPath(place->folder) != RealPath(inUse))
-      throw Failure{kRefused, "Init has already been called: the folder in use is " + inUse};
+      throw Failure{
+          kRefused,
+          "Init has already been called for the script object: the folder in use is " + inUse};
     return;
   }
   if (place) {
@@ -264,6 +266,7 @@ std::shared_ptr<Component> Script::Wrap(int32_t handle, bool isOwner) {
 }
 
 void Script::CallerGone(const std::string& caller) {
+  if (engine_.isStarted()) engine_.CallerGone(caller);
   for (auto& [handle, handed] : objects_) {
     if (!handed.object) continue;
     handed.object->holders.erase(caller);

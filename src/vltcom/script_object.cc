@@ -61,7 +61,7 @@ const ComponentType* ScriptObject::type(Failure&) {
 }
 
 Variant ScriptObject::Do(uint32_t code, size_t member, std::span<const Variant> arguments) {
-  if (!IsThere()) throw Failure{kReleased, "The object has been dropped"};
+  if (!IsThere()) throw Failure{kReleased, kObjectIsDropped};
   Answer answer = engine_.Do(code, handle_, written_[member], arguments);
   const bool isObject = type_.members[member].name[0] == 'O';
   const auto number = static_cast<int32_t>(ToReal(answer.value).value_or(0));

@@ -13,6 +13,7 @@
 namespace vlt::com {
 
 constexpr const char* kScriptPath = "/Varlenta/Script";
+constexpr const char* kObjectIsDropped = "The object has been dropped";
 
 class ScriptObject : public Component {
  public:

@@ -7,7 +7,7 @@ N=S'Evaluate("1+2"); PRINT MID(MSG(-1),1,56) ! => Init must first be called befo
 S'Init("/none"); PRINT MID(MSG(-1),1,33) ! => The specified path does not exist
 S'Init(""); PRINT S'State ! =>  1
 ! Each script may begin with it: none works in another folder than it thinks.
-S'Init("/"); PRINT MID(MSG(-1),1,51) ! => Init has already been called: the folder in use is
+S'Init("/"); PRINT MID(MSG(-1),1,73) ! => Init has already been called for the script object: the folder in use is
 U=S'Evaluate.CALLV("1+2"); PRINT U'Type$,U'Val ! => I 3
 U=S'Evaluate.CALLV("1/4"); PRINT U'Type$,U'Val ! => R 0.25
 PRINT S'Evaluate$("""a""+""b""") ! => ab
@@ -42,7 +42,7 @@ SHELL WAIT "/usr/bin/python3 scripts.py"
 ! => None None Error
 ! => 19.99 0.07 -999.98 1124450762088651.0
 ! => UnknownObject 0
-! => True UnknownObject seven
+! => True UnknownObject seven UnknownObject
 ! => ended
 ! => ended
 END

@@ -32,7 +32,8 @@ number = members.Get("", "CmdHandle")
 script.Execute(f"DROP OBJECT {number}")
 print(refused(members.Set, "", "STotal", "mine"), members.Get("", "CmdHandle"))
 other, others = new_order()
-print(others.Get("", "CmdHandle") == number, refused(members.Set, "", "STotal", "mine"), others.Get("", "STotal"))
+print(others.Get("", "CmdHandle") == number, refused(members.Set, "", "STotal", "mine"), others.Get("", "STotal"),
+      refused(other.NTwice, order))
 
 for program in "WAIT 60", "RUN":
     script.Init("")
