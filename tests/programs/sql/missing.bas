@@ -30,3 +30,19 @@ PRINT LEN(T$[1]),T$[1]=T$[2]
 NEXT K
 ! =>  237 1
 ! =>  237 1
+
+! Ranges whose first or last key has a blank part
+FOR K=1 TO 2
+FOR P=1 TO 7
+P$=MID(" A BA AB B A A ABA C CC B AC",(P-1)*4+1,4)
+FOR C=1 TO 2
+T$[C]=""
+SELECT I$ FROM C,KNO=K BEGIN STRIP(P$(1,1)):STRIP(P$(2,1)) END STRIP(P$(3,1)):STRIP(P$(4,1))
+T$[C]=T$[C]+I$
+NEXT RECORD
+NEXT C
+IF T$[1]<>T$[2] THEN PRINT "from ",P$(1,2)," to ",P$(3,2),": ",T$[1]," but ",T$[2]
+N=N+LEN(T$[1])
+NEXT P
+NEXT K
+PRINT N>0                                        ! =>  1
