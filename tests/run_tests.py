@@ -75,6 +75,11 @@ def end_all(number, _):
     raise SystemExit(128 + number)
 
 
+def new_folder():
+    """What a test has started on its own may still write there while the folder goes."""
+    return tempfile.TemporaryDirectory(ignore_cleanup_errors=True)
+
+
 def end_group(group):
     with contextlib.suppress(ProcessLookupError):
         os.killpg(group, signal.SIGKILL)
@@ -103,7 +108,7 @@ def faults_in(report):
 def run(command, folder, settings={}, errors=subprocess.PIPE, input=None, timeout=None):
     """Gives what it did, and what the sanitizers have to say of it and of all that it started. What it has left running
     ends with it."""
-    with tempfile.TemporaryDirectory() as reports, tempfile.TemporaryDirectory() as configuration:
+    with new_folder() as reports, new_folder() as configuration:
         checks = f"log_path={reports}/report:print_stacktrace=1:allocator_may_return_null=1"
         process = subprocess.Popen(command, stdin=subprocess.PIPE if input is not None else None,
                                    stdout=subprocess.PIPE, stderr=errors, cwd=folder, start_new_session=True,
@@ -123,7 +128,7 @@ def run(command, folder, settings={}, errors=subprocess.PIPE, input=None, timeou
 
 def run_unit(program, cases, share=0, of=1):
     """All of its cases, or every eighth and so on."""
-    with tempfile.TemporaryDirectory() as folder:
+    with new_folder() as folder:
         try:
             result, faults = run([program, "--gtest_brief=1", "--gtest_filter=" + ":".join(cases)], folder,
                                  {"GTEST_TOTAL_SHARDS": str(of), "GTEST_SHARD_INDEX": str(share)},
@@ -156,7 +161,7 @@ def cases_of(program):
 
 def unreadable(path):
     """SETERR *PROCEED passes over a line that cannot be read: what it checks would never be looked at."""
-    with tempfile.TemporaryDirectory() as folder:
+    with new_folder() as folder:
         listing, _ = run([build / "vltwin"], folder, input=f'LOAD "{path}"\nLIST\n'.encode(), timeout=60 * minutes)
     return re.findall(r"(?m)^\d+\?.*", listing.stdout.decode(errors="replace"))
 
@@ -223,7 +228,7 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
             host=None):
     name = path.relative_to(root)
     settings = {}
-    with tempfile.TemporaryDirectory() as folder, tempfile.NamedTemporaryFile("w", encoding="utf-8") as user:
+    with new_folder() as folder, tempfile.NamedTemporaryFile("w", encoding="utf-8") as user:
         if steps is not None:
             user.write("".join(step + "\n" for step in steps))
             user.flush()
@@ -297,7 +302,7 @@ already, such as a table, a program between "<!-- program" and "-->" makes."""
             wished, wishes = wishes, {}
             if "shown" in wished:
                 continue
-            folder = folder or all_folders.enter_context(tempfile.TemporaryDirectory())
+            folder = folder or all_folders.enter_context(new_folder())
             program = pathlib.Path(folder, fence[1] or "example.bas")
             program.write_text("\n".join(text) + "\n", encoding="utf-8")
             if fence[1]:

@@ -1,10 +1,10 @@
 ! The package for Debian, unpacked into a folder: what a program, a page and a window need is in it.
 SHELL WAIT "$VLT_ROOT/tools/package . >made && dpkg-deb -x varlenta_*.deb there"
 SHELL WAIT "there/usr/bin/vltwin $VLT_ROOT/examples/hello.bas"                 ! => Hello, world
-SHELL WAIT "there/usr/bin/vltwin page -ARG made; pdftotext page.pdf - | head -n 1; rm page.pdf" ! => Printed
+SHELL WAIT "there/usr/bin/vltwin page -ARG made; pdftotext page.pdf - | head -n 1; rm page.pdf begun" ! => Printed
 SHELL WAIT "VLTTERM=window VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen there/usr/bin/vltwin window" ! => shown
 
 ! An update while people work: who began before it goes on with what he began with.
-SHELL "rm begun; there/usr/bin/vltwin page -ARG updated; touch ended"
+SHELL "there/usr/bin/vltwin page -ARG updated; touch ended"
 SHELL WAIT "until test -e begun; do sleep .02; done; for L in there/usr/lib/varlenta/*.so; do echo new >new; mv new $L; done"
 SHELL WAIT "touch updated; until test -e ended; do sleep .02; done; pdftotext page.pdf - | head -n 1" ! => Printed
