@@ -8,7 +8,9 @@ namespace vlt {
 
 bool Dialogs::MayTake(const ui::Question& question, std::string_view chosen) {
   const auto ask = [&](std::string_view path, const char* fact, std::vector<std::string> buttons) {
-    ui::Question asked{.title = question.title, .buttons = std::move(buttons)};
+    ui::Question asked{.title = question.title,
+                       .buttons = std::move(buttons),
+                       .givesRights = question.givesRights};
     asked.text = std::string(FileNamePart(path)) + fact;
     asked.preferred = asked.atEscape = static_cast<int>(asked.buttons.size());
     return Ask(asked).button;

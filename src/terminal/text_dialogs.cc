@@ -6,21 +6,21 @@
 #include "base/encoding.h"
 #include "base/pattern.h"
 #include "base/text.h"
+#include "platform/clock.h"
+#include "platform/folder.h"
+#include "platform/os_error.h"
+#include "platform/path.h"
 #include "terminal/input_ring.h"
 #include "terminal/key_definitions.h"
 #include "terminal/print_dialog.h"
 #include "terminal/screen.h"
 #include "terminal/terminal.h"
-#include "platform/clock.h"
-#include "platform/folder.h"
-#include "platform/os_error.h"
-#include "platform/path.h"
 
 namespace vlt {
 namespace {
 
 constexpr int kInterrupt = 3, kEnter = 13, kEscapeKey = 27, kBack = 8,
-              kAllBack = 21;  // Ctrl+U
+              kAllBack = 21;     // Ctrl+U
 constexpr int kSpecial = 0x100;  // keys that are no characters: this and their code
 
 // "&Save" is shown as "Save"; the letter that chooses it stands at `letter`.
@@ -150,6 +150,13 @@ TextDialogs::Key TextDialogs::ReadKey(int milliseconds) {
     reported_ += {'\0', static_cast<char>(kind), static_cast<char>(code), static_cast<char>(last)};
   }
   return kind >= 0x80 ? Key{-1} : Key{kSpecial + code, false, (kind & kShift) != 0};
+}
+
+bool TextDialogs::AwaitQuiet() {
+  int key;
+  do key = ReadKey(ui::kQuietBeforeRights).code;
+  while (key != 0 && key != kInterrupt);
+  return key == 0;
 }
 
 TextDialogs::Opened::~Opened() {
@@ -360,7 +367,7 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
   const int count = static_cast<int>(buttons.size());
   int at = std::clamp(question.preferred, 1, count) - 1;
   const int64_t end = Ticks() + milliseconds;
-  for (;;) {
+  for (bool isNew = question.givesRights;;) {
     text.Show();
     int column = (popup.width() - buttonWidth) / 2;
     for (int i = 0; i < count; ++i) {
@@ -370,20 +377,21 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
                   caption.letter < 0 ? -1 : caption.letter + 2);
       column += caption.width() + 6;
     }
+    if (std::exchange(isNew, false) && !AwaitQuiet()) return question.atEscape;
     const int left = milliseconds < 0 ? -1 : static_cast<int>(std::max<int64_t>(end - Ticks(), 0));
     const Key key = ReadKey(left);
     if (key.code == 0) {
       timedOut = milliseconds >= 0 && Ticks() >= end;
       return question.atEscape;
     }
-    if (key.code == kEnter || key.code == ' ') return at + 1;
+    if (key.code == kEnter || (key.code == ' ' && !question.givesRights)) return at + 1;
     if (key.code == kEscapeKey || key.code == kInterrupt) return question.atEscape;
     text.Take(key.code);
     const bool back =
         key.code == kSpecial + kKeyLeft || (key.code == kSpecial + kKeyTab && key.shift);
     if (back) at = (at + count - 1) % count;
     if (key.code == kSpecial + kKeyRight || key.code == kKeyTab) at = (at + 1) % count;
-    for (int i = 0; key.isCharacter && i < count; ++i) {
+    for (int i = 0; key.isCharacter && !question.givesRights && i < count; ++i) {
       const Caption& caption = buttons[static_cast<size_t>(i)];
       const bool isFirst = caption.letter < 0 && MapByte(static_cast<char>(key.code), kUpperCase) ==
                                                      MapByte(caption.shown[0], kUpperCase);
@@ -523,7 +531,7 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
     }
   };
   enter(folder, typed);
-  for (;;) {
+  for (bool isNew = question.givesRights;;) {
     const auto rows = static_cast<size_t>(popup.height() - 3);
     top = std::clamp(top, at >= rows ? at - rows + 1 : 0, at);
     popup.WriteLine(0, Shown(folder), Popup::kPale);
@@ -538,6 +546,7 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
                       there && top + row == at ? Popup::kMarked : Popup::kPlain);
     }
     popup.WriteLine(popup.height() - 1, "Name: " + typed + "_");
+    if (std::exchange(isNew, false) && !AwaitQuiet()) return "";
     const Key key = ReadKey(-1);
     const FolderEntry* marked = at < entries.size() ? &entries[at] : nullptr;
     switch (key.code) {
@@ -583,8 +592,9 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
         const bool isBeginning = !saves && !question.mayBeNew && marked && !typed.empty() &&
                                  !FindFile(Joined(folder, typed)) &&
                                  BeginsIgnoringCase(marked->name, typed);
-        const std::string wanted =
-            !typed.empty() && !isBeginning ? typed : marked ? marked->name : "";
+        const std::string wanted = !typed.empty() && !isBeginning ? typed
+                                   : marked                       ? marked->name
+                                                                  : "";
         if (wanted == ".") return folder;
         if (wanted == "..") {
           enter(Parent(folder));

@@ -26,6 +26,9 @@ class TextDialogs : public Dialogs {
     bool isCharacter = false, shift = false;
   };
   Key ReadKey(int milliseconds);  // code 0: nobody types any more, or the time is over
+  // Drops what was typed for something else, before a box that gives rights takes its first key. False when that
+  // was Ctrl-C.
+  bool AwaitQuiet();
   // While one of these is open, what controls report waits for the program.
   struct Opened {
     TextDialogs& dialogs;

@@ -99,6 +99,8 @@ using Menu = std::vector<MenuItem>;
 
 enum FrameState { kNormal, kMinimised, kMaximised };
 
+constexpr int kQuietBeforeRights = 1000;  // milliseconds
+
 struct Question {
   enum Kind {
     kMessage,
@@ -116,6 +118,9 @@ struct Question {
   int atEscape = 0;                  // what Escape and the window's closing answer
   bool onTop = false;                // of everything on the display
   bool beeps = false;                // whoever asks sounds its icon first
+  // Keys that were meant for something else must not answer it: it takes none until nobody has pressed one for a
+  // second, and then no letters.
+  bool givesRights = false;
   // Files: where to begin, and "Texts (*.txt *.csv)" for each choice of names.
   std::string folder, name;
   std::vector<std::string> filters;

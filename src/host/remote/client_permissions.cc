@@ -22,8 +22,9 @@ ClientPermissions::Reply ClientPermissions::Ask(std::string text, bool mayBeAlwa
   if (!terminal_) return kNo;
   ui::Question question{.icon = ui::Question::kQuestionMark, .title = host_};
   question.text = std::move(text);
-  question.buttons = {"&Once", "&Always in this folder", "&No"};
-  if (!mayBeAlways) question.buttons = {"&Yes", "&No"};
+  question.givesRights = true;
+  question.buttons = {"Once", "Always in this folder", "No"};
+  if (!mayBeAlways) question.buttons = {"Yes", "No"};
   const int no = static_cast<int>(question.buttons.size());
   question.preferred = question.atEscape = no;
   terminal_->Flush();

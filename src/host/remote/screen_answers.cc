@@ -49,6 +49,7 @@ void Message(RemoteCall& call) {
 void ChooseFiles(RemoteCall& call) {
   ui::Question question;
   DescribeFileQuestion(call.fields, question);
+  question.givesRights = true;  // to use the file
   call.answer = AskForFiles(call.in, question);
   for (std::string_view names = call.answer; !names.empty();)
     call.permissions.Choose(TakePart(names, "\n"));

@@ -1,11 +1,13 @@
 #include "ui/qt/questions.h"
 
+#include <QElapsedTimer>
 #include <QFileDialog>
 #include <QFontDialog>
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTimer>
+#include <QWindow>
 #include <algorithm>
 
 #include "ui/qt/fonts.h"
@@ -47,6 +49,35 @@ class PromptBox : public HandingOn<QMessageBox> {
     }
     HandingOn::keyPressEvent(event);
   }
+};
+
+// Keeps keys away from a dialog while somebody types on who has not seen it yet.
+class KeysAfterQuiet : public QObject {
+ public:
+  explicit KeysAfterQuiet(QDialog* dialog) : QObject(dialog), dialog_(*dialog) {
+    quiet_.start();
+    qApp->installEventFilter(this);
+  }
+  bool eventFilter(QObject* object, QEvent* event) override {
+    const QEvent::Type type = event->type();
+    const bool isPress = type == QEvent::KeyPress || type == QEvent::ShortcutOverride;
+    if (!isPress && type != QEvent::KeyRelease && type != QEvent::Shortcut) return false;
+    if (object != dialog_.windowHandle() && !IsInside(object)) return false;
+    isOver_ |= quiet_.hasExpired(kQuietBeforeRights);
+    if (isOver_) return false;
+    if (isPress) quiet_.restart();
+    return true;
+  }
+
+ private:
+  bool IsInside(const QObject* object) const {
+    while (object && object != &dialog_) object = object->parent();
+    return object != nullptr;
+  }
+
+  QDialog& dialog_;
+  QElapsedTimer quiet_;
+  bool isOver_ = false;
 };
 
 static QDialog* MessageBox(const Question& question, QWidget* owner) {
@@ -136,6 +167,7 @@ Id Questions::Ask(const Question& question, QWidget* owner) {
                     : question.kind == Question::kPrinter ? PrinterDialog(question, owner)
                                                           : FileDialog(question, owner);
   if (!dialog) return Answer(id, question.atEscape, {}), id;
+  if (question.givesRights) new KeysAfterQuiet(dialog);
   open_[id] = dialog;
   dialog->setProperty(kViewId, id);
   int atEscape = question.atEscape;

@@ -338,6 +338,38 @@ TEST_F(RealTerminal, TakesLettersOfTwoCharactersAndNamesOfAnyLetters) {
   Await("Müller 6\nfound");
 }
 
+// Somebody types a town while the host asks to write his files.
+TEST_F(RealTerminal, WhatIsTypedGivesNoRights) {
+  unlink("profile");
+  std::ofstream("town.bas")
+      << "PRINT 'CS',\"Town: \",; ACCEPT K$\n"
+         "SERIAL \"[rmt]profile\",ERR=*NEXT\n"
+         "PRINT 'CS',\"Error\",ERR; ACCEPT K$\n"
+         "F$=\"profile\"; GET_FILE WRITE F$,\"\",\"Pick\"; PRINT \"Chosen \",F$(LEN(F$)-6)\n";
+  setenv("VLTSSH", ProjectPath("tests/without_ssh").c_str(), 1);
+  Start("ssh://guest@here/" + std::filesystem::absolute("town.bas").string());
+  unsetenv("VLTSSH");
+  const auto aSecond = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1300)); };
+  Await("Town:");
+  Type("B a l l a r a t Enter");
+  Await("wants to make this file");
+  Type("o a");
+  aSecond();
+  Type("o a");
+  aSecond();
+  EXPECT_NE(Screen().find("wants to make"), std::string::npos) << Screen();
+  Type("Enter");
+  Await("Error 61");
+  EXPECT_FALSE(std::filesystem::exists("profile"));
+  Type("x");
+  Await("Pick");
+  Type("Enter");
+  aSecond();
+  EXPECT_EQ(Screen().find("Chosen"), std::string::npos) << Screen();
+  Type("Enter");
+  Await("Chosen profile");
+}
+
 TEST_F(RealTerminal, TellsWhereTheMouseWas) {
   std::ofstream("mouse.bas") << "DEFCTL $00FF01$=7\n"
                                 "PRINT 'CS','WINDOW'(10,5,40,10,\"Menu\"),\"Choose\"\n"
