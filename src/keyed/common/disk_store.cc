@@ -36,7 +36,6 @@ constexpr int64_t kSaveEvery = 1000;
 constexpr int kSavingShare = 10;
 constexpr int64_t kLeastPause = 100;
 constexpr size_t kMostChanged = size_t{16} << 20;
-constexpr uint64_t kSmallFile = uint64_t{1} << 20;
 constexpr uint64_t kMostLive = uint64_t{64} << 20;
 
 // So many changed blocks have their room on the disk before there are any. Each may be new, and take another place.
@@ -150,8 +149,7 @@ void DiskStore::Join(Live live) {
     if (dataSize_) CutLive();
     dataSize_ = file_->Size();
     // Who has a file alone mostly fills it.
-    const uint64_t end = EndAfterWrite(),
-                   more = use_ == Use::kAlone && end > kSmallFile ? 2 * kMostChanged : 0;
+    const uint64_t end = EndAfterWrite(), more = use_ == Use::kAlone ? 2 * kMostChanged : 0;
     live_ = LivePages::Make(*this, layout_, end + more, kind);
   }
   if (!live_) return;
@@ -385,7 +383,7 @@ void DiskStore::EndUpdate() {
 // is not shared by memory nobody can tell.
 bool DiskStore::HasRoomAhead() {
   if (!file_->HasName() || !CanShareMemory() || Dirty().size() <= roomAhead_) return true;
-  constexpr uint64_t kMostMaps = 1024;
+  constexpr uint64_t kMostMaps = 256;
   const uint64_t changed = Dirty().size(),
                  blocks = std::max(changed + std::min(changed, kMostMaps), kLeastAhead);
   try {

@@ -264,12 +264,13 @@ void FillDiskAlone(const Layout& layout) {
   constexpr int kWriters = 4;
   void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   auto* written = new (memory) std::atomic<int>[kWriters]();
+  for (int writer = 0; writer < kWriters; ++writer)
+    KeyedFiles().Create("F" + std::to_string(writer), layout.Define(8, 1000));
   for (int writer = 0; writer < kWriters; ++writer) {
     if (fork() != 0) continue;
     _exit(InOtherProcess([&] {
       const std::string name = "F" + std::to_string(writer);
       KeyedFiles files;
-      files.Create(name, layout.Define(8, 1000));
       auto file = files.Open(File::Open(name));
       if (!file->TryTakeAlone()) return 1;
       const int number = OsNumberOf([&] {
@@ -297,9 +298,9 @@ TEST_P(PlainFileTest, KeepsWhatItTookAloneWhenTheDiskIsFull) {
   if (!OnSmallDisk(24, [] { FillDiskAlone(GetParam()); })) GTEST_SKIP() << "no disk of its own";
 }
 
+// Which takes its time to say that it is.
 TEST_P(PlainFileTest, KeepsWhatItTookAloneWhenABtrfsIsFull) {
-  const bool isWanted = GetParam().format == KeyedFormat::kKey2 || IsLongRun();
-  if (!isWanted || !OnBtrfs(150, [] { FillDiskAlone(GetParam()); }))
+  if (!IsLongRun() || !OnBtrfs(150, [] { FillDiskAlone(GetParam()); }))
     GTEST_SKIP() << "no disk of its own";
 }
 
