@@ -82,6 +82,7 @@ class Objects {
   void NameClass(ClassDef& type, std::string name);
   void DestroyClass(ClassDef& type);
   void ReleaseClass(ClassDef& type);  // by an object or a derived class
+  const std::vector<std::unique_ptr<ClassDef>>& Classes() const { return classes_; }
 
   // Objects
 

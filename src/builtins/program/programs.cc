@@ -63,8 +63,12 @@ void Programs::NamesChanged(const Variable& owner, bool hasNewFields) {
   for (Level* level = in_.level.get(); level; level = level->caller.get())
     if (isGlobal || level->variables == in_.level->variables) level->ForgetCells();
   if (!isGlobal) return;
-  for (const LoadedProgramPtr& program : cache.Programs())
-    for (const auto& level : program->spareLevels) level->ForgetCells();
+  auto forget = [](const LoadedProgram& program) {
+    for (const auto& level : program.spareLevels) level->ForgetCells();
+  };
+  for (const LoadedProgramPtr& program : cache.Programs()) forget(*program);
+  for (const auto& type : objects.Classes())
+    if (type->program) forget(*type->program);
 }
 
 void Programs::ClearProperties() {
