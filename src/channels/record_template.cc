@@ -59,6 +59,8 @@ class TextCompiler {
     return items;
   }
 
+  std::vector<StoredFieldList::Name> fields;
+
  private:
   std::string Field() {
     if (Accept('*')) {
@@ -88,7 +90,8 @@ class TextCompiler {
         variable.flags |= kFixedLength;
       }
     }
-    std::string item = NameCode(format.kind, '.' + name);
+    fields.push_back({format.kind, '.' + name});
+    std::string item = NameCode(format.kind, fields.back().name);
     if (elements) item += Byte(Token::All);
     return item + format.clause;
   }
@@ -341,6 +344,7 @@ void TakeLayout(Interpreter& in, Variable& variable, std::shared_ptr<RecordLayou
 
 void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal) {
   std::string items, text;
+  std::vector<StoredFieldList::Name> fields;
   // A shared variable in the list stays one that all programs have.
   auto asFields = [&](std::string_view list) {
     return ItemsWithNames(list, [&](std::string_view name) {
@@ -363,14 +367,17 @@ void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal
       items = asFields(ItemsFrom(list));
       text.clear();
     } else {
-      items = TextCompiler(in, variable, text, isLocal).Compile();
+      TextCompiler compiler(in, variable, text, isLocal);
+      items = compiler.Compile();
+      fields = std::move(compiler.fields);
     }
   }
   const bool isNew = !text.empty();
-  auto layout =
-      std::make_shared<RecordLayout>(RecordLayout{StoredFieldList(items), std::move(text), {}});
-  for (ListItem& item : ItemsOf(items))
-    if (item.name.starts_with('.')) layout->fields.push_back({item.kind, std::move(item.name)});
+  if (!isNew)
+    for (ListItem& item : ItemsOf(items))
+      if (item.name.starts_with('.')) fields.push_back({item.kind, std::move(item.name)});
+  auto layout = std::make_shared<RecordLayout>(
+      RecordLayout{StoredFieldList(items), std::move(text), std::move(fields)});
   TakeLayout(in, variable, std::move(layout), isLocal);
   if (Prepare(variable.record->layout->layout->list.In(in).InLine()).runsCode)
     in.recordsRunCode = true;

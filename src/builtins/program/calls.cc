@@ -445,7 +445,10 @@ void LeaveLevel(Interpreter& in) {
   KeepLevel(in, std::move(level));
   for (ReturnedRecord& returned : records) {
     if (returned.layout) in.channels->TakeLayout(*returned.variable, returned.layout);
-    Store(in, {returned.variable}, std::string_view(returned.text));
+    if (returned.variable->flags & kFixedLength)
+      Store(in, {returned.variable}, std::string_view(returned.text));
+    else
+      in.channels->SplitRecord(*returned.variable, returned.text);
   }
 }
 
