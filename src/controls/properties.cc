@@ -20,7 +20,9 @@ int32_t PropertyCall::Integer() const {
   Number x = number;
   for (; x.scale > 1; --x.scale) x.mantissa /= 10;
   if (x.scale == 1) x = Number((x.mantissa + (x.mantissa < 0 ? -5 : 5)) / 10);
-  return ToInt32(x);
+  const int32_t value = ToInt32(x);
+  if (value == INT32_MIN) Fail(Error::Range);  // it has no opposite, which many properties look at
+  return value;
 }
 
 void PropertyCall::Value(int& field, int low, int high) {

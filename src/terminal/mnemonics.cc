@@ -75,7 +75,7 @@ constexpr Switch kSwitches[] = {
 // Codes for debuggers, remote terminals and drawings: known, and without effect on a character screen. So
 // are those of printers.
 constexpr uint16_t kIdle[] = {
-    MnemonicCode("+C"), MnemonicCode("-C"), MnemonicCode("DO"), MnemonicCode("GF"),
+    MnemonicCode("+C"), MnemonicCode("-C"), MnemonicCode("GF"),
     MnemonicCode("ES"), MnemonicCode("BI"), MnemonicCode("EI"), MnemonicCode("BO"),
     MnemonicCode("EO"), MnemonicCode("ET"), MnemonicCode("BT"), MnemonicCode("RC"),
     MnemonicCode("TR"), MnemonicCode("RL"), MnemonicCode("NI"), MnemonicCode("RP"),
@@ -185,6 +185,9 @@ bool Mnemonics::RunAction(uint16_t code) {
     case MnemonicCode("CS"):
     case MnemonicCode("FF"):
       ClearScreen();
+      return true;
+    case MnemonicCode("DO"):
+      effects_.ClearDrawings();
       return true;
     case MnemonicCode("CE"):
       w.ClearToEnd();

@@ -82,6 +82,8 @@ class Screen {
   void Clear();
 
   Caret caret = Caret::kNormal;
+  // Where somebody types instead of at the cursor; nothing where he doesn't.
+  std::function<std::optional<Point>()> typingPlace;
 
   // Until a program clears the screen, moves up or opens a window, its lines can go to a terminal
   // like those of any command.

@@ -144,6 +144,9 @@ class TextField : public TextView<ui::FieldView> {
           text_.text.substr(static_cast<size_t>(std::min(line.from + left, line.to)),
                             static_cast<size_t>(std::max(0, line.to - line.from - left)));
       if (look_.secret) shown.assign(shown.size(), '*');
+      const int spare = std::max(0, width - static_cast<int>(shown.size()) - HasFocus());
+      const int indent = look_.align < 0 ? 0 : look_.align ? spare : spare / 2;
+      shown.insert(0, static_cast<size_t>(indent), ' ');
       const bool isHint = text_.text.empty() && row == 0 && !HasFocus();
       Write(static_cast<int>(row), isHint ? look_.hint : shown, isHint ? look.With(kDim) : look, 0,
             width);
@@ -151,10 +154,10 @@ class TextField : public TextView<ui::FieldView> {
       if (!HasFocus()) continue;
       const auto [marked, end] = std::minmax(text_.from, text_.to);
       for (int i = 0; i < width; ++i) {
-        const int place = line.from + left + i;
+        const int place = line.from + left + i - indent;
         const bool isMarked = place >= marked && place < std::min(end, line.to);
         Cell& cell = layer_.Row(static_cast<int>(row))[i];
-        if (isMarked || (isCursors && i == at - left))
+        if (isMarked || (isCursors && i == at - left + indent))
           cell.attributes = cell.attributes.With(kReverse);
       }
     }

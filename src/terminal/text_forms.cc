@@ -89,6 +89,14 @@ bool TextControl::Note(ui::Event event) {
   return !forms_.onEvent || forms_.onEvent(event);
 }
 
+TextForms::TextForms(Screen& screen, const InputRing& ring) : screen_(screen), ring_(ring) {
+  screen.typingPlace = [this]() -> std::optional<Point> {
+    if (!focused_) return std::nullopt;
+    const Rectangle &window = focused_->window().place, &place = focused_->layer().place;
+    return Point{window.column + place.column, window.line + place.line};
+  };
+}
+
 bool TextForms::HasControls(const TextWindow& window) const {
   return std::any_of(controls_.begin(), controls_.end(),
                      [&](const TextControl* control) { return &control->window() == &window; });

@@ -49,7 +49,7 @@ class TextControl {
 
 class TextForms : public Forms {
  public:
-  TextForms(Screen& screen, const InputRing& ring) : screen_(screen), ring_(ring) {}
+  TextForms(Screen& screen, const InputRing& ring);
 
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override;
   Size cell() const override { return {1, 1}; }

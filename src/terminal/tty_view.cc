@@ -92,7 +92,9 @@ void TtyView::Show(Screen& screen) {
   }
   if (flowing_ && !screen.flowing()) TakeWholeTty();
   ScrollThrough(screen);
-  if (!flowing_) KeepInView(screen.cursorColumn(), screen.cursorLine());
+  const auto typingPlace = screen.typingPlace ? screen.typingPlace() : std::nullopt;
+  const Point at = typingPlace.value_or(Point{screen.cursorColumn(), screen.cursorLine()});
+  if (!flowing_) KeepInView(at.x, at.y);
   if (std::exchange(forgotten_, false)) screen.RepaintAll();
   auto changed = screen.Refresh();
   for (int line = 0; line < lines_; ++line)

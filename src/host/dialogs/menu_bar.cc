@@ -86,10 +86,15 @@ void ChangeList(Terminal& terminal, std::string_view list, void (*change)(MenuSe
   if (list.empty()) Fail(Error::Length);
   int changed = 0;
   MenuSet& menus = CurrentMenus(terminal).menus;
-  while (!list.empty()) {
-    const size_t end = std::min(list.find(','), list.size());
-    if (end > 0) changed += ChangeItems(menus, list.substr(0, end), change);
-    list.remove_prefix(std::min(end + 1, list.size()));
+  try {
+    while (!list.empty()) {
+      const size_t end = std::min(list.find(','), list.size());
+      if (end > 0) changed += ChangeItems(menus, list.substr(0, end), change);
+      list.remove_prefix(std::min(end + 1, list.size()));
+    }
+  } catch (...) {
+    ShowBar(terminal);  // with those that have changed before
+    throw;
   }
   if (changed == 0) Fail(Error::NoRecord);
   ShowBar(terminal);

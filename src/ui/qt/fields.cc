@@ -314,6 +314,10 @@ QAccessibleInterface* LineEdit::NewAccess() {
   return onArrow && isReadOnly() ? new ChoiceAccess(this) : nullptr;
 }
 
+Qt::Alignment AlignmentOf(const FieldLook& look) {
+  return look.align < 0 ? Qt::AlignLeft : look.align ? Qt::AlignRight : Qt::AlignHCenter;
+}
+
 class QtField : public QtControl<FieldView, QWidget> {
  public:
   QtField(Notes& notes, QWidget* parent, Box place)
@@ -350,6 +354,9 @@ class QtField : public QtControl<FieldView, QWidget> {
       several_->setHorizontalScrollBarPolicy(look.wraps ? Qt::ScrollBarAlwaysOff
                                                         : Qt::ScrollBarAsNeeded);
       several_->setPlaceholderText(ToQt(look.hint));
+      QTextOption lines = several_->document()->defaultTextOption();
+      lines.setAlignment(AlignmentOf(look));
+      several_->document()->setDefaultTextOption(lines);
       return;
     }
     std::function<void()> drop;
@@ -358,9 +365,7 @@ class QtField : public QtControl<FieldView, QWidget> {
     line_->setReadOnly(look.readOnly);
     line_->isFramed = look.framed;
     line_->setEchoMode(look.secret ? QLineEdit::Password : QLineEdit::Normal);
-    line_->setAlignment(look.align < 0 ? Qt::AlignLeft
-                        : look.align   ? Qt::AlignRight
-                                       : Qt::AlignHCenter);
+    line_->setAlignment(AlignmentOf(look));
     line_->setPlaceholderText(ToQt(look.hint));
     // A list chooses what stands there: all keys are meant for it.
     events_.usesKey = look.arrow && look.readOnly ? [](const QKeyEvent&) { return false; } : Edits;

@@ -377,7 +377,7 @@ void AddGridCellProperties(PropertyEntries& entries) {
        }},
       {Property::kSelectText, SelectText},
       {Property::kSelectValue, [](PropertyCall& c) { ValueAt(c, SelectedCell(c)); }},
-      {Property::kText, TextOf<&Look::text>},
+      {Property::kText, TextOf<&Look::text, SIZE_MAX>},
       {Property::kTextColour, ColourOf<&Look::textColour, false>},
       {Property::kTopBorder, BorderOf<&Look::topBorder>},
       {Property::kTopLeftTick, ColourOf<&Look::topTick, false>},

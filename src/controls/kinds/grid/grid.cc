@@ -242,10 +242,7 @@ std::optional<Spot> Grid::NextSelected() {
 }
 
 Spot Grid::SelectedAt(int index) const {
-  std::optional<Spot> at = selection_.First(sheet_, current_);
-  for (; at && index > 1; --index)
-    at = selection_.IsEmpty() ? std::nullopt : selection_.Next(sheet_, *at);
-  return at.value_or(Spot());
+  return selection_.At(sheet_, current_, index);
 }
 
 void Grid::SetSelectionMode(bool several, bool wholeRows) {

@@ -54,6 +54,19 @@ std::optional<Spot> Selection::Next(const Sheet& sheet, Spot behind) const {
   return next;
 }
 
+Spot Selection::At(const Sheet& sheet, Spot current, int index) const {
+  std::optional<Spot> at = First(sheet, current);
+  if (at && index > 1 && blocks_.size() == 1) {  // programs go through thousands of rows
+    const int columns = mode_ == kRows ? 1 : sheet.columnCount();
+    const int width = std::min(blocks_[0].area.last.column, columns - 1) - at->column + 1;
+    const Spot found{at->column + (index - 1) % width, at->row + (index - 1) / width};
+    const int last = std::min(blocks_[0].area.last.row, sheet.rowCount() - 1);
+    return found.row <= last ? found : Spot();
+  }
+  for (; at && index > 1; --index) at = blocks_.empty() ? std::nullopt : Next(sheet, *at);
+  return at.value_or(Spot());
+}
+
 int Selection::Count(const Sheet& sheet) const {
   if (blocks_.empty()) return 1;
   if (blocks_.size() == 1) {

@@ -26,6 +26,7 @@ class Selection {
 
   // One cell after the other, row by row, from the first one or behind another; of whole rows their
   // first cells. Where nothing is selected the current one counts.
+  Spot At(const Sheet& sheet, Spot current, int index) const;  // from 1; {-1, -1} beyond the last
   std::optional<Spot> First(const Sheet& sheet, Spot current) const;
   std::optional<Spot> Next(const Sheet& sheet, Spot behind) const;
   int Count(const Sheet& sheet) const;
