@@ -1,6 +1,7 @@
 #include "controls/control.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "controls/controls.h"
 #include "drawing/font_text.h"
@@ -28,6 +29,7 @@ Control::Control(Controls& owner, const ControlKind& k, const ControlRequest& re
 }
 
 Control::~Control() {
+  assert(busy_ == 0);
   owner_.Forget(*this);
 }
 

@@ -81,6 +81,17 @@ class Control {
   // What hangs open, such as a list. True when there was something.
   virtual bool Close() { return false; }
 
+  // While it does what somebody has asked for, nothing may destroy it: program code runs at the wait point alone.
+  class Busy {
+   public:
+    explicit Busy(Control& control) : control_(control) { ++control_.busy_; }
+    ~Busy() { --control_.busy_; }
+    Busy(const Busy&) = delete;
+
+   private:
+    Control& control_;
+  };
+
   void MakeView();  // where somebody can see it
   // Makes what stands beside its view. Null where a bar is wanted and there is none: on a text terminal.
   std::unique_ptr<ui::ControlMaker> NewMaker() const;
@@ -124,6 +135,7 @@ class Control {
   Box PlaceOnBar(Forms& forms) const;
 
   const bool isOnBar_;
+  int busy_ = 0;
   bool isHidden_, isDisabled_, isWithinReach_ = true;
 };
 

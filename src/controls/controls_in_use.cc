@@ -144,8 +144,9 @@ bool Controls::Take(const ui::Event& event) {
     if (!control->TakeTab(back)) focus_.MoveOn(back);
     return true;
   }
-  return control->Take(event) ||
-         IsCopy(event);  // which interrupts only where the terminal has the keyboard
+  const Control::Busy busy(*control);
+  // Copying interrupts only where the terminal itself has the keyboard.
+  return control->Take(event) || IsCopy(event);
 }
 
 void Controls::TakeDrop(Control& on, const ui::Event& event) {

@@ -6,10 +6,10 @@
 #include "base/text.h"
 #include "builtins/program/programs.h"
 #include "channels/trace.h"
-#include "drawing/palette.h"
 #include "controls/kinds/kinds.h"
 #include "controls/register.h"
 #include "controls/statements.h"
+#include "drawing/palette.h"
 #include "terminal/screen.h"
 
 namespace vlt::gui {

@@ -75,12 +75,12 @@ constexpr Switch kSwitches[] = {
 // Codes for debuggers, remote terminals and drawings: known, and without effect on a character screen. So
 // are those of printers.
 constexpr uint16_t kIdle[] = {
-    MnemonicCode("+C"), MnemonicCode("-C"), MnemonicCode("GF"),
-    MnemonicCode("ES"), MnemonicCode("BI"), MnemonicCode("EI"), MnemonicCode("BO"),
-    MnemonicCode("EO"), MnemonicCode("ET"), MnemonicCode("BT"), MnemonicCode("RC"),
-    MnemonicCode("TR"), MnemonicCode("RL"), MnemonicCode("NI"), MnemonicCode("RP"),
-    MnemonicCode("+W"), MnemonicCode("-W"), MnemonicCode("CA"), MnemonicCode("CD"),
-    MnemonicCode("+N"), MnemonicCode("-N"), MnemonicCode("!w")};
+    MnemonicCode("+C"), MnemonicCode("-C"), MnemonicCode("GF"), MnemonicCode("ES"),
+    MnemonicCode("BI"), MnemonicCode("EI"), MnemonicCode("BO"), MnemonicCode("EO"),
+    MnemonicCode("ET"), MnemonicCode("BT"), MnemonicCode("RC"), MnemonicCode("TR"),
+    MnemonicCode("RL"), MnemonicCode("NI"), MnemonicCode("RP"), MnemonicCode("+W"),
+    MnemonicCode("-W"), MnemonicCode("CA"), MnemonicCode("CD"), MnemonicCode("+N"),
+    MnemonicCode("-N"), MnemonicCode("!w")};
 
 template <typename T>
 void Set(T& word, uint32_t bits, bool on) {

@@ -26,3 +26,11 @@ NEXT
 MULTI_LINE 10,@(0,0,10,1); SET_FOCUS 10; PREINPUT 10; OBTAIN K$
 PRINT 'DIALOGUE'(20,5,30,8,"Sub"),; MULTI_LINE 20,@(1,1,10,1); SET_FOCUS 20; PREINPUT 20; OBTAIN K$
 PRINT 'POP',; PREINPUT 10; OBTAIN K$; SET_FOCUS READ F; PRINT F ! =>  10
+
+! A button that only signals leaves the field as it is: the work there goes on.
+! user: type x
+! user: click 31,1
+! user: click 51,1
+MULTI_LINE 1,@(2,1,20,1); BUTTON 40,@(30,1,10,1)="Look"; BUTTON 41,@(50,1,10,1)="Go"; B=40; B'SignalOnly=1; SET_FOCUS 1
+OBTAIN @(0,10),K$; PRINT CTL ! =>  40
+OBTAIN @(0,10),K$; PRINT CTL ! =>  41

@@ -1,0 +1,19 @@
+! terminals: window
+! Tab goes through widgets like through all controls, and what stands in a spin box is typed over.
+! user: key Tab
+! user: type 42
+! user: key Tab
+! user: type 7
+! user: key F4
+DEF OBJECT A,@(2,1,20,1),"QLineEdit"
+DEF OBJECT B,@(2,3,20,1),"QSpinBox"; B'maximum=500
+SET_FOCUS A
+OBTAIN @(0,9),Q$; PRINT STR(B'value),"/",A'text$ ! => 42/7
+
+! One Enter is one event, where the program has asked for that.
+! user: key Enter
+! user: key F4
+ON EVENT "returnPressed" FROM A PREINPUT 602
+SET_FOCUS A
+OBTAIN @(0,9),Q$; PRINT CTL ! =>  602
+OBTAIN @(0,9),Q$; PRINT CTL ! =>  4
