@@ -18,7 +18,7 @@ constexpr char kInterruptKey = 3;
 constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
 constexpr std::string_view kControlEvent("\0\x80", 2);
 constexpr size_t kMuchTypedAhead = size_t{1} << 20;
-constexpr int kRest = 50, kRecently = 1000;  // milliseconds
+constexpr int kRest = 50, kBrief = 20, kRecently = 1000;  // milliseconds
 
 int Milliseconds(int hundredths) {
   return hundredths < 0 ? WaitPoint::kForever : hundredths * 10;
@@ -472,13 +472,17 @@ void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {
     if (p.kind == Kind::kStream && isAwaited && p.ring.IsEmpty()) p.TypeScript();
     return done() || (!p.ring.IsEmpty() && !p.isHeldBack) || (isAwaited && p.ring.ended);
   };
-  if (isAwaited) p.isHeldBack = false;
   if (isAwaited) {
+    p.isHeldBack = false;
     p.wait.Until(isDone, WaitPoint::kForever, Awaited::kPeople);
-  } else if (!p.wait.Until(isDone, kRecently, Awaited::kTime)) {
-    p.wait.Until(
-        isDone);  // a program there that only looks at its fields would have asked for one by now
+    return;
   }
+  // Of requests that follow each other closely people see the result.
+  FlushNowAndThen();
+  const auto isNext = [&] { return done() || (!p.ring.IsEmpty() && !p.isHeldBack); };
+  if (p.wait.Until(isNext, kBrief, Awaited::kTime)) return;
+  // A program there that only looks at its fields has the next request soon.
+  if (!p.wait.Until(isDone, kRecently, Awaited::kTime)) p.wait.Until(isDone);
 }
 
 std::string Terminal::TakeKey(bool isAsked) {
