@@ -326,7 +326,8 @@ Box Painter::BoxOf(const TextDrawing& text) const {
   const Point at = place_.At(text.from);
   const Point end = {text.to.x ? place_.X(text.to.x) : at.x,
                      text.to.y ? place_.Y(text.to.y) : at.y};
-  return {at.x, at.y, std::max(end.x - at.x, 0), std::max(end.y - at.y, 0)};
+  return {at.x, at.y + (place_.lineHeight() - place_.fonts.lineHeight) / 2,  // beside printed text
+          std::max(end.x - at.x, 0), std::max(end.y - at.y, 0)};
 }
 
 TextLook Painter::LookOf(const Drawing& drawing, const TextFlags& flags) const {

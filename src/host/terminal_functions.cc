@@ -29,13 +29,12 @@ namespace {
 constexpr int64_t kUnitsToColumn = 16;
 
 Size CellOf(Terminal& terminal) {
-  return terminal.kind() == Terminal::Kind::kWindow ? terminal.forms()->cell()
+  return terminal.kind() == Terminal::Kind::kWindow ? terminal.forms()->countedCell()
                                                     : terminal.view().cell();
 }
 
 // A line's height in these units, in hundredths.
 int64_t LineHeight(Terminal& terminal) {
-  if (terminal.kind() == Terminal::Kind::kWindow) return terminal.forms()->lineUnits();
   const Size cell = CellOf(terminal);
   if (cell == Size{1, 1}) return 2666;
   return 100 * kUnitsToColumn * cell.height / cell.width;

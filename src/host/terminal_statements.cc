@@ -6,19 +6,19 @@
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
 #include "channels/text_channel.h"
+#include "controls/controls.h"
 #include "core/ports.h"
 #include "core/waiting.h"
 #include "devices/remote/remote_channel.h"
 #include "drawing/picture_file.h"
-#include "controls/controls.h"
 #include "host/remote/remote_terminal.h"
-#include "terminal/key_definitions.h"
-#include "terminal/screen.h"
-#include "terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "platform/os_error.h"
 #include "platform/whole_file.h"
+#include "terminal/key_definitions.h"
+#include "terminal/screen.h"
+#include "terminal/view.h"
 
 namespace vlt {
 namespace {
@@ -186,8 +186,11 @@ void SavePicture(Interpreter& in, Cursor& c) {
 void SavePictureOf(Interpreter& in, int control, const std::string& name) {
   Terminal& terminal = TerminalOf(in);
   gui::Control* shown = control ? &gui::Controls::Of(terminal).Need(control) : nullptr;
+  terminal.view().ShowLight(true);
   terminal.Flush();
   const Picture picture = shown ? shown->Capture() : terminal.view().Capture(terminal.screen());
+  terminal.view().ShowLight(false);
+  terminal.Flush();
   if (picture.IsEmpty()) RaiseError(in, Error::NotAvailable);
   const std::string bytes = WritePicture(picture, FormatOf(name));
   const std::string there = FindOnSearchPath(in, name);

@@ -68,7 +68,10 @@ class TextButton : public TextView<ui::ButtonView> {
     constexpr std::string_view kMarks[] = {" ", "x", "-"};
     const std::string mark(kMarks[face_.mark]);
     std::string before;
-    if (face_.kind == ui::ButtonFace::kPush) before = face_.isDown ? "[*" : "[ ", text += " ]";
+    constexpr int kBrackets = 4;
+    const bool hasRoom = static_cast<int>(text.size()) + kBrackets <= layer_.place.width;
+    if (face_.kind == ui::ButtonFace::kPush && hasRoom)
+      before = face_.isDown ? "[*" : "[ ", text += " ]";
     if (face_.kind == ui::ButtonFace::kCheck) before = "[" + mark + "] ";
     if (face_.kind == ui::ButtonFace::kRadio)
       before = face_.mark == ui::ButtonFace::kOn ? "(*) " : "( ) ";

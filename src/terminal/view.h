@@ -40,6 +40,7 @@ class View {
   // The same while a program runs on, at any moment: what it prints must not depend on when.
   virtual void ShowMeanwhile(Screen& screen) { Show(screen); }
   virtual void Bell() {}
+  virtual void ShowLight(bool /*on*/) {}  // as on a light desktop, for pictures that go elsewhere
   virtual void SendToDevice(std::string_view /*control*/) {}
   // A drawing in the current window (drawing/window_mnemonics.h); false where none can be shown.
   virtual bool Draw(Screen&, uint8_t /*kind*/, std::string_view /*data*/) { return false; }

@@ -100,6 +100,8 @@ class FieldView : public ControlView {  // kEdited; keys that do not edit are no
   virtual void SetRule(const TypingRule* rule) = 0;
   virtual FieldText Text() const = 0;
   virtual void SetText(const FieldText& text) = 0;
+  // Shown in its place while the keyboard is elsewhere, if there is room for it.
+  virtual void SetIdleText(std::string_view) {}
 };
 
 // --- Rows: lists, list views and trees ---

@@ -267,6 +267,8 @@ class System {  // one for the process, made by libvltui; the tests have a fake 
   virtual void ChooseFonts(const Font& captions, const Font& tips) = 0;
   virtual std::string Clipboard() = 0;
   virtual void SetClipboard(std::string_view text) = 0;
+  // For pictures that leave the display: all is as on a light desktop until it is over.
+  virtual void ShowLight(bool /*on*/) {}
   virtual void HoldSession(std::string_view reason) = 0;  // nobody logs out unasked; empty: over
   virtual void AwaitHelp() = 0;  // the next click only says where it is wished
   virtual void Beep() = 0;

@@ -59,7 +59,7 @@ Lettering MeasureLettering(Canvas& canvas, const Font& font, bool boldForeground
   return {.font = font,
           .cell = {width, height + RoomFor(height)},
           .letterHeight = height,
-          .lineUnits = 1600 * height / nearest,
+          .counted = {nearest, height},
           .boldForeground = boldForeground};
 }
 

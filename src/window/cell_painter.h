@@ -11,8 +11,8 @@ struct Lettering {  // a font, and the cell that it fills
   Font font;
   Size cell;             // lines have some room between them
   int letterHeight = 0;  // without that
-  // A line's height in sixteenths of a letter's width, in hundredths: how programs count what they draw.
-  int lineUnits = 3200;
+  // How programs count pixels and what they draw: without that room, and with the nearest width.
+  Size counted;
   bool boldForeground = false;  // what is printed in the strong shade is bold
 };
 

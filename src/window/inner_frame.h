@@ -7,8 +7,8 @@
 
 #include "drawing/palette.h"
 #include "terminal/text_window.h"
-#include "window/message_bar.h"
 #include "ui/system.h"
+#include "window/message_bar.h"
 
 namespace vlt {
 
@@ -30,6 +30,7 @@ class InnerFrame {
   ui::FrameState state() const { return state_; }
 
   void Place(const TextWindow& window, Point corner, Size cell);
+  void Repaint() { isStale_ = true; }
   void Show(const TextWindow& window, bool isCurrent, const Palette& palette);
 
   Part PartAt(Point place) const;

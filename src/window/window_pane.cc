@@ -57,12 +57,12 @@ Point WindowPane::CellAt(Point place) const {
 // --- Drawings ---
 
 DrawingPlace WindowPane::PlaceOfDrawings(const Palette& palette) const {
-  DrawingPlace place{
-      .canvas = &pane_->canvas(),
-      .palette = &palette,
-      .cellWidth = static_cast<double>(lettering_.cell.width),
-      .stretch = 1600.0 * lettering_.cell.height / (lettering_.lineUnits * lettering_.cell.width),
-      .own = OwnColours(system_.desktop())};
+  DrawingPlace place{.canvas = &pane_->canvas(),
+                     .palette = &palette,
+                     .cellWidth = static_cast<double>(lettering_.cell.width),
+                     .stretch = 1.0 * lettering_.cell.height * lettering_.counted.width /
+                                (lettering_.counted.height * lettering_.cell.width),
+                     .own = OwnColours(system_.desktop())};
   place.cellHeight = lettering_.cell.height;
   place.fonts = {.lineHeight = lettering_.letterHeight,
                  .usual = drawingFont_,

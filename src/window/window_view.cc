@@ -22,7 +22,7 @@ WindowView::WindowView(ui::System& system, const WindowStart& start, int columns
       main_(system, LookOfMain(start), nullptr, start.barHeight, start.toolBarHeight),
       lettering_(Measure(start.font.height > 0 ? start.font : system.desktop().fixedFont,
                          start.boldForeground)),
-      lineUnits_(lettering_.lineUnits),
+      counted_(lettering_.counted),
       usualHeight_(start.font == system.desktop().fixedFont || start.font.height <= 0
                        ? lettering_.cell.height
                        : Measure(system.desktop().fixedFont, false).cell.height),
@@ -51,7 +51,7 @@ Lettering WindowView::Measure(const Font& font, bool boldForeground) {
 
 Lettering WindowView::MeasureNext(const Font& font, bool boldForeground) {
   Lettering lettering = Measure(font, boldForeground);
-  lettering.lineUnits = lineUnits_;
+  lettering.counted = counted_;
   return lettering;
 }
 
@@ -299,8 +299,19 @@ void WindowView::SetLettering(const Font& font, bool boldForeground) {
 }
 
 void WindowView::Repaint() {
-  for (Shown& shown : windows_) shown.pane->Resize(shown.pane->lettering());
+  for (Shown& shown : windows_) {
+    shown.pane->Resize(shown.pane->lettering());
+    if (shown.inner) shown.inner->Repaint();
+  }
   main_.Place();
+}
+
+void WindowView::ShowLight(bool on) {
+  if (on == isLight_ || (on && !system_.desktop().isDark)) return;
+  isLight_ = on;
+  system_.ShowLight(on);
+  Repaint();
+  if (onCellSize) onCellSize();  // what controls draw has the desktop's colours too
 }
 
 // --- Fonts and icons that programs choose ---
@@ -371,8 +382,9 @@ std::optional<Size> WindowView::TextSize(Screen& screen, std::string_view text,
     constexpr double kRounding = 1e-6;
     return static_cast<int>(std::ceil(points / unit - kRounding));
   };
-  return Size{units(size.width, double(cell) / kUnits),
-              units(size.height, letter.height * 100.0 / lineUnits_)};
+  return Size{
+      units(size.width, double(cell) / kUnits),
+      units(size.height, 1.0 * letter.height * counted_.width / (kUnits * counted_.height))};
 }
 
 void WindowView::SetIcon(Screen& screen, const Picture& icon, bool ofAll) {

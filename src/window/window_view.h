@@ -23,6 +23,7 @@ class WindowView : public View {
   void Show(Screen& screen) override;
   void ShowMeanwhile(Screen& screen) override;
   void Bell() override { system_.Beep(); }
+  void ShowLight(bool on) override;
   void ForgetKeys() override { system_.ForgetKeys(); }
   bool Draw(Screen& screen, uint8_t kind, std::string_view data) override;
   void ClearDrawings(Screen& screen) override;
@@ -129,7 +130,7 @@ class WindowView : public View {
   const WindowStart start_;
   Stage main_;
   Lettering lettering_;
-  const int lineUnits_;    // with which the first program began: the numbers that it has stay good
+  const Size counted_;     // with which the first program began: the numbers that it has stay good
   const int usualHeight_;  // of a cell in the desktop's letters
   Font usualFont_, drawingFont_;
   std::vector<Shown> windows_;  // in the order of the stack, the current one last
@@ -138,6 +139,7 @@ class WindowView : public View {
   Box caret_;
   bool isShown_ = false;              // the main one
   bool staysHidden_, allStayHidden_;  // until a program shows it, or any
+  bool isLight_ = false;              // though the desktop is dark
   bool waits_ = false;                // until the next input
 };
 

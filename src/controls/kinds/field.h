@@ -67,6 +67,7 @@ class Field : public ListControl, private ui::TypingRule {
  private:
   bool TypeThroughMask(ui::FieldText& field, std::string_view typed) const;
   void ShowText();
+  void ShowIdle();
   std::string WithImpliedPoint(std::string text) const;
   void SetAttributes(std::string_view sections);
   void KeepMask(const ui::FieldText& before);

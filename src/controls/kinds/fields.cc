@@ -6,6 +6,7 @@
 #include "controls/kinds/date_choice.h"
 #include "controls/kinds/edit_menu.h"
 #include "controls/kinds/field.h"
+#include "controls/kinds/grid/values.h"
 #include "controls/kinds/kinds.h"
 #include "controls/kinds/offers.h"
 #include "core/interpreter.h"
@@ -211,7 +212,15 @@ void Field::MenuWished(Point) {
 }
 
 void Field::ShowText() {
-  if (view_) view_->SetText(edited_);
+  if (!view_) return;
+  view_->SetText(edited_);
+  ShowIdle();
+}
+
+// Who types has the plain number.
+void Field::ShowIdle() {
+  if (view_ && !format_.empty() && !mask_)
+    view_->SetIdleText(ShownByMask(*owner_.arithmetic, format_, EditedText().text));
 }
 
 void Field::FocusGained(bool byMouse) {
@@ -229,6 +238,7 @@ void Field::FocusGained(bool byMouse) {
 }
 
 void Field::FocusLost() {
+  ShowIdle();
   if (offers_) offers_->Close();
   if (std::exchange(hasFocusSize_, false)) Place();
 }

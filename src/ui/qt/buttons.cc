@@ -92,6 +92,9 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
       if (face.preferred) look.features |= QStyleOptionButton::DefaultButton;
       const bool isBare = face.isStrip || face.isClear || (face.flat && !underMouse() && !isDown);
       if (!isBare) style()->drawControl(QStyle::CE_PushButtonBevel, &look, &painter, this);
+      const bool isColoured = palette().isBrushSet(QPalette::Active, QPalette::Button);
+      if (isBare && isColoured && !face.isStrip && !face.isClear)
+        painter.fillRect(rect(), palette().brush(QPalette::Button));
       PaintLabel(painter, look, isDown);
       if (face.dropPart) PaintDropPart(painter);
       PaintFocus(painter, look);

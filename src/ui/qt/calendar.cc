@@ -1,6 +1,7 @@
 // A month to choose a day from. It hangs over everything else, and goes when somebody clicks elsewhere.
 #include <QCalendarWidget>
 #include <QScreen>
+#include <QTextCharFormat>
 #include <QVBoxLayout>
 
 #include "ui/qt/controls.h"
@@ -39,6 +40,12 @@ class QtCalendar : public QtControl<CalendarView, CalendarWidget> {
     const bool fits = corner.y() + beside.height + size.height() <= screen.bottom();
     calendar->move(std::min(corner.x(), screen.right() - size.width()),
                    fits ? corner.y() + beside.height : corner.y() - size.height());
+    if (calendar->palette().color(QPalette::Base).lightness() < 128) {
+      QTextCharFormat weekend;  // styles have a red for light ground
+      weekend.setForeground(QColor(255, 140, 130));
+      for (Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
+        calendar->month->setWeekdayTextFormat(day, weekend);
+    }
     if (date) calendar->month->setSelectedDate({date / 10000, date / 100 % 100, date % 100});
     auto choose = [this](const QDate& day) {
       const int chosen = day.year() * 10000 + day.month() * 100 + day.day();

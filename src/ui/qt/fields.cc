@@ -183,7 +183,8 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
     Fit();
   }
 
-  QRect cells;  // in which its text stands
+  QRect cells;   // in which its text stands
+  QString idle;  // in place of it, while the keyboard is elsewhere
 
   // The text begins on its column. Where another one stands right beside it there is less room for the frame.
   void Fit() {
@@ -192,7 +193,7 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
     const int room = cells.height() - fontMetrics().height();
     const int inset = room > 2 ? 1 : room == 2 ? 0 : -1;
     setGeometry(cells.adjusted(-left, inset, right, -inset));
-    constexpr int kOwnMargin = 2, kCaret = 1;  // of every such line
+    constexpr int kCaret = 1;
     setTextMargins(left - kOwnMargin, 0, onArrow ? kArrowWidth : right - kOwnMargin - kCaret, 0);
   }
   void FitWithNeighbours() {
@@ -225,8 +226,19 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
     event->acceptProposedAction();
   }
   void paintEvent(QPaintEvent* event) override {
-    RuledEdit::paintEvent(event);
+    const QMargins margins = textMargins();
+    const QRect room =
+        rect().adjusted(margins.left() + kOwnMargin, 0, -margins.right() - kOwnMargin, 0);
+    const bool isIdle =
+        !hasFocus() && !idle.isEmpty() && fontMetrics().horizontalAdvance(idle) <= room.width();
+    if (!isIdle) RuledEdit::paintEvent(event);
     QPainter painter(this);
+    if (isIdle) {
+      painter.fillRect(rect(), palette().brush(QPalette::Base));
+      painter.setPen(palette().color(QPalette::Text));
+      painter.drawText(
+          room, static_cast<int>(alignment() & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter, idle);
+    }
     if (onArrow) {
       QStyleOption arrow;
       arrow.initFrom(this);
@@ -256,7 +268,7 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
     return kFieldFrame;
   }
 
-  static constexpr int kArrowWidth = 16;
+  static constexpr int kArrowWidth = 16, kOwnMargin = 2;  // of every such line
 };
 class TextEdit : public RuledEdit<QPlainTextEdit> {
  public:
@@ -376,6 +388,11 @@ class QtField : public QtControl<FieldView, QWidget> {
     if (line_) line_->rule = rule;
   }
   FieldText Text() const override { return several_ ? Read(*several_) : Read(*line_); }
+  void SetIdleText(std::string_view text) override {
+    if (!line_) return;
+    line_->idle = ToQt(text);
+    line_->update();
+  }
   void SetText(const FieldText& text) override {
     constexpr int kUsual = 32767;  // nothing that a program writes is cut
     if (line_ && text.text.size() > kUsual) line_->setMaxLength(INT_MAX);

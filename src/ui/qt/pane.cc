@@ -237,8 +237,12 @@ QtPort::QtPort(Notes& notes, QWidget* parent, Box place)
   widget_->setFrameShape(QFrame::NoFrame);
   widget_->setFocusPolicy(Qt::NoFocus);
   widget_->setWidget(new QWidget);
-  for (QWidget* ground : {widget_->viewport(), widget_->widget()})
+  // Beside the text it is as the ground of the text: white on light desktops.
+  const bool isDark = widget_->palette().color(QPalette::Window).lightness() < 128;
+  for (QWidget* ground : {widget_->viewport(), widget_->widget()}) {
     ground->installEventFilter(&ground_);
+    ground->setBackgroundRole(isDark ? QPalette::Window : QPalette::Base);
+  }
   Place(place);
 }
 

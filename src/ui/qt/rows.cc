@@ -60,7 +60,8 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     const int wanted = columns.empty() ? 0 : ShownWidth(columns[column]);
     const bool isLast =
         column + 1 >= columns.size() || columns[column + 1].line != columns[column].line;
-    return isLast ? std::max(wanted, viewport()->width() - LeftOf(column)) : wanted;
+    const int outside = look.lineHeight ? 2 * Beside() : 0;  // of the cells
+    return isLast ? std::max(wanted, viewport()->width() - outside - LeftOf(column)) : wanted;
   }
 
   // Each bar takes room that may make the other one necessary.

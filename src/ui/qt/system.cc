@@ -219,6 +219,12 @@ void QtSystem::SetClipboard(std::string_view text) {
   application_.clipboard()->setText(ToQt(text));
 }
 
+void QtSystem::ShowLight(bool on) {
+  QApplication::setPalette(on ? application_.style()->standardPalette() : QPalette());
+  QCoreApplication::sendPostedEvents();  // widgets hear of it by one
+  if (desktop_) desktop_ = ReadDesktop();
+}
+
 // The desktop asks the person itself then. Who has none logs out as ever.
 void QtSystem::HoldSession(std::string_view reason) {
   constexpr const char* kDesktop = "org.freedesktop.portal.Desktop";

@@ -37,6 +37,7 @@ class QtSystem : public System {
   void ChooseFonts(const Font& captions, const Font& tips) override;
   std::string Clipboard() override;
   void SetClipboard(std::string_view text) override;
+  void ShowLight(bool on) override;
   void HoldSession(std::string_view reason) override;
   void AwaitHelp() override;
   Picture CaptureScreen() override;

@@ -1,7 +1,8 @@
 ! terminals: window remote
 ! SAVE CONTROL keeps what a control shows, and also that of a hidden one.
-P$=POINTER_STATUS; W=ASC(P$(10,1)); H=ASC(P$(11,1))
 BUTTON 1,@(0,0,10,2)="Save"
+SAVE CONTROL 1,"a.png"; OPEN (1,RECORD_SIZE=1)"a.png"; READ RECORD (1,SIZ=24)A$; CLOSE (1)
+W=INT(DEC(A$(17,4))/10); H=INT(DEC(A$(21,4))/2)
 CHECK_BOX 2,@(0,3,12,1)="Paid"
 LIST_BOX 3,@(0,5,20,4); LIST_BOX LOAD 3,"Ann|Ben|"
 DROP_BOX 4,@(0,10,15,5)

@@ -6,7 +6,7 @@
 PRINT 'MN24'(DEF 10,-20,0),'MN24'(0,"Ready"),'MN24'(1,$09$+"middle"),
 P$=POINTER_STATUS
 PRINT @X(2.5)                                                       ! =>  40
-PRINT ABS(@Y(2)-2*@Y(1))<=1                                         ! =>  1
+PRINT @Y(2)=INT(32*ASC(P$(11,1))/ASC(P$(10,1)))                     ! =>  1
 INPUT A$; PRINT CTL                                                 ! => -1411
 
 PRINT 'WINDOW'(10,5,20,6,"Stock"),

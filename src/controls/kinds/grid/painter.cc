@@ -293,17 +293,28 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, Colours colours) {
     text += "...";
     lines = {text};
   }
+  // Another amount would be worse than none.
+  constexpr std::string_view kOfNumbers = "0123456789.,-+() $%'";
+  const bool isNumber = sheet_.IsBody(at) && (align & kRight || sheet_.Get(&Look::mask, at)) &&
+                        text.find_first_not_of(kOfNumbers) == text.npos;
+  if (isNumber && lines.size() == 1 && widthOf(text) > inner.width + 1) {
+    text = "###";
+    lines = {text};
+  }
   const int lineHeight = letter ? grid_.cell_.height : canvas_.Measure("X", font).height;
   const int height = lineHeight * static_cast<int>(lines.size());
-  int y = align & kMiddle   ? inner.y + (inner.height - height) / 2
-          : align & kBottom ? inner.bottom() - height
-                            : inner.y + 1;
+  int y = height > inner.height ? inner.y + 1
+          : align & kMiddle     ? inner.y + (inner.height - height) / 2
+          : align & kBottom     ? inner.bottom() - height
+                                : inner.y + 1;
   for (std::string_view line : lines) {
     const int width = widthOf(line);
     const bool fits = !isHeading || width + kMargin <= inner.width;
+    // A text as wide as its column needs the room of the margins.
+    const int margin = std::clamp(inner.width + 1 - width, 0, kMargin);
     const int x = fits && align & kCentre  ? inner.x + (inner.width - width) / 2
-                  : fits && align & kRight ? inner.right() - kMargin - width
-                                           : inner.x + kMargin;
+                  : fits && align & kRight ? inner.right() + (margin < kMargin) - margin - width
+                                           : inner.x + margin;
     if (y < seen.bottom() && y + lineHeight > seen.y)
       canvas_.Text({x, y}, line,
                    {.font = font,
