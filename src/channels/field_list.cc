@@ -48,8 +48,7 @@ Cursor StoredFieldList::In(Interpreter& in) {
   return Cursor(in, line, line.FirstToken() + 1);
 }
 
-const std::vector<uint32_t>& StoredFieldList::Indexes(Interpreter& in,
-                                                      const std::vector<Name>& names) {
+StoredFieldList::WithNames StoredFieldList::In(Interpreter& in, const std::vector<Name>& names) {
   Use& use = UseIn(in.level->program);
   if (use.indexes.size() != names.size()) {
     use.indexes.clear();
@@ -57,7 +56,7 @@ const std::vector<uint32_t>& StoredFieldList::Indexes(Interpreter& in,
       use.indexes.push_back(in.level->program->names.Index(name.kind, name.name));
     RefreshCells(in);
   }
-  return use.indexes;
+  return {Cursor(in, *use.line, use.line->FirstToken() + 1), use.indexes};
 }
 
 FoundFieldList LocateFieldList(Interpreter& in, Cursor& c) {

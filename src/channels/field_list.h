@@ -24,12 +24,16 @@ class StoredFieldList {
   std::string_view Items() const { return std::string_view(code_).substr(3, code_.size() - 4); }
   const std::string& Code() const { return code_; }  // a whole line: number 0, IOLIST, items, 255
   Cursor In(Interpreter& in);
-  // The indexes that the running program has for names in the list, always the same ones.
+  // The same with the indexes that the running program has for names in the list, always the same ones.
   struct Name {
     Kind kind;
     std::string name;
   };
-  const std::vector<uint32_t>& Indexes(Interpreter& in, const std::vector<Name>& names);
+  struct WithNames {
+    Cursor items;
+    const std::vector<uint32_t>& names;  // good until another program uses the list
+  };
+  WithNames In(Interpreter& in, const std::vector<Name>& names);
 
  private:
   struct Use {

@@ -271,11 +271,11 @@ class FieldsInHand {
  public:
   FieldsInHand(Interpreter& in, const Variable& variable)
       : in_(in),
-        record_(variable.record),
-        layout_(record_->layout),
+        record_(*variable.record),
+        layout_(record_.layout),
         level_(in.level.get()),
-        outer_(StateOf(in).fieldsInHand) {
-    Name();
+        outer_(StateOf(in).fieldsInHand),
+        list(Name()) {
     StateOf(in).fieldsInHand = this;
   }
   ~FieldsInHand() {
@@ -284,23 +284,24 @@ class FieldsInHand {
   }
   FieldsInHand(const FieldsInHand&) = delete;
 
-  Cursor List() const { return layout_->layout->list.In(in_); }
-  Variable* Find(Kind kind, std::string_view name) const {
-    return record_->fields.Find(kind, name);
-  }
+  Variable* Find(Kind kind, std::string_view name) const { return record_.fields.Find(kind, name); }
 
  private:
-  void Name() const {
-    const std::vector<uint32_t>& names =
-        layout_->layout->list.Indexes(in_, layout_->layout->fields);
-    for (size_t i = 0; i < names.size(); ++i) in_.cells[names[i]] = layout_->fields[i];
+  Cursor Name() const {
+    RecordLayout& layout = *layout_->layout;
+    const StoredFieldList::WithNames all = layout.list.In(in_, layout.fields);
+    for (size_t i = 0; i < all.names.size(); ++i) in_.cells[all.names[i]] = layout_->fields[i];
+    return all.items;
   }
 
   Interpreter& in_;
-  const std::shared_ptr<Record> record_;
+  Record& record_;
   const std::shared_ptr<RecordTemplate> layout_;
   const Level* const level_;
   FieldsInHand* const outer_;
+
+ public:
+  Cursor list;
 };
 
 Variable* FieldInHand(Interpreter& in, Kind kind, std::string_view name) {
@@ -311,20 +312,18 @@ Variable* FieldInHand(Interpreter& in, Kind kind, std::string_view name) {
 std::string JoinRecord(Interpreter& in, Variable& variable) {
   if (variable.flags & kFixedLength) return variable.text;
   NestedEvaluation nested(in);
-  const FieldsInHand fields(in, variable);
+  FieldsInHand fields(in, variable);
   Request request = PlainRequest(in);
-  Cursor c = fields.List();
   std::string text;
-  BuildRecord(in, c, request, text);
+  BuildRecord(in, fields.list, request, text);
   return text;
 }
 
 void SplitRecord(Interpreter& in, Variable& variable, std::string_view text) {
   NestedEvaluation nested(in);
-  const FieldsInHand fields(in, variable);
+  FieldsInHand fields(in, variable);
   Request request = PlainRequest(in);
-  Cursor c = fields.List();
-  AssignFields(in, c, request, in.scratch.Copy(text));
+  AssignFields(in, fields.list, request, in.scratch.Copy(text));
 }
 
 void TakeLayout(Interpreter& in, Variable& variable, std::shared_ptr<RecordLayout> layout,
