@@ -125,6 +125,8 @@ size_t KeyDecoder::DecodeCharacter(std::string_view bytes) {
   if (byte >= 0) {
     char c = static_cast<char>(byte);
     ring_.Put({&c, 1});
+  } else if (pasting_) {
+    ring_.Put("?");
   } else if (onRefused) {
     onRefused();
   }
@@ -216,9 +218,8 @@ size_t KeyDecoder::DecodePasted(std::string_view bytes) {
   }
   if (kPasteEnd.starts_with(bytes)) return 0;
   auto c = static_cast<uint8_t>(bytes.front());
-  if (c == '\r' || c == '\n' || c >= 0x80) return DecodeOne(bytes);
+  if (c == '\r' || c == '\n' || (c >= ' ' && c != 0x7F)) return DecodeOne(bytes);
   if (c == '\t') ring_.Put(" ");
-  if (c >= ' ' && c != 0x7F) ring_.Put(bytes.substr(0, 1));
   afterReturn_ = false;
   return 1;
 }

@@ -242,6 +242,31 @@ TEST(WindowOfTheDesktop, KeepsFilesOfAProgramElsewhere) {
   EXPECT_EQ(line, "1001\tAdams & Sons\tBath\t  1200.00\r");
 }
 
+// Who is sent back to a wrong entry stays there, and a list keeps Ctrl+C for itself.
+TEST_F(RealTerminal, KeysInAFormDoWhatTheyDoInAWindow) {
+  std::ofstream("back.bas") << "MULTI_LINE 11,@(2,1,20,1); MULTI_LINE 12,@(2,2,20,1)\n"
+                               "LIST_BOX 13,@(2,4,20,3); LIST_BOX LOAD 13,\"one|two|\"\n"
+                               "SET_FOCUS 11\n"
+                               "L: OBTAIN @(0,10),K$; V=CTL; N=N+1; IF V=4 THEN END\n"
+                               "PRINT @(0,12+N),\"heard\",V,N,\n"
+                               "IF V=11 THEN MULTI_LINE READ 11,A$; IF A$=\"bad\" THEN SET_FOCUS "
+                               "RETRY 11\n"
+                               "GOTO L\n";
+  Start("back.bas");
+  Type("bad Tab");
+  Await("heard 11 1");
+  Type("x Tab");
+  Await("heard 11 2");
+  Type("two Tab");
+  Await("heard 12 3");
+  Type("C-c");
+  Await("heard 13 4");
+  Await("badx");
+  Await("two");
+  Type("F4");
+  Await("ended");
+}
+
 TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
   std::ofstream("limit.bas") << "PRINT \"Name: \",\n"
                                 "INPUT (0,TIM=.5,ERR=LATE)A$\n"
