@@ -42,6 +42,7 @@ static int Run(const vlt::StartOptions& options, vlt::WaitPoint& wait,
     if (std::optional<int> code = session->Run()) return *code;
     vlt::Session::Kept kept = session->WhatIsKept();
     running = nullptr;
+    session.reset();  // the terminal then is the new one's alone
     session = std::make_unique<vlt::Session>(options, wait, *terminal);
     running = &session->interpreter();
     session->TakeOver(kept);

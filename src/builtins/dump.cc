@@ -158,8 +158,7 @@ class Dumper {
       EndLine();
       if (line) Place("Statement", line);
       for (auto frame = level.frames.rbegin(); frame != level.frames.rend(); ++frame)
-        Place(WordOf(frame->kind),
-              frame->back && frame->back->line ? frame->back->line->Number() : 0);
+        Place(WordOf(frame->kind), LineOf(*frame));
     }
     Tables(*level.variables);
     if (!level.call) return;
@@ -171,6 +170,17 @@ class Dumper {
       EndLine();
       Tables((*set)->variables);
     }
+  }
+
+  // Of the statement that has opened it. A frame knows the one behind that, which may begin the next line.
+  int LineOf(const ControlFrame& frame) const {
+    if (!frame.back || !frame.back->line) return 0;
+    Line& line = *frame.back->line;
+    const Program& program = *line.program;
+    const size_t index = program.IndexAt(line.Number());
+    const bool isNext = frame.kind != FrameKind::While && index > 0 &&
+                        frame.back->code == FirstStep(in, line)->code;
+    return isNext ? program.Lines()[index - 1]->Number() : line.Number();
   }
 
   void Properties(vlt::Object& object, std::string_view heading, bool isPrivate) {

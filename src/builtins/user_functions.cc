@@ -386,13 +386,14 @@ class UserCall final : public Expression {
     in.functionResult.reset();
     const ErrorHandling outside = std::exchange(level.errors, {});
     ++level.functionDepth;
-    std::optional<Error> failed = RunNested(in, FirstStep(in, *function.firstLine));
+    const RunEnd end = RunNested(in, FirstStep(in, *function.firstLine));
     while (in.level.get() != &level)
       LeaveLevel(in);  // the interpreter ends in a program that it called
     --level.functionDepth;
     level.errors = outside;
     while (level.frames.size() > frames) PopFrame(in);
-    if (failed) RaiseError(in, *failed);
+    if (end.isLeft) LeaveRun(in);
+    if (end.failed) RaiseError(in, *end.failed);
     if (!in.functionResult) RaiseError(in, Error::InFunction);
     Value value = *in.functionResult;
     if (value.kind != function.kind) RaiseError(in, Error::ValueKind);

@@ -196,6 +196,9 @@ class Port : public ChannelPort {
     nextFlush_ = Ticks() + kFlushEvery;
   }
   void RollBack() override { RollBackAtEnd(in_); }
+  void LinesRenumbered(const std::function<int(int)>& numberOf) override {
+    RenumberDataPlace(in_, numberOf);
+  }
   // The run is over: its DATA lines are read from the first one again.
   void CloseUserChannels() override {
     StateOf(in_).dataPlaces.clear();

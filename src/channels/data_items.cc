@@ -26,36 +26,29 @@ const uint8_t* DataItems(const Line& line) {
   return IsAt(statement, Token::Data) ? statement + 1 : nullptr;
 }
 
-// Puts the cursor on the next item; false when there is none.
-bool NextItem(Interpreter& in, Cursor& item) {
-  DataPlace& place = PlaceOfProgram(in);
-  Program& program = *in.level->program;
-  for (;;) {
-    Line& line = program.LineAt(place.line);
+// Puts the cursor on the next item; false when there is none. Lines may have come and gone since the last one, so
+// items are counted.
+bool NextItem(Interpreter& in, DataPlace& place, Cursor& item) {
+  for (;; place = {place.program, place.line + 1}) {
+    Line& line = in.level->program->LineAt(place.line);
     if (line.Number() == kEndLine) return false;
-    const uint8_t* items = DataItems(line);
-    const bool isSame = place.line == line.Number() && place.edition == program.Edition();
-    if (items) {
-      const uint8_t* at = line.Begin() + (isSame ? place.offset : items - line.Begin());
-      item = Cursor(in, line, at);
-      if (!item.AtEnd()) {
-        place.line = line.Number();
-        place.edition = program.Edition();
-        return true;
-      }
+    if (line.Number() != place.line) place = {place.program, line.Number()};
+    const uint8_t* at = DataItems(line);
+    if (!at) continue;
+    for (int i = 0; i < place.taken && !EndsStatement(*at); ++i) {
+      at = SkipExpression(at, line.End());
+      if (IsAt(at, Token::Comma)) ++at;
     }
-    place.line = line.Number() + 1;
-    place.offset = 0;
-    place.edition = 0;
+    item = Cursor(in, line, at);
+    if (!item.AtEnd()) return true;
   }
 }
 
 std::optional<Value> TakeItem(Interpreter& in) {
   Cursor item(in, *in.step->line, in.step->code);
-  if (!NextItem(in, item)) return std::nullopt;
+  if (!NextItem(in, PlaceOfProgram(in), item)) return std::nullopt;
   Value value = item.Any();
-  item.Accept(Token::Comma);
-  PlaceOfProgram(in).offset = item.Code() - item.InLine().Begin();
+  ++PlaceOfProgram(in).taken;  // a function in it may have read others
   return value;
 }
 
@@ -96,6 +89,11 @@ void RestoreStatement(Interpreter& in, Cursor& c) {
 }
 
 }  // namespace
+
+void RenumberDataPlace(Interpreter& in, const std::function<int(int)>& numberOf) {
+  DataPlace& place = PlaceOfProgram(in);
+  if (place.line) place.line = numberOf(place.line);
+}
 
 void RegisterDataStatements(Interpreter& in) {
   in.handlers.Set(Token::ReadData, ReadDataStatement);

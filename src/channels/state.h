@@ -29,8 +29,7 @@ struct Journal {
 struct DataPlace {
   std::weak_ptr<Program> program;
   int line = 0;
-  ptrdiff_t offset = 0;  // in the line's code, while the program is of that edition
-  uint32_t edition = 0;
+  int taken = 0;  // items of that line
 };
 
 struct Transactions {

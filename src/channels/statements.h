@@ -17,6 +17,7 @@ void RegisterCreateStatements(Interpreter& in);
 void RegisterFileStatements(Interpreter& in);
 void RegisterLockStatements(Interpreter& in);
 void RegisterDataStatements(Interpreter& in);
+void RenumberDataPlace(Interpreter& in, const std::function<int(int)>& numberOf);
 void RegisterTransactionStatements(Interpreter& in);
 void RegisterSelectStatements(Interpreter& in);
 void EndSelection(SelectionLoop& loop);

@@ -77,6 +77,7 @@ class Controls : public TerminalAddition {
   }
   bool HasLetter(char letter) override { return FindLetter(letter) != nullptr; }
   bool TakeSpareKey(std::string_view key) override;
+  void PromptReads(bool on) override { focus_.SetAside(on); }
 
   // In the current window, then among those of all windows. Null for 0.
   Control* Find(int number);

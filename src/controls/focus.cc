@@ -83,6 +83,7 @@ void FocusKeeper::FollowWindows() {
 
 void FocusKeeper::Forget(const Control& control) {
   if (before_ == &control) before_ = nullptr;
+  if (aside_ == &control) aside_ = nullptr;
   std::erase_if(below_, [&](const auto& kept) { return kept.second == &control; });
   if (now_ == &control) now_ = nullptr;
 }
@@ -94,6 +95,19 @@ void FocusKeeper::Drop() {
 
 void FocusKeeper::KeepReachable() {
   if (now_ && !now_->CanHaveFocus()) Give(nullptr, MovedBy::kKeys);
+}
+
+void FocusKeeper::SetAside(bool on) {
+  if (on) {
+    aside_ = now_;
+    if (!now_) return;
+    if (now_->view()) now_->view()->Change({.focused = ui::ViewState::kOff});
+    return Drop();
+  }
+  Control* const control = std::exchange(aside_, nullptr);
+  if (!control || now_ || !control->CanHaveFocus() || !controls_.IsUsable(*control)) return;
+  now_ = control;
+  Show();
 }
 
 // Those of the windows below have to wait.

@@ -34,6 +34,8 @@ class FocusKeeper {
   void KeepReachable();  // a control that cannot be reached any more leaves it to the terminal
   void Drop();           // whoever has it is about to go, and reports nothing any more
   void Forget(const Control& control);
+  // While the prompt reads, keys are meant for it alone. The program does not hear of it: nobody has left the control.
+  void SetAside(bool on);
   bool Show();  // false where the terminal has it
 
   // A key of the program was pressed. What was changed before it is told first, and then it waits behind that: true.
@@ -56,6 +58,7 @@ class FocusKeeper {
   Controls& controls_;
   Terminal& terminal_;
   Control* now_ = nullptr;
+  Control* aside_ = nullptr;
   Control* before_ = nullptr;      // had it last: Tab goes on from there
   std::map<int, Control*> below_;  // by window: what had it when another one was opened
   int window_ = 0;                 // the serial of the one that it follows

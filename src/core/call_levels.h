@@ -24,6 +24,10 @@ class CallLevels {
 
   // A caller stands on the line of its CALL.
   int LineOf(int number) const {
+    if (number == Last() && !in_.IsRunningProgram()) {
+      const Line* standing = At(number).standing.InLine();
+      return standing ? standing->Number() : 0;
+    }
     if (number == Last()) return in_.CurrentLine();
     const Step* calling = At(number + 1).callingStep;
     return calling && calling->line ? calling->line->Number() : 0;
@@ -35,5 +39,12 @@ class CallLevels {
   const Interpreter& in_;
   std::vector<Level*> levels_;  // the running program's first
 };
+
+// False when the program has been left, or was ended as a whole.
+inline bool IsOnStack(const Interpreter& in, const Level* level) {
+  const Level* at = in.level.get();
+  while (at && at != level) at = at->caller.get();
+  return at;
+}
 
 }  // namespace vlt

@@ -66,8 +66,7 @@ void StopLineCommand(Interpreter& in, Cursor& c, bool& runs) {
 bool IsComeBackTo(const Interpreter& in, const Line& line) {
   const auto isThere = [&line](const Step* step) { return step && step->line == &line; };
   for (const Level* level = in.level.get(); level; level = level->caller.get()) {
-    if (isThere(level->errors.retry) || isThere(level->continueStep) ||
-        isThere(level->callingStep) || isThere(level->returnStep))
+    if (isThere(level->errors.retry) || isThere(level->callingStep) || isThere(level->returnStep))
       return true;
     for (const ControlFrame& frame : level->frames)
       if (isThere(frame.back)) return true;
@@ -183,7 +182,10 @@ static std::optional<Error> Try(Interpreter& in, std::string line, bool showsMis
   if (line.empty()) return std::nullopt;
   if (line[0] == '/') line[0] = '\\';
   if (line[0] == '\'') line[0] = '`';
-  if (PrepareSteps(in, line)) line = "RUN";
+  if (PrepareSteps(in, line))
+    line = "RUN";
+  else if (showsMistakes)  // typed
+    in.pending &= ~kPendingStep;
   const std::optional<Error> failed = Protected(in, [&] { Execute(in, line, showsMistakes); });
   ForgetLines(in);
   return failed;
@@ -209,9 +211,7 @@ bool StoreProgramLine(Interpreter& in, std::string code) {
     in.automaticLine = ends ? 0 : NextAutomaticLine(in, number);
     if (ends) return true;
   }
-  bool stored = in.level->program->Store(std::move(code));
-  MendContinuePlace(in);
-  return stored;
+  return in.level->program->Store(std::move(code));
 }
 
 }  // namespace vlt

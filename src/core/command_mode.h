@@ -28,6 +28,8 @@ struct Debugging {
   // Another program has given this command, and decides itself when it is over: QUIT is refused.
   bool isCommanded = false;
 
+  std::string outside;  // a command that waits for the outermost prompt: all runs are left for it
+
   // The program runs on another machine: that one finds out what the debugger shows here.
   bool isElsewhere = false;
 

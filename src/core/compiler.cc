@@ -146,8 +146,9 @@ void SourceTape::Scan() {
   const char* at = at_;
   while (at < end_ && IsBlank(*at)) ++at;
   ahead_.start = ahead_.end = at;
-  // Anything that is no printable character ends the line.
-  if (at == end_ || *at < 32 || *at > 126) {
+  // Lines from files and records end with a control character or the separator of fields. Any other sign, such as a
+  // dash out of a letter, means nothing: to end there would cut the rest off.
+  if (at == end_ || static_cast<uint8_t>(*at) < 32 || *at == settings_.separator) {
     ahead_.slot = kEndOfLine;
     return;
   }

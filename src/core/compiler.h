@@ -16,6 +16,7 @@ struct CompileSettings {
   bool shortNames = false;     // SF: a name is a letter and digits, and words need no blanks
   bool keepCase = false;       // MC: names are not made capital
   bool noLineNumbers = false;  // NN: lines are named by labels only
+  char separator = '\x8A';     // FS: ends the text
   // The source text, with its number, of a line that the program has, or nothing. "10 : text" adds
   // to that line.
   std::function<std::string(int number)> lineText;

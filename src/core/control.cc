@@ -53,6 +53,11 @@ const Step* RunLineEnd(Interpreter& in, const Step& step) {
   return Cached(step, [&] { return FirstStep(in, step.line->program->After(*step.line)); });
 }
 
+const Step* PassLineEnd(Interpreter& in, const Step* step) {
+  const bool isBehind = step->run == RunLineEnd && step->code != FirstStep(in, *step->line)->code;
+  return isBehind ? RunLineEnd(in, *step) : step;
+}
+
 const Step* RunStop(Interpreter&, const Step&) {
   return nullptr;
 }
@@ -276,7 +281,7 @@ const Step* RunGoto(Interpreter& in, const Step& step) {
 }
 
 const Step* RunGotoLater(Interpreter& in, const Step& step) {
-  in.level->continueStep = RunGoto(in, step);
+  in.level->standing.MoveTo(RunGoto(in, step));
   return Following(in, step);
 }
 

@@ -14,7 +14,9 @@ inline constexpr size_t kMostFrames = 1 << 20;  // far beyond a program that mea
 const Step* RunHandler(Interpreter& in, const Step& step);
 const Step* RunNothing(Interpreter& in, const Step& step);
 const Step* RunLineEnd(Interpreter& in, const Step& step);  // on to the next line
-const Step* RunStop(Interpreter& in, const Step& step);     // the end of a line typed at the prompt
+// The next statement for whoever looks at the program: the end of a line is none, unless it is all that the line has.
+const Step* PassLineEnd(Interpreter& in, const Step* step);
+const Step* RunStop(Interpreter& in, const Step& step);  // the end of a line typed at the prompt
 
 const Step* RunAssignNumber(Interpreter& in, const Step& step);
 const Step* RunAssignPlaceNumber(Interpreter& in, const Step& step);

@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "core/command_mode.h"
 #include "core/executed_text.h"
+#include "core/inner_prompt.h"
 #include "core/lexicon.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -40,13 +41,6 @@ void RequireUnused(Interpreter& in, const Program& program, LineRange range) {
   }
 }
 
-void MendContinuePlace(Interpreter& in) {
-  const Step* next = in.level->continueStep;
-  if (!next || next->line->program != in.level->program.get()) return;
-  Line& now = in.level->program->LineAt(next->line->Number());
-  if (&now != next->line) in.level->continueStep = FirstStep(in, now);
-}
-
 int NextAutomaticLine(const Interpreter& in, int number) {
   int next = number + (in.parameters[param::kLineStep] ? in.parameters[param::kLineStep] : 10);
   return next <= kLastLine ? next : 0;
@@ -56,6 +50,7 @@ namespace {
 
 void DeleteStatement(Interpreter& in, Cursor& c) {
   if (c.AtEnd()) {
+    LeaveRunsFirst(in);
     in.objects->ClearProgram();
     if (in.IsInsideProgram()) in.jump = FirstStep(in, in.level->program->LineAt(kEndLine));
     return;
@@ -66,7 +61,6 @@ void DeleteStatement(Interpreter& in, Cursor& c) {
   in.objects->OwnProgram();
   Program& program = *in.level->program;
   program.Erase(program.IndexAt(range.first), program.IndexAt(range.last + 1));
-  MendContinuePlace(in);
 }
 
 // Where a line asks in a remark for a number that it cannot have, it is shown with the one it gets.
@@ -80,6 +74,8 @@ void ShowRefused(Interpreter& in, const RenumberedProgram& renumbered) {
 void RenumberStatement(Interpreter& in, Cursor& c) {
   RequireChangeable(in);
   if (!in.level->frames.empty()) RaiseError(in, Error::LineInUse);
+  for (const Level* level = in.level->caller.get(); level; level = level->caller.get())
+    if (level->program == in.level->program) RaiseError(in, Error::LineInUse);
   Renumbering how;
   auto readNumber = [&](int& number) {
     if (!c.At(Token::LineNumber)) return;
@@ -105,6 +101,7 @@ void RenumberStatement(Interpreter& in, Cursor& c) {
         in, Error::Renumber,
         "Unable to process line " + std::to_string(renumbered.stuck) + "  - Program unchanged");
   in.debugging->stopLines.clear();
+  const Step* standing = in.level->standing.Place(in);
   program.Replace(std::move(renumbered.lines));
   ShowRefused(in, renumbered);
   // The program goes on where it was, now or with the next RUN.
@@ -122,7 +119,12 @@ void RenumberStatement(Interpreter& in, Cursor& c) {
     move(text->statement);
     move(text->behind);
   }
-  move(in.level->continueStep);
+  in.channels->LinesRenumbered([&](int number) { return renumbered.NumberOf(number); });
+  if (standing) {
+    Line& now = program.LineAt(renumbered.NumberOf(standing->line->Number()));
+    const auto offset = standing->code - standing->line->Begin();
+    in.level->standing.MoveTo(StepAt(in, now, now.Begin() + offset));
+  }
 }
 
 void AutoStatement(Interpreter& in, Cursor& c) {

@@ -3,6 +3,7 @@
 #include "core/code.h"
 #include "core/command_mode.h"
 #include "core/control.h"
+#include "core/inner_prompt.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
@@ -115,7 +116,7 @@ void CacheStatement(Interpreter& in, Cursor& c) {
 // START: the interpreter begins afresh, with more memory or another program.
 void StartStatement(Interpreter& in, Cursor& c) {
   RefuseCommand(in);
-  RequireNoFunction(in);
+  if (!PromptOf(in)) RequireNoFunction(in);
   HostPort::Restart restart;
   bool hasOperands = !c.AtEnd();
   for (bool more = hasOperands; more; more = c.Accept(Token::Comma)) {
@@ -129,6 +130,7 @@ void StartStatement(Interpreter& in, Cursor& c) {
     if (restart.kilobytes < 11 || restart.kilobytes > 16000) RaiseError(in, Error::Range);
   }
   restart.whole = !in.parameters[param::kStartKeepsInterpreter] || !hasOperands;
+  LeaveRunsFirst(in);
   in.objects->LeaveAllPrograms();
   in.host->Start(restart);
   EndAllRuns(in);
@@ -146,7 +148,7 @@ int DriveIndex(Cursor& c) {
 void WriteTrace(Interpreter& in, std::string_view text, bool withEnd) {
   if (in.channels->WriteLine(in.tracing.channel, text, withEnd)) return;
   StopTracing(in);
-  in.channels->WriteLine(0, text, withEnd);
+  in.host->Log("Tracing has ended: its channel is closed");
 }
 
 void StopTracing(Interpreter& in) {

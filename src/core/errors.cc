@@ -95,6 +95,7 @@ const Step* StatementAfter(Interpreter& in) {
 // Returns when the error goes on in whoever called what runs.
 void RaiseHere(Interpreter& in, Error error) {
   if (in.errors.traps > 0) throw TrappedError{error};
+  in.errors.increments.clear();
 
   if (in.tracing.errors) LogError(in, static_cast<int>(error));
   Level& level = *in.level;
@@ -144,7 +145,7 @@ void RaiseHere(Interpreter& in, Error error) {
   } else if (branch) {
     const Step* target = FindTarget(in, branch);
     if (in.step->line->executed) ResumeAt(in, target);
-    in.level->continueStep = target;
+    in.level->standing.MoveTo(target);
     ResumeAt(in, nullptr);
   } else if (in.step && in.step->line && in.step->line->executed) {
     ReturnTo(in, in.step->line->executed->statement);
@@ -166,9 +167,9 @@ void RaiseHere(Interpreter& in, Error error) {
     *in.errors.caught = error;
     ResumeAt(in, nullptr);
   }
-  in.level->continueStep = in.IsRunningProgram() ? in.step : nullptr;
   in.host->ReportError(static_cast<int>(error));
   Settle(in);
+  if (in.IsRunningProgram()) in.level->standing.Stop(in, in.step);
   ResumeAt(in, nullptr);
 }
 
@@ -267,7 +268,8 @@ void RaiseFileExists(Interpreter& in) {
 }
 
 void SnapshotError(Interpreter& in) {
-  if (!in.errors.info) in.errors.info = std::make_shared<ErrorInfo>();
+  // Somebody may keep the one before, to give it back.
+  if (in.errors.info.use_count() != 1) in.errors.info = std::make_shared<ErrorInfo>();
   ErrorInfo& info = *in.errors.info;
   info = {};
   info.number = in.errors.number;

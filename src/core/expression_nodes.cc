@@ -114,8 +114,8 @@ vlt::Number Increment::AsNumber(Interpreter& in) const {
   auto& place = static_cast<const PlaceExpression&>(*target);
   Place at = place.Locate(in);
   const vlt::Number now = ValueAt(in, at).number;
-  if (in.increments.size() == 24) RaiseError(in, Error::Length);
-  in.increments.push_back({at, by});
+  if (in.errors.increments.size() == 24) RaiseError(in, Error::Length);
+  in.errors.increments.push_back({at, by});
   in.Request(kPendingIncrements);
   return prefix ? Add(in.arithmetic, now, by) : now;
 }

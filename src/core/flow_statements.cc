@@ -3,8 +3,10 @@
 #include "core/command_mode.h"
 #include "core/control.h"
 #include "core/executed_text.h"
+#include "core/inner_prompt.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "core/source.h"
 #include "core/statements.h"
 #include "core/stops.h"
 #include "core/waiting.h"
@@ -61,10 +63,12 @@ void EndStatement(Interpreter& in, Cursor& c) {
     in.level->outerWith.pop_back();
     return;
   }
-  if (!in.IsRunningProgram())
+  if (!in.IsRunningProgram()) {
     RefuseCommand(in);
-  else if (in.objects->LeaveProgram(nullptr))
+    LeaveRunsFirst(in);
+  } else if (in.objects->LeaveProgram(nullptr)) {
     return;
+  }
   EndProgram(in);
 }
 
@@ -80,7 +84,7 @@ void WithStatement(Interpreter& in, Cursor& c) {
 void RunStatement(Interpreter& in, Cursor& c) {
   const bool isNamed = !c.AtEnd();
   if (isNamed) {
-    if (in.level->functionDepth) RaiseError(in, Error::InFunction);
+    if (in.level->functionDepth && !PromptOf(in)) RaiseError(in, Error::InFunction);
     in.objects->LoadForRun(c);
     if (in.parameters[param::kRunResets]) ResetProgram(in);
   }
@@ -91,8 +95,12 @@ void RunStatement(Interpreter& in, Cursor& c) {
     return;
   }
   Level& level = *in.level;
-  const Step* start = std::exchange(level.continueStep, nullptr);
+  const Step* start =
+      level.standing.Next(in);  // before a stop is put there: it stands there already
   PutStops(in, *level.program);
+  if (start) level.standing.MoveTo(start);
+  if (InnerPrompt* prompt = PromptOf(in); prompt && prompt->Resume()) return EndRun(in);
+  start = level.standing.GoOn(in);
   in.jump = start ? start : FirstStep(in, level.program->LineAt(0));
 }
 
@@ -154,9 +162,12 @@ void EscapeStatement(Interpreter& in, Cursor& c) {
   }
   if (in.interruptSettings.noStops) return;
   RefuseCommand(in);
-  const Step* next = BehindTexts(StepBehind(in, c.InLine(), c.Code()));
-  in.level->continueStep = next;
-  in.jump = in.host->Stopped(c.InLine());
+  if (!in.IsInsideProgram()) {  // typed: the program stands already
+    if (const Step* next = in.level->standing.Next(in))
+      in.host->ShowLine(ShownLine(in, *next->line), false);
+    return;
+  }
+  in.jump = StandStillAt(in, BehindTexts(StepAt(in, c.InLine(), c.Code())));
   if (!in.jump) EndRun(in);
 }
 
@@ -169,6 +180,7 @@ void QuitStatement(Interpreter& in, Cursor& c) {
     else if (code.text.size() != 2)
       RaiseError(in, Error::Length);
   }
+  LeaveRunsFirst(in);
   EndProgram(in);
   in.parameters[param::kEndsInsteadOfPrompt] = kEndsAtOnce;
 }
@@ -190,6 +202,7 @@ void ErrorProgramStatement(Interpreter& in, Cursor& c) {
 void ResetProgram(Interpreter& in) {
   if (in.level->functionDepth) RaiseError(in, Error::InFunction);
   in.errors.number = in.errors.line = 0;
+  in.level->standing.ForgetError();
   in.control = 0;
   in.level->errors = {};
   in.level->interrupt = {};
@@ -219,7 +232,7 @@ void EndProgram(Interpreter& in) {
   ResetProgram(in);
   StopTracing(in);
   in.channels->CloseUserChannels();
-  in.level->continueStep = nullptr;
+  in.level->standing.Forget();
   in.hasStarted = false;
   EndAllRuns(in);
 }

@@ -42,7 +42,6 @@ class InnerRun {
   EvaluatorGuard evaluator_;
   Interpreter& in_;
   RunErrors errors_;
-  std::vector<DeferredIncrement> increments_;
 };
 
 }  // namespace vlt

@@ -30,6 +30,7 @@ class ObjectPort;
 class HostPort;
 class Lexicon;
 struct Debugging;
+class InnerPrompt;
 struct BuiltinsState;
 struct ChannelsState;
 struct DevicesState;
@@ -127,16 +128,18 @@ struct LastError {
   }
 };
 
-// What handles the errors of the code that is running.
+// What handles the errors of the code that is running, and what these take back. A nested run begins with none of it.
 struct RunErrors {
-  LineReference branch;                    // the running statement's ERR=, once read
-  const uint8_t* clauses = nullptr;        // where to look for it otherwise; null: nowhere
-  std::vector<const uint8_t*> functions;   // arguments of the functions in progress, innermost last
-  int traps = 0;                           // protected operations around the running code
-  std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
+  LineReference branch;                   // the running statement's ERR=, once read
+  const uint8_t* clauses = nullptr;       // where to look for it otherwise; null: nowhere
+  std::vector<const uint8_t*> functions;  // arguments of the functions in progress, innermost last
+  std::vector<DeferredIncrement> increments;  // due behind the statement, unless it fails
+  int traps = 0;                              // protected operations around the running code
+  std::optional<Error>* caught = nullptr;     // takes an error that nothing in the run has taken
   int busyTries = 0;
   const Step* gaveUp = nullptr;  // a statement not to be tried again, though something is busy
   bool ranOutOfFiles = false;
+  bool isLeft = false;  // the run ends, and so does the statement that waits for it
 };
 
 struct ErrorState : LastError, RunErrors {};
@@ -215,8 +218,7 @@ class Interpreter {
   const Step* jump = nullptr;  // set by a handler that goes elsewhere
   int budget = 0;              // statements until the next look at what is pending
   uint32_t pending = 0;
-  std::atomic<int> interrupts = 0;  // Ctrl-C, counted by the signal handler
-  std::vector<DeferredIncrement> increments;
+  std::atomic<int> interrupts = 0;      // Ctrl-C, counted by the signal handler
   Value held;                           // an operand whose kind only its evaluation told
   std::optional<Value> functionResult;  // of a function's RETURN; a text is kept in functionText
   std::string functionText;
@@ -249,10 +251,11 @@ class Interpreter {
   int exitCode = 0;
 
   std::shared_ptr<Debugging> debugging;
-  int automaticLine = 0;    // AUTO: the number that the prompt offers next; 0: none
-  int typedLine = 0;        // typed last at the prompt
-  bool hasStarted = false;  // by RUN, and the program has not ended yet
-  size_t compileStop = 0;   // where the compiler came to a halt last
+  InnerPrompt* innerPrompt = nullptr;  // the innermost one
+  int automaticLine = 0;               // AUTO: the number that the prompt offers next; 0: none
+  int typedLine = 0;                   // typed last at the prompt
+  bool hasStarted = false;             // by RUN, and the program has not ended yet
+  size_t compileStop = 0;              // where the compiler came to a halt last
 
   std::unique_ptr<ChannelPort> channels;
   std::unique_ptr<ObjectPort> objects;
@@ -337,9 +340,13 @@ const Step* StepBehind(Interpreter& in, Line& line, const uint8_t* code);
 const Step* FirstStep(Interpreter& in, Line& line);
 // Runs statements from a step until the run ends.
 void RunStatements(Interpreter& in, const Step* from);
-// The same inside a running statement: what that one needs is set aside and put back. Gives the
-// error that nothing in the run has taken.
-std::optional<Error> RunNested(Interpreter& in, const Step* from);
+// The same inside a running statement: what that one needs is set aside and put back.
+struct RunEnd {
+  std::optional<Error> failed;  // the error that nothing in the run has taken
+  bool isLeft;                  // the caller cleans up, and leaves its own statement by LeaveRun
+};
+RunEnd RunNested(Interpreter& in, const Step* from);
+[[noreturn]] void LeaveRun(Interpreter& in);
 bool HasRoomToNest(const Interpreter& in);
 void CheckNesting(Interpreter& in);  // Error::Nesting well before the C++ stack ends
 // Whatever evaluates texts, members or layouts within an evaluation counts itself by this.

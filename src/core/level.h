@@ -8,6 +8,7 @@
 
 #include "core/cursor.h"
 #include "core/program.h"
+#include "core/standing.h"
 #include "core/step.h"
 #include "core/variable.h"
 
@@ -78,10 +79,10 @@ struct Level {
   std::vector<SavedText> localTexts;
   std::vector<std::unique_ptr<Line>> texts;  // that EXECUTE runs, the innermost last
   ErrorHandling errors;
-  LineReference interrupt;             // SETESC
-  const Step* callingStep = nullptr;   // in the caller: the statement that called
-  const Step* returnStep = nullptr;    // in the caller: where it goes on; null: the prompt
-  const Step* continueStep = nullptr;  // where RUN goes on after a stop
+  LineReference interrupt;            // SETESC
+  const Step* callingStep = nullptr;  // in the caller: the statement that called
+  const Step* returnStep = nullptr;   // in the caller: where it goes on; null: the prompt
+  Standing standing;
   uint16_t accessMask = 0xFFFF;
   int functionDepth = 0;               // user functions being evaluated
   std::vector<vlt::Number> outerWith;  // handles of the WITH blocks around the innermost one

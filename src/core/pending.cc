@@ -93,6 +93,7 @@ void Trace(Interpreter& in, const Step* next) {
   int line = LineOf(next);
   if (!line || line == in.tracing.lastLine) return;
   in.tracing.lastLine = line;
+  in.step = next;  // whatever is written of it stands at this line
   if (in.debugging->traced) in.debugging->traced(*next);
   if (!in.tracing.IsOn()) return;
   int details = in.parameters[param::kTraceDetails];
@@ -121,12 +122,15 @@ const Step* ServeInterrupt(Interpreter& in, const Step* next) {
 
 const Step* ServePending(Interpreter& in, const Step* next) {
   if (in.pending & kPendingMemory) CheckMemory(in, next);
+  if (next && LineOf(next)) next = PassLineEnd(in, next);
   // What the debugger calls to show a value is no part of the program's steps.
   if (!next || !LineOf(next) || in.debugging->evaluates) return next;
   // Breakpoints that name no line are asked for everywhere.
-  if ((in.pending & kPendingBreakpoints) && in.debugging->stops(*next)) return StandStill(in, next);
-  if ((in.pending & kPendingStep) && IsLastStep(in, next)) return StandStill(in, next);
-  if (in.pending & kPendingTrace) Trace(in, next);
+  const bool isOver = LineOf(next) == kEndLine;  // nobody would see where it stands
+  if (!isOver && (((in.pending & kPendingBreakpoints) && in.debugging->stops(*next)) ||
+                  ((in.pending & kPendingStep) && IsLastStep(in, next))))
+    next = StandStill(in, next);
+  if (next && (in.pending & kPendingTrace)) Trace(in, next);
   return next;
 }
 

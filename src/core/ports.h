@@ -75,6 +75,8 @@ class ChannelPort {
   virtual void FlushNowAndThen() {}
   virtual void ParameterChanged(char, char) {}
   virtual void RollBack() {}
+  // The running program's lines have other numbers now.
+  virtual void LinesRenumbered(const std::function<int(int)>& /*numberOf*/) {}
   virtual void CloseUserChannels() {}
   virtual void CloseAll() {}
 
@@ -204,9 +206,9 @@ class HostPort {
   virtual void SearchProgram(Cursor&) { Fail(Error::NotAvailable); }
   // On a line of its own on the terminal.
   virtual void ShowLine(std::string_view /*text*/, bool /*inErrorColour*/ = false) {}
-  // Ctrl-C, a stop line or ESCAPE: the program stands still at this line and the prompt comes. Inside a
-  // nested run it comes at once, and gives the step where the run goes on; otherwise null ends the run.
-  virtual const Step* Stopped(const Line& /*at*/, bool /*byInterrupt*/ = false) { return nullptr; }
+  // Ctrl-C, a stop line or ESCAPE: the program stands still, and the running line is shown. In a nested run the
+  // prompt comes at once. True: the program goes on; false: the run ends.
+  virtual bool Stopped(bool /*byInterrupt*/) { return false; }
 
   struct Command {
     std::string line;

@@ -20,9 +20,6 @@ void RequireChangeable(Interpreter& in);
 // Error::LineInUse when an open loop or subroutine comes back to one of the lines.
 void RequireUnused(Interpreter& in, const Program& program, LineRange range);
 
-// After lines have changed: RUN goes on with the line that stands where the stopped one stood.
-void MendContinuePlace(Interpreter& in);
-
 // The number that AUTO offers behind a line; 0 when there is none left.
 int NextAutomaticLine(const Interpreter& in, int number);
 

@@ -23,9 +23,9 @@ constexpr int kSurelyFits = 20;           // runs within each other that any sta
 const Step kEnd{[](Interpreter&, const Step&) -> const Step* { return nullptr; }};
 
 void FlushIncrements(Interpreter& in) {
-  while (!in.increments.empty()) {
-    DeferredIncrement last = in.increments.back();
-    in.increments.pop_back();
+  while (!in.errors.increments.empty()) {
+    DeferredIncrement last = in.errors.increments.back();
+    in.errors.increments.pop_back();
     // A function may have taken the element away since.
     const Variable& variable = *last.place.variable;
     if (last.place.element >= 0 &&
@@ -134,8 +134,7 @@ InnerRun::InnerRun(Interpreter& in)
     : nested_(in),
       evaluator_(in),
       in_(in),
-      errors_(std::exchange(static_cast<RunErrors&>(in.errors), {})),
-      increments_(std::exchange(in.increments, {})) {
+      errors_(std::exchange(static_cast<RunErrors&>(in.errors), {})) {
   ++in.nestedRuns;
   in.channels->PushContext();
 }
@@ -144,26 +143,33 @@ InnerRun::~InnerRun() {
   in_.channels->PopContext();
   if (--in_.nestedRuns == 0 && !in_.leftTexts.empty()) in_.Request(kPendingTexts);
   static_cast<RunErrors&>(in_.errors) = std::move(errors_);
-  in_.increments = std::move(increments_);
-  if (!in_.increments.empty()) in_.Request(kPendingIncrements);
+  if (!in_.errors.increments.empty()) in_.Request(kPendingIncrements);
   if (kMovesValues) MoveValues(in_);
 }
 
-std::optional<Error> RunNested(Interpreter& in, const Step* from) {
-  std::optional<Error> failed;
+RunEnd RunNested(Interpreter& in, const Step* from) {
+  RunEnd end{};
   {
     InnerRun inner(in);
-    in.errors.caught = &failed;
+    in.errors.caught = &end.failed;
     RunStatements(in, from);
+    end.isLeft = in.errors.isLeft;
   }
-  if (failed) ReachStatement(in, *failed);
-  return failed;
+  if (end.failed) ReachStatement(in, *end.failed);
+  return end;
+}
+
+void LeaveRun(Interpreter& in) {
+  in.errors.isLeft = true;
+  in.jump = nullptr;
+  throw Resume{};
 }
 
 std::optional<Error> Protected(Interpreter& in, const std::function<void()>& operation) {
   EvaluatorGuard evaluator(in);
   const Scratch::Mark mark = in.scratch.Top();
   const int traps = in.errors.traps++;
+  const size_t increments = in.errors.increments.size();
   std::optional<Error> failed;
   try {
     operation();
@@ -177,7 +183,10 @@ std::optional<Error> Protected(Interpreter& in, const std::function<void()>& ope
     failed = Error::Memory;
   }
   in.errors.traps = traps;
-  if (failed) in.scratch.GoBack(mark);
+  if (failed) {
+    in.scratch.GoBack(mark);
+    in.errors.increments.resize(std::min(increments, in.errors.increments.size()));
+  }
   return failed;
 }
 
@@ -244,7 +253,7 @@ void Goto(Interpreter& in, LineReference target) {
   else if (in.step->line->executed)
     in.step->line->executed->behind = step;
   else
-    in.level->continueStep = step;  // typed at the prompt: RUN goes on there
+    in.level->standing.MoveTo(step);  // typed at the prompt: RUN goes on there
 }
 
 namespace {

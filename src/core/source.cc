@@ -15,6 +15,7 @@ CompileResult CompileSource(Interpreter& in, std::string_view source, const Prog
   settings.shortNames = in.parameters[param::kShortNames];
   settings.keepCase = in.parameters[param::kKeepNameCase];
   settings.noLineNumbers = in.parameters[param::kLabelsOnly];
+  settings.separator = static_cast<char>(in.parameters[param::kFieldSeparator]);
   settings.lineText = [&](int number) {
     const Line* line = program.FindExactly(number);
     return line ? ListText(in, line->code) : std::string();

@@ -26,7 +26,7 @@ void EndAllRuns(Interpreter& in);
 void EndProgram(Interpreter& in);
 void SetPrecision(Interpreter& in, int places);  // -1: FLOATING
 void StopTracing(Interpreter& in);
-// To the trace channel; when that is closed tracing ends, and the text goes to the terminal.
+// To the trace channel; when that is closed tracing ends.
 void WriteTrace(Interpreter& in, std::string_view text, bool withEnd = true);
 
 // A drive or a numbered thing: "A" and 0 are the first; -1 for an empty text.

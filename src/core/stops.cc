@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/call_levels.h"
 #include "core/command_mode.h"
 #include "core/ports.h"
 
@@ -15,7 +16,7 @@ const Step* RunStopLine(Interpreter& in, const Step& step) {
   const Step* behind = step.line->prepared->steps[kPlace].get();
   const Debugging& d = *in.debugging;
   const bool isListed = std::ranges::find(d.stopLines, step.line->Number()) != d.stopLines.end();
-  const bool stops = in.level->functionDepth == 0 && (isListed || (d.stops && d.stops(*behind)));
+  const bool stops = isListed || (d.stops && d.stops(*behind));
   return stops ? StandStill(in, behind) : behind;
 }
 
@@ -50,11 +51,22 @@ void PutStops(Interpreter& in) {
 }
 
 const Step* StandStill(Interpreter& in, const Step* next, bool byInterrupt) {
-  if (in.debugging->evaluates) return next;
   if (next->run == RunStopLine) next = next->line->prepared->steps[kPlace].get();
-  in.step = next;
-  in.level->continueStep = next;
-  return in.host->Stopped(*next->line, byInterrupt);
+  if (!in.debugging->evaluates) in.step = next;
+  return StandStillAt(in, next, byInterrupt);
+}
+
+const Step* StandStillAt(Interpreter& in, const Step* next, bool byInterrupt) {
+  if (in.debugging->evaluates) return next;
+  Level* const level = in.level.get();
+  const Standing around = level->standing;  // somebody may have typed what runs
+  level->standing.Stop(in, next);
+  const bool goesOn = in.host->Stopped(byInterrupt);
+  next = goesOn ? level->standing.GoOn(in) : nullptr;
+  if (in.nestedRuns == 0) return next;
+  if (!goesOn) in.errors.isLeft = true;
+  if (IsOnStack(in, level)) level->standing = around;
+  return next;
 }
 
 }  // namespace vlt

@@ -14,5 +14,7 @@ void PutStops(Interpreter& in);
 
 // The program stands still before this statement. Gives the step where it goes on; null ends the run.
 const Step* StandStill(Interpreter& in, const Step* next, bool byInterrupt = false);
+// The same where another statement, the running one, is shown to whoever looks.
+const Step* StandStillAt(Interpreter& in, const Step* next, bool byInterrupt = false);
 
 }  // namespace vlt

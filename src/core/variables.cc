@@ -150,8 +150,8 @@ void Append(Interpreter& in, const Place& place, std::string_view tail) {
 void FreeArray(Interpreter& in, Variable& variable) {
   variable.array.reset();
   // What waits for the end of the statement, as in DIM A[A[1]++], goes with its element.
-  if (in.increments.empty()) return;
-  std::erase_if(in.increments, [&](const DeferredIncrement& increment) {
+  if (in.errors.increments.empty()) return;
+  std::erase_if(in.errors.increments, [&](const DeferredIncrement& increment) {
     return increment.place.variable == &variable && increment.place.element >= 0;
   });
 }
@@ -316,7 +316,7 @@ void EmptyVariables(Interpreter& in, VariableTables& variables) {
 }
 
 void ClearVariables(Interpreter& in) {
-  in.increments.clear();
+  in.errors.increments.clear();
   RestoreLocals(in, 0);
   in.objects->ClearingVariables();
   EmptyVariables(in, *in.level->variables);

@@ -189,19 +189,19 @@ void DebugLink::PromptTakes(std::string_view command) {
   if (!steps_) Notice("resumed client");
 }
 
-const Step* DebugLink::StandStill(const Step* next) {
+bool DebugLink::StandStill() {
   Stands();
   wait_.Until([this] { return wish_ != kNothing || EndRequested(); });
   standsStill_ = false;
   const auto wish = std::exchange(wish_, kNothing);
   if (wish == kExit || EndRequested()) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 1;
-    return nullptr;
+    return false;
   }
   steps_ = wish == kStep;
   if (steps_) PrepareSteps(in_, ".");
   if (wish == kResume) Notice("resumed client");
-  return next;
+  return true;
 }
 
 }  // namespace vlt

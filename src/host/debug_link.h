@@ -29,8 +29,8 @@ class DebugLink {
   // Before the first program: whoever wants to be there from the start has ten seconds.
   void AwaitResume();
   bool HasSomebody() const { return commands_.connection.IsOpen(); }
-  // The program has stopped, and nobody is at its terminal. The step with which it goes on; null: it ends.
-  const Step* StandStill(const Step* next);
+  // The program has stopped, and nobody is at its terminal. False: it ends.
+  bool StandStill();
   // At a terminal the prompt comes. It takes commands of both.
   void PromptComes();
   void PromptTakes(std::string_view command);

@@ -12,9 +12,9 @@
 #include "core/ports.h"
 #include "core/program_editing.h"
 #include "core/source.h"
+#include "platform/signals.h"
 #include "terminal/key_definitions.h"
 #include "terminal/screen.h"
-#include "platform/signals.h"
 
 namespace vlt {
 namespace {
@@ -40,7 +40,7 @@ ProgramListing::Output ProgramListing::ToTerminal() {
   Output output{*FindChannel(in_, 0), kUnbroken};
   if (terminal().kind() == Terminal::Kind::kStream) return output;
   if (terminal().columns() > 9) output.width = terminal().columns();
-  output.page = std::max(terminal().lines() - 2, 1);
+  output.page = std::max(terminal().linesInView() - 2, 1);
   return output;
 }
 
@@ -58,7 +58,7 @@ std::string ProgramListing::TextOf(const Line& line, bool indent, bool coloured)
 
 // Where a program that lists itself runs, or one that stands still goes on.
 const Step* ProgramListing::StoppedBefore() const {
-  return in_.IsRunningProgram() ? in_.step : in_.level->continueStep;
+  return in_.IsRunningProgram() ? in_.step : in_.level->standing.Next(in_);
 }
 
 // The number shows at a glance which line is bad, stops the program, or comes next.
@@ -109,10 +109,16 @@ bool ProgramListing::Show(Output& output, const Line& line, bool indent, bool ma
       ShowNumber(row.substr(0, behindNumber + 1), line);
       row.remove_prefix(behindNumber + 1);
     }
-    output.channel.PutText(row);
-    output.channel.Mnemonic(MnemonicCode("LF"));
+    EndRow(output, row);
   }
   return !InterruptPending();
+}
+
+// Behind a full row the cursor stands in the next one already.
+void ProgramListing::EndRow(Output& output, std::string_view text) {
+  output.channel.PutText(text);
+  const bool isFull = output.channel.number == 0 && !text.empty() && terminal().column() == 0;
+  if (!isFull) output.channel.Mnemonic(MnemonicCode("LF"));
 }
 
 void ProgramListing::ShowPages(std::string_view lines) {
@@ -120,8 +126,7 @@ void ProgramListing::ShowPages(std::string_view lines) {
   while (!lines.empty() && !InterruptPending()) {
     if (output.page && !WaitAtPageEnd(output)) return;
     size_t end = std::min(lines.find('\n'), lines.size());
-    output.channel.PutText(lines.substr(0, end));
-    output.channel.Mnemonic(MnemonicCode("LF"));
+    EndRow(output, lines.substr(0, end));
     lines.remove_prefix(std::min(end + 1, lines.size()));
   }
 }
@@ -133,7 +138,7 @@ bool ProgramListing::WaitAtPageEnd(Output& output) {
   std::optional<uint8_t> key = terminal().ReadKey();
   terminal().Mnemonic(MnemonicCode("CR"));
   terminal().Mnemonic(MnemonicCode("CL"));
-  return key && *key != kEscapeKey;
+  return key && *key != kEscapeKey && *key != static_cast<uint8_t>(kInterruptKey);
 }
 
 // LIST [EDIT] [channel] [lines]

@@ -46,6 +46,7 @@ class ProgramListing {
   // False when somebody has seen enough.
   bool Show(Output& output, const Line& line, bool indent = false, bool markFound = false);
   bool WaitAtPageEnd(Output& output);
+  void EndRow(Output& output, std::string_view text);
   std::string MarkFound(const std::string& text) const;
   void Offer(const Line& line);
   std::optional<Error> StoreAndShow(Output& output, const std::string& text);

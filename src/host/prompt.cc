@@ -27,7 +27,8 @@ std::optional<std::string> Prompt::Read() {
       if (terminal().IsAttended()) terminal().Mnemonic(MnemonicCode("LF"));
       return std::nullopt;
     case LineInput::End::kInterrupted:
-      if (!terminal().IsAttended()) {
+      // An event may have ended all that runs, and so this waiting.
+      if (!terminal().IsAttended() && !(in_.pending & kPendingStop)) {
         EndByInterrupt();
         return std::nullopt;
       }

@@ -14,6 +14,7 @@
 #include "core/command_mode.h"
 #include "core/compiler.h"
 #include "core/control.h"
+#include "core/inner_prompt.h"
 #include "core/lexicon.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -126,9 +127,7 @@ class Session::Port : public HostPort, public OptionKeeper {
   void ShowLine(std::string_view text, bool inErrorColour) override {
     session_.ShowLine(text, inErrorColour);
   }
-  const Step* Stopped(const Line& at, bool byInterrupt) override {
-    return session_.Stopped(at, byInterrupt);
-  }
+  bool Stopped(bool byInterrupt) override { return session_.Stopped(byInterrupt); }
   int RunCommand(const Command& command) override;
   bool RunThere(std::string_view statement) override {
     return vlt::RunThere(session_.in_, statement);
@@ -206,7 +205,11 @@ bool Session::Port::ShowBox(const BoxContents& box) {
 static std::string DocumentIn(std::string_view line) {
   if (line.size() > 1 && line.starts_with('"') && line.find('"', 1) == line.size() - 1)
     line = line.substr(1, line.size() - 2);
-  const std::optional<FileInfo> file = FindFile(line);
+  std::optional<FileInfo> file;
+  try {
+    file = FindFile(line);
+  } catch (const OsError&) {  // no file can have such a long name
+  }
   if (!file || file->kind != FileKind::kFile) return {};
   std::string path = RealPath(line);
   return IsProgramFile(path) ? std::string() : path;
@@ -472,6 +475,7 @@ void Session::End() {
 std::optional<int> Session::Run() {
   CatchSignals();
   if (!Begin()) return 1;
+  if (debuggerBefore_) debugger_.TakeOver(*std::exchange(debuggerBefore_, std::nullopt));
   if (!options_.program.empty()) {
     if (!isRestarted_) in_.parameters[param::kEndsInsteadOfPrompt] = 1;
     RunCommand("RUN " + QuoteBasicString(options_.program));
@@ -487,13 +491,14 @@ std::optional<int> Session::Run() {
 }
 
 Session::Kept Session::WhatIsKept() const {
-  return {in_.parameters, in_.memory.limit, restart_->program};
+  return {in_.parameters, in_.memory.limit, restart_->program, debugger_.WhatIsKept()};
 }
 
 void Session::TakeOver(const Kept& kept) {
   isRestarted_ = true;
   TakeParameters(in_, kept.parameters);
   in_.memory.limit = kept.memoryLimit;
+  debuggerBefore_ = kept.debugger;
   options_.parameters.clear();
   options_.folder.clear();
   options_.program = in_.start.program = kept.program;
@@ -508,19 +513,24 @@ void Session::Start(const HostPort::Restart& restart) {
   EndProgram(in_);
   ClearVariables(in_);
   in_.objects->ClearProgram();
-  if (!restart.program.empty()) nextCommand_ = "RUN " + QuoteBasicString(restart.program);
+  if (!restart.program.empty()) in_.debugging->outside = "RUN " + QuoteBasicString(restart.program);
 }
 
-void Session::RunCommand(const std::string& line) {
-  ExecuteCommand(in_, line);
-  while (!nextCommand_.empty()) ExecuteCommand(in_, std::exchange(nextCommand_, ""));
+// Outside all runs: what an inner prompt has left for this one follows.
+void Session::RunCommand(std::string line) {
+  do {
+    in_.pending &= ~kPendingStop;  // all that was to end has ended
+    ExecuteCommand(in_, std::exchange(line, ""));
+    line = std::exchange(in_.debugging->outside, "");
+  } while (!line.empty());
 }
 
-void Session::RunPrompt() {
-  while (!Ends()) {
+// Until the interpreter ends or, in the middle of a run, a command decides what becomes of that.
+void Session::RunPrompt(const InnerPrompt* inner) {
+  while (!Ends() && !(inner && inner->IsOver())) {
     std::optional<std::string> command = ReadCommand();
     if (!command) return;
-    RunCommand(*command);
+    inner ? ExecuteCommand(in_, *command) : RunCommand(*command);
   }
 }
 
@@ -541,34 +551,27 @@ std::optional<std::string> Session::ReadCommand() {
   return std::nullopt;
 }
 
-// A function, trigger or event stands still while the statement that needs it waits: the prompt comes
-// here, and RUN or a step goes on. At a terminal it also comes for a program that the shell has started.
-const Step* Session::Stopped(const Line& at, bool byInterrupt) {
+// True when the program goes on. At a terminal the prompt also comes for one that the shell has started.
+bool Session::Stopped(bool byInterrupt) {
   wasInterrupted_ = byInterrupt;
   const bool isAttended = TerminalOf(in_).IsAttended();
-  if (debugLink_ && !isAttended && debugLink_->HasSomebody())
-    return debugLink_->StandStill(std::exchange(in_.level->continueStep, nullptr));
+  if (debugLink_ && !isAttended && debugLink_->HasSomebody()) return debugLink_->StandStill();
   if (isAttended) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
   } else if (byInterrupt) {
     EndByInterrupt();
     EndInterpreter(in_);
-    return nullptr;
+    return false;
   } else if (in_.parameters[param::kEndsInsteadOfPrompt]) {
     ReportError(static_cast<int>(Error::Interrupted));
-    return nullptr;
+    return false;
   }
   PromptComes();
-  if (std::string line = ShownLine(in_, at); !line.empty()) ShowLine(line);
-  if (!in_.nestedRuns) return nullptr;
-  while (!Ends()) {
-    std::optional<std::string> command = ReadCommand();
-    if (!command) break;
-    if (PrepareSteps(in_, *command) || EqualIgnoringCase(*command, "RUN"))
-      return std::exchange(in_.level->continueStep, nullptr);
-    ExecuteCommand(in_, *command);
-  }
-  return nullptr;
+  if (std::string line = ShownLine(in_, *in_.step->line); !line.empty()) ShowLine(line);
+  if (!in_.nestedRuns) return false;
+  InnerPrompt inner(in_);
+  RunPrompt(&inner);
+  return inner.GoesOn();
 }
 
 // Whatever was printed last, the text begins on a new line.

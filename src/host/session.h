@@ -15,9 +15,9 @@
 #include "host/program_listing.h"
 #include "host/prompt.h"
 #include "host/start.h"
-#include "terminal/terminal.h"
 #include "platform/ini_file.h"
 #include "platform/wait.h"
+#include "terminal/terminal.h"
 
 namespace vlt {
 
@@ -47,6 +47,7 @@ class Session {
     Parameters parameters;
     int64_t memoryLimit;
     std::string program;
+    Debugger::Heritage debugger;
   };
   Kept WhatIsKept() const;
   void TakeOver(const Kept& kept);
@@ -60,10 +61,10 @@ class Session {
   void ReadSettings();
   void NameTerminal(Channel& terminal);
   bool Ends() const { return restart_ || in_.parameters[param::kEndsInsteadOfPrompt]; }
-  void RunPrompt();
+  void RunPrompt(const InnerPrompt* inner = nullptr);
   void PromptComes();  // or an error is told
-  void RunCommand(const std::string& line);
-  const Step* Stopped(const Line& at, bool byInterrupt);
+  void RunCommand(std::string line);
+  bool Stopped(bool byInterrupt);
   std::optional<std::string> ReadCommand();
   void ShowLine(std::string_view text, bool inErrorColour = false);
   std::string ErrorMessage(int error);
@@ -74,8 +75,8 @@ class Session {
   StartOptions options_;
   std::optional<HostPort::Restart> restart_;
   bool isRestarted_ = false;
+  std::optional<Debugger::Heritage> debuggerBefore_;
   bool wasInterrupted_ = false;  // the program that stands still now
-  std::string nextCommand_;      // to be run before the prompt comes again
   IniFile settings_;
   WaitPoint& wait_;
   int inputNews_ = 0;  // a timer by which the program hears that something was typed

@@ -9,10 +9,12 @@
 #include <time.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <climits>
 #include <cstdio>
 #include <cstdlib>
 
+#include "base/characters.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/signals.h"
@@ -179,7 +181,21 @@ bool HasEnded(int process) {
   return waitpid(process, nullptr, WNOHANG) != 0;
 }
 
+// Nobody waits to hear from the shell that there is no such command. What does not begin with a plain word is left to
+// the shell.
+static bool IsMissing(std::string_view line) {
+  const std::string_view word = line.substr(0, line.find(' '));
+  const auto isPlain = [](char c) {
+    return IsLetter(c) || IsDigit(c) || std::string_view("._-+/").find(c) != std::string_view::npos;
+  };
+  if (word.empty() || !std::ranges::all_of(word, isPlain)) return false;
+  return WaitForEnd(SpawnSettings().Spawn(
+             Pointers({"sh", "-c", "command -v \"$0\" >/dev/null", std::string(word)}).data())) !=
+         0;
+}
+
 int StartCommand(std::string_view line) {
+  if (IsMissing(line)) throw OsError(kOsNotFound);
   const pid_t process = Spawn(line, true);
   Leave(process);
   return process;

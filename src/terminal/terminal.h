@@ -88,7 +88,11 @@ class TerminalAddition {
   virtual bool HasLetter(char letter) = 0;
   // For which neither the program nor the line being typed has a use. True when this has one.
   virtual bool TakeSpareKey(std::string_view key) = 0;
+  // The prompt begins to wait for a command, or has one: until then keys are meant for it alone.
+  virtual void PromptReads(bool on) = 0;
 };
+
+inline constexpr char kInterruptKey = 3;  // what ReadKey gives for Ctrl+C
 
 class Terminal {
  public:
@@ -145,6 +149,8 @@ class Terminal {
   int64_t TypedAheadSize() const;  // in bytes
   // Something happened: the line that is being read, or the next one, ends with this value.
   void PutEvent(int value);
+
+  int linesInView() const;  // fewer than lines() where a person's terminal is smaller than ours
 
   // Where the terminal goes with the program: what was printed since the last key stays until another one.
   void AwaitReader();

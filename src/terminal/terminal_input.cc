@@ -14,7 +14,6 @@
 namespace vlt {
 namespace {
 
-constexpr char kInterruptKey = 3;
 constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
 constexpr std::string_view kControlEvent("\0\x80", 2);
 constexpr size_t kMuchTypedAhead = size_t{1} << 20;
@@ -410,10 +409,21 @@ bool Terminal::IsReading() const {
 
 LineInput Terminal::ReadLine(const LineRequest& request) {
   Reading reading(parts_->reading);
-  if (parts_->kind != Kind::kStream) return parts_->ReadTyped(request);
+  if (parts_->kind != Kind::kStream) {
+    TerminalAddition* const addition = request.commandPrompt ? parts_->addition.get() : nullptr;
+    if (addition) addition->PromptReads(true);
+    LineInput input = parts_->ReadTyped(request);
+    if (addition) addition->PromptReads(false);
+    return input;
+  }
   LineInput input = parts_->ReadScript(request);
   parts_->WatchScript();
   return input;
+}
+
+int Terminal::linesInView() const {
+  const int rows = (parts_->console ? parts_->console->Size() : parts_->view->Room()).rows;
+  return rows > 0 ? std::min(rows, lines()) : lines();
 }
 
 void Terminal::AwaitReader() {

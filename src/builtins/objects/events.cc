@@ -210,9 +210,7 @@ bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Ar
   if (!target) return true;
 
   const int32_t outerSource = std::exchange(source, from);
-  const int number = in.errors.number;
-  const std::shared_ptr<ErrorInfo> info = in.errors.info;
-  in.errors.info = nullptr;
+  const LastError last = in.errors;
   const Lend lend = Lend::Nothing;
   try {
     objects.Call(*target, *binding.method->owner, *binding.method->code, binding.method->name,
@@ -220,8 +218,7 @@ bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Ar
   } catch (const Resume&) {
     EndWaitingRun(in);  // who raised the event may be no statement
   }
-  in.errors.number = number;
-  in.errors.info = info;
+  static_cast<LastError&>(in.errors) = last;
   source = outerSource;
   return true;
 }

@@ -128,6 +128,10 @@ void Objects::DestroyClass(ClassDef& type) {
   for (ClassDef* parent : parents) ReleaseClass(*parent);
 }
 
+bool Objects::HasClassOf(const LoadedProgram& program) const {
+  return std::ranges::any_of(classes_, [&](const auto& c) { return c->program.get() == &program; });
+}
+
 void Objects::ReleaseClass(ClassDef& type) {
   if (--type.users <= 0 && type.isOnDemand) DestroyClass(type);
 }

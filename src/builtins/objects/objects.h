@@ -81,6 +81,7 @@ class Objects {
   ClassDef& DefineClass(Cursor& c);
   void NameClass(ClassDef& type, std::string name);
   void DestroyClass(ClassDef& type);
+  bool HasClassOf(const LoadedProgram& program) const;
   void ReleaseClass(ClassDef& type);  // by an object or a derived class
   const std::vector<std::unique_ptr<ClassDef>>& Classes() const { return classes_; }
 

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "builtins/program/programs.h"
+#include "core/call_levels.h"
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
@@ -373,7 +374,7 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
     for (const CallData::PropertyCell& cell : call.properties) level->cells[cell.name] = nullptr;
     level->errors = {};
     level->interrupt = {};
-    level->continueStep = nullptr;
+    level->standing.Forget();
     level->functionDepth = 0;
     call.Reset();
     loaded->spareLevels.push_back(std::move(level));
@@ -455,34 +456,22 @@ void LeaveLevel(Interpreter& in) {
 // Runs inside a statement
 // ------------------------------------------------------------------------------------------------
 
-namespace {
-
-bool IsOnStack(const Interpreter& in, const Level* level) {
-  for (const Level* at = in.level.get(); at; at = at->caller.get())
-    if (at == level) return true;
-  return false;
-}
-
-}  // namespace
-
 Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
   Level* const level = in.level.get();
   CallData& call = CallDataOf(*level);
   call.isNested = true;
   call.mayReturnValue = mayReturnValue;
   level->callingStep = in.step;
-  std::optional<Error> failed = RunNested(in, first);
-  if (!IsOnStack(in, level)) {
-    // The program was ended as a whole, and with it the statement that we are in.
-    in.jump = nullptr;
-    throw Resume{};
-  }
+  const RunEnd end = RunNested(in, first);
+  // The program may have been ended as a whole, and with it the statement that we are in.
+  if (!IsOnStack(in, level)) LeaveRun(in);
   while (in.level.get() != level) LeaveLevel(in);
 
   Outcome outcome;
-  outcome.code = failed ? static_cast<int>(*failed) : call.outcome;
-  outcome.isExit = !failed && outcome.IsError();
+  outcome.code = end.failed ? static_cast<int>(*end.failed) : call.outcome;
+  outcome.isExit = !end.failed && outcome.IsError();
   LeaveLevel(in);
+  if (end.isLeft) LeaveRun(in);
   if (outcome.isExit) DontTryAgain(in, static_cast<Error>(outcome.code));
   if (outcome.code == Outcome::kWithValue) {
     outcome.value = in.functionResult.value_or(Value());
@@ -514,7 +503,11 @@ Outcome RunStartUp(Interpreter& in, std::string_view name) {
 
 void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend) {
   const bool isTyped = !in.IsRunningProgram() && !c.InLine().executed;
-  if (isTyped && !IsAt(c.Code(), Token::EndOfLine)) RaiseError(in, Error::MisplacedElse);
+  if (isTyped && !IsAt(c.Code(), Token::EndOfLine)) {
+    in.errors.apiText = "A call ends a typed line";
+    in.errors.apiTextOf = static_cast<int>(Error::MisplacedElse);
+    RaiseError(in, Error::MisplacedElse);
+  }
   const Step* back = isTyped ? nullptr : StepAt(in, c.InLine(), c.Code());
   ProgramEntry entry = FindEntry(in, name);
   in.jump = EnterProgram(in, entry, std::move(arguments), lend);

@@ -1,5 +1,6 @@
 #include "builtins/program/program_files.h"
 
+#include "base/bytes.h"
 #include "base/text.h"
 #include "builtins/program/program_image.h"
 #include "builtins/program/program_library.h"
@@ -8,7 +9,9 @@
 #include "builtins/program/programs.h"
 #include "core/control.h"
 #include "core/file_names.h"
+#include "core/inner_prompt.h"
 #include "core/ports.h"
+#include "core/program_editing.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/native_mark.h"
@@ -24,7 +27,7 @@ void ReplaceProgram(Interpreter& in, LoadedProgramPtr loaded) {
   ClearControlStack(in);
   level.errors = {};
   level.interrupt = {};
-  level.continueStep = nullptr;
+  level.standing.Forget();
   ProgramsOf(in).lastLeft = std::exchange(level.program, loaded->program);
   level.accessMask |= level.program->accessMask;
   level.ForgetCells();
@@ -93,7 +96,7 @@ void LoadStatement(Interpreter& in, Cursor& c) {
   if (in.IsInsideProgram())
     in.jump = end;  // the program that ran is gone
   else
-    in.level->continueStep = nullptr;
+    in.level->standing.Forget();
   if (!isNamed && !in.IsInsideProgram()) ShowName(in);
 }
 
@@ -111,9 +114,21 @@ void MergeStatement(Interpreter& in, Cursor& c) {
     merged.path = path;
     ReadSourceFile(in, path, content, merged);
   }
-  OwnProgram(in);
-  for (const auto& line : merged.Lines())
-    if (line->Number() != kEndLine) in.level->program->Store(line->code);
+  // Lines without numbers stand behind those that are there.
+  const auto& lines = in.level->program->Lines();
+  const int behind =
+      merged.isUnnumbered && lines.size() > 1 ? lines[lines.size() - 2]->Number() : 0;
+  std::vector<std::string> codes;
+  for (const auto& line : merged.Lines()) {
+    if (line->Number() == kEndLine) break;
+    const int number = line->Number() + behind;
+    if (number > kLastLine) RaiseError(in, Error::LineNumber);
+    RequireUnused(in, *in.level->program, {number, number});
+    codes.push_back(line->code);
+    WriteBig<uint16_t>(codes.back().data(), static_cast<uint16_t>(number));
+  }
+  in.objects->OwnProgram();
+  for (std::string& code : codes) in.level->program->Store(std::move(code));
 }
 
 }  // namespace
@@ -139,10 +154,11 @@ void LoadForRun(Cursor& c) {
   }
   RefreshAtPrompt(in);
   ProgramEntry entry = FindEntry(in, name);
+  LeaveRunsFirst(in);
   Program& program = *entry.loaded->program;
   if (!asWritten.empty()) program.name = asWritten;
   ReplaceProgram(in, std::move(entry.loaded));
-  if (entry.line) in.level->continueStep = FirstStep(in, program.LineAt(entry.line));
+  if (entry.line) in.level->standing.MoveTo(FirstStep(in, program.LineAt(entry.line)));
 }
 
 // Saving

@@ -141,6 +141,18 @@ bool Programs::LeaveProgram(const Value* result) {
   return true;
 }
 
+// Whoever mends a program that stands still is told where the old lines go on.
+void Programs::OwnProgram() {
+  const LoadedProgramPtr before = CallDataOf(*in_.level).loaded;
+  vlt::OwnProgram(in_);
+  if (!before || in_.IsInsideProgram()) return;
+  if (objects.HasClassOf(*before))
+    in_.host->ShowLine("Its classes keep the old lines until it is saved, and runs after START",
+                       false);
+  else if (in_.level->caller)
+    in_.host->ShowLine("Further calls run the old lines until this is saved", false);
+}
+
 void Programs::LeaveAllPrograms() {
   while (in_.level->caller) {
     if (in_.nestedRuns) allLeft.push_back(in_.level->program);

@@ -40,7 +40,7 @@ class Programs final : public ObjectPort {
   void LeaveAllPrograms() override;
   void DestroyWaiting() override { objects.DestroyWaiting(); }
   void End() override;
-  void OwnProgram() override { vlt::OwnProgram(in_); }
+  void OwnProgram() override;
   void ClearProgram() override;
   bool RunUtility(const std::string& line) override;
   void ClearingVariables() override;

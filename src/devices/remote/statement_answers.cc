@@ -138,8 +138,9 @@ void RunStatement(Interpreter& in, std::string_view text) {
   const bool isNumbered = compiled.code[0] != 0 || compiled.code[1] != 0;
   if (isNumbered) RaiseError(in, Error::LineNumber);
   Line line(std::move(compiled.code), in.level->program.get());
-  if (const std::optional<Error> failed = RunNested(in, FirstStep(in, line)))
-    RaiseError(in, *failed);
+  const RunEnd end = RunNested(in, FirstStep(in, line));
+  if (end.isLeft) LeaveRun(in);
+  if (end.failed) RaiseError(in, *end.failed);
 }
 
 void RegisterStatementAnswers(Interpreter& in) {

@@ -244,4 +244,11 @@ void Debugger::Take(const Wishes& wishes) {
   }
 }
 
+void Debugger::TakeOver(Heritage kept) {
+  traced_ = std::move(kept.traced);
+  Take(kept.wishes);
+  if (kept.hasCommandWindow != tools_[kCommand].isOpen)
+    kept.hasCommandWindow ? Open(kCommand) : Close(kCommand);
+}
+
 }  // namespace vlt

@@ -79,6 +79,16 @@ class Debugger {
   static constexpr size_t kMostTexts = 1000;
   Wishes wishes() const;
   void Take(const Wishes& wishes);
+
+  // --- The next interpreter after START has the same windows and lists ---
+  struct Heritage {
+    Wishes wishes;
+    std::deque<std::string> traced;
+    bool hasCommandWindow = false;
+  };
+  Heritage WhatIsKept() const { return {wishes(), traced_, tools_[kCommand].isOpen}; }
+  void TakeOver(Heritage kept);
+
   void ShowOnly();  // nothing runs here, and nothing is offered until somebody does so
   void Offer() { isOffered_ = true; }
 

@@ -63,7 +63,7 @@ struct BasicProgram {
       codes.push_back(std::move(compiled.code));
     }
     in.level->program->Replace(std::move(codes));
-    auto error = RunNested(in, FirstStep(in, in.level->program->LineAt(0)));
+    auto error = RunNested(in, FirstStep(in, in.level->program->LineAt(0))).failed;
     return error ? static_cast<int>(*error) : -1;
   }
   std::string Text(std::string_view name) { return FindVariable(in, Kind::Text, name).text; }

@@ -65,7 +65,9 @@ TEST(Compiler, LinesAndTheirErrors) {
       {"A=$41Z$", "0 0 0 65 61 36 52 49 90 36 255", 75},
       {"PRINT 'CSX", "0 0 0 80 82 73 78 84 32 39 67 83 88 255", 29},
       {"GOTO 65001", "0 0 0 71 79 84 79 32 54 53 48 48 49 255", 21},
-      {"A=1\xE9 2", "0 0 1 1 65 39 11 0 1 255", 0},  // no printable character: the line ends there
+      {"A=1\x1A 2", "0 0 1 1 65 39 11 0 1 255", 0},  // a control character: the line ends there
+      {"A=1\x8A 2", "0 0 1 1 65 39 11 0 1 255", 0},  // so it does at the separator of fields
+      {"A=1\x96 2", "0 0 0 65 61 49 150 32 50 255", 20},
       {"A=65536", "0 0 1 1 65 39 3 0 0 0 0 1 0 0 255", 0},
       // Digits are dropped once the number nears 2^48.
       {"A=999999999999999", "0 0 1 1 65 39 3 255 90 243 16 122 63 255 255", 0},

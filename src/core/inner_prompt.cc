@@ -1,0 +1,36 @@
+#include "core/inner_prompt.h"
+
+#include "core/source.h"
+
+namespace vlt {
+
+InnerPrompt::InnerPrompt(Interpreter& in)
+    : in_(in),
+      run_(in),
+      step_(std::exchange(in.step, nullptr)),
+      around_(std::exchange(in.innerPrompt, this)),
+      level_(in.level.get()) {}
+
+InnerPrompt::~InnerPrompt() {
+  in_.innerPrompt = around_;
+  in_.step = step_;
+}
+
+bool InnerPrompt::Resume() {
+  return goesOn_ = in_.level.get() == level_;
+}
+
+InnerPrompt* PromptOf(const Interpreter& in) {
+  return in.IsInsideProgram() || in.debugging->isCommanded ? nullptr : in.innerPrompt;
+}
+
+void LeaveRunsFirst(Interpreter& in) {
+  if (!PromptOf(in)) return;
+  const Line& line = *in.step->line;
+  const std::string number(2, '\0');
+  in.debugging->outside = ListText(in, number + std::string(in.step->code, line.End()));
+  in.jump = nullptr;
+  throw Resume{};
+}
+
+}  // namespace vlt

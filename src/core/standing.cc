@@ -1,0 +1,44 @@
+#include "core/standing.h"
+
+#include "core/control.h"
+
+namespace vlt {
+
+void Standing::Stop(const Interpreter& in, const Step* place) {
+  MoveTo(place);
+  error_ = std::make_shared<LastError>(in.errors);
+}
+
+void Standing::MoveTo(const Step* place) {
+  if (!place || !place->line || !place->line->Number()) return Forget();
+  place_ = place;
+  program_ = place->line->program;
+  number_ = place->line->Number();
+  // A line that was taken out while it ran is none any more.
+  const std::shared_ptr<Line>& now = program_->Lines()[program_->IndexAt(number_)];
+  line_ = now.get() == place->line ? now : nullptr;
+}
+
+const Line* Standing::InLine() const {
+  return program_ ? &program_->LineAt(number_) : nullptr;
+}
+
+const Step* Standing::Place(Interpreter& in) const {
+  if (!program_) return nullptr;
+  Line& now = program_->LineAt(number_);
+  return line_.lock().get() == &now ? place_ : FirstStep(in, now);
+}
+
+const Step* Standing::Next(Interpreter& in) const {
+  const Step* place = Place(in);
+  return place ? PassLineEnd(in, place) : nullptr;
+}
+
+const Step* Standing::GoOn(Interpreter& in) {
+  const Step* next = Next(in);
+  if (error_) static_cast<LastError&>(in.errors) = *error_;
+  Forget();
+  return next;
+}
+
+}  // namespace vlt

@@ -1,0 +1,10 @@
+! exit: 1
+! ESCAPE where nobody sits ends the program, also in a method: it does not go on without the value.
+DEF CLASS "C"
+METHOD M(N) M1
+END_DEF
+H=NEW("C"); PRINT "before"           ! => before
+X=H'M(2); PRINT "went on with",X
+END
+M1: ENTER N; ESCAPE
+RETURN N*2

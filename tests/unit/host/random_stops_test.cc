@@ -1,0 +1,291 @@
+// What people do while a program stands still: lines are typed, deleted, merged and renumbered, commands fail, the
+// program goes on freely or in steps, ends or begins anew. Whether it stands in itself, in a function or in a called
+// program, it goes on where this model says, with the lines that are there by then.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <map>
+#include <random>
+#include <string>
+#include <vector>
+
+namespace vlt {
+namespace {
+
+using Lines = std::map<int, std::string>;  // by number
+
+const Lines kMain = {
+    {10, "PRINT \"begin\""}, {20, "ESCAPE"},   {30, "A=FNA(0)"},      {40, "CALL \"sub\""},
+    {50, "PRINT \"on\""},    {60, "A=FNA(0)"}, {900, "END"},          {1000, "DEF FNA(Q)"},
+    {1010, "PRINT \"f\""},   {1020, "ESCAPE"}, {1030, "PRINT \"g\""}, {1100, "RETURN 0"},
+    {1110, "END_DEF"}};
+const Lines kSub = {{10, "PRINT \"sub\""}, {20, "ESCAPE"}, {30, "PRINT \"back\""}};
+const Lines kPart = {{20, "PRINT \"merged\""}, {45, "PRINT \"more\""}};
+
+std::string Listed(int number, const std::string& text) {
+  char digits[12];
+  std::snprintf(digits, sizeof digits, "%04d ", number);
+  return digits + text;
+}
+
+class Model {
+ public:
+  Model(unsigned seed, int commands) : random_(seed), left_(commands) {}
+
+  void Play() {
+    Type("LOAD \"main\"");
+    Program main{kMain};
+    try {
+      for (;;) {
+        main.place = {};
+        try {
+          TakeCommands(main);
+          Run(main, main.place);
+        } catch (const Ended&) {
+        } catch (const Started&) {
+          Type("LOAD \"main\"");
+          main = {kMain};
+          steppedLine_ = 0;
+        }
+      }
+    } catch (const Over&) {
+    }
+  }
+
+  std::string typed;
+  std::vector<std::string> expected;
+  std::vector<size_t> typedBefore;  // how much was typed before each of these lines
+
+ private:
+  struct Ended {};
+  struct Started {};
+  struct Over {};    // there are no more commands
+  struct Failed {};  // with the error that goes to whoever has called
+  struct Place {
+    int line = 0;
+    bool isBehind = false;  // it has run
+  };
+  struct Program {
+    Lines lines;
+    bool isCalled = false, isOwn = false;
+    bool inFunction = false;
+    Place place = {};
+
+    auto At(Place at) const {
+      return at.isBehind ? lines.upper_bound(at.line) : lines.lower_bound(at.line);
+    }
+    int NumberOf(std::string_view word) const {
+      return std::ranges::find_if(lines, [&](auto& line) { return line.second.starts_with(word); })
+          ->first;
+    }
+  };
+
+  void Type(const std::string& command) { typed += command + "\n"; }
+  void Expect(const std::string& line) {
+    expected.push_back(line);
+    typedBefore.push_back(typed.size());
+  }
+  int Any(int below) { return static_cast<int>(random_() % static_cast<unsigned>(below)); }
+
+  // --- What is typed, until the program is to go on ---
+
+  Place Stand(Program& program, Place place, const std::string& shown) {
+    Expect(shown);
+    program.place = place;
+    TakeCommands(program);
+    return program.place;
+  }
+
+  void TakeCommands(Program& program) {
+    for (;;) {
+      if (left_-- <= 0) throw Over();
+      const int choice = Any(20);
+      steps_ = choice < 4;
+      if (choice < 7) return Type(steps_ ? "." : "RUN");
+      switch (choice) {
+        case 7:
+          Type("PRINT B$[7]");
+          Expect("Subscript out of range");
+          break;
+        case 8:
+          Type("OPEN (9)\"none\"");
+          Expect("File not found: none");
+          break;
+        case 9:
+          Type("MERGE \"part\"");
+          for (const auto& [number, text] : kPart) Store(program, number, text);
+          break;
+        case 10:
+          Renumber(program);
+          break;
+        case 11:
+          if (Any(3)) break;
+          if (Any(2)) {
+            Type("END");
+            throw Ended();
+          }
+          Type("START");
+          throw Started();
+        case 12:
+        case 13:
+          DeleteOne(program);
+          break;
+        default:
+          TypeLine(program);
+      }
+    }
+  }
+
+  void Own(Program& program) {
+    if (!std::exchange(program.isOwn, true) && program.isCalled)
+      Expect("Further calls run the old lines until this is saved");
+  }
+  void Store(Program& program, int number, const std::string& text) {
+    Own(program);
+    program.lines[number] = text;
+    if (program.place.line == number) program.place.isBehind = false;
+  }
+
+  void DeleteOne(Program& program) {
+    const auto line = std::next(program.lines.begin(), Any(static_cast<int>(program.lines.size())));
+    for (const char* fixed : {"END", "DEF", "RETURN"})
+      if (line->second.starts_with(fixed)) return;
+    if (program.lines.size() == 1) return;
+    Type(std::to_string(line->first));
+    Own(program);
+    if (program.place.line == line->first) program.place.isBehind = false;
+    program.lines.erase(line);
+  }
+
+  void TypeLine(Program& program) {
+    int first = 0, behind = 100;
+    const bool inFunction = !program.isCalled && Any(2);
+    if (inFunction) first = program.NumberOf("DEF"), behind = program.NumberOf("RETURN");
+    if (!inFunction && !program.isCalled) behind = program.NumberOf("END");
+    if (behind - first < 2) return;
+    const int number = first + 1 + Any(std::min(behind - first - 1, 100));
+    const char* const kOthers[] = {"ESCAPE", "A=1/0", "A=FNA(0)", "CALL \"sub\""};
+    std::string text = "PRINT \"" + std::to_string(++printed_) + "\"";
+    if (Any(3) == 0) text = kOthers[Any(inFunction || program.isCalled ? 2 : 4)];
+    Type(std::to_string(number) + " " + text);
+    Store(program, number, text);
+  }
+
+  void Renumber(Program& program) {
+    Type("RENUMBER");
+    if (program.inFunction) return Expect("Line is in use by an open structure");
+    Own(program);
+    if (program.place.line && !program.lines.contains(program.place.line)) {
+      const auto next = program.At(program.place);
+      program.place = {next == program.lines.end() ? 65000 : next->first};
+    }
+    Lines lines;
+    int number = 0, place = program.place.line;
+    for (const auto& [before, text] : program.lines) {
+      lines[number += 10] = text;
+      if (before == program.place.line) place = number;
+    }
+    program.place.line = place;
+    program.lines = lines;
+  }
+
+  // --- What runs ---
+
+  bool StopsAt(int number) {
+    if (!steps_ || number == steppedLine_) return false;
+    steppedLine_ = number;
+    return true;
+  }
+
+  void Run(Program& program, Place at) {
+    for (;;) {
+      auto line = program.At(at);
+      while (line != program.lines.end() && StopsAt(line->first)) {
+        at = Stand(program, {line->first}, Listed(line->first, line->second));
+        line = program.At(at);
+        if (program.inFunction) break;
+      }
+      if (line == program.lines.end()) return;
+      const auto [number, text] = *line;
+      at = {number, true};
+      if (text == "END" || text == "RETURN 0") return;
+      if (text == "ESCAPE") {
+        at = Stand(program, at, Listed(number, text));
+      } else if (text.starts_with("PRINT")) {
+        Expect(text.substr(7, text.size() - 8));
+      } else {
+        try {
+          Call(program, text);
+        } catch (const Failed&) {
+          if (program.isCalled || program.inFunction) throw;
+          Expect(Listed(number, text));
+          at = Stand(program, {number}, "Division by zero or overflow");
+        }
+      }
+    }
+  }
+
+  void Call(Program& program, const std::string& text) {
+    if (text == "A=1/0") throw Failed();
+    if (text == "A=FNA(0)") {
+      struct InFunction {
+        Program& program;
+        ~InFunction() { program.inFunction = false; }
+      } function{program};
+      program.inFunction = true;
+      return Run(program, {program.NumberOf("DEF"), true});
+    }
+    Program sub{kSub, true};
+    Run(sub, {});
+  }
+
+  std::mt19937 random_;
+  int left_;
+  int steppedLine_ = 0, printed_ = 0;
+  bool steps_ = false;
+};
+
+void Write(const char* name, const Lines& lines) {
+  std::ofstream file(name);
+  for (const auto& [number, text] : lines) file << Listed(number, text) << "\n";
+}
+
+std::vector<std::string> PrintedFor(const std::string& typed) {
+  std::ofstream("typed") << typed;
+  const std::string command = std::string(std::getenv("VLT_BUILD")) + "/vltwin <typed 2>&1";
+  FILE* run = popen(command.c_str(), "r");
+  std::vector<std::string> lines;
+  char bytes[1000];
+  while (std::fgets(bytes, sizeof bytes, run)) {
+    std::string line = bytes;
+    line.erase(line.find_last_not_of(" \n") + 1);
+    if (!line.starts_with("Arose in")) lines.push_back(line);
+  }
+  EXPECT_LT(WEXITSTATUS(pclose(run)), 2);
+  return lines;
+}
+
+TEST(RandomStops, GoOnWhereTheProgramStands) {
+  const char* isLong = std::getenv("VLT_TEST_LONG");
+  Write("main", kMain);
+  Write("sub", kSub);
+  Write("part", kPart);
+  const unsigned rounds = isLong && *isLong ? 5000 : 50;
+  for (unsigned seed = 0; seed < rounds; ++seed) {
+    Model model(seed, 80);
+    model.Play();
+    const std::vector<std::string> printed = PrintedFor(model.typed);
+    const auto [got, wanted] = std::ranges::mismatch(printed, model.expected);
+    if (got == printed.end() && wanted == model.expected.end()) continue;
+    const auto at = static_cast<size_t>(wanted - model.expected.begin());
+    FAIL() << "seed " << seed << ": printed " << (got == printed.end() ? "nothing more" : *got)
+           << ", not " << (wanted == model.expected.end() ? "that" : *wanted) << ", behind\n"
+           << model.typed.substr(0, at < model.typedBefore.size() ? model.typedBefore[at] : -1);
+  }
+}
+
+}  // namespace
+}  // namespace vlt
