@@ -5,8 +5,9 @@
 !   VLTTERM=window QT_QPA_PLATFORM=offscreen ./run examples/sales_chart.bas -ARG sales.pdf
 !                                                    a page with both, also where there is no display
 
-DIM REGION$[1:4],ARTICLE$[1:5],TONS[1:4,1:12],BOUGHT[1:4,1:5]
+DIM REGION$[1:4],COLOUR$[1:4],ARTICLE$[1:5],TONS[1:4,1:12],BOUGHT[1:4,1:5]
 REGION$[1]="North",REGION$[2]="South",REGION$[3]="East",REGION$[4]="West"
+COLOUR$[1]="RGB:31,119,180",COLOUR$[2]="RGB:255,127,14",COLOUR$[3]="RGB:44,160,44",COLOUR$[4]="RGB:148,103,189"
 ARTICLE$[1]="Apples",ARTICLE$[2]="Cherries",ARTICLE$[3]="Hops",ARTICLE$[4]="Pears",ARTICLE$[5]="Plums"
 MONTHS$="Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec|"
 KINDS$="2DCOLUMN|2DBAR|2DSTACK|2DLINE|2DAREA|2DPIE|3DCOLUMN|3DSTACK|3DAREA|3DRIBBON|3DPIE|"
@@ -58,6 +59,9 @@ DATA$(LEN(DATA$),1)="|"; NEXT R
 CHART LOAD 50,DATA$
 C=50; C'Title1$="Sales by region"; C'YAxisTitle$="Tons"; C'PointText$=MONTHS$
 C'Proportions2M=1; C'Margins$="4:3:9:13"; C'RangeMax=INT(HIGHEST/100+1)*100
+C'FaceColourBack$="WHITE"
+FOR R=1 TO 4; C'CurrentSet=R; C'TextColour$=COLOUR$[R]; NEXT R
+C'CurrentSet=-1
 RETURN
 
 ! Both on a page: the chart as a picture, and its figures.

@@ -1,8 +1,9 @@
 """Writes into BUILD/pictures what people must look at: pictures.py ROOT BUILD
 
 Charts: a sheet with every kind, for several sizes and scales. tests/pictures/charts.bas makes the pictures.
-Windows: the examples as somebody uses them, on a light and, where Xvfb is installed, a dark desktop; a .user file beside
-charts.bas has what he does.
+Windows: examples and the programs beside charts.bas as somebody uses them; a .user file has what he does. Where Xvfb is
+installed each is shown with the fonts and colours of two desktops, light and dark, at several scales, and with larger
+letters.
 """
 import concurrent.futures
 import itertools
@@ -20,27 +21,45 @@ folder = root / "tests/pictures"
 target = build / "pictures"
 GAP, GROUND = 8, b"\x70\x70\xa0"
 displays = itertools.count(200, 10)  # who looks for a free number finds that of his neighbour
-# The colours of a dark desktop, as its settings name them.
-DARK = "".join(f"[Colors:{part}]\nBackgroundNormal={back}\nBackgroundAlternate={back}\nForegroundNormal=239,240,241\n"
-               for part, back in (("Window", "42,46,50"), ("View", "27,30,32"), ("Button", "49,54,59"),
-                                  ("Selection", "61,174,233"), ("Tooltip", "49,54,59")))
+# What desktops have in their settings: fonts for captions and of fixed pitch, and for each part its ground and text.
+FONTS = {"plasma": ("Noto Sans,10", "Hack,10"), "gnome": ("Cantarell,11", "DejaVu Sans Mono,11")}
+COLOURS = {
+    False: {"Window": ("239,240,241", "35,38,41"), "View": ("255,255,255", "35,38,41"),
+            "Button": ("252,252,252", "35,38,41"), "Selection": ("61,174,233", "255,255,255"),
+            "Tooltip": ("247,247,247", "35,38,41")},
+    True: {"Window": ("42,46,50", "239,240,241"), "View": ("27,30,32", "239,240,241"),
+           "Button": ("49,54,59", "239,240,241"), "Selection": ("61,174,233", "255,255,255"),
+           "Tooltip": ("49,54,59", "239,240,241")},
+}
+# Desktop, dark, scale, and what is typed first.
+LARGER = "key Ctrl++\n" * 3
+LOOKS = [("plasma", False, 1, ""), ("plasma", True, 1, ""), ("gnome", False, 1, ""), ("gnome", True, 1, ""),
+         ("plasma", False, 1, LARGER), ("gnome", True, 1.25, ""), ("plasma", False, 1.5, ""), ("plasma", True, 2, "")]
 
 
-def run(program, arguments, scale, steps="", dark=False, on_screen=False):
+def settings_of(desktop, dark):
+    lines = [f"[Colors:{part}]\nBackgroundNormal={ground}\nBackgroundAlternate={ground}\nForegroundNormal={text}"
+             for part, (ground, text) in COLOURS[dark].items()]
+    captions, fixed = FONTS[desktop]
+    about = "-1,5,50,0,0,0,0,0"
+    lines.append(f"[General]\nfont={captions},{about}\nmenuFont={captions},{about}\nfixed={fixed},{about}\n")
+    return "\n".join(lines)
+
+
+def run(program, arguments, scale, steps="", desktop=None, dark=False):
     """In a window that nobody sees, with a window manager where there is one. Gives the folder in which it ran."""
     there = tempfile.TemporaryDirectory()
     folder = pathlib.Path(there.name)
     (folder / "user").write_text(steps)
-    (folder / "kdeglobals").write_text(DARK)
     settings = {"VLTTERM": "window", "VLTUSER": str(folder / "user"), "QT_SCALE_FACTOR": str(scale)}
     command = [build / "vltwin", program, *arguments]
-    if dark or on_screen:
+    if desktop:
+        (folder / "kdeglobals").write_text(settings_of(desktop, dark))
         beside = "openbox & sleep 1; " if shutil.which("openbox") else ""
         command = ["xvfb-run", "-a", "-n", str(next(displays)), "-s", "-screen 0 2600x1800x24", "sh", "-c",
                    f'{beside}"$0" "$@"; kill $!', *command]
-        settings.update(QT_QPA_PLATFORM="xcb", XDG_CONFIG_HOME=there.name)
-        if dark:
-            settings.update(XDG_CURRENT_DESKTOP="KDE", KDE_SESSION_VERSION="5")
+        settings.update(QT_QPA_PLATFORM="xcb", XDG_CONFIG_HOME=there.name, XDG_CURRENT_DESKTOP="KDE",
+                        KDE_SESSION_VERSION="5")
     else:
         settings["QT_QPA_PLATFORM"] = "offscreen"
     subprocess.run(command, cwd=there.name, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL,
@@ -96,9 +115,9 @@ for columns, lines in ((80, 20), (40, 10), (160, 50)):
 has_screen = shutil.which("xvfb-run") is not None
 
 
-def show(program, arguments, steps, dark, scale):
+def show(program, arguments, steps, desktop, dark, scale, first):
     shot = "screen" if has_screen else "picture"
-    with run(program, arguments, scale, steps + f"{shot} seen.bmp\n", dark, has_screen) as there:
+    with run(program, arguments, scale, first + steps + f"{shot} seen.bmp\n", desktop, dark) as there:
         width, rows = read_bmp(pathlib.Path(there) / "seen.bmp")
     return cut(width, rows) if has_screen else (width, rows)
 
@@ -109,7 +128,7 @@ with concurrent.futures.ThreadPoolExecutor(4) as pool:
         arguments = []
         if not program.exists():
             program, arguments = path.with_suffix(".bas"), ["-ARG", root / "examples/order_entry.bas"]
-        looks = [(dark, scale) for dark in ((False, True) if has_screen else (False,)) for scale in (1, 1.5, 2)]
+        looks = LOOKS if has_screen else [(None, False, scale, "") for scale in (1, 1.5, 2)]
         pictures = pool.map(lambda look: show(program, arguments, path.read_text(), *look), looks)
-        write_sheet(target / f"{path.stem}.png", list(pictures), 3)
+        write_sheet(target / f"{path.stem}.png", list(pictures), 4 if has_screen else 3)
 print(*sorted(target.glob("*.png")), sep="\n")

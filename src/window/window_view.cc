@@ -133,6 +133,7 @@ WindowView::Shown& WindowView::Find(const TextWindow& window) {
   }
   Shown shown;
   if (window.standsAlone) shown.own = MakeStage(window);
+  shown.isTied = window.standsAlone && (!window.HasFrame() || window.HasLetter('h'));
   if (window.inside) {
     shown.around = Find(*window.inside).own;
     shown.corner = {window.inside->place.column, window.inside->place.line};
@@ -295,7 +296,19 @@ void WindowView::SetLettering(const Font& font, bool boldForeground) {
   extent_ = {};
   if (before == now) return;
   main_.SetRoom({room.width / before.width * now.width, room.height / before.height * now.height});
+  for (Shown& shown : windows_)
+    if (shown.isTied) PlaceBesideMain(shown);
   if (onCellSize) onCellSize();
+}
+
+// It keeps to the cells of the main window beside which it opened.
+void WindowView::PlaceBesideMain(Shown& shown) {
+  const Rectangle& at = shown.pane->place();
+  const Point main = main_.frame().corner();
+  const Size size = shown.own->frame().size();
+  shown.own->frame().Place({std::max(main.x, 0) + at.column * cell().width,
+                            std::max(main.y, 0) + at.line * cell().height, size.width,
+                            size.height});
 }
 
 void WindowView::Repaint() {

@@ -93,6 +93,7 @@ class WindowView : public View {
     std::unique_ptr<InnerFrame> inner;  // of one that people may resize or close
     std::unique_ptr<WindowPane> pane;
     bool isNew = true, hasOwnFont = false;
+    bool isTied = false;  // stands alone without a title: people cannot move it
   };
   Shown& Find(const TextWindow& window);
   std::unique_ptr<Stage> MakeStage(const TextWindow& window);
@@ -100,6 +101,7 @@ class WindowView : public View {
   Point CornerOf(const Shown& shown, const Rectangle& place) const;
   void Arrange(Shown& shown, const TextWindow& window);
   void FitStage(Shown& shown);
+  void PlaceBesideMain(Shown& shown);
   const Stage& StageOf(const Shown& shown) const {
     return shown.own ? *shown.own : shown.around ? *shown.around : main_;
   }

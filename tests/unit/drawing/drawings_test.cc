@@ -122,6 +122,18 @@ TEST_F(Drawings, GroupsAreHiddenAndTakenAwayWithTheirPens) {
   EXPECT_THROW(Group(kHideGroup, "none"), ValueError);
 }
 
+// Programs keep the numbers of the first cells, which were twice as high as wide.
+TEST_F(Drawings, KeepToTheLinesOfTheTextWhateverItsLetters) {
+  constexpr int kLineUnits = 32, kLines = 100;
+  for (const Size cell : {Size{8, 16}, {8, 19}, {9, 20}, {11, 25}, {12, 29}}) {
+    place.cellWidth = cell.width;
+    place.stretch = 8.0 * cell.height / (16 * cell.width);
+    for (int line = 0; line < kLines; ++line)
+      EXPECT_EQ(place.Y(line * kLineUnits), line * cell.height);
+    EXPECT_EQ(place.Down(kLineUnits), place.Across(kLineUnits));  // circles stay round
+  }
+}
+
 TEST_F(Drawings, OnlyWhatReachesIntoTheRegionIsDrawn) {
   Add(kLine, Bytes({0, 0, 20, 0}));
   Add(kLine, Bytes({100, 100, 200, 200}));

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "drawing/readable.h"
+#include "drawing/shown_colours.h"
 
 namespace vlt {
 namespace {
@@ -41,6 +42,41 @@ TEST(Palette, TextsCanBeReadOnAnyGround) {
   EXPECT_EQ(ReadableOn(yellow, kBlack), kBlack);
   EXPECT_EQ(ReadableOn(yellow, {239, 240, 241}), kBlack);
   EXPECT_EQ(ReadableOn(navy, kBlack), kWhite);
+}
+
+// What terminals had on black can be read in windows, whatever their ground.
+TEST(ShownColours, TextCanBeReadUntilAProgramChoosesItsGround) {
+  const Palette palette;
+  const ColourPair light{{35, 38, 41}, kWhite}, dark{{239, 240, 241}, {42, 46, 50}};
+  constexpr int kOnWhite = 7, kOnBlue = 4, kTexts = 16;
+  for (const ColourPair& own : {light, dark}) {
+    const ShownColours colours(palette, own);
+    for (int text = 0; text < kTexts; ++text) {
+      const Attributes look = Attributes{0}.WithForeground(text).WithBackground(kOnWhite);
+      for (Attributes shown : {look, look.With(kReverse)}) {
+        const ColourPair pair = colours.Of(shown);
+        EXPECT_GE(Contrast(pair.text, pair.ground), 4.5) << text;
+      }
+      const ColourPair faint = colours.Of(look.With(kDim));
+      EXPECT_GE(Contrast(faint.text, faint.ground), 3) << text;
+      const Attributes both = look.WithBackground(kOnBlue);
+      EXPECT_EQ(colours.Of(both), (ColourPair{palette.At(text), {0, 0, 128}}));
+    }
+    const Attributes usual = Attributes{0}.WithBackground(kOnWhite);
+    EXPECT_EQ(colours.Of(usual), own);
+    EXPECT_EQ(colours.Of(usual.WithForeground(kOnWhite)), own);  // white on black once
+    EXPECT_EQ(colours.Line(kBlack), own.text);
+  }
+}
+
+TEST(ShownColours, APaletteOfItsOwnIsShownAsItIs) {
+  Palette palette;
+  palette.Set(3, {250, 250, 0});
+  const Attributes yellow = Attributes{0}.WithForeground(3).WithBackground(7);
+  const ColourPair light{kBlack, kWhite}, dark{{239, 240, 241}, {42, 46, 50}};
+  EXPECT_EQ(ShownColours(palette, light).Of(yellow).text, (Rgb{250, 250, 0}));
+  palette.Set(7, kWhite);
+  EXPECT_EQ(ShownColours(palette, dark).Of(yellow), (ColourPair{{250, 250, 0}, kWhite}));
 }
 
 }  // namespace
