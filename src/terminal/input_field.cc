@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "base/text.h"
 #include "base/mnemonic_code.h"
+#include "base/text.h"
 
 namespace vlt {
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <utility>
 
 #include "base/encoding.h"
 #include "base/mnemonic_code.h"
@@ -172,6 +173,7 @@ void KeyDecoder::Sequence(std::string_view parameters, char final) {
   if (final == '~') {
     if (first == 200) {
       pasting_ = true;
+      if (isForField && isForField()) pasted_.emplace();
     } else if (first == 27) {  // any key with modifiers: ESC [ 27 ; modifiers ; character ~
       if (third == kKeyTab) PutKey(Modifiers(second), kKeyTab);
     } else {
@@ -214,9 +216,14 @@ void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
 size_t KeyDecoder::DecodePasted(std::string_view bytes) {
   if (bytes.starts_with(kPasteEnd)) {
     pasting_ = false;
+    if (const auto text = std::exchange(pasted_, std::nullopt)) onPasted(FromUtf8(*text));
     return kPasteEnd.size();
   }
   if (kPasteEnd.starts_with(bytes)) return 0;
+  if (pasted_) {
+    *pasted_ += bytes.front();
+    return 1;
+  }
   auto c = static_cast<uint8_t>(bytes.front());
   if (c == '\r' || c == '\n' || (c >= ' ' && c != 0x7F)) return DecodeOne(bytes);
   if (c == '\t') ring_.Put(" ");

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -25,6 +26,9 @@ class KeyDecoder {
 
   std::function<bool(char letter)> onAltLetter;  // true when that is no key for the program
   std::function<void()> onRefused;               // a character was typed for which there is no byte
+  // Whether what is pasted now is for a field, which takes it as a whole: a line end in it is no Enter there.
+  std::function<bool()> isForField;
+  std::function<void(std::string_view text)> onPasted;
 
  private:
   size_t DecodeOne(std::string_view bytes);  // the bytes taken; 0 when more are needed
@@ -38,8 +42,9 @@ class KeyDecoder {
   InputRing& ring_;
   std::string held_;
   bool pasting_ = false;
-  bool afterReturn_ = false;  // the line feed of a pasted CR LF follows
-  int64_t pressed_ = 0;       // when, for double clicks
+  std::optional<std::string> pasted_;  // so far, for a field
+  bool afterReturn_ = false;           // the line feed of a pasted CR LF follows
+  int64_t pressed_ = 0;                // when, for double clicks
 };
 
 }  // namespace vlt

@@ -78,6 +78,10 @@ Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
       const MnemonicDefinition* own = find ? find(MnemonicCode("*T")) : nullptr;
       return own ? std::string_view(own->text) : "";
     };
+    parts_->decoder.isForField = [this, f = forms.get()] {
+      return IsReading() && parts_->ring.IsEmpty() && f->HasFocus();
+    };
+    parts_->decoder.onPasted = [f = forms.get()](std::string_view text) { f->Paste(text); };
     parts_->forms = forms.get();
     forms_ = std::move(forms);
   } else {

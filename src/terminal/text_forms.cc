@@ -1,6 +1,7 @@
 #include "terminal/text_forms.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "terminal/key_definitions.h"
 #include "terminal/screen.h"
@@ -100,6 +101,16 @@ TextForms::TextForms(Screen& screen, const InputRing& ring) : screen_(screen), r
 bool TextForms::HasControls(const TextWindow& window) const {
   return std::any_of(controls_.begin(), controls_.end(),
                      [&](const TextControl* control) { return &control->window() == &window; });
+}
+
+void TextForms::Paste(std::string_view text) {
+  const auto clipboard = std::exchange(readClipboard, [text] { return std::string(text); });
+  if (HasFocus())
+    focused_->Take({.kind = ui::Event::kKey,
+                    .source = focused_->number(),
+                    .code = 'V',
+                    .modifiers = ui::kControl});
+  readClipboard = clipboard;
 }
 
 bool TextForms::TakeKey(std::string_view key) {

@@ -64,6 +64,8 @@ class TextForms : public Forms {
   // A key or mouse button as the ring gives it. False when it is none of a control's.
   bool TakeKey(std::string_view key);
   bool HasControls(const TextWindow& window) const;
+  bool HasFocus() const { return focused_ && focused_->IsEnabled(); }
+  void Paste(std::string_view text);  // as Ctrl+V does
 
  private:
   friend class TextControl;

@@ -257,12 +257,15 @@ TEST_F(RealTerminal, KeysInAFormDoWhatTheyDoInAWindow) {
   Await("heard 11 1");
   Type("x Tab");
   Await("heard 11 2");
-  Type("two Tab");
+  std::ofstream("two.txt") << "two\nthree\n";  // a line end is no Enter there
+  Tmux("load-buffer two.txt");
+  Tmux("paste-buffer -p");
+  Type("Tab");
   Await("heard 12 3");
   Type("C-c");
   Await("heard 13 4");
   Await("badx");
-  Await("two");
+  Await("two three");
   Type("F4");
   Await("ended");
 }
