@@ -17,9 +17,9 @@ const char* MiddleOfStack() {
 
 }  // namespace
 
-bool HasStackToNest() {
+bool HasStackToNest(size_t more) {
   static thread_local const char* const middle = MiddleOfStack();
-  return static_cast<const char*>(__builtin_frame_address(0)) > middle;
+  return static_cast<const char*>(__builtin_frame_address(0)) > middle + more;
 }
 
 }  // namespace vlt

@@ -2,9 +2,12 @@
 // threads of other programs may have little of it, and builds that look for faults need more.
 #pragma once
 
+#include <cstddef>
+
 namespace vlt {
 
 // Half of it stays for what is called from there: libraries for windows, printers and databases.
-bool HasStackToNest();
+// With a number, so many bytes must be left besides.
+bool HasStackToNest(size_t more = 0);
 
 }  // namespace vlt

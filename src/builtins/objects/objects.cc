@@ -10,6 +10,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
+#include "platform/stack.h"
 
 namespace vlt {
 
@@ -349,7 +350,12 @@ void Objects::Destroy(Object& object) {
     object.isDoomed = true;
     return;
   }
-  if (!HasRoomToNest(in_)) return DestroyLater(object);
+  constexpr size_t kForItsMethod = 65536;
+  if (in_.nesting > 0 && !HasStackToNest(kForItsMethod)) {
+    // Its method, and those that it leads to, run when half of the calls have returned.
+    deepest_ = in_.nesting / 2;
+    return DestroyLater(object);
+  }
   const size_t before = waiting_.size();
   DestroyOne(object);
   DestroyWaiting(before);
@@ -362,7 +368,8 @@ void Objects::DestroyLater(Object& object) {
 }
 
 void Objects::DestroyWaiting(size_t downTo) {
-  while (waiting_.size() > downTo) {
+  while (waiting_.size() > downTo && in_.nesting <= deepest_) {
+    deepest_ = kAnyDepth;
     Object* object = ByIndex(waiting_.back());
     waiting_.pop_back();
     if (!object || object->running || object->isBeingDestroyed) continue;
@@ -372,6 +379,7 @@ void Objects::DestroyWaiting(size_t downTo) {
 
 // Between two statements: neither the program nor its errors notice.
 void Objects::DestroyWaiting() {
+  if (in_.nesting > deepest_) return in_.Request(kPendingObjects);
   const LastError last = in_.errors;
   const std::optional<Value> result = in_.functionResult;
   const std::string text = in_.functionText;

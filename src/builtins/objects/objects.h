@@ -5,6 +5,7 @@
 // object stays, whatever the method lets go, and is destroyed when the last of its methods ends.
 #pragma once
 
+#include <climits>
 #include <cstdint>
 #include <forward_list>
 #include <memory>
@@ -157,8 +158,9 @@ class Objects {
   int64_t lastOrdinal_ = 0;
   // Objects that are to go, the next one last. An index may belong to another object by then, which stays.
   std::vector<int32_t> waiting_;
-  size_t firstReleased_ =
-      0;  // the lowest index that has lost a reference since DestroyAll looked there
+  static constexpr int kAnyDepth = INT_MAX;
+  int deepest_ = kAnyDepth;   // how far statements may be nested when they go
+  size_t firstReleased_ = 0;  // for DestroyAll: the lowest index that has lost a reference since
   bool isEnding_ = false;
   bool isSilent_ = false;  // nothing runs any more when objects go
 };

@@ -25,6 +25,12 @@ METHOD Len() LENS
 END_DEF
 FOR I=1 TO 35000; G=NEW("Node"); G'Next=H; H=G; NEXT I
 DROP OBJECT H; PRINT %N ! =>  35000
+! So does one whose delete methods drop the next object themselves, deeper than calls can nest.
+DEF CLASS "Link" DELETE PASSES
+PROPERTY Next
+END_DEF
+%N=0; H=0; FOR I=1 TO 20000; G=NEW("Link"); G'Next=H; H=G; NEXT I
+DROP OBJECT H; PRINT %N ! =>  20000
 H=0; FOR I=1 TO 300; G=NEW("Node"); G'Next=H; H=G; NEXT I
 PRINT H'Len() ! =>  300
 ! QUIT in the delete method of such an object is the end.
@@ -37,5 +43,7 @@ EXIT
 RUNS: CALL "drops"; IF %QUITS THEN RETURN 3
 EXIT 41
 COUNTS: %N=%N+1; EXIT
+PASSES: %N=%N+1; IF Next THEN DROP OBJECT Next
+EXIT
 LENS: IF Next=0 THEN RETURN 1
 RETURN 1+Next'Len()
