@@ -184,7 +184,14 @@ class Reader {
 
   Grammar Read(std::string_view text) {
     std::istringstream lines{std::string(text)};
+    bool isExample = false;  // a program between ``` is no form
     for (std::string line; std::getline(lines, line);) {
+      const bool isFence = line.starts_with("```");
+      if (isExample || isFence) {
+        grammar_.entries.back().pieces.push_back({line});
+        isExample = isExample != isFence;
+        continue;
+      }
       if (line.starts_with("#")) {
         grammar_.entries.push_back({line, {}});
         continue;

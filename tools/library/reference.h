@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <string>
 
 #include "grammar_text.h"
@@ -12,8 +13,10 @@ namespace vlt::library {
 struct ProgramFacts {
   std::function<bool(const Form&)> isBuilt;
   std::function<std::string(const std::string& name)> table;  // for a line {{name}}
+  std::function<std::string(int error)> errorText;
 };
 
-std::string Reference(const Grammar& grammar, const ProgramFacts& program);
+// The pages by their names in the folder docs, without ".md".
+std::map<std::string, std::string> Reference(const Grammar& grammar, const ProgramFacts& program);
 
 }  // namespace vlt::library

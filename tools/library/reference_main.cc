@@ -1,11 +1,12 @@
-// Writes docs/language.md from library/grammar.md, and from the program itself: which words it does
-// not know yet, and the tables that stand in its sources.
+// Writes docs/language.md and docs/reference from library/grammar.md, and from the program itself:
+// which words it does not know yet, and the tables that stand in its sources.
 //
 //   make_reference SOURCE
 //
 // In grammar.md a line {{name}} is the place of such a table:
 //
-//     {{errors}}                 numbers and texts, from library/messages.txt
+//     {{page reference/files}}   none: the heading above, and those below it, stand on that page
+//     {{words}} {{wishes}}       links to all words, and from what "Look for:" names
 //     {{properties}}             of controls, from library/properties.tsv
 //     {{ciphers}}                their names
 //     {{names kTable}}           the texts that the entries of a table in the code begin with
@@ -56,33 +57,18 @@ class Tables {
     words >> kind >> name;
     std::string rest;
     std::getline(words >> std::ws, rest);
-    std::string table = kind == "errors"    ? Errors()
-                        : kind == "properties"
-                            ? PropertyReference(
-                                  ReadProperties(ReadFile(source_ + "/library/properties.tsv")))
-                        : kind == "ciphers" ? InLines(CipherNames())
-                        : kind == "names"   ? InLines(Names(name))
-                        : kind == "comment" ? Comment(name, rest)
-                                            : "";
+    std::string table =
+        kind == "properties"
+            ? PropertyReference(ReadProperties(ReadFile(source_ + "/library/properties.tsv")))
+        : kind == "ciphers" ? InLines(CipherNames())
+        : kind == "names"   ? InLines(Names(name))
+        : kind == "comment" ? Comment(name, rest)
+                            : "";
     if (table.empty()) Complain("grammar.md: nothing found for {{" + wish + "}}");
     return table;
   }
 
  private:
-  std::string Errors() {
-    std::istringstream lines(ReadFile(source_ + "/library/messages.txt"));
-    std::string table, last;
-    static const std::regex kError(R"((\d+) +(.*?)(?: \(\d+\))?)");  // some say their number too
-    std::smatch found;
-    for (std::string line; std::getline(lines, line);) {
-      if (!std::regex_match(line, found, kError) || std::stoi(found[1]) > 127) continue;
-      if (found[2] == last) continue;
-      last = found[2];
-      table += "    " + found[1].str() + std::string(5 - found[1].length(), ' ') + last + "\n";
-    }
-    return table;
-  }
-
   static std::string InLines(std::string_view names) {
     std::string table, line = "   ";
     for (size_t end; !names.empty(); names.remove_prefix(std::min(end + 1, names.size()))) {
@@ -131,6 +117,18 @@ class Tables {
   size_t margin_ = 0;
 };
 
+// Numbers and texts of the errors, from library/messages.txt.
+std::map<int, std::string> ErrorTexts(const std::string& source) {
+  std::istringstream lines(ReadFile(source + "/library/messages.txt"));
+  std::map<int, std::string> texts;
+  static const std::regex kError(R"((\d+) +(.*?)(?: \(\d+\))?)");  // some say their number too
+  std::smatch found;
+  for (std::string line; std::getline(lines, line);)
+    if (std::regex_match(line, found, kError) && std::stoi(found[1]) <= 127)
+      texts[std::stoi(found[1])] = found[2];
+  return texts;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -141,10 +139,12 @@ int main(int count, char** arguments) {
   Interpreter interpreter;
   RegisterRooms(interpreter);
   Tables tables(source);
-  WriteFile(source + "/docs/language.md",
-            Reference(grammar, {[&](const Form& form) {
-                                  return IsFormBuilt(interpreter.handlers, form, words);
-                                },
-                                [&](const std::string& wish) { return tables.Make(wish); }}));
+  const std::map<int, std::string> errors = ErrorTexts(source);
+  const auto pages = Reference(
+      grammar,
+      {.isBuilt = [&](const Form& form) { return IsFormBuilt(interpreter.handlers, form, words); },
+       .table = [&](const std::string& wish) { return tables.Make(wish); },
+       .errorText = [&](int error) { return errors.at(error); }});
+  for (auto& [name, text] : pages) WriteFile(source + "/docs/" + name + ".md", text);
   return 0;
 }

@@ -372,10 +372,10 @@ TEST_F(TerminalTest, KeysWithAValueEndTheLine) {
 
 // The reference lists every mnemonic: what it names, the terminal knows, and the other way round.
 TEST_F(TerminalTest, TheReferenceKnowsAllMnemonics) {
-  const std::string reference = ProjectFile("docs/language.md");
-  const size_t begin = reference.find("\n#### Mnemonics\n");
+  const std::string reference = ProjectFile("docs/reference/terminal.md");
+  const size_t begin = reference.find("\n### Mnemonics\n");
   ASSERT_NE(begin, reference.npos);
-  const std::string section = reference.substr(begin, reference.find("\n#### ", begin + 1) - begin);
+  const std::string section = reference.substr(begin, reference.find("\n### ", begin + 1) - begin);
   for (char first = '!'; first <= 'z'; ++first) {
     for (char second = '!'; second <= 'z'; ++second) {
       const char code[] = {first, second, '\0'};
