@@ -185,6 +185,9 @@ std::string Utf8Of(const Variant& text) {
 
 // The desktop's language has a say in what printf and strtod take for a decimal point.
 std::string RealText(double number) {
+  constexpr double kMostExact = 9007199254740992;  // 2^53
+  if (number == std::trunc(number) && std::abs(number) <= kMostExact)
+    return std::to_string(static_cast<int64_t>(number));
   char text[40];
   constexpr int kDigits = 15;
   return {text,

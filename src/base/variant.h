@@ -105,7 +105,7 @@ std::optional<double> ParseDate(std::string_view text);
 
 // Numbers; nothing for a text that is none.
 std::optional<double> ToReal(const Variant& value);
-std::string RealText(double number);  // at most 15 digits
+std::string RealText(double number);  // at most 15 digits; whole ones have 16
 
 // The same value as another type, if it has one there.
 bool ChangeType(Variant& value, VariantType type);

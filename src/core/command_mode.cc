@@ -4,6 +4,7 @@
 
 #include "base/bytes.h"
 #include "core/control.h"
+#include "core/executed_text.h"
 #include "core/lexicon.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -62,14 +63,23 @@ void StopLineCommand(Interpreter& in, Cursor& c, bool& runs) {
   PutStops(in);
 }
 
-// Whether a loop, RETRY or a program that it has called and that stands still comes back to a line.
+// Whether something comes back to a line: a loop, RETRY, a text that it executes, or a program that it has called and
+// that stands still. Their steps are compared and not looked at: those of other lines may be gone.
 bool IsComeBackTo(const Interpreter& in, const Line& line) {
-  const auto isThere = [&line](const Step* step) { return step && step->line == &line; };
+  const auto isThere = [&line](const Step* step) {
+    return step && line.prepared &&
+           std::ranges::any_of(line.prepared->steps,
+                               [step](const auto& own) { return own.get() == step; });
+  };
+  const auto leadsThere = [&isThere](const std::unique_ptr<Line>& text) {
+    return isThere(text->executed->statement) || isThere(text->executed->behind);
+  };
+  if (std::ranges::any_of(in.leftTexts, leadsThere)) return true;
   for (const Level* level = in.level.get(); level; level = level->caller.get()) {
-    if (isThere(level->errors.retry) || isThere(level->callingStep) || isThere(level->returnStep))
+    if (isThere(level->errors.retry) || isThere(level->callingStep) || isThere(level->returnStep) ||
+        std::ranges::any_of(level->texts, leadsThere) ||
+        std::ranges::any_of(level->frames, isThere, &ControlFrame::back))
       return true;
-    for (const ControlFrame& frame : level->frames)
-      if (isThere(frame.back)) return true;
   }
   return false;
 }

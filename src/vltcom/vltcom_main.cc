@@ -59,10 +59,10 @@ bool IsStartedByBus() {
 // Signals reach this program, but its thread may be busy in the interpreter, whose library has its own copy of
 // all that listens to them.
 Host& NewHost() {
-  auto* const signals = new WaitPoint;  // the first one is woken by them
-  auto* const host = new Host;          // both live as long as the thread, which nobody ends
+  static auto* const signals = new WaitPoint;  // the first one is woken by them
+  static auto* const host = new Host;          // both live as long as the thread, which nobody ends
   CatchSignals();
-  StartThread([signals, host] {
+  StartThread([] {
     while (!SignalWaits()) signals->Serve(WaitPoint::kForever);
     VltEnd();
     host->wait().Wake();

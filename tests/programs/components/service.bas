@@ -38,10 +38,12 @@ ON EVENT "MethodCalled" FROM N REMOVE; PRINT N'VltEvents$ ! => -MethodCalled,
 N'AddMethod("org.freedesktop.Notifications","Long","x","x","ret = args[0] + 2")
 N'AddMethod("org.freedesktop.Notifications","Stamp","","x","ret = 1124450762088651")
 N'AddMethod("org.freedesktop.Notifications","Natural","t","t","ret = args[0]")
+N'AddMethod("org.freedesktop.Notifications","Text","s","s","ret = args[0]")
 N'AddMethod("org.freedesktop.Notifications","Price","d","s","ret = repr(float(args[0]))")
 DEF OBJECT H,"org.freedesktop.Notifications"; PRINT H'Long$("9007199254740991") ! => 9007199254740993
 PRINT H'Stamp," ",H'Natural$("18446744073709551615") ! =>  1124450762088651 18446744073709551615
 PRINT H'Long$(NUM("1234567890123456787")) ! => 1234567890123456789
+PRINT H'Text$(H'Stamp),H'Text$(2.5) ! => 11244507620886512.5
 PRINT H'Price$(19.99)," ",H'Price$(.07) ! => 19.99 0.07
 DEF OBJECT V,"*VARIANT"; V'Val.PUT(NUM("1")); V=H'Long.CALLV("9223372036854775805"); PRINT V'Val$ ! => 9223372036854775807
 ! One that does not answer: Ctrl+C ends the call, not the program; its own end does too.
