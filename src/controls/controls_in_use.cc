@@ -6,7 +6,6 @@
 #include "controls/kinds/item_control.h"
 #include "controls/kinds/kinds.h"
 #include "controls/remote_controls.h"
-#include "platform/signals.h"
 #include "terminal/forms.h"
 #include "terminal/input_ring.h"
 #include "terminal/mnemonics.h"
@@ -48,7 +47,7 @@ void Controls::FocusOn(int number, bool again) {
 }
 
 void Controls::Queue(int value) {
-  if (value == kBreakKey) return RequestInterrupt();
+  if (value == kBreakKey) return terminal_.Interrupt();
   terminal_.PutEvent(value);
 }
 

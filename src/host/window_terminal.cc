@@ -84,7 +84,7 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   WindowView& shown = *view;
   std::unique_ptr<Terminal> terminal =
       Terminal::OpenWith(Terminal::Kind::kWindow, wait, kColumns, kLines, std::move(view));
-  auto input = std::make_shared<WindowInput>(terminal->ring(), shown);
+  auto input = std::make_shared<WindowInput>(*terminal, shown);
   auto dialogs =
       std::make_unique<WindowDialogs>(system, shown, wait, *terminal, settings->boxesOnTop);
   auto forms = std::make_unique<WindowForms>(system, shown, *settings);

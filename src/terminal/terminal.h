@@ -147,6 +147,8 @@ class Terminal {
   void TypeAhead(TypedAhead line, bool first = false);
   bool HasTypedAhead() const;
   int64_t TypedAheadSize() const;  // in bytes
+  // As Ctrl+Break does: what was typed before is not meant for whatever comes now.
+  void Interrupt();
   // Something happened: the line that is being read, or the next one, ends with this value.
   void PutEvent(int value);
 

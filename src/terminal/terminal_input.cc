@@ -527,6 +527,11 @@ void Terminal::TypeAhead(TypedAhead line, bool first) {
     parts_->ahead.push_back(std::move(line));
 }
 
+void Terminal::Interrupt() {
+  parts_->ForgetKeys();
+  RequestInterrupt();
+}
+
 void Terminal::PutEvent(int value) {
   if (parts_->kind == Kind::kStream)
     TypeAhead({"", value});

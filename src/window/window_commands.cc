@@ -141,7 +141,7 @@ void WindowCommands::ChooseFont() {
 std::vector<MenuAction> WindowCommands::Menu() {
   const bool isMarked = !view_.mark.IsEmpty();
   std::vector<MenuAction> menu;
-  menu.push_back({"&Interrupt", RequestInterrupt, "Ctrl+Break"});
+  menu.push_back({"&Interrupt", [this] { terminal_.Interrupt(); }, "Ctrl+Break"});
   menu.push_back({.text = "&Edit",
                   .items = {{"&Copy", [this] { Copy(); }, "Ctrl+Shift+C", isMarked},
                             {"Mar&k/Copy", [this] { keyboardMark_.Begin(); }},

@@ -4,7 +4,6 @@
 
 #include "terminal/ui_keys.h"
 #include "window/window_view.h"
-#include "platform/signals.h"
 
 namespace vlt {
 
@@ -30,7 +29,7 @@ void WindowInput::Take(const ui::Event& event) {
 
 void WindowInput::Key(int code, int modifiers) {
   const bool interrupts = code == ui::kKeyBreak || (code == 'C' && modifiers & ui::kControl);
-  if (interrupts) return RequestInterrupt();
+  if (interrupts) return terminal_.Interrupt();
   ring_.Put(KeyBytes(code, modifiers));
 }
 

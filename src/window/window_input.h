@@ -3,6 +3,7 @@
 #pragma once
 
 #include "terminal/input_ring.h"
+#include "terminal/terminal.h"
 #include "ui/system.h"
 
 namespace vlt {
@@ -11,7 +12,8 @@ class WindowView;
 
 class WindowInput {
  public:
-  WindowInput(InputRing& ring, const WindowView& view) : ring_(ring), view_(view) {}
+  WindowInput(Terminal& terminal, const WindowView& view)
+      : terminal_(terminal), ring_(terminal.ring()), view_(view) {}
 
   void Take(const ui::Event& event);
 
@@ -19,6 +21,7 @@ class WindowInput {
   void Key(int code, int modifiers);
   void Mouse(const ui::Event& event);
 
+  Terminal& terminal_;
   InputRing& ring_;
   const WindowView& view_;
 };
