@@ -118,6 +118,8 @@ class Component : public std::enable_shared_from_this<Component> {
   virtual void Attend(size_t /*event*/, bool /*on*/) {}
   virtual bool TakeEvent(size_t& /*event*/, std::vector<Variant>& /*arguments*/) { return false; }
   std::function<void()> onEvents;
+  // Asked after a use of it: whether that itself has caused some. They come before whatever a person did.
+  virtual bool HasCausedEvents() { return false; }
 
   virtual Picture picture() const { return {}; }  // that it is
 

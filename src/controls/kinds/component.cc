@@ -330,15 +330,16 @@ int Components::After(int milliseconds, std::function<void()> handler) {
   return in_.host->waitPoint().After(milliseconds, std::move(handler));
 }
 
-// Events that came with an answer, or that a widget has noted, are there before the next statement looks for
-// them.
+// Events that came with an answer, or that a use of a widget has caused, are there before the next statement looks
+// for them.
 void Components::ServeWhatIsDue() {
   if (std::exchange(isDue_, false)) in_.host->waitPoint().Serve(0);
   std::erase_if(widgets_, [](const auto& widget) { return widget.expired(); });
   const std::vector<std::weak_ptr<Component>> widgets = widgets_;  // program code may make others
   for (const std::weak_ptr<Component>& widget : widgets) {
     const std::shared_ptr<Component> known = widget.lock();
-    if (const auto tell = known ? known->onEvents : nullptr) tell();
+    if (!known || !known->HasCausedEvents()) continue;
+    if (const auto tell = known->onEvents) tell();
   }
 }
 

@@ -10,6 +10,7 @@
 #include <deque>
 #include <set>
 
+#include "base/meanwhile.h"
 #include "platform/library.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/widget_values.h"
@@ -159,6 +160,7 @@ class WidgetObject : public Component {
     QVariant converted;
     const bool fits = property.isEnumType() ? ToEnumeration(value, property.enumerator(), converted)
                                             : ToQt(value, property.metaType(), converted);
+    const Meanwhile used(isUsed_, true);
     if (!fits || !property.write(widget_, converted)) return why.Set(kWrongType);
     return kDone;
   }
@@ -180,6 +182,7 @@ class WidgetObject : public Component {
         return why.Set(kWrongType, {}, static_cast<int>(i) + 1);
       places[i + 1] = type.id() == QMetaType::QVariant ? &values[i] : values[i].data();
     }
+    const Meanwhile used(isUsed_, true);
     QMetaObject::metacall(widget_, QMetaObject::InvokeMetaMethod, method.methodIndex(),
                           places.data());
     result = FromQt(returned);
@@ -201,6 +204,8 @@ class WidgetObject : public Component {
     waiting_.pop_front();
     return true;
   }
+
+  bool HasCausedEvents() override { return std::exchange(hasCausedEvents_, false); }
 
   bool IsWidget() const override { return true; }
   Box Area() const override {
@@ -254,6 +259,7 @@ class WidgetObject : public Component {
       values.push_back(FromQt(QVariant(method.parameterMetaType(i), arguments[i + 1])));
     const auto event = std::find(events_.begin(), events_.end(), signal) - events_.begin();
     if (waiting_.size() < kMostWaiting) waiting_.emplace_back(event, std::move(values));
+    hasCausedEvents_ |= isUsed_;
     tell_();
   }
 
@@ -264,6 +270,7 @@ class WidgetObject : public Component {
   std::vector<int> numbers_;  // of the members in the class
   std::vector<int> events_;   // ... and of the events
   std::set<size_t> attended_;
+  bool isUsed_ = false, hasCausedEvents_ = false;
   std::deque<std::pair<size_t, std::vector<Variant>>> waiting_;
   Signals signals_;
 };
