@@ -82,7 +82,7 @@ void DrawHeading(QPainter& painter, const QWidget& like, const QStyleOptionHeade
 void DrawEdge(QPainter& painter, const QRect& place, const QColor& colour) {
   const int right = place.width() - 1, bottom = place.height() - 1;
   for (const QRect& side : {QRect(0, 0, place.width(), 1), QRect(0, bottom, place.width(), 1),
-                            QRect(0, 0, 1, place.height()), QRect(right, 0, 1, place.height())})
+                            QRect(0, 1, 1, bottom - 1), QRect(right, 1, 1, bottom - 1)})
     painter.fillRect(side.translated(place.topLeft()), colour);
 }
 

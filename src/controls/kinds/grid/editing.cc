@@ -245,6 +245,7 @@ bool Grid::OpenChoices() {
     return false;
   }
   choices_->view->SetFont(FontOf(at));
+  choices_->view->SetLook({.lineHeight = cell_.height});
   choices_->view->SetRows(choices_.get());
   const auto value = std::find(choices_->items.begin(), choices_->items.end(), sheet_.ValueOf(at));
   if (value != choices_->items.end())
@@ -256,13 +257,13 @@ bool Grid::OpenChoices() {
 // Below its cell, or above where there is more room in the window. Points from the grid's corner.
 Box Grid::ChoicesPlace(int count) const {
   const Box grid = PlaceInPoints(), box = view_.SeenBox(edited_);
-  const int item = cell_.height + 2, window_ = window->place.height * cell_.height;
+  const int item = cell_.height, window_ = window->place.height * cell_.height;
   const int above = grid.y + box.y, below = window_ - above - box.height;
-  int height = count * item + 4;
+  int height = count * item;
   const int half = (window_ - box.height) / 2;
   if (height > half) {
-    const int fitting = (half - 4) / item;
-    height = (fitting > 1 ? fitting : std::min(count, 3)) * item + 4;
+    const int fitting = half / item;
+    height = (fitting > 1 ? fitting : std::min(count, 3)) * item;
   }
   if (below < height && above > below)
     return {box.x, std::max(box.y - height, -grid.y), box.width, std::min(height, above)};
