@@ -42,7 +42,7 @@ class WindowForms : public Forms {
   int LetterHeightOf(TextWindow& window) override {
     return view_.PaneOf(window).lettering().letterHeight;
   }
-  Font captionFont() const override { return view_.captionFont(); }
+  Font captionFont() const override { return system_.desktop().menuFont; }
   Size countedCell() const override { return view_.lettering().counted; }
   void ShowMessage(std::string_view text) override { view_.ShowMessage(text); }
   ui::System* system() override { return &system_; }

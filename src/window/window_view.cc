@@ -26,10 +26,12 @@ WindowView::WindowView(ui::System& system, const WindowStart& start, int columns
       usualHeight_(start.font == system.desktop().fixedFont || start.font.height <= 0
                        ? lettering_.cell.height
                        : Measure(system.desktop().fixedFont, false).cell.height),
+      usualCaptions_(system.desktop().menuFont),
       usualFont_(lettering_.font),
       drawingFont_(lettering_.font),
       staysHidden_(start.isHidden),
       allStayHidden_(start.isHidden) {
+  FitCaptions();
   // A size that people gave it holds as many cells as then, whatever the letters are now.
   const Size then = start.cell == Size() ? Size{cell().width, lettering_.letterHeight} : start.cell;
   const Box& place = start.place;
@@ -55,10 +57,11 @@ Lettering WindowView::MeasureNext(const Font& font, bool boldForeground) {
   return lettering;
 }
 
-Font WindowView::captionFont() const {
-  Font font = system_.desktop().menuFont;
+// Captions, headings and bars grow with the letters: somebody with weak eyes needs them as well.
+void WindowView::FitCaptions() {
+  Font font = usualCaptions_;
   font.height = font.height * cell().height / usualHeight_;
-  return font;
+  if (font != system_.desktop().menuFont) system_.ChooseFonts(font, {});
 }
 
 // --- The windows ---
@@ -286,6 +289,7 @@ void WindowView::SetLettering(const Font& font, bool boldForeground) {
   const Size before = cell(), room = main_.wished();
   lettering_ = MeasureNext(font, boldForeground);
   const Size now = cell();
+  FitCaptions();
   main_.bar().SetCellWidth(now.width);
   for (Shown& shown : windows_) {
     if (!shown.hasOwnFont) shown.pane->Resize(lettering_);

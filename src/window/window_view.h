@@ -76,7 +76,6 @@ class WindowView : public View {
   bool IsGround(ui::Id view) const { return main_.port().id() == view; }  // beside all windows
   int BarSectionAt(ui::Id bar, int x) const;                              // -1 for another view
   Size cell() const { return lettering_.cell; }
-  Font captionFont() const;
   ui::Frame& frame() { return main_.frame(); }
   ui::Frame& FrameOf(const TextWindow& window);  // of its own, or the main one
   WindowPane& current() { return *windows_.back().pane; }
@@ -102,6 +101,7 @@ class WindowView : public View {
   void Arrange(Shown& shown, const TextWindow& window);
   void FitStage(Shown& shown);
   void PlaceBesideMain(Shown& shown);
+  void FitCaptions();
   const Stage& StageOf(const Shown& shown) const {
     return shown.own ? *shown.own : shown.around ? *shown.around : main_;
   }
@@ -134,6 +134,7 @@ class WindowView : public View {
   Lettering lettering_;
   const Size counted_;     // with which the first program began: the numbers that it has stay good
   const int usualHeight_;  // of a cell in the desktop's letters
+  const Font usualCaptions_;  // for those letters
   Font usualFont_, drawingFont_;
   std::vector<Shown> windows_;  // in the order of the stack, the current one last
   Size extent_;                 // of the screen, in cells
