@@ -84,6 +84,8 @@ static int RunService(std::vector<std::string> words) {
 static int Run(std::vector<std::string> words) {
   const std::string where = vlt::EnvironmentValue("VLTTERM").value_or("");
   const bool isShownElsewhere = where == "remote";
+  // Programs that this one starts have streams of their own, on which nobody answers requests.
+  if (isShownElsewhere) vlt::ForgetEnvironmentValue("VLTTERM");
   if (!isShownElsewhere && vlt::EnvironmentValue(vlt::kAsksForPassword))
     return InWindow({}, [&](vlt::WaitPoint&, const OpenTerminal& open) {
       return vlt::AskForPassword(words.empty() ? "" : words[0], *open());

@@ -280,4 +280,9 @@ void SetEnvironmentValue(std::string_view name, std::string_view value) {
   tzset();  // in case it was TZ
 }
 
+void ForgetEnvironmentValue(std::string_view name) {
+  if (unsetenv(NameToNative(name).c_str()) != 0) FailOs();
+  tzset();
+}
+
 }  // namespace vlt

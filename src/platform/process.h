@@ -68,5 +68,6 @@ std::string LoginName();  // of the user that the process runs as, never what th
 std::vector<std::string> Environment();  // as name=value
 std::optional<std::string> EnvironmentValue(std::string_view name);
 void SetEnvironmentValue(std::string_view name, std::string_view value);
+void ForgetEnvironmentValue(std::string_view name);
 
 }  // namespace vlt

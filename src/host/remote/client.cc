@@ -278,7 +278,8 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
   ssh.insert(ssh.end(),
              {"--", remote.host, NameToNative(CommandThere(remote, permissions.Interpreter()))});
 
-  if (EnvironmentValue("VLTTERM") == "window") {
+  const bool asksInWindow = EnvironmentValue("VLTTERM") == "window";
+  if (asksInWindow) {
     SetEnvironmentValue(kAsksForPassword, "1");
     SetEnvironmentValue("SSH_ASKPASS", ProgramPath());
     SetEnvironmentValue("SSH_ASKPASS_REQUIRE", "force");
@@ -287,6 +288,8 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
   auto [errors, theirErrors] = Socket::Pair();
   const int process =
       StartProgram(ssh, theirs.Descriptor(), theirs.Descriptor(), theirErrors.Descriptor());
+  // An interpreter that the program starts here later is no password prompt.
+  if (asksInWindow) ForgetEnvironmentValue(kAsksForPassword);
   theirs.Close();
   theirErrors.Close();
   Complaints complaints(wait, std::move(errors));
