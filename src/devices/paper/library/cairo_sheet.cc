@@ -11,11 +11,14 @@
 #include "base/encoding.h"
 #include "drawing/flood.h"
 #include "drawing/patterns.h"
+#include "platform/crypto.h"
 
 namespace vlt {
 namespace {
 
 constexpr double kPointsOfInch = 72;
+constexpr size_t kMostRecent = 8;
+constexpr size_t kManyPixels = size_t{16} << 20;  // of all that are kept
 
 // Texts are single bytes; control characters have no picture.
 std::string Utf8(std::string_view text) {
@@ -30,6 +33,21 @@ Box BoxOf(const Outline& shape) {
   Box box;
   for (Point p : shape.points) box = box.Around({p.x, p.y, 1, 1});
   return box;
+}
+
+// By what it shows the library finds a picture again that came back after many others: the file has each once.
+void NameByContent(cairo_surface_t* image, Size size) {
+  constexpr int kSha1 = 4;
+  const size_t length =
+      size_t{4} * static_cast<size_t>(size.width) * static_cast<size_t>(size.height);
+  auto* name = new std::string(std::to_string(size.width) + ":");
+  *name += MessageDigest(
+      kSha1, {reinterpret_cast<const char*>(cairo_image_surface_get_data(image)), length});
+  const auto drop = [](void* text) { delete static_cast<std::string*>(text); };
+  const cairo_status_t status = cairo_surface_set_mime_data(
+      image, CAIRO_MIME_TYPE_UNIQUE_ID, reinterpret_cast<const unsigned char*>(name->data()),
+      name->size(), drop, name);
+  if (status != CAIRO_STATUS_SUCCESS) drop(name);
 }
 
 }  // namespace
@@ -54,6 +72,7 @@ CairoSheet::CairoSheet(Size pixels)
 
 CairoSheet::~CairoSheet() {
   sink_ = nullptr;  // nobody wants what was not finished
+  for (const RecentPicture& recent : recent_) cairo_surface_destroy(recent.surface);
   cairo_destroy(page_);
   cairo_surface_destroy(surface_);
 }
@@ -249,8 +268,11 @@ void CairoSheet::SetColour(Rgb colour) {
 void CairoSheet::SetPen(const Pen& pen) {
   SetColour(pen.colour);
   cairo_set_line_width(page_, std::max(pen.width, 1));
-  const std::span<const int> dashes = pen.width > 1 ? std::span<const int>() : Dashes(pen.style);
-  const std::vector<double> lengths(dashes.begin(), dashes.end());
+  constexpr double kWide = 3;  // from there on a picture's dots are squares, and its dashes longer
+  const std::span<const int> dashes = isPicture_ ? Dashes(pen.style) : PaperDashes(pen.style);
+  const double unit = isPicture_ ? std::max(pen.width / kWide, 1.0) : dotsPerPoint_;
+  std::vector<double> lengths;
+  for (int dash : dashes) lengths.push_back(dash * unit);
   cairo_set_dash(page_, lengths.data(), static_cast<int>(lengths.size()), 0);
   cairo_set_antialias(page_,
                       smooth_ || !isPicture_ ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
@@ -360,12 +382,24 @@ void CairoSheet::Shape(const Outline& shape, const Pen& pen, const Brush& brush)
   cairo_new_path(page_);
 }
 
-void CairoSheet::Image(const Picture& picture, Box part, Box place) {
-  if (picture.IsEmpty() || part.IsEmpty() || place.IsEmpty()) return;
-  Touch();
-  cairo_surface_t* image = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, part.width, part.height);
+cairo_surface_t* CairoSheet::SurfaceOf(const Picture& picture, Box part) {
+  const auto known = std::ranges::find_if(recent_, [&](const RecentPicture& recent) {
+    return recent.picture.pixels == picture.pixels && recent.part == part;
+  });
+  if (known != recent_.end()) {
+    std::rotate(known, known + 1, recent_.end());
+    return recent_.back().surface;
+  }
+  // The library looks for clear points in all others each time that they are drawn.
+  const bool isOpaque =
+      picture.IsOpaque() && Box{0, 0, picture.width, picture.height}.Common(part) == part;
+  cairo_surface_t* image = cairo_image_surface_create(
+      isOpaque ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32, part.width, part.height);
   unsigned char* rows = cairo_image_surface_get_data(image);
-  if (!rows) return cairo_surface_destroy(image);
+  if (!rows) {
+    cairo_surface_destroy(image);
+    return nullptr;
+  }
   for (int y = 0; y < part.height; ++y) {
     auto* row =
         reinterpret_cast<uint32_t*>(rows + ptrdiff_t{y} * cairo_image_surface_get_stride(image));
@@ -381,16 +415,36 @@ void CairoSheet::Image(const Picture& picture, Box part, Box place) {
     }
   }
   cairo_surface_mark_dirty(image);
+  if (!isPicture_) NameByContent(image, {part.width, part.height});
+
+  recent_.push_back({picture, part, image});
+  const auto pixels = [this] {
+    size_t sum = 0;
+    for (const RecentPicture& recent : recent_) sum += recent.picture.pixels->size();
+    return sum;
+  };
+  while (recent_.size() > 1 && (recent_.size() > kMostRecent || pixels() > kManyPixels)) {
+    cairo_surface_destroy(recent_.front().surface);
+    recent_.erase(recent_.begin());
+  }
+  return image;
+}
+
+void CairoSheet::Image(const Picture& picture, Box part, Box place) {
+  if (picture.IsEmpty() || part.IsEmpty() || place.IsEmpty()) return;
+  Touch();
+  cairo_surface_t* const image = SurfaceOf(picture, part);
+  if (!image) return;
   cairo_save(page_);
   cairo_translate(page_, place.x, place.y);
   cairo_scale(page_, static_cast<double>(place.width) / part.width,
               static_cast<double>(place.height) / part.height);
   cairo_set_source_surface(page_, image, 0, 0);
-  cairo_pattern_set_extend(cairo_get_source(page_), CAIRO_EXTEND_PAD);
+  // Else its edges are mixed with what lies behind. For a file a copy with wider edges would be made each time.
+  if (isPicture_) cairo_pattern_set_extend(cairo_get_source(page_), CAIRO_EXTEND_PAD);
   cairo_rectangle(page_, 0, 0, part.width, part.height);
   cairo_fill(page_);
   cairo_restore(page_);
-  cairo_surface_destroy(image);
 }
 
 }  // namespace vlt

@@ -4,6 +4,7 @@
 #include <cairo.h>
 
 #include <exception>
+#include <vector>
 
 #include "devices/paper/paper.h"
 
@@ -42,6 +43,7 @@ class CairoSheet : public Sheet {
   void SetBrush(const Brush& brush, Box box);
   void AddPath(const Outline& shape, bool isOutlined);
   void AddRound(const Outline& shape, Box box, double inset);
+  cairo_surface_t* SurfaceOf(const Picture& picture, Box part);
 
   ByteSink sink_;  // of a PDF file
   std::exception_ptr failure_;
@@ -57,6 +59,15 @@ class CairoSheet : public Sheet {
   double chosenCell_ = 0;
   bool hasChosen_ = false;
   double lineHeight_ = 0, ascent_ = 0;
+
+  // Pictures that were drawn last are most likely to be drawn again. While they are here their files need not be read
+  // anew either.
+  struct RecentPicture {
+    Picture picture;
+    Box part;
+    cairo_surface_t* surface;
+  };
+  std::vector<RecentPicture> recent_;
 };
 
 }  // namespace vlt
