@@ -226,7 +226,7 @@ Outline Painter::OutlineOf(const RoundDrawing& round) const {
 }
 
 void Painter::DrawLines(std::span<const Point> points) const {
-  if (pen_.width > 1 && pen_.style > Pen::kSolid)
+  if (pen_.width > 1 && pen_.style > Pen::kSolid && !place_.keepsDashes)
     DrawWideDashes(*place_.canvas, points, ShownPen());
   else if (pen_.style != Pen::kNone)
     place_.canvas->Lines(points, ShownPen());

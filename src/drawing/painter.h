@@ -24,6 +24,7 @@ struct DrawingPlace {
   Point origin;     // of place 0,0 on the canvas
   FontPlace fonts;  // the usual one is that of drawings without a 'FONT'
   TextFlags textFlags;
+  bool keepsDashes = false;  // also of wide pens, which all have the same ones in a window
   // Frames
   std::optional<ColourPair> own;  // of the window; on paper all colours are as programs say
   Rgb shadow = {128, 128, 128}, light = {192, 192, 192};

@@ -27,6 +27,24 @@ inline std::span<const int> Dashes(Pen::Style style) {
   }
 }
 
+// The same on paper, in points and for pens of any width. A PDF file has the first two as well.
+inline std::span<const int> PaperDashes(Pen::Style style) {
+  static constexpr int kDash[] = {3, 3}, kDot[] = {1, 2}, kDashDot[] = {3, 2, 1, 2},
+                       kDashDotDot[] = {3, 2, 1, 1, 1, 2};
+  switch (style) {
+    case Pen::kDash:
+      return kDash;
+    case Pen::kDot:
+      return kDot;
+    case Pen::kDashDot:
+      return kDashDot;
+    case Pen::kDashDotDot:
+      return kDashDotDot;
+    default:
+      return {};
+  }
+}
+
 // The rows of a pattern's 8 by 8 points, the leftmost in the highest bit. It repeats from the canvas's
 // upper left corner on.
 inline constexpr std::array<std::array<uint8_t, 8>, 8> kPatternRows = {{

@@ -26,6 +26,11 @@ inline uint8_t PartOnWhite(uint32_t pixel, int shift) {
   return static_cast<uint8_t>(((pixel >> shift & 0xFF) * alpha + 255 * (255 - alpha)) / 255);
 }
 
+// The same where a mask beside them says how much can be seen; only what cannot be seen at all is white.
+inline uint8_t PartUnderMask(uint32_t pixel, int shift) {
+  return pixel >> 24 ? static_cast<uint8_t>(pixel >> shift) : uint8_t{255};
+}
+
 // Towards white, or towards black when the percentage is negative.
 Rgb Shade(Rgb colour, int percent);
 // So many percent of the first, the rest of the second; of the first one's opposite when negative.

@@ -49,7 +49,7 @@ DeviceFacts PageChannel::AsDevice() {
 // The cells become as large as the page has room for.
 void PageChannel::Resize(int columns, int lines) {
   const Size page = target_->PageSize();
-  if (columns) fineCellWidth_ = std::max(page.width * kFine / columns, 1);
+  if (columns) SetCell(std::max(page.width * kFine / columns, 1));
   if (lines) fineLineHeight_ = std::max(page.height * kFine / lines, 1);
   MeasureGrid();
 }
@@ -79,6 +79,10 @@ Point PageChannel::Place(int column) const {
       static_cast<int>(int64_t{fineLineHeight_} * line_ / kFine) + (pitch_ ? pitch_->lower : 0)};
 }
 
+int PageChannel::Across(size_t cells) const {
+  return static_cast<int>(int64_t{FineCell()} * static_cast<int64_t>(cells) / kFine);
+}
+
 void PageChannel::PrintRun() {
   if (run_.empty() || isAborted_) return run_.clear();
   const int count = static_cast<int>(run_.size()), start = column_ - count;
@@ -92,12 +96,12 @@ void PageChannel::PrintRun() {
   look.font.bold |= look_.Has(kBlink) && target_->HasBold();
   look.font.underlined |= look_.Has(kUnderline);
   Point at = Place(start);
-  if (pitch_) fineShift_ += int64_t{count} * pitch_->fineNarrower;
+  fineShift_ += int64_t{count} * (fineCellWidth_ - FineCell());
   if (look_.Has(kGraphics)) {
     PrintLineCharacters(at, look);
   } else if (!PrintSeparator(at, look)) {
     at.x = JustifiedX(at.x);
-    target_->Text(at, run_, look);
+    target_->Text(at, run_, look, FineCell() / double{kFine});
   }
   run_.clear();
 }
@@ -105,11 +109,8 @@ void PageChannel::PrintRun() {
 // Only a proportional font needs help to stand in its columns.
 int PageChannel::JustifiedX(int x) const {
   if ((justify_ == Justify::kLeft && !isNumeric_) || !target_->IsProportional(font())) return x;
-  const auto cells = [this](size_t count) {
-    return static_cast<int>(int64_t{fineCellWidth_} * static_cast<int64_t>(count) / kFine);
-  };
   if (justify_ == Justify::kCentre)
-    return x + (cells(run_.size()) - static_cast<int>(target_->Width(run_, font()))) / 2;
+    return x + (Across(run_.size()) - static_cast<int>(target_->Width(run_, font()))) / 2;
   size_t whole = run_.size();
   if (justify_ == Justify::kDecimal || isNumeric_) {
     const size_t point = run_.find(static_cast<char>(in.parameters[param::kPoint]));
@@ -119,7 +120,7 @@ int PageChannel::JustifiedX(int x) const {
       while (whole > 0 && !IsDigit(run_[whole - 1])) --whole;
     }
   }
-  return x + cells(whole) - static_cast<int>(target_->Width(run_.substr(0, whole), font()));
+  return x + Across(whole) - static_cast<int>(target_->Width(run_.substr(0, whole), font()));
 }
 
 // A line of "-", "=" or "_" is drawn as one, where a proportional font would leave it too short.
@@ -128,12 +129,11 @@ bool PageChannel::PrintSeparator(Point at, const TextLook& look) {
       run_.find_first_not_of("-=_") != run_.npos)
     return false;
   const int height = fineLineHeight_ / kFine, thick = std::max(height / 12, 1);
-  for (size_t i = 0; i < run_.size(); ++i) {
-    const int left = static_cast<int>(int64_t{fineCellWidth_} * static_cast<int64_t>(i) / kFine);
-    const int right =
-        static_cast<int>(int64_t{fineCellWidth_} * static_cast<int64_t>(i + 1) / kFine);
+  // In one piece: between bars that only touch each other a fine gap can be seen.
+  for (size_t i = 0, end; i < run_.size(); i = end) {
+    end = std::min(run_.find_first_not_of(run_[i], i), run_.size());
     const auto line = [&](int down) {
-      target_->Fill({at.x + left, at.y + down, right - left, thick}, look.colour);
+      target_->Fill({at.x + Across(i), at.y + down, Across(end) - Across(i), thick}, look.colour);
     };
     if (run_[i] == '-') line(height / 2);
     if (run_[i] == '=') line(height / 3), line(height / 3 + height / 5);
@@ -150,10 +150,8 @@ void PageChannel::PrintLineCharacters(Point at, const TextLook& look) {
   const MnemonicDefinition* own = FindDefinition(MnemonicCode("GD"));
   const std::string_view ways = own ? std::string_view(own->text) : kBuiltIn;
   const int height = fineLineHeight_ / kFine;
-  const int thick = target_->BarWidth(fineCellWidth_ / kFine);
-  const auto left = [&](size_t i) {
-    return at.x + static_cast<int>(int64_t{fineCellWidth_} * static_cast<int64_t>(i) / kFine);
-  };
+  const int thick = target_->BarWidth(FineCell() / kFine);
+  const auto left = [&](size_t i) { return at.x + Across(i); };
   if (look.filled) target_->Fill({at.x, at.y, left(run_.size()) - at.x, height}, look.behind);
   for (size_t i = 0; i < run_.size(); ++i) {
     if (run_[i] == ' ') continue;
@@ -183,7 +181,7 @@ void PageChannel::MoveTo(int column, int line) {
   if (line != line_ && pitch_ && pitch_->endsWithLine) EndPitch();
   column_ = printedTo_ = column;
   line_ = line;
-  fineShift_ = pitch_ ? int64_t{column} * pitch_->fineNarrower : 0;
+  fineShift_ = int64_t{column} * (fineCellWidth_ - FineCell());
 }
 
 void PageChannel::MoveToColumn(int column) {
@@ -210,22 +208,29 @@ void PageChannel::EndPage() {
 // Mnemonics
 // -------------------------------------------------------------------------------------------------
 
+// Letters of another pitch follow it, too.
+void PageChannel::SetCell(int fineWidth) {
+  fineCellWidth_ = fineWidth;
+  if (!pitch_) return;
+  pitch_->fineCell = fineWidth;
+  fineShift_ = 0;
+}
+
 // What follows on the line goes on behind its letters.
 void PageChannel::EndPitch() {
   pitch_.reset();
 }
 
-void PageChannel::SetPitch(const Font& wish, bool endsWithLine) {
-  const Font font = target_->FontOf(wish);
-  pitch_ = {font, fineCellWidth_ - target_->FineCellWidth(font),
+void PageChannel::SetPitch(const Font& font, bool endsWithLine) {
+  pitch_ = {font, std::max(target_->FineCellWidth(font), 1),
             static_cast<int>((font_.height - font.height) * 3 / 4), endsWithLine};
 }
 
 void PageChannel::ScalePitch(uint16_t code, int up, int down) {
   if (RunDefinition(code)) return;
   Font font = font_;
-  const int size = static_cast<int>(font.height);
-  font.height = std::max((size * up + down - 1) / down, 1);
+  // Rounded up it would not leave room for as many columns.
+  font.height = std::max(font.height * up / down, 1.0);
   SetPitch(font, code == MnemonicCode("EP"));
 }
 
@@ -234,7 +239,8 @@ bool PageChannel::RunDefinition(uint16_t code) {
   const MnemonicDefinition* definition = FindDefinition(code);
   if (!definition || definition->text.empty()) return false;
   const FontWish wish = ReadFontText(definition->text, UnknownLetters::kIgnored);
-  SetPitch(MakeFont(wish, {.lineHeight = static_cast<int>(font_.height), .usual = font_}, font_),
+  SetPitch(target_->FontOf(MakeFont(
+               wish, {.lineHeight = static_cast<int>(font_.height), .usual = font_}, font_)),
            false);
   return true;
 }
@@ -299,7 +305,7 @@ void PageChannel::Mnemonic(uint16_t code) {
     case MnemonicCode("CS"):
       return EndPage();
     case MnemonicCode("CR"):
-      column_ = 0, fineShift_ = 0;
+      column_ = printedTo_ = 0, fineShift_ = 0;  // what follows may underline the text
       return;
     case MnemonicCode("+S"):
     case MnemonicCode("-S"):
@@ -356,7 +362,7 @@ void PageChannel::WindowMnemonic(uint8_t kind, std::string_view data) {
         fineLineHeight_ = perInch / std::max(bytes.Word(), 1);
         return MeasureGrid();
       case kCharactersPerInch:
-        fineCellWidth_ = perInch / std::max(bytes.Word(), 1);
+        SetCell(std::max(perInch / std::max(bytes.Word(), 1), 1));
         return MeasureGrid();
       case kAttributes:
         if (data.size() == 1 || data.size() == 3)

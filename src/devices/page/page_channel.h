@@ -44,7 +44,7 @@ class PageChannel : public Channel, private TextSink {
   enum class Justify { kLeft, kRight, kCentre, kDecimal };
   struct Pitch {  // another width of letters, until the line ends at the latest
     Font font;
-    int fineNarrower;  // than a cell of the grid
+    int fineCell;
     int lower;
     bool endsWithLine;
   };
@@ -53,6 +53,10 @@ class PageChannel : public Channel, private TextSink {
   void WindowMnemonic(uint8_t kind, std::string_view data) override;
 
   const Font& font() const { return pitch_ ? pitch_->font : font_; }
+  // Of the letters that are printed now.
+  int FineCell() const { return pitch_ ? pitch_->fineCell : fineCellWidth_; }
+  void SetCell(int fineWidth);
+  int Across(size_t cells) const;
   Point Place(int column) const;
   PageState State() const {
     return {palette_, look_, fineCellWidth_, fineLineHeight_, font_.height, Place(column_)};

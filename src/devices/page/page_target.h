@@ -20,7 +20,7 @@ struct PageState {
   int fineCellWidth;  // a drawing's unit is a sixteenth of it
   int fineLineHeight;
   double textSize;  // of the font in which text is printed
-  Point pen;  // where the next character would stand
+  Point pen;        // where the next character would stand
 };
 
 // Places are counted from the corner where printing begins, in points of a PDF file or dots of paper. What is
@@ -53,7 +53,8 @@ class PageTarget {
                         const PageState& state) = 0;
   virtual std::string Fonts(std::string_view query) const = 0;  // see drawing/font_list.h
 
-  virtual void Text(Point at, std::string_view text, const TextLook& look) = 0;
+  // Where all letters of the font are alike, each stands in a cell of that width.
+  virtual void Text(Point at, std::string_view text, const TextLook& look, double cell) = 0;
   virtual void Fill(Box place, Rgb colour) = 0;
   // A drawing mnemonic. Error::Position for one that the target cannot do.
   virtual void Draw(uint8_t kind, std::string_view data, const PageState& state) = 0;

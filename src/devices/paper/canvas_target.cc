@@ -6,8 +6,8 @@
 
 #include "base/characters.h"
 #include "base/error.h"
-#include "base/text.h"
 #include "base/mnemonic_code.h"
+#include "base/text.h"
 #include "drawing/palette.h"
 #include "drawing/text.h"
 
@@ -132,7 +132,7 @@ void CanvasTarget::PrintLine() {
   line_.text.clear();
 }
 
-void CanvasTarget::Text(Point at, std::string_view text, const TextLook& look) {
+void CanvasTarget::Text(Point at, std::string_view text, const TextLook& look, double cell) {
   constexpr double kMostBlanks = 100;
   isEmpty_ = false;
   const Point place = {page_.origin.x + at.x, page_.origin.y + at.y};
@@ -140,10 +140,7 @@ void CanvasTarget::Text(Point at, std::string_view text, const TextLook& look) {
     PrintLine();
     return sheet_->Text(place, text, look);
   }
-  // A picture's pixels are too coarse to make bold letters as wide as the others.
-  Font plain = look.font;
-  plain.bold = plain.underlined = false;
-  Line line = {place, std::string(text), look, FineCellWidth(plain) / double{kFine}};
+  Line line = {place, std::string(text), look, cell};
   if (Continues(line)) {
     const double blanks =
         std::round((place.x - line_.at.x) / line_.cell) - static_cast<double>(line_.text.size());
@@ -173,7 +170,8 @@ void CanvasTarget::Draw(uint8_t kind, std::string_view data, const PageState& st
                      .palette = &state.palette,
                      .cellWidth = state.fineCellWidth / double{kFine},
                      .origin = page_.origin,
-                     .fonts = FontsOf(state)};
+                     .fonts = FontsOf(state),
+                     .keepsDashes = true};
   if (painter_)
     painter_->Move(place);
   else

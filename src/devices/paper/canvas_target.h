@@ -45,7 +45,7 @@ class CanvasTarget : public PageTarget {
                 const PageState& state) override;
   std::string Fonts(std::string_view query) const override { return SystemFontList(query); }
 
-  void Text(Point at, std::string_view text, const TextLook& look) override;
+  void Text(Point at, std::string_view text, const TextLook& look, double cell) override;
   void Fill(Box place, Rgb colour) override;
   void Draw(uint8_t kind, std::string_view data, const PageState& state) override;
   void SetOffset(Point offset) override;

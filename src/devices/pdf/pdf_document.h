@@ -31,9 +31,12 @@ struct PathStep {
     kLine = 'l',
     kCurveFrom = 'v',  // bent towards x, y before it ends at toX, toY
     kCurveTo = 'y',    // the same, leaving in that direction
+    kCurve = 'c',      // leaves towards x, y, comes from toX, toY and ends at `end`
     kRectangle = 'r',  // toX and toY are its width and height
+    kClose = 'h',
   } kind;
-  int x, y, toX = 0, toY = 0;
+  int x = 0, y = 0, toX = 0, toY = 0;
+  Point end = {};
 };
 
 struct PathLook {
@@ -78,7 +81,8 @@ class PdfDocument {
   virtual void Turn(Point about, double across, double up) = 0;
   virtual void TurnBack() = 0;
 
-  virtual void BeginText(const PdfFont& font, int size, Rgb colour) = 0;
+  // The letters become `across` times as wide as the font has them.
+  virtual void BeginText(const PdfFont& font, double size, double across, Rgb colour) = 0;
   virtual void ShowText(Point at, std::string_view line) = 0;  // between these two
   virtual void EndText() = 0;
 

@@ -16,6 +16,25 @@ struct ByKind : Cases... {
   using Cases::operator()...;
 };
 
+std::vector<PathStep> RectanglePath(Point from, Point to, int radius) {
+  const auto [left, right] = std::minmax(from.x, to.x);
+  const auto [bottom, top] = std::minmax(from.y, to.y);
+  radius = std::min({radius, (right - left) / 2, (top - bottom) / 2});
+  if (radius <= 0) return {{PathStep::kRectangle, from.x, from.y, to.x - from.x, to.y - from.y}};
+  const int bend =
+      static_cast<int>(std::lround(radius * 0.4477));  // from the corner, for a quarter of a circle
+  return {{PathStep::kMove, left + radius, bottom},
+          {PathStep::kLine, right - radius, bottom},
+          {PathStep::kCurve, right - bend, bottom, right, bottom + bend, {right, bottom + radius}},
+          {PathStep::kLine, right, top - radius},
+          {PathStep::kCurve, right, top - bend, right - bend, top, {right - radius, top}},
+          {PathStep::kLine, left + radius, top},
+          {PathStep::kCurve, left + bend, top, left, top - bend, {left, top - radius}},
+          {PathStep::kLine, left, bottom + radius},
+          {PathStep::kCurve, left, bottom + bend, left + bend, bottom, {left + radius, bottom}},
+          {PathStep::kClose}};
+}
+
 }  // namespace
 
 void PdfPages::Draw(uint8_t kind, std::string_view data, const PageState& state) {
@@ -34,6 +53,7 @@ void PdfPages::Draw(uint8_t kind, std::string_view data, const PageState& state)
             const FontPlace place = {.lineHeight = static_cast<int>(state.textSize),
                                      .usual = drawnFont_};
             drawnFont_ = MakeFont(font, place, drawnFont_);
+            drawnFont_.height = std::max(std::floor(drawnFont_.height), 1.0);
             font_ = font;
             hasFont_ = true;
           },
@@ -49,12 +69,13 @@ void PdfPages::Draw(uint8_t kind, std::string_view data, const PageState& state)
               const Point at = corner(place);
               path.push_back({path.empty() ? PathStep::kMove : PathStep::kLine, at.x, at.y});
             }
-            if (path.size() > 1) DrawPath(std::move(path), fills_);
+            if (path.size() < 2) return;
+            path.push_back({PathStep::kClose});
+            DrawPath(std::move(path), fills_);
           },
           [&](const RectangleDrawing& r) {
             const Point from = corner(r.from), to = corner(r.to);
-            DrawPath({{PathStep::kRectangle, from.x, from.y, to.x - from.x, to.y - from.y}},
-                     fills_);
+            DrawPath(RectanglePath(from, to, PointsOf(r.radius, state)), fills_);
           },
           [&](const RoundDrawing& round) { DrawRound(round, state); },
           [&](const TextDrawing& text) { DrawTextBox(text, state); },

@@ -60,6 +60,13 @@ std::string Decimals(double value, int count) {
   return std::string(digits, end.ptr);
 }
 
+std::string ShortDecimal(double value) {
+  std::string digits = Decimals(value);
+  digits.erase(digits.find_last_not_of('0') + 1);
+  if (digits.back() == '.') digits.pop_back();
+  return digits;
+}
+
 std::string Operation(std::initializer_list<int> operands, std::string_view name) {
   std::string text;
   for (int operand : operands) text.append(std::to_string(operand)).append(" ");

@@ -19,6 +19,7 @@ void AppendPdfString(std::string& to, std::string_view bytes);
 std::string PdfText(std::string_view text);
 // A number with so many decimals, whatever the machine's language says.
 std::string Decimals(double value, int count = 3);
+std::string ShortDecimal(double value);  // up to 3 of them, as many as it needs
 // "10 20 m", and what stands in front of "rg".
 std::string Operation(std::initializer_list<int> operands, std::string_view name);
 std::string ColourOperands(Rgb colour);

@@ -45,7 +45,7 @@ class PdfPages : public PageTarget {
                 const PageState& state) override;
   std::string Fonts(std::string_view query) const override;
 
-  void Text(Point at, std::string_view text, const TextLook& look) override;
+  void Text(Point at, std::string_view text, const TextLook& look, double cell) override;
   void Fill(Box place, Rgb colour) override;
   void Draw(uint8_t kind, std::string_view data, const PageState& state) override;
   void Set(std::string_view name, std::string_view value, const PageState& state) override;
@@ -60,6 +60,7 @@ class PdfPages : public PageTarget {
     std::string text;
     TextLook look;
     TextFlags flags;
+    double across = 1;               // so much wider are its letters than the font has them
     size_t hot = std::string::npos;  // the letter that is underlined
   };
   struct KnownFont {

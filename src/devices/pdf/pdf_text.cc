@@ -15,8 +15,14 @@ namespace {
 
 constexpr int kEdge = 2;  // between a text and the right edge of its box
 
-int SizeOf(const Font& font) {
-  return std::max(static_cast<int>(font.height), 1);
+// Lines are whole points apart. Only the letters of 'CP' are between two sizes.
+int LineOf(const Font& font) {
+  return static_cast<int>(std::ceil(font.height));
+}
+
+Font InPoints(Font font) {
+  font.height = std::max(std::floor(font.height), 1.0);
+  return font;
 }
 
 // A tab is as wide as 8 blanks, other control characters are blanks.
@@ -45,10 +51,9 @@ const PdfFont& PdfPages::FontFor(const Font& font) const {
 
 std::vector<std::string> PdfPages::LinesOf(std::string_view text, const Font& font, int width,
                                            bool wraps) const {
-  const int size = SizeOf(font);
   const PdfFont& letters = FontFor(font);
   const auto fits = [&](std::string_view part) {
-    return FineWidth(part, letters) * size < width * 1000;
+    return FineWidth(part, letters) * font.height < width * 1000;
   };
   std::vector<std::string> lines;
   while (!text.empty()) {
@@ -68,9 +73,8 @@ std::vector<std::string> PdfPages::LinesOf(std::string_view text, const Font& fo
 }
 
 Font PdfPages::FontOf(const Font& wish) const {
-  Font font = wish;
+  Font font = InPoints(wish);
   font.face = FontFor(wish).family;
-  font.height = SizeOf(wish);
   return font;
 }
 
@@ -79,18 +83,18 @@ bool PdfPages::IsProportional(const Font& font) const {
 }
 
 int PdfPages::FineCellWidth(const Font& font) const {
-  return FineWidth(rules_.cellOf, FontFor(font)) * SizeOf(font);
+  return static_cast<int>(FineWidth(rules_.cellOf, FontFor(font)) * font.height);
 }
 
 double PdfPages::Width(std::string_view text, const Font& font) const {
-  return FineWidth(text, FontFor(font)) * SizeOf(font) / 1000.0;
+  return FineWidth(text, FontFor(font)) * font.height / 1000.0;
 }
 
 Size PdfPages::TextSize(std::string_view text, std::string_view name, int width,
                         const PageState& state) {
   const FontPlace place = {.lineHeight = static_cast<int>(state.textSize), .usual = drawnFont_};
   const std::optional<FontWish> wish = ParseFontText(name);
-  const Font font = wish ? MakeFont(*wish, place, drawnFont_) : drawnFont_;
+  const Font font = wish ? InPoints(MakeFont(*wish, place, drawnFont_)) : drawnFont_;
   const int64_t room = int64_t{width} * state.fineCellWidth / 16000;
   const std::vector<std::string> lines = LinesOf(text, font, static_cast<int>(room), true);
   double widest = 0;
@@ -98,7 +102,7 @@ Size PdfPages::TextSize(std::string_view text, std::string_view name, int width,
   const auto units = [&](double points) {
     return static_cast<int>(points * 16000 / state.fineCellWidth);
   };
-  return {units(widest), units(static_cast<double>(lines.size()) * SizeOf(font))};
+  return {units(widest), units(static_cast<double>(lines.size()) * font.height)};
 }
 
 std::string PdfPages::Fonts(std::string_view query) const {
@@ -119,9 +123,14 @@ std::string PdfPages::Fonts(std::string_view query) const {
   return tells ? list : list + document_->FontNames();
 }
 
-void PdfPages::Text(Point at, std::string_view text, const TextLook& look) {
+void PdfPages::Text(Point at, std::string_view text, const TextLook& look, double cell) {
   StartPage();
-  DrawText({.box = {at.x, at.y, 0, 0}, .text = std::string(text), .look = look, .flags = {}});
+  const double own = IsProportional(look.font) ? 0 : FineCellWidth(look.font) / 1000.0;
+  DrawText({.box = {at.x, at.y, 0, 0},
+            .text = std::string(text),
+            .look = look,
+            .flags = {},
+            .across = own > 0 ? cell / own : 1});
 }
 
 void PdfPages::DrawTextBox(const TextDrawing& text, const PageState& state) {
@@ -137,7 +146,7 @@ void PdfPages::DrawTextBox(const TextDrawing& text, const PageState& state) {
 }
 
 void PdfPages::DrawText(PlacedText text) {
-  const int size = SizeOf(text.look.font);
+  const int size = LineOf(text.look.font);
   if (text.box.height > 0 && text.box.height < size) {
     if (text.flags.wrapped) return;
     text.box.height = size;
@@ -170,9 +179,9 @@ void PdfPages::DrawText(PlacedText text) {
 void PdfPages::DrawTextLines(const PlacedText& text, const std::vector<std::string>& lines, int x,
                              int y) {
   const TextLook& look = text.look;
-  const int size = SizeOf(look.font), room = text.box.width;
+  const int size = LineOf(look.font), room = text.box.width;
   const auto widthOf = [&](const std::string& line) {
-    return static_cast<int>(Width(line, look.font));
+    return static_cast<int>(Width(line, look.font) * text.across);
   };
   const auto leftOf = [&](const std::string& line) {
     if (text.flags.centred) return x + (room - widthOf(line)) / 2;
@@ -190,7 +199,8 @@ void PdfPages::DrawTextLines(const PlacedText& text, const std::vector<std::stri
 
   bool isOpen = false;
   for (const std::string& line : lines) {
-    if (!std::exchange(isOpen, true)) document_->BeginText(FontFor(look.font), size, look.colour);
+    if (!std::exchange(isOpen, true))
+      document_->BeginText(FontFor(look.font), look.font.height, text.across, look.colour);
     const Point at = {leftOf(line), y};
     document_->ShowText(at, line);
     y -= size;

@@ -104,13 +104,15 @@ void PdfWriter::Draw(std::span<const PathStep> path, const PathLook& look) {
       : pen.style == Pen::kDot  ? "[1 2]0 d"
                                 : "[]0 d");
   for (const PathStep& step : path) {
-    if (step.kind == PathStep::kMove || step.kind == PathStep::kLine)
-      Add(Operation({step.x, step.y}, step.kind == PathStep::kMove ? "m" : "l"));
+    const std::string name = step.kind == PathStep::kRectangle ? "re" : std::string(1, step.kind);
+    if (step.kind == PathStep::kClose)
+      Add(name);
+    else if (step.kind == PathStep::kMove || step.kind == PathStep::kLine)
+      Add(Operation({step.x, step.y}, name));
+    else if (step.kind == PathStep::kCurve)
+      Add(Operation({step.x, step.y, step.toX, step.toY, step.end.x, step.end.y}, name));
     else
-      Add(Operation({step.x, step.y, step.toX, step.toY}, step.kind == PathStep::kRectangle ? "re"
-                                                          : step.kind == PathStep::kCurveFrom
-                                                              ? "v"
-                                                              : "y"));
+      Add(Operation({step.x, step.y, step.toX, step.toY}, name));
   }
   Add(ColourOperands(look.inside) + " rg");
   if (pen.style == Pen::kNone) {
@@ -138,16 +140,18 @@ void PdfWriter::Turn(Point about, double across, double up) {
       Decimals(across, 6) + " " + Operation({about.x, about.y}, "cm"));
 }
 
-void PdfWriter::BeginText(const PdfFont& font, int size, Rgb colour) {
+void PdfWriter::BeginText(const PdfFont& font, double size, double across, Rgb colour) {
   textAt_ = {};
-  if (&font != textStart_.font || size != textStart_.size || colour != textStart_.colour) {
+  if (&font != textStart_.font || size != textStart_.size || across != textStart_.across ||
+      colour != textStart_.colour) {
     auto known = std::ranges::find(fonts_, &font, &std::pair<const PdfFont*, int>::first);
     if (known == fonts_.end()) known = fonts_.insert(known, {&font, 0});
     const std::string colours = ColourOperands(colour);
-    textStart_ = {&font, size, colour,
+    textStart_ = {&font, size, across, colour,
                   "BT\r\n" + colours + " RG\r\n" + colours + " rg\r\n/F" +
-                      std::to_string(known - fonts_.begin() + 1) + " " + std::to_string(size) +
+                      std::to_string(known - fonts_.begin() + 1) + " " + ShortDecimal(size) +
                       " Tf"};
+    if (across != 1) textStart_.lines += "\r\n" + ShortDecimal(across * 100) + " Tz";
   }
   Add(textStart_.lines);
 }
@@ -163,7 +167,7 @@ void PdfWriter::ShowText(Point at, std::string_view line) {
 void PdfWriter::DrawPicture(int number, Point at, double width, double height) {
   Add("q " + Decimals(width, 6) + " 0 0 " + Decimals(height, 6) + " " +
       Operation({at.x, at.y}, "cm"));
-  Add("/Im" + std::to_string(number) + " Do");
+  Add("/Im" + std::to_string(drawn_[static_cast<size_t>(number) - 1]) + " Do");
   Add("Q");
 }
 
@@ -179,10 +183,25 @@ void PdfWriter::AddJpeg(std::string_view bytes, const JpegFrame& frame) {
   if (frame.colours == 4) format.push_back("/Decode [1 0 1 0 1 0 1 0]");
   format.push_back("/Filter /DCTDecode");
   Store({frame.width, frame.height}, std::move(format), bytes);
+  drawn_.push_back(static_cast<int>(pictures_.size()));
 }
 
-// Each colour is stored as its difference from the one to the left, which is compressed better.
+// Each colour is stored as its difference from the one to the left, which is compressed better. What shows through has a
+// picture of its own, in grey.
 void PdfWriter::AddPicture(const Picture& picture) {
+  int mask = 0;
+  if (!picture.IsOpaque()) {
+    std::string alphas;
+    alphas.reserve(picture.pixels->size());
+    for (uint32_t pixel : *picture.pixels) alphas += static_cast<char>(pixel >> 24);
+    std::vector<std::string> format = {"/ColorSpace /DeviceGray", "/BitsPerComponent 8"};
+    if (options_.compresses) {
+      format.push_back("/Filter /FlateDecode");
+      alphas = Compressed(alphas);
+    }
+    Store({picture.width, picture.height}, std::move(format), alphas);
+    mask = static_cast<int>(pictures_.size());
+  }
   std::string rows;
   rows.reserve(picture.pixels->size() * 3);
   const uint32_t* pixel = picture.pixels->data();
@@ -190,7 +209,7 @@ void PdfWriter::AddPicture(const Picture& picture) {
     uint32_t before[3] = {};
     for (int x = 0; x < picture.width; ++x, ++pixel) {
       for (int i = 0; i < 3; ++i) {
-        const uint32_t part = PartOnWhite(*pixel, 16 - 8 * i);
+        const uint32_t part = PartUnderMask(*pixel, 16 - 8 * i);
         rows += static_cast<char>(part - before[i]);
         if (options_.compresses) before[i] = part;
       }
@@ -204,6 +223,8 @@ void PdfWriter::AddPicture(const Picture& picture) {
     rows = Compressed(rows);
   }
   Store({picture.width, picture.height}, std::move(format), rows);
+  pictures_.back().mask = mask;
+  drawn_.push_back(static_cast<int>(pictures_.size()));
 }
 
 void PdfWriter::Store(Size size, std::vector<std::string> format, std::string_view bytes) {
@@ -218,7 +239,6 @@ void PdfWriter::Store(Size size, std::vector<std::string> format, std::string_vi
   std::ranges::move(format, std::back_inserter(stored.lines));
   stored.lines.push_back("/Length " + std::to_string(bytes.size()));
   stored.lines.push_back("/Name /Im" + std::to_string(pictures_.size()));
-  stored.lines.push_back(">>");
 }
 
 // The end of the file
@@ -250,7 +270,7 @@ void PdfWriter::Finish(const std::vector<Bookmark>& bookmarks) {
   file_.Line(">>");
   file_.Line(">>");
   file_.End();
-  WritePictures();
+  WritePictures(resources);
 
   for (int content : pages_) {
     file_.Begin();
@@ -289,10 +309,12 @@ void PdfWriter::WriteFonts() {
   }
 }
 
-void PdfWriter::WritePictures() {
+void PdfWriter::WritePictures(int before) {
   for (const StoredPicture& picture : pictures_) {
     file_.Begin();
     for (const std::string& line : picture.lines) file_.Line(line);
+    if (picture.mask) file_.Line("/SMask " + Reference(before + picture.mask));
+    file_.Line(">>");
     file_.EndWithData(pictureStore_.Read(picture.offset, picture.length));
   }
 }

@@ -25,9 +25,9 @@ class PdfWriter : public PdfDocument {
   void Underline(Point from, Point to, int width, Rgb colour) override;
   void Turn(Point about, double across, double up) override;
   void TurnBack() override { Add("Q"); }
-  void BeginText(const PdfFont& font, int size, Rgb colour) override;
+  void BeginText(const PdfFont& font, double size, double across, Rgb colour) override;
   void ShowText(Point at, std::string_view line) override;
-  void EndText() override { Add("ET"); }
+  void EndText() override { Add(textStart_.across == 1 ? "ET" : "100 Tz\r\nET"); }
   void AddJpeg(std::string_view bytes, const JpegFrame& frame) override;
   void AddPicture(const Picture& picture) override;
   void DrawPicture(int number, Point at, double width, double height) override;
@@ -39,6 +39,7 @@ class PdfWriter : public PdfDocument {
     std::vector<std::string> lines;
     uint64_t offset;
     size_t length;
+    int mask = 0;  // the number of the one that says where it can be seen through
   };
 
   void Add(std::string_view line) { content_.append(line).append("\r\n"); }
@@ -47,7 +48,7 @@ class PdfWriter : public PdfDocument {
 
   void WriteInformation();
   void WriteFonts();
-  void WritePictures();
+  void WritePictures(int before);  // the object
   int WriteOutline(const std::vector<Bookmark>& bookmarks);
   void WriteBookmarks(const std::vector<Bookmark>& level, int parent, int number);
 
@@ -61,13 +62,14 @@ class PdfWriter : public PdfDocument {
   Point textAt_;            // moves are counted from the line before
   struct {                  // how texts begin; most look like the one before
     const PdfFont* font = nullptr;
-    int size;
+    double size, across;
     Rgb colour;
     std::string lines;
   } textStart_;
 
   std::vector<std::pair<const PdfFont*, int>> fonts_;  // with their objects
   std::vector<StoredPicture> pictures_;
+  std::vector<int> drawn_;  // those that are no masks
   File pictureStore_;
   uint64_t stored_ = 0;
 };

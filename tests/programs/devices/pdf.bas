@@ -26,7 +26,7 @@ GOSUB SHOW                       ! => 90 699 Td(B) Tj
                                  ! => << /Size 14
                                  ! => xref at the right place
 
-! Nothing printed, or given up: no file. A picture is stored once.
+! Nothing printed, or given up: no file. A picture is stored once, and so is what shows through it.
 OPEN (2)"*pdf*;FILE=none.pdf"; CLOSE (2); OPEN (2)"*pdf*;FILE=none.pdf"; PRINT (2)"x",'AB'; CLOSE (2)
 OPEN (1)"none.pdf"; PRINT ERR                                                        ! =>  12
 OPEN (2)"*pdf*"; PRINT ERR                                                           ! =>  12
@@ -35,7 +35,7 @@ PRINT (2)"Page",I," ä€",'PICTURE'(0,100,160,260,"!Calendar"),'FF',; NEXT; CLO
 SHELL WAIT "(qpdf --check two.pdf | grep -c 'No syntax'; pdfinfo two.pdf | grep -c 'Title: *Müller (€)'; grep -ac '/Subtype /Image' two.pdf; pdftotext two.pdf - | grep -c 'Page . ä€') >out"
 OPEN (1)"out"; FOR I=1 TO 4; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 1
-                                 ! => 1
+                                 ! => 2
                                  ! => 3
 
 ! The library that embeds fonts writes the same page, and keeps what was printed before it was given up.

@@ -12,7 +12,7 @@ FOR KIND=1 TO 4
     IF WHAT>4 AND WHAT<7 THEN PRINT (1)"Text ",SEED,
     IF WHAT>6 THEN GOSUB DRAWING
   NEXT I
-  PRINT (1)'GE','FF',"the end"; IF KIND=4 THEN SAVE FILE (1) TO "p4.png"
+  PRINT (1)'GE','FF','CPI'(10),"the end"; IF KIND=4 THEN SAVE FILE (1) TO "p4.png"
   CLOSE (1)
 NEXT KIND
 SHELL WAIT "for i in 1 2 3; do qpdf --check p$i.pdf >/dev/null 2>&1; echo $?; pdftotext p$i.pdf - | grep -c 'the end'; done >out; head -c 4 p4.png | tail -c 3 >>out"

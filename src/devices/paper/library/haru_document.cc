@@ -180,6 +180,12 @@ void HaruDocument::Draw(std::span<const PathStep> path, const PathLook& look) {
       case PathStep::kCurveTo:
         HPDF_Page_CurveTo3(page_, x, y, toX, toY);
         break;
+      case PathStep::kCurve:
+        HPDF_Page_CurveTo(page_, x, y, toX, toY, Real(step.end.x), Real(step.end.y));
+        break;
+      case PathStep::kClose:
+        HPDF_Page_ClosePath(page_);
+        break;
       case PathStep::kRectangle:
         HPDF_Page_Rectangle(page_, x, y, toX, toY);
         break;
@@ -250,11 +256,14 @@ void HaruDocument::TurnBack() {
   HPDF_Page_GRestore(page_);
 }
 
-void HaruDocument::BeginText(const PdfFont& font, int size, Rgb colour) {
+void HaruDocument::BeginText(const PdfFont& font, double size, double across, Rgb colour) {
   textAt_ = {};
   HPDF_Page_BeginText(page_);
   SetInside(page_, colour);
-  HPDF_Page_SetFontAndSize(page_, HandleOf(font), Real(std::min(size, kLargestFont)));
+  HPDF_Page_SetFontAndSize(page_, HandleOf(font),
+                           static_cast<HPDF_REAL>(std::min<double>(size, kLargestFont)));
+  isWidened_ = across != 1;
+  if (isWidened_) HPDF_Page_SetHorizontalScalling(page_, static_cast<HPDF_REAL>(across * 100));
 }
 
 void HaruDocument::ShowText(Point at, std::string_view line) {
@@ -264,6 +273,7 @@ void HaruDocument::ShowText(Point at, std::string_view line) {
 }
 
 void HaruDocument::EndText() {
+  if (isWidened_) HPDF_Page_SetHorizontalScalling(page_, 100);
   HPDF_Page_EndText(page_);
 }
 
@@ -277,13 +287,21 @@ void HaruDocument::AddJpeg(std::string_view bytes, const JpegFrame&) {
 }
 
 void HaruDocument::AddPicture(const Picture& picture) {
+  const auto load = [&](std::vector<HPDF_BYTE> rows, HPDF_ColorSpace colours) {
+    return HPDF_LoadRawImageFromMem(document_, rows.data(), static_cast<HPDF_UINT>(picture.width),
+                                    static_cast<HPDF_UINT>(picture.height), colours, 8);
+  };
   std::vector<HPDF_BYTE> rows;
   rows.reserve(picture.pixels->size() * 3);
   for (uint32_t pixel : *picture.pixels)
-    for (int shift : {16, 8, 0}) rows.push_back(PartOnWhite(pixel, shift));
-  pictures_.push_back(
-      HPDF_LoadRawImageFromMem(document_, rows.data(), static_cast<HPDF_UINT>(picture.width),
-                               static_cast<HPDF_UINT>(picture.height), HPDF_CS_DEVICE_RGB, 8));
+    for (int shift : {16, 8, 0}) rows.push_back(PartUnderMask(pixel, shift));
+  pictures_.push_back(load(std::move(rows), HPDF_CS_DEVICE_RGB));
+  if (picture.IsOpaque() || !pictures_.back()) return;
+  std::vector<HPDF_BYTE> alphas;
+  alphas.reserve(picture.pixels->size());
+  for (uint32_t pixel : *picture.pixels) alphas.push_back(static_cast<HPDF_BYTE>(pixel >> 24));
+  if (const HPDF_Image mask = load(std::move(alphas), HPDF_CS_DEVICE_GRAY))
+    HPDF_Image_AddSMask(pictures_.back(), mask);
 }
 
 // One that the library could not read leaves its place empty.

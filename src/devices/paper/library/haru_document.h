@@ -29,7 +29,7 @@ class HaruDocument : public PdfDocument {
   void Underline(Point from, Point to, int width, Rgb colour) override;
   void Turn(Point about, double across, double up) override;
   void TurnBack() override;
-  void BeginText(const PdfFont& font, int size, Rgb colour) override;
+  void BeginText(const PdfFont& font, double size, double across, Rgb colour) override;
   void ShowText(Point at, std::string_view line) override;
   void EndText() override;
   void AddJpeg(std::string_view bytes, const JpegFrame& frame) override;
@@ -57,6 +57,7 @@ class HaruDocument : public PdfDocument {
   std::vector<HPDF_Page> pages_;
   HPDF_Page page_ = nullptr;
   Point textAt_;  // moves are counted from the line before
+  bool isWidened_ = false;
   std::vector<HPDF_Image> pictures_;
   std::vector<SystemFont> fonts_;
   bool hasListedFonts_ = false;
