@@ -39,7 +39,20 @@ struct PictureShelf {
     return picture;
   }
 
+  struct Sent {
+    SentPicture picture;
+    int version;
+    Picture shown;  // of a page
+  };
+  const Sent* FindSent(std::string_view name) const {
+    const auto found = sent.find(name);
+    return found == sent.end() ? nullptr : &found->second;
+  }
+
   std::map<std::string, Known> pictures;
+  std::map<std::string, Sent, std::less<>> sent;
+  int timesSent = 0;
+  bool isClient = false;
   SketchBook sketches;
   std::string folder;  // of the program's own
 };
@@ -64,11 +77,23 @@ bool HasEnding(std::string_view name) {
   return point != name.npos && (folder == name.npos || point > folder);
 }
 
-Picture Load(Interpreter& in, const std::string& path, bool isBuiltIn, char option,
+// Another file of that name may have been made in the same moment.
+std::string FileVersion(const std::string& path) {
+  const std::optional<FileInfo> file = FindFile(path);
+  if (!file) return {};
+  return std::to_string(file->id.inode) + ':' + std::to_string(file->version) + ':' +
+         std::to_string(file->size);
+}
+
+PictureFile FileAt(const std::string& path) {
+  return {path, FileVersion(path), nullptr};
+}
+
+Picture Load(Interpreter& in, const PictureFile& file, bool isBuiltIn, char option,
              std::optional<Rgb> face) {
   if (const std::string reason = WhyNoPictures(); !reason.empty())
     RaiseError(in, Error::SystemCall, reason);
-  const std::string bytes = ReadWholeFile(path);
+  const std::string bytes = file.Bytes();
   const Picture picture = ReadPicture(bytes);
   if (option == 'T') {
     const std::optional<Rgb> corner = FirstColour(picture);
@@ -84,20 +109,30 @@ Picture Load(Interpreter& in, const std::string& path, bool isBuiltIn, char opti
 
 }  // namespace
 
-// Another file of that name may have been made in the same moment.
-std::string FileVersion(const std::string& path) {
-  const std::optional<FileInfo> file = FindFile(path);
-  if (!file) return {};
-  return std::to_string(file->id.inode) + ':' + std::to_string(file->version) + ':' +
-         std::to_string(file->size);
+std::string PictureFile::Bytes() const {
+  return sent ? *sent : ReadWholeFile(path);
 }
 
-std::string FindPictureFile(Interpreter& in, std::string name) {
+static PictureFile LookFor(Interpreter& in, std::string name) {
+  constexpr std::string_view kHere = "[rmt]";
+  const PictureShelf& shelf = ShelfOf(in);
+  if (shelf.isClient && BeginsIgnoringCase(name, kHere)) {
+    name.erase(0, kHere.size());
+  } else if (const PictureShelf::Sent* sent = shelf.FindSent(name)) {
+    if (sent->picture.file->empty()) return {};
+    return {"sent/" + name, std::to_string(sent->version), sent->picture.file};
+  }
   if (!HasEnding(name)) name += ".bmp";
   for (FileName places(in, name); places.Next();)
     if (const auto file = FindFile(places.Path()); file && file->kind == FileKind::kFile)
-      return places.Path();
-  RaiseError(in, Error::NoFile);
+      return FileAt(places.Path());
+  return {};
+}
+
+PictureFile FindPictureFile(Interpreter& in, std::string_view name) {
+  PictureFile file = LookFor(in, std::string(name));
+  if (file.path.empty()) RaiseError(in, Error::NoFile);
+  return file;
 }
 
 // Whatever its format; empty when there is none.
@@ -108,6 +143,29 @@ static std::string FileInFolder(const std::string& folder, const std::string& na
     if (FindFile(path)) return path;
   }
   return {};
+}
+
+std::optional<PictureFile> FileOfOwnPicture(Interpreter& in, std::string_view name) {
+  if (!name.starts_with('!')) return LookFor(in, std::string(name));
+  const std::string own = FileInFolder(ShelfOf(in).folder, std::string(name.substr(1)));
+  if (own.empty()) return std::nullopt;
+  return FileAt(own);
+}
+
+void ShowSentPictures(Interpreter& in) {
+  ShelfOf(in).isClient = true;
+}
+
+void TakeSentPicture(Interpreter& in, std::string_view name, SentPicture picture) {
+  PictureShelf& shelf = ShelfOf(in);
+  size_t all = name.size() + picture.file->size();
+  for (const auto& [other, sent] : shelf.sent)
+    if (other != name) all += other.size() + sent.picture.file->size();
+  if (all > static_cast<size_t>(in.memory.limit)) RaiseError(in, Error::Memory);
+  Picture shown;
+  if (!picture.page.empty() && !picture.file->empty()) shown = ReadPicture(*picture.file);
+  shelf.sent.insert_or_assign(std::string(name),
+                              PictureShelf::Sent{std::move(picture), ++shelf.timesSent, shown});
 }
 
 bool UsePictureFolder(Interpreter& in, std::string_view folder) {
@@ -131,6 +189,8 @@ static std::string PageOn(Channel& channel) {
 }
 
 std::string NameOfPage(Interpreter& in, std::string_view name) {
+  if (const PictureShelf::Sent* sent = ShelfOf(in).FindSent(name); sent && name.starts_with('#'))
+    return std::string(name) + ":" + sent->picture.page;
   Channel* channel = ChannelNamed(in, name);
   return std::string(name) + (channel ? ":" + PageOn(*channel) : "");
 }
@@ -138,6 +198,8 @@ std::string NameOfPage(Interpreter& in, std::string_view name) {
 Picture PictureOfPage(Interpreter& in, std::string_view page) {
   const size_t colon = page.find(':');
   if (colon == page.npos) return {};
+  if (const PictureShelf::Sent* sent = ShelfOf(in).FindSent(page.substr(0, colon)))
+    return sent->picture.page == page.substr(colon + 1) ? sent->shown : Picture();
   Channel* channel = ChannelNamed(in, page.substr(0, colon));
   return channel && PageOn(*channel) == page.substr(colon + 1) ? channel->Shown() : Picture();
 }
@@ -147,18 +209,21 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
   const size_t comma = std::min(typed.find(','), typed.size());
   const char option = comma + 1 < typed.size() ? Capital(typed[comma + 1]) : ' ';
   std::string name(typed.substr(0, comma));
+  const PictureShelf::Sent* const sent = shelf.FindSent(name);
+  if (sent && !sent->shown.IsEmpty()) return sent->shown;
   if (Channel* channel = ChannelNamed(in, name))
     if (Picture shown = channel->Shown(); !shown.IsEmpty()) return shown;
   const bool isBuiltIn = name.starts_with('!');
-  const auto load = [&](const std::string& path) {
-    std::string key = path + (isBuiltIn ? '!' : ',') + option;
+  const auto load = [&](const PictureFile& file) {
+    std::string key = file.path + (isBuiltIn ? '!' : ',') + option;
     if (use.face) key += ColourText(use.face);
-    return shelf.Get(key, FileVersion(path),
-                     [&] { return Load(in, path, isBuiltIn, option, use.face); });
+    return shelf.Get(key, file.version,
+                     [&] { return Load(in, file, isBuiltIn, option, use.face); });
   };
-  if (isBuiltIn) {
+  if (isBuiltIn && !sent) {
     name.erase(0, 1);
-    if (const std::string own = FileInFolder(shelf.folder, name); !own.empty()) return load(own);
+    if (const std::string own = FileInFolder(shelf.folder, name); !own.empty())
+      return load(FileAt(own));
     const std::string key = MapBytes(name, kUpperCase) + '*' + std::to_string(use.scale);
     Picture sketch = shelf.Get(key, {}, [&] { return shelf.sketches.Draw(name, use.scale); });
     if (!sketch.IsEmpty()) return sketch;

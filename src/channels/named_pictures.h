@@ -9,6 +9,8 @@
 // the picture lies on.
 #pragma once
 
+#include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -37,10 +39,26 @@ Picture PictureOfPage(Interpreter& in, std::string_view page);
 // What was drawn on a channel, as a file in the format of that name's ending.
 std::string PictureFileOf(Channel& channel, std::string_view name);
 
-// The path of a picture's file, for who reads that himself.
-std::string FindPictureFile(Interpreter& in, std::string name);
-// Another one as soon as the file has changed or been replaced.
-std::string FileVersion(const std::string& path);
+// A picture as its file has it, for who reads that himself or sends it on.
+struct PictureFile {
+  std::string path;     // empty: there is none
+  std::string version;  // another one as soon as the file has changed or been replaced
+  std::shared_ptr<const std::string> sent;
+
+  std::string Bytes() const;
+};
+PictureFile FindPictureFile(Interpreter& in, std::string_view name);
+// Nothing for built-in pictures, which are the same on every machine.
+std::optional<PictureFile> FileOfOwnPicture(Interpreter& in, std::string_view name);
+
+// At a client: a program of another machine means its own pictures. They come from there (devices/remote/pictures.h),
+// and only names with "[rmt]" are those of files here.
+struct SentPicture {
+  std::string page;                         // see NameOfPage
+  std::shared_ptr<const std::string> file;  // empty: there is no such picture
+};
+void ShowSentPictures(Interpreter& in);
+void TakeSentPicture(Interpreter& in, std::string_view name, SentPicture picture);
 
 // Pictures named "!..." are looked for there first. False for what is no folder.
 bool UsePictureFolder(Interpreter& in, std::string_view folder);

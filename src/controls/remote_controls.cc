@@ -7,6 +7,7 @@
 #include "controls/kinds/kinds.h"
 #include "controls/statements.h"
 #include "devices/remote/answers.h"
+#include "devices/remote/pictures.h"
 
 namespace vlt::gui {
 namespace {
@@ -277,7 +278,7 @@ void DescribeAnswer(Fields& f, GridRequest& r) {
 }  // namespace
 
 void RemoteControls::Do(GridRequest& request) {
-  FieldWriter fields = link_->Fields();
+  FieldsWithPictures fields(in_, *link_);
   Describe(fields, request);
   const char verb = LetterOf(kGridVerbs, static_cast<int>(request.verb));
   if (!HasAnswer(request)) return link_->Tell(in_, 'G', verb, fields);
@@ -331,7 +332,7 @@ void Describe(Fields& f, ChartRequest& r) {
 }  // namespace
 
 void RemoteControls::Do(ChartRequest& request) {
-  FieldWriter fields = link_->Fields();
+  FieldsWithPictures fields(in_, *link_);
   Describe(fields, request);
   const char verb = LetterOf(kVerbs, static_cast<int>(request.verb));
   if (request.verb != Token::Read && request.verb != Token::Find)
@@ -378,7 +379,7 @@ void Describe(Fields& f, LinkRequest& r) {
 
 // Controls that only other clients have: the one of this system refuses them.
 void RemoteControls::Do(ClientControlRequest& request) {
-  FieldWriter fields = link_->Fields();
+  FieldsWithPictures fields(in_, *link_);
   fields.Short(request.number);
   const bool asks = request.verb == Token::Read || request.verb == Token::Defctl;
   if (request.verb == Token::None) {
@@ -420,7 +421,7 @@ void RemoteControls::Do(const LinkRequest& request) {
 }
 
 void RemoteControls::Do(ButtonRequest& request) {
-  FieldWriter fields = link_->Fields();
+  FieldsWithPictures fields(in_, *link_);
   Describe(fields, request);
   char kind = LetterOf(kKinds, request.kind);
   if (request.isGlobal) kind = static_cast<char>(kind | 0x20);
@@ -436,7 +437,7 @@ void RemoteControls::Do(ButtonRequest& request) {
 }
 
 void RemoteControls::Do(ListRequest& request) {
-  FieldWriter fields = link_->Fields();
+  FieldsWithPictures fields(in_, *link_);
   Describe(fields, request);
   const char kind = LetterOf(kKinds, request.kind);
   const char verb = LetterOf(kVerbs, static_cast<int>(request.verb));

@@ -175,6 +175,7 @@ void SavePicture(Interpreter& in, Cursor& c) {
   const std::string name(c.Text());
   ClientLink* client = ClientOf(in);
   if (!client) return SavePictureOf(in, control, name);
+  TerminalOf(in).Flush();  // pages that it shows may have changed
   FieldWriter fields = client->Fields();
   fields.Short(control);
   fields.Text(name);

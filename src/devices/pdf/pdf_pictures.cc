@@ -7,7 +7,6 @@
 #include "channels/named_pictures.h"
 #include "devices/pdf/pdf_pages.h"
 #include "platform/crypto.h"
-#include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
@@ -48,11 +47,11 @@ std::string KeyOf(const Picture& picture) {
 
 // The same name counts as the same picture while its file stays as it is.
 int PdfPages::StoreJpeg(const std::string& name) {
-  const std::string path = FindPictureFile(in_, name);
-  const std::string key = path + "," + FileVersion(path);
+  const PictureFile file = FindPictureFile(in_, name);
+  const std::string key = file.path + "," + file.version;
   const auto known = std::ranges::find(pictures_, key, &StoredPicture::key);
   if (known != pictures_.end()) return static_cast<int>(known - pictures_.begin()) + 1;
-  const std::string bytes = ReadWholeFile(path);
+  const std::string bytes = file.Bytes();
   const JpegFrame frame = FrameOf(bytes);
   if (frame.width == 0 || frame.height == 0) Fail(Error::Cancelled);
   document_->AddJpeg(bytes, frame);

@@ -210,7 +210,10 @@ std::string ClientLink::Describe() {
   if (level >= 10) abilities.Short(kFeatureLevel);
   if (isOrdinary) abilities.Long(1);  // packed requests
   const std::string answer = Ask(' ', isOrdinary ? '$' : level >= 10 ? '+' : ' ', abilities);
-  packs_ = isOrdinary && answer.size() >= 8 && ReadBig<uint32_t>(&answer[4]) & 1;
+  if (!isOrdinary || answer.size() < 8) return description;
+  const auto has = ReadBig<uint32_t>(&answer[4]);
+  packs_ = has & kPacks;
+  takesPictures_ = level >= kOwnLevel && has & kTakesPictures;
   return description;
 }
 

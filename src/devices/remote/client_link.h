@@ -16,6 +16,7 @@
 
 #include "devices/remote/frame.h"
 #include "devices/remote/link.h"
+#include "devices/remote/pictures.h"
 #include "platform/console.h"
 #include "platform/wait.h"
 
@@ -38,10 +39,17 @@ class ClientLink : public RemoteLink {
   bool IsFarAhead() const { return unanswered_ > kMostUnanswered; }
   void SayGoodbye();
   bool IsGone() const { return line_->IsGone() || isSilent_; }
+  bool TakesPictures() const { return takesPictures_; }
+
+  // One of its abilities, as its answer to " " has them in the last four bytes.
+  static constexpr uint32_t kPacks = 1, kTakesPictures = 1 << 30;
 
   // What the client says by itself, see above.
   static constexpr std::string_view kInterrupt{"\0\x80\xFA\xC4", 4}, kStillThere{"\0\xFD\0", 3},
       kDebuggerNews{"\0\xFD\2", 3};
+
+  PicturesThere pictures;
+  std::function<void(std::string_view name)> sendPicture;  // by whoever knows the program's names
 
   std::function<void(std::string_view bytes)> onKeys;
   std::function<size_t()> typedAhead;  // bytes of them that nobody has read yet
@@ -79,7 +87,7 @@ class ClientLink : public RemoteLink {
   std::deque<std::shared_ptr<Awaited>> awaited_;
   int64_t unanswered_ = 0;
   int kind_ = 0;  // 1 and 2: clients that call statements "&"
-  bool packs_ = false;
+  bool packs_ = false, takesPictures_ = false;
   bool isSilent_ = false;
   int64_t heard_ = 0;
 };

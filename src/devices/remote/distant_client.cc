@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/parameter_names.h"
 #include "devices/remote/answers.h"
+#include "devices/remote/pictures.h"
 #include "devices/remote/remote_channel.h"
 
 namespace vlt {
@@ -40,6 +41,8 @@ std::string DistantClient::Read(int64_t handle, std::string_view path, Kind kind
 
 void DistantClient::Write(int64_t handle, std::string_view path, Kind kind,
                           std::string_view value) {
+  const bool isPicture = MapBytes(path, kLowerCase).find("bitmap") != path.npos;
+  SendPicturesIn(in_, *link_, isPicture ? "{" + std::string(value) + "}" : value);
   FieldWriter fields = Start(handle, path, kind);
   fields.Text(value);
   link_->Tell(in_, fields.level < kLevelWithKinds ? 'A' : 'Y', 'W', fields);

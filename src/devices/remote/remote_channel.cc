@@ -16,6 +16,7 @@
 #include "devices/remote/call_values.h"
 #include "devices/remote/distant_client.h"
 #include "devices/remote/link.h"
+#include "devices/remote/pictures.h"
 #include "drawing/mnemonic_stream.h"
 
 namespace vlt {
@@ -127,6 +128,7 @@ class RemoteChannel : public Channel {
   void EndText(const Request&) override {
     if (printed_.bytes.empty()) return;
     TellDefinitions();
+    SendDrawnPictures(in, *link_, printed_.bytes);
     FieldWriter fields = OfThisFile();
     fields.Text(std::exchange(printed_.bytes, {}));
     link_->Tell(in, 'F', 'p', fields);

@@ -3,17 +3,17 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "core/parameter_names.h"
 #include "controls/kinds/edit_menu.h"
 #include "controls/kinds/field.h"
 #include "controls/kinds/kinds.h"
+#include "core/parameter_names.h"
 #include "host/dialogs/menu_set.h"
 #include "host/dialogs/sounds.h"
 #include "host/remote/remote_terminal.h"
-#include "terminal/dialogs.h"
-#include "terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "platform/ini_file.h"
+#include "terminal/dialogs.h"
+#include "terminal/screen.h"
 
 namespace vlt {
 namespace {
@@ -138,7 +138,7 @@ void ChooseFromMenu(Interpreter& in, MenuChoice& choice) {
   Terminal& terminal = TerminalOf(in);
   terminal.Flush();
   if (ClientLink* client = ClientOf(in)) {
-    FieldWriter fields = client->Fields();
+    FieldsWithPictures fields(in, *client);
     DescribeMenuChoice(fields, choice);
     const std::string answer = client->Ask('N', '@', fields);
     if (choice.wantsPath) {

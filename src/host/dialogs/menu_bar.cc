@@ -173,7 +173,7 @@ void Describe(Fields& f, MenuRequest& request) {
 std::string DoHereOrThere(Interpreter& in, MenuRequest& request) {
   ClientLink* client = ClientOf(in);
   if (!client) return Do(TerminalOf(in), request);
-  FieldWriter fields = client->Fields();
+  FieldsWithPictures fields(in, *client);
   Describe(fields, request);
   if (request.verb == 'R') return client->Ask('N', request.verb, fields);
   client->Tell(in, 'N', request.verb, fields);

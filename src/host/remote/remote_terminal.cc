@@ -9,9 +9,9 @@
 #include "devices/remote/remote_channel.h"
 #include "drawing/window_mnemonics.h"
 #include "host/remote/remote_dialogs.h"
-#include "terminal/input_ring.h"
 #include "host/terminal_channel.h"
 #include "platform/signals.h"
+#include "terminal/input_ring.h"
 
 namespace vlt {
 namespace {
@@ -27,6 +27,7 @@ RemoteView::~RemoteView() {
 
 // Whoever prints without end would be far ahead of what people see.
 void RemoteView::Show(Screen&) {
+  if (pictureOfPage) link_->pictures.Renew(*link_, pictureOfPage);
   link_->Flush();
   if (!link_->IsFarAhead()) return;
   try {
@@ -72,7 +73,10 @@ void RemoteView::MoveToColumn(int column) {
 }
 
 void RemoteView::WindowMnemonic(uint8_t kind, std::string_view data) {
-  if (kind != window_mnemonic::kSound) link_->Print(WindowMnemonicText(kind, data));
+  if (kind == window_mnemonic::kSound) return;
+  if (const std::string_view name = PictureNamedBy(kind, data); !name.empty() && link_->sendPicture)
+    link_->sendPicture(name);
+  link_->Print(WindowMnemonicText(kind, data));
 }
 
 void RemoteView::AwaitsKey() {
@@ -136,6 +140,9 @@ void NoteClient(Interpreter& in) {
   if (view) {
     view->link()->packsFrom = in.parameters[param::kPackedFrom];
     view->link()->most = static_cast<size_t>(in.memory.limit);
+    view->link()->sendPicture = [&in, client = view->link().get()](std::string_view name) {
+      if (client->TakesPictures()) client->pictures.Send(in, *client, name);
+    };
     view->link()->onGone = [&in] {
       if (!in.parameters[param::kOutlivesTerminal]) RequestEnd();
     };

@@ -7,7 +7,9 @@
 #include "core/ports.h"
 #include "devices/printer/printer.h"
 #include "devices/remote/answers.h"
+#include "devices/remote/client_link.h"
 #include "devices/remote/distant_client.h"
+#include "devices/remote/pictures.h"
 #include "host/dialogs/dialog_requests.h"
 #include "host/dialogs/sounds.h"
 #include "host/terminal_channel.h"
@@ -37,8 +39,8 @@ void Describe(RemoteCall& call) {
 }
 
 void TellAbilities(RemoteCall& call) {
-  call.answer.assign(8, '\0');
-  call.answer[7] = 1;
+  call.answer.assign(4, '\0');
+  AppendBig<uint32_t>(call.answer, ClientLink::kPacks | ClientLink::kTakesPictures);
 }
 
 void Message(RemoteCall& call) {
@@ -106,6 +108,7 @@ void RegisterScreenAnswers(Interpreter& in) {
   });
   SetAnswer(in, '+', 'W', [](RemoteCall& call) { WriteClipboard(call.in, call.fields.Text()); });
   SetAnswer(in, 'F', 'S', SavePicture);
+  RegisterPictureAnswers(in);
   RegisterMenuAnswers(in);
   RegisterObjectAnswers(in);
   RegisterPrinterAnswers(in);

@@ -1,4 +1,4 @@
-! terminals: window
+! terminals: window remote
 ! A window and a button that show what is drawn on a channel follow it, and keep the last of it when the
 ! channel goes on to another page.
 OPEN (3)"*bitmap*;WIDTH=1;LENGTH=1;DPI=50"

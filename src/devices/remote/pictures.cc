@@ -1,0 +1,134 @@
+#include "devices/remote/pictures.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "channels/named_pictures.h"
+#include "core/parameter_names.h"
+#include "devices/remote/answers.h"
+#include "devices/remote/client_link.h"
+#include "drawing/mnemonic_data.h"
+#include "drawing/mnemonic_stream.h"
+#include "drawing/picture_file.h"
+#include "drawing/window_mnemonics.h"
+
+namespace vlt {
+namespace {
+
+constexpr char kCommand = 'i';
+
+void SendFile(ClientLink& client, std::string_view name, std::string_view page,
+              std::string_view bytes) {
+  FieldWriter fields = client.Fields();
+  fields.Text(name);
+  fields.Text(page);
+  fields.Rest(bytes);
+  client.Note(kCommand, ' ', fields);
+}
+
+bool IsPictureFile(std::string_view name) {
+  constexpr std::string_view kEndings[] = {".png", ".jpg", ".jpeg", ".bmp", ".gif", ".ico"};
+  return std::ranges::any_of(kEndings,
+                             [name](std::string_view end) { return EndsIgnoringCase(name, end); });
+}
+
+ClientLink* ClientWithPictures(RemoteLink& link) {
+  auto* client = dynamic_cast<ClientLink*>(&link);
+  return client && client->TakesPictures() ? client : nullptr;
+}
+
+}  // namespace
+
+void PicturesThere::SendPage(ClientLink& client, std::string_view name, Sent& sent,
+                             const Picture& shown) {
+  if (shown.IsEmpty() || sent.pixels.lock() == shown.pixels) return;
+  sent.pixels = shown.pixels;
+  SendFile(client, name, sent.page, WritePicture(shown, PictureFormat::kPng));
+}
+
+void PicturesThere::Send(Interpreter& in, ClientLink& client, std::string_view typed) {
+  const std::string_view name =
+      typed.substr(0, typed.find(','));  // how it is to look stands behind
+  if (name.empty() || name == "!" || BeginsIgnoringCase(name, "[rmt]")) return;
+  if (name.starts_with('#')) {
+    const std::string page = NameOfPage(in, name);
+    const Picture shown = PictureOfPage(in, page);
+    if (shown.IsEmpty() || !WhyNoPictures().empty()) return;
+    Sent& sent = sent_[std::string(name)];
+    if (const std::string now = page.substr(name.size() + 1); sent.page != now)
+      sent = {{}, now, {}};
+    return SendPage(client, name, sent, shown);
+  }
+  const std::optional<PictureFile> file = FileOfOwnPicture(in, name);
+  if (!file) return;
+  const auto [sent, isNew] = sent_.try_emplace(std::string(name));
+  const std::string version = file->path + "," + file->version;
+  if (!isNew && sent->second.version == version) return;
+  sent->second.version = version;
+  SendFile(client, name, {}, file->path.empty() ? std::string() : file->Bytes());
+}
+
+void PicturesThere::Renew(ClientLink& client,
+                          const std::function<Picture(std::string_view page)>& pictureOfPage) {
+  for (auto& [name, sent] : sent_)
+    if (!sent.page.empty()) SendPage(client, name, sent, pictureOfPage(name + ":" + sent.page));
+}
+
+void SendPicturesIn(Interpreter& in, RemoteLink& link, std::string_view text) {
+  ClientLink* const client = ClientWithPictures(link);
+  if (!client || text.find_first_of("{.") == text.npos) return;
+  const auto ends = [parts = static_cast<char>(in.parameters[param::kFieldSeparator])](char c) {
+    return static_cast<uint8_t>(c) < ' ' || c == parts || c == '{' || c == '}' || c == '|' ||
+           c == ';';
+  };
+  bool isInBraces = false;
+  for (size_t at = 0; at < text.size(); ++at) {
+    size_t end = at;
+    while (end < text.size() && !ends(text[end])) ++end;
+    std::string_view name = text.substr(at, end - at);
+    if (isInBraces && name.starts_with('&')) name.remove_prefix(std::min<size_t>(name.size(), 2));
+    if (isInBraces || IsPictureFile(name)) client->pictures.Send(in, *client, name);
+    if (end < text.size() && (text[end] == '{' || text[end] == '}')) isInBraces = text[end] == '{';
+    at = end;
+  }
+}
+
+std::string_view PictureNamedBy(uint8_t kind, std::string_view data) {
+  using namespace window_mnemonic;
+  MnemonicData bytes(data);
+  if (kind == kPicture) {
+    for (int corner = 0; corner < 4; ++corner) bytes.Word();
+    return bytes.CountedText();
+  }
+  if (kind != kOption || !EndsIgnoringCase(bytes.CountedText(), "ICON")) return {};
+  return bytes.CountedText();
+}
+
+void SendDrawnPictures(Interpreter& in, RemoteLink& link, std::string_view printed) {
+  struct Drawings : TextSink {
+    void Print(std::string_view) override {}
+    void Mnemonic(uint16_t) override {}
+    void MoveTo(int, int) override {}
+    void MoveToColumn(int) override {}
+    void WindowMnemonic(uint8_t kind, std::string_view data) override {
+      client->pictures.Send(in, *client, PictureNamedBy(kind, data));
+    }
+    Interpreter& in;
+    ClientLink* client;
+    Drawings(Interpreter& i, ClientLink* c) : in(i), client(c) {}
+  } drawings(in, ClientWithPictures(link));
+  if (drawings.client) MnemonicStream().Write(printed, drawings);
+}
+
+FieldsWithPictures::FieldsWithPictures(Interpreter& in, RemoteLink& link)
+    : FieldWriter(link.level), in_(in), link_(link) {}
+
+void RegisterPictureAnswers(Interpreter& in) {
+  ShowSentPictures(in);
+  SetAnswer(in, kCommand, kAnyCode, [](RemoteCall& call) {
+    const std::string name(call.fields.Text()), page(call.fields.Text());
+    TakeSentPicture(call.in, name, {page, std::make_shared<const std::string>(call.fields.Rest())});
+  });
+}
+
+}  // namespace vlt

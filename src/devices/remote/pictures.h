@@ -1,0 +1,73 @@
+// Pictures of a program that a client shows. They lie beside the program, so each travels there before the first text or
+// request that names it, and again when it has changed.
+//
+//   i     name, page that it was drawn on, the bytes of its file; no bytes: there is no such picture
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/interpreter.h"
+#include "devices/remote/fields.h"
+#include "drawing/canvas.h"
+
+namespace vlt {
+
+class ClientLink;
+class RemoteLink;
+
+class PicturesThere {
+ public:
+  // By its name, as 'PICTURE'( has it.
+  void Send(Interpreter& in, ClientLink& client, std::string_view name);
+  // Of those that the program draws itself and goes on drawing.
+  void Renew(ClientLink& client,
+             const std::function<Picture(std::string_view page)>& pictureOfPage);
+
+ private:
+  struct Sent {
+    std::string version, page;
+    std::weak_ptr<const std::vector<uint32_t>> pixels;  // of a page
+  };
+  static void SendPage(ClientLink& client, std::string_view name, Sent& sent, const Picture& shown);
+
+  std::map<std::string, Sent, std::less<>> sent_;
+};
+
+// Those in a caption, "{open.png|shut.png}&Open", or in the items of a list: files by the endings of their names. Nothing
+// where the link is none to a client that takes them.
+void SendPicturesIn(Interpreter& in, RemoteLink& link, std::string_view text);
+// Those of the drawings in a printed text.
+void SendDrawnPictures(Interpreter& in, RemoteLink& link, std::string_view printed);
+// What a drawing mnemonic names; empty for most.
+std::string_view PictureNamedBy(uint8_t kind, std::string_view data);
+
+// The fields of a request whose texts may name some.
+class FieldsWithPictures : public FieldWriter {
+ public:
+  FieldsWithPictures(Interpreter& in, RemoteLink& link);
+  void Text(std::string_view text) {
+    SendPicturesIn(in_, link_, text);
+    FieldWriter::Text(text);
+  }
+  void TextOrNone(const std::optional<std::string>& text) {
+    if (text) SendPicturesIn(in_, link_, *text);
+    FieldWriter::TextOrNone(text);
+  }
+  void Rest(std::string_view text) {
+    SendPicturesIn(in_, link_, text);
+    FieldWriter::Rest(text);
+  }
+
+ private:
+  Interpreter& in_;
+  RemoteLink& link_;
+};
+
+void RegisterPictureAnswers(Interpreter& in);
+
+}  // namespace vlt
