@@ -5,7 +5,8 @@ tests/programs: each line that prints says in a remark what it must print ("! =>
 with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". "! terminals: script
 window remote" runs it on each, with the same expected lines, the last one being a window that shows a program of
 another machine (which nobody trusts if it is "guest"); in a window a person played by a script types the input, or does what remarks "! user: ..." say
-(src/host/scripted_user.h has the steps). "! bus" gives it a message bus of its own, which starts the services
+(src/host/scripted_user.h has the steps). "long" also runs all others in that last window, but for those that say why not:
+"! not elsewhere: REASON". "! bus" gives it a message bus of its own, which starts the services
 that the test's folder describes in dbus-1/services. "! unreadable lines" allows lines that are no statements. "! beside: COMMAND" is a command of the shell that runs
 meanwhile; $PORT is a free port for both, and what it prints stands in remarks "! beside => text". "! databases: sqlite
 postgresql mariadb" runs it on each of them (databases.py). A .session file is what a person sees at the prompt:
@@ -187,6 +188,8 @@ def run_program(path):
     if not remarks(r"^! unreadable lines()") and (faulty := unreadable(path)):
         failed, reports = 1, [f"{path.relative_to(root)}: lines that cannot be read", *faulty]
     terminals = (remarks(r"^! terminals: (.*)$") or [(0, "script")])[0][1].split()
+    if long_run and not {"remote", "guest"} & {*terminals} and not remarks(r"^! not elsewhere: (.+)$"):
+        terminals.append("remote")
     wanted = (remarks(r"^! databases: (.*)$") or [(0, "")])[0][1].split()
     for terminal, database in [(t, d) for t in terminals for d in wanted or [""]]:
         if database and not databases.is_there(database):

@@ -56,6 +56,8 @@ Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode m
 // The same by a request whose OPEN options were read.
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view name, OpenMode mode);
 void CloseChannel(Interpreter& in, Channel& channel);
+// A closed one lives on while its statement may work on it, and goes with the next. Whoever runs none calls this.
+void FreeClosedChannels(Interpreter& in);
 
 // A record by its key, for the interpreter's own use; nothing when anything stands against it.
 std::optional<std::string> ReadByKey(Interpreter& in, Channel& channel, std::string_view key);

@@ -272,17 +272,22 @@ int KeyNumber(Interpreter& in, const Channel* channel, const Value& value) {
 
 // A service may spend its life in events, and so inside another statement: what that one works on stays. Whoever
 // holds a RequestGuard may work on more than his request names.
-static void FreeClosed(ChannelsState& state) {
+static void FreeClosed(ChannelsState& state, const Channel* inHand) {
   if (state.guards > 0) return;
-  std::erase_if(state.closed, [&state](const std::unique_ptr<Channel>& channel) {
-    return std::ranges::find(state.outer, channel.get(), &Request::channel) == state.outer.end();
+  std::erase_if(state.closed, [&](const std::unique_ptr<Channel>& channel) {
+    return channel.get() != inHand &&
+           std::ranges::find(state.outer, channel.get(), &Request::channel) == state.outer.end();
   });
+}
+
+void FreeClosedChannels(Interpreter& in) {
+  FreeClosed(StateOf(in), StateOf(in).request.channel);
 }
 
 bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   ChannelsState& state = StateOf(in);
   if (!state.leftOpen.empty()) CloseLeftOpen(in);
-  if (!state.closed.empty()) FreeClosed(state);
+  if (!state.closed.empty()) FreeClosed(state, nullptr);
   Request& r = state.request;
   const int tries = r.runsAgain ? r.tries : 0;
   static_assert(std::is_trivially_destructible_v<Request>);

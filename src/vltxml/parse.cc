@@ -64,8 +64,7 @@ class Parser {
   Parsed parsed_;
   Tree& tree_ = parsed_.tree;
   Index current_ = 0;
-  std::string first_;  // bytes of the document
-  bool isInCdata_ = false;
+  std::string first_;        // bytes of the document
   std::string text_, name_;  // being put together
   std::vector<Attribute> attributes_;
 
@@ -98,18 +97,12 @@ void Parser::SetHandlers() {
   XML_SetCharacterDataHandler(expat_, [](void* p, const char* text, int length) {
     Of(p).Guarded([&] { Of(p).Text({text, static_cast<size_t>(length)}); });
   });
-  // A value ends at each of these; a text in CDATA is none.
+  // A value ends at each of these, but not at a text in CDATA.
   XML_SetCommentHandler(expat_, [](void* p, const char*) { Of(p).EndText(); });
   XML_SetProcessingInstructionHandler(expat_,
                                       [](void* p, const char*, const char*) { Of(p).EndText(); });
-  XML_SetCdataSectionHandler(
-      expat_,
-      [](void* p) {
-        Of(p).EndText();
-        Of(p).isInCdata_ = true;
-        Of(p).tree_[Of(p).current_].hasText = true;
-      },
-      [](void* p) { Of(p).isInCdata_ = false; });
+  XML_SetStartCdataSectionHandler(expat_,
+                                  [](void* p) { Of(p).tree_[Of(p).current_].hasText = true; });
 
   XML_SetXmlDeclHandler(expat_, [](void* p, const char* version, const char* encoding, int) {
     if (version) Of(p).Declared(encoding);
@@ -202,7 +195,7 @@ void Parser::End() {
 // A text comes in pieces, at every line end and entity.
 void Parser::Text(std::string_view utf8) {
   Element& element = tree_[current_];
-  if (element.value || isInCdata_) return;
+  if (element.value) return;
   if (text_.empty()) utf8.remove_prefix(std::ranges::find_if_not(utf8, IsBlank) - utf8.begin());
   AppendBytes(text_, utf8);
 }

@@ -243,6 +243,7 @@ std::string MemberPath::PathThere(Interpreter& in, DistantArguments& arguments) 
     if (!member.subscripts.empty()) RaiseError(in, Error::Syntax);
     if (!member.arguments) continue;
     Cursor c(in, line_, member.arguments);
+    if (c.At(Token::WordFrom)) RaiseError(in, Error::Object);  // classes are here
     path += "(" + arguments.Read(c) + ")";
   }
   return path;

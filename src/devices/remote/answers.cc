@@ -50,6 +50,7 @@ RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame&
   auto handler = handlers.find({frame.command, frame.code});
   if (handler == handlers.end()) handler = handlers.find({frame.command, kAnyCode});
   if (handler == handlers.end()) return {Error::NotAvailable, {}};
+  FreeClosedChannels(in);
   RemoteCall call{in, permissions, frame.code, FieldReader(frame.payload), {}};
   const Scratch::Mark mark = in.scratch.Top();
   RemoteAnswer answer;

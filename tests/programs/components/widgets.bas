@@ -1,3 +1,4 @@
+! not elsewhere: widgets stand in windows of the machine where the program runs
 ! Widgets of the window system, by the names of their classes.
 ! terminals: window
 SETERR *PROCEED

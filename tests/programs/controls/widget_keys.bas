@@ -1,4 +1,5 @@
 ! terminals: window
+! not elsewhere: widgets stand in windows of the machine where the program runs
 ! Tab goes through widgets like through all controls, and what stands in a spin box is typed over.
 ! user: key Tab
 ! user: type 42

@@ -1,3 +1,4 @@
+! not elsewhere: whoever sits there sees the line at which it stops
 ! exit: 1
 ! ESCAPE where nobody sits ends the program, also in a method: it does not go on without the value.
 DEF CLASS "C"

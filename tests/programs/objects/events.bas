@@ -1,3 +1,4 @@
+! not elsewhere: nobody types before the program waits for him
 ! Events of objects, and of the system.
 DEF CLASS "Listener"
 PROPERTY Count

@@ -1,3 +1,4 @@
+! not elsewhere: people cannot type what a script may send
 ! Numbers and texts that come through a mask, from a script: a mere Enter changes nothing, a line
 ! counts as a whole, and what does not fit leaves the variable alone.
 ! input:

@@ -1,4 +1,5 @@
 ! terminals: window
+! not elsewhere: an event waits until the box there is answered
 ! A window that an event closes takes along the box that stands over it: as if somebody had left that by Escape.
 ! user: screen meanwhile.png
 ! user: answer Yes

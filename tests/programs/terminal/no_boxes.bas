@@ -1,4 +1,5 @@
 ! terminals: window
+! not elsewhere: the settings are those of the person there
 ! Where a site wants no boxes, not even whoever insists on closing the window is asked.
 ! user: close
 ! user: close

@@ -1,11 +1,11 @@
 ! On a terminal without windows programs of the site's library ask people, in place of the statements.
 SHELL WAIT "cp -RLn $VLT_BUILD/library/. lib"
-SHELL WAIT "$VLT_BUILD/vltwin -L:$PWD/lib asks"
+SHELL WAIT "$VLT_BUILD/vltwin -L:$PWD/lib asks 2>/dev/null"
 ! => Orders: Go on?
 ! => YES
 ! =>  100 [&File]
 ! => checked FO
 ! A window may leave its boxes to them, too.
-SHELL WAIT "VLTTERM=window VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen $VLT_BUILD/vltwin -L:$PWD/lib '-!I' asks"
+SHELL WAIT "VLTTERM=window VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen $VLT_BUILD/vltwin -L:$PWD/lib '-!I' asks 2>/dev/null"
 ! => Orders: Go on?
 ! => YES

@@ -1,3 +1,4 @@
+! not elsewhere: cells have another shape in a window
 ! The screen answers a program in the same way whether people see it or not. Here output is a
 ! stream: only what is printed comes out, in plain lines.
 PRINT 'CS',@(5),"A"                            ! =>      A

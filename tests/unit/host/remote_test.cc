@@ -10,6 +10,7 @@
 
 #include "base/characters.h"
 #include "channels/channels.h"
+#include "channels/state.h"
 #include "core/lexicon_file.h"
 #include "core/parameter_names.h"
 #include "devices/remote/answers.h"
@@ -61,7 +62,7 @@ TEST(RemoteLinks, AnswerAnyRequest) {
   RegisterScreenAnswers(in);
   Sandbox permissions;
   std::mt19937 random(5);
-  const std::string_view commands = "PPPPeNgn*+?BCTRbctrLlDdMGa|-s<>hnSYA$FFFFFFFffS. wHmO";
+  const std::string_view commands = "PPPPeNgni*+?BCTRbctrLlDdMGa|-s<>hnSYA$FFFFFFFffS. wHmO";
   // Without B, which waits half a second for each file that another request has open.
   const std::string_view codes = " $OoRWKpCLUM-@bnE=NFGSsh<*RRWR^fwh  ";
   const std::string texts[] = {"x",  "a\x1b@2\x50\x20",      "SERIAL \"y\"",   "[\"A\",,B=2]",
@@ -100,6 +101,29 @@ TEST(RemoteLinks, AnswerAnyRequest) {
     if (round % 1000 == 0) in.channels->CloseAll();
   }
   EXPECT_GT(answered, Rounds() / 20);
+  session.End();
+}
+
+TEST(RemoteLinks, KeepNoFilesThatWereClosed) {
+  fs::create_directory("sandbox");
+  std::ofstream("sandbox/listx") << "a price\n";
+  WaitPoint wait;
+  const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
+  Session session(ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal);
+  ASSERT_TRUE(session.Begin());
+  Interpreter& in = session.interpreter();
+  Sandbox permissions;
+  for (int i = 0; i < 20; ++i) {
+    FieldWriter open(kOwnLevel);
+    open.Byte('I');
+    open.Short(1);
+    open.Text("list");
+    open.Text("");
+    const RemoteAnswer opened = AnswerFrame(in, permissions, {'F', 'O', true, open.bytes});
+    ASSERT_FALSE(opened.refusal);
+    ASSERT_FALSE(AnswerFrame(in, permissions, {'F', 'C', true, opened.data.substr(0, 2)}).refusal);
+  }
+  EXPECT_LE(StateOf(in).closed.size(), 1);
   session.End();
 }
 
