@@ -113,6 +113,8 @@ void RaiseHere(Interpreter& in, Error error) {
   int number = static_cast<int>(error);
   in.errors.number = number;
   if (in.errors.ownTextOf != number) in.errors.ownTextOf = -1;
+  if (in.errors.apiTextOf != number)
+    in.errors.apiText.clear();  // MSG(-1) is that of an earlier error
   if (error == Error::NoFile && !in.errors.CameUpTo(in.step))
     in.errors.file = in.fileNames.lookedFor == in.step ? in.fileNames.lastPath : std::string();
 

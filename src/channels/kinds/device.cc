@@ -235,6 +235,12 @@ class DeviceChannel : public TextChannel {
   bool afterReturn_ = false;  // a line feed may follow that belongs to it
 };
 
+[[noreturn]] void Refuse(Interpreter& in, Error error, std::string_view text) {
+  in.errors.apiText = text;
+  in.errors.apiTextOf = static_cast<int>(error);
+  RaiseError(in, error);
+}
+
 // The device file behind a port's name.
 File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
   std::string usual;
@@ -247,14 +253,10 @@ File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
   } catch (const OsError& error) {
     in.errors.systemError = error.number;
     if (isPrinter) RaiseError(in, Error::NoFile);
-    if (error.number == kOsBusy) {
-      in.errors.apiText = "IE_OPEN Device already open";
-      RaiseError(in, Error::Busy);
-    }
-    const bool isBroken = error.number == kOsInputOutput;
-    in.errors.apiText = isBroken ? "IE_HARDWARE Hardware not available/in use"
-                                 : "IE_BADID Invalid/unsupported device I.D.";
-    RaiseError(in, isBroken ? Error::Channel : Error::NoFile);
+    if (error.number == kOsBusy) Refuse(in, Error::Busy, "IE_OPEN Device already open");
+    if (error.number == kOsInputOutput)
+      Refuse(in, Error::Channel, "IE_HARDWARE Hardware not available/in use");
+    Refuse(in, Error::NoFile, "IE_BADID Invalid/unsupported device I.D.");
   }
 }
 
@@ -263,10 +265,7 @@ std::unique_ptr<Device> OpenSerialPort(Interpreter& in, const Opening& opening, 
   std::string text = opening.options;
   if (text.empty()) text = DeviceSettings(in).Text(kSection, std::string(name) + ':', "96,N,8,1");
   std::optional<PortSettings> settings = ParsePortSettings(text);
-  if (!settings) {
-    in.errors.apiText = "Error: Missing/Invalid Device Control information";
-    RaiseError(in, Error::NotAllowed);
-  }
+  if (!settings) Refuse(in, Error::NotAllowed, "Error: Missing/Invalid Device Control information");
   try {
     return std::make_unique<Device>(std::move(file), settings);
   } catch (const OsError&) {

@@ -21,8 +21,8 @@ constexpr int kUsualSize = 32000;  // of what is read at once
 
 class NamedLink : public RemoteLink {
  public:
-  NamedLink(Interpreter& in, std::unique_ptr<Channel> channel)
-      : in_(in), channel_(std::move(channel)) {}
+  NamedLink(Interpreter& in, std::string_view name, std::unique_ptr<Channel> channel)
+      : in_(in), name_(name), channel_(std::move(channel)) {}
 
   std::unique_ptr<Channel> TakeChannel() { return std::move(channel_); }
 
@@ -30,7 +30,7 @@ class NamedLink : public RemoteLink {
   // Every request is answered here, whatever it is.
   std::string Exchange(char command, char code, std::string_view payload, bool) override {
     const bool closesFile = command == 'F' && code == 'C';
-    if (!channel_) Fail(Error::TerminalLost);
+    if (!channel_) FailAsLost();
     RequestGuard guard(in_);
     CurrentRequest(in_) = {.channel = channel_.get(), .statement = Token::Write};
     const std::string frame = FrameText(command, code, payload);
@@ -40,7 +40,7 @@ class NamedLink : public RemoteLink {
     } catch (const Lost&) {
       if (closesFile) return {};
       if (++failures_ > kMostFailures) EndInterpreter(in_);
-      Fail(Error::TerminalLost);
+      FailAsLost();
     }
   }
 
@@ -53,6 +53,12 @@ class NamedLink : public RemoteLink {
  private:
   static constexpr int kMostFailures = 5;
   struct Lost {};
+
+  [[noreturn]] void FailAsLost() {
+    in_.errors.ownText = "The link to " + name_ + " is lost";
+    in_.errors.ownTextOf = static_cast<int>(Error::TerminalLost);
+    Fail(Error::TerminalLost);
+  }
 
   std::string_view Read() {
     const Request request = CurrentRequest(in_);
@@ -107,6 +113,7 @@ class NamedLink : public RemoteLink {
   }
 
   Interpreter& in_;
+  const std::string name_;
   std::unique_ptr<Channel> channel_;
   int failures_ = 0;    // one after the other
   int interrupts_ = 0;  // while an answer is awaited
@@ -137,7 +144,7 @@ void Open(Interpreter& in, std::string_view name, std::string_view address, int 
     RaiseError(in, Error::NotAllowed);
   }
   if (channel.Is(kTcpKind)) static_cast<TcpChannel&>(channel).NoticeLoss();
-  auto link = std::make_shared<NamedLink>(in, TakeOutChannel(in, channel));
+  auto link = std::make_shared<NamedLink>(in, name, TakeOutChannel(in, channel));
   state.named.insert(state.named.begin(), {std::string(name), std::move(link)});
 }
 

@@ -63,7 +63,15 @@ class RemoteChannel : public Channel {
     const Request::Layout layout = opening.request.layout;
     const bool wantsOwn = layout == Request::Layout::kOwn;
     const bool wantsOther = layout == Request::Layout::kOther;
-    answer_ = link_->Ask('F', wantsOwn ? 'o' : wantsOther ? '^' : 'O', fields);
+    try {
+      answer_ = link_->Ask('F', wantsOwn ? 'o' : wantsOther ? '^' : 'O', fields);
+    } catch (const ValueError& refusal) {
+      if (refusal.error == Error::Access && name.starts_with('*')) {  // a printer
+        in.errors.ownText = std::string(name) + " may not be used by this program";
+        in.errors.ownTextOf = static_cast<int>(refusal.error);
+      }
+      throw;
+    }
     FieldReader answer(answer_);
     file_ = answer.Short();
     recordSize = static_cast<uint16_t>(answer.Short());
