@@ -4,7 +4,9 @@
 #include <cassert>
 
 #include "controls/controls.h"
+#include "controls/kinds/kinds.h"
 #include "drawing/font_text.h"
+#include "drawing/shown_colours.h"
 #include "terminal/forms.h"
 #include "terminal/screen.h"
 
@@ -166,6 +168,16 @@ Picture Control::Capture() {
   return view() ? view()->Capture() : Picture();
 }
 
+ui::Colours Control::OnDesktop(ui::Colours set) const {
+  constexpr double kLeast = 4.5;
+  Forms* forms = owner_.terminal().forms();
+  const ui::System* system = forms ? forms->system() : nullptr;
+  if (!set.text || set.behind || !system || !system->desktop().isDark) return set;
+  const ui::Desktop& desktop = system->desktop();
+  set.text = set.text == kBlack ? desktop.fieldText : WithContrast(*set.text, desktop.face, kLeast);
+  return set;
+}
+
 void Control::ShowLook() {
   if (!view()) return;
   Forms& forms = *owner_.terminal().forms();
@@ -181,7 +193,9 @@ void Control::ShowLook() {
   for (ui::ControlView* shown : {view(), listView()}) {
     if (!shown) continue;
     if (own) shown->SetFont(*own);
-    shown->SetColours(colours);
+    // Those of marks stand on the window, whose ground a program may have chosen.
+    const bool isMark = kind.number == kCheckBox || kind.number == kRadioButton;
+    shown->SetColours(isMark ? colours : OnDesktop(colours));
     shown->SetTip(tip);
     shown->SetSpoken(spokenName, message.empty() ? tip : message);
   }

@@ -114,6 +114,8 @@ class Control {
   virtual void ShowState();
 
  protected:
+  // Without a ground of their own, texts stand on the desktop's. Programs chose their colours for a white one.
+  ui::Colours OnDesktop(ui::Colours set) const;
   virtual void NewView(ui::ControlMaker& maker, Box place) = 0;
   virtual void PlaceViews(Box place) { view()->Place(place); }
   virtual bool UsesWindowFont() const { return true; }

@@ -1,6 +1,7 @@
 #include "window/message_bar.h"
 
 #include "drawing/mnemonic_data.h"
+#include "drawing/shown_colours.h"
 #include "drawing/window_mnemonics.h"
 
 namespace vlt {
@@ -94,14 +95,18 @@ void MessageBar::DrawSection(std::string_view text, Box place, const Palette& pa
   Canvas& canvas = pane_->canvas();
   const bool isCentred = text.starts_with('\t');
   if (isCentred) text.remove_prefix(1);
+  bool isOnDesktops = true;
   for (; text.size() > 2 && text[0] == '\x1b'; text.remove_prefix(3)) {
     const Rgb colour = palette.At(text[2] & 15);
     if (text[1] == 'F') look.colour = colour;
     if (text[1] == 'B') {
+      isOnDesktops = false;
       canvas.Shape({.box = place}, {.style = Pen::kNone},
                    {.pattern = Brush::kSolid, .colour = colour});
     }
   }
+  constexpr double kLeast = 4.5;
+  if (isOnDesktops) look.colour = WithContrast(look.colour, desktop.face, kLeast);
   std::string line(text);  // the bar has room for one
   std::ranges::replace(line, '\n', ' ');
   const int free = place.width - canvas.Measure(line, look.font).width;

@@ -347,7 +347,7 @@ std::vector<ui::ColouredPart> List::PartsOf(int row, int column) const {
     }
     rest.remove_prefix(2);
     if (shown > parts.back().from) parts.push_back({shown});
-    parts.back().colours = {colour(front), colour(behind)};
+    parts.back().colours = OnDesktop({colour(front), colour(behind)});
   }
   return parts;
 }

@@ -220,8 +220,16 @@ void QtPane::SetShadow(bool on) {
   if (on && !shadow_) shadow_ = new ShadowWidget(*widget_);
 }
 
+// Beside a text window it is as the ground of that: white on light desktops.
+static void ShowGround(QWidget& ground) {
+  const bool isDark = ground.palette().color(QPalette::Window).lightness() < 128;
+  const QPalette::ColorRole role = isDark ? QPalette::Window : QPalette::Base;
+  if (ground.backgroundRole() != role) ground.setBackgroundRole(role);  // which tells of a change
+}
+
 // What stands inside takes its clicks itself.
-bool GroundEvents::eventFilter(QObject*, QEvent* event) {
+bool GroundEvents::eventFilter(QObject* receiver, QEvent* event) {
+  if (event->type() == QEvent::PaletteChange) ShowGround(*static_cast<QWidget*>(receiver));
   const bool isPress = event->type() == QEvent::MouseButtonDblClick;
   if (!isPress && event->type() != QEvent::MouseButtonRelease) return false;
   notes_.Add({.kind = isPress ? Event::kPress : Event::kRelease,
@@ -237,11 +245,9 @@ QtPort::QtPort(Notes& notes, QWidget* parent, Box place)
   widget_->setFrameShape(QFrame::NoFrame);
   widget_->setFocusPolicy(Qt::NoFocus);
   widget_->setWidget(new QWidget);
-  // Beside the text it is as the ground of the text: white on light desktops.
-  const bool isDark = widget_->palette().color(QPalette::Window).lightness() < 128;
   for (QWidget* ground : {widget_->viewport(), widget_->widget()}) {
     ground->installEventFilter(&ground_);
-    ground->setBackgroundRole(isDark ? QPalette::Window : QPalette::Base);
+    ShowGround(*ground);
   }
   Place(place);
 }

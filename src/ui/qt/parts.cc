@@ -1,5 +1,6 @@
 #include "ui/qt/parts.h"
 
+#include <QGuiApplication>
 #include <QStyle>
 #include <QStyleOptionButton>
 #include <QWidget>
@@ -39,7 +40,7 @@ void DrawButton(QPainter& painter, const QWidget& like, QRect place, int state) 
 QColor EdgeColour(const QPalette& palette) {
   const QColor ground = palette.color(QPalette::Base);
   if (ground.lightness() >= 128) return palette.color(QPalette::Mid);
-  return Mix(palette.color(QPalette::Text), ground, 0.4);
+  return Mix(QGuiApplication::palette().color(QPalette::Text), ground, 0.4);  // not the text's own
 }
 QColor IdleSelection(const QPalette& palette) {
   return Mix(palette.color(QPalette::Highlight), palette.color(QPalette::Base), 0.35);

@@ -60,7 +60,7 @@ ui::Colours Grid::ColoursOf(Spot at) const {
   ui::Colours own = colours;
   if (const Rgb* text = sheet_.Get(&Look::textColour, at)) own.text = *text;
   if (const Rgb* behind = sheet_.Get(&Look::backColour, at)) own.behind = *behind;
-  return own;
+  return OnDesktop(own);
 }
 
 void Grid::ShowChanges() {
