@@ -117,6 +117,11 @@ class Tree : public ItemControl {
   int usualChosenPictures_[3] = {-1, -1, -1};  // ... while it has the mark
   std::string format_, stateNames_;
   std::vector<Picture> states_;  // from state 1 on
+  struct LabelRule : ui::TypingRule {
+    explicit LabelRule(const Controls& controls) : controls(controls) {}
+    bool Type(ui::FieldText& field, std::string_view typed) const override;
+    const Controls& controls;
+  } labelRule_{owner_};
   std::unique_ptr<ui::FieldView> editor_;
 };
 

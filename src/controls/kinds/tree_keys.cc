@@ -1,6 +1,7 @@
 // What people see of trees and do in them.
 #include <algorithm>
 
+#include "base/typed_text.h"
 #include "controls/kinds/tree.h"
 #include "terminal/forms.h"
 
@@ -183,11 +184,16 @@ void Tree::ShowChanges() {
   if (editor_) editor_->Place(rows_->PlaceOf(CurrentRow()));
 }
 
+bool Tree::LabelRule::Type(ui::FieldText& field, std::string_view typed) const {
+  return PutTyped(field, AsTyped(typed, false, controls.separator), 0);
+}
+
 void Tree::EditLabel() {
   if (!rows_ || !chosen_ || editor_) return;
   shownRow_ = kNotShown;
   ShowChanges();
   editor_ = NewMaker()->NewField(rows_->PlaceOf(CurrentRow()));
+  editor_->SetRule(&labelRule_);
   editor_->SetText({chosen_->text, 0, static_cast<int>(chosen_->text.size())});
   editor_->Change(
       {.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn, .focused = ui::ViewState::kOn});
