@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <system_error>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -449,11 +450,18 @@ void File::SyncAll(const std::vector<File*>& files) {
     return;
   }
   std::vector<std::thread> threads;
+  threads.reserve(files.size());
   std::vector<int> errors(files.size());
-  for (size_t i = 0; i < files.size(); ++i)
-    threads.push_back(StartThread([&error = errors[i], descriptor = files[i]->descriptor_] {
+  for (size_t i = 0; i < files.size(); ++i) {
+    const auto sync = [&error = errors[i], descriptor = files[i]->descriptor_] {
       if (fdatasync(descriptor) != 0) error = errno;
-    }));
+    };
+    try {
+      threads.push_back(StartThread(sync));
+    } catch (const std::system_error&) {  // the machine has no more of them, and the others run on
+      sync();
+    }
+  }
   for (std::thread& thread : threads) thread.join();
   for (const int error : errors)
     if (error != 0) throw OsError(error);

@@ -410,10 +410,14 @@ bool Terminal::IsReading() const {
 LineInput Terminal::ReadLine(const LineRequest& request) {
   Reading reading(parts_->reading);
   if (parts_->kind != Kind::kStream) {
-    TerminalAddition* const addition = request.commandPrompt ? parts_->addition.get() : nullptr;
-    if (addition) addition->PromptReads(true);
+    const auto promptReads = [&](bool on) {
+      if (!request.commandPrompt) return;
+      if (parts_->addition) parts_->addition->PromptReads(on);
+      parts_->view->PromptReads(on);
+    };
+    promptReads(true);
     LineInput input = parts_->ReadTyped(request);
-    if (addition) addition->PromptReads(false);
+    promptReads(false);
     return input;
   }
   LineInput input = parts_->ReadScript(request);

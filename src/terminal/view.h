@@ -65,6 +65,7 @@ class View {
   virtual TerminalCopy* copy() { return nullptr; }
   virtual void ForgetKeys() {}                   // that wait with the window system
   virtual void AwaitsKey() {}                    // nothing more happens until somebody types
+  virtual void PromptReads(bool /*on*/) {}       // keys are commands, for who has the controls
   virtual bool IsGone() const { return false; }  // nobody looks any more
   virtual Size cell() const { return {1, 1}; }   // of a character, in points
   // What the interpreter does for the terminal: it finds the pictures of 'PICTURE'(, plays the sounds of 'MN21'(,

@@ -20,6 +20,7 @@
 #include "platform/signals.h"
 #include "platform/socket.h"
 #include "terminal/input_ring.h"
+#include "terminal/screen.h"
 
 namespace vlt {
 namespace {
@@ -306,7 +307,9 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     session.debugger().ShowOnly();
     if (!session.Begin()) return 1;
     Interpreter& in = session.interpreter();
+    // What cannot be shown here takes nothing along that was printed behind it.
     in.parameters[param::kIgnoreMnemonicErrors] = 1;
+    terminal->screen().alwaysIgnoreErrors = true;
     RegisterScreenAnswers(in);
     permissions.AskAt(*terminal);
     Client(session, *terminal, wait, link, permissions).Run();

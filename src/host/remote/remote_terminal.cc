@@ -85,6 +85,13 @@ void RemoteView::AwaitsKey() {
   link_->Flush();
 }
 
+void RemoteView::PromptReads(bool on) {
+  if (link_->level < kOwnLevel) return;
+  FieldWriter fields = link_->Fields();
+  fields.Short(on);
+  link_->Note('e', 'p', fields);
+}
+
 void RemoteView::Cells(int column, int line, std::string_view characters) {
   if (link_->level < kLevelWithCells) {
     MoveTo(column, line);

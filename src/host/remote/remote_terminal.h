@@ -21,6 +21,7 @@ class RemoteView : public View, private TerminalCopy {
   void Bell() override;
   bool Draw(Screen&, uint8_t, std::string_view) override { return true; }  // the client does it
   void AwaitsKey() override;
+  void PromptReads(bool on) override;
   bool IsGone() const override { return link_->IsGone(); }
   Size cell() const override { return cell_; }
   std::optional<Size> TextSize(Screen&, std::string_view text, std::string_view font,

@@ -93,6 +93,10 @@ void RegisterScreenAnswers(Interpreter& in) {
   SetAnswer(in, 'P', kAnyCode, Print);
   SetAnswer(in, 'e', ' ', PutCells);
   SetAnswer(in, 'e', 'L', [](RemoteCall& call) { TerminalOf(call.in).EndInput(); });
+  SetAnswer(in, 'e', 'p', [](RemoteCall& call) {
+    const bool reads = call.fields.Short() != 0;
+    if (const auto& controls = TerminalOf(call.in).addition()) controls->PromptReads(reads);
+  });
   SetAnswer(in, '*', ' ', Describe);
   SetAnswer(in, ' ', kAnyCode, TellAbilities);
   SetAnswer(in, '?', ' ', Message);
