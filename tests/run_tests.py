@@ -238,7 +238,8 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
             settings = {"VLTTERM": "window", "VLTUSER": user.name, "QT_QPA_PLATFORM": "offscreen"}
         if host:  # the program runs on "another machine", and its window is here
             known = shutil.copy(root / "tests/without_ssh.ini", folder)  # it may be written to
-            settings.update(VLTSSH=str(root / "tests/without_ssh"), VLTINI=known)
+            settings.update(VLTSSH=str(root / "tests/without_ssh"), VLTINI=known,
+                            VLT_TEST_LONG="")  # endurance is tested here
             arguments = [f"ssh://{host}/{arguments[0]}", *arguments[1:]]
         if database:
             settings.update(databases.settings(database, folder))

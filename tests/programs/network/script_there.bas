@@ -1,7 +1,6 @@
 ! A program of another machine reads a script from here, and hears of its end; it ends with whoever reads what it prints.
 DEF FNTHERE$(P$)="VLTTERM=stream VLTSSH=$VLT_ROOT/tests/without_ssh $VLT_BUILD/vltwin ssh://me@here/$PWD/"+P$
 SHELL WAIT "echo Ann | "+FNTHERE$("asks")
-! => Order
 ! => Name: hello Ann
 ! => Name: 
 ! => nobody types any more 2

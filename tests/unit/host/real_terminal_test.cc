@@ -369,11 +369,12 @@ TEST_F(RealTerminal, TakesLettersOfTwoCharactersAndNamesOfAnyLetters) {
 // Somebody types a town while the host asks to write his files.
 TEST_F(RealTerminal, WhatIsTypedGivesNoRights) {
   unlink("profile");
-  std::ofstream("town.bas")
-      << "PRINT 'CS',\"Town: \",; ACCEPT K$\n"
-         "SERIAL \"[rmt]profile\",ERR=*NEXT\n"
-         "PRINT 'CS',\"Error\",ERR; ACCEPT K$\n"
-         "F$=\"profile\"; GET_FILE WRITE F$,\"\",\"Pick\"; PRINT \"Chosen \",F$(LEN(F$)-6)\n";
+  std::ofstream("town.bas") << "PRINT 'CS','PICTURE'(0,0,90,90,\"!Calendar\"),\"Town: \",; ACCEPT "
+                               "K$\n"  // no picture here, but the text
+                               "SERIAL \"[rmt]profile\",ERR=*NEXT\n"
+                               "PRINT 'CS',\"Error\",ERR; ACCEPT K$\n"
+                               "F$=\"profile\"; GET_FILE WRITE F$,\"\",\"Pick\"; PRINT \"Chosen "
+                               "\",F$(LEN(F$)-6)\n";
   setenv("VLTSSH", ProjectPath("tests/without_ssh").c_str(), 1);
   Start("ssh://guest@here/" + std::filesystem::absolute("town.bas").string());
   unsetenv("VLTSSH");
