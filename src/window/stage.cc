@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 
 namespace vlt {
 
@@ -50,6 +49,7 @@ void Stage::Place() {
     isOutOfDate_ = true;
     return TakeSize(frame_->size());
   }
+  isOutOfDate_ = false;
   if (!HasOwnSize()) room_ = given_ = Fitting(wished_);
   frame_->Place({-1, -1, room_.width + edges_.width,
                  tools_.height() + room_.height + edges_.height + bar_.height()});
@@ -67,8 +67,8 @@ bool Stage::Resized(Size inside, ui::FrameState state) {
   const Size around{edges_.width, tools_.height() + edges_.height + bar_.height()};
   const auto isNear = [](int a, int b) { return std::abs(a - b) <= 1; };
   if (state == ui::kNormal) {
-    const bool wasGiven =
-        std::exchange(isOutOfDate_, false) && isNear(inside.width, given_.width + around.width);
+    // It may be told of its state first, with the size that it still has.
+    const bool wasGiven = isOutOfDate_ && isNear(inside.width, given_.width + around.width);
     if (wasGiven) {
       room_ = given_;
       Place();
