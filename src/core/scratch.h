@@ -4,6 +4,7 @@
 // result lives until the end of its statement, also while nested runs come and go.
 #pragma once
 
+#include <cassert>
 #include <cstring>
 #include <memory>
 #include <new>
@@ -12,7 +13,24 @@
 
 #include "base/error.h"
 
+#ifdef VLT_SANITIZE
+#include <sanitizer/asan_interface.h>
+#endif
+
 namespace vlt {
+
+// Whoever keeps a text beyond its statement reads what others have put there since. Where wrong accesses are looked
+// for, memory is closed from the moment at which it is given back.
+inline void Close([[maybe_unused]] char* from, [[maybe_unused]] char* to) {
+#ifdef VLT_SANITIZE
+  __asan_poison_memory_region(from, static_cast<size_t>(to - from));
+#endif
+}
+inline void Open([[maybe_unused]] char* from, [[maybe_unused]] size_t size) {
+#ifdef VLT_SANITIZE
+  __asan_unpoison_memory_region(from, size);
+#endif
+}
 
 class Scratch {
  public:
@@ -21,12 +39,14 @@ class Scratch {
     size_t blocks;
   };
 
-  Scratch() : first_(new char[kFirst]), top_(first_.get()), end_(top_ + kFirst) {}
+  Scratch() : first_(new char[kFirst]), top_(first_.get()), end_(top_ + kFirst) { Close(top_, end_); }
+  ~Scratch() { Open(first_.get(), kFirst); }
 
   char* Allocate(size_t size) {
     if (size <= static_cast<size_t>(end_ - top_)) [[likely]] {
       char* at = top_;
       top_ += size;
+      Open(at, size);
       return at;
     }
     return AllocateBlock(size);
@@ -42,6 +62,8 @@ class Scratch {
   void GoBack(Mark mark) {
     if (blocks_.size() != mark.blocks) [[unlikely]]
       blocks_.resize(mark.blocks);
+    assert(mark.top <= top_);
+    Close(mark.top, top_);
     top_ = mark.top;
   }
 

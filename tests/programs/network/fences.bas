@@ -1,12 +1,13 @@
 ! What partners get at ends at the folder, however a name is written, and no command waits there for a CLOSE.
 ! beside: "$VLT_BUILD/vltwin" "-A:[tcp];$PORT" public
-SHELL WAIT "echo 9000 >salaries.txt; echo 'SERIAL ""ran""' >payout; cd public; for l in salaries price_list; do ln -s ../salaries.txt $l; done; ln -s ../payout payout"
+SHELL WAIT "mkdir public2; echo 9000 | tee public2/list >salaries.txt; echo 'SERIAL ""ran""' >payout; cd public; for l in salaries price_list; do ln -s ../salaries.txt $l; done; ln -s ../payout payout"
 HQ$="[tcp]127.0.0.1;"+ENV("PORT"); KEYED "public/stock",3
 OPEN (1,TIM=20)HQ$; CLOSE (1)
 PROCESS SERVER "HQ" OPEN HQ$; SETERR *PROCEED
 OPEN (1)"[rpc:HQ]salaries"; PRINT ERR                       ! =>  61
 OPEN (1)"[rpc:HQ]SALARIES "; PRINT ERR                      ! =>  61
 OPEN (1)"[rpc:HQ]price*list"; PRINT ERR                     ! =>  61
+OPEN (1,ERR=*NEXT)"[rpc:HQ]../public2/list"; PRINT "open"
 CALL "[rpc:HQ]payout"; PRINT ERR                            ! =>  61
 CALL "[rpc:HQ]payout ;X"; PRINT ERR                         ! =>  61
 N=21; CALL "[rpc:HQ]double",N; PRINT N                      ! =>  42

@@ -6,12 +6,15 @@
 ! user: answer Always in this folder
 ! user: answer No
 ! user: answer No
+! user: answer No
 SETERR *PROCEED
 SERIAL "[rmt]a.txt"; PRINT ERR                              ! =>  61
 GET_FILE WRITE F$,"","","Texts|*.txt,","txt"; SERIAL "[rmt]"+F$; PRINT F$(LEN(F$)-9)    ! => chosen.txt
 SERIAL "[rmt]a.txt"; PRINT "made"                           ! => made
 ERASE "[rmt]a.txt"; PRINT "erased"                          ! => erased
 DIRECTORY "[rmt]sub"; SERIAL "[rmt]sub/b.txt"; PRINT "made" ! => made
+SERIAL "[rmt]"+CURRENT_DIR+"x",ERR=ASKED; PRINT "made"
+ASKED: PRINT "The folder beside it: ",ERR                    ! => The folder beside it:  61
 CLIP_BOARD WRITE "x"; CLIP_BOARD READ A$; PRINT ERR         ! =>  61
 CLIP_BOARD READ A$; PRINT ERR                               ! =>  61
 SHELL "[rmt]ls",ERR=*NEXT

@@ -58,12 +58,12 @@ X'CLOSE()
 ! New elements
 PRINT X'OPEN("a.xml","SOURCE=FILE"),X'COMMIT()               ! =>  1 1
 PRINT X'ADD_CHILDELEMENT("c",""),MSG(-1)                     ! =>  0No element has been built (err/ret=0/0)
-PRINT X'BUILD("item",""),X'ADD_CHILDELEMENT("c","2 < 3"),X'ADD_ATTRIBUTE("k","v"),X'COMMIT(),X'READ_ELEMENT$(2) ! =>  1 1 1 1item
+PRINT X'BUILD("item",""),X'ADD_CHILDELEMENT("c","Tom & Jerry, 2 < 3"),X'ADD_ATTRIBUTE("k","v"),X'COMMIT(),X'READ_ELEMENT$(2) ! =>  1 1 1 1item
 PRINT X'BUILD("1a","x"),X'COMMIT()                           ! =>  0 0
 PRINT X'BUILD("a","x"+$01$),MSG(-1)                          ! =>  0A document can't hold the control character 1 (err/ret=0/0)
 F$="a.xml"; GOSUB SHOW                                       ! => <r>
 ! =>   <item>
-! =>     <c k="v">2 &lt; 3</c>
+! =>     <c k="v">Tom &amp; Jerry, 2 &lt; 3</c>
 ! =>   </item>
 ! => </r>
 Y'OPEN("a.xml",""); Y'BUILD("y",""); X'BUILD("x",""); PRINT Y'COMMIT(),X'COMMIT(),MSG(-1) ! =>  1 0The file has changed since it was read (err/ret=0/0)
