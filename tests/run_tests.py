@@ -283,8 +283,9 @@ def run_page(path):
     """The programs of a documentation page: those set in ```basic, each as a reader would copy it. Lines with "! =>" say
     what they print. Programs below one heading share a folder, and so do all of a page that holds "<!-- one folder -->".
     "```basic NAME" is a file for them. A remark "<!-- input: ... -->" in front has lines that are typed, parted by "|",
-    and "<!-- exit: 1 -->" says how it ends; "<!-- shown -->" stands before one that is there to be read. What a reader has
-already, such as a table, a program between "<!-- program" and "-->" makes."""
+    "<!-- user: ... -->" the steps of somebody at a window, and "<!-- exit: 1 -->" says how it ends; "<!-- shown -->"
+    stands before one that is there to be read. What a reader has already, such as a table, a program between
+    "<!-- program" and "-->" makes. Pictures that the steps take lie in BUILD/pictures afterwards, for docs/pictures."""
     name = path.relative_to(root)
     lines = path.read_text(encoding="utf-8").split("\n")
     has_one_folder = "<!-- one folder -->" in lines
@@ -297,7 +298,7 @@ already, such as a table, a program between "<!-- program" and "-->" makes."""
             number += 1
             if re.match(r"#+ ", line) and not has_one_folder:
                 folder = None
-            if wish := re.match(r"<!-- (input|exit|shown)(?:: (.*))? -->$", line):
+            if wish := re.match(r"<!-- (input|user|exit|shown)(?:: (.*))? -->$", line):
                 wishes[wish[1]] = wish[2] or ""
             if not (fence := re.match(r"```basic ?(.*)$", line) or re.match(r"<!-- program()$", line)):
                 continue
@@ -314,15 +315,24 @@ already, such as a table, a program between "<!-- program" and "-->" makes."""
             expected = [(first + i, found[1] or "") for i, row in enumerate(text, 1)
                         if (found := re.search(r"! =>(?: (.*))?$", row))]
             typed = wished.get("input", "").replace("|", "\n") + "\n"
+            settings = {"EXAMPLES": str(root / "examples")}
+            if "user" in wished:
+                pathlib.Path(folder, "steps").write_text(wished["user"].replace("|", "\n") + "\n", encoding="utf-8")
+                settings.update(VLTTERM="window", VLTUSER="steps", QT_QPA_PLATFORM="offscreen")
             try:
-                result, faults = run([build / "vltwin", program.name], folder, {"EXAMPLES": str(root / "examples")},
-                                     input=typed.encode(), timeout=60 * minutes)
+                result, faults = run([build / "vltwin", program.name], folder, settings, input=typed.encode(),
+                                     timeout=60 * minutes)
+                if "user" in wished and not expected:
+                    result.stdout = b""  # a form's captions, told by its picture
                 ok, bad, report = judge(name, result, faults, expected, int(wished.get("exit", 0)))
             except subprocess.TimeoutExpired:
                 ok, bad, report = 0, 1, f"{name}: still running after {minutes} minutes"
             passed, failed = passed + ok, failed + bad
             if report:
                 reports.append(f"(program at line {first}) {report}")
+            for picture in pathlib.Path(folder).glob("*.png") if "user" in wished else []:
+                (build / "pictures").mkdir(exist_ok=True)
+                shutil.copy(picture, build / "pictures")
     return passed, failed, "\n".join(reports)
 
 
