@@ -437,7 +437,13 @@ void RemoteControls::Do(ButtonRequest& request) {
 }
 
 void RemoteControls::Do(ListRequest& request) {
-  FieldsWithPictures fields(in_, *link_);
+  if (request.verb == Token::None) {
+    withPictures_.erase(request.number);
+    if (request.format.find("{}") != request.format.npos) withPictures_.insert(request.number);
+  }
+  FieldsWithPictures fields(
+      in_, *link_,
+      withPictures_.contains(request.number) ? PicturePlaces::kInFields : PicturePlaces::kInBraces);
   Describe(fields, request);
   const char kind = LetterOf(kKinds, request.kind);
   const char verb = LetterOf(kVerbs, static_cast<int>(request.verb));

@@ -3,11 +3,12 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <vector>
 
+#include "controls/requests.h"
 #include "core/interpreter.h"
 #include "devices/remote/link.h"
-#include "controls/requests.h"
 
 namespace vlt::gui {
 
@@ -33,6 +34,7 @@ class RemoteControls {
  private:
   Interpreter& in_;
   std::shared_ptr<RemoteLink> link_;
+  std::set<int> withPictures_;  // lists that have a column with them
 };
 
 // What a client answers.

@@ -1,6 +1,7 @@
 #include "devices/remote/pictures.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/text.h"
 #include "channels/named_pictures.h"
@@ -11,6 +12,8 @@
 #include "drawing/mnemonic_stream.h"
 #include "drawing/picture_file.h"
 #include "drawing/window_mnemonics.h"
+#include "platform/folder.h"
+#include "platform/os_error.h"
 
 namespace vlt {
 namespace {
@@ -24,6 +27,18 @@ void SendFile(ClientLink& client, std::string_view name, std::string_view page,
   fields.Text(page);
   fields.Rest(bytes);
   client.Note(kCommand, ' ', fields);
+}
+
+// None where it cannot be read, or is larger than any client would take.
+std::string BytesOf(const PictureFile& file) {
+  constexpr uint64_t kMost = uint64_t{16} << 20;
+  const std::optional<FileInfo> info = file.path.empty() ? std::nullopt : FindFile(file.path);
+  if (!info || info->size > kMost) return {};
+  try {
+    return file.Bytes();
+  } catch (const OsError&) {
+    return {};
+  }
 }
 
 bool IsPictureFile(std::string_view name) {
@@ -60,12 +75,13 @@ void PicturesThere::Send(Interpreter& in, ClientLink& client, std::string_view t
     return SendPage(client, name, sent, shown);
   }
   const std::optional<PictureFile> file = FileOfOwnPicture(in, name);
-  if (!file) return;
+  // The client hears of a missing one, so that it takes no file of its own. Other texts may stand in braces, too.
+  if (!file || (file->path.empty() && !IsPictureFile(name))) return;
   const auto [sent, isNew] = sent_.try_emplace(std::string(name));
   const std::string version = file->path + "," + file->version;
   if (!isNew && sent->second.version == version) return;
   sent->second.version = version;
-  SendFile(client, name, {}, file->path.empty() ? std::string() : file->Bytes());
+  SendFile(client, name, {}, BytesOf(*file));
 }
 
 void PicturesThere::Renew(ClientLink& client,
@@ -74,20 +90,23 @@ void PicturesThere::Renew(ClientLink& client,
     if (!sent.page.empty()) SendPage(client, name, sent, pictureOfPage(name + ":" + sent.page));
 }
 
-void SendPicturesIn(Interpreter& in, RemoteLink& link, std::string_view text) {
+void SendPicturesIn(Interpreter& in, RemoteLink& link, std::string_view text, PicturePlaces where) {
   ClientLink* const client = ClientWithPictures(link);
-  if (!client || text.find_first_of("{.") == text.npos) return;
+  if (!client) return;
   const auto ends = [parts = static_cast<char>(in.parameters[param::kFieldSeparator])](char c) {
     return static_cast<uint8_t>(c) < ' ' || c == parts || c == '{' || c == '}' || c == '|' ||
            c == ';';
   };
+  std::set<std::string_view> seen;  // most items of a list have the same few
   bool isInBraces = false;
-  for (size_t at = 0; at < text.size(); ++at) {
+  size_t at = where == PicturePlaces::kInBraces ? text.find('{') : 0;
+  for (; at < text.size(); ++at) {
     size_t end = at;
     while (end < text.size() && !ends(text[end])) ++end;
     std::string_view name = text.substr(at, end - at);
     if (isInBraces && name.starts_with('&')) name.remove_prefix(std::min<size_t>(name.size(), 2));
-    if (isInBraces || IsPictureFile(name)) client->pictures.Send(in, *client, name);
+    const bool isName = isInBraces || (where == PicturePlaces::kInFields && IsPictureFile(name));
+    if (isName && seen.insert(name).second) client->pictures.Send(in, *client, name);
     if (end < text.size() && (text[end] == '{' || text[end] == '}')) isInBraces = text[end] == '{';
     at = end;
   }
@@ -120,8 +139,8 @@ void SendDrawnPictures(Interpreter& in, RemoteLink& link, std::string_view print
   if (drawings.client) MnemonicStream().Write(printed, drawings);
 }
 
-FieldsWithPictures::FieldsWithPictures(Interpreter& in, RemoteLink& link)
-    : FieldWriter(link.level), in_(in), link_(link) {}
+FieldsWithPictures::FieldsWithPictures(Interpreter& in, RemoteLink& link, PicturePlaces where)
+    : FieldWriter(link.level), in_(in), link_(link), where_(where) {}
 
 void RegisterPictureAnswers(Interpreter& in) {
   ShowSentPictures(in);

@@ -38,9 +38,11 @@ class PicturesThere {
   std::map<std::string, Sent, std::less<>> sent_;
 };
 
-// Those in a caption, "{open.png|shut.png}&Open", or in the items of a list: files by the endings of their names. Nothing
-// where the link is none to a client that takes them.
-void SendPicturesIn(Interpreter& in, RemoteLink& link, std::string_view text);
+// Those in a caption, "{open.png|shut.png}&Open", or in the items of a list that has a column with them. Nothing where the
+// link is none to a client that takes them.
+enum class PicturePlaces { kInBraces, kInFields };
+void SendPicturesIn(Interpreter& in, RemoteLink& link, std::string_view text,
+                    PicturePlaces where = PicturePlaces::kInBraces);
 // Those of the drawings in a printed text.
 void SendDrawnPictures(Interpreter& in, RemoteLink& link, std::string_view printed);
 // What a drawing mnemonic names; empty for most.
@@ -49,23 +51,25 @@ std::string_view PictureNamedBy(uint8_t kind, std::string_view data);
 // The fields of a request whose texts may name some.
 class FieldsWithPictures : public FieldWriter {
  public:
-  FieldsWithPictures(Interpreter& in, RemoteLink& link);
+  FieldsWithPictures(Interpreter& in, RemoteLink& link,
+                     PicturePlaces where = PicturePlaces::kInBraces);
   void Text(std::string_view text) {
-    SendPicturesIn(in_, link_, text);
+    SendPicturesIn(in_, link_, text, where_);
     FieldWriter::Text(text);
   }
   void TextOrNone(const std::optional<std::string>& text) {
-    if (text) SendPicturesIn(in_, link_, *text);
+    if (text) SendPicturesIn(in_, link_, *text, where_);
     FieldWriter::TextOrNone(text);
   }
   void Rest(std::string_view text) {
-    SendPicturesIn(in_, link_, text);
+    SendPicturesIn(in_, link_, text, where_);
     FieldWriter::Rest(text);
   }
 
  private:
   Interpreter& in_;
   RemoteLink& link_;
+  const PicturePlaces where_;
 };
 
 void RegisterPictureAnswers(Interpreter& in);
