@@ -1,9 +1,12 @@
 #include "platform/file_memory.h"
 
+#include <fcntl.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <unistd.h>
 
 #include <mutex>
+#include <string>
 
 namespace vlt {
 
@@ -69,11 +72,22 @@ std::atomic<FileMemory*> LostMemory::first;
 std::atomic<uint64_t> LostMemory::losses;
 struct sigaction LostMemory::before;
 
+// Memory keeps the locks of the descriptor that it comes from, also when that one is closed. So it gets one of its own,
+// without locks, where the system gives one.
 FileMemory::FileMemory(const File& file, uint64_t offset, size_t size, Kind kind) : size_(size) {
   const bool isShared = kind == kShared;
   const int rights = isShared && file.ReadOnly() ? PROT_READ : PROT_READ | PROT_WRITE;
+  int own = -1;
+  if (isShared) {
+    const std::string self = "/proc/self/fd/" + std::to_string(file.Descriptor());
+    own = open(self.c_str(), (file.ReadOnly() ? O_RDONLY : O_RDWR) | O_CLOEXEC);
+  }
   void* memory = mmap(nullptr, size, rights, isShared ? MAP_SHARED : MAP_PRIVATE | MAP_ANONYMOUS,
-                      isShared ? file.Descriptor() : -1, isShared ? static_cast<off_t>(offset) : 0);
+                      own >= 0 || !isShared ? own : file.Descriptor(),
+                      isShared ? static_cast<off_t>(offset) : 0);
+  const int failure = errno;
+  if (own >= 0) close(own);
+  errno = failure;
   if (memory == MAP_FAILED) FailOs();
   bytes_ = static_cast<char*>(memory);
   LostMemory::Add(*this);

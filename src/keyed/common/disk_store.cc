@@ -658,6 +658,7 @@ void DiskStore::EndTransaction(bool isValid) {
     } else {
       LoadHeader();
       Discard();
+      isUnsafe_ |= live_ && !live_->IsEmpty();  // who has left meanwhile relies on it
     }
   } catch (...) {
     end();
@@ -686,7 +687,8 @@ void DiskStore::GiveBackRoom() {
   Trim();
 }
 
-// Somebody who saves the file may leave it right afterwards, and then has seen this channel.
+// Somebody who saves the file may leave it right afterwards, and then has seen this channel. Who keeps it for longer
+// saves what there is when he is done.
 bool DiskStore::LockToLeave() {
   for (int64_t since = Ticks(); !file_->Lock(fileHeader_.lock, LockKind::kExclusive, kPatience);) {
     if (live_ && live_->IsSaving()) since = Ticks();
@@ -708,11 +710,8 @@ void DiskStore::Close(File& file, Remaining remaining) {
   const bool isLast = remaining == Remaining::kNone;
   file_ = &file;
   if (file.ReadOnly() || !(IsUnsafe() || (isLast && (live_ || dataSize_)))) return;
-  if (IsUnsafe()) {
-    Lock(LockKind::kExclusive);
-  } else if (!LockToLeave()) {
-    return;  // somebody goes on with the file, for long
-  }
+  if (!live_ && isUnsafe_) MakeSafe();  // needs no lock
+  if (!LockToLeave()) return;           // somebody goes on with the file, for long
   use_ = Use::kStatement;
   try {
     if (live_ && !live_->IsCurrent()) Join(Live::kFind);

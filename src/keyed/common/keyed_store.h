@@ -88,8 +88,8 @@ class KeyedStore : public BlockStore {
   template <typename Step>
   auto Read(File& file, bool keepOthersOut, Step step) {
     for (int attempt = 1;; ++attempt) {
+      BeginRead(file, keepOthersOut || attempt >= kAttempts);
       try {
-        BeginRead(file, keepOthersOut || attempt >= kAttempts);
         auto answer = step();
         if (EndRead()) return answer;
       } catch (const StaleRead&) {

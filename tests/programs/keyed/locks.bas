@@ -35,8 +35,14 @@ F$=N$; N$="G"; KEYED N$,[1:1:1],0,50; OPEN (2)N$; WRITE (2)"A","old"; SET_CHANNE
 W$="record"; GOSUB HOLD; SHELL "sleep 0.1; : >done"
 A$="new"; WRITE (2,RETRY=1)"A",A$; GOSUB RELEASED
 READ (2,KEY="A")*,R$; PRINT R$,A$,%STAMPS; CLOSE (2); N$=F$  ! => newstamp 1
-! A transaction holds the whole file.
-W$="all"; GOSUB HOLD
+! The first channel of a file leaves nothing of it behind.
+OPEN (2)N$; CLOSE (1); LOCK (2,RETRY=0); PRINT "alone"  ! => alone
+UNLOCK (2); OPEN (1)N$; CLOSE (2)
+! A transaction holds the whole file, also behind a statement that had to look at what others have changed. Who has
+! just written can leave nevertheless.
+W$="all"; GOSUB HOLD; SERIAL "done"; GOSUB RELEASED; WRITE (1,KEY="A")"rA"; GOSUB HOLD
+EXTRACT (1,KEY="A",RETRY=0,ERR=BUSYE)R$; PRINT "not reached"
+BUSYE: PRINT ERR; CLOSE (1); OPEN (1)N$          ! =>  0
 READ (1,KEY="A")R$; PRINT R$                     ! => rA
 WRITE (1,KEY="X",RETRY=0,ERR=BUSYT)"x"; PRINT "not reached"
 BUSYT: PRINT ERR                                 ! =>  0
