@@ -3,104 +3,178 @@
 !
 !   VLTTERM=window ./run examples/order_lines.bas
 
+SET_PARAM 'F4'                                  ! who closes the window presses F4
+ORDERS=11,CUSTOMER_BOX=12,DATE_BOX=13,LINES=10,NEW_BUTTON=41,OPEN_BUTTON=42,SAVE_BUTTON=43,EXIT_ITEM=49
+PRICES$=";Bolt M8=0.25;Nut M8=0.12;Screw M4=0.07;Washer=0.03"
+
+! An order as the file has it. The subroutines below are its methods: they see its properties, and ENTER takes their
+! arguments. Who runs the program a second time at the prompt has the class already.
+DEF CLASS "Order",ERR=OPEN_FILE
+PROPERTY Number$,Customer$,Date$,Lines$
+METHOD Read(WANTED$) READ_ORDER
+METHOD Save() SAVE_ORDER
+END_DEF
+
+OPEN_FILE:
 OPEN (1,ERR=MAKE_FILE)"orders"
+
 FORM:
-DROP_BOX 11,@(12,1,34,8),NAME="Order"
-MULTI_LINE 12,@(12,3,34,1),NAME="Customer"
-MULTI_LINE 13,@(54,3,12,1),NAME="Date"
+PRINT 'CS',
+DROP_BOX ORDERS,@(12,1,34,8),NAME="Order"
+MULTI_LINE CUSTOMER_BOX,@(12,3,34,1),NAME="Customer"
+MULTI_LINE DATE_BOX,@(54,3,12,1),NAME="Date"
 COLUMNS$="[Article](DropBox:ART)26L [Number](Normal:NUM)9R [Price](Normal:PRICE)10R "
 COLUMNS$=COLUMNS$+"[Amount](Normal:AMOUNT)12R [Sent](CheckBox:SENT)7C"
-GRID 10,@(2,5,76,11),SEP=",",FORMAT=COLUMNS$,NAME="Lines",ERR=NO_GRID
-BUTTON 41,@(12,19,12,1.5)="&New"
-BUTTON 42,@(26,19,12,1.5)="O&pen"
-BUTTON 43,@(40,19,12,1.5)="&Save",OPT="*"
+GRID LINES,@(2,5,76,11),SEP=",",FORMAT=COLUMNS$,NAME="Lines",ERR=NO_GRID
+BUTTON NEW_BUTTON,@(12,19,12,1.5)="&New"
+BUTTON OPEN_BUTTON,@(26,19,12,1.5)="O&pen"
+BUTTON SAVE_BUTTON,@(40,19,12,1.5)="&Save",OPT="*"
 MENU_BAR 100,"[&Order],O:[&New=41,&Open=42,&Save=43,,E&xit=49]"
 PRINT @(2,1),"Order",@(2,3),"Customer",@(48,3),"Date",@(52,17),"Total",
 
-G=10; G'TabMode=2; G'EnterMode=2
-G'Column$="ART"; G'Text$="Bolt M8;Nut M8;Screw M4;Washer;"
-G'Column$="NUM"; G'CellFormat$="#####0"
-G'Column$="PRICE"; G'CellFormat$="###,##0.00"
-G'Column$="AMOUNT"; G'CellFormat$="###,##0.00"; G'Lock=1
-PRICES$=";Bolt M8=0.25;Nut M8=0.12;Screw M4=0.07;Washer=0.03"
-GOSUB LIST_ORDERS; GOSUB NEW_ORDER
+LINES'TabMode=2
+LINES'EnterMode=2
+LINES'Column$="ART"
+LINES'Text$="Bolt M8;Nut M8;Screw M4;Washer;"
+LINES'Column$="NUM"
+LINES'CellFormat$="#####0"
+LINES'Column$="PRICE"
+LINES'CellFormat$="###,##0.00"
+LINES'Column$="AMOUNT"
+LINES'CellFormat$="###,##0.00"
+LINES'Lock=1
+GOSUB LIST_ORDERS
+GOSUB NEW_ORDER
 
 REPEAT
-OBTAIN @(0,22),KEY$
-PRINT @(0,22),'CL',
-SWITCH CTL
-CASE 10; GRID READ 10,COLUMN,ROW,VALUE$,KEY$; IF ROW>0 THEN GOSUB LINE_CHANGED
-IF KEY$=$0D$ AND ROW<G'RowsHigh THEN GRID GOTO 10,COLUMN,ROW+1   ! Enter goes on below
-BREAK
-CASE 41; GOSUB NEW_ORDER; BREAK
-CASE 42; GOSUB OPEN_ORDER; BREAK
-CASE 43; GOSUB SAVE_ORDER; BREAK
-CASE 4; LEAVE=1; BREAK
-CASE 49; LEAVE=1; BREAK
-END_SWITCH
-UNTIL LEAVE
+  OBTAIN @(0,22),KEY$
+  EVENT=CTL
+  PRINT @(0,22),'CL',
+  IF EVENT=LINES THEN GOSUB LINE_CHANGED
+  IF EVENT=NEW_BUTTON THEN GOSUB NEW_ORDER
+  IF EVENT=OPEN_BUTTON THEN GOSUB OPEN_ORDER
+  IF EVENT=SAVE_BUTTON THEN GOSUB SAVE_FORM
+UNTIL EVENT=4 OR EVENT=EXIT_ITEM
+DROP OBJECT ORDER
 PRINT 'CS',
 END
 
-! An article brings its price along, and the last line gets a successor as soon as it has one.
+! What a cell of the current row holds, and its number.
+DEF FNCELL$(LOCAL NAME$)
+  LINES'Column$=NAME$
+  RETURN LINES'Value$
+END_DEF
+DEF FNNUMBER(LOCAL NAME$)
+  LINES'Column$=NAME$
+  RETURN LINES'Value
+END_DEF
+
+DEF FNPRICE(LOCAL ARTICLE$)
+  LOCAL PLACE
+  PLACE=POS(";"+ARTICLE$+"="=PRICES$)
+  IF PLACE=0 THEN RETURN 0
+  RETURN NUM(PRICES$(PLACE+LEN(ARTICLE$)+2,4))
+END_DEF
+
+! An article brings its price along, and the last line gets a successor as soon as it has one. Enter goes on below.
 LINE_CHANGED:
-G'Row=ROW; G'Column=COLUMN; CHANGED$=G'Column$
-G'Column$="ART"; ARTICLE$=G'Value$
-G'Column$="PRICE"
-IF CHANGED$="ART" THEN G'Value$=PRICES$(POS(";"+ARTICLE$+"="=PRICES$)+LEN(ARTICLE$)+2,4)
-PRICE=G'Value
-G'Column$="NUM"; NUMBER=G'Value
-G'Column$="AMOUNT"; G'Value=NUMBER*PRICE
-IF ARTICLE$<>"" AND ROW=G'RowsHigh THEN G'RowsHigh=ROW+1
+GRID READ LINES,COLUMN,ROW,VALUE$,KEY$
+IF ROW>0 THEN {
+  LINES'Row=ROW
+  LINES'Column=COLUMN
+  IF LINES'Column$="ART" THEN {
+    LINES'Column$="PRICE"
+    LINES'Value=FNPRICE(VALUE$)
+  }
+  AMOUNT=FNNUMBER("NUM")*FNNUMBER("PRICE")
+  LINES'Column$="AMOUNT"
+  LINES'Value=AMOUNT
+  IF FNCELL$("ART")<>"" AND ROW=LINES'RowsHigh THEN LINES'RowsHigh=ROW+1
+  GOSUB SHOW_TOTAL
+}
+IF KEY$=$0D$ AND ROW<LINES'RowsHigh THEN GRID GOTO LINES,COLUMN,ROW+1
+RETURN
 
 SHOW_TOTAL:
-TOTAL=0; G'Column$="AMOUNT"
-FOR I=1 TO G'RowsHigh; G'Row=I; TOTAL=TOTAL+G'Value; NEXT
+TOTAL=0
+FOR I=1 TO LINES'RowsHigh
+  LINES'Row=I
+  TOTAL=TOTAL+FNNUMBER("AMOUNT")
+NEXT I
 PRINT @(58,17),TOTAL:"###,##0.00",
 RETURN
 
 NEW_ORDER:
-NUMBER$="",LINES$=""
-CUSTOMER$="",DATE$=DTE(0:"%Dz/%Mz/%Y")
+IF ORDER<>0 THEN DROP OBJECT ORDER
+ORDER=NEW("Order")
+ORDER'Date$=DTE(0:"%Dz/%Mz/%Y")
 SHOW_ORDER:
-MULTI_LINE WRITE 12,CUSTOMER$; MULTI_LINE WRITE 13,DATE$
-GRID LOAD 10,0,0,LINES$; G'RowsHigh=G'RowsHigh+1
-SET_FOCUS 12
+CUSTOMER_BOX'Value$=ORDER'Customer$
+DATE_BOX'Value$=ORDER'Date$
+GRID LOAD LINES,0,0,ORDER'Lines$
+LINES'RowsHigh=LINES'RowsHigh+1
+SET_FOCUS CUSTOMER_BOX
 GOTO SHOW_TOTAL
 
 OPEN_ORDER:
-DROP_BOX READ 11,CHOSEN$,ERR=NOTHING_CHOSEN
-READ (1,KEY=CHOSEN$(1,4))NUMBER$,CUSTOMER$,DATE$,LINES$
+CHOSEN$=""
+DROP_BOX READ ORDERS,CHOSEN$,ERR=*NEXT
+IF CHOSEN$="" THEN {
+  PRINT @(12,21),"Choose an order first.",
+  SET_FOCUS ORDERS
+  RETURN
+}
+ORDER'Read(CHOSEN$(1,4))
 GOTO SHOW_ORDER
-NOTHING_CHOSEN:
-PRINT @(12,21),"Choose an order first.",; SET_FOCUS 11
-RETURN
 
-SAVE_ORDER:
-MULTI_LINE READ 12,CUSTOMER$; MULTI_LINE READ 13,DATE$
-IF CUSTOMER$="" THEN PRINT @(12,21),"An order needs a customer.",; SET_FOCUS 12; RETURN
-LINES$=""
-FOR I=1 TO G'RowsHigh; G'Row=I; G'Column$="ART"; IF G'Value$<>"" THEN GOSUB ADD_LINE
-NEXT
-IF NUMBER$="" THEN NUMBER$=STR(NUM(KEL(1,ERR=FIRST))+1:"0000")
-WRITE (1,KEY=NUMBER$)NUMBER$,CUSTOMER$,DATE$,LINES$
-PRINT @(12,21),"Order ",NUMBER$," is saved.",
+SAVE_FORM:
+ORDER'Customer$=CUSTOMER_BOX'Value$
+ORDER'Date$=DATE_BOX'Value$
+IF ORDER'Customer$="" THEN {
+  PRINT @(12,21),"An order needs a customer.",
+  SET_FOCUS CUSTOMER_BOX
+  RETURN
+}
+TEXT$=""
+FOR I=1 TO LINES'RowsHigh
+  LINES'Row=I
+  IF FNCELL$("ART")<>"" THEN {
+    TEXT$=TEXT$+FNCELL$("ART")+","+FNCELL$("NUM")+","+FNPLAIN$(FNNUMBER("PRICE"))+","
+    TEXT$=TEXT$+FNPLAIN$(FNNUMBER("AMOUNT"))+","+FNCELL$("SENT")+";"
+  }
+NEXT I
+ORDER'Lines$=TEXT$
+ORDER'Save()
+PRINT @(12,21),"Order ",ORDER'Number$," is saved.",
+
 LIST_ORDERS:
 LIST$=""
-SELECT N$,A$ FROM 1 BEGIN ""; LIST$=LIST$+N$+" "+A$+"|"; NEXT RECORD
-DROP_BOX LOAD 11,LIST$
+SELECT NUMBER$,NAME$ FROM 1 BEGIN ""
+  LIST$=LIST$+NUMBER$+" "+NAME$+"|"
+NEXT RECORD
+DROP_BOX LOAD ORDERS,LIST$
 RETURN
-FIRST:
-NUMBER$="1001"; GOTO SAVE_ORDER
 
 ! In the file amounts have a point, also where people write a comma.
-ADD_LINE:
-LINES$=LINES$+G'Value$+","; G'Column$="NUM"; LINES$=LINES$+G'Value$+","
-G'Column$="PRICE"; GOSUB ADD_AMOUNT; G'Column$="AMOUNT"; GOSUB ADD_AMOUNT
-G'Column$="SENT"; LINES$=LINES$+G'Value$+";"
+DEF FNPLAIN$(LOCAL AMOUNT)=STR(INT(AMOUNT))+"."+STR((AMOUNT-INT(AMOUNT))*100:"00")
+
+READ_ORDER:
+ENTER WANTED$
+READ (1,KEY=WANTED$)Number$,Customer$,Date$,Lines$
 RETURN
-ADD_AMOUNT:
-X=G'Value; LINES$=LINES$+STR(INT(X))+"."+STR((X-INT(X))*100:"00")+","
+
+! A new order gets the next number. Somebody else may take it at the same moment: then it goes on with the next one.
+SAVE_ORDER:
+IF Number$<>"" THEN {
+  WRITE (1,KEY=Number$)Number$,Customer$,Date$,Lines$
+  RETURN
+}
+NEXT_NUMBER:
+LAST$="1000"
+LAST$=KEL(1,ERR=*NEXT)
+LAST$=STR(NUM(LAST$)+1:"0000")
+WRITE (1,KEY=LAST$,DOM=NEXT_NUMBER)LAST$,Customer$,Date$,Lines$
+Number$=LAST$
 RETURN
 
 MAKE_FILE:
