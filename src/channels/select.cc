@@ -155,10 +155,10 @@ Channel& OpenSource(Interpreter& in, Selection& s, const Request& options, const
   return channel;
 }
 
-// The fields, up to REC= or FROM. None, or *, stands for the file's own list.
+// The fields, up to REC= or FROM. None, or a * alone, stands for the file's own list; in a list it passes over a field.
 std::shared_ptr<StoredFieldList> ReadSelectedItems(Interpreter& in, Cursor& c) {
-  c.Accept(Token::Star);
   const uint8_t* items = c.Code();
+  if (c.Accept(Token::Star) && (c.At(Token::OptRec) || c.At(Token::WordFrom))) items = c.Code();
   while (!c.At(Token::OptRec) && !c.At(Token::WordFrom)) {
     if (c.AtEnd()) RaiseError(in, Error::NoProgram);
     c.Move(SkipToken(c.Code(), c.InLine().End()));

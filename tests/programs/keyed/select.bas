@@ -22,6 +22,11 @@ PRINT K$," ",
 NEXT RECORD
 PRINT                                ! => 003 002 FOUR ONE THREE
 
+! A * passes over a field, as in READ.
+SELECT *,*,T$ FROM 1 BEGIN "B"
+PRINT T$                             ! => FOUR
+NEXT RECORD
+
 ! A part of the program that has no records is left out with all loops in it.
 SELECT A$ FROM "K" BEGIN "X"
 FOR I=1 TO 2
