@@ -42,7 +42,8 @@ Key2Store::Key2Store(const KeyedHost& host, BlockCache& cache, const Key2Header&
       perMap_(BodySize() / kEntrySize),
       mostBlocks_(MostBlocks(header, perMap_)),
       area_(header.keys),
-      areaBefore_(header.keys) {}
+      areaBefore_(header.keys),
+      committed_(area_.Bytes()) {}
 
 bool Key2Store::LoadHeader() {
   size_t size = area_.Bytes().size();

@@ -4,6 +4,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstdio>
+#include <exception>
+
 namespace vlt {
 
 // What the work answers, or minus the signal that ended it. Files that the test has open stay the
@@ -15,6 +18,8 @@ int InOtherProcess(Work work) {
     int answer = 255;
     try {
       answer = work();
+    } catch (const std::exception& e) {
+      std::fprintf(stderr, "%s in another process\n", e.what());
     } catch (...) {
     }
     _exit(answer);
