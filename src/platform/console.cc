@@ -79,7 +79,8 @@ termios SingleKeys(termios mode) {
   // programs end their lines with a line feed alone.
   mode.c_iflag &= ~(ICRNL | INLCR | IGNCR | IXON | IXOFF | ISTRIP | INPCK | BRKINT | PARMRK);
   mode.c_lflag &= ~(ICANON | ECHO | ECHONL | IEXTEN);
-  mode.c_lflag |= ISIG | NOFLSH;  // Ctrl+C leaves what was typed ahead
+  mode.c_lflag |= ISIG | NOFLSH;       // Ctrl+C leaves what was typed ahead
+  mode.c_cc[VQUIT] = _POSIX_VDISABLE;  // on most keyboards that is Ctrl+4 too, and nobody is asked
   mode.c_cc[VMIN] = 1;
   mode.c_cc[VTIME] = 0;
   return mode;

@@ -24,6 +24,7 @@ std::atomic<bool> endRequested{false};  // a person did, in a box
 std::atomic<int> othersInterrupted{0};  // programs that Ctrl+C is meant for
 std::atomic<int> stopsHeldBack{0};
 std::atomic<bool> stopWaits{false};
+std::atomic<bool> hasGoneOn{false};  // after a stop
 TerminalHooks terminal;
 
 void CallHook(void (*hook)()) {
@@ -35,6 +36,24 @@ void Die(int signal) {
   CallHook(terminal.giveBack);
   ::signal(signal, SIG_DFL);
   raise(signal);
+}
+
+// The signal's usual action, which the system leaves out where no shell could end a stop: the process
+// would keep its locks for good. Nobody tells it to go on then, so it takes the terminal again by itself.
+void Stop() {
+  CallHook(terminal.giveBack);
+  hasGoneOn = false;
+  struct sigaction usual = {}, ours = {};
+  usual.sa_handler = SIG_DFL;
+  sigaction(SIGTSTP, &usual, &ours);
+  raise(SIGTSTP);
+  sigset_t stop, before;
+  sigemptyset(&stop);
+  sigaddset(&stop, SIGTSTP);
+  pthread_sigmask(SIG_UNBLOCK, &stop, &before);  // here it stops
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
+  sigaction(SIGTSTP, &ours, nullptr);
+  if (!hasGoneOn) CallHook(terminal.takeAgain);
 }
 
 void Handle(int signal) {
@@ -53,10 +72,10 @@ void Handle(int signal) {
         stopWaits = true;
         break;
       }
-      CallHook(terminal.giveBack);
-      raise(SIGSTOP);
+      Stop();
       break;
     case SIGCONT:
+      hasGoneOn = true;
       CallHook(terminal.takeAgain);
       break;
     case SIGWINCH:

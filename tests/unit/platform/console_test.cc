@@ -51,11 +51,6 @@ class AtTerminal {
     termios mode;
     return tcgetattr(side_, &mode) == 0 && (mode.c_lflag & ECHO) && (mode.c_lflag & ICANON);
   }
-  void WaitForStop() {
-    int status = 0;
-    waitpid(process_, &status, WUNTRACED);
-    EXPECT_TRUE(WIFSTOPPED(status));
-  }
   int End() {
     int status = 0;
     for (int tries = 500; waitpid(process_, &status, WNOHANG) == 0; --tries) {
@@ -111,11 +106,11 @@ TEST(Console, GivesTheTerminalBackWhateverEndsOrStopsIt) {
   }
   AtTerminal user(ShowKeys);
   user.See(";");
-  user.Signal(SIGTSTP);
-  EXPECT_EQ(user.See("<out>"), "<out>");
-  user.WaitForStop();
-  user.Signal(SIGCONT);
-  EXPECT_EQ(user.See(";"), "<in>paint80;");
+  user.Type("\x1C");  // Ctrl+4 or Ctrl+\, a key like others
+  EXPECT_EQ(user.See("]"), "[\x1C]");
+  // No shell is there that could end a stop.
+  user.Type("\x1A");
+  EXPECT_EQ(user.See(";"), "<out><in>paint80;");
   EXPECT_FALSE(user.Echoes());
   user.Signal(SIGTERM);  // a wish, which this program doesn't grant
   user.Type("x");
