@@ -36,6 +36,13 @@ bool InputField::HasCursor() const {
   return w.serial != window_ || (w.column() == cursor_.x && w.line() == cursor_.y);
 }
 
+std::optional<Point> InputField::Cursor() const {
+  const TextWindow& w = screen_.window();
+  if (w.serial != window_ || cursor_.x < 0) return std::nullopt;
+  return Point{w.place.column + w.area().column + cursor_.x,
+               w.place.line + w.area().line + cursor_.y};
+}
+
 void InputField::Draw(std::string_view text, size_t cursor) {
   TextWindow& w = screen_.window();
   const bool isGone = w.serial != window_ || column_ > w.lastColumn() || line_ > w.lastLine();

@@ -2,6 +2,7 @@
 // pastes acts as a mnemonic.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "terminal/screen.h"
@@ -19,6 +20,8 @@ class InputField {
   // Shows the text, with the screen's cursor at one of its places.
   void Draw(std::string_view text, size_t cursor);
   bool HasCursor() const;  // where it was drawn, or in another window that is none of its business
+  // Its place in the picture; nothing when it isn't shown.
+  std::optional<Point> Cursor() const;
 
   int column() const { return column_; }
   int line() const { return line_; }

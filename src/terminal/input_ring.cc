@@ -1,6 +1,11 @@
 #include "terminal/input_ring.h"
 
 namespace vlt {
+namespace {
+
+constexpr std::string_view kControl("\0\x80", 2), kPasted("\0\xFD", 2);
+
+}  // namespace
 
 void InputRing::Put(std::string_view bytes) {
   if (next_ > waiting_.size() / 2) waiting_.erase(0, std::exchange(next_, 0));
@@ -11,7 +16,7 @@ void InputRing::Put(std::string_view bytes) {
 }
 
 std::optional<int> ControlEventOf(std::string_view bytes) {
-  if (bytes.size() != 4 || bytes[0] != '\0' || bytes[1] != '\x80') return std::nullopt;
+  if (bytes.size() != 4 || !bytes.starts_with(kControl)) return std::nullopt;
   return static_cast<int16_t>(static_cast<uint8_t>(bytes[2]) << 8 | static_cast<uint8_t>(bytes[3]));
 }
 
@@ -21,6 +26,19 @@ static std::string ControlEvent(int id) {
 
 void InputRing::PutControlEvent(int id) {
   Put(ControlEvent(id));
+}
+
+std::optional<std::string_view> PastedTextOf(std::string_view bytes) {
+  if (!bytes.starts_with(kPasted)) return std::nullopt;
+  return bytes.substr(kPasted.size(), bytes.size() - kPasted.size() - 1);
+}
+
+void InputRing::PutPasted(std::string_view text) {
+  if (!text.empty()) Put(std::string(kPasted).append(text) + '\0');
+}
+
+void InputRing::TypePasted() {
+  if (Waiting().starts_with(kPasted)) PutBack(*PastedTextOf(TakeEvent()));
 }
 
 bool InputRing::HasControlEvent(int id) const {
@@ -39,6 +57,16 @@ void InputRing::PutBack(std::string_view bytes) {
   }
   next_ -= bytes.size();
   bytes.copy(waiting_.data() + next_, bytes.size());
+}
+
+std::string InputRing::TakeEvent() {
+  const std::string_view waiting = Waiting();
+  size_t length = waiting[0] != '\0' ? 1 : waiting.starts_with(kControl) ? 4 : 3;
+  if (waiting.starts_with(kPasted)) length = waiting.find('\0', kPasted.size()) + 1;
+  std::string event(waiting.substr(0, length));
+  next_ += event.size();
+  if (IsEmpty()) Clear();
+  return event;
 }
 
 char InputRing::Take() {

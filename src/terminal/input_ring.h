@@ -39,12 +39,17 @@ enum WheelStep : uint8_t {
 
 // The number of the event that these bytes are, as the ring holds them.
 std::optional<int> ControlEventOf(std::string_view bytes);
+// The text, when they are one that was pasted. Its lines end with Enter.
+std::optional<std::string_view> PastedTextOf(std::string_view bytes);
 
 class InputRing {
  public:
   // One event, or a text as it was typed or pasted.
   void Put(std::string_view bytes);
   void PutControlEvent(int id);
+  // One event: a field takes the text as a whole. For everybody else its letters are typed.
+  void PutPasted(std::string_view text);
+  void TypePasted();  // when that comes next
   bool HasControlEvent(int id) const;
   void PutMouse(int buttons) { PutEvent('\xFF', buttons); }
   void PutWheel(int step) { PutEvent('\xFE', step); }
@@ -70,6 +75,7 @@ class InputRing {
   bool IsEmpty() const { return next_ == waiting_.size(); }
   std::string_view Waiting() const { return std::string_view(waiting_).substr(next_); }
   char Take();
+  std::string TakeEvent();  // whole, unless its first bytes have been taken already
   void Clear() { waiting_.clear(), next_ = 0; }
 
   MouseState mouse;

@@ -7,6 +7,7 @@
 
 #include "base/encoding.h"
 #include "base/mnemonic_code.h"
+#include "base/text.h"
 #include "platform/clock.h"
 #include "terminal/key_definitions.h"
 
@@ -17,7 +18,7 @@ constexpr std::string_view kPasteEnd = "\x1b[201~";
 constexpr size_t kLongestSequence = 64;
 constexpr int kDoubleClickMilliseconds = 500;
 
-// Keys whose sequence ends with a letter: ESC [ A, ESC O A, ESC [ 1 ; 5 A.
+// Keys whose sequence ends with a letter: ESC [ A, ESC O A, ESC [ 1 ; 5 A, ESC O 5 A.
 int LetterKey(char letter) {
   switch (letter) {
     case 'A':
@@ -69,6 +70,15 @@ std::array<int, 3> Numbers(std::string_view parameters) {
   return numbers;
 }
 
+// What the number pad sends in its application mode: ESC O p is its 0. 0 for other letters.
+char PadCharacter(char letter) {
+  constexpr std::string_view kFromJ = "*+,-./0123456789";
+  if (letter == 'M') return '\r';
+  if (letter == 'X') return '=';
+  const auto at = static_cast<size_t>(letter - 'j');
+  return letter >= 'j' && at < kFromJ.size() ? kFromJ[at] : '\0';
+}
+
 size_t Utf8Length(char first) {
   auto byte = static_cast<uint8_t>(first);
   return byte >= 0xF0 ? 4 : byte >= 0xE0 ? 3 : byte >= 0xC0 ? 2 : 1;
@@ -93,8 +103,9 @@ void KeyDecoder::Decode(std::string_view bytes) {
 }
 
 void KeyDecoder::GiveUp() {
-  std::string keys = std::move(held_);
-  held_.clear();
+  std::string keys = std::exchange(held_, {});
+  const bool isAltKey = keys.size() == 2 && keys[0] == kEscape;  // an O or [, which begin sequences
+  if (isAltKey && TakeAltKey(keys[1])) return;
   for (char c : keys)
     if (c != 0) ring_.Put({&c, 1});
 }
@@ -114,7 +125,7 @@ size_t KeyDecoder::DecodeOne(std::string_view bytes) {
   const int32_t mark = rest.empty() || rest[0] >= 0 ? -1 : NextUtf8(rest);
   const bool isJoined =
       mark >= 0 && AppendByte(letter, static_cast<char32_t>(mark)) && letter.size() == 1;
-  ring_.Put({letter.data(), 1});
+  PutCharacter(letter[0]);
   return isJoined ? bytes.size() - rest.size() : 1;
 }
 
@@ -124,10 +135,9 @@ size_t KeyDecoder::DecodeCharacter(std::string_view bytes) {
   int32_t character = NextUtf8(rest);
   int byte = character < 0 ? -1 : ToByte(static_cast<char32_t>(character));
   if (byte >= 0) {
-    char c = static_cast<char>(byte);
-    ring_.Put({&c, 1});
+    PutCharacter(static_cast<char>(byte));
   } else if (pasting_) {
-    ring_.Put("?");
+    PutCharacter('?');
   } else if (onRefused) {
     onRefused();
   }
@@ -136,35 +146,54 @@ size_t KeyDecoder::DecodeCharacter(std::string_view bytes) {
 
 size_t KeyDecoder::DecodeEscape(std::string_view bytes) {
   if (bytes.size() < 2) return 0;
-  char kind = bytes[1];
-  if (kind == '[' && bytes.size() > 2 && bytes[2] == '[') {  // F1 to F5 of the Linux console
+  const char kind = bytes[1];
+  if (kind == 'O') return DecodeKeyPad(bytes);
+  if (kind != '[') {
+    if (TakeAltKey(kind)) return 2;
+    PutCharacter(kEscape);
+    return 1;
+  }
+  if (bytes.size() > 2 && bytes[2] == '[') {  // F1 to F5 of the Linux console
     if (bytes.size() < 4) return 0;
-    PutKey(0, kKeyF1 + std::clamp(bytes[3] - 'A', 0, 4));
+    if (bytes[3] >= 'A' && bytes[3] <= 'E') PutKey(0, kKeyF1 + bytes[3] - 'A');
     return 4;
   }
-  if (kind == '[') {
-    auto final = std::find_if(bytes.begin() + 2, bytes.end(), [](char c) { return c >= '@'; });
-    if (final == bytes.end()) return bytes.size() < kLongestSequence ? 0 : bytes.size();
-    size_t length = static_cast<size_t>(final - bytes.begin()) + 1;
-    Sequence(bytes.substr(2, length - 3), *final);
-    return length;
+  const auto ends = [](char c) { return c >= '@' || c == '$'; };
+  const auto final = std::find_if(bytes.begin() + 2, bytes.end(), ends);
+  if (final == bytes.end()) return bytes.size() < kLongestSequence ? 0 : bytes.size();
+  const auto length = static_cast<size_t>(final - bytes.begin()) + 1;
+  Sequence(bytes.substr(2, length - 3), *final);
+  return length;
+}
+
+// ESC O, modifiers on some terminals, and a letter.
+size_t KeyDecoder::DecodeKeyPad(std::string_view bytes) {
+  const size_t at = bytes.find_first_not_of("0123456789;", 2);
+  if (at == bytes.npos) return bytes.size() < kLongestSequence ? 0 : bytes.size();
+  const char letter = bytes[at];
+  const bool isArrow = letter >= 'A' && letter <= 'D';
+  if (const char c = PadCharacter(letter)) {
+    PutCharacter(c);
+  } else if (letter >= 'a' && letter <= 'd') {
+    PutKey(kCtrl, LetterKey(MapByte(letter, kUpperCase)));
+  } else if (at == 2 && isArrow && hasNormalArrows) {
+    PutKey(kCtrl, LetterKey(letter));
+  } else if (LetterKey(letter)) {
+    Sequence(bytes.substr(2, at - 2), letter);
+  } else {
+    if (TakeAltKey('O')) return 2;
+    PutCharacter(kEscape);
+    return 1;
   }
-  if (kind == 'O') {
-    if (bytes.size() < 3) return 0;
-    if (bytes[2] == 'M')
-      ring_.Put("\r");
-    else
-      PutKey(0, LetterKey(bytes[2]));
-    return 3;
-  }
-  if (onAltLetter && onAltLetter(kind)) return 2;
-  // With Alt, a key comes behind an ESC. Alt+B and Alt+F are the words keys of every shell.
-  if (kind == 'b' || kind == 'f') {
-    PutKey(kCtrl, kind == 'b' ? kKeyLeft : kKeyRight);
-    return 2;
-  }
-  ring_.Put({&kEscape, 1});
-  return 1;
+  return at + 1;
+}
+
+// With Alt, a key comes behind an ESC. Alt+B and Alt+F are the words keys of every shell.
+bool KeyDecoder::TakeAltKey(char letter) {
+  if (onAltLetter && onAltLetter(letter)) return true;
+  if (letter != 'b' && letter != 'f') return false;
+  PutKey(kCtrl, letter == 'b' ? kKeyLeft : kKeyRight);
+  return true;
 }
 
 void KeyDecoder::Sequence(std::string_view parameters, char final) {
@@ -173,25 +202,29 @@ void KeyDecoder::Sequence(std::string_view parameters, char final) {
   if (final == '~') {
     if (first == 200) {
       pasting_ = true;
-      if (isForField && isForField()) pasted_.emplace();
     } else if (first == 27) {  // any key with modifiers: ESC [ 27 ; modifiers ; character ~
       if (third == kKeyTab) PutKey(Modifiers(second), kKeyTab);
     } else {
       PutKey(Modifiers(second), NumberedKey(first));
     }
+  } else if (final == '$' || final == '^' || final == '@') {  // for ~ with Shift, Ctrl, and both
+    PutKey((final != '^' ? kShift : 0) | (final != '$' ? kCtrl : 0), NumberedKey(first));
   } else if (final == 'Z') {
     PutKey(kShift, kKeyTab);
+  } else if (final >= 'a' && final <= 'd') {
+    PutKey(kShift, LetterKey(MapByte(final, kUpperCase)));
   } else {
-    PutKey(Modifiers(second), LetterKey(final));
+    PutKey(Modifiers(second ? second : first), LetterKey(final));
   }
 }
 
 void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
   constexpr int kShiftBit = 4, kCtrlBit = 16, kMotionBit = 32, kWheelBit = 64;
-  auto [code, column, line] = Numbers(parameters);
-  bool moved = column - 1 != ring_.mouse.column || line - 1 != ring_.mouse.line;
-  ring_.mouse.column = column - 1;
-  ring_.mouse.line = line - 1;
+  const auto [code, column, line] = Numbers(parameters);
+  const Point place{column - 1, line - 1}, cell = cellAt ? cellAt(place) : place;
+  const bool moved = cell.x != ring_.mouse.column || cell.y != ring_.mouse.line;
+  ring_.mouse.column = cell.x;
+  ring_.mouse.line = cell.y;
   if (code & kWheelBit) {
     constexpr int kSteps[] = {kWheelUp, kWheelDown, kWheelLeft, kWheelRight};
     return ring_.PutWheel(kSteps[code & 3] | (code & kShiftBit ? kWheelShift : 0) |
@@ -212,21 +245,17 @@ void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
   ring_.PutMouse(ring_.mouse.buttons);
 }
 
-// Pasted text is typed text: a line end is Enter, and nothing in it is a command key.
+// Nothing in a pasted text is a command key.
 size_t KeyDecoder::DecodePasted(std::string_view bytes) {
   if (bytes.starts_with(kPasteEnd)) {
     pasting_ = false;
-    if (const auto text = std::exchange(pasted_, std::nullopt)) onPasted(FromUtf8(*text));
+    ring_.PutPasted(std::exchange(pasted_, {}));
     return kPasteEnd.size();
   }
   if (kPasteEnd.starts_with(bytes)) return 0;
-  if (pasted_) {
-    *pasted_ += bytes.front();
-    return 1;
-  }
   auto c = static_cast<uint8_t>(bytes.front());
   if (c == '\r' || c == '\n' || (c >= ' ' && c != 0x7F)) return DecodeOne(bytes);
-  if (c == '\t') ring_.Put(" ");
+  if (c == '\t') PutCharacter(' ');
   afterReturn_ = false;
   return 1;
 }

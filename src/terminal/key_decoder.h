@@ -4,10 +4,10 @@
 
 #include <cstdint>
 #include <functional>
-#include <optional>
 #include <string>
 #include <string_view>
 
+#include "drawing/canvas.h"
 #include "terminal/input_ring.h"
 
 namespace vlt {
@@ -26,25 +26,28 @@ class KeyDecoder {
 
   std::function<bool(char letter)> onAltLetter;  // true when that is no key for the program
   std::function<void()> onRefused;               // a character was typed for which there is no byte
-  // Whether what is pasted now is for a field, which takes it as a whole: a line end in it is no Enter there.
-  std::function<bool()> isForField;
-  std::function<void(std::string_view text)> onPasted;
+  std::function<Point(Point place)> cellAt;      // of the picture, at a place of the tty
+  // The tty was told to send the arrows as ESC [ A. Some that do send ESC O A with Ctrl.
+  bool hasNormalArrows = false;
 
  private:
   size_t DecodeOne(std::string_view bytes);  // the bytes taken; 0 when more are needed
   size_t DecodeEscape(std::string_view bytes);
   size_t DecodeCharacter(std::string_view bytes);
   size_t DecodePasted(std::string_view bytes);
+  size_t DecodeKeyPad(std::string_view bytes);
+  bool TakeAltKey(char letter);
   void Sequence(std::string_view parameters, char final);
   void Mouse(std::string_view parameters, bool pressed);
   void PutKey(int modifiers, int code);
+  void PutCharacter(char c) { pasting_ ? pasted_.push_back(c) : ring_.Put({&c, 1}); }
 
   InputRing& ring_;
   std::string held_;
   bool pasting_ = false;
-  std::optional<std::string> pasted_;  // so far, for a field
-  bool afterReturn_ = false;           // the line feed of a pasted CR LF follows
-  int64_t pressed_ = 0;                // when, for double clicks
+  std::string pasted_;
+  bool afterReturn_ = false;  // the line feed of a pasted CR LF follows
+  int64_t pressed_ = 0;       // when, for double clicks
 };
 
 }  // namespace vlt

@@ -20,6 +20,7 @@ void Screen::Resize(int columns, int lines) {
   columns = std::clamp(columns, 1, kMost);
   lines = std::clamp(lines, 1, kMost);
   if (!IsBaseAlone() || (columns == columns_ && lines == lines_)) return;
+  if (beforeTakeOver) beforeTakeOver();
   TextWindow& old = window();
   TextWindow base(old.number, Rectangle{0, 0, columns, lines}, old.normal);
   base.attributes = old.attributes;
@@ -238,7 +239,11 @@ void Screen::Reset() {
 void Screen::Print(std::string_view characters) {
   TextWindow& w = window();
   while (!characters.empty()) {
-    characters.remove_prefix(w.Put(characters));
+    const size_t count = w.Put(characters);
+    const bool isText = characters.substr(0, count).find_first_not_of(' ') != characters.npos;
+    const int line = w.place.line + w.area().line + w.line();
+    if (isText) printed_.Add({line, line, line});
+    characters.remove_prefix(count);
     if (w.column() <= w.lastColumn()) continue;
     if (w.modes & kNoWrap)
       w.MoveTo(w.lastColumn(), w.line());

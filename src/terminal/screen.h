@@ -2,12 +2,14 @@
 // picture that they make together. It knows nothing of what shows it.
 #pragma once
 
+#include <algorithm>
 #include <bitset>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "drawing/palette.h"
@@ -24,6 +26,18 @@ struct WindowRequest {
   std::optional<std::string> title;  // an empty one still makes a frame
   int kind = window_mnemonic::kWindow;
   std::string letters;  // for a window system: all are welcome, so that forms open everywhere
+};
+
+// Lines of the picture on which a program has printed.
+struct PrintedLines {
+  int first = 0, last = -1, newest = 0;
+  bool IsEmpty() const { return last < first; }
+  void Add(const PrintedLines& later) {
+    if (later.IsEmpty()) return;
+    first = IsEmpty() ? later.first : std::min(first, later.first);
+    last = std::max(last, later.last);
+    newest = later.newest;
+  }
 };
 
 class Screen {
@@ -82,14 +96,13 @@ class Screen {
   void Clear();
 
   Caret caret = Caret::kNormal;
-  // Where somebody types instead of at the cursor; nothing where he doesn't.
-  std::function<std::optional<Point>()> typingPlace;
 
   // Until a program clears the screen, moves up or opens a window, its lines can go to a terminal
   // like those of any command.
   bool flowing() const { return flowing_; }
   std::function<void()> onOtherWindow;   // another one has become current, or one is gone
   std::function<void()> beforeTakeOver;  // called while the old picture still stands
+  void TakeOver();                       // the screen is one from now on
 
   // --- For whoever shows the screen ---
 
@@ -100,6 +113,10 @@ class Screen {
   void RepaintAll() { stale_.set(); }
   // Brings the picture up to date; gives the lines that may differ from the last time.
   std::bitset<kMost> Refresh();
+  // Where text was printed since the last time.
+  PrintedLines TakePrinted() { return std::exchange(printed_, {}); }
+  // A window of the system's that lies over all others; null: none.
+  const TextWindow* topCover() const { return covers_.empty() ? nullptr : covers_.back(); }
   // The cursor's place in the picture; outside it when a window hangs over the edge.
   int cursorColumn() const;
   int cursorLine() const;
@@ -118,7 +135,6 @@ class Screen {
   void MarkCovered(const TextWindow& window);
   void Compose(bool withCovers = true);
   void ScrollUp();
-  void TakeOver();
   void Remove(Windows::iterator window);
   void Leave(const TextWindow& gone);
 
@@ -133,6 +149,7 @@ class Screen {
   std::bitset<kMost> stale_;   // lines of the picture to be made anew
   std::bitset<kMost> unseen_;  // lines made since the last Refresh
   bool flowing_ = true;
+  PrintedLines printed_;
   int lastGroup_ = 0, lastSerial_ = 0;
 };
 

@@ -19,7 +19,8 @@ constexpr uint32_t kBlackOnWhite = 0x70000;
 constexpr int kShowInterval = 50;  // milliseconds
 
 // Pasted text comes between marks, so that a line end in it is told from a typed Enter.
-constexpr std::string_view kGreeting = "\x1b[?2004h";
+// The arrows come in their normal form, whatever another program has left.
+constexpr std::string_view kGreeting = "\x1b[?2004h\x1b[?1l";
 constexpr std::string_view kFarewell = "\x1b[0m\x1b[?25h\x1b[0 q\x1b[?1000l\x1b[?1006l\x1b[?2004l";
 
 ColourDepth DepthOfTty() {
@@ -27,6 +28,12 @@ ColourDepth DepthOfTty() {
   std::string name = EnvironmentValue("TERM").value_or("");
   if (colours == "truecolor" || colours == "24bit") return ColourDepth::kTrue;
   return name.find("256color") != name.npos ? ColourDepth::k256 : ColourDepth::k16;
+}
+
+// All do but GNU screen, which calls itself as tmux may too.
+bool ErasesInColour() {
+  const std::string name = EnvironmentValue("TERM").value_or("");
+  return !name.starts_with("screen") || EnvironmentValue("TMUX").has_value();
 }
 
 }  // namespace
@@ -78,10 +85,6 @@ Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
       const MnemonicDefinition* own = find ? find(MnemonicCode("*T")) : nullptr;
       return own ? std::string_view(own->text) : "";
     };
-    parts_->decoder.isForField = [this, f = forms.get()] {
-      return IsReading() && parts_->ring.IsEmpty() && f->HasFocus();
-    };
-    parts_->decoder.onPasted = [f = forms.get()](std::string_view text) { f->Paste(text); };
     parts_->forms = forms.get();
     forms_ = std::move(forms);
   } else {
@@ -105,7 +108,10 @@ std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
   auto console = std::make_unique<Console>(kGreeting, kFarewell);
   console->TakeRepaintWish();
   ConsoleSize picture = PictureSize(console->Size());
-  return OpenText(wait, std::move(console), picture, DepthOfTty());
+  std::unique_ptr<Terminal> terminal = OpenText(wait, std::move(console), picture, DepthOfTty());
+  terminal->parts_->decoder.hasNormalArrows = true;
+  terminal->parts_->ttyView->erasesInColour = ErasesInColour();
+  return terminal;
 }
 
 std::unique_ptr<Terminal> Terminal::OpenAt(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
@@ -120,6 +126,8 @@ std::unique_ptr<Terminal> Terminal::OpenText(WaitPoint& wait, std::unique_ptr<Te
   auto view = std::make_unique<TtyView>(
       [p = parts.get()](std::string_view bytes) { p->console->Write(bytes); }, tty.columns,
       tty.rows, depth);
+  view->whereLooked = [p = parts.get()] { return p->WhereLooked(); };
+  parts->decoder.cellAt = [v = view.get()](Point place) { return v->CellAt(place); };
   parts->ttyView = view.get();
   parts->view = std::move(view);
   parts->console = std::move(line);

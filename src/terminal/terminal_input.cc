@@ -5,17 +5,18 @@
 #include "base/encoding.h"
 #include "base/number.h"
 #include "base/text.h"
+#include "platform/clock.h"
 #include "platform/signals.h"
 #include "terminal/input_field.h"
 #include "terminal/line_editor.h"
 #include "terminal/terminal_parts.h"
 #include "terminal/text_forms.h"
+#include "terminal/tty_view.h"
 
 namespace vlt {
 namespace {
 
 constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
-constexpr std::string_view kControlEvent("\0\x80", 2);
 constexpr size_t kMuchTypedAhead = size_t{1} << 20;
 constexpr int kRest = 50, kBrief = 20, kRecently = 1000;  // milliseconds
 
@@ -52,7 +53,9 @@ void Terminal::Parts::RestFromInput() {
 
 void Terminal::Parts::TakeKeys() {
   if (escapeTimer != 0) wait.Forget(std::exchange(escapeTimer, 0));
-  decoder.Decode(console->Read());
+  const std::string bytes = console->Read();
+  if (!bytes.empty()) ttyView->KeyPressed();
+  decoder.Decode(bytes);
   if (console->IsGone()) return StopListening();
   if (ring.Waiting().size() > kMuchTypedAhead) return RestFromInput();
   if (decoder.IsWaiting()) {
@@ -63,11 +66,32 @@ void Terminal::Parts::TakeKeys() {
   }
 }
 
-// Without somebody who wants them, mouse reports would only keep people from marking text.
+// A control or a box has what belongs to it around the cursor. While the program is busy, people follow what it prints;
+// what an event prints meanwhile leaves them where they type.
+Sight Terminal::Parts::WhereLooked() const {
+  if (const TextWindow* box = screen.topCover()) {
+    const Rectangle& place = box->place;
+    return {{place.column + box->area().column + box->column(),
+             place.line + box->area().line + box->line()},
+            place,
+            true};
+  }
+  if (reading > 0) {
+    const std::optional<Sight> control = forms ? forms->Focused() : std::nullopt;
+    if (control) return *control;
+    if (const std::optional<Point> cursor = typed ? typed->Cursor() : std::nullopt)
+      return {*cursor};
+  }
+  return {{screen.cursorColumn(), screen.cursorLine()}};
+}
+
+// Without somebody who wants them, mouse reports would only keep people from marking text. They tell places of the tty,
+// so the picture must have all of it.
 void Terminal::Parts::AskForMouse() {
   bool wanted = keys.MouseWanted() || screen.window().keys.MouseWanted() ||
                 (forms && forms->HasControls(screen.window()));
   if (!console || wanted == mouseAsked) return;
+  if (wanted) screen.TakeOver();
   console->Write(wanted ? "\x1b[?1000h\x1b[?1006h" : "\x1b[?1006l\x1b[?1000l");
   mouseAsked = wanted;
 }
@@ -77,8 +101,8 @@ Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit,
   isUnread = false;
   if (ring.isUntold) wait.Serve(0);
   if (!ring.IsEmpty()) return Waited::kKey;
-  Show();
   AskForMouse();
+  Show();
   view->AwaitsKey();
   bool ended = false;
   auto done = [&] {
@@ -89,7 +113,9 @@ Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit,
     return (!ring.IsEmpty() && !ring.isUntold) || InterruptPending() || ended;
   };
   if (kind == Kind::kHidden && !awaitsEvents && timeLimit < 0 && !done()) return Waited::kEnd;
-  if (!wait.Until(done, Milliseconds(timeLimit), Awaited::kPeople)) return Waited::kTimeLimit;
+  const bool inTime = wait.Until(done, Milliseconds(timeLimit), Awaited::kPeople);
+  shown = Ticks();  // what a program does at once is shown in one go when it waits again
+  if (!inTime) return Waited::kTimeLimit;
   if (ended) return Waited::kEnd;
   if (!InterruptPending()) return Waited::kKey;
   // What was typed before Ctrl-C is not meant for whatever reads next.
@@ -116,29 +142,19 @@ int Terminal::Parts::ValueOf(const KeyDefinition& definition) const {
   return other ? other->value : definition.value;
 }
 
-// A key or event comes whole, unless a program has read its first bytes by itself.
-std::string Terminal::Parts::TakeEvent() {
-  std::string event(1, ring.Take());
-  if (event[0] != '\0' || ring.IsEmpty()) return event;
-  event += ring.Take();
-  for (size_t length = event == kControlEvent ? 4 : 3; event.size() < length && !ring.IsEmpty();)
-    event += ring.Take();
-  return event;
-}
-
 // Reads one key, or as many as the longest definition that they make up.
 Terminal::Parts::Waited Terminal::Parts::ReadSequence(int timeLimit, std::string& taken,
                                                       const std::function<void()>& redraw) {
   Waited waited = WaitForKey(timeLimit, redraw);
   if (waited != Waited::kKey) return waited;
-  taken = TakeEvent();
+  taken = ring.TakeEvent();
   std::string longer = taken;
   size_t found = Find(taken) ? taken.size() : 0;
   while (Continues(longer)) {
     // A key that means something alone waits only a moment for others.
     int patience = found ? KeyDecoder::kEscapeMilliseconds / 10 : timeLimit;
     if (WaitForKey(patience) != Waited::kKey) break;
-    longer += TakeEvent();
+    longer += ring.TakeEvent();
     if (Find(longer)) found = longer.size();
   }
   size_t length = std::max(found, taken.size());
@@ -227,6 +243,11 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
   };
 
   if (TakeAhead(editor, input)) return finish(input.end);
+  struct Typing {
+    const InputField*& typed;
+    const InputField* before;
+    ~Typing() { typed = before; }
+  } typing{typed, std::exchange(typed, &field)};
   const auto redraw = [&] {
     if (echo && !field.HasCursor()) field.Draw(editor.Shown(), editor.cursor());
   };
@@ -245,6 +266,10 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
 
     if (request.commandPrompt && key[0] == kEndKey && editor.Text().empty())
       return finish(LineInput::End::kEndOfInput);
+    if (const std::optional<std::string_view> pasted = PastedTextOf(key)) {
+      if (!ring.Before([&] { return forms && forms->TakeKey(key); })) ring.PutBack(*pasted);
+      continue;
+    }
     // The control with the focus has what the program has not defined for itself.
     const KeyDefinition* definition = Find(key);
     const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);
@@ -457,6 +482,7 @@ std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
   if (p.kind != Kind::kStream) {
     switch (p.WaitForKey(timeLimit)) {
       case Parts::Waited::kKey:
+        p.ring.TypePasted();
         return static_cast<uint8_t>(p.ring.Take());
       case Parts::Waited::kInterrupt:
         return static_cast<uint8_t>(kInterruptKey);
@@ -503,7 +529,7 @@ std::string Terminal::TakeKey(bool isAsked) {
   Parts& p = *parts_;
   while (!p.ring.IsEmpty()) {
     p.isUnread = false;
-    std::string key = p.TakeEvent();
+    std::string key = p.ring.TakeEvent();
     const KeyDefinition* definition = p.Find(key);
     const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);
     const bool mayMove = !definition && p.addition && !ControlEventOf(key);
@@ -514,6 +540,10 @@ std::string Terminal::TakeKey(bool isAsked) {
       return {};
     }
     if (p.forms && !isPrograms && p.forms->TakeKey(key)) continue;
+    if (const std::optional<std::string_view> pasted = PastedTextOf(key)) {
+      p.ring.PutBack(*pasted);
+      continue;
+    }
     if (!definition && p.addition && p.addition->TakeSpareKey(key)) continue;
     return key;
   }

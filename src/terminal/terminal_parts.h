@@ -14,11 +14,13 @@
 #include "terminal/key_definitions.h"
 #include "terminal/mnemonics.h"
 #include "terminal/screen.h"
+#include "terminal/sight.h"
 #include "terminal/terminal.h"
 #include "terminal/view.h"
 
 namespace vlt {
 
+class InputField;
 class LineEditor;
 class TextForms;
 class TtyView;
@@ -72,12 +74,12 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void ForgetKeys();  // that nobody has read yet
   void RestFromInput();
   void AskForMouse();
+  Sight WhereLooked() const;
 
   LineEditor StartLine(const LineRequest& request) const;
   LineInput ReadTyped(const LineRequest& request);
   bool TakeAhead(LineEditor& editor, LineInput& input);
   Waited ReadSequence(int timeLimit, std::string& keys, const std::function<void()>& redraw);
-  std::string TakeEvent();
   const KeyDefinition* Find(std::string_view keys) const;
   int ValueOf(const KeyDefinition& definition) const;
   bool Continues(std::string_view keys) const;
@@ -113,6 +115,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   std::deque<TypedAhead> ahead;
   bool insertMode = true;
   int reading = 0;
+  const InputField* typed = nullptr;  // the line that somebody types
   bool mouseAsked = false;
   bool isHeldBack = false;                        // the next key, until a program elsewhere asks
   TextForms* forms = nullptr;                     // of a text terminal

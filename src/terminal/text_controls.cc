@@ -80,6 +80,8 @@ class TextButton : public TextView<ui::ButtonView> {
     const int from = centred ? std::max(0, (layer_.place.width - width) / 2) : 0;
     const int line = layer_.place.height / 2;
     Write(line, before + text, look, from, width);
+    const int first = centred ? static_cast<int>(before.size()) : 1;  // its letters, or the mark
+    cursor_ = {std::min(from + first, layer_.place.width - 1), line};
     const int at = from + static_cast<int>(before.size()) + letter;
     if (letter >= 0 && at < layer_.place.width) {
       Cell& cell = layer_.Row(line)[at];
@@ -118,7 +120,7 @@ class TextField : public TextView<ui::FieldView> {
       return !onArrow || Note({.kind = Event::kArrow});
     }
     if (event.kind == Event::kWheel) return Note(event);
-    const bool onlyShows = look_.arrow && look_.readOnly;  // a list chooses what stands there
+    const bool onlyShows = OnlyShows();
     if (event.kind == Event::kText && !onlyShows) {
       Type(event.text);
       return true;
@@ -130,7 +132,8 @@ class TextField : public TextView<ui::FieldView> {
   }
 
   void Paint() override {
-    const Attributes look = LookOfField(look_.arrow && look_.readOnly && HasFocus());
+    const bool onlyShows = OnlyShows();
+    const Attributes look = LookOfField(onlyShows && HasFocus());
     std::vector<Line> lines = Lines();
     const size_t cursor = CursorLine(lines);
     const auto height = static_cast<size_t>(layer_.place.height);
@@ -154,13 +157,13 @@ class TextField : public TextView<ui::FieldView> {
       Write(static_cast<int>(row), isHint ? look_.hint : shown, isHint ? look.With(kDim) : look, 0,
             width);
       if (look_.arrow) Write(static_cast<int>(row), "v", look, width);
+      if (isCursors) cursor_ = {onlyShows ? 0 : at - left + indent, static_cast<int>(row)};
       if (!HasFocus()) continue;
       const auto [marked, end] = std::minmax(text_.from, text_.to);
       for (int i = 0; i < width; ++i) {
         const int place = line.from + left + i - indent;
-        const bool isMarked = place >= marked && place < std::min(end, line.to);
         Cell& cell = layer_.Row(static_cast<int>(row))[i];
-        if (isMarked || (isCursors && i == at - left + indent))
+        if (place >= marked && place < std::min(end, line.to))
           cell.attributes = cell.attributes.With(kReverse);
       }
     }
@@ -170,6 +173,7 @@ class TextField : public TextView<ui::FieldView> {
   struct Line {
     int from = 0, to = 0;
   };
+  bool OnlyShows() const { return look_.arrow && look_.readOnly; }  // what a list has chosen
   int Width() const { return std::max(1, layer_.place.width - (look_.arrow ? 1 : 0)); }
 
   std::vector<Line> Lines() const {
@@ -214,8 +218,8 @@ class TextField : public TextView<ui::FieldView> {
     if (look_.readOnly) return;
     const ui::FieldText before = text_;
     const auto at = static_cast<size_t>(text_.to);
-    const bool isOver =
-        !inserts_ && text_.from == text_.to && at < text_.text.size() && text_.text[at] != '\n';
+    const bool isOver = !inserts_ && typed.size() == 1 && text_.from == text_.to &&
+                        at < text_.text.size() && text_.text[at] != '\n';
     if (isOver) ++text_.to;
     if (rule_ && !rule_->Type(text_, typed)) {
       text_ = before;
@@ -407,6 +411,7 @@ class TextRows : public TextView<ui::RowsView> {
       Write(line++, heading, Look().With(kUnderline));
     }
     const int count = rows_ ? rows_->Count() : 0;
+    cursor_ = {0, std::min(line, layer_.place.height - 1)};
     for (int row = first_; line < layer_.place.height; ++line) {
       const int inside = (line - headings_) % LinesOfRow();
       if (row >= count) {
@@ -425,6 +430,7 @@ class TextRows : public TextView<ui::RowsView> {
                  std::string(kBranches[rows_->BranchOf(row)]) + part;
         Put(text, part, i);
       }
+      if (row == current_ && inside == 0) cursor_.y = line;
       Attributes look = Look(rows_->IsSelected(row));
       if (row == current_ && HasFocus()) look = look.With(kUnderline);
       Write(line, text, look);

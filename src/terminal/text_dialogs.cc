@@ -54,15 +54,10 @@ class Popup {
   }
   Popup(Screen& screen, Rectangle place)
       : screen_(screen),
-        caret_(screen.caret),
         window_(0, place, screen.window().attributes.With(kReverse, false).With(kDim, false)) {
     screen.Cover(window_);
-    screen.caret = Caret::kHidden;
   }
-  ~Popup() {
-    screen_.caret = caret_;
-    screen_.Uncover(window_);
-  }
+  ~Popup() { screen_.Uncover(window_); }
   Popup(const Popup&) = delete;
 
   int width() const { return window_.area().width; }
@@ -81,6 +76,9 @@ class Popup {
       window_.Put(text.substr(static_cast<size_t>(underlined), 1));
     }
     window_.attributes = usual;
+    // The cursor stays on what is marked, for those who hear or feel it.
+    if (look == kMarked) marked_ = {column, line};
+    window_.MoveTo(marked_.x, marked_.y);
   }
   void WriteLine(int line, std::string text, Look look = kPlain, int underlined = -1) {
     text.resize(static_cast<size_t>(width()), ' ');
@@ -96,8 +94,8 @@ class Popup {
   }
 
   Screen& screen_;
-  const Caret caret_;
   TextWindow window_;
+  Point marked_;
 };
 
 bool IsLine(const ui::MenuItem& item) {

@@ -90,27 +90,19 @@ bool TextControl::Note(ui::Event event) {
   return !forms_.onEvent || forms_.onEvent(event);
 }
 
-TextForms::TextForms(Screen& screen, const InputRing& ring) : screen_(screen), ring_(ring) {
-  screen.typingPlace = [this]() -> std::optional<Point> {
-    if (!focused_) return std::nullopt;
-    const Rectangle &window = focused_->window().place, &place = focused_->layer().place;
-    return Point{window.column + place.column, window.line + place.line};
-  };
+std::optional<Sight> TextForms::Focused() const {
+  if (!focused_ || !focused_->layer().shown) return std::nullopt;
+  const Rectangle& window = focused_->window().place;
+  Rectangle place = focused_->layer().place;
+  place.column += window.column;
+  place.line += window.line;
+  const Point cursor = focused_->cursor();
+  return Sight{{place.column + cursor.x, place.line + cursor.y}, place, true};
 }
 
 bool TextForms::HasControls(const TextWindow& window) const {
   return std::any_of(controls_.begin(), controls_.end(),
                      [&](const TextControl* control) { return &control->window() == &window; });
-}
-
-void TextForms::Paste(std::string_view text) {
-  const auto clipboard = std::exchange(readClipboard, [text] { return std::string(text); });
-  if (HasFocus())
-    focused_->Take({.kind = ui::Event::kKey,
-                    .source = focused_->number(),
-                    .code = 'V',
-                    .modifiers = ui::kControl});
-  readClipboard = clipboard;
 }
 
 bool TextForms::TakeKey(std::string_view key) {
@@ -121,6 +113,12 @@ bool TextForms::TakeKey(std::string_view key) {
   const bool isLetterWithAlt = key.size() == 3 && key[0] == '\0' && key[1] == kAltKey;
   if (!focused_ || !focused_->IsEnabled() || isLetterWithAlt) return false;
   ui::Event event{.source = focused_->number()};
+  if (const std::optional<std::string_view> pasted = PastedTextOf(key)) {
+    event.kind = ui::Event::kText;
+    event.text = *pasted;
+    focused_->Take(event);
+    return true;  // letter by letter it would press buttons
+  }
   if (key.size() == 3 && key[0] == '\0') {
     event.code = UiKey(static_cast<uint8_t>(key[2]));
     event.modifiers = (key[1] & kShift ? ui::kShift : 0) | (key[1] & kCtrl ? ui::kControl : 0);

@@ -1,12 +1,14 @@
 // Forms on a text terminal: the views of ui/controls.h made of characters, one point to each cell.
 #pragma once
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
 #include "terminal/forms.h"
 #include "terminal/input_ring.h"
 #include "terminal/layer.h"
+#include "terminal/sight.h"
 
 namespace vlt {
 
@@ -28,6 +30,7 @@ class TextControl {
   TextWindow& window() const { return window_; }
   Layer& layer() { return layer_; }
   ui::Id number() const { return id_; }
+  Point cursor() const { return cursor_; }
   bool Note(ui::Event event);
 
  protected:
@@ -43,13 +46,14 @@ class TextControl {
   TextWindow& window_;
   const ui::Id id_;
   Layer layer_;
+  Point cursor_;  // from the layer's corner, as it was painted last
   bool enabled_ = true;
   ui::Colours colours_;
 };
 
 class TextForms : public Forms {
  public:
-  TextForms(Screen& screen, const InputRing& ring);
+  TextForms(Screen& screen, const InputRing& ring) : screen_(screen), ring_(ring) {}
 
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override;
   Size cell() const override { return {1, 1}; }
@@ -64,8 +68,7 @@ class TextForms : public Forms {
   // A key or mouse button as the ring gives it. False when it is none of a control's.
   bool TakeKey(std::string_view key);
   bool HasControls(const TextWindow& window) const;
-  bool HasFocus() const { return focused_ && focused_->IsEnabled(); }
-  void Paste(std::string_view text);  // as Ctrl+V does
+  std::optional<Sight> Focused() const;  // the control with the keyboard
 
  private:
   friend class TextControl;

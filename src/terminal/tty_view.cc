@@ -20,6 +20,13 @@ bool IsPlainBlank(const Cell& cell) {
   return cell == Cell{};
 }
 
+// Only its colour can be seen.
+bool IsErased(const Cell& cell) {
+  const Attributes look = cell.attributes;
+  return cell.character == ' ' && !look.Has(kReverse) && !look.Has(kUnderline) &&
+         !look.Has(kBlink) && !look.Has(kGraphics);
+}
+
 // Control bytes never reach the tty.
 void AppendCharacter(std::string& out, const Cell& cell) {
   char32_t c =
@@ -52,6 +59,26 @@ int CubeColour(Rgb colour) {
   return 16 + 36 * step(colour.red) + 6 * step(colour.green) + step(colour.blue);
 }
 
+// Which part of a longer side can be in view together with all that must be seen.
+class Part {
+ public:
+  Part(int size, int all) : size_(size), high_(std::max(0, all - size)) {}
+
+  // False when that would hide what came before.
+  bool Include(int from, int to) {
+    const int low = std::max(low_, to - size_), high = std::min(high_, from);
+    if (low > high || from == to) return false;
+    low_ = low;
+    high_ = high;
+    return true;
+  }
+  int Nearest(int first) const { return std::clamp(first, low_, high_); }
+
+ private:
+  const int size_;
+  int low_ = 0, high_;
+};
+
 void AppendNumber(std::string& out, int number) {
   out += std::to_string(number);
 }
@@ -82,25 +109,41 @@ void TtyView::SendToDevice(std::string_view control) {
 
 void TtyView::Show(Screen& screen) {
   screen.keepScrolled = true;
-  if (columns_ != screen.columns() || lines_ != screen.lines()) {
-    columns_ = screen.columns();
-    lines_ = screen.lines();
-    if (!tellsSize_) SetTtySize(0, 0);
-    shown_.assign(static_cast<size_t>(columns_ * lines_), flowing_ ? Cell{} : kNothing);
-    screen.scrolled.clear();
-    screen.RepaintAll();
-  }
+  if (columns_ != screen.columns() || lines_ != screen.lines()) FollowPicture(screen);
   if (flowing_ && !screen.flowing()) TakeWholeTty();
   ScrollThrough(screen);
-  const auto typingPlace = screen.typingPlace ? screen.typingPlace() : std::nullopt;
-  const Point at = typingPlace.value_or(Point{screen.cursorColumn(), screen.cursorLine()});
-  if (!flowing_) KeepInView(at.x, at.y);
-  if (std::exchange(forgotten_, false)) screen.RepaintAll();
   auto changed = screen.Refresh();
+  news_.Add(screen.TakePrinted());
+  const Sight sight =
+      whereLooked ? whereLooked() : Sight{{screen.cursorColumn(), screen.cursorLine()}};
+  if (!flowing_) KeepInView(sight);
+  if (std::exchange(forgotten_, false)) changed.set();
   for (int line = 0; line < lines_; ++line)
     if (changed.test(static_cast<size_t>(line))) DrawLine(line, screen.Row(line), screen.palette);
-  ShowCursor(screen);
+  ShowCursor(sight, screen.caret);
   Send();
+}
+
+// The picture has another size. While lines flow, it all of the old one was shown before.
+void TtyView::FollowPicture(Screen& screen) {
+  const bool isShown = flowing_ && columns_ > 0;
+  columns_ = screen.columns();
+  lines_ = screen.lines();
+  if (!tellsSize_) SetTtySize(0, 0);
+  shown_.assign(static_cast<size_t>(columns_ * lines_), flowing_ ? Cell{} : kNothing);
+  screen.scrolled.clear();
+  screen.RepaintAll();
+  if (!isShown) return;
+  screen.Refresh();
+  for (int line = 0; line < lines_; ++line) std::copy_n(screen.Row(line), columns_, Shown(line));
+  const int below = lowestRow_ - row_;
+  row_ = RowAt(screen.cursorColumn(), screen.cursorLine());
+  lowestRow_ = row_ + below;
+}
+
+void TtyView::KeyPressed() {
+  news_ = {};
+  hasFollowed_ = false;
 }
 
 void TtyView::ForgetShown() {
@@ -131,7 +174,7 @@ void TtyView::ScrollThrough(Screen& screen) {
   // On a tty with room below the picture a line feed does not scroll, so there only the result
   // shows.
   if (!flowing_ && ttyLines_ > lines_) return;
-  if (!flowing_) KeepInView(left_, toldAbove_ ? lines_ - 1 : 0);
+  if (!flowing_) MoveView(left_, toldAbove_ ? std::max(0, lines_ - ttyLines_) : 0);
   int total = static_cast<int>(gone.size()) + lines_;
   for (int i = 0; i < total; ++i) {
     if (i >= lines_) ScrollOneLine();
@@ -170,18 +213,26 @@ void TtyView::ScrollOneLine() {
   std::fill(shown_.end() - columns_, shown_.end(), flowing_ ? Cell{} : kNothing);
 }
 
-// A tty smaller than the picture shows the part around the cursor.
-void TtyView::KeepInView(int column, int line) {
-  auto shift = [](int& first, int size, int all, int at) {
-    int before = first;
-    if (at < first) first = at;
-    if (at >= first + size) first = at - size + 1;
-    first = std::clamp(first, 0, std::max(0, all - size));
-    return first != before;
-  };
-  bool moved = shift(left_, ttyColumns_, columns_, column);
-  moved |= shift(top_, ttyLines_, lines_, line);
-  if (!moved) return;
+// A tty smaller than the picture shows the part where the person is looking, and in it what was printed since the last
+// key. Where that is too much, it is the newest line.
+void TtyView::KeepInView(const Sight& sight) {
+  Part columns(ttyColumns_, columns_), lines(ttyLines_, lines_);
+  const auto& [cursor, around, always] = sight;
+  columns.Include(cursor.x, cursor.x + 1);
+  lines.Include(cursor.y, cursor.y + 1);
+  columns.Include(around.column, around.right());
+  lines.Include(around.line, around.bottom());
+  const int top = lines.Nearest(top_);
+  if (!news_.IsEmpty() && !hasFollowed_ && !lines.Include(news_.first, news_.last + 1))
+    lines.Include(news_.newest, news_.newest + 1);
+  hasFollowed_ |= lines.Nearest(top_) != top;
+  MoveView(columns.Nearest(left_), lines.Nearest(top_));
+}
+
+void TtyView::MoveView(int left, int top) {
+  if (left == left_ && top == top_) return;
+  left_ = left;
+  top_ = top;
   ForgetShown();
   toldAbove_ = false;
 }
@@ -209,17 +260,20 @@ void TtyView::DrawLine(int line, const Cell* cells, const Palette& palette) {
 void TtyView::DrawCells(int column, int line, const Cell* cells, int count,
                         const Palette& palette) {
   MoveTo(column, line);
-  // The end of a line that turns blank is cleared in one go, where the tty's own colour is meant.
+  // The end of a line that turns blank is cleared in one go: in the colour in force, where the tty does that.
   int blanks = 0;
-  if (flowing_ && column + count == columns_ && ttyColumns_ >= columns_)
-    while (blanks < count && IsPlainBlank(cells[count - 1 - blanks])) ++blanks;
+  const Cell& end = cells[count - 1];
+  const bool reachesEdge = flowing_ ? column + count == columns_ && ttyColumns_ >= columns_
+                                    : column + count == left_ + ttyColumns_;
+  if (reachesEdge && (flowing_ ? IsPlainBlank(end) : erasesInColour && IsErased(end)))
+    while (blanks < count && cells[count - 1 - blanks] == end) ++blanks;
   int visible = blanks > 4 ? count - blanks : count;
   for (int i = 0; i < visible; ++i) {
     SetLook(cells[i].attributes, palette);
     AppendCharacter(out_, cells[i]);
   }
   if (visible < count) {
-    SetLook(Attributes{}, palette);
+    SetLook(end.attributes, palette);
     out_ += "\x1b[K";
   }
   if (visible == 0) return;
@@ -291,6 +345,12 @@ int TtyView::RowAt(int column, int line) const {
   return row;
 }
 
+Point TtyView::CellInFlow(int row, int column) const {
+  int line = 0;
+  for (; line + 1 < lines_ && row >= RowsOf(line); ++line) row -= RowsOf(line);
+  return {row * ttyColumns_ + std::max(column, 0), line};
+}
+
 void TtyView::MoveTo(int column, int line) {
   if (flowing_) return MoveInFlow(column % ttyColumns_, RowAt(column, line));
   int row = line - top_;
@@ -331,26 +391,35 @@ void TtyView::MoveInFlow(int column, int row) {
   column_ = column;
 }
 
-void TtyView::ShowCursor(const Screen& screen) {
-  int column = screen.cursorColumn(), line = screen.cursorLine();
-  bool visible = screen.caret != Caret::kHidden && column >= 0 && line >= 0 && column < columns_ &&
-                 line < lines_;
+void TtyView::ShowCursor(const Sight& sight, Caret caret) {
+  const auto [column, line] = sight.cursor;
+  if (sight.alwaysCursor && caret == Caret::kHidden) caret = Caret::kNormal;
+  const bool visible =
+      caret != Caret::kHidden && column >= 0 && line >= 0 && column < columns_ && line < lines_;
   if (visible) MoveTo(column, line);
   if (visible == cursorHidden_) out_ += visible ? "\x1b[?25h" : "\x1b[?25l";
   cursorHidden_ = !visible;
-  if (visible && caret_ != screen.caret) {
+  if (visible && caret_ != caret) {
     constexpr std::array<std::string_view, 5> kShapes = {"", "\x1b[0 q", "\x1b[6 q", "\x1b[2 q",
                                                          "\x1b[4 q"};
-    out_ += kShapes[static_cast<size_t>(screen.caret)];
-    caret_ = screen.caret;
+    out_ += kShapes[static_cast<size_t>(caret)];
+    caret_ = caret;
   }
 }
 
 // --- Others on the tty ---
 
 void TtyView::Resized(int columns, int lines) {
+  if (flowing_) {
+    // Most break their lines anew, and the cursor stays on its character.
+    const Point cursor = CellInFlow(row_, column_), lowest = CellInFlow(lowestRow_, 0);
+    SetTtySize(columns, lines);
+    row_ = RowAt(cursor.x, cursor.y);
+    column_ = kUnknown;
+    lowestRow_ = std::max(row_, RowAt(0, lowest.y) + RowsOf(lowest.y) - 1);
+    return;
+  }
   SetTtySize(columns, lines);
-  if (flowing_) return;
   out_ += "\x1b[0m\x1b[H\x1b[2J";
   look_.clear();
   row_ = column_ = 0;

@@ -11,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+#include "terminal/sight.h"
 #include "terminal/view.h"
 
 namespace vlt {
@@ -32,6 +33,10 @@ class TtyView : public View {
   void Restart();
   void SetTtySize(int columns, int lines);  // before Restart, when it may have changed meanwhile
   bool flowing() const { return flowing_; }
+  Point CellAt(Point place) const { return {place.x + left_, place.y + top_}; }  // of the picture
+  std::function<Sight()> whereLooked;  // without it: at the screen's cursor
+  void KeyPressed();                   // what was shown until now has been seen
+  bool erasesInColour = false;         // what it clears takes the colour behind the text in force
   // Leaves the tty to somebody else, with the cursor below the picture.
   void Leave(const Screen& screen);
 
@@ -43,19 +48,22 @@ class TtyView : public View {
   void ScrollThrough(Screen& screen);
   void ScrollOneLine();
   void ScrollView();
-  void KeepInView(int column, int line);
+  void KeepInView(const Sight& sight);
+  void MoveView(int left, int top);
   void DrawLine(int line, const Cell* cells, const Palette& palette);
   void DrawCells(int column, int line, const Cell* cells, int count, const Palette& palette);
   void SetLook(Attributes attributes, const Palette& palette);
   void AppendColour(int index, bool behind, const Palette& palette);
   void MoveTo(int column, int line);
   void MoveInFlow(int column, int row);
-  void ShowCursor(const Screen& screen);
+  void ShowCursor(const Sight& sight, Caret caret);
   void Send();
 
   Cell* Shown(int line) { return &shown_[static_cast<size_t>(line * columns_)]; }
   int RowsOf(int line) const;  // of the tty, which may be narrower than the picture
   int RowAt(int column, int line) const;
+  Point CellInFlow(int row, int column) const;
+  void FollowPicture(Screen& screen);
 
   Output output_;
   std::string out_;
@@ -68,8 +76,10 @@ class TtyView : public View {
   std::vector<Cell> shown_;
   bool forgotten_ = false;  // all lines must be drawn, changed or not
   bool flowing_ = true;
-  int left_ = 0, top_ = 0;  // the part of a larger picture that is in view
-  bool toldAbove_ = false;  // the tty's history has the lines above that part
+  int left_ = 0, top_ = 0;    // the part of a larger picture that is in view
+  bool toldAbove_ = false;    // the tty's history has the lines above that part
+  PrintedLines news_;         // since the last key
+  bool hasFollowed_ = false;  // the view has moved for them: a clock must not make it jump
 
   // Where the tty's cursor is. While lines flow, rows are counted from the picture's first line.
   int row_ = 0, column_ = 0;
