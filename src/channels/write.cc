@@ -1,5 +1,6 @@
 // WRITE: makes a record of the list's values and hands it to the channel in one piece.
 #include <algorithm>
+#include <utility>
 
 #include "base/text.h"
 #include "channels/field_format.h"
@@ -105,7 +106,10 @@ Answer WriteList(Interpreter& in, Cursor& c, Request& request,
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
 
   BorrowedText record(StateOf(in).record);
+  // DOM= is for the file's answer. A value may have an error of this number, too, such as a list without a choice.
+  const LineReference missing = std::exchange(request.missing, {});
   BuildRecord(in, c, request, record.text, wanted);
+  request.missing = missing;
   if (!request.table.empty()) record.text = TranslateBytes(record.text, request.table);
   return WriteRecord(in, request, LiveChannel(in, request), record.text);
 }

@@ -19,6 +19,9 @@ LIST_BOX FIND 30,2,A$; PRINT A$                    ! => B
 LIST_BOX LOAD 30,9,*; PRINT ERR                    ! =>  11
 LIST_BOX LOAD 30,0,"end"; LIST_BOX FIND 30,4,A$; LIST_BOX LOAD 30,4,*; PRINT A$ ! => end
 LIST_BOX WRITE 30,0; LIST_BOX READ 30,N; PRINT N   ! =>  0
+! DOM= is the file's: who goes back there for the next number would never come to an end.
+DEF ERR=0; OPEN (1)"*memory*"; WRITE (1,KEY="a",DOM=*END)C'Value$
+PRINT ERR; CLOSE (1)                               ! =>  11
 
 ! Several at once
 LIST_BOX 31,@(20,0,20,5),OPT="#"
