@@ -5,7 +5,7 @@ import ssl
 import threading
 import time
 
-IS_MEASURED = not os.environ["VLT_BUILD"].endswith("sanitize")  # else memory is another thing
+IS_MEASURED = not os.path.realpath(os.environ["VLT_BUILD"]).endswith("sanitize")  # else memory is another thing
 
 
 def connect(port):
