@@ -149,24 +149,33 @@ void PageChannel::PrintLineCharacters(Point at, const TextLook& look) {
   constexpr int kAllWays = 15;
   const MnemonicDefinition* own = FindDefinition(MnemonicCode("GD"));
   const std::string_view ways = own ? std::string_view(own->text) : kBuiltIn;
-  const int height = fineLineHeight_ / kFine;
+  // Down to where the next line begins.
+  const int height = static_cast<int>(int64_t{fineLineHeight_} * (line_ + 1) / kFine -
+                                      int64_t{fineLineHeight_} * line_ / kFine);
   const int thick = target_->BarWidth(FineCell() / kFine);
-  const auto left = [&](size_t i) { return at.x + Across(i); };
-  if (look.filled) target_->Fill({at.x, at.y, left(run_.size()) - at.x, height}, look.behind);
+  const int centre = at.y + (height - thick) / 2;
+  if (look.filled) target_->Fill({at.x, at.y, Across(run_.size()), height}, look.behind);
+  Box level;  // in one piece, as a separator is
   for (size_t i = 0; i < run_.size(); ++i) {
     if (run_[i] == ' ') continue;
     const size_t letter = static_cast<uint8_t>(LineDrawingLetter(run_[i])) - size_t{'A'};
     const int way = letter < ways.size() ? ways[letter] : kAllWays;
-    const int x = left(i), width = left(i + 1) - x;
-    const int middle = x + (width - thick) / 2, centre = at.y + (height - thick) / 2;
-    const auto bar = [&](int flag, Box place) {
-      if (way & flag) target_->Fill(place, look.colour);
-    };
-    bar(1, {x, centre, middle + thick - x, thick});
-    bar(2, {middle, at.y, thick, centre + thick - at.y});
-    bar(4, {middle, centre, x + width - middle, thick});
-    bar(8, {middle, centre, thick, at.y + height - centre});
+    const int left = at.x + Across(i), right = at.x + Across(i + 1);
+    const int middle = left + (right - left - thick) / 2;
+    if (way & (2 | 8)) {
+      const int top = way & 2 ? at.y : centre, bottom = way & 8 ? at.y + height : centre + thick;
+      target_->Fill({middle, top, thick, bottom - top}, look.colour);
+    }
+    if (!(way & (1 | 4))) continue;
+    const int from = way & 1 ? left : middle, to = way & 4 ? right : middle + thick;
+    if (!level.IsEmpty() && level.right() == from) {
+      level.width += to - from;
+      continue;
+    }
+    if (!level.IsEmpty()) target_->Fill(level, look.colour);
+    level = {from, centre, to - from, thick};
   }
+  if (!level.IsEmpty()) target_->Fill(level, look.colour);
 }
 
 // Moves

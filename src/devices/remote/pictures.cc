@@ -68,6 +68,10 @@ void PicturesThere::Send(Interpreter& in, ClientLink& client, std::string_view t
   if (name.starts_with('#')) {
     const std::string page = NameOfPage(in, name);
     const Picture shown = PictureOfPage(in, page);
+    if (const auto known = sent_.find(name); shown.IsEmpty() && known != sent_.end()) {
+      sent_.erase(known);  // whatever shows it keeps the last of it
+      return SendFile(client, name, {}, {});
+    }
     if (shown.IsEmpty() || !WhyNoPictures().empty()) return;
     Sent& sent = sent_[std::string(name)];
     if (const std::string now = page.substr(name.size() + 1); sent.page != now)

@@ -19,6 +19,9 @@ SAVE FILE (3) TO "logo.png"; PRINT 'PICTURE'(200,0,360,160,"logo.png",2),; SAVE 
 ! An invoice for the clerk's own printer has its logo.
 FOR I=1 TO 2; OPEN (4)"[rmt]"+MID("*pdf*   *winprt*",I*8-7,8)+";FILE=p"+STR(I)+".pdf"
 PRINT (4)"Invoice",'PICTURE'(0,100,160,260,"brand.jpg",6),'PICTURE'(200,100,360,260,"#3",6),; CLOSE (4); NEXT I
+CLOSE (3); BUTTON 8,@(2,17,20,4)="{#3}",ERR=CLOSED
+PRINT "not reached"
+CLOSED: PRINT ERR                                      ! =>  12
 CHDIR ".."
 SHELL WAIT "(for i in '1 2' '1 3' '5 7' '5 6'; do set $i; cmp -s c$1.png c$2.png; echo $?; done; cmp -s 4.png 5.png; echo $?; for i in 1 2; do pdfimages -list p$i.pdf | grep -c ' image '; done) >out"
 OPEN (1)"out"; FOR I=1 TO 7; READ (1)A; PRINT A; NEXT I ! =>  0
