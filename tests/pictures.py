@@ -1,6 +1,6 @@
 """Writes into BUILD/pictures what people must look at: pictures.py ROOT BUILD
 
-Charts: a sheet with every kind, for several sizes and scales. tests/pictures/charts.bas makes the pictures.
+Charts: a sheet with every kind, for several sizes and scales, and one of charts whose texts have little room.
 Windows: examples and the programs beside charts.bas as somebody uses them; a .user file has what he does. Where Xvfb is
 installed each is shown with the fonts and colours of two desktops, light and dark, at several scales, and with larger
 letters.
@@ -112,6 +112,9 @@ for columns, lines in ((80, 20), (40, 10), (160, 50)):
         with run(folder / "charts.bas", ["-ARG", str(columns), str(lines)], scale) as there:
             pictures = [read_bmp(path) for path in sorted(pathlib.Path(there).glob("*.bmp"))]
         write_sheet(target / f"charts-{columns}x{lines}-at-{scale}.png", pictures, 4)
+with run(folder / "crowded_charts.bas", [], 1) as there:
+    pictures = [read_bmp(path) for path in sorted(pathlib.Path(there).glob("*.bmp"))]
+write_sheet(target / "charts-crowded.png", pictures, 4)
 has_screen = shutil.which("xvfb-run") is not None
 
 

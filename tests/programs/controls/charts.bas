@@ -57,6 +57,7 @@ C'BitmapPosition$="bottomright"; PRINT C'BitmapPosition$          ! => BOTTOMRIG
 CHART LOAD 50,"A=7,B=8|"; PRINT ERR                               ! =>  60
 CHART FIND 50,1,1,X; PRINT X                                      ! =>  1
 CHART LOAD 50,"7,8,"; PRINT C'NumSets,C'NumPoints                 ! =>  1 2
+PRINT C'LabelLocation$                                            ! => 5:3
 CHART LOAD 50,"5|South=6|"; CHART FIND 50,1,0,L$; PRINT L$        ! => North
 CHART DELETE 50; CHART LOAD 50,"5|South=6|"
 CHART FIND 50,1,0,L$; PRINT "<"+L$+">"; CHART FIND 50,2,0,L$; PRINT L$

@@ -1,8 +1,8 @@
 // How charts are laid out, without a display. Letters are half as wide as they are high.
 #include <gtest/gtest.h>
 
-#include "drawing/line_canvas.h"
 #include "controls/kinds/chart/scene.h"
+#include "drawing/line_canvas.h"
 
 namespace vlt::gui {
 namespace {
@@ -17,7 +17,7 @@ Chart MakeChart(std::string_view kind, std::string_view data) {
 
 Scene LayOut(const Chart& chart, Size size = {400, 300}) {
   LineCanvas canvas;
-  return LayOut(chart, size, {.height = 13}, canvas);
+  return LayOut(chart, {.size = size, .font = {.height = 13}}, canvas);
 }
 
 std::vector<std::string> TextsOf(const Scene& scene) {
@@ -91,28 +91,163 @@ TEST(Chart, ColumnsBeginWhereTheAxisDoes) {
   EXPECT_NEAR(boxes[0].height * 9, boxes[1].height * 4, 9);
 }
 
+// Of all texts only those that stand along the axes.
+std::vector<std::string> AxisTexts(const Chart& chart, Size size) {
+  std::vector<std::string> texts;
+  for (const Label& label : LayOut(chart, size).labels)
+    if (!label.square) texts.push_back(label.text);
+  return texts;
+}
+
+TEST(Chart, WhatIsLeftOutAlongAnAxisIsRegular) {
+  using Texts = std::vector<std::string>;
+  const Texts months = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                        "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+  const Texts firms = {"Miller & Sons Wholesale", "Baker Ottinger", "Smith Engineering Ltd",
+                       "Lefevre Brothers", "Peter Hansen"};
+  std::string weeks, days;
+  Texts years(104), firstDays(365);
+  for (int i = 0; i < 104; ++i) weeks += "1,";
+  for (int i = 0; i < 365; ++i) days += "1,";
+  years[0] = "2025", years[52] = "2026";
+  for (size_t i = 0; i < 12; ++i) firstDays[i * 30 + i / 2] = months[i];
+  const Texts toOne = {"0", "0.2", "0.4", "0.6", "0.8", "1"};
+  auto with = [](Texts texts, const Texts& others) {
+    texts.insert(texts.end(), others.begin(), others.end());
+    return texts;
+  };
+  struct Case {
+    const char* kind;
+    std::string data;
+    Texts names;
+    Size size;
+    Texts shown;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"2DCOLUMN",
+            "1,1,1,1,1,1,1,1,1,1,1,1|",
+            months,
+            {640, 380},
+            with({"Jan", "Mar", "May", "Jul", "Sep", "Nov"}, toOne)},
+           // Names in two rows in turn, the second after the first.
+           {"2DCOLUMN",
+            "1,1,1,1,1|",
+            firms,
+            {640, 380},
+            with({"Miller & Sons\x85", "Smith Enginee\x85", "Peter Hansen", "Baker Ottinger",
+                  "Lefevre Broth\x85"},
+                 toOne)},
+           // A few of many points have names.
+           {"2DLINE", weeks, years, {640, 380}, with({"2025", "2026"}, toOne)},
+           {"2DLINE",
+            days,
+            firstDays,
+            {640, 380},
+            with({"Jan", "Mar", "May", "Jul", "Sep", "Nov"}, toOne)},
+           // An end has its number rather than its neighbour; the others stay round.
+           {"2DCOLUMN",
+            "22,-4|",
+            {},
+            {300, 190},
+            {"1", "2", "-4", "0", "5.2", "10.4", "15.6", "22"}},
+           {"2DBAR", "412000|", {}, {300, 190}, {"0", "206000", "412000", "1"}},
+           {"2DCOLUMN", "0,0|", {}, {640, 380}, {"1", "2", "0"}},
+       }) {
+    Chart chart = MakeChart(c.kind, c.data);
+    chart.SetPointTexts(c.names);
+    EXPECT_EQ(AxisTexts(chart, c.size), c.shown) << c.kind << ' ' << c.data;
+  }
+}
+
+TEST(Chart, ThinPartsOfAStackHaveTheirTexts) {
+  Chart chart = MakeChart("2DSTACK", "230|6|3|33|");
+  const std::vector<std::string> texts = {"Wages", "Rent", "Post", "Cars"};
+  for (int i = 0; i < 4; ++i) chart.SetStackText(i + 1, texts[static_cast<size_t>(i)]);
+  int bottom = 400;
+  for (const std::string& text : texts) {
+    const Scene scene = LayOut(chart);
+    const auto label = std::ranges::find(scene.labels, text, &Label::text);
+    ASSERT_NE(label, scene.labels.end()) << text;
+    EXPECT_LE(label->box.bottom(), bottom) << text;
+    bottom = label->box.y;
+  }
+}
+
+TEST(Chart, ManyNamesLeaveTheBoxItsSize) {
+  for (const int count : {3, 20, 40, 500}) {
+    std::string data;
+    for (int i = 1; i <= count; ++i) data += "Article " + std::to_string(i) + "=3,4,5|";
+    const Scene scene = LayOut(MakeChart("2DCOLUMN", data), {560, 340});
+    const std::vector<Point>& back = scene.marks[0].outline.points;
+    EXPECT_GE(back[1].x - back[0].x, 250) << count;
+    const auto names = std::ranges::count_if(scene.labels, &Label::set);
+    EXPECT_GE(names, std::min(count, 20)) << count;
+    EXPECT_EQ(TextsOf(scene).back() == "\x85", names < count) << count;
+  }
+}
+
+TEST(Chart, TextsStandWhereTheProgramPutsThem) {
+  Chart chart = MakeChart("2DCOLUMN", "North=12,18|South=7,11|");
+  chart.texts[ChartText::kTitle] = {.text = "Sales", .place = {{50, 25}}};
+  chart.texts[ChartText::kLegends].place = {{25, 50}};
+  for (const char* more : {"", "1234567,1|"}) {  // the numbers of the axis move the box
+    char end = '|';
+    if (*more) chart.Load(more, ',', end);
+    const Scene scene = LayOut(chart);
+    const Box title = std::ranges::find(scene.labels, "Sales", &Label::text)->box;
+    EXPECT_EQ(title.x + title.width / 2, 200);
+    EXPECT_EQ(title.y + title.height / 2, 75);
+    EXPECT_EQ(std::ranges::find(scene.labels, "North", &Label::text)->box.x, 100);
+  }
+}
+
+TEST(Chart, CanBeReadOnADarkBack) {
+  LineCanvas canvas;
+  const Chart chart = MakeChart("2DCOLUMN", "North=1|");
+  const Scene scene = LayOut(chart, {.size = {400, 300}, .ground = {20, 30, 60}}, canvas);
+  for (const Label& label : scene.labels) EXPECT_EQ(label.look.colour, kWhite) << label.text;
+  for (const Mark& mark : scene.marks)
+    if (!mark.set) EXPECT_EQ(mark.pen.colour, kWhite);
+}
+
 TEST(Chart, TextsHaveRoom) {
-  for (const char* kind : {"AREA", "BAR", "COLUMN", "LINE", "PIE", "RIBBON", "SCATTER", "STACK"}) {
-    for (const char* depth : {"2D", "3D"}) {
-      for (const Size size : {Size{600, 300}, {240, 120}, {1280, 850}, {300, 600}}) {
-        for (int place = Chart::kTopLeft; place <= Chart::kBottomRight; ++place) {
-          Chart chart = MakeChart(std::string(depth) + kind,
-                                  "North=12,18,9,22|South=7,11,15,13|West=3,-4,8,10|");
-          constexpr const char* kTitles[] = {"Tons by quarter", "in all shops", "Source: the books",
-                                             "Quarter",         "Tons",         "Region"};
-          for (size_t i = 0; i < std::size(kTitles); ++i) chart.texts[i].text = kTitles[i];
-          chart.legendPlace = place;
-          const Scene scene = LayOut(chart, size);
-          const Box whole = {0, 0, size.width, size.height};
-          const std::string what = chart.KindText() + " in " + std::to_string(size.width) + " by " +
-                                   std::to_string(size.height) + ", names at " +
-                                   std::to_string(place);
-          for (const Label& label : scene.labels) {
-            EXPECT_EQ(label.box.Common(whole), label.box) << what << ": " << label.text;
-            for (const Label& other : scene.labels)
-              if (&other != &label)
-                EXPECT_TRUE(label.box.Common(other.box).IsEmpty())
-                    << what << ": " << label.text << " on " << other.text;
+  std::string sets;
+  for (int i = 1; i <= 30; ++i) sets += "Article " + std::to_string(i) + "=3,4,5|";
+  struct Case {
+    std::string data;
+    std::vector<std::string> names;
+  };
+  const Case kCases[] = {
+      {"North=12,18,9,22|South=7,11,15,13|West=3,-4,8,10|", {}},
+      {sets, {"2024", "2025", "2026"}},
+      {"The first of all the regions of the country=120000,80,60,95,-40|The others=1,2,3,4,5|",
+       {"Miller & Sons Wholesale and Company", "Baker Ottinger", "Smith Engineering Ltd",
+        "Lefevre Brothers", "Peter Hansen"}}};
+  for (const auto& [data, names] : kCases) {
+    for (const char* kind :
+         {"AREA", "BAR", "COLUMN", "LINE", "PIE", "RIBBON", "SCATTER", "STACK"}) {
+      for (const char* depth : {"2D", "3D"}) {
+        for (const Size size : {Size{600, 300}, {240, 120}, {1280, 850}, {300, 600}}) {
+          for (int place = Chart::kTopLeft; place <= Chart::kBottomRight; ++place) {
+            Chart chart = MakeChart(std::string(depth) + kind, data);
+            constexpr const char* kTitles[] = {
+                "Tons by quarter", "in all shops", "Source: the books",
+                "Quarter",         "Tons",         "Region"};
+            for (size_t i = 0; i < std::size(kTitles); ++i) chart.texts[i].text = kTitles[i];
+            chart.SetPointTexts(names);
+            chart.legendPlace = place;
+            const Scene scene = LayOut(chart, size);
+            const Box whole = {0, 0, size.width, size.height};
+            const std::string what = chart.KindText() + " in " + std::to_string(size.width) +
+                                     " by " + std::to_string(size.height) + ", names at " +
+                                     std::to_string(place) + ", " + data.substr(0, 12);
+            for (const Label& label : scene.labels) {
+              EXPECT_EQ(label.box.Common(whole), label.box) << what << ": " << label.text;
+              for (const Label& other : scene.labels)
+                if (&other != &label)
+                  EXPECT_TRUE(label.box.Common(other.box).IsEmpty())
+                      << what << ": " << label.text << " on " << other.text;
+            }
           }
         }
       }

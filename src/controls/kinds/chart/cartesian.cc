@@ -340,6 +340,7 @@ void Shapes::AddArea(int set) {
   for (const Step& step : path) corners.push_back(plot_.At({step.x, step.y, 1}));
   corners.push_back(plot_.At({path.back().x, base_, 1}));
   marks_.push_back(Polygon(set, std::move(corners), chart_.ColourOf(set), step_));
+  marks_.back().isSmooth = step_ >= 1;
 }
 
 void Shapes::AddStrip(int set, Step from, Step to, Row row) {

@@ -35,9 +35,9 @@ struct ChartText {
   bool growsWithChart = true;
   std::string fontText;  // as the program gave it
   std::optional<Font> font;
-  // In percent of half the box, from its middle to the right and upwards. Nothing: where it fits.
+  // In percent of the chart, from its upper left corner. Nothing: where it fits.
   struct Place {
-    double across = 0, up = 0;
+    double across = 0, down = 0;
   };
   std::optional<Place> place;
 

@@ -49,17 +49,20 @@ void ChartControl::SetFont(std::string_view text) {
 const Scene& ChartControl::scene() {
   if (!std::exchange(isStale_, false)) return scene_;
   const Box place = PlaceInPoints();
-  size_ = {place.width, place.height};
-  scene_ = LayOut(chart, size_, FontOf(font).value_or(*FontOf("")), view_->pane().canvas());
+  sheet_ = {.size = {place.width, place.height},
+            .font = FontOf(font).value_or(*FontOf("")),
+            .ground = colours.behind.value_or(kWhite)};
+  scene_ = LayOut(chart, sheet_, view_->pane().canvas());
   return scene_;
 }
 
 void ChartControl::ShowChanges() {
   ui::Pane& pane = view_->pane();
-  Draw(scene(), chart, size_, colours.behind.value_or(kWhite), pane.canvas());
+  Draw(scene(), chart, sheet_, pane.canvas());
   if (!HasOption('B')) {
     constexpr Rgb kBorder = {128, 128, 128};
-    pane.canvas().Shape({.box = {0, 0, size_.width, size_.height}}, {.colour = kBorder}, {});
+    pane.canvas().Shape({.box = {0, 0, sheet_.size.width, sheet_.size.height}}, {.colour = kBorder},
+                        {});
   }
   const std::string& title = chart.texts[ChartText::kTitle].text;
   view_->SetSpoken(spokenName.empty() ? title : spokenName, message.empty() ? tip : message);

@@ -46,7 +46,7 @@ class ChartControl : public ListControl {
   std::optional<Font> FontOf(std::string_view text) const;
 
   std::unique_ptr<ui::DrawnView> view_;
-  Size size_;
+  Sheet sheet_;
   Scene scene_;
   bool isStale_ = true;
   int clicked_ = 0;  // the set

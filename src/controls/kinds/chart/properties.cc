@@ -7,8 +7,8 @@
 #include "base/text.h"
 #include "builtins/program/programs.h"
 #include "channels/named_pictures.h"
-#include "drawing/palette.h"
 #include "controls/kinds/chart/chart_control.h"
+#include "drawing/palette.h"
 #include "terminal/screen.h"
 
 namespace vlt::gui {
@@ -245,25 +245,22 @@ void AxisLocation(PropertyCall& c) {
   Place(c, ChartOf(c).titlePlaces[kAxis], kNames[kAxis]);
 }
 
-// In cells from the chart's upper left corner.
+// In cells from the chart's upper left corner. Kept as a part of the chart, so that it grows with it.
 void LabelLocation(PropertyCall& c) {
   ChartText* part = ChartOf(c).PartOf(Of(c).current);
-  const Size cell = c.controls.cell();
-  const Frame frame = Of(c).scene().frame;
+  // For one cell, in percent.
+  const double across = 1e4 / std::max(c.control.area.width, 1);
+  const double down = 1e4 / std::max(c.control.area.height, 1);
   if (!c.writes) {
     if (!part || !part->place) return c.Give(kAutomatic);
-    const double x = frame.middle.x + part->place->across * frame.width / 200;
-    const double y = frame.middle.y - part->place->up * frame.height / 200;
-    return c.Give(PartsText({static_cast<int>(std::lround(x)) / cell.width,
-                             static_cast<int>(std::lround(y)) / cell.height}));
+    return c.Give(PartsText({static_cast<int>(std::lround(part->place->across / across)),
+                             static_cast<int>(std::lround(part->place->down / down))}));
   }
   CheckLength(c);
   if (!part) return;
   const auto [column, line, none, nothing] = ReadParts(c.text);
   part->place.reset();
-  if (!BeginsWith(c.text, kAutomatic) && frame.width > 0 && frame.height > 0)
-    part->place = {(column * cell.width - frame.middle.x) * 200.0 / frame.width,
-                   (frame.middle.y - line * cell.height) * 200.0 / frame.height};
+  if (!BeginsWith(c.text, kAutomatic)) part->place = {column * across, line * down};
   Of(c).Changed();
 }
 

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "drawing/pictures.h"
 #include "controls/kinds/chart/texts.h"
+#include "drawing/pictures.h"
 
 namespace vlt::gui {
 namespace {
@@ -13,11 +13,12 @@ namespace {
 constexpr int kRounds = 12;        // in which the margins may grow
 constexpr double kNearLine = 3.5;  // points: a line is thin, and people hit beside it
 
-void AddFaces(const Chart& chart, const Plot& plot, std::vector<Mark>& marks) {
+void AddFaces(const Chart& chart, const Plot& plot, Rgb edge, std::vector<Mark>& marks) {
   auto face = [&](std::initializer_list<Spot> spots, Rgb colour) {
     std::vector<Point> corners;
     for (Spot spot : spots) corners.push_back(plot.At(spot));
     marks.push_back(Polygon(0, std::move(corners), colour, kNarrow));
+    marks.back().pen.colour = edge;
     marks.back().isSmooth = chart.isDeep;
   };
   face({{-1, -1, -1}, {1, -1, -1}, {1, 1, -1}, {-1, 1, -1}}, chart.back);
@@ -82,30 +83,26 @@ void DrawWallpaper(const Chart& chart, Size size, Canvas& canvas) {
 
 }  // namespace
 
-Scene LayOut(const Chart& chart, Size size, const Font& font, Canvas& canvas) {
+Scene LayOut(const Chart& chart, const Sheet& sheet, Canvas& canvas) {
   const bool isPie = chart.kind == ChartKind::kPie;
   const std::optional<Axes> axes = isPie ? std::nullopt : std::optional<Axes>(chart);
-  Texts texts(chart, size, font, canvas);
+  Texts texts(chart, sheet, canvas);
   Margins margins = chart.MarginsInForce();
   std::optional<Plot> plot;
   for (int round = 0;; ++round) {
-    plot.emplace(chart, size, margins);
+    plot.emplace(chart, sheet.size, margins);
     texts.Place(*plot, axes ? &*axes : nullptr);
     const Margins wanted = texts.Wanted(margins);
     if (wanted == margins || chart.margins() || round == kRounds) break;
     margins = wanted;
   }
-  texts.MoveInside();
+  texts.Place(*plot, axes ? &*axes : nullptr, true);
 
   Scene scene;
-  const Point first = plot->At({-1, -1, 1}), last = plot->At({1, 1, -1});
-  scene.frame = {{(first.x + last.x) / 2, (first.y + last.y) / 2},
-                 last.x - first.x,
-                 plot->At({1, -1, 1}).y - plot->At({-1, 1, -1}).y};
   if (isPie) {
     AddSlices(chart, *plot, scene.marks);
   } else {
-    AddFaces(chart, *plot, scene.marks);
+    AddFaces(chart, *plot, texts.ColourOfAxis(0), scene.marks);
     std::ranges::move(texts.lines, std::back_inserter(scene.marks));
     AddShapes(chart, *plot, *axes, scene.marks);
   }
@@ -113,9 +110,10 @@ Scene LayOut(const Chart& chart, Size size, const Font& font, Canvas& canvas) {
   return scene;
 }
 
-void Draw(const Scene& scene, const Chart& chart, Size size, Rgb background, Canvas& canvas) {
-  canvas.Shape({.box = {0, 0, size.width, size.height}}, {Pen::kNone}, Filled(background));
-  DrawWallpaper(chart, size, canvas);
+void Draw(const Scene& scene, const Chart& chart, const Sheet& sheet, Canvas& canvas) {
+  const Box whole = {0, 0, sheet.size.width, sheet.size.height};
+  canvas.Shape({.box = whole}, {Pen::kNone}, Filled(sheet.ground));
+  DrawWallpaper(chart, sheet.size, canvas);
   for (const Mark& mark : scene.marks) {
     canvas.Smooth(mark.isSmooth);
     if (mark.IsLine())
@@ -126,7 +124,7 @@ void Draw(const Scene& scene, const Chart& chart, Size size, Rgb background, Can
   canvas.Smooth(false);
   for (const Label& label : scene.labels) {
     TextLook look = label.look;
-    look.behind = background;
+    look.behind = sheet.ground;
     if (label.square) {
       const int above = (label.box.height - label.square) / 2;
       canvas.Shape({.box = {label.box.x, label.box.y + above, label.square, label.square}}, Pen(),

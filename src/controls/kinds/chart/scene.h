@@ -2,8 +2,8 @@
 // needs no colours to find it. Nothing here needs a display.
 #pragma once
 
-#include "drawing/canvas.h"
 #include "controls/kinds/chart/chart.h"
+#include "drawing/canvas.h"
 
 namespace vlt::gui {
 
@@ -23,8 +23,7 @@ struct Label {
   Point at;     // of the text
   std::string text;
   TextLook look;
-  int square = 0;         // the size of the one in its set's colour, at the beginning of the box
-  bool isPlaced = false;  // by the program: it stays there
+  int square = 0;  // the size of the one in its set's colour, at the beginning of the box
 
   void Move(int across, int down) {
     box.x += across, at.x += across;
@@ -32,21 +31,21 @@ struct Label {
   }
 };
 
-// What places of texts are counted by: the middle of the box and its size, all in points.
-struct Frame {
-  Point middle;
-  int width = 0, height = 0;
+// What a chart is drawn on.
+struct Sheet {
+  Size size;
+  Font font;  // of texts without one of their own
+  Rgb ground = kWhite;
 };
 
 struct Scene {
-  Frame frame;
   std::vector<Mark> marks;
   std::vector<Label> labels;
 };
 
-// The canvas only tells how large texts are. Those without a font of their own have this one.
-Scene LayOut(const Chart& chart, Size size, const Font& font, Canvas& canvas);
-void Draw(const Scene& scene, const Chart& chart, Size size, Rgb background, Canvas& canvas);
+// The canvas only tells how large texts are.
+Scene LayOut(const Chart& chart, const Sheet& sheet, Canvas& canvas);
+void Draw(const Scene& scene, const Chart& chart, const Sheet& sheet, Canvas& canvas);
 int SetAt(const Scene& scene, Point place);  // 0: none
 
 }  // namespace vlt::gui

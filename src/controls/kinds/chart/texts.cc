@@ -1,10 +1,10 @@
 #include "controls/kinds/chart/texts.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
 #include "base/text.h"
+#include "drawing/shown_colours.h"
 #include "drawing/text.h"
 
 namespace vlt::gui {
@@ -13,75 +13,36 @@ namespace {
 constexpr double kTick = 0.06;      // its length, where 2 is the whole box
 constexpr int kNearestTicks = 4;    // points
 constexpr double kAxisLetters = 5;  // in percent of the chart
-constexpr int kSteps = 10;          // between the ends of an axis of values
 constexpr double kLetters = 13;     // the lowest that everybody can read
-constexpr int kGap = 2;             // between texts, and to the box
+constexpr double kDigits = 0.75;    // of their line is as much as they fill
 constexpr double kMostMargin = 85;  // of both sides together, in percent
-
-// Whole numbers from a million on, six digits below.
-std::string NumberText(double value) {
-  constexpr double kMillion = 1e6, kLongest = 1e15;
-  const bool isWhole = std::abs(value) >= kMillion && std::abs(value) < kLongest;
-  char text[32];
-  const char* end =
-      isWhole ? std::to_chars(text, std::end(text), std::llround(value)).ptr
-              : std::to_chars(text, std::end(text), value, std::chars_format::general, 6).ptr;
-  return std::string(text, static_cast<size_t>(end - text));
-}
+constexpr double kOfLines = 3;      // the contrast at which a line is seen
 
 bool Touch(Box a, Box b) {
   return !a.Common(b).IsEmpty();
 }
 
-// Where the names of the sets begin, in percent of half the box, for flat and deep pies and flat and deep others.
-// Each stands 20 below the one before.
-constexpr double kLegendStep = 20, kLegendRise = 15;
-struct LegendSpot {
-  double x, y, z;
-};
-constexpr LegendSpot kLegendSpots[][4] = {
-    {{-190, 130, -130}, {-175, 140, -180}, {-190, 125, 0}, {-240, 100, 0}},
-    {{-190, 20, 0}, {-175, 20, 0}, {-190, 20, 0}, {-240, -40, 0}},
-    {{-190, -180, 70}, {-175, -180, 80}, {-190, -125, 0}, {-240, -180, 0}},
-    {{110, 195, -140}, {110, 195, -180}, {120, 125, 0}, {150, 195, 0}},
-    {{110, 20, 0}, {110, 20, 0}, {120, 20, 0}, {150, 30, 0}},
-    {{110, -120, 80}, {110, -120, 100}, {120, -125, 0}, {150, -120, 0}}};
-
-Spot LegendSpotOf(const Chart& chart, size_t index) {
-  const bool isPie = chart.kind == ChartKind::kPie;
-  const bool isLow =
-      chart.legendPlace == Chart::kBottomLeft || chart.legendPlace == Chart::kBottomRight;
-  const LegendSpot& first = kLegendSpots[chart.legendPlace - 1][(isPie ? 0 : 2) + chart.isDeep];
-  const double down = kLegendStep * static_cast<double>(index);
-  const double rise = isLow ? kLegendRise * static_cast<double>(chart.legends().size() - 1) : 0;
-  return {first.x / 100, (first.y + rise - down) / 100,
-          (first.z + (isPie ? (chart.isDeep ? 2 : 1) * down : 0)) / 100};
-}
-
 }  // namespace
 
-// Where a text stands that has no place of its own: which of its ends is at the spot (-1: the last one, 0: its
+// Where a title stands that has no place of its own: which of its ends is at the spot (-1: the last one, 0: its
 // middle), and where it goes when something is there already.
 struct Texts::Anchor {
   Spot spot;
   int across = 0, down = 0;
   Plot::Side away = Plot::kUpper;
-  bool isTurned = false;
   bool isAlone = false;  // nothing stands beside it, as far as the box reaches
 };
 
-struct Texts::Tick {
-  double at;  // along the axis, from -1 to 1
-  std::string text;
-  bool hasGrid = true;
-};
+Texts::Texts(const Chart& chart, const Sheet& sheet, Canvas& canvas)
+    : chart_(chart), sheet_(sheet), size_(sheet.size), canvas_(canvas) {}
 
-Texts::Texts(const Chart& chart, Size size, const Font& font, Canvas& canvas)
-    : chart_(chart), size_(size), font_(font), canvas_(canvas) {}
+// --- Looks ---
 
 TextLook Texts::LookOf(ChartText::Part part, double percent) const {
   const ChartText& text = chart_.texts[part];
-  TextLook look = {.font = text.font.value_or(font_), .colour = text.colour.value_or(kBlack)};
+  constexpr double kOfTexts = 4.5;  // the contrast that people need
+  const Rgb usual = Contrast(kBlack, sheet_.ground) < kOfTexts ? kWhite : kBlack;
+  TextLook look = {.font = text.font.value_or(sheet_.font), .colour = text.colour.value_or(usual)};
   look.filled = !chart_.wallpaper.IsEmpty();
   if (text.growsWithChart) {
     const bool isTall = size_.height > size_.width;
@@ -94,6 +55,18 @@ TextLook Texts::LookOf(ChartText::Part part, double percent) const {
   return look;
 }
 
+TextLook Texts::LookOfAxis(size_t axis) const {
+  TextLook look = LookOf(ChartText::kPoints, kAxisLetters);
+  look.colour = chart_.axisColours[axis].value_or(look.colour);
+  return look;
+}
+
+Rgb Texts::ColourOfAxis(size_t axis) const {
+  return LookOfAxis(axis).colour;
+}
+
+// --- Blocks of text ---
+
 std::string Texts::Shortened(std::string text, const Font& font, int width) const {
   for (char& c : text)
     if (static_cast<uint8_t>(c) < ' ') c = ' ';
@@ -105,6 +78,80 @@ std::string Texts::Shortened(std::string text, const Font& font, int width) cons
     (does ? fits : tooLong) = middle;
   }
   return std::string(TrimRight(text.substr(0, fits))) + '\x85';
+}
+
+// As many lines as have room, but one at least. The last one takes all that is left.
+Texts::Block Texts::BlockOf(std::string_view text, const TextLook& look, Size room) const {
+  Block block = {.look = look, .lineHeight = LineHeight(look.font)};
+  const auto most = static_cast<size_t>(std::max(room.height / std::max(block.lineHeight, 1), 1));
+  const std::vector<std::string_view> parts = BreakText(canvas_, text, look.font, room.width);
+  for (size_t i = 0; i < std::min(parts.size(), most); ++i) {
+    const auto at = static_cast<size_t>(parts[i].data() - text.data());
+    const std::string_view line = i + 1 == most ? text.substr(at) : parts[i];
+    block.lines.push_back(Shortened(std::string(line), look.font, room.width));
+    const int width = canvas_.Measure(block.lines.back(), look.font).width;
+    block.size = {std::max(block.size.width, width), block.size.height + block.lineHeight};
+  }
+  return block;
+}
+
+// Nothing for one without a text.
+Texts::Block Texts::TitleOf(ChartText::Part part) const {
+  const std::string& text = chart_.texts[part].text;
+  if (text.empty()) return {};
+  const bool isTurned = part == ChartText::kUp, isMain = part == ChartText::kTitle;
+  const TextLook look = LookOf(part, isMain ? 6 : 4);
+  const int lines = isMain ? 2 : 1, room = isTurned ? size_.height : size_.width;
+  const int height = LineHeight(look.font);
+  Block title = BlockOf(text, look, {room - 2 * kEdge, lines * height});
+  if (isTurned) {
+    title.look.font.angle = 90;
+    std::swap(title.size.width, title.size.height);
+  }
+  return title;
+}
+
+void Texts::Add(const Block& block, Box box) {
+  box = Settled(box);
+  if (block.look.font.angle) {
+    labels.push_back(
+        {.box = box, .at = {box.x, box.bottom()}, .text = block.lines[0], .look = block.look});
+    return;
+  }
+  for (const std::string& line : block.lines) {
+    const int width = canvas_.Measure(line, block.look.font).width;
+    const Point at = {box.x + (box.width - width) / 2, box.y};
+    labels.push_back(
+        {.box = {at.x, at.y, width, block.lineHeight}, .at = at, .text = line, .look = block.look});
+    box.y += block.lineHeight;
+  }
+}
+
+// --- Places ---
+
+Point Texts::PointOf(const ChartText::Place& place) const {
+  return {static_cast<int>(std::lround(place.across * size_.width / 100)),
+          static_cast<int>(std::lround(place.down * size_.height / 100))};
+}
+
+Box Texts::Inside(Box box) const {
+  box.x = std::max(std::min(box.x, size_.width - box.width - kEdge), kEdge);
+  box.y = std::max(std::min(box.y, size_.height - box.height - kEdge), kEdge);
+  return box;
+}
+
+// From there to the edge of the chart, once the margins are settled.
+int Texts::RoomBeside(Plot::Side side, int from) const {
+  if (!isSettled_) return MostBeside();
+  return std::min(MostBeside(), side == Plot::kLeft ? from - kEdge : size_.width - from - kEdge);
+}
+
+// In the end nothing lies outside. Where there is too little room, what is placed later matters more.
+Box Texts::Settled(Box box) {
+  const Box inside = Inside(box);
+  if (!isSettled_ || inside == box) return box;
+  std::erase_if(labels, [&](const Label& other) { return Touch(inside, other.box); });
+  return inside;
 }
 
 Box Texts::Free(Box box, Plot::Side away) const {
@@ -131,275 +178,215 @@ Box Texts::Free(Box box, Plot::Side away) const {
 
 // Across the box, and a little beyond it.
 struct Texts::TickLine {
-  Spot behind, front, end;
-
-  TickLine(Side side, double at) {
-    constexpr double kEnd = 1 + kTick;
-    if (side == kBottom) *this = {{at, -1, -1}, {at, -1, 1}, {at, -kEnd, 1}};
-    if (side == kLeft) *this = {{-1, at, -1}, {-1, at, 1}, {-kEnd, at, 1}};
-    if (side == kRight) *this = {{1, at, -1}, {1, at, -1}, {kEnd, at, -1}};
-  }
-  TickLine(Spot b, Spot f, Spot e) : behind(b), front(f), end(e) {}
+  Point behind, front, end;
 };
 
-void Texts::PlaceAxis(const std::vector<Tick>& ticks, Side side, std::optional<Rgb> colour) {
-  TextLook look = LookOf(ChartText::kPoints, kAxisLetters);
-  if (colour) look.colour = *colour;
+Texts::TickLine Texts::TickLineAt(Side side, double at) const {
+  constexpr double kEnd = 1 + kTick;
+  auto line = [&](Spot behind, Spot front, Spot end) {
+    return TickLine{plot_->At(behind), plot_->At(front), plot_->At(end)};
+  };
+  if (side == kBottom) return line({at, -1, -1}, {at, -1, 1}, {at, -kEnd, 1});
+  if (side == kLeft) return line({-1, at, -1}, {-1, at, 1}, {-kEnd, at, 1});
+  return line({1, at, -1}, {1, at, -1}, {kEnd, at, -1});
+}
+
+// A name of which less than some four letters would remain is left out.
+AxisRoom Texts::RoomAlong(Side side) const {
+  const Font font = LookOf(ChartText::kPoints, kAxisLetters).font;
+  if (side != kBottom)
+    return {plot_->height(), [height = LineHeight(font)](const Tick& tick) {
+              return tick.isName ? height : height * kDigits;
+            }};
+  const int shortest = canvas_.Measure("nine", font).width;
+  return {plot_->width(), [this, font, shortest](const Tick& tick) {
+            const int width = canvas_.Measure(tick.text, font).width;
+            return tick.isName ? std::min(width, shortest) + kBetweenNames : width + 2 * kGap;
+          }};
+}
+
+// Names that are too long for their room stand in two rows in turn: so each has twice as much.
+void Texts::TakeTurns(std::vector<Tick>& ticks) const {
+  const Font font = LookOf(ChartText::kPoints, kAxisLetters).font;
+  const bool haveRoom = std::ranges::all_of(ticks, [&](const Tick& tick) {
+    return !tick.isName || canvas_.Measure(tick.text, font).width + kBetweenNames <= tick.room;
+  });
+  if (haveRoom) return;
+  int row = 0;
+  for (Tick& tick : ticks) {
+    if (tick.text.empty()) continue;
+    tick.room *= 2;
+    tick.row = row;
+    row = 1 - row;
+  }
+  // The second row finds its place below the first.
+  std::ranges::stable_sort(ticks, {}, &Tick::row);
+}
+
+void Texts::PlaceAxis(std::vector<Tick> ticks, Side side) {
+  const TextLook look = LookOfAxis(side == kBottom ? 0 : 1);
+  const Rgb face = side == kBottom ? chart_.bottom : chart_.left;
+  if (side == kBottom) TakeTurns(ticks);
   std::optional<Point> before;
   for (const Tick& tick : ticks) {
-    const TickLine line(side, tick.at);
-    const Point behind = plot_->At(line.behind), front = plot_->At(line.front),
-                end = plot_->At(line.end);
-    if (before &&
-        std::max(std::abs(front.x - before->x), std::abs(front.y - before->y)) < kNearestTicks)
-      continue;
+    TickLine line = TickLineAt(side, tick.at);
+    const Point front = line.front;
+    const bool isNear = before && std::max(std::abs(front.x - before->x),
+                                           std::abs(front.y - before->y)) < kNearestTicks;
+    if (isNear && tick.text.empty()) continue;
     before = front;
-    if (tick.hasGrid && behind != front) lines.push_back(Line(0, {behind, front}, kBlack));
-    lines.push_back(Line(0, {front, end}, kBlack));
-    if (tick.text.empty()) continue;
-    const std::string text = Shortened(tick.text, look.font, size_.width * 2 / 5);
-    const Size size = canvas_.Measure(text, look.font);
-    const Point at = side == kBottom ? Point{end.x - size.width / 2, end.y + 1}
-                     : side == kLeft ? Point{end.x - size.width - kGap, end.y - size.height / 2}
-                                     : Point{end.x + kGap + 1, end.y - size.height / 2};
-    const Box box = {at.x, at.y, size.width, size.height};
-    const Box around = {box.x - 2 * kGap, box.y, box.width + 4 * kGap, box.height};
-    if (std::ranges::any_of(labels, [&](const Label& l) { return Touch(around, l.box); })) continue;
-    labels.push_back({.box = box, .at = at, .text = text, .look = look});
+    if (tick.hasGrid && line.behind != front)
+      lines.push_back(Line(0, {line.behind, front}, WithContrast(look.colour, face, kOfLines)));
+    if (!tick.text.empty()) PlaceTickText(tick, line, side, look);
+    lines.push_back(Line(0, {front, line.end}, look.colour));
   }
 }
 
-// Ten steps away from zero on both sides, and one tick at each end; every second one has its number.
-std::vector<Texts::Tick> Texts::ValueTicks(const Scale& scale) {
-  std::vector<Tick> ticks;
-  if (scale.IsFlat()) return ticks;
-  auto run = [&](double from, double to) {
-    const double step = (to > from ? 1 : -1) * (scale.high - scale.low) / kSteps;
-    int count = from == 0 && to < 0 && scale.high > 0;  // zero has its tick already
-    for (double at = from + count * step; (to - at) / step > 1e-6; at = from + ++count * step)
-      ticks.push_back({scale.At(at), count % 2 ? "" : NumberText(at), count % 2 == 0});
-    ticks.push_back({scale.At(to), NumberText(to), count % 2 == 0});
-  };
-  if (scale.high > 0) run(std::max(scale.low, 0.0), scale.high);
-  if (scale.low < 0) run(std::min(scale.high, 0.0), scale.low);
-  return ticks;
-}
-
-// The next of 1, 2, 5, 10, 20 ...
-static double RoundUp(double step) {
-  for (double unit = 1;; unit *= 10)
-    for (const double round : {unit, 2 * unit, 5 * unit})
-      if (round >= step) return round;
-}
-
-// Of many items those with round numbers have a tick, and fewer of them their number.
-std::vector<Texts::Tick> Texts::ItemTicks(const Axes& axes) const {
-  std::vector<Tick> ticks;
-  const std::vector<std::string>& names = chart_.pointTexts();
-  const double first = std::ceil(axes.items.low + (chart_.indexMode == 1));
-  const double last = std::floor(axes.items.high - (chart_.indexMode == 1));
-  if (last < first) return ticks;
-  const bool isUpright = chart_.kind == ChartKind::kBar;
-  const Size widest =
-      canvas_.Measure(NumberText(last), LookOf(ChartText::kPoints, kAxisLetters).font);
-  const double length = isUpright ? plot_->height() : plot_->width();
-  const double between = axes.items.IsFlat() ? length : length / (axes.items.high - axes.items.low);
-  auto stepFor = [&](double points) { return RoundUp(points / std::max(between, 1e-3)); };
-  const double step = stepFor(kNearestTicks);
-  const double labelled =
-      names.empty() ? stepFor(isUpright ? widest.height : widest.width + 4 * kGap) : step;
-  for (double at = step > 1 ? step : first; at <= last; at += step) {
-    const auto name = static_cast<size_t>(at - first);
-    const bool hasText = std::fmod(at, labelled) == 0;
-    ticks.push_back({axes.items.At(at),
-                     !hasText              ? ""
-                     : names.empty()       ? NumberText(at)
-                     : name < names.size() ? names[name]
-                                           : "",
-                     hasText});
+// The line of one in the second row is longer.
+void Texts::PlaceTickText(const Tick& tick, TickLine& line, Side side, const TextLook& look) {
+  const int height = LineHeight(look.font), along = static_cast<int>(tick.room);
+  Size room = {size_.width, height};
+  if (side == kBottom) {
+    if (tick.isName) room.width = std::min(along, size_.width * 2 / 5) - kBetweenNames;
+    const Block text = BlockOf(tick.text, look, room);
+    const int left = line.end.x - text.size.width / 2;
+    // Below the numbers of the other axis, and below the box, whose edge may slope.
+    const int edge = plot_->Edge(Plot::kLower, left, left + text.size.width) + 1;
+    const int top =
+        std::max({line.end.y + 1, line.front.y + static_cast<int>(height * kDigits / 2) + 1, edge});
+    Box box = {left, top, text.size.width, height};
+    if (tick.row) {
+      box = Free({left, top + height, box.width, height}, Plot::kLower);
+      line.end.y = box.y;
+    }
+    Add(text, box);
+  } else {
+    const int right = line.end.x - kGap;
+    if (tick.isName) room = {RoomBeside(Plot::kLeft, right), std::min(along, 2 * height)};
+    const Block text = BlockOf(tick.text, look, room);
+    const auto [width, down] = text.size;
+    Add(text, {right - width, line.end.y - down / 2, width, down});
+    if (tick.isName) return;
+    Box& box = labels.back().box;
+    box = {box.x, box.y + static_cast<int>(height * (1 - kDigits) / 2), width,
+           static_cast<int>(height * kDigits)};
   }
-  return ticks;
 }
 
+// Beside the upper ends of the parts. Those of thin parts move apart, and their ticks lead to them.
 void Texts::PlaceStackTexts(const Axes& axes) {
-  std::vector<Tick> ticks;
+  const TextLook look = LookOfAxis(1);
+  const int height = LineHeight(look.font);
+  struct Part {
+    TickLine line;
+    std::string text;
+    int top;
+  };
+  std::vector<Part> parts;
   double above = 0, below = 0;
   const size_t count = std::min(chart_.stackTexts().size(), chart_.sets().size());
+  const size_t fits = static_cast<size_t>(std::max(size_.height / height, 1));
   for (size_t i = 0; i < count; ++i) {
     const double value = chart_.sets()[i].empty() ? 0 : chart_.sets()[i][0];
     double& end = value < 0 ? below : above;
     end += value;
-    ticks.push_back({axes.values.At(end), chart_.stackTexts()[i], false});
+    const TickLine line = TickLineAt(kRight, axes.values.At(end));
+    const bool hasText = i % (count / fits + 1) == 0 && !chart_.stackTexts()[i].empty();
+    if (hasText) parts.push_back({line, chart_.stackTexts()[i], line.end.y - height / 2});
   }
-  PlaceAxis(ticks, kRight, chart_.axisColours[1]);
+  // From the top down, and up again from the lower end.
+  std::ranges::stable_sort(parts, {}, &Part::top);
+  for (size_t i = 1; i < parts.size(); ++i)
+    parts[i].top = std::max(parts[i].top, parts[i - 1].top + height);
+  int lowest = size_.height - height;
+  for (size_t i = parts.size(); i-- > 0; lowest = parts[i].top - height)
+    parts[i].top = std::min(parts[i].top, lowest);
+  for (const auto& [line, name, top] : parts) {
+    lines.push_back(Line(0, {line.front, {line.end.x, top + height / 2}}, look.colour));
+    const int left = line.end.x + kGap + 1;
+    const Block text = BlockOf(name, look, {RoomBeside(Plot::kRight, left), height});
+    Add(text, {left, top, text.size.width, height});
+  }
 }
 
 // --- Titles ---
 
-void Texts::PlaceTitle(ChartText::Part part, double percent, const Anchor& anchor,
-                       size_t mostLines) {
-  const ChartText& title = chart_.texts[part];
-  if (title.text.empty()) return;
-  TextLook look = LookOf(part, percent);
-  const int room = (anchor.isTurned ? size_.height : size_.width) - 2 * kGap;
-
-  // The last line takes all that is left.
-  std::vector<std::string> texts;
-  const std::vector<std::string_view> parts = BreakText(canvas_, title.text, look.font, room);
-  for (size_t i = 0; i < std::min(parts.size(), mostLines); ++i) {
-    const size_t at = static_cast<size_t>(parts[i].data() - title.text.data());
-    const bool isLast = i + 1 == mostLines;
-    texts.push_back(
-        Shortened(isLast ? title.text.substr(at) : std::string(parts[i]), look.font, room));
-  }
-  Size whole;
-  for (const std::string& text : texts) {
-    const Size size = canvas_.Measure(text, look.font);
-    whole = {std::max(whole.width, size.width), whole.height + size.height};
-  }
-  const int lineHeight = whole.height / static_cast<int>(texts.size());
-  if (anchor.isTurned) std::swap(whole.width, whole.height);
-
-  const bool isPie = chart_.kind == ChartKind::kPie;
-  Spot spot = anchor.spot;
-  if (title.place) {
-    const double across = title.place->across / 100, up = title.place->up / 100;
-    spot = isPie ? Spot{across, 0, -up} : Spot{across, up, -1};
-  }
-  const Point at = plot_->At(spot);
+// So that the chosen end of the title is at that point.
+Box Texts::BoxAt(Point at, const Block& title, const Anchor& anchor) const {
   auto begin = [](int place, int length, int end) { return place - length * (1 - end) / 2; };
-  Box box = {begin(at.x, whole.width, anchor.across), begin(at.y, whole.height, anchor.down),
-             whole.width, whole.height};
-  if (!title.place) {
-    // Along the box it stays in the chart, away from it the margin grows.
-    if (anchor.away == Plot::kUpper || anchor.away == Plot::kLower)
-      box.x = std::max(std::min(box.x, size_.width - box.width - kGap), kGap);
-    else
-      box.y = std::max(std::min(box.y, size_.height - box.height - kGap), kGap);
-    const int left = plot_->At({-1, -1, 1}).x, right = plot_->At({1, -1, 1}).x;
-    const Box row = {left, box.y, right - left, box.height};
-    const Box free = Free(anchor.isAlone ? box.Around(row) : box, anchor.away);
-    box = anchor.isAlone ? Box{box.x, free.y, box.width, box.height} : free;
-  }
-  if (anchor.isTurned) {
-    look.font.angle = 90;
-    labels.push_back({.box = box, .at = {box.x, box.bottom()}, .text = texts[0], .look = look});
-    labels.back().isPlaced = title.place.has_value();
-    return;
-  }
-  for (size_t i = 0; i < texts.size(); ++i) {
-    const int width = canvas_.Measure(texts[i], look.font).width;
-    const Point begins = {box.x + (box.width - width) / 2,
-                          box.y + static_cast<int>(i) * lineHeight};
-    labels.push_back({.box = {begins.x, begins.y, width, lineHeight},
-                      .at = begins,
-                      .text = texts[i],
-                      .look = look,
-                      .isPlaced = title.place.has_value()});
-  }
+  const auto [width, height] = title.size;
+  return {begin(at.x, width, anchor.across), begin(at.y, height, anchor.down), width, height};
 }
 
-void Texts::PlaceLegend() {
-  const std::vector<std::string>& names = chart_.legends();
-  if (names.empty()) return;
-  const TextLook look = LookOf(ChartText::kLegends, 4);
-  const std::optional<ChartText::Place>& place = chart_.texts[ChartText::kLegends].place;
-  const int height = canvas_.Measure("X", look.font).height, square = height * 2 / 3;
-  const size_t count =
-      std::min(names.size(), static_cast<size_t>(std::max(size_.height / height, 1)));
-  std::vector<Label> entries;
-  Box block;
-  for (size_t i = 0; i < count; ++i) {
-    const std::string text = Shortened(names[i], look.font, size_.width * 2 / 5);
-    Spot spot = LegendSpotOf(chart_, i);
-    if (place) {
-      const double across = place->across / 100, down = kLegendStep * static_cast<double>(i);
-      const double up = (place->up - down) / 100;
-      spot = chart_.kind == ChartKind::kPie ? Spot{across, 0, -up} : Spot{across, up, -1};
-    }
-    const Point at = plot_->At(spot);
-    Box box = {at.x, at.y - height / 2, square + 2 * kGap + canvas_.Measure(text, look.font).width,
-               height};
-    if (!entries.empty()) box.y = std::max(box.y, entries.back().box.bottom());
-    entries.push_back({.set = static_cast<int>(i) + 1,
-                       .box = box,
-                       .at = {box.x + square + 2 * kGap, box.y},
-                       .text = text,
-                       .look = look,
-                       .square = text.empty() ? 0 : square,
-                       .isPlaced = place.has_value()});
-    block = block.Around(box);
-  }
-  if (!place) {
-    Box moved = block;
-    moved.x = std::max(std::min(moved.x, size_.width - moved.width - kGap), kGap);
-    moved.y = std::max(std::min(moved.y, size_.height - moved.height), 0);
-    moved = Free(moved, chart_.legendPlace >= Chart::kTopRight ? Plot::kRight : Plot::kLeft);
-    for (Label& entry : entries) entry.Move(moved.x - block.x, moved.y - block.y);
-  }
-  labels.insert(labels.end(), entries.begin(), entries.end());
+// Along the box of the chart it stays inside, away from it the margin grows.
+Box Texts::BoxBeside(const Block& title, const Anchor& anchor) const {
+  Box box = BoxAt(plot_->At(anchor.spot), title, anchor);
+  const Box inside = Inside(box);
+  const bool isLevel = anchor.away == Plot::kUpper || anchor.away == Plot::kLower;
+  (isLevel ? box.x : box.y) = isLevel ? inside.x : inside.y;
+  if (!anchor.isAlone) return Free(box, anchor.away);
+  const int left = plot_->At({-1, -1, 1}).x, right = plot_->At({1, -1, 1}).x;
+  box.y = Free(box.Around({left, box.y, right - left, box.height}), anchor.away).y;
+  return box;
+}
+
+void Texts::PlaceTitle(ChartText::Part part, const Anchor& anchor) {
+  const Block title = TitleOf(part);
+  if (title.lines.empty()) return;
+  const std::optional<ChartText::Place>& place = chart_.texts[part].place;
+  Add(title, place ? Inside(BoxAt(PointOf(*place), title, anchor)) : BoxBeside(title, anchor));
 }
 
 // --- All of them ---
 
-void Texts::Place(const Plot& plot, const Axes* axes) {
+void Texts::Place(const Plot& plot, const Axes* axes, bool settles) {
   using T = ChartText;
   plot_ = &plot;
+  isSettled_ = settles;
   lines.clear();
   labels.clear();
   const bool isBar = chart_.kind == ChartKind::kBar;
   if (axes) {
-    const std::vector<Tick> values = ValueTicks(axes->values);
-    const std::vector<Tick> items = ItemTicks(*axes);
-    PlaceAxis(isBar ? values : items, kBottom, chart_.axisColours[0]);
-    PlaceAxis(isBar ? items : values, kLeft, chart_.axisColours[1]);
+    const auto values = ValueTicks(axes->values, RoomAlong(isBar ? kBottom : kLeft));
+    const auto items = ItemTicks(chart_, *axes, RoomAlong(isBar ? kLeft : kBottom));
+    PlaceAxis(isBar ? values : items, kBottom);
+    PlaceAxis(isBar ? items : values, kLeft);
     if (chart_.kind == ChartKind::kStack && axes->count == 1) PlaceStackTexts(*axes);
     const auto [across, up, deep] = chart_.titlePlaces;
-    PlaceTitle(T::kUp, 4,
-               up == Chart::kUpLeft ? Anchor{{-1.25, -1, 1.25}, -1, -1, Plot::kLeft, true}
-                                    : Anchor{{1.25, 1, -1.25}, 1, 1, Plot::kRight, true});
-    PlaceTitle(T::kAcross, 4,
-               across == Chart::kAcrossBottom ? Anchor{{-1, -1.25, 1.25}, 1, 1, Plot::kLower}
-                                              : Anchor{{1, 1.2, -1.2}, -1, -1, Plot::kUpper});
-    PlaceTitle(T::kDeep, 4,
-               deep == Chart::kDeepBottom ? Anchor{{1.1, -1.1, 0}, 1, 1, Plot::kLower}
-                                          : Anchor{{-1.1, 1.1, 0}, -1, -1, Plot::kUpper});
+    PlaceTitle(T::kUp, up == Chart::kUpLeft ? Anchor{{-1.25, -1, 1.25}, -1, -1, Plot::kLeft}
+                                            : Anchor{{1.25, 1, -1.25}, 1, 1, Plot::kRight});
+    PlaceTitle(T::kAcross, across == Chart::kAcrossBottom
+                               ? Anchor{{-1, -1.25, 1.25}, 1, 1, Plot::kLower}
+                               : Anchor{{1, 1.2, -1.2}, -1, -1, Plot::kUpper});
+    PlaceTitle(T::kDeep, deep == Chart::kDeepBottom ? Anchor{{1.1, -1.1, 0}, 1, 1, Plot::kLower}
+                                                    : Anchor{{-1.1, 1.1, 0}, -1, -1, Plot::kUpper});
   }
   PlaceLegend();
   const double height = axes ? 1.3 : chart_.isDeep ? 1.45 : 1.35;
-  PlaceTitle(T::kFooter, 4, {{0, -1.2, 1.2}, 0, 1, Plot::kLower, false, true});
-  PlaceTitle(T::kSubtitle, 4, {{0, 1.15, -1.15}, 0, 0, Plot::kUpper});
-  PlaceTitle(T::kTitle, 6, {{0, height, -height}, 0, 0, Plot::kUpper}, 2);
+  PlaceTitle(T::kFooter, {{0, -1.2, 1.2}, 0, 1, Plot::kLower, true});
+  PlaceTitle(T::kSubtitle, {{0, 1.15, -1.15}, 0, 0, Plot::kUpper});
+  PlaceTitle(T::kTitle, {{0, height, -height}, 0, 0, Plot::kUpper});
 }
 
 Margins Texts::Wanted(const Margins& margins) const {
-  int left = 0, top = 0, right = size_.width, bottom = size_.height;
+  int left = 0, top = 0, right = 0, bottom = 0;  // how far they reach out
   for (const Label& label : labels) {
-    if (label.isPlaced) continue;
-    left = std::min(left, label.box.x);
-    top = std::min(top, label.box.y);
-    right = std::max(right, label.box.right());
-    bottom = std::max(bottom, label.box.bottom());
+    left = std::max(left, kEdge - label.box.x);
+    top = std::max(top, kEdge - label.box.y);
+    right = std::max(right, label.box.right() + kEdge - size_.width);
+    bottom = std::max(bottom, label.box.bottom() + kEdge - size_.height);
   }
   Margins wanted = margins;
   auto grow = [](double& first, double& second, int before, int behind, int length) {
-    const double more = 100.0 * (before + behind) / length;
-    if (first + second + more > kMostMargin) return;
-    first += 100.0 * before / length;
-    second += 100.0 * behind / length;
+    if (before + behind == 0) return;
+    const double most = std::max(kMostMargin - first - second, 0.0) * length / 100;
+    const double share = std::min(most / (before + behind), 1.0) * 100 / length;
+    first += before * share;
+    second += behind * share;
   };
-  grow(wanted.left, wanted.right, -left, right - size_.width, size_.width);
-  grow(wanted.top, wanted.bottom, -top, bottom - size_.height, size_.height);
+  grow(wanted.left, wanted.right, left, right, size_.width);
+  grow(wanted.top, wanted.bottom, top, bottom, size_.height);
   return wanted;
-}
-
-void Texts::MoveInside() {
-  for (Label& label : labels) {
-    if (label.isPlaced) continue;
-    const int x = std::max(std::min(label.box.x, size_.width - label.box.width), 0);
-    const int y = std::max(std::min(label.box.y, size_.height - label.box.height), 0);
-    label.Move(x - label.box.x, y - label.box.y);
-  }
 }
 
 }  // namespace vlt::gui

@@ -1,46 +1,73 @@
 // What is written around the box of a chart: ticks with their numbers or names, titles, and the legend.
 #pragma once
 
-#include "controls/kinds/chart/shapes.h"
+#include "controls/kinds/chart/ticks.h"
 
 namespace vlt::gui {
 
 class Texts {
  public:
-  Texts(const Chart& chart, Size size, const Font& font, Canvas& canvas);
+  Texts(const Chart& chart, const Sheet& sheet, Canvas& canvas);
 
-  // Puts them around this box. Axes are null for a pie.
-  void Place(const Plot& plot, const Axes* axes);
+  // Puts them around this box. Axes are null for a pie. Once the margins are settled nothing may lie outside.
+  void Place(const Plot& plot, const Axes* axes, bool settles = false);
   // The margins that would have room for all of them; the same when they have.
   Margins Wanted(const Margins& margins) const;
-  // What still lies outside moves in, unless the program has put it there.
-  void MoveInside();
+
+  // Of what stands along it, and of its lines: 0 across, 1 up.
+  Rgb ColourOfAxis(size_t axis) const;
 
   std::vector<Mark> lines;  // of the axes
   std::vector<Label> labels;
 
  private:
+  // Lines below one another, each in the middle.
+  struct Block {
+    std::vector<std::string> lines;
+    TextLook look;
+    int lineHeight = 0;
+    Size size;  // as it is seen, also when it is turned
+  };
   struct Anchor;
-  struct Tick;
   struct TickLine;
+  struct Legend;
   enum Side { kBottom, kLeft, kRight };
+  static constexpr int kGap = 2;           // between texts, and to the box
+  static constexpr int kEdge = 4;          // to the edges of the chart
+  static constexpr int kBetweenNames = 6;  // side by side, where they must not read as one
 
   TextLook LookOf(ChartText::Part part, double percent) const;
+  TextLook LookOfAxis(size_t axis) const;
+  int LineHeight(const Font& font) const { return canvas_.Measure("X", font).height; }
   std::string Shortened(std::string text, const Font& font, int width) const;
+  Block BlockOf(std::string_view text, const TextLook& look, Size room) const;
+  Block TitleOf(ChartText::Part part) const;
+  Point PointOf(const ChartText::Place& place) const;
+  Box Inside(Box box) const;
+  // For names on one side of the box: they leave it a good third.
+  int MostBeside() const { return size_.width * 3 / 10; }
+  int RoomBeside(Plot::Side side, int from) const;
+  Box Settled(Box box);
   Box Free(Box box, Plot::Side away) const;
+  Box BoxAt(Point at, const Block& title, const Anchor& anchor) const;
+  Box BoxBeside(const Block& title, const Anchor& anchor) const;
+  void Add(const Block& block, Box box);
 
-  static std::vector<Tick> ValueTicks(const Scale& scale);
-  std::vector<Tick> ItemTicks(const Axes& axes) const;
-  void PlaceAxis(const std::vector<Tick>& ticks, Side side, std::optional<Rgb> colour);
-  void PlaceTitle(ChartText::Part part, double percent, const Anchor& anchor, size_t mostLines = 1);
+  AxisRoom RoomAlong(Side side) const;
+  TickLine TickLineAt(Side side, double at) const;
+  void TakeTurns(std::vector<Tick>& ticks) const;
+  void PlaceAxis(std::vector<Tick> ticks, Side side);
+  void PlaceTickText(const Tick& tick, TickLine& line, Side side, const TextLook& look);
   void PlaceStackTexts(const Axes& axes);
+  void PlaceTitle(ChartText::Part part, const Anchor& anchor);
   void PlaceLegend();
 
   const Chart& chart_;
+  const Sheet& sheet_;
   const Size size_;
-  const Font& font_;
   Canvas& canvas_;
   const Plot* plot_ = nullptr;
+  bool isSettled_ = false;
 };
 
 }  // namespace vlt::gui

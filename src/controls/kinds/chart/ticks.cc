@@ -1,0 +1,132 @@
+#include "controls/kinds/chart/ticks.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace vlt::gui {
+namespace {
+
+constexpr double kNearestTicks = 4;  // points
+constexpr int kSteps = 10;           // between the ends of an axis of values
+
+// Whole numbers from a million on, six digits below.
+std::string NumberText(double value) {
+  constexpr double kMillion = 1e6, kLongest = 1e15;
+  const bool isWhole = std::abs(value) >= kMillion && std::abs(value) < kLongest;
+  char text[32];
+  const char* end =
+      isWhole ? std::to_chars(text, std::end(text), std::llround(value)).ptr
+              : std::to_chars(text, std::end(text), value, std::chars_format::general, 6).ptr;
+  return std::string(text, static_cast<size_t>(end - text));
+}
+
+// The next of 1, 2, 5, 10, 20 ...
+double RoundUp(double step) {
+  for (double unit = 1;; unit *= 10)
+    for (const double round : {unit, 2 * unit, 5 * unit})
+      if (round >= step) return round;
+}
+
+// Numbers stay round: every second, fifth or tenth. Names follow one another, so every third will do, too.
+void LeaveOutTexts(std::vector<Tick>& ticks, const AxisRoom& axis, double stride) {
+  for (Tick& tick : ticks)
+    if (!tick.text.empty()) tick.room = axis.needs(tick);
+  auto between = [&](const Tick& a, const Tick& b) { return (b.at - a.at) / 2 * axis.length; };
+  auto touch = [&](const Tick& a, const Tick& b) { return between(a, b) < (a.room + b.room) / 2; };
+  auto stays = [&](const Tick& tick) {
+    return !tick.text.empty() && std::fmod(tick.number, stride) == 0;
+  };
+  auto isCrowded = [&] {
+    const Tick* before = nullptr;
+    for (const Tick& tick : ticks) {
+      if (tick.isEnd || !stays(tick)) continue;
+      if (before && touch(*before, tick)) return true;
+      before = &tick;
+    }
+    return false;
+  };
+  while (isCrowded()) stride = ticks[0].isName ? stride + 1 : RoundUp(stride + 1);
+
+  std::vector<Tick*> shown;
+  for (Tick& tick : ticks) {
+    tick.hasGrid = tick.isEnd || stays(tick);
+    if (!tick.hasGrid) tick.text.clear();
+    if (tick.text.empty()) continue;
+    // Beside an end there is no other.
+    if (tick.isEnd) {
+      while (!shown.empty() && touch(*shown.back(), tick)) {
+        shown.back()->text.clear();
+        shown.pop_back();
+      }
+    } else if (!shown.empty() && touch(*shown.back(), tick)) {
+      tick.text.clear();
+      continue;
+    }
+    shown.push_back(&tick);
+  }
+  for (size_t i = 0; i < shown.size(); ++i) {
+    double nearest = axis.length;
+    if (i > 0) nearest = std::min(nearest, between(*shown[i - 1], *shown[i]));
+    if (i + 1 < shown.size()) nearest = std::min(nearest, between(*shown[i], *shown[i + 1]));
+    shown[i]->room = std::max(nearest, shown[i]->room);
+  }
+}
+
+}  // namespace
+
+std::vector<Tick> ValueTicks(const Scale& values, const AxisRoom& axis) {
+  if (values.IsFlat())
+    return {{.at = values.At(values.low), .text = NumberText(values.low), .isEnd = true}};
+  std::vector<Tick> ticks;
+  auto run = [&](double from, double to) {
+    const double step = (to > from ? 1 : -1) * (values.high - values.low) / kSteps;
+    int count = from == 0 && to < 0 && values.high > 0;  // zero has its tick already
+    for (double at = from + count * step; (to - at) / step > 1e-6; at = from + ++count * step)
+      ticks.push_back({.at = values.At(at), .text = NumberText(at), .number = double(count)});
+    ticks.push_back({.at = values.At(to), .text = NumberText(to), .isEnd = true});
+  };
+  if (values.low < 0) run(std::min(values.high, 0.0), values.low);
+  std::ranges::reverse(ticks);
+  if (values.high > 0) run(std::max(values.low, 0.0), values.high);
+  LeaveOutTexts(ticks, axis, 2);
+  return ticks;
+}
+
+// Where items stand too close for a tick each, those with round numbers have one, or those with a name.
+std::vector<Tick> ItemTicks(const Chart& chart, const Axes& axes, const AxisRoom& axis) {
+  std::vector<Tick> ticks;
+  const std::vector<std::string>& names = chart.pointTexts();
+  const double first = std::ceil(axes.items.low + (chart.indexMode == 1));
+  const double last = std::floor(axes.items.high - (chart.indexMode == 1));
+  if (last < first) return ticks;
+  const double most = std::max(axis.length / kNearestTicks, 1.0);
+  const double step = RoundUp((last - first) / most);
+  if (names.empty()) {
+    for (double at = std::ceil(first / step) * step; at <= last; at += step)
+      ticks.push_back({.at = axes.items.At(at), .text = NumberText(at), .number = at});
+    LeaveOutTexts(ticks, axis, step);
+    return ticks;
+  }
+  const auto count = std::min(names.size(), static_cast<size_t>(last - first) + 1);
+  const auto named = static_cast<double>(
+      count - std::ranges::count(names.begin(), names.begin() + count, std::string()));
+  const double each = std::ceil(named / most);
+  double number = 0;
+  for (double at = first; at <= last; ++at) {
+    const auto index = static_cast<size_t>(at - first);
+    const bool hasName = index < count && !names[index].empty();
+    const bool isShown = hasName && std::fmod(number, each) == 0;
+    if (isShown || step == 1)
+      ticks.push_back({.at = axes.items.At(at),
+                       .text = isShown ? names[index] : std::string(),
+                       .number = number,
+                       .isName = true});
+    number += hasName;
+  }
+  LeaveOutTexts(ticks, axis, each);
+  if (step > 1) std::erase_if(ticks, [](const Tick& tick) { return tick.text.empty(); });
+  return ticks;
+}
+
+}  // namespace vlt::gui
