@@ -56,6 +56,11 @@ void SqlChannel::JoinTransaction() {
   state_->changed.push_back(session_);
 }
 
+void SqlChannel::GiveUpJoining() {
+  session_->End(Client::Turn::kRollBack);
+  std::erase(state_->changed, session_);
+}
+
 std::string SqlChannel::Tag() const {
   const std::string& program = in.level->program->name;
   std::string tag = ' ' + options_.tag + ' ';

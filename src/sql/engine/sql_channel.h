@@ -32,6 +32,7 @@ class SqlChannel : public Channel {
     Guarded(in, [&] { session_->Run(sent, rows); });
   }
   void JoinTransaction();  // a change waits for the end of one that is open
+  void GiveUpJoining();    // nothing was changed after all
 
   // Keeps it for KEN( and the log. Gives it as the database gets it.
   const Statement& Note(const Statement& statement);

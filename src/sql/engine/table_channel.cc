@@ -429,7 +429,7 @@ void TableChannel::Alone(const std::function<bool()>& take, const std::function<
         [&] {
           BeginInTurn();
           if (take()) return true;
-          if (!hadChanges) session_->End(Client::Turn::kRollBack);
+          if (!hadChanges) GiveUpJoining();
           return false;
         },
         kPatience);
