@@ -25,8 +25,6 @@ void RegisterHelp(HandlerTables& t);
 class Terminal;
 std::string PointerStatusText(Terminal& terminal);
 std::string WindowRecord(Interpreter& in, int id);
-// What a control shows, or the current window (0), as a picture file.
-void SavePictureOf(Interpreter& in, int control, const std::string& name);
 
 // Error::Position, unless the terminal ('EG') or the interpreter (parameter 'EG') ignores those.
 void RefuseMnemonic(Interpreter& in);

@@ -11,8 +11,8 @@
 #include "core/waiting.h"
 #include "devices/remote/remote_channel.h"
 #include "drawing/picture_file.h"
-#include "host/remote/remote_terminal.h"
-#include "host/terminal_channel.h"
+#include "host/dialogs/errands.h"
+#include "host/remote/errand.h"
 #include "host/terminal_functions.h"
 #include "platform/os_error.h"
 #include "platform/whole_file.h"
@@ -172,19 +172,18 @@ void SavePicture(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordControl);
   const int control = c.Integer(-32000, 32000);
   c.Expect(Token::Comma);
-  const std::string name(c.Text());
-  ClientLink* client = ClientOf(in);
-  if (!client) return SavePictureOf(in, control, name);
-  TerminalOf(in).Flush();  // pages that it shows may have changed
-  FieldWriter fields = client->Fields();
-  fields.Short(control);
-  fields.Text(name);
-  client->Tell(in, 'F', 'S', fields);
+  PictureErrand picture{.control = control, .name = std::string(c.Text())};
+  DoWherePersonSits(in, picture);
 }
 
 }  // namespace
 
-void SavePictureOf(Interpreter& in, int control, const std::string& name) {
+void PictureErrand::DoFor(RemoteCall& call) {
+  name = call.permissions.File(call.in, name, Permissions::kMake).path;
+  Do(call.in);
+}
+
+void PictureErrand::Do(Interpreter& in) {
   Terminal& terminal = TerminalOf(in);
   gui::Control* shown = control ? &gui::Controls::Of(terminal).Need(control) : nullptr;
   terminal.view().ShowLight(true);

@@ -6,12 +6,12 @@
 #include "core/file_names.h"
 #include "core/parameter_names.h"
 #include "core/program_path.h"
-#include "host/dialogs/dialog_requests.h"
-#include "terminal/dialogs.h"
-#include "host/terminal_channel.h"
+#include "host/dialogs/errands.h"
+#include "host/remote/errand.h"
 #include "host/terminal_functions.h"
 #include "platform/path.h"
 #include "platform/process.h"
+#include "terminal/dialogs.h"
 
 namespace vlt {
 namespace {
@@ -22,9 +22,10 @@ std::string OptionalText(Cursor& c) {
 
 void MsgBoxStatement(Interpreter& in, Cursor& c) {
   if (CallOwnBox(in, c)) return;
-  const std::string text(c.Text()), title = OptionalText(c), options = OptionalText(c);
-  const std::string word = ShowMessage(in, text, title, options);
-  if (c.Accept(Token::Comma)) Store(in, c.Target(), std::string_view(word));
+  MessageErrand message{
+      .text = std::string(c.Text()), .title = OptionalText(c), .options = OptionalText(c)};
+  DoWherePersonSits(in, message);
+  if (c.Accept(Token::Comma)) Store(in, c.Target(), std::string_view(message.word));
   c.ErrClause();
 }
 
@@ -99,8 +100,9 @@ std::string ReadPath(Cursor& c) {
 
 void GetFileStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*ext/get_file")) return;
-  ui::Question question{
-      .kind = ui::Question::kOpenFile, .title = "File to be Opened", .mayBeNew = true};
+  FilesErrand files;
+  ui::Question& question = files.question;
+  question = {.kind = ui::Question::kOpenFile, .title = "File to be Opened", .mayBeNew = true};
   if (c.Accept(Token::Directory)) {
     question.kind = ui::Question::kFolder;
     question.title = "Folder";
@@ -132,8 +134,9 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   question.extension = OptionalText(c);
   c.ErrClause();
 
-  std::string chosen = JoinNames(AskForFiles(in, question),
-                                 static_cast<char>(in.parameters[param::kFieldSeparator]));
+  DoWherePersonSits(in, files);
+  std::string chosen =
+      JoinNames(files.chosen, static_cast<char>(in.parameters[param::kFieldSeparator]));
   if (question.kind == ui::Question::kSaveFile) chosen = WithExtension(chosen, question.extension);
   Cursor target(in, c.InLine(), variable);
   Store(in, target.Target(), PathForProgram(in, chosen));
@@ -142,7 +145,7 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
 // --- POPUP_MENU ---
 
 void PopupMenuStatement(Interpreter& in, Cursor& c) {
-  MenuChoice choice;
+  MenuErrand choice;
   if (c.Accept(Token::FnAt)) {
     choice.column = c.Hundredths();
     c.Expect(Token::Comma);
@@ -153,8 +156,8 @@ void PopupMenuStatement(Interpreter& in, Cursor& c) {
   choice.menu = TrimLeft(c.Text());
   c.Expect(Token::Comma);
   const uint8_t* const variable = c.Code();
-  choice.wantsPath = c.At(Token::StringName);
-  ChooseFromMenu(in, choice);
+  if (c.At(Token::StringName)) choice.wanted = 'S';
+  DoWherePersonSits(in, choice);
   Cursor target(in, c.InLine(), variable);
   const Place place = target.Target();
   c.Move(target.Code());
@@ -171,11 +174,13 @@ void PopupMenuStatement(Interpreter& in, Cursor& c) {
 void ClipBoardStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*ext/clip_brd")) return;
   if (c.Accept(Token::Read)) {
-    const std::string text = ReadClipboard(in);
-    Store(in, c.Target(), std::string_view(text));
+    PasteErrand paste;
+    DoWherePersonSits(in, paste);
+    Store(in, c.Target(), std::string_view(paste.text));
   } else {
     c.Expect(Token::Write);
-    WriteClipboard(in, c.Text());
+    CopyErrand copy{.text = std::string(c.Text())};
+    DoWherePersonSits(in, copy);
   }
   c.ErrClause();
 }

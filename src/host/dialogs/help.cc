@@ -2,15 +2,14 @@
 #include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "controls/controls.h"
-#include "host/dialogs/dialog_requests.h"
-#include "host/remote/remote_terminal.h"
-#include "terminal/dialogs.h"
-#include "terminal/screen.h"
-#include "host/terminal_channel.h"
+#include "host/dialogs/errands.h"
+#include "host/remote/errand.h"
 #include "host/terminal_functions.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/process.h"
+#include "terminal/dialogs.h"
+#include "terminal/screen.h"
 
 namespace vlt {
 namespace {
@@ -47,34 +46,30 @@ void ShowShortText(Terminal& terminal, std::string_view text, int id) {
 void SysHelpStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*ext/sys_help")) return;
   constexpr size_t kLongest = 8192;
-  const std::string file(c.Text());
-  if (file.empty() || file.size() > kLongest) RaiseError(in, Error::Length);
-  std::string topic;
-  int id = 0;
-  if (c.Accept(Token::Comma)) topic = c.Text();
-  if (c.Accept(Token::Comma)) id = c.Integer(-kMostId, kMostId);
+  HelpErrand help{.file = std::string(c.Text())};
+  if (help.file.empty() || help.file.size() > kLongest) RaiseError(in, Error::Length);
+  if (c.Accept(Token::Comma)) help.topic = c.Text();
+  if (c.Accept(Token::Comma)) help.control = c.Integer(-kMostId, kMostId);
   c.ErrClause();
-  TerminalOf(in).Flush();
-  ClientLink* client = ClientOf(in);
-  if (!client) return ShowHelp(in, file, topic, id);
-  FieldWriter fields = client->Fields();
-  fields.Text(file);
-  fields.Text(topic);
-  fields.Short(id);
-  client->Tell(in, 'H', ' ', fields);
+  DoWherePersonSits(in, help);
 }
 
 }  // namespace
 
-void ShowHelp(Interpreter& in, std::string_view file, std::string_view topic, int id) {
+void HelpErrand::DoFor(RemoteCall& call) {
+  if (!TrimLeft(file).starts_with('\'')) call.permissions.OpenDocument(file);
+  Do(call.in);
+}
+
+void HelpErrand::Do(Interpreter& in) {
   const std::string_view named = TrimLeft(file);
-  if (named.starts_with('\'')) return ShowShortText(TerminalOf(in), named.substr(1), id);
+  if (named.starts_with('\'')) return ShowShortText(TerminalOf(in), named.substr(1), control);
 
   std::string target = FindOnSearchPath(in, named);
   target = target.empty() ? std::string(named) : RealPath(target);
   const bool isAddress = target.find("://") != target.npos;
   // Only an address can lead to a place in a page.
-  if (!topic.empty()) target = (isAddress ? "" : "file://") + target + "#" + std::string(topic);
+  if (!topic.empty()) target = (isAddress ? "" : "file://") + target + "#" + topic;
   try {
     OpenByDesktop(target);
   } catch (const OsError&) {

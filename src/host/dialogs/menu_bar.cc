@@ -1,7 +1,7 @@
 // MENU_BAR. A text window may have a set of menus of its own, which may be empty; until then the set of the window
 // below is its own too.
 #include "devices/remote/answers.h"
-#include "host/dialogs/dialog_requests.h"
+#include "host/dialogs/errands.h"
 #include "host/dialogs/menu_set.h"
 #include "host/remote/remote_terminal.h"
 #include "host/terminal_channel.h"

@@ -1,7 +1,7 @@
 #include "builtins/program/calls.h"
 #include "builtins/program/program_files.h"
 #include "core/parameter_names.h"
-#include "host/dialogs/dialog_requests.h"
+#include "host/dialogs/errands.h"
 #include "host/remote/remote_terminal.h"
 #include "host/terminal_channel.h"
 #include "terminal/terminal.h"

@@ -6,9 +6,8 @@
 #include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "core/ports.h"
-#include "host/dialogs/dialog_requests.h"
-#include "host/remote/remote_terminal.h"
-#include "host/terminal_channel.h"
+#include "host/dialogs/errands.h"
+#include "host/remote/errand.h"
 #include "host/terminal_functions.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -80,7 +79,7 @@ std::string ThemeSound(ui::Question::Icon icon) {
 
 void MultiMediaStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*text/m_media", false)) return;
-  const std::string command(c.Text());
+  MediaErrand media{.command = std::string(c.Text())};
   Place answer;
   int& notice = SoundsOf(in).notice;
   while (c.Accept(Token::Comma)) {
@@ -91,24 +90,17 @@ void MultiMediaStatement(Interpreter& in, Cursor& c) {
     }
   }
   c.ErrClause();
-  const std::string fault = CarryOutMedia(in, command, notice);
-  if (answer.variable) Store(in, answer, std::string_view(fault));
-  if (!fault.empty()) RaiseError(in, Error::SystemCall, fault);
+  media.notice = notice;
+  DoWherePersonSits(in, media);
+  if (answer.variable) Store(in, answer, std::string_view(media.fault));
+  if (!media.fault.empty()) RaiseError(in, Error::SystemCall, media.fault);
 }
 
 }  // namespace
 
-std::string CarryOutMedia(Interpreter& in, std::string_view command, int notice) {
-  if (ClientLink* client = ClientOf(in)) {
-    FieldWriter fields = client->Fields();
-    fields.Text(command);
-    fields.Short(notice);
-    const std::string answer = client->Ask('m', ' ', fields);
-    return answer.substr(std::min<size_t>(2, answer.size()));  // behind the number of the error
-  }
+void MediaErrand::Do(Interpreter& in) {
   std::string_view rest = TrimLeft(command);
   const std::string_view verb = TakePart(rest, " ");
-  std::string fault;
   if (EqualIgnoringCase(verb, "play")) {
     rest = TrimLeft(rest);
     const bool isQuoted = rest.starts_with('"');
@@ -124,9 +116,8 @@ std::string CarryOutMedia(Interpreter& in, std::string_view command, int notice)
   } else if (EqualIgnoringCase(verb, "stop") || EqualIgnoringCase(verb, "close")) {
     Stop(in, true);
   } else {
-    fault = "No command for sounds: " + std::string(command);
+    fault = "No command for sounds: " + command;
   }
-  return fault;
 }
 
 void SystemSound(Interpreter& in, ui::Question::Icon icon) {

@@ -12,8 +12,6 @@ namespace vlt {
 // 'MN21': "STOP", "INFO", "QUESTION" or "?", "EXCLAMATION" or "!" of the theme; "*file" plays one, with ",W"
 // behind it to its end. Anything else, and what cannot be played, rings the bell.
 void PlaySound(Interpreter& in, std::string_view text);
-// MULTI_MEDIA: "play FILE [wait] [notify]", "stop" or "close". Gives what went wrong.
-std::string CarryOutMedia(Interpreter& in, std::string_view command, int notice);
 void SystemSound(Interpreter& in, ui::Question::Icon icon);
 
 }  // namespace vlt

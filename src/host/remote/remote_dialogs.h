@@ -3,6 +3,7 @@
 #pragma once
 
 #include "devices/remote/client_link.h"
+#include "host/dialogs/errands.h"
 #include "terminal/dialogs.h"
 
 namespace vlt {
@@ -17,9 +18,10 @@ class RemoteDialogs : public Dialogs {
                           : question.buttons[1] == "Cancel" ? "!,CANCEL,BEEP"
                                                             : "YESNO,!";
     if (milliseconds >= 0) options += ",TIM=" + std::to_string((milliseconds + 999) / 1000);
+    MessageErrand message{.text = question.text, .title = question.title, .options = options};
     FieldWriter fields = link_.Fields();
-    for (const std::string& text : {question.text, question.title, options}) fields.Text(text);
-    const std::string word = link_.Ask('?', ' ', fields);
+    message.Fields(fields);
+    const std::string word = link_.Ask(message.kCommand, message.kCode, fields);
     const bool agrees = word == "OK" || word == "YES";
     return {.button = agrees ? 1 : 2, .timedOut = word == "TIMEOUT"};
   }

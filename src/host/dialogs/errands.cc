@@ -1,4 +1,4 @@
-#include "host/dialogs/dialog_requests.h"
+#include "host/dialogs/errands.h"
 
 #include <algorithm>
 
@@ -9,8 +9,7 @@
 #include "core/parameter_names.h"
 #include "host/dialogs/menu_set.h"
 #include "host/dialogs/sounds.h"
-#include "host/remote/remote_terminal.h"
-#include "host/terminal_channel.h"
+#include "host/remote/errand.h"
 #include "platform/ini_file.h"
 #include "terminal/dialogs.h"
 #include "terminal/screen.h"
@@ -83,15 +82,8 @@ int ReadOptions(std::string_view options, ui::Question& question) {
 
 }  // namespace
 
-std::string ShowMessage(Interpreter& in, std::string_view text, std::string_view title,
-                        std::string_view options) {
+void MessageErrand::Do(Interpreter& in) {
   Terminal& terminal = TerminalOf(in);
-  terminal.Flush();
-  if (ClientLink* client = ClientOf(in)) {
-    FieldWriter fields = client->Fields();
-    for (std::string_view part : {text, title, options}) fields.Text(part);
-    return client->Ask('?', ' ', fields);
-  }
   ui::Question question;
   question.text = text;
   std::replace(question.text.begin(), question.text.end(),
@@ -100,30 +92,25 @@ std::string ShowMessage(Interpreter& in, std::string_view text, std::string_view
   const int limit = ReadOptions(options, question);
   const int onTop = IniFile(in.start.settingsFile).Number("Config", "ForceMessageBoxOnTop");
   if (question.beeps) SystemSound(in, question.icon);
-  if (onTop < 0) return "OK";
+  if (onTop < 0) return void(word = "OK");
   question.onTop = question.onTop || onTop > 0;
   const Dialogs::Answer answer = terminal.dialogs().Ask(question, limit);
   in.Request(0);  // an interrupt that closed it comes before the next statement
-  if (answer.timedOut || answer.button <= 0) return "TIMEOUT";
-  std::string word = MapBytes(question.buttons[static_cast<size_t>(answer.button - 1)], kUpperCase);
+  if (answer.timedOut || answer.button <= 0) return void(word = "TIMEOUT");
+  word = MapBytes(question.buttons[static_cast<size_t>(answer.button - 1)], kUpperCase);
   std::erase(word, '&');
-  return word;
 }
 
-std::string AskForFiles(Interpreter& in, ui::Question& question) {
-  constexpr int kLevelWithFiles = 13;
-  Terminal& terminal = TerminalOf(in);
-  terminal.Flush();
-  ClientLink* client = ClientOf(in);
-  if (!client) {
-    const std::string chosen = terminal.dialogs().Ask(question).text;
-    in.Request(0);
-    return chosen;
-  }
-  if (client->level < kLevelWithFiles) Fail(Error::NotAvailable);
-  FieldWriter fields = client->Fields();
-  DescribeFileQuestion(fields, question);
-  return client->Ask('g', ' ', fields);
+void FilesErrand::Do(Interpreter& in) {
+  chosen = TerminalOf(in).dialogs().Ask(question).text;
+  in.Request(0);
+}
+
+void FilesErrand::DoFor(RemoteCall& call) {
+  question.givesRights = true;  // to use the file
+  Do(call.in);
+  for (std::string_view names = chosen; !names.empty();)
+    call.permissions.Choose(TakePart(names, "\n"));
 }
 
 // Once: the next menu has nothing to do with that click.
@@ -133,26 +120,14 @@ static gui::Control* TakeRightClicked(Terminal& terminal) {
   return controls.Find(std::exchange(controls.rightClicked, 0));
 }
 
-void ChooseFromMenu(Interpreter& in, MenuChoice& choice) {
-  MenuSet menus(choice.menu, MenuDialect::kPopup);
+void MenuErrand::Do(Interpreter& in) {
+  MenuSet menus(menu, MenuDialect::kPopup);
   Terminal& terminal = TerminalOf(in);
-  terminal.Flush();
-  if (ClientLink* client = ClientOf(in)) {
-    FieldsWithPictures fields(in, *client);
-    DescribeMenuChoice(fields, choice);
-    const std::string answer = client->Ask('N', '@', fields);
-    if (choice.wantsPath) {
-      choice.path = answer;
-    } else {
-      choice.code = FieldReader(answer).Short();
-    }
-    return;
-  }
   LoadMenuPictures(terminal, menus);
-  ui::Menu menu = menus.Shown(terminal.screen().palette);
+  ui::Menu shown = menus.Shown(terminal.screen().palette);
   const Rectangle& area = terminal.screen().window().area();
-  Point cell{area.column + choice.column / 100, area.line + choice.line / 100};
-  bool hasPlace = choice.column >= 0;
+  Point cell{area.column + column / 100, area.line + line / 100};
+  bool hasPlace = column >= 0;
   gui::Control* control = hasPlace ? nullptr : TakeRightClicked(terminal);
   if (control && control->kind.number <= gui::kTristateBox) {
     cell = control->CellBelow();
@@ -160,31 +135,42 @@ void ChooseFromMenu(Interpreter& in, MenuChoice& choice) {
   }
   const int number = control ? control->number : 0;
   auto* field = dynamic_cast<gui::Field*>(control);
-  if (field && !choice.menu.starts_with('-')) {
+  if (field && !menu.starts_with('-')) {
     ui::Menu edit = gui::EditMenu(*field, terminal.dialogs());
     edit.emplace_back();
-    menu.insert(menu.begin(), edit.begin(), edit.end());
+    shown.insert(shown.begin(), edit.begin(), edit.end());
   }
-  const int chosen = terminal.dialogs().Choose(menu, hasPlace ? &cell : nullptr);
+  const int chosen = terminal.dialogs().Choose(shown, hasPlace ? &cell : nullptr);
   in.Request(0);
   if (field) field = dynamic_cast<gui::Field*>(gui::Controls::Of(terminal).Find(number));
   if (field) gui::ChooseEdit(*field, terminal.dialogs(), chosen);
   if (!menus.Has(chosen)) return;
-  choice.path = menus.PathOf(chosen);
-  choice.code = menus.At(chosen).code;
+  path = menus.PathOf(chosen);
+  code = menus.At(chosen).code;
 }
 
-std::string ReadClipboard(Interpreter& in) {
-  ClientLink* client = ClientOf(in);
-  return client ? client->Ask('+', 'R', client->Fields()) : TerminalOf(in).dialogs().Clipboard();
+void PasteErrand::Do(Interpreter& in) {
+  text = TerminalOf(in).dialogs().Clipboard();
 }
 
-void WriteClipboard(Interpreter& in, std::string_view text) {
-  ClientLink* client = ClientOf(in);
-  if (!client) return TerminalOf(in).dialogs().SetClipboard(text);
-  FieldWriter fields = client->Fields();
-  fields.Text(text);
-  client->Tell(in, '+', 'W', fields);
+void PasteErrand::DoFor(RemoteCall& call) {
+  call.permissions.ReadClipboard();
+  Do(call.in);
+}
+
+void CopyErrand::Do(Interpreter& in) {
+  TerminalOf(in).dialogs().SetClipboard(text);
+}
+
+void RegisterErrands(Interpreter& in) {
+  AnswerErrand<MessageErrand>(in);
+  AnswerErrand<FilesErrand>(in);
+  AnswerErrand<MenuErrand>(in);
+  AnswerErrand<HelpErrand>(in);
+  AnswerErrand<MediaErrand>(in);
+  AnswerErrand<PictureErrand>(in);
+  AnswerErrand<PasteErrand>(in);
+  AnswerErrand<CopyErrand>(in);
 }
 
 }  // namespace vlt

@@ -1,0 +1,122 @@
+// What statements ask of the person at the terminal, or have done at his machine: here, or by the client that shows the
+// terminal (host/remote/errand.h).
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/interpreter.h"
+#include "devices/remote/answers.h"
+#include "ui/system.h"
+
+namespace vlt {
+
+// On a terminal without windows a site may have a program of its own ask people in place of a statement: "*text/msgbox"
+// or, with an entry for each form, "*ext/menu_bar;On". It gets the statement's operands. False without such a program.
+bool CallOwnProgram(Interpreter& in, Cursor& c, std::string_view program, bool hasForms = true);
+bool CallOwnBox(Interpreter& in, Cursor& c);  // for MSGBOX also in a window: "*ext/msgbox.gui"
+
+struct MessageErrand {  // MSGBOX
+  static constexpr char kCommand = '?', kCode = ' ';
+  std::string text, title, options;
+  std::string word;  // of the button: "OK", "YES", "TIMEOUT" ...
+  void Fields(auto& f) { f.Text(text), f.Text(title), f.Text(options); }
+  void Do(Interpreter& in);
+  void Answer(auto& f) { f.Rest(word); }
+};
+
+struct FilesErrand {  // GET_FILE
+  static constexpr char kCommand = 'g', kCode = ' ';
+  static constexpr int kLeastLevel = 13;  // of the client: older ones do not know it
+  ui::Question question;
+  std::string chosen;  // a name in each line
+  void Fields(auto& f);
+  void Do(Interpreter& in);
+  void DoFor(RemoteCall& call);
+  void Answer(auto& f) { f.Rest(chosen); }
+};
+
+struct MenuErrand {  // POPUP_MENU
+  static constexpr char kCommand = 'N', kCode = '@';
+  static constexpr bool kNamesPictures = true;
+  char wanted = 'N';           // S: the path, else the code
+  int column = -1, line = -1;  // in hundredths of a cell; -1: where the mouse is
+  std::string menu;
+  // The answer: 0 and nothing when none was chosen.
+  int code = 0;
+  std::string path;
+  void Fields(auto& f) { f.Byte(wanted), f.Short(column), f.Short(line), f.Text(menu); }
+  void Do(Interpreter& in);
+  void Answer(auto& f) { wanted == 'S' ? f.Rest(path) : f.Short(code); }
+};
+
+struct HelpErrand {  // SYS_HELP
+  static constexpr char kCommand = 'H', kCode = ' ';
+  std::string file, topic;
+  int control = 0;
+  void Fields(auto& f) { f.Text(file), f.Text(topic), f.Short(control); }
+  void Do(Interpreter& in);
+  void DoFor(RemoteCall& call);
+};
+
+struct MediaErrand {  // MULTI_MEDIA: "play FILE [wait] [notify]", "stop" or "close"
+  static constexpr char kCommand = 'm', kCode = ' ';
+  std::string command;
+  int notice = 0;
+  std::string fault;  // what went wrong
+  void Fields(auto& f) { f.Text(command), f.Short(notice); }
+  void Do(Interpreter& in);
+  void Answer(auto& f) {
+    int error = fault.empty() ? 0 : static_cast<int>(Error::SystemCall);
+    f.Short(error), f.Rest(fault);
+  }
+};
+
+struct PictureErrand {  // SAVE CONTROL: what a control shows, or the current window (0), as a file
+  static constexpr char kCommand = 'F', kCode = 'S';
+  int control = 0;
+  std::string name;
+  void Fields(auto& f) { f.Short(control), f.Text(name); }
+  void Do(Interpreter& in);
+  void DoFor(RemoteCall& call);
+};
+
+struct PasteErrand {  // CLIP_BOARD READ
+  static constexpr char kCommand = '+', kCode = 'R';
+  std::string text;
+  void Fields(auto&) {}
+  void Do(Interpreter& in);
+  void DoFor(RemoteCall& call);
+  void Answer(auto& f) { f.Rest(text); }
+};
+
+struct CopyErrand {  // CLIP_BOARD WRITE
+  static constexpr char kCommand = '+', kCode = 'W';
+  std::string text;
+  void Fields(auto& f) { f.Text(text); }
+  void Do(Interpreter& in);
+};
+
+inline void FilesErrand::Fields(auto& f) {
+  int kind = question.kind;
+  f.Byte(kind);
+  const bool isForFiles = kind >= ui::Question::kOpenFile && kind <= ui::Question::kFolder;
+  question.kind = isForFiles ? static_cast<ui::Question::Kind>(kind) : ui::Question::kOpenFile;
+  for (std::string* text : {&question.title, &question.name, &question.folder}) f.Text(*text);
+  int count = static_cast<int>(question.filters.size());
+  f.Short(count);
+  question.filters.resize(static_cast<size_t>(count & 0xFF));
+  for (std::string& filter : question.filters) f.Text(filter);
+  if constexpr (requires { f.AtEnd(); }) {
+    if (f.AtEnd()) return;  // older programs end here
+  }
+  f.Text(question.extension);
+  int mayBeNew = question.mayBeNew;
+  f.Byte(mayBeNew);
+  question.mayBeNew = mayBeNew != 0;
+}
+
+void RegisterErrands(Interpreter& in);      // for who shows the programs of another machine
+void RegisterMenuAnswers(Interpreter& in);  // MENU_BAR, for him too
+
+}  // namespace vlt
