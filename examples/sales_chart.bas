@@ -32,7 +32,7 @@ REPEAT
 OBTAIN @(0,23),KEY$
 SWITCH CTL
 CASE 50; CHART READ 50,R; GOSUB SHOW_REGION; BREAK
-CASE 60; LIST_BOX READ 60,KIND$; IF KIND$<>"" THEN C'Fmt$=KIND$
+CASE 60; LIST_BOX READ 60,KIND$; IF KIND$<>"" THEN GOSUB SHOW_KIND
 BREAK
 CASE 80; SAVE CONTROL 50,"sales.png"; PRINT @(0,23),'CL',"The picture is in sales.png",; BREAK
 CASE 4; LEAVE=1; BREAK
@@ -47,6 +47,12 @@ PRINT @(60,10),PAD(REGION$[R],18),
 LIST$=""
 FOR A=1 TO 5; LIST$=LIST$+ARTICLE$[A]+","+STR(BOUGHT[R,A])+"|"; NEXT A
 LIST_BOX LOAD 70,LIST$
+RETURN
+
+! Bars lie on their side: the tons are across.
+SHOW_KIND:
+C'Fmt$=KIND$; LIES=POS("BAR"=KIND$)>0
+C'XAxisTitle$=TBL(LIES,"","Tons"); C'YAxisTitle$=TBL(LIES,"Tons","")
 RETURN
 
 ! The axis of tons ends with a round number.
@@ -64,12 +70,14 @@ FOR R=1 TO 4; C'CurrentSet=R; C'TextColour$=COLOUR$[R]; NEXT R
 C'CurrentSet=-1
 RETURN
 
-! Both on a page: the chart as a picture, and its figures.
+! Both on a page: the chart as a picture, and its figures. Paper has finer dots than a window, so the chart becomes much
+! larger first, and its letters with it.
 PAGE:
 WIDTH=80; GOSUB SHOW_CHART
+CHART HIDE 50; C'Cols=300; C'Lines=66
 SAVE CONTROL 50,"sales.png"
 OPEN (2)"*pdf*;FILE="+TO$+";FORM=A4"
-PRINT (2)'PICTURE'(64,64,1160,700,"sales.png",2),@(4,29),
+PRINT (2)'PICTURE'(64,64,1160,700,"sales.png",6),@(4,29),
 OUT=2; GOSUB FIGURES
 CLOSE (2)
 END

@@ -46,9 +46,9 @@ struct Texts::Legend {
     for (size_t i = 0; i < most; ++i) {
       names.push_back(texts.Shortened(all[i], look.font, width - indent));
       const int length = texts.canvas_.Measure(names.back(), look.font).width;
-      columnWidth = std::max(columnWidth, indent + length + kBetweenNames);
+      columnWidth = std::max(columnWidth, indent + length + texts.betweenNames_);
     }
-    const auto fits = static_cast<size_t>((width + kBetweenNames) / columnWidth);
+    const auto fits = static_cast<size_t>((width + texts.betweenNames_) / columnWidth);
     columns = std::clamp<size_t>(fits, 1, (most + lines - 1) / lines);
     hasAll = all.size() <= columns * lines;
     names.resize(std::min(most, columns * lines));
@@ -62,20 +62,20 @@ void Texts::PlaceLegend() {
   if (chart_.legends().empty()) return;
   const TextLook look = LookOf(ChartText::kLegends, 4);
   const std::optional<ChartText::Place>& place = chart_.texts[ChartText::kLegends].place;
-  const int height = LineHeight(look.font), square = height * 2 / 3, indent = square + 2 * kGap;
+  const int height = LineHeight(look.font), square = height * 2 / 3, indent = square + 2 * gap_;
   // The titles keep their lines.
   const int top =
-      kEdge + TitleOf(ChartText::kTitle).size.height + TitleOf(ChartText::kSubtitle).size.height;
-  const int room = size_.height - kEdge - top - TitleOf(ChartText::kFooter).size.height;
+      edge_ + TitleOf(ChartText::kTitle).size.height + TitleOf(ChartText::kSubtitle).size.height;
+  const int room = size_.height - edge_ - top - TitleOf(ChartText::kFooter).size.height;
   const auto side = chart_.legendPlace >= Chart::kTopRight ? Plot::kRight : Plot::kLeft;
-  const int edge = plot_->Edge(side, 0, size_.height) + (side == Plot::kRight ? kGap : -kGap);
+  const int edge = plot_->Edge(side, 0, size_.height) + (side == Plot::kRight ? gap_ : -gap_);
   const int width = std::max(place ? MostBeside() : RoomBeside(side, edge), indent + height);
   const Legend legend(*this, look, indent, width, static_cast<size_t>(std::max(room / height, 1)));
 
   const Point first = plot_->At(SpotOf(chart_, 0)), second = plot_->At(SpotOf(chart_, 1));
   const int rows = static_cast<int>(legend.rows);
   const int step = std::max(std::min(second.y - first.y, room / rows), height);
-  const Size size = {static_cast<int>(legend.columns) * legend.columnWidth - kBetweenNames,
+  const Size size = {static_cast<int>(legend.columns) * legend.columnWidth - betweenNames_,
                      (rows - 1) * step + height};
   const Point begin = place ? PointOf(*place) : first;
   Box block = Inside({begin.x, begin.y - height / 2, size.width, size.height});

@@ -11,6 +11,7 @@ namespace vlt::gui {
 namespace {
 
 constexpr int kRounds = 12;        // in which the margins may grow
+constexpr int kThinLine = 400;     // a part of the chart: lines of large ones are wider
 constexpr double kNearLine = 3.5;  // points: a line is thin, and people hit beside it
 
 void AddFaces(const Chart& chart, const Plot& plot, Rgb edge, std::vector<Mark>& marks) {
@@ -114,12 +115,16 @@ void Draw(const Scene& scene, const Chart& chart, const Sheet& sheet, Canvas& ca
   const Box whole = {0, 0, sheet.size.width, sheet.size.height};
   canvas.Shape({.box = whole}, {Pen::kNone}, Filled(sheet.ground));
   DrawWallpaper(chart, sheet.size, canvas);
+  const int lineWidth = std::max(std::min(whole.width, whole.height) / kThinLine, 1);
   for (const Mark& mark : scene.marks) {
     canvas.Smooth(mark.isSmooth);
-    if (mark.IsLine())
-      canvas.Lines(mark.outline.points, mark.pen);
-    else
+    if (mark.IsLine()) {
+      Pen pen = mark.pen;
+      if (mark.set && mark.isSmooth) pen.width = lineWidth;
+      canvas.Lines(mark.outline.points, pen);
+    } else {
       canvas.Shape(mark.outline, mark.pen, mark.brush);
+    }
   }
   canvas.Smooth(false);
   for (const Label& label : scene.labels) {

@@ -34,7 +34,11 @@ struct Texts::Anchor {
 };
 
 Texts::Texts(const Chart& chart, const Sheet& sheet, Canvas& canvas)
-    : chart_(chart), sheet_(sheet), size_(sheet.size), canvas_(canvas) {}
+    : chart_(chart),
+      sheet_(sheet),
+      size_(sheet.size),
+      canvas_(canvas),
+      gap_(std::max(static_cast<int>(LookOfAxis(0).font.height * 2 / kLetters), 2)) {}
 
 // --- Looks ---
 
@@ -103,7 +107,7 @@ Texts::Block Texts::TitleOf(ChartText::Part part) const {
   const TextLook look = LookOf(part, isMain ? 6 : 4);
   const int lines = isMain ? 2 : 1, room = isTurned ? size_.height : size_.width;
   const int height = LineHeight(look.font);
-  Block title = BlockOf(text, look, {room - 2 * kEdge, lines * height});
+  Block title = BlockOf(text, look, {room - 2 * edge_, lines * height});
   if (isTurned) {
     title.look.font.angle = 90;
     std::swap(title.size.width, title.size.height);
@@ -135,15 +139,15 @@ Point Texts::PointOf(const ChartText::Place& place) const {
 }
 
 Box Texts::Inside(Box box) const {
-  box.x = std::max(std::min(box.x, size_.width - box.width - kEdge), kEdge);
-  box.y = std::max(std::min(box.y, size_.height - box.height - kEdge), kEdge);
+  box.x = std::max(std::min(box.x, size_.width - box.width - edge_), edge_);
+  box.y = std::max(std::min(box.y, size_.height - box.height - edge_), edge_);
   return box;
 }
 
 // From there to the edge of the chart, once the margins are settled.
 int Texts::RoomBeside(Plot::Side side, int from) const {
   if (!isSettled_) return MostBeside();
-  return std::min(MostBeside(), side == Plot::kLeft ? from - kEdge : size_.width - from - kEdge);
+  return std::min(MostBeside(), side == Plot::kLeft ? from - edge_ : size_.width - from - edge_);
 }
 
 // In the end nothing lies outside. Where there is too little room, what is placed later matters more.
@@ -160,7 +164,7 @@ Box Texts::Free(Box box, Plot::Side away) const {
     int& at = isLevel ? box.y : box.x;
     const int length = isLevel ? box.height : box.width;
     const bool isBack = away == Plot::kUpper || away == Plot::kLeft;
-    const int gap = isLevel ? 0 : kGap;  // lines have one of their own
+    const int gap = isLevel ? 0 : gap_;  // lines have one of their own
     at = isBack ? std::min(at, first - gap - length) : std::max(at, last + gap);
   };
   const int edge = plot_->Edge(away, isLevel ? box.x : box.y, isLevel ? box.right() : box.bottom());
@@ -201,7 +205,7 @@ AxisRoom Texts::RoomAlong(Side side) const {
   const int shortest = canvas_.Measure("nine", font).width;
   return {plot_->width(), [this, font, shortest](const Tick& tick) {
             const int width = canvas_.Measure(tick.text, font).width;
-            return tick.isName ? std::min(width, shortest) + kBetweenNames : width + 2 * kGap;
+            return tick.isName ? std::min(width, shortest) + betweenNames_ : width + 2 * gap_;
           }};
 }
 
@@ -209,7 +213,7 @@ AxisRoom Texts::RoomAlong(Side side) const {
 void Texts::TakeTurns(std::vector<Tick>& ticks) const {
   const Font font = LookOf(ChartText::kPoints, kAxisLetters).font;
   const bool haveRoom = std::ranges::all_of(ticks, [&](const Tick& tick) {
-    return !tick.isName || canvas_.Measure(tick.text, font).width + kBetweenNames <= tick.room;
+    return !tick.isName || canvas_.Measure(tick.text, font).width + betweenNames_ <= tick.room;
   });
   if (haveRoom) return;
   int row = 0;
@@ -247,7 +251,7 @@ void Texts::PlaceTickText(const Tick& tick, TickLine& line, Side side, const Tex
   const int height = LineHeight(look.font), along = static_cast<int>(tick.room);
   Size room = {size_.width, height};
   if (side == kBottom) {
-    if (tick.isName) room.width = std::min(along, size_.width * 2 / 5) - kBetweenNames;
+    if (tick.isName) room.width = std::min(along, size_.width * 2 / 5) - betweenNames_;
     const Block text = BlockOf(tick.text, look, room);
     const int left = line.end.x - text.size.width / 2;
     // Below the numbers of the other axis, and below the box, whose edge may slope.
@@ -261,7 +265,7 @@ void Texts::PlaceTickText(const Tick& tick, TickLine& line, Side side, const Tex
     }
     Add(text, box);
   } else {
-    const int right = line.end.x - kGap;
+    const int right = line.end.x - gap_;
     if (tick.isName) room = {RoomBeside(Plot::kLeft, right), std::min(along, 2 * height)};
     const Block text = BlockOf(tick.text, look, room);
     const auto [width, down] = text.size;
@@ -303,7 +307,7 @@ void Texts::PlaceStackTexts(const Axes& axes) {
     parts[i].top = std::min(parts[i].top, lowest);
   for (const auto& [line, name, top] : parts) {
     lines.push_back(Line(0, {line.front, {line.end.x, top + height / 2}}, look.colour));
-    const int left = line.end.x + kGap + 1;
+    const int left = line.end.x + gap_ + 1;
     const Block text = BlockOf(name, look, {RoomBeside(Plot::kRight, left), height});
     Add(text, {left, top, text.size.width, height});
   }
@@ -371,10 +375,10 @@ void Texts::Place(const Plot& plot, const Axes* axes, bool settles) {
 Margins Texts::Wanted(const Margins& margins) const {
   int left = 0, top = 0, right = 0, bottom = 0;  // how far they reach out
   for (const Label& label : labels) {
-    left = std::max(left, kEdge - label.box.x);
-    top = std::max(top, kEdge - label.box.y);
-    right = std::max(right, label.box.right() + kEdge - size_.width);
-    bottom = std::max(bottom, label.box.bottom() + kEdge - size_.height);
+    left = std::max(left, edge_ - label.box.x);
+    top = std::max(top, edge_ - label.box.y);
+    right = std::max(right, label.box.right() + edge_ - size_.width);
+    bottom = std::max(bottom, label.box.bottom() + edge_ - size_.height);
   }
   Margins wanted = margins;
   auto grow = [](double& first, double& second, int before, int behind, int length) {

@@ -32,9 +32,6 @@ class Texts {
   struct TickLine;
   struct Legend;
   enum Side { kBottom, kLeft, kRight };
-  static constexpr int kGap = 2;           // between texts, and to the box
-  static constexpr int kEdge = 4;          // to the edges of the chart
-  static constexpr int kBetweenNames = 6;  // side by side, where they must not read as one
 
   TextLook LookOf(ChartText::Part part, double percent) const;
   TextLook LookOfAxis(size_t axis) const;
@@ -66,6 +63,10 @@ class Texts {
   const Sheet& sheet_;
   const Size size_;
   Canvas& canvas_;
+  // They grow with the letters.
+  const int gap_;                      // between texts, and to the box
+  const int edge_ = 2 * gap_;          // to the edges of the chart
+  const int betweenNames_ = 3 * gap_;  // side by side, where they must not read as one
   const Plot* plot_ = nullptr;
   bool isSettled_ = false;
 };

@@ -115,6 +115,7 @@ std::vector<Tick> ItemTicks(const Chart& chart, const Axes& axes, const AxisRoom
   double number = 0;
   for (double at = first; at <= last; ++at) {
     const auto index = static_cast<size_t>(at - first);
+    if (step > 1 && index >= count) break;
     const bool hasName = index < count && !names[index].empty();
     const bool isShown = hasName && std::fmod(number, each) == 0;
     if (isShown || step == 1)
@@ -125,7 +126,6 @@ std::vector<Tick> ItemTicks(const Chart& chart, const Axes& axes, const AxisRoom
     number += hasName;
   }
   LeaveOutTexts(ticks, axis, each);
-  if (step > 1) std::erase_if(ticks, [](const Tick& tick) { return tick.text.empty(); });
   return ticks;
 }
 
