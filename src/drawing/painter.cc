@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/characters.h"
+#include "drawing/by_kind.h"
 #include "drawing/palette.h"
 #include "drawing/pictures.h"
 #include "drawing/text.h"
@@ -17,11 +18,6 @@ constexpr int kEverywhere = 32000;
 constexpr int kDash = 17, kGap = 7;  // of wide pens
 
 constexpr Brush kHollowBrush = {};
-
-template <typename... Cases>
-struct ByKind : Cases... {
-  using Cases::operator()...;
-};
 
 Box BoxAround(std::span<const Point> points) {
   Box box;

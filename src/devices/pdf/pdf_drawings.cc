@@ -4,17 +4,13 @@
 
 #include "base/error.h"
 #include "devices/pdf/pdf_pages.h"
+#include "drawing/by_kind.h"
 #include "drawing/palette.h"
 
 namespace vlt {
 namespace {
 
 constexpr double kPi = 3.14159;
-
-template <typename... Cases>
-struct ByKind : Cases... {
-  using Cases::operator()...;
-};
 
 std::vector<PathStep> RectanglePath(Point from, Point to, int radius) {
   const auto [left, right] = std::minmax(from.x, to.x);

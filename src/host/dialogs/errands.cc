@@ -48,23 +48,12 @@ const ButtonSet& ButtonsFor(std::string_view word) {
 // The option words: a later one takes the place of an earlier one of its group. Gives the time
 // limit in milliseconds, -1 for none.
 int ReadOptions(std::string_view options, ui::Question& question) {
-  struct IconWord {
-    std::string_view word;
-    ui::Question::Icon icon;
-  };
-  static constexpr IconWord kIcons[] = {{"STOP", ui::Question::kError},
-                                        {"INFO", ui::Question::kInformation},
-                                        {"QUESTION", ui::Question::kQuestionMark},
-                                        {"?", ui::Question::kQuestionMark},
-                                        {"EXCLAMATION", ui::Question::kWarning},
-                                        {"!", ui::Question::kWarning}};
   int limit = -1;
   const ButtonSet* set = &ButtonsFor("OK");
   ForEachWord(options, [&](std::string_view word) {
     if (const ButtonSet& named = ButtonsFor(word); EqualIgnoringCase(named.word, word))
       set = &named;
-    for (const IconWord& icon : kIcons)
-      if (EqualIgnoringCase(icon.word, word)) question.icon = icon.icon;
+    if (const ui::Question::Icon icon = IconNamed(word)) question.icon = icon;
     if (word == "1" || word == "2" || word == "3") question.preferred = word[0] - '0';
     if (word == "^" || EqualIgnoringCase(word, "TOP")) question.onTop = true;
     if (EqualIgnoringCase(word, "BEEP")) question.beeps = true;

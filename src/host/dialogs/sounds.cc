@@ -120,6 +120,19 @@ void MediaErrand::Do(Interpreter& in) {
   }
 }
 
+ui::Question::Icon IconNamed(std::string_view word) {
+  static constexpr std::pair<std::string_view, ui::Question::Icon> kWords[] = {
+      {"STOP", ui::Question::kError},
+      {"INFO", ui::Question::kInformation},
+      {"QUESTION", ui::Question::kQuestionMark},
+      {"?", ui::Question::kQuestionMark},
+      {"EXCLAMATION", ui::Question::kWarning},
+      {"!", ui::Question::kWarning}};
+  for (const auto& [name, icon] : kWords)
+    if (EqualIgnoringCase(name, word)) return icon;
+  return ui::Question::kNoIcon;
+}
+
 void SystemSound(Interpreter& in, ui::Question::Icon icon) {
   const std::string file = ThemeSound(icon);
   if (file.empty() || !Play(in, file, false, 0)) TerminalOf(in).view().Bell();
@@ -133,17 +146,7 @@ void PlaySound(Interpreter& in, std::string_view text) {
     if (!FindFile(file) || !Play(in, file, waits, 0)) TerminalOf(in).view().Bell();
     return;
   }
-  static constexpr std::pair<std::string_view, ui::Question::Icon> kWords[] = {
-      {"STOP", ui::Question::kError},
-      {"INFO", ui::Question::kInformation},
-      {"QUESTION", ui::Question::kQuestionMark},
-      {"?", ui::Question::kQuestionMark},
-      {"EXCLAMATION", ui::Question::kWarning},
-      {"!", ui::Question::kWarning}};
-  ui::Question::Icon icon = ui::Question::kNoIcon;
-  for (const auto& [word, named] : kWords)
-    if (EqualIgnoringCase(word, text)) icon = named;
-  SystemSound(in, icon);
+  SystemSound(in, IconNamed(text));
 }
 
 void RegisterSounds(HandlerTables& t) {
