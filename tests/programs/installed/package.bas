@@ -1,5 +1,6 @@
 ! The package for Debian, unpacked into a folder: what a program, a page and a window need is in it.
 SHELL WAIT "$VLT_ROOT/tools/package . >made && dpkg-deb -x varlenta_*.deb there"
+SHELL WAIT "apt-get install -s --no-install-recommends ./varlenta_*.deb 2>/dev/null | grep -c '^Inst varlenta '" ! => 1
 SHELL WAIT "there/usr/bin/vltwin $VLT_ROOT/examples/hello.bas"                 ! => Hello, world
 SHELL WAIT "there/usr/bin/vltwin page -ARG made; pdftotext page.pdf - | head -n 1; rm page.pdf begun" ! => Printed
 SHELL WAIT "VLTTERM=window VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen there/usr/bin/vltwin window" ! => shown
