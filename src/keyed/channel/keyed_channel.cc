@@ -160,7 +160,9 @@ Answer KeyedChannel::Write(const Request& request, std::string_view record) {
     options.wanted = WriteOptions::kExisting;
   else if (request.statement == Token::Insert || request.missing)
     options.wanted = WriteOptions::kNew;
-  return Changed(keyed_->Write(Choose(request), record, options));
+  const KeyedAnswer answer = keyed_->Write(Choose(request), record, options);
+  if (request.keepLock) state_->transaction.NoteExtract(*this);
+  return Changed(answer);
 }
 
 Answer KeyedChannel::Remove(const Request& request) {
