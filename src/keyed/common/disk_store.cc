@@ -391,7 +391,8 @@ bool DiskStore::HasRoomAhead() {
     const uint64_t end = EndAfterWrite() + kPlaces * (blocks - changed) * BlockSize();
     if (end > live_->Begin()) return false;
     ClaimData(DataSize(), end - std::min(end - 1, DataSize()));
-    live_->ClaimRoomFor(static_cast<uint32_t>(blocks + std::min(blocks, kMostMaps) + kLeastAhead));
+    live_->ClaimRoomFor(static_cast<uint32_t>(blocks + std::min(blocks, kMostMaps) + kLeastAhead),
+                        end);
   } catch (const OsError& e) {
     if (e.number != kOsDiskFull) throw;
     return false;

@@ -300,7 +300,11 @@ bool LivePages::HasRoomFor(uint32_t pages) const {
   return head_->pages + uint64_t{pages} <= Capacity(0) + (uint64_t{head_->banks} - 1) * Capacity(1);
 }
 
-void LivePages::ClaimRoomFor(uint32_t pages) {
+// Pages that are here already take no further room, but which ones change is not known yet. There are never more of
+// them than the data have.
+void LivePages::ClaimRoomFor(uint32_t pages, uint64_t dataEnd) {
+  const uint64_t all = 2 + dataEnd / layout_.pageSize, present = head_->pages;
+  if (present < all) pages = static_cast<uint32_t>(std::min<uint64_t>(pages, all - present));
   while (!HasRoomFor(pages)) {
     MakeBank(head_->banks);
     ++head_->banks;

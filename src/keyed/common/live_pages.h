@@ -108,8 +108,8 @@ class LivePages {
   void Commit();
   void Abandon() noexcept;
 
-  // So many pages will find room here, whoever fills the disk before they are written.
-  void ClaimRoomFor(uint32_t pages);
+  // So many pages of data that end there will find room here, whoever fills the disk before they are written.
+  void ClaimRoomFor(uint32_t pages, uint64_t dataEnd);
 
   // A transaction over several files: Stage takes the place of Commit in each of them. Once all that has
   // reached the disk, the file that leads says that it counts, and then each of them commits. Whoever finds a
