@@ -260,21 +260,22 @@ MaskRoom RoomIn(std::string_view mask) {
   return room;
 }
 
-void FormatNumber(const Arithmetic& a, const NumberTextStyle& style, Number x,
+bool FormatNumber(const Arithmetic& a, const NumberTextStyle& style, Number x,
                   std::string_view mask, std::string& text) {
-  if (FormatNumberMask(a, x, mask, text)) return;
+  if (FormatNumberMask(a, x, mask, text)) return true;
   if (style.commasAsPlaces && mask.find(',') != mask.npos) {
     std::string wider(mask);
     std::replace(wider.begin(), wider.end(), ',', '#');
-    if (FormatNumberMask(a, x, wider, text)) return;
+    if (FormatNumberMask(a, x, wider, text)) return true;
   }
   if (style.overflowFill != 0 && !mask.empty()) {
     text.append(mask.size(), style.overflowFill);
   } else if (style.plainTextOnOverflow) {
     text += NumberToText(a, style, x);
   } else {
-    Fail(Error::Mask);
+    return false;
   }
+  return true;
 }
 
 }  // namespace vlt

@@ -46,8 +46,8 @@ struct MaskRoom {
 };
 MaskRoom RoomIn(std::string_view mask);
 
-// FormatNumberMask with the fallbacks of the style; Error::Mask when none applies.
-void FormatNumber(const Arithmetic& a, const NumberTextStyle& style, Number x,
+// FormatNumberMask with the fallbacks of the style. False when none applies.
+bool FormatNumber(const Arithmetic& a, const NumberTextStyle& style, Number x,
                   std::string_view mask, std::string& text);
 
 }  // namespace vlt

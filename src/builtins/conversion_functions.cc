@@ -22,7 +22,8 @@ Value Chr(Interpreter& in, Cursor& c) {
 
 Value Num(Interpreter& in, Cursor& c) {
   Number x;
-  if (!ParseNumber(in.arithmetic, c.Text(), x)) RaiseError(in, Error::ValueKind);
+  const std::string_view text = c.Text();
+  if (!ParseNumber(in.arithmetic, text, x)) RaiseNoNumber(in, text);
   return x;
 }
 
@@ -47,8 +48,10 @@ Value Str(Interpreter& in, Cursor& c) {
     failed = Error::Mask;
   if (!failed) return in.scratch.Copy(text);
   if (c.Accept(Token::Comma)) return c.Text();
-  if (c.At(Token::OptErr) || !in.parameters[param::kPlainWhereMaskOverflows])
+  if (c.At(Token::OptErr) || !in.parameters[param::kPlainWhereMaskOverflows]) {
+    if (*failed == Error::Mask) RaiseMaskMismatch(in, PlainText(in, value).text, mask);
     RaiseError(in, *failed);
+  }
   return PlainText(in, value);
 }
 

@@ -213,8 +213,8 @@ class Dumper {
   void AddNumber(Number value) {
     if (mask.empty())
       out += NumberText(in, value);
-    else
-      FormatNumber(in.arithmetic, TextStyle(in), value, mask, out);
+    else if (!FormatNumber(in.arithmetic, TextStyle(in), value, mask, out))
+      RaiseMaskMismatch(in, NumberText(in, value), mask);
   }
 
   void EndLine() { out += '\n'; }

@@ -312,8 +312,13 @@ class UserCall final : public Expression {
       ScanProgram(in);
       function = FindDefinition(in, kind, name);
     }
-    if (!function || function->parameters.size() != arguments.size())
-      RaiseError(in, Error::Function);
+    if (!function)
+      RaiseErrorAdvising(in, Error::Function, "No DEF makes the function FN" + std::string(name));
+    if (function->parameters.size() != arguments.size())
+      RaiseErrorAdvising(in, Error::Function,
+                         "FN" + std::string(name) + " takes " +
+                             std::to_string(function->parameters.size()) + " arguments, not " +
+                             std::to_string(arguments.size()));
     if (function->bodyCode && !function->body)
       function->body =
           ExpressionAt(in, *function->line, function->bodyCode, ParseMode::Full).root.get();

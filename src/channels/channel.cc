@@ -2,10 +2,20 @@
 
 #include "base/text.h"
 #include "drawing/canvas.h"
+#include "platform/folder.h"
 
 namespace vlt {
 
 Channel::~Channel() = default;
+
+void Channel::RefuseSaying(std::string_view reason) const {
+  RaiseErrorAdvising(in, Error::NotAllowed, PathFromHere(path) + ": " + std::string(reason));
+}
+
+void RequireWritable(const Channel& channel) {
+  if (!channel.readOnly) return;
+  channel.RefuseSaying(channel.mayNotWrite ? "no right to write" : "opened for reading only");
+}
 
 Answer Channel::Read(const Request&, std::string_view&) {
   Refuse();

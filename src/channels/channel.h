@@ -16,10 +16,10 @@
 #include <string_view>
 #include <vector>
 
+#include "base/mnemonic_code.h"
 #include "channels/channel_kind.h"
 #include "channels/request.h"
 #include "core/interpreter.h"
-#include "base/mnemonic_code.h"
 #include "platform/file.h"
 
 namespace vlt {
@@ -95,6 +95,7 @@ struct ChannelData {
   int bufferSize = 0;
   int separator = 138;  // ends a field; -1: fields carry their own length
   bool readOnly = false;
+  bool mayNotWrite = false;  // it is only read because its owner allows no more
   bool writeOnly = false;
   bool exclusive = false;  // nobody else has the file: no record locks are needed
   bool purgedAtOpen = false, forLoad = false;
@@ -226,6 +227,12 @@ class Channel : public ChannelData {
   std::string QuotedName() const;     // the name as the program gave it
   std::string SeparatorText() const;  // ,SEP=...
   [[noreturn]] void Refuse(Error error = Error::NotAllowed) const { RaiseError(in, error); }
+  // With what is in the way of it, behind the file's name.
+  [[noreturn]] void RefuseSaying(std::string_view reason) const;
+  friend void RequireWritable(const Channel& channel);
 };
+
+// Error::NotAllowed for a channel that is only read.
+void RequireWritable(const Channel& channel);
 
 }  // namespace vlt

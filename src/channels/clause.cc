@@ -220,10 +220,15 @@ Channel* ChannelOf(Interpreter& in, Request& r) {
   const bool opens = r.statement == Token::Open, closes = r.statement == Token::Close;
   if (!channel) {
     if (r.statement == Token::Trace) RaiseError(in, Error::NotAllowed);
-    if (opens ? !IsFreeNumber(in, r.number) : !closes) RaiseError(in, Error::Channel);
+    if (opens ? !IsFreeNumber(in, r.number) : !closes)
+      RaiseErrorAdvising(
+          in, Error::Channel,
+          "Channel " + std::to_string(r.number) + (opens ? " is being opened" : " is not open"));
     return nullptr;
   }
-  if (opens) RaiseError(in, Error::Channel);
+  if (opens)
+    RaiseErrorAdvising(in, Error::Channel,
+                       "Channel " + std::to_string(r.number) + " is open already: CLOSE it first");
   if (channel->isAlias && !closes) channel = FindChannel(in, 0);
   if (channel->owner && channel->owner != in.objects->Current()) RaiseError(in, Error::NotAllowed);
   if (channel->isWaiting && channel->number != 0) RaiseError(in, Error::Suspended);

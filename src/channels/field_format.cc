@@ -168,7 +168,7 @@ int ReadSeparator(Cursor& c) {
 
 vlt::Number NumberFromField(Interpreter& in, std::string_view text) {
   vlt::Number number;
-  if (!text.empty() && !ParseNumber(in.arithmetic, text, number)) RaiseError(in, Error::ValueKind);
+  if (!text.empty() && !ParseNumber(in.arithmetic, text, number)) RaiseNoNumber(in, text);
   return number;
 }
 
@@ -177,11 +177,12 @@ std::string_view TextOfNumber(Interpreter& in, Cursor& c, vlt::Number number) {
   std::string_view mask = c.Text();
   std::string text;
   if (!c.At(Token::OptErr)) {
-    FormatNumber(in.arithmetic, TextStyle(in), number, mask, text);
+    if (!FormatNumber(in.arithmetic, TextStyle(in), number, mask, text))
+      RaiseMaskMismatch(in, NumberText(in, number), mask);
   } else if (!FormatNumberMask(in.arithmetic, number, mask, text)) {
     // The item's own branch goes before what the parameters say of numbers that do not fit.
     c.ErrClause();
-    RaiseError(in, Error::Mask);
+    RaiseMaskMismatch(in, NumberText(in, number), mask);
   }
   return in.scratch.Copy(text);
 }

@@ -29,7 +29,7 @@ void PurgeStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Purge)) return;
   const Request& request = CurrentRequest(in);
   Channel& channel = LiveChannel(in, request);
-  if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+  RequireWritable(channel);
   // A device has nobody to be kept out.
   const bool isDevice = !channel.file && !channel.kind.hasKeys;
   if (!channel.exclusive && !channel.kind.purgesShared && !isDevice)
@@ -46,7 +46,7 @@ void RefileStatement(Interpreter& in, Cursor& c) {
     }
     Channel& channel = OpenFile(in, kFileWorkChannel, name, {.exclusive = true});
     std::optional<Error> refused = Protected(in, [&] {
-      if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+      RequireWritable(channel);
       PurgeChannel(in, channel, Request{.channel = &channel, .statement = Token::Refile});
     });
     CloseChannel(in, channel);

@@ -70,6 +70,7 @@ class Opener {
     channel->deviceLink = deviceLink_;
     channel->exclusive |= opening_.exclusive;
     channel->readOnly |= opening_.readOnly;
+    channel->mayNotWrite = mayNotWrite_;
     channel->writeOnly = writeOnly_;
     return channel;
   }
@@ -146,6 +147,7 @@ class Opener {
     }
     if (!opening_.file.ReadOnly()) return;
     if (mode_.purge) RaiseError(in_, Error::NotAllowed);
+    mayNotWrite_ = !opening_.readOnly;
     opening_.readOnly = true;
   }
 
@@ -234,6 +236,7 @@ class Opener {
   bool deviceLink_ = false;
   int links_ = 0;
   bool writeOnly_ = false;
+  bool mayNotWrite_ = false;
 };
 
 void TakeRequest(Channel& channel, const Request& request) {

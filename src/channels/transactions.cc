@@ -92,7 +92,7 @@ void SetJournaled(Interpreter& in, Cursor& c, bool on) {
   }
   Channel& channel = OpenFile(in, kFileWorkChannel, c.Text(), {.anyJournal = true});
   std::optional<Error> failed = Protected(in, [&] {
-    if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+    RequireWritable(channel);
     channel.SetJournaled(on);
   });
   CloseChannel(in, channel);

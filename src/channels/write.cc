@@ -15,8 +15,8 @@
 
 namespace vlt {
 
-void PrepareOutput(Interpreter& in, Channel& channel) {
-  if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+void PrepareOutput(Interpreter&, Channel& channel) {
+  RequireWritable(channel);
   channel.PrepareOutput();
 }
 
@@ -118,7 +118,7 @@ Answer WriteList(Interpreter& in, Cursor& c, Request& request,
 void WriteByLayout(Interpreter& in, Request& request,
                    const std::vector<const Variable*>& variables) {
   Channel& channel = LiveChannel(in, request);
-  if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+  RequireWritable(channel);
   if (!channel.fieldList) RaiseError(in, Error::NoLayout);
   const std::shared_ptr<StoredFieldList> own = channel.fieldList;
   Cursor list = own->In(in);

@@ -28,6 +28,8 @@ bool ShowCompileError(Interpreter& in, const std::string& source, const CompileR
                    std::string_view(",*[{").find(compiled.code[3]) != std::string::npos;
   if (isCommand) text += " <ignored>";
   in.host->ReportFault(text);
+  if (std::string advice = CompileAdvice(in, source, compiled); !isCommand && !advice.empty())
+    in.host->ReportFault(advice);
   return !isCommand;
 }
 
@@ -97,6 +99,7 @@ void RunLine(Interpreter& in, std::string code) {
   if (IsComeBackTo(in, *line)) return program->Retire(line);
   // The next line's statements may lie where those of this one did.
   in.errors.gaveUp = in.errors.origin.reached = in.fileNames.lookedFor = nullptr;
+  in.errors.adviceOf = -1;
 }
 
 // Lines that were typed or edited away may still be where something comes back to.

@@ -76,10 +76,13 @@ class SourceTape {
     at_ = mark.at;
     code_.resize(mark.written);
   }
-  void Failed() {
-    if (at_ <= farthest_) return;
-    farthest_ = at_;
-    error_ = Error::Syntax;
+  void Failed(int wantedKind = 0) {
+    if (at_ > farthest_) {
+      farthest_ = at_;
+      error_ = Error::Syntax;
+      wantedKind_ = 0;
+    }
+    if (at_ == farthest_ && wantedKind) wantedKind_ = wantedKind;
   }
 
   // Where no form went on, and why.
@@ -89,6 +92,18 @@ class SourceTape {
     return at;
   }
   Error FarthestError() const { return error_; }
+  Misfit FarthestMisfit() const {
+    switch (wantedKind_) {
+      case 0:
+        return Misfit::kNone;
+      case grammar::kString:
+        return Misfit::kNumberForText;
+      case grammar::kEither:
+        return Misfit::kMixed;
+      default:
+        return Misfit::kTextForNumber;
+    }
+  }
 
  private:
   // What stands at the next place that is no blank.
@@ -136,6 +151,7 @@ class SourceTape {
   const char* end_;
   const char* farthest_;
   Error error_ = Error::Syntax;
+  int wantedKind_ = 0;  // of the value that ends there, if it has another one
   std::string& code_;
   Ahead ahead_;
 };
@@ -439,6 +455,7 @@ bool CompileText(const Lexicon& lexicon, const CompileSettings& settings, std::s
   try {
     if (grammar::Machine(tape).Run()) return true;
     result.error = tape.FarthestError();
+    result.misfit = tape.FarthestMisfit();
   } catch (const ValueError& error) {
     result.error = error.error;
   }

@@ -22,12 +22,16 @@ struct CompileSettings {
   std::function<std::string(int number)> lineText;
 };
 
+// A value of the wrong kind at the place where the compiler stopped.
+enum class Misfit { kNone, kTextForNumber, kNumberForText, kMixed };
+
 struct CompileResult {
   // Line number (two bytes, high one first; 0 for a line without one), tokens, 255. A line that has
   // no form keeps its text: number, 0, text, 255. Without statements it is number and 255.
   std::string code;
   std::optional<Error> error;
   size_t stop = 0;  // where in the source the compiler came to a halt; its end when all is well
+  Misfit misfit = Misfit::kNone;
 };
 
 // Raises Error::StatementTooLong for a source beyond all measure; every other error is in the

@@ -55,7 +55,7 @@ LineReference FindBranch(Interpreter& in) {
 
 // What the program did about it is done: what was said of this error belongs to no later one.
 void Settle(Interpreter& in) {
-  in.errors.systemErrorOf = in.errors.apiTextOf = -1;
+  in.errors.systemErrorOf = in.errors.apiTextOf = in.errors.adviceOf = -1;
   in.errors.origin = {};
 }
 
@@ -209,6 +209,17 @@ void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
 void RaiseErrorSaying(Interpreter& in, Error error, std::string text) {
   in.errors.ownText = std::move(text);
   in.errors.ownTextOf = static_cast<int>(error);
+  RaiseError(in, error);
+}
+
+void Advise(Interpreter& in, Error error, std::string advice) {
+  in.errors.advice = std::move(advice);
+  in.errors.adviceOf = static_cast<int>(error);
+  in.errors.adviceAt = in.step;
+}
+
+void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice) {
+  Advise(in, error, std::move(advice));
   RaiseError(in, error);
 }
 

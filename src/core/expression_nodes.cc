@@ -88,7 +88,10 @@ void PartOfText::Bounds(Interpreter& in, size_t size, int64_t& from, int64_t& co
   count = length ? length->Get(in) : end - from;
   bool emptyAtZero = count == 0 && in.parameters[param::kEmptyPartAtZero];
   if (count < 0 || from > end || (from < 1 && !emptyAtZero) || count > end - from)
-    RaiseError(in, Error::Substring);
+    RaiseErrorAdvising(in, Error::Substring,
+                       "The text has " + std::to_string(size) + " characters, the part begins at " +
+                           std::to_string(from) +
+                           (length ? " and has " + std::to_string(count) : ""));
   --from;
 }
 

@@ -28,9 +28,14 @@ inline vlt::Number NumberIn(const Variable& variable) {
   return {variable.number.mantissa, variable.number.scale};
 }
 
+// Error::Subscript, with what would be right.
+[[noreturn]] void RaiseNoElements(Interpreter& in, const Variable& variable);
+[[noreturn]] void RaiseSubscript(Interpreter& in, uint32_t name, const Array& array,
+                                 size_t dimension, int64_t subscript);
+
 inline Array& ArrayOf(Interpreter& in, const Variable& variable) {
   if (!variable.array) [[unlikely]]
-    RaiseError(in, Error::Subscript);
+    RaiseNoElements(in, variable);
   return *variable.array;
 }
 
@@ -128,10 +133,10 @@ struct Element final : PlaceExpression {
   const bool copy;
 
  private:
-  static size_t Position(Interpreter& in, const Array& array, size_t dimension, int64_t subscript) {
+  size_t Position(Interpreter& in, const Array& array, size_t dimension, int64_t subscript) const {
     size_t i = subscript - array.lower[dimension];
     if (i >= static_cast<size_t>(array.sizes[dimension])) [[unlikely]]
-      RaiseError(in, Error::Subscript);
+      RaiseSubscript(in, name, array, dimension, subscript);
     return i;
   }
 

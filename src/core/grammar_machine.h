@@ -7,7 +7,8 @@
 //   int Find(set)                 the one of a set that could, or 0
 //   bool Match(slot), Number(), Name(slot), Rest(), Digits(), Drop(slot), Byte(byte)
 //   Mark Save(), void Restore(Mark)
-//   void Failed()                 told at every failure, so that the farthest one can be reported
+//   void Failed(kind)             told at every failure, so that the farthest one can be reported; with
+//                                 the kind that a value should have had, or 0
 #pragma once
 
 #include "base/error.h"
@@ -71,7 +72,7 @@ class Machine {
   }
   void Call(const Instruction& call, uint16_t back);
   bool Return(bool value);
-  bool GoBack();
+  bool GoBack(int wantedKind);
 
   Tape& tape_;
   Entry stack_[kStackSize];
@@ -106,10 +107,16 @@ bool Machine<Tape>::Return(bool value) {
   return kind_ != 0 || !entry.fits;
 }
 
+// What a value should have been, where an instruction fails for its kind.
+constexpr int WantedKind(const Instruction& i) {
+  if (i.op == Op::NeedKind) return i.arg & kEither;
+  return i.op == Op::ReturnValue || i.op == Op::Complete ? kEither : 0;
+}
+
 // To the last choice that is open. False when there is none.
 template <class Tape>
-bool Machine<Tape>::GoBack() {
-  tape_.Failed();
+bool Machine<Tape>::GoBack(int wantedKind) {
+  tape_.Failed(wantedKind);
   if (++tries_ > kMostTries) Fail(Error::Nesting);
   while (size_ > 0) {
     const Entry& entry = stack_[--size_];
@@ -213,7 +220,7 @@ bool Machine<Tape>::Run() {
       case Op::End:
         return true;
     }
-    if (!good && !GoBack()) return false;
+    if (!good && !GoBack(WantedKind(i))) return false;
   }
 }
 

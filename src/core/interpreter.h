@@ -116,6 +116,10 @@ struct LastError {
   int systemErrorOf = -1, apiTextOf = -1, ownTextOf = -1;
   std::shared_ptr<ErrorInfo> info;  // of the last one that a handler or the user got to see
   std::string file;                 // that was not there, or was there already (Error::NoFile)
+  // What people read below the message: which name, value or file was wrong, and what to do.
+  std::string advice;
+  int adviceOf = -1;
+  const Step* adviceAt = nullptr;  // the statement that it was raised in
 
   // Where an error arose that came up through calls or functions, and which statement it has reached.
   struct Origin {
@@ -297,6 +301,8 @@ void NoteLibraryText(Interpreter& in, std::string_view text, int code = 0);
 [[noreturn]] inline void RaiseError(Interpreter& in, int error) {
   RaiseError(in, static_cast<Error>(error));
 }
+// With what people should know of it: which name, value or file was wrong, and what to do.
+[[noreturn]] void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice);
 // From an errno in the numbering of the platform layer.
 [[noreturn]] void RaiseSystemError(Interpreter& in, int number);
 // The statement that called what has been left: an error raised now is one of its own.
@@ -425,6 +431,10 @@ inline NumberTextStyle TextStyle(const Interpreter& in) {
           .plainTextOnOverflow = in.parameters[param::kPlainWhereMaskOverflows] != 0};
 }
 std::string_view NumberText(Interpreter& in, vlt::Number x);  // the plain form, in in.scratch
+
+// The errors of values that do not suit, with the value.
+[[noreturn]] void RaiseMaskMismatch(Interpreter& in, std::string_view value, std::string_view mask);
+[[noreturn]] void RaiseNoNumber(Interpreter& in, std::string_view text);
 
 // The position of the pattern's first match, from 1 on, or 0; its length goes to MATCH_LENGTH.
 // Without a pattern the last one counts again.

@@ -5,11 +5,11 @@
 
 #include "base/bytes.h"
 #include "base/characters.h"
+#include "base/mnemonic_code.h"
 #include "base/text.h"
 #include "core/code.h"
 #include "core/grammar_machine.h"
 #include "core/lexicon.h"
-#include "base/mnemonic_code.h"
 
 namespace vlt {
 namespace {
@@ -80,7 +80,7 @@ class CodeTape {
     now_ = mark;
     text_.resize(mark.written);
   }
-  void Failed() {}
+  void Failed(int) {}
 
  private:
   char Last() const { return text_.empty() ? ' ' : text_.back(); }

@@ -3,6 +3,7 @@
 #include "core/interpreter.h"
 #include "core/lexicon.h"
 #include "core/parameter_names.h"
+#include "core/syntax_advice.h"
 
 namespace vlt {
 
@@ -36,13 +37,23 @@ std::string CompileErrorText(Interpreter& in, std::string_view source,
   return text;
 }
 
-std::string CompileErrorText(Interpreter& in, const Line& line) {
+std::string CompileAdvice(Interpreter& in, std::string_view source, const CompileResult& compiled) {
+  if (*compiled.error != Error::Syntax && *compiled.error != Error::Position) return {};
+  const size_t stop = in.compileStop;  // stays that of the line itself
+  std::string advice = SyntaxAdvice(
+      source, compiled, [&in](std::string_view text) { return !CompileSource(in, text).error; });
+  in.compileStop = stop;
+  return advice;
+}
+
+CompileFault FaultOf(Interpreter& in, const Line& line) {
   // Behind the number and a 0 stands the text of a line that did not compile, and an end.
   if (line.code.size() < 5 || line.code[2] != 0 || line.program->isProtected) return {};
   std::string source = std::to_string(line.Number()) + ' ';
   source.append(line.code, 3, line.code.size() - 4);
   const CompileResult compiled = CompileSource(in, source, *line.program);
-  return compiled.error ? CompileErrorText(in, source, compiled) : std::string();
+  if (!compiled.error) return {};
+  return {CompileErrorText(in, source, compiled), CompileAdvice(in, source, compiled)};
 }
 
 ListSettings ListingSettings(const Interpreter& in) {

@@ -21,8 +21,13 @@ std::string ListText(Interpreter& in, std::string_view code, bool indent = false
 // What is wrong with a source line, from the place on where the compiler gave up.
 std::string CompileErrorText(Interpreter& in, std::string_view source,
                              const CompileResult& compiled);
-// The same for a line of a program; empty when nothing is.
-std::string CompileErrorText(Interpreter& in, const Line& line);
+// The same for a line of a program; empty when nothing is. Behind it stands what people are told below it.
+struct CompileFault {
+  std::string text, advice;
+};
+CompileFault FaultOf(Interpreter& in, const Line& line);
+// What may help with the mistake, or nothing.
+std::string CompileAdvice(Interpreter& in, std::string_view source, const CompileResult& compiled);
 ListSettings ListingSettings(const Interpreter& in);
 // A line as errors and traces show it: nothing of a protected program.
 std::string ShownLine(Interpreter& in, const Line& line);

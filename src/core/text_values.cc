@@ -10,6 +10,21 @@ std::string_view NumberText(Interpreter& in, Number x) {
   return {text, static_cast<size_t>(end - text)};
 }
 
+// A value as messages show it.
+static std::string Shortened(std::string_view text) {
+  constexpr size_t kMost = 40;
+  return text.size() <= kMost ? std::string(text) : std::string(text.substr(0, kMost)) + "...";
+}
+
+void RaiseMaskMismatch(Interpreter& in, std::string_view value, std::string_view mask) {
+  RaiseErrorAdvising(in, Error::Mask,
+                     Shortened(value) + " does not fit the mask " + Shortened(mask));
+}
+
+void RaiseNoNumber(Interpreter& in, std::string_view text) {
+  RaiseErrorAdvising(in, Error::ValueKind, '"' + Shortened(text) + "\" is no number");
+}
+
 Number MatchText(Interpreter& in, std::string_view text, std::string_view pattern) {
   PatternSyntax syntax = in.parameters[param::kWildcardPatterns]    ? PatternSyntax::kWildcards
                          : in.parameters[param::kPatternOfElements] ? PatternSyntax::kElements

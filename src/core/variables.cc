@@ -48,6 +48,23 @@ void RefreshCells(Interpreter& in) {
   in.cells = level.cells.data();
 }
 
+void RaiseNoElements(Interpreter& in, const Variable& variable) {
+  const std::string name = std::string(variable.name) + (variable.kind == Kind::Text ? "$" : "");
+  RaiseErrorAdvising(in, Error::Subscript,
+                     name + " has no elements: DIM " + name + "[10] makes some");
+}
+
+void RaiseSubscript(Interpreter& in, uint32_t name, const Array& array, size_t dimension,
+                    int64_t subscript) {
+  const NameTable::Entry& entry = in.level->program->names[name];
+  const int lower = array.lower[dimension];
+  RaiseErrorAdvising(in, Error::Subscript,
+                     std::string(entry.name) + (entry.kind == Kind::Text ? "$[" : "[") +
+                         std::to_string(subscript) + "]: there are the elements " +
+                         std::to_string(lower) + " to " +
+                         std::to_string(lower + array.sizes[dimension] - 1));
+}
+
 void CheckWritable(Interpreter& in, const Variable& variable) {
   if ((variable.flags & kReadOnly) || (variable.accessMask & ~in.level->accessMask))
     RaiseError(in, Error::Access);

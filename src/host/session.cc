@@ -481,6 +481,9 @@ std::optional<int> Session::Run() {
     RunCommand("RUN " + QuoteBasicString(options_.program));
   } else if (!isRestarted_ && terminal_.IsAttended()) {
     ShowLine(std::string("Varlenta ") + kVersion);
+    const std::string reference = ReferencePath();
+    ShowLine("QUIT leaves the prompt" +
+             (reference.empty() ? "" : "; every word: " + PathFromHere(reference)));
   }
   RunPrompt();
   End();
@@ -599,8 +602,18 @@ std::string Session::ErrorMessage(int error) {
     return text + ": " + PathFromHere(file);
   }
   if (error == static_cast<int>(Error::Syntax) && in_.IsRunningProgram())
-    if (std::string text = CompileErrorText(in_, *in_.step->line); !text.empty()) return text;
+    if (std::string text = FaultOf(in_, *in_.step->line).text; !text.empty()) return text;
   return ErrorText(in_, error);
+}
+
+// Which name, value or file was wrong, and what to do.
+std::string Session::Advice(int error) {
+  const LastError& last = in_.errors;
+  if (last.adviceOf == error && (last.adviceAt == in_.step || last.CameUpTo(in_.step)))
+    return last.advice;
+  if (error == static_cast<int>(Error::Syntax) && in_.IsRunningProgram())
+    return FaultOf(in_, *in_.step->line).advice;
+  return "";
 }
 
 // What else is known of an error: where it came from, the words of a library, and with "ES" those of the
@@ -609,6 +622,7 @@ std::vector<std::string> Session::ErrorDetails(int error) {
   constexpr int kSystem = static_cast<int>(Error::SystemBase);
   std::vector<std::string> details;
   const LastError& last = in_.errors;
+  if (std::string advice = Advice(error); !advice.empty()) details.push_back(std::move(advice));
   if (last.CameUpTo(in_.step)) {
     const Program& program = *last.origin.program;
     const Line* line = last.origin.line ? program.FindExactly(last.origin.line) : nullptr;

@@ -68,6 +68,7 @@ class Session {
   std::optional<std::string> ReadCommand();
   void ShowLine(std::string_view text, bool inErrorColour = false);
   std::string ErrorMessage(int error);
+  std::string Advice(int error);
   std::vector<std::string> ErrorDetails(int error);
   void Complain(const std::vector<std::string>& lines);
   void ReportError(int error);

@@ -107,6 +107,15 @@ void AddFolders(std::vector<std::string>& folders, const std::string& base, std:
 
 }  // namespace
 
+std::string ReferencePath() {
+  // Beside the interpreter where it was built, or where it was installed.
+  for (const char* place : {"/../docs", "/../../share/doc/varlenta"}) {
+    const std::string reference = FolderOf(ProgramPath()) + place + "/language.md";
+    if (FindFile(reference)) return FullPath(reference);
+  }
+  return "";
+}
+
 bool AsksForHelp(std::string_view word) {
   return word == "-h" || word == "--help" || word == "--version";
 }
@@ -120,12 +129,8 @@ std::string HelpText() {
 
 Ctrl-C stops a program that runs at a terminal: then RUN goes on, LIST shows it and QUIT leaves.
 )");
-  // Beside the interpreter where it was built, or where it was installed.
-  for (const char* place : {"/../docs", "/../../share/doc/varlenta"}) {
-    const std::string reference = FolderOf(ProgramPath()) + place + "/language.md";
-    if (FindFile(reference))
-      return text + "Every statement and function: " + FullPath(reference) + "\n";
-  }
+  if (std::string reference = ReferencePath(); !reference.empty())
+    text += "Every statement and function: " + reference + "\n";
   return text;
 }
 

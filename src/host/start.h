@@ -12,6 +12,7 @@ namespace vlt {
 
 bool AsksForHelp(std::string_view word);  // -h, --help, --version
 std::string HelpText();
+std::string ReferencePath();  // of docs/language.md; empty where it is missing
 
 // [-C:settings file] [-L:library folder] [-RS|-MN|-MX|-HD] [-XY[=value]] ... [program] ...
 //     [-ARG arguments of the program]

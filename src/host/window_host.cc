@@ -10,6 +10,7 @@
 #include "drawing/mnemonic_stream.h"
 #include "drawing/window_mnemonics.h"
 #include "host/process_dump.h"
+#include "host/start.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
@@ -168,9 +169,8 @@ void WindowHost::ShowAbout() {
                      .title = std::string("About Varlenta ") + kVersion};
   about.text = WithCapital(LoginName()) + " on " + WithCapital(HostName()) + "\n\n" + UseSoFar(in_);
   about.buttons = {"OK", "&Info"};
-  // The interpreter stands beside its reference, in a folder of its own.
-  const std::string reference = std::string(FolderPart(ProgramPath())) + "../docs/language.md";
-  if (FindFile(reference)) about.buttons.push_back("&Reference");
+  const std::string reference = ReferencePath();
+  if (!reference.empty()) about.buttons.push_back("&Reference");
   about.atEscape = 1;
   const int button = terminal_.dialogs().Ask(about).button;
   if (button == 2) ShowState();

@@ -232,7 +232,8 @@ void Book::WriteEntry(const Place& place, std::string& out) const {
       out += Table(place, piece.text.substr(2, piece.text.size() - 4));
     else if (piece.isForm && (piece.rule.empty() || named_.count(piece.rule)))
       out += Shown(piece.text) + (!all && isMissing(piece) ? "  ! not there yet" : "") + "\n";
-    else if (!piece.isForm && !piece.text.starts_with("Look for: "))
+    else if (!piece.isForm && !piece.text.starts_with("Look for: ") &&
+             !(piece.text.empty() && out.ends_with("\n\n")))
       out += Line(place, piece.text);
   }
 }

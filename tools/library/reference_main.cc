@@ -129,6 +129,19 @@ std::map<int, std::string> ErrorTexts(const std::string& source) {
   return texts;
 }
 
+// The page that tells what to do about each error is written by hand. It has all of them, with the texts that people see.
+void CheckErrorPage(const std::string& page, const std::map<int, std::string>& errors) {
+  std::string last;
+  for (auto& [number, text] : errors) {
+    const size_t heading = page.find("\n### Error " + std::to_string(number));
+    if (text != last && (heading == page.npos ||
+                         page.find("\n**" + text + "**\n", heading) != page.find("\n**", heading)))
+      Complain("docs/errors.md: error " + std::to_string(number) +
+               " has no entry with the text \"" + text + '"');
+    last = text;
+  }
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -145,6 +158,7 @@ int main(int count, char** arguments) {
       {.isBuilt = [&](const Form& form) { return IsFormBuilt(interpreter.handlers, form, words); },
        .table = [&](const std::string& wish) { return tables.Make(wish); },
        .errorText = [&](int error) { return errors.at(error); }});
+  CheckErrorPage(ReadFile(source + "/docs/errors.md"), errors);
   for (auto& [name, text] : pages) WriteFile(source + "/docs/" + name + ".md", text);
   return 0;
 }

@@ -542,7 +542,8 @@ void ProcessStatement(Interpreter& in, Cursor& c) {
 
 void ExitStatement(Interpreter& in, Cursor& c) {
   constexpr int kCallAgain = 127;
-  if (!in.level->caller) RaiseError(in, Error::NoCall);
+  if (!in.level->caller)
+    RaiseErrorAdvising(in, Error::NoCall, "EXIT leaves a called program; QUIT leaves the prompt");
   if (in.level->functionDepth) RaiseError(in, Error::InFunction);
   if (c.AtEnd()) {
     in.objects->LeaveProgram(nullptr);

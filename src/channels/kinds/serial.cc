@@ -107,7 +107,7 @@ class SerialChannel : public TextChannel {
 
   void PrepareOutput() override {
     const bool shared = !exclusive && in.parameters[param::kSharedSerialOutput];
-    if (!exclusive && !shared) Refuse();
+    if (!exclusive && !shared) RefuseSaying("a text file is written after OPEN LOCK");
     if (output_ && !moved_) return;
     end_ = file.Size();
     char last = 0;

@@ -19,7 +19,7 @@ void WithFileAlone(Interpreter& in, std::string_view name,
   std::optional<Error> refused = Protected(in, [&] {
     auto* keyed = dynamic_cast<KeyedChannel*>(&channel);
     if (!keyed || keyed->Is(kKeyedMemoryKind)) RaiseError(in, Error::FileType);
-    if (keyed->readOnly) RaiseError(in, Error::NotAllowed);
+    RequireWritable(*keyed);
     work(*keyed);
   });
   CloseChannel(in, channel);
@@ -112,7 +112,7 @@ void LoadKeysStatement(Interpreter& in, Cursor& c) {
   KeyedChannel& channel = KeyedChannelOf(in, Error::FileType);
   KeyedFile& file = channel.Keyed();
   if (file.Definition().recordSize == 0) RaiseError(in, Error::FileType);
-  if (channel.readOnly) RaiseError(in, Error::NotAllowed);
+  RequireWritable(channel);
   const int only = CurrentRequest(in).keyNumber;
   int64_t& count = in.keyedState->rebuiltEntries;
   const int first = std::max(only, 0), last = only < 0 ? channel.highestKey : only;
@@ -215,7 +215,7 @@ void DictionaryStatement(Interpreter& in, Cursor& c) {
   bool fromEnd = c.Accept(Token::FnKey);
   if (!ReadChannelClause(in, c, Token::Dictionary)) return;
   KeyedChannel& channel = KeyedChannelOf(in, Error::NotAllowed);
-  if (verb != Token::Read && channel.readOnly) RaiseError(in, Error::NotAllowed);
+  if (verb != Token::Read) RequireWritable(channel);
   const Request& request = CurrentRequest(in);
   int number = request.by == RecordBy::kIndex ? static_cast<int>(request.index) : 0;
   if (fromEnd) number = -number;

@@ -153,6 +153,8 @@ Answer KeyedChannel::Changed(KeyedAnswer answer) {
 }
 
 Answer KeyedChannel::Write(const Request& request, std::string_view record) {
+  if (request.by == RecordBy::kKey && !keyIsApart)
+    RefuseSaying("its keys are fields of the record: WRITE takes no KEY=");
   PrepareChange();
   WriteOptions options;
   options.keepLock = request.keepLock;

@@ -102,8 +102,7 @@ TEST(NumberText, FallbacksWhenANumberDoesNotFit) {
   Arithmetic a;
   auto formatted = [&a](const NumberTextStyle& style, Number x, std::string_view mask) {
     std::string text;
-    FormatNumber(a, style, x, mask, text);
-    return text;
+    return FormatNumber(a, style, x, mask, text) ? text : "none";
   };
   NumberTextStyle commas, fill, plain;
   commas.commasAsPlaces = true;
@@ -112,7 +111,7 @@ TEST(NumberText, FallbacksWhenANumberDoesNotFit) {
   EXPECT_EQ(formatted(commas, {12345}, "#,###"), "12345");
   EXPECT_EQ(formatted(fill, {1000}, "##.##"), "*****");
   EXPECT_EQ(formatted(plain, {12345}, "###.##"), "12345");
-  EXPECT_THROW(formatted({}, {12345}, "###.##"), ValueError);
+  EXPECT_EQ(formatted({}, {12345}, "###.##"), "none");
 }
 
 }  // namespace

@@ -38,7 +38,8 @@ TEST(CommandLine, DiesOfTheSignalThatEndsIt) {
 
 TEST(CommandLine, TellsMessagesFromData) {
   EXPECT_EQ(Shell("printf 'PRINT 1/0\\nPRINT 2 3\\nPRINT 4\\n' | $V 2>errors; echo $?; cat errors"),
-            " 4\n1\nDivision by zero or overflow\nSyntax error ...3\n");
+            " 4\n1\nDivision by zero or overflow\nSyntax error ...3\n"
+            "\"3\" is no part of the statement; two statements are parted by a semicolon\n");
   std::ofstream("outer.bas") << "#!/usr/bin/env vltwin\nCALL \"inner\"\n";
   std::ofstream("inner") << "X=FNA(0)\nEND\nDEF FNA(N)=1/N\n";
   std::ofstream("missing.bas") << "OPEN (1)\"none\"\n";
@@ -86,17 +87,18 @@ TEST(CommandLine, NamesSettingsThatCannotBeRead) {
 }
 
 TEST(CommandLine, RefusesServicesThatMakeNoSense) {
-  EXPECT_EQ(Shell("for words in 'orders Orders 4' '../orders Orders 1' orders\n"
-                  "do $V -i $words /srv orders.bas 2>&1; echo $?; done\n"
-                  "$V -i orders Orders 4 /srv '-C:own.ini orders.bas' 2>&1\n"
-                  "$V -u ../orders 2>&1 || $V -u orders 2>&1 || $V -s orders 2>&1"),
-            "Install: Start type invalid\n1\n"
-            "Install: Cannot retrieve service name: it has letters, digits, \"_\", \"-\" and \".\"\n1\n"
-            "Install: Cannot retrieve App Directory\n1\n"
-            "Install: Start type invalid\n"
-            "Install: Cannot retrieve service name: it has letters, digits, \"_\", \"-\" and \".\"\n"
-            "Uninstall: OpenService: Varlenta has no service orders\n"
-            "Start: StartServiceCtrlDispatcher: only the service manager starts a program by -s\n");
+  EXPECT_EQ(
+      Shell("for words in 'orders Orders 4' '../orders Orders 1' orders\n"
+            "do $V -i $words /srv orders.bas 2>&1; echo $?; done\n"
+            "$V -i orders Orders 4 /srv '-C:own.ini orders.bas' 2>&1\n"
+            "$V -u ../orders 2>&1 || $V -u orders 2>&1 || $V -s orders 2>&1"),
+      "Install: Start type invalid\n1\n"
+      "Install: Cannot retrieve service name: it has letters, digits, \"_\", \"-\" and \".\"\n1\n"
+      "Install: Cannot retrieve App Directory\n1\n"
+      "Install: Start type invalid\n"
+      "Install: Cannot retrieve service name: it has letters, digits, \"_\", \"-\" and \".\"\n"
+      "Uninstall: OpenService: Varlenta has no service orders\n"
+      "Start: StartServiceCtrlDispatcher: only the service manager starts a program by -s\n");
 }
 
 // Events may still have something to do.

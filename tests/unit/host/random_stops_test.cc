@@ -109,6 +109,7 @@ class Model {
         case 7:
           Type("PRINT B$[7]");
           Expect("Subscript out of range");
+          Expect("B$ has no elements: DIM B$[10] makes some");
           break;
         case 8:
           Type("OPEN (9)\"none\"");

@@ -1,0 +1,154 @@
+#include "core/syntax_advice.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/characters.h"
+#include "base/text.h"
+
+namespace vlt {
+namespace {
+
+// Words of other languages that people try first.
+struct ForeignWord {
+  std::string_view word, advice;
+};
+constexpr ForeignWord kForeignWords[] = {
+    {"LEFT$", "the first 3 characters of A$ are A$(1,3)"},
+    {"RIGHT$", "the last 3 characters of A$ are MID(A$,-3)"},
+    {"MID$", "3 characters of A$ from the second on are A$(2,3), or MID(A$,2,3)"},
+    {"UCASE$", "capitals are UPPER(A$)"},
+    {"LCASE$", "small letters are LOWER(A$)"},
+    {"TRIM$", "blanks at both ends go by STRIP(A$)"},
+    {"STR$", "a number as text is STR(X)"},
+    {"CHR$", "the character 65 is CHR(65)"},
+    {"INSTR", "the place of \"b\" in A$ is POS(\"b\"=A$)"},
+    {"VAL", "a text as number is NUM(A$)"},
+    {"MOD", "the remainder is X|Y, or MOD(X,Y)"},
+    {"DO", "loops are WHILE ... WEND and REPEAT ... UNTIL"},
+    {"LOOP", "loops are WHILE ... WEND and REPEAT ... UNTIL"},
+    {"ELSEIF", "write ELSE IF"},
+    {"ELIF", "write ELSE IF"},
+    {"ENDIF", "a block ends with }, a line's IF with END_IF"},
+    {"SUB", "functions are made by DEF FN, subroutines by a label and RETURN"},
+    {"FUNCTION", "functions are made by DEF FN"},
+    {"IMPORT", "programs call each other by CALL"},
+    {"HELP", "QUIT leaves the prompt, docs/language.md has every word"},
+};
+
+bool IsNameByte(char c) {
+  return IsNameCharacter(c) || c == '$';
+}
+
+std::string InCapitals(std::string_view text) {
+  std::string capitals(text);
+  std::ranges::transform(capitals, capitals.begin(), Capital);
+  return capitals;
+}
+
+std::string_view Trimmed(std::string_view text) {
+  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+  return TrimRight(text);
+}
+
+// The source cut into its statements, with the one in which the compiler came to a halt.
+class Reading {
+ public:
+  Reading(std::string_view source, size_t stop) : stop_(std::min(stop, source.size())) {
+    size_t start = 0;
+    while (start < source.size() && IsDigit(source[start])) ++start;  // the line's number
+    bool isQuoted = false;
+    for (size_t at = start; at <= source.size(); ++at) {
+      const bool isEnd = at == source.size() || (!isQuoted && source[at] == ';');
+      if (at < source.size() && source[at] == '"') isQuoted = !isQuoted;
+      if (!isEnd) continue;
+      if (start <= stop_) {
+        before = statement;
+        statement = Trimmed(source.substr(start, at - start));
+      }
+      start = at + 1;
+    }
+    hasOpenQuote = isQuoted;
+    rest = source.substr(stop_);
+    done = TrimRight(source.substr(0, stop_));
+  }
+
+  // The name that begins where the compiler stopped, or the last one in front of it.
+  std::string NameAtStop() const {
+    if (!rest.empty() && IsNameByte(rest[0]) && !IsDigit(rest[0])) return NameAt(rest);
+    size_t end = done.size();
+    bool isQuoted = false;
+    while (end > 0 && (isQuoted || !IsNameByte(done[end - 1]) || IsDigit(done[end - 1])))
+      isQuoted ^= done[--end] == '"';
+    size_t start = end;
+    while (start > 0 && IsNameByte(done[start - 1])) --start;
+    return InCapitals(done.substr(start, end - start));
+  }
+  static std::string NameAt(std::string_view text) {
+    return InCapitals(text.substr(0, std::ranges::find_if_not(text, IsNameByte) - text.begin()));
+  }
+
+  std::string_view statement, before;  // the one with the mistake, and the one in front of it
+  std::string_view done, rest;         // of the whole line
+  bool hasOpenQuote = false;
+
+ private:
+  size_t stop_;
+};
+
+std::string ForMisfit(const Reading& line, Misfit misfit) {
+  switch (misfit) {
+    case Misfit::kTextForNumber: {
+      const std::string name = Reading::NameAt(line.statement);
+      const std::string_view behind = Trimmed(line.statement.substr(name.size()));
+      const bool isWhole = line.rest.empty() || line.rest[0] == ';' || line.rest[0] == '}';
+      if (isWhole && !name.empty() && name.back() != '$' && behind.starts_with('='))
+        return "A text does not go into the number " + name + ": variables for texts end in $, " +
+               name + "$";
+      return "A text stands where a number is needed: NUM(A$) makes one";
+    }
+    case Misfit::kNumberForText:
+      return "A number stands where a text is needed: STR(X) makes one";
+    case Misfit::kMixed:
+      return "A text and a number do not go together: STR(X) makes a text, NUM(A$) a number";
+    case Misfit::kNone:
+      break;
+  }
+  return "";
+}
+
+}  // namespace
+
+std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
+                         const std::function<bool(std::string_view)>& compiles) {
+  const Reading line(source, compiled.stop);
+  if (line.hasOpenQuote) return "A text has no quote mark at its end";
+  if (line.rest.starts_with('\'')) return "Texts stand in double quotes: \"abc\"";
+  // Out of a letter or a page come dashes and quote marks that only look like signs.
+  if (!line.rest.empty() && static_cast<unsigned char>(line.rest[0]) >= 128)
+    return std::string(1, line.rest[0]) + " means nothing outside of a text";
+  if (line.rest.starts_with("!=")) return "\"Not equal\" is <>; ! begins a remark";
+  if (line.rest.starts_with('=') && line.done.ends_with('=')) return "\"Equal\" is a single =";
+  const std::string name = line.NameAtStop();
+  for (const ForeignWord& foreign : kForeignWords)
+    if (foreign.word == name) return name + " is no word here: " + std::string(foreign.advice);
+  if (line.rest.empty() && InCapitals(line.done).ends_with("THEN"))
+    return "A block needs { behind THEN, and } at its end";
+
+  if (Reading::NameAt(line.statement) == "ELSE")
+    return "ELSE stands in the line of its IF, or directly behind the } of its block";
+
+  const std::string verb = Reading::NameAt(line.before);
+  const bool isListed = verb == "PRINT" || verb == "INPUT" || line.before.starts_with('?');
+  const bool isValue = std::ranges::all_of(line.statement, IsNameByte);
+  if (isListed && isValue) return "Values are parted by commas; a semicolon ends the statement";
+  if (std::string advice = ForMisfit(line, compiled.misfit); !advice.empty()) return advice;
+  if (isValue && !line.statement.empty() && line.rest.empty())
+    return std::string(line.statement) + " is no statement";
+  if (!line.rest.empty() && compiles(line.done))
+    return '"' + std::string(line.rest.substr(0, 20)) +
+           "\" is no part of the statement; two statements are parted by a semicolon";
+  return "";
+}
+
+}  // namespace vlt

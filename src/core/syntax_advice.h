@@ -1,0 +1,16 @@
+// What people read below "Syntax error": which mistake it probably is, and what to write instead.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "core/compiler.h"
+
+namespace vlt {
+
+// Empty where nothing better is known than the place. `compiles` tells whether a source text would do.
+std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
+                         const std::function<bool(std::string_view source)>& compiles);
+
+}  // namespace vlt
