@@ -13,6 +13,7 @@ postgresql mariadb" runs it on each of them (databases.py). A .session file is w
 "> " and a line that is typed, and between them what is printed, messages included. A folder beside either that
 has its name holds further files for it: they lie in the current folder when it runs.
 """
+import collections
 import concurrent.futures
 import contextlib
 import os
@@ -279,6 +280,28 @@ def judge(name, result, faults, expected, status):
     return 0, 1, "\n".join(report)
 
 
+def anchors_of(path):
+    """The places in a page that links can name, as the usual readers make them of its headings."""
+    known, anchors = collections.Counter(), set()
+    for heading in re.findall(r"^#+ (.*)$", without_programs(path), re.M):
+        anchor = re.sub(r"[^\w\- ]", "", heading.lower()).replace(" ", "-")
+        anchors.add(f"{anchor}-{known[anchor]}" if known[anchor] else anchor)
+        known[anchor] += 1
+    return anchors
+
+
+def without_programs(path):
+    return re.sub(r"^```.*?^```$", "", path.read_text(encoding="utf-8"), flags=re.M | re.S)
+
+
+def dead_links(path):
+    for link in re.findall(r"\]\(([^)\s]+)\)", re.sub(r"`[^`\n]*`", "", without_programs(path))):
+        file, _, anchor = link.partition("#")
+        page = path.parent / file if file else path
+        if "://" not in link and (not page.exists() or anchor and anchor not in anchors_of(page)):
+            yield link
+
+
 def run_page(path):
     """The programs of a documentation page: those set in ```basic, each as a reader would copy it. Lines with "! =>" say
     what they print. Programs below one heading share a folder, and so do all of a page that holds "<!-- one folder -->".
@@ -289,7 +312,8 @@ def run_page(path):
     name = path.relative_to(root)
     lines = path.read_text(encoding="utf-8").split("\n")
     has_one_folder = "<!-- one folder -->" in lines
-    passed, failed, reports, wishes = 0, 0, [], {}
+    reports = [f"{name}: nothing stands at {link}" for link in dead_links(path)]
+    passed, failed, wishes = 0, len(reports), {}
     with contextlib.ExitStack() as all_folders:
         folder = None
         number = 0

@@ -1,5 +1,7 @@
 #include "properties.h"
 
+#include <algorithm>
+#include <bit>
 #include <set>
 #include <sstream>
 
@@ -78,12 +80,30 @@ std::string PropertyTable(const std::vector<PropertyLine>& lines) {
   return out.str();
 }
 
-std::string PropertyReference(const std::vector<PropertyLine>& lines) {
+std::string PropertyReference(const std::vector<PropertyLine>& lines, std::string_view group) {
+  constexpr int kManyKinds = 7;  // what most controls have stands in one table for all
+  struct Group {
+    std::string_view name;
+    unsigned kinds;
+  };
+  constexpr Group kGroups[] = {{"all", ~0u},          {"buttons", 0x7}, {"fields", 0x8},
+                               {"lists", 0x3F0},      {"grids", 0x400}, {"charts", 0x800},
+                               {"scrollbars", 0x3000}};
+  const Group* found = std::ranges::find(kGroups, group, &Group::name);
+  if (found == std::end(kGroups)) return "";
+  const bool isForAll = found == kGroups;
   std::ostringstream out;
-  out << "| property | what it is | of |\n|---|---|---|\n";
+  out << "| property | what it is | only of |\n|---|---|---|\n";
   for (const PropertyLine& line : lines) {
+    const unsigned bits = ClassBits(line);
+    if (!(bits & found->kinds) || (std::popcount(bits) >= kManyKinds) != isForAll) continue;
+    const unsigned all = isForAll ? (1u << std::size(kControls)) - 1 : found->kinds;
+    std::string only;
+    for (size_t i = 0; i < std::size(kControls) && (bits & all) != all; ++i)
+      if (bits & all & 1u << i)
+        only.append(only.empty() ? "" : ", ").append(kControls[i].statement);
     out << "| `" << line.name << (line.kind == "text" ? "$" : "") << "` | " << line.meaning
-        << (line.access.empty() ? "" : " (only to be read)") << " | " << line.controls << " |\n";
+        << (line.access.empty() ? "" : " (only to be read)") << " | " << only << " |\n";
   }
   return out.str();
 }

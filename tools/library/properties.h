@@ -12,6 +12,8 @@ struct PropertyLine {
 };
 std::vector<PropertyLine> ReadProperties(std::string_view tsv);
 
-std::string PropertyTable(const std::vector<PropertyLine>& lines);      // for the program
-std::string PropertyReference(const std::vector<PropertyLine>& lines);  // for people
+std::string PropertyTable(const std::vector<PropertyLine>& lines);  // for the program
+// For people: those that many kinds have ("all"), or the others of "buttons", "fields", "lists", "grids", "charts"
+// or "scrollbars".
+std::string PropertyReference(const std::vector<PropertyLine>& lines, std::string_view group);
 }  // namespace vlt::library

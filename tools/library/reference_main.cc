@@ -7,7 +7,7 @@
 //
 //     {{page reference/files}}   none: the heading above, and those below it, stand on that page
 //     {{words}} {{wishes}}       links to all words, and from what "Look for:" names
-//     {{properties}}             of controls, from library/properties.tsv
+//     {{properties fields}}      of one group of controls, from library/properties.tsv
 //     {{ciphers}}                their names
 //     {{names kTable}}           the texts that the entries of a table in the code begin with
 //     {{comment file.h begin}}   the lines of a header's comment that are set in, from the one that begins so
@@ -59,7 +59,7 @@ class Tables {
     std::getline(words >> std::ws, rest);
     std::string table =
         kind == "properties"
-            ? PropertyReference(ReadProperties(ReadFile(source_ + "/library/properties.tsv")))
+            ? PropertyReference(ReadProperties(ReadFile(source_ + "/library/properties.tsv")), name)
         : kind == "ciphers" ? InLines(CipherNames())
         : kind == "names"   ? InLines(Names(name))
         : kind == "comment" ? Comment(name, rest)

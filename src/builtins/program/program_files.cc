@@ -1,5 +1,7 @@
 #include "builtins/program/program_files.h"
 
+#include <algorithm>
+
 #include "base/bytes.h"
 #include "base/text.h"
 #include "builtins/program/program_image.h"
@@ -89,6 +91,17 @@ void ShowName(Interpreter& in) {
   in.host->ShowLine(in.level->program->name);
 }
 
+// They are errors only when the program gets there, which may be after an hour.
+void TellOfUnreadLines(Interpreter& in) {
+  const auto isUnread = [](const auto& line) { return line->code.size() > 4 && !line->code[2]; };
+  const auto count = std::ranges::count_if(in.level->program->Lines(), isUnread);
+  if (count == 0 || in.level->program->isProtected) return;
+  in.host->ShowLine(count == 1
+                        ? "1 line cannot be read: LIST marks it with ?"
+                        : std::to_string(count) + " lines cannot be read: LIST marks them with ?",
+                    true);
+}
+
 void LoadStatement(Interpreter& in, Cursor& c) {
   const bool isNamed = !c.AtEnd();
   LoadForRun(c);
@@ -97,7 +110,9 @@ void LoadStatement(Interpreter& in, Cursor& c) {
     in.jump = end;  // the program that ran is gone
   else
     in.level->standing.Forget();
-  if (!isNamed && !in.IsInsideProgram()) ShowName(in);
+  if (in.IsInsideProgram()) return;
+  if (!isNamed) ShowName(in);
+  TellOfUnreadLines(in);
 }
 
 void MergeStatement(Interpreter& in, Cursor& c) {
