@@ -85,6 +85,7 @@ void DrawWallpaper(const Chart& chart, Size size, Canvas& canvas) {
 }  // namespace
 
 Scene LayOut(const Chart& chart, const Sheet& sheet, Canvas& canvas) {
+  if (sheet.size.width <= 0 || sheet.size.height <= 0) return {};
   const bool isPie = chart.kind == ChartKind::kPie;
   const std::optional<Axes> axes = isPie ? std::nullopt : std::optional<Axes>(chart);
   Texts texts(chart, sheet, canvas);

@@ -241,40 +241,44 @@ void Texts::PlaceAxis(std::vector<Tick> ticks, Side side) {
     before = front;
     if (tick.hasGrid && line.behind != front)
       lines.push_back(Line(0, {line.behind, front}, WithContrast(look.colour, face, kOfLines)));
-    if (!tick.text.empty()) PlaceTickText(tick, line, side, look);
+    if (!tick.text.empty())
+      side == kBottom ? PlaceBelow(tick, line, look) : PlaceBeside(tick, line, look);
     lines.push_back(Line(0, {front, line.end}, look.colour));
   }
 }
 
 // The line of one in the second row is longer.
-void Texts::PlaceTickText(const Tick& tick, TickLine& line, Side side, const TextLook& look) {
+void Texts::PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look) {
   const int height = LineHeight(look.font), along = static_cast<int>(tick.room);
-  Size room = {size_.width, height};
-  if (side == kBottom) {
-    if (tick.isName) room.width = std::min(along, size_.width * 2 / 5) - betweenNames_;
-    const Block text = BlockOf(tick.text, look, room);
-    const int left = line.end.x - text.size.width / 2;
-    // Below the numbers of the other axis, and below the box, whose edge may slope.
-    const int edge = plot_->Edge(Plot::kLower, left, left + text.size.width) + 1;
-    const int top =
-        std::max({line.end.y + 1, line.front.y + static_cast<int>(height * kDigits / 2) + 1, edge});
-    Box box = {left, top, text.size.width, height};
-    if (tick.row) {
-      box = Free({left, top + height, box.width, height}, Plot::kLower);
-      line.end.y = box.y;
-    }
-    Add(text, box);
-  } else {
-    const int right = line.end.x - gap_;
-    if (tick.isName) room = {RoomBeside(Plot::kLeft, right), std::min(along, 2 * height)};
-    const Block text = BlockOf(tick.text, look, room);
-    const auto [width, down] = text.size;
-    Add(text, {right - width, line.end.y - down / 2, width, down});
-    if (tick.isName) return;
-    Box& box = labels.back().box;
-    box = {box.x, box.y + static_cast<int>(height * (1 - kDigits) / 2), width,
-           static_cast<int>(height * kDigits)};
+  const int width =
+      tick.isName ? std::min(along, size_.width * 2 / 5) - betweenNames_ : size_.width;
+  const Block text = BlockOf(tick.text, look, {width, height});
+  Box box = {line.end.x - text.size.width / 2, 0, text.size.width, height};
+  // Below the numbers of the other axis, and below the box, whose edge may slope.
+  const int edge = plot_->Edge(Plot::kLower, box.x, box.right());
+  const int numbers = line.front.y + static_cast<int>(height * kDigits / 2);
+  box.y = std::max({line.end.y, numbers, edge}) + 1;
+  if (tick.row) {
+    box.y += height;
+    box = Free(box, Plot::kLower);
+    line.end.y = box.y;
   }
+  Add(text, box);
+}
+
+// Names may take two lines; numbers do not fill theirs, and may stand closer.
+void Texts::PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& look) {
+  const int height = LineHeight(look.font), right = line.end.x - gap_;
+  Size room = {size_.width, height};
+  if (tick.isName)
+    room = {RoomBeside(Plot::kLeft, right), std::min(static_cast<int>(tick.room), 2 * height)};
+  const Block text = BlockOf(tick.text, look, room);
+  const auto [width, down] = text.size;
+  Add(text, {right - width, line.end.y - down / 2, width, down});
+  if (tick.isName) return;
+  Box& box = labels.back().box;
+  box.y += static_cast<int>(height * (1 - kDigits) / 2);
+  box.height = static_cast<int>(height * kDigits);
 }
 
 // Beside the upper ends of the parts. Those of thin parts move apart, and their ticks lead to them.

@@ -35,7 +35,7 @@ class Texts {
 
   TextLook LookOf(ChartText::Part part, double percent) const;
   TextLook LookOfAxis(size_t axis) const;
-  int LineHeight(const Font& font) const { return canvas_.Measure("X", font).height; }
+  int LineHeight(const Font& font) const { return std::max(canvas_.Measure("X", font).height, 1); }
   std::string Shortened(std::string text, const Font& font, int width) const;
   Block BlockOf(std::string_view text, const TextLook& look, Size room) const;
   Block TitleOf(ChartText::Part part) const;
@@ -54,7 +54,8 @@ class Texts {
   TickLine TickLineAt(Side side, double at) const;
   void TakeTurns(std::vector<Tick>& ticks) const;
   void PlaceAxis(std::vector<Tick> ticks, Side side);
-  void PlaceTickText(const Tick& tick, TickLine& line, Side side, const TextLook& look);
+  void PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look);
+  void PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& look);
   void PlaceStackTexts(const Axes& axes);
   void PlaceTitle(ChartText::Part part, const Anchor& anchor);
   void PlaceLegend();
