@@ -76,10 +76,10 @@ TEST(Chart, IsSeenFromAbove) {
 TEST(Chart, AxesHaveTenSteps) {
   using Texts = std::vector<std::string>;
   EXPECT_EQ(TextsOf(LayOut(MakeChart("2DCOLUMN", "100|"))),
-            (Texts{"1", "0", "20", "40", "60", "80", "100"}));
+            (Texts{"0", "20", "40", "60", "80", "100", "1"}));
   EXPECT_EQ(TextsOf(LayOut(MakeChart("2DCOLUMN", "22|"))),
-            (Texts{"1", "0", "4.4", "8.8", "13.2", "17.6", "22"}));
-  EXPECT_EQ(TextsOf(LayOut(MakeChart("2DLINE", "5000000|"))).back(), "5000000");
+            (Texts{"0", "4.4", "8.8", "13.2", "17.6", "22", "1"}));
+  EXPECT_EQ(TextsOf(LayOut(MakeChart("2DLINE", "5000000|")))[5], "5000000");
 }
 
 TEST(Chart, ColumnsBeginWhereTheAxisDoes) {
@@ -111,9 +111,9 @@ TEST(Chart, WhatIsLeftOutAlongAnAxisIsRegular) {
   for (int i = 0; i < 365; ++i) days += "1,";
   years[0] = "2025", years[52] = "2026";
   for (size_t i = 0; i < 12; ++i) firstDays[i * 30 + i / 2] = months[i];
-  const Texts toOne = {"0", "0.2", "0.4", "0.6", "0.8", "1"};
-  auto with = [](Texts texts, const Texts& others) {
-    texts.insert(texts.end(), others.begin(), others.end());
+  auto below = [](const Texts& names) {  // those of the values come first
+    Texts texts = {"0", "0.2", "0.4", "0.6", "0.8", "1"};
+    texts.insert(texts.end(), names.begin(), names.end());
     return texts;
   };
   struct Case {
@@ -128,30 +128,29 @@ TEST(Chart, WhatIsLeftOutAlongAnAxisIsRegular) {
             "1,1,1,1,1,1,1,1,1,1,1,1|",
             months,
             {640, 380},
-            with({"Jan", "Mar", "May", "Jul", "Sep", "Nov"}, toOne)},
+            below({"Jan", "Mar", "May", "Jul", "Sep", "Nov"})},
            // Names in two rows in turn, the second after the first.
            {"2DCOLUMN",
             "1,1,1,1,1|",
             firms,
             {640, 380},
-            with({"Miller & Sons\x85", "Smith Enginee\x85", "Peter Hansen", "Baker Ottinger",
-                  "Lefevre Broth\x85"},
-                 toOne)},
+            below({"Miller & Sons\x85", "Smith Enginee\x85", "Peter Hansen", "Baker Ottinger",
+                   "Lefevre Broth\x85"})},
            // A few of many points have names.
-           {"2DLINE", weeks, years, {640, 380}, with({"2025", "2026"}, toOne)},
+           {"2DLINE", weeks, years, {640, 380}, below({"2025", "2026"})},
            {"2DLINE",
             days,
             firstDays,
             {640, 380},
-            with({"Jan", "Mar", "May", "Jul", "Sep", "Nov"}, toOne)},
+            below({"Jan", "Mar", "May", "Jul", "Sep", "Nov"})},
            // An end has its number rather than its neighbour; the others stay round.
            {"2DCOLUMN",
             "22,-4|",
             {},
             {300, 190},
-            {"1", "2", "-4", "0", "5.2", "10.4", "15.6", "22"}},
-           {"2DBAR", "412000|", {}, {300, 190}, {"0", "206000", "412000", "1"}},
-           {"2DCOLUMN", "0,0|", {}, {640, 380}, {"1", "2", "0"}},
+            {"-4", "0", "5.2", "10.4", "15.6", "22", "1", "2"}},
+           {"2DBAR", "412000|", {}, {300, 190}, {"1", "0", "206000", "412000"}},
+           {"2DCOLUMN", "0,0|", {}, {640, 380}, {"0", "1", "2"}},
        }) {
     Chart chart = MakeChart(c.kind, c.data);
     chart.SetPointTexts(c.names);
@@ -208,6 +207,10 @@ TEST(Chart, CanBeReadOnADarkBack) {
   for (const Label& label : scene.labels) EXPECT_EQ(label.look.colour, kWhite) << label.text;
   for (const Mark& mark : scene.marks)
     if (!mark.set) EXPECT_EQ(mark.pen.colour, kWhite);
+}
+
+TEST(Chart, WithoutWidthThereIsNothing) {
+  EXPECT_TRUE(LayOut(MakeChart("2DCOLUMN", "North=1|"), {0, 80}).labels.empty());
 }
 
 TEST(Chart, TextsHaveRoom) {

@@ -10,7 +10,7 @@
 namespace vlt::gui {
 namespace {
 
-constexpr int kRounds = 12;        // in which the margins may grow
+constexpr int kRounds = 30;        // in which the margins may grow
 constexpr int kThinLine = 400;     // a part of the chart: lines of large ones are wider
 constexpr double kNearLine = 3.5;  // points: a line is thin, and people hit beside it
 

@@ -116,18 +116,20 @@ Texts::Block Texts::TitleOf(ChartText::Part part) const {
 }
 
 void Texts::Add(const Block& block, Box box) {
-  box = Settled(box);
   if (block.look.font.angle) {
     labels.push_back(
         {.box = box, .at = {box.x, box.bottom()}, .text = block.lines[0], .look = block.look});
     return;
   }
+  const int height = box.height / static_cast<int>(block.lines.size());
   for (const std::string& line : block.lines) {
     const int width = canvas_.Measure(line, block.look.font).width;
-    const Point at = {box.x + (box.width - width) / 2, box.y};
-    labels.push_back(
-        {.box = {at.x, at.y, width, block.lineHeight}, .at = at, .text = line, .look = block.look});
-    box.y += block.lineHeight;
+    const int left = box.x + (box.width - width) / 2, above = (height - block.lineHeight) / 2;
+    labels.push_back({.box = {left, box.y, width, height},
+                      .at = {left, box.y + above},
+                      .text = line,
+                      .look = block.look});
+    box.y += height;
   }
 }
 
@@ -152,10 +154,10 @@ int Texts::RoomBeside(Plot::Side side, int from) const {
 
 // In the end nothing lies outside. Where there is too little room, what is placed later matters more.
 Box Texts::Settled(Box box) {
-  const Box inside = Inside(box);
-  if (!isSettled_ || inside == box) return box;
-  std::erase_if(labels, [&](const Label& other) { return Touch(inside, other.box); });
-  return inside;
+  if (!isSettled_) return box;
+  box = Inside(box);
+  std::erase_if(labels, [&](const Label& other) { return Touch(box, other.box); });
+  return box;
 }
 
 Box Texts::Free(Box box, Plot::Side away) const {
@@ -254,16 +256,15 @@ void Texts::PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look) {
       tick.isName ? std::min(along, size_.width * 2 / 5) - betweenNames_ : size_.width;
   const Block text = BlockOf(tick.text, look, {width, height});
   Box box = {line.end.x - text.size.width / 2, 0, text.size.width, height};
-  // Below the numbers of the other axis, and below the box, whose edge may slope.
+  // Below the texts of the other axis, and below the box, whose edge may slope.
   const int edge = plot_->Edge(Plot::kLower, box.x, box.right());
-  const int numbers = line.front.y + static_cast<int>(height * kDigits / 2);
-  box.y = std::max({line.end.y, numbers, edge}) + 1;
+  box.y = std::max({line.end.y, line.front.y + besideFoot_, edge}) + 1;
   if (tick.row) {
     box.y += height;
     box = Free(box, Plot::kLower);
     line.end.y = box.y;
   }
-  Add(text, box);
+  Add(text, Settled(box));
 }
 
 // Names may take two lines; numbers do not fill theirs, and may stand closer.
@@ -273,12 +274,9 @@ void Texts::PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& 
   if (tick.isName)
     room = {RoomBeside(Plot::kLeft, right), std::min(static_cast<int>(tick.room), 2 * height)};
   const Block text = BlockOf(tick.text, look, room);
-  const auto [width, down] = text.size;
-  Add(text, {right - width, line.end.y - down / 2, width, down});
-  if (tick.isName) return;
-  Box& box = labels.back().box;
-  box.y += static_cast<int>(height * (1 - kDigits) / 2);
-  box.height = static_cast<int>(height * kDigits);
+  const int width = text.size.width;
+  const int down = tick.isName ? text.size.height : static_cast<int>(height * kDigits);
+  Add(text, Settled({right - width, line.end.y - down / 2, width, down}));
 }
 
 // Beside the upper ends of the parts. Those of thin parts move apart, and their ticks lead to them.
@@ -313,7 +311,7 @@ void Texts::PlaceStackTexts(const Axes& axes) {
     lines.push_back(Line(0, {line.front, {line.end.x, top + height / 2}}, look.colour));
     const int left = line.end.x + gap_ + 1;
     const Block text = BlockOf(name, look, {RoomBeside(Plot::kRight, left), height});
-    Add(text, {left, top, text.size.width, height});
+    Add(text, Settled({left, top, text.size.width, height}));
   }
 }
 
@@ -342,7 +340,8 @@ void Texts::PlaceTitle(ChartText::Part part, const Anchor& anchor) {
   const Block title = TitleOf(part);
   if (title.lines.empty()) return;
   const std::optional<ChartText::Place>& place = chart_.texts[part].place;
-  Add(title, place ? Inside(BoxAt(PointOf(*place), title, anchor)) : BoxBeside(title, anchor));
+  Add(title,
+      place ? Inside(BoxAt(PointOf(*place), title, anchor)) : Settled(BoxBeside(title, anchor)));
 }
 
 // --- All of them ---
@@ -357,8 +356,11 @@ void Texts::Place(const Plot& plot, const Axes* axes, bool settles) {
   if (axes) {
     const auto values = ValueTicks(axes->values, RoomAlong(isBar ? kBottom : kLeft));
     const auto items = ItemTicks(chart_, *axes, RoomAlong(isBar ? kLeft : kBottom));
-    PlaceAxis(isBar ? values : items, kBottom);
     PlaceAxis(isBar ? items : values, kLeft);
+    besideFoot_ = 0;
+    for (const Label& label : labels)
+      besideFoot_ = std::max(besideFoot_, label.box.bottom() - plot.At({-1, -1, 1}).y);
+    PlaceAxis(isBar ? values : items, kBottom);
     if (chart_.kind == ChartKind::kStack && axes->count == 1) PlaceStackTexts(*axes);
     const auto [across, up, deep] = chart_.titlePlaces;
     PlaceTitle(T::kUp, up == Chart::kUpLeft ? Anchor{{-1.25, -1, 1.25}, -1, -1, Plot::kLeft}

@@ -70,6 +70,7 @@ class Texts {
   const int betweenNames_ = 3 * gap_;  // side by side, where they must not read as one
   const Plot* plot_ = nullptr;
   bool isSettled_ = false;
+  int besideFoot_ = 0;  // how far the texts of the left axis reach below the box
 };
 
 }  // namespace vlt::gui
