@@ -125,8 +125,7 @@ class InputWalk {
 
   bool Read(std::string_view& text) {
     Channel& channel = LiveChannel(in_, request_);
-    channel.EndText(request_);                    // what is asked for must be seen
-    if (channel.number == 0) FlushChannels(in_);  // it may take a while
+    channel.EndText(request_);  // what is asked for must be seen
     Answer answer = WaitForRecord(channel, request_, text);
     if (answer != Answer::kDone) {
       EndAt(in_, answer);

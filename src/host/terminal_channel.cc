@@ -38,7 +38,9 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   wanted.timeLimit = request.timeLimit;
   wanted.arithmetic = &in.arithmetic;
   wanted.fieldSeparator = static_cast<char>(in.parameters[param::kFieldSeparator]);
-  in.channels->Flush();
+  isAboutToRead_ = true;
+  in.channels->Flush();  // it may take a while
+  isAboutToRead_ = false;
   LineInput input = Ready().ReadLine(wanted);
   switch (input.end) {
     case LineInput::End::kEndOfInput:

@@ -35,7 +35,9 @@ class TerminalChannel : public Channel, public TerminalHolder {
   Size TextSize(std::string_view text, std::string_view font, int width) override;
   void EndInput() override;
   void Purge(const Request&) override {}  // nothing is kept that could go
-  void Flush() override { terminal_.Flush(); }
+  void Flush() override {
+    if (!isAboutToRead_) terminal_.Flush();  // it then shows by itself where somebody types
+  }
   void FlushNowAndThen() override { terminal_.FlushNowAndThen(); }
   void Reset() override;
 
@@ -49,6 +51,7 @@ class TerminalChannel : public Channel, public TerminalHolder {
   Mnemonics& mnemonics_;
   std::string typed_;
   int cursor_ = 0;
+  bool isAboutToRead_ = false;
 };
 
 // Channel 0's terminal.

@@ -1,6 +1,8 @@
 // A part of the screen, in cells.
 #pragma once
 
+#include <algorithm>
+
 namespace vlt {
 
 struct Rectangle {
@@ -8,6 +10,11 @@ struct Rectangle {
 
   int right() const { return column + width; }
   int bottom() const { return line + height; }
+  // Both, and what lies between them.
+  Rectangle With(const Rectangle& other) const {
+    const int x = std::min(column, other.column), y = std::min(line, other.line);
+    return {x, y, std::max(right(), other.right()) - x, std::max(bottom(), other.bottom()) - y};
+  }
   bool Holds(int x, int y) const { return x >= column && x < right() && y >= line && y < bottom(); }
   friend constexpr bool operator==(const Rectangle&, const Rectangle&) = default;
 };

@@ -115,8 +115,8 @@ class Screen {
   std::bitset<kMost> Refresh();
   // Where text was printed since the last time.
   PrintedLines TakePrinted() { return std::exchange(printed_, {}); }
-  // A window of the system's that lies over all others; null: none.
-  const TextWindow* topCover() const { return covers_.empty() ? nullptr : covers_.back(); }
+  // Windows of the system's that lie over all others, the topmost last.
+  const std::vector<TextWindow*>& covers() const { return covers_; }
   // The cursor's place in the picture; outside it when a window hangs over the edge.
   int cursorColumn() const;
   int cursorLine() const;

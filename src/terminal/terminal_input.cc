@@ -69,12 +69,14 @@ void Terminal::Parts::TakeKeys() {
 // A control or a box has what belongs to it around the cursor. While the program is busy, people follow what it prints;
 // what an event prints meanwhile leaves them where they type.
 Sight Terminal::Parts::WhereLooked() const {
-  if (const TextWindow* box = screen.topCover()) {
-    const Rectangle& place = box->place;
-    return {{place.column + box->area().column + box->column(),
-             place.line + box->area().line + box->line()},
-            place,
-            true};
+  if (!screen.covers().empty()) {
+    const TextWindow& box = *screen.covers().back();
+    Sight sight{{box.place.column + box.area().column + box.column(),
+                 box.place.line + box.area().line + box.line()},
+                box.place,
+                true};
+    for (const TextWindow* below : screen.covers()) sight.around = sight.around.With(below->place);
+    return sight;
   }
   if (reading > 0) {
     const std::optional<Sight> control = forms ? forms->Focused() : std::nullopt;

@@ -22,6 +22,10 @@ namespace {
 constexpr int kInterrupt = 3, kEnter = 13, kEscapeKey = 27, kBack = 8,
               kAllBack = 21;     // Ctrl+U
 constexpr int kSpecial = 0x100;  // keys that are no characters: this and their code
+constexpr int kClick =
+    -2;  // of the left mouse button, where a program or a control has asked for the mouse
+constexpr std::string_view kClickBytes("\0\xFF\1", 3);
+constexpr int kBeside = 2;  // a menu was left by a click elsewhere
 
 // "&Save" is shown as "Save"; the letter that chooses it stands at `letter`.
 struct Caption {
@@ -60,6 +64,11 @@ class Popup {
   ~Popup() { screen_.Uncover(window_); }
   Popup(const Popup&) = delete;
 
+  // From the corner inside the frame; negative or too large beside it.
+  Point PlaceOf(const MouseState& mouse) const {
+    return {mouse.column - window_.place.column - window_.area().column,
+            mouse.line - window_.place.line - window_.area().line};
+  }
   int width() const { return window_.area().width; }
   int height() const { return window_.area().height; }
 
@@ -147,7 +156,10 @@ TextDialogs::Key TextDialogs::ReadKey(int milliseconds) {
     const uint8_t last = terminal_.ReadKey().value_or(0);
     reported_ += {'\0', static_cast<char>(kind), static_cast<char>(code), static_cast<char>(last)};
   }
-  return kind >= 0x80 ? Key{-1} : Key{kSpecial + code, false, (kind & kShift) != 0};
+  const bool isClick = kind == 0xFF && (code & (kLeftButton | kReleased)) == kLeftButton;
+  return isClick        ? Key{kClick}
+         : kind >= 0x80 ? Key{-1}
+                        : Key{kSpecial + code, false, (kind & kShift) != 0};
 }
 
 bool TextDialogs::AwaitQuiet() {
@@ -172,7 +184,7 @@ int TextDialogs::Choose(const ui::Menu& menu, const Point* cell) {
                   w.place.line + w.area().line + line, ignored);
 }
 
-// `leftBy` tells that somebody went on to the left (-1) or right of the whole menu.
+// `leftBy` tells that somebody went on to the left (-1) or right (1) of the whole menu, or kBeside.
 int TextDialogs::ChooseIn(const ui::Menu& menu, int column, int line, int& leftBy) {
   leftBy = 0;
   if (std::none_of(menu.begin(), menu.end(), CanBeChosen)) return 0;
@@ -198,6 +210,16 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, int column, int line, int& leftB
     }
     const Key key = ReadKey(-1);
     bool chosen = key.code == kEnter;
+    if (key.code == kClick) {
+      const auto [x, y] = popup.PlaceOf(terminal_.mouse());
+      const size_t clicked = top + static_cast<size_t>(std::max(y, 0));
+      if (x < 0 || x >= popup.width() || y < 0 || y >= popup.height()) {
+        leftBy = kBeside;
+        return 0;
+      }
+      chosen = clicked < menu.size() && CanBeChosen(menu[clicked]);
+      if (chosen) at = clicked;
+    }
     switch (key.code) {
       case 0:
       case kEscapeKey:
@@ -240,7 +262,8 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, int column, int line, int& leftB
     const int code =
         ChooseIn(menu[at].items, column + width, line + static_cast<int>(at - top), beyond);
     if (code != 0) return code;
-    if (beyond > 0) {
+    if (beyond == kBeside) terminal_.ring().PutBack(kClickBytes);  // it may be meant for this one
+    if (beyond == 1) {
       leftBy = 1;
       return 0;
     }
@@ -269,17 +292,21 @@ void TextDialogs::OpenMenuBar(char letter) {
     for (bool goesOn = true; goesOn;) {
       line.WriteLine(0, "");
       int column = 1, openAt = 0;
+      std::vector<int> ends;  // of each menu's name
       for (size_t i = 0; i < bar.size(); ++i) {
         const Caption caption(bar[i].text);
         if (i == at) openAt = column - 1;
         line.Write(column, 0, " " + caption.shown + " ", i == at ? Popup::kMarked : Popup::kPlain);
         column += caption.width() + 3;
+        ends.push_back(column - 1);
       }
       int by = 0;
       if (isOpen && !bar[at].items.empty()) {
         code = ChooseIn(bar[at].items, openAt, 1, by);
         if (by == 0) break;
-        at = Step(bar, at, by);
+        isOpen = by != kBeside;
+        if (isOpen) at = Step(bar, at, by);
+        if (!isOpen) terminal_.ring().PutBack(kClickBytes);  // perhaps on the bar
         continue;
       }
       const Key key = ReadKey(-1);
@@ -287,6 +314,12 @@ void TextDialogs::OpenMenuBar(char letter) {
       if (key.code == kSpecial + kKeyRight) at = Step(bar, at, 1);
       for (size_t i = 0; key.isCharacter && i < bar.size(); ++i)
         if (CanBeChosen(bar[i]) && Caption(bar[i].text).IsMeant(key.code)) at = i, isOpen = true;
+      if (key.code == kClick) {
+        const auto [x, y] = line.PlaceOf(terminal_.mouse());
+        const auto clicked = static_cast<size_t>(std::ranges::upper_bound(ends, x) - ends.begin());
+        isOpen = goesOn = y == 0 && clicked < bar.size() && CanBeChosen(bar[clicked]);
+        if (isOpen) at = clicked;
+      }
       if (key.code == kEnter || key.code == kSpecial + kKeyDown) isOpen = true;
       if (isOpen && bar[at].items.empty()) code = bar[at].code, goesOn = false;
       if (key.code == 0 || key.code == kEscapeKey || key.code == kInterrupt) goesOn = false;
@@ -381,6 +414,15 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
     if (key.code == 0) {
       timedOut = milliseconds >= 0 && Ticks() >= end;
       return question.atEscape;
+    }
+    if (key.code == kClick) {
+      const auto [x, y] = popup.PlaceOf(terminal_.mouse());
+      int left = (popup.width() - buttonWidth) / 2;
+      for (int i = 0; i < count; ++i) {
+        const int right = left + buttons[static_cast<size_t>(i)].width() + 4;
+        if (y == popup.height() - 2 && x >= left && x < right) return i + 1;
+        left = right + 2;
+      }
     }
     if (key.code == kEnter || (key.code == ' ' && !question.givesRights)) return at + 1;
     if (key.code == kEscapeKey || key.code == kInterrupt) return question.atEscape;
