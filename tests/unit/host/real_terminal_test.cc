@@ -412,6 +412,78 @@ TEST_F(RealTerminal, TellsWhereTheMouseWas) {
   Await(" 7 1 4 2 done");
 }
 
+// Its picture has 25 lines, of which the last 24 are seen.
+TEST_F(RealTerminal, ClicksMeanWhatIsSeen) {
+  std::ofstream("clicks.bas") << "PRINT 'CS',\n"
+                                 "BUTTON 12,@(2,13,10,1)=\"Delete\"\n"
+                                 "BUTTON 13,@(2,14,10,1)=\"Cancel\"\n"
+                                 "OBTAIN @(0,24),K$; PRINT @(20,5),\"clicked\",CTL,\n"
+                                 "MSGBOX \"Sure?\",\"\",\"YESNO\",A$; PRINT @(20,6),\"said \",A$,\n"
+                                 "OBTAIN @(0,24),K$\n";
+  const auto click = [this](const std::string& label) {
+    const std::string before = Await(label);
+    const size_t at = before.find(label), start = before.rfind('\n', at);
+    const auto line = std::count(before.begin(), before.begin() + static_cast<ptrdiff_t>(at), '\n');
+    std::string text = before.substr(start + 1, at - start);
+    const auto column =
+        std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; });
+    Type("-l '\x1b[<0;" + std::to_string(column) + ";" + std::to_string(line + 1) + "M'");
+  };
+  Start("clicks.bas", "-x 80 -y 24");
+  click("Cancel");
+  Await("clicked 13");
+  click("No ]");
+  Await("said NO");
+}
+
+// Below what a shell has shown the picture would begin anywhere.
+TEST_F(RealTerminal, AFormForTheMouseTakesTheWholeTerminal) {
+  std::ofstream("below.bas") << "PRINT \"Choose\"; BUTTON 12,@(2,3,10,1)=\"Go\"\n"
+                                "OBTAIN K$; PRINT \"clicked\",CTL\n";
+  Tmux("new-session -d -x 80 -y 25 'seq 10; LC_ALL=C.UTF-8 " + BuiltPath("vltwin") +
+       " below.bas; sleep 60'");
+  EXPECT_TRUE(Await("[ Go ]").starts_with("Choose\n\n\n"));
+  Type("-l '\x1b[<0;6;4M'");
+  Await("clicked 12");
+}
+
+TEST_F(RealTerminal, AFormOf24LinesShowsWhereSomebodyTypes) {
+  unlink("customers");
+  const auto awaitCursor = [this](const std::string& place) {
+    std::string now;
+    for (int tries = 0; tries < 200 && now != place + " shown\n"; ++tries) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+      now = Tmux("display-message -p '#{cursor_x},#{cursor_y} #{?cursor_flag,shown,hidden}'");
+    }
+    EXPECT_EQ(now, place + " shown\n");
+  };
+  Start(ProjectPath("examples/customers.bas"), "-x 80 -y 24");
+  Await("Dumont SA");
+  Type("Lyon");
+  awaitCursor("14,1");
+  Type("Tab");
+  awaitCursor("2,3");  // a list without a chosen row
+  Type("Tab");
+  awaitCursor("10,12");
+}
+
+TEST_F(RealTerminal, LinesStayWhereTheyAreWhenTheTerminalChangesItsWidth) {
+  std::ofstream("width.bas") << "FOR I=1 TO 6; PRINT DIM(60,\"x\"); NEXT; INPUT \"Name: \",A$\n"
+                                "PRINT \"Hello \",A$\n";
+  Start("width.bas");
+  Await("Name:");
+  Type("abc");
+  Await("Name: abc");
+  Tmux("resize-window -x 40 -y 25");
+  Type("def");
+  Await("Name: abcdef");
+  Tmux("resize-window -x 90 -y 25");
+  Type("ghi");
+  Await("xxx\nName: abcdefghi\n");
+  Type("Enter");
+  Await("Name: abcdefghi\nHello abcdefghi\n");
+}
+
 TEST_F(RealTerminal, ShowsThePartAroundTheCursorOfASmallTty) {
   std::ofstream("corner.bas") << "PRINT 'CS',@(70,20),\"corner\",\n"
                                  "INPUT A$\n"

@@ -9,9 +9,9 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "platform/wait.h"
 #include "terminal/mnemonics.h"
 #include "terminal/terminal.h"
-#include "platform/wait.h"
 
 namespace vlt {
 namespace {
@@ -100,7 +100,9 @@ struct Seat {
     auto view = std::make_unique<TtyView>([this](std::string_view bytes) { tty.Take(bytes); },
                                           columns, lines, ColourDepth::k256);
     this->view = view.get();
-    terminal = Terminal::OpenWith(Terminal::Kind::kHidden, wait, columns, lines, std::move(view));
+    terminal =
+        Terminal::OpenWith(Terminal::Kind::kHidden, wait, std::max(columns, Screen::kLeastColumns),
+                           std::max(lines, Screen::kLeastLines), std::move(view));
     terminal->screen().beforeTakeOver = [this] { terminal->Flush(); };
   }
   std::string Model(int line) {
@@ -187,6 +189,32 @@ TEST(TtyView, ASmallerTtyShowsThePartAroundTheCursor) {
       ASSERT_EQ(seat.tty.Row(row), seat.Model(row + top).substr(static_cast<size_t>(left), 60))
           << "row " << row << " of " << seed;
   }
+}
+
+// The picture has one line more than the tty. What is new comes into view once, with the cursor.
+TEST(TtyView, ASmallerTtyShowsWhatWasPrintedSinceTheLastKey) {
+  Seat seat(80, 24);
+  const auto print = [&](int line, const std::string& text) {
+    seat.terminal->Write("\x1b@2" + std::string{'\0', static_cast<char>(line)} + text +
+                         "\x1b@2\x05\x03");
+    seat.terminal->Flush();
+  };
+  seat.terminal->Write(
+      "\x1b"
+      "CS");
+  print(0, "title");
+  EXPECT_EQ(TrimRight(seat.tty.Row(0)), "title");
+  EXPECT_EQ(seat.view->CellAt({4, 3}), (Point{4, 3}));
+  seat.view->KeyPressed();
+  print(24, "No such customer.");
+  EXPECT_EQ(TrimRight(seat.tty.Row(23)), "No such customer.");
+  EXPECT_EQ(seat.tty.row, 2);
+  EXPECT_EQ(seat.view->CellAt({4, 3}), (Point{4, 4}));
+  print(0, "12:01");  // a clock does not make it jump
+  EXPECT_EQ(TrimRight(seat.tty.Row(23)), "No such customer.");
+  seat.view->KeyPressed();
+  print(0, "12:02");
+  EXPECT_EQ(TrimRight(seat.tty.Row(0)), "12:02");
 }
 
 TEST(TtyView, LinesFlowIntoTheHistoryUntilAProgramTakesTheScreen) {

@@ -1,0 +1,104 @@
+// What terminals send for their keys, and the keys that it is.
+#include "terminal/key_decoder.h"
+
+#include <gtest/gtest.h>
+
+#include "terminal/key_definitions.h"
+
+namespace vlt {
+namespace {
+
+using namespace std::string_literals;
+
+TEST(KeyDecoder, KnowsTheKeysOfManyTerminals) {
+  const std::string escape = "\x1b", f1 = SpecialKey(0, kKeyF1),
+                    shiftF1 = SpecialKey(kShift, kKeyF1), controlF1 = SpecialKey(kCtrl, kKeyF1),
+                    controlLeft = SpecialKey(kCtrl, kKeyLeft);
+  struct {
+    const char* sent;
+    std::string keys;
+  } cases[] = {
+      // xterm, and tmux, which passes them on in this form
+      {"\x1bOP", f1},
+      {"\x1b[1;2P", shiftF1},
+      {"\x1b[1;5P", controlF1},
+      {"\x1b[15;6~", SpecialKey(kShift | kCtrl, kKeyF1 + 4)},
+      {"\x1b[1;5D", controlLeft},
+      {"\x1b[1;2H", SpecialKey(kShift, kKeyHome)},
+      {"\x1b[5;5~", SpecialKey(kCtrl, kKeyPageUp)},
+      // Konsole and QTerminal
+      {"\x1bO5P", controlF1},
+      {"\x1bO2S", SpecialKey(kShift, kKeyF1 + 3)},
+      {"\x1bO3Q", SpecialKey(0, kKeyF1 + 1)},
+      // urxvt
+      {"\x1b[11~", f1},
+      {"\x1b[11^", controlF1},
+      {"\x1b[7$", SpecialKey(kShift, kKeyHome)},
+      {"\x1b[23$", SpecialKey(kShift, kKeyF1 + 10)},
+      {"\x1b[24@", SpecialKey(kShift | kCtrl, kKeyF1 + 11)},
+      {"\x1bOd", controlLeft},
+      {"\x1b[b", SpecialKey(kShift, kKeyDown)},
+      {"\x1b[8^", SpecialKey(kCtrl, kKeyEnd)},
+      // PuTTY; its Shift+F1 is F11 for everybody
+      {"\x1b[23~", SpecialKey(0, kKeyF1 + 10)},
+      {"\x1bOD", controlLeft},
+      {"\x1b[D", SpecialKey(0, kKeyLeft)},
+      // screen and the Linux console
+      {"\x1b[4~", SpecialKey(0, kKeyEnd)},
+      {"\x1b[[A", f1},
+      {"\x1b[[E", SpecialKey(0, kKeyF1 + 4)},
+      {"\x1b[[x", ""},
+      // a number pad in its application mode
+      {"\x1bOp\x1bOy\x1bOk\x1bOm\x1bOl\x1bOn\x1bOM", "09+-,.\r"},
+      // Two keys at once stay two.
+      {"\x1b\x1bOP", escape + f1},
+      {"\x1b\x1b[A", escape + SpecialKey(0, kKeyUp)},
+  };
+  for (const auto& c : cases) {
+    InputRing ring;
+    KeyDecoder decoder(ring);
+    decoder.hasNormalArrows = true;
+    decoder.Decode(c.sent);
+    EXPECT_EQ(ring.Waiting(), c.keys) << c.sent + 1;
+    EXPECT_FALSE(decoder.IsWaiting()) << c.sent + 1;
+    ring.Clear();
+    for (const char* byte = c.sent; *byte; ++byte) decoder.Decode({byte, 1});  // from a slow line
+    if (c.sent[1] != escape[0]) {
+      EXPECT_EQ(ring.Waiting(), c.keys) << c.sent + 1;
+    }
+  }
+}
+
+TEST(KeyDecoder, AltWithALetterThatBeginsSequencesIsThatLetter) {
+  InputRing ring;
+  KeyDecoder decoder(ring);
+  std::string letters;
+  decoder.onAltLetter = [&](char letter) {
+    letters += letter;
+    return true;
+  };
+  decoder.Decode("\x1bO");
+  EXPECT_TRUE(decoder.IsWaiting());
+  decoder.GiveUp();
+  EXPECT_EQ(letters, "O");
+  EXPECT_TRUE(ring.IsEmpty());
+}
+
+// Half of it may come while the program is busy, and a Tab in front of it.
+TEST(KeyDecoder, APastedTextIsOneEventUntilSomebodyReadsLetters) {
+  InputRing ring;
+  KeyDecoder decoder(ring);
+  decoder.Decode("\t\x1b[200~Miller\x1b[A & Co\r\n12 High");
+  EXPECT_EQ(ring.Waiting(), "\t");
+  decoder.Decode(" Street\n\x1b[201~x");
+  EXPECT_EQ(ring.TakeEvent(), "\t");
+  const std::string event = ring.TakeEvent();
+  EXPECT_EQ(PastedTextOf(event), "Miller[A & Co\r12 High Street\r");
+  EXPECT_EQ(ring.Waiting(), "x");
+  ring.PutBack(event);
+  ring.TypePasted();
+  EXPECT_EQ(ring.Waiting(), "Miller[A & Co\r12 High Street\rx");
+}
+
+}  // namespace
+}  // namespace vlt
