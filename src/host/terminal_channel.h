@@ -35,8 +35,9 @@ class TerminalChannel : public Channel, public TerminalHolder {
   Size TextSize(std::string_view text, std::string_view font, int width) override;
   void EndInput() override;
   void Purge(const Request&) override {}  // nothing is kept that could go
+  // A text terminal that is about to read shows by itself where somebody types.
   void Flush() override {
-    if (!isAboutToRead_) terminal_.Flush();  // it then shows by itself where somebody types
+    if (!isAboutToRead_ || terminal_.kind() != Terminal::Kind::kText) terminal_.Flush();
   }
   void FlushNowAndThen() override { terminal_.FlushNowAndThen(); }
   void Reset() override;

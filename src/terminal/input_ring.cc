@@ -1,9 +1,11 @@
 #include "terminal/input_ring.h"
 
+#include <algorithm>
+
 namespace vlt {
 namespace {
 
-constexpr std::string_view kControl("\0\x80", 2), kPasted("\0\xFD", 2);
+constexpr std::string_view kControl("\0\x80", 2), kPasted("\0\xFC", 2);
 
 }  // namespace
 
@@ -29,7 +31,7 @@ void InputRing::PutControlEvent(int id) {
 }
 
 std::optional<std::string_view> PastedTextOf(std::string_view bytes) {
-  if (!bytes.starts_with(kPasted)) return std::nullopt;
+  if (!bytes.starts_with(kPasted) || !bytes.ends_with('\0')) return std::nullopt;
   return bytes.substr(kPasted.size(), bytes.size() - kPasted.size() - 1);
 }
 
@@ -38,7 +40,9 @@ void InputRing::PutPasted(std::string_view text) {
 }
 
 void InputRing::TypePasted() {
-  if (Waiting().starts_with(kPasted)) PutBack(*PastedTextOf(TakeEvent()));
+  if (!Waiting().starts_with(kPasted)) return;
+  const std::string event = TakeEvent();
+  PutBack(PastedTextOf(event).value_or(event));
 }
 
 bool InputRing::HasControlEvent(int id) const {
@@ -62,7 +66,8 @@ void InputRing::PutBack(std::string_view bytes) {
 std::string InputRing::TakeEvent() {
   const std::string_view waiting = Waiting();
   size_t length = waiting[0] != '\0' ? 1 : waiting.starts_with(kControl) ? 4 : 3;
-  if (waiting.starts_with(kPasted)) length = waiting.find('\0', kPasted.size()) + 1;
+  if (waiting.starts_with(kPasted))  // a client may send one without an end
+    length = std::min(waiting.find('\0', kPasted.size()), waiting.size() - 1) + 1;
   std::string event(waiting.substr(0, length));
   next_ += event.size();
   if (IsEmpty()) Clear();

@@ -5,7 +5,7 @@
 //     00 modifiers code      Tab, arrows, function keys ...: Shift 1, Ctrl 2, and the key's code
 //     00 80 high low         event `high low` of a control
 //     00 FF buttons          mouse button          00 FE wheel      wheel step
-//     00 FD text 00          a pasted text
+//     00 FC text 00          a pasted text
 #pragma once
 
 #include <cstdint>
