@@ -42,7 +42,7 @@ quietly() {
 unpack_servers() {
   local names=() folder package
   if [ ! -d /usr/lib/postgresql ]; then
-    package=$(apt-cache depends postgresql | sed -n 's/.*Depends: \(postgresql-[0-9]*\)$/\1/p')
+    package=$(LC_ALL=C apt-cache depends postgresql | sed -n 's/.*Depends: \(postgresql-[0-9]*\)$/\1/p')
     names+=("$package" "${package/-/-client-}")
   fi
   [ -x /usr/sbin/sshd ] || names+=(openssh-server libwrap0)

@@ -440,13 +440,13 @@ bool Session::Begin() {
   if (!LoadLibrary()) return false;
   for (const StartOptions::Parameter& p : options_.parameters)
     SetParameter(in_, p.first, p.second, p.value);
-  if (!options_.folder.empty()) {
-    try {
-      ChangeFolder(options_.folder);
-    } catch (const OsError& e) {
-      Complain({options_.folder + ": " + OsErrorText(e.number)});
-      return false;
-    }
+  const std::string folder = options_.folder.empty() ? CurrentFolder() : options_.folder;
+  try {
+    if (!options_.folder.empty()) ChangeFolder(folder);
+    FindFile("*");  // an error where this user may not look, as in the home of another one
+  } catch (const OsError& e) {
+    Complain({folder + ": " + OsErrorText(e.number)});
+    return false;
   }
   const int places = in_.parameters[param::kPrecision];
   SetPrecision(in_, places);

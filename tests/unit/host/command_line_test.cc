@@ -81,6 +81,14 @@ TEST(CommandLine, NamesAndArgumentsHaveLettersOfAllKinds) {
   EXPECT_EQ(Shell("$V größe.bas -ARG 'ä b' 2>&1"), "ä b 3\nGröße?\n");
 }
 
+TEST(CommandLine, NamesAFolderThatMayNotBeRead) {
+  // Root may read all as long as it has its capabilities.
+  EXPECT_EQ(Shell("[ $(id -u) != 0 ] || as='setpriv --bounding-set -all'\n"
+                  "mkdir closed; cd closed; chmod 0 .; echo PRINT 1 | $as $V 2>&1 | sed "
+                  "'s/.*closed/closed/'"),
+            "closed: Permission denied\n");
+}
+
 TEST(CommandLine, NamesSettingsThatCannotBeRead) {
   EXPECT_EQ(Shell("mkdir unread.ini; $V -C:unread.ini 2>&1; echo $?"),
             "unread.ini: Is a directory\n1\n");
