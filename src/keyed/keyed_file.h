@@ -218,6 +218,10 @@ class KeyedFile {
   // Makes a key anew from the records.
   RebuiltKey RebuildKey(int key, const RebuildProgress& progress = {});
 
+  // All records that can be read, as they lie in the file, whatever its keys are like. Gives how many blocks and
+  // records cannot.
+  uint64_t ReadAll(const std::function<void(const RecordView&)>& take);
+
   // Error::NotAllowed for a file that has records, or that the channel doesn't have alone.
   void CheckPasswordChange();
   bool HasPassword();

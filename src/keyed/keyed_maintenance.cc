@@ -141,6 +141,23 @@ RebuiltKey KeyedFile::RebuildKey(int key, const RebuildProgress& progress) {
   return Store().Update(file_, [&] { return BuildKeyTree(key, progress); });
 }
 
+uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&)>& take) {
+  return Store().Read(file_, true, [&] {
+    uint64_t damaged = 0;
+    for (uint32_t address = 0; (address = shared_->records->Next(address, damaged)) != 0;) {
+      Store().ReleaseBlocks();
+      try {
+        if (!Load(address, 0, {}, draft_)) continue;
+      } catch (const ValueError&) {
+        ++damaged;
+        continue;
+      }
+      take(draft_.View());
+    }
+    return damaged;
+  });
+}
+
 // The change sees the new definitions; after an error the old ones hold again.
 void KeyedFile::ChangeKeys(FileKeys keys, const std::function<void()>& change) {
   if (!isAlone_ || file_.ReadOnly()) Fail(Error::NotAllowed);

@@ -1,40 +1,91 @@
-// vltcheck FILE...: finds the faults of keyed files. The exit status is 1 when there is one. For files
-// with a password that stands in the environment variable VLT_PASSWORD.
+// vltcheck [-r] FILE...: finds the faults of keyed files, and makes damaged ones anew with -r. The exit status is 1
+// when a file is not sound. For files with a password that stands in the environment variable VLT_PASSWORD.
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 
 #include "keyed/check/check.h"
+#include "keyed/check/repair.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 
 using namespace vlt;
 
+namespace {
+
+bool IsSound(const char* name, const char* password) {
+  const CheckReport report = CheckKeyedFile(NameFromNative(name), password);
+  for (const std::string& fault : report.faults) std::printf("%s: %s\n", name, fault.c_str());
+  if (report.faults.empty())
+    std::printf("%s: sound, %llu records, %u keys\n", name,
+                static_cast<unsigned long long>(report.records), report.keys);
+  return report.faults.empty();
+}
+
+void Repair(const char* name, const char* password) {
+  const RepairReport report = RepairKeyedFile(NameFromNative(name), password);
+  std::printf("%s: made anew with %llu records", name,
+              static_cast<unsigned long long>(report.records));
+  if (report.unreadable)
+    std::printf(", %llu blocks or records cannot be read",
+                static_cast<unsigned long long>(report.unreadable));
+  if (report.refused)
+    std::printf(", %llu records have a key that is taken",
+                static_cast<unsigned long long>(report.refused));
+  std::printf(". The damaged file is %s%s\n", name, std::string(kDamagedSuffix).c_str());
+}
+
+std::string Reason(const ValueError& e) {
+  switch (e.error) {
+    case Error::FileType:
+      return "no keyed file with records";
+    case Error::Password:
+      return "VLT_PASSWORD must hold the file's password";
+    default:
+      return "the header is damaged: only a backup helps";
+  }
+}
+
+}  // namespace
+
 int main(int count, char** arguments) {
-  if (count < 2) {
-    std::fprintf(stderr, "vltcheck FILE...\nFinds the faults of keyed files.\n");
+  const bool repairs = count > 1 && std::strcmp(arguments[1], "-r") == 0;
+  const int first = repairs ? 2 : 1;
+  if (count <= first) {
+    std::fprintf(
+        stderr,
+        "vltcheck FILE...      finds the faults of keyed files\n"
+        "vltcheck -r FILE...   makes damaged ones anew from the records that can be read\n");
     return 2;
   }
   const char* password = std::getenv("VLT_PASSWORD");
+  if (!password) password = "";
+  std::string damaged;
   bool isSound = true;
-  for (int i = 1; i < count; ++i) {
+  for (int i = first; i < count; ++i) {
     const char* name = arguments[i];
+    std::string reason;
     try {
-      CheckReport report = CheckKeyedFile(NameFromNative(name), password ? password : "");
-      for (const std::string& fault : report.faults) std::printf("%s: %s\n", name, fault.c_str());
-      if (report.faults.empty())
-        std::printf("%s: sound, %llu records, %u keys\n", name,
-                    static_cast<unsigned long long>(report.records), report.keys);
-      isSound &= report.faults.empty();
+      bool isGood = IsSound(name, password);
+      if (!isGood && repairs) {
+        Repair(name, password);
+        isGood = IsSound(name, password);
+      }
+      if (!isGood) damaged.append(" ").append(name);
+      isSound &= isGood;
+      continue;
     } catch (const OsError& e) {
-      std::printf("%s: %s\n", name, OsErrorText(e.number).c_str());
-      isSound = false;
+      reason = e.number == kOsBusy ? "somebody has it open"
+               : e.number == kOsExists
+                   ? "an earlier .damaged or .repaired lies beside it: move that away first"
+                   : OsErrorText(e.number);
     } catch (const ValueError& e) {
-      std::printf("%s: %s\n", name,
-                  e.error == Error::FileType   ? "no keyed file"
-                  : e.error == Error::Password ? "VLT_PASSWORD must hold the file's password"
-                                               : "the header is damaged");
-      isSound = false;
+      reason = Reason(e);
     }
+    std::printf("%s: %s\n", name, reason.c_str());
+    isSound = false;
   }
+  if (!damaged.empty() && !repairs)
+    std::printf("To repair, while nobody has the file open: vltcheck -r%s\n", damaged.c_str());
   return isSound ? 0 : 1;
 }

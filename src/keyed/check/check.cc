@@ -233,10 +233,14 @@ void CheckAll(OpenKeyedFile& open, CheckReport& report) {
   } catch (const ValueError&) {
     return survey.Fault("the header says that the file is longer");
   }
-  if (open.definition.format == KeyedFormat::kKey1) {
-    SurveyKey1(*open.store, survey);
-  } else {
-    SurveyKey2(*open.store, survey);
+  try {
+    if (open.definition.format == KeyedFormat::kKey1) {
+      SurveyKey1(*open.store, survey);
+    } else {
+      SurveyKey2(*open.store, survey);
+    }
+  } catch (const ValueError&) {
+    return survey.Fault("the maps of its blocks are damaged");
   }
   size_t keys = open.trees.size();
   std::vector<uint64_t> entries;

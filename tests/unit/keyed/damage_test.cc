@@ -4,8 +4,10 @@
 #include <random>
 
 #include "keyed/check/check.h"
+#include "keyed/check/repair.h"
 #include "keyed/keyed_file.h"
 #include "keyed/layouts.h"
+#include "platform/folder.h"
 #include "platform/scratch.h"
 #include "platform/whole_file.h"
 
@@ -16,6 +18,17 @@ class DamageTest : public ScratchFolder, public testing::WithParamInterface<Layo
 
 std::string KeyOf(unsigned number) {
   return std::string(20, static_cast<char>('a' + number % 26)) + std::to_string(number);
+}
+
+// With a header that can be read the rest becomes sound.
+void Repair() {
+  try {
+    RepairKeyedFile("data");
+    EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
+    EraseFile("data.damaged");
+  } catch (const ValueError&) {
+  }
+  EXPECT_FALSE(FindFile("data.damaged") || FindFile("data.repaired"));
 }
 
 // Every kind of work on the file; each piece may fail.
@@ -79,6 +92,7 @@ TEST_P(DamageTest, GivesErrors) {
     file.Write(0, damaged);
     file.Close();
     Use(files, random);
+    if (round % 4 == 0) Repair();
   }
 }
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "keyed/check/check.h"
+#include "keyed/check/repair.h"
 #include "keyed/keyed_file.h"
 #include "keyed/layouts.h"
 #include "platform/other_process.h"
@@ -147,6 +148,39 @@ TEST_P(MaintenanceTest, PasswordsOpenFilesAndEncipherThem) {
     elsewhere.ForgetPasswords();
     EXPECT_THROW(elsewhere.Open(File::Open(name), ask), ValueError);
   }
+}
+
+// What a damaged file still has is compared elsewhere; here nothing may be missing.
+TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
+  Fill();
+  auto file = Open();
+  ASSERT_TRUE(file->TryTakeAlone());
+  int free = 1;
+  while (file->ReadItem(free)) ++free;
+  EXPECT_TRUE(file->WriteItem(free, "kept"));
+  EXPECT_THROW(RepairKeyedFile("data"), OsError) << "somebody has it open";
+  file->Close();
+  const RepairReport report = RepairKeyedFile("data");
+  EXPECT_EQ(report.records, uint64_t{kRecords});
+  EXPECT_EQ(report.unreadable + report.refused, 0u);
+  EXPECT_THROW(RepairKeyedFile("data"), OsError) << "it would replace the damaged file";
+  ExpectSound(kRecords);
+  file = Open();
+  EXPECT_EQ(file->Definition().keys[1].name, "letters");
+  EXPECT_EQ(file->ReadItem(free), "kept");
+  EXPECT_EQ(First(*file, 0), "aa00300");
+  file->Close();
+
+  files_.Create("locked", GetParam().Define(5, 60));
+  file = files_.Open(File::Open("locked"));
+  ASSERT_TRUE(file->TryTakeAlone());
+  file->SetPassword("twelve chars", false,
+                    GetParam().format != KeyedFormat::kKey1 || GetParam().anyLength);
+  ASSERT_EQ(file->Write({.key = "00001"}, "plainly readable"), kDone);
+  file->Close();
+  EXPECT_THROW(RepairKeyedFile("locked"), ValueError) << "without its password";
+  EXPECT_EQ(RepairKeyedFile("locked", "twelve chars").records, 1u);
+  EXPECT_EQ(CheckKeyedFile("locked", "twelve chars").faults, std::vector<std::string>());
 }
 
 // Each is one change: it is all there after a kill, or the file is as it was.

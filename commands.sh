@@ -1,0 +1,2 @@
+V=build/vltwin
+mkdir unread.ini; $V -C:unread.ini 2>&1; echo $?

@@ -1,0 +1,84 @@
+#include "keyed/check/repair.h"
+
+#include "keyed/common/file_password.h"
+#include "keyed/common/named_items.h"
+#include "keyed/keyed_file.h"
+#include "platform/folder.h"
+#include "platform/os_error.h"
+
+namespace vlt {
+namespace {
+
+// The names of keys and the password have come along already.
+void CopyItems(KeyedFile& from, KeyedFile& to) {
+  try {
+    int end = 1;
+    while (to.ReadItem(end)) ++end;
+    constexpr int kMostItems = 1000;  // a damaged chain may lead in a circle
+    for (int n = 1; n <= kMostItems; ++n) {
+      const std::optional<std::string> item = from.ReadItem(n);
+      if (!item) break;
+      if (!NamedItems::NamedKey(*item) && !item->starts_with(kPasswordTag))
+        to.WriteItem(end++, *item);
+    }
+  } catch (const ValueError&) {  // those behind a damaged one cannot be found
+  }
+}
+
+RepairReport Copy(KeyedFile& from, KeyedFile& to) {
+  RepairReport report;
+  if (from.HasPassword()) to.CopyPassword(from);
+  const bool hasExternalKey = from.Definition().HasExternalKey();
+  report.unreadable = from.ReadAll([&](const RecordView& record) {
+    RecordChoice choice;
+    if (hasExternalKey) choice.key = record.externalKey;
+    try {
+      const KeyedAnswer answer = to.Write(choice, record.data, {.wanted = WriteOptions::kNew});
+      ++(answer == KeyedAnswer::kDone ? report.records : report.refused);
+    } catch (const ValueError&) {
+      ++report.refused;
+    }
+  });
+  CopyItems(from, to);
+  return report;
+}
+
+}  // namespace
+
+RepairReport RepairKeyedFile(std::string_view name, std::string_view password) {
+  const std::string old = std::string(name).append(kDamagedSuffix),
+                    repaired = std::string(name) + ".repaired";
+  if (FindFile(old)) throw OsError(kOsExists);
+  // Each file has its own memory: blocks of one are let go while the other one is read.
+  KeyedFiles damagedFiles, soundFiles;
+  const auto ask = [&, isAsked = false]() mutable -> std::optional<std::string> {
+    if (std::exchange(isAsked, true)) return std::nullopt;
+    return std::string(password);
+  };
+  auto from = damagedFiles.Open(File::Open(name, Access::kReadWrite, Sharing::kAlone), ask);
+  if (from->Definition().recordSize == 0) Fail(Error::FileType);
+
+  KeyedDefinition definition = from->Definition();
+  definition.enciphered = false;
+  File made = File::Create(repaired, Sharing::kAlone);
+  soundFiles.MakeEmpty(made, definition);
+  from->SystemFile().GiveRightsTo(made.Descriptor());
+  made.Publish();
+  auto to = soundFiles.Open(std::move(made));
+  to->TryTakeAlone();
+  RepairReport report;
+  try {
+    report = Copy(*from, *to);
+    to->Close();
+    from->Close();
+  } catch (...) {
+    to.reset();
+    EraseFile(repaired);
+    throw;
+  }
+  RenameFile(name, old);
+  RenameFile(repaired, name);
+  return report;
+}
+
+}  // namespace vlt
