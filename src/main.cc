@@ -124,9 +124,9 @@ static int Run(std::vector<std::string> words) {
 
 int main(int argc, char** argv) {
   vlt::KeepFreedMemory();
-  vlt::HoldOwnLibraries(
-      {"libvltui.so", "libvltpaper.so", "libvltxml.so", "libvltado.so", "libvltocx64.so"});
   try {
+    vlt::HoldOwnLibraries(
+        {"libvltui.so", "libvltpaper.so", "libvltxml.so", "libvltado.so", "libvltocx64.so"});
     std::vector<std::string> words(argv + 1, argv + argc);
     for (std::string& word : words) word = vlt::NameFromNative(word);
     if (words.size() == 1 && vlt::AsksForHelp(words[0])) {

@@ -9,7 +9,10 @@ Paper& PaperOf(Interpreter& in) {
   static Libraries libraries;  // what it has loaded cannot be unloaded
   const int64_t library = libraries.Load(OwnLibrary("libvltpaper.so"));
   auto open = reinterpret_cast<OpenPaper>(libraries.Find(library, kOpenPaperName));
-  if (!open) RaiseError(in, Error::SystemCall, libraries.LastFailure());
+  if (!open)
+    RaiseError(in, Error::SystemCall,
+               libraries.LastFailure() +
+                   "\nThe packages libcairo2, libcups2 and libhpdf-2.3.0 have what pages need.");
   return *open();
 }
 
