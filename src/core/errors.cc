@@ -9,6 +9,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/waiting.h"
+#include "platform/folder.h"
 #include "platform/os_error.h"
 
 namespace vlt {
@@ -65,6 +66,12 @@ void LogError(Interpreter& in, int number) {
   in.host->Trace("Error:" + std::to_string(number) + " Program=" + name + "@" +
                  std::to_string(in.CurrentLine()) +
                  " System errno=" + std::to_string(in.errors.systemError));
+}
+
+void Advise(Interpreter& in, Error error, std::string advice) {
+  in.errors.advice = std::move(advice);
+  in.errors.adviceOf = static_cast<int>(error);
+  in.errors.adviceAt = in.step;
 }
 
 void RememberForRetry(Interpreter& in) {
@@ -212,12 +219,6 @@ void RaiseErrorSaying(Interpreter& in, Error error, std::string text) {
   RaiseError(in, error);
 }
 
-void Advise(Interpreter& in, Error error, std::string advice) {
-  in.errors.advice = std::move(advice);
-  in.errors.adviceOf = static_cast<int>(error);
-  in.errors.adviceAt = in.step;
-}
-
 void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice) {
   Advise(in, error, std::move(advice));
   RaiseError(in, error);
@@ -247,6 +248,8 @@ Error NoteSystemError(Interpreter& in, const OsError& system) {
   if (system.missesRight) {
     in.errors.apiText = OsErrorText(system.number);
     in.errors.apiTextOf = static_cast<int>(error);
+    if (in.step && in.fileNames.lookedFor == in.step)
+      Advise(in, error, PathFromHere(in.fileNames.lastPath) + ": " + in.errors.apiText);
   }
   return error;
 }

@@ -622,7 +622,8 @@ std::vector<std::string> Session::ErrorDetails(int error) {
   constexpr int kSystem = static_cast<int>(Error::SystemBase);
   std::vector<std::string> details;
   const LastError& last = in_.errors;
-  if (std::string advice = Advice(error); !advice.empty()) details.push_back(std::move(advice));
+  const std::string advice = Advice(error);
+  if (!advice.empty()) details.push_back(advice);
   if (last.CameUpTo(in_.step)) {
     const Program& program = *last.origin.program;
     const Line* line = last.origin.line ? program.FindExactly(last.origin.line) : nullptr;
@@ -632,7 +633,8 @@ std::vector<std::string> Session::ErrorDetails(int error) {
       text += program.isProtected ? std::to_string(last.origin.line) : ShownLine(in_, *line);
     details.push_back(text);
   }
-  if (last.apiTextOf == error && !last.apiText.empty()) details.push_back(last.apiText);
+  if (last.apiTextOf == error && advice.find(last.apiText) == advice.npos)
+    details.push_back(last.apiText);
   if (last.systemErrorOf == error && in_.parameters[param::kShowSystemErrors])
     details.push_back(ErrorText(in_, last.systemError + kSystem) + " (" +
                       std::to_string(last.systemError) + ")");
