@@ -48,7 +48,9 @@ void RefreshCells(Interpreter& in) {
   in.cells = level.cells.data();
 }
 
+// Of a protected program nobody learns the names.
 void RaiseNoElements(Interpreter& in, const Variable& variable) {
+  if (in.level->program->isProtected) RaiseError(in, Error::Subscript);
   const std::string name = std::string(variable.name) + (variable.kind == Kind::Text ? "$" : "");
   RaiseErrorAdvising(in, Error::Subscript,
                      name + " has no elements: DIM " + name + "[10] makes some");
@@ -56,6 +58,7 @@ void RaiseNoElements(Interpreter& in, const Variable& variable) {
 
 void RaiseSubscript(Interpreter& in, uint32_t name, const Array& array, size_t dimension,
                     int64_t subscript) {
+  if (in.level->program->isProtected) RaiseError(in, Error::Subscript);
   const NameTable::Entry& entry = in.level->program->names[name];
   const int lower = array.lower[dimension];
   RaiseErrorAdvising(in, Error::Subscript,
