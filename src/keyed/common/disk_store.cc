@@ -71,17 +71,21 @@ bool DiskStore::QueueUp(LockKind kind) {
   return true;
 }
 
+// While the host has its turn an event may run program code that uses this very file. It may close its channel again,
+// or change something in the open transaction: then that has the lock.
 void DiskStore::Lock(LockKind kind, Turn turn) {
   assert(use_ == Use::kNobody);
-  use_ = Use::kWaits;
+  File* const file = file_;
   try {
     while (!LockSoon(kind, turn)) {
       stops_.reset();
       if (host_.whileWaiting) host_.whileWaiting();
+      file_ = file;
+      if (IsHeld()) return;
     }
   } catch (...) {
     stops_.reset();
-    use_ = Use::kNobody;
+    file_ = file;
     throw;
   }
   use_ = Use::kStatement;
@@ -294,6 +298,7 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
       } catch (const OsError& e) {
         if (e.number != kOsDiskFull) throw;  // reading needs no room
       }
+      if (IsHeld()) return;
     }
     // Who writes may make them at any time. And of a transaction no part may be seen before the others.
     keepOthersOut |= !live_ || !live_->IsCurrent() ||
@@ -563,7 +568,7 @@ void DiskStore::MakeSafe() {
 }
 
 bool DiskStore::Flush(File& file) {
-  if (use_ == Use::kWaits || use_ == Use::kStatement || file.ReadOnly()) return true;
+  if (use_ == Use::kStatement || file.ReadOnly()) return true;
   Commit();
   if (!IsUnsafe()) return true;
   const bool isBeingSaved = live_ && live_->StagedHere().transaction != 0;
@@ -627,16 +632,18 @@ void DiskStore::WriteHeld() {
 void DiskStore::BeginTransaction(File& file) {
   if (IsInTransaction()) return;
   Commit();
-  file_ = holder_ = &file;
+  file_ = &file;
   const bool isAlone = std::exchange(use_, Use::kNobody) == Use::kAlone;
   try {
     Lock(LockKind::kExclusive, Turn::kLetOthersPass);
+    if (IsInTransaction()) return;
     if (!isAlone) Refresh(Live::kMake);
   } catch (...) {
     if (isAlone) use_ = Use::kAlone;
     throw;
   }
   stops_.reset();  // others wait in any case
+  holder_ = &file;
   use_ = isAlone ? Use::kTransactionAlone : Use::kTransaction;
 }
 

@@ -131,8 +131,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   // file alone: that one may share it before.
   enum class Use {
     kNobody,
-    kWaits,             // a statement, for the header lock
-    kStatement,         // which has the lock
+    kStatement,         // which has the header lock
     kAlone,             // a channel, which needs none
     kTransaction,       // which has the lock
     kTransactionAlone,  // of a channel that is alone
