@@ -17,7 +17,7 @@ READ (9,KEY="select length(note),price from art where name="+U$)L,P; PRINT L,P  
 
 ! What one program changes, another one that has read it before leaves alone.
 READ (1,KEY="A1")I$,N$,P,T$; READ (2,KEY="A2")J$
-SHELL WAIT ARG(0)+" sell -ARG '"+D$+"'"; WRITE (1)I$,"Luke",P,T$; READ (2,KEY="A1")I$,N$,P; PRINT N$,P  ! => Luke 225
+SHELL WAIT "$VLT_BUILD/vltwin sell -ARG '"+D$+"'"; WRITE (1)I$,"Luke",P,T$; READ (2,KEY="A1")I$,N$,P; PRINT N$,P  ! => Luke 225
 
 ! To some databases two keys are the same that are two to a file.
 WRITE (1)"Z001","Big",1; WRITE (1)"z001","small",2; READ (1,KEY="Z001")A$,N$; PRINT A$,N$  ! => Z001Big
@@ -44,6 +44,6 @@ WRITE (1)"B1","\'; drop --\"; READ (1,KEY="B1")A$,N$; PRINT N$  ! => \'; drop --
 ! A table without a key that is half read keeps nobody from writing.
 WRITE RECORD (9)"create table list(n integer)"; OPEN (5)D$+"list"; TRANSACTION BEGIN
 FOR I=1 TO 1200; WRITE (5)I; NEXT I
-TRANSACTION SAVE; READ (5)N; READ (5)N; SHELL WAIT ARG(0)+" sell -ARG '"+D$+"'"
+TRANSACTION SAVE; READ (5)N; READ (5)N; SHELL WAIT "$VLT_BUILD/vltwin sell -ARG '"+D$+"'"
 MORE: READ (5,END=ALL)M; N=N+1; GOTO MORE
 ALL: READ (1,KEY="A1")I$,N$,P; PRINT N,P         ! =>  1200 226

@@ -1,8 +1,8 @@
 ! Whatever a text says that came from somewhere, printed it starts, writes and watches nothing.
-SHELL WAIT ARG(0)+" makes; touch changed; ls >before"
+SHELL WAIT "$VLT_BUILD/vltwin makes; touch changed; ls >before"
 FOR I=1 TO 2
 IF I=1 THEN T$="stream" ELSE T$="window"
-SHELL WAIT "VLTTERM="+T$+" VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen timeout 100 "+ARG(0)+" prints >/dev/null 2>&1"
+SHELL WAIT "VLTTERM="+T$+" VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen timeout 100 $VLT_BUILD/vltwin prints >/dev/null 2>&1"
 OPEN (1)"printed"; READ (1)N; PRINT T$,N>9000; CLOSE (1); ERASE "printed"
 ! => stream 1
 ! => window 1

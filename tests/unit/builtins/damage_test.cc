@@ -16,6 +16,7 @@
 #include "core/control.h"
 #include "core/lexicon_file.h"
 #include "core/ports.h"
+#include "platform/scratch.h"
 
 namespace vlt {
 namespace {
@@ -31,7 +32,7 @@ struct ShortRuns : HostPort {
   int looks = 0;
 };
 
-struct Damage : testing::Test {
+struct Damage : ScratchFolder {  // random programs go to other folders, too
   Damage() {
     RegisterFunctions(in);
     RegisterPrograms(in);

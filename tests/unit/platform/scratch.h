@@ -17,17 +17,18 @@ namespace vlt {
 struct ScratchFolder : testing::Test {
   ScratchFolder() {
     const testing::TestInfo* test = testing::UnitTest::GetInstance()->current_test_info();
-    folder_ = std::string(test->test_suite_name()) + test->name();
-    std::replace(folder_.begin(), folder_.end(), '/', '.');
+    std::string name = std::string(test->test_suite_name()) + test->name();
+    std::replace(name.begin(), name.end(), '/', '.');
+    folder_ = std::filesystem::current_path() / name;
     if (mkdir(folder_.c_str(), 0777) != 0 || chdir(folder_.c_str()) != 0) ADD_FAILURE() << folder_;
   }
   ~ScratchFolder() override {
-    if (chdir("..") != 0) ADD_FAILURE();
+    if (chdir(folder_.parent_path().c_str()) != 0) ADD_FAILURE();  // wherever the test has gone
     if (!HasFailure()) std::filesystem::remove_all(folder_);
   }
 
  private:
-  std::string folder_;
+  std::filesystem::path folder_;
 };
 
 // The number of the refusal, or 0.
