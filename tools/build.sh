@@ -20,6 +20,8 @@ case " ${targets[*]} " in *" all "*)
 esac
 
 mkdir -p "$build"
+as_root=
+[ $EUID = 0 ] || as_root=sudo
 exec 9>"$build/lock"
 flock 9  # two builds in one folder would spoil each other's files
 
@@ -49,9 +51,9 @@ unpack_servers() {
   [ -x /usr/sbin/cupsd ] || names+=(cups-daemon libpaper1)
   [ ${#names[@]} -gt 0 ] || return 0
   folder=$(mktemp -d)
-  (cd "$folder" && apt-get download -qq "${names[@]}") || return
+  (cd "$folder" && $as_root apt-get download -qq "${names[@]}") || return  # by the same way as those that are installed
   for package in "$folder"/*.deb; do dpkg -x "$package" "$root/build/servers" || return; done
-  rm -r "$folder"
+  rm -rf "$folder"
 }
 
 # Those that were there once need not be looked for again.
@@ -63,7 +65,6 @@ if [ ! -f "$build/build.ninja" ] || [[ " $known " != *" ${packages[*]} "* ]]; th
   done
   if [ ${#missing[@]} -gt 0 ]; then
     echo "Installing: ${missing[*]}" >&2
-    as_root=$([ "$(id -u)" = 0 ] || echo sudo)
     # Another apt may be at work: "install" can wait for it, "update" cannot.
     for seconds in 1 5 10 20 40 80 160 0; do
       $as_root apt-get update -qq >&2 9>&- && break
