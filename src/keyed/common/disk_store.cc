@@ -698,7 +698,8 @@ void DiskStore::GiveBackRoom() {
 // Somebody who saves the file may leave it right afterwards, and then has seen this channel. Who keeps it for longer
 // saves what there is when he is done.
 bool DiskStore::LockToLeave() {
-  for (int64_t since = Ticks(); !file_->Lock(fileHeader_.lock, LockKind::kExclusive, kPatience);) {
+  for (int64_t since = Ticks(); !LockSoon(LockKind::kExclusive, Turn::kAtOnce);) {
+    stops_.reset();
     if (live_ && live_->IsSaving()) since = Ticks();
     if (Ticks() - since > kPatienceToLeave) return false;
   }
