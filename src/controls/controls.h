@@ -72,6 +72,7 @@ class Controls : public TerminalAddition {
   void ShowChanges() override;
   void InputCleared() override;
   bool TellFirst(std::string_view key) override { return focus_.TellFirst(key); }
+  std::string TakeWaitingKey() override { return focus_.TakeWaitingKey(); }
   void FinishEntry() override {
     if (focus_.now()) focus_.now()->FinishEntry();
   }

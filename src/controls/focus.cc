@@ -17,6 +17,10 @@ namespace {
 
 constexpr int kFocusHasMoved = -1104;
 
+bool IsTab(std::string_view key) {
+  return key == "\t" || key == SpecialKey(kShift, kKeyTab);
+}
+
 bool SignalsOnly(const Control& control) {
   return control.kind.makeButton && static_cast<const Button&>(control).signalsOnly;
 }
@@ -72,19 +76,31 @@ void FocusKeeper::TellGain(const Control* before, bool byMouse) {
 void FocusKeeper::FollowWindows() {
   const int current = terminal_.screen().window().serial;
   if (std::exchange(window_, current) == current) return;
-  if (now_) below_[now_->window->serial] = now_;
-  if (now_ && !controls_.IsUsable(*now_)) Give(nullptr, MovedBy::kKeys);
+  const bool isLeft = now_ && !controls_.IsUsable(*now_);
+  std::string tab;
+  // The one that waits was pressed for the control here: the window above knows nothing of it.
+  if (isLeft || tab_ == kTabIsDone) {
+    if (tab_ != kNoTab) tab = TakeWaitingKey();
+    if (std::exchange(tab_, kNoTab) == kTabIsDone) tab.clear();
+  }
+  if (now_) below_[now_->window->serial] = {now_, tab};
+  if (isLeft) Give(nullptr, MovedBy::kKeys);
   const auto kept = below_.find(current);
   if (kept == below_.end()) return;
-  Control* control = kept->second;
+  Control* const control = kept->second.control;
+  tab = kept->second.tab;
   below_.erase(kept);
-  if (!now_ && control->CanHaveFocus()) Give(control, MovedBy::kKeys);
+  if (now_ || !control->CanHaveFocus()) return;
+  Give(control, MovedBy::kKeys);
+  if (tab.empty()) return;
+  terminal_.ring().PutBack(tab);
+  tab_ = kTabWaits;
 }
 
 void FocusKeeper::Forget(const Control& control) {
   if (before_ == &control) before_ = nullptr;
   if (aside_ == &control) aside_ = nullptr;
-  std::erase_if(below_, [&](const auto& kept) { return kept.second == &control; });
+  std::erase_if(below_, [&](const auto& kept) { return kept.second.control == &control; });
   if (now_ == &control) now_ = nullptr;
 }
 
@@ -133,7 +149,7 @@ bool FocusKeeper::LeaveBy(std::string_view key) {
   if (key == "\x1b" && now_ && now_->Close()) return true;
   if (terminal_.ring().IsEmpty()) heard_.clear();
   heard_.emplace_back(key);
-  if (key == "\t" || key == SpecialKey(kShift, kKeyTab)) return ReportChange(key);
+  if (IsTab(key)) return ReportChange(key);
   const size_t before = terminal_.ring().Waiting().size();
   Give(nullptr, MovedBy::kKeys);
   if (terminal_.ring().Waiting().size() == before) return false;
@@ -152,6 +168,13 @@ bool FocusKeeper::TellFirst(std::string_view key) {
   const bool waits = LeaveBy(key);
   if (!waits) heard_.clear();  // it goes on to the program at once
   return waits;
+}
+
+std::string FocusKeeper::TakeWaitingKey() {
+  const std::string_view next = terminal_.ring().Waiting();
+  const bool isTab = tab_ != kNoTab && (IsTab(next.substr(0, 1)) || IsTab(next.substr(0, 3)));
+  const bool isHeard = !heard_.empty() && next.starts_with(heard_.front());
+  return isTab || isHeard ? terminal_.ring().TakeEvent() : "";
 }
 
 void FocusKeeper::MoveOn(bool back) {

@@ -42,6 +42,9 @@ class FocusKeeper {
   bool LeaveBy(std::string_view key);
   bool TellFirst(
       std::string_view key);  // the same when the program comes to it, unless that is done
+  // The key that waits behind what it has told, out of the ring: a box that the program opens in between must not take
+  // it. Empty: there is none.
+  std::string TakeWaitingKey();
   void ForgetKeys() { heard_.clear(), tab_ = kNoTab; }  // that wait
   void NoteTyping() { tab_ = kNoTab; }
   // The value of the one that a click has reached, once the mouse is let go; 0: none.
@@ -59,9 +62,13 @@ class FocusKeeper {
   Terminal& terminal_;
   Control* now_ = nullptr;
   Control* aside_ = nullptr;
-  Control* before_ = nullptr;      // had it last: Tab goes on from there
-  std::map<int, Control*> below_;  // by window: what had it when another one was opened
-  int window_ = 0;                 // the serial of the one that it follows
+  Control* before_ = nullptr;  // had it last: Tab goes on from there
+  struct LeftBehind {
+    Control* control;
+    std::string tab;  // that waited there
+  };
+  std::map<int, LeftBehind> below_;  // by window: what had it when another one was opened
+  int window_ = 0;                   // the serial of the one that it follows
   enum { kNoTab, kTabWaits, kTabIsDone } tab_ = kNoTab;
   std::deque<std::string> heard_;  // keys that wait for the program, of which controls have heard
   int owedValue_ = 0;

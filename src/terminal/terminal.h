@@ -82,6 +82,8 @@ class TerminalAddition {
   // Before the program gets this key, it hears of what somebody has changed. True when there was something:
   // the key then waits behind it.
   virtual bool TellFirst(std::string_view key) = 0;
+  // The key that waits in this way, or nothing: a box that opens now puts it back when it closes.
+  virtual std::string TakeWaitingKey() = 0;
   // Somebody has chosen something else, such as an item of the menu bar: what he was typing is done.
   virtual void FinishEntry() = 0;
   // Alt and this letter lead to something here: the key kAltKey comes for them.

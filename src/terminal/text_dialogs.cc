@@ -169,6 +169,10 @@ bool TextDialogs::AwaitQuiet() {
   return key == 0;
 }
 
+TextDialogs::Opened::Opened(TextDialogs& d) : dialogs(d) {
+  if (const auto& addition = d.terminal_.addition()) d.reported_ += addition->TakeWaitingKey();
+}
+
 TextDialogs::Opened::~Opened() {
   dialogs.terminal_.ring().PutBack(std::exchange(dialogs.reported_, {}));
 }

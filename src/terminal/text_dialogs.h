@@ -29,9 +29,10 @@ class TextDialogs : public Dialogs {
   // Drops what was typed for something else, before a box that gives rights takes its first key. False when that
   // was Ctrl-C.
   bool AwaitQuiet();
-  // While one of these is open, what controls report waits for the program.
+  // While one of these is open, what controls report waits for the program, and so does the key behind such a report.
   struct Opened {
     TextDialogs& dialogs;
+    explicit Opened(TextDialogs& d);
     ~Opened();
   };
   int ChooseIn(const ui::Menu& menu, int column, int line, int& leftBy);
