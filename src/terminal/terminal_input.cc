@@ -214,6 +214,13 @@ bool Terminal::Parts::TakeAhead(LineEditor& editor, LineInput& input) {
   return false;
 }
 
+// The control with the focus has what the program has not defined for itself, and is told of all else.
+bool Terminal::Parts::IsForControls(std::string_view key, bool isPrograms) {
+  return ring.Before([&] {
+    return isPrograms ? addition && addition->TellFirst(key) : forms && forms->TakeKey(key);
+  });
+}
+
 LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
   if (request.commandPrompt && screen.IsBaseAlone()) {
     Show();
@@ -272,13 +279,9 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
       if (!ring.Before([&] { return forms && forms->TakeKey(key); })) ring.PutBack(*pasted);
       continue;
     }
-    // The control with the focus has what the program has not defined for itself.
     const KeyDefinition* definition = Find(key);
     const bool isPrograms = definition && definition->EndsInput() && !IsMouse(key);
-    const bool isTaken = ring.Before([&] {
-      return isPrograms ? addition && addition->TellFirst(key) : forms && forms->TakeKey(key);
-    });
-    if (isTaken) continue;
+    if (IsForControls(key, isPrograms)) continue;
     if (const std::optional<int> event = ControlEventOf(key); event && !definition) {
       input.control = ValueOf({.value = *event});
       input.terminator = key;
@@ -541,12 +544,13 @@ std::string Terminal::TakeKey(bool isAsked) {
       p.isHeldBack = true;
       return {};
     }
-    if (p.forms && !isPrograms && p.forms->TakeKey(key)) continue;
+    if (p.IsForControls(key, isPrograms)) continue;
     if (const std::optional<std::string_view> pasted = PastedTextOf(key)) {
       p.ring.PutBack(*pasted);
       continue;
     }
-    if (!definition && p.addition && p.addition->TakeSpareKey(key)) continue;
+    if (!definition && p.ring.Before([&] { return p.addition && p.addition->TakeSpareKey(key); }))
+      continue;
     return key;
   }
   return {};

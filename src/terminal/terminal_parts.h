@@ -82,6 +82,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   Waited ReadSequence(int timeLimit, std::string& keys, const std::function<void()>& redraw);
   const KeyDefinition* Find(std::string_view keys) const;
   int ValueOf(const KeyDefinition& definition) const;
+  bool IsForControls(std::string_view key, bool isPrograms);
   bool Continues(std::string_view keys) const;
 
   LineInput ReadScript(const LineRequest& request);

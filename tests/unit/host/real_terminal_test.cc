@@ -270,6 +270,29 @@ TEST_F(RealTerminal, KeysInAFormDoWhatTheyDoInAWindow) {
   Await("ended");
 }
 
+// A box, a menu and a window that ask in between take what was typed for them, and not the Tab that was pressed before.
+TEST_F(RealTerminal, WhatIsTypedAheadLandsInItsField) {
+  std::ofstream("ask.bas")
+      << "PRINT 'CS',\"Form\",; FOR I=1 TO 4; MULTI_LINE I,@(2,I*2,20,1); NEXT\n"
+         "SET_FOCUS 1\n"
+         "REPEAT; OBTAIN @(0,20),K$; V=CTL\n"
+         "IF V=1 THEN MSGBOX \"Sure?\",\"\",\"YESNO\",A$\n"
+         "IF V=2 THEN POPUP_MENU \"[&One,&Two]\",B$\n"
+         "IF V=3 THEN PRINT 'WINDOW'(20,5,30,8,\"Sub\"),; OBTAIN C$; PRINT 'POP',\n"
+         "UNTIL V=12\n"
+         "PRINT @(0,20),; FOR I=1 TO 4; MULTI_LINE READ I,F$; PRINT F$,\"/\",; NEXT\n"
+         "PRINT A$,B$,C$\n";
+  setenv("VLTSSH", ProjectPath("tests/without_ssh").c_str(), 1);
+  for (const std::string where : {"", "ssh://guest@here/"}) {
+    Start(where + std::filesystem::absolute("ask.bas").string());
+    Await("Form");
+    Type("ab Tab y cd Tab t ef Tab xyz Enter gh F12");
+    Await("ab/cd/ef/gh/YESTxyz");
+    Restart();
+  }
+  unsetenv("VLTSSH");
+}
+
 TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
   std::ofstream("limit.bas") << "PRINT \"Name: \",\n"
                                 "INPUT (0,TIM=.5,ERR=LATE)A$\n"
