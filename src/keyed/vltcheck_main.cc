@@ -75,7 +75,7 @@ int main(int count, char** arguments) {
       isSound &= isGood;
       continue;
     } catch (const OsError& e) {
-      reason = e.number == kOsBusy ? "somebody has it open"
+      reason = e.number == kOsBusy && !e.missesRight ? "somebody has it open"
                : e.number == kOsExists
                    ? "an earlier .damaged or .repaired lies beside it: move that away first"
                    : OsErrorText(e.number);

@@ -56,6 +56,11 @@ RepairReport RepairKeyedFile(std::string_view name, std::string_view password) {
     return std::string(password);
   };
   auto from = damagedFiles.Open(File::Open(name, Access::kReadWrite, Sharing::kAlone), ask);
+  if (from->SystemFile().ReadOnly()) {
+    OsError refused(kOsBusy);
+    refused.missesRight = true;
+    throw refused;
+  }
   if (from->Definition().recordSize == 0) Fail(Error::FileType);
 
   KeyedDefinition definition = from->Definition();
