@@ -125,8 +125,6 @@ static int Run(std::vector<std::string> words) {
 int main(int argc, char** argv) {
   vlt::KeepFreedMemory();
   try {
-    vlt::HoldOwnLibraries(
-        {"libvltui.so", "libvltpaper.so", "libvltxml.so", "libvltado.so", "libvltocx64.so"});
     std::vector<std::string> words(argv + 1, argv + argc);
     for (std::string& word : words) word = vlt::NameFromNative(word);
     if (words.size() == 1 && vlt::AsksForHelp(words[0])) {

@@ -35,6 +35,7 @@
 #include "platform/clock.h"
 #include "platform/folder.h"
 #include "platform/native_mark.h"
+#include "platform/library.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -295,6 +296,8 @@ static Interpreter& Prepared(Interpreter& in, const StartOptions& options) {
               .settingsFile = options.settingsFile,
               .folder = CurrentFolder(),
               .hidden = IsUnseen(options.window)};
+  HoldOwnLibraries(
+      {"libvltui.so", "libvltpaper.so", "libvltxml.so", "libvltado.so", "libvltocx64.so"});
   RegisterRooms(in);
   return in;
 }

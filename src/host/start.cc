@@ -124,8 +124,10 @@ std::string HelpText() {
   std::string text = "Varlenta ";
   text.append(kVersion).append(R"( runs Business BASIC programs.
 
-  run PROGRAM                     runs it; -ARG and words behind it are for the program
-  run                             a prompt, which QUIT or Ctrl-D leaves
+  vltwin PROGRAM                  runs it; -ARG and words behind it are for the program
+  vltwin                          a prompt, which QUIT or Ctrl-D leaves
+
+From the sources it is ./run in place of vltwin. In a window: VLTTERM=window vltwin PROGRAM
 
 Ctrl-C stops a program that runs at a terminal: then RUN goes on, LIST shows it and QUIT leaves.
 )");

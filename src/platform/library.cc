@@ -126,9 +126,11 @@ static std::map<std::string, int>& HeldLibraries() {
 
 void HoldOwnLibraries(std::initializer_list<const char*> names) {
   const std::string folder = NativePath(FolderPart(OwnFile()));
-  for (const char* name : names)
+  for (const char* name : names) {
+    if (HeldLibraries().contains(name)) continue;  // by an earlier session
     if (int file = open((folder + name).c_str(), O_PATH | O_CLOEXEC); file >= 0)
       HeldLibraries()[name] = file;
+  }
 }
 
 std::string OwnLibrary(const std::string& name) {

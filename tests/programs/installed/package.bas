@@ -5,7 +5,10 @@ SHELL WAIT "there/usr/bin/vltwin $VLT_ROOT/examples/hello.bas"                 !
 SHELL WAIT "there/usr/bin/vltwin page -ARG made; pdftotext page.pdf - | head -n 1; rm page.pdf begun" ! => Printed
 SHELL WAIT "VLTTERM=window VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen there/usr/bin/vltwin window" ! => shown
 
-! An update while people work: who began before it goes on with what he began with.
+! An update while people work: who began before it goes on with what he began with, also inside another program.
 SHELL "there/usr/bin/vltwin page -ARG updated; touch ended"
-SHELL WAIT "until test -e begun; do sleep .02; done; for L in there/usr/lib/varlenta/*.so; do echo new >new; mv new $L; done"
-SHELL WAIT "touch updated; until test -e ended; do sleep .02; done; pdftotext page.pdf - | head -n 1" ! => Printed
+SHELL WAIT "cc -I$VLT_ROOT/src/embed embedded.c -o embedded there/usr/lib/varlenta/libvltwin.so"
+SHELL "LD_LIBRARY_PATH=there/usr/lib/varlenta ./embedded >inside.txt; touch inside.ended"
+SHELL WAIT "until test -e begun -a -e inside; do sleep .02; done; for L in there/usr/lib/varlenta/*.so; do echo new >new; mv new $L; done"
+SHELL WAIT "touch updated; until test -e ended -a -e inside.ended; do sleep .02; done; pdftotext page.pdf - | head -n 1" ! => Printed
+SHELL WAIT "cat inside.txt" ! => Printed
