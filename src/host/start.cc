@@ -235,7 +235,8 @@ std::string FindSettingsFile(std::string_view named, std::string_view interprete
     }
     if (found == TextFile::kYes) return path;
   }
-  return UserFolder() + kOwnFolder + "/" + wanted;
+  const std::string made = UserFolder() + kOwnFolder + "/" + wanted;
+  return LookInto(made) == TextFile::kNo ? "" : made;  // HOME may still be that of another user
 }
 
 // Not in the current folder, where a stranger may have put one.
