@@ -310,6 +310,9 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   }
   // An ERR= in here is the statement's, also for an error before it is read.
   if (in.errors.clauses) in.errors.clauses = c.Code();
+  if (c.At(Token::LitString) || c.At(Token::StringName)) [[unlikely]]
+    RaiseErrorAdvising(in, Error::ValueKind,
+                       "Parentheses behind the word name a channel: leave them out");
   r.number = c.Integer(0, kMostChannel);
   state.lastChannel = r.number;
   if (statement == Token::Open && r.number > MostChannel(in)) RaiseError(in, Error::Range);

@@ -73,16 +73,19 @@ class Reading {
     done = TrimRight(source.substr(0, stop_));
   }
 
-  // The name that begins where the compiler stopped, or the last one in front of it.
-  std::string NameAtStop() const {
-    if (!rest.empty() && IsNameByte(rest[0]) && !IsDigit(rest[0])) return NameAt(rest);
-    size_t end = done.size();
+  // Names that look like words: where the compiler stopped, at the start of the statement, and those of functions.
+  std::vector<std::string> Words() const {
+    std::vector<std::string> words = {NameAt(rest), NameAt(statement)};
     bool isQuoted = false;
-    while (end > 0 && (isQuoted || !IsNameByte(done[end - 1]) || IsDigit(done[end - 1])))
-      isQuoted ^= done[--end] == '"';
-    size_t start = end;
-    while (start > 0 && IsNameByte(done[start - 1])) --start;
-    return InCapitals(done.substr(start, end - start));
+    for (size_t at = 0; at < statement.size(); ++at) {
+      isQuoted ^= statement[at] == '"';
+      if (isQuoted || !IsNameByte(statement[at])) continue;
+      std::string name = NameAt(statement.substr(at));
+      at += name.size();
+      if (at < statement.size() && statement[at] == '(') words.push_back(std::move(name));
+      --at;
+    }
+    return words;
   }
   static std::string NameAt(std::string_view text) {
     return InCapitals(text.substr(0, std::ranges::find_if_not(text, IsNameByte) - text.begin()));
@@ -129,21 +132,32 @@ std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
     return std::string(1, line.rest[0]) + " means nothing outside of a text";
   if (line.rest.starts_with("!=")) return "\"Not equal\" is <>; ! begins a remark";
   if (line.rest.starts_with('=') && line.done.ends_with('=')) return "\"Equal\" is a single =";
-  const std::string name = line.NameAtStop();
-  for (const ForeignWord& foreign : kForeignWords)
-    if (foreign.word == name) return name + " is no word here: " + std::string(foreign.advice);
+  for (const std::string& word : line.Words())
+    for (const ForeignWord& foreign : kForeignWords)
+      if (foreign.word == word) return word + " is no word here: " + std::string(foreign.advice);
   if (line.rest.empty() && InCapitals(line.done).ends_with("THEN"))
     return "A block needs { behind THEN, and } at its end";
 
   if (Reading::NameAt(line.statement) == "ELSE")
     return "ELSE stands in the line of its IF, or directly behind the } of its block";
 
-  const std::string verb = Reading::NameAt(line.before);
-  const bool isListed = verb == "PRINT" || verb == "INPUT" || line.before.starts_with('?');
+  if (line.rest.ends_with(':'))
+    return "No colon: blocks are IF ... THEN { ... }, loops WHILE ... WEND and FOR ... NEXT";
+
+  const auto prints = [](std::string_view statement) {
+    const std::string verb = Reading::NameAt(statement);
+    return verb == "PRINT" || verb == "INPUT" || statement.starts_with('?');
+  };
+  const std::string_view list = line.statement.substr(Reading::NameAt(line.statement).size());
+  if (prints(line.statement) && Trimmed(list).starts_with("(\""))
+    return "Parentheses behind the word name a channel: leave them out";
   const bool isValue = std::ranges::all_of(line.statement, IsNameByte);
-  if (isListed && isValue) return "Values are parted by commas; a semicolon ends the statement";
+  if (prints(line.before) && isValue)
+    return "Values are parted by commas; a semicolon ends the statement";
   if (std::string advice = ForMisfit(line, compiled.misfit); !advice.empty()) return advice;
-  if (isValue && !line.statement.empty() && line.rest.empty())
+  // A word that only lacks its operand is one.
+  const bool isWord = compiles(std::string(line.done) + " 1");
+  if (isValue && !isWord && !line.statement.empty() && line.rest.empty())
     return std::string(line.statement) + " is no statement";
   if (!line.rest.empty() && compiles(line.done))
     return '"' + std::string(line.rest.substr(0, 20)) +
