@@ -221,6 +221,8 @@ class KeyedFile {
   // All records that can be read, as they lie in the file, whatever its keys are like. Gives how many blocks and
   // records cannot.
   uint64_t ReadAll(const std::function<void(const RecordView&)>& take);
+  // Numbers that the other one has given are never given again.
+  void CountOnFrom(KeyedFile& other);
 
   // Error::NotAllowed for a file that has records, or that the channel doesn't have alone.
   void CheckPasswordChange();

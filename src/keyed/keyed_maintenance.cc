@@ -158,6 +158,17 @@ uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&)>& take) 
   });
 }
 
+void KeyedFile::CountOnFrom(KeyedFile& other) {
+  constexpr uint32_t kMostLikely = INT32_MAX;  // a higher one is damage, and would soon leave none
+  const uint32_t last =
+      other.Store().Read(other.file_, false, [&] { return other.Store().LastNumber(); });
+  if (last > kMostLikely) return;
+  Store().Update(file_, [&] {
+    Store().SetLastNumber(std::max(Store().LastNumber(), last));
+    return true;
+  });
+}
+
 // The change sees the new definitions; after an error the old ones hold again.
 void KeyedFile::ChangeKeys(FileKeys keys, const std::function<void()>& change) {
   if (!isAlone_ || file_.ReadOnly()) Fail(Error::NotAllowed);

@@ -39,6 +39,7 @@ RepairReport Copy(KeyedFile& from, KeyedFile& to) {
       ++report.refused;
     }
   });
+  to.CountOnFrom(from);
   CopyItems(from, to);
   return report;
 }

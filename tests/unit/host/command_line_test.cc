@@ -82,11 +82,13 @@ TEST(CommandLine, NamesAndArgumentsHaveLettersOfAllKinds) {
 }
 
 TEST(CommandLine, NamesAFolderThatMayNotBeRead) {
-  // Root may read all as long as it has its capabilities.
+  // Root may read all as long as it has its capabilities. HOME is another user's behind some ways to change the user.
   EXPECT_EQ(Shell("[ $(id -u) != 0 ] || as='setpriv --bounding-set -all'\n"
-                  "mkdir closed; cd closed; chmod 0 .; echo PRINT 1 | $as $V 2>&1 | sed "
-                  "'s/.*closed/closed/'"),
-            "closed: Permission denied\n");
+                  "mkdir closed; chmod 0 closed\n"
+                  "echo PRINT 1 | env -u XDG_CONFIG_HOME HOME=$PWD/closed $as $V 2>&1\n"
+                  "chmod 700 closed; cd closed; chmod 0 .\n"
+                  "echo PRINT 1 | $as $V 2>&1 | sed 's/.*closed/closed/'"),
+            " 1\nclosed: Permission denied\n");
 }
 
 TEST(CommandLine, NamesSettingsThatCannotBeRead) {

@@ -183,6 +183,23 @@ TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
   EXPECT_EQ(CheckKeyedFile("locked", "twelve chars").faults, std::vector<std::string>());
 }
 
+// The number of an invoice that was removed stands on paper somewhere.
+TEST_P(MaintenanceTest, ARepairedFileGivesNoNumberAgain) {
+  KeyedDefinition d = GetParam().Define(5, 60);
+  d.keys.push_back({"number", {{0, 0, 4, '0', kAutoZeros}}});
+  files_.Create("data", d);
+  auto file = Open();
+  for (const char* key : {"1", "2", "3"}) ASSERT_EQ(file->Write({.key = key}, "0000"), kDone);
+  ASSERT_EQ(file->Remove({.key = "3"}), kDone);
+  file->Close();
+  EXPECT_EQ(RepairKeyedFile("data").records, 2u);
+  file = Open();
+  ASSERT_EQ(file->Write({.key = "4"}, "0000"), kDone);
+  std::string_view data;
+  ASSERT_EQ(file->Read({.key = "4"}, data), kDone);
+  EXPECT_EQ(data, "0004");
+}
+
 // Each is one change: it is all there after a kill, or the file is as it was.
 TEST_P(MaintenanceTest, SurvivesKills) {
   Fill();
