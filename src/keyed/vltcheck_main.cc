@@ -32,7 +32,7 @@ void Repair(const char* name, const char* password) {
   if (report.refused)
     std::printf(", %llu records have a key that is taken",
                 static_cast<unsigned long long>(report.refused));
-  std::printf(". The damaged file is %s%s\n", name, std::string(kDamagedSuffix).c_str());
+  std::printf(". The damaged file is %s\n", NameToNative(report.damaged).c_str());
 }
 
 std::string Reason(const ValueError& e) {

@@ -5,6 +5,7 @@
 #include "keyed/keyed_file.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
+#include "platform/path.h"
 
 namespace vlt {
 namespace {
@@ -44,11 +45,19 @@ RepairReport Copy(KeyedFile& from, KeyedFile& to) {
   return report;
 }
 
+// A link goes on leading to the file, which has its new one where it lies itself.
+std::string WithoutLink(std::string_view name) {
+  const std::string folder(FolderPart(name)), real = RealPath(name);
+  const std::string here = RealPath(folder.empty() ? "." : folder);
+  return real.empty() || real == here + "/" + std::string(FileNamePart(name)) ? std::string(name)
+                                                                              : real;
+}
+
 }  // namespace
 
-RepairReport RepairKeyedFile(std::string_view name, std::string_view password) {
-  const std::string old = std::string(name).append(kDamagedSuffix),
-                    repaired = std::string(name) + ".repaired";
+RepairReport RepairKeyedFile(std::string_view named, std::string_view password) {
+  const std::string name = WithoutLink(named);
+  const std::string old = name + std::string(kDamagedSuffix), repaired = name + ".repaired";
   if (FindFile(old)) throw OsError(kOsExists);
   // Each file has its own memory: blocks of one are let go while the other one is read.
   KeyedFiles damagedFiles, soundFiles;
@@ -84,6 +93,7 @@ RepairReport RepairKeyedFile(std::string_view name, std::string_view password) {
   }
   RenameFile(name, old);
   RenameFile(repaired, name);
+  report.damaged = old;
   return report;
 }
 

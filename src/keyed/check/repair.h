@@ -11,6 +11,7 @@ inline constexpr std::string_view kDamagedSuffix =
     ".damaged";  // the old file's name ends so afterwards
 
 struct RepairReport {
+  std::string damaged;      // the name that the old file has now
   uint64_t records = 0;     // that the new file has
   uint64_t unreadable = 0;  // blocks and records
   uint64_t refused = 0;     // another record has their key already, or they have none

@@ -181,6 +181,14 @@ TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
   EXPECT_THROW(RepairKeyedFile("locked"), ValueError) << "without its password";
   EXPECT_EQ(RepairKeyedFile("locked", "twelve chars").records, 1u);
   EXPECT_EQ(CheckKeyedFile("locked", "twelve chars").faults, std::vector<std::string>());
+
+  // Whoever opens the file by its own name has the new one as well.
+  std::filesystem::create_directory("there");
+  std::filesystem::rename("data", "there/data");
+  std::filesystem::create_symlink("there/data", "data");
+  EXPECT_EQ(RepairKeyedFile("data").records, uint64_t{kRecords});
+  EXPECT_TRUE(std::filesystem::is_symlink("data"));
+  EXPECT_TRUE(std::filesystem::exists("there/data.damaged"));
 }
 
 // The number of an invoice that was removed stands on paper somewhere.
