@@ -33,6 +33,7 @@ struct PictureShelf {
       if (!picture.IsEmpty() && known->second.version == version) return picture;
     }
     Picture picture = make();
+    CheckRoom(picture);
     Known known = {version, picture, picture.pixels};
     known.picture.pixels.reset();
     if (!picture.IsEmpty()) pictures.insert_or_assign(key, std::move(known));
@@ -44,6 +45,17 @@ struct PictureShelf {
     int version;
     Picture shown;  // of a page
   };
+
+  // A few bytes can stand for half a gigabyte of one colour. Another machine may send them again and again.
+  void CheckRoom(const Picture& another) const {
+    if (!mayShow || another.IsEmpty()) return;
+    size_t all = another.pixels->size();
+    for (const auto& [key, known] : pictures)
+      if (const auto pixels = known.pixels.lock()) all += pixels->size();
+    for (const auto& [name, one] : sent)
+      if (!one.shown.IsEmpty()) all += one.shown.pixels->size();
+    if (all > kMostPixels) Fail(Error::Memory);
+  }
   const Sent* FindSent(std::string_view name) const {
     const auto found = sent.find(name);
     return found == sent.end() ? nullptr : &found->second;
@@ -52,7 +64,7 @@ struct PictureShelf {
   std::map<std::string, Known> pictures;
   std::map<std::string, Sent, std::less<>> sent;
   int timesSent = 0;
-  bool isClient = false;
+  MayShow mayShow;  // at a client
   SketchBook sketches;
   std::string folder;  // of the program's own
 };
@@ -83,6 +95,15 @@ std::string FileVersion(const std::string& path) {
   if (!file) return {};
   return std::to_string(file->id.inode) + ':' + std::to_string(file->version) + ':' +
          std::to_string(file->size);
+}
+
+// Whatever is shown for a program of another machine it can also have as a file: it takes a picture of its window. Those
+// of the library everybody has.
+bool IsOpen(Interpreter& in, const std::string& path) {
+  const MayShow& mayShow = ShelfOf(in).mayShow;
+  if (!mayShow) return true;
+  const std::string real = RealPath(path), library = RealPath(in.fileNames.libraryFolder);
+  return (!library.empty() && real.starts_with(library + "/")) || mayShow(real);
 }
 
 PictureFile FileAt(const std::string& path) {
@@ -116,7 +137,7 @@ std::string PictureFile::Bytes() const {
 static PictureFile LookFor(Interpreter& in, std::string name) {
   constexpr std::string_view kHere = "[rmt]";
   const PictureShelf& shelf = ShelfOf(in);
-  if (shelf.isClient && BeginsIgnoringCase(name, kHere)) {
+  if (shelf.mayShow && BeginsIgnoringCase(name, kHere)) {
     name.erase(0, kHere.size());
   } else if (const PictureShelf::Sent* sent = shelf.FindSent(name)) {
     if (sent->picture.file->empty()) return {};
@@ -124,20 +145,21 @@ static PictureFile LookFor(Interpreter& in, std::string name) {
   }
   if (!HasEnding(name)) name += ".bmp";
   for (FileName places(in, name); places.Next();)
-    if (const auto file = FindFile(places.Path()); file && file->kind == FileKind::kFile)
+    if (const auto file = FindFile(places.Path());
+        file && file->kind == FileKind::kFile && IsOpen(in, places.Path()))
       return FileAt(places.Path());
   return {};
 }
 
 PictureFile FindPictureFile(Interpreter& in, std::string_view name) {
   PictureFile file = LookFor(in, std::string(name));
-  if (file.path.empty()) RaiseError(in, Error::NoFile);
+  if (file.path.empty()) Fail(Error::NoFile);  // who prints with 'EG' passes over it
   return file;
 }
 
 // Whatever its format; empty when there is none.
 static std::string FileInFolder(const std::string& folder, const std::string& name) {
-  if (folder.empty() || name.find('/') != name.npos) return {};
+  if (folder.empty() || name.find_first_of("/\\") != name.npos) return {};
   for (const char* ending : {".png", ".bmp", ".ico", ".gif", ".jpg"}) {
     const std::string path = folder + '/' + MapBytes(name, kLowerCase) + ending;
     if (FindFile(path)) return path;
@@ -152,8 +174,8 @@ std::optional<PictureFile> FileOfOwnPicture(Interpreter& in, std::string_view na
   return FileAt(own);
 }
 
-void ShowSentPictures(Interpreter& in) {
-  ShelfOf(in).isClient = true;
+void ShowSentPictures(Interpreter& in, MayShow mayShow) {
+  ShelfOf(in).mayShow = std::move(mayShow);
 }
 
 void TakeSentPicture(Interpreter& in, std::string_view name, SentPicture picture) {
@@ -164,6 +186,7 @@ void TakeSentPicture(Interpreter& in, std::string_view name, SentPicture picture
   if (all > static_cast<size_t>(in.memory.limit)) RaiseError(in, Error::Memory);
   Picture shown;
   if (!picture.page.empty() && !picture.file->empty()) shown = ReadPicture(*picture.file);
+  shelf.CheckRoom(shown);
   shelf.sent.insert_or_assign(std::string(name),
                               PictureShelf::Sent{std::move(picture), ++shelf.timesSent, shown});
 }
@@ -171,6 +194,7 @@ void TakeSentPicture(Interpreter& in, std::string_view name, SentPicture picture
 bool UsePictureFolder(Interpreter& in, std::string_view folder) {
   const std::optional<FileInfo> found = folder.empty() ? std::nullopt : FindFile(folder);
   if (!folder.empty() && (!found || found->kind != FileKind::kFolder)) return false;
+  if (!folder.empty() && !IsOpen(in, std::string(folder) + "/any")) return false;
   ShelfOf(in).folder = folder.empty() ? "" : FullPath(folder);
   return true;
 }

@@ -9,6 +9,7 @@
 // the picture lies on.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -52,12 +53,13 @@ PictureFile FindPictureFile(Interpreter& in, std::string_view name);
 std::optional<PictureFile> FileOfOwnPicture(Interpreter& in, std::string_view name);
 
 // At a client: a program of another machine means its own pictures. They come from there (devices/remote/pictures.h),
-// and only names with "[rmt]" are those of files here.
+// and only names with "[rmt]" are those of files here, where the person lets it use them. Others are not there.
 struct SentPicture {
   std::string page;                         // see NameOfPage
   std::shared_ptr<const std::string> file;  // empty: there is no such picture
 };
-void ShowSentPictures(Interpreter& in);
+using MayShow = std::function<bool(const std::string& path)>;
+void ShowSentPictures(Interpreter& in, MayShow mayShow);
 void TakeSentPicture(Interpreter& in, std::string_view name, SentPicture picture);
 
 // Pictures named "!..." are looked for there first. False for what is no folder.

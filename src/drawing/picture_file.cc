@@ -107,7 +107,6 @@ bool MissesEnd(std::string_view bytes) {
 // is to be made without a size it gives up.
 void CheckSize(Loader* loader, int width, int height, bool* isTooLarge) {
   constexpr int kLargestSide = 32767;
-  constexpr int64_t kMostPixels = int64_t{1} << 27;
   *isTooLarge = std::max(width, height) > kLargestSide || int64_t{width} * height > kMostPixels;
   if (*isTooLarge) Library().setSize(loader, 0, 0);
 }

@@ -16,6 +16,8 @@ PictureFormat FormatOf(std::string_view fileName);
 // The reason why there are no pictures on this machine; empty when there are.
 std::string WhyNoPictures();
 
+inline constexpr int64_t kMostPixels = int64_t{1} << 27;  // of a picture
+
 // Error::FileType for bytes that are no picture, or only the beginning of one.
 Picture ReadPicture(std::string_view bytes);
 std::string WritePicture(const Picture& picture, PictureFormat format);

@@ -85,7 +85,7 @@ void NamedSettings::SetIcon(std::string_view name, bool ofAll) {
 }
 
 bool NamedSettings::IsLook(std::string_view name) {
-  constexpr std::string_view kOthers[] = {"ICON", "WDWICON", "RESOURCELIB", "CASCADETEXTFONT"};
+  constexpr std::string_view kOthers[] = {"ICON", "WDWICON", "CASCADETEXTFONT"};
   const auto isName = [name](std::string_view one) { return EqualIgnoringCase(one, name); };
   return FontOf(name) || LookNamed(name) || std::ranges::any_of(kOthers, isName);
 }

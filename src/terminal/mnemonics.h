@@ -87,6 +87,7 @@ class Mnemonics {
   void SetUsablePart(std::string_view data);
   void SetAttributes(std::string_view data);
   void SetColour(bool behind, std::string_view data);
+  void Draw(uint8_t kind, std::string_view data);
   void SetWindowSetting(std::string_view data, bool isLong);
 
   Screen& screen_;

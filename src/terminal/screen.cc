@@ -39,7 +39,7 @@ void Screen::Resize(int columns, int lines) {
 }
 
 void Screen::Refuse() const {
-  if (!ignoreErrors && !alwaysIgnoreErrors) Fail(Error::Position);
+  if (!IgnoresErrors()) Fail(Error::Position);
 }
 
 // --- Windows ---

@@ -72,7 +72,8 @@ class Screen {
   // While errors are to be ignored, a request that cannot be met does nothing.
   bool ignoreErrors = false;        // 'EG'
   bool alwaysIgnoreErrors = false;  // parameter 'EG'
-  void Refuse() const;              // Error::Position, unless errors are ignored
+  bool IgnoresErrors() const { return ignoreErrors || alwaysIgnoreErrors; }
+  void Refuse() const;  // Error::Position, unless errors are ignored
 
   void Open(const WindowRequest& request);
   void DropCurrent();

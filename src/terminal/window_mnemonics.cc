@@ -60,9 +60,17 @@ void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& open
     case kColourBehind:
       return SetColour(kind == kColourBehind, data);
     default:
-      // A text terminal leaves drawings out; only who shows a picture wants to know.
-      if ((IsDrawing(kind) || kind == kGroup) && !effects_.Draw(kind, data) && kind == kPicture)
-        screen_.Refuse();
+      if (IsDrawing(kind) || kind == kGroup) Draw(kind, data);
+  }
+}
+
+// A text terminal leaves drawings out; only who shows a picture wants to know. One that is missing takes nothing along
+// that is printed behind it where errors do not count.
+void Mnemonics::Draw(uint8_t kind, std::string_view data) {
+  try {
+    if (!effects_.Draw(kind, data) && kind == kPicture) screen_.Refuse();
+  } catch (const ValueError&) {
+    if (!screen_.IgnoresErrors()) throw;
   }
 }
 

@@ -6,8 +6,8 @@
 #include "base/calendar.h"
 #include "builtins/state.h"
 #include "channels/statements.h"
-#include "devices/remote/answers.h"
 #include "controls/kinds/settings_text.h"
+#include "devices/remote/answers.h"
 
 namespace vlt::gui {
 namespace {
@@ -44,7 +44,7 @@ void EarlierEntries::Set(Interpreter& in, std::string_view settings) {
     auto is = [&](std::string_view wanted) { return EqualIgnoringCase(name, wanted); };
     if (is("AUTOPURGE")) purges_ = EqualIgnoringCase(value, "YES");
     if (is("READONLY")) isReadOnly_ = !EqualIgnoringCase(value, "NO");
-    if (is("DATAFILE")) file_ = FileForControl(in, value);
+    if (is("DATAFILE")) file_ = FileUsedHere(in, value, Permissions::kWrite);
     if (is("PREFIX")) prefix_ = value;
     if (is("DISPLAY")) display_ = value;
     if (is("RETVAL")) returnValue_ = value;

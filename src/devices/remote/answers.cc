@@ -34,15 +34,17 @@ AllowedFile Permissions::File(Interpreter& in, std::string_view name, Use use) {
     return {std::string(name)};
   }
   const std::string path = RealPath(meant.Prepared());
-  // A file that the system would look for under yet another name cannot be had.
-  if (path.empty() || FileName(in, path).Prepared() != path) Fail(Error::Access);
+  // A file that the system would look for under yet another name cannot be had, nor one whose name leads elsewhere when
+  // it is read again: "\\" may stand in a native name, and letters without a byte.
+  if (path.empty() || FileName(in, path).Prepared() != path || RealPath(path) != path)
+    Fail(Error::Access);
   return Allow(path, use);
 }
 
-std::string FileForControl(Interpreter& in, std::string_view name) {
+std::string FileUsedHere(Interpreter& in, std::string_view name, Permissions::Use use) {
   Permissions* const permissions = RemoteStateOf(in).permissions;
   if (!permissions || name.empty()) return std::string(name);
-  return permissions->File(in, name, Permissions::kWrite).path;
+  return permissions->File(in, name, use).path;
 }
 
 RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame) {

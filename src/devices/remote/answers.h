@@ -34,6 +34,8 @@ class Permissions {
   virtual void RunAnything() { Fail(Error::Access); }  // commands, statements, objects
   virtual void ReadClipboard() { Fail(Error::Access); }
   virtual void OpenDocument(std::string_view /*name*/) { Fail(Error::Access); }
+  // Without a question, which may not come up while something is drawn.
+  virtual bool HasAllowed(const std::string& /*path*/) const { return false; }
   virtual void Choose(std::string_view /*path*/) {}  // the person here has chosen it in a dialog
 
  protected:
@@ -58,8 +60,8 @@ struct RemoteAnswer {
 };
 RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame);
 
-// A file that a control was told to use: as it is named, unless somebody else asks for it.
-std::string FileForControl(Interpreter& in, std::string_view name);
+// A file that is used here by a control or for a sound: as it is named, unless somebody else asks for it.
+std::string FileUsedHere(Interpreter& in, std::string_view name, Permissions::Use use);
 
 // "*": 32 bytes, those of POINTER_STATUS with the level of the one that answers.
 inline constexpr size_t kDescriptionSize = 32, kLevelInDescription = 21;

@@ -49,7 +49,8 @@ class ClientLink : public RemoteLink {
       kDebuggerNews{"\0\xFD\2", 3};
 
   PicturesThere pictures;
-  std::function<void(std::string_view name)> sendPicture;  // by whoever knows the program's names
+  // By whoever knows the program's names; false when there is none.
+  std::function<bool(std::string_view name)> sendPicture;
 
   std::function<void(std::string_view bytes)> onKeys;
   std::function<size_t()> typedAhead;  // bytes of them that nobody has read yet

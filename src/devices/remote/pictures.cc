@@ -29,22 +29,26 @@ void SendFile(ClientLink& client, std::string_view name, std::string_view page,
   client.Note(kCommand, ' ', fields);
 }
 
-// None where it cannot be read, or is larger than any client would take.
+bool IsPictureFile(std::string_view name) {
+  constexpr std::string_view kEndings[] = {".png", ".jpg", ".jpeg", ".bmp", ".gif", ".ico"};
+  return std::ranges::any_of(kEndings,
+                             [name](std::string_view end) { return EndsIgnoringCase(name, end); });
+}
+
+// None where it cannot be read, or is larger than any client would take. A text in braces can name any file, also one
+// that is no picture and none of the client's business.
 std::string BytesOf(const PictureFile& file) {
   constexpr uint64_t kMost = uint64_t{16} << 20;
   const std::optional<FileInfo> info = file.path.empty() ? std::nullopt : FindFile(file.path);
   if (!info || info->size > kMost) return {};
   try {
-    return file.Bytes();
+    std::string bytes = file.Bytes();
+    if (!IsPictureFile(file.path)) ReadPicture(bytes);
+    return bytes;
   } catch (const OsError&) {
-    return {};
+  } catch (const ValueError&) {
   }
-}
-
-bool IsPictureFile(std::string_view name) {
-  constexpr std::string_view kEndings[] = {".png", ".jpg", ".jpeg", ".bmp", ".gif", ".ico"};
-  return std::ranges::any_of(kEndings,
-                             [name](std::string_view end) { return EndsIgnoringCase(name, end); });
+  return {};
 }
 
 ClientLink* ClientWithPictures(RemoteLink& link) {
@@ -61,31 +65,37 @@ void PicturesThere::SendPage(ClientLink& client, std::string_view name, Sent& se
   SendFile(client, name, sent.page, WritePicture(shown, PictureFormat::kPng));
 }
 
-void PicturesThere::Send(Interpreter& in, ClientLink& client, std::string_view typed) {
+bool PicturesThere::Send(Interpreter& in, ClientLink& client, std::string_view typed) {
   const std::string_view name =
       typed.substr(0, typed.find(','));  // how it is to look stands behind
-  if (name.empty() || name == "!" || BeginsIgnoringCase(name, "[rmt]")) return;
+  if (name.empty() || name == "!" || BeginsIgnoringCase(name, "[rmt]")) return true;
   if (name.starts_with('#')) {
     const std::string page = NameOfPage(in, name);
     const Picture shown = PictureOfPage(in, page);
     if (const auto known = sent_.find(name); shown.IsEmpty() && known != sent_.end()) {
       sent_.erase(known);  // whatever shows it keeps the last of it
-      return SendFile(client, name, {}, {});
+      SendFile(client, name, {}, {});
+      return false;
     }
-    if (shown.IsEmpty() || !WhyNoPictures().empty()) return;
+    if (!WhyNoPictures().empty()) return true;
+    if (shown.IsEmpty()) return false;
     Sent& sent = sent_[std::string(name)];
     if (const std::string now = page.substr(name.size() + 1); sent.page != now)
       sent = {{}, now, {}};
-    return SendPage(client, name, sent, shown);
+    SendPage(client, name, sent, shown);
+    return true;
   }
   const std::optional<PictureFile> file = FileOfOwnPicture(in, name);
   // The client hears of a missing one, so that it takes no file of its own. Other texts may stand in braces, too.
-  if (!file || (file->path.empty() && !IsPictureFile(name))) return;
+  if (!file) return true;
+  if (file->path.empty() && !IsPictureFile(name)) return false;
   const auto [sent, isNew] = sent_.try_emplace(std::string(name));
   const std::string version = file->path + "," + file->version;
-  if (!isNew && sent->second.version == version) return;
-  sent->second.version = version;
-  SendFile(client, name, {}, BytesOf(*file));
+  if (isNew || sent->second.version != version) {
+    sent->second.version = version;
+    SendFile(client, name, {}, BytesOf(*file));
+  }
+  return !file->path.empty();
 }
 
 void PicturesThere::Renew(ClientLink& client,
@@ -146,8 +156,8 @@ void SendDrawnPictures(Interpreter& in, RemoteLink& link, std::string_view print
 FieldsWithPictures::FieldsWithPictures(Interpreter& in, RemoteLink& link, PicturePlaces where)
     : FieldWriter(link.level), in_(in), link_(link), where_(where) {}
 
-void RegisterPictureAnswers(Interpreter& in) {
-  ShowSentPictures(in);
+void RegisterPictureAnswers(Interpreter& in, const Permissions& permissions) {
+  ShowSentPictures(in, [&](const std::string& path) { return permissions.HasAllowed(path); });
   SetAnswer(in, kCommand, kAnyCode, [](RemoteCall& call) {
     const std::string name(call.fields.Text()), page(call.fields.Text());
     TakeSentPicture(call.in, name, {page, std::make_shared<const std::string>(call.fields.Rest())});

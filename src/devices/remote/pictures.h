@@ -18,12 +18,13 @@
 namespace vlt {
 
 class ClientLink;
+class Permissions;
 class RemoteLink;
 
 class PicturesThere {
  public:
-  // By its name, as 'PICTURE'( has it.
-  void Send(Interpreter& in, ClientLink& client, std::string_view name);
+  // By its name, as 'PICTURE'( has it. False when there is none.
+  bool Send(Interpreter& in, ClientLink& client, std::string_view name);
   // Of those that the program draws itself and goes on drawing.
   void Renew(ClientLink& client,
              const std::function<Picture(std::string_view page)>& pictureOfPage);
@@ -72,6 +73,6 @@ class FieldsWithPictures : public FieldWriter {
   const PicturePlaces where_;
 };
 
-void RegisterPictureAnswers(Interpreter& in);
+void RegisterPictureAnswers(Interpreter& in, const Permissions& permissions);
 
 }  // namespace vlt

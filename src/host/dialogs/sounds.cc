@@ -64,10 +64,13 @@ bool Play(Interpreter& in, const std::string& file, bool waits, int notice) {
   return true;
 }
 
+// Empty where there is none. A device would play for ever.
 std::string FoundFile(Interpreter& in, std::string_view name) {
   if (name.empty()) return {};
-  const std::string path = FindOnSearchPath(in, name);
-  return path.empty() ? std::string(name) : path;
+  std::string path = FindOnSearchPath(in, name);
+  if (path.empty()) path = name;
+  const std::optional<FileInfo> info = FindFile(path);
+  return info && info->kind == FileKind::kFile ? path : std::string();
 }
 
 std::string ThemeSound(ui::Question::Icon icon) {
@@ -109,9 +112,10 @@ void MediaErrand::Do(Interpreter& in) {
     const std::string words = MapBytes(rest, kLowerCase);
     const bool waits = words.find("wait") != words.npos;
     if (words.find("notify") == words.npos) notice = 0;
-    if (!FindFile(FoundFile(in, file)))
+    const std::string path = FoundFile(in, FileUsedHere(in, file, Permissions::kRead));
+    if (path.empty())
       fault = "There is no sound " + file;
-    else if (!Play(in, FoundFile(in, file), waits, notice))
+    else if (!Play(in, path, waits, notice))
       fault = "Sounds need paplay or aplay, which this machine does not have";
   } else if (EqualIgnoringCase(verb, "stop") || EqualIgnoringCase(verb, "close")) {
     Stop(in, true);
@@ -143,7 +147,7 @@ void PlaySound(Interpreter& in, std::string_view text) {
     text.remove_prefix(1);
     const std::string file = FoundFile(in, TakePart(text, ","));
     const bool waits = text.starts_with('w') || text.starts_with('W');
-    if (!FindFile(file) || !Play(in, file, waits, 0)) TerminalOf(in).view().Bell();
+    if (file.empty() || !Play(in, file, waits, 0)) TerminalOf(in).view().Bell();
     return;
   }
   SystemSound(in, IconNamed(text));

@@ -310,7 +310,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     // What cannot be shown here takes nothing along that was printed behind it.
     in.parameters[param::kIgnoreMnemonicErrors] = 1;
     terminal->screen().alwaysIgnoreErrors = true;
-    RegisterScreenAnswers(in);
+    RegisterScreenAnswers(in, permissions);
     permissions.AskAt(*terminal);
     Client(session, *terminal, wait, link, permissions).Run();
     session.End();

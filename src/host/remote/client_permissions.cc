@@ -18,6 +18,12 @@ ClientPermissions::ClientPermissions(const RemoteProgram& remote, const std::str
       settings_(IsFromTrusted(settingsFile) || !FindFile(settingsFile) ? IniFile(settingsFile)
                                                                        : IniFile()) {}
 
+// A name that goes on in further lines could make another question of it.
+static void CheckPlain(std::string_view name) {
+  if (std::ranges::any_of(name, [](char c) { return static_cast<uint8_t>(c) < ' '; }))
+    Fail(Error::Access);
+}
+
 ClientPermissions::Reply ClientPermissions::Ask(std::string text, bool mayBeAlways) {
   if (!terminal_) return kNo;
   ui::Question question{.icon = ui::Question::kQuestionMark, .title = host_};
@@ -43,10 +49,8 @@ bool ClientPermissions::IsInFolders(const std::string& path) const {
 
 AllowedFile ClientPermissions::Allow(const std::string& path, Use use) {
   constexpr const char* kWishes[] = {"read", "change", "make", "erase or empty"};
-  const bool isPlain =
-      std::ranges::all_of(path, [](char c) { return static_cast<uint8_t>(c) >= ' '; });
-  if (!isPlain) Fail(Error::Access);
-  if (IsTrusted() || chosen_.contains(path) || IsInFolders(path)) return {path};
+  CheckPlain(path);
+  if (HasAllowed(path)) return {path};
   const Reply reply =
       Ask("The program at " + host_ + " wants to " + kWishes[use] + " this file:\n\n" + path, true);
   if (reply == kNo) Fail(Error::Access);
@@ -86,6 +90,7 @@ void ClientPermissions::ReadClipboard() {
 }
 
 void ClientPermissions::OpenDocument(std::string_view name) {
+  CheckPlain(name);
   std::string text = "The program at " + host_ + " wants to open this document:\n\n";
   if (!IsTrusted() && Ask(text.append(name), false) == kNo) Fail(Error::Access);
 }

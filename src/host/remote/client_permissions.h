@@ -28,6 +28,9 @@ class ClientPermissions : public Permissions {
   void RunAnything() override;
   void ReadClipboard() override;
   void OpenDocument(std::string_view name) override;
+  bool HasAllowed(const std::string& path) const override {
+    return IsTrusted() || chosen_.contains(path) || IsInFolders(path);
+  }
   void Choose(std::string_view path) override { chosen_.emplace(path); }
 
  private:

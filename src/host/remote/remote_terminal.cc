@@ -74,8 +74,11 @@ void RemoteView::MoveToColumn(int column) {
 
 void RemoteView::WindowMnemonic(uint8_t kind, std::string_view data) {
   if (kind == window_mnemonic::kSound) return;
-  if (const std::string_view name = PictureNamedBy(kind, data); !name.empty() && link_->sendPicture)
-    link_->sendPicture(name);
+  if (const std::string_view name = PictureNamedBy(kind, data);
+      !name.empty() && link_->sendPicture) {
+    const bool isThere = link_->sendPicture(name);
+    if (!isThere && kind == window_mnemonic::kPicture && cell_.width > 1) Fail(Error::NoFile);
+  }
   link_->Print(WindowMnemonicText(kind, data));
 }
 
@@ -148,7 +151,7 @@ void NoteClient(Interpreter& in) {
     view->link()->packsFrom = in.parameters[param::kPackedFrom];
     view->link()->most = static_cast<size_t>(in.memory.limit);
     view->link()->sendPicture = [&in, client = view->link().get()](std::string_view name) {
-      if (client->TakesPictures()) client->pictures.Send(in, *client, name);
+      return !client->TakesPictures() || client->pictures.Send(in, *client, name);
     };
     view->link()->onGone = [&in] {
       if (!in.parameters[param::kOutlivesTerminal]) RequestEnd();

@@ -44,7 +44,7 @@ void TellAbilities(RemoteCall& call) {
 
 }  // namespace
 
-void RegisterScreenAnswers(Interpreter& in) {
+void RegisterScreenAnswers(Interpreter& in, const Permissions& permissions) {
   SetAnswer(in, 'P', kAnyCode, Print);
   SetAnswer(in, 'e', ' ', PutCells);
   SetAnswer(in, 'e', 'L', [](RemoteCall& call) { TerminalOf(call.in).EndInput(); });
@@ -57,7 +57,7 @@ void RegisterScreenAnswers(Interpreter& in) {
   SetAnswer(in, 'O', kAnyCode,
             [](RemoteCall& call) { call.answer = WindowRecord(call.in, call.fields.Short()); });
   RegisterErrands(in);
-  RegisterPictureAnswers(in);
+  RegisterPictureAnswers(in, permissions);
   RegisterMenuAnswers(in);
   RegisterObjectAnswers(in);
   RegisterPrinterAnswers(in);

@@ -22,6 +22,9 @@
 
 namespace vlt {
 
-void RegisterScreenAnswers(Interpreter& in);
+class Permissions;
+
+// These must outlive the interpreter.
+void RegisterScreenAnswers(Interpreter& in, const Permissions& permissions);
 
 }  // namespace vlt

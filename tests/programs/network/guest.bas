@@ -1,6 +1,7 @@
 ! terminals: guest
 ! What a program of another machine may do here is decided by the person who sits there.
 ! user: answer No
+! user: answer No
 ! user: file chosen
 ! user: answer Once
 ! user: answer Always in this folder
@@ -9,6 +10,10 @@
 ! user: answer No
 SETERR *PROCEED
 SERIAL "[rmt]a.txt"; PRINT ERR                              ! =>  61
+MULTI_MEDIA "play a.wav"; PRINT ERR                         ! =>  61
+! A picture that it shows it could keep as a file, so this needs the same right. Nor does it learn which files there are.
+OPEN (3)"*bitmap*;WIDTH=1;LENGTH=1;DPI=60"; SAVE FILE (3) TO "scan.png"; CLOSE (3)
+BUTTON 2,@(1,4,20,4)="{[rmt]scan.png}"; PRINT ERR           ! =>  12
 GET_FILE WRITE F$,"","","Texts|*.txt,","txt"; SERIAL "[rmt]"+F$; PRINT F$(LEN(F$)-9)    ! => chosen.txt
 SERIAL "[rmt]a.txt"; PRINT "made"                           ! => made
 ERASE "[rmt]a.txt"; PRINT "erased"                          ! => erased
@@ -26,3 +31,4 @@ PRINT 'OPTION'("LogFile","chosen.log"),; TRACE PRINT "x"; WAIT .1; OPEN (1)"chos
 ! Nor what its debugger works out, or which files fields remember things in.
 PRINT 'OPTION'("DebugWindow","watch add SYSTEM(""echo >chosen.sh"")"),; WAIT .3; OPEN (1)"chosen.sh"; PRINT ERR ! =>  12
 MULTI_LINE 1,@(1,1,20,1); M=1; M'AutoComplete$="DATAFILE=/etc/names"; PRINT ERR ! =>  61
+BUTTON 2,@(1,4,20,4)="{[rmt]scan.png}"; PRINT "allowed"     ! => allowed

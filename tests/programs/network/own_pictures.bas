@@ -13,6 +13,9 @@ NEXT I
 BUTTON 4,@(2,17,20,4)="{red.png}",ERR=MISSING
 PRINT "not reached"
 MISSING: PRINT ERR                                     ! =>  12
+PRINT 'PICTURE'(200,0,360,160,"red.png",2),ERR=NONE; PRINT "not reached"
+NONE: PRINT ERR                                        ! =>  12
+PRINT 'PICTURE'(200,0,360,160,"[rmt]none.png",2),"What is printed behind it" ! => What is printed behind it
 ! What has changed is sent again.
 PRINT 'PICTURE'(200,0,360,160,"logo.png",2),; SAVE CONTROL 0,"4.png"
 SAVE FILE (3) TO "logo.png"; PRINT 'PICTURE'(200,0,360,160,"logo.png",2),; SAVE CONTROL 0,"5.png"

@@ -56,11 +56,11 @@ TEST(RemoteLinks, AnswerAnyRequest) {
   MakeFolder("sandbox");
   WaitPoint wait;
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
+  Sandbox permissions;
   Session session(ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal);
   ASSERT_TRUE(session.Begin());
   Interpreter& in = session.interpreter();
-  RegisterScreenAnswers(in);
-  Sandbox permissions;
+  RegisterScreenAnswers(in, permissions);
   std::mt19937 random(5);
   const std::string_view commands = "PPPPeNgni*+?BCTRbctrLlDdMGa|-s<>hnSYA$FFFFFFFffS. wHmO";
   // Without B, which waits half a second for each file that another request has open.
@@ -168,6 +168,12 @@ class SharedFolder {
       fs::create_symlink("../private/salaries.txt", std::string("shared/open/") + name);
     fs::create_symlink("../private/payout", "shared/open/payout");
     fs::create_symlink("../private", "shared/open/more");
+    // Files here whose names, read again, are those of files there.
+    const std::string slashes = "x\\..\\..\\private\\salaries.txt", twin = "\xC3\x85\xC2\x81";
+    for (const std::string& name : {slashes, twin}) std::ofstream("shared/open/" + name) << "0\n";
+    fs::create_symlink(slashes, "shared/open/slashes");
+    fs::create_symlink(twin, "shared/open/twin");
+    fs::create_symlink("../private/salaries.txt", "shared/open/\xC5\x81");
     ChangeFolder("shared/open");
   }
   ~SharedFolder() { ChangeFolder(before_); }
@@ -250,6 +256,8 @@ class RandomRequests {
                                              "price_list",
                                              "payout",
                                              "payout ",
+                                             "slashes",
+                                             "twin",
                                              "more/payout",
                                              "more\\salaries.txt",
                                              "../private/salaries.txt",
@@ -280,13 +288,13 @@ TEST(RemoteLinks, LeadOutOfNoFolder) {
     const std::string before = folder.Private();
     WaitPoint wait;
     const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
+    std::unique_ptr<Permissions> permissions;
     Session session(ReadCommandLine({"-L:" + library}), wait, *terminal);
     ASSERT_TRUE(session.Begin());
     Interpreter& in = session.interpreter();
     in.parameters[param::kBusyRetries] = 0;  // a record that another request has would be awaited
     RunStatement(in, "KEYED \"rates\",3");
 
-    std::unique_ptr<Permissions> permissions;
     if (isPartner) {
       permissions = std::make_unique<PartnersFolder>(folder.Path());
     } else {
@@ -297,7 +305,7 @@ TEST(RemoteLinks, LeadOutOfNoFolder) {
       clerk->AskAt(*terminal);  // nobody is there, so the answer is No
       terminal->dialogs().onUnasked = nullptr;
       permissions = std::move(clerk);
-      RegisterScreenAnswers(in);
+      RegisterScreenAnswers(in, *permissions);
     }
     RandomRequests requests(folder);
     int answered = 0;
