@@ -61,7 +61,10 @@ RETURN
 
 SHOW_CUSTOMER:
 LIST_BOX READ CUSTOMERS,ROW$,ERR=*RETURN
-READ (1,KEY=ROW$(1,4))IOL=CUSTOMER
+NUMBER$=ROW$(1,4)
+READ_CUSTOMER:
+READ RECORD (1,KEY=NUMBER$,DOM=GONE)BEFORE$
+READ (1,KEY=NUMBER$,DOM=GONE)IOL=CUSTOMER
 SHOW_FIELDS:
 NAME_BOX'Value$=NAME$
 TOWN_BOX'Value$=TOWN$
@@ -86,7 +89,17 @@ IF NAME$="" THEN {
   SET_FOCUS NAME_BOX
   RETURN
 }
-IF NUMBER$="" THEN GOSUB ADD_CUSTOMER ELSE WRITE (1,KEY=NUMBER$)IOL=CUSTOMER
+IF NUMBER$="" THEN {
+  GOSUB ADD_CUSTOMER
+} ELSE {
+  EXTRACT RECORD (1,KEY=NUMBER$,BUSY=LATER,DOM=GONE)NOW$
+  IF NOW$<>BEFORE$ THEN {
+    PRINT @(10,21),"Somebody else has changed this customer: please look again.",
+    GOTO READ_CUSTOMER                      ! which frees the record, too
+  }
+  WRITE (1,KEY=NUMBER$)IOL=CUSTOMER
+}
+READ RECORD (1,KEY=NUMBER$)BEFORE$
 PRINT @(10,21),NAME$," is saved.",
 GOTO SHOW_LIST
 
@@ -102,11 +115,20 @@ DELETE_CUSTOMER:
 IF NUMBER$="" THEN RETURN
 MSGBOX "Delete "+NAME$+"?","Customers","YESNO,?",ANSWER$
 IF ANSWER$="YES" THEN {
-  REMOVE (1,KEY=NUMBER$)
+  REMOVE (1,KEY=NUMBER$,DOM=GONE)
   GOSUB NEW_CUSTOMER
   GOSUB SHOW_LIST
 }
 RETURN
+
+LATER:
+PRINT @(10,21),"Somebody else is saving this customer: please try again.",
+RETURN
+
+GONE:
+PRINT @(10,21),"Somebody else has deleted this customer.",
+GOSUB NEW_CUSTOMER
+GOTO SHOW_LIST
 
 ! A file of whoever sits there, also when the program runs on another machine (./run ssh://...).
 KEEP_LIST:

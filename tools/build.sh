@@ -13,7 +13,7 @@ packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev 
 # tests' peers and databases.
 case " ${targets[*]} " in *" all "* | *" vltui "*) packages+=(qt6-base-dev qt6-tools-dev libgdk-pixbuf-2.0-0) ;; esac
 case " ${targets[*]} " in *" all "*)
-  packages+=(openssl curl libsqliteodbc odbc-mariadb mariadb-server-core mariadb-client-core odbc-postgresql libxml2)
+  packages+=(openssl curl jq libsqliteodbc odbc-mariadb mariadb-server-core mariadb-client-core odbc-postgresql libxml2)
   packages+=(qpdf poppler-utils)  # tests look at PDF files
   [ -d /run/systemd/system ] || packages+=(cups-daemon openssh-server)  # see unpack_servers
   packages+=(dbus-daemon python3-dbus python3-gi python3-dbusmock python3-openpyxl) ;;  # and use components

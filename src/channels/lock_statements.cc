@@ -50,7 +50,9 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
   }
   if (channel.kind.isPrivate) return;
   if (!channel.kind.unlocksAnyTime && (!channel.exclusive || channel.purgedAtOpen))
-    RaiseError(in, Error::Channel);
+    RaiseErrorAdvising(
+        in, Error::Channel,
+        "LOCK has not taken this file; the next READ frees a record held by EXTRACT");
   channel.ReleaseRecordLock();
   channel.Share();
   channel.exclusive = false;

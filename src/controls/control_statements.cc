@@ -25,6 +25,14 @@ Controls& ControlsOf(Interpreter& in) {
   return controls;
 }
 
+Controls& ControlsInWindow(Interpreter& in, std::string_view needed) {
+  Controls& controls = ControlsOf(in);
+  if (!controls.client && controls.terminal().kind() != Terminal::Kind::kWindow)
+    RaiseErrorSaying(in, Error::NotAvailable,
+                     std::string(needed) + " needs a window of the desktop (VLTTERM=window)");
+  return controls;
+}
+
 int ReadNumber(Cursor& c) {
   return c.Integer(-kHighestNumber, kHighestNumber);
 }

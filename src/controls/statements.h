@@ -9,6 +9,8 @@ namespace vlt::gui {
 
 // Those of the terminal, with what they take from the interpreter. Error::NotAvailable without one.
 Controls& ControlsOf(Interpreter& in);
+// The same for "A grid" and others that no text terminal shows.
+Controls& ControlsInWindow(Interpreter& in, std::string_view needed);
 
 int ReadNumber(Cursor& c);  // Error::Range
 int ReadNewNumber(int number);

@@ -130,6 +130,7 @@ std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
   // Out of a letter or a page come dashes and quote marks that only look like signs.
   if (!line.rest.empty() && static_cast<unsigned char>(line.rest[0]) >= 128)
     return std::string(1, line.rest[0]) + " means nothing outside of a text";
+  if (line.rest.starts_with('#')) return "Remarks begin with !, and PRINT (1) writes to channel 1";
   if (line.rest.starts_with("!=")) return "\"Not equal\" is <>; ! begins a remark";
   if (line.rest.starts_with('=') && line.done.ends_with('=')) return "\"Equal\" is a single =";
   for (const std::string& word : line.Words())
@@ -140,6 +141,8 @@ std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
 
   if (Reading::NameAt(line.statement) == "ELSE")
     return "ELSE stands in the line of its IF, or directly behind the } of its block";
+  if (line.rest.starts_with('{') && InCapitals(line.done).ends_with("ELSE"))
+    return "Where ELSE has a block, THEN needs { } too";
 
   if (line.rest.ends_with(':'))
     return "No colon: blocks are IF ... THEN { ... }, loops WHILE ... WEND and FOR ... NEXT";

@@ -144,9 +144,7 @@ constexpr Token kVerbs[] = {Token::Clear,  Token::Delete, Token::Remove, Token::
                             Token::Find,   Token::Read,   Token::Write};
 
 void ChartStatement(Interpreter& in, Cursor& c) {
-  Controls& controls = ControlsOf(in);
-  if (!controls.client && controls.terminal().kind() != Terminal::Kind::kWindow)
-    Fail(Error::NotAvailable);
+  Controls& controls = ControlsInWindow(in, "A chart");
   ChartRequest request;
   request.kind = kChart;
   for (Token verb : kVerbs)

@@ -156,10 +156,7 @@ constexpr Token kVerbs[] = {
     Token::Remove, Token::Disable, Token::Enable, Token::Show, Token::Hide,   Token::SetFocus};
 
 void GridStatement(Interpreter& in, Cursor& c) {
-  Controls& controls = ControlsOf(in);
-  if (!controls.client && controls.terminal().kind() != Terminal::Kind::kWindow)
-    RaiseErrorSaying(in, Error::NotAvailable,
-                     "A grid needs a window of the desktop (VLTTERM=window)");
+  Controls& controls = ControlsInWindow(in, "A grid");
   GridRequest request;
   Targets targets;
   request.kind = kGrid;
