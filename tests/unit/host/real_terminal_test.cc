@@ -99,10 +99,18 @@ TEST_F(RealTerminal, KeepsCustomersByKeysAlone) {
   Type("M-s");
   std::string screen = Await("Miller, Sons|Co is saved.");
   EXPECT_NE(screen.find("1005    Miller, Sons|Co                 Leeds"), screen.npos) << screen;
+  // A colleague changes the customer that is still in the form.
+  std::ofstream("colleague.bas")
+      << "OPEN (1)\"customers\"\n"
+         "WRITE (1,KEY=\"1005\")\"1005\",\"Miller\",\"Hull\",0,\"Y\",1\n";
+  EXPECT_EQ(std::system((BuiltPath("vltwin") + " colleague.bas").c_str()), 0);
+  Type("M-s");
+  screen = Await("Somebody else has changed this customer");
+  EXPECT_NE(screen.find("Hull"), screen.npos) << screen;
   Type("M-f");
   Type("-l mill");
   Type("M-d");
-  screen = Await("Delete Miller, Sons|Co?");
+  screen = Await("Delete Miller?");
   EXPECT_EQ(screen.find("Dumont"), screen.npos) << screen;
   Type("Enter");
   Type("M-f");
