@@ -182,6 +182,7 @@ Control* Controls::FindLetter(char letter) {
 bool Controls::TakeLetter(char letter) {
   Control* found = FindLetter(letter);
   if (!found) return false;
+  FinishEntry();
   focus_.Give(found, MovedBy::kKeys);
   if (IsButton(*found)) found->Take({.kind = ui::Event::kText, .text = " "});
   return true;

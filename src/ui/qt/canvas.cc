@@ -13,8 +13,12 @@ namespace vlt::ui::qt {
 
 static constexpr size_t kMostGlyphs = 4096;
 
-static QColor ToQt(Rgb colour) {
+QColor ToQt(Rgb colour) {
   return QColor(colour.red, colour.green, colour.blue);
+}
+Rgb FromQt(const QColor& colour) {
+  return {static_cast<uint8_t>(colour.red()), static_cast<uint8_t>(colour.green()),
+          static_cast<uint8_t>(colour.blue())};
 }
 static QRect ToQt(Box box) {
   return QRect(box.x, box.y, box.width, box.height);
@@ -298,9 +302,7 @@ Point ImageCanvas::PixelOf(Point place) const {
 
 std::optional<Rgb> ImageCanvas::AtPixel(Point pixel) const {
   if (!image_.rect().contains(pixel.x, pixel.y)) return std::nullopt;
-  QRgb colour = image_.pixel(pixel.x, pixel.y);
-  return Rgb{static_cast<uint8_t>(qRed(colour)), static_cast<uint8_t>(qGreen(colour)),
-             static_cast<uint8_t>(qBlue(colour))};
+  return FromQt(QColor(image_.pixel(pixel.x, pixel.y)));
 }
 
 std::optional<Rgb> ImageCanvas::At(Point place) const {

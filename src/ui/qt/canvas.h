@@ -12,6 +12,8 @@ namespace vlt::ui::qt {
 
 QImage ToQt(const Picture& picture);  // shares the pixels
 Picture FromQt(const QImage& image);
+QColor ToQt(Rgb colour);
+Rgb FromQt(const QColor& colour);
 
 class ImageCanvas : public Canvas {
  public:

@@ -5,25 +5,23 @@
 #include <QScrollBar>
 
 #include "drawing/readable.h"
+#include "ui/qt/canvas.h"
 #include "ui/qt/text.h"
 
 namespace vlt::ui::qt {
 
 void SetPalette(QWidget& widget, const Colours& colours) {
   QPalette palette;
-  auto colour = [](Rgb c) { return QColor(c.red, c.green, c.blue); };
   std::optional<Rgb> text = colours.text;
   if (colours.behind && !text) {
-    const QColor usual = palette.color(QPalette::Text);
-    const Rgb desktop = {static_cast<uint8_t>(usual.red()), static_cast<uint8_t>(usual.green()),
-                         static_cast<uint8_t>(usual.blue())};
+    const Rgb desktop = FromQt(palette.color(QPalette::Text));
     const Rgb readable = ReadableOn(*colours.behind, desktop);
     if (readable != desktop) text = readable;
   }
   for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
-    if (text) palette.setColor(role, colour(*text));
+    if (text) palette.setColor(role, ToQt(*text));
   for (QPalette::ColorRole role : {QPalette::Base, QPalette::Window, QPalette::Button})
-    if (colours.behind) palette.setColor(role, colour(*colours.behind));
+    if (colours.behind) palette.setColor(role, ToQt(*colours.behind));
   QColor hint = palette.color(QPalette::Text);  // dark desktops may leave it black
   hint.setAlpha(128);
   palette.setColor(QPalette::PlaceholderText, hint);

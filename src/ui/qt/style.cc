@@ -6,6 +6,8 @@
 #include <functional>
 #include <utility>
 
+#include "drawing/shown_colours.h"
+#include "ui/qt/canvas.h"
 #include "ui/qt/parts.h"
 
 namespace vlt::ui::qt {
@@ -46,7 +48,9 @@ void Style::SharePalette(const QStyleOption& option) const {
   QPalette& own = const_cast<QStyleOption&>(option).palette;
   const auto known = std::ranges::find(palettes_, own);
   if (known != palettes_.end()) {
+    const QPalette::ColorGroup group = own.currentColorGroup();  // which equal ones need not share
     own = *known;
+    own.setCurrentColorGroup(group);
     return;
   }
   if (palettes_.size() == kMost) palettes_.clear();
@@ -74,6 +78,20 @@ void Style::drawComplexControl(ComplexControl control, const QStyleOptionComplex
                                QPainter* painter, const QWidget* widget) const {
   SharePalette(*option);
   QProxyStyle::drawComplexControl(control, option, painter, widget);
+}
+
+// What stands in the form below a dialogue is pale and still has to be read. Desktops forget that, dark ones above all.
+void Style::polish(QPalette& desktop) {
+  QProxyStyle::polish(desktop);
+  constexpr double kLeast = 3;
+  for (const auto& [text, ground] : {std::pair{QPalette::Text, QPalette::Base},
+                                     {QPalette::WindowText, QPalette::Window},
+                                     {QPalette::ButtonText, QPalette::Button}}) {
+    const QColor shown = desktop.color(QPalette::Disabled, text),
+                 below = desktop.color(QPalette::Disabled, ground);
+    desktop.setColor(QPalette::Disabled, text,
+                     ToQt(WithContrast(FromQt(shown), FromQt(below), kLeast)));
+  }
 }
 
 }  // namespace vlt::ui::qt

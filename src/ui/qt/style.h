@@ -14,6 +14,8 @@ class Style : public QProxyStyle {
                      const QWidget* widget) const override;
   void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
                           QPainter* painter, const QWidget* widget) const override;
+  using QProxyStyle::polish;
+  void polish(QPalette& desktop) override;
 
  private:
   void SharePalette(const QStyleOption& option) const;

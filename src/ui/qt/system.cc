@@ -15,6 +15,7 @@
 #include <cstdlib>
 
 #include "platform/library.h"
+#include "ui/qt/canvas.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/fonts.h"
 #include "ui/qt/parts.h"
@@ -55,20 +56,16 @@ bool QtSystem::Take(Event& next) {
 
 Desktop QtSystem::ReadDesktop() const {
   Desktop desktop;
-  auto rgb = [](const QColor& c) {
-    return Rgb{static_cast<uint8_t>(c.red()), static_cast<uint8_t>(c.green()),
-               static_cast<uint8_t>(c.blue())};
-  };
   QPalette palette = application_.palette();
-  desktop.face = rgb(palette.color(QPalette::Window));
-  desktop.faceText = rgb(palette.color(QPalette::WindowText));
-  desktop.field = rgb(palette.color(QPalette::Base));
-  desktop.fieldText = rgb(palette.color(QPalette::Text));
-  desktop.selection = rgb(palette.color(QPalette::Highlight));
-  desktop.selectionText = rgb(palette.color(QPalette::HighlightedText));
-  desktop.border = rgb(EdgeColour(palette));
-  desktop.idleSelection = rgb(IdleSelection(palette));
-  desktop.idleSelectionText = rgb(IdleSelectionText(palette));
+  desktop.face = FromQt(palette.color(QPalette::Window));
+  desktop.faceText = FromQt(palette.color(QPalette::WindowText));
+  desktop.field = FromQt(palette.color(QPalette::Base));
+  desktop.fieldText = FromQt(palette.color(QPalette::Text));
+  desktop.selection = FromQt(palette.color(QPalette::Highlight));
+  desktop.selectionText = FromQt(palette.color(QPalette::HighlightedText));
+  desktop.border = FromQt(EdgeColour(palette));
+  desktop.idleSelection = FromQt(IdleSelection(palette));
+  desktop.idleSelectionText = FromQt(IdleSelectionText(palette));
   desktop.isDark = palette.color(QPalette::Window).lightness() < 128;
   desktop.fixedFont = FromQt(QFontDatabase::systemFont(QFontDatabase::FixedFont));
   desktop.menuFont = captionFont_.height > 0 ? captionFont_ : FromQt(application_.font("QMenu"));

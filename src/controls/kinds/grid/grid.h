@@ -145,7 +145,7 @@ class Grid : public Control, private ui::Cells {
   ui::View* focusView() override;
   bool TakeTab(bool back) override;
   void LeaveByKey(const ui::Event& key) override;
-  void FinishEntry() override { EndEdit(true, 0), CloseChoices(false, 0); }
+  void FinishEntry() override { EndEdit(true, 0), CloseChoices(true, 0); }
   void MenuWished(Point at) override;
   void AllowDrag() override { canBeDragged_ = true; }
   void Dropped(Point at) override;
