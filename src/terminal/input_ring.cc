@@ -63,18 +63,23 @@ void InputRing::PutBack(std::string_view bytes) {
   bytes.copy(waiting_.data() + next_, bytes.size());
 }
 
-std::string InputRing::TakeEvent() {
+size_t InputRing::NextLength() const {
   const std::string_view waiting = Waiting();
-  size_t length = waiting[0] != '\0' ? 1 : waiting.starts_with(kControl) ? 4 : 3;
   if (waiting.starts_with(kPasted))  // a client may send one without an end
-    length = std::min(waiting.find('\0', kPasted.size()), waiting.size() - 1) + 1;
-  std::string event(waiting.substr(0, length));
+    return std::min(waiting.find('\0', kPasted.size()), waiting.size() - 1) + 1;
+  return waiting[0] != '\0' ? 1 : waiting.starts_with(kControl) ? 4 : 3;
+}
+
+std::string InputRing::TakeEvent() {
+  std::string event(Waiting().substr(0, NextLength()));
+  left_ = 0;
   next_ += event.size();
   if (IsEmpty()) Clear();
   return event;
 }
 
 char InputRing::Take() {
+  left_ = (left_ ? left_ : NextLength()) - 1;
   char byte = waiting_[next_++];
   if (IsEmpty()) Clear();
   return byte;

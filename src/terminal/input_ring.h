@@ -75,8 +75,9 @@ class InputRing {
   bool IsEmpty() const { return next_ == waiting_.size(); }
   std::string_view Waiting() const { return std::string_view(waiting_).substr(next_); }
   char Take();
+  bool IsWithinEvent() const { return left_ != 0; }  // whose first bytes have been taken
   std::string TakeEvent();  // whole, unless its first bytes have been taken already
-  void Clear() { waiting_.clear(), next_ = 0; }
+  void Clear() { waiting_.clear(), next_ = left_ = 0; }
 
   MouseState mouse;
   bool ended = false;  // nothing more will come: who waits gets the end of the input
@@ -86,9 +87,10 @@ class InputRing {
 
  private:
   void PutEvent(char kind, int code);
+  size_t NextLength() const;
 
   std::string waiting_;
-  size_t next_ = 0;
+  size_t next_ = 0, left_ = 0;
 };
 
 }  // namespace vlt

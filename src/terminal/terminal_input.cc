@@ -487,6 +487,13 @@ std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
   if (p.kind != Kind::kStream) {
     switch (p.WaitForKey(timeLimit)) {
       case Parts::Waited::kKey:
+        if (p.ring.IsWithinEvent()) return static_cast<uint8_t>(p.ring.Take());
+        // A Tab that waits behind what a control has told moves on there, whoever reads.
+        if (const std::string key = p.addition ? p.addition->TakeWaitingKey() : ""; !key.empty()) {
+          if (p.ring.Before([&] { return p.addition->TakeSpareKey(key); }))
+            return ReadKey(timeLimit);
+          p.ring.PutBack(key);
+        }
         p.ring.TypePasted();
         return static_cast<uint8_t>(p.ring.Take());
       case Parts::Waited::kInterrupt:
