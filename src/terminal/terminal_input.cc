@@ -252,6 +252,8 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
   };
 
   if (TakeAhead(editor, input)) return finish(input.end);
+  // What was typed ahead is meant for the window that asks now, although nobody has seen it yet.
+  if (addition) addition->ShowChanges();
   struct Typing {
     const InputField*& typed;
     const InputField* before;

@@ -14,6 +14,11 @@
 
 #include "ui/qt/views.h"
 
+// Finds what a key opens, as Qt does before it gives the key to a window. Its library for tests has it from here, too.
+bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong time, int key,
+                                  Qt::KeyboardModifiers modifiers, const QString& text,
+                                  bool repeats, ushort count);
+
 namespace vlt::ui::qt {
 
 int ToModifiers(Qt::KeyboardModifiers modifiers) {
@@ -134,6 +139,10 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::ApplicationPaletteChange) notes_.Add({.kind = Event::kRecoloured});
   // Scroll bars have menus of their own, in which the interpreter would wait as well.
   if (event->type() == QEvent::ContextMenu && qobject_cast<QScrollBar*>(receiver)) return true;
+  if (event->type() == QEvent::ShortcutOverride && !delivering_) {
+    event->accept();  // menus and buttons that a letter opens wait for their turn as well
+    return true;
+  }
   const bool isComposed = event->type() == QEvent::InputMethod;  // it goes to the widget itself
   if (delivering_ || (!isComposed && !receiver->isWindowType()) || !Waits(*event)) return false;
   if (event->type() == QEvent::KeyPress && IsBreak(static_cast<const QKeyEvent&>(*event))) {
@@ -221,6 +230,16 @@ QObject* HeldInput::TargetOf(const Waiting& waiting, const QEvent& event) const 
   return waiting.window;
 }
 
+static bool IsShortcut(QObject* target, const QEvent& event) {
+  if (event.type() != QEvent::KeyPress) return false;
+  const auto& key = static_cast<const QKeyEvent&>(event);
+  const auto* window = qobject_cast<QWindow*>(target);
+  QObject* focus = window ? window->focusObject() : nullptr;
+  return qt_sendShortcutOverrideEvent(focus ? focus : target, key.timestamp(), key.key(),
+                                      key.modifiers(), key.text(), key.isAutoRepeat(),
+                                      static_cast<ushort>(key.count()));
+}
+
 void HeldInput::Deliver() {
   while (notes_.IsEmpty()) {
     const auto next = hold_ ? std::ranges::find_if(waiting_, &Waiting::passes) : waiting_.begin();
@@ -233,7 +252,7 @@ void HeldInput::Deliver() {
       target = static_cast<QWindow*>(target)->focusObject();
     if (!target) continue;
     delivering_ = true;
-    QCoreApplication::sendEvent(target, event.get());
+    if (!IsShortcut(target, *event)) QCoreApplication::sendEvent(target, event.get());
     delivering_ = false;
   }
 }

@@ -283,7 +283,7 @@ TEST_F(RealTerminal, WhatIsTypedAheadLandsInItsField) {
   std::ofstream("ask.bas")
       << "PRINT 'CS',\"Form\",; FOR I=1 TO 4; MULTI_LINE I,@(2,I*2,20,1); NEXT\n"
          "SET_FOCUS 1\n"
-         "REPEAT; OBTAIN @(0,20),K$; V=CTL\n"
+         "REPEAT; OBTAIN @(0,20),K$; V=CTL; WAIT .1\n"
          "IF V=1 THEN MSGBOX \"Sure?\",\"\",\"YESNO\",A$\n"
          "IF V=2 THEN POPUP_MENU \"[&One,&Two]\",B$\n"
          "IF V=3 THEN PRINT 'WINDOW'(20,5,30,8,\"Sub\"),; OBTAIN C$; PRINT 'POP',\n"
