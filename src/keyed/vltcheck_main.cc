@@ -71,7 +71,8 @@ int main(int count, char** arguments) {
         Repair(name, password);
         isGood = IsSound(name, password);
       }
-      if (!isGood) damaged.append(" ").append(name);
+      const char* quote = std::strchr(name, ' ') ? "'" : "";
+      if (!isGood) damaged.append(" ").append(quote).append(name).append(quote);
       isSound &= isGood;
       continue;
     } catch (const OsError& e) {
