@@ -11,6 +11,7 @@
 namespace vlt {
 
 void Survey::Fault(std::string text) {
+  if (!report_.faults.empty() && report_.faults.back() == text) return;
   if (report_.faults.size() < kMostFaults) {
     report_.faults.push_back(std::move(text));
   } else if (report_.faults.size() == kMostFaults) {
