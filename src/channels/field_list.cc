@@ -63,7 +63,8 @@ FoundFieldList LocateFieldList(Interpreter& in, Cursor& c) {
   if (!c.At(Token::LineNumber) && !c.At(Token::Label)) return ListInText(in, c.Text());
   Line& line = c.InLine().program->LineAt(c.LineOnly().number);
   const uint8_t* statement = FirstStatement(line);
-  if (!IsAt(statement, Token::Iolist)) RaiseError(in, Error::Usage);
+  if (!IsAt(statement, Token::Iolist))
+    RaiseErrorAdvising(in, Error::Usage, "The line that IOL= names begins with no IOLIST");
   return {Cursor(in, line, statement + 1), nullptr};
 }
 

@@ -290,7 +290,9 @@ ClassDef& Objects::DefineClass(Cursor& c) {
   if (name.empty()) RaiseError(in_, Error::ClassInUse);
   if (name.find(';') != name.npos) RaiseError(in_, Error::ClassDefinition);
   if (ClassDef* old = FindLoaded(name)) {
-    if (old->users) RaiseError(in_, Error::ClassInUse);
+    if (old->users)
+      RaiseErrorAdvising(in_, Error::ClassInUse,
+                         name + " has objects: DROP OBJECT ends one, START all of them");
     DestroyClass(*old);
   }
   ClassDef& type = AddClass(name);
