@@ -33,7 +33,23 @@ constexpr ForeignWord kForeignWords[] = {
     {"SUB", "functions are made by DEF FN, subroutines by a label and RETURN"},
     {"FUNCTION", "functions are made by DEF FN"},
     {"IMPORT", "programs call each other by CALL"},
+    {"CLS", "the screen is emptied by PRINT 'CS',"},
+    {"SLEEP", "a pause of 2 seconds is WAIT 2"},
     {"HELP", "QUIT leaves the prompt, docs/language.md has every word"},
+};
+
+// Signs of other languages. The compiler stops in front of one or, where its beginning has a meaning, inside.
+constexpr ForeignWord kForeignSigns[] = {
+    {"'", "Texts stand in double quotes: \"abc\""},
+    {"#", "Remarks begin with !, and PRINT (1) writes to channel 1"},
+    {"!=", "\"Not equal\" is <>; ! begins a remark"},
+    {"==", "\"Equal\" is a single ="},
+    {"**", "A power is X^2"},
+    {"//", "The whole part is INT(X/2)"},
+    {"%", "The remainder is X|2, or MOD(X,2)"},
+    {"&&", "\"And\" is AND"},
+    {"||", "\"Or\" is OR"},
+    {"&", "Texts are joined by +"},
 };
 
 bool IsNameByte(char c) {
@@ -87,6 +103,11 @@ class Reading {
     }
     return words;
   }
+  bool StopsAt(std::string_view sign) const {
+    for (size_t read = 0; read < sign.size(); ++read)
+      if (done.ends_with(sign.substr(0, read)) && rest.starts_with(sign.substr(read))) return true;
+    return false;
+  }
   static std::string NameAt(std::string_view text) {
     return InCapitals(text.substr(0, std::ranges::find_if_not(text, IsNameByte) - text.begin()));
   }
@@ -126,23 +147,24 @@ std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
                          const std::function<bool(std::string_view)>& compiles) {
   const Reading line(source, compiled.stop);
   if (line.hasOpenQuote) return "A text has no quote mark at its end";
-  if (line.rest.starts_with('\'')) return "Texts stand in double quotes: \"abc\"";
   // Out of a letter or a page come dashes and quote marks that only look like signs.
   if (!line.rest.empty() && static_cast<unsigned char>(line.rest[0]) >= 128)
     return std::string(1, line.rest[0]) + " means nothing outside of a text";
-  if (line.rest.starts_with('#')) return "Remarks begin with !, and PRINT (1) writes to channel 1";
-  if (line.rest.starts_with("!=")) return "\"Not equal\" is <>; ! begins a remark";
-  if (line.rest.starts_with('=') && line.done.ends_with('=')) return "\"Equal\" is a single =";
+  for (const ForeignWord& sign : kForeignSigns)
+    if (line.StopsAt(sign.word)) return std::string(sign.advice);
   for (const std::string& word : line.Words())
     for (const ForeignWord& foreign : kForeignWords)
       if (foreign.word == word) return word + " is no word here: " + std::string(foreign.advice);
-  if (line.rest.empty() && InCapitals(line.done).ends_with("THEN"))
-    return "A block needs { behind THEN, and } at its end";
-
-  if (Reading::NameAt(line.statement) == "ELSE")
+  if (line.done.ends_with('=') && (line.rest.starts_with('[') || line.rest.starts_with('{')))
+    return "Lists are made by DIM A[1:10], and OPEN (1)\"*memory*\" keeps values by name";
+  const std::string verb = Reading::NameAt(line.statement), done = InCapitals(line.done);
+  const bool opensBlock = line.rest.starts_with('{') && !done.empty();
+  if (verb == "ELSE")
     return "ELSE stands in the line of its IF, or directly behind the } of its block";
-  if (line.rest.starts_with('{') && InCapitals(line.done).ends_with("ELSE"))
-    return "Where ELSE has a block, THEN needs { } too";
+  if (opensBlock && done.ends_with("ELSE")) return "Where ELSE has a block, THEN needs { } too";
+  if ((line.rest.empty() && done.ends_with("THEN")) || (opensBlock && verb == "IF"))
+    return "A block needs { behind THEN, and } at its end";
+  if (opensBlock) return "Only IF has blocks in { }: loops end with NEXT or WEND";
 
   if (line.rest.ends_with(':'))
     return "No colon: blocks are IF ... THEN { ... }, loops WHILE ... WEND and FOR ... NEXT";
