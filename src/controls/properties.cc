@@ -249,7 +249,7 @@ class ControlMembers : public MemberOwner {
  private:
   // The button of a group that 'Id has chosen stands for it.
   static Control* Find(Interpreter& in, int32_t handle) {
-    if (std::abs(handle) > kHighestNumber) return nullptr;
+    if (std::abs(int64_t{handle}) > kHighestNumber) return nullptr;
     Controls& controls = ControlsOf(in);
     Control* found = controls.Find(handle);
     controls.ForEach([&](Control& control) {

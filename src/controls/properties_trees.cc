@@ -49,7 +49,7 @@ void Expanded(PropertyCall& c) {
   }
   const int32_t how = c.Integer();
   if (!tree.item) return tree.OpenFrom(nullptr, how != 0);
-  if (std::abs(how) == 2) return tree.OpenFrom(&ItemOf(c), how > 0);
+  if (how == 2 || how == -2) return tree.OpenFrom(&ItemOf(c), how > 0);
   tree.Open(ItemOf(c), how > 0);
 }
 

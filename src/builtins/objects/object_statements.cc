@@ -120,7 +120,7 @@ void DropObject(Interpreter& in, Cursor& c) {
   if (!objects.IsObjectHandle(handle)) {
     for (const auto& owner : ProgramsOf(in).memberOwners)
       if (owner->Drop(in, handle)) return;
-    RaiseError(in, std::abs(handle) <= 32767 ? Error::NoObject : Error::Object);
+    RaiseError(in, std::abs(int64_t{handle}) <= 32767 ? Error::NoObject : Error::Object);
   }
   Object& object = objects.Need(handle);
   if (object.index == objects.CurrentIndex()) RaiseError(in, Error::ClassInUse);

@@ -89,7 +89,7 @@ void Components::Load() {
 
 int32_t Components::HandleOf(int32_t number) const {
   if (!functions_.version) return 0;
-  if (in_.parameters[param::kNegativeHandles]) number = std::abs(number);
+  if (in_.parameters[param::kNegativeHandles]) number = std::abs(std::max(number, -INT32_MAX));
   if (number >= ocx::kFirstHandle) return number;
   const auto known = handles_.find(number);
   return known == handles_.end() ? 0 : known->second;

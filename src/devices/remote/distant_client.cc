@@ -91,7 +91,8 @@ namespace {
 void CheckPath(RemoteCall& call, int32_t handle, std::string_view path) {
   const bool isPlain = std::ranges::all_of(
       path, [](char c) { return IsLetter(c) || IsDigit(c) || c == '_' || c == '$' || c == '*'; });
-  if (path.empty() || !isPlain || std::abs(handle) > kHighestThere) call.permissions.RunAnything();
+  if (path.empty() || !isPlain || std::abs(int64_t{handle}) > kHighestThere)
+    call.permissions.RunAnything();
 }
 
 Variable& Helper(Interpreter& in, Kind kind, std::string_view name) {

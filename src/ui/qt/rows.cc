@@ -76,7 +76,7 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     auto rowsIn = [&](int height) { return std::max(1, (height - HeadingHeight()) / RowHeight()); };
     const bool isLevel = width > room.width();
     const int visible = rowsIn(room.height() - (isLevel ? bar : 0));
-    const int across = room.width() - (Count() > visible ? bar : 0);
+    const int across = std::max(room.width() - (Count() > visible ? bar : 0), 0);
     // Columns that just fill the list give way to the upright bar.
     if (!isLevel && width > across) squeezed_ = static_cast<double>(across) / width;
     horizontalScrollBar()->setRange(0, isLevel ? width - across : 0);
