@@ -93,9 +93,13 @@ Value AtX(Interpreter& in, Cursor& c) {
   return (hundredths + measures.frameColumn) * kUnitsToColumn / 100;
 }
 
+// Lines of pages have heights of their own: in a PRINT those of its channel count.
 Value AtY(Interpreter& in, Cursor& c) {
   const int64_t hundredths = c.Hundredths();
-  const Measures measures = MeasuresOf(in, OptionalChannel(c), Error::Channel);
+  const Request& request = CurrentRequest(in);
+  const bool prints = request.statement == Token::Print && request.step == in.step;
+  const int number = prints && !c.At(Token::Comma) ? request.number : OptionalChannel(c);
+  const Measures measures = MeasuresOf(in, number, Error::Channel);
   return (hundredths + measures.frameLine) * measures.line / 10000;
 }
 

@@ -74,11 +74,13 @@ OPEN (1)"out"; FOR I=1 TO 4; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 8
 OPEN (2)"*pdf*;FILE=fonts.pdf"; PRINT 'FONT'(LIST PROPERTIES FOR "Courier-Bold",2); A$='FONT'(LIST "Arial",2) ! => Courier-Bold:INTERNAL+FIXED+ANSI+BOLD,
 PRINT A$(1,5),LEN(A$),TEXT_WIDTH("Hello",2),TEXT_HEIGHT("a b",2,FONT="Arial,-24",SIZ=30)                       ! => 4,5,6 394 80 106
 OPEN (3)"*bitmap*"; TERMINAL_SIZE (3)100,50; A$=FIN(3); PRINT ASC(A$(3,1)),ASC(A$(4,1)),@X(2,3),@Y(1,3)        ! =>  100 50 32 41
+PRINT (3)FNKEEP$(@Y(1)),; PRINT K,@Y(3)=@Y(3,0)        ! =>  41 1
 PRINT (3)'L8'; A$=FIN(3); PRINT ASC(A$(4,1)); PRINT (3)'LPI'(6),'CPI'(12); A$=FIN(3); PRINT ASC(A$(3,1)),ASC(A$(4,1)) ! =>  88
                                  ! =>  102 66
 PRINT POS("Liberation Sans=TRUETYPE+VARIABLE+ANSI+BOLD,"='FONT'(LIST PROPERTIES FOR "Liberation Sans",3))>0     ! =>  1
 CLOSE (2); CLOSE (3)
 END
+DEF FNKEEP$(K)=""
 
 SHOW: OPEN (1)"one.pdf"; LAST$=""
 NEXT_LINE: READ (1,END=SHOWN)A$
