@@ -18,7 +18,12 @@ int BaseYear(const Interpreter& in) {
 }
 
 int ParseDate(Interpreter& in, std::string_view text) {
-  return ParseDateByMask(text, DateMask(in), SplitDayNumber(Today(*in.builtins)));
+  const std::string_view mask = DateMask(in);
+  if (text.size() != mask.size())
+    RaiseErrorAdvising(in, Error::Length,
+                       '"' + std::string(text.substr(0, 20)) + "\" is not written as " +
+                           std::string(mask) + ", the form that DATEMASK sets");
+  return ParseDateByMask(text, mask, SplitDayNumber(Today(*in.builtins)));
 }
 
 // Hours or a part of a day, as the seconds that it holds.
