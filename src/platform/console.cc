@@ -42,7 +42,7 @@ struct Terminal {
 };
 
 std::atomic<Terminal*> theTerminal{nullptr};
-std::atomic<bool> mustRepaint{false};
+std::atomic<RepaintWish> repaintWish{RepaintWish::kNone};
 
 void Send(const Sequence& sequence) {
   for (size_t done = 0; done < sequence.length;) {
@@ -71,7 +71,12 @@ void TakeNow() {
   terminal->taken = true;
   tcsetattr(STDIN_FILENO, TCSANOW, &terminal->ours);
   Send(terminal->greeting);
-  mustRepaint = true;
+  repaintWish = RepaintWish::kTakenAgain;
+}
+
+void WishForNewSize() {
+  RepaintWish none = RepaintWish::kNone;
+  repaintWish.compare_exchange_strong(none, RepaintWish::kResized);
 }
 
 termios SingleKeys(termios mode) {
@@ -110,7 +115,7 @@ Console::Console(std::string_view greeting, std::string_view farewell) {
   if (tcgetattr(STDIN_FILENO, &before) != 0) FailOs();
   theTerminal = new Terminal{before, SingleKeys(before), Sequence(greeting), Sequence(farewell)};
   CatchSignals();
-  SetTerminalHooks({GiveBackNow, TakeNow, [] { mustRepaint = true; }});
+  SetTerminalHooks({GiveBackNow, TakeNow, WishForNewSize});
   [[maybe_unused]] static const int registered =
       std::atexit(GiveBackNow);  // exit() unwinds nothing
   TakeAgain();
@@ -142,8 +147,8 @@ ConsoleSize Console::Size() const {
   return {size.ws_col, size.ws_row};
 }
 
-bool Console::TakeRepaintWish() {
-  return mustRepaint.exchange(false);
+RepaintWish Console::TakeRepaintWish() {
+  return repaintWish.exchange(RepaintWish::kNone);
 }
 
 std::string Console::Read(int milliseconds) {

@@ -15,6 +15,12 @@ struct ConsoleSize {
   int rows = 0;
 };
 
+enum class RepaintWish : char {
+  kNone,
+  kResized,
+  kTakenAgain,  // others may have written on the terminal, as a shell does while the process is stopped
+};
+
 // What lies between a character terminal and the interpreter: the console, or a port.
 class TerminalLine {
  public:
@@ -27,8 +33,8 @@ class TerminalLine {
   virtual std::string Address() const { return {}; }  // of the machine there, in a network
 
   virtual ConsoleSize Size() const { return {}; }  // 0 by 0 where the terminal doesn't say
-  // Once after each change of size, stop or TakeAgain: everything must be painted anew.
-  virtual bool TakeRepaintWish() { return false; }
+  // Why everything must be painted anew; told once.
+  virtual RepaintWish TakeRepaintWish() { return RepaintWish::kNone; }
   // Whether there is a picture on the whole terminal: whoever stops the process goes on below it.
   virtual void ShowsPicture(bool /*shows*/) {}
   // Around another program in the same terminal.
@@ -55,7 +61,7 @@ class Console : public TerminalLine {
   void GiveBack() override;
   void TakeAgain() override;
   ConsoleSize Size() const override;
-  bool TakeRepaintWish() override;
+  RepaintWish TakeRepaintWish() override;
 
   int Input() const override { return 0; }
   std::string Read() override { return Read(0); }

@@ -72,7 +72,10 @@ class Part {
     high_ = high;
     return true;
   }
-  int Nearest(int first) const { return std::clamp(first, low_, high_); }
+  // Who comes back to the beginning sees all of it, with the names of its fields.
+  int Nearest(int first) const {
+    return low_ == 0 && first > high_ ? 0 : std::clamp(first, low_, high_);
+  }
 
  private:
   const int size_;
@@ -424,6 +427,17 @@ void TtyView::Resized(int columns, int lines) {
   look_.clear();
   row_ = column_ = 0;
   ForgetShown();
+}
+
+// That line begins anew where the tty's cursor stands now.
+void TtyView::GoOnBelow() {
+  if (!flowing_ || shown_.empty()) return;
+  const int line = CellInFlow(row_, column_).y;
+  std::fill(shown_.begin() + line * columns_, shown_.end(), Cell{});
+  row_ = lowestRow_ = RowAt(0, line);
+  column_ = kUnknown;
+  look_.clear();
+  forgotten_ = true;
 }
 
 void TtyView::Restart() {

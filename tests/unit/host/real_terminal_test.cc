@@ -541,6 +541,21 @@ TEST_F(RealTerminal, WhoStopsAFormGoesOnBelowIt) {
   Await(" Orders");
 }
 
+TEST_F(RealTerminal, ATypedLineIsSeenAgainBelowWhatTheShellWrote) {
+  std::ofstream("plain.bas") << "INPUT \"Name: \",A$; PRINT \"Hello \",A$\n";
+  Tmux("new-session -d -x 30 -y 24 'bash --norc'");
+  Type("\"" + BuiltPath("vltwin") + " plain.bas\" Enter");
+  Await("Name:");
+  Type("'a long name that needs two rows '");
+  Await("o rows");
+  Type("C-z");
+  Await("Stopped");
+  Type("fg Enter");
+  Await("plain.bas\nName: a long name that needs t\nwo rows");
+  Type("here Enter");
+  Await("wo rows here\nHello a long name that needs t\nwo rows here");
+}
+
 TEST_F(RealTerminal, LeavesTheTtyToTheCommandThatIsStillRunning) {
   std::ofstream("commands.bas") << "DEF CLASS \"Listener\"\n"
                                    "METHOD Tick() Tick FOR EVENT \"Timeout\"\n"

@@ -69,7 +69,7 @@ class AtTerminal {
 void ShowKeys() {
   Console console("<in>", "<out>");
   for (std::string keys; keys != "q" && !console.IsGone();) {
-    if (console.TakeRepaintWish())
+    if (console.TakeRepaintWish() != RepaintWish::kNone)
       console.Write("paint" + std::to_string(console.Size().columns) + ";");
     if (InterruptPending()) console.Write("break;"), ClearInterrupt();
     keys = console.Read(50);
