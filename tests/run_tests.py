@@ -168,6 +168,13 @@ def unreadable(path):
     return re.findall(r"(?m)^\d+\?.*", listing.stdout.decode(errors="replace"))
 
 
+def run_session(path, numbered):
+    """What a person sees at the prompt: lines behind "> " are typed, those behind "#" are remarks, the others appear."""
+    rows = [row for row in numbered if not row[1].startswith("#")]
+    typed = [text[1:].removeprefix(" ") for _, text in rows if text.startswith(">")]
+    return compare(path, [], typed, [row for row in rows if not row[1].startswith(">")], None)
+
+
 def run_program(path):
     lines = path.read_text(encoding="utf-8", errors="surrogateescape").removesuffix("\n").split("\n")
 
@@ -177,8 +184,7 @@ def run_program(path):
         return [(number, match[1] or "") for number, match in found if match]
 
     if path.suffix == ".session":
-        typed = [text for _, text in remarks(r"^> ?(.*)$")]
-        return compare(path, [], typed, remarks(r"^(?!>|#)(.*)$"), None)
+        return run_session(path, enumerate(lines, 1))
     arguments = " ".join(text for _, text in remarks(r"^! args: (.*)$")).split()
     typed = [text for _, text in remarks(r"^! input: ?(.*)$")]
     status = int((remarks(r"^! exit: (\d+)$") or [(0, "0")])[0][1])
@@ -305,10 +311,11 @@ def dead_links(path):
 def run_page(path):
     """The programs of a documentation page: those set in ```basic, each as a reader would copy it. Lines with "! =>" say
     what they print. Programs below one heading share a folder, and so do all of a page that holds "<!-- one folder -->".
-    "```basic NAME" is a file for them. A remark "<!-- input: ... -->" in front has lines that are typed, parted by "|",
-    "<!-- user: ... -->" the steps of somebody at a window, and "<!-- exit: 1 -->" says how it ends; "<!-- shown -->"
-    stands before one that is there to be read. What a reader has already, such as a table, a program between
-    "<!-- program" and "-->" makes. Pictures that the steps take lie in BUILD/pictures afterwards, for docs/pictures."""
+    "```basic NAME" is a file for them, "```session" what a person sees at the prompt, written as a .session file. A
+    remark "<!-- input: ... -->" in front has lines that are typed, parted by "|", "<!-- user: ... -->" the steps of
+    somebody at a window, and "<!-- exit: 1 -->" says how it ends; "<!-- shown -->" stands before one that is there to be
+    read. What a reader has already, such as a table, a program between "<!-- program" and "-->" makes. Pictures that the
+    steps take lie in BUILD/pictures afterwards, for docs/pictures."""
     name = path.relative_to(root)
     lines = path.read_text(encoding="utf-8").split("\n")
     has_one_folder = "<!-- one folder -->" in lines
@@ -324,6 +331,11 @@ def run_page(path):
                 folder = None
             if wish := re.match(r"<!-- (input|user|exit|shown)(?:: (.*))? -->$", line):
                 wishes[wish[1]] = wish[2] or ""
+            if line == "```session":
+                end = lines.index("```", number)
+                ok, bad, report = run_session(path, enumerate(lines[number:end], number + 1))
+                passed, failed, number = passed + ok, failed + bad, end + 1
+                reports += [report] * bad
             if not (fence := re.match(r"```basic ?(.*)$", line) or re.match(r"<!-- program()$", line)):
                 continue
             end = lines.index("```" if line[0] == "`" else "-->", number)
