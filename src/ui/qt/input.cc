@@ -215,6 +215,12 @@ bool HeldInput::DoesPass(const Waiting& waiting, bool isFirst) {
   return passes;
 }
 
+// Not one below a dialogue, which has taken the keyboard from all that stands there.
+static bool TakesKeys(const QWindow& window) {
+  const auto* focus = qobject_cast<QWidget*>(window.focusObject());
+  return focus && !focus->isWindow() && focus->isEnabled();
+}
+
 // What was typed ahead is meant for whatever has the keyboard by now: a box, a menu, or a window that has come
 // or gone since. The desktop may take a while to say so.
 QObject* HeldInput::TargetOf(const Waiting& waiting, const QEvent& event) const {
@@ -223,7 +229,8 @@ QObject* HeldInput::TargetOf(const Waiting& waiting, const QEvent& event) const 
   for (const QWidget* asks : {QApplication::activePopupWidget(), QApplication::activeModalWidget()})
     if (asks && asks->windowHandle()) return asks->windowHandle();
   const auto* window = static_cast<QWindow*>(waiting.window.data());
-  if (window && window->isVisible() && waiting.front == notes_.front) return waiting.window;
+  if (window && window->isVisible() && waiting.front == notes_.front && TakesKeys(*window))
+    return waiting.window;
   for (const QWidget* widget : QApplication::topLevelWidgets())
     if (widget->windowHandle() && widget->property(kViewId).toInt() == notes_.front)
       return widget->windowHandle();
