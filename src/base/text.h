@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 #include "base/error.h"
 
@@ -69,6 +70,14 @@ struct LessIgnoringCase {
     return CompareIgnoringCase(a, b) < 0;
   }
 };
+
+// A map by texts that is asked with any part of a text.
+struct TextHash {
+  using is_transparent = void;
+  size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+};
+template <class T>
+using TextMap = std::unordered_map<std::string, T, TextHash, std::equal_to<>>;
 
 // The translation of the language: the table's first byte is a mask for each byte of the text, the
 // entries follow it. A masked byte beyond them stays.

@@ -133,6 +133,7 @@ std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
     if (isGone && label == Label::kPreClose) return std::nullopt;
     if (isGone || (*failed != Error::NoFile && *failed != Error::NoLine)) RaiseError(in, *failed);
     channel.missingLabels |= bit;
+    in.errors.ownTextOf = -1;  // nobody misses the label
     return std::nullopt;
   }
   Arguments arguments;

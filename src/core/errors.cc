@@ -57,6 +57,7 @@ LineReference FindBranch(Interpreter& in) {
 // What the program did about it is done: what was said of this error belongs to no later one.
 void Settle(Interpreter& in) {
   in.errors.systemErrorOf = in.errors.apiTextOf = in.errors.adviceOf = -1;
+  in.errors.isOwnTextOld = true;  // the program may still ask for it
   in.errors.origin = {};
 }
 
@@ -119,7 +120,7 @@ void RaiseHere(Interpreter& in, Error error) {
   in.errors.gaveUp = nullptr;
   int number = static_cast<int>(error);
   in.errors.number = number;
-  if (in.errors.ownTextOf != number) in.errors.ownTextOf = -1;
+  if (in.errors.ownTextOf != number || in.errors.isOwnTextOld) in.errors.ownTextOf = -1;
   if (in.errors.apiTextOf != number)
     in.errors.apiText.clear();  // MSG(-1) is that of an earlier error
   if (error == Error::NoFile && !in.errors.CameUpTo(in.step))
@@ -213,9 +214,14 @@ void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
   RaiseError(in, error);
 }
 
-void RaiseErrorSaying(Interpreter& in, Error error, std::string text) {
+void NoteOwnText(Interpreter& in, Error error, std::string text) {
   in.errors.ownText = std::move(text);
   in.errors.ownTextOf = static_cast<int>(error);
+  in.errors.isOwnTextOld = false;
+}
+
+void RaiseErrorSaying(Interpreter& in, Error error, std::string text) {
+  NoteOwnText(in, error, std::move(text));
   RaiseError(in, error);
 }
 
@@ -225,6 +231,7 @@ void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice) {
 }
 
 void RaiseMissingLabel(Interpreter& in, std::string_view label) {
+  in.errors.ownTextOf = -1;  // that of another label
   RaiseErrorSaying(in, Error::NoLine,
                    ErrorText(in, static_cast<int>(Error::NoLine)) + ": " + std::string(label));
 }

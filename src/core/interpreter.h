@@ -111,7 +111,8 @@ struct LastError {
   int line = 0;         // ERROR_LINE
   int systemError = 0;  // the operating system's number
   std::string apiText;  // what a library or the system said
-  std::string ownText;  // stands for the message of its number
+  std::string ownText;  // stands for the message of its number, until another error has that number
+  bool isOwnTextOld = false;
   // Which errors the three belong to; -1: one that has been dealt with.
   int systemErrorOf = -1, apiTextOf = -1, ownTextOf = -1;
   std::shared_ptr<ErrorInfo> info;  // of the last one that a handler or the user got to see
@@ -296,7 +297,8 @@ struct Resume {};
 [[noreturn]] void RaiseError(Interpreter& in, Error error, std::string_view text, int code = 0);
 // The same for MSG(-1) where no error is raised.
 void NoteLibraryText(Interpreter& in, std::string_view text, int code = 0);
-// With a text that tells more than the message of its number.
+// A text that tells more than the message of its number.
+void NoteOwnText(Interpreter& in, Error error, std::string text);
 [[noreturn]] void RaiseErrorSaying(Interpreter& in, Error error, std::string text);
 [[noreturn]] inline void RaiseError(Interpreter& in, int error) {
   RaiseError(in, static_cast<Error>(error));

@@ -74,7 +74,7 @@ Line* Program::FindLabel(std::string_view label, int after) const {
     for (size_t i = 0; i < lines_.size(); ++i) {
       const Line& line = *lines_[i];
       if (IsAt(line.FirstToken(), Token::Label))
-        labels_[NameAt(line.FirstToken() + 1, line.End())].push_back(i);
+        labels_[std::string(NameAt(line.FirstToken() + 1, line.End()))].push_back(i);
       else if (std::string label = LabelOfText(line); !label.empty())
         labels_[label].push_back(i);
     }

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "base/encoding.h"
+#include "base/text.h"
 #include "core/value.h"
 
 namespace vlt {
@@ -110,7 +111,7 @@ class Program {
   uint32_t edition_ = 1;
   bool linked_ = false;
   mutable uint32_t labelsEdition_ = 0;
-  mutable std::unordered_map<std::string_view, std::vector<size_t>> labels_;  // their lines
+  mutable TextMap<std::vector<size_t>> labels_;  // their lines
 };
 
 }  // namespace vlt

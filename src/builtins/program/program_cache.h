@@ -78,10 +78,6 @@ class ProgramCache {
   LoadedProgramPtr Load(Interpreter& in, const std::string& path, const FileInfo& info);
   LoadedProgramPtr LoadSpecial(Interpreter& in, const std::string& name);
 
-  struct TextHash {
-    using is_transparent = void;
-    size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
-  };
   // What a name led to, right as long as Interpreter::outside stands still.
   struct KnownEntry {
     LoadedProgram* loaded;
@@ -89,7 +85,7 @@ class ProgramCache {
   };
 
   std::list<LoadedProgramPtr> programs_;
-  std::unordered_map<std::string, KnownEntry, TextHash, std::equal_to<>> known_;
+  TextMap<KnownEntry> known_;
   uint64_t knownAt_ = 0;
   int lastId_ = 0;
   int kept_ = 0;  // "PC" when programs were last let go

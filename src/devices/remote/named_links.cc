@@ -55,8 +55,7 @@ class NamedLink : public RemoteLink {
   struct Lost {};
 
   [[noreturn]] void FailAsLost() {
-    in_.errors.ownText = "The link to " + name_ + " is lost";
-    in_.errors.ownTextOf = static_cast<int>(Error::TerminalLost);
+    NoteOwnText(in_, Error::TerminalLost, "The link to " + name_ + " is lost");
     Fail(Error::TerminalLost);
   }
 

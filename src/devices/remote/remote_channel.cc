@@ -66,10 +66,8 @@ class RemoteChannel : public Channel {
     try {
       answer_ = link_->Ask('F', wantsOwn ? 'o' : wantsOther ? '^' : 'O', fields);
     } catch (const ValueError& refusal) {
-      if (refusal.error == Error::Access && name.starts_with('*')) {  // a printer
-        in.errors.ownText = std::string(name) + " may not be used by this program";
-        in.errors.ownTextOf = static_cast<int>(refusal.error);
-      }
+      if (refusal.error == Error::Access && name.starts_with('*'))  // a printer
+        NoteOwnText(in, refusal.error, std::string(name) + " may not be used by this program");
       throw;
     }
     FieldReader answer(answer_);
