@@ -479,10 +479,12 @@ std::optional<int> Session::Run() {
   CatchSignals();
   if (!Begin()) return 1;
   if (debuggerBefore_) debugger_.TakeOver(*std::exchange(debuggerBefore_, std::nullopt));
-  if (!options_.program.empty()) {
+  // The start-up program may have said QUIT.
+  const bool isOver = restart_ || in_.parameters[param::kEndsInsteadOfPrompt] == kEndsAtOnce;
+  if (!options_.program.empty() && !isOver) {
     if (!isRestarted_) in_.parameters[param::kEndsInsteadOfPrompt] = 1;
     RunCommand("RUN " + QuoteBasicString(options_.program));
-  } else if (!isRestarted_ && terminal_.IsAttended()) {
+  } else if (!isRestarted_ && !isOver && terminal_.IsAttended()) {
     ShowLine(std::string("Varlenta ") + kVersion);
     const std::string reference = ReferencePath();
     ShowLine("QUIT leaves the prompt" +

@@ -238,10 +238,12 @@ bool Objects::HasLifeMethod(const ClassDef& type, LifeMethod code, bool ClassDef
 
 void Objects::RunLifeMethod(Object& object, ClassDef& type, LifeMethod code, Arguments arguments) {
   Outcome outcome = Call(object, type, *(type.*code), {}, std::move(arguments), Lend::Nothing);
-  if (!outcome.hasRun && (!(type.*code) || (type.*code)->isOptional))
+  if (!outcome.hasRun && (!(type.*code) || (type.*code)->isOptional)) {
     (type.*code).reset();
-  else if (outcome.IsError())
+    in_.errors.ownTextOf = -1;  // nobody misses the label
+  } else if (outcome.IsError()) {
     RaiseError(in_, outcome.code);
+  }
 }
 
 // The oldest ancestors come first; each gets the arguments anew.
@@ -392,8 +394,14 @@ void Objects::DestroyWaiting() {
 void Objects::DestroyOne(Object& object) {
   object.isBeingDestroyed = true;
   object.isDoomed = false;  // its methods may use it once more
-  if (!isSilent_ && HasLifeMethod(*object.type, &ClassDef::destroy, &ClassDef::destroysDerived))
-    RunDestroy(object, *object.type, false);
+  bool isLeft = false;
+  if (!isSilent_ && HasLifeMethod(*object.type, &ClassDef::destroy, &ClassDef::destroysDerived)) {
+    try {
+      RunDestroy(object, *object.type, false);
+    } catch (const Resume&) {  // QUIT and the like: the object goes all the same
+      isLeft = true;
+    }
+  }
   if (object.channels) Protected(in_, [&] { in_.channels->CloseOwned(Handle(object.index)); });
   ReleaseHeld(object);
 
@@ -404,6 +412,7 @@ void Objects::DestroyOne(Object& object) {
   std::unique_ptr<Object> gone = std::move(table_[object.index]);
   KeepObject(std::move(gone), type);
   ReleaseClass(type);
+  if (isLeft) LeaveRun(in_);
 }
 
 // An object is kept with its class, its properties made and empty, for the next one.

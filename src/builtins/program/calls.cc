@@ -456,6 +456,16 @@ void LeaveLevel(Interpreter& in) {
 // Runs inside a statement
 // ------------------------------------------------------------------------------------------------
 
+namespace {
+
+// The statement that waits for the run ends with it. Nobody waits for what the interpreter calls when no program runs,
+// such as the start-up program and delete methods at the end.
+void LeaveCaller(Interpreter& in) {
+  if (in.step) LeaveRun(in);
+}
+
+}  // namespace
+
 Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
   Level* const level = in.level.get();
   CallData& call = CallDataOf(*level);
@@ -464,14 +474,17 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
   level->callingStep = in.step;
   const RunEnd end = RunNested(in, first);
   // The program may have been ended as a whole, and with it the statement that we are in.
-  if (!IsOnStack(in, level)) LeaveRun(in);
+  if (!IsOnStack(in, level)) {
+    LeaveCaller(in);
+    return {};
+  }
   while (in.level.get() != level) LeaveLevel(in);
 
   Outcome outcome;
   outcome.code = end.failed ? static_cast<int>(*end.failed) : call.outcome;
   outcome.isExit = !end.failed && outcome.IsError();
   LeaveLevel(in);
-  if (end.isLeft) LeaveRun(in);
+  if (end.isLeft) LeaveCaller(in);
   if (outcome.isExit) DontTryAgain(in, static_cast<Error>(outcome.code));
   if (outcome.code == Outcome::kWithValue) {
     outcome.value = in.functionResult.value_or(Value());

@@ -33,8 +33,12 @@ END_DEF
 DROP OBJECT H; PRINT %N ! =>  20000
 H=0; FOR I=1 TO 300; G=NEW("Node"); G'Next=H; H=G; NEXT I
 PRINT H'Len() ! =>  300
-! QUIT in the delete method of such an object is the end.
-%QUITS=1; %A=NEW("Order"); N=%A'Run(); PRINT "not here" ! => bye
+! QUIT in the delete method of such an object is the end. What runs by itself after that may say it again.
+KEYED "stock",5,0,50; OPEN (1)"stock"; SET_CHANNEL (1)PROGRAM "closes"
+%QUITS=1; LAST=NEW("Order"); %A=NEW("Order"); N=%A'Run(); PRINT "not here"
+! => bye
+! => closing
+! => bye
 END
 MK: ENTER N,ERR=*NEXT; IF N<0 THEN EXIT 41
 EXIT
