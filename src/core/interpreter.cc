@@ -25,7 +25,9 @@ Interpreter::Interpreter()
   RegisterCoreStatements(*this);
 }
 
-Interpreter::~Interpreter() = default;
+Interpreter::~Interpreter() {
+  level.reset();  // open loops tell the rooms of their files, and those go next
+}
 
 namespace {
 

@@ -73,7 +73,7 @@ void CommandObject(Interpreter& in, VltBlock& block) {
   Object* object = objects.ByIndex(block.handle - kFirstHandle);
   if (!object) throw CommandFailure{"<Object not found>"};
   if (code == VLT_REFERENCES) return PutAnswer(block, object->references);
-  if (code == VLT_ORDINAL) return PutAnswer(block, object->ordinal);
+  if (code == VLT_ORDINAL) return PutAnswer(block, int64_t{object->ordinal});
   if (code == VLT_DROP) return Drop(objects, *object, block);
 
   const std::string name = block.name ? block.name : "";

@@ -30,10 +30,14 @@ struct MethodCode {
   int line = 0;
   bool isOptional = false;  // On_Create and On_Delete, when the class names no others
 
-  // The step found last.
-  mutable const Program* foundIn = nullptr;
+  // The step found last. The program may be gone, and another one stand at its address.
+  mutable std::weak_ptr<const Program> foundIn;
   mutable uint32_t edition = 0;
   mutable const Step* first = nullptr;
+  bool IsFoundIn(const std::shared_ptr<Program>& program) const {
+    return !foundIn.owner_before(program) && !program.owner_before(foundIn) &&
+           edition == program->Edition();
+  }
 };
 
 struct PropertyDef {

@@ -176,17 +176,17 @@ FoundCode FindCode(Interpreter& in, const ClassDef& type, const MethodCode& code
     const Step* first = FirstStep(in, entry);
     return {std::move(entry.loaded), first};
   }
-  Program& program = *type.program->program;
-  if (code.foundIn != &program || code.edition != program.Edition()) {
+  const std::shared_ptr<Program>& program = type.program->program;
+  if (!code.IsFoundIn(program)) {
     int line = code.line;
     if (!code.label.empty()) {
-      const Line* labelled = program.FindLabel(code.label, 0);
+      const Line* labelled = program->FindLabel(code.label, 0);
       if (!labelled) RaiseMissingLabel(in, code.label);
       line = labelled->Number();
     }
     code.first = FirstStep(in, ProgramEntry{type.program, line});
-    code.foundIn = &program;
-    code.edition = program.Edition();
+    code.foundIn = program;
+    code.edition = program->Edition();
   }
   return {type.program, code.first};
 }
@@ -205,8 +205,7 @@ Outcome Objects::Call(Object& object, const ClassDef& type, const MethodCode& co
     CheckNesting(in_);
     found = FindCode(in_, type, code);
   };
-  if (code.foundIn && code.foundIn == type.program->program.get() &&
-      code.edition == code.foundIn->Edition())
+  if (type.program && code.IsFoundIn(type.program->program))
     find();
   else if (auto failed = Protected(in_, find))
     return {static_cast<int>(*failed), false, {}};

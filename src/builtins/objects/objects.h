@@ -36,8 +36,8 @@ struct PropertyValue {
 
 struct ObjectState {
   int32_t index = 0;
-  int64_t ordinal = 0;  // among all that were made: its handle may have been another one's before
-  int32_t creator = 0;  // whose method made it; 0 for a program
+  uint32_t ordinal = 0;  // among all that were made: its handle may have been another one's before
+  int32_t creator = 0;   // whose method made it; 0 for a program
   int references = 1;
   int running = 0;        // methods
   bool isDoomed = false;  // goes when the last of them ends
@@ -155,7 +155,7 @@ class Objects {
   int loading_ = 0;
   std::vector<std::unique_ptr<Object>> table_;  // by index; 0 is empty
   size_t firstFree_ = 1;
-  int64_t lastOrdinal_ = 0;
+  uint32_t lastOrdinal_ = 0;
   // Objects that are to go, the next one last. An index may belong to another object by then, which stays.
   std::vector<int32_t> waiting_;
   static constexpr int kAnyDepth = INT_MAX;

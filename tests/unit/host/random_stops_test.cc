@@ -288,5 +288,101 @@ TEST(RandomStops, GoOnWhereTheProgramStands) {
   }
 }
 
+// The same in a program with classes, whose methods stop too. No model says what is printed: nothing may crash.
+const Lines kClasses = {
+    {10, "DEF CLASS \"C\" CREATE MAKES DELETE GOES"},
+    {20, "PROPERTY V,REC$,O OBJECT"},
+    {30, "METHOD M(N) ADDS"},
+    {40, "METHOD PERFORM P() LENDS"},
+    {50, "METHOD J(A)=FNB(A)"},
+    {60, "END_DEF"},
+    {70, "H=NEW(\"C\",1); DIM R$:\"A:C(3),B:N(3)\"; R$=\"ab 12\""},
+    {80, "FOR I=1 TO 3; A=H'M(I); NEXT I"},
+    {90, "ESCAPE"},
+    {100, "H'P()"},
+    {110, "CALL \"takes\",H,R$"},
+    {120, "SELECT A$ FROM \"takes\" WHERE FNB(1)"},
+    {130, "ESCAPE"},
+    {140, "NEXT RECORD"},
+    {150, "G=NEW(\"C\",2); G'O=NEW(\"C\",3); G'REC$=R$; DROP OBJECT G; A=H'J(4)"},
+    {160, "END"},
+    {200, "DEF FNB(LOCAL Q)"},
+    {210, "LOCAL Z; Z=Q; ESCAPE"},
+    {220, "RETURN Z"},
+    {230, "END_DEF"},
+    {300, "MAKES: ENTER V; DIM REC$:\"A:C(3),B:N(3)\"; REC.A$=\"new\"; ESCAPE"},
+    {310, "EXIT"},
+    {320, "GOES: ESCAPE"},
+    {330, "EXIT"},
+    {340, "ADDS: ENTER N; V=V+N"},
+    {350, "ESCAPE"},
+    {360, "IF N=3 THEN EXIT 33"},
+    {370, "RETURN V"},
+    {380, "LENDS: A=5; R.A$=\"p\"; ESCAPE"},
+    {390, "EXIT"}};
+const Lines kTakes = {{10, "ENTER X,Q$"}, {20, "ESCAPE"}, {30, "Q.A$=\"t\"; A=X'M(1)"}};
+
+TEST(RandomStops, LeaveClassesInOrder) {
+  const std::vector<std::string> commands = {"PRINT B$[7]",
+                                             "MERGE \"part\"",
+                                             "RENUMBER",
+                                             "RENUMBER 100,5",
+                                             "DELETE 350",
+                                             "DELETE 340-370",
+                                             "DELETE",
+                                             "START",
+                                             "LOAD \"classes\"",
+                                             "RUN \"classes\"",
+                                             "END",
+                                             "CLEAR",
+                                             "BEGIN",
+                                             "A=H'M(2)",
+                                             "DROP OBJECT H",
+                                             "H=NEW(\"C\",9)",
+                                             "CALL \"takes\",H,R$",
+                                             "EXIT",
+                                             "EXIT 5",
+                                             "RETURN 5",
+                                             "NEXT I",
+                                             "NEXT RECORD",
+                                             "GOTO 150",
+                                             "GOTO 370",
+                                             "EXECUTE \"350 PRINT 1\"",
+                                             "DUMP",
+                                             "SAVE \"saved\"",
+                                             ">350",
+                                             "LOCAL V",
+                                             "DIM REC$:\"Z:C(1)\"",
+                                             "H'REC$=\"abcdef\"",
+                                             "DROP CLASS \"C\""};
+  const std::vector<std::string> texts = {
+      "PRINT 1",  "ESCAPE", "A=H'M(1)",     "DROP OBJECT H",
+      "RETURN 7", "EXIT 3", "IF",           "X=1/0",
+      "END",      "CLEAR",  "FOR I=1 TO 2", "DIM REC$:\"A:C(5)\"",
+      "START",    "QUIT",   "BEGIN",        "LOCAL R$",
+      ""};
+  const char* isLong = std::getenv("VLT_TEST_LONG");
+  Write("classes", kClasses);
+  Write("takes", kTakes);
+  Write("part", {{85, "PRINT \"merged\""}, {345, "PRINT \"merged\""}});
+  for (unsigned seed = 0; seed < (isLong && *isLong ? 3000u : 60u); ++seed) {
+    std::mt19937 random(seed);
+    const auto any = [&](const auto& of) {
+      return std::next(of.begin(), static_cast<int>(random() % of.size()));
+    };
+    std::string typed = "LOAD \"classes\"\n";
+    for (int i = 0; i < 60; ++i) {
+      const unsigned choice = random() % 20;
+      typed += choice < 9    ? "RUN"
+               : choice < 12 ? "."
+               : choice < 16 ? *any(commands)
+                             : std::to_string(any(kClasses)->first) + " " + *any(texts);
+      typed += "\n";
+    }
+    PrintedFor(typed);
+    if (HasFailure()) FAIL() << "seed " << seed << ", behind\n" << typed;
+  }
+}
+
 }  // namespace
 }  // namespace vlt
