@@ -18,7 +18,8 @@ using signals_detail::interrupts;
 
 constexpr int kPatience = 6;
 
-std::atomic<int> listener{-1};          // the event of whoever waits for signals
+std::atomic<int> listener{-1};  // the event of whoever waits for signals
+std::atomic<bool> isInterruptKey{false};
 std::atomic<int> endSignal{0};          // what asked the process to end
 std::atomic<bool> endRequested{false};  // a person did, in a box
 std::atomic<int> othersInterrupted{0};  // programs that Ctrl+C is meant for
@@ -56,11 +57,14 @@ void Stop() {
   if (!hasGoneOn) CallHook(terminal.takeAgain);
 }
 
-void Handle(int signal) {
+void Handle(int signal, siginfo_t* info, void*) {
   int error = errno;
   switch (signal) {
     case SIGINT:
-      if (othersInterrupted == 0 && ++interrupts > kPatience) Die(signal);
+      if (othersInterrupted > 0) break;
+      // The terminal says so itself, not another process.
+      isInterruptKey = info->si_code == SI_KERNEL && (interrupts == 0 || isInterruptKey);
+      if (++interrupts > kPatience) Die(signal);
       break;
     case SIGTERM:
     case SIGHUP:
@@ -102,8 +106,8 @@ void CatchSignals() {
   sigaltstack(&stack, nullptr);
 
   struct sigaction action = {};
-  action.sa_handler = Handle;
-  action.sa_flags = SA_ONSTACK | SA_RESTART;
+  action.sa_sigaction = Handle;
+  action.sa_flags = SA_ONSTACK | SA_RESTART | SA_SIGINFO;
   for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGTSTP, SIGCONT, SIGWINCH, SIGQUIT, SIGILL, SIGABRT,
                      SIGBUS, SIGFPE, SIGSEGV}) {
     // What whoever started us has switched off (nohup, a job in the background) stays off.
@@ -117,7 +121,12 @@ void CatchSignals() {
 }
 
 void RequestInterrupt() {
+  isInterruptKey = false;
   ++interrupts;
+}
+
+bool IsInterruptKey() {
+  return isInterruptKey;
 }
 
 void ClearInterrupt() {

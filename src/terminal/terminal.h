@@ -144,6 +144,8 @@ class Terminal {
   // The next one that is no control's; empty when none waits. Unless a program asks, what controls may want waits too:
   // it may be about to move the focus.
   std::string TakeKey(bool isAsked);
+  // What is pending interrupts the program, unless it asks and its form takes the key.
+  bool TakeInterrupt(bool isAsked);
   // Somebody waits in one of these: program code that runs meanwhile must leave the terminal alive.
   bool IsReading() const;
   void TypeAhead(TypedAhead line, bool first = false);

@@ -54,7 +54,10 @@ void Terminal::Parts::RestFromInput() {
 void Terminal::Parts::TakeKeys() {
   if (escapeTimer != 0) wait.Forget(std::exchange(escapeTimer, 0));
   const std::string bytes = console->Read();
-  if (!bytes.empty()) ttyView->KeyPressed();
+  if (!bytes.empty()) {
+    ttyView->KeyPressed();
+    copiesInRow = 0;
+  }
   decoder.Decode(bytes);
   if (console->IsGone()) return StopListening();
   if (ring.Waiting().size() > kMuchTypedAhead) return RestFromInput();
@@ -120,9 +123,10 @@ Terminal::Parts::Waited Terminal::Parts::WaitForKey(int timeLimit,
   if (!inTime) return Waited::kTimeLimit;
   if (ended) return Waited::kEnd;
   if (!InterruptPending()) return Waited::kKey;
-  // What was typed before Ctrl-C is not meant for whatever reads next.
+  const bool isKey = IsInterruptKey();
   ClearInterrupt();
-  ForgetKeys();
+  if (isKey) return Waited::kInterruptKey;
+  ForgetKeys();  // what was typed before is not meant for whatever reads next
   return Waited::kInterrupt;
 }
 
@@ -163,6 +167,17 @@ Terminal::Parts::Waited Terminal::Parts::ReadSequence(int timeLimit, std::string
   ring.PutBack(std::string_view(longer).substr(length));
   taken = longer.substr(0, length);
   return Waited::kKey;
+}
+
+// What Ctrl+C is for the control with the focus, unless the program has defined that key. There is no Ctrl+Break here:
+// who presses it again and again wants to interrupt.
+bool Terminal::Parts::CopiesInForm() {
+  constexpr int kInsists = 5;
+  const std::string key(1, kInterruptKey);
+  if (Find(key) || !forms || !forms->TakeKey(key)) return false;
+  if (++copiesInRow < kInsists) return true;
+  copiesInRow = 0;
+  return false;
 }
 
 void Terminal::Parts::ForgetKeys() {
@@ -268,10 +283,11 @@ LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
     Waited waited = ReadSequence(request.timeLimit, key, redraw);
     if (waited == Waited::kTimeLimit) return finish(LineInput::End::kTimeLimit);
     if (waited == Waited::kEnd) return finish(LineInput::End::kEndOfInput);
-    if (waited == Waited::kInterrupt) {
+    if (waited == Waited::kInterrupt) return finish(LineInput::End::kInterrupted);
+    if (waited == Waited::kInterruptKey) {
+      if (CopiesInForm()) continue;
+      ForgetKeys();
       key = kInterruptKey;
-      const bool isCopy = !Find(key) && forms && forms->TakeKey(key);  // of what is marked
-      if (isCopy) continue;
       if (!Find(key)) return finish(LineInput::End::kInterrupted);
     }
 
@@ -498,6 +514,9 @@ std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
         }
         p.ring.TypePasted();
         return static_cast<uint8_t>(p.ring.Take());
+      case Parts::Waited::kInterruptKey:
+        p.ForgetKeys();
+        [[fallthrough]];
       case Parts::Waited::kInterrupt:
         return static_cast<uint8_t>(kInterruptKey);
       default:
@@ -563,6 +582,12 @@ std::string Terminal::TakeKey(bool isAsked) {
     return key;
   }
   return {};
+}
+
+bool Terminal::TakeInterrupt(bool isAsked) {
+  const bool isKey = IsInterruptKey();
+  ClearInterrupt();
+  return !(isKey && isAsked && parts_->CopiesInForm());
 }
 
 void Terminal::TakeTyped() {

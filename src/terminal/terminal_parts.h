@@ -65,7 +65,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool TakeRepaintWish();  // the tty has another size, or what it shows is gone
 
   // --- Input (terminal_input.cc) ---
-  enum class Waited { kKey, kTimeLimit, kEnd, kInterrupt };
+  enum class Waited { kKey, kTimeLimit, kEnd, kInterrupt, kInterruptKey };
   // Programs that run meanwhile may print. `redraw` puts the cursor back then.
   Waited WaitForKey(int timeLimit, const std::function<void()>& redraw = nullptr);
   void Listen();
@@ -80,6 +80,8 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   LineInput ReadTyped(const LineRequest& request);
   bool TakeAhead(LineEditor& editor, LineInput& input);
   Waited ReadSequence(int timeLimit, std::string& keys, const std::function<void()>& redraw);
+  bool CopiesInForm();
+  int copiesInRow = 0;  // without another key between them
   const KeyDefinition* Find(std::string_view keys) const;
   int ValueOf(const KeyDefinition& definition) const;
   bool IsForControls(std::string_view key, bool isPrograms);

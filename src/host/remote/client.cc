@@ -99,10 +99,7 @@ class Client {
     while (!isOver_ && !EndRequested() && !terminal_.IsGone()) {
       if (!readWatch_ && !isReady_ && !isHeldUp_) AwaitFrames();
       terminal_.AwaitKey([this] { return isReady_ || SignalWaits(); }, isAwaited_ && !hasEnded_);
-      if (InterruptPending()) {
-        ClearInterrupt();
-        Send(ClientLink::kInterrupt);
-      }
+      if (InterruptPending() && terminal_.TakeInterrupt(isAwaited_)) Send(ClientLink::kInterrupt);
       SendKeys();
       if (isReady_) Receive();
     }

@@ -301,6 +301,37 @@ TEST_F(RealTerminal, WhatIsTypedAheadLandsInItsField) {
   unsetenv("VLTSSH");
 }
 
+// Ctrl+C copies in a field. What is there to stop a program does so all the same.
+TEST_F(RealTerminal, AFormCanBeStopped) {
+  std::ofstream("form.bas") << "DEF CLASS \"W\"\n"
+                               "METHOD Tick() Tick FOR EVENT \"Timeout\"\n"
+                               "END_DEF\n"
+                               "DEF OBJECT S,\"*system\"; W=NEW(\"W\"); ON EVENT FROM S PROCESS W\n"
+                               "MULTI_LINE 11,@(2,1,20,1); BUTTON -1001,@(2,3,10,1)=\"Stop\"\n"
+                               "SET_FOCUS 11\n"
+                               "L: OBTAIN @(0,10),K$; PRINT @(0,12),\"heard\",CTL; GOTO L\n"
+                               "TICK: QUIT\n";
+  Start("form.bas");
+  Await("[ Stop ]");
+  Type("ab C-c c");
+  Await("abc");
+  Type("d");
+  Await("abcd");
+  const auto insist = [this] {
+    for (int times = 0; times < 5; ++times) {
+      Type("C-c");
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+  };
+  insist();
+  Await("GOTO L\n1>");
+  Type("RUN Enter Tab Enter");
+  Await("GOTO L\n1>RUN\nheard 11");
+  Await("\n1>");
+  Type("'ENABLE EVENT TIME_OF_DAY=.5' Enter RUN Enter");
+  Await("ended");
+}
+
 TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
   std::ofstream("limit.bas") << "PRINT \"Name: \",\n"
                                 "INPUT (0,TIM=.5,ERR=LATE)A$\n"
