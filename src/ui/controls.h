@@ -100,6 +100,8 @@ class FieldView : public ControlView {  // kEdited; keys that do not edit are no
   virtual void SetRule(const TypingRule* rule) = 0;
   virtual FieldText Text() const = 0;
   virtual void SetText(const FieldText& text) = 0;
+  // The same as a step that people can undo.
+  virtual void ChangeText(const FieldText& text) { SetText(text); }
   // Shown in its place while the keyboard is elsewhere, if there is room for it.
   virtual void SetIdleText(std::string_view) {}
 };

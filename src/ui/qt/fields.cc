@@ -102,6 +102,15 @@ void Insert(QPlainTextEdit& edit, const QString& text) {
   edit.insertPlainText(text);
 }
 
+// What follows is a step of its own for those who undo: Qt sees that from a cursor that has moved.
+void BeginStep(QLineEdit& edit) {
+  const FieldText text = Read(edit);
+  edit.home(false);
+  edit.end(false);
+  Mark(edit, text.from, text.to);
+}
+void BeginStep(QPlainTextEdit&) {}
+
 // As a step that can be undone: only the part that differs is replaced.
 template <typename Edit>
 void Change(Edit& edit, const FieldText& to) {
@@ -148,7 +157,11 @@ class RuledEdit : public Edit {
   }
 
   // From the clipboard, by the middle button, or dropped there.
-  void Paste(const QString& text) { Take(FromQt(text)); }
+  void Paste(const QString& text) {
+    BeginStep(*this);
+    Take(FromQt(text));
+    BeginStep(*this);
+  }
 
  private:
   void Type(const QString& letter) {
@@ -398,6 +411,11 @@ class QtField : public QtControl<FieldView, QWidget> {
     if (line_ && text.text.size() > kUsual) line_->setMaxLength(INT_MAX);
     isSetting_ = true;
     several_ ? Write(*several_, text) : Write(*line_, text);
+    isSetting_ = false;
+  }
+  void ChangeText(const FieldText& text) override {
+    isSetting_ = true;
+    several_ ? vlt::ui::qt::Change(*several_, text) : vlt::ui::qt::Change(*line_, text);
     isSetting_ = false;
   }
 

@@ -37,7 +37,9 @@ void CellEditor::Open(ui::ControlMaker& maker, Box place, std::string_view value
 
 void CellEditor::TypeFirst(std::string_view typed) {
   ui::FieldText text = EditedText();
-  if (Type(text, typed)) SetEditedText(text);
+  if (!Type(text, typed)) return;
+  static_cast<ui::FieldView*>(view())->ChangeText(text);
+  SetEditedText(text);
 }
 
 void CellEditor::Mark(bool all) {
