@@ -169,12 +169,11 @@ Picture Control::Capture() {
 }
 
 ui::Colours Control::OnDesktop(ui::Colours set) const {
-  constexpr double kLeast = 4.5;
   Forms* forms = owner_.terminal().forms();
   const ui::System* system = forms ? forms->system() : nullptr;
   if (!set.text || set.behind || !system || !system->desktop().isDark) return set;
   const ui::Desktop& desktop = system->desktop();
-  set.text = set.text == kBlack ? desktop.fieldText : WithContrast(*set.text, desktop.face, kLeast);
+  set.text = set.text == kBlack ? desktop.fieldText : WithContrast(*set.text, desktop.face);
   return set;
 }
 

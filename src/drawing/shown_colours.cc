@@ -11,8 +11,6 @@ namespace vlt {
 namespace {
 
 constexpr int kBlackEntry = 0, kWhiteEntry = 7;
-// What people need to read a text with ease, one that is meant to stand back, and to see a line.
-constexpr double kOfText = 4.5, kOfDimText = 3, kOfLines = 3;
 
 // As bright as an eye sees it: 0 to 1.
 double Luminance(Rgb colour) {
@@ -63,7 +61,7 @@ Rgb ShownColours::Readable(int number, bool isDim) const {
   // Who gives a number another value has looked at it on white.
   const bool isProgrammed = number < Palette::kFixed && palette_.IsSet(number);
   if (isProgrammed && own_.ground == kWhite) return palette_.At(number);
-  return WithContrast(palette_.At(number), own_.ground, isDim ? kOfDimText : kOfText);
+  return WithContrast(palette_.At(number), own_.ground, isDim ? kDimTextContrast : kTextContrast);
 }
 
 // Reverse text exchanges what would be shown without it.
@@ -83,7 +81,7 @@ Rgb ShownColours::Text(Attributes look) const {
 Rgb ShownColours::Line(Rgb colour) const {
   if (isExact_) return colour;
   if (colour == kBlack) return own_.text;
-  return own_.ground == kWhite ? colour : WithContrast(colour, own_.ground, kOfLines);
+  return own_.ground == kWhite ? colour : WithContrast(colour, own_.ground, kLineContrast);
 }
 
 }  // namespace vlt

@@ -16,9 +16,11 @@ struct ColourPair {
   friend constexpr bool operator==(ColourPair, ColourPair) = default;
 };
 
-double Contrast(Rgb a, Rgb b);  // from 1 to 21
+// From 1 to 21. So much people need to read a text with ease, one that is meant to stand back, and to see a line.
+constexpr double kTextContrast = 4.5, kDimTextContrast = 3, kLineContrast = 3;
+double Contrast(Rgb a, Rgb b);
 // That colour, as much darker or lighter as it takes.
-Rgb WithContrast(Rgb colour, Rgb ground, double least);
+Rgb WithContrast(Rgb colour, Rgb ground, double least = kTextContrast);
 
 class ShownColours {
  public:

@@ -105,8 +105,7 @@ void MessageBar::DrawSection(std::string_view text, Box place, const Palette& pa
                    {.pattern = Brush::kSolid, .colour = colour});
     }
   }
-  constexpr double kLeast = 4.5;
-  if (isOnDesktops) look.colour = WithContrast(look.colour, desktop.face, kLeast);
+  if (isOnDesktops) look.colour = WithContrast(look.colour, desktop.face);
   std::string line(text);  // the bar has room for one
   std::ranges::replace(line, '\n', ' ');
   const int free = place.width - canvas.Measure(line, look.font).width;

@@ -35,9 +35,8 @@ static Rgb BarColour(const WindowFrame& frame, const ui::Desktop& desktop) {
 }
 
 Rgb TitleColour(const WindowFrame& frame, const ui::Desktop& desktop) {
-  constexpr double kLeast = 4.5;
   const Rgb text = frame.isCurrent ? OwnColours(desktop).text : desktop.faceText;
-  return WithContrast(text, BarColour(frame, desktop), kLeast);
+  return WithContrast(text, BarColour(frame, desktop));
 }
 
 void DrawWindowFrame(Canvas& canvas, const WindowFrame& frame, const ui::Desktop& desktop) {

@@ -11,12 +11,10 @@ namespace vlt::gui {
 namespace {
 
 constexpr double kTick = 0.06;      // its length, where 2 is the whole box
-constexpr int kNearestTicks = 4;    // points
 constexpr double kAxisLetters = 5;  // in percent of the chart
 constexpr double kLetters = 13;     // the lowest that everybody can read
 constexpr double kDigits = 0.75;    // of their line is as much as they fill
 constexpr double kMostMargin = 85;  // of both sides together, in percent
-constexpr double kOfLines = 3;      // the contrast at which a line is seen
 
 bool Touch(Box a, Box b) {
   return !a.Common(b).IsEmpty();
@@ -44,8 +42,7 @@ Texts::Texts(const Chart& chart, const Sheet& sheet, Canvas& canvas)
 
 TextLook Texts::LookOf(ChartText::Part part, double percent) const {
   const ChartText& text = chart_.texts[part];
-  constexpr double kOfTexts = 4.5;  // the contrast that people need
-  const Rgb usual = Contrast(kBlack, sheet_.ground) < kOfTexts ? kWhite : kBlack;
+  const Rgb usual = Contrast(kBlack, sheet_.ground) < kTextContrast ? kWhite : kBlack;
   TextLook look = {.font = text.font.value_or(sheet_.font), .colour = text.colour.value_or(usual)};
   look.filled = !chart_.wallpaper.IsEmpty();
   if (text.growsWithChart) {
@@ -242,7 +239,8 @@ void Texts::PlaceAxis(std::vector<Tick> ticks, Side side) {
     if (isNear && tick.text.empty()) continue;
     before = front;
     if (tick.hasGrid && line.behind != front)
-      lines.push_back(Line(0, {line.behind, front}, WithContrast(look.colour, face, kOfLines)));
+      lines.push_back(
+          Line(0, {line.behind, front}, WithContrast(look.colour, face, kLineContrast)));
     if (!tick.text.empty())
       side == kBottom ? PlaceBelow(tick, line, look) : PlaceBeside(tick, line, look);
     lines.push_back(Line(0, {front, line.end}, look.colour));

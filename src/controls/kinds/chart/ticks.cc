@@ -7,8 +7,7 @@
 namespace vlt::gui {
 namespace {
 
-constexpr double kNearestTicks = 4;  // points
-constexpr int kSteps = 10;           // between the ends of an axis of values
+constexpr int kSteps = 10;  // between the ends of an axis of values
 
 // Whole numbers from a million on, six digits below.
 std::string NumberText(double value) {

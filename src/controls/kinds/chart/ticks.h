@@ -8,6 +8,8 @@
 
 namespace vlt::gui {
 
+constexpr int kNearestTicks = 4;  // points
+
 struct Tick {
   double at;  // along the axis, from -1 to 1
   std::string text;
@@ -22,8 +24,8 @@ struct Tick {
 // An axis as it is seen, all in points.
 struct AxisRoom {
   double length;
-  std::function<double(const Tick&)>
-      needs;  // what the text takes of it at least, with the gap to the next one
+  // What the text takes of it at least, with the gap to the next one.
+  std::function<double(const Tick&)> needs;
 };
 
 // Ten steps away from zero on both sides, and one tick at each end.
