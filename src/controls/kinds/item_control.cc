@@ -6,6 +6,11 @@
 
 namespace vlt::gui {
 
+static bool IsForItems(const ui::Event& key) {
+  return !key.modifiers &&
+         (key.code == ui::kKeyDelete || key.code == ui::kKeyInsert || key.code == ui::kKeyEscape);
+}
+
 std::vector<std::string> ItemControl::TakeItems(ListRequest& request) {
   if (request.texts) return std::move(*request.texts);
   std::vector<std::string> items;
@@ -97,8 +102,7 @@ bool ItemControl::TakeKey(const ui::Event& event) {
       Report();
       return true;
     default:
-      // Keys that change items, and Ctrl+C, are told at once.
-      if (!event.modifiers ? !TellsOf(event.code) : !IsCopy(event)) return false;
+      if (!IsCopy(event) && !(ChangesItems() && IsForItems(event))) return false;
       Report();
       return true;
   }

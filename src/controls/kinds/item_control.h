@@ -46,7 +46,7 @@ class ItemControl : public ListControl, protected ui::Rows {
   virtual void MoveTo(int row, int modifiers) = 0;
   virtual std::string LabelOf(int row) const = 0;  // by which typed letters find it
   virtual bool TakeKey(const ui::Event& event);
-  virtual bool TellsOf(int /*key*/) const { return false; }  // as soon as it is pressed
+  virtual bool ChangesItems() const { return false; }  // people do, by keys that are told at once
   virtual bool TakeText(std::string_view typed);
 
   // Its place among the pictures of this control; -1 when there is none of that name.

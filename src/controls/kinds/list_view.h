@@ -25,9 +25,7 @@ class ListView : public List {
   bool sortsOnClick;
 
  protected:
-  bool TellsOf(int key) const override {
-    return key == ui::kKeyDelete || key == ui::kKeyInsert || key == ui::kKeyEscape;
-  }
+  bool ChangesItems() const override { return true; }
   int SortMark(int column) const override;
   bool UsesWindowFont() const override { return false; }
 

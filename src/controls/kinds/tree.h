@@ -60,9 +60,7 @@ class Tree : public ItemControl {
   std::optional<Rgb> lineColour;
 
  protected:
-  bool TellsOf(int key) const override {
-    return key == ui::kKeyDelete || key == ui::kKeyInsert || key == ui::kKeyEscape;
-  }
+  bool ChangesItems() const override { return true; }
   void ShowItems() override;
   ui::RowsLook LookOfRows() const override;
   bool UsesWindowFont() const override { return false; }
