@@ -4,12 +4,11 @@
 #include <utility>
 
 #include "base/encoding.h"
-#include "base/pattern.h"
 #include "base/text.h"
 #include "platform/clock.h"
 #include "platform/folder.h"
-#include "platform/os_error.h"
 #include "platform/path.h"
+#include "terminal/file_dialog.h"
 #include "terminal/input_ring.h"
 #include "terminal/key_definitions.h"
 #include "terminal/print_dialog.h"
@@ -502,168 +501,85 @@ std::string TextDialogs::AskPrinter(const ui::Question& question) {
 
 namespace {
 
-// Such as "*.txt *.csv" out of "Texts (*.txt *.csv)".
-bool Fits(std::string_view name, std::string_view filter) {
-  const size_t open = filter.rfind('(');
-  std::string_view patterns = filter.substr(open == filter.npos ? 0 : open + 1);
-  if (patterns.ends_with(')')) patterns.remove_suffix(1);
-  while (!patterns.empty()) {
-    const size_t end = std::min(patterns.find_first_of(" ;"), patterns.size());
-    const std::string_view text = patterns.substr(0, end);
-    Pattern pattern;
-    pattern.Compile(text, PatternSyntax::kWildcards);
-    if (text == "*.*" || pattern.Search(name)) return true;
-    patterns.remove_prefix(std::min(end + 1, patterns.size()));
-  }
-  return false;
-}
-
-std::string Joined(std::string_view folder, std::string_view name) {
-  if (name.starts_with('/')) return std::string(name);
-  return std::string(folder) + (folder.ends_with('/') ? "" : "/") + std::string(name);
-}
-
-std::vector<FolderEntry> Entries(const std::string& folder, const ui::Question& question,
-                                 std::string_view filter) {
-  std::vector<FolderEntry> entries;
-  for (FolderEntry& entry : ListFolder(folder)) {
-    const bool hidden = entry.name.starts_with('.') && entry.name != "..";
-    const bool wanted = entry.isFolder || (question.kind != ui::Question::kFolder &&
-                                           (filter.empty() || Fits(entry.name, filter)));
-    if (!hidden && wanted) entries.push_back(std::move(entry));
-  }
-  std::stable_partition(entries.begin(), entries.end(),
-                        [](const FolderEntry& e) { return e.isFolder; });
-  if (question.kind == ui::Question::kFolder)  // the one that is shown can be chosen too
-    entries.insert(entries.begin(), {.name = ".", .isFolder = true});
-  return entries;
-}
-
-std::string Parent(std::string_view folder) {
-  const size_t slash = folder.rfind('/');
-  return slash == 0 || slash == folder.npos ? "/" : std::string(folder.substr(0, slash));
-}
-
 // As people read it: letters without a byte are single characters on the screen.
 std::string Shown(std::string_view name) {
   return FromUtf8(NameToNative(name));
 }
 
+void ShowFiles(const FileDialog& dialog, Popup& popup, size_t top, size_t rows) {
+  popup.WriteLine(0, Shown(dialog.folder()), Popup::kPale);
+  const std::string hint = dialog.OtherFilter().empty()
+                               ? " Left, Right: other folders"
+                               : " Tab: " + std::string(dialog.OtherFilter());
+  popup.Write(std::max(popup.width() - static_cast<int>(hint.size()), 0), 0, hint);
+  for (size_t row = 0; row < rows; ++row) {
+    const bool there = top + row < dialog.entries().size();
+    std::string text = there ? " " + Shown(dialog.entries()[top + row].name) : "";
+    if (there && dialog.entries()[top + row].isFolder) text += '/';
+    popup.WriteLine(static_cast<int>(row) + 1, text,
+                    there && top + row == dialog.at() ? Popup::kMarked : Popup::kPlain);
+  }
+  popup.WriteLine(popup.height() - 1, "Name: " + dialog.typed() + "_");
+}
+
 }  // namespace
 
-// A list of the folder, and a line for the name below it: typing fills that, and the list follows. Tab shows what
-// the next filter lets through.
 std::string TextDialogs::AskFile(const ui::Question& question) {
   Screen& screen = terminal_.screen();
-  std::string folder = question.folder.empty() ? CurrentFolder() : question.folder;
-  std::string typed = question.name;
   const int width = std::min(60, screen.columns() - 4), height = std::min(18, screen.lines() - 4);
   Popup popup(screen,
               {(screen.columns() - width) / 2, (screen.lines() - height) / 2, width, height},
               question.title);
-  std::vector<FolderEntry> entries;
-  std::vector<std::string> filters = question.filters;
-  if (filters.empty()) filters.emplace_back();
-  size_t at = 0, top = 0;
-  auto enter = [&](std::string next, std::string name = {}) {
-    try {
-      entries = Entries(next, question, filters.front());
-      folder = std::move(next);
-      at = top = 0;
-      typed = std::move(name);
-    } catch (const OsError&) {  // it stays where it is
-    }
-  };
-  enter(folder, typed);
+  FileDialog dialog(question);
+  const int rows = popup.height() - 3;
+  size_t top = 0;
   for (bool isNew = question.givesRights;;) {
-    const auto rows = static_cast<size_t>(popup.height() - 3);
-    top = std::clamp(top, at >= rows ? at - rows + 1 : 0, at);
-    popup.WriteLine(0, Shown(folder), Popup::kPale);
-    const std::string hint =
-        filters.size() > 1 ? " Tab: " + filters[1] : " Left, Right: other folders";
-    popup.Write(std::max(popup.width() - static_cast<int>(hint.size()), 0), 0, hint);
-    for (size_t row = 0; row < rows; ++row) {
-      const bool there = top + row < entries.size();
-      std::string text = there ? " " + Shown(entries[top + row].name) : "";
-      if (there && entries[top + row].isFolder) text += '/';
-      popup.WriteLine(static_cast<int>(row) + 1, text,
-                      there && top + row == at ? Popup::kMarked : Popup::kPlain);
-    }
-    popup.WriteLine(popup.height() - 1, "Name: " + typed + "_");
+    const auto visible = static_cast<size_t>(rows);
+    top = std::clamp(top, dialog.at() >= visible ? dialog.at() - visible + 1 : 0, dialog.at());
+    ShowFiles(dialog, popup, top, visible);
     if (std::exchange(isNew, false) && !AwaitQuiet()) return "";
     const Key key = ReadKey(-1);
-    const FolderEntry* marked = at < entries.size() ? &entries[at] : nullptr;
     switch (key.code) {
       case 0:
       case kEscapeKey:
       case kInterrupt:
         return "";
       case kSpecial + kKeyUp:
-        at -= at > 0;
-        typed.clear();
+        dialog.Go(-1);
         break;
       case kSpecial + kKeyDown:
-        at += at + 1 < entries.size();
-        typed.clear();
+        dialog.Go(1);
         break;
       case kSpecial + kKeyPageUp:
-        at -= std::min(at, rows);
-        typed.clear();
+        dialog.Go(-rows);
         break;
       case kSpecial + kKeyPageDown:
-        at = entries.empty() ? 0 : std::min(at + rows, entries.size() - 1);
-        typed.clear();
+        dialog.Go(rows);
         break;
       case kKeyTab:
-        std::rotate(filters.begin(), filters.begin() + 1, filters.end());
-        enter(folder, typed);
+        dialog.NextFilter();
         break;
       case kSpecial + kKeyLeft:
-        enter(Parent(folder));
+        dialog.GoUp();
         break;
       case kSpecial + kKeyRight:
-        if (marked && marked->isFolder) enter(Joined(folder, marked->name));
+        dialog.GoInto();
         break;
       case kBack:
-        if (!typed.empty()) typed.pop_back();
+        dialog.TakeBack();
         break;
       case kAllBack:
-        typed.clear();
+        dialog.TakeAllBack();
         break;
       case kEnter: {
-        const bool saves = question.kind == ui::Question::kSaveFile;
-        // The beginning of a name means the one that it has marked, unless it can be a new one.
-        const bool isBeginning = !saves && !question.mayBeNew && marked && !typed.empty() &&
-                                 !FindFile(Joined(folder, typed)) &&
-                                 BeginsIgnoringCase(marked->name, typed);
-        const std::string wanted = !typed.empty() && !isBeginning ? typed
-                                   : marked                       ? marked->name
-                                                                  : "";
-        if (wanted == ".") return folder;
-        if (wanted == "..") {
-          enter(Parent(folder));
-          break;
-        }
-        const std::string named = Joined(folder, wanted);
-        const std::string path = saves ? WithExtension(named, question.extension) : named;
-        const std::optional<FileInfo> found = FindFile(path);
-        const bool isFolder = found && found->kind == FileKind::kFolder;
-        if (question.kind == ui::Question::kFolder && isFolder) return path;
-        if (isFolder) {
-          enter(path);
-        } else if (MayTake(question, path) && question.kind != ui::Question::kFolder) {
+        const std::string path = dialog.Choose();
+        const bool mustBeThere = question.kind == ui::Question::kFolder;
+        if (!path.empty() && MayTake(question, path) && (!mustBeThere || FindFile(path)))
           return path;
-        }
         break;
       }
       default:
-        if (!key.isCharacter) break;
-        typed += static_cast<char>(key.code);
-        for (size_t i = 0; i < entries.size(); ++i) {
-          if (!BeginsIgnoringCase(entries[i].name, typed)) continue;
-          at = i;
-          break;
-        }
+        if (key.isCharacter) dialog.Type(static_cast<char>(key.code));
     }
   }
 }
