@@ -63,6 +63,20 @@ class EchoedView : public WindowView {
   StreamView lines_{[this](std::string_view bytes) { streams_.Write(bytes); }};
 };
 
+// What can stop a program never waits for it, and what is the window's own business only for keys before it.
+bool DoesPass(const ui::Event& event, bool isFirst, const WindowView& view, Terminal& terminal,
+              const Forms& forms) {
+  const bool isOnText = view.HasPane(event.source);
+  if (event.kind == ui::Event::kKey) {
+    const bool isCopy = event.code == 'C' && event.modifiers & ui::kControl;
+    return isOnText && (isCopy || event.code == ui::kKeyMenu);
+  }
+  const bool isRead =
+      terminal.keys().MouseWanted() || terminal.screen().window().keys.MouseWanted();
+  return (isOnText && !isRead && isFirst) ||
+         (forms.stopsProgram && forms.stopsProgram(event.source));
+}
+
 }  // namespace
 
 std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& system,
@@ -90,17 +104,10 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   auto forms = std::make_unique<WindowForms>(system, shown, *settings);
   auto commands = std::make_shared<WindowCommands>(*terminal, shown, system, wait, *settings);
   auto mouse = std::make_shared<WindowMouse>(*terminal, shown, *commands);
-  // What can stop a program never waits for it, and what is the window's own business only for keys before it.
   system.passes = [&shown, controls = forms.get(), t = terminal.get()](const ui::Event& event,
                                                                        ui::Id frame, bool isFirst) {
-    const bool isProgramsWindow = shown.HasFrame(frame);
-    if (!isProgramsWindow || event.source == 0) return true;
-    const bool isCopy = event.code == 'C' && event.modifiers & ui::kControl;
-    if (event.kind == ui::Event::kKey)
-      return (isCopy || event.code == ui::kKeyMenu) && shown.HasPane(event.source);
-    const bool isRead = t->keys().MouseWanted() || t->screen().window().keys.MouseWanted();
-    return (shown.HasPane(event.source) && !isRead && isFirst) ||
-           (controls->stopsProgram && controls->stopsProgram(event.source));
+    const bool isOfProgram = shown.HasFrame(frame) && event.source != 0;
+    return !isOfProgram || DoesPass(event, isFirst, shown, *t, *controls);
   };
   wait.OnEvents([&wait, &shown, settings, input, commands, mouse, answers = dialogs.get(),
                  controls = forms.get(), t = terminal.get()] {
