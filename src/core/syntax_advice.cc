@@ -56,12 +56,6 @@ bool IsNameByte(char c) {
   return IsNameCharacter(c) || c == '$';
 }
 
-std::string InCapitals(std::string_view text) {
-  std::string capitals(text);
-  std::ranges::transform(capitals, capitals.begin(), Capital);
-  return capitals;
-}
-
 std::string_view Trimmed(std::string_view text) {
   while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
   return TrimRight(text);
@@ -109,7 +103,8 @@ class Reading {
     return false;
   }
   static std::string NameAt(std::string_view text) {
-    return InCapitals(text.substr(0, std::ranges::find_if_not(text, IsNameByte) - text.begin()));
+    return MapBytes(text.substr(0, std::ranges::find_if_not(text, IsNameByte) - text.begin()),
+                    kUpperCase);
   }
 
   std::string_view statement, before;  // the one with the mistake, and the one in front of it
@@ -157,7 +152,7 @@ std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
       if (foreign.word == word) return word + " is no word here: " + std::string(foreign.advice);
   if (line.done.ends_with('=') && (line.rest.starts_with('[') || line.rest.starts_with('{')))
     return "Lists are made by DIM A[1:10], and OPEN (1)\"*memory*\" keeps values by name";
-  const std::string verb = Reading::NameAt(line.statement), done = InCapitals(line.done);
+  const std::string verb = Reading::NameAt(line.statement), done = MapBytes(line.done, kUpperCase);
   const bool opensBlock = line.rest.starts_with('{') && !done.empty();
   if (verb == "ELSE")
     return "ELSE stands in the line of its IF, or directly behind the } of its block";

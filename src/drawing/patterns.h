@@ -10,39 +10,35 @@
 namespace vlt {
 
 // How far a pen of that style draws, leaves out, draws ... Nothing for a solid one.
+struct DashLengths {
+  std::span<const int> dash, dot, dashDot, dashDotDot;
+  constexpr std::span<const int> Of(Pen::Style style) const {
+    switch (style) {
+      case Pen::kDash:
+        return dash;
+      case Pen::kDot:
+        return dot;
+      case Pen::kDashDot:
+        return dashDot;
+      case Pen::kDashDotDot:
+        return dashDotDot;
+      default:
+        return {};
+    }
+  }
+};
+
 inline std::span<const int> Dashes(Pen::Style style) {
   static constexpr int kDash[] = {18, 6}, kDot[] = {3, 3}, kDashDot[] = {9, 6, 3, 6},
                        kDashDotDot[] = {9, 3, 3, 3, 3, 3};
-  switch (style) {
-    case Pen::kDash:
-      return kDash;
-    case Pen::kDot:
-      return kDot;
-    case Pen::kDashDot:
-      return kDashDot;
-    case Pen::kDashDotDot:
-      return kDashDotDot;
-    default:
-      return {};
-  }
+  return DashLengths{kDash, kDot, kDashDot, kDashDotDot}.Of(style);
 }
 
 // The same on paper, in points and for pens of any width. A PDF file has the first two as well.
 inline std::span<const int> PaperDashes(Pen::Style style) {
   static constexpr int kDash[] = {3, 3}, kDot[] = {1, 2}, kDashDot[] = {3, 2, 1, 2},
                        kDashDotDot[] = {3, 2, 1, 1, 1, 2};
-  switch (style) {
-    case Pen::kDash:
-      return kDash;
-    case Pen::kDot:
-      return kDot;
-    case Pen::kDashDot:
-      return kDashDot;
-    case Pen::kDashDotDot:
-      return kDashDotDot;
-    default:
-      return {};
-  }
+  return DashLengths{kDash, kDot, kDashDot, kDashDotDot}.Of(style);
 }
 
 // The rows of a pattern's 8 by 8 points, the leftmost in the highest bit. It repeats from the canvas's

@@ -110,9 +110,7 @@ void TableChannel::NeedKey() {
   } catch (const Failure&) {  // it is only said to help
   }
   if (!columns.empty()) text += ". Its primary key is KEY=" + columns;
-  in.errors.apiText = text;
-  in.errors.apiTextOf = static_cast<int>(Error::NotAllowed);
-  Refuse();
+  RaiseFailure(in, {Trouble::kOther, text, ""}, Error::NotAllowed);
 }
 
 void TableChannel::UseKey(const Request& request) {
