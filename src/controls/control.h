@@ -119,9 +119,8 @@ class Control {
   virtual void NewView(ui::ControlMaker& maker, Box place) = 0;
   virtual void PlaceViews(Box place) { view()->Place(place); }
   virtual bool UsesWindowFont() const { return true; }
-  virtual bool HasCaptions() const {
-    return true;
-  }  // in the desktop's font, where it does not use the window's
+  // In the desktop's font, where it does not use the window's.
+  virtual bool HasCaptions() const { return true; }
   // Does what is asked of all kinds alike. True when it was that; then the control may be gone.
   bool DoAsAnyControl(const ControlRequest& request);
   bool HasOption(char letter) const { return options_.find(letter) != std::string::npos; }

@@ -40,8 +40,8 @@ class FocusKeeper {
 
   // A key of the program was pressed. What was changed before it is told first, and then it waits behind that: true.
   bool LeaveBy(std::string_view key);
-  bool TellFirst(
-      std::string_view key);  // the same when the program comes to it, unless that is done
+  // The same when the program comes to it, unless that is done.
+  bool TellFirst(std::string_view key);
   // The key that waits behind what it has told, out of the ring: a box that the program opens in between must not take
   // it. Empty: there is none.
   std::string TakeWaitingKey();

@@ -95,8 +95,8 @@ void RunStatement(Interpreter& in, Cursor& c) {
     return;
   }
   Level& level = *in.level;
-  const Step* start =
-      level.standing.Next(in);  // before a stop is put there: it stands there already
+  // Before a stop is put there, since it stands there already.
+  const Step* start = level.standing.Next(in);
   PutStops(in, *level.program);
   if (start) level.standing.MoveTo(start);
   if (InnerPrompt* prompt = PromptOf(in); prompt && prompt->Resume()) return EndRun(in);

@@ -56,9 +56,9 @@ void DrawingList::RemoveCovered(Box covered) {
     } else if (isReplaced[kind]) {
       continue;
     } else {
+      // A font without a name goes on with the one before.
       const auto* font = std::get_if<FontWish>(&item.drawing.what);
-      isReplaced[kind] =
-          !font || !font->face.empty();  // without a name it goes on with the one before
+      isReplaced[kind] = !font || !font->face.empty();
     }
     left.push_back(std::move(item));
   }

@@ -38,9 +38,8 @@ class Forms {
   virtual Font captionFont() const { return {}; }
   // How high letters of one line are there: what sizes of fonts count.
   virtual int LetterHeightOf(TextWindow& window) { return CellOf(window).height; }
-  virtual Size countedCell() const {
-    return cell();
-  }                                                // as programs count it, the same all the time
+  // As programs count it, the same all the time.
+  virtual Size countedCell() const { return cell(); }
   virtual double scale() const { return 1; }       // of the display
   virtual void FocusText(TextWindow& window) = 0;  // keys are the terminal's again
   virtual void ShowMessage(std::string_view) {}    // on the message bar, until the next one

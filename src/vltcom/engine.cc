@@ -9,8 +9,8 @@
 
 namespace vlt::com {
 
-static constexpr const char* kPassed =
-    "%VLT_COMOBJ";  // names an object on its way into the interpreter
+// Names an object on its way into the interpreter.
+static constexpr const char* kPassed = "%VLT_COMOBJ";
 
 void Engine::Start() {
   if (!VltInitialize(1)) throw Failure{kFailed, "Failed to initialize the Varlenta library"};

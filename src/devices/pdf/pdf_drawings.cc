@@ -17,8 +17,8 @@ std::vector<PathStep> RectanglePath(Point from, Point to, int radius) {
   const auto [bottom, top] = std::minmax(from.y, to.y);
   radius = std::min({radius, (right - left) / 2, (top - bottom) / 2});
   if (radius <= 0) return {{PathStep::kRectangle, from.x, from.y, to.x - from.x, to.y - from.y}};
-  const int bend =
-      static_cast<int>(std::lround(radius * 0.4477));  // from the corner, for a quarter of a circle
+  // From the corner, for a quarter of a circle.
+  const int bend = static_cast<int>(std::lround(radius * 0.4477));
   return {{PathStep::kMove, left + radius, bottom},
           {PathStep::kLine, right - radius, bottom},
           {PathStep::kCurve, right - bend, bottom, right, bottom + bend, {right, bottom + radius}},

@@ -66,8 +66,7 @@ void PicturesThere::SendPage(ClientLink& client, std::string_view name, Sent& se
 }
 
 bool PicturesThere::Send(Interpreter& in, ClientLink& client, std::string_view typed) {
-  const std::string_view name =
-      typed.substr(0, typed.find(','));  // how it is to look stands behind
+  const std::string_view name = typed.substr(0, typed.find(','));  // then how it is to look
   if (name.empty() || name == "!" || BeginsIgnoringCase(name, "[rmt]")) return true;
   if (name.starts_with('#')) {
     const std::string page = NameOfPage(in, name);

@@ -45,8 +45,8 @@ Trouble MariaTrouble(std::string_view state, int number, std::string_view text) 
 
 // Its own limit for waiting now and then shows as if somebody had cancelled the statement.
 Trouble PostgresTrouble(std::string_view state, int number, std::string_view text) {
-  if (state == "25P02")
-    return Trouble::kUndone;  // an earlier statement has failed: COMMIT would keep nothing
+  // An earlier statement has failed: COMMIT would keep nothing.
+  if (state == "25P02") return Trouble::kUndone;
   return state == "57014" ? Trouble::kBusy : UsualTrouble(state, number, text);
 }
 
@@ -85,8 +85,8 @@ constexpr Database kMariaDb = {
 constexpr Database MySql() {
   Database mysql = kMariaDb;
   mysql.name = "MySQL";
-  mysql.settings =
-      "SET innodb_lock_wait_timeout=1,lock_wait_timeout=1,wait_timeout=31536000";  // it knows no 0
+  // It knows no 0.
+  mysql.settings = "SET innodb_lock_wait_timeout=1,lock_wait_timeout=1,wait_timeout=31536000";
   return mysql;
 }
 

@@ -34,8 +34,8 @@ struct Database {
   std::string_view begin;  // of a transaction; empty: the client has to see to that
 
   std::string_view substring = "SUBSTR(";
-  std::string_view
-      wholeSingle;  // behind a column of single precision, which else comes with fewer digits than it has
+  // Behind a column of single precision, which else comes with fewer digits than it has.
+  std::string_view wholeSingle;
 
   bool sortsNullLast = false;
   bool hasRowLocks = true;

@@ -65,14 +65,13 @@ class Position {
 
  private:
   struct Stand {
-    std::shared_ptr<const Rows>
-        rows;  // with the last record that was there; a page has no owner here
+    std::shared_ptr<const Rows> rows;  // with the last record; a page has no owner here
     size_t row = 0;
     uint64_t asOf = 0;
     bool hasRecord = false;
     std::optional<Place> askedBy;
-    std::vector<std::optional<Place>>
-        asked;  // by key, where one stands elsewhere than at that record
+    // By key, where one stands elsewhere than at that record.
+    std::vector<std::optional<Place>> asked;
   };
 
   const Table& table_;

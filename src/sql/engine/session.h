@@ -40,8 +40,8 @@ class Session {
   // Before a statement that changes something: it waits for the end of an open transaction.
   void BeginChange();
   void End(Client::Turn how);
-  void
-  Commit();  // while somebody else has a file, the changes go on waiting; after other failures nothing stays
+  // While somebody else has a file, the changes go on waiting; after other failures nothing stays.
+  void Commit();
   void Finish();  // the same, and nothing waits
   void GiveUp();  // takes the changes back, for another reason than this can tell
   bool HasChanges() const { return hasChanges_; }

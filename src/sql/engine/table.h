@@ -55,8 +55,8 @@ class Table {
   Statement Numbered(size_t key, int64_t number) const;
   Statement NumberedByProcedure(size_t key, int64_t number) const;
   Statement All() const;  // without an order
-  Statement ByRow(const Value& last,
-                  size_t rows) const;  // behind the row of that number, which is the last column
+  // Behind the row of that number, which is the last column.
+  Statement ByRow(const Value& last, size_t rows) const;
   Statement CountBefore(size_t key, const Place& place) const;
   Statement Count() const;
 

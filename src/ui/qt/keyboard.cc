@@ -17,8 +17,8 @@ void HandOnKeyboard(const QWidget& from) {
   constexpr uint8_t kToParent = 2;
   const QWidget* next = from.parentWidget() ? from.parentWidget()->window() : nullptr;
   const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-  const bool isReal =
-      QGuiApplication::platformName() == "xcb";  // that of tests offers a part of it
+  // The platform of tests offers a part of it.
+  const bool isReal = QGuiApplication::platformName() == "xcb";
   if (!isReal || !x11 || !next || !next->isVisible() || !from.isActiveWindow()) return;
   static Libraries libraries;
   static const int64_t xcb = libraries.Load("libxcb.so.1");

@@ -140,8 +140,8 @@ void Grid::EndEdit(bool keeps, char code) {
   if (owner_.focus().now() == this) drawn_->Change({.focused = ui::ViewState::kOn});
   MarkStale();
   if (!keeps) return;
-  const bool isSame =
-      editor->offered == editor->EditedText().text;  // though perhaps not all could be shown
+  // Perhaps not all of the value could be shown.
+  const bool isSame = editor->offered == editor->EditedText().text;
   const std::string& mask = editor->format();
   if (IsNumberMask(mask) && ImpliesDecimals(edited_))
     editor->SetEditedText({WithImpliedPoint(*owner_.arithmetic, mask, editor->EditedText().text)});

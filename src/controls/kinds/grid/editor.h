@@ -17,8 +17,8 @@ class CellEditor : public Field {
   void Mark(bool all);   // or the cursor stands at the end
   void BeginLine();      // where there was only one until now
   std::string Finish();  // what becomes of the text when nobody types any more
-  std::optional<std::string>
-      offered;  // of the value that stood there; nothing where it was cleared first
+  // Of the value that stood there; nothing where it was cleared first.
+  std::optional<std::string> offered;
 };
 
 // The choices of a cell while they are in view.
