@@ -165,7 +165,7 @@ class Port : public ChannelPort {
     Request& request = StateOf(in_).request;
     request.statement = Token::Print;
     Channel& channel = LiveChannel(in_, request);
-    PrepareOutput(in_, channel);
+    PrepareOutput(channel);
     return channel.number;
   }
   bool WriteLine(int number, std::string_view text, bool withEnd) override {
@@ -217,7 +217,7 @@ class Port : public ChannelPort {
   void WriteLines(std::string_view file, std::string_view lines) override {
     RequestGuard guard(in_);
     Closing open{in_, OpenFile(in_, kFileWorkChannel, file, {.exclusive = true})};
-    PrepareOutput(in_, open.channel);
+    PrepareOutput(open.channel);
     const Request request{
         .channel = &open.channel, .number = kFileWorkChannel, .statement = Token::Write};
     open.channel.Purge(request);

@@ -14,7 +14,7 @@ void DumpStatement(Interpreter& in, Cursor& c) {
   if (target.kind.isKeyed) RaiseError(in, Error::NotAllowed);
   const std::string text = DumpState(in, c, target.separator);
   Channel& channel = LiveChannel(in, request);
-  PrepareOutput(in, channel);
+  PrepareOutput(channel);
   if (channel.number == 0) return in.host->ShowPages(text);
   for (std::string_view rest = text; !rest.empty();) {
     size_t end = rest.find('\n');

@@ -59,7 +59,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Remove)) return;
   const Request& request = CurrentRequest(in);
   Channel& channel = LiveChannel(in, request);
-  PrepareOutput(in, channel);
+  PrepareOutput(channel);
   MarkUpdated(in, channel);
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
   if (auto answer = RunTrigger(in, channel, Label::kPreRemove); answer && !answer->IsText()) return;

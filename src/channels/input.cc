@@ -76,7 +76,7 @@ class InputWalk {
         });
         if (!goesOn) return;
       } else {
-        PrepareOutput(in_, channel);
+        PrepareOutput(channel);
         if (!TakeMnemonic(in_, c_, request_))
           walk.ForEachElement([&] { PutValue(in_, c_, request_, c_.Any(), SignPlace::kDropped); });
       }

@@ -115,7 +115,7 @@ bool PutList(Interpreter& in, Cursor& c, Request& request) {
 void PrintFields(Interpreter& in, Cursor& c, Request& request) {
   Channel& channel = LiveChannel(in, request);
   if (channel.kind.isKeyed) RaiseError(in, Error::NotAllowed);
-  PrepareOutput(in, channel);
+  PrepareOutput(channel);
 
   Printing printing(channel);
   const bool isPlain = request.recordName.empty() && IsPlainList(c);

@@ -69,7 +69,7 @@ void CheckLongRead(Interpreter& in, size_t bytes);
 // The channel of the running statement; Error::Channel when program code has closed it meanwhile.
 Channel& LiveChannel(Interpreter& in, const Request& request);
 // Before output: refuses channels that are only to be read.
-void PrepareOutput(Interpreter& in, Channel& channel);
+void PrepareOutput(Channel& channel);
 
 // Opens a file that the interpreter itself reads. Error::FileType when it has no keys.
 Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, int buffers,

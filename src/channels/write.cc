@@ -15,7 +15,7 @@
 
 namespace vlt {
 
-void PrepareOutput(Interpreter&, Channel& channel) {
+void PrepareOutput(Channel& channel) {
   RequireWritable(channel);
   channel.PrepareOutput();
 }
@@ -101,7 +101,7 @@ Answer WriteList(Interpreter& in, Cursor& c, Request& request,
                  const std::vector<const Variable*>* wanted = nullptr) {
   Channel& channel = LiveChannel(in, request);
   if (channel.Is(kProgramKind)) RaiseError(in, Error::FileType);
-  PrepareOutput(in, channel);
+  PrepareOutput(channel);
   MarkUpdated(in, channel);
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
 

@@ -195,7 +195,7 @@ void Write(RemoteCall& asked) {
     if (at.letter == 'D') at.request.missing = {0, Token::Next};
     GoThere(at);
     if (at.answer != Answer::kDone) return at.answer;
-    PrepareOutput(call.in, at.channel);
+    PrepareOutput(at.channel);
     MarkUpdated(call.in, at.channel);
     return WriteRecord(call.in, at.request, at.channel, call.fields.Text());
   });
@@ -207,7 +207,7 @@ void Remove(RemoteCall& asked) {
     at.request.statement = Token::Remove;
     GoThere(at);
     if (at.answer != Answer::kDone) return at.answer;
-    PrepareOutput(call.in, at.channel);
+    PrepareOutput(at.channel);
     MarkUpdated(call.in, at.channel);
     at.answer = at.channel.Remove(at.request);
     if (at.answer == Answer::kDone) at.channel.ReleaseRecordLock();
@@ -252,7 +252,7 @@ void Print(RemoteCall& call) {
   Channel& channel = ChannelOf(call);
   Request& request = CurrentRequest(call.in);
   request = {.channel = &channel, .number = channel.number, .statement = Token::Print};
-  PrepareOutput(call.in, channel);
+  PrepareOutput(channel);
   channel.BeginText();
   const std::optional<Error> failed =
       Protected(call.in, [&] { channel.PutText(call.fields.Text()); });
