@@ -1,8 +1,8 @@
+// How the main window is to open. Where nothing is said, it opens as it was left.
 #pragma once
 
 namespace vlt {
 
-// How the main window is to open. Where nothing is said, it opens as it was left.
 enum class WindowState { kAsLeft, kRestored, kMinimised, kMaximised, kHidden };
 
 constexpr bool IsUnseen(WindowState state) {
