@@ -66,6 +66,8 @@ struct KeyTooLong {
   std::string text;
 };
 
+constexpr int kDateLength = 10;  // 2024-01-15
+
 class Layout {
  public:
   // Throws an UnknownColumn. `facts`: of all columns of the table.

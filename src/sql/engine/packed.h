@@ -1,10 +1,15 @@
 // Values that records hold in a form of their own: numbers as bytes, and years.
 #pragma once
 
+#include <cstdlib>
 #include <string>
 #include <string_view>
 
 namespace vlt::sql {
+
+inline int ToInt(std::string_view digits) {
+  return std::atoi(std::string(digits).c_str());
+}
 
 // Without an exponent and without zeros at the end of the decimals, as programs write numbers. `made` has it when
 // it is no part of the number as it stands.
@@ -20,6 +25,7 @@ std::string PackNumber(std::string_view plain, size_t length, int decimals);
 std::string UnpackNumber(std::string_view bytes, int decimals);
 
 // Two bytes that can be printed, from 1801 to 2299.
+constexpr int kYearLength = 2;
 std::string PackYear(int year);
 int UnpackYear(std::string_view bytes);  // 2300 for a mark behind all dates
 

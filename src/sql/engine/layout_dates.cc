@@ -1,0 +1,133 @@
+// Days and times, as records have them and as databases do.
+#include <algorithm>
+#include <cstdio>
+
+#include "base/calendar.h"
+#include "base/characters.h"
+#include "base/error.h"
+#include "base/text.h"
+#include "sql/engine/layout.h"
+#include "sql/engine/packed.h"
+
+namespace vlt::sql {
+namespace {
+
+std::string DayText(int year, int month, int day) {
+  char text[40];
+  std::snprintf(text, sizeof text, "%04d-%02d-%02d", year, month, day);
+  return text;
+}
+
+constexpr std::string_view kNoDay = "0000-00-00";  // some servers keep it
+
+bool FitsDigits(std::string_view text, std::string_view form) {  // 0 is any digit
+  return text.size() == form.size() && std::ranges::equal(text, form, [](char c, char f) {
+           return f == '0' ? IsDigit(c) : c == f;
+         });
+}
+
+bool IsDay(std::string_view text) {
+  const int month = FitsDigits(text, kNoDay) ? ToInt(text.substr(5, 2)) : 0;
+  const int day = ToInt(text.substr(std::min<size_t>(text.size(), 8)));
+  return month > 0 && month <= 12 && day > 0 && day <= DaysInMonth(ToInt(text.substr(0, 4)), month);
+}
+
+// A day, a time or both: 2024-01-15 10:11:12.5
+bool IsMoment(std::string_view text) {
+  const bool hasDay = text.size() >= kDateLength && IsDay(text.substr(0, kDateLength));
+  if (hasDay) text.remove_prefix(kDateLength);
+  if (hasDay && text.empty()) return true;
+  if (hasDay) text.remove_prefix(text[0] == ' ' || text[0] == 'T');
+  const std::string_view time = text.substr(0, text.find('.'));
+  const std::string_view rest = text.substr(time.size());
+  return (FitsDigits(time, "00:00") || FitsDigits(time, "00:00:00")) && ToInt(time) < 24 &&
+         ToInt(time.substr(3)) < 60 && rest.size() != 1 &&
+         std::ranges::all_of(rest.substr(std::min<size_t>(rest.size(), 1)), IsDigit);
+}
+
+}  // namespace
+
+std::string Layout::DateText(std::string_view date) const {
+  constexpr int kFirstYear = 1801, kLastYear = 2299;
+  constexpr std::string_view kNoDays = "      ";
+  const bool hasDay = date.size() >= kDateLength && date[4] == '-';  // not a time alone
+  if (options_.dates == DateForm::kText) {
+    if (!hasDay) return std::string(date);
+    if (!options_.dateMask.empty())
+      return FormatDateMask(date, options_.dateMask).value_or(std::string(date));
+    if (prefix_.name != PrefixName::kAdo) return std::string(date);
+    std::string text(date.substr(0, kDateLength));
+    std::ranges::replace(text, '-', '/');
+    return text;
+  }
+  const int year = hasDay ? ToInt(date.substr(0, 4)) : 0;
+  const int month = hasDay ? ToInt(date.substr(5, 2)) : 0;
+  const int day = hasDay ? ToInt(date.substr(8, 2)) : 0;
+  const bool isDay =
+      year > 0 && month > 0 && month <= 12 && day > 0 && day <= DaysInMonth(year, month);
+  if (options_.dates == DateForm::kDays) {
+    if (!isDay) return std::string(kNoDays);
+    char text[20];
+    std::snprintf(text, sizeof text, "%06X",
+                  static_cast<unsigned>(DateToJulianDay(year, month, day)));
+    return text;
+  }
+  if (!isDay || year < kFirstYear) return "";
+  if (year > kLastYear) return PackYear(kLastYear) + "1231";
+  return PackYear(year) + ZeroPadded(month, 2) + ZeroPadded(day, 2);
+}
+
+Value Layout::DateValue(std::string_view text) const {
+  if (options_.dates == DateForm::kDays) {
+    const std::optional<Date> date = DecodeHexDate(text);
+    if (!date) Fail(Error::ValueKind);
+    return DayText(date->year, date->month, date->day);
+  }
+  if (options_.dates == DateForm::kYears) {
+    if (text.size() < kYearLength) Fail(Error::ValueKind);
+    const int month = ToInt(text.substr(2, 2)),
+              day = ToInt(text.substr(std::min<size_t>(4, text.size())));
+    return DayText(UnpackYear(text), month ? month : 12, day ? day : 31);
+  }
+  if (!options_.dateMask.empty()) {
+    const int date = ParseDateMask(text, options_.dateMask);
+    if (date == 0) Fail(Error::ValueKind);
+    const int year = date / 10000;
+    return DayText(year < 100 ? year + 2000 : year, date / 100 % 100, date % 100);
+  }
+  // Servers know words for some days, and say themselves what is none. A file takes any text.
+  const bool isTime = text.size() > 2 && text[2] == ':';
+  if (text.size() != kDateLength || !IsDigit(text[0]) || isTime) {
+    if (database_.isFile && !IsMoment(text)) Fail(Error::ValueKind);
+    return std::string(text);
+  }
+  const std::string day = std::string(text.substr(0, 4)) + '-' + std::string(text.substr(5, 2)) +
+                          '-' + std::string(text.substr(8, 2));
+  if (!IsDay(day) && (database_.isFile || day != kNoDay)) Fail(Error::ValueKind);
+  return day;
+}
+
+std::string Layout::DayWithin(std::string_view text, Bound bound, bool hasTime) const {
+  const bool isLast = bound == Bound::kLast;
+  std::string day(text.substr(0, kDateLength));
+  if (day.size() < 4 || !std::ranges::all_of(day.substr(0, 4), IsDigit)) return std::string(text);
+  day += std::string_view(isLast ? "9999-99-99" : "0000-00-00").substr(day.size());
+  int year = std::max(ToInt(day.substr(0, 4)), 1), month = ToInt(day.substr(5, 2)),
+      number = ToInt(day.substr(8, 2));
+  if (isLast) {
+    if (number == 0) --month, number = 31;
+    if (month <= 0) --year, month = 12, number = 31;
+    if (month > 12) month = 12, number = 31;
+    number = std::min(number, DaysInMonth(year, month));
+  } else {
+    if (month > 0 && month <= 12 && number > DaysInMonth(year, month)) ++month, number = 1;
+    if (month > 12) ++year, month = number = 1;
+    if (month == 0) month = number = 1;
+    number = std::max(number, 1);
+  }
+  day = DayText(year, month, number);
+  if (text.size() > kDateLength) return day.append(text.substr(kDateLength));
+  return hasTime && isLast ? day + " 23:59:59.999999" : day;
+}
+
+}  // namespace vlt::sql
