@@ -112,6 +112,8 @@ class Controls : public TerminalAddition {
   Control* FindButton(ButtonRequest& request);
   bool Take(const ui::Event& event);
   bool TakeSignal(const ui::Event& event);
+  bool TakeKey(Control* control, const ui::Event& key);
+  void WishMenu(Control& control, const ui::Event* click);
   Control* FindLetter(char letter);
   bool TakeLetter(char letter);
   bool IsPrograms(const ui::Event& event);

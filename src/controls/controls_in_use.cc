@@ -1,4 +1,4 @@
-// What people do in controls, and which of them has the keyboard.
+// What people do in controls.
 #include <algorithm>
 
 #include "controls/controls.h"
@@ -81,36 +81,11 @@ bool Controls::Take(const ui::Event& event) {
     lastHelped = control ? control->number : 0;
     return false;
   }
-  const bool isTab = event.kind == ui::Event::kKey && event.code == ui::kKeyTab;
+  const bool isKey = event.kind == ui::Event::kKey;
   const bool isTyped = event.kind == ui::Event::kText || event.kind == ui::Event::kEdited;
-  if (isTyped || (event.kind == ui::Event::kKey && !isTab)) focus_.NoteTyping();
+  if (isTyped || (isKey && event.code != ui::kKeyTab)) focus_.NoteTyping();
   if (control) control->Note(event);
-  // With '+E' Enter moves on from boxes too, which have no other use for it.
-  if (control && control->kind.makeButton && control->kind.number != kButton &&
-      event.kind == ui::Event::kKey && event.code == ui::kKeyEnter &&
-      control->window->switches & kWindowE) {
-    ui::Event tab = event;
-    tab.code = ui::kKeyTab;
-    return Take(tab);
-  }
-  const bool isMenuKey =
-      event.kind == ui::Event::kKey &&
-      (event.code == ui::kKeyMenu || (event.code == kKeyF10 && event.modifiers == ui::kShift));
-  if (isMenuKey && control && control->menuValue) {
-    if (control->IsChanged()) control->ReportChange();
-    rightClicked = control->number;
-    Queue(control->menuValue);
-    return true;
-  }
-  if (event.kind == ui::Event::kKey) {
-    if (IsPrograms(event)) {
-      if (control && control == focus_.now()) control->LeaveByKey(event);
-      return focus_.LeaveBy(KeyBytes(event.code, event.modifiers));
-    }
-    if (event.modifiers & ui::kAlt && event.code < 0x80 &&
-        TakeLetter(static_cast<char>(event.code)))
-      return true;
-  }
+  if (isKey) return TakeKey(control, event);
   if (!control) {
     // A click beside the controls.
     if (event.kind == ui::Event::kPress) focus_.Give(nullptr, MovedBy::kMouse);
@@ -127,25 +102,58 @@ bool Controls::Take(const ui::Event& event) {
     return true;
   }
   if (event.kind == ui::Event::kPress && event.code == ui::kRightButton && !control->IsIcon()) {
-    if (control->IsChanged()) control->ReportChange();
-    rightClicked = control->number;
-    const Box place = control->PlaceInPoints();
-    const Rectangle& window = terminal_.screen().window().place;
-    MouseState& mouse = terminal_.ring().mouse;
-    mouse.column = window.column + (place.x + event.x) / std::max(cell().width, 1);
-    mouse.line = window.line + (place.y + event.y) / std::max(cell().height, 1);
-    control->MenuWished({event.x, event.y});
-    if (control->menuValue) Queue(control->menuValue);
+    WishMenu(*control, &event);
     return true;
   }
-  if (isTab) {
-    const bool back = (event.modifiers & ui::kShift) != 0;
+  const Control::Busy busy(*control);
+  return control->Take(event);
+}
+
+// `control` has the keyboard; null: the terminal itself.
+bool Controls::TakeKey(Control* control, const ui::Event& key) {
+  // With '+E' Enter moves on from boxes too, which have no other use for it.
+  if (control && control->kind.makeButton && control->kind.number != kButton &&
+      key.code == ui::kKeyEnter && control->window->switches & kWindowE) {
+    ui::Event tab = key;
+    tab.code = ui::kKeyTab;
+    return Take(tab);
+  }
+  const bool wishesMenu =
+      key.code == ui::kKeyMenu || (key.code == kKeyF10 && key.modifiers == ui::kShift);
+  if (wishesMenu && control && control->menuValue) {
+    WishMenu(*control, nullptr);
+    return true;
+  }
+  if (IsPrograms(key)) {
+    if (control && control == focus_.now()) control->LeaveByKey(key);
+    return focus_.LeaveBy(KeyBytes(key.code, key.modifiers));
+  }
+  if (key.modifiers & ui::kAlt && key.code < 0x80 && TakeLetter(static_cast<char>(key.code)))
+    return true;
+  if (!control) return false;
+  if (key.code == ui::kKeyTab) {
+    const bool back = (key.modifiers & ui::kShift) != 0;
     if (!control->TakeTab(back)) focus_.MoveOn(back);
     return true;
   }
   const Control::Busy busy(*control);
   // Copying interrupts only where the terminal itself has the keyboard.
-  return control->Take(event) || IsCopy(event);
+  return control->Take(key) || IsCopy(key);
+}
+
+// The program hears of a changed field first. Without a click the menu was wished by a key.
+void Controls::WishMenu(Control& control, const ui::Event* click) {
+  if (control.IsChanged()) control.ReportChange();
+  rightClicked = control.number;
+  if (click) {
+    const Box place = control.PlaceInPoints();
+    const Rectangle& window = terminal_.screen().window().place;
+    MouseState& mouse = terminal_.ring().mouse;
+    mouse.column = window.column + (place.x + click->x) / std::max(cell().width, 1);
+    mouse.line = window.line + (place.y + click->y) / std::max(cell().height, 1);
+    control.MenuWished({click->x, click->y});
+  }
+  if (control.menuValue) Queue(control.menuValue);
 }
 
 void Controls::TakeDrop(Control& on, const ui::Event& event) {
