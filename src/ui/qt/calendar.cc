@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "ui/qt/controls.h"
+#include "ui/qt/parts.h"
 
 namespace vlt::ui::qt {
 namespace {
@@ -40,7 +41,7 @@ class QtCalendar : public QtControl<CalendarView, CalendarWidget> {
     const bool fits = corner.y() + beside.height + size.height() <= screen.bottom();
     calendar->move(std::min(corner.x(), screen.right() - size.width()),
                    fits ? corner.y() + beside.height : corner.y() - size.height());
-    if (calendar->palette().color(QPalette::Base).lightness() < 128) {
+    if (IsDark(calendar->palette().color(QPalette::Base))) {
       QTextCharFormat weekend;  // styles have a red for light ground
       weekend.setForeground(QColor(255, 140, 130));
       for (Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})

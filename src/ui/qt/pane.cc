@@ -222,8 +222,8 @@ void QtPane::SetShadow(bool on) {
 
 // Beside a text window it is as the ground of that: white on light desktops.
 static void ShowGround(QWidget& ground) {
-  const bool isDark = ground.palette().color(QPalette::Window).lightness() < 128;
-  const QPalette::ColorRole role = isDark ? QPalette::Window : QPalette::Base;
+  const QPalette::ColorRole role =
+      IsDark(ground.palette().color(QPalette::Window)) ? QPalette::Window : QPalette::Base;
   if (ground.backgroundRole() != role) ground.setBackgroundRole(role);  // which tells of a change
 }
 

@@ -39,7 +39,7 @@ void DrawButton(QPainter& painter, const QWidget& like, QRect place, int state) 
 
 QColor EdgeColour(const QPalette& palette) {
   const QColor ground = palette.color(QPalette::Base);
-  if (ground.lightness() >= 128) return palette.color(QPalette::Mid);
+  if (!IsDark(ground)) return palette.color(QPalette::Mid);
   return Mix(QGuiApplication::palette().color(QPalette::Text), ground, 0.4);  // not the text's own
 }
 QColor IdleSelection(const QPalette& palette) {

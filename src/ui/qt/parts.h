@@ -10,6 +10,10 @@ namespace vlt::ui::qt {
 
 constexpr int kFieldFrame = 3;  // how far that of a field stands beside its cells
 
+inline bool IsDark(const QColor& ground) {
+  return ground.lightness() < 128;
+}
+
 // Of fields and lists: one that can be seen on dark ground too.
 QColor EdgeColour(const QPalette& palette);
 

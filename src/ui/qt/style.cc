@@ -64,7 +64,7 @@ void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, 
   // Styles leave hardly an outline on dark ground.
   const bool isCheck = element == PE_IndicatorCheckBox,
              isRadio = element == PE_IndicatorRadioButton;
-  if ((!isCheck && !isRadio) || option->palette.color(QPalette::Base).lightness() >= 128) return;
+  if ((!isCheck && !isRadio) || !IsDark(option->palette.color(QPalette::Base))) return;
   const QRectF edge = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
   painter->save();
   painter->setRenderHint(QPainter::Antialiasing, isRadio);

@@ -66,7 +66,7 @@ Desktop QtSystem::ReadDesktop() const {
   desktop.border = FromQt(EdgeColour(palette));
   desktop.idleSelection = FromQt(IdleSelection(palette));
   desktop.idleSelectionText = FromQt(IdleSelectionText(palette));
-  desktop.isDark = palette.color(QPalette::Window).lightness() < 128;
+  desktop.isDark = IsDark(palette.color(QPalette::Window));
   desktop.fixedFont = FromQt(QFontDatabase::systemFont(QFontDatabase::FixedFont));
   desktop.menuFont = captionFont_.height > 0 ? captionFont_ : FromQt(application_.font("QMenu"));
   desktop.doubleClickTime = application_.styleHints()->mouseDoubleClickInterval();
