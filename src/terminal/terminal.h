@@ -156,7 +156,9 @@ class Terminal {
   // Something happened: the line that is being read, or the next one, ends with this value.
   void PutEvent(int value);
 
-  int linesInView() const;  // fewer than lines() where a person's terminal is smaller than ours
+  // A person's terminal may be smaller than ours: what is seen at once of so many columns, and of lines().
+  int ColumnsInView(int columns) const;
+  int linesInView() const;
 
   // Where the terminal goes with the program: what was printed since the last key stays until another one.
   void AwaitReader();

@@ -71,7 +71,7 @@ void Terminal::Parts::TakeKeys() {
 
 // A control or a box has what belongs to it around the cursor. While the program is busy, people follow what it prints;
 // what an event prints meanwhile leaves them where they type.
-Sight Terminal::Parts::WhereLooked() const {
+Sight Terminal::Parts::WhereLooked() {
   if (!screen.covers().empty()) {
     const TextWindow& box = *screen.covers().back();
     Sight sight{{box.place.column + box.area().column + box.column(),
@@ -81,13 +81,19 @@ Sight Terminal::Parts::WhereLooked() const {
     for (const TextWindow* below : screen.covers()) sight.around = sight.around.With(below->place);
     return sight;
   }
+  const Point printing = {screen.cursorColumn(), screen.cursorLine()};
   if (reading > 0) {
     const std::optional<Sight> control = forms ? forms->Focused() : std::nullopt;
-    if (control) return *control;
+    if (control) {
+      lastLook = {*control, printing};
+      return *control;
+    }
+    lastLook = {{printing}, printing};
     if (const std::optional<Point> cursor = typed ? typed->Cursor() : std::nullopt)
       return {*cursor};
   }
-  return {{screen.cursorColumn(), screen.cursorLine()}};
+  // A program that works without printing draws nobody's eyes away from the form.
+  return printing == lastLook.printing ? lastLook.control : Sight{printing};
 }
 
 // Without somebody who wants them, mouse reports would only keep people from marking text. They tell places of the tty,
@@ -239,7 +245,7 @@ bool Terminal::Parts::IsForControls(std::string_view key, bool isPrograms) {
 LineInput Terminal::Parts::ReadTyped(const LineRequest& request) {
   if (request.commandPrompt && screen.IsBaseAlone()) {
     Show();
-    ConsoleSize size = console ? console->Size() : view->Room();
+    ConsoleSize size = Room();
     if (size.columns > 0 && size.rows > 0) {
       size = PictureSize(size);
       screen.Resize(size.columns, size.rows);
@@ -473,9 +479,15 @@ LineInput Terminal::ReadLine(const LineRequest& request) {
   return input;
 }
 
+static int Least(int seen, int all) {
+  return seen > 0 ? std::min(seen, all) : all;
+}
+
+int Terminal::ColumnsInView(int columns) const {
+  return Least(parts_->Room().columns, columns);
+}
 int Terminal::linesInView() const {
-  const int rows = (parts_->console ? parts_->console->Size() : parts_->view->Room()).rows;
-  return rows > 0 ? std::min(rows, lines()) : lines();
+  return Least(parts_->Room().rows, lines());
 }
 
 void Terminal::AwaitReader() {

@@ -74,7 +74,10 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void ForgetKeys();  // that nobody has read yet
   void RestFromInput();
   void AskForMouse();
-  Sight WhereLooked() const;
+  Sight WhereLooked();
+  ConsoleSize Room() const {
+    return console ? console->Size() : view->Room();
+  }  // that the person has
 
   LineEditor StartLine(const LineRequest& request) const;
   LineInput ReadTyped(const LineRequest& request);
@@ -119,6 +122,10 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool insertMode = true;
   int reading = 0;
   const InputField* typed = nullptr;  // the line that somebody types
+  struct {
+    Sight control;
+    Point printing;  // where the program would have printed then
+  } lastLook;
   bool mouseAsked = false;
   bool isHeldBack = false;                        // the next key, until a program elsewhere asks
   TextForms* forms = nullptr;                     // of a text terminal

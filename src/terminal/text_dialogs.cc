@@ -388,8 +388,8 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
     buttons.emplace_back(text);
     buttonWidth += buttons.back().width() + 6;
   }
-  const auto lines =
-      Wrapped(question.text, static_cast<size_t>(std::max(screen.columns() - 12, 10)));
+  const int columns = terminal_.ColumnsInView(screen.columns());
+  const auto lines = Wrapped(question.text, static_cast<size_t>(std::max(columns - 12, 10)));
   int width = std::max(buttonWidth, static_cast<int>(question.title.size()) + 2);
   for (const std::string& line : lines) width = std::max(width, static_cast<int>(line.size()));
   width += 4;

@@ -498,6 +498,23 @@ TEST_F(RealTerminal, ClicksMeanWhatIsSeen) {
   Await("said NO");
 }
 
+// Its input stands in the 25th line, where nobody looks.
+TEST_F(RealTerminal, ABoxHasRoomInASmallTerminalAndLeavesTheFormWhereItIs) {
+  std::ofstream("narrow.bas") << "PRINT 'CS',\"First line\",\n"
+                                 "BUTTON 12,@(2,8,10,1)=\"Delete\"\n"
+                                 "SET_FOCUS 12; OBTAIN @(0,24),K$\n"
+                                 "MSGBOX \"Delete this order for good and all its lines?\",\"\","
+                                 "\"YESNO\",A$\n"
+                                 "BUTTON 13,@(2,9,10,1)=A$; OBTAIN @(0,24),K$\n";
+  Start("narrow.bas", "-x 40 -y 24");
+  Await("Delete");
+  Type("Enter");
+  const std::string box = Await("[ Yes ]  [ No ]");
+  EXPECT_NE(box.find("all its lines?"), box.npos) << box;
+  Type("n");
+  EXPECT_TRUE(Await("[ NO ]").starts_with("First line"));
+}
+
 // Below what a shell has shown the picture would begin anywhere.
 TEST_F(RealTerminal, AFormForTheMouseTakesTheWholeTerminal) {
   std::ofstream("below.bas") << "PRINT \"Choose\"; BUTTON 12,@(2,3,10,1)=\"Go\"\n"
