@@ -12,9 +12,10 @@
 
 namespace vlt {
 
-// System parameters that both ends must have alike: also the signs in numbers, and what F10 and closing a window mean.
-inline constexpr std::string_view kSharedParameters[] = {"HP", "IW", "SW", "WZ", "DP",
-                                                         "TH", "CU", "!D", "F4", "FT"};
+// System parameters that both ends must have alike: also the signs in numbers, what stands between fields, and what F10
+// and closing a window mean.
+inline constexpr std::string_view kSharedParameters[] = {"HP", "IW", "SW", "WZ", "DP", "TH",
+                                                         "CU", "!D", "F4", "FT", "FS"};
 
 struct AllowedFile {
   std::string path;  // in full, with all links followed: to be used as it stands
