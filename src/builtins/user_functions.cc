@@ -194,7 +194,7 @@ const UserFunction* FindDefinition(Interpreter& in, Kind kind, const std::string
 }  // namespace
 
 void DefineFunction(Interpreter& in, Cursor& c) {
-  if (!c.InLine().Number()) RaiseError(in, Error::OnlyInProgram);
+  if (!c.InLine().Number()) RaiseOnlyInProgram(in);
   in.jump = FirstStep(in, Define(in, c));
 }
 

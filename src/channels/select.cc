@@ -187,7 +187,7 @@ void CloseLeftOpen(Interpreter& in) {
 namespace {
 
 void SelectStatement(Interpreter& in, Cursor& c) {
-  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  RequireProgram(in);
   auto selection = std::make_shared<Selection>(in, c.InLine());
   Selection& s = *selection;
   if (c.Accept(Token::Record))

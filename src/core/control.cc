@@ -306,7 +306,7 @@ const Step* RunReturn(Interpreter& in, const Step& step) {
 }
 
 void PushFrame(Interpreter& in, FrameKind kind, const Step* back) {
-  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  RequireProgram(in);
   Level& level = *in.level;
   if (level.frames.size() >= kMostFrames) RaiseError(in, Error::Nesting);
   level.frames.push_back({kind, static_cast<uint32_t>(level.locals.size()), back});
@@ -377,7 +377,7 @@ const Step* RunWhile(Interpreter& in, const Step& step) {
     PushFrame(in, FrameKind::While, &step);
     return Following(in, step);
   }
-  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  RequireProgram(in);
   return BehindWhile(in, step);
 }
 

@@ -230,6 +230,10 @@ void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice) {
   RaiseError(in, error);
 }
 
+void RaiseOnlyInProgram(Interpreter& in) {
+  RaiseErrorAdvising(in, Error::OnlyInProgram, "Give the line a number, and type RUN");
+}
+
 void RaiseMissingLabel(Interpreter& in, std::string_view label) {
   in.errors.ownTextOf = -1;  // that of another label
   RaiseErrorSaying(in, Error::NoLine,

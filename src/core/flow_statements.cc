@@ -18,7 +18,7 @@ namespace {
 void OnStatement(Interpreter& in, Cursor& c) {
   int32_t n = std::max(c.Integer(), 0);
   bool isCall = c.Take() == Token::Gosub;
-  if (isCall && !in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  if (isCall) RequireProgram(in);
   const uint8_t* chosen = c.Code();
   for (int i = 0;; ++i) {
     if (i <= n) chosen = c.Code();
@@ -47,7 +47,7 @@ void ExitToStatement(Interpreter& in, Cursor& c) {
 }
 
 void RetryStatement(Interpreter& in, Cursor&) {
-  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  RequireProgram(in);
   ErrorHandling& errors = in.level->errors;
   if (!errors.retry) RaiseError(in, Error::Structure);
   errors.inHandler = false;

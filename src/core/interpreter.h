@@ -305,6 +305,11 @@ void NoteOwnText(Interpreter& in, Error error, std::string text);
 }
 // With what people should know of it: which name, value or file was wrong, and what to do.
 [[noreturn]] void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice);
+// For what means nothing at the prompt.
+[[noreturn]] void RaiseOnlyInProgram(Interpreter& in);
+inline void RequireProgram(Interpreter& in) {
+  if (!in.IsRunningProgram()) RaiseOnlyInProgram(in);
+}
 // From an errno in the numbering of the platform layer.
 [[noreturn]] void RaiseSystemError(Interpreter& in, int number);
 // The statement that called what has been left: an error raised now is one of its own.

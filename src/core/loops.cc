@@ -35,7 +35,7 @@ void CountedLoop(Interpreter& in, Cursor& c) {
   }
   if (count < 0) RaiseError(in, Error::Range);
   if (count == 0) {
-    if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+    RequireProgram(in);
     CodePlace end = FindBlockEnd(in, {&c.InLine(), c.Code()}, Token::Next, Token::For);
     if (IsAt(end.code, Token::NumberName)) {
       Cursor behind(in, *end.line, end.code);
@@ -88,7 +88,7 @@ void RepeatStatement(Interpreter& in, Cursor& c) {
 }
 
 void UntilStatement(Interpreter& in, Cursor& c) {
-  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  RequireProgram(in);
   RequireLoop(in, InnermostLoop(in), FrameKind::Repeat);
   if (c.Number().IsZero())
     in.jump = in.level->frames.back().back;
@@ -158,7 +158,7 @@ CodePlace FindSwitchEnd(Interpreter& in, Line& from) {
 }
 
 void SwitchStatement(Interpreter& in, Cursor& c) {
-  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  RequireProgram(in);
   Value selector = c.Any();
   if (selector.IsText()) selector.text = in.scratch.Copy(selector.text);
 

@@ -327,7 +327,7 @@ void NextIteration(Interpreter& in) {
 }
 
 void ReturnStatement(Interpreter& in, Cursor& c) {
-  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  RequireProgram(in);
   ControlFrame* frame = InnermostLoop(in);
   bool hasValue = !c.AtEnd();
   if (!frame) {

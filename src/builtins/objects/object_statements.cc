@@ -20,7 +20,7 @@ Objects& ObjectsOf(Interpreter& in) {
 // ------------------------------------------------------------------------------------------------
 
 void DefClass(Interpreter& in, Cursor& c) {
-  if (!in.IsRunningProgram()) RaiseError(in, Error::OnlyInProgram);
+  RequireProgram(in);
   c.Expect(Token::WordClass);
   ObjectsOf(in).DefineClass(c);
   in.jump = FirstStep(in, c.InLine().program->After(c.InLine()));
