@@ -39,9 +39,14 @@ bool AtPlainText(const Cursor& c) {
 ProgramListing::Output ProgramListing::ToTerminal() {
   Output output{*FindChannel(in_, 0), kUnbroken};
   if (terminal().kind() == Terminal::Kind::kStream) return output;
-  if (terminal().columns() > 9) output.width = terminal().columns();
-  output.page = std::max(terminal().linesInView() - 2, 1);
+  FitToTerminal(output);
   return output;
+}
+
+void ProgramListing::FitToTerminal(Output& output) const {
+  const int columns = terminal().ColumnsInView(terminal().columns());
+  output.width = columns > 9 ? columns : kUnbroken;
+  output.page = std::max(terminal().linesInView() - 2, 1);
 }
 
 std::string ProgramListing::TextOf(const Line& line, bool indent, bool coloured) const {
@@ -138,6 +143,7 @@ bool ProgramListing::WaitAtPageEnd(Output& output) {
   std::optional<uint8_t> key = terminal().ReadKey();
   terminal().Mnemonic(MnemonicCode("CR"));
   terminal().Mnemonic(MnemonicCode("CL"));
+  FitToTerminal(output);  // it may have another size by now
   return key && *key != kEscapeKey && *key != static_cast<uint8_t>(kInterruptKey);
 }
 

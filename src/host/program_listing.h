@@ -40,6 +40,7 @@ class ProgramListing {
 
   Terminal& terminal() const { return TerminalOf(in_); }
   Output ToTerminal();
+  void FitToTerminal(Output& output) const;
   std::string TextOf(const Line& line, bool indent, bool coloured) const;
   const Step* StoppedBefore() const;
   void ShowNumber(std::string_view number, const Line& line);

@@ -546,6 +546,18 @@ TEST_F(RealTerminal, AFormOf24LinesShowsWhereSomebodyTypes) {
   awaitCursor("10,12");
 }
 
+TEST_F(RealTerminal, PagesOfAListingFollowTheTerminalsSize) {
+  std::ofstream program("many.bas");
+  for (int line = 1; line <= 60; ++line) program << line * 10 << " PRINT " << line << "\n";
+  program.close();
+  Start("");
+  Type("'LOAD \"many.bas\"' Enter LIST Enter");
+  Await("0230 PRINT 23\n-- more");
+  Tmux("resize-window -x 60 -y 12");
+  Type("Space");
+  Await("0330 PRINT 33\n-- more");
+}
+
 TEST_F(RealTerminal, LinesStayWhereTheyAreWhenTheTerminalChangesItsWidth) {
   std::ofstream("width.bas") << "FOR I=1 TO 6; PRINT DIM(60,\"x\"); NEXT; INPUT \"Name: \",A$\n"
                                 "PRINT \"Hello \",A$\n";
