@@ -52,7 +52,7 @@ class Reader {
       }
       case 'd': {
         const auto real = Basic<double>(type);
-        if (!std::isfinite(real)) throw Failure{kTooLarge, "The answer is no number"};
+        if (!std::isfinite(real)) throw Failure{kTooLarge, "A value is infinite or no number"};
         return {VariantType::kDouble, real};
       }
       case 's':

@@ -191,6 +191,21 @@ TEST(TtyView, ASmallerTtyShowsThePartAroundTheCursor) {
   }
 }
 
+// Their names stand left of the fields.
+TEST(TtyView, ASmallerTtyGoesBackToTheBeginningOfAForm) {
+  Seat seat(40, 12);
+  const std::string at = "\x1b@2";
+  seat.terminal->Write(
+      "\x1b"
+      "CSName:" +
+      at + "\x46\x14");
+  seat.terminal->Flush();
+  EXPECT_EQ(TrimRight(seat.tty.Row(0)), "");
+  seat.terminal->Write(at + "\x0A\x02");
+  seat.terminal->Flush();
+  EXPECT_EQ(TrimRight(seat.tty.Row(0)), "Name:");
+}
+
 // The picture has one line more than the tty. What is new comes into view once, with the cursor.
 TEST(TtyView, ASmallerTtyShowsWhatWasPrintedSinceTheLastKey) {
   Seat seat(80, 24);
