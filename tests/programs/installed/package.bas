@@ -7,7 +7,7 @@ SHELL WAIT "VLTTERM=window VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen there/usr
 
 ! An update while people work: who began before it goes on with what he began with, also inside another program.
 SHELL "there/usr/bin/vltwin page -ARG updated; touch ended"
-SHELL WAIT "cc -I$VLT_ROOT/src/embed embedded.c -o embedded there/usr/lib/varlenta/libvltwin.so"
+SHELL WAIT "cc $(readlink -f $VLT_BUILD | sed -n ""s/.*sanitize$/-fsanitize=address,undefined/p"") -I$VLT_ROOT/src/embed embedded.c -o embedded there/usr/lib/varlenta/libvltwin.so"
 SHELL "LD_LIBRARY_PATH=there/usr/lib/varlenta ./embedded >inside.txt; touch inside.ended"
 SHELL WAIT "until test -e begun -a -e inside; do sleep .02; done; for L in there/usr/lib/varlenta/*.so; do echo new >new; mv new $L; done"
 SHELL WAIT "touch updated; until test -e ended -a -e inside.ended; do sleep .02; done; pdftotext page.pdf - | head -n 1" ! => Printed
