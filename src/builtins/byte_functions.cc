@@ -5,11 +5,11 @@
 #include <functional>
 
 #include "base/bytes.h"
+#include "base/mnemonic_code.h"
 #include "base/text.h"
 #include "builtins/functions.h"
 #include "builtins/packed_text.h"
 #include "builtins/state.h"
-#include "base/mnemonic_code.h"
 
 namespace vlt {
 namespace {

@@ -10,6 +10,7 @@
 #include "core/ports.h"
 #include "core/program_path.h"
 #include "core/source.h"
+#include "core/text_style.h"
 #include "platform/path.h"
 
 namespace vlt {

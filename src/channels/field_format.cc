@@ -7,6 +7,7 @@
 #include "base/number_text.h"
 #include "base/tagged_field.h"
 #include "base/text.h"
+#include "core/text_style.h"
 
 namespace vlt {
 namespace {

@@ -5,6 +5,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/code.h"
+#include "core/text_style.h"
 
 namespace vlt {
 

@@ -1,9 +1,9 @@
 // LIST_BOX, DROP_BOX, MULTI_LINE and their like.
 #include "base/text.h"
-#include "core/code.h"
-#include "core/expression_nodes.h"
 #include "controls/kinds/kinds.h"
 #include "controls/statements.h"
+#include "core/code.h"
+#include "core/expression_nodes.h"
 
 namespace vlt::gui {
 namespace {

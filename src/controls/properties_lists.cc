@@ -1,9 +1,9 @@
 // The items of lists.
-#include "core/interpreter.h"
 #include "controls/kinds/kinds.h"
 #include "controls/kinds/list_view.h"
 #include "controls/kinds/tree.h"
 #include "controls/properties.h"
+#include "core/interpreter.h"
 
 namespace vlt::gui {
 namespace {

@@ -1,9 +1,9 @@
 // What the statements of controls have in common.
 #pragma once
 
+#include "controls/controls.h"
 #include "core/cursor.h"
 #include "core/interpreter.h"
-#include "controls/controls.h"
 
 namespace vlt::gui {
 

@@ -17,7 +17,6 @@
 #include "core/file_names.h"
 #include "core/level.h"
 #include "core/messages.h"
-#include "core/parameter_names.h"
 #include "core/parameters.h"
 #include "core/scratch.h"
 #include "core/shared_names.h"
@@ -430,13 +429,6 @@ inline void RestoreLocals(Interpreter& in, size_t downTo) {
 // After the running program's names or the level have changed.
 void RefreshCells(Interpreter& in);
 
-// Every printed number asks for it.
-inline NumberTextStyle TextStyle(const Interpreter& in) {
-  return {.dropLeadingZero = in.parameters[param::kDropLeadingZero] != 0,
-          .commasAsPlaces = in.parameters[param::kCommasAsPlaces] != 0,
-          .overflowFill = static_cast<char>(in.parameters[param::kMaskOverflowFill]),
-          .plainTextOnOverflow = in.parameters[param::kPlainWhereMaskOverflows] != 0};
-}
 std::string_view NumberText(Interpreter& in, vlt::Number x);  // the plain form, in in.scratch
 
 // The errors of values that do not suit, with the value.

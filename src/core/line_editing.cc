@@ -2,8 +2,8 @@
 
 #include "base/characters.h"
 #include "base/error.h"
-#include "base/text.h"
 #include "base/mnemonic_code.h"
+#include "base/text.h"
 
 namespace vlt {
 namespace {

@@ -1,6 +1,7 @@
 // Numbers as text with the program's settings, and the search for patterns.
 #include "core/interpreter.h"
 #include "core/parameter_names.h"
+#include "core/text_style.h"
 
 namespace vlt {
 

@@ -10,11 +10,11 @@
 #include "core/waiting.h"
 #include "devices/tcp/tcp_channel.h"
 #include "host/remote/remote_terminal.h"
-#include "terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "platform/console.h"
 #include "platform/wait.h"
+#include "terminal/screen.h"
 
 namespace vlt {
 namespace {

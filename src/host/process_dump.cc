@@ -8,14 +8,14 @@
 #include "builtins/program/programs.h"
 #include "builtins/state.h"
 #include "channels/channels.h"
+#include "controls/controls.h"
 #include "core/call_levels.h"
 #include "core/program_path.h"
-#include "controls/controls.h"
-#include "terminal/screen.h"
 #include "host/terminal_channel.h"
 #include "platform/clock.h"
 #include "platform/folder.h"
 #include "platform/process.h"
+#include "terminal/screen.h"
 
 namespace vlt {
 namespace {

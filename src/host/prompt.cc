@@ -5,11 +5,11 @@
 #include "core/command_mode.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "platform/signals.h"
 #include "terminal/dialogs.h"
 #include "terminal/input_ring.h"
 #include "terminal/key_definitions.h"
 #include "terminal/screen.h"
-#include "platform/signals.h"
 
 namespace vlt {
 

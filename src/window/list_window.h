@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "window/menu_action.h"
 #include "ui/controls.h"
 #include "ui/system.h"
+#include "window/menu_action.h"
 
 namespace vlt {
 

@@ -4,12 +4,12 @@
 
 #include <string>
 
+#include "platform/wait.h"
 #include "terminal/terminal.h"
 #include "window/keyboard_mark.h"
 #include "window/menu_action.h"
 #include "window/window_settings.h"
 #include "window/window_view.h"
-#include "platform/wait.h"
 
 namespace vlt {
 

@@ -4,10 +4,10 @@
 #include <functional>
 #include <map>
 
+#include "platform/wait.h"
 #include "terminal/dialogs.h"
 #include "terminal/terminal.h"
 #include "window/window_view.h"
-#include "platform/wait.h"
 
 namespace vlt {
 

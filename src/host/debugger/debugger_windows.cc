@@ -8,12 +8,12 @@
 #include "core/command_mode.h"
 #include "core/ports.h"
 #include "drawing/font_text.h"
-#include "terminal/dialogs.h"
-#include "terminal/terminal.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
 #include "platform/wait.h"
 #include "platform/whole_file.h"
+#include "terminal/dialogs.h"
+#include "terminal/terminal.h"
 
 namespace vlt {
 

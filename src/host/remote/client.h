@@ -13,8 +13,8 @@
 #include <vector>
 
 #include "host/start.h"
-#include "terminal/terminal.h"
 #include "platform/wait.h"
+#include "terminal/terminal.h"
 
 namespace vlt {
 

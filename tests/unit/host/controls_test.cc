@@ -11,11 +11,11 @@
 #include "host/fake_forms.h"
 #include "host/session.h"
 #include "host/start.h"
+#include "platform/signals.h"
 #include "terminal/input_ring.h"
 #include "terminal/key_definitions.h"
 #include "terminal/screen.h"
 #include "terminal/text_forms.h"
-#include "platform/signals.h"
 
 namespace vlt {
 namespace {

@@ -5,12 +5,12 @@
 #include <random>
 
 #include "channels/program.h"
-#include "core/moved_values.h"
 #include "controls/register.h"
+#include "core/moved_values.h"
 #include "host/fake_forms.h"
-#include "terminal/view.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
+#include "terminal/view.h"
 
 namespace vlt {
 namespace {

@@ -8,13 +8,13 @@
 #include "core/lexicon_file.h"
 #include "drawing/mnemonic_stream.h"
 #include "host/session.h"
+#include "host/window_terminal.h"
+#include "platform/signals.h"
 #include "terminal/dialogs.h"
 #include "terminal/input_ring.h"
 #include "terminal/screen.h"
-#include "host/window_terminal.h"
-#include "window/window_wait.h"
-#include "platform/signals.h"
 #include "ui/fake_system.h"
+#include "window/window_wait.h"
 
 namespace vlt {
 namespace {

@@ -8,6 +8,7 @@
 
 #include "base/error.h"
 #include "base/number.h"
+#include "platform/wait.h"
 #include "project_files.h"
 #include "terminal/input_ring.h"
 #include "terminal/key_definitions.h"
@@ -15,7 +16,6 @@
 #include "terminal/screen.h"
 #include "terminal/stream_view.h"
 #include "terminal/text_dialogs.h"
-#include "platform/wait.h"
 
 namespace vlt {
 namespace {
