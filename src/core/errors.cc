@@ -100,14 +100,8 @@ const Step* StatementAfter(Interpreter& in) {
   return StepAt(in, line, behind);
 }
 
-// Returns when the error goes on in whoever called what runs.
-void RaiseHere(Interpreter& in, Error error) {
-  if (in.errors.traps > 0) throw TrappedError{error};
-  in.errors.increments.clear();
-
-  if (in.tracing.errors) LogError(in, static_cast<int>(error));
-  Level& level = *in.level;
-  // What stopped the statement is served first; then it runs again.
+// What stopped the statement is served first; then it runs again. Returns when it does not.
+void RunAgain(Interpreter& in, Error error) {
   if (error == Error::Interrupted && (in.interrupts || in.pending & kPendingStop)) {
     in.Request(0);
     ResumeAt(in, in.step);
@@ -118,13 +112,44 @@ void RaiseHere(Interpreter& in, Error error) {
   }
   in.errors.busyTries = 0;
   in.errors.gaveUp = nullptr;
-  int number = static_cast<int>(error);
+}
+
+// What is known of another error than this one goes.
+void SetNumber(Interpreter& in, Error error) {
+  const int number = static_cast<int>(error);
   in.errors.number = number;
   if (in.errors.ownTextOf != number || in.errors.isOwnTextOld) in.errors.ownTextOf = -1;
   if (in.errors.apiTextOf != number)
     in.errors.apiText.clear();  // MSG(-1) is that of an earlier error
   if (error == Error::NoFile && !in.errors.CameUpTo(in.step))
     in.errors.file = in.fileNames.lookedFor == in.step ? in.fileNames.lastPath : std::string();
+}
+
+// SETERR. Returns where there is none, and for an error in the handler itself.
+void GoToHandler(Interpreter& in) {
+  ErrorHandling& errors = in.level->errors;
+  if (!errors.handler || errors.inHandler) return;
+  SnapshotError(in);
+  Settle(in);
+  if (errors.handler.word == Token::WordProceed) ResumeAt(in, StatementAfter(in));
+  if (errors.handler.word == Token::Retry) {
+    in.channels->RunsAgain(in.step);
+    ResumeAt(in, in.step);
+  }
+  errors.inHandler = true;
+  RememberForRetry(in);
+  ResumeAt(in, FindTarget(in, errors.handler));
+}
+
+// Returns when the error goes on in whoever called what runs.
+void RaiseHere(Interpreter& in, Error error) {
+  if (in.errors.traps > 0) throw TrappedError{error};
+  in.errors.increments.clear();
+
+  if (in.tracing.errors) LogError(in, static_cast<int>(error));
+  RunAgain(in, error);
+  SetNumber(in, error);
+  const int number = static_cast<int>(error);
 
   LineReference branch = in.channels->BranchFor(error);
   if (!branch) branch = FindBranch(in);
@@ -140,18 +165,7 @@ void RaiseHere(Interpreter& in, Error error) {
       if (target->line != in.step->line) RememberForRetry(in);
       ResumeAt(in, target);
     }
-    if (level.errors.handler && !level.errors.inHandler) {
-      SnapshotError(in);
-      Settle(in);
-      if (level.errors.handler.word == Token::WordProceed) ResumeAt(in, StatementAfter(in));
-      if (level.errors.handler.word == Token::Retry) {
-        in.channels->RunsAgain(in.step);
-        ResumeAt(in, in.step);
-      }
-      level.errors.inHandler = true;
-      RememberForRetry(in);
-      ResumeAt(in, FindTarget(in, level.errors.handler));
-    }
+    GoToHandler(in);
   } else if (branch) {
     const Step* target = FindTarget(in, branch);
     if (in.step->line->executed) ResumeAt(in, target);
