@@ -3,6 +3,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trigger.h"
+#include "core/waiting.h"
 
 namespace vlt {
 namespace {
@@ -12,6 +13,15 @@ void ReadFunctionClause(Interpreter& in, Cursor& c) {
   if (!in.errors.functions.empty() && c.At(Token::OpenParen))
     in.errors.functions.back() = c.Code() + 1;
   ReadChannelClause(in, c, Token::Read);
+}
+
+// The request of a function ends with it, and how often it was busy is forgotten: a statement that began anew each
+// time would wait for ever, whatever RETRY= and TIM= say. So the function itself waits.
+// Between the labels of a trigger program every operation does.
+template <typename Work>
+void WaitWhileBusy(Interpreter& in, const Request& request, Work work) {
+  if (!LiveChannel(in, request).trigger.empty()) return work();
+  Insist(in, std::ref(work), true);
 }
 
 // A trigger program may have taken the operation's place; what it gives must be of the right kind.
@@ -27,7 +37,9 @@ Value AskChannel(Interpreter& in, Cursor& c, Label label, Kind kind, Ask ask) {
   }
   Value value;
   Answer answer{};
-  BetweenTriggers(in, channel, [&] { answer = ask(LiveChannel(in, request), request, value); });
+  WaitWhileBusy(in, request, [&] {
+    BetweenTriggers(in, channel, [&] { answer = ask(LiveChannel(in, request), request, value); });
+  });
   if (answer != Answer::kDone) EndAt(in, answer);
   if (value.IsText()) value.text = in.scratch.Copy(value.text);
   return value;
@@ -59,7 +71,9 @@ Value ReadRecordFunction(Interpreter& in, Cursor& c) {
   RequestGuard guard(in);
   ReadFunctionClause(in, c);
   std::string_view record;
-  Answer answer = ReadRecord(in, CurrentRequest(in), record);
+  const Request& request = CurrentRequest(in);
+  Answer answer{};
+  WaitWhileBusy(in, request, [&] { answer = ReadRecord(in, request, record); });
   if (answer != Answer::kDone) EndAt(in, answer);
   return in.scratch.Copy(record);
 }

@@ -58,13 +58,14 @@ void GiveUpWaiting(Interpreter& in) {
   RaiseError(in, Error::Busy);
 }
 
-void Insist(Interpreter& in, const std::function<void()>& work) {
+void Insist(Interpreter& in, const std::function<void()>& work, bool canBeginAnew) {
   if (in.errors.traps > 0) return work();
   bool isLast = false;
   for (int tries = 0; const std::optional<Error> failed = Protected(in, work); ++tries) {
-    if (*failed == Error::Interrupted && IsInterrupted(in)) GiveUpWaiting(in);
+    if (*failed == Error::Interrupted && !canBeginAnew && IsInterrupted(in)) GiveUpWaiting(in);
     if (*failed != Error::Busy) RaiseError(in, *failed);
     TakeSignals(in);
+    if (canBeginAnew && IsInterrupted(in)) RaiseError(in, Error::Interrupted);
     // Most things are busy for moments only: one more try does before the statement fails.
     const bool goesOn = IsInterrupted(in)
                             ? !std::exchange(isLast, true)

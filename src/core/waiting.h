@@ -33,8 +33,9 @@ void ReachStatement(Interpreter& in, Error error);
 void DontTryAgain(Interpreter& in, Error error);
 
 // Work that is done again by itself while something is busy, for a statement that cannot begin anew. An
-// interruption, which would be served before that, ends the waiting.
-void Insist(Interpreter& in, const std::function<void()>& work);
+// interruption, which would be served before that, ends the waiting; with `canBeginAnew` it is served, and the
+// statement runs again.
+void Insist(Interpreter& in, const std::function<void()>& work, bool canBeginAnew = false);
 
 // Until it can be read, or written; false when the time is over or a signal waits to be served.
 bool WaitForDescriptor(Interpreter& in, Watched descriptor, int hundredths);

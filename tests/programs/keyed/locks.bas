@@ -12,13 +12,15 @@ READ (1)R$; L$=L$+", goes on with "+R$
 OPEN (2)N$; EXTRACT (2,KEY="C")R$
 READ (1,KEY="C",TIM=0,ERR=BUSYC)R$
 BUSYC: L$=L$+", own channel "+STR(ERR)
+R$=READ_RECORD(1,KEY="C",RETRY=1,ERR=FUNCTION_BUSY)
+FUNCTION_BUSY: L$=L$+", function "+STR(ERR)
 LOCK OFF; READ (1,KEY="C",TIM=0)R$; LOCK ON; L$=L$+", without locks "+R$
 PRINT L$; CLOSE (2)
 SERIAL "done"; GOSUB RELEASED
 IF F=0 THEN CLOSE (1)
 NEXT F
-! => held 0, free rB, lock 0, goes on with rC, own channel 0, without locks rC
-! => held 0, free rB, lock 0, goes on with rC, own channel 0, without locks rC
+! => held 0, free rB, lock 0, goes on with rC, own channel 0, function 0, without locks rC
+! => held 0, free rB, lock 0, goes on with rC, own channel 0, function 0, without locks rC
 ! Whoever extracts another record gives the one before back, also when there is no such record.
 OPEN (2)N$; EXTRACT (2,KEY="A")R$
 EXTRACT (1,KEY="A",RETRY=0,ERR=HELDA)R$; PRINT "not reached"
