@@ -16,8 +16,8 @@ void ReadFunctionClause(Interpreter& in, Cursor& c) {
 }
 
 // The request of a function ends with it, and how often it was busy is forgotten: a statement that began anew each
-// time would wait for ever, whatever RETRY= and TIM= say. So the function itself waits.
-// Between the labels of a trigger program every operation does.
+// time would wait for ever, whatever RETRY= and TIM= say. So the function itself waits, as every operation does between
+// the labels of a trigger program.
 template <typename Work>
 void WaitWhileBusy(Interpreter& in, const Request& request, Work work) {
   if (!LiveChannel(in, request).trigger.empty()) return work();

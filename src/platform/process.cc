@@ -180,6 +180,9 @@ int EndOfProgram(int process) {
 bool HasEnded(int process) {
   return waitpid(process, nullptr, WNOHANG) != 0;
 }
+void AskToEnd(int process) {
+  kill(process, SIGTERM);
+}
 
 // Nobody waits to hear from the shell that there is no such command. What does not begin with a plain word is left to
 // the shell.

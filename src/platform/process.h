@@ -40,6 +40,7 @@ int StartTwin();
 // What RunCommand would answer, once the program has ended; waits for that.
 int EndOfProgram(int process);
 bool HasEnded(int process);
+void AskToEnd(int process);
 
 // A program beside this one with its words, in the system's own bytes, cut off from the terminal. It goes on when whoever has started it forgets it.
 class StartedProgram {

@@ -20,6 +20,7 @@ constexpr int kPatience = 6;
 
 std::atomic<int> listener{-1};  // the event of whoever waits for signals
 std::atomic<bool> isInterruptKey{false};
+std::atomic<int> interruptsSoFar{0};
 std::atomic<int> endSignal{0};          // what asked the process to end
 std::atomic<bool> endRequested{false};  // a person did, in a box
 std::atomic<int> othersInterrupted{0};  // programs that Ctrl+C is meant for
@@ -62,6 +63,7 @@ void Handle(int signal, siginfo_t* info, void*) {
   switch (signal) {
     case SIGINT:
       if (othersInterrupted > 0) break;
+      ++interruptsSoFar;
       // The terminal says so itself, not another process.
       isInterruptKey = info->si_code == SI_KERNEL && (interrupts == 0 || isInterruptKey);
       if (++interrupts > kPatience) Die(signal);
@@ -127,6 +129,10 @@ void RequestInterrupt() {
 
 bool IsInterruptKey() {
   return isInterruptKey;
+}
+
+int InterruptsSoFar() {
+  return interruptsSoFar;
 }
 
 void ClearInterrupt() {

@@ -23,6 +23,8 @@ void ClearInterrupt();
 // Nothing but the key Ctrl+C asks for it, which copies while a person is in a field. Whatever else interrupts, such as
 // an event that ends the program, is meant as it stands.
 bool IsInterruptKey();
+// So often Ctrl+C was pressed, whoever took it.
+int InterruptsSoFar();
 
 // Somebody wants the process to end, or its terminal is gone. Asking twice by signals ends it at once.
 bool EndRequested();

@@ -30,6 +30,7 @@ constexpr std::string_view kEnded("\0\xFD\1", 3);
 constexpr int kBeat = 10'000;  // milliseconds
 constexpr char kMark = '\x16';
 constexpr size_t kMuchUnsent = size_t{1} << 20;
+constexpr int kPatience = 6;  // as that with a program of this machine (signals.h)
 
 std::string Quoted(std::string_view word) {
   std::string quoted = "'";
@@ -80,7 +81,7 @@ class Complaints {
 class Client {
  public:
   Client(Session& session, Terminal& terminal, WaitPoint& wait, Socket& link,
-         Permissions& permissions)
+         ClientPermissions& permissions)
       : in_(session.interpreter()),
         terminal_(terminal),
         wait_(wait),
@@ -94,15 +95,18 @@ class Client {
     in_.host->StopTimer(beat_);
   }
 
-  void Run() {
+  // False when the person has left the program, which may go on.
+  bool Run() {
     beat_ = in_.host->StartTimer(kBeat, [this] { Send(ClientLink::kStillThere); });
     while (!isOver_ && !EndRequested() && !terminal_.IsGone()) {
       if (!readWatch_ && !isReady_ && !isHeldUp_) AwaitFrames();
       terminal_.AwaitKey([this] { return isReady_ || SignalWaits(); }, isAwaited_ && !hasEnded_);
       if (InterruptPending() && terminal_.TakeInterrupt(isAwaited_)) Send(ClientLink::kInterrupt);
       SendKeys();
-      if (isReady_) Receive();
+      OfferEnd();
+      if (isReady_ && !isOver_) Receive();
     }
+    return !isLeft_;
   }
 
  private:
@@ -114,12 +118,24 @@ class Client {
     });
   }
 
+  // Ctrl+C belongs to the program there. Whoever presses nothing else gets no further with it, be it that it takes no
+  // notice or that it asks him something again and again.
+  void OfferEnd() {
+    if (InterruptsSoFar() - interruptsBefore_ <= kPatience) return;
+    do {
+      interruptsBefore_ = InterruptsSoFar();
+      isLeft_ = permissions_.MayEnd();
+    } while (InterruptsSoFar() != interruptsBefore_ && !isLeft_);  // one more is no answer
+    isOver_ |= isLeft_;
+  }
+
   void SendKeys() {
     std::string keys;  // in one piece: the program must not ask for the next one between them
     for (std::string key; !(key = terminal_.TakeKey(isAwaited_ && keys.empty())).empty();)
       if (key[0] != kMark) keys += key;  // it would be taken for an answer
     if (!keys.empty()) {
       isAwaited_ = false;
+      interruptsBefore_ = InterruptsSoFar();
       Send(keys);
     }
     if (!terminal_.ring().ended || hasEnded_ || !isAwaited_) return;
@@ -159,7 +175,7 @@ class Client {
       Frame frame;
       for (FrameReader::Found found; !isOver_ && !(isHeldUp_ = toSend_.size() > kMuchUnsent) &&
                                      (found = frames_.Take(frame)) != FrameReader::kNothing;)
-        Serve(frame, found);
+        Serve(frame, found), OfferEnd();
     } catch (const OsError&) {
       isOver_ = true;
     } catch (const ValueError&) {  // a frame beyond all measure
@@ -210,13 +226,15 @@ class Client {
   Terminal& terminal_;
   WaitPoint& wait_;
   Socket& link_;
-  Permissions& permissions_;
+  ClientPermissions& permissions_;
   FrameReader frames_;
   DistantDebugger debugger_;
   std::string toSend_, answer_;
   std::optional<Error> refusal_;
   int readWatch_ = 0, writeWatch_ = 0, beat_ = 0;
+  int interruptsBefore_ = InterruptsSoFar();  // the last other key
   bool isReady_ = false, isOver_ = false;
+  bool isLeft_ = false;    // by the person, whatever the program does
   bool isHeldUp_ = false;  // until the other end takes its answers
   bool isAwaited_ = false, hasEnded_ = false;
 };
@@ -309,7 +327,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     terminal->screen().alwaysIgnoreErrors = true;
     RegisterScreenAnswers(in, permissions);
     permissions.AskAt(*terminal);
-    Client(session, *terminal, wait, link, permissions).Run();
+    if (!Client(session, *terminal, wait, link, permissions).Run()) AskToEnd(process);
     session.End();
     if (!EndRequested()) terminal->AwaitReader();
   }

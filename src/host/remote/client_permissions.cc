@@ -38,6 +38,10 @@ ClientPermissions::Reply ClientPermissions::Ask(std::string text, bool mayBeAlwa
   return button == no || button < 1 ? kNo : static_cast<Reply>(button);
 }
 
+bool ClientPermissions::MayEnd() {
+  return Ask("End the connection to the program at " + host_ + "?", false) == kOnce;
+}
+
 bool ClientPermissions::IsInFolders(const std::string& path) const {
   const std::string all = settings_.Text(section_, "Files");
   for (std::string_view rest = all; !rest.empty();) {

@@ -22,6 +22,7 @@ class ClientPermissions : public Permissions {
 
   std::string Interpreter() const { return settings_.Text(section_, "Command", "vltwin"); }
   void AskAt(Terminal& terminal) { terminal_ = &terminal; }
+  bool MayEnd();  // the connection
 
   std::string Program(vlt::Interpreter& in, std::string_view name) override;
   void Prepare() override {}

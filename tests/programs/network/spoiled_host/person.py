@@ -1,0 +1,27 @@
+#!/usr/bin/env python3
+"""Sits at a text terminal, and presses the next of the given keys whenever nothing has happened there for a second."""
+import os
+import pty
+import select
+import sys
+import time
+
+NAMES = {b"ctrl-c": b"\x03", b"escape": b"\x1b", b"left": b"\x1b[D", b"enter": b"\r"}
+keys = [key.encode() for key in sys.argv[1].split(",")]
+process, terminal = pty.fork()
+if process == 0:
+    os.environ["TERM"] = "xterm"
+    os.execvp(sys.argv[2], sys.argv[2:])
+while True:
+    try:
+        if select.select([terminal], [], [], 1.2)[0]:
+            if not os.read(terminal, 65536):
+                break
+        else:
+            for key in keys[0].split():
+                os.write(terminal, NAMES[key])
+                time.sleep(0.1)
+            keys = keys[1:] + keys[:1]
+    except OSError:  # the program has ended
+        break
+sys.exit(os.waitstatus_to_exitcode(os.waitpid(process, 0)[1]))
