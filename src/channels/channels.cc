@@ -61,7 +61,7 @@ class Port : public ChannelPort {
     StateOf(in_).outer.pop_back();
   }
   void SelectTerminal() override {
-    StateOf(in_).request = Request{};
+    StateOf(in_).request = StateOf(in_).none;
     StateOf(in_).request.channel = StateOf(in_).open.front().get();
   }
 

@@ -23,6 +23,7 @@ enum class RecordBy : uint8_t {
   kNumber,  // RNO=, from 1 in the order of a key
 };
 
+// Every call of a method sets one aside. Its members are packed, so that a copy takes a few moves and no loop.
 struct Request {
   Channel* channel = nullptr;  // null: an OPEN or CLOSE names a channel that is not open
   int number = 0;
@@ -30,38 +31,39 @@ struct Request {
       Token::None;  // the kinds of channels tell READ, FIND, EXTRACT, INSERT ... apart by it
 
   RecordBy by = RecordBy::kOrder;
+  bool isBegin = false;      // SELECT ... BEGIN: that key, or else the first one behind it
   std::string_view key;      // KEY=, its parts joined
+  std::string_view lastKey;  // SELECT ... END: no record behind it is wanted, see IsBeyond
   int64_t index = 0;         // IND= from 0, RNO= from 1 with kNumber
   int keyNumber = -1;        // KNO=; -1: the channel's own
-  std::string_view lastKey;  // SELECT ... END: no record behind it is wanted, see IsBeyond
-  bool isBegin = false;      // SELECT ... BEGIN: that key, or else the first one behind it
   int position = 1;          // POSITION=: records to go on after the read, itself included
   bool wholeRecord = false;  // RECORD
   bool keepLock = false;     // WRITE LOCK: the record stays locked
+  bool setsRetries = false;  // by RETRY= or TIM=, not by the parameter WT
+  bool runsAgain = false;    // it was busy, and starts anew when it has ended
 
   static constexpr int kNoSeparator = -2;  // fields stand side by side
   int separator = -1;                      // ends a field; -1: fields carry their own length
   std::string_view recordName;             // REC=: a list item A means the variable name.A
   std::string_view table;  // TBL=: translates what is read or written; see TranslateBytes
 
-  int size = 0;              // BSZ= and SIZ=
-  int retries = 0;           // how often a busy record is tried again, a second apart
-  bool setsRetries = false;  // by RETRY= or TIM=, not by the parameter WT
-  int tries = 0;             // so often it was busy
-  bool runsAgain = false;    // for that reason, as soon as it has ended
-  int64_t waitsSince = 0;    // for a file that others keep for themselves; 0: not yet
-  int timeLimit = -1;        // TIM= of terminals, devices and networks, in hundredths
-  int inputLimit = 0;        // longest input
+  int size = 0;            // BSZ= and SIZ=
+  int retries = 0;         // how often a busy record is tried again, a second apart
+  int tries = 0;           // so often it was busy
+  int timeLimit = -1;      // TIM= of terminals, devices and networks, in hundredths
+  int64_t waitsSince = 0;  // for a file that others keep for themselves; 0: not yet
+
+  enum class Layout : uint8_t { kNone, kGiven, kOwn, kOther };  // of OPEN: IOL=, IOL=*, IOL=^
+  Layout layout = Layout::kNone;
 
   // What INPUT wants from a terminal for the variable in hand.
-  std::string_view inputMask;
   bool inputNumber = false;
+  bool offerTaken = false;  // the answer: by a mere Enter
+  int inputLimit = 0;       // longest input
+  std::string_view inputMask;
   std::string_view inputOffer;  // a text to edit
-  bool offerTaken = false;      // the answer: by a mere Enter
 
   // OPEN
-  enum class Layout : uint8_t { kNone, kGiven, kOwn, kOther };  // IOL=, IOL=*, IOL=^
-  Layout layout = Layout::kNone;
   std::string_view layoutItems;
   int recordSize = 0;        // RECORD_SIZE=
   int buffers = 0;           // BUFFERS=
@@ -75,5 +77,6 @@ struct Request {
   LineReference noKey;         // EMPTY=
   const Step* step = nullptr;  // the statement that all this belongs to
 };
+static_assert(sizeof(Request) <= 256);
 
 }  // namespace vlt

@@ -80,6 +80,7 @@ struct ChannelsState {
   std::vector<int> opening;  // numbers that an OPEN will take when the program it runs has ended
 
   Request request;                                          // of the running statement
+  const Request none;                                       // it begins as a copy of this
   std::vector<Request> outer;                               // of those around it
   int guards = 0;                                           // RequestGuards among these
   std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again

@@ -133,17 +133,19 @@ struct LastError {
 };
 
 // What handles the errors of the code that is running, and what these take back. A nested run begins with none of it.
-struct RunErrors {
-  LineReference branch;                   // the running statement's ERR=, once read
-  const uint8_t* clauses = nullptr;       // where to look for it otherwise; null: nowhere
-  std::vector<const uint8_t*> functions;  // arguments of the functions in progress, innermost last
-  std::vector<DeferredIncrement> increments;  // due behind the statement, unless it fails
-  int traps = 0;                              // protected operations around the running code
-  std::optional<Error>* caught = nullptr;     // takes an error that nothing in the run has taken
+struct RunErrorState {
+  LineReference branch;              // the running statement's ERR=, once read
+  const uint8_t* clauses = nullptr;  // where to look for it otherwise; null: nowhere
+  int traps = 0;                     // protected operations around the running code
   int busyTries = 0;
+  std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
   const Step* gaveUp = nullptr;  // a statement not to be tried again, though something is busy
   bool ranOutOfFiles = false;
   bool isLeft = false;  // the run ends, and so does the statement that waits for it
+};
+struct RunErrors : RunErrorState {
+  std::vector<const uint8_t*> functions;  // arguments of the functions in progress, innermost last
+  std::vector<DeferredIncrement> increments;  // due behind the statement, unless it fails
 };
 
 struct ErrorState : LastError, RunErrors {};

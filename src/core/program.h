@@ -52,7 +52,7 @@ class NameTable {
   };
   uint32_t Index(Kind kind, std::string_view name);
   const Entry& operator[](uint32_t index) const { return entries_[index]; }
-  size_t Size() const { return entries_.size(); }
+  size_t Size() const { return indexes_.size(); }  // every call asks: a deque would have to count
 
  private:
   std::deque<Entry> entries_;  // names stay where they are

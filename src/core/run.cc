@@ -134,7 +134,8 @@ InnerRun::InnerRun(Interpreter& in)
     : nested_(in),
       evaluator_(in),
       in_(in),
-      errors_(std::exchange(static_cast<RunErrors&>(in.errors), {})) {
+      errors_(std::move(static_cast<RunErrors&>(in.errors))) {  // which leaves its lists empty
+  static_cast<RunErrorState&>(in.errors) = {};
   ++in.nestedRuns;
   in.channels->PushContext();
 }

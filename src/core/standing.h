@@ -20,7 +20,9 @@ class Standing {
   void Stop(const Interpreter& in, const Step* place);
   // Somebody wants it to go on there.
   void MoveTo(const Step* place);
-  void Forget() { *this = {}; }
+  void Forget() {
+    if (program_ || error_) *this = {};
+  }
   void ForgetError() { error_ = nullptr; }
 
   // Null where it does not stand: RUN begins then. The place may be the end of a line, behind ESCAPE; the next

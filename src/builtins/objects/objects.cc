@@ -215,12 +215,14 @@ int32_t Objects::Make(ClassDef& type, Cursor& c) {
   const int32_t index = object.index;
   if (type.isSystem) events.systemObject = index;
   if (HasLifeMethod(type, &ClassDef::create, &ClassDef::createsDerived)) {
-    auto create = [&] { RunCreate(object, type, c, false); };
+    const uint8_t* behind = c.Code();
+    auto create = [&] { RunCreate(object, type, c, behind, false); };
     std::optional<Error> failed = Protected(in_, std::ref(create));
     if (failed) {
       object.isDoomed = true;
       RaiseError(in_, *failed);
     }
+    c.Move(behind);
   }
   SkipArguments(c);
   if (type.isUnique) type.singleObject = index;
@@ -246,12 +248,15 @@ void Objects::RunLifeMethod(Object& object, ClassDef& type, LifeMethod code, Arg
   }
 }
 
-// The oldest ancestors come first; each gets the arguments anew.
-void Objects::RunCreate(Object& object, ClassDef& type, const Cursor& arguments, bool isParent) {
-  for (ClassDef* parent : type.parents) RunCreate(object, *parent, arguments, true);
+// The oldest ancestors come first; each gets the arguments anew. `behind` is moved to their end.
+void Objects::RunCreate(Object& object, ClassDef& type, const Cursor& arguments,
+                        const uint8_t*& behind, bool isParent) {
+  for (ClassDef* parent : type.parents) RunCreate(object, *parent, arguments, behind, true);
   if (!type.create || (isParent && !type.createsDerived)) return;
   Cursor c = arguments;
-  RunLifeMethod(object, type, &ClassDef::create, ReadArguments(c));
+  Arguments list = ReadArguments(c);
+  behind = c.Code();
+  RunLifeMethod(object, type, &ClassDef::create, std::move(list));
 }
 
 // Errors in what an object does at its end count for nothing.

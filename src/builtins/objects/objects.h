@@ -134,7 +134,8 @@ class Objects {
   bool HasLifeMethod(const ClassDef& type, LifeMethod code, bool ClassDef::*derived,
                      bool isParent = false) const;
   void RunLifeMethod(Object& object, ClassDef& type, LifeMethod code, Arguments arguments);
-  void RunCreate(Object& object, ClassDef& type, const Cursor& arguments, bool isParent);
+  void RunCreate(Object& object, ClassDef& type, const Cursor& arguments, const uint8_t*& behind,
+                 bool isParent);
   void RunDestroy(Object& object, ClassDef& type, bool isParent);
   void DestroyOne(Object& object);
   void DestroyWaiting(size_t downTo);

@@ -101,7 +101,10 @@ void ReadArgument(Interpreter& in, Cursor& c, Arguments& list) {
 
 Arguments ReadArguments(Cursor& c) {
   Arguments list;
-  if (!EndsArgument(c.Code()) || c.At(Token::Comma)) list.reserve(4);
+  if (!EndsArgument(c.Code()) || c.At(Token::Comma)) {
+    list = std::move(ProgramsOf(c.In()).spareArguments);
+    list.reserve(4);
+  }
   while (c.Accept(Token::Comma) || !EndsArgument(c.Code())) ReadArgument(c.In(), c, list);
   return list;
 }
@@ -377,6 +380,7 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
     level->standing.Forget();
     level->functionDepth = 0;
     call.Reset();
+    if (call.arguments.capacity()) ProgramsOf(in).spareArguments = std::move(call.arguments);
     loaded->spareLevels.push_back(std::move(level));
   }
   ProgramsOf(in).cache.Release(in, std::move(loaded));

@@ -59,6 +59,8 @@ class Programs final : public ObjectPort {
   void (*linkControls)(Interpreter& in, Cursor& c, int32_t from) = nullptr;  // DROP from TO ...
   std::string knownPassword;  // its digest: programs with this one are not locked
 
+  Arguments spareArguments;  // an empty list whose memory the next call takes
+
   // Programs that were left may still be running their last statement.
   std::shared_ptr<Program> lastLeft;
   std::vector<std::shared_ptr<Program>> allLeft;  // when everything ended inside nested runs
