@@ -65,10 +65,9 @@ Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
   if (kind() == Kind::kText) {
     auto dialogs = std::make_unique<TextDialogs>(*this);
     // The menu reads keys by itself, so it waits until those that have come are taken. Letters that it has
-    // not may be those of controls.
+    // not may be those of controls, also while a box is open: they may be typed ahead, behind its answer.
     parts_->decoder.onAltLetter = [this, menus = dialogs.get()](char letter) {
-      if (menus->isWaiting) return false;
-      if (IsReading() && menus->HasMenu(letter)) {
+      if (!menus->isWaiting && IsReading() && menus->HasMenu(letter)) {
         parts_->wait.After(0, [menus, letter] { menus->OpenMenuBar(letter); });
         return true;
       }

@@ -156,9 +156,9 @@ TextDialogs::Key TextDialogs::ReadKey(int milliseconds) {
     reported_ += {'\0', static_cast<char>(kind), static_cast<char>(code), static_cast<char>(last)};
   }
   const bool isClick = kind == 0xFF && (code & (kLeftButton | kReleased)) == kLeftButton;
-  return isClick        ? Key{kClick}
-         : kind >= 0x80 ? Key{-1}
-                        : Key{kSpecial + code, false, (kind & kShift) != 0};
+  return isClick                           ? Key{kClick}
+         : kind >= 0x80 || kind == kAltKey ? Key{-1}
+                                           : Key{kSpecial + code, false, (kind & kShift) != 0};
 }
 
 bool TextDialogs::AwaitQuiet() {

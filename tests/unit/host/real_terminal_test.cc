@@ -112,9 +112,7 @@ TEST_F(RealTerminal, KeepsCustomersByKeysAlone) {
   Type("M-d");
   screen = Await("Delete Miller?");
   EXPECT_EQ(screen.find("Dumont"), screen.npos) << screen;
-  Type("Enter");
-  Type("M-f");
-  Type("BSpace BSpace BSpace BSpace");
+  Type("Enter M-f BSpace BSpace BSpace BSpace");  // at once: what follows the answer is for the form
   screen = Await("Dumont SA");
   EXPECT_EQ(screen.find("1005"), screen.npos) << screen;
 }
