@@ -36,6 +36,15 @@ std::string ReadText(Cursor& c, size_t longest) {
 
 }  // namespace
 
+void ReadWritten(Cursor& c, ListRequest& request) {
+  c.Expect(Token::Comma);
+  const Value value = c.Any();
+  if (value.IsText())
+    request.text = value.text;
+  else
+    request.value = value.number;
+}
+
 void ReadNewList(Cursor& c, Controls& controls, ListRequest& request) {
   constexpr size_t kLongestTable = 255;
   constexpr int kHighestLimit = 32000;
@@ -119,13 +128,7 @@ void ListStatement(Interpreter& in, Cursor& c) {
     c.Expect(Token::Comma);
     ReadLoad(in, c, request);
   } else if (request.verb == Token::Write) {
-    c.Expect(Token::Comma);
-    const Value value = c.Any();
-    if (value.IsText()) {
-      request.text = value.text;
-    } else {
-      request.value = value.number;
-    }
+    ReadWritten(c, request);
   }
   if (!reads && !finds) {
     c.ErrClause();

@@ -26,6 +26,7 @@ bool ReadOption(Cursor& c, ControlRequest& request);
 bool HasOption(const ControlRequest& request, char letter);
 // The area and the options of a new control, but for buttons.
 void ReadNewList(Cursor& c, Controls& controls, ListRequest& request);
+void ReadWritten(Cursor& c, ListRequest& request);  // behind a comma: the text or number of WRITE
 
 // What a GRID statement asks of this terminal's grids.
 void Do(Controls& controls, GridRequest& request);

@@ -162,13 +162,7 @@ void ChartStatement(Interpreter& in, Cursor& c) {
     c.Expect(Token::Comma);
     request.text = c.Text();
   } else if (request.verb == Token::Write) {
-    c.Expect(Token::Comma);
-    const Value value = c.Any();
-    if (value.IsText()) {
-      request.text = value.text;
-    } else {
-      request.value = value.number;
-    }
+    ReadWritten(c, request);
   }
   std::optional<Place> target, code;
   if (finds || reads) {
