@@ -68,7 +68,7 @@ class OptionReader {
       case Token::Comma:
         return ReadLimitOrList();
       case Token::OptRecordSize:
-        r_.recordSize = std::abs(c_.Integer(-1, kMostRecordSize));
+        r_.open.recordSize = std::abs(c_.Integer(-1, kMostRecordSize));
         return;
       case Token::OptPosition:
         if (!kind_.takesPosition) RaiseError(in_, Error::FileType);
@@ -100,7 +100,7 @@ class OptionReader {
       case Token::OptKey:
         return ReadKey();
       case Token::OptBuffers:
-        r_.buffers = c_.Integer(3, 255);
+        c_.Integer(3, 255);  // all files share one cache
         return;
       case Token::OptRetry:
         return ReadRetries(c_.Integer());
@@ -113,8 +113,8 @@ class OptionReader {
         r_.recordName = ReadRecordName(in_, c_);
         return;
       case Token::OptOpt:
-        r_.options = in_.scratch.Copy(c_.Text());
-        if (r_.options.size() > kLongestKeptText) RaiseError(in_, Error::Length);
+        r_.open.options = in_.scratch.Copy(c_.Text());
+        if (r_.open.options.size() > kLongestKeptText) RaiseError(in_, Error::Length);
         return;
       case Token::OptRno:
         return ReadRecordNumber();
@@ -128,15 +128,15 @@ class OptionReader {
   // ,n is the longest input; ,IOL= the list that the channel keeps.
   void ReadLimitOrList() {
     if (!c_.Accept(Token::Iol)) {
-      r_.inputLimit = c_.Integer(1, 512);
+      r_.input.limit = c_.Integer(1, 512);
     } else if (c_.Accept(Token::Star)) {
-      r_.layout = Request::Layout::kOwn;
+      r_.open.layout = OpenOptions::Layout::kOwn;
     } else if (c_.Accept(Token::Power)) {
-      r_.layout = Request::Layout::kOther;
+      r_.open.layout = OpenOptions::Layout::kOther;
     } else {
-      r_.layout = Request::Layout::kGiven;
-      r_.layoutItems = in_.scratch.Copy(ItemsFrom(LocateFieldList(in_, c_).items));
-      if (r_.layoutItems.size() > kLongestKeptText) RaiseError(in_, Error::Length);
+      r_.open.layout = OpenOptions::Layout::kGiven;
+      r_.open.layoutItems = in_.scratch.Copy(ItemsFrom(LocateFieldList(in_, c_).items));
+      if (r_.open.layoutItems.size() > kLongestKeptText) RaiseError(in_, Error::Length);
     }
   }
 

@@ -88,16 +88,17 @@ class InputWalk {
   // False when the program goes on elsewhere.
   bool Fill(FieldListWalk& walk) {
     Place place = c_.Target();
-    request_.inputMask = c_.Accept(Token::Colon) ? in_.scratch.Copy(c_.Text()) : std::string_view();
-    request_.inputNumber = !place.IsText();
+    request_.input.mask =
+        c_.Accept(Token::Colon) ? in_.scratch.Copy(c_.Text()) : std::string_view();
+    request_.input.isNumber = !place.IsText();
     const Value present = edit_ ? ValueOf(place) : Value();
-    request_.inputOffer = edit_ ? Offer(present) : std::string_view();
-    request_.offerTaken = false;
+    request_.input.offer = edit_ ? Offer(present) : std::string_view();
+    request_.input.offerTaken = false;
     std::string_view text;
     if (!Read(text)) return false;
 
     // A mere Enter leaves the variable as it is.
-    const bool stays = edit_ && request_.offerTaken;
+    const bool stays = edit_ && request_.input.offerTaken;
     AcceptedValues accepted(in_, c_);
     if (place.IsText()) {
       if (stays)
@@ -117,7 +118,7 @@ class InputWalk {
   }
 
   vlt::Number NumberOf(std::string_view text) {
-    if (request_.inputMask.empty()) return NumberFromField(in_, text);
+    if (request_.input.mask.empty()) return NumberFromField(in_, text);
     vlt::Number number;
     if (!ReadNumberField(in_.arithmetic, text, number)) RaiseError(in_, Error::ValueKind);
     return number;
@@ -143,9 +144,10 @@ class InputWalk {
 
   std::string_view Offer(const Value& present) {
     if (present.IsText()) return present.text;
-    return in_.scratch.Copy(request_.inputMask.empty()
-                                ? NumberText(in_, present.number)
-                                : NumberToEdit(in_.arithmetic, request_.inputMask, present.number));
+    return in_.scratch.Copy(
+        request_.input.mask.empty()
+            ? NumberText(in_, present.number)
+            : NumberToEdit(in_.arithmetic, request_.input.mask, present.number));
   }
 
   void EndLine(const FieldListWalk& walk) {

@@ -21,9 +21,9 @@ std::vector<std::string> NamesIn(std::string_view text, char separator) {
 }
 
 // The one added last is looked at first.
-void Add(Interpreter& in, const std::string& name, int buffers) {
+void Add(Interpreter& in, const std::string& name) {
   const int number = LowestFreeNumber(in, kFirstLookupChannel);
-  Channel& channel = OpenKeyedFile(in, number, name, buffers, {.readOnly = true});
+  Channel& channel = OpenKeyedFile(in, number, name, {.readOnly = true});
   auto& files = StateOf(in).lookupFiles;
   files.insert(files.begin(), &channel);
 }
@@ -47,7 +47,7 @@ void LookupStatement(Interpreter& in, Cursor& c) {
   const bool drops = c.Accept(Token::Drop);
   const bool adds = c.Accept(Token::Insert);
   const std::string text(c.Text());
-  const int buffers = c.Accept(Token::OptBuffers) ? c.Integer(2, 30) : 0;
+  if (c.Accept(Token::OptBuffers)) c.Integer(2, 30);  // all files share one cache
   c.ErrClause();
   if (drops && text.empty()) RaiseError(in, Error::FileName);
   if (!drops && !adds)
@@ -56,7 +56,7 @@ void LookupStatement(Interpreter& in, Cursor& c) {
   std::vector<std::string> names =
       NamesIn(text, static_cast<char>(in.parameters[param::kFieldSeparator]));
   for (auto name = names.rbegin(); name != names.rend(); ++name)
-    drops ? Drop(in, *name) : Add(in, *name, buffers);
+    drops ? Drop(in, *name) : Add(in, *name);
 }
 
 }  // namespace

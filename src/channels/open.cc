@@ -94,7 +94,7 @@ class Opener {
       }
       if (info->kind == FileKind::kCharacterDevice) {
         SetPlainKind(kTerminalKind);
-        if (opening_.request.recordSize) opening_.kind = &kFixedRecordKind;
+        if (opening_.request.open.recordSize) opening_.kind = &kFixedRecordKind;
         opening_.exclusive = true;
         OpenTheFile();
         return true;
@@ -107,7 +107,7 @@ class Opener {
         return true;
       }
       OpenTheFile();
-      if (opening_.request.recordSize) {
+      if (opening_.request.open.recordSize) {
         opening_.kind = &kFixedRecordKind;
         return true;
       }
@@ -123,7 +123,8 @@ class Opener {
       SetPlainKind(*kind);
       return true;
     }
-    if (opening_.request.recordSize && !kind->takesRecordSize) RaiseError(in_, Error::FileType);
+    if (opening_.request.open.recordSize && !kind->takesRecordSize)
+      RaiseError(in_, Error::FileType);
     opening_.kind = kind;
     return true;
   }
@@ -242,14 +243,14 @@ class Opener {
 void TakeRequest(Channel& channel, const Request& request) {
   channel.number = request.number;
   channel.recordName = request.recordName;
-  if (request.layout == Request::Layout::kGiven)
-    channel.fieldList = std::make_shared<StoredFieldList>(request.layoutItems);
+  if (request.open.layout == OpenOptions::Layout::kGiven)
+    channel.fieldList = std::make_shared<StoredFieldList>(request.open.layoutItems);
 }
 
 // IOL=* and IOL=^: one of the lists that the file itself has.
-void ChooseOwnList(Interpreter& in, Channel& channel, Request::Layout layout) {
-  if (layout != Request::Layout::kOwn && layout != Request::Layout::kOther) return;
-  channel.fieldList = layout == Request::Layout::kOwn ? channel.ownList : channel.otherList;
+void ChooseOwnList(Interpreter& in, Channel& channel, OpenOptions::Layout layout) {
+  if (layout != OpenOptions::Layout::kOwn && layout != OpenOptions::Layout::kOther) return;
+  channel.fieldList = layout == OpenOptions::Layout::kOwn ? channel.ownList : channel.otherList;
   if (!channel.fieldList) RaiseError(in, Error::NoLayout);
 }
 
@@ -295,8 +296,8 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typ
   const NumberInUse inUse(in, request.number);
   FileName name(in, typed);
   std::string options = name.OpenOptions();
-  if (!options.empty() && !request.options.empty()) options += ';';
-  options += request.options;
+  if (!options.empty() && !request.open.options.empty()) options += ';';
+  options += request.open.options;
   std::unique_ptr<Channel> opened;
   while (!opened && name.Next()) {
     opened = Opener(in, request, mode, name.Path(), options).Open();
@@ -328,13 +329,8 @@ Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode m
   return OpenNamed(in, request, name, mode);
 }
 
-Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, int buffers,
-                       OpenMode mode) {
-  const Request request{.number = number,
-                        .statement = Token::Open,
-                        .separator = in.parameters[param::kFieldSeparator],
-                        .buffers = buffers};
-  Channel& channel = OpenNamed(in, request, name, mode);
+Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, OpenMode mode) {
+  Channel& channel = OpenFile(in, number, name, mode);
   if (channel.kind.IsKeyedFile()) return channel;
   CloseChannel(in, channel);
   RaiseError(in, Error::FileType);
@@ -384,7 +380,7 @@ void OpenStatement(Interpreter& in, Cursor& c) {
       channel.purgedAtOpen = mode.purge;
       channel.forLoad = mode.forLoad;
       CheckTriggerProgram(in, channel);
-      ChooseOwnList(in, channel, request.layout);
+      ChooseOwnList(in, channel, request.open.layout);
     });
     if (refused) {
       CloseChannel(in, channel);

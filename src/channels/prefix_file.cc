@@ -20,10 +20,9 @@ void PrefixFileStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::File);
   if (Channel* before = StateOf(in).prefixFile) CloseChannel(in, *before);
   std::string name(c.Text());
-  const int buffers = c.Accept(Token::OptBuffers) ? c.Integer(2, 30) : 0;
+  if (c.Accept(Token::OptBuffers)) c.Integer(2, 30);  // all files share one cache
   c.ErrClause();
-  if (!name.empty())
-    StateOf(in).prefixFile = &OpenKeyedFile(in, kPrefixFileChannel, name, buffers, {});
+  if (!name.empty()) StateOf(in).prefixFile = &OpenKeyedFile(in, kPrefixFileChannel, name, {});
 }
 
 }  // namespace

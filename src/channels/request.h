@@ -23,6 +23,25 @@ enum class RecordBy : uint8_t {
   kNumber,  // RNO=, from 1 in the order of a key
 };
 
+// What INPUT wants from a terminal for the variable in hand.
+struct WantedInput {
+  bool isNumber = false;
+  bool offerTaken = false;  // the answer: by a mere Enter
+  int limit = 0;            // the longest text
+  std::string_view mask;
+  std::string_view offer;  // a text to edit
+};
+
+// What only OPEN can ask for.
+struct OpenOptions {
+  enum class Layout : uint8_t { kNone, kGiven, kOwn, kOther };  // IOL=, IOL=*, IOL=^
+
+  Layout layout = Layout::kNone;
+  int recordSize = 0;            // RECORD_SIZE=
+  std::string_view layoutItems;  // of kGiven
+  std::string_view options;      // OPT=
+};
+
 // Every call of a method sets one aside. Its members are packed, so that a copy takes a few moves and no loop.
 struct Request {
   Channel* channel = nullptr;  // null: an OPEN or CLOSE names a channel that is not open
@@ -53,21 +72,8 @@ struct Request {
   int timeLimit = -1;      // TIM= of terminals, devices and networks, in hundredths
   int64_t waitsSince = 0;  // for a file that others keep for themselves; 0: not yet
 
-  enum class Layout : uint8_t { kNone, kGiven, kOwn, kOther };  // of OPEN: IOL=, IOL=*, IOL=^
-  Layout layout = Layout::kNone;
-
-  // What INPUT wants from a terminal for the variable in hand.
-  bool inputNumber = false;
-  bool offerTaken = false;  // the answer: by a mere Enter
-  int inputLimit = 0;       // longest input
-  std::string_view inputMask;
-  std::string_view inputOffer;  // a text to edit
-
-  // OPEN
-  std::string_view layoutItems;
-  int recordSize = 0;        // RECORD_SIZE=
-  int buffers = 0;           // BUFFERS=
-  std::string_view options;  // OPT=
+  WantedInput input;
+  OpenOptions open;
 
   // Where the program goes on. An ERR= is the core's.
   bool hasErr = false;

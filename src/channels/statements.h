@@ -72,8 +72,7 @@ Channel& LiveChannel(Interpreter& in, const Request& request);
 void PrepareOutput(Channel& channel);
 
 // Opens a file that the interpreter itself reads. Error::FileType when it has no keys.
-Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, int buffers,
-                       OpenMode mode);
+Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, OpenMode mode);
 
 // The field list that the cursor means: behind a colon * ^ or # names one that the file offers,
 // else it is the one in use.

@@ -30,10 +30,10 @@ Terminal& TerminalChannel::Ready() {
 Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   LineRequest wanted;
   wanted.limit =
-      static_cast<size_t>(request.inputLimit ? request.inputLimit : std::max(0, request.size));
-  wanted.mask = request.inputMask;
-  wanted.isNumber = request.inputNumber;
-  wanted.text = request.inputOffer;
+      static_cast<size_t>(request.input.limit ? request.input.limit : std::max(0, request.size));
+  wanted.mask = request.input.mask;
+  wanted.isNumber = request.input.isNumber;
+  wanted.text = request.input.offer;
   if (request.by == RecordBy::kIndex) wanted.cursor = static_cast<int>(request.index);
   wanted.timeLimit = request.timeLimit;
   wanted.arithmetic = &in.arithmetic;
@@ -63,7 +63,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   in.inputLine = input.line;
   typed_ = std::move(input.text);
   cursor_ = input.cursor;
-  CurrentRequest(in).offerTaken = !input.changed;
+  CurrentRequest(in).input.offerTaken = !input.changed;
   record = typed_;
   return Answer::kDone;
 }

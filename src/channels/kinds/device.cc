@@ -99,9 +99,9 @@ class DeviceChannel : public TextChannel {
   Answer Read(const Request& request, std::string_view& record) override {
     if (Is(kDeviceLinkKind)) Refuse();
     const DeviceWait wait(in, request.timeLimit);
-    const size_t limit = static_cast<size_t>(request.size         ? std::abs(request.size)
-                                             : request.inputLimit ? request.inputLimit
-                                                                  : kTextLimit);
+    const size_t limit = static_cast<size_t>(request.size          ? std::abs(request.size)
+                                             : request.input.limit ? request.input.limit
+                                                                   : kTextLimit);
     const bool plainBytes = request.size < 0;
     line_.erase(0, std::exchange(taken_, 0));
     // What has come before the time is up or an error stays for the next read.

@@ -92,8 +92,8 @@ class FixedRecordChannel : public TextChannel {
 };
 
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
-  auto channel =
-      std::make_unique<FixedRecordChannel>(in, opening.request.recordSize, opening.request.size);
+  auto channel = std::make_unique<FixedRecordChannel>(in, opening.request.open.recordSize,
+                                                      opening.request.size);
   channel->file = std::move(opening.file);
   return channel;
 }

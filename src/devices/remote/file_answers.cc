@@ -67,7 +67,7 @@ void Open(RemoteCall& call) {
                         .statement = Token::Open,
                         .separator = in.parameters[param::kFieldSeparator],
                         .size = size == 1 ? -1 : size,
-                        .options = options};
+                        .open = {.options = options}};
   Channel& channel = OpenNamed(in, request, file.path, how);
   const std::optional<Error> refused = Protected(in, [&] {
     if (how.purge) channel.Purge(request);

@@ -60,9 +60,9 @@ class RemoteChannel : public Channel {
     fields.Short(size == -1 ? 1 : size);
     fields.Text(name);
     fields.Text(opening.options);
-    const Request::Layout layout = opening.request.layout;
-    const bool wantsOwn = layout == Request::Layout::kOwn;
-    const bool wantsOther = layout == Request::Layout::kOther;
+    const OpenOptions::Layout layout = opening.request.open.layout;
+    const bool wantsOwn = layout == OpenOptions::Layout::kOwn;
+    const bool wantsOther = layout == OpenOptions::Layout::kOther;
     try {
       answer_ = link_->Ask('F', wantsOwn ? 'o' : wantsOther ? '^' : 'O', fields);
     } catch (const ValueError& refusal) {
