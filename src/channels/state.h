@@ -16,9 +16,6 @@ namespace vlt {
 class UserLibrary;
 struct PictureShelf;
 class FieldsInHand;
-class SocketWatch;
-class TlsContexts;
-struct RemoteState;
 
 struct Journal {
   File file;
@@ -93,9 +90,6 @@ struct ChannelsState {
   std::map<std::string, std::shared_ptr<StoredFieldList>> qualifiedLists;  // by name and items
 
   std::optional<IniFile> settings;         // see DeviceSettings
-  std::shared_ptr<TlsContexts> tls;        // for secure connections, once there are any
-  std::shared_ptr<SocketWatch> sockets;    // of all connections, once there are any
-  std::shared_ptr<RemoteState> remote;     // links to other interpreters, and what those may ask
   std::shared_ptr<PictureShelf> pictures;  // those that FindPicture has shown
 
   int lastChannel = 0;  // named in a channel clause

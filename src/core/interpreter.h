@@ -34,6 +34,7 @@ struct BuiltinsState;
 struct ChannelsState;
 struct DevicesState;
 struct KeyedState;
+struct NetworkState;
 namespace sql {
 struct State;
 }
@@ -273,6 +274,7 @@ class Interpreter {
   std::shared_ptr<KeyedState> keyedState;
   std::shared_ptr<sql::State> sqlState;
   std::shared_ptr<DevicesState> devicesState;
+  std::shared_ptr<NetworkState> networkState;
 
   int CurrentLine() const { return step && step->line ? step->line->Number() : 0; }
   bool IsRunningProgram() const { return CurrentLine() != 0; }

@@ -1,5 +1,6 @@
 #include "devices/devices.h"
 
+#include "devices/network_state.h"
 #include "devices/pdf/pdf.h"
 #include "devices/printer/printer.h"
 #include "devices/state.h"
@@ -27,6 +28,11 @@ constinit const ChannelKind kBitmapKind = {.names = {"*bitmap*"},
 DevicesState& DevicesOf(Interpreter& in) {
   if (!in.devicesState) in.devicesState = std::make_shared<DevicesState>();
   return *in.devicesState;
+}
+
+NetworkState& NetworkOf(Interpreter& in) {
+  if (!in.networkState) in.networkState = std::make_shared<NetworkState>();
+  return *in.networkState;
 }
 
 void RegisterDevices(Interpreter& in) {

@@ -3,8 +3,8 @@
 #include <climits>
 
 #include "base/text.h"
-#include "channels/state.h"
 #include "core/parameter_names.h"
+#include "devices/network_state.h"
 
 namespace vlt {
 namespace {
@@ -47,9 +47,7 @@ void RemoteLink::Tell(Interpreter& in, char command, char code, const FieldWrite
 }
 
 RemoteState& RemoteStateOf(Interpreter& in) {
-  std::shared_ptr<RemoteState>& state = StateOf(in).remote;
-  if (!state) state = std::make_shared<RemoteState>();
-  return *state;
+  return NetworkOf(in).remote;
 }
 
 std::shared_ptr<RemoteLink> TakeLink(Interpreter& in, std::string_view& name) {

@@ -42,7 +42,6 @@ class RemoteLink {
   int64_t untold_ = 0;  // bytes sent since the last answer
 };
 
-// What the room keeps for an interpreter.
 struct RemoteState {
   std::shared_ptr<RemoteLink> client;  // that shows the terminal; null: it is here
   struct Named {

@@ -10,6 +10,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/waiting.h"
+#include "devices/network_state.h"
 #include "devices/tcp/network_error.h"
 #include "platform/os_error.h"
 #include "platform/process.h"
@@ -30,14 +31,8 @@ constexpr int kMoment = 2;
   RaiseError(in, failure.isSystem ? Error::SystemCall : Error::NotAllowed, failure.text);
 }
 
-TlsContexts& ContextsOf(Interpreter& in) {
-  std::shared_ptr<TlsContexts>& contexts = StateOf(in).tls;
-  if (!contexts) contexts = std::make_shared<TlsContexts>();
-  return *contexts;
-}
-
 std::shared_ptr<SocketWatch> WatchOf(Interpreter& in) {
-  std::shared_ptr<SocketWatch>& watch = StateOf(in).sockets;
+  std::shared_ptr<SocketWatch>& watch = NetworkOf(in).sockets;
   if (!watch) watch = std::make_shared<SocketWatch>(in.host->waitPoint());
   return watch;
 }
@@ -95,7 +90,7 @@ void TcpChannel::Open(int timeLimit) {
     RaiseError(in, Error::NotAllowed, "A secure server needs a certificate: SECURE=file");
   if (name_.secure) {  // what is wrong with its files shows before anybody is connected
     try {
-      ContextsOf(in).For(name_);
+      NetworkOf(in).tls.For(name_);
     } catch (const TlsFailure& failure) {
       Raise(in, failure);
     }
@@ -187,7 +182,7 @@ Socket TcpChannel::ConnectToAny(const std::vector<NetworkAddress>& addresses, in
 
 void TcpChannel::Secure(TcpPeer& peer) {
   try {
-    peer.tls = std::make_unique<Tls>(ContextsOf(in).For(name_), peer.socket, name_);
+    peer.tls = std::make_unique<Tls>(NetworkOf(in).tls.For(name_), peer.socket, name_);
   } catch (const TlsFailure& failure) {
     Raise(in, failure);
   }
@@ -337,7 +332,8 @@ void TcpChannel::Shake(TcpPeer& peer) {
   const int socket = peer.socket.Descriptor();
   try {
     // Whoever says nothing costs no more than by plain text.
-    if (!peer.tls) peer.tls = std::make_unique<Tls>(ContextsOf(in).For(name_), peer.socket, name_);
+    if (!peer.tls)
+      peer.tls = std::make_unique<Tls>(NetworkOf(in).tls.For(name_), peer.socket, name_);
     const Tls::Progress progress = peer.tls->Shake();
     if (progress != Tls::kDone) return watched_->Await(socket, progress == Tls::kWantsToRead);
     peer.isShaking = false;
