@@ -466,9 +466,10 @@ void CorrectColumn(Cells& cells) {
     cells[13] = cells[14] = std::nullopt;
 }
 
-// ODBC tells whether a value may stand there more than once.
-void CorrectIndex(Cells& cells) {
+// ODBC tells whether a value may stand there more than once. `primary`: the name of the primary key's index.
+void CorrectIndex(Cells& cells, const std::string& primary) {
   if (auto& isUnique = cells[7]) isUnique = isUnique == "0" ? "1" : "0";
+  cells[6] = !primary.empty() && cells[5] == primary ? "1" : "0";
 }
 
 }  // namespace
@@ -476,10 +477,15 @@ void CorrectIndex(Cells& cells) {
 void Statement::List(sql::Client::List what, const std::string& catalog, const std::string& table) {
   Close();
   connection_.Client().listedCatalog = catalog;
-  sql::Rows found;
-  Try([&] { connection_.Client().Catalog(what, table, found); });
+  constexpr size_t kKeyName = 5;
   const bool isColumns = what == sql::Client::List::kColumns;
   const bool isIndexes = what == sql::Client::List::kIndexes;
+  sql::Rows found, key;
+  Try([&] {
+    connection_.Client().Catalog(what, table, found);
+    if (isIndexes) connection_.Client().Catalog(sql::Client::List::kPrimaryKey, table, key);
+  });
+  const std::string primary = key.Count() ? key.Text(0, kKeyName) : "";
   std::vector<Place> places(std::begin(kTables), std::end(kTables));
   if (isColumns) places.assign(std::begin(kColumns), std::end(kColumns));
   if (isIndexes) places.assign(std::begin(kIndexes), std::end(kIndexes));
@@ -494,7 +500,7 @@ void Statement::List(sql::Client::List what, const std::string& catalog, const s
       cells.push_back(isThere ? std::optional(found.Text(row, from - 1)) : std::nullopt);
     }
     if (isColumns) CorrectColumn(cells);
-    if (isIndexes) CorrectIndex(cells);
+    if (isIndexes) CorrectIndex(cells, primary);
     for (const auto& cell : cells)
       cell ? rows_.AddCell(std::string_view(*cell)) : rows_.AddCell(std::nullopt);
   }

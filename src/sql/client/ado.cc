@@ -162,9 +162,17 @@ class Connection : public Client, NamedLocks {
         Check(ado_.VltAdoIndexes(statement_, nullptr, table.c_str(), length));
         Fetch(rows);
         return 5;
-      default:
-        return 0;  // it knows none
+      case List::kPrimaryKey:
+        break;
     }
+    // It is one of the indexes.
+    constexpr size_t kIsPrimary = 6, kColumn = 17;
+    Rows all;
+    Catalog(List::kIndexes, table, all);
+    rows.SetColumns(all.SharedColumns());
+    for (size_t row = 0; row < all.Count(); ++row)
+      if (all.Text(row, kIsPrimary) == "1") rows.AddRow(all, row);
+    return kColumn;
   }
 
   // They belong to a connection of their own.

@@ -44,8 +44,8 @@ bool Position::IsStill(const Rows& row) const {
   return true;
 }
 
-void Position::RunChange(const Statement& statement, Rows& rows) {
-  holder_->Run(statement, rows);
+void Position::RunChange(const Statement& statement, Rows& rows, const Statement* oneRow) {
+  holder_->RunChange(statement, rows, oneRow);
   hasWritten_ = true;
 }
 

@@ -60,8 +60,9 @@ class Position {
     holder_ = session.HoldAside(select, row);
   }
   bool HasHolder() const { return holder_ != nullptr; }
-  void RunChange(const Statement& statement, Rows& rows);  // by that connection
-  void Release(Session& session);                          // what was written becomes final
+  // By that connection.
+  void RunChange(const Statement& statement, Rows& rows, const Statement* oneRow);
+  void Release(Session& session);  // what was written becomes final
 
  private:
   struct Stand {

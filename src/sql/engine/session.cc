@@ -102,17 +102,28 @@ size_t Session::Catalog(Client::List what, const std::string& table, Rows& rows)
   return names;
 }
 
-void Session::RunChange(const Statement& statement, Rows& rows) {
-  if (hasChanges_ || !Kind().isFile) return Run(statement, rows);
-  // Left to itself the file may be busy when the change is done, and nobody knows then whether it counts.
-  BeginChange();
+void Session::RunChange(const Statement& statement, Rows& rows, const Statement* oneRow) {
+  static const Failure kSeveralRows{
+      Trouble::kOther, "Several rows of the table have this key, and none of them was changed", ""};
+  // Left to itself a file may be busy when the change is done, and nobody knows then whether it counts.
+  const bool endsHere = !hasChanges_ && (oneRow || Kind().isFile);
+  if (endsHere) BeginChange();
   try {
+    // A transaction is not to be taken back for it, and some databases count only rows that become others.
+    if (oneRow && (!endsHere || Kind().countsChanged)) {
+      Run(*oneRow, rows);
+      if (rows.Count() > 1) throw kSeveralRows;
+    }
     Run(statement, rows);
+    if (oneRow && rows.changed > 1) {
+      isUndone_ = !endsHere;  // another row has come in between
+      throw kSeveralRows;
+    }
   } catch (const Failure&) {
-    GiveUp();
+    if (endsHere) GiveUp();
     throw;
   }
-  Finish();
+  if (endsHere) Finish();
 }
 
 void Session::Commit() {

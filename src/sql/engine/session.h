@@ -34,8 +34,9 @@ class Session {
   bool Read(MoreRows& answer, Rows& rows, size_t most);
   size_t Catalog(Client::List what, const std::string& table, Rows& rows);
 
-  // One that changes something: all of it counts, or it fails and nothing does.
-  void RunChange(const Statement& statement, Rows& rows);
+  // One that changes something: all of it counts, or it fails and nothing does. `oneRow`: it means a single row, which
+  // that SELECT finds, and fails when there are several.
+  void RunChange(const Statement& statement, Rows& rows, const Statement* oneRow = nullptr);
 
   // Before a statement that changes something: it waits for the end of an open transaction.
   void BeginChange();

@@ -17,21 +17,40 @@ TableChannel::Row TableChannel::InHand() const {
 }
 
 // A change waits for the end of an open transaction.
-void TableChannel::RunChange(const Statement& statement, sql::Rows& rows) {
+void TableChannel::RunChange(const Statement& statement, sql::Rows& rows, const Statement* oneRow) {
   if (position_.HasHolder() && state_->inTransaction) HoldInTransaction();
   if (position_.HasHolder()) {
     ++state_->changes;
-    position_.RunChange(statement, rows);
+    position_.RunChange(statement, rows, oneRow);
   } else {
     JoinTransaction();
-    session_->RunChange(statement, rows);
+    session_->RunChange(statement, rows, oneRow);
   }
   changedAt_ = state_->changes;
 }
 
-void TableChannel::Change(const Statement& statement, sql::Rows& rows) {
+// Of the one row with a key: a table may have several, and a blank key may mean several. Where its primary key keeps
+// them away, nobody has to look.
+void TableChannel::ChangeOne(const Statement& statement, const Place& key, sql::Rows& rows) {
   const Statement& sent = Note(statement);
-  Guarded(in, [&] { RunChange(sent, rows); });
+  Guarded(in, [&] {
+    if (HasPrimaryKey()) return RunChange(sent, rows);
+    const Statement row = table_.ToHold(key);
+    RunChange(sent, rows, &row);
+  });
+}
+
+// All columns of the table's own primary key are in the first key. To ask takes as long as to look some times.
+bool TableChannel::HasPrimaryKey() {
+  constexpr int kSomeTimes = 10;
+  if (hasPrimaryKey_ || !options_.schema.empty() || ++looks_ != kSomeTimes) return hasPrimaryKey_;
+  const std::vector<std::string> names = PrimaryKey();
+  const auto isInFirstKey = [this](const std::string& name) {
+    return std::ranges::any_of(Rows().Keys()[0].segments, [&](const Key::Segment& segment) {
+      return Rows().Columns()[segment.column].name == name;
+    });
+  };
+  return hasPrimaryKey_ = !names.empty() && std::ranges::all_of(names, isInFirstKey);
 }
 
 // --- From records to columns
@@ -209,7 +228,7 @@ bool TableChannel::Update(const Parts& parts, const Place& key) {
   if (std::ranges::all_of(changed, &Layout::Part::isKept))
     changed.push_back({table_.Order(0)[0].column, key[0]});
   sql::Rows done;
-  Change(table_.Update(changed, key), done);
+  ChangeOne(table_.Update(changed, key), key, done);
   Count(Counter::kUpdates);
   if (done.changed != 0 || !session_->Kind().countsChanged) return done.changed != 0;
   Guarded(in, [&] { session_->Run(table_.WithFirstKey(key), done); });
@@ -275,7 +294,7 @@ Answer TableChannel::Remove(const Request& request) {
   }
   const Place key = isGiven ? table_.PlaceOf(0, row, 0) : position_.Of(0);
   sql::Rows done;
-  Undisturbed(key, [&] { Change(table_.Remove(key), done); });
+  Undisturbed(key, [&] { ChangeOne(table_.Remove(key), key, done); });
   if (done.changed == 0) return Answer::kNoRecord;
   Count(Counter::kDeletes);
   if (isGiven) {
@@ -290,7 +309,8 @@ void TableChannel::Purge(const Request&) {
   verb_ = "PURGE";
   NewPage();
   sql::Rows done;
-  Change(table_.Purge(), done);
+  const Statement& sent = Note(table_.Purge());
+  Guarded(in, [&] { RunChange(sent, done); });
   position_.StartOver();
 }
 

@@ -98,18 +98,23 @@ TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options
   if (!isOpen) Refuse(Error::Busy);  // somebody has the table alone
 }
 
+// The names of its columns, where the database tells.
+std::vector<std::string> TableChannel::PrimaryKey() {
+  std::vector<std::string> names;
+  try {
+    sql::Rows key;
+    const size_t column = session_->Catalog(Client::List::kPrimaryKey, options_.table, key);
+    for (size_t row = 0; row < key.Count(); ++row) names.push_back(key.Text(row, column));
+  } catch (const Failure&) {  // what the program wants goes without
+  }
+  return names;
+}
+
 void TableChannel::NeedKey() {
   if (HasKeys()) return;
   std::string text = "No KEY=, KEYDATA= or IND= says how the table's records are found";
-  sql::Rows key;
-  std::string columns;
-  try {
-    const size_t names = session_->Catalog(Client::List::kPrimaryKey, options_.table, key);
-    for (size_t row = 0; row < key.Count(); ++row)
-      columns += (row ? "," : "") + key.Text(row, names);
-  } catch (const Failure&) {  // it is only said to help
-  }
-  if (!columns.empty()) text += ". Its primary key is KEY=" + columns;
+  const char* before = ". Its primary key is KEY=";
+  for (const std::string& name : PrimaryKey()) (text += std::exchange(before, ",")) += name;
   RaiseFailure(in, {Trouble::kOther, text, ""}, Error::NotAllowed);
 }
 

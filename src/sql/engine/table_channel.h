@@ -59,6 +59,7 @@ class TableChannel : public SqlChannel {
 
   const Layout& Rows() const { return table_.Rows(); }
   bool HasKeys() const { return !Rows().Keys().empty(); }
+  std::vector<std::string> PrimaryKey();
   void NeedKey();
   void UseKey(const Request& request);
   using Bound = Layout::Bound;
@@ -110,8 +111,9 @@ class TableChannel : public SqlChannel {
     std::optional<std::string_view> At(size_t column) const { return rows->At(at, column); }
   };
   Row InHand() const;
-  void RunChange(const Statement& statement, sql::Rows& rows);
-  void Change(const Statement& statement, sql::Rows& rows);
+  void RunChange(const Statement& statement, sql::Rows& rows, const Statement* oneRow = nullptr);
+  void ChangeOne(const Statement& statement, const Place& key, sql::Rows& rows);
+  bool HasPrimaryKey();
   Place IndexPlace(int64_t index) const;
   Place ApartKey(const Request& request);
   void CompleteKey(const Fields& fields, Place& key) const;
@@ -150,6 +152,8 @@ class TableChannel : public SqlChannel {
   bool hasBegun_ = false;               // to read one
 
   std::string record_, keyText_;
+  bool hasPrimaryKey_ = false;
+  int looks_ = 0;        // for a second row with the key of one that is to be changed
   uint64_t& changedAt_;  // the last change of the table by this program
 };
 
