@@ -69,7 +69,7 @@ int16_t VltAdoDescribeCol(VltAdoHandle statement, int16_t column, char* name, in
                           int16_t* decimals, int16_t* takesNull);
 int16_t VltAdoFetch(VltAdoHandle statement, int32_t unused);
 int16_t VltAdoSetPos(VltAdoHandle statement, int32_t row, int16_t how);  // 2 update, 3 delete
-// Type 0 text, 1 a 32-bit number, 2 a double, 3 bytes
+// Type 0 text, 1 a 32-bit number, 2 a double, 3 bytes, 4 a text in UTF-8
 int16_t VltAdoGetData(VltAdoHandle statement, uint16_t column, int16_t type, void* buffer,
                       int32_t size, int32_t* length);
 int16_t VltAdoGetRow(VltAdoHandle statement, char* buffer, int32_t size, int32_t largest,

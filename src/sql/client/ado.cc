@@ -295,10 +295,22 @@ class Connection : public Client, NamedLocks {
       } else if (type == Type::kDate || type == Type::kTime) {
         rows.AddCell(std::string_view(DateOf(value, static_cast<uint16_t>(i + 1), type)));
       } else {
-        // A question mark may stand for a character that has no byte.
-        rows.AddCell(value, type == Type::kText && value.find('?') != value.npos);
+        type == Type::kText ? AddText(rows, value, static_cast<uint16_t>(i + 1))
+                            : rows.AddCell(value);
       }
     }
+  }
+
+  // A question mark may stand for a character that has no byte.
+  void AddText(Rows& rows, std::string_view text, uint16_t column) {
+    constexpr int16_t kUtf8 = 4;
+    constexpr size_t kMostBytes = 4;  // of a character
+    if (text.find('?') == text.npos) return rows.AddCell(text);
+    std::string utf8(text.size() * kMostBytes + 1, '\0');
+    int32_t length = 0;
+    Check(ado_.VltAdoGetData(statement_, column, kUtf8, utf8.data(),
+                             static_cast<int32_t>(utf8.size()), &length));
+    rows.AddUtf8(std::string_view(utf8).substr(0, static_cast<size_t>(length)));
   }
 
   // As text it comes without the time.

@@ -16,7 +16,9 @@ std::string InQuotes(std::string_view text) {
   return quoted + '\'';
 }
 
-std::string TextFor(const Database& database, std::string_view text) {
+std::string TextFor(const Database& database, std::string_view value) {
+  if (value.starts_with(kWhole) && database.writeUtf8) return database.writeUtf8(Utf8Of(value));
+  const std::string text = BytesOf(value);
   if (text.find('\\') == text.npos || database.backslash == Backslash::kPlain)
     return InQuotes(text);
   if (database.backslash == Backslash::kAsDigits) return "_latin1 0x" + BytesToHex(text);
@@ -34,12 +36,33 @@ bool IsNumber(std::string_view text) {
 
 }  // namespace
 
+std::string BytesOf(std::string_view text) {
+  return text.starts_with(kWhole) ? FromUtf8(text.substr(kWhole.size())) : std::string(text);
+}
+
+std::string Utf8Of(std::string_view text) {
+  return text.starts_with(kWhole) ? std::string(text.substr(kWhole.size())) : ToUtf8(text);
+}
+
+Value Rows::Whole(size_t row, size_t column) const {
+  const std::string_view utf8 = Utf8Behind(row * width_ + column);
+  if (!utf8.empty()) return std::string(kWhole).append(utf8);
+  const auto text = At(row, column);
+  return text ? Value(*text) : std::nullopt;
+}
+
+void Rows::AddValue(const Value& value) {
+  if (value && value->starts_with(kWhole)) return AddUtf8(Utf8Of(*value));
+  AddCell(value ? std::optional<std::string_view>(*value) : std::nullopt);
+}
+
 void Rows::AddUtf8(std::string_view text) {
   if (std::ranges::all_of(text, [](char c) { return static_cast<uint8_t>(c) < 0x80; }))
     return AddCell(text);
   std::string exact;
-  const bool isExact = FromUtf8Exactly(text, exact);
-  AddCell(isExact ? exact : FromUtf8(text), !isExact);
+  if (FromUtf8Exactly(text, exact)) return AddCell(exact);
+  AddCell(FromUtf8(text), true);
+  bytes_ += text;
 }
 
 void Client::Transact(Turn turn) {
@@ -68,7 +91,7 @@ std::string Statement::Shown() const {
     if (kind == ValueKind::kNumber) return value;
     if (kind == ValueKind::kBytes) return "0x" + BytesToHex(value);
     if (kind == ValueKind::kDate && value.size() == kDay) return "{d'" + value + "'}";
-    return InQuotes(value);
+    return InQuotes(BytesOf(value));
   });
 }
 

@@ -14,8 +14,12 @@ namespace vlt::sql {
 
 struct Database;
 
-// Nothing stands for NULL.
+// Nothing stands for NULL. A text with letters that no byte stands for is whole as kWhole and the text in UTF-8: by that
+// its row is found again, and written without a loss.
 using Value = std::optional<std::string>;
+inline constexpr std::string_view kWhole{"\0\xFF", 2};
+std::string BytesOf(std::string_view text);  // of a value, as programs see it
+std::string Utf8Of(std::string_view text);   // and as databases do
 
 enum class ValueKind : uint8_t { kText, kNumber, kDate, kBytes };
 
@@ -84,20 +88,25 @@ class Rows {
   }
   // Characters that no byte stands for were replaced in it.
   bool IsLossy(size_t row, size_t column) const { return cells_[row * width_ + column].isLossy; }
+  Value Whole(size_t row, size_t column) const;
 
   void AddCell(std::optional<std::string_view> text, bool isLossy = false) {
     if (text) bytes_ += *text;
     EndCell(bytes_.size() - (text ? text->size() : 0), !text, isLossy);
   }
   void AddUtf8(std::string_view text);  // as the database has it
+  void AddValue(const Value& value);
   // The same for who writes the value to the end of Bytes(): it begins there.
   std::string& Bytes() { return bytes_; }
   void EndCell(size_t begin, bool isNull, bool isLossy) {
     cells_.push_back({begin, isNull ? -1 : static_cast<int64_t>(bytes_.size() - begin), isLossy});
   }
   void AddRow(const Rows& other, size_t row) {
-    for (size_t i = 0; i < other.Columns().size(); ++i)
-      AddCell(other.At(row, i), other.IsLossy(row, i));
+    for (size_t i = 0; i < other.Columns().size(); ++i) AddFrom(other, row, i);
+  }
+  void AddFrom(const Rows& other, size_t row, size_t column) {
+    AddCell(other.At(row, column), other.IsLossy(row, column));
+    bytes_ += other.Utf8Behind(row * other.width_ + column);
   }
 
   const ColumnList& Columns() const {
@@ -131,6 +140,13 @@ class Rows {
     int64_t size : 63;  // -1: NULL
     bool isLossy : 1;
   };
+  // Up to the next cell stands what a lossy one was made of, where that is known.
+  std::string_view Utf8Behind(size_t cell) const {
+    if (!cells_[cell].isLossy) return {};
+    const size_t begin = cells_[cell].begin + static_cast<size_t>(cells_[cell].size);
+    const size_t end = cell + 1 < cells_.size() ? cells_[cell + 1].begin : bytes_.size();
+    return std::string_view(bytes_).substr(begin, end - begin);
+  }
   std::shared_ptr<const ColumnList> columns_;
   size_t width_ = 0;  // so many of them
   std::string bytes_;

@@ -1,8 +1,10 @@
 #include "sql/client/databases.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "base/characters.h"
+#include "base/encoding.h"
 #include "base/text.h"
 
 namespace vlt::sql {
@@ -68,6 +70,25 @@ Trouble Db2Trouble(std::string_view state, int number, std::string_view text) {
   return state == "57033" ? Trouble::kBusy : UsualTrouble(state, number, text);
 }
 
+std::string WriteForSqlite(std::string_view text) {
+  return "CAST(x'" + BytesToHex(text) + "' AS TEXT)";
+}
+
+std::string WriteForMaria(std::string_view text) {
+  return "_utf8mb4 0x" + BytesToHex(text);
+}
+
+// What a function gives would be compared without regard to the column's language.
+std::string WriteForPostgres(std::string_view text) {
+  std::string written = " E'";
+  while (!text.empty()) {
+    char character[16];
+    std::snprintf(character, sizeof character, "\\U%08X", static_cast<unsigned>(NextUtf8(text)));
+    written += character;
+  }
+  return written + '\'';
+}
+
 constexpr Database kMariaDb = {
     .name = "MariaDB",
     .paging = {.last = " LIMIT "},
@@ -80,6 +101,7 @@ constexpr Database kMariaDb = {
     .hasCatalogs = true,
     .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
     .settings = "SET innodb_lock_wait_timeout=0,lock_wait_timeout=0,wait_timeout=31536000",
+    .writeUtf8 = WriteForMaria,
     .troubleOf = MariaTrouble};
 
 constexpr Database MySql() {
@@ -101,6 +123,7 @@ constexpr Database kDatabases[] = {
      .declaredTypes = "PRAGMA table_info(",
      .place = "PRAGMA database_list",
      .connectWith = "Timeout=1;StepAPI=1",
+     .writeUtf8 = WriteForSqlite,
      .troubleOf = SqliteTrouble},
     {.name = "PostgreSQL",
      .paging = {.last = " LIMIT "},
@@ -115,6 +138,7 @@ constexpr Database kDatabases[] = {
      .givesBlocks = true,
      .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
      .settings = "SET lock_timeout='1ms'",
+     .writeUtf8 = WriteForPostgres,
      .troubleOf = PostgresTrouble},
     kMariaDb,
     MySql(),

@@ -52,6 +52,8 @@ struct Database {
   std::string_view settings;     // a statement for each new connection: nobody waits for a lock
   std::string_view connectWith;  // options that the engine counts on, unless the user has set them
 
+  // A text with letters that have no byte, in a statement that is sent in bytes.
+  std::string (*writeUtf8)(std::string_view text) = nullptr;
   Trouble (*troubleOf)(std::string_view state, int number, std::string_view text) = nullptr;
 };
 

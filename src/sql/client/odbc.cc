@@ -61,6 +61,32 @@ WideText ToWide(std::string_view text) {
   return wide;
 }
 
+constexpr char32_t kFirstPair = 0x10000;  // from there on a character takes two
+
+WideText WideOf(std::string_view value) {
+  if (!value.starts_with(kWhole)) return ToWide(value);
+  const std::string utf8 = Utf8Of(value);
+  WideText wide;
+  for (std::string_view rest = utf8; !rest.empty();) {
+    const auto character = static_cast<char32_t>(std::max(NextUtf8(rest), int32_t{0}));
+    if (character >= kFirstPair)
+      wide += static_cast<SQLWCHAR>(0xD800 + ((character - kFirstPair) >> 10));
+    wide +=
+        static_cast<SQLWCHAR>(character < kFirstPair ? character : 0xDC00 + (character & 0x3FF));
+  }
+  return wide;
+}
+
+std::string ToUtf8(const SQLWCHAR* wide, size_t count) {
+  std::string utf8;
+  for (size_t i = 0; i < count; ++i) {
+    const bool isPair = (wide[i] & 0xFC00) == 0xD800 && i + 1 < count;
+    const char32_t high = isPair ? kFirstPair + ((wide[i] & 0x3FFu) << 10) : wide[i];
+    AppendUtf8(utf8, isPair ? high + (wide[++i] & 0x3FFu) : high);
+  }
+  return utf8;
+}
+
 // For drivers without wide calls the driver manager makes narrow texts, which have more bytes than letters: by a
 // length in letters it would cut off their ends.
 SQLSMALLINT LengthOf(const WideText& text) {
@@ -509,10 +535,10 @@ class Connection : public OdbcClient {
         from = SQL_C_BINARY;
         to = SQL_VARBINARY;
       } else if (placed.kind == ValueKind::kText && isUtf8_) {
-        sent = utf8[i] = ToUtf8(value);
+        sent = utf8[i] = Utf8Of(value);
         to = SQL_WVARCHAR;
       } else if (placed.kind == ValueKind::kText) {
-        wide[i] = ToWide(value);
+        wide[i] = WideOf(value);
         sent = {reinterpret_cast<const char*>(wide[i].data()), wide[i].size() * sizeof(SQLWCHAR)};
         from = SQL_C_WCHAR;
         to = SQL_WVARCHAR;
@@ -644,14 +670,19 @@ class Connection : public OdbcClient {
     }
     const size_t size = static_cast<size_t>(cell.length);
     if (column.form == SQL_C_WCHAR) {
-      const size_t begin = rows.Bytes().size();
-      const bool isLossy = AppendNarrow(rows.Bytes(), cell.text.data(), size / unit);
-      rows.EndCell(begin, false, isLossy);
+      AddWide(rows, cell.text.data(), size / unit);
     } else {
       const std::string_view text(reinterpret_cast<const char*>(cell.text.data()), size);
       column.isUtf8 ? rows.AddUtf8(text) : rows.AddCell(text);
     }
     return true;
+  }
+
+  static void AddWide(Rows& rows, const SQLWCHAR* wide, size_t count) {
+    const size_t begin = rows.Bytes().size();
+    const bool isLossy = AppendNarrow(rows.Bytes(), wide, count);
+    rows.EndCell(begin, false, isLossy);
+    if (isLossy) rows.Bytes() += ToUtf8(wide, count);
   }
 
   // Numbers and dates come as single bytes, which takes half the time.
@@ -662,8 +693,8 @@ class Connection : public OdbcClient {
     std::array<SQLWCHAR, 2048> buffer;
     const size_t room = sizeof buffer - (as == SQL_C_BINARY ? 0 : unit);  // for the zero behind it
     const size_t begin = rows.Bytes().size();
-    bool isLossy = false;
     std::string utf8;
+    WideText wide;
     const bool isUtf8 = type == Type::kText && isUtf8_;
     for (;;) {
       SQLLEN length = 0;
@@ -675,12 +706,15 @@ class Connection : public OdbcClient {
       const bool isWhole = length != SQL_NO_TOTAL && static_cast<size_t>(length) <= room;
       const size_t size = isWhole ? static_cast<size_t>(length) : room;
       if (as == SQL_C_WCHAR)
-        isLossy |= AppendNarrow(rows.Bytes(), buffer.data(), size / unit);
+        wide.append(buffer.data(), size / unit);
       else
         (isUtf8 ? utf8 : rows.Bytes()).append(reinterpret_cast<const char*>(buffer.data()), size);
       if (isWhole) break;
     }
-    isUtf8 ? rows.AddUtf8(utf8) : rows.EndCell(begin, false, isLossy);
+    if (as == SQL_C_WCHAR)
+      AddWide(rows, wide.data(), wide.size());
+    else
+      isUtf8 ? rows.AddUtf8(utf8) : rows.EndCell(begin, false, false);
   }
 
   static const Calls& TheCalls() {

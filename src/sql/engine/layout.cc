@@ -558,9 +558,10 @@ std::string Layout::KeyText(const Key& key, const std::vector<Value>& values) co
     const Key::Segment& segment = key.segments[i];
     std::string made;
     const Column& column = columns_[segment.column];
+    const Value value = values[i] ? Value(BytesOf(*values[i])) : std::nullopt;
     // By some ways records have days alone.
     const bool isWhole = column.facts.type == Type::kTime && HasPlainDates(column);
-    parts.emplace_back(isWhole ? values[i].value_or("") : FieldText(column, values[i], made));
+    parts.emplace_back(isWhole ? value.value_or("") : FieldText(column, value, made));
     if (segment.letters)
       parts[i] = MapBytes(parts[i], segment.letters == 'C' ? kUpperCase : kLowerCase);
   }

@@ -59,7 +59,9 @@ void Table::SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row
   for (size_t i = 0; i < order.size(); ++i) {
     const auto value = rows.At(row, order[i].column);
     const Column& column = ColumnOf(order[i]);
-    if (!value && (column.facts.takesNull || column.facts.type != ColumnFacts::Type::kText))
+    if (rows.IsLossy(row, order[i].column))
+      place[i] = rows.Whole(row, order[i].column);
+    else if (!value && (column.facts.takesNull || column.facts.type != ColumnFacts::Type::kText))
       place[i].reset();
     else if (place[i])
       place[i]->assign(value.value_or(""));

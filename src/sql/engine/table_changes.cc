@@ -91,7 +91,7 @@ void TableChannel::CompleteKey(const Fields& fields, Place& key) const {
     if (field == fields.end())
       key.push_back(Rows().BlankPart(column));
     else if (hand.rows && hand.At(field->column) && IsAsGiven(*field, hand))
-      key.push_back(std::string(*hand.At(field->column)));
+      key.push_back(hand.Whole(field->column));
     else
       key.push_back(Rows().ToKeyValue(column, field->text));
   }
@@ -103,7 +103,7 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
   Parts parts;
   auto addKey = [&](size_t i) {
     const size_t column = segments[i].column;
-    const bool isSame = row.rows && row.At(column) == key[i];
+    const bool isSame = row.rows && row.Whole(column) == key[i];
     parts.push_back({column, key[i], isSame});
   };
   for (size_t i = 0; i < segments.size() && keyIsApart; ++i) addKey(i);
@@ -117,7 +117,7 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
     const sql::Column& column = Rows().Columns()[field.column];
     const bool isAsGiven = row.rows && IsAsGiven(field, row);
     const auto old = isAsGiven ? row.At(field.column) : std::nullopt;
-    const Value value = old ? Value(*old) : Rows().ToValue(column, field.text);
+    const Value value = old ? row.Whole(field.column) : Rows().ToValue(column, field.text);
     const bool isMore = old && (row.rows->IsLossy(row.at, field.column) ||
                                 !Rows().ShowsAll(column, *old, SeparatorOf(separator)));
     parts.push_back({field.column, value, isMore || (isAsGiven && row.isNow && (old || !value))});
@@ -259,10 +259,9 @@ void TableChannel::Written(const Parts& parts, const Row& before) {
   for (size_t i = 0; i < columns_->size(); ++i) {
     auto part = std::ranges::find(parts, i, &Layout::Part::column);
     if (before.rows && (part == parts.end() || part->isKept))
-      row.AddCell(before.At(i), before.rows->IsLossy(before.at, i));
+      row.AddFrom(*before.rows, before.at, i);
     else
-      row.AddCell(part == parts.end() ? std::nullopt
-                                      : std::optional<std::string_view>(part->value));
+      row.AddValue(part == parts.end() ? std::nullopt : part->value);
   }
   // A new row has values that the database gives where the record had none.
   const bool isKnown = before.rows ? before.isNow : parts.size() == columns_->size();

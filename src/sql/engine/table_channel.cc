@@ -230,6 +230,8 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
   if (next_ < page_.Count() && wanted.size() == segments && IsFresh()) {
     Place next = table_.PlaceOf(key_, page_, next_);
     next.resize(segments);
+    for (Value& value : next)
+      if (value) value = BytesOf(*value);
     if (next == wanted) {
       Take(next_++);
       return Found(record);

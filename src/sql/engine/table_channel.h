@@ -109,6 +109,7 @@ class TableChannel : public SqlChannel {
     size_t at = 0;
     bool isNow = false;  // nobody here has changed it since
     std::optional<std::string_view> At(size_t column) const { return rows->At(at, column); }
+    Value Whole(size_t column) const { return rows->Whole(at, column); }
   };
   Row InHand() const;
   void RunChange(const Statement& statement, sql::Rows& rows, const Statement* oneRow = nullptr);
