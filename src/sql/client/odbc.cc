@@ -12,6 +12,7 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "platform/library.h"
+#include "platform/path.h"
 #include "sql/client/databases.h"
 #include "sql/client/watch.h"
 
@@ -21,7 +22,7 @@ namespace {
 // The calls of the driver manager, under the names that its own header declares.
 struct Calls {
 #define VLT_ODBC_CALLS(each)                                                                       \
-  each(SQLAllocHandle) each(SQLFreeHandle) each(SQLSetEnvAttr) each(SQLDriverConnectW)             \
+  each(SQLAllocHandle) each(SQLFreeHandle) each(SQLSetEnvAttr) each(SQLDriverConnect)              \
       each(SQLDisconnect) each(SQLGetInfo) each(SQLGetDiagRecW) each(SQLPrepareW)                  \
           each(SQLBindParameter) each(SQLExecute) each(SQLFetch) each(SQLGetData)                  \
               each(SQLNumResultCols) each(SQLDescribeColW) each(SQLRowCount) each(SQLFreeStmt)     \
@@ -77,7 +78,7 @@ WideText WideOf(std::string_view value) {
   return wide;
 }
 
-std::string ToUtf8(const SQLWCHAR* wide, size_t count) {
+std::string WideToUtf8(const SQLWCHAR* wide, size_t count) {
   std::string utf8;
   for (size_t i = 0; i < count; ++i) {
     const bool isPair = (wide[i] & 0xFC00) == 0xD800 && i + 1 < count;
@@ -340,12 +341,18 @@ class Connection : public OdbcClient {
     Prepared prepared;
   };
 
+  // In UTF-8. Of wide letters the driver manager would hand on the lower bytes alone, and the name of a file may have
+  // any.
   static std::string ConnectionText(const Login& login) {
     // The driver manager takes an empty name for any source.
     const std::string source = login.source.empty() ? "DEFAULT" : login.source;
-    std::string text = login.connection.empty() ? "DSN=" + QuoteForOdbc(source) : login.connection;
-    if (!login.user.empty()) text += ";UID=" + QuoteForOdbc(login.user);
-    if (!login.password.empty()) text += ";PWD=" + QuoteForOdbc(login.password);
+    const std::string given =
+        login.connection.empty() ? "DSN=" + QuoteForOdbc(source) : login.connection;
+    std::string text;
+    for (std::string_view rest = given; !rest.empty();)
+      text += (text.empty() ? "" : ";") + NameToNative(TakePart(rest, ";"));
+    if (!login.user.empty()) text += ";UID=" + ToUtf8(QuoteForOdbc(login.user));
+    if (!login.password.empty()) text += ";PWD=" + ToUtf8(QuoteForOdbc(login.password));
     return text;
   }
 
@@ -355,10 +362,10 @@ class Connection : public OdbcClient {
       odbc_.SQLSetConnectAttrW(connection_, SQL_ATTR_ACCESS_MODE,
                                reinterpret_cast<SQLPOINTER>(uintptr_t{SQL_MODE_READ_ONLY}),
                                SQL_IS_UINTEGER);
-    WideText wide = ToWide(text);
+    std::string given = text;
     const SQLRETURN done =
-        odbc_.SQLDriverConnectW(connection_, nullptr, wide.data(), LengthOf(wide), nullptr, 0,
-                                nullptr, SQL_DRIVER_NOPROMPT);
+        odbc_.SQLDriverConnect(connection_, nullptr, reinterpret_cast<SQLCHAR*>(given.data()),
+                               SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
     if (!SQL_SUCCEEDED(done)) {
       Failure failure = FailureOf(SQL_HANDLE_DBC, connection_);
       if (failure.state == "IM002" || failure.text.find("open lib") != std::string::npos)
@@ -682,7 +689,7 @@ class Connection : public OdbcClient {
     const size_t begin = rows.Bytes().size();
     const bool isLossy = AppendNarrow(rows.Bytes(), wide, count);
     rows.EndCell(begin, false, isLossy);
-    if (isLossy) rows.Bytes() += ToUtf8(wide, count);
+    if (isLossy) rows.Bytes() += WideToUtf8(wide, count);
   }
 
   // Numbers and dates come as single bytes, which takes half the time.

@@ -7,3 +7,11 @@ OPEN (1)D$+"größen;KEY=nr"; READ (1,KEY="1")N,A$,B$; PRINT A$,B$  ! => „5 �
 WRITE (1,KEY="2")2,"Spaß“","‰"; OPEN (2)D$+"größen;KEY=länge"
 READ (2,KEY="Zürich")N,A$; PRINT N                                ! =>  1
 READ (2,KEY="‰")N,A$; PRINT N,A$                                  ! =>  2Spaß“
+
+! A folder whose name has such letters, and one with letters that no byte stands for
+FOR I=1 TO 2
+IF I=1 THEN F$="Büro" ELSE F$=$C581C3B364C5BA$
+DIRECTORY F$; OPEN (3)"[odb];;CONNECT={Driver=SQLite3;Database="+REPLACE(DIR(""),"\","/")+F$+"/shop.db}"
+WRITE RECORD (3)"create table t(a integer)"; CLOSE (3)
+NEXT I
+SHELL WAIT "ls */shop.db | wc -l"                                 ! => 2
