@@ -11,6 +11,7 @@
 namespace vlt {
 namespace {
 
+using sql::Caching;
 using sql::Client;
 using sql::Driver;
 using sql::Options;
@@ -37,25 +38,63 @@ std::unique_ptr<Client> ToMySql(const Options& o) {
   return sql::ConnectMySql({o.source, o.database, o.user, o.password});
 }
 
-constexpr Driver kOdbc = {{.name = PrefixName::kOdb, .section = "ODBC", .sendsTag = false}, ByOdbc};
-constexpr Driver kAdo = {{.name = PrefixName::kAdo, .section = "ADO", .keepsBlanks = true}, ByAdo};
+constexpr Driver kOdbc = {
+    {.name = PrefixName::kOdb, .section = "ODBC", .sendsTag = false, .readsNothing = true}, ByOdbc};
+constexpr Driver kAdo = {{.name = PrefixName::kAdo,
+                          .section = "ADO",
+                          .sharesAttributes = false,
+                          .tagsVerb = true,
+                          .keepsBlanks = true,
+                          .knowsNull = false,
+                          .hasSlashes = true,
+                          .caching = Caching::kAllKeys,
+                          .listsColumns = true,
+                          .letters = "CCNDD",
+                          .words = {"CHR", "CHR", "NUM", "CHR", "CHR"},
+                          .handles = {"", "ADOHDBC", "ADOHSTMT"}},
+                         ByAdo};
 // These two always write as the databases that they are named for.
-constexpr Driver kDb2 = {
-    {.name = PrefixName::kDb2, .section = "DB2", .namesSchema = true}, ByOdbc, "DB2"};
+constexpr Driver kDb2 = {{.name = PrefixName::kDb2,
+                          .section = "DB2",
+                          .namesSchema = true,
+                          .takesPosition = false,
+                          .failsOnNotice = true,
+                          .readsNothing = true},
+                         ByOdbc,
+                         "DB2"};
 constexpr Driver kOracle = {{.name = PrefixName::kOci,
                              .section = "OCI",
                              .namesSchema = true,
+                             .isCounted = true,
+                             .holdsBehindTable = true,
                              .hasPlainDates = true,
+                             .hidesTimes = true,
+                             .takesPosition = false,
                              .isUnmoved = true,
-                             .numbersRows = false},
+                             .numbersRows = false,
+                             .fillsGaps = true,
+                             .listsTables = false,
+                             .runsSilently = true,
+                             .letters = "CBNDD",
+                             .words = {"CHR", "BIN", "NUM", "DATE", "DATE"},
+                             .tellsNull = false,
+                             .handles = {"HENV", "HDBC", "HSTMT"},
+                             .namesCursors = false,
+                             .dates = "NLS Date Format: YYYY-MM-DD"},
                             ToOracle,
                             "Oracle"};
 constexpr Driver kMySql = {{.name = PrefixName::kMySql,
                             .section = "MYSQL",
                             .namesDatabase = true,
-                            .keepsBlanks = true,
+                            .takesConnection = false,
+                            .holdsBehindTable = true,
                             .quotesAll = true,
-                            .numbersRows = false},
+                            .keepsBlanks = true,
+                            .caching = Caching::kFirstKey,
+                            .numbersRows = false,
+                            .numbersNext = true,
+                            .words = {"CHR", "CHR", "NUM", "DATE", "DATE"},
+                            .handles = {}},
                            ToMySql};
 
 // Programs make work files anew. A table that a name leads to has its columns from the database alone.
@@ -82,7 +121,7 @@ constexpr ChannelKind Kind(std::string_view name, char letter) {
           .fact = sql::TableFact,
           .hasKeys = true,
           .countsRecords = true,
-          .takesPosition = &driver != &kDb2 && &driver != &kOracle,
+          .takesPosition = driver.prefix.takesPosition,
           .takesNegativeIndex = true,
           .purgesShared = true,
           .unlocksAnyTime = true};

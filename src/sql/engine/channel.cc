@@ -109,9 +109,7 @@ Opened Connect(Interpreter& in, std::string_view path, std::string_view more,
     opened.session = OpenSession(
         in, name, login, o.isAlone, [o, &driver] { return driver.connect(o); }, &opened.isShared);
   });
-  if (driver.prefix.name == PrefixName::kOci)
-    ++in.sqlState
-          ->counters[static_cast<size_t>(opened.isShared ? Counter::kShared : Counter::kLogons)];
+  in.sqlState->Count(driver.prefix, opened.isShared ? Counter::kShared : Counter::kLogons);
   return opened;
 }
 
@@ -163,10 +161,7 @@ std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Dr
   const Opened opened = ConnectTable(in, opening.path, opening.options, driver);
   const Options& options = opened.options;
   if (options.autoCommit) SetAutoCommit(in, *options.autoCommit);
-  auto count = [&](Counter counter) {
-    if (driver.prefix.name == PrefixName::kOci)
-      ++in.sqlState->counters[static_cast<size_t>(counter)];
-  };
+  auto count = [&](Counter counter) { in.sqlState->Count(driver.prefix, counter); };
   std::unique_ptr<Channel> channel;
   if (options.table.empty() || !options.statement.empty()) {
     channel = OpenStatements(in, opening, options, opened.session, driver);

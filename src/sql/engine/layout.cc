@@ -160,8 +160,7 @@ size_t Layout::AddColumn(const ColumnFacts& facts, std::string_view form) {
   auto known = std::ranges::find(columns_, facts.name, &Column::name);
   if (known != columns_.end()) return static_cast<size_t>(known - columns_.begin());
   Column column{.name = facts.name, .facts = facts, .decimals = facts.decimals};
-  // That database has a time of the day in every date, which programs don't see.
-  if (prefix_.name == PrefixName::kOci && facts.type == Type::kTime && facts.decimals == 0)
+  if (prefix_.hidesTimes && facts.type == Type::kTime && facts.decimals == 0)
     column.facts.type = Type::kDate;
   column.quoted = options_.quotes.empty()
                       ? ExactName(facts.name, database_, prefix_.quotesAll)
@@ -301,8 +300,7 @@ void Layout::AddKey(std::string_view text) {
   for (const Key::Segment& segment : key.segments) {
     Column& column = columns_[segment.column];
     // By this way nobody can tell a missing text from an empty one.
-    if (prefix_.name == PrefixName::kAdo && column.facts.takesNull &&
-        column.facts.type == Type::kText) {
+    if (!prefix_.knowsNull && column.facts.takesNull && column.facts.type == Type::kText) {
       column.sorted = "COALESCE(" + column.quoted + ",'')";
       column.facts.takesNull = false;
     }
@@ -462,7 +460,7 @@ std::string_view Layout::FieldText(const Column& column, std::optional<std::stri
     const int year = value ? ToInt(value->substr(0, 4)) : 0;
     return made = year > 0 ? PackYear(year) : "  ";
   }
-  if (column.facts.type == Type::kDate && value && prefix_.name == PrefixName::kOci)
+  if (column.facts.type == Type::kDate && value && prefix_.hidesTimes)
     value = value->substr(0, kDateLength);
   if (column.facts.IsDate()) return made = DateText(value.value_or(""));
   if (!value) return "";

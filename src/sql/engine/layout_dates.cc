@@ -55,7 +55,7 @@ std::string Layout::DateText(std::string_view date) const {
     if (!hasDay) return std::string(date);
     if (!options_.dateMask.empty())
       return FormatDateMask(date, options_.dateMask).value_or(std::string(date));
-    if (prefix_.name != PrefixName::kAdo) return std::string(date);
+    if (!prefix_.hasSlashes) return std::string(date);
     std::string text(date.substr(0, kDateLength));
     std::ranges::replace(text, '-', '/');
     return text;

@@ -217,7 +217,7 @@ class Reader {
     }
     while (!text.empty()) {
       text = TrimLeft(text);
-      if (BeginsIgnoringCase(text, kConnect) && prefix_.name != PrefixName::kMySql) {
+      if (BeginsIgnoringCase(text, kConnect) && prefix_.takesConnection) {
         if (!o.connection.empty()) Fail(Error::FileName);
         text.remove_prefix(kConnect.size());
         o.connection = TakeDelimited(text);
@@ -269,9 +269,8 @@ class Reader {
       known->set(options_, value);
       const std::string key(known->name);
       // One table that is only to be read must not keep programs from writing into others.
-      const bool isForAll =
-          key != "ACCESS" && (prefix_.name != PrefixName::kAdo || key == "TIMEOUT" ||
-                              defaults_.attributes.contains(key));
+      const bool isForAll = key != "ACCESS" && (prefix_.sharesAttributes || key == "TIMEOUT" ||
+                                                defaults_.attributes.contains(key));
       if (isForAll) defaults_.attributes[key] = value;
     }
   }

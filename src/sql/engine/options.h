@@ -14,6 +14,7 @@
 
 #include "base/text.h"
 #include "platform/ini_file.h"
+#include "sql/engine/prefix.h"
 
 namespace vlt::sql {
 
@@ -75,23 +76,6 @@ struct Options {
   int cacheTime = 0;            // KEYCACHETIME=: so many milliseconds a record may be old
   int64_t cacheSize = 1 << 20;  // bytes
   bool cachesAll = false;
-};
-
-// One of them is a bit in the lists of words.
-enum class PrefixName : uint8_t { kOdb = 1, kAdo = 2, kDb2 = 4, kMySql = 8, kOci = 16 };
-
-// What differs between the prefixes.
-struct Prefix {
-  PrefixName name;
-  std::string_view section;    // of the settings file
-  bool namesDatabase = false;  // source;database;table
-  bool namesSchema = false;    // the table is schema.table
-  bool keepsBlanks = false;    // at the end of values
-  bool quotesAll = false;      // every name
-  bool hasPlainDates = false;  // in statements
-  bool sendsTag = true;        // DEBUGIT= reaches the server
-  bool isUnmoved = false;      // by KEF(, KEL( and KEP(
-  bool numbersRows = true;     // READ with IND= gives a row by its number
 };
 
 // What the settings and earlier OPENs with a prefix leave to later ones.

@@ -113,6 +113,9 @@ struct State {
   std::map<const void*, std::function<void(bool isValid)>> holders;
   std::vector<std::string> lockedHere;  // tables that channels have alone by a lock of the server
   std::array<int64_t, static_cast<size_t>(Counter::kCount)> counters{1};
+  void Count(const Prefix& prefix, Counter counter) {
+    if (prefix.isCounted) ++counters[static_cast<size_t>(counter)];
+  }
 };
 
 // A connection that is there, or the one that `connect` makes. Without a login of its own an OPEN takes that

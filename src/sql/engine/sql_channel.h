@@ -36,9 +36,7 @@ class SqlChannel : public Channel {
 
   // Keeps it for KEN( and the log. Gives it as the database gets it.
   const Statement& Note(const Statement& statement);
-  void Count(Counter counter) {
-    if (driver_.prefix.name == PrefixName::kOci) ++state_->counters[static_cast<size_t>(counter)];
-  }
+  void Count(Counter counter) { state_->Count(driver_.prefix, counter); }
 
   // KEN(: the last statement, or with IND= what the number asks for.
   Answer Inform(const Request& request, const Rows::ColumnList& columns, std::string_view& text);

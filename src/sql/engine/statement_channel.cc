@@ -33,7 +33,7 @@ class StatementChannel : public SqlChannel {
     verb_ = "WRITE";
     Execute(TrimRight(TrimRight(record, '\0'), SeparatorOf(separator)));
     const bool isMiss = rows_.changed == 0 && rows_.Columns().empty() && IsChange(record);
-    if (driver_.prefix.name == PrefixName::kDb2) {
+    if (driver_.prefix.failsOnNotice) {
       if (isMiss) rows_.notice = "No row was found";
       if (!rows_.notice.empty()) RaiseFailure(in, {Trouble::kOther, rows_.notice, ""});
     }
@@ -52,9 +52,7 @@ class StatementChannel : public SqlChannel {
       return Answer::kDone;
     }
     if (!hasRun_ && !options_.statement.empty()) Execute(options_.statement);
-    const bool isSilent =
-        driver_.prefix.name == PrefixName::kOdb || driver_.prefix.name == PrefixName::kDb2;
-    if (!hasRun_ && isSilent) return Answer::kNoRecord;
+    if (!hasRun_ && driver_.prefix.readsNothing) return Answer::kNoRecord;
     if (!hasRun_) Refuse();
     if (request.by == RecordBy::kIndex && request.index < 0) {
       const Answer answer = DescribeColumn(rows_.Columns(), -request.index, record_);
@@ -102,11 +100,11 @@ class StatementChannel : public SqlChannel {
   std::string TextOf(const ColumnFacts& column, std::string_view value) const {
     constexpr size_t kDayLength = 10;
     std::string text(value.substr(0, textMax_));
-    const bool isAdo = driver_.prefix.name == PrefixName::kAdo;
-    const bool isOci = driver_.prefix.name == PrefixName::kOci && column.decimals == 0;
-    if (!column.IsDate() || !(isAdo || isOci) || value.find('-') != 4) return text;
+    const bool hasSlashes = driver_.prefix.hasSlashes;
+    const bool isDay = hasSlashes || (driver_.prefix.hidesTimes && column.decimals == 0);
+    if (!column.IsDate() || !isDay || value.find('-') != 4) return text;
     text.resize(kDayLength);
-    if (isAdo) std::ranges::replace(text, '-', '/');
+    if (hasSlashes) std::ranges::replace(text, '-', '/');
     return text;
   }
 
@@ -136,12 +134,12 @@ class StatementChannel : public SqlChannel {
   // False when there is nothing to be read of it.
   bool Ask(std::string_view text) {
     using List = Client::List;
-    const bool isOci = driver_.prefix.name == PrefixName::kOci;
+    const Prefix& prefix = driver_.prefix;
     const char first = text.empty() ? '\0' : text[0];
-    if (first == '\0' && driver_.prefix.name != PrefixName::kAdo) Refuse();
+    if (first == '\0' && !prefix.listsColumns) Refuse();
     if (first == '!') text.remove_prefix(1);
     if (first == '\0' || first == '?' || first == '*') {
-      if (isOci) Refuse(kNotHere);
+      if (!prefix.listsTables) Refuse(kNotHere);
       const bool isIndex = text.starts_with("**");
       const List what = first == '?' ? List::kTables : isIndex ? List::kIndexes : List::kColumns;
       text.remove_prefix(first == '*' ? 1 + isIndex : text.size());
@@ -150,7 +148,7 @@ class StatementChannel : public SqlChannel {
       return true;
     }
     Execute(text);
-    return !(isOci && first == '!');
+    return !(prefix.runsSilently && first == '!');
   }
 
   bool HasNext() {

@@ -37,9 +37,7 @@ Table::Table(const Options& options, const std::vector<ColumnFacts>& facts,
   if (options.extract && options.extract->starts_with('$'))
     extract_ = options.extract->substr(1);
   else if (options.extract)
-    (prefix.name == PrefixName::kMySql || prefix.name == PrefixName::kOci ? extractInside_
-                                                                          : extract_) =
-        *options.extract;
+    (prefix.holdsBehindTable ? extractInside_ : extract_) = *options.extract;
   for (const Column& column : layout_.Columns())
     columns_ += (columns_.empty() ? "" : ",") + column.quoted +
                 std::string(column.facts.isSingle ? database.wholeSingle : "");

@@ -34,11 +34,8 @@ std::shared_ptr<StoredFieldList> CompileList(Interpreter& in, const std::string&
 // OPEN LOAD and some options keep rows in memory, for all channels with the same table.
 std::shared_ptr<RecordCache> CacheFor(State& state, const Options& o, const Driver& driver,
                                       bool isForLoad, const std::string& place) {
-  const PrefixName prefix = driver.prefix.name;
   const bool isWhole = isForLoad || o.cachesAll;
-  if ((prefix != PrefixName::kAdo && prefix != PrefixName::kMySql) ||
-      (!isWhole && o.cacheTime == 0))
-    return nullptr;
+  if (driver.prefix.caching == Caching::kNone || (!isWhole && o.cacheTime == 0)) return nullptr;
   std::weak_ptr<RecordCache>& known =
       state.caches[place + '\n' + o.schema + '.' + o.table + (isWhole ? "\n*" : "")];
   std::shared_ptr<RecordCache> cache = known.lock();
@@ -238,7 +235,7 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     }
   }
   const bool mayKeep = cache_ && request.statement != Token::Extract &&
-                       (key_ == 0 || driver_.prefix.name == PrefixName::kAdo);
+                       (key_ == 0 || driver_.prefix.caching == Caching::kAllKeys);
   const std::string name = std::to_string(key_) + '\n' + std::string(request.key);
   if (const sql::Rows* kept = mayKeep ? cache_->Find(name, state_->changes) : nullptr) {
     NewPage() = *kept;
@@ -260,7 +257,7 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
 // A number between others may have no row.
 Answer TableChannel::Missing(const Place& wanted, std::string_view& record) {
   if (!Advance({})) return Answer::kEnd;
-  if (driver_.prefix.name != PrefixName::kOci) return Answer::kNoRecord;
+  if (!driver_.prefix.fillsGaps) return Answer::kNoRecord;
   GoBefore(wanted);
   record = {};
   return Answer::kDone;
@@ -366,9 +363,9 @@ Answer TableChannel::Index(const Request& request, vlt::Number& index) {
 }
 
 // From 1, in the order of the key: of the record with that key, which is then in hand, or else of the one that is.
-// By [mysql], as on files, it is then that of the next one, and the channel stays where it is.
+// By some ways, as on files, it is then that of the next one, and the channel stays where it is.
 Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
-  const bool isMySql = driver_.prefix.name == PrefixName::kMySql;
+  const bool numbersNext = driver_.prefix.numbersNext;
   const bool isGiven = request.by == RecordBy::kKey;
   UseKey(request);
   Place place = position_.From(key_);
@@ -378,17 +375,17 @@ Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
     FindByKey(key_, KeyValues(key_, request.key), found);
     if (found.Count() == 0) return Answer::kNoRecord;
     place = table_.PlaceOf(key_, found, 0);
-    if (!isMySql && !position_.IsHeld()) {
+    if (!numbersNext && !position_.IsHeld()) {
       std::string_view record;
       NewPage() = std::move(found);
       TakeOnly(record);
     }
   }
-  number = isMySql ? 1 : 0;
+  number = numbersNext ? 1 : 0;
   if (place.empty()) return Answer::kDone;
   sql::Rows count;
   Run(table_.CountBefore(key_, place), count);
-  const bool isNext = isMySql && !isGiven && !position_.IsHeld() && position_.HasRecord() &&
+  const bool isNext = numbersNext && !isGiven && !position_.IsHeld() && position_.HasRecord() &&
                       position_.Of(key_) == place;
   number = ToNumber(count.Text(0, 0)) + (isNext ? 2 : 1);
   return Answer::kDone;
