@@ -35,6 +35,7 @@ struct Opening {
   bool forLoad = false;
   bool exclusive = false;
   bool purge = false;
+  Links links = Links::kFollowed;
 };
 
 struct ChannelKind {

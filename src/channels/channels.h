@@ -48,14 +48,16 @@ struct OpenMode {
   bool forLoad = false;
   bool exclusive = false;
   bool purge = false;
-  bool anyJournal = false;  // also a file that needs a journal while none is open
-  bool plain = false;       // Error::Access for a file that stands for another one
+  bool anyJournal = false;         // also a file that needs a journal while none is open
+  Links links = Links::kFollowed;  // also those that are files; kRefused: Error::Access
 };
 // Looks for the file and opens it. Error::NoFile when no place has it.
 Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode = {});
 // The same by a request whose OPEN options were read.
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view name, OpenMode mode);
 void CloseChannel(Interpreter& in, Channel& channel);
+// REFILE: only what the file is made for stays.
+void EmptyFile(Interpreter& in, std::string_view name, OpenMode mode = {});
 // A closed one lives on while its statement may work on it, and goes with the next. Whoever runs none calls this.
 void FreeClosedChannels(Interpreter& in);
 

@@ -44,13 +44,7 @@ void RefileStatement(Interpreter& in, Cursor& c) {
       kind->runThere(in, name, "REFILE", {});
       continue;
     }
-    Channel& channel = OpenFile(in, kFileWorkChannel, name, {.exclusive = true});
-    std::optional<Error> refused = Protected(in, [&] {
-      RequireWritable(channel);
-      PurgeChannel(in, channel, Request{.channel = &channel, .statement = Token::Refile});
-    });
-    CloseChannel(in, channel);
-    if (refused) RaiseError(in, *refused);
+    EmptyFile(in, name);
   } while (c.Accept(Token::Comma));
   c.ErrClause();
 }
@@ -168,6 +162,17 @@ void RenameStatement(Interpreter& in, Cursor& c) {
 }
 
 }  // namespace
+
+void EmptyFile(Interpreter& in, std::string_view name, OpenMode mode) {
+  mode.exclusive = true;
+  Channel& channel = OpenFile(in, kFileWorkChannel, name, mode);
+  const std::optional<Error> refused = Protected(in, [&] {
+    RequireWritable(channel);
+    PurgeChannel(in, channel, Request{.channel = &channel, .statement = Token::Refile});
+  });
+  CloseChannel(in, channel);
+  if (refused) RaiseError(in, *refused);
+}
 
 void RegisterFileStatements(Interpreter& in) {
   HandlerTables& t = in.handlers;

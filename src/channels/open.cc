@@ -49,6 +49,7 @@ class Opener {
     opening_.forLoad = mode.forLoad;
     opening_.exclusive = mode.exclusive;
     opening_.purge = mode.purge;
+    opening_.links = mode.links;
   }
 
   // Null when there is no such file.
@@ -156,7 +157,7 @@ class Opener {
     try {
       opening_.file =
           File::Open(opening_.path, opening_.readOnly ? Access::kRead : Access::kReadWrite,
-                     opening_.exclusive ? Sharing::kAlone : Sharing::kShared);
+                     opening_.exclusive ? Sharing::kAlone : Sharing::kShared, mode_.links);
       return std::nullopt;
     } catch (const OsError& error) {
       return error;
@@ -165,7 +166,8 @@ class Opener {
 
   bool CanOnlyBeWritten() const {
     try {
-      return static_cast<bool>(File::Open(opening_.path, Access::kReadWrite));
+      return static_cast<bool>(
+          File::Open(opening_.path, Access::kReadWrite, Sharing::kShared, mode_.links));
     } catch (const OsError&) {
       return false;
     }
@@ -211,7 +213,7 @@ class Opener {
   }
 
   void FollowLink() {
-    if (mode_.plain) RaiseError(in_, Error::Access);
+    if (mode_.links == Links::kRefused) RaiseError(in_, Error::Access);
     std::string_view header = opening_.header;
     std::string_view type = TrimRight(header.substr(68, kShortName));
     if (!type.empty()) deviceType_ = type;

@@ -1,5 +1,7 @@
 // The statements that set up the terminal, its keys and its colours, and that read single keys;
 // SAVE CONTROL keeps its picture.
+#include <functional>
+
 #include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "channels/channels.h"
@@ -176,14 +178,9 @@ void SavePicture(Interpreter& in, Cursor& c) {
   DoWherePersonSits(in, picture);
 }
 
-}  // namespace
-
-void PictureErrand::DoFor(RemoteCall& call) {
-  name = call.permissions.File(call.in, name, Permissions::kMake).path;
-  Do(call.in);
-}
-
-void PictureErrand::Do(Interpreter& in) {
+// Gives `write` the picture as the bytes of a file of that name.
+void WriteShown(Interpreter& in, int control, std::string_view name,
+                const std::function<void(const std::string&)>& write) {
   Terminal& terminal = TerminalOf(in);
   gui::Control* shown = control ? &gui::Controls::Of(terminal).Need(control) : nullptr;
   terminal.view().ShowLight(true);
@@ -193,15 +190,29 @@ void PictureErrand::Do(Interpreter& in) {
   terminal.Flush();
   if (picture.IsEmpty()) RaiseError(in, Error::NotAvailable);
   const std::string bytes = WritePicture(picture, FormatOf(name));
-  const std::string there = FindOnSearchPath(in, name);
   try {
+    write(bytes);
+  } catch (const OsError& failure) {
+    RaiseError(in, Error::WriteFailed, OsErrorText(failure.number));
+  }
+}
+
+}  // namespace
+
+void PictureErrand::DoFor(RemoteCall& call) {
+  const std::string path = call.permissions.File(call.in, name, Permissions::kMake).path;
+  WriteShown(call.in, control, path,
+             [&](const std::string& bytes) { WriteCheckedFile(path, bytes); });
+}
+
+void PictureErrand::Do(Interpreter& in) {
+  WriteShown(in, control, name, [&](const std::string& bytes) {
+    const std::string there = FindOnSearchPath(in, name);
     if (there.empty())
       CreateFile(in, name, bytes);
     else
       WriteWholeFile(there, bytes);
-  } catch (const OsError& failure) {
-    RaiseError(in, Error::WriteFailed, OsErrorText(failure.number));
-  }
+  });
 }
 
 void RegisterTerminalStatements(HandlerTables& t) {

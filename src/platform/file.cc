@@ -26,6 +26,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/held_folder.h"
 #include "platform/native_path.h"
 #include "platform/path.h"
 #include "platform/thread.h"
@@ -76,8 +77,10 @@ int AboveStandardStreams(int descriptor) {
 }
 
 // O_NONBLOCK keeps the open of a pipe or port from waiting for its other end.
-int OpenDescriptor(const char* path, int flags) {
-  return AboveStandardStreams(open(path, flags | O_CLOEXEC | O_NOCTTY | O_NONBLOCK, 0666));
+int OpenDescriptor(const char* path, int flags, Links links = Links::kFollowed) {
+  flags |= O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
+  return AboveStandardStreams(links == Links::kRefused ? OpenWithoutLinks(path, flags)
+                                                       : open(path, flags, 0666));
 }
 
 bool IsMissingRight(int error) {
@@ -86,7 +89,7 @@ bool IsMissingRight(int error) {
 
 // A plain file is opened for writing also when it is only to be read, since an exclusive lock needs
 // that right; a device or pipe means something else by it.
-int OpenAsRightsAllow(const char* path, Access access, bool& readOnly) {
+int OpenAsRightsAllow(const char* path, Access access, Links links, bool& readOnly) {
   readOnly = access == Access::kRead;
   struct stat status;
   if (readOnly && stat(path, &status) == 0 && !S_ISREG(status.st_mode)) {
@@ -94,16 +97,16 @@ int OpenAsRightsAllow(const char* path, Access access, bool& readOnly) {
       errno = EISDIR;
       return -1;
     }
-    return OpenDescriptor(path, O_RDONLY);
+    return OpenDescriptor(path, O_RDONLY, links);
   }
-  int descriptor = OpenDescriptor(path, O_RDWR);
+  int descriptor = OpenDescriptor(path, O_RDWR, links);
   if (descriptor >= 0 || !IsMissingRight(errno)) return descriptor;
   int error = errno;
-  descriptor = OpenDescriptor(path, O_RDONLY);
+  descriptor = OpenDescriptor(path, O_RDONLY, links);
   if (descriptor >= 0) {
     readOnly = true;
   } else if (!readOnly) {
-    descriptor = OpenDescriptor(path, O_WRONLY);
+    descriptor = OpenDescriptor(path, O_WRONLY, links);
   }
   if (descriptor < 0) errno = error;
   return descriptor;
@@ -160,14 +163,15 @@ void File::Close() noexcept {
   temporary_.clear();
 }
 
-File File::Open(std::string_view name, Access access, Sharing sharing) {
+File File::Open(std::string_view name, Access access, Sharing sharing, Links links) {
   std::string path = PlainNativePath(name);
   // Between open and lock the file may have been erased: what the name stands for now is wanted
   // then.
   for (int triesLeft = 3;; --triesLeft) {
     File file;
     file.descriptor_ = CallOnPath(
-        path, [&](const char* p) { return OpenAsRightsAllow(p, access, file.readOnly_); });
+        path, [&](const char* p) { return OpenAsRightsAllow(p, access, links, file.readOnly_); });
+    if (file.descriptor_ < 0 && errno == ELOOP && links == Links::kRefused) Fail(Error::Access);
     if (file.descriptor_ < 0) FailOs();
     struct stat status;
     if (fstat(file.descriptor_, &status) != 0) FailOs();

@@ -27,6 +27,8 @@ enum class Sharing {
   kAlone,
   kUnseen
 };  // kUnseen: just to look, others don't count it as a user
+// kRefused: for somebody else, see held_folder.h.
+enum class Links { kFollowed, kRefused };
 enum class LockKind { kShared, kExclusive };
 
 // What a region lock stands for. The gate of a whole file lies apart from all records.
@@ -49,7 +51,7 @@ class File {
   // missing for writing, whatever was asked for: ReadOnly tells. Sole use of a file without the
   // right to write means that nobody else had it then; it cannot keep out who comes later.
   static File Open(std::string_view name, Access access = Access::kReadWrite,
-                   Sharing sharing = Sharing::kShared);
+                   Sharing sharing = Sharing::kShared, Links links = Links::kFollowed);
 
   // A new file; kOsExists when there is one of that name. It gets its name by Publish: nobody sees
   // it half made, and nothing is left of it when the process dies before.

@@ -10,6 +10,7 @@
 #include <cstdlib>
 
 #include "platform/file.h"
+#include "platform/held_folder.h"
 #include "platform/native_path.h"
 #include "platform/path.h"
 #include "platform/wait.h"
@@ -21,12 +22,13 @@ namespace {
 constexpr int kMillisecondsForOthers = 500;
 
 // Who reads the file in one piece, or replaces it, is done at once; only who keeps it open is in the way.
-File OpenPatiently(std::string_view name, Access access, Sharing sharing, WaitPoint* wait) {
+File OpenPatiently(std::string_view name, Access access, Sharing sharing, WaitPoint* wait,
+                   Links links = Links::kFollowed) {
   WaitPoint own;
   if (!wait) wait = &own;
   for (const int64_t end = wait->Now() + kMillisecondsForOthers;; wait->Rest()) {
     try {
-      return File::Open(name, access, sharing);
+      return File::Open(name, access, sharing, links);
     } catch (const OsError& refused) {
       const bool isInUse = refused.number == kOsBusy && !refused.missesRight;
       if (!isInUse || wait->Now() >= end) throw;
@@ -35,9 +37,9 @@ File OpenPatiently(std::string_view name, Access access, Sharing sharing, WaitPo
 }
 
 // Until it is closed nobody else changes the file of that name.
-File OpenAlone(std::string_view name, WaitPoint* wait = nullptr) {
+File OpenAlone(std::string_view name, WaitPoint* wait = nullptr, Links links = Links::kFollowed) {
   for (int triesLeft = 10; triesLeft > 0; --triesLeft) {
-    File file = OpenPatiently(name, Access::kReadWrite, Sharing::kAlone, wait);
+    File file = OpenPatiently(name, Access::kReadWrite, Sharing::kAlone, wait, links);
     if (file.ReadOnly()) break;
     const std::optional<FileInfo> named = FindFile(name);
     if (named && named->id == file.Id()) return file;  // else somebody has just replaced it
@@ -66,11 +68,16 @@ struct Output {
   }
 };
 
-void Replace(const File& old, std::string_view name, std::string_view content) {
-  char path[PATH_MAX];  // a link stays a link
+// A link stays a link.
+std::string TargetOf(std::string_view name) {
+  char path[PATH_MAX];
   if (!realpath(NativePath(name).c_str(), path)) FailOs();
+  return path;
+}
+
+void Replace(const File& old, const std::string& path, std::string_view content) {
   // A name that nobody can have foreseen, and put a link there.
-  std::string temporary = std::string(path) + ".newXXXXXX";
+  std::string temporary = path + ".newXXXXXX";
   Output file = {{}, mkostemp(temporary.data(), O_CLOEXEC)};
   if (file.descriptor < 0) FailOs();
   file.path = temporary;
@@ -78,7 +85,7 @@ void Replace(const File& old, std::string_view name, std::string_view content) {
   old.GiveRightsTo(file.descriptor);
   if (fsync(file.descriptor) != 0) FailOs();
   if (ChangeIsTorn()) DieNow();
-  if (std::rename(temporary.c_str(), path) != 0) FailOs();
+  if (std::rename(temporary.c_str(), path.c_str()) != 0) FailOs();
   file.path.clear();
 }
 
@@ -123,7 +130,17 @@ void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* 
   if (!there) return WriteNewFile(name, content);
   // In the place of a device or pipe a file would be of no use to whoever reads there.
   if (there->kind != FileKind::kFile) return File::Open(name).Write(0, content);
-  Replace(OpenAlone(name, wait), name, content);
+  Replace(OpenAlone(name, wait), TargetOf(name), content);
+}
+
+void WriteCheckedFile(std::string_view path, std::string_view content) {
+  const HeldFolder folder(FolderPart(path));
+  const std::string name = folder.PathOf(FileNamePart(path));
+  const std::optional<FileInfo> there = FindFile(name);
+  if (!there) return WriteNewFile(name, content);
+  if (there->kind == FileKind::kFile)
+    return Replace(OpenAlone(path, nullptr, Links::kRefused), NativePath(name), content);
+  File::Open(path, Access::kReadWrite, Sharing::kShared, Links::kRefused).Write(0, content);
 }
 
 void ChangeWholeFile(std::string_view name,
@@ -139,7 +156,7 @@ void ChangeWholeFile(std::string_view name,
   }
   if (there->kind != FileKind::kFile) return WriteWholeFile(name, change({}));
   const File old = OpenAlone(name);
-  Replace(old, name, change(old.Read(0, old.Size())));
+  Replace(old, TargetOf(name), change(old.Read(0, old.Size())));
 }
 
 void AppendToFile(std::string_view name, std::string_view text) {

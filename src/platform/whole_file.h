@@ -22,6 +22,8 @@ std::optional<std::string> ReadWithin(const std::string& folder, const std::stri
 // after a power cut. Rights stay as they are. kOsBusy while somebody has the file open, who gets half a
 // second to close it. A device or pipe is written to.
 void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* wait = nullptr);
+// The same for somebody else, whose path was checked: see held_folder.h.
+void WriteCheckedFile(std::string_view path, std::string_view content);
 
 // The same for a content that is made of the old one, which is empty where there is no file: what others
 // write meanwhile is never lost.

@@ -3,6 +3,7 @@
 #include "channels/kinds/kinds.h"
 #include "core/parameter_names.h"
 #include "core/program_path.h"
+#include "platform/held_folder.h"
 
 namespace vlt {
 namespace {
@@ -11,13 +12,14 @@ constexpr int kEntrySize = 261;
 
 class DirectoryChannel : public Channel {
  public:
-  explicit DirectoryChannel(Interpreter& i) : Channel(i, kDirectoryKind) {
+  DirectoryChannel(Interpreter& i, Links links) : Channel(i, kDirectoryKind), links_(links) {
     recordSize = bufferSize = kEntrySize;
   }
 
   // What was in the folder at the first read.
   Answer Read(const Request&, std::string_view& record) override {
-    if (!listed_) entries_ = ListFolder(path);
+    if (!listed_)
+      entries_ = ListFolder(links_ == Links::kRefused ? HeldFolder(path).PathOf("") : path);
     listed_ = true;
     if (next_ == entries_.size()) return Answer::kEnd;
     FolderEntry& entry = entries_[next_++];
@@ -35,13 +37,14 @@ class DirectoryChannel : public Channel {
   void MoveToColumn(int) override {}
 
  private:
+  const Links links_;
   std::vector<FolderEntry> entries_;
   size_t next_ = 0;
   bool listed_ = false;
 };
 
-std::unique_ptr<Channel> Open(Interpreter& in, Opening&) {
-  return std::make_unique<DirectoryChannel>(in);
+std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
+  return std::make_unique<DirectoryChannel>(in, opening.links);
 }
 
 }  // namespace

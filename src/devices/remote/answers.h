@@ -18,7 +18,7 @@ inline constexpr std::string_view kSharedParameters[] = {"HP", "IW", "SW", "WZ",
                                                          "CU", "!D", "F4", "FT", "FS"};
 
 struct AllowedFile {
-  std::string path;  // in full, with all links followed: to be used as it stands
+  std::string path;  // real and in full: to be used as it stands (platform/held_folder.h)
   bool readOnly = false;
 };
 

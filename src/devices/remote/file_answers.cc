@@ -58,7 +58,7 @@ void Open(RemoteCall& call) {
                .forLoad = mode == '*',
                .exclusive = mode == 'L' || mode == 'P',
                .purge = mode == 'P',
-               .plain = true};
+               .links = Links::kRefused};
   const AllowedFile file =
       call.permissions.File(in, name, how.readOnly ? Permissions::kRead : Permissions::kWrite);
   if (file.readOnly && how.purge) Fail(Error::Access);
@@ -318,7 +318,7 @@ void DefineKey(RemoteCall& call) {
 
 void MakeWholeFile(RemoteCall& call) {
   const AllowedFile file = call.permissions.File(call.in, call.fields.Text(), Permissions::kMake);
-  WriteWholeFile(file.path, call.fields.Rest());
+  WriteCheckedFile(file.path, call.fields.Rest());
 }
 
 }  // namespace

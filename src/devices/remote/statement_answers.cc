@@ -9,6 +9,7 @@
 #include <deque>
 
 #include "base/text.h"
+#include "channels/channels.h"
 #include "channels/transactions.h"
 #include "core/code.h"
 #include "core/compiler.h"
@@ -17,6 +18,8 @@
 #include "core/ports.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/call_values.h"
+#include "platform/held_folder.h"
+#include "platform/path.h"
 
 namespace vlt {
 namespace {
@@ -58,7 +61,7 @@ void Execute(RemoteCall& call) {
                                   Token::Directory, Token::Program, Token::Erase, Token::Refile};
   constexpr Token kSetUpWords[] = {Token::Dim, Token::Defctl, Token::Palette, Token::TerminalSize};
   Interpreter& in = call.in;
-  std::string text(call.fields.Text());
+  const std::string text(call.fields.Text());
   const CompileResult compiled = CompileLine(in.lexicon.get(), {}, text);
   if (compiled.error) RaiseError(in, *compiled.error);
   const auto* const code = reinterpret_cast<const uint8_t*>(compiled.code.data());
@@ -75,12 +78,15 @@ void Execute(RemoteCall& call) {
   if (isPlain && isOfFile) {
     const AllowedFile file = call.permissions.File(
         in, TextAt(behind + 1, end), isThere ? Permissions::kErase : Permissions::kMake);
-    text = WithPath(text, file.path);
-  } else if (isPlain && isSetUp) {
-    call.permissions.Prepare();
-  } else {
-    call.permissions.RunAnything();
+    if (word == Token::Refile) return EmptyFile(in, file.path, {.links = Links::kRefused});
+    if (file.path[0] != '/') return RunStatement(in, text);  // in memory, for one
+    const HeldFolder folder(FolderPart(file.path));
+    return RunStatement(in, WithPath(text, folder.PathOf(FileNamePart(file.path))));
   }
+  if (isPlain && isSetUp)
+    call.permissions.Prepare();
+  else
+    call.permissions.RunAnything();
   RunStatement(in, text);
 }
 

@@ -1,14 +1,19 @@
 // Links between interpreters when the other end sends anything at all: nothing is believed, nothing hangs.
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <stdio.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <random>
 #include <set>
+#include <thread>
 
 #include "base/characters.h"
+#include "base/text.h"
 #include "channels/channels.h"
 #include "channels/state.h"
 #include "core/lexicon_file.h"
@@ -23,6 +28,7 @@
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
 #include "platform/folder.h"
+#include "platform/native_mark.h"
 #include "platform/path.h"
 #include "terminal/dialogs.h"
 #include "terminal/input_ring.h"
@@ -320,6 +326,104 @@ TEST(RemoteLinks, LeadOutOfNoFolder) {
     EXPECT_GT(answered, Rounds() / 50);
     EXPECT_EQ(folder.Private(), before);
   }
+}
+
+// Another user who may write in the open folder puts links in the place of a folder and of a file, and takes them away
+// again, while somebody else uses these.
+class LinkSwapper {
+ public:
+  LinkSwapper() {
+    fs::create_directory("box");
+    fs::create_symlink("../private", "other box");
+    std::ofstream("letter") << "harmless\n";
+    fs::create_symlink("../private/salaries.txt", "other letter");
+    box_ = open("box", O_PATH | O_DIRECTORY);
+    Refill();
+    swapping_ = std::thread([this] {
+      while (!isDone_)
+        for (const std::string name : {"box", "letter"})
+          renameat2(AT_FDCWD, name.c_str(), AT_FDCWD, ("other " + name).c_str(), RENAME_EXCHANGE);
+    });
+  }
+  ~LinkSwapper() {
+    isDone_ = true;
+    swapping_.join();
+    close(box_);
+  }
+  // The files of the private folder have namesakes in the box.
+  void Refill() const {
+    for (const char* name : {"salaries.txt", "payout"})
+      close(openat(box_, name, O_WRONLY | O_CREAT, 0666));
+  }
+
+ private:
+  int box_;
+  std::atomic<bool> isDone_ = false;
+  std::thread swapping_;
+};
+
+TEST(RemoteLinks, FollowNoLinkThatComesLater) {
+  const SharedFolder folder;
+  const std::string settings = folder.Path() + "/../clerk.ini";
+  std::ofstream(settings) << "[ssh://firm]\nFiles=" << folder.Path() << "\n";
+  WaitPoint wait;
+  const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
+  Session session(ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal);
+  ASSERT_TRUE(session.Begin());
+  Interpreter& in = session.interpreter();
+  in.parameters[param::kBusyRetries] = 0;
+  ClientPermissions permissions(RemoteProgram{.section = "ssh://firm", .host = "firm"}, settings);
+  const std::string before = folder.Private();
+  const FileId secret = FindFile("../private/salaries.txt")->id;
+
+  std::map<std::string, int> done;
+  const auto ask = [&](const std::string& what, char command, char code,
+                       const FieldWriter& fields) {
+    const RemoteAnswer answer = AnswerFrame(in, permissions, {command, code, true, fields.bytes});
+    done[what] += !answer.refusal;
+    return answer;
+  };
+  // One that is a file may lie there already: another program of the host has written it.
+  const std::string link = NativeMark("lnk") + "../private/salaries.txt";
+  std::ofstream("stand-in") << PadRight(link, 256);
+  FieldWriter refile(kOwnLevel);
+  refile.Text("REFILE \"stand-in\"");
+  EXPECT_EQ(ask("link", '$', 'E', refile).refusal, Error::Access);
+  done.clear();
+
+  const LinkSwapper swapper;
+  for (int round = 0; round < Rounds() / 50; ++round) {
+    for (const char* name : {"letter", "box/salaries.txt"}) {
+      FieldWriter fields(kOwnLevel);
+      fields.Byte("IL "[round % 3]);
+      fields.Short(0);
+      fields.Text(name);
+      fields.Text("");
+      const RemoteAnswer opened = ask(name, 'F', 'O', fields);
+      if (opened.refusal) continue;
+      Channel& channel = *FindChannel(in, FieldReader(opened.data).Short());
+      ASSERT_NE(channel.file.Id(), secret) << name;
+      CloseChannel(in, channel);
+    }
+    for (const char* statement :
+         {"SERIAL \"box/new\"", "DIRECTORY \"box/folder\"", "ERASE \"box/new\"",
+          "ERASE \"box/folder\"", "ERASE \"box/payout\"", "REFILE \"letter\"",
+          "REFILE \"box/salaries.txt\""}) {
+      FieldWriter fields(kOwnLevel);
+      fields.Text(statement);
+      ask(statement, '$', 'E', fields);
+    }
+    for (const char* name : {"letter", "box/picture", "box/payout"}) {
+      FieldWriter fields(kOwnLevel);
+      fields.Text(name);
+      fields.Rest("touch broken");
+      ask(std::string("whole ") + name, 'F', 'B', fields);
+    }
+    swapper.Refill();
+    ASSERT_EQ(folder.Private(), before) << round;
+  }
+  for (const auto& [what, times] : done) EXPECT_GT(times, 10) << what;
+  session.End();
 }
 
 // A line at whose other end somebody sends what he likes.

@@ -1,0 +1,29 @@
+// Files for somebody else. What he may use is a path that was checked, with all links followed, so none is left in it.
+// Another user who may write there can put one in its place before the path is used: here that is Error::Access, and
+// what is done reaches the file that was checked or none.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vlt {
+
+// As the system's open, with a native path; -1 and ELOOP when there is a link in it.
+int OpenWithoutLinks(const char* path, int flags);
+
+// Stays the folder that it was, whatever its name comes to stand for.
+class HeldFolder {
+ public:
+  explicit HeldFolder(std::string_view path);
+  ~HeldFolder();
+  HeldFolder(const HeldFolder&) = delete;
+
+  // Of a file in it, there or to be made. Good as long as the folder is held. A link of that name can be erased or
+  // replaced by this, and must not be opened.
+  std::string PathOf(std::string_view name) const;
+
+ private:
+  int descriptor_;
+};
+
+}  // namespace vlt
