@@ -1,0 +1,197 @@
+#include "sql/client/odbc/link.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "base/encoding.h"
+#include "base/text.h"
+#include "platform/path.h"
+#include "sql/client/odbc/wide_text.h"
+
+namespace vlt::sql::odbc {
+namespace {
+
+// In UTF-8. Of wide letters the driver manager would hand on the lower bytes alone, and the name of a file may have
+// any.
+std::string ConnectionText(const Login& login) {
+  // The driver manager takes an empty name for any source.
+  const std::string source = login.source.empty() ? "DEFAULT" : login.source;
+  const std::string given =
+      login.connection.empty() ? "DSN=" + QuoteForOdbc(source) : login.connection;
+  std::string text;
+  for (std::string_view rest = given; !rest.empty();)
+    text += (text.empty() ? "" : ";") + NameToNative(TakePart(rest, ";"));
+  if (!login.user.empty()) text += ";UID=" + ToUtf8(QuoteForOdbc(login.user));
+  if (!login.password.empty()) text += ";PWD=" + ToUtf8(QuoteForOdbc(login.password));
+  return text;
+}
+
+}  // namespace
+
+Link::Link(const Login& login) {
+  if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_ENV, nullptr, &environment_)))
+    throw Failure{Trouble::kOther, "No ODBC environment"};
+  odbc.SQLSetEnvAttr(environment_, SQL_ATTR_ODBC_VERSION,
+                     reinterpret_cast<SQLPOINTER>(uintptr_t{SQL_OV_ODBC3}), 0);
+  try {
+    const std::string text = ConnectionText(login);
+    Connect(text, login);
+    database_ = &DatabaseCalled(Info(SQL_DBMS_NAME));
+    // What the user has set himself counts, as the first of two.
+    if (!database_->connectWith.empty()) {
+      Disconnect();
+      Connect(text + ';' + std::string(database_->connectWith), login);
+    }
+    if (!login.catalog.empty()) SetCatalog(login.catalog);
+    if (login.isolation) Set(SQL_ATTR_TXN_ISOLATION, static_cast<uintptr_t>(login.isolation));
+    SetTimeLimit(login.timeLimit);
+    isUtf8_ = SpeaksUtf8();
+  } catch (...) {
+    Free();
+    throw;
+  }
+}
+
+void Link::Connect(const std::string& text, const Login& login) {
+  odbc.SQLAllocHandle(SQL_HANDLE_DBC, environment_, &connection_);
+  if (login.readsOnly)
+    odbc.SQLSetConnectAttrW(connection_, SQL_ATTR_ACCESS_MODE,
+                            reinterpret_cast<SQLPOINTER>(uintptr_t{SQL_MODE_READ_ONLY}),
+                            SQL_IS_UINTEGER);
+  std::string given = text;
+  const SQLRETURN done =
+      odbc.SQLDriverConnect(connection_, nullptr, reinterpret_cast<SQLCHAR*>(given.data()), SQL_NTS,
+                            nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
+  if (!SQL_SUCCEEDED(done)) {
+    Failure failure = FailureOf(SQL_HANDLE_DBC, connection_);
+    if (failure.state == "IM002" || failure.text.find("open lib") != std::string::npos)
+      failure.text += ". " + DriversThere();
+    throw failure;
+  }
+  isConnected_ = true;
+}
+
+std::string Link::DriversThere() const {
+  std::string names;
+  SQLCHAR name[200], attributes[2];
+  SQLSMALLINT length = 0, ignored = 0;
+  for (SQLUSMALLINT which = SQL_FETCH_FIRST;
+       SQL_SUCCEEDED(odbc.SQLDrivers(environment_, which, name, sizeof name, &length, attributes,
+                                     sizeof attributes, &ignored));
+       which = SQL_FETCH_NEXT)
+    names += (names.empty() ? "" : ", ") + std::string(reinterpret_cast<char*>(name));
+  return (names.empty() ? "No driver is installed" : "Installed drivers: " + names) +
+         ". The packages libsqliteodbc, odbc-postgresql and odbc-mariadb have some";
+}
+
+void Link::Disconnect() {
+  if (std::exchange(isConnected_, false)) odbc.SQLDisconnect(connection_);
+  if (connection_) odbc.SQLFreeHandle(SQL_HANDLE_DBC, std::exchange(connection_, nullptr));
+}
+
+void Link::Free() {
+  Disconnect();
+  odbc.SQLFreeHandle(SQL_HANDLE_ENV, environment_);
+}
+
+std::string Link::Info(SQLUSMALLINT what) const {
+  char text[300] = {};
+  odbc.SQLGetInfo(connection_, what, text, sizeof text, nullptr);
+  return text;
+}
+
+Link::Diagnostic Link::DiagnosticOf(SQLSMALLINT type, SQLHANDLE handle) const {
+  Diagnostic d;
+  SQLWCHAR state[6] = {}, message[512] = {};
+  SQLSMALLINT length = 0;
+  odbc.SQLGetDiagRecW(type, handle, 1, state, &d.number, message, std::size(message), &length);
+  for (size_t i = 0; i < 5 && state[i]; ++i) d.state += static_cast<char>(state[i]);
+  AppendNarrow(d.text, message,
+               std::min<size_t>(static_cast<size_t>(length), std::size(message) - 1));
+  return d;
+}
+
+Failure Link::FailureOf(SQLSMALLINT type, SQLHANDLE handle) {
+  const Diagnostic d = DiagnosticOf(type, handle);
+  const Database& database = database_ ? *database_ : DatabaseCalled("");
+  Failure failure{database.troubleOf(d.state, d.number, d.text), d.state + ": " + d.text, d.state};
+  if (watch_.TakeEnded()) failure = {Trouble::kBusy, "HYT00: Timeout expired", "HYT00"};
+  SQLUINTEGER isDead = SQL_CD_FALSE;
+  if (isConnected_ &&
+      SQL_SUCCEEDED(
+          odbc.SQLGetConnectAttr(connection_, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr)) &&
+      isDead == SQL_CD_TRUE) {
+    failure.trouble = Trouble::kLost;
+    if (!d.state.starts_with("08")) failure.state = "08S01";
+  }
+  return failure;
+}
+
+// --- What its user sets
+
+void Link::Set(int attribute, uintptr_t value) {
+  CheckConnection(odbc.SQLSetConnectAttrW(connection_, attribute,
+                                          reinterpret_cast<SQLPOINTER>(value), SQL_IS_UINTEGER));
+}
+void Link::SetCatalog(const std::string& name) {
+  WideText wide = ToWide(name);
+  CheckConnection(odbc.SQLSetConnectAttrW(connection_, SQL_ATTR_CURRENT_CATALOG, wide.data(),
+                                          static_cast<SQLINTEGER>(wide.size() * sizeof(SQLWCHAR))));
+}
+
+void Link::End(SQLSMALLINT how) {
+  CheckConnection(odbc.SQLEndTran(SQL_HANDLE_DBC, connection_, how));
+}
+
+// --- Statements
+
+SQLHSTMT Link::NewStatement() {
+  SQLHSTMT handle = nullptr;
+  CheckConnection(odbc.SQLAllocHandle(SQL_HANDLE_STMT, connection_, &handle));
+  return handle;
+}
+
+SQLHSTMT Link::Prepare(const std::string& text) {
+  SQLHSTMT handle = NewStatement();
+  WideText wide = ToWide(text);
+  const SQLRETURN done = odbc.SQLPrepareW(handle, wide.data(), LengthOf(wide));
+  if (SQL_SUCCEEDED(done)) return handle;
+  const Failure failure = FailureOf(SQL_HANDLE_STMT, handle);
+  odbc.SQLFreeHandle(SQL_HANDLE_STMT, handle);
+  throw failure;
+}
+
+// Texts of single bytes mean something else to each driver. Where they are UTF-8 in both directions they are
+// used, as several times as fast as wide ones.
+bool Link::SpeaksUtf8() {
+  constexpr std::string_view kText = "\xE2\x82\xAC\xC5\x81";
+  const WideText wanted{0x20AC, 0x0141};
+  SQLHSTMT handle = nullptr;
+  try {
+    handle = Prepare("SELECT ?,?");
+    const Watch::Running running = Watched(handle);
+    SQLLEN size = kText.size(), wideSize = 0, narrowSize = 0;
+    for (SQLUSMALLINT i = 1; i <= 2; ++i)
+      Check(handle,
+            odbc.SQLBindParameter(handle, i, SQL_PARAM_INPUT, SQL_C_CHAR, SQL_WVARCHAR,
+                                  kText.size(), 0, const_cast<char*>(kText.data()), size, &size));
+    Check(handle, odbc.SQLExecute(handle));
+    Check(handle, odbc.SQLFetch(handle));
+    std::array<SQLWCHAR, 20> wide;
+    std::array<char, 20> narrow;
+    Check(handle, odbc.SQLGetData(handle, 1, SQL_C_WCHAR, wide.data(), sizeof wide, &wideSize));
+    Check(handle,
+          odbc.SQLGetData(handle, 2, SQL_C_CHAR, narrow.data(), sizeof narrow, &narrowSize));
+    odbc.SQLFreeHandle(SQL_HANDLE_STMT, std::exchange(handle, nullptr));
+    return wideSize == static_cast<SQLLEN>(wanted.size() * sizeof(SQLWCHAR)) &&
+           std::equal(wanted.begin(), wanted.end(), wide.begin()) &&
+           narrowSize == static_cast<SQLLEN>(kText.size()) &&
+           std::equal(kText.begin(), kText.end(), narrow.begin());
+  } catch (const Failure&) {  // not everyone knows such a SELECT
+    if (handle) odbc.SQLFreeHandle(SQL_HANDLE_STMT, handle);
+    return false;
+  }
+}
+
+}  // namespace vlt::sql::odbc

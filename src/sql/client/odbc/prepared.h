@@ -1,0 +1,61 @@
+// A statement that the database has prepared, and how the rows of its answer are taken.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "sql/client/odbc/link.h"
+#include "sql/client/odbc/wide_text.h"
+
+namespace vlt::sql::odbc {
+
+class Prepared {
+ public:
+  explicit Prepared(Link& link) : link_(link), handle_(link.NewStatement()) {}  // for another call
+  Prepared(Link& link, const std::string& text, bool comesInBlocks)
+      : link_(link), text_(text), handle_(link.Prepare(text)), comesInBlocks_(comesInBlocks) {}
+  ~Prepared() { link_.odbc.SQLFreeHandle(SQL_HANDLE_STMT, handle_); }
+  Prepared(const Prepared&) = delete;
+
+  const std::string& Text() const { return text_; }
+  SQLHSTMT Handle() const { return handle_; }
+
+  // `bound`: so many places in front have their values already. The first columns of the answer, if any, are
+  // described; its rows are still to be fetched.
+  void Execute(const Statement& statement, Rows& rows, SQLUSMALLINT bound = 0);
+  void Describe(Rows& rows);
+  bool Fetch(Rows& rows, size_t most);  // false when these were the last rows
+  void Close();
+
+ private:
+  // A value that the driver puts into its place with every row, which takes fewer calls than asking for it.
+  struct BoundCell {
+    static constexpr size_t kMost = 100;  // characters; longer values are asked for
+    alignas(int64_t) std::array<SQLWCHAR, kMost + 1> text;
+    SQLLEN length = 0;
+  };
+  struct BoundColumn {
+    SQLSMALLINT form = SQL_C_CHAR;
+    bool isBound = false, isUtf8 = false;
+  };
+
+  SQLSMALLINT FormOf(ColumnFacts::Type type) const;
+  ColumnFacts Column(SQLSMALLINT number);
+  void Bind();
+  static bool TakeBound(const BoundColumn& column, const BoundCell& cell, Rows& rows);
+  void Take(size_t column, Rows& rows);
+
+  Link& link_;
+  const Calls& odbc_ = link_.odbc;
+  const std::string text_;
+  const SQLHSTMT handle_;
+  const bool comesInBlocks_ = false;
+  std::shared_ptr<const Rows::ColumnList> columns_;
+  std::vector<BoundColumn> bound_;
+  std::vector<BoundCell> cells_;  // of a block of rows, or of one
+  SQLULEN fetched_ = 1;           // rows that stand there
+};
+
+}  // namespace vlt::sql::odbc

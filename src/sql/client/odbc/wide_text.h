@@ -1,0 +1,26 @@
+// Texts as ODBC has them: UTF-16.
+#pragma once
+
+#include <sql.h>
+#include <sqlext.h>
+
+#include <string>
+#include <string_view>
+
+namespace vlt::sql::odbc {
+
+using WideText = std::basic_string<SQLWCHAR>;
+
+WideText ToWide(std::string_view text);
+WideText WideOf(std::string_view value);  // which may be whole
+std::string WideToUtf8(const SQLWCHAR* wide, size_t count);
+// True when a character had no byte.
+bool AppendNarrow(std::string& text, const SQLWCHAR* wide, size_t count);
+
+// For drivers without wide calls the driver manager makes narrow texts, which have more bytes than letters: by a
+// length in letters it would cut off their ends.
+inline SQLSMALLINT LengthOf(const WideText& text) {
+  return text.empty() ? 0 : SQL_NTS;
+}
+
+}  // namespace vlt::sql::odbc
