@@ -1,0 +1,131 @@
+// Keys, as programs write them and as the values of their columns.
+#include <algorithm>
+
+#include "base/error.h"
+#include "base/text.h"
+#include "sql/engine/layout.h"
+
+namespace vlt::sql {
+
+namespace {
+
+using Type = ColumnFacts::Type;
+using Form = Column::Form;
+
+}  // namespace
+
+Value Layout::ToKeyValue(const Column& column, std::string_view text) const {
+  const bool isText = column.facts.type == Type::kText && column.form == Form::kUsual;
+  const Value value = ToValue(column, isText ? TrimRight(text) : text);
+  return value ? value : BlankPart(column);
+}
+
+// Where a column always has a value, or nobody can tell, that is an empty text.
+Value Layout::BlankPart(const Column& column) const {
+  const bool isEmpty = !column.facts.takesNull || options_.writesEmptyTexts;
+  return column.facts.type == Type::kText && isEmpty ? Value("") : std::nullopt;
+}
+
+int Layout::KeyLength(const Key& key) const {
+  int length = 0;
+  for (const Key::Segment& segment : key.segments) length += columns_[segment.column].length;
+  return length;
+}
+
+std::string Layout::KeyText(const Key& key, const std::vector<Value>& values) const {
+  std::vector<std::string> parts;
+  for (size_t i = 0; i < key.segments.size() && i < values.size(); ++i) {
+    const Key::Segment& segment = key.segments[i];
+    std::string made;
+    const Column& column = columns_[segment.column];
+    const Value value = values[i] ? Value(BytesOf(*values[i])) : std::nullopt;
+    // By some ways records have days alone.
+    const bool isWhole = column.facts.type == Type::kTime && HasPlainDates(column);
+    parts.emplace_back(isWhole ? value.value_or("") : FieldText(column, value, made));
+    if (segment.letters)
+      parts[i] = MapBytes(parts[i], segment.letters == 'C' ? kUpperCase : kLowerCase);
+  }
+  return JoinKey(key, std::move(parts));
+}
+
+std::string Layout::JoinKey(const Key& key, std::vector<std::string> parts) const {
+  const char fill = options_.padsKeysWithZeros ? '\0' : ' ';
+  std::string text;
+  for (size_t i = 0; i < key.segments.size() && i < parts.size(); ++i) {
+    const Column& column = columns_[key.segments[i].column];
+    const size_t length = static_cast<size_t>(column.length);
+    std::string& value = parts[i];
+    if (column.IsNumber() && column.form == Form::kUsual) {
+      value.erase(0, value.find_first_not_of(' '));
+      if (value.size() > length) value.erase(0, value.size() - length);
+      value.insert(0, length - value.size(), '0');
+    } else if (i + 1 < key.segments.size()) {
+      value.resize(length, fill);
+    }
+    text += value.substr(0, length);
+  }
+  return text;
+}
+
+std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Bound bound) const {
+  if (text.size() > static_cast<size_t>(KeyLength(key))) Fail(Error::Length);
+  std::vector<Value> values;
+  for (const Key::Segment& segment : key.segments) {
+    if (text.empty()) break;
+    const Column& column = columns_[segment.column];
+    const size_t length = std::min(text.size(), static_cast<size_t>(column.length));
+    std::string_view part = text.substr(0, length);
+    text.remove_prefix(length);
+    if (!column.IsBinary() && part.find_first_not_of("\xFE\xFF") == part.npos) {
+      values.emplace_back(kBehindAll);
+      break;
+    }
+    if (column.IsNumber() && column.form == Form::kUsual)
+      while (part.size() > 1 && part[0] == '0' && part[1] != '.') part.remove_prefix(1);
+    std::string day;
+    if (bound != Bound::kNone && HasPlainDates(column) && !TrimRight(part).empty())
+      part = day = DayWithin(TrimRight(part), bound, column.facts.type == Type::kTime);
+    Value value = ToKeyValue(column, part);
+    if (segment.letters && value)
+      value = MapBytes(*value, segment.letters == 'C' ? kUpperCase : kLowerCase);
+    values.push_back(std::move(value));
+  }
+  return values;
+}
+
+// As statements define the keys of a file: [field:position:length] for each segment.
+std::string Layout::KeyDefinitions() const {
+  std::string text;
+  for (const Key& key : keys_) {
+    if (options_.keyIsApart && text.empty()) {
+      text = std::to_string(KeyLength(key));
+      continue;
+    }
+    std::string name = key.name.empty() ? "" : '"' + key.name + "\":";
+    if (!text.empty()) text += ',';
+    for (const Key::Segment& segment : key.segments) {
+      int position = 1;
+      size_t field = 0;
+      for (; field < fields_.size() && fields_[field].column != segment.column; ++field)
+        position = fields_[field].isFixed ? position + columns_[fields_[field].column].length : 1;
+      std::string place = std::to_string(field + 1);
+      if (field == fields_.size()) {  // in the key that stands apart
+        place = "KEY";
+        position = 1;
+        for (const Key::Segment& apart : keys_[0].segments) {
+          if (apart.column == segment.column) break;
+          position += columns_[apart.column].length;
+        }
+      }
+      std::string letters = segment.letters ? std::string(1, segment.letters) : "";
+      if (segment.isDescending) letters += 'D';
+      text += (&segment == key.segments.data() ? "[" : "+[") + std::exchange(name, "") + place +
+              ':' + std::to_string(position) + ':' +
+              std::to_string(columns_[segment.column].length) +
+              (letters.empty() ? "]" : ":\"" + letters + "\"]");
+    }
+  }
+  return text;
+}
+
+}  // namespace vlt::sql

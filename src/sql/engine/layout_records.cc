@@ -1,0 +1,207 @@
+// Records: what stands in them, and which columns it belongs to.
+#include <algorithm>
+
+#include "base/characters.h"
+#include "base/error.h"
+#include "base/text.h"
+#include "sql/engine/layout.h"
+
+namespace vlt::sql {
+namespace {
+
+constexpr Error kNoType{38}, kNoTypeToWrite{39};  // no pattern fits the record
+
+using Type = ColumnFacts::Type;
+using Form = Column::Form;
+
+bool IsPlain(char c) {
+  return IsLetter(c) || IsDigit(c) || c == '_';
+}
+
+// . is any character, [a-c] one of these, [^a-c] one of the others, [] the end of the text.
+bool FitsStart(std::string_view text, std::string_view pattern) {
+  while (!pattern.empty()) {
+    const char wanted = pattern[0];
+    pattern.remove_prefix(1);
+    if (wanted == '[') {
+      std::string_view set = TakePart(pattern, "]");
+      if (set.empty()) return text.empty();
+      const bool isOther = set.size() > 1 && set[0] == '^';
+      if (isOther) set.remove_prefix(1);
+      bool isIn = false;
+      for (size_t i = 0; i < set.size() && !text.empty(); ++i) {
+        const bool isRange = i + 2 < set.size() && set[i + 1] == '-';
+        const auto byte = [](char c) { return static_cast<uint8_t>(c); };
+        const uint8_t low = byte(set[i]), high = byte(set[isRange ? i + 2 : i]);
+        isIn |= byte(text[0]) >= low && byte(text[0]) <= high;
+        if (isRange) i += 2;
+      }
+      if (text.empty() || isIn == isOther) return false;
+    } else if (text.empty() || (wanted != '.' && wanted != text[0])) {
+      return false;
+    }
+    text.remove_prefix(1);
+  }
+  return true;
+}
+
+std::string VariableName(const Column& column) {
+  std::string name = MapBytes(column.name, kUpperCase);
+  for (char& c : name)
+    if (!IsPlain(c)) c = '_';
+  if (IsDigit(name[0])) name.insert(0, 1, '_');
+  const bool isBytes = column.form == Form::kPacked && column.decimals > 0;
+  return column.IsNumber() && !isBytes ? name : name + '$';
+}
+
+// How a column shares its field with others, as the lists of channels have it.
+std::string FormatOf(const Column& column, bool isLast) {
+  const std::string length = std::to_string(column.length);
+  if (column.IsBinary()) {  // its bytes may be separators, so what ends the field is passed over
+    const bool isWhole = column.form == Form::kPacked && column.decimals == 0;
+    return (isWhole ? ":[INT(" : ":[CHR(") + length + (isLast ? ")],*" : ")]");
+  }
+  if (!column.IsNumber())
+    return isLast ? ":[LEN(SEP,SIZ=" + length + ")]" : ":[LEN(" + length + ",SEP=SEP)]";
+  if (column.decimals == 0)
+    return isLast ? ":[NUM(" + length + ",SEP=SEP)]" : ":[NUM(" + length + ")]";
+  const std::string decimals = ',' + std::to_string(column.decimals) + ")]";
+  return (isLast ? ":[DEC(SEP,SIZ=" : ":[DEC(") + length + decimals;
+}
+
+// They would end the field.
+void HideSeparators(std::string& record, size_t begin, char separator) {
+  for (size_t at = begin; (at = record.find(separator, at)) != record.npos;) record[at] = '?';
+}
+
+}  // namespace
+
+std::string Layout::FieldList(int type) const {
+  std::string list;
+  bool isShared = false;
+  for (const Field& field : fields_) {
+    if (field.type >= 0 && field.type != type) continue;
+    if (!list.empty()) list += ',';
+    if (field.column == kLiteral) {
+      list += '*';  // passed over
+      continue;
+    }
+    const Column& column = columns_[field.column];
+    list += VariableName(column);
+    if (field.isFixed || isShared || column.IsBinary()) list += FormatOf(column, !field.isFixed);
+    isShared = field.isFixed;
+  }
+  return list;
+}
+
+int Layout::RecordSize() const {
+  int size = 0;
+  for (const Field& field : fields_)
+    size += 1 + (field.column == kLiteral ? static_cast<int>(field.literal.size())
+                                          : columns_[field.column].length);
+  return size;
+}
+
+int Layout::FindType(std::string_view text) const {
+  for (size_t i = 0; i < patterns_.size(); ++i)
+    if (patterns_[i] == "~" || FitsStart(text, patterns_[i])) return static_cast<int>(i);
+  return -1;
+}
+
+int Layout::TypeOf(const Rows& rows, size_t row, char separator) const {
+  if (patterns_.empty()) return 0;
+  std::string text;
+  for (const TypePart& part : typeParts_) {
+    std::string made;
+    const std::string_view field =
+        FieldText(columns_[part.column], rows.At(row, part.column), made);
+    text += field.substr(std::min(part.start, field.size()), part.length);
+  }
+  for (const Field& field : fields_)
+    if (typeParts_.empty() && field.type < 0)
+      text += field.column == kLiteral
+                  ? field.literal
+                  : FieldText(columns_[field.column], rows.At(row, field.column), separator) +
+                        separator;
+  const int type = FindType(text);
+  if (type < 0) Fail(kNoType);
+  return type;
+}
+
+void Layout::AddRecord(std::string& record, const Rows& rows, size_t row, char separator) const {
+  const int type = TypeOf(rows, row, separator);
+  std::string made;
+  for (const Field& field : fields_) {
+    if (field.type >= 0 && field.type != type) continue;
+    if (field.column == kLiteral) {
+      record += field.literal;
+      if (!field.isFixed) record += separator;
+      continue;
+    }
+    const Column& column = columns_[field.column];
+    const std::string_view text = FieldText(column, rows.At(row, field.column), made);
+    const size_t length = static_cast<size_t>(column.length);
+    const size_t begin = record.size();
+    record += text;
+    if (!column.IsBinary()) HideSeparators(record, begin, separator);
+    if (field.isFixed && text.size() < length)
+      record.insert(column.IsNumber() ? begin : record.size(), length - text.size(),
+                    column.IsBinary() ? '\0' : ' ');
+    if (!field.isFixed) record += separator;
+  }
+}
+
+std::string_view Layout::TakeField(const Field& field, std::string_view& record,
+                                   char separator) const {
+  const bool isLiteral = field.column == kLiteral;
+  const size_t length =
+      isLiteral ? field.literal.size() : static_cast<size_t>(columns_[field.column].length);
+  const size_t fieldEnd = std::min(record.find(separator), record.size());
+  const bool isBinary = !isLiteral && columns_[field.column].IsBinary();
+  const size_t end = isBinary        ? std::min(length, record.size())
+                     : field.isFixed ? std::min(fieldEnd, length)
+                                     : fieldEnd;
+  const std::string_view text = record.substr(0, end);
+  record.remove_prefix(end);
+  if (!field.isFixed && record.starts_with(separator)) record.remove_prefix(1);
+  return text;
+}
+
+std::vector<Layout::Found> Layout::Fields(std::string_view record, char separator) const {
+  const std::string_view whole = record;
+  std::vector<Found> found;
+  auto textOf = [&found](size_t column) {
+    auto known = std::ranges::find(found, column, &Found::column);
+    return known == found.end() ? std::string_view() : known->text;
+  };
+  int type = -1;
+  for (const Field& field : fields_) {
+    if (field.type >= 0 && type < 0) {  // behind the fields that all records have
+      std::string start(typeParts_.empty() ? whole : "");
+      for (const TypePart& part : typeParts_) {
+        const std::string_view text = textOf(part.column);
+        start += text.substr(std::min(part.start, text.size()), part.length);
+      }
+      if ((type = FindType(start)) < 0) Fail(kNoTypeToWrite);
+    }
+    if (field.type >= 0 && field.type != type) continue;
+    if (record.empty()) break;
+    const std::string_view text = TakeField(field, record, separator);
+    if (field.column != kLiteral && std::ranges::count(found, field.column, &Found::column) == 0)
+      found.push_back({field.column, text});
+  }
+  // What has no column would be lost without a word.
+  const char nothing[] = {separator, '\0', ' '};
+  if (record.find_first_not_of(nothing, 0, sizeof nothing) != record.npos) Fail(Error::Refused);
+  return found;
+}
+
+std::string Layout::FieldText(const Column& column, std::optional<std::string_view> value,
+                              char separator) const {
+  std::string made;
+  std::string text(FieldText(column, value, made));
+  if (!column.IsBinary()) HideSeparators(text, 0, separator);
+  return text;
+}
+
+}  // namespace vlt::sql
