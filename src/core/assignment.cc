@@ -9,7 +9,6 @@
 #include "core/ports.h"
 
 namespace vlt {
-namespace {
 
 Number Combine(Interpreter& in, Token op, Number left, Number right) {
   switch (op) {
@@ -29,6 +28,8 @@ Number Combine(Interpreter& in, Token op, Number left, Number right) {
       RaiseError(in, Error::Code);
   }
 }
+
+namespace {
 
 void Repeat(Interpreter& in, const Place& place, int count) {
   if (count < 0) RaiseError(in, Error::Range);
@@ -138,14 +139,16 @@ void AssignmentStatement(Interpreter& in, Cursor& c) {
       continue;
     }
     const uint8_t* target = c.Code();
-    Cursor ahead = c;
-    Variable& variable = ahead.Name();
     const uint8_t* behindName = SkipToken(target, c.InLine().End());
     if (IsAt(behindName, Token::All)) {
+      Cursor ahead = c;
+      Variable& variable = ahead.Name();
       if (!variable.array || in.parameters[param::kArraysTakeOverBounds])
         TakeBounds(in, ahead, variable);
       AssignElements(in, c, target, variable.array->Count());
     } else if (IsAt(behindName, Token::OpenBrace)) {
+      Cursor ahead = c;
+      Variable& variable = ahead.Name();
       ahead.Move(behindName + 1);
       AssignElements(in, c, target, SliceCount(in, ahead, variable));
     } else {

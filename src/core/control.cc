@@ -81,6 +81,15 @@ const Step* RunAssignNumber(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
+const Step* RunChangeNumber(Interpreter& in, const Step& step) {
+  in.arithmetic.marks = 0;
+  const Number old = NumberIn(CellOf(in, step.name));
+  const Number value = Combine(in, step.change, old, step.value->AsNumber(in));
+  Variable& variable = CellOf(in, step.name);
+  StoreNumber(in, variable, variable.number, value);
+  return Following(in, step);
+}
+
 const Step* RunAssignPlaceNumber(Interpreter& in, const Step& step) {
   in.arithmetic.marks = 0;
   auto& element = static_cast<const Element&>(*step.place);

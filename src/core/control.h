@@ -20,6 +20,7 @@ const Step* RunStop(Interpreter& in, const Step& step);  // the end of a line ty
 
 const Step* RunAssignNumber(Interpreter& in, const Step& step);
 const Step* RunAssignPlaceNumber(Interpreter& in, const Step& step);
+const Step* RunChangeNumber(Interpreter& in, const Step& step);
 Step::Run AssignText(const Expression& place, const Expression& value, uint32_t name);
 
 const Step* RunIf(Interpreter& in, const Step& step);
@@ -35,6 +36,8 @@ const Step* RunWhile(Interpreter& in, const Step& step);
 const Step* RunWend(Interpreter& in, const Step& step);
 const Step* BehindWhile(Interpreter& in, const Step& loop);  // where it goes on behind its WEND
 
+// What S+=X and its like make of S.
+Number Combine(Interpreter& in, Token op, Number left, Number right);
 void AssignmentStatement(Interpreter& in, Cursor& c);  // from the first token on
 void IncrementStatement(Interpreter& in, Cursor& c);
 

@@ -2,6 +2,7 @@
 
 #include "core/code.h"
 #include "core/control.h"
+#include "core/expression_nodes.h"
 #include "core/interpreter.h"
 
 namespace vlt {
@@ -58,11 +59,14 @@ Place Cursor::Target() {
   return target;
 }
 
+uint32_t Cursor::NameIndex() {
+  const Expression& name = Parse(ParseMode::Name);
+  return name.kind == Kind::Text ? static_cast<const TextVariable&>(name).name
+                                 : static_cast<const NumberVariable&>(name).name;
+}
+
 Variable& Cursor::Name(bool* whole) {
-  if (!At(Token::NumberName) && !At(Token::StringName)) Fail(Error::Code);
-  Kind kind = static_cast<Kind>(*code_++);
-  uint32_t index = line_->program->names.Index(kind, NameText());
-  RefreshCells(*in_);
+  const uint32_t index = NameIndex();
   bool all = Accept(Token::All);
   if (whole) *whole = all;
   return CellVariable(*in_, index);

@@ -66,6 +66,7 @@ class Cursor {
   Place Target();        // where to store; checks that it may be written
   Variable& Name(
       bool* whole = nullptr);  // a variable by its name alone; `whole` when {ALL} follows
+  uint32_t NameIndex();        // the same, by its index in the program's names
   void Skip();                 // one expression, not evaluated
 
   LineReference Reference();  // a line number, a label or a word behind "*"

@@ -51,6 +51,7 @@ enum class ParseMode : uint8_t {
   TextOnly,  // operands joined by +; any other token ends it
   Operand,   // one operand
   Target,    // a variable, an element or a part of a string, to store into
+  Name,      // a variable by its name alone
 };
 
 struct ParsedExpression {

@@ -57,6 +57,9 @@ class Parser {
       case ParseMode::Target:
         root = Target();
         break;
+      case ParseMode::Name:
+        root = Variable();
+        break;
     }
     return {std::move(root), p};
   }
@@ -250,6 +253,15 @@ class Parser {
       return Subscripted(Kind::Number, line.program->names.Index(Kind::Number, Name()));
     if (token != Token::StringName) Fail(Error::Code);
     return Part(Subscripted(Kind::Text, line.program->names.Index(Kind::Text, Name())));
+  }
+
+  ExpressionPtr Variable() {
+    const auto kind = static_cast<Kind>(Next());
+    if (kind != Kind::Number && kind != Kind::Text) Fail(Error::Code);
+    const uint32_t name = line.program->names.Index(kind, Name());
+    RefreshCells(in);
+    if (kind == Kind::Text) return std::make_unique<TextVariable>(name, copies);
+    return std::make_unique<NumberVariable>(name);
   }
 
   // handle'member{'member}: only the objects understand the members.

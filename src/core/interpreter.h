@@ -329,9 +329,24 @@ Error NoteSystemError(Interpreter& in, const OsError& error);
 // at once.
 void BranchWithError(Interpreter& in, Error error, LineReference branch);
 
+// A function of the caller's. In place of a std::function, which would take memory for it.
+class Attempt {
+ public:
+  template <class F>
+  Attempt(F&& f)
+      : function_(&f), call_([](const void* at) {
+          (*static_cast<std::remove_reference_t<F>*>(const_cast<void*>(at)))();
+        }) {}
+  void operator()() const { call_(function_); }
+
+ private:
+  const void* function_;
+  void (*call_)(const void*);
+};
+
 // Runs an operation that must survive an error; gives its number, or nothing when all went well.
 // The evaluator is put back to where it stood; what else the operation began is the caller's to undo.
-std::optional<Error> Protected(Interpreter& in, const std::function<void()>& operation);
+std::optional<Error> Protected(Interpreter& in, Attempt attempt);
 
 std::string ErrorText(Interpreter& in, int error);
 

@@ -62,8 +62,8 @@ void CountedLoop(Interpreter& in, Cursor& c) {
 void ForStatement(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Colon)) return CountedLoop(in, c);
   bool isLocal = c.Accept(Token::Local);
-  const uint8_t* name = c.Code();
-  Variable& variable = c.Name();
+  const uint32_t name = c.NameIndex();
+  Variable& variable = CellVariable(in, name);
   if (variable.flags & kReadOnly) RaiseError(in, Error::Access);
   c.Take();
   Number start = c.Number();
@@ -77,7 +77,7 @@ void ForStatement(Interpreter& in, Cursor& c) {
     if (loop.step.IsZero()) RaiseError(in, Error::StepZero);
   }
   loop.slot = &variable.number;
-  loop.name = c.InLine().program->names.Index(Kind::Number, NameAt(name + 1, c.InLine().End()));
+  loop.name = name;
   StartLoop(in, c, loop, isLocal ? &variable : nullptr);
   variable.number = start;
   variable.flags |= kAssigned;

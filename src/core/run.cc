@@ -166,14 +166,14 @@ void LeaveRun(Interpreter& in) {
   throw Resume{};
 }
 
-std::optional<Error> Protected(Interpreter& in, const std::function<void()>& operation) {
+std::optional<Error> Protected(Interpreter& in, Attempt attempt) {
   EvaluatorGuard evaluator(in);
   const Scratch::Mark mark = in.scratch.Top();
   const int traps = in.errors.traps++;
   const size_t increments = in.errors.increments.size();
   std::optional<Error> failed;
   try {
-    operation();
+    attempt();
   } catch (const TrappedError& e) {
     failed = e.error;
   } catch (const OsError& e) {

@@ -172,7 +172,7 @@ struct Maker {
     const uint8_t* name = step.code + 1;
     const vlt::Expression* place;
     const uint8_t* at = Expression(step.code, place, ParseMode::Target);
-    if (!IsAt(at, Token::Equal)) return false;
+    if (!IsAt(at, Token::Equal)) return dynamic_cast<const NumberVariable*>(place) && Change(at);
     if (dynamic_cast<const ElementInHand*>(place)) return false;
     bool isText = IsAt(step.code, Token::StringName);
     at = Expression(at + 1, step.value, isText ? ParseMode::TextOnly : ParseMode::Full);
@@ -184,6 +184,26 @@ struct Maker {
     else
       step.run =
           dynamic_cast<const NumberVariable*>(place) ? RunAssignNumber : RunAssignPlaceNumber;
+    EndsAt(IsAt(at, Token::Comma) ? at + 1 : at);
+    return true;
+  }
+
+  // S+=X and S++, of a variable alone.
+  bool Change(const uint8_t* at) {
+    static const ConstantNumber kOne(1), kMinusOne(-1);
+    const Token sign = TokenAt(at, line.End());
+    if (sign == Token::Increment || sign == Token::Decrement) {
+      step.change = Token::Plus;
+      step.value = sign == Token::Increment ? &kOne : &kMinusOne;
+      at += 2;
+    } else if (IsAt(at + 1, Token::Equal)) {
+      step.change = sign;
+      at = Expression(at + 2, step.value);
+    } else {
+      return false;
+    }
+    step.name = line.program->names.Index(Kind::Number, NameAt(step.code + 1, line.End()));
+    step.run = RunChangeNumber;
     EndsAt(IsAt(at, Token::Comma) ? at + 1 : at);
     return true;
   }

@@ -44,6 +44,7 @@ struct Step {
   const Expression* value = nullptr;
   const Expression* place = nullptr;
   uint32_t name = 0;
+  Token change{};  // of S+=X: the operator
   void (*handler)(Interpreter&, class Cursor&) = nullptr;
   mutable CachedStep jump;
   mutable LoopJump loopJump;

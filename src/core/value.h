@@ -26,6 +26,18 @@ struct Value {
   Value(int64_t n) : number(n) {}
   Value(int n) : number(n) {}
   Value(std::string_view t) : text(t), kind(Kind::Text) {}
+  // Most are copied as soon as they are made. Word by word: a wider copy would make the processor wait for what
+  // has just been written.
+  Value(const Value& other)
+      : number(other.number.mantissa, other.number.scale),
+        text(other.text.data(), other.text.size()),
+        kind(other.kind) {}
+  Value& operator=(const Value& other) {
+    number = {other.number.mantissa, other.number.scale};
+    text = {other.text.data(), other.text.size()};
+    kind = other.kind;
+    return *this;
+  }
 
   bool IsText() const { return kind == Kind::Text; }
   vlt::Number AsNumber() const {

@@ -217,7 +217,7 @@ int32_t Objects::Make(ClassDef& type, Cursor& c) {
   if (HasLifeMethod(type, &ClassDef::create, &ClassDef::createsDerived)) {
     const uint8_t* behind = c.Code();
     auto create = [&] { RunCreate(object, type, c, behind, false); };
-    std::optional<Error> failed = Protected(in_, std::ref(create));
+    std::optional<Error> failed = Protected(in_, create);
     if (failed) {
       object.isDoomed = true;
       RaiseError(in_, *failed);
