@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cassert>
-#include <chrono>
-#include <thread>
 #include <utility>
 
 #include "platform/clock.h"
@@ -13,30 +11,13 @@ namespace {
 
 constexpr uint64_t kOffset = LivePages::kOffset;
 
-constexpr Region kSomebodyWaits = {1, 1, true};
-
 constexpr size_t kLeastHeader = 512;
 
 // Disk space is claimed in pieces of this size, where there is so much.
 constexpr uint64_t kClaimed = uint64_t{256} << 10;
 
-// Between two calls of the host. Most locks are held for some microseconds.
-constexpr int kPatience = 20;
-
-// For the one who closes a file, and may have to clean up behind the last who did.
-constexpr int64_t kPatienceToLeave = 200;
-
 // To make live pages takes as long as some reads that lock the file.
 constexpr int kReadsWithoutLive = 8;
-
-// What a file that is held keeps in the cache, and what any file has in live pages, goes on its way after
-// so many milliseconds, or when it takes so much memory. The disk is busy with it for a tenth of the time
-// at most.
-constexpr int64_t kSaveEvery = 1000;
-constexpr int kSavingShare = 10;
-constexpr int64_t kLeastPause = 100;
-constexpr size_t kMostChanged = size_t{16} << 20;
-constexpr uint64_t kMostLive = uint64_t{64} << 20;
 
 // So many changed blocks have their room on the disk before there are any. Each may be new, and take another place.
 constexpr uint64_t kLeastAhead = 32;
@@ -46,45 +27,18 @@ constexpr uint64_t kPlaces = 3;
 
 // --- The lock
 
-// Many who read could keep the file from one who writes for ever. So he says that he waits, and no new reader
-// passes him. Nothing of that stays while the host has its turn.
-bool DiskStore::LockSoon(LockKind kind, Turn turn) {
-  const Region& region = fileHeader_.lock;
-  stops_.emplace();
-  if (turn == Turn::kLetOthersPass && file_->IsLocked(kSomebodyWaits, kind)) {
-    if (!QueueUp(kind)) return false;
-    file_->Unlock(kSomebodyWaits);
-  }
-  if (file_->TryLock(region, kind)) return true;
-  if (!QueueUp(kind)) return false;
-  const bool isMine = file_->Lock(region, kind, kPatience);
-  file_->Unlock(kSomebodyWaits);
-  return isMine;
-}
-
-// Whoever looked less often the longer he waits would wait for ever.
-bool DiskStore::QueueUp(LockKind kind) {
-  for (const int64_t since = Ticks(); !file_->TryLock(kSomebodyWaits, kind);) {
-    if (Ticks() - since >= kPatience) return false;
-    std::this_thread::sleep_for(std::chrono::microseconds(10));
-  }
-  return true;
-}
-
 // While the host has its turn an event may run program code that uses this very file. It may close its channel again,
 // or change something in the open transaction: then that has the lock.
 void DiskStore::Lock(LockKind kind, Turn turn) {
   assert(use_ == Use::kNobody);
   File* const file = file_;
   try {
-    while (!LockSoon(kind, turn)) {
-      stops_.reset();
+    while (!lock_.LockSoon(*file_, kind, turn)) {
       if (host_.whileWaiting) host_.whileWaiting();
       file_ = file;
       if (IsHeld()) return;
     }
   } catch (...) {
-    stops_.reset();
     file_ = file;
     throw;
   }
@@ -95,12 +49,7 @@ void DiskStore::Unlock() noexcept {
   if (use_ != Use::kStatement) return;
   use_ = Use::kNobody;
   if (canShareMemory_ == kNo) live_.reset();  // they were for this operation
-  try {
-    file_->Unlock(fileHeader_.lock);
-  } catch (const ValueError&) {
-    // The system has taken the file away, and the lock with it.
-  }
-  stops_.reset();
+  lock_.Unlock(*file_);
 }
 
 // Under the lock.
@@ -164,7 +113,7 @@ void DiskStore::Join(Live live) {
 // A transaction may have the lock for long, and changes nothing here before it is saved. So who comes meanwhile
 // can read without it, as those do who are here already.
 void DiskStore::JoinBesideTransaction() {
-  if (!file_->IsLocked(fileHeader_.lock, LockKind::kShared)) return;
+  if (!lock_.OthersWrite(*file_)) return;
   if (live_) Discard();
   Join(Live::kFind);
   if (live_ && (live_->IsSaving() || live_->StagedHere().transaction != 0)) live_.reset();
@@ -174,7 +123,7 @@ void DiskStore::JoinBesideTransaction() {
 // reading, sees it over the data.
 void DiskStore::FinishForOthers() {
   if (file_->IsLocked(Region::Gate(), LockKind::kExclusive)) throw OsError(kOsBusy);
-  if (file_->ReadOnly() || !file_->TryLock(fileHeader_.lock, LockKind::kExclusive)) return;
+  if (file_->ReadOnly() || !lock_.TryLock(*file_)) return;
   if (live_) File::SyncAll(BringIn());
   CutLive();
 }
@@ -221,7 +170,7 @@ uint64_t DiskStore::DataSize() {
 
 // The last block or record may not have been written to its end.
 void DiskStore::CheckEnd() {
-  std::string header(fileHeader_.size, '\0');
+  std::string header(headerSize_, '\0');
   ReadBytes(0, header.data(), header.size());
   const uint64_t end = live_ ? live_->End() : DataSize();
   if (EndIn(header) > end + BlockCache::kLargestBlock) Fail(kWrongBlockKind);
@@ -302,8 +251,7 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
     }
     // Who writes may make them at any time. And of a transaction no part may be seen before the others.
     keepOthersOut |= !live_ || !live_->IsCurrent() ||
-                     (live_->StagedHere().transaction != 0 &&
-                      !file.IsLocked(fileHeader_.lock, LockKind::kShared));
+                     (live_->StagedHere().transaction != 0 && !lock_.OthersWrite(file));
   }
   if (keepOthersOut) {
     Lock(LockKind::kShared);
@@ -430,309 +378,6 @@ void DiskStore::WriteBytes(uint64_t address, const char* from, size_t size) {
   assert(IsHeld() || use_ == Use::kStatement);
   if (live_) return live_->Write(address, from, size);
   FileOf(static_cast<uint32_t>(address >> kFileShift)).Write(address & kOffset, from, size);
-}
-
-void DiskStore::Write() {
-  if (file_->ReadOnly()) throw OsError(kOsBusy);
-  roomAhead_ = 0;
-  if (!file_->HasName()) {
-    WriteChanges();
-  } else if (CanShareMemory()) {
-    WriteLive([this] { live_->Commit(); });
-  } else {
-    WriteApart();
-  }
-  ChangesWritten();
-  isUnsafe_ = true;
-}
-
-void DiskStore::WriteLive(const std::function<void()>& finish) {
-  if (!live_) Join(Live::kMake);
-  if (!live_->IsCurrent()) Fail(kBlockCutOff);
-  if (live_->IsSaving()) SaveLive();
-  if (EndAfterWrite() > live_->Begin()) {
-    SaveLive();
-    CutLive();
-    Join(Live::kMake);
-  }
-  for (bool isFull = false;;) {
-    try {
-      WriteChanges();
-      finish();
-      break;
-    } catch (const OsError& e) {
-      live_->Abandon();
-      if (live_->IsLost()) live_.reset();
-      if (e.number != kOsDiskFull || isFull || !live_ || live_->IsEmpty()) {
-        if (e.number == kOsDiskFull && !IsHeld() && room_ == kEnough) room_ = kLacksIt;
-        throw;
-      }
-      isFull = true;
-      SaveLive();  // which makes room among the pages
-    } catch (...) {
-      live_->Abandon();
-      throw;
-    }
-  }
-  state_ = live_->Now();
-}
-
-void DiskStore::WriteApart() {
-  const uint64_t size = file_->Size();
-  live_ = LivePages::Make(*this, layout_, EndAfterWrite(), FileMemory::kOwn);
-  try {
-    WriteChanges();
-    live_->Commit();
-    live_->WriteOut();
-  } catch (...) {
-    live_.reset();
-    if (file_->Size() > size) file_->Resize(size);
-    throw;
-  }
-  BringIn();
-  CutLive();
-}
-
-// The answer is the files that have changed.
-std::vector<File*> DiskStore::BringIn() {
-  std::vector<File*> files;
-  live_->ForEach([&](uint64_t address, std::string_view bytes) {
-    File& file = FileOf(static_cast<uint32_t>(address >> kFileShift));
-    file.Write(address & kOffset, bytes);
-    if (std::find(files.begin(), files.end(), &file) == files.end()) files.push_back(&file);
-  });
-  return files;
-}
-
-// Others are kept out. Each step waits for the disk once, however many files there are.
-void DiskStore::SaveTogether(const std::vector<DiskStore*>& stores) {
-  const int64_t start = Ticks();
-  std::vector<DiskStore*> filled;
-  std::vector<File*> files, changed;
-  for (DiskStore* store : stores) {
-    if (store->live_->IsEmpty()) continue;
-    store->live_->BeginSaving();
-    filled.push_back(store);
-    files.push_back(store->file_);
-  }
-  File::SyncAll(files);
-  for (DiskStore* store : filled)
-    for (File* file : store->BringIn()) changed.push_back(file);
-  File::SyncAll(changed);
-  for (DiskStore* store : filled) {
-    const bool isFresh = store->live_->Now() == store->state_;
-    store->live_->Saved();
-    if (isFresh) store->state_ = store->live_->Now();
-    store->live_->SetSaveTime(Ticks(), Ticks() - start);
-    store->isUnsafe_ = false;
-  }
-}
-
-// The file ends with its data again.
-void DiskStore::CutLive() {
-  EndDataAt(DataSize());
-}
-
-bool DiskStore::IsTimeToSave() const {
-  if (!live_) return Ticks() - lastSync_ >= kSaveEvery;
-  int64_t pause = std::max(kSaveEvery, live_->SaveTook() * kSavingShare);
-  if (live_->Bytes() >= kMostLive) pause = kLeastPause;
-  const int64_t since = Ticks() - live_->SavedAt();
-  return since >= pause || since < 0;  // another run of the system has saved them
-}
-
-// The statement is done already. Should this fail, the next one tries again.
-void DiskStore::SaveIfTime() noexcept {
-  if (!live_ || !IsTimeToSave()) return;
-  try {
-    SaveLive();
-  } catch (const ValueError&) {
-    live_->SetSaveTime(Ticks(), 0);
-  }
-}
-
-// --- Safe from power cuts
-
-bool DiskStore::IsUnsafe() const {
-  return isUnsafe_ && (!live_ || live_->IsCurrent());
-}
-
-void DiskStore::MakeSafe() {
-  if (live_) {
-    if (live_->IsCurrent()) SaveLive();
-  } else if (isUnsafe_) {
-    file_->Sync();
-  }
-  isUnsafe_ = false;
-  lastSync_ = Ticks();
-}
-
-bool DiskStore::Flush(File& file) {
-  if (use_ == Use::kStatement || file.ReadOnly()) return true;
-  Commit();
-  if (!IsUnsafe()) return true;
-  const bool isBeingSaved = live_ && live_->StagedHere().transaction != 0;
-  if (isBeingSaved || !IsTimeToSave()) return false;
-  File* current = std::exchange(file_, &file);
-  if (!IsHeld() && file.TryLock(fileHeader_.lock, LockKind::kExclusive)) use_ = Use::kStatement;
-  try {
-    if (use_ != Use::kNobody) MakeSafe();
-  } catch (...) {
-    Unlock();
-    file_ = current;
-    throw;
-  }
-  Unlock();
-  file_ = current;
-  return !IsUnsafe();
-}
-
-// --- Files that are held
-
-void DiskStore::TakeAlone(File& file) {
-  if (use_ == Use::kTransaction) use_ = Use::kTransactionAlone;  // no other channel has the file
-  if (IsHeld()) return;
-  file_ = holder_ = &file;
-  Lock(LockKind::kExclusive);
-  Refresh(Live::kFind);
-  Unlock();
-  use_ = Use::kAlone;
-  lastCommit_ = Ticks();
-}
-
-// Who comes in the middle of a transaction can read when there are live pages, and else has to wait.
-void DiskStore::Share() {
-  Commit();
-  if (use_ == Use::kAlone) use_ = Use::kNobody;
-  if (use_ != Use::kTransactionAlone) return;
-  if (!live_) Join(Live::kMake);
-  use_ = Use::kTransaction;
-}
-
-void DiskStore::Commit() {
-  if (use_ != Use::kAlone) return;
-  lastCommit_ = Ticks();
-  WriteHeld();
-  SaveIfTime();
-}
-
-void DiskStore::WriteHeld() {
-  file_ = holder_;
-  if (Dirty().empty() && !HeaderChanged()) return;
-  BeginStatement();  // so that a full disk leaves the changes as they are, to be tried again
-  try {
-    Write();
-  } catch (...) {
-    UndoStatement();
-    throw;
-  }
-}
-
-// Whoever books one after the other would keep everybody else out if he never let them pass.
-void DiskStore::BeginTransaction(File& file) {
-  if (IsInTransaction()) return;
-  Commit();
-  file_ = &file;
-  const bool isAlone = std::exchange(use_, Use::kNobody) == Use::kAlone;
-  try {
-    Lock(LockKind::kExclusive, Turn::kLetOthersPass);
-    if (IsInTransaction()) return;
-    if (!isAlone) Refresh(Live::kMake);
-  } catch (...) {
-    if (isAlone) use_ = Use::kAlone;
-    throw;
-  }
-  stops_.reset();  // others wait in any case
-  holder_ = &file;
-  use_ = isAlone ? Use::kTransactionAlone : Use::kTransaction;
-}
-
-// Changes that can't be written wait on. Whatever else fails, others may have the file again.
-void DiskStore::EndTransaction(bool isValid) {
-  if (!IsInTransaction()) return;
-  file_ = holder_;
-  if (isValid) WriteHeld();
-  const bool isAlone = use_ == Use::kTransactionAlone;
-  const bool isEmptied = std::exchange(isEmptied_, false);
-  use_ = Use::kStatement;
-  auto end = [&] {
-    Unlock();
-    if (isAlone) use_ = Use::kAlone;
-  };
-  try {
-    if (isValid) {
-      MakeSafe();
-      if (isEmptied && isAlone) GiveBackRoom();
-    } else {
-      LoadHeader();
-      Discard();
-      isUnsafe_ |= live_ && !live_->IsEmpty();  // who has left meanwhile relies on it
-    }
-  } catch (...) {
-    end();
-    throw;
-  }
-  end();
-}
-
-void DiskStore::Empty(File& file) {
-  Commit();
-  Update(file, [this] {
-    Clear();
-    return true;
-  });
-  if (IsInTransaction()) {
-    isEmptied_ = true;
-    return;
-  }
-  Commit();
-  MakeSafe();  // no power cut may bring back a header whose blocks are gone
-  GiveBackRoom();
-}
-
-void DiskStore::GiveBackRoom() {
-  Discard();
-  Trim();
-}
-
-// Somebody who saves the file may leave it right afterwards, and then has seen this channel. Who keeps it for longer
-// saves what there is when he is done.
-bool DiskStore::LockToLeave() {
-  for (int64_t since = Ticks(); !LockSoon(LockKind::kExclusive, Turn::kAtOnce);) {
-    stops_.reset();
-    if (live_ && live_->IsSaving()) since = Ticks();
-    if (Ticks() - since > kPatienceToLeave) return false;
-  }
-  return true;
-}
-
-// The last one to leave takes the pages away. It keeps the lock, which ends in one moment with its use of the
-// file: so the next one to have it knows whether it is the last, and no newcomer, who looks for the pages under
-// the lock, comes upon some that are just being cut off.
-void DiskStore::Close(File& file, Remaining remaining) {
-  if (holder_ == &file) {
-    EndTransaction(true);
-    Share();
-  }
-  // They save what this one has changed: within a second, or with their transaction.
-  if (IsHeld() || remaining == Remaining::kWriters) return;
-  const bool isLast = remaining == Remaining::kNone;
-  file_ = &file;
-  if (file.ReadOnly() || !(IsUnsafe() || (isLast && (live_ || dataSize_)))) return;
-  if (!live_ && isUnsafe_) MakeSafe();  // needs no lock
-  if (!LockToLeave()) return;           // somebody goes on with the file, for long
-  use_ = Use::kStatement;
-  try {
-    if (live_ && !live_->IsCurrent()) Join(Live::kFind);
-    const bool isLastOfAll = isLast && !file.IsShared();
-    if (IsUnsafe() || isLastOfAll) MakeSafe();
-    if (isLastOfAll && (live_ || dataSize_)) CutLive();
-  } catch (...) {
-    Unlock();
-    throw;
-  }
-  if (!isLast) Unlock();
-  use_ = Use::kNobody;
 }
 
 // --- Ciphers

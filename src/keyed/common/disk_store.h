@@ -18,6 +18,9 @@
 //
 // Files that other computers may use too have live pages for one statement at a time: whoever has the header
 // lock next finishes what a kill has left. There a kill costs nothing, but a power cut may.
+//
+// disk_store.cc has what a statement does, saving.cc the way of its changes to the disk, held_files.cc channels that keep
+// a file for longer than one, and joint_commit.cc transactions over several files.
 #pragma once
 
 #include <functional>
@@ -25,9 +28,9 @@
 #include <unordered_set>
 
 #include "keyed/common/block_cipher.h"
+#include "keyed/common/header_lock.h"
 #include "keyed/common/keyed_store.h"
 #include "keyed/common/live_pages.h"
-#include "platform/signals.h"
 
 namespace vlt {
 
@@ -82,7 +85,8 @@ class DiskStore : public KeyedStore, private LivePages::Data {
             Header header, uint32_t firstPage, uint32_t pageSize, uint64_t mostData)
       : KeyedStore(cache, blockSize, numbers),
         host_(host),
-        fileHeader_(header),
+        headerSize_(header.size),
+        lock_(header.lock),
         layout_{header.size, firstPage, pageSize, mostData} {}
 
   // Reads the header. True when the file is not as it was in memory.
@@ -125,6 +129,12 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void Decipher(Block& block);
 
  private:
+  // What a file that is held keeps in the cache, and what any file has in live pages, goes on its way after so many
+  // milliseconds, or when it takes so much memory.
+  static constexpr int64_t kSaveEvery = 1000;
+  static constexpr size_t kMostChanged = size_t{16} << 20;
+  static constexpr uint64_t kMostLive = uint64_t{64} << 20;
+
   enum class Live { kFind, kMake };
 
   // Who has the file for himself. A transaction keeps the header lock to its end, also where its channel has the
@@ -142,10 +152,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   size_t ReadData(uint64_t address, char* to, size_t size) override;
   void ClaimData(uint64_t address, size_t size) override;
 
-  // kLetOthersPass: who waits already comes first.
-  enum class Turn { kAtOnce, kLetOthersPass };
-  bool LockSoon(LockKind kind, Turn turn);
-  bool QueueUp(LockKind kind);
+  using Turn = HeaderLock::Turn;
   void Lock(LockKind kind, Turn turn);
   void Lock(LockKind kind) {
     Lock(kind, kind == LockKind::kShared ? Turn::kLetOthersPass : Turn::kAtOnce);
@@ -160,7 +167,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void Refresh();
   void RefreshFromLive();
   void CountHeldRecords();
-  std::string FirstBytes() { return file_->Read(0, fileHeader_.size); }
+  std::string FirstBytes() { return file_->Read(0, headerSize_); }
 
   bool HasRoomAhead();
   void Write();
@@ -184,15 +191,15 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool LockToLeave();
 
   const KeyedHost& host_;
-  const Header fileHeader_;
+  const uint32_t headerSize_;
+  HeaderLock lock_;
   const LivePages::Layout layout_;
   File* file_ = nullptr;
   File* holder_ = nullptr;  // of the channel that has the file alone, or in a transaction
   Use use_ = Use::kNobody;
-  std::optional<StopsHeldBack> stops_;  // during a statement that has the lock
-  bool isEmptied_ = false;              // by the transaction
-  bool readFromDisk_ = false;           // in this operation, not all from memory
-  bool isUnsafe_ = false;               // a power cut may cost changes of this process
+  bool isEmptied_ = false;     // by the transaction
+  bool readFromDisk_ = false;  // in this operation, not all from memory
+  bool isUnsafe_ = false;      // a power cut may cost changes of this process
   int64_t lastCommit_ = 0;
   int64_t lastSync_ = 0;
   std::unique_ptr<LivePages> live_;

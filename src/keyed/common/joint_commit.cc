@@ -72,7 +72,7 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
 // A program was killed while it saved a transaction over several files. Whoever gets the lock of one of them
 // first finishes its part there, or drops it.
 void DiskStore::Settle() {
-  if (file_->ReadOnly() || !file_->TryLock(fileHeader_.lock, LockKind::kExclusive)) return;
+  if (file_->ReadOnly() || !lock_.TryLock(*file_)) return;
   const LivePages::Staged staged = live_->StagedHere();
   const std::vector<std::string> names = live_->StagedNames();
   // Without names a power cut came before the transaction could count.

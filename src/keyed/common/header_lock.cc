@@ -1,0 +1,61 @@
+#include "keyed/common/header_lock.h"
+
+#include <chrono>
+#include <thread>
+
+#include "platform/clock.h"
+
+namespace vlt {
+namespace {
+
+constexpr Region kSomebodyWaits = {1, 1, true};
+
+constexpr int kPatience = 20;  // milliseconds
+
+// Whoever looked less often the longer he waits would wait for ever.
+bool QueueUp(File& file, LockKind kind) {
+  for (const int64_t since = Ticks(); !file.TryLock(kSomebodyWaits, kind);) {
+    if (Ticks() - since >= kPatience) return false;
+    std::this_thread::sleep_for(std::chrono::microseconds(10));
+  }
+  return true;
+}
+
+}  // namespace
+
+bool HeaderLock::LockSoon(File& file, LockKind kind, Turn turn) {
+  stops_.emplace();
+  try {
+    if (TakeTurn(file, kind, turn)) return true;
+  } catch (...) {
+    stops_.reset();
+    throw;
+  }
+  stops_.reset();
+  return false;
+}
+
+// Many who read could keep the file from one who writes for ever. So he says that he waits, and no new reader
+// passes him. Nothing of that stays when this gives up.
+bool HeaderLock::TakeTurn(File& file, LockKind kind, Turn turn) {
+  if (turn == Turn::kLetOthersPass && file.IsLocked(kSomebodyWaits, kind)) {
+    if (!QueueUp(file, kind)) return false;
+    file.Unlock(kSomebodyWaits);
+  }
+  if (file.TryLock(region_, kind)) return true;
+  if (!QueueUp(file, kind)) return false;
+  const bool isMine = file.Lock(region_, kind, kPatience);
+  file.Unlock(kSomebodyWaits);
+  return isMine;
+}
+
+void HeaderLock::Unlock(File& file) noexcept {
+  try {
+    file.Unlock(region_);
+  } catch (const ValueError&) {
+    // The system has taken the file away, and the lock with it.
+  }
+  stops_.reset();
+}
+
+}  // namespace vlt

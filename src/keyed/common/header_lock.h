@@ -1,0 +1,32 @@
+// The lock that stands for a keyed file's header. Who writes has it alone, and keeps it for some microseconds mostly.
+#pragma once
+
+#include <optional>
+
+#include "platform/file.h"
+#include "platform/signals.h"
+
+namespace vlt {
+
+class HeaderLock {
+ public:
+  explicit HeaderLock(const Region& region) : region_(region) {}
+
+  // kLetOthersPass: who waits already comes first.
+  enum class Turn { kAtOnce, kLetOthersPass };
+  // Waits for a moment. Until Unlock nothing stops this process, for others would wait as long.
+  bool LockSoon(File& file, LockKind kind, Turn turn);
+  bool TryLock(File& file) { return file.TryLock(region_, LockKind::kExclusive); }
+  void Unlock(File& file) noexcept;
+  void LetStopsThrough() { stops_.reset(); }  // others wait in any case
+
+  bool OthersWrite(const File& file) const { return file.IsLocked(region_, LockKind::kShared); }
+
+ private:
+  bool TakeTurn(File& file, LockKind kind, Turn turn);
+
+  const Region region_;
+  std::optional<StopsHeldBack> stops_;
+};
+
+}  // namespace vlt

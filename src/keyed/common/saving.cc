@@ -1,0 +1,177 @@
+// The way of changes to the disk: at the end of a statement into the live pages, about once a second from there into the
+// data. disk_store.h tells why.
+#include <algorithm>
+#include <utility>
+
+#include "keyed/common/disk_store.h"
+#include "platform/clock.h"
+
+namespace vlt {
+namespace {
+
+// The disk is busy with a file for a tenth of the time at most.
+constexpr int kSavingShare = 10;
+constexpr int64_t kLeastPause = 100;
+
+}  // namespace
+
+// --- Into the live pages
+
+void DiskStore::Write() {
+  if (file_->ReadOnly()) throw OsError(kOsBusy);
+  roomAhead_ = 0;
+  if (!file_->HasName()) {
+    WriteChanges();
+  } else if (CanShareMemory()) {
+    WriteLive([this] { live_->Commit(); });
+  } else {
+    WriteApart();
+  }
+  ChangesWritten();
+  isUnsafe_ = true;
+}
+
+void DiskStore::WriteLive(const std::function<void()>& finish) {
+  if (!live_) Join(Live::kMake);
+  if (!live_->IsCurrent()) Fail(kBlockCutOff);
+  if (live_->IsSaving()) SaveLive();
+  if (EndAfterWrite() > live_->Begin()) {
+    SaveLive();
+    CutLive();
+    Join(Live::kMake);
+  }
+  for (bool isFull = false;;) {
+    try {
+      WriteChanges();
+      finish();
+      break;
+    } catch (const OsError& e) {
+      live_->Abandon();
+      if (live_->IsLost()) live_.reset();
+      if (e.number != kOsDiskFull || isFull || !live_ || live_->IsEmpty()) {
+        if (e.number == kOsDiskFull && !IsHeld() && room_ == kEnough) room_ = kLacksIt;
+        throw;
+      }
+      isFull = true;
+      SaveLive();  // which makes room among the pages
+    } catch (...) {
+      live_->Abandon();
+      throw;
+    }
+  }
+  state_ = live_->Now();
+}
+
+void DiskStore::WriteApart() {
+  const uint64_t size = file_->Size();
+  live_ = LivePages::Make(*this, layout_, EndAfterWrite(), FileMemory::kOwn);
+  try {
+    WriteChanges();
+    live_->Commit();
+    live_->WriteOut();
+  } catch (...) {
+    live_.reset();
+    if (file_->Size() > size) file_->Resize(size);
+    throw;
+  }
+  BringIn();
+  CutLive();
+}
+
+// --- Into the data
+
+// The answer is the files that have changed.
+std::vector<File*> DiskStore::BringIn() {
+  std::vector<File*> files;
+  live_->ForEach([&](uint64_t address, std::string_view bytes) {
+    File& file = FileOf(static_cast<uint32_t>(address >> kFileShift));
+    file.Write(address & LivePages::kOffset, bytes);
+    if (std::find(files.begin(), files.end(), &file) == files.end()) files.push_back(&file);
+  });
+  return files;
+}
+
+// Others are kept out. Each step waits for the disk once, however many files there are.
+void DiskStore::SaveTogether(const std::vector<DiskStore*>& stores) {
+  const int64_t start = Ticks();
+  std::vector<DiskStore*> filled;
+  std::vector<File*> files, changed;
+  for (DiskStore* store : stores) {
+    if (store->live_->IsEmpty()) continue;
+    store->live_->BeginSaving();
+    filled.push_back(store);
+    files.push_back(store->file_);
+  }
+  File::SyncAll(files);
+  for (DiskStore* store : filled)
+    for (File* file : store->BringIn()) changed.push_back(file);
+  File::SyncAll(changed);
+  for (DiskStore* store : filled) {
+    const bool isFresh = store->live_->Now() == store->state_;
+    store->live_->Saved();
+    if (isFresh) store->state_ = store->live_->Now();
+    store->live_->SetSaveTime(Ticks(), Ticks() - start);
+    store->isUnsafe_ = false;
+  }
+}
+
+// The file ends with its data again.
+void DiskStore::CutLive() {
+  EndDataAt(DataSize());
+}
+
+bool DiskStore::IsTimeToSave() const {
+  if (!live_) return Ticks() - lastSync_ >= kSaveEvery;
+  int64_t pause = std::max(kSaveEvery, live_->SaveTook() * kSavingShare);
+  if (live_->Bytes() >= kMostLive) pause = kLeastPause;
+  const int64_t since = Ticks() - live_->SavedAt();
+  return since >= pause || since < 0;  // another run of the system has saved them
+}
+
+// The statement is done already. Should this fail, the next one tries again.
+void DiskStore::SaveIfTime() noexcept {
+  if (!live_ || !IsTimeToSave()) return;
+  try {
+    SaveLive();
+  } catch (const ValueError&) {
+    live_->SetSaveTime(Ticks(), 0);
+  }
+}
+
+// --- Safe from power cuts
+
+bool DiskStore::IsUnsafe() const {
+  return isUnsafe_ && (!live_ || live_->IsCurrent());
+}
+
+void DiskStore::MakeSafe() {
+  if (live_) {
+    if (live_->IsCurrent()) SaveLive();
+  } else if (isUnsafe_) {
+    file_->Sync();
+  }
+  isUnsafe_ = false;
+  lastSync_ = Ticks();
+}
+
+bool DiskStore::Flush(File& file) {
+  if (use_ == Use::kStatement || file.ReadOnly()) return true;
+  Commit();
+  if (!IsUnsafe()) return true;
+  const bool isBeingSaved = live_ && live_->StagedHere().transaction != 0;
+  if (isBeingSaved || !IsTimeToSave()) return false;
+  File* current = std::exchange(file_, &file);
+  if (!IsHeld() && lock_.TryLock(file)) use_ = Use::kStatement;
+  try {
+    if (use_ != Use::kNobody) MakeSafe();
+  } catch (...) {
+    Unlock();
+    file_ = current;
+    throw;
+  }
+  Unlock();
+  file_ = current;
+  return !IsUnsafe();
+}
+
+}  // namespace vlt
