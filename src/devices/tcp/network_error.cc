@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "core/ports.h"
 #include "platform/os_error.h"
 
 namespace vlt {
@@ -32,13 +33,18 @@ constexpr Known kKnown[] = {
 
 }  // namespace
 
-NetworkError DescribeNetworkError(int osNumber, int socket, std::string_view peer) {
+Error NoteNetworkError(Interpreter& in, int osNumber, int socket, std::string_view peer) {
   const auto known = std::ranges::find(kKnown, osNumber, &Known::osNumber);
   const bool isKnown = known != std::end(kKnown);
   const int shown = isKnown ? known->shown : kFirstNumber + osNumber;
-  return {isKnown ? known->error : Error::SystemCall,
-          "[TCP][Winsock]Error status:" + std::to_string(shown) + " (" + std::to_string(socket) +
-              ":" + std::string(peer.empty() ? "<Unk>" : peer) + ") " + OsErrorText(osNumber)};
+  const Error error = isKnown ? known->error : Error::SystemCall;
+  const std::string text =
+      "[TCP][Winsock]Error status:" + std::to_string(shown) + " (" + std::to_string(socket) + ":" +
+      std::string(peer.empty() ? "<Unk>" : peer) + ") " + OsErrorText(osNumber);
+  in.host->Log(text);
+  in.errors.apiText = text;
+  in.errors.apiTextOf = static_cast<int>(error);
+  return error;
 }
 
 }  // namespace vlt

@@ -2,19 +2,14 @@
 // always looked for, "[TCP][Winsock]Error status:10061 (-1:<Unk>) Connection refused".
 #pragma once
 
-#include <string>
 #include <string_view>
 
-#include "base/error.h"
+#include "core/interpreter.h"
 
 namespace vlt {
 
-struct NetworkError {
-  Error error;
-  std::string text;
-};
-
-// The number is an OsError's. `peer` says whose connection it was; -1 and nothing while there is none.
-NetworkError DescribeNetworkError(int osNumber, int socket = -1, std::string_view peer = {});
+// Keeps what the network has refused for the program and the log, and gives the error for it. The number is an
+// OsError's. `peer` says whose connection it was; -1 and nothing while there is none.
+Error NoteNetworkError(Interpreter& in, int osNumber, int socket = -1, std::string_view peer = {});
 
 }  // namespace vlt

@@ -12,6 +12,7 @@
 #include "core/waiting.h"
 #include "devices/network_state.h"
 #include "devices/tcp/network_error.h"
+#include "devices/tcp/tcp_connect.h"
 #include "platform/os_error.h"
 #include "platform/process.h"
 
@@ -21,15 +22,9 @@ namespace {
 constexpr int kUsualRecord = 4096;
 constexpr int kSendPatience = 30'000;   // milliseconds, as all times here
 constexpr int kShakePatience = 10'000;  // for a client that never finishes its handshake
-constexpr int kFirstTryAgain = 10, kLastTryAgain = 250;
 constexpr int kRestWithoutFiles = 1000;
-constexpr int kNextAddress = 250;
 constexpr int kOthersWait = 10;  // while peers alone are asked
 constexpr int kMoment = 2;
-
-[[noreturn]] void Raise(Interpreter& in, const TlsFailure& failure) {
-  RaiseError(in, failure.isSystem ? Error::SystemCall : Error::NotAllowed, failure.text);
-}
 
 std::shared_ptr<SocketWatch> WatchOf(Interpreter& in) {
   std::shared_ptr<SocketWatch>& watch = NetworkOf(in).sockets;
@@ -52,24 +47,13 @@ TcpChannel::~TcpChannel() {
   for (int number : {news_, rest_, late_}) in.host->waitPoint().Forget(number);
 }
 
-// Keeps what the network has refused for the program and the log. Gives the error for it.
 Error TcpChannel::Note(int osNumber) {
   const TcpPeer* client = name_.IsServer() ? Peer(current_) : nullptr;
-  const auto [error, text] =
-      DescribeNetworkError(osNumber, current_, client ? client->address : "");
-  in.host->Log(text);
-  in.errors.apiText = text;
-  in.errors.apiTextOf = static_cast<int>(error);
-  return error;
+  return NoteNetworkError(in, osNumber, current_, client ? client->address : "");
 }
 
 int64_t TcpChannel::Now() const {
   return in.host->waitPoint().Now();
-}
-
-// In hundredths of a second, as waits have it.
-int TcpChannel::Left(int64_t end) const {
-  return end == INT64_MAX ? -1 : static_cast<int>(std::max<int64_t>(end - Now(), 0) / 10);
 }
 
 TcpChannel& TcpChannel::Of(Interpreter& in, int number, TcpPeer peer) {
@@ -88,120 +72,21 @@ TcpChannel& TcpChannel::Of(Interpreter& in, int number, TcpPeer peer) {
 void TcpChannel::Open(int timeLimit) {
   if (name_.secure && name_.IsServer() && name_.certificate.empty())
     RaiseError(in, Error::NotAllowed, "A secure server needs a certificate: SECURE=file");
-  if (name_.secure) {  // what is wrong with its files shows before anybody is connected
-    try {
-      NetworkOf(in).tls.For(name_);
-    } catch (const TlsFailure& failure) {
-      Raise(in, failure);
-    }
-  }
+  if (name_.secure) CheckTls(in, name_);  // before anybody is connected
   if (name_.socket) return TakeOver(*name_.socket, timeLimit);
-  name_.IsServer() ? Listen() : Connect(timeLimit);
+  name_.IsServer() ? Listen() : Adopt(ConnectTo(in, name_, timeLimit));
 }
 
 void TcpChannel::Listen() {
   RaiseFileLimit();
   try {
-    std::vector<NetworkAddress> addresses = Find(name_.bindTo);
+    std::vector<NetworkAddress> addresses = FindAddresses(in, name_.bindTo, name_.port);
     if (addresses.empty()) RaiseError(in, Error::FileName);
     listener_ = Socket::ListenAtOne(std::move(addresses));
   } catch (const OsError& error) {
     RaiseError(in, Note(error.number));
   }
   watched_->Add(listener_.Descriptor(), *this);
-}
-
-std::vector<NetworkAddress> TcpChannel::Find(const std::string& host, int hundredths) {
-  const int limit = hundredths < 0 ? WaitPoint::kForever : hundredths * 10;
-  auto addresses = LookUpAside(in.host->waitPoint(), host, name_.port, limit);
-  if (addresses) return std::move(*addresses);
-  if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-  GiveUpWaiting(in);
-}
-
-// One address after the other, until one answers. With a time limit a refusal is tried again: the server may
-// be about to start.
-void TcpChannel::Connect(int hundredths) {
-  const int64_t end = hundredths < 0 ? INT64_MAX : Now() + hundredths * 10;
-  const std::string host = name_.bindTo.empty() ? name_.host : name_.bindTo;
-  const std::vector<NetworkAddress> addresses = Find(host, hundredths);
-  if (addresses.empty()) RaiseError(in, Error::FileName, "No address is known for " + host);
-  int failure = 0;
-  for (int pause = kFirstTryAgain;; pause = std::min(2 * pause, kLastTryAgain)) {
-    TcpPeer peer;
-    peer.socket = ConnectToAny(addresses, end, failure);
-    if (peer.socket.IsOpen()) {
-      peer.address = name_.host;
-      if (name_.secure) {
-        Secure(peer);
-        FinishShaking(peer, end);
-      }
-      return Adopt(std::move(peer));
-    }
-    if (hundredths < 0) RaiseError(in, Note(failure));
-    in.host->waitPoint().Until([] { return SignalWaits(); }, pause);
-    if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-    if (Now() >= end) GiveUpWaiting(in);
-  }
-}
-
-// Closed when nobody is there. To some addresses no way leads, and nobody says so: whoever has not answered in
-// a quarter of a second competes with the next one.
-Socket TcpChannel::ConnectToAny(const std::vector<NetworkAddress>& addresses, int64_t end,
-                                int& failure) {
-  SocketSet asked;
-  std::map<int, Socket> sockets;
-  auto next = addresses.begin();
-  while (next != addresses.end() || !sockets.empty()) {
-    if (next != addresses.end()) {
-      try {
-        Socket socket = Socket::Connect(*next++);
-        const int descriptor = socket.Descriptor();
-        asked.Add(descriptor, false);
-        sockets[descriptor] = std::move(socket);
-      } catch (const OsError& error) {
-        failure = error.number;
-        continue;
-      }
-    }
-    const bool isLast = next == addresses.end();
-    const int64_t until = isLast ? end : std::min(end, Now() + kNextAddress);
-    if (!WaitForDescriptor(in, {asked.Descriptor(), true}, Left(until))) {
-      if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-      if (until == end) GiveUpWaiting(in);
-    }
-    for (const SocketSet::Ready& one : asked.TakeReady()) {
-      Socket socket = std::move(sockets.extract(one.socket).mapped());
-      asked.Remove(one.socket);
-      failure = socket.Failure();
-      if (!failure) return socket;
-    }
-  }
-  return {};
-}
-
-void TcpChannel::Secure(TcpPeer& peer) {
-  try {
-    peer.tls = std::make_unique<Tls>(NetworkOf(in).tls.For(name_), peer.socket, name_);
-  } catch (const TlsFailure& failure) {
-    Raise(in, failure);
-  }
-  if (name_.authorities == "*" && !name_.IsServer())
-    in.host->Log("[TCP] Any certificate is accepted from " + name_.host);
-}
-
-void TcpChannel::FinishShaking(TcpPeer& peer, int64_t end) {
-  try {
-    for (Tls::Progress progress; (progress = peer.tls->Shake()) != Tls::kDone;) {
-      const int left = end == INT64_MAX ? kSendPatience / 10 : Left(end);
-      if (WaitForDescriptor(in, {peer.socket.Descriptor(), progress == Tls::kWantsToRead}, left))
-        continue;
-      if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-      GiveUpWaiting(in);
-    }
-  } catch (const TlsFailure& failure) {
-    Raise(in, failure);
-  }
 }
 
 // Of another channel, with its TLS, or one that this process was started with.
@@ -234,8 +119,7 @@ void TcpChannel::TakeOver(int socket, int hundredths) {
 // Both ends may have spoken in plain text until now.
 void TcpChannel::SecureAndAdopt(TcpPeer peer, int hundredths) {
   if (name_.secure && !peer.tls) {
-    Secure(peer);
-    FinishShaking(peer, Now() + (hundredths < 0 ? kShakePatience : hundredths * 10));
+    BeginTls(in, name_, peer, Now() + (hundredths < 0 ? kShakePatience : hundredths * 10));
   }
   Adopt(std::move(peer));
 }
@@ -439,8 +323,8 @@ bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
   const bool endsByKey = request.size < 0;
   const auto isTyped = [&] { return endsByKey && in.host->HasKey(); };
   const bool isThere =
-      in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); }, Left(end),
-                       endsByKey ? Awaited::kPeople : Awaited::kAnything);
+      in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); },
+                       HundredthsUntil(in, end), endsByKey ? Awaited::kPeople : Awaited::kAnything);
   nextLook_ = Now() + kOthersWait;
   if (isThere) return closed || !ready_.empty();
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
@@ -539,7 +423,7 @@ void TcpChannel::Send(std::string_view text) {
       continue;
     }
     if (!end) end = SendUntil();
-    const int left = Left(*end);
+    const int left = HundredthsUntil(in, *end);
     if (left > 0 && WaitForDescriptor(in, {socket, false}, left)) continue;
     if (Peer(socket) == peer.get()) Drop(socket);
     if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
@@ -582,7 +466,7 @@ std::string TcpChannel::OwnAddress() {
   if (own.bytes.empty()) return {};
   std::string text = own.Text();
   if (listener_.IsOpen() && name_.bindTo.empty()) {
-    const std::vector<NetworkAddress> addresses = Find(HostName());
+    const std::vector<NetworkAddress> addresses = FindAddresses(in, HostName(), name_.port);
     text = addresses.empty() ? "{Unknown}" : addresses.front().Text();
   }
   return text + ";" + std::to_string(own.Port()) + ";" + HostName();

@@ -19,8 +19,8 @@ class TcpChannel : public TextChannel, private SocketOwner {
   // Opens one for somebody who has connected, and shown who he is, before there was a channel.
   static TcpChannel& Of(Interpreter& in, int number, TcpPeer peer);
   ~TcpChannel() override;
-  void Open(
-      int timeLimit);  // apart from the constructor: what fails here must leave the wait point
+  // Apart from the constructor: what fails here must leave the wait point.
+  void Open(int timeLimit);
 
   Answer Read(const Request& request, std::string_view& record) override;
   Answer Write(const Request& request, std::string_view record) override;
@@ -43,15 +43,9 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void PutPart(std::string_view text) override { printed_.append(text); }
 
  private:
-  // The addresses of a host, which may take its time: Ctrl+C leaves it.
-  std::vector<NetworkAddress> Find(const std::string& host, int hundredths = -1);
-  void Connect(int hundredths);
-  Socket ConnectToAny(const std::vector<NetworkAddress>& addresses, int64_t end, int& failure);
   void Listen();
   void TakeOver(int socket, int hundredths);
   void SecureAndAdopt(TcpPeer peer, int hundredths);
-  void Secure(TcpPeer& peer);
-  void FinishShaking(TcpPeer& peer, int64_t end);
 
   Answer ReadNext(const Request& request, std::string_view& record);
   bool AwaitInput(const Request& request, int64_t end);
@@ -80,7 +74,6 @@ class TcpChannel : public TextChannel, private SocketOwner {
   std::string OwnAddress();
   const std::string& CurrentAddress() const;
   int64_t Now() const;
-  int Left(int64_t end) const;
 
   const TcpName name_;
   const std::shared_ptr<SocketWatch> watched_;
