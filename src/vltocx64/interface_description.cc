@@ -1,7 +1,5 @@
 #include "vltocx64/interface_description.h"
 
-#include <expat.h>
-
 #include <algorithm>
 #include <cstring>
 #include <memory>
@@ -9,6 +7,7 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "vltocx64/bus_values.h"
+#include "vltocx64/xml_walk.h"
 
 namespace vlt::ocx {
 namespace {
@@ -16,21 +15,10 @@ namespace {
 constexpr size_t kMostMembers = 10'000;
 constexpr std::string_view kForAll = "org.freedesktop.DBus.";
 
-// Messages are UTF-8, whatever the document says of itself. expat reads no other one for it: the description
-// of the format that each names at its top is not looked for.
-class Parser {
+class Parser : private XmlWalk {
  public:
   InterfaceDescription Parse(std::string_view xml) {
-    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(
-        XML_ParserCreate("UTF-8"), XML_ParserFree);
-    XML_SetUserData(parser.get(), this);
-    XML_SetElementHandler(
-        parser.get(),
-        [](void* self, const char* name, const char** attributes) {
-          static_cast<Parser*>(self)->Start(name, attributes);
-        },
-        [](void* self, const char*) { --static_cast<Parser*>(self)->depth_; });
-    XML_Parse(parser.get(), xml.data(), static_cast<int>(xml.size()), 1);
+    Walk(xml);
     Sort(members_, result_.type.members, result_.memberInterfaces);
     Sort(events_, result_.type.events, result_.eventInterfaces);
     return std::move(result_);
@@ -44,8 +32,7 @@ class Parser {
   }
 
   // node > interface > method, signal or property > arg; a node in a node is another object.
-  void Start(std::string_view element, const char** attributes) {
-    ++depth_;
+  void Start(std::string_view element, const char** attributes) override {
     const std::string name = Attribute(attributes, "name");
     const std::string type = Attribute(attributes, "type");
     if (depth_ == 2 && element == "node") {
@@ -101,7 +88,6 @@ class Parser {
   }
 
   enum { kNothing, kMethod, kSignal } in_ = kNothing;
-  int depth_ = 0;
   std::string interface_;
   std::vector<std::pair<ComponentMember, std::string>> members_;
   std::vector<std::pair<ComponentEvent, std::string>> events_;

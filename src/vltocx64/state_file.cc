@@ -1,13 +1,11 @@
 #include "vltocx64/state_file.h"
 
-#include <expat.h>
-
 #include <cstdlib>
-#include <memory>
 
 #include "base/encoding.h"
 #include "base/text.h"
 #include "vltocx64/interface_description.h"
+#include "vltocx64/xml_walk.h"
 
 namespace vlt::ocx {
 namespace {
@@ -24,23 +22,10 @@ constexpr struct {
     {VariantType::kByte, 17},  {VariantType::kLong, 20},
 };
 
-class Reader {
+class Reader : private XmlWalk {
  public:
   WidgetState Read(std::string_view xml) {
-    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(
-        XML_ParserCreate("UTF-8"), XML_ParserFree);
-    XML_SetUserData(parser.get(), this);
-    XML_SetElementHandler(
-        parser.get(),
-        [](void* self, const char* name, const char** attributes) {
-          static_cast<Reader*>(self)->Start(name, attributes);
-        },
-        [](void* self, const char*) { static_cast<Reader*>(self)->End(); });
-    XML_SetCharacterDataHandler(parser.get(), [](void* self, const char* text, int length) {
-      static_cast<Reader*>(self)->text_.append(text, static_cast<size_t>(length));
-    });
-    const bool isRead = XML_Parse(parser.get(), xml.data(), static_cast<int>(xml.size()), 1);
-    if (!isRead || state_.type.empty()) throw Failure{kWrongVariant, "This is no saved widget"};
+    if (!Walk(xml) || state_.type.empty()) throw Failure{kWrongVariant, "This is no saved widget"};
     return std::move(state_);
   }
 
@@ -51,17 +36,19 @@ class Reader {
     return {};
   }
 
-  void Start(std::string_view name, const char** attributes) {
+  void Start(std::string_view name, const char** attributes) override {
     text_.clear();
-    if (++depth_ == 1 && EqualIgnoringCase(name, "Object"))
+    if (depth_ == 1 && EqualIgnoringCase(name, "Object"))
       state_.type = Attribute(attributes, "CLSID");
     if (depth_ != 2) return;
     name_ = BeginsIgnoringCase(name, kPropertyPrefix) ? name.substr(kPropertyPrefix.size()) : "";
     type_ = std::atoi(Attribute(attributes, "VT").c_str());
   }
 
-  void End() {
-    if (depth_-- != 2 || name_.empty()) return;
+  void Text(std::string_view text) override { text_ += text; }
+
+  void End() override {
+    if (depth_ != 2 || name_.empty()) return;
     Variant value = Variant::TextFromUtf8(text_);
     for (const auto& row : kTypes)
       if (row.number == type_ && ChangeType(value, row.type))
@@ -69,7 +56,7 @@ class Reader {
   }
 
   WidgetState state_;
-  int depth_ = 0, type_ = 0;
+  int type_ = 0;
   std::string name_, text_;
 };
 

@@ -13,7 +13,7 @@ QAccessibleInterface* Make(const QString&, QObject* object) {
   return own ? own->NewAccess() : nullptr;
 }
 
-class RowAccess : public QAccessibleInterface {
+class RowAccess : public PartAccess {
  public:
   RowAccess(QWidget* widget, RowsOnDisplay* rows, int row)
       : widget_(widget), rows_(rows), row_(row) {}
@@ -22,16 +22,9 @@ class RowAccess : public QAccessibleInterface {
     const Rows* rows = widget_ ? rows_->ShownRows() : nullptr;
     return rows && row_ < rows->Count();
   }
-  QObject* object() const override { return nullptr; }
-  QWindow* window() const override { return parent()->window(); }
   QAccessibleInterface* parent() const override {
     return QAccessible::queryAccessibleInterface(widget_);
   }
-  QAccessibleInterface* child(int) const override { return nullptr; }
-  QAccessibleInterface* childAt(int, int) const override { return nullptr; }
-  int childCount() const override { return 0; }
-  int indexOfChild(const QAccessibleInterface*) const override { return -1; }
-  void setText(QAccessible::Text, const QString&) override {}
 
   QString text(QAccessible::Text kind) const override {
     if (!isValid() || kind != QAccessible::Name) return {};

@@ -15,6 +15,18 @@ class HasAccess {
 // Has Qt ask the widgets. Called by whoever makes the first one.
 void OfferAccess();
 
+// A part of a widget, such as a row or a cell, that is no widget itself and has no parts.
+class PartAccess : public QAccessibleInterface {
+ public:
+  QObject* object() const override { return nullptr; }
+  QWindow* window() const override { return parent()->window(); }
+  QAccessibleInterface* child(int) const override { return nullptr; }
+  QAccessibleInterface* childAt(int, int) const override { return nullptr; }
+  int childCount() const override { return 0; }
+  int indexOfChild(const QAccessibleInterface*) const override { return -1; }
+  void setText(QAccessible::Text, const QString&) override {}
+};
+
 // A list or tree whose rows are asked for one by one: a reader wants the one that people are at.
 class RowsOnDisplay {
  public:

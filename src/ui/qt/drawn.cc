@@ -2,6 +2,7 @@
 #include <QAccessibleWidget>
 #include <map>
 
+#include "ui/qt/access.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/text.h"
 
@@ -9,7 +10,7 @@ namespace vlt::ui::qt {
 namespace {
 
 // One cell. Only those are made for which somebody asks.
-class CellAccess : public QAccessibleInterface, public QAccessibleTableCellInterface {
+class CellAccess : public PartAccess, public QAccessibleTableCellInterface {
  public:
   CellAccess(PaneWidget* pane, Point cell) : pane_(pane), cell_(cell) {}
 
@@ -18,14 +19,7 @@ class CellAccess : public QAccessibleInterface, public QAccessibleTableCellInter
     const Size count = pane_->cells->Count();
     return cell_.x < count.width && cell_.y < count.height;
   }
-  QObject* object() const override { return nullptr; }
-  QWindow* window() const override { return table()->window(); }
   QAccessibleInterface* parent() const override { return table(); }
-  QAccessibleInterface* child(int) const override { return nullptr; }
-  QAccessibleInterface* childAt(int, int) const override { return nullptr; }
-  int childCount() const override { return 0; }
-  int indexOfChild(const QAccessibleInterface*) const override { return -1; }
-  void setText(QAccessible::Text, const QString&) override {}
 
   // What stands in a cell is told behind its name: it has no text of its own there.
   QString text(QAccessible::Text kind) const override {
