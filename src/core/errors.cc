@@ -216,6 +216,11 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   in.jump = target;
 }
 
+void NoteApiText(Interpreter& in, Error error, std::string text) {
+  in.errors.apiText = std::move(text);
+  in.errors.apiTextOf = static_cast<int>(error);
+}
+
 void NoteLibraryText(Interpreter& in, std::string_view text, int code) {
   in.errors.apiText = std::string(text) + " (err/ret=" + std::to_string(in.errors.systemError) +
                       "/" + std::to_string(code) + ")";
@@ -271,8 +276,7 @@ Error NoteSystemError(Interpreter& in, int number) {
 Error NoteSystemError(Interpreter& in, const OsError& system) {
   Error error = NoteSystemError(in, system.number);
   if (system.missesRight) {
-    in.errors.apiText = OsErrorText(system.number);
-    in.errors.apiTextOf = static_cast<int>(error);
+    NoteApiText(in, error, OsErrorText(system.number));
     if (in.step && in.fileNames.lookedFor == in.step)
       Advise(in, error, PathFromHere(in.fileNames.lastPath) + ": " + in.errors.apiText);
   }

@@ -296,7 +296,9 @@ struct TrappedError {
 struct Resume {};
 
 [[noreturn]] void RaiseError(Interpreter& in, Error error);
-// With what a library or the system says of it, for ERR("OSerr") and MSG(-1).
+// What a library or the system says of an error, for ERR("OSerr") and MSG(-1).
+void NoteApiText(Interpreter& in, Error error, std::string text);
+// With that text, and the numbers that programs look for in it.
 [[noreturn]] void RaiseError(Interpreter& in, Error error, std::string_view text, int code = 0);
 // The same for MSG(-1) where no error is raised.
 void NoteLibraryText(Interpreter& in, std::string_view text, int code = 0);

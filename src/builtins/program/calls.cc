@@ -521,8 +521,7 @@ Outcome RunStartUp(Interpreter& in, std::string_view name) {
 void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend) {
   const bool isTyped = !in.IsRunningProgram() && !c.InLine().executed;
   if (isTyped && !IsAt(c.Code(), Token::EndOfLine)) {
-    in.errors.apiText = "A call ends a typed line";
-    in.errors.apiTextOf = static_cast<int>(Error::MisplacedElse);
+    NoteApiText(in, Error::MisplacedElse, "A call ends a typed line");
     RaiseError(in, Error::MisplacedElse);
   }
   const Step* back = isTyped ? nullptr : StepAt(in, c.InLine(), c.Code());

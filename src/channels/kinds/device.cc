@@ -236,8 +236,7 @@ class DeviceChannel : public TextChannel {
 };
 
 [[noreturn]] void Refuse(Interpreter& in, Error error, std::string_view text) {
-  in.errors.apiText = text;
-  in.errors.apiTextOf = static_cast<int>(error);
+  NoteApiText(in, error, std::string(text));
   RaiseError(in, error);
 }
 

@@ -348,10 +348,8 @@ std::optional<size_t> TcpChannel::Receive(TcpPeer& peer, size_t room, bool soon)
 Answer TcpChannel::Take(TcpPeer& peer, size_t count, std::string_view& record) {
   current_ = lastRead_ = peer.socket.Descriptor();
   if (count == 0) {
-    if (peer.tls && !peer.tls->EndedInTime()) {
-      in.errors.apiText = "The connection was cut off: data may be missing";
-      in.errors.apiTextOf = static_cast<int>(Error::EndOfFile);
-    }
+    if (peer.tls && !peer.tls->EndedInTime())
+      NoteApiText(in, Error::EndOfFile, "The connection was cut off: data may be missing");
     Drop(lastRead_);
     return Answer::kEnd;
   }
