@@ -110,7 +110,7 @@ class Control {
   virtual bool IsSecret() const { return false; }
   Box PlaceInPoints() const;
   Point CellBelow() const;  // of its window, where a menu of its own opens
-  void ShowLook();
+  virtual void ShowLook();
   virtual void ShowState();
 
  protected:
@@ -121,6 +121,8 @@ class Control {
   virtual bool UsesWindowFont() const { return true; }
   // In the desktop's font, where it does not use the window's.
   virtual bool HasCaptions() const { return true; }
+  // In letters of the usual size: its lines are as far apart as those of the window.
+  bool HasUsualFont() const { return font.empty() || font == "*"; }
   // Does what is asked of all kinds alike. True when it was that; then the control may be gone.
   bool DoAsAnyControl(const ControlRequest& request);
   bool HasOption(char letter) const { return options_.find(letter) != std::string::npos; }

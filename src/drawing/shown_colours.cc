@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "drawing/palette.h"
+#include "drawing/pictures.h"
 
 namespace vlt {
 namespace {
@@ -45,6 +46,12 @@ Rgb WithContrast(Rgb colour, Rgb ground, double least) {
   int percent = 0;
   while (percent < 100 && Contrast(changed(percent), ground) < least) ++percent;
   return changed(percent);
+}
+
+ColourPair Paled(ColourPair own, Rgb around) {
+  constexpr int kHalf = 50;
+  const Rgb ground = Blend(own.ground, around, kHalf);
+  return {WithContrast(Blend(own.text, ground, kHalf), ground, kDimTextContrast), ground};
 }
 
 ShownColours::ShownColours(const Palette& palette, ColourPair own)

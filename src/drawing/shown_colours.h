@@ -22,6 +22,9 @@ double Contrast(Rgb a, Rgb b);
 // That colour, as much darker or lighter as it takes.
 Rgb WithContrast(Rgb colour, Rgb ground, double least = kTextContrast);
 
+// Of a control that nobody can use: they stand back, half way to the ground around it, and can still be read.
+ColourPair Paled(ColourPair own, Rgb around);
+
 class ShownColours {
  public:
   // A palette with another black or white than usual is shown as it is.

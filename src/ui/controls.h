@@ -89,8 +89,10 @@ struct FieldLook {
   bool readOnly = false, secret = false, framed = true;
   bool arrow = false;  // at the right end, for a list that drops: kArrow
   bool inCell =
-      false;         // of a table: keys that lead to other cells are noted, Ctrl+Enter parts lines
-  int align = -1;    // -1 left, 0 centred, 1 right
+      false;       // of a table: keys that lead to other cells are noted, Ctrl+Enter parts lines
+  int align = -1;  // -1 left, 0 centred, 1 right
+  int lineHeight =
+      0;  // of several lines that stand on those of a text window. 0: as high as the font
   std::string hint;  // while it is empty
 };
 
@@ -140,9 +142,9 @@ class Rows {
 
 struct RowsLook {
   bool framed = true;
-  // Of rows that stand on the lines of a text window; their texts begin on its columns. 0: as high as the font.
-  int lineHeight = 0;
-  bool hasLines = false;  // from branches to what lies in them
+  int lineHeight = 0;      // of the text window: rows are no lower. 0: as high as the font
+  bool onColumns = false;  // its texts begin on the columns of the window, too
+  bool hasLines = false;   // from branches to what lies in them
   std::optional<Rgb> lines = std::nullopt;
 };
 
@@ -230,6 +232,9 @@ class ControlMaker;
 class DrawnView : public ControlView {  // notes all that a pane does
  public:
   virtual Pane& pane() = 0;
+  // Beside those cells stands its frame, as that of a field does. Gives the place of the pane, with the frame. When
+  // something comes to stand beside it, it may need another one: kRescaled.
+  virtual Box PlaceAround(Box cells) { return Place(cells), cells; }
   virtual std::unique_ptr<ControlMaker> MakerInside() = 0;  // for what stands on the pane
   virtual void SetCells(const Cells* cells) = 0;
   virtual void CurrentChanged() = 0;  // another cell, or its text

@@ -107,7 +107,6 @@ void Combo::Drop(bool open) {
   if (open) {
     // Some desktops move no list that is open.
     rows_ = NewMaker()->NewDroppedRows(PlaceOfRows(PlaceInPoints()), LineHeight());
-    ShowRowsLook();
     ShowLook();
     return ShowItems();
   }

@@ -23,6 +23,7 @@ class Field : public ListControl, private ui::TypingRule {
   void FocusGained(bool byMouse) override;
   void FocusLost() override;
   void ShowChanges() override;
+  void ShowLook() override;
   bool Close() override;
   bool Owns(ui::Id id) override;
   bool Take(const ui::Event& event) override;

@@ -155,6 +155,11 @@ void Field::ShowState() {
   if (dates_) dates_->Show();
 }
 
+void Field::ShowLook() {
+  ListControl::ShowLook();
+  ShowSettings();
+}
+
 void Field::ShowSettings() {
   if (!view_) return;
   ui::FieldLook look;
@@ -167,6 +172,7 @@ void Field::ShowSettings() {
   look.framed = !HasOption('B');
   look.align = HasOption('R') ? 1 : HasOption('C') ? 0 : -1;
   look.hint = hint;
+  if (HasUsualFont()) look.lineHeight = owner_.terminal().forms()->CellOf(*window).height;
   view_->SetLook(look);
 }
 

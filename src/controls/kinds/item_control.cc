@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "terminal/forms.h"
 
 namespace vlt::gui {
 
@@ -47,8 +48,18 @@ int ItemControl::PictureHeight() const {
 void ItemControl::NewView(ui::ControlMaker& maker, Box place) {
   rows_ = maker.NewRows(place);
   rows_->ScrollByWheel(wheel != 0);
-  ShowRowsLook();
   ShowItems();
+}
+
+ui::RowsLook ItemControl::LookOfRows() const {
+  ui::RowsLook look{.framed = !HasOption('B')};
+  if (HasUsualFont()) look.lineHeight = owner_.terminal().forms()->CellOf(*window).height;
+  return look;
+}
+
+void ItemControl::ShowLook() {
+  ListControl::ShowLook();
+  ShowRowsLook();
 }
 
 void ItemControl::ShowRowsLook() {

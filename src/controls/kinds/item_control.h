@@ -31,13 +31,14 @@ class ItemControl : public ListControl, protected ui::Rows {
   bool Take(const ui::Event& event) override;
   void ShowChanges() override;
   void AllowDrag() override;
+  void ShowLook() override;
   ui::ControlView* view() override { return rows_.get(); }
   void ShowRowsLook();
 
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
   virtual void ShowItems() = 0;  // with their columns
-  virtual ui::RowsLook LookOfRows() const { return {.framed = !HasOption('B')}; }
+  virtual ui::RowsLook LookOfRows() const;
   // The items of a LOAD of the whole list, out of the request. The text's last character stands behind each.
   std::vector<std::string> TakeItems(ListRequest& request);
 

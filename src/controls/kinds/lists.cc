@@ -272,15 +272,12 @@ void List::ShowItems() {
 
 ui::RowsLook List::LookOfRows() const {
   ui::RowsLook look = ItemControl::LookOfRows();
-  const bool isOnCells = UsesWindowFont() ? font.empty() || font == "*" : font == "*";
-  if (isOnCells && !hasHeadings_)
-    look.lineHeight = owner_.terminal().forms()->CellOf(*window).height;
+  look.onColumns = HasUsualFont() && (UsesWindowFont() || font == "*") && !hasHeadings_;
   return look;
 }
 
 void List::CellsChanged() {
   ItemControl::CellsChanged();
-  ShowRowsLook();
   ShowItems();
 }
 

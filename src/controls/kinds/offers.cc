@@ -67,7 +67,7 @@ void Offers::Show() {
   if (!rows_) {
     rows_ = field_.NewMaker()->NewRows(place);
     rows_->SetFont(forms->FontOf(*field_.window));
-    rows_->SetLook({.lineHeight = line});
+    rows_->SetLook({.lineHeight = line, .onColumns = true});
     rows_->SetRows(this);
     rows_->Change({.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn});
   }

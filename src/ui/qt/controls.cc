@@ -5,10 +5,25 @@
 #include <QScrollBar>
 
 #include "drawing/readable.h"
+#include "drawing/shown_colours.h"
 #include "ui/qt/canvas.h"
+#include "ui/qt/parts.h"
 #include "ui/qt/text.h"
 
 namespace vlt::ui::qt {
+
+Colours Paled(const Colours& colours) {
+  const QPalette desktop;
+  const auto usual = [&](QPalette::ColorRole role) { return FromQt(desktop.color(role)); };
+  const ColourPair own{colours.text.value_or(usual(QPalette::Text)),
+                       colours.behind.value_or(usual(QPalette::Base))};
+  const ColourPair paled =
+      vlt::Paled(own, colours.behind ? usual(QPalette::Window) : usual(QPalette::Base));
+  Colours result;
+  if (colours.text || colours.behind) result.text = paled.text;
+  if (colours.behind) result.behind = paled.ground;
+  return result;
+}
 
 void SetPalette(QWidget& widget, const Colours& colours) {
   QPalette palette;
@@ -18,10 +33,15 @@ void SetPalette(QWidget& widget, const Colours& colours) {
     const Rgb readable = ReadableOn(*colours.behind, desktop);
     if (readable != desktop) text = readable;
   }
-  for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
-    if (text) palette.setColor(role, ToQt(*text));
-  for (QPalette::ColorRole role : {QPalette::Base, QPalette::Window, QPalette::Button})
-    if (colours.behind) palette.setColor(role, ToQt(*colours.behind));
+  const auto set = [&palette](QPalette::ColorGroup group, const Colours& own) {
+    for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
+      if (own.text) palette.setColor(group, role, ToQt(*own.text));
+    for (QPalette::ColorRole role : {QPalette::Base, QPalette::Window, QPalette::Button})
+      if (own.behind) palette.setColor(group, role, ToQt(*own.behind));
+  };
+  const Colours shown{text, colours.behind};
+  set(QPalette::All, shown);
+  set(QPalette::Disabled, Paled(shown));
   QColor hint = palette.color(QPalette::Text);  // dark desktops may leave it black
   hint.setAlpha(128);
   palette.setColor(QPalette::PlaceholderText, hint);
@@ -132,6 +152,12 @@ class ScrollBarWidget : public QScrollBar {
 
  protected:
   void wheelEvent(QWheelEvent* event) override { event->accept(); }
+  // That of a list stands in its frame; this one would have no end on the ground of a window.
+  void paintEvent(QPaintEvent* event) override {
+    QScrollBar::paintEvent(event);
+    QPainter painter(this);
+    DrawEdge(painter, rect(), EdgeColour(palette()));
+  }
 };
 
 class QtScrollBar : public QtControl<ScrollBarView, QScrollBar> {

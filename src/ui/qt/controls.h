@@ -16,6 +16,7 @@
 namespace vlt::ui::qt {
 
 void SetPalette(QWidget& widget, const Colours& colours);
+Colours Paled(const Colours& colours);  // while what has them is disabled
 
 // Sees the events of one control before its widget does: the focus is moved by the interpreter alone,
 // and keys for which the widget has no use are noted.

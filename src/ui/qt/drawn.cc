@@ -15,8 +15,8 @@ class CellAccess : public PartAccess, public QAccessibleTableCellInterface {
   CellAccess(PaneWidget* pane, Point cell) : pane_(pane), cell_(cell) {}
 
   bool isValid() const override {
-    if (!pane_ || !pane_->cells) return false;
-    const Size count = pane_->cells->Count();
+    if (!pane_ || !pane_->table) return false;
+    const Size count = pane_->table->Count();
     return cell_.x < count.width && cell_.y < count.height;
   }
   QAccessibleInterface* parent() const override { return table(); }
@@ -26,11 +26,11 @@ class CellAccess : public PartAccess, public QAccessibleTableCellInterface {
     if (!isValid()) return {};
     const bool isName = kind == QAccessible::Name;
     if (!isName && kind != QAccessible::Value && kind != QAccessible::Description) return {};
-    return ToQt(isName ? pane_->cells->Name(cell_) : pane_->cells->Text(cell_));
+    return ToQt(isName ? pane_->table->Name(cell_) : pane_->table->Text(cell_));
   }
   QRect rect() const override {
     if (!isValid()) return {};
-    const Box box = pane_->cells->PlaceOf(cell_);
+    const Box box = pane_->table->PlaceOf(cell_);
     return QRect(pane_->mapToGlobal(QPoint(box.x, box.y)), QSize(box.width, box.height));
   }
   QAccessible::Role role() const override {
@@ -48,7 +48,7 @@ class CellAccess : public PartAccess, public QAccessibleTableCellInterface {
     return static_cast<QAccessibleTableCellInterface*>(this);
   }
 
-  bool isSelected() const override { return isValid() && pane_->cells->Current() == cell_; }
+  bool isSelected() const override { return isValid() && pane_->table->Current() == cell_; }
   QList<QAccessibleInterface*> columnHeaderCells() const override;
   QList<QAccessibleInterface*> rowHeaderCells() const override { return {}; }
   int columnIndex() const override { return cell_.x; }
@@ -90,7 +90,7 @@ class TableAccess : public QAccessibleWidget, public QAccessibleTableInterface {
     return index < 0 ? index : index + CellCount();
   }
   QAccessibleInterface* focusChild() const override {
-    const Point current = pane_->cells ? pane_->cells->Current() : Point{-1, -1};
+    const Point current = pane_->table ? pane_->table->Current() : Point{-1, -1};
     if (!pane_->hasFocus() || current.x < 0 || current.y < 0)
       return QAccessibleWidget::focusChild();
     return Cell(current);
@@ -99,10 +99,10 @@ class TableAccess : public QAccessibleWidget, public QAccessibleTableInterface {
   QAccessibleInterface* caption() const override { return nullptr; }
   QAccessibleInterface* summary() const override { return nullptr; }
   QAccessibleInterface* cellAt(int row, int column) const override { return Cell({column, row}); }
-  int columnCount() const override { return pane_->cells ? pane_->cells->Count().width : 0; }
-  int rowCount() const override { return pane_->cells ? pane_->cells->Count().height : 0; }
+  int columnCount() const override { return pane_->table ? pane_->table->Count().width : 0; }
+  int rowCount() const override { return pane_->table ? pane_->table->Count().height : 0; }
   QString columnDescription(int column) const override {
-    return pane_->cells ? ToQt(pane_->cells->Text({column, -1})) : QString();
+    return pane_->table ? ToQt(pane_->table->Text({column, -1})) : QString();
   }
   QString rowDescription(int row) const override { return QString::number(row + 1); }
   int selectedCellCount() const override { return static_cast<int>(selectedCells().size()); }
@@ -142,7 +142,7 @@ QList<QAccessibleInterface*> CellAccess::columnHeaderCells() const {
 QAccessibleInterface* MakeAccess(const QString&, QObject* object) {
   auto* pane = dynamic_cast<PaneWidget*>(object);
   if (!pane || !pane->isDrawn) return nullptr;
-  if (pane->cells) return new TableAccess(pane);
+  if (pane->table) return new TableAccess(pane);
   return new QAccessibleWidget(pane, QAccessible::Graphic);
 }
 
@@ -159,6 +159,13 @@ class QtDrawn : public DrawnView, public HasWidget {
 
   Id id() const override { return pane_.id(); }
   void Place(Box place) override { pane_.Place(place); }
+  Box PlaceAround(Box cells) override {
+    auto& widget = static_cast<PaneWidget&>(pane_.widget());
+    widget.cells = QRect(cells.x, cells.y, cells.width, cells.height);
+    widget.FitWithNeighbours();
+    const QRect place = widget.geometry();
+    return {place.x(), place.y(), place.width(), place.height()};
+  }
   void Change(const ViewState& state) override { pane_.Change(state); }
   Picture Capture() override { return pane_.Capture(); }
   void SetFont(const Font&) override {}
@@ -175,7 +182,7 @@ class QtDrawn : public DrawnView, public HasWidget {
     return std::make_unique<QtMaker>(notes_, &pane_.widget());
   }
   void SetCells(const Cells* cells) override {
-    static_cast<PaneWidget&>(pane_.widget()).cells = cells;
+    static_cast<PaneWidget&>(pane_.widget()).table = cells;
   }
   void Drop(Point at) override {
     NoteDrop(notes_, id(), pane_.widget().mapToGlobal(QPoint(at.x, at.y)));
@@ -184,10 +191,10 @@ class QtDrawn : public DrawnView, public HasWidget {
   void CurrentChanged() override {
     if (!QAccessible::isActive()) return;
     auto& widget = static_cast<PaneWidget&>(pane_.widget());
-    const Point current = widget.cells->Current();
+    const Point current = widget.table->Current();
     if (current.x < 0 || current.y < 0) return;
     QAccessibleEvent event(&widget, QAccessible::Focus);
-    event.setChild(current.y * widget.cells->Count().width + current.x);
+    event.setChild(current.y * widget.table->Count().width + current.x);
     QAccessible::updateAccessibility(&event);
   }
 

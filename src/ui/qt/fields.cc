@@ -6,13 +6,17 @@
 #include <QLineEdit>
 #include <QMimeData>
 #include <QPainter>
+#include <QPlainTextDocumentLayout>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QStyleOption>
+#include <QTextBlock>
 #include <climits>
+#include <cmath>
 
 #include "ui/qt/access.h"
 #include "ui/qt/controls.h"
+#include "ui/qt/on_cells.h"
 #include "ui/qt/parts.h"
 #include "ui/qt/text.h"
 
@@ -180,7 +184,7 @@ class RuledEdit : public Edit {
 
 // One line as high as a character of the terminal. The desktop's own frame would leave the letters no
 // room, so this one is a line around them.
-class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
+class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
  public:
   explicit LineEdit(QWidget* parent) : RuledEdit(parent) {
     OfferAccess();
@@ -196,11 +200,9 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
     Fit();
   }
 
-  QRect cells;   // in which its text stands
-  QString idle;  // in place of it, while the keyboard is elsewhere
+  QString idle;  // in place of its text, while the keyboard is elsewhere
 
-  // The text begins on its column. Where another one stands right beside it there is less room for the frame.
-  void Fit() {
+  void Fit() override {
     const int left = RoomBeside(false), right = RoomBeside(true);
     // Lines of a window have room between them: the frames of two fields do not touch.
     const int room = cells.height() - fontMetrics().height();
@@ -208,12 +210,6 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
     setGeometry(cells.adjusted(-left, inset, right, -inset));
     constexpr int kCaret = 1;
     setTextMargins(left - kOwnMargin, 0, onArrow ? kArrowWidth : right - kOwnMargin - kCaret, 0);
-  }
-  void FitWithNeighbours() {
-    Fit();
-    for (QWidget* other : parentWidget()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
-      if (auto* line = dynamic_cast<LineEdit*>(other); line && line != this && IsBeside(*line))
-        line->Fit();
   }
 
  protected:
@@ -264,31 +260,69 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess {
   }
 
  private:
-  static int Between(const QRect& left, const QRect& right) {
-    return right.left() - left.right() - 1;
-  }
-  bool IsBeside(const LineEdit& other) const {
-    if (other.cells.top() > cells.bottom() || other.cells.bottom() < cells.top()) return false;
-    const int gap = std::max(Between(cells, other.cells), Between(other.cells, cells));
-    return gap >= 0 && gap < 2 * kFieldFrame;
-  }
-  int RoomBeside(bool right) const {
-    for (QWidget* other : parentWidget()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
-      const auto* line = dynamic_cast<const LineEdit*>(other);
-      if (line && line != this && IsBeside(*line) && right == (line->cells.left() > cells.left()))
-        return 1;
-    }
-    return kFieldFrame;
-  }
-
   static constexpr int kArrowWidth = 16, kOwnMargin = 2;  // of every such line
 };
-class TextEdit : public RuledEdit<QPlainTextEdit> {
+
+// Lines of a text as far from one another as those of the window.
+class SpacedLines : public QPlainTextDocumentLayout {
  public:
-  using RuledEdit::RuledEdit;
-  using RuledEdit::setViewportMargins;
+  using QPlainTextDocumentLayout::QPlainTextDocumentLayout;
+  int lineHeight = 0;  // 0: as high as the letters
+
+  QRectF blockBoundingRect(const QTextBlock& block) const override {
+    QRectF place = QPlainTextDocumentLayout::blockBoundingRect(block);
+    if (!lineHeight || !block.isValid() || !block.isVisible()) return place;
+    const QTextLayout& text = *block.layout();
+    for (int i = 0; i < text.lineCount(); ++i) {
+      QTextLine line = text.lineAt(i);
+      line.setPosition({line.x(), i * lineHeight + std::floor((lineHeight - line.height()) / 2)});
+    }
+    place.setHeight(text.lineCount() * lineHeight);
+    return place;
+  }
+};
+
+class TextEdit : public RuledEdit<QPlainTextEdit>, public OnCells {
+ public:
+  explicit TextEdit(QWidget* parent) : RuledEdit(parent) {
+    auto* text = new QTextDocument(this);
+    lines_ = new SpacedLines(text);
+    text->setDocumentLayout(lines_);
+    text->setDocumentMargin(0);
+    text->setDefaultFont(font());
+    setDocument(text);
+  }
+
+  bool isInCell = false;  // of a table, which has the frame
+
+  void SetLineHeight(int points) {
+    if (std::exchange(lines_->lineHeight, points) != points) lines_->requestUpdate();
+  }
+  void Fit() override {
+    const int left = isInCell ? 1 : RoomBeside(false), right = isInCell ? 1 : RoomBeside(true);
+    setGeometry(cells.adjusted(-left, -1, right, 1));
+    constexpr int kInCell = 2;
+    setViewportMargins(isInCell ? kInCell : std::max(left - frameWidth(), 0), 0,
+                       isInCell ? 0 : std::max(right - frameWidth(), 0), 0);
+  }
 
  protected:
+  // Between two lines Qt finds neither of them.
+  bool viewportEvent(QEvent* event) override {
+    const auto type = event->type();
+    const bool isMouse = type == QEvent::MouseButtonPress || type == QEvent::MouseMove ||
+                         type == QEvent::MouseButtonRelease || type == QEvent::MouseButtonDblClick;
+    if (!isMouse || !lines_->lineHeight) return RuledEdit::viewportEvent(event);
+    const auto& mouse = static_cast<QMouseEvent&>(*event);
+    const int height = lines_->lineHeight;
+    QPointF at = mouse.position();
+    at.setY(std::floor(at.y() / height) * height + height / 2);
+    QMouseEvent inLine(type, at, mouse.scenePosition(), mouse.globalPosition(), mouse.button(),
+                       mouse.buttons(), mouse.modifiers(), mouse.pointingDevice());
+    const bool done = RuledEdit::viewportEvent(&inLine);
+    event->setAccepted(inLine.isAccepted());
+    return done;
+  }
   void insertFromMimeData(const QMimeData* source) override {
     rule ? Paste(source->text()) : RuledEdit::insertFromMimeData(source);
   }
@@ -300,6 +334,9 @@ class TextEdit : public RuledEdit<QPlainTextEdit> {
              hasFocus() ? palette().color(QPalette::Highlight) : EdgeColour(palette()));
     return done;
   }
+
+ private:
+  SpacedLines* lines_;  // the document's
 };
 
 // A line that a list fills. Screen readers ask for its text as for that of a field, and cannot change it.
@@ -354,27 +391,24 @@ class QtField : public QtControl<FieldView, QWidget> {
 
   void Place(Box place) override {  // the frame lies outside the characters
     place_ = place;
-    if (line_) {
-      line_->cells = QRect(place.x, place.y, place.width, place.height);
-      return line_->FitWithNeighbours();
-    }
-    const int beside = isInCell_ ? 1 : kFieldFrame;
-    QtControl::Place({place.x - beside, place.y - 1, place.width + 2 * beside, place.height + 2});
-    ShowBar();
+    OnCells& field = line_ ? static_cast<OnCells&>(*line_) : *several_;
+    field.cells = QRect(place.x, place.y, place.width, place.height);
+    field.FitWithNeighbours();
+    if (several_) ShowBar();
   }
   void SetLook(const FieldLook& look) override {
     if (look.severalLines != (several_ != nullptr)) Exchange(look.severalLines);
     if (several_) {
       lines_.usesKey = look.inCell ? EditsCell : EditsLines;
-      if (std::exchange(isInCell_, look.inCell) != look.inCell) Place(place_);
-      const int beside = look.inCell ? 0 : kFieldFrame - several_->frameWidth();
-      several_->setViewportMargins(look.inCell ? 2 : beside, 0, beside, 0);
+      several_->isInCell = look.inCell;
+      several_->SetLineHeight(look.lineHeight);
       several_->setBackgroundRole(QPalette::Base);
       several_->setAutoFillBackground(true);
       several_->setReadOnly(look.readOnly);
       hasBar_ = look.hasBar;
       ShowBar();
       several_->setFrameShape(look.framed ? QFrame::StyledPanel : QFrame::NoFrame);
+      several_->Fit();
       several_->setLineWrapMode(look.wraps ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
       several_->setHorizontalScrollBarPolicy(look.wraps ? Qt::ScrollBarAlwaysOff
                                                         : Qt::ScrollBarAsNeeded);
@@ -443,7 +477,6 @@ class QtField : public QtControl<FieldView, QWidget> {
     QWidget* next;
     if (severalLines) {
       next = several_ = new TextEdit(old->parentWidget());
-      several_->document()->setDocumentMargin(0);
       several_->setTabChangesFocus(true);
       Listen(*several_);
     } else {
@@ -470,7 +503,7 @@ class QtField : public QtControl<FieldView, QWidget> {
   TextEdit* several_ = nullptr;
   const TypingRule* rule_ = nullptr;
   Box place_;
-  bool isSetting_ = false, hasBar_ = true, isInCell_ = false;
+  bool isSetting_ = false, hasBar_ = true;
 };
 
 }  // namespace

@@ -55,6 +55,14 @@ PaneWidget::PaneWidget(Notes& notes, Id id, QWidget* parent)
   if (flash > 0) connect(&blink_, &QTimer::timeout, this, [this] { Blink(); });
 }
 
+void PaneWidget::Fit() {
+  const QRect place = cells.adjusted(-RoomBeside(false), 0, RoomBeside(true), 0);
+  if (place == geometry()) return;
+  setGeometry(place);
+  canvas.Resize({width(), height()}, devicePixelRatioF());
+  notes_.Add({.kind = Event::kRescaled, .source = id_});
+}
+
 void PaneWidget::ShowChanges() {
   QRegion changes = canvas.TakeChanges();
   if (!changes.isEmpty()) update(changes);

@@ -8,8 +8,6 @@
 
 namespace vlt::ui::qt {
 
-constexpr int kFieldFrame = 3;  // how far that of a field stands beside its cells
-
 inline bool IsDark(const QColor& ground) {
   return ground.lightness() < 128;
 }

@@ -12,6 +12,7 @@
 
 #include "ui/qt/access.h"
 #include "ui/qt/controls.h"
+#include "ui/qt/on_cells.h"
 #include "ui/qt/parts.h"
 #include "ui/qt/text.h"
 
@@ -24,7 +25,10 @@ Qt::Alignment SideOf(int align) {
 
 constexpr int kMargin = 3, kBranchWidth = 16, kBranchMark = 10, kGrip = 4;
 
-class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDisplay {
+class RowsWidget : public QAbstractScrollArea,
+                   public HasAccess,
+                   public RowsOnDisplay,
+                   public OnCells {
  public:
   RowsWidget(Notes& notes, Id id, QWidget* parent)
       : QAbstractScrollArea(parent), notes_(notes), id_(id) {
@@ -40,10 +44,15 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
   bool showsHeadings = false;
   int current = -1;
 
-  int LineHeight() const { return look.lineHeight ? look.lineHeight : fontMetrics().height() + 2; }
+  int LineHeight() const {
+    const int letters = fontMetrics().height();
+    return look.onColumns    ? look.lineHeight
+           : look.lineHeight ? std::max(look.lineHeight, letters)
+                             : letters + 2;
+  }
   // Of a text from the edges of its column. Those on the lines of a window begin where its columns do.
-  int Margin() const { return look.lineHeight ? 0 : kMargin; }
-  int Beside() const { return look.lineHeight ? kFieldFrame - frameWidth() : kMargin; }
+  int Margin() const { return look.onColumns ? 0 : kMargin; }
+  int Beside() const { return look.onColumns ? std::max(beside_ - frameWidth(), 0) : kMargin; }
   int RowHeight() const {
     constexpr int kAround = 2;
     const int lines = (columns.empty() ? 1 : columns.back().line + 1) * LineHeight();
@@ -60,7 +69,7 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     const int wanted = columns.empty() ? 0 : ShownWidth(columns[column]);
     const bool isLast =
         column + 1 >= columns.size() || columns[column + 1].line != columns[column].line;
-    const int outside = look.lineHeight ? 2 * Beside() : 0;  // of the cells
+    const int outside = look.onColumns ? 2 * Beside() : 0;  // of the cells
     return isLast ? std::max(wanted, viewport()->width() - outside - LeftOf(column)) : wanted;
   }
 
@@ -109,6 +118,11 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     const int y = HeadingHeight() + (row - verticalScrollBar()->value()) * RowHeight();
     return {viewport()->mapToGlobal(QPoint(0, y)), QSize(viewport()->width(), RowHeight())};
   }
+  void Fit() override {
+    beside_ = RoomBeside(false);
+    setGeometry(cells.adjusted(-beside_, -1, RoomBeside(true), 1));
+  }
+
   int rowUnderMouse = -1;
   bool allowsDrag = false, scrollsByWheel = true;
   void BringIntoView(int row) {
@@ -154,7 +168,9 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     const int first = verticalScrollBar()->value();
     const int height = RowHeight();
     int y = HeadingHeight();
-    for (int row = first; row < Count() && y < viewport()->height(); ++row, y += height)
+    // Half a row can't be read.
+    const int end = std::min(Count(), first + VisibleRows());
+    for (int row = first; row < end; ++row, y += height)
       if (event->rect().intersects(QRect(0, y, viewport()->width(), height)))
         PaintRow(painter, row, y);
     if (showsHeadings) PaintHeadings(painter);
@@ -205,10 +221,12 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
     return -1;
   }
 
+  Colours OfState(Colours set) const { return isEnabled() ? set : Paled(set); }
+
   void PaintRow(QPainter& painter, int row, int y) {
     const QRect whole(0, y, viewport()->width(), RowHeight());
     const bool selected = rows->IsSelected(row);
-    const Colours own = rows->ColoursOf(row);
+    const Colours own = OfState(rows->ColoursOf(row));
     auto colour = [](Rgb c) { return QColor(c.red, c.green, c.blue); };
     const bool isIdle = !hasFocus() && !isWindow();
     if (selected) {
@@ -263,7 +281,7 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
       const QString shown =
           text.mid(parts[i].from, isLast ? -1 : parts[i + 1].from - parts[i].from);
       const QRect place(x, cell.top(), metrics.horizontalAdvance(shown), cell.height());
-      const Colours& set = parts[i].colours;
+      const Colours set = OfState(parts[i].colours);
       if (set.behind) {
         QRect ground = place;
         if (i == 0) ground.setLeft(cell.left() - kMargin);
@@ -377,7 +395,8 @@ class RowsWidget : public QAbstractScrollArea, public HasAccess, public RowsOnDi
 
   Notes& notes_;
   const Id id_;
-  double squeezed_ = 1;  // how much narrower the columns are than asked for
+  int beside_ = kFieldFrame;  // the cells, at their left
+  double squeezed_ = 1;       // how much narrower the columns are than asked for
   bool isFitting_ = false;
   int sized_ = -1;  // the column whose edge is being dragged
   QPoint pressedAt_;
@@ -396,18 +415,21 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
     list->setAttribute(Qt::WA_DeleteOnClose, false);
     list->show();
   }
-  // A list that drops is a window of the desktop. The frame lies outside the cells.
+  // The frame lies outside the cells. A list that drops is a window of the desktop.
   void Place(Box place) override {
     place_ = place;
-    const int beside = widget_->look.lineHeight ? kFieldFrame : 1;
-    QRect outside(place.x - beside, place.y - 1, place.width + 2 * beside, place.height + 2);
-    if (widget_->isWindow()) {
-      outside.moveTopLeft(widget_->parentWidget()->mapToGlobal(outside.topLeft()));
-      const int above = outside.top() - droppedFrom_ - outside.height();
-      const QRect screen = widget_->parentWidget()->screen()->availableGeometry();
-      if (droppedFrom_ && outside.bottom() > screen.bottom() && above >= screen.top())
-        outside.moveTop(above);
+    const QRect cells(place.x, place.y, place.width, place.height);
+    if (!widget_->isWindow()) {
+      widget_->cells = cells;
+      return widget_->FitWithNeighbours();
     }
+    const int beside = widget_->look.onColumns ? kFieldFrame : 1;
+    QRect outside = cells.adjusted(-beside, -1, beside, 1);
+    outside.moveTopLeft(widget_->parentWidget()->mapToGlobal(outside.topLeft()));
+    const int above = outside.top() - droppedFrom_ - outside.height();
+    const QRect screen = widget_->parentWidget()->screen()->availableGeometry();
+    if (droppedFrom_ && outside.bottom() > screen.bottom() && above >= screen.top())
+      outside.moveTop(above);
     widget_->setGeometry(outside);
   }
   void SetColumns(std::vector<Column> columns, bool showsHeadings) override {

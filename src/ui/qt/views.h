@@ -11,6 +11,7 @@
 #include "ui/controls.h"
 #include "ui/qt/canvas.h"
 #include "ui/qt/notes.h"
+#include "ui/qt/on_cells.h"
 
 namespace vlt::ui::qt {
 
@@ -28,14 +29,16 @@ void ChangeState(QWidget& widget, const ViewState& state);
 void NoteDrop(Notes& notes, Id from, QPoint place);
 QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chosen);
 
-class PaneWidget : public QWidget {
+class PaneWidget : public QWidget, public OnCells {
  public:
   PaneWidget(Notes& notes, Id id, QWidget* parent);
   ImageCanvas canvas;
 
+  void Fit() override;
+
   void ShowChanges();
   void SetCaret(Box place);
-  const Cells* cells = nullptr;  // what a screen reader finds on it
+  const Cells* table = nullptr;  // what a screen reader finds on it
   bool isDrawn = false;          // a grid or a chart
 
  protected:

@@ -69,6 +69,20 @@ TEST(ShownColours, TextCanBeReadUntilAProgramChoosesItsGround) {
   }
 }
 
+// Whatever a program has chosen for a control.
+TEST(ShownColours, WhatIsDisabledStandsBackAndCanBeRead) {
+  const Palette palette;
+  constexpr int kColours = 16;
+  for (const Rgb around : {Rgb{239, 240, 241}, Rgb{42, 46, 50}})
+    for (int text = 0; text < kColours; ++text)
+      for (int ground = 0; ground < kColours; ++ground) {
+        const ColourPair own{palette.At(text), palette.At(ground)}, pale = Paled(own, around);
+        EXPECT_GE(Contrast(pale.text, pale.ground), 3) << text << " on " << ground;
+        if (Contrast(own.text, own.ground) >= 4.5)
+          EXPECT_LT(Contrast(pale.text, pale.ground), Contrast(own.text, own.ground)) << text;
+      }
+}
+
 TEST(ShownColours, APaletteOfItsOwnIsShownAsItIs) {
   Palette palette;
   palette.Set(3, {250, 250, 0});

@@ -247,7 +247,7 @@ bool Grid::OpenChoices() {
     return false;
   }
   choices_->view->SetFont(FontOf(at));
-  choices_->view->SetLook({.lineHeight = cell_.height});
+  choices_->view->SetLook({.lineHeight = cell_.height, .onColumns = true});
   choices_->view->SetRows(choices_.get());
   const auto value = std::find(choices_->items.begin(), choices_->items.end(), sheet_.ValueOf(at));
   if (value != choices_->items.end())
@@ -258,9 +258,9 @@ bool Grid::OpenChoices() {
 
 // Below its cell, or above where there is more room in the window. Points from the grid's corner.
 Box Grid::ChoicesPlace(int count) const {
-  const Box grid = PlaceInPoints(), box = view_.SeenBox(edited_);
+  const Box box = view_.SeenBox(edited_);
   const int item = cell_.height, window_ = window->place.height * cell_.height;
-  const int above = grid.y + box.y, below = window_ - above - box.height;
+  const int above = pane_.y + box.y, below = window_ - above - box.height;
   int height = count * item;
   const int half = (window_ - box.height) / 2;
   if (height > half) {
@@ -268,7 +268,7 @@ Box Grid::ChoicesPlace(int count) const {
     height = (fitting > 1 ? fitting : std::min(count, 3)) * item;
   }
   if (below < height && above > below)
-    return {box.x, std::max(box.y - height, -grid.y), box.width, std::min(height, above)};
+    return {box.x, std::max(box.y - height, -pane_.y), box.width, std::min(height, above)};
   return {box.x, box.bottom(), box.width, std::max(std::min(height, below), item)};
 }
 

@@ -309,7 +309,12 @@ Point Grid::PlaceOf(const GridCells& cell) {
   const Spot at = One(cell);
   LayOut();
   const Box box = view_.SeenBox({std::max(at.column, 0), std::max(at.row, 0)});
-  return {at.column < 0 ? 0 : box.width ? box.x : -1, at.row < 0 ? 0 : box.height ? box.y : -1};
+  return {at.column < 0 ? 0
+          : box.width   ? box.x - view_.frame
+                        : -1,
+          at.row < 0   ? 0
+          : box.height ? box.y
+                       : -1};
 }
 
 // --- Joined cells ---
@@ -361,9 +366,23 @@ void Grid::Sort(int by) {
 void Grid::NewView(ui::ControlMaker& maker, Box place) {
   drawn_ = maker.NewDrawn(place);
   if (!drawn_) return;
-  view_.size = {place.width, place.height};
   maker_ = drawn_->MakerInside();
   drawn_->SetCells(this);
+  PlaceViews(place);
+  MarkStale();
+}
+
+void Grid::PlaceViews(Box place) {
+  if (HasOption('B')) {
+    drawn_->Place(place);
+    pane_ = place;
+  } else {
+    pane_ = drawn_->PlaceAround(place);
+  }
+}
+
+void Grid::ShowState() {
+  Control::ShowState();
   MarkStale();
 }
 
@@ -389,8 +408,8 @@ void Grid::LayOut() {
     view_.headingHeight = shown.height;
     cell_ = cell;
   }
-  const Box place = PlaceInPoints();
-  view_.size = {place.width, place.height};
+  view_.size = {pane_.width, pane_.height};
+  view_.frame = PlaceInPoints().x - pane_.x;
   if (ui::System* system = owner_.terminal().forms()->system())
     view_.scrollBar = system->desktop().scrollBar;
   view_.LayOut();

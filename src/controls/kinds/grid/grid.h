@@ -160,6 +160,8 @@ class Grid : public Control, private ui::Cells {
 
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
+  void PlaceViews(Box place) override;
+  void ShowState() override;
 
  private:
   // values.cc
@@ -255,6 +257,7 @@ class Grid : public Control, private ui::Cells {
   int tabIn_ = -1;             // the action that was a Tab: it may lead out of the grid
 
   std::unique_ptr<ui::DrawnView> drawn_;
+  Box pane_;                                 // its place, with the frame
   std::unique_ptr<ui::ControlMaker> maker_;  // for what stands on it
   std::unique_ptr<ui::ScrollBarView> rightBar_, lowerBar_;
   std::unique_ptr<CellEditor> editor_;

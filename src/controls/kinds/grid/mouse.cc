@@ -266,11 +266,11 @@ std::optional<Grid::Edge> Grid::EdgeAt(Point place) const {
     return found;
   };
   const bool isLow = std::abs(place.y - view_.headingHeight) < kGrip;
-  const bool isRight = std::abs(place.x - view_.headingWidth) < kGrip;
+  const bool isRight = std::abs(place.x - view_.start()) < kGrip;
   if (settings.rowsCanSize && isLow && place.y < view_.headingHeight) return Edge{false, -1};
-  if (settings.columnsCanSize && isRight && place.x < view_.headingWidth) return Edge{true, -1};
+  if (settings.columnsCanSize && isRight && view_.IsRowHeading(place.x)) return Edge{true, -1};
   if (settings.columnsCanSize && place.y < view_.headingHeight) {
-    int index = find(view_.columns(), place.x, view_.headingWidth,
+    int index = find(view_.columns(), place.x, view_.start(),
                      [&](int column) { return !const_cast<Sheet&>(sheet_).HasFixedWidth(column); });
     // Right of the edge a hidden column is drawn open.
     if (index >= 0 && index + 1 < sheet_.columnCount() && sheet_.WidthOf(index + 1) == 0 &&
@@ -278,7 +278,7 @@ std::optional<Grid::Edge> Grid::EdgeAt(Point place) const {
       ++index;
     if (index >= -1) return Edge{true, index};
   }
-  if (settings.rowsCanSize && place.x < view_.headingWidth) {
+  if (settings.rowsCanSize && view_.IsRowHeading(place.x)) {
     int index = find(view_.rows(), place.y, view_.headingHeight, [](int) { return true; });
     if (index >= 0 && index + 1 < sheet_.rowCount() && sheet_.HeightOf(index + 1) == 0 &&
         place.y > view_.WholeBox({-1, index}).bottom())
@@ -293,7 +293,7 @@ void Grid::DragEdge(Point place) {
   const int named = Named(index);
   const Box body = view_.Body();
   if (isColumns) {
-    const int most = index < 0 ? (body.width + view_.headingWidth) / 2 : body.width;
+    const int most = index < 0 ? (body.width + view_.start()) / 2 : body.width;
     SetSizeOf({named, 0}, std::clamp(place.x - held_.from, index < 0 ? 1 : 0, std::max(most, 1)),
               -1);
   } else {

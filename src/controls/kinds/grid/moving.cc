@@ -180,6 +180,9 @@ bool Grid::Take(const ui::Event& event) {
     case ui::Event::kWheelAcross:
       Wheel(event);
       return true;
+    case ui::Event::kRescaled:
+      Place();
+      return true;
     case ui::Event::kText:
     case ui::Event::kKey:
       return TakeInCell(event);

@@ -120,11 +120,11 @@ void GridPainter::Line(Point from, Point to, Rgb colour) {
 
 void GridPainter::Paint() {
   canvas_.Clip({});
-  Fill(view_.Body(), fill_);
+  const Box body = view_.Body();
+  Fill({0, body.y, body.right(), body.height}, fill_);
   PaintBody();
   PaintHeadings();
   PaintRulers();
-  const Box body = view_.Body();
   Fill({body.right(), body.bottom(), view_.size.width - body.right(),
         view_.size.height - body.bottom()},
        desktop_.face);
@@ -138,7 +138,11 @@ bool GridPainter::IsCurrent(Spot at) const {
   return at.column == grid_.current_.column || grid_.settings.wholeRows;
 }
 
-GridPainter::Colours GridPainter::ColoursOf(Spot at) const {
+ColourPair GridPainter::OfState(ColourPair own, Rgb around) const {
+  return grid_.IsDisabled() || !grid_.IsWithinReach() ? Paled(own, around) : own;
+}
+
+ColourPair GridPainter::ColoursOf(Spot at) const {
   const GridSettings& settings = grid_.settings;
   const bool isCurrent = IsCurrent(at);
   if (isCurrent ? (settings.highlight & 2) != 0 : grid_.selection_.Holds(at)) {
@@ -148,7 +152,8 @@ GridPainter::Colours GridPainter::ColoursOf(Spot at) const {
   const ui::Colours own = grid_.ColoursOf(at);
   Rgb behind = own.behind.value_or(sheet_.IsLocked(at) ? desktop_.face : desktop_.field);
   if (isCurrent && settings.currentCell) behind = *settings.currentCell;
-  return {own.text ? *own.text : ReadableOn(behind, desktop_.fieldText), behind};
+  return OfState({own.text ? *own.text : ReadableOn(behind, desktop_.fieldText), behind},
+                 own.behind ? desktop_.face : behind);
 }
 
 void GridPainter::PaintBody() {
@@ -200,9 +205,9 @@ void GridPainter::PaintBody() {
 }
 
 void GridPainter::PaintCell(Spot at, Box whole, Box seen) {
-  const Colours colours = ColoursOf(at);
+  const ColourPair colours = ColoursOf(at);
   const Box body = view_.Body();
-  if (colours.behind != fill_ || sheet_.JoinedAt(at)) Fill(seen.Common(body), colours.behind);
+  if (colours.ground != fill_ || sheet_.JoinedAt(at)) Fill(seen.Common(body), colours.ground);
   const Box inner{whole.x, whole.y, whole.width - 1, whole.height - 1};
   const Box clip = inner.Common(seen).Common(body);
   if (clip.IsEmpty()) return;
@@ -211,7 +216,7 @@ void GridPainter::PaintCell(Spot at, Box whole, Box seen) {
   canvas_.Clip({});
 }
 
-void GridPainter::PaintContents(Spot at, Box inner, Box seen, Colours colours) {
+void GridPainter::PaintContents(Spot at, Box inner, Box seen, ColourPair colours) {
   const CellType& type = sheet_.TypeOf(at);
   const bool isPressed = grid_.held_.what == Grid::Held::kButton && grid_.held_.at == at;
   const int state = (isPressed ? ui::kPartPressed : 0) |
@@ -272,7 +277,7 @@ int GridPainter::PaintPicture(Spot at, Box inner) {
   return size.width + 4;
 }
 
-void GridPainter::PaintText(Spot at, Box inner, Box seen, Colours colours) {
+void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
   std::string text = grid_.ShownText(at);
   if (text.empty()) return;
   const CellType& type = sheet_.TypeOf(at);
@@ -320,7 +325,7 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, Colours colours) {
                    {.font = font,
                     .colour = colours.text,
                     .filled = letter && !isButton,
-                    .behind = colours.behind,
+                    .behind = colours.ground,
                     .cellWidth = letter,
                     .cellHeight = letter ? lineHeight : 0});
     y += lineHeight;
@@ -435,9 +440,9 @@ void GridPainter::PaintFrame() {
 
 void GridPainter::PaintHeadings() {
   const Box body = view_.Body();
-  const int width = view_.headingWidth, height = view_.headingHeight;
+  const int width = view_.headingWidth ? view_.start() : 0, height = view_.headingHeight;
   // Beyond the last one the headings go on without a text.
-  if (height > 0) pane_.Draw(ui::Part::kHeading, {width, 0, body.width + 1, height});
+  if (height > 0) pane_.Draw(ui::Part::kHeading, {width, 0, body.right() - width + 1, height});
   if (width > 0) pane_.Draw(ui::Part::kHeading, {0, height, width, body.height + 1});
   // Joined ones are drawn once, where the first of them is in view.
   auto paint = [&](Spot at, Point place) {
@@ -479,7 +484,7 @@ void GridPainter::PaintHeading(Spot at, Box box, Box seen, int state) {
   Box inner = box;
   if (state & (ui::kPartSortedUp | ui::kPartSortedDown)) inner.width -= kSortMark;
   PaintContents(at, inner, seen.Common(inner),
-                {colour ? *colour : usual, own ? *own : desktop_.face});
+                OfState({colour ? *colour : usual, own ? *own : desktop_.face}, desktop_.face));
   canvas_.Clip(seen);
   PaintBorders(at, box);
   canvas_.Clip({});
@@ -516,7 +521,7 @@ void GridPainter::PaintRulers() {
     for (; next < row.index; ++next)
       counted = sheet_.ValueOf({-1, next}).empty() ? counted + sheet_.HeightOf(next) : 0;
     if (!sheet_.ValueOf({-1, row.index}).empty()) continue;
-    const int right = view_.headingWidth - 1;
+    const int right = view_.start() - 1;
     ticks(row.from, row.size, counted, [&](int y, int length, const std::string& number) {
       Line({right - length, y}, {right, y}, desktop_.faceText);
       if (!number.empty()) canvas_.Text({right - 19, y - 6}, number, look);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/kinds/grid/grid.h"
+#include "drawing/shown_colours.h"
 
 namespace vlt::gui {
 
@@ -11,10 +12,8 @@ class GridPainter {
   void Paint();
 
  private:
-  struct Colours {
-    Rgb text, behind;
-  };
-  Colours ColoursOf(Spot at) const;
+  ColourPair ColoursOf(Spot at) const;
+  ColourPair OfState(ColourPair own, Rgb around) const;  // pale while nobody can use the grid
   bool IsCurrent(Spot at) const;
   bool MayRunOn(Spot at) const;  // its text, into the next cells that are empty
 
@@ -22,10 +21,10 @@ class GridPainter {
   void Line(Point from, Point to, Rgb colour);
   void PaintBody();
   void PaintCell(Spot at, Box whole, Box seen);
-  void PaintContents(Spot at, Box inner, Box seen, Colours colours);
+  void PaintContents(Spot at, Box inner, Box seen, ColourPair colours);
   void PaintCheckBox(Spot at, Box& inner, int state);
   int PaintPicture(Spot at, Box inner);
-  void PaintText(Spot at, Box inner, Box seen, Colours colours);
+  void PaintText(Spot at, Box inner, Box seen, ColourPair colours);
   void PaintRunOn(const Lane& row);
   void PaintLines();
   void PaintBorders(Spot at, Box box);

@@ -78,7 +78,7 @@ void Viewport::LayOut() {
   auto width = [&](int i) { return sheet_.WidthOf(i); };
   auto height = [&](int i) { return sheet_.HeightOf(i); };
   const int columns = sheet_.columnCount(), rows = sheet_.rowCount();
-  const int across = size.width - headingWidth, down = size.height - headingHeight;
+  const int across = size.width - start(), down = size.height - headingHeight;
   const int wide = SumUp(0, columns, across, width);
   const int taken = wide > across ? scrollBar : 0;
   hasRightBar_ = SumUp(0, rows, down - taken, height) > down - taken;
@@ -96,8 +96,8 @@ void Viewport::LayOut() {
 }
 
 Box Viewport::Body() const {
-  return {headingWidth, headingHeight,
-          std::max(0, size.width - headingWidth - (hasRightBar_ ? scrollBar : 0)),
+  return {start(), headingHeight,
+          std::max(0, size.width - start() - (hasRightBar_ ? scrollBar : 0)),
           std::max(0, size.height - headingHeight - (hasLowerBar_ ? scrollBar : 0))};
 }
 
@@ -114,13 +114,14 @@ int Viewport::RoomDown() const {
 }
 
 Spot Viewport::At(Point place) const {
-  return {IndexAt(columns_, place.x, headingWidth, sheet_.columnCount()),
+  return {IndexAt(columns_, headingWidth ? place.x : std::max(place.x, start()), start(),
+                  sheet_.columnCount()),
           IndexAt(rows_, place.y, headingHeight, sheet_.rowCount())};
 }
 
 Box Viewport::WholeBox(Spot at) const {
   const Block block = sheet_.BlockOf(at);
-  Reach across{0, headingWidth}, down{0, headingHeight};
+  Reach across{0, start()}, down{0, headingHeight};
   if (at.column >= 0)
     across = Whole(columns_, std::max(block.first.column, 0), block.last.column,
                    [&](int i) { return sheet_.WidthOf(i); });
@@ -132,7 +133,7 @@ Box Viewport::WholeBox(Spot at) const {
 
 Box Viewport::SeenBox(Spot at) const {
   const Block block = sheet_.BlockOf(at);
-  Reach across{0, headingWidth}, down{0, headingHeight};
+  Reach across{0, start()}, down{0, headingHeight};
   if (at.column >= 0) across = Seen(columns_, block.first.column, block.last.column);
   if (at.row >= 0) down = Seen(rows_, block.first.row, block.last.row);
   const Box body = Body();

@@ -17,11 +17,14 @@ class Viewport {
  public:
   explicit Viewport(const Sheet& sheet) : sheet_(sheet) {}
 
-  Size size;                                // of the whole grid
-  int scrollBar = 16;                       // how wide one is
-  int headingWidth = 0, headingHeight = 0;  // 0: there are none
-  int lockedColumns = 0, lockedRows = 0;    // always in view, in front of the others
-  int left = 0, top = 0;                    // the first ones behind those
+  Size size;                                          // of the whole grid
+  int scrollBar = 16;                                 // how wide one is
+  int headingWidth = 0, headingHeight = 0;            // 0: there are none
+  int frame = 0;                                      // what the grid has on the left of its cells
+  int start() const { return frame + headingWidth; }  // of the first column
+  bool IsRowHeading(int x) const { return headingWidth > 0 && x < start(); }
+  int lockedColumns = 0, lockedRows = 0;  // always in view, in front of the others
+  int left = 0, top = 0;                  // the first ones behind those
 
   void LayOut();  // after any change; all below comes from there
   bool hasRightBar() const { return hasRightBar_; }

@@ -1,0 +1,30 @@
+// What stands on the cells of a text window: fields, lists and grids.
+#pragma once
+
+#include <QRect>
+
+class QWidget;
+
+namespace vlt::ui::qt {
+
+constexpr int kFieldFrame = 3;  // how far a frame stands beside its cells
+
+// Its frame stands beside them, so that what is in it begins on a column. Right beside another one, and at the edge
+// of the window, there is less room.
+class OnCells {
+ public:
+  virtual ~OnCells() = default;
+  QRect cells;  // empty: it stands elsewhere
+
+  void FitWithNeighbours();
+
+ protected:
+  virtual void Fit() = 0;  // into the room that there is
+  int RoomBeside(bool right) const;
+
+ private:
+  const QWidget& Self() const;
+  bool IsBeside(const OnCells& other) const;
+};
+
+}  // namespace vlt::ui::qt
