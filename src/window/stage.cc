@@ -39,8 +39,18 @@ Size Stage::Fitting(Size room) const {
     largest = {std::max(largest.width, screen.width), std::max(largest.height, screen.height)};
   if (largest == Size()) return room;
   const Size bars{edges_.width, tools_.height() + edges_.height + bar_.height()};
-  return {std::min(room.width, largest.width - kAround.width - bars.width),
-          std::min(room.height, largest.height - kAround.height - bars.height)};
+  const Size most{largest.width - kAround.width - bars.width,
+                  largest.height - kAround.height - bars.height};
+  // What is too high scrolls, and that bar is not to take the last columns.
+  const int bar = system_.desktop().scrollBar;
+  const Size wished{room.width + (room.height > most.height ? bar : 0),
+                    room.height + (room.width > most.width ? bar : 0)};
+  return {std::min(wished.width, most.width), std::min(wished.height, most.height)};
+}
+
+Size Stage::RoomForText() const {
+  if (HasOwnSize()) return room_;
+  return {std::min(room_.width, wished_.width), std::min(room_.height, wished_.height)};
 }
 
 // While the frame is maximised only what is inside moves.

@@ -22,6 +22,7 @@ class Stage {
   const ToolBar& tools() const { return tools_; }
 
   Size room() const { return room_; }  // for text windows, as far as it is in view
+  Size RoomForText() const;            // without that for scroll bars
   void SetRoom(Size room);  // the frame takes the size for it, as far as the screen has that
   Size wished() const {
     return HasOwnSize() && frame_->state() != ui::kMaximised ? room_ : wished_;

@@ -241,8 +241,9 @@ int WindowView::BarSectionAt(ui::Id bar, int x) const {
 // --- Sizes ---
 
 ConsoleSize WindowView::Room() const {
-  return {std::max(main_.room().width / cell().width, Screen::kLeastColumns),
-          std::max(main_.room().height / cell().height, Screen::kLeastLines)};
+  const Size room = main_.RoomForText();
+  return {std::max(room.width / cell().width, Screen::kLeastColumns),
+          std::max(room.height / cell().height, Screen::kLeastLines)};
 }
 
 TextWindow* WindowView::Resized(Screen& screen, const ui::Event& event) {

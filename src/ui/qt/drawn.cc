@@ -161,8 +161,7 @@ class QtDrawn : public DrawnView, public HasWidget {
   void Place(Box place) override { pane_.Place(place); }
   Box PlaceAround(Box cells) override {
     auto& widget = static_cast<PaneWidget&>(pane_.widget());
-    widget.cells = QRect(cells.x, cells.y, cells.width, cells.height);
-    widget.FitWithNeighbours();
+    widget.StandOn(QRect(cells.x, cells.y, cells.width, cells.height));
     const QRect place = widget.geometry();
     return {place.x(), place.y(), place.width(), place.height()};
   }

@@ -205,9 +205,9 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
   void Fit() override {
     const int left = RoomBeside(false), right = RoomBeside(true);
     // Lines of a window have room between them: the frames of two fields do not touch.
-    const int room = cells.height() - fontMetrics().height();
+    const int room = cells().height() - fontMetrics().height();
     const int inset = room > 2 ? 1 : room == 2 ? 0 : -1;
-    setGeometry(cells.adjusted(-left, inset, right, -inset));
+    setGeometry(cells().adjusted(-left, inset, right, -inset));
     constexpr int kCaret = 1;
     setTextMargins(left - kOwnMargin, 0, onArrow ? kArrowWidth : right - kOwnMargin - kCaret, 0);
   }
@@ -215,7 +215,7 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
  protected:
   void changeEvent(QEvent* event) override {
     RuledEdit::changeEvent(event);
-    if (event->type() == QEvent::FontChange && !cells.isEmpty()) Fit();
+    if (event->type() == QEvent::FontChange && !cells().isEmpty()) Fit();
   }
   void mousePressEvent(QMouseEvent* event) override {
     // Where nobody can type the whole line is the button.
@@ -300,7 +300,7 @@ class TextEdit : public RuledEdit<QPlainTextEdit>, public OnCells {
   }
   void Fit() override {
     const int left = isInCell ? 1 : RoomBeside(false), right = isInCell ? 1 : RoomBeside(true);
-    setGeometry(cells.adjusted(-left, -1, right, 1));
+    setGeometry(cells().adjusted(-left, -1, right, 1));
     constexpr int kInCell = 2;
     setViewportMargins(isInCell ? kInCell : std::max(left - frameWidth(), 0), 0,
                        isInCell ? 0 : std::max(right - frameWidth(), 0), 0);
@@ -392,8 +392,7 @@ class QtField : public QtControl<FieldView, QWidget> {
   void Place(Box place) override {  // the frame lies outside the characters
     place_ = place;
     OnCells& field = line_ ? static_cast<OnCells&>(*line_) : *several_;
-    field.cells = QRect(place.x, place.y, place.width, place.height);
-    field.FitWithNeighbours();
+    field.StandOn(QRect(place.x, place.y, place.width, place.height));
     if (several_) ShowBar();
   }
   void SetLook(const FieldLook& look) override {

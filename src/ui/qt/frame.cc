@@ -229,7 +229,8 @@ class MenuButton : public QToolButton {
  public:
   using QToolButton::QToolButton;
   QSize sizeHint() const override {
-    return {fontMetrics().height() * 3 / 2, fontMetrics().height()};
+    const int height = parentWidget()->fontMetrics().height();
+    return {height * 3 / 2, height};
   }
   QSize minimumSizeHint() const override { return sizeHint(); }
 

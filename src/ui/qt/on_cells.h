@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QRect>
+#include <vector>
 
 class QWidget;
 
@@ -14,17 +15,19 @@ constexpr int kFieldFrame = 3;  // how far a frame stands beside its cells
 class OnCells {
  public:
   virtual ~OnCells() = default;
-  QRect cells;  // empty: it stands elsewhere
-
-  void FitWithNeighbours();
+  void StandOn(const QRect& cells);
 
  protected:
   virtual void Fit() = 0;  // into the room that there is
+  const QRect& cells() const { return cells_; }
   int RoomBeside(bool right) const;
 
  private:
   const QWidget& Self() const;
   bool IsBeside(const OnCells& other) const;
+  std::vector<OnCells*> Neighbours() const;
+
+  QRect cells_;  // empty: it stands elsewhere
 };
 
 }  // namespace vlt::ui::qt

@@ -56,7 +56,7 @@ PaneWidget::PaneWidget(Notes& notes, Id id, QWidget* parent)
 }
 
 void PaneWidget::Fit() {
-  const QRect place = cells.adjusted(-RoomBeside(false), 0, RoomBeside(true), 0);
+  const QRect place = cells().adjusted(-RoomBeside(false), 0, RoomBeside(true), 0);
   if (place == geometry()) return;
   setGeometry(place);
   canvas.Resize({width(), height()}, devicePixelRatioF());

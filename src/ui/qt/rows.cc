@@ -120,7 +120,7 @@ class RowsWidget : public QAbstractScrollArea,
   }
   void Fit() override {
     beside_ = RoomBeside(false);
-    setGeometry(cells.adjusted(-beside_, -1, RoomBeside(true), 1));
+    setGeometry(cells().adjusted(-beside_, -1, RoomBeside(true), 1));
   }
 
   int rowUnderMouse = -1;
@@ -420,8 +420,7 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
     place_ = place;
     const QRect cells(place.x, place.y, place.width, place.height);
     if (!widget_->isWindow()) {
-      widget_->cells = cells;
-      return widget_->FitWithNeighbours();
+      return widget_->StandOn(cells);
     }
     const int beside = widget_->look.onColumns ? kFieldFrame : 1;
     QRect outside = cells.adjusted(-beside, -1, beside, 1);

@@ -90,6 +90,11 @@ const Desktop& QtSystem::desktop() const {
 
 void QtSystem::ChooseFonts(const Font& captions, const Font& tips) {
   captionFont_ = captions;
+  // Menus, boxes and whatever else the desktop's style writes.
+  if (captions.height > 0) {
+    QApplication::setFont(ToQt(captions));
+    QCoreApplication::sendPostedEvents();  // widgets hear of it by one
+  }
   if (desktop_) desktop_ = ReadDesktop();
   if (tips.height > 0) QToolTip::setFont(ToQt(tips));
 }

@@ -258,7 +258,7 @@ TEST_F(QtTest, RowsTellWhichOneWasMeant) {
   list->SetCurrent(0);
   Take({});
   Picture picture = list->Capture();
-  EXPECT_EQ(picture.width, 152);  // its frame stands around it
+  EXPECT_EQ(picture.width, 153);  // its frame stands beside it, as far as the window goes
   auto click = [&](int x, int y) {
     system.Play({.kind = Event::kPress, .source = list->id(), .code = kLeftButton, .x = x, .y = y});
     return Take({Event::kPicked, Event::kToggled});
