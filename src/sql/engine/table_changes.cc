@@ -60,8 +60,11 @@ bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
   const sql::Column& column = Rows().Columns()[field.column];
   const std::string given = Rows().FieldText(column, row.At(field.column), SeparatorOf(separator));
   if (column.IsBinary()) return field.text == given;
-  const std::string_view text = TrimRight(TrimLeft(field.text)),
-                         before = TrimRight(TrimLeft(given));
+  const bool isText = column.facts.type == ColumnFacts::Type::kText;  // " A" is another one than "A"
+  const auto trimmed = [isText](std::string_view value) {
+    return TrimRight(isText ? value : TrimLeft(value));
+  };
+  const std::string_view text = trimmed(field.text), before = trimmed(given);
   if (text == before || !column.IsNumber()) return text == before;
   // Programs hold numbers of fewer digits than some databases.
   vlt::Number number, was;

@@ -41,6 +41,9 @@ EXTRACT (1,KEY="B2")I$,N$,C; EXTRACT (2,KEY="C3")I$,N$,C; EXTRACT (2,KEY="B2",BU
 TAKEN: PRINT "taken"                             ! => taken
 WRITE (1)"B2","Smith",C+1; EXTRACT (2,KEY="B2")I$,N$,C; PRINT C  ! =>  8.5
 READ (2,KEY="A1")I$
+
+! A blank in front makes another key.
+WRITE (1)" E1","Ann",1; READ (1,KEY=" E1")I$,N$,C; WRITE (1)"E1",N$,2; READ (1,KEY=" E1")I$,N$,C; PRINT C  ! =>  1
 END
 
 ! The name leads to the table, as a firm would have it.
