@@ -267,7 +267,8 @@ class Connection : public Client, NamedLocks {
       facts.size = size;
       if (facts.type == Type::kNumber && decimals > 0) facts.size -= decimals + 1;
       facts.takesNull = takesNull != 0;
-      constexpr int kBinaryFraction = 5, kDigitsOfSingle = 9;
+      constexpr int kBinaryFraction = 5, kDigitsOfSingle = 9, kMoment = 135;
+      facts.isMoment = type == kMoment;
       facts.isSingle = type == kBinaryFraction && size <= kDigitsOfSingle;
       columns->push_back(std::move(facts));
     }

@@ -68,6 +68,7 @@ struct ColumnFacts {
   bool takesNull = true;
   int16_t exactType = 0;  // by the numbers of ODBC, where that has told it
   bool isSingle = false;  // a binary fraction of single precision
+  bool isMoment = false;  // a day with its time, where the driver tells
 
   bool IsDate() const { return type == Type::kDate || type == Type::kTime; }
 };

@@ -34,8 +34,9 @@ struct Database {
   std::string_view begin;  // of a transaction; empty: the client has to see to that
 
   std::string_view substring = "SUBSTR(";
-  // Behind a column of single precision, which else comes with fewer digits than it has.
-  std::string_view wholeSingle;
+  // Behind a column of single precision, which else comes with fewer digits than it has. Behind days and moments,
+  // of which drivers don't know all: "infinity" is one, and years have up to six digits.
+  std::string_view wholeSingle, wholeDay, wholeMoment;
 
   bool sortsNullLast = false;
   bool hasRowLocks = true;

@@ -38,8 +38,10 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
                                      : std::atoi(type.c_str() + size + 1);
     const size_t decimals = type.find(',', std::min(size, type.size()));
     column->decimals = decimals == type.npos ? 0 : std::atoi(type.c_str() + decimals + 1);
+    constexpr int kMillionths = 6;  // which others write there, without a word in the type
     if (column->type == Type::kTime)
-      column->decimals = static_cast<int>(std::exchange(column->size, 0));
+      column->decimals = size == type.npos ? kMillionths : static_cast<int>(column->size);
+    if (column->type == Type::kTime) column->size = 0;
   }
 }
 

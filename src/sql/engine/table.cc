@@ -12,6 +12,13 @@ bool IsBehindAll(const Value& value) {
   return value && *value == kBehindAll;
 }
 
+// Behind the column's name, where its values come whole only so.
+std::string_view WholeForm(const ColumnFacts& column, const Database& database) {
+  if (column.isSingle) return database.wholeSingle;
+  if (column.type == ColumnFacts::Type::kDate) return database.wholeDay;
+  return column.isMoment ? database.wholeMoment : "";
+}
+
 }  // namespace
 
 std::string Table::NameFor(const Options& options, const Database& database, const Prefix& prefix) {
@@ -39,8 +46,9 @@ Table::Table(const Options& options, const std::vector<ColumnFacts>& facts,
   else if (options.extract)
     (prefix.holdsBehindTable ? extractInside_ : extract_) = *options.extract;
   for (const Column& column : layout_.Columns())
-    columns_ += (columns_.empty() ? "" : ",") + column.quoted +
-                std::string(column.facts.isSingle ? database.wholeSingle : "");
+    columns_.append(columns_.empty() ? "" : ",")
+        .append(column.quoted)
+        .append(WholeForm(column.facts, database));
   for (const Key& key : layout_.Keys()) {
     std::vector<Key::Segment> order = key.segments;
     for (const Key::Segment& segment : layout_.Keys()[0].segments)

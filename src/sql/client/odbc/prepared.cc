@@ -167,6 +167,7 @@ ColumnFacts Prepared::Column(SQLSMALLINT number) {
   facts.takesNull = takesNull != SQL_NO_NULLS;
   facts.exactType = type;
   facts.isSingle = type == SQL_REAL;
+  facts.isMoment = type == SQL_TYPE_TIMESTAMP || type == SQL_TIMESTAMP;
   return facts;
 }
 
