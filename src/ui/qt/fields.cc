@@ -202,7 +202,13 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
 
   QString idle;  // in place of its text, while the keyboard is elsewhere
 
+  bool isInCell = false;  // of a table, which has the frame and shows its texts at the same place
+
   void Fit() override {
+    if (isInCell) {
+      setGeometry(cells().adjusted(-1, -1, 1, -1));
+      return setTextMargins(1, 0, 0, 0);
+    }
     const int left = RoomBeside(false), right = RoomBeside(true);
     // Lines of a window have room between them: the frames of two fields do not touch.
     const int room = cells().height() - fontMetrics().height();
@@ -275,7 +281,7 @@ class SpacedLines : public QPlainTextDocumentLayout {
     const QTextLayout& text = *block.layout();
     for (int i = 0; i < text.lineCount(); ++i) {
       QTextLine line = text.lineAt(i);
-      line.setPosition({line.x(), i * lineHeight + std::floor((lineHeight - line.height()) / 2)});
+      line.setPosition({line.x(), i * lineHeight + std::ceil((lineHeight - line.height()) / 2)});
     }
     place.setHeight(text.lineCount() * lineHeight);
     return place;
@@ -419,9 +425,10 @@ class QtField : public QtControl<FieldView, QWidget> {
     }
     std::function<void()> drop;
     if (look.arrow) drop = [this] { Note({.kind = Event::kArrow}); };
+    line_->isInCell = look.inCell;
     line_->SetArrow(drop);
     line_->setReadOnly(look.readOnly);
-    line_->isFramed = look.framed;
+    line_->isFramed = look.framed && !look.inCell;
     line_->setEchoMode(look.secret ? QLineEdit::Password : QLineEdit::Normal);
     line_->setAlignment(AlignmentOf(look));
     line_->setPlaceholderText(ToQt(look.hint));

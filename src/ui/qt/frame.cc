@@ -239,7 +239,7 @@ class MenuButton : public QToolButton {
     QToolButton::paintEvent(event);
     QPainter painter(this);
     const int width = height() * 2 / 3, apart = std::max(height() / 5, 3);
-    const QPoint middle = rect().center();
+    const QPoint middle(rect().center().x(), parentWidget()->height() / 2 - y());
     for (int line : {-apart, 0, apart})
       painter.fillRect(middle.x() - width / 2, middle.y() + line, width, 1,
                        palette().color(QPalette::WindowText));

@@ -139,7 +139,7 @@ bool GridPainter::IsCurrent(Spot at) const {
 }
 
 ColourPair GridPainter::OfState(ColourPair own, Rgb around) const {
-  return grid_.IsDisabled() || !grid_.IsWithinReach() ? Paled(own, around) : own;
+  return IsUsable() ? own : Paled(own, around);
 }
 
 ColourPair GridPainter::ColoursOf(Spot at) const {
@@ -416,7 +416,7 @@ void GridPainter::PaintFrame() {
   for (const Lane& row : view_.rows())
     if (row.index + 1 == view_.lockedRows)
       Line({body.x, row.end() - 1}, {body.right(), row.end() - 1}, desktop_.fieldText);
-  if (!sheet_.IsBody(grid_.current_)) return;
+  if (!sheet_.IsBody(grid_.current_) || !IsUsable()) return;
   const bool isEdited = grid_.editor_ != nullptr;
   Box box = isEdited ? grid_.editorFrame_ : view_.SeenBox(grid_.current_);
   if (!isEdited && grid_.settings.wholeRows && !view_.columns().empty()) {
