@@ -97,17 +97,19 @@ std::string FileVersion(const std::string& path) {
          std::to_string(file->size);
 }
 
-// Whatever is shown for a program of another machine it can also have as a file: it takes a picture of its window. Those
-// of the library everybody has.
-bool IsOpen(Interpreter& in, const std::string& path) {
-  const MayShow& mayShow = ShelfOf(in).mayShow;
-  if (!mayShow) return true;
-  const std::string real = RealPath(path), library = RealPath(in.fileNames.libraryFolder);
-  return (!library.empty() && real.starts_with(library + "/")) || mayShow(real);
-}
-
 PictureFile FileAt(const std::string& path) {
   return {path, FileVersion(path), nullptr};
+}
+
+// Whatever is shown for a program of another machine it can also have as a file: it takes a picture of its window. Those
+// of the library everybody has. Without a path it may not have that one.
+PictureFile FileToShow(Interpreter& in, const std::string& path) {
+  const MayShow& mayShow = ShelfOf(in).mayShow;
+  if (!mayShow) return FileAt(path);
+  const std::string real = RealPath(path), library = RealPath(in.fileNames.libraryFolder);
+  const bool isOfLibrary = !library.empty() && real.starts_with(library + "/");
+  if (!isOfLibrary && !mayShow(real)) return {};
+  return {real, FileVersion(real), nullptr, Links::kRefused};
 }
 
 Picture Load(Interpreter& in, const PictureFile& file, bool isBuiltIn, char option,
@@ -131,7 +133,7 @@ Picture Load(Interpreter& in, const PictureFile& file, bool isBuiltIn, char opti
 }  // namespace
 
 std::string PictureFile::Bytes() const {
-  return sent ? *sent : ReadWholeFile(path);
+  return sent ? *sent : ReadWholeFile(path, links);
 }
 
 static PictureFile LookFor(Interpreter& in, std::string name) {
@@ -144,10 +146,12 @@ static PictureFile LookFor(Interpreter& in, std::string name) {
     return {"sent/" + name, std::to_string(sent->version), sent->picture.file};
   }
   if (!HasEnding(name)) name += ".bmp";
-  for (FileName places(in, name); places.Next();)
-    if (const auto file = FindFile(places.Path());
-        file && file->kind == FileKind::kFile && IsOpen(in, places.Path()))
-      return FileAt(places.Path());
+  for (FileName places(in, name); places.Next();) {
+    const std::optional<FileInfo> there = FindFile(places.Path());
+    if (!there || there->kind != FileKind::kFile) continue;
+    PictureFile file = FileToShow(in, places.Path());
+    if (!file.path.empty()) return file;
+  }
   return {};
 }
 
@@ -194,7 +198,7 @@ void TakeSentPicture(Interpreter& in, std::string_view name, SentPicture picture
 bool UsePictureFolder(Interpreter& in, std::string_view folder) {
   const std::optional<FileInfo> found = folder.empty() ? std::nullopt : FindFile(folder);
   if (!folder.empty() && (!found || found->kind != FileKind::kFolder)) return false;
-  if (!folder.empty() && !IsOpen(in, std::string(folder) + "/any")) return false;
+  if (!folder.empty() && FileToShow(in, std::string(folder) + "/any").path.empty()) return false;
   ShelfOf(in).folder = folder.empty() ? "" : FullPath(folder);
   return true;
 }
@@ -247,7 +251,7 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
   if (isBuiltIn && !sent) {
     name.erase(0, 1);
     if (const std::string own = FileInFolder(shelf.folder, name); !own.empty())
-      return load(FileAt(own));
+      return load(FileToShow(in, own));
     const std::string key = MapBytes(name, kUpperCase) + '*' + std::to_string(use.scale);
     Picture sketch = shelf.Get(key, {}, [&] { return shelf.sketches.Draw(name, use.scale); });
     if (!sketch.IsEmpty()) return sketch;

@@ -17,6 +17,7 @@
 
 #include "core/interpreter.h"
 #include "drawing/canvas.h"
+#include "platform/file.h"
 
 namespace vlt {
 
@@ -45,6 +46,7 @@ struct PictureFile {
   std::string path;     // empty: there is none
   std::string version;  // another one as soon as the file has changed or been replaced
   std::shared_ptr<const std::string> sent;
+  Links links = Links::kFollowed;
 
   std::string Bytes() const;
 };

@@ -9,7 +9,6 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "platform/file.h"
 #include "platform/held_folder.h"
 #include "platform/native_path.h"
 #include "platform/path.h"
@@ -98,8 +97,8 @@ void WriteNewFile(std::string_view name, std::string_view content) {
 
 }  // namespace
 
-std::string ReadWholeFile(std::string_view name) {
-  File file = OpenPatiently(name, Access::kRead, Sharing::kShared, nullptr);
+std::string ReadWholeFile(std::string_view name, Links links) {
+  File file = OpenPatiently(name, Access::kRead, Sharing::kShared, nullptr, links);
   std::string content;
   if (const uint64_t size = file.Size(); size > 0) {
     content = file.Read(0, size + 1);

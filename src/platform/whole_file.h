@@ -7,12 +7,14 @@
 #include <string>
 #include <string_view>
 
+#include "platform/file.h"
+
 namespace vlt {
 
 class WaitPoint;
 
 // kOsBusy while somebody has it alone, who gets half a second.
-std::string ReadWholeFile(std::string_view name);
+std::string ReadWholeFile(std::string_view name, Links links = Links::kFollowed);
 
 // A plain file at or below a folder, wherever the name tries to lead. Nothing for any other. Both are
 // named as the system does.

@@ -32,7 +32,7 @@ template <typename Work>
 void EarlierEntries::WithFile(Interpreter& in, bool changes, Work work) const {
   if (file_.empty()) return;
   Protected(in, [&] {
-    Channel& file = OpenFile(in, kChannel, file_, {.readOnly = !changes});
+    Channel& file = OpenFile(in, kChannel, file_, {.readOnly = !changes, .links = links_});
     const std::optional<Error> error = Protected(in, [&] { work(file); });
     CloseChannel(in, file);
     if (error) Fail(*error);
@@ -44,7 +44,11 @@ void EarlierEntries::Set(Interpreter& in, std::string_view settings) {
     auto is = [&](std::string_view wanted) { return EqualIgnoringCase(name, wanted); };
     if (is("AUTOPURGE")) purges_ = EqualIgnoringCase(value, "YES");
     if (is("READONLY")) isReadOnly_ = !EqualIgnoringCase(value, "NO");
-    if (is("DATAFILE")) file_ = FileUsedHere(in, value, Permissions::kWrite);
+    if (is("DATAFILE")) {
+      FileHere file = FileUsedHere(in, value, Permissions::kWrite);
+      file_ = std::move(file.path);
+      links_ = file.links;
+    }
     if (is("PREFIX")) prefix_ = value;
     if (is("DISPLAY")) display_ = value;
     if (is("RETVAL")) returnValue_ = value;

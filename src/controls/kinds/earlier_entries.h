@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/interpreter.h"
+#include "platform/file.h"
 
 namespace vlt {
 class Channel;
@@ -30,7 +31,9 @@ class EarlierEntries {
   std::string Shown(const Channel& file, std::string_view record) const;
   bool IsExpired(Interpreter& in, const Channel& file, std::string_view record) const;
 
-  std::string file_, prefix_, display_, returnValue_;
+  std::string file_;
+  Links links_ = Links::kFollowed;  // to that file
+  std::string prefix_, display_, returnValue_;
   bool purges_ = false, isReadOnly_ = true;
   int expired_ = 0;  // in days; 0: never
   int key_ = 0;

@@ -41,10 +41,10 @@ AllowedFile Permissions::File(Interpreter& in, std::string_view name, Use use) {
   return Allow(path, use);
 }
 
-std::string FileUsedHere(Interpreter& in, std::string_view name, Permissions::Use use) {
+FileHere FileUsedHere(Interpreter& in, std::string_view name, Permissions::Use use) {
   Permissions* const permissions = RemoteStateOf(in).permissions;
-  if (!permissions || name.empty()) return std::string(name);
-  return permissions->File(in, name, use).path;
+  if (!permissions || name.empty()) return {std::string(name)};
+  return {permissions->File(in, name, use).path, Links::kRefused};
 }
 
 RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame) {

@@ -9,6 +9,7 @@
 #include "core/interpreter.h"
 #include "devices/remote/fields.h"
 #include "devices/remote/frame.h"
+#include "platform/file.h"
 
 namespace vlt {
 
@@ -62,7 +63,11 @@ struct RemoteAnswer {
 RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame);
 
 // A file that is used here by a control or for a sound: as it is named, unless somebody else asks for it.
-std::string FileUsedHere(Interpreter& in, std::string_view name, Permissions::Use use);
+struct FileHere {
+  std::string path;
+  Links links = Links::kFollowed;
+};
+FileHere FileUsedHere(Interpreter& in, std::string_view name, Permissions::Use use);
 
 // "*": 32 bytes, those of POINTER_STATUS with the level of the one that answers.
 inline constexpr size_t kDescriptionSize = 32, kLevelInDescription = 21;

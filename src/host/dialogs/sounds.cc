@@ -112,7 +112,7 @@ void MediaErrand::Do(Interpreter& in) {
     const std::string words = MapBytes(rest, kLowerCase);
     const bool waits = words.find("wait") != words.npos;
     if (words.find("notify") == words.npos) notice = 0;
-    const std::string path = FoundFile(in, FileUsedHere(in, file, Permissions::kRead));
+    const std::string path = FoundFile(in, FileUsedHere(in, file, Permissions::kRead).path);
     if (path.empty())
       fault = "There is no sound " + file;
     else if (!Play(in, path, waits, notice))

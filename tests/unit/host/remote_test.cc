@@ -16,11 +16,14 @@
 #include "base/characters.h"
 #include "base/text.h"
 #include "channels/channels.h"
+#include "channels/named_pictures.h"
 #include "channels/state.h"
+#include "controls/kinds/earlier_entries.h"
 #include "core/lexicon_file.h"
 #include "core/parameter_names.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/client_link.h"
+#include "devices/remote/link.h"
 #include "host/remote/client.h"
 #include "host/remote/client_permissions.h"
 #include "host/remote/distant_debugger.h"
@@ -336,7 +339,7 @@ class LinkSwapper {
   LinkSwapper() {
     fs::create_directory("box");
     fs::create_symlink("../private", "other box");
-    for (const std::string name : {"letter", "page"}) {
+    for (const std::string name : {"letter", "page", "sign.png"}) {
       std::ofstream(name) << "harmless\n";
       fs::create_symlink("../private/salaries.txt", "other " + name);
     }
@@ -344,10 +347,9 @@ class LinkSwapper {
     Refill();
     swapping_ = std::thread([this] {
       while (!isDone_) {
-        for (const std::string name : {"box", "letter", "page"})
+        for (const std::string name : {"box", "letter", "page", "sign.png"})
           renameat2(AT_FDCWD, name.c_str(), AT_FDCWD, ("other " + name).c_str(), RENAME_EXCHANGE);
-        std::this_thread::sleep_for(
-            std::chrono::microseconds(50));  // about as long as a request takes
+        std::this_thread::sleep_for(kAsLongAsARequest);
       }
     });
   }
@@ -363,22 +365,64 @@ class LinkSwapper {
   }
 
  private:
+  static constexpr std::chrono::microseconds kAsLongAsARequest{50};
+
   int box_;
   std::atomic<bool> isDone_ = false;
   std::thread swapping_;
 };
 
-TEST(RemoteLinks, FollowNoLinkThatComesLater) {
-  const SharedFolder folder;
-  const std::string settings = folder.Path() + "/../clerk.ini";
-  std::ofstream(settings) << "[ssh://firm]\nFiles=" << folder.Path() << "\n";
+// A clerk shows a program of the firm, which may use the open folder.
+struct Clerk {
+  explicit Clerk(const SharedFolder& folder) {
+    const std::string settings = folder.Path() + "/../clerk.ini";
+    std::ofstream(settings) << "[ssh://firm]\nFiles=" << folder.Path() << "\n";
+    permissions.emplace(RemoteProgram{.section = "ssh://firm", .host = "firm"}, settings);
+    EXPECT_TRUE(session.Begin());
+    in.parameters[param::kBusyRetries] = 0;
+  }
+  ~Clerk() { session.End(); }
+
   WaitPoint wait;
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
-  Session session(ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal);
-  ASSERT_TRUE(session.Begin());
+  Session session{ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal};
   Interpreter& in = session.interpreter();
-  in.parameters[param::kBusyRetries] = 0;
-  ClientPermissions permissions(RemoteProgram{.section = "ssh://firm", .host = "firm"}, settings);
+  std::optional<ClientPermissions> permissions;
+};
+
+// A program of the host may have written there what stands for another file.
+TEST(RemoteLinks, FollowNoFileThatIsALink) {
+  const SharedFolder folder;
+  Clerk clerk(folder);
+  Interpreter& in = clerk.in;
+  RunStatement(in, "KEYED \"../private/towns\",[1:1:20],0,-100");
+  const std::string before = folder.Private();
+  for (const std::string name : {"salaries.txt", "towns"})
+    std::ofstream(name) << PadRight(NativeMark("lnk") + "../private/" + name, 256);
+  FieldWriter refile(kOwnLevel);
+  refile.Text("REFILE \"salaries.txt\"");
+  EXPECT_EQ(AnswerFrame(in, *clerk.permissions, {'$', 'E', true, refile.bytes}).refusal,
+            Error::Access);
+  EXPECT_EQ(folder.Private(), before);
+
+  // What the clerk types is kept in a file that the host names.
+  gui::EarlierEntries hosts, own;
+  RemoteStateOf(in).permissions = &*clerk.permissions;
+  hosts.Set(in, "DATAFILE=towns;READONLY=NO");
+  RemoteStateOf(in).permissions = nullptr;
+  own.Set(in, "DATAFILE=towns;READONLY=NO");
+  hosts.Keep(in, "Boston");
+  EXPECT_TRUE(own.Find(in, "B").empty());
+  own.Keep(in, "Boston");
+  EXPECT_EQ(own.Find(in, "B").size(), 1u);
+  EXPECT_TRUE(hosts.Find(in, "B").empty());
+}
+
+TEST(RemoteLinks, FollowNoLinkThatComesLater) {
+  const SharedFolder folder;
+  Clerk clerk(folder);
+  Interpreter& in = clerk.in;
+  ClientPermissions& permissions = *clerk.permissions;
   const std::string before = folder.Private();
   const FileId secret = FindFile("../private/salaries.txt")->id;
 
@@ -389,14 +433,8 @@ TEST(RemoteLinks, FollowNoLinkThatComesLater) {
     done[what] += !answer.refusal;
     return answer;
   };
-  // One that is a file may lie there already: another program of the host has written it.
-  const std::string link = NativeMark("lnk") + "../private/salaries.txt";
-  std::ofstream("stand-in") << PadRight(link, 256);
-  FieldWriter refile(kOwnLevel);
-  refile.Text("REFILE \"stand-in\"");
-  EXPECT_EQ(ask("link", '$', 'E', refile).refusal, Error::Access);
-  done.clear();
-
+  ShowSentPictures(in, [&](const std::string& path) { return permissions.HasAllowed(path); });
+  std::map<std::string, int> shown;
   const LinkSwapper swapper;
   for (int round = 0; round < Rounds() / 200; ++round) {
     for (const char* name : {"letter", "box/salaries.txt"}) {
@@ -425,11 +463,14 @@ TEST(RemoteLinks, FollowNoLinkThatComesLater) {
       fields.Rest("touch broken");
       ask(std::string("whole ") + name, 'F', 'B', fields);
     }
+    Protected(in, [&] { ++shown[FindPictureFile(in, "sign.png").Bytes()]; });
     swapper.Refill();
     ASSERT_EQ(folder.Private(), before) << round;
   }
   for (const auto& [what, times] : done) EXPECT_GT(times, 0) << what;
-  session.End();
+  EXPECT_GT(shown["harmless\n"], 0);
+  for (const auto& [bytes, times] : shown)
+    EXPECT_EQ(bytes.find(folder.kSecret), bytes.npos) << times << " times";
 }
 
 // A line at whose other end somebody sends what he likes.
