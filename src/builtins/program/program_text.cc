@@ -159,10 +159,15 @@ bool CanOmitNumbers(const Program& program, int step) {
   return program.isUnnumbered;
 }
 
-// "0010 A=1" without its number; a line that did not compile has a question mark there.
-std::string_view WithoutNumber(std::string_view source) {
-  size_t behind = source.find_first_not_of("0123456789");
-  return behind == source.npos ? std::string_view() : source.substr(behind + 1);
+// "0010 A=1" without its number; a line that did not compile has a question mark there. Without numbers
+// the first and the last character tell whether lines belong together: a blank keeps them apart.
+std::string WithoutNumber(std::string_view source, const std::string& code) {
+  const size_t behind = source.find_first_not_of("0123456789");
+  if (behind == source.npos) return {};
+  std::string line(source.substr(behind + 1));
+  if (line.starts_with(':') || IsDigit(line.empty() ? '\0' : line[0])) line.insert(0, 1, ' ');
+  if (line.ends_with('\\') || (line.ends_with(';') && !EndsInRemark(code))) line += ' ';
+  return line;
 }
 
 // Where a long statement goes on in a new line, the one before says so.
@@ -200,7 +205,7 @@ std::string WriteProgramText(Interpreter& in, const Program& program) {
       for (; next < line->Number(); next += step) text += '\n';
       next += step;
     }
-    text += omitsNumbers ? WithoutNumber(source) : source;
+    text += omitsNumbers ? WithoutNumber(source, line->code) : source;
     text += '\n';
   }
   if (program.encoding.crlf) text = WithCarriageReturns(text);
