@@ -98,6 +98,18 @@ std::string_view TakeQuoted(Interpreter& in, std::string_view& record, int termi
   return {text, static_cast<size_t>(to - text)};
 }
 
+// Such a field has a "." in every country. Where numbers are read with another sign, it becomes that.
+std::string_view WithLocalPoint(Interpreter& in, std::string_view field) {
+  const Arithmetic& a = in.arithmetic;
+  const size_t point = field.find('.');
+  if (!a.localText || point == field.npos || field.find('.', point + 1) != field.npos ||
+      field.find(a.point) != field.npos)
+    return field;
+  std::string text(field);
+  text[point] = a.point;
+  return in.scratch.Copy(text);
+}
+
 Value TakeFormatted(Interpreter& in, Cursor& c, const Request& request, std::string_view& record) {
   const Format format = ReadFormat(in, c, request, 0);
   if (format.code == Code::kQuoted && record.starts_with('"'))
@@ -131,9 +143,11 @@ Value TakeFormatted(Interpreter& in, Cursor& c, const Request& request, std::str
       value = number;
       break;
     }
+    case Code::kPicture:
+      value = WithLocalPoint(in, TrimRight(field));
+      break;
     case Code::kText:
     case Code::kQuoted:
-    case Code::kPicture:
       value = TrimRight(field);
       break;
     case Code::kRawText:

@@ -37,6 +37,10 @@ WRITE RECORD (1)"a","b"; PRINT ERR   ! =>  81
 DIM M[3]
 READ_DATA FROM "a,5,,7,8,9",SEP="," TO A$,N,*,IOL=LIST
 PRINT A$,N,M[1],M[2],M[3],"[",Z$,"]"  ! => a 5 7 8 9[]
+
+! The point of such a field is one in every country
+SET_PARAM 'DP'=44,'TH'=46,'!D'
+READ_DATA FROM " 1234.50 1234,50" TO N:[DEC(8,2)],M:[DEC(8,2)]; PRINT N,M  ! =>  1234,5 1234,5
 END
 SHOW: PRINT HEX(READ_RECORD(1,IND=0)); REMOVE (1,IND=0); RETURN
 LIST: IOLIST M{1:3},Z$
