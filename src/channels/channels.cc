@@ -60,6 +60,16 @@ class Port : public ChannelPort {
     StateOf(in_).request = StateOf(in_).outer.back();
     StateOf(in_).outer.pop_back();
   }
+  std::function<void()> NoteLast() override {
+    ChannelsState& state = StateOf(in_);
+    return [&state, used = state.lastChannel, opened = state.lastOpened, option = state.inputOption,
+            places = state.dataPlaces] {
+      state.lastChannel = used;
+      state.lastOpened = opened;
+      state.inputOption = option;
+      state.dataPlaces = places;
+    };
+  }
   void SelectTerminal() override {
     StateOf(in_).request = StateOf(in_).none;
     StateOf(in_).request.channel = StateOf(in_).open.front().get();

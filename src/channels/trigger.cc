@@ -2,6 +2,7 @@
 
 #include "builtins/program/programs.h"
 #include "channels/state.h"
+#include "core/inner_run.h"
 #include "core/waiting.h"
 
 namespace vlt {
@@ -127,13 +128,14 @@ std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
     name.append(";").append(NameOf(label));
   }
 
+  LastStatements last(in);
   ProgramEntry entry;
   if (auto failed = Protected(in, [&] { entry = ProgramsOf(in).cache.FindEntry(in, name); })) {
     const bool isGone = *failed == Error::NoFile && label != Label::kGetPassword;
     if (isGone && label == Label::kPreClose) return std::nullopt;
     if (isGone || (*failed != Error::NoFile && *failed != Error::NoLine)) RaiseError(in, *failed);
     channel.missingLabels |= bit;
-    in.errors.ownTextOf = -1;  // nobody misses the label
+    last.PutBack();  // nobody misses the label
     return std::nullopt;
   }
   Arguments arguments;
@@ -141,6 +143,7 @@ std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
   Running running(in, channel);
   const Outcome outcome =
       RunEntered(in, EnterProgram(in, entry, std::move(arguments), Lend::Variables), true);
+  if (!outcome.IsError()) last.PutBack();
   if (outcome.code == Outcome::kWithValue) return outcome.value;
   if (!outcome.IsError()) return std::nullopt;
   if (label == Label::kPreClose) {

@@ -118,9 +118,13 @@ void StartStatement(Interpreter& in, Cursor& c) {
   RefuseCommand(in);
   if (!PromptOf(in)) RequireNoFunction(in);
   HostPort::Restart restart;
+  std::string command = "START";
   bool hasOperands = !c.AtEnd();
   for (bool more = hasOperands; more; more = c.Accept(Token::Comma)) {
     Value value = c.Any();
+    command += command == "START" ? ' ' : ',';
+    command +=
+        value.IsText() ? QuoteBasicString(value.text) : std::string(NumberText(in, value.number));
     if (value.IsText()) {
       if (restart.program.empty()) restart.program = value.text;
       continue;
@@ -131,6 +135,7 @@ void StartStatement(Interpreter& in, Cursor& c) {
   }
   restart.whole = !in.parameters[param::kStartKeepsInterpreter] || !hasOperands;
   LeaveRunsFirst(in);
+  LeaveInterruptedFunctions(in, std::move(command));
   in.objects->LeaveAllPrograms();
   in.host->Start(restart);
   EndAllRuns(in);

@@ -181,6 +181,7 @@ void QuitStatement(Interpreter& in, Cursor& c) {
       RaiseError(in, Error::Length);
   }
   LeaveRunsFirst(in);
+  LeaveInterruptedFunctions(in, "QUIT");
   EndProgram(in);
   in.parameters[param::kEndsInsteadOfPrompt] = kEndsAtOnce;
 }
@@ -216,7 +217,8 @@ void RefuseCommand(Interpreter& in) {
 }
 
 void RequireNoFunction(Interpreter& in) {
-  for (const Level* level = in.level.get(); level; level = level->caller.get())
+  for (const Level* level = in.level.get(); level && level != in.interrupted;
+       level = level->caller.get())
     if (level->functionDepth) RaiseError(in, Error::InFunction);
 }
 

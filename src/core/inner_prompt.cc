@@ -1,6 +1,7 @@
 #include "core/inner_prompt.h"
 
 #include "core/source.h"
+#include "core/statements.h"
 
 namespace vlt {
 
@@ -31,6 +32,15 @@ void LeaveRunsFirst(Interpreter& in) {
   in.debugging->outside = ListText(in, number + std::string(in.step->code, line.End()));
   in.jump = nullptr;
   throw Resume{};
+}
+
+void LeaveInterruptedFunctions(Interpreter& in, std::string command) {
+  RequireNoFunction(in);
+  for (const Level* level = in.interrupted; level; level = level->caller.get()) {
+    if (level->functionDepth == 0) continue;
+    in.debugging->outside = std::move(command);
+    LeaveRun(in);
+  }
 }
 
 }  // namespace vlt

@@ -36,4 +36,8 @@ InnerPrompt* PromptOf(const Interpreter& in);
 // runs have been left.
 void LeaveRunsFirst(Interpreter& in);
 
+// For such a statement in an event's method. The function that the event has interrupted cannot be over before its own
+// run is, so the command runs outside of that.
+void LeaveInterruptedFunctions(Interpreter& in, std::string command);
+
 }  // namespace vlt

@@ -2,6 +2,8 @@
 // way that ends.
 #pragma once
 
+#include <functional>
+#include <string>
 #include <vector>
 
 #include "core/interpreter.h"
@@ -42,6 +44,23 @@ class InnerRun {
   EvaluatorGuard evaluator_;
   Interpreter& in_;
   RunErrors errors_;
+};
+
+// What a program can ask about its last statements: ERR, CTL, LFO, MATCH_LENGTH and the like. Events, triggers and delete
+// methods come in the midst of a program that does not expect them, and leave all this as it was.
+class LastStatements {
+ public:
+  explicit LastStatements(Interpreter& in);
+  void PutBack();
+
+ private:
+  Interpreter& in_;
+  const LastError error_;
+  const int control_, inputColumn_, inputLine_;
+  const int64_t matchLength_;
+  const std::string terminator_, lastPath_;
+  Pattern pattern_;
+  const std::function<void()> putChannelsBack_;
 };
 
 }  // namespace vlt

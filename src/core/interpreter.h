@@ -237,6 +237,7 @@ class Interpreter {
   // known of the disk holds as long as it stands still.
   uint64_t outside = 1;
   int nestedRuns = 0;
+  const Level* interrupted = nullptr;  // the program in whose midst the event came that is answered
   std::vector<std::unique_ptr<Line>> leftTexts;  // of EXECUTE, in programs that were left
   int nesting = 0;  // these runs, and what else is worked out within an evaluation
   Memory memory;

@@ -30,6 +30,10 @@ class ChannelPort {
   virtual void PushContext() {}
   virtual void PopContext() {}
   virtual void SelectTerminal() {}
+  // What gives back the channels named and opened last, and the places of READ_DATA.
+  virtual std::function<void()> NoteLast() {
+    return [] {};
+  }
 
   // Where a failed channel operation goes (DOM=, END=) before anything else looks for a branch.
   virtual LineReference BranchFor(Error) { return {}; }

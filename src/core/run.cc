@@ -57,6 +57,7 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   if (in.pending & kPendingStop) {
     in.pending &= ~kPendingStop;
     in.interrupts = 0;
+    in.errors.isLeft = true;  // a statement that waits for the run has no value to go on with
     return nullptr;
   }
   if (in.interrupts.load(std::memory_order_relaxed)) next = ServeInterrupt(in, next);
@@ -146,6 +147,32 @@ InnerRun::~InnerRun() {
   static_cast<RunErrors&>(in_.errors) = std::move(errors_);
   if (!in_.errors.increments.empty()) in_.Request(kPendingIncrements);
   if (kMovesValues) MoveValues(in_);
+}
+
+LastStatements::LastStatements(Interpreter& in)
+    : in_(in),
+      error_(in.errors),
+      control_(in.control),
+      inputColumn_(in.inputColumn),
+      inputLine_(in.inputLine),
+      matchLength_(in.matchLength),
+      terminator_(in.terminator),
+      lastPath_(in.fileNames.lastPath),
+      pattern_(std::move(in.pattern)),
+      putChannelsBack_(in.channels->NoteLast()) {
+  in.pattern = {};
+}
+
+void LastStatements::PutBack() {
+  static_cast<LastError&>(in_.errors) = error_;
+  in_.control = control_;
+  in_.inputColumn = inputColumn_;
+  in_.inputLine = inputLine_;
+  in_.matchLength = matchLength_;
+  in_.terminator = terminator_;
+  in_.fileNames.lastPath = lastPath_;
+  in_.pattern = std::move(pattern_);
+  putChannelsBack_();
 }
 
 RunEnd RunNested(Interpreter& in, const Step* from) {

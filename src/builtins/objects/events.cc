@@ -6,6 +6,7 @@
 #include "builtins/objects/member_access.h"
 #include "builtins/objects/objects.h"
 #include "builtins/program/programs.h"
+#include "core/inner_run.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
@@ -210,7 +211,8 @@ bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Ar
   if (!target) return true;
 
   const int32_t outerSource = std::exchange(source, from);
-  const LastError last = in.errors;
+  const Level* const interrupted = std::exchange(in.interrupted, in.level.get());
+  LastStatements last(in);
   const Lend lend = Lend::Nothing;
   try {
     objects.Call(*target, *binding.method->owner, *binding.method->code, binding.method->name,
@@ -218,7 +220,8 @@ bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Ar
   } catch (const Resume&) {
     EndWaitingRun(in);  // who raised the event may be no statement
   }
-  static_cast<LastError&>(in.errors) = last;
+  last.PutBack();
+  in.interrupted = interrupted;
   source = outerSource;
   return true;
 }

@@ -7,6 +7,7 @@
 #include "builtins/program/programs.h"
 #include "core/code.h"
 #include "core/control.h"
+#include "core/inner_run.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
@@ -401,11 +402,13 @@ void Objects::DestroyOne(Object& object) {
   object.isDoomed = false;  // its methods may use it once more
   bool isLeft = false;
   if (!isSilent_ && HasLifeMethod(*object.type, &ClassDef::destroy, &ClassDef::destroysDerived)) {
+    LastStatements last(in_);
     try {
       RunDestroy(object, *object.type, false);
     } catch (const Resume&) {  // QUIT and the like: the object goes all the same
       isLeft = true;
     }
+    last.PutBack();
   }
   if (object.channels) Protected(in_, [&] { in_.channels->CloseOwned(Handle(object.index)); });
   ReleaseHeld(object);

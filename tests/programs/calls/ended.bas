@@ -1,3 +1,6 @@
 ! Whoever is told to end does not wait for the command that he runs.
 SHELL WAIT "$VLT_BUILD/vltwin sleeps & sleep .5; S=$(date +%s); kill $!; wait $!; echo $(($(date +%s)-S<10)) >ended"
 OPEN (1)"ended"; READ RECORD (1,SIZ=1)A$; PRINT A$          ! => 1
+! Nor has a statement that waits for a method a value to write then.
+SHELL WAIT "$VLT_BUILD/vltwin sells"
+OPEN (2)"sales"; PRINT FIN(2,"NUMREC") ! => 0
