@@ -85,8 +85,7 @@ void DefineMessage(Interpreter& in, Cursor& c) {
   }
   int number = ToInt32(key.number);
   if (number == -1) {
-    in.errors.apiText = text.value_or("");
-    in.errors.apiTextOf = -1;
+    in.errors.texts.NoteLibrary(text.value_or(""));
   } else if (number < 0) {
     RaiseError(in, Error::Range);
   } else if (text) {

@@ -91,7 +91,7 @@ Value ErrorItem(Interpreter& in, std::string_view name) {
       {"Err", info.number},
       {"Erx", info.number * 10000},
       {"Ret", info.system},
-      {"OSerr", std::string_view(info.apiText)},
+      {"OSerr", std::string_view(info.libraryText)},
       {"Program", PathForProgram(in, info.program)},
       {"EntryPoint", 0},
       {"Stno", info.line},

@@ -56,8 +56,8 @@ LineReference FindBranch(Interpreter& in) {
 
 // What the program did about it is done: what was said of this error belongs to no later one.
 void Settle(Interpreter& in) {
-  in.errors.systemErrorOf = in.errors.apiTextOf = in.errors.adviceOf = -1;
-  in.errors.isOwnTextOld = true;  // the program may still ask for it
+  in.errors.systemErrorOf = in.errors.adviceOf = -1;
+  in.errors.texts.Settle();
   in.errors.origin = {};
 }
 
@@ -118,9 +118,7 @@ void RunAgain(Interpreter& in, Error error) {
 void SetNumber(Interpreter& in, Error error) {
   const int number = static_cast<int>(error);
   in.errors.number = number;
-  if (in.errors.ownTextOf != number || in.errors.isOwnTextOld) in.errors.ownTextOf = -1;
-  if (in.errors.apiTextOf != number)
-    in.errors.apiText.clear();  // MSG(-1) is that of an earlier error
+  in.errors.texts.Begin(number);
   if (error == Error::NoFile && !in.errors.CameUpTo(in.step))
     in.errors.file = in.fileNames.lookedFor == in.step ? in.fileNames.lastPath : std::string();
 }
@@ -207,7 +205,8 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   if (in.errors.traps > 0 || !in.errors.functions.empty() || !in.IsRunningProgram())
     RaiseError(in, error);
   in.errors.busyTries = 0;
-  in.errors.number = static_cast<int>(error);
+  SetNumber(in, error);
+  Settle(in);
   in.errors.branch = {};
   in.errors.clauses = nullptr;
   in.errors.line = in.CurrentLine();
@@ -216,31 +215,22 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   in.jump = target;
 }
 
-void NoteApiText(Interpreter& in, Error error, std::string text) {
-  in.errors.apiText = std::move(text);
-  in.errors.apiTextOf = static_cast<int>(error);
-}
-
-void NoteLibraryText(Interpreter& in, std::string_view text, int code) {
-  in.errors.apiText = std::string(text) + " (err/ret=" + std::to_string(in.errors.systemError) +
-                      "/" + std::to_string(code) + ")";
-  in.errors.apiTextOf = -1;
-}
-
-void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
-  NoteLibraryText(in, text, code);
-  in.errors.apiTextOf = static_cast<int>(error);
+void RaiseErrorQuoting(Interpreter& in, Error error, std::string text) {
+  in.errors.texts.NoteLibrary(error, std::move(text));
   RaiseError(in, error);
 }
 
-void NoteOwnText(Interpreter& in, Error error, std::string text) {
-  in.errors.ownText = std::move(text);
-  in.errors.ownTextOf = static_cast<int>(error);
-  in.errors.isOwnTextOld = false;
+std::string WithCallNumbers(const Interpreter& in, std::string_view text, int code) {
+  return std::string(text) + " (err/ret=" + std::to_string(in.errors.systemError) + "/" +
+         std::to_string(code) + ")";
+}
+
+void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
+  RaiseErrorQuoting(in, error, WithCallNumbers(in, text, code));
 }
 
 void RaiseErrorSaying(Interpreter& in, Error error, std::string text) {
-  NoteOwnText(in, error, std::move(text));
+  in.errors.texts.NoteOwn(error, std::move(text));
   RaiseError(in, error);
 }
 
@@ -254,7 +244,7 @@ void RaiseOnlyInProgram(Interpreter& in) {
 }
 
 void RaiseMissingLabel(Interpreter& in, std::string_view label) {
-  in.errors.ownTextOf = -1;  // that of another label
+  in.errors.texts.ForgetOwn();  // that of another label
   RaiseErrorSaying(in, Error::NoLine,
                    ErrorText(in, static_cast<int>(Error::NoLine)) + ": " + std::string(label));
 }
@@ -276,9 +266,10 @@ Error NoteSystemError(Interpreter& in, int number) {
 Error NoteSystemError(Interpreter& in, const OsError& system) {
   Error error = NoteSystemError(in, system.number);
   if (system.missesRight) {
-    NoteApiText(in, error, OsErrorText(system.number));
+    const std::string text = OsErrorText(system.number);
+    in.errors.texts.NoteLibrary(error, text);
     if (in.step && in.fileNames.lookedFor == in.step)
-      Advise(in, error, PathFromHere(in.fileNames.lastPath) + ": " + in.errors.apiText);
+      Advise(in, error, PathFromHere(in.fileNames.lastPath) + ": " + text);
   }
   return error;
 }
@@ -320,7 +311,7 @@ void SnapshotError(Interpreter& in) {
   info.number = in.errors.number;
   info.system = in.errors.systemError + static_cast<int>(Error::SystemBase);
   info.line = in.CurrentLine();
-  if (in.errors.apiTextOf == info.number) info.apiText = in.errors.apiText;
+  if (in.errors.texts.HasLibrary(info.number)) info.libraryText = in.errors.texts.Library();
   info.program = in.level->program->name;
   info.path = in.fileNames.lastPath;
   in.channels->Describe(info);

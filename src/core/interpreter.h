@@ -14,6 +14,7 @@
 #include "base/number_text.h"
 #include "base/pattern.h"
 #include "core/cursor.h"
+#include "core/error_texts.h"
 #include "core/file_names.h"
 #include "core/level.h"
 #include "core/messages.h"
@@ -107,14 +108,11 @@ struct ErrorInfo;
 
 // What is known of the last error. Nested runs share it with the statement around them.
 struct LastError {
-  int number = 0;       // ERR
-  int line = 0;         // ERROR_LINE
-  int systemError = 0;  // the operating system's number
-  std::string apiText;  // what a library or the system said
-  std::string ownText;  // stands for the message of its number, until another error has that number
-  bool isOwnTextOld = false;
-  // Which errors the three belong to; -1: one that has been dealt with.
-  int systemErrorOf = -1, apiTextOf = -1, ownTextOf = -1;
+  int number = 0;          // ERR
+  int line = 0;            // ERROR_LINE
+  int systemError = 0;     // the operating system's number
+  int systemErrorOf = -1;  // the error that it belongs to; -1: one that has been dealt with
+  ErrorTexts texts;
   std::shared_ptr<ErrorInfo> info;  // of the last one that a handler or the user got to see
   std::string file;                 // that was not there, or was there already (Error::NoFile)
   // What people read below the message: which name, value or file was wrong, and what to do.
@@ -297,14 +295,12 @@ struct TrappedError {
 struct Resume {};
 
 [[noreturn]] void RaiseError(Interpreter& in, Error error);
-// What a library or the system says of an error, for ERR("OSerr") and MSG(-1).
-void NoteApiText(Interpreter& in, Error error, std::string text);
-// With that text, and the numbers that programs look for in it.
+// With what a library or the system says of it, for ERR("OSerr") and MSG(-1).
+[[noreturn]] void RaiseErrorQuoting(Interpreter& in, Error error, std::string text);
+// The same with the numbers of the call that has failed.
 [[noreturn]] void RaiseError(Interpreter& in, Error error, std::string_view text, int code = 0);
-// The same for MSG(-1) where no error is raised.
-void NoteLibraryText(Interpreter& in, std::string_view text, int code = 0);
-// A text that tells more than the message of its number.
-void NoteOwnText(Interpreter& in, Error error, std::string text);
+std::string WithCallNumbers(const Interpreter& in, std::string_view text, int code = 0);
+// With a text that tells more than the message of its number.
 [[noreturn]] void RaiseErrorSaying(Interpreter& in, Error error, std::string text);
 [[noreturn]] inline void RaiseError(Interpreter& in, int error) {
   RaiseError(in, static_cast<Error>(error));
@@ -356,7 +352,7 @@ std::string ErrorText(Interpreter& in, int error);
 // What ERR("name") tells of the last error, in the order in which "*" lists the names.
 struct ErrorInfo {
   int number = 0, system = 0, line = 0, object = 0, lastChannel = 0, lastOpened = -1;
-  std::string apiText, program, method, path, key;
+  std::string libraryText, program, method, path, key;
 };
 void SnapshotError(Interpreter& in);
 

@@ -24,10 +24,10 @@ bool Messages::ReadTable(int record, std::array<uint8_t, 256>& table) const {
 }
 
 std::string ErrorText(Interpreter& in, int error) {
-  if (error == -1) return in.errors.apiText;
+  if (error == -1) return in.errors.texts.Library();
   auto own = in.messageTexts.find(error);
   if (own != in.messageTexts.end()) return own->second;
-  if (error == in.errors.ownTextOf) return in.errors.ownText;
+  if (const std::string* text = in.errors.texts.Own(error)) return *text;
   if (error == static_cast<int>(Error::IsDirectory)) return "Is a directory";
   constexpr int kSystem = static_cast<int>(Error::SystemBase);
   if (error >= kSystem) return OsErrorText(error - kSystem);

@@ -597,7 +597,7 @@ void Session::ShowLine(std::string_view text, bool inErrorColour) {
 
 // The text of its number, or one that tells more.
 std::string Session::ErrorMessage(int error) {
-  const bool isOwnText = in_.errors.ownTextOf == error || in_.messageTexts.contains(error);
+  const bool isOwnText = in_.errors.texts.Own(error) || in_.messageTexts.contains(error);
   const std::string& file = in_.errors.file;
   if (error == static_cast<int>(Error::NoFile) && !isOwnText && !file.empty()) {
     const bool isKnown = in_.errors.systemErrorOf == error;
@@ -638,8 +638,8 @@ std::vector<std::string> Session::ErrorDetails(int error) {
       text += program.isProtected ? std::to_string(last.origin.line) : ShownLine(in_, *line);
     details.push_back(text);
   }
-  if (last.apiTextOf == error && advice.find(last.apiText) == advice.npos)
-    details.push_back(last.apiText);
+  if (last.texts.HasLibrary(error) && advice.find(last.texts.Library()) == advice.npos)
+    details.push_back(last.texts.Library());
   if (last.systemErrorOf == error && in_.parameters[param::kShowSystemErrors])
     details.push_back(ErrorText(in_, last.systemError + kSystem) + " (" +
                       std::to_string(last.systemError) + ")");

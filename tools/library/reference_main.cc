@@ -118,7 +118,7 @@ class Tables {
 };
 
 // Numbers and texts of the errors, from library/messages.txt.
-std::map<int, std::string> ErrorTexts(const std::string& source) {
+std::map<int, std::string> ReadErrorTexts(const std::string& source) {
   std::istringstream lines(ReadFile(source + "/library/messages.txt"));
   std::map<int, std::string> texts;
   static const std::regex kError(R"((\d+) +(.*?)(?: \(\d+\))?)");  // some say their number too
@@ -152,7 +152,7 @@ int main(int count, char** arguments) {
   Interpreter interpreter;
   RegisterRooms(interpreter);
   Tables tables(source);
-  const std::map<int, std::string> errors = ErrorTexts(source);
+  const std::map<int, std::string> errors = ReadErrorTexts(source);
   const auto pages = Reference(
       grammar,
       {.isBuilt = [&](const Form& form) { return IsFormBuilt(interpreter.handlers, form, words); },

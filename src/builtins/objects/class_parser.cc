@@ -309,16 +309,18 @@ ClassDef& Objects::DefineClass(Cursor& c) {
   if (failed) {
     const Program& program = *in_.level->program;
     const int number = static_cast<int>(*failed);
+    const ErrorTexts& texts = in_.errors.texts;
+    const std::string* own = texts.Own(number);
     // What was said of a parent's definition tells more.
-    if (in_.errors.apiTextOf != number)
-      in_.errors.apiText = "[VLT]Class definition error " + std::to_string(number) +
-                           " in program " + (program.name.empty() ? "<none>" : program.name) + "@" +
-                           std::to_string(c.InLine().Number() ? c.InLine().Number() : line) +
-                           (in_.errors.ownTextOf == number ? ": " + in_.errors.ownText : "");
-    const Error error = hasBegun ? *failed : Error::ClassDefinition;
-    in_.errors.apiTextOf = static_cast<int>(error);
+    std::string text = texts.HasLibrary(number)
+                           ? texts.Library()
+                           : "[VLT]Class definition error " + std::to_string(number) +
+                                 " in program " + (program.name.empty() ? "<none>" : program.name) +
+                                 "@" +
+                                 std::to_string(c.InLine().Number() ? c.InLine().Number() : line) +
+                                 (own ? ": " + *own : "");
     DestroyClass(type);
-    RaiseError(in_, error);
+    RaiseErrorQuoting(in_, hasBegun ? *failed : Error::ClassDefinition, std::move(text));
   }
   type.isComplete = true;
   return type;

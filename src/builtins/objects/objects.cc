@@ -243,7 +243,7 @@ void Objects::RunLifeMethod(Object& object, ClassDef& type, LifeMethod code, Arg
   Outcome outcome = Call(object, type, *(type.*code), {}, std::move(arguments), Lend::Nothing);
   if (!outcome.hasRun && (!(type.*code) || (type.*code)->isOptional)) {
     (type.*code).reset();
-    in_.errors.ownTextOf = -1;  // nobody misses the label
+    in_.errors.texts.ForgetOwn();  // nobody misses the label
   } else if (outcome.IsError()) {
     RaiseError(in_, outcome.code);
   }

@@ -93,7 +93,7 @@ struct Call {
 };
 
 Value Failed(const Call& call, std::string_view text, int result = 0) {
-  NoteLibraryText(call.in, text);
+  call.in.errors.texts.NoteLibrary(WithCallNumbers(call.in, text));
   return result;
 }
 
@@ -433,7 +433,7 @@ bool XmlDocuments::Read(Interpreter& in, const MemberRequest& request, Value& va
   const auto document =
       documents_.find(request.handle);  // a function among them may have dropped it
   if (document == documents_.end()) RaiseError(in, Error::NoObject);
-  in.errors.apiText.clear();
+  in.errors.texts.NoteLibrary("");
   Call call{in, *library_, request.handle, document->second, arguments};
   if (const char* fault = WhyNot(call, command)) {
     value = Failed(call, fault);

@@ -520,10 +520,8 @@ Outcome RunStartUp(Interpreter& in, std::string_view name) {
 
 void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend) {
   const bool isTyped = !in.IsRunningProgram() && !c.InLine().executed;
-  if (isTyped && !IsAt(c.Code(), Token::EndOfLine)) {
-    NoteApiText(in, Error::MisplacedElse, "A call ends a typed line");
-    RaiseError(in, Error::MisplacedElse);
-  }
+  if (isTyped && !IsAt(c.Code(), Token::EndOfLine))
+    RaiseErrorQuoting(in, Error::MisplacedElse, "A call ends a typed line");
   const Step* back = isTyped ? nullptr : StepAt(in, c.InLine(), c.Code());
   ProgramEntry entry = FindEntry(in, name);
   in.jump = EnterProgram(in, entry, std::move(arguments), lend);

@@ -235,11 +235,6 @@ class DeviceChannel : public TextChannel {
   bool afterReturn_ = false;  // a line feed may follow that belongs to it
 };
 
-[[noreturn]] void Refuse(Interpreter& in, Error error, std::string_view text) {
-  NoteApiText(in, error, std::string(text));
-  RaiseError(in, error);
-}
-
 // The device file behind a port's name.
 File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
   std::string usual;
@@ -252,10 +247,10 @@ File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
   } catch (const OsError& error) {
     in.errors.systemError = error.number;
     if (isPrinter) RaiseError(in, Error::NoFile);
-    if (error.number == kOsBusy) Refuse(in, Error::Busy, "IE_OPEN Device already open");
+    if (error.number == kOsBusy) RaiseErrorQuoting(in, Error::Busy, "IE_OPEN Device already open");
     if (error.number == kOsInputOutput)
-      Refuse(in, Error::Channel, "IE_HARDWARE Hardware not available/in use");
-    Refuse(in, Error::NoFile, "IE_BADID Invalid/unsupported device I.D.");
+      RaiseErrorQuoting(in, Error::Channel, "IE_HARDWARE Hardware not available/in use");
+    RaiseErrorQuoting(in, Error::NoFile, "IE_BADID Invalid/unsupported device I.D.");
   }
 }
 
@@ -264,7 +259,8 @@ std::unique_ptr<Device> OpenSerialPort(Interpreter& in, const Opening& opening, 
   std::string text = opening.options;
   if (text.empty()) text = DeviceSettings(in).Text(kSection, std::string(name) + ':', "96,N,8,1");
   std::optional<PortSettings> settings = ParsePortSettings(text);
-  if (!settings) Refuse(in, Error::NotAllowed, "Error: Missing/Invalid Device Control information");
+  if (!settings)
+    RaiseErrorQuoting(in, Error::NotAllowed, "Error: Missing/Invalid Device Control information");
   try {
     return std::make_unique<Device>(std::move(file), settings);
   } catch (const OsError&) {

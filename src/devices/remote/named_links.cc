@@ -55,7 +55,7 @@ class NamedLink : public RemoteLink {
   struct Lost {};
 
   [[noreturn]] void FailAsLost() {
-    NoteOwnText(in_, Error::TerminalLost, "The link to " + name_ + " is lost");
+    in_.errors.texts.NoteOwn(Error::TerminalLost, "The link to " + name_ + " is lost");
     Fail(Error::TerminalLost);
   }
 

@@ -67,7 +67,8 @@ class RemoteChannel : public Channel {
       answer_ = link_->Ask('F', wantsOwn ? 'o' : wantsOther ? '^' : 'O', fields);
     } catch (const ValueError& refusal) {
       if (refusal.error == Error::Access && name.starts_with('*'))  // a printer
-        NoteOwnText(in, refusal.error, std::string(name) + " may not be used by this program");
+        in.errors.texts.NoteOwn(refusal.error,
+                                std::string(name) + " may not be used by this program");
       throw;
     }
     FieldReader answer(answer_);

@@ -42,7 +42,7 @@ Error NoteNetworkError(Interpreter& in, int osNumber, int socket, std::string_vi
       "[TCP][Winsock]Error status:" + std::to_string(shown) + " (" + std::to_string(socket) + ":" +
       std::string(peer.empty() ? "<Unk>" : peer) + ") " + OsErrorText(osNumber);
   in.host->Log(text);
-  NoteApiText(in, error, text);
+  in.errors.texts.NoteLibrary(error, text);
   return error;
 }
 

@@ -349,7 +349,8 @@ Answer TcpChannel::Take(TcpPeer& peer, size_t count, std::string_view& record) {
   current_ = lastRead_ = peer.socket.Descriptor();
   if (count == 0) {
     if (peer.tls && !peer.tls->EndedInTime())
-      NoteApiText(in, Error::EndOfFile, "The connection was cut off: data may be missing");
+      in.errors.texts.NoteLibrary(Error::EndOfFile,
+                                  "The connection was cut off: data may be missing");
     Drop(lastRead_);
     return Answer::kEnd;
   }
@@ -414,7 +415,7 @@ void TcpChannel::Send(std::string_view text) {
       MakeReady(*peer);
       const Error error = Note(refusal.number);
       RaiseError(in, error == Error::SystemCall ? error : Error::FileIo,
-                 std::string(in.errors.apiText));
+                 std::string(in.errors.texts.Library()));
     }
     if (sent) {
       text.remove_prefix(*sent);

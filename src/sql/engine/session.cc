@@ -241,8 +241,7 @@ void LeaveSession(Interpreter& in, SessionPtr session) {
 void RaiseFailure(Interpreter& in, const Failure& failure, Error error) {
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);  // that is why it has failed
   if (failure.trouble == Trouble::kBusy) RaiseError(in, Error::Busy);
-  NoteApiText(in, error, failure.text);
-  RaiseError(in, error);
+  RaiseErrorQuoting(in, error, failure.text);
 }
 
 namespace {
