@@ -12,8 +12,6 @@
 #include "channels/named_pictures.h"
 #include "controls/register.h"
 #include "core/command_mode.h"
-#include "core/compiler.h"
-#include "core/control.h"
 #include "core/inner_prompt.h"
 #include "core/lexicon.h"
 #include "core/parameter_names.h"
@@ -25,14 +23,15 @@
 #include "devices/remote/remote_channel.h"
 #include "devices/tcp/tcp_channel.h"
 #include "host/dialogs/sounds.h"
+#include "host/error_report.h"
 #include "host/remote/distant_debugger.h"
 #include "host/remote/remote_terminal.h"
 #include "host/service.h"
+#include "host/session_port.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "host/window_host.h"
 #include "keyed/channel/keyed.h"
-#include "platform/clock.h"
 #include "platform/folder.h"
 #include "platform/library.h"
 #include "platform/native_mark.h"
@@ -48,230 +47,6 @@
 #include "terminal/view.h"
 
 namespace vlt {
-
-// What the language asks of its host.
-class Session::Port : public HostPort, public OptionKeeper {
- public:
-  explicit Port(Session& session) : session_(session) {}
-  // The next interpreter after START waits at the same place.
-  ~Port() override {
-    for (const int timer : timers_) session_.wait_.Forget(timer);
-  }
-
-  void BetweenStatements() override {
-    Terminal& terminal = TerminalOf(session_.in_);
-    terminal.FlushNowAndThen();
-    session_.in_.channels->FlushNowAndThen();
-    if (IsWindow() ? IsWindowDue() : !timers_.empty() || attendsInput_)
-      session_.wait_.Serve(0, Asked(Awaited::kAnything));
-    if (terminal.IsGone() && !session_.in_.parameters[param::kOutlivesTerminal])
-      EndInterpreter(session_.in_);
-  }
-  WaitPoint& waitPoint() override { return session_.wait_; }
-  bool AskPrinter(PrintQuestion& question) override {
-    Terminal& terminal = TerminalOf(session_.in_);
-    const bool wantsFile = question.printers.empty();
-    // A client would be asked for printers and files that it does not have.
-    const bool isElsewhere = IsRedirected(session_.in_) || ClientOf(session_.in_);
-    if (!terminal.IsAttended() || isElsewhere) return !wantsFile;
-    ui::Question asked{.kind = wantsFile ? ui::Question::kSaveFile : ui::Question::kPrinter,
-                       .title = wantsFile ? "Print data file" : "Print",
-                       .text = question.settings,
-                       .buttons = question.printers};
-    terminal.Flush();
-    const Dialogs::Answer answer = terminal.dialogs().Ask(asked);
-    question.settings = answer.text;
-    return answer.button != 0;
-  }
-  bool WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) override {
-    // What events print meanwhile is to be seen meanwhile.
-    const auto isShownAndDone = [&] {
-      TerminalOf(session_.in_).Flush();
-      return done();
-    };
-    const bool isDone = HostPort::WaitFor(isShownAndDone, hundredths, Asked(what));
-    session_.in_.Request(0);
-    return isDone;
-  }
-  void Log(std::string_view text) override {
-    const Interpreter& in = session_.in_;
-    session_.log_.Write(Clock(), in.level->program->name, in.CurrentLine(), text);
-  }
-  std::string LogFile() override { return session_.log_.Path(); }
-  void Trace(std::string_view text) override { session_.debugger_.Trace(text); }
-  void Warn(std::string_view text) override {
-    if (TerminalOf(session_.in_).IsAttended())
-      session_.ShowLine(text);
-    else
-      std::cerr << ToUtf8(text) << "\n";
-  }
-  void PreInput(int code) override { TerminalOf(session_.in_).PutEvent(code); }
-  int StartTimer(int milliseconds, std::function<void()> handler) override {
-    timers_.push_back(session_.wait_.Every(milliseconds, std::move(handler)));
-    return timers_.back();
-  }
-  void StopTimer(int number) override {
-    std::erase(timers_, number);
-    session_.wait_.Forget(number);
-  }
-  void AttendInput(bool on) override {
-    attendsInput_ = on;
-    session_.terminal_.AttendInput(on);
-  }
-  void ReportError(int error) override { session_.ReportError(error); }
-  void ReportFault(std::string_view text) override {
-    if (TerminalOf(session_.in_).IsAttended())
-      session_.ShowLine(text, true);
-    else
-      session_.Complain({std::string(text)});
-  }
-  void ShowLine(std::string_view text, bool inErrorColour) override {
-    session_.ShowLine(text, inErrorColour);
-  }
-  bool Stopped(bool byInterrupt) override { return session_.Stopped(byInterrupt); }
-  int RunCommand(const Command& command) override;
-  bool RunThere(std::string_view statement) override {
-    return vlt::RunThere(session_.in_, statement);
-  }
-  void MadeOption(std::string_view name, std::string_view value) override {
-    session_.namedSettings_.Made(name, value);
-  }
-  void TraceThere(std::string_view text) override {
-    if (!session_.debugger_.TracesElsewhere()) vlt::TraceThere(session_.in_, text);
-  }
-  bool HasKey() override { return !TerminalOf(session_.in_).ring().IsEmpty(); }
-  void Start(const Restart& restart) override { session_.Start(restart); }
-  bool ShowBox(const BoxContents& box) override;
-  void ShowPages(std::string_view lines) override { session_.listing_.ShowPages(lines); }
-  void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
-
- private:
-  bool IsWindow() const {
-    const Terminal::Kind kind = session_.terminal_.kind();
-    return kind == Terminal::Kind::kWindow || kind == Terminal::Kind::kRemote;
-  }
-  // A program that hears of input by an event asks for it all the time.
-  Awaited Asked(Awaited what) { return attendsInput_ && !HasKey() ? Awaited::kPeople : what; }
-  // A window lives on while a program computes; to look costs more than a statement. It gets its first picture
-  // when the terminal shows again what was printed, else that would be empty.
-  bool IsWindowDue() {
-    constexpr int kInterval = 10, kUntilFirst = 50;  // milliseconds
-    const int64_t now = Ticks();
-    if (windowServed_ == 0) windowServed_ = now + kUntilFirst - kInterval;
-    if (now - windowServed_ < kInterval) return false;
-    windowServed_ = now;
-    return true;
-  }
-
-  Session& session_;
-  int64_t windowServed_ = 0;
-  std::vector<int> timers_;
-  bool attendsInput_ = false;
-};
-
-// In a script it is only told; at a terminal Y or Enter agrees.
-bool Session::Port::ShowBox(const BoxContents& box) {
-  Terminal& terminal = TerminalOf(session_.in_);
-  if (!terminal.IsAttended()) {
-    std::cerr << ToUtf8(box.caption + " " + box.text) << "\n";
-    if (box.timeLimit > 0) Wait(box.timeLimit);
-    return box.buttons != BoxButtons::kYesNo;
-  }
-  const int onTop = session_.settings_.Number("Config", "ForceMessageBoxOnTop");
-  if (onTop < 0) return box.buttons == BoxButtons::kOk || box.buttons == BoxButtons::kOkCancel;
-  // Among lines that flow it is one of them.
-  const bool isElsewhere = terminal.kind() == Terminal::Kind::kRemote;
-  if (terminal.kind() == Terminal::Kind::kWindow || isElsewhere || !terminal.screen().flowing()) {
-    static const std::vector<std::string> kButtons[] = {
-        {"OK"}, {"OK", "Cancel"}, {"&Yes", "&No"}, {"&Retry", "Cancel"}};
-    ui::Question question{.title = box.caption, .text = box.text, .onTop = onTop > 0};
-    if (box.buttons == BoxButtons::kRetryCancel) question.icon = ui::Question::kWarning;
-    question.buttons = kButtons[static_cast<int>(box.buttons)];
-    question.atEscape = static_cast<int>(question.buttons.size());
-    terminal.Flush();
-    const Dialogs::Answer answer =
-        terminal.dialogs().Ask(question, box.timeLimit < 0 ? -1 : box.timeLimit * 10);
-    return answer.timedOut || answer.button == 1;
-  }
-  constexpr const char* kAnswers[] = {" (Enter)", " (Enter, or N for Cancel)", " (Y or N)",
-                                      " (Enter, or N for Cancel)"};
-  session_.ShowLine(box.caption + " " + box.text + kAnswers[static_cast<int>(box.buttons)]);
-  std::optional<uint8_t> key = terminal.ReadKey(box.timeLimit);
-  if (!key && box.timeLimit >= 0) return true;
-  if (box.buttons == BoxButtons::kYesNo) return key && (*key == 'Y' || *key == 'y');
-  return key && *key != 'N' && *key != 'n';
-}
-
-// A file that is no program opens as the desktop does it; quotes may stand around it. Empty for any other command.
-static std::string DocumentIn(std::string_view line) {
-  if (line.size() > 1 && line.starts_with('"') && line.find('"', 1) == line.size() - 1)
-    line = line.substr(1, line.size() - 2);
-  std::optional<FileInfo> file;
-  try {
-    file = FindFile(line);
-  } catch (const OsError&) {  // no file can have such a long name
-  }
-  if (!file || file->kind != FileKind::kFile) return {};
-  std::string path = RealPath(line);
-  return IsProgramFile(path) ? std::string() : path;
-}
-
-int Session::Port::RunCommand(const Command& command) {
-  if (RunCommandThere(session_.in_, command)) return 0;
-  session_.in_.channels->Flush();  // the command may look at the files
-  Terminal& terminal = session_.terminal_;
-  const bool isWindow = terminal.kind() == Terminal::Kind::kWindow;
-  const bool isOurs = terminal.Suspend();  // not while another command has the terminal
-  int number = 0;
-  CommandUse use;
-  const int clicks = session_.window_ ? session_.window_->clicks() : 0;
-  // What it writes is printed text here, and comes in pieces that may part a letter.
-  const auto runPrinting = [&](const std::function<void(std::string)>& print) {
-    Utf8Pieces pieces;
-    use.onOutput = [&](std::string_view bytes) { print(pieces.Take(bytes)); };
-    vlt::RunCommand(command.line, session_.wait_, use);
-    print(pieces.TakeRest());
-  };
-  use.isLeft = [&] {
-    const bool isLeftByClick =
-        session_.window_ && !session_.in_.parameters[param::kClicksLeaveCommandsAlone];
-    return SignalWaits() || (isLeftByClick && session_.window_->clicks() != clicks);
-  };
-  try {
-    if (const std::string document = DocumentIn(command.line); !document.empty()) {
-      OpenByDesktop(document);
-    } else if (isWindow && command.line.empty()) {
-      StartedProgram shell({"x-terminal-emulator"});
-    } else if (!command.waits) {
-      use.process = StartCommand(command.line);
-    } else if (isWindow) {
-      runPrinting([&](const std::string& text) {
-        for (std::string_view rest = text; !rest.empty();) {
-          const size_t end = std::min(rest.find('\n'), rest.size());
-          terminal.Write(rest.substr(0, end));
-          if (end < rest.size()) terminal.Mnemonic(MnemonicCode("LF"));
-          rest.remove_prefix(std::min(end + 1, rest.size()));
-        }
-        terminal.Flush();
-      });
-    } else if (terminal.kind() == Terminal::Kind::kRemote) {
-      runPrinting([&](std::string text) {
-        std::erase(text, kEscape);
-        terminal.Write(text);
-      });
-    } else {
-      use.isLeft = EndRequested;  // an interrupt is meant for it alone
-      vlt::RunCommand(command.line, session_.wait_, use);
-    }
-  } catch (const OsError& e) {
-    number = e.number;
-  }
-  session_.in_.Request(0);  // an interrupt that left it comes before the next statement
-  session_.startError_ = number;
-  session_.startedProcess_ = use.process;
-  if (isOurs) terminal.Resume();
-  return number;
-}
 
 void RegisterRooms(Interpreter& in) {
   RegisterFunctions(in);
@@ -308,6 +83,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
       terminal_(terminal),
       prompt_(in_),
       listing_(in_),
+      commands_(in_, wait, terminal),
       debugger_(Prepared(in_, options), options.settingsFile),
       namedSettings_(in_, terminal, debugger_, log_) {
   in_.host = std::make_unique<Port>(*this);
@@ -346,10 +122,11 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   in_.memory.others.push_back([this] { return terminal_.TypedAheadSize(); });
   ReadSettings();
   window_ = WindowHost::For(in_, debugger_, terminal_);
+  if (window_) commands_.clicks = [this] { return window_->clicks(); };
   debuggerThere_ = DebuggerAtClient::For(in_, debugger_);
   constexpr int kStartError = 84, kStartedProcess = 85, kIsService = 170;
-  in_.builtins->counters[kStartError] = &startError_;
-  in_.builtins->counters[kStartedProcess] = &startedProcess_;
+  in_.builtins->counters[kStartError] = &commands_.startError;
+  in_.builtins->counters[kStartedProcess] = &commands_.startedProcess;
   constexpr int kTextWindows = 31, kShownWindows = 81;  // the latter with boxes and menus
   in_.builtins->measures[kTextWindows] = [this] {
     return static_cast<int64_t>(terminal_.screen().windows().size());
@@ -483,7 +260,7 @@ std::optional<int> Session::Run() {
   const bool isOver = restart_ || in_.parameters[param::kEndsInsteadOfPrompt] == kEndsAtOnce;
   if (!options_.program.empty() && !isOver) {
     if (!isRestarted_) in_.parameters[param::kEndsInsteadOfPrompt] = 1;
-    RunCommand("RUN " + QuoteBasicString(options_.program));
+    RunTyped("RUN " + QuoteBasicString(options_.program));
   } else if (!isRestarted_ && !isOver && terminal_.IsAttended()) {
     ShowLine(std::string("Varlenta ") + kVersion);
     const std::string reference = ReferencePath();
@@ -525,7 +302,7 @@ void Session::Start(const HostPort::Restart& restart) {
 }
 
 // Outside all runs: what an inner prompt has left for this one follows.
-void Session::RunCommand(std::string line) {
+void Session::RunTyped(std::string line) {
   do {
     in_.pending &= ~kPendingStop;  // all that was to end has ended
     ExecuteCommand(in_, std::exchange(line, ""));
@@ -538,7 +315,7 @@ void Session::RunPrompt(const InnerPrompt* inner) {
   while (!Ends() && !(inner && inner->IsOver())) {
     std::optional<std::string> command = ReadCommand();
     if (!command) return;
-    inner ? ExecuteCommand(in_, *command) : RunCommand(*command);
+    inner ? ExecuteCommand(in_, *command) : RunTyped(*command);
   }
 }
 
@@ -595,57 +372,6 @@ void Session::ShowLine(std::string_view text, bool inErrorColour) {
   terminal.Mnemonic(MnemonicCode("LF"));
 }
 
-// The text of its number, or one that tells more.
-std::string Session::ErrorMessage(int error) {
-  const bool isOwnText = in_.errors.texts.Own(error) || in_.messageTexts.contains(error);
-  const std::string& file = in_.errors.file;
-  if (error == static_cast<int>(Error::NoFile) && !isOwnText && !file.empty()) {
-    const bool isKnown = in_.errors.systemErrorOf == error;
-    std::string text = isKnown && in_.errors.systemError == kOsExists     ? "File already exists"
-                       : isKnown && in_.errors.systemError == kOsNotFound ? "File not found"
-                                                                          : ErrorText(in_, error);
-    return text + ": " + PathFromHere(file);
-  }
-  if (error == static_cast<int>(Error::Syntax) && in_.IsRunningProgram())
-    if (std::string text = FaultOf(in_, *in_.step->line).text; !text.empty()) return text;
-  return ErrorText(in_, error);
-}
-
-// Which name, value or file was wrong, and what to do.
-std::string Session::Advice(int error) {
-  const LastError& last = in_.errors;
-  if (last.adviceOf == error && (last.adviceAt == in_.step || last.CameUpTo(in_.step)))
-    return last.advice;
-  if (error == static_cast<int>(Error::Syntax) && in_.IsRunningProgram())
-    return FaultOf(in_, *in_.step->line).advice;
-  return "";
-}
-
-// What else is known of an error: where it came from, the words of a library, and with "ES" those of the
-// system.
-std::vector<std::string> Session::ErrorDetails(int error) {
-  constexpr int kSystem = static_cast<int>(Error::SystemBase);
-  std::vector<std::string> details;
-  const LastError& last = in_.errors;
-  const std::string advice = Advice(error);
-  if (!advice.empty()) details.push_back(advice);
-  if (last.CameUpTo(in_.step)) {
-    const Program& program = *last.origin.program;
-    const Line* line = last.origin.line ? program.FindExactly(last.origin.line) : nullptr;
-    std::string text = "Arose in " + program.name;
-    if (!program.name.empty() && line) text += ": ";
-    if (line)
-      text += program.isProtected ? std::to_string(last.origin.line) : ShownLine(in_, *line);
-    details.push_back(text);
-  }
-  if (last.texts.HasLibrary(error) && advice.find(last.texts.Library()) == advice.npos)
-    details.push_back(last.texts.Library());
-  if (last.systemErrorOf == error && in_.parameters[param::kShowSystemErrors])
-    details.push_back(ErrorText(in_, last.systemError + kSystem) + " (" +
-                      std::to_string(last.systemError) + ")");
-  return details;
-}
-
 // Where nobody sits, faults are told apart from what programs print, and whoever started it all hears of
 // them too.
 void Session::Complain(const std::vector<std::string>& lines) {
@@ -670,19 +396,8 @@ void Session::ReportError(int error) {
     in_.exitCode = 1;
     return;
   }
-  std::vector<std::string> lines;
-  if (in_.IsRunningProgram()) lines.push_back(ShownLine(in_, *in_.step->line));
   const bool endsHere = in_.parameters[param::kEndsInsteadOfPrompt];
-  lines.push_back(ErrorMessage(error));
-  if (endsHere) {
-    // Whoever reads it in a log needs to know what ran.
-    const std::string& name = in_.level->program->name;
-    lines.back() +=
-        " (error " + std::to_string(error) + ") in " + (name.empty() ? options_.program : name);
-    std::ranges::reverse(lines);
-  }
-  std::erase(lines, "");
-  const std::vector<std::string> details = ErrorDetails(error);
+  auto [lines, details] = ReportOf(in_, error, endsHere);
   if (endsHere || !TerminalOf(in_).IsAttended()) {
     lines.insert(lines.end(), details.begin(), details.end());
     return Complain(lines);

@@ -15,6 +15,7 @@
 #include "host/program_listing.h"
 #include "host/prompt.h"
 #include "host/start.h"
+#include "host/system_commands.h"
 #include "platform/ini_file.h"
 #include "platform/wait.h"
 #include "terminal/terminal.h"
@@ -63,13 +64,10 @@ class Session {
   bool Ends() const { return restart_ || in_.parameters[param::kEndsInsteadOfPrompt]; }
   void RunPrompt(const InnerPrompt* inner = nullptr);
   void PromptComes();  // or an error is told
-  void RunCommand(std::string line);
+  void RunTyped(std::string line);
   bool Stopped(bool byInterrupt);
   std::optional<std::string> ReadCommand();
   void ShowLine(std::string_view text, bool inErrorColour = false);
-  std::string ErrorMessage(int error);
-  std::string Advice(int error);
-  std::vector<std::string> ErrorDetails(int error);
   void Complain(const std::vector<std::string>& lines);
   void ReportError(int error);
 
@@ -85,13 +83,13 @@ class Session {
   Interpreter in_;
   Prompt prompt_;
   ProgramListing listing_;
+  SystemCommands commands_;
   LogFile log_;
   Debugger debugger_;
   NamedSettings namedSettings_;
   std::unique_ptr<WindowHost> window_;  // null on any other terminal
   std::unique_ptr<DebuggerAtClient> debuggerThere_;
   std::unique_ptr<DebugLink> debugLink_;
-  int64_t startError_ = 0, startedProcess_ = 0;  // of the last command, for SYSTEM_INFO
   // Ends first: the terminal, which outlives the session, asks by it whether there still are pages to show.
   std::shared_ptr<const bool> lives_ = std::make_shared<bool>(true);
 };

@@ -1,0 +1,157 @@
+#include "host/session_port.h"
+
+#include <iostream>
+
+#include "base/encoding.h"
+#include "channels/channels.h"
+#include "core/parameter_names.h"
+#include "core/waiting.h"
+#include "devices/remote/remote_channel.h"
+#include "platform/clock.h"
+#include "terminal/dialogs.h"
+#include "terminal/input_ring.h"
+#include "terminal/screen.h"
+
+namespace vlt {
+
+// --- Waiting, timers and input ---
+
+void Session::Port::BetweenStatements() {
+  Terminal& terminal = TerminalOf(session_.in_);
+  terminal.FlushNowAndThen();
+  session_.in_.channels->FlushNowAndThen();
+  if (IsWindow() ? IsWindowDue() : !timers_.empty() || attendsInput_)
+    session_.wait_.Serve(0, Asked(Awaited::kAnything));
+  if (terminal.IsGone() && !session_.in_.parameters[param::kOutlivesTerminal])
+    EndInterpreter(session_.in_);
+}
+
+bool Session::Port::IsWindow() const {
+  const Terminal::Kind kind = session_.terminal_.kind();
+  return kind == Terminal::Kind::kWindow || kind == Terminal::Kind::kRemote;
+}
+
+// A window lives on while a program computes; to look costs more than a statement. It gets its first picture
+// when the terminal shows again what was printed, else that would be empty.
+bool Session::Port::IsWindowDue() {
+  constexpr int kInterval = 10, kUntilFirst = 50;  // milliseconds
+  const int64_t now = Ticks();
+  if (windowServed_ == 0) windowServed_ = now + kUntilFirst - kInterval;
+  if (now - windowServed_ < kInterval) return false;
+  windowServed_ = now;
+  return true;
+}
+
+// What events print meanwhile is to be seen meanwhile.
+bool Session::Port::WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) {
+  const auto isShownAndDone = [&] {
+    TerminalOf(session_.in_).Flush();
+    return done();
+  };
+  const bool isDone = HostPort::WaitFor(isShownAndDone, hundredths, Asked(what));
+  session_.in_.Request(0);
+  return isDone;
+}
+
+int Session::Port::StartTimer(int milliseconds, std::function<void()> handler) {
+  timers_.push_back(session_.wait_.Every(milliseconds, std::move(handler)));
+  return timers_.back();
+}
+
+void Session::Port::StopTimer(int number) {
+  std::erase(timers_, number);
+  session_.wait_.Forget(number);
+}
+
+bool Session::Port::HasKey() {
+  return !TerminalOf(session_.in_).ring().IsEmpty();
+}
+
+void Session::Port::PreInput(int code) {
+  TerminalOf(session_.in_).PutEvent(code);
+}
+
+void Session::Port::AttendInput(bool on) {
+  attendsInput_ = on;
+  session_.terminal_.AttendInput(on);
+}
+
+// --- What people are asked and told ---
+
+// In a script it is only told. Among lines that flow the question is one of them.
+bool Session::Port::ShowBox(const BoxContents& box) {
+  Terminal& terminal = TerminalOf(session_.in_);
+  if (!terminal.IsAttended()) {
+    std::cerr << ToUtf8(box.caption + " " + box.text) << "\n";
+    if (box.timeLimit > 0) Wait(box.timeLimit);
+    return box.buttons != BoxButtons::kYesNo;
+  }
+  const int onTop = session_.settings_.Number("Config", "ForceMessageBoxOnTop");
+  if (onTop < 0) return box.buttons == BoxButtons::kOk || box.buttons == BoxButtons::kOkCancel;
+  const bool isElsewhere = terminal.kind() == Terminal::Kind::kRemote;
+  const bool isWindow = terminal.kind() == Terminal::Kind::kWindow;
+  return isWindow || isElsewhere || !terminal.screen().flowing() ? AskInBox(box, onTop > 0)
+                                                                 : AskInLine(box);
+}
+
+bool Session::Port::AskInBox(const BoxContents& box, bool onTop) {
+  static const std::vector<std::string> kButtons[] = {
+      {"OK"}, {"OK", "Cancel"}, {"&Yes", "&No"}, {"&Retry", "Cancel"}};
+  ui::Question question{.title = box.caption, .text = box.text, .onTop = onTop};
+  if (box.buttons == BoxButtons::kRetryCancel) question.icon = ui::Question::kWarning;
+  question.buttons = kButtons[static_cast<int>(box.buttons)];
+  question.atEscape = static_cast<int>(question.buttons.size());
+  Terminal& terminal = TerminalOf(session_.in_);
+  terminal.Flush();
+  const Dialogs::Answer answer =
+      terminal.dialogs().Ask(question, box.timeLimit < 0 ? -1 : box.timeLimit * 10);
+  return answer.timedOut || answer.button == 1;
+}
+
+// Y or Enter agrees.
+bool Session::Port::AskInLine(const BoxContents& box) {
+  constexpr const char* kAnswers[] = {" (Enter)", " (Enter, or N for Cancel)", " (Y or N)",
+                                      " (Enter, or N for Cancel)"};
+  session_.ShowLine(box.caption + " " + box.text + kAnswers[static_cast<int>(box.buttons)]);
+  const std::optional<uint8_t> key = TerminalOf(session_.in_).ReadKey(box.timeLimit);
+  if (!key && box.timeLimit >= 0) return true;
+  if (box.buttons == BoxButtons::kYesNo) return key && (*key == 'Y' || *key == 'y');
+  return key && *key != 'N' && *key != 'n';
+}
+
+bool Session::Port::AskPrinter(PrintQuestion& question) {
+  Terminal& terminal = TerminalOf(session_.in_);
+  const bool wantsFile = question.printers.empty();
+  // A client would be asked for printers and files that it does not have.
+  const bool isElsewhere = IsRedirected(session_.in_) || ClientOf(session_.in_);
+  if (!terminal.IsAttended() || isElsewhere) return !wantsFile;
+  ui::Question asked{.kind = wantsFile ? ui::Question::kSaveFile : ui::Question::kPrinter,
+                     .title = wantsFile ? "Print data file" : "Print",
+                     .text = question.settings,
+                     .buttons = question.printers};
+  terminal.Flush();
+  const Dialogs::Answer answer = terminal.dialogs().Ask(asked);
+  question.settings = answer.text;
+  return answer.button != 0;
+}
+
+void Session::Port::Warn(std::string_view text) {
+  if (TerminalOf(session_.in_).IsAttended())
+    session_.ShowLine(text);
+  else
+    std::cerr << ToUtf8(text) << "\n";
+}
+
+void Session::Port::ReportFault(std::string_view text) {
+  if (TerminalOf(session_.in_).IsAttended())
+    session_.ShowLine(text, true);
+  else
+    session_.Complain({std::string(text)});
+}
+
+void Session::Port::Log(std::string_view text) {
+  const Interpreter& in = session_.in_;
+  session_.log_.Write(Clock(), in.level->program->name, in.CurrentLine(), text);
+}
+
+}  // namespace vlt

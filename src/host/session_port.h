@@ -1,0 +1,78 @@
+// What the language asks of the session that it runs in.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "core/ports.h"
+#include "host/remote/remote_terminal.h"
+#include "host/session.h"
+#include "host/terminal_functions.h"
+
+namespace vlt {
+
+class Session::Port : public HostPort, public OptionKeeper {
+ public:
+  explicit Port(Session& session) : session_(session) {}
+  // The next interpreter after START waits at the same place.
+  ~Port() override {
+    for (const int timer : timers_) session_.wait_.Forget(timer);
+  }
+
+  // --- Waiting, timers and input ---
+  void BetweenStatements() override;
+  WaitPoint& waitPoint() override { return session_.wait_; }
+  bool WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) override;
+  int StartTimer(int milliseconds, std::function<void()> handler) override;
+  void StopTimer(int number) override;
+  bool HasKey() override;
+  void PreInput(int code) override;
+  void AttendInput(bool on) override;
+
+  // --- What people are asked and told ---
+  bool ShowBox(const BoxContents& box) override;
+  bool AskPrinter(PrintQuestion& question) override;
+  void Warn(std::string_view text) override;
+  void ReportError(int error) override { session_.ReportError(error); }
+  void ReportFault(std::string_view text) override;
+  void ShowLine(std::string_view text, bool inErrorColour) override {
+    session_.ShowLine(text, inErrorColour);
+  }
+  void ShowPages(std::string_view lines) override { session_.listing_.ShowPages(lines); }
+  void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
+
+  // --- What becomes of the run ---
+  bool Stopped(bool byInterrupt) override { return session_.Stopped(byInterrupt); }
+  void Start(const Restart& restart) override { session_.Start(restart); }
+  int RunCommand(const Command& command) override { return session_.commands_.Run(command); }
+  bool RunThere(std::string_view statement) override {
+    return vlt::RunThere(session_.in_, statement);
+  }
+
+  // --- What is kept ---
+  void Log(std::string_view text) override;
+  std::string LogFile() override { return session_.log_.Path(); }
+  void Trace(std::string_view text) override { session_.debugger_.Trace(text); }
+  void TraceThere(std::string_view text) override {
+    if (!session_.debugger_.TracesElsewhere()) vlt::TraceThere(session_.in_, text);
+  }
+  void MadeOption(std::string_view name, std::string_view value) override {
+    session_.namedSettings_.Made(name, value);
+  }
+
+ private:
+  bool IsWindow() const;
+  bool IsWindowDue();
+  // A program that hears of input by an event asks for it all the time.
+  Awaited Asked(Awaited what) { return attendsInput_ && !HasKey() ? Awaited::kPeople : what; }
+  bool AskInBox(const BoxContents& box, bool onTop);
+  bool AskInLine(const BoxContents& box);
+
+  Session& session_;
+  int64_t windowServed_ = 0;
+  std::vector<int> timers_;
+  bool attendsInput_ = false;
+};
+
+}  // namespace vlt
