@@ -11,7 +11,6 @@
 #include <QWindow>
 #include <utility>
 
-#include "ui/qt/keyboard.h"
 #include "ui/qt/text.h"
 #include "ui/qt/views.h"
 
@@ -117,8 +116,9 @@ static QIcon ProgramIcon() {
   return icon;
 }
 
-QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
+QtFrame::QtFrame(Notes& notes, Keyboard& keyboard, const FrameLook& look, QWidget* owner)
     : notes_(notes),
+      keyboard_(keyboard),
       id_(notes.NewId()),
       widget_(new FrameWidget(notes, id_, owner ? owner->window() : nullptr)),
       hasMenuButton_(look.hasMenuButton),
@@ -137,7 +137,7 @@ QtFrame::QtFrame(Notes& notes, const FrameLook& look, QWidget* owner)
 
 // The process ends with its main window. To take that apart would take longer than a small program.
 QtFrame::~QtFrame() {
-  if (widget_->parentWidget()) HandOnKeyboard(*widget_);
+  keyboard_.HandOn(*widget_);
   if (widget_->parentWidget())
     delete widget_;
   else
@@ -169,8 +169,8 @@ void QtFrame::Change(const ViewState& state) {
   ChangeState(*widget_, state);
   if (!wasVisible && widget_->isVisible() && this->state() == kNormal)
     Place({-1, -1, placed_.width, placed_.height});
-  const bool isFirst = notes_.front == 0 && state.shown == ViewState::kOn;
-  if (isFirst || state.focused == ViewState::kOn) notes_.front = id_;
+  const bool isFirst = keyboard_.front() == 0 && state.shown == ViewState::kOn;
+  if (isFirst || state.focused == ViewState::kOn) keyboard_.TurnTo(id_);
   // Nobody who works elsewhere is called back.
   const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
   if (state.focused == ViewState::kOn && isActive) widget_->activateWindow();

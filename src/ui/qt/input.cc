@@ -134,6 +134,10 @@ bool HeldInput::Waits(const QEvent& event) const {
 }
 
 bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
+  if (keyboard_.Refuses(receiver, *event)) {
+    event->ignore();
+    return true;
+  }
   if (event->type() == QEvent::WhatsThis || event->type() == QEvent::QueryWhatsThis)
     return TakeHelp(qobject_cast<QWidget*>(receiver), static_cast<QHelpEvent&>(*event));
   if (event->type() == QEvent::ApplicationPaletteChange) notes_.Add({.kind = Event::kRecoloured});
@@ -162,7 +166,7 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
 
 void HeldInput::Add(QObject* window, MakeEvent make) {
   const bool isFirst = waiting_.empty();
-  waiting_.push_back({window, std::move(make), notes_.front});
+  waiting_.push_back({window, std::move(make), keyboard_.front()});
   if (!hold_) return;
   waiting_.back().passes = DoesPass(waiting_.back(), isFirst);
   const bool isClick = waiting_.back().make()->type() == QEvent::MouseButtonPress;
@@ -177,12 +181,6 @@ void HeldInput::Hold(bool on) {
 
 void HeldInput::Forget() {
   std::erase_if(waiting_, [](const Waiting& waiting) { return !waiting.passes; });
-}
-
-static QWidget* WidgetOf(const QObject* window) {
-  for (QWidget* widget : QApplication::topLevelWidgets())
-    if (widget->windowHandle() == window) return widget;
-  return nullptr;
 }
 
 static Id ViewOf(const QWidget* widget) {
@@ -215,26 +213,12 @@ bool HeldInput::DoesPass(const Waiting& waiting, bool isFirst) {
   return passes;
 }
 
-// Not one below a dialogue, which has taken the keyboard from all that stands there.
-static bool TakesKeys(const QWindow& window) {
-  const auto* focus = qobject_cast<QWidget*>(window.focusObject());
-  return focus && !focus->isWindow() && focus->isEnabled();
-}
-
 // What was typed ahead is meant for whatever has the keyboard by now: a box, a menu, or a window that has come
-// or gone since. The desktop may take a while to say so.
+// or gone since.
 QObject* HeldInput::TargetOf(const Waiting& waiting, const QEvent& event) const {
   if (waiting.passes || (!IsKey(event) && event.type() != QEvent::InputMethod))
     return waiting.window;
-  for (const QWidget* asks : {QApplication::activePopupWidget(), QApplication::activeModalWidget()})
-    if (asks && asks->windowHandle()) return asks->windowHandle();
-  const auto* window = static_cast<QWindow*>(waiting.window.data());
-  if (window && window->isVisible() && waiting.front == notes_.front && TakesKeys(*window))
-    return waiting.window;
-  for (const QWidget* widget : QApplication::topLevelWidgets())
-    if (widget->windowHandle() && widget->property(kViewId).toInt() == notes_.front)
-      return widget->windowHandle();
-  return waiting.window;
+  return keyboard_.TargetOf(static_cast<QWindow*>(waiting.window.data()), waiting.front);
 }
 
 static bool IsShortcut(QObject* target, const QEvent& event) {
@@ -251,10 +235,12 @@ void HeldInput::Deliver() {
   while (notes_.IsEmpty()) {
     const auto next = hold_ ? std::ranges::find_if(waiting_, &Waiting::passes) : waiting_.begin();
     if (next == waiting_.end()) return;
-    const Waiting waiting = std::move(*next);
+    const std::unique_ptr<QEvent> event = next->make();
+    QObject* target = TargetOf(*next, *event);
+    if (const auto* window = qobject_cast<QWindow*>(target);
+        window && !keyboard_.HasFollowed(*window))
+      return;
     waiting_.erase(next);
-    const std::unique_ptr<QEvent> event = waiting.make();
-    QObject* target = TargetOf(waiting, *event);
     if (target && event->type() == QEvent::InputMethod)
       target = static_cast<QWindow*>(target)->focusObject();
     if (!target) continue;

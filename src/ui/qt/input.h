@@ -8,6 +8,7 @@
 #include <deque>
 #include <memory>
 
+#include "ui/qt/keyboard.h"
 #include "ui/qt/notes.h"
 
 class QHelpEvent;
@@ -24,7 +25,8 @@ int ToModifiers(Qt::KeyboardModifiers modifiers);
 class HeldInput : public QObject {
  public:
   using Passes = std::function<bool(const Event& event, Id frame, bool isFirst)>;  // ui/system.h
-  HeldInput(Notes& notes, const Passes& passes) : notes_(notes), passes_(passes) {}
+  HeldInput(Notes& notes, const Keyboard& keyboard, const Passes& passes)
+      : notes_(notes), keyboard_(keyboard), passes_(passes) {}
 
   void Hold(bool on);
   void Forget();  // what is held
@@ -40,7 +42,7 @@ class HeldInput : public QObject {
   struct Waiting {
     QPointer<QObject> window;
     MakeEvent make;
-    Id front;             // Notes::front, when it came
+    Id front;             // Keyboard::front, when it came
     bool passes = false;  // although others are held
   };
   bool TakeHelp(QWidget* widget, QHelpEvent& event);
@@ -49,6 +51,7 @@ class HeldInput : public QObject {
   QObject* TargetOf(const Waiting& waiting, const QEvent& event) const;
 
   Notes& notes_;
+  const Keyboard& keyboard_;
   const Passes& passes_;
   std::deque<Waiting> waiting_;
   MakeEvent copyOfPress_;  // the last one

@@ -1,32 +1,257 @@
 #include "ui/qt/keyboard.h"
 
-#include <QGuiApplication>
-#include <QWidget>
+#include <QApplication>
+#include <QCloseEvent>
+#include <QDialog>
+#include <QTimer>
+#include <QWindow>
+#include <algorithm>
+#include <ranges>
 
 #include "platform/library.h"
+#include "ui/qt/notes.h"
 
 struct xcb_connection_t;
 
 namespace vlt::ui::qt {
+namespace {
 
-// X alone lets windows do that. Elsewhere the desktop sees to it.
-void HandOnKeyboard(const QWidget& from) {
-  using SetInputFocus =
-      unsigned (*)(xcb_connection_t*, uint8_t revertTo, uint32_t window, uint32_t time);
-  using Flush = int (*)(xcb_connection_t*);
-  constexpr uint8_t kToParent = 2;
+// What X lets windows say to the desktop, and Qt has no words for. Elsewhere the desktop sees to it.
+class XWindows {
+ public:
+  static const XWindows* Here() {
+    static const XWindows windows;
+    return windows.connection_ && windows.setFocus_ && windows.flush_ ? &windows : nullptr;
+  }
+
+  void Focus(const QWidget& window) const {
+    constexpr uint8_t kToParent = 2;
+    setFocus_(connection_, kToParent, static_cast<uint32_t>(window.windowHandle()->winId()), 0);
+    flush_(connection_);
+  }
+
+  // Before it appears: the desktop's list of windows then leads to it.
+  void MarkModal(const QWidget& window) const {
+    constexpr uint8_t kAppend = 2, kItemBits = 32;
+    constexpr uint32_t kAtomType = 4;
+    const uint32_t state = Atom("_NET_WM_STATE"), modal = Atom("_NET_WM_STATE_MODAL");
+    if (state && modal)
+      changeProperty_(connection_, kAppend, static_cast<uint32_t>(window.windowHandle()->winId()),
+                      state, kAtomType, kItemBits, 1, &modal);
+  }
+
+ private:
+  struct AtomReply {
+    uint8_t type, pad;
+    uint16_t sequence;
+    uint32_t length, atom;
+  };
+
+  XWindows() {
+    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    // The platform of tests offers a part of it.
+    if (!x11 || QGuiApplication::platformName() != "xcb") return;
+    connection_ = x11->connection();
+    static Libraries libraries;
+    const int64_t xcb = libraries.Load("libxcb.so.1");
+    const auto find = [&](auto& function, const char* name) {
+      function =
+          reinterpret_cast<std::remove_reference_t<decltype(function)>>(libraries.Find(xcb, name));
+    };
+    find(setFocus_, "xcb_set_input_focus");
+    find(flush_, "xcb_flush");
+    find(changeProperty_, "xcb_change_property");
+    find(internAtom_, "xcb_intern_atom");
+    find(atomReply_, "xcb_intern_atom_reply");
+  }
+
+  uint32_t Atom(std::string_view name) const {
+    if (!changeProperty_ || !internAtom_ || !atomReply_) return 0;
+    const unsigned request =
+        internAtom_(connection_, 0, static_cast<uint16_t>(name.size()), name.data());
+    AtomReply* reply = atomReply_(connection_, request, nullptr);
+    const uint32_t atom = reply ? reply->atom : 0;
+    std::free(reply);
+    return atom;
+  }
+
+  xcb_connection_t* connection_ = nullptr;
+  unsigned (*setFocus_)(xcb_connection_t*, uint8_t revertTo, uint32_t window,
+                        uint32_t time) = nullptr;
+  int (*flush_)(xcb_connection_t*) = nullptr;
+  unsigned (*changeProperty_)(xcb_connection_t*, uint8_t mode, uint32_t window, uint32_t property,
+                              uint32_t type, uint8_t format, uint32_t count,
+                              const void* data) = nullptr;
+  unsigned (*internAtom_)(xcb_connection_t*, uint8_t onlyIfThere, uint16_t length,
+                          const char* name) = nullptr;
+  AtomReply* (*atomReply_)(xcb_connection_t*, unsigned request, void** error) = nullptr;
+};
+
+// To ask it for its window would make one of each part of those below as well.
+struct Dialog : QDialog {
+  using QDialog::create;
+};
+
+const QWidget* RootOf(const QWidget* widget) {
+  while (widget->parentWidget()) widget = widget->parentWidget();
+  return widget;
+}
+
+// Also in windows of its own, such as the lists that drop there.
+bool IsInside(const QDialog& question, const QWidget* widget) {
+  while (widget && widget != &question) widget = widget->parentWidget();
+  return widget;
+}
+
+// A menu, or a list with what people may mean. A dialog for files drops one when it has read the folder, even if it has
+// been answered by then.
+QWidget* DroppedList() {
+  QWidget* list = QApplication::activePopupWidget();
+  const QWidget* typedInto = list ? list->focusProxy() : nullptr;
+  if (!typedInto || typedInto->isVisible()) return list;
+  list->hide();
+  return DroppedList();
+}
+
+// Not one below a dialogue, which has taken the keyboard from all that stands there.
+bool TakesKeys(const QWindow& window) {
+  const auto* focus = qobject_cast<QWidget*>(window.focusObject());
+  return focus && !focus->isWindow() && focus->isEnabled();
+}
+
+}  // namespace
+
+QWidget* WidgetOf(const QObject* window) {
+  for (QWidget* widget : QApplication::topLevelWidgets())
+    if (widget->windowHandle() == window) return widget;
+  return nullptr;
+}
+
+Keyboard::Keyboard() {
+  connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &Keyboard::Follow);
+}
+
+void Keyboard::Follow(const QWindow* window) {
+  const QWidget* widget = window && !asked_.empty() ? WidgetOf(window) : nullptr;
+  if (!widget) return;
+  // Who comes back from elsewhere, or clicks on a window below, is led to the question.
+  if (QDialog* question = Over(widget)) return question->activateWindow();
+  for (Asked& asked : asked_)
+    if (asked.dialog == widget) asked.patience = {};
+}
+
+void Keyboard::Ask(QDialog& question, bool takesAhead) {
+  constexpr int kPatience = 1000;  // milliseconds
+  asked_.push_back({&question, QDeadlineTimer(takesAhead ? kPatience : 0)});
+  // A button of the mouse that is held down there belongs to nobody any more.
+  for (const QWidget* widget : QApplication::topLevelWidgets()) {
+    QEvent blocked(QEvent::WindowBlocked);
+    if (widget->windowHandle() && Over(widget) == &question)
+      QCoreApplication::sendEvent(widget->windowHandle(), &blocked);
+  }
+  question.setWindowModality(Qt::NonModal);
+  (question.*&Dialog::create)(0, true, true);
+  connect(question.windowHandle(), &QWindow::visibleChanged, this,
+          [this, &question](bool isVisible) {
+            if (!isVisible) Answered(question);
+          });
+  question.windowHandle()->installEventFilter(this);
+  if (const XWindows* windows = XWindows::Here()) windows->MarkModal(question);
+  question.show();
+  QTimer::singleShot(kPatience, this, [] {});  // what waits is looked at again
+}
+
+// With its answer Qt would take away the window of a dialog, and keys that are on their way to it.
+bool Keyboard::eventFilter(QObject* window, QEvent* event) {
+  QWidget* question = event->type() == QEvent::Close ? WidgetOf(window) : nullptr;
+  if (!question) return false;
+  QCloseEvent closes;
+  QCoreApplication::sendEvent(question, &closes);
+  if (closes.isAccepted()) question->hide();
+  event->ignore();
+  return true;
+}
+
+void Keyboard::Answered(const QDialog& question) {
+  if (std::erase_if(asked_, [&](const Asked& a) { return !a.dialog || a.dialog == &question; }))
+    HandOn(question);
+}
+
+QDialog* Keyboard::question() const {
+  for (const Asked& asked : asked_ | std::views::reverse)
+    if (asked.dialog) return asked.dialog;
+  return nullptr;
+}
+
+QDialog* Keyboard::Over(const QWidget* window) const {
+  for (const Asked& asked : asked_ | std::views::reverse) {
+    if (!asked.dialog) continue;
+    if (IsInside(*asked.dialog, window)) return nullptr;
+    if (RootOf(window) == RootOf(asked.dialog)) return asked.dialog;
+  }
+  return nullptr;
+}
+
+bool Keyboard::Refuses(const QObject* window, const QEvent& event) const {
+  if (asked_.empty() || !window->isWindowType()) return false;
+  switch (event.type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::Enter:
+    case QEvent::Wheel:
+    case QEvent::ContextMenu:
+    case QEvent::TouchBegin:
+    case QEvent::TouchUpdate:
+    case QEvent::TouchEnd:
+    case QEvent::TabletPress:
+    case QEvent::TabletMove:
+    case QEvent::TabletRelease:
+    case QEvent::NativeGesture:
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::Drop:
+      break;
+    case QEvent::Close:
+      if (event.spontaneous()) break;
+      return false;
+    default:
+      return false;
+  }
+  const QWidget* widget = WidgetOf(window);
+  return widget && widget->windowType() != Qt::Popup && Over(widget);
+}
+
+QWindow* Keyboard::TargetOf(QWindow* window, Id front) const {
+  if (const QWidget* list = DroppedList(); list && list->windowHandle())
+    return list->windowHandle();
+  const QWidget* widget = window ? WidgetOf(window) : nullptr;
+  if (const QDialog* asks = widget ? Over(widget) : question()) return asks->windowHandle();
+  if (widget && widget->isVisible()) {
+    const bool isQuestion = qobject_cast<const QDialog*>(widget);
+    if (isQuestion || (front == front_ && TakesKeys(*window))) return window;
+  }
+  for (const QWidget* frame : QApplication::topLevelWidgets())
+    if (frame->windowHandle() && frame->property(kViewId).toInt() == front_)
+      return frame->windowHandle();
+  return window;
+}
+
+bool Keyboard::HasFollowed(const QWindow& target) const {
+  // Without a window manager the keyboard is nowhere.
+  if (QGuiApplication::applicationState() != Qt::ApplicationActive) return true;
+  return std::ranges::none_of(asked_, [&](const Asked& asked) {
+    return asked.dialog && asked.dialog->windowHandle() == &target && !asked.patience.hasExpired();
+  });
+}
+
+void Keyboard::HandOn(const QWidget& from) const {
   const QWidget* next = from.parentWidget() ? from.parentWidget()->window() : nullptr;
-  const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-  // The platform of tests offers a part of it.
-  const bool isReal = QGuiApplication::platformName() == "xcb";
-  if (!isReal || !x11 || !next || !next->isVisible() || !from.isActiveWindow()) return;
-  static Libraries libraries;
-  static const int64_t xcb = libraries.Load("libxcb.so.1");
-  const auto setFocus = reinterpret_cast<SetInputFocus>(libraries.Find(xcb, "xcb_set_input_focus"));
-  const auto flush = reinterpret_cast<Flush>(libraries.Find(xcb, "xcb_flush"));
-  if (!setFocus || !flush) return;
-  setFocus(x11->connection(), kToParent, static_cast<uint32_t>(next->winId()), 0);
-  flush(x11->connection());
+  if (next && Over(next)) next = Over(next);
+  const XWindows* windows = XWindows::Here();
+  const QWindow* window = from.windowHandle();
+  if (windows && next && next->isVisible() && window && window->isActive()) windows->Focus(*next);
 }
 
 }  // namespace vlt::ui::qt

@@ -1,11 +1,60 @@
-// When a window goes, the desktop takes a moment to give the keyboard to the next one, and what is typed meanwhile
-// is lost. So whoever goes hands it on first.
+// Where typed input goes now. The desktop gives the keyboard from one window to the next and takes its time; what is
+// typed meanwhile still arrives at the one before.
 #pragma once
 
+#include <QDeadlineTimer>
+#include <QObject>
+#include <QPointer>
+#include <vector>
+
+#include "ui/system.h"
+
+class QDialog;
+class QEvent;
 class QWidget;
+class QWindow;
 
 namespace vlt::ui::qt {
 
-void HandOnKeyboard(const QWidget& from);  // to the window that it belongs to
+QWidget* WidgetOf(const QObject* window);  // null for a window without one
+
+class Keyboard : public QObject {
+ public:
+  Keyboard();
+
+  void TurnTo(Id frame) { front_ = frame; }  // as the program does
+  Id front() const { return front_; }
+
+  // A question stands over all windows that belong together with its own: they take nothing until it is answered.
+  // Dialogs that are modal for Qt do so too, and lose each key that reaches one of these windows before
+  // the desktop has given them the keyboard. `takesAhead`: what was typed for something else may answer it.
+  void Ask(QDialog& question, bool takesAhead);
+  void Answered(const QDialog& question);
+  QDialog* question() const;  // the one that people are to answer now
+  bool Refuses(const QObject* window, const QEvent& event) const;
+
+  // Of a key that has reached that window while the program had turned to that frame.
+  QWindow* TargetOf(QWindow* window, Id front) const;
+  // Whether the desktop knows by now. A dialog is itself only then.
+  bool HasFollowed(const QWindow& target) const;
+
+  // When a window goes, the desktop takes a moment to find the next one, and what is typed meanwhile is lost. So
+  // whoever goes hands it on first.
+  void HandOn(const QWidget& from) const;
+
+ protected:
+  bool eventFilter(QObject* window, QEvent* event) override;  // of a question
+
+ private:
+  struct Asked {
+    QPointer<QDialog> dialog;
+    QDeadlineTimer patience;  // for the desktop to give it the keyboard
+  };
+  void Follow(const QWindow* window);
+  QDialog* Over(const QWidget* window) const;
+
+  Id front_ = 0;
+  std::vector<Asked> asked_;  // the newest at the end
+};
 
 }  // namespace vlt::ui::qt

@@ -32,7 +32,6 @@ class Notes {
     return true;
   }
   bool IsEmpty() const { return events_.empty(); }
-  Id front = 0;  // the frame to which the program has turned last
   void Forget(Id source) {
     std::erase_if(events_, [&](const Event& event) { return event.source == source; });
   }

@@ -42,8 +42,7 @@ static void Choose(const QWidget& menu, const QStringList& path) {
 }
 
 // A button of the box that is open, or the file that its dialog asks for.
-static void Answer(const QString& text) {
-  auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+static void Answer(QDialog* dialog, const QString& text) {
   if (!dialog) return;
   if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
     if (auto* name = files->findChild<QLineEdit*>()) name->setText(text);
@@ -55,7 +54,7 @@ static void Answer(const QString& text) {
 
 // Goes the way of the real ones, behind what already waits.
 void QtSystem::Play(const Event& event) {
-  if (event.kind == Event::kAnswered) return Answer(PathToQt(event.text));
+  if (event.kind == Event::kAnswered) return Answer(keyboard_.question(), PathToQt(event.text));
   QWidget* widget = FindWidget(event.source);
   if (!widget) return;
   Qt::KeyboardModifiers modifiers;

@@ -26,20 +26,10 @@ static void SetText(QMessageBox& box, const QString& text) {
   if (!isWhole) box.setDetailedText(text);
 }
 
-template <typename Dialog>
-class HandingOn : public Dialog {
- public:
-  using Dialog::Dialog;
-  void done(int result) override {
-    HandOnKeyboard(*this);
-    Dialog::done(result);
-  }
-};
-
 // Qt shows for a tenth of a second which button a letter has pressed, and takes further keys meanwhile.
-class PromptBox : public HandingOn<QMessageBox> {
+class PromptBox : public QMessageBox {
  public:
-  using HandingOn::HandingOn;
+  using QMessageBox::QMessageBox;
 
  protected:
   void keyPressEvent(QKeyEvent* event) override {
@@ -47,7 +37,7 @@ class PromptBox : public HandingOn<QMessageBox> {
       const QKeySequence letter = QKeySequence::mnemonic(button->text());
       if (!letter.isEmpty() && letter[0].key() == event->key()) return button->click();
     }
-    HandingOn::keyPressEvent(event);
+    QMessageBox::keyPressEvent(event);
   }
 };
 
@@ -101,9 +91,9 @@ static QDialog* MessageBox(const Question& question, QWidget* owner) {
 }
 
 // Whether a name is there is up to whoever asks: Qt would say so in a box that stops everything else.
-class FileChooser : public HandingOn<QFileDialog> {
+class FileChooser : public QFileDialog {
  public:
-  using HandingOn::HandingOn;
+  using QFileDialog::QFileDialog;
   void accept() override {
     const QStringList chosen = selectedFiles();
     const bool isThere =
@@ -129,7 +119,7 @@ static QDialog* FileDialog(const Question& question, QWidget* owner) {
 }
 
 static QDialog* FontDialog(const Question& question, QWidget* owner) {
-  auto* dialog = new HandingOn<QFontDialog>(owner);
+  auto* dialog = new QFontDialog(owner);
   dialog->setOption(QFontDialog::MonospacedFonts);
   dialog->setCurrentFont(ToQt(question.font));  // behind the option, which is forgotten otherwise
   return dialog;
@@ -172,6 +162,7 @@ Id Questions::Ask(const Question& question, QWidget* owner) {
   dialog->setProperty(kViewId, id);
   int atEscape = question.atEscape;
   QObject::connect(dialog, &QDialog::finished, [=, this](int result) {
+    keyboard_.Answered(*dialog);
     if (auto* box = qobject_cast<QMessageBox*>(dialog)) {
       int code = static_cast<int>(box->buttons().indexOf(box->clickedButton())) + 1;
       return Answer(id, code > 0 ? code : atEscape, {});
@@ -180,7 +171,7 @@ Id Questions::Ask(const Question& question, QWidget* owner) {
   });
   // It goes with the window over which it stands.
   QObject::connect(dialog, &QObject::destroyed, [=, this] { Answer(id, atEscape, {}); });
-  dialog->open();
+  keyboard_.Ask(*dialog, !question.givesRights);
   return id;
 }
 
@@ -194,6 +185,7 @@ bool Questions::Close(Id dialog) {
   // What was typed before the next window had the keyboard is still on its way here.
   constexpr int kLinger = 1000;  // milliseconds
   if (QDialog* closed = found->second) {
+    keyboard_.Answered(*closed);
     closed->disconnect();
     closed->hide();
     QTimer::singleShot(kLinger, closed, &QObject::deleteLater);

@@ -5,13 +5,14 @@
 #include <QPointer>
 #include <map>
 
+#include "ui/qt/keyboard.h"
 #include "ui/qt/notes.h"
 
 namespace vlt::ui::qt {
 
 class Questions {
  public:
-  explicit Questions(Notes& notes) : notes_(notes) {}
+  Questions(Notes& notes, Keyboard& keyboard) : notes_(notes), keyboard_(keyboard) {}
   ~Questions();
   Id Ask(const Question& question, QWidget* owner);
   bool Close(Id dialog);
@@ -19,6 +20,7 @@ class Questions {
  private:
   void Answer(Id dialog, int code, std::string text);
   Notes& notes_;
+  Keyboard& keyboard_;
   std::map<Id, QPointer<QDialog>> open_;
 };
 

@@ -36,7 +36,9 @@ static void StartNoSessionBus() {
 }
 
 QtSystem::QtSystem()
-    : application_(argumentCount_, arguments_), input_(notes_, passes), questions_(notes_) {
+    : application_(argumentCount_, arguments_),
+      input_(notes_, keyboard_, passes),
+      questions_(notes_, keyboard_) {
   application_.setQuitOnLastWindowClosed(false);
   application_.setDesktopFileName("varlenta");
   application_.setStyle(new Style);
@@ -152,7 +154,7 @@ QWidget* QtSystem::FindWidget(Id view) const {
 }
 
 std::unique_ptr<Frame> QtSystem::NewFrame(const FrameLook& look, Frame* owner) {
-  auto frame = std::make_unique<QtFrame>(notes_, look, RoomOf(owner));
+  auto frame = std::make_unique<QtFrame>(notes_, keyboard_, look, RoomOf(owner));
   frame->widget().setProperty(kViewId, frame->id());
   return frame;
 }

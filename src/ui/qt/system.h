@@ -59,6 +59,7 @@ class QtSystem : public System {
   char* arguments_[2] = {name_, nullptr};
   QApplication application_;
   Notes notes_;
+  Keyboard keyboard_;
   HeldInput input_;
   Questions questions_;
   mutable std::optional<Desktop> desktop_;

@@ -10,6 +10,7 @@
 
 #include "ui/controls.h"
 #include "ui/qt/canvas.h"
+#include "ui/qt/keyboard.h"
 #include "ui/qt/notes.h"
 #include "ui/qt/on_cells.h"
 
@@ -163,7 +164,7 @@ class FrameWidget : public QMainWindow {
 
 class QtFrame : public Frame, public HasWidget {
  public:
-  QtFrame(Notes& notes, const FrameLook& look, QWidget* owner);
+  QtFrame(Notes& notes, Keyboard& keyboard, const FrameLook& look, QWidget* owner);
   ~QtFrame() override;
 
   Id id() const override { return id_; }
@@ -186,6 +187,7 @@ class QtFrame : public Frame, public HasWidget {
   void AddMenuButton(class QMenuBar& bar);
 
   Notes& notes_;
+  Keyboard& keyboard_;
   Id id_;
   QPointer<FrameWidget> widget_;
   const bool hasMenuButton_;
