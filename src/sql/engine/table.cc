@@ -241,11 +241,20 @@ Place Table::Complete(size_t key, Place values) const {
   return values;
 }
 
+bool Table::IsBlank(const Key::Segment& segment, const Value& value,
+                    std::string_view& other) const {
+  const Column& column = ColumnOf(segment);
+  if (!column.facts.takesNull) return false;
+  other = column.IsNumber() ? "0" : "''";
+  return column.IsNumber() ? value == "0" : !value && column.facts.type == ColumnFacts::Type::kText;
+}
+
 bool Table::HasBlank(size_t key, const Place& given) const {
   const auto& segments = layout_.Keys()[key].segments;
   const Place values = Complete(key, given);
+  std::string_view other;
   for (size_t i = 0; i < segments.size(); ++i)
-    if (!values[i] && MayLackValue(segments[i])) return true;
+    if (IsBlank(segments[i], values[i], other)) return true;
   return false;
 }
 
@@ -261,12 +270,13 @@ Statement Table::WithKey(size_t key, const Place& given, Blank blank) const {
   Statement s = Select(maySeveral, static_cast<int>(key));
   for (size_t i = 0; i < segments.size(); ++i) {
     const std::string& name = ColumnOf(segments[i]).sorted;
+    std::string_view other;
     s += i ? " AND " : " WHERE ";
     if (segments[i].letters && values[i]) {
       ((s += segments[i].letters == 'C' ? "UPPER(" : "LOWER(") += name) += ") = ";
       AddValue(s, segments[i], values[i]);
-    } else if (!values[i] && blank == Blank::kAny && MayLackValue(segments[i])) {
-      ((((s += "(") += name) += " IS NULL OR ") += name) += " = '')";
+    } else if (blank == Blank::kAny && IsBlank(segments[i], values[i], other)) {
+      s += "(" + name + " IS NULL OR " + name + " = " + std::string(other) + ")";
     } else {
       AddEqual(s, segments[i], values[i]);
     }

@@ -43,7 +43,8 @@ class Table {
     return std::min(static_cast<int>(place.size()) * 2 + 1, LastStep(key));
   }
   int LastStep(size_t key) const { return static_cast<int>(orders_[key].size()) * 2 - 1; }
-  // What a program asks for by a key. A blank part of it means no value, or an empty text as well.
+  // What a program asks for by a key. A blank part of it means no value, or an empty text as well. A missing number
+  // shows there as zero, so that zero may mean none.
   enum class Blank : uint8_t { kNoValue, kAny };
   Statement WithKey(size_t key, const Place& values, Blank blank) const;
   bool HasBlank(size_t key, const Place& values) const;  // so that both may be meant
@@ -81,10 +82,8 @@ class Table {
   enum class Rest : uint8_t { kNothing, kAll, kBeyond, kPresent, kMissing };
   Rest RestAt(const Key::Segment& segment, const Value* value, bool isSecond, bool goesUp,
               bool isBounded) const;
-  bool MayLackValue(const Key::Segment& segment) const {
-    const Column& column = ColumnOf(segment);
-    return column.facts.takesNull && column.facts.type == ColumnFacts::Type::kText;
-  }
+  // Two values look like this one in a key: none, and what `other` becomes.
+  bool IsBlank(const Key::Segment& segment, const Value& value, std::string_view& other) const;
   Statement Select(size_t rows, int key = -1, bool isHeld = false) const;
   void Limit(Statement& s, size_t rows) const;
   const Column& ColumnOf(const Key::Segment& segment) const {

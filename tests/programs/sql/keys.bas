@@ -50,3 +50,9 @@ WRITE (5)"2024-04-01 00:00:00","2023-02-30"; PRINT ERR  ! =>  26 26
 WRITE RECORD (9)"create table mail(email varchar(200) primary key, n integer)"
 OPEN (6)D$+"mail;KEY=email"; PRINT ERR,POS("email takes 200"=MSG(-1))>0,POS("REC="=MSG(-1))>0  ! =>  80 1 1
 OPEN (6)D$+"mail;KEY=email;REC=email:80,n"; WRITE (6)"a@b.de",1; PRINT KEF(6)  ! => a@b.de
+
+! A missing number looks like a zero in a key, and is found by that where there is no zero.
+WRITE RECORD (9)"create table store(nr varchar(2) primary key, shelf integer)"; OPEN (7)D$+"store;KEY=nr;KEY=shelf,nr"
+WRITE (7)"A",""; WRITE (7)"B",0; WRITE (7)"C",5; K$=KEF(7,KNO=1)
+SHELF: READ (7,KEY=K$,KNO=1)A$; PRINT A$,; K$=KEN(7,KEY=K$,KNO=1,END=EMPTY); GOTO SHELF
+EMPTY: PRINT                                     ! => ABC
