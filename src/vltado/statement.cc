@@ -485,8 +485,8 @@ void Statement::List(sql::Client::List what, const std::string& catalog, const s
   const bool isIndexes = what == sql::Client::List::kIndexes;
   sql::Rows found, key;
   Try([&] {
-    connection_.Client().Catalog(what, table, found);
-    if (isIndexes) connection_.Client().Catalog(sql::Client::List::kPrimaryKey, table, key);
+    connection_.Client().Catalog(what, {"", table}, found);
+    if (isIndexes) connection_.Client().Catalog(sql::Client::List::kPrimaryKey, {"", table}, key);
   });
   const std::string primary = key.Count() ? key.Text(0, kKeyName) : "";
   std::vector<Place> places(std::begin(kTables), std::end(kTables));

@@ -146,7 +146,8 @@ class Connection : public Client, NamedLocks {
     Check(ado_.VltAdoSetConnectAttr(connection_, kAutoCommit, turn != Turn::kBegin, kIsNumber));
   }
 
-  size_t Catalog(List what, const std::string& table, Rows& rows) override {
+  size_t Catalog(List what, const TableName& of, Rows& rows) override {
+    const std::string& table = of.name;
     rows.Clear();
     const int16_t length = static_cast<int16_t>(table.size());
     switch (what) {
@@ -168,7 +169,7 @@ class Connection : public Client, NamedLocks {
     // It is one of the indexes.
     constexpr size_t kIsPrimary = 6, kColumn = 17;
     Rows all;
-    Catalog(List::kIndexes, table, all);
+    if (of.schema.empty()) Catalog(List::kIndexes, of, all);  // the library lists no others
     rows.SetColumns(all.SharedColumns());
     for (size_t row = 0; row < all.Count(); ++row)
       if (all.Text(row, kIsPrimary) == "1") rows.AddRow(all, row);

@@ -187,6 +187,10 @@ class NamedLocks {
   virtual bool IsFree(const std::string& name) = 0;
 };
 
+struct TableName {
+  std::string schema, name;  // without a schema it is the usual one
+};
+
 class Client {
  public:
   virtual ~Client() = default;
@@ -202,7 +206,7 @@ class Client {
   enum class List : uint8_t { kTables, kColumns, kIndexes, kPrimaryKey };
   // What the database has: of one table, or of all when there is no name. Gives the column that the
   // names stand in.
-  virtual size_t Catalog(List what, const std::string& table, Rows& rows) = 0;
+  virtual size_t Catalog(List what, const TableName& table, Rows& rows) = 0;
 
   enum class Turn : uint8_t { kBegin, kCommit, kRollBack };
   virtual void Transact(Turn turn);

@@ -99,6 +99,7 @@ constexpr Database kMariaDb = {
     .wholeSingle = "+0e0",
     .countsChanged = true,
     .hasCatalogs = true,
+    .schemasAreCatalogs = true,
     .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
     .settings = "SET innodb_lock_wait_timeout=0,lock_wait_timeout=0,wait_timeout=31536000",
     .writeUtf8 = WriteForMaria,
@@ -218,11 +219,13 @@ bool IsPlain(char c) {
 
 }  // namespace
 
+std::string FoldName(std::string_view name, const Database& database) {
+  if (database.folding == Folding::kNone) return std::string(name);
+  return MapBytes(name, database.folding == Folding::kLower ? kLowerCase : kUpperCase);
+}
+
 std::string ExactName(std::string_view name, const Database& database, bool always) {
-  const ByteTable* folds = database.folding == Folding::kLower   ? &kLowerCase
-                           : database.folding == Folding::kUpper ? &kUpperCase
-                                                                 : nullptr;
-  return QuoteName(name, database, always || (folds && MapBytes(name, *folds) != name));
+  return QuoteName(name, database, always || FoldName(name, database) != name);
 }
 
 std::string QuoteName(std::string_view name, const Database& database, bool always) {

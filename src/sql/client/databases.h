@@ -45,7 +45,8 @@ struct Database {
   bool hasExactIntegers = false;  // no column of that type holds anything else
   bool givesBlocks = false;       // its driver gives several rows at once, as others only say
   bool hasCatalogs = false;       // several databases behind one connection
-  bool isFile = false;            // and no server: it takes no time to connect
+  bool schemasAreCatalogs = false;
+  bool isFile = false;  // and no server: it takes no time to connect
   // A statement that tells how a table's columns were declared, where the answer of a SELECT doesn't: name and
   // type in columns 1 and 2, and in 3 and 5 whether they take no NULL, by themselves or in the primary key.
   std::string_view declaredTypes;
@@ -57,6 +58,9 @@ struct Database {
   std::string (*writeUtf8)(std::string_view text) = nullptr;
   Trouble (*troubleOf)(std::string_view state, int number, std::string_view text) = nullptr;
 };
+
+// As the database keeps a name that stands in a statement without quotes.
+std::string FoldName(std::string_view name, const Database& database);
 
 // By the name that a database gives itself; an unknown one gets the usual texts.
 const Database& DatabaseCalled(std::string_view name);

@@ -155,8 +155,8 @@ class Connection : public Client {
     }
   }
 
-  size_t Catalog(List what, const std::string& table, Rows& rows) override {
-    const std::string from = " FROM " + QuoteName(table, *database_, true);
+  size_t Catalog(List what, const TableName& table, Rows& rows) override {
+    const std::string from = " FROM " + QuoteName(table.name, *database_, true);
     const std::string base = " FROM " + QuoteName(login_.database, *database_, true);
     switch (what) {
       case List::kTables:

@@ -51,17 +51,20 @@ class Connection : public OdbcClient {
     return answer;
   }
 
-  size_t Catalog(List what, const std::string& table, Rows& rows) override {
+  size_t Catalog(List what, const TableName& table, Rows& rows) override {
     constexpr size_t kTable = 2;
     Prepared list(link_);
     const Calls& odbc = link_.odbc;
-    WideText name = ToWide(table);
-    SQLWCHAR* text = table.empty() ? nullptr : name.data();
-    const SQLSMALLINT size = LengthOf(name);
-    WideText base = !listedCatalog.empty()     ? ToWide(listedCatalog)
-                    : link_.Kind().hasCatalogs ? ToWide(link_.Info(SQL_DATABASE_NAME))
-                                               : WideText();
-    SQLWCHAR* catalog = base.empty() ? nullptr : base.data();
+    const bool isCatalog = Kind().schemasAreCatalogs && !table.schema.empty();
+    WideText name = ToWide(table.name), inSchema = ToWide(isCatalog ? "" : table.schema);
+    const auto given = [](WideText& wide) { return wide.empty() ? nullptr : wide.data(); };
+    SQLWCHAR *text = given(name), *schema = given(inSchema);
+    const SQLSMALLINT size = LengthOf(name), schemaSize = LengthOf(inSchema);
+    WideText base = !listedCatalog.empty() ? ToWide(listedCatalog)
+                    : isCatalog            ? ToWide(table.schema)
+                    : Kind().hasCatalogs   ? ToWide(link_.Info(SQL_DATABASE_NAME))
+                                           : WideText();
+    SQLWCHAR* catalog = given(base);
     const SQLSMALLINT inCatalog = LengthOf(base);
     const Watch::Running running = link_.Watched(list.Handle());
     Rows all;
@@ -69,21 +72,22 @@ class Connection : public OdbcClient {
     size_t names = kTable;
     switch (what) {
       case List::kTables:
-        done =
-            odbc.SQLTablesW(list.Handle(), catalog, inCatalog, nullptr, 0, text, size, nullptr, 0);
+        done = odbc.SQLTablesW(list.Handle(), catalog, inCatalog, schema, schemaSize, text, size,
+                               nullptr, 0);
         break;
       case List::kColumns:
-        done =
-            odbc.SQLColumnsW(list.Handle(), catalog, inCatalog, nullptr, 0, text, size, nullptr, 0);
+        done = odbc.SQLColumnsW(list.Handle(), catalog, inCatalog, schema, schemaSize, text, size,
+                                nullptr, 0);
         names = 3;
         break;
       case List::kIndexes:
-        done = odbc.SQLStatisticsW(list.Handle(), catalog, inCatalog, nullptr, 0, text, size,
-                                   SQL_INDEX_ALL, SQL_QUICK);
+        done = odbc.SQLStatisticsW(list.Handle(), catalog, inCatalog, schema, schemaSize, text,
+                                   size, SQL_INDEX_ALL, SQL_QUICK);
         names = 5;
         break;
       case List::kPrimaryKey:
-        done = odbc.SQLPrimaryKeysW(list.Handle(), catalog, inCatalog, nullptr, 0, text, size);
+        done =
+            odbc.SQLPrimaryKeysW(list.Handle(), catalog, inCatalog, schema, schemaSize, text, size);
         names = 3;
     }
     link_.Check(list.Handle(), done);
@@ -93,8 +97,10 @@ class Connection : public OdbcClient {
     rows.Clear();
     rows.SetColumns(all.SharedColumns());
     for (size_t row = 0; row < all.Count(); ++row)
-      if (table.empty() || EqualIgnoringCase(all.Text(row, kTable), table)) rows.AddRow(all, row);
-    return names;
+      if (!text || EqualIgnoringCase(all.Text(row, kTable), table.name)) rows.AddRow(all, row);
+    const TableName folded{FoldName(table.schema, Kind()), FoldName(table.name, Kind())};
+    const bool isOther = folded.name != table.name || folded.schema != table.schema;
+    return rows.Count() == 0 && isOther ? Catalog(what, folded, rows) : names;
   }
 
   // Those that know no statement for the beginning have it in the way they are connected.

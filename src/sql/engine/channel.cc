@@ -48,7 +48,7 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
 // A table that is called the same but for capitals: programs from other systems say CUST.
 bool FindInOtherLetters(Session& session, Options& options) {
   Rows tables;
-  const size_t names = session.Catalog(Client::List::kTables, "", tables);
+  const size_t names = session.Catalog(Client::List::kTables, {}, tables);
   for (size_t row = 0; row < tables.Count(); ++row) {
     const std::string name = tables.Text(row, names);
     if (!EqualIgnoringCase(name, options.table)) continue;

@@ -96,7 +96,7 @@ bool Session::Read(MoreRows& answer, Rows& rows, size_t most) {
   return hasMore;
 }
 
-size_t Session::Catalog(Client::List what, const std::string& table, Rows& rows) {
+size_t Session::Catalog(Client::List what, const TableName& table, Rows& rows) {
   size_t names = 0;
   Call([&] { names = client_->Catalog(what, table, rows); });
   return names;

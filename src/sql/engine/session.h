@@ -32,7 +32,7 @@ class Session {
   }
   std::unique_ptr<MoreRows> Begin(const Statement& statement, Rows& rows, size_t most);
   bool Read(MoreRows& answer, Rows& rows, size_t most);
-  size_t Catalog(Client::List what, const std::string& table, Rows& rows);
+  size_t Catalog(Client::List what, const TableName& table, Rows& rows);
 
   // One that changes something: all of it counts, or it fails and nothing does. `oneRow`: it means a single row, which
   // that SELECT finds, and fails when there are several.

@@ -144,7 +144,7 @@ class StatementChannel : public SqlChannel {
       const List what = first == '?' ? List::kTables : isIndex ? List::kIndexes : List::kColumns;
       text.remove_prefix(first == '*' ? 1 + isIndex : text.size());
       StartOver();
-      Guarded(in, [&] { session_->Catalog(what, std::string(text), rows_); });
+      Guarded(in, [&] { session_->Catalog(what, {"", std::string(text)}, rows_); });
       return true;
     }
     Execute(text);

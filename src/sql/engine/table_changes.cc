@@ -43,7 +43,7 @@ void TableChannel::ChangeOne(const Statement& statement, const Place& key, sql::
 // All columns of the table's own primary key are in the first key. To ask takes as long as to look some times.
 bool TableChannel::HasPrimaryKey() {
   constexpr int kSomeTimes = 10;
-  if (hasPrimaryKey_ || !options_.schema.empty() || ++looks_ != kSomeTimes) return hasPrimaryKey_;
+  if (hasPrimaryKey_ || ++looks_ != kSomeTimes) return hasPrimaryKey_;
   const std::vector<std::string> names = PrimaryKey();
   const auto isInFirstKey = [this](const std::string& name) {
     return std::ranges::any_of(Rows().Keys()[0].segments, [&](const Key::Segment& segment) {
@@ -60,7 +60,8 @@ bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
   const sql::Column& column = Rows().Columns()[field.column];
   const std::string given = Rows().FieldText(column, row.At(field.column), SeparatorOf(separator));
   if (column.IsBinary()) return field.text == given;
-  const bool isText = column.facts.type == ColumnFacts::Type::kText;  // " A" is another one than "A"
+  const bool isText =
+      column.facts.type == ColumnFacts::Type::kText;  // " A" is another one than "A"
   const auto trimmed = [isText](std::string_view value) {
     return TrimRight(isText ? value : TrimLeft(value));
   };

@@ -100,7 +100,8 @@ std::vector<std::string> TableChannel::PrimaryKey() {
   std::vector<std::string> names;
   try {
     sql::Rows key;
-    const size_t column = session_->Catalog(Client::List::kPrimaryKey, options_.table, key);
+    const size_t column =
+        session_->Catalog(Client::List::kPrimaryKey, {options_.schema, options_.table}, key);
     for (size_t row = 0; row < key.Count(); ++row) names.push_back(key.Text(row, column));
   } catch (const Failure&) {  // what the program wants goes without
   }
