@@ -22,6 +22,10 @@ std::optional<int> ControlEventOf(std::string_view bytes) {
   return static_cast<int16_t>(static_cast<uint8_t>(bytes[2]) << 8 | static_cast<uint8_t>(bytes[3]));
 }
 
+bool IsMouseEvent(std::string_view bytes) {
+  return bytes.size() > 1 && bytes[0] == '\0' && (bytes[1] == '\xFF' || bytes[1] == '\xFE');
+}
+
 static std::string ControlEvent(int id) {
   return {'\0', '\x80', static_cast<char>(id >> 8), static_cast<char>(id)};
 }

@@ -39,6 +39,7 @@ enum WheelStep : uint8_t {
 
 // The number of the event that these bytes are, as the ring holds them.
 std::optional<int> ControlEventOf(std::string_view bytes);
+bool IsMouseEvent(std::string_view bytes);
 // The text, when they are one that was pasted. Its lines end with Enter.
 std::optional<std::string_view> PastedTextOf(std::string_view bytes);
 

@@ -6,10 +6,13 @@
 #include "base/text.h"
 #include "platform/clock.h"
 #include "platform/process.h"
+#include "terminal/keyboard.h"
+#include "terminal/script.h"
 #include "terminal/stream_view.h"
 #include "terminal/terminal_parts.h"
 #include "terminal/text_dialogs.h"
 #include "terminal/text_forms.h"
+#include "terminal/tty_keys.h"
 #include "terminal/tty_view.h"
 
 namespace vlt {
@@ -43,16 +46,14 @@ Terminal::Parts::Parts(Kind k, WaitPoint& w, int columns, int lines, bool blackO
       wait(w),
       screen(columns, lines,
              k == Kind::kWindow || blackOnWhite ? Attributes{kBlackOnWhite} : Attributes{}),
-      mnemonics(screen, *this),
-      decoder(ring) {
+      mnemonics(screen, *this) {
   screen.hasOwnFrames = k != Kind::kWindow && !blackOnWhite;
-  decoder.onRefused = [this] { view->Bell(); };
   // A script's bytes are data: only what a program defines is a key there.
   if (kind != Kind::kStream) keys = KeyDefinitions::Usual();
 }
 
 Terminal::Parts::~Parts() {
-  StopListening();
+  if (ttyKeys) ttyKeys->StopListening();
   try {
     Show();
     if (ttyView && !suspended) LeaveTty();
@@ -63,33 +64,49 @@ Terminal::Parts::~Parts() {
 
 Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
   if (kind() == Kind::kText) {
-    auto dialogs = std::make_unique<TextDialogs>(*this);
-    // The menu reads keys by itself, so it waits until those that have come are taken. Letters that it has
-    // not may be those of controls, also while a box is open: they may be typed ahead, behind its answer.
-    parts_->decoder.onAltLetter = [this, menus = dialogs.get()](char letter) {
-      if (!menus->isWaiting && IsReading() && menus->HasMenu(letter)) {
-        parts_->wait.After(0, [menus, letter] { menus->OpenMenuBar(letter); });
-        return true;
-      }
-      const bool isControls = parts_->addition && parts_->addition->HasLetter(letter);
-      if (isControls) parts_->ring.Put(SpecialKey(kAltKey, MapByte(letter, kUpperCase)));
-      return isControls;
-    };
-    dialogs_ = std::move(dialogs);
-    auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);
-    forms->readClipboard = [this] { return dialogs_->Clipboard(); };
-    forms->writeClipboard = [this](std::string_view text) { dialogs_->SetClipboard(text); };
-    forms->looks = [this]() -> std::string_view {
-      const auto& find = parts_->mnemonics.findDefinition;
-      const MnemonicDefinition* own = find ? find(MnemonicCode("*T")) : nullptr;
-      return own ? std::string_view(own->text) : "";
-    };
-    parts_->forms = forms.get();
-    forms_ = std::move(forms);
-  } else {
-    dialogs_ = std::make_unique<Dialogs>();
+    ConnectTty();
+    return;
   }
+  dialogs_ = std::make_unique<Dialogs>();
+  if (kind() == Kind::kStream)
+    parts_->input = std::make_unique<Script>(*parts_);
+  else
+    parts_->input = std::make_unique<Keyboard>(*parts_);
 }
+
+void Terminal::ConnectTty() {
+  auto keyboard = std::make_unique<Keyboard>(*parts_);
+  parts_->ttyView->whereLooked = [k = keyboard.get()] { return k->WhereLooked(); };
+  parts_->ttyKeys->onTyped = [view = parts_->ttyView, k = keyboard.get()] {
+    view->KeyPressed();
+    k->KeyPressed();
+  };
+  parts_->input = std::move(keyboard);
+  auto dialogs = std::make_unique<TextDialogs>(*this);
+  // The menu reads keys by itself, so it waits until those that have come are taken. Letters that it has
+  // not may be those of controls, also while a box is open: they may be typed ahead, behind its answer.
+  parts_->ttyKeys->decoder.onAltLetter = [this, menus = dialogs.get()](char letter) {
+    if (!menus->isWaiting && IsReading() && menus->HasMenu(letter)) {
+      parts_->wait.After(0, [menus, letter] { menus->OpenMenuBar(letter); });
+      return true;
+    }
+    const bool isControls = parts_->addition && parts_->addition->HasLetter(letter);
+    if (isControls) parts_->ring.Put(SpecialKey(kAltKey, MapByte(letter, kUpperCase)));
+    return isControls;
+  };
+  dialogs_ = std::move(dialogs);
+  auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);
+  forms->readClipboard = [this] { return dialogs_->Clipboard(); };
+  forms->writeClipboard = [this](std::string_view text) { dialogs_->SetClipboard(text); };
+  forms->looks = [this]() -> std::string_view {
+    const auto& find = parts_->mnemonics.findDefinition;
+    const MnemonicDefinition* own = find ? find(MnemonicCode("*T")) : nullptr;
+    return own ? std::string_view(own->text) : "";
+  };
+  parts_->forms = forms.get();
+  forms_ = std::move(forms);
+}
+
 Terminal::~Terminal() = default;
 void Terminal::SetDialogs(std::unique_ptr<Dialogs> dialogs) {
   dialogs_ = std::move(dialogs);
@@ -108,7 +125,7 @@ std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
   console->TakeRepaintWish();
   ConsoleSize picture = PictureSize(console->Size());
   std::unique_ptr<Terminal> terminal = OpenText(wait, std::move(console), picture, DepthOfTty());
-  terminal->parts_->decoder.hasNormalArrows = true;
+  terminal->parts_->ttyKeys->decoder.hasNormalArrows = true;
   terminal->parts_->ttyView->erasesInColour = ErasesInColour();
   return terminal;
 }
@@ -125,13 +142,15 @@ std::unique_ptr<Terminal> Terminal::OpenText(WaitPoint& wait, std::unique_ptr<Te
   auto view = std::make_unique<TtyView>(
       [p = parts.get()](std::string_view bytes) { p->console->Write(bytes); }, tty.columns,
       tty.rows, depth);
-  view->whereLooked = [p = parts.get()] { return p->WhereLooked(); };
-  parts->decoder.cellAt = [v = view.get()](Point place) { return v->CellAt(place); };
+  parts->ttyKeys = std::make_unique<TtyKeys>(wait, *line, parts->ring);
+  KeyDecoder& decoder = parts->ttyKeys->decoder;
+  decoder.cellAt = [v = view.get()](Point place) { return v->CellAt(place); };
+  decoder.onRefused = [v = view.get()] { v->Bell(); };
   parts->ttyView = view.get();
   parts->view = std::move(view);
   parts->console = std::move(line);
   parts->screen.beforeTakeOver = [p = parts.get()] { p->Show(); };
-  parts->Listen();
+  parts->ttyKeys->Listen();
   return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
 }
 
@@ -146,7 +165,7 @@ std::unique_ptr<Terminal> Terminal::OpenWith(Kind kind, WaitPoint& wait, int col
 std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait, bool awaitsEvents) {
   auto terminal = OpenWith(Kind::kHidden, wait, Screen::kLeastColumns, Screen::kLeastLines,
                            std::make_unique<NullView>());
-  terminal->parts_->awaitsEvents = awaitsEvents;
+  terminal->parts_->endsWithRing = !awaitsEvents;
   return terminal;
 }
 
@@ -288,7 +307,7 @@ void Terminal::FlushNowAndThen() {
 bool Terminal::Suspend() {
   parts_->Show();
   if (!parts_->console || parts_->suspended) return false;
-  parts_->StopListening();
+  parts_->ttyKeys->StopListening();
   parts_->suspended = true;
   parts_->LeaveTty();
   parts_->console->GiveBack();
@@ -300,11 +319,11 @@ void Terminal::Resume() {
   parts_->suspended = false;
   parts_->console->TakeAgain();
   parts_->console->TakeRepaintWish();
-  parts_->mouseAsked = false;
+  parts_->ttyKeys->MouseIsOff();
   const ConsoleSize size = parts_->console->Size();
   parts_->ttyView->SetTtySize(size.columns, size.rows);
   parts_->ttyView->Restart();
-  parts_->Listen();
+  parts_->ttyKeys->Listen();
 }
 
 // --- What it is ---
@@ -316,8 +335,7 @@ bool Terminal::IsAttended() const {
   return (parts_->kind != Kind::kStream && parts_->kind != Kind::kHidden) || parts_->isDumb;
 }
 bool Terminal::IsGone() const {
-  return parts_->console ? parts_->console->IsGone()
-                         : parts_->streams.ReaderIsGone() || parts_->view->IsGone();
+  return parts_->IsGone();
 }
 int Terminal::column() const {
   return parts_->screen.window().column();

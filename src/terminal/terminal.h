@@ -192,7 +192,11 @@ class Terminal {
 
  private:
   struct Parts;
+  class Input;
+  class Keyboard;
+  class Script;
   explicit Terminal(std::unique_ptr<Parts> parts);
+  void ConnectTty();
   static std::unique_ptr<Terminal> OpenText(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
                                             ConsoleSize picture, ColourDepth depth);
   std::unique_ptr<Forms> forms_;  // outlives the controls, which go with the parts

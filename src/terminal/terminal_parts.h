@@ -1,4 +1,4 @@
-// What a terminal consists of. Only terminal.cc and terminal_input.cc look in here.
+// What a terminal consists of. Only its own files look in here.
 #pragma once
 
 #include <deque>
@@ -10,19 +10,17 @@
 #include "platform/standard_streams.h"
 #include "platform/wait.h"
 #include "terminal/input_ring.h"
-#include "terminal/key_decoder.h"
 #include "terminal/key_definitions.h"
 #include "terminal/mnemonics.h"
 #include "terminal/screen.h"
-#include "terminal/sight.h"
 #include "terminal/terminal.h"
 #include "terminal/view.h"
 
 namespace vlt {
 
-class InputField;
 class LineEditor;
 class TextForms;
+class TtyKeys;
 class TtyView;
 
 // A smaller tty shows a part of the picture.
@@ -63,39 +61,19 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void Show(bool meanwhile = false);
   void LeaveTty();
   bool TakeRepaintWish();  // the tty has another size, or what it shows is gone
+  bool IsGone() const {
+    return console ? console->IsGone() : streams.ReaderIsGone() || view->IsGone();
+  }
+  ConsoleSize Room() const {  // that the person has
+    return console ? console->Size() : view->Room();
+  }
 
   // --- Input (terminal_input.cc) ---
-  enum class Waited { kKey, kTimeLimit, kEnd, kInterrupt, kInterruptKey };
-  // Programs that run meanwhile may print. `redraw` puts the cursor back then.
-  Waited WaitForKey(int timeLimit, const std::function<void()>& redraw = nullptr);
-  void Listen();
-  void StopListening();
-  void TakeKeys();
-  void ForgetKeys();  // that nobody has read yet
-  void RestFromInput();
-  void AskForMouse();
-  Sight WhereLooked();
-  ConsoleSize Room() const {
-    return console ? console->Size() : view->Room();
-  }  // that the person has
-
-  LineEditor StartLine(const LineRequest& request) const;
-  LineInput ReadTyped(const LineRequest& request);
-  bool TakeAhead(LineEditor& editor, LineInput& input);
-  Waited ReadSequence(int timeLimit, std::string& keys, const std::function<void()>& redraw);
-  bool CopiesInForm();
-  int copiesInRow = 0;  // without another key between them
-  const KeyDefinition* Find(std::string_view keys) const;
-  int ValueOf(const KeyDefinition& definition) const;
+  const KeyDefinition* Find(std::string_view key) const;
+  bool IsPrograms(std::string_view key) const;  // it ends the program's input
   bool IsForControls(std::string_view key, bool isPrograms);
-  bool Continues(std::string_view keys) const;
-
-  LineInput ReadScript(const LineRequest& request);
-  bool FillScript(int timeLimit, Waited& waited);
-  void TakeScript();
-  void WatchScript();
-  void TypeScript();
-  size_t FindDefinedKey(std::string_view line, const KeyDefinition*& found) const;
+  void ForgetKeys();  // that nobody has read yet
+  void AskForMouse();
 
   const Kind kind;
   WaitPoint& wait;
@@ -115,27 +93,14 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool suspended = false;       // somebody else has the tty: nothing is shown meanwhile
 
   InputRing ring;
-  bool awaitsEvents = false;  // although nobody sits there
-  KeyDecoder decoder;
+  bool endsWithRing = kind == Kind::kHidden;  // nobody sits there who would type more
+  std::unique_ptr<TtyKeys> ttyKeys;           // of a text terminal
+  TextForms* forms = nullptr;                 // the same
   KeyDefinitions keys;
   std::deque<TypedAhead> ahead;
-  bool insertMode = true;
   int reading = 0;
-  const InputField* typed = nullptr;  // the line that somebody types
-  struct {
-    Sight control;
-    Point printing;  // where the program would have printed then
-  } lastLook;
-  bool mouseAsked = false;
-  bool isHeldBack = false;                        // the next key, until a program elsewhere asks
-  TextForms* forms = nullptr;                     // of a text terminal
-  int watch = 0, escapeTimer = 0, restTimer = 0;  // numbers at the wait point; 0: none
-
-  std::string script;  // read from standard input and not yet taken, from scriptAt on
-  size_t scriptAt = 0;
-  bool scriptEnded = false;
-  bool attendsScript = false;  // somebody wants to hear of it before it is read
-  int scriptWatch = 0;         // until something has come; 0: not watched
+  bool isHeldBack = false;  // the next key, until a program elsewhere asks
+  std::unique_ptr<Input> input;
 
   std::unique_ptr<TerminalAddition> addition;
 };

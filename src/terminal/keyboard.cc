@@ -1,0 +1,306 @@
+#include "terminal/keyboard.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/clock.h"
+#include "platform/signals.h"
+#include "terminal/input_field.h"
+#include "terminal/key_decoder.h"
+#include "terminal/line_editor.h"
+#include "terminal/text_forms.h"
+
+namespace vlt {
+namespace {
+
+constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
+
+}  // namespace
+
+// A line while somebody types it, and its place on the screen.
+class Terminal::Keyboard::TypedLine {
+ public:
+  TypedLine(Parts& parts, const LineRequest& r, LineEditor e)
+      : request(r),
+        editor(std::move(e)),
+        field_(parts.screen, editor.MostShown(), parts.copy),
+        isShown_(!(parts.mnemonics.outputSwitches & kEchoOff)) {
+    if (r.cursor) editor.SetCursor(static_cast<size_t>(std::max(0, *r.cursor)));
+    input.column = field_.column();
+    input.line = field_.line();
+  }
+
+  void Draw() {
+    if (isShown_) field_.Draw(editor.Shown(), editor.cursor());
+  }
+  // After an event, which may have printed.
+  void DrawAgain() {
+    if (!field_.HasCursor()) Draw();
+  }
+  std::optional<Point> Cursor() const { return field_.Cursor(); }
+
+  LineInput Finish(LineInput::End end) {
+    const std::string final = editor.Final();
+    if (isShown_) field_.Draw(final, final.size());
+    input.cursor = static_cast<int>(editor.cursor());
+    input.end = end;
+    // Enter does not leave what the mask refuses; whatever else ends the line drops it.
+    input.changed = editor.IsChanged() && editor.IsComplete();
+    if (input.changed || !editor.IsChanged()) input.text = editor.Text();
+    return std::move(input);
+  }
+
+  const LineRequest& request;
+  LineEditor editor;
+  LineInput input;
+
+ private:
+  InputField field_;
+  const bool isShown_;
+};
+
+// --- Waiting for keys ---
+
+Terminal::Input::Waited Terminal::Keyboard::WaitForKey(int timeLimit,
+                                                       const std::function<void()>& redraw) {
+  Parts& p = parts_;
+  p.isUnread = false;
+  if (p.ring.isUntold) p.wait.Serve(0);
+  if (!p.ring.IsEmpty()) return Waited::kKey;
+  p.AskForMouse();
+  p.Show();
+  p.view->AwaitsKey();
+  bool ended = false;
+  const auto done = [&] {
+    if (redraw) redraw();
+    p.Show();
+    ended = EndRequested() || p.IsGone() || (p.ring.ended && p.ring.IsEmpty());
+    return (!p.ring.IsEmpty() && !p.ring.isUntold) || InterruptPending() || ended;
+  };
+  if (p.endsWithRing && timeLimit < 0 && !done()) return Waited::kEnd;
+  const bool inTime = p.wait.Until(done, Milliseconds(timeLimit), Awaited::kPeople);
+  p.shown = Ticks();  // what a program does at once is shown in one go when it waits again
+  if (!inTime) return Waited::kTimeLimit;
+  if (ended) return Waited::kEnd;
+  return InterruptPending() ? TakeInterrupt() : Waited::kKey;
+}
+
+Terminal::Input::Waited Terminal::Keyboard::TakeInterrupt() {
+  const bool isKey = IsInterruptKey();
+  ClearInterrupt();
+  if (isKey) return Waited::kInterruptKey;
+  parts_.ForgetKeys();  // what was typed before is not meant for whatever reads next
+  return Waited::kInterrupt;
+}
+
+// A control or a box has what belongs to it around the cursor. While the program is busy, people follow what it prints;
+// what an event prints meanwhile leaves them where they type.
+Sight Terminal::Keyboard::WhereLooked() {
+  const Screen& screen = parts_.screen;
+  if (!screen.covers().empty()) {
+    const TextWindow& box = *screen.covers().back();
+    Sight sight{{box.place.column + box.area().column + box.column(),
+                 box.place.line + box.area().line + box.line()},
+                box.place,
+                true};
+    for (const TextWindow* below : screen.covers()) sight.around = sight.around.With(below->place);
+    return sight;
+  }
+  const Point printing = {screen.cursorColumn(), screen.cursorLine()};
+  if (parts_.reading > 0) {
+    const std::optional<Sight> control = parts_.forms ? parts_.forms->Focused() : std::nullopt;
+    if (control) {
+      lastLook_ = {*control, printing};
+      return *control;
+    }
+    lastLook_ = {{printing}, printing};
+    if (const std::optional<Point> cursor = typed_ ? typed_->Cursor() : std::nullopt)
+      return {*cursor};
+  }
+  // A program that works without printing draws nobody's eyes away from the form.
+  return printing == lastLook_.printing ? lastLook_.control : Sight{printing};
+}
+
+// --- Keys and what they mean ---
+
+bool Terminal::Keyboard::Continues(std::string_view begin) const {
+  return parts_.screen.window().keys.Continues(begin) || parts_.keys.Continues(begin);
+}
+
+// A program may give an editing code a value of its own, for every key that has the code.
+int Terminal::Keyboard::ValueOf(const KeyDefinition& definition) const {
+  const KeyDefinition* other = parts_.screen.window().keys.FindCode(definition.value);
+  if (!other) other = parts_.keys.FindCode(definition.value);
+  return other ? other->value : definition.value;
+}
+
+// Reads one key, or as many as the longest definition that they make up.
+Terminal::Input::Waited Terminal::Keyboard::ReadSequence(int timeLimit, std::string& taken,
+                                                         const std::function<void()>& redraw) {
+  const Waited waited = WaitForKey(timeLimit, redraw);
+  if (waited != Waited::kKey) return waited;
+  InputRing& ring = parts_.ring;
+  taken = ring.TakeEvent();
+  std::string longer = taken;
+  size_t found = parts_.Find(taken) ? taken.size() : 0;
+  while (Continues(longer)) {
+    // A key that means something alone waits only a moment for others.
+    const int patience = found ? KeyDecoder::kEscapeMilliseconds / 10 : timeLimit;
+    if (WaitForKey(patience) != Waited::kKey) break;
+    longer += ring.TakeEvent();
+    if (parts_.Find(longer)) found = longer.size();
+  }
+  const size_t length = std::max(found, taken.size());
+  ring.PutBack(std::string_view(longer).substr(length));
+  taken = longer.substr(0, length);
+  return Waited::kKey;
+}
+
+// What Ctrl+C is for the control with the focus, unless the program has defined that key. There is no Ctrl+Break at a
+// text terminal: who presses it again and again wants to interrupt.
+bool Terminal::Keyboard::CopiesInForm() {
+  constexpr int kInsists = 5;
+  const std::string key(1, kInterruptKey);
+  if (parts_.Find(key) || !parts_.forms || !parts_.forms->TakeKey(key)) return false;
+  if (++copiesInRow_ < kInsists) return true;
+  copiesInRow_ = 0;
+  return false;
+}
+
+std::optional<uint8_t> Terminal::Keyboard::ReadKey(int timeLimit) {
+  InputRing& ring = parts_.ring;
+  switch (WaitForKey(timeLimit)) {
+    case Waited::kKey:
+      if (ring.IsWithinEvent()) return static_cast<uint8_t>(ring.Take());
+      // A Tab that waits behind what a control has told moves on there, whoever reads.
+      if (TerminalAddition* controls = parts_.addition.get()) {
+        if (const std::string key = controls->TakeWaitingKey(); !key.empty()) {
+          if (ring.Before([&] { return controls->TakeSpareKey(key); })) return ReadKey(timeLimit);
+          ring.PutBack(key);
+        }
+      }
+      ring.TypePasted();
+      return static_cast<uint8_t>(ring.Take());
+    case Waited::kInterruptKey:
+      parts_.ForgetKeys();
+      [[fallthrough]];
+    case Waited::kInterrupt:
+      return static_cast<uint8_t>(kInterruptKey);
+    default:
+      return std::nullopt;
+  }
+}
+
+// --- Lines ---
+
+LineInput Terminal::Keyboard::ReadLine(const LineRequest& request) {
+  if (!request.commandPrompt) return ReadTyped(request);
+  const auto promptReads = [this](bool on) {
+    if (parts_.addition) parts_.addition->PromptReads(on);
+    parts_.view->PromptReads(on);
+  };
+  promptReads(true);
+  FollowSize();
+  LineInput input = ReadTyped(request);
+  promptReads(false);
+  return input;
+}
+
+// Programs keep the picture that they began with; a prompt takes the room that there is.
+void Terminal::Keyboard::FollowSize() {
+  if (!parts_.screen.IsBaseAlone()) return;
+  parts_.Show();
+  const ConsoleSize room = parts_.Room();
+  if (room.columns <= 0 || room.rows <= 0) return;
+  const ConsoleSize size = PictureSize(room);
+  parts_.screen.Resize(size.columns, size.rows);
+}
+
+// A view of plain lines hears nothing of it.
+void Terminal::Keyboard::EndLine() {
+  parts_.mnemonics.Run(MnemonicCode("LF"));
+  if (parts_.copy) parts_.copy->EndInput();
+}
+
+LineInput Terminal::Keyboard::ReadTyped(const LineRequest& request) {
+  TypedLine line(parts_, request, StartLine(request));
+  line.editor.insertMode = insertMode_;
+  struct Typing {
+    Keyboard& keyboard;
+    TypedLine& line;
+    const TypedLine* const before = std::exchange(keyboard.typed_, &line);
+    ~Typing() {
+      keyboard.typed_ = before;
+      keyboard.insertMode_ = line.editor.insertMode;
+    }
+  } typing{*this, line};
+
+  if (TakeAhead(line.editor, line.input)) return line.Finish(line.input.end);
+  // What was typed ahead is meant for the window that asks now, although nobody has seen it yet.
+  if (parts_.addition) parts_.addition->ShowChanges();
+  for (;;) {
+    line.Draw();
+    std::string key;
+    switch (ReadSequence(request.timeLimit, key, [&line] { line.DrawAgain(); })) {
+      case Waited::kKey:
+        break;
+      case Waited::kTimeLimit:
+        return line.Finish(LineInput::End::kTimeLimit);
+      case Waited::kEnd:
+        return line.Finish(LineInput::End::kEndOfInput);
+      case Waited::kInterrupt:
+        return line.Finish(LineInput::End::kInterrupted);
+      case Waited::kInterruptKey:
+        if (CopiesInForm()) continue;
+        parts_.ForgetKeys();
+        key = kInterruptKey;
+        if (!parts_.Find(key)) return line.Finish(LineInput::End::kInterrupted);
+    }
+    if (const std::optional<LineInput::End> end = TakeKey(line, key)) return line.Finish(*end);
+  }
+}
+
+// Nothing while the line goes on.
+std::optional<LineInput::End> Terminal::Keyboard::TakeKey(TypedLine& line, const std::string& key) {
+  LineEditor& editor = line.editor;
+  const bool isPrompt = line.request.commandPrompt;
+  if (isPrompt && key[0] == kEndKey && editor.Text().empty()) return LineInput::End::kEndOfInput;
+  if (const std::optional<std::string_view> pasted = PastedTextOf(key)) {
+    if (!parts_.IsForControls(key, false)) parts_.ring.PutBack(*pasted);
+    return std::nullopt;
+  }
+  const KeyDefinition* definition = parts_.Find(key);
+  if (parts_.IsForControls(key, parts_.IsPrograms(key))) return std::nullopt;
+  const auto endWith = [&](int value) {
+    line.input.control = value;
+    line.input.terminator = key;
+    return LineInput::End::kKey;
+  };
+  if (!definition) {
+    if (const std::optional<int> event = ControlEventOf(key))
+      return endWith(ValueOf({.value = *event}));
+    TakeUndefined(line, key);
+    return std::nullopt;
+  }
+  const int value = ValueOf(*definition);
+  const bool recalls = isPrompt && (value == kEditUp || value == kEditDown);
+  if (IsEditCode(value) && !recalls) {
+    if (!editor.Edit(value)) parts_.view->Bell();
+  } else if (value == 0 && !editor.IsComplete()) {
+    parts_.view->Bell();
+  } else {
+    return endWith(value);
+  }
+  return std::nullopt;
+}
+
+void Terminal::Keyboard::TakeUndefined(TypedLine& line, const std::string& key) {
+  TerminalAddition* const controls = parts_.addition.get();
+  if (parts_.ring.Before([&] { return controls && controls->TakeSpareKey(key); })) return;
+  const bool isCharacter =
+      key.size() == 1 && static_cast<uint8_t>(key[0]) >= ' ' && key[0] != '\x7F';
+  const bool isTyped = isCharacter && line.editor.TypeByHand(key[0]);
+  if (!isTyped && !IsMouseEvent(key)) parts_.view->Bell();
+}
+
+}  // namespace vlt

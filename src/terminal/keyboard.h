@@ -1,0 +1,52 @@
+// The input of a terminal where a person sits. Everything that he does waits in the ring; what a key
+// means is asked of the program's definitions, the controls and the line that he types, in this order.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "terminal/sight.h"
+#include "terminal/terminal_input.h"
+
+namespace vlt {
+
+class Terminal::Keyboard : public Input {
+ public:
+  using Input::Input;
+
+  LineInput ReadLine(const LineRequest& request) override;
+  void EndLine() override;
+  std::optional<uint8_t> ReadKey(int timeLimit) override;
+  void PutEvent(int value) override { parts_.ring.PutControlEvent(value); }
+  bool CopiesInForm() override;
+
+  void KeyPressed() { copiesInRow_ = 0; }
+  Sight WhereLooked();
+
+ private:
+  class TypedLine;
+
+  // Programs that run meanwhile may print. `redraw` puts the cursor back then.
+  Waited WaitForKey(int timeLimit, const std::function<void()>& redraw = nullptr);
+  Waited TakeInterrupt();
+  Waited ReadSequence(int timeLimit, std::string& keys, const std::function<void()>& redraw);
+  bool Continues(std::string_view keys) const;
+  int ValueOf(const KeyDefinition& definition) const;
+
+  void FollowSize();
+  LineInput ReadTyped(const LineRequest& request);
+  std::optional<LineInput::End> TakeKey(TypedLine& line, const std::string& key);
+  void TakeUndefined(TypedLine& line, const std::string& key);
+
+  bool insertMode_ = true;
+  int copiesInRow_ = 0;               // without another key between them
+  const TypedLine* typed_ = nullptr;  // the line that somebody types
+  struct {
+    Sight control;
+    Point printing;  // where the program would have printed then
+  } lastLook_;
+};
+
+}  // namespace vlt

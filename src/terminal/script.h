@@ -1,0 +1,35 @@
+// The input of a terminal where nobody types: the lines of standard input.
+#pragma once
+
+#include "terminal/terminal_input.h"
+
+namespace vlt {
+
+class Terminal::Script : public Input {
+ public:
+  using Input::Input;
+
+  LineInput ReadLine(const LineRequest& request) override;
+  std::optional<uint8_t> ReadKey(int timeLimit) override;
+  void PutEvent(int value) override { parts_.ahead.push_back({"", value}); }
+  bool HasMore() const override { return at_ < text_.size(); }
+  void Attend(bool on) override;
+  void TypeThere() override;
+
+ private:
+  LineInput Read(const LineRequest& request);
+  std::optional<size_t> FindLineEnd(int timeLimit, LineInput& input);
+  std::string_view CutLine(size_t end, LineInput& input);
+  std::pair<size_t, const KeyDefinition*> FindDefinedKey(std::string_view line) const;
+  bool Fill(int timeLimit, Waited& waited);
+  void Take();
+  void Watch();
+
+  std::string text_;  // read and not yet taken, from at_ on
+  size_t at_ = 0;
+  bool hasEnded_ = false;
+  bool isAttended_ = false;  // somebody wants to hear of it before it is read
+  int watch_ = 0;            // until something has come; 0: not watched
+};
+
+}  // namespace vlt

@@ -1,0 +1,41 @@
+// Takes what people type at a tty or a port, and puts it into the ring as keys.
+#pragma once
+
+#include <functional>
+
+#include "platform/console.h"
+#include "platform/wait.h"
+#include "terminal/input_ring.h"
+#include "terminal/key_decoder.h"
+
+namespace vlt {
+
+class TtyKeys {
+ public:
+  TtyKeys(WaitPoint& wait, TerminalLine& line, InputRing& ring)
+      : decoder(ring), wait_(wait), line_(line), ring_(ring) {}
+  ~TtyKeys() { StopListening(); }
+  TtyKeys(const TtyKeys&) = delete;
+
+  void Listen();
+  void StopListening();
+  void Take();  // what has come so far
+  void Forget();
+  // Without somebody who wants them, mouse reports would only keep people from marking text.
+  void AskForMouse(bool isWanted);
+  void MouseIsOff() { isMouseAsked_ = false; }  // somebody else has had the tty
+
+  std::function<void()> onTyped;
+  KeyDecoder decoder;
+
+ private:
+  void Rest();
+
+  WaitPoint& wait_;
+  TerminalLine& line_;
+  InputRing& ring_;
+  int watch_ = 0, escapeTimer_ = 0, restTimer_ = 0;  // numbers at the wait point; 0: none
+  bool isMouseAsked_ = false;
+};
+
+}  // namespace vlt
