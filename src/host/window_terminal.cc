@@ -63,81 +63,114 @@ class EchoedView : public WindowView {
   StreamView lines_{[this](std::string_view bytes) { streams_.Write(bytes); }};
 };
 
-// What can stop a program never waits for it, and what is the window's own business only for keys before it.
-bool DoesPass(const ui::Event& event, bool isFirst, const WindowView& view, Terminal& terminal,
-              const Forms& forms) {
-  const bool isOnText = view.HasPane(event.source);
-  if (event.kind == ui::Event::kKey) {
-    const bool isCopy = event.code == 'C' && event.modifiers & ui::kControl;
-    return isOnText && (isCopy || event.code == ui::kKeyMenu);
+// Who takes what people do in the window, in this order: the debugger, boxes and menus, controls, the mouse, the
+// window's own commands, and at last the program.
+class WindowEvents {
+ public:
+  WindowEvents(WindowWait& wait, ui::System& system, std::shared_ptr<WindowSettings> settings,
+               Terminal& terminal, WindowView& view, WindowDialogs& dialogs, WindowForms& forms)
+      : settings_(std::move(settings)),
+        wait_(wait),
+        terminal_(terminal),
+        view_(view),
+        dialogs_(dialogs),
+        forms_(forms),
+        input_(terminal, view),
+        commands_(terminal, view, system, wait, *settings_),
+        mouse_(terminal, view, commands_) {}
+
+  void TakeAll() {
+    bool isChanged = false;
+    for (ui::Event event; wait_.Take(event);) {
+      if (event.kind == ui::Event::kAnswered) commands_.NoteAnswer();
+      if ((view_.onEvent && view_.onEvent(event)) || dialogs_.Take(event) ||
+          (forms_.onEvent && forms_.onEvent(event)))
+        continue;
+      const bool isTaken = mouse_.Take(event) || commands_.Take(event);
+      isChanged = isChanged || isTaken || view_.mark.IsNew();
+      if (!isTaken) input_.Take(event);
+    }
+    if (isChanged) {
+      terminal_.Flush();
+    } else if (terminal_.addition()) {
+      terminal_.addition()->ShowChanges();
+    }
   }
-  const bool isRead =
-      terminal.keys().MouseWanted() || terminal.screen().window().keys.MouseWanted();
-  return (isOnText && !isRead && isFirst) ||
-         (forms.stopsProgram && forms.stopsProgram(event.source));
+
+  // What can stop a program never waits for it, and what is the window's own business only for keys before it.
+  bool Passes(const ui::Event& event, ui::Id frame, bool isFirst) const {
+    const bool isOfProgram = view_.HasFrame(frame) && event.source != 0;
+    if (!isOfProgram) return true;
+    const bool isOnText = view_.HasPane(event.source);
+    if (event.kind == ui::Event::kKey) {
+      const bool isCopy = event.code == 'C' && event.modifiers & ui::kControl;
+      return isOnText && (isCopy || event.code == ui::kKeyMenu);
+    }
+    const bool isRead =
+        terminal_.keys().MouseWanted() || terminal_.screen().window().keys.MouseWanted();
+    return (isOnText && !isRead && isFirst) ||
+           (forms_.stopsProgram && forms_.stopsProgram(event.source));
+  }
+
+ private:
+  const std::shared_ptr<WindowSettings> settings_;
+  WindowWait& wait_;
+  Terminal& terminal_;
+  WindowView& view_;
+  WindowDialogs& dialogs_;
+  WindowForms& forms_;
+  WindowInput input_;
+  WindowCommands commands_;
+  WindowMouse mouse_;
+};
+
+constexpr int kColumns = Screen::kLeastColumns, kLines = Screen::kLeastLines;
+
+std::unique_ptr<WindowView> OpenView(ui::System& system, std::shared_ptr<WindowSettings> settings,
+                                     bool isForTest) {
+  const WindowStart start = settings->Start(system.desktop());
+  if (isForTest) return std::make_unique<EchoedView>(system, start, kColumns, kLines);
+  auto view = std::make_unique<WindowView>(system, start, kColumns, kLines);
+  view->onEnd = [settings](const ui::Frame& frame, Size room, Size cell, bool isPeoples) {
+    if (isPeoples || settings->hasPlace) settings->KeepPlace(frame, room, cell);
+  };
+  return view;
+}
+
+void LetUserPlay(const std::string& script, WindowWait& wait, ui::System& system, WindowView& view,
+                 Terminal& terminal) {
+  auto user = std::make_shared<ScriptedUser>(system, view, terminal, ReadWholeFile(script));
+  wait.onIdle = [user, &terminal] {
+    const bool isAwaited = terminal.IsReading() || terminal.dialogs().isWaiting;
+    if (isAwaited) user->PlayNext();
+    return isAwaited;
+  };
 }
 
 }  // namespace
 
 std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& system,
                                              const StartOptions& options) {
-  constexpr int kColumns = Screen::kLeastColumns, kLines = Screen::kLeastLines;
   const std::optional<std::string> script = EnvironmentValue("VLTUSER");
   auto settings = std::make_shared<WindowSettings>(options.settingsFile, options.window);
   settings->ChooseFonts(system);
-  const WindowStart start = settings->Start(system.desktop());
-  std::unique_ptr<WindowView> view;
-  if (script) {
-    view = std::make_unique<EchoedView>(system, start, kColumns, kLines);
-  } else {
-    view = std::make_unique<WindowView>(system, start, kColumns, kLines);
-    view->onEnd = [settings](const ui::Frame& frame, Size room, Size cell, bool isPeoples) {
-      if (isPeoples || settings->hasPlace) settings->KeepPlace(frame, room, cell);
-    };
-  }
-  WindowView& shown = *view;
+  std::unique_ptr<WindowView> ownView = OpenView(system, settings, script.has_value());
+  WindowView& view = *ownView;
   std::unique_ptr<Terminal> terminal =
-      Terminal::OpenWith(Terminal::Kind::kWindow, wait, kColumns, kLines, std::move(view));
-  auto input = std::make_shared<WindowInput>(*terminal, shown);
+      Terminal::OpenWith(Terminal::Kind::kWindow, wait, kColumns, kLines, std::move(ownView));
   auto dialogs =
-      std::make_unique<WindowDialogs>(system, shown, wait, *terminal, settings->boxesOnTop);
-  auto forms = std::make_unique<WindowForms>(system, shown, *settings);
-  auto commands = std::make_shared<WindowCommands>(*terminal, shown, system, wait, *settings);
-  auto mouse = std::make_shared<WindowMouse>(*terminal, shown, *commands);
-  system.passes = [&shown, controls = forms.get(), t = terminal.get()](const ui::Event& event,
-                                                                       ui::Id frame, bool isFirst) {
-    const bool isOfProgram = shown.HasFrame(frame) && event.source != 0;
-    return !isOfProgram || DoesPass(event, isFirst, shown, *t, *controls);
+      std::make_unique<WindowDialogs>(system, view, wait, *terminal, settings->boxesOnTop);
+  auto forms = std::make_unique<WindowForms>(system, view, *settings);
+  auto events =
+      std::make_shared<WindowEvents>(wait, system, settings, *terminal, view, *dialogs, *forms);
+  system.passes = [e = events.get()](const ui::Event& event, ui::Id frame, bool isFirst) {
+    return e->Passes(event, frame, isFirst);
   };
-  wait.OnEvents([&wait, &shown, settings, input, commands, mouse, answers = dialogs.get(),
-                 controls = forms.get(), t = terminal.get()] {
-    bool isChanged = false;
-    for (ui::Event event; wait.Take(event);) {
-      if (event.kind == ui::Event::kAnswered) commands->NoteAnswer();
-      if ((shown.onEvent && shown.onEvent(event)) || answers->Take(event) ||
-          (controls->onEvent && controls->onEvent(event)))
-        continue;
-      const bool taken = mouse->Take(event) || commands->Take(event);
-      isChanged = isChanged || taken || shown.mark.IsNew();
-      if (!taken) input->Take(event);
-    }
-    if (isChanged) {
-      t->Flush();
-    } else if (t->addition()) {
-      t->addition()->ShowChanges();
-    }
-  });
+  wait.OnEvents([events] { events->TakeAll(); });
   terminal->SetDialogs(std::move(dialogs));
   terminal->SetForms(std::move(forms));
   ShowStandardMenuBar(*terminal);
-  if (script) {
-    auto user = std::make_shared<ScriptedUser>(system, shown, *terminal, ReadWholeFile(*script));
-    wait.onIdle = [user, t = terminal.get()] {
-      const bool isAwaited = t->IsReading() || t->dialogs().isWaiting;
-      if (isAwaited) user->PlayNext();
-      return isAwaited;
-    };
-  }
+  if (script) LetUserPlay(*script, wait, system, view, *terminal);
   return terminal;
 }
 
