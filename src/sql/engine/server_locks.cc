@@ -25,14 +25,18 @@ class TableLocks : public ServerLock {
 
   bool TakeAlone() override {
     if (!Ask("IS_FREE_LOCK(") || !Ask("GET_LOCK(", ", " + std::to_string(seconds_))) return false;
-    isHeld_ = true;
-    Run("LOCK TABLES " + table_ + " WRITE");
-    return true;
+    try {
+      session_->LockTable(table_);
+    } catch (const Failure&) {  // somebody changes it: the next try begins anew
+      Ask("RELEASE_LOCK(");
+      throw;
+    }
+    return isHeld_ = true;
   }
 
   bool GiveBack() override {
     if (!std::exchange(isHeld_, false)) return true;
-    Run("UNLOCK TABLES");
+    session_->UnlockTables();
     Ask("RELEASE_LOCK(");
     return true;
   }
@@ -45,10 +49,6 @@ class TableLocks : public ServerLock {
     Rows answer;
     session_->Run(ask, answer);
     return answer.Count() && answer.Text(0, 0).starts_with('1');
-  }
-  void Run(const std::string& text) {
-    Rows none;
-    session_->Run(Statement(text), none);
   }
 
   const SessionPtr session_;

@@ -126,9 +126,41 @@ void Session::RunChange(const Statement& statement, Rows& rows, const Statement*
   if (endsHere) Finish();
 }
 
+void Session::Transact(Client::Turn turn) {
+  const bool isBegin = turn == Client::Turn::kBegin;
+  Rows none;
+  if (tables_ != Tables::kFree && isBegin) return Run(Statement("SET autocommit=0"), none);
+  Call([&] { client_->Transact(turn); });
+  if (tables_ == Tables::kFree) return;
+  Run(Statement("SET autocommit=1"), none);
+  if (tables_ == Tables::kToBeFree) FreeTables();
+}
+
+void Session::LockTable(const std::string& table) {
+  if (hasChanges_)
+    throw Failure{Trouble::kOther,
+                  "LOCK would end the transaction here: it comes before the changes", ""};
+  Rows none;
+  Run(Statement("LOCK TABLES " + table + " WRITE"), none);
+  tables_ = Tables::kLocked;
+}
+
+void Session::UnlockTables() {
+  if (hasChanges_)
+    tables_ = Tables::kToBeFree;
+  else
+    FreeTables();
+}
+
+void Session::FreeTables() {
+  Rows none;
+  Run(Statement("UNLOCK TABLES"), none);
+  tables_ = Tables::kFree;
+}
+
 void Session::Commit() {
   try {
-    Call([this] { client_->Transact(Client::Turn::kCommit); });
+    Transact(Client::Turn::kCommit);
     hasChanges_ = false;
   } catch (const Failure& failure) {
     if (failure.trouble != Trouble::kBusy) GiveUp();
@@ -154,7 +186,7 @@ void Session::GiveUp() {
 
 void Session::BeginChange() {
   if (hasChanges_) return;
-  Call([this] { client_->Transact(Client::Turn::kBegin); });
+  Transact(Client::Turn::kBegin);
   hasChanges_ = true;
 }
 
@@ -162,7 +194,7 @@ void Session::End(Client::Turn how) {
   if (!std::exchange(hasChanges_, false)) return;
   const bool wasUndone = std::exchange(isUndone_, false);
   try {
-    Call([&] { client_->Transact(how); });
+    Transact(how);
   } catch (const Failure& failure) {
     const bool isOver = wasUndone || failure.trouble == Trouble::kLost;
     if (how != Client::Turn::kRollBack || !isOver) throw;

@@ -49,6 +49,11 @@ class Session {
   bool IsUsable() const { return isUsable_; }
   bool IsWhole() const { return isUsable_ && !isUndone_; }  // its transaction
 
+  // By statements of the server, which ends a transaction when tables are locked or let go, and lets them go when one
+  // begins. So a table is locked before the first change, and free when the changes are final.
+  void LockTable(const std::string& table);
+  void UnlockTables();
+
   // Holds the row that the statement finds, by a connection beside this one. Who is done with it leaves it to the
   // next: most programs hold one or two records at a time, and servers have few connections to give.
   std::shared_ptr<Session> HoldAside(const Statement& select, Rows& row);
@@ -60,6 +65,8 @@ class Session {
  private:
   void Call(const std::function<void()>& work);
   void Watched(const std::function<void()>& work);
+  void Transact(Client::Turn turn);
+  void FreeTables();
 
   Interpreter& in_;
   const Connect connect_;
@@ -70,6 +77,7 @@ class Session {
   bool hasChanges_ = false;
   bool isUndone_ = false;  // the database has taken the changes back; RESTORE makes that known
   bool isUsable_ = true;
+  enum class Tables : uint8_t { kFree, kLocked, kToBeFree } tables_ = Tables::kFree;
 };
 using SessionPtr = std::shared_ptr<Session>;
 

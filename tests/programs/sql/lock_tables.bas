@@ -14,3 +14,11 @@ NEXT RECORD
 PRINT                                            ! => A1C3D4
 ! RNO( counts as on files: the number of the next record, unless it has a key.
 UNLOCK (2); READ (1,KEY="A1")I$; PRINT RNO(1),RNO(1,KEY="D4"),RNO(1)  ! =>  2 3 2
+
+! A table that somebody was changing can be had afterwards, and is kept through a transaction of one's own.
+WRITE RECORD (8)"start transaction"; WRITE RECORD (8)"delete from cust where id='D4'"; LOCK (1,BUSY=CHANGED)
+CHANGED: WRITE RECORD (8)"commit"; LOCK (1); READ (1,KEY="C3")I$; WRITE (1)I$; TRANSACTION BEGIN; WRITE (1)"E5"; UNLOCK (1)
+WRITE RECORD (8,BUSY=STILL)"insert into cust values('F6')"
+STILL: TRANSACTION RESTORE; WRITE RECORD (8)"insert into cust values('G7')"; PRINT KEL(1)  ! => G7
+TRANSACTION BEGIN; WRITE (1)"H8"; LOCK (1); PRINT ERR; TRANSACTION RESTORE; PRINT KEL(1)    ! =>  15
+! => G7
