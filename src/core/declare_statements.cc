@@ -148,7 +148,8 @@ void ResizeArray(Interpreter& in, Variable& variable, const Array& bounds) {
     Resize(array.numbers, count);
   array.sizes = bounds.sizes;
   array.dimensions = bounds.dimensions;
-  GiveArray(in, variable, std::move(variable.array), true);  // A[1]++ does not wait for its old place
+  // A[1]++ does not wait for its old place.
+  GiveArray(in, variable, std::move(variable.array), true);
   if (added > 0) in.memory.Grow(in, added * static_cast<int64_t>(sizeof(Number)));
 }
 
@@ -224,6 +225,12 @@ void ClearListed(Interpreter& in, Cursor& c) {
   } while (c.Accept(Token::Comma));
 }
 
+// All but the mark that belongs to their places.
+void SwapValues(Variable& a, Variable& b) {
+  std::swap(a, b);
+  std::swap(a.isUsed, b.isUsed);
+}
+
 // Everything goes but what is listed: A keeps the variable, A{ALL} its elements.
 void KeepListed(Interpreter& in, Cursor& c) {
   struct Kept {
@@ -235,7 +242,7 @@ void KeepListed(Interpreter& in, Cursor& c) {
     bool whole = false;
     Variable& variable = c.Name(&whole);
     Variable& copy = kept.emplace_back(Kept{Variable(variable.kind, variable.name), whole}).copy;
-    if (!whole) std::swap(copy, variable);
+    if (!whole) SwapValues(copy, variable);
     std::swap(copy.array, variable.array);
   } while (c.Accept(Token::Comma));
   ClearVariables(in);
@@ -246,7 +253,7 @@ void KeepListed(Interpreter& in, Cursor& c) {
     Variable& variable = FindVariable(in, copy.kind, copy.name);
     if (!whole) {
       std::swap(copy.array, variable.array);
-      std::swap(copy, variable);
+      SwapValues(copy, variable);
     } else {
       variable.array = std::move(copy.array);
     }

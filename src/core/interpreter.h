@@ -137,10 +137,10 @@ struct RunErrorState {
   const uint8_t* clauses = nullptr;  // where to look for it otherwise; null: nowhere
   int traps = 0;                     // protected operations around the running code
   int busyTries = 0;
-  std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
-  const Step* gaveUp = nullptr;  // a statement not to be tried again, though something is busy
   bool ranOutOfFiles = false;
   bool isLeft = false;  // the run ends, and so does the statement that waits for it
+  std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
+  const Step* gaveUp = nullptr;  // a statement not to be tried again, though something is busy
 };
 struct RunErrors : RunErrorState {
   std::vector<const uint8_t*> functions;  // arguments of the functions in progress, innermost last
@@ -222,6 +222,7 @@ class Interpreter {
   const Step* step = nullptr;  // the running statement
   const Step* jump = nullptr;  // set by a handler that goes elsewhere
   int budget = 0;              // statements until the next look at what is pending
+  int budgetBehind = 0;        // what is left of them when increments alone are
   uint32_t pending = 0;
   std::atomic<int> interrupts = 0;      // Ctrl-C, counted by the signal handler
   Value held;                           // an operand whose kind only its evaluation told
@@ -281,7 +282,12 @@ class Interpreter {
   // Asks the statement loop to look at what is pending before the next statement.
   void Request(uint32_t what) {
     pending |= what;
-    budget = 0;
+    budget = budgetBehind = 0;
+  }
+  void RequestIncrements() {
+    if (pending & kPendingIncrements) return;
+    pending |= kPendingIncrements;
+    budgetBehind = std::exchange(budget, 0);
   }
 };
 
@@ -420,6 +426,8 @@ void Append(Interpreter& in, const Place& place, std::string_view tail);
 // As if it had never been used.
 void EmptyVariable(Interpreter& in, Variable& variable);
 void EmptyVariables(Interpreter& in, VariableTables& variables);
+// The level waits for the next call of its program: that finds all of its variables made and empty.
+void RestVariables(Interpreter& in, Level& level);
 // All of the running program. They stay where they are: loops, saved values and the arguments of
 // calls point to them.
 void ClearVariables(Interpreter& in);

@@ -70,7 +70,9 @@ struct Level {
   std::unique_ptr<Level> caller;
   std::shared_ptr<Program> program;
   std::shared_ptr<VariableTables> variables;  // shared with the caller where it lends them
-  std::vector<Variable*> cells;  // by index in the program's name table; null: look it up
+  std::vector<Variable*> cells;    // by index in the program's name table; null: look it up
+  std::vector<Variable*> resting;  // likewise, from earlier calls; this one has not used them yet
+  std::vector<uint32_t> found;     // names whose cells lead to variables of this level
 
   std::vector<ControlFrame> frames;
   std::vector<CountingLoop> loops;                         // one for each frame of FOR
@@ -90,7 +92,11 @@ struct Level {
   std::shared_ptr<CallData> call;
   std::shared_ptr<UserFunctions> functions;
 
-  void ForgetCells() { std::fill(cells.begin(), cells.end(), nullptr); }
+  void ForgetCells() {
+    std::fill(cells.begin(), cells.end(), nullptr);
+    std::fill(resting.begin(), resting.end(), nullptr);
+    found.clear();
+  }
 };
 
 }  // namespace vlt

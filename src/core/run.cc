@@ -43,6 +43,14 @@ void DestroyWaiting(Interpreter& in) {
 
 // What waits between two statements. Gives the step to go on with, null to end the run.
 const Step* LookAround(Interpreter& in, const Step* next) {
+  if (in.pending == kPendingIncrements) {
+    const int budget = in.budgetBehind - 1;
+    FlushIncrements(in);
+    if (budget >= 0 && !in.pending) {
+      in.budget = budget;
+      return next;
+    }
+  }
   ++in.outside;
   if (in.pending & kPendingIncrements) FlushIncrements(in);
   if (in.pending & kPendingObjects) DestroyWaiting(in);
@@ -201,6 +209,8 @@ std::optional<Error> Protected(Interpreter& in, Attempt attempt) {
   std::optional<Error> failed;
   try {
     attempt();
+    in.errors.traps = traps;
+    return std::nullopt;
   } catch (const TrappedError& e) {
     failed = e.error;
   } catch (const OsError& e) {
@@ -211,10 +221,8 @@ std::optional<Error> Protected(Interpreter& in, Attempt attempt) {
     failed = Error::Memory;
   }
   in.errors.traps = traps;
-  if (failed) {
-    in.scratch.GoBack(mark);
-    in.errors.increments.resize(std::min(increments, in.errors.increments.size()));
-  }
+  in.scratch.GoBack(mark);
+  in.errors.increments.resize(std::min(increments, in.errors.increments.size()));
   return failed;
 }
 

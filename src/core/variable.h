@@ -47,6 +47,7 @@ struct Variable {
   Kind kind;
   uint16_t accessMask = 0;  // who may touch it; 0 for everybody
   uint16_t attribute = 0;
+  bool isUsed = false;             // see VariableTables
   std::shared_ptr<Record> record;  // once it has had a layout
   std::string name;                // as first written, without the $ of a string
 
@@ -80,6 +81,15 @@ struct VariableTables {
   Variable* Find(Kind kind, std::string_view name);
   // All of them in the order of their names, with the fields of records.
   std::vector<Variable*> All(Kind kind);
+
+  // Those that may have a value. A program that is called again finds its variables made and empty: only what it
+  // has used needs emptying, however many there are.
+  std::vector<Variable*> used;
+  Variable& Use(Variable& variable) {
+    if (!variable.isUsed) used.push_back(&variable);
+    variable.isUsed = true;
+    return variable;
+  }
 };
 
 // The fields of a string with a layout. They belong to that string, wherever it is, and stay where they are

@@ -23,18 +23,24 @@ Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name, uint32
   if (Variable* found = in.objects->FindVariable(kind, name, index)) return *found;
   bool global = !name.empty() && name.front() == '%';
   VariableTable& table = (global ? in.globals : *in.level->variables).Of(kind);
-  if (Variable* variable = table.Find(name)) return *variable;
-  Variable& variable = table.FindOrMake(name);
-  ShareName(in, variable);
-  return variable;
+  Variable* const known = table.Find(name);
+  Variable& variable = known ? *known : table.FindOrMake(name);
+  if (!known) ShareName(in, variable);
+  return global ? variable : in.level->variables->Use(variable);
 }
 
 Variable& CellVariable(Interpreter& in, uint32_t name) {
   Variable* variable = in.cells[name];
   if (!variable) {
-    const NameTable::Entry& entry = in.level->program->names[name];
-    variable = &FindVariable(in, entry.kind, entry.name, name);
+    variable = in.level->resting[name];
+    if (variable) {
+      in.level->variables->Use(*variable);
+    } else {
+      const NameTable::Entry& entry = in.level->program->names[name];
+      variable = &FindVariable(in, entry.kind, entry.name, name);
+    }
     in.cells[name] = variable;  // they may have moved: finding a property can run code
+    if (variable->isUsed) in.level->found.push_back(name);
   }
   if (variable->accessMask & ~in.level->accessMask) RaiseError(in, Error::Access);
   return *variable;
@@ -44,7 +50,10 @@ void RefreshCells(Interpreter& in) {
   Level& level = *in.level;
   size_t names = level.program->names.Size();
   // With room to spare, so that a line's next names seldom move them.
-  if (level.cells.size() < names) level.cells.resize(names + 16);
+  if (level.cells.size() < names) {
+    level.cells.resize(names + 16);
+    level.resting.resize(names + 16);
+  }
   in.cells = level.cells.data();
 }
 
@@ -333,6 +342,18 @@ void EmptyVariables(Interpreter& in, VariableTables& variables) {
       ShareName(in, variable);
       ForEachField(variable, [&](Variable& field) { ShareName(in, field); });
     }
+}
+
+void RestVariables(Interpreter& in, Level& level) {
+  VariableTables& variables = *level.variables;
+  if (!in.sharedNames.IsEmpty()) EmptyVariables(in, variables);
+  for (Variable* variable : variables.used) {
+    EmptyVariable(in, *variable);
+    variable->isUsed = false;
+  }
+  variables.used.clear();
+  for (uint32_t name : level.found) level.resting[name] = std::exchange(level.cells[name], nullptr);
+  level.found.clear();
 }
 
 void ClearVariables(Interpreter& in) {

@@ -16,10 +16,32 @@ namespace vlt {
 
 struct ClassDef;
 
+// What was found in a program counts until that is edited. The program may be gone, and another one stand at
+// its address.
+template <class Found>
+class FoundIn {
+ public:
+  Found* In(const std::shared_ptr<Program>& program) const {
+    const bool isSame = !program_.owner_before(program) && !program.owner_before(program_);
+    return isSame && edition_ == program->Edition() ? found_ : nullptr;
+  }
+  void Set(const std::shared_ptr<Program>& program, Found* found) {
+    program_ = program;
+    edition_ = program->Edition();
+    found_ = found;
+  }
+
+ private:
+  std::weak_ptr<const Program> program_;
+  uint32_t edition_ = 0;
+  Found* found_ = nullptr;
+};
+
 // A place in the program that declares the class. It is found again after an edit.
 struct CodeSpot {
   int line = 0;
   uint32_t offset = 0;  // of the first token, 0 for none
+  mutable FoundIn<Line> found;
   explicit operator bool() const { return offset != 0; }
 };
 
@@ -30,14 +52,7 @@ struct MethodCode {
   int line = 0;
   bool isOptional = false;  // On_Create and On_Delete, when the class names no others
 
-  // The step found last. The program may be gone, and another one stand at its address.
-  mutable std::weak_ptr<const Program> foundIn;
-  mutable uint32_t edition = 0;
-  mutable const Step* first = nullptr;
-  bool IsFoundIn(const std::shared_ptr<Program>& program) const {
-    return !foundIn.owner_before(program) && !program.owner_before(foundIn) &&
-           edition == program->Edition();
-  }
+  mutable FoundIn<const Step> first;
 };
 
 struct PropertyDef {
@@ -69,6 +84,7 @@ struct MethodDef {
 // a 1 and a bit for each, set for a number.
 struct CallPattern {
   uint64_t signature = 0, arrays = 0;
+  bool operator==(const CallPattern&) const = default;
   void Add(Kind kind, bool isArray) {
     signature = (signature ? signature : 1) << 1 | (kind == Kind::Number);
     arrays = arrays << 1 | isArray;

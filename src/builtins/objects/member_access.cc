@@ -24,9 +24,11 @@ struct Member {
   std::vector<ExpressionPtr> subscripts;  // of an element
   ExpressionPtr start, length;            // of a part of a text
 
-  // Where the property was found last.
+  // Where the property or the method was found last.
   mutable uint32_t classId = 0;
   mutable int slot = -1;
+  mutable const MethodDef* method = nullptr;
+  mutable CallPattern pattern;
   mutable size_t place = 0;  // of other members
 };
 
@@ -207,7 +209,7 @@ int64_t MemberPath::Follow(Interpreter& in, int64_t handle, const Member& member
 
 Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) const {
   Programs& programs = ProgramsOf(in);
-  if (programs.objects.IsObjectHandle(handle)) {
+  if (programs.objects.IsObjectHandle(handle)) [[likely]] {
     Object& object = programs.objects.Need(handle);
     ObjectInUse inUse(programs.objects, object);
     return member.arguments ? Call(in, object, member) : ReadProperty(in, object, member);
@@ -347,6 +349,17 @@ CallPattern PatternOf(const Arguments& arguments) {
   return pattern;
 }
 
+const MethodDef* FindMethod(Interpreter& in, const ClassDef& type, const Member& member,
+                            const CallPattern& pattern) {
+  if (member.classId == type.id && member.pattern == pattern) return member.method;
+  bool nameExists = false;
+  const MethodDef* method = type.FindMethod(member.kind, member.name, pattern, nameExists);
+  if (!method) RaiseError(in, nameExists ? Error::Arguments : Error::NoMember);
+  member.classId = type.id;
+  member.pattern = pattern;
+  return member.method = method;
+}
+
 Value MemberPath::Call(Interpreter& in, Object& object, const Member& member) const {
   ArgumentErrors errors(in, member.arguments);
   Objects& objects = ProgramsOf(in).objects;
@@ -364,10 +377,7 @@ Value MemberPath::Call(Interpreter& in, Object& object, const Member& member) co
   c.ErrClause();
   c.Expect(Token::CloseParen, Error::Syntax);
 
-  bool nameExists = false;
-  const MethodDef* method =
-      type->FindMethod(member.kind, member.name, PatternOf(arguments), nameExists);
-  if (!method) RaiseError(in, nameExists ? Error::Arguments : Error::NoMember);
+  const MethodDef* method = FindMethod(in, *type, member, PatternOf(arguments));
   if (method->isPrivate && objects.CurrentIndex() != object.index) RaiseError(in, Error::NoMember);
   if (method->expression)
     return objects.Evaluate(object, *method->owner, method->expression, method->name, &arguments);

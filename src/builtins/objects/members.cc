@@ -177,18 +177,18 @@ FoundCode FindCode(Interpreter& in, const ClassDef& type, const MethodCode& code
     return {std::move(entry.loaded), first};
   }
   const std::shared_ptr<Program>& program = type.program->program;
-  if (!code.IsFoundIn(program)) {
+  const Step* first = code.first.In(program);
+  if (!first) {
     int line = code.line;
     if (!code.label.empty()) {
       const Line* labelled = program->FindLabel(code.label, 0);
       if (!labelled) RaiseMissingLabel(in, code.label);
       line = labelled->Number();
     }
-    code.first = FirstStep(in, ProgramEntry{type.program, line});
-    code.foundIn = program;
-    code.edition = program->Edition();
+    first = FirstStep(in, ProgramEntry{type.program, line});
+    code.first.Set(program, first);
   }
-  return {type.program, code.first};
+  return {type.program, first};
 }
 
 }  // namespace
@@ -205,7 +205,7 @@ Outcome Objects::Call(Object& object, const ClassDef& type, const MethodCode& co
     CheckNesting(in_);
     found = FindCode(in_, type, code);
   };
-  if (type.program && code.IsFoundIn(type.program->program))
+  if (type.program && code.first.In(type.program->program))
     find();
   else if (auto failed = Protected(in_, find))
     return {static_cast<int>(*failed), false, {}};
@@ -242,8 +242,13 @@ void SetParameters(Interpreter& in, Cursor& c, const Arguments& arguments) {
 
 Value Objects::Evaluate(Object& object, const ClassDef& type, const CodeSpot& code,
                         std::string_view method, const Arguments* arguments) {
-  Line* line = type.program->program->FindExactly(code.line);
-  if (!line || code.offset >= line->code.size()) RaiseError(in_, Error::Code);
+  const std::shared_ptr<Program>& program = type.program->program;
+  Line* line = code.found.In(program);
+  if (!line) {
+    line = program->FindExactly(code.line);
+    if (!line || code.offset >= line->code.size()) RaiseError(in_, Error::Code);
+    code.found.Set(program, line);
+  }
   NestedEvaluation nested(in_);
   Value value;
   std::optional<Error> failed;

@@ -146,26 +146,10 @@ int32_t Objects::Handle(int32_t index) const {
   return in_.parameters[param::kNegativeHandles] ? -(index + kFirstHandle) : index + kFirstHandle;
 }
 
-bool Objects::IsObjectHandle(int64_t handle) const {
-  if (handle < 0 && in_.parameters[param::kNegativeHandles]) handle = -handle;
-  return handle > kFirstHandle && handle <= kFirstHandle + kMostObjects;
-}
-
-Object* Objects::Find(int64_t handle) {
-  if (!IsObjectHandle(handle)) return nullptr;
-  size_t index = std::abs(handle) - kFirstHandle;
-  return index < table_.size() ? table_[index].get() : nullptr;
-}
-
 Object& Objects::Need(int64_t handle) {
   Object* object = Find(handle);
   if (!object || object->isDoomed) RaiseError(in_, Error::Object);
   return *object;
-}
-
-int32_t Objects::CurrentIndex() const {
-  const CallData* call = in_.level->call.get();
-  return call ? call->object : 0;
 }
 
 // Life

@@ -17,6 +17,7 @@
 #include "builtins/objects/class_definition.h"
 #include "builtins/objects/events.h"
 #include "builtins/program/calls.h"
+#include "core/parameter_names.h"
 
 namespace vlt {
 
@@ -89,14 +90,23 @@ class Objects {
   // Objects
 
   int32_t Handle(int32_t index) const;
-  bool IsObjectHandle(int64_t handle) const;
-  Object* Find(int64_t handle);  // null when there is none
+  bool IsObjectHandle(int64_t handle) const {
+    if (handle < 0 && in_.parameters[param::kNegativeHandles]) handle = -handle;
+    return handle > kFirstHandle && handle <= kFirstHandle + kMostObjects;
+  }
+  Object* Find(int64_t handle) const {  // null when there is none
+    return IsObjectHandle(handle) ? ByIndex(static_cast<int32_t>(std::abs(handle)) - kFirstHandle)
+                                  : nullptr;
+  }
   Object& Need(int64_t handle);  // Error::Object
   Object* ByIndex(int32_t index) const {
     return static_cast<size_t>(index) < table_.size() ? table_[index].get() : nullptr;
   }
-  int32_t CurrentIndex() const;  // whose method runs; 0 for none
-  int32_t LastHandle() const;    // the highest one in use
+  int32_t CurrentIndex() const {  // whose method runs; 0 for none
+    const CallData* call = in_.level->call.get();
+    return call ? call->object : 0;
+  }
+  int32_t LastHandle() const;  // the highest one in use
   size_t Size() const { return table_.size(); }
 
   int32_t Make(ClassDef& type, Cursor& arguments);  // leaves the cursor behind them

@@ -369,7 +369,7 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
   CallData& call = *level->call;
   LoadedProgramPtr loaded = std::move(call.loaded);
   if (loaded && loaded->program == level->program && loaded->spareLevels.size() < kMostSpare) {
-    EmptyVariables(in, *level->variables);
+    RestVariables(in, *level);
     if (call.hasForeignCells) {
       level->ForgetCells();
       call.properties.clear();
@@ -405,7 +405,10 @@ void PushLevel(Interpreter& in, const LoadedProgramPtr& loaded, Arguments argume
   call.arguments = std::move(arguments);
   call.callerArithmetic = in.arithmetic;
   level->accessMask = in.level->accessMask | loaded->program->accessMask;
-  if (lend == Lend::Variables) TakeOver(*in.level, *level);
+  if (lend == Lend::Variables) {
+    TakeOver(*in.level, *level);
+    level->ForgetCells();  // a call before this one had variables of its own
+  }
   if (object) {
     call.object = object->index;
     call.classId = object->type->id;

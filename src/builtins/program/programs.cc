@@ -38,7 +38,7 @@ Variable* Programs::FindField(Kind kind, std::string_view name) {
     if (Variable* found = fieldOf(objects.FindProperty(Kind::Text, owner, kNoName))) return found;
   const Variable* own = in_.level->variables->texts.Find(owner);
   if (own && (own->flags & kTemplated))
-    if (Variable* found = fieldOf(own)) return found;
+    if (Variable* found = fieldOf(own)) return &in_.level->variables->Use(*found);
   call.hasPlainNames = true;
   for (Level* level = in_.level.get(); level; level = level->caller.get()) {
     for (const Argument& argument : CallDataOf(*level).arguments) {
@@ -52,7 +52,8 @@ Variable* Programs::FindField(Kind kind, std::string_view name) {
     }
     if (!CallDataOf(*level).own) break;
   }
-  if (Variable* found = in_.level->variables->Find(kind, name)) return found;
+  VariableTables& variables = *in_.level->variables;
+  if (Variable* found = variables.Find(kind, name)) return &variables.Use(*found);
   return fieldOf(in_.globals.texts.Find('%' + std::string(owner)));
 }
 
