@@ -99,7 +99,7 @@ Box Control::PlaceOnBar(Forms& forms) const {
   const int right = (area.column + area.width) * bar.width / kColumns;
   const int line = forms.cell().height;
   Box place{left, bar.y, std::max(1, right - left), bar.height};
-  if (kind.makeButton) return place;
+  if (kind.IsButton()) return place;
   place.y += std::max(0, bar.height - line) / 2;
   place.height = std::max(line, area.height * line / 100);
   return place;

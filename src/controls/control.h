@@ -45,6 +45,13 @@ class Control {
   void Disable(bool disable);
   void SetWithinReach(bool within);  // while no other window lies above its own
 
+  // What a statement asks of it. Each kind knows the requests of its own statements and refuses others.
+  virtual void Do(ButtonRequest&) { Fail(Error::ValueKind); }
+  virtual void Do(ListRequest&) { Fail(Error::NotAllowed); }
+  virtual void Do(GridRequest&) { Fail(Error::NotAllowed); }
+  virtual void Do(ChartRequest&) { Fail(Error::NotAllowed); }
+  virtual void Do(ScrollBarRequest&) { Fail(Error::ValueKind); }
+
   int focusValue = 0;  // queued when it gets the focus
   int menuValue;       // ... and at a right click
   char key = 0;        // Alt and this letter lead here

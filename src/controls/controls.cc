@@ -4,9 +4,9 @@
 
 #include "channels/named_pictures.h"
 #include "controls/kinds/button.h"
+#include "controls/kinds/chart/chart_control.h"
 #include "controls/kinds/item_control.h"
 #include "controls/kinds/kinds.h"
-#include "controls/kinds/scroll_bar.h"
 #include "controls/remote_controls.h"
 #include "terminal/forms.h"
 #include "terminal/input_ring.h"
@@ -186,50 +186,55 @@ void Controls::Add(std::unique_ptr<Control> control, bool isGlobal) {
   list.push_back(std::move(control));
 }
 
+// A new one, or what is asked of the one that there is.
+template <class Request>
+void Controls::MakeOrDo(Control* found, Request& request, bool isGlobal) {
+  const bool isNew = request.verb == Token::None;
+  if (isNew == (found != nullptr)) Fail(Error::NoObject);
+  if (!isNew) return found->Do(request);
+  const ControlKind& kind = KindOf(request.kind);
+  Add(std::get<Maker<Request>>(kind.make)(*this, kind, request), isGlobal);
+}
+
+static bool IsGlobal(const ControlRequest& request) {
+  return request.options.find('G') != std::string::npos;
+}
+
 void Controls::Do(ButtonRequest& request) {
   if (client) return client->Do(request);
-  Control* found = FindButton(request);
-  if (request.verb == Token::None) {
-    if (found) Fail(Error::NoObject);
-    const ControlKind& kind = KindOf(request.kind);
-    return Add(kind.makeButton(*this, kind, request), request.isGlobal);
-  }
-  if (!found) Fail(Error::NoObject);
-  static_cast<Button*>(found)->Do(request);
+  MakeOrDo(FindButton(request), request, request.isGlobal);
 }
 
 void Controls::Do(ListRequest& request) {
   if (client) return client->Do(request);
-  Control* found = Find(request.number);
-  if (request.verb == Token::None) {
-    if (found) Fail(Error::NoObject);
-    if (request.kind == kListBox) {  // option letters make other kinds of it
-      if (request.options.find_first_of("rl") != std::string::npos) request.kind = kListView;
-      if (request.options.find('e') != std::string::npos) request.kind = kTreeView;
-    }
-    const ControlKind& kind = KindOf(request.kind);
-    return Add(kind.makeList(*this, kind, request), request.options.find('G') != std::string::npos);
+  if (request.verb == Token::None && request.kind == kListBox) {  // letters make other kinds of it
+    if (request.options.find_first_of("rl") != std::string::npos) request.kind = kListView;
+    if (request.options.find('e') != std::string::npos) request.kind = kTreeView;
   }
   if (request.verb == Token::Read && request.number == 0) {
     request.found = terminal_.screen().window().title;
     return;
   }
-  if (!found) Fail(Error::NoObject);
-  if (!found->kind.makeList) Fail(Error::NotAllowed);
-  static_cast<ListControl*>(found)->Do(request);
+  MakeOrDo(Find(request.number), request, gui::IsGlobal(request));
+}
+
+void Controls::Do(GridRequest& request) {
+  if (client) return client->Do(request);
+  MakeOrDo(Find(request.number), request, gui::IsGlobal(request));
+}
+
+void Controls::Do(ChartRequest& request) {
+  if (client) return client->Do(request);
+  Control* found = Find(request.number);
+  if (found && !found->kind.IsMadeBy<ChartRequest>()) Fail(Error::NotAllowed);
+  MakeOrDo(found, request, gui::IsGlobal(request));
 }
 
 void Controls::Do(ScrollBarRequest& request) {
   if (client) return client->Do(request);
   Control* found = Find(request.number);
-  if (found && !found->kind.makeBar) Fail(Error::ValueKind);
-  if (request.verb == Token::None) {
-    if (found) Fail(Error::NoObject);
-    const ControlKind& kind = KindOf(request.kind);
-    return Add(kind.makeBar(*this, kind, request), request.options.find('G') != std::string::npos);
-  }
-  if (!found) Fail(Error::NoObject);
-  static_cast<ScrollBar*>(found)->Do(request);
+  if (found && !found->kind.IsMadeBy<ScrollBarRequest>()) Fail(Error::ValueKind);
+  MakeOrDo(found, request, gui::IsGlobal(request));
 }
 
 void Controls::Do(const LinkRequest& request) {

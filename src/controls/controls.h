@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <variant>
 #include <vector>
 
 #include "base/number.h"
@@ -23,15 +24,30 @@ class RemoteControls;
 
 constexpr int kBreakKey = -1001;  // the number of a control that interrupts the program
 
+template <class Request>
+using Maker = std::unique_ptr<Control> (*)(Controls&, const ControlKind&, const Request&);
+
 struct ControlKind {
   int number;         // as programs and stored requests know it
   const char* name;   // the statement's word
   uint32_t classBit;  // in the table of properties
-  std::unique_ptr<Control> (*makeButton)(Controls&, const ControlKind&, const ButtonRequest&);
-  std::unique_ptr<Control> (*makeList)(Controls&, const ControlKind&, const ListRequest&);
-  std::unique_ptr<Control> (*makeBar)(Controls&, const ControlKind&,
-                                      const ScrollBarRequest&) = nullptr;
+  // By the request of its statements. None: others make it than statements.
+  std::variant<std::monostate, Maker<ButtonRequest>, Maker<ListRequest>, Maker<GridRequest>,
+               Maker<ChartRequest>, Maker<ScrollBarRequest>>
+      make;
+
+  template <class Request>
+  bool IsMadeBy() const {
+    return std::holds_alternative<Maker<Request>>(make);
+  }
+  bool IsButton() const { return IsMadeBy<ButtonRequest>(); }
 };
+
+template <class Own, class Request>
+std::unique_ptr<Control> MakeControl(Controls& owner, const ControlKind& kind,
+                                     const Request& request) {
+  return std::make_unique<Own>(owner, kind, request);
+}
 
 class Controls : public TerminalAddition {
  public:
@@ -57,6 +73,8 @@ class Controls : public TerminalAddition {
 
   void Do(ButtonRequest& request);
   void Do(ListRequest& request);
+  void Do(GridRequest& request);
+  void Do(ChartRequest& request);
   void Do(ScrollBarRequest& request);
   void Do(const LinkRequest& request);
   void Do(Token verb, const std::vector<ListedControl>& list);  // DISABLE, ENABLE, SHOW, HIDE
@@ -110,6 +128,8 @@ class Controls : public TerminalAddition {
   void ShowReach();
   void TakeDrop(Control& on, const ui::Event& event);
   Control* FindButton(ButtonRequest& request);
+  template <class Request>
+  void MakeOrDo(Control* found, Request& request, bool isGlobal);
   bool Take(const ui::Event& event);
   bool TakeSignal(const ui::Event& event);
   bool TakeKey(Control* control, const ui::Event& key);

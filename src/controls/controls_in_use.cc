@@ -17,10 +17,6 @@ namespace {
 
 constexpr int kKeyF10 = ui::kKeyF1 + 9;
 
-bool IsButton(const Control& control) {
-  return control.kind.makeButton != nullptr;
-}
-
 }  // namespace
 
 int Controls::FocusedNumber() {
@@ -112,7 +108,7 @@ bool Controls::Take(const ui::Event& event) {
 // `control` has the keyboard; null: the terminal itself.
 bool Controls::TakeKey(Control* control, const ui::Event& key) {
   // With '+E' Enter moves on from boxes too, which have no other use for it.
-  if (control && control->kind.makeButton && control->kind.number != kButton &&
+  if (control && control->kind.IsButton() && control->kind.number != kButton &&
       key.code == ui::kKeyEnter && control->window->switches & kWindowE) {
     ui::Event tab = key;
     tab.code = ui::kKeyTab;
@@ -192,7 +188,7 @@ bool Controls::TakeLetter(char letter) {
   if (!found) return false;
   FinishEntry();
   focus_.Give(found, MovedBy::kKeys);
-  if (IsButton(*found)) found->Take({.kind = ui::Event::kText, .text = " "});
+  if (found->kind.IsButton()) found->Take({.kind = ui::Event::kText, .text = " "});
   return true;
 }
 

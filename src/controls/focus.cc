@@ -22,7 +22,8 @@ bool IsTab(std::string_view key) {
 }
 
 bool SignalsOnly(const Control& control) {
-  return control.kind.makeButton && static_cast<const Button&>(control).signalsOnly;
+  const auto* button = dynamic_cast<const Button*>(&control);
+  return button && button->signalsOnly;
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ namespace vlt::gui {
 namespace {
 
 ListControl* AsList(Control& control) {
-  return control.kind.makeList ? &static_cast<ListControl&>(control) : nullptr;
+  return dynamic_cast<ListControl*>(&control);
 }
 
 void Lines(PropertyCall& c) {
@@ -109,7 +109,7 @@ void Value(PropertyCall& c) {
 }
 
 void Table(PropertyCall& c) {
-  if (!c.control.kind.makeList) return c.Value(static_cast<Button&>(c.control).states, 255);
+  if (auto* button = dynamic_cast<Button*>(&c.control)) return c.Value(button->states, 255);
   c.Value(static_cast<List&>(c.control).table, 8192);
 }
 

@@ -527,7 +527,7 @@ void AnswerGrid(RemoteCall& call) {
   request.kind = kGrid;
   request.verb = static_cast<Token>(MeaningOf(kGridVerbs, call.code));
   Describe(call.fields, request);
-  Do(ControlsOf(call.in), request);
+  ControlsOf(call.in).Do(request);
   if (!HasAnswer(request)) return;
   FieldWriter answer(kOwnLevel);
   DescribeAnswer(answer, request);
@@ -540,7 +540,7 @@ void AnswerChart(RemoteCall& call) {
   request.kind = kChart;
   request.verb = static_cast<Token>(MeaningOf(kVerbs, call.code));
   Describe(call.fields, request);
-  Do(ControlsOf(call.in), request);
+  ControlsOf(call.in).Do(request);
   if (request.verb == Token::Read) call.answer = ListAnswer(request);
   if (request.verb == Token::Find)
     call.answer = request.foundNumber ? NumberToText({}, {}, *request.foundNumber) : request.found;

@@ -69,6 +69,8 @@ struct GridRequest : ListRequest {  // the answer is in `cells`, `found` and `co
   GridCells cells;
 };
 
+struct ChartRequest;  // kinds/chart/chart_control.h
+
 struct ScrollBarRequest : ControlRequest {
   int value = 0;  // WRITE, and the answer of READ
   int maximum = 0, page = 0, line = 0;

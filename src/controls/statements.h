@@ -28,9 +28,6 @@ bool HasOption(const ControlRequest& request, char letter);
 void ReadNewList(Cursor& c, Controls& controls, ListRequest& request);
 void ReadWritten(Cursor& c, ListRequest& request);  // behind a comma: the text or number of WRITE
 
-// What a GRID statement asks of this terminal's grids.
-void Do(Controls& controls, GridRequest& request);
-
 void RegisterButtonStatements(HandlerTables& t);
 void RegisterListStatements(HandlerTables& t);
 void RegisterGridStatement(HandlerTables& t);

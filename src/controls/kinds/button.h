@@ -12,7 +12,7 @@ class Button : public Control {
  public:
   Button(Controls& owner, const ControlKind& kind, const ButtonRequest& request);
 
-  void Do(ButtonRequest& request);
+  void Do(ButtonRequest& request) override;
   void SetState(int state);
   int state() const { return state_; }
   std::string StateText() const;  // as READ gives it, by the letters of TBL=

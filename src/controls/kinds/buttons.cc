@@ -350,14 +350,11 @@ bool Button::Take(const ui::Event& event) {
 }
 
 void AddButtons(Kinds& kinds) {
-  auto make = [](Controls& owner, const ControlKind& kind,
-                 const ButtonRequest& request) -> std::unique_ptr<Control> {
-    return std::make_unique<Button>(owner, kind, request);
-  };
-  kinds.push_back({kButton, "BUTTON", 0x0001, make, nullptr});
-  kinds.push_back({kCheckBox, "CHECK_BOX", 0x0002, make, nullptr});
-  kinds.push_back({kTristateBox, "TRISTATE_BOX", 0x0002, make, nullptr});
-  kinds.push_back({kRadioButton, "RADIO_BUTTON", 0x0004, make, nullptr});
+  const Maker<ButtonRequest> make = MakeControl<Button>;
+  kinds.push_back({kButton, "BUTTON", 0x0001, make});
+  kinds.push_back({kCheckBox, "CHECK_BOX", 0x0002, make});
+  kinds.push_back({kTristateBox, "TRISTATE_BOX", 0x0002, make});
+  kinds.push_back({kRadioButton, "RADIO_BUTTON", 0x0004, make});
 }
 
 }  // namespace vlt::gui

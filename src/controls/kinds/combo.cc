@@ -204,13 +204,10 @@ bool Combo::Take(const ui::Event& event) {
 }
 
 void AddCombos(Kinds& kinds) {
-  auto make = [](Controls& owner, const ControlKind& kind,
-                 const ListRequest& request) -> std::unique_ptr<Control> {
-    return std::make_unique<Combo>(owner, kind, request);
-  };
-  kinds.push_back({kVarlistBox, "VARLIST_BOX", 0x0040, nullptr, make});
-  kinds.push_back({kDropBox, "DROP_BOX", 0x0020, nullptr, make});
-  kinds.push_back({kVardropBox, "VARDROP_BOX", 0x0080, nullptr, make});
+  const Maker<ListRequest> make = MakeControl<Combo>;
+  kinds.push_back({kVarlistBox, "VARLIST_BOX", 0x0040, make});
+  kinds.push_back({kDropBox, "DROP_BOX", 0x0020, make});
+  kinds.push_back({kVardropBox, "VARDROP_BOX", 0x0080, make});
 }
 
 }  // namespace vlt::gui

@@ -386,11 +386,7 @@ bool Field::Take(const ui::Event& event) {
 }
 
 void AddFields(Kinds& kinds) {
-  kinds.push_back({kMultiLine, "MULTI_LINE", 0x0008, nullptr,
-                   [](Controls& owner, const ControlKind& kind,
-                      const ListRequest& request) -> std::unique_ptr<Control> {
-                     return std::make_unique<Field>(owner, kind, request);
-                   }});
+  kinds.push_back({kMultiLine, "MULTI_LINE", 0x0008, MakeControl<Field, ListRequest>});
 }
 
 }  // namespace vlt::gui

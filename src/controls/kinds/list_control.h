@@ -18,7 +18,7 @@ class ListControl : public Control {
  public:
   ListControl(Controls& owner, const ControlKind& kind, const ListRequest& request);
 
-  void Do(ListRequest& request);
+  void Do(ListRequest& request) override;
   char NextCode() const { return codes_.empty() ? '\0' : codes_.front(); }
   char TakeCode();
   void SetCode(char code) { codes_.assign(1, code); }

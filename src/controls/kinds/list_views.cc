@@ -197,11 +197,7 @@ bool ListView::Take(const ui::Event& event) {
 }
 
 void AddListViews(Kinds& kinds) {
-  kinds.push_back({kListView, "LIST_VIEW", 0x0100, nullptr,
-                   [](Controls& owner, const ControlKind& kind,
-                      const ListRequest& request) -> std::unique_ptr<Control> {
-                     return std::make_unique<ListView>(owner, kind, request);
-                   }});
+  kinds.push_back({kListView, "LIST_VIEW", 0x0100, MakeControl<ListView, ListRequest>});
 }
 
 }  // namespace vlt::gui

@@ -373,11 +373,7 @@ bool List::TakeText(std::string_view typed) {
 }
 
 void AddLists(Kinds& kinds) {
-  kinds.push_back({kListBox, "LIST_BOX", 0x0010, nullptr,
-                   [](Controls& owner, const ControlKind& kind,
-                      const ListRequest& request) -> std::unique_ptr<Control> {
-                     return std::make_unique<List>(owner, kind, request);
-                   }});
+  kinds.push_back({kListBox, "LIST_BOX", 0x0010, MakeControl<List, ListRequest>});
 }
 
 }  // namespace vlt::gui

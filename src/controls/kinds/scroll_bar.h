@@ -11,7 +11,7 @@ class ScrollBar : public Control {
   ScrollBar(Controls& owner, const ControlKind& kind, const ScrollBarRequest& request);
   ~ScrollBar() override;
 
-  void Do(ScrollBarRequest& request);
+  void Do(ScrollBarRequest& request) override;
   int64_t Read(int64_t maximum, int64_t page, int64_t line);  // from 1; 0 means the property below
   void Write(int64_t value, int64_t maximum);
 

@@ -127,12 +127,9 @@ bool ScrollBar::Take(const ui::Event& event) {
 }
 
 void AddScrollBars(Kinds& kinds) {
-  auto make = [](Controls& owner, const ControlKind& kind,
-                 const ScrollBarRequest& request) -> std::unique_ptr<Control> {
-    return std::make_unique<ScrollBar>(owner, kind, request);
-  };
-  kinds.push_back({kVerticalBar, "V_SCROLLBAR", 0x1000, nullptr, nullptr, make});
-  kinds.push_back({kHorizontalBar, "H_SCROLLBAR", 0x2000, nullptr, nullptr, make});
+  const Maker<ScrollBarRequest> make = MakeControl<ScrollBar>;
+  kinds.push_back({kVerticalBar, "V_SCROLLBAR", 0x1000, make});
+  kinds.push_back({kHorizontalBar, "H_SCROLLBAR", 0x2000, make});
 }
 
 }  // namespace vlt::gui

@@ -371,11 +371,7 @@ void Tree::SetStatePictures(std::string_view names) {
 }
 
 void AddTrees(Kinds& kinds) {
-  kinds.push_back({kTreeView, "TREE_VIEW", 0x0200, nullptr,
-                   [](Controls& owner, const ControlKind& kind,
-                      const ListRequest& request) -> std::unique_ptr<Control> {
-                     return std::make_unique<Tree>(owner, kind, request);
-                   }});
+  kinds.push_back({kTreeView, "TREE_VIEW", 0x0200, MakeControl<Tree, ListRequest>});
 }
 
 }  // namespace vlt::gui

@@ -3,7 +3,7 @@
 namespace vlt::gui {
 namespace {
 
-constexpr ControlKind kWidget = {WidgetControl::kKind, "OCX", 0, nullptr, nullptr};
+constexpr ControlKind kWidget = {WidgetControl::kKind, "OCX", 0, {}};
 
 }  // namespace
 

@@ -128,15 +128,6 @@ void ChartControl::Do(ChartRequest& request) {
   Changed();
 }
 
-void Do(Controls& controls, ChartRequest& request) {
-  if (controls.client) return controls.client->Do(request);
-  Control* found = controls.Find(request.number);
-  if (found && found->kind.number != kChart) Fail(Error::NotAllowed);
-  if (request.verb == Token::None) return controls.Do(static_cast<ListRequest&>(request));
-  if (!found) Fail(Error::NoObject);
-  static_cast<ChartControl*>(found)->Do(request);
-}
-
 namespace {
 
 constexpr Token kVerbs[] = {Token::Clear,  Token::Delete, Token::Remove, Token::Disable,
@@ -173,7 +164,7 @@ void ChartStatement(Interpreter& in, Cursor& c) {
   }
   c.ErrClause();
 
-  Do(controls, request);
+  controls.Do(request);
   if (code) Store(in, *code, std::string_view(&request.code, 1));
   if (target)
     Store(
@@ -184,11 +175,7 @@ void ChartStatement(Interpreter& in, Cursor& c) {
 }  // namespace
 
 void AddCharts(Kinds& kinds) {
-  kinds.push_back({kChart, "CHART", 0x0800, nullptr,
-                   [](Controls& owner, const ControlKind& kind,
-                      const ListRequest& request) -> std::unique_ptr<Control> {
-                     return std::make_unique<ChartControl>(owner, kind, request);
-                   }});
+  kinds.push_back({kChart, "CHART", 0x0800, MakeControl<ChartControl, ChartRequest>});
 }
 
 void RegisterChartStatement(HandlerTables& t) {

@@ -10,14 +10,11 @@ struct ChartRequest : ListRequest {
   Element element;  // of FIND and WRITE
 };
 
-// Here, or where the terminal's client is.
-void Do(Controls& controls, ChartRequest& request);
-
 class ChartControl : public ListControl {
  public:
   ChartControl(Controls& owner, const ControlKind& kind, const ListRequest& request);
 
-  void Do(ChartRequest& request);
+  void Do(ChartRequest& request) override;
   Chart chart;
   Element current;      // what properties mean
   char behindSet;       // ends the numbers of a set

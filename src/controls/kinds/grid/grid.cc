@@ -36,18 +36,10 @@ Grid::Grid(Controls& owner, const ControlKind& k, const ListRequest& request)
   SetSize(1, 1);
   SetFormat(request.format);
   if (HasOption('L')) LockColumnsFrom(0);
+  owner.usedLast = this;
 }
 
 Grid::~Grid() = default;
-
-void Grid::Do(const ControlRequest& request) {
-  if (request.verb == Token::Auto) {
-    reportsAll = true;
-    return;
-  }
-  DoAsAnyControl(request);
-  if (request.verb == Token::Enable && CanHaveFocus()) owner_.focus().Give(this, MovedBy::kProgram);
-}
 
 // One that is never to be enabled stays as it is.
 void Grid::Activate(const GridCells& cell) {
@@ -424,7 +416,7 @@ Point Grid::PointOn(Spot at, bool part) {
 }
 
 void AddGrids(Kinds& kinds) {
-  kinds.push_back({kGrid, "GRID", 0x0400, nullptr, nullptr});
+  kinds.push_back({kGrid, "GRID", 0x0400, MakeControl<Grid, GridRequest>});
 }
 
 // How a screen reader calls a cell, and what it says of it.

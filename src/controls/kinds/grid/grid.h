@@ -53,7 +53,7 @@ class Grid : public Control, private ui::Cells {
 
   // --- For programs ---
 
-  void Do(const ControlRequest& request);
+  void Do(GridRequest& request) override;
   bool GoTo(const GridCells& cell);      // false for one that does not exist
   void Activate(const GridCells& cell);  // GRID GOTO: the keyboard comes here
   void SetSize(int columns, int rows);   // negative: as it is

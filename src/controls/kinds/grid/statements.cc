@@ -4,7 +4,6 @@
 #include "base/number_text.h"
 #include "controls/kinds/grid/grid.h"
 #include "controls/kinds/kinds.h"
-#include "controls/remote_controls.h"
 
 namespace vlt::gui {
 
@@ -12,20 +11,7 @@ namespace vlt::gui {
 
 namespace {
 
-Grid& FindGrid(Controls& controls, int number) {
-  Control& found = controls.Need(number);
-  if (found.kind.number != kGrid) Fail(Error::NotAllowed);
-  controls.usedLast = &found;
-  return static_cast<Grid&>(found);
-}
-
-void Make(Controls& controls, GridRequest& request) {
-  if (controls.Find(request.number)) Fail(Error::NoObject);
-  controls.Add(std::make_unique<Grid>(controls, KindOf(kGrid), request), HasOption(request, 'G'));
-  FindGrid(controls, request.number);
-}
-
-void Select(Grid& grid, GridRequest& request) {
+void SelectCells(Grid& grid, GridRequest& request) {
   if (request.then == Token::Reset) return grid.SelectNone();
   if (request.then == Token::None) return grid.Select(request.cells);
   const std::optional<Spot> found =
@@ -34,7 +20,7 @@ void Select(Grid& grid, GridRequest& request) {
   request.cells = {found->column + 1, found->row + 1};
 }
 
-void Read(Grid& grid, GridRequest& request) {
+void TakeEvent(Grid& grid, GridRequest& request) {
   GridEvent event = grid.NextEvent(true);
   request.cells = {event.column, event.row};
   request.found = std::move(event.text);
@@ -43,35 +29,39 @@ void Read(Grid& grid, GridRequest& request) {
 
 }  // namespace
 
-void Do(Controls& controls, GridRequest& request) {
-  if (request.verb == Token::None) return Make(controls, request);
-  Grid& grid = FindGrid(controls, request.number);
+void Grid::Do(GridRequest& request) {
+  owner_.usedLast = this;
   const GridCells cells = request.cells;
   switch (request.verb) {
     case Token::Add:
-      return grid.Insert(cells.column, cells.row);
+      return Insert(cells.column, cells.row);
     case Token::Delete:
-      return grid.Delete(cells.column, cells.row);
+      return Delete(cells.column, cells.row);
     case Token::Clear:
-      return grid.Clear(cells);
+      return Clear(cells);
     case Token::Lock:
     case Token::Unlock:
-      return grid.Set<bool>(cells, &Look::isLocked, request.verb == Token::Lock);
+      return Set<bool>(cells, &Look::isLocked, request.verb == Token::Lock);
     case Token::Select:
-      return Select(grid, request);
+      return SelectCells(*this, request);
     case Token::Goto:
-      return grid.Activate(cells);
+      return Activate(cells);
     case Token::Find:
-      request.found = grid.Read(grid.One(cells));
+      request.found = Read(One(cells));
       return;
     case Token::Read:
-      return Read(grid, request);
+      return TakeEvent(*this, request);
     case Token::Load:
-      return grid.Load(cells.column, cells.row, *request.text);
+      return Load(cells.column, cells.row, *request.text);
     case Token::Write:
-      return request.value ? grid.Write(cells, *request.value) : grid.Write(cells, *request.text);
+      return request.value ? Write(cells, *request.value) : Write(cells, *request.text);
+    case Token::Auto:
+      reportsAll = true;
+      return;
     default:
-      return grid.Do(request);
+      DoAsAnyControl(request);  // it may be gone
+      if (request.verb == Token::Enable && CanHaveFocus())
+        owner_.focus().Give(this, MovedBy::kProgram);
   }
 }
 
@@ -173,11 +163,7 @@ void GridStatement(Interpreter& in, Cursor& c) {
   }
   c.ErrClause();
 
-  if (controls.client) {
-    controls.client->Do(request);
-  } else {
-    Do(controls, request);
-  }
+  controls.Do(request);
   if (targets.column) AssignNumber(in, *targets.column, request.cells.column);
   if (targets.row) AssignNumber(in, *targets.row, request.cells.row);
   if (targets.value) Store(in, *targets.value, std::string_view(request.found));
