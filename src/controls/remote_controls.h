@@ -1,5 +1,5 @@
 // Controls of a terminal that a client shows. They live there, and what statements ask of them travels. The first
-// letter of a request is that of the kind, the second one that of the verb (remote_controls.cc).
+// letter of a request is that of the kind, the second one that of the verb (remote_fields.h).
 #pragma once
 
 #include <memory>
@@ -37,7 +37,7 @@ class RemoteControls {
   std::set<int> withPictures_;  // lists that have a column with them
 };
 
-// What a client answers.
+// What a client answers (control_answers.cc).
 void RegisterControlAnswers(Interpreter& in);
 
 }  // namespace vlt::gui
