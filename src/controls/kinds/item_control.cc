@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "core/interpreter.h"
 #include "terminal/forms.h"
 
 namespace vlt::gui {
@@ -24,6 +25,18 @@ std::vector<std::string> ItemControl::TakeItems(ListRequest& request) {
     text.remove_prefix(end + 1);
   }
   return items;
+}
+
+void ItemControl::FailWithoutChoice() const {
+  NoteOwnText(*owner_.interpreter, Error::NoRecord, "Nothing is chosen in this list");
+  Fail(Error::NoRecord);
+}
+
+void ItemControl::FailWithoutItem(std::string_view text) const {
+  NoteOwnText(*owner_.interpreter, Error::NoRecord,
+              text.empty() ? "This list has no empty item; the number 0 chooses none"
+                           : "This list has no item \"" + std::string(text) + "\"");
+  Fail(Error::NoRecord);
 }
 
 int ItemControl::PictureNamed(std::string_view name) {

@@ -42,6 +42,10 @@ class ItemControl : public ListControl, protected ui::Rows {
   // The items of a LOAD of the whole list, out of the request. The text's last character stands behind each.
   std::vector<std::string> TakeItems(ListRequest& request);
 
+  // Error::NoRecord, with a text that says what it means in a list.
+  [[noreturn]] void FailWithoutChoice() const;
+  [[noreturn]] void FailWithoutItem(std::string_view text) const;  // that a program wants to choose
+
   int PictureHeight() const override;
   virtual int CurrentRow() const = 0;  // -1: none
   virtual void MoveTo(int row, int modifiers) = 0;

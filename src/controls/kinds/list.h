@@ -80,6 +80,7 @@ class List : public ItemControl {
   std::string CodeEnd() const;
   virtual bool IsMeant(const Item& item, std::string_view text) const;  // by WRITE
   int FindCode(std::string_view code) const;                            // 0: none
+  int NeedCode(std::string_view code) const;                            // Error::NoRecord
 
   int CurrentRow() const override { return current - 1; }
   void MoveTo(int row, int modifiers) override;

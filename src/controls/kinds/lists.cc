@@ -99,6 +99,12 @@ int List::FindCode(std::string_view code) const {
   return 0;
 }
 
+int List::NeedCode(std::string_view code) const {
+  const int item = FindCode(code);
+  if (item == 0) FailWithoutItem(code);
+  return item;
+}
+
 int List::ChosenCount() const {
   return static_cast<int>(std::count_if(items_.begin(), items_.end(),
                                         [](const Item& item) { return item.isSelected; }));
@@ -130,7 +136,7 @@ void List::Read(ListRequest& request) {
   }
   if (!TakesSeveral()) {
     const int item = Chosen();
-    if (item == 0) Fail(Error::NoRecord);
+    if (item == 0) FailWithoutChoice();
     request.found = Trimmed(CodeOf(item));
     return;
   }
@@ -149,14 +155,13 @@ void List::Write(const ListRequest& request) {
     return Choose(std::abs(item), item > 0);
   }
   std::string_view text = *request.text;
-  if (!TakesSeveral()) return Choose(FindCode(Trimmed(text)));  // 0 is refused there
+  if (!TakesSeveral()) return Choose(NeedCode(Trimmed(text)));
   std::vector<int> wanted;
   const std::string end = CodeEnd();
   while (!text.empty()) {
     const size_t size =
         std::min(end.empty() ? static_cast<size_t>(tableWidth) : text.find(end), text.size());
-    wanted.push_back(FindCode(text.substr(0, size)));
-    CheckItem(wanted.back());
+    wanted.push_back(NeedCode(text.substr(0, size)));
     text.remove_prefix(std::min(size + end.size(), text.size()));
   }
   ChooseNone();

@@ -315,7 +315,7 @@ void Tree::Read(ListRequest& request) {
   if (request.wantsNumber) {
     request.foundNumber = Number(found ? items_.NumberOf(*found) : 0);
   } else {
-    if (!found) Fail(Error::NoRecord);
+    if (!found) FailWithoutChoice();
     request.found = PrefixOf(*found) + PathOf(*found);
   }
 }
@@ -330,7 +330,7 @@ void Tree::Write(const ListRequest& request) {
   const Prefix prefix = TakePrefix(path);
   Item* item = &items_.root();
   while (item && !path.empty()) item = items_.Find(*item, TakePart(path, {&separator, 1}));
-  if (!item || item == &items_.root()) Fail(Error::NoRecord);
+  if (!item || item == &items_.root()) FailWithoutItem(*request.text);
   Give(*item, prefix);
   Select(item);
 }
