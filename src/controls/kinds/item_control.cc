@@ -28,15 +28,13 @@ std::vector<std::string> ItemControl::TakeItems(ListRequest& request) {
 }
 
 void ItemControl::FailWithoutChoice() const {
-  NoteOwnText(*owner_.interpreter, Error::NoRecord, "Nothing is chosen in this list");
-  Fail(Error::NoRecord);
+  RaiseErrorSaying(*owner_.interpreter, Error::NoRecord, "Nothing is chosen in this list");
 }
 
 void ItemControl::FailWithoutItem(std::string_view text) const {
-  NoteOwnText(*owner_.interpreter, Error::NoRecord,
-              text.empty() ? "This list has no empty item; the number 0 chooses none"
-                           : "This list has no item \"" + std::string(text) + "\"");
-  Fail(Error::NoRecord);
+  RaiseErrorSaying(*owner_.interpreter, Error::NoRecord,
+                   text.empty() ? "This list has no empty item; the number 0 chooses none"
+                                : "This list has no item \"" + std::string(text) + "\"");
 }
 
 int ItemControl::PictureNamed(std::string_view name) {
