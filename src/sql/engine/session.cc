@@ -106,7 +106,7 @@ void Session::RunChange(const Statement& statement, Rows& rows, const Statement*
   static const Failure kSeveralRows{
       Trouble::kOther, "Several rows of the table have this key, and none of them was changed", ""};
   // Left to itself a file may be busy when the change is done, and nobody knows then whether it counts.
-  const bool endsHere = !hasChanges_ && (oneRow || Kind().isFile);
+  const bool endsHere = !hasChanges_ && !hasOwnTransaction_ && (oneRow || Kind().isFile);
   if (endsHere) BeginChange();
   try {
     // A transaction is not to be taken back for it, and some databases count only rows that become others.
@@ -124,6 +124,16 @@ void Session::RunChange(const Statement& statement, Rows& rows, const Statement*
     throw;
   }
   if (endsHere) Finish();
+}
+
+void Session::RunTurn(Client::Turn turn, const Statement& statement, Rows& rows) {
+  if (Kind().begin.empty()) {  // its driver ends a transaction that it hasn't begun itself
+    rows.Clear();
+    Call([&] { client_->Transact(turn); });
+  } else {
+    Run(statement, rows);
+  }
+  hasOwnTransaction_ = turn == Client::Turn::kBegin;
 }
 
 void Session::Transact(Client::Turn turn) {
@@ -159,6 +169,7 @@ void Session::FreeTables() {
 }
 
 void Session::Commit() {
+  if (!hasChanges_) return;
   try {
     Transact(Client::Turn::kCommit);
     hasChanges_ = false;
@@ -185,7 +196,7 @@ void Session::GiveUp() {
 }
 
 void Session::BeginChange() {
-  if (hasChanges_) return;
+  if (hasChanges_ || hasOwnTransaction_) return;
   Transact(Client::Turn::kBegin);
   hasChanges_ = true;
 }

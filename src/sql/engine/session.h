@@ -49,6 +49,9 @@ class Session {
   bool IsUsable() const { return isUsable_; }
   bool IsWhole() const { return isUsable_ && !isUndone_; }  // its transaction
 
+  // Programs may begin and end transactions by statements of their own as well: then nothing here does.
+  void RunTurn(Client::Turn turn, const Statement& statement, Rows& rows);
+
   // By statements of the server, which ends a transaction when tables are locked or let go, and lets them go when one
   // begins. So a table is locked before the first change, and free when the changes are final.
   void LockTable(const std::string& table);
@@ -77,6 +80,7 @@ class Session {
   bool hasChanges_ = false;
   bool isUndone_ = false;  // the database has taken the changes back; RESTORE makes that known
   bool isUsable_ = true;
+  bool hasOwnTransaction_ = false;
   enum class Tables : uint8_t { kFree, kLocked, kToBeFree } tables_ = Tables::kFree;
 };
 using SessionPtr = std::shared_ptr<Session>;

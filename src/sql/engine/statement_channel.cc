@@ -18,6 +18,24 @@ bool IsChange(std::string_view text) {
       kChanges, [text](std::string_view word) { return BeginsIgnoringCase(text, word); });
 }
 
+// What a statement does with transactions. BEGIN also stands in front of procedures.
+std::optional<Client::Turn> TurnIn(std::string_view text) {
+  const std::string upper = MapBytes(text, kUpperCase);
+  std::string_view rest = TrimLeft(upper);
+  const std::string_view first = TakePart(rest, " ;");
+  rest = TrimLeft(rest);
+  const std::string_view second = TakePart(rest, " ;");
+  const auto isOne = [](std::string_view word, std::string_view words) {
+    return words.find(' ' + std::string(word) + ' ') != words.npos;
+  };
+  const bool isPlain =
+      second.empty() || isOne(second, " TRANSACTION TRAN WORK IMMEDIATE EXCLUSIVE DEFERRED ");
+  if (!isPlain) return std::nullopt;
+  if (first == "BEGIN" || (first == "START" && !second.empty())) return Client::Turn::kBegin;
+  if (isOne(first, " COMMIT END ")) return Client::Turn::kCommit;
+  return isOne(first, " ROLLBACK ABORT ") ? std::optional(Client::Turn::kRollBack) : std::nullopt;
+}
+
 // WRITE runs a statement, READ gives the rows of its answer.
 class StatementChannel : public SqlChannel {
  public:
@@ -123,7 +141,9 @@ class StatementChannel : public SqlChannel {
     Guarded(in, [&] {
       JoinTransaction();
       if (!BeginsIgnoringCase(TrimLeft(text), "SELECT")) state_->allChangedAt = state_->changes;
-      if (IsChange(text))
+      if (const auto turn = TurnIn(text))
+        session_->RunTurn(*turn, sent, rows_);
+      else if (IsChange(text))
         session_->RunChange(sent, rows_);
       else
         rest_ = session_->Begin(sent, rows_, kFirstRows);

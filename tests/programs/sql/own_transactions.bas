@@ -1,0 +1,11 @@
+! A transaction that a program begins and ends by statements of its own.
+! databases: sqlite postgresql mariadb mysql ado
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; WRITE RECORD (9)"create table t(k varchar(4), q integer)"
+OPEN (1)D$+"t;KEY=k"; WRITE (1)"A",1; WRITE (1)"B",1
+FOR I=1 TO 2
+WRITE RECORD (9)"begin"; READ (1,KEY="A")K$,Q; WRITE (1)K$,Q+1; WRITE (1)"C",1; REMOVE (1,KEY="B")
+IF I=1 THEN WRITE RECORD (9)"rollback" ELSE WRITE RECORD (9)"commit"
+READ (9,KEY="select sum(q),count(*) from t")S,N; PRINT S,N  ! =>  2 2
+NEXT I
+! =>  3 2
+WRITE (1)"D",1; READ (1,KEY="D")K$,Q; WRITE (1)K$,5; READ (9,KEY="select sum(q) from t")S; PRINT S  ! =>  8
