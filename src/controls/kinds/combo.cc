@@ -67,7 +67,9 @@ int Combo::LineHeight() const {
 
 Box Combo::PlaceOfRows(Box place) const {
   const int line = LineHeight();
-  return {place.x, place.y + line, place.width, std::max(place.height - line, line)};
+  int height = std::max(place.height - line, line);
+  if (drops_) height = std::min(height, std::max(count(), 1) * line);
+  return {place.x, place.y + line, place.width, height};
 }
 
 void Combo::PlaceViews(Box place) {

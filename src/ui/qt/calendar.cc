@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "ui/qt/controls.h"
+#include "ui/qt/on_cells.h"
 #include "ui/qt/parts.h"
 
 namespace vlt::ui::qt {
@@ -14,7 +15,6 @@ class CalendarWidget : public QFrame {
  public:
   CalendarWidget(Notes& notes, Id id, QWidget* parent)
       : QFrame(parent, Qt::Popup), month(new QCalendarWidget(this)), notes_(notes), id_(id) {
-    setFrameShape(QFrame::StyledPanel);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(1, 1, 1, 1);
     layout->addWidget(month);
@@ -22,6 +22,10 @@ class CalendarWidget : public QFrame {
   QCalendarWidget* const month;
 
  protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    DrawEdge(painter, rect(), EdgeColour(palette()));
+  }
   void hideEvent(QHideEvent*) override { notes_.Add({.kind = Event::kClosed, .source = id_}); }
 
  private:
@@ -36,7 +40,7 @@ class QtCalendar : public QtControl<CalendarView, CalendarWidget> {
     auto* calendar = new CalendarWidget(notes, id_, parent);
     const QSize size = calendar->sizeHint();
     Show(calendar, {0, 0, size.width(), size.height()});
-    const QPoint corner = parent->mapToGlobal(QPoint(beside.x, beside.y));
+    const QPoint corner = parent->mapToGlobal(QPoint(beside.x - kFieldFrame, beside.y));
     const QRect screen = parent->screen()->availableGeometry();
     const bool fits = corner.y() + beside.height + size.height() <= screen.bottom();
     calendar->move(std::min(corner.x(), screen.right() - size.width()),

@@ -256,9 +256,13 @@ bool Grid::OpenChoices() {
   return true;
 }
 
-// Below its cell, or above where there is more room in the window. Points from the grid's corner.
+// Below its cell, or above where there is more room in the window. Points from the grid's corner. The list's frame
+// comes beside it, and is to stand where that of the cell does.
 Box Grid::ChoicesPlace(int count) const {
-  const Box box = view_.SeenBox(edited_);
+  constexpr int kFrame = 3;
+  Box box = view_.SeenBox(edited_);
+  box.x += kFrame;
+  box.width = std::max(box.width - 2 * kFrame, 1);
   const int item = cell_.height, window_ = window->place.height * cell_.height;
   const int above = pane_.y + box.y, below = window_ - above - box.height;
   int height = count * item;

@@ -284,7 +284,8 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
   const bool isButton = type.kind == CellType::kButton;
   const bool isHeading = !sheet_.IsBody(at);
   const Font font = grid_.FontOf(at);
-  const int letter = isHeading || !grid_.FontText(at).empty() ? 0 : grid_.cell_.width;
+  const bool isOnCells = !isHeading && !isButton && grid_.FontText(at).empty();
+  const int letter = isOnCells ? grid_.cell_.width : 0;
   auto widthOf = [&](std::string_view line) {
     return letter ? letter * static_cast<int>(line.size()) : canvas_.Measure(line, font).width;
   };
@@ -324,7 +325,7 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
       canvas_.Text({x, y}, line,
                    {.font = font,
                     .colour = colours.text,
-                    .filled = letter && !isButton,
+                    .filled = isOnCells,
                     .behind = colours.ground,
                     .cellWidth = letter,
                     .cellHeight = letter ? lineHeight : 0});
