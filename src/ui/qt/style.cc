@@ -62,7 +62,7 @@ void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, 
   SharePalette(*option);
   QProxyStyle::drawPrimitive(element, option, painter, widget);
   // Styles leave hardly an outline on dark ground.
-  if (element == PE_FrameMenu && IsDark(option->palette.color(QPalette::Base)))
+  if (element == PE_PanelMenu && IsDark(option->palette.color(QPalette::Base)))
     return DrawEdge(*painter, option->rect, EdgeColour(option->palette));
   const bool isCheck = element == PE_IndicatorCheckBox,
              isRadio = element == PE_IndicatorRadioButton;
