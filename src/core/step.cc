@@ -70,7 +70,7 @@ bool StaysInside(Token statement) {
 
 bool MayRunCode(const uint8_t* from, const uint8_t* end) {
   try {
-    for (const uint8_t* at = from; at < end; at = SkipToken(at, end)) {
+    for (const uint8_t* at = from; at < end && !EndsLine(at); at = SkipToken(at, end)) {
       const Token token = TokenAt(at, end);
       switch (token) {
         case Token::FnFn:
@@ -87,7 +87,7 @@ bool MayRunCode(const uint8_t* from, const uint8_t* end) {
           if (LooksAtChannel(token)) return true;
       }
     }
-  } catch (const ValueError&) {  // the end of the line, or of what can be read of it
+  } catch (const ValueError&) {  // the end of what can be read of it
   }
   return false;
 }
