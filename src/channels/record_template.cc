@@ -372,11 +372,16 @@ void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal
     }
   }
   const bool isNew = !text.empty();
-  if (!isNew)
-    for (ListItem& item : ItemsOf(items))
-      if (item.name.starts_with('.')) fields.push_back({item.kind, std::move(item.name)});
-  auto layout = std::make_shared<RecordLayout>(
-      RecordLayout{StoredFieldList(items), std::move(text), std::move(fields)});
+  std::shared_ptr<RecordLayout> layout;
+  // A program gives its strings the same layouts whenever it is called.
+  if (variable.record && variable.record->layout) layout = variable.record->layout->layout;
+  if (!layout || layout->text != text || layout->list.Items() != items) {
+    if (!isNew)
+      for (ListItem& item : ItemsOf(items))
+        if (item.name.starts_with('.')) fields.push_back({item.kind, std::move(item.name)});
+    layout = std::make_shared<RecordLayout>(
+        RecordLayout{StoredFieldList(items), std::move(text), std::move(fields)});
+  }
   TakeLayout(in, variable, std::move(layout), isLocal);
   if (Prepare(variable.record->layout->layout->list.In(in).InLine()).runsCode)
     in.recordsRunCode = true;
