@@ -391,11 +391,6 @@ void Session::Complain(const std::vector<std::string>& lines) {
 }
 
 void Session::ReportError(int error) {
-  // Somebody has ended it while it waited for input: it is not done, but that is no fault.
-  if (EndRequested() && error == static_cast<int>(Error::EndOfFile)) {
-    in_.exitCode = 1;
-    return;
-  }
   const bool endsHere = in_.parameters[param::kEndsInsteadOfPrompt];
   auto [lines, details] = ReportOf(in_, error, endsHere);
   if (endsHere || !TerminalOf(in_).IsAttended()) {

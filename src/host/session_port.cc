@@ -4,9 +4,9 @@
 
 #include "base/encoding.h"
 #include "channels/channels.h"
-#include "core/parameter_names.h"
 #include "core/waiting.h"
 #include "devices/remote/remote_channel.h"
+#include "host/terminal_channel.h"
 #include "platform/clock.h"
 #include "terminal/dialogs.h"
 #include "terminal/input_ring.h"
@@ -22,8 +22,7 @@ void Session::Port::BetweenStatements() {
   session_.in_.channels->FlushNowAndThen();
   if (IsWindow() ? IsWindowDue() : !timers_.empty() || attendsInput_)
     session_.wait_.Serve(0, Asked(Awaited::kAnything));
-  if (terminal.IsGone() && !session_.in_.parameters[param::kOutlivesTerminal])
-    EndInterpreter(session_.in_);
+  if (EndsWith(session_.in_, terminal)) EndInterpreter(session_.in_);
 }
 
 bool Session::Port::IsWindow() const {

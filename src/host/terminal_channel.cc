@@ -6,6 +6,7 @@
 #include "core/ports.h"
 #include "core/waiting.h"
 #include "drawing/font_list.h"
+#include "platform/signals.h"
 #include "terminal/input_ring.h"
 #include "terminal/mnemonics.h"
 #include "terminal/screen.h"
@@ -44,7 +45,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   LineInput input = Ready().ReadLine(wanted);
   switch (input.end) {
     case LineInput::End::kEndOfInput:
-      return Answer::kEnd;
+      return EndOfInput(in, terminal_);
     case LineInput::End::kTimeLimit:
       GiveUpWaiting(in);
     case LineInput::End::kInterrupted:
@@ -103,6 +104,20 @@ Size TerminalChannel::TextSize(std::string_view text, std::string_view font, int
 
 void TerminalChannel::Reset() {
   terminal_.DropWindows();
+}
+
+bool EndsWith(const Interpreter& in, const Terminal& terminal) {
+  return terminal.IsGone() && !in.parameters[param::kOutlivesTerminal];
+}
+
+Answer EndOfInput(Interpreter& in, Terminal& terminal) {
+  if (EndRequested() || EndsWith(in, terminal)) {
+    EndInterpreter(in);
+    in.exitCode = 1;  // it is not done
+  } else if (!TakeSignals(in)) {
+    return Answer::kEnd;
+  }
+  RaiseError(in, Error::Interrupted);
 }
 
 Terminal& TerminalOf(Interpreter& in) {

@@ -17,6 +17,7 @@
 #include "host/remote/errand.h"
 #include "host/terminal_functions.h"
 #include "platform/os_error.h"
+#include "platform/signals.h"
 #include "platform/whole_file.h"
 #include "terminal/key_definitions.h"
 #include "terminal/screen.h"
@@ -164,7 +165,7 @@ void AcceptKey(Interpreter& in, Cursor& c) {
     char byte = static_cast<char>(*key);
     return Store(in, place, std::string_view(&byte, 1));
   }
-  if (request.timeLimit < 0) return EndAt(in, Answer::kEnd);
+  if (request.timeLimit < 0 || SignalWaits()) return EndAt(in, EndOfInput(in, *terminal));
   if (request.noKey) return Goto(in, request.noKey);
   GiveUpWaiting(in);
 }

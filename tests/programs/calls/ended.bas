@@ -4,3 +4,7 @@ OPEN (1)"ended"; READ RECORD (1,SIZ=1)A$; PRINT A$          ! => 1
 ! Nor has a statement that waits for a method a value to write then.
 SHELL WAIT "$VLT_BUILD/vltwin sells"
 OPEN (2)"sales"; PRINT FIN(2,"NUMREC") ! => 0
+! An answer that nobody has given is none: the program goes no further.
+SHELL WAIT "sleep 9 | $VLT_BUILD/vltwin asks >/dev/null & until [ -e asked ]; do sleep .05; done; sleep .2; kill $!; wait $!"
+OPEN (3,ERR=*NEXT)"deleted"
+PRINT ERR ! =>  12
