@@ -102,7 +102,9 @@ const Step* StatementAfter(Interpreter& in) {
 
 // What stopped the statement is served first; then it runs again. Returns when it does not.
 void RunAgain(Interpreter& in, Error error) {
-  if (error == Error::Interrupted && (in.interrupts || in.pending & kPendingStop)) {
+  if (error == Error::TerminalLost) TakeSignals(in);  // the program may end with its terminal
+  const bool isStopped = error == Error::Interrupted || error == Error::TerminalLost;
+  if (isStopped && (in.interrupts || in.pending & kPendingStop)) {
     in.Request(0);
     ResumeAt(in, in.step);
   }
