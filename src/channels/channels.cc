@@ -93,7 +93,7 @@ class Port : public ChannelPort {
     vlt::DefineTemplate(in_, c, variable, isLocal);
   }
   void TakeLayout(Variable& variable, const std::shared_ptr<RecordTemplate>& from) override {
-    vlt::TakeLayout(in_, variable, from->layout);
+    vlt::TakeLayout(in_, variable, *from);
   }
   Variable* FieldInHand(Kind kind, std::string_view name) override {
     return vlt::FieldInHand(in_, kind, name);

@@ -326,6 +326,29 @@ void SplitRecord(Interpreter& in, Variable& variable, std::string_view text) {
   AssignFields(in, fields.list, request, in.scratch.Copy(text));
 }
 
+namespace {
+
+bool HasBounds(const Variable& field, const Array& array) {
+  return field.array && field.array->sizes == array.sizes && field.array->lower == array.lower;
+}
+
+// A field has the bounds, or the length, that the other string's has.
+void TakeShape(Interpreter& in, Variable& field, const Variable& other) {
+  if (other.array && !HasBounds(field, *other.array)) MakeArray(in, field, *other.array);
+  if (!(other.flags & kFixedLength)) return;
+  field.text.resize(other.text.size(), ' ');
+  field.flags |= kFixedLength;
+}
+
+}  // namespace
+
+void TakeLayout(Interpreter& in, Variable& variable, const RecordTemplate& from) {
+  TakeLayout(in, variable, from.layout);
+  const std::vector<Variable*>& fields = variable.record->layout->fields;
+  for (size_t i = 0; i < fields.size(); ++i)
+    if (fields[i] != from.fields[i]) TakeShape(in, *fields[i], *from.fields[i]);
+}
+
 void TakeLayout(Interpreter& in, Variable& variable, std::shared_ptr<RecordLayout> layout,
                 bool isLocal) {
   if (!variable.record) variable.record = std::make_shared<Record>();

@@ -46,6 +46,8 @@ void SplitRecord(Interpreter& in, Variable& variable, std::string_view record);
 void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal);
 void TakeLayout(Interpreter& in, Variable& variable, std::shared_ptr<RecordLayout> layout,
                 bool isLocal = false);
+// That of another string, whose fields are still there.
+void TakeLayout(Interpreter& in, Variable& variable, const RecordTemplate& from);
 Variable* FieldInHand(Interpreter& in, Kind kind, std::string_view name);
 // The items of a string's layout, with names that a program can use.
 std::string ItemsOfRecord(const Variable& variable, std::string_view prefix);

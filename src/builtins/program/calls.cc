@@ -450,7 +450,7 @@ void LeaveLevel(Interpreter& in) {
     level->texts.clear();
     if (in.nestedRuns == 0) in.Request(kPendingTexts);
   }
-  KeepLevel(in, std::move(level));
+  // The fields of what is returned are the level's.
   for (ReturnedRecord& returned : records) {
     if (returned.layout) in.channels->TakeLayout(*returned.variable, returned.layout);
     if (returned.variable->flags & kFixedLength)
@@ -458,6 +458,7 @@ void LeaveLevel(Interpreter& in) {
     else
       in.channels->SplitRecord(*returned.variable, returned.text);
   }
+  KeepLevel(in, std::move(level));
 }
 
 // Runs inside a statement

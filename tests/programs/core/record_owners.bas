@@ -28,6 +28,8 @@ H'Name$="Alexandra"; H'Price=2.75; PRINT H'Name$,H'Price ! => Alexandra 2.75
 PRINT V[1],H'First(),H'Count(),H'First()         ! =>  7 7 8 8
 H'Lay(); PRINT H'Own$,H'Code$()                  ! => own  4own
 G=NEW(H); G'Own$="two  5"; PRINT H'Own$,G'Own$,G'Code$() ! => own  4two  5two
+! Fields that are arrays go with their record into other programs, and come back from them.
+DIM O$:"NO:C(3),N[3]:N(2)"; O$="A01 1 2 3"; FOR I=1 TO 2; CALL "sums",O$,L$; NEXT I; PRINT O$,L.LAST[2] ! => A01 1 2 5 5
 END
 LOCALS: LOCAL DIM R$:"A:C(2),N:N(3)"; R$="xy  9"; RETURN
 DEF FNDEPTH$(LOCAL D)
