@@ -362,7 +362,7 @@ bool Session::Stopped(bool byInterrupt) {
 // Whatever was printed last, the text begins on a new line.
 void Session::ShowLine(std::string_view text, bool inErrorColour) {
   Terminal& terminal = TerminalOf(in_);
-  if (terminal.column() > 0) terminal.Mnemonic(MnemonicCode("LF"));
+  terminal.BeginLine();
   const Attributes before = terminal.screen().window().attributes;
   if (inErrorColour)
     terminal.Mnemonic(
@@ -376,7 +376,7 @@ void Session::ShowLine(std::string_view text, bool inErrorColour) {
 // them too.
 void Session::Complain(const std::vector<std::string>& lines) {
   Terminal& terminal = TerminalOf(in_);
-  if (terminal.column() > 0) terminal.Mnemonic(MnemonicCode("LF"));
+  terminal.BeginLine();
   terminal.Flush();
   terminal_.Suspend();  // the message belongs below the last picture
   for (const std::string& line : lines) std::cerr << NameToNative(line) + '\n';

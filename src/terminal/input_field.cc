@@ -25,6 +25,12 @@ void InputField::Put(TextWindow& window, std::string_view text) {
   window.Put(text);
 }
 
+void InputField::SetLook(TextWindow& window, Attributes look) {
+  if (window.attributes == look) return;
+  window.attributes = look;
+  if (copy_) copy_->SetLook(look);
+}
+
 bool InputField::EndsInCorner(const TextWindow& w, std::string_view text) const {
   const int end = column_ + static_cast<int>(text.size()), width = w.area().width;
   if (w.modes & (kNoWrap | kNoScroll)) return end == width;
@@ -33,19 +39,58 @@ bool InputField::EndsInCorner(const TextWindow& w, std::string_view text) const 
 
 bool InputField::HasCursor() const {
   const TextWindow& w = screen_.window();
-  return w.serial != window_ || (w.column() == cursor_.x && w.line() == cursor_.y);
+  return !IsInWindow() || (w.column() == cursor_.x && w.line() == cursor_.y);
 }
 
 std::optional<Point> InputField::Cursor() const {
   const TextWindow& w = screen_.window();
-  if (w.serial != window_ || cursor_.x < 0) return std::nullopt;
+  if (!IsInWindow() || cursor_.x < 0) return std::nullopt;
   return Point{w.place.column + w.area().column + cursor_.x,
                w.place.line + w.area().line + cursor_.y};
 }
 
+void InputField::MakeRoom() {
+  if (isAway_ || !IsInWindow() || !screen_.flowing() || line_ < 0) return;
+  TextWindow& w = screen_.window();
+  const bool isHere = cursor_.x < 0 ? w.column() == column_ && w.line() == line_ : HasCursor();
+  if (!isHere) return;  // the program has gone to a place of its own
+  isAway_ = true;
+  const Cell* const first = &w.At(w.area().column, w.area().line + line_);
+  before_.assign(first, first + column_);
+  const std::string blanks(static_cast<size_t>(column_) + drawn_, ' ');
+  const auto width = static_cast<size_t>(w.area().width);
+  for (size_t done = 0; done < blanks.size(); done += width) {
+    w.MoveTo(0, line_ + static_cast<int>(done / width));
+    Put(w, std::string_view(blanks).substr(done, width));
+  }
+  drawn_ = 0;
+  Move(w, 0, line_);
+}
+
+bool InputField::ComeBack() {
+  if (!isAway_ || !IsInWindow()) return false;
+  isAway_ = false;
+  TextWindow& w = screen_.window();
+  if (w.column() > 0) {
+    screen_.LineFeed();
+    if (copy_) copy_->Mnemonic(MnemonicCode("LF"));
+  }
+  line_ = w.line();
+  const Attributes look = w.attributes;
+  for (size_t next, at = 0; at < before_.size(); at = next) {
+    std::string text;
+    for (next = at; next < before_.size() && before_[next].attributes == before_[at].attributes;)
+      text += before_[next++].character;
+    SetLook(w, before_[at].attributes);
+    Put(w, text);
+  }
+  SetLook(w, look);
+  return true;
+}
+
 void InputField::Draw(std::string_view text, size_t cursor) {
   TextWindow& w = screen_.window();
-  const bool isGone = w.serial != window_ || column_ > w.lastColumn() || line_ > w.lastLine();
+  const bool isGone = !IsInWindow() || column_ > w.lastColumn() || line_ > w.lastLine();
   if (isGone) return;
   // The cursor stays on the last character of a full field where there is no place behind it.
   const bool isFull = limit_ > 0 && text.size() >= limit_ && cursor == text.size();

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string_view>
+#include <vector>
 
 #include "terminal/screen.h"
 #include "terminal/view.h"
@@ -20,6 +21,10 @@ class InputField {
   // Shows the text, with the screen's cursor at one of its places.
   void Draw(std::string_view text, size_t cursor);
   bool HasCursor() const;  // where it was drawn, or in another window that is none of its business
+  // Among lines that flow, what an event prints takes this place. The field and what stands before it come back below
+  // that; true when they had been away.
+  void MakeRoom();
+  bool ComeBack();
   // Its place in the picture; nothing when it isn't shown.
   std::optional<Point> Cursor() const;
 
@@ -29,6 +34,8 @@ class InputField {
  private:
   void Move(TextWindow& window, int column, int line);
   void Put(TextWindow& window, std::string_view text);
+  void SetLook(TextWindow& window, Attributes look);
+  bool IsInWindow() const { return screen_.window().serial == window_; }
   bool EndsInCorner(const TextWindow& w, std::string_view text) const;
   void DrawInLine(TextWindow& w, std::string_view text, size_t cursor);
   void DrawWrapped(TextWindow& w, std::string_view text, size_t cursor);
@@ -42,6 +49,8 @@ class InputField {
   size_t limit_;
   size_t first_ = 0;  // of the text that moves along
   size_t drawn_ = 0;  // places to blank when the text gets shorter
+  bool isAway_ = false;
+  std::vector<Cell> before_;  // what stood before it then
 };
 
 }  // namespace vlt

@@ -35,8 +35,11 @@ class Terminal::Keyboard::TypedLine {
   }
   // After an event, which may have printed.
   void DrawAgain() {
-    if (!field_.HasCursor()) Draw();
+    const bool wasAway = field_.ComeBack();
+    if (wasAway) input.line = field_.line();
+    if (wasAway || !field_.HasCursor()) Draw();
   }
+  void MakeRoom() { field_.MakeRoom(); }
   std::optional<Point> Cursor() const { return field_.Cursor(); }
 
   LineInput Finish(LineInput::End end) {
@@ -222,13 +225,17 @@ void Terminal::Keyboard::EndLine() {
   if (parts_.copy) parts_.copy->EndInput();
 }
 
+void Terminal::Keyboard::MakeRoom() {
+  if (typed_) typed_->MakeRoom();
+}
+
 LineInput Terminal::Keyboard::ReadTyped(const LineRequest& request) {
   TypedLine line(parts_, request, StartLine(request));
   line.editor.insertMode = insertMode_;
   struct Typing {
     Keyboard& keyboard;
     TypedLine& line;
-    const TypedLine* const before = std::exchange(keyboard.typed_, &line);
+    TypedLine* const before = std::exchange(keyboard.typed_, &line);
     ~Typing() {
       keyboard.typed_ = before;
       keyboard.insertMode_ = line.editor.insertMode;

@@ -18,6 +18,7 @@ class Terminal::Keyboard : public Input {
 
   LineInput ReadLine(const LineRequest& request) override;
   void EndLine() override;
+  void MakeRoom() override;
   std::optional<uint8_t> ReadKey(int timeLimit) override;
   void PutEvent(int value) override { parts_.ring.PutControlEvent(value); }
   bool CopiesInForm() override;
@@ -41,8 +42,8 @@ class Terminal::Keyboard : public Input {
   void TakeUndefined(TypedLine& line, const std::string& key);
 
   bool insertMode_ = true;
-  int copiesInRow_ = 0;               // without another key between them
-  const TypedLine* typed_ = nullptr;  // the line that somebody types
+  int copiesInRow_ = 0;         // without another key between them
+  TypedLine* typed_ = nullptr;  // the line that somebody types
   struct {
     Sight control;
     Point printing;  // where the program would have printed then

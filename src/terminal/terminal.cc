@@ -172,6 +172,7 @@ std::unique_ptr<Terminal> Terminal::OpenHidden(WaitPoint& wait, bool awaitsEvent
 // --- Printing ---
 
 void Terminal::Parts::Print(std::string_view characters) {
+  if (reading > 0) input->MakeRoom();
   view->Printed(characters);
   isUnread = true;
   screen.Print(characters);
@@ -193,6 +194,7 @@ void Terminal::Parts::Follow(Action action, bool leavesLine) {
 
 void Terminal::Parts::Mnemonic(uint16_t code) {
   if (code == MnemonicCode("LF")) {
+    if (reading > 0) input->MakeRoom();
     view->EndedLine();
     screen.LineFeed();
     if (copy) copy->Mnemonic(code);
@@ -267,6 +269,11 @@ void Terminal::Mnemonic(uint16_t code) {
   Write({start, sizeof start});
 }
 
+void Terminal::BeginLine() {
+  if (IsReading()) parts_->input->MakeRoom();
+  if (column() > 0) Mnemonic(MnemonicCode("LF"));
+}
+
 void Terminal::MoveTo(int column, int line) {
   parts_->MoveTo(column, line);
 }
@@ -276,14 +283,16 @@ void Terminal::MoveToColumn(int column) {
 
 void Terminal::SetLook(Attributes look) {
   parts_->screen.window().attributes = look;
-  if (!parts_->copy) return;
+  if (parts_->copy) parts_->copy->SetLook(look);
+}
+
+void TerminalCopy::SetLook(Attributes look) {
   const auto colour = [](int number) {
     return std::string{static_cast<char>(number >> 8), static_cast<char>(number)};
   };
-  parts_->copy->WindowMnemonic(window_mnemonic::kAttributes,
-                               std::string(1, static_cast<char>(look.word)));
-  parts_->copy->WindowMnemonic(window_mnemonic::kTextColour, colour(look.foreground()));
-  parts_->copy->WindowMnemonic(window_mnemonic::kColourBehind, colour(look.background()));
+  WindowMnemonic(window_mnemonic::kAttributes, std::string(1, static_cast<char>(look.word)));
+  WindowMnemonic(window_mnemonic::kTextColour, colour(look.foreground()));
+  WindowMnemonic(window_mnemonic::kColourBehind, colour(look.background()));
 }
 
 void Terminal::DropWindows() {

@@ -122,6 +122,7 @@ class Terminal {
   void Mnemonic(uint16_t code);
   void MoveTo(int column, int line);  // Error::Position outside the current window
   void MoveToColumn(int column);
+  void BeginLine();  // unless the cursor stands at the beginning of one
 
   // The cursor's place in the current window, and that window's size.
   int column() const;

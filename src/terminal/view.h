@@ -19,6 +19,7 @@ class TerminalCopy : public TextSink {
   // Characters as they are, from a place of the current window on. The cursor stays behind them.
   virtual void Cells(int column, int line, std::string_view characters) = 0;
   virtual void EndInput() = 0;  // a line feed behind what was typed
+  void SetLook(Attributes look);
 };
 
 // A text window as people see it. Lengths are points of the display.

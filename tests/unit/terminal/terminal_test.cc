@@ -267,6 +267,24 @@ TEST_F(TerminalTest, TypedTextIsShownAndNeverRun) {
   EXPECT_EQ(Line(24), std::string(76, ' ') + "ame");
 }
 
+TEST_F(TerminalTest, LinesThatEventsPrintStandAboveTheOneThatIsTyped) {
+  const std::string text(100, 'x');  // goes on in the next line
+  Print("First\n" + M("BR") + "Name:" + M("ER") + " ");
+  terminal->ring().Put(text);
+  wait.After(1, [&] { Print("Second\n"); });
+  wait.After(20, [&] { Print("Third"); });
+  wait.After(40, [&] { terminal->ring().Put("y\r"); });
+  const LineInput input = terminal->ReadLine({.timeLimit = 1000});
+  EXPECT_EQ(input.text, text + "y");
+  EXPECT_EQ(input.line, 3);
+  EXPECT_EQ(Line(1), "Second");
+  EXPECT_EQ(Line(2), "Third");
+  EXPECT_EQ(Line(3), "Name: " + text.substr(0, 74));
+  EXPECT_EQ(Line(4), text.substr(74) + "y");
+  EXPECT_TRUE(Look(0, 3).Has(kReverse));
+  EXPECT_FALSE(Look(5, 3).Has(kReverse));
+}
+
 TEST_F(TerminalTest, AFullFieldInTheCornerLeavesTheFormWhereItIs) {
   LineRequest limited, masked;
   limited.limit = 4;
