@@ -122,6 +122,7 @@ size_t KeyDecoder::DecodeOne(std::string_view bytes) {
   // Its mark may be a character of its own, as in an ü of two.
   std::string letter(1, c);
   std::string_view rest = bytes.substr(1);
+  if (!rest.empty() && rest.size() < Utf8Length(rest[0])) return 0;
   const int32_t mark = rest.empty() || rest[0] >= 0 ? -1 : NextUtf8(rest);
   const bool isJoined =
       mark >= 0 && AppendByte(letter, static_cast<char32_t>(mark)) && letter.size() == 1;
@@ -134,13 +135,10 @@ size_t KeyDecoder::DecodeCharacter(std::string_view bytes) {
   std::string_view rest = bytes;
   int32_t character = NextUtf8(rest);
   int byte = character < 0 ? -1 : ToByte(static_cast<char32_t>(character));
-  if (byte >= 0) {
+  if (byte >= 0)
     PutCharacter(static_cast<char>(byte));
-  } else if (pasting_) {
-    PutCharacter('?');
-  } else if (onRefused) {
+  else if (onRefused)
     onRefused();
-  }
   return bytes.size() - rest.size();
 }
 
@@ -245,18 +243,25 @@ void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
   ring_.PutMouse(ring_.mouse.buttons);
 }
 
-// Nothing in a pasted text is a command key.
+// Nothing in a pasted text is a command key. Its letters are known when it is whole: a mark may come later than its
+// letter.
 size_t KeyDecoder::DecodePasted(std::string_view bytes) {
   if (bytes.starts_with(kPasteEnd)) {
     pasting_ = false;
-    ring_.PutPasted(std::exchange(pasted_, {}));
+    ring_.PutPasted(FromUtf8(std::exchange(pasted_, {})));
     return kPasteEnd.size();
   }
   if (kPasteEnd.starts_with(bytes)) return 0;
-  auto c = static_cast<uint8_t>(bytes.front());
-  if (c == '\r' || c == '\n' || (c >= ' ' && c != 0x7F)) return DecodeOne(bytes);
-  if (c == '\t') PutCharacter(' ');
-  afterReturn_ = false;
+  const char c = bytes.front();
+  const bool isLineFeedOfPair = c == '\n' && afterReturn_;
+  afterReturn_ = c == '\r';
+  if (c == '\r' || c == '\n') {
+    if (!isLineFeedOfPair) pasted_ += '\r';
+  } else if (c == '\t') {
+    pasted_ += ' ';
+  } else if (static_cast<uint8_t>(c) >= ' ' && c != '\x7F') {
+    pasted_ += c;
+  }
   return 1;
 }
 

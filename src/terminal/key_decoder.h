@@ -40,12 +40,12 @@ class KeyDecoder {
   void Sequence(std::string_view parameters, char final);
   void Mouse(std::string_view parameters, bool pressed);
   void PutKey(int modifiers, int code);
-  void PutCharacter(char c) { pasting_ ? pasted_.push_back(c) : ring_.Put({&c, 1}); }
+  void PutCharacter(char c) { ring_.Put({&c, 1}); }
 
   InputRing& ring_;
   std::string held_;
   bool pasting_ = false;
-  std::string pasted_;
+  std::string pasted_;        // in UTF-8
   bool afterReturn_ = false;  // the line feed of a pasted CR LF follows
   int64_t pressed_ = 0;       // when, for double clicks
 };

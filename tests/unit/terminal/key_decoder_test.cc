@@ -88,16 +88,18 @@ TEST(KeyDecoder, AltWithALetterThatBeginsSequencesIsThatLetter) {
 TEST(KeyDecoder, APastedTextIsOneEventUntilSomebodyReadsLetters) {
   InputRing ring;
   KeyDecoder decoder(ring);
-  decoder.Decode("\t\x1b[200~Miller\x1b[A & Co\r\n12 High");
+  decoder.Decode("\t\x1b[200~Mu");  // the ü of two characters, in pieces
+  decoder.Decode("\xCC");
+  decoder.Decode("\x88ller\x1b[A & Co\r\n12 High");
   EXPECT_EQ(ring.Waiting(), "\t");
   decoder.Decode(" Street\n\x1b[201~x");
   EXPECT_EQ(ring.TakeEvent(), "\t");
   const std::string event = ring.TakeEvent();
-  EXPECT_EQ(PastedTextOf(event), "Miller[A & Co\r12 High Street\r");
+  EXPECT_EQ(PastedTextOf(event), "M\xFCller[A & Co\r12 High Street\r");
   EXPECT_EQ(ring.Waiting(), "x");
   ring.PutBack(event);
   ring.TypePasted();
-  EXPECT_EQ(ring.Waiting(), "Miller[A & Co\r12 High Street\rx");
+  EXPECT_EQ(ring.Waiting(), "M\xFCller[A & Co\r12 High Street\rx");
 }
 
 }  // namespace
