@@ -174,7 +174,18 @@ int StartTwin() {
   return process;
 }
 
-int EndOfProgram(int process) {
+int EndOfProgram(int process, int patience) {
+  constexpr int kLook = 10'000;  // microseconds
+  siginfo_t state = {};
+  const auto hasEnded = [&] {
+    return waitid(P_PID, static_cast<id_t>(process), &state, WEXITED | WNOHANG | WNOWAIT) != 0 ||
+           state.si_pid != 0;
+  };
+  for (const int64_t end = Ticks() + patience; patience >= 0 && !hasEnded(); usleep(kLook)) {
+    if (Ticks() < end) continue;
+    AskToEnd(process);
+    break;
+  }
   return WaitForEnd(process);
 }
 bool HasEnded(int process) {

@@ -37,8 +37,9 @@ int StartCommand(std::string_view line);
 int StartProgram(const std::vector<std::string>& words, int input, int output, int errors = -1);
 // A copy of this process; there the answer is 0. It must have no other threads. Ctrl+C is not meant for the copy.
 int StartTwin();
-// What RunCommand would answer, once the program has ended; waits for that.
-int EndOfProgram(int process);
+// What RunCommand would answer, once the program has ended; waits for that. After so many milliseconds the program is
+// asked to end.
+int EndOfProgram(int process, int patience = -1);
 bool HasEnded(int process);
 void AskToEnd(int process);
 

@@ -315,6 +315,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
   const int watch = wait.OnReadable(link.Descriptor(), [&] { hasBegun = true; });
   wait.Until([&] { return hasBegun || SignalWaits(); });
   wait.Forget(watch);
+  bool isDeserted = false;
   if (hasBegun && !link.IsAtEnd()) {
     complaints.Hold();
     const std::unique_ptr<Terminal> terminal = openTerminal();
@@ -330,9 +331,12 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     if (!Client(session, *terminal, wait, link, permissions).Run()) AskToEnd(process);
     session.End();
     if (!EndRequested()) terminal->AwaitReader();
+    isDeserted = terminal->IsGone();
   }
   link.Close();
-  return EndOfProgram(process);
+  // A program there that has lost its client ends within seconds. Whoever has gone waits for no other.
+  constexpr int kUntilItEnds = 10'000;  // milliseconds
+  return EndOfProgram(process, isDeserted || EndRequested() ? kUntilItEnds : -1);
 }
 
 int AskForPassword(const std::string& prompt, Terminal& terminal) {

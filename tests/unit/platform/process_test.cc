@@ -31,6 +31,11 @@ TEST_F(ProcessTest, RunsCommandsWhileOtherThingsGoOn) {
   EXPECT_TRUE(wait.Until([] { return FindFile("later") && FindFile("later")->size == 6; }, 5000));
 }
 
+TEST_F(ProcessTest, EndsAProgramThatTakesTooLong) {
+  EXPECT_EQ(EndOfProgram(StartProgram({"sh", "-c", "exit 3"}, -1, -1), 5000), 3);
+  EXPECT_EQ(EndOfProgram(StartProgram({"sleep", "60"}, -1, -1), 20), 128 + SIGTERM);
+}
+
 TEST_F(ProcessTest, InheritsNoDataFileToCommands) {
   File file = File::Create("data");
   file.Publish();
