@@ -65,13 +65,13 @@ void GiveBackNow() {
   tcsetattr(STDIN_FILENO, TCSANOW, &terminal->before);
 }
 
-void TakeNow() {
+void TakeNow(bool wasStopped) {
   Terminal* terminal = theTerminal;
   if (!terminal || !terminal->wanted || !InForeground()) return;
   terminal->taken = true;
   tcsetattr(STDIN_FILENO, TCSANOW, &terminal->ours);
   Send(terminal->greeting);
-  repaintWish = RepaintWish::kTakenAgain;
+  repaintWish = wasStopped ? RepaintWish::kTakenAgain : RepaintWish::kGivenBack;
 }
 
 void WishForNewSize() {
@@ -138,7 +138,7 @@ void Console::GiveBack() {
 
 void Console::TakeAgain() {
   theTerminal.load()->wanted = true;
-  TakeNow();
+  TakeNow(true);
 }
 
 ConsoleSize Console::Size() const {

@@ -18,6 +18,7 @@ struct ConsoleSize {
 enum class RepaintWish : char {
   kNone,
   kResized,
+  kGivenBack,  // for a moment; nobody has written on it
   kTakenAgain,  // others may have written on the terminal, as a shell does while the process is stopped
 };
 

@@ -29,8 +29,9 @@ std::atomic<bool> stopWaits{false};
 std::atomic<bool> hasGoneOn{false};  // after a stop
 TerminalHooks terminal;
 
-void CallHook(void (*hook)()) {
-  if (hook) hook();
+template <typename... Arguments>
+void CallHook(void (*hook)(Arguments...), Arguments... arguments) {
+  if (hook) hook(arguments...);
 }
 
 // Ends the process as the signal would have without us, so that whoever started it sees the reason.
@@ -55,7 +56,7 @@ void Stop() {
   pthread_sigmask(SIG_UNBLOCK, &stop, &before);  // here it stops
   pthread_sigmask(SIG_SETMASK, &before, nullptr);
   sigaction(SIGTSTP, &ours, nullptr);
-  if (!hasGoneOn) CallHook(terminal.takeAgain);
+  if (!hasGoneOn) CallHook(terminal.takeAgain, false);
 }
 
 void Handle(int signal, siginfo_t* info, void*) {
@@ -82,7 +83,7 @@ void Handle(int signal, siginfo_t* info, void*) {
       break;
     case SIGCONT:
       hasGoneOn = true;
-      CallHook(terminal.takeAgain);
+      CallHook(terminal.takeAgain, true);
       break;
     case SIGWINCH:
       CallHook(terminal.resized);

@@ -68,7 +68,7 @@ class StopsHeldBack {
 // For console.h. All of them run inside signal handlers.
 struct TerminalHooks {
   void (*giveBack)() = nullptr;
-  void (*takeAgain)() = nullptr;  // after a stop
+  void (*takeAgain)(bool wasStopped) = nullptr;  // else it was given back for nothing
   void (*resized)() = nullptr;
 };
 void SetTerminalHooks(TerminalHooks hooks);

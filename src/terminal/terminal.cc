@@ -225,6 +225,7 @@ void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
 bool Terminal::Parts::TakeRepaintWish() {
   const RepaintWish wish = console ? console->TakeRepaintWish() : RepaintWish::kNone;
   if (wish == RepaintWish::kNone) return false;
+  if (wish != RepaintWish::kResized) ttyView->WasGivenBack();
   if (wish == RepaintWish::kTakenAgain) ttyView->GoOnBelow();
   const ConsoleSize size = console->Size();
   ttyView->Resized(size.columns, size.rows);

@@ -429,6 +429,12 @@ void TtyView::Resized(int columns, int lines) {
   ForgetShown();
 }
 
+void TtyView::WasGivenBack() {
+  look_.clear();
+  cursorHidden_ = false;
+  caret_ = Caret::kNormal;
+}
+
 // That line begins anew where the tty's cursor stands now.
 void TtyView::GoOnBelow() {
   if (!flowing_ || shown_.empty()) return;
@@ -436,7 +442,6 @@ void TtyView::GoOnBelow() {
   std::fill(shown_.begin() + line * columns_, shown_.end(), Cell{});
   row_ = lowestRow_ = RowAt(0, line);
   column_ = kUnknown;
-  look_.clear();
   forgotten_ = true;
 }
 

@@ -31,7 +31,8 @@ class TtyView : public View {
   // The tty got another size, or somebody else has written on it: the next Show paints everything.
   void Resized(int columns, int lines);
   void Restart();
-  void GoOnBelow();  // before Resized: a shell has written below the line that somebody types
+  void WasGivenBack();  // before Resized: its colours and its cursor are the usual ones
+  void GoOnBelow();     // and a shell has written below the line that somebody types
   void SetTtySize(int columns, int lines);  // before Restart, when it may have changed meanwhile
   bool flowing() const { return flowing_; }
   Point CellAt(Point place) const { return {place.x + left_, place.y + top_}; }  // of the picture

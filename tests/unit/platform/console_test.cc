@@ -69,7 +69,10 @@ class AtTerminal {
 void ShowKeys() {
   Console console("<in>", "<out>");
   for (std::string keys; keys != "q" && !console.IsGone();) {
-    if (console.TakeRepaintWish() != RepaintWish::kNone)
+    const RepaintWish wish = console.TakeRepaintWish();
+    if (wish == RepaintWish::kGivenBack)
+      console.Write("as it was;");
+    else if (wish != RepaintWish::kNone)
       console.Write("paint" + std::to_string(console.Size().columns) + ";");
     if (InterruptPending()) console.Write("break;"), ClearInterrupt();
     keys = console.Read(50);
@@ -110,7 +113,7 @@ TEST(Console, GivesTheTerminalBackWhateverEndsOrStopsIt) {
   EXPECT_EQ(user.See("]"), "[\x1C]");
   // No shell is there that could end a stop.
   user.Type("\x1A");
-  EXPECT_EQ(user.See(";"), "<out><in>paint80;");
+  EXPECT_EQ(user.See(";"), "<out><in>as it was;");
   EXPECT_FALSE(user.Echoes());
   user.Signal(SIGTERM);  // a wish, which this program doesn't grant
   user.Type("x");
