@@ -49,8 +49,8 @@ struct PrintJob {
   std::string printer, title;
   std::string type;  // application/pdf, or application/vnd.cups-raw for plain bytes
   std::vector<std::pair<std::string, std::string>> options;
-  int width = 0,
-      height = 0;  // of its paper, in hundredths of a millimetre; 0: what the printer usually takes
+  // Of its paper, in hundredths of a millimetre; 0: what the printer usually takes.
+  int width = 0, height = 0;
   const File* file = nullptr;
 };
 

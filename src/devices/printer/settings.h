@@ -21,9 +21,9 @@ struct PrinterSettings {
   int scale = 0, quality = 0, duplex = 0, trueType = 0;
   std::array<int, 2> resolution = {};  // across and down
   std::string source;                  // a number or a name
-  std::array<int, 4> margins = {-1, -1, -1,
-                                -1};  // left, top, right, bottom in thousandths of an inch
-  std::array<int, 2> offset = {};     // across and down, likewise
+  // Left, top, right, bottom in thousandths of an inch.
+  std::array<int, 4> margins = {-1, -1, -1, -1};
+  std::array<int, 2> offset = {};  // across and down, likewise
   bool printsToFile = false;
   std::string file;
   bool preStretches = false, forces6x10 = false;

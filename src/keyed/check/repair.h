@@ -7,8 +7,8 @@
 
 namespace vlt {
 
-inline constexpr std::string_view kDamagedSuffix =
-    ".damaged";  // the old file's name ends so afterwards
+// The old file's name ends so afterwards.
+inline constexpr std::string_view kDamagedSuffix = ".damaged";
 
 struct RepairReport {
   std::string damaged;      // the name that the old file has now

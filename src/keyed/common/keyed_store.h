@@ -40,9 +40,8 @@ class KeyedStore : public BlockStore {
   virtual void SetBlockKey(std::string_view key) = 0;
 
   virtual uint64_t MemoryTaken() const { return 0; }  // where there is no file
-  virtual uint64_t DataSize() {
-    return 0;
-  }  // of the file, which may hold more than data while in use
+  // Of the file, which may hold more than data while in use.
+  virtual uint64_t DataSize() { return 0; }
 
   // The number of a part that should lie beside the file, and does not. 0: all are there.
   virtual uint32_t MissingPart(File&) { return 0; }

@@ -60,8 +60,8 @@ class LivePages {
     virtual File& FirstFile() = 0;  // the pages stand behind this one
     // Gives less than asked for only at the end.
     virtual size_t ReadData(uint64_t address, char* to, size_t size) = 0;
-    virtual void ClaimData(uint64_t address,
-                           size_t size) = 0;  // a page that may never have been written
+    // A page that may never have been written.
+    virtual void ClaimData(uint64_t address, size_t size) = 0;
   };
 
   struct Place {
@@ -139,9 +139,8 @@ class LivePages {
   // One who is killed counts on. Takes the header lock; false when this process may not write here.
   bool HasHeldRecords() const { return head_->heldRecords != 0; }
   bool CountHeldRecords(int change);
-  uint64_t Maker() const {
-    return head_->maker;
-  }  // another one: nothing of before was counted here
+  // Another one: nothing of before was counted here.
+  uint64_t Maker() const { return head_->maker; }
 
   // A save: all pages go into the data. Until BeginSaving's changes are on the disk nothing may be written
   // there, and until Saved nothing else may happen. Who finds one that was left half done begins it again.
@@ -192,8 +191,8 @@ class LivePages {
     std::atomic<uint32_t> leads, isDecided;
     std::atomic<uint64_t> transaction;
     std::atomic<int64_t> savedAt, saveTook;
-    uint64_t
-        header[kMostSectors];  // sums over the sectors that the data began with after the last save
+    // Sums over the sectors that the data began with after the last save.
+    uint64_t header[kMostSectors];
   };
   struct Frame {
     std::atomic<uint64_t> commit;  // that made it valid; 0: none did
