@@ -121,7 +121,8 @@ void Objects::FillCells(Object& object, CallData& call) {
   }
   for (const CallData::PropertyCell& cell : call.properties) {
     PropertyValue* value = ValueAt(object, cell.slot);
-    if (!value->definition->expression || value->isComputed) in_.cells[cell.name] = &value->cell;
+    const bool hasValue = !value->definition->expression || value->isComputed;
+    in_.cells[cell.name] = hasValue ? &value->cell : nullptr;
   }
 }
 
@@ -210,7 +211,7 @@ Outcome Objects::Call(Object& object, const ClassDef& type, const MethodCode& co
   else if (auto failed = Protected(in_, find))
     return {static_cast<int>(*failed), false, {}};
   ObjectInUse inUse(*this, object);
-  PushLevel(in_, found.loaded, std::move(arguments), lend, &object);
+  PushLevel(in_, std::move(found.loaded), std::move(arguments), lend, &object);
   CallDataOf(*in_.level).method = method;
   ApplyPrecision(object, type);
   return RunEntered(in_, found.first, wantsValue);

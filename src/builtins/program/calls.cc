@@ -374,7 +374,6 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
       level->ForgetCells();
       call.properties.clear();
     }
-    for (const CallData::PropertyCell& cell : call.properties) level->cells[cell.name] = nullptr;
     level->errors = {};
     level->interrupt = {};
     level->standing.Forget();
@@ -397,22 +396,21 @@ const Step* FirstStep(Interpreter& in, const ProgramEntry& entry) {
   return maps.Start(in, program, FirstStep(in, program.LineAt(entry.line)));
 }
 
-void PushLevel(Interpreter& in, const LoadedProgramPtr& loaded, Arguments arguments, Lend lend,
+void PushLevel(Interpreter& in, LoadedProgramPtr loaded, Arguments arguments, Lend lend,
                Object* object) {
-  std::unique_ptr<Level> level = TakeLevel(*loaded, object ? object->type->id : 0);
+  const uint32_t classId = object ? object->type->id : 0;
+  std::unique_ptr<Level> level = TakeLevel(*loaded, classId);
   CallData& call = CallDataOf(*level);
-  call.loaded = loaded;
+  call.classId = classId;
+  call.loaded = std::move(loaded);
   call.arguments = std::move(arguments);
   call.callerArithmetic = in.arithmetic;
-  level->accessMask = in.level->accessMask | loaded->program->accessMask;
+  level->accessMask = in.level->accessMask | level->program->accessMask;
   if (lend == Lend::Variables) {
     TakeOver(*in.level, *level);
     level->ForgetCells();  // a call before this one had variables of its own
   }
-  if (object) {
-    call.object = object->index;
-    call.classId = object->type->id;
-  }
+  if (object) call.object = object->index;
   level->caller = std::move(in.level);
   in.level = std::move(level);
   RefreshCells(in);
@@ -444,7 +442,8 @@ void LeaveLevel(Interpreter& in) {
   std::unique_ptr<Level> level = std::move(in.level);
   in.level = std::move(level->caller);
   RefreshCells(in);
-  ProgramsOf(in).lastLeft = level->program;
+  std::shared_ptr<Program>& lastLeft = ProgramsOf(in).lastLeft;
+  if (lastLeft != level->program) lastLeft = level->program;
   if (!level->texts.empty()) {  // one of them may be running
     std::move(level->texts.begin(), level->texts.end(), std::back_inserter(in.leftTexts));
     level->texts.clear();

@@ -44,7 +44,7 @@ enum class Lend { Nothing, Variables };  // PERFORM lends the caller's variables
 // Where it begins. Whatever can go wrong with a program goes wrong here, before its level is there.
 const Step* FirstStep(Interpreter& in, const ProgramEntry& entry);
 // Puts the program on top, for a method with its object.
-void PushLevel(Interpreter& in, const LoadedProgramPtr& loaded, Arguments arguments, Lend lend,
+void PushLevel(Interpreter& in, LoadedProgramPtr loaded, Arguments arguments, Lend lend,
                Object* object = nullptr);
 // Both. The caller goes on at in.level->returnStep.
 const Step* EnterProgram(Interpreter& in, const ProgramEntry& entry, Arguments arguments,

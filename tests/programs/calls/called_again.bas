@@ -12,3 +12,9 @@ CALL "counts"                  ! =>  1
 PERFORM "counts"               ! =>  11
 CALL "counts"                  ! =>  1
 PRINT N                        ! =>  11
+
+! Methods of a class go to its properties, whoever has called its program meanwhile.
+CALL "points"; P=NEW("Point"); P'X=1
+PRINT P'Get()                  ! =>  1
+CALL "points;OTHER"
+PRINT P'Get()                  ! =>  1
