@@ -40,7 +40,7 @@ Place Position::From(size_t key) const {
 bool Position::IsStill(const Rows& row) const {
   if (row.Count() == 0 || !HasRecord()) return false;
   for (size_t i = 0; i < row.Columns().size(); ++i)
-    if (row.At(0, i) != now_.rows->At(now_.row, i)) return false;
+    if (row.Whole(0, i) != now_.rows->Whole(now_.row, i)) return false;
   return true;
 }
 
