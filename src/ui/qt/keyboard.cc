@@ -92,14 +92,20 @@ struct Dialog : QDialog {
   using QDialog::create;
 };
 
+// A list with what somebody may mean has no parent, but the field that he types into.
+const QWidget* ParentOf(const QWidget* widget) {
+  const bool isList = !widget->parentWidget() && widget->windowType() == Qt::Popup;
+  return isList ? widget->focusProxy() : widget->parentWidget();
+}
+
 const QWidget* RootOf(const QWidget* widget) {
-  while (widget->parentWidget()) widget = widget->parentWidget();
+  while (const QWidget* parent = ParentOf(widget)) widget = parent;
   return widget;
 }
 
 // Also in windows of its own, such as the lists that drop there.
 bool IsInside(const QDialog& question, const QWidget* widget) {
-  while (widget && widget != &question) widget = widget->parentWidget();
+  while (widget && widget != &question) widget = ParentOf(widget);
   return widget;
 }
 
@@ -183,13 +189,15 @@ QDialog* Keyboard::question() const {
   return nullptr;
 }
 
-QDialog* Keyboard::Over(const QWidget* window) const {
-  for (const Asked& asked : asked_ | std::views::reverse) {
-    if (!asked.dialog) continue;
-    if (IsInside(*asked.dialog, window)) return nullptr;
-    if (RootOf(window) == RootOf(asked.dialog)) return asked.dialog;
-  }
+QDialog* Keyboard::QuestionFor(const QWidget* window) const {
+  for (const Asked& asked : asked_ | std::views::reverse)
+    if (asked.dialog && RootOf(window) == RootOf(asked.dialog)) return asked.dialog;
   return nullptr;
+}
+
+QDialog* Keyboard::Over(const QWidget* window) const {
+  QDialog* question = QuestionFor(window);
+  return question && !IsInside(*question, window) ? question : nullptr;
 }
 
 bool Keyboard::Refuses(const QObject* window, const QEvent& event) const {
@@ -227,11 +235,10 @@ QWindow* Keyboard::TargetOf(QWindow* window, Id front) const {
   if (const QWidget* list = DroppedList(); list && list->windowHandle())
     return list->windowHandle();
   const QWidget* widget = window ? WidgetOf(window) : nullptr;
-  if (const QDialog* asks = widget ? Over(widget) : question()) return asks->windowHandle();
-  if (widget && widget->isVisible()) {
-    const bool isQuestion = qobject_cast<const QDialog*>(widget);
-    if (isQuestion || (front == front_ && TakesKeys(*window))) return window;
-  }
+  const bool isThere = widget && widget->isVisible();
+  if (const QDialog* asks = widget ? QuestionFor(widget) : question())
+    return isThere && IsInside(*asks, widget) ? window : asks->windowHandle();
+  if (isThere && front == front_ && TakesKeys(*window)) return window;
   for (const QWidget* frame : QApplication::topLevelWidgets())
     if (frame->windowHandle() && frame->property(kViewId).toInt() == front_)
       return frame->windowHandle();

@@ -51,7 +51,8 @@ class Keyboard : public QObject {
     QDeadlineTimer patience;  // for the desktop to give it the keyboard
   };
   void Follow(const QWindow* window);
-  QDialog* Over(const QWidget* window) const;
+  QDialog* QuestionFor(const QWidget* window) const;  // among windows that belong together
+  QDialog* Over(const QWidget* window) const;         // null for a window of the question itself
 
   Id front_ = 0;
   std::vector<Asked> asked_;  // the newest at the end

@@ -1,0 +1,100 @@
+// What people do while a box opens, as the desktop tells it: Qt drops some of it before anybody here sees it.
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QTest>
+
+#include "ui/controls.h"
+
+namespace vlt::ui {
+
+System& TheSystem();  // qt_test.cc
+
+namespace {
+
+class QuestionTest : public testing::Test {
+ protected:
+  QuestionTest() {
+    frame->Change({.shown = ViewState::kOn});
+    pane->Change({.shown = ViewState::kOn, .focused = ViewState::kOn});
+    Heard();
+    for (QWidget* widget : QApplication::topLevelWidgets())
+      if (widget->property("vltId").toInt() == frame->id()) window = widget->windowHandle();
+  }
+
+  // As the desktop tells it, to the window below.
+  void Type(const char* letters) {
+    for (; *letters; ++letters) QTest::keyClick(window, *letters);
+  }
+  void Click() { QTest::mouseClick(window, Qt::LeftButton, {}, {50, 50}); }
+  Id Ask(bool givesRights = false) {
+    return system.Ask({.text = "Go?",
+                       .buttons = {"&Yes", "&No"},
+                       .atEscape = 2,
+                       .givesRights = givesRights,
+                       .owner = frame->id()});
+  }
+  // Answers and letters, in their order; "!" for a click.
+  std::string Heard() {
+    std::string heard;
+    for (int idle = 0; idle < 3; ++idle) {
+      system.Sleep({}, 10);
+      for (Event event; system.Take(event); idle = 0) {
+        if (event.kind == Event::kAnswered) {
+          heard += std::to_string(event.code);
+          system.Close(event.source);
+        }
+        if (event.kind == Event::kText) heard += event.text;
+        if (event.kind == Event::kPress) heard += "!";
+      }
+    }
+    return heard;
+  }
+
+  System& system = TheSystem();
+  std::unique_ptr<Frame> frame =
+      system.NewFrame({.title = "Orders", .place = {0, 0, 300, 200}}, nullptr);
+  std::unique_ptr<Pane> pane = system.NewPane(*frame, {0, 0, 300, 200});
+  QWindow* window = nullptr;
+};
+
+TEST_F(QuestionTest, IsAnsweredByWhatIsTypedWhileItOpens) {
+  Type("a");
+  EXPECT_EQ(Heard(), "a");
+  Ask();
+  Type("nb");
+  EXPECT_EQ(Heard(), "2b");
+  const Id rights = Ask(true);
+  Type("y");
+  EXPECT_EQ(Heard(), "") << "somebody has given rights without a look";
+  system.Close(rights);
+}
+
+TEST_F(QuestionTest, TheNewestIsAnsweredFirst) {
+  const Id first = Ask(), second = Ask();
+  Type("ny");
+  std::vector<Id> answered;
+  for (Event event; answered.size() < 2;) {
+    system.Sleep({}, 2000);
+    ASSERT_TRUE(system.Take(event)) << "a key was lost";
+    if (event.kind != Event::kAnswered) continue;
+    EXPECT_EQ(event.code, answered.empty() ? 2 : 1);
+    answered.push_back(event.source);
+    system.Close(event.source);
+  }
+  EXPECT_EQ(answered, (std::vector{second, first}));
+}
+
+TEST_F(QuestionTest, WindowsBelowTakeNoClick) {
+  Click();
+  EXPECT_EQ(Heard(), "!");
+  const Id box = Ask();
+  Click();
+  EXPECT_EQ(Heard(), "");
+  system.Close(box);
+  Click();
+  EXPECT_EQ(Heard(), "!");
+}
+
+}  // namespace
+}  // namespace vlt::ui
