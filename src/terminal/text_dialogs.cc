@@ -451,7 +451,7 @@ std::string TextDialogs::AskPrinter(const ui::Question& question) {
   Screen& screen = terminal_.screen();
   PrintDialog dialog(question.buttons, question.text);
   const int count = static_cast<int>(dialog.lines().size());
-  const int width = std::min(52, screen.columns() - 4), height = count + 4;
+  const int width = std::min(52, terminal_.ColumnsInView(screen.columns()) - 4), height = count + 4;
   Popup popup(screen,
               {(screen.columns() - width) / 2, (screen.lines() - height) / 2, width, height},
               question.title);
@@ -526,7 +526,8 @@ void ShowFiles(const FileDialog& dialog, Popup& popup, size_t top, size_t rows) 
 
 std::string TextDialogs::AskFile(const ui::Question& question) {
   Screen& screen = terminal_.screen();
-  const int width = std::min(60, screen.columns() - 4), height = std::min(18, screen.lines() - 4);
+  const int width = std::min(60, terminal_.ColumnsInView(screen.columns()) - 4);
+  const int height = std::clamp(terminal_.linesInView() - 4, 4, 18);
   Popup popup(screen,
               {(screen.columns() - width) / 2, (screen.lines() - height) / 2, width, height},
               question.title);

@@ -112,7 +112,8 @@ TEST_F(RealTerminal, KeepsCustomersByKeysAlone) {
   Type("M-d");
   screen = Await("Delete Miller?");
   EXPECT_EQ(screen.find("Dumont"), screen.npos) << screen;
-  Type("Enter M-f BSpace BSpace BSpace BSpace");  // at once: what follows the answer is for the form
+  Type(
+      "Enter M-f BSpace BSpace BSpace BSpace");  // at once: what follows the answer is for the form
   screen = Await("Dumont SA");
   EXPECT_EQ(screen.find("1005"), screen.npos) << screen;
 }
@@ -503,7 +504,8 @@ TEST_F(RealTerminal, ABoxHasRoomInASmallTerminalAndLeavesTheFormWhereItIs) {
                                  "SET_FOCUS 12; OBTAIN @(0,24),K$\n"
                                  "MSGBOX \"Delete this order for good and all its lines?\",\"\","
                                  "\"YESNO\",A$\n"
-                                 "BUTTON 13,@(2,9,10,1)=A$; OBTAIN @(0,24),K$\n";
+                                 "BUTTON 13,@(2,9,10,1)=A$; OBTAIN @(0,24),K$\n"
+                                 "GET_FILE F$,\"\",\"Which one?\"\n";
   Start("narrow.bas", "-x 40 -y 24");
   Await("Delete");
   Type("Enter");
@@ -511,6 +513,10 @@ TEST_F(RealTerminal, ABoxHasRoomInASmallTerminalAndLeavesTheFormWhereItIs) {
   EXPECT_NE(box.find("all its lines?"), box.npos) << box;
   Type("n");
   EXPECT_TRUE(Await("[ NO ]").starts_with("First line"));
+  Type("Enter");
+  const std::string files = Await("Name: _");
+  for (const char* corner : {"┌", "┐", "└", "┘"})
+    EXPECT_NE(files.find(corner), files.npos) << files;
 }
 
 // Below what a shell has shown the picture would begin anywhere.
