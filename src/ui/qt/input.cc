@@ -237,10 +237,10 @@ void HeldInput::Deliver() {
     if (next == waiting_.end()) return;
     const std::unique_ptr<QEvent> event = next->make();
     QObject* target = TargetOf(*next, *event);
-    if (const auto* window = qobject_cast<QWindow*>(target);
-        window && !keyboard_.HasFollowed(*window))
-      return;
+    const auto* window = qobject_cast<QWindow*>(target);
+    if (window && !keyboard_.HasFollowed(*window)) return;
     waiting_.erase(next);
+    if (window && keyboard_.PassOn(*window, *event)) continue;
     if (target && event->type() == QEvent::InputMethod)
       target = static_cast<QWindow*>(target)->focusObject();
     if (!target) continue;

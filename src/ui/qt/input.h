@@ -25,7 +25,7 @@ int ToModifiers(Qt::KeyboardModifiers modifiers);
 class HeldInput : public QObject {
  public:
   using Passes = std::function<bool(const Event& event, Id frame, bool isFirst)>;  // ui/system.h
-  HeldInput(Notes& notes, const Keyboard& keyboard, const Passes& passes)
+  HeldInput(Notes& notes, Keyboard& keyboard, const Passes& passes)
       : notes_(notes), keyboard_(keyboard), passes_(passes) {}
 
   void Hold(bool on);
@@ -51,7 +51,7 @@ class HeldInput : public QObject {
   QObject* TargetOf(const Waiting& waiting, const QEvent& event) const;
 
   Notes& notes_;
-  const Keyboard& keyboard_;
+  Keyboard& keyboard_;
   const Passes& passes_;
   std::deque<Waiting> waiting_;
   MakeEvent copyOfPress_;  // the last one

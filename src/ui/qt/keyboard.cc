@@ -8,84 +8,11 @@
 #include <algorithm>
 #include <ranges>
 
-#include "platform/library.h"
 #include "ui/qt/notes.h"
-
-struct xcb_connection_t;
+#include "ui/qt/x_windows.h"
 
 namespace vlt::ui::qt {
 namespace {
-
-// What X lets windows say to the desktop, and Qt has no words for. Elsewhere the desktop sees to it.
-class XWindows {
- public:
-  static const XWindows* Here() {
-    static const XWindows windows;
-    return windows.connection_ && windows.setFocus_ && windows.flush_ ? &windows : nullptr;
-  }
-
-  void Focus(const QWidget& window) const {
-    constexpr uint8_t kToParent = 2;
-    setFocus_(connection_, kToParent, static_cast<uint32_t>(window.windowHandle()->winId()), 0);
-    flush_(connection_);
-  }
-
-  // Before it appears: the desktop's list of windows then leads to it.
-  void MarkModal(const QWidget& window) const {
-    constexpr uint8_t kAppend = 2, kItemBits = 32;
-    constexpr uint32_t kAtomType = 4;
-    const uint32_t state = Atom("_NET_WM_STATE"), modal = Atom("_NET_WM_STATE_MODAL");
-    if (state && modal)
-      changeProperty_(connection_, kAppend, static_cast<uint32_t>(window.windowHandle()->winId()),
-                      state, kAtomType, kItemBits, 1, &modal);
-  }
-
- private:
-  struct AtomReply {
-    uint8_t type, pad;
-    uint16_t sequence;
-    uint32_t length, atom;
-  };
-
-  XWindows() {
-    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    // The platform of tests offers a part of it.
-    if (!x11 || QGuiApplication::platformName() != "xcb") return;
-    connection_ = x11->connection();
-    static Libraries libraries;
-    const int64_t xcb = libraries.Load("libxcb.so.1");
-    const auto find = [&](auto& function, const char* name) {
-      function =
-          reinterpret_cast<std::remove_reference_t<decltype(function)>>(libraries.Find(xcb, name));
-    };
-    find(setFocus_, "xcb_set_input_focus");
-    find(flush_, "xcb_flush");
-    find(changeProperty_, "xcb_change_property");
-    find(internAtom_, "xcb_intern_atom");
-    find(atomReply_, "xcb_intern_atom_reply");
-  }
-
-  uint32_t Atom(std::string_view name) const {
-    if (!changeProperty_ || !internAtom_ || !atomReply_) return 0;
-    const unsigned request =
-        internAtom_(connection_, 0, static_cast<uint16_t>(name.size()), name.data());
-    AtomReply* reply = atomReply_(connection_, request, nullptr);
-    const uint32_t atom = reply ? reply->atom : 0;
-    std::free(reply);
-    return atom;
-  }
-
-  xcb_connection_t* connection_ = nullptr;
-  unsigned (*setFocus_)(xcb_connection_t*, uint8_t revertTo, uint32_t window,
-                        uint32_t time) = nullptr;
-  int (*flush_)(xcb_connection_t*) = nullptr;
-  unsigned (*changeProperty_)(xcb_connection_t*, uint8_t mode, uint32_t window, uint32_t property,
-                              uint32_t type, uint8_t format, uint32_t count,
-                              const void* data) = nullptr;
-  unsigned (*internAtom_)(xcb_connection_t*, uint8_t onlyIfThere, uint16_t length,
-                          const char* name) = nullptr;
-  AtomReply* (*atomReply_)(xcb_connection_t*, unsigned request, void** error) = nullptr;
-};
 
 // To ask it for its window would make one of each part of those below as well.
 struct Dialog : QDialog {
@@ -138,6 +65,7 @@ Keyboard::Keyboard() {
 }
 
 void Keyboard::Follow(const QWindow* window) {
+  for (Asked& asked : asked_) LookForDesktops(asked);
   const QWidget* widget = window && !asked_.empty() ? WidgetOf(window) : nullptr;
   if (!widget) return;
   // Who comes back from elsewhere, or clicks on a window below, is led to the question.
@@ -146,9 +74,18 @@ void Keyboard::Follow(const QWindow* window) {
     if (asked.dialog == widget) asked.patience = {};
 }
 
+// The desktop's own dialog for files is a window that Qt knows nothing of.
+bool Keyboard::LookForDesktops(Asked& asked) {
+  const XWindows* windows = XWindows::Here();
+  if (!asked.dialog || !asked.dialog->testAttribute(Qt::WA_DontShowOnScreen)) return false;
+  const QWidget* owner = asked.dialog->parentWidget();
+  if (windows && owner && !asked.desktops) asked.desktops = windows->DialogOver(*owner->window());
+  return true;
+}
+
 void Keyboard::Ask(QDialog& question, bool takesAhead) {
   constexpr int kPatience = 1000;  // milliseconds
-  asked_.push_back({&question, QDeadlineTimer(takesAhead ? kPatience : 0)});
+  asked_.push_back({&question});
   // A button of the mouse that is held down there belongs to nobody any more.
   for (const QWidget* widget : QApplication::topLevelWidgets()) {
     QEvent blocked(QEvent::WindowBlocked);
@@ -164,6 +101,7 @@ void Keyboard::Ask(QDialog& question, bool takesAhead) {
   question.windowHandle()->installEventFilter(this);
   if (const XWindows* windows = XWindows::Here()) windows->MarkModal(question);
   question.show();
+  if (takesAhead) asked_.back().patience.setRemainingTime(kPatience);
   QTimer::singleShot(kPatience, this, [] {});  // what waits is looked at again
 }
 
@@ -245,12 +183,27 @@ QWindow* Keyboard::TargetOf(QWindow* window, Id front) const {
   return window;
 }
 
-bool Keyboard::HasFollowed(const QWindow& target) const {
-  // Without a window manager the keyboard is nowhere.
-  if (QGuiApplication::applicationState() != Qt::ApplicationActive) return true;
-  return std::ranges::none_of(asked_, [&](const Asked& asked) {
-    return asked.dialog && asked.dialog->windowHandle() == &target && !asked.patience.hasExpired();
-  });
+bool Keyboard::HasFollowed(const QWindow& target) {
+  for (Asked& asked : asked_) {
+    if (!asked.dialog || asked.dialog->windowHandle() != &target) continue;
+    if (asked.patience.hasExpired()) return true;
+    if (LookForDesktops(asked)) return asked.desktops;
+    // Without a window manager the keyboard is nowhere.
+    return QGuiApplication::applicationState() != Qt::ApplicationActive;
+  }
+  return true;
+}
+
+bool Keyboard::PassOn(const QWindow& target, const QEvent& event) const {
+  for (const Asked& asked : asked_) {
+    if (!asked.dialog || asked.dialog->windowHandle() != &target ||
+        !asked.dialog->testAttribute(Qt::WA_DontShowOnScreen))
+      continue;
+    const auto* key = dynamic_cast<const QKeyEvent*>(&event);
+    if (key && asked.desktops) XWindows::Here()->Send(*key, asked.desktops);
+    return true;
+  }
+  return false;
 }
 
 void Keyboard::HandOn(const QWidget& from) const {

@@ -36,7 +36,9 @@ class Keyboard : public QObject {
   // Of a key that has reached that window while the program had turned to that frame.
   QWindow* TargetOf(QWindow* window, Id front) const;
   // Whether the desktop knows by now. A dialog is itself only then.
-  bool HasFollowed(const QWindow& target) const;
+  bool HasFollowed(const QWindow& target);
+  // True for a key that a dialog of the desktop's own has got, or nobody.
+  bool PassOn(const QWindow& target, const QEvent& event) const;
 
   // When a window goes, the desktop takes a moment to find the next one, and what is typed meanwhile is lost. So
   // whoever goes hands it on first.
@@ -49,7 +51,9 @@ class Keyboard : public QObject {
   struct Asked {
     QPointer<QDialog> dialog;
     QDeadlineTimer patience;  // for the desktop to give it the keyboard
+    uint32_t desktops = 0;    // the window of the desktop's own dialog
   };
+  static bool LookForDesktops(Asked& asked);  // false for another one
   void Follow(const QWindow* window);
   QDialog* QuestionFor(const QWidget* window) const;  // among windows that belong together
   QDialog* Over(const QWidget* window) const;         // null for a window of the question itself
