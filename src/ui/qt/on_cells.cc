@@ -5,8 +5,8 @@
 
 namespace vlt::ui::qt {
 
-const QWidget& OnCells::Self() const {
-  return dynamic_cast<const QWidget&>(*this);
+OnCells::~OnCells() {
+  for (OnCells* other : beside_) std::erase(other->beside_, this);
 }
 
 static int Between(const QRect& left, const QRect& right) {
@@ -21,28 +21,28 @@ bool OnCells::IsBeside(const OnCells& other) const {
   return gap >= 0 && gap < 2 * kFieldFrame;
 }
 
-std::vector<OnCells*> OnCells::Neighbours() const {
-  std::vector<OnCells*> neighbours;
-  for (QWidget* widget : Self().parentWidget()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
-    if (auto* other = dynamic_cast<OnCells*>(widget); other && IsBeside(*other))
-      neighbours.push_back(other);
-  return neighbours;
-}
-
 int OnCells::RoomBeside(bool right) const {
-  for (const OnCells* other : Neighbours())
+  for (const OnCells* other : beside_)
     if (right == (other->cells_.left() > cells_.left())) return 1;
-  const int toEdge = right ? Self().parentWidget()->width() - cells_.right() - 1 : cells_.left();
+  const int width = dynamic_cast<const QWidget&>(*this).parentWidget()->width();
+  const int toEdge = right ? width - cells_.right() - 1 : cells_.left();
   return toEdge < 0 ? kFieldFrame : std::min(toEdge, kFieldFrame);
 }
 
 // Those that it leaves have more room, those that it joins less.
 void OnCells::StandOn(const QRect& cells) {
-  std::vector<OnCells*> changed = Neighbours();
   cells_ = cells;
+  const std::vector<OnCells*> left = std::exchange(beside_, {});
+  for (OnCells* other : left) std::erase(other->beside_, this);
+  const QWidget& parent = *dynamic_cast<const QWidget&>(*this).parentWidget();
+  for (QObject* widget : parent.children())
+    if (auto* other = dynamic_cast<OnCells*>(widget); other && IsBeside(*other)) {
+      beside_.push_back(other);
+      other->beside_.push_back(this);
+    }
   Fit();
-  for (OnCells* other : Neighbours()) changed.push_back(other);
-  for (OnCells* other : changed) other->Fit();
+  for (OnCells* other : left) other->Fit();
+  for (OnCells* other : beside_) other->Fit();
 }
 
 }  // namespace vlt::ui::qt

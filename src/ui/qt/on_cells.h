@@ -14,7 +14,7 @@ constexpr int kFieldFrame = 3;  // how far a frame stands beside its cells
 // of the window, there is less room.
 class OnCells {
  public:
-  virtual ~OnCells() = default;
+  virtual ~OnCells();
   void StandOn(const QRect& cells);
 
  protected:
@@ -23,11 +23,10 @@ class OnCells {
   int RoomBeside(bool right) const;
 
  private:
-  const QWidget& Self() const;
   bool IsBeside(const OnCells& other) const;
-  std::vector<OnCells*> Neighbours() const;
 
-  QRect cells_;  // empty: it stands elsewhere
+  QRect cells_;                   // empty: it stands elsewhere
+  std::vector<OnCells*> beside_;  // each of them has this one there too
 };
 
 }  // namespace vlt::ui::qt

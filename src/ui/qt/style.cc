@@ -2,6 +2,7 @@
 
 #include <QIconEngine>
 #include <QStyleOption>
+#include <QWidget>
 #include <algorithm>
 #include <functional>
 #include <utility>
@@ -55,6 +56,15 @@ void Style::SharePalette(const QStyleOption& option) const {
   }
   if (palettes_.size() == kMost) palettes_.clear();
   palettes_.push_back(own);
+}
+
+// The marks of boxes and radio buttons grow with their texts.
+int Style::pixelMetric(PixelMetric metric, const QStyleOption* option,
+                       const QWidget* widget) const {
+  const int usual = QProxyStyle::pixelMetric(metric, option, widget);
+  const bool isMark = metric == PM_IndicatorWidth || metric == PM_IndicatorHeight ||
+                      metric == PM_ExclusiveIndicatorWidth || metric == PM_ExclusiveIndicatorHeight;
+  return isMark && widget ? std::max(usual, widget->fontMetrics().height() * 3 / 4) : usual;
 }
 
 void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
