@@ -120,9 +120,10 @@ void TtyView::Show(Screen& screen) {
   const Sight sight =
       whereLooked ? whereLooked() : Sight{{screen.cursorColumn(), screen.cursorLine()}};
   if (!flowing_) KeepInView(sight);
-  if (std::exchange(forgotten_, false)) changed.set();
   for (int line = 0; line < lines_; ++line)
-    if (changed.test(static_cast<size_t>(line))) DrawLine(line, screen.Row(line), screen.palette);
+    if (forgotten_ || changed.test(static_cast<size_t>(line)))
+      DrawLine(line, screen.Row(line), screen.palette);
+  forgotten_ = false;
   ShowCursor(sight, screen.caret);
   Send();
 }
@@ -242,7 +243,22 @@ void TtyView::MoveView(int left, int top) {
 
 // --- Drawing ---
 
+// Another number of rows moves all that stands below, so that begins anew. Only the last line may grow where it is.
+void TtyView::MakeRows(int line, int rows) {
+  const int before = RowsOf(line);
+  if (rows == before) return;
+  const bool isLast = std::all_of(Shown(line) + columns_, Shown(lines_), IsPlainBlank);
+  if (isLast && rows > before) return;
+  MoveInFlow(0, RowAt(0, line));
+  SetLook(Attributes{}, Palette{});
+  out_ += "\x1b[J";
+  std::fill(Shown(line), Shown(lines_), Cell{});
+  lowestRow_ = row_;
+  forgotten_ = true;
+}
+
 void TtyView::DrawLine(int line, const Cell* cells, const Palette& palette) {
+  if (flowing_ && ttyColumns_ < columns_) MakeRows(line, RowsOf(cells));
   Cell* shown = Shown(line);
   int from = flowing_ ? 0 : left_;
   int end = flowing_ ? columns_ : std::min(columns_, left_ + ttyColumns_);
@@ -289,7 +305,7 @@ void TtyView::DrawCells(int column, int line, const Cell* cells, int count,
   } else {
     column_ = last - left_ + 1;
   }
-  if (column_ >= ttyColumns_) column_ = kUnknown;
+  if (column_ >= ttyColumns_) column_ = kBehindEdge;
 }
 
 void TtyView::SetLook(Attributes attributes, const Palette& palette) {
@@ -334,9 +350,8 @@ void TtyView::AppendColour(int index, bool behind, const Palette& palette) {
 
 // --- The tty's cursor ---
 
-int TtyView::RowsOf(int line) const {
+int TtyView::RowsOf(const Cell* cells) const {
   if (ttyColumns_ >= columns_) return 1;
-  const Cell* cells = &shown_[static_cast<size_t>(line * columns_)];
   int used = columns_;
   while (used > 1 && IsPlainBlank(cells[used - 1])) --used;
   return (used + ttyColumns_ - 1) / ttyColumns_;
@@ -355,7 +370,18 @@ Point TtyView::CellInFlow(int row, int column) const {
 }
 
 void TtyView::MoveTo(int column, int line) {
-  if (flowing_) return MoveInFlow(column % ttyColumns_, RowAt(column, line));
+  if (flowing_) {
+    const int row = RowAt(column, line);
+    const bool goesOn = row > lowestRow_ && row == row_ + 1 && row > RowAt(0, line);
+    if (goesOn && column_ == kBehindEdge) {
+      // A line feed would part the line for good; so the tty breaks it anew when its size changes.
+      SetLook(Attributes{}, Palette{});
+      out_ += " \r";
+      lowestRow_ = row_ = row;
+      column_ = 0;
+    }
+    return MoveInFlow(column % ttyColumns_, row);
+  }
   int row = line - top_;
   column -= left_;
   if (row == row_ && column == column_) return;

@@ -43,7 +43,8 @@ class TtyView : public View {
   void Leave(const Screen& screen);
 
  private:
-  static constexpr int kUnknown = -1;
+  // The tty's column, when it isn't known; and when the last column is full and the next character goes on below.
+  static constexpr int kUnknown = -1, kBehindEdge = -2;
 
   void TakeWholeTty();
   void ForgetShown();
@@ -52,6 +53,7 @@ class TtyView : public View {
   void ScrollView();
   void KeepInView(const Sight& sight);
   void MoveView(int left, int top);
+  void MakeRows(int line, int rows);
   void DrawLine(int line, const Cell* cells, const Palette& palette);
   void DrawCells(int column, int line, const Cell* cells, int count, const Palette& palette);
   void SetLook(Attributes attributes, const Palette& palette);
@@ -62,7 +64,8 @@ class TtyView : public View {
   void Send();
 
   Cell* Shown(int line) { return &shown_[static_cast<size_t>(line * columns_)]; }
-  int RowsOf(int line) const;  // of the tty, which may be narrower than the picture
+  int RowsOf(const Cell* line) const;  // of the tty, which may be narrower than the picture
+  int RowsOf(int line) const { return RowsOf(&shown_[static_cast<size_t>(line * columns_)]); }
   int RowAt(int column, int line) const;
   Point CellInFlow(int row, int column) const;
   void FollowPicture(Screen& screen);

@@ -18,7 +18,8 @@ namespace {
 
 class Emulator {
  public:
-  Emulator(int columns, int lines) : columns_(columns), lines_(lines), rows_(Rows(lines)) {}
+  Emulator(int columns, int lines)
+      : columns_(columns), lines_(lines), rows_(Rows(lines)), goesOn_(lines) {}
 
   void Take(std::string_view bytes) {
     sent += bytes.size();
@@ -28,6 +29,7 @@ class Emulator {
         column = 0;
         wraps_ = false;
       } else if (c == '\n') {
+        goesOn_[static_cast<size_t>(row)] = false;
         Down();
       } else if (c == '\x1b') {
         size_t end = bytes.find_first_not_of("0123456789;?[ ", i + 1);
@@ -39,6 +41,8 @@ class Emulator {
     }
   }
   std::string Row(int row) const { return rows_[static_cast<size_t>(row)]; }
+  // The next row is a part of the same line, and is broken anew with it.
+  bool GoesOn(int row) const { return goesOn_[static_cast<size_t>(row)]; }
 
   std::vector<std::string> history;
   int column = 0, row = 0;
@@ -58,10 +62,13 @@ class Emulator {
     history.push_back(rows_.front());
     rows_.erase(rows_.begin());
     rows_.push_back(Rows(1).front());
+    goesOn_.erase(goesOn_.begin());
+    goesOn_.push_back(false);
   }
   void Put(char c) {
     if (wraps_) {
       column = 0;
+      goesOn_[static_cast<size_t>(row)] = true;
       Down();
     }
     rows_[static_cast<size_t>(row)][static_cast<size_t>(column)] = c;
@@ -82,8 +89,9 @@ class Emulator {
                    ? 0
                    : std::atoi(std::string(parameters.substr(semicolon + 1)).c_str()) - 1;
     }
-    if (final == 'J') rows_ = Rows(lines_);
-    if (final == 'K')
+    if (final == 'J' && parameters == "2") rows_ = Rows(lines_);
+    if (final == 'J') std::fill(rows_.begin() + row + 1, rows_.end(), Rows(1).front());
+    if (final == 'K' || final == 'J')
       std::fill(rows_[static_cast<size_t>(row)].begin() + column,
                 rows_[static_cast<size_t>(row)].end(), ' ');
     ASSERT_TRUE(row >= 0 && row < lines_ && column >= 0 && column < columns_)
@@ -92,6 +100,7 @@ class Emulator {
 
   int columns_, lines_;
   std::vector<std::string> rows_;
+  std::vector<bool> goesOn_;
   bool wraps_ = false;  // the next character goes to the next line
 };
 
@@ -272,6 +281,24 @@ TEST(TtyView, LinesBehindAClearedScreenReachTheHistoryOfASmallTtyToo) {
   for (const std::string& row : seat.tty.history)
     if (row[0] == 'l') history += row.substr(0, row.find_last_not_of(' ') + 1) + "\n";
   EXPECT_EQ(history.substr(0, expected.size()), expected);
+}
+
+TEST(TtyView, ANarrowTtyKnowsWhichRowsAreOneLine) {
+  Seat seat(30, 10);
+  const auto print = [&](std::string_view text) {
+    seat.terminal->Write(text);
+    seat.terminal->Flush();
+  };
+  for (int i = 0; i < 40; ++i) print("x");
+  EXPECT_TRUE(seat.tty.GoesOn(0));
+  print(
+      "\x1b"
+      "CR\x1b"
+      "CLshort");
+  print("\nnext");
+  EXPECT_FALSE(seat.tty.GoesOn(0));
+  EXPECT_EQ(TrimRight(seat.tty.Row(0)), "short");
+  EXPECT_EQ(TrimRight(seat.tty.Row(1)), "next");
 }
 
 TEST(TtyView, LongLinesFlowOnANarrowTty) {
