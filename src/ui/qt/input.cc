@@ -126,7 +126,7 @@ bool HeldInput::TakeHelp(QWidget* widget, QHelpEvent& event) {
 // A move that comes behind a held press belongs behind it, and so does what an input method has made.
 bool HeldInput::Waits(const QEvent& event) const {
   if (event.type() == QEvent::InputMethod)
-    return (hold_ || !waiting_.empty() || !notes_.IsEmpty()) &&
+    return (hold_ || !waiting_.empty() || !notes_.IsEmpty() || keyboard_.question()) &&
            !static_cast<const QInputMethodEvent&>(event).commitString().isEmpty();
   if (event.type() == QEvent::MouseMove)
     return !waiting_.empty() && static_cast<const QMouseEvent&>(event).buttons();
