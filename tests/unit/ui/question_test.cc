@@ -18,8 +18,13 @@ class QuestionTest : public testing::Test {
     frame->Change({.shown = ViewState::kOn});
     pane->Change({.shown = ViewState::kOn, .focused = ViewState::kOn});
     Heard();
+    window = WindowOf(*frame);
+  }
+
+  static QWindow* WindowOf(const Frame& frame) {
     for (QWidget* widget : QApplication::topLevelWidgets())
-      if (widget->property("vltId").toInt() == frame->id()) window = widget->windowHandle();
+      if (widget->property("vltId").toInt() == frame.id()) return widget->windowHandle();
+    return nullptr;
   }
 
   // As the desktop tells it, to the window below.
@@ -83,6 +88,19 @@ TEST_F(QuestionTest, TheNewestIsAnsweredFirst) {
     system.Close(event.source);
   }
   EXPECT_EQ(answered, (std::vector{second, first}));
+}
+
+// Such as those of the debugger.
+TEST_F(QuestionTest, WindowsThatBelongToNobodyKeepTheirKeys) {
+  const Id box = Ask();
+  const auto beside = system.NewFrame({.title = "Lines", .place = {0, 0, 90, 90}}, nullptr);
+  const auto list = system.NewPane(*beside, {0, 0, 90, 90});
+  beside->Change({.shown = ViewState::kOn, .focused = ViewState::kOn});
+  list->Change({.shown = ViewState::kOn, .focused = ViewState::kOn});
+  Heard();
+  QTest::keyClick(WindowOf(*beside), 'n');
+  EXPECT_EQ(Heard(), "n");
+  system.Close(box);
 }
 
 TEST_F(QuestionTest, WindowsBelowTakeNoClick) {
