@@ -207,10 +207,12 @@ bool Session::RunLibraryPrograms() {
       const bool isThere = HasSystemProgram(in_, name);
       if (name == kStartUp && !isThere) continue;
       if (!isThere) RaiseNoFile(in_);
-      const Outcome outcome = name == kStartUp ? RunStartUp(in_, name) : RunProgram(in_, name);
+      isStartingUp_ = name == kStartUp;
+      const Outcome outcome = isStartingUp_ ? RunStartUp(in_, name) : RunProgram(in_, name);
       if (outcome.IsError()) RaiseError(in_, outcome.code);
     }
   });
+  isStartingUp_ = false;
   if (!failed) return true;
   Complain({"Error #100 - No driver for terminal type or library missing"});
   return false;
@@ -276,11 +278,17 @@ std::optional<int> Session::Run() {
 }
 
 Session::Kept Session::WhatIsKept() const {
-  return {in_.parameters, in_.memory.limit, restart_->program, debugger_.WhatIsKept()};
+  return {.parameters = in_.parameters,
+          .memoryLimit = in_.memory.limit,
+          .program = restart_->program,
+          .debugger = debugger_.WhatIsKept(),
+          .hasStartedAgain = startsAgain_,
+          .isRestarted = isRestarted_ || !startsAgain_};
 }
 
 void Session::TakeOver(const Kept& kept) {
-  isRestarted_ = true;
+  hasStartedAgain_ = kept.hasStartedAgain;
+  isRestarted_ = kept.isRestarted;
   TakeParameters(in_, kept.parameters);
   in_.memory.limit = kept.memoryLimit;
   debuggerBefore_ = kept.debugger;
@@ -289,8 +297,22 @@ void Session::TakeOver(const Kept& kept) {
   options_.program = in_.start.program = kept.program;
 }
 
+// The start-up program says START each time that it runs: once is enough. It may name a program that comes in the place
+// of the prompt, or of the one that was to begin.
+void Session::StartUpAgain(const HostPort::Restart& restart) {
+  if (!restart.program.empty()) {
+    isRestarted_ |= options_.program.empty();  // the prompt comes behind it
+    options_.program = in_.start.program = restart.program;
+  }
+  if (hasStartedAgain_ || !restart.whole) return;
+  restart_ = restart;
+  restart_->program = options_.program;
+  startsAgain_ = true;
+}
+
 void Session::Start(const HostPort::Restart& restart) {
   if (restart.kilobytes) in_.memory.limit = int64_t{restart.kilobytes} * 1024;
+  if (isStartingUp_) return StartUpAgain(restart);
   if (restart.whole) {
     restart_ = restart;
     return;

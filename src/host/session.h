@@ -49,6 +49,7 @@ class Session {
     int64_t memoryLimit;
     std::string program;
     Debugger::Heritage debugger;
+    bool hasStartedAgain, isRestarted;
   };
   Kept WhatIsKept() const;
   void TakeOver(const Kept& kept);
@@ -59,6 +60,7 @@ class Session {
   bool LoadLibrary();
   bool RunLibraryPrograms();
   void Start(const HostPort::Restart& restart);
+  void StartUpAgain(const HostPort::Restart& restart);
   void ReadSettings();
   void NameTerminal(Channel& terminal);
   bool Ends() const { return restart_ || in_.parameters[param::kEndsInsteadOfPrompt]; }
@@ -74,6 +76,9 @@ class Session {
   StartOptions options_;
   std::optional<HostPort::Restart> restart_;
   bool isRestarted_ = false;
+  bool isStartingUp_ = false;  // the start-up program runs
+  bool hasStartedAgain_ = false,
+       startsAgain_ = false;  // by START in it: this session, the next one
   std::optional<Debugger::Heritage> debuggerBefore_;
   bool wasInterrupted_ = false;  // the program that stands still now
   IniFile settings_;
