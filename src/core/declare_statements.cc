@@ -3,6 +3,7 @@
 
 #include "core/code.h"
 #include "core/control.h"
+#include "core/inner_prompt.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
@@ -260,7 +261,13 @@ void KeepListed(Interpreter& in, Cursor& c) {
   }
 }
 
+// At a prompt in the middle of a function or method its variables are in use.
+void RefuseInside(Interpreter& in) {
+  if (in.level->functionDepth || PromptOf(in)) RaiseError(in, Error::InFunction);
+}
+
 void ClearStatement(Interpreter& in, Cursor& c) {
+  RefuseInside(in);
   ResetProgram(in);
   if (c.Accept(Token::Except)) return KeepListed(in, c);
   if (!c.AtEnd()) return ClearListed(in, c);
@@ -269,6 +276,7 @@ void ClearStatement(Interpreter& in, Cursor& c) {
 }
 
 void BeginStatement(Interpreter& in, Cursor& c) {
+  RefuseInside(in);
   in.channels->RollBack();
   in.channels->CloseUserChannels();
   ClearStatement(in, c);
