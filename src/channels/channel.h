@@ -9,6 +9,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -80,9 +81,13 @@ struct DeviceFacts {
   std::vector<Window> windows;  // the current one first; none where there are no windows
 };
 
+// Leads a channel back to a place where it stood. Empty: it doesn't go back.
+using WayBack = std::function<void()>;
+
 // What is kept for every channel.
 struct ChannelData {
   int number = -1;
+  uint64_t serial = 0;  // no other channel has had it
   File file;
 
   std::string path;         // in full
@@ -126,6 +131,9 @@ struct ChannelData {
   bool inTrigger = false;
   bool closeTriggered = false;
 
+  // By statements of this program
+  uint32_t writes = 0, removals = 0;
+
   // Journal and update logs
   int64_t journalId = 0;  // 0: takes no part; -1: not in the journal yet
   bool changed = false;
@@ -151,6 +159,13 @@ class Channel : public ChannelData {
   virtual Answer MoveToIndex(const Request& request);
   // POSITION=: so many records on, or back, from where a read has left off.
   virtual void MoveBy(const Request& request, int records);
+
+  // A statement that fails may run again, and is to find the channel where it found it the first time (half_done.h).
+  // Before it moves the channel, that notes its place, at no cost. The way back there is made when it is needed;
+  // `anyway`: also while the channel stands there still, since something else may move it now. A kind from which all
+  // things come only once leaves these empty.
+  virtual void NotePlace() {}
+  virtual WayBack ToNotedPlace(bool /*anyway*/) { return {}; }
 
   virtual Answer Key(const Request& request, KeyOf which, std::string_view& key);
   virtual Answer Index(const Request& request, vlt::Number& index);  // IND(

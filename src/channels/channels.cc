@@ -53,12 +53,14 @@ class Port : public ChannelPort {
   explicit Port(Interpreter& in) : in_(in) {}
 
   void PushContext() override {
+    StateOf(in_).deeds.Secure(in_, true);
     StateOf(in_).outer.push_back(StateOf(in_).request);
     SelectTerminal();
   }
   void PopContext() override {
     StateOf(in_).request = StateOf(in_).outer.back();
     StateOf(in_).outer.pop_back();
+    if (!StateOf(in_).deeds.IsEmpty()) in_.Request(kPendingAgain);
   }
   std::function<void()> NoteLast() override {
     ChannelsState& state = StateOf(in_);
@@ -123,12 +125,19 @@ class Port : public ChannelPort {
     Waiting waiting(r.channel && hasClause ? *r.channel : *FindChannel(in_, 0));
     in_.host->Wait(100);
     TakeSignals(in_);
-    if (hasClause) ++r.tries, r.runsAgain = true;
+    if (hasClause) ++r.tries;
     return true;
   }
 
   void EndSelection(SelectionLoop& loop) override { vlt::EndSelection(loop); }
-  void RunsAgain(const Step* step) override { StateOf(in_).runsAgain = step; }
+
+  std::shared_ptr<HalfDone> TakeHalfDone() override { return StateOf(in_).deeds.Take(in_); }
+  void PutBack(const HalfDone& taken) override { StateOf(in_).deeds.PutBack(in_, taken); }
+  void LeaveHalfDone() override { StateOf(in_).deeds.Secure(in_, false); }
+  void TakeUp(const HalfDone& before, const Step* step) override {
+    StateOf(in_).deeds.TakeUp(in_, before, step);
+  }
+  void EndStatement() override { StateOf(in_).deeds.End(in_); }
 
   void Describe(ErrorInfo& error) override {
     constexpr size_t kMostKey = 127;
@@ -378,6 +387,7 @@ int MostChannel(Interpreter& in) {
 
 void AddChannel(Interpreter& in, std::unique_ptr<Channel> channel) {
   ChannelsState& state = StateOf(in);
+  channel->serial = ++state.lastSerial;
   state.open.insert(PlaceOf(state, channel->number), std::move(channel));
 }
 
@@ -405,6 +415,7 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
   other->isWaiting = false;
   channel.number = other->number;
   Channel& now = *other;
+  state.deeds.Replace(channel, now);
   state.closed.push_back(std::exchange(*PlaceOf(state, now.number), std::move(other)));
   if (state.request.channel == &channel) state.request.channel = &now;
   return now;
@@ -430,6 +441,7 @@ void OnParameter(Interpreter& in, std::function<void(std::string_view name)> han
 }
 
 RequestGuard::RequestGuard(Interpreter& in) : in_(in) {
+  StateOf(in).deeds.Secure(in, true);
   StateOf(in).outer.push_back(StateOf(in).request);
   ++StateOf(in).guards;
 }
@@ -444,6 +456,10 @@ void CheckLongRead(Interpreter& in, size_t bytes) {
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
   if (static_cast<int64_t>(bytes) > in.memory.limit && !in.parameters[param::kNoMemoryLimit])
     RaiseError(in, Error::MemoryLimit);
+}
+
+void BeforeMove(Interpreter& in, Channel& channel) {
+  StateOf(in).deeds.Moves(in, channel);
 }
 
 Request& CurrentRequest(Interpreter& in) {

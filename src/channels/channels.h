@@ -88,6 +88,9 @@ class RequestGuard {
   Interpreter& in_;
 };
 
+// A function is about to move a channel. Statements say so by themselves.
+void BeforeMove(Interpreter& in, Channel& channel);
+
 // Reads a channel clause: (number, options). Without one it means the terminal. The channel is
 // open, and stands at the record that KEY= or IND= names, except where the statement is OPEN or
 // CLOSE. False when it couldn't go there and the program goes on elsewhere (DOM=, END=): the

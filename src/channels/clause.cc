@@ -294,11 +294,11 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   if (!state.leftOpen.empty()) CloseLeftOpen(in);
   if (!state.closed.empty()) FreeClosed(state, nullptr);
   Request& r = state.request;
-  const int tries = r.runsAgain ? r.tries : 0;
   static_assert(std::is_trivially_destructible_v<Request>);
   ::new (&r) Request;  // takes half the time of an assignment, which clears it as a whole first
-  r.tries = tries;
+  r.tries = in.errors.busyTries;
   in.errors.gaveUp = nullptr;
+  if (in.errors.functions.empty()) state.deeds.Begin(in);
   r.statement = statement;
   r.step = in.step;
   r.retries = in.parameters[param::kBusyRetries];
@@ -322,8 +322,9 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
     r.recordName = r.channel->recordName;
   }
   OptionReader(in, c, r).Read();
-  if (!r.channel || statement == Token::Close) return true;
+  if (!r.channel || statement == Token::Close || r.by == RecordBy::kOrder) return true;
 
+  state.deeds.Moves(in, *r.channel);
   Answer answer = r.by == RecordBy::kKey     ? r.channel->MoveToKey(r)
                   : r.by == RecordBy::kIndex ? r.channel->MoveToIndex(r)
                                              : Answer::kDone;

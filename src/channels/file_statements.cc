@@ -22,10 +22,13 @@ void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
   if (TakesPartInJournal(in, channel))
     AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
   BetweenTriggers(in, channel, [&] { channel.Purge(request); });
-  RunTrigger(in, channel, Label::kPostPurge);
+  ++channel.removals;
+  if (channel.trigger.empty()) return;
+  RunLabelBehind(in, channel, StateOf(in).deeds.Add(in, Deed::kPurged, {}, {}), Label::kPostPurge);
 }
 
 void PurgeStatement(Interpreter& in, Cursor& c) {
+  if (OnlyLabelIsLeft(in, c, Deed::kPurged, Label::kPostPurge)) return;
   if (!ReadChannelClause(in, c, Token::Purge)) return;
   const Request& request = CurrentRequest(in);
   Channel& channel = LiveChannel(in, request);
@@ -50,6 +53,7 @@ void RefileStatement(Interpreter& in, Cursor& c) {
 }
 
 void RemoveStatement(Interpreter& in, Cursor& c) {
+  if (OnlyLabelIsLeft(in, c, Deed::kRemoved, Label::kPostRemove)) return;
   if (!ReadChannelClause(in, c, Token::Remove)) return;
   const Request& request = CurrentRequest(in);
   Channel& channel = LiveChannel(in, request);
@@ -60,8 +64,11 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   Answer answer{};
   BetweenTriggers(in, channel, [&] { answer = LiveChannel(in, request).Remove(request); });
   if (answer != Answer::kDone) return EndAt(in, answer);
+  ++channel.removals;
   channel.ReleaseRecordLock();
-  RunTrigger(in, channel, Label::kPostRemove);
+  if (channel.trigger.empty()) return;
+  RunLabelBehind(in, channel, StateOf(in).deeds.Add(in, Deed::kRemoved, {}, {}),
+                 Label::kPostRemove);
 }
 
 void EraseOne(Interpreter& in, std::string_view typed) {

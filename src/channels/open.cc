@@ -373,7 +373,7 @@ void OpenStatement(Interpreter& in, Cursor& c) {
     if (isFirst)
       open();
     else
-      InsistOnRequest(in, open);
+      Insist(in, open);
     Channel& channel = *opened;
     if (Traces(in, kTraceOpens)) TracePath(in, "Open file:", channel.path);
     if (forObject) channel.owner = in.objects->Current();

@@ -22,21 +22,35 @@ Answer WaitForRecord(Channel& channel, const Request& request, std::string_view&
 
 Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record) {
   Channel& channel = *request.channel;
+  Deeds& deeds = StateOf(in).deeds;
   const bool extract = request.statement == Token::Extract;
   const bool triggered = !channel.trigger.empty();
+  const bool inOrder = request.by == RecordBy::kOrder;
+  deeds.Moves(in, channel);
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
   if (triggered) {
+    if (const DeedPtr before = inOrder ? deeds.Earlier(in, Deed::kSupplied) : nullptr) {
+      record = in.scratch.Copy(before->record);
+      return Answer::kDone;
+    }
     auto answer = RunTrigger(in, channel, extract ? Label::kPreExtract : Label::kPreRead);
     if (answer) {
       if (!answer->IsText()) RaiseError(in, Error::ValueKind);
       record = answer->text;
+      if (inOrder) deeds.Add(in, Deed::kSupplied, {}, record);
       return Answer::kDone;
     }
+    deeds.Moves(in, channel);
   }
   ++StateOf(in).counters.reads;
   Answer answer{};
-  BetweenTriggers(in, channel,
-                  [&] { answer = WaitForRecord(LiveChannel(in, request), request, record); });
+  if (const DeedPtr before = inOrder ? deeds.Earlier(in, Deed::kCame) : nullptr) {
+    record = in.scratch.Copy(before->record);
+  } else {
+    BetweenTriggers(in, channel,
+                    [&] { answer = WaitForRecord(LiveChannel(in, request), request, record); });
+    if (answer == Answer::kDone) deeds.Came(record);
+  }
   if (!extract) channel.ReleaseRecordLock();
   if (answer == Answer::kDone && triggered) {
     record = in.scratch.Copy(record);
@@ -129,8 +143,10 @@ void ReadStatement(Interpreter& in, Cursor& c, Token statement) {
   // A function among the variables may do anything on the channel, which keeps the record.
   record = in.scratch.Copy(request.table.empty() ? record : TranslateBytes(record, request.table));
   AssignFields(in, c, request, record);
-  if (request.position != 1 && statement != Token::Extract)
+  if (request.position != 1 && statement != Token::Extract) {
+    StateOf(in).deeds.Secure(in, true);
     LiveChannel(in, request).MoveBy(request, request.position - 1);
+  }
 }
 
 }  // namespace

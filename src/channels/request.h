@@ -59,7 +59,6 @@ struct Request {
   bool wholeRecord = false;  // RECORD
   bool keepLock = false;     // WRITE LOCK: the record stays locked
   bool setsRetries = false;  // by RETRY= or TIM=, not by the parameter WT
-  bool runsAgain = false;    // it was busy, and starts anew when it has ended
 
   static constexpr int kNoSeparator = -2;  // fields stand side by side
   int separator = -1;                      // ends a field; -1: fields carry their own length

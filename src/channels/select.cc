@@ -35,8 +35,7 @@ struct Selection final : SelectionLoop {
   int key = -1;
   std::optional<std::string> begin, end;
   bool started = false;
-  std::string record;     // the one read last,
-  bool isInHand = false;  // which is not dealt with yet
+  std::string record;  // the one read last
 };
 
 Request RequestFor(Selection& s, Channel& channel) {
@@ -46,6 +45,7 @@ Request RequestFor(Selection& s, Channel& channel) {
   r.statement = Token::Read;
   r.step = s.in.step;
   r.retries = s.in.parameters[param::kBusyRetries];
+  r.tries = s.in.errors.busyTries;
   r.keyNumber = s.key;
   r.separator = channel.separator;
   if (s.end) r.lastKey = *s.end;
@@ -59,6 +59,7 @@ Answer ReadNext(Selection& s, std::string_view& record) {
     r.by = RecordBy::kKey;
     r.key = *s.begin;
     r.isBegin = true;
+    StateOf(s.in).deeds.Moves(s.in, *r.channel);
     Answer answer = r.channel->MoveToKey(r);
     if (answer == Answer::kDone) answer = ReadRecord(s.in, r, record);
     if (answer != Answer::kNoRecord) return answer;
@@ -86,20 +87,16 @@ std::string CurrentKey(Selection& s) {
 // end.
 bool Fetch(Selection& s) {
   Interpreter& in = s.in;
-  // RETRY after an error goes on with the same record; whoever goes to the statement wants the next one.
-  if (std::exchange(StateOf(in).runsAgain, nullptr) != in.step) s.isInHand = false;
-  for (;; s.isInHand = false) {
+  for (;;) {
     Channel* channel = FindChannel(in, s.number);
     if (!channel) return false;
+    StateOf(in).deeds.Begin(in);  // the records before are dealt with
     RequestGuard guard(in);
     CurrentRequest(in) = RequestFor(s, *channel);
     std::string_view record;
-    if (!s.isInHand) {
-      if (ReadNext(s, record) != Answer::kDone) return false;
-      s.record = record;
-      s.isInHand = true;
-    }
-    record = s.record;
+    if (ReadNext(s, record) != Answer::kDone) return false;
+    // What runs for its fields may do anything on the channel.
+    record = s.record = record;
     std::string key;
     if (s.end || s.gives == Gives::kKey) {
       key = CurrentKey(s);
@@ -108,10 +105,7 @@ bool Fetch(Selection& s) {
     Cursor list = s.list->In(in);
     CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;
     AssignFields(in, list, CurrentRequest(in), s.gives == Gives::kKey ? key : record);
-    if (!s.condition || !Cursor(in, s.line, s.condition).Number().IsZero()) {
-      s.isInHand = false;
-      return true;
-    }
+    if (!s.condition || !Cursor(in, s.line, s.condition).Number().IsZero()) return true;
   }
 }
 

@@ -7,6 +7,7 @@
 
 #include "channels/channels.h"
 #include "channels/field_list.h"
+#include "channels/half_done.h"
 #include "channels/transactions.h"
 #include "platform/ini_file.h"
 #include "platform/library.h"
@@ -74,6 +75,8 @@ struct ChannelsState {
   // Closed while a statement may still work on them; freed by the next one.
   std::vector<std::unique_ptr<Channel>> closed;
 
+  uint64_t lastSerial = 0;
+
   std::vector<int> opening;  // numbers that an OPEN will take when the program it runs has ended
 
   Request request;                                          // of the running statement
@@ -83,7 +86,8 @@ struct ChannelsState {
   std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again
   FieldsInHand* fieldsInHand = nullptr;                     // the innermost ones
   std::vector<int> leftOpen;                                // see CloseLeftOpen
-  const Step* runsAgain = nullptr;                          // a NEXT RECORD after an error
+  Deeds deeds;                                              // of the running statement
+  uint64_t rollBacks = 0;
 
   std::vector<const ChannelKind*> kinds;
 

@@ -62,6 +62,7 @@ void End(Interpreter& in, bool isValid) {
   std::optional<Error> failed;
   if (isValid) failed = Protected(in, [&] { CommitFrom(in, 0, isLost); });
   if (isLost) {
+    ++StateOf(in).rollBacks;
     auto other = WithAllParts(in, [](TransactionPart& part) { part.RollBack(); });
     if (!failed) failed = other;
   }

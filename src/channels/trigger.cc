@@ -158,17 +158,12 @@ std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
 
 }  // namespace
 
-void InsistOnRequest(Interpreter& in, const std::function<void()>& work) {
-  Insist(in, work);
-  CurrentRequest(in).runsAgain = false;
-}
-
 std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
                                 std::string_view record) {
   if (channel.inTrigger || (channel.trigger.empty() && label != Label::kGetPassword))
     return std::nullopt;
   std::optional<Value> answer;
-  InsistOnRequest(in, [&] { answer = RunLabel(in, channel, label, record); });
+  Insist(in, [&] { answer = RunLabel(in, channel, label, record); });
   return answer;
 }
 

@@ -12,6 +12,7 @@
 #include <optional>
 
 #include "channels/channel.h"
+#include "core/waiting.h"
 
 namespace vlt {
 
@@ -45,9 +46,6 @@ enum class Label : uint32_t {
   kPreClose = 0x10000000,
 };
 
-// Does it again, with the request as it is, while something is busy.
-void InsistOnRequest(Interpreter& in, const std::function<void()>& work);
-
 // Runs a label. Gives the value when the program has taken the operation's place; its text lives
 // until the end of the statement. Raises what the program refuses with.
 std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
@@ -58,7 +56,7 @@ std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
 template <typename Work>
 void BetweenTriggers(Interpreter& in, const Channel& channel, Work work) {
   if (channel.trigger.empty()) return work();
-  InsistOnRequest(in, std::ref(work));
+  Insist(in, std::ref(work));
 }
 
 // After an OPEN: runs the trigger program from its start, so that it can prepare itself. Raises the

@@ -23,8 +23,24 @@ void PrepareOutput(Channel& channel) {
 Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
                    std::string_view record) {
   const bool triggered = !channel.trigger.empty();
+  std::optional<Request> changed;
+  std::string_view given;
   if (triggered) {
-    record = in.scratch.Copy(record);
+    record = given = in.scratch.Copy(record);
+    StateOf(in).deeds.Moves(in, channel);
+    if (const DeedPtr before = StateOf(in).deeds.Earlier(in, Deed::kWritten);
+        before && StandsStill(in, *before, request)) {
+      if (before->given == given) {
+        RunLabelBehind(in, channel, before, Label::kPostWrite);
+        return Answer::kDone;
+      }
+      // The program has changed the record. INSERT and DOM= would refuse it as one that is there.
+      if (request.by == RecordBy::kKey) {
+        changed = request;
+        changed->statement = Token::Write;
+        changed->missing = {};
+      }
+    }
     if (auto answer = RunTrigger(in, channel, Label::kPreWrite, record)) {
       if (!answer->IsText()) return Answer::kDone;  // the program has seen to it
       record = answer->text;
@@ -36,11 +52,15 @@ Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
   Answer answer{};
   BetweenTriggers(in, channel, [&] {
     if (channel.closed) RaiseError(in, Error::Channel);
-    answer = channel.Write(request, record);
+    answer = channel.Write(changed ? *changed : request, record);
   });
   if (answer != Answer::kDone) return answer;
+  ++channel.writes;
   if (!request.keepLock) channel.ReleaseRecordLock();
-  if (triggered) RunTrigger(in, channel, Label::kPostWrite, record);
+  if (triggered) {
+    const DeedPtr written = StateOf(in).deeds.Add(in, Deed::kWritten, given, record);
+    RunLabelBehind(in, channel, written, Label::kPostWrite);
+  }
   return answer;
 }
 

@@ -123,7 +123,7 @@ void RenumberStatement(Interpreter& in, Cursor& c) {
   if (standing) {
     Line& now = program.LineAt(renumbered.NumberOf(standing->line->Number()));
     const auto offset = standing->code - standing->line->Begin();
-    in.level->standing.MoveTo(StepAt(in, now, now.Begin() + offset));
+    in.level->standing.Renumber(StepAt(in, now, now.Begin() + offset));
   }
 }
 

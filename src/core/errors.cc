@@ -78,6 +78,17 @@ void Advise(Interpreter& in, Error error, std::string advice) {
 void RememberForRetry(Interpreter& in) {
   in.level->errors.retry = in.step;
   in.level->errors.retryLine = in.CurrentLine();
+  in.level->errors.halfDone = in.channels->TakeHalfDone();
+}
+
+[[noreturn]] void RunOnceMore(Interpreter& in) {
+  BeginAgain(in, in.step, in.channels->TakeHalfDone());
+  ResumeAt(in, in.step);
+}
+
+// ERR=*RETRY
+bool IsRetry(LineReference branch) {
+  return branch.word == Token::Retry || branch.word == Token::Escape;
 }
 
 // Something busy is tried again. Whoever interrupts the waiting is served before that.
@@ -88,6 +99,7 @@ bool TriesAgain(Interpreter& in) {
 
 // Before it leaves the program or function that runs.
 void NoteOrigin(Interpreter& in) {
+  in.channels->LeaveHalfDone();
   if (!in.errors.CameUpTo(in.step))
     in.errors.origin = {in.level->program, in.CurrentLine(), in.errors.number};
 }
@@ -106,11 +118,11 @@ void RunAgain(Interpreter& in, Error error) {
   const bool isStopped = error == Error::Interrupted || error == Error::TerminalLost;
   if (isStopped && (in.interrupts || in.pending & kPendingStop)) {
     in.Request(0);
-    ResumeAt(in, in.step);
+    RunOnceMore(in);
   }
   if (error == Error::Busy && TriesAgain(in)) {
     ++in.errors.busyTries;
-    ResumeAt(in, in.step);
+    RunOnceMore(in);
   }
   in.errors.busyTries = 0;
   in.errors.gaveUp = nullptr;
@@ -132,10 +144,7 @@ void GoToHandler(Interpreter& in) {
   SnapshotError(in);
   Settle(in);
   if (errors.handler.word == Token::WordProceed) ResumeAt(in, StatementAfter(in));
-  if (errors.handler.word == Token::Retry) {
-    in.channels->RunsAgain(in.step);
-    ResumeAt(in, in.step);
-  }
+  if (errors.handler.word == Token::Retry) RunOnceMore(in);
   errors.inHandler = true;
   RememberForRetry(in);
   ResumeAt(in, FindTarget(in, errors.handler));
@@ -161,6 +170,7 @@ void RaiseHere(Interpreter& in, Error error) {
     in.errors.line = in.CurrentLine();
     if (branch) {
       Settle(in);
+      if (IsRetry(branch)) RunOnceMore(in);
       const Step* target = FindTarget(in, branch);
       if (target->line != in.step->line) RememberForRetry(in);
       ResumeAt(in, target);
@@ -193,7 +203,7 @@ void RaiseHere(Interpreter& in, Error error) {
   }
   in.host->ReportError(static_cast<int>(error));
   Settle(in);
-  if (in.IsRunningProgram()) in.level->standing.Stop(in, in.step);
+  if (in.IsRunningProgram()) in.level->standing.Stop(in, in.step, in.channels->TakeHalfDone());
   ResumeAt(in, nullptr);
 }
 
@@ -201,6 +211,12 @@ void RaiseHere(Interpreter& in, Error error) {
 
 void RaiseError(Interpreter& in, Error error) {
   for (;;) RaiseHere(in, error);  // there may be more callers than the C++ stack has room for
+}
+
+void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<HalfDone>& before) {
+  if (before) in.channels->TakeUp(*before, step);
+  in.errors.again = step;
+  in.Request(kPendingAgain);
 }
 
 void BranchWithError(Interpreter& in, Error error, LineReference branch) {
@@ -213,7 +229,10 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   in.errors.clauses = nullptr;
   in.errors.line = in.CurrentLine();
   const Step* target = FindTarget(in, branch);
-  if (target->line != in.step->line) RememberForRetry(in);
+  if (IsRetry(branch))
+    BeginAgain(in, in.step, in.channels->TakeHalfDone());
+  else if (target->line != in.step->line)
+    RememberForRetry(in);
   in.jump = target;
 }
 

@@ -51,7 +51,7 @@ void RetryStatement(Interpreter& in, Cursor&) {
   ErrorHandling& errors = in.level->errors;
   if (!errors.retry) RaiseError(in, Error::Structure);
   errors.inHandler = false;
-  in.channels->RunsAgain(errors.retry);
+  BeginAgain(in, errors.retry, std::exchange(errors.halfDone, nullptr));
   in.jump = errors.retry;
 }
 

@@ -97,6 +97,7 @@ enum Pending : uint32_t {
   kPendingTexts = 32,  // of EXECUTE, which nothing runs any more
   kPendingMemory = 64,
   kPendingObjects = 128,  // that have nobody left, and delete methods to run
+  kPendingAgain = 256,    // what was kept for the case that the statement runs again
 };
 
 struct DeferredIncrement {
@@ -136,7 +137,8 @@ struct RunErrorState {
   LineReference branch;              // the running statement's ERR=, once read
   const uint8_t* clauses = nullptr;  // where to look for it otherwise; null: nowhere
   int traps = 0;                     // protected operations around the running code
-  int busyTries = 0;
+  int busyTries = 0;                 // of the running statement
+  const Step* again = nullptr;       // the next statement, when that is the same once more
   bool ranOutOfFiles = false;
   bool isLeft = false;  // the run ends, and so does the statement that waits for it
   std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
@@ -222,6 +224,7 @@ class Interpreter {
   const Step* step = nullptr;  // the running statement
   const Step* jump = nullptr;  // set by a handler that goes elsewhere
   int budget = 0;              // statements until the next look at what is pending
+  int budgetLeft = 0;          // see RequestEnd
   int budgetBehind = 0;        // what is left of them when increments alone are
   uint32_t pending = 0;
   std::atomic<int> interrupts = 0;      // Ctrl-C, counted by the signal handler
@@ -329,6 +332,9 @@ Error NoteSystemError(Interpreter& in, const OsError& error);
 // Error::NoFile has two causes: nothing has the name, or something has it already.
 [[noreturn]] void RaiseNoFile(Interpreter& in);
 [[noreturn]] void RaiseFileExists(Interpreter& in);
+
+// The statement that failed comes next, and takes up what it has half done (null for nothing).
+void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<HalfDone>& before);
 
 // The same for what a statement has a branch for (END=, DOM=), without unwinding: the handler returns
 // at once.

@@ -53,11 +53,14 @@ struct SavedText {
   std::shared_ptr<RecordTemplate> layout;
 };
 
+struct HalfDone;  // see ChannelPort::TakeHalfDone
+
 struct ErrorHandling {
   LineReference handler;  // SETERR: a line, or *RETRY, *PROCEED
   bool inHandler = false;
   const Step* retry = nullptr;  // RETRY runs it again
   int retryLine = 0;
+  std::shared_ptr<HalfDone> halfDone;  // by that statement
 };
 
 struct CallData;       // arguments and what else program calls keep with a level

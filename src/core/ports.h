@@ -18,6 +18,7 @@ namespace vlt {
 
 class Interpreter;
 struct ErrorInfo;
+struct HalfDone;
 struct Line;
 struct Step;
 
@@ -39,8 +40,16 @@ class ChannelPort {
   virtual LineReference BranchFor(Error) { return {}; }
   // True when a busy record or file is to be tried again: it has then waited.
   virtual bool RetryBusy(int /*tries*/) { return false; }
-  virtual void RunsAgain(const Step*) {}  // a statement that failed, by RETRY
-  virtual void Describe(ErrorInfo&) {}    // adds what the channels know of the error in it
+  virtual void Describe(ErrorInfo&) {}  // adds what the channels know of the error in it
+
+  // What the running statement has done to its channels, now that it fails. Null for nothing.
+  virtual std::shared_ptr<HalfDone> TakeHalfDone() { return nullptr; }
+  virtual void PutBack(const HalfDone&) {}  // the same error is raised once more
+  // The error goes on in the statement around this one, and so does what was half done.
+  virtual void LeaveHalfDone() {}
+  // The statement runs again, at this step.
+  virtual void TakeUp(const HalfDone&, const Step*) {}
+  virtual void EndStatement() {}  // it doesn't
 
   // Gives a file its other name, when an open prefix file holds one, and what is to be added to its
   // options.

@@ -41,6 +41,14 @@ void DestroyWaiting(Interpreter& in) {
   in.objects->DestroyWaiting();
 }
 
+// The last statement is over, unless it comes next once more.
+void EndStatement(Interpreter& in, const Step* next) {
+  if (next && std::exchange(in.errors.again, nullptr) == next) return;
+  in.errors.busyTries = 0;
+  in.channels->EndStatement();
+  in.pending &= ~kPendingAgain;
+}
+
 // What waits between two statements. Gives the step to go on with, null to end the run.
 const Step* LookAround(Interpreter& in, const Step* next) {
   if (in.pending == kPendingIncrements) {
@@ -48,6 +56,13 @@ const Step* LookAround(Interpreter& in, const Step* next) {
     FlushIncrements(in);
     if (budget >= 0 && !in.pending) {
       in.budget = budget;
+      return next;
+    }
+  }
+  if (in.pending & kPendingAgain) {
+    EndStatement(in, next);
+    if (in.budgetLeft > 0 && !in.pending) {
+      in.budget = std::exchange(in.budgetLeft, 0);
       return next;
     }
   }
@@ -117,6 +132,9 @@ void RunStatements(Interpreter& in, const Step* next) {
     }
     in.errors.functions.resize(functions);
   }
+  // What a failed one has half done belongs to the statement around this run.
+  const bool hasFailed = in.errors.caught && *in.errors.caught;
+  if ((in.pending & kPendingAgain) && !hasFailed) EndStatement(in, nullptr);
   if (in.pending & kPendingIncrements) FlushIncrements(in);
   while ((in.pending & kPendingObjects) && in.nestedRuns == 0) {
     try {
@@ -145,8 +163,8 @@ InnerRun::InnerRun(Interpreter& in)
       in_(in),
       errors_(std::move(static_cast<RunErrors&>(in.errors))) {  // which leaves its lists empty
   static_cast<RunErrorState&>(in.errors) = {};
-  ++in.nestedRuns;
   in.channels->PushContext();
+  ++in.nestedRuns;
 }
 
 InnerRun::~InnerRun() {
@@ -154,6 +172,7 @@ InnerRun::~InnerRun() {
   if (--in_.nestedRuns == 0 && !in_.leftTexts.empty()) in_.Request(kPendingTexts);
   static_cast<RunErrors&>(in_.errors) = std::move(errors_);
   if (!in_.errors.increments.empty()) in_.Request(kPendingIncrements);
+  if (in_.errors.busyTries || in_.errors.again) in_.Request(kPendingAgain);
   if (kMovesValues) MoveValues(in_);
 }
 

@@ -4,12 +4,18 @@
 
 namespace vlt {
 
-void Standing::Stop(const Interpreter& in, const Step* place) {
-  MoveTo(place);
+void Standing::Stop(const Interpreter& in, const Step* place, std::shared_ptr<HalfDone> halfDone) {
+  Renumber(place);
+  halfDone_ = std::move(halfDone);
   error_ = std::make_shared<LastError>(in.errors);
 }
 
 void Standing::MoveTo(const Step* place) {
+  if (!place || !place->line || place->line->Number() != number_) halfDone_ = nullptr;
+  Renumber(place);
+}
+
+void Standing::Renumber(const Step* place) {
   if (!place || !place->line || !place->line->Number()) return Forget();
   place_ = place;
   program_ = place->line->program;
@@ -37,6 +43,7 @@ const Step* Standing::Next(Interpreter& in) const {
 const Step* Standing::GoOn(Interpreter& in) {
   const Step* next = Next(in);
   if (error_) static_cast<LastError&>(in.errors) = *error_;
+  if (halfDone_) BeginAgain(in, next, halfDone_);
   Forget();
   return next;
 }

@@ -138,6 +138,10 @@ bool KeyedFile::FindNext(int key, bool isHeld, KeyPath& path) const {
 
 void KeyedFile::SetPosition(int key, const KeyPath& path, bool found, const KeyValue* value) {
   Position& position = positions_[static_cast<size_t>(key)];
+  if (position.hasKey && position.stamp == left_.stamp && left_.key < 0) {
+    left_.key = key;
+    left_.position = position;
+  }
   position.stamp = stamp_;
   position.found = found;
   position.path = path;
@@ -148,11 +152,52 @@ void KeyedFile::SetPosition(int key, const KeyPath& path, bool found, const KeyV
 
 // All keys stand at this record from now on.
 void KeyedFile::StandAt(Record& record, bool isCurrent) {
+  if (std::exchange(isNoted_, false)) {
+    left_.last.Swap(last_);
+    left_.hasLast = hasLast_;
+    left_.isCurrent = isCurrent_;
+    left_.stamp = stamp_;
+    left_.key = -1;
+  }
+  comesAgain_ = false;
   last_.Swap(record);
   hasLast_ = true;
   isCurrent_ = isCurrent;
   isBeyondEnd_ = false;
   ++stamp_;
+}
+
+std::shared_ptr<const KeyedFile::Stand> KeyedFile::NotedPlace(bool anyway) {
+  if (isNoted_ && !anyway) return nullptr;
+  const bool isThere = std::exchange(isNoted_, false);
+  auto stand = std::make_shared<Stand>();
+  const uint64_t stamp = isThere ? stamp_ : left_.stamp;
+  if (isThere) {
+    *stand = {last_, hasLast_, isBeyondEnd_, isCurrent_, left_.comesAgain, {}};
+  } else {
+    *stand = {left_.last, left_.hasLast, left_.isBeyondEnd, left_.isCurrent, left_.comesAgain, {}};
+    if (left_.key >= 0) stand->positions.emplace_back(left_.key, left_.position);
+  }
+  for (int key = 0; key < Keys(); ++key) {
+    const Position& position = positions_[static_cast<size_t>(key)];
+    if (position.hasKey && position.stamp == stamp) stand->positions.emplace_back(key, position);
+  }
+  return stand;
+}
+
+// What the channel holds it goes on holding, until it reads or writes another record.
+void KeyedFile::GoBack(const Stand& stand) {
+  last_ = stand.last;
+  hasLast_ = stand.hasLast;
+  isBeyondEnd_ = stand.isBeyondEnd;
+  isCurrent_ = stand.isCurrent;
+  comesAgain_ = stand.comesAgain;
+  ++stamp_;
+  for (const auto& [key, position] : stand.positions) {
+    if (key >= Keys()) continue;  // it was dropped
+    positions_[static_cast<size_t>(key)] = position;
+    positions_[static_cast<size_t>(key)].stamp = stamp_;
+  }
 }
 
 // --- Finding a record
@@ -189,7 +234,7 @@ KeyedAnswer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
     at.found = Search(key, at.wanted, at.path);
     if (!at.found) return KeyedAnswer::kMissing;
   } else {
-    at.found = FindNext(key, holdsRecord_, at.path);
+    at.found = FindNext(key, ComesAgain(), at.path);
   }
   if (!at.found) return KeyedAnswer::kEnd;
   at.address = tree.Record(at.path);
@@ -324,7 +369,7 @@ KeyedAnswer KeyedFile::KeyAfterNext(const RecordChoice& choice, std::string& key
   return Store().Read(file_, false, [&] {
     KeyPath path;
     if (!FindNext(number, false, path)) return KeyedAnswer::kEnd;
-    return step(path, !holdsRecord_);
+    return step(path, !ComesAgain());
   });
 }
 
@@ -342,7 +387,7 @@ KeyedAnswer KeyedFile::PreviousKey(const RecordChoice& choice, std::string& key)
     if (!hasLast_ && positions_[static_cast<size_t>(number)].stamp != stamp_)
       return KeyedAnswer::kEnd;
     bool isThere = AtPosition(number, path);
-    if (!isThere || holdsRecord_ || !all_.settings.previousIsLast) return step(path);
+    if (!isThere || ComesAgain() || !all_.settings.previousIsLast) return step(path);
     key = TextOf(number, path);
     return KeyedAnswer::kDone;
   });

@@ -167,6 +167,17 @@ class KeyedFile {
   // next record is none.
   void Skip(int keyNumber, int entries);
 
+  // Where the channel stands, for whoever wants to come back.
+  struct Stand;
+  void NotePlace() {
+    isNoted_ = true;
+    left_.comesAgain = ComesAgain();  // a read lets a held record go before anything else
+    left_.isBeyondEnd = isBeyondEnd_;
+  }
+  // From where it has gone since; null when it stands there still, unless that is wanted `anyway`.
+  std::shared_ptr<const Stand> NotedPlace(bool anyway);
+  void GoBack(const Stand& stand);
+
   // --- What the functions KEY, KEC, KEN, KEP, KEF, KEL, IND and RNO answer. None of them moves the
   // channel.
 
@@ -311,6 +322,8 @@ class KeyedFile {
   bool FindNext(int key, bool isHeld, KeyPath& path) const;
   void SetPosition(int key, const KeyPath& path, bool found, const KeyValue* value);
   void StandAt(Record& record, bool isCurrent);
+  // The record where the channel stands comes next as well: it is held.
+  bool ComesAgain() const { return comesAgain_ || (holdsRecord_ && heldAddress_ == last_.address); }
 
   void AnnounceNext(int key, const KeyPath& path) const;
   bool Load(uint32_t address, int key, const KeyPath& path, Record& record) const;
@@ -358,12 +371,30 @@ class KeyedFile {
   bool isCurrent_ = false;    // last_ is the program's current record, and not a removed one
   Record next_;               // being read, or about to be replaced or removed
   Record draft_;              // being written
+  bool comesAgain_ = false;   // a held one that was let go, after GoBack
   std::vector<Position> positions_;
   uint64_t stamp_ = 1;
+
+  // How all that was when the channel left its noted place. Of the positions only the one that was overwritten is here.
+  struct Left {
+    Record last;
+    bool hasLast = false, isBeyondEnd = false, isCurrent = false, comesAgain = false;
+    uint64_t stamp = 0;
+    int key = -1;
+    Position position;
+  };
+  bool isNoted_ = false;  // and the channel stands there still
+  Left left_;
 
   bool holdsRecord_ = false;
   bool isHeldNoted_ = false;
   uint32_t heldAddress_ = 0;
+};
+
+struct KeyedFile::Stand {
+  Record last;
+  bool hasLast = false, isBeyondEnd = false, isCurrent = false, comesAgain = false;
+  std::vector<std::pair<int, Position>> positions;  // of keys that stand elsewhere
 };
 
 }  // namespace vlt

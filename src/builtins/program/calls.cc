@@ -574,11 +574,16 @@ void ExitStatement(Interpreter& in, Cursor& c) {
     return EndRun(in);
   }
   const Step* calling = in.level->callingStep;
+  const bool isErrorProgram = call.isErrorProgram;
   LeaveLevel(in);
+  const std::shared_ptr<HalfDone> before =
+      isErrorProgram ? std::exchange(in.level->errors.halfDone, nullptr) : nullptr;
   if (error == kCallAgain && calling) {
+    if (before) BeginAgain(in, calling, before);
     in.jump = calling;
     return;
   }
+  if (before) in.channels->PutBack(*before);
   ReturnTo(in, calling);
   DontTryAgain(in, static_cast<Error>(error));
   RaiseError(in, error);

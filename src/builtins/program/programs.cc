@@ -134,7 +134,9 @@ bool Programs::LeaveProgram(const Value* result) {
     return true;
   }
   const Step* back = level.returnStep;
+  const bool runsAgain = back && call.isErrorProgram;
   LeaveLevel(in_);
+  if (runsAgain) BeginAgain(in_, back, std::exchange(in_.level->errors.halfDone, nullptr));
   if (back)
     in_.jump = back;
   else
@@ -209,6 +211,7 @@ bool Programs::CallErrorProgram(Error& error) {
     error = Error::ErrorProgram;
     return false;
   }
+  in_.level->errors.halfDone = in_.channels->TakeHalfDone();
   in_.jump = EnterProgram(in_, entry, {}, Lend::Nothing);
   in_.level->callingStep = in_.level->returnStep = in_.step;
   CallDataOf(*in_.level).isErrorProgram = true;

@@ -28,6 +28,11 @@ class DirectoryChannel : public Channel {
     return Answer::kDone;
   }
 
+  void NotePlace() override { noted_ = next_; }
+  WayBack ToNotedPlace(bool) override {
+    return [this, noted = noted_] { next_ = noted; };
+  }
+
   std::string CreationText() override { return "DIRECTORY " + QuotedName(); }
   std::optional<FileInfo> Info() const override { return FindFile(path); }
 
@@ -39,7 +44,7 @@ class DirectoryChannel : public Channel {
  private:
   const Links links_;
   std::vector<FolderEntry> entries_;
-  size_t next_ = 0;
+  size_t next_ = 0, noted_ = 0;
   bool listed_ = false;
 };
 

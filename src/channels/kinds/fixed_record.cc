@@ -51,6 +51,10 @@ class FixedRecordChannel : public TextChannel {
   void MoveBy(const Request&, int records) override {
     GoTo(std::max<int64_t>(Number() + records, 0));
   }
+  void NotePlace() override { noted_ = offset_; }
+  WayBack ToNotedPlace(bool) override {
+    return [this, noted = noted_] { offset_ = noted; };
+  }
   Answer Index(const Request&, vlt::Number& index) override {
     index = Number();
     return Answer::kDone;
@@ -88,7 +92,7 @@ class FixedRecordChannel : public TextChannel {
 
   LockedRecords records_;
   std::string buffer_, line_;
-  uint64_t offset_ = 0;
+  uint64_t offset_ = 0, noted_ = 0;
 };
 
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {

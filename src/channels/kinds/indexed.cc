@@ -98,6 +98,14 @@ class IndexedChannel : public Channel {
     index_ = std::max<int64_t>(index_, 0);
   }
 
+  void NotePlace() override { noted_ = beforeStart_ ? -1 : index_; }
+  WayBack ToNotedPlace(bool) override {
+    return [this, noted = noted_] {
+      beforeStart_ = noted < 0;
+      index_ = std::max<int64_t>(noted, 0);
+    };
+  }
+
   Answer Index(const Request&, vlt::Number& index) override {
     if (index_ >= (header_.capacity ? header_.capacity : std::max<int64_t>(seen_, header_.inUse)))
       return Answer::kEnd;
@@ -130,8 +138,8 @@ class IndexedChannel : public Channel {
     facts.records = std::max<int64_t>(seen_, header_.inUse);
     facts.mostRecords = header_.capacity;
     facts.position = index_;
-    facts.flags = header_.flags | (separator < 0 ? IndexedHeader::kNoSeparator
-                                                 : IndexedHeader::kHasSeparator);
+    facts.flags = header_.flags |
+                  (separator < 0 ? IndexedHeader::kNoSeparator : IndexedHeader::kHasSeparator);
     return facts;
   }
 
@@ -182,6 +190,7 @@ class IndexedChannel : public Channel {
   int64_t index_ = 0;
   int64_t seen_ = 0;  // records that exist, as far as this channel has come
   bool beforeStart_ = false;
+  int64_t noted_ = 0;
 };
 
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <list>
 #include <map>
+#include <memory>
+#include <vector>
 
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
@@ -88,6 +90,7 @@ class MemoryChannel : public TextChannel {
       missing = Answer::kEnd;
     }
     if (found == records_.end()) return missing;
+    Leave(found);
     current_ = Before(found);
     countedIndex_ = -1;
     keys_.erase(found->key);
@@ -99,6 +102,18 @@ class MemoryChannel : public TextChannel {
   Answer MoveToKey(const Request& request) override {
     if (request.key.size() > kLongestKey) Refuse(Error::Length);
     return Answer::kDone;
+  }
+
+  void NotePlace() override { noted_ = {current_, extracted_, missed_}; }
+  WayBack ToNotedPlace(bool) override {
+    std::erase_if(kept_, [](const auto& stand) { return stand.expired(); });
+    auto stand = std::make_shared<Stand>(noted_);
+    kept_.push_back(stand);
+    return [this, stand] {
+      current_ = stand->current;
+      extracted_ = stand->extracted;
+      missed_ = stand->missed;
+    };
   }
 
   Answer Index(const Request& request, vlt::Number& index) override {
@@ -145,6 +160,9 @@ class MemoryChannel : public TextChannel {
   }
 
   void Purge(const Request&) override {
+    noted_ = {records_.end()};
+    for (const auto& kept : kept_)
+      if (const auto stand = kept.lock()) *stand = noted_;
     keys_.clear();
     records_.clear();
     countedIndex_ = -1;
@@ -169,6 +187,10 @@ class MemoryChannel : public TextChannel {
   };
   using Records = std::list<Record>;
   using Place = Records::iterator;
+  struct Stand {
+    Place current;
+    bool extracted = false, missed = false;
+  };
 
   // The end stands for none in all of these.
   Place At(int64_t index) {
@@ -211,6 +233,15 @@ class MemoryChannel : public TextChannel {
            : request.by == RecordBy::kKey ? WithKey(request.key)
                                           : current_;
   }
+  // The record goes: whoever was to come back to it comes to the one before.
+  void Leave(Place place) {
+    auto leave = [&](Stand& stand) {
+      if (stand.current == place) stand = {Before(place)};
+    };
+    leave(noted_);
+    for (const auto& kept : kept_)
+      if (const auto stand = kept.lock()) leave(*stand);
+  }
   int64_t MemoryTaken() const override {
     size_t size = 0;
     for (const auto& record : records_)
@@ -237,6 +268,8 @@ class MemoryChannel : public TextChannel {
   int64_t countedIndex_ = -1;
   bool extracted_ = false;
   bool missed_ = false;  // a READ has looked for a key behind it in vain
+  Stand noted_{records_.end()};
+  std::vector<std::weak_ptr<Stand>> kept_;  // to which ways back lead
   std::string printed_;
 };
 

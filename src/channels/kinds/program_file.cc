@@ -37,6 +37,10 @@ class ProgramFileChannel : public TextChannel {
     position_ = static_cast<uint64_t>(request.index);
     return Answer::kDone;
   }
+  void NotePlace() override { noted_ = position_; }
+  WayBack ToNotedPlace(bool) override {
+    return [this, noted = noted_] { position_ = noted; };
+  }
   Answer Index(const Request&, vlt::Number& index) override {
     index = static_cast<int64_t>(position_);
     return Answer::kDone;
@@ -61,7 +65,7 @@ class ProgramFileChannel : public TextChannel {
 
  private:
   std::string buffer_, line_;
-  uint64_t position_ = kHeaderSize;
+  uint64_t position_ = kHeaderSize, noted_ = kHeaderSize;
 };
 
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {

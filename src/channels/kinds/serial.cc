@@ -78,6 +78,17 @@ class SerialChannel : public TextChannel {
     return Answer::kDone;
   }
 
+  // What was written stays at the end of the file.
+  void NotePlace() override { noted_ = {start_ + next_, index_}; }
+  WayBack ToNotedPlace(bool) override {
+    if (output_) return {};
+    return [this, noted = noted_] {
+      FlushAll();
+      Restart(noted.offset);
+      index_ = noted.index;
+    };
+  }
+
   // Keys are places in the file.
   Answer MoveToKey(const Request& request) override {
     if (output_) Refuse();
@@ -279,6 +290,10 @@ class SerialChannel : public TextChannel {
   std::string pending_;         // lines to be written at end_
   uint64_t end_ = 0;
   int64_t index_ = 0;  // of the next line
+  struct {
+    uint64_t offset;
+    int64_t index;
+  } noted_ = {};
   bool output_ = false;
   bool moved_ = false;   // the end of the file has to be looked for again
   bool isText_ = false;  // no longer to become a byte stream

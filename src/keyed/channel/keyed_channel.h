@@ -19,6 +19,12 @@ class KeyedChannel : public Channel {
   Answer Write(const Request& request, std::string_view record) override;
   Answer Remove(const Request& request) override;
   void MoveBy(const Request& request, int records) override;
+  void NotePlace() override { keyed_->NotePlace(); }
+  WayBack ToNotedPlace(bool anyway) override {
+    const auto stand = keyed_->NotedPlace(anyway);
+    if (!stand) return {};
+    return [this, stand] { keyed_->GoBack(*stand); };
+  }
 
   // The record is looked for by the statement's own work.
   Answer MoveToKey(const Request&) override { return Answer::kDone; }

@@ -15,13 +15,29 @@ void Position::Take(const Rows& rows, size_t row, uint64_t asOf) {
   for (std::optional<Place>& place : now_.asked) place.reset();
 }
 
-void Position::LeavePage() {
-  if (!now_.rows || now_.rows.use_count() > 0) return;
+void Position::MakeOwn(Stand& stand) {
+  if (!stand.rows || stand.rows.use_count() > 0) return;
   auto own = std::make_shared<Rows>();
-  own->SetColumns(now_.rows->SharedColumns());
-  own->AddRow(*now_.rows, now_.row);
-  now_.rows = std::move(own);
-  now_.row = 0;
+  own->SetColumns(stand.rows->SharedColumns());
+  own->AddRow(*stand.rows, stand.row);
+  stand.rows = std::move(own);
+  stand.row = 0;
+}
+
+void Position::LeavePage() {
+  const bool isSame = noted_.rows == now_.rows && noted_.row == now_.row;
+  MakeOwn(now_);
+  if (isSame) {
+    noted_.rows = now_.rows;
+    noted_.row = now_.row;
+  } else {
+    MakeOwn(noted_);
+  }
+}
+
+std::shared_ptr<const Position::Stand> Position::Noted() {
+  MakeOwn(noted_);
+  return std::make_shared<Stand>(noted_);
 }
 
 void Position::StartOver() {

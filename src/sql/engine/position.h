@@ -47,6 +47,20 @@ class Position {
   // Goes back when a statement has not come to its end.
   class Undo;
 
+  // For one that runs again much later.
+  struct Stand {
+    std::shared_ptr<const Rows> rows;  // with the last record; a page has no owner here
+    size_t row = 0;
+    uint64_t asOf = 0;
+    bool hasRecord = false;
+    std::optional<Place> askedBy;
+    // By key, where one stands elsewhere than at that record.
+    std::vector<std::optional<Place>> asked;
+  };
+  void Note() { noted_ = now_; }
+  std::shared_ptr<const Stand> Noted();
+  void GoBack(const Stand& stand) { now_ = stand; }
+
   // --- EXTRACT
 
   // By its first key.
@@ -65,18 +79,10 @@ class Position {
   void Release(Session& session);  // what was written becomes final
 
  private:
-  struct Stand {
-    std::shared_ptr<const Rows> rows;  // with the last record; a page has no owner here
-    size_t row = 0;
-    uint64_t asOf = 0;
-    bool hasRecord = false;
-    std::optional<Place> askedBy;
-    // By key, where one stands elsewhere than at that record.
-    std::vector<std::optional<Place>> asked;
-  };
+  static void MakeOwn(Stand& stand);
 
   const Table& table_;
-  Stand now_;
+  Stand now_, noted_;
   std::optional<Place> held_;
   SessionPtr holder_;
   bool hasWritten_ = false;

@@ -89,6 +89,16 @@ class StatementChannel : public SqlChannel {
     return Answer::kDone;
   }
 
+  // A row is given again as long as it is here.
+  void NotePlace() override { noted_ = {parts_, next_, given_}; }
+  WayBack ToNotedPlace(bool) override {
+    return [this, noted = noted_] {
+      if (parts_ != noted.part && parts_ != noted.part + 1) return;
+      next_ = parts_ == noted.part ? noted.next : 0;
+      given_ = noted.given;
+    };
+  }
+
   Answer Key(const Request& request, KeyOf which, std::string_view& key) override {
     if (which != KeyOf::kStep) Refuse();
     return Inform(request, rows_.Columns(), key);
@@ -176,6 +186,7 @@ class StatementChannel : public SqlChannel {
     if (next_ < rows_.Count()) return true;
     if (!rest_) return false;
     rows_.ClearCells();
+    ++parts_;
     next_ = 0;
     bool hasMore = false;
     Guarded(in, [&] { hasMore = session_->Read(*rest_, rows_, kMoreRows); });
@@ -188,6 +199,12 @@ class StatementChannel : public SqlChannel {
   std::unique_ptr<MoreRows> rest_;
   size_t next_ = 0;
   int given_ = 0;
+  int parts_ = 0;  // of the answer, that were here
+  struct {
+    int part = 0;
+    size_t next = 0;
+    int given = 0;
+  } noted_;
   bool hasRun_ = false;
   std::string record_;
 };

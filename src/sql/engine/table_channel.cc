@@ -170,7 +170,7 @@ Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
   if (request.isBegin && !isIndexed_ && !table_.HasLetters(key_)) return ReadFrom(request, record);
   if (request.by != RecordBy::kOrder) return ReadByKey(request, record);
   if (position_.IsHeld()) return FoundAgain(record);
-  if (!Advance(request.lastKey)) return Answer::kEnd;
+  if (!Advance(request.lastKey, comesAgain_)) return Answer::kEnd;
   Take(next_++);
   return Found(record);
 }
@@ -296,6 +296,30 @@ void TableChannel::MoveBy(const Request& request, int records) {
   for (; records < 0 && StepBack(); ++records) TakeOnly(record);
 }
 
+void TableChannel::NotePlace() {
+  if (HasKeys()) position_.Note();
+  noted_ = {comesAgain_ || position_.IsHeld(), hasBegun_, pages_, next_, page_.Count()};
+}
+
+WayBack TableChannel::ToNotedPlace(bool) {
+  if (HasKeys())
+    return [this, stand = position_.Noted(), comesAgain = noted_.comesAgain] {
+      if (position_.IsHeld()) ReleaseRecordLock();
+      position_.GoBack(*stand);
+      NewPage();
+      comesAgain_ = comesAgain;
+    };
+  // Rows without an order can be given again as long as they are here.
+  return [this, noted = noted_] {
+    if (!noted.hasBegun)
+      hasBegun_ = false;
+    else if (pages_ == noted.pages)
+      next_ = noted.next;
+    else if (pages_ == noted.pages + 1 && noted.next == noted.count)
+      next_ = 0;
+  };
+}
+
 // --- Keys
 
 Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& key) {
@@ -304,6 +328,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   const bool isGiven = request.by == RecordBy::kKey;
   if (which == KeyOf::kStep && !isGiven) return Inform(request, *columns_, key);
   if (isIndexed_) Refuse();
+  BeforeMove(in, *this);
   UseKey(request);
   if (which == KeyOf::kStep) return KeyBehind(request, key);
   std::string_view record;

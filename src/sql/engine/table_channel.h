@@ -34,6 +34,8 @@ class TableChannel : public SqlChannel {
   Answer MoveToKey(const Request&) override { return Answer::kDone; }
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }
   void MoveBy(const Request& request, int records) override;
+  void NotePlace() override;
+  WayBack ToNotedPlace(bool anyway) override;
 
   Answer Key(const Request& request, KeyOf which, std::string_view& key) override;
   Answer Index(const Request& request, vlt::Number& index) override;
@@ -151,6 +153,13 @@ class TableChannel : public SqlChannel {
   std::unique_ptr<MoreRows> rest_;      // of a table without keys
   std::optional<std::string> lastRow_;  // its number, where such a table is read in pages
   bool hasBegun_ = false;               // to read one
+  uint64_t pages_ = 0;
+  bool comesAgain_ = false;  // the record in hand, as if it were held
+  struct {
+    bool comesAgain = false, hasBegun = false;
+    uint64_t pages = 0;
+    size_t next = 0, count = 0;
+  } noted_;  // besides the position; most of it for tables without keys
 
   std::string record_, keyText_;
   bool hasPrimaryKey_ = false;

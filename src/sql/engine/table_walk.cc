@@ -10,6 +10,7 @@ namespace vlt::sql {
 sql::Rows& TableChannel::NewPage() {
   position_.LeavePage();
   page_.Clear();
+  ++pages_;
   next_ = 0;
   changesThen_ = state_->changes;
   return page_;
@@ -128,6 +129,7 @@ bool TableChannel::SelectOne(size_t key, const Place& place, int step, bool back
 // --- The record in hand
 
 void TableChannel::Take(size_t row) {
+  comesAgain_ = false;
   const char end = SeparatorOf(separator);
   record_.clear();
   Rows().AddRecord(record_, page_, row, end);

@@ -1,0 +1,190 @@
+#include "channels/half_done.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "channels/state.h"
+
+namespace vlt {
+namespace {
+
+Channel* ChannelOf(Interpreter& in, const Deed& deed) {
+  Channel* channel = FindChannel(in, deed.request.number);
+  return channel && channel->serial == deed.serial ? channel : nullptr;
+}
+
+void Lead(Interpreter& in, const Deed& deed, const WayBack& way) {
+  if (way && ChannelOf(in, deed)) Protected(in, way);
+}
+
+FileChanges ChangesOf(Interpreter& in, const std::string& path) {
+  FileChanges changes{.rollBacks = StateOf(in).rollBacks};
+  for (const auto& channel : StateOf(in).open) {
+    if (channel->path != path) continue;
+    changes.writes += channel->writes;
+    changes.removals += channel->removals;
+  }
+  return changes;
+}
+
+}  // namespace
+
+void Deeds::Note(Interpreter& in, Channel& channel) {
+  Secure(in, true);
+  const auto leadsBack = [&](const DeedPtr& deed) {
+    return deed->run == in.nestedRuns && deed->serial == channel.serial && deed->back;
+  };
+  if (std::ranges::any_of(all_, leadsBack)) return;  // to where it stood first
+  channel.NotePlace();
+  moved_ = &channel;
+  step_ = in.step;
+  run_ = in.nestedRuns;
+  record_ = {};
+  // Where a function reads, no channel clause tells that the statement begins.
+  if (!in.errors.functions.empty()) in.RequestEnd();
+}
+
+void Deeds::MakeWayBack(Interpreter& in, bool anyway) {
+  Channel& channel = *std::exchange(moved_, nullptr);
+  if (!IsNow(in)) return;
+  WayBack back = channel.ToNotedPlace(anyway);
+  // A device is asked for something new. What came from a file of another machine is lost if it isn't kept.
+  const bool comesOnce = !back && record_.data() && channel.kind.hasKeys;
+  if (!back && !comesOnce) return;
+  auto deed = std::make_shared<Deed>();
+  deed->step = step_;
+  deed->run = run_;
+  deed->request.number = channel.number;
+  deed->serial = channel.serial;
+  deed->back = std::move(back);
+  if (comesOnce) {
+    deed->kind = Deed::kCame;
+    deed->record = record_;
+  }
+  all_.push_back(std::move(deed));
+  in.Request(kPendingAgain);
+}
+
+DeedPtr Deeds::Add(Interpreter& in, Deed::Kind kind, std::string_view given,
+                   std::string_view record) {
+  Secure(in, true);
+  auto deed = std::make_shared<Deed>();
+  deed->kind = kind;
+  deed->step = in.step;
+  deed->run = in.nestedRuns;
+  const Request& request = CurrentRequest(in);
+  deed->request = {.channel = request.channel,
+                   .number = request.number,
+                   .statement = request.statement,
+                   .by = request.by,
+                   .index = request.index,
+                   .keyNumber = request.keyNumber,
+                   .retries = request.retries,
+                   .hasErr = request.hasErr,
+                   .missing = request.missing,
+                   .end = request.end,
+                   .busy = request.busy};
+  deed->key = request.key;
+  deed->request.key = deed->key;
+  deed->given = given;
+  deed->record = record;
+  if (Channel* channel = deed->request.channel) {
+    deed->serial = channel->serial;
+    deed->path = channel->path;
+    channel->NotePlace();
+    deed->forward = channel->ToNotedPlace(true);
+  }
+  all_.push_back(deed);
+  in.Request(kPendingAgain);
+  return deed;
+}
+
+DeedPtr Deeds::FindEarlier(const Interpreter& in, Deed::Kind kind) const {
+  for (const DeedPtr& deed : all_) {
+    if (!deed->isEarlier || deed->isFound || deed->kind != kind || deed->step != in.step) continue;
+    deed->isFound = true;
+    return deed;
+  }
+  return nullptr;
+}
+
+void Deeds::Drop(const Interpreter& in, bool alsoEarlier) {
+  std::erase_if(all_, [&](const DeedPtr& deed) {
+    return deed->run >= in.nestedRuns && (alsoEarlier || !deed->isEarlier);
+  });
+}
+
+std::shared_ptr<HalfDone> Deeds::Take(Interpreter& in) {
+  Secure(in, false);
+  if (all_.empty()) return nullptr;
+  const auto own = std::ranges::stable_partition(
+      all_, [&](const DeedPtr& deed) { return deed->run < in.nestedRuns; });
+  auto half = std::make_shared<HalfDone>();
+  half->step = in.step;
+  half->deeds.assign(std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
+  all_.erase(own.begin(), own.end());
+  for (const DeedPtr& deed : half->deeds)
+    if (!deed->path.empty()) deed->changes = ChangesOf(in, deed->path);
+  return half;
+}
+
+void Deeds::PutBack(Interpreter& in, const HalfDone& taken) {
+  all_.insert(all_.end(), taken.deeds.begin(), taken.deeds.end());
+  in.Request(kPendingAgain);
+}
+
+void Deeds::TakeUp(Interpreter& in, const HalfDone& before, const Step* step) {
+  for (const DeedPtr& deed : before.deeds | std::views::reverse) Lead(in, *deed, deed->back);
+  for (const DeedPtr& deed : before.deeds) {
+    if (deed->kind == Deed::kMove) continue;
+    if (deed->step == before.step) deed->step = step;
+    deed->run = in.nestedRuns;
+    deed->back = nullptr;
+    deed->isEarlier = true;
+    deed->isFound = false;
+    all_.push_back(deed);
+  }
+}
+
+void Deeds::Replace(const Channel& old, Channel& now) {
+  if (moved_ != &old) return;
+  now.NotePlace();
+  moved_ = &now;
+}
+
+void RunLabelBehind(Interpreter& in, Channel& channel, DeedPtr deed, Label label) {
+  if (deed->isEarlier) Lead(in, *deed, deed->forward);
+  if (!deed->isOver) RunTrigger(in, channel, label, deed->record);
+  deed->isOver = true;
+}
+
+bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Deed::Kind kind, Label label) {
+  const DeedPtr deed = StateOf(in).deeds.Earlier(in, kind);
+  if (!deed) return false;
+  // The program may have put back what is to go.
+  const FileChanges now = ChangesOf(in, deed->path);
+  const bool isNamed = deed->request.by != RecordBy::kOrder;
+  if (now.rollBacks != deed->changes.rollBacks || (isNamed && now.writes != deed->changes.writes))
+    return false;
+  const uint8_t* const end = SkipStatement(c.Code(), c.InLine().End());
+  if (c.Accept(Token::OpenParen)) in.errors.clauses = c.Code();
+  c.Move(end);
+  Channel* const channel = ChannelOf(in, *deed);
+  if (!channel) return true;
+  Request& request = CurrentRequest(in);
+  request = deed->request;
+  request.step = in.step;
+  RunLabelBehind(in, *channel, deed, label);
+  return true;
+}
+
+bool StandsStill(Interpreter& in, const Deed& written, const Request& request) {
+  const FileChanges now = ChangesOf(in, written.path);
+  const bool isSame = request.by == written.request.by && request.key == written.request.key &&
+                      request.index == written.request.index;
+  return isSame && now.removals == written.changes.removals &&
+         now.rollBacks == written.changes.rollBacks &&
+         (request.by == RecordBy::kOrder || now.writes == written.changes.writes);
+}
+
+}  // namespace vlt

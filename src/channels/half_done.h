@@ -1,0 +1,120 @@
+// What a statement has done to its channels before it came to its end.
+//
+// One that fails may run again: by RETRY, SETERR *RETRY or ERR=*RETRY, by RUN at the prompt, or by itself because
+// something was busy. Then it begins from where it began the first time:
+// - Channels that it has read go back, and the same records come again. Who goes on elsewhere finds them behind the
+//   record that failed, and so leaves it out.
+// - What it has written, removed or emptied before a label such as POST_WRITE refused is done. Only that label runs
+//   again, unless the program has changed the record or the file meanwhile.
+//
+// Nearly all statements come to their end. So a channel merely notes its place when it is moved. The way back is made
+// when something else may move the channel: a program or function within the statement, or whoever deals with the error.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "channels/trigger.h"
+
+namespace vlt {
+
+// So often the running program has changed a file, by whatever channel, and taken back a transaction.
+struct FileChanges {
+  uint64_t writes = 0, removals = 0, rollBacks = 0;
+};
+
+struct Deed {
+  // Work that is not done twice.
+  enum Kind : uint8_t {
+    kMove,      // none: the channel only goes back
+    kSupplied,  // the record came from the label PRE_READ
+    kCame,      // the record came from a channel that doesn't go back
+    kWritten,
+    kRemoved,
+    kPurged,
+  };
+
+  Kind kind = kMove;
+  const Step* step = nullptr;
+  int run = 0;  // Interpreter::nestedRuns
+  Request request;
+  std::string key, path;  // of the request, and of its channel
+  uint64_t serial = 0;
+  WayBack back;            // to where the channel stood before
+  WayBack forward;         // and to where the work left it
+  std::string given;       // the record as the statement has it,
+  std::string record;      // and what the label PRE_WRITE has made of it
+  FileChanges changes;     // when the statement failed
+  bool isOver = false;     // the label behind it had no objection
+  bool isEarlier = false;  // done before the statement began anew,
+  bool isFound = false;    // and it has come to this again
+};
+using DeedPtr = std::shared_ptr<Deed>;
+
+struct HalfDone {
+  const Step* step = nullptr;  // the statement
+  std::vector<DeedPtr> deeds;
+};
+
+class Deeds {
+ public:
+  // The statement reads its channel clause, or NEXT RECORD goes on to another record.
+  void Begin(Interpreter& in) {
+    moved_ = nullptr;
+    if (!all_.empty()) [[unlikely]]
+      Drop(in, false);
+  }
+  // Before the running statement moves a channel.
+  void Moves(Interpreter& in, Channel& channel) {
+    if (moved_ == &channel && IsNow(in)) return;
+    Note(in, channel);
+  }
+  // It has given this record, which stays there until something else is done on it.
+  void Came(std::string_view record) { record_ = record; }
+  // Something else may move it now; not `anyway`: the statement has failed.
+  void Secure(Interpreter& in, bool anyway) {
+    if (moved_) MakeWayBack(in, anyway);
+  }
+
+  DeedPtr Add(Interpreter& in, Deed::Kind kind, std::string_view given, std::string_view record);
+  // The same was done the time before. Null: it was not.
+  DeedPtr Earlier(const Interpreter& in, Deed::Kind kind) const {
+    return all_.empty() ? nullptr : FindEarlier(in, kind);
+  }
+
+  void End(Interpreter& in) {  // of the statement
+    moved_ = nullptr;
+    Drop(in, true);
+  }
+  // It has failed. Null: nothing was done.
+  std::shared_ptr<HalfDone> Take(Interpreter& in);
+  void PutBack(Interpreter& in, const HalfDone& taken);
+  // It runs again, at this step.
+  void TakeUp(Interpreter& in, const HalfDone& before, const Step* step);
+  bool IsEmpty() const { return all_.empty(); }
+  void Replace(const Channel& old, Channel& now);  // while it is read
+
+ private:
+  bool IsNow(const Interpreter& in) const { return step_ == in.step && run_ == in.nestedRuns; }
+  void Note(Interpreter& in, Channel& channel);
+  void MakeWayBack(Interpreter& in, bool anyway);
+  DeedPtr FindEarlier(const Interpreter& in, Deed::Kind kind) const;
+  void Drop(const Interpreter& in, bool alsoEarlier);
+
+  Channel* moved_ = nullptr;  // by this statement, and nothing else has happened since
+  const Step* step_ = nullptr;
+  int run_ = 0;
+  std::string_view record_;
+  std::vector<DeedPtr> all_;
+};
+
+// The label that has its say behind the work, unless it had it the time before.
+void RunLabelBehind(Interpreter& in, Channel& channel, DeedPtr deed, Label label);
+// The statement at the cursor did its work the time before, and nothing but the label is left to do.
+bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Deed::Kind kind, Label label);
+// The file still has what was written there, and the request means the same record.
+bool StandsStill(Interpreter& in, const Deed& written, const Request& request);
+
+}  // namespace vlt
