@@ -41,7 +41,7 @@ void Deeds::Note(Interpreter& in, Channel& channel) {
   run_ = in.nestedRuns;
   record_ = {};
   // Where a function reads, no channel clause tells that the statement begins.
-  if (!in.errors.functions.empty()) in.RequestEnd();
+  if (!in.errors.functions.empty()) in.RequestBrief(kPendingAgain);
 }
 
 void Deeds::MakeWayBack(Interpreter& in, bool anyway) {

@@ -119,7 +119,7 @@ vlt::Number Increment::AsNumber(Interpreter& in) const {
   const vlt::Number now = ValueAt(in, at).number;
   if (in.errors.increments.size() == 24) RaiseError(in, Error::Length);
   in.errors.increments.push_back({at, by});
-  in.RequestIncrements();
+  in.RequestBrief(kPendingIncrements);
   return prefix ? Add(in.arithmetic, now, by) : now;
 }
 

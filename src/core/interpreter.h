@@ -98,6 +98,7 @@ enum Pending : uint32_t {
   kPendingMemory = 64,
   kPendingObjects = 128,  // that have nobody left, and delete methods to run
   kPendingAgain = 256,    // what was kept for the case that the statement runs again
+  kPendingBrief = kPendingIncrements | kPendingAgain,  // takes next to no time
 };
 
 struct DeferredIncrement {
@@ -224,8 +225,7 @@ class Interpreter {
   const Step* step = nullptr;  // the running statement
   const Step* jump = nullptr;  // set by a handler that goes elsewhere
   int budget = 0;              // statements until the next look at what is pending
-  int budgetLeft = 0;          // see RequestEnd
-  int budgetBehind = 0;        // what is left of them when increments alone are
+  int budgetBehind = 0;        // what is left of them when nothing is that takes time
   uint32_t pending = 0;
   std::atomic<int> interrupts = 0;      // Ctrl-C, counted by the signal handler
   Value held;                           // an operand whose kind only its evaluation told
@@ -287,10 +287,9 @@ class Interpreter {
     pending |= what;
     budget = budgetBehind = 0;
   }
-  void RequestIncrements() {
-    if (pending & kPendingIncrements) return;
-    pending |= kPendingIncrements;
-    budgetBehind = std::exchange(budget, 0);
+  void RequestBrief(uint32_t what) {
+    if (!(pending & kPendingBrief)) budgetBehind = std::exchange(budget, 0);
+    pending |= what;
   }
 };
 

@@ -51,23 +51,15 @@ void EndStatement(Interpreter& in, const Step* next) {
 
 // What waits between two statements. Gives the step to go on with, null to end the run.
 const Step* LookAround(Interpreter& in, const Step* next) {
-  if (in.pending == kPendingIncrements) {
-    const int budget = in.budgetBehind - 1;
-    FlushIncrements(in);
-    if (budget >= 0 && !in.pending) {
-      in.budget = budget;
-      return next;
-    }
-  }
-  if (in.pending & kPendingAgain) {
-    EndStatement(in, next);
-    if (in.budgetLeft > 0 && !in.pending) {
-      in.budget = std::exchange(in.budgetLeft, 0);
-      return next;
-    }
+  const bool isBrief = !(in.pending & ~kPendingBrief);
+  const int budget = std::exchange(in.budgetBehind, 0) - 1;
+  if (in.pending & kPendingAgain) EndStatement(in, next);
+  if (in.pending & kPendingIncrements) FlushIncrements(in);
+  if (isBrief && budget >= 0 && !in.pending) {
+    in.budget = budget;
+    return next;
   }
   ++in.outside;
-  if (in.pending & kPendingIncrements) FlushIncrements(in);
   if (in.pending & kPendingObjects) DestroyWaiting(in);
   in.host->BetweenStatements();
   TakeSignals(in);
