@@ -32,6 +32,9 @@ struct Database {
   // To hold the row of a SELECT: behind the table's name, or at the end.
   std::string_view extractInside, extract;
   std::string_view begin;  // of a transaction; empty: the client has to see to that
+  // Asks behind ROLLBACK what it could not take back: the text in column 3, behind a number in column 2.
+  std::string_view remainders;
+  int remains = 0;  // that number, for tables that know no transactions
 
   std::string_view substring = "SUBSTR(";
   // Behind a column of single precision, which else comes with fewer digits than it has. Behind days and moments,

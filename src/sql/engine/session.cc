@@ -195,6 +195,16 @@ void Session::GiveUp() {
   }
 }
 
+void Session::TakeBack() {
+  End(Client::Turn::kRollBack);
+  if (Kind().remainders.empty() || !isUsable_) return;
+  Rows told;
+  Run(Statement(Kind().remainders), told);
+  for (size_t row = 0; row < told.Count(); ++row)
+    if (told.Text(row, 1) == std::to_string(Kind().remains))
+      throw Failure{Trouble::kOther, told.Text(row, 2), ""};
+}
+
 void Session::BeginChange() {
   if (hasChanges_ || hasOwnTransaction_) return;
   Transact(Client::Turn::kBegin);
@@ -336,7 +346,7 @@ class Part : public TransactionPart {
       const SessionPtr session = state_->changed.front();
       std::optional<Failure> failed;
       try {
-        how == Client::Turn::kCommit ? session->Commit() : session->End(how);
+        how == Client::Turn::kCommit ? session->Commit() : session->TakeBack();
         if (how == Client::Turn::kCommit) kept = ". Another database has kept its part";
       } catch (const Failure& failure) {
         failed = failure;

@@ -45,6 +45,8 @@ class Session {
   void Commit();
   void Finish();  // the same, and nothing waits
   void GiveUp();  // takes the changes back, for another reason than this can tell
+  // The same for the program, which must hear of tables that know no transactions.
+  void TakeBack();
   bool HasChanges() const { return hasChanges_; }
   bool IsUsable() const { return isUsable_; }
   bool IsWhole() const { return isUsable_ && !isUndone_; }  // its transaction
