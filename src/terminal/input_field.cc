@@ -49,8 +49,21 @@ std::optional<Point> InputField::Cursor() const {
                w.place.line + w.area().line + cursor_.y};
 }
 
+// A form has places for all that it shows: there a program prints where it has gone to.
+bool InputField::IsLastLine() const {
+  const TextWindow& w = screen_.window();
+  if (!w.layers.empty() || w.modes & kNoScroll) return false;
+  const int last = line_ + (column_ + static_cast<int>(drawn_)) / w.area().width;
+  for (int line = last + 1; line <= w.lastLine(); ++line) {
+    const Cell* const cells = &w.At(w.area().column, w.area().line + line);
+    if (!std::all_of(cells, cells + w.area().width, [](Cell c) { return c.character == ' '; }))
+      return false;
+  }
+  return true;
+}
+
 void InputField::MakeRoom() {
-  if (isAway_ || !IsInWindow() || !screen_.flowing() || line_ < 0) return;
+  if (isAway_ || !IsInWindow() || line_ < 0 || !IsLastLine()) return;
   TextWindow& w = screen_.window();
   const bool isHere = cursor_.x < 0 ? w.column() == column_ && w.line() == line_ : HasCursor();
   if (!isHere) return;  // the program has gone to a place of its own

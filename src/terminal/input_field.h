@@ -21,8 +21,8 @@ class InputField {
   // Shows the text, with the screen's cursor at one of its places.
   void Draw(std::string_view text, size_t cursor);
   bool HasCursor() const;  // where it was drawn, or in another window that is none of its business
-  // Among lines that flow, what an event prints takes this place. The field and what stands before it come back below
-  // that; true when they had been away.
+  // Where nothing stands below, lines that an event prints take this place. The field and what stands before it come
+  // back below them; true when they had been away.
   void MakeRoom();
   bool ComeBack();
   // Its place in the picture; nothing when it isn't shown.
@@ -35,6 +35,7 @@ class InputField {
   void Move(TextWindow& window, int column, int line);
   void Put(TextWindow& window, std::string_view text);
   void SetLook(TextWindow& window, Attributes look);
+  bool IsLastLine() const;
   bool IsInWindow() const { return screen_.window().serial == window_; }
   bool EndsInCorner(const TextWindow& w, std::string_view text) const;
   void DrawInLine(TextWindow& w, std::string_view text, size_t cursor);

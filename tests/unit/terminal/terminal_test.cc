@@ -283,6 +283,14 @@ TEST_F(TerminalTest, LinesThatEventsPrintStandAboveTheOneThatIsTyped) {
   EXPECT_EQ(Line(4), text.substr(74) + "y");
   EXPECT_TRUE(Look(0, 3).Has(kReverse));
   EXPECT_FALSE(Look(5, 3).Has(kReverse));
+
+  // Not in a form, which has something below.
+  Print(M("CS") + "\x1b@2" + "\x02\x05" + "Total" + "\x1b@2" + "\x02\x03" + "Name: ");
+  wait.After(1, [&] { Print("!"); });
+  wait.After(20, [&] { terminal->ring().Put("y\r"); });
+  EXPECT_EQ(terminal->ReadLine({.timeLimit = 1000}).line, 3);
+  EXPECT_EQ(Line(3), "  Name: y");
+  EXPECT_EQ(Line(5), "  Total");
 }
 
 TEST_F(TerminalTest, AFullFieldInTheCornerLeavesTheFormWhereItIs) {
