@@ -363,8 +363,7 @@ class Part : public TransactionPart {
     }
     if (how == Client::Turn::kRollBack) state_->allChangedAt = state_->changes;
     state_->inTransaction = false;
-    for (const auto& [channel, tell] : std::exchange(state_->holders, {}))
-      tell(how == Client::Turn::kCommit);
+    state_->TellHolders(how == Client::Turn::kCommit);
     if (!first) return;
     if (first->trouble == Trouble::kBusy)
       first->trouble = Trouble::kOther;  // not to be tried again

@@ -53,6 +53,7 @@ class Session {
 
   // Programs may begin and end transactions by statements of their own as well: then nothing here does.
   void RunTurn(Client::Turn turn, const Statement& statement, Rows& rows);
+  bool HasOwnTransaction() const { return hasOwnTransaction_; }
 
   // By statements of the server, which ends a transaction when tables are locked or let go, and lets them go when one
   // begins. So a table is locked before the first change, and free when the changes are final.
@@ -125,6 +126,9 @@ struct State {
   std::map<std::string, std::weak_ptr<RecordCache>> caches;
   // Channels with a record that the transaction holds: told when it ends, and whether its changes count.
   std::map<const void*, std::function<void(bool isValid)>> holders;
+  void TellHolders(bool isValid) {
+    for (const auto& [channel, tell] : std::exchange(holders, {})) tell(isValid);
+  }
   std::vector<std::string> lockedHere;  // tables that channels have alone by a lock of the server
   std::array<int64_t, static_cast<size_t>(Counter::kCount)> counters{1};
   void Count(const Prefix& prefix, Counter counter) {

@@ -31,6 +31,7 @@ class SqlChannel : public Channel {
     const Statement& sent = Note(statement);
     Guarded(in, [&] { session_->Run(sent, rows); });
   }
+  bool InTransaction() const { return state_->inTransaction || session_->HasOwnTransaction(); }
   void JoinTransaction();  // a change waits for the end of one that is open
   void GiveUpJoining();    // nothing was changed after all
 

@@ -152,13 +152,19 @@ class StatementChannel : public SqlChannel {
       JoinTransaction();
       if (!BeginsIgnoringCase(TrimLeft(text), "SELECT")) state_->allChangedAt = state_->changes;
       if (const auto turn = TurnIn(text))
-        session_->RunTurn(*turn, sent, rows_);
+        TakeTurn(*turn, sent);
       else if (IsChange(text))
         session_->RunChange(sent, rows_);
       else
         rest_ = session_->Begin(sent, rows_, kFirstRows);
     });
     hasRun_ = true;
+  }
+
+  void TakeTurn(Client::Turn turn, const Statement& statement) {
+    session_->RunTurn(turn, statement, rows_);
+    const bool isEnd = turn != Client::Turn::kBegin && !state_->inTransaction;
+    if (isEnd) state_->TellHolders(turn == Client::Turn::kCommit);
   }
 
   // False when there is nothing to be read of it.

@@ -18,7 +18,7 @@ TableChannel::Row TableChannel::InHand() const {
 
 // A change waits for the end of an open transaction.
 void TableChannel::RunChange(const Statement& statement, sql::Rows& rows, const Statement* oneRow) {
-  if (position_.HasHolder() && state_->inTransaction) HoldInTransaction();
+  if (position_.HasHolder() && InTransaction()) HoldInTransaction();
   if (position_.HasHolder()) {
     ++state_->changes;
     position_.RunChange(statement, rows, oneRow);

@@ -440,7 +440,7 @@ void TableChannel::BeginInTurn() {
       if (hasTurn) lock.EndTurn();
     }
   } ending{lock_, hasTurn};
-  if (state_->inTransaction)
+  if (InTransaction())
     JoinTransaction();
   else
     session_->BeginChange();
@@ -463,7 +463,7 @@ void TableChannel::Alone(const std::function<bool()>& take, const std::function<
         kPatience);
   });
   if (!isTaken) Refuse(Error::Busy);
-  if (hadChanges || state_->inTransaction) return work();
+  if (hadChanges || InTransaction()) return work();
   try {
     work();
   } catch (...) {
@@ -491,7 +491,7 @@ bool TableChannel::Hold() {
   } else {
     const Statement& sent = Note(select);
     Guarded(in, [&] {
-      if (!state_->inTransaction) return position_.HoldAside(*session_, sent, NewPage());
+      if (!InTransaction()) return position_.HoldAside(*session_, sent, NewPage());
       JoinTransaction();
       session_->Run(sent, NewPage());
     });
@@ -505,7 +505,7 @@ bool TableChannel::Hold() {
 // RESTORE gives up what was extracted since BEGIN. A server holds rows for the transaction alone.
 void TableChannel::SetHeld(const Place& key) {
   position_.SetHeld(key);
-  if (!state_->inTransaction) return;
+  if (!InTransaction()) return;
   state_->holders[this] = [this](bool isValid) {
     if (!isValid || session_->Kind().hasRowLocks) ReleaseRecordLock();
   };

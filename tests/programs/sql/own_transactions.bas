@@ -9,3 +9,10 @@ READ (9,KEY="select sum(q),count(*) from t")S,N; PRINT S,N  ! =>  2 2
 NEXT I
 ! =>  3 2
 WRITE (1)"D",1; READ (1,KEY="D")K$,Q; WRITE (1)K$,5; READ (9,KEY="select sum(q) from t")S; PRINT S  ! =>  8
+
+! Records that are extracted in it, or before it, are written in it.
+WRITE (1)"B",1; EXTRACT (1,KEY="B")K$,Q; WRITE RECORD (9)"begin"; WRITE (1)K$,9
+EXTRACT (1,KEY="A")K$,Q; WRITE (1)K$,Q+10; EXTRACT (1,KEY="A")K$,Q; WRITE (1)K$,Q+10
+WRITE RECORD (9)"rollback"; READ (9,KEY="select sum(q) from t")S; PRINT S  ! =>  9
+WRITE RECORD (9)"begin"; EXTRACT (1,KEY="A")K$,Q; WRITE (1)K$,Q+10; WRITE RECORD (9)"commit"
+OPEN (2)D$+"t;KEY=k;UNIQUE"; EXTRACT (2,KEY="A")K$,Q; PRINT Q              ! =>  12
