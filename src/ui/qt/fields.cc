@@ -305,11 +305,14 @@ class TextEdit : public RuledEdit<QPlainTextEdit>, public OnCells {
     if (std::exchange(lines_->lineHeight, points) != points) lines_->requestUpdate();
   }
   void Fit() override {
-    const int left = isInCell ? 1 : RoomBeside(false), right = isInCell ? 1 : RoomBeside(true);
-    setGeometry(cells().adjusted(-left, -1, right, 1));
     constexpr int kInCell = 2;
-    setViewportMargins(isInCell ? kInCell : std::max(left - frameWidth(), 0), 0,
-                       isInCell ? 0 : std::max(right - frameWidth(), 0), 0);
+    if (isInCell) {
+      setGeometry(cells().adjusted(-1, -1, 1, 1));
+      return setViewportMargins(kInCell, 0, 0, 0);
+    }
+    setGeometry(WithFrame());
+    setViewportMargins(std::max(RoomBeside(false) - frameWidth(), 0), 0,
+                       std::max(RoomBeside(true) - frameWidth(), 0), 0);
   }
 
  protected:

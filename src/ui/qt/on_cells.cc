@@ -29,6 +29,12 @@ int OnCells::RoomBeside(bool right) const {
   return toEdge < 0 ? kFieldFrame : std::min(toEdge, kFieldFrame);
 }
 
+QRect OnCells::WithFrame() const {
+  QRect place = cells_.adjusted(-RoomBeside(false), -1, RoomBeside(true), 1);
+  if (cells_.top() == 0) place.moveTop(0);  // the window ends there
+  return place;
+}
+
 // Those that it leaves have more room, those that it joins less.
 void OnCells::StandOn(const QRect& cells) {
   cells_ = cells;

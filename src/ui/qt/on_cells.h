@@ -21,6 +21,7 @@ class OnCells {
   virtual void Fit() = 0;  // into the room that there is
   const QRect& cells() const { return cells_; }
   int RoomBeside(bool right) const;
+  QRect WithFrame() const;  // of several lines, which leave no room for it
 
  private:
   bool IsBeside(const OnCells& other) const;

@@ -120,7 +120,7 @@ class RowsWidget : public QAbstractScrollArea,
   }
   void Fit() override {
     beside_ = RoomBeside(false);
-    setGeometry(cells().adjusted(-beside_, -1, RoomBeside(true), 1));
+    setGeometry(WithFrame());
   }
 
   int rowUnderMouse = -1;
