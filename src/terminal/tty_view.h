@@ -63,7 +63,7 @@ class TtyView : public View {
   void ShowCursor(const Sight& sight, Caret caret);
   void Send();
 
-  Cell* Shown(int line) { return &shown_[static_cast<size_t>(line * columns_)]; }
+  Cell* Shown(int line) { return shown_.data() + line * columns_; }  // also behind the last one
   int RowsOf(const Cell* line) const;  // of the tty, which may be narrower than the picture
   int RowsOf(int line) const { return RowsOf(&shown_[static_cast<size_t>(line * columns_)]); }
   int RowAt(int column, int line) const;
