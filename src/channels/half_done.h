@@ -72,7 +72,10 @@ class Deeds {
     Note(in, channel);
   }
   // It has given this record, which stays there until something else is done on it.
-  void Came(std::string_view record) { record_ = record; }
+  void Came(Interpreter& in, Channel& channel, std::string_view record) {
+    Moves(in, channel);  // much may have happened while it waited
+    record_ = record;
+  }
   // Something else may move it now; not `anyway`: the statement has failed.
   void Secure(Interpreter& in, bool anyway) {
     if (moved_) MakeWayBack(in, anyway);

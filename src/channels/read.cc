@@ -40,7 +40,6 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
       if (inOrder) deeds.Add(in, Deed::kSupplied, {}, record);
       return Answer::kDone;
     }
-    deeds.Moves(in, channel);
   }
   ++StateOf(in).counters.reads;
   Answer answer{};
@@ -49,7 +48,7 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   } else {
     BetweenTriggers(in, channel,
                     [&] { answer = WaitForRecord(LiveChannel(in, request), request, record); });
-    if (answer == Answer::kDone) deeds.Came(record);
+    if (answer == Answer::kDone) deeds.Came(in, channel, record);
   }
   if (!extract) channel.ReleaseRecordLock();
   if (answer == Answer::kDone && triggered) {

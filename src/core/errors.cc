@@ -182,6 +182,7 @@ void RaiseHere(Interpreter& in, Error error) {
     in.level->standing.MoveTo(target);
     ResumeAt(in, nullptr);
   } else if (in.step && in.step->line && in.step->line->executed) {
+    in.channels->LeaveHalfDone();
     ReturnTo(in, in.step->line->executed->statement);
     return DontTryAgain(in, error);
   }

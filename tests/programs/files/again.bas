@@ -42,7 +42,7 @@ DEF CLASS "Reader"
 METHOD Next$() NEXTS
 END_DEF
 H=NEW("Reader")
-FOR WAY=1 TO 6
+FOR WAY=1 TO 7
 OPEN (1)"s"; L$=""
 FOR I=1 TO 5
 %BAD=I=3
@@ -53,6 +53,7 @@ CASE 3; L$=L$+H'Next$(); BREAK
 CASE 4; L$=L$+FNR$(1); BREAK
 CASE 5; READ (1,ERR=*RETRY)A$,V[FNB(1)]; L$=L$+A$; BREAK
 CASE 6; READ (1,ERR=SKIPPED,END=SKIPPED)A$,V[%BAD]; L$=L$+A$; BREAK
+CASE 7; EXECUTE "READ (1)A$,V[%BAD]"; L$=L$+A$; BREAK
 END_SWITCH
 SKIPPED: NEXT I
 CLOSE (1); PRINT L$
@@ -63,6 +64,7 @@ NEXT WAY
 ! => 12345
 ! => 12345
 ! => 1245
+! => 12345
 
 ! What was written or removed when the trigger program refuses is done: only its label runs again.
 KEYED "w",3,0,-20; KEYED "n",[1:1:3:"+"],0,-200,OPT="1"; INDEXED "wi",0,9; SERIAL "ws"

@@ -40,7 +40,8 @@ WRITE (1,KEY="CHF")0.955; SHELL WAIT "timeout -s KILL 1 $VLT_BUILD/vltwin vanish
 EXTRACT (1,KEY="CHF",TIM=9,ERR=*NEXT)RATE; PRINT RATE       ! =>  0.955
 REMOVE (1,KEY="CHF")
 ! What a partner could run he may not write.
-OPEN (2)"[rpc:HQ]colours.txt"; READ (2)A$; READ (2)B$; PRINT A$,B$ ! => redgreen
+DIM V[0]; V=1; OPEN (2)"[rpc:HQ]colours.txt"
+READ (2,ERR=MEND)A$,V[V]; READ (2)B$; PRINT A$,B$           ! => redgreen
 READ (2,END=LAST)A$; PRINT "more"
 LAST: WRITE (2)"blue"; PRINT ERR                            ! =>  13
 ERASE "[rpc:HQ]colours.txt"; PRINT ERR                      ! =>  61
@@ -58,3 +59,5 @@ CALL "[rpc:HQ]keeps"; PRINT "not reached"
 CTRLC: SETERR *PROCEED; CALL "[rpc:HQ]double",N; PRINT ERR  ! =>  86
 PROCESS SERVER "HQ" CLOSE
 PROCESS SERVER "HQ" OPEN HQ$; CALL "[rpc:HQ]double",N,A$,B{ALL}; PRINT N ! =>  6
+END
+MEND: V=0; RETRY
