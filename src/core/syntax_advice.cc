@@ -161,6 +161,12 @@ std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
     return "A block needs { behind THEN, and } at its end";
   if (opensBlock) return "Only IF has blocks in { }: loops end with NEXT or WEND";
 
+  // TO, STEP and their like stand inside of statements. Where any other name would do, one was meant for a variable.
+  const std::string word = Reading::NameAt(line.rest), upToIt = std::string(line.done) + ' ';
+  if (!word.empty() && IsLetter(word[0]) && !compiles(word + "=1") &&
+      (compiles(upToIt + "X=1") || compiles(upToIt + "X") || compiles(upToIt + "X THEN END")))
+    return word + " is a word of the language: a variable needs another name";
+
   if (line.rest.ends_with(':'))
     return "No colon: blocks are IF ... THEN { ... }, loops WHILE ... WEND and FOR ... NEXT";
 

@@ -11,6 +11,17 @@
 namespace vlt {
 namespace {
 
+const Line* LineOf(const LastError::Origin& origin) {
+  return origin.line ? origin.program->FindExactly(origin.line) : nullptr;
+}
+
+// The line at fault, also where it is one of a program that this one has called.
+const Line& FaultyLine(Interpreter& in) {
+  const LastError& last = in.errors;
+  const Line* origin = last.CameUpTo(in.step) ? LineOf(last.origin) : nullptr;
+  return origin ? *origin : *in.step->line;
+}
+
 // The text of its number, or one that tells more.
 std::string MessageOf(Interpreter& in, int error) {
   const LastError& last = in.errors;
@@ -23,7 +34,7 @@ std::string MessageOf(Interpreter& in, int error) {
     return text + ": " + PathFromHere(last.file);
   }
   if (error == static_cast<int>(Error::Syntax) && in.IsRunningProgram())
-    if (std::string text = FaultOf(in, *in.step->line).text; !text.empty()) return text;
+    if (std::string text = FaultOf(in, FaultyLine(in)).text; !text.empty()) return text;
   return ErrorText(in, error);
 }
 
@@ -33,14 +44,14 @@ std::string AdviceOn(Interpreter& in, int error) {
   if (last.adviceOf == error && (last.adviceAt == in.step || last.CameUpTo(in.step)))
     return last.advice;
   if (error == static_cast<int>(Error::Syntax) && in.IsRunningProgram())
-    return FaultOf(in, *in.step->line).advice;
+    return FaultOf(in, FaultyLine(in)).advice;
   return "";
 }
 
 std::string OriginOf(Interpreter& in) {
   const LastError::Origin& origin = in.errors.origin;
   const Program& program = *origin.program;
-  const Line* line = origin.line ? program.FindExactly(origin.line) : nullptr;
+  const Line* line = LineOf(origin);
   std::string text = "Arose in " + program.name;
   if (!line) return text;
   if (!program.name.empty()) text += ": ";
