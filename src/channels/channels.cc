@@ -215,6 +215,7 @@ class Port : public ChannelPort {
     nextFlush_ = Ticks() + kFlushEvery;
   }
   void RollBack() override { RollBackAtEnd(in_); }
+  bool IsInTransaction() override { return IsTransactionOpen(in_); }
   void LinesRenumbered(const std::function<int(int)>& numberOf) override {
     RenumberDataPlace(in_, numberOf);
   }

@@ -88,6 +88,7 @@ class ChannelPort {
   virtual void FlushNowAndThen() {}
   virtual void ParameterChanged(char, char) {}
   virtual void RollBack() {}
+  virtual bool IsInTransaction() { return false; }
   // The running program's lines have other numbers now.
   virtual void LinesRenumbered(const std::function<int(int)>& /*numberOf*/) {}
   virtual void CloseUserChannels() {}

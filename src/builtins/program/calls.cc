@@ -405,6 +405,7 @@ void PushLevel(Interpreter& in, LoadedProgramPtr loaded, Arguments arguments, Le
   call.loaded = std::move(loaded);
   call.arguments = std::move(arguments);
   call.callerArithmetic = in.arithmetic;
+  call.wasInTransaction = in.channels->IsInTransaction();
   level->accessMask = in.level->accessMask | level->program->accessMask;
   if (lend == Lend::Variables) {
     TakeOver(*in.level, *level);
@@ -460,6 +461,12 @@ void LeaveLevel(Interpreter& in) {
   KeepLevel(in, std::move(level));
 }
 
+void LeaveFailedLevel(Interpreter& in) {
+  const bool hasBegun = !CallDataOf(*in.level).wasInTransaction && in.channels->IsInTransaction();
+  LeaveLevel(in);
+  if (hasBegun) Protected(in, [&] { in.channels->RollBack(); });
+}
+
 // Runs inside a statement
 // ------------------------------------------------------------------------------------------------
 
@@ -490,7 +497,7 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
   Outcome outcome;
   outcome.code = end.failed ? static_cast<int>(*end.failed) : call.outcome;
   outcome.isExit = !end.failed && outcome.IsError();
-  LeaveLevel(in);
+  end.failed ? LeaveFailedLevel(in) : LeaveLevel(in);
   if (end.isLeft) LeaveCaller(in);
   if (outcome.isExit) DontTryAgain(in, static_cast<Error>(outcome.code));
   if (outcome.code == Outcome::kWithValue) {

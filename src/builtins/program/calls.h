@@ -51,6 +51,9 @@ const Step* EnterProgram(Interpreter& in, const ProgramEntry& entry, Arguments a
                          Lend lend);
 // Takes it away again: arguments by reference return to the caller, who has his level back.
 void LeaveLevel(Interpreter& in);
+// The same for a program that an error ends. A transaction that it has begun is taken back: nobody else knows of it, and
+// all that follows would become a part of it.
+void LeaveFailedLevel(Interpreter& in);
 // The same at the end of a scope, whatever way that is left.
 class LevelGuard {
  public:
@@ -100,6 +103,7 @@ struct CallState {
   bool hasForeignCells = false;        // some names lead out of the level's own variables
   bool usesCallersNames = false;       // for the fields of an argument
   bool setsForAll = false;             // what it sets for numbers holds for its caller too
+  bool wasInTransaction = false;       // one was open when the call began
   size_t received = 0;                 // arguments, by ENTER so far
   int32_t object = 0;                  // whose method runs
   std::string_view method;             // its name

@@ -226,7 +226,7 @@ bool Programs::LeaveWithError(Error) {
   if (CallDataOf(level).isNested || CallDataOf(level).isErrorProgram) return false;
   CallDataOf(level).refusedByErrorProgram = false;
   const Step* calling = level.callingStep;
-  LeaveLevel(in_);
+  LeaveFailedLevel(in_);
   ReturnTo(in_, calling);
   return true;
 }

@@ -39,6 +39,14 @@ CLOSE (71); REMOVE (70,KEY="B")
 SHELL WAIT "echo 'OPEN (1)$4B$; TRANSACTION BEGIN; REMOVE (1,KEY=$41$)' | $VLT_BUILD/vltwin"
 PRINT KEF(70)                        ! => A
 
+! A program that an error ends leaves no transaction behind, in which all that follows would be lost. EXIT does.
+CALL "fails",ERR=*NEXT
+TRANSACTION READ N; PRINT ERR,N,KEL(70) ! =>  40 0A
+CALL "begins",ERR=*NEXT
+TRANSACTION READ N; PRINT ERR,N         ! =>  5 1
+CALL "fails",ERR=*NEXT
+PRINT KEL(70); TRANSACTION RESTORE      ! => C
+
 ! What databases do with their changes is no matter of these files.
 TRANSACTION AUTO OFF
 WRITE (70,KEY="C")"at once"
