@@ -225,7 +225,7 @@ def beside(command, ends, folder, settings):
         try:
             yield lines
             with contextlib.suppress(subprocess.TimeoutExpired):
-                shell.wait(10 if ends else 0)
+                shell.wait((120 if long_run else 10) if ends else 0)
         finally:
             with contextlib.suppress(ProcessLookupError):
                 os.killpg(shell.pid, signal.SIGTERM)
