@@ -124,14 +124,14 @@ bool Session::Port::AskPrinter(PrintQuestion& question) {
   // A client would be asked for printers and files that it does not have.
   const bool isElsewhere = IsRedirected(session_.in_) || ClientOf(session_.in_);
   if (!terminal.IsAttended() || isElsewhere) return !wantsFile;
-  ui::Question asked{.kind = wantsFile ? ui::Question::kSaveFile : ui::Question::kPrinter,
-                     .title = wantsFile ? "Print data file" : "Print",
-                     .text = question.settings,
-                     .buttons = question.printers};
   terminal.Flush();
-  const Dialogs::Answer answer = terminal.dialogs().Ask(asked);
-  question.settings = answer.text;
-  return answer.button != 0;
+  Dialogs& dialogs = terminal.dialogs();
+  question.settings =
+      wantsFile
+          ? dialogs.AskFile({.kind = ui::FileQuestion::kSave, .title = "Print data file"})
+          : dialogs.AskPrinter(
+                {.title = "Print", .printers = question.printers, .settings = question.settings});
+  return !question.settings.empty();
 }
 
 void Session::Port::Warn(std::string_view text) {

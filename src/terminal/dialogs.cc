@@ -6,7 +6,7 @@
 
 namespace vlt {
 
-bool Dialogs::MayTake(const ui::Question& question, std::string_view chosen) {
+bool Dialogs::MayTake(const ui::FileQuestion& question, std::string_view chosen) {
   const auto ask = [&](std::string_view path, const char* fact, std::vector<std::string> buttons) {
     ui::Question asked{.title = question.title,
                        .buttons = std::move(buttons),
@@ -15,7 +15,7 @@ bool Dialogs::MayTake(const ui::Question& question, std::string_view chosen) {
     asked.preferred = asked.atEscape = static_cast<int>(asked.buttons.size());
     return Ask(asked).button;
   };
-  if (question.kind == ui::Question::kSaveFile) {
+  if (question.kind == ui::FileQuestion::kSave) {
     return !question.asksBeforeOverwriting || !FindFile(chosen) ||
            ask(chosen, " is there. Replace it?", {"&Yes", "&No"}) == 1;
   }

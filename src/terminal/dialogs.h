@@ -24,19 +24,21 @@ inline std::string WithExtension(std::string path, std::string_view extension) {
 class Dialogs {
  public:
   struct Answer {
-    int button = 0;    // from 1 on; files and folders: 1, or 0 for none
-    std::string text;  // what was chosen
+    int button = 0;  // from 1 on
     bool timedOut = false;
   };
 
   virtual ~Dialogs() = default;
 
-  // Where nobody can be asked: what Enter would choose in a message, and no file.
+  // Where nobody can be asked: what Enter would choose.
   virtual Answer Ask(const ui::Question& question, int /*milliseconds*/ = -1) {
-    const bool isMessage = question.kind == ui::Question::kMessage;
-    if (isMessage && onUnasked) onUnasked(question.text);
-    return {isMessage ? question.preferred : 0};
+    if (onUnasked) onUnasked(question.text);
+    return {question.preferred};
   }
+  // What was chosen; empty for nothing.
+  virtual std::string AskFile(const ui::FileQuestion& /*question*/) { return {}; }
+  virtual std::string AskFont(const ui::FontQuestion& /*question*/) { return {}; }
+  virtual std::string AskPrinter(const ui::PrinterQuestion& /*question*/) { return {}; }
   // The code of the chosen item, 0 for none. Without a place it opens where the mouse is.
   virtual int Choose(const ui::Menu& /*menu*/, const Point* /*cell*/) { return 0; }
 
@@ -55,7 +57,7 @@ class Dialogs {
 
  protected:
   // Whoever saves a file may have chosen one that is there, and whoever opens some a name without a file.
-  bool MayTake(const ui::Question& question, std::string_view chosen);
+  bool MayTake(const ui::FileQuestion& question, std::string_view chosen);
 
  private:
   std::string clipboard_;

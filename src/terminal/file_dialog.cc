@@ -33,18 +33,18 @@ std::string Joined(std::string_view folder, std::string_view name) {
   return std::string(folder) + (folder.ends_with('/') ? "" : "/") + std::string(name);
 }
 
-std::vector<FolderEntry> Entries(const std::string& folder, const ui::Question& question,
+std::vector<FolderEntry> Entries(const std::string& folder, const ui::FileQuestion& question,
                                  std::string_view filter) {
   std::vector<FolderEntry> entries;
   for (FolderEntry& entry : ListFolder(folder)) {
     const bool hidden = entry.name.starts_with('.') && entry.name != "..";
-    const bool wanted = entry.isFolder || (question.kind != ui::Question::kFolder &&
+    const bool wanted = entry.isFolder || (question.kind != ui::FileQuestion::kFolder &&
                                            (filter.empty() || Fits(entry.name, filter)));
     if (!hidden && wanted) entries.push_back(std::move(entry));
   }
   std::stable_partition(entries.begin(), entries.end(),
                         [](const FolderEntry& e) { return e.isFolder; });
-  if (question.kind == ui::Question::kFolder)  // the one that is shown can be chosen too
+  if (question.kind == ui::FileQuestion::kFolder)  // the one that is shown can be chosen too
     entries.insert(entries.begin(), {.name = ".", .isFolder = true});
   return entries;
 }
@@ -56,7 +56,7 @@ std::string Parent(std::string_view folder) {
 
 }  // namespace
 
-FileDialog::FileDialog(const ui::Question& question)
+FileDialog::FileDialog(const ui::FileQuestion& question)
     : question_(question),
       filters_(question.filters),
       folder_(question.folder.empty() ? CurrentFolder() : question.folder),
@@ -115,7 +115,7 @@ void FileDialog::TakeBack() {
 std::string FileDialog::Wanted() const {
   const std::string marked = Marked() ? Marked()->name : "";
   if (typed_.empty()) return marked;
-  const bool mayBeNew = question_.kind == ui::Question::kSaveFile || question_.mayBeNew;
+  const bool mayBeNew = question_.kind == ui::FileQuestion::kSave || question_.mayBeNew;
   const bool isBeginning =
       !mayBeNew && BeginsIgnoringCase(marked, typed_) && !FindFile(Joined(folder_, typed_));
   return isBeginning ? marked : typed_;
@@ -126,11 +126,11 @@ std::string FileDialog::Choose() {
   if (wanted == ".") return folder_;
   if (wanted == "..") return GoUp(), "";
   const std::string named = Joined(folder_, wanted);
-  const bool saves = question_.kind == ui::Question::kSaveFile;
+  const bool saves = question_.kind == ui::FileQuestion::kSave;
   const std::string path = saves ? WithExtension(named, question_.extension) : named;
   const std::optional<FileInfo> found = FindFile(path);
   const bool isFolder = found && found->kind == FileKind::kFolder;
-  const bool wantsFolder = question_.kind == ui::Question::kFolder;
+  const bool wantsFolder = question_.kind == ui::FileQuestion::kFolder;
   if (isFolder && !wantsFolder) return Enter(path), "";
   return found && isFolder != wantsFolder ? "" : path;
 }

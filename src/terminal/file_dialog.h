@@ -13,7 +13,7 @@ namespace vlt {
 
 class FileDialog {
  public:
-  explicit FileDialog(const ui::Question& question);
+  explicit FileDialog(const ui::FileQuestion& question);
 
   const std::string& folder() const { return folder_; }
   const std::vector<FolderEntry>& entries() const { return entries_; }
@@ -37,7 +37,7 @@ class FileDialog {
   const FolderEntry* Marked() const { return at_ < entries_.size() ? &entries_[at_] : nullptr; }
   std::string Wanted() const;
 
-  const ui::Question& question_;
+  const ui::FileQuestion& question_;
   std::vector<std::string> filters_;  // the first one holds
   std::string folder_, typed_;
   std::vector<FolderEntry> entries_;

@@ -369,18 +369,6 @@ class BoxText {
 
 Dialogs::Answer TextDialogs::Ask(const ui::Question& question, int milliseconds) {
   const Opened opened{*this};
-  Answer answer;
-  if (question.kind == ui::Question::kMessage) {
-    answer.button = AskMessage(question, milliseconds, answer.timedOut);
-  } else if (question.kind != ui::Question::kFont) {
-    answer.text =
-        question.kind == ui::Question::kPrinter ? AskPrinter(question) : AskFile(question);
-    answer.button = !answer.text.empty();
-  }
-  return answer;
-}
-
-int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool& timedOut) {
   Screen& screen = terminal_.screen();
   std::vector<Caption> buttons;
   int buttonWidth = -2;
@@ -411,24 +399,23 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
                   caption.letter < 0 ? -1 : caption.letter + 2);
       column += caption.width() + 6;
     }
-    if (std::exchange(isNew, false) && !AwaitQuiet()) return question.atEscape;
+    if (std::exchange(isNew, false) && !AwaitQuiet()) return {question.atEscape};
     const int left = milliseconds < 0 ? -1 : static_cast<int>(std::max<int64_t>(end - Ticks(), 0));
     const Key key = ReadKey(left);
     if (key.code == 0) {
-      timedOut = milliseconds >= 0 && Ticks() >= end;
-      return question.atEscape;
+      return {question.atEscape, milliseconds >= 0 && Ticks() >= end};
     }
     if (key.code == kClick) {
       const auto [x, y] = popup.PlaceOf(terminal_.mouse());
       int left = (popup.width() - buttonWidth) / 2;
       for (int i = 0; i < count; ++i) {
         const int right = left + buttons[static_cast<size_t>(i)].width() + 4;
-        if (y == popup.height() - 2 && x >= left && x < right) return i + 1;
+        if (y == popup.height() - 2 && x >= left && x < right) return {i + 1};
         left = right + 2;
       }
     }
-    if (key.code == kEnter || (key.code == ' ' && !question.givesRights)) return at + 1;
-    if (key.code == kEscapeKey || key.code == kInterrupt) return question.atEscape;
+    if (key.code == kEnter || (key.code == ' ' && !question.givesRights)) return {at + 1};
+    if (key.code == kEscapeKey || key.code == kInterrupt) return {question.atEscape};
     text.Take(key.code);
     const bool back =
         key.code == kSpecial + kKeyLeft || (key.code == kSpecial + kKeyTab && key.shift);
@@ -438,18 +425,19 @@ int TextDialogs::AskMessage(const ui::Question& question, int milliseconds, bool
       const Caption& caption = buttons[static_cast<size_t>(i)];
       const bool isFirst = caption.letter < 0 && MapByte(static_cast<char>(key.code), kUpperCase) ==
                                                      MapByte(caption.shown[0], kUpperCase);
-      if (isFirst || caption.IsMeant(key.code)) return i + 1;
+      if (isFirst || caption.IsMeant(key.code)) return {i + 1};
     }
   }
 }
 
 // --- Printers ---
 
-std::string TextDialogs::AskPrinter(const ui::Question& question) {
+std::string TextDialogs::AskPrinter(const ui::PrinterQuestion& question) {
+  const Opened opened{*this};
   constexpr int kLabels = 15;
   constexpr std::string_view kHint = "Enter prints, Esc does not";
   Screen& screen = terminal_.screen();
-  PrintDialog dialog(question.buttons, question.text);
+  PrintDialog dialog(question.printers, question.settings);
   const int count = static_cast<int>(dialog.lines().size());
   const int width = std::min(52, terminal_.ColumnsInView(screen.columns()) - 4), height = count + 4;
   Popup popup(screen,
@@ -524,7 +512,8 @@ void ShowFiles(const FileDialog& dialog, Popup& popup, size_t top, size_t rows) 
 
 }  // namespace
 
-std::string TextDialogs::AskFile(const ui::Question& question) {
+std::string TextDialogs::AskFile(const ui::FileQuestion& question) {
+  const Opened opened{*this};
   Screen& screen = terminal_.screen();
   const int width = std::min(60, terminal_.ColumnsInView(screen.columns()) - 4);
   const int height = std::clamp(terminal_.linesInView() - 4, 4, 18);
@@ -574,7 +563,7 @@ std::string TextDialogs::AskFile(const ui::Question& question) {
         break;
       case kEnter: {
         const std::string path = dialog.Choose();
-        const bool mustBeThere = question.kind == ui::Question::kFolder;
+        const bool mustBeThere = question.kind == ui::FileQuestion::kFolder;
         if (!path.empty() && MayTake(question, path) && (!mustBeThere || FindFile(path)))
           return path;
         break;

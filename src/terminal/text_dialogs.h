@@ -14,6 +14,8 @@ class TextDialogs : public Dialogs {
   explicit TextDialogs(Terminal& terminal) : terminal_(terminal) {}
 
   Answer Ask(const ui::Question& question, int milliseconds) override;
+  std::string AskFile(const ui::FileQuestion& question) override;
+  std::string AskPrinter(const ui::PrinterQuestion& question) override;
   int Choose(const ui::Menu& menu, const Point* cell) override;
   void SetMenuBar(const ui::Menu& menu, const TextWindow*) override { bar_ = menu; }
   void OpenMenuBar() override { OpenMenuBar('\0'); }
@@ -36,9 +38,6 @@ class TextDialogs : public Dialogs {
     ~Opened();
   };
   int ChooseIn(const ui::Menu& menu, int column, int line, int& leftBy);
-  int AskMessage(const ui::Question& question, int milliseconds, bool& timedOut);
-  std::string AskFile(const ui::Question& question);
-  std::string AskPrinter(const ui::Question& question);
 
   Terminal& terminal_;
   ui::Menu bar_;

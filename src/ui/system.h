@@ -12,6 +12,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <variant>
 #include <vector>
 
 #include "drawing/canvas.h"
@@ -101,19 +102,10 @@ enum FrameState { kNormal, kMinimised, kMaximised };
 
 constexpr int kQuietBeforeRights = 1000;  // milliseconds
 
-struct Question {
-  enum Kind {
-    kMessage,
-    kOpenFile,
-    kOpenFiles,
-    kSaveFile,
-    kFolder,
-    kFont,
-    kPrinter,  // the text is a list such as PRINTER=Office;COPIES=2, and so is the answer
-  } kind = kMessage;
+struct Question {  // a message with buttons
   enum Icon { kNoIcon, kInformation, kWarning, kError, kQuestionMark } icon = kNoIcon;
   std::string title, text;
-  std::vector<std::string> buttons;  // the first one answers 1. Of kPrinter: those that there are
+  std::vector<std::string> buttons;  // the first one answers 1
   int preferred = 1;                 // what Enter chooses
   int atEscape = 0;                  // what Escape and the window's closing answer
   bool onTop = false;                // of everything on the display
@@ -121,15 +113,31 @@ struct Question {
   // Keys that were meant for something else must not answer it: it takes none until nobody has pressed one for a
   // second, and then no letters.
   bool givesRights = false;
-  // Files: where to begin, and "Texts (*.txt *.csv)" for each choice of names.
-  std::string folder, name;
-  std::vector<std::string> filters;
+};
+
+struct FileQuestion {  // answered by names, one in each line
+  enum Kind { kOpen = 1, kOpenSeveral, kSave, kFolder } kind = kOpen;  // as other machines are told
+  std::string title;
+  std::string folder, name;           // to begin with
+  std::vector<std::string> filters;   // "Texts (*.txt *.csv)" for each choice of names
   std::string extension;              // of a file to save that was named without one
   bool mayBeNew = false;              // a file to open need not be there yet
   bool asksBeforeOverwriting = true;  // which is up to whoever asks
-  Font font;                          // to begin with; the answer is one of fixed pitch
-  Id owner = 0;
+  bool givesRights = false;           // as above
 };
+
+struct FontQuestion {  // answered by one of fixed pitch, as "face,height"
+  std::string title;
+  Font font;  // to begin with
+};
+
+struct PrinterQuestion {  // answered by its settings
+  std::string title;
+  std::vector<std::string> printers;
+  std::string settings;  // to begin with, such as PRINTER=Office;COPIES=2
+};
+
+using AnyQuestion = std::variant<Question, FileQuestion, FontQuestion, PrinterQuestion>;
 
 struct FrameLook {
   std::string title;
@@ -259,7 +267,7 @@ class System {  // one for the process, made by libvltui; the tests have a fake 
   virtual std::unique_ptr<Port> NewPort(View& inside, Box place) = 0;
   virtual std::unique_ptr<ControlMaker> NewMaker(View& inside) = 0;
   virtual Id Open(const Menu& menu, View& inside, Point at) = 0;  // kChosen
-  virtual Id Ask(const Question& question) = 0;                   // kAnswered
+  virtual Id Ask(const AnyQuestion& question, Id owner) = 0;      // kAnswered
   virtual void Close(Id menuOrDialog) = 0;
 
   virtual const Desktop& desktop() const = 0;

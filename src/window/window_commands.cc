@@ -126,12 +126,11 @@ void WindowCommands::Zoom(int steps) {
 }
 
 void WindowCommands::ChooseFont() {
-  ui::Question question{.kind = ui::Question::kFont, .title = "Font"};
-  question.font = view_.lettering().font;
-  const Dialogs::Answer answer = terminal_.dialogs().Ask(question);
-  const std::optional<FontWish> wish = ParseFontText(answer.text);
-  if (answer.button != 1 || !wish) return;
-  Font font = MakeFont(*wish, {}, question.font);
+  const Font before = view_.lettering().font;
+  const std::string chosen = terminal_.dialogs().AskFont({.title = "Font", .font = before});
+  const std::optional<FontWish> wish = ParseFontText(chosen);
+  if (chosen.empty() || !wish) return;
+  Font font = MakeFont(*wish, {}, before);
   font.bold = font.italic = false;
   SetFont(font);
 }

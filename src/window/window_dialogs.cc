@@ -30,22 +30,32 @@ const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
 
 Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int milliseconds) {
   if (!view_.IsVisible()) return Dialogs::Ask(question, milliseconds);
-  const bool isBox = question.kind == ui::Question::kMessage;
-  if (isBox && boxesOnTop_ < 0) return {question.atEscape};
+  if (boxesOnTop_ < 0) return {question.atEscape};
   ui::Question asked = question;
-  if (isBox && boxesOnTop_ > 0) asked.onTop = true;
+  if (boxesOnTop_ > 0) asked.onTop = true;
+  const ui::Id id = system_.Ask(asked, view_.currentFrame().id());
+  const ui::Event* event = Await(id, milliseconds);
+  const Answer answer = event ? Answer{event->code} : Answer{question.atEscape, !SignalWaits()};
+  answers_.erase(id);
+  return answer;
+}
+
+std::string WindowDialogs::Chosen(const ui::AnyQuestion& question) {
+  if (!view_.IsVisible()) return {};
+  const ui::Id id = system_.Ask(question, view_.currentFrame().id());
+  const ui::Event* event = Await(id, -1);
+  std::string chosen = event && event->code == 1 ? event->text : std::string();
+  answers_.erase(id);
+  return chosen;
+}
+
+std::string WindowDialogs::AskFile(const ui::FileQuestion& question) {
+  ui::FileQuestion asked = question;
   for (;;) {
-    asked.owner = view_.currentFrame().id();
-    const ui::Id id = system_.Ask(asked);
-    const ui::Event* event = Await(id, milliseconds);
-    const Answer answer =
-        event ? Answer{event->code, event->text} : Answer{question.atEscape, "", !SignalWaits()};
-    answers_.erase(id);
-    const bool isFile =
-        question.kind >= ui::Question::kOpenFile && question.kind <= ui::Question::kFolder;
-    if (!isFile || answer.button != 1 || MayTake(question, answer.text)) return answer;
+    std::string chosen = Chosen(asked);
+    if (chosen.empty() || MayTake(question, chosen)) return chosen;
     if (SignalWaits()) return {};
-    asked.name = answer.text.substr(0, answer.text.find('\n'));
+    asked.name = chosen.substr(0, chosen.find('\n'));
   }
 }
 

@@ -18,6 +18,9 @@ class WindowDialogs : public Dialogs {
       : system_(system), view_(view), wait_(wait), terminal_(terminal), boxesOnTop_(boxesOnTop) {}
 
   Answer Ask(const ui::Question& question, int milliseconds) override;
+  std::string AskFile(const ui::FileQuestion& question) override;
+  std::string AskFont(const ui::FontQuestion& question) override { return Chosen(question); }
+  std::string AskPrinter(const ui::PrinterQuestion& question) override { return Chosen(question); }
   int Choose(const ui::Menu& menu, const Point* cell) override;
   void SetMenuBar(const ui::Menu& menu, const TextWindow* owner) override;
   void OpenMenuBar() override;
@@ -30,6 +33,7 @@ class WindowDialogs : public Dialogs {
  private:
   // Until there is an answer to that menu or dialog; Ctrl+Break leaves it too.
   const ui::Event* Await(ui::Id asked, int milliseconds);
+  std::string Chosen(const ui::AnyQuestion& question);
 
   ui::System& system_;
   WindowView& view_;

@@ -335,8 +335,7 @@ void DebuggerWindows::AddWatch() {
 }
 
 void DebuggerWindows::ChooseProgram() {
-  const std::string name =
-      terminal_.dialogs().Ask({.kind = ui::Question::kOpenFile, .title = "Program"}).text;
+  const std::string name = terminal_.dialogs().AskFile({.title = "Program"});
   if (form_ && !name.empty()) form_->SetText(0, name);
 }
 
@@ -411,22 +410,21 @@ void DebuggerWindows::FindNext() {
 }
 
 void DebuggerWindows::ChooseFont(Tool tool) {
-  ui::Question question{.kind = ui::Question::kFont, .title = "Font"};
-  question.font = system_.desktop().fixedFont;
-  const Dialogs::Answer answer = terminal_.dialogs().Ask(question);
-  if (answer.button != 1) return;
-  debugger_.Of(tool).font = answer.text;
-  debugger_.Keep(tool, "Font", answer.text);
-  const auto wish = ParseFontText(answer.text);
-  if (wish && windows_[tool].list) windows_[tool].list->SetFont(MakeFont(*wish, {}, question.font));
+  const Font usual = system_.desktop().fixedFont;
+  const std::string chosen = terminal_.dialogs().AskFont({.title = "Font", .font = usual});
+  if (chosen.empty()) return;
+  debugger_.Of(tool).font = chosen;
+  debugger_.Keep(tool, "Font", chosen);
+  const auto wish = ParseFontText(chosen);
+  if (wish && windows_[tool].list) windows_[tool].list->SetFont(MakeFont(*wish, {}, usual));
 }
 
 void DebuggerWindows::Save(Tool tool) {
-  ui::Question question{.kind = ui::Question::kSaveFile, .title = "Save to file"};
+  ui::FileQuestion question{.kind = ui::FileQuestion::kSave, .title = "Save to file"};
   question.name = debugger_.Kept(tool, "SaveFile");
   question.filters = {"Debug Files (*.DBG)"};
   question.asksBeforeOverwriting = false;
-  const std::string name = terminal_.dialogs().Ask(question).text;
+  const std::string name = terminal_.dialogs().AskFile(question);
   if (name.empty()) return;
   const bool appends = FindFile(name) && terminal_.dialogs()
                                                  .Ask({.icon = ui::Question::kQuestionMark,
@@ -457,10 +455,10 @@ void DebuggerWindows::Tell(std::string text) {
 }
 
 void DebuggerWindows::Load(Tool tool) {
-  ui::Question question{.kind = ui::Question::kOpenFile, .title = "Load from file"};
+  ui::FileQuestion question{.title = "Load from file"};
   question.name = debugger_.Kept(tool, "SaveFile");
   question.filters = {"Debug Files (*.DBG)"};
-  const std::string name = terminal_.dialogs().Ask(question).text;
+  const std::string name = terminal_.dialogs().AskFile(question);
   if (name.empty()) return;
   std::string text, refused;
   try {

@@ -101,17 +101,18 @@ std::string ReadPath(Cursor& c) {
 void GetFileStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*ext/get_file")) return;
   FilesErrand files;
-  ui::Question& question = files.question;
-  question = {.kind = ui::Question::kOpenFile, .title = "File to be Opened", .mayBeNew = true};
+  using Kind = ui::FileQuestion::Kind;
+  ui::FileQuestion& question = files.question;
+  question = {.title = "File to be Opened", .mayBeNew = true};
   if (c.Accept(Token::Directory)) {
-    question.kind = ui::Question::kFolder;
+    question.kind = Kind::kFolder;
     question.title = "Folder";
     question.mayBeNew = false;
   } else if (c.Accept(Token::Write)) {
-    question.kind = ui::Question::kSaveFile;
+    question.kind = Kind::kSave;
     question.title = "File to be Written";
   } else if (c.Accept(Token::Read)) {
-    question.kind = c.Accept(Token::List) ? ui::Question::kOpenFiles : ui::Question::kOpenFile;
+    question.kind = c.Accept(Token::List) ? Kind::kOpenSeveral : Kind::kOpen;
     question.title = "File to be Read";
     question.mayBeNew = false;
   }
@@ -124,7 +125,7 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
     question.name = std::string(FileNamePart(question.name));
   }
   if (std::string title = OptionalText(c); !title.empty()) question.title = std::move(title);
-  if (question.kind == ui::Question::kFolder) {
+  if (question.kind == Kind::kFolder) {
     const std::string root = c.Accept(Token::Comma) ? ReadPath(c) : std::string();
     if (question.folder.empty()) question.folder = RootFolder(root);
   } else if (c.Accept(Token::Comma)) {
@@ -137,7 +138,7 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   DoWherePersonSits(in, files);
   std::string chosen =
       JoinNames(files.chosen, static_cast<char>(in.parameters[param::kFieldSeparator]));
-  if (question.kind == ui::Question::kSaveFile) chosen = WithExtension(chosen, question.extension);
+  if (question.kind == Kind::kSave) chosen = WithExtension(chosen, question.extension);
   Cursor target(in, c.InLine(), variable);
   Store(in, target.Target(), PathForProgram(in, chosen));
 }

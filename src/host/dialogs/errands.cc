@@ -91,7 +91,7 @@ void MessageErrand::Do(Interpreter& in) {
 }
 
 void FilesErrand::Do(Interpreter& in) {
-  chosen = TerminalOf(in).dialogs().Ask(question).text;
+  chosen = TerminalOf(in).dialogs().AskFile(question);
   in.Request(0);
 }
 

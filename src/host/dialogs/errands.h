@@ -28,7 +28,7 @@ struct MessageErrand {  // MSGBOX
 struct FilesErrand {  // GET_FILE
   static constexpr char kCommand = 'g', kCode = ' ';
   static constexpr int kLeastLevel = 13;  // of the client: older ones do not know it
-  ui::Question question;
+  ui::FileQuestion question;
   std::string chosen;  // a name in each line
   void Fields(auto& f);
   void Do(Interpreter& in);
@@ -100,8 +100,9 @@ struct CopyErrand {  // CLIP_BOARD WRITE
 inline void FilesErrand::Fields(auto& f) {
   int kind = question.kind;
   f.Byte(kind);
-  const bool isForFiles = kind >= ui::Question::kOpenFile && kind <= ui::Question::kFolder;
-  question.kind = isForFiles ? static_cast<ui::Question::Kind>(kind) : ui::Question::kOpenFile;
+  using Kind = ui::FileQuestion::Kind;
+  const bool isKnown = kind >= Kind::kOpen && kind <= Kind::kFolder;
+  question.kind = isKnown ? static_cast<Kind>(kind) : Kind::kOpen;
   for (std::string* text : {&question.title, &question.name, &question.folder}) f.Text(*text);
   int count = static_cast<int>(question.filters.size());
   f.Short(count);

@@ -70,7 +70,7 @@ class KeysAfterQuiet : public QObject {
   bool isOver_ = false;
 };
 
-static QDialog* MessageBox(const Question& question, QWidget* owner) {
+static QDialog* MakeDialog(const Question& question, QWidget* owner) {
   static constexpr QMessageBox::Icon kIcons[] = {QMessageBox::NoIcon, QMessageBox::Information,
                                                  QMessageBox::Warning, QMessageBox::Critical,
                                                  QMessageBox::Question};
@@ -102,13 +102,13 @@ class FileChooser : public QFileDialog {
   }
 };
 
-static QDialog* FileDialog(const Question& question, QWidget* owner) {
+static QDialog* MakeDialog(const FileQuestion& question, QWidget* owner) {
   auto* dialog = new FileChooser(owner, ToQt(question.title), PathToQt(question.folder));
-  if (question.kind == Question::kSaveFile) dialog->setAcceptMode(QFileDialog::AcceptSave);
+  if (question.kind == FileQuestion::kSave) dialog->setAcceptMode(QFileDialog::AcceptSave);
   dialog->setOption(QFileDialog::DontConfirmOverwrite);  // that would stop everything else
-  dialog->setFileMode(question.kind == Question::kFolder      ? QFileDialog::Directory
-                      : question.kind == Question::kOpenFiles ? QFileDialog::ExistingFiles
-                                                              : QFileDialog::AnyFile);
+  dialog->setFileMode(question.kind == FileQuestion::kFolder        ? QFileDialog::Directory
+                      : question.kind == FileQuestion::kOpenSeveral ? QFileDialog::ExistingFiles
+                                                                    : QFileDialog::AnyFile);
   QStringList filters;
   for (const std::string& filter : question.filters) filters << ToQt(filter);
   dialog->setOption(QFileDialog::HideNameFilterDetails);  // programs say in words what they offer
@@ -118,16 +118,16 @@ static QDialog* FileDialog(const Question& question, QWidget* owner) {
   return dialog;
 }
 
-static QDialog* FontDialog(const Question& question, QWidget* owner) {
+static QDialog* MakeDialog(const FontQuestion& question, QWidget* owner) {
   auto* dialog = new QFontDialog(owner);
   dialog->setOption(QFontDialog::MonospacedFonts);
   dialog->setCurrentFont(ToQt(question.font));  // behind the option, which is forgotten otherwise
   return dialog;
 }
 
-static QDialog* PrinterDialog(const Question& question, QWidget* owner) {
+static QDialog* MakeDialog(const PrinterQuestion& question, QWidget* owner) {
   WidgetMaker* maker = LoadWidgetMaker();
-  return maker ? maker->MakePrinterDialog(ToQt(question.text), owner) : nullptr;
+  return maker ? maker->MakePrinterDialog(ToQt(question.settings), owner) : nullptr;
 }
 
 // What was chosen: lines of names, or a font as "face,height".
@@ -149,18 +149,17 @@ Questions::~Questions() {
   while (!open_.empty()) Close(open_.begin()->first);
 }
 
-Id Questions::Ask(const Question& question, QWidget* owner) {
-  Id id = notes_.NewId();
-  bool isMessage = question.kind == Question::kMessage;
-  QDialog* dialog = isMessage                             ? MessageBox(question, owner)
-                    : question.kind == Question::kFont    ? FontDialog(question, owner)
-                    : question.kind == Question::kPrinter ? PrinterDialog(question, owner)
-                                                          : FileDialog(question, owner);
-  if (!dialog) return Answer(id, question.atEscape, {}), id;
-  if (question.givesRights) new KeysAfterQuiet(dialog);
+Id Questions::Ask(const AnyQuestion& question, QWidget* owner) {
+  const Id id = notes_.NewId();
+  const auto* message = std::get_if<Question>(&question);
+  const auto* files = std::get_if<FileQuestion>(&question);
+  const int atEscape = message ? message->atEscape : 0;
+  const bool givesRights = (message && message->givesRights) || (files && files->givesRights);
+  QDialog* dialog = std::visit([&](const auto& q) { return MakeDialog(q, owner); }, question);
+  if (!dialog) return Answer(id, atEscape, {}), id;
+  if (givesRights) new KeysAfterQuiet(dialog);
   open_[id] = dialog;
   dialog->setProperty(kViewId, id);
-  int atEscape = question.atEscape;
   QObject::connect(dialog, &QDialog::finished, [=, this](int result) {
     keyboard_.Answered(*dialog);
     if (auto* box = qobject_cast<QMessageBox*>(dialog)) {
@@ -171,7 +170,7 @@ Id Questions::Ask(const Question& question, QWidget* owner) {
   });
   // It goes with the window over which it stands.
   QObject::connect(dialog, &QObject::destroyed, [=, this] { Answer(id, atEscape, {}); });
-  keyboard_.Ask(*dialog, !question.givesRights);
+  keyboard_.Ask(*dialog, !givesRights);
   return id;
 }
 

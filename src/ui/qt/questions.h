@@ -14,7 +14,7 @@ class Questions {
  public:
   Questions(Notes& notes, Keyboard& keyboard) : notes_(notes), keyboard_(keyboard) {}
   ~Questions();
-  Id Ask(const Question& question, QWidget* owner);
+  Id Ask(const AnyQuestion& question, QWidget* owner);
   bool Close(Id dialog);
 
  private:

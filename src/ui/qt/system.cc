@@ -198,11 +198,11 @@ void QtSystem::NoteClosedMenus() {
   });
 }
 
-Id QtSystem::Ask(const Question& question) {
-  QWidget* owner = FindWidget(question.owner);
-  if (auto* frame = owner ? dynamic_cast<FrameWidget*>(owner->window()) : nullptr)
+Id QtSystem::Ask(const AnyQuestion& question, Id owner) {
+  QWidget* below = FindWidget(owner);
+  if (auto* frame = below ? dynamic_cast<FrameWidget*>(below->window()) : nullptr)
     frame->AwaitPlace();  // the box opens over it
-  return questions_.Ask(question, owner);
+  return questions_.Ask(question, below);
 }
 
 void QtSystem::Close(Id menuOrDialog) {

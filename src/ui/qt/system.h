@@ -30,7 +30,7 @@ class QtSystem : public System {
   std::unique_ptr<Port> NewPort(View& inside, Box place) override;
   std::unique_ptr<ControlMaker> NewMaker(View& inside) override;
   Id Open(const Menu& menu, View& inside, Point at) override;
-  Id Ask(const Question& question) override;
+  Id Ask(const AnyQuestion& question, Id owner) override;
   void Close(Id menuOrDialog) override;
 
   const Desktop& desktop() const override;

@@ -100,8 +100,10 @@ class FakeSystem : public System {
     Note({.kind = Event::kChosen, .source = ++lastId_});
     return lastId_;
   }
-  Id Ask(const Question& question) override {
-    Event given = answer ? answer(question) : Event{.code = question.atEscape};
+  Id Ask(const AnyQuestion& question, Id) override {
+    const auto* message = std::get_if<Question>(&question);
+    Event given{.code = message ? message->atEscape : 0};
+    if (message && answer) given = answer(*message);
     given.kind = Event::kAnswered;
     given.source = ++lastId_;
     Note(given);

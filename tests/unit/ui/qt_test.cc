@@ -176,11 +176,9 @@ TEST_F(QtTest, MenusAndBoxesAnswer) {
   events = Take({Event::kChosen});
   ASSERT_EQ(events.size(), 1u);
   EXPECT_EQ(events[0].code, 0);
-  Id box = system.Ask({.text = "Go?",
-                       .buttons = {"&Yes", "&No"},
-                       .preferred = 2,
-                       .atEscape = 2,
-                       .owner = frame->id()});
+  Id box =
+      system.Ask(Question{.text = "Go?", .buttons = {"&Yes", "&No"}, .preferred = 2, .atEscape = 2},
+                 frame->id());
   system.Play({.kind = Event::kKey, .source = box, .code = kKeyEnter});
   events = Take({Event::kAnswered});
   ASSERT_EQ(events.size(), 1u);

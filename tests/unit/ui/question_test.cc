@@ -33,11 +33,10 @@ class QuestionTest : public testing::Test {
   }
   void Click() { QTest::mouseClick(window, Qt::LeftButton, {}, {50, 50}); }
   Id Ask(bool givesRights = false) {
-    return system.Ask({.text = "Go?",
-                       .buttons = {"&Yes", "&No"},
-                       .atEscape = 2,
-                       .givesRights = givesRights,
-                       .owner = frame->id()});
+    return system.Ask(
+        Question{
+            .text = "Go?", .buttons = {"&Yes", "&No"}, .atEscape = 2, .givesRights = givesRights},
+        frame->id());
   }
   // Answers and letters, in their order; "!" for a click.
   std::string Heard() {
