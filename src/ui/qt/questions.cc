@@ -6,6 +6,7 @@
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScreen>
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
@@ -17,12 +18,37 @@
 
 namespace vlt::ui::qt {
 
+// Qt breaks lines at blanks alone, and cuts what is then wider than its widest box. Lines of a program and paths go on
+// below, behind a sign where there is one.
+static QString WithoutWideWords(const QMessageBox& box, const QString& text) {
+  constexpr int kWidestBox = 1000, kSmallScreen = 1024, kBesideOfBox = 480, kBesideOfText = 120;
+  const int screen = box.screen()->availableGeometry().width();
+  const int widest = screen <= kSmallScreen ? screen : std::min(screen - kBesideOfBox, kWidestBox);
+  const QFontMetrics letters = box.fontMetrics();
+  QString broken, word;
+  for (const QChar letter : text) {
+    if (letter.isSpace()) {
+      broken += word + letter;
+      word.clear();
+      continue;
+    }
+    word += letter;
+    if (letters.horizontalAdvance(word) <= widest - kBesideOfText) continue;
+    qsizetype end = word.size() - 1;
+    while (end > word.size() / 2 && word[end - 1].isLetterOrNumber()) --end;
+    if (end <= word.size() / 2) end = word.size() - 1;
+    broken += word.left(end) + '\n';
+    word.remove(0, end);
+  }
+  return broken + word;
+}
+
 // Of a long text the box shows the beginning, else its buttons are beyond the display. The rest is a click away.
 static void SetText(QMessageBox& box, const QString& text) {
   constexpr int kMostLines = 30, kMostLetters = 2000;
   const QString begin = text.section('\n', 0, kMostLines - 1).left(kMostLetters);
   const bool isWhole = begin.size() == text.size();
-  box.setText(isWhole ? text : begin + " ...");
+  box.setText(WithoutWideWords(box, isWhole ? text : begin + " ..."));
   if (!isWhole) box.setDetailedText(text);
 }
 

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QLabel>
+#include <QMessageBox>
 #include <QTest>
 
 #include "ui/controls.h"
@@ -72,6 +74,22 @@ TEST_F(QuestionTest, IsAnsweredByWhatIsTypedWhileItOpens) {
   Type("y");
   EXPECT_EQ(Heard(), "") << "somebody has given rights without a look";
   system.Close(rights);
+}
+
+TEST_F(QuestionTest, ShowsWordsThatAreWiderThanItsBox) {
+  const Id id = system.Ask({.text = "Arose in 0630 " + std::string(200, 'W') + "=NO$,NAME$",
+                            .buttons = {"OK"},
+                            .owner = frame->id()});
+  Heard();
+  const QLabel* label = nullptr;
+  for (const QWidget* widget : QApplication::topLevelWidgets())
+    if (qobject_cast<const QMessageBox*>(widget) && widget->isVisible())
+      label = widget->findChild<QLabel*>("qt_msgbox_label");
+  ASSERT_TRUE(label);
+  for (const QString& line : label->text().split('\n'))
+    EXPECT_LE(label->fontMetrics().horizontalAdvance(line.section(' ', -1)), label->width());
+  EXPECT_EQ(label->text().count('W'), 200);
+  system.Close(id);
 }
 
 TEST_F(QuestionTest, TheNewestIsAnsweredFirst) {
