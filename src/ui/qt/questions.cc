@@ -3,11 +3,13 @@
 #include <QElapsedTimer>
 #include <QFileDialog>
 #include <QFontDialog>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
 #include <QTimer>
+#include <QTreeView>
 #include <QWindow>
 #include <algorithm>
 
@@ -141,6 +143,13 @@ static QDialog* MakeDialog(const FileQuestion& question, QWidget* owner) {
   if (!filters.isEmpty()) dialog->setNameFilters(filters);
   dialog->setDefaultSuffix(ToQt(question.extension));
   if (!question.name.empty()) dialog->selectFile(PathToQt(question.name));
+  // Sizes and dates are read whole, and names get the rest, for which the kinds of files make room: their endings tell
+  // as much. The desktop's own dialog has no such list.
+  if (auto* files = dialog->findChild<QTreeView*>("treeView")) {
+    files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    files->setColumnHidden(2, true);
+  }
   return dialog;
 }
 
