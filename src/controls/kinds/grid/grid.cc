@@ -52,16 +52,22 @@ void Grid::Activate(const GridCells& cell) {
 
 // --- Naming cells ---
 
-static std::pair<int, int> Resolve(int first, int count, int all) {
+static std::pair<int, int> Resolve(Interpreter& in, std::string_view what, int first, int count,
+                                   int all) {
   if (first == 0) return {0, all - 1};
   if (first == -1) return {-1, -1};
-  if (first < -1 || first > all || count > all - first + 1) Fail(Error::Component);
+  if (first < -1 || first > all || count > all - first + 1)
+    RaiseErrorSaying(in, Error::Component,
+                     "The grid has no " + std::string(what) + " " +
+                         std::to_string(first < -1 ? first : std::max(first, all + 1)));
   return {first - 1, first - 1 + std::max(count, 1) - 1};
 }
 
 Block Grid::Resolve(const GridCells& cells) const {
-  const auto [left, right] = gui::Resolve(cells.column, cells.columns, sheet_.columnCount());
-  const auto [top, bottom] = gui::Resolve(cells.row, cells.rows, sheet_.rowCount());
+  Interpreter& in = *owner_.interpreter;
+  const auto [left, right] =
+      gui::Resolve(in, "column", cells.column, cells.columns, sheet_.columnCount());
+  const auto [top, bottom] = gui::Resolve(in, "row", cells.row, cells.rows, sheet_.rowCount());
   return {{left, top}, {right, bottom}};
 }
 
@@ -76,7 +82,8 @@ int Grid::FindColumn(std::string_view name) const {
     const bool isNamed = text && !text->empty();
     if (EqualIgnoringCase(isNamed ? *text : sheet_.ValueOf({column, -1}), name)) return column + 1;
   }
-  Fail(Error::Component);
+  RaiseErrorSaying(*owner_.interpreter, Error::Component,
+                   "The grid has no column \"" + std::string(name) + '"');
 }
 
 std::string Grid::ColumnName(int column) const {
