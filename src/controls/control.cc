@@ -54,11 +54,10 @@ void Control::SetWithinReach(bool within) {
 }
 
 void Control::ShowState() {
-  const bool isEnabled = !isDisabled_ && isWithinReach_;
   for (ui::ControlView* shown : {view(), listView()})
     if (shown)
       shown->Change({.shown = isHidden_ ? ui::ViewState::kOff : ui::ViewState::kOn,
-                     .enabled = isEnabled ? ui::ViewState::kOn : ui::ViewState::kOff});
+                     .enabled = IsUsable() ? ui::ViewState::kOn : ui::ViewState::kOff});
 }
 
 bool Control::DoAsAnyControl(const ControlRequest& request) {

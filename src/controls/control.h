@@ -40,6 +40,7 @@ class Control {
   bool IsWithinReach() const { return isWithinReach_; }  // no window keeps people from it
   bool StaysHidden() const { return HasOption('h'); }
   bool IsDisabled() const { return isDisabled_; }
+  bool IsUsable() const { return !isDisabled_ && isWithinReach_; }
   virtual bool CanHaveFocus() const { return !isHidden_ && !isDisabled_; }
   void Hide(bool hide);
   void Disable(bool disable);

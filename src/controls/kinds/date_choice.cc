@@ -84,7 +84,7 @@ void DateChoice::Show() {
   }
   button_->Place(place);
   button_->Change({.shown = field_.IsHidden() ? ui::ViewState::kOff : ui::ViewState::kOn,
-                   .enabled = field_.IsDisabled() ? ui::ViewState::kOff : ui::ViewState::kOn});
+                   .enabled = field_.IsUsable() ? ui::ViewState::kOn : ui::ViewState::kOff});
 }
 
 std::string DateChoice::Format() const {

@@ -223,9 +223,11 @@ TEST_F(ControlsTest, ABranchThatOpensIsRead) {
 }
 
 TEST_F(ControlsTest, AWindowAboveKeepsPeopleFromWhatLiesBelow) {
-  Run("BUTTON 10,@(0,0,8,1)=\"OK\"; PRINT 'WINDOW'(5,5,20,5,\"\"),");
+  Run("BUTTON 10,@(0,0,8,1)=\"OK\"; MULTI_LINE 11,@(0,2,9,1),ATTR=\"[Calendar]CALENDAR=YES\"");
+  Run("PRINT 'WINDOW'(5,5,20,5,\"\"),");
   terminal->Flush();
   EXPECT_FALSE(forms->At(0, 0).enabled);
+  EXPECT_FALSE(forms->At(9, 2).enabled) << "the calendar of a field";
   EXPECT_EQ(Run("BUTTON DISABLE 10"), 65);
   Run("PRINT 'POP',");
   terminal->Flush();

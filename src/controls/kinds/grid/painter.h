@@ -13,7 +13,7 @@ class GridPainter {
 
  private:
   ColourPair ColoursOf(Spot at) const;
-  bool IsUsable() const { return !grid_.IsDisabled() && grid_.IsWithinReach(); }
+  bool IsUsable() const { return grid_.IsUsable(); }
   ColourPair OfState(ColourPair own, Rgb around) const;  // pale while nobody can use the grid
   bool IsCurrent(Spot at) const;
   bool MayRunOn(Spot at) const;  // its text, into the next cells that are empty
