@@ -77,9 +77,10 @@ TEST_F(QuestionTest, IsAnsweredByWhatIsTypedWhileItOpens) {
 }
 
 TEST_F(QuestionTest, ShowsWordsThatAreWiderThanItsBox) {
-  const Id id = system.Ask({.text = "Arose in 0630 " + std::string(200, 'W') + "=NO$,NAME$",
-                            .buttons = {"OK"},
-                            .owner = frame->id()});
+  const Id id =
+      system.Ask(ui::Question{.text = "Arose in 0630 " + std::string(200, 'W') + "=NO$,NAME$",
+                              .buttons = {"OK"}},
+                 frame->id());
   Heard();
   const QLabel* label = nullptr;
   for (const QWidget* widget : QApplication::topLevelWidgets())
