@@ -7,6 +7,7 @@
 #include <QWindow>
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 #include "ui/qt/notes.h"
 #include "ui/qt/x_windows.h"
@@ -83,6 +84,16 @@ bool Keyboard::LookForDesktops(Asked& asked) {
   return true;
 }
 
+void Keyboard::Release() {
+  if (QWindow* window = std::exchange(holds_, nullptr)) window->setKeyboardGrabEnabled(false);
+}
+
+void Keyboard::LetGo() {
+  if (!holds_) return;
+  for (Asked& asked : asked_)
+    if (LookForDesktops(asked) && asked.desktops) return Release();
+}
+
 void Keyboard::Ask(QDialog& question, bool takesAhead) {
   constexpr int kPatience = 1000;  // milliseconds
   asked_.push_back({&question});
@@ -101,8 +112,15 @@ void Keyboard::Ask(QDialog& question, bool takesAhead) {
   question.windowHandle()->installEventFilter(this);
   if (const XWindows* windows = XWindows::Here()) windows->MarkModal(question);
   question.show();
-  if (takesAhead) asked_.back().patience.setRemainingTime(kPatience);
-  QTimer::singleShot(kPatience, this, [] {});  // what waits is looked at again
+  if (!takesAhead || asked_.empty()) return;
+  asked_.back().patience.setRemainingTime(kPatience);
+  // What is typed once a dialog of the desktop's own has the keyboard must not come before what was typed earlier.
+  const QWidget* owner = question.parentWidget();
+  if (owner && XWindows::Here() && question.testAttribute(Qt::WA_DontShowOnScreen)) {
+    holds_ = owner->window()->windowHandle();
+    holds_->setKeyboardGrabEnabled(true);
+  }
+  QTimer::singleShot(kPatience, this, &Keyboard::Release);  // what waits is looked at again, too
 }
 
 // With its answer Qt would take away the window of a dialog, and keys that are on their way to it.
@@ -117,8 +135,10 @@ bool Keyboard::eventFilter(QObject* window, QEvent* event) {
 }
 
 void Keyboard::Answered(const QDialog& question) {
-  if (std::erase_if(asked_, [&](const Asked& a) { return !a.dialog || a.dialog == &question; }))
-    HandOn(question);
+  if (!std::erase_if(asked_, [&](const Asked& a) { return !a.dialog || a.dialog == &question; }))
+    return;
+  Release();
+  HandOn(question);
 }
 
 QDialog* Keyboard::question() const {

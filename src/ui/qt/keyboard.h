@@ -5,6 +5,7 @@
 #include <QDeadlineTimer>
 #include <QObject>
 #include <QPointer>
+#include <QWindow>
 #include <vector>
 
 #include "ui/system.h"
@@ -12,7 +13,6 @@
 class QDialog;
 class QEvent;
 class QWidget;
-class QWindow;
 
 namespace vlt::ui::qt {
 
@@ -40,6 +40,8 @@ class Keyboard : public QObject {
   // True for a key that a dialog of the desktop's own has got, or nobody.
   bool PassOn(const QWindow& target, const QEvent& event) const;
 
+  void LetGo();  // nothing waits any more
+
   // When a window goes, the desktop takes a moment to find the next one, and what is typed meanwhile is lost. So
   // whoever goes hands it on first.
   void HandOn(const QWidget& from) const;
@@ -55,10 +57,12 @@ class Keyboard : public QObject {
   };
   static bool LookForDesktops(Asked& asked);  // false for another one
   void Follow(const QWindow* window);
+  void Release();
   QDialog* QuestionFor(const QWidget* window) const;  // among windows that belong together
   QDialog* Over(const QWidget* window) const;         // null for a window of the question itself
 
   Id front_ = 0;
+  QPointer<QWindow> holds_;   // the keyboard, while a dialog of the desktop's own opens over it
   std::vector<Asked> asked_;  // the newest at the end
 };
 
