@@ -188,6 +188,7 @@ class QtDrawn : public DrawnView, public HasWidget {
   }
   void TakeNoKeys() override { pane_.widget().setFocusPolicy(Qt::NoFocus); }
   void CurrentChanged() override {
+    if (pane_.widget().hasFocus()) KeepKeyboardInView(pane_.widget());
     if (!QAccessible::isActive()) return;
     auto& widget = static_cast<PaneWidget&>(pane_.widget());
     const Point current = widget.table->Current();

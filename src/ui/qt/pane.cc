@@ -2,6 +2,9 @@
 #include <QInputMethodEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QTimer>
 #include <QWheelEvent>
 
 #include "ui/qt/input.h"
@@ -19,14 +22,40 @@ QWidget* RoomOf(View* view) {
   return owner ? &owner->room() : nullptr;
 }
 
-// What gets the keyboard scrolls into view. A pane does so with its caret.
+// Moves no further than it must, and not at all where a part is seen of what has no room.
+static void KeepInView(QScrollBar& bar, int room, int begin, int end) {
+  const int first = bar.value();
+  if (end - begin > room && begin < first + room && end > first) return;
+  if (begin < first || end - begin > room)
+    bar.setValue(begin);
+  else if (end > first + room)
+    bar.setValue(end - room);
+}
+
+void KeepKeyboardInView(QWidget& widget) {
+  constexpr int kAround = 8;
+  const auto* pane = dynamic_cast<PaneWidget*>(&widget);
+  if (pane && !pane->isDrawn) return;  // the terminal does so with its cursor
+  const QRect whole = widget.rect().adjusted(-kAround, -kAround, kAround, kAround);
+  const QRect keyboard = widget.inputMethodQuery(Qt::ImCursorRectangle).toRect();
+  for (QWidget* around = &widget; !around->isWindow();) {
+    around = around->parentWidget();
+    const auto* port = qobject_cast<QScrollArea*>(around);
+    if (!port) continue;
+    const QSize room = port->viewport()->size();
+    const QPoint corner = widget.mapTo(port->widget(), QPoint());
+    const QRect across = (whole.width() <= room.width() ? whole : keyboard).translated(corner);
+    const QRect down = (whole.height() <= room.height() ? whole : keyboard).translated(corner);
+    KeepInView(*port->horizontalScrollBar(), room.width(), across.left(), across.right() + 1);
+    KeepInView(*port->verticalScrollBar(), room.height(), down.top(), down.bottom() + 1);
+  }
+}
+
 static void Focus(QWidget& widget) {
   // Styles mark what has the keyboard only where somebody moves by keys.
   if (!widget.hasFocus()) widget.window()->setAttribute(Qt::WA_KeyboardFocusChange);
   widget.setFocus(Qt::OtherFocusReason);
-  if (dynamic_cast<PaneWidget*>(&widget)) return;
-  for (QWidget* around = widget.parentWidget(); around; around = around->parentWidget())
-    if (auto* port = qobject_cast<QScrollArea*>(around)) port->ensureWidgetVisible(&widget, 8, 8);
+  KeepKeyboardInView(widget);
 }
 
 void ChangeState(QWidget& widget, const ViewState& state) {
@@ -183,6 +212,8 @@ void PaneWidget::inputMethodEvent(QInputMethodEvent* event) {
 
 QVariant PaneWidget::inputMethodQuery(Qt::InputMethodQuery query) const {
   if (query == Qt::ImCursorRectangle) {
+    const Box cell = table ? table->PlaceOf(table->Current()) : Box();
+    if (!cell.IsEmpty()) return QRect(cell.x, cell.y, cell.width, cell.height);
     return QRect(caret_.x, caret_.y, std::max(caret_.width, 1), std::max(caret_.height, 1));
   }
   return QWidget::inputMethodQuery(query);
@@ -238,6 +269,11 @@ static void ShowGround(QWidget& ground) {
 // What stands inside takes its clicks itself.
 bool GroundEvents::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::PaletteChange) ShowGround(*static_cast<QWidget*>(receiver));
+  if (event->type() == QEvent::Resize)  // the scroll bars follow first
+    QTimer::singleShot(0, receiver, [ground = static_cast<QWidget*>(receiver)] {
+      QWidget* focused = QApplication::focusWidget();
+      if (focused && ground->isAncestorOf(focused)) KeepKeyboardInView(*focused);
+    });
   const bool isPress = event->type() == QEvent::MouseButtonDblClick;
   if (!isPress && event->type() != QEvent::MouseButtonRelease) return false;
   notes_.Add({.kind = isPress ? Event::kPress : Event::kRelease,

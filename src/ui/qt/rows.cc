@@ -114,6 +114,12 @@ class RowsWidget : public QAbstractScrollArea,
   const Rows* ShownRows() const override { return rows; }
   int ColumnCount() const override { return static_cast<int>(columns.size()); }
   int CurrentRow() const override { return current; }
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
+    if (query != Qt::ImCursorRectangle || current < 0)
+      return QAbstractScrollArea::inputMethodQuery(query);
+    const QRect place = RowPlace(current);
+    return QRect(mapFromGlobal(place.topLeft()), place.size());
+  }
   QRect RowPlace(int row) const override {
     const int y = HeadingHeight() + (row - verticalScrollBar()->value()) * RowHeight();
     return {viewport()->mapToGlobal(QPoint(0, y)), QSize(viewport()->width(), RowHeight())};
@@ -450,8 +456,10 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
   void SetCurrent(int row) override {
     widget_->current = row;
     widget_->Update();
-    if (widget_->hasFocus()) TellCurrentRow(widget_, row);
     if (row >= 0) widget_->BringIntoView(row);
+    if (!widget_->hasFocus()) return;
+    TellCurrentRow(widget_, row);
+    KeepKeyboardInView(*widget_);
   }
   int FirstVisible() const override { return widget_->verticalScrollBar()->value(); }
   int VisibleCount() const override { return widget_->VisibleRows(); }

@@ -5,6 +5,7 @@
 #include <QDBusMessage>
 #include <QFileInfo>
 #include <QFontDatabase>
+#include <QInputMethod>
 #include <QPalette>
 #include <QScreen>
 #include <QStyle>
@@ -46,6 +47,9 @@ QtSystem::QtSystem()
   if (const char* end = std::getenv("VLTTITLE"))  // what the titles of all windows end in
     application_.setApplicationDisplayName(QString::fromUtf8(end));
   application_.installEventFilter(&input_);
+  QObject::connect(QGuiApplication::inputMethod(), &QInputMethod::cursorRectangleChanged, [] {
+    if (QWidget* typedInto = QApplication::focusWidget()) KeepKeyboardInView(*typedInto);
+  });
 }
 
 QtSystem::~QtSystem() = default;

@@ -26,6 +26,9 @@ class HasWidget {
 QWidget* RoomOf(View* view);  // null for no view
 
 void ChangeState(QWidget& widget, const ViewState& state);
+// Scrolls what lies around it until all of the widget is seen or, where that has no room, the place in it that keys mean:
+// a field's caret, the row of a list, the cell of a grid.
+void KeepKeyboardInView(QWidget& widget);
 // What was dragged is let go there, on the display.
 void NoteDrop(Notes& notes, Id from, QPoint place);
 QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chosen);
