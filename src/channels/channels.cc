@@ -353,7 +353,8 @@ Channel* FindChannel(Interpreter& in, int number) {
 
 Channel& NeedChannel(Interpreter& in, int number) {
   Channel* channel = FindChannel(in, number);
-  if (!channel) RaiseError(in, Error::NotAllowed);
+  if (!channel)
+    RaiseErrorAdvising(in, Error::NotAllowed, "Channel " + std::to_string(number) + " is not open");
   return channel->isAlias ? *FindChannel(in, 0) : *channel;
 }
 
