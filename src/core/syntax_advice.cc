@@ -162,10 +162,11 @@ std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
   if (opensBlock) return "Only IF has blocks in { }: loops end with NEXT or WEND";
 
   // TO, STEP and their like stand inside of statements. Where any other name would do, one was meant for a variable.
-  const std::string word = Reading::NameAt(line.rest), upToIt = std::string(line.done) + ' ';
-  if (!word.empty() && IsLetter(word[0]) && !compiles(word + "=1") &&
-      (compiles(upToIt + "X=1") || compiles(upToIt + "X") || compiles(upToIt + "X THEN END")))
-    return word + " is a word of the language: a variable needs another name";
+  const std::string word = Reading::NameAt(line.rest);
+  if (!word.empty() && IsLetter(word[0]) && !compiles(word + "=1"))
+    for (const char* name : {"X=1", "X", "X THEN END", "X=1 TO 2"})
+      if (compiles(std::string(line.done) + ' ' + name))
+        return word + " is a word of the language: a variable needs another name";
 
   if (line.rest.ends_with(':'))
     return "No colon: blocks are IF ... THEN { ... }, loops WHILE ... WEND and FOR ... NEXT";
