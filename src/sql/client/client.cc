@@ -51,6 +51,12 @@ Value Rows::Whole(size_t row, size_t column) const {
   return text ? Value(*text) : std::nullopt;
 }
 
+bool Rows::IsSame(size_t row, const Rows& other, size_t otherRow) const {
+  for (size_t i = 0; i < width_; ++i)
+    if (Whole(row, i) != other.Whole(otherRow, i)) return false;
+  return true;
+}
+
 void Rows::AddValue(const Value& value) {
   if (value && value->starts_with(kWhole)) return AddUtf8(Utf8Of(*value));
   AddCell(value ? std::optional<std::string_view>(*value) : std::nullopt);

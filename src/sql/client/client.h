@@ -91,6 +91,8 @@ class Rows {
   bool IsLossy(size_t row, size_t column) const { return cells_[row * width_ + column].isLossy; }
   Value Whole(size_t row, size_t column) const;
 
+  bool IsSame(size_t row, const Rows& other, size_t otherRow) const;
+
   void AddCell(std::optional<std::string_view> text, bool isLossy = false) {
     if (text) bytes_ += *text;
     EndCell(bytes_.size() - (text ? text->size() : 0), !text, isLossy);

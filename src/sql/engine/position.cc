@@ -53,11 +53,10 @@ Place Position::From(size_t key) const {
   return now_.rows ? Of(key) : Place();
 }
 
-bool Position::IsStill(const Rows& row) const {
-  if (row.Count() == 0 || !HasRecord()) return false;
-  for (size_t i = 0; i < row.Columns().size(); ++i)
-    if (row.Whole(0, i) != now_.rows->Whole(now_.row, i)) return false;
-  return true;
+bool Position::IsAmong(const Rows& rows) const {
+  for (size_t row = 0; row < rows.Count(); ++row)
+    if (HasRecord() && rows.IsSame(row, *now_.rows, now_.row)) return true;
+  return false;
 }
 
 void Position::RunChange(const Statement& statement, Rows& rows, const Statement* oneRow) {

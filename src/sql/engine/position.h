@@ -67,7 +67,7 @@ class Position {
   void SetHeld(Place key) { held_ = std::move(key); }
   bool IsHeld() const { return held_.has_value(); }
   const Place& HeldKey() const { return *held_; }
-  bool IsStill(const Rows& row) const;  // the record in hand
+  bool IsAmong(const Rows& rows) const;  // the record in hand, as it was read
   // Outside of transactions a connection of its own holds the record and writes it, so that what other channels write
   // is final at once.
   void HoldAside(Session& session, const Statement& select, Rows& row) {

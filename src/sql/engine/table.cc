@@ -116,10 +116,14 @@ void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& val
   }
 }
 
-void Table::AddFirstKey(Statement& s, const Place& values) const {
-  const auto& segments = layout_.Keys()[0].segments;
+void Table::AddAllEqual(Statement& s, const std::vector<Key::Segment>& segments,
+                        const Place& values) const {
   for (size_t i = 0; i < segments.size(); ++i)
     AddEqual(s += i ? " AND " : " WHERE ", segments[i], values[i]);
+}
+
+void Table::AddFirstKey(Statement& s, const Place& values) const {
+  AddAllEqual(s, layout_.Keys()[0].segments, values);
 }
 
 void Table::AddOrder(Statement& s, size_t key, bool backwards, size_t settled) const {
@@ -267,7 +271,7 @@ Statement Table::WithKey(size_t key, const Place& given, Blank blank) const {
   const auto& segments = layout_.Keys()[key].segments;
   const Place values = Complete(key, given);
   const bool maySeveral = key || blank == Blank::kAny;
-  Statement s = Select(maySeveral, static_cast<int>(key));
+  Statement s = Select(maySeveral ? 2 : 0, static_cast<int>(key));
   for (size_t i = 0; i < segments.size(); ++i) {
     const std::string& name = ColumnOf(segments[i]).sorted;
     std::string_view other;
@@ -283,7 +287,7 @@ Statement Table::WithKey(size_t key, const Place& given, Blank blank) const {
   }
   if (maySeveral) {
     AddOrder(s, key, false, blank == Blank::kAny ? 0 : segments.size());
-    Limit(s, 1);
+    Limit(s, 2);  // the second one may stand at the same place
   }
   return s;
 }
@@ -292,6 +296,12 @@ Statement Table::WithFirstKey(const Place& values, bool isHeld) const {
   Statement s = Select(0, 0, isHeld);
   AddFirstKey(s, values);
   return isHeld ? s += extract_ : s;
+}
+
+Statement Table::WithPlace(size_t key, const Place& place) const {
+  Statement s = Select(0, static_cast<int>(key));
+  AddAllEqual(s, orders_[key], place);
+  return s;
 }
 
 Statement Table::Numbered(size_t key, int64_t number) const {

@@ -53,6 +53,7 @@ class Table {
   // A row that is known; `isHeld`: and is to be kept from others.
   Statement WithFirstKey(const Place& values, bool isHeld = false) const;
   Statement ToHold(const Place& values) const { return WithFirstKey(values, true); }
+  Statement WithPlace(size_t key, const Place& place) const;  // all rows that stand there
   Statement Numbered(size_t key, int64_t number) const;
   Statement NumberedByProcedure(size_t key, int64_t number) const;
   Statement All() const;  // without an order
@@ -73,6 +74,8 @@ class Table {
  private:
   void AddValue(Statement& s, const Key::Segment& segment, const Value& value) const;
   void AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const;
+  void AddAllEqual(Statement& s, const std::vector<Key::Segment>& segments,
+                   const Place& values) const;
   void AddFirstKey(Statement& s, const Place& values) const;
   void AddBegin(Statement& s, size_t key, const Key::Segment& segment, const Value& value) const;
   void AddBounds(Statement& s, size_t key, const Place& last, size_t from = 0) const;

@@ -289,7 +289,6 @@ Answer TableChannel::Remove(const Request& request) {
   const bool isGiven = request.by == RecordBy::kKey || isByIndex;
   if (!isGiven && position_.IsNew()) Refuse();
   if (!isGiven && !position_.HasRecord()) return Answer::kNoRecord;
-  NewPage();
   sql::Rows row;
   if (isGiven) {
     FindByKey(0, isByIndex ? IndexPlace(request.index) : KeyValues(0, request.key), row);
@@ -300,6 +299,7 @@ Answer TableChannel::Remove(const Request& request) {
   Undisturbed(key, [&] { ChangeOne(table_.Remove(key), key, done); });
   if (done.changed == 0) return Answer::kNoRecord;
   Count(Counter::kDeletes);
+  NewPage();
   if (isGiven) {
     position_.Take(row, 0, 0);
     position_.LeavePage();

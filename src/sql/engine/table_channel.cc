@@ -246,7 +246,7 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     if (!isBehindAll) FindByKey(key_, wanted, page_);
     if (mayKeep && page_.Count()) cache_->Put(name, page_);
   }
-  if (TakeOnly(record)) {
+  if (TakeFirst(record)) {
     begun_ = position_.From(key_);
     if (key_ == 0) position_.SetAskedBy(table_.Complete(0, wanted));
     return Answer::kDone;
@@ -485,6 +485,9 @@ bool TableChannel::Hold() {
   ReleaseRecordLock();
   const Place key = position_.Of(0);
   const Statement select = table_.ToHold(key);
+  position_.LeavePage();
+  sql::Rows ahead = std::exchange(page_, {});
+  const size_t next = next_;
   NewPage();  // of the one that was read ahead nothing counts when the record can't be had
   if (!session_->Kind().hasRowLocks) {
     Alone([&] { return lock_.HoldRecord(FirstKeyText(key)); }, [&] { Run(select, NewPage()); });
@@ -497,7 +500,12 @@ bool TableChannel::Hold() {
     });
   }
   std::string_view record;
-  if (!TakeOnly(record)) return false;
+  if (page_.Count() > 1 && position_.IsAmong(page_)) {
+    page_ = std::move(ahead);  // the others with its key are still to come
+    next_ = next;
+  } else if (!TakeOnly(record)) {
+    return false;
+  }
   SetHeld(key);
   return true;
 }
@@ -523,7 +531,7 @@ void TableChannel::HoldInTransaction() {
   } catch (const Failure& failure) {
     if (failure.trouble != Trouble::kBusy) throw;
   }
-  if (!position_.IsStill(now)) GiveUpWaiting(in);
+  if (!position_.IsAmong(now)) GiveUpWaiting(in);
   SetHeld(key);
 }
 

@@ -75,6 +75,8 @@ class TableChannel : public SqlChannel {
   bool IsFresh() const;
   void GoBefore(Place place);
   bool Advance(std::string_view lastKey, bool isBegin = false);
+  void CompletePage();
+  bool IsNextAlike() const;
   bool AdvanceWithoutKey();
   bool AdvanceByRow();
   bool StepBack();
@@ -83,6 +85,7 @@ class TableChannel : public SqlChannel {
 
   // Reading
   void Take(size_t row);
+  bool TakeFirst(std::string_view& record);
   bool TakeOnly(std::string_view& record);
   Answer Found(std::string_view& record);
   Answer FoundAgain(std::string_view& record);

@@ -34,7 +34,7 @@ void TableChannel::GoBefore(Place place) {
 // Makes page_[next_] the row behind the place of the key; `isBegin`: or at it. False when there is none.
 bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
   const bool isFresh = IsFresh() && lastKey == lastKey_;
-  if (next_ < page_.Count() && isFresh) return true;
+  if (next_ < page_.Count() && (isFresh || IsNextAlike())) return true;
   const bool isUsedUp = isFresh && !page_.Columns().empty();
   const Place place = position_.From(key_);
   if (!isUsedUp)
@@ -61,11 +61,40 @@ bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
     pageTook_ = Clock::now() - begun;
     quickestPage_ = isUsedUp ? std::min(quickestPage_, pageTook_) : pageTook_;
     // A full page may have more behind it, of that step too.
-    step_ = page_.Count() == pageSize_ ? table_.LastStep(key_) : step_ - 1;
+    const bool isFull = page_.Count() == pageSize_;
+    step_ = isFull ? table_.LastStep(key_) : step_ - 1;
+    if (isFull) CompletePage();
     return true;
   }
   NewPage();
   return false;
+}
+
+// Several rows may have the same values in all columns of the order. The way goes on behind these values, so that all
+// rows that have those of a page's last row belong to the page.
+void TableChannel::CompletePage() {
+  if (HasPrimaryKey()) return;
+  const Statement select = table_.WithPlace(key_, table_.PlaceOf(key_, page_, page_.Count() - 1));
+  sql::Rows alike;
+  Guarded(in, [&] { session_->Run(select, alike); });
+  if (alike.Count() < 2) return;
+  const auto isAlike = [&](size_t row) {
+    for (size_t i = 0; i < alike.Count(); ++i)
+      if (alike.IsSame(i, page_, row)) return true;
+    return false;
+  };
+  size_t others = page_.Count();
+  while (others > 0 && isAlike(others - 1)) --others;
+  sql::Rows all;
+  all.SetColumns(page_.SharedColumns());
+  for (size_t row = 0; row < others; ++row) all.AddRow(page_, row);
+  for (size_t row = 0; row < alike.Count(); ++row) all.AddRow(alike, row);
+  page_ = std::move(all);
+}
+
+// Only the page tells which of such rows were given already, however old it is.
+bool TableChannel::IsNextAlike() const {
+  return next_ > 0 && table_.PlaceOf(key_, page_, next_ - 1) == table_.PlaceOf(key_, page_, next_);
 }
 
 // Rows without an order come as the database has them: its answer stays open until they are read. That would keep
@@ -136,6 +165,17 @@ void TableChannel::Take(size_t row) {
   if (HasKeys()) position_.Take(page_, row, changesThen_);
   if (lists_.size() > 1 && fieldList == ownList)
     fieldList = ownList = lists_[static_cast<size_t>(Rows().TypeOf(page_, row, end))];
+}
+
+// The row that was asked for by a key, in front of others that are alike.
+bool TableChannel::TakeFirst(std::string_view& record) {
+  next_ = 1;
+  if (page_.Count() < 2 || !IsNextAlike()) return TakeOnly(record);
+  if (key_ > 0) CompletePage();
+  readAt_ = INT64_MIN / 2;  // what comes behind them is still to be looked for
+  Take(0);
+  record = record_;
+  return true;
 }
 
 // The one row that was asked for.
