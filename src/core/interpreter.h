@@ -13,6 +13,7 @@
 #include "base/error.h"
 #include "base/number_text.h"
 #include "base/pattern.h"
+#include "core/attempt.h"
 #include "core/cursor.h"
 #include "core/error_texts.h"
 #include "core/file_names.h"
@@ -287,6 +288,7 @@ class Interpreter {
     pending |= what;
     budget = budgetBehind = 0;
   }
+  // For what takes next to no time: whatever takes more keeps its turn.
   void RequestBrief(uint32_t what) {
     if (!(pending & kPendingBrief)) budgetBehind = std::exchange(budget, 0);
     pending |= what;
@@ -332,27 +334,10 @@ Error NoteSystemError(Interpreter& in, const OsError& error);
 [[noreturn]] void RaiseNoFile(Interpreter& in);
 [[noreturn]] void RaiseFileExists(Interpreter& in);
 
+// An error for which the statement has a branch (END=, DOM=): the handler returns at once, and nothing is unwound.
+void BranchWithError(Interpreter& in, Error error, LineReference branch);
 // The statement that failed comes next, and takes up what it has half done (null for nothing).
 void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<HalfDone>& before);
-
-// The same for what a statement has a branch for (END=, DOM=), without unwinding: the handler returns
-// at once.
-void BranchWithError(Interpreter& in, Error error, LineReference branch);
-
-// A function of the caller's. In place of a std::function, which would take memory for it.
-class Attempt {
- public:
-  template <class F>
-  Attempt(F&& f)
-      : function_(&f), call_([](const void* at) {
-          (*static_cast<std::remove_reference_t<F>*>(const_cast<void*>(at)))();
-        }) {}
-  void operator()() const { call_(function_); }
-
- private:
-  const void* function_;
-  void (*call_)(const void*);
-};
 
 // Runs an operation that must survive an error; gives its number, or nothing when all went well.
 // The evaluator is put back to where it stood; what else the operation began is the caller's to undo.
