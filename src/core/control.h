@@ -27,8 +27,8 @@ const Step* RunIf(Interpreter& in, const Step& step);
 const Step* RunElse(Interpreter& in, const Step& step);
 const Step* RunBlockEnd(Interpreter& in, const Step& step);
 const Step* RunGoto(Interpreter& in, const Step& step);
-const Step* RunGotoLater(Interpreter& in,
-                         const Step& step);  // outside the program: RUN goes on there
+// Outside the program: RUN goes on there.
+const Step* RunGotoLater(Interpreter& in, const Step& step);
 const Step* RunGosub(Interpreter& in, const Step& step);
 const Step* RunReturn(Interpreter& in, const Step& step);
 const Step* RunNext(Interpreter& in, const Step& step);

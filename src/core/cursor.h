@@ -59,15 +59,15 @@ class Cursor {
   std::string_view Text();  // operands joined by +; what follows is not compared
   Value Joined();           // as Text, but a lone number may stand there
   int32_t Integer();        // Error::Range with decimals or beyond 32 bits
-  int32_t Integer(int32_t low,
-                  int32_t high);  // also outside the range; no upper end when high < low
+  // Also outside the range; no upper end when high < low.
+  int32_t Integer(int32_t low, int32_t high);
   int64_t Integer64();
   int32_t Hundredths();  // times 100, rounded
   Place Target();        // where to store; checks that it may be written
-  Variable& Name(
-      bool* whole = nullptr);  // a variable by its name alone; `whole` when {ALL} follows
-  uint32_t NameIndex();        // the same, by its index in the program's names
-  void Skip();                 // one expression, not evaluated
+  // A variable by its name alone; `whole` when {ALL} follows.
+  Variable& Name(bool* whole = nullptr);
+  uint32_t NameIndex();  // the same, by its index in the program's names
+  void Skip();           // one expression, not evaluated
 
   LineReference Reference();  // a line number, a label or a word behind "*"
   LineReference LineOnly();   // without the words

@@ -70,8 +70,8 @@ class Program {
   Line& LineAt(int number) const { return *lines_[IndexAt(number)]; }
   Line* FindExactly(int number) const;
   Line& After(const Line& line) const;  // the end line follows itself
-  Line* FindLabel(std::string_view label,
-                  int after) const;  // from the line behind `after` on, around
+  // From the line behind `after` on, around.
+  Line* FindLabel(std::string_view label, int after) const;
 
   // Stores, replaces or (without statements) deletes a line. False when a delete found none.
   bool Store(std::string code);

@@ -15,8 +15,8 @@ namespace vlt {
 // The one place where Ctrl-C and the wish that the process may end reach the interpreter: the
 // statement loop serves them next. False when there was neither.
 bool TakeSignals(Interpreter& in);
-inline constexpr int kEndsAtOnce =
-    2;  // parameter 'XT' behind QUIT: a window waits for no reader then
+// Parameter 'XT' behind QUIT: a window waits for no reader then.
+inline constexpr int kEndsAtOnce = 2;
 void EndInterpreter(Interpreter& in);  // after the running statement
 // An event's method has ended the whole program, while a statement of that may wait for somebody.
 void EndWaitingRun(Interpreter& in);

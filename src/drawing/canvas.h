@@ -111,8 +111,8 @@ struct TextLook {
   bool filled = false;  // the text's own box, in the colour behind it
   Rgb behind;
   int cellWidth = 0;  // each character begins this far behind the one before; 0: as the font has it
-  int cellHeight =
-      0;  // of the filled box around such text, which stands in its middle; 0: as the font has it
+  // Of the filled box around such text, which stands in its middle; 0: as the font has it.
+  int cellHeight = 0;
 };
 
 // Who implements it finds dashes and patterns in patterns.h.

@@ -10,8 +10,8 @@ namespace vlt {
 
 struct ErrorReport {
   std::vector<std::string> lines;  // the statement and the message
-  std::vector<std::string>
-      details;  // where it came from, which name or value was wrong, what to do
+  // Where it came from, which name or value was wrong, what to do.
+  std::vector<std::string> details;
 };
 // `isLast`: the interpreter ends with it, so that whoever reads it in a log needs to know what ran.
 ErrorReport ReportOf(Interpreter& in, int error, bool isLast);

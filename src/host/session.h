@@ -77,8 +77,8 @@ class Session {
   std::optional<HostPort::Restart> restart_;
   bool isRestarted_ = false;
   bool isStartingUp_ = false;  // the start-up program runs
-  bool hasStartedAgain_ = false,
-       startsAgain_ = false;  // by START in it: this session, the next one
+  // By START in it: this session, the next one.
+  bool hasStartedAgain_ = false, startsAgain_ = false;
   std::optional<Debugger::Heritage> debuggerBefore_;
   bool wasInterrupted_ = false;  // the program that stands still now
   IniFile settings_;

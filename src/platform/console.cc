@@ -116,8 +116,8 @@ Console::Console(std::string_view greeting, std::string_view farewell) {
   theTerminal = new Terminal{before, SingleKeys(before), Sequence(greeting), Sequence(farewell)};
   CatchSignals();
   SetTerminalHooks({GiveBackNow, TakeNow, WishForNewSize});
-  [[maybe_unused]] static const int registered =
-      std::atexit(GiveBackNow);  // exit() unwinds nothing
+  // exit() unwinds nothing.
+  [[maybe_unused]] static const int registered = std::atexit(GiveBackNow);
   TakeAgain();
 }
 

@@ -62,8 +62,8 @@ constexpr bool IsEditCode(int value) {
          (value <= kEditDeleteWord && value >= kEditDeleteToEnd);
 }
 
-constexpr int kWindowClosed =
-    -1999;  // the event of somebody who wants to close the terminal's window
+// The event of somebody who wants to close the terminal's window.
+constexpr int kWindowClosed = -1999;
 
 struct KeyDefinition {
   std::string key;  // what the key sends; empty when the definition is for an edit code

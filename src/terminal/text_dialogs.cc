@@ -21,8 +21,8 @@ namespace {
 constexpr int kInterrupt = 3, kEnter = 13, kEscapeKey = 27, kBack = 8,
               kAllBack = 21;     // Ctrl+U
 constexpr int kSpecial = 0x100;  // keys that are no characters: this and their code
-constexpr int kClick =
-    -2;  // of the left mouse button, where a program or a control has asked for the mouse
+// Of the left mouse button, where a program or a control has asked for the mouse.
+constexpr int kClick = -2;
 constexpr std::string_view kClickBytes("\0\xFF\1", 3);
 constexpr int kBeside = 2;  // a menu was left by a click elsewhere
 

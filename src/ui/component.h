@@ -159,8 +159,8 @@ class ComponentHost {
 
   virtual std::shared_ptr<Component> NewWidget(std::string_view name, Box place, Failure& why) = 0;
   virtual std::vector<std::string> WidgetNames() = 0;
-  virtual std::string Choose(
-      const std::vector<std::string>& names) = 0;  // by a person; empty: none
+  // By a person; empty: none.
+  virtual std::string Choose(const std::vector<std::string>& names) = 0;
   virtual Picture FindPicture(std::string_view name, Failure& why) = 0;
   // Where a file lies that a program names, or where a new one goes. Empty when there is none.
   virtual std::string FilePath(std::string_view name, bool isNew) = 0;

@@ -49,8 +49,8 @@ struct ButtonFace {
   std::string caption;  // "&" stands before the letter that is underlined
   std::string name;     // shown where there are no pictures
   Picture picture, pressedPicture;
-  bool isStrip =
-      false;  // the picture holds four side by side: disabled, usual, under the mouse, pressed
+  // The picture holds four side by side: disabled, usual, under the mouse, pressed.
+  bool isStrip = false;
   bool isDown = false;                    // until its state changes
   bool isCrossed = false;                 // its state has no picture
   bool flat = false;                      // an edge only under the mouse
@@ -88,11 +88,11 @@ struct FieldLook {
   bool severalLines = false, wraps = false, hasBar = true;
   bool readOnly = false, secret = false, framed = true;
   bool arrow = false;  // at the right end, for a list that drops: kArrow
-  bool inCell =
-      false;       // of a table: keys that lead to other cells are noted, Ctrl+Enter parts lines
+  // Of a table: keys that lead to other cells are noted, Ctrl+Enter parts lines.
+  bool inCell = false;
   int align = -1;  // -1 left, 0 centred, 1 right
-  int lineHeight =
-      0;  // of several lines that stand on those of a text window. 0: as high as the font
+  // Of several lines that stand on those of a text window. 0: as high as the font.
+  int lineHeight = 0;
   std::string hint;  // while it is empty
 };
 

@@ -25,12 +25,12 @@ int16_t VltAdoConnect(VltAdoHandle connection, const char* text, const char* sou
 // 8), 109 the catalog, a text with its length or -3
 int16_t VltAdoSetConnectAttr(VltAdoHandle connection, int32_t attribute, intptr_t value,
                              int32_t length);
-int16_t VltAdoEndTran(VltAdoHandle connection,
-                      int16_t how);  // 0 commit, 1 roll back, 2 end of extract
+// 0 commit, 1 roll back, 2 end of extract
+int16_t VltAdoEndTran(VltAdoHandle connection, int16_t how);
 int16_t VltAdoDisconnect(VltAdoHandle connection);
 int16_t VltAdoCloneConnection(VltAdoHandle connection, VltAdoHandle* clone);
-int16_t VltAdoLockConnection(
-    VltAdoHandle connection);  // it lives through one VltAdoFreeHandle more
+// It lives through one VltAdoFreeHandle more.
+int16_t VltAdoLockConnection(VltAdoHandle connection);
 int16_t VltAdoGetProvider(VltAdoHandle connection, char* name, int32_t size);
 
 // Locks by name, of SQL Server. Mode 0 is exclusive, others are shared.
@@ -43,8 +43,8 @@ int16_t VltAdoSqlTestLock(VltAdoHandle connection, const char* name, int32_t mod
 // --- Statements
 int16_t VltAdoAllocStatment(VltAdoHandle connection, VltAdoHandle* statement);
 int16_t VltAdoFreeHandle(int16_t type, VltAdoHandle handle);  // 2 connection, 3 statement
-int16_t VltAdoFreeStatement(VltAdoHandle statement,
-                            int16_t option);  // 0 close, 1 drop, 2 unbind, 3 -
+// 0 close, 1 drop, 2 unbind, 3 -
+int16_t VltAdoFreeStatement(VltAdoHandle statement, int16_t option);
 // 0 time limit, 1 most rows, 6 cursor, 7 concurrency, 110 where the rows are kept
 int16_t VltAdoSetStatementAttr(VltAdoHandle statement, int32_t attribute, intptr_t value,
                                int32_t unused);

@@ -46,8 +46,8 @@ class MessageBar {
   int cellWidth_ = 8;
   std::unique_ptr<ui::Pane> pane_;
   int width_ = 0, lines_ = 1;
-  std::array<int, kSections - 1>
-      ends_{};  // columns; from the right edge when negative, 0 behind the last
+  // Columns; from the right edge when negative, 0 behind the last.
+  std::array<int, kSections - 1> ends_{};
   std::array<std::string, kSections> texts_;
   std::string message_;
   bool isStale_ = false;

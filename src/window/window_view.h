@@ -42,8 +42,8 @@ class WindowView : public View {
 
   const std::string& title() const { return start_.title; }
   const Lettering& lettering() const { return lettering_; }
-  void SetLettering(const Font& font,
-                    bool boldForeground);  // of all windows without a font of their own
+  // Of all windows without a font of their own.
+  void SetLettering(const Font& font, bool boldForeground);
   // After the desktop has other colours, or a window has come to another display.
   void Repaint();
   std::function<std::vector<MenuAction>()> menuAdditions;  // to the window's own menu

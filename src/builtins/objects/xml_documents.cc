@@ -430,8 +430,8 @@ bool XmlDocuments::Read(Interpreter& in, const MemberRequest& request, Value& va
   std::array<Value, 5> arguments;
   ReadOperands(*request.arguments, command, arguments);
 
-  const auto document =
-      documents_.find(request.handle);  // a function among them may have dropped it
+  // A function among them may have dropped it.
+  const auto document = documents_.find(request.handle);
   if (document == documents_.end()) RaiseError(in, Error::NoObject);
   in.errors.texts.NoteLibrary("");
   Call call{in, *library_, request.handle, document->second, arguments};

@@ -75,8 +75,8 @@ class Field : public ListControl, private ui::TypingRule {
 
   std::string format_;
   std::optional<InputMask> mask_;
-  mutable std::string
-      contents_;  // of the mask, with zeros in its empty places: typing changes them
+  // Of the mask, with zeros in its empty places: typing changes them.
+  mutable std::string contents_;
   bool isNumber_ = false;
   mutable ui::FieldText edited_;  // what it shows; lines end with a line feed
   bool hasFocusSize_ = false, looksForOffers_ = false;

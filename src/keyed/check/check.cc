@@ -130,8 +130,8 @@ void CheckDataBlocks(OpenKeyedFile& file, Survey& survey) {
     store.ReleaseBlocks();
     try {
       SlotPage page(store.Get(number, BlockKind::kData));
-      std::map<uint32_t, uint32_t>
-          contents;  // where each begins, counted from the end, and its size
+      // Where each begins, counted from the end, and its size.
+      std::map<uint32_t, uint32_t> contents;
       for (uint32_t slot = 1; slot <= page.Slots(); ++slot) {
         uint32_t address = store.AddressOf(number, slot);
         BlockRecords::SlotUse use = records->UseOf(address);

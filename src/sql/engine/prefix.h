@@ -47,8 +47,8 @@ struct Prefix {
 
   // Channels without a table
   bool failsOnNotice = false;  // what the database remarks is an error
-  bool readsNothing =
-      false;  // before the first statement there is no record; others refuse to read
+  // Before the first statement there is no record; others refuse to read.
+  bool readsNothing = false;
   bool listsColumns = false;  // READ with an empty KEY= gives those of all tables
   bool listsTables = true;    // and with "?" the tables
   bool runsSilently = false;  // "!" in front of a statement: its answer isn't read

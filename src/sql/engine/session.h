@@ -115,8 +115,8 @@ struct State {
   std::vector<std::weak_ptr<Session>> sessions;
   std::vector<IdleSession> idle;  // for some seconds behind their last channels
   int idleTimer = 0;
-  std::vector<SessionPtr>
-      changed;  // they live on until the transaction ends, also without a channel
+  // They live on until the transaction ends, also without a channel.
+  std::vector<SessionPtr> changed;
   bool inTransaction = false;
 
   uint64_t changes = 0;  // by this interpreter: what was read before one may be out of date

@@ -60,8 +60,8 @@ bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
   const sql::Column& column = Rows().Columns()[field.column];
   const std::string given = Rows().FieldText(column, row.At(field.column), SeparatorOf(separator));
   if (column.IsBinary()) return field.text == given;
-  const bool isText =
-      column.facts.type == ColumnFacts::Type::kText;  // " A" is another one than "A"
+  // " A" is another one than "A".
+  const bool isText = column.facts.type == ColumnFacts::Type::kText;
   const auto trimmed = [isText](std::string_view value) {
     return TrimRight(isText ? value : TrimLeft(value));
   };

@@ -112,8 +112,8 @@ TEST_F(RealTerminal, KeepsCustomersByKeysAlone) {
   Type("M-d");
   screen = Await("Delete Miller?");
   EXPECT_EQ(screen.find("Dumont"), screen.npos) << screen;
-  Type(
-      "Enter M-f BSpace BSpace BSpace BSpace");  // at once: what follows the answer is for the form
+  // At once: what follows the answer is for the form.
+  Type("Enter M-f BSpace BSpace BSpace BSpace");
   screen = Await("Dumont SA");
   EXPECT_EQ(screen.find("1005"), screen.npos) << screen;
 }

@@ -50,8 +50,8 @@ TEST_F(WholeFileTest, LeavesSingleUsersTheirRights) {
     int32_t id;
   };
   const struct {
-    uint32_t version =
-        2;  // the owner, user 4321, the group, the most that both of these get, others
+    // The owner, user 4321, the group, the most that both of these get, others.
+    uint32_t version = 2;
     Entry entries[5] = {{1, 6, -1}, {2, 6, 4321}, {4, 4, -1}, {16, 6, -1}, {32, 0, -1}};
   } list;
   constexpr const char* kName = "system.posix_acl_access";

@@ -249,8 +249,8 @@ TEST_F(TerminalTest, ReadsLinesAsAShellDoes) {
   limited.limit = 3;
   EXPECT_EQ(Type("abcdef\r", limited).text, "abc");
   const std::string start = SpecialKey(0, kKeyHome), over = SpecialKey(0, kKeyInsert);
-  EXPECT_EQ(Type("abc" + start + over + "XYZ!" + over + "\r", limited).text,
-            "XYZ");  // a full field
+  // A full field.
+  EXPECT_EQ(Type("abc" + start + over + "XYZ!" + over + "\r", limited).text, "XYZ");
 }
 
 TEST_F(TerminalTest, TypedTextIsShownAndNeverRun) {

@@ -73,8 +73,8 @@ class Chart {
   int setCount() const { return setCount_; }
   int pointCount() const { return pointCount_; }
   void SetCounts(int sets, int points);  // Error::Component while there are numbers
-  double At(Element element)
-      const;  // 0 for one that was never written. Error::Component beyond the counts
+  // 0 for one that was never written. Error::Component beyond the counts.
+  double At(Element element) const;
   void Write(Element element, double value);
   // "North=12,18|South=7,11|": a text that does not end with the separator of items ends with that of sets,
   // which is used from then on. Error::Component for a name in the middle; then nothing has changed.
@@ -90,8 +90,8 @@ class Chart {
   double wishedLow = 0, wishedHigh = 0;
 
   // --- Texts ---
-  std::string TextOf(
-      Element element) const;  // Error::Component for a name or label that there is none of
+  // Error::Component for a name or label that there is none of.
+  std::string TextOf(Element element) const;
   void SetText(Element element, std::string_view text);
   std::array<ChartText, ChartText::kParts> texts;
   ChartText* PartOf(Element element) {  // null for what has no text of its own

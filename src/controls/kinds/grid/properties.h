@@ -12,8 +12,8 @@ inline Grid& GridOf(PropertyCall& c) {
 
 // A column, as a number or by its name; "-" stands before one that is negative.
 void GiveColumn(PropertyCall& c, int column);
-int TakeColumn(
-    PropertyCall& c);  // Error::NoMember for an empty name, Error::Component for another one
+// Error::NoMember for an empty name, Error::Component for another one.
+int TakeColumn(PropertyCall& c);
 void ValueOfColumn(PropertyCall& c, int& column);
 
 void AddGridCellProperties(PropertyEntries& entries);
