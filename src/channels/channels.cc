@@ -106,11 +106,11 @@ class Port : public ChannelPort {
     if (r.step != in_.step) return {};
     switch (error) {
       case Error::Busy:
-        return r.busy;
+        return r.branch.busy;
       case Error::EndOfFile:
-        return r.end;
+        return r.branch.end;
       case Error::NoRecord:
-        return r.missing;
+        return r.branch.missing;
       default:
         return {};
     }
@@ -119,13 +119,13 @@ class Port : public ChannelPort {
   bool RetryBusy(int tries) override {
     Request& r = StateOf(in_).request;
     const bool hasClause = r.step == in_.step;
-    if (hasClause ? r.tries >= r.retries : tries >= in_.parameters[param::kBusyRetries])
+    if (hasClause ? r.busy.tries >= r.busy.mostTries : tries >= in_.parameters[param::kBusyRetries])
       return false;
     FlushChannels(in_);
     Waiting waiting(r.channel && hasClause ? *r.channel : *FindChannel(in_, 0));
     in_.host->Wait(100);
     TakeSignals(in_);
-    if (hasClause) ++r.tries;
+    if (hasClause) ++r.busy.tries;
     return true;
   }
 
@@ -471,7 +471,7 @@ Request& CurrentRequest(Interpreter& in) {
 void EndAt(Interpreter& in, Answer answer) {
   const Request& r = StateOf(in).request;
   const bool atEnd = answer == Answer::kEnd;
-  const LineReference branch = atEnd ? r.end : r.missing;
+  const LineReference branch = atEnd ? r.branch.end : r.branch.missing;
   const Error error = atEnd ? Error::EndOfFile : Error::NoRecord;
   if (!branch || r.step != in.step) RaiseError(in, error);
   BranchWithError(in, error, branch);

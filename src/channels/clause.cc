@@ -75,7 +75,7 @@ class OptionReader {
         r_.position = c_.Integer();
         return;
       case Token::OptEmpty:
-        r_.noKey = c_.Reference();
+        r_.branch.noKey = c_.Reference();
         return;
       case Token::OptAttr: {
         std::string_view text = c_.Text();
@@ -84,16 +84,16 @@ class OptionReader {
         return;
       }
       case Token::OptBusy:
-        r_.busy = c_.Reference();
+        r_.branch.busy = c_.Reference();
         return;
       case Token::OptBsz:
       case Token::OptSiz:
         return ReadSize();
       case Token::OptDom:
-        r_.missing = c_.Reference();
+        r_.branch.missing = c_.Reference();
         return;
       case Token::OptEnd:
-        r_.end = c_.Reference();
+        r_.branch.end = c_.Reference();
         return;
       case Token::OptInd:
         return ReadIndex();
@@ -177,8 +177,8 @@ class OptionReader {
 
   void ReadRetries(int seconds) {
     if (seconds > kMostSeconds || seconds < (Relaxed() ? -1 : 0)) RaiseError(in_, Error::Range);
-    if (seconds >= 0) r_.retries = seconds;
-    r_.setsRetries = seconds >= 0;
+    if (seconds >= 0) r_.busy.mostTries = seconds;
+    r_.busy.isGiven = seconds >= 0;
   }
 
   void ReadTimeLimit() {
@@ -296,12 +296,12 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   Request& r = state.request;
   static_assert(std::is_trivially_destructible_v<Request>);
   ::new (&r) Request;  // takes half the time of an assignment, which clears it as a whole first
-  r.tries = in.errors.busyTries;
+  r.busy.tries = in.errors.busyTries;
   in.errors.gaveUp = nullptr;
   if (in.errors.functions.empty()) state.deeds.Begin(in);
   r.statement = statement;
   r.step = in.step;
-  r.retries = in.parameters[param::kBusyRetries];
+  r.busy.mostTries = in.parameters[param::kBusyRetries];
   r.separator = in.parameters[param::kFieldSeparator];
   r.wholeRecord = c.Accept(Token::Record);
   if (!c.Accept(Token::OpenParen)) {

@@ -79,11 +79,9 @@ DeedPtr Deeds::Add(Interpreter& in, Deed::Kind kind, std::string_view given,
                    .by = request.by,
                    .index = request.index,
                    .keyNumber = request.keyNumber,
-                   .retries = request.retries,
                    .hasErr = request.hasErr,
-                   .missing = request.missing,
-                   .end = request.end,
-                   .busy = request.busy};
+                   .busy = {.mostTries = request.busy.mostTries},
+                   .branch = request.branch};
   deed->key = request.key;
   deed->request.key = deed->key;
   deed->given = given;

@@ -42,12 +42,27 @@ struct OpenOptions {
   std::string_view options;      // OPT=
 };
 
+// How a statement waits for what others keep for themselves: records, or a whole file.
+struct BusyWait {
+  int mostTries = 0;     // a second apart
+  int tries = 0;         // so far
+  int64_t since = 0;     // for a file; 0: not yet
+  bool isGiven = false;  // by RETRY= or TIM=, not by the parameter WT
+};
+
+// Where the program goes on.
+struct Branches {
+  LineReference missing;  // DOM=
+  LineReference end;      // END=
+  LineReference busy;     // BUSY=
+  LineReference noKey;    // EMPTY=
+};
+
 // Every call of a method sets one aside. Its members are packed, so that a copy takes a few moves and no loop.
 struct Request {
   Channel* channel = nullptr;  // null: an OPEN or CLOSE names a channel that is not open
   int number = 0;
-  Token statement =
-      Token::None;  // the kinds of channels tell READ, FIND, EXTRACT, INSERT ... apart by it
+  Token statement = Token::None;  // tells READ, FIND, EXTRACT, INSERT ... apart
 
   RecordBy by = RecordBy::kOrder;
   bool isBegin = false;      // SELECT ... BEGIN: that key, or else the first one behind it
@@ -58,28 +73,21 @@ struct Request {
   int position = 1;          // POSITION=: records to go on after the read, itself included
   bool wholeRecord = false;  // RECORD
   bool keepLock = false;     // WRITE LOCK: the record stays locked
-  bool setsRetries = false;  // by RETRY= or TIM=, not by the parameter WT
+  bool hasErr = false;       // ERR=, which the core reads
 
   static constexpr int kNoSeparator = -2;  // fields stand side by side
   int separator = -1;                      // ends a field; -1: fields carry their own length
   std::string_view recordName;             // REC=: a list item A means the variable name.A
   std::string_view table;  // TBL=: translates what is read or written; see TranslateBytes
 
-  int size = 0;            // BSZ= and SIZ=
-  int retries = 0;         // how often a busy record is tried again, a second apart
-  int tries = 0;           // so often it was busy
-  int timeLimit = -1;      // TIM= of terminals, devices and networks, in hundredths
-  int64_t waitsSince = 0;  // for a file that others keep for themselves; 0: not yet
+  int size = 0;        // BSZ= and SIZ=
+  int timeLimit = -1;  // TIM= of terminals, devices and networks, in hundredths
+  BusyWait busy;
+  Branches branch;
 
   WantedInput input;
   OpenOptions open;
 
-  // Where the program goes on. An ERR= is the core's.
-  bool hasErr = false;
-  LineReference missing;       // DOM=
-  LineReference end;           // END=
-  LineReference busy;          // BUSY=
-  LineReference noKey;         // EMPTY=
   const Step* step = nullptr;  // the statement that all this belongs to
 };
 static_assert(sizeof(Request) <= 256);

@@ -70,8 +70,9 @@ std::string_view NameOf(Label label) {
 
 Arguments ArgumentsFor(const Request& r, std::string_view record) {
   enum Given { kDom = 1, kEnd = 2, kErr = 4, kBusy = 8, kFind = 16, kExtract = 32 };
-  const int given = (r.missing ? kDom : 0) | (r.end ? kEnd : 0) | (r.hasErr ? kErr : 0) |
-                    (r.busy ? kBusy : 0) | (r.statement == Token::Find ? kFind : 0) |
+  const int given = (r.branch.missing ? kDom : 0) | (r.branch.end ? kEnd : 0) |
+                    (r.hasErr ? kErr : 0) | (r.branch.busy ? kBusy : 0) |
+                    (r.statement == Token::Find ? kFind : 0) |
                     (r.statement == Token::Extract ? kExtract : 0);
   const int64_t position = r.by == RecordBy::kOrder ? 0
                            : r.by == RecordBy::kKey ? r.keyNumber

@@ -38,7 +38,7 @@ Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
       if (request.by == RecordBy::kKey) {
         changed = request;
         changed->statement = Token::Write;
-        changed->missing = {};
+        changed->branch.missing = {};
       }
     }
     if (auto answer = RunTrigger(in, channel, Label::kPreWrite, record)) {
@@ -127,9 +127,9 @@ Answer WriteList(Interpreter& in, Cursor& c, Request& request,
 
   BorrowedText record(StateOf(in).record);
   // DOM= is for the file's answer. A value may have an error of this number, too, such as a list without a choice.
-  const LineReference missing = std::exchange(request.missing, {});
+  const LineReference missing = std::exchange(request.branch.missing, {});
   BuildRecord(in, c, request, record.text, wanted);
-  request.missing = missing;
+  request.branch.missing = missing;
   if (!request.table.empty()) record.text = TranslateBytes(record.text, request.table);
   return WriteRecord(in, request, LiveChannel(in, request), record.text);
 }

@@ -147,7 +147,7 @@ void AcceptByte(Interpreter& in, Cursor& c, Request& request) {
   std::string_view byte;
   Answer answer = Answer::kDone;
   std::optional<Error> failed = Protected(in, [&] { answer = channel.Read(request, byte); });
-  if (failed == Error::Busy && request.noKey) return Goto(in, request.noKey);
+  if (failed == Error::Busy && request.branch.noKey) return Goto(in, request.branch.noKey);
   if (failed) RaiseError(in, *failed);
   if (answer != Answer::kDone) return EndAt(in, answer);
   Store(in, place, byte);
@@ -166,7 +166,7 @@ void AcceptKey(Interpreter& in, Cursor& c) {
     return Store(in, place, std::string_view(&byte, 1));
   }
   if (request.timeLimit < 0 || SignalWaits()) return EndAt(in, EndOfInput(in, *terminal));
-  if (request.noKey) return Goto(in, request.noKey);
+  if (request.branch.noKey) return Goto(in, request.branch.noKey);
   GiveUpWaiting(in);
 }
 

@@ -69,7 +69,7 @@ class MemoryChannel : public TextChannel {
     if (request.by == RecordBy::kKey) {
       Place there = WithKey(request.key);
       const bool exists = there != records_.end();
-      if (exists ? insert || request.missing : update) return Answer::kNoRecord;
+      if (exists ? insert || request.branch.missing : update) return Answer::kNoRecord;
       return exists ? Replace(there, record) : Add(FirstFrom(request.key), request.key, record);
     }
     if (wasExtracted && current_ != records_.end() && !current_->key.empty())

@@ -150,7 +150,7 @@ class SerialChannel : public TextChannel {
       KeepWholeLines();
       if (shared) file.Unlock(Region::Gate());
       const Request& request = CurrentRequest(in);
-      if (error.number == kOsDiskFull && request.channel == this && request.end)
+      if (error.number == kOsDiskFull && request.channel == this && request.branch.end)
         Refuse(Error::EndOfFile);
       throw;
     }

@@ -158,7 +158,8 @@ class UserLibraryChannel : public Channel {
   Answer Write(const Request& request, std::string_view record) override {
     if (record.size() > buffer_.size()) Refuse(Error::Refused);
     std::copy(record.begin(), record.end(), buffer_.begin());
-    Block block = Prepare(request, request.missing ? Operation::kWriteNew : Operation::kWrite);
+    Block block =
+        Prepare(request, request.branch.missing ? Operation::kWriteNew : Operation::kWrite);
     block.length = static_cast<int32_t>(record.size());
     return Call(block);
   }

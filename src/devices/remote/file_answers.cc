@@ -113,11 +113,11 @@ Positioned ReadOptions(RemoteCall& call) {
              .number = at.channel.number,
              .statement = Token::Read,
              .separator = at.channel.separator,
-             .retries = call.in.parameters[param::kBusyRetries]};
+             .busy = {.mostTries = call.in.parameters[param::kBusyRetries]}};
   char by = static_cast<char>(fields.Byte());
   if (by == '*') {
     request.timeLimit = std::max(fields.Long(), -1);
-    if (request.timeLimit >= 0) request.retries = request.timeLimit / 100;
+    if (request.timeLimit >= 0) request.busy.mostTries = request.timeLimit / 100;
     request.size = fields.Long();
     by = static_cast<char>(fields.Byte());
   }
@@ -161,7 +161,7 @@ void AnswerWithStatus(RemoteCall& call, Work work) {
     RemoteCall once = call;
     failed = Protected(call.in, [&] { answer = work(once); });
     call.answer = std::move(once.answer);
-    if (failed != Error::Busy || tries >= request.retries || SignalWaits()) break;
+    if (failed != Error::Busy || tries >= request.busy.mostTries || SignalWaits()) break;
     call.in.host->Wait(100);
   }
   const int status = failed                        ? static_cast<int>(*failed)
@@ -192,7 +192,7 @@ void Write(RemoteCall& asked) {
   AnswerWithStatus(asked, [&](RemoteCall& call) {
     Positioned at = ReadOptions(call);
     at.request.statement = Token::Write;
-    if (at.letter == 'D') at.request.missing = {0, Token::Next};
+    if (at.letter == 'D') at.request.branch.missing = {0, Token::Next};
     GoThere(at);
     if (at.answer != Answer::kDone) return at.answer;
     PrepareOutput(at.channel);

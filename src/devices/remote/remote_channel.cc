@@ -99,7 +99,7 @@ class RemoteChannel : public Channel {
   }
 
   Answer Write(const Request& request, std::string_view record) override {
-    FieldWriter fields = Options(request, request.missing ? 'D' : ' ');
+    FieldWriter fields = Options(request, request.branch.missing ? 'D' : ' ');
     fields.Text(record);
     answer_ = link_->Ask('F', 'W', fields);
     return TakeStatus(record);
@@ -203,7 +203,7 @@ class RemoteChannel : public Channel {
 
   FieldWriter Options(const Request& request, char letter) const {
     FieldWriter fields = OfThisFile();
-    const int limit = request.setsRetries ? request.retries * 100 : request.timeLimit;
+    const int limit = request.busy.isGiven ? request.busy.mostTries * 100 : request.timeLimit;
     if (link_->level >= kLevelWithLimits && (limit >= 0 || request.size)) {
       fields.Byte('*');
       fields.Long(limit < 0 ? -100 : limit);

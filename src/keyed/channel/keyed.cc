@@ -29,13 +29,13 @@ class FileWait {
   // Called every few milliseconds while the file is not free.
   void operator()() const {
     in_.channels->Flush();
-    Request& r = CurrentRequest(in_);
-    if (r.waitsSince == 0) r.waitsSince = Ticks();
-    const int64_t waited = Ticks() - r.waitsSince;
+    BusyWait& busy = CurrentRequest(in_).busy;
+    if (busy.since == 0) busy.since = Ticks();
+    const int64_t waited = Ticks() - busy.since;
     // It is served before the statement tries again, or when this one has failed.
     if (SignalWaits() || (waited > kSecond && IsInterrupted(in_))) Fail(Error::Busy);
-    const bool isLimited = r.setsRetries || in_.keyedState->transaction.IsOpen();
-    if (isLimited && waited >= kSecond * r.retries + kPause) {
+    const bool isLimited = busy.isGiven || in_.keyedState->transaction.IsOpen();
+    if (isLimited && waited >= kSecond * busy.mostTries + kPause) {
       in_.errors.gaveUp = in_.step;
       Fail(Error::Busy);
     }

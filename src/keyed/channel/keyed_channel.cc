@@ -160,7 +160,7 @@ Answer KeyedChannel::Write(const Request& request, std::string_view record) {
   options.keepLock = request.keepLock;
   if (request.statement == Token::Update)
     options.wanted = WriteOptions::kExisting;
-  else if (request.statement == Token::Insert || request.missing)
+  else if (request.statement == Token::Insert || request.branch.missing)
     options.wanted = WriteOptions::kNew;
   const KeyedAnswer answer = keyed_->Write(Choose(request), record, options);
   if (request.keepLock) state_->transaction.NoteExtract(*this);

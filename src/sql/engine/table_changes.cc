@@ -173,7 +173,7 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
 }
 
 Answer TableChannel::Store(const Fields& fields, const Place& key, const Request& request) {
-  const bool mustBeNew = request.missing || request.statement == Token::Insert;
+  const bool mustBeNew = request.branch.missing || request.statement == Token::Insert;
   const bool mustExist = request.statement == Token::Update;
   const Row hand = InHand();
   const Row row = hand.rows && position_.Of(0) == key ? hand : Row();
