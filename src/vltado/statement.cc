@@ -360,8 +360,8 @@ Result Statement::Get(int column, int type, char* buffer, int size, int& length)
   else if (type == 2)
     convert(double{});
   else if (buffer && type == 4 && facts.type == Facts::Type::kText)
-    length = Put(sql::Utf8Of(rows_.Whole(static_cast<size_t>(row_) - 1, index).value_or("")),
-                 buffer, size);
+    length =
+        Put(rows_.Whole(static_cast<size_t>(row_) - 1, index).value_or("").Utf8(), buffer, size);
   else if (buffer && (type == 0 || (type == 3 && comesInPieces)))
     length = Put(text.value_or(""), buffer, size);
   return kDone;

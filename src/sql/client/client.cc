@@ -16,9 +16,10 @@ std::string InQuotes(std::string_view text) {
   return quoted + '\'';
 }
 
-std::string TextFor(const Database& database, std::string_view value) {
-  if (value.starts_with(kWhole) && database.writeUtf8) return database.writeUtf8(Utf8Of(value));
-  const std::string text = BytesOf(value);
+std::string TextFor(const Database& database, const Content& value) {
+  if (value.form == Content::Form::kUtf8 && database.writeUtf8)
+    return database.writeUtf8(value.text);
+  const std::string text = value.Bytes();
   if (text.find('\\') == text.npos || database.backslash == Backslash::kPlain)
     return InQuotes(text);
   if (database.backslash == Backslash::kAsDigits) return "_latin1 0x" + BytesToHex(text);
@@ -36,17 +37,17 @@ bool IsNumber(std::string_view text) {
 
 }  // namespace
 
-std::string BytesOf(std::string_view text) {
-  return text.starts_with(kWhole) ? FromUtf8(text.substr(kWhole.size())) : std::string(text);
+std::string Content::Bytes() const {
+  return form == Form::kUtf8 ? FromUtf8(text) : text;
 }
 
-std::string Utf8Of(std::string_view text) {
-  return text.starts_with(kWhole) ? std::string(text.substr(kWhole.size())) : ToUtf8(text);
+std::string Content::Utf8() const {
+  return form == Form::kUtf8 ? text : ToUtf8(text);
 }
 
 Value Rows::Whole(size_t row, size_t column) const {
   const std::string_view utf8 = Utf8Behind(row * width_ + column);
-  if (!utf8.empty()) return std::string(kWhole).append(utf8);
+  if (!utf8.empty()) return Content(std::string(utf8), Content::Form::kUtf8);
   const auto text = At(row, column);
   return text ? Value(*text) : std::nullopt;
 }
@@ -58,8 +59,8 @@ bool Rows::IsSame(size_t row, const Rows& other, size_t otherRow) const {
 }
 
 void Rows::AddValue(const Value& value) {
-  if (value && value->starts_with(kWhole)) return AddUtf8(Utf8Of(*value));
-  AddCell(value ? std::optional<std::string_view>(*value) : std::nullopt);
+  if (value && value->form == Content::Form::kUtf8) return AddUtf8(value->text);
+  AddCell(value ? std::optional<std::string_view>(value->text) : std::nullopt);
 }
 
 void Rows::AddUtf8(std::string_view text) {
@@ -92,20 +93,23 @@ std::string Statement::Joined(Write write) const {
 }
 
 std::string Statement::Shown() const {
-  return Joined([](const std::string& value, ValueKind kind) {
+  return Joined([](const Content& value, ValueKind kind) {
     constexpr size_t kDay = 10;
-    if (kind == ValueKind::kNumber) return value;
-    if (kind == ValueKind::kBytes) return "0x" + BytesToHex(value);
-    if (kind == ValueKind::kDate && value.size() == kDay) return "{d'" + value + "'}";
-    return InQuotes(BytesOf(value));
+    const std::string& text = value.text;
+    if (kind == ValueKind::kNumber) return text;
+    if (kind == ValueKind::kBytes) return "0x" + BytesToHex(text);
+    if (kind == ValueKind::kDate && text.size() == kDay) return "{d'" + text + "'}";
+    return InQuotes(value.Bytes());
   });
 }
 
 std::string Statement::WithValues(const Database& database) const {
-  return Joined([&database](const std::string& value, ValueKind kind) {
-    if (kind == ValueKind::kNumber && IsNumber(value)) return value;
+  return Joined([&database](const Content& value, ValueKind kind) {
+    if (kind == ValueKind::kNumber && IsNumber(value.text)) return value.text;
     if (kind != ValueKind::kBytes) return TextFor(database, value);
-    return std::string(database.bytesBegin).append(BytesToHex(value)).append(database.bytesEnd);
+    return std::string(database.bytesBegin)
+        .append(BytesToHex(value.text))
+        .append(database.bytesEnd);
   });
 }
 

@@ -10,16 +10,11 @@
 #include <string_view>
 #include <vector>
 
+#include "sql/client/value.h"
+
 namespace vlt::sql {
 
 struct Database;
-
-// Nothing stands for NULL. A text with letters that no byte stands for is whole as kWhole and the text in UTF-8: by that
-// its row is found again, and written without a loss.
-using Value = std::optional<std::string>;
-inline constexpr std::string_view kWhole{"\0\xFF", 2};
-std::string BytesOf(std::string_view text);  // of a value, as programs see it
-std::string Utf8Of(std::string_view text);   // and as databases do
 
 enum class ValueKind : uint8_t { kText, kNumber, kDate, kBytes };
 

@@ -254,7 +254,7 @@ class Connection : public Client {
     std::vector<MYSQL_BIND> binds(values.size(), MYSQL_BIND{});
     for (size_t i = 0; i < values.size(); ++i) {
       const bool isBytes = values[i].kind == ValueKind::kBytes;
-      if (values[i].value) texts[i] = isBytes ? *values[i].value : Utf8Of(*values[i].value);
+      if (values[i].value) texts[i] = isBytes ? values[i].value->text : values[i].value->Utf8();
       binds[i].buffer_type = !values[i].value ? MYSQL_TYPE_NULL
                              : isBytes        ? MYSQL_TYPE_BLOB
                                               : MYSQL_TYPE_STRING;

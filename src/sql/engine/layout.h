@@ -52,9 +52,6 @@ struct Key {
   std::vector<Segment> segments;
 };
 
-// A value behind all others, for programs that go to the end by a key of bytes $FF$ or $FE$.
-inline constexpr std::string_view kBehindAll{"\xFF\0", 2};
-
 // An option names a column that the table doesn't have.
 struct UnknownColumn {
   std::string name;

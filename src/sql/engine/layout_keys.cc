@@ -38,7 +38,7 @@ std::string Layout::KeyText(const Key& key, const std::vector<Value>& values) co
     const Key::Segment& segment = key.segments[i];
     std::string made;
     const Column& column = columns_[segment.column];
-    const Value value = values[i] ? Value(BytesOf(*values[i])) : std::nullopt;
+    const auto value = values[i] ? std::optional(values[i]->Bytes()) : std::nullopt;
     // By some ways records have days alone.
     const bool isWhole = column.facts.type == Type::kTime && HasPlainDates(column);
     parts.emplace_back(isWhole ? value.value_or("") : FieldText(column, value, made));
@@ -76,8 +76,9 @@ std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Boun
     const size_t length = std::min(text.size(), static_cast<size_t>(column.length));
     std::string_view part = text.substr(0, length);
     text.remove_prefix(length);
+    // So programs go to the end.
     if (!column.IsBinary() && part.find_first_not_of("\xFE\xFF") == part.npos) {
-      values.emplace_back(kBehindAll);
+      values.push_back(Content("\xFF", Content::Form::kBehindAll));
       break;
     }
     if (column.IsNumber() && column.form == Form::kUsual)
@@ -87,7 +88,7 @@ std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Boun
       part = day = DayWithin(TrimRight(part), bound, column.facts.type == Type::kTime);
     Value value = ToKeyValue(column, part);
     if (segment.letters && value)
-      value = MapBytes(*value, segment.letters == 'C' ? kUpperCase : kLowerCase);
+      value = MapBytes(value->text, segment.letters == 'C' ? kUpperCase : kLowerCase);
     values.push_back(std::move(value));
   }
   return values;

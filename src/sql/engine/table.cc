@@ -9,7 +9,7 @@ namespace vlt::sql {
 namespace {
 
 bool IsBehindAll(const Value& value) {
-  return value && *value == kBehindAll;
+  return value && value->form == Content::Form::kBehindAll;
 }
 
 // Behind the column's name, where its values come whole only so.
@@ -70,7 +70,7 @@ void Table::SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row
     else if (!value && (column.facts.takesNull || column.facts.type != ColumnFacts::Type::kText))
       place[i].reset();
     else if (place[i])
-      place[i]->assign(value.value_or(""));
+      place[i]->SetBytes(value.value_or(""));
     else
       place[i].emplace(value.value_or(""));
   }
@@ -101,10 +101,9 @@ void Table::Limit(Statement& s, size_t rows) const {
 
 void Table::AddValue(Statement& s, const Key::Segment& segment, const Value& value) const {
   const Column& column = ColumnOf(segment);
-  if (IsBehindAll(value))
-    s.Add("\xFF", layout_.KindOf(column));
-  else  // a database compares its fractions with those of double precision
-    s.Add(column.facts.isSingle && value ? SingleAsDouble(*value) : value, layout_.KindOf(column));
+  // A database compares its fractions with those of double precision.
+  const bool isSingle = column.facts.isSingle && value && !IsBehindAll(value);
+  s.Add(isSingle ? SingleAsDouble(value->text) : value, layout_.KindOf(column));
 }
 
 void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const {
@@ -146,12 +145,12 @@ void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
   const Column& column = ColumnOf(segment);
   const bool isPart = segment.isDescending && key > 0 &&
                       column.facts.type == ColumnFacts::Type::kText &&
-                      value->size() < static_cast<size_t>(column.length);
+                      value->text.size() < static_cast<size_t>(column.length);
   AddValue(((s += isPart ? "(" : "") += column.sorted) += segment.isDescending ? " <= " : " >= ",
            segment, value);
   if (!isPart) return;
   ((s += " OR ") += database_.substring) += column.sorted;
-  AddValue(s += ",1," + std::to_string(value->size()) + ") = ", segment, value);
+  AddValue(s += ",1," + std::to_string(value->text.size()) + ") = ", segment, value);
   s += ")";
 }
 

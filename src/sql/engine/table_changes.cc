@@ -142,7 +142,7 @@ Place TableChannel::ApartKey(const Request& request) {
     if (request.by == RecordBy::kIndex) return IndexPlace(request.index);
     if (HoldsRecord()) return position_.Of(0);
     const bool isThere = SelectEnd(0, true);
-    const std::string last = isThere ? table_.PlaceOf(0, page_, 0)[0].value_or("0") : "-1";
+    const std::string last = isThere ? table_.PlaceOf(0, page_, 0)[0].value_or("0").text : "-1";
     NewPage();
     return IndexPlace(std::atoll(last.c_str()) + 1);
   }
@@ -200,8 +200,8 @@ bool TableChannel::IsMeant(const Place& key, const Row& row) const {
   const auto& segments = table_.Order(0);
   for (size_t i = 0; i < segments.size(); ++i) {
     if (Rows().Columns()[segments[i].column].facts.type != ColumnFacts::Type::kText) continue;
-    const std::string_view wanted = TrimRight(key[i] ? std::string_view(*key[i]) : ""),
-                           there = TrimRight(found[i] ? std::string_view(*found[i]) : "");
+    const std::string_view wanted = TrimRight(key[i] ? std::string_view(key[i]->text) : ""),
+                           there = TrimRight(found[i] ? std::string_view(found[i]->text) : "");
     if (segments[i].letters ? !EqualIgnoringCase(wanted, there) : wanted != there) return false;
   }
   return true;

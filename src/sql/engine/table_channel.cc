@@ -229,7 +229,7 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     Place next = table_.PlaceOf(key_, page_, next_);
     next.resize(segments);
     for (Value& value : next)
-      if (value) value = BytesOf(*value);
+      if (value) value = value->Bytes();
     if (next == wanted) {
       Take(next_++);
       return Found(record);
@@ -241,7 +241,8 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
   if (const sql::Rows* kept = mayKeep ? cache_->Find(name, state_->changes) : nullptr) {
     NewPage() = *kept;
   } else {
-    const bool isBehindAll = !wanted.empty() && wanted.back() == kBehindAll;
+    const bool isBehindAll =
+        !wanted.empty() && wanted.back() && wanted.back()->form == Content::Form::kBehindAll;
     NewPage();
     if (!isBehindAll) FindByKey(key_, wanted, page_);
     if (mayKeep && page_.Count()) cache_->Put(name, page_);
@@ -384,7 +385,7 @@ Answer TableChannel::Index(const Request& request, vlt::Number& index) {
   if (!isIndexed_) Refuse();
   UseKey(request);
   if (!Advance({})) return Answer::kEnd;
-  index = ToNumber(table_.PlaceOf(0, page_, next_)[0].value_or("0"));
+  index = ToNumber(table_.PlaceOf(0, page_, next_)[0].value_or("0").text);
   return Answer::kDone;
 }
 

@@ -67,15 +67,15 @@ void Prepared::Execute(const Statement& statement, Rows& rows, SQLUSMALLINT boun
   std::vector<SQLLEN> lengths(values.size());
   for (size_t i = 0; i < values.size(); ++i) {
     const Statement::Placed& placed = values[i];
-    const std::string none;
-    const std::string& value = placed.value ? *placed.value : none;
-    std::string_view sent = value;
+    static const Content kNone("");
+    const Content& value = placed.value ? *placed.value : kNone;
+    std::string_view sent = value.text;
     SQLSMALLINT from = SQL_C_CHAR, to = SQL_VARCHAR;
     if (placed.kind == ValueKind::kBytes) {
       from = SQL_C_BINARY;
       to = SQL_VARBINARY;
     } else if (placed.kind == ValueKind::kText && link_.IsUtf8()) {
-      sent = utf8[i] = Utf8Of(value);
+      sent = utf8[i] = value.Utf8();
       to = SQL_WVARCHAR;
     } else if (placed.kind == ValueKind::kText) {
       wide[i] = WideOf(value);
@@ -86,7 +86,7 @@ void Prepared::Execute(const Statement& statement, Rows& rows, SQLUSMALLINT boun
     lengths[i] = placed.value ? static_cast<SQLLEN>(sent.size()) : SQL_NULL_DATA;
     link_.Check(handle_, odbc_.SQLBindParameter(handle_, static_cast<SQLUSMALLINT>(bound + i + 1),
                                                 SQL_PARAM_INPUT, from, to,
-                                                std::max<SQLULEN>(value.size(), 1), 0,
+                                                std::max<SQLULEN>(value.text.size(), 1), 0,
                                                 const_cast<char*>(sent.data()),
                                                 static_cast<SQLLEN>(sent.size()), &lengths[i]));
   }

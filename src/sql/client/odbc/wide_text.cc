@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/encoding.h"
-#include "sql/client/client.h"
 
 namespace vlt::sql::odbc {
 
@@ -16,11 +15,10 @@ WideText ToWide(std::string_view text) {
 
 static constexpr char32_t kFirstPair = 0x10000;  // from there on a character takes two
 
-WideText WideOf(std::string_view value) {
-  if (!value.starts_with(kWhole)) return ToWide(value);
-  const std::string utf8 = Utf8Of(value);
+WideText WideOf(const Content& value) {
+  if (value.form != Content::Form::kUtf8) return ToWide(value.text);
   WideText wide;
-  for (std::string_view rest = utf8; !rest.empty();) {
+  for (std::string_view rest = value.text; !rest.empty();) {
     const auto character = static_cast<char32_t>(std::max(NextUtf8(rest), int32_t{0}));
     if (character >= kFirstPair)
       wide += static_cast<SQLWCHAR>(0xD800 + ((character - kFirstPair) >> 10));

@@ -7,12 +7,14 @@
 #include <string>
 #include <string_view>
 
+#include "sql/client/value.h"
+
 namespace vlt::sql::odbc {
 
 using WideText = std::basic_string<SQLWCHAR>;
 
 WideText ToWide(std::string_view text);
-WideText WideOf(std::string_view value);  // which may be whole
+WideText WideOf(const Content& value);
 std::string WideToUtf8(const SQLWCHAR* wide, size_t count);
 // True when a character had no byte.
 bool AppendNarrow(std::string& text, const SQLWCHAR* wide, size_t count);

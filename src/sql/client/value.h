@@ -1,0 +1,38 @@
+// A value of a column, as it is read, written and looked for.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
+namespace vlt::sql {
+
+struct Content {
+  enum class Form : uint8_t {
+    kBytes,  // as programs see it
+    kUtf8,  // a text with letters that no byte stands for: by them its row is found again, and written without a loss
+    kBehindAll,  // of a key: what is behind all others
+  };
+
+  Content(std::string t, Form f = Form::kBytes) : text(std::move(t)), form(f) {}
+  Content(std::string_view t) : text(t) {}
+  Content(const char* t) : text(t) {}
+  bool operator==(const Content&) const = default;
+  void SetBytes(std::string_view t) {  // into the room that the old text has
+    text = t;
+    form = Form::kBytes;
+  }
+
+  std::string Bytes() const;  // as programs see it
+  std::string Utf8() const;   // and as databases do
+
+  std::string text;
+  Form form = Form::kBytes;
+};
+
+// Nothing stands for NULL.
+using Value = std::optional<Content>;
+
+}  // namespace vlt::sql
