@@ -37,7 +37,7 @@ class TextDialogs : public Dialogs {
     explicit Opened(TextDialogs& d);
     ~Opened();
   };
-  int ChooseIn(const ui::Menu& menu, int column, int line, int& leftBy);
+  int ChooseIn(const ui::Menu& menu, Point corner, int& leftBy);
 
   Terminal& terminal_;
   ui::Menu bar_;

@@ -1,0 +1,213 @@
+// The menus of a text terminal.
+#include <algorithm>
+#include <utility>
+
+#include "terminal/key_definitions.h"
+#include "terminal/popup.h"
+#include "terminal/terminal.h"
+#include "terminal/text_dialogs.h"
+
+namespace vlt {
+namespace {
+
+constexpr int kBeside = 2;  // a menu was left by a click elsewhere
+
+bool IsLine(const ui::MenuItem& item) {
+  return item.text.empty() && item.items.empty();
+}
+bool CanBeChosen(const ui::MenuItem& item) {
+  return item.enabled && !IsLine(item);
+}
+
+// The next one in that direction that can be chosen, around the ends.
+size_t Step(const ui::Menu& menu, size_t from, int by) {
+  for (size_t tries = 0; tries < menu.size(); ++tries) {
+    from = (from + menu.size() + static_cast<size_t>(by + 1) - 1) % menu.size();
+    if (CanBeChosen(menu[from])) break;
+  }
+  return from;
+}
+
+// One that is open, with its items below each other. A long one scrolls.
+class OpenMenu {
+ public:
+  OpenMenu(Screen& screen, const ui::Menu& menu, Point corner)
+      : menu_(menu),
+        corner_(corner),
+        width_(WidthOf(menu)),
+        popup_(screen, {corner.x + 1, corner.y + 1, width_, static_cast<int>(menu.size())}, ""),
+        at_(Step(menu, menu.size() - 1, 1)) {}
+
+  void Show() {
+    const auto height = static_cast<size_t>(popup_.height());
+    top_ = std::clamp(top_, at_ >= height ? at_ - height + 1 : 0, at_);
+    for (size_t row = 0; row < height && top_ + row < menu_.size(); ++row) {
+      const ui::MenuItem& item = menu_[top_ + row];
+      const Caption caption(item.text);
+      std::string text = (item.checked ? "* " : "  ") + caption.shown;
+      text.resize(static_cast<size_t>(popup_.width()) - 2, ' ');
+      text += item.items.empty() ? "  " : "> ";
+      if (IsLine(item)) text.assign(static_cast<size_t>(popup_.width()), '-');
+      popup_.WriteLine(static_cast<int>(row), text,
+                       top_ + row == at_   ? Popup::kMarked
+                       : CanBeChosen(item) ? Popup::kPlain
+                                           : Popup::kPale,
+                       caption.letter < 0 ? -1 : caption.letter + 2);
+    }
+  }
+
+  const ui::MenuItem& marked() const { return menu_[at_]; }
+  Point CornerBeside() const {  // of the menu that the marked item opens
+    return {corner_.x + width_, corner_.y + static_cast<int>(at_ - top_)};
+  }
+
+  void Move(int key) {
+    if (key == kSpecial + kKeyUp) at_ = Step(menu_, at_, -1);
+    if (key == kSpecial + kKeyDown) at_ = Step(menu_, at_, 1);
+    if (key == kSpecial + kKeyHome) at_ = Step(menu_, menu_.size() - 1, 1);
+    if (key == kSpecial + kKeyEnd) at_ = Step(menu_, 0, -1);
+  }
+  // Both mark the item that is meant. False when there is none, or it can't be chosen.
+  bool TakeLetter(int letter) {
+    for (size_t i = 0; i < menu_.size(); ++i)
+      if (CanBeChosen(menu_[i]) && Caption(menu_[i].text).IsMeant(letter)) return at_ = i, true;
+    return false;
+  }
+  bool TakeClick(Point place) {
+    const size_t clicked = top_ + static_cast<size_t>(place.y);
+    if (clicked >= menu_.size() || !CanBeChosen(menu_[clicked])) return false;
+    at_ = clicked;
+    return true;
+  }
+  std::optional<Point> PlaceOf(const MouseState& mouse) const {  // nothing beside the menu
+    const Point place = popup_.PlaceOf(mouse);
+    const bool isInside =
+        place.x >= 0 && place.x < popup_.width() && place.y >= 0 && place.y < popup_.height();
+    return isInside ? std::optional(place) : std::nullopt;
+  }
+
+ private:
+  static int WidthOf(const ui::Menu& menu) {
+    int width = 0;
+    for (const ui::MenuItem& item : menu) width = std::max(width, Caption(item.text).width() + 4);
+    return width;
+  }
+
+  const ui::Menu& menu_;
+  const Point corner_;
+  const int width_;
+  Popup popup_;
+  size_t at_, top_ = 0;
+};
+
+}  // namespace
+
+int TextDialogs::Choose(const ui::Menu& menu, const Point* cell) {
+  const TextWindow& w = terminal_.screen().window();
+  int ignored = 0;
+  const int column = cell ? cell->x : w.column(), line = cell ? cell->y : w.line() + 1;
+  const Opened opened{*this};
+  return ChooseIn(menu,
+                  {w.place.column + w.area().column + column, w.place.line + w.area().line + line},
+                  ignored);
+}
+
+// `leftBy` tells that somebody went on to the left (-1) or right (1) of the whole menu, or kBeside.
+int TextDialogs::ChooseIn(const ui::Menu& menu, Point corner, int& leftBy) {
+  leftBy = 0;
+  if (std::none_of(menu.begin(), menu.end(), CanBeChosen)) return 0;
+  OpenMenu open(terminal_.screen(), menu, corner);
+  for (;;) {
+    open.Show();
+    const Key key = ReadKey(-1);
+    bool isChosen = key.code == kEnter || (key.isCharacter && open.TakeLetter(key.code));
+    switch (key.code) {
+      case 0:
+      case kEscapeKey:
+      case kInterrupt:
+        return 0;
+      case kClick: {
+        const std::optional<Point> place = open.PlaceOf(terminal_.mouse());
+        if (!place) return leftBy = kBeside, 0;
+        isChosen = open.TakeClick(*place);
+        break;
+      }
+      case kSpecial + kKeyLeft:
+        return leftBy = -1, 0;
+      case kSpecial + kKeyRight:
+        if (open.marked().items.empty()) return leftBy = 1, 0;
+        isChosen = true;
+        break;
+      default:
+        open.Move(key.code);
+    }
+    if (!isChosen) continue;
+    const ui::MenuItem& item = open.marked();
+    if (item.items.empty()) return item.code;
+    int beyond = 0;
+    const int code = ChooseIn(item.items, open.CornerBeside(), beyond);
+    if (code != 0) return code;
+    if (beyond == kBeside) terminal_.ring().PutBack(kClickBytes);  // it may be meant for this one
+    if (beyond == 1) return leftBy = 1, 0;
+  }
+}
+
+bool TextDialogs::HasMenu(char letter) const {
+  return std::any_of(bar_.begin(), bar_.end(), [letter](const ui::MenuItem& menu) {
+    return CanBeChosen(menu) && Caption(menu.text).IsMeant(letter);
+  });
+}
+
+// The bar stands on the top line while it is open.
+void TextDialogs::OpenMenuBar(char letter) {
+  const ui::Menu bar = bar_;  // an event's method may give it other menus
+  if (std::none_of(bar.begin(), bar.end(), CanBeChosen)) return;
+  Screen& screen = terminal_.screen();
+  size_t at = Step(bar, bar.size() - 1, 1);
+  int code = 0;
+  {
+    const Opened opened{*this};
+    Popup line(screen, {0, 0, screen.columns(), 1});
+    bool isOpen = HasMenu(letter);
+    while (isOpen && !(CanBeChosen(bar[at]) && Caption(bar[at].text).IsMeant(letter)))
+      at = Step(bar, at, 1);
+    for (bool goesOn = true; goesOn;) {
+      line.WriteLine(0, "");
+      int column = 1, openAt = 0;
+      std::vector<int> ends;  // of each menu's name
+      for (size_t i = 0; i < bar.size(); ++i) {
+        const Caption caption(bar[i].text);
+        if (i == at) openAt = column - 1;
+        line.Write(column, 0, " " + caption.shown + " ", i == at ? Popup::kMarked : Popup::kPlain);
+        column += caption.width() + 3;
+        ends.push_back(column - 1);
+      }
+      int by = 0;
+      if (isOpen && !bar[at].items.empty()) {
+        code = ChooseIn(bar[at].items, {openAt, 1}, by);
+        if (by == 0) break;
+        isOpen = by != kBeside;
+        if (isOpen) at = Step(bar, at, by);
+        if (!isOpen) terminal_.ring().PutBack(kClickBytes);  // perhaps on the bar
+        continue;
+      }
+      const Key key = ReadKey(-1);
+      if (key.code == kSpecial + kKeyLeft) at = Step(bar, at, -1);
+      if (key.code == kSpecial + kKeyRight) at = Step(bar, at, 1);
+      for (size_t i = 0; key.isCharacter && i < bar.size(); ++i)
+        if (CanBeChosen(bar[i]) && Caption(bar[i].text).IsMeant(key.code)) at = i, isOpen = true;
+      if (key.code == kClick) {
+        const auto [x, y] = line.PlaceOf(terminal_.mouse());
+        const auto clicked = static_cast<size_t>(std::ranges::upper_bound(ends, x) - ends.begin());
+        isOpen = goesOn = y == 0 && clicked < bar.size() && CanBeChosen(bar[clicked]);
+        if (isOpen) at = clicked;
+      }
+      if (key.code == kEnter || key.code == kSpecial + kKeyDown) isOpen = true;
+      if (isOpen && bar[at].items.empty()) code = bar[at].code, goesOn = false;
+      if (key.code == 0 || key.code == kEscapeKey || key.code == kInterrupt) goesOn = false;
+    }
+  }
+  if (code != 0 && onChosen) onChosen(code);
+}
+
+}  // namespace vlt
