@@ -56,14 +56,16 @@ std::vector<MenuAction> DebuggerWindows::Menu() {
 
 // Where it was last; the first time beside the main window, one below the other.
 Box DebuggerWindows::PlaceFor(Tool tool) {
-  constexpr int kElsewhere = 32768, kEdge = 8, kTitle = 56;
+  constexpr int kElsewhere = 32768, kEdge = 8, kTitle = 30;
   constexpr int kWidth = 560, kLeastWidth = 300, kHeight = 230;
   Box kept;
   const bool isKept = std::sscanf(debugger_.Kept(tool, "Window").c_str(), "%d,%d,%d,%d", &kept.x,
                                   &kept.y, &kept.width, &kept.height) == 4;
   if (isKept && kept.width != kElsewhere && kept.width > 0 && kept.height > 0) return kept;
+  // The menu bar of each grows with its letters.
+  const int apart = kHeight + kTitle + static_cast<int>(2 * system_.desktop().menuFont.height);
   // The main window may move while it appears: all stand beside the place that it had for the first one.
-  const int y = beside_.y + tool * (kHeight + kTitle);
+  const int y = beside_.y + tool * apart;
   if (!beside_.IsEmpty())
     return MovedInside({beside_.x, y, beside_.width, kHeight}, system_.desktop());
   const Box main = view_.frame().place();
@@ -74,8 +76,7 @@ Box DebuggerWindows::PlaceFor(Tool tool) {
   const int x = roomRight >= roomLeft ? main.right() + kEdge : main.x - 2 * kEdge - width;
   // All of them have room below the first one, where the screen is high enough.
   constexpr int kLists = 3;
-  const int lowest =
-      screens.empty() ? main.y : screens.front().bottom() - kLists * (kHeight + kTitle);
+  const int lowest = screens.empty() ? main.y : screens.front().bottom() - kLists * apart;
   beside_ = {std::max(x, 0), std::max(std::min(main.y, lowest), 0), width, kHeight};
   return PlaceFor(tool);
 }
