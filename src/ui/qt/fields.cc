@@ -215,7 +215,7 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
     const int inset = room > 2 ? 1 : room == 2 ? 0 : -1;
     setGeometry(cells().adjusted(-left, inset, right, -inset));
     constexpr int kCaret = 1;
-    setTextMargins(left - kOwnMargin, 0, onArrow ? kArrowWidth : right - kOwnMargin - kCaret, 0);
+    setTextMargins(left - kOwnMargin, 0, onArrow ? ArrowWidth() : right - kOwnMargin - kCaret, 0);
   }
 
  protected:
@@ -225,7 +225,7 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
   }
   void mousePressEvent(QMouseEvent* event) override {
     // Where nobody can type the whole line is the button.
-    const bool onButton = isReadOnly() || event->position().x() >= width() - kArrowWidth;
+    const bool onButton = isReadOnly() || event->position().x() >= width() - ArrowWidth();
     if (!onArrow || !onButton) return RuledEdit::mousePressEvent(event);
     onArrow();
   }
@@ -257,7 +257,7 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
     if (onArrow) {
       QStyleOption arrow;
       arrow.initFrom(this);
-      arrow.rect = QRect(width() - kArrowWidth, 0, kArrowWidth, height()).adjusted(3, 2, -3, -2);
+      arrow.rect = QRect(width() - ArrowWidth(), 0, ArrowWidth(), height()).adjusted(3, 2, -3, -2);
       style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &arrow, &painter, this);
     }
     if (!isFramed) return;
@@ -266,7 +266,12 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
   }
 
  private:
-  static constexpr int kArrowWidth = 16, kOwnMargin = 2;  // of every such line
+  int ArrowWidth() const {
+    constexpr int kLeast = 16;
+    return std::max(kLeast, fontMetrics().height() * 3 / 4);
+  }
+
+  static constexpr int kOwnMargin = 2;  // of every such line
 };
 
 // Lines of a text as far from one another as those of the window.

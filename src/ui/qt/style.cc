@@ -1,5 +1,6 @@
 #include "ui/qt/style.h"
 
+#include <QApplication>
 #include <QIconEngine>
 #include <QStyleOption>
 #include <QWidget>
@@ -58,13 +59,16 @@ void Style::SharePalette(const QStyleOption& option) const {
   palettes_.push_back(own);
 }
 
-// The marks of boxes and radio buttons grow with their texts.
+// The marks of boxes and radio buttons grow with their texts, and scroll bars with the letters of captions.
 int Style::pixelMetric(PixelMetric metric, const QStyleOption* option,
                        const QWidget* widget) const {
   const int usual = QProxyStyle::pixelMetric(metric, option, widget);
   const bool isMark = metric == PM_IndicatorWidth || metric == PM_IndicatorHeight ||
                       metric == PM_ExclusiveIndicatorWidth || metric == PM_ExclusiveIndicatorHeight;
-  return isMark && widget ? std::max(usual, widget->fontMetrics().height() * 3 / 4) : usual;
+  const bool isBar = metric == PM_ScrollBarExtent;
+  if (!isBar && !(isMark && widget)) return usual;
+  const QFontMetrics letters = isBar ? QFontMetrics(QApplication::font()) : widget->fontMetrics();
+  return std::max(usual, letters.height() * 3 / 4);
 }
 
 void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
