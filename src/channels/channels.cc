@@ -398,6 +398,7 @@ void RemoveChannel(Interpreter& in, Channel& channel) {
   auto at = PlaceOf(state, channel.number);
   if (at == state.open.end() || at->get() != &channel) return;
   channel.closed = true;
+  state.deeds.Forget(channel);
   state.closed.push_back(std::move(*at));
   state.open.erase(at);
 }
@@ -405,6 +406,7 @@ void RemoveChannel(Interpreter& in, Channel& channel) {
 std::unique_ptr<Channel> TakeOutChannel(Interpreter& in, Channel& channel) {
   ChannelsState& state = StateOf(in);
   const auto at = PlaceOf(state, channel.number);
+  state.deeds.Forget(channel);
   std::unique_ptr<Channel> taken = std::move(*at);
   state.open.erase(at);
   return taken;

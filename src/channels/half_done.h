@@ -98,6 +98,9 @@ class Deeds {
   void TakeUp(Interpreter& in, const HalfDone& before, const Step* step);
   bool IsEmpty() const { return all_.empty(); }
   void Replace(const Channel& old, Channel& now);  // while it is read
+  void Forget(const Channel& channel) {            // it is closed, or belongs to somebody else
+    if (moved_ == &channel) moved_ = nullptr;
+  }
 
  private:
   bool IsNow(const Interpreter& in) const { return step_ == in.step && run_ == in.nestedRuns; }

@@ -8,6 +8,7 @@
 #include "controls/kinds/item_control.h"
 #include "controls/kinds/kinds.h"
 #include "controls/remote_controls.h"
+#include "controls/statements.h"
 #include "terminal/forms.h"
 #include "terminal/input_ring.h"
 #include "terminal/screen.h"
@@ -196,10 +197,6 @@ void Controls::MakeOrDo(Control* found, Request& request, bool isGlobal) {
   Add(std::get<Maker<Request>>(kind.make)(*this, kind, request), isGlobal);
 }
 
-static bool IsGlobal(const ControlRequest& request) {
-  return request.options.find('G') != std::string::npos;
-}
-
 void Controls::Do(ButtonRequest& request) {
   if (client) return client->Do(request);
   MakeOrDo(FindButton(request), request, request.isGlobal);
@@ -215,26 +212,26 @@ void Controls::Do(ListRequest& request) {
     request.found = terminal_.screen().window().title;
     return;
   }
-  MakeOrDo(Find(request.number), request, gui::IsGlobal(request));
+  MakeOrDo(Find(request.number), request, HasOption(request, 'G'));
 }
 
 void Controls::Do(GridRequest& request) {
   if (client) return client->Do(request);
-  MakeOrDo(Find(request.number), request, gui::IsGlobal(request));
+  MakeOrDo(Find(request.number), request, HasOption(request, 'G'));
 }
 
 void Controls::Do(ChartRequest& request) {
   if (client) return client->Do(request);
   Control* found = Find(request.number);
   if (found && !found->kind.IsMadeBy<ChartRequest>()) Fail(Error::NotAllowed);
-  MakeOrDo(found, request, gui::IsGlobal(request));
+  MakeOrDo(found, request, HasOption(request, 'G'));
 }
 
 void Controls::Do(ScrollBarRequest& request) {
   if (client) return client->Do(request);
   Control* found = Find(request.number);
   if (found && !found->kind.IsMadeBy<ScrollBarRequest>()) Fail(Error::ValueKind);
-  MakeOrDo(found, request, gui::IsGlobal(request));
+  MakeOrDo(found, request, HasOption(request, 'G'));
 }
 
 void Controls::Do(const LinkRequest& request) {

@@ -210,8 +210,16 @@ bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Ar
   Object* target = objects.ByIndex(binding.target);
   if (!target) return true;
 
-  const int32_t outerSource = std::exchange(source, from);
-  const Level* const interrupted = std::exchange(in.interrupted, in.level.get());
+  const struct Answering {  // put back also when an error passes
+    Interpreter& in;
+    int32_t& source;
+    const int32_t before;
+    const Level* const interrupted = std::exchange(in.interrupted, in.level.get());
+    ~Answering() {
+      in.interrupted = interrupted;
+      source = before;
+    }
+  } answering{in, source, std::exchange(source, from)};
   LastStatements last(in);
   const Lend lend = Lend::Nothing;
   try {
@@ -221,8 +229,6 @@ bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Ar
     EndWaitingRun(in);  // who raised the event may be no statement
   }
   last.PutBack();
-  in.interrupted = interrupted;
-  source = outerSource;
   return true;
 }
 
