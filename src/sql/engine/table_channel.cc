@@ -145,12 +145,24 @@ Answer TableChannel::Read(const Request& request, std::string_view& record) {
   if (position_.IsHeld() && request.by == RecordBy::kOrder) return FoundAgain(record);
   // While somebody else has the record, the channel stays where it is.
   Position::Undo undo(position_);
-  Answer answer = ReadRow(request, record);
+  Answer answer = IsInHand(request) ? Answer::kDone : ReadRow(request, record);
   if (answer == Answer::kDone && !Hold()) answer = Answer::kNoRecord;
   undo.isDone = true;
   if (answer != Answer::kDone) ReleaseRecordLock();
   record = record_;
   return answer;
+}
+
+// Others may have its key, and the first of them is not meant.
+bool TableChannel::IsInHand(const Request& request) {
+  if (request.by != RecordBy::kKey || isIndexed_ || !position_.HasRecord()) return false;
+  UseKey(request);
+  if (key_ > 0) return false;
+  try {
+    return KeyValues(0, request.key) == position_.Of(0);
+  } catch (const ValueError&) {
+    return false;
+  }
 }
 
 Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
@@ -224,8 +236,8 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     return Answer::kNoRecord;  // no number has letters
   }
   const size_t segments = Rows().Keys()[key_].segments.size();
-  // The one that KEY( has just told of is here already.
-  if (next_ < page_.Count() && wanted.size() == segments && IsFresh()) {
+  // The one that KEY( has just told of is here already, and meant even if others have its key.
+  if (isNextTold_ && wanted.size() == segments && IsFresh()) {
     Place next = table_.PlaceOf(key_, page_, next_);
     next.resize(segments);
     for (Value& value : next)
@@ -356,6 +368,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   if (which == KeyOf::kNext) {
     isThere = Advance(request.lastKey);
     if (isThere) GiveKey(table_.PlaceOf(key_, page_, next_), key);
+    isNextTold_ = isThere;
     if (isGiven && undo) NewPage();
     return isThere ? Answer::kDone : Answer::kEnd;
   }
@@ -505,6 +518,7 @@ bool TableChannel::Hold() {
     page_ = std::move(ahead);  // the others with its key are still to come
     next_ = next;
   } else if (!TakeOnly(record)) {
+    position_.Miss(0, key);
     return false;
   }
   SetHeld(key);

@@ -90,6 +90,7 @@ class TableChannel : public SqlChannel {
   Answer Found(std::string_view& record);
   Answer FoundAgain(std::string_view& record);
   void FindByKey(size_t key, const Place& values, sql::Rows& row);
+  bool IsInHand(const Request& request);
   Answer ReadRow(const Request& request, std::string_view& record);
   Answer ReadFrom(const Request& request, std::string_view& record);
   Answer ReadByKey(const Request& request, std::string_view& record);
@@ -147,6 +148,7 @@ class TableChannel : public SqlChannel {
   int step_ = 0;  // by which the next page is looked for: see Table::Beyond
   sql::Rows page_;
   size_t next_ = 0, pageSize_ = kFirstPage;
+  bool isNextTold_ = false;  // by KEY(
   // On this way. A page that takes many times as long as the quickest has its time from its rows: larger ones
   // would only want more memory, which takes time as well.
   Clock::duration pageTook_{}, quickestPage_{};

@@ -12,6 +12,7 @@ sql::Rows& TableChannel::NewPage() {
   page_.Clear();
   ++pages_;
   next_ = 0;
+  isNextTold_ = false;
   changesThen_ = state_->changes;
   return page_;
 }
@@ -158,7 +159,7 @@ bool TableChannel::SelectOne(size_t key, const Place& place, int step, bool back
 // --- The record in hand
 
 void TableChannel::Take(size_t row) {
-  comesAgain_ = false;
+  comesAgain_ = isNextTold_ = false;
   const char end = SeparatorOf(separator);
   record_.clear();
   Rows().AddRecord(record_, page_, row, end);

@@ -31,6 +31,10 @@ PRINT N,S,; GOSUB NONE; READ (1,KEY="C1",KNO=0)C$,A$,Q
 WHILE N<99; GOSUB COUNT; EXTRACT (1,END=*BREAK)C$,A$,Q; READ (1)C$,A$,R; IF R<>Q THEN PRINT "another one"
 WEND
 PRINT N,S  ! =>  40 820 27 547
+
+! A key gives the first of them each time, also when another one is next; EXTRACT holds the one in hand.
+READ (1,KEY="A1",KNO=1)C$,A$,Q; READ (1)C$,A$,R; READ (1,KEY="A1")C$,A$,S; PRINT S=Q,S<>R  ! =>  1 1
+READ (1,KEY="C1",KNO=0)C$,A$,Q; READ (1)C$,A$,Q; EXTRACT (1,KEY="C1")C$,A$,R; PRINT Q=R    ! =>  1
 END
 NONE: N=0; S=0; RETURN
 COUNT: N=N+1; S=S+Q; RETURN
