@@ -416,6 +416,7 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
   ChannelsState& state = StateOf(in);
   static_cast<ChannelData&>(*other) = std::move(static_cast<ChannelData&>(channel));
   channel.closed = true;
+  other->serial = ++state.lastSerial;  // ways back lead to the old one
   other->isWaiting = false;
   channel.number = other->number;
   Channel& now = *other;

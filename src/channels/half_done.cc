@@ -144,10 +144,16 @@ void Deeds::TakeUp(Interpreter& in, const HalfDone& before, const Step* step) {
   }
 }
 
+// Nothing has been read of it before: it stands where the ways back of the old one lead.
 void Deeds::Replace(const Channel& old, Channel& now) {
-  if (moved_ != &old) return;
   now.NotePlace();
-  moved_ = &now;
+  if (moved_ == &old) moved_ = &now;
+  for (const DeedPtr& deed : all_) {
+    if (deed->serial != old.serial) continue;
+    deed->serial = now.serial;
+    deed->forward = nullptr;
+    if (deed->back) deed->back = now.ToNotedPlace(true);
+  }
 }
 
 void RunLabelBehind(Interpreter& in, Channel& channel, DeedPtr deed, Label label) {
@@ -171,6 +177,7 @@ bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Deed::Kind kind, Label label) {
   if (!channel) return true;
   Request& request = CurrentRequest(in);
   request = deed->request;
+  request.channel = channel;
   request.step = in.step;
   RunLabelBehind(in, *channel, deed, label);
   return true;

@@ -48,14 +48,15 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   } else {
     BetweenTriggers(in, channel,
                     [&] { answer = WaitForRecord(LiveChannel(in, request), request, record); });
-    if (answer == Answer::kDone) deeds.Came(in, channel, record);
+    if (answer == Answer::kDone) deeds.Came(in, *request.channel, record);
   }
-  if (!extract) channel.ReleaseRecordLock();
+  Channel& now = *request.channel;  // the read may have made another kind of it
+  if (!extract) now.ReleaseRecordLock();
   if (answer == Answer::kDone && triggered) {
     record = in.scratch.Copy(record);
     // The program may have another record in its place.
     if (auto other =
-            RunTrigger(in, channel, extract ? Label::kPostExtract : Label::kPostRead, record)) {
+            RunTrigger(in, now, extract ? Label::kPostExtract : Label::kPostRead, record)) {
       if (!other->IsText()) RaiseError(in, Error::ValueKind);
       record = other->text;
     }

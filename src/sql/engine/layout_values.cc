@@ -120,7 +120,8 @@ bool Layout::ShowsAll(const Column& column, std::string_view value, char separat
   try {
     std::string made, other;
     const Value back = ToValue(column, FieldText(column, value, separator));
-    if (column.IsNumber()) return back && PlainNumber(back->text, made) == PlainNumber(value, other);
+    if (column.IsNumber())
+      return back && PlainNumber(back->text, made) == PlainNumber(value, other);
     return TrimRight(back ? std::string_view(back->text) : "") == TrimRight(value);
   } catch (const ValueError&) {
     return false;

@@ -66,6 +66,14 @@ NEXT WAY
 ! => 1245
 ! => 12345
 
+! A text file that becomes one of bytes with the first read begins anew, too.
+SET_PARAM 'TB'
+FOR WAY=1 TO 2
+OPEN (1)"s"; %READS=0; %AT=WAY=1; %BAD=WAY=2; OPENS=1; SET_CHANNEL (1)PROGRAM "says_no"
+READ (1,SIZ=1)A$,V[%BAD]; READ RECORD (1,SIZ=1)B$; PRINT A$,HEX(B$),; CLOSE (1)
+NEXT WAY
+OPENS=0; SET_PARAM 'TB'=0; PRINT ! => 18A18A
+
 ! What was written or removed when the trigger program refuses is done: only its label runs again.
 KEYED "w",3,0,-20; KEYED "n",[1:1:3:"+"],0,-200,OPT="1"; INDEXED "wi",0,9; SERIAL "ws"
 OPEN (1)"w"; SET_CHANNEL (1)PROGRAM "says_no"
@@ -106,6 +114,7 @@ WEND
 RETURN
 TWICE: PRINT "twice",ERR; END
 AGAIN: TRIES++; %BAD=0
+IF OPENS THEN OPEN (2)"i"; CLOSE (2)
 IF TRIES>200 THEN PRINT "in vain",ERR,ERROR_LINE; END
 IF HOW=1 THEN A$="new"
 IF HOW=2 THEN REMOVE (1,KEY="006")
