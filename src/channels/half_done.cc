@@ -113,7 +113,8 @@ void Deeds::Drop(const Interpreter& in, bool alsoEarlier) {
 }
 
 std::shared_ptr<HalfDone> Deeds::Take(Interpreter& in) {
-  Secure(in, false);
+  // One that names its record finds it from anywhere.
+  Secure(in, CurrentRequest(in).by == RecordBy::kOrder);
   if (all_.empty()) return nullptr;
   const auto own = std::ranges::stable_partition(
       all_, [&](const DeedPtr& deed) { return deed->run < in.nestedRuns; });

@@ -76,7 +76,7 @@ class Deeds {
     Moves(in, channel);  // much may have happened while it waited
     record_ = record;
   }
-  // Something else may move it now; not `anyway`: the statement has failed.
+  // Something else may move it now; not `anyway`: it matters only if the statement has moved it already.
   void Secure(Interpreter& in, bool anyway) {
     if (moved_) MakeWayBack(in, anyway);
   }

@@ -196,7 +196,11 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   if (!c.At(Token::WordFrom)) RaiseError(in, Error::NoProgram);
   c.Take();
   Value source = c.Any();
-  if (source.IsText()) source.text = in.scratch.Copy(source.text);
+  if (source.IsText()) {
+    source.text = in.scratch.Copy(source.text);
+  } else if (Channel* channel = FindChannel(in, ToInt32(source.number) & 0xFFFF)) {
+    StateOf(in).deeds.Moves(in, *channel);  // whoever deals with an error in the keys may do so
+  }
   c.ErrClause();
   std::optional<Value> key;
   if (c.Accept(Token::OptKno)) {

@@ -47,6 +47,7 @@ bool KeyedFile::IsFull() const {
 // --- Locks
 
 void KeyedFile::ReleaseRecord() {
+  comesAgain_ = false;
   if (!holdsRecord_) return;
   holdsRecord_ = false;
   if (!isAlone_) file_.Unlock({heldAddress_});

@@ -37,6 +37,16 @@ OPEN (1)"i"; L$=""
 FOR I=1 TO 2; %BAD=I=2; READ (1,IND=IND(1)+1)A$,V[%BAD]; L$=L$+A$; NEXT I
 CLOSE (1); PRINT L$ ! => 24
 
+! The program has looked at another record before it tries again, also where the statement has read nothing yet.
+OPEN (1)"k1"; OPEN (2)"i"; HOW=4; L$=""
+READ (1,KEY="2")A$; %BAD=1; READ (1,KNO=V[%BAD])A$; L$=L$+A$
+%BAD=1; SELECT A$ FROM 1 END MID("4",V[%BAD]+1); L$=L$+A$; NEXT RECORD
+READ (2,IND=1)A$; %BAD=1; WRITE (2)"new",V[%BAD]; READ (2,IND=2)A$; READ (2,IND=4)B$
+PRINT L$,A$,B$ ! => 34new5
+! A record that was held comes again until it is let go, and no longer.
+HOW=0; EXTRACT (1,KEY="2")A$; %BAD=1; WRITE (1,DOM=*NEXT)A$,V[%BAD]
+READ (1)A$; PRINT A$; CLOSE (1); WRITE (2,IND=2)"3"; CLOSE (2) ! => 3
+
 ! So do functions, called programs and methods; who goes on elsewhere leaves the record out.
 DEF CLASS "Reader"
 METHOD Next$() NEXTS
@@ -118,6 +128,7 @@ IF OPENS THEN OPEN (2)"i"; CLOSE (2)
 IF TRIES>200 THEN PRINT "in vain",ERR,ERROR_LINE; END
 IF HOW=1 THEN A$="new"
 IF HOW=2 THEN REMOVE (1,KEY="006")
+IF HOW=4 THEN READ (1,KEY="5")B$; READ (2,IND=4)B$
 IF HOW=3 THEN TRANSACTION RESTORE; TRANSACTION BEGIN
 RETRY
 NEXTS: DIM V[0]; READ (1)A$,V[%BAD]; RETURN A$
