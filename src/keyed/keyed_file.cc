@@ -47,7 +47,7 @@ bool KeyedFile::IsFull() const {
 // --- Locks
 
 void KeyedFile::ReleaseRecord() {
-  comesAgain_ = false;
+  standing_.comesAgain = false;
   if (!holdsRecord_) return;
   holdsRecord_ = false;
   if (!isAlone_) file_.Unlock({heldAddress_});
@@ -131,8 +131,8 @@ bool KeyedFile::AtPosition(int key, KeyPath& path) const {
 
 // The entry that comes next. While a record is held, that is the record itself.
 bool KeyedFile::FindNext(int key, bool isHeld, KeyPath& path) const {
-  if (isBeyondEnd_) return false;
-  if (!hasLast_ && positions_[static_cast<size_t>(key)].stamp != stamp_)
+  if (standing_.isBeyondEnd) return false;
+  if (!standing_.isThere && positions_[static_cast<size_t>(key)].stamp != stamp_)
     return Tree(key).First(path);
   return AtPosition(key, path) && !isHeld ? Tree(key).Next(path) : Tree(key).Settle(path);
 }
@@ -155,16 +155,11 @@ void KeyedFile::SetPosition(int key, const KeyPath& path, bool found, const KeyV
 void KeyedFile::StandAt(Record& record, bool isCurrent) {
   if (std::exchange(isNoted_, false)) {
     left_.last.Swap(last_);
-    left_.hasLast = hasLast_;
-    left_.isCurrent = isCurrent_;
     left_.stamp = stamp_;
     left_.key = -1;
   }
-  comesAgain_ = false;
   last_.Swap(record);
-  hasLast_ = true;
-  isCurrent_ = isCurrent;
-  isBeyondEnd_ = false;
+  standing_ = {.isThere = true, .isCurrent = isCurrent};
   ++stamp_;
 }
 
@@ -174,9 +169,10 @@ std::shared_ptr<const KeyedFile::Stand> KeyedFile::NotedPlace(bool anyway) {
   auto stand = std::make_shared<Stand>();
   const uint64_t stamp = isThere ? stamp_ : left_.stamp;
   if (isThere) {
-    *stand = {last_, hasLast_, isBeyondEnd_, isCurrent_, left_.comesAgain, {}};
+    *stand = {last_, standing_, {}};
+    stand->standing.comesAgain = left_.standing.comesAgain;
   } else {
-    *stand = {left_.last, left_.hasLast, left_.isBeyondEnd, left_.isCurrent, left_.comesAgain, {}};
+    *stand = {left_.last, left_.standing, {}};
     if (left_.key >= 0) stand->positions.emplace_back(left_.key, left_.position);
   }
   for (int key = 0; key < Keys(); ++key) {
@@ -189,10 +185,7 @@ std::shared_ptr<const KeyedFile::Stand> KeyedFile::NotedPlace(bool anyway) {
 // What the channel holds it goes on holding, until it reads or writes another record.
 void KeyedFile::GoBack(const Stand& stand) {
   last_ = stand.last;
-  hasLast_ = stand.hasLast;
-  isBeyondEnd_ = stand.isBeyondEnd;
-  isCurrent_ = stand.isCurrent;
-  comesAgain_ = stand.comesAgain;
+  standing_ = stand.standing;
   ++stamp_;
   for (const auto& [key, position] : stand.positions) {
     if (key >= Keys()) continue;  // it was dropped
@@ -279,7 +272,7 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
     return LockRecord(at.address, lock);
   });
   if (answer == KeyedAnswer::kBusy) return answer;
-  isBeyondEnd_ = false;
+  standing_.isBeyondEnd = false;
   if (answer != KeyedAnswer::kDone || lock != Lock::kTake) ReleaseRecord();
   if (answer == KeyedAnswer::kDone) {
     StandAt(next_, true);
@@ -289,7 +282,7 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
     data = last_.data;
   } else if (answer == KeyedAnswer::kMissing && choice.key && !choice.staysOnMiss) {
     SetPosition(choice.keyNumber, at.path, false, &at.wanted);
-    isCurrent_ = false;
+    standing_.isCurrent = false;
   }
   return answer;
 }
@@ -322,7 +315,7 @@ void KeyedFile::Skip(int keyNumber, int entries) {
     return found;
   });
   SetPosition(keyNumber, path, isThere, &value);
-  isBeyondEnd_ = !isThere;
+  standing_.isBeyondEnd = !isThere;
 }
 
 // --- Functions
@@ -354,7 +347,7 @@ KeyedAnswer KeyedFile::NextKey(const RecordChoice& choice, int keyNumber, std::s
 
 KeyedAnswer KeyedFile::CurrentKey(int keyNumber, std::string& key) {
   if (HasNoKeys()) return KeyedAnswer::kEnd;
-  if (!isCurrent_) return KeyedAnswer::kMissing;
+  if (!standing_.isCurrent) return KeyedAnswer::kMissing;
   key = TextOf(keyNumber, last_);
   return KeyedAnswer::kDone;
 }
@@ -382,10 +375,10 @@ KeyedAnswer KeyedFile::PreviousKey(const RecordChoice& choice, std::string& key)
     return KeyedAnswer::kDone;
   };
   if (NamesARecord(choice)) return Ask(choice, [&](Located& at) { return step(at.path); });
-  if (isBeyondEnd_) return KeyedAnswer::kEnd;
+  if (standing_.isBeyondEnd) return KeyedAnswer::kEnd;
   return Store().Read(file_, false, [&] {
     KeyPath path;
-    if (!hasLast_ && positions_[static_cast<size_t>(number)].stamp != stamp_)
+    if (!standing_.isThere && positions_[static_cast<size_t>(number)].stamp != stamp_)
       return KeyedAnswer::kEnd;
     bool isThere = AtPosition(number, path);
     if (!isThere || ComesAgain() || !all_.settings.previousIsLast) return step(path);

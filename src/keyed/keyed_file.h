@@ -171,8 +171,8 @@ class KeyedFile {
   struct Stand;
   void NotePlace() {
     isNoted_ = true;
-    left_.comesAgain = ComesAgain();  // a read lets a held record go before anything else
-    left_.isBeyondEnd = isBeyondEnd_;
+    left_.standing = standing_;
+    left_.standing.comesAgain = ComesAgain();  // a read lets a held record go before anything else
   }
   // From where it has gone since; null when it stands there still, unless that is wanted `anyway`.
   std::shared_ptr<const Stand> NotedPlace(bool anyway);
@@ -277,6 +277,14 @@ class KeyedFile {
     }
   };
 
+  // What last_ is to the channel.
+  struct Standing {
+    bool isThere = false;      // false: the channel is before the first record
+    bool isBeyondEnd = false;  // Skip went there
+    bool isCurrent = false;    // the program's current record, and not a removed one
+    bool comesAgain = false;   // a held one that was let go, after GoBack
+  };
+
   // Where a key stands when that isn't simply at the last record: at a value that a program asked
   // for. Also, for both, where in the tree that was found.
   struct Position {
@@ -323,7 +331,9 @@ class KeyedFile {
   void SetPosition(int key, const KeyPath& path, bool found, const KeyValue* value);
   void StandAt(Record& record, bool isCurrent);
   // The record where the channel stands comes next as well: it is held.
-  bool ComesAgain() const { return comesAgain_ || (holdsRecord_ && heldAddress_ == last_.address); }
+  bool ComesAgain() const {
+    return standing_.comesAgain || (holdsRecord_ && heldAddress_ == last_.address);
+  }
 
   void AnnounceNext(int key, const KeyPath& path) const;
   bool Load(uint32_t address, int key, const KeyPath& path, Record& record) const;
@@ -354,7 +364,7 @@ class KeyedFile {
   KeyedAnswer RemoveRecord(const RecordChoice& choice);
 
   // Beyond the end the newer formats answer for no key at all.
-  bool HasNoKeys() const { return isBeyondEnd_ && shared_->numbersRecords; }
+  bool HasNoKeys() const { return standing_.isBeyondEnd && shared_->numbersRecords; }
 
   KeyedFiles& all_;
   std::shared_ptr<OpenKeyedFile> shared_;
@@ -366,19 +376,16 @@ class KeyedFile {
   bool mayCorrectKeys_ = false;  // in the running statement
 
   Record last_;  // read, written or removed; all keys stand at it unless they say otherwise
-  bool hasLast_ = false;      // false: before the first record
-  bool isBeyondEnd_ = false;  // Skip went there
-  bool isCurrent_ = false;    // last_ is the program's current record, and not a removed one
-  Record next_;               // being read, or about to be replaced or removed
-  Record draft_;              // being written
-  bool comesAgain_ = false;   // a held one that was let go, after GoBack
+  Standing standing_;
+  Record next_;   // being read, or about to be replaced or removed
+  Record draft_;  // being written
   std::vector<Position> positions_;
   uint64_t stamp_ = 1;
 
   // How all that was when the channel left its noted place. Of the positions only the one that was overwritten is here.
   struct Left {
     Record last;
-    bool hasLast = false, isBeyondEnd = false, isCurrent = false, comesAgain = false;
+    Standing standing;
     uint64_t stamp = 0;
     int key = -1;
     Position position;
@@ -393,7 +400,7 @@ class KeyedFile {
 
 struct KeyedFile::Stand {
   Record last;
-  bool hasLast = false, isBeyondEnd = false, isCurrent = false, comesAgain = false;
+  Standing standing;
   std::vector<std::pair<int, Position>> positions;  // of keys that stand elsewhere
 };
 

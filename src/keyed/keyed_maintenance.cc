@@ -38,7 +38,7 @@ void KeyedFile::Purge() {
   if (file_.ReadOnly()) Fail(Error::NotAllowed);
   ReleaseRecord();
   Store().Empty(file_);
-  hasLast_ = isCurrent_ = false;
+  standing_.isThere = standing_.isCurrent = false;
   ++stamp_;
 }
 

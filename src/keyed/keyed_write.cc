@@ -232,7 +232,7 @@ KeyedAnswer KeyedFile::RemoveRecord(const RecordChoice& choice) {
     byFirst.keyNumber = 0;
     KeyedAnswer found = Locate(byFirst, at);
     if (found != KeyedAnswer::kDone) return found;
-  } else if (isCurrent_) {
+  } else if (standing_.isCurrent) {
     if (!FindEntry(0, last_, at.path)) return KeyedAnswer::kMissing;
     at.address = Tree(0).Record(at.path);
   } else {
