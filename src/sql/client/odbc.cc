@@ -1,5 +1,6 @@
 #include "sql/client/odbc.h"
 
+#include <algorithm>
 #include <list>
 
 #include "base/text.h"
@@ -15,6 +16,14 @@ using odbc::Link;
 using odbc::Prepared;
 using odbc::ToWide;
 using odbc::WideText;
+
+// A table may be another one then than that which statements were prepared for.
+bool DefinesTables(std::string_view text) {
+  constexpr std::string_view kWords[] = {"CREATE", "ALTER", "DROP"};
+  return std::ranges::any_of(kWords, [text = TrimLeft(text)](std::string_view word) {
+    return BeginsIgnoringCase(text, word);
+  });
+}
 
 class Connection : public OdbcClient {
  public:
@@ -36,6 +45,7 @@ class Connection : public OdbcClient {
       prepared.Execute(statement, rows);
       prepared.Fetch(rows, SIZE_MAX);
       prepared.Close();
+      if (DefinesTables(statement.Text())) prepared_.clear();
     } catch (const Failure& failure) {
       // The table may have changed since the statement was prepared.
       prepared.Close();
@@ -47,6 +57,7 @@ class Connection : public OdbcClient {
   std::unique_ptr<MoreRows> Begin(const Statement& statement, Rows& rows, size_t most) override {
     auto answer = std::make_unique<OpenAnswer>(link_, statement.Text());
     answer->prepared.Execute(statement, rows);
+    if (DefinesTables(statement.Text())) prepared_.clear();
     if (!answer->Read(rows, most)) return nullptr;
     return answer;
   }

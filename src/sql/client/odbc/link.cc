@@ -155,7 +155,17 @@ SQLHSTMT Link::NewStatement() {
 SQLHSTMT Link::Prepare(const std::string& text) {
   SQLHSTMT handle = NewStatement();
   WideText wide = ToWide(text);
-  const SQLRETURN done = odbc.SQLPrepareW(handle, wide.data(), LengthOf(wide));
+  SQLRETURN done = odbc.SQLPrepareW(handle, wide.data(), LengthOf(wide));
+  // SQLite's driver takes "WITH ... INSERT" for a SELECT, which runs when its first row is asked for: never. A mark
+  // that is a blank to the database alone keeps it from that.
+  SQLSMALLINT columns = 1;
+  if (SQL_SUCCEEDED(done) && database_ && database_->isFile &&
+      BeginsIgnoringCase(TrimLeft(text), "WITH") &&
+      SQL_SUCCEEDED(odbc.SQLNumResultCols(handle, &columns)) && columns == 0) {
+    constexpr SQLWCHAR kByteOrderMark = 0xFEFF;
+    wide.insert(wide.begin(), kByteOrderMark);
+    done = odbc.SQLPrepareW(handle, wide.data(), LengthOf(wide));
+  }
   if (SQL_SUCCEEDED(done)) return handle;
   const Failure failure = FailureOf(SQL_HANDLE_STMT, handle);
   odbc.SQLFreeHandle(SQL_HANDLE_STMT, handle);
