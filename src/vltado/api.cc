@@ -48,11 +48,13 @@ int16_t With(VltAdoHandle handle, Work work, bool keepsMessage = false) {
   if (found == connections.end()) return kNoHandle;
   Connection& connection = *found->second;
   if (!keepsMessage) connection.message.clear();
+  connection.state.clear();
   try {
     work(connection);
     return kDone;
   } catch (const Trouble& trouble) {
     connection.message = trouble.message;
+    connection.state = trouble.state;
   } catch (const std::exception& error) {
     connection.message = error.what();
   }
@@ -436,11 +438,15 @@ int16_t VltAdoError(VltAdoHandle connection, VltAdoHandle statement, char* state
     const auto& [owner, record] = found->second;
     text = record->message;
     code = record->state;
-    if (text.empty() && code.empty()) text = owner->message;
+    if (text.empty() && code.empty()) {
+      text = owner->message;
+      code = owner->state;
+    }
   } else if (connection) {
     auto found = library.connections.find(connection);
     if (found == library.connections.end()) return kNoHandle;
     text = found->second->message;
+    code = found->second->state;
   }
   if (text.empty() && code.empty()) text = library.message;
   if (text.empty() && code.empty()) return kNoData;

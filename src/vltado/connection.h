@@ -43,7 +43,7 @@ class Connection {
   int TestLock(const std::string& name, bool isShared);
 
   int locks = 0;  // so often VltAdoFreeHandle leaves it alive
-  std::string message;
+  std::string message, state;  // of the last failure
 
  private:
   void TakeText(const std::string& text);

@@ -1,20 +1,26 @@
 ! A connection that the server has ended is an error with its words; opened again, the table is there.
-! databases: postgresql
-SETERR *PROCEED
-OPEN (9)"[odb]test;;"; WRITE RECORD (9)"create table cust(id varchar(6) primary key)"
-OPEN (1)"[odb]test;cust;KEY=id"; WRITE (1)"A1"
-OPEN (8)"[odb]test;;UNIQUE"
+! databases: postgresql ado
+SETERR *PROCEED; D$=ENV("TEST_TABLES")
+OPEN (9)D$+";"; WRITE RECORD (9)"create table cust(id varchar(6) primary key)"
+OPEN (1)D$+"cust;KEY=id"; WRITE (1)"A1"
+OPEN (8)D$+";UNIQUE"
 WRITE RECORD (8)"select pg_terminate_backend(pid) from pg_stat_activity where pid<>pg_backend_pid() and usename='tester' and datname=current_database()"
 READ (1,KEY="A1")I$; PRINT ERR,MSG(-1)<>""       ! =>  15 1
 CLOSE (1); CLOSE (9)
-OPEN (1)"[odb]test;cust;KEY=id"; READ (1,KEY="A1")I$; PRINT I$  ! => A1
+OPEN (1)D$+"cust;KEY=id"; READ (1,KEY="A1")I$; PRINT I$  ! => A1
 
 ! Channels that have held a record share the connection that did.
-FOR I=2 TO 6; OPEN (I)"[odb]test;cust;KEY=id"; EXTRACT (I,KEY="A1")I$; READ (I,KEY="A1")I$; NEXT I
+FOR I=2 TO 6; OPEN (I)D$+"cust;KEY=id"; EXTRACT (I,KEY="A1")I$; READ (I,KEY="A1")I$; NEXT I
 READ (8,KEY="select count(*) from pg_stat_activity where pid<>pg_backend_pid() and usename='tester' and datname=current_database()")N; PRINT N  ! =>  2
 FOR I=2 TO 6; CLOSE (I); NEXT I
 
 ! Nobody has to notice it before the next OPEN.
 CLOSE (1)
 WRITE RECORD (8)"select pg_terminate_backend(pid) from pg_stat_activity where pid<>pg_backend_pid() and usename='tester' and datname=current_database()"
-OPEN (1)"[odb]test;cust;KEY=id"; READ (1,KEY="A1")I$; PRINT I$  ! => A1
+OPEN (1)D$+"cust;KEY=id"; READ (1,KEY="A1")I$; PRINT I$  ! => A1
+
+! Nothing is lost with the connection that held a record: others are read, and that one is held anew.
+EXTRACT (1,KEY="A1")I$
+WRITE RECORD (8)"select pg_terminate_backend(pid) from pg_stat_activity where state='idle in transaction' and datname=current_database()"
+WAIT .2; READ (77)X$; READ (1,KEY="A1")I$; PRINT ERR; EXTRACT (1,KEY="A1")I$; WRITE (1)I$; PRINT ERR  ! =>  14
+! =>  14
