@@ -158,6 +158,7 @@ enum class Trouble : uint8_t {
   kBusy,       // somebody else holds what is needed, or the time for it is over
   kUndone,     // the database has taken back the whole transaction
   kLost,       // the connection is gone
+  kOutdated,   // somebody has changed the table since the statement was prepared
 };
 
 struct Failure {

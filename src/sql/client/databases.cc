@@ -49,6 +49,7 @@ Trouble MariaTrouble(std::string_view state, int number, std::string_view text) 
 Trouble PostgresTrouble(std::string_view state, int number, std::string_view text) {
   // An earlier statement has failed: COMMIT would keep nothing.
   if (state == "25P02") return Trouble::kUndone;
+  if (state == "0A000" && text.find("cached plan") != text.npos) return Trouble::kOutdated;
   return state == "57014" ? Trouble::kBusy : UsualTrouble(state, number, text);
 }
 

@@ -40,17 +40,11 @@ class Connection : public OdbcClient {
   }
 
   void Run(const Statement& statement, Rows& rows) override {
-    Prepared& prepared = Find(statement.Text());
     try {
-      prepared.Execute(statement, rows);
-      prepared.Fetch(rows, SIZE_MAX);
-      prepared.Close();
-      if (DefinesTables(statement.Text())) prepared_.clear();
+      RunPrepared(statement, rows);
     } catch (const Failure& failure) {
-      // The table may have changed since the statement was prepared.
-      prepared.Close();
-      if (failure.trouble == Trouble::kOther) Forget(prepared);
-      throw;
+      if (failure.trouble != Trouble::kOutdated) throw;
+      RunPrepared(statement, rows);  // it is prepared anew
     }
   }
 
@@ -161,6 +155,22 @@ class Connection : public OdbcClient {
     bool Read(Rows& rows, size_t most) override { return prepared.Fetch(rows, most); }
     Prepared prepared;
   };
+
+  void RunPrepared(const Statement& statement, Rows& rows) {
+    Prepared& prepared = Find(statement.Text());
+    try {
+      prepared.Execute(statement, rows);
+      prepared.Fetch(rows, SIZE_MAX);
+      prepared.Close();
+      if (DefinesTables(statement.Text())) prepared_.clear();
+    } catch (const Failure& failure) {
+      // Other failures may come from a changed table, too.
+      prepared.Close();
+      if (failure.trouble == Trouble::kOther || failure.trouble == Trouble::kOutdated)
+        Forget(prepared);
+      throw;
+    }
+  }
 
   // The one used last stands in front.
   Prepared& Find(const std::string& text) {
