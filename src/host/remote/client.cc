@@ -98,7 +98,7 @@ class Client {
   // False when the person has left the program, which may go on.
   bool Run() {
     beat_ = in_.host->StartTimer(kBeat, [this] { Send(ClientLink::kStillThere); });
-    while (!isOver_ && !EndRequested() && !terminal_.IsGone()) {
+    while (!isOver_ && !IsDeserted()) {
       if (!readWatch_ && !isReady_ && !isHeldUp_) AwaitFrames();
       terminal_.AwaitKey([this] { return isReady_ || SignalWaits(); }, isAwaited_ && !hasEnded_);
       if (InterruptPending() && terminal_.TakeInterrupt(isAwaited_)) Send(ClientLink::kInterrupt);
@@ -110,6 +110,8 @@ class Client {
   }
 
  private:
+  bool IsDeserted() const { return EndRequested() || terminal_.IsGone(); }
+
   // While a request is being served nothing more is read: who sends without end has to wait.
   void AwaitFrames() {
     readWatch_ = wait_.OnReadable(link_.Descriptor(), [this] {
@@ -212,6 +214,8 @@ class Client {
       return Send(answer_);
     }
     const RemoteAnswer made = isOver_ ? RemoteAnswer() : CarryOut(frame);
+    isOver_ |= IsDeserted();
+    if (isOver_ && frame.command != 'z') return;  // what a box gives then is nobody's answer
     if (!frame.isAnswered) {
       const bool matters = !IsOneOf(frame.command, "Pe$.");
       if (made.refusal && matters && !refusal_) refusal_ = made.refusal;

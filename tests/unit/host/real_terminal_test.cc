@@ -460,6 +460,29 @@ TEST_F(RealTerminal, WhatIsTypedGivesNoRights) {
   Await("Chosen profile");
 }
 
+// Whoever closes the terminal has answered nothing, here and at another machine.
+TEST_F(RealTerminal, AClosedTerminalGivesNoAnswer) {
+  const std::string questions[] = {"INPUT A$", "MSGBOX \"Sure?\",\"\",\"YESNO\",A$",
+                                   "POPUP_MENU \"[Yes=1,No=2]\",A",
+                                   "GET_FILE READ A$,\"\",\"Which?\""};
+  setenv("VLTSSH", ProjectPath("tests/without_ssh").c_str(), 1);
+  const std::string program = std::filesystem::absolute("asks.bas").string();
+  for (const std::string& question : questions) {
+    std::ofstream(program) << "SETERR BEHIND\nPRINT 'CS',\"Asked\"; SERIAL \"asked\"\n"
+                           << question << "\nBEHIND: SERIAL \"answered\"\n";
+    for (const std::string& address : {program, "ssh://me@here/" + program}) {
+      Start(address);
+      Await("Asked");
+      std::this_thread::sleep_for(std::chrono::milliseconds(300));
+      Restart();
+      std::this_thread::sleep_for(std::chrono::milliseconds(700));
+      EXPECT_TRUE(unlink("asked") == 0) << question;
+      EXPECT_NE(unlink("answered"), 0) << question << " " << address;
+    }
+  }
+  unsetenv("VLTSSH");
+}
+
 TEST_F(RealTerminal, TellsWhereTheMouseWas) {
   std::ofstream("mouse.bas") << "DEFCTL $00FF01$=7\n"
                                 "PRINT 'CS','WINDOW'(10,5,40,10,\"Menu\"),\"Choose\"\n"
