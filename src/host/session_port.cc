@@ -20,7 +20,7 @@ void Session::Port::BetweenStatements() {
   Terminal& terminal = TerminalOf(session_.in_);
   terminal.FlushNowAndThen();
   session_.in_.channels->FlushNowAndThen();
-  if (IsWindow() ? IsWindowDue() : !timers_.empty() || attendsInput_)
+  if (IsWindow() || !terminal.SendsSignals() ? IsWindowDue() : !timers_.empty() || attendsInput_)
     session_.wait_.Serve(0, Asked(Awaited::kAnything));
   if (EndsWith(session_.in_, terminal)) EndInterpreter(session_.in_);
 }
@@ -30,8 +30,8 @@ bool Session::Port::IsWindow() const {
   return kind == Terminal::Kind::kWindow || kind == Terminal::Kind::kRemote;
 }
 
-// A window lives on while a program computes; to look costs more than a statement. It gets its first picture
-// when the terminal shows again what was printed, else that would be empty.
+// A window lives on while a program computes, and Ctrl+C is heard where it is only a key; to look costs more than a
+// statement. A window gets its first picture when the terminal shows again what was printed, else that would be empty.
 bool Session::Port::IsWindowDue() {
   constexpr int kInterval = 10, kUntilFirst = 50;  // milliseconds
   const int64_t now = Ticks();

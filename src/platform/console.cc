@@ -52,9 +52,14 @@ void Send(const Sequence& sequence) {
   }
 }
 
+// One that signals of its keys reach. It isn't where a session was begun for the process alone, as by su -c.
+bool IsOfOurSession() {
+  return tcgetpgrp(STDIN_FILENO) >= 0 || errno != ENOTTY;
+}
+
 // In the background the terminal belongs to somebody else, and touching it would stop the process.
 bool InForeground() {
-  return tcgetpgrp(STDIN_FILENO) == getpgrp();
+  return tcgetpgrp(STDIN_FILENO) == getpgrp() || !IsOfOurSession();
 }
 
 void GiveBackNow() {
@@ -84,11 +89,21 @@ termios SingleKeys(termios mode) {
   // programs end their lines with a line feed alone.
   mode.c_iflag &= ~(ICRNL | INLCR | IGNCR | IXON | IXOFF | ISTRIP | INPCK | BRKINT | PARMRK);
   mode.c_lflag &= ~(ICANON | ECHO | ECHONL | IEXTEN);
-  mode.c_lflag |= ISIG | NOFLSH;       // Ctrl+C leaves what was typed ahead
+  if (IsOfOurSession())
+    mode.c_lflag |= ISIG | NOFLSH;  // Ctrl+C leaves what was typed ahead
+  else
+    mode.c_lflag &= ~ISIG;             // it would end whoever has begun the session
   mode.c_cc[VQUIT] = _POSIX_VDISABLE;  // on most keyboards that is Ctrl+4 too, and nobody is asked
   mode.c_cc[VMIN] = 1;
   mode.c_cc[VTIME] = 0;
   return mode;
+}
+
+// Where Ctrl+C is no signal.
+std::string WithoutInterrupts(std::string bytes) {
+  constexpr char kInterruptKey = 3;
+  if (std::erase(bytes, kInterruptKey) > 0) RequestInterrupt();
+  return bytes;
 }
 
 bool IsTyped() {
@@ -147,6 +162,21 @@ ConsoleSize Console::Size() const {
   return {size.ws_col, size.ws_row};
 }
 
+bool Console::SendsSignals() const {
+  return (theTerminal.load()->ours.c_lflag & ISIG) != 0;
+}
+
+bool Console::IsOthers() const {
+  return !InForeground();
+}
+
+// The system stops whoever wants it in the background, until a shell gives it to him. No shell tells a program so that
+// runs on meanwhile.
+void Console::AwaitForeground() {
+  if (!InForeground() && tcdrain(STDIN_FILENO) != 0 && errno != EINTR) gone_ = true;
+  if (!theTerminal.load()->taken) TakeNow(true);
+}
+
 RepaintWish Console::TakeRepaintWish() {
   return repaintWish.exchange(RepaintWish::kNone);
 }
@@ -156,7 +186,7 @@ std::string Console::Read(int milliseconds) {
   if (poll(&input, 1, milliseconds) <= 0) return {};
   char bytes[4096];
   ssize_t n = read(STDIN_FILENO, bytes, sizeof bytes);
-  if (n > 0) return {bytes, static_cast<size_t>(n)};
+  if (n > 0) return WithoutInterrupts({bytes, static_cast<size_t>(n)});
   if (n == 0 || (errno != EINTR && errno != EAGAIN)) gone_ = true;
   return {};
 }

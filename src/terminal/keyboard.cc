@@ -70,11 +70,13 @@ Terminal::Input::Waited Terminal::Keyboard::WaitForKey(int timeLimit,
   p.isUnread = false;
   if (p.ring.isUntold) p.wait.Serve(0);
   if (!p.ring.IsEmpty()) return Waited::kKey;
+  p.AwaitForeground();
   p.AskForMouse();
   p.Show();
   p.view->AwaitsKey();
   bool ended = false;
   const auto done = [&] {
+    p.AwaitForeground();
     if (redraw) redraw();
     p.Show();
     ended = EndRequested() || p.IsGone() || (p.ring.ended && p.ring.IsEmpty());

@@ -225,7 +225,10 @@ void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
 bool Terminal::Parts::TakeRepaintWish() {
   const RepaintWish wish = console ? console->TakeRepaintWish() : RepaintWish::kNone;
   if (wish == RepaintWish::kNone) return false;
-  if (wish != RepaintWish::kResized) ttyView->WasGivenBack();
+  if (wish != RepaintWish::kResized) {
+    ttyView->WasGivenBack();
+    ttyKeys->AskForMouseAgain();
+  }
   if (wish == RepaintWish::kTakenAgain) ttyView->GoOnBelow();
   const ConsoleSize size = console->Size();
   ttyView->Resized(size.columns, size.rows);
@@ -340,6 +343,9 @@ void Terminal::Resume() {
 
 Terminal::Kind Terminal::kind() const {
   return parts_->kind;
+}
+bool Terminal::SendsSignals() const {
+  return !parts_->console || parts_->console->SendsSignals();
 }
 bool Terminal::IsAttended() const {
   return (parts_->kind != Kind::kStream && parts_->kind != Kind::kHidden) || parts_->isDumb;

@@ -115,8 +115,9 @@ class Terminal {
 
   ~Terminal();
   Kind kind() const;
-  bool IsAttended() const;  // a person sits there, who can be asked
-  bool IsGone() const;      // nobody reads or types any more: the run should end
+  bool IsAttended() const;    // a person sits there, who can be asked
+  bool IsGone() const;        // nobody reads or types any more: the run should end
+  bool SendsSignals() const;  // for Ctrl+C; else somebody has to read it
 
   void Write(std::string_view bytes);
   void Mnemonic(uint16_t code);

@@ -151,8 +151,10 @@ void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {
   Parts& p = *parts_;
   std::optional<Reading> reading;
   if (isAwaited) reading.emplace(p.reading);
+  if (isAwaited) p.AwaitForeground();
   p.AskForMouse();
   const auto isDone = [&] {
+    if (isAwaited) p.AwaitForeground();
     p.Show();
     if (isAwaited) p.input->TypeThere();
     return done() || (!p.ring.IsEmpty() && !p.isHeldBack) || (isAwaited && p.ring.ended);

@@ -74,6 +74,9 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool IsForControls(std::string_view key, bool isPrograms);
   void ForgetKeys();  // that nobody has read yet
   void AskForMouse();
+  void AwaitForeground() {
+    if (console) console->AwaitForeground();
+  }
 
   const Kind kind;
   WaitPoint& wait;

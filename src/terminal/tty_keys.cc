@@ -19,16 +19,17 @@ void TtyKeys::StopListening() {
     if (*number != 0) wait_.Forget(std::exchange(*number, 0));
 }
 
-// Whoever sends faster than any program reads has to wait.
+// Whoever sends faster than any program reads has to wait. So does what is typed for another program.
 void TtyKeys::Rest() {
   StopListening();
   restTimer_ = wait_.After(kRest, [this] {
     restTimer_ = 0;
-    ring_.Waiting().size() > kMuchTypedAhead ? Rest() : Listen();
+    ring_.Waiting().size() > kMuchTypedAhead || line_.IsOthers() ? Rest() : Listen();
   });
 }
 
 void TtyKeys::Take() {
+  if (line_.IsOthers()) return Rest();
   if (escapeTimer_ != 0) wait_.Forget(std::exchange(escapeTimer_, 0));
   const std::string bytes = line_.Read();
   if (!bytes.empty() && onTyped) onTyped();
@@ -46,6 +47,10 @@ void TtyKeys::Take() {
 void TtyKeys::Forget() {
   Take();
   decoder.GiveUp();
+}
+
+void TtyKeys::AskForMouseAgain() {
+  if (std::exchange(isMouseAsked_, false)) AskForMouse(true);
 }
 
 void TtyKeys::AskForMouse(bool isWanted) {

@@ -23,6 +23,7 @@ class TtyKeys {
   void Forget();
   // Without somebody who wants them, mouse reports would only keep people from marking text.
   void AskForMouse(bool isWanted);
+  void AskForMouseAgain();                      // the tty was given back for a while
   void MouseIsOff() { isMouseAsked_ = false; }  // somebody else has had the tty
 
   std::function<void()> onTyped;

@@ -661,6 +661,34 @@ TEST_F(RealTerminal, LeavesTheTtyToTheCommandThatIsStillRunning) {
 }
 
 // Another terminal takes the place of the program's own, which has only a pipe here.
+// In the background of a shell that people go on typing at.
+TEST_F(RealTerminal, WorksInTheBackgroundUntilItAsks) {
+  std::ofstream("works.bas") << "WAIT 1\nSERIAL \"worked\"\nPRINT 'CS',\"Form\",\n"
+                                "INPUT @(0,3),\"Name: \",A$\nPRINT \"{\",A$,\"}\"\n";
+  Tmux("new-session -d -x 80 -y 25 'bash --norc'");
+  Type("'" + BuiltPath("vltwin") + " works.bas &' Enter 'echo me''anwhile' Enter");
+  Await("\nmeanwhile");
+  std::this_thread::sleep_for(std::chrono::milliseconds(2500));
+  Type("Enter");  // a shell tells with its next prompt what has stopped
+  const std::string screen = Await("Stopped");
+  EXPECT_TRUE(std::filesystem::exists("worked")) << screen;
+  Type("fg Enter");
+  Await("Name:");
+  Type("Millex BSpace r Enter");
+  Await("{Miller}");
+}
+
+// As su -c begins one: the keys of the terminal send no signals there.
+TEST_F(RealTerminal, HasTheKeysInASessionOfItsOwn) {
+  std::ofstream("asks.bas") << "INPUT \"Name: \",A$\nPRINT \"{\",A$,\"}\"\nL: GOTO L\n";
+  Tmux("new-session -d -x 80 -y 25 'setsid -w " + BuiltPath("vltwin") + " asks.bas; sleep 60'");
+  Await("Name:");
+  Type("Mllr Left Left Left i Right Right e Enter");
+  Await("{Miller}");
+  Type("C-c");
+  Await("\n1>");
+}
+
 TEST_F(RealTerminal, StandsInForAnother) {
   unlink("device");
   Tmux("new-session -d -x 80 -y 25 'tty >device; exec sleep 60'");
