@@ -42,11 +42,17 @@ bool ClientPermissions::MayEnd() {
   return Ask("End the connection to the program at " + host_ + "?", false) == kOnce;
 }
 
+bool ClientPermissions::MayUse(const std::string& path, Use use) const {
+  return IsTrusted() || chosen_.contains(path) || (use == kRead && readable_.contains(path)) ||
+         IsInFolders(path);
+}
+
 bool ClientPermissions::IsInFolders(const std::string& path) const {
   const std::string all = settings_.Text(section_, "Files");
   for (std::string_view rest = all; !rest.empty();) {
     const std::string folder = RealPath(TakePart(rest, ";"));
-    if (!folder.empty() && path.starts_with(folder == "/" ? folder : folder + "/")) return true;
+    if (folder.empty()) continue;
+    if (path == folder || path.starts_with(folder == "/" ? folder : folder + "/")) return true;
   }
   return false;
 }
@@ -54,12 +60,19 @@ bool ClientPermissions::IsInFolders(const std::string& path) const {
 AllowedFile ClientPermissions::Allow(const std::string& path, Use use) {
   constexpr const char* kWishes[] = {"read", "change", "make", "erase or empty"};
   CheckPlain(path);
-  if (HasAllowed(path)) return {path};
-  const Reply reply =
-      Ask("The program at " + host_ + " wants to " + kWishes[use] + " this file:\n\n" + path, true);
+  const std::optional<FileInfo> there = FindFile(path);
+  const bool isListed = there && there->kind == FileKind::kFolder && use != kErase;
+  if (isListed) use = kRead;
+  if (MayUse(path, use)) return {path};
+  const std::string folder(isListed ? path : TrimRight(FolderPart(path), '/'));
+  const std::string what = isListed ? "list this folder" : std::string(kWishes[use]) + " this file";
+  std::string text = "The program at " + host_ + " wants to " + what + ":\n\n" + path;
+  const bool mayBeAlways = folder.size() > 1;  // else it would be the whole machine
+  if (mayBeAlways) text += "\n\nAlways: it may change and erase all files in " + folder;
+  const Reply reply = Ask(std::move(text), mayBeAlways);
   if (reply == kNo) Fail(Error::Access);
-  chosen_.insert(path);
-  if (reply == kAlways) Remember(TrimRight(FolderPart(path), '/'));
+  (use == kRead ? readable_ : chosen_).insert(path);
+  if (reply == kAlways) Remember(folder);
   return {path};
 }
 

@@ -29,13 +29,12 @@ class ClientPermissions : public Permissions {
   void RunAnything() override;
   void ReadClipboard() override;
   void OpenDocument(std::string_view name) override;
-  bool HasAllowed(const std::string& path) const override {
-    return IsTrusted() || chosen_.contains(path) || IsInFolders(path);
-  }
+  bool HasAllowed(const std::string& path) const override { return MayUse(path, kRead); }
   void Choose(std::string_view path) override { chosen_.emplace(path); }
 
  private:
   AllowedFile Allow(const std::string& path, Use use) override;
+  bool MayUse(const std::string& path, Use use) const;
 
   enum Reply { kOnce = 1, kAlways, kNo };
   Reply Ask(std::string text, bool mayBeAlways);
@@ -46,7 +45,8 @@ class ClientPermissions : public Permissions {
   const std::string section_, host_;
   IniFile settings_;
   Terminal* terminal_ = nullptr;
-  std::set<std::string> chosen_;  // in dialogs, and by "once"
+  std::set<std::string> chosen_;    // in dialogs, and by "once"
+  std::set<std::string> readable_;  // by "once", and no more than that
   Reply clipboard_ = kNo;
   bool hasAskedForClipboard_ = false;
 };
