@@ -7,6 +7,7 @@
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "terminal/keyboard.h"
+#include "terminal/line_dialogs.h"
 #include "terminal/script.h"
 #include "terminal/stream_view.h"
 #include "terminal/terminal_parts.h"
@@ -67,7 +68,10 @@ Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
     ConnectTty();
     return;
   }
-  dialogs_ = std::make_unique<Dialogs>();
+  if (parts_->isDumb)
+    dialogs_ = std::make_unique<LineDialogs>(*this);
+  else
+    dialogs_ = std::make_unique<Dialogs>();
   if (kind() == Kind::kStream)
     parts_->input = std::make_unique<Script>(*parts_);
   else

@@ -689,6 +689,17 @@ TEST_F(RealTerminal, HasTheKeysInASessionOfItsOwn) {
   Await("\n1>");
 }
 
+// An editor's shell, for one.
+TEST_F(RealTerminal, AsksInLinesWhereThereIsNoMore) {
+  std::ofstream("delete.bas") << "MSGBOX \"Delete all?\",\"\",\"YESNOCANCEL\",A$\nPRINT A$\n";
+  Tmux("new-session -d -x 80 -y 25 'TERM=dumb " + BuiltPath("vltwin") + " delete.bas; sleep 60'");
+  Await("Delete all?\nYes, No, Cancel [Yes]:");
+  Type("maybe Enter");
+  Await("maybe\nYes");
+  Type("n Enter");
+  Await("]: n\nNO");
+}
+
 TEST_F(RealTerminal, StandsInForAnother) {
   unlink("device");
   Tmux("new-session -d -x 80 -y 25 'tty >device; exec sleep 60'");
