@@ -12,6 +12,7 @@ void Position::Take(const Rows& rows, size_t row, uint64_t asOf) {
   now_.row = row;
   now_.asOf = asOf;
   now_.hasRecord = true;
+  now_.comesAgain = false;
   for (std::optional<Place>& place : now_.asked) place.reset();
 }
 
@@ -64,8 +65,14 @@ void Position::RunChange(const Statement& statement, Rows& rows, const Statement
   hasWritten_ = true;
 }
 
+bool Position::IsHeldAt(const Stand& stand) const {
+  return held_ && stand.comesAgain && stand.hasRecord &&
+         *held_ == table_.PlaceOf(0, *stand.rows, stand.row);
+}
+
 void Position::Release(Session& session) {
   held_.reset();
+  now_.comesAgain = false;
   const bool hasWritten = std::exchange(hasWritten_, false);
   const SessionPtr holder = std::exchange(holder_, nullptr);
   if (!holder) return;

@@ -27,7 +27,7 @@ class Position {
   // No record has these values.
   void Miss(size_t key, Place values) {
     GoTo(key, std::move(values));
-    now_.hasRecord = false;
+    now_.hasRecord = now_.comesAgain = false;
   }
   void GoTo(size_t key, Place place) { now_.asked[key] = std::move(place); }
   void Forget() { now_.hasRecord = false; }  // it is gone; the keys go on from where it was
@@ -53,11 +53,15 @@ class Position {
     size_t row = 0;
     uint64_t asOf = 0;
     bool hasRecord = false;
+    bool comesAgain = false;  // the record in hand, as if it were held
     std::optional<Place> askedBy;
     // By key, where one stands elsewhere than at that record.
     std::vector<std::optional<Place>> asked;
   };
-  void Note() { noted_ = now_; }
+  void Note() {
+    noted_ = now_;
+    noted_.comesAgain = ComesAgain();
+  }
   std::shared_ptr<const Stand> Noted();
   void GoBack(const Stand& stand) { now_ = stand; }
 
@@ -66,6 +70,9 @@ class Position {
   // By its first key.
   void SetHeld(Place key) { held_ = std::move(key); }
   bool IsHeld() const { return held_.has_value(); }
+  bool IsHeldAt(const Stand& stand) const;
+  // The next record is the one in hand.
+  bool ComesAgain() const { return now_.comesAgain || IsHeld(); }
   const Place& HeldKey() const { return *held_; }
   bool IsAmong(const Rows& rows) const;  // the record in hand, as it was read
   // Outside of transactions a connection of its own holds the record and writes it, so that what other channels write

@@ -182,7 +182,7 @@ Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
   if (request.isBegin && !isIndexed_ && !table_.HasLetters(key_)) return ReadFrom(request, record);
   if (request.by != RecordBy::kOrder) return ReadByKey(request, record);
   if (position_.IsHeld()) return FoundAgain(record);
-  if (!Advance(request.lastKey, comesAgain_)) return Answer::kEnd;
+  if (!Advance(request.lastKey, position_.ComesAgain())) return Answer::kEnd;
   Take(next_++);
   return Found(record);
 }
@@ -310,17 +310,18 @@ void TableChannel::MoveBy(const Request& request, int records) {
 }
 
 void TableChannel::NotePlace() {
-  if (HasKeys()) position_.Note();
-  noted_ = {comesAgain_ || position_.IsHeld(), hasBegun_, pages_, next_, page_.Count()};
+  if (HasKeys())
+    position_.Note();
+  else
+    noted_ = {hasBegun_, pages_, next_, page_.Count()};
 }
 
 WayBack TableChannel::ToNotedPlace(bool) {
   if (HasKeys())
-    return [this, stand = position_.Noted(), comesAgain = noted_.comesAgain] {
-      if (position_.IsHeld()) ReleaseRecordLock();
+    return [this, stand = position_.Noted()] {
+      if (position_.IsHeld() && !position_.IsHeldAt(*stand)) ReleaseRecordLock();
       position_.GoBack(*stand);
       NewPage();
-      comesAgain_ = comesAgain;
     };
   // Rows without an order can be given again as long as they are here.
   return [this, noted = noted_] {
@@ -357,16 +358,16 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   if (which == KeyOf::kNext && position_.IsHeld() && !isGiven)
     return GiveKey(position_.Of(key_), key);
   if (which == KeyOf::kPrevious && !isGiven && in.parameters[param::kKeysFollowOrder] &&
-      position_.HasRecord() && !position_.IsHeld())
+      position_.HasRecord() && !position_.ComesAgain())
     return GiveKey(position_.Of(key_), key);
 
   // What a program holds, and is to write, it goes on having in hand.
   std::optional<Position::Undo> undo;
-  if (driver_.prefix.isUnmoved || position_.IsHeld()) undo.emplace(position_);
+  if (driver_.prefix.isUnmoved || position_.ComesAgain()) undo.emplace(position_);
   if (isGiven) GoBefore(KeyValues(key_, request.key));
   bool isThere = false;
   if (which == KeyOf::kNext) {
-    isThere = Advance(request.lastKey);
+    isThere = Advance(request.lastKey, !isGiven && position_.ComesAgain());
     if (isThere) GiveKey(table_.PlaceOf(key_, page_, next_), key);
     isNextTold_ = isThere;
     if (isGiven && undo) NewPage();
@@ -415,7 +416,7 @@ Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
     FindByKey(key_, KeyValues(key_, request.key), found);
     if (found.Count() == 0) return Answer::kNoRecord;
     place = table_.PlaceOf(key_, found, 0);
-    if (!numbersNext && !position_.IsHeld()) {
+    if (!numbersNext && !position_.ComesAgain()) {
       std::string_view record;
       NewPage() = std::move(found);
       TakeOnly(record);
@@ -425,7 +426,7 @@ Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
   if (place.empty()) return Answer::kDone;
   sql::Rows count;
   Run(table_.CountBefore(key_, place), count);
-  const bool isNext = numbersNext && !isGiven && !position_.IsHeld() && position_.HasRecord() &&
+  const bool isNext = numbersNext && !isGiven && !position_.ComesAgain() && position_.HasRecord() &&
                       position_.Of(key_) == place;
   number = ToNumber(count.Text(0, 0)) + (isNext ? 2 : 1);
   return Answer::kDone;

@@ -159,12 +159,11 @@ class TableChannel : public SqlChannel {
   std::optional<std::string> lastRow_;  // its number, where such a table is read in pages
   bool hasBegun_ = false;               // to read one
   uint64_t pages_ = 0;
-  bool comesAgain_ = false;  // the record in hand, as if it were held
   struct {
-    bool comesAgain = false, hasBegun = false;
+    bool hasBegun = false;
     uint64_t pages = 0;
     size_t next = 0, count = 0;
-  } noted_;  // besides the position; most of it for tables without keys
+  } noted_;  // of a table without keys
 
   std::string record_, keyText_;
   bool hasPrimaryKey_ = false;

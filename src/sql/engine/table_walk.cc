@@ -159,7 +159,7 @@ bool TableChannel::SelectOne(size_t key, const Place& place, int step, bool back
 // --- The record in hand
 
 void TableChannel::Take(size_t row) {
-  comesAgain_ = isNextTold_ = false;
+  isNextTold_ = false;
   const char end = SeparatorOf(separator);
   record_.clear();
   Rows().AddRecord(record_, page_, row, end);

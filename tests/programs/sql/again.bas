@@ -23,6 +23,11 @@ FOR I=1 TO 3; READ (1,KEY=KEP(1))I$,V[FNX(NUM(I$))]; L$=L$+STR(V[0])+" "; NEXT I
 BADNOW=2
 FOR I=1 TO 3; EXTRACT (1)I$,V[FNX(NUM(I$))]; READ (1)I$; L$=L$+I$+" "; NEXT I
 PRINT L$ ! => 1 2 3 4 3 2 1 002 003 004 
+! A held record stays so while its WRITE is tried again, and is the next one no longer when it is written.
+OPEN (2)"[odb]test;t;KEY=id"; EXTRACT (1,KEY="010")I$; BADNOW=5; WRITE (1)I$,FNX(5)+FNHELD(0); READ (1)I$
+PRINT HELD,I$ ! =>  1011
+EXTRACT (1,KEY="010")I$; BADNOW=5; READ (1,KEY=KEY(1))I$,V[FNX(5)]; READ (1)I$; PRINT I$ ! => 011
+CLOSE (2)
 ! The rows of an answer
 WRITE RECORD (9)"select id,n from t order by id"; L$=""; BADNOW=2
 FOR I=1 TO 4; READ (9)I$,V[FNX(NUM(I$))]; L$=L$+STR(V[0])+" "; NEXT I
@@ -31,5 +36,9 @@ END
 AGAIN: BADNOW=0; TRIES=TRIES+1; IF TRIES>99 THEN PRINT ERR,ERROR_LINE; END ELSE RETRY
 DEF FNX(LOCAL N)
 IF N=BADNOW THEN X=1/0
+RETURN 0
+END_DEF
+DEF FNHELD(X)
+HELD=1; EXTRACT (2,KEY="010",RETRY=0,ERR=*NEXT)J$; HELD=0
 RETURN 0
 END_DEF
