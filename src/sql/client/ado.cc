@@ -109,16 +109,17 @@ class Connection : public Client, NamedLocks {
   explicit Connection(const Login& login) : timeLimit_(login.timeLimit) {
     ado_.VltAdoAllocConnection(&connection_);
     try {
-      if (login.readsOnly) Check(ado_.VltAdoSetConnectAttr(connection_, 101, 1, kIsNumber));
+      if (login.readsOnly)
+        CheckConnection(ado_.VltAdoSetConnectAttr(connection_, 101, 1, kIsNumber));
       auto given = [](const std::string& text) { return text.empty() ? nullptr : text.c_str(); };
-      Check(ado_.VltAdoConnect(connection_, given(login.connection), given(login.source), nullptr,
-                               given(login.user), given(login.password)));
+      CheckConnection(ado_.VltAdoConnect(connection_, given(login.connection), given(login.source),
+                                         nullptr, given(login.user), given(login.password)));
       if (login.isolation)
-        Check(ado_.VltAdoSetConnectAttr(connection_, 108, login.isolation, kIsNumber));
+        CheckConnection(ado_.VltAdoSetConnectAttr(connection_, 108, login.isolation, kIsNumber));
       if (!login.catalog.empty())
-        Check(ado_.VltAdoSetConnectAttr(
+        CheckConnection(ado_.VltAdoSetConnectAttr(
             connection_, 109, reinterpret_cast<intptr_t>(login.catalog.c_str()), kToZero));
-      Check(ado_.VltAdoAllocStatment(connection_, &statement_));
+      CheckConnection(ado_.VltAdoAllocStatment(connection_, &statement_));
       ado_.VltAdoSetStatementAttr(statement_, 0, timeLimit_, kIsNumber);
       database_ = &FindOut();
     } catch (const Failure&) {
@@ -142,8 +143,9 @@ class Connection : public Client, NamedLocks {
   void Transact(Turn turn) override {
     constexpr int32_t kAutoCommit = 102;
     constexpr int16_t kRollBack = 1;
-    if (turn == Turn::kRollBack) Check(ado_.VltAdoEndTran(connection_, kRollBack));
-    Check(ado_.VltAdoSetConnectAttr(connection_, kAutoCommit, turn != Turn::kBegin, kIsNumber));
+    if (turn == Turn::kRollBack) CheckConnection(ado_.VltAdoEndTran(connection_, kRollBack));
+    CheckConnection(
+        ado_.VltAdoSetConnectAttr(connection_, kAutoCommit, turn != Turn::kBegin, kIsNumber));
   }
 
   size_t Catalog(List what, const TableName& of, Rows& rows) override {
@@ -182,7 +184,7 @@ class Connection : public Client, NamedLocks {
     ado_.VltAdoGetProvider(connection_, provider, sizeof provider);
     if (!BeginsIgnoringCase(provider, "SQLOLEDB") && !BeginsIgnoringCase(provider, "SQLNCLI"))
       return nullptr;
-    if (!locks_) Check(ado_.VltAdoCloneConnection(connection_, &locks_));
+    if (!locks_) CheckConnection(ado_.VltAdoCloneConnection(connection_, &locks_));
     return this;
   }
   bool Take(const std::string& name, bool isShared, int milliseconds) override {
@@ -203,11 +205,14 @@ class Connection : public Client, NamedLocks {
  private:
   static constexpr size_t kRoom = 1 << 16, kMostRoom = 1 << 30;
 
-  void Check(int16_t result) {
+  void Check(int16_t result) { Check(result, statement_); }
+  // The statement would tell of its own last failure.
+  void CheckConnection(int16_t result) { Check(result, 0); }
+  void Check(int16_t result, VltAdoHandle failed) {
     if (result == 0 || result == kNoData) return;
     char state[6] = {}, message[512] = {};
     int16_t length = 0;
-    ado_.VltAdoError(connection_, statement_, state, message, sizeof message, &length);
+    ado_.VltAdoError(connection_, failed, state, message, sizeof message, &length);
     const std::string_view code = state, text = message;
     if (statement_) ado_.VltAdoFreeStatement(statement_, 0);
     if (code == "HYT00") {

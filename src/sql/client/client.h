@@ -123,6 +123,11 @@ class Rows {
     changed = -1;
     notice.clear();
   }
+  void DropLast() {  // row
+    const size_t first = cells_.size() - width_;
+    bytes_.resize(cells_[first].begin);
+    cells_.resize(first);
+  }
   void ClearCells() {
     bytes_.clear();
     cells_.clear();

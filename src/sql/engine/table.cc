@@ -76,6 +76,15 @@ void Table::SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row
   }
 }
 
+bool Table::MayBeAlike(size_t key, const sql::Rows& rows, size_t row, size_t other) const {
+  return std::ranges::all_of(orders_[key], [&](const Key::Segment& segment) {
+    const std::string_view a = rows.At(row, segment.column).value_or(""),
+                           b = rows.At(other, segment.column).value_or("");
+    return a == b || EqualIgnoringCase(MapBytes(TrimRight(a), kWithoutAccents),
+                                       MapBytes(TrimRight(b), kWithoutAccents));
+  });
+}
+
 Statement Table::Select(size_t rows, int key, bool isHeld) const {
   Statement s(rows ? paging_.head : Paging().head);
   if (rows && !paging_.first.empty()) ((s += paging_.first) += std::to_string(rows)) += " ";

@@ -32,6 +32,9 @@ class Table {
   }
   void SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row) const;
 
+  // In the order of the key. Many databases know no case, accents or blanks at the end.
+  bool MayBeAlike(size_t key, const sql::Rows& rows, size_t row, size_t other) const;
+
   // One step of the way on from a place: rows that share some of its first values and come behind it by the next
   // one. Databases find these at once, where a condition for all steps together makes them look at every row.
   // Steps count down to 0. Each column has two, for rows that have a value there and for others. False when there

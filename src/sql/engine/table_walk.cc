@@ -72,10 +72,13 @@ bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
 }
 
 // Several rows may have the same values in all columns of the order. The way goes on behind these values, so that all
-// rows that have those of a page's last row belong to the page.
+// rows that have those of a page's last row belong to the page. Where its last two rows differ, the last one is read
+// once more with the next page, which takes next to no time.
 void TableChannel::CompletePage() {
+  const size_t last = page_.Count() - 1;
+  if (last > 0 && !table_.MayBeAlike(key_, page_, last - 1, last)) return page_.DropLast();
   if (HasPrimaryKey()) return;
-  const Statement select = table_.WithPlace(key_, table_.PlaceOf(key_, page_, page_.Count() - 1));
+  const Statement select = table_.WithPlace(key_, table_.PlaceOf(key_, page_, last));
   sql::Rows alike;
   Guarded(in, [&] { session_->Run(select, alike); });
   if (alike.Count() < 2) return;
