@@ -103,6 +103,10 @@ void KeyDecoder::Decode(std::string_view bytes) {
 }
 
 void KeyDecoder::GiveUp() {
+  if (pasting_) {  // its end is still to come
+    isPasteForgotten_ = true;
+    return;
+  }
   std::string keys = std::exchange(held_, {});
   const bool isAltKey = keys.size() == 2 && keys[0] == kEscape;  // an O or [, which begin sequences
   if (isAltKey && TakeAltKey(keys[1])) return;
@@ -248,7 +252,8 @@ void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
 size_t KeyDecoder::DecodePasted(std::string_view bytes) {
   if (bytes.starts_with(kPasteEnd)) {
     pasting_ = false;
-    ring_.PutPasted(FromUtf8(std::exchange(pasted_, {})));
+    const std::string text = std::exchange(pasted_, {});
+    if (!std::exchange(isPasteForgotten_, false)) ring_.PutPasted(FromUtf8(text));
     return kPasteEnd.size();
   }
   if (kPasteEnd.starts_with(bytes)) return 0;

@@ -45,7 +45,8 @@ class KeyDecoder {
   InputRing& ring_;
   std::string held_;
   bool pasting_ = false;
-  std::string pasted_;        // in UTF-8
+  std::string pasted_;  // in UTF-8
+  bool isPasteForgotten_ = false;
   bool afterReturn_ = false;  // the line feed of a pasted CR LF follows
   int64_t pressed_ = 0;       // when, for double clicks
 };

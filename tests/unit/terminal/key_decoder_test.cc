@@ -102,5 +102,17 @@ TEST(KeyDecoder, APastedTextIsOneEventUntilSomebodyReadsLetters) {
   EXPECT_EQ(ring.Waiting(), "M\xFCller[A & Co\r12 High Street\rx");
 }
 
+// As the keys that were typed until then.
+TEST(KeyDecoder, ATextWhileWhosePastingKeysAreForgottenIsForgottenWhole) {
+  InputRing ring;
+  KeyDecoder decoder(ring);
+  decoder.Decode("\x1b[200~Muller\x1b[20");
+  decoder.GiveUp();
+  EXPECT_TRUE(ring.IsEmpty());
+  decoder.Decode("1~x\x1b[200~y\x1b[201~");
+  EXPECT_EQ(ring.TakeEvent(), "x");
+  EXPECT_EQ(PastedTextOf(ring.TakeEvent()), "y");
+}
+
 }  // namespace
 }  // namespace vlt
