@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "base/error.h"
 #include "controls/requests.h"
 #include "ui/controls.h"
 

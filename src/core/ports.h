@@ -20,6 +20,7 @@ class Interpreter;
 struct ErrorInfo;
 struct HalfDone;
 struct Line;
+struct SelectionLoop;
 struct Step;
 
 class ChannelPort {

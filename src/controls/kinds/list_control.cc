@@ -76,7 +76,8 @@ static char CodeOf(int key) {
 void ListControl::Note(const ui::Event& event) {
   if (event.kind == ui::Event::kPicked) nextCode_ = event.twice ? kDoubleClicked : kClicked;
   if (event.kind == ui::Event::kText || event.kind == ui::Event::kEdited) nextCode_ = kNothing;
-  if (event.kind == ui::Event::kKey) nextCode_ = IsCopy(event) ? kCopied : CodeOf(event.code);
+  if (event.kind == ui::Event::kKey) nextCode_ = CodeOf(event.code);
+  if (IsCopy(event)) nextCode_ = kCopied;
 }
 
 void ListControl::Report() {

@@ -1,6 +1,7 @@
 // Between the bytes of programs and Qt's texts.
 #pragma once
 
+#include <QList>
 #include <QString>
 #include <string>
 #include <string_view>
