@@ -30,12 +30,12 @@ class TerminalLine {
   virtual int Input() const = 0;   // the descriptor to watch (wait.h)
   virtual std::string Read() = 0;  // the bytes that are there
   virtual void Write(std::string_view bytes) = 0;
-  virtual bool IsGone() const = 0;                     // nobody is at the other end any more
-  virtual bool SendsSignals() const { return false; }  // else Ctrl+C is known when it is read
-  virtual bool IsOthers() const {
-    return false;
-  }                                  // what is typed there is meant for another program
-  virtual void AwaitForeground() {}  // somebody is asked for a key there
+  virtual bool IsGone() const = 0;  // nobody is at the other end any more
+  // For Ctrl+C; else that is known when it is read.
+  virtual bool SendsSignals() const { return false; }
+  // What is typed there is meant for another program.
+  virtual bool IsOthers() const { return false; }
+  virtual void AwaitForeground() {}                   // somebody is asked for a key there
   virtual std::string Address() const { return {}; }  // of the machine there, in a network
 
   virtual ConsoleSize Size() const { return {}; }  // 0 by 0 where the terminal doesn't say

@@ -6,7 +6,6 @@
 #include "base/text.h"
 #include "platform/clock.h"
 #include "platform/process.h"
-#include "terminal/keyboard.h"
 #include "terminal/line_dialogs.h"
 #include "terminal/script.h"
 #include "terminal/stream_view.h"
@@ -15,6 +14,7 @@
 #include "terminal/text_forms.h"
 #include "terminal/tty_keys.h"
 #include "terminal/tty_view.h"
+#include "terminal/typist.h"
 
 namespace vlt {
 namespace {
@@ -75,17 +75,17 @@ Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
   if (kind() == Kind::kStream)
     parts_->input = std::make_unique<Script>(*parts_);
   else
-    parts_->input = std::make_unique<Keyboard>(*parts_);
+    parts_->input = std::make_unique<Typist>(*parts_);
 }
 
 void Terminal::ConnectTty() {
-  auto keyboard = std::make_unique<Keyboard>(*parts_);
-  parts_->ttyView->whereLooked = [k = keyboard.get()] { return k->WhereLooked(); };
-  parts_->ttyKeys->onTyped = [view = parts_->ttyView, k = keyboard.get()] {
+  auto typist = std::make_unique<Typist>(*parts_);
+  parts_->ttyView->whereLooked = [t = typist.get()] { return t->WhereLooked(); };
+  parts_->ttyKeys->onTyped = [view = parts_->ttyView, t = typist.get()] {
     view->KeyPressed();
-    k->KeyPressed();
+    t->KeyPressed();
   };
-  parts_->input = std::move(keyboard);
+  parts_->input = std::move(typist);
   auto dialogs = std::make_unique<TextDialogs>(*this);
   // The menu reads keys by itself, so it waits until those that have come are taken. Letters that it has
   // not may be those of controls, also while a box is open: they may be typed ahead, behind its answer.

@@ -195,7 +195,7 @@ class Terminal {
  private:
   struct Parts;
   class Input;
-  class Keyboard;
+  class Typist;
   class Script;
   explicit Terminal(std::unique_ptr<Parts> parts);
   void ConnectTty();

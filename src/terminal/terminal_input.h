@@ -1,4 +1,4 @@
-// How a terminal reads: what people type at a Keyboard, or the lines of a Script.
+// How a terminal reads: what a Typist types, or the lines of a Script.
 #pragma once
 
 #include "terminal/terminal_parts.h"

@@ -49,7 +49,8 @@ Trouble MariaTrouble(std::string_view state, int number, std::string_view text) 
 Trouble PostgresTrouble(std::string_view state, int number, std::string_view text) {
   // An earlier statement has failed: COMMIT would keep nothing.
   if (state == "25P02") return Trouble::kUndone;
-  if (state == "0A000" && text.find("cached plan") != text.npos) return Trouble::kOutdated;
+  // Its words are in the server's own language. Whatever else has this state fails once more.
+  if (state == "0A000") return Trouble::kOutdated;
   return state == "57014" ? Trouble::kBusy : UsualTrouble(state, number, text);
 }
 

@@ -660,7 +660,6 @@ TEST_F(RealTerminal, LeavesTheTtyToTheCommandThatIsStillRunning) {
   Await("Hello Ann");
 }
 
-// Another terminal takes the place of the program's own, which has only a pipe here.
 // In the background of a shell that people go on typing at.
 TEST_F(RealTerminal, WorksInTheBackgroundUntilItAsks) {
   std::ofstream("works.bas") << "WAIT 1\nSERIAL \"worked\"\nPRINT 'CS',\"Form\",\n"
@@ -700,6 +699,7 @@ TEST_F(RealTerminal, AsksInLinesWhereThereIsNoMore) {
   Await("]: n\nNO");
 }
 
+// Another terminal takes the place of the program's own, which has only a pipe here.
 TEST_F(RealTerminal, StandsInForAnother) {
   unlink("device");
   Tmux("new-session -d -x 80 -y 25 'tty >device; exec sleep 60'");

@@ -1,4 +1,4 @@
-#include "terminal/keyboard.h"
+#include "terminal/typist.h"
 
 #include <algorithm>
 #include <utility>
@@ -18,7 +18,7 @@ constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
 }  // namespace
 
 // A line while somebody types it, and its place on the screen.
-class Terminal::Keyboard::TypedLine {
+class Terminal::Typist::TypedLine {
  public:
   TypedLine(Parts& parts, const LineRequest& r, LineEditor e)
       : request(r),
@@ -64,8 +64,8 @@ class Terminal::Keyboard::TypedLine {
 
 // --- Waiting for keys ---
 
-Terminal::Input::Waited Terminal::Keyboard::WaitForKey(int timeLimit,
-                                                       const std::function<void()>& redraw) {
+Terminal::Input::Waited Terminal::Typist::WaitForKey(int timeLimit,
+                                                     const std::function<void()>& redraw) {
   Parts& p = parts_;
   p.isUnread = false;
   if (p.ring.isUntold) p.wait.Serve(0);
@@ -90,7 +90,7 @@ Terminal::Input::Waited Terminal::Keyboard::WaitForKey(int timeLimit,
   return InterruptPending() ? TakeInterrupt() : Waited::kKey;
 }
 
-Terminal::Input::Waited Terminal::Keyboard::TakeInterrupt() {
+Terminal::Input::Waited Terminal::Typist::TakeInterrupt() {
   const bool isKey = IsInterruptKey();
   ClearInterrupt();
   if (isKey) return Waited::kInterruptKey;
@@ -100,7 +100,7 @@ Terminal::Input::Waited Terminal::Keyboard::TakeInterrupt() {
 
 // A control or a box has what belongs to it around the cursor. While the program is busy, people follow what it prints;
 // what an event prints meanwhile leaves them where they type.
-Sight Terminal::Keyboard::WhereLooked() {
+Sight Terminal::Typist::WhereLooked() {
   const Screen& screen = parts_.screen;
   if (!screen.covers().empty()) {
     const TextWindow& box = *screen.covers().back();
@@ -128,20 +128,20 @@ Sight Terminal::Keyboard::WhereLooked() {
 
 // --- Keys and what they mean ---
 
-bool Terminal::Keyboard::Continues(std::string_view begin) const {
+bool Terminal::Typist::Continues(std::string_view begin) const {
   return parts_.screen.window().keys.Continues(begin) || parts_.keys.Continues(begin);
 }
 
 // A program may give an editing code a value of its own, for every key that has the code.
-int Terminal::Keyboard::ValueOf(const KeyDefinition& definition) const {
+int Terminal::Typist::ValueOf(const KeyDefinition& definition) const {
   const KeyDefinition* other = parts_.screen.window().keys.FindCode(definition.value);
   if (!other) other = parts_.keys.FindCode(definition.value);
   return other ? other->value : definition.value;
 }
 
 // Reads one key, or as many as the longest definition that they make up.
-Terminal::Input::Waited Terminal::Keyboard::ReadSequence(int timeLimit, std::string& taken,
-                                                         const std::function<void()>& redraw) {
+Terminal::Input::Waited Terminal::Typist::ReadSequence(int timeLimit, std::string& taken,
+                                                       const std::function<void()>& redraw) {
   const Waited waited = WaitForKey(timeLimit, redraw);
   if (waited != Waited::kKey) return waited;
   InputRing& ring = parts_.ring;
@@ -163,7 +163,7 @@ Terminal::Input::Waited Terminal::Keyboard::ReadSequence(int timeLimit, std::str
 
 // What Ctrl+C is for the control with the focus, unless the program has defined that key. There is no Ctrl+Break at a
 // text terminal: who presses it again and again wants to interrupt.
-bool Terminal::Keyboard::CopiesInForm() {
+bool Terminal::Typist::CopiesInForm() {
   constexpr int kInsists = 5;
   const std::string key(1, kInterruptKey);
   if (parts_.Find(key) || !parts_.forms || !parts_.forms->TakeKey(key)) return false;
@@ -172,7 +172,7 @@ bool Terminal::Keyboard::CopiesInForm() {
   return false;
 }
 
-std::optional<uint8_t> Terminal::Keyboard::ReadKey(int timeLimit) {
+std::optional<uint8_t> Terminal::Typist::ReadKey(int timeLimit) {
   InputRing& ring = parts_.ring;
   switch (WaitForKey(timeLimit)) {
     case Waited::kKey:
@@ -198,7 +198,7 @@ std::optional<uint8_t> Terminal::Keyboard::ReadKey(int timeLimit) {
 
 // --- Lines ---
 
-LineInput Terminal::Keyboard::ReadLine(const LineRequest& request) {
+LineInput Terminal::Typist::ReadLine(const LineRequest& request) {
   if (!request.commandPrompt) return ReadTyped(request);
   const auto promptReads = [this](bool on) {
     if (parts_.addition) parts_.addition->PromptReads(on);
@@ -212,7 +212,7 @@ LineInput Terminal::Keyboard::ReadLine(const LineRequest& request) {
 }
 
 // Programs keep the picture that they began with; a prompt takes the room that there is.
-void Terminal::Keyboard::FollowSize() {
+void Terminal::Typist::FollowSize() {
   if (!parts_.screen.IsBaseAlone()) return;
   parts_.Show();
   const ConsoleSize room = parts_.Room();
@@ -222,25 +222,25 @@ void Terminal::Keyboard::FollowSize() {
 }
 
 // A view of plain lines hears nothing of it.
-void Terminal::Keyboard::EndLine() {
+void Terminal::Typist::EndLine() {
   parts_.mnemonics.Run(MnemonicCode("LF"));
   if (parts_.copy) parts_.copy->EndInput();
 }
 
-void Terminal::Keyboard::MakeRoom() {
+void Terminal::Typist::MakeRoom() {
   if (typed_) typed_->MakeRoom();
 }
 
-LineInput Terminal::Keyboard::ReadTyped(const LineRequest& request) {
+LineInput Terminal::Typist::ReadTyped(const LineRequest& request) {
   TypedLine line(parts_, request, StartLine(request));
   line.editor.insertMode = insertMode_;
   struct Typing {
-    Keyboard& keyboard;
+    Typist& typist;
     TypedLine& line;
-    TypedLine* const before = std::exchange(keyboard.typed_, &line);
+    TypedLine* const before = std::exchange(typist.typed_, &line);
     ~Typing() {
-      keyboard.typed_ = before;
-      keyboard.insertMode_ = line.editor.insertMode;
+      typist.typed_ = before;
+      typist.insertMode_ = line.editor.insertMode;
     }
   } typing{*this, line};
 
@@ -270,7 +270,7 @@ LineInput Terminal::Keyboard::ReadTyped(const LineRequest& request) {
 }
 
 // Nothing while the line goes on.
-std::optional<LineInput::End> Terminal::Keyboard::TakeKey(TypedLine& line, const std::string& key) {
+std::optional<LineInput::End> Terminal::Typist::TakeKey(TypedLine& line, const std::string& key) {
   LineEditor& editor = line.editor;
   const bool isPrompt = line.request.commandPrompt;
   if (isPrompt && key[0] == kEndKey && editor.Text().empty()) return LineInput::End::kEndOfInput;
@@ -303,7 +303,7 @@ std::optional<LineInput::End> Terminal::Keyboard::TakeKey(TypedLine& line, const
   return std::nullopt;
 }
 
-void Terminal::Keyboard::TakeUndefined(TypedLine& line, const std::string& key) {
+void Terminal::Typist::TakeUndefined(TypedLine& line, const std::string& key) {
   TerminalAddition* const controls = parts_.addition.get();
   if (parts_.ring.Before([&] { return controls && controls->TakeSpareKey(key); })) return;
   const bool isCharacter =

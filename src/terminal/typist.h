@@ -12,7 +12,7 @@
 
 namespace vlt {
 
-class Terminal::Keyboard : public Input {
+class Terminal::Typist : public Input {
  public:
   using Input::Input;
 
