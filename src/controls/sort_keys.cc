@@ -3,17 +3,14 @@
 #include <algorithm>
 #include <numeric>
 
+#include "base/characters.h"
 #include "base/text.h"
 
 namespace vlt::gui {
 namespace {
 
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
-}
-bool IsLetter(char c) {
-  const char capital = MapByte(c, kUpperCase);
-  return (capital >= 'A' && capital <= 'Z') || static_cast<unsigned char>(c) >= 0xC0;
+bool IsLetterOfAnyLanguage(char c) {
+  return IsLetter(c) || static_cast<unsigned char>(c) >= 0xC0;
 }
 
 // Digits count wherever they stand; a minus or a parenthesis anywhere makes it negative.
@@ -46,12 +43,12 @@ std::string DateKey(std::string_view text, const SortOrder& order) {
   int64_t key = 0;
   size_t at = 0;
   for (char letter : std::string_view(order.date).substr(0, 3)) {
-    while (at < text.size() && !IsDigit(text[at]) && !IsLetter(text[at])) ++at;
+    while (at < text.size() && !IsDigit(text[at]) && !IsLetterOfAnyLanguage(text[at])) ++at;
     if (at == text.size()) break;
     int64_t part = 0;
-    if (at < text.size() && IsLetter(text[at])) {
+    if (at < text.size() && IsLetterOfAnyLanguage(text[at])) {
       part = MonthNamed(text.substr(at, 3), order.monthNames);
-      while (at < text.size() && IsLetter(text[at])) ++at;
+      while (at < text.size() && IsLetterOfAnyLanguage(text[at])) ++at;
     } else {
       for (; at < text.size() && IsDigit(text[at]); ++at)
         part = std::min(part * 10 + (text[at] - '0'), kHighest);

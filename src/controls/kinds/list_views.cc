@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/characters.h"
 #include "base/text.h"
 #include "builtins/state.h"
 #include "controls/kinds/kinds.h"
@@ -7,13 +8,6 @@
 #include "controls/sort_keys.h"
 
 namespace vlt::gui {
-namespace {
-
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
-}
-
-}  // namespace
 
 ListView::ListView(Controls& owner, const ControlKind& k, const ListRequest& request)
     : List(owner, k, request), sortsOnClick(!HasOption('q')) {

@@ -123,7 +123,7 @@ class Rows {
     changed = -1;
     notice.clear();
   }
-  void DropLast() {  // row
+  void DropLastRow() {
     const size_t first = cells_.size() - width_;
     bytes_.resize(cells_[first].begin);
     cells_.resize(first);

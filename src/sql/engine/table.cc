@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/characters.h"
 #include "base/text.h"
 #include "sql/engine/packed.h"
 
@@ -17,6 +18,18 @@ std::string_view WholeForm(const ColumnFacts& column, const Database& database) 
   if (column.isSingle) return database.wholeSingle;
   if (column.type == ColumnFacts::Type::kDate) return database.wholeDay;
   return column.isMoment ? database.wholeMoment : "";
+}
+
+// False only where every database tells them apart. Some take "ä" for "a", "ß" for "ss" or "a-b" for "ab".
+bool MayBeEqual(std::string_view a, std::string_view b) {
+  constexpr auto isForeign = [](char c) { return (c & 0x80) != 0; };
+  if (std::ranges::any_of(a, isForeign) || std::ranges::any_of(b, isForeign)) return true;
+  const auto plain = [](std::string_view text) {
+    std::string letters = MapBytes(text, kLowerCase);
+    std::erase_if(letters, [](char c) { return !IsLetter(c) && !IsDigit(c); });
+    return letters;
+  };
+  return plain(a) == plain(b);
 }
 
 }  // namespace
@@ -78,10 +91,8 @@ void Table::SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row
 
 bool Table::MayBeAlike(size_t key, const sql::Rows& rows, size_t row, size_t other) const {
   return std::ranges::all_of(orders_[key], [&](const Key::Segment& segment) {
-    const std::string_view a = rows.At(row, segment.column).value_or(""),
-                           b = rows.At(other, segment.column).value_or("");
-    return a == b || EqualIgnoringCase(MapBytes(TrimRight(a), kWithoutAccents),
-                                       MapBytes(TrimRight(b), kWithoutAccents));
+    return MayBeEqual(rows.At(row, segment.column).value_or(""),
+                      rows.At(other, segment.column).value_or(""));
   });
 }
 

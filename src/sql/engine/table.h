@@ -32,7 +32,7 @@ class Table {
   }
   void SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row) const;
 
-  // In the order of the key. Many databases know no case, accents or blanks at the end.
+  // In the order of the key: the database may take them for equal.
   bool MayBeAlike(size_t key, const sql::Rows& rows, size_t row, size_t other) const;
 
   // One step of the way on from a place: rows that share some of its first values and come behind it by the next

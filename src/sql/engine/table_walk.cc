@@ -76,7 +76,7 @@ bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
 // once more with the next page, which takes next to no time.
 void TableChannel::CompletePage() {
   const size_t last = page_.Count() - 1;
-  if (last > 0 && !table_.MayBeAlike(key_, page_, last - 1, last)) return page_.DropLast();
+  if (last > 0 && !table_.MayBeAlike(key_, page_, last - 1, last)) return page_.DropLastRow();
   if (HasPrimaryKey()) return;
   const Statement select = table_.WithPlace(key_, table_.PlaceOf(key_, page_, last));
   sql::Rows alike;
