@@ -171,10 +171,12 @@ bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Deed::Kind kind, Label label) {
   const bool isNamed = deed->request.by != RecordBy::kOrder;
   if (now.rollBacks != deed->changes.rollBacks || (isNamed && now.writes != deed->changes.writes))
     return false;
+  Channel* const channel = ChannelOf(in, *deed);
+  const bool isOfLocks = kind == Deed::kLocked || kind == Deed::kUnlocked;
+  if (isOfLocks && channel && channel->exclusive != (kind == Deed::kLocked)) return false;
   const uint8_t* const end = SkipStatement(c.Code(), c.InLine().End());
   if (c.Accept(Token::OpenParen)) in.errors.clauses = c.Code();
   c.Move(end);
-  Channel* const channel = ChannelOf(in, *deed);
   if (!channel) return true;
   Request& request = CurrentRequest(in);
   request = deed->request;

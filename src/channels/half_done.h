@@ -4,7 +4,7 @@
 // something was busy. Then it begins from where it began the first time:
 // - Channels that it has read go back, and the same records come again. Who goes on elsewhere finds them behind the
 //   record that failed, and so leaves it out.
-// - What it has written, removed or emptied before a label such as POST_WRITE refused is done. Only that label runs
+// - What it has written, removed, emptied or locked before a label such as POST_WRITE refused is done. Only that label runs
 //   again, unless the program has changed the record or the file meanwhile.
 //
 // Nearly all statements come to their end. So a channel merely notes its place when it is moved. The way back is made
@@ -34,6 +34,8 @@ struct Deed {
     kWritten,
     kRemoved,
     kPurged,
+    kLocked,
+    kUnlocked,
   };
 
   Kind kind = kMove;

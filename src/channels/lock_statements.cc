@@ -9,6 +9,11 @@
 namespace vlt {
 namespace {
 
+void RunLabelAfter(Interpreter& in, Channel& channel, Deed::Kind kind, Label label) {
+  if (channel.trigger.empty()) return;
+  RunLabelBehind(in, channel, StateOf(in).deeds.Add(in, kind, {}, {}), label);
+}
+
 // A keyed file on another channel of this interpreter too.
 bool IsOpenTwice(Interpreter& in, const Channel& channel) {
   if (!channel.kind.IsKeyedFile()) return false;
@@ -21,6 +26,7 @@ void LockStatement(Interpreter& in, Cursor& c) {
     StateOf(in).locksReads = c.Take() == Token::On;
     return;
   }
+  if (OnlyLabelIsLeft(in, c, Deed::kLocked, Label::kPostLock)) return;
   if (!ReadChannelClause(in, c, Token::Lock)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (channel.exclusive) return;
@@ -34,10 +40,11 @@ void LockStatement(Interpreter& in, Cursor& c) {
     if (!LiveChannel(in, CurrentRequest(in)).TryTakeAlone()) RaiseError(in, Error::Busy);
   });
   channel.exclusive = true;
-  RunTrigger(in, channel, Label::kPostLock);
+  RunLabelAfter(in, channel, Deed::kLocked, Label::kPostLock);
 }
 
 void UnlockStatement(Interpreter& in, Cursor& c) {
+  if (OnlyLabelIsLeft(in, c, Deed::kUnlocked, Label::kPostUnlock)) return;
   if (!ReadChannelClause(in, c, Token::Unlock)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (!channel.trigger.empty()) {
@@ -56,7 +63,7 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
   channel.ReleaseRecordLock();
   channel.Share();
   channel.exclusive = false;
-  RunTrigger(in, channel, Label::kPostUnlock);
+  RunLabelAfter(in, channel, Deed::kUnlocked, Label::kPostUnlock);
 }
 
 }  // namespace

@@ -52,7 +52,7 @@ DEF CLASS "Reader"
 METHOD Next$() NEXTS
 END_DEF
 H=NEW("Reader")
-FOR WAY=1 TO 7
+FOR WAY=1 TO 8
 OPEN (1)"s"; L$=""
 FOR I=1 TO 5
 %BAD=I=3
@@ -64,6 +64,7 @@ CASE 4; L$=L$+FNR$(1); BREAK
 CASE 5; READ (1,ERR=*RETRY)A$,V[FNB(1)]; L$=L$+A$; BREAK
 CASE 6; READ (1,ERR=SKIPPED,END=SKIPPED)A$,V[%BAD]; L$=L$+A$; BREAK
 CASE 7; EXECUTE "READ (1)A$,V[%BAD]"; L$=L$+A$; BREAK
+CASE 8; SETERR "mends"; READ (1)A$,V[%BAD]; L$=L$+A$; SETERR AGAIN; BREAK
 END_SWITCH
 SKIPPED: NEXT I
 CLOSE (1); PRINT L$
@@ -75,6 +76,7 @@ NEXT WAY
 ! => 12345
 ! => 1245
 ! => 12345
+! => 12345
 
 ! A text file that becomes one of bytes with the first read begins anew, too.
 SET_PARAM 'TB'
@@ -84,7 +86,7 @@ READ (1,SIZ=1)A$,V[%BAD]; READ RECORD (1,SIZ=1)B$; PRINT A$,HEX(B$),; CLOSE (1)
 NEXT WAY
 OPENS=0; SET_PARAM 'TB'=0; PRINT ! => 18A18A
 
-! What was written or removed when the trigger program refuses is done: only its label runs again.
+! What was written, removed or locked when the trigger program refuses is done: only its label runs again.
 KEYED "w",3,0,-20; KEYED "n",[1:1:3:"+"],0,-200,OPT="1"; INDEXED "wi",0,9; SERIAL "ws"
 OPEN (1)"w"; SET_CHANNEL (1)PROGRAM "says_no"
 FOR I=1 TO 4; %NO=I=2; WRITE (1,KEY=STR(I:"000"),DOM=TWICE)"r"+STR(I); NEXT I
@@ -93,7 +95,8 @@ PRINT A$,KEL(1) ! => r3004
 ! The program has changed the record, or taken it away.
 HOW=1; A$="old"; %NO=1; WRITE (1,KEY="005",DOM=TWICE)A$; READ (1,KEY="005")A$; PRINT A$ ! => new
 HOW=2; A$="old"; %NO=1; WRITE (1,KEY="006",DOM=TWICE)A$; READ (1,KEY="006")A$; PRINT A$ ! => old
-HOW=0; CLOSE (1)
+HOW=0; N=TRIES; %NO=1; LOCK (1); %NO=1; UNLOCK (1); PRINT TRIES-N ! =>  2
+CLOSE (1)
 KEYED "t",[1:1:3],0,-200,OPT="1"; OPEN (1)"t"; SET_CHANNEL (1)PROGRAM "says_no"; HOW=3
 TRANSACTION BEGIN; WRITE (1)"a00first"; %NO=1; WRITE (1)"b00second"; TRANSACTION SAVE
 READ (1,KEY="b00")A$; PRINT A$,KEF(1) ! => b00secondb00
