@@ -157,6 +157,8 @@ bool IsMadeThere(Interpreter& in, std::string_view name,
   const ChannelKind* there = KindOfName(in, name);
   if (!there || !there->runThere) return false;
   const std::string text = statement();
+  in.fileNames.lastPath = name;
+  in.fileNames.lookedFor = in.step;
   const size_t word = text.find(' '), quote = text.find('"', word + 2);
   there->runThere(in, name, text.substr(0, word), text.substr(quote + 1));
   return true;

@@ -9,7 +9,8 @@ namespace vlt {
 static bool IsKeyed(const std::string& path) {
   const std::optional<FileInfo> info = FindFile(path);
   if (!info || info->kind != FileKind::kFile) return false;
-  const std::string head = File::Open(path, Access::kRead).Read(0, 8);
+  const File file = File::Open(path, Access::kRead, Sharing::kUnseen, Links::kRefused);
+  const std::string head = file.Read(0, 8);
   return head == NativeMark("key") || head == NativeMark("ky2");
 }
 

@@ -5,3 +5,4 @@ SHELL WAIT "echo Ann | "+FNTHERE$("asks")
 ! => Name: 
 ! => nobody types any more 2
 SHELL WAIT FNTHERE$("endless")+" | head -1"             ! => more
+SHELL WAIT "VLTINI=$VLT_ROOT/tests/without_ssh.ini "+FNTHERE$("twice")+" 2>&1 | head -1 | cut -d' ' -f1-8" ! => File not found or already exists: [rmt]new (error
