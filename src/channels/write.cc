@@ -49,6 +49,10 @@ Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
     }
   }
   ++StateOf(in).counters.writes;
+  if (channel.recordSize > 0 && record.size() > static_cast<size_t>(channel.recordSize))
+    Advise(in, Error::Refused,
+           "The record has " + std::to_string(record.size()) + " characters, the file takes " +
+               std::to_string(channel.recordSize));
   Answer answer{};
   BetweenTriggers(in, channel, [&] {
     if (channel.closed) RaiseError(in, Error::Channel);

@@ -129,9 +129,15 @@ Control* Controls::Find(int number) {
   return found;
 }
 
+void Controls::FailBecause(int number, const char* fault) const {
+  if (interpreter)  // there was a statement before
+    Advise(*interpreter, Error::NoObject, "Control " + std::to_string(number) + fault);
+  Fail(Error::NoObject);
+}
+
 Control& Controls::Need(int number) {
   Control* control = Find(number);
-  if (!control) Fail(Error::NoObject);
+  if (!control) FailBecause(number, " is not there");
   return *control;
 }
 
@@ -191,7 +197,8 @@ void Controls::Add(std::unique_ptr<Control> control, bool isGlobal) {
 template <class Request>
 void Controls::MakeOrDo(Control* found, Request& request, bool isGlobal) {
   const bool isNew = request.verb == Token::None;
-  if (isNew == (found != nullptr)) Fail(Error::NoObject);
+  if (isNew == (found != nullptr))
+    FailBecause(request.number, isNew ? " is there already" : " is not there");
   if (!isNew) return found->Do(request);
   const ControlKind& kind = KindOf(request.kind);
   Add(std::get<Maker<Request>>(kind.make)(*this, kind, request), isGlobal);

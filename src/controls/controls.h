@@ -121,6 +121,7 @@ class Controls : public TerminalAddition {
   void QueueOnce(int value);  // unless it waits there
 
  private:
+  [[noreturn]] void FailBecause(int number, const char* fault) const;  // Error::NoObject
   Control* FindShown(ui::Id view);
   static List& ListOf(TextWindow& window);
   static List& GlobalOf(TextWindow& window);  // those for all windows that stand in this one

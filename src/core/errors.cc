@@ -69,12 +69,6 @@ void LogError(Interpreter& in, int number) {
                  " System errno=" + std::to_string(in.errors.systemError));
 }
 
-void Advise(Interpreter& in, Error error, std::string advice) {
-  in.errors.advice = std::move(advice);
-  in.errors.adviceOf = static_cast<int>(error);
-  in.errors.adviceAt = in.step;
-}
-
 void RememberForRetry(Interpreter& in) {
   in.level->errors.retry = in.step;
   in.level->errors.retryLine = in.CurrentLine();
@@ -254,6 +248,12 @@ void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
 void RaiseErrorSaying(Interpreter& in, Error error, std::string text) {
   in.errors.texts.NoteOwn(error, std::move(text));
   RaiseError(in, error);
+}
+
+void Advise(Interpreter& in, Error error, std::string advice) {
+  in.errors.advice = std::move(advice);
+  in.errors.adviceOf = static_cast<int>(error);
+  in.errors.adviceAt = in.step;
 }
 
 void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice) {

@@ -317,6 +317,8 @@ std::string WithCallNumbers(const Interpreter& in, std::string_view text, int co
 }
 // With what people should know of it: which name, value or file was wrong, and what to do.
 [[noreturn]] void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice);
+// The same for an error that the statement may get from somebody who knows less.
+void Advise(Interpreter& in, Error error, std::string advice);
 // For what means nothing at the prompt.
 [[noreturn]] void RaiseOnlyInProgram(Interpreter& in);
 inline void RequireProgram(Interpreter& in) {

@@ -380,7 +380,9 @@ void ReturnStatement(Interpreter& in, Cursor& c) {
   if (!frame) {
     Value value;
     if (hasValue) value = c.Any();
-    if (!in.objects->LeaveProgram(hasValue ? &value : nullptr)) RaiseError(in, Error::NoStructure);
+    if (!in.objects->LeaveProgram(hasValue ? &value : nullptr))
+      RaiseErrorAdvising(in, Error::NoStructure,
+                         "No GOSUB has led here: END keeps a program out of its subroutines");
     return;
   }
   if (frame->kind == FrameKind::Function) {

@@ -191,9 +191,17 @@ class ArgumentErrors {
   const size_t size_;
 };
 
+[[noreturn]] static void RaiseUnknownMemberOwner(Interpreter& in, int64_t handle) {
+  RaiseErrorAdvising(in, Error::NoObject,
+                     std::to_string(handle) + " is no control of this window, and no object");
+}
+
 int64_t MemberPath::Handle(Interpreter& in) const {
   int64_t handle = ToInt32(handle_->AsNumber(in));
-  if (handle == 0) RaiseError(in, Error::NoObject);
+  if (handle == 0)
+    RaiseErrorAdvising(in, Error::NoObject,
+                       "0 stands in front of the quote mark: a name without a "
+                       "value is 0");
   return handle;
 }
 
@@ -233,7 +241,7 @@ Value MemberPath::ReadElsewhere(Interpreter& in, int64_t handle, const Member& m
   Value value;
   for (const auto& owner : ProgramsOf(in).memberOwners)
     if (owner->Read(in, request, value)) return value;
-  RaiseError(in, Error::NoObject);
+  RaiseUnknownMemberOwner(in, handle);
 }
 
 std::string MemberPath::PathThere(Interpreter& in, DistantArguments& arguments) const {
@@ -479,7 +487,7 @@ void MemberPath::Write(Interpreter& in, Cursor& c) const {
       members_.size() == 1};
   for (const auto& owner : programs.memberOwners)
     if (owner->Write(in, request, value)) return;
-  RaiseError(in, Error::NoObject);
+  RaiseUnknownMemberOwner(in, handle);
 }
 
 ExpressionPtr PrepareMember(Interpreter& in, Line& line, const uint8_t* code) {

@@ -207,7 +207,9 @@ Variable& Receiver(Interpreter& in, Cursor& c, bool& whole) {
 
 void ReceiveOne(Interpreter& in, Cursor& c) {
   CallData& call = CallDataOf(*in.level);
-  if (call.received == call.arguments.size()) RaiseError(in, Error::Arguments);
+  if (call.received == call.arguments.size())
+    RaiseErrorAdvising(in, Error::Arguments,
+                       "The call gives " + std::to_string(call.received) + ", ENTER takes more");
   Argument& argument = call.arguments[call.received];
   if (!c.Accept(Token::Star)) {
     bool byValue = c.Accept(Token::OpenParen);
@@ -218,8 +220,12 @@ void ReceiveOne(Interpreter& in, Cursor& c) {
     bool isBound = std::any_of(call.arguments.begin(), call.arguments.end(),
                                [&](const Argument& a) { return a.receiver == &receiver; });
     const bool isRecord = (receiver.flags & kTemplated) && !IsShared(receiver) && !call.own;
-    if (isBound || isRecord || receiver.kind != argument.kind || whole != argument.isArray)
-      RaiseError(in, Error::Arguments);
+    if (receiver.kind != argument.kind && whole == argument.isArray)
+      RaiseErrorAdvising(in, Error::Arguments,
+                         "Argument " + std::to_string(call.received + 1) + " is a " +
+                             (argument.kind == Kind::Text ? "text, ENTER has a number there"
+                                                          : "number, ENTER has a text there"));
+    if (isBound || isRecord || whole != argument.isArray) RaiseError(in, Error::Arguments);
     if (receiver.flags & kReadOnly) RaiseError(in, Error::Access);
     if (byValue) CutReference(in, argument);
     Bind(in, argument, receiver);
