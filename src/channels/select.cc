@@ -124,11 +124,15 @@ std::optional<std::string> JoinParts(Channel& channel, int key,
   return std::string(channel.JoinKey(key < 0 ? channel.defaultKey : key, parts));
 }
 
-// FROM: an open channel or the name of a file.
+// FROM: the number of an open channel, or the name of a file.
+int ChannelIn(const Value& source) {
+  return ToInt32(source.number) & 0xFFFF;
+}
+
 Channel& OpenSource(Interpreter& in, Selection& s, const Request& options, const Value& source) {
   const bool ownList = s.list->Items().empty();
   if (!source.IsText()) {
-    s.number = ToInt32(source.number) & 0xFFFF;
+    s.number = ChannelIn(source);
     Channel& channel = NeedChannel(in, s.number);
     if (channel.owner && channel.owner != in.objects->Current()) RaiseError(in, Error::NotAllowed);
     if (ownList && !channel.fieldList) RaiseError(in, Error::NoLayout);
@@ -198,7 +202,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   Value source = c.Any();
   if (source.IsText()) {
     source.text = in.scratch.Copy(source.text);
-  } else if (Channel* channel = FindChannel(in, ToInt32(source.number) & 0xFFFF)) {
+  } else if (Channel* channel = FindChannel(in, ChannelIn(source))) {
     StateOf(in).deeds.Moves(in, *channel);  // whoever deals with an error in the keys may do so
   }
   c.ErrClause();

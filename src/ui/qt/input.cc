@@ -234,7 +234,7 @@ static bool IsShortcut(QObject* target, const QEvent& event) {
 void HeldInput::Deliver() {
   while (notes_.IsEmpty()) {
     const auto next = hold_ ? std::ranges::find_if(waiting_, &Waiting::passes) : waiting_.begin();
-    if (waiting_.empty()) keyboard_.LetGo();
+    if (waiting_.empty()) keyboard_.NothingWaits();
     if (next == waiting_.end()) return;
     const std::unique_ptr<QEvent> event = next->make();
     QObject* target = TargetOf(*next, *event);

@@ -88,7 +88,7 @@ void Keyboard::Release() {
   if (QWindow* window = std::exchange(holds_, nullptr)) window->setKeyboardGrabEnabled(false);
 }
 
-void Keyboard::LetGo() {
+void Keyboard::NothingWaits() {
   if (!holds_) return;
   for (Asked& asked : asked_)
     if (LookForDesktops(asked) && asked.desktops) return Release();

@@ -40,7 +40,7 @@ class Keyboard : public QObject {
   // True for a key that a dialog of the desktop's own has got, or nobody.
   bool PassOn(const QWindow& target, const QEvent& event) const;
 
-  void LetGo();  // nothing waits any more
+  void NothingWaits();  // of what was typed earlier
 
   // When a window goes, the desktop takes a moment to find the next one, and what is typed meanwhile is lost. So
   // whoever goes hands it on first.

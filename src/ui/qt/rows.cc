@@ -425,9 +425,7 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
   void Place(Box place) override {
     place_ = place;
     const QRect cells(place.x, place.y, place.width, place.height);
-    if (!widget_->isWindow()) {
-      return widget_->StandOn(cells);
-    }
+    if (!widget_->isWindow()) return widget_->StandOn(cells);
     const int beside = widget_->look.onColumns ? kFieldFrame : 1;
     QRect outside = cells.adjusted(-beside, -1, beside, 1);
     outside.moveTopLeft(widget_->parentWidget()->mapToGlobal(outside.topLeft()));
