@@ -23,8 +23,7 @@ void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
     AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
   BetweenTriggers(in, channel, [&] { channel.Purge(request); });
   ++channel.removals;
-  if (channel.trigger.empty()) return;
-  RunLabelBehind(in, channel, StateOf(in).deeds.Add(in, Deed::kPurged, {}, {}), Label::kPostPurge);
+  RunLabelBehind(in, channel, Deed::kPurged, Label::kPostPurge);
 }
 
 void PurgeStatement(Interpreter& in, Cursor& c) {
@@ -66,9 +65,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   if (answer != Answer::kDone) return EndAt(in, answer);
   ++channel.removals;
   channel.ReleaseRecordLock();
-  if (channel.trigger.empty()) return;
-  RunLabelBehind(in, channel, StateOf(in).deeds.Add(in, Deed::kRemoved, {}, {}),
-                 Label::kPostRemove);
+  RunLabelBehind(in, channel, Deed::kRemoved, Label::kPostRemove);
 }
 
 void EraseOne(Interpreter& in, std::string_view typed) {

@@ -163,6 +163,11 @@ void RunLabelBehind(Interpreter& in, Channel& channel, DeedPtr deed, Label label
   deed->isOver = true;
 }
 
+void RunLabelBehind(Interpreter& in, Channel& channel, Deed::Kind done, Label label) {
+  if (!channel.trigger.empty())
+    RunLabelBehind(in, channel, StateOf(in).deeds.Add(in, done, {}, {}), label);
+}
+
 bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Deed::Kind kind, Label label) {
   const DeedPtr deed = StateOf(in).deeds.Earlier(in, kind);
   if (!deed) return false;

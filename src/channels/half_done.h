@@ -120,6 +120,7 @@ class Deeds {
 
 // The label that has its say behind the work, unless it had it the time before.
 void RunLabelBehind(Interpreter& in, Channel& channel, DeedPtr deed, Label label);
+void RunLabelBehind(Interpreter& in, Channel& channel, Deed::Kind done, Label label);
 // The statement at the cursor did its work the time before, and nothing but the label is left to do.
 bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Deed::Kind kind, Label label);
 // The file still has what was written there, and the request means the same record.

@@ -9,11 +9,6 @@
 namespace vlt {
 namespace {
 
-void RunLabelAfter(Interpreter& in, Channel& channel, Deed::Kind kind, Label label) {
-  if (channel.trigger.empty()) return;
-  RunLabelBehind(in, channel, StateOf(in).deeds.Add(in, kind, {}, {}), label);
-}
-
 // A keyed file on another channel of this interpreter too.
 bool IsOpenTwice(Interpreter& in, const Channel& channel) {
   if (!channel.kind.IsKeyedFile()) return false;
@@ -40,7 +35,7 @@ void LockStatement(Interpreter& in, Cursor& c) {
     if (!LiveChannel(in, CurrentRequest(in)).TryTakeAlone()) RaiseError(in, Error::Busy);
   });
   channel.exclusive = true;
-  RunLabelAfter(in, channel, Deed::kLocked, Label::kPostLock);
+  RunLabelBehind(in, channel, Deed::kLocked, Label::kPostLock);
 }
 
 void UnlockStatement(Interpreter& in, Cursor& c) {
@@ -63,7 +58,7 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
   channel.ReleaseRecordLock();
   channel.Share();
   channel.exclusive = false;
-  RunLabelAfter(in, channel, Deed::kUnlocked, Label::kPostUnlock);
+  RunLabelBehind(in, channel, Deed::kUnlocked, Label::kPostUnlock);
 }
 
 }  // namespace
