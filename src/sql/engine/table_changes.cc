@@ -41,8 +41,9 @@ void TableChannel::ChangeOne(const Statement& statement, const Place& key, sql::
 }
 
 // All columns of the table's own primary key are in the first key. To ask takes as long as to look some times.
-bool TableChannel::HasPrimaryKey() {
+bool TableChannel::HasPrimaryKey(bool mustKnow) {
   constexpr int kSomeTimes = 10;
+  if (mustKnow) looks_ = std::max(looks_, kSomeTimes - 1);
   if (hasPrimaryKey_ || ++looks_ != kSomeTimes) return hasPrimaryKey_;
   const std::vector<std::string> names = PrimaryKey();
   const auto isInFirstKey = [this](const std::string& name) {

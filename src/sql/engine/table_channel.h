@@ -76,7 +76,7 @@ class TableChannel : public SqlChannel {
   void GoBefore(Place place);
   bool Advance(std::string_view lastKey, bool isBegin = false);
   void CompletePage();
-  bool IsNextAlike() const;
+  bool IsNextAlike();
   bool AdvanceWithoutKey();
   bool AdvanceByRow();
   bool StepBack();
@@ -120,7 +120,7 @@ class TableChannel : public SqlChannel {
   Row InHand() const;
   void RunChange(const Statement& statement, sql::Rows& rows, const Statement* oneRow = nullptr);
   void ChangeOne(const Statement& statement, const Place& key, sql::Rows& rows);
-  bool HasPrimaryKey();
+  bool HasPrimaryKey(bool mustKnow = false);
   Place IndexPlace(int64_t index) const;
   Place ApartKey(const Request& request);
   void CompleteKey(const Fields& fields, Place& key) const;

@@ -97,8 +97,10 @@ void TableChannel::CompletePage() {
 }
 
 // Only the page tells which of such rows were given already, however old it is.
-bool TableChannel::IsNextAlike() const {
-  return next_ > 0 && table_.PlaceOf(key_, page_, next_ - 1) == table_.PlaceOf(key_, page_, next_);
+bool TableChannel::IsNextAlike() {
+  if (next_ == 0 || !table_.MayBeAlike(key_, page_, next_ - 1, next_)) return false;
+  return table_.PlaceOf(key_, page_, next_ - 1) == table_.PlaceOf(key_, page_, next_) ||
+         !HasPrimaryKey(true);
 }
 
 // Rows without an order come as the database has them: its answer stays open until they are read. That would keep

@@ -35,6 +35,14 @@ PRINT N,S  ! =>  40 820 27 547
 ! A key gives the first of them each time, also when another one is next; EXTRACT holds the one in hand.
 READ (1,KEY="A1",KNO=1)C$,A$,Q; READ (1)C$,A$,R; READ (1,KEY="A1")C$,A$,S; PRINT S=Q,S<>R  ! =>  1 1
 READ (1,KEY="C1",KNO=0)C$,A$,Q; READ (1)C$,A$,Q; EXTRACT (1,KEY="C1")C$,A$,R; PRINT Q=R    ! =>  1
+
+! Those that only some databases take for the same
+WRITE RECORD (9)"create table names(name varchar(9), n integer)"; OPEN (2)D$+"names;KEY=name"
+FOR I=1 TO 12; WRITE RECORD (9)"insert into names values('"+MID("AnnANNann",MOD(I,3)*3+1,3)+"',"+STR(I)+")"; NEXT I
+GOSUB NONE; SELECT C$,Q FROM 2 BEGIN ""
+GOSUB COUNT; WRITE (8)1; IF N>99 THEN BREAK
+NEXT RECORD
+PRINT N,S  ! =>  12 78
 END
 NONE: N=0; S=0; RETURN
 COUNT: N=N+1; S=S+Q; RETURN
