@@ -136,6 +136,15 @@ void Session::RunTurn(Client::Turn turn, const Statement& statement, Rows& rows)
   hasOwnTransaction_ = turn == Client::Turn::kBegin;
 }
 
+void Session::GiveUpOwnTransaction() {
+  if (!std::exchange(hasOwnTransaction_, false)) return;
+  try {
+    Call([&] { client_->Transact(Client::Turn::kRollBack); });
+  } catch (const Failure&) {  // it is gone with the connection
+    isUsable_ = false;
+  }
+}
+
 void Session::Transact(Client::Turn turn) {
   const bool isBegin = turn == Client::Turn::kBegin;
   Rows none;
@@ -283,9 +292,9 @@ void DropIdle(Interpreter& in) {
 
 // What lies in a file takes no time to connect, and the file may be erased.
 void LeaveSession(Interpreter& in, SessionPtr session) {
-  if (!session || session.use_count() > 1 || session->name.empty() || !session->IsUsable() ||
-      session->Kind().isFile)
-    return;
+  if (!session || session.use_count() > 1) return;
+  session->GiveUpOwnTransaction();
+  if (session->name.empty() || !session->IsUsable() || session->Kind().isFile) return;
   State& state = *in.sqlState;
   state.idle.push_back({std::move(session), Ticks()});
   if (!state.idleTimer) state.idleTimer = in.host->StartTimer(kIdleFor, [&in] { DropIdle(in); });

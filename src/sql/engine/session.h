@@ -54,6 +54,7 @@ class Session {
   // Programs may begin and end transactions by statements of their own as well: then nothing here does.
   void RunTurn(Client::Turn turn, const Statement& statement, Rows& rows);
   bool HasOwnTransaction() const { return hasOwnTransaction_; }
+  void GiveUpOwnTransaction();  // that nobody can end any more
 
   // By statements of the server, which ends a transaction when tables are locked or let go, and lets them go when one
   // begins. So a table is locked before the first change, and free when the changes are final.

@@ -16,3 +16,8 @@ EXTRACT (1,KEY="A")K$,Q; WRITE (1)K$,Q+10; EXTRACT (1,KEY="A")K$,Q; WRITE (1)K$,
 WRITE RECORD (9)"rollback"; READ (9,KEY="select sum(q) from t")S; PRINT S  ! =>  9
 WRITE RECORD (9)"begin"; EXTRACT (1,KEY="A")K$,Q; WRITE (1)K$,Q+10; WRITE RECORD (9)"commit"
 OPEN (2)D$+"t;KEY=k;UNIQUE"; EXTRACT (2,KEY="A")K$,Q; PRINT Q              ! =>  12
+
+! One that nobody ends is gone with the last channel, and what is written afterwards counts.
+CLOSE (2); WRITE RECORD (9)"begin"; WRITE (1)"X",1; CLOSE (9); CLOSE (1)
+OPEN (1)D$+"t;KEY=k"; READ (1,KEY="X",DOM=*NEXT)K$; PRINT "still there"
+WRITE (1)"Y",1; OPEN (2)D$+"t;KEY=k;UNIQUE"; READ (2,KEY="Y")K$; PRINT K$  ! => Y
