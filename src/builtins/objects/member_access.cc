@@ -200,8 +200,7 @@ int64_t MemberPath::Handle(Interpreter& in) const {
   int64_t handle = ToInt32(handle_->AsNumber(in));
   if (handle == 0)
     RaiseErrorAdvising(in, Error::NoObject,
-                       "0 stands in front of the quote mark: a name without a "
-                       "value is 0");
+                       "0 stands in front of the quote mark: a name without a value is 0");
   return handle;
 }
 
