@@ -23,13 +23,16 @@ std::string_view WholeForm(const ColumnFacts& column, const Database& database) 
 // False only where every database tells them apart. Some take "ä" for "a", "ß" for "ss" or "a-b" for "ab".
 bool MayBeEqual(std::string_view a, std::string_view b) {
   constexpr auto isForeign = [](char c) { return (c & 0x80) != 0; };
-  if (std::ranges::any_of(a, isForeign) || std::ranges::any_of(b, isForeign)) return true;
-  const auto plain = [](std::string_view text) {
-    std::string letters = MapBytes(text, kLowerCase);
+  const auto sureBegin = [](std::string_view text) {
+    const auto end = std::ranges::find_if(text, isForeign);
+    std::string letters = MapBytes({text.begin(), end}, kLowerCase);
     std::erase_if(letters, [](char c) { return !IsLetter(c) && !IsDigit(c); });
     return letters;
   };
-  return plain(a) == plain(b);
+  const std::string left = sureBegin(a), right = sureBegin(b);
+  if (std::ranges::none_of(a, isForeign) && std::ranges::none_of(b, isForeign))
+    return left == right;
+  return left.starts_with(right) || right.starts_with(left);
 }
 
 }  // namespace
