@@ -21,6 +21,14 @@ bool QueueUp(File& file, LockKind kind) {
   return true;
 }
 
+void Free(File& file, const Region& region) noexcept {
+  try {
+    file.Unlock(region);
+  } catch (const ValueError&) {
+    // The system has taken the file away, and the lock with it.
+  }
+}
+
 }  // namespace
 
 bool HeaderLock::LockSoon(File& file, LockKind kind, Turn turn) {
@@ -28,6 +36,7 @@ bool HeaderLock::LockSoon(File& file, LockKind kind, Turn turn) {
   try {
     if (TakeTurn(file, kind, turn)) return true;
   } catch (...) {
+    Free(file, kSomebodyWaits);
     stops_.reset();
     throw;
   }
@@ -50,11 +59,7 @@ bool HeaderLock::TakeTurn(File& file, LockKind kind, Turn turn) {
 }
 
 void HeaderLock::Unlock(File& file) noexcept {
-  try {
-    file.Unlock(region_);
-  } catch (const ValueError&) {
-    // The system has taken the file away, and the lock with it.
-  }
+  Free(file, region_);
   stops_.reset();
 }
 
