@@ -156,14 +156,16 @@ int StartProgram(const std::vector<std::string>& words, int input, int output, i
   if (output >= 0) posix_spawn_file_actions_adddup2(&settings.files, output, STDOUT_FILENO);
   if (errors >= 0) posix_spawn_file_actions_adddup2(&settings.files, errors, STDERR_FILENO);
   // What is ignored stays so in the new program.
-  struct sigaction ignored {
-  }, before;
-  ignored.sa_handler = SIG_IGN;
-  sigaction(SIGINT, &ignored, &before);
-  struct Restore {
-    const struct sigaction& action;
-    ~Restore() { sigaction(SIGINT, &action, nullptr); }
-  } restore{before};
+  struct Ignored {
+    explicit Ignored(int number) : signal(number) {
+      struct sigaction action = {};
+      action.sa_handler = SIG_IGN;
+      sigaction(signal, &action, &before);
+    }
+    ~Ignored() { sigaction(signal, &before, nullptr); }
+    const int signal;
+    struct sigaction before = {};
+  } interrupt(SIGINT), stop(SIGTSTP);
   return settings.Spawn(Pointers(words).data());
 }
 

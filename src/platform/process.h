@@ -32,8 +32,8 @@ inline int RunCommand(std::string_view line, WaitPoint& wait) {
 // The same without waiting, cut off from the terminal; the number of the new process.
 int StartCommand(std::string_view line);
 
-// Another program with its words, in the system's own bytes, found as a shell finds it. Ctrl+C is meant for this
-// process alone. Its standard streams are these descriptors, or ours where one is -1.
+// Another program with its words, in the system's own bytes, found as a shell finds it. Ctrl+C and Ctrl+Z are
+// meant for this process alone. Its standard streams are these descriptors, or ours where one is -1.
 int StartProgram(const std::vector<std::string>& words, int input, int output, int errors = -1);
 // A copy of this process; there the answer is 0. It must have no other threads. Ctrl+C is not meant for the copy.
 int StartTwin();

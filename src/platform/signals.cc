@@ -194,6 +194,10 @@ StopsHeldBack::~StopsHeldBack() {
   if (--stopsHeldBack == 0 && stopWaits && stopWaits.exchange(false)) raise(SIGTSTP);
 }
 
+bool StopWaits() {
+  return stopWaits;
+}
+
 void SetTerminalHooks(TerminalHooks hooks) {
   // A handler must not meet half of them.
   sigset_t all, before;

@@ -64,6 +64,7 @@ class StopsHeldBack {
   StopsHeldBack(const StopsHeldBack&) = delete;
   StopsHeldBack& operator=(const StopsHeldBack&) = delete;
 };
+bool StopWaits();  // for the last of them
 
 // For console.h. All of them run inside signal handlers.
 struct TerminalHooks {

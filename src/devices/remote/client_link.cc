@@ -30,7 +30,7 @@ ClientLink::~ClientLink() {
 
 // A line that was cut leaves no trace. But clients of our own kind say every ten seconds that they are there.
 void ClientLink::LookAfterClient() {
-  if (rest_) heard_ = wait_.Now();  // it may have said so
+  if (rest_ || isStopped_) heard_ = wait_.Now();  // it may have said so, or can't
   isSilent_ |= level >= kOwnLevel && wait_.Now() - heard_ > kPatience;
   TellIfGone();
 }
@@ -149,11 +149,12 @@ size_t ClientLink::TakeKeys(std::string_view bytes) {
     length = std::min(bytes.find_first_of(std::string_view("\0\x16", 2)), bytes.size());
   }
   const std::string_view keys = bytes.substr(0, length);
+  isStopped_ = keys == kStopped;
   if (keys == kInterrupt) {
     RequestInterrupt();
   } else if (keys == kDebuggerNews) {
     if (onDebugger) onDebugger();
-  } else if (keys != kStillThere && onKeys) {
+  } else if (keys != kStillThere && !isStopped_ && onKeys) {
     onKeys(keys);
   }
   return length;

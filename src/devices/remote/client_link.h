@@ -3,6 +3,7 @@
 //
 //   00 80 high low   an event: the number that ends an input. FA C4 is Ctrl+C
 //   00 FD 00         the client is still there
+//   00 FD 03         the client is stopped, and says nothing until it goes on
 //   00 FD 02         somebody there wants something of the debugger
 //   00 kind code     a special key, a mouse button or a wheel
 //   anything else    a character
@@ -46,7 +47,7 @@ class ClientLink : public RemoteLink {
 
   // What the client says by itself, see above.
   static constexpr std::string_view kInterrupt{"\0\x80\xFA\xC4", 4}, kStillThere{"\0\xFD\0", 3},
-      kDebuggerNews{"\0\xFD\2", 3};
+      kDebuggerNews{"\0\xFD\2", 3}, kStopped{"\0\xFD\3", 3};
 
   PicturesThere pictures;
   // By whoever knows the program's names; false when there is none.
@@ -89,7 +90,7 @@ class ClientLink : public RemoteLink {
   int64_t unanswered_ = 0;
   int kind_ = 0;  // 1 and 2: clients that call statements "&"
   bool packs_ = false, takesPictures_ = false;
-  bool isSilent_ = false;
+  bool isSilent_ = false, isStopped_ = false;
   int64_t heard_ = 0;
 };
 

@@ -100,7 +100,9 @@ class Client {
     beat_ = in_.host->StartTimer(kBeat, [this] { Send(ClientLink::kStillThere); });
     while (!isOver_ && !IsDeserted()) {
       if (!readWatch_ && !isReady_ && !isHeldUp_) AwaitFrames();
-      terminal_.AwaitKey([this] { return isReady_ || SignalWaits(); }, isAwaited_ && !hasEnded_);
+      terminal_.AwaitKey([this] { return isReady_ || SignalWaits() || StopWaits(); },
+                         isAwaited_ && !hasEnded_);
+      if (StopWaits()) Stop();
       if (InterruptPending() && terminal_.TakeInterrupt(isAwaited_)) Send(ClientLink::kInterrupt);
       SendKeys();
       OfferEnd();
@@ -111,6 +113,14 @@ class Client {
 
  private:
   bool IsDeserted() const { return EndRequested() || terminal_.IsGone(); }
+
+  // The program there would take the silence for a cut line.
+  void Stop() {
+    Send(ClientLink::kStopped);
+    stopsHeldBack_.reset();
+    stopsHeldBack_.emplace();
+    Send(ClientLink::kStillThere);
+  }
 
   // While a request is being served nothing more is read: who sends without end has to wait.
   void AwaitFrames() {
@@ -241,6 +251,7 @@ class Client {
   bool isLeft_ = false;    // by the person, whatever the program does
   bool isHeldUp_ = false;  // until the other end takes its answers
   bool isAwaited_ = false, hasEnded_ = false;
+  std::optional<StopsHeldBack> stopsHeldBack_{std::in_place};
 };
 
 }  // namespace

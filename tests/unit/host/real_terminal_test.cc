@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 #include <string>
 #include <thread>
 
@@ -686,6 +687,39 @@ TEST_F(RealTerminal, HasTheKeysInASessionOfItsOwn) {
   Await("{Miller}");
   Type("C-c");
   Await("\n1>");
+}
+
+// A program elsewhere waits for whoever has stopped its client; else it ends after half a minute of silence.
+TEST_F(RealTerminal, AStoppedClientSaysSo) {
+  std::ofstream("asks.bas") << "INPUT \"Name: \",A$; PRINT \"Hello \",A$\n";
+  std::ofstream("ssh") << "#!/usr/bin/env python3\n"
+                          "import os, select, subprocess, sys\n"
+                          "there = subprocess.Popen([\"" +
+                              ProjectPath("tests/without_ssh") +
+                              "\", *sys.argv[1:]], stdin=subprocess.PIPE)\n"
+                              "while select.select([0], [], []) and (said := os.read(0, 4096)):\n"
+                              "    open('said', 'ab').write(said)\n"
+                              "    os.write(there.stdin.fileno(), said)\n";
+  std::filesystem::permissions("ssh", std::filesystem::perms::owner_all);
+  const auto saysLast = [] {
+    std::stringstream said;
+    said << std::ifstream("said").rdbuf();
+    const std::string all = said.str();
+    return all.substr(all.size() - std::min<size_t>(all.size(), 3));
+  };
+  setenv("VLTSSH", std::filesystem::absolute("ssh").c_str(), 1);
+  Tmux("new-session -d -x 80 -y 25 'bash --norc'");
+  unsetenv("VLTSSH");
+  Type("'" + BuiltPath("vltwin") + " ssh://me@here/" +
+       std::filesystem::absolute("asks.bas").string() + "' Enter");
+  Await("Name:");
+  Type("C-z");
+  Await("Stopped");
+  EXPECT_EQ(saysLast(), std::string("\0\xFD\3", 3));
+  Type("fg Enter");
+  Await("asks.bas\nName:");
+  Type("Ann Enter");
+  Await("Hello Ann");
 }
 
 // An editor's shell, for one.
