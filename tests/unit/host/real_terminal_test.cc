@@ -629,6 +629,21 @@ TEST_F(RealTerminal, WhoStopsAFormGoesOnBelowIt) {
   Await(" Orders");
 }
 
+TEST_F(RealTerminal, AFormThatWasStoppedHasTheMouseAgain) {
+  std::ofstream("button.bas") << "PRINT 'CS',; BUTTON 2,@(2,3,10,1)=\"Delete\"; OBTAIN A$\n";
+  Tmux("new-session -d -x 80 -y 24 'bash --norc'");
+  Type("'" + BuiltPath("vltwin") + " button.bas' Enter");
+  const auto hasMouse = [&] { return Tmux("display-message -p '#{mouse_standard_flag}'"); };
+  Await("Delete ]");
+  EXPECT_EQ(hasMouse(), "1\n");
+  Type("C-z");
+  Await("Stopped");
+  EXPECT_EQ(hasMouse(), "0\n");
+  Type("'clear; fg' Enter");
+  Await("Delete ]");
+  EXPECT_EQ(hasMouse(), "1\n");
+}
+
 TEST_F(RealTerminal, ATypedLineIsSeenAgainBelowWhatTheShellWrote) {
   std::ofstream("plain.bas") << "INPUT \"Name: \",A$; PRINT \"Hello \",A$\n";
   Tmux("new-session -d -x 30 -y 24 'bash --norc'");
