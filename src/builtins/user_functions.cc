@@ -399,6 +399,7 @@ class UserCall final : public Expression {
     while (level.frames.size() > frames) PopFrame(in);
     if (end.isLeft) LeaveRun(in);
     if (end.failed) RaiseError(in, *end.failed);
+    in.channels->TakeOverReads();
     if (!in.functionResult) RaiseError(in, Error::InFunction);
     Value value = *in.functionResult;
     if (value.kind != function.kind) RaiseError(in, Error::ValueKind);
@@ -413,6 +414,7 @@ class UserCall final : public Expression {
     entry.line = global.firstLine;
     Outcome outcome = RunEntered(in, EnterProgram(in, entry, {}, Lend::Variables), true);
     if (outcome.IsError()) RaiseError(in, outcome.code);
+    in.channels->TakeOverReads();
     if (outcome.code != Outcome::kWithValue) RaiseError(in, Error::InFunction);
     if (outcome.value.kind != function.kind) RaiseError(in, Error::ValueKind);
     return outcome.value;

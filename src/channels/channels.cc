@@ -54,6 +54,7 @@ class Port : public ChannelPort {
 
   void PushContext() override {
     StateOf(in_).deeds.Secure(in_, true);
+    StateOf(in_).deeds.BeginInner(in_);
     StateOf(in_).outer.push_back(StateOf(in_).request);
     SelectTerminal();
   }
@@ -138,6 +139,7 @@ class Port : public ChannelPort {
     StateOf(in_).deeds.TakeUp(in_, before, step);
   }
   void EndStatement() override { StateOf(in_).deeds.End(in_); }
+  void TakeOverReads() override { StateOf(in_).deeds.TakeOver(in_); }
 
   void Describe(ErrorInfo& error) override {
     constexpr size_t kMostKey = 127;

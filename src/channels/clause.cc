@@ -291,6 +291,7 @@ void FreeClosedChannels(Interpreter& in) {
 
 bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   ChannelsState& state = StateOf(in);
+  if (in.errors.functions.empty()) state.deeds.Begin(in);
   if (!state.leftOpen.empty()) CloseLeftOpen(in);
   if (!state.closed.empty()) FreeClosed(state, nullptr);
   Request& r = state.request;
@@ -298,7 +299,6 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   ::new (&r) Request;  // takes half the time of an assignment, which clears it as a whole first
   r.busy.tries = in.errors.busyTries;
   in.errors.gaveUp = nullptr;
-  if (in.errors.functions.empty()) state.deeds.Begin(in);
   r.statement = statement;
   r.step = in.step;
   r.busy.mostTries = in.parameters[param::kBusyRetries];
@@ -326,7 +326,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   OptionReader(in, c, r).Read();
   if (!r.channel || statement == Token::Close || r.by == RecordBy::kOrder) return true;
 
-  state.deeds.Moves(in, *r.channel);
+  state.deeds.MovesToNamed(in, *r.channel);
   Answer answer = r.by == RecordBy::kKey     ? r.channel->MoveToKey(r)
                   : r.by == RecordBy::kIndex ? r.channel->MoveToIndex(r)
                                              : Answer::kDone;

@@ -19,6 +19,7 @@ namespace {
 void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
   if (RunTrigger(in, channel, Label::kPrePurge)) return;
   if (channel.closed) RaiseError(in, Error::Channel);
+  StateOf(in).deeds.Writes(in);
   if (TakesPartInJournal(in, channel))
     AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
   BetweenTriggers(in, channel, [&] { channel.Purge(request); });

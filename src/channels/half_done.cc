@@ -8,9 +8,13 @@
 namespace vlt {
 namespace {
 
+Channel* LiveOne(Interpreter& in, int number, uint64_t serial) {
+  Channel* channel = FindChannel(in, number);
+  return channel && channel->serial == serial ? channel : nullptr;
+}
+
 Channel* ChannelOf(Interpreter& in, const Deed& deed) {
-  Channel* channel = FindChannel(in, deed.request.number);
-  return channel && channel->serial == deed.serial ? channel : nullptr;
+  return LiveOne(in, deed.request.number, deed.serial);
 }
 
 void Lead(Interpreter& in, const Deed& deed, const WayBack& way) {
@@ -39,14 +43,17 @@ void Deeds::Note(Interpreter& in, Channel& channel) {
   moved_ = &channel;
   step_ = in.step;
   run_ = in.nestedRuns;
+  isNamed_ = false;
+  number_ = channel.number;
+  serial_ = channel.serial;
   record_ = {};
   // Where a function reads, no channel clause tells that the statement begins.
   if (!in.errors.functions.empty()) in.RequestBrief(kPendingAgain);
 }
 
 void Deeds::MakeWayBack(Interpreter& in, bool anyway) {
+  if (!IsNow(in)) return LeaveMoved(in);
   Channel& channel = *std::exchange(moved_, nullptr);
-  if (!IsNow(in)) return;
   WayBack back = channel.ToNotedPlace(anyway);
   // A device is asked for something new. What came from a file of another machine is lost if it isn't kept.
   const bool comesOnce = !back && record_.data() && channel.kind.hasKeys;
@@ -97,7 +104,7 @@ DeedPtr Deeds::Add(Interpreter& in, Deed::Kind kind, std::string_view given,
   return deed;
 }
 
-DeedPtr Deeds::FindEarlier(const Interpreter& in, Deed::Kind kind) const {
+DeedPtr Deeds::FindEarlier(Interpreter& in, Deed::Kind kind) const {
   for (const DeedPtr& deed : all_) {
     if (!deed->isEarlier || deed->isFound || deed->kind != kind || deed->step != in.step) continue;
     deed->isFound = true;
@@ -106,10 +113,73 @@ DeedPtr Deeds::FindEarlier(const Interpreter& in, Deed::Kind kind) const {
   return nullptr;
 }
 
-void Deeds::Drop(const Interpreter& in, bool alsoEarlier) {
+void Deeds::Drop(Interpreter& in, bool alsoEarlier) {
+  if (in.nestedRuns > 0)
+    for (const DeedPtr& deed : all_)
+      if (deed->run == in.nestedRuns && deed->back)
+        KeepForOuter(in, deed->request.number, deed->serial, deed->back);
   std::erase_if(all_, [&](const DeedPtr& deed) {
     return deed->run >= in.nestedRuns && (alsoEarlier || !deed->isEarlier);
   });
+}
+
+bool Deeds::IsKept(int run, uint64_t serial) const {
+  return std::ranges::any_of(
+      kept_, [&](const Kept& kept) { return kept.run == run && kept.serial == serial; });
+}
+
+void Deeds::KeepForOuter(Interpreter& in) {
+  if (written_ >= run_ || IsKept(run_, serial_) || !LiveOne(in, number_, serial_)) return;
+  KeepForOuter(in, number_, serial_, isNamed_ ? WayBack() : moved_->ToNotedPlace(true));
+}
+
+void Deeds::KeepForOuter(Interpreter& in, int number, uint64_t serial, WayBack back) {
+  if (written_ >= in.nestedRuns || IsKept(in.nestedRuns, serial)) return;
+  std::erase_if(kept_, [&](const Kept& kept) { return !LiveOne(in, kept.number, kept.serial); });
+  kept_.push_back({in.nestedRuns, number, serial, std::move(back)});
+}
+
+void Deeds::BeginInner(Interpreter& in) {
+  written_ = std::min(written_, in.nestedRuns);
+  if (!kept_.empty())
+    std::erase_if(kept_, [&](const Kept& kept) { return kept.run > in.nestedRuns; });
+}
+
+void Deeds::Writes(Interpreter& in) {
+  written_ = std::max(written_, in.nestedRuns);
+}
+
+void Deeds::TakeOver(Interpreter& in) {
+  const int run = in.nestedRuns + 1;
+  const auto isNew = [&](uint64_t serial) {
+    return written_ < run && std::ranges::none_of(all_, [&](const DeedPtr& deed) {
+             return deed->run == in.nestedRuns && deed->serial == serial && deed->back;
+           });
+  };
+  // Mostly it has read a single record, and the channel stands there still.
+  if (moved_ && run_ == run) {
+    if (isNamed_ || IsKept(run, serial_) || !isNew(serial_) || !LiveOne(in, number_, serial_)) {
+      moved_ = nullptr;
+    } else {
+      step_ = in.step;
+      run_ = in.nestedRuns;
+      record_ = {};
+      in.RequestBrief(kPendingAgain);
+    }
+  }
+  if (kept_.empty()) return;
+  for (Kept& kept : kept_) {
+    if (kept.run != run || !kept.back || !isNew(kept.serial)) continue;
+    auto deed = std::make_shared<Deed>();
+    deed->step = in.step;
+    deed->run = in.nestedRuns;
+    deed->request.number = kept.number;
+    deed->serial = kept.serial;
+    deed->back = std::move(kept.back);
+    all_.push_back(std::move(deed));
+    in.Request(kPendingAgain);
+  }
+  std::erase_if(kept_, [&](const Kept& kept) { return kept.run >= run; });
 }
 
 std::shared_ptr<HalfDone> Deeds::Take(Interpreter& in) {

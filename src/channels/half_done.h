@@ -6,6 +6,8 @@
 //   record that failed, and so leaves it out.
 // - What it has written, removed, emptied or locked before a label such as POST_WRITE refused is done. Only that label runs
 //   again, unless the program has changed the record or the file meanwhile.
+// - A function or method that gives a value is a part of its statement, and so is what it has read, also by several
+//   statements. One that has written something isn't taken back: it would do so twice.
 //
 // Nearly all statements come to their end. So a channel merely notes its place when it is moved. The way back is made
 // when something else may move the channel: a program or function within the statement, or whoever deals with the error.
@@ -64,7 +66,7 @@ class Deeds {
  public:
   // The statement reads its channel clause, or NEXT RECORD goes on to another record.
   void Begin(Interpreter& in) {
-    moved_ = nullptr;
+    LeaveMoved(in);
     if (!all_.empty()) [[unlikely]]
       Drop(in, false);
   }
@@ -72,6 +74,11 @@ class Deeds {
   void Moves(Interpreter& in, Channel& channel) {
     if (moved_ == &channel && IsNow(in)) return;
     Note(in, channel);
+  }
+  // To a record that it names, wherever the channel stood.
+  void MovesToNamed(Interpreter& in, Channel& channel) {
+    Moves(in, channel);
+    isNamed_ = true;
   }
   // It has given this record, which stays there until something else is done on it.
   void Came(Interpreter& in, Channel& channel, std::string_view record) {
@@ -85,14 +92,21 @@ class Deeds {
 
   DeedPtr Add(Interpreter& in, Deed::Kind kind, std::string_view given, std::string_view record);
   // The same was done the time before. Null: it was not.
-  DeedPtr Earlier(const Interpreter& in, Deed::Kind kind) const {
+  DeedPtr Earlier(Interpreter& in, Deed::Kind kind) const {
     return all_.empty() ? nullptr : FindEarlier(in, kind);
   }
 
   void End(Interpreter& in) {  // of the statement
-    moved_ = nullptr;
+    LeaveMoved(in);
     Drop(in, true);
   }
+
+  // Something runs within the statement.
+  void BeginInner(Interpreter& in);
+  void Writes(Interpreter& in);
+  // It has given the statement a value.
+  void TakeOver(Interpreter& in);
+
   // It has failed. Null: nothing was done.
   std::shared_ptr<HalfDone> Take(Interpreter& in);
   void PutBack(Interpreter& in, const HalfDone& taken);
@@ -105,17 +119,38 @@ class Deeds {
   }
 
  private:
-  bool IsNow(const Interpreter& in) const { return step_ == in.step && run_ == in.nestedRuns; }
+  bool IsNow(Interpreter& in) const { return step_ == in.step && run_ == in.nestedRuns; }
   void Note(Interpreter& in, Channel& channel);
   void MakeWayBack(Interpreter& in, bool anyway);
-  DeedPtr FindEarlier(const Interpreter& in, Deed::Kind kind) const;
-  void Drop(const Interpreter& in, bool alsoEarlier);
+  DeedPtr FindEarlier(Interpreter& in, Deed::Kind kind) const;
+  void Drop(Interpreter& in, bool alsoEarlier);
+  void LeaveMoved(Interpreter& in) {
+    if (moved_ && run_ > 0 && run_ == in.nestedRuns) KeepForOuter(in);
+    moved_ = nullptr;
+  }
+  void KeepForOuter(Interpreter& in);
+  void KeepForOuter(Interpreter& in, int number, uint64_t serial, WayBack back);
+  bool IsKept(int run, uint64_t serial) const;
 
   Channel* moved_ = nullptr;  // by this statement, and nothing else has happened since
   const Step* step_ = nullptr;
   int run_ = 0;
+  bool isNamed_ = false;
+  int number_ = 0;  // of that channel
+  uint64_t serial_ = 0;
   std::string_view record_;
   std::vector<DeedPtr> all_;
+
+  // Where the channels stood that an inner run has moved by statements which are over. No way back: it has gone to a
+  // named record first, and would do so again.
+  struct Kept {
+    int run = 0;
+    int number = 0;
+    uint64_t serial = 0;
+    WayBack back;
+  };
+  std::vector<Kept> kept_;
+  int written_ = 0;  // the innermost run that has written something
 };
 
 // The label that has its say behind the work, unless it had it the time before.

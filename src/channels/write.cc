@@ -17,6 +17,7 @@ namespace vlt {
 
 void PrepareOutput(Channel& channel) {
   RequireWritable(channel);
+  if (channel.number != 0) StateOf(channel.in).deeds.Writes(channel.in);
   channel.PrepareOutput();
 }
 

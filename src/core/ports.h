@@ -51,6 +51,8 @@ class ChannelPort {
   // The statement runs again, at this step.
   virtual void TakeUp(const HalfDone&, const Step*) {}
   virtual void EndStatement() {}  // it doesn't
+  // What has run inside the statement has given it a value, and is a part of it.
+  virtual void TakeOverReads() {}
 
   // Gives a file its other name, when an open prefix file holds one, and what is to be added to its
   // options.

@@ -214,7 +214,9 @@ Outcome Objects::Call(Object& object, const ClassDef& type, const MethodCode& co
   PushLevel(in_, std::move(found.loaded), std::move(arguments), lend, &object);
   CallDataOf(*in_.level).method = method;
   ApplyPrecision(object, type);
-  return RunEntered(in_, found.first, wantsValue);
+  Outcome outcome = RunEntered(in_, found.first, wantsValue);
+  if (outcome.code == Outcome::kWithValue) in_.channels->TakeOverReads();
+  return outcome;
 }
 
 namespace {

@@ -50,6 +50,7 @@ READ (1)A$; PRINT A$; CLOSE (1); WRITE (2,IND=2)"3"; CLOSE (2) ! => 3
 ! So do functions, called programs and methods; who goes on elsewhere leaves the record out.
 DEF CLASS "Reader"
 METHOD Next$() NEXTS
+METHOD Plain$() PLAIN
 END_DEF
 H=NEW("Reader")
 FOR WAY=1 TO 8
@@ -85,6 +86,16 @@ OPEN (1)"s"; %READS=0; %AT=WAY=1; %BAD=WAY=2; OPENS=1; SET_CHANNEL (1)PROGRAM "s
 READ (1,SIZ=1)A$,V[%BAD]; READ RECORD (1,SIZ=1)B$; PRINT A$,HEX(B$),; CLOSE (1)
 NEXT WAY
 OPENS=0; SET_PARAM 'TB'=0; PRINT ! => 18A18A
+
+! A function belongs to its statement with all that it has read, also when it has come to its end. What it has read to
+! write something is dealt with.
+OPEN (1)"k1"; OPEN (2)"k2"; L$=""
+FOR I=1 TO 2; %BAD=I=2; READ (2,KEY=FNTWO$(1))A$,V[%BAD]; L$=L$+A$; NEXT I; PRINT L$ ! => 24
+L$=""; READ (1,KEY="1")A$
+FOR I=1 TO 3; %BAD=I=2; L$=L$+H'Plain$()+MID("x",V[%BAD]+1,0); NEXT I; PRINT L$ ! => 234
+L$=""; READ (1,KEY="1")A$
+FOR I=1 TO 2; %BAD=I=2; L$=L$+FNBOOK$(1)+MID("x",V[%BAD]+1,0); NEXT I; PRINT L$ ! => 24
+CLOSE (1); CLOSE (2)
 
 ! What was written, removed or locked when the trigger program refuses is done: only its label runs again.
 KEYED "w",3,0,-20; KEYED "n",[1:1:3:"+"],0,-200,OPT="1"; INDEXED "wi",0,9; SERIAL "ws"
@@ -135,6 +146,14 @@ IF HOW=4 THEN READ (1,KEY="5")B$; READ (2,IND=4)B$
 IF HOW=3 THEN TRANSACTION RESTORE; TRANSACTION BEGIN
 RETRY
 NEXTS: DIM V[0]; READ (1)A$,V[%BAD]; RETURN A$
+PLAIN: READ (1)A$; RETURN A$
+DEF FNTWO$(X)
+READ (1)A$
+READ (1)A$; RETURN KEC(1)
+END_DEF
+DEF FNBOOK$(X)
+READ (1)A$; WRITE (2)A$; RETURN A$
+END_DEF
 DEF FNR$(X)
 READ (1)A$,V[%BAD]; RETURN A$
 END_DEF
