@@ -1,6 +1,8 @@
 #include "ui/qt/input.h"
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QDialog>
 #include <QHelpEvent>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
@@ -133,11 +135,30 @@ bool HeldInput::Waits(const QEvent& event) const {
   return IsAction(event);
 }
 
+// A box that Qt's dialogs open by themselves keeps everybody else waiting until it is answered.
+void HeldInput::ServeLoopOf(QDialog& box) {
+  constexpr int kPause = 10;  // milliseconds
+  delivering_ = false;        // the key that has opened it is still on its way
+  keyboard_.Adopt(box);
+  auto* timer = new QTimer(&box);
+  connect(timer, &QTimer::timeout, &box, [this, &box] {
+    if (isBroken_) return box.reject();
+    while (box.isVisible() && DeliverNext(false)) continue;
+  });
+  connect(&box, &QDialog::finished, timer, &QObject::deleteLater);
+  timer->start(kPause);
+}
+
 bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
+  if (event->type() == QEvent::Show)
+    if (auto* box = qobject_cast<QDialog*>(receiver); box && box->isModal()) ServeLoopOf(*box);
   if (keyboard_.Refuses(receiver, *event)) {
     event->ignore();
     return true;
   }
+  // Qt shows for a tenth of a second which button a letter has pressed, and takes further keys meanwhile.
+  if (event->type() == QEvent::Shortcut && !static_cast<QShortcutEvent*>(event)->isAmbiguous())
+    if (auto* button = qobject_cast<QAbstractButton*>(receiver)) return button->click(), true;
   if (event->type() == QEvent::WhatsThis || event->type() == QEvent::QueryWhatsThis)
     return TakeHelp(qobject_cast<QWidget*>(receiver), static_cast<QHelpEvent&>(*event));
   if (event->type() == QEvent::ApplicationPaletteChange) notes_.Add({.kind = Event::kRecoloured});
@@ -151,6 +172,7 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   if (delivering_ || (!isComposed && !receiver->isWindowType()) || !Waits(*event)) return false;
   if (event->type() == QEvent::KeyPress && IsBreak(static_cast<const QKeyEvent&>(*event))) {
     Forget();  // what was typed before is not meant for whatever comes now
+    isBroken_ = true;
     notes_.Add({.kind = Event::kKey, .code = kKeyBreak});  // boxes and menus would keep it
     return true;
   }
@@ -232,23 +254,28 @@ static bool IsShortcut(QObject* target, const QEvent& event) {
 }
 
 void HeldInput::Deliver() {
-  while (notes_.IsEmpty()) {
-    const auto next = hold_ ? std::ranges::find_if(waiting_, &Waiting::passes) : waiting_.begin();
-    if (waiting_.empty()) keyboard_.NothingWaits();
-    if (next == waiting_.end()) return;
-    const std::unique_ptr<QEvent> event = next->make();
-    QObject* target = TargetOf(*next, *event);
-    const auto* window = qobject_cast<QWindow*>(target);
-    if (window && !keyboard_.HasFollowed(*window)) return;
-    waiting_.erase(next);
-    if (window && keyboard_.PassOn(*window, *event)) continue;
-    if (target && event->type() == QEvent::InputMethod)
-      target = static_cast<QWindow*>(target)->focusObject();
-    if (!target) continue;
-    delivering_ = true;
-    if (!IsShortcut(target, *event)) QCoreApplication::sendEvent(target, event.get());
-    delivering_ = false;
-  }
+  isBroken_ = false;
+  while (notes_.IsEmpty() && DeliverNext(hold_)) continue;
+}
+
+// False when nothing can go on yet.
+bool HeldInput::DeliverNext(bool holds) {
+  const auto next = holds ? std::ranges::find_if(waiting_, &Waiting::passes) : waiting_.begin();
+  if (waiting_.empty()) keyboard_.NothingWaits();
+  if (next == waiting_.end()) return false;
+  const std::unique_ptr<QEvent> event = next->make();
+  QObject* target = TargetOf(*next, *event);
+  const auto* window = qobject_cast<QWindow*>(target);
+  if (window && !keyboard_.HasFollowed(*window)) return false;
+  waiting_.erase(next);
+  if (window && keyboard_.PassOn(*window, *event)) return true;
+  if (target && event->type() == QEvent::InputMethod)
+    target = static_cast<QWindow*>(target)->focusObject();
+  if (!target) return true;
+  delivering_ = true;
+  if (!IsShortcut(target, *event)) QCoreApplication::sendEvent(target, event.get());
+  delivering_ = false;
+  return true;
 }
 
 }  // namespace vlt::ui::qt

@@ -11,6 +11,7 @@
 #include "ui/qt/keyboard.h"
 #include "ui/qt/notes.h"
 
+class QDialog;
 class QHelpEvent;
 class QKeyEvent;
 class QWidget;
@@ -45,6 +46,8 @@ class HeldInput : public QObject {
     Id front;             // Keyboard::front, when it came
     bool passes = false;  // although others are held
   };
+  bool DeliverNext(bool holds);
+  void ServeLoopOf(QDialog& box);
   bool TakeHelp(QWidget* widget, QHelpEvent& event);
   bool Waits(const QEvent& event) const;
   bool DoesPass(const Waiting& waiting, bool isFirst);
@@ -56,6 +59,7 @@ class HeldInput : public QObject {
   std::deque<Waiting> waiting_;
   MakeEvent copyOfPress_;  // the last one
   bool hold_ = false, delivering_ = false;
+  bool isBroken_ = false;     // what waits in loops of its own is to end
   bool pressPasses_ = false;  // the last one: its release goes with it
 };
 

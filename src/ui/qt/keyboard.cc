@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDialog>
+#include <QMessageBox>
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
@@ -14,6 +15,8 @@
 
 namespace vlt::ui::qt {
 namespace {
+
+constexpr int kPatience = 1000;  // milliseconds
 
 // To ask it for its window would make one of each part of those below as well.
 struct Dialog : QDialog {
@@ -72,7 +75,11 @@ void Keyboard::Follow(const QWindow* window) {
   // Who comes back from elsewhere, or clicks on a window below, is led to the question.
   if (QDialog* question = Over(widget)) return question->activateWindow();
   for (Asked& asked : asked_)
-    if (asked.dialog == widget) asked.patience = {};
+    if (asked.dialog == widget) {
+      asked.patience = {};
+      // What has reached another window was typed before.
+      if (!asked.wariness.hasExpired()) asked.wariness = QDeadlineTimer::Forever;
+    }
 }
 
 // The desktop's own dialog for files is a window that Qt knows nothing of.
@@ -94,8 +101,7 @@ void Keyboard::NothingWaits() {
     if (LookForDesktops(asked) && asked.desktops) return Release();
 }
 
-void Keyboard::Ask(QDialog& question, bool takesAhead) {
-  constexpr int kPatience = 1000;  // milliseconds
+void Keyboard::StandOver(QDialog& question) {
   asked_.push_back({&question});
   // A button of the mouse that is held down there belongs to nobody any more.
   for (const QWidget* widget : QApplication::topLevelWidgets()) {
@@ -104,13 +110,24 @@ void Keyboard::Ask(QDialog& question, bool takesAhead) {
       QCoreApplication::sendEvent(widget->windowHandle(), &blocked);
   }
   question.setWindowModality(Qt::NonModal);
-  (question.*&Dialog::create)(0, true, true);
-  connect(question.windowHandle(), &QWindow::visibleChanged, this,
-          [this, &question](bool isVisible) {
-            if (!isVisible) Answered(question);
-          });
-  question.windowHandle()->installEventFilter(this);
+  if (!question.windowHandle()) (question.*&Dialog::create)(0, true, true);
+  QWindow* window = question.windowHandle();
+  window->disconnect(this);  // one that is asked again
+  connect(window, &QWindow::visibleChanged, this, [this, &question](bool isVisible) {
+    if (!isVisible) Answered(question);
+  });
+  window->installEventFilter(this);
   if (const XWindows* windows = XWindows::Here()) windows->MarkModal(question);
+}
+
+void Keyboard::Adopt(QDialog& box) {
+  StandOver(box);
+  asked_.back().patience.setRemainingTime(kPatience);
+  if (qobject_cast<QMessageBox*>(&box)) asked_.back().wariness.setRemainingTime(kPatience);
+}
+
+void Keyboard::Ask(QDialog& question, bool takesAhead) {
+  StandOver(question);
   question.show();
   if (!takesAhead || asked_.empty()) return;
   asked_.back().patience.setRemainingTime(kPatience);
@@ -194,8 +211,12 @@ QWindow* Keyboard::TargetOf(QWindow* window, Id front) const {
     return list->windowHandle();
   const QWidget* widget = window ? WidgetOf(window) : nullptr;
   const bool isThere = widget && widget->isVisible();
-  if (const QDialog* asks = widget ? QuestionFor(widget) : question())
-    return isThere && IsInside(*asks, widget) ? window : asks->windowHandle();
+  if (const QDialog* asks = widget ? QuestionFor(widget) : question()) {
+    if (isThere && IsInside(*asks, widget)) return window;
+    const bool isWary = std::ranges::any_of(
+        asked_, [&](const Asked& a) { return a.dialog == asks && !a.wariness.hasExpired(); });
+    return isWary ? nullptr : asks->windowHandle();
+  }
   if (isThere && front == front_ && TakesKeys(*window)) return window;
   for (const QWidget* frame : QApplication::topLevelWidgets())
     if (frame->windowHandle() && frame->property(kViewId).toInt() == front_)

@@ -29,11 +29,13 @@ class Keyboard : public QObject {
   // Dialogs that are modal for Qt do so too, and lose each key that reaches one of these windows before
   // the desktop has given them the keyboard. `takesAhead`: what was typed for something else may answer it.
   void Ask(QDialog& question, bool takesAhead);
+  // Qt's dialogs ask by boxes of their own, such as whether to delete a file. Nothing answers these unseen.
+  void Adopt(QDialog& box);
   void Answered(const QDialog& question);
   QDialog* question() const;  // the one that people are to answer now
   bool Refuses(const QObject* window, const QEvent& event) const;
 
-  // Of a key that has reached that window while the program had turned to that frame.
+  // Of a key that has reached that window while the program had turned to that frame. Null: it is dropped.
   QWindow* TargetOf(QWindow* window, Id front) const;
   // Whether the desktop knows by now. A dialog is itself only then.
   bool HasFollowed(const QWindow& target);
@@ -53,8 +55,10 @@ class Keyboard : public QObject {
   struct Asked {
     QPointer<QDialog> dialog;
     QDeadlineTimer patience;  // for the desktop to give it the keyboard
+    QDeadlineTimer wariness;  // nothing that was typed elsewhere answers it before
     uint32_t desktops = 0;    // the window of the desktop's own dialog
   };
+  void StandOver(QDialog& question);
   static bool LookForDesktops(Asked& asked);  // false for another one
   void Follow(const QWindow* window);
   void Release();

@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QMessageBox>
 #include <QTest>
+#include <QTimer>
 
 #include "ui/controls.h"
 
@@ -106,6 +107,29 @@ TEST_F(QuestionTest, TheNewestIsAnsweredFirst) {
     system.Close(event.source);
   }
   EXPECT_EQ(answered, (std::vector{second, first}));
+}
+
+TEST_F(QuestionTest, ALetterOfAButtonHasChosenItAtOnce) {
+  system.Ask(FileQuestion{.kind = FileQuestion::kSave, .folder = "/", .name = "orders"},
+             frame->id());
+  QTest::keyClick(window, Qt::Key_S, Qt::AltModifier);
+  Type("b");
+  EXPECT_EQ(Heard(), "1b");
+}
+
+// Qt's dialogs do so, such as whether to delete a file, and keep everybody else waiting meanwhile.
+TEST_F(QuestionTest, DialogsAskByBoxesOfTheirOwn) {
+  const Id id = Ask();
+  Heard();
+  QWidget* question = QApplication::activeWindow();
+  ASSERT_TRUE(qobject_cast<QMessageBox*>(question));
+  QMessageBox box(QMessageBox::Warning, "", "Delete?", QMessageBox::Yes | QMessageBox::No,
+                  question);
+  QTimer::singleShot(0, [&] { QTest::keyClick(question->windowHandle(), 'y'); });
+  QTimer::singleShot(200, [&] { QTest::keyClick(box.windowHandle(), 'n'); });
+  QTimer::singleShot(2000, &box, [&] { box.done(0); });
+  EXPECT_EQ(box.exec(), QMessageBox::No) << "unseen, or by no key at all";
+  system.Close(id);
 }
 
 // Such as those of the debugger.
