@@ -284,7 +284,7 @@ class FieldsInHand {
   }
   FieldsInHand(const FieldsInHand&) = delete;
 
-  Variable* Find(Kind kind, std::string_view name) const { return record_.fields.Find(kind, name); }
+  Variable* Find(Kind kind, std::string_view name) const { return record_.Find(kind, name); }
 
  private:
   Cursor Name() const {
@@ -358,6 +358,10 @@ void TakeLayout(Interpreter& in, Variable& variable, std::shared_ptr<RecordLayou
     for (const StoredFieldList::Name& field : own->layout->fields)
       own->fields.push_back(&FieldOf(in, variable, field.kind, field.name.substr(1), isLocal));
     record.layout = std::move(own);
+  } else {
+    for (size_t i = 0; i < layout->fields.size(); ++i)
+      if (const StoredFieldList::Name& field = layout->fields[i]; !record.layout->fields[i]->isUsed)
+        FieldOf(in, variable, field.kind, field.name.substr(1), isLocal);
   }
   variable.flags = (variable.flags & kProperty) | kTemplated;
   variable.text.clear();

@@ -418,6 +418,8 @@ void Append(Interpreter& in, const Place& place, std::string_view tail);
 // As if it had never been used.
 void EmptyVariable(Interpreter& in, Variable& variable);
 void EmptyVariables(Interpreter& in, VariableTables& variables);
+// The same, and its fields are gone until it has a layout again: nobody has it now.
+void RestVariable(Interpreter& in, Variable& variable);
 // The level waits for the next call of its program: that finds all of its variables made and empty.
 void RestVariables(Interpreter& in, Level& level);
 // All of the running program. They stay where they are: loops, saved values and the arguments of

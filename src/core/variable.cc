@@ -31,7 +31,7 @@ Variable* VariableTables::Find(Kind kind, std::string_view name) {
   for (size_t dot = name.find('.'); dot != name.npos; dot = name.find('.', dot + 1)) {
     const Variable* owner = texts.Find(name.substr(0, dot));
     if (!owner || !owner->record) continue;
-    if (Variable* field = owner->record->fields.Find(kind, name.substr(dot + 1))) return field;
+    if (Variable* field = owner->record->Find(kind, name.substr(dot + 1))) return field;
   }
   return Of(kind).Find(name);
 }

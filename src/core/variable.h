@@ -48,10 +48,11 @@ struct Variable {
   uint16_t accessMask = 0;  // who may touch it; 0 for everybody
   uint16_t attribute = 0;
   bool isUsed = false;             // see VariableTables
+  bool hasPoint;                   // in its name, which may mean a field
   std::shared_ptr<Record> record;  // once it has had a layout
   std::string name;                // as first written, without the $ of a string
 
-  Variable(Kind k, std::string_view n) : kind(k), name(n) {
+  Variable(Kind k, std::string_view n) : kind(k), hasPoint(n.find('.') != n.npos), name(n) {
     if (!n.empty() && n.back() == '%') flags = kIntegerVariable;
   }
   bool HasValue() const;  // itself, or a field of it
@@ -82,9 +83,11 @@ struct VariableTables {
   // All of them in the order of their names, with the fields of records.
   std::vector<Variable*> All(Kind kind);
 
-  // Those that may have a value. A program that is called again finds its variables made and empty: only what it
-  // has used needs emptying, however many there are.
+  // Those that the program has used. When it is called again, its variables are made and empty, but none of them is
+  // there for names that may mean something else, too, until it is used or, as a field, has its layout again.
   std::vector<Variable*> used;
+  bool hasPlainNames =
+      false;  // names with a point that were looked up and belonged to no record of the program
   Variable& Use(Variable& variable) {
     if (!variable.isUsed) used.push_back(&variable);
     variable.isUsed = true;
@@ -97,7 +100,11 @@ struct VariableTables {
 struct Record {
   std::shared_ptr<RecordTemplate> layout;  // the last one; it counts while the string is kTemplated
   VariableTables fields;                   // by the names that they have in the layout
-  bool hasNewNames = false;                // fields were made since names were last looked up anew
+  Variable* Find(Kind kind, std::string_view name) {
+    Variable* field = fields.Find(kind, name);
+    return field && field->isUsed ? field : nullptr;
+  }
+  bool hasNewNames = false;  // fields were made since names were last looked up anew
 };
 
 }  // namespace vlt

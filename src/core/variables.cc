@@ -18,6 +18,13 @@ void ShareName(const Interpreter& in, Variable& variable) {
 
 }  // namespace
 
+// What the program uses for the first time in this call of it.
+static Variable& Use(const Interpreter& in, Variable& variable) {
+  if (variable.isUsed) return variable;
+  ShareName(in, variable);
+  return in.level->variables->Use(variable);
+}
+
 Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name, uint32_t index) {
   if (name == "." && kind == Kind::Number) return in.level->with;
   if (Variable* found = in.objects->FindVariable(kind, name, index)) return *found;
@@ -25,22 +32,24 @@ Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name, uint32
   VariableTable& table = (global ? in.globals : *in.level->variables).Of(kind);
   Variable* const known = table.Find(name);
   Variable& variable = known ? *known : table.FindOrMake(name);
+  if (!global) return Use(in, variable);
   if (!known) ShareName(in, variable);
-  return global ? variable : in.level->variables->Use(variable);
+  return variable;
 }
 
 Variable& CellVariable(Interpreter& in, uint32_t name) {
   Variable* variable = in.cells[name];
   if (!variable) {
     variable = in.level->resting[name];
-    if (variable) {
-      in.level->variables->Use(*variable);
+    if (variable && (variable->isUsed || !variable->hasPoint)) {
+      Use(in, *variable);
     } else {
       const NameTable::Entry& entry = in.level->program->names[name];
       variable = &FindVariable(in, entry.kind, entry.name, name);
     }
     in.cells[name] = variable;  // they may have moved: finding a property can run code
-    if (variable->isUsed) in.level->found.push_back(name);
+    const bool isOfLevel = variable->isUsed && !(variable->flags & kProperty);
+    if (isOfLevel) in.level->found.push_back(name);
   }
   if (variable->accessMask & ~in.level->accessMask) RaiseError(in, Error::Access);
   return *variable;
@@ -242,15 +251,23 @@ size_t SliceElement(Interpreter& in, const Variable& variable,
 Variable& FieldOf(Interpreter& in, Variable& owner, Kind kind, std::string_view name,
                   bool isLocal) {
   if (!owner.record) owner.record = std::make_shared<Record>();
-  VariableTable& fields = owner.record->fields.Of(kind);
-  Variable* const known = fields.Find(name);
-  Variable& field = known ? *known : fields.FindOrMake(name);
+  VariableTables& fields = owner.record->fields;
+  Variable* const known = fields.Of(kind).Find(name);
+  Variable& field = known ? *known : fields.Of(kind).FindOrMake(name);
+  const bool isNew = !field.isUsed;
   if (!known) {
     owner.record->hasNewNames = true;
     const bool isGlobal = owner.name.starts_with('%');
     field.name = owner.name.substr(isGlobal) + '.' + std::string(name);
+    field.hasPoint = true;
     if (isGlobal || (owner.flags & kProperty)) field.flags |= kProperty;
+  }
+  if (isNew) {
+    fields.Use(field);
     ShareName(in, field);
+  }
+  if (isNew && in.level->variables->hasPlainNames) {
+    owner.record->hasNewNames = true;
     // The name meant an ordinary variable until now: its value goes on.
     if (Variable* before = in.level->variables->Of(kind).Find(field.name)) {
       field.flags |= before->flags;
@@ -261,7 +278,7 @@ Variable& FieldOf(Interpreter& in, Variable& owner, Kind kind, std::string_view 
       EmptyVariable(in, *before);
     }
   }
-  if (isLocal && !known) SaveLocal(in, field, false);
+  if (isLocal && isNew) SaveLocal(in, field, false);
   return field;
 }
 
@@ -270,8 +287,7 @@ namespace {
 template <class Do>
 void ForEachField(const Variable& owner, Do act) {
   if (!owner.record) return;
-  for (VariableTable* table : {&owner.record->fields.numbers, &owner.record->fields.texts})
-    for (auto& [name, field] : *table) act(field);
+  for (Variable* field : owner.record->fields.used) act(*field);
 }
 
 }  // namespace
@@ -344,14 +360,18 @@ void EmptyVariables(Interpreter& in, VariableTables& variables) {
     }
 }
 
+void RestVariable(Interpreter& in, Variable& variable) {
+  EmptyVariable(in, variable);
+  variable.isUsed = false;
+  if (!variable.record) return;
+  std::vector<Variable*>& fields = variable.record->fields.used;
+  for (Variable* field : fields) RestVariable(in, *field);
+  fields.clear();
+}
+
 void RestVariables(Interpreter& in, Level& level) {
-  VariableTables& variables = *level.variables;
-  if (!in.sharedNames.IsEmpty()) EmptyVariables(in, variables);
-  for (Variable* variable : variables.used) {
-    EmptyVariable(in, *variable);
-    variable->isUsed = false;
-  }
-  variables.used.clear();
+  for (Variable* variable : level.variables->used) RestVariable(in, *variable);
+  level.variables->used.clear();
   for (uint32_t name : level.found) level.resting[name] = std::exchange(level.cells[name], nullptr);
   level.found.clear();
 }

@@ -258,7 +258,7 @@ void CopyVariable(Interpreter& in, const Variable& from, Variable& to) {
     if (from.record->layout) in.channels->TakeLayout(to, from.record->layout);
     for (Kind kind : {Kind::Number, Kind::Text})
       for (auto& [name, field] : from.record->fields.Of(kind))
-        CopyVariable(in, field, FieldOf(in, to, kind, name));
+        if (field.isUsed) CopyVariable(in, field, FieldOf(in, to, kind, name));
   }
   to.number = from.number;
   to.text = from.text;
@@ -412,7 +412,7 @@ void Objects::KeepObject(std::unique_ptr<Object> object, ClassDef& type) {
   constexpr size_t kMostSpare = 16;
   if (type.spareObjects.size() >= kMostSpare) return;
   for (PropertyValue& value : object->values) {
-    if (value.order) EmptyVariable(in_, value.cell);
+    if (value.order) RestVariable(in_, value.cell);
     value.order = 0;
     value.isComputed = false;
   }

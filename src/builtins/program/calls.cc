@@ -142,7 +142,7 @@ void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
   }
   if (source->flags & kTemplated) {
     // What the program calls like a field of it may have been looked up before.
-    if (std::exchange(CallDataOf(*in.level).hasPlainNames, false)) in.level->ForgetCells();
+    if (in.level->variables->hasPlainNames) in.level->ForgetCells();
     in.channels->TakeLayout(receiver, source->record->layout);
     return in.channels->SplitRecord(receiver, argument.text);
   }
@@ -459,10 +459,11 @@ void LeaveLevel(Interpreter& in) {
   // The fields of what is returned are the level's.
   for (ReturnedRecord& returned : records) {
     if (returned.layout) in.channels->TakeLayout(*returned.variable, returned.layout);
-    if (returned.variable->flags & kFixedLength)
-      Store(in, {returned.variable}, std::string_view(returned.text));
-    else
+    const bool isRecord = (returned.variable->flags & (kTemplated | kFixedLength)) == kTemplated;
+    if (isRecord)
       in.channels->SplitRecord(*returned.variable, returned.text);
+    else
+      Store(in, {returned.variable}, std::string_view(returned.text));
   }
   KeepLevel(in, std::move(level));
 }

@@ -117,7 +117,6 @@ struct CallData : CallState {
   std::shared_ptr<VariableTables> own;     // set aside while the level shares the caller's
   std::unique_ptr<VariableTables> pseudo;  // _OBJ and the like
   ProgramArithmetic callerArithmetic;
-  bool hasPlainNames = false;  // names with a point that were looked up and belonged to no record
 
   // Names of the program whose cells lead to a property. Those of the other names hold for every
   // object of the class.

@@ -70,9 +70,10 @@ ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {
     knownAt_ = in.outside;
   }
   if (auto known = known_.find(name); known != known_.end()) {
-    LoadedProgram& loaded = *known->second.loaded;
-    loaded.isOnlyRetained = false;
-    return {loaded.shared_from_this(), known->second.line};
+    if (LoadedProgramPtr loaded = known->second.loaded.lock()) {
+      loaded->isOnlyRetained = false;
+      return {std::move(loaded), known->second.line};
+    }
   }
 
   size_t semicolon = name.find(';');
@@ -88,7 +89,7 @@ ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {
     if (!line) RaiseMissingLabel(in, label);
     entry.line = line->Number();
   }
-  known_.emplace(name, KnownEntry{entry.loaded.get(), entry.line});
+  known_.insert_or_assign(std::string(name), KnownEntry{entry.loaded, entry.line});
   return entry;
 }
 

@@ -30,7 +30,7 @@ class FileState {
   uint64_t version_ = 0;  // 0 when it was too young to tell a further change
 };
 
-struct LoadedProgram : std::enable_shared_from_this<LoadedProgram> {
+struct LoadedProgram {
   std::string path;
   std::shared_ptr<Program> program;
   int id = 0;
@@ -78,9 +78,10 @@ class ProgramCache {
   LoadedProgramPtr Load(Interpreter& in, const std::string& path, const FileInfo& info);
   LoadedProgramPtr LoadSpecial(Interpreter& in, const std::string& name);
 
-  // What a name led to, right as long as Interpreter::outside stands still.
+  // What a name led to, right as long as Interpreter::outside stands still. The program may be gone all the
+  // same: one whose file is too young to tell a change is read anew under another name of it.
   struct KnownEntry {
-    LoadedProgram* loaded;
+    std::weak_ptr<LoadedProgram> loaded;
     int line;
   };
 

@@ -31,15 +31,16 @@ Variable* Programs::FindField(Kind kind, std::string_view name) {
   const size_t dot = name.find('.');
   const std::string_view owner = name.substr(0, dot), field = name.substr(dot + 1);
   auto fieldOf = [&](const Variable* record) {
-    return record && record->record ? record->record->fields.Find(kind, field) : nullptr;
+    return record && record->record ? record->record->Find(kind, field) : nullptr;
   };
   CallData& call = CallDataOf(*in_.level);
   if (call.object)
     if (Variable* found = fieldOf(objects.FindProperty(Kind::Text, owner, kNoName))) return found;
   const Variable* own = in_.level->variables->texts.Find(owner);
   if (own && (own->flags & kTemplated))
-    if (Variable* found = fieldOf(own)) return &in_.level->variables->Use(*found);
-  call.hasPlainNames = true;
+    if (Variable* found = fieldOf(own)) return found;
+  VariableTables& variables = *in_.level->variables;
+  variables.hasPlainNames = true;
   for (Level* level = in_.level.get(); level; level = level->caller.get()) {
     for (const Argument& argument : CallDataOf(*level).arguments) {
       if (!argument.source || !argument.receiver || !(argument.receiver->flags & kTemplated))
@@ -52,8 +53,7 @@ Variable* Programs::FindField(Kind kind, std::string_view name) {
     }
     if (!CallDataOf(*level).own) break;
   }
-  VariableTables& variables = *in_.level->variables;
-  if (Variable* found = variables.Find(kind, name)) return &variables.Use(*found);
+  if (Variable* found = variables.Find(kind, name); found && found->isUsed) return found;
   return fieldOf(in_.globals.texts.Find('%' + std::string(owner)));
 }
 

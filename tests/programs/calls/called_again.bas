@@ -18,3 +18,15 @@ CALL "points"; P=NEW("Point"); P'X=1
 PRINT P'Get()                  ! =>  1
 CALL "points;OTHER"
 PRINT P'Get()                  ! =>  1
+
+! A name with a point means a field of a record that the program had in an earlier call only if it has it again.
+DIM %SHOP$:"NO:C(3)"; %SHOP$="all"
+CALL "shops",1                 ! => my
+CALL "shops",0                 ! => all
+CALL "shops",1                 ! => my
+CALL "shops;TAKES",A$          ! What a shared record takes from a text goes back to it.
+PRINT A$,%SHOP$                ! => newnew
+
+! A program that has just been written, by several names.
+SERIAL "young"; OPEN LOCK (1)"young"; PRINT (1)"EXIT"; PRINT (1)"OTHER: EXIT"; CLOSE (1)
+CALL "young"; CALL "young;OTHER"; CALL "young"; PRINT "on"  ! => on
