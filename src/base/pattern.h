@@ -32,6 +32,8 @@ class Pattern {
     size_t length = 0;
   };
 
+  bool IsEmpty() const { return !compiled_; }
+
   // Error::Mask when the pattern is not well formed. Costs next to nothing when the same pattern
   // comes again.
   void Compile(std::string_view pattern, PatternSyntax syntax);

@@ -63,16 +63,20 @@ class Port : public ChannelPort {
     StateOf(in_).outer.pop_back();
     if (!StateOf(in_).deeds.IsEmpty()) in_.Request(kPendingAgain);
   }
-  std::function<void()> NoteLast() override {
+  void NoteLast() override {
     ChannelsState& state = StateOf(in_);
-    return [&state, used = state.lastChannel, opened = state.lastOpened, option = state.inputOption,
-            places = state.dataPlaces] {
-      state.lastChannel = used;
-      state.lastOpened = opened;
-      state.inputOption = option;
-      state.dataPlaces = places;
-    };
+    state.notes.push_back(
+        {state.lastChannel, state.lastOpened, state.inputOption, state.dataPlaces});
   }
+  void PutBackLast() override {
+    ChannelsState& state = StateOf(in_);
+    ChannelsState::LastUsed& note = state.notes.back();
+    state.lastChannel = note.channel;
+    state.lastOpened = note.opened;
+    state.inputOption = std::move(note.inputOption);
+    state.dataPlaces = std::move(note.dataPlaces);
+  }
+  void ForgetLast() override { StateOf(in_).notes.pop_back(); }
   void SelectTerminal() override {
     StateOf(in_).request = StateOf(in_).none;
     StateOf(in_).request.channel = StateOf(in_).open.front().get();

@@ -104,6 +104,12 @@ struct ChannelsState {
   std::string record;  // the record that a WRITE builds
 
   std::vector<DataPlace> dataPlaces;
+  struct LastUsed {
+    int channel, opened;
+    std::string inputOption;
+    std::vector<DataPlace> dataPlaces;
+  };
+  std::vector<LastUsed> notes;    // of these, for programs in whose midst something else runs
   Channel* prefixFile = nullptr;  // translates file names
   std::vector<Channel*> lookupFiles;
 

@@ -2,7 +2,6 @@
 // way that ends.
 #pragma once
 
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -51,16 +50,17 @@ class InnerRun {
 class LastStatements {
  public:
   explicit LastStatements(Interpreter& in);
-  void PutBack();
+  ~LastStatements();
+  LastStatements(const LastStatements&) = delete;
+  void PutBack();  // once
 
  private:
   Interpreter& in_;
-  const LastError error_;
+  LastError error_;
   const int control_, inputColumn_, inputLine_;
   const int64_t matchLength_;
-  const std::string terminator_, lastPath_;
+  std::string terminator_, lastPath_;
   Pattern pattern_;
-  const std::function<void()> putChannelsBack_;
 };
 
 }  // namespace vlt

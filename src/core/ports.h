@@ -32,10 +32,11 @@ class ChannelPort {
   virtual void PushContext() {}
   virtual void PopContext() {}
   virtual void SelectTerminal() {}
-  // What gives back the channels named and opened last, and the places of READ_DATA.
-  virtual std::function<void()> NoteLast() {
-    return [] {};
-  }
+  // The channels named and opened last, and the places of READ_DATA, are noted for what runs in between. The
+  // newest note goes, also when they are not put back.
+  virtual void NoteLast() {}
+  virtual void PutBackLast() {}
+  virtual void ForgetLast() {}
 
   // Where a failed channel operation goes (DOM=, END=) before anything else looks for a branch.
   virtual LineReference BranchFor(Error) { return {}; }

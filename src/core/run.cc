@@ -176,22 +176,25 @@ LastStatements::LastStatements(Interpreter& in)
       inputLine_(in.inputLine),
       matchLength_(in.matchLength),
       terminator_(in.terminator),
-      lastPath_(in.fileNames.lastPath),
-      pattern_(std::move(in.pattern)),
-      putChannelsBack_(in.channels->NoteLast()) {
-  in.pattern = {};
+      lastPath_(in.fileNames.lastPath) {
+  if (!in.pattern.IsEmpty()) std::swap(in.pattern, pattern_);
+  in.channels->NoteLast();
+}
+
+LastStatements::~LastStatements() {
+  in_.channels->ForgetLast();
 }
 
 void LastStatements::PutBack() {
-  static_cast<LastError&>(in_.errors) = error_;
+  static_cast<LastError&>(in_.errors) = std::move(error_);
   in_.control = control_;
   in_.inputColumn = inputColumn_;
   in_.inputLine = inputLine_;
   in_.matchLength = matchLength_;
-  in_.terminator = terminator_;
-  in_.fileNames.lastPath = lastPath_;
-  in_.pattern = std::move(pattern_);
-  putChannelsBack_();
+  in_.terminator = std::move(terminator_);
+  in_.fileNames.lastPath = std::move(lastPath_);
+  if (!in_.pattern.IsEmpty() || !pattern_.IsEmpty()) in_.pattern = std::move(pattern_);
+  in_.channels->PutBackLast();
 }
 
 RunEnd RunNested(Interpreter& in, const Step* from) {
