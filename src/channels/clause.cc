@@ -320,8 +320,11 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   if (r.channel) {
     r.separator = r.channel->separator;
     r.recordName = r.channel->recordName;
-    // Also one that fails before it has moved the channel: whoever deals with the error may do so.
-    if (in.errors.functions.empty() && statement != Token::Close) state.deeds.Moves(in, *r.channel);
+    // Also one that fails before it has moved the channel: whoever deals with the error may do so. A plain READ moves
+    // it at once.
+    const bool isPlainRead = statement == Token::Read && c.At(Token::CloseParen);
+    if (!isPlainRead && in.errors.functions.empty() && statement != Token::Close)
+      state.deeds.Moves(in, *r.channel);
   }
   OptionReader(in, c, r).Read();
   if (!r.channel || statement == Token::Close || r.by == RecordBy::kOrder) return true;
