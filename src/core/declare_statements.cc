@@ -248,7 +248,9 @@ void KeepListed(Interpreter& in, Cursor& c) {
   } while (c.Accept(Token::Comma));
   ClearVariables(in);
   in.objects->ClearProperties();
-  // Backwards: of a variable that was listed twice, the first copy has the value.
+  // Records first: their fields are in them. Backwards: of a variable that was listed twice, the first copy has the
+  // value.
+  std::ranges::stable_partition(kept, [](const Kept& each) { return each.copy.hasPoint; });
   for (auto last = kept.rbegin(); last != kept.rend(); ++last) {
     auto& [copy, whole] = *last;
     Variable& variable = FindVariable(in, copy.kind, copy.name);

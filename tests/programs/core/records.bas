@@ -21,6 +21,8 @@ PRINT R.CODE$,R.PRICE                ! => new    2
 X=1; DIM X[3]; X[1]=7
 CLEAR EXCEPT R$,X
 PRINT R.CODE$,"|",X                  ! => new   | 1
+CLEAR EXCEPT X,R$,R.CODE$            ! a record, and a field that goes with it
+PRINT R.CODE$,"|",X                  ! => new   | 1
 SETERR GONE; PRINT X[1]
 GONE: SETERR *ESCAPE; PRINT "gone"     ! => gone
 ASSIGN "bad name"=1,ERR=NAMED
