@@ -104,7 +104,7 @@ DeedPtr Deeds::Add(Interpreter& in, Deed::Kind kind, std::string_view given,
   return deed;
 }
 
-DeedPtr Deeds::FindEarlier(Interpreter& in, Deed::Kind kind) const {
+DeedPtr Deeds::FindEarlier(const Interpreter& in, Deed::Kind kind) const {
   for (const DeedPtr& deed : all_) {
     if (!deed->isEarlier || deed->isFound || deed->kind != kind || deed->step != in.step) continue;
     deed->isFound = true;
@@ -218,7 +218,10 @@ void Deeds::TakeUp(Interpreter& in, const HalfDone& before, const Step* step) {
 // Nothing has been read of it before: it stands where the ways back of the old one lead.
 void Deeds::Replace(const Channel& old, Channel& now) {
   now.NotePlace();
-  if (moved_ == &old) moved_ = &now;
+  if (moved_ == &old) {
+    moved_ = &now;
+    serial_ = now.serial;
+  }
   for (const DeedPtr& deed : all_) {
     if (deed->serial != old.serial) continue;
     deed->serial = now.serial;

@@ -92,7 +92,7 @@ class Deeds {
 
   DeedPtr Add(Interpreter& in, Deed::Kind kind, std::string_view given, std::string_view record);
   // The same was done the time before. Null: it was not.
-  DeedPtr Earlier(Interpreter& in, Deed::Kind kind) const {
+  DeedPtr Earlier(const Interpreter& in, Deed::Kind kind) const {
     return all_.empty() ? nullptr : FindEarlier(in, kind);
   }
 
@@ -119,10 +119,10 @@ class Deeds {
   }
 
  private:
-  bool IsNow(Interpreter& in) const { return step_ == in.step && run_ == in.nestedRuns; }
+  bool IsNow(const Interpreter& in) const { return step_ == in.step && run_ == in.nestedRuns; }
   void Note(Interpreter& in, Channel& channel);
   void MakeWayBack(Interpreter& in, bool anyway);
-  DeedPtr FindEarlier(Interpreter& in, Deed::Kind kind) const;
+  DeedPtr FindEarlier(const Interpreter& in, Deed::Kind kind) const;
   void Drop(Interpreter& in, bool alsoEarlier);
   void LeaveMoved(Interpreter& in) {
     if (moved_ && run_ > 0 && run_ == in.nestedRuns) KeepForOuter(in);

@@ -86,8 +86,8 @@ struct VariableTables {
   // Those that the program has used. When it is called again, its variables are made and empty, but none of them is
   // there for names that may mean something else, too, until it is used or, as a field, has its layout again.
   std::vector<Variable*> used;
-  bool hasPlainNames =
-      false;  // names with a point that were looked up and belonged to no record of the program
+  // Names with a point were looked up, and belonged to no record of the program.
+  bool hasPlainNames = false;
   Variable& Use(Variable& variable) {
     if (!variable.isUsed) used.push_back(&variable);
     variable.isUsed = true;

@@ -85,7 +85,8 @@ FOR WAY=1 TO 2
 OPEN (1)"s"; %READS=0; %AT=WAY=1; %BAD=WAY=2; OPENS=1; SET_CHANNEL (1)PROGRAM "says_no"
 READ (1,SIZ=1)A$,V[%BAD]; READ RECORD (1,SIZ=1)B$; PRINT A$,HEX(B$),; CLOSE (1)
 NEXT WAY
-OPENS=0; SET_PARAM 'TB'=0; PRINT ! => 18A18A
+OPEN (1)"s"; %BAD=1; L$=FNBYTE$(1)+MID("x",V[%BAD]+1,0); CLOSE (1); PRINT L$,
+OPENS=0; SET_PARAM 'TB'=0; PRINT ! => 18A18A1
 
 ! A function belongs to its statement with all that it has read, also when it has come to its end. What it has read to
 ! write something is dealt with.
@@ -150,6 +151,9 @@ PLAIN: READ (1)A$; RETURN A$
 DEF FNTWO$(X)
 READ (1)A$
 READ (1)A$; RETURN KEC(1)
+END_DEF
+DEF FNBYTE$(X)
+READ (1,SIZ=1)A$; RETURN A$
 END_DEF
 DEF FNBOOK$(X)
 READ (1)A$; WRITE (2)A$; RETURN A$
