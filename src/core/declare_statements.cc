@@ -238,14 +238,18 @@ void KeepListed(Interpreter& in, Cursor& c) {
     Variable copy;
     bool whole;
   };
-  std::vector<Kept> kept;
+  std::vector<std::pair<Variable*, bool>> listed;  // all are found before the first one moves
   do {
     bool whole = false;
     Variable& variable = c.Name(&whole);
-    Variable& copy = kept.emplace_back(Kept{Variable(variable.kind, variable.name), whole}).copy;
-    if (!whole) SwapValues(copy, variable);
-    std::swap(copy.array, variable.array);
+    listed.emplace_back(&variable, whole);
   } while (c.Accept(Token::Comma));
+  std::vector<Kept> kept;
+  for (auto [variable, whole] : listed) {
+    Variable& copy = kept.emplace_back(Kept{Variable(variable->kind, variable->name), whole}).copy;
+    if (!whole) SwapValues(copy, *variable);
+    std::swap(copy.array, variable->array);
+  }
   ClearVariables(in);
   in.objects->ClearProperties();
   // Records first: their fields are in them. Backwards: of a variable that was listed twice, the first copy has the

@@ -23,6 +23,8 @@ CLEAR EXCEPT R$,X
 PRINT R.CODE$,"|",X                  ! => new   | 1
 CLEAR EXCEPT X,R$,R.CODE$            ! a record, and a field that goes with it
 PRINT R.CODE$,"|",X                  ! => new   | 1
+DIM ONCE$:"NO:C(2)"; ONCE$="ab"
+CLEAR EXCEPT X,R$,ONCE$,ONCE.NO$; PRINT ONCE$        ! => ab
 SETERR GONE; PRINT X[1]
 GONE: SETERR *ESCAPE; PRINT "gone"     ! => gone
 ASSIGN "bad name"=1,ERR=NAMED
