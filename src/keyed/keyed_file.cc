@@ -125,7 +125,7 @@ bool KeyedFile::AtPosition(int key, KeyPath& path) const {
   }
   if (isOwn && position.hasKey) return Tree(key).Find(position.key, path);
   KeyValue value;
-  MakeKey(key, last_, value);
+  MakeKey(key, *last_, value);
   return Tree(key).Find(value, path);
 }
 
@@ -152,13 +152,13 @@ void KeyedFile::SetPosition(int key, const KeyPath& path, bool found, const KeyV
 }
 
 // All keys stand at this record from now on.
-void KeyedFile::StandAt(Record& record, bool isCurrent) {
+void KeyedFile::StandAt(RecordRoom& record, bool isCurrent) {
   if (std::exchange(isNoted_, false)) {
-    left_.last.Swap(last_);
+    left_.last.swap(last_);
     left_.stamp = stamp_;
     left_.key = -1;
   }
-  last_.Swap(record);
+  last_.swap(record);
   standing_ = {.isThere = true, .isCurrent = isCurrent};
   ++stamp_;
 }
@@ -169,10 +169,10 @@ std::shared_ptr<const KeyedFile::Stand> KeyedFile::NotedPlace(bool anyway) {
   auto stand = std::make_shared<Stand>();
   const uint64_t stamp = isThere ? stamp_ : left_.stamp;
   if (isThere) {
-    *stand = {last_, standing_, {}};
+    *stand = {*last_, standing_, {}};
     stand->standing.comesAgain = left_.standing.comesAgain;
   } else {
-    *stand = {left_.last, left_.standing, {}};
+    *stand = {*left_.last, left_.standing, {}};
     if (left_.key >= 0) stand->positions.emplace_back(left_.key, left_.position);
   }
   for (int key = 0; key < Keys(); ++key) {
@@ -184,7 +184,7 @@ std::shared_ptr<const KeyedFile::Stand> KeyedFile::NotedPlace(bool anyway) {
 
 // What the channel holds it goes on holding, until it reads or writes another record.
 void KeyedFile::GoBack(const Stand& stand) {
-  last_ = stand.last;
+  *last_ = stand.last;
   standing_ = stand.standing;
   ++stamp_;
   for (const auto& [key, position] : stand.positions) {
@@ -200,12 +200,12 @@ void KeyedFile::GoBack(const Stand& stand) {
 bool KeyedFile::LoadIfRecord(uint32_t address) {
   KeyPath path;
   try {
-    if (!Load(address, 0, path, next_)) return false;
+    if (!Load(address, 0, path, *next_)) return false;
   } catch (const ValueError& e) {
     if (e.error != kRecordTooLong && e.error != kExternalKeyTooLong) throw;
     return false;
   }
-  return HasSuffix(0) || (FindEntry(0, next_, path) && Tree(0).Record(path) == address);
+  return HasSuffix(0) || (FindEntry(0, *next_, path) && Tree(0).Record(path) == address);
 }
 
 KeyedAnswer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
@@ -217,7 +217,7 @@ KeyedAnswer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
     at.address = Store().AddressAt(*choice.index);
     if (at.address == 0 || !LoadIfRecord(at.address)) return KeyedAnswer::kMissing;
     KeyValue value;
-    MakeKey(key, next_, value);
+    MakeKey(key, *next_, value);
     at.found = tree.Find(value, at.path);
     return KeyedAnswer::kDone;
   }
@@ -267,7 +267,7 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
     KeyedAnswer found = Locate(choice, at);
     if (found != KeyedAnswer::kDone) return found;
     if (!NamesARecord(choice)) AnnounceNext(choice.keyNumber, at.path);
-    if (!Load(at.address, choice.keyNumber, at.path, next_)) return KeyedAnswer::kMissing;
+    if (!Load(at.address, choice.keyNumber, at.path, *next_)) return KeyedAnswer::kMissing;
     if (IsKeysOnly()) return KeyedAnswer::kDone;
     return LockRecord(at.address, lock);
   });
@@ -279,7 +279,7 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
     if (at.found)
       SetPosition(choice.keyNumber, at.path, true,
                   EndsInSequence(choice.keyNumber) ? &at.wanted : nullptr);
-    data = last_.data;
+    data = last_->data;
   } else if (answer == KeyedAnswer::kMissing && choice.key && !choice.staysOnMiss) {
     SetPosition(choice.keyNumber, at.path, false, &at.wanted);
     standing_.isCurrent = false;
@@ -339,8 +339,8 @@ KeyedAnswer KeyedFile::NextKey(const RecordChoice& choice, std::string& key) {
 
 KeyedAnswer KeyedFile::NextKey(const RecordChoice& choice, int keyNumber, std::string& key) {
   return Ask(choice, [&](Located& at) {
-    if (!Load(at.address, choice.keyNumber, at.path, next_)) return KeyedAnswer::kMissing;
-    key = TextOf(keyNumber, next_);
+    if (!Load(at.address, choice.keyNumber, at.path, *next_)) return KeyedAnswer::kMissing;
+    key = TextOf(keyNumber, *next_);
     return KeyedAnswer::kDone;
   });
 }
@@ -348,7 +348,7 @@ KeyedAnswer KeyedFile::NextKey(const RecordChoice& choice, int keyNumber, std::s
 KeyedAnswer KeyedFile::CurrentKey(int keyNumber, std::string& key) {
   if (HasNoKeys()) return KeyedAnswer::kEnd;
   if (!standing_.isCurrent) return KeyedAnswer::kMissing;
-  key = TextOf(keyNumber, last_);
+  key = TextOf(keyNumber, *last_);
   return KeyedAnswer::kDone;
 }
 

@@ -269,13 +269,10 @@ class KeyedFile {
     std::string data;
 
     RecordView View() const { return {externalKey, data}; }
-    void Swap(Record& other) {
-      std::swap(address, other.address);
-      std::swap(number, other.number);
-      externalKey.swap(other.externalKey);
-      data.swap(other.data);
-    }
   };
+
+  // Records change places with each read: here by a pointer, without moving their texts.
+  using RecordRoom = std::unique_ptr<Record>;
 
   // What last_ is to the channel.
   struct Standing {
@@ -329,10 +326,10 @@ class KeyedFile {
   bool AtPosition(int key, KeyPath& path) const;
   bool FindNext(int key, bool isHeld, KeyPath& path) const;
   void SetPosition(int key, const KeyPath& path, bool found, const KeyValue* value);
-  void StandAt(Record& record, bool isCurrent);
+  void StandAt(RecordRoom& record, bool isCurrent);
   // The record where the channel stands comes next as well: it is held.
   bool ComesAgain() const {
-    return standing_.comesAgain || (holdsRecord_ && heldAddress_ == last_.address);
+    return standing_.comesAgain || (holdsRecord_ && heldAddress_ == last_->address);
   }
 
   void AnnounceNext(int key, const KeyPath& path) const;
@@ -375,16 +372,17 @@ class KeyedFile {
   std::function<void()> confirmCorrection_;
   bool mayCorrectKeys_ = false;  // in the running statement
 
-  Record last_;  // read, written or removed; all keys stand at it unless they say otherwise
+  // Read, written or removed; all keys stand at it unless they say otherwise.
+  RecordRoom last_ = std::make_unique<Record>();
   Standing standing_;
-  Record next_;   // being read, or about to be replaced or removed
-  Record draft_;  // being written
+  RecordRoom next_ = std::make_unique<Record>();   // being read, or about to be replaced or removed
+  RecordRoom draft_ = std::make_unique<Record>();  // being written
   std::vector<Position> positions_;
   uint64_t stamp_ = 1;
 
   // How all that was when the channel left its noted place. Of the positions only the one that was overwritten is here.
   struct Left {
-    Record last;
+    RecordRoom last = std::make_unique<Record>();
     Standing standing;
     uint64_t stamp = 0;
     int key = -1;

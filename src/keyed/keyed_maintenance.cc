@@ -102,13 +102,13 @@ RebuiltKey KeyedFile::BuildKeyTree(int key, const RebuildProgress& progress) {
   for (uint32_t address = 0; (address = shared_->records->Next(address, result.damaged)) != 0;) {
     Store().ReleaseBlocks();
     try {
-      if (!Load(address, key, {}, draft_)) continue;
+      if (!Load(address, key, {}, *draft_)) continue;
     } catch (const ValueError&) {
       ++result.damaged;
       continue;
     }
-    if (isSequence) draft_.number = static_cast<uint32_t>(seen + 1);
-    MakeKey(key, draft_, value);
+    if (isSequence) draft_->number = static_cast<uint32_t>(seen + 1);
+    MakeKey(key, *draft_, value);
     if (!value.Empty() || key == 0) entries.Add(value, address);
     int percent = static_cast<int>(std::min<uint64_t>(++seen * 100 / expected, 99));
     if (progress && percent != shown) progress(shown = percent);
@@ -147,12 +147,12 @@ uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&)>& take) 
     for (uint32_t address = 0; (address = shared_->records->Next(address, damaged)) != 0;) {
       Store().ReleaseBlocks();
       try {
-        if (!Load(address, 0, {}, draft_)) continue;
+        if (!Load(address, 0, {}, *draft_)) continue;
       } catch (const ValueError&) {
         ++damaged;
         continue;
       }
-      take(draft_.View());
+      take(draft_->View());
     }
     return damaged;
   });

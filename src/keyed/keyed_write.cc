@@ -20,9 +20,9 @@ KeyedAnswer KeyedFile::Change(bool keepLock, Work work) {
     try {
       answer = Store().Update(file_, work);
     } catch (const MissingKey&) {
-      Record draft = draft_;
+      const Record draft = *draft_;
       confirmCorrection_();
-      draft_ = std::move(draft);
+      *draft_ = draft;
       mayCorrectKeys_ = true;
       answer = Store().Update(file_, work);
     }
@@ -39,22 +39,22 @@ KeyedAnswer KeyedFile::Change(bool keepLock, Work work) {
 
 // The key that a program gives beside the record, or that of the record it holds.
 void KeyedFile::SetExternalKey(const RecordChoice& choice) {
-  draft_.externalKey.clear();
+  draft_->externalKey.clear();
   if (!Definition().HasExternalKey()) {
     if (choice.key) Fail(Error::NotAllowed);
     return;
   }
   if (choice.index) {
-    draft_.externalKey = next_.externalKey;
+    draft_->externalKey = next_->externalKey;
   } else if (choice.key) {
-    draft_.externalKey = *choice.key;
+    draft_->externalKey = *choice.key;
   } else if (holdsRecord_) {
-    draft_.externalKey = last_.externalKey;
+    draft_->externalKey = last_->externalKey;
   } else {
     Fail(Error::NotAllowed);
   }
-  if (draft_.externalKey.size() > Definition().externalKeyLength) Fail(Error::Length);
-  if (rules_.padded) draft_.externalKey.resize(Definition().externalKeyLength);
+  if (draft_->externalKey.size() > Definition().externalKeyLength) Fail(Error::Length);
+  if (rules_.padded) draft_->externalKey.resize(Definition().externalKeyLength);
 }
 
 // Numbers that the file fills in. A higher one that the record brings along becomes the last.
@@ -62,7 +62,7 @@ KeyedAnswer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last)
   for (const FileKey& key : Definition().keys) {
     for (const KeySegment& segment : key.segments) {
       if (!(segment.options & kAutoNumber)) continue;
-      AutoField field(segment, rules_, draft_.externalKey, draft_.data);
+      AutoField field(segment, rules_, draft_->externalKey, draft_->data);
       uint64_t present = field.Number();
       if (present != 0) {
         last = std::max(last, static_cast<uint32_t>(present));
@@ -80,10 +80,10 @@ KeyedAnswer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last)
 bool KeyedFile::IsTaken(int key, bool exists) const {
   if (!Key(key).Has(kUnique)) return false;
   KeyValue value, old;
-  BuildKey(Key(key), rules_, draft_.View(), std::nullopt, value);
+  BuildKey(Key(key), rules_, draft_->View(), std::nullopt, value);
   if (value.Empty()) return false;
   if (exists) {
-    BuildKey(Key(key), rules_, next_.View(), std::nullopt, old);
+    BuildKey(Key(key), rules_, next_->View(), std::nullopt, old);
     if (std::memcmp(value.bytes, old.bytes, Key(key).Width() + 1) == 0) return false;
   }
   KeyPath path;
@@ -107,15 +107,15 @@ void KeyedFile::CheckOldKeys(bool isRemoved) {
   if (mayCorrectKeys_) return;
   for (int key = 1; key < Keys(); ++key) {
     KeyValue old, value;
-    MakeKey(key, next_, old);
+    MakeKey(key, *next_, old);
     if (old.Empty()) continue;
     if (!isRemoved) {
-      BuildKey(Key(key), rules_, draft_.View(),
-               HasSuffix(key) ? std::optional(next_.number) : std::nullopt, value);
+      BuildKey(Key(key), rules_, draft_->View(),
+               HasSuffix(key) ? std::optional(next_->number) : std::nullopt, value);
       if (std::memcmp(value.bytes, old.bytes, Tree(key).KeyLength() + 1) == 0) continue;
     }
     KeyPath path;
-    if (!FindEntry(key, next_, path)) throw MissingKey{};
+    if (!FindEntry(key, *next_, path)) throw MissingKey{};
   }
 }
 
@@ -129,28 +129,28 @@ void KeyedFile::UpdateKeys(bool exists, KeyPath& path) {
   for (int key = 0; key < Keys(); ++key) {
     KeyTree& tree = Tree(key);
     KeyValue value, old;
-    MakeKey(key, draft_, value);
+    MakeKey(key, *draft_, value);
     if (!exists && key == 0) {
-      tree.Insert(path, value, draft_.address);
+      tree.Insert(path, value, draft_->address);
       continue;
     }
     if (exists) {
-      MakeKey(key, next_, old);
+      MakeKey(key, *next_, old);
       if (std::memcmp(value.bytes, old.bytes, tree.KeyLength() + 1) == 0) {
-        if (draft_.address == next_.address || value.Empty()) continue;
+        if (draft_->address == next_->address || value.Empty()) continue;
         if (tree.Find(value, path)) {
-          tree.SetRecord(path, draft_.address);
+          tree.SetRecord(path, draft_->address);
           continue;
         }
       } else if (!old.Empty() || key == 0) {
-        RemoveEntry(key, next_);
+        RemoveEntry(key, *next_);
       }
     }
     if (value.Empty() && key != 0) continue;
     if (tree.Find(value, path)) {
-      tree.SetRecord(path, draft_.address);
+      tree.SetRecord(path, draft_->address);
     } else {
-      tree.Insert(path, value, draft_.address);
+      tree.Insert(path, value, draft_->address);
     }
   }
 }
@@ -165,7 +165,7 @@ KeyedAnswer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOption
   SetExternalKey(choice);
   KeyValue first;
   KeyPath path;
-  MakeKey(0, draft_, first);
+  MakeKey(0, *draft_, first);
   bool exists = Tree(0).Find(first, path);
   if (choice.index) {
     if (exists && Tree(0).Record(path) != at.address) return KeyedAnswer::kDuplicate;
@@ -180,16 +180,16 @@ KeyedAnswer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOption
   if (shared_->hasAutoNumbers) {
     KeyedAnswer filled = FillNumbers(number, exists, last);
     if (filled != KeyedAnswer::kDone) return filled;
-    MakeKey(0, draft_, first);
+    MakeKey(0, *draft_, first);
     if (!exists && Tree(0).Find(first, path)) return KeyedAnswer::kDuplicate;
   }
-  if (draft_.data.size() > Definition().recordSize && !Definition().longRecords)
+  if (draft_->data.size() > Definition().recordSize && !Definition().longRecords)
     Fail(Error::Refused);
   if (exists) {
     if (all_.settings.lockToReplace && !(holdsRecord_ && heldAddress_ == at.address))
       Fail(Error::NotAllowed);
     if (LockRecord(at.address, Lock::kTestToWrite) == KeyedAnswer::kBusy) return KeyedAnswer::kBusy;
-    if (!Load(at.address, 0, path, next_)) Fail(kSlotOutside);
+    if (!Load(at.address, 0, path, *next_)) Fail(kSlotOutside);
   } else if (IsFull()) {
     return KeyedAnswer::kEnd;
   }
@@ -197,18 +197,18 @@ KeyedAnswer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOption
     if (IsTaken(key, exists)) return KeyedAnswer::kDuplicate;
   if (exists) {
     CheckOldKeys(false);
-    if (observer_) observer_->BeforeReplace(next_.View());
+    if (observer_) observer_->BeforeReplace(next_->View());
   }
 
   if (!IsKeysOnly()) {
-    draft_.address = exists ? shared_->records->Replace(at.address, draft_.View())
-                            : shared_->records->Add(draft_.View(), number);
-    draft_.number = !shared_->numbersRecords ? draft_.address : exists ? next_.number : number;
+    draft_->address = exists ? shared_->records->Replace(at.address, draft_->View())
+                             : shared_->records->Add(draft_->View(), number);
+    draft_->number = !shared_->numbersRecords ? draft_->address : exists ? next_->number : number;
   }
   UpdateKeys(exists, path);
   if (!exists) store.SetRecords(store.Records() + 1);
   if (last != store.LastNumber()) store.SetLastNumber(last);
-  if (options.keepLock && LockRecord(draft_.address, Lock::kTake) != KeyedAnswer::kDone)
+  if (options.keepLock && LockRecord(draft_->address, Lock::kTake) != KeyedAnswer::kDone)
     Fail(Error::Busy);
   return KeyedAnswer::kDone;
 }
@@ -216,11 +216,11 @@ KeyedAnswer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOption
 KeyedAnswer KeyedFile::Write(const RecordChoice& choice, std::string_view data,
                              const WriteOptions& options) {
   if (HasSuffix(0)) Fail(Error::NotAllowed);
-  draft_.data = data;
+  draft_->data = data;
   KeyedAnswer answer = Change(options.keepLock, [&] { return WriteRecord(choice, options); });
   if (answer != KeyedAnswer::kDone) return answer;
   StandAt(draft_, true);
-  if (observer_) observer_->AfterWrite(last_.View());
+  if (observer_) observer_->AfterWrite(last_->View());
   return answer;
 }
 
@@ -233,17 +233,17 @@ KeyedAnswer KeyedFile::RemoveRecord(const RecordChoice& choice) {
     KeyedAnswer found = Locate(byFirst, at);
     if (found != KeyedAnswer::kDone) return found;
   } else if (standing_.isCurrent) {
-    if (!FindEntry(0, last_, at.path)) return KeyedAnswer::kMissing;
+    if (!FindEntry(0, *last_, at.path)) return KeyedAnswer::kMissing;
     at.address = Tree(0).Record(at.path);
   } else {
     return KeyedAnswer::kMissing;
   }
-  if (!Load(at.address, 0, at.path, next_)) Fail(kSlotOutside);
+  if (!Load(at.address, 0, at.path, *next_)) Fail(kSlotOutside);
   if (LockRecord(at.address, Lock::kTestToWrite) == KeyedAnswer::kBusy) return KeyedAnswer::kBusy;
   CheckOldKeys(true);
-  if (observer_) observer_->BeforeRemove(next_.View());
+  if (observer_) observer_->BeforeRemove(next_->View());
 
-  for (int key = 0; key < Keys(); ++key) RemoveEntry(key, next_);
+  for (int key = 0; key < Keys(); ++key) RemoveEntry(key, *next_);
   if (!IsKeysOnly()) shared_->records->Remove(at.address);
   store.SetRecords(store.Records() - 1);
   return KeyedAnswer::kDone;
