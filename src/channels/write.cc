@@ -21,34 +21,10 @@ void PrepareOutput(Channel& channel) {
   channel.PrepareOutput();
 }
 
-Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
-                   std::string_view record) {
-  const bool triggered = !channel.trigger.empty();
-  std::optional<Request> changed;
-  std::string_view given;
-  if (triggered) {
-    record = given = in.scratch.Copy(record);
-    StateOf(in).deeds.Moves(in, channel);
-    if (const DeedPtr before = StateOf(in).deeds.Earlier(in, Deed::kWritten);
-        before && StandsStill(in, *before, request)) {
-      if (before->given == given) {
-        RunLabelBehind(in, channel, before, Label::kPostWrite);
-        return Answer::kDone;
-      }
-      // The program has changed the record. INSERT and DOM= would refuse it as one that is there.
-      if (request.by == RecordBy::kKey) {
-        changed = request;
-        changed->statement = Token::Write;
-        changed->branch.missing = {};
-      }
-    }
-    if (auto answer = RunTrigger(in, channel, Label::kPreWrite, record)) {
-      if (!answer->IsText()) return Answer::kDone;  // the program has seen to it
-      record = answer->text;
-      if (channel.recordSize > 0 && record.size() > static_cast<size_t>(channel.recordSize))
-        RaiseError(in, Error::Refused);
-    }
-  }
+namespace {
+
+Answer GiveToChannel(Interpreter& in, const Request& request, Channel& channel,
+                     std::string_view record) {
   ++StateOf(in).counters.writes;
   if (channel.recordSize > 0 && record.size() > static_cast<size_t>(channel.recordSize))
     Advise(in, Error::Refused,
@@ -57,16 +33,50 @@ Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
   Answer answer{};
   BetweenTriggers(in, channel, [&] {
     if (channel.closed) RaiseError(in, Error::Channel);
-    answer = channel.Write(changed ? *changed : request, record);
+    answer = channel.Write(request, record);
   });
   if (answer != Answer::kDone) return answer;
   ++channel.writes;
   if (!request.keepLock) channel.ReleaseRecordLock();
-  if (triggered) {
-    const DeedPtr written = StateOf(in).deeds.Add(in, Deed::kWritten, given, record);
-    RunLabelBehind(in, channel, written, Label::kPostWrite);
-  }
   return answer;
+}
+
+// The trigger program has its say before and behind it.
+Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
+                       std::string_view record) {
+  Deeds& deeds = StateOf(in).deeds;
+  const std::string_view given = record = in.scratch.Copy(record);
+  deeds.Moves(in, channel);
+  if (const DeedPtr before = deeds.Earlier(in, Deed::kWritten);
+      before && StandsStill(in, *before, request)) {
+    if (before->given == given) {
+      RunLabelBehind(in, channel, before, Label::kPostWrite);
+      return Answer::kDone;
+    }
+    // The program has changed the record. INSERT and DOM= would refuse it as one that is there.
+    if (request.by == RecordBy::kKey) {
+      request.statement = Token::Write;
+      request.branch.missing = {};
+    }
+  }
+  if (auto answer = RunTrigger(in, channel, Label::kPreWrite, record)) {
+    if (!answer->IsText()) return Answer::kDone;  // the program has seen to it
+    record = answer->text;
+    if (channel.recordSize > 0 && record.size() > static_cast<size_t>(channel.recordSize))
+      RaiseError(in, Error::Refused);
+  }
+  const Answer answer = GiveToChannel(in, request, channel, record);
+  if (answer == Answer::kDone)
+    RunLabelBehind(in, channel, deeds.Add(in, Deed::kWritten, given, record), Label::kPostWrite);
+  return answer;
+}
+
+}  // namespace
+
+Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
+                   std::string_view record) {
+  return channel.trigger.empty() ? GiveToChannel(in, request, channel, record)
+                                 : WriteWithLabels(in, request, channel, record);
 }
 
 namespace {
