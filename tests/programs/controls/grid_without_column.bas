@@ -1,3 +1,4 @@
+! not elsewhere: of an error there only its number comes back
 ! terminals: window
 ! Error 60 has the text of a chart or component that refuses. In a grid it says which cell is meant.
 SETERR *PROCEED

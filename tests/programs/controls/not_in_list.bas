@@ -1,3 +1,4 @@
+! not elsewhere: of an error there only its number comes back
 ! Error 11 has the text of a missing record. In a list it says what is meant.
 SETERR *PROCEED
 C=5; LIST_BOX 5,@(0,0,20,5); LIST_BOX LOAD 5,"Bolt|Nut|"
