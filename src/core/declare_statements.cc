@@ -245,10 +245,12 @@ void KeepListed(Interpreter& in, Cursor& c) {
     listed.emplace_back(&variable, whole);
   } while (c.Accept(Token::Comma));
   std::vector<Kept> kept;
+  kept.reserve(listed.size());
   for (auto [variable, whole] : listed) {
     Variable& copy = kept.emplace_back(Kept{Variable(variable->kind, variable->name), whole}).copy;
     if (!whole) SwapValues(copy, *variable);
     std::swap(copy.array, variable->array);
+    in.objects->ValueMoved(*variable, copy);
   }
   ClearVariables(in);
   in.objects->ClearProperties();

@@ -123,6 +123,8 @@ class ObjectPort {
   }
   // A string has got a layout: names with a point may mean something else now.
   virtual void NamesChanged(const Variable& /*owner*/, bool /*hasNewFields*/) {}
+  // A variable's value has gone to another one: what it is an argument for goes on there.
+  virtual void ValueMoved(const Variable& /*from*/, Variable& /*to*/) {}
   // handle'member as a statement, the cursor behind the 250.
   virtual void MemberStatement(Cursor&) { Fail(Error::NotAvailable); }
   // A return or the end of a program at which a called program or method is left. False: there is

@@ -276,6 +276,7 @@ Variable& FieldOf(Interpreter& in, Variable& owner, Kind kind, std::string_view 
       std::swap(field.array, before->array);
       std::swap(field.record, before->record);
       EmptyVariable(in, *before);
+      in.objects->ValueMoved(*before, field);
     }
   }
   if (isLocal && isNew) SaveLocal(in, field, false);

@@ -116,6 +116,19 @@ bool IsShared(const Variable& variable) {
   return (variable.flags & kProperty) || IsGlobal(variable);
 }
 
+// A program that gets a record has its fields by it. One of them that is an argument, too, keeps its value: the record
+// has its length and its bounds from there.
+bool IsInRecord(const Variable& variable, const Arguments& arguments) {
+  return variable.hasPoint && std::ranges::any_of(arguments, [](const Argument& argument) {
+           return (argument.source && (argument.source->flags & kTemplated)) ||
+                  (argument.receiver && (argument.receiver->flags & kTemplated));
+         });
+}
+
+bool MayMove(Interpreter& in, const Variable& variable) {
+  return !IsShared(variable) && !IsInRecord(variable, CallDataOf(*in.level).arguments);
+}
+
 std::unique_ptr<Array> CopyOf(const Array* array) {
   return array ? std::make_unique<Array>(*array) : nullptr;
 }
@@ -147,16 +160,16 @@ void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
     return in.channels->SplitRecord(receiver, argument.text);
   }
   receiver.flags = (receiver.flags & ~kFixedLength) | (source->flags & kFixedLength);
-  if (IsShared(*source))
-    receiver.text = source->text;
-  else
+  if (MayMove(in, *source))
     receiver.text = std::exchange(source->text, {});
+  else
+    receiver.text = source->text;
 }
 
 void BindArray(Interpreter& in, Argument& argument, Variable& receiver) {
   if (Variable* source = argument.source)
     GiveArray(in, receiver,
-              IsShared(*source) ? CopyOf(source->array.get()) : std::move(source->array),
+              MayMove(in, *source) ? std::move(source->array) : CopyOf(source->array.get()),
               source->flags & kIntegerVariable);
   else
     GiveArray(in, receiver, CopyOf(argument.array.get()), false);
@@ -282,6 +295,8 @@ void ReturnText(Interpreter& in, Argument& argument, std::vector<ReturnedRecord>
   }
   if (argument.isCopied)
     Store(in, {&source}, std::string_view(receiver.text));
+  else if (IsInRecord(receiver, CallDataOf(*in.level).arguments))
+    source.text = receiver.text;
   else
     source.text = std::move(receiver.text);
   source.flags |= receiver.flags & kAssigned;
@@ -295,11 +310,13 @@ void ReturnNumber(Argument& argument) {
 }
 
 void ReturnAll(Interpreter& in, Level& level, std::vector<ReturnedRecord>& records) {
-  for (Argument& argument : CallDataOf(level).arguments) {
+  Arguments& all = CallDataOf(level).arguments;
+  for (Argument& argument : all) {
     if (!argument.receiver || !argument.source || (argument.source->flags & kReadOnly)) continue;
     if (argument.isArray) {
       std::unique_ptr<Array>& array = argument.receiver->array;
-      GiveArray(in, *argument.source, argument.isCopied ? CopyOf(array.get()) : std::move(array),
+      const bool stays = argument.isCopied || IsInRecord(*argument.receiver, all);
+      GiveArray(in, *argument.source, stays ? CopyOf(array.get()) : std::move(array),
                 argument.receiver->flags & kIntegerVariable);
     } else if (argument.kind == Kind::Text) {
       ReturnText(in, argument, records);
@@ -318,8 +335,8 @@ void ReturnArguments(Level& level) {
       argument.source = argument.receiver = nullptr;
       continue;
     }
-    if (argument.isArray)
-      argument.source->array = std::move(argument.receiver->array);
+    if (argument.isArray)  // CLEAR EXCEPT keeps its own
+      argument.source->array = CopyOf(argument.receiver->array.get());
     else if (argument.kind == Kind::Text && !(argument.source->flags & kTemplated))
       argument.source->text = argument.receiver->text;
     argument.source = argument.receiver = nullptr;

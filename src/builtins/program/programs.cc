@@ -72,6 +72,14 @@ void Programs::NamesChanged(const Variable& owner, bool hasNewFields) {
     if (type->program) forget(*type->program);
 }
 
+void Programs::ValueMoved(const Variable& from, Variable& to) {
+  for (Level* level = in_.level.get(); level; level = level->caller.get())
+    for (Argument& argument : CallDataOf(*level).arguments) {
+      if (argument.receiver == &from) argument.receiver = &to;
+      if (argument.source == &from) argument.source = &to;
+    }
+}
+
 void Programs::ClearProperties() {
   if (Object* object = objects.ByIndex(objects.CurrentIndex())) objects.ClearProperties(*object);
 }

@@ -23,6 +23,7 @@ class Programs final : public ObjectPort {
 
   Variable* FindVariable(Kind kind, std::string_view name, uint32_t index) override;
   void NamesChanged(const Variable& owner, bool hasNewFields) override;
+  void ValueMoved(const Variable& from, Variable& to) override;
   int32_t Current() const override { return objects.Handle(objects.CurrentIndex()); }
   void ClearProperties() override;
   void SetPrecision(int places) override;

@@ -30,3 +30,15 @@ DIM D[2]; D[1]=7; CALL "array;both",D{ALL},D{ALL}; PRINT D[1] ! =>  7 5
 ! =>  7
 ! What comes back into whole numbers has no decimals.
 DIM W%[1]; CALL "array;decimals",W%{ALL}; PRINT W%[1] ! =>  2
+! A field goes beside its record, both with their values and lengths.
+DIM F$:"K:C(3),N[2]:N(2)"; F$="abc 1 2"
+CALL "record;field",F.K$,F.N{ALL},F$ ! => abc 1|abc 1 2
+PRINT F.K$,"|",F$ ! => abc|abc 1 2
+! What ENTER took under the name of a field comes back, also when the record is made after that.
+X$="one"; DIM V[2]; V[1]=4
+CALL "record;late",X$,V{ALL}; PRINT X$,V[1] ! => new 5
+CALL "record;fields",X$,V{ALL},F$; PRINT X$,V[1],"|",F$ ! => xyz 7|xyz 7 2
+! CLEAR in a called program returns to the caller what is his, and EXCEPT keeps it there as well.
+X$="one"; V[1]=4
+CALL "array;clears",V{ALL},X$; PRINT X$,V[1] ! =>  4one
+! => one 4
