@@ -65,8 +65,7 @@ class Port : public ChannelPort {
   }
   void NoteLast() override {
     ChannelsState& state = StateOf(in_);
-    state.notes.push_back(
-        {state.lastChannel, state.lastOpened, state.inputOption, state.dataPlaces});
+    state.notes.push_back({state.lastChannel, state.lastOpened, state.inputOption});
   }
   void PutBackLast() override {
     ChannelsState& state = StateOf(in_);
@@ -74,7 +73,6 @@ class Port : public ChannelPort {
     state.lastChannel = note.channel;
     state.lastOpened = note.opened;
     state.inputOption = std::move(note.inputOption);
-    state.dataPlaces = std::move(note.dataPlaces);
   }
   void ForgetLast() override { StateOf(in_).notes.pop_back(); }
   void SelectTerminal() override {
@@ -227,7 +225,7 @@ class Port : public ChannelPort {
   }
   // The run is over: its DATA lines are read from the first one again.
   void CloseUserChannels() override {
-    StateOf(in_).dataPlaces.clear();
+    in_.level->data = {};
     vlt::CloseUserChannels(in_);
   }
   void CloseAll() override { vlt::CloseAllChannels(in_); }

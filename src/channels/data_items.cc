@@ -1,6 +1,4 @@
 // READ_DATA and RESTORE: the values of the program's DATA lines.
-#include <algorithm>
-
 #include "channels/field_format.h"
 #include "channels/field_list.h"
 #include "channels/state.h"
@@ -9,16 +7,6 @@
 
 namespace vlt {
 namespace {
-
-// Each program has its own place, so that a called one doesn't disturb its caller.
-DataPlace& PlaceOfProgram(Interpreter& in) {
-  auto& places = StateOf(in).dataPlaces;
-  std::erase_if(places, [](const DataPlace& place) { return place.program.expired(); });
-  const auto& program = in.level->program;
-  for (DataPlace& place : places)
-    if (place.program.lock() == program) return place;
-  return places.emplace_back(DataPlace{program});
-}
 
 // The items of a line that begins with DATA; null for any other.
 const uint8_t* DataItems(const Line& line) {
@@ -29,10 +17,10 @@ const uint8_t* DataItems(const Line& line) {
 // Puts the cursor on the next item; false when there is none. Lines may have come and gone since the last one, so
 // items are counted.
 bool NextItem(Interpreter& in, DataPlace& place, Cursor& item) {
-  for (;; place = {place.program, place.line + 1}) {
+  for (;; place = {place.line + 1}) {
     Line& line = in.level->program->LineAt(place.line);
     if (line.Number() == kEndLine) return false;
-    if (line.Number() != place.line) place = {place.program, line.Number()};
+    if (line.Number() != place.line) place = {line.Number()};
     const uint8_t* at = DataItems(line);
     if (!at) continue;
     for (int i = 0; i < place.taken && !EndsStatement(*at); ++i) {
@@ -46,9 +34,9 @@ bool NextItem(Interpreter& in, DataPlace& place, Cursor& item) {
 
 std::optional<Value> TakeItem(Interpreter& in) {
   Cursor item(in, *in.step->line, in.step->code);
-  if (!NextItem(in, PlaceOfProgram(in), item)) return std::nullopt;
+  if (!NextItem(in, in.level->data, item)) return std::nullopt;
   Value value = item.Any();
-  ++PlaceOfProgram(in).taken;  // a function in it may have read others
+  ++in.level->data.taken;  // a function in it may have read others
   return value;
 }
 
@@ -83,16 +71,16 @@ void ReadDataStatement(Interpreter& in, Cursor& c) {
 }
 
 void RestoreStatement(Interpreter& in, Cursor& c) {
-  DataPlace& place = PlaceOfProgram(in);
-  place = DataPlace{place.program};
-  if (!c.AtEnd()) place.line = c.LineOnly().number;
+  in.level->data = {};
+  if (!c.AtEnd()) in.level->data.line = c.LineOnly().number;
 }
 
 }  // namespace
 
 void RenumberDataPlace(Interpreter& in, const std::function<int(int)>& numberOf) {
-  DataPlace& place = PlaceOfProgram(in);
-  if (place.line) place.line = numberOf(place.line);
+  for (Level* level = in.level.get(); level; level = level->caller.get())
+    if (level->program == in.level->program && level->data.line)
+      level->data.line = numberOf(level->data.line);
 }
 
 void RegisterDataStatements(Interpreter& in) {

@@ -23,13 +23,6 @@ struct Journal {
   uint64_t previous = 0;  // this process's last entry
 };
 
-// Where READ_DATA goes on in a program.
-struct DataPlace {
-  std::weak_ptr<Program> program;
-  int line = 0;
-  int taken = 0;  // items of that line
-};
-
 struct Transactions {
   std::vector<std::unique_ptr<TransactionPart>> parts;
   bool isOpen = false;
@@ -103,11 +96,9 @@ struct ChannelsState {
   Counters counters;
   std::string record;  // the record that a WRITE builds
 
-  std::vector<DataPlace> dataPlaces;
   struct LastUsed {
     int channel, opened;
     std::string inputOption;
-    std::vector<DataPlace> dataPlaces;
   };
   std::vector<LastUsed> notes;    // of these, for programs in whose midst something else runs
   Channel* prefixFile = nullptr;  // translates file names

@@ -63,6 +63,12 @@ struct ErrorHandling {
   std::shared_ptr<HalfDone> halfDone;  // by that statement
 };
 
+// Where READ_DATA goes on among the program's DATA lines.
+struct DataPlace {
+  int line = 0;
+  int taken = 0;  // items of that line
+};
+
 struct CallData;       // arguments and what else program calls keep with a level
 struct UserFunctions;  // what the program has defined with DEF FN
 
@@ -88,6 +94,7 @@ struct Level {
   const Step* callingStep = nullptr;  // in the caller: the statement that called
   const Step* returnStep = nullptr;   // in the caller: where it goes on; null: the prompt
   Standing standing;
+  DataPlace data;
   uint16_t accessMask = 0xFFFF;
   int functionDepth = 0;               // user functions being evaluated
   std::vector<vlt::Number> outerWith;  // handles of the WITH blocks around the innermost one

@@ -400,6 +400,7 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
     level->errors = {};
     level->interrupt = {};
     level->standing.Forget();
+    level->data = {};
     level->functionDepth = 0;
     call.Reset();
     if (call.arguments.capacity()) ProgramsOf(in).spareArguments = std::move(call.arguments);

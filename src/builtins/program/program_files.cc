@@ -30,6 +30,7 @@ void ReplaceProgram(Interpreter& in, LoadedProgramPtr loaded) {
   level.errors = {};
   level.interrupt = {};
   level.standing.Forget();
+  level.data = {};
   ProgramsOf(in).lastLeft = std::exchange(level.program, loaded->program);
   level.accessMask |= level.program->accessMask;
   level.ForgetCells();

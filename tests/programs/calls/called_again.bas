@@ -30,3 +30,6 @@ PRINT A$,%SHOP$                ! => newnew
 ! A program that has just been written, by several names.
 SERIAL "young"; OPEN LOCK (1)"young"; PRINT (1)"EXIT"; PRINT (1)"OTHER: EXIT"; CLOSE (1)
 CALL "young"; CALL "young;OTHER"; CALL "young"; PRINT "on"  ! => on
+
+! Each call reads the DATA lines from the first one on, also when the program calls itself.
+CALL "months",2; CALL "months",1; PRINT ""        ! => JanJanFebFebJanFeb
