@@ -1,5 +1,5 @@
 ! A web service: http://localhost:8080/prices has all articles as JSON, /prices/NUT one of them.
-! The port can stand behind -ARG. Ctrl-C ends it.
+! The port can stand behind -ARG. Ctrl+C ends it.
 PORT$="8080"; PORT$=ARG(1,ERR=*NEXT)
 GOSUB PREPARE
 OPEN (2)"[tcp];"+PORT$
