@@ -92,19 +92,32 @@ std::string PropertyReference(const std::vector<PropertyLine>& lines, std::strin
   const Group* found = std::ranges::find(kGroups, group, &Group::name);
   if (found == std::end(kGroups)) return "";
   const bool isForAll = found == kGroups;
-  std::ostringstream out;
-  out << "| property | what it is | only of |\n|---|---|---|\n";
+  struct Row {
+    std::string text, only;
+  };
+  std::vector<Row> rows;
   for (const PropertyLine& line : lines) {
     const unsigned bits = ClassBits(line);
     if (!(bits & found->kinds) || (std::popcount(bits) >= kManyKinds) != isForAll) continue;
     const unsigned all = isForAll ? (1u << std::size(kControls)) - 1 : found->kinds;
+    // Named are those that have it or those that lack it, whichever are fewer.
+    const bool nearlyAll = std::popcount(all & ~bits) < std::popcount(all & bits);
     std::string only;
-    for (size_t i = 0; i < std::size(kControls) && (bits & all) != all; ++i)
-      if (bits & all & 1u << i)
-        only.append(only.empty() ? "" : ", ").append(kControls[i].statement);
-    out << "| `" << line.name << (line.kind == "text" ? "$" : "") << "` | " << line.meaning
-        << (line.access.empty() ? "" : " (only to be read)") << " | " << only << " |\n";
+    for (size_t i = 0; i < std::size(kControls); ++i)
+      if ((nearlyAll ? all & ~bits : all & bits) & 1u << i)
+        only.append(!only.empty() ? ", "
+                    : nearlyAll   ? "all but "
+                                  : "")
+            .append(kControls[i].statement);
+    rows.push_back({"| `" + line.name + (line.kind == "text" ? "$" : "") + "` | " + line.meaning +
+                        (line.access.empty() ? "" : " (only to be read)") + " |",
+                    only});
   }
+  const bool differ = std::ranges::any_of(rows, [](const Row& row) { return !row.only.empty(); });
+  std::ostringstream out;
+  out << "| property | what it is |" << (differ ? " controls |" : "") << "\n|---|---|"
+      << (differ ? "---|" : "") << "\n";
+  for (const Row& row : rows) out << row.text << (differ ? " " + row.only + " |" : "") << "\n";
   return out.str();
 }
 
