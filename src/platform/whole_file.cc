@@ -8,6 +8,7 @@
 #include <climits>
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "platform/held_folder.h"
 #include "platform/native_path.h"
@@ -74,18 +75,46 @@ std::string TargetOf(std::string_view name) {
   return path;
 }
 
-void Replace(const File& old, const std::string& path, std::string_view content) {
+bool IsRefused() {
+  return errno == EACCES || errno == EPERM;
+}
+
+// False where the user may write the file, but make or replace none in its folder.
+bool PutInPlaceOf(const File& old, const std::string& path, std::string_view content) {
   // A name that nobody can have foreseen, and put a link there.
   std::string temporary = path + ".newXXXXXX";
   Output file = {{}, mkostemp(temporary.data(), O_CLOEXEC)};
+  if (file.descriptor < 0 && IsRefused()) return false;
   if (file.descriptor < 0) FailOs();
   file.path = temporary;
   WriteAll(file.descriptor, content);
   old.GiveRightsTo(file.descriptor);
   if (fsync(file.descriptor) != 0) FailOs();
   if (ChangeIsTorn()) DieNow();
-  if (std::rename(temporary.c_str(), path.c_str()) != 0) FailOs();
+  if (std::rename(temporary.c_str(), path.c_str()) != 0) {
+    if (IsRefused()) return false;
+    FailOs();
+  }
   file.path.clear();
+  return true;
+}
+
+// A full disk shows before anything of the old content is gone.
+void WriteInPlace(File& file, std::string_view content) {
+  const uint64_t size = file.Size();
+  try {
+    if (content.size() > size) file.Reserve(content.size());
+  } catch (...) {
+    file.Resize(size);
+    throw;
+  }
+  file.Write(0, content);
+  file.Resize(content.size());
+  file.Sync();
+}
+
+void Replace(File old, const std::string& path, std::string_view content) {
+  if (!PutInPlaceOf(old, path, content)) WriteInPlace(old, content);
 }
 
 void WriteNewFile(std::string_view name, std::string_view content) {
@@ -154,8 +183,9 @@ void ChangeWholeFile(std::string_view name,
     }
   }
   if (there->kind != FileKind::kFile) return WriteWholeFile(name, change({}));
-  const File old = OpenAlone(name);
-  Replace(old, TargetOf(name), change(old.Read(0, old.Size())));
+  File old = OpenAlone(name);
+  const std::string content = change(old.Read(0, old.Size()));
+  Replace(std::move(old), TargetOf(name), content);
 }
 
 void AppendToFile(std::string_view name, std::string_view text) {

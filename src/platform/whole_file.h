@@ -22,7 +22,7 @@ std::optional<std::string> ReadWithin(const std::string& folder, const std::stri
 
 // The new content replaces the old at one moment: whoever reads gets one of the two whole, also
 // after a power cut. Rights stay as they are. kOsBusy while somebody has the file open, who gets half a
-// second to close it. A device or pipe is written to.
+// second to close it. A device or pipe is written to, and so is a file whose folder the user may not change.
 void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* wait = nullptr);
 // The same for somebody else, whose path was checked: see held_folder.h.
 void WriteCheckedFile(std::string_view path, std::string_view content);

@@ -1,9 +1,12 @@
 #include "platform/whole_file.h"
 
 #include <gtest/gtest.h>
+#include <linux/capability.h>
 #include <signal.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
+#include <unistd.h>
 
 #include <array>
 #include <cstring>
@@ -61,6 +64,29 @@ TEST_F(WholeFileTest, LeavesSingleUsersTheirRights) {
   std::array<char, 100> now;
   ASSERT_EQ(getxattr("prices", kName, now.data(), now.size()), static_cast<ssize_t>(sizeof list));
   EXPECT_EQ(std::memcmp(now.data(), &list, sizeof list), 0);
+}
+
+// Root may write everywhere; this process may not any more.
+void GiveUpRootsRights() {
+  __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
+  __user_cap_data_struct rights[_LINUX_CAPABILITY_U32S_3] = {};
+  syscall(SYS_capset, &header, rights);
+}
+
+TEST_F(WholeFileTest, IsWrittenWhereItsFolderMayNotBeChanged) {
+  ASSERT_EQ(mkdir("closed", 0755), 0);
+  WriteWholeFile("closed/program", "the old text");
+  ASSERT_EQ(chmod("closed", 0555), 0);
+  const int end = InOtherProcess([] {
+    GiveUpRootsRights();
+    WriteWholeFile("closed/program", "new");
+    ChangeWholeFile("closed/program",
+                    [](std::string_view old) { return std::string(old) + ", and longer"; });
+    return OsNumberOf([] { WriteWholeFile("closed/other", "x"); });
+  });
+  EXPECT_EQ(end, kOsBusy);
+  EXPECT_EQ(ReadWholeFile("closed/program"), "new, and longer");
+  chmod("closed", 0755);
 }
 
 TEST_F(WholeFileTest, ReadersWaitForWhoReplacesIt) {
