@@ -188,6 +188,32 @@ void ChangeWholeFile(std::string_view name,
   Replace(std::move(old), TargetOf(name), content);
 }
 
+Successor::Successor(File old)
+    : old_(std::move(old)),
+      path_(old_.SystemPath()),
+      temporary_(path_ + ".new" + std::to_string(getpid())) {
+  try {
+    file = File::Create(NameFromNative(temporary_), Sharing::kAlone);
+  } catch (const OsError& refusal) {
+    if (!refusal.missesRight) throw;
+    file = std::move(old_);
+    file.Resize(0);
+  }
+}
+
+void Successor::TakePlace() {
+  if (!old_) return;
+  old_.GiveRightsTo(file.Descriptor());
+  file.Publish();
+  if (std::rename(temporary_.c_str(), path_.c_str()) != 0) {
+    const int refusal = errno;
+    unlink(temporary_.c_str());
+    if (refusal != EACCES && refusal != EPERM) FailOs(refusal);
+    WriteInPlace(old_, file.Read(0, file.Size()));
+  }
+  old_.Close();
+}
+
 void AppendToFile(std::string_view name, std::string_view text) {
   std::string path = PlainNativePath(name);
   int flags = O_WRONLY | O_APPEND | O_CLOEXEC | O_NOCTTY;

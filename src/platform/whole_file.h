@@ -32,6 +32,21 @@ void WriteCheckedFile(std::string_view path, std::string_view content);
 void ChangeWholeFile(std::string_view name,
                      const std::function<std::string(std::string_view old)>& change);
 
+// The next content of a file, which is written piece by piece. Until it takes the old one's place others read that,
+// also when nothing comes of this one or the process dies.
+class Successor {
+ public:
+  // Nobody else has the old one open. Where its folder may not be changed it is written itself.
+  explicit Successor(File old);
+
+  File file;
+  void TakePlace();
+
+ private:
+  File old_;
+  std::string path_, temporary_;
+};
+
 // Adds to the end, in one piece among other writers; makes the file when there is none.
 void AppendToFile(std::string_view name, std::string_view text);
 

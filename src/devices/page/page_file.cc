@@ -17,8 +17,9 @@ PageFile PageFile::OpenNew(Interpreter& in, std::string_view typed) {
     if (!found) continue;
     File file = File::Open(name.Path(), Access::kReadWrite, Sharing::kAlone);
     if (found->kind != FileKind::kFile) return PageFile(std::move(file));
-    file.Resize(0);
-    return PageFile(std::move(file), name.Path());
+    PageFile made({}, name.Path());
+    made.successor_.emplace(std::move(file));
+    return made;
   }
   std::optional<OsError> failure;
   for (name.RestartForCreation(); name.Next();) {
@@ -42,7 +43,7 @@ void PageFile::Write(std::string_view bytes) {
 void PageFile::Flush() {
   if (failure_) throw *failure_;
   try {
-    file_.WriteWhole(written_, waiting_);
+    file().WriteWhole(written_, waiting_);
   } catch (const OsError& error) {
     failure_ = error;
     throw;
@@ -51,14 +52,26 @@ void PageFile::Flush() {
   waiting_.clear();
 }
 
-void PageFile::Finish() {
+void PageFile::Complete() {
   Flush();
-  file_.Close();
+  if (successor_) successor_->TakePlace();
+}
+
+void PageFile::Finish() {
+  Complete();
+  file().Close();
 }
 
 void PageFile::Remove() {
-  file_.Close();
+  file().Close();
+  successor_.reset();
   if (!path_.empty()) EraseFile(std::exchange(path_, {}));
+}
+
+void PageFile::GiveUp() {
+  if (!successor_) return Remove();
+  successor_.reset();
+  path_.clear();
 }
 
 }  // namespace vlt

@@ -8,6 +8,7 @@
 
 #include "platform/file.h"
 #include "platform/os_error.h"
+#include "platform/whole_file.h"
 
 namespace vlt {
 
@@ -20,19 +21,23 @@ class PageFile {
  public:
   explicit PageFile(File file, std::string path = {})
       : file_(std::move(file)), path_(std::move(path)) {}
-  // Under a name that a program gives; what was in it goes.
+  // Under a name that a program gives. What was in it goes when the new document is whole.
   static PageFile OpenNew(Interpreter& in, std::string_view typed);
 
   void Write(std::string_view bytes);
   uint64_t size() const { return written_ + waiting_.size(); }
-  void Flush();
-  void Finish();  // nothing is written to it afterwards
-  void Remove();  // it is closed, and gone unless it is a device
+  void Complete();  // the document is whole, and has its name
+  void Finish();    // nothing is written to it afterwards
+  void Remove();    // it is closed, and gone unless it is a device
+  void GiveUp();    // half a document: what was there before stays
 
-  File& file() { return file_; }
+  File& file() { return successor_ ? successor_->file : file_; }
 
  private:
+  void Flush();
+
   File file_;
+  std::optional<Successor> successor_;  // where there is a file of that name
   std::string path_;  // of a file that goes when nothing comes of it
   std::string waiting_;
   std::optional<OsError> failure_;  // what comes behind it would only make half a document

@@ -88,7 +88,7 @@ class PdfChannel : public PageChannel {
     exclusive = true;
   }
 
-  // A file that cannot be written whole is gone. The channel stays open with the error, but has nothing to say.
+  // Of a document that cannot be written whole nothing is left. The channel stays open with the error, but has nothing to say.
   void Close() override {
     if (std::exchange(isClosing_, true)) return;
     try {
@@ -98,7 +98,7 @@ class PdfChannel : public PageChannel {
       pages.Finish();
       file_->Finish();
     } catch (...) {
-      file_->Remove();
+      file_->GiveUp();
       throw;
     }
   }

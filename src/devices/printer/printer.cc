@@ -56,6 +56,9 @@ class PrintJobs {
   void Drop() {
     for (Part& part : parts_) Drop(part);
   }
+  void GiveUp() {
+    for (Part& part : parts_) Drop(part, &PageFile::GiveUp);
+  }
 
   // When the server refuses, the next try goes on with the job that it refused.
   void Send() {
@@ -65,9 +68,9 @@ class PrintJobs {
     for (Part& part : parts_)
       if (!part.isDropped) jobs.push_back(&part);
     try {
-      for (const Part* part : jobs) part->file->Flush();
+      for (const Part* part : jobs) part->file->Complete();
     } catch (...) {  // only a half of it is there
-      Drop();
+      GiveUp();
       throw;
     }
     if (choice_.printer.empty()) return;
@@ -85,10 +88,10 @@ class PrintJobs {
     bool isDropped = false;
   };
 
-  void Drop(Part& part) {
+  void Drop(Part& part, void (PageFile::*how)() = &PageFile::Remove) {
     if (std::exchange(part.isDropped, true)) return;
     const bool wasRefused = !part.path.empty() && part.file->file().HasName();
-    part.file->Remove();
+    (part.file.get()->*how)();
     if (wasRefused) EraseFile(part.path);
   }
 
@@ -149,7 +152,7 @@ class PrinterChannel : public PageChannel {
       try {
         FinishPages();
       } catch (...) {
-        jobs_->Drop();
+        jobs_->GiveUp();
         throw;
       }
       if (IsAborted()) return jobs_->Drop();

@@ -79,6 +79,19 @@ PRINT (3)'L8'; A$=FIN(3); PRINT ASC(A$(4,1)); PRINT (3)'LPI'(6),'CPI'(12); A$=FI
                                  ! =>  102 66
 PRINT POS("Liberation Sans=TRUETYPE+VARIABLE+ANSI+BOLD,"='FONT'(LIST PROPERTIES FOR "Liberation Sans",3))>0     ! =>  1
 CLOSE (2); CLOSE (3)
+
+! Where there is no room for the new document, the old one stays; else the new one has its rights.
+SHELL WAIT "chmod 640 two.pdf; cp two.pdf old.pdf; prlimit --fsize=300: --pid $PPID"
+FOR I=0 TO 2; SET_PARAM 'HP'=I; N$="*pdf*"; IF I=2 THEN N$="*winprt*"
+OPEN (2)N$+";FILE=two.pdf"; PRINT (2)"new"; DEF ERR=0; CLOSE (2); PRINT ERR,; CLOSE (2); NEXT; PRINT  ! =>  283 283 283
+SHELL WAIT "prlimit --fsize=unlimited --pid $PPID; cmp two.pdf old.pdf && ls | grep -c new >out"
+OPEN (1)"out"; READ (1)A$; PRINT A$; CLOSE (1)                                      ! => 0
+FOR I=0 TO 2; SET_PARAM 'HP'=I; N$="*pdf*"; IF I=2 THEN N$="*winprt*"
+OPEN (2)N$+";FILE=two.pdf"; PRINT (2)"new",I; CLOSE (2)
+SHELL WAIT "(pdftotext two.pdf - | head -1; stat -c %a two.pdf) >out"
+OPEN (1)"out"; READ (1)A$; READ (1)B$; PRINT A$," ",B$; CLOSE (1); NEXT ! => new 0 640
+                                 ! => new 1 640
+                                 ! => new 2 640
 END
 DEF FNKEEP$(K)=""
 
