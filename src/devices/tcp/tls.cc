@@ -118,8 +118,11 @@ std::shared_ptr<SSL_CTX> TlsContexts::For(const TcpName& name) {
   return context;
 }
 
-Tls::Tls(std::shared_ptr<SSL_CTX> context, const Socket& socket, const TcpName& name)
+Tls::Tls(std::shared_ptr<SSL_CTX> context, Socket& socket, const TcpName& name)
     : context_(std::move(context)), ssl_(SSL_new(context_.get())), name_(name) {
+  // A handshake ends with small pieces that nobody answers. The system would keep the first answer back until the
+  // other end confirms them, which takes that 40 milliseconds.
+  socket.Set(Socket::kNoDelay);
   if (!ssl_ || SSL_set_fd(ssl_.get(), socket.Descriptor()) != 1)
     Refuse("Unable to create new SSL connection");
   if (name.IsServer()) {

@@ -34,7 +34,7 @@ class TlsContexts {
 
 class Tls {
  public:
-  Tls(std::shared_ptr<SSL_CTX> context, const Socket& socket, const TcpName& name);
+  Tls(std::shared_ptr<SSL_CTX> context, Socket& socket, const TcpName& name);
 
   enum Progress { kDone, kWantsToRead, kWantsToWrite };
   Progress Shake();  // throws TlsFailure

@@ -15,6 +15,15 @@ UNTIL N=20000 OR LEN(A$)=0
 PRINT N                                                     ! =>  20000
 PRINT FIN(2,"X509_SUBJECT")                                 ! => /CN=scales.local
 PRINT FIN(2,"X509_KEYTYPE"),FIN(2,"MY_X509_SUBJECT")        ! => RSA:2048 bits<No X509>
-CLOSE (2)
+CLOSE (2); READ RECORD (1,END=*NEXT)A$
+
+! The first answer comes at once.
+LEAST=1
+FOR I=1 TO 10
+OPEN (2)"[tcp]localhost;"+PORT$+";SECURE;CA=c.pem"; READ RECORD (1)A$; WRITE RECORD (2)"a"; READ RECORD (1)A$
+X=TIMER(0); WRITE RECORD (1)"b"; READ RECORD (2,SIZ=1)A$; LEAST=MIN(LEAST,TIMER(1))
+CLOSE (2); READ RECORD (1,END=*NEXT)A$
+NEXT I
+PRINT LEAST<.02                                             ! =>  1
 OPEN (2)"[tcp]localhost;"+PORT$+";SECURE=none.pem"; PRINT ERR,MSG(-1) ! =>  13Can not find certificate file (err/ret=0/0)
 OPEN (3)"[tcp];0;SECURE"; PRINT ERR                         ! =>  13
