@@ -1,4 +1,4 @@
-// The library's sixteen functions. Callers name documents by numbers of their own.
+// The library's functions. Callers name documents by numbers of their own.
 //
 // A text goes in as an address and a length, 0 for none. It comes out into a buffer of the caller's: the
 // address of a pointer to it, and its size. A text and the zero behind it must fit, else nothing is
@@ -13,6 +13,7 @@
 
 #include "platform/os_error.h"
 #include "vltxml/document.h"
+#include "vltxml/fetch.h"
 
 namespace vlt::xml {
 namespace {
@@ -171,6 +172,12 @@ int32_t OpenXMLFile(int32_t id, const char* name, uint32_t length, int32_t type)
 
 int32_t OpenXMLText(int32_t id, const char* text, uint32_t length, int32_t type) {
   return OpenAs(id, type, [&] { return Document::FromText(View(text, length)); });
+}
+
+// The only one for another thread, while the caller's own lives on: the next OpenXMLFile of that address has its
+// document at once.
+void FetchXML(const char* address, uint32_t length, const std::atomic<bool>* isCancelled) {
+  FetchAhead(std::string(View(address, length)), *isCancelled);
 }
 
 int32_t Close(int32_t id) {

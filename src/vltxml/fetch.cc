@@ -1,6 +1,9 @@
 #include "vltxml/fetch.h"
 
 #include <cstddef>
+#include <exception>
+#include <map>
+#include <mutex>
 
 #include "platform/library.h"
 #include "vltxml/parse.h"
@@ -12,6 +15,7 @@ namespace {
 // interface.
 enum Option : int {
   kFailOnError = 45,
+  kNoProgress = 43,
   kFollowLocation = 52,
   kProtocols = 181,
   kRedirectProtocols = 182,
@@ -22,7 +26,9 @@ enum Option : int {
   kWriteData = 10001,
   kUrl = 10002,
   kErrorBuffer = 10010,
+  kProgressData = 10057,
   kWriteFunction = 20011,
+  kProgressFunction = 20219,
 };
 constexpr long kWebOnly = 1 | 2;  // http and https
 constexpr size_t kErrorSize = 256;
@@ -42,9 +48,12 @@ size_t Take(const char* bytes, size_t size, size_t count, std::string* out) {
   return size * count;
 }
 
-}  // namespace
+// Called about once a second; another answer than 0 ends the request.
+int IsCancelled(const std::atomic<bool>* isCancelled, int64_t, int64_t, int64_t, int64_t) {
+  return *isCancelled;
+}
 
-std::string Fetch(const std::string& address) {
+std::string Load(const std::string& address, const std::atomic<bool>& isCancelled) {
   Libraries libraries;
   const int64_t library = libraries.Load("libcurl");
   if (!library) throw ParseError("Documents from the network need libcurl");
@@ -75,12 +84,52 @@ std::string Fetch(const std::string& address) {
   curl.set(request, kErrorBuffer, error);
   curl.set(request, kWriteFunction, Take);
   curl.set(request, kWriteData, &text);
+  curl.set(request, kNoProgress, 0L);
+  curl.set(request, kProgressFunction, IsCancelled);
+  curl.set(request, kProgressData, &isCancelled);
   const int failure = curl.perform(request);
   curl.drop(request);
   constexpr int kNotTaken = 23;
   if (failure == kNotTaken) throw ParseError(address + ": longer than 100 MB");
   if (failure) throw ParseError(address + ": " + (*error ? error : curl.explain(failure)));
   return text;
+}
+
+struct Fetched {
+  std::string text;
+  std::exception_ptr failure;
+};
+struct FetchedAhead {
+  std::mutex mutex;
+  std::map<std::string, Fetched> byAddress;
+};
+FetchedAhead& Ahead() {
+  static FetchedAhead* ahead =
+      new FetchedAhead;  // a thread may still be at work when the process ends
+  return *ahead;
+}
+
+}  // namespace
+
+void FetchAhead(const std::string& address, const std::atomic<bool>& isCancelled) {
+  Fetched fetched;
+  try {
+    fetched.text = Load(address, isCancelled);
+  } catch (...) {
+    fetched.failure = std::current_exception();
+  }
+  if (isCancelled) return;
+  const std::lock_guard lock(Ahead().mutex);
+  Ahead().byAddress[address] = std::move(fetched);
+}
+
+std::string Fetch(const std::string& address) {
+  std::unique_lock lock(Ahead().mutex);
+  auto found = Ahead().byAddress.extract(address);
+  lock.unlock();
+  if (!found) return Load(address, false);
+  if (found.mapped().failure) std::rethrow_exception(found.mapped().failure);
+  return std::move(found.mapped().text);
 }
 
 }  // namespace vlt::xml

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <new>
 
@@ -9,9 +10,11 @@
 #include "base/text.h"
 #include "core/file_names.h"
 #include "core/ports.h"
+#include "core/waiting.h"
 #include "platform/folder.h"
 #include "platform/library.h"
 #include "platform/os_error.h"
+#include "platform/wait.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -32,6 +35,7 @@ class XmlLibrary {
     find(terminate, "TerminateXML");
     find(openFile, "OpenXMLFile");
     find(openText, "OpenXMLText");
+    find(fetch, "FetchXML");
     find(close, "Close");
     find(move, "SetCurrentElement");
     find(element, "GetCurrentElement");
@@ -54,6 +58,7 @@ class XmlLibrary {
   int32_t (*initialize)();
   void (*terminate)();
   Open openFile, openText;
+  void (*fetch)(Text, uint32_t, const std::atomic<bool>* isCancelled);
   int32_t (*close)(int32_t);
   int32_t (*move)(int32_t, Text, uint32_t, Text, uint32_t, int32_t type, int32_t mode,
                   int32_t criterion);
@@ -389,6 +394,27 @@ const char* WhyNot(const Call& call, const Command& command) {
   return nullptr;
 }
 
+// A server may answer late or never. Windows, timers and Ctrl-C live on, and methods of events may drop the document:
+// so this comes before it is touched.
+void FetchAhead(Interpreter& in, const XmlLibrary& library, XmlDocument document,
+                std::array<Value, 5>& arguments) {
+  if (!arguments[0].IsText() || !arguments[1].IsText() || document.isOpen) return;
+  TakeOptions(document, arguments[1].text);
+  const std::string address(arguments[0].text);
+  const bool isWeb =
+      BeginsIgnoringCase(address, "http://") || BeginsIgnoringCase(address, "https://");
+  if (!isWeb || !document.isFile || document.isSax) return;
+  for (int i : {0, 1}) arguments[i] = in.scratch.Copy(arguments[i].text);
+  in.channels->Flush();
+  std::atomic<bool> isCancelled = false;
+  if (in.host->waitPoint().RunAside(
+          [&] { library.fetch(address.data(), address.size(), &isCancelled); }, WaitPoint::kForever,
+          [&] { isCancelled = true; }))
+    return;
+  TakeSignals(in);
+  RaiseError(in, Error::Interrupted);
+}
+
 }  // namespace
 
 // Objects
@@ -429,9 +455,12 @@ bool XmlDocuments::Read(Interpreter& in, const MemberRequest& request, Value& va
   if (command.givesText != (request.kind == Kind::Text)) RaiseError(in, Error::ValueKind);
   std::array<Value, 5> arguments;
   ReadOperands(*request.arguments, command, arguments);
+  auto document = documents_.find(request.handle);
+  if (command.name == "OPEN" && document != documents_.end())
+    FetchAhead(in, *library_, document->second, arguments);
 
-  // A function among them may have dropped it.
-  const auto document = documents_.find(request.handle);
+  // A function among the operands, or an event, may have dropped it.
+  document = documents_.find(request.handle);
   if (document == documents_.end()) RaiseError(in, Error::NoObject);
   in.errors.texts.NoteLibrary("");
   Call call{in, *library_, request.handle, document->second, arguments};
