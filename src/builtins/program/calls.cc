@@ -328,18 +328,17 @@ void ReturnAll(Interpreter& in, Level& level, std::vector<ReturnedRecord>& recor
 
 }  // namespace
 
-void ReturnArguments(Level& level) {
+void ReturnArguments(Interpreter& in, Level& level) {
   for (Argument& argument : CallDataOf(level).arguments) {
-    if (!argument.receiver || !argument.source) continue;
-    if (argument.isCopied) {
-      argument.source = argument.receiver = nullptr;
-      continue;
-    }
+    Variable* receiver = std::exchange(argument.receiver, nullptr);
+    if (!receiver) continue;
+    Variable* source = std::exchange(argument.source, nullptr);
+    if (!source || argument.isCopied) continue;
     if (argument.isArray)  // CLEAR EXCEPT keeps its own
-      argument.source->array = CopyOf(argument.receiver->array.get());
-    else if (argument.kind == Kind::Text && !(argument.source->flags & kTemplated))
-      argument.source->text = argument.receiver->text;
-    argument.source = argument.receiver = nullptr;
+      source->array = CopyOf(receiver->array.get());
+    else if (argument.kind == Kind::Text && !(source->flags & kTemplated))
+      source->text =
+          receiver->flags & kTemplated ? in.channels->JoinRecord(*receiver) : receiver->text;
   }
 }
 

@@ -67,7 +67,7 @@ class LevelGuard {
   Level* const level_;
 };
 // Lets the arguments go that ENTER has bound; the caller gets his texts and arrays back.
-void ReturnArguments(Level& level);
+void ReturnArguments(Interpreter& in, Level& level);
 
 // For a statement that calls a program: the caller goes on behind it, or at the prompt when the call was typed there.
 void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend);

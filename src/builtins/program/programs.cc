@@ -183,7 +183,7 @@ void Programs::ClearingVariables() {
   CallDataOf(*in_.level).sets.clear();
   for (Level* level = in_.level.get(); level; level = level->caller.get()) {
     if (level->variables == cleared) {
-      ReturnArguments(*level);
+      ReturnArguments(in_, *level);
       level->ForgetCells();
     }
     if (!level->caller || level->caller->variables != cleared) continue;

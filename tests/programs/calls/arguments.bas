@@ -42,3 +42,5 @@ CALL "record;fields",X$,V{ALL},F$; PRINT X$,V[1],"|",F$ ! => xyz 7|xyz 7 2
 X$="one"; V[1]=4
 CALL "array;clears",V{ALL},X$; PRINT X$,V[1] ! =>  4one
 ! => one 4
+X$="one"; CALL "record;clears",X$; PRINT X$ ! => new
+CALL "record;after",(X$),F.K$,F$; PRINT F$ ! => two 7 2
