@@ -16,7 +16,7 @@
 namespace vlt {
 namespace {
 
-constexpr int kStatementsBetweenLooks = 2000;
+constexpr int kStatementsBetweenLooks = 200;
 constexpr int kStatementsOfAnError = 50;  // it takes longer, and may come again and again
 constexpr int kSurelyFits = 20;           // runs within each other that any stack has room for
 
@@ -59,10 +59,15 @@ const Step* LookAround(Interpreter& in, const Step* next) {
     in.budget = budget;
     return next;
   }
-  ++in.outside;
+  if (!isBrief) ++in.outside;
   if (in.pending & kPendingObjects) DestroyWaiting(in);
-  in.host->BetweenStatements();
-  TakeSignals(in);
+  const uint64_t outside = in.outside;
+  in.budget = kStatementsBetweenLooks;
+  in.host->BetweenStatements();  // which wants the next look sooner where statements take long
+  const int untilNextLook = in.budget;
+  const bool isAsked =
+      TakeSignals(in) || in.pending || in.interrupts.load(std::memory_order_relaxed);
+  if (isBrief && !isAsked && in.outside == outside) return next;  // hardly any time has passed
   in.memory.LookNowAndThen(in);
   if ((in.pending & kPendingTexts) && in.nestedRuns == 0) {
     in.step = next;  // the last one may be among them
@@ -77,7 +82,7 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   }
   if (in.interrupts.load(std::memory_order_relaxed)) next = ServeInterrupt(in, next);
   if (in.pending && next) next = ServePending(in, next);
-  in.budget = in.pending || in.interrupts ? 0 : kStatementsBetweenLooks;
+  in.budget = in.pending || in.interrupts ? 0 : untilNextLook;
   return next;
 }
 

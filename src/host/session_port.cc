@@ -16,7 +16,28 @@ namespace vlt {
 
 // --- Waiting, timers and input ---
 
+static constexpr int kMostGlances = 10;
+
+// Most statements take next to no time, so that looking costs more. One may take a tenth of a second as well, and more
+// of its kind are likely to follow: nobody waits for a thousand of these until Ctrl+C is heard.
+bool Session::Port::IsTimeToLook() {
+  constexpr int kSoon = 4, kGlancesAfterSlowOne = 25;  // a hundred statements
+  constexpr int64_t kSlow = 10;                        // milliseconds
+  const int64_t now = RecentTicks();
+  if (now - glancedAt_ > kSlow) soonGlances_ = kGlancesAfterSlowOne;
+  if (soonGlances_ > 0) {
+    --soonGlances_;
+    session_.in_.budget = kSoon;
+  }
+  if (now == glancedAt_ && ++glances_ < kMostGlances) return false;
+  glancedAt_ = now;
+  glances_ = 0;
+  return true;
+}
+
 void Session::Port::BetweenStatements() {
+  if (!IsTimeToLook()) return;
+  ++session_.in_.outside;
   Terminal& terminal = TerminalOf(session_.in_);
   terminal.FlushNowAndThen();
   session_.in_.channels->FlushNowAndThen();
@@ -48,6 +69,7 @@ bool Session::Port::WaitFor(const std::function<bool()>& done, int hundredths, A
     return done();
   };
   const bool isDone = HostPort::WaitFor(isShownAndDone, hundredths, Asked(what));
+  glances_ = kMostGlances;  // others may have changed anything: the next look is at everything
   session_.in_.Request(0);
   return isDone;
 }

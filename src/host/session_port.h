@@ -63,6 +63,7 @@ class Session::Port : public HostPort, public OptionKeeper {
 
  private:
   bool IsWindow() const;
+  bool IsTimeToLook();
   bool IsWindowDue();
   // A program that hears of input by an event asks for it all the time.
   Awaited Asked(Awaited what) { return attendsInput_ && !HasKey() ? Awaited::kPeople : what; }
@@ -71,6 +72,9 @@ class Session::Port : public HostPort, public OptionKeeper {
 
   Session& session_;
   int64_t windowServed_ = 0;
+  int64_t glancedAt_ = 0;  // at the clock, between statements
+  int soonGlances_ = 0;    // that come sooner, behind a slow statement
+  int glances_ = 0;        // since the last look at everything
   std::vector<int> timers_;
   bool attendsInput_ = false;
 };
