@@ -87,13 +87,8 @@ void TableChannel::CompletePage() {
       if (alike.IsSame(i, page_, row)) return true;
     return false;
   };
-  size_t others = page_.Count();
-  while (others > 0 && isAlike(others - 1)) --others;
-  sql::Rows all;
-  all.SetColumns(page_.SharedColumns());
-  for (size_t row = 0; row < others; ++row) all.AddRow(page_, row);
-  for (size_t row = 0; row < alike.Count(); ++row) all.AddRow(alike, row);
-  page_ = std::move(all);
+  while (page_.Count() > 0 && isAlike(page_.Count() - 1)) page_.DropLastRow();
+  for (size_t row = 0; row < alike.Count(); ++row) page_.AddRow(alike, row);
 }
 
 // Only the page tells which of such rows were given already, however old it is.
