@@ -35,4 +35,8 @@ struct Content {
 // Nothing stands for NULL.
 using Value = std::optional<Content>;
 
+inline bool IsBehindAll(const Value& value) {
+  return value && value->form == Content::Form::kBehindAll;
+}
+
 }  // namespace vlt::sql

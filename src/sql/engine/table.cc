@@ -9,10 +9,6 @@
 namespace vlt::sql {
 namespace {
 
-bool IsBehindAll(const Value& value) {
-  return value && value->form == Content::Form::kBehindAll;
-}
-
 // Behind the column's name, where its values come whole only so.
 std::string_view WholeForm(const ColumnFacts& column, const Database& database) {
   if (column.isSingle) return database.wholeSingle;

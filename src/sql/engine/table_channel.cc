@@ -259,10 +259,8 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
   if (const sql::Rows* kept = mayKeep ? cache_->Find(name, state_->changes) : nullptr) {
     NewPage() = *kept;
   } else {
-    const bool isBehindAll =
-        !wanted.empty() && wanted.back() && wanted.back()->form == Content::Form::kBehindAll;
     NewPage();
-    if (!isBehindAll) FindByKey(key_, wanted, page_);
+    if (wanted.empty() || !IsBehindAll(wanted.back())) FindByKey(key_, wanted, page_);
     if (mayKeep && page_.Count()) cache_->Put(name, page_);
   }
   if (TakeFirst(record)) {
